@@ -1,0 +1,59 @@
+#include "support/figure.h"
+
+#include <cstdio>
+
+namespace {
+
+double UnitsPerSecond(const std::string& unit) {
+    if (unit == "ns") return 1e9;
+    if (unit == "us") return 1e6;
+    if (unit == "ms") return 1e3;
+    return 1;
+}
+
+// Prints a figure's line when its median arrives.
+class FigureReporter : public benchmark::BenchmarkReporter {
+  public:
+    explicit FigureReporter(const std::vector<Figure>& list) : figures(list) {}
+    bool ReportContext(const Context&) override { return true; }
+    void ReportRuns(const std::vector<Run>& runs) override {
+        for (const Run& run : runs) {
+            if (run.error_occurred) {
+                std::printf("%s: %s\n", run.benchmark_name().c_str(), run.error_message.c_str());
+                allReached = false;
+            }
+            if (run.run_type == Run::RT_Aggregate && run.aggregate_name == "median") Report(run);
+        }
+    }
+    bool allReached = true;
+
+  private:
+    void Report(const Run& run) {
+        const Figure& figure = figures[run.family_index];
+        const auto counter = run.counters.find("value");
+        const double value = counter != run.counters.end()
+                                 ? counter->second.value
+                                 : run.GetAdjustedCPUTime() /
+                                       benchmark::GetTimeUnitMultiplier(run.time_unit) *
+                                       UnitsPerSecond(figure.unit);
+        const bool reached = figure.more ? value >= figure.aim : value <= figure.aim;
+        allReached = allReached && reached;
+        std::printf("%-12s %-52s %12.4g %-10s %s %-8g %s\n", figure.room.c_str(), figure.name.c_str(), value,
+                    figure.unit.c_str(), figure.more ? ">=" : "<=", figure.aim, reached ? "ok" : "short");
+        std::fflush(stdout);
+    }
+    const std::vector<Figure>& figures;
+};
+
+}  // namespace
+
+int RunFigures(const std::vector<Figure>& figures) {
+    for (const Figure& figure : figures) {
+        auto* registered = benchmark::RegisterBenchmark(figure.name.c_str(), figure.run);
+        registered->Repetitions(5)->ReportAggregatesOnly();
+        if (figure.iterations > 0) registered->Iterations(figure.iterations);
+    }
+    FigureReporter reporter(figures);
+    benchmark::RunSpecifiedBenchmarks(&reporter);
+    return reporter.allReached ? 0 : 1;
+}

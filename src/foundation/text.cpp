@@ -1,0 +1,178 @@
+#include "foundation/text.h"
+
+#include <algorithm>
+#include <cctype>
+#include <cstdio>
+#include <cstdlib>
+
+namespace {
+
+char Lower(char c) { return c >= 'A' && c <= 'Z' ? char(c + ('a' - 'A')) : c; }
+char Upper(char c) { return c >= 'a' && c <= 'z' ? char(c - ('a' - 'A')) : c; }
+
+// The character of an escape ("+~" and two hexadecimal digits) that begins the text, or -1.
+int EscapedCharacter(std::string_view text) {
+    if (text.size() < 4 || text[0] != '+' || text[1] != '~') return -1;
+    if (!std::isxdigit((unsigned char)text[2]) || !std::isxdigit((unsigned char)text[3])) return -1;
+    return int(std::strtol(std::string(text.substr(2, 2)).c_str(), nullptr, 16));
+}
+
+// Names that some systems keep for devices, with or without an extension.
+bool IsDeviceName(std::string_view element) {
+    element = element.substr(0, element.find('.'));
+    for (const std::string_view name : {"CON", "PRN", "AUX", "NUL"})
+        if (TextEqualNoCase(element, name)) return true;
+    return element.size() == 4 && (StartsWithNoCase(element, "COM") || StartsWithNoCase(element, "LPT")) &&
+           element[3] >= '1' && element[3] <= '9';
+}
+
+}  // namespace
+
+int CompareNoCase(std::string_view a, std::string_view b) {
+    const size_t shared = std::min(a.size(), b.size());
+    for (size_t i = 0; i < shared; ++i) {
+        const int difference = int((unsigned char)Lower(a[i])) - int((unsigned char)Lower(b[i]));
+        if (difference != 0) return difference;
+    }
+    return a.size() < b.size() ? -1 : a.size() > b.size();
+}
+
+bool TextEqualNoCase(std::string_view a, std::string_view b) {
+    return a.size() == b.size() && CompareNoCase(a, b) == 0;
+}
+bool StartsWithNoCase(std::string_view text, std::string_view start) {
+    return text.size() >= start.size() && CompareNoCase(text.substr(0, start.size()), start) == 0;
+}
+bool EndsWithNoCase(std::string_view text, std::string_view end) {
+    return text.size() >= end.size() && CompareNoCase(text.substr(text.size() - end.size()), end) == 0;
+}
+
+size_t FindTextNoCase(std::string_view text, std::string_view part) {
+    const auto found = std::search(text.begin(), text.end(), part.begin(), part.end(),
+                                   [](char a, char b) { return Lower(a) == Lower(b); });
+    return found == text.end() && !part.empty() ? std::string_view::npos : size_t(found - text.begin());
+}
+
+bool MatchesPattern(std::string_view name, std::string_view pattern) {
+    if (pattern == "*.*") return true;
+    size_t n = 0, p = 0, starAt = std::string_view::npos, resumeAt = 0;
+    while (n < name.size()) {
+        if (p < pattern.size() && pattern[p] == '*') {
+            starAt = p++, resumeAt = n;
+        } else if (p < pattern.size() && (pattern[p] == '?' || Lower(pattern[p]) == Lower(name[n]))) {
+            ++p, ++n;
+        } else if (starAt != std::string_view::npos) {
+            p = starAt + 1, n = ++resumeAt;
+        } else {
+            return false;
+        }
+    }
+    return pattern.find_first_not_of('*', p) == std::string_view::npos;
+}
+
+std::string UpperCase(std::string_view text) {
+    std::string result(text);
+    std::transform(result.begin(), result.end(), result.begin(), Upper);
+    return result;
+}
+std::string LowerCase(std::string_view text) {
+    std::string result(text);
+    std::transform(result.begin(), result.end(), result.begin(), Lower);
+    return result;
+}
+
+std::string_view TrimBlanks(std::string_view text) {
+    constexpr std::string_view blanks = " \t\r\n";
+    const size_t first = text.find_first_not_of(blanks);
+    if (first == std::string_view::npos) return {};
+    return text.substr(first, text.find_last_not_of(blanks) - first + 1);
+}
+
+std::string_view StripToFolder(std::string_view path) { return path.substr(0, path.rfind('\\') + 1); }
+std::string_view GetPathFileName(std::string_view path) { return path.substr(path.rfind('\\') + 1); }
+std::string_view StripExtension(std::string_view path) {
+    const size_t dot = path.find_last_of(".\\");
+    return dot == std::string_view::npos || dot == 0 || path[dot] == '\\' ? path : path.substr(0, dot);
+}
+
+std::string EscapeFileName(std::string_view name) {
+    std::string result;
+    size_t elementStart = 0;
+    for (size_t i = 0; i < name.size(); ++i) {
+        const char c = name[i];
+        if (c == '\\') elementStart = i + 1;
+        const bool driveColon = c == ':' && i == 1;
+        const bool unsafe = (unsigned char)c < 32 ||
+                            (std::string_view("\"*/<>?|:").find(c) != std::string_view::npos && !driveColon);
+        const bool device = i == elementStart && IsDeviceName(name.substr(i, name.find('\\', i) - i));
+        if (unsafe || device)
+            result += FormatText("+~%02X", unsigned((unsigned char)c));
+        else
+            result += c;
+    }
+    return result;
+}
+
+std::string UnescapeFileName(std::string_view name) {
+    std::string result;
+    for (size_t i = 0; i < name.size(); ++i) {
+        const int escaped = EscapedCharacter(name.substr(i));
+        result += escaped >= 0 ? char(escaped) : name[i];
+        if (escaped >= 0) i += 3;
+    }
+    return result;
+}
+
+std::string SanitizeFileName(std::string_view name) {
+    std::string result(name);
+    for (size_t i = 0; i < result.size(); ++i) {
+        if (result[i] == '.' || result[i] == '/' || result[i] == '\\') result[i] = '_';
+        if (EscapedCharacter(std::string_view(result).substr(i)) >= 0) result[i] = '-';
+    }
+    return result;
+}
+
+std::string FormatTextV(const char* format, va_list arguments) {
+    char buffer[512];
+    va_list again;
+    va_copy(again, arguments);
+    const int length = std::vsnprintf(buffer, sizeof buffer, format, arguments);
+    std::string text;
+    if (length >= int(sizeof buffer)) {
+        text.resize(size_t(length));
+        std::vsnprintf(text.data(), size_t(length) + 1, format, again);
+    } else if (length > 0) {
+        text.assign(buffer, size_t(length));
+    }
+    va_end(again);
+    return text;
+}
+
+std::string FormatText(const char* format, ...) {
+    va_list arguments;
+    va_start(arguments, format);
+    std::string text = FormatTextV(format, arguments);
+    va_end(arguments);
+    return text;
+}
+
+std::string FormatThousands(int number) {
+    if (number < 1000) return std::to_string(number);
+    return FormatThousands(number / 1000) + FormatText(",%03d", number % 1000);
+}
+
+std::string FormatDecimal1(float number, bool separators) {
+    std::string text = FormatText("%.1f", double(number));
+    if (separators && number >= 1000 && number < 2147483648.0f)
+        text = FormatThousands(int(std::strtod(text.c_str(), nullptr))) + text.substr(text.size() - 2);
+    if (text.ends_with(".0")) text.resize(text.size() - 2);
+    return text;
+}
+
+bool (*translateHook)(std::string_view text, std::string& translation) = nullptr;
+
+std::string TranslateText(std::string_view text) {
+    std::string translation;
+    if (translateHook && translateHook(text, translation)) return translation;
+    return std::string(text);
+}

@@ -1,0 +1,61 @@
+// Text helpers: comparing and searching without regard to letter case, path names, formatted and translated
+// text.
+#pragma once
+
+#include <cstdarg>
+#include <cstddef>
+#include <string>
+#include <string_view>
+
+// The system's heap text; one without text reads as "".
+using SimpleString = std::string;
+
+// --- comparing ------------------------------------------------------------------------------------
+[[nodiscard]] bool TextEqualNoCase(std::string_view a, std::string_view b);
+[[nodiscard]] int CompareNoCase(std::string_view a, std::string_view b);  // < 0, 0, > 0
+[[nodiscard]] bool StartsWithNoCase(std::string_view text, std::string_view start);
+[[nodiscard]] bool EndsWithNoCase(std::string_view text, std::string_view end);
+// Where the part begins in the text, or npos.
+[[nodiscard]] size_t FindTextNoCase(std::string_view text, std::string_view part);
+// True when b orders before a, byte by byte: mind the name.
+[[nodiscard]] inline bool StringLess(std::string_view a, std::string_view b) { return b < a; }
+// "*" and "?" as in file patterns, without regard to case; "*.*" matches everything.
+[[nodiscard]] bool MatchesPattern(std::string_view name, std::string_view pattern);
+
+struct LessNoCase {
+    using is_transparent = void;
+    bool operator()(std::string_view a, std::string_view b) const { return CompareNoCase(a, b) < 0; }
+};
+
+// --- changing -------------------------------------------------------------------------------------
+[[nodiscard]] std::string UpperCase(std::string_view text);
+[[nodiscard]] std::string LowerCase(std::string_view text);
+[[nodiscard]] std::string_view TrimBlanks(std::string_view text);  // blanks, tabs and line ends at both sides
+// At most this many characters of the text.
+[[nodiscard]] inline std::string CopyStringN(std::string_view text, int count) {
+    return std::string(text.substr(0, count > 0 ? size_t(count) : 0));
+}
+
+// --- path names -----------------------------------------------------------------------------------
+[[nodiscard]] std::string_view StripToFolder(std::string_view path);    // up to and with the last back-slash
+[[nodiscard]] std::string_view GetPathFileName(std::string_view path);  // after the last back-slash
+// Without the last "." and what follows; a dot in the first character or in a folder's name does not count.
+[[nodiscard]] std::string_view StripExtension(std::string_view path);
+// Characters that file names cannot hold, and reserved device names, written as "+~" and two hexadecimal
+// digits; and back.
+[[nodiscard]] std::string EscapeFileName(std::string_view name);
+[[nodiscard]] std::string UnescapeFileName(std::string_view name);
+// '.', '/' and '\' become '_', and an escape's '+' becomes '-'.
+[[nodiscard]] std::string SanitizeFileName(std::string_view name);
+
+// --- formatting -----------------------------------------------------------------------------------
+[[nodiscard, gnu::format(printf, 1, 2)]] std::string FormatText(const char* format, ...);
+[[nodiscard, gnu::format(printf, 1, 0)]] std::string FormatTextV(const char* format, va_list arguments);
+[[nodiscard]] std::string FormatThousands(int number);  // "12,345"
+[[nodiscard]] std::string FormatDecimal1(float number,
+                                         bool separators = false);  // one decimal unless it is 0
+
+// The text in the user's language, or the text itself.
+[[nodiscard]] std::string TranslateText(std::string_view text);
+// Set by the dictionary; gives false when it has no translation.
+extern bool (*translateHook)(std::string_view text, std::string& translation);

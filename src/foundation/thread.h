@@ -1,0 +1,76 @@
+// Worker threads and the synchronisation objects that the network, web and transport threads stand on.
+// Times are milliseconds, -1 without limit.
+#pragma once
+
+#include <atomic>
+#include <condition_variable>
+#include <functional>
+#include <mutex>
+#include <thread>
+
+namespace tTavik {
+
+// Recursive. A thread that does not hold it cannot unlock it.
+class Mutex {
+  public:
+    bool Lock(int ms = -1);
+    bool Unlock();
+    // Gives it up however often the calling thread holds it.
+    void UnlockAll();
+
+  private:
+    std::mutex state;
+    std::condition_variable freed;
+    std::thread::id owner;
+    int depth = 0;
+};
+
+// Manual-reset, initially clear.
+class Event {
+  public:
+    void Set();
+    void Reset();
+    bool Wait(int ms = -1);  // true when it was signalled in time
+
+  private:
+    std::mutex state;
+    std::condition_variable changed;
+    bool signalled = false;
+};
+
+// A worker whose function is: if (Enter()) { while (KeepRunning()) ...; Leave(); }
+class Thread {
+  public:
+    using Function = std::function<void(Thread&)>;
+
+    Thread() = default;
+    explicit Thread(Function f) : function(std::move(f)) {}
+    virtual ~Thread();
+    Thread(const Thread&) = delete;
+    Thread& operator=(const Thread&) = delete;
+
+    void SetFunction(Function f) { function = std::move(f); }
+    bool Start();  // returns once the function has called Enter; false when it runs already
+
+    // For the function itself.
+    bool Enter();
+    bool KeepRunning();
+    void Leave();
+
+    // For anybody.
+    bool SetWaitInterval(int ms);  // how long the next KeepRunning waits; only while running
+    bool Wake();                   // ends that wait
+    bool Stop(int ms = -1);        // asks the function to end and waits for it
+    bool IsRunning() const { return running; }
+    bool WaitFinished(int ms = -1);
+
+  private:
+    Mutex mutex;  // held by the thread while it runs
+    Event stop, started, finished;
+    Function function;
+    std::thread worker;
+    std::atomic<bool> running{false};
+    std::atomic<int> waitInterval{0};  // ms, 0 none
+};
+
+}  // namespace tTavik

@@ -1,0 +1,80 @@
+#include "foundation/tracelog.h"
+
+#include <cstdarg>
+#include <cstdlib>
+
+#include "foundation/text.h"
+#include "platform/system.h"
+
+namespace {
+
+std::mutex logLock;
+FILE* logFile = nullptr;
+std::string earlyEntries;  // what was logged before the file was there
+
+void Append(std::string_view text) {
+    const std::lock_guard lock(logLock);
+    if (logFile) {
+        std::fwrite(text.data(), 1, text.size(), logFile);
+        std::fflush(logFile);
+    } else {
+        earlyEntries += text;
+    }
+}
+
+std::string HidePassword(std::string_view commandLine) {
+    constexpr std::string_view option = "+password ";
+    std::string text(commandLine);
+    const size_t at = text.find(option);
+    if (at == std::string::npos) return text;
+    const size_t start = at + option.size();
+    size_t end = text.find(' ', start);
+    if (start < text.size() && text[start] == '"')
+        end = text.find('"', start + 1) + 1;  // 0 when never closed
+    return text.replace(start, end == 0 ? std::string::npos : std::min(end, text.size()) - start,
+                        "####HIDDEN####");
+}
+
+}  // namespace
+
+void TraceLog::Open(std::string_view logFolder, std::string_view commandLine) {
+    Close();
+    const size_t option = commandLine.find("trace=");
+    if (option != std::string_view::npos)
+        level = std::atoi(std::string(commandLine.substr(option + 6)).c_str());
+    timeStamps = commandLine.find("+logtime") != std::string_view::npos;
+    if (level <= 0) return;
+
+    const std::string path = std::string(logFolder) + "trace.txt";
+    {
+        const std::lock_guard lock(logLock);
+        logFile = std::fopen(platform::DiskPath(path).c_str(), "w");
+    }
+    Write(__FILE__, __LINE__, "Command line: \"%s\"", HidePassword(commandLine).c_str());
+    if (option != std::string_view::npos) Append(FormatText("\nTRACE LEVEL = %d", level));
+    std::string early;
+    {
+        const std::lock_guard lock(logLock);
+        if (logFile) early.swap(earlyEntries);
+    }
+    Append(early);
+}
+
+void TraceLog::Close() {
+    const std::lock_guard lock(logLock);
+    if (logFile) std::fclose(logFile);
+    logFile = nullptr;
+}
+
+void TraceLog::Write(const char* sourceFile, int line, const char* format, ...) {
+    const std::string_view path = sourceFile;
+    const std::string name(path.substr(path.find_last_of("/\\") + 1));
+    std::string entry = "\n";
+    if (timeStamps) entry += FormatText("%7.1fs: ", platform::TickCount() / 1000.0);
+    entry += FormatText("%-12.12s%5d: ", name.c_str(), line);
+    va_list arguments;
+    va_start(arguments, format);
+    entry += FormatTextV(format, arguments);
+    va_end(arguments);
+    Append(entry);
+}

@@ -1,0 +1,2 @@
+// Carries the precompiled standard header.
+#include "standardheader.h"
