@@ -1,0 +1,129 @@
+// Vertex and index buffers of the render device, and the kinds of vertices that they hold.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <memory>
+#include <span>
+#include <string_view>
+
+#include "foundation/vector.h"
+
+struct DeviceBuffer;  // what the device keeps for a stream
+
+// Kinds of vertices: components, which are combined, and interleaved kinds, of which a buffer has one.
+enum VertexKind : uint32_t {
+    geometryVertices = 0x1,
+    boneVertices = 0x2,
+    bumpVertices = 0x4,
+    texture0Vertices = 0x10,
+    texture1Vertices = 0x20,
+    worldVertices = 0x1000,
+    screenVertices = 0x2000,
+    particleVertices = 0x4000,
+    worldBumpVertices = 0x8000,
+    standardVertices = 0x10000,
+    slVertices = 0x20000,
+};
+
+struct WorldVertex {
+    Vec3 position, normal;
+    uint32_t color = 0, specular = 0;  // ARGB, as all vertex colours
+    float uv[4][2] = {};
+};
+struct ScreenVertex {
+    float x = 0, y = 0, z = 0, rhw = 1;  // pixels, and 1 / w
+    uint32_t color = 0;
+    float uvw[4][3] = {};
+};
+struct ParticleVertex {
+    Vec3 position;
+    uint32_t color = 0;
+    float uv[2][2] = {};
+};
+struct SlVertex {
+    Vec3 position;
+    uint32_t color = 0;
+    float uvw[3] = {}, value = 0;
+};
+// The vertex of meshes, also in their files.
+struct MeshVertex {
+    Vec3 position, normal;
+    uint32_t color = 0;
+    float secondColor = 0;  // the triangle's radius in facing parts
+    uint8_t bones[4] = {};
+    uint32_t boneWeights = 0;
+    Vec3 tangent, binormal;
+    float uv[4][2] = {};
+};
+static_assert(sizeof(WorldVertex) == 64 && sizeof(ScreenVertex) == 68 && sizeof(ParticleVertex) == 32 &&
+              sizeof(SlVertex) == 32 && sizeof(MeshVertex) == 96);
+
+enum BufferFlag : uint32_t {
+    readableBuffer = 0x1,
+    writeOnlyBuffer = 0x2,
+    dynamicBuffer = 0x4,  // a lock appends, or discards a full buffer
+    discardingBuffer = 0x8,
+    softwareBuffer = 0x40,
+    managedBuffer = 0x80,
+    lockedBuffer = 0x10000,
+    releasedBuffer = 0x20000,   // without a device object
+    pooledBuffer = 0x40000,     // belongs to one of the device's pools
+    survivingBuffer = 0x80000,  // kept when the device is reset
+};
+
+struct VertexStream {
+    uint32_t flags = 0;
+    int count = 0, lockCount = 0, stride = 0;
+    int index = 0;  // of the stream that it is bound to
+    std::shared_ptr<DeviceBuffer> buffer;
+};
+
+struct VertexBuffer {
+    uint32_t flags = releasedBuffer;
+    int capacity = 0;  // vertices a stream
+    int fill = 0;      // next free vertex of a pooled or dynamic buffer
+    int lockStart = 0;
+    int references = 0;         // ranges in use
+    uint32_t kinds = 0;         // `VertexKind`
+    const void* key = nullptr;  // whose ranges it holds, where a pool keeps them apart
+    std::unique_ptr<VertexStream> interleaved;
+    std::array<std::unique_ptr<VertexStream>, 5> components;  // geometry, bone, bump, texture 0 and 1
+    std::array<uint8_t*, 5> componentData = {};               // of the locked ones
+    uint8_t* data = nullptr;  // of the locked interleaved stream; none while the device is lost
+};
+
+struct IndexBuffer {  // 16-bit indices
+    uint32_t flags = releasedBuffer;
+    int capacity = 0, fill = 0, lockStart = 0, references = 0, lockCount = 0;
+    const void* key = nullptr;
+    std::shared_ptr<DeviceBuffer> buffer;
+    uint16_t* data = nullptr;
+};
+
+// --- vertex declarations --------------------------------------------------------------------------
+enum class VertexElementType : uint8_t { float1, float2, float3, float4, color, ubyte4 };
+enum class VertexUsage : uint8_t {
+    position,
+    transformedPosition,
+    blendWeight,
+    blendIndices,
+    normal,
+    color,
+    tangent,
+    binormal,
+    texCoord,
+};
+struct VertexElement {
+    int stream, offset;
+    VertexElementType type;
+    VertexUsage usage;
+    int usageIndex;
+};
+using VertexDeclaration = std::span<const VertexElement>;
+
+// The declaration of a kind of interleaved vertices; empty for other kinds.
+VertexDeclaration GetVertexDeclaration(VertexKind kind);
+// By the name that description files use, such as "STANDARDDECL"; empty for an unknown one.
+VertexDeclaration FindVertexDeclaration(std::string_view name);
+int GetVertexStride(VertexKind kind);  // bytes; 0 for an unknown kind
