@@ -1,0 +1,102 @@
+// The text files of a car: sections that run from a header line to the next blank line, with one KEY=value a
+// line. A reader takes the lines one by one and offers each to every key it knows; whoever wrote a line that
+// nobody can use is told so in the trace log, with file and line.
+#pragma once
+
+#include <array>
+#include <string>
+#include <string_view>
+#include <tuple>
+
+#include "foundation/configline.h"
+#include "foundation/vector.h"
+
+class KeywordFile {
+  public:
+    // From memory, disk or the opened archives.
+    [[nodiscard]] bool Open(std::string_view fileName);
+    const std::string& Name() const { return name; }
+
+    // The next line outside sections; false at the end of the file.
+    bool NextLine();
+    // The next line of a section; false on the blank line, or end of file, that ends it. Reports the line
+    // before when no key took it.
+    bool NextKeyLine();
+    void Rewind() { position = 0, lineNumber = 0; }
+    // Lines that no key takes stay unreported (setup files and copies that are read again).
+    void SetQuiet(bool on) { quiet = on; }
+
+    const std::string& Text() const { return line.Text(); }
+    bool Contains(std::string_view upperCase) const { return Text().find(upperCase) != std::string::npos; }
+    std::string_view Key() const { return key; }  // what stands before "=", or "+=" and its like
+    void Accept() { accepted = true; }            // somebody could use the line
+
+    // Each is true when the line has the key and as many values as outputs, which may also be one std::array
+    // or Vector3. With the key but other values the outputs stay as they are and the line is reported.
+    template <class... Outputs>
+    bool Ints(std::string_view wanted, Outputs&... outputs) {
+        return Take(
+            wanted, [this](auto k, auto&... v) { return line.ReadInts(k, v...); }, outputs...);
+    }
+    template <class... Outputs>
+    bool Floats(std::string_view wanted, Outputs&... outputs) {
+        return Take(
+            wanted, [this](auto k, auto&... v) { return line.ReadFloats(k, v...); }, outputs...);
+    }
+    template <class... Outputs>
+    bool Flags(std::string_view wanted, Outputs&... outputs) {
+        return Take(
+            wanted, [this](auto k, auto&... v) { return line.ReadBools(k, v...); }, outputs...);
+    }
+    // Numbers that only "=" can set.
+    template <class... Outputs>
+    bool Plain(std::string_view wanted, Outputs&... outputs) {
+        return Take(
+            wanted, [this](auto k, auto&... v) { return line.ReadDoubles(k, v...); }, outputs...);
+    }
+    // Numbers that "+=", "-=", "*=" and "/=" can change as well.
+    template <class... Outputs>
+    bool Numbers(std::string_view wanted, Outputs&... outputs) {
+        return Take(
+            wanted, [this](auto k, auto&... v) { return line.ReadDoublesModified(k, v...); }, outputs...);
+    }
+    // A quoted text; "" is none.
+    bool Quoted(std::string_view wanted, std::string& output);
+
+    // One trace line: the message with the file and the line's number.
+    [[gnu::format(printf, 2, 3)]] void Report(const char* format, ...) const;
+
+  private:
+    bool ReadLine();
+    bool HasKey(std::string_view wanted) const;
+    void ReportValues(size_t count) const;
+
+    template <class Reader, class... Outputs>
+    bool Take(std::string_view wanted, Reader read, Outputs&... outputs) {
+        if (!HasKey(wanted)) return false;
+        accepted = true;
+        std::tuple<Outputs...> values(outputs...);
+        if (!std::apply([&](auto&... value) { return read(wanted, value...); }, values)) {
+            ReportValues(sizeof...(outputs));
+            return false;
+        }
+        std::tie(outputs...) = values;
+        return true;
+    }
+    template <class Reader, class T, size_t count>
+    bool Take(std::string_view wanted, Reader read, std::array<T, count>& outputs) {
+        return std::apply([&](auto&... output) { return Take(wanted, read, output...); }, outputs);
+    }
+    template <class Reader, class T>
+    bool Take(std::string_view wanted, Reader read, Vector3<T>& output) {
+        return Take(wanted, read, output.x, output.y, output.z);
+    }
+
+    std::string name, content;
+    size_t position = 0;
+    int lineNumber = 0;
+    ConfigLine line;
+    ConfigLine::Kind kind = ConfigLine::empty;
+    std::string_view key;
+    bool accepted = true, quiet = false;
+};
