@@ -7,9 +7,9 @@
 #include <string_view>
 
 // Writes an entry when the trace level is at least `level`: 1 for what a user should know, more for detail.
-#define TRACE(level, ...)                                                                 \
-    do {                                                                                  \
-        if (TraceLog::level >= (level)) TraceLog::Write(__FILE__, __LINE__, __VA_ARGS__); \
+#define TRACE(atLevel, ...)                                                                 \
+    do {                                                                                    \
+        if (TraceLog::level >= (atLevel)) TraceLog::Write(__FILE__, __LINE__, __VA_ARGS__); \
     } while (false)
 
 class TraceLog {

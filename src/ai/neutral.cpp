@@ -1,0 +1,10 @@
+// Answers for what is not built yet: the pieces that stand here are missing.
+#include "ai/aidatabase.h"
+
+#include "foundation/tracelog.h"
+
+void AIDatabase::Init() { TRACE(2, "Entered AIDatabase::Init()"); }
+void AIDatabase::InitLocationWaypoints() {}
+void AIDatabase::Restart() { TRACE(2, "Entered AIDatabase::Restart()"); }
+void AIDatabase::Post() { TRACE(2, "Entered AIDatabase::Post()"); }
+void AIDatabase::UpdateSurfaceFactors(Vehicle&) {}

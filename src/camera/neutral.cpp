@@ -1,0 +1,23 @@
+// Answers for what is not built yet: the pieces that stand here are missing.
+#include "camera/cameramanager.h"
+#include "camera/replayman.h"
+
+#include "foundation/tracelog.h"
+
+void CameraManager::Init() { TRACE(2, "Entered CamMan::Init()"); }
+void CameraManager::Restart() { TRACE(2, "Entered CamMan::Restart()"); }
+void CameraManager::Update() {}
+void CameraManager::Post() { TRACE(2, "Entered CamMan::Post()"); }
+void ReplayMan::Enter() { TRACE(2, "Entered ReplayMan::Enter()"); }
+void ReplayMan::Setup() { TRACE(2, "Entered ReplayMan::Setup()"); }
+void ReplayMan::LoadForPlayback() { TRACE(2, "Entered ReplayMan::Init()"); }
+void ReplayMan::SaveSessionReplay() { TRACE(2, "Entered ReplayMan::Restart()"); }
+void ReplayMan::StepA() {}
+void ReplayMan::StepB() {}
+bool ReplayMan::Update() { return false; }
+void ReplayMan::PoseSlot(int32_t) {}
+void ReplayMan::RestoreLive() {}
+void ReplayMan::CloseSession(bool) {}
+double ReplayMan::GetTargetTime() const { return 0; }
+void ReplayMan::Post() { TRACE(2, "Entered ReplayMan::Post()"); }
+void ReplayMan::Exit() { TRACE(2, "Entered ReplayMan::Exit()"); }

@@ -1,0 +1,53 @@
+// The machine's configuration, kept in "Config.ini" of the user-data folder. Paths: `MakePath` of the folder
+// registry.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <string>
+#include <string_view>
+
+#include "foundation/engineerror.h"
+
+class Config : public GameComponent {
+  public:
+    struct Size {
+        int32_t width = 0, height = 0;
+    };
+    enum AutoLaunch { Off, QuickRace, Replay, MultiServer, MultiClient, Movie };
+
+    // Reads the file, or makes it with the defaults; "+dedicated" forces a window.
+    void ParseCommandLine(std::string_view commandLine);
+    [[nodiscard]] bool Write() const;
+
+    // [COMPONENTS]
+    std::string LanguagesFile = "GAME.DIC";              // in the options folder
+    int32_t CPURating = 0, SystemRAM = 0, VideoRAM = 0;  // MB; 0: not measured
+    int32_t ObjDetail = 2, TexDetail = 2;                // 0..3
+    std::string VideoGUID;                               // text of `RenderDevice::FormatGUID`
+    int32_t VideoDriver = 0;                             // adapter index
+    int32_t VideoMode = 0;                               // mode number
+    int32_t VideoRefresh = 60;                           // Hz
+    bool WindowedMode = true;
+    bool RunBenchmarks = false;
+    int32_t FSAA = 0;   // 0 none, 2-16 multisample, 32-39 levels 1-8
+    int32_t VSync = 0;  // 0 off, 1 software, 2 GPU, 3 video
+    bool WidescreenUI = true, UsePostFX = true, UseHDRProcess = false;
+    int32_t ShaderLevel = 0;  // 2, 3, else automatic
+    int32_t SubViews = 0;     // 0 or 2
+    Size MinimumVidRes{640, 480}, MaximumVidRes{16384, 16384}, CustomVidRes{1280, 960};
+    // [AUTOLAUNCH]
+    AutoLaunch Mode = Off;
+    float LaunchTime = 60;  // s without input
+
+    // The multisample flags of the device for the FSAA value.
+    [[nodiscard]] uint32_t GetMultisampleFlags() const;
+    // "%s %s Build %d"
+    [[nodiscard]] std::string GetOSVersionString() const;
+    std::string directXVersion = "9.0c";
+
+  private:
+    void Parse(std::string_view text);
+};
+
+inline Config* config = nullptr;

@@ -1,0 +1,161 @@
+// The game: its life-cycle states, the main loop, the two halves of a simulation step, and the values that
+// all subsystems share.
+//
+// Locks, in the order in which they are taken: game lock (`GameLock`), simulation step lock (`StepLock`),
+// input lock, plug-in lock, then the components' own. The game lock keeps out the main loop, the step lock
+// the simulation step: outside Run no game code runs on the simulation thread, during Run whoever changes
+// what a step reads takes both. A step never takes the game lock; it hands work over with
+// `Game::RunOnMainThread`.
+#pragma once
+
+#include <atomic>
+#include <cstdint>
+#include <functional>
+#include <limits>
+#include <mutex>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "foundation/engineerror.h"
+#include "game/gatedlock.h"
+
+struct GameState {
+    enum : int32_t { Enter = 1, Setup, Init, Restart, Run, Post, Exit };
+};
+
+struct SessionPhase {
+    enum : int32_t {
+        before = 0,
+        pitsOpen = 1,
+        gridWalk = 2,
+        formationLap = 3,
+        countdown = 4,
+        green = 5,
+        fullCourseYellow = 6,
+        over = 8,
+    };
+};
+
+// What `Options::RealtimeExitRequest` holds.
+struct RealtimeExit {
+    enum : int32_t { driving = 0, menuOpen = 1, leaveNextFrame = 2, leaveNow = 3 };
+};
+
+class Game : public GameComponent {
+  public:
+    static constexpr double stepLength = 0.0025;  // s
+    static constexpr int stepsPerSecond = 400;
+
+    // --- states -----------------------------------------------------------------------------------
+    // Runs from Enter to the program's end; returns the exit code.
+    [[nodiscard]] int RunStates();
+    // Each can be called on its own and gives 0 for success. Without menus `Options::Setup` is left out, as
+    // the dedicated server needs it, which loads its events from within that very call.
+    [[nodiscard]] int Enter();
+    [[nodiscard]] int Setup(bool menus = true);
+    [[nodiscard]] int Init();
+    [[nodiscard]] int Restart();
+    int Run();  // returns the state that follows
+    void Post();
+    void Exit();
+
+    int32_t GetState() const { return state; }
+    void SetState(int32_t newState);
+    uint32_t stateFlags = 1;  // bit 0: `SkipDisabledSessions` has work to do
+
+    // --- the simulation step ----------------------------------------------------------------------
+    // On the simulation thread, or on a dedicated server's main thread, under the step lock.
+    void StepA();
+    void StepB();
+    int32_t GetStepCounter() const { return stepCounter; }
+    // Seconds of simulation time. Within the steps' thread it moves with the steps alone, elsewhere it is
+    // continuous.
+    double GetSimTime() const;
+    double GetContinuousSimTime() const;  // for those who compare clocks within a step
+    void SetSimTime(double seconds);
+    void AdvanceStepCounter(int32_t steps);  // steps that were skipped
+    int32_t LastStepBNumber = 0;             // of the last step whose second half has run
+
+    void SetPaused(bool on);  // also from within a step
+    bool IsPaused() const { return paused; }
+
+    // Runs the task under the game lock and the step lock: at once on the main thread, else at the end of the
+    // main loop's pass.
+    void RunOnMainThread(std::function<void()> task);
+    bool IsMainThread() const;
+
+    // --- the session ------------------------------------------------------------------------------
+    // 0 test day, 1-4 practice, 5-8 qualifying, 9 warm-up, 10-13 race.
+    int32_t GetSession() const { return session; }
+    bool IsRaceSession() const { return session >= 10; }
+    static std::string_view GetSessionKey(int32_t session);          // "Practice1"
+    static std::string_view GetSessionDisplayName(int32_t session);  // "Practice 1"
+    int32_t GetSessionPhase() const { return phase; }
+    // In phases before the green flag puts every vehicle at its starting place; a second call acts only when
+    // the phase differs.
+    void SetSessionPhase(int32_t newPhase);
+    // Makes the session current and builds its starting grid.
+    void SetRaceGridPlaces(int32_t newSession);
+    void FinishSession();  // closes replay, results and season records of a running one
+    bool IsSessionSkipped() const;
+
+    // 3 offline or host, 2 network client.
+    int32_t GetSessionMode() const { return sessionMode; }
+    void SetSessionMode(int32_t mode) { sessionMode = mode; }
+    bool HasAuthority() const { return sessionMode & 1; }
+
+    // The profile's "Settings Type": 0 current race type, 1 grand prix or race weekend, 2 championship,
+    // 3 multiplayer, 4 replay.
+    int32_t GameMode() const;
+    std::atomic<int32_t> FuelMult{1};              // factor of every vehicle's fuel consumption
+    std::atomic<bool> PlayerVehicleFlag{true};     // this process drives a player vehicle
+    std::atomic<bool> networkActivityFlag{false};  // a driver has been given a slot
+    double raceStartDelay = 0;                     // s after the session start, in multiplayer
+    int32_t loadedVehicleCount = 0;
+    std::vector<int32_t> sessionVehicles;  // slot indices
+
+    // True once the simulation time has passed a threshold: plug-ins may take over parts of the display.
+    bool ArePluginsReady() const { return pluginsReady; }
+    void DelayPluginReadiness(double untilSimTime) { pluginReadyTime = untilSimTime; }
+
+    // Loads a mod by its file name or description.
+    [[nodiscard]] bool LoadMod(std::string_view mod, std::string_view version = {},
+                               std::string_view season = {}, bool full = true);
+
+  private:
+    friend struct GameLock;
+
+    GatedLock gameLock;
+    std::atomic<int32_t> state{0};
+    std::atomic<int32_t> stepCounter{0};
+    std::atomic<double> simTime{0};  // s, step counter x step length
+    // Under the time lock of the simulation thread: what its step count is ahead of the step counter, and the
+    // time that stands while paused.
+    int64_t stepCountOffset = 0;
+    double pausedTime = 0;
+    std::atomic<bool> paused{false};
+    bool pausedInStep = false;  // as it was when the step began
+
+    std::atomic<int32_t> session{0}, phase{0};
+    std::atomic<int32_t> sessionMode{3};
+    std::atomic<bool> pluginsReady{false};
+    std::atomic<double> pluginReadyTime{15};
+
+    std::mutex taskLock;
+    std::vector<std::function<void()>> tasks;
+    void RunTasks();
+    void RunPass();
+
+    uint64_t mainThread = 0;
+};
+
+inline Game* game = nullptr;
+
+// Holds the game lock while it lives.
+struct GameLock {
+    GameLock() : held(game->gameLock) {}
+
+  private:
+    std::lock_guard<GatedLock> held;
+};

@@ -1,0 +1,42 @@
+// The program among others on the machine: its single instance, its main window and the messages to it.
+#pragma once
+
+#include <atomic>
+#include <memory>
+#include <string_view>
+
+#include "foundation/engineerror.h"
+#include "platform/system.h"
+#include "platform/window.h"
+
+class OSMan : public GameComponent {
+  public:
+    // Fails when another instance runs and "+multiple" isn't given.
+    [[nodiscard]] int Enter();
+    void Exit();
+
+    // Made anew when there is one.
+    [[nodiscard]] bool CreateMainWindow(int32_t width, int32_t height, bool visible = true);
+    void PlaceMainWindow(int32_t width, int32_t height, bool windowed);
+    platform::Window* GetMainWindow() const { return mainWindow.get(); }
+
+    // Handles every waiting message of the program's windows.
+    void PumpMessages();
+    void WindowProc(const platform::WindowMessage& message);
+    // A tool bar that is open sees the messages first; it gives true for those it takes.
+    std::function<bool(const platform::WindowMessage&)> offerToToolBars;
+
+    void UpdateClientRect();
+    platform::Rect clientRect;  // of the main window on the screen
+    bool applicationActive = true;
+    bool keyboardFocus = true;
+
+  private:
+    platform::NamedLock instanceLock;
+    std::unique_ptr<platform::Window> mainWindow;
+};
+
+inline OSMan* osMan = nullptr;
+
+// An OK box; text and caption are translated.
+void ShowMessage(std::string_view text, std::string_view caption);

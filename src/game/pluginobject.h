@@ -1,0 +1,73 @@
+// What a plug-in library looks like to the game. The library exports, as plain C names,
+//   const char* GetPluginName();       int GetPluginType();      // 3
+//   int GetPluginVersion();            // of this interface
+//   PluginObject* CreatePluginObject();
+//   void DestroyPluginObject(PluginObject*);
+#pragma once
+
+#include <cstdint>
+
+struct PluginTelemetry;  // vehicle/plugintelemetry.h
+struct DrivingAidInfo;   // vehicle/drivingaidinfo.h
+
+inline constexpr int32_t pluginType = 3;
+inline constexpr int32_t pluginInterfaceVersion = 5;
+
+struct PluginScreenInfo {
+    void* window = nullptr;        // the host's main window
+    void* device = nullptr;        // the render device
+    void* renderTarget = nullptr;  // what is drawn into now
+    int32_t width = 0, height = 0;
+    int32_t viewLeft = 0, viewTop = 0, viewWidth = 0, viewHeight = 0;
+};
+
+struct PluginCommentaryRequest {
+    char name[32] = {};
+    double input1 = 0, input2 = 0, input3 = 0;
+    bool force = false;
+};
+
+// In: what is shown. Out, when the plug-in answers true: what it wants.
+struct PluginCameraRequest {
+    char cameraName[64] = {};
+    int32_t slot = -1;          // viewed vehicle
+    int32_t startingView = -1;  // as the profile's "Starting View"
+};
+
+enum class TelemetryWish : int32_t { none = 0, player = 1, all = 2 };
+
+// A library compiled against an older version lacks the later operations: the game calls each only from the
+// version on that stands beside it.
+class PluginObject {
+  public:
+    virtual ~PluginObject() = default;
+
+    // --- the life of the game ---------------------------------------------------------------------
+    virtual int32_t GetVersion() const { return pluginInterfaceVersion; }
+    virtual void EnterDriving() {}
+    virtual void LeaveDriving() {}
+    virtual void EndSession() {}
+    virtual void UpdateFrame() {}
+    virtual bool WantsCamera(PluginCameraRequest&) { return false; }
+    // The results stream as it grows, zero-terminated.
+    virtual void ReceiveStreamText(const char*) {}
+
+    // --- driving ----------------------------------------------------------------------------------
+    virtual TelemetryWish WantsTelemetry() const { return TelemetryWish::none; }
+    virtual void ReceiveTelemetry(const PluginTelemetry&) {}
+    virtual bool HasHardwareControl() const { return false; }
+    // The control's name without "CC_"; true when the plug-in has replaced its value.
+    virtual bool OverrideControl(const char*, double&) { return false; }
+    virtual bool OverrideForceFeedback(double&) { return false; }
+    virtual bool RequestCommentary(PluginCommentaryRequest&) { return false; }
+    virtual void ReceiveDrivingAids(const DrivingAidInfo&) {}  // 2; read it during the call only
+
+    // --- display ----------------------------------------------------------------------------------
+    virtual void ReceiveWindow(void*) {}
+    // User-data folder, the profile's "CustomPluginOptions.ini", the last results file.
+    virtual void WriteCustomOptions(const char*, const char*, const char*) {}  // 4
+    virtual void ScreenCreated(const PluginScreenInfo&) {}                     // 5
+    virtual void ScreenReleased(const PluginScreenInfo&) {}                    // 5
+    virtual void BeforeOverlays(const PluginScreenInfo&) {}                    // 5
+    virtual void AfterOverlays(const PluginScreenInfo&) {}                     // 5
+};

@@ -1,0 +1,14 @@
+// Answers for what is not built yet: the pieces that stand here are missing.
+#include "hud/onscreen.h"
+
+#include "foundation/tracelog.h"
+
+void OnScreen::Enter() { TRACE(2, "Entered OnScreen::Enter()"); }
+void OnScreen::Setup() { TRACE(2, "Entered OnScreen::Setup()"); }
+void OnScreen::Init() { TRACE(2, "Entered OnScreen::Init()"); }
+void OnScreen::Restart() { TRACE(2, "Entered OnScreen::Restart()"); }
+void OnScreen::Post() { TRACE(2, "Entered OnScreen::Post()"); }
+void OnScreen::Exit() { TRACE(2, "Entered OnScreen::Exit()"); }
+void UpdateHudEditor() {}
+void AddMessageCenterMessage(std::string_view, int) {}
+void RemoveMessageCenterMessage(std::string_view, bool) {}

@@ -1,0 +1,24 @@
+// What is drawn flat over the scene while a session runs.
+#pragma once
+
+#include <string_view>
+
+#include "foundation/engineerror.h"
+
+class OnScreen : public GameComponent {
+  public:
+    void Enter();
+    void Setup();
+    void Init();
+    void Restart();
+    void Post();
+    void Exit();
+};
+
+inline OnScreen* onScreen = nullptr;
+
+void UpdateHudEditor();  // main thread, every frame
+
+// The message centre: a line at a detail level 0-3; removing takes the lines that contain the text.
+void AddMessageCenterMessage(std::string_view text, int level = 0);
+void RemoveMessageCenterMessage(std::string_view text, bool contains = false);

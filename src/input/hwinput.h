@@ -1,0 +1,27 @@
+// Input devices: keyboard, mouse, game controllers.
+#pragma once
+
+#include <cstdint>
+
+#include "foundation/engineerror.h"
+
+class HWInput : public GameComponent {
+  public:
+    void Enter();
+    void Setup();
+    void Init();
+    void Restart();
+    void Update();  // main thread, every frame
+    void Sample(double step,
+                double time);  // simulation thread, every step: its length and the thread's time, s
+    void TakeFrameInput();     // main-thread loops outside Run, before they read input
+    void Post();
+    void Exit();
+};
+
+inline HWInput* hwInput = nullptr;
+
+// The control was not active at the previous sample and is now: on the simulation thread.
+[[nodiscard]] bool IsControlActive(int32_t control);
+// The same from frame to frame, on the main thread.
+[[nodiscard]] bool IsFrameControlActive(int32_t control);

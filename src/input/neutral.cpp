@@ -1,0 +1,21 @@
+// Answers for what is not built yet: the pieces that stand here are missing.
+#include "input/forcefeedback.h"
+#include "input/hwinput.h"
+
+#include "foundation/tracelog.h"
+
+void HWInput::Enter() { TRACE(2, "Entered HWInput::Enter()"); }
+void HWInput::Setup() { TRACE(2, "Entered HWInput::Setup()"); }
+void HWInput::Init() { TRACE(2, "Entered HWInput::Init()"); }
+void HWInput::Restart() { TRACE(2, "Entered HWInput::Restart()"); }
+void HWInput::Update() {}
+void HWInput::Sample(double, double) {}
+void HWInput::TakeFrameInput() {}
+void HWInput::Post() { TRACE(2, "Entered HWInput::Post()"); }
+void HWInput::Exit() { TRACE(2, "Entered HWInput::Exit()"); }
+
+void ForceFeedback::Step() {}
+void ForceFeedback::ResetEffects() {}
+
+bool IsControlActive(int32_t) { return false; }
+bool IsFrameControlActive(int32_t) { return false; }

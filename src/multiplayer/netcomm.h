@@ -1,0 +1,32 @@
+// The race weekend as a network session.
+#pragma once
+
+#include <cstdint>
+#include <string_view>
+
+#include "foundation/engineerror.h"
+
+class NetComm : public GameComponent {
+  public:
+    void ParseCommandLine(std::string_view text);
+    void StartNetwork();  // the Enter step
+    void Setup();
+    void Init();
+    void SynchronizeWithServer();  // the Restart step
+    void Post();
+    void Exit();
+    void StepReceive();  // simulation thread, step A
+    void StepSend();     // simulation thread, step B
+    void StepHook();
+    void OnGameStateChange(int32_t state);
+    [[nodiscard]] int32_t GetNetworkRole() const;  // 0 none, 1 and 2 hosting, 3 client, 5 joining
+    [[nodiscard]] bool IsServer() const;           // a dedicated server
+    [[nodiscard]] double GetLocationSendInterval(int32_t slot) const;  // s, of a slot's vehicle
+    void BuildQualifyingOrder();
+    void ApplyServerQualifyingOrder();
+    void DropParcFermeSetups();
+};
+
+inline NetComm* netComm = nullptr;
+
+[[nodiscard]] inline bool IsNetworkGame() { return netComm->GetNetworkRole() != 0; }

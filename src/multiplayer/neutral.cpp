@@ -1,0 +1,22 @@
+// Answers for what is not built yet: the pieces that stand here are missing.
+#include "multiplayer/netcomm.h"
+
+#include "foundation/tracelog.h"
+
+void NetComm::ParseCommandLine(std::string_view) {}
+void NetComm::StartNetwork() { TRACE(2, "Entered NetComm::Enter()"); }
+void NetComm::Setup() { TRACE(2, "Entered NetComm::Setup()"); }
+void NetComm::Init() { TRACE(2, "Entered NetComm::Init()"); }
+void NetComm::SynchronizeWithServer() { TRACE(2, "Entered NetComm::Restart()"); }
+void NetComm::Post() { TRACE(2, "Entered NetComm::Post()"); }
+void NetComm::Exit() { TRACE(2, "Entered NetComm::Exit()"); }
+void NetComm::StepReceive() {}
+void NetComm::StepSend() {}
+void NetComm::StepHook() {}
+void NetComm::OnGameStateChange(int32_t) {}
+int32_t NetComm::GetNetworkRole() const { return 0; }
+bool NetComm::IsServer() const { return false; }
+double NetComm::GetLocationSendInterval(int32_t) const { return 0; }
+void NetComm::BuildQualifyingOrder() {}
+void NetComm::ApplyServerQualifyingOrder() {}
+void NetComm::DropParcFermeSetups() {}

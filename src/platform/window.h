@@ -1,0 +1,95 @@
+// Windows and what comes from them: messages, the pointer, keys, message boxes. Main thread, except where
+// said.
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <memory>
+#include <string>
+#include <string_view>
+
+namespace platform {
+
+struct Rect {
+    int32_t left = 0, top = 0, right = 0, bottom = 0;
+    int32_t Width() const { return right - left; }
+    int32_t Height() const { return bottom - top; }
+};
+
+struct WindowPlacement {
+    int32_t width = 0, height = 0;  // client area
+    bool windowed = true;           // centred on the monitor, else covering it
+    int32_t monitor = 0;
+};
+
+// A window that OpenGL can draw into.
+class Window {
+  public:
+    // None when the host has no display.
+    [[nodiscard]] static std::unique_ptr<Window> Create(std::string_view title,
+                                                        const WindowPlacement& placement, bool visible);
+    ~Window();
+    Window(const Window&) = delete;
+    Window& operator=(const Window&) = delete;
+
+    void Place(const WindowPlacement& placement);
+    void Show();  // also from the task bar
+    void Hide();
+    Rect GetClientRect() const;  // on the screen
+    void ConfineCursor(bool on);
+    void SetCursorPosition(int32_t x, int32_t y);      // in the client area
+    void* GetLibraryWindow() const { return window; }  // for the other pieces of this layer
+
+  private:
+    Window() = default;
+    void* window = nullptr;
+};
+
+// --- messages -------------------------------------------------------------------------------------
+struct WindowMessage {
+    enum Kind {
+        none,
+        quit,           // the user or the host wants the program to end
+        keyboardFocus,  // value: gained
+        activation,     // of the program, value: active
+        deviceChange,
+        mouseMove,
+        mouseButton,  // index 0 left, 1 middle, 2 right; value: down
+        mouseWheel,   // value: notches, forward above 0
+        key,          // index: scan code, value: down
+        character,    // value: code point
+    };
+    Kind kind = none;
+    int32_t index = 0, value = 0;
+    int32_t x = 0, y = 0;         // pointer in the client area
+    const void* event = nullptr;  // the library's, for the other pieces of this layer
+};
+// Gives every waiting message of the program's windows to the procedure.
+void PumpMessages(const std::function<void(const WindowMessage&)>& procedure);
+
+// --- keyboard -------------------------------------------------------------------------------------
+// Scan codes are those of a PC keyboard, 1-255, extended keys above 128. Any thread.
+[[nodiscard]] bool IsKeyDown(int32_t scanCode);
+[[nodiscard]] bool IsCapsLockOn();
+[[nodiscard]] bool IsNumLockOn();
+// What the key writes in the user's keyboard layout, 0 for nothing.
+[[nodiscard]] uint32_t GetKeyCharacter(int32_t scanCode);
+// Language of the keyboard layout: 0x0407 German, 0x0409 English, ...
+[[nodiscard]] uint16_t GetKeyboardLanguage();
+
+// --- pointer --------------------------------------------------------------------------------------
+void ShowCursor(bool visible);
+// A cursor file (".cur"), or shape 0-3 of the program's own; none when it cannot be read.
+class Cursor;
+[[nodiscard]] std::shared_ptr<Cursor> LoadCursorFile(std::string_view path);
+[[nodiscard]] std::shared_ptr<Cursor> GetStockCursor(int32_t shape);
+void SetCursor(const std::shared_ptr<Cursor>& cursor);  // none: the host's
+
+// --- the rest -------------------------------------------------------------------------------------
+// Any thread. Without a person there (KELVANE_UNATTENDED=1) it goes to standard error and counts as OK.
+void ShowMessageBox(std::string_view text, std::string_view caption);
+[[nodiscard]] bool AskOkCancel(std::string_view text, std::string_view caption);
+Rect GetMonitorRect(int32_t monitor);
+void KeepDisplayAwake(bool on);
+
+}  // namespace platform

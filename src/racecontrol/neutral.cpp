@@ -1,0 +1,17 @@
+// Answers for what is not built yet: the pieces that stand here are missing.
+#include "racecontrol/pitman.h"
+#include "racecontrol/steward.h"
+
+#include "foundation/tracelog.h"
+
+void Steward::Setup() { TRACE(2, "Entered Steward::Setup()"); }
+void Steward::Init() { TRACE(2, "Entered Steward::Init()"); }
+void Steward::Restart() { TRACE(2, "Entered Steward::Restart()"); }
+void Steward::UpdateFrame() {}
+void Steward::UpdateStep() {}
+void Steward::StoreSessionBests() {}
+void Steward::BuildStartingGrid(int32_t) {}
+void Steward::WriteSessionResults() {}
+void Steward::Post() { TRACE(2, "Entered Steward::Post()"); }
+void PitMan::Init() { TRACE(2, "Entered PitMan::Init()"); }
+void PitMan::Restart() { TRACE(2, "Entered PitMan::Restart()"); }

@@ -1,0 +1,16 @@
+// Answers for what is not built yet: the pieces that stand here are missing.
+#include "sound/soundman.h"
+
+#include "foundation/tracelog.h"
+
+void SoundMan::ParseCommandLine(std::string_view) {}
+void SoundMan::Enter() { TRACE(2, "Entered Sound::Enter()"); }
+void SoundMan::Setup() { TRACE(2, "Entered Sound::Setup()"); }
+void SoundMan::Init() { TRACE(2, "Entered Sound::Init()"); }
+void SoundMan::Restart() { TRACE(2, "Entered Sound::Restart()"); }
+void SoundMan::Update() {}
+void SoundMan::Post() { TRACE(2, "Entered Sound::Post()"); }
+void SoundMan::Exit() { TRACE(2, "Entered Sound::Exit()"); }
+void RunSpotter() {}
+void PauseAllSounds() {}
+void ResumeAllSounds() {}

@@ -1,0 +1,31 @@
+// Answers for what is not built yet: the pieces that stand here are missing.
+#include "world/render.h"
+#include "world/specialfx.h"
+#include "world/weather.h"
+
+#include "foundation/tracelog.h"
+
+void SpecialFX::Enter() { TRACE(2, "Entered SpecialFX::Enter()"); }
+void SpecialFX::Setup() { TRACE(2, "Entered SpecialFX::Setup()"); }
+void SpecialFX::Init() { TRACE(2, "Entered SpecialFX::Init()"); }
+void SpecialFX::Restart() { TRACE(2, "Entered SpecialFX::Restart()"); }
+void SpecialFX::Update() {}
+void SpecialFX::ClearAllParticles() {}
+void SpecialFX::Post() { TRACE(2, "Entered SpecialFX::Post()"); }
+void SpecialFX::Exit() { TRACE(2, "Entered SpecialFX::Exit()"); }
+void Render::Enter() { TRACE(2, "Entered Render::Enter()"); }
+void Render::Setup() { TRACE(2, "Entered Render::Setup()"); }
+void Render::Init() { TRACE(2, "Entered Render::Init()"); }
+void Render::Restart() { TRACE(2, "Entered Render::Restart()"); }
+void Render::DrawFrame() {}
+void Render::Update(bool) {}
+void Render::RestoreAfterReset() {}
+void Render::Post() { TRACE(2, "Entered Render::Post()"); }
+void Render::Exit() { TRACE(2, "Entered Render::Exit()"); }
+void Weather::Init() { TRACE(2, "Entered Weather::Init()"); }
+void Weather::Restart() { TRACE(2, "Entered Weather::Restart()"); }
+void Weather::UpdateFrame() {}
+void Weather::SampleStep(double) {}
+void Weather::GriplineStep(double, int) {}
+void Weather::UpdateStep() {}
+void Weather::Post() { TRACE(2, "Entered Weather::Post()"); }

@@ -1,0 +1,17 @@
+// The weather: its timeline, sky, rain and wet road.
+#pragma once
+
+#include "foundation/engineerror.h"
+
+class Weather : public GameComponent {
+  public:
+    void Init();
+    void Restart();
+    void UpdateFrame();            // main thread, every frame
+    void SampleStep(double time);  // simulation thread, step A: takes the timeline's sample for the physics
+    void GriplineStep(double time, int phase);  // simulation thread, step B: simulation time, phase 0-49
+    void UpdateStep();                          // simulation thread, step B
+    void Post();
+};
+
+inline Weather* weather = nullptr;
