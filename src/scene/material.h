@@ -1,0 +1,190 @@
+// How a mesh part looks: colours, blending, a shader by name, texture stages and perhaps a reflection mapper.
+// Materials live in libraries; meshes draw with those of the one engine-wide library, so that parts of
+// different meshes share a material and its textures.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "foundation/engineerror.h"
+#include "foundation/transform.h"
+
+class Instance;
+class Light;
+class ReflectionMapper;
+class Scene;
+class Texture;
+class TextureStage;
+struct MasFile;
+struct MeshPart;
+
+inline constexpr int passCount = 32;  // pass lists of a scene, 0 to 31
+
+struct Color4 {
+    float r = 0, g = 0, b = 0, a = 1;
+};
+
+struct EnvCoefficients {
+    float a = 0.1f, b = 0.9f, c = 5;
+};
+
+// What shaders get of a material under the current sun.
+struct MaterialLighting {
+    Color4 color1{0, 0, 0, 0};  // its alpha follows colour set 1
+    Color4 color2{0, 0, 0, 0};
+    Vec3 direction;
+    float shadow = 0;
+    Vec3 color3;
+    float specularPower = 0;
+};
+
+class Material : public EngineObject {
+  public:
+    static constexpr int maxStages = 16;
+
+    static constexpr uint32_t inLibrary = 0x1;
+    static constexpr uint32_t notLoaded = 0x2;
+    static constexpr uint32_t blended = 0x20;
+    static constexpr uint32_t emissive = 0x40;  // colour set 3 is not black
+    static constexpr uint32_t background = 0x100;
+    static constexpr uint32_t local = 0x200;  // the code is part of the identity
+    static constexpr uint32_t hasEnvStage = 0x400;
+    static constexpr uint32_t twoSided = 0x800;
+    static constexpr uint32_t hasBumpStage = 0x1000;  // a stage of kind 2
+    static constexpr uint32_t relight = 0x2000;       // the lighting must be computed again
+    static constexpr uint32_t readsScreen = 0x4000;   // drawn last, from a copy of the image behind
+    static constexpr uint32_t overlay = 0x10000;
+    static constexpr uint32_t alphaTested = 0x40000;
+    static constexpr uint32_t useLightingFactor = 0x80000;
+    static constexpr uint32_t unlitColor = 0x200000;
+    static constexpr uint32_t sunLit = 0x40000000;
+
+    Material();
+    Material(const Material& other);  // the definition: no loaded textures, no lists
+    Material& operator=(const Material&) = delete;
+    ~Material() override;
+
+    uint32_t flags = 0x48900002;
+    std::string name;
+    std::string code;  // four characters, of local materials
+    MaterialLighting lighting;
+    // What this frame draws with the material in each pass. Filled by the scene, emptied by
+    // Scene::ClearPassList.
+    struct Pass {
+        std::vector<MeshPart*> parts;
+        float nearest = 1e12f;  // squared distance of the nearest mesh
+        bool listed = false;
+    };
+    std::array<Pass, passCount> passes;
+    int32_t loadCount = 0;
+    int32_t sourceBlend = 2, destinationBlend = 1;  // blend codes of the device: one, zero
+    float lightingFactor = 1;
+    float specularPower = 1;
+    EnvCoefficients env;
+    int32_t sortBias = 0;  // -8 to 8: other pass lists than the flags choose
+    std::vector<TextureStage> stages;
+    std::string shaderName;
+    uint32_t renderFlags = 0;
+    std::string reflectionMapperName;
+    ReflectionMapper* reflectionMapper = nullptr;
+    int32_t reflectionStage = -1;  // the stage that shows reflections
+
+    void SetName(std::string_view text) { name = text.substr(0, 63); }
+    void SetCode(std::string_view text) { code = text.substr(0, 4); }
+    // Colour sets 1 to 4; other kinds do nothing and give black.
+    int SetColor(int kind, uint32_t rgb);  // gives the red byte
+    void SetAlpha(int kind, int alpha);
+    Color4 GetColor(int kind) const;
+    Color4& ColorSet(int kind) { return colors[size_t(kind - 1)]; }  // kind 1 to 4
+    float GetAlpha(int kind) const { return GetColor(kind).a; }
+    int GetAlphaByte(int kind) const { return int(GetAlpha(kind) * 255); }
+    uint32_t GetColorPacked(int kind) const;  // 0xAARRGGBB
+    void SetBlend(int32_t source, int32_t destination);
+
+    [[nodiscard]] TextureStage* GetStage(int n);
+    [[nodiscard]] const TextureStage* GetStage(int n) const;
+    int GetStageCount() const;
+    int SetStageCount(int n);  // 0, or -1 for more than 16
+    const std::string& GetShaderName() const { return shaderName; }
+    uint32_t GetRenderFlags() const { return renderFlags; }
+    void SetRenderFlags(uint32_t value) { renderFlags = value; }
+    void* GetUserPointer(int slot) const { return slot == 0 || slot == 1 ? userPointers[slot] : nullptr; }
+    void SetUserPointer(void* pointer, int slot) {
+        if (slot == 0 || slot == 1) userPointers[slot] = pointer;
+    }
+    // Of the first environment stage when asked for and there is one, else the material's.
+    EnvCoefficients GetEnvCoefficients(bool ofStage) const;
+
+    int LoadTextures();  // 0, or -1 when a texture fails
+    int AddRef() { return ++loadCount; }
+    int Unload();  // 0 when the textures went, -2 while they are in use or not loaded
+    void Release();
+    int ReplaceTexture(int stage, std::string_view textureName);  // 0, or -1 with the old texture kept
+    void SetReflectionMapper(ReflectionMapper* mapper);
+    // The texture to bind for a stage, for one part of a mesh or for all (render/texturestage).
+    [[nodiscard]] Texture* GetStageTexture(MeshPart* part, TextureStage& stage);
+    const MaterialLighting& SetLightDirection(const Light& light, const Matrix44* rotation);
+    void UpdateLighting(Scene& scene, const Light* light);
+    void MakeCode();
+    void RemovePartState(const MeshPart* part);
+
+    std::string FullName() const;  // name and, for local materials, code
+
+    // The path's extension in upper case, ".BMP" for none. Cut: the path loses it.
+    static std::string GetFileExtension(std::string& path, bool cut);
+
+  private:
+    std::array<Color4, 4> colors;  // sets 1 to 4
+    void* userPointers[2] = {};
+};
+
+// The colours that the lighting of a material is made of; each argument may be none.
+Color4 ComputeLightColor1(const Scene* scene, const Light* light, const Material* material);
+Color4 ComputeLightColor2(const Scene* scene, const Light* light, const Material* material);
+Color4 ComputeLightColor3(const Scene* scene, const Light* light, const Material* material);
+
+class MaterialLibrary {
+  public:
+    MaterialLibrary();
+    ~MaterialLibrary();
+    MaterialLibrary(const MaterialLibrary&) = delete;
+    MaterialLibrary& operator=(const MaterialLibrary&) = delete;
+
+    std::vector<std::unique_ptr<Material>> materials;  // in the order of their file
+    std::vector<TextureStage*> animatedStages;         // stages with more than one frame
+
+    Material* Add(std::unique_ptr<Material> material);
+    void AddAnimatedStage(TextureStage* stage) { animatedStages.push_back(stage); }
+    void RemoveAnimatedStage(const TextureStage* stage);
+    int Count() const { return int(materials.size()); }
+    Material* GetMaterial(int n) const { return materials[size_t(n)].get(); }
+    int IndexOf(const Material* material) const;  // -1 when absent
+    void RemoveMaterial(const Material* material);
+    // The upper-cased name must equal a material's; with an instance only a material that it uses counts.
+    [[nodiscard]] Material* FindMaterial(std::string_view name, const Instance* user = nullptr,
+                                         bool recursive = false) const;
+    [[nodiscard]] Material* FindByFullName(const Material& material) const;
+    // The existing material of that name, or a new one with one stage. Never none.
+    Material* CreateMaterial(std::string_view name, uint32_t materialFlags, uint32_t stageFlags,
+                             std::string_view textureName, std::string_view shaderName);
+    void Merge(const MaterialLibrary& other);
+    void ReleaseMaterial(Material* material, bool force);
+    void Clear();
+
+    // The material section of mesh files: 0, or -1 with the engine error.
+    int ReadSection(MasFile& file, std::string_view fileName);
+    int ReadOldSection(MasFile& file, std::string_view fileName);
+    std::string WriteSection() const;
+};
+
+MaterialLibrary& GetMaterialLibrary();  // the engine-wide one
+
+// Replaces a stage's texture by the first file that loads: its index, -1 for no such material, 3 when none
+// loads.
+int AdjustMaterialTexture(const Instance* user, std::string_view materialName, int stage,
+                          const std::vector<std::string>& textures);
+int RenameMaterial(std::string_view newName);  // the engine material "WCCLOUD"; 1 when there is none
