@@ -1,0 +1,89 @@
+// The vehicles of the session: the slots, which of them are in use, whose car the player drives and whose is
+// viewed.
+#pragma once
+
+#include <array>
+#include <deque>
+#include <string>
+#include <vector>
+
+#include "foundation/engineerror.h"
+#include "game/vehicleslot.h"
+
+// How much the air behind and beside a car helps the next one. Cars with equal values share one record.
+struct DraftingParams {
+    static constexpr float unset = -5e50;
+
+    float baseDropoff = unset;
+    float leadingExponent = unset, followingExponent = unset;
+    float vehicleWidth = unset;  // m
+    float sideEffect = unset, sideLeadingExponent = unset, sideFollowingExponent = unset;
+
+    bool operator==(const DraftingParams&) const = default;
+};
+
+class DynMan : public GameComponent {
+  public:
+    static constexpr int noSlot = -1;
+
+    DynMan();
+    ~DynMan();
+
+    std::array<VehicleSlot, VehicleSlot::count> slots;
+
+    // --- the slots in use ---
+    int GetActiveCount() const { return int(slotMap.size()); }
+    VehicleSlot* GetSlot(int i) const;  // active slot i; none outside the count. Never the safety car.
+    void BuildSlotMap();                // after vehicles came or went
+    void ResetAllSlots();
+    VehicleSlot& GetSafetyCar() { return slots[VehicleSlot::safetyCar]; }
+    bool IsSafetyCarInUse() const { return safetyCarCount > 0; }
+    int safetyCarCount = 0;  // 0 or 1
+    bool sessionHasSafetyCar = false;
+
+    // --- the player's and the viewed one, which may be none ---
+    void SetPlayerSlot(VehicleSlot* slot);
+    void SetViewedSlot(VehicleSlot* slot);
+    VehicleSlot* GetPlayerSlot() const { return playerSlot; }
+    VehicleSlot* GetViewedSlot() const { return viewedSlot; }
+    int GetPlayerMapIndex() const { return FindMapIndex(playerSlot); }
+    int GetViewedMapIndex() const { return FindMapIndex(viewedSlot); }
+    bool localPlayer = true;  // this process drives a player's vehicle; off on a dedicated server
+
+    bool keepCurrentField = false;  // Init keeps the vehicles that are there
+
+    // --- life ---
+    [[nodiscard]] bool Init();
+    void Restart();
+    void Post();
+    void ControlPass();                          // step A: the player's controls for car and pits
+    void UpdateFrame();                          // main thread, under the game lock
+    void UpdateVehicleFrame(VehicleSlot& slot);  // what its graphics and sound show
+    void SendPluginTelemetry();
+    void ProcessPluginCommentary();
+
+    // --- rules ---
+    const DraftingParams* FindDraftingParams(DraftingParams values);  // unset values take their default
+    int GetRearFlapState(const VehicleSlot& slot) const;              // it may open at 2
+    void ClearRearFlapStates();
+
+    // The time that standings show: best lap, or in a race the total.
+    std::string FormatVehicleTime(const VehicleSlot& slot) const;
+    void DrawFlowDebug();
+
+    struct DriverChange {
+        bool pending = false;
+        float time = 0;  // s
+        int driver = 0;
+    } pendingDriverChange;
+
+  private:
+    int FindMapIndex(const VehicleSlot* slot) const;
+
+    std::vector<VehicleSlot*> slotMap;
+    VehicleSlot *playerSlot = nullptr, *viewedSlot = nullptr;
+    std::deque<DraftingParams> draftingParams;  // the records keep their places
+};
+inline DynMan* dynMan = nullptr;
+
+[[nodiscard]] bool IsPlayerVehicleActive();

@@ -1,0 +1,107 @@
+// The three event queues and the pool that their records come from.
+//
+// A queue belongs to the thread that processes it: the main loop's to the main thread, the others to the
+// thread that runs the simulation steps. What other threads add waits until the owner takes it in, so that
+// an event that came while the step's events were being sent is sent with the next step's.
+#pragma once
+
+#include <atomic>
+#include <memory>
+#include <mutex>
+#include <thread>
+#include <vector>
+
+#include "foundation/engineerror.h"
+#include "game/gameevent.h"
+
+class EventPool {
+  public:
+    GameEvent* Get();
+    void Return(GameEvent* event);
+    void Return(const std::vector<GameEvent*>& events);
+    int CountUsed() const;
+
+  private:
+    static constexpr int blockSize = 256;
+    mutable std::mutex lock;
+    std::vector<std::unique_ptr<GameEvent[]>> blocks;
+    std::vector<GameEvent*> free;
+};
+
+class EventQueue;
+
+// A fresh record that is being filled. It joins its queue when the handle ends.
+class EventHandle {
+  public:
+    EventHandle(EventQueue* target, GameEvent* record) : queue(target), event(record) {}
+    EventHandle(EventHandle&& other) noexcept : queue(other.queue), event(other.event) {
+        other.event = nullptr;
+    }
+    EventHandle& operator=(EventHandle&&) = delete;
+    ~EventHandle();
+    GameEvent* operator->() const { return event; }
+    GameEvent& operator*() const { return *event; }
+
+  private:
+    EventQueue* queue;
+    GameEvent* event;
+};
+
+class EventQueue {
+  public:
+    static constexpr int capacity = 512;
+    static constexpr int handedOverCapacity = 128;
+
+    explicit EventQueue(EventPool& events) : pool(events) {}
+    ~EventQueue() { Clear(); }
+
+    // For any thread. A full queue gives up its first surface event (Misc::Gripline), else its oldest event.
+    [[nodiscard]] EventHandle AddEvent() { return {this, pool.Get()}; }
+    // The next event without removing it; none at the end. Start at position 0.
+    const GameEvent* ReadNext(int& position) const;
+    int Count() const;
+
+    // For the thread that processes the queue, which becomes its owner.
+    void MergePending();                // takes in what other threads added
+    std::vector<GameEvent*> TakeAll();  // empties it; the records go back with Release
+    void Release(const std::vector<GameEvent*>& events) { pool.Return(events); }
+    void Clear();  // drops everything, also what other threads added
+
+  private:
+    friend EventHandle;
+    void Submit(GameEvent* event);
+    void Append(GameEvent* event);  // under the lock
+
+    EventPool& pool;
+    mutable std::mutex lock;
+    std::vector<GameEvent*> entries, handedOver;
+    std::atomic<std::thread::id> owner{std::this_thread::get_id()};
+};
+
+class EventQueues : public GameComponent {
+  public:
+    EventPool pool;
+    EventQueue mainLoop{pool};
+    EventQueue stepA{pool};  // received and replayed events
+    EventQueue stepB{pool};  // what the game posts: to be sent, recorded and then dispatched
+
+    // Dispatches the events of a queue; those that are posted meanwhile wait for the next call. The step
+    // queues hand their VFX events to the main thread. Step B's queue is not merged here: that happens before
+    // its events are sent.
+    void Process(EventQueue& queue);
+    void DispatchVfx();  // main thread, after its own queue
+    void Clear();
+
+  private:
+    static constexpr int vfxCapacity = 128;
+    std::mutex vfxLock;
+    std::vector<GameEvent*> vfx;
+};
+inline EventQueues* eventQueues = nullptr;
+
+// Adds a copy of the event, by default to what the step sends, records and dispatches.
+void PostEventCopy(const GameEvent& event);
+void PostEventCopy(const GameEvent& event, EventQueue& queue);
+
+// Hands an event to what it is about. The same on every instance of a network game.
+void DispatchEvent(GameEvent& event);

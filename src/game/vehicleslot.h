@@ -1,0 +1,154 @@
+// One place for a vehicle in the session: who drives what there, and the records that other rooms keep for
+// it.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <string_view>
+
+#include "foundation/vector.h"
+#include "game/gameevent.h"
+
+class AIDriver;
+class GarageSetup;
+class UpgradeList;
+class Vehicle;
+class VehiclePitState;
+class VehicleScoring;
+
+// What moves a slot's vehicle.
+enum ControlMode : int32_t {
+    unloadedVehicle = -1,
+    localPhysics = 0,
+    aiKinematic = 1,
+    remoteVehicle = 2,
+    replayPlayback = 3,
+};
+
+enum class DriverKind : uint8_t { local = 0, ai = 1, remote = 2 };
+
+struct SlotDriver {
+    std::string name;  // at most 63 characters
+    uint16_t id = 0;
+};
+
+using UpgradeCode = std::array<uint8_t, 8>;
+
+class VehicleSlot {
+  public:
+    static constexpr int fieldCount = 104;        // slots 0 to 103 hold the field
+    static constexpr int safetyCar = fieldCount;  // the safety car's slot
+    static constexpr int count = fieldCount + 1;
+    static constexpr int temporary = 255;  // index of records outside the field
+    static constexpr int driverCount = 4;
+    static constexpr int partCount = 18;  // 4 wheels, 2 wings, 12 others
+
+    VehicleSlot();
+    ~VehicleSlot();
+
+    // --- records of other rooms, there for the slot's whole life ---
+    std::unique_ptr<Vehicle> vehicle;
+    std::unique_ptr<VehicleScoring> scoring;
+    std::unique_ptr<VehiclePitState> pitState;
+    std::unique_ptr<AIDriver> aiDriver;
+    std::unique_ptr<UpgradeList> upgrades;  // installed levels
+
+    // --- the vehicle ---
+    int index = temporary;
+    int vehicleIndex = -1;  // in the vehicle catalogue
+    std::string vehicleFile, vehicleDescription, vehicleFolder, vehicleClasses;
+    std::string teamName;  // also the name of its pit group
+    std::string bodySkin, helmet, graphicsFile;
+    std::string numberText;  // at most 7 characters
+    int number = 0;
+    int nationality = 0;
+    std::string upgradedPhysicsFile;  // empty: none
+    std::string setupFile;
+    float penaltyMass = 0;        // kg
+    float speedCompensation = 0;  // 0 to 1
+    int32_t physicsType = 0;      // 1: the multibody prototype
+    bool stretchGraphics = false;
+
+    // --- the drivers ---
+    std::array<SlotDriver, driverCount> drivers;
+    int driversUsed = 0, currentDriver = 0;
+    DriverKind driverKind = DriverKind::ai;
+
+    // --- the place in the session ---
+    int pit = -1;                                            // pit group, -1 none
+    int garageSpot = -1;                                     // within the group
+    int gridNumber = 0, qualifyingPlace = 0, racePlace = 0;  // from 1
+    bool inSession = false;                                  // takes part
+    bool inPitLane = false;
+    bool running = false;        // cleared by a retirement
+    bool racing = false;         // was taken over by the AI while the game ran
+    bool playerControl = false;  // a person drives
+    bool beingMoved = false, removedByHost = false, banned = false;
+
+    // --- graphics ---
+    bool shown = false, replayPosed = false, effects = false;
+    std::array<uint8_t, 8> dents{};
+    std::array<bool, 4> wheelMissing{};
+    int wiperState = 0;  // 0 to 2
+    struct {
+        float aftMinimum = 0, aftMaximum = 0, upMinimum = 0, upMaximum = 0;  // m
+    } seatLimits;
+    struct {
+        float front = 0, rear = 0, sides = 0;  // m, from the reference point
+    } extents;
+
+    // --- the last received state ---
+    double receivedTime = -1;  // s
+    bool locationFlag = false;
+    uint32_t statusBits = 0;  // 24 bits
+
+    int GetIndex() const { return index; }
+    void SetSlotIndex(int slot);
+    // Gives the records their way back to this slot; also after they were exchanged.
+    void LinkParts();
+    bool IsInUse() const { return GetControlMode() != unloadedVehicle; }
+    bool IsSafetyCar() const { return index == safetyCar; }
+    bool IsPlayer() const;  // a player exists and this is the player's slot
+    bool IsFollowing() const;
+    ControlMode GetControlMode() const;
+
+    void SetVehicle(int catalogueIndex);
+    void SetVehicleFile(std::string_view file);
+    // Takes the driver's nationality too when asked.
+    void SetDriverName(std::string_view name, int driver = 0, bool takeNationality = false);
+    const std::string& GetDriverName() const { return drivers[size_t(currentDriver)].name; }
+    void ChangeDriver(int driver);
+    void ToggleAIControl();
+    void SetNumberText(std::string_view text);
+
+    // The installed upgrades in 8 bytes.
+    void SetUpgradeCode(const UpgradeCode& code);
+    UpgradeCode GetUpgradeCode() const;
+
+    void SetShown(bool on);
+    void AssignPit();
+
+    // --- life of the vehicle ---
+    [[nodiscard]] bool Init();
+    void Restart(bool fullReset, bool reload);
+    void ResetToStart(bool force = false);
+    void Unload();
+
+    struct Place {
+        Vec3 position, angles;
+    };
+    Place GetGridLocation() const;
+    Place GetPitLocation();
+    Place GetGarageLocation();
+    Place GetStartLocation();
+
+    // --- state for other players and the replay ---
+    GameEvent PackState(double time) const;  // a Location event
+    void ApplyState(const GameEvent& state, double time);
+};
+
+// Two kinds of damage that are shown to the driver.
+[[nodiscard]] bool VehicleSlotFaultA(const VehicleSlot& slot);
+[[nodiscard]] bool VehicleSlotFaultB(const VehicleSlot& slot);
