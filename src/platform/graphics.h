@@ -20,6 +20,8 @@
 #include <string_view>
 #include <vector>
 
+#include "platform/rect.h"
+
 namespace platform {
 
 // --- images ---------------------------------------------------------------------------------------
@@ -81,12 +83,6 @@ struct Surface {
     int level = 0, face = 0;
     explicit operator bool() const { return image != nullptr; }
     friend bool operator==(const Surface&, const Surface&) = default;
-};
-struct Rect {  // right and bottom lie outside
-    int left = 0, top = 0, right = 0, bottom = 0;
-    [[nodiscard]] int Width() const { return right - left; }
-    [[nodiscard]] int Height() const { return bottom - top; }
-    friend bool operator==(const Rect&, const Rect&) = default;
 };
 struct LockedPixels {
     void* pixels = nullptr;  // none: it cannot be locked

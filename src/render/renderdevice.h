@@ -1,0 +1,508 @@
+// The engine's one path to the graphics hardware. Its operations lie in files by subject: renderdevice_*.cpp.
+//
+// A `D3D9Device` draws, once `CreateDevice` has run. A `NullDevice` never does: its operations have no
+// effect, and what they give is the neutral answer. Main thread only. Operations that give an int give 0 for
+// success and a negative value after an engine error, unless said otherwise.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <memory>
+#include <optional>
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "foundation/engineerror.h"
+#include "foundation/pooledlist.h"
+#include "foundation/timer.h"
+#include "platform/graphics.h"
+#include "render/buffers.h"
+#include "render/pixelformat.h"
+#include "render/shader.h"
+#include "render/statecache.h"
+#include "render/texture.h"
+#include "render/utilityfont.h"
+#include "render/videodriver.h"
+
+class CascadedShadowMap;
+class DeviceQuery;
+class Font;
+class Instance;
+class Material;
+class Mesh;
+class ParticleSystem;
+class Polygon;
+class Projector;
+class Scene;
+class View;
+struct BufferPools;
+struct Matrix44;
+struct MeshPart;
+struct RenderBucket;
+struct ShaderSystem;
+
+enum DeviceFlag : uint32_t {
+    linearMips = 0x1,
+    anisotropicMinification = 0x2,
+    shaderModel3Limit = 0x4,  // levels at most 16 and 2048
+    noShaderModelLimit = 0x8,
+    shaderModel2Limit = 0x10,  // at most 8 and 1024
+    shaderModelLimits = shaderModel2Limit | shaderModel3Limit | noShaderModelLimit,
+    depthTextures = 0x20,
+    shadowCompareTextures = 0x40,
+    depth24Textures = 0x80,
+    srgbDrawing = 0x200,
+    screenAfterShadowMaps = 0x800,  // the first screen target is bound behind the shadow maps
+    presentOverlays = 0x1000,
+    alphaToCoverage = 0x2000,
+    anisotropicMagnification = 0x4000,
+    blockCompression = 0x8000,
+    nullTargets = 0x10000,
+    hdrTargets = 0x20000,
+    multisampledHdrTargets = 0x40000,
+    nullDevice = 0x80000,
+    mipMapping = 0x200000,
+    alphaToCoverageKind = 0xC00000,  // how the adapter is told
+    hdrBackBuffer = 0x1000000,
+    alternateScreenQuad = 0x2000000,
+    zTargetWanted = 0x4000000,
+    coreResources = 0x8000000,  // have been made
+};
+
+struct ScreenLine {
+    Vec3 from, to;  // in pixels, or in the world
+    uint32_t fromColor = 0, toColor = 0;
+};
+constexpr uint32_t ownLineColors = 0x18273645;  // in place of a colour: each line has its own two
+
+struct FogState {
+    bool enabled = false;
+    int mode = 0;  // 1 constant, 2 linear, 3 and 4 exponential
+    float start = 0, end = 0, density = 0;
+    uint32_t color = 0;  // 0xRRGGBB
+};
+
+// Levels 1, 2, 8, 16, 32 and 256, 512, 1024, 2048, 4096, and the profile made of them.
+struct ShaderCaps {
+    int vertexLevel = 0, pixelLevel = 0, profile = 0;
+};
+
+struct DeviceRequest {
+    VideoDriver* driver = nullptr;
+    platform::Window* window = nullptr;
+    int width = 0, height = 0, pixelFormat = 0;
+    uint32_t creationFlags = 0;  // `VideoModeRequest::Flags`
+    uint32_t multisampling = 0;
+    int refresh = 0;
+};
+
+struct VertexRange {
+    VertexBuffer* buffer = nullptr;  // none: it could not be had
+    int first = 0;
+    explicit operator bool() const { return buffer != nullptr; }
+};
+struct IndexRange {
+    IndexBuffer* buffer = nullptr;
+    int first = 0;
+    explicit operator bool() const { return buffer != nullptr; }
+};
+using VertexPool = std::vector<VertexBuffer*>;
+using IndexPool = std::vector<IndexBuffer*>;
+
+// What the debug drawing of meshes reads.
+struct MeshDebugSettings {
+    float normalLength = 1;  // m
+    View* view = nullptr;
+};
+
+class RenderDevice : public EngineObject {
+  public:
+    explicit RenderDevice(std::unique_ptr<platform::GraphicsDevice> graphics);  // none: it never draws
+    ~RenderDevice() override;
+    RenderDevice(const RenderDevice&) = delete;
+    RenderDevice& operator=(const RenderDevice&) = delete;
+
+    // --- state that the files of this room share -------------------------------------------------
+    uint32_t flags = nullDevice;  // `DeviceFlag`
+    ShaderCaps shaderCaps;
+    bool useArchives = true;  // shader files are read from archives too
+    std::vector<std::string> shaderArchives, shaderFolders, shaderCacheFolders;
+    int frameNumber = 0;  // counts the frames presented, and stamps what a frame uses
+    int streamCount = 1;  // vertex streams in use
+    int targetCount = 1;  // that can be drawn into at once
+    int screenSpan = 1;   // monitors that the picture spans
+    float screenFractions[2] = {0, 1};
+    int backBufferWidth = 0, backBufferHeight = 0, backBufferFormat = 255;
+    bool windowed = true;
+    FogState fog;
+    View* currentView = nullptr;            // the last one activated
+    std::unique_ptr<ShaderSystem> shaders;  // registry, objects and defines (shadersystem.h)
+    std::unique_ptr<BufferPools> pools;     // shared vertex and index buffers (bufferpools.h)
+    // The engine's colour targets, by what they are for. `screenTargets`: "RenderTarget00", "RenderTarget01",
+    // "SunOcclusionTarget", "SunIntensityTarget". `hdTargets`: "HDRenderTarget0" to 5, both luminance
+    // histograms, and the bloom target.
+    Texture* backBuffer = nullptr;
+    Texture* zBuffer = nullptr;
+    Texture* hdBackBuffer = nullptr;
+    Texture* alternateTarget = nullptr;
+    Texture* zTarget = nullptr;
+    Texture* frameBufferNull = nullptr;
+    std::vector<Texture*> screenTargets, hdTargets;
+    Polygon* alternateQuad = nullptr;  // draws the alternate target, and the HD back buffer, onto the screen
+    Polygon* hdQuad = nullptr;
+
+    void AddShaderArchive(std::string_view name);  // each ignores a name that is listed already
+    void AddShaderFolder(std::string_view name);
+    void AddShaderCacheFolder(std::string_view name);
+
+    // --- adapters, creation and release ----------------------------------------------------------
+    [[nodiscard]] platform::GraphicsDevice* GetDirect3D() { return graphics.get(); }  // the adapters
+    [[nodiscard]] platform::GraphicsDevice* GetD3DDevice() { return drawing; }  // none until it can draw
+    [[nodiscard]] int CreateDirect3D();
+    int ReleaseDirect3D();
+    void EnumerateVideoDrivers();
+    void AddVideoDriver(const VideoDriverInfo& info);
+    bool RemoveVideoDriver(const VideoDriverInfo* info);
+    int GetVideoDriverCount() const;
+    int GetCurrentVideoDriverIndex() const;  // -1: none
+    const VideoDriverInfo* GetVideoDriver(int n) const;
+    std::string FormatGUID(const std::array<uint8_t, 16>& identifier) const;
+    int DetectDriverCapabilities(VideoDriver& driver);
+    // A value below 0 leaves its limit as it is.
+    void SetModeSizeLimits(int minWidth, int minHeight, int maxWidth, int maxHeight);
+    [[nodiscard]] int CreateDevice(const DeviceRequest& request);
+    [[nodiscard]] int RecreateDevice(const DeviceRequest& request);
+    void ReleaseDevice();
+    [[nodiscard]] int SetupHWDevice(bool placeWindow);
+    [[nodiscard]] int CreateScreenTargets(int width, int height);  // 0 x 0: the back buffer's size
+    [[nodiscard]] int CreateCoreResources();
+    void ReleaseCoreResources();
+    [[nodiscard]] platform::Window* CreateDeviceWindow(int width, int height, bool inWindow, bool show,
+                                                       int adapter);
+    void DestroyDeviceWindow();
+    [[nodiscard]] int SetShaderVersions(int vertexVersion, int pixelVersion);  // 0x300 for 3.0
+    ShaderCaps GetShaderCaps() const;
+    void SetShaderModelLimit(uint32_t limits);       // `shaderModelLimits`
+    uint32_t GetMultisampleFlag(int samples) const;  // -1: the back buffer's
+
+    // --- display modes and pixel formats ---------------------------------------------------------
+    std::optional<DesktopMode> GetDesktopMode(int adapter);
+    platform::Rect GetMonitorRect(int driver);
+    // None when the code has no format of that depth; depth 0 takes any.
+    std::optional<platform::SurfaceFormat> ToD3DFormat(int pixelFormat, int depth = 0) const;
+    struct FormatCode {
+        int bits = 0, pixelFormat = unknownFormat;
+    };
+    FormatCode FromD3DFormat(platform::SurfaceFormat format) const;
+    std::string GetFormatName(int pixelFormat) const;
+    int GetTextureFormat(int bits, bool alpha) const;  // the code that suits best; 255 for other depths
+    int GetRenderTargetFormat16(bool floating) const;
+    int GetRenderTargetFormat32(bool floating) const;
+    int GetRenderTargetFormat(int depthClass, bool floating) const;  // class 1: of the back buffer's depth
+
+    // --- frames, loss and gamma ------------------------------------------------------------------
+    void BeginScene(bool force = false);  // once a frame, or whenever it is forced
+    void EndScene(bool force = false);
+    // 0; -1 when a lost device could not be reset; -2 once, when it has just been reset and restored: the
+    // caller makes again what it keeps in video memory itself.
+    int Present();
+    bool IsDeviceLost();
+    bool WasDeviceReset();
+    void SetFramePresented(bool on) { framePresented = on; }
+    bool WasFramePresented() const { return framePresented; }
+    struct VideoResources {
+        bool renderTargets = true, particleSystems = true, core = true, backBuffer = true;
+    };
+    void ReleaseVideoResources(const VideoResources& which);
+    int RestoreVideoResources();
+    void SetGammaRamp(const platform::GammaRamp& ramp);  // full screen only, as the fade
+    void FadeGammaRamp(const platform::GammaRamp& from, const platform::GammaRamp& to, float seconds,
+                       bool wait);
+    void AddOverlayPolygon(Polygon* polygon) { overlayPolygons.push_back(polygon); }
+    Polygon* GetOverlayPolygon(int n) const;
+    void DestroyOverlayPolygons();
+
+    // --- targets, viewports, clears --------------------------------------------------------------
+    // The HD back buffer while it is in use, else the alternate target while that is, else the back buffer.
+    Texture* GetActiveColorTarget() const;
+    bool IsOffscreenTargetActive() const;  // the HD back buffer
+    void UseOffscreenTarget(bool on);
+    bool IsAlternateTargetActive() const;
+    void UseAlternateTarget(bool on);
+    bool IsZTargetActive() const;
+    void UseZTarget(bool on);
+    void SetRenderTarget(Texture* texture, View* view = nullptr);  // none: the active colour target
+    Texture* GetRenderTarget() const;
+    void SetCurrentRenderTarget(Texture* texture);  // only records it
+    void SetViewport(float x, float y, float width, float height, float minDepth = 0, float maxDepth = 1);
+    void SetViewportFromView(const View& view);
+    struct ScreenRect {
+        int x = 0, y = 0, width = 0, height = 0;
+        float minDepth = 0, maxDepth = 1;
+    };
+    ScreenRect GetScreenCopyRect() const;  // the last viewport
+    void SetScreenCopyRect(const ScreenRect& rect);
+    void SetTransform(platform::TransformKind kind, const Matrix44& matrix);
+    enum ClearFlags : uint32_t { clearWholeTarget = 1, clearDepthOnly = 2 };
+    void ClearView(View* view, uint32_t clearFlags);
+    void Clear(uint32_t color, const platform::Rect* rect = nullptr, bool depthToo = false);  // ARGB
+    void ClearDepth(float depth, const platform::Rect* rect = nullptr);
+    void ApplyPostProcess(bool copyToHdr, bool finalPass, View* view);
+
+    // --- textures and surfaces: kinds are `Texture::Flags`, 0 takes the texture's own ------------
+    [[nodiscard]] int CreateTextureResources(Texture& texture, int levels, uint32_t msaaMode);
+    int ReleaseTextureResources(Texture& texture);
+    [[nodiscard]] int CreateZBuffer(const VideoDriver* driver, Texture& texture, int samples,
+                                    bool depthTexture);
+    [[nodiscard]] int CreateMultisampleZBuffer(Texture& texture, uint32_t msaaMode);
+    int ReleaseZBuffer(Texture& texture);
+    [[nodiscard]] platform::Surface GetBestSurface(Texture& texture, int level = 0, uint32_t kind = 0,
+                                                   int face = 0);
+    [[nodiscard]] platform::Surface GetCubeFaceSurface(Texture& texture, int face);
+    // The first pixel, with the row pitch in the texture; none after an engine error.
+    [[nodiscard]] uint8_t* LockSurface(Texture& texture, int level = 0, uint32_t kind = 0, int face = 0);
+    void UnlockSurface(Texture& texture, int level = 0, uint32_t kind = 0, int face = 0);
+    int RefreshSurface(Texture& texture, uint32_t from, uint32_t to);
+    int RefreshTexture(Texture& texture, uint32_t from, uint32_t to, int level = 0);
+    // Within video memory, stretching between rectangles; none is the whole.
+    int CopyTexture(Texture& source, const platform::Rect* sourceRect, Texture& target,
+                    const platform::Rect* targetRect, int level = 0);
+    int CopyRect(Texture& source, int sourceX, int sourceY, Texture& target, int x, int y, int width,
+                 int height, uint32_t colorKey);
+    int CopyTextureLevels(Texture& source, uint32_t sourceKind, Texture& target, uint32_t targetKind);
+    int CopyTextureSurfaces(Texture& source, Texture& target, int level);
+    int FillRect(Texture& texture, int x, int y, int width, int height, uint32_t color);
+    enum Generator { generateNothing = 1, generateTwoFloats = 2, generateFourFloats = 4 };
+    // Fills with the floats at `values`; cubes always with one 0xAARRGGBB.
+    void FillTextureProcedural(Texture& texture, uint32_t kind, const void* values, int generator);
+    void FillTexture(Texture& texture, float exponent);  // with specular-power values
+    void FillNormalizationCube(Texture& texture);
+    void GenerateMipLevels(Texture& texture, uint32_t kind = 0);
+    [[nodiscard]] std::optional<TextureFileInfo> GetImageFileInfo(std::span<const uint8_t> file);
+    [[nodiscard]] bool IsDDSFile(std::span<const uint8_t> file);
+    [[nodiscard]] int LoadTextureFromMemory(std::span<const uint8_t> file, Texture& texture, uint32_t kind,
+                                            int firstLevel);
+    // The picture on the screen, or a surface texture's own, to a file; an empty name takes the next free
+    // number.
+    int SaveScreenshot(Texture& texture, std::string_view fileName, int fileKind);
+
+    // --- video memory ----------------------------------------------------------------------------
+    bool LoadTextureToVideo(Texture* texture);  // true when it can be drawn with; also for none
+    int CreateVideoTexture(Texture& texture);   // -2: it has one
+    void ReleaseTextureVideo(Texture& texture, bool renderTargetsToo);
+    void EvictTextures(bool renderTargetsToo, int64_t budget = 0);  // bytes, 0: all
+    void SetTextureDetailShift(int levels);     // MIP levels that large textures do without
+    int64_t GetAvailableTextureMemory() const;  // bytes
+    int GetLargestTextureSize() const { return largestTextureSize; }  // bytes, so far
+    void SetLargestTextureSize(int bytes);
+    int GetTextureMemorySize(const Texture* texture) const;  // bytes of all levels
+    int GetMeshBufferSize(const Mesh* mesh) const;           // bytes of its vertices and indices
+    static int RoundUpPowerOfTwo(int size);
+    void WriteVertices(const void* source, int firstSource, VertexBuffer& buffer, int count, int first);
+    void WriteIndices(const uint16_t* source, IndexBuffer& buffer, int count, int first);
+    static constexpr uint32_t refillDynamic = 0x200000;
+    bool CreateMeshPartBuffers(MeshPart& part, uint32_t options = 0);  // false: not drawable now
+    bool CreateMeshBuffers(Mesh& mesh);
+    void ReleaseMeshBuffers(Mesh& mesh);
+    void ReleasePolygonBuffers();
+    void SetMemoryMonitor(bool on, bool asBar);
+    void SetMemoryMonitorPosition(float x, float y);  // fractions of the screen
+    void LayoutMemoryMonitor();
+    void UpdateMemoryMonitor();
+
+    // --- cached states ---------------------------------------------------------------------------
+    void SetRenderState(platform::RenderState state, uint32_t value);
+    uint32_t GetRenderState(platform::RenderState state) const;
+    void SetRenderState(platform::RenderState state, float value);
+    void SetZWrite(bool on) { SetRenderState(platform::RenderState::depthWrite, on ? 1u : 0u); }
+    void SetCullMode(platform::CullMode mode);
+    platform::CullMode GetCullMode() const { return cullMode; }
+    void SetColorWriteMask(uint32_t mask);
+    uint32_t GetColorWriteMask() const;
+    enum BlendFlags : uint32_t {
+        alphaTest = 0x1,
+        flatShading = 0x10,
+        alsoFlatShading = 0x20,
+        gouraudShading = 0x100,
+        alphaBlending = 0x800,
+        additiveBlending = 0x1000,
+    };
+    static constexpr uint32_t BlendWord(uint32_t source, uint32_t destination) {
+        return source | destination << 16;
+    }
+    static constexpr uint32_t opaqueBlend = 0x10002;       // one, zero
+    static constexpr uint32_t translucentBlend = 0x60005;  // source alpha, inverse source alpha
+    void SetBlendMode(uint32_t blendFlags, uint32_t blendWord, uint32_t alphaReference);
+    uint32_t GetBlendMode() const { return blendMode; }
+    TextureStageCache& GetTextureStage(int n) { return stages[size_t(n)]; }  // 0 to 15
+    SamplerCache& GetSampler(int n) { return samplers[size_t(n)]; }          // 0 to 15
+    // Textures and sampler settings of the material's stages from `first`; count 0 takes all of its shader's.
+    void BindMaterialTextures(Material& material, MeshPart* part, bool singleStage = false, int first = 0,
+                              int count = 0);
+    void SetTextureFilter(int level, int sampler = -1);  // -1 point, 0 bilinear, 1 trilinear, n anisotropic
+    void SetLodBias(float bias);
+    void ResetSamplerStates();
+    void SetFog(const Scene& scene);
+    void ResetFog() { fog.enabled = false; }
+    bool CanCompressTextures() const { return (flags & blockCompression) != 0; }
+    bool CanFilterAnisotropic() const {
+        return (flags & (anisotropicMinification | anisotropicMagnification)) != 0;
+    }
+    int GetMaxAnisotropy() const { return maxAnisotropy; }
+
+    // --- buffers and vertex layouts --------------------------------------------------------------
+    // Makes the buffer, or makes an existing one anew.
+    [[nodiscard]] int CreateVertexBuffer(VertexBuffer*& buffer, int count, uint32_t kinds,
+                                         uint32_t bufferFlags);
+    void ReleaseVertexBuffer(VertexBuffer* buffer, uint32_t kinds = 0);
+    void LockVertexBuffer(VertexBuffer& buffer, int first, int count, uint32_t kinds);
+    void UnlockVertexBuffer(VertexBuffer& buffer, uint32_t kinds = 0);
+    [[nodiscard]] int CreateIndexBuffer(IndexBuffer*& buffer, int count, uint32_t bufferFlags);
+    void ReleaseIndexBuffer(IndexBuffer* buffer);
+    void LockIndexBuffer(IndexBuffer& buffer, int first, int count);
+    void UnlockIndexBuffer(IndexBuffer& buffer);
+    // Ranges of shared buffers, locked for writing. No pool stands for the device's own; size 0 for its
+    // default.
+    enum PoolOptions : uint32_t {
+        poolDynamic = 0x4,
+        poolManaged = 0x80,
+        poolOfKey = 0x100,
+        poolDiscarding = 0x200
+    };
+    VertexRange AllocDynamicVertices(VertexPool* pool, int size, int count, uint32_t kind,
+                                     uint32_t options = 0);
+    IndexRange AllocDynamicIndices(IndexPool* pool, int size, int count, uint32_t options = 0);
+    VertexRange AllocStaticVertices(VertexPool* pool, int size, int count, uint32_t kind, const void* key,
+                                    uint32_t options = 0);
+    IndexRange AllocStaticIndices(IndexPool* pool, int size, int count, const void* key,
+                                  uint32_t options = 0);
+    void LockAllPoolBuffers();
+    void UnlockAllPoolBuffers();
+    void PurgePoolBuffers(bool vertices, bool indices);  // those without a user
+    void ReleasePoolBuffers();                           // before a reset
+    void RecreatePoolBuffers();                          // after it
+
+    // --- shaders ---------------------------------------------------------------------------------
+    // The registered shader of that name, without a new reference; `load` searches the description files.
+    [[nodiscard]] Shader* FindShader(std::string_view name, bool load);
+    Shader* CreateShader(std::string_view name, int level, std::string_view description,
+                         std::string_view vertexName, std::string_view pixelName,
+                         std::string_view longDescription, bool isPublic,
+                         std::string_view alternativeDescription);
+    int AddShaderPass(Shader& shader, int pass, std::string_view vertexName, std::string_view pixelName);
+    void ReleaseShader(Shader* shader);  // gives a reference back
+    int GetShaderCount() const;
+    std::vector<Shader*> FindShadersByVertexConstants(uint32_t mask) const;
+    std::vector<Shader*> FindShadersByPixelConstants(uint32_t mask) const;
+    [[nodiscard]] int InitShaderSystem(std::string_view file, const ShaderDefineList* extraDefines,
+                                       uint32_t options);
+    int InitShaderObjects(std::string_view file, const ShaderDefineList* extraDefines, uint32_t options);
+    void ReleaseShaderSystem();
+    int LoadCoreShaders(std::string_view file, std::string_view wanted, const ShaderDefineList* extraDefines,
+                        uint32_t options, Shader** out = nullptr);
+    int LoadShaderFile(std::string_view file, const ShaderDefineList* extraDefines, std::string_view wanted,
+                       uint32_t options, Shader** out = nullptr);  // -3: the wanted shader is not there
+    int BindMaterialShader(MeshPart& part, uint32_t sceneFlags);
+    int SetShaderDefine(std::string_view name, const char* value, bool replace);  // no value removes it
+    [[nodiscard]] std::optional<std::string> GetShaderDefine(std::string_view name) const;
+    uint32_t GetShaderFlags() const { return shaderFlags; }
+    uint32_t SetShaderFlags(uint32_t bits) { return shaderFlags |= bits; }
+    uint32_t ClearShaderFlags(uint32_t bits) { return shaderFlags &= ~bits; }
+    void ResetShaderConstantCaches();
+    ShaderPass SelectShaderPass(const Shader& shader, int pass);  // sets the pass's shaders
+    void SetVertexShader(const VertexShader* shader);
+    void SetPixelShader(const PixelShader* shader);
+
+    // --- drawing ---------------------------------------------------------------------------------
+    void SetVertexBuffers(VertexBuffer* buffer);
+    void SetIndexBuffer(IndexBuffer* buffer);
+    void BindMeshPartStreams(const MeshPart& part);
+    enum DrawModes : uint32_t { drawFront = 1, drawMirrored = 2, drawAlphaOnly = 0x80 };
+    // Draws the scene's pass lists; `consume` empties them. Mode 0 takes the scene's own.
+    void RenderScene(Scene& scene, View& view, uint32_t drawMode, bool consume);
+    void DrawScenePass(Scene& scene, View& view, int pass, uint32_t modes, bool consume);
+    void DrawMeshPart(Scene& scene, View& view, MeshPart& part, uint32_t modes);
+    // What a reflection mapper sees: 32 buckets, drawn with the first shader, blended ones with the second.
+    enum class Mirror { plain = 1, mirrored = 2 };
+    void RenderSceneItems(Scene& scene, View& view, std::span<RenderBucket> buckets, Shader* first,
+                          Shader* second, Mirror mirror);
+    void DrawInstanceList(View& view, RenderBucket& bucket, Shader& shader, Mirror mirror);
+    void DrawParticleSystem(View& view, ParticleSystem& system);
+    void BindShadowMaps(CascadedShadowMap& maps, bool enabled);
+    void DepthPrePass(Scene& scene, View& view, std::span<Shader* const> depthShaders, Texture& target);
+    // Into the current target's depth: casters drawn with the first shader, those with textures with the
+    // second.
+    void DrawDepthCasters(View& view, std::vector<Mesh*>& solid, std::vector<Mesh*>& textured,
+                          std::span<Shader* const> shaderPair, bool blend);
+    void DrawMeshPartProjectors(MeshPart& part, int baseVertex, int sampler);
+    struct ProjectorReceiver {
+        int limit = 0;  // projectors that one object takes
+        int tag = 0;
+    };
+    void DrawObjectProjectors(std::span<Projector* const> projectors, Instance& object,
+                              const ProjectorReceiver& receiver);
+    void MarkObjectProjectors(std::span<Projector* const> projectors, Instance& object,
+                              const ProjectorReceiver& receiver);
+    struct TriangleDraw {
+        VertexBuffer* buffer = nullptr;
+        int firstVertex = 0, vertexCount = 0;
+        Shader* shader = nullptr;
+        uint32_t blendFlags = 0;
+        uint32_t alphaReference = 0;
+        int fanCount = 0;  // triangles of one fan; 0: a list
+    };
+    void DrawTexturedTriangles(const TriangleDraw& draw, Texture* texture, uint32_t textureFlags);
+    void DrawIndexedTriangles(const TriangleDraw& draw, std::span<Texture* const> textures,
+                              std::span<const uint32_t> textureFlags, uint32_t blendWord);
+
+    // --- lines, text and debug drawing -----------------------------------------------------------
+    // The colour may be
+    // `ownLineColors`.
+    void DrawWorldLines(View* view, Texture* target, std::span<const ScreenLine> lines, uint32_t color);
+    void DrawWorldLine(View* view, Texture* target, const Vec3& from, const Vec3& to, uint32_t color);
+    void DrawScreenLines(Texture* target, std::span<const ScreenLine> lines, uint32_t color);
+    void DrawScreenLine(Texture* target, const Vec3& from, const Vec3& to, uint32_t color);
+    void DrawBox(Texture* target, const Vec3 (&corners)[8], bool faces);
+    void DrawMeshDebug(const MeshDebugSettings& settings, Mesh& mesh, MeshPart& part);
+    void DrawMeshPartWireframe(MeshPart& part, int baseVertex, const Material& material, bool withoutMesh);
+    // The text at x, y in pixels. Colours of 0 are the font's; the rotation is in radians.
+    void DrawFontText(const Font& font, std::string_view text, int x, int y, uint32_t color, uint32_t outline,
+                      float rotation);
+    int AddUtilityFont(std::shared_ptr<UtilityFont> font);  // -2: listed already
+    int RemoveUtilityFont(const UtilityFont* font);         // -2: not listed
+    [[nodiscard]] std::shared_ptr<UtilityFont> FindUtilityFont(const UtilityFontDescription& wanted) const;
+
+    // --- queries and raster ----------------------------------------------------------------------
+    [[nodiscard]] DeviceQuery* CreateQuery(std::string_view name, platform::QueryKind kind);
+    [[nodiscard]] DeviceQuery* FindQuery(std::string_view name);
+    void DestroyQuery(DeviceQuery* query);
+    void DestroyQueryByName(std::string_view name);
+    int GetScanLine();  // -1 in the vertical blank and where it cannot be read
+    void WaitForVerticalBlank(bool forItsEnd, bool withoutYield);
+
+  private:
+    std::unique_ptr<platform::GraphicsDevice> graphics;
+    platform::GraphicsDevice* drawing = nullptr;  // `graphics` while the drawing device exists
+    uint32_t shaderFlags = 0;
+    bool inFrame = false, lost = false, wasReset = false, framePresented = false;
+    platform::CullMode cullMode = platform::cullClockwise;
+    uint32_t blendMode = 0;
+    int maxAnisotropy = 0;
+    int largestTextureSize = 8 << 20;       // bytes
+    std::vector<Polygon*> overlayPolygons;  // drawn over every frame
+    std::array<TextureStageCache, 16> stages;
+    std::array<SamplerCache, 16> samplers;
+};
+
+class D3D9Device final : public RenderDevice {
+  public:
+    D3D9Device() : RenderDevice(std::make_unique<platform::GraphicsDevice>()) {}
+};
+class NullDevice final : public RenderDevice {  // for runs that draw nothing
+  public:
+    NullDevice() : RenderDevice(nullptr) {}
+};
+
+inline RenderDevice* renderDevice = nullptr;

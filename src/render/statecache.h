@@ -1,0 +1,74 @@
+// What the device's texture stages and samplers were last told, so that setting the same again costs nothing.
+#pragma once
+
+#include <cstdint>
+
+#include "platform/graphics.h"
+
+class Texture;
+
+// One of the fixed stages that combine textures while no pixel shader is set.
+class TextureStageCache {
+  public:
+    void SetState(platform::StageState state, uint32_t value);  // operations and arguments
+    void SetColorMode(int preset);                              // -1: as it is
+    void SetAlphaMode(int preset);
+    void SetTexCoordIndex(int index);  // -1: as it is
+    void Reset(int stageNumber);       // to texture times current colour
+    void Disable();
+    int GetColorMode() const { return colorMode; }
+    int GetAlphaMode() const { return alphaMode; }
+
+    bool active = true;  // only the first eight stages reach the device
+
+  private:
+    void Apply(platform::StageState operation, uint32_t value, int argument1, int argument2, int argument0);
+    int stage = 0;
+    int colorMode = -1, alphaMode = -1;
+    uint32_t values[28] = {};  // by `platform::StageState`
+};
+
+class SamplerCache {
+  public:
+    enum FilterMode { pointFilter = 0, bilinear = 1, trilinear = 2, anisotropic = 3 };
+    enum AddressMode { unknownAddress = -1, wrap = 0, clamp = 1, mirror = 2, border = 3 };
+
+    void SetTexture(Texture* newTexture);  // which must be in video memory
+    void ClearTexture() { SetTexture(nullptr); }
+    Texture* GetTexture() const { return texture; }
+    void SetFilter(int mode);
+    void SetMipMode(int mode);  // 0 none, 1 and 2 linear
+    void SetAddressU(int mode) { SetAddress(platform::SamplerState::addressU, addressU, mode); }
+    void SetAddressV(int mode) { SetAddress(platform::SamplerState::addressV, addressV, mode); }
+    void SetAddressW(int mode) { SetAddress(platform::SamplerState::addressW, addressW, mode); }
+    int GetAddressU() const { return addressU; }
+    int GetAddressV() const { return addressV; }
+    int GetAddressW() const { return addressW; }
+    void SetLodBias(float bias);
+    void SetMaxMipLevel(int level);
+    void SetMaxAnisotropy(int value);
+    void SetSRGB(bool on);
+    int GetFilter() const { return filter; }
+    int GetMaxAnisotropy() const { return maxAnisotropy; }
+    // Defaults through the setters; nothing without a device.
+    void Init(int number, float bias, bool srgbRead);
+    void Setup(int number, bool srgbRead);
+
+  private:
+    void SetAddress(platform::SamplerState state, int& stored, int mode);
+    void Send(platform::SamplerState state, uint32_t value);
+    int sampler = 0;
+    Texture* texture = nullptr;
+    int filter = trilinear, mipMode = 0;
+    int addressU = wrap, addressV = wrap, addressW = clamp;
+    float lodBias = 0;
+    int maxMipLevel = 0, maxAnisotropy = 0;
+    bool srgb = false;
+};
+
+// The presets of a fixed texture stage for the blend operation of a shader's stage; mode 0 takes the default
+// first. Other modes give -1, which changes nothing.
+struct StagePresets {
+    int color = -1, alpha = -1;
+};
+StagePresets BlendModeFactors(int mode, int defaultMode = 0);
