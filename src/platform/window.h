@@ -51,7 +51,6 @@ struct WindowMessage {
         none,
         quit,           // the user or the host wants the program to end
         keyboardFocus,  // value: gained
-        activation,     // of the program, value: active
         deviceChange,
         mouseMove,
         mouseButton,  // index 0 left, 1 middle, 2 right; value: down
@@ -72,18 +71,17 @@ void PumpMessages(const std::function<void(const WindowMessage&)>& procedure);
 [[nodiscard]] bool IsKeyDown(int32_t scanCode);
 [[nodiscard]] bool IsCapsLockOn();
 [[nodiscard]] bool IsNumLockOn();
-// What the key writes in the user's keyboard layout, 0 for nothing.
-[[nodiscard]] uint32_t GetKeyCharacter(int32_t scanCode);
+// What the key writes in the user's keyboard layout, as a code point; 0 for nothing.
+[[nodiscard]] uint32_t GetKeyCharacter(int32_t scanCode, bool shift, bool alternateGraphic);
 // Language of the keyboard layout: 0x0407 German, 0x0409 English, ...
 [[nodiscard]] uint16_t GetKeyboardLanguage();
 
 // --- pointer --------------------------------------------------------------------------------------
 void ShowCursor(bool visible);
-// A cursor file (".cur"), or shape 0-3 of the program's own; none when it cannot be read.
 class Cursor;
-[[nodiscard]] std::shared_ptr<Cursor> LoadCursorFile(std::string_view path);
-[[nodiscard]] std::shared_ptr<Cursor> GetStockCursor(int32_t shape);
-void SetCursor(const std::shared_ptr<Cursor>& cursor);  // none: the host's
+[[nodiscard]] std::shared_ptr<Cursor> MakeCursor(std::string_view file);  // content of a ".cur" file
+[[nodiscard]] std::shared_ptr<Cursor> GetStockCursor(int32_t shape);      // 0-3
+void SetCursor(const std::shared_ptr<Cursor>& cursor);                    // none: the host's
 
 // --- the rest -------------------------------------------------------------------------------------
 // Any thread. Without a person there (KELVANE_UNATTENDED=1) it goes to standard error and counts as OK.
