@@ -1,5 +1,6 @@
 // Answers for what is not built yet: the pieces that stand here are missing.
 #include "ai/aidatabase.h"
+#include "ai/aidriver.h"
 
 #include "foundation/tracelog.h"
 
@@ -8,3 +9,10 @@ void AIDatabase::InitLocationWaypoints() {}
 void AIDatabase::Restart() { TRACE(2, "Entered AIDatabase::Restart()"); }
 void AIDatabase::Post() { TRACE(2, "Entered AIDatabase::Post()"); }
 void AIDatabase::UpdateSurfaceFactors(Vehicle&) {}
+
+AIDriver::AIDriver() = default;
+AIDriver::~AIDriver() = default;
+void AIDriver::ClearWaypointOccupancy() {}
+bool AIDriver::UpdatePathPosition() { return true; }
+void AIDriver::RegisterWaypointOccupancy() {}
+void AIDriver::Update() {}

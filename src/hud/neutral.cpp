@@ -12,3 +12,5 @@ void OnScreen::Exit() { TRACE(2, "Entered OnScreen::Exit()"); }
 void UpdateHudEditor() {}
 void AddMessageCenterMessage(std::string_view, int) {}
 void RemoveMessageCenterMessage(std::string_view, bool) {}
+void PostAddMessageEvent(std::string_view) {}
+void PostRemoveMessageEvent(std::string_view, bool) {}

@@ -1,6 +1,7 @@
 // Answers for what is not built yet: the pieces that stand here are missing.
 #include "racecontrol/pitman.h"
 #include "racecontrol/steward.h"
+#include "racecontrol/vehiclescoring.h"
 
 #include "foundation/tracelog.h"
 
@@ -15,3 +16,8 @@ void Steward::WriteSessionResults() {}
 void Steward::Post() { TRACE(2, "Entered Steward::Post()"); }
 void PitMan::Init() { TRACE(2, "Entered PitMan::Init()"); }
 void PitMan::Restart() { TRACE(2, "Entered PitMan::Restart()"); }
+
+VehicleScoring::VehicleScoring() = default;
+VehicleScoring::~VehicleScoring() = default;
+void VehicleScoring::CheckTrackLimits() {}
+void VehicleScoring::CheckBlueFlags() {}

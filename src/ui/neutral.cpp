@@ -1,6 +1,8 @@
 // Answers for what is not built yet: the pieces that stand here are missing.
 #include "ui/options.h"
 
+#include "ui/optionsscreens.h"
+
 #include "foundation/text.h"
 #include "foundation/tracelog.h"
 #include "game/game.h"
@@ -29,3 +31,4 @@ void Options::Exit() { TRACE(2, "Entered Options::Exit()"); }
 
 void ApplyRequestedSession() { options->requestedSession = -1; }
 bool SkipDisabledSessions() { return false; }
+void Options_Screens::ParseCommandLine(std::string_view) {}
