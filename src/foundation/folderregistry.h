@@ -1,6 +1,7 @@
 // Where things lie: the user-data root, the folders by kind, the installed mods.
 #pragma once
 
+#include <cstdint>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -62,6 +63,9 @@ class FolderRegistry {
     [[nodiscard]] std::string MakePath(Folder kind, std::string_view name = {}) const;
     // The same below the start folder, with "Installed" replaced by "Core".
     [[nodiscard]] std::string MakeCorePath(Folder kind, std::string_view name = {}) const;
+    // The folder below the start folder that belongs to one below the root; empty when the path lacks
+    // "Installed".
+    [[nodiscard]] std::string GetCoreCounterpart(std::string_view folder) const;
 
     void ScanComponents();
     const std::vector<InstalledComponent>& GetComponents() const { return components; }
@@ -78,6 +82,7 @@ class FolderRegistry {
 
   private:
     FolderRegistry();
+    std::string startFolder;  // empty, the working folder, until `Prepare`
     std::string root = ".\\";
     std::vector<std::string> settings;
     std::vector<InstalledComponent> components;

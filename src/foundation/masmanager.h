@@ -38,6 +38,7 @@ int MasOpenArchive(MasArchive*& out, std::string_view path, bool package = false
 void MasReleaseArchive(MasArchive* archive, bool package = false);
 int MasCloseArchiveByName(std::string_view fileName, bool package = false);
 void MasCloseAllArchives();
+[[nodiscard]] bool MasIsPackageOpen(std::string_view path);                           // as a package archive
 [[nodiscard]] std::string_view MasGetArchiveEntry(const MasArchive& archive, int n);  // "" past the end
 [[nodiscard]] std::string MasFindArchiveFor(std::string_view name);                   // "" when none holds it
 
@@ -56,6 +57,7 @@ struct FoundFile {
     std::string name, folder;  // joined they give the full name
 };
 [[nodiscard]] std::vector<FoundFile> MasFindFiles(std::string_view pattern);
+[[nodiscard]] std::vector<FoundFile> MasFindArchivedFiles(std::string_view pattern);  // in archives alone
 [[nodiscard]] std::vector<FoundFile> MasFindFilesWithDisk(std::string_view pattern);
 // The subfolders down to `depth` levels (-1 no limit), each after its own subfolders, and last the folder
 // itself.

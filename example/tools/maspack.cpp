@@ -1,0 +1,38 @@
+// Packs the files of a folder into an archive: maspack FOLDER ARCHIVE.mas [--package]
+#include "packarchive.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <exception>
+#include <filesystem>
+#include <fstream>
+
+namespace fs = std::filesystem;
+
+int main(int argc, char** argv) {
+    const bool package = argc == 4 && std::string_view(argv[3]) == "--package";
+    if (argc != 3 && !package) {
+        std::fprintf(stderr, "usage: maspack FOLDER ARCHIVE.mas [--package]\n");
+        return 2;
+    }
+    try {
+        std::vector<PackedFile> files;
+        for (const fs::directory_entry& entry : fs::directory_iterator(argv[1])) {
+            if (!entry.is_regular_file()) continue;
+            std::ifstream file(entry.path(), std::ios::binary);
+            files.push_back({entry.path().filename().string(), {std::istreambuf_iterator<char>(file), {}}});
+            if (file.bad()) throw std::runtime_error("cannot read " + entry.path().string());
+        }
+        std::sort(files.begin(), files.end(), [](const auto& a, const auto& b) { return a.name < b.name; });
+        const std::string archive = PackArchive(files, package);
+        std::ofstream out(argv[2], std::ios::binary);
+        out.write(archive.data(), std::streamsize(archive.size()));
+        out.close();
+        if (!out) throw std::runtime_error(std::string("cannot write ") + argv[2]);
+        std::printf("%s: %zu files, %zu bytes\n", argv[2], files.size(), archive.size());
+    } catch (const std::exception& error) {
+        std::fprintf(stderr, "maspack: %s\n", error.what());
+        return 1;
+    }
+    return 0;
+}

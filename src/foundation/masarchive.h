@@ -1,0 +1,57 @@
+// One opened archive: a scrambled header and directory, then the files' bytes, each compressed or not.
+//
+//   16 bytes   magic with its terminating zero
+//   16 bytes   number of entries (u32), zeros
+//   256 bytes  for each entry: name (240, zero-terminated), offset, stored size, full size, flags (u32 each)
+//
+// All of that is scrambled in blocks of 16 bytes.
+#pragma once
+
+#include <cstdint>
+#include <cstdio>
+#include <memory>
+#include <mutex>
+#include <string>
+#include <string_view>
+#include <unordered_map>
+#include <vector>
+
+class MasArchive {
+  public:
+    static constexpr std::string_view magic = "GTAVIK_MAS_2.90", packageMagic = "GTAVIK_PKG_2.90";
+    static constexpr int scrambling = 1;
+    static constexpr uint32_t headerSize = 32, entrySize = 256, nameSize = 240;
+    static constexpr uint32_t compressedFlag = 1;
+
+    struct Entry {
+        std::string name;  // upper case, without folders
+        uint32_t offset, storedSize, fullSize, flags;
+    };
+    using Bytes = std::shared_ptr<const std::vector<uint8_t>>;
+
+    // None with the reason when it cannot be read or is damaged.
+    static std::shared_ptr<MasArchive> Open(std::string_view path, std::string& reason);
+
+    const std::string& Path() const { return path; }
+    const std::vector<Entry>& Entries() const { return entries; }
+    const Entry* Find(const std::string& upperName) const {
+        const auto found = index.find(upperName);
+        return found == index.end() ? nullptr : &entries[found->second];
+    }
+    // From any thread; none when the bytes are damaged.
+    Bytes Extract(const Entry& entry) const;
+
+    int references = 1;
+
+  private:
+    std::string ReadDirectory();  // the reason for which it is refused
+
+    struct CloseFile {
+        void operator()(std::FILE* f) const { std::fclose(f); }
+    };
+    std::string path;
+    std::unique_ptr<std::FILE, CloseFile> file;
+    mutable std::mutex fileLock;
+    std::vector<Entry> entries;
+    std::unordered_map<std::string_view, size_t> index;
+};

@@ -1,0 +1,76 @@
+// Folder scans and the registry of folders.
+#include <gtest/gtest.h>
+
+#include "../example/tools/packarchive.h"
+#include "foundation/directoryscan.h"
+#include "foundation/folderregistry.h"
+#include "foundation/masmanager.h"
+#include "support/tempfolder.h"
+
+namespace {
+
+std::string Join(const DirectoryScan& scan) {
+    std::string text;
+    for (const std::string& path : scan) text += path + " ";
+    return text;
+}
+
+class Folders : public testing::Test {
+  protected:
+    ~Folders() override { ResetMasManager(); }
+    TempFolder folder;
+};
+
+TEST_F(Folders, ScansFilesFoldersAndArchives) {
+    folder.Write("Cars\\b.veh", ""), folder.Write("Cars\\Deep\\a.veh", ""), folder.Write("Cars\\x.txt", "");
+    folder.Write("Cars\\Deep\\pack.mas", PackArchive({{"A.VEH", ""}, {"C.VEH", ""}}));
+    folder.Write("other.mas", PackArchive({{"D.VEH", ""}}));
+    MasArchive* archive = nullptr;
+    ASSERT_EQ(MasOpenArchive(archive, "Cars\\Deep\\pack.mas"), 0);
+    ASSERT_EQ(MasOpenArchive(archive, "other.mas"), 0);
+
+    DirectoryScan scan;
+    scan.Scan("*.veh", "Cars");
+    EXPECT_EQ(Join(scan), "Cars\\b.veh ");
+    scan.Scan("*.veh", "Cars", {.recursive = true, .relativeNames = true});
+    EXPECT_EQ(Join(scan), "Deep\\C.VEH Deep\\a.veh b.veh ");
+    scan.Sort(DirectoryScan::byName);
+    EXPECT_EQ(Join(scan), "Deep\\a.veh b.veh Deep\\C.VEH ");
+    scan.Scan("*", "Cars", {.append = true, .archives = false, .folders = true});
+    EXPECT_EQ(scan.Count(), 4);
+    EXPECT_EQ(scan.GetName(0), "C.VEH");
+}
+
+TEST_F(Folders, RegistryFindsRootFoldersAndMods) {
+    FolderRegistry& registry = FolderRegistry::Get();
+    EXPECT_FALSE(registry.Prepare());  // no data.path
+    folder.Write("Core\\data.path", " Data/Root \r\n");
+    ASSERT_TRUE(registry.Prepare());
+    EXPECT_TRUE(platform::FolderExists("data\\root\\packages"));
+    EXPECT_EQ(MakePath(Folder::vehicles, "wren.veh"), "Data\\Root\\Forgeyard\\Vehicles\\wren.veh");
+    EXPECT_EQ(registry.MakeCorePath(Folder::sharedContent), folder.Path() + "Core\\Shared\\");
+
+    folder.Write("Data\\Root\\Installed\\Shared\\a.mas", "");
+    folder.Write("Core\\Shared\\b.mas", "");
+    DirectoryScan scan;
+    ScanWithCoreFolder(MakePath(Folder::sharedContent), "*.mas", scan);
+    EXPECT_EQ(scan.Count(), 2);
+
+    folder.Write("Data\\Root\\Forgeyard\\KVN\\Example.kvn", "Mod Version = 1.5\n");
+    folder.Write("Data\\Root\\Packages\\example.kvmod", PackArchive({{"in.txt", "x"}}, true));
+    registry.ScanComponents();
+    ASSERT_EQ(registry.GetComponents().size(), 1u);
+    const InstalledComponent* mod = registry.FindComponent("EXAMPLE", "1.5");
+    ASSERT_TRUE(mod);
+    EXPECT_EQ(registry.FindComponent("Example", "1.5", mod->signature), mod);
+    EXPECT_EQ(registry.FindComponent("Example", "1.5", "other"), nullptr);
+    EXPECT_FALSE(registry.IsComponentMissingOrEmpty("Example", "1.5"));
+    EXPECT_TRUE(registry.IsComponentMissingOrEmpty("Example", "1.6"));
+    EXPECT_EQ(registry.OpenComponentArchive("Example", "1.5", ""), 0);
+    EXPECT_EQ(registry.OpenComponentArchive("Example", "1.5", ""), 0);
+    EXPECT_NE(MasOpenFile("in.txt"), nullptr);
+    EXPECT_EQ(registry.OpenComponentArchive("Example", "2", ""), -1);
+    EXPECT_EQ(registry.OpenComponentArchive("", "", "none.mas"), -1);
+}
+
+}  // namespace
