@@ -149,7 +149,7 @@ class AdvancedVehicleModelBase {
     virtual double GetFuelPressure() const { return 0; }
 
     // --- settings ---------------------------------------------------------------------------------
-    virtual double GetDamageScale() const { return 0; }  // the radiator setting in use
+    virtual double GetDamageScale() const { return 0; }                      // the radiator setting in use
     virtual void SetWheelSetupValue(int /*wheel*/, int /*kind*/, double) {}  // GarageSetup::OfWheel
     virtual void SetSetupValue(int /*kind*/, double) {}                      // GarageSetup::General
     virtual void SetFuel(double) {}
