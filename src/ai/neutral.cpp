@@ -1,6 +1,8 @@
 // Answers for what is not built yet: the pieces that stand here are missing.
 #include "ai/aidatabase.h"
 #include "ai/aidriver.h"
+#include "ai/dialog.h"
+#include "ai/waypointeditor.h"
 
 #include "foundation/tracelog.h"
 
@@ -16,3 +18,6 @@ void AIDriver::ClearWaypointOccupancy() {}
 bool AIDriver::UpdatePathPosition() { return true; }
 void AIDriver::RegisterWaypointOccupancy() {}
 void AIDriver::Update() {}
+void Dialog::Load() {}
+void Dialog::Clear() {}
+void WaypointEditor::Update() {}

@@ -47,16 +47,19 @@ class Game : public GameComponent {
     static constexpr double stepLength = 0.0025;  // s
     static constexpr int stepsPerSecond = 400;
 
+    Game();
+
     // --- states -----------------------------------------------------------------------------------
     // Runs from Enter to the program's end; returns the exit code.
     [[nodiscard]] int RunStates();
     // Each can be called on its own and gives 0 for success. Without menus `Options::Setup` is left out, as
     // the dedicated server needs it, which loads its events from within that very call.
     [[nodiscard]] int Enter();
+    static constexpr int endedByOptions = 2;  // of Setup: the user wants to end the program
     [[nodiscard]] int Setup(bool menus = true);
     [[nodiscard]] int Init();
     [[nodiscard]] int Restart();
-    int Run();  // returns the state that follows
+    int32_t Run();  // returns the state that follows
     void Post();
     void Exit();
 
@@ -75,7 +78,9 @@ class Game : public GameComponent {
     double GetContinuousSimTime() const;  // for those who compare clocks within a step
     void SetSimTime(double seconds);
     void AdvanceStepCounter(int32_t steps);  // steps that were skipped
-    int32_t LastStepBNumber = 0;             // of the last step whose second half has run
+    // From the owner of the clock, after each step that it has counted, whether or not the game has moved.
+    void OnStepCounted(int64_t number) { stepCountOffset = number - stepCounter; }
+    int32_t LastStepBNumber = 0;  // of the last step whose second half has run
 
     void SetPaused(bool on);  // also from within a step
     bool IsPaused() const { return paused; }
@@ -100,7 +105,7 @@ class Game : public GameComponent {
     void FinishSession();  // closes replay, results and season records of a running one
     bool IsSessionSkipped() const;
 
-    // 3 offline or host, 2 network client.
+    static constexpr int32_t sessionModeAuthority = 3, sessionModeClient = 2;  // authority: offline or host
     int32_t GetSessionMode() const { return sessionMode; }
     void SetSessionMode(int32_t mode) { sessionMode = mode; }
     bool HasAuthority() const { return sessionMode & 1; }
@@ -129,11 +134,9 @@ class Game : public GameComponent {
     GatedLock gameLock;
     std::atomic<int32_t> state{0};
     std::atomic<int32_t> stepCounter{0};
-    std::atomic<double> simTime{0};  // s, step counter x step length
-    // Under the time lock of the simulation thread: what its step count is ahead of the step counter, and the
-    // time that stands while paused.
-    int64_t stepCountOffset = 0;
-    double pausedTime = 0;
+    std::atomic<double> simTime{0};           // s, step counter x step length
+    std::atomic<int64_t> stepCountOffset{0};  // what the clock's step count is ahead of the step counter
+    std::atomic<double> pausedTime{0};        // s, the time that stands while paused
     std::atomic<bool> paused{false};
     bool pausedInStep = false;  // as it was when the step began
 
@@ -147,7 +150,13 @@ class Game : public GameComponent {
     void RunTasks();
     void RunPass();
 
-    uint64_t mainThread = 0;
+    void LoadStartMod();  // the profile's, else the first there is
+    void UnloadTalent();
+    void StepForceFeedback();
+    void HandleStepKeys();
+    double lastForceFeedbackReset = 0;  // s
+
+    uint64_t mainThread;
 };
 
 inline Game* game = nullptr;

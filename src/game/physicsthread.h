@@ -51,7 +51,7 @@ class PhysicsThreadManager : public GameComponent {
     friend struct StepLock;
 
     void Run();
-    void RunStep(double stepTime);
+    void RunStep();
     void SkipSteps(double behind);
     double ClockTime() const;  // under the time lock
     void RebaseClock();        // under the time lock

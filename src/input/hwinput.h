@@ -5,6 +5,10 @@
 
 #include "foundation/engineerror.h"
 
+namespace platform {
+struct WindowMessage;
+}
+
 class HWInput : public GameComponent {
   public:
     void Enter();
@@ -15,6 +19,10 @@ class HWInput : public GameComponent {
     void Sample(double step,
                 double time);  // simulation thread, every step: its length and the thread's time, s
     void TakeFrameInput();     // main-thread loops outside Run, before they read input
+    // From the window's messages.
+    void OnDeviceChange();
+    void OnMouseMessage(const platform::WindowMessage& message);
+    void SetWheelRange();  // from the setting "Steering Wheel Range"
     void Post();
     void Exit();
 };

@@ -11,11 +11,15 @@ void HWInput::Restart() { TRACE(2, "Entered HWInput::Restart()"); }
 void HWInput::Update() {}
 void HWInput::Sample(double, double) {}
 void HWInput::TakeFrameInput() {}
+void HWInput::OnDeviceChange() {}
+void HWInput::OnMouseMessage(const platform::WindowMessage&) {}
+void HWInput::SetWheelRange() {}
 void HWInput::Post() { TRACE(2, "Entered HWInput::Post()"); }
 void HWInput::Exit() { TRACE(2, "Entered HWInput::Exit()"); }
 
 void ForceFeedback::Step() {}
 void ForceFeedback::ResetEffects() {}
+float ForceFeedback::GetResetInterval() const { return 0; }
 
 bool IsControlActive(int32_t) { return false; }
 bool IsFrameControlActive(int32_t) { return false; }

@@ -1,4 +1,5 @@
 // Answers for what is not built yet: the pieces that stand here are missing.
+#include "multiplayer/dedicatedserver.h"
 #include "multiplayer/netcomm.h"
 
 #include "foundation/tracelog.h"
@@ -20,3 +21,4 @@ double NetComm::GetLocationSendInterval(int32_t) const { return 0; }
 void NetComm::BuildQualifyingOrder() {}
 void NetComm::ApplyServerQualifyingOrder() {}
 void NetComm::DropParcFermeSetups() {}
+DedicatedServer::Clock DedicatedServer::GetClock() const { return {}; }

@@ -16,6 +16,8 @@ class Steward : public GameComponent {
     void BuildStartingGrid(int32_t session);  // of that session
     void WriteSessionResults();
     void Post();
+
+    int32_t startType = 0;  // 0 standing start, 1 formation lap then standing start, 2 rolling start
 };
 
 inline Steward* steward = nullptr;

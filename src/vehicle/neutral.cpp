@@ -11,3 +11,4 @@ void Vehicle::CheckRetirement() {}
 void Vehicle::UpdateBrakeTemperatures() {}
 void Vehicle::PostTerrainEvent() {}
 void Vehicle::FillFrameState() {}
+void Vehicle::SetReferencePose(const Vec3&, const Vec3&, bool) {}

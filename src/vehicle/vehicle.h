@@ -4,12 +4,17 @@
 #include <cstdint>
 #include <mutex>
 
+#include "foundation/vector.h"
+
 class Vehicle {
   public:
     Vehicle();
     ~Vehicle();
 
     int32_t controlMode = -1;  // `ControlMode` of its slot
+
+    // Places it; `drop`: onto the ground below.
+    void SetReferencePose(const Vec3& angles, const Vec3& position, bool drop);
 
     // Simulation thread.
     void Step(double time);          // to that simulation time, s

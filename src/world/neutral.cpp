@@ -1,4 +1,5 @@
 // Answers for what is not built yet: the pieces that stand here are missing.
+#include "world/weatherschedule.h"
 #include "world/render.h"
 #include "world/specialfx.h"
 #include "world/weather.h"
@@ -29,3 +30,5 @@ void Weather::SampleStep(double) {}
 void Weather::GriplineStep(double, int) {}
 void Weather::UpdateStep() {}
 void Weather::Post() { TRACE(2, "Entered Weather::Post()"); }
+void WeatherSchedule::SetDefaults() {}
+void Weather::SetWetWeekend(bool) {}

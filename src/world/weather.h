@@ -11,6 +11,7 @@ class Weather : public GameComponent {
     void SampleStep(double time);  // simulation thread, step A: takes the timeline's sample for the physics
     void GriplineStep(double time, int phase);  // simulation thread, step B: simulation time, phase 0-49
     void UpdateStep();                          // simulation thread, step B
+    void SetWetWeekend(bool on);
     void Post();
 };
 

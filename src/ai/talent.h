@@ -1,0 +1,6 @@
+// The talents of the AI drivers: the trees of all talent files of the loaded mod.
+#pragma once
+
+#include "foundation/keyvalue.h"
+
+inline KeyValueTree talentTree;

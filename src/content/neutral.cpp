@@ -1,0 +1,26 @@
+// Answers for what is not built yet: the pieces that stand here are missing.
+#include "content/career.h"
+#include "content/contentlists.h"
+#include "content/trackcatalogue.h"
+#include "content/vehiclecatalogue.h"
+
+void Career::Reset() {}
+bool Career::Load(std::string_view) { return true; }
+bool Career::Save(std::string_view) const { return true; }
+void Career::StoreSeasonSettings(const GameModeSettings&) {}
+void Career::AwardQualifying() {}
+void Career::AwardRaceResult() {}
+void Career::RecordCurrentSeasonRace() {}
+
+const VehicleEntry* FindVehicleEntry(std::string_view) { return nullptr; }
+const VehicleEntry* GetVehicleEntry(int) { return nullptr; }
+
+void Career::UpdateTrackStats() {}
+void BuildVehicleCatalogue() {}
+void BuildTrackCatalogue() {}
+void SelectTrackByName(std::string_view) {}
+void ListMods() {}
+void ListTeams() {}
+void ListHelmets() {}
+void ListNationalities() {}
+bool ModManager::FindModFile(std::string_view, bool) { return false; }

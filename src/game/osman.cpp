@@ -1,0 +1,77 @@
+#include "game/osman.h"
+
+#include "foundation/text.h"
+#include "foundation/tracelog.h"
+#include "game/commandline.h"
+#include "game/game.h"
+#include "input/forcefeedback.h"
+#include "input/hwinput.h"
+#include "ui/options.h"
+
+void ShowMessage(std::string_view text, std::string_view caption) {
+    platform::ShowMessageBox(TranslateText(text), TranslateText(caption));
+}
+
+int OSMan::Enter() {
+    TRACE(2, "Entered OSMan::Enter()");
+    if (!HasOption("+multiple") && !instanceLock.Take(FormatText("Global\\%s_APP_MUTEX_", programName))) {
+        ShowMessage(FormatText("Another instance of %s is already running.", programName), "Error");
+        return 1;
+    }
+    return 0;
+}
+
+void OSMan::Exit() {
+    TRACE(2, "Entered OSMan::Exit()");
+    if (mainWindow) platform::KeepDisplayAwake(false);
+    mainWindow.reset();
+    instanceLock.Release();
+}
+
+bool OSMan::CreateMainWindow(int32_t width, int32_t height, bool visible) {
+    mainWindow = platform::Window::Create(programName, {width, height}, visible);
+    if (!mainWindow) return false;
+    platform::KeepDisplayAwake(true);
+    UpdateClientRect();
+    return true;
+}
+
+void OSMan::PlaceMainWindow(int32_t width, int32_t height, bool windowed) {
+    if (mainWindow) mainWindow->Place({width, height, windowed});
+    UpdateClientRect();
+}
+
+void OSMan::UpdateClientRect() {
+    if (mainWindow) clientRect = mainWindow->GetClientRect();
+}
+
+void OSMan::PumpMessages() {
+    platform::PumpMessages([this](const platform::WindowMessage& message) { WindowProc(message); });
+}
+
+void OSMan::WindowProc(const platform::WindowMessage& message) {
+    using Message = platform::WindowMessage;
+    if (offerToToolBars && offerToToolBars(message)) return;
+    switch (message.kind) {
+        case Message::quit:
+            options->endProgram = true;
+            break;
+        case Message::keyboardFocus:
+            keyboardFocus = applicationActive = message.value != 0;
+            if (applicationActive && game->GetState() == GameState::Run) {
+                forceFeedback->ResetEffects();
+                hwInput->SetWheelRange();
+            }
+            break;
+        case Message::deviceChange:
+            hwInput->OnDeviceChange();
+            break;
+        case Message::mouseMove:
+        case Message::mouseButton:
+        case Message::mouseWheel:
+            hwInput->OnMouseMessage(message);
+            break;
+        default:
+            break;
+    }
+}

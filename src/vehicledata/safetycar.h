@@ -1,0 +1,9 @@
+// What the safety car does in a session that has one.
+#pragma once
+
+class SafetyCar {
+  public:
+    void Deploy(bool waitForLeader);  // lets it drive
+    void SetDeployed(bool on);        // and tells everybody
+};
+inline SafetyCar safetyCar;
