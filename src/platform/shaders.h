@@ -15,15 +15,17 @@ namespace platform {
 
 // One compiled stage: the text of its program, and how it meets the other stage, its vertices and constants.
 struct ShaderCode {
-    struct Variable {  // an input or output
-        std::string declaration, name, semantic, type;
+    struct Variable {                      // an input or output
+        std::string type, name, semantic;  // "vec3" or "vec2[4]"; the semantic ends in its number
     };
     struct Sampler {
+        enum Kind { flat, cube, volume };
         int unit;  // 0 to 15
-        enum Kind { flat, cube, volume } kind;
+        Kind kind;
     };
 
     bool vertex = false;
+    bool clampedColors = false;  // colours between the stages are cut to 0..1, before model 3
     std::string text;
     std::vector<Variable> inputs, outputs;
     std::vector<Sampler> samplers;
@@ -49,10 +51,10 @@ std::optional<std::string> PreprocessShader(const ShaderSource& source, std::str
 
 // --- for the graphics device --------------------------------------------------------------------------
 // The OpenGL 4.5 texts of a pair of stages. Their interface:
-// - attributes lie at `GetAttributeLocation`, absent ones read as (0, 0, 0, 1);
+// - attributes lie at `GetAttributeLocation`; absent ones read as (0, 0, 0, 1), an absent COLOR0 as white;
 // - samplers of pixel shaders are texture units 0 to 15, those of vertex shaders 16 to 31;
 // - constants lie in std140 uniform blocks at the bindings below. The first three of each stage hold as many
-//   vec4, ivec4 and ivec4 (whose x is 0 or 1) as `ShaderCode` says.
+//   vec4, ivec4 and uvec4 (whose x is 0 or 1) as `ShaderCode` says; a block that it does not use is absent.
 enum ConstantBinding {
     vertexFloatBinding = 0,
     vertexIntBinding = 1,
@@ -64,7 +66,7 @@ enum ConstantBinding {
 };
 // The block of that binding: what the device does around the shaders, in std140 layout.
 struct DrawState {
-    float halfPixel[2] = {};           // 1 / target width, -1 / target height
+    float halfPixel[2] = {};           // 1 / viewport width, -1 / viewport height
     float alphaReference = 0;          // 0 to 1
     float alphaTest = 8;               // comparison, 1 never to 8 always
     float viewport[4] = {0, 0, 1, 1};  // x, y, width, height in pixels, for vertices in pixels

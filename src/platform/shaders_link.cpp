@@ -1,0 +1,302 @@
+// A pair of compiled stages to the two program texts that the driver links, and the stages that stand for the
+// old fixed functions.
+//
+// Everything between the stages travels as vec4 with zeroes for what is not written: drivers refuse to link
+// outputs and inputs of different sizes, and inputs that nobody writes.
+#include <set>
+
+#include "platform/shaders.h"
+
+namespace platform {
+namespace {
+
+constexpr int firstLinkTexCoord = 2, firstAttributeTexCoord = 8;
+
+struct NamedLocation {
+    std::string_view semantic;
+    int location;
+};
+// At most 16 of each are certain to exist.
+constexpr NamedLocation linkLocations[] = {{"COLOR0", 0},    {"COLOR1", 1},    {"FOG0", 10},
+                                           {"NORMAL0", 11},  {"TANGENT0", 12}, {"BINORMAL0", 13},
+                                           {"POSITION1", 14}};
+constexpr NamedLocation attributeLocations[] = {{"POSITION0", 0},     {"POSITIONT0", 0}, {"BLENDWEIGHT0", 1},
+                                                {"BLENDINDICES0", 2}, {"NORMAL0", 3},    {"COLOR0", 4},
+                                                {"COLOR1", 5},        {"TANGENT0", 6},   {"BINORMAL0", 7}};
+constexpr int lastLinkLocation = 15;
+
+template <size_t count>
+int FindLocation(const NamedLocation (&list)[count], std::string_view semantic, int firstTexCoord,
+                 int absent) {
+    constexpr std::string_view texCoord = "TEXCOORD";
+    if (semantic.starts_with(texCoord) && semantic.size() == texCoord.size() + 1)
+        return firstTexCoord + (semantic.back() - '0');
+    for (const NamedLocation& entry : list)
+        if (entry.semantic == semantic) return entry.location;
+    return absent;
+}
+int GetLinkLocation(std::string_view semantic) {
+    return FindLocation(linkLocations, semantic, firstLinkTexCoord, lastLinkLocation);
+}
+int GetAttribute(std::string_view semantic) {
+    return FindLocation(attributeLocations, semantic, firstAttributeTexCoord, -1);
+}
+
+// How a variable of a type lies in locations: how many, and which part of each vec4.
+struct Shape {
+    int locations = 1;
+    std::string_view part;
+    bool indexed = false;  // a matrix or an array
+};
+Shape GetShape(std::string_view type) {
+    const auto digit = [&](size_t i) {
+        return i < type.size() && type[i] >= '1' && type[i] <= '9' ? type[i] - '0' : 1;
+    };
+    constexpr std::string_view all = ".xyzw";
+    const size_t bracket = type.find('[');
+    if (bracket != std::string_view::npos)
+        return {digit(bracket + 1), all.substr(0, 1 + size_t(digit(bracket - 1))), true};
+    if (type.starts_with("mat")) return {digit(3), all.substr(0, 1 + size_t(digit(type.size() - 1))), true};
+    return {1, all.substr(0, 1 + size_t(digit(type.size() - 1))), false};
+}
+
+std::string Number(int n) { return std::to_string(n); }
+
+std::string DeclareGlobal(const ShaderCode::Variable& variable) {
+    const size_t bracket = std::min(variable.type.find('['), variable.type.size());
+    return variable.type.substr(0, bracket) + " " + variable.name + variable.type.substr(bracket) + ";\n";
+}
+
+// "name = type(source 0, source 1, ...);"
+template <class GetSource>
+std::string LoadVariable(const ShaderCode::Variable& variable, GetSource getSource) {
+    const Shape shape = GetShape(variable.type);
+    std::string arguments;
+    for (int i = 0; i < shape.locations; ++i)
+        arguments += (i ? ", " : "") + getSource(i) + std::string(shape.part);
+    return "    " + variable.name + " = " + variable.type + "(" + arguments + ");\n";
+}
+
+std::string DeclareConstants(const ShaderCode& code) {
+    const std::string prefix = code.vertex ? "vs_" : "ps_";
+    const int binding = code.vertex ? vertexFloatBinding : pixelFloatBinding;
+    const auto block = [&](int offset, const char* type, char suffix, int registers) {
+        if (registers == 0) return std::string();
+        return "layout(std140, binding = " + Number(binding + offset) + ") uniform " + prefix + suffix +
+               "Block { " + type + " " + prefix + suffix + "[" + Number(registers) + "]; };\n";
+    };
+    return block(0, "vec4", 'f', code.floatRegisters) + block(1, "ivec4", 'i', code.intRegisters) +
+           block(2, "uvec4", 'b', code.boolRegisters) +
+           "layout(std140, binding = " + Number(drawStateBinding) +
+           ") uniform DrawState {\n"
+           "    vec2 halfPixel; float alphaReference; float alphaTest;\n"
+           "    vec4 viewport; vec4 textureFactor; mat4 transform;\n};\n";
+}
+
+std::string MakeVertexText(const ShaderCode& vertex) {
+    std::string declarations, before, after;
+    std::set<int> written;
+    for (const ShaderCode::Variable& input : vertex.inputs) {
+        const int first = GetAttribute(input.semantic);
+        declarations += DeclareGlobal(input);
+        if (first < 0) continue;  // no vertices have it
+        for (int i = 0; i < GetShape(input.type).locations; ++i)
+            declarations +=
+                "layout(location = " + Number(first + i) + ") in vec4 attribute" + Number(first + i) + ";\n";
+        before += LoadVariable(input, [&](int i) { return "attribute" + Number(first + i); });
+    }
+    for (const ShaderCode::Variable& output : vertex.outputs) {
+        declarations += DeclareGlobal(output);
+        if (output.semantic == "POSITION0") {
+            after += "    gl_Position = " + output.name + ";\n";
+        } else if (output.semantic == "PSIZE0") {
+            after += "    gl_PointSize = " + output.name + ";\n";
+        } else {
+            const Shape shape = GetShape(output.type);
+            for (int i = 0; i < shape.locations; ++i) {
+                const int location = GetLinkLocation(output.semantic) + i;
+                if (!written.insert(location).second) continue;
+                const std::string link = "link" + Number(location);
+                declarations += "layout(location = " + Number(location) + ") out vec4 " + link + ";\n";
+                after += "    " + link + " = vec4(0.0);\n    " + link + std::string(shape.part) + " = " +
+                         output.name + (shape.indexed ? "[" + Number(i) + "]" : "") + ";\n";
+            }
+        }
+    }
+    return "#version 450\n" + DeclareConstants(vertex) + declarations + vertex.text + "void main() {\n" +
+           before + "    vs_main();\n" + after +
+           // The old devices have pixel centres at whole coordinates.
+           "    gl_Position.xy += halfPixel * gl_Position.w;\n}\n";
+}
+
+constexpr char alphaTestText[] = R"(
+bool PassesAlphaTest(float alpha) {
+    int test = int(alphaTest);
+    float difference = floor(alpha * 255.0 + 0.5) - floor(alphaReference * 255.0 + 0.5);
+    return test == 8 || (difference < 0.0 ? (test & 1) == 0 && test != 0 : difference > 0.0 ? test >= 5 : test == 3 || test == 4 || test == 7);
+}
+)";
+
+std::string MakePixelText(const ShaderCode& pixel, const ShaderCode& vertex) {
+    std::string declarations, before, after;
+    std::set<int> written, declared;
+    for (const ShaderCode::Variable& output : vertex.outputs)
+        for (int i = 0; i < GetShape(output.type).locations; ++i)
+            written.insert(GetLinkLocation(output.semantic) + i);
+    for (const ShaderCode::Variable& input : pixel.inputs) {
+        declarations += DeclareGlobal(input);
+        before += LoadVariable(input, [&](int i) -> std::string {
+            if (input.semantic == "VPOS0") return "vec4(gl_FragCoord.xy - 0.5, 0.0, 0.0)";
+            if (input.semantic == "VFACE0") return "vec4(gl_FrontFacing ? 1.0 : -1.0)";
+            const int location = GetLinkLocation(input.semantic) + i;
+            if (!written.contains(location)) return "vec4(0.0)";
+            const std::string link = "link" + Number(location);
+            if (declared.insert(location).second)
+                declarations += "layout(location = " + Number(location) + ") in vec4 " + link + ";\n";
+            const bool clamped = pixel.clampedColors && input.semantic.starts_with("COLOR");
+            return clamped ? "clamp(" + link + ", 0.0, 1.0)" : link;
+        });
+    }
+    for (const ShaderCode::Variable& output : pixel.outputs) {
+        declarations += DeclareGlobal(output);
+        if (output.semantic == "DEPTH0") {
+            after += "    gl_FragDepth = " + output.name + ";\n";
+            continue;
+        }
+        const std::string target = "target" + output.semantic.substr(output.semantic.size() - 1);
+        declarations += "layout(location = " + output.semantic.substr(output.semantic.size() - 1) +
+                        ") out vec4 " + target + ";\n";
+        after += "    " + target + std::string(GetShape(output.type).part) + " = " + output.name + ";\n";
+        if (target == "target0") after += "    if (!PassesAlphaTest(target0.a)) discard;\n";
+    }
+    return "#version 450\n" + DeclareConstants(pixel) + declarations + alphaTestText + pixel.text +
+           "void main() {\n" + before + "    ps_main();\n" + after + "}\n";
+}
+
+// --- fixed functions ------------------------------------------------------------------------------------
+
+ShaderCode MakeFixedVertexCode(bool verticesInPixels) {
+    ShaderCode code;
+    code.vertex = true;
+    code.inputs = {{"vec4", "vs_position", verticesInPixels ? "POSITIONT0" : "POSITION0"},
+                   {"vec4", "vs_diffuse", "COLOR0"},
+                   {"vec4", "vs_specular", "COLOR1"}};
+    code.outputs = {{"vec4", "vs_clip", "POSITION0"},
+                    {"vec4", "vs_outDiffuse", "COLOR0"},
+                    {"vec4", "vs_outSpecular", "COLOR1"}};
+    code.text = "void vs_main() {\n    vs_outDiffuse = vs_diffuse;\n    vs_outSpecular = vs_specular;\n";
+    for (int i = 0; i < 4; ++i) {
+        const std::string n = Number(i);
+        code.inputs.push_back({"vec4", "vs_texCoord" + n, "TEXCOORD" + n});
+        code.outputs.push_back({"vec4", "vs_outTexCoord" + n, "TEXCOORD" + n});
+        code.text += "    vs_outTexCoord" + n + " = vs_texCoord" + n + ";\n";
+    }
+    code.text += verticesInPixels
+                     ? "    vec2 place = (vs_position.xy - viewport.xy) / viewport.zw * 2.0 - 1.0;\n"
+                       "    float w = vs_position.w > 0.0 ? 1.0 / vs_position.w : 1.0;\n"
+                       "    vs_clip = vec4(place.x, -place.y, vs_position.z, 1.0) * w;\n}\n"
+                     : "    vs_clip = transform * vec4(vs_position.xyz, 1.0);\n}\n";
+    return code;
+}
+
+std::string StageArgument(int argument, int stage) {
+    constexpr int complement = 0x10, alphaReplicate = 0x20;
+    static const char* const names[] = {"diffuse", "current", "", "textureFactor", "specular"};
+    const int source = argument & 0xF;
+    std::string text = source == 2 ? "texel" + Number(stage) : source < 5 ? names[source] : "current";
+    if (argument & complement) text = "(vec4(1.0) - " + text + ")";
+    if (argument & alphaReplicate) text += ".aaaa";
+    return text;
+}
+
+// The value of an operation on the arguments 1, 2 and 0.
+std::string StageOperation(int operation, const int (&arguments)[3], int stage) {
+    const std::string a = StageArgument(arguments[0], stage), b = StageArgument(arguments[1], stage),
+                      c = StageArgument(arguments[2], stage), texel = "texel" + Number(stage);
+    switch (operation) {
+        case 2:
+            return a;
+        case 3:
+            return b;
+        case 4:
+            return a + " * " + b;
+        case 5:
+            return a + " * " + b + " * 2.0";
+        case 6:
+            return a + " * " + b + " * 4.0";
+        case 7:
+            return a + " + " + b;
+        case 8:
+            return a + " + " + b + " - 0.5";
+        case 9:
+            return "(" + a + " + " + b + " - 0.5) * 2.0";
+        case 10:
+            return a + " - " + b;
+        case 11:
+            return a + " + " + b + " - " + a + " * " + b;
+        case 12:
+            return "mix(" + b + ", " + a + ", diffuse.a)";
+        case 13:
+            return "mix(" + b + ", " + a + ", " + texel + ".a)";
+        case 14:
+            return "mix(" + b + ", " + a + ", textureFactor.a)";
+        case 24:
+            return "vec4(dot(" + a + ".rgb - 0.5, " + b + ".rgb - 0.5) * 4.0)";
+        case 25:
+            return c + " + " + a + " * " + b;
+        case 26:
+            return "mix(" + b + ", " + a + ", " + c + ")";
+        default:
+            return "current";
+    }
+}
+
+}  // namespace
+
+int GetAttributeLocation(std::string_view semantic, int index) {
+    return GetAttribute(std::string(semantic) + Number(index));
+}
+
+ProgramText LinkShaders(const ShaderCode& vertex, const ShaderCode& pixel) {
+    return {MakeVertexText(vertex), MakePixelText(pixel, vertex)};
+}
+
+const ShaderCode& GetFixedVertexCode(bool verticesInPixels) {
+    static const ShaderCode codes[] = {MakeFixedVertexCode(false), MakeFixedVertexCode(true)};
+    return codes[verticesInPixels];
+}
+
+ShaderCode MakeFixedPixelCode(std::span<const FixedStage> stages) {
+    ShaderCode code;
+    code.inputs = {{"vec4", "ps_diffuse", "COLOR0"}, {"vec4", "ps_specular", "COLOR1"}};
+    code.outputs = {{"vec4", "ps_color", "COLOR0"}};
+    code.clampedColors = true;
+    std::string declarations;
+    std::string body = "    vec4 diffuse = ps_diffuse, specular = ps_specular, current = diffuse;\n";
+    std::set<int> texCoords;
+    for (int i = 0; i < int(stages.size()) && stages[size_t(i)].colorOperation > 1; ++i) {
+        const FixedStage& stage = stages[size_t(i)];
+        const std::string n = Number(i);
+        if (stage.textured) {
+            const int set = stage.texCoord & 7;
+            if (texCoords.insert(set).second)
+                code.inputs.push_back({"vec4", "ps_texCoord" + Number(set), "TEXCOORD" + Number(set)});
+            code.samplers.push_back({i, ShaderCode::Sampler::flat});
+            declarations += "layout(binding = " + n + ") uniform sampler2D stage" + n + ";\n";
+            body += "    vec4 texel" + n + " = texture(stage" + n + ", ps_texCoord" + Number(set) + ".xy);\n";
+        } else {
+            body += "    vec4 texel" + n + " = vec4(1.0);\n";
+        }
+        // Colour and alpha both start from what the stage before left.
+        const std::string alpha =
+            stage.alphaOperation > 1
+                ? "(" + StageOperation(stage.alphaOperation, stage.alphaArguments, i) + ").a"
+                : "current.a";
+        body += "    current = clamp(vec4((" + StageOperation(stage.colorOperation, stage.colorArguments, i) +
+                ").rgb, " + alpha + "), 0.0, 1.0);\n";
+    }
+    code.text = declarations + "void ps_main() {\n" + body + "    ps_color = current;\n}\n";
+    return code;
+}
+
+}  // namespace platform

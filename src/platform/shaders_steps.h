@@ -1,0 +1,32 @@
+// The steps from shader source to a compiled stage, each in its own file.
+#pragma once
+
+#include <set>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "platform/shaders.h"
+
+namespace platform {
+
+// Preprocessed assembler source to the high-level dialect, with the function `assemblerEntry`. "#error" in
+// its line stands for what cannot be translated.
+constexpr char assemblerEntry[] = "main";
+std::string TranslateAssembler(const std::string& source);
+
+// The old dialect, already preprocessed, to what today's compiler reads.
+struct ModernSource {
+    std::string text;
+    std::set<std::string> fixedRegisters;  // names of the constants with a float register of their own
+};
+ModernSource ModernizeSource(const std::string& preprocessed);
+
+// Names of the blocks into which integers and booleans are gathered.
+constexpr char intBlockName[] = "IntConstants", boolBlockName[] = "BoolConstants";
+
+// SPIR-V to the text and description of a stage; none with a message.
+std::optional<ShaderCode> TranslateSpirv(const std::vector<uint32_t>& spirv, bool vertex,
+                                         const std::set<std::string>& fixedRegisters, std::string& messages);
+
+}  // namespace platform

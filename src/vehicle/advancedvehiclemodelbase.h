@@ -1,0 +1,239 @@
+// What the rest of the game asks of a car's physics model and tells it. The base class is a model of nothing:
+// it answers every question neutrally and ignores every order, so that a model has only what it supports.
+//
+// Wheels: 0 front left, 1 front right, 2 rear left, 3 rear right. Vectors are in the world unless a comment
+// says otherwise, temperatures in degrees Celsius. References that are returned live until the next step.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <span>
+
+#include "foundation/vector.h"
+
+class VehicleSlot;
+struct PluginWheelTelemetry;  // vehicle/plugintelemetry.h
+struct TerrainMaterial;
+
+// Relative to the chassis. For a wheel that is off: where it lies in the world, and zeroed matrices.
+struct WheelPose {
+    Vec3d position;
+    Matrix33d orientation, upright;
+    double spin = 0;  // rad/s
+};
+
+// The ring of a rigid-ring tyre, relative to its wheel.
+struct TireRingPose {
+    Vec3d position;
+    Matrix33d orientation;
+    double loadedRadius = 0;  // m
+    double deflection = 0, deflectionRate = 0;
+};
+
+// What sound and graphics show of a car's wheels and exhaust. Levels from 0 to 1.
+struct VehicleEffects {
+    struct Wheel {
+        float skid = 0, squeal = 0, heavySkid = 0;
+        int squealSteps = 0;                       // 0 to 16
+        const TerrainMaterial* surface = nullptr;  // none without load
+        float slideSpeed = 0;                      // m/s above 2
+        float brakeGlow = 0;
+    };
+    std::array<Wheel, 4> wheels;
+    std::array<float, 3> exhaust{};  // backfire, light smoke, heavy smoke
+};
+
+// A car's damage and wear as other players get it; the layout is in highdetailvehicle_state.cpp.
+using PackedVehicleState = std::array<uint8_t, 120>;
+
+class AdvancedVehicleModelBase {
+  public:
+    virtual ~AdvancedVehicleModelBase() = default;
+
+    // --- life -------------------------------------------------------------------------------------
+    virtual void Load(VehicleSlot&) {}
+    virtual void Release() {}
+    virtual void Place(const Vec3d& /*position*/, const Vec3d& /*angles*/) {}
+    virtual void StopMotion() {}
+    // To the target time; adaptive: in shorter steps where the forces change fast.
+    virtual void Step(double /*targetTime*/, bool /*adaptive*/) {}
+    virtual double GetTimeStep() const { return 0; }  // s
+    virtual void SetTimeStep(double) {}
+    virtual double GetSimTime() const { return 0; }  // s
+    virtual void SetSimTime(double) {}
+
+    // --- collisions -------------------------------------------------------------------------------
+    virtual void ClearCollisionForce() {}
+    // They act at the reference point in every step until they are changed.
+    virtual void SetCollisionForce(const Vec3d& /*force*/, const Vec3d& /*torque*/) {}
+    virtual void AddCollisionForceAtPoint(const Vec3d& /*point*/, const Vec3d& /*force*/) {}
+    virtual void MoveBy(const Vec3d& /*offset*/, const Matrix33d& /*rotation*/) {}
+    virtual const Vec3d& GetCollisionForce() const { return zeroVector; }
+    virtual const Vec3d& GetCollisionTorque() const { return zeroVector; }
+
+    // --- damage -----------------------------------------------------------------------------------
+    virtual void ReattachPart(int /*wheel*/) {}
+    virtual void DetachPart(int /*wheel*/) {}
+    virtual void ApplyDamage1(double) {}  // front wing and body
+    virtual void ApplyDamage2(double) {}  // body and diffuser
+    virtual void ApplyDamage3(double) {}  // rear wing and diffuser
+    virtual void Repair(bool /*full*/) {}
+    virtual double GetRepairableDamage() const { return 0; }
+    virtual double GetSuspensionDamage() const { return 0; }  // 0 to 1
+
+    // --- means of the last 8 force evaluations ----------------------------------------------------
+    virtual double GetFrontWingHeight() const { return 0; }  // m
+    virtual double GetFrontRideHeight() const { return 0; }  // m
+    virtual double GetRearRideHeight() const { return 0; }   // m
+    virtual double GetDrag() const { return 0; }             // N
+    virtual double GetFrontDownforce() const { return 0; }   // N
+    virtual double GetRearDownforce() const { return 0; }    // N
+
+    // --- controls and drivetrain ------------------------------------------------------------------
+    virtual VehicleSlot* GetSlot() const { return nullptr; }
+    virtual int GetGear() const { return 0; }  // -1 reverse, 0 neutral
+    virtual int GetForwardGears() const { return 0; }
+    virtual double GetSteeringAngle() const { return 0; }  // rad, of the front wheels
+    // After the driver aids.
+    virtual double GetSteering() const { return 0; }
+    virtual double GetThrottle() const { return 0; }
+    virtual double GetBrake() const { return 0; }
+    virtual double GetClutch() const { return 0; }  // 1: open
+    virtual int GetLaunchControlState() const { return 0; }
+    virtual double GetThrottleCut() const { return 0; }   // taken back by the aids
+    virtual double GetEngineTorque() const { return 0; }  // N m
+    // Before the driver aids.
+    virtual double GetUnfilteredSteering() const { return 0; }
+    virtual double GetUnfilteredThrottle() const { return 0; }
+    virtual double GetUnfilteredBrake() const { return 0; }
+    virtual double GetUnfilteredClutch() const { return 0; }
+    virtual double GetDrivelineRPM() const { return 0; }        // gearbox side of the clutch
+    virtual double GetEngineSpeed() const { return 0; }         // rad/s
+    virtual double GetEngineSpeedLimited() const { return 0; }  // within what the engine can turn
+    virtual double GetRevLimit() const { return 0; }            // rad/s
+    virtual double GetFuel() const { return 0; }                // l
+    virtual double GetFuelMass() const { return 0; }            // kg
+    virtual double GetSteeringTorque() const { return 0; }      // N m
+    virtual double GetForceFeedbackTorque() const { return 0; }
+    virtual double GetClutchTorque() const { return 0; }  // N m, what the closed clutch holds
+    virtual void SetClutchTorque(double) {}
+    virtual double GetDrivenWheelSpeed() const { return 0; }
+    virtual double GetDrivetrainTorque() const { return 0; }  // N m
+
+    // --- wheels -----------------------------------------------------------------------------------
+    virtual double GetWheelSpin(int /*wheel*/) const { return 0; }               // rad/s
+    virtual double GetTireSlideSpeed(int /*wheel*/) const { return 0; }          // m/s
+    virtual double GetTireGripLimit(int /*wheel*/) const { return 0; }           // N
+    virtual double GetTireGripUsed(int /*wheel*/) const { return 0; }            // 0 to 1
+    virtual double GetBrakeTemperatureKelvin(int /*wheel*/) const { return 0; }  // K
+    virtual double GetTireLoad(int /*wheel*/) const { return 0; }                // N
+    virtual double GetTireWear(int /*wheel*/) const { return 0; }                // 1 new, 0 worn through
+    virtual double GetTireTemperature(int /*wheel*/, int /*zone*/) const { return 0; }
+    virtual double GetTireTemperatureMean(int /*wheel*/) const { return 0; }
+    virtual double GetBrakeTemperature(int /*wheel*/) const { return 0; }
+    virtual void ResetMaxContactForce() {}
+
+    // --- engine -----------------------------------------------------------------------------------
+    virtual bool IsStarterRunning() const { return false; }
+    virtual double GetStarterTime() const { return 0; }  // s left
+    virtual void AdvanceStarter(double /*seconds*/) {}
+    virtual bool IsOilOverheated() const { return false; }
+    virtual bool IsEngineBlown() const { return false; }
+    virtual double GetEngineFailureEffect1() const { return 0; }
+    virtual double GetEngineFailureEffect2() const { return 0; }
+    virtual double GetEngineFailureEffect3() const { return 0; }
+    virtual double GetOilTemperature() const { return 0; }
+    virtual double GetOilGauge() const { return 0; }  // pressure
+    virtual double GetWaterTemperature() const { return 0; }
+    virtual double GetWaterGauge() const { return 0; }
+    virtual double GetFuelPressure() const { return 0; }
+
+    // --- settings ---------------------------------------------------------------------------------
+    virtual double GetDamageScale() const { return 0; }                      // the radiator setting in use
+    virtual void SetWheelSetupValue(int /*wheel*/, int /*kind*/, double) {}  // GarageSetup::OfWheel
+    virtual void SetSetupValue(int /*kind*/, double) {}                      // GarageSetup::General
+    virtual void SetFuel(double) {}
+    virtual void SetTireWear(int /*wheel*/, double) {}
+    virtual void SetTireCompound(int /*wheel*/, int /*compound*/) {}
+    virtual void ToggleSpeedLimiter() {}
+    virtual void SetSpeedLimiter(bool /*on*/, bool /*silent*/) {}
+    virtual bool IsSpeedLimiterOn() const { return false; }
+    virtual bool HasSpeedLimiter() const { return false; }
+    virtual bool IsFirstInputFilterHeld() const { return false; }
+    virtual bool IsSecondInputFilterHeld() const { return false; }
+    virtual void AdjustFrontAntiSway(int /*steps*/) {}
+    virtual void AdjustRearAntiSway(int /*steps*/) {}
+    virtual void AdjustBrakeBias(int /*steps*/) {}
+    virtual void AdjustEngineBoost(int /*steps*/) {}
+    virtual void ApplyMaxEngineBoost() {}
+    virtual void ApplySelectedEngineBoost() {}
+    // Reason: 0 a sequential shift, 1 a direct choice, 4 automatic.
+    virtual void RequestGear(int /*gear*/, int /*reason*/) {}
+    virtual int GetBrakeBiasSetting() const { return 0; }
+    virtual int GetEngineBoostSetting() const { return 0; }
+    virtual int GetFrontCompound() const { return 0; }
+    virtual int GetRearCompound() const { return 0; }
+
+    // --- wheels, as they are shown ----------------------------------------------------------------
+    virtual double GetWheelHeight(int /*wheel*/) const { return 0; }  // m, in the chassis frame
+    virtual WheelPose GetWheelPose(int /*wheel*/) const { return {}; }
+    virtual TireRingPose GetTireRingPose(int /*wheel*/) const { return {}; }
+    // One packed word for each node of the tyre's ring, from the first one on.
+    virtual void GetTireContactSamples(int /*wheel*/, int /*first*/, std::span<uint16_t> out) const {
+        for (uint16_t& sample : out) sample = 0;
+    }
+    virtual double GetSpringTravel(int /*wheel*/) const { return 0; }  // m
+    virtual void SetWheelSurface(int /*wheel*/, const TerrainMaterial*) {}
+    virtual const TerrainMaterial* GetWheelSurface(int /*wheel*/) const { return nullptr; }
+    virtual void SetWheelRotation(int /*wheel*/, double /*angle*/) {}  // rad
+    virtual double GetWheelRotation(int /*wheel*/) const { return 0; }
+    virtual bool IsTirePunctured(int /*wheel*/) const { return false; }
+    virtual void GetWheelTelemetry(int /*wheel*/, PluginWheelTelemetry&) const {}
+    virtual double GetTirePickup(int /*wheel*/) const { return 0; }  // dirt on the tyre, 0 to 1
+
+    // --- chassis ----------------------------------------------------------------------------------
+    virtual const Vec3d& GetReferencePoint() const { return zeroVector; }  // in the chassis frame
+    virtual Vec3d GetReferencePointWorld() const { return {}; }
+    virtual const Matrix33d& GetOrientation() const { return identityMatrix; }
+    virtual const Vec3d& GetVelocity() const { return zeroVector; }
+    virtual Vec3d GetAcceleration() const { return {}; }
+    virtual Vec3d GetAngularAcceleration() const { return {}; }
+    virtual const Vec3d& GetAngularVelocity() const { return zeroVector; }
+    struct HeadPose {
+        Vec3 position, angles;
+    };
+    virtual HeadPose GetDriverHeadPose() const { return {}; }
+
+    // --- orders -----------------------------------------------------------------------------------
+    virtual void ToggleEngine() {}
+    virtual void RequestEngineStart() {}
+    virtual bool IsEngineRunning() const { return false; }
+    virtual void StartEngine(bool /*instant*/) {}
+    virtual void StopEngine() {}
+    virtual void BlowEngine() {}
+    // The car goes on at this speed, in a gear that fits.
+    virtual void SetVelocity(const Vec3d&) {}
+    virtual void SetHoldState(int) {}  // 2: held by the pit crew, 0: free
+    virtual int GetHoldState() const { return 0; }
+    // Lifts the car at its four corners by these heights, in m; all 0 lets it go.
+    virtual void SetAnchors(const std::array<double, 4>& /*heights*/) {}
+    virtual void SetWheelDamage(int /*wheel*/, double) {}  // negative: repairs
+    virtual void PunctureTire(int /*wheel*/) {}
+    virtual void SetPackedState(const PackedVehicleState&) {}
+    virtual PackedVehicleState GetPackedState() const { return {}; }
+    virtual void ApplyDriverAids() {}
+    virtual int GetDriverAid(int /*aid*/) const { return 0; }
+    virtual void GetWheelEffects(VehicleEffects&) const {}
+
+    // --- development displays, main thread --------------------------------------------------------
+    virtual void DrawTireContactDisplay() {}
+    virtual int GetEditorMode() const { return 0; }
+    virtual void DrawDebugOverlay() {}
+    virtual void DrawEditorOverlay(int /*mode*/) {}
+    virtual bool IsUnderSpecialControl() const { return false; }
+    virtual void SetUnderSpecialControl(bool) {}
+
+  private:
+    static constexpr Vec3d zeroVector{};
+    static constexpr Matrix33d identityMatrix{};
+};

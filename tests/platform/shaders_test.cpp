@@ -1,0 +1,71 @@
+#include "platform/shaders.h"
+
+#include <gmock/gmock.h>
+
+using namespace platform;
+using testing::HasSubstr;
+
+namespace {
+
+ShaderSource MakeSource(std::string_view text, std::string_view entry, std::string_view profile) {
+    ShaderSource source;
+    source.text = text;
+    source.fileName = "PAINT.FX";
+    source.entry = entry;
+    source.profile = profile;
+    source.include = [](std::string_view name) -> std::optional<std::string> {
+        if (name == "wrong.fxh") return "float4 Wrong() {\n return nothing;\n}\n";
+        if (name != "common.fxh") return std::nullopt;
+        return "float4 Common() { return 1; }\nfloat4 second;\n";
+    };
+    return source;
+}
+
+TEST(Shaders, TellWhereASourceIsWrong) {
+    struct Case {
+        const char *text, *message;
+    } cases[] = {
+        {"float4 main() : COLOR\n{\n    return unknownName;\n}\n", "PAINT.FX:3: 'unknownName'"},
+        {"#include \"common.fxh\"\nbool b : register(b1);\nfloat4 main() : COLOR\n{\n    return oops;\n}\n",
+         "PAINT.FX:5: 'oops'"},
+        {"#include \"missing.fxh\"\nfloat4 main() : COLOR { return 1; }\n", "missing.fxh"},
+        {"float4 other() : COLOR { return 1; }\n", "PAINT.FX has no function main"},
+        {"#include \"wrong.fxh\"\nfloat4 main() : COLOR { return 1; }\n", "wrong.fxh:2: 'nothing'"},
+    };
+    for (const Case& one : cases) {
+        std::string messages;
+        EXPECT_FALSE(CompileShader(MakeSource(one.text, "main", "ps_3_0"), messages)) << one.text;
+        EXPECT_THAT(messages, HasSubstr(one.message));
+    }
+    ShaderSource assembler = MakeSource("ps_1_1\ntex t0 ; it's read\nblend r0, t0\n", "", "ps_1_1");
+    assembler.assembler = true;
+    std::string messages;
+    EXPECT_FALSE(CompileShader(assembler, messages));
+    EXPECT_THAT(messages, HasSubstr("PAINT.FX:3"));
+    EXPECT_THAT(messages, HasSubstr("unknown instruction blend"));
+}
+
+TEST(Shaders, AreKeptAndReadBackWhole) {
+    std::string messages;
+    const auto code = CompileShader(
+        MakeSource("sampler map : register(s2); float4 tint : register(c6);\n"
+                   "float4 main(float2 uv : TEXCOORD1) : COLOR { return texCUBE(map, uv.xyy) * tint; }",
+                   "main", "ps_2_0"),
+        messages);
+    ASSERT_TRUE(code) << messages;
+    const std::string saved = code->Save();
+    const auto read = ShaderCode::Load(saved);
+    ASSERT_TRUE(read);
+    EXPECT_EQ(read->Save(), saved);
+    EXPECT_EQ(read->floatRegisters, 7);
+    ASSERT_EQ(read->samplers.size(), 1u);
+    EXPECT_EQ(read->samplers[0].unit, 2);
+    EXPECT_EQ(read->samplers[0].kind, ShaderCode::Sampler::cube);
+    for (size_t length = 0; length < saved.size(); length += 7)
+        EXPECT_FALSE(ShaderCode::Load(std::string_view(saved).substr(0, length))) << length;
+    std::string damaged = saved;
+    damaged.replace(damaged.find("0 1 7"), 5, "0 1 9999");
+    EXPECT_FALSE(ShaderCode::Load(damaged));
+}
+
+}  // namespace
