@@ -56,25 +56,26 @@ class EventQueue {
     ~EventQueue() { Clear(); }
 
     // For any thread. A full queue gives up its first surface event (Misc::Gripline), else its oldest event.
-    [[nodiscard]] EventHandle AddEvent() { return {this, pool.Get()}; }
+    [[nodiscard]] EventHandle AddEvent();
     // The next event without removing it; none at the end. Start at position 0.
     const GameEvent* ReadNext(int& position) const;
     int Count() const;
 
     // For the thread that processes the queue, which becomes its owner.
-    void MergePending();                // takes in what other threads added
-    std::vector<GameEvent*> TakeAll();  // empties it; the records go back with Release
-    void Release(const std::vector<GameEvent*>& events) { pool.Return(events); }
-    void Clear();  // drops everything, also what other threads added
+    void MergePending();                            // takes in what other threads added
+    void TakeAll(std::vector<GameEvent*>& events);  // empties it; the records go back to the pool
+    void Clear();                                   // drops everything, also what other threads added
 
   private:
     friend EventHandle;
+    friend class EventQueues;
     void Submit(GameEvent* event);
     void Append(GameEvent* event);  // under the lock
 
     EventPool& pool;
     mutable std::mutex lock;
     std::vector<GameEvent*> entries, handedOver;
+    std::vector<GameEvent*> spare;  // room for the next processing
     std::atomic<std::thread::id> owner{std::this_thread::get_id()};
 };
 
@@ -94,8 +95,9 @@ class EventQueues : public GameComponent {
 
   private:
     static constexpr int vfxCapacity = 128;
+    void HandOverVfx(GameEvent* event);
     std::mutex vfxLock;
-    std::vector<GameEvent*> vfx;
+    std::vector<GameEvent*> vfx, vfxSpare;
 };
 inline EventQueues* eventQueues = nullptr;
 

@@ -101,11 +101,3 @@ struct LevelAndRatio {
 // as they are.
 void PackLocationEvent(GameEvent& event);
 void UnpackLocationEvent(GameEvent& event);
-
-// The 15-byte location of far vehicles.
-inline constexpr int simpleLocationSize = 15;
-using SimpleLocation = std::array<uint8_t, simpleLocationSize>;
-[[nodiscard]] SimpleLocation PackSimpleLocation(const uint8_t* fullPayload);
-// A full location of a vehicle in neutral made from it, and a stored one brought up to date.
-[[nodiscard]] GameEvent ExpandSimpleLocation(int slot, const SimpleLocation& location, float time);
-void MergeSimpleLocation(const SimpleLocation& location, GameEvent& full, float time);
