@@ -1,10 +1,15 @@
 // The AI driver of a slot.
 #pragma once
 
+class VehicleSlot;
+
 class AIDriver {
   public:
     AIDriver();
     ~AIDriver();
+
+    VehicleSlot* slot = nullptr;
+    void Restart(bool reload);
 
     // Simulation thread, every eighth step, in this order for all slots.
     void ClearWaypointOccupancy();

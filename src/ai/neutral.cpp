@@ -21,3 +21,4 @@ void AIDriver::Update() {}
 void Dialog::Load() {}
 void Dialog::Clear() {}
 void WaypointEditor::Update() {}
+void AIDriver::Restart(bool) {}

@@ -1,5 +1,6 @@
 // Answers for what is not built yet: the pieces that stand here are missing.
 #include "collision/collisionpass.h"
+#include "collision/collobjects.h"
 #include "collision/searchgrid.h"
 
 #include "foundation/tracelog.h"
@@ -11,3 +12,7 @@ void CollisionContactPass(double) {}
 void CollisionImpulsePass() {}
 void PostCollisionObjectStates() {}
 void UpdateObjectGraphics(double) {}
+
+void LoadCollisionObjects() {}
+void PlaceCollisionObjects() {}
+void ReleaseCollisionObjects() {}

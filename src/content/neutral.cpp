@@ -1,6 +1,8 @@
 // Answers for what is not built yet: the pieces that stand here are missing.
 #include "content/career.h"
 #include "content/contentlists.h"
+#include "content/nationality.h"
+#include "content/opponentfield.h"
 #include "content/trackcatalogue.h"
 #include "content/vehiclecatalogue.h"
 
@@ -24,3 +26,7 @@ void ListTeams() {}
 void ListHelmets() {}
 void ListNationalities() {}
 bool ModManager::FindModFile(std::string_view, bool) { return false; }
+int GetNationalityIndex(std::string_view) { return 0; }
+void BuildSinglePlayerField(std::string_view) {}
+void SetUpSafetyCar() {}
+int FindVehicleIndex(std::string_view) { return -1; }

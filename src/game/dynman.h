@@ -48,7 +48,6 @@ class DynMan : public GameComponent {
     VehicleSlot* GetViewedSlot() const { return viewedSlot; }
     int GetPlayerMapIndex() const { return FindMapIndex(playerSlot); }
     int GetViewedMapIndex() const { return FindMapIndex(viewedSlot); }
-    bool localPlayer = true;  // this process drives a player's vehicle; off on a dedicated server
 
     bool keepCurrentField = false;  // Init keeps the vehicles that are there
 
@@ -64,7 +63,13 @@ class DynMan : public GameComponent {
 
     // --- rules ---
     const DraftingParams* FindDraftingParams(DraftingParams values);  // unset values take their default
-    int GetRearFlapState(const VehicleSlot& slot) const;              // it may open at 2
+    // Where the track allows the rear flap, and what each slot has earned there: 0 nothing, 2 it may open.
+    struct RearFlapZone {
+        std::array<uint8_t, VehicleSlot::count> states{};
+    };
+    std::vector<RearFlapZone> rearFlapZones;  // none: allowed everywhere
+    bool rearFlapsInSession = true;
+    int GetRearFlapState(const VehicleSlot& slot) const;
     void ClearRearFlapStates();
 
     // The time that standings show: best lap, or in a race the total.

@@ -35,7 +35,7 @@ class PlayerFile : public GameComponent, public ProfileSettings {
     // even a new profile can be written.
     [[nodiscard]] bool LoadProfile();
     [[nodiscard]] bool LoadFile(std::string_view path);  // a .PLR file below the user-data folder
-    // The old file is replaced only once the new one is complete.
+    // The old file is replaced only once the new one is complete. True also when there is no profile yet.
     [[nodiscard]] bool Save();
     [[nodiscard]] bool CreateProfile(std::string_view name);
     [[nodiscard]] bool SaveCareerStatus();
@@ -56,7 +56,13 @@ class PlayerFile : public GameComponent, public ProfileSettings {
     bool noPlayer = false, spectate = false;
 
   private:
-    std::string profileName;
-    std::string wantedProfile;
+    void ResetToDefaults();
+    void ApplyCommandLine();
+    void SetProfileName(std::string_view name);
+    std::string GetCareerFile() const;
+
+    std::string profileName;  // as its files are named
+    std::string driverName;   // the same as the player typed it
+    std::string wantedProfile, commandLine;
 };
 inline PlayerFile* playerFile = nullptr;

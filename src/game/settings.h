@@ -51,6 +51,8 @@ class SettingsList {
     void Read(SmartFile& file);
     // The section text, then all entries with a key, or only those that differ from their saved values.
     bool Write(SmartFile& file, std::string_view section, bool all) const;
+    // The same into a file that replaces the old one only once it is complete.
+    [[nodiscard]] bool Save(std::string_view path, std::string_view section) const;
     void RevertAll();
     void CommitAll();
     const std::vector<BasePF*>& GetEntries() const { return entries; }
@@ -85,7 +87,11 @@ class PFData : public BasePF {
 
     operator T() const { return current; }
     // Stores the value that is nearest in the entry's range, and gives it.
-    T SetClamped(T value) { return current = value < minimum ? minimum : value > maximum ? maximum : value; }
+    T SetClamped(T value) {
+        if constexpr (std::is_floating_point_v<T>)
+            if (value != value) return current;  // no number
+        return current = value < minimum ? minimum : value > maximum ? maximum : value;
+    }
 
     void Write(SmartFile& file) const override;
     bool Parse(std::string_view valueText) override;

@@ -104,8 +104,6 @@ class VehicleSlot {
     bool locationFlag = false;
     uint32_t statusBits = 0;  // 24 bits
 
-    int GetIndex() const { return index; }
-    void SetSlotIndex(int slot);
     // Gives the records their way back to this slot; also after they were exchanged.
     void LinkParts();
     bool IsInUse() const { return GetControlMode() != unloadedVehicle; }

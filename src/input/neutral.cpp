@@ -1,4 +1,5 @@
 // Answers for what is not built yet: the pieces that stand here are missing.
+#include "input/controller.h"
 #include "input/forcefeedback.h"
 #include "input/hwinput.h"
 
@@ -23,3 +24,8 @@ float ForceFeedback::GetResetInterval() const { return 0; }
 
 bool IsControlActive(int32_t) { return false; }
 bool IsFrameControlActive(int32_t) { return false; }
+
+void Controller::LoadForProfile(std::string_view) {}
+bool Controller::CreateFile(std::string_view, std::string_view, bool) { return true; }
+bool Controller::LoadForDevice() { return false; }
+bool Controller::Save(std::string_view) { return true; }

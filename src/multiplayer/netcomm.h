@@ -21,6 +21,7 @@ class NetComm : public GameComponent {
     void OnGameStateChange(int32_t state);
     [[nodiscard]] int32_t GetNetworkRole() const;  // 0 none, 1 and 2 hosting, 3 client, 5 joining
     [[nodiscard]] bool IsServer() const;           // a dedicated server
+    [[nodiscard]] int32_t GetLocalNodeId() const;  // this instance among the nodes of the session
     [[nodiscard]] double GetLocationSendInterval(int32_t slot) const;  // s, of a slot's vehicle
     void BuildQualifyingOrder();
     void ApplyServerQualifyingOrder();

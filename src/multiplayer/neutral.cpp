@@ -22,3 +22,4 @@ void NetComm::BuildQualifyingOrder() {}
 void NetComm::ApplyServerQualifyingOrder() {}
 void NetComm::DropParcFermeSetups() {}
 DedicatedServer::Clock DedicatedServer::GetClock() const { return {}; }
+int32_t NetComm::GetLocalNodeId() const { return 0; }

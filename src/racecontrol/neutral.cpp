@@ -1,6 +1,9 @@
 // Answers for what is not built yet: the pieces that stand here are missing.
 #include "racecontrol/pitman.h"
+#include "racecontrol/results.h"
 #include "racecontrol/steward.h"
+#include "racecontrol/trackorder.h"
+#include "racecontrol/vehiclepitstate.h"
 #include "racecontrol/vehiclescoring.h"
 
 #include "foundation/tracelog.h"
@@ -21,3 +24,10 @@ VehicleScoring::VehicleScoring() = default;
 VehicleScoring::~VehicleScoring() = default;
 void VehicleScoring::CheckTrackLimits() {}
 void VehicleScoring::CheckBlueFlags() {}
+
+VehiclePitState::VehiclePitState() = default;
+VehiclePitState::~VehiclePitState() = default;
+
+std::string_view VehicleScoring::GetDNFReasonName(int32_t) { return "DNF"; }
+void TrackOrder::BuildFromGrid() {}
+void AddResultsStreamEntry(std::string_view, std::string_view, std::string_view) {}

@@ -2,6 +2,8 @@
 #pragma once
 
 #include <cstdint>
+#include <string>
+#include <vector>
 
 #include "foundation/engineerror.h"
 
@@ -17,7 +19,16 @@ class Steward : public GameComponent {
     void WriteSessionResults();
     void Post();
 
-    int32_t startType = 0;  // 0 standing start, 1 formation lap then standing start, 2 rolling start
+    bool halfDistance = false;          // the session has run half its distance or time
+    int32_t startType = 0;              // 0 standing, 1 formation lap and standing, 2 rolling
+    bool pitOrderByQualifying = false;  // the pits are given by grid places
+    bool pitBoxNumbersStale = false;    // a vehicle has got another pit
+
+    struct PitGroup {
+        std::string name;
+        int32_t share = 1;  // vehicles that it takes
+    };
+    std::vector<PitGroup> pitGroups;  // of the track
 };
 
 inline Steward* steward = nullptr;

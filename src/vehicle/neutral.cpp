@@ -12,3 +12,4 @@ void Vehicle::UpdateBrakeTemperatures() {}
 void Vehicle::PostTerrainEvent() {}
 void Vehicle::FillFrameState() {}
 void Vehicle::SetReferencePose(const Vec3&, const Vec3&, bool) {}
+void Vehicle::LinkSlot(VehicleSlot&) {}

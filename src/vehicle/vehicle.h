@@ -5,12 +5,14 @@
 #include <mutex>
 
 #include "foundation/vector.h"
+class VehicleSlot;
 
 class Vehicle {
   public:
     Vehicle();
     ~Vehicle();
 
+    void LinkSlot(VehicleSlot& owner);
     int32_t controlMode = -1;  // `ControlMode` of its slot
 
     // Places it; `drop`: onto the ground below.

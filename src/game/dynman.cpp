@@ -1,0 +1,132 @@
+#include "game/dynman.h"
+
+#include "collision/collobjects.h"
+#include "content/opponentfield.h"
+#include "foundation/keyvalue.h"
+#include "foundation/text.h"
+#include "game/game.h"
+#include "game/plrfile.h"
+#include "multiplayer/netcomm.h"
+#include "racecontrol/trackorder.h"
+#include "racecontrol/vehiclescoring.h"
+#include "vehicle/vehicle.h"
+
+DynMan::DynMan() {
+    slotMap.reserve(VehicleSlot::fieldCount);
+    for (int i = 0; i < VehicleSlot::count; ++i) slots[size_t(i)].index = i;
+}
+DynMan::~DynMan() = default;
+
+// --- slots ----------------------------------------------------------------------------------------
+VehicleSlot* DynMan::GetSlot(int i) const {
+    return i >= 0 && i < GetActiveCount() ? slotMap[size_t(i)] : nullptr;
+}
+
+void DynMan::BuildSlotMap() {
+    slotMap.clear();
+    for (VehicleSlot& slot : slots)
+        if (slot.IsInUse() && !slot.IsSafetyCar()) slotMap.push_back(&slot);
+}
+
+void DynMan::ResetAllSlots() {
+    for (VehicleSlot& slot : slots) {
+        if (slot.IsInUse()) slot.Unload();
+        slot.vehicle->controlMode = unloadedVehicle;
+    }
+    BuildSlotMap();
+}
+
+int DynMan::FindMapIndex(const VehicleSlot* slot) const {
+    const auto found = std::find(slotMap.begin(), slotMap.end(), slot);
+    return found == slotMap.end() ? noSlot : int(found - slotMap.begin());
+}
+
+bool IsPlayerVehicleActive() {
+    const VehicleSlot* player = dynMan->GetPlayerSlot();
+    if (!game->PlayerVehicleFlag || !player) return false;
+    return player->GetControlMode() != unloadedVehicle && player->GetControlMode() != remoteVehicle;
+}
+
+// --- life -----------------------------------------------------------------------------------------
+bool DynMan::Init() {
+    if (!keepCurrentField && !IsNetworkGame()) BuildSinglePlayerField(playerFile->GetVehicleFilter());
+    SetUpSafetyCar();
+    LoadCollisionObjects();  // with the vehicles' entries in them, so before the vehicles
+    for (VehicleSlot& slot : slots)
+        if (slot.IsInUse() && !slot.Init()) return false;
+    if (playerSlot) playerSlot->playerControl = true;
+    return true;
+}
+
+void DynMan::Restart() {
+    PlaceCollisionObjects();
+    for (VehicleSlot& slot : slots)
+        if (slot.IsInUse()) slot.Restart(true, true);
+    trackOrder.BuildFromGrid();
+}
+
+void DynMan::Post() {
+    for (VehicleSlot& slot : slots)
+        if (slot.IsInUse()) slot.Unload();
+    ReleaseCollisionObjects();
+}
+
+// --- rules ----------------------------------------------------------------------------------------
+const DraftingParams* DynMan::FindDraftingParams(DraftingParams values) {
+    struct Default {
+        const char* name;
+        float DraftingParams::*value;
+        float standard;
+    };
+    constexpr Default defaults[] = {
+        {"BaseDropoff", &DraftingParams::baseDropoff, 0.195f},
+        {"LeadingExponent", &DraftingParams::leadingExponent, 2},
+        {"FollowingExponent", &DraftingParams::followingExponent, 2},
+        {"VehicleWidth", &DraftingParams::vehicleWidth, 1.9f},
+        {"SideEffect", &DraftingParams::sideEffect, 0.35f},
+        {"SideLeadingExponent", &DraftingParams::sideLeadingExponent, 2},
+        {"SideFollowingExponent", &DraftingParams::sideFollowingExponent, 5},
+    };
+    const KeyValueNode* group = contentSettings.root.Find("Drafting");
+    for (const Default& entry : defaults) {
+        float& value = values.*entry.value;
+        if (value != DraftingParams::unset) continue;
+        const auto text = group ? group->GetValue(entry.name) : std::nullopt;
+        value = text ? std::strtof(std::string(*text).c_str(), nullptr) : entry.standard;
+    }
+    const auto found = std::find(draftingParams.begin(), draftingParams.end(), values);
+    return found != draftingParams.end() ? &*found : &draftingParams.emplace_back(values);
+}
+
+int DynMan::GetRearFlapState(const VehicleSlot& slot) const {
+    constexpr int mayOpen = 2;
+    if (!rearFlapsInSession) return 0;
+    if (rearFlapZones.empty()) return mayOpen;
+    int state = 0;
+    for (const RearFlapZone& zone : rearFlapZones)
+        if (size_t(slot.index) < zone.states.size())
+            state = std::max(state, int(zone.states[size_t(slot.index)]));
+    return state;
+}
+
+void DynMan::ClearRearFlapStates() {
+    for (RearFlapZone& zone : rearFlapZones) zone.states.fill(0);
+}
+
+std::string DynMan::FormatVehicleTime(const VehicleSlot& slot) const {
+    const VehicleScoring& scoring = *slot.scoring;
+    const bool race = game->IsRaceSession();
+    const float shown = race ? scoring.finishTime : scoring.bestLap;
+    const int milliseconds = int(std::lround(shown * 1000));  // rounded first: no 60 seconds
+    const int minutes = milliseconds / 60000;
+    const double seconds = milliseconds % 60000 / 1000.0;
+    std::string text = "--:--.---";
+    if (race && scoring.finishStatus == finishedVehicle && scoring.laps > 0)
+        text = FormatText("%d:%02d:%06.3f", minutes / 60, minutes % 60, seconds);
+    else if (!race && scoring.bestLap > 0)
+        text = FormatText("%d:%06.3f", minutes, seconds);
+    if (scoring.finishStatus == disqualifiedVehicle) text += " " + TranslateText("DQ");
+    if (race && scoring.finishStatus == retiredVehicle)
+        text += " " + TranslateText(VehicleScoring::GetDNFReasonName(scoring.retirementReason));
+    return text;
+}

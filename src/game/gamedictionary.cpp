@@ -1,0 +1,54 @@
+#include "game/gamedictionary.h"
+
+#include <clocale>
+
+#include "foundation/smartfile.h"
+#include "foundation/text.h"
+
+namespace {
+
+constexpr std::string_view localeKey = "__OSC_LOCALE_STRING";
+
+bool TranslateForText(std::string_view text, std::string& translation) {
+    const auto found = gameDictionary ? gameDictionary->Translate(text) : std::nullopt;
+    if (found) translation = *found;
+    return found.has_value();
+}
+
+// A line has the form "key", =, "text". Either text may hold quotes and commas of its own.
+std::optional<std::pair<std::string_view, std::string_view>> SplitLine(std::string_view line) {
+    constexpr std::string_view between = "\", =, \"";
+    line = TrimBlanks(line);
+    const size_t at = line.find(between);
+    if (at == std::string_view::npos || !line.starts_with('"') || !line.ends_with('"')) return {};
+    const size_t start = at + between.size();
+    if (line.size() <= start) return {};
+    return std::pair{line.substr(1, at - 1), line.substr(start, line.size() - 1 - start)};
+}
+
+}  // namespace
+
+GameDictionary::GameDictionary() { translateHook = TranslateForText; }
+GameDictionary::~GameDictionary() { translateHook = nullptr; }
+
+bool GameDictionary::Load(std::string_view fileName) {
+    SmartFile file;
+    if (!file.OpenRead(fileName)) return false;
+    std::vector<Entry> read;
+    for (std::string line; file.Gets(line);)
+        if (const auto pair = SplitLine(line))
+            read.push_back({std::string(pair->first), std::string(pair->second)});
+    std::stable_sort(read.begin(), read.end(),
+                     [](const Entry& a, const Entry& b) { return a.text < b.text; });
+    entries = std::move(read);
+    if (const auto locale = Translate(localeKey)) std::setlocale(LC_CTYPE, std::string(*locale).c_str());
+    return true;
+}
+
+std::optional<std::string_view> GameDictionary::Translate(std::string_view text) const {
+    const auto found =
+        std::lower_bound(entries.begin(), entries.end(), text,
+                         [](const Entry& entry, std::string_view key) { return entry.text < key; });
+    if (found == entries.end() || found->text != text) return {};
+    return found->translation;
+}

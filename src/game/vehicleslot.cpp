@@ -1,0 +1,135 @@
+#include "game/vehicleslot.h"
+
+#include "ai/aidriver.h"
+#include "content/nationality.h"
+#include "content/vehiclecatalogue.h"
+#include "foundation/keyvalue.h"
+#include "foundation/text.h"
+#include "game/dynman.h"
+#include "game/game.h"
+#include "racecontrol/results.h"
+#include "racecontrol/steward.h"
+#include "racecontrol/vehiclepitstate.h"
+#include "racecontrol/vehiclescoring.h"
+#include "vehicle/vehicle.h"
+#include "vehicledata/vehicleupgrades.h"
+
+namespace {
+constexpr int longestName = 63, longestNumber = 7;
+}
+
+VehicleSlot::VehicleSlot()
+    : vehicle(std::make_unique<Vehicle>()),
+      scoring(std::make_unique<VehicleScoring>()),
+      pitState(std::make_unique<VehiclePitState>()),
+      aiDriver(std::make_unique<AIDriver>()),
+      upgrades(std::make_unique<UpgradeList>()) {
+    LinkParts();
+}
+VehicleSlot::~VehicleSlot() = default;
+
+void VehicleSlot::LinkParts() {
+    vehicle->LinkSlot(*this);
+    scoring->slot = pitState->slot = aiDriver->slot = this;
+}
+
+ControlMode VehicleSlot::GetControlMode() const { return ControlMode(vehicle->controlMode); }
+bool VehicleSlot::IsPlayer() const { return dynMan->GetPlayerSlot() == this; }
+bool VehicleSlot::IsFollowing() const {
+    constexpr int followingSafetyCar = 10, rollingStart = 2;
+    return scoring->phase == followingSafetyCar ||
+           (game->GetSessionPhase() == SessionPhase::formationLap && steward->startType == rollingStart);
+}
+
+// --- vehicle and drivers --------------------------------------------------------------------------
+void VehicleSlot::SetVehicle(int catalogueIndex) {
+    vehicleIndex = catalogueIndex;
+    const VehicleEntry* entry = GetVehicleEntry(catalogueIndex);
+    if (!entry) return;
+    vehicleFile = entry->file;
+    vehicleFolder = StripToFolder(entry->file);
+    vehicleDescription = entry->description;
+    vehicleClasses = entry->classes;
+    teamName = entry->pitGroup.empty() ? entry->team : entry->pitGroup;
+    SetNumberText(entry->number);
+    driversUsed = 0;
+    for (size_t i = 0; i < drivers.size(); ++i) {
+        SetDriverName(entry->drivers[i], int(i), i == 0);
+        if (!entry->drivers[i].empty()) driversUsed = int(i) + 1;
+    }
+    currentDriver = 0;
+    *upgrades = entry->aiUpgrades;
+}
+
+void VehicleSlot::SetVehicleFile(std::string_view file) {
+    const int found = FindVehicleIndex(file);
+    SetVehicle(found);
+    if (found < 0) vehicleFile = file, vehicleFolder = StripToFolder(file);
+}
+
+void VehicleSlot::SetDriverName(std::string_view name, int driver, bool takeNationality) {
+    if (driver < 0 || driver >= driverCount) return;
+    drivers[size_t(driver)].name = CopyStringN(name, longestName);
+    if (!takeNationality) return;
+    // The mod's talent files lie in the content settings: a class, in it its drivers.
+    const KeyValueNode* talent = contentSettings.root.Find(name, 1);
+    const auto text = talent ? talent->GetValue("Nationality") : std::nullopt;
+    if (text) nationality = GetNationalityIndex(*text);
+}
+
+void VehicleSlot::ChangeDriver(int driver) {
+    if (driver < 0 || driver >= driverCount) return;
+    const std::string &older = GetDriverName(), &newer = drivers[size_t(driver)].name;
+    if (game->GetState() == GameState::Run && older != newer) {
+        AddResultsStreamEntry("DriverChange",
+                              FormatText("Slot=%d Vehicle=\"%s\" Old=\"%s\" New=\"%s\"", index,
+                                         vehicleDescription.c_str(), older.c_str(), newer.c_str()),
+                              {});
+        ++scoring->driverChanges;
+        aiDriver->Restart(false);
+    }
+    currentDriver = driver;
+}
+
+void VehicleSlot::SetNumberText(std::string_view text) {
+    numberText = CopyStringN(text, longestNumber);
+    number = std::atoi(numberText.c_str());
+}
+
+// --- upgrades -------------------------------------------------------------------------------------
+void VehicleSlot::SetUpgradeCode(const UpgradeCode& code) {
+    const VehicleEntry* entry = GetVehicleEntry(vehicleIndex);
+    if (entry && entry->upgrades) entry->upgrades->UnpackInstalled(code, *upgrades);
+}
+UpgradeCode VehicleSlot::GetUpgradeCode() const {
+    UpgradeCode code{};
+    const VehicleEntry* entry = GetVehicleEntry(vehicleIndex);
+    if (entry && entry->upgrades) entry->upgrades->PackInstalled(code, *upgrades);
+    return code;
+}
+
+// --- pit ------------------------------------------------------------------------------------------
+void VehicleSlot::AssignPit() {
+    constexpr int lastPit = 51, pitsWithoutGroups = 15;
+    const auto& groups = steward->pitGroups;
+    const auto ownGroup = std::find_if(groups.begin(), groups.end(), [&](const Steward::PitGroup& group) {
+        return TextEqualNoCase(group.name, teamName);
+    });
+    if (game->IsRaceSession() && steward->pitOrderByQualifying)
+        pit = std::clamp(gridNumber - 1, 0, lastPit);
+    else
+        pit = ownGroup != groups.end() ? int(ownGroup - groups.begin()) : index % pitsWithoutGroups;
+
+    const int share = size_t(pit) < groups.size() ? groups[size_t(pit)].share : 1;
+    garageSpot = 0;
+    for (const int spot : {0, 2, 1}) {
+        const bool taken =
+            std::any_of(dynMan->slots.begin(), dynMan->slots.end(), [&](const VehicleSlot& other) {
+                return &other != this && other.IsInUse() && other.pit == pit && other.garageSpot == spot;
+            });
+        if (spot >= share || taken) continue;
+        garageSpot = spot;
+        break;
+    }
+    steward->pitBoxNumbersStale = true;
+}

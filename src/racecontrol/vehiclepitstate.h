@@ -1,0 +1,12 @@
+// What pit stops keep of a slot.
+#pragma once
+
+class VehicleSlot;
+
+class VehiclePitState {
+  public:
+    VehiclePitState();
+    ~VehiclePitState();
+
+    VehicleSlot* slot = nullptr;
+};
