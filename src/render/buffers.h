@@ -4,12 +4,11 @@
 #include <array>
 #include <cstdint>
 #include <memory>
-#include <span>
 #include <string_view>
+#include <vector>
 
 #include "foundation/vector.h"
-
-struct DeviceBuffer;  // what the device keeps for a stream
+#include "platform/graphics.h"
 
 // Kinds of vertices: components, which are combined, and interleaved kinds, of which a buffer has one.
 enum VertexKind : uint32_t {
@@ -72,58 +71,63 @@ enum BufferFlag : uint32_t {
     survivingBuffer = 0x80000,  // kept when the device is reset
 };
 
+// A buffer of the device. A managed one keeps its content in memory too and outlives a loss of the device.
+class DeviceBuffer {
+  public:
+    // None when it cannot be made.
+    static std::unique_ptr<DeviceBuffer> Create(platform::GraphicsDevice& device, platform::BufferKind kind,
+                                                int bytes, uint32_t flags);
+    // 0 bytes: to its end.
+    [[nodiscard]] uint8_t* Lock(platform::GraphicsDevice& device, int offset, int bytes,
+                                platform::BufferLock lock);
+    void Unlock(platform::GraphicsDevice& device);
+    void DropObject() { object.reset(); }  // before a device reset
+    [[nodiscard]] bool RestoreObject(platform::GraphicsDevice& device);
+    const platform::BufferRef& GetObject() const { return object; }
+
+  private:
+    platform::BufferKind kind = platform::BufferKind::vertices;
+    int size = 0;  // bytes
+    bool dynamic = false;
+    platform::BufferRef object;
+    std::vector<uint8_t> content;  // of a managed buffer
+    int lockOffset = 0, lockBytes = 0;
+};
+
 struct VertexStream {
-    uint32_t flags = 0;
-    int count = 0, lockCount = 0, stride = 0;
-    int index = 0;  // of the stream that it is bound to
-    std::shared_ptr<DeviceBuffer> buffer;
+    int stride = 0;  // bytes
+    int index = 0;   // of the stream that it is bound to
+    std::unique_ptr<DeviceBuffer> buffer;
 };
 
 struct VertexBuffer {
     uint32_t flags = releasedBuffer;
-    int capacity = 0;  // vertices a stream
-    int fill = 0;      // next free vertex of a pooled or dynamic buffer
-    int lockStart = 0;
-    int references = 0;         // ranges in use
-    uint32_t kinds = 0;         // `VertexKind`
-    const void* key = nullptr;  // whose ranges it holds, where a pool keeps them apart
+    int capacity = 0;                // vertices a stream
+    int fill = 0;                    // next free vertex of a pooled or dynamic buffer
+    int lockStart = 0, lockEnd = 0;  // vertices of the current lock
+    int references = 0;              // ranges in use
+    int lastUsedFrame = 0;           // the device's frame counter when it was last drawn with
+    uint32_t kinds = 0;              // `VertexKind`
+    const void* key = nullptr;       // whose ranges it holds, where a pool keeps them apart
+    platform::VertexLayoutRef layout;
     std::unique_ptr<VertexStream> interleaved;
     std::array<std::unique_ptr<VertexStream>, 5> components;  // geometry, bone, bump, texture 0 and 1
     std::array<uint8_t*, 5> componentData = {};               // of the locked ones
-    uint8_t* data = nullptr;  // of the locked interleaved stream; none while the device is lost
+    // The locked interleaved stream at vertex `lockStart`; none while the device is lost.
+    uint8_t* data = nullptr;
 };
 
 struct IndexBuffer {  // 16-bit indices
     uint32_t flags = releasedBuffer;
-    int capacity = 0, fill = 0, lockStart = 0, references = 0, lockCount = 0;
+    int capacity = 0, fill = 0, lockStart = 0, lockEnd = 0, references = 0, lastUsedFrame = 0;
     const void* key = nullptr;
-    std::shared_ptr<DeviceBuffer> buffer;
-    uint16_t* data = nullptr;
+    std::unique_ptr<DeviceBuffer> buffer;
+    uint16_t* data = nullptr;  // at index `lockStart`
 };
 
-// --- vertex declarations --------------------------------------------------------------------------
-enum class VertexElementType : uint8_t { float1, float2, float3, float4, color, ubyte4 };
-enum class VertexUsage : uint8_t {
-    position,
-    transformedPosition,
-    blendWeight,
-    blendIndices,
-    normal,
-    color,
-    tangent,
-    binormal,
-    texCoord,
-};
-struct VertexElement {
-    int stream, offset;
-    VertexElementType type;
-    VertexUsage usage;
-    int usageIndex;
-};
-using VertexDeclaration = std::span<const VertexElement>;
-
-// The declaration of a kind of interleaved vertices; empty for other kinds.
-VertexDeclaration GetVertexDeclaration(VertexKind kind);
+// How the vertices of those kinds lie in their streams; empty for kinds that shaders cannot read.
+using VertexDeclaration = std::span<const platform::VertexElement>;
+VertexDeclaration GetVertexDeclaration(uint32_t kinds);
 // By the name that description files use, such as "STANDARDDECL"; empty for an unknown one.
 VertexDeclaration FindVertexDeclaration(std::string_view name);
 int GetVertexStride(VertexKind kind);  // bytes; 0 for an unknown kind

@@ -127,7 +127,7 @@ class RenderDevice : public EngineObject {
     // --- state that the files of this room share -------------------------------------------------
     uint32_t flags = nullDevice;  // `DeviceFlag`
     ShaderCaps shaderCaps;
-    bool useArchives = true;  // shader files are read from archives too
+    bool cacheShaders = true;  // compiled shaders are kept in, and taken from, the cache folders
     std::vector<std::string> shaderArchives, shaderFolders, shaderCacheFolders;
     int frameNumber = 0;  // counts the frames presented, and stamps what a frame uses
     int streamCount = 1;  // vertex streams in use
