@@ -1,5 +1,6 @@
 #include "foundation/masarchive.h"
 
+#include <unistd.h>
 #include <zlib.h>
 
 #include <cstring>
@@ -73,11 +74,12 @@ std::string MasArchive::ReadDirectory() {
 MasArchive::Bytes MasArchive::Extract(const Entry& entry) const {
     const bool compressed = entry.flags & compressedFlag;
     std::vector<uint8_t> stored(entry.storedSize);
-    {
-        const std::lock_guard guard(fileLock);
-        if (fseeko(file.get(), off_t(entry.offset), SEEK_SET) != 0 ||
-            std::fread(stored.data(), 1, stored.size(), file.get()) != stored.size())
-            return nullptr;
+    // Reads at a place of its own, so that threads don't disturb each other.
+    const int handle = fileno(file.get());
+    for (size_t done = 0; done < stored.size();) {
+        const ssize_t count = pread(handle, &stored[done], stored.size() - done, off_t(entry.offset + done));
+        if (count <= 0) return nullptr;
+        done += size_t(count);
     }
     if (!compressed) return std::make_shared<const std::vector<uint8_t>>(std::move(stored));
     std::vector<uint8_t> full(entry.fullSize);

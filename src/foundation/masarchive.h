@@ -10,7 +10,6 @@
 #include <cstdint>
 #include <cstdio>
 #include <memory>
-#include <mutex>
 #include <string>
 #include <string_view>
 #include <unordered_map>
@@ -51,7 +50,6 @@ class MasArchive {
     };
     std::string path;
     std::unique_ptr<std::FILE, CloseFile> file;
-    mutable std::mutex fileLock;
     std::vector<Entry> entries;
     std::unordered_map<std::string_view, size_t> index;
 };

@@ -11,11 +11,10 @@ namespace platform {
 
 namespace {
 
-std::string UpperCased(std::string_view text) {
-    std::string result(text);
-    for (char& c : result)
+void SetUpperCased(std::string& text, std::string_view source) {
+    text = source;
+    for (char& c : text)
         if (c >= 'a' && c <= 'z') c = char(c - ('a' - 'A'));
-    return result;
 }
 
 }  // namespace
@@ -47,9 +46,11 @@ FolderIndex::Listing FolderIndex::MakeListing(const std::string& folder) {
 
     DIR* const directory = opendir(listing.diskPath.empty() ? "." : listing.diskPath.c_str());
     if (!directory) return listing;
+    std::string upperName;
     while (const dirent* entry = readdir(directory)) {
         if (entry->d_type == DT_DIR) continue;
-        std::string& name = listing.names[UpperCased(entry->d_name)];
+        SetUpperCased(upperName, entry->d_name);
+        std::string& name = listing.names[upperName];
         if (name.empty() || entry->d_name < name) name = entry->d_name;
     }
     closedir(directory);
@@ -58,12 +59,13 @@ FolderIndex::Listing FolderIndex::MakeListing(const std::string& folder) {
 
 std::string FolderIndex::FindFile(std::string_view folder, std::string_view name) {
     const size_t nameStart = name.rfind('\\') + 1;
-    std::string key(folder);
-    key += name.substr(0, nameStart);
-    Listing& listing = listings[key];
-    if (!listing.settled || ReadStamp(listing.diskPath) != listing.stamp) listing = MakeListing(key);
+    wantedFolder = folder;
+    wantedFolder += name.substr(0, nameStart);
+    SetUpperCased(wantedName, name.substr(nameStart));
+    Listing& listing = listings[wantedFolder];
+    if (!listing.settled || ReadStamp(listing.diskPath) != listing.stamp) listing = MakeListing(wantedFolder);
     if (!listing.present) return {};
-    const auto found = listing.names.find(UpperCased(name.substr(nameStart)));
+    const auto found = listing.names.find(wantedName);
     return found == listing.names.end() ? std::string() : listing.diskPath + found->second;
 }
 

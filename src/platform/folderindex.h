@@ -33,6 +33,7 @@ class FolderIndex {
     static Listing MakeListing(const std::string& folder);
 
     std::unordered_map<std::string, Listing> listings;
+    std::string wantedFolder, wantedName;  // of the current search: their memory is used again
 };
 
 }  // namespace platform
