@@ -47,9 +47,10 @@ TEST(Thread, EventsPassEveryItemOn) {
         if (!self.Enter()) return;
         while (self.KeepRunning() && given.Wait()) {
             given.Reset();
-            sum += item;
+            const int received = item;
+            sum += received;
             taken.Set();
-            if (item == count) break;
+            if (received == count) break;
         }
         self.Leave();
     });
