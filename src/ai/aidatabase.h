@@ -11,6 +11,8 @@ class AIDatabase : public GameComponent {
     void InitLocationWaypoints();  // after the terrain has been loaded
     void Restart();
     void Post();
+    float FuelUse = 0;  // the track's factor of the fuel for a lap, from its path file
+
     void UpdateSurfaceFactors(Vehicle&);  // simulation thread, every eighth step
 };
 

@@ -30,3 +30,4 @@ int GetNationalityIndex(std::string_view) { return 0; }
 void BuildSinglePlayerField(std::string_view) {}
 void SetUpSafetyCar() {}
 int FindVehicleIndex(std::string_view) { return -1; }
+std::optional<std::string> GetTrackProperty(std::string_view, std::string_view) { return {}; }

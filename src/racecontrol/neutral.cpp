@@ -31,3 +31,4 @@ VehiclePitState::~VehiclePitState() = default;
 std::string_view VehicleScoring::GetDNFReasonName(int32_t) { return "DNF"; }
 void TrackOrder::BuildFromGrid() {}
 void AddResultsStreamEntry(std::string_view, std::string_view, std::string_view) {}
+bool Steward::IsRoadCourse() const { return true; }

@@ -17,6 +17,7 @@ class Steward : public GameComponent {
     void StoreSessionBests();
     void BuildStartingGrid(int32_t session);  // of that session
     void WriteSessionResults();
+    bool IsRoadCourse() const;  // the track is no oval
     void Post();
 
     bool halfDistance = false;          // the session has run half its distance or time

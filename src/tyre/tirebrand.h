@@ -9,6 +9,7 @@
 #include <vector>
 
 class KeywordFile;
+class TireBrand;
 
 // How much of its grip a tyre gives at a slip: 0 at rest, 1 at the peak slip, less beyond it.
 class TireSlipCurve {
@@ -102,7 +103,8 @@ class TireCompound {
     bool WetWeather = false;
     std::array<TireParameters, 4> wheels;  // front left, front right, rear left, rear right
 
-    void Read(KeywordFile& file);
+    // Reads the section whose header the file has just passed; the brand has its curves already.
+    void Read(KeywordFile& file, const TireBrand& brand);
 };
 
 class TireBrand {
@@ -119,6 +121,9 @@ class TireBrand {
     // None, with a trace line, when there is no such compound or curve.
     const TireCompound* GetCompound(int index) const;
     const TireSlipCurve* FindCurve(std::string_view name) const;
+    // Where the rigid-ring tyre of a wheel is looked for: the file that the compound names beside the
+    // brand's, or the brand's own name.
+    std::string GetTgmPath(const TireParameters& parameters) const;
 };
 
 // A value that goes from a to b as the wheel load grows, as the two kinds of vehicle model evaluate it.

@@ -4,6 +4,7 @@
 
 #include <array>
 #include <cfloat>
+#include <string>
 
 #include "foundation/vector.h"
 
@@ -26,7 +27,7 @@ struct AeroSurface {
 
     bool HasRakeCoefficients() const;
     // The keys of a part all begin with its prefix ("FW", "RW", "Body").
-    bool Read(KeywordFile& file, const std::string& prefix);
+    void Read(KeywordFile& file, const std::string& prefix);
 };
 
 struct AeroForces {

@@ -171,9 +171,9 @@ class GarageSetup {
   private:
     bool CopyIfSameRange(const GarageParameter& from, GarageParameter& to);
     static bool LimitFastDamper(GarageParameter& slow, GarageParameter& fast, bool lowerFast);
-    void OrderGears(int k);
+    void OrderGears(int wheel, int k);
     void CoupleDampers(int wheel, int k);
-    void LegalizeCompounds(int k);
+    void LegalizeCompounds(int wheel, int k);
     void ApplySeriesRules(int wheel, int k);
     void HoldLockedParameters(int wheel, int k);
 };

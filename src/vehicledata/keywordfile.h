@@ -22,6 +22,10 @@ class KeywordFile {
     // The next line of a section; false on the blank line, or end of file, that ends it. Reports the line
     // before when no key took it.
     bool NextKeyLine();
+    void SkipSection() {
+        while (ReadLine() && kind != ConfigLine::empty) continue;
+        accepted = true;
+    }
     void Rewind() { position = 0, lineNumber = 0; }
     // Lines that no key takes stay unreported (setup files and copies that are read again).
     void SetQuiet(bool on) { quiet = on; }

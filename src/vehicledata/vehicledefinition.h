@@ -25,7 +25,7 @@ struct SpringDefinition {
     std::vector<double> stiffnessTable;                   // N
 
     // The keys of a third spring begin with its prefix.
-    bool Read(KeywordFile& file, const std::string& prefix, std::vector<double>& tableEntries);
+    void Read(KeywordFile& file, const std::string& prefix, std::vector<double>& tableEntries);
 };
 
 struct WheelDefinition : SpringDefinition {
@@ -45,8 +45,6 @@ struct WheelDefinition : SpringDefinition {
     std::array<double, 2> BrakeFailure{0.0065, 0.0005};
     // Found when the chassis is laid out.
     double motionRatio = 1, staticDeflection = 0.1;
-
-    void Read(KeywordFile& file, GarageSetup& setup, int wheel);
 };
 
 struct AntiSwayDefinition {
@@ -85,6 +83,7 @@ class VehicleDefinition {
         setupFile = 1,    // only choices; refused as a whole when a line is anything else
         references = 2,   // the names of the engine, gear and damage files, but not what they hold
     };
+    VehicleDefinition();
     // False when the file cannot be opened or is refused. Files that it names are looked for from the folder
     // of the search base (the file itself by default) upwards; the qualifier selects among tyre brands of one
     // name.

@@ -1,0 +1,40 @@
+#include "content/contentfile.h"
+
+#include "foundation/folderregistry.h"
+#include "foundation/masmanager.h"
+#include "foundation/text.h"
+#include "foundation/tracelog.h"
+
+namespace {
+
+std::string CompleteName(std::string_view name, std::string_view defaultExtension) {
+    return std::string(name) +=
+           name.find('.') == std::string_view::npos ? defaultExtension : std::string_view();
+}
+
+}  // namespace
+
+std::string FindContentFileQuietly(std::string_view folder, std::string_view name,
+                                   std::string_view defaultExtension) {
+    if (name.empty()) return {};
+    const std::string fileName = CompleteName(name, defaultExtension), vehicles = MakePath(Folder::vehicles);
+    if (folder.empty()) {
+        for (const std::string& candidate : {vehicles + fileName, vehicles + "common\\" + fileName})
+            if (MasOpenFile(candidate)) return candidate;
+        return {};
+    }
+    std::string parent(folder);
+    do {
+        if (std::string candidate = parent + fileName; MasOpenFile(candidate)) return candidate;
+        parent = StripToFolder(std::string_view(parent).substr(0, parent.size() - 1));
+    } while (!parent.empty() && parent.size() >= vehicles.size());
+    return {};
+}
+
+std::string FindContentFile(std::string_view folder, std::string_view name,
+                            std::string_view defaultExtension) {
+    std::string found = FindContentFileQuietly(folder, name, defaultExtension);
+    if (found.empty() && !name.empty())
+        TRACE(1, "Could not find %s", CompleteName(name, defaultExtension).c_str());
+    return found;
+}

@@ -1,0 +1,39 @@
+#include "tyre/tiremanager.h"
+
+#include "foundation/folderregistry.h"
+#include "foundation/masmanager.h"
+#include "foundation/text.h"
+#include "foundation/tracelog.h"
+
+void TireManager::ScanBrands() {
+    Clear();
+    const std::string& root = FolderRegistry::Get().GetUserDataRoot();
+    for (const std::string& folder : MasListFolders(MakePath(Folder::vehicles), -1)) {
+        const std::string_view relative =
+            StartsWithNoCase(folder, root) ? std::string_view(folder).substr(root.size()) : folder;
+        const bool added = MasAddSearchPath(folder, true) != -1;
+        OpenFolderArchives(relative);
+        for (const FoundFile& found : MasFindFiles(folder + "*.tbc"))
+            LoadBrandFile(found.folder + found.name);
+        if (added) MasRemoveSearchPath(folder, true);
+        ClosePackageArchives();
+    }
+}
+
+bool TireManager::LoadBrandFile(std::string_view path) {
+    auto brand = std::make_unique<TireBrand>();
+    brand->ReadFile(path);
+    return brands.Append(brand.release(), true);
+}
+
+const TireBrand* TireManager::FindBrand(std::string_view name,
+                                        std::optional<std::string_view> qualifier) const {
+    for (int i = 0; i < brands.Count(); ++i) {
+        const TireBrand* brand = brands.GetAt(i);
+        if (TextEqualNoCase(brand->Name, name) &&
+            (!qualifier || TextEqualNoCase(brand->Qualifier, *qualifier)))
+            return brand;
+    }
+    TRACE(1, "Non-existent tire brand \"%s\"", std::string(name).c_str());
+    return nullptr;
+}
