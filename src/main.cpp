@@ -1,2 +1,4 @@
 // Entry point of the program.
-int main() { return 0; }
+#include "game/startup.h"
+
+int main(int argc, char** argv) { return RunProgram(JoinArguments(argc, argv)); }

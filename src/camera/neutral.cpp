@@ -21,3 +21,11 @@ void ReplayMan::CloseSession(bool) {}
 double ReplayMan::GetTargetTime() const { return 0; }
 void ReplayMan::Post() { TRACE(2, "Entered ReplayMan::Post()"); }
 void ReplayMan::Exit() { TRACE(2, "Entered ReplayMan::Exit()"); }
+
+std::string_view CameraManager::GetActiveCameraName() const { return {}; }
+void CameraManager::SelectStartingView(int32_t) {}
+void CameraManager::SetViewedSlot(int32_t) {}
+void CameraManager::StartTvDirector(int32_t, int32_t) {}
+void FadeScreenOut(float) {}
+void FadeScreenIn(float) {}
+bool ReplayMan::IsValidReplayFile(std::string_view) { return false; }

@@ -3,6 +3,8 @@
 
 #include <atomic>
 #include <cstdint>
+#include <string>
+#include <string_view>
 
 #include "foundation/engineerror.h"
 
@@ -18,7 +20,9 @@ class ReplayMan : public GameComponent {
     void PoseSlot(int32_t slot);  // a slot as the replay shows it
     void RestoreLive();
     void CloseSession(bool force);  // force: also without anything worth keeping
-    double GetTargetTime() const;   // s, the time that the replay view shows
+    [[nodiscard]] bool IsValidReplayFile(std::string_view name);
+    std::string playbackFile;      // that the next session plays back
+    double GetTargetTime() const;  // s, the time that the replay view shows
     void Post();
     void Exit();
     static constexpr int32_t playback = 2;  // a state

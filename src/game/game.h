@@ -90,6 +90,8 @@ class Game : public GameComponent {
     void RunOnMainThread(std::function<void()> task);
     bool IsMainThread() const;
 
+    int32_t instanceNumber = 0;  // of this process, by chance: for the names of working files
+
     // --- the session ------------------------------------------------------------------------------
     // 0 test day, 1-4 practice, 5-8 qualifying, 9 warm-up, 10-13 race.
     int32_t GetSession() const { return session; }

@@ -70,6 +70,9 @@ void OSMan::WindowProc(const platform::WindowMessage& message) {
         case Message::mouseButton:
         case Message::mouseWheel:
             hwInput->OnMouseMessage(message);
+            [[fallthrough]];
+        case Message::key:
+            lastInputTime = platform::PerformanceTime();
             break;
         default:
             break;

@@ -28,6 +28,7 @@ class OSMan : public GameComponent {
 
     void UpdateClientRect();
     platform::Rect clientRect;  // of the main window on the screen
+    double lastInputTime = 0;   // s of the performance clock: key, button or movement
     bool applicationActive = true;
     bool keyboardFocus = true;
 

@@ -30,9 +30,11 @@ class PluginManager : public GameComponent {
     void UnloadAll();
 
     // Held while plug-in objects are called; the input lock may be held outside it, never the reverse.
-    std::recursive_mutex lock;
+    std::recursive_mutex lock;  // a plug-in may cause a call that comes back here
     std::vector<std::unique_ptr<PluginRecord>>& GetPlugins() { return plugins; }  // under the lock
-    bool callAll = false;  // whatever their enabled flag
+    bool callAll = false;        // whatever their enabled flag
+    bool hasUnapproved = false;  // a loaded one is not on the approved list
+    bool allowUnapproved = false;
     bool ShouldCall(const PluginRecord& plugin) const { return plugin.enabled || callAll; }
 
     void UpdateFrame();  // main thread, every frame
@@ -40,12 +42,17 @@ class PluginManager : public GameComponent {
     void NotifyEnterDriving();
     void NotifyLeaveDriving();
     void WriteCustomOptions();
-    // Appends to the results stream that plug-ins are offered; at most 100000 characters are kept.
+    // What joins the results stream reaches the plug-ins with the next frame; at most 100000 characters wait.
     void CollectStreamText(std::string_view text);
     PluginScreenInfo FillScreenInfo() const;
 
   private:
+    void Load(const std::string& path);
+    template <class Function>
+    void ForEach(int32_t version, Function function);
+
     std::vector<std::unique_ptr<PluginRecord>> plugins;
+    std::mutex streamLock;
     std::string streamText;
 };
 

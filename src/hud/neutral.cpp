@@ -14,3 +14,4 @@ void AddMessageCenterMessage(std::string_view, int) {}
 void RemoveMessageCenterMessage(std::string_view, bool) {}
 void PostAddMessageEvent(std::string_view) {}
 void PostRemoveMessageEvent(std::string_view, bool) {}
+void StartDemoModeHeader() {}

@@ -25,3 +25,5 @@ void RemoveMessageCenterMessage(std::string_view text, bool contains = false);
 // The same from any thread: the line changes when the main thread comes to it.
 void PostAddMessageEvent(std::string_view text);
 void PostRemoveMessageEvent(std::string_view text, bool contains = false);
+
+void StartDemoModeHeader();  // says that the program drives by itself

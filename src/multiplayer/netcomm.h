@@ -11,6 +11,8 @@ class NetComm : public GameComponent {
     void ParseCommandLine(std::string_view text);
     void StartNetwork();  // the Enter step
     void Setup();
+    bool AutoHost();  // as the command line wants it; false when it doesn't
+    void AutoJoin();
     void Init();
     void SynchronizeWithServer();  // the Restart step
     void Post();

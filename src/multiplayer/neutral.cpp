@@ -23,3 +23,5 @@ void NetComm::ApplyServerQualifyingOrder() {}
 void NetComm::DropParcFermeSetups() {}
 DedicatedServer::Clock DedicatedServer::GetClock() const { return {}; }
 int32_t NetComm::GetLocalNodeId() const { return 0; }
+bool NetComm::AutoHost() { return false; }
+void NetComm::AutoJoin() {}

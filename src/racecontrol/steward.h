@@ -30,6 +30,7 @@ class Steward : public GameComponent {
         int32_t share = 1;  // vehicles that it takes
     };
     std::vector<PitGroup> pitGroups;  // of the track
+    std::string lastResultsFile;      // path
 };
 
 inline Steward* steward = nullptr;

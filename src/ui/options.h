@@ -19,6 +19,7 @@ class Options : public GameComponent {
     std::atomic<int32_t> RealtimeExitRequest{0};  // see `RealtimeExit`
     bool monitorMode = false;                     // the menus show over the loaded session
     int32_t requestedSession = -1;                // that the next Restart goes to
+    bool startSession = false;                    // the menus end and the session begins
     bool skipOptions = false;                     // "+skipoptions": straight on to driving
     bool delayRender = false;                     // "+delayrender"
     // The user or the host wants the program to end: the session ends, and so does the next Setup.

@@ -1,8 +1,9 @@
 // Answers for what is not built yet: the pieces that stand here are missing.
-#include "world/weatherschedule.h"
 #include "world/render.h"
 #include "world/specialfx.h"
+#include "world/vidman.h"
 #include "world/weather.h"
+#include "world/weatherschedule.h"
 
 #include "foundation/tracelog.h"
 
@@ -32,3 +33,4 @@ void Weather::UpdateStep() {}
 void Weather::Post() { TRACE(2, "Entered Weather::Post()"); }
 void WeatherSchedule::SetDefaults() {}
 void Weather::SetWetWeekend(bool) {}
+bool VidMan::PlayMovie(std::string_view) { return false; }

@@ -3,6 +3,7 @@
 
 #include <cstdint>
 #include <string>
+#include <string_view>
 
 #include "foundation/engineerror.h"
 
@@ -16,7 +17,9 @@ class VidMan : public GameComponent {
     void Post();
     void Exit();
 
-    void Update();             // once per pass of the main loop
+    void Update();  // once per pass of the main loop
+    // True when the movie was played, or skipped.
+    bool PlayMovie(std::string_view fileName);
     void AdvanceFrameClock();  // for loops outside it
 
     // The back buffer, and the part of it in which menus and overlays are laid out.

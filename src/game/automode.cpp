@@ -1,0 +1,100 @@
+#include "game/automode.h"
+
+#include "camera/cameramanager.h"
+#include "camera/replayman.h"
+#include "foundation/directoryscan.h"
+#include "foundation/folderregistry.h"
+#include "foundation/random.h"
+#include "foundation/tracelog.h"
+#include "game/config.h"
+#include "game/dynman.h"
+#include "game/game.h"
+#include "game/osman.h"
+#include "game/plrfile.h"
+#include "hud/onscreen.h"
+#include "multiplayer/netcomm.h"
+#include "ui/options.h"
+#include "world/vidman.h"
+
+namespace {
+constexpr float fadeTime = 3;                            // s
+constexpr int32_t shortestScene = 8, longestScene = 20;  // s, of the television director
+constexpr int32_t tracksideView = 4;                     // as "Starting View" counts them
+
+// A file of the folder, chosen by chance; empty when there is none.
+std::string PickFile(Folder folder, std::string_view pattern) {
+    DirectoryScan scan;
+    scan.Scan(pattern, MakePath(folder));
+    return scan.Count() == 0 ? std::string() : scan.GetPath(RunTimeRandom() % scan.Count());
+}
+}  // namespace
+
+void AutoMode::Reset() {
+    active = showing = false;
+    resetTime = platform::PerformanceTime();
+}
+
+bool AutoMode::IsQuickRaceOrReplay() const {
+    return active && (config->Mode == Config::QuickRace || config->Mode == Config::Replay);
+}
+
+void AutoMode::Update() {
+    if (config->Mode == Config::Off) return;
+    if (!active) {
+        const double idleSince = std::max(resetTime, osMan->lastInputTime);
+        if (platform::PerformanceTime() - idleSince >= config->LaunchTime) Start();
+    } else if (!showing && IsQuickRaceOrReplay() && game->GetState() == GameState::Run) {
+        showing = true;
+        cameraManager->StartTvDirector(shortestScene, longestScene);
+        FadeScreenIn(fadeTime);
+    }
+}
+
+void AutoMode::Start() {
+    TRACE(1, "Automatic run mode %d begins", int(config->Mode));
+    active = true;
+    switch (config->Mode) {
+        case Config::QuickRace:
+            playerFile->SetupQuickRace();
+            cameraManager->SelectStartingView(tracksideView);
+            StartDemoModeHeader();
+            FadeScreenOut(fadeTime);
+            options->startSession = true;
+            break;
+        case Config::Replay:
+            StartReplay();
+            break;
+        case Config::MultiServer:
+            active = netComm->AutoHost();
+            break;
+        case Config::MultiClient:
+            netComm->AutoJoin();
+            break;
+        case Config::Movie:
+            // It returns when the movie has ended or somebody has skipped it.
+            (void)vidMan->PlayMovie(PickFile(Folder::movies, "*.avi"));
+            Reset();
+            break;
+        case Config::Off:
+            break;
+    }
+    if (!active) Reset();
+}
+
+void AutoMode::StartReplay() {
+    const std::string file = PickFile(Folder::replays, "*.vcr");
+    active = !file.empty() && replayMan->IsValidReplayFile(file);
+    if (!active) return;
+    replayMan->playbackFile = file;
+    replayMan->state = ReplayMan::playback;
+    dynMan->keepCurrentField = true;
+    FadeScreenOut(fadeTime);
+    options->startSession = true;
+}
+
+void AutoMode::End() {
+    if (!active) return;
+    if (game->GetState() == GameState::Run) game->SetState(GameState::Post);
+    FadeScreenIn(0);
+    Reset();
+}

@@ -1,0 +1,199 @@
+// The states of the game and the order in which each of them runs the components' steps.
+#include "game/game.h"
+
+#include "ai/aidatabase.h"
+#include "camera/cameramanager.h"
+#include "camera/replayman.h"
+#include "collision/searchgrid.h"
+#include "devtools/puppetmaster.h"
+#include "foundation/folderregistry.h"
+#include "foundation/text.h"
+#include "foundation/tracelog.h"
+#include "game/dynman.h"
+#include "game/eventqueue.h"
+#include "game/gamedictionary.h"
+#include "game/osman.h"
+#include "game/physicsthread.h"
+#include "game/plrfile.h"
+#include "game/pluginmanager.h"
+#include "hud/onscreen.h"
+#include "input/hwinput.h"
+#include "multiplayer/netcomm.h"
+#include "platform/system.h"
+#include "racecontrol/pitman.h"
+#include "racecontrol/steward.h"
+#include "sound/soundman.h"
+#include "ui/options.h"
+#include "world/render.h"
+#include "world/specialfx.h"
+#include "world/vidman.h"
+#include "world/weather.h"
+
+namespace {
+constexpr double pluginReadinessDelay = 15;  // s after a session's start
+constexpr int failed = 1;
+}  // namespace
+
+int Game::RunStates() {
+    int result = Enter();
+    if (result == 0) {
+        while ((result = Setup()) == 0) {
+            if ((result = Init()) != 0) break;
+            int32_t next;
+            do {
+                if (Restart() != 0) {
+                    Exit();
+                    return failed;
+                }
+                next = Run();
+                if (next != GameState::Restart && next != GameState::Post)
+                    TRACE(1, "Next state %d was not expected", next);
+            } while (next == GameState::Restart);
+            Post();
+        }
+        if (result == endedByOptions) result = 0;
+    }
+    Exit();
+    return result;
+}
+
+int Game::Enter() {
+    SetState(GameState::Enter);
+    if (osMan->Enter() != 0) return failed;
+    TRACE(2, "Entered PlayerFile::Enter()");
+    if (!playerFile->LoadProfile()) {
+        ShowMessage(
+            "No player profile can be read or written in the user-data folder: " + MakePath(Folder::userData),
+            "Startup Error");
+        return failed;
+    }
+    LoadStartMod();
+    hwInput->Enter();
+    pluginManager->LoadAll();
+    netComm->StartNetwork();
+    if (vidMan->Enter() != 0) return failed;
+    specialFX->Enter();
+    soundMan->Enter();
+    render->Enter();
+    replayMan->Enter();
+    onScreen->Enter();
+    physicsThread->Start();
+    return 0;
+}
+
+int Game::Setup(bool menus) {
+    SetState(GameState::Setup);
+    hwInput->Setup();
+    replayMan->Setup();
+    if (menus && options->Setup() != 0) return endedByOptions;
+    specialFX->Setup();
+    steward->Setup();
+    soundMan->Setup();
+    render->Setup();
+    onScreen->Setup();
+    osMan->PumpMessages();
+    if (!playerFile->Save()) {
+        ShowMessage("The player profile cannot be written: " + playerFile->GetProfileFolder(), "Error");
+        return failed;
+    }
+    netComm->Setup();
+    return 0;
+}
+
+int Game::Init() {
+    SetState(GameState::Init);
+    replayMan->LoadForPlayback();
+    const int32_t role = netComm->GetNetworkRole();
+    const bool hosting = role == 1 || role == 2;
+    sessionMode = role == 0 || hosting ? sessionModeAuthority : sessionModeClient;
+    if (vidMan->Init() != 0) return failed;
+    searchGrid->Init();
+    weather->Init();
+    aiDatabase->Init();
+    steward->Init();
+    hwInput->Init();
+    specialFX->Init();
+    aiDatabase->InitLocationWaypoints();
+    if (!dynMan->Init()) return failed;
+    cameraManager->Init();
+    soundMan->Init();
+    render->Init();
+    pitMan->Init();
+    onScreen->Init();
+    options->Init();
+    osMan->PumpMessages();
+    netComm->Init();
+    physicsThread->SetTimeMultiplier(1);
+    return 0;
+}
+
+int Game::Restart() {
+    SetState(GameState::Restart);
+    do {
+        // What the last steps have posted must not meet the new session.
+        eventQueues->Clear();
+        netComm->SynchronizeWithServer();
+        soundMan->Restart();
+        pitMan->Restart();
+        options->Restart();
+        steward->Restart();
+        weather->Restart();
+        aiDatabase->Restart();
+        specialFX->Restart();
+        hwInput->Restart();
+        dynMan->Restart();
+        cameraManager->Restart();
+        render->Restart();
+        onScreen->Restart();
+        replayMan->SaveSessionReplay();
+        vidMan->Restart();
+        osMan->PumpMessages();
+        FuelMult = playerFile->Current().fuelConsumptionMultiplier;
+        SetSimTime(0);
+        pluginReadyTime = pluginReadinessDelay;
+        pluginsReady = false;
+    } while ((stateFlags & 1) && SkipDisabledSessions());
+    return 0;
+}
+
+void Game::Post() {
+    SetState(GameState::Post);
+    physicsThread->SetTimeMultiplier(1);
+    soundMan->Post();
+    replayMan->Post();
+    searchGrid->Post();
+    weather->Post();
+    specialFX->Post();
+    aiDatabase->Post();
+    puppetMaster->Post();
+    options->Post();
+    steward->Post();
+    hwInput->Post();
+    dynMan->Post();
+    cameraManager->Post();
+    render->Post();
+    onScreen->Post();
+    vidMan->Post();
+    osMan->PumpMessages();
+    if (!playerFile->Save()) TRACE(1, "Cannot save the profile \"%s\"", playerFile->GetProfileName().c_str());
+    netComm->Post();
+}
+
+void Game::Exit() {
+    // Also from the menus, during Run: from here on no step may run.
+    physicsThread->SetSteps(nullptr, nullptr);
+    SetState(GameState::Exit);
+    physicsThread->Stop();
+    soundMan->Exit();
+    specialFX->Exit();
+    options->Exit();
+    hwInput->Exit();
+    render->Exit();
+    replayMan->Exit();
+    onScreen->Exit();
+    vidMan->Exit();
+    netComm->Exit();
+    pluginManager->UnloadAll();
+    UnloadTalent();
+    osMan->Exit();
+}

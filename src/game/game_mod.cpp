@@ -1,0 +1,126 @@
+// Loading a mod: its definition, its AI drivers, tyres and vehicles, and the player's career in it.
+#include "ai/dialog.h"
+#include "ai/talent.h"
+#include "content/career.h"
+#include "content/contentlists.h"
+#include "content/trackcatalogue.h"
+#include "content/vehiclecatalogue.h"
+#include "foundation/directoryscan.h"
+#include "foundation/folderregistry.h"
+#include "foundation/keyvalue.h"
+#include "foundation/smartfile.h"
+#include "foundation/text.h"
+#include "foundation/tracelog.h"
+#include "game/game.h"
+#include "game/plrfile.h"
+#include "tyre/tiremanager.h"
+#include "world/weatherschedule.h"
+
+namespace {
+
+constexpr std::string_view modExtension = ".kvn", talentExtension = ".rcd";
+
+std::string GetText(const KeyValueTree& tree, std::string_view key) {
+    return std::string(tree.root.GetValue(key).value_or(""));
+}
+std::string GetModTitle(const KeyValueTree& definition) {
+    const std::string name = GetText(definition, "Mod Name");
+    return name.empty() ? GetText(definition, "Game Name") : name;
+}
+
+struct FoundMod {
+    std::string file;  // below the mods folder
+    KeyValueTree definition;
+};
+
+// By file name, with or without its extension, else by the name that the definition gives.
+std::unique_ptr<FoundMod> FindMod(std::string_view mod, std::string_view version) {
+    DirectoryScan scan;
+    scan.Scan("*.kvn", MakePath(Folder::mods), {.recursive = true, .relativeNames = true});
+    scan.Sort();
+    const auto matchesVersion = [&](const FoundMod& found) {
+        return version.empty() || GetText(found.definition, "Mod Version") == version;
+    };
+    std::unique_ptr<FoundMod> byTitle;
+    for (const std::string& path : scan) {
+        auto found = std::make_unique<FoundMod>();
+        found->file = path;
+        if (!found->definition.ReadFile(MakePath(Folder::mods, path))) continue;
+        const std::string_view name = GetPathFileName(path);
+        if ((TextEqualNoCase(path, mod) || TextEqualNoCase(name, mod) ||
+             TextEqualNoCase(StripExtension(name), mod)) &&
+            matchesVersion(*found))
+            return found;
+        if (!byTitle && TextEqualNoCase(GetModTitle(found->definition), mod) && matchesVersion(*found))
+            byTitle = std::move(found);
+    }
+    return byTitle;
+}
+
+void ReadTalent() {
+    const std::string folder = MakePath(Folder::talent);
+    DirectoryScan scan;
+    scan.Scan("*" + std::string(talentExtension), folder);
+    scan.Sort();
+    for (const std::string& path : scan)
+        if (!talentTree.ReadFile(path)) TRACE(1, "Cannot read \"%s\"", path.c_str());
+}
+
+}  // namespace
+
+void Game::UnloadTalent() { talentTree.RemoveSourcesEnding(talentExtension); }
+
+bool Game::LoadMod(std::string_view mod, std::string_view version, std::string_view season, bool full) {
+    std::unique_ptr<FoundMod> found = FindMod(mod, version);
+    if (!found) {
+        TRACE(1, "Cannot find the mod \"%s\" %s", std::string(mod).c_str(), std::string(version).c_str());
+        return false;
+    }
+    PlayerFile& profile = *playerFile;
+    FolderRegistry& folders = FolderRegistry::Get();
+    if (full && !folders.modName.empty() && !profile.SaveCareerStatus())
+        TRACE(1, "Cannot save the career in \"%s\"", folders.modName.c_str());
+
+    UnloadTalent();
+    dialog.Clear();
+    tireManager.Clear();
+    currentContent = nullptr;
+    contentSettings.Clear();
+    if (!contentSettings.ReadFile(MakePath(Folder::mods, found->file))) return false;
+    currentSeason = season;
+    profile.gameDescription.Set(found->file);
+    profile.gameVersion.Set(GetText(contentSettings, "Mod Version"));
+    profile.season.Set(season);
+    profile.vehicleFilter.Set(GetText(contentSettings, "Vehicle Filter"));
+    folders.modName = StripExtension(GetPathFileName(found->file));
+    folders.modVersion = profile.gameVersion.current;
+
+    ReadTalent();
+    dialog.Load();
+    tireManager.ScanBrands();
+
+    ListMods();
+    modManager.FindModFile(found->file, false);
+    BuildTrackCatalogue();
+    BuildVehicleCatalogue();
+    ListTeams();
+    ListHelmets();
+    ListNationalities();
+
+    weatherSchedule.SetDefaults();
+    career.Reset();
+    const std::string careerFile = profile.GetProfileFolder() + folders.modName + ".cch";
+    if (!career.Load(careerFile)) TRACE(2, "No career in \"%s\" yet", careerFile.c_str());
+    return true;
+}
+
+void Game::LoadStartMod() {
+    const std::string wanted = playerFile->gameDescription;
+    if (!wanted.empty() && LoadMod(wanted, {}, playerFile->season.current)) return;
+    DirectoryScan scan;
+    scan.Scan("*" + std::string(modExtension), MakePath(Folder::mods),
+              {.recursive = true, .relativeNames = true});
+    scan.Sort();
+    if (scan.Count() == 0 || !LoadMod(scan.GetPath(0)))
+        TRACE(1, "There is no mod in \"%s\"", MakePath(Folder::mods).c_str());
+}

@@ -1,0 +1,71 @@
+// The main loop.
+#include "ai/waypointeditor.h"
+#include "camera/cameramanager.h"
+#include "camera/replayman.h"
+#include "collision/collisionpass.h"
+#include "devtools/puppetmaster.h"
+#include "game/dynman.h"
+#include "game/eventqueue.h"
+#include "game/game.h"
+#include "game/osman.h"
+#include "game/physicsthread.h"
+#include "game/pluginmanager.h"
+#include "hud/onscreen.h"
+#include "input/hwinput.h"
+#include "multiplayer/netcomm.h"
+#include "racecontrol/steward.h"
+#include "sound/soundman.h"
+#include "ui/options.h"
+#include "world/render.h"
+#include "world/specialfx.h"
+#include "world/vidman.h"
+#include "world/weather.h"
+
+int32_t Game::Run() {
+    SetState(GameState::Run);
+    physicsThread->SetSteps([this] { StepA(); }, [this] { StepB(); });
+    {
+        const GameLock lock;
+        while (state == GameState::Run) {
+            RunPass();
+            gameLock.Yield();
+        }
+    }
+    physicsThread->SetSteps(nullptr, nullptr);
+    RunTasks();
+    return state;
+}
+
+void Game::RunPass() {
+    waypointEditor->Update();
+    puppetMaster->Update();
+    UpdateHudEditor();
+    weather->UpdateFrame();
+    hwInput->Update();
+    dynMan->UpdateFrame();
+
+    const int32_t next = options->NextState();
+    if (next != state) SetState(next);
+    if (options->requestedSession >= 0) ApplyRequestedSession();
+
+    if (replayMan->state != ReplayMan::playback && !replayMan->viewActive)
+        UpdateObjectGraphics(vidMan->graphicsTime);
+    cameraManager->Update();
+    specialFX->Update();
+    if (!netComm->IsServer()) {
+        if (options->monitorMode)
+            render->Update(true);
+        else
+            render->DrawFrame();
+    }
+    vidMan->Update();
+    if (state == GameState::Run) soundMan->Update();
+    pluginManager->UpdateFrame();
+    osMan->PumpMessages();
+    steward->UpdateFrame();
+
+    eventQueues->Process(eventQueues->mainLoop);
+    eventQueues->DispatchVfx();
+    RunTasks();
+    pluginsReady = GetSimTime() > pluginReadyTime;
+}

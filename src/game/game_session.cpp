@@ -1,0 +1,97 @@
+// Sessions of a race weekend: which one is current, its phases, its end.
+#include "ai/aidriver.h"
+#include "camera/replayman.h"
+#include "content/career.h"
+#include "game/dynman.h"
+#include "game/game.h"
+#include "game/physicsthread.h"
+#include "game/plrfile.h"
+#include "multiplayer/netcomm.h"
+#include "racecontrol/steward.h"
+#include "vehicle/vehicle.h"
+#include "vehicledata/safetycar.h"
+#include "world/weather.h"
+
+namespace {
+
+struct SessionName {
+    std::string_view key, displayName;
+};
+constexpr SessionName sessionNames[] = {
+    {"TestDay", "Test Day"},      {"Practice1", "Practice 1"},  {"Practice2", "Practice 2"},
+    {"Practice3", "Practice 3"},  {"Practice4", "Practice 4"},  {"Qualify", "Qualifying 1"},
+    {"Qualify2", "Qualifying 2"}, {"Qualify3", "Qualifying 3"}, {"Qualify4", "Qualifying 4"},
+    {"Warmup", "Warmup"},         {"Race", "Race 1"},           {"Race2", "Race 2"},
+    {"Race3", "Race 3"},          {"Race4", "Race 4"},
+};
+const SessionName& FindSessionName(int32_t session) {
+    static constexpr SessionName unknown{"Unknown", "Unknown"};
+    return session >= 0 && session < int32_t(std::size(sessionNames)) ? sessionNames[session] : unknown;
+}
+
+constexpr int32_t firstQualifying = 5, warmup = 9, firstRace = 10;
+constexpr int32_t rollingStart = 2;
+
+}  // namespace
+
+std::string_view Game::GetSessionKey(int32_t session) { return FindSessionName(session).key; }
+std::string_view Game::GetSessionDisplayName(int32_t session) { return FindSessionName(session).displayName; }
+
+int32_t Game::GameMode() const { return playerFile->GetGameMode(); }
+
+void Game::SetSessionPhase(int32_t newPhase) {
+    phase = newPhase;
+    if (state != GameState::Run) return;
+    const bool placesVehicles = newPhase == SessionPhase::before || newPhase == SessionPhase::gridWalk ||
+                                newPhase == SessionPhase::formationLap || newPhase == SessionPhase::countdown;
+    if (!placesVehicles) return;
+    // A start puts every AI driver back to its beginning too.
+    for (int i = 0; i < dynMan->GetActiveCount(); ++i) dynMan->GetSlot(i)->ResetToStart();
+    if (!dynMan->IsSafetyCarInUse()) return;
+    VehicleSlot& car = dynMan->GetSafetyCar();
+    car.ResetToStart();
+    if (newPhase != SessionPhase::formationLap || steward->startType != rollingStart) return;
+    safetyCar.Deploy(false);
+    safetyCar.SetDeployed(true);
+    const VehicleSlot::Place place = car.GetGridLocation();
+    car.vehicle->SetReferencePose(place.angles, place.position, true);
+}
+
+void Game::SetRaceGridPlaces(int32_t newSession) {
+    FinishSession();
+    steward->StoreSessionBests();
+    session = newSession;
+    steward->BuildStartingGrid(newSession);
+    if (IsRaceSession() && IsNetworkGame()) {
+        if (HasAuthority())
+            netComm->BuildQualifyingOrder();
+        else
+            netComm->ApplyServerQualifyingOrder();
+        netComm->DropParcFermeSetups();
+    }
+    constexpr int32_t firstPractice = 1;
+    if (newSession == firstPractice) weather->SetWetWeekend(false);
+}
+
+void Game::FinishSession() {
+    if (state != GameState::Restart && state != GameState::Run) return;
+    replayMan->CloseSession(false);
+    steward->WriteSessionResults();
+    career.UpdateTrackStats();
+}
+
+bool Game::IsSessionSkipped() const {
+    const PlayerFile& profile = *playerFile;
+    const PFBool* practices[] = {&profile.runPractice1, &profile.runPractice2, &profile.runPractice3,
+                                 &profile.runPractice4};
+    const int32_t qualifyingSessions = profile.Current().numQualSessions;
+    if (session == 0 || session == firstRace) return false;
+    if (session < firstQualifying) return !*practices[session - 1];
+    if (session < warmup) return qualifyingSessions <= session - firstQualifying;
+    if (session == warmup) {
+        const bool practice = std::any_of(std::begin(practices), std::end(practices),
+                                          [](const PFBool* entry) { return bool(*entry); });
+        return !profile.runWarmup && (practice || qualifyingSessions > 0);
+    }
+    return profile.Current().numRaceSessions <= session - firstRace;
+}

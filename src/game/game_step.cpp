@@ -1,0 +1,180 @@
+// The two halves of a simulation step.
+#include "ai/aidatabase.h"
+#include "ai/aidriver.h"
+#include "camera/replayman.h"
+#include "collision/collisionpass.h"
+#include "foundation/text.h"
+#include "game/dynman.h"
+#include "game/eventqueue.h"
+#include "game/game.h"
+#include "game/physicsthread.h"
+#include "game/pluginmanager.h"
+#include "hud/onscreen.h"
+#include "input/controls.h"
+#include "input/forcefeedback.h"
+#include "input/hwinput.h"
+#include "multiplayer/netcomm.h"
+#include "racecontrol/steward.h"
+#include "racecontrol/vehiclescoring.h"
+#include "sound/soundman.h"
+#include "vehicle/vehicle.h"
+#include "world/weather.h"
+
+namespace {
+
+// Every so many steps.
+constexpr int32_t slowPass = 8, recoveryPass = 40, wearPass = 200, telemetryPass = 4;
+constexpr int32_t surfacePhase = 4;  // within the slow pass, where the drivers do nothing
+
+template <class Function>
+void ForActiveSlots(Function function) {
+    for (int i = 0; i < dynMan->GetActiveCount(); ++i) function(*dynMan->GetSlot(i));
+}
+template <class Function>
+void ForSafetyCarAndSlots(Function function) {
+    if (dynMan->IsSafetyCarInUse()) function(dynMan->GetSafetyCar());
+    ForActiveSlots(function);
+}
+
+void StepDrivers() {
+    ForActiveSlots([](VehicleSlot& slot) { slot.aiDriver->ClearWaypointOccupancy(); });
+    ForSafetyCarAndSlots([](VehicleSlot& slot) { slot.aiDriver->UpdatePathPosition(); });
+    ForActiveSlots([](VehicleSlot& slot) { slot.aiDriver->RegisterWaypointOccupancy(); });
+    ForSafetyCarAndSlots([](VehicleSlot& slot) { slot.aiDriver->Update(); });
+}
+
+void CheckRules(VehicleSlot& slot) {
+    const ControlMode mode = slot.GetControlMode();
+    if (mode == localPhysics) slot.scoring->CheckTrackLimits();
+    if (mode == localPhysics || mode == aiKinematic) slot.scoring->CheckBlueFlags();
+}
+
+void RunSlowPasses(int32_t step) {
+    CollisionImpulsePass();
+    ForActiveSlots(CheckRules);
+    if (step % wearPass == 0)
+        ForActiveSlots([](VehicleSlot& slot) { slot.vehicle->UpdateWearAndFailures(); });
+    if (step % recoveryPass != 0) return;
+    ForActiveSlots([](VehicleSlot& slot) {
+        slot.vehicle->UpdateRecovery();
+        slot.vehicle->CheckRetirement();
+    });
+    ForActiveSlots([](VehicleSlot& slot) {
+        if (slot.GetControlMode() == aiKinematic) slot.vehicle->UpdateBrakeTemperatures();
+    });
+}
+
+void StepPlayer(double time) {
+    const VehicleSlot* player = dynMan->GetPlayerSlot();
+    if (player && player->GetControlMode() == localPhysics) player->vehicle->Step(time);
+}
+
+void PostVehicleStates(int32_t step, double time) {
+    ForSafetyCarAndSlots([&](VehicleSlot& slot) {
+        const ControlMode mode = slot.GetControlMode();
+        if (mode != localPhysics && mode != aiKinematic) return;
+        slot.vehicle->PostTerrainEvent();
+        if (!IsNetworkGame()) return;
+        const auto interval =
+            int32_t(std::lround(netComm->GetLocationSendInterval(slot.index) * Game::stepsPerSecond));
+        // Not all in one step.
+        if ((step + slot.index) % std::max(interval, 1) == 0) PostEventCopy(slot.PackState(time));
+    });
+    PostCollisionObjectStates();
+}
+
+void ShowVehicles() {
+    if (replayMan->Update()) {
+        ForActiveSlots([](VehicleSlot& slot) { replayMan->PoseSlot(slot.index); });
+        if (dynMan->IsSafetyCarInUse()) replayMan->PoseSlot(VehicleSlot::safetyCar);
+    } else if (replayMan->state != ReplayMan::playback) {
+        ForSafetyCarAndSlots([](VehicleSlot& slot) {
+            const std::lock_guard lock(slot.vehicle->frameStateLock);
+            slot.vehicle->FillFrameState();
+        });
+    }
+    replayMan->RestoreLive();
+}
+
+}  // namespace
+
+void Game::StepA() {
+    // Once for the whole step: a pause that began half-way would move the cars without the clock.
+    pausedInStep = paused;
+    const double time = stepCounter * stepLength;
+    RunSpotter();
+    netComm->StepReceive();
+    replayMan->StepA();
+    eventQueues->Process(eventQueues->stepA);
+    steward->UpdateStep();
+    dynMan->ControlPass();
+
+    const bool live = !pausedInStep && replayMan->state != ReplayMan::playback;
+    if (live) weather->SampleStep(time);
+    if (live && stepCounter % slowPass == 0) {
+        StepDrivers();
+        CollisionContactPass(time);
+    }
+    if (!pausedInStep && stepCounter % slowPass == surfacePhase)
+        if (const VehicleSlot* first = dynMan->GetSlot(0)) aiDatabase->UpdateSurfaceFactors(*first->vehicle);
+}
+
+void Game::StepB() {
+    const int32_t step = stepCounter;
+    const double time = step * stepLength;
+    if (!pausedInStep) {
+        const bool slow = step % slowPass == 0;
+        if (slow && replayMan->state != ReplayMan::playback) RunSlowPasses(step);
+        constexpr int griplinePhases = 50;
+        if (slow) weather->GriplineStep(time + stepLength, step / slowPass % griplinePhases);
+        StepPlayer(time);
+        if (step % telemetryPass == 0) dynMan->SendPluginTelemetry();
+    }
+    StepForceFeedback();
+    if (!pausedInStep) PostVehicleStates(step, time);
+
+    // What other threads have posted is sent and recorded too.
+    eventQueues->stepB.MergePending();
+    netComm->StepSend();
+    netComm->StepHook();
+    replayMan->StepB();
+    eventQueues->Process(eventQueues->stepB);
+    if (netComm->IsServer())
+        eventQueues->DispatchVfx();  // there is no main loop that would
+    else
+        ShowVehicles();
+
+    if (!pausedInStep) {
+        weather->UpdateStep();
+        AdvanceStepCounter(1);
+    }
+    LastStepBNumber = stepCounter;
+    HandleStepKeys();
+}
+
+void Game::StepForceFeedback() {
+    const double resetTime = forceFeedback->GetResetInterval();
+    const double now = platform::PerformanceTime();
+    const bool due = resetTime > 0 && now > lastForceFeedbackReset + resetTime && dynMan->GetPlayerSlot();
+    const bool pressed = IsControlActive(CC_ResetFFB);
+    if (due || pressed) {
+        forceFeedback->ResetEffects();
+        lastForceFeedbackReset = now;
+    }
+    if (pressed) PostAddMessageEvent(TranslateText("Force Feedback Reset"));
+    forceFeedback->Step();
+}
+
+void Game::HandleStepKeys() {
+    if (IsControlActive(CC_Pause)) {
+        if (IsNetworkGame()) {
+            PostAddMessageEvent(TranslateText("A multiplayer event cannot be paused"));
+        } else {
+            SetPaused(!paused);
+            RunOnMainThread(paused ? PauseAllSounds : ResumeAllSounds);
+        }
+    }
+    constexpr double slowMotion = 0.1;
+    if (IsControlActive(CC_TimeAcceleration) && !IsNetworkGame())
+        physicsThread->SetTimeMultiplier(physicsThread->GetTimeMultiplier() == 1 ? slowMotion : 1);
+}

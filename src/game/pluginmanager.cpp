@@ -1,0 +1,141 @@
+#include "game/pluginmanager.h"
+
+#include "camera/cameramanager.h"
+#include "foundation/directoryscan.h"
+#include "foundation/folderregistry.h"
+#include "foundation/smartfile.h"
+#include "foundation/text.h"
+#include "foundation/tracelog.h"
+#include "game/dynman.h"
+#include "game/osman.h"
+#include "game/plrfile.h"
+#include "input/controls.h"
+#include "input/hwinput.h"
+#include "racecontrol/steward.h"
+#include "world/vidman.h"
+
+namespace {
+
+// The installed plug-ins whose authors are known, one file name a line.
+bool IsApproved(std::string_view path) {
+    SmartFile list;
+    if (!list.OpenRead(FolderRegistry::Get().MakeCorePath(Folder::plugins, "approved.txt"))) return false;
+    for (std::string line; list.Gets(line);)
+        if (TextEqualNoCase(TrimBlanks(line), GetPathFileName(path))) return true;
+    return false;
+}
+
+template <class Function>
+Function FindFunction(const platform::SharedLibrary& library, const char* name) {
+    return reinterpret_cast<Function>(library.Find(name));
+}
+
+}  // namespace
+
+void PluginManager::LoadAll() {
+    const std::string folder = FolderRegistry::Get().MakeCorePath(Folder::plugins);
+    for (const char* pattern : {"*.dll", "*.so"}) {
+        DirectoryScan scan;
+        scan.Scan(pattern, folder, {.archives = false});
+        scan.Sort();
+        for (const std::string& path : scan) Load(path);
+    }
+}
+
+void PluginManager::Load(const std::string& path) {
+    auto plugin = std::make_unique<PluginRecord>();
+    plugin->path = path;
+    platform::SharedLibrary& library = plugin->library;
+    if (!library.Open(path)) {
+        TRACE(1, "Cannot load the plug-in \"%s\"", path.c_str());
+        return;
+    }
+    const auto getName = FindFunction<const char* (*)()>(library, "GetPluginName");
+    const auto getType = FindFunction<int (*)()>(library, "GetPluginType");
+    const auto getVersion = FindFunction<int (*)()>(library, "GetPluginVersion");
+    const auto create = FindFunction<PluginObject* (*)()>(library, "CreatePluginObject");
+    plugin->destroy = FindFunction<void (*)(PluginObject*)>(library, "DestroyPluginObject");
+    if (!getName || !getType || !getVersion || !create || !plugin->destroy || getType() != pluginType) return;
+
+    const std::lock_guard held(lock);
+    plugin->object = create();
+    if (!plugin->object) {
+        TRACE(1, "The plug-in \"%s\" made no object", path.c_str());
+        return;
+    }
+    if (const char* name = getName()) plugin->name = name;
+    plugin->version = getVersion();
+    if (!IsApproved(path)) hasUnapproved = true;
+    TRACE(1, "Plug-in \"%s\", version %d: \"%s\"", plugin->name.c_str(), plugin->version, path.c_str());
+    plugins.push_back(std::move(plugin));
+}
+
+void PluginManager::UnloadAll() {
+    const std::lock_guard held(lock);
+    for (const auto& plugin : plugins) plugin->destroy(plugin->object);
+    plugins.clear();
+    hasUnapproved = false;
+}
+
+template <class Function>
+void PluginManager::ForEach(int32_t version, Function function) {
+    const std::lock_guard held(lock);
+    for (const auto& plugin : plugins)
+        if (plugin->version >= version) function(*plugin->object);
+}
+
+void PluginManager::UpdateFrame() {
+    if (IsFrameControlActive(CC_Toggle_HWPlugin)) callAll = !callAll;
+    std::string text;
+    {
+        const std::lock_guard held(streamLock);
+        text.swap(streamText);
+    }
+    ForEach(1, [&](PluginObject& plugin) {
+        if (!text.empty()) plugin.ReceiveStreamText(text.c_str());
+        plugin.UpdateFrame();
+
+        PluginCameraRequest request;
+        cameraManager->GetActiveCameraName().copy(request.cameraName, sizeof request.cameraName - 1);
+        if (const VehicleSlot* viewed = dynMan->GetViewedSlot()) request.slot = viewed->index;
+        const PluginCameraRequest shown = request;
+        if (!plugin.WantsCamera(request)) return;
+        if (request.startingView != shown.startingView)
+            cameraManager->SelectStartingView(request.startingView);
+        if (request.slot != shown.slot) cameraManager->SetViewedSlot(request.slot);
+    });
+}
+
+void PluginManager::NotifySessionEnd() {
+    ForEach(1, [](PluginObject& plugin) { plugin.EndSession(); });
+}
+void PluginManager::NotifyEnterDriving() {
+    ForEach(1, [](PluginObject& plugin) { plugin.EnterDriving(); });
+}
+void PluginManager::NotifyLeaveDriving() {
+    ForEach(1, [](PluginObject& plugin) { plugin.LeaveDriving(); });
+}
+
+void PluginManager::WriteCustomOptions() {
+    constexpr int32_t firstVersion = 4;
+    const std::string userData = MakePath(Folder::userData);
+    const std::string options = playerFile->GetProfileFolder() + "CustomPluginOptions.ini";
+    ForEach(firstVersion, [&](PluginObject& plugin) {
+        plugin.WriteCustomOptions(userData.c_str(), options.c_str(), steward->lastResultsFile.c_str());
+    });
+}
+
+void PluginManager::CollectStreamText(std::string_view text) {
+    constexpr size_t mostWaiting = 100000;
+    const std::lock_guard held(streamLock);
+    if (streamText.size() + text.size() <= mostWaiting) streamText += text;
+}
+
+PluginScreenInfo PluginManager::FillScreenInfo() const {
+    PluginScreenInfo info;
+    if (const platform::Window* window = osMan->GetMainWindow()) info.window = window->GetLibraryWindow();
+    info.width = vidMan->screenWidth, info.height = vidMan->screenHeight;
+    info.viewLeft = vidMan->uiLeft, info.viewTop = vidMan->uiTop;
+    info.viewWidth = vidMan->uiWidth, info.viewHeight = vidMan->uiHeight;
+    return info;
+}

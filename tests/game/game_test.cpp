@@ -1,0 +1,167 @@
+#include "game/game.h"
+
+#include <gmock/gmock.h>
+
+#include <thread>
+
+#include "game/physicsthread.h"
+#include "game/plrfile.h"
+#include "support/dataroot.h"
+#include "ui/options.h"
+
+namespace {
+
+using testing::HasSubstr;
+
+// Has the main loop run the task at the end of its next pass.
+void PostTask(const std::function<void()>& task) {
+    std::thread([&] { game->RunOnMainThread(task); }).join();
+}
+
+// The positions of the texts in the log, each searched for behind the one before.
+bool StandInOrder(std::string_view log, std::initializer_list<std::string_view> texts) {
+    size_t position = 0;
+    for (const std::string_view text : texts) {
+        position = log.find(text, position);
+        if (position == std::string_view::npos) {
+            ADD_FAILURE() << "not found, or too early: " << text;
+            return false;
+        }
+    }
+    return true;
+}
+
+TEST(Game, RunsItsStatesInOrderUntilTheUserEndsIt) {
+    const DataRoot root;
+    // The first pass asks for a restart; after it the simulation moves on, then the window is closed.
+    bool restarted = false;
+    int32_t steps = 0;
+    std::function<void()> waitForSteps = [&] {
+        steps = game->GetStepCounter();
+        if (steps < 20)
+            PostTask(waitForSteps);
+        else
+            options->endProgram = true;
+    };
+    PostTask([&] {
+        options->requestedSession = 1;
+        restarted = true;
+        game->SetState(GameState::Restart);
+        PostTask(waitForSteps);
+    });
+    EXPECT_EQ(game->RunStates(), 0);
+    EXPECT_TRUE(restarted);
+    EXPECT_GE(steps, 20);
+    EXPECT_EQ(game->GetState(), GameState::Exit);
+    EXPECT_TRUE(StandInOrder(
+        root.ReadTrace(),
+        {"PlayerFile::Enter", "HWInput::Enter", "VidMan::Enter",    "OnScreen::Enter", "HWInput::Setup",
+         "Options::Setup",    "Steward::Setup", "NetComm::Setup",   "VidMan::Init",    "Steward::Init",
+         "SpecialFX::Init",   "NetComm::Init",  "Steward::Restart", "VidMan::Restart", "Steward::Restart",
+         "Options::Post",     "VidMan::Post",   "NetComm::Post",    "Options::Setup",  "VidMan::Exit",
+         "NetComm::Exit"}));
+}
+
+TEST(Game, TimeStandsWhilePausedAndGoesOnWithoutAJump) {
+    const DataRoot root;
+    physicsThread->Start();
+    std::atomic<int> steps = 0;
+    physicsThread->SetSteps([] {},
+                            [&] {
+                                if (!game->IsPaused()) game->AdvanceStepCounter(1);
+                                ++steps;
+                            });
+    const auto waitForSteps = [&](int count) {
+        for (const int end = steps + count; steps < end;) std::this_thread::yield();
+    };
+    {
+        const StepLock lock;
+        game->SetSimTime(100);
+    }
+    waitForSteps(10);
+    game->SetPaused(true);
+    waitForSteps(2);
+    const double paused = game->GetSimTime();
+    EXPECT_GT(paused, 100);
+    const int32_t counter = game->GetStepCounter();
+    waitForSteps(200);
+    EXPECT_EQ(game->GetSimTime(), paused);
+    EXPECT_EQ(game->GetStepCounter(), counter);
+    game->SetPaused(false);
+    EXPECT_LT(game->GetSimTime() - paused, 100 * Game::stepLength);
+    physicsThread->Stop();
+}
+
+TEST(Game, StepsSeeTheStepTimeAndHandWorkToTheMainThread) {
+    const DataRoot root;
+    physicsThread->Start();
+    std::atomic<bool> done = false;
+    double timeInStep = -1;
+    physicsThread->SetSteps([] {},
+                            [&] {
+                                if (done) return;
+                                game->SetSimTime(0.0126);  // not a whole number of steps
+                                timeInStep = game->GetSimTime();
+                                game->RunOnMainThread([] { options->endProgram = game->IsMainThread(); });
+                                done = true;
+                            });
+    while (!done) std::this_thread::yield();
+    physicsThread->SetSteps(nullptr, nullptr);
+    physicsThread->Stop();
+    EXPECT_EQ(timeInStep, 0.0125);
+    EXPECT_FALSE(options->endProgram);
+    game->Run();  // what is left is done when it ends
+    EXPECT_TRUE(options->endProgram);
+}
+
+TEST(Game, SessionsAreSkippedAsTheRaceSettingsSay) {
+    const DataRoot root;
+    PlayerFile& profile = *playerFile;
+    struct Case {
+        bool practice1, practice3, warmup;
+        int qualifyings, races;
+        std::vector<int> run;
+    };
+    const Case cases[] = {
+        {true, false, false, 0, 1, {0, 1, 10}},
+        {false, true, true, 2, 3, {0, 3, 5, 6, 9, 10, 11, 12}},
+        {false, false, false, 0, 1, {0, 9, 10}},  // a race alone begins with the warm-up
+    };
+    for (const Case& c : cases) {
+        profile.runPractice1.current = c.practice1, profile.runPractice3.current = c.practice3;
+        profile.runWarmup.current = c.warmup;
+        profile.Current().numQualSessions.current = c.qualifyings;
+        profile.Current().numRaceSessions.current = c.races;
+        std::vector<int> run;
+        for (int session = 0; session <= 13; ++session) {
+            game->SetRaceGridPlaces(session);
+            if (!game->IsSessionSkipped()) run.push_back(session);
+        }
+        EXPECT_EQ(run, c.run);
+    }
+    EXPECT_EQ(Game::GetSessionKey(6), "Qualify2");
+    EXPECT_EQ(Game::GetSessionDisplayName(10), "Race 1");
+    EXPECT_EQ(Game::GetSessionDisplayName(14), "Unknown");
+}
+
+TEST(Game, LoadsAModByFileNameOrTitle) {
+    const DataRoot root;
+    root.WriteFile("Forgeyard/KVN/first.kvn", "Mod Name = First\nMod Version = 1.0\n");
+    root.WriteFile("Forgeyard/KVN/cups/club.kvn",
+                   "Mod Name = Club Cup\nMod Version = 2.1\nVehicle Filter = CLUB\nSeason = Summer\n");
+    const std::string club = "cups\\club.kvn";
+    EXPECT_TRUE(game->LoadMod("CLUB.KVN"));
+    EXPECT_EQ(playerFile->gameDescription.current, club);
+    EXPECT_TRUE(game->LoadMod("first"));
+    EXPECT_TRUE(game->LoadMod("Club Cup", "2.1", "Summer"));
+    EXPECT_EQ(playerFile->gameDescription.current, club);
+    EXPECT_EQ(playerFile->vehicleFilter.current, "CLUB");
+    EXPECT_EQ(playerFile->season.current, "Summer");
+    // What cannot be found leaves the loaded one alone.
+    EXPECT_FALSE(game->LoadMod("Club Cup", "9.9"));
+    EXPECT_FALSE(game->LoadMod("nowhere"));
+    EXPECT_EQ(playerFile->gameDescription.current, club);
+    EXPECT_THAT(root.ReadTrace(), HasSubstr("Cannot find the mod \"nowhere\""));
+}
+
+}  // namespace

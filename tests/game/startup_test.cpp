@@ -1,0 +1,119 @@
+#include "game/startup.h"
+
+#include <SDL.h>
+#include <gmock/gmock.h>
+
+#include <csignal>
+#include <fstream>
+
+#include "game/automode.h"
+#include "game/commandline.h"
+#include "game/config.h"
+#include "game/game.h"
+#include "game/osman.h"
+#include "game/plrfile.h"
+#include "game/pluginmanager.h"
+#include "support/dataroot.h"
+#include "ui/options.h"
+
+namespace {
+
+using testing::HasSubstr;
+
+TEST(Startup, JoinsArgumentsSoThatValuesKeepTheirBlanks) {
+    const char* arguments[] = {"program", "+path=C:\\My Race", "+profile", "John Doe", "+multiple"};
+    EXPECT_EQ(JoinArguments(5, arguments), "+path=\"C:\\My Race\" +profile \"John Doe\" +multiple");
+}
+
+TEST(Startup, EndsWithAMessageWithoutADataFolder) {
+    const StartFolder folder;
+    std::filesystem::remove_all(folder.folder / "Core");
+    testing::internal::CaptureStderr();
+    EXPECT_EQ(RunProgram("+multiple"), 1);
+    EXPECT_THAT(testing::internal::GetCapturedStderr(), HasSubstr("data.path"));
+}
+
+TEST(Startup, RefusesASecondInstance) {
+    const StartFolder folder;
+    platform::NamedLock first;
+    // Its holder is another process in real life: a lock file's holders are its open files.
+    ASSERT_TRUE(first.Take("Global\\Kelvane2Editor_APP_MUTEX_"));
+    testing::internal::CaptureStderr();
+    EXPECT_EQ(RunProgram("trace=2"), 1);
+    EXPECT_THAT(testing::internal::GetCapturedStderr(),
+                HasSubstr("Error: Another instance of Kelvane2Editor is already running."));
+}
+
+TEST(Startup, TakesTheCommandLineFromItsFileAndTheStartFolderFromThere) {
+    const StartFolder folder;
+    folder.WriteFile("inner/Core/data.path", "data\n");
+    folder.WriteFile("commandline.txt", "+multiple +path=inner trace=1\nsecond line\n");
+    // The running program is asked to end, as the host does it.
+    const std::unique_ptr<std::thread, void (*)(std::thread*)> killer(
+        new std::thread([] {
+            while (!game || game->GetState() != GameState::Run) std::this_thread::yield();
+            std::raise(SIGTERM);
+        }),
+        [](std::thread* thread) {
+            thread->join();
+            delete thread;
+        });
+    EXPECT_EQ(RunProgram("+ignored"), 0);
+    EXPECT_EQ(GetCommandLineText(), "+multiple +path=inner trace=1");
+    EXPECT_THAT(folder.ReadFile("inner/data/Forgeyard/UserData/Log/trace.txt"),
+                HasSubstr("The program ends with code 0"));
+}
+
+TEST(PluginManager, LoadsLibrariesAndTellsThemWhatHappens) {
+    const DataRoot root;
+    std::filesystem::create_directory(root.folder / "Plugins");
+    std::filesystem::copy(KELVANE_TEST_PLUGIN, root.folder / "Plugins/notes.dll");
+    root.WriteFile("Plugins/broken.dll", "no library");
+    pluginManager->LoadAll();
+    ASSERT_EQ(pluginManager->GetPlugins().size(), 1u);
+    EXPECT_EQ(pluginManager->GetPlugins()[0]->name, "Notes");
+    EXPECT_TRUE(pluginManager->hasUnapproved);
+
+    pluginManager->NotifyEnterDriving();
+    pluginManager->CollectStreamText("<Lap/>");
+    pluginManager->CollectStreamText(std::string(100000, 'x'));  // too much at once
+    pluginManager->UpdateFrame();
+    pluginManager->UpdateFrame();
+    pluginManager->WriteCustomOptions();
+    pluginManager->NotifySessionEnd();
+    pluginManager->NotifyLeaveDriving();
+    EXPECT_EQ(root.ReadFile("plugin.txt"), "enter driving\n<Lap/>\n" + playerFile->GetProfileFolder() +
+                                               "CustomPluginOptions.ini\nend session\nleave driving\n");
+    EXPECT_THAT(root.ReadTrace(), HasSubstr("Cannot load the plug-in"));
+
+    root.WriteFile("Plugins/approved.txt", "other.dll\nNOTES.DLL\n");
+    pluginManager->UnloadAll();
+    pluginManager->LoadAll();
+    EXPECT_FALSE(pluginManager->hasUnapproved);
+}
+
+TEST(AutoMode, StartsARaceWhenNobodyTouchesAnything) {
+    const DataRoot root;
+    autoMode->Reset();
+    autoMode->Update();
+    EXPECT_FALSE(autoMode->IsActive());  // off
+    config->Mode = Config::QuickRace;
+    config->LaunchTime = 1000;
+    autoMode->Update();
+    EXPECT_FALSE(autoMode->IsActive());
+    config->LaunchTime = 0;
+    autoMode->Update();
+    EXPECT_TRUE(autoMode->IsQuickRaceOrReplay());
+    EXPECT_TRUE(options->startSession);
+    EXPECT_EQ(playerFile->Current().numRaceSessions, 1);
+    game->SetState(GameState::Run);
+    autoMode->End();
+    EXPECT_FALSE(autoMode->IsActive());
+    EXPECT_EQ(game->GetState(), GameState::Post);
+    // Without a replay there is nothing to start.
+    config->Mode = Config::Replay;
+    autoMode->Update();
+    EXPECT_FALSE(autoMode->IsActive());
+}
+
+}  // namespace

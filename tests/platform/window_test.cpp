@@ -1,0 +1,103 @@
+#include "platform/window.h"
+
+#include <SDL.h>
+#include <gtest/gtest.h>
+
+#include <cstring>
+#include <vector>
+
+namespace {
+
+using platform::WindowMessage;
+
+std::vector<WindowMessage> Pump() {
+    std::vector<WindowMessage> messages;
+    platform::PumpMessages([&](const WindowMessage& message) {
+        if (message.kind != WindowMessage::none) messages.push_back(message);
+    });
+    return messages;
+}
+
+TEST(Window, OpensPlacesAndCloses) {
+    const auto window = platform::Window::Create("Test", {320, 240}, true);
+    ASSERT_TRUE(window);
+    EXPECT_EQ(window->GetClientRect().Width(), 320);
+    window->Place({400, 300});
+    EXPECT_EQ(window->GetClientRect().Height(), 300);
+    EXPECT_GT(platform::GetMonitorRect(0).Width(), 0);
+}
+
+TEST(Window, TranslatesInput) {
+    const auto window = platform::Window::Create("Test", {320, 240}, true);
+    ASSERT_TRUE(window);
+    Pump();
+    const auto push = [](SDL_Event event) { ASSERT_EQ(SDL_PushEvent(&event), 1); };
+    const auto pushKey = [&](uint32_t type, SDL_Scancode code) {
+        SDL_Event event{};
+        event.type = type;
+        event.key.keysym.scancode = code;
+        push(event);
+    };
+    pushKey(SDL_KEYDOWN, SDL_SCANCODE_Z);
+    pushKey(SDL_KEYDOWN, SDL_SCANCODE_UP);
+    SDL_Event text{};
+    text.type = SDL_TEXTINPUT;
+    std::strcpy(text.text.text, "\xC3\xA9");  // the layout puts an accent on this key
+    push(text);
+    SDL_Event wheel{};
+    wheel.type = SDL_MOUSEWHEEL;
+    wheel.wheel.y = -2;
+    push(wheel);
+    push({.type = SDL_QUIT});
+
+    const std::vector<WindowMessage> messages = Pump();
+    ASSERT_EQ(messages.size(), 5u);
+    EXPECT_EQ(messages[0].index, 44);
+    EXPECT_EQ(messages[1].index, 200);
+    EXPECT_EQ(messages[2].kind, WindowMessage::character);
+    EXPECT_EQ(messages[2].value, 0xE9);
+    EXPECT_EQ(messages[3].value, -2);
+    EXPECT_EQ(messages[4].kind, WindowMessage::quit);
+    EXPECT_TRUE(platform::IsKeyDown(44));
+    pushKey(SDL_KEYUP, SDL_SCANCODE_Z);
+    Pump();
+    EXPECT_FALSE(platform::IsKeyDown(44));
+    EXPECT_TRUE(platform::IsKeyDown(200));
+    EXPECT_FALSE(platform::IsKeyDown(300));
+
+    EXPECT_EQ(platform::GetKeyCharacter(200, false, false), 0xE9u);  // as it was typed
+    EXPECT_EQ(platform::GetKeyCharacter(30, true, false), uint32_t('A'));
+    EXPECT_EQ(platform::GetKeyCharacter(2, true, false), uint32_t('!'));
+    EXPECT_EQ(platform::GetKeyCharacter(1000, false, false), 0u);
+}
+
+// A 16 x 16 cursor file with one bit a pixel.
+std::string MakeCursorFile() {
+    std::string file;
+    const auto append = [&](uint32_t value, int bytes) {
+        file.append(reinterpret_cast<const char*>(&value), size_t(bytes));
+    };
+    constexpr uint32_t pictureSize = 40 + 2 * 4 + 2 * 16 * 4;
+    append(0, 2), append(2, 2), append(1, 2);                                // a cursor, one picture
+    append(16, 1), append(16, 1), append(0, 2), append(3, 2), append(5, 2);  // size, hot spot
+    append(pictureSize, 4), append(22, 4);
+    append(40, 4), append(16, 4), append(32, 4), append(1, 2), append(1, 2);
+    file.append(24, '\0');
+    append(0, 4), append(0xFFFFFF, 4);
+    file.append(2 * 16 * 4, '\x55');
+    return file;
+}
+
+TEST(Window, MakesCursorsFromFiles) {
+    const std::string file = MakeCursorFile();
+    const auto cursor = platform::MakeCursor(file);
+    EXPECT_TRUE(cursor);
+    platform::SetCursor(cursor);
+    platform::SetCursor(nullptr);
+    for (size_t size = 0; size < file.size(); size += 9)
+        EXPECT_FALSE(platform::MakeCursor(std::string_view(file).substr(0, size))) << size;
+    EXPECT_TRUE(platform::GetStockCursor(0));
+    EXPECT_FALSE(platform::GetStockCursor(4));
+}
+
+}  // namespace
