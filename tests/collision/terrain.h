@@ -1,0 +1,48 @@
+// Pieces of ground for tests.
+#pragma once
+
+#include <cmath>
+#include <functional>
+
+#include "collision/collisionmesh.h"
+#include "collision/heightgrid.h"
+#include "collision/trianglemeshbuilder.h"
+
+inline CollisionTriangleAttributes GroundAttributes(uint8_t surface = 0) {
+    CollisionTriangleAttributes attributes;
+    attributes.flags = CollisionTriangleAttributes::ground;
+    attributes.surface = surface;
+    return attributes;
+}
+
+// A rectangle of two triangles that faces up.
+inline void AddQuad(TriangleMeshBuilder& builder, const Vec3d& low, double sizeX, double sizeZ,
+                    const CollisionTriangleAttributes& attributes = GroundAttributes()) {
+    const Vec3d x{sizeX, 0, 0}, z{0, 0, sizeZ};
+    builder.AddTriangle(low, low + x, low + x + z, attributes);
+    builder.AddTriangle(low, low + x + z, low + z, attributes);
+}
+
+// n x n squares around the origin.
+inline void AddTerrain(TriangleMeshBuilder& builder, int n, double spacing,
+                       const std::function<double(double, double)>& height) {
+    const auto point = [&](int i, int j) {
+        const double x = (i - n / 2) * spacing, z = (j - n / 2) * spacing;
+        return Vec3d{x, height(x, z), z};
+    };
+    for (int i = 0; i < n; ++i)
+        for (int j = 0; j < n; ++j) {
+            builder.AddTriangle(point(i, j), point(i + 1, j), point(i + 1, j + 1), GroundAttributes());
+            builder.AddTriangle(point(i, j), point(i + 1, j + 1), point(i, j + 1), GroundAttributes());
+        }
+}
+
+inline double Hills(double x, double z) { return 3 * std::sin(x * 0.1) * std::cos(z * 0.07) + 0.01 * x; }
+
+// Finishes the builder and makes the mesh the one that answers height queries.
+inline void MakeGround(CollisionMesh& mesh, TriangleMeshBuilder& builder) {
+    builder.Finish();
+    builder.TakePositionsAsFinal();
+    mesh.BuildFromBuilder(builder);
+    mesh.BuildHeightGrid(heightGrid);
+}
