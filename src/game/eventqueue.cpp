@@ -85,15 +85,11 @@ int EventQueue::Count() const {
 void EventQueue::MergePending() {
     const std::lock_guard held(lock);
     owner = std::this_thread::get_id();
-    for (GameEvent* event : handedOver) {
-        if (entries.size() < capacity) {
-            entries.push_back(event);
-        } else {
-            TRACE(1, "Event of another thread dropped: %s", GetEventTypeName(event->code).c_str());
-            pool.Return(event);
-        }
-    }
-    handedOver.clear();
+    // What finds no room waits for the next time.
+    const size_t count = std::min(handedOver.size(), capacity - std::min(entries.size(), size_t(capacity)));
+    const auto end = handedOver.begin() + ptrdiff_t(count);
+    entries.insert(entries.end(), handedOver.begin(), end);
+    handedOver.erase(handedOver.begin(), end);
 }
 
 void EventQueue::TakeAll(std::vector<GameEvent*>& events) {

@@ -50,7 +50,8 @@ class EventHandle {
 class EventQueue {
   public:
     static constexpr int capacity = 512;
-    static constexpr int handedOverCapacity = 128;
+    // Far more than a step's worth: only a queue that nobody processes loses events of other threads.
+    static constexpr int handedOverCapacity = 8192;
 
     explicit EventQueue(EventPool& events) : pool(events) {}
     ~EventQueue() { Clear(); }

@@ -33,7 +33,7 @@ ValueText SplitValue(std::string_view text) {
         }
     }
     const size_t slashes = trimmed.find("//");
-    std::string_view value = trimmed.substr(0, slashes);
+    std::string_view value = TrimBlanks(trimmed.substr(0, slashes));
     if (value.starts_with('"')) value.remove_prefix(1);
     value = value.substr(0, value.rfind('"'));
     return {value, slashes == std::string_view::npos ? std::nullopt : commentAt(trimmed.substr(slashes))};

@@ -1,0 +1,35 @@
+// How fast game events get from who posts them to who handles them.
+#include "game/eventqueue.h"
+#include "game/eventtypes.h"
+#include "support/figure.h"
+
+namespace {
+
+// A step's worth of events at a time, as the steps do it.
+void PostAndDispatch(benchmark::State& state) {
+    constexpr int events = 1'000'000, perStep = 100;
+    EventQueues queues;
+    eventQueues = &queues;
+    for (auto _ : state)
+        for (int posted = 0; posted < events; posted += perStep) {
+            for (int i = 0; i < perStep; ++i) {
+                const EventHandle event = queues.stepB.AddEvent();
+                event->Init(Delivery::reliable, EventCategory::system, 1, SystemEvent::CheckPoint, 11, i);
+                event->Put(0, 1.5f);
+            }
+            queues.stepB.MergePending();
+            queues.Process(queues.stepB);
+        }
+    eventQueues = nullptr;
+}
+
+}  // namespace
+
+int main() {
+    return RunFigures({{.room = "events",
+                        .name = "post, queue and dispatch a million events",
+                        .unit = "s",
+                        .aim = 0.3,
+                        .run = PostAndDispatch,
+                        .iterations = 1}});
+}

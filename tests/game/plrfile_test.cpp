@@ -1,0 +1,147 @@
+#include "game/plrfile.h"
+
+#include <gtest/gtest.h>
+
+#include "support/tempfolder.h"
+
+namespace {
+
+constexpr char adaFile[] = "Forgeyard\\UserData\\Ada\\Ada.plr";
+
+struct Profile : PlayerFile {
+    Profile() { playerFile = this; }
+    ~Profile() override { playerFile = nullptr; }
+};
+
+TEST(PlayerFile, KeepsEverySettingOfItsTable) {
+    const TempFolder folder;
+    {
+        Profile profile;
+        // Another value for every number, so that a setting that got lost would show.
+        for (BasePF* entry : profile.settings.GetEntries())
+            if (!entry->Parse("0") || entry->IsUnchanged()) entry->Parse("1");
+        profile.vehicleFile.Set("Vehicles\\Wren \"// x\\wren.veh");
+        ASSERT_TRUE(profile.CreateProfile("Ada"));
+    }
+    const std::string first = folder.Read(adaFile);
+    Profile profile;
+    ASSERT_TRUE(profile.LoadProfile());
+    EXPECT_EQ(profile.GetProfileName(), "Ada");
+    EXPECT_EQ(profile.GetProfileFolder(), ".\\Forgeyard\\UserData\\Ada\\");
+    ASSERT_TRUE(profile.Save());
+    EXPECT_EQ(folder.Read(adaFile), first);
+
+    std::set<std::string, std::less<>> keys;
+    for (const BasePF* entry : profile.settings.GetEntries())
+        EXPECT_TRUE(keys.insert(entry->key).second) << entry->key << " stands twice";
+    EXPECT_NE(first.find("\nGPRIX Opponents=\"0\""), std::string::npos);
+}
+
+TEST(PlayerFile, FindsTheProfileThatIsWanted) {
+    const TempFolder folder;
+    Profile profile;
+    ASSERT_TRUE(profile.LoadProfile());  // nobody has played yet
+    EXPECT_TRUE(profile.firstProfile);
+    EXPECT_EQ(profile.GetProfileFolder(), "");
+    EXPECT_TRUE(profile.Save());
+
+    profile.raceStintOffset.SetClamped(5);
+    EXPECT_FALSE(profile.CreateProfile(" "));
+    for (const char* name : {"Ada", "B: ..\\Finn"}) {
+        PlayerFile fresh;
+        fresh.raceStintOffset.SetClamped(name[0] == 'A' ? 1 : 2);
+        ASSERT_TRUE(fresh.CreateProfile(name)) << name;
+    }
+    ASSERT_TRUE(profile.LoadProfile());  // the one made last
+    EXPECT_EQ(profile.GetDriverName(), "B: ___Finn");
+    EXPECT_EQ(profile.raceStintOffset, 2);
+
+    ASSERT_TRUE(profile.LoadFile("Ada\\Ada.plr"));
+    EXPECT_EQ(profile.raceStintOffset, 1);
+    EXPECT_FALSE(profile.LoadFile("Cleo\\Cleo.plr"));
+    EXPECT_EQ(profile.raceStintOffset, 1);
+
+    // What a file does not say has its default, not the last profile's value.
+    folder.Write("Forgeyard\\UserData\\Old\\Old.plr", "Starting Pos=\"3\"\n");
+    ASSERT_TRUE(profile.LoadFile("Old\\Old.plr"));
+    EXPECT_EQ(profile.startingPos, 3);
+    EXPECT_EQ(profile.raceStintOffset, 0);
+
+    profile.ParseCommandLine("+profile \"New One\" +kvn=example +vehicle wren.veh +onboard 2");
+    ASSERT_TRUE(profile.LoadProfile());
+    EXPECT_EQ(profile.GetProfileName(), "New One");
+    EXPECT_EQ(profile.gameDescription.current, "example");
+    EXPECT_EQ(profile.vehicleFile.current, "wren.veh");
+    EXPECT_EQ(profile.startingView, 7);
+}
+
+TEST(PlayerFile, GameModesHaveTheirOwnSettings) {
+    PlayerFile profile;
+    profile.mode[grandPrixMode].raceLaps.SetClamped(30);
+    profile.mode[championshipMode].allowedVehicles.Set("WREN");
+    profile.SetGameMode(championshipMode);
+    EXPECT_EQ(profile.GetVehicleFilter(), "WREN");
+    EXPECT_EQ(profile.Current().opponents, 9);
+    profile.SetGameMode(grandPrixMode, false);
+    EXPECT_EQ(profile.GetGameMode(), grandPrixMode);
+    EXPECT_EQ(profile.GetVehicleFilter(), "WREN");
+
+    profile.SetupQuickRace();
+    EXPECT_EQ(profile.Current().raceLaps, 30);
+    EXPECT_FALSE(profile.runPractice1);
+    EXPECT_EQ(profile.Current().numRaceSessions, 1);
+    profile.SetupTestDay();
+    EXPECT_TRUE(profile.runPractice1);
+    EXPECT_EQ(profile.Current().numRaceSessions, 0);
+}
+
+TEST(PlayerFile, PresetsSetWhatTheyStandFor) {
+    const struct {
+        int difficulty, steeringHelp, shiftMode, damage, strength;
+        float aggression;
+    } levels[] = {{1, 3, 3, 25, 75, 0.25f}, {3, 1, 3, 50, 95, 0.25f}, {5, 0, 0, 100, 110, 0.5f}};
+    PlayerFile profile;
+    for (const auto& level : levels) {
+        profile.difficulty.SetClamped(level.difficulty);
+        profile.ApplyDifficulty();
+        EXPECT_EQ(profile.steeringHelp, level.steeringHelp);
+        EXPECT_EQ(profile.shiftMode, level.shiftMode);
+        for (const GameModeSettings& mode : profile.mode) {
+            EXPECT_EQ(mode.damageMultiplier, level.damage);
+            EXPECT_EQ(mode.aiDriverStrength, level.strength);
+        }
+        EXPECT_EQ(profile.aiAggression, level.aggression);
+    }
+    profile.steeringHelp.SetClamped(2);
+    profile.difficulty.SetClamped(0);
+    profile.ApplyDifficulty();
+    EXPECT_EQ(profile.steeringHelp, 2);
+
+    GameModeSettings& grandPrix = profile.mode[grandPrixMode];
+    grandPrix.opponents.SetClamped(20);
+    profile.basicRules.SetClamped(0);
+    profile.ApplyBasicRules();
+    EXPECT_EQ(grandPrix.opponents, 20);
+    profile.basicRules.SetClamped(1);
+    profile.ApplyBasicRules();
+    EXPECT_EQ(grandPrix.opponents, 9);
+    EXPECT_EQ(grandPrix.raceLength, 0.05f);
+    EXPECT_EQ(grandPrix.flagRules, 1);
+}
+
+TEST(MPFile, KeepsItsSettings) {
+    const TempFolder folder;
+    MPFile settings;
+    EXPECT_FALSE(settings.Load());
+    EXPECT_EQ(settings.GetAllowedAid(aidShiftMode), 3);
+    settings.allowedAutoShift.SetClamped(1);
+    settings.motd.Set("see http://example.org // today");
+    ASSERT_TRUE(settings.Save());
+    MPFile again;
+    ASSERT_TRUE(again.Load());
+    EXPECT_EQ(again.GetAllowedAid(aidShiftMode), 1);
+    EXPECT_EQ(again.motd.current, settings.motd.current);
+    EXPECT_EQ(folder.Read("Forgeyard\\UserData\\Multiplayer.ini").find("[MULTIPLAYER]\n"), 14u);
+}
+
+}  // namespace
