@@ -89,7 +89,11 @@ struct LockedPixels {
     int pitch = 0;           // bytes from a row (of blocks) to the next
     int slicePitch = 0;      // of volumes
 };
-enum class Filter : uint8_t { none, linear, box };
+enum class Filter : uint8_t {
+    none,     // the nearest pixel
+    linear,   // of the four nearest
+    triangle  // of all that a target pixel covers; not for copies within video memory
+};
 
 struct Color {  // 0 to 1
     float r = 0, g = 0, b = 0, a = 0;
@@ -102,10 +106,12 @@ struct ImageFileInfo {
     SurfaceFormat format = SurfaceFormat::none;
     ImageShape shape = ImageShape::plain;
     int width = 0, height = 0, depth = 1, levels = 1;
+    int64_t size = 0;  // bytes that a DDS file of that content has; 0 for others
 };
 [[nodiscard]] std::optional<ImageFileInfo> ReadImageFileInfo(std::span<const uint8_t> file);
-// The file's first face and level as an image in system memory; none when it cannot be read.
-[[nodiscard]] ImageRef ReadImageFile(std::span<const uint8_t> file);
+// One level of one face as an image in system memory, in the file's format; none when it cannot be read. Only
+// DDS files have several.
+[[nodiscard]] ImageRef ReadImageFile(std::span<const uint8_t> file, int level = 0, int face = 0);
 // The bytes of an image file; empty when the kind or the format cannot be written.
 [[nodiscard]] std::vector<uint8_t> WriteImageFile(const Surface& source, ImageFileKind kind,
                                                   const Rect* part = nullptr);
@@ -151,6 +157,11 @@ using BufferRef = std::shared_ptr<Buffer>;
 using ShaderCodeRef = std::shared_ptr<const ShaderCode>;
 
 enum class BufferKind : uint8_t { vertices, indices16 };
+enum class BufferUse : uint8_t {
+    plain,
+    dynamic,  // written every frame
+    managed   // survives a loss
+};
 enum class BufferLock : uint8_t {
     plain,
     readOnly,
@@ -166,8 +177,8 @@ enum class RenderState : uint16_t {
     destinationBlend = 20, cullMode = 22, depthCompare = 23, alphaReference = 24, alphaCompare = 25, dither = 26,
     alphaBlend = 27, fog = 28, specular = 29, stencil = 52, textureFactor = 60, clipping = 136, lighting = 137,
     colorVertex = 141, normalizeNormals = 143, diffuseSource = 145, specularSource = 146, ambientSource = 147,
-    emissiveSource = 148, pointSize = 154, colorWrite = 168, blendOperation = 171, scissorTest = 174,
-    slopeDepthBias = 175, tessellationY = 181, srgbWrite = 194, depthBias = 195
+    emissiveSource = 148, colorWrite = 168, blendOperation = 171, scissorTest = 174,
+    slopeDepthBias = 175, alphaToCoverage = 181, srgbWrite = 194, depthBias = 195
 };
 enum FillMode : uint32_t { fillPoint = 1, fillWireframe, fillSolid };
 enum ShadeMode : uint32_t { shadeFlat = 1, shadeGouraud };
@@ -321,7 +332,7 @@ class GraphicsDevice {
                int stencil = 0);
 
     // Buffers and layouts.
-    [[nodiscard]] BufferRef CreateBuffer(BufferKind kind, int bytes, bool dynamic);
+    [[nodiscard]] BufferRef CreateBuffer(BufferKind kind, int bytes, BufferUse use);
     [[nodiscard]] void* LockBuffer(Buffer& buffer, int offset, int bytes,
                                    BufferLock lock);  // 0 bytes: to its end
     void UnlockBuffer(Buffer& buffer);

@@ -8,13 +8,9 @@
 #include <string>
 #include <string_view>
 
-namespace platform {
+#include "platform/rect.h"
 
-struct Rect {
-    int32_t left = 0, top = 0, right = 0, bottom = 0;
-    int32_t Width() const { return right - left; }
-    int32_t Height() const { return bottom - top; }
-};
+namespace platform {
 
 struct WindowPlacement {
     int32_t width = 0, height = 0;  // client area

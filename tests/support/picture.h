@@ -1,0 +1,16 @@
+// Compares what was drawn with a picture that somebody looked at.
+#pragma once
+
+#include <string_view>
+
+#include "platform/graphics.h"
+
+// Reads NAME.png in the test's folder. The pictures are equal when at most 1 % of their pixels differ by more
+// than 16 of 255 in a channel. A picture that fails is written below the build folder, where the message
+// says.
+void ExpectPicture(const platform::ImageRef& actual, std::string_view name);
+
+// The share of the pixels that differ so, 1 for pictures of different sizes.
+double CompareColors(const platform::ImageRef& a, const platform::ImageRef& b);
+// 0xAARRGGBB of an image in the processor's memory.
+uint32_t GetPixel(const platform::ImageRef& image, int x, int y);
