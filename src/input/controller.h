@@ -8,7 +8,24 @@
 
 class Controller : public GameComponent {
   public:
-    SettingsList settings;
+    SettingsList settings{SettingsList::openStart};
+
+    PFLong autoReverse{"Auto Reverse", 0, 0, 1,
+                       "If auto-shifting and holding brakes, will shift into reverse and reverse "
+                       "throttle/brake temporarily"};
+    PFFloat steerRatioSpeed{"Steer Ratio Speed", 20, 0, 9999,
+                            "Speed at which low speed steering lock override ends (for pit navigation, units "
+                            "are meters/sec, 0.0 to disable)"};
+    PFFloat speedSensitiveSteering{"Speed Sensitive Steering", 0, 0, 1};
+    PFBool alternateNeutralActivation{
+        "Alternate Neutral Activation", false,
+        "whether to select neutral if shift up & shift down are pressed simultaneously"};
+    PFBool rangeFromVehicle{"Range From Vehicle", true,
+                            "Whether the Steering Wheel Range is automatically set based on the vehicle's "
+                            "TurnsLockToLock parameter"};
+    PFLong steeringWheelRange{
+        "Steering Wheel Range", 270, 40, 1440,
+        "Degrees of steering wheel rotation, both visual and physical (if available)"};
 
     void LoadForProfile(std::string_view folder);
     bool CreateFile(std::string_view folder, std::string_view name, bool reset);

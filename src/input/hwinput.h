@@ -29,6 +29,8 @@ class HWInput : public GameComponent {
 
 inline HWInput* hwInput = nullptr;
 
+// 0 to 1, at the last sample: on the simulation thread.
+[[nodiscard]] float GetControlValue(int32_t control);
 // The control was not active at the previous sample and is now: on the simulation thread.
 [[nodiscard]] bool IsControlActive(int32_t control);
 // The same from frame to frame, on the main thread.

@@ -2,6 +2,7 @@
 #include "input/controller.h"
 #include "input/forcefeedback.h"
 #include "input/hwinput.h"
+#include "input/keyboard.h"
 
 #include "foundation/tracelog.h"
 
@@ -22,6 +23,8 @@ void ForceFeedback::Step() {}
 void ForceFeedback::ResetEffects() {}
 float ForceFeedback::GetResetInterval() const { return 0; }
 
+bool IsKeyTriggered(int) { return false; }
+float GetControlValue(int32_t) { return 0; }
 bool IsControlActive(int32_t) { return false; }
 bool IsFrameControlActive(int32_t) { return false; }
 

@@ -1,7 +1,9 @@
 // The race weekend as a network session.
 #pragma once
 
+#include <array>
 #include <cstdint>
+#include <optional>
 #include <string_view>
 
 #include "foundation/engineerror.h"
@@ -28,6 +30,13 @@ class NetComm : public GameComponent {
     void BuildQualifyingOrder();
     void ApplyServerQualifyingOrder();
     void DropParcFermeSetups();
+    void SendControlMessage(int32_t type, int32_t value);  // to every node, and to this one's own handler
+    // How the player's car was after qualifying, when it has to start the race like that.
+    struct ParcFermeSetup {
+        double fuel = 0;                   // share of the tank
+        std::array<double, 4> tireWear{};  // 1 new
+    };
+    [[nodiscard]] std::optional<ParcFermeSetup> GetReceivedParcFermeSetup() const;
 };
 
 inline NetComm* netComm = nullptr;

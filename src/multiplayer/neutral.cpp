@@ -21,6 +21,8 @@ double NetComm::GetLocationSendInterval(int32_t) const { return 0; }
 void NetComm::BuildQualifyingOrder() {}
 void NetComm::ApplyServerQualifyingOrder() {}
 void NetComm::DropParcFermeSetups() {}
+void NetComm::SendControlMessage(int32_t, int32_t) {}
+std::optional<NetComm::ParcFermeSetup> NetComm::GetReceivedParcFermeSetup() const { return {}; }
 DedicatedServer::Clock DedicatedServer::GetClock() const { return {}; }
 int32_t NetComm::GetLocalNodeId() const { return 0; }
 bool NetComm::AutoHost() { return false; }

@@ -98,8 +98,13 @@ class pmModel {
 
     // Links, rows and solver, once the bodies and records are there. `useFixedSolver` is for comparisons.
     void Build(bool useFixedSolver = true);
+    // The links follow the records' world points and axes, and the bars take their lengths from them: after
+    // these or the bodies were moved by hand.
+    void ResetLinks();
 
   private:
+    template <class Record, class Link>
+    void AddLinks(std::vector<Record>& records, std::vector<Link> pmModelBody::*links);
     void OrderConstraints();
     void MarkPattern();
     void ReleaseRow(int row);

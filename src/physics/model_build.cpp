@@ -66,49 +66,57 @@ void pmModel::MarkPattern() {
         body.ForEachCoupledPair([this](int a, int b) { ownRows[size_t(a)][b] = ownRows[size_t(b)][a] = 1; });
 }
 
+// A link on each body of each record. The records get their pointers once all links are there.
+template <class Record, class Link>
+void pmModel::AddLinks(std::vector<Record>& records, std::vector<Link> pmModelBody::*links) {
+    for (pmModelBody& body : bodies) (body.*links).clear();
+    std::vector<std::pair<size_t, size_t>> places;
+    for (Record& record : records) {
+        const auto add = [&](pmModelBody& body, bool positive) {
+            Link& link = (body.*links).emplace_back();
+            link.firstRow = record.firstRow;
+            link.positive = positive;
+            return (body.*links).size() - 1;
+        };
+        const size_t positivePlace = add(*record.positiveBody, true);
+        places.emplace_back(positivePlace, add(*record.negativeBody, false));
+    }
+    for (size_t i = 0; i < records.size(); ++i) {
+        records[i].positiveLink = &(records[i].positiveBody->*links)[places[i].first];
+        records[i].negativeLink = &(records[i].negativeBody->*links)[places[i].second];
+    }
+}
+
+void pmModel::ResetLinks() {
+    const auto local = [](const pmModelBody& body, const Vec3d& point) {
+        return body.orientation.TransposeTimes(point - body.position);
+    };
+    for (pmModelJoint& joint : joints) {
+        joint.positiveLink->localOffset = local(*joint.positiveBody, joint.point);
+        joint.negativeLink->localOffset = local(*joint.negativeBody, joint.point);
+    }
+    for (pmModelHinge& hinge : hinges)
+        for (const auto& [body, link] : {std::pair(hinge.positiveBody, hinge.positiveLink),
+                                         std::pair(hinge.negativeBody, hinge.negativeLink)}) {
+            const OrthonormalBasis basis = MakeOrthonormalBasis(body->orientation.TransposeTimes(hinge.axis));
+            link->axis = basis.u, link->perpendicular1 = basis.p1, link->perpendicular2 = basis.p2;
+        }
+    for (pmModelBar& bar : bars) {
+        bar.positiveLink->localOffset = local(*bar.positiveBody, bar.positiveEnd);
+        bar.negativeLink->localOffset = local(*bar.negativeBody, bar.negativeEnd);
+        bar.ResetLength();
+    }
+    UpdateLinks();
+}
+
 void pmModel::Build(bool useFixedSolver) {
     OrderConstraints();
 
-    // All links first: the records keep pointers to them.
-    const auto addLinks = [](auto& records, auto links, auto make) {
-        for (auto& record : records)
-            for (bool positive : {true, false}) {
-                pmModelBody& body = positive ? *record.positiveBody : *record.negativeBody;
-                auto link = make(record, body, positive);
-                link.firstRow = record.firstRow;
-                link.positive = positive;
-                (body.*links).push_back(link);
-            }
-        std::map<const pmModelBody*, size_t> used;
-        for (auto& record : records) {
-            record.positiveLink = &(record.positiveBody->*links)[used[record.positiveBody]++];
-            record.negativeLink = &(record.negativeBody->*links)[used[record.negativeBody]++];
-        }
-    };
-    const auto offset = [](const pmModelBody& body, const Vec3d& point) {
-        return body.orientation.TransposeTimes(point - body.position);
-    };
-    for (pmModelBody& body : bodies) body.jointLinks.clear(), body.hingeLinks.clear(), body.barLinks.clear();
-    addLinks(joints, &pmModelBody::jointLinks, [&](const pmModelJoint& joint, const pmModelBody& body, bool) {
-        pmModelJointLink link;
-        link.localOffset = offset(body, joint.point);
-        return link;
-    });
-    addLinks(hinges, &pmModelBody::hingeLinks, [&](const pmModelHinge& hinge, const pmModelBody& body, bool) {
-        const OrthonormalBasis basis = MakeOrthonormalBasis(body.orientation.TransposeTimes(hinge.axis));
-        pmModelHingeLink link;
-        link.axis = basis.u, link.perpendicular1 = basis.p1, link.perpendicular2 = basis.p2;
-        link.hinge = &hinge;
-        return link;
-    });
-    addLinks(bars, &pmModelBody::barLinks,
-             [&](const pmModelBar& bar, const pmModelBody& body, bool positive) {
-                 pmModelBarLink link;
-                 link.localOffset = offset(body, positive ? bar.positiveEnd : bar.negativeEnd);
-                 link.restLength = (bar.positiveEnd - bar.negativeEnd).Length();
-                 return link;
-             });
-    UpdateLinks();
+    AddLinks(joints, &pmModelBody::jointLinks);
+    AddLinks(hinges, &pmModelBody::hingeLinks);
+    AddLinks(bars, &pmModelBody::barLinks);
+    for (pmModelHinge& hinge : hinges) hinge.positiveLink->hinge = hinge.negativeLink->hinge = &hinge;
+    ResetLinks();
     for (pmModelBody& body : bodies) body.PrepareRows();
 
     storage.assign(size_t(rowCount) * size_t(rowCount), 0.0);

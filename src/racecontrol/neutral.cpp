@@ -1,6 +1,7 @@
 // Answers for what is not built yet: the pieces that stand here are missing.
 #include "racecontrol/pitman.h"
 #include "racecontrol/results.h"
+#include "racecontrol/rules.h"
 #include "racecontrol/steward.h"
 #include "racecontrol/trackorder.h"
 #include "racecontrol/vehiclepitstate.h"
@@ -32,3 +33,4 @@ std::string_view VehicleScoring::GetDNFReasonName(int32_t) { return "DNF"; }
 void TrackOrder::BuildFromGrid() {}
 void AddResultsStreamEntry(std::string_view, std::string_view, std::string_view) {}
 bool Steward::IsRoadCourse() const { return true; }
+const KeyValueNode* GetRulesNode() { return nullptr; }

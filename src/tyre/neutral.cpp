@@ -1,8 +1,12 @@
 // Answers for what is not built yet: the pieces that stand here are missing.
 #include "tyre/rigidringtire.h"
 
-void RigidRingTire::LoadFromFile(const pmRigidBody*, std::string_view, double, double, double, double,
+void RigidRingTire::LoadFromFile(const pTavik::pmRigidBody*, std::string_view, double, double, double, double,
                                  double) {}
 bool RigidRingTire::IsLoaded() const { return false; }
 double RigidRingTire::GetRadius() const { return 0; }
 RigidRingTire::ProfilePoint RigidRingTire::GetProfilePoint(int) const { return {}; }
+void RigidRingTire::ResetState(const Vec3d&, const Vec3d&, const Vec3d&, const Vec3d&) {}
+void RigidRingTire::Step(pTavik::pmRigidBody&, bool, double, double) {}
+RigidRingTire::Readings RigidRingTire::GetReadings() const { return {}; }
+bool RigidRingTire::GetContactNode(int, ContactNode&) const { return false; }

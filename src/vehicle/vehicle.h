@@ -1,11 +1,15 @@
 // A slot's vehicle: whatever moves it, its state as the rest of the game sees it.
 #pragma once
 
+#include <array>
 #include <cstdint>
 #include <mutex>
 
 #include "foundation/vector.h"
 class VehicleSlot;
+
+// A driver-visible reason for which a vehicle fails.
+enum class FailureReason : int32_t { none = 0, engine = 1, suspension = 4, brakes = 5, fuel = 9 };
 
 class Vehicle {
   public:
@@ -14,6 +18,32 @@ class Vehicle {
 
     void LinkSlot(VehicleSlot& owner);
     int32_t controlMode = -1;  // `ControlMode` of its slot
+
+    // --- what a physics model goes by -------------------------------------------------------------
+    // Where the graphics have their parts, in the vehicle's own axes; set when they are loaded.
+    struct GraphicsLayout {
+        std::array<Vec3, 4> wheels;         // front left, front right, rear left, rear right
+        float bodyLeft = 0, bodyRight = 0;  // x of the body's sides
+        float bodyBottom = 0;               // y of its lowest point
+        Vec3 eyePoint;
+    } graphicsLayout;
+    Vec3 bodyOrigin;  // of the graphics, from the centre of mass; the model sets it
+    // Parts by number: 0 to 3 the wheels, 4 and 5 the wings, then others. 0 on, 1 off, 2 not there.
+    std::array<uint8_t, 18> partStates{};
+    std::array<bool, 4> brakeFailed{};
+    Vec3 windFront, windRear;               // the air's own speed at both ends of the car, m/s in the world
+    float mass = 0;                         // kg, with everything
+    float ballast = 0;                      // kg
+    Vec3 localVelocity, localAcceleration;  // of the last step, in the vehicle's axes
+    float assistLevel = 0;                  // holds the car back above 0, helps it below
+    float pushTimer = 0, pushLevel = 0;     // marshals push while the timer is below 0
+    struct Scrape {                         // sparks of the floor on the ground
+        float intensity = 0, size = 0;
+        Vec3 point;  // chassis frame
+    } scrape;
+
+    void ReportModelStatus();                  // which driver aids are in use
+    void SetFailureReason(FailureReason why);  // unless it already has one
 
     // Places it; `drop`: onto the ground below.
     void SetReferencePose(const Vec3& angles, const Vec3& position, bool drop);

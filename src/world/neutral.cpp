@@ -3,6 +3,9 @@
 #include "world/specialfx.h"
 #include "world/vidman.h"
 #include "world/weather.h"
+#include "world/cockpitview.h"
+#include "world/terrainmaterial.h"
+#include "world/weathersample.h"
 #include "world/weatherschedule.h"
 
 #include "foundation/tracelog.h"
@@ -34,3 +37,9 @@ void Weather::Post() { TRACE(2, "Entered Weather::Post()"); }
 void WeatherSchedule::SetDefaults() {}
 void Weather::SetWetWeekend(bool) {}
 bool VidMan::PlayMovie(std::string_view) { return false; }
+double SampleSurfaceNoise(double, double, const TerrainMaterial&) { return 0; }
+const WeatherSample& GetPhysicsWeather() {
+    static const WeatherSample dry;
+    return dry;
+}
+void ApplyEyePointOffset(VehicleSlot&, const Vec3&) {}

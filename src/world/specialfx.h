@@ -1,7 +1,10 @@
 // Terrain, particles, skid marks and other effects.
 #pragma once
 
+#include <vector>
+
 #include "foundation/engineerror.h"
+#include "world/terrainmaterial.h"
 
 class SpecialFX : public GameComponent {
   public:
@@ -13,6 +16,10 @@ class SpecialFX : public GameComponent {
     void ClearAllParticles();  // after the render device was reset
     void Post();
     void Exit();
+
+    // Of the track. Collision triangles name their material by its index; the last one is the default.
+    std::vector<TerrainMaterial> materials;
+    float playerTireWear = 1, playerFuelMult = 1;
 };
 
 inline SpecialFX* specialFX = nullptr;

@@ -1,0 +1,21 @@
+// Small geometry helpers that the vehicle models share with the track path and the weather.
+#pragma once
+
+#include <optional>
+
+#include "foundation/vector.h"
+
+struct SegmentHit {
+    Vec3d point, normal;  // the triangle's unit normal
+};
+// Where a segment crosses a triangle from its front to its back; a hit on an edge counts as outside.
+[[nodiscard]] std::optional<SegmentHit> IntersectSegmentTriangle(const Vec3d& p0, const Vec3d& p1,
+                                                                 const Vec3d& p2, const Vec3d& start,
+                                                                 const Vec3d& end);
+
+inline bool NearlyEqual(double a, double b) { return std::fabs(a - b) < 1e-9; }
+
+// In the horizontal plane: t such that start + t * along lies on the line through `point` in `direction`; the
+// largest float when there is none.
+[[nodiscard]] float IntersectLinesXZ(const Vec3& direction, const Vec3& point, const Vec3& start,
+                                     const Vec3& along);
