@@ -31,7 +31,7 @@ class Steward : public GameComponent {
     };
     std::vector<PitGroup> pitGroups;  // of the track
     std::string lastResultsFile;      // path
-    float timeScale = 1;  // of the session: how much shorter than the real event it is
+    float timeScale = 1;              // of the session: how much shorter than the real event it is
 };
 
 inline Steward* steward = nullptr;

@@ -1,10 +1,10 @@
 // Answers for what is not built yet: the pieces that stand here are missing.
+#include "world/cockpitview.h"
 #include "world/render.h"
 #include "world/specialfx.h"
+#include "world/terrainmaterial.h"
 #include "world/vidman.h"
 #include "world/weather.h"
-#include "world/cockpitview.h"
-#include "world/terrainmaterial.h"
 #include "world/weathersample.h"
 #include "world/weatherschedule.h"
 
