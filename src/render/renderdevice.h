@@ -15,7 +15,6 @@
 #include <vector>
 
 #include "foundation/engineerror.h"
-#include "foundation/pooledlist.h"
 #include "foundation/timer.h"
 #include "platform/graphics.h"
 #include "render/buffers.h"
@@ -150,7 +149,8 @@ class RenderDevice : public EngineObject {
     Texture* zTarget = nullptr;
     Texture* frameBufferNull = nullptr;
     std::vector<Texture*> screenTargets, hdTargets;
-    Polygon* alternateQuad = nullptr;  // draws the alternate target, and the HD back buffer, onto the screen
+    std::vector<Shader*> depthShaders;  // of the depth pre-pass
+    Polygon* alternateQuad = nullptr;   // draws the alternate target, and the HD back buffer, onto the screen
     Polygon* hdQuad = nullptr;
 
     void AddShaderArchive(std::string_view name);  // each ignores a name that is listed already
@@ -200,7 +200,8 @@ class RenderDevice : public EngineObject {
     int GetTextureFormat(int bits, bool alpha) const;  // the code that suits best; 255 for other depths
     int GetRenderTargetFormat16(bool floating) const;
     int GetRenderTargetFormat32(bool floating) const;
-    int GetRenderTargetFormat(int depthClass, bool floating) const;  // class 1: of the back buffer's depth
+    // Class 1: of the back buffer's depth, 2: 16 bits, 3: 32 bits.
+    int GetRenderTargetFormat(int depthClass, bool floating) const;
 
     // --- frames, loss and gamma ------------------------------------------------------------------
     void BeginScene(bool force = false);  // once a frame, or whenever it is forced
@@ -483,17 +484,83 @@ class RenderDevice : public EngineObject {
     void WaitForVerticalBlank(bool forItsEnd, bool withoutYield);
 
   private:
+    // --- setup (renderdevice_setup.cpp) ----------------------------------------------------------
+    platform::PresentParameters BuildPresentParameters(const DeviceRequest& request);
+    void ReadCapabilities(const VideoDriver& driver, uint32_t multisampling);
+    void SetDriverDefines(const VideoDriver& driver);
+    int CreateHdTargets(int width, int height, uint32_t msaaMode);
+    Polygon* CreateScreenQuad(std::string_view layer, int width, int height);
+
     std::unique_ptr<platform::GraphicsDevice> graphics;
     platform::GraphicsDevice* drawing = nullptr;  // `graphics` while the drawing device exists
+    std::unique_ptr<platform::Window> ownWindow;
+    std::vector<std::unique_ptr<VideoDriverInfo>> driverInfos;
+    int currentDriverInfo = -1;
+    int minModeWidth = 800, minModeHeight = 600, maxModeWidth = 16000, maxModeHeight = 12000;
+    // Formats that suit the adapter, none where it has no such.
+    struct Formats {
+        platform::SurfaceFormat target16{}, target32{}, targetR16F{}, targetR32F{};
+        platform::SurfaceFormat textureX888{}, texture8888{}, texture565{}, textureAlpha16{};
+        platform::SurfaceFormat depthTexture16{}, depthTexture24{};
+    } formats;
     uint32_t shaderFlags = 0;
+    std::unique_ptr<Texture> backBufferRecord, zBufferRecord;
+
+    // --- frames ----------------------------------------------------------------------------------
+    void UpdateGammaFade();
+    int ResetLostDevice();
     bool inFrame = false, lost = false, wasReset = false, framePresented = false;
-    platform::CullMode cullMode = platform::cullClockwise;
-    uint32_t blendMode = 0;
-    int maxAnisotropy = 0;
-    int largestTextureSize = 8 << 20;       // bytes
+    bool flushQueries = false;              // a frame begins when the one before has been drawn
     std::vector<Polygon*> overlayPolygons;  // drawn over every frame
+    struct GammaFade {
+        platform::GammaRamp from{}, to{};
+        float duration = 0;  // s, 0 none runs
+        FrameTimer clock;
+    } gammaFade;
+    std::vector<std::unique_ptr<DeviceQuery>> queries;
+    int grabNumber = 0;
+
+    // --- targets ---------------------------------------------------------------------------------
+    bool offscreenActive = false, alternateActive = false, zTargetActive = false;
+    Texture* currentTarget = nullptr;
+    int currentFace = 0;
+    ScreenRect screenCopyRect;
+
+    // --- video memory ----------------------------------------------------------------------------
+    int largestTextureSize = 8 << 20;  // bytes
+    int detailShift = 0;
+    struct Statistics {
+        int fullEvictions = 0, uploads = 0, buffersMade = 0, videoTexturesMade = 0;
+    } statistics;
+    struct MemoryMonitor {
+        bool on = false, asBar = true;
+        float x = 0, y = 0;  // fractions of the screen
+        int textX = 0, textY = 0;
+        platform::Rect background, frame, bar, marker;
+    } monitor;
+    Font* monitorFont = nullptr;
+
+    // --- cached states ---------------------------------------------------------------------------
+    void ForgetStates();
+    std::array<uint32_t, 256> renderStates;  // 0xFFFFFFFF: not known
+    platform::CullMode cullMode = platform::cullClockwise;
+    uint32_t colorWriteMask = 15;
+    uint32_t blendMode = 0, blendWord = opaqueBlend, blendAlphaReference = 63;
+    uint32_t depthTestDefault = 1;
+    int maxAnisotropy = 0, textureFilter = 0;
+    float lodBias = 0;
     std::array<TextureStageCache, 16> stages;
     std::array<SamplerCache, 16> samplers;
+    ShaderPass currentPass;  // the one selected last
+
+    // --- drawing ---------------------------------------------------------------------------------
+    void DrawPart(const MeshPart& part, int baseVertex);
+    VertexBuffer* lineBuffer = nullptr;  // of world vertices
+    VertexBuffer* screenLineBuffer = nullptr;
+    IndexBuffer* boxEdges = nullptr;
+    Shader *wireframeShader = nullptr, *screenLineShader = nullptr;
+    Shader *depthAlphaShader = nullptr, *plainShader = nullptr;  // plain: of views with `View::simpleShader`
+    std::vector<std::shared_ptr<UtilityFont>> utilityFonts;
 };
 
 class D3D9Device final : public RenderDevice {
