@@ -1,4 +1,5 @@
 // How fast game events get from who posts them to who handles them.
+#include "game/components.h"
 #include "game/eventqueue.h"
 #include "game/eventtypes.h"
 #include "support/figure.h"
@@ -8,8 +9,8 @@ namespace {
 // A step's worth of events at a time, as the steps do it.
 void PostAndDispatch(benchmark::State& state) {
     constexpr int events = 1'000'000, perStep = 100;
-    EventQueues queues;
-    eventQueues = &queues;
+    const Components components;
+    EventQueues& queues = *eventQueues;
     for (auto _ : state)
         for (int posted = 0; posted < events; posted += perStep) {
             for (int i = 0; i < perStep; ++i) {
@@ -20,7 +21,6 @@ void PostAndDispatch(benchmark::State& state) {
             queues.stepB.MergePending();
             queues.Process(queues.stepB);
         }
-    eventQueues = nullptr;
 }
 
 }  // namespace

@@ -16,6 +16,10 @@ class CameraManager : public GameComponent {
     void SetViewedSlot(int32_t slot);
     // Changes cameras by itself, each time after so many seconds.
     void StartTvDirector(int32_t shortest, int32_t longest);
+    bool SelectView(int32_t type, bool cycling);  // true when the view changed to the type
+    void SetFreeLook(bool on);                    // the free camera
+    void ApplyFreeLook(bool on);                  // the mouse turns the view
+    void AdvanceTracksideGroup();
     void Post();
 };
 

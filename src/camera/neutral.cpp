@@ -29,3 +29,10 @@ void CameraManager::StartTvDirector(int32_t, int32_t) {}
 void FadeScreenOut(float) {}
 void FadeScreenIn(float) {}
 bool ReplayMan::IsValidReplayFile(std::string_view) { return false; }
+bool CameraManager::SelectView(int32_t, bool) { return false; }
+void CameraManager::SetFreeLook(bool) {}
+void CameraManager::ApplyFreeLook(bool) {}
+void CameraManager::AdvanceTracksideGroup() {}
+void ReplayMan::AddCheckPoint(const GameEvent&) {}
+void ReplayMan::SetPlaybackMode(int32_t) {}
+void ReplayMan::SetPosition(float) {}

@@ -8,6 +8,8 @@
 
 #include "foundation/engineerror.h"
 
+struct GameEvent;
+
 class ReplayMan : public GameComponent {
   public:
     void Enter();
@@ -23,6 +25,9 @@ class ReplayMan : public GameComponent {
     [[nodiscard]] bool IsValidReplayFile(std::string_view name);
     std::string playbackFile;      // that the next session plays back
     double GetTargetTime() const;  // s, the time that the replay view shows
+    void AddCheckPoint(const GameEvent& event);
+    void SetPlaybackMode(int32_t command);
+    void SetPosition(float fraction);  // 0 to 1 of the recording
     void Post();
     void Exit();
     static constexpr int32_t playback = 2;  // a state

@@ -1,6 +1,9 @@
 // The loose objects beside the track and the vehicles' entries among them.
 #pragma once
 
-void LoadCollisionObjects();  // before the vehicles
+struct GameEvent;
+
+void LoadCollisionObjects();                            // before the vehicles
+void ApplyReceivedObjectState(const GameEvent& event);  // of an object that another instance moves
 void PlaceCollisionObjects();
 void ReleaseCollisionObjects();

@@ -16,3 +16,4 @@ void UpdateObjectGraphics(double) {}
 void LoadCollisionObjects() {}
 void PlaceCollisionObjects() {}
 void ReleaseCollisionObjects() {}
+void ApplyReceivedObjectState(const GameEvent&) {}

@@ -42,8 +42,8 @@ class DynMan : public GameComponent {
     bool sessionHasSafetyCar = false;
 
     // --- the player's and the viewed one, which may be none ---
-    void SetPlayerSlot(VehicleSlot* slot);
-    void SetViewedSlot(VehicleSlot* slot);
+    void SetPlayerSlot(VehicleSlot* slot) { playerSlot = slot; }
+    void SetViewedSlot(VehicleSlot* slot) { viewedSlot = slot; }
     VehicleSlot* GetPlayerSlot() const { return playerSlot; }
     VehicleSlot* GetViewedSlot() const { return viewedSlot; }
     int GetPlayerMapIndex() const { return FindMapIndex(playerSlot); }

@@ -107,4 +107,4 @@ void PostEventCopy(const GameEvent& event);
 void PostEventCopy(const GameEvent& event, EventQueue& queue);
 
 // Hands an event to what it is about. The same on every instance of a network game.
-void DispatchEvent(GameEvent& event);
+void DispatchEvent(const GameEvent& event);

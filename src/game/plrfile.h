@@ -31,8 +31,9 @@ class PlayerFile : public GameComponent, public ProfileSettings {
 
     // --- files ---
     void ParseCommandLine(std::string_view commandLine);
-    // The profile named on the command line or used last; else any other; else the defaults. False when not
-    // even a new profile can be written.
+    // The profile named on the command line, which is made when there is none, or the one used last; else any
+    // other; else the defaults. False when the named one cannot be read or made. With it come the controller
+    // file and Multiplayer.ini; they are also saved with it.
     [[nodiscard]] bool LoadProfile();
     [[nodiscard]] bool LoadFile(std::string_view path);  // a .PLR file below the user-data folder
     // The old file is replaced only once the new one is complete. True also when there is no profile yet.

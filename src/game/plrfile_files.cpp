@@ -74,6 +74,7 @@ bool PlayerFile::LoadProfile() {
             firstProfile = true;
         }
     }
+    if (mpFile) mpFile->Load();
     ApplyCommandLine();
     return true;
 }
@@ -121,8 +122,8 @@ bool PlayerFile::Save() {
     }
     settings.CommitAll();
     lastProfile = profileName;
-    const bool controls = !controller || controller->Save();
-    return SaveCareerStatus() && controls;
+    const bool controls = !controller || controller->Save(), network = !mpFile || mpFile->Save();
+    return SaveCareerStatus() && controls && network;
 }
 
 bool PlayerFile::CreateProfile(std::string_view name) {

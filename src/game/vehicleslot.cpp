@@ -81,10 +81,9 @@ void VehicleSlot::ChangeDriver(int driver) {
     if (driver < 0 || driver >= driverCount) return;
     const std::string &older = GetDriverName(), &newer = drivers[size_t(driver)].name;
     if (game->GetState() == GameState::Run && older != newer) {
-        AddResultsStreamEntry("DriverChange",
+        AddResultsStreamEntry("DriverChange", {},
                               FormatText("Slot=%d Vehicle=\"%s\" Old=\"%s\" New=\"%s\"", index,
-                                         vehicleDescription.c_str(), older.c_str(), newer.c_str()),
-                              {});
+                                         vehicleDescription.c_str(), older.c_str(), newer.c_str()));
         ++scoring->driverChanges;
         aiDriver->Restart(false);
     }

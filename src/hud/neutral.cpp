@@ -15,3 +15,5 @@ void RemoveMessageCenterMessage(std::string_view, bool) {}
 void PostAddMessageEvent(std::string_view) {}
 void PostRemoveMessageEvent(std::string_view, bool) {}
 void StartDemoModeHeader() {}
+void ActivateChatInput(std::string_view) {}
+void DeactivateChatInput() {}

@@ -27,3 +27,5 @@ void PostAddMessageEvent(std::string_view text);
 void PostRemoveMessageEvent(std::string_view text, bool contains = false);
 
 void StartDemoModeHeader();  // says that the program drives by itself
+void ActivateChatInput(std::string_view text);
+void DeactivateChatInput();

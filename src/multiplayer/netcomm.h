@@ -8,6 +8,8 @@
 
 #include "foundation/engineerror.h"
 
+struct GameEvent;
+
 class NetComm : public GameComponent {
   public:
     void ParseCommandLine(std::string_view text);
@@ -27,6 +29,13 @@ class NetComm : public GameComponent {
     [[nodiscard]] bool IsServer() const;           // a dedicated server
     [[nodiscard]] int32_t GetLocalNodeId() const;  // this instance among the nodes of the session
     [[nodiscard]] double GetLocationSendInterval(int32_t slot) const;  // s, of a slot's vehicle
+    void StoreRemoteLocation(int32_t slot, const GameEvent& event);
+    void ApplyPenaltyMass(const GameEvent& event);
+    void ApplyLapAdjustment(const GameEvent& event);
+    void RelaySetup(const GameEvent& event);
+    void SetSimulatedInternet(const GameEvent& event);
+    void SendControlMessage(int32_t type);  // to all nodes
+    void SendChat(std::string_view text);
     void BuildQualifyingOrder();
     void ApplyServerQualifyingOrder();
     void DropParcFermeSetups();

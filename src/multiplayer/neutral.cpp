@@ -27,3 +27,10 @@ DedicatedServer::Clock DedicatedServer::GetClock() const { return {}; }
 int32_t NetComm::GetLocalNodeId() const { return 0; }
 bool NetComm::AutoHost() { return false; }
 void NetComm::AutoJoin() {}
+void NetComm::StoreRemoteLocation(int32_t, const GameEvent&) {}
+void NetComm::ApplyPenaltyMass(const GameEvent&) {}
+void NetComm::ApplyLapAdjustment(const GameEvent&) {}
+void NetComm::RelaySetup(const GameEvent&) {}
+void NetComm::SetSimulatedInternet(const GameEvent&) {}
+void NetComm::SendControlMessage(int32_t) {}
+void NetComm::SendChat(std::string_view) {}

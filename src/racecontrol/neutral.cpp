@@ -34,3 +34,25 @@ void TrackOrder::BuildFromGrid() {}
 void AddResultsStreamEntry(std::string_view, std::string_view, std::string_view) {}
 bool Steward::IsRoadCourse() const { return true; }
 const KeyValueNode* GetRulesNode() { return nullptr; }
+void Steward::ApplyScoreBoard(const GameEvent&) {}
+void Steward::ApplyWorkerStates(const GameEvent&) {}
+void Steward::ApplyCountDown(const GameEvent&) {}
+void Steward::ApplyNextPhase(const GameEvent&) {}
+void Steward::ApplyYellowFlag(int32_t, bool) {}
+void Steward::ApplyPitExitLight(const GameEvent&) {}
+void Steward::ApplyRaceLights(const GameEvent&) {}
+void Steward::ApplyRaceState(const GameEvent&) {}
+void Steward::ApplyLuckyDog(const GameEvent&) {}
+void Steward::DropToBackOfGrid(int32_t) {}
+void TrackOrder::ApplyBroadcast(const GameEvent&) {}
+void TrackOrder::Add(VehicleSlot&, float) {}
+void TrackOrder::Remove(VehicleSlot&) {}
+void TrackOrder::MoveToBack(VehicleSlot&) {}
+void VehicleScoring::ApplyCheckPointEvent(const GameEvent&) {}
+void VehicleScoring::ApplyDNFEvent(const GameEvent&) {}
+void VehicleScoring::ApplyDisqualifyEvent() {}
+void VehicleScoring::ApplyPenaltyEvent(const GameEvent&, bool) {}
+void VehicleScoring::ApplyServeEvent(const GameEvent&, bool) {}
+void VehicleScoring::ApplyScoreEvent(const GameEvent&) {}
+void VehiclePitState::ApplyPitStateEvent(const GameEvent&) {}
+void VehiclePitState::ApplyQualCompoundsEvent(const GameEvent&) {}

@@ -2,10 +2,13 @@
 #pragma once
 
 #include <cstdint>
+#include <limits>
 #include <string>
 #include <vector>
 
 #include "foundation/engineerror.h"
+
+struct GameEvent;
 
 class Steward : public GameComponent {
   public:
@@ -18,6 +21,18 @@ class Steward : public GameComponent {
     void BuildStartingGrid(int32_t session);  // of that session
     void WriteSessionResults();
     bool IsRoadCourse() const;  // the track is no oval
+    // Events of race control.
+    void ApplyScoreBoard(const GameEvent& event);
+    void ApplyWorkerStates(const GameEvent& event);
+    void ApplyCountDown(const GameEvent& event);
+    void ApplyNextPhase(const GameEvent& event);
+    void ApplyYellowFlag(int32_t newState, bool doubleFile);
+    void ApplyPitExitLight(const GameEvent& event);
+    void ApplyRaceLights(const GameEvent& event);
+    void ApplyRaceState(const GameEvent& event);
+    void ApplyLuckyDog(const GameEvent& event);
+    void DropToBackOfGrid(int32_t slot);
+    float skipFormationTime = std::numeric_limits<float>::max();  // s
     void Post();
 
     bool halfDistance = false;          // the session has run half its distance or time

@@ -4,6 +4,8 @@
 #include <cstdint>
 #include <string_view>
 
+struct GameEvent;
+
 class VehicleSlot;
 
 enum FinishStatus : int32_t { runningVehicle, finishedVehicle, retiredVehicle, disqualifiedVehicle };
@@ -22,6 +24,15 @@ class VehicleScoring {
     float bestLap = -1;    // s
     float finishTime = 0;  // s from the start to the chequered flag
 
+    int32_t cautionLaps = 0;  // behind the safety car
+
+    // Events about the vehicle.
+    void ApplyCheckPointEvent(const GameEvent& event);
+    void ApplyDNFEvent(const GameEvent& event);
+    void ApplyDisqualifyEvent();
+    void ApplyPenaltyEvent(const GameEvent& event, bool live);
+    void ApplyServeEvent(const GameEvent& event, bool live);
+    void ApplyScoreEvent(const GameEvent& event);
     static std::string_view GetDNFReasonName(int32_t reason);
 
     // Simulation thread, every eighth step.

@@ -1,5 +1,7 @@
 // Answers for what is not built yet: the pieces that stand here are missing.
+#include "sound/ambientsound.h"
 #include "sound/soundman.h"
+#include "sound/vehiclesound.h"
 
 #include "foundation/tracelog.h"
 
@@ -14,3 +16,8 @@ void SoundMan::Exit() { TRACE(2, "Entered Sound::Exit()"); }
 void RunSpotter() {}
 void PauseAllSounds() {}
 void ResumeAllSounds() {}
+void PlayStartLightSound(int) {}
+void PlayRandomThunder(float) {}
+void TriggerPitHorn(float) {}
+void VehicleSound::TriggerEffect(int, int, float, float) {}
+void VehicleSound::TriggerBackfire() {}

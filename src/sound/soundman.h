@@ -22,3 +22,5 @@ inline SoundMan* soundMan = nullptr;
 void RunSpotter();  // simulation thread, first in every step
 void PauseAllSounds();
 void ResumeAllSounds();
+void PlayStartLightSound(int lightsLeft);  // 0: green
+void PlayRandomThunder(float volume);      // 0 to 1

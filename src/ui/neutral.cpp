@@ -32,3 +32,6 @@ void Options::Exit() { TRACE(2, "Entered Options::Exit()"); }
 void ApplyRequestedSession() { options->requestedSession = -1; }
 bool SkipDisabledSessions() { return false; }
 void Options_Screens::ParseCommandLine(std::string_view) {}
+void GoToOptions(bool) {}
+void GoToRealtime() {}
+void AddChatOutputLine(std::string_view) {}

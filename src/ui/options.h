@@ -31,3 +31,6 @@ inline Options* options = nullptr;
 void ApplyRequestedSession();
 // Goes on to the next session that the race settings enable; true when there was a disabled one to skip.
 [[nodiscard]] bool SkipDisabledSessions();
+void GoToOptions(bool abandon);  // from driving to the menus; the session may be given up
+void GoToRealtime();             // back to driving
+void AddChatOutputLine(std::string_view text);

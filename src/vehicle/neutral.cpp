@@ -3,7 +3,10 @@
 #include "vehicle/highdetailvehicle.h"
 #include "vehicle/vehicle.h"
 
-Vehicle::Vehicle() = default;
+#include "sound/vehiclesound.h"
+#include "world/vehiclegraphics.h"
+
+Vehicle::Vehicle() : graphics(std::make_unique<VehicleGraphics>()), sound(std::make_unique<VehicleSound>()) {}
 Vehicle::~Vehicle() = default;
 void Vehicle::Step(double) {}
 void Vehicle::ReadModelState() {}
@@ -57,3 +60,4 @@ void HighDetailVehicle::DrawEditorOverlay(int) {}
 void HighDetailVehicle::ComputeTireForce(HighDetailWheel&, double) {}
 void HighDetailVehicle::SetWheelAttached(int, bool) {}
 bool HighDetailVehicle::CanStartEngine() const { return false; }
+void Vehicle::Repair(bool) {}

@@ -3,10 +3,14 @@
 
 #include <array>
 #include <cstdint>
+#include <memory>
 #include <mutex>
 
 #include "foundation/vector.h"
+
+class VehicleGraphics;
 class VehicleSlot;
+class VehicleSound;
 
 // A driver-visible reason for which a vehicle fails.
 enum class FailureReason : int32_t { none = 0, engine = 1, suspension = 4, brakes = 5, fuel = 9 };
@@ -47,6 +51,10 @@ class Vehicle {
 
     // Places it; `drop`: onto the ground below.
     void SetReferencePose(const Vec3& angles, const Vec3& position, bool drop);
+
+    void Repair(bool full);  // full: also its wheels
+    std::unique_ptr<VehicleGraphics> graphics;
+    std::unique_ptr<VehicleSound> sound;
 
     // Simulation thread.
     void Step(double time);          // to that simulation time, s

@@ -5,3 +5,5 @@
 void SafetyCar::Deploy(bool) {}
 void SafetyCar::SetDeployed(bool) {}
 void GarageSetup::SetUnitTexts() {}
+void SafetyCar::SetDeployedQuiet(bool) {}
+void SafetyCar::CountLap() {}

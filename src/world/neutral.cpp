@@ -1,8 +1,10 @@
 // Answers for what is not built yet: the pieces that stand here are missing.
+#include "world/cloudtextureset.h"
 #include "world/cockpitview.h"
 #include "world/render.h"
 #include "world/specialfx.h"
 #include "world/terrainmaterial.h"
+#include "world/vehiclegraphics.h"
 #include "world/vidman.h"
 #include "world/weather.h"
 #include "world/weathersample.h"
@@ -43,3 +45,12 @@ const WeatherSample& GetPhysicsWeather() {
     return dry;
 }
 void ApplyEyePointOffset(VehicleSlot&, const Vec3&) {}
+void Weather::ReceiveSample(const GameEvent&) {}
+void Weather::ReceiveGripline(const GameEvent&) {}
+void Weather::SetLightning(float) {}
+void SpecialFX::AddWallSkid(const Vec3&, const Vec3&, float) {}
+void CloudTextureSet::ReceiveCloudMap(const GameEvent&) {}
+void VehicleGraphics::StartBackfire() {}
+void VehicleGraphics::AddImpact(const Vec3&, const Vec3&) {}
+void VehicleGraphics::ClearImpacts() {}
+void VehicleGraphics::SoftenImpacts() {}

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "foundation/engineerror.h"
+#include "foundation/vector.h"
 #include "world/terrainmaterial.h"
 
 class SpecialFX : public GameComponent {
@@ -14,6 +15,7 @@ class SpecialFX : public GameComponent {
     void Restart();
     void Update();             // main thread, every frame
     void ClearAllParticles();  // after the render device was reset
+    void AddWallSkid(const Vec3& position, const Vec3& normal, float opacity);
     void Post();
     void Exit();
 

@@ -3,6 +3,8 @@
 
 #include "foundation/engineerror.h"
 
+struct GameEvent;
+
 class Weather : public GameComponent {
   public:
     void Init();
@@ -12,6 +14,9 @@ class Weather : public GameComponent {
     void GriplineStep(double time, int phase);  // simulation thread, step B: simulation time, phase 0-49
     void UpdateStep();                          // simulation thread, step B
     void SetWetWeekend(bool on);
+    void ReceiveSample(const GameEvent& event);
+    void ReceiveGripline(const GameEvent& event);
+    void SetLightning(float level);  // 0 to 1
     void Post();
 };
 

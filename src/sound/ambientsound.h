@@ -1,0 +1,4 @@
+// The sounds around the track.
+#pragma once
+
+void TriggerPitHorn(float time);  // s of simulation time

@@ -1,0 +1,20 @@
+// What is drawn of a vehicle.
+#pragma once
+
+#include <array>
+#include <cstdint>
+
+#include "foundation/vector.h"
+
+class VehicleGraphics {
+  public:
+    int32_t controlMode = -1;  // the vehicle's, as the last frame had it
+    // Dirt, smoke and glow as they are sent, and the simulation time that they are of.
+    std::array<uint8_t, 16> packedState{};
+    float packedStateTime = 0;  // s
+
+    void StartBackfire();
+    void AddImpact(const Vec3& point, const Vec3& impulse);  // a dent
+    void ClearImpacts();
+    void SoftenImpacts();
+};
