@@ -2,24 +2,37 @@
 // up for a moment only.
 #pragma once
 
+#include <atomic>
 #include <mutex>
+#include <thread>
 
 class GatedLock {
   public:
     void lock() {
-        const std::lock_guard turn(gate);
-        inner.lock();
+        const std::thread::id self = std::this_thread::get_id();
+        if (owner == self) {
+            // Not through the gate: there may stand somebody who waits for this very thread.
+            inner.lock();
+        } else {
+            const std::lock_guard turn(gate);
+            inner.lock();
+            owner = self;
+        }
+        ++depth;
     }
-    void unlock() { inner.unlock(); }
+    void unlock() {
+        if (--depth == 0) owner = std::thread::id();
+        inner.unlock();
+    }
     // For a loop that holds the lock once: lets a waiting thread in.
     void Yield() {
-        inner.unlock();
-        gate.lock();
-        gate.unlock();
-        inner.lock();
+        unlock();
+        lock();
     }
 
   private:
     std::mutex gate;
     std::recursive_mutex inner;
+    std::atomic<std::thread::id> owner;
+    int depth = 0;  // under the lock
 };

@@ -31,6 +31,24 @@ bool StandInOrder(std::string_view log, std::initializer_list<std::string_view> 
     return true;
 }
 
+TEST(GatedLock, NestsWhileSomebodyWaitsAndLetsThemInBetweenPasses) {
+    GatedLock lock;
+    std::atomic<int> turns = 0;
+    lock.lock();
+    std::thread other([&] {
+        for (int i = 0; i < 100; ++i) {
+            const std::lock_guard turn(lock);
+            ++turns;
+        }
+    });
+    while (turns < 100) {
+        for (int i = 0; i < 100; ++i) const std::lock_guard nested(lock);
+        lock.Yield();
+    }
+    lock.unlock();
+    other.join();
+}
+
 TEST(Game, RunsItsStatesInOrderUntilTheUserEndsIt) {
     const DataRoot root;
     // The first pass asks for a restart; after it the simulation moves on, then the window is closed.

@@ -1,10 +1,9 @@
 #include "game/startup.h"
 
-#include <SDL.h>
 #include <gmock/gmock.h>
 
 #include <csignal>
-#include <fstream>
+#include <thread>
 
 #include "game/automode.h"
 #include "game/commandline.h"
@@ -47,21 +46,17 @@ TEST(Startup, RefusesASecondInstance) {
 TEST(Startup, TakesTheCommandLineFromItsFileAndTheStartFolderFromThere) {
     const StartFolder folder;
     folder.WriteFile("inner/Core/data.path", "data\n");
-    folder.WriteFile("commandline.txt", "+multiple +path=inner trace=1\nsecond line\n");
+    folder.WriteFile("commandline.txt", "+multiple +path=inner trace=2\nsecond line\n");
+    const std::string trace = "inner/data/Forgeyard/UserData/Log/trace.txt";
     // The running program is asked to end, as the host does it.
-    const std::unique_ptr<std::thread, void (*)(std::thread*)> killer(
-        new std::thread([] {
-            while (!game || game->GetState() != GameState::Run) std::this_thread::yield();
-            std::raise(SIGTERM);
-        }),
-        [](std::thread* thread) {
-            thread->join();
-            delete thread;
-        });
+    std::thread host([&] {
+        while (folder.ReadFile(trace).find("VidMan::Restart") == std::string::npos) std::this_thread::yield();
+        std::raise(SIGTERM);
+    });
     EXPECT_EQ(RunProgram("+ignored"), 0);
-    EXPECT_EQ(GetCommandLineText(), "+multiple +path=inner trace=1");
-    EXPECT_THAT(folder.ReadFile("inner/data/Forgeyard/UserData/Log/trace.txt"),
-                HasSubstr("The program ends with code 0"));
+    host.join();
+    EXPECT_EQ(GetCommandLineText(), "+multiple +path=inner trace=2");
+    EXPECT_THAT(folder.ReadFile(trace), HasSubstr("The program ends with code 0"));
 }
 
 TEST(PluginManager, LoadsLibrariesAndTellsThemWhatHappens) {
