@@ -1,5 +1,4 @@
 // Answers for what is not built yet: the pieces that stand here are missing.
-#include "vehicle/ground.h"
 #include "vehicle/highdetailvehicle.h"
 #include "vehicle/vehicle.h"
 
@@ -20,8 +19,6 @@ void Vehicle::SetReferencePose(const Vec3&, const Vec3&, bool) {}
 void Vehicle::LinkSlot(VehicleSlot&) {}
 void Vehicle::ReportModelStatus() {}
 void Vehicle::SetFailureReason(FailureReason) {}
-
-std::optional<GroundPoint> FindGround(const Vec3d&, double) { return {}; }
 
 // --- the second half of the high-detail vehicle ----------------------------------------------------
 void HighDetailVehicle::Load(VehicleSlot& slot) { owner = &slot; }

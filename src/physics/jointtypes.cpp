@@ -1,0 +1,477 @@
+// The types of joints: how their errors and rows follow from the bodies' poses.
+//
+// Notation: the errors are positions and rotations of body A relative to body B; the rotation joints alone
+// count B relative to A.
+#include "foundation/text.h"
+#include "physics/joint.h"
+
+namespace pTavik {
+
+namespace {
+
+constexpr double pi = 3.141592653589793;
+
+template <class... Numbers>
+constexpr uint64_t Bits(Numbers... numbers) {
+    return ((uint64_t(1) << numbers) | ...);
+}
+constexpr uint64_t Range(int first, int last) {
+    uint64_t bits = 0;
+    for (int i = first; i <= last; ++i) bits |= uint64_t(1) << i;
+    return bits;
+}
+// Parameters of all rows in one, of each row, and of a single row.
+constexpr uint64_t iso = Bits(2, 3, 6, 14, 17, 20, 21, 22, 23, 26, 29, 30, 31, 32, 35, 39, 40);
+constexpr uint64_t plunge = iso & ~Bits(22, 31);
+constexpr uint64_t aniso = Range(2, 8) | Range(11, 38) | Bits(40);
+constexpr uint64_t single = Bits(2, 3, 6, 11, 14, 17, 20, 23, 26, 29, 32, 35, 36, 40);
+constexpr uint64_t counted = Bits(44);
+
+constexpr uint8_t axesOfA = 7, axisOfB = 8, offsetA = 16, offsetB = 32, offsetC = 64;
+
+using enum BodyKinds;
+constexpr JointType types[] = {
+    {"IsoBallJoint_0", pointPoint, 3, true, iso, 0},
+    {"IsoBallJoint_1", rigidPoint, 3, true, iso, offsetA},
+    {"IsoBallJoint_2", rigidRigid, 3, true, iso, offsetA | offsetB},
+    {"AnisoBallJoint_0", rigidPoint, 3, false, aniso, axesOfA},
+    {"AnisoBallJoint_1", rigidPoint, 3, false, aniso, axesOfA | offsetA},
+    {"AnisoBallJoint_2", rigidRigid, 3, false, aniso, axesOfA | offsetA | offsetB},
+    {"IsoPlungeJoint", rigidRigid, 2, true, plunge, axesOfA | offsetA | offsetB},
+    {"Bar_0", pointPoint, 1, true, single, 0, false, false, 1},
+    {"Bar_1", rigidPoint, 1, true, single, offsetA, false, false, 1},
+    {"Bar_2", rigidRigid, 1, true, single, offsetA | offsetB, false, false, 1},
+    {"Lever_2", threeRigid, 1, true, single | Bits(10), offsetA | offsetB | offsetC, false, false, 1},
+    {"Lever_3", threeRigid, 1, true, single | Bits(10), offsetA | offsetB | offsetC, false, false, 1},
+    {"IsoOriJoint_0", rigidRigid, 3, true, iso | counted, 0, true, true},
+    {"IsoOriJoint_1", rigidRigid, 3, true, iso | counted, 0, true},
+    {"AnisoOriJoint_0", rigidRigid, 3, false, aniso | counted, axesOfA, true, true},
+    {"AnisoOriJoint_1", rigidRigid, 3, false, aniso | counted, axesOfA, true},
+    {"AngularHinge", rigidRigid, 3, false, aniso | counted, axesOfA | axisOfB, true, true},
+    {"ConeTwist", rigidRigid, 3, false, aniso | counted, axesOfA, true},
+    {"RotJoint", rigidRigid, 1, true, single | Bits(41), 0, false, false, 0, false},
+    {"RotJoint_X", rigidRigid, 1, true, single | Bits(41), 0, false, false, 0, false},
+    {"RotJoint_Z", rigidRigid, 1, true, single | Bits(41), 0, false, false, 0, false},
+    {"Gearbox", threeRigid, 1, true, single | Bits(9, 41, 42), 0, false, false, 0, false},
+    {"Gearbox_Z", threeRigid, 1, true, single | Bits(9, 41, 42), 0, false, false, 0, false},
+    {"Differential", fourRigid, 1, true, single | Bits(9, 41, 42, 43), 0, false, false, 0, false},
+    {"Differential_ZX", fourRigid, 1, true, single | Bits(9, 41, 42, 43), 0, false, false, 0, false},
+};
+static_assert(std::size(types) == pmBaseConstraint::typeCount);
+
+enum TypeNumber { isoPlunge = 6, lever2 = 10, angularHinge = 16, coneTwist = 17 };
+
+constexpr Vec3d unit[] = {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}};
+
+double WrapAngle(double angle) { return std::remainder(angle, 2 * pi); }
+
+// The axis of a hinge or plunge joint becomes the first of three.
+void SetFirstAxis(std::array<Vec3d, 3>& axes, const Vec3d& axis) {
+    const Vec3d helper = std::fabs(axis.x) > std::fabs(axis.y) ? unit[1] : unit[0];
+    axes[0] = axis;
+    axes[2] = Cross(axis, helper).Normalized();
+    axes[1] = Cross(axes[2], axis);
+}
+
+// Axis times angle, to half a turn.
+Vec3d RotationVector(const Matrix33d& m) {
+    double w, v[3];
+    const double trace = m[0][0] + m[1][1] + m[2][2];
+    if (1 + trace > 0.0625) {
+        w = std::sqrt(1 + trace) / 2;
+        v[0] = (m[2][1] - m[1][2]) / (4 * w);
+        v[1] = (m[0][2] - m[2][0]) / (4 * w);
+        v[2] = (m[1][0] - m[0][1]) / (4 * w);
+    } else {
+        int i = m[1][1] > m[0][0] ? 1 : 0;
+        if (m[2][2] > m[i][i]) i = 2;
+        const int j = (i + 1) % 3, k = (i + 2) % 3;
+        v[i] = std::sqrt(1 + m[i][i] - m[j][j] - m[k][k]) / 2;
+        v[j] = (m[i][j] + m[j][i]) / (4 * v[i]);
+        v[k] = (m[i][k] + m[k][i]) / (4 * v[i]);
+        w = (m[k][j] - m[j][k]) / (4 * v[i]);
+    }
+    const Vec3d vector = Vec3d(v[0], v[1], v[2]) * (w < 0 ? -1 : 1);
+    const double length = vector.Length();
+    return length < 1e-12 ? vector * 2 : vector * (2 * std::atan2(length, std::fabs(w)) / length);
+}
+
+struct Twist {
+    double angle;
+    Vec3d normal;  // the angle's rate is the difference of the angular velocities along it
+};
+// Of one shaft against another, each with its axis and a mark across it. Shafts that meet at an angle run at
+// equal speed, as through a constant-velocity joint.
+Twist FindTwist(const Vec3d& p, const Vec3d& pMark, const Vec3d& q, const Vec3d& qMark) {
+    const double g = std::max(1 + Dot(p, q), 0.01);
+    const Vec3d sum = p + q, mark = pMark - sum * (Dot(pMark, q) / g);
+    return {std::atan2(Dot(mark, Cross(q, qMark)), Dot(mark, qMark)), sum / g};
+}
+
+}  // namespace
+
+// Two points stay together: in the world's directions, or in three of body A with settings of their own.
+class t_pmBallJoint final : public pmJoint {
+  public:
+    using pmJoint::pmJoint;
+
+  private:
+    void ComputeRows() override {
+        const Vec3d a = GetAnchor(0), b = GetAnchor(1), gap = a - b, offset = GetOffset(1);
+        const Vec3d arm = type.isotropic ? GetOffset(0) : b - GetBodyARigid()->position;
+        for (int i = 0; i < 3; ++i) {
+            const Vec3d direction = type.isotropic ? unit[i] : GetAxisA(i);
+            BeginRow(i, Dot(direction, gap));
+            AddPart(i, 0, direction, Cross(arm, direction));
+            AddPart(i, 1, -direction, -Cross(offset, direction));
+        }
+    }
+};
+
+// B's point slides along a line of A.
+class t_pmPlungeJoint final : public pmJoint {
+  public:
+    t_pmPlungeJoint(int number, const JointType& description) : pmJoint(number, description) {
+        t_pmPlungeJoint::SetGeometryDefaults();
+    }
+
+  private:
+    void SetGeometryDefaults() override { SetFirstAxis(axesA, unit[0]); }
+    bool SetVectorParam(int number, const Vec3d& value) override {
+        if (!pmJoint::SetVectorParam(number, value)) return false;
+        if (number == LocalAxisA) SetFirstAxis(axesA, Vec3d(axesA[0]));
+        return true;
+    }
+    void ComputeRows() override {
+        const Vec3d a = GetAnchor(0), b = GetAnchor(1), offset = GetOffset(1);
+        for (int i = 0; i < 2; ++i) {
+            const Vec3d direction = GetAxisA(i + 1);
+            BeginRow(i, Dot(direction, a - b));
+            AddPart(i, 0, direction, Cross(b - rigid[0]->position, direction));
+            AddPart(i, 1, -direction, -Cross(offset, direction));
+        }
+    }
+};
+
+namespace {
+
+struct Span {
+    double length;
+    Vec3d direction;
+};
+Span MeasureSpan(const Vec3d& distance) {
+    constexpr double third = 0.5773502691896258;
+    const double length = distance.Length();
+    return {length, length > 0 ? distance / length : Vec3d(third, third, third)};
+}
+
+}  // namespace
+
+// Two points keep their distance.
+class t_pmBar final : public pmJoint {
+  public:
+    using pmJoint::pmJoint;
+
+  private:
+    void ComputeRows() override {
+        const Span span = MeasureSpan(GetAnchor(0) - GetAnchor(1));
+        BeginRow(0, span.length);
+        AddPart(0, 0, span.direction, Cross(GetOffset(0), span.direction));
+        AddPart(0, 1, -span.direction, -Cross(GetOffset(1), span.direction));
+    }
+};
+
+// A bar whose other end lies between two bodies, or between B and A itself.
+class t_pmLever final : public pmJoint {
+  public:
+    using pmJoint::pmJoint;
+
+  private:
+    void ComputeRows() override {
+        const int third = GetType() == lever2 ? 0 : 2;
+        const Vec3d arm = rigid[size_t(third)]->orientation * offsets[2];
+        const Vec3d end = GetAnchor(1) * weight + (rigid[size_t(third)]->position + arm) * (1 - weight);
+        const Span span = MeasureSpan(GetAnchor(0) - end);
+        const Vec3d& d = span.direction;
+        BeginRow(0, span.length);
+        Vec3d linear = d, angular = Cross(GetOffset(0), d);
+        if (third == 0) linear -= d * (1 - weight), angular -= Cross(arm, d) * (1 - weight);
+        AddPart(0, 0, linear, angular);
+        AddPart(0, 1, d * -weight, Cross(GetOffset(1), d) * -weight);
+        if (third != 0) AddPart(0, 2, d * (weight - 1), Cross(arm, d) * (weight - 1));
+    }
+    pmRigidBody* GetBodyC() const override { return GetType() == lever2 ? rigid[0] : rigid[2]; }
+};
+
+// Two bodies keep their orientation to each other.
+class t_pmOriJoint final : public pmJoint {
+  public:
+    using pmJoint::pmJoint;
+
+  private:
+    void ComputeRows() override {
+        Matrix33d relative;
+        relative.SetProductTransposed(rigid[0]->orientation * oriOffset, rigid[1]->orientation);
+        const Vec3d turn = RotationVector(relative);
+        const double angle = turn.Length();
+        // So that the rows' speeds stay the errors' rates up to large angles.
+        const double correction =
+            angle < 0.001 ? 1.0 / 12 : (1 - angle / 2 / std::tan(angle / 2)) / (angle * angle);
+        for (int i = 0; i < 3; ++i) {
+            Vec3d direction = unit[i];
+            if (!type.isotropic) {
+                const Vec3d axis = GetAxisA(i);
+                direction = axis - Cross(turn, axis) * 0.5 + Cross(turn, Cross(turn, axis)) * correction;
+                BeginRow(i, Dot(turn, axis));
+            } else {
+                BeginRow(i, turn[i]);
+            }
+            AddPart(i, 0, {}, direction);
+            AddPart(i, 1, {}, -direction);
+        }
+    }
+};
+
+// Two axes stay parallel. The first row turns about them: it has motor and friction, but no angle.
+class t_pmAngularHinge final : public pmJoint {
+  public:
+    t_pmAngularHinge(int number, const JointType& description) : pmJoint(number, description) {
+        t_pmAngularHinge::SetGeometryDefaults();
+    }
+
+  private:
+    void SetGeometryDefaults() override {
+        SetFirstAxis(axesA, unit[0]);
+        settings[0].minForce = settings[0].maxForce = 0;
+        rows[0].measured = false;
+    }
+    bool SetVectorParam(int number, const Vec3d& value) override {
+        if (!pmJoint::SetVectorParam(number, value)) return false;
+        if (number == LocalAxisA) SetFirstAxis(axesA, Vec3d(axesA[0]));
+        return true;
+    }
+    void ComputeRows() override {
+        const Vec3d b = rigid[1]->orientation * axisB;
+        for (int i = 0; i < 3; ++i) {
+            const Vec3d axis = GetAxisA(i), direction = i == 0 ? axis : Cross(axis, b);
+            BeginRow(i, i == 0 ? 0 : Dot(axis, b));
+            AddPart(i, 0, {}, direction);
+            AddPart(i, 1, {}, -direction);
+        }
+    }
+};
+
+// A limb: twist about its axis, swing away from the other body's, and the direction across, which is free.
+class t_pmConeTwist final : public pmJoint {
+  public:
+    t_pmConeTwist(int number, const JointType& description) : pmJoint(number, description) {
+        t_pmConeTwist::SetGeometryDefaults();
+    }
+
+  private:
+    void SetGeometryDefaults() override {
+        settings[1].maxError = pi / 2;
+        settings[2].minForce = settings[2].maxForce = 0;
+        rows[2].measured = false;
+    }
+    // A swing is never negative: such a limit would hold a joint at rest to one side.
+    double GetLowestError(int row) const override {
+        const RowSettings& own = SettingsOf(row);
+        return row == 1 && own.minError <= 0 && own.maxError > 0 ? -1 : own.minError;
+    }
+    void ComputeRows() override {
+        const auto axisOfB = [this](int i) {
+            return rigid[1]->orientation * oriOffset.TransposeTimes(axesA[size_t(i)]);
+        };
+        const Vec3d a = GetAxisA(0), b = axisOfB(0);
+        const Twist twist = FindTwist(a, GetAxisA(2), b, axisOfB(2));
+        const Vec3d across = Cross(b, a);
+        const double sine = across.Length();
+        const Vec3d swing = sine < 1e-9 ? GetAxisA(1) : across / sine;
+        const Vec3d directions[] = {twist.normal, swing, Cross(swing, a + b).Normalized()};
+        const double errors[] = {twist.angle, std::atan2(sine, Dot(a, b)), 0};
+        for (int i = 0; i < 3; ++i) {
+            BeginRow(i, errors[i]);
+            AddPart(i, 0, {}, directions[i]);
+            AddPart(i, 1, {}, -directions[i]);
+        }
+    }
+};
+
+// What counts turns: it follows each shaft's angle from step to step.
+class TurningJoint : public pmJoint {
+  public:
+    using pmJoint::pmJoint;
+
+  protected:
+    struct Shaft {
+        double factor;  // its share of the error
+        Twist twist;
+    };
+    virtual int ShaftCount() const = 0;
+    virtual Shaft GetShaft(int i) const = 0;
+
+    void SetGeometryDefaults() override {
+        running = 0;
+        for (int i = 0; i < ShaftCount(); ++i) angles[size_t(i)] = GetShaft(i).twist.angle;
+    }
+    void AdvanceAngles() override {
+        running = GetRunningError();
+        for (int i = 0; i < ShaftCount(); ++i) angles[size_t(i)] = GetShaft(i).twist.angle;
+    }
+    double GetRunningError() const {
+        double error = running;
+        for (int i = 0; i < ShaftCount(); ++i) {
+            const Shaft shaft = GetShaft(i);
+            error += shaft.factor * WrapAngle(shaft.twist.angle - angles[size_t(i)]);
+        }
+        return error;
+    }
+    std::optional<double> GetAngle(int i) const override { return angles[size_t(i)]; }
+    bool SetAngle(int i, double angle) override {
+        angles[size_t(i)] = angle;
+        return true;
+    }
+    // An axis of a body and its mark.
+    static Twist FindShaftTwist(const pmRigidBody& p, Axis pAxis, const pmRigidBody& q, Axis qAxis) {
+        const auto mark = [](const pmRigidBody& body, Axis axis) {
+            return body.orientation.Column((axis.index + 2) % 3);
+        };
+        return FindTwist(p.orientation.Column(pAxis.index) * pAxis.sign, mark(p, pAxis),
+                         q.orientation.Column(qAxis.index) * qAxis.sign, mark(q, qAxis));
+    }
+    bool TakeAxis(bool isInput, Axis axis, bool fixed) {
+        if (fixed || axis.index < 0 || axis.index > 2 || (axis.sign != 1 && axis.sign != -1)) return false;
+        (isInput ? input : output) = axis;
+        if (IsBound()) SetGeometryDefaults();
+        return true;
+    }
+    std::optional<Axis> GetAxis(bool isInput) const override { return isInput ? input : output; }
+
+    Axis input, output;
+    double running = 0;
+    std::array<double, 3> angles{};
+};
+
+// How far B has turned against A.
+class t_pmRotJoint final : public TurningJoint {
+  public:
+    t_pmRotJoint(int number, const JointType& description, bool fixedAxes, int axis)
+        : TurningJoint(number, description), fixed(fixedAxes), defaultAxis{1, axis} {
+        input = output = defaultAxis;
+    }
+
+  private:
+    int ShaftCount() const override { return 1; }
+    Shaft GetShaft(int) const override { return {1, FindShaftTwist(*rigid[1], output, *rigid[0], input)}; }
+    bool SetAxis(bool isInput, Axis axis) override { return TakeAxis(isInput, axis, fixed); }
+    bool BindRigidRigid(pmRigidBody& a, pmRigidBody& b, double step) override {
+        input = output = defaultAxis;
+        return pmJoint::BindRigidRigid(a, b, step);
+    }
+    // The angle at which the error is 0, so that a saved limit keeps its place.
+    std::optional<double> GetAngle(int) const override { return WrapAngle(angles[0] - running); }
+    bool SetAngle(int, double angle) override {
+        running = WrapAngle(angles[0] - angle);
+        return true;
+    }
+    void ComputeRows() override {
+        const Vec3d normal = GetShaft(0).twist.normal;
+        BeginRow(0, GetRunningError());
+        AddPart(0, 0, {}, -normal);
+        AddPart(0, 1, {}, normal);
+    }
+    const bool fixed;
+    const Axis defaultAxis;
+};
+
+// Shafts in a housing, geared to each other: one output of a gearbox, two of a differential. The last body is
+// the housing.
+class t_pmGearing : public TurningJoint {
+  public:
+    t_pmGearing(int number, const JointType& description, bool fixedAxes, int outputs, int outputAxis)
+        : TurningJoint(number, description),
+          fixed(fixedAxes),
+          outputCount(outputs),
+          defaultOutput{1, outputAxis} {
+        output = defaultOutput;
+    }
+
+  private:
+    int ShaftCount() const override { return 1 + outputCount; }
+    pmRigidBody& Housing() const { return *rigid[size_t(1 + outputCount)]; }
+    Shaft GetShaft(int i) const override {
+        // The signs of the axes stand in the factor, so the shafts themselves are taken without.
+        const Axis axis{1, i == 0 ? input.index : output.index};
+        const double factor = i == 0 ? 1 : -ratio * input.sign * output.sign / outputCount;
+        return {factor, FindShaftTwist(*rigid[size_t(i)], axis, Housing(), axis)};
+    }
+    bool SetAxis(bool isInput, Axis axis) override { return TakeAxis(isInput, axis, fixed); }
+    void SetGeometryDefaults() override { TurningJoint::SetGeometryDefaults(); }
+    bool BindThreeBodies(pmRigidBody& a, pmRigidBody& b, pmRigidBody& c, double step) override {
+        ResetAxes();
+        return pmJoint::BindThreeBodies(a, b, c, step);
+    }
+    bool BindFourBodies(pmRigidBody& a, pmRigidBody& b, pmRigidBody& c, pmRigidBody& d,
+                        double step) override {
+        ResetAxes();
+        return pmJoint::BindFourBodies(a, b, c, d, step);
+    }
+    void ResetAxes() { input = {}, output = defaultOutput; }
+    void ComputeRows() override {
+        BeginRow(0, GetRunningError());
+        Vec3d sum;
+        for (int i = 0; i < ShaftCount(); ++i) {
+            const Shaft shaft = GetShaft(i);
+            const Vec3d part = shaft.twist.normal * shaft.factor;
+            AddPart(0, i, {}, part);
+            sum += part;
+        }
+        AddPart(0, ShaftCount(), {}, -sum);
+    }
+    const bool fixed;
+    const int outputCount;
+    const Axis defaultOutput;
+};
+
+std::unique_ptr<pmBaseConstraint> pmBaseConstraint::Create(int number) {
+    if (number < 0 || number >= typeCount) return nullptr;
+    const JointType& type = types[number];
+    if (number < isoPlunge) return std::make_unique<t_pmBallJoint>(number, type);
+    if (number == isoPlunge) return std::make_unique<t_pmPlungeJoint>(number, type);
+    if (number < lever2) return std::make_unique<t_pmBar>(number, type);
+    if (number <= lever2 + 1) return std::make_unique<t_pmLever>(number, type);
+    if (number < angularHinge) return std::make_unique<t_pmOriJoint>(number, type);
+    switch (number) {
+        case angularHinge:
+            return std::make_unique<t_pmAngularHinge>(number, type);
+        case coneTwist:
+            return std::make_unique<t_pmConeTwist>(number, type);
+        case 18:
+            return std::make_unique<t_pmRotJoint>(number, type, false, 2);
+        case 19:
+            return std::make_unique<t_pmRotJoint>(number, type, true, 0);
+        case 20:
+            return std::make_unique<t_pmRotJoint>(number, type, true, 2);
+        case 21:
+            return std::make_unique<t_pmGearing>(number, type, false, 1, 2);
+        case 22:
+            return std::make_unique<t_pmGearing>(number, type, true, 1, 2);
+        case 23:
+            return std::make_unique<t_pmGearing>(number, type, false, 2, 0);
+        default:
+            return std::make_unique<t_pmGearing>(number, type, true, 2, 0);
+    }
+}
+
+int pmBaseConstraint::FindType(std::string_view typeName) {
+    for (int i = 0; i < typeCount; ++i)
+        if (TextEqualNoCase(types[i].name, typeName)) return i;
+    return -1;
+}
+
+std::string_view pmBaseConstraint::GetTypeName(int type) {
+    return type >= 0 && type < typeCount ? types[type].name : "Invalid";
+}
+
+}  // namespace pTavik
