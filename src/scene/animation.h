@@ -12,11 +12,13 @@
 #include "foundation/transform.h"
 #include "scene/mesh.h"
 
+class ByteReader;
+
 struct AnimKey {
     float time = 0;  // s
     Vec3 position;
     Vec3 unused;
-    Quaternion rotation;
+    float rotation[4] = {0, 0, 0, 1};  // quaternion x, y, z, w
 };
 
 struct AnimTrack {
@@ -40,6 +42,10 @@ class AnimationFile {
     int Load(std::string_view fileName);  // 0, or -1 after an engine error
     int Save(std::string_view fileName) const;
     [[nodiscard]] const AnimTrack* FindTrack(std::string_view trackName) const;
+
+  private:
+    bool ReadBody(ByteReader& reader);
+    bool ReadTracks(ByteReader& reader);
 };
 
 class Animation {
@@ -59,6 +65,7 @@ class Animation {
     float time = 0;          // s
     float rate = 1;
     AnimationFile* file;
+    std::vector<const AnimTrack*> tracks;  // of each bone of the skeleton
 
     void Start();
     void Stop();
@@ -72,14 +79,14 @@ class Animation {
     void ChooseKeys();
 
   private:
-    void ReachEnd();
+    void ReachEnd(double reached);
 };
 
 struct SkeletonBone {
     std::string name;
-    int32_t track = 0;    // at most 254
     int32_t parent = -1;  // bone of the mesh
-    Matrix44 final, local;
+    Matrix44 local;       // its pose in the mesh
+    Matrix44 final;       // what the mesh's vertices go through
 };
 
 class Skeleton {
@@ -89,11 +96,12 @@ class Skeleton {
     uint32_t flags = 0;
     std::vector<std::unique_ptr<Animation>> animations;
     std::vector<SkeletonBone> bones;
+    float skinMargin = 0;  // m by which the mesh stands out around its bones
 
     void ResetAll();
     void Advance(double frameStep, bool ownClocks);
     void Evaluate(const Mesh& mesh);
 
   private:
-    void EvaluateBone(SkeletonBone& bone, const MeshBone* meshBone);
+    const Animation* FindPosing() const;
 };

@@ -2,6 +2,8 @@
 // and the axis-aligned bounds of those.
 #pragma once
 
+#include <vector>
+
 #include "foundation/transform.h"
 
 struct BoundingBox {
@@ -28,6 +30,17 @@ struct BoundingBox {
 
 // The corners of the box between two points, in the order above.
 void FillCorners(const Vec3& low, const Vec3& high, Vec3 (&corners)[8]);
+
+// The box along the main axes of a cloud of points.
+struct OrientedBox {
+    explicit OrientedBox(const std::vector<Vec3d>& points);  // at least one
+
+    Matrix33d axes;  // as columns
+    Vec3d min, max;  // along the axes
+    Vec3 centre;
+
+    Vec3 Corner(bool x, bool y, bool z) const;  // true: the far side of that axis
+};
 
 struct Plane {
     Vec3 normal;

@@ -5,6 +5,7 @@
 #include <array>
 #include <cstdint>
 #include <memory>
+#include <string>
 #include <vector>
 
 #include "scene/boundingbox.h"
@@ -73,16 +74,27 @@ class CascadedShadowMap {
     void SetCascadeFlag(bool moveableCasters, int n);
 
   private:
-    Texture* CreateMap(std::string_view name, int side, int format);
-    int CreateCascadeView(std::string_view viewName, std::string_view textureName, int side, int index,
-                          int format, uint32_t options);
+    Texture* CreateMap(const std::string& name, int side, int hardwareFormat);
+    View* CreateCascadeView(const std::string& name, Texture& target, int index, bool inAtlas);
+    int CreateAtlas(int side);
+    int CreateCascades(int side, uint32_t options);
+    int CreateAmbientCascade(int side);
+    void FindDepthShaders();
+    int SlotCount() const { return int(views.size()); }
+    bool IsAmbient(int index) const { return index == cascadeCount; }
+
     void FitCascade(const View& camera, int index, float nearDistance, float farDistance,
                     const Vec3& lightDirection);
-    void CollectCasters(const std::vector<Instance*>& instances, const View& camera,
-                        const Vec3& lightDirection, int first, int count, uint32_t meshMask);
-    void CollectInstance(Instance& instance, const View& camera, const Vec3& lightDirection, int first,
-                         int count, uint32_t meshMask, uint32_t hits);
-    void CropCascade(int index);
+    struct Sweep {  // which casters are looked for, and for which cascades
+        const View& camera;
+        Vec3 direction;
+        int first, count;
+        uint32_t meshMask;
+    };
+    void CollectCasters(const std::vector<Instance*>& instances, const Sweep& sweep);
+    void CollectMeshes(Instance& instance, const Sweep& sweep, uint32_t hits);
+    void BeginTarget(int index);
+    bool CropCascade(int index);
     void DrawCascade(const View& camera, int index);
 
     Scene& scene;

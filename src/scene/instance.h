@@ -127,6 +127,8 @@ class Instance : public EngineObject {
     void CollectForView(View& view);  // its visible meshes and those of its children into the scene's buckets
     void Draw(View& view, uint32_t drawFlags);
     void ReleaseBuffers();
+    void ForgetLight(const Light* light);
+    void ForgetActors();
 
     // --- texture animation (render/texturestage); no material: all of them, stage -1: all of them
     int FreezeTextureAnimations(const Material* material = nullptr, int stage = -1);
@@ -160,10 +162,11 @@ class Instance : public EngineObject {
     void TriggerActorEvent(ActorEvent& event);
 
   private:
+    void IncludeBox(const BoundingBox& other);
     void ComputeGroupCentre();
-    void GrowRadius(const Vec3& centre, bool recursive, float& squared) const;
+    void GrowRadius(const Vec3& centre, const Matrix44& toTop, bool recursive, float& squared) const;
     void AddMeshesToBuckets(View& view);
-    bool TestMeshTriangles(Instance& other, Mesh& mesh);
+    void TestMeshTriangles(Instance& other, Mesh& mesh, const Vec3& centre);
 };
 
 // Takes an instance out of its scene or parent and frees it; none is fine.

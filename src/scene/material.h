@@ -13,13 +13,14 @@
 #include "foundation/engineerror.h"
 #include "foundation/transform.h"
 
+class ByteReader;
+class ByteWriter;
 class Instance;
 class Light;
 class ReflectionMapper;
 class Scene;
 class Texture;
 class TextureStage;
-struct MasFile;
 struct MeshPart;
 
 inline constexpr int passCount = 32;  // pass lists of a scene, 0 to 31
@@ -32,7 +33,7 @@ struct EnvCoefficients {
     float a = 0.1f, b = 0.9f, c = 5;
 };
 
-// What shaders get of a material under the current sun.
+// What shaders get of a material under the current sun: 16 floats, in this order.
 struct MaterialLighting {
     Color4 color1{0, 0, 0, 0};  // its alpha follows colour set 1
     Color4 color2{0, 0, 0, 0};
@@ -49,7 +50,7 @@ class Material : public EngineObject {
     static constexpr uint32_t inLibrary = 0x1;
     static constexpr uint32_t notLoaded = 0x2;
     static constexpr uint32_t blended = 0x20;
-    static constexpr uint32_t emissive = 0x40;  // colour set 3 is not black
+    static constexpr uint32_t specular = 0x40;  // colour set 3 is not black
     static constexpr uint32_t background = 0x100;
     static constexpr uint32_t local = 0x200;  // the code is part of the identity
     static constexpr uint32_t hasEnvStage = 0x400;
@@ -58,10 +59,10 @@ class Material : public EngineObject {
     static constexpr uint32_t relight = 0x2000;       // the lighting must be computed again
     static constexpr uint32_t readsScreen = 0x4000;   // drawn last, from a copy of the image behind
     static constexpr uint32_t overlay = 0x10000;
-    static constexpr uint32_t alphaTested = 0x40000;
+    static constexpr uint32_t blendedSolid = 0x40000;  // blended, but written to depth
     static constexpr uint32_t useLightingFactor = 0x80000;
-    static constexpr uint32_t unlitColor = 0x200000;
-    static constexpr uint32_t sunLit = 0x40000000;
+    static constexpr uint32_t fullAmbient = 0x200000;   // the scene's ambient light counts as white
+    static constexpr uint32_t sunColored = 0x40000000;  // without it the sun counts as white
 
     Material();
     Material(const Material& other);  // the definition: no loaded textures, no lists
@@ -119,7 +120,8 @@ class Material : public EngineObject {
     // Of the first environment stage when asked for and there is one, else the material's.
     EnvCoefficients GetEnvCoefficients(bool ofStage) const;
 
-    int LoadTextures();  // 0, or -1 when a texture fails
+    int LoadTextures();            // 0, or -1 when a texture fails
+    void LoadStageToVideo(int n);  // the textures of stage n
     int AddRef() { return ++loadCount; }
     int Unload();  // 0 when the textures went, -2 while they are in use or not loaded
     void Release();
@@ -138,7 +140,9 @@ class Material : public EngineObject {
     static std::string GetFileExtension(std::string& path, bool cut);
 
   private:
-    std::array<Color4, 4> colors;  // sets 1 to 4
+    static void UnloadStage(TextureStage& stage, bool keepSequence);
+
+    std::array<Color4, 4> colors;  // ambient, diffuse, specular, emissive
     void* userPointers[2] = {};
 };
 
@@ -156,14 +160,16 @@ class MaterialLibrary {
 
     std::vector<std::unique_ptr<Material>> materials;  // in the order of their file
     std::vector<TextureStage*> animatedStages;         // stages with more than one frame
+    std::vector<int> fileOrder;  // place here of each material of the file: twins in a file are kept once
 
     Material* Add(std::unique_ptr<Material> material);
     void AddAnimatedStage(TextureStage* stage) { animatedStages.push_back(stage); }
-    void RemoveAnimatedStage(const TextureStage* stage);
+    bool RemoveAnimatedStage(const TextureStage* stage);  // false when it was not listed
     int Count() const { return int(materials.size()); }
     Material* GetMaterial(int n) const { return materials[size_t(n)].get(); }
     int IndexOf(const Material* material) const;  // -1 when absent
     void RemoveMaterial(const Material* material);
+    [[nodiscard]] Material* GetFileMaterial(int n) const;  // material n of the file; none past its end
     // The upper-cased name must equal a material's; with an instance only a material that it uses counts.
     [[nodiscard]] Material* FindMaterial(std::string_view name, const Instance* user = nullptr,
                                          bool recursive = false) const;
@@ -171,14 +177,18 @@ class MaterialLibrary {
     // The existing material of that name, or a new one with one stage. Never none.
     Material* CreateMaterial(std::string_view name, uint32_t materialFlags, uint32_t stageFlags,
                              std::string_view textureName, std::string_view shaderName);
-    void Merge(const MaterialLibrary& other);
+    std::vector<Material*> Merge(const MaterialLibrary& other);  // gives those that were added
+    void RemoveUnused(const std::vector<Material*>& candidates);
     void ReleaseMaterial(Material* material, bool force);
     void Clear();
 
-    // The material section of mesh files: 0, or -1 with the engine error.
-    int ReadSection(MasFile& file, std::string_view fileName);
-    int ReadOldSection(MasFile& file, std::string_view fileName);
-    std::string WriteSection() const;
+    // The material section of mesh files. 0, or -1 after an engine error.
+    int ReadSection(ByteReader& file);
+    int ReadOldSection(ByteReader& file);
+    void WriteSection(ByteWriter& file) const;
+
+  private:
+    void AddFromFile(std::unique_ptr<Material> material);
 };
 
 MaterialLibrary& GetMaterialLibrary();  // the engine-wide one

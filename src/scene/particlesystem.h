@@ -35,7 +35,8 @@ struct ParticleSystemDesc {
     uint32_t stageFlags = 0;
     uint32_t color = 0xFFFFFFFF;  // ARGB
     uint32_t blend = 0x10002;
-    int32_t stageParameter = 0, stageMode = 3;
+    uint32_t colorKey = 0;  // of the texture
+    int32_t stageMode = 3;
     std::string texture, environmentMap, material, shader;
 };
 
@@ -73,7 +74,7 @@ class ParticleSystem {
     std::string name;
     int32_t verticesPerParticle = 0, indicesPerParticle = 0;
     std::vector<Particle> pool;
-    std::vector<Particle*> active_;
+    std::vector<Particle*> stack;  // the active ones
     MeshPart part;
     Shader* shader = nullptr;
     std::vector<ParticleVertex> templateVertices;
@@ -83,7 +84,7 @@ class ParticleSystem {
 
     int Init(const ParticleSystemDesc& description);  // 0, or -1 after an engine error
     int PoolSize() const { return int(pool.size()); }
-    int ActiveCount() const { return int(active_.size()); }
+    int ActiveCount() const { return int(stack.size()); }
 
     void ActivateParticle(int n);
     void DeactivateParticle(int n);
@@ -105,6 +106,9 @@ class ParticleSystem {
     int InitPlane(const ParticleSystemDesc& description);
     int InitFromGMT(const ParticleSystemDesc& description);
     void CreatePool(int count);
+    void TakeShader(std::string_view name, std::string_view otherwise);
+    bool LockVertices();
+    ParticleVertex* BlockOf(const Particle& particle);
     int CreateBuffers();
     void DrawTransformed(View& view);
     void DrawEditable(View& view);

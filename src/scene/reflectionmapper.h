@@ -88,7 +88,7 @@ class ReflectionMapper {
     void DrawPlanar(const View& camera);
     void DrawSpherical();
     void DrawCube();
-    void ReleaseTarget();
 
     Scene& scene;
+    std::vector<Instance*> scratch;
 };

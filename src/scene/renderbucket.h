@@ -28,6 +28,9 @@ class RenderBucket {
     void Add(Mesh& mesh, const Vec3* eye);  // without an eye it keeps its last distance
     void Sort();
     void Remove(const Mesh* mesh);
+
+  private:
+    std::vector<Item> scratch;
 };
 
 // The order and use of bucket n of a scene.

@@ -27,6 +27,7 @@
 #include "scene/view.h"
 #include "scene/vistree.h"
 
+class MasArchive;
 class SceneFileReader;
 
 class Scene : public EngineObject {
@@ -134,6 +135,7 @@ class Scene : public EngineObject {
     View* CreateView(std::string_view name, uint32_t options = 0);
     [[nodiscard]] View* FindView(std::string_view name, const View* parent = nullptr) const;
     void DestroyView(View* view);
+    [[nodiscard]] std::unique_ptr<View> TakeView(View* view);  // out of its list or parent
 
     // --- instances
     // None after an engine error. The options are the instance's creation flags.
@@ -143,6 +145,7 @@ class Scene : public EngineObject {
     Instance* CreatePrimitive(std::string_view name, std::string_view texture, int primitive);
     Instance* AddInstance(std::unique_ptr<Instance> instance);
     [[nodiscard]] std::unique_ptr<Instance> TakeInstance(Instance* instance);  // out of its list
+    void ForgetInstance(Instance& instance);  // before it goes: nothing may point to it any more
     [[nodiscard]] Instance* FindInstance(std::string_view name, const Instance* parent = nullptr) const;
     int GetInstanceCount() const { return int(moveables.size() + statics.size()); }
     [[nodiscard]] Instance* GetInstance(int n) const;  // the moveable ones first
@@ -208,12 +211,31 @@ class Scene : public EngineObject {
 
     // Turns the filled buckets into pass lists.
     void FlushBucket(RenderBucket& bucket);
+    void CommitSun();  // lets materials be lit again when the sun has changed
 
   private:
-    friend class SceneFileParser;
     void LinkReflections();
     void UpdateLights(std::vector<std::unique_ptr<Light>>& lights);
     void ForgetLight(const Light* light);
+
+    // The blocks of scene files. 0, or -1 after an engine error, which ends the load.
+    int ReadSceneFile(const std::string& fileName, int depth);
+    int ParseSceneFile(SceneFileReader& reader, int depth);
+    int ParseSettings(SceneFileReader& reader, int depth);
+    int ParseView(std::string_view name, View* parent, SceneFileReader& reader);
+    int ParseLight(std::string_view name, Instance* owner, SceneFileReader& reader);
+    int ParseProjector(std::string_view name, Instance& owner, SceneFileReader& reader);
+    int ParseGroup(std::string_view name, SceneFileReader& reader);
+    int ParseReflectionMapper(std::string_view name, SceneFileReader& reader);
+    int ParseInstance(std::string_view name, Instance* parent, SceneFileReader& reader);
+    void ParsePlacement(Instance& instance, SceneFileReader& reader);
+    int ParseMesh(Instance& instance, SceneFileReader& reader, int planeCount, bool& skipped);
+    int ParseAnimation(Instance& instance, std::string_view file, SceneFileReader& reader);
+    void ReleaseArchives();
+
+    // What its files have opened, given back when it is unloaded.
+    std::vector<MasArchive*> archives;
+    std::vector<std::string> searchPaths;
 };
 
 // Creates a scene from its file and adds it to the engine's list: none after an engine error.

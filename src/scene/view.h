@@ -73,7 +73,8 @@ class View {
     int32_t width = 0, height = 0, centerX = 0, centerY = 0, top = 0, left = 0;  // pixels
     float hFov = 1.5707964f, vFov = 1.3089969f;
     float aspect = 1;
-    float radius = 0;  // around the frustum, and the half size of an orthographic projection
+    float radius = 0;          // around the frustum, and the half size of an orthographic projection
+    float cornerDistance = 0;  // from the eye to the far corners
     uint32_t clearColor = 0x484848;
     uint32_t mask = 0xFFFFFFFF;  // visibility groups that it shows
     float lodFactor = 1;
@@ -108,7 +109,7 @@ class View {
     void SetFOV(float h, float v, uint32_t options = 0);  // radians; fixedFov keeps h, force always computes
     void SetClipPlanes(float nearDistance, float farDistance, uint32_t options = 0);  // nearLayer
     void SetViewport(float x, float y, float w, float h, uint32_t units = 0);
-    ViewRect GetViewport(uint32_t units = 0) const;
+    ViewRect GetViewport() const { return {left, top, width, height}; }  // pixels
     void SetCenterX(int pixels) { centerX = pixels; }
     void SetCenterY(int pixels) { centerY = pixels; }
     void SetRenderTarget(Texture* texture);
@@ -153,9 +154,9 @@ class View {
     using Callbacks = std::vector<Callback>;
     static void AddCallback(Callbacks& list, ViewCallback function, void* userData);
     void RunCallbacks(const Callbacks& list);
-    void RebuildPlanes();
     void UpdateView(bool orthographicBox);
     void CollectMeshes();
+    void DrawFrame();
     Callbacks preViewCallbacks, preDrawCallbacks, postDrawCallbacks;
 };
 
