@@ -71,33 +71,10 @@ enum BufferFlag : uint32_t {
     survivingBuffer = 0x80000,  // kept when the device is reset
 };
 
-// A buffer of the device. A managed one keeps its content in memory too and outlives a loss of the device.
-class DeviceBuffer {
-  public:
-    // None when it cannot be made.
-    static std::unique_ptr<DeviceBuffer> Create(platform::GraphicsDevice& device, platform::BufferKind kind,
-                                                int bytes, uint32_t flags);
-    // 0 bytes: to its end.
-    [[nodiscard]] uint8_t* Lock(platform::GraphicsDevice& device, int offset, int bytes,
-                                platform::BufferLock lock);
-    void Unlock(platform::GraphicsDevice& device);
-    void DropObject() { object.reset(); }  // before a device reset
-    [[nodiscard]] bool RestoreObject(platform::GraphicsDevice& device);
-    const platform::BufferRef& GetObject() const { return object; }
-
-  private:
-    platform::BufferKind kind = platform::BufferKind::vertices;
-    int size = 0;  // bytes
-    bool dynamic = false;
-    platform::BufferRef object;
-    std::vector<uint8_t> content;  // of a managed buffer
-    int lockOffset = 0, lockBytes = 0;
-};
-
 struct VertexStream {
     int stride = 0;  // bytes
     int index = 0;   // of the stream that it is bound to
-    std::unique_ptr<DeviceBuffer> buffer;
+    platform::BufferRef buffer;
 };
 
 struct VertexBuffer {
@@ -121,7 +98,7 @@ struct IndexBuffer {  // 16-bit indices
     uint32_t flags = releasedBuffer;
     int capacity = 0, fill = 0, lockStart = 0, lockEnd = 0, references = 0, lastUsedFrame = 0;
     const void* key = nullptr;
-    std::unique_ptr<DeviceBuffer> buffer;
+    platform::BufferRef buffer;
     uint16_t* data = nullptr;  // at index `lockStart`
 };
 

@@ -59,15 +59,26 @@ class Font {
     void SetDrawLevel(int mode, int level);
     Extent GetCharExtent(unsigned char character) const;
     Extent GetTextExtent(std::string_view text, uint32_t drawFlags = 0) const;
-    // 0; -1 when it cannot draw, -2 for an empty text. The rotation is in tenths of a degree.
+    // 0; -1 when it cannot draw, -2 for an empty text. The rotation, in radians, is for TrueType text.
     int DrawText(std::string_view text, int x, int y, Texture* target, uint32_t drawFlags = 0,
-                 int rotation = 0);
+                 float rotation = 0);
     int DrawTextRelative(std::string_view text, float x, float y, Texture* target, uint32_t drawFlags = 0,
-                         int rotation = 0);
+                         float rotation = 0);
     void ReleaseDeviceObjects();
     bool IsTrueType() const { return utilityFont != nullptr; }
+    UtilityFont* GetUtilityFont() const { return utilityFont.get(); }
 
   private:
+    int LoadTrueType(std::string_view file);
+    int LoadPicture(std::string_view file, uint32_t newColor);
+    bool ParseGrid(Texture& picture);
+    int DrawQuads(std::string_view text, int x, int y, Texture& target, uint32_t drawFlags);
+    bool HasGlyph(unsigned char character) const {
+        return character >= firstCharacter && character < characterLimit;
+    }
+    int GetAdvance(const Glyph& glyph, uint32_t drawFlags) const;
+
+    static constexpr int firstCharacter = 32;
     int cellWidth = 0, cellHeight = 0, columns = 0, rows = 0;
     int characterLimit = 127;  // first character code that it lacks
     std::array<Glyph, 256> glyphs;
@@ -83,9 +94,10 @@ class Font {
 [[nodiscard]] Font* LoadFontFile(std::string_view file, uint32_t flags);
 void ReleaseFont(Font* font);
 void ReleaseAllFonts();
+void ReleaseFontObjects();  // what the device keeps of every font, before its reset
 Font* FindFont(std::string_view name);
 void SetFontScale(std::string_view name, float x, float y);
 void SetFontDrawMode(std::string_view name, uint32_t blendFlags, uint32_t textureFlags, int mode, int level);
 Font::Extent GetTextExtentByFontName(std::string_view name, std::string_view text);
 int DrawTextByFontName(std::string_view name, std::string_view text, int x, int y, Texture* target,
-                       int rotation = 0);
+                       float rotation = 0);

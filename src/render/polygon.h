@@ -126,13 +126,21 @@ class Polygon : public EngineObject {
     void Setup(Type newType, Texture* texture, uint32_t newBlendFlags, uint32_t textureFlags,
                std::string_view name);
     PolygonLayer* FindLayerOrFirst(std::string_view name);
+    std::unique_ptr<PolygonLayer> MakeLayer(std::string_view name, Shader* shader, Texture* texture,
+                                            Texture* target, uint32_t layerFlags);
+    void NoteShader(const Shader* shader);
+    template <class Vertex>
+    int GrowTo(std::vector<Vertex>& vertices, int n);
+    void CoverTarget(const Texture* target);
+    void SetWorldConstants(const View* view);
+    int DrawLayer(PolygonLayer& layer, Texture* target, View* view, uint32_t drawFlags);
 
     Type type = noVertices;
     int used = 0, start = 0;
     std::vector<ScreenVertex> screenVertices;  // by type, one of both
     std::vector<WorldVertex> worldVertices;
-    VertexBuffer* buffer = nullptr;  // of the last upload, which begins at bufferStart
-    int bufferStart = 0;
+    VertexBuffer* buffer = nullptr;  // of the last upload, with its place there
+    int bufferStart = 0, bufferCount = 0;
     std::vector<std::unique_ptr<PolygonLayer>> layers;
 };
 

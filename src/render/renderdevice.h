@@ -555,6 +555,7 @@ class RenderDevice : public EngineObject {
 
     // --- drawing ---------------------------------------------------------------------------------
     void DrawPart(const MeshPart& part, int baseVertex);
+    void DrawDepthList(View& view, std::vector<Mesh*>& meshes, const Shader& shader, bool withTextures);
     VertexBuffer* lineBuffer = nullptr;  // of world vertices
     VertexBuffer* screenLineBuffer = nullptr;
     IndexBuffer* boxEdges = nullptr;

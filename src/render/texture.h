@@ -5,6 +5,8 @@
 #pragma once
 
 #include <memory>
+#include <optional>
+#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -12,6 +14,7 @@
 #include "foundation/engineerror.h"
 
 struct MasFile;
+struct ScreenLine;
 struct TextureResources;  // what the device keeps for a frame
 class View;
 
@@ -98,6 +101,9 @@ class Texture : public EngineObject {
     int FillRectRelative(float x, float y, float width, float height, uint32_t color);
     void CopyRect(Rect source, Texture& target, int targetX, int targetY, uint32_t key = 0,
                   int targetWidth = 0, int targetHeight = 0);
+    // In the world, or on the texture without a view. The colour may be `ownLineColors`.
+    void DrawLines(View* view, std::span<const ScreenLine> lines, uint32_t color);
+    int Save(std::string_view fileName, int fileKind);
     [[nodiscard]] int Refresh(uint32_t from, uint32_t to, int level = 0);
     bool IsBoundToSampler(int sampler) const {  // -1: to any
         return (samplerMask & (sampler < 0 ? 0xFFFFu : 1u << sampler)) != 0;
@@ -128,7 +134,7 @@ int ReleaseTexture(Texture* texture);
 [[nodiscard]] Texture* FindTexture(std::string_view name);
 // Takes a made texture into the list; gives its first frame, without a user yet.
 Texture* AddTexture(std::unique_ptr<Texture[]> frames);
-const std::vector<std::unique_ptr<Texture[]>>& GetTextures();
+std::vector<std::unique_ptr<Texture[]>>& GetTextures();
 
 // 0, or -2 with the engine error set.
 int CheckFileFound(std::string_view path);

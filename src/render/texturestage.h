@@ -80,7 +80,8 @@ class TextureStage {
     void SetParameter6(float value) { bumpScale = value; }
     void SetParameter7(float value) { reflectionEnhance = value; }
 
-    // 0, or -1 with the engine error set; `report` also passes the error on.
+    // A stage with a movie decodes its next picture when it is drawn. 0, or -1 with the engine error set;
+    // `report` also passes the error on.
     [[nodiscard]] int Load(Material* material, std::string_view code, float specularPower, bool report);
     void Unload(bool keepSequence = false);
     Texture* GetTexture(int frame);
@@ -109,6 +110,9 @@ class TextureStage {
     Step StepFrame(const MeshPart* part, int current) const;
 
   private:
+    int LoadMovie();
+    int LoadFrames(Material* material, std::string_view code, bool report);
+    void Take(Texture* texture);
     struct PartState {
         uint8_t flags = 0, mode = 0, loopStart = 0, loopEnd = 0;
     };
