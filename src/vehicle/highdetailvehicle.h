@@ -302,6 +302,7 @@ class HighDetailVehicle final : public AdvancedVehicleModelBase {
     static double TakeAxleTorque(HighDetailWheel& wheel);
     void ComputeWheelYawMoment(HighDetailWheel& wheel);
     void UpdateTireHeatAndWear(HighDetailWheel& wheel, double step);
+    static void SetTirePressure(HighDetailWheel& wheel, double pressure);  // kPa, at the reference temperature
     static void UpdateTirePressure(HighDetailWheel& wheel);
     void UpdateBrake(HighDetailWheel& wheel, double step);
     static void UpdateSpinInertia(HighDetailWheel& wheel);

@@ -7,6 +7,7 @@
 
 #include "foundation/text.h"
 #include "foundation/tracelog.h"
+#include "game/vehicleslot.h"
 #include "input/controller.h"
 #include "input/hwinput.h"
 #include "tyre/tirebrand.h"
@@ -370,6 +371,7 @@ bool HighDetailVehicle::BuildChassisLayout(const GarageSetup& setup, VehicleDefi
     frontCompound = setup.general[GarageSetup::FrontTireCompound].chosen;
     rearCompound = setup.general[GarageSetup::RearTireCompound].chosen;
     Layout(*this, setup, definition, graphics).Run();
+    if (owner) owner->vehicle->bodyOrigin = Vec3(referencePoint);
     return true;
 }
 

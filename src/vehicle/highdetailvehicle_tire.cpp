@@ -39,7 +39,7 @@ void HighDetailVehicle::SetTireCompound(int wheel, int compound) {
 }
 
 void HighDetailVehicle::SetupTire(int i) {
-    // A car without a known tyre drives on the usual one: a driver can see what is wrong and still move.
+    // A car without a known tyre stands on the usual one, without slip curves: it slides. The log says why.
     static const TireParameters usualTire;
     const TireCompound* const compound = GetCompound(i);
     const TireParameters& tire = compound ? compound->wheels[size_t(i)] : usualTire;
@@ -115,8 +115,8 @@ void HighDetailVehicle::SetupTireHeat(HighDetailWheel& wheel, const TireParamete
     wheel.referenceTemperature = tire.ReferenceTemp + celsiusZero;
     wheel.treadTemperature.fill(wheel.referenceTemperature);
     wheel.carcassTemperature = wheel.referenceTemperature;
-    wheel.gasConstant = wheel.setPressure / wheel.referenceTemperature;
-    UpdateTirePressure(wheel);
+    wheel.punctured = false;
+    SetTirePressure(wheel, wheel.setPressure);
 
     // The grip falls with the share by which the tread is too cold, or too hot. Where a hot one would have
     // lost it all it blows.
@@ -142,7 +142,6 @@ void HighDetailVehicle::SetupTireHeat(HighDetailWheel& wheel, const TireParamete
     std::copy(tire.WearGrip.begin(), tire.WearGrip.end(), wheel.wearGripTable.begin());
     wheel.wearGripTable[16] = tire.WearGrip[15];
     wheel.wearGrip = GetWearGrip(wheel.wearGripTable, 1);
-    wheel.punctured = false;
 }
 
 // How much of its grip the car keeps on the wettest surface.
@@ -165,6 +164,13 @@ void HighDetailVehicle::SetupRingTire(HighDetailWheel& wheel, const TireParamete
     const pTavik::pmRigidBody rim = MakeRim(wheel);
     wheel.ringTire->LoadFromFile(&rim, path, tire.Radius, 1.6 * grip, 1.1 * grip, wheel.setPressure * 1000,
                                  wheel.referenceTemperature);
+}
+
+void HighDetailVehicle::SetTirePressure(HighDetailWheel& wheel, double pressure) {
+    wheel.setPressure = pressure;
+    if (wheel.punctured) return;
+    wheel.gasConstant = pressure / wheel.referenceTemperature;
+    UpdateTirePressure(wheel);
 }
 
 void HighDetailVehicle::UpdateTirePressure(HighDetailWheel& wheel) {

@@ -104,7 +104,7 @@ void HighDetailVehicle::TransferWheel(int i, const GarageSetup& setup, const Veh
 
 void HighDetailVehicle::SetWheelSetupValue(int wheel, int kind, double value) {
     if (kind == GarageSetup::Pressure)
-        At(wheel).tirePressure = value;
+        SetTirePressure(At(wheel), value);
     else if (kind == GarageSetup::SpringRubber)
         At(wheel).spring.linearRate = At(wheel).springRateBase + At(wheel).springRubberFactor * value;
 }
