@@ -62,7 +62,8 @@ struct MeshPart {
     std::vector<uint8_t> extraData;  // skinned parts: the skeleton bones that their blend indices name
     int8_t stageFrames[8] = {};      // current frame of the first texture stages
     int32_t savedPassList = 10;
-    // Projectors that fall on the part, with the triangles that each reaches. The device draws and empties them.
+    // Projectors that fall on the part, with the triangles that each reaches. The device draws and empties
+    // them.
     struct Projection {
         const Projector* projector;
         std::vector<uint16_t> indices;
@@ -106,7 +107,7 @@ class Mesh {
   public:
     static constexpr uint32_t reflectNoLod = 0x1;
     static constexpr uint32_t noTurn = 0x2;  // facing parts keep their turn at 0
-    static constexpr uint32_t hasSpecialStage = 0x4;
+    static constexpr uint32_t hasAlphaStage = 0x4;
     static constexpr uint32_t noTilt = 0x8;
     static constexpr uint32_t background = 0x10;  // drawn first, without depth
     static constexpr uint32_t ambientObject = 0x20;
@@ -130,31 +131,34 @@ class Mesh {
     static constexpr uint32_t reflected = 0x8000000;
     static constexpr uint32_t registeredCaster = 0x10000000;
     static constexpr uint32_t deformable = 0x20000000;
-    static constexpr uint32_t alphaTested = 0x40000000;
+    static constexpr uint32_t blendedSolid = 0x40000000;
     static constexpr uint32_t alternatePasses = 0x80000000;
 
-    Mesh() = default;
+    Mesh();
     Mesh(const Mesh&) = delete;
     Mesh& operator=(const Mesh&) = delete;
     ~Mesh();
 
+    // What every view reads of every mesh stands first.
     uint32_t flags = 0;
-    BoundingBox box;   // transformed: in world space
     float radius = 0;  // around the centre
-    Vec3 localCentre, worldCentre;
+    Vec3 worldCentre;
     float lodIn = 0, lodOut = 1e8f;         // m
     int32_t planeCount = 6;                 // view planes that are tested when culling
-    float facingValue = 0;                  // handed to the shaders of facing parts
     const Vec3* sortCentre = &worldCentre;  // meshes that are LODs of one thing share it
-    Vec3 position, angles;                  // of the file, given to the instance
     Instance* instance = nullptr;
     std::unique_ptr<Skeleton> skeleton;
-    int32_t bucket = 10;  // 0 to 31: the scene's bucket that takes the mesh
-    uint32_t highlight = 0;
+    int32_t bucket = 10;    // 0 to 31: the scene's bucket that takes the mesh
     float eyeDistance = 0;  // squared, when it was last put into a bucket
+    std::vector<MeshPart> parts;
+
+    BoundingBox box;  // transformed: in world space
+    Vec3 localCentre;
+    float facingValue = 0;  // handed to the shaders of facing parts
+    Vec3 position, angles;  // of the file, given to the instance
+    uint32_t highlight = 0;
     std::vector<MeshVertex> vertices;
     std::vector<uint16_t> indices;
-    std::vector<MeshPart> parts;
     std::vector<MeshTriangle> triangles;
     std::vector<Plane> planes;
     std::vector<MeshBone> bones;
@@ -202,7 +206,8 @@ class Mesh {
     void ComputeTriangleBounds();
     void ComputeBoxPlanes();
     void TransformBox(const Matrix44* matrix = nullptr);
-    // Both store the results of the test in the flags and give them too.
+    // Both store the results of the test in the flags and give them too. The sphere stands at the point; the
+    // distance that chooses the LOD counts from the sort centre.
     uint32_t CullSphere(const View& view, const Vec3& point, bool useLod = true);
     uint32_t CullBox(const View& view, const BoundingBox& tested);
     uint32_t CullBox(const View& view) { return CullBox(view, box); }
@@ -223,7 +228,8 @@ class Mesh {
     int SetTextureAnimationFrame(int frame, const Material* material = nullptr, int stage = -1);
     int GetAnimatedFrameCount(const Material* material = nullptr, int stage = 0) const;
 
-    // Writes a mesh file. 0, or -1 after an engine error. A block of the older order has the materials first.
+    // Writes a mesh file; a part's material is the one at its file index in the library. 0, or -1 after an
+    // engine error.
     int SaveGMTFile(std::string_view folder, std::string_view fileName, const MaterialLibrary& library,
                     bool materialsFirst = false) const;
     // Writes the mesh and the library's first material as two C headers of bytes.
@@ -232,7 +238,16 @@ class Mesh {
   private:
     void ChooseBucket();
     int BindPart(MeshPart& part, const MaterialLibrary& library);
+    void BindStages(MeshPart& part, uint32_t& renderFlags);
+    void CountPart(MeshPart& part, int sign);
 };
 
 // Turns a plane's normal into the side that it points to most.
 MeshTriangle::Direction DominantDirection(const Vec3& normal);
+
+// Reads a mesh file without binding the mesh: none after an engine error. Its parts name their materials by
+// their place in the file (MaterialLibrary::GetFileMaterial).
+[[nodiscard]] std::unique_ptr<Mesh> ReadMeshFile(std::string_view path, MaterialLibrary& library,
+                                                 bool* olderVersion = nullptr);
+// One of the built-in shapes, Scene::Primitive, with one material; none for another number.
+[[nodiscard]] std::unique_ptr<Mesh> MakePrimitive(int primitive);
