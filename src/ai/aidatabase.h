@@ -2,8 +2,10 @@
 #pragma once
 
 #include "foundation/engineerror.h"
+#include "foundation/vector.h"
 
 class Vehicle;
+struct Waypoint;
 
 class AIDatabase : public GameComponent {
   public:
@@ -12,6 +14,9 @@ class AIDatabase : public GameComponent {
     void Restart();
     void Post();
     float FuelUse = 0;  // the track's factor of the fuel for a lap, from its path file
+
+    // The hint is the last answer, or none. None without a path.
+    const Waypoint* FindNearestWaypoint(const Vec3& position, const Waypoint* hint) const;
 
     void UpdateSurfaceFactors(Vehicle&);  // simulation thread, every eighth step
 };

@@ -11,6 +11,7 @@ class VehicleUpgrades;
 
 struct VehicleEntry {
     int catalogueIndex = -1;
+    std::string physicsFile, headPhysicsFile;  // full names
     std::string file, description, team, pitGroup, number, classes;
     std::array<std::string, 4> drivers;
     const VehicleUpgrades* upgrades = nullptr;  // none when the vehicle has no upgrade file

@@ -20,12 +20,19 @@ class Controller : public GameComponent {
     PFBool alternateNeutralActivation{
         "Alternate Neutral Activation", false,
         "whether to select neutral if shift up & shift down are pressed simultaneously"};
+    PFLong stopSequentialIfNeutral{"Stop Sequential if Neutral Configured", 0, 0, 3,
+                                   "whether configuring neutral prevents sequential shifts into neutral from "
+                                   "1=1st, 2=reverse, 3=both, or 0=neither"};
+    PFBool holdFlapButton{"Hold Flap Button", false,
+                          "whether you need to hold the flap button (as opposed to it acting as a toggle)"};
+    PFFloat offRoadMultiplier{"Off-road multiplier", 0.15f, 0, 2};
     PFBool rangeFromVehicle{"Range From Vehicle", true,
                             "Whether the Steering Wheel Range is automatically set based on the vehicle's "
                             "TurnsLockToLock parameter"};
-    PFLong steeringWheelRange{
-        "Steering Wheel Range", 270, 40, 1440,
-        "Degrees of steering wheel rotation, both visual and physical (if available)"};
+    PFLong steeringWheelRange{"Steering Wheel Range", 270, 40, 1440,
+                              "Degrees of steering wheel rotation, both visual and physical (if available)"};
+
+    bool IsNeutralConfigured() const;  // a control is assigned to it
 
     void LoadForProfile(std::string_view folder);
     bool CreateFile(std::string_view folder, std::string_view name, bool reset);

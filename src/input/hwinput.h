@@ -2,8 +2,10 @@
 #pragma once
 
 #include <cstdint>
+#include <string>
 
 #include "foundation/engineerror.h"
+#include "input/vehiclecontrols.h"
 
 namespace platform {
 struct WindowMessage;
@@ -18,7 +20,10 @@ class HWInput : public GameComponent {
     void Update();  // main thread, every frame
     void Sample(double step,
                 double time);  // simulation thread, every step: its length and the thread's time, s
-    void TakeFrameInput();     // main-thread loops outside Run, before they read input
+    // What the player does with the car at that simulation time; the step's length is that of the key ramps.
+    [[nodiscard]] VehicleControls ReadControlsAtTime(double time, float step);
+    float GetForceFeedbackValue() const;  // of the last sample
+    void TakeFrameInput();                // main-thread loops outside Run, before they read input
     // From the window's messages.
     void OnDeviceChange();
     void OnMouseMessage(const platform::WindowMessage& message);
@@ -35,3 +40,5 @@ inline HWInput* hwInput = nullptr;
 [[nodiscard]] bool IsControlActive(int32_t control);
 // The same from frame to frame, on the main thread.
 [[nodiscard]] bool IsFrameControlActive(int32_t control);
+// What a driver calls the key or button of a control; "" or "-EMPTY-" without one.
+[[nodiscard]] std::string GetControlDescription(int32_t control);

@@ -32,3 +32,8 @@ void Controller::LoadForProfile(std::string_view) {}
 bool Controller::CreateFile(std::string_view, std::string_view, bool) { return true; }
 bool Controller::LoadForDevice() { return false; }
 bool Controller::Save(std::string_view) { return true; }
+bool IsKeyTyped(uint16_t) { return false; }
+VehicleControls HWInput::ReadControlsAtTime(double, float) { return {}; }
+float HWInput::GetForceFeedbackValue() const { return 0; }
+std::string GetControlDescription(int32_t) { return {}; }
+bool Controller::IsNeutralConfigured() const { return false; }

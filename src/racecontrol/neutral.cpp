@@ -56,3 +56,9 @@ void VehicleScoring::ApplyServeEvent(const GameEvent&, bool) {}
 void VehicleScoring::ApplyScoreEvent(const GameEvent&) {}
 void VehiclePitState::ApplyPitStateEvent(const GameEvent&) {}
 void VehiclePitState::ApplyQualCompoundsEvent(const GameEvent&) {}
+double Steward::GetPitLaneSpeedLimit() const { return 22.222; }
+double Steward::GetPhaseStart() const { return 0; }
+bool VehiclePitState::IsApproachingStall() const { return false; }
+bool VehiclePitState::IsServiced() const { return false; }
+void VehiclePitState::RaiseDamageRepair(int) {}
+int VehiclePitState::LegalizeCompound(int, int compound) const { return compound; }

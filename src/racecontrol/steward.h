@@ -33,6 +33,8 @@ class Steward : public GameComponent {
     void ApplyLuckyDog(const GameEvent& event);
     void DropToBackOfGrid(int32_t slot);
     float skipFormationTime = std::numeric_limits<float>::max();  // s
+    double GetPitLaneSpeedLimit() const;  // m/s
+    double GetPhaseStart() const;         // s of simulation time when the session's phase began
     void Post();
 
     bool halfDistance = false;          // the session has run half its distance or time

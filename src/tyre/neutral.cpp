@@ -10,3 +10,5 @@ void RigidRingTire::ResetState(const Vec3d&, const Vec3d&, const Vec3d&, const V
 void RigidRingTire::Step(pTavik::pmRigidBody&, bool, double, double) {}
 RigidRingTire::Readings RigidRingTire::GetReadings() const { return {}; }
 bool RigidRingTire::GetContactNode(int, ContactNode&) const { return false; }
+RigidRingTire::NodeSample RigidRingTire::GetNodeSample(int) const { return {}; }
+RigidRingTire::Pose RigidRingTire::GetPose() const { return {}; }

@@ -49,6 +49,17 @@ class RigidRingTire {
         int16_t row = 0;
         uint16_t element = 0;
     };
+    struct Pose {
+        Vec3d position;  // world
+        Matrix33d orientation;
+        double loadedRadius = 0, deflection = 0, deflectionRate = 0;
+    };
+    Pose GetPose() const;
+    struct NodeSample {
+        double temperature = 0, deflection = 0;  // K, m
+        double slide = 0;                        // 0 to 1
+    };
+    NodeSample GetNodeSample(int index) const;
     // False for a node that doesn't touch the ground.
     bool GetContactNode(int index, ContactNode& node) const;
 };

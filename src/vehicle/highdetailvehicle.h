@@ -10,10 +10,14 @@
 #pragma once
 
 #include <array>
+#include <atomic>
+#include <functional>
 #include <memory>
+#include <optional>
 #include <vector>
 
 #include "game/mpfile.h"
+#include "input/vehiclecontrols.h"
 #include "physics/model.h"
 #include "vehicle/advancedvehiclemodelbase.h"
 #include "vehicle/aeroelement.h"
@@ -25,9 +29,19 @@
 namespace pTavik {
 class pmRigidBody;
 }
+struct StepInput;
+struct Waypoint;
 class EngineTorqueTable;
 class TireBrand;
 class TireCompound;
+
+// Why a gear is asked for, and what the last change is remembered by.
+struct GearReason {
+    enum : int { sequential = 0, direct = 1, automatic = 4 };
+};
+struct ShiftCode {
+    enum : int { manualDown = 2, manualUp = 3, automaticDown = 5, automaticUp = 6 };
+};
 
 // An anti-roll bar, with what the driver may change while driving.
 struct AntiSwayBar {
@@ -218,7 +232,14 @@ class HighDetailVehicle final : public AdvancedVehicleModelBase {
     void TransferDefinition(const GarageSetup& setup, const VehicleDefinition& definition);
     void SetupHead(const Vec3& eyePoint, std::string_view headFile);
 
+    // All of it for files that were read already. False, with the reason in the trace log, when they do not
+    // make a car that can be driven.
+    [[nodiscard]] bool Build(const GarageSetup& setup, VehicleDefinition& definition,
+                             const Vehicle::GraphicsLayout& graphics);
+
     const pmModel& GetModel() const { return model; }
+    // Drives by these controls in place of the player's devices; none: by the devices again.
+    void SetControls(const VehicleControls* controls) { otherControls = controls; }
 
   private:
     HighDetailWheel& At(int wheel) { return wheels[size_t(wheel)]; }
@@ -308,29 +329,110 @@ class HighDetailVehicle final : public AdvancedVehicleModelBase {
     static void UpdateSpinInertia(HighDetailWheel& wheel);
     void SetWheelAttached(int wheel, bool attached);
 
-    // --- drivetrain and engine --------------------------------------------------------------------
+    // The upright as the chassis and the alignment have it, turning with the car.
+    void AlignUpright(HighDetailWheel& wheel);
+
+    // --- drivetrain -------------------------------------------------------------------------------
+    struct Couplings;  // what holds and what slips between wheels, driveline and engine
     double MeanDrivenSpin() const;
+    bool IsDriven(int wheel) const;
     double EngineTorqueAt(double speed, double throttleInput, double ram, double feed, bool live);
+    double FindEngineTorque(double step);
+    void ApplyDifferentials(Couplings& c, double step) const;
+    Couplings PrepareCouplings(double step);
+    double SumOfDrivenSpins(const Couplings& c) const;
+    double TurnDrivetrain(Couplings& c, double timeLeft);
+    void ApplyDrivetrainReactions(const Couplings& c, double share);
+    void StepDrivetrain(double step);
+
+    // --- engine -----------------------------------------------------------------------------------
     double SmoothNoise() const;
     double GetFuelFeed() const;
-    void StepDrivetrain(double step);
     bool CanStartEngine() const;
-    void ManageEngineAndGearbox(int shiftLevel, int clutchAid, int flags);
-    bool AreDrivenWheelsAbove(double value) const;
+    void PostVehicleSound(int kind) const;
+    double BurnFuel(double speed);
+    void UpdateTemperatures(double speed, double fuelRate);
     void UpdateEngineCondition();
+    void CoolFailedEngine();
+    void FailEngine(bool heavy, bool bySpeed);
+
+    // --- gears, limiters and idle -----------------------------------------------------------------
+    double GearRatioOf(int gear) const { return gearRatios[size_t(std::max(gear, 0))]; }
+    bool AreDrivenWheelsAbove(double value) const;  // their share of grip that is left
+    void ManageEngineAndGearbox(int shiftLevel, int clutchAid, int flags);
+    void ContinueGearChange(int shiftLevel, bool clutchAid, int flags);
+    void LimitThrottle(double boost);
+    void RemindOfSpeedLimiter();
+    void HoldIdle();
+    void StartStalledEngine(int shiftLevel);
+    void TurnStarter();
+    void FeedEngine();
+
+    // --- driver input and aids --------------------------------------------------------------------
+    void ApplyDriverInput();
+    void RecordInput(const VehicleControls& controls);
+    void ReadShiftButtons(StepInput& input) const;
+    void MoveFlap(Wing& wing, bool button, bool allowed, double throttleInput, double brakeInput);
+    void DriveInPits(StepInput& input);
+    void DriveByItself(StepInput& input);
+    void SwapPedalsInReverse(StepInput& input) const;
+    void DropForbiddenShifts(StepInput& input) const;
+    bool ShiftByHand(const StepInput& input);
+    void ShiftAutomatically(const StepInput& input);
+    void UpdateLaunchState(StepInput& input);
+    void HoldLaunch();
+    double GetForwardSpeed() const;
+    void ScaleSteering(const StepInput& input);
+    void ControlTraction(const StepInput& input);
+    void WorkClutch(const StepInput& input, double previous);
+    bool IsHeldForStart() const;
+    void ApplyBrakes(const StepInput& input);
+    void Stabilise(const StepInput& input, std::array<double, 4>& brakes);
+
+    struct PathCache {
+        const Waypoint* waypoint = nullptr;
+        Vec3d position;  // of the car when it was found
+    };
+    const Waypoint* FindWaypoint(PathCache& cache) const;
+    static void KeepMargin(double margin, double& gas, double& braking);
+    void ForEachCarAhead(double sideways, double ahead,
+                         const std::function<void(double distance, double speed)>& visit) const;
+    void FollowPath(StepInput& input);
+    void HelpBraking(int level, double recommended, const Waypoint& waypoint);
+    double FindSpeedToEdge(const Waypoint& start) const;
+    void HelpSteering(int level, const Vec3d& target);
+    double ApproachStall(double pathOffset);
+    void RecoverFromSpin(const StepInput& input);
 
     // --- the step ---------------------------------------------------------------------------------
-    void ApplyDriverInput();
+    void TakeDevelopmentKeys();
+    void StepMidpoint(bool adaptive);
+    void StepSixTimes(double targetTime);
     void StageSemiImplicit(double step);
     void StageMidpointPredict(double step);
     double StageMidpointCorrect(double step);
     void RestoreWheelStates();
     void RestoreStepStart();
     void GuardUprights();
+    std::optional<Vec3d> FindPulledApartJoint(const HighDetailWheel& wheel) const;
+    bool IsStateFinite() const;
+    void KeepGoodState();
+    void ReturnToLastGoodState();
+    void UpdatePickup(HighDetailWheel& wheel);
+    void CaptureContactDisplays();
+
+    bool CheckPhysicsFiles(const GarageSetup& setup, const VehicleDefinition& definition);
+    void MoveChassis(const Vec3d& position, const Vec3d& angles);
 
     // === state ====================================================================================
     VehicleSlot* owner = nullptr;
     double simTime = 0, stepLength = 0;
+    struct GoodBody {
+        Vec3d position;
+        Matrix33d orientation;
+    };
+    std::vector<GoodBody> goodBodies;  // after the last step that went well
+    bool badStateReported = false;
 
     // --- controls ---------------------------------------------------------------------------------
     double steering = 0, throttle = 0, brake = 0;  // after the aids: -1 to 1, and 0 to 1
@@ -352,7 +454,25 @@ class HighDetailVehicle final : public AdvancedVehicleModelBase {
         bool held = false, permanent = false;
     };
     std::array<InputFilter, 2> inputFilters;
-    Vec3d aidForce, aidTorque;  // on the chassis, of the driver aids
+    const VehicleControls* otherControls = nullptr;
+    int lastShift = 0;  // of the previous step: a button counts when it goes down
+    bool lastNeutral = false, lastLaunchButton = false;
+    double lastClutch = 0;
+    double reverseHold = 0;  // s that the pedal was held for the other direction
+    bool autopitActive = false;
+    PathCache pathWaypoint, recoveryWaypoint;
+    struct InputHistory {
+        struct Record {
+            VehicleControls controls;
+            float steeringTorque = 0;  // N m
+            float forceFeedback = 0;   // of the input devices
+        };
+        std::array<Record, 1600> records;
+        std::atomic<size_t> next = 0;
+    };
+    std::unique_ptr<InputHistory> ownedHistory;         // made by the thread that draws it
+    std::atomic<InputHistory*> inputHistory = nullptr;  // and then filled by the steps
+    Vec3d aidForce, aidTorque;                          // on the chassis, of the driver aids
     bool specialControl = false;
     double specialControlMessageTime = 0;
     double wetGripFactor = 0;
@@ -499,6 +619,7 @@ class HighDetailVehicle final : public AdvancedVehicleModelBase {
     // --- engine -----------------------------------------------------------------------------------
     HighDetailEngineCurve torqueCurve;
     std::unique_ptr<EngineTorqueTable> engineConditions;  // of engines with reference conditions
+    double engineFuel = 0;                                // that such an engine burns at present
     double engineSpeed = 0, engineTorque = 0, inverseEngineInertia = 0;
     double engineBrakingMap = 0;
     double idleLow = 0, idleHigh = 0, inverseIdleSpan = 0, idleThrottle = 0;
@@ -547,7 +668,7 @@ class HighDetailVehicle final : public AdvancedVehicleModelBase {
     double liftThrottle = 0, blipThrottle = 0;
     bool semiAutomatic = false, manualOverride = false;
     struct GearRequest {
-        int gear = 0, code = 0;
+        int gear = 0, code = 0;  // `ShiftCode`
         double time = 0;
     } lastGearRequest;
     struct Differential {

@@ -41,13 +41,20 @@ class Vehicle {
     Vec3 localVelocity, localAcceleration;  // of the last step, in the vehicle's axes
     float assistLevel = 0;                  // holds the car back above 0, helps it below
     float pushTimer = 0, pushLevel = 0;     // marshals push while the timer is below 0
+    Vec3 pushForce;                         // N in the world: pushed from outside, for one step at a time
     struct Scrape {                         // sparks of the floor on the ground
         float intensity = 0, size = 0;
         Vec3 point;  // chassis frame
     } scrape;
 
-    void ReportModelStatus();                  // which driver aids are in use
-    void SetFailureReason(FailureReason why);  // unless it already has one
+    void ReportModelStatus();                    // which driver aids are in use
+    void SetFailureReason(FailureReason why);    // unless it already has one
+    void ClearFailureReason(FailureReason why);  // when it is this one
+    void PostShiftSound(bool up);
+    void OnDownshift(int shiftLevel);  // the engine may backfire
+    void EmitWheelSparks(int wheel, const Vec3& velocity);
+    Vec3 GetReferencePosition() const;  // world
+    Vec3 GetWorldVelocity() const;
 
     // Places it; `drop`: onto the ground below.
     void SetReferencePose(const Vec3& angles, const Vec3& position, bool drop);

@@ -8,6 +8,7 @@
 #include "foundation/text.h"
 #include "foundation/tracelog.h"
 #include "game/game.h"
+#include "game/plrfile.h"
 #include "tyre/tiremanager.h"
 #include "vehicledata/vehiclereader.h"
 
@@ -55,6 +56,7 @@ bool VehicleDefinition::Reader::Read(std::string_view fileName) {
     if (fileName.empty() || !file.Open(fileName)) return false;
     if (mode == setupFile && !HasOnlyChoices()) return false;
     if (mode == vehicleFile) setup.Reset();
+    if (mode != setupFile) car.fileName = fileName;
     file.SetQuiet(mode != vehicleFile);
     restrictorPlate = IsRestrictorPlateTrack();
     while (file.NextLine()) ReadSection();
@@ -219,6 +221,7 @@ void VehicleDefinition::Reader::ReadGeneral() {
                      {GarageSetup::Pitstop2, "Pitstop2"},
                      {GarageSetup::Pitstop3, "Pitstop3"}});
     }
+    if (playerFile && playerFile->relativeFuelStrategy) RebasePitFuel();
 }
 
 void VehicleDefinition::Reader::ReadUndertray() {

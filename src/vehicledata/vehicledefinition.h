@@ -41,7 +41,8 @@ struct WheelDefinition : SpringDefinition {
     std::array<double, 2> BrakeGlow{750, 1000};
     double BrakeHeating = 0.00122;
     std::array<double, 2> BrakeCooling{0.011, 0.00016};
-    double BrakeDuctCooling = 0.00015, BrakeDiscInertia = 0.7, BrakeWearRate = 0.000026;
+    double BrakeDuctCooling = 0.00015, BrakeDiscInertia = 0.7,
+           BrakeWearRate = 2.6e-11;  // the last: m of disc for each J
     std::array<double, 2> BrakeFailure{0.0065, 0.0005};
     // Found when the chassis is laid out.
     double motionRatio = 1, staticDeflection = 0.1;
@@ -89,6 +90,8 @@ class VehicleDefinition {
     // name.
     [[nodiscard]] bool Read(std::string_view fileName, GarageSetup& setup, Mode mode = vehicleFile,
                             std::string_view searchBase = {}, std::string_view qualifier = {});
+
+    std::string fileName;  // of the vehicle file
 
     // --- files: "" when not named or not found
     // --------------------------------------------------------------
