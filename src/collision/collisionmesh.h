@@ -101,11 +101,13 @@ class CollisionMesh {
     }
 
     // --- ground -----------------------------------------------------------------------------------
-    // Makes this the mesh that the grid answers for.
+    // Makes this the mesh that the grid answers for. The mesh must not change afterwards.
     void BuildHeightGrid(HeightGrid& grid) const;
     // The ground triangle nearest in height under or over the point. Ground more than `range` above it is
     // ignored; any depth below counts. Only the mesh of the height grid answers.
     [[nodiscard]] GroundHit QueryHeight(const Vec3d& point, double range) const;
+    // The same for any mesh as it stands, and slower.
+    [[nodiscard]] GroundHit FindGround(const Vec3d& point, double range) const;
     // The highest ground below the corner's height at n x n points. Sample (i, j) is element i * n + j and
     // stands at corner + (i, j) * spacing in x and z, which the caller has written, as it has cleared the
     // triangles; samples without ground stay. Appends the walls in the square.

@@ -1,264 +1,186 @@
 #include "collision/heightgrid.h"
 
-#include <bit>
 #include <limits>
 
 #include "collision/collisionmesh.h"
 
 namespace {
 
-constexpr int cellCount = HeightGrid::size * HeightGrid::size;
-constexpr double smallestCell = 1e-3;  // m, for a mesh without extent
-constexpr uint32_t nodeLimit = 1 << 24;
-
-// The nearest cell's low bits. A point beside the grid comes to a cell on its other side, whose boxes then
-// reject it; so does one that is no number.
-int CellIndex(double place) {
-    constexpr double roundsToInteger = 6755399441055744.0;  // 1.5 x 2^52
-    return int(std::bit_cast<uint64_t>(place + roundsToInteger) & (HeightGrid::size - 1));
+double GetSurfaceOffset(const CollisionMesh& mesh, uint8_t surface) {
+    return surface < mesh.surfaceOffsets.size() ? double(mesh.surfaceOffsets[surface]) : 0;
 }
 
-// --- the height of one triangle -------------------------------------------------------------------
-
-// A triangle seen from above, with its upward normal: nothing that depends on the point.
-struct GroundTriangle {
-    const Vec3d &v0, &v1, &v2;
-    Vec3d normal;
-
-    GroundTriangle(const CollisionMesh& mesh, const CollisionTriangle& triangle)
-        : v0(mesh.GetCorner(triangle, 0)), v1(mesh.GetCorner(triangle, 1)), v2(mesh.GetCorner(triangle, 2)) {}
-
-    bool Contains(double x, double z) const {
-        const double dx = x - v0.x, dz = z - v0.z;
-        return !(dz * (v0.x - v1.x) + dx * (v1.z - v0.z) > 0) &&
-               !(dz * (v2.x - v0.x) + dx * (v0.z - v2.z) > 0) &&
-               !((z - v1.z) * (v1.x - v2.x) + (x - v1.x) * (v2.z - v1.z) > 0);
-    }
-    bool FacesUp() {
-        normal = Cross(v2 - v0, v1 - v0);
-        return normal.y > 0;
-    }
-    // The plane's height and what the edges' bulges add. Only for a triangle that faces up.
-    double GetHeight(double x, double z, const CollisionTriangle& triangle) const {
-        const double dx = x - v0.x, dz = z - v0.z;
-        const double plane = v0.y - (normal.z * dz + normal.x * dx) / normal.y;
-        const auto& bulges = triangle.bulges;
-        if ((bulges[0] | bulges[1] | bulges[2]) == 0) return plane;
-        const double d = (v0.z - v2.z) * (v0.x - v1.x) - (v2.x - v0.x) * (v1.z - v0.z);
-        const double w2 = ((v1.x - x) * dz - (v1.z - z) * dx) / d;
-        const double w1 = ((v2.z - z) * dx - (v2.x - x) * dz) / d;
-        const double w0 = 1 - w1 - w2;
-        constexpr double justOver1 = 1.000001;  // the weights reach 1 in the corners
-        return plane + 2 * CollisionTriangle::bulgeUnit *
-                           (w0 * w1 * bulges[0] / (justOver1 - w2) + w1 * w2 * bulges[1] / (justOver1 - w0) +
-                            w0 * w2 * bulges[2] / (justOver1 - w1));
-    }
-};
-
-double GetSurfaceOffset(const CollisionMesh& mesh, const CollisionTriangle& triangle) {
-    return triangle.surface < mesh.surfaceOffsets.size() ? double(mesh.surfaceOffsets[triangle.surface]) : 0;
-}
-
-// --- choosing the nodes of a cell -----------------------------------------------------------------
-
-// Finds few nodes whose subtrees together hold all ground over a cell.
-class CellNodeFinder {
-  public:
-    explicit CellNodeFinder(const CollisionMesh& m) : mesh(m), holdsGround(m.nodes.size()) {
-        for (size_t i = 0; i < mesh.nodes.size(); ++i)
-            for (uint32_t t = 0; t < mesh.nodes[i].LeafCount(); ++t)
-                holdsGround[i] |= mesh.triangles[mesh.nodes[i].link + t].IsGround();
-    }
-
-    HeightGridCell Find(const FloatBox& columnBox) {
-        column = columnBox;
-        records.clear();
-        candidates.clear();
-        groundLeaves = 0;
-        const int32_t root = Mark(0);
-        while (groundLeaves > HeightGridCell::entryLimit && !candidates.empty()) MergeCheapest();
-        HeightGridCell cell;
-        Emit(root, cell);
-        return cell;
-    }
-
-  private:
-    struct Record {
-        uint32_t node;
-        int32_t parent = -1, left = -1, right = -1;
-        uint32_t skipped = 0;       // nodes passed over on the way here
-        uint32_t size = 1;          // records of its subtree
-        uint32_t groundLeaves = 0;  // over the cell
-        bool IsTerminal() const { return left < 0 && right < 0; }
-    };
-
-    int32_t AddRecord(uint32_t node) {
-        records.push_back({node});
-        return int32_t(records.size()) - 1;
-    }
-    Record& At(int32_t record) { return records[size_t(record)]; }
-
-    int32_t Mark(uint32_t index) {
-        const CollisionNode& node = mesh.nodes[index];
-        const bool overlaps = node.box.Overlaps(column);
-        if (node.LeafCount() > 0) {
-            const int32_t leaf = AddRecord(index);
-            At(leaf).groundLeaves = overlaps && holdsGround[index];
-            groundLeaves += At(leaf).groundLeaves;
-            return leaf;
-        }
-        if (!overlaps) return AddRecord(index);
-
-        const int32_t left = Mark(index + 1), right = Mark(node.link);
-        const uint32_t inLeft = At(left).groundLeaves, inRight = At(right).groundLeaves;
-        // With ground on one side alone, that side stands for both.
-        if ((inLeft > 0) != (inRight > 0)) {
-            const int32_t kept = inLeft > 0 ? left : right, dropped = inLeft > 0 ? right : left;
-            At(kept).skipped += At(dropped).size + 1;
-            return kept;
-        }
-        const int32_t self = AddRecord(index);
-        At(self).left = left;
-        At(self).right = right;
-        for (const int32_t child : {left, right}) {
-            At(child).parent = self;
-            At(self).size += At(child).size + At(child).skipped;
-            At(self).groundLeaves += At(child).groundLeaves;
-        }
-        if (inLeft == 1 && inRight == 1) candidates.push_back(self);
-        return self;
-    }
-
-    // Replaces two nodes by the one above them, where that adds the fewest others.
-    void MergeCheapest() {
-        size_t best = 0;
-        uint32_t bestCost = UINT32_MAX;
-        for (size_t i = 0; i < candidates.size(); ++i) {
-            const Record& record = At(candidates[i]);
-            const uint32_t cost = At(record.left).skipped + At(record.right).skipped + 1;
-            if (cost < bestCost) bestCost = cost, best = i;
-        }
-        Record& merged = At(candidates[best]);
-        merged.left = merged.right = -1;
-        --groundLeaves;
-        candidates[best] = candidates.back();
-        candidates.pop_back();
-        if (merged.parent < 0) return;
-        const Record& parent = At(merged.parent);
-        if (At(parent.left).IsTerminal() && At(parent.right).IsTerminal())
-            candidates.push_back(merged.parent);
-    }
-
-    void Emit(int32_t index, HeightGridCell& cell) {
-        const Record record = At(index);
-        if (!record.IsTerminal()) {
-            Emit(record.left, cell);
-            Emit(record.right, cell);
-        } else if (record.groundLeaves > 0) {
-            cell.AddNode(record.node);
-        }
-    }
-
+// The nearest ground in height that is less than `range` above the point.
+struct NearestGround {
     const CollisionMesh& mesh;
-    std::vector<uint8_t> holdsGround;  // by node
-    FloatBox column;
-    std::vector<Record> records;
-    std::vector<int32_t> candidates;  // records with two terminal children
-    uint32_t groundLeaves = 0;
+    const Vec3d& point;
+    double range;
+    double best = std::numeric_limits<double>::max();
+    GroundHit hit;
+
+    void Test(const GroundTriangle& ground) {
+        if (!ground.Contains(point.x, point.z)) return;
+        const double height = ground.GetHeight(point.x, point.z) - GetSurfaceOffset(mesh, ground.surface);
+        const double above = height - point.y;
+        if (!(above < range) || !(std::fabs(above) < best)) return;
+        best = std::fabs(above);
+        hit.triangle = &mesh.triangles[ground.triangle];
+        hit.height = height;
+        hit.normal = {ground.slopeX, 1, ground.slopeZ};
+    }
+    GroundHit GetResult() {
+        if (hit) hit.normal = Vec3d(-hit.normal.x, 1, -hit.normal.z).Normalized();
+        return hit;
+    }
 };
 
 }  // namespace
 
-void HeightGrid::BindWhole(const CollisionMesh& m) {
-    originX = originZ = 0;
-    invCellWidthX = invCellWidthZ = 1;
-    HeightGridCell whole;
-    if (!m.nodes.empty()) whole.AddNode(0);
-    cells.assign(cellCount, whole);
+// --- the height of one triangle -------------------------------------------------------------------
+
+bool GroundTriangle::Set(const CollisionMesh& mesh, uint32_t index) {
+    const CollisionTriangle& source = mesh.triangles[index];
+    const Vec3d &v0 = mesh.GetCorner(source, 0), &v1 = mesh.GetCorner(source, 1),
+                &v2 = mesh.GetCorner(source, 2);
+    const Vec3d normal = Cross(v2 - v0, v1 - v0);
+    if (!(normal.y > 0)) return false;
+    x0 = v0.x, z0 = v0.z, x1 = v1.x, z1 = v1.z, x2 = v2.x, z2 = v2.z;
+    y0 = v0.y, slopeX = -normal.x / normal.y, slopeZ = -normal.z / normal.y;
+    triangle = index;
+    std::copy_n(source.bulges, 3, bulges);
+    surface = uint8_t(source.surface);
+    return true;
+}
+
+double GroundTriangle::GetHeight(double x, double z) const {
+    const double dx = x - x0, dz = z - z0;
+    const double plane = y0 + slopeX * dx + slopeZ * dz;
+    if ((bulges[0] | bulges[1] | bulges[2]) == 0) return plane;
+    const double area = (z0 - z2) * (x0 - x1) - (x2 - x0) * (z1 - z0);
+    const double w2 = ((x1 - x) * dz - (z1 - z) * dx) / area;
+    const double w1 = ((z2 - z) * dx - (x2 - x) * dz) / area;
+    const double w0 = 1 - w1 - w2;
+    constexpr double justOver1 = 1.000001;  // the weights reach 1 in the corners
+    return plane + 2 * CollisionTriangle::bulgeUnit *
+                       (w0 * w1 * bulges[0] / (justOver1 - w2) + w1 * w2 * bulges[1] / (justOver1 - w0) +
+                        w0 * w2 * bulges[2] / (justOver1 - w1));
+}
+
+// --- the grid -------------------------------------------------------------------------------------
+
+HeightGrid::CellRange HeightGrid::GetCells(const GroundTriangle& t) const {
+    const auto [lowX, highX] = std::minmax({t.x0, t.x1, t.x2});
+    const auto [lowZ, highZ] = std::minmax({t.z0, t.z1, t.z2});
+    // By the same sums as a point's cell, so that rounding cannot part them.
+    return {std::min(int((lowX - minX) * invCellWidthX), columns - 1),
+            std::min(int((highX - minX) * invCellWidthX), columns - 1),
+            std::min(int((lowZ - minZ) * invCellWidthZ), rows - 1),
+            std::min(int((highZ - minZ) * invCellWidthZ), rows - 1)};
+}
+
+// False when an edge has the whole cell, with a margin, on its outside.
+bool HeightGrid::MayTouch(const GroundTriangle& t, int column, int row) const {
+    constexpr double margin = 0.001;  // cells
+    const double x[] = {minX + (column - margin) / invCellWidthX,
+                        minX + (column + 1 + margin) / invCellWidthX};
+    const double z[] = {minZ + (row - margin) / invCellWidthZ, minZ + (row + 1 + margin) / invCellWidthZ};
+    const double corners[][2] = {{t.x0, t.z0}, {t.x1, t.z1}, {t.x2, t.z2}};
+    for (int k = 0; k < 3; ++k) {
+        const double* const a = corners[k];
+        const double* const b = corners[(k + 1) % 3];
+        bool outside = true;
+        for (int i = 0; i < 4; ++i)
+            outside &= (z[i / 2] - a[1]) * (a[0] - b[0]) + (x[i % 2] - a[0]) * (b[1] - a[1]) > 0;
+        if (outside) return false;
+    }
+    return true;
+}
+
+void HeightGrid::SetSize(double cellWidth, double sizeX, double sizeZ) {
+    constexpr int longestSide = 2048;
+    columns = int(std::clamp(std::ceil(sizeX / cellWidth), 1.0, double(longestSide)));
+    rows = int(std::clamp(std::ceil(sizeZ / cellWidth), 1.0, double(longestSide)));
+    constexpr double smallestSize = 1e-6;  // m, of ground without extent
+    invCellWidthX = columns / std::max(sizeX, smallestSize);
+    invCellWidthZ = rows / std::max(sizeZ, smallestSize);
+}
+
+void HeightGrid::Build(const CollisionMesh& m) {
+    *this = HeightGrid();
     mesh = &m;
-}
-
-void CollisionMesh::BuildHeightGrid(HeightGrid& grid) const {
-    if (nodes.empty() || nodes.size() > nodeLimit) {  // a node's number has 24 bits
-        grid.BindWhole(*this);
-        return;
+    double maxX = -std::numeric_limits<double>::max(), maxZ = maxX;
+    minX = minZ = std::numeric_limits<double>::max();
+    GroundTriangle ground;
+    for (uint32_t i = 0; i < m.triangles.size(); ++i) {
+        if (!m.triangles[i].IsGround() || !ground.Set(m, i)) continue;
+        triangles.push_back(ground);
+        minX = std::min({minX, ground.x0, ground.x1, ground.x2});
+        maxX = std::max({maxX, ground.x0, ground.x1, ground.x2});
+        minZ = std::min({minZ, ground.z0, ground.z1, ground.z2});
+        maxZ = std::max({maxZ, ground.z0, ground.z1, ground.z2});
     }
-    const FloatBox& root = nodes[0].box;
-    const double minX = root.min[0], minZ = root.min[2];
-    const double widthX = std::max((root.max[0] - minX) / HeightGrid::size, smallestCell);
-    const double widthZ = std::max((root.max[2] - minZ) / HeightGrid::size, smallestCell);
-    grid.originX = minX + widthX * 0.5;
-    grid.originZ = minZ + widthZ * 0.5;
-    grid.invCellWidthX = 1 / widthX;
-    grid.invCellWidthZ = 1 / widthZ;
-    grid.cells.resize(cellCount);
-    grid.mesh = this;
+    if (triangles.empty()) return;
 
-    // A point on the line between two cells is rounded to either.
-    constexpr double margin = 1e-3;  // cells
-    CellNodeFinder finder(*this);
-    FloatBox column;
-    column.min[1] = -FloatBox::largest, column.max[1] = FloatBox::largest;
-    for (int c = 0; c < HeightGrid::size; ++c) {
-        column.min[0] = float(minX + (c - margin) * widthX);
-        column.max[0] = float(minX + (c + 1 + margin) * widthX);
-        for (int r = 0; r < HeightGrid::size; ++r) {
-            column.min[2] = float(minZ + (r - margin) * widthZ);
-            column.max[2] = float(minZ + (r + 1 + margin) * widthZ);
-            grid.cells[size_t(c * HeightGrid::size + r)] = finder.Find(column);
+    // A few cells for each triangle, but fewer where large triangles would lie over very many.
+    constexpr double cellsPerTriangle = 2;
+    const double sizeX = maxX - minX, sizeZ = maxZ - minZ;
+    const double entryLimit = 64.0 * double(triangles.size()) + 1e6;
+    double cellWidth =
+        std::sqrt(std::max(sizeX * sizeZ, 1e-12) / double(triangles.size()) / cellsPerTriangle);
+    for (double entries = entryLimit + 1; entries > entryLimit; cellWidth *= 2) {
+        SetSize(cellWidth, sizeX, sizeZ);
+        entries = 0;
+        for (const GroundTriangle& t : triangles) {
+            const CellRange range = GetCells(t);
+            entries +=
+                double(range.lastColumn - range.firstColumn + 1) * (range.lastRow - range.firstRow + 1);
         }
+        if (columns == 1 && rows == 1) break;
+    }
+
+    std::vector<std::vector<uint32_t>> lists(size_t(columns) * size_t(rows));
+    for (uint32_t i = 0; i < triangles.size(); ++i) {
+        const CellRange range = GetCells(triangles[i]);
+        for (int c = range.firstColumn; c <= range.lastColumn; ++c)
+            for (int r = range.firstRow; r <= range.lastRow; ++r)
+                if (MayTouch(triangles[i], c, r)) lists[size_t(c) * size_t(rows) + size_t(r)].push_back(i);
+    }
+    cells.resize(lists.size());
+    overflow.push_back(none);  // the end of every list that fits into its cell
+    for (size_t c = 0; c < lists.size(); ++c) {
+        const std::vector<uint32_t>& list = lists[c];
+        const size_t inside = std::min<size_t>(list.size(), inlineCount);
+        std::copy_n(list.begin(), inside, cells[c].items);
+        if (list.size() <= inside) continue;
+        cells[c].more = uint32_t(overflow.size());
+        overflow.insert(overflow.end(), list.begin() + ptrdiff_t(inside), list.end());
+        overflow.push_back(none);
     }
 }
+
+void CollisionMesh::BuildHeightGrid(HeightGrid& grid) const { grid.Build(*this); }
 
 GroundHit CollisionMesh::QueryHeight(const Vec3d& point, double range) const {
-    GroundHit hit;
-    const HeightGrid& grid = heightGrid;
-    if (grid.mesh != this) return hit;
-    const int column = CellIndex((point.x - grid.originX) * grid.invCellWidthX);
-    const int row = CellIndex((point.z - grid.originZ) * grid.invCellWidthZ);
-    const HeightGridCell& cell = grid.cells[size_t(column * HeightGrid::size + row)];
+    if (!heightGrid.IsFor(*this)) return {};
+    NearestGround nearest{*this, point, range, std::numeric_limits<double>::max(), {}};
+    heightGrid.VisitTriangles(point.x, point.z, [&](const GroundTriangle& t) { nearest.Test(t); });
+    return nearest.GetResult();
+}
 
+GroundHit CollisionMesh::FindGround(const Vec3d& point, double range) const {
+    NearestGround nearest{*this, point, range, std::numeric_limits<double>::max(), {}};
     const float x = float(point.x), z = float(point.z);
-    double best = std::numeric_limits<double>::max();
-    const auto testLeaf = [&](const CollisionNode& leaf) {
-        for (uint32_t t = 0; t < leaf.LeafCount(); ++t) {
-            const CollisionTriangle& triangle = triangles[leaf.link + t];
-            if (!triangle.IsGround()) continue;
-            GroundTriangle ground(*this, triangle);
-            if (!ground.Contains(point.x, point.z) || !ground.FacesUp()) continue;
-            const double height =
-                ground.GetHeight(point.x, point.z, triangle) - GetSurfaceOffset(*this, triangle);
-            const double above = height - point.y;
-            if (above < range && std::fabs(above) < best) {
-                best = std::fabs(above);
-                hit.triangle = &triangle;
-                hit.height = height;
-                hit.normal = ground.normal;
-            }
-        }
-    };
-
-    uint32_t stack[treeStackSize];
-    for (int entry = 0; entry < cell.count; ++entry) {
-        int depth = 0;
-        uint32_t current = cell.GetNode(entry);
-        for (;;) {
-            const CollisionNode& node = nodes[current];
-            if (node.box.min[0] <= x && x <= node.box.max[0] && node.box.min[2] <= z &&
-                z <= node.box.max[2]) {
-                if (node.LeafCount() == 0) {
-                    stack[depth++] = node.link;
-                    ++current;
-                    continue;
-                }
-                testLeaf(node);
-            }
-            if (depth == 0) break;
-            current = stack[--depth];
-        }
-    }
-    if (hit) hit.normal = hit.normal.Normalized();
-    return hit;
+    VisitLeaves(
+        nodes,
+        [&](const FloatBox& box) {
+            return box.min[0] <= x && x <= box.max[0] && box.min[2] <= z && z <= box.max[2];
+        },
+        [&](const CollisionNode& leaf) {
+            GroundTriangle ground;
+            for (uint32_t t = leaf.link; t < leaf.link + leaf.LeafCount(); ++t)
+                if (triangles[t].IsGround() && ground.Set(*this, t)) nearest.Test(ground);
+        });
+    return nearest.GetResult();
 }
 
 void CollisionMesh::SampleHeightGrid(const Vec3d& corner, int n, double spacing, Vec3d* samples,
@@ -269,24 +191,24 @@ void CollisionMesh::SampleHeightGrid(const Vec3d& corner, int n, double spacing,
     square.Add(Vec3d(corner.x, -FloatBox::largest, corner.z));
     square.Add(Vec3d(corner.x + (n - 1) * spacing, FloatBox::largest, corner.z + (n - 1) * spacing));
 
-    const auto testTriangle = [&](const CollisionTriangle& triangle) {
-        GroundTriangle ground(*this, triangle);
-        if (!ground.FacesUp()) return;
-        const auto [minX, maxX] = std::minmax({ground.v0.x, ground.v1.x, ground.v2.x});
-        const auto [minZ, maxZ] = std::minmax({ground.v0.z, ground.v1.z, ground.v2.z});
-        const double offset = GetSurfaceOffset(*this, triangle);
+    const auto testTriangle = [&](uint32_t index) {
+        GroundTriangle ground;
+        if (!ground.Set(*this, index)) return;
+        const auto [minX, maxX] = std::minmax({ground.x0, ground.x1, ground.x2});
+        const auto [minZ, maxZ] = std::minmax({ground.z0, ground.z1, ground.z2});
+        const double offset = GetSurfaceOffset(*this, ground.surface);
         for (int i = 0; i < n; ++i) {
             if (samples[at(i, 0)].x < minX) continue;
             if (samples[at(i, 0)].x > maxX) break;
             for (int j = 0; j < n; ++j) {
                 Vec3d& sample = samples[at(i, j)];
                 if (sample.z < minZ || sample.z > maxZ || !ground.Contains(sample.x, sample.z)) continue;
-                const double height = ground.GetHeight(sample.x, sample.z, triangle) - offset;
+                const double height = ground.GetHeight(sample.x, sample.z) - offset;
                 const double below = corner.y - height;
                 if (!(below > 0) || !(below < best[at(i, j)])) continue;
                 best[at(i, j)] = below;
                 sample.y = height;
-                sampleTriangles[at(i, j)] = &triangle;
+                sampleTriangles[at(i, j)] = &triangles[index];
             }
         }
     };
@@ -296,7 +218,7 @@ void CollisionMesh::SampleHeightGrid(const Vec3d& corner, int n, double spacing,
             for (uint32_t t = 0; t < leaf.LeafCount(); ++t) {
                 const CollisionTriangle& triangle = triangles[leaf.link + t];
                 if (triangle.IsGround())
-                    testTriangle(triangle);
+                    testTriangle(leaf.link + t);
                 else if (!(triangle.flags &
                            (CollisionTriangleAttributes::hideable | CollisionTriangleAttributes::timingLine)))
                     walls.push_back(&triangle);

@@ -421,6 +421,9 @@ std::optional<std::string> ReadWholeFile(std::string_view name) {
 bool WriteWholeFile(std::string_view name, std::string_view content, SmartFile::Kind kind) {
     return ReplaceFile(name, headerLine, content, kind);
 }
+bool WriteBinaryFile(std::string_view name, std::string_view content) {
+    return ReplaceFile(name, {}, content, SmartFile::plain);
+}
 
 bool DeleteMemoryFile(std::string_view name) { return memoryFiles.Delete(name); }
 

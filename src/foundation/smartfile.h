@@ -65,6 +65,8 @@ class SmartFile {
 // Writes a file so that the old one is replaced only once the new one is complete.
 [[nodiscard]] bool WriteWholeFile(std::string_view name, std::string_view content,
                                   SmartFile::Kind kind = SmartFile::plain);
+// The same for formats of their own: just these bytes, without a header line.
+[[nodiscard]] bool WriteBinaryFile(std::string_view name, std::string_view content);
 
 bool DeleteMemoryFile(std::string_view name);
 void MakeDirectoryTree(std::string_view path);  // every folder of the path

@@ -88,6 +88,7 @@ TEST(HeightQuery, EdgesBulge) {
     for (int edge = 0; edge < 3; ++edge) {
         triangle.bulges[0] = triangle.bulges[1] = triangle.bulges[2] = 0;
         triangle.SetEdgeBulge(edge, 1);
+        mesh.BuildHeightGrid(heightGrid);
         EXPECT_EQ(triangle.bulges[edge], 127);
         const Vec3d middle =
             (mesh.GetCorner(triangle, edge) + mesh.GetCorner(triangle, (edge + 1) % 3)) * 0.5;
