@@ -1,5 +1,6 @@
 // Answers for what is not built yet: the pieces that stand here are missing.
 #include "camera/cameramanager.h"
+#include "camera/localcam.h"
 #include "camera/replayman.h"
 
 #include "foundation/tracelog.h"
@@ -36,3 +37,8 @@ void CameraManager::AdvanceTracksideGroup() {}
 void ReplayMan::AddCheckPoint(const GameEvent&) {}
 void ReplayMan::SetPlaybackMode(int32_t) {}
 void ReplayMan::SetPosition(float) {}
+
+int oxaCam::oxaLocalCam::Parse(MasFile&, std::string_view cameraName) {
+    name = cameraName;
+    return 0;
+}

@@ -19,9 +19,15 @@ std::vector<FilterWord> SplitFilterExpression(std::string_view expression) {
     FilterMode mode = filterOr;
     for (size_t at = 0; at < expression.size();) {
         switch (expression[at]) {
-            case '|': mode = filterOr; break;
-            case '&': mode = filterAnd; break;
-            case '!': mode = filterNot; break;
+            case '|':
+                mode = filterOr;
+                break;
+            case '&':
+                mode = filterAnd;
+                break;
+            case '!':
+                mode = filterNot;
+                break;
         }
         if (separators.find(expression[at]) != std::string_view::npos) {
             ++at;

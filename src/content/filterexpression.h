@@ -1,4 +1,5 @@
-// Filter expressions over class words: "GT|CUP" any of them, "&GT WET" all of them, "*!NO_AI" everything but one.
+// Filter expressions over class words: "GT|CUP" any of them, "&GT WET" all of them, "*!NO_AI" everything but
+// one.
 #pragma once
 
 #include <cstdint>

@@ -32,10 +32,14 @@ struct TextKey {
 constexpr int anyLength = 767;
 
 constexpr TextKey<NamedFiles> fileKeys[] = {
-    {"HDVehicle", &NamedFiles::physics, anyLength}, {"HeadPhysics", &NamedFiles::headPhysics, anyLength},
-    {"Sounds", &NamedFiles::sounds, anyLength},     {"Graphics", &NamedFiles::graphics, anyLength},
-    {"Spinner", &NamedFiles::spinner, anyLength},   {"Upgrades", &NamedFiles::upgrades, anyLength},
-    {"Cockpit", &NamedFiles::cockpit, anyLength},   {"Cameras", &NamedFiles::cameras, anyLength},
+    {"HDVehicle", &NamedFiles::physics, anyLength},
+    {"HeadPhysics", &NamedFiles::headPhysics, anyLength},
+    {"Sounds", &NamedFiles::sounds, anyLength},
+    {"Graphics", &NamedFiles::graphics, anyLength},
+    {"Spinner", &NamedFiles::spinner, anyLength},
+    {"Upgrades", &NamedFiles::upgrades, anyLength},
+    {"Cockpit", &NamedFiles::cockpit, anyLength},
+    {"Cameras", &NamedFiles::cameras, anyLength},
     {"AIUpgradeClass", &NamedFiles::aiUpgradeClass, anyLength},
 };
 
@@ -110,7 +114,8 @@ void ReadLine(const ConfigLine& line, VehicleEntry& entry, NamedFiles& files) {
     (void)line.ReadInts("UnlockExperience", entry.unlockExperience);
     int red, green, blue;
     if (line.ReadInts("Color", red, green, blue))
-        entry.color = 0xFF000000 | uint32_t(red & 255) << 16 | uint32_t(green & 255) << 8 | uint32_t(blue & 255);
+        entry.color =
+            0xFF000000 | uint32_t(red & 255) << 16 | uint32_t(green & 255) << 8 | uint32_t(blue & 255);
 }
 
 bool ReadLines(VehicleEntry& entry, NamedFiles& files) {
@@ -172,12 +177,13 @@ bool CheckReferences(const std::string& fileName, std::span<const Reference> ref
     return true;
 }
 
-constexpr Reference physicsReferences[] = {{"DamageFile", ".INI"},        {"TireBrand", ".TBC"},
+constexpr Reference physicsReferences[] = {{"DamageFile", ".INI"},       {"TireBrand", ".TBC"},
                                            {"PhysicalModelFile", ".PM"}, {"GearFile", ".INI"},
                                            {"Normal", ".INI"},           {"RestrictorPlate", ".INI"}};
 constexpr Reference graphicsReferences[] = {{"MASFile", ".MAS"}};
 
-const VehicleEntry* FindSharing(VehicleEntries catalogued, std::string VehicleEntry::*file, const std::string& name) {
+const VehicleEntry* FindSharing(VehicleEntries catalogued, std::string VehicleEntry::*file,
+                                const std::string& name) {
     for (const auto& other : catalogued)
         if (TextEqualNoCase((*other).*file, name)) return other.get();
     return nullptr;
@@ -203,7 +209,8 @@ bool ReadCameraFile(const std::string& name, VehicleCameras& cameras) {
         oxaCam::oxaLocalCam& camera =
             named != std::end(cameraNames) ? cameras.named[size_t(named - cameraNames)] : further;
         if (camera.Parse(*file, cameraName) != 0) return false;
-        if (&camera == &further && cameras.further.size() < mostFurtherCameras) cameras.further.push_back(further);
+        if (&camera == &further && cameras.further.size() < mostFurtherCameras)
+            cameras.further.push_back(further);
     }
     return true;
 }
@@ -229,8 +236,8 @@ bool IsSkin(const VehicleEntry& entry, std::string_view path) {
     const std::string_view vehicle = StripExtension(GetPathFileName(entry.file));
     std::string_view folder = StripToFolder(path);
     if (!folder.empty()) folder = GetPathFileName(folder.substr(0, folder.size() - 1));
-    return TextEqualNoCase(StripExtension(GetPathFileName(path)), vehicle) || TextEqualNoCase(folder, "Skins") ||
-           TextEqualNoCase(folder, std::string(vehicle) + "Skins");
+    return TextEqualNoCase(StripExtension(GetPathFileName(path)), vehicle) ||
+           TextEqualNoCase(folder, "Skins") || TextEqualNoCase(folder, std::string(vehicle) + "Skins");
 }
 
 void ReadSkinText(const std::string& fileName, VehicleSkin& skin) {
@@ -295,7 +302,8 @@ bool FindCameras(VehicleEntry& entry, const NamedFiles& files, VehicleEntries ca
     const bool loaded = !entry.cameraFile.empty() && LoadVehicleCameras(entry, catalogued);
     MasRemoveSearchPath(vehicles);
     if (!loaded)
-        TRACE(1, "Couldn't find cam file or load cam file %s for vehicle %s", name.c_str(), entry.file.c_str());
+        TRACE(1, "Couldn't find cam file or load cam file %s for vehicle %s", name.c_str(),
+              entry.file.c_str());
     return loaded;
 }
 

@@ -68,7 +68,8 @@ struct VehicleEntry {
 
 using VehicleEntries = std::span<const std::unique_ptr<VehicleEntry>>;
 
-// Reads the vehicle file that `entry.file` names, and finds the files that it names. 0, or -1 when the vehicle
-// does not pass the filter or an important file is missing. What the vehicles that are catalogued already share
-// with it is not checked again.
-[[nodiscard]] int ReadVehicleFile(VehicleEntry& entry, std::string_view filter, VehicleEntries catalogued = {});
+// Reads the vehicle file that `entry.file` names, and finds the files that it names. 0, or -1 when the
+// vehicle does not pass the filter or an important file is missing. What the vehicles that are catalogued
+// already share with it is not checked again.
+[[nodiscard]] int ReadVehicleFile(VehicleEntry& entry, std::string_view filter,
+                                  VehicleEntries catalogued = {});
