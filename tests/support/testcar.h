@@ -2,9 +2,8 @@
 // controls.
 #pragma once
 
+#include "examplecar.h"
 #include "game/plrfile.h"
-#include "support/dataroot.h"
-#include "support/examplecar.h"
 #include "vehicle/highdetailvehicle.h"
 #include "world/specialfx.h"
 

@@ -1,0 +1,111 @@
+// The player's car on a track of 200,000 triangles: what a simulation step costs, on average and at its
+// worst, and how long the car takes to load.
+#include <algorithm>
+#include <atomic>
+#include <cstdlib>
+#include <ctime>
+#include <new>
+#include <vector>
+
+#include "../tests/collision/terrain.h"
+#include "../tests/support/testcar.h"
+#include "game/components.h"
+#include "support/figure.h"
+
+namespace {
+
+std::atomic<int64_t> allocations = 0;
+
+double ThreadTime() {  // s
+    timespec time{};
+    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+    return double(time.tv_sec) + double(time.tv_nsec) * 1e-9;
+}
+
+// Round and round over gentle hills, up and down the gears.
+class Lap {
+  public:
+    Lap() {
+        playerFile->shiftMode.SetClamped(3);
+        playerFile->autoClutch.SetClamped(1);
+        car.model.ApplyDriverAids();
+        car.Place({0, 0.2, 0});
+        car.model.SetVelocity({0, 0, -20});
+    }
+    void Step() {
+        const double phase = car.time * 0.4;
+        car.controls.steering = 0.16f + 0.06f * float(std::sin(phase));
+        car.controls.throttle = std::sin(phase * 2) > -0.3 ? 0.7f : 0.f;
+        car.controls.brake = std::sin(phase * 2) < -0.6 ? 0.5f : 0.f;
+        car.Step();
+    }
+    TestCar car;
+};
+
+double GentleHills(double x, double z) { return 0.8 * std::sin(x * 0.02) * std::cos(z * 0.025); }
+
+void MeasureStep(benchmark::State& state) {
+    Lap lap;
+    for (int i = 0; i < 400; ++i) lap.Step();
+    for (auto _ : state) lap.Step();
+    if (!lap.car.model.GetVelocity().IsFinite()) state.SkipWithError("the car has exploded");
+}
+
+struct Spread {
+    double slow, longest;  // ms: what 99.9 % of the steps stay under, and the longest
+    double allocations;
+};
+
+const Spread& MeasureSpread() {
+    static const Spread spread = [] {
+        constexpr size_t count = 100000;
+        std::vector<double> times(count);
+        Lap lap;
+        for (int i = 0; i < 400; ++i) lap.Step();
+        const int64_t before = allocations;
+        for (double& time : times) {
+            const double start = ThreadTime();
+            lap.Step();
+            time = (ThreadTime() - start) * 1000;
+        }
+        const int64_t made = allocations - before;
+        std::sort(times.begin(), times.end());
+        return Spread{times[count / 1000 * 999], times.back(), double(made)};
+    }();
+    return spread;
+}
+
+void MeasureLoad(benchmark::State& state) {
+    for (auto _ : state)
+        if (!TestCar().built) state.SkipWithError("the car was not built");
+}
+
+template <double Spread::*value>
+void Show(benchmark::State& state) {
+    for (auto _ : state) state.counters["value"] = MeasureSpread().*value;
+}
+
+}  // namespace
+
+void* operator new(size_t size) {
+    ++allocations;
+    if (void* const memory = std::malloc(size)) return memory;
+    throw std::bad_alloc();
+}
+void operator delete(void* memory) noexcept { std::free(memory); }
+void operator delete(void* memory, size_t) noexcept { std::free(memory); }
+
+int main() {
+    const Components components;
+    TriangleMeshBuilder builder;
+    AddTerrain(builder, 317, 4, GentleHills);
+    MakeGround(TrackCollisionMesh, builder);
+    LayAsphalt();
+    return RunFigures({
+        {"vehicle", "a step of the player's car", "ms", 0.1, false, MeasureStep, 20000},
+        {"vehicle", "99.9 % of 100,000 steps", "ms", 0.2, false, Show<&Spread::slow>, 1},
+        {"vehicle", "the longest of them", "ms", 2.5, false, Show<&Spread::longest>, 1},
+        {"vehicle", "allocations in 100,000 steps", "", 0, false, Show<&Spread::allocations>, 1},
+        {"vehicle", "load the car", "ms", 50, false, MeasureLoad},
+    });
+}
