@@ -1,22 +1,9 @@
 // The example car, laid out from its files.
 #include <gtest/gtest.h>
 
-#include "support/dataroot.h"
-#include "support/examplecar.h"
-#include "vehicle/highdetailvehicle.h"
+#include "support/testcar.h"
 
 namespace {
-
-// Where the graphics of the Wren have their parts.
-Vehicle::GraphicsLayout MakeGraphics() {
-    Vehicle::GraphicsLayout graphics;
-    graphics.wheels = {
-        Vec3{0.76f, 0.3f, -1.3f}, {-0.76f, 0.3f, -1.3f}, {0.74f, 0.3f, 1.25f}, {-0.74f, 0.3f, 1.25f}};
-    graphics.bodyLeft = 0.7f, graphics.bodyRight = -0.7f;
-    graphics.bodyBottom = 0.05f;
-    graphics.eyePoint = {0, 0.7f, 0.1f};
-    return graphics;
-}
 
 class Layout : public testing::Test {
   protected:
@@ -25,7 +12,7 @@ class Layout : public testing::Test {
         car.BindModelBodies(ExampleCarFile("wren.pm"));
     }
     void Build() {
-        EXPECT_TRUE(car.BuildChassisLayout(wren.setup, wren.definition, MakeGraphics()));
+        EXPECT_TRUE(car.BuildChassisLayout(wren.setup, wren.definition, ExampleCarGraphics()));
         car.TransferDefinition(wren.setup, wren.definition);
     }
     const pmModelBody& Body(std::string_view name) const {
@@ -91,7 +78,7 @@ TEST_F(Layout, WheelsCanBeMovedApart) {
 
 TEST_F(Layout, CarsWithoutAModelAreRefused) {
     car.BindModelBodies("nothing.pm");
-    EXPECT_FALSE(car.BuildChassisLayout(wren.setup, wren.definition, MakeGraphics()));
+    EXPECT_FALSE(car.BuildChassisLayout(wren.setup, wren.definition, ExampleCarGraphics()));
     EXPECT_EQ(car.GetVelocity(), Vec3d());
 }
 
