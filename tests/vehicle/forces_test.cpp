@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "../collision/terrain.h"
+#include "support/dataroot.h"
 #include "support/testcar.h"
 
 namespace {

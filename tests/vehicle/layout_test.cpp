@@ -1,6 +1,7 @@
 // The example car, laid out from its files.
 #include <gtest/gtest.h>
 
+#include "support/dataroot.h"
 #include "support/testcar.h"
 
 namespace {
