@@ -15,10 +15,6 @@ void RemoveItem(std::vector<uint32_t>& list, uint32_t item) {
     list.pop_back();
 }
 
-int CornerOf(const TriangleMeshBuilder::Triangle& triangle, uint32_t vertex) {
-    return triangle.corners[0] == vertex ? 0 : triangle.corners[1] == vertex ? 1 : 2;
-}
-
 }  // namespace
 
 // The triangles around a vertex, in groups that are each one consistently wound piece of surface.

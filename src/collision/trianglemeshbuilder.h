@@ -68,6 +68,9 @@ class TriangleMeshBuilder {
 
     int32_t FindOrAddSource(const CollisionSource& source);
     static constexpr uint32_t none = UINT32_MAX;
+    static int CornerOf(const Triangle& triangle, uint32_t vertex) {
+        return triangle.corners[0] == vertex ? 0 : triangle.corners[1] == vertex ? 1 : 2;
+    }
     uint32_t FindEdgeMidpoint(uint32_t a, uint32_t b) const;
     int FanLink(uint32_t vertex, uint32_t triangle, const std::vector<uint32_t>& fan) const;
     Fans FindFans(uint32_t vertex) const;

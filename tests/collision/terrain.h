@@ -46,3 +46,36 @@ inline void MakeGround(CollisionMesh& mesh, TriangleMeshBuilder& builder) {
     mesh.BuildFromBuilder(builder);
     mesh.BuildHeightGrid(heightGrid);
 }
+
+// A closed box around the origin, as a moving mesh; n x n squares to a side.
+inline void AddBox(TriangleMeshBuilder& builder, const Vec3d& size, int n = 1) {
+    for (int axis = 0; axis < 3; ++axis)
+        for (const double side : {-0.5, 0.5}) {
+            Vec3d origin, u, v;
+            origin = size * -0.5;
+            origin[axis] = size[axis] * side;
+            u[(axis + (side > 0 ? 2 : 1)) % 3] = size[(axis + (side > 0 ? 2 : 1)) % 3] / n;
+            v[(axis + (side > 0 ? 1 : 2)) % 3] = size[(axis + (side > 0 ? 1 : 2)) % 3] / n;
+            for (int i = 0; i < n; ++i)
+                for (int j = 0; j < n; ++j) {
+                    const Vec3d o = origin + u * double(i) + v * double(j);
+                    builder.AddTriangle(o, o + u, o + u + v);
+                    builder.AddTriangle(o, o + u + v, o + v);
+                }
+        }
+}
+
+inline void MakeMoving(CollisionMesh& mesh, TriangleMeshBuilder& builder) {
+    builder.Finish();
+    builder.TakePositionsAsFinal();
+    mesh.BuildFromBuilder(builder);
+    mesh.MakeLocalCopy();
+}
+
+inline void Place(CollisionMesh& mesh, const Vec3d& position, const Vec3d& angles = {}) {
+    mesh.position = position;
+    mesh.orientation.SetEuler(angles);
+    mesh.UpdateWorldVertices();
+    mesh.UpdateWorldInnerVertices();
+    mesh.RefitBounds();
+}
