@@ -1,6 +1,8 @@
 // The example car, laid out from its files.
 #include <gtest/gtest.h>
 
+#include "../collision/terrain.h"
+#include "foundation/smartfile.h"
 #include "support/dataroot.h"
 #include "support/testcar.h"
 
@@ -96,6 +98,73 @@ TEST_F(Layout, LiveSettingsReachTheirParts) {
     car.PunctureTire(1);
     EXPECT_TRUE(car.IsTirePunctured(1));
     EXPECT_FALSE(car.IsTirePunctured(0));
+}
+
+// The same car on a rigid rear axle, with three links and a track bar.
+constexpr char axleModel[] = R"([BODY]
+name=rear_axle mass=(40) inertia=(1,4,4) pos=(0,0.30,1.25)
+
+[BODY]
+name=rl_wheel mass=(14) inertia=(0.8,0.5,0.5) pos=(0.76,0.30,1.25)
+
+[BODY]
+name=rr_wheel mass=(14) inertia=(0.8,0.5,0.5) pos=(-0.76,0.30,1.25)
+
+[JOINT&HINGE]
+posbody=rl_wheel negbody=rear_axle pos=rl_wheel axis=(1,0,0)
+
+[JOINT&HINGE]
+posbody=rr_wheel negbody=rear_axle pos=rr_wheel axis=(1,0,0)
+
+[BAR]
+name=left_link posbody=body negbody=rear_axle pos=(0.5,0.25,0.6) neg=(0.5,0.22,1.2)
+
+[BAR]
+name=right_link posbody=body negbody=rear_axle pos=(-0.5,0.25,0.6) neg=(-0.5,0.22,1.2)
+
+[BAR]
+name=top_link posbody=body negbody=rear_axle pos=(0,0.45,0.7) neg=(0,0.45,1.2)
+
+[BAR]
+name=track_bar posbody=body negbody=rear_axle pos=(-0.5,0.25,1.4) neg=(0.5,0.25,1.4)
+)";
+
+TEST(RigidAxle, CarriesTheCar) {
+    DataRoot root;
+    TriangleMeshBuilder builder;
+    AddQuad(builder, {-1000, 0, -1000}, 2000, 2000);
+    TrackCollisionMesh.Clear();
+    MakeGround(TrackCollisionMesh, builder);
+    LayAsphalt();
+
+    std::string front = ReadWholeFile(ExampleCarFile("wren.pm")).value();
+    front.resize(front.find("// rear left"));
+    constexpr char fileName[] = "?|AXLE_TEST";
+    ASSERT_TRUE(WriteWholeFile(fileName, front + axleModel));
+    TestCar car;
+    car.files.definition.physicsModelFile = fileName;
+    car.files.setup.general[GarageSetup::LeftTrackBar].ResetTo(0.25);
+    car.files.setup.general[GarageSetup::RightTrackBar].ResetTo(0.25);
+    ASSERT_TRUE(car.model.Build(car.files.setup, car.files.definition, ExampleCarGraphics()))
+        << root.ReadTrace();
+    DeleteMemoryFile(fileName);
+    EXPECT_TRUE(car.model.GetModel().HasFixedSolver());
+
+    car.Place({0, 0, 0});
+    car.Run(3);
+    EXPECT_LT(car.model.GetVelocity().Length(), 1e-3);
+    EXPECT_NEAR(car.model.GetReferencePointWorld().y, 0, 0.005);
+    EXPECT_NEAR(car.model.GetTireLoad(2), car.model.GetTireLoad(3), 10);
+    const double before = car.model.GetReferencePointWorld().x;
+    car.model.SetSetupValue(GarageSetup::RightTrackBar, 0.35);  // raised at the chassis
+    car.Run(2);
+    EXPECT_LT(std::fabs(car.model.GetReferencePointWorld().x - before), 0.05);
+
+    car.model.SetVelocity({0, 0, -20});
+    car.controls.throttle = 0.5f;
+    car.Run(3);
+    EXPECT_GT(car.Speed(), 21);
+    EXPECT_LT(std::fabs(car.model.GetAngularVelocity().y), 0.05);
 }
 
 }  // namespace
