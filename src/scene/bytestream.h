@@ -9,6 +9,7 @@
 #include <string_view>
 #include <type_traits>
 
+
 // Reading past the end gives zeroes and marks the reader as failed, so that a long record needs one check.
 class ByteReader {
   public:
@@ -95,7 +96,3 @@ class ByteWriter {
         std::memcpy(bytes.data() + position, &value, sizeof value);
     }
 };
-
-// Writes a file that begins at once, without the header line of the program's other files. The old file stays
-// until the new one is complete.
-[[nodiscard]] bool WriteBinaryFile(std::string_view name, std::string_view bytes);

@@ -1,0 +1,604 @@
+// Writes the meshes and pictures of the car Wren: the body in two grades, its floor for collisions, wheels,
+// steering wheel and driver.
+#include <cmath>
+#include <cstdio>
+#include <numbers>
+
+#include "foundation/smartfile.h"
+#include "meshbuilder.h"
+#include "picture.h"
+#include "scene/scenefilereader.h"
+
+namespace {
+
+constexpr float pi = std::numbers::pi_v<float>;
+
+const MaterialTable looks = {
+    {"WCCARBODY", {.texture = "WREN.TGA", .gloss = 0xB0B0A8, .glossPower = 45}},
+    {"CARBON", {.texture = "CARBON.TGA", .gloss = 0x505050, .glossPower = 25}},
+    {"CARBONPLATE", {.texture = "CARBON.TGA", .twoSided = true, .gloss = 0x505050, .glossPower = 25}},
+    {"INTERIOR", {.texture = "CARBON.TGA", .twoSided = true, .color = 0x606060}},
+    {"STEEL", {.color = 0x34363A, .gloss = 0x909090, .glossPower = 30}},
+    {"SCREEN",
+     {.texture = "SCREEN.TGA", .blended = true, .twoSided = true, .gloss = 0x808080, .glossPower = 60}},
+    {"TYRE", {.texture = "TYRE.TGA", .gloss = 0x181818, .glossPower = 8}},
+    {"RIM", {.texture = "RIM.TGA", .gloss = 0x808080, .glossPower = 30}},
+    {"HELMET", {.texture = "HELMET.TGA", .gloss = 0xA0A0A0, .glossPower = 50}},
+    {"SUIT", {.color = 0x24457E}},
+    {"GLOVES", {.color = 0x202020}},
+    {"WINGPLATE", {.color = 0xF2B41C, .gloss = 0x909090, .glossPower = 40}},
+    {"LINE", {}},
+};
+
+// --- the description
+// -----------------------------------------------------------------------------------------
+
+struct Cut {  // through the body
+    float z = 0, half = 0, low = 0, high = 0, upper = 2, lower = 4;
+};
+struct PodCut {
+    float z = 0, x = 0, half = 0, low = 0, high = 0;
+};
+struct WingElement {
+    float z = 0, y = 0, half = 0, depth = 0, angle = 0;
+};
+
+struct Shape {
+    std::vector<Cut> body;
+    std::vector<PodCut> pod;
+    std::vector<WingElement> frontWing, rearWing;
+    float cockpitMiddle = 0, cockpitHalfLength = 0.4f, cockpitHalfWidth = 0.2f;
+    float frontAxle = -1.3f, rearAxle = 1.25f, track = 0.76f;
+    float radius = 0.3f, frontWidth = 0.2f, rearWidth = 0.25f;
+};
+
+Shape ReadShape(const std::string& fileName) {
+    const std::optional<std::string> text = ReadWholeFile(fileName);
+    if (!text) throw std::runtime_error("cannot read " + fileName);
+    SceneFileReader reader;
+    reader.OpenText(*text);
+    Shape shape;
+    while (reader.ReadLine() != SceneFileReader::endOfFile) {
+        Cut cut;
+        PodCut pod;
+        WingElement wing;
+        if (reader.ReadFloats("BODY", cut.z, cut.half, cut.low, cut.high)) {
+            reader.ReadFloats("SQUARE", cut.upper, cut.lower);
+            shape.body.push_back(cut);
+        }
+        if (reader.ReadFloats("POD", pod.z, pod.x, pod.half, pod.low, pod.high)) shape.pod.push_back(pod);
+        if (reader.ReadFloats("FRONTWING", wing.z, wing.y, wing.half, wing.depth, wing.angle))
+            shape.frontWing.push_back(wing);
+        if (reader.ReadFloats("REARWING", wing.z, wing.y, wing.half, wing.depth, wing.angle))
+            shape.rearWing.push_back(wing);
+        reader.ReadFloats("COCKPIT", shape.cockpitMiddle, shape.cockpitHalfLength, shape.cockpitHalfWidth);
+        reader.ReadFloats("WHEELS", shape.frontAxle, shape.rearAxle, shape.track);
+        reader.ReadFloats("TYRES", shape.radius, shape.frontWidth, shape.rearWidth);
+    }
+    if (shape.body.size() < 4 || shape.pod.size() < 2) throw std::runtime_error(fileName + ": too few cuts");
+    return shape;
+}
+
+// A smooth curve through the cuts, field by field.
+template <class T>
+T Between(const std::vector<T>& cuts, float z) {
+    static_assert(std::is_trivially_copyable_v<T> && sizeof(T) % sizeof(float) == 0);
+    size_t i = 0;
+    while (i + 2 < cuts.size() && cuts[i + 1].z < z) ++i;
+    const auto field = [&](size_t cut, size_t f) { return reinterpret_cast<const float*>(&cuts[cut])[f]; };
+    const float z0 = cuts[i].z, z1 = cuts[i + 1].z, t = std::clamp((z - z0) / (z1 - z0), 0.0f, 1.0f);
+    const auto slope = [&](size_t at, size_t f) {
+        const size_t before = at > 0 ? at - 1 : at, after = std::min(at + 1, cuts.size() - 1);
+        return (field(after, f) - field(before, f)) / (cuts[after].z - cuts[before].z) * (z1 - z0);
+    };
+    T result;
+    for (size_t f = 0; f < sizeof(T) / sizeof(float); ++f) {
+        const float a = field(i, f), b = field(i + 1, f), ma = slope(i, f), mb = slope(i + 1, f);
+        const float t2 = t * t, t3 = t2 * t;
+        reinterpret_cast<float*>(&result)[f] =
+            (2 * t3 - 3 * t2 + 1) * a + (t3 - 2 * t2 + t) * ma + (3 * t2 - 2 * t3) * b + (t3 - t2) * mb;
+    }
+    return result;
+}
+
+float Power(float base, float exponent) { return std::copysign(std::pow(std::fabs(base), exponent), base); }
+
+// --- body
+// ----------------------------------------------------------------------------------------------------
+
+class Body {
+  public:
+    Body(const Shape& description, MeshBuilder& builder, int along, int around)
+        : shape(description), mesh(builder), rows(along), columns(around) {}
+
+    void Build() {
+        Hull();
+        Pods();
+        Floor();
+        Wings();
+    }
+    void Cockpit();
+    void Suspension();
+
+  private:
+    float Start() const { return shape.body.front().z; }
+    float End() const { return shape.body.back().z; }
+
+    // The angle from the top at which the cockpit's edge lies; 0 where the hull is closed.
+    float OpeningAngle(const Cut& cut) const {
+        const float t = (cut.z - shape.cockpitMiddle) / shape.cockpitHalfLength;
+        if (std::fabs(t) >= 1) return 0;
+        const float x = shape.cockpitHalfWidth * std::pow(1 - t * t * t * t, 0.5f);
+        return std::asin(std::min(std::pow(x / cut.half, cut.upper / 2), 1.0f));
+    }
+
+    static Vec3 OnCut(const Cut& cut, float angle) {
+        const float middle = cut.low + (cut.high - cut.low) * 0.45f, c = std::cos(angle);
+        const float power = 2 / (c > 0 ? cut.upper : cut.lower),
+                    height = c > 0 ? cut.high - middle : middle - cut.low;
+        return {cut.half * Power(std::sin(angle), power), middle + height * Power(c, power), cut.z};
+    }
+
+    // Rows stand closer where the cockpit begins and ends.
+    float RowPlace(int row) const {
+        const float t = float(row) / float(rows);
+        return Start() + (End() - Start()) * t;
+    }
+
+    // Both sides have a half of the picture, upright for someone beside the car.
+    Corner Point(const Cut& cut, float part, bool left) const {
+        const float from = OpeningAngle(cut), angle = from + (pi - from) * part;
+        const float along = (cut.z - Start()) / (End() - Start());
+        const Vec3 point = OnCut(cut, left ? angle : -angle);
+        const float v = angle / pi * 0.5f;
+        return {point, {left ? along : 1 - along, left ? v : 0.5f + v}, {}};
+    }
+
+    void Hull() {
+        mesh.SetMaterial("WCCARBODY");
+        std::vector<float> places;
+        for (int row = 0; row <= rows; ++row) places.push_back(RowPlace(row));
+        for (const float edge : {-1.0f, 1.0f})  // where the opening closes
+            for (const float inside : {1.0f, 0.94f})
+                places.push_back(shape.cockpitMiddle + edge * inside * shape.cockpitHalfLength);
+        std::sort(places.begin(), places.end());
+        for (size_t row = 0; row + 1 < places.size(); ++row) {
+            const Cut front = Between(shape.body, places[row]), back = Between(shape.body, places[row + 1]);
+            for (int i = 0; i < columns; ++i) {
+                const float a = float(i) / float(columns), b = float(i + 1) / float(columns);
+                mesh.Quad(Point(front, a, true), Point(front, b, true), Point(back, b, true),
+                          Point(back, a, true));
+                mesh.Quad(Point(back, a, false), Point(back, b, false), Point(front, b, false),
+                          Point(front, a, false));
+            }
+        }
+        Cap(shape.body.front(), true);
+        Cap(shape.body.back(), false);
+    }
+
+    void Cap(const Cut& cut, bool front) {
+        const Vec3 middle{0, (cut.low + cut.high) / 2, cut.z + (front ? -0.03f : 0.02f)};
+        if (!front) mesh.SetMaterial("CARBON");
+        for (int i = 0; i < 2 * columns; ++i) {
+            const auto corner = [&](int n) {
+                return Corner{OnCut(cut, pi * float(n) / float(columns)), {front ? 0.0f : 1.0f, 0.1f}, {}};
+            };
+            const Corner centre{middle, {front ? 0.0f : 1.0f, 0.1f}, {}};
+            if (front)
+                mesh.Triangle(centre, corner(i + 1), corner(i));
+            else
+                mesh.Triangle(centre, corner(i), corner(i + 1));
+        }
+    }
+
+    void Pods() {
+        const int podRows = std::max(rows / 4, 4), podColumns = std::max(columns, 6);
+        const float start = shape.pod.front().z, end = shape.pod.back().z;
+        for (const float side : {1.0f, -1.0f}) {
+            const auto corner = [&](int row, int column) {
+                const float t = float(row) / float(podRows), z = start + (end - start) * t;
+                const PodCut cut = Between(shape.pod, z);
+                const float angle = 2 * pi * float(column) / float(podColumns),
+                            middle = (cut.low + cut.high) / 2;
+                const float x = cut.half * Power(std::sin(angle), 0.45f);
+                const float y = (cut.high - cut.low) / 2 * Power(std::cos(angle), 0.45f);
+                // A band of the body's picture that is below its lettering.
+                const float along = (z - Start()) / (End() - Start());
+                return Corner{
+                    {side * (cut.x + x), middle + y, z},
+                    {side > 0 ? along : 1 - along, (side > 0 ? 0.28f : 0.78f) - 0.12f * y / cut.high},
+                    {}};
+            };
+            mesh.SetMaterial("WCCARBODY");
+            for (int row = 0; row < podRows; ++row) {
+                for (int i = 0; i < podColumns; ++i) {
+                    if (side > 0)
+                        mesh.Quad(corner(row, i), corner(row, i + 1), corner(row + 1, i + 1),
+                                  corner(row + 1, i));
+                    else
+                        mesh.Quad(corner(row + 1, i), corner(row + 1, i + 1), corner(row, i + 1),
+                                  corner(row, i));
+                }
+            }
+            mesh.SetMaterial("INTERIOR");  // the cooler's mouth
+            const PodCut mouth = shape.pod.front();
+            const Corner centre{{side * mouth.x, (mouth.low + mouth.high) / 2, mouth.z + 0.08f}, {}, {}};
+            for (int i = 0; i < podColumns; ++i) mesh.Triangle(centre, corner(0, i + 1), corner(0, i));
+        }
+    }
+
+    void Floor() {
+        mesh.SetMaterial("CARBON");
+        const float low = 0.035f, high = 0.06f;
+        mesh.Box({-0.62f, low, shape.pod.front().z - 0.12f}, {0.62f, high, shape.pod[shape.pod.size() - 2].z},
+                 0.25f);
+        mesh.Box({-0.3f, low, shape.body[3].z}, {0.3f, high, shape.pod.front().z - 0.12f}, 0.25f);
+    }
+
+    void Element(const WingElement& wing) {
+        // Thin and hollow below, as wings that press down are.
+        constexpr int steps = 5;
+        const float angle = wing.angle * pi / 180;
+        const auto point = [&](float x, int i, bool top) {
+            const float t = float(i) / steps, camber = -0.07f * std::sin(pi * t);
+            const float thick = 0.11f * std::sqrt(t) * (1 - t) + 0.005f;
+            const float along = t * wing.depth, up = (camber + (top ? thick : -thick) / 2) * wing.depth;
+            return Corner{{x, wing.y + along * std::sin(angle) + up * std::cos(angle),
+                           wing.z + along * std::cos(angle) - up * std::sin(angle)},
+                          {x / wing.half * 0.5f + 0.5f, t},
+                          {}};
+        };
+        for (int i = 0; i < steps; ++i) {
+            mesh.Quad(point(-wing.half, i, true), point(wing.half, i, true), point(wing.half, i + 1, true),
+                      point(-wing.half, i + 1, true));
+            mesh.Quad(point(-wing.half, i + 1, false), point(wing.half, i + 1, false),
+                      point(wing.half, i, false), point(-wing.half, i, false));
+        }
+    }
+
+    void Wings() {
+        mesh.SetMaterial("CARBON");
+        for (const auto* wings : {&shape.frontWing, &shape.rearWing})
+            for (const WingElement& wing : *wings) Element(wing);
+        const auto plates = [&](const std::vector<WingElement>& wings, float below, float above) {
+            if (wings.empty()) return;
+            const WingElement &first = wings.front(), &last = wings.back();
+            mesh.SetMaterial("WINGPLATE");
+            for (const float side : {1.0f, -1.0f}) {
+                const float x = side * first.half;
+                mesh.Box({std::min(x, x + side * 0.012f), first.y - below, first.z - 0.03f},
+                         {std::max(x, x + side * 0.012f), last.y + above, last.z + last.depth + 0.02f}, 0.3f);
+            }
+        };
+        plates(shape.frontWing, 0.04f, 0.07f);
+        plates(shape.rearWing, 0.17f, 0.12f);
+        if (shape.rearWing.empty()) return;
+        mesh.SetMaterial("CARBON");
+        const WingElement& wing = shape.rearWing.front();
+        for (const float x : {-0.1f, 0.1f})  // its pylons
+            mesh.Box({x - 0.008f, 0.3f, wing.z + 0.02f}, {x + 0.008f, wing.y, wing.z + 0.2f}, 0.3f);
+    }
+
+    const Shape& shape;
+    MeshBuilder& mesh;
+    int rows, columns;
+};
+
+void Body::Cockpit() {
+    constexpr int steps = 16;
+    const float depth = 0.16f;
+    const auto edge = [&](float t, bool left) {
+        const float z = shape.cockpitMiddle + shape.cockpitHalfLength * t;
+        const Cut cut = Between(shape.body, z);
+        const float angle = OpeningAngle(cut);
+        return OnCut(cut, left ? angle : -angle);
+    };
+    const auto place = [&](int i) { return -std::cos(pi * float(i) / steps) * 0.999f; };
+    mesh.SetMaterial("INTERIOR");
+    for (int i = 0; i < steps; ++i) {
+        for (const bool left : {true, false}) {
+            const Vec3 a = edge(place(i), left), b = edge(place(i + 1), left);
+            const Vec3 c{b.x * 0.9f, depth, b.z}, d{a.x * 0.9f, depth, a.z};
+            mesh.Quad({a, {a.z, 0}, {}}, {b, {b.z, 0}, {}}, {c, {b.z, 0.4f}, {}}, {d, {a.z, 0.4f}, {}});
+        }
+        const Vec3 a = edge(place(i), true), b = edge(place(i + 1), true);
+        mesh.Quad({{-a.x, depth, a.z}, {}, {}}, {{-b.x, depth, b.z}, {}, {}}, {{b.x, depth, b.z}, {}, {}},
+                  {{a.x, depth, a.z}, {}, {}});
+    }
+    // A low screen round the front of the opening.
+    mesh.SetMaterial("SCREEN");
+    constexpr int panes = 14;
+    for (int i = 0; i < panes; ++i) {
+        const auto foot = [&](int n) {
+            const float turn = pi * float(n) / panes;  // from the left side over the front to the right
+            const float t = -std::sin(turn) * 0.999f, z = shape.cockpitMiddle + shape.cockpitHalfLength * t;
+            const Cut cut = Between(shape.body, z);
+            const float angle = OpeningAngle(cut) * 1.04f;
+            return OnCut(cut, n * 2 <= panes ? angle : -angle);
+        };
+        const auto top = [&](int n) {
+            const float height = 0.14f * std::sin(pi * float(n) / panes);
+            return foot(n) + Vec3{0, height, height * 0.55f};
+        };
+        const float u = float(i) / panes, v = float(i + 1) / panes;
+        mesh.Quad({top(i), {u, 0}, {}}, {foot(i), {u, 1}, {}}, {foot(i + 1), {v, 1}, {}},
+                  {top(i + 1), {v, 0}, {}});
+    }
+    // Mirrors
+    for (const float side : {1.0f, -1.0f}) {
+        mesh.SetMaterial("WCCARBODY");
+        const float x = side * 0.5f;
+        mesh.Box({x - 0.075f, 0.6f, -0.5f}, {x + 0.075f, 0.68f, -0.46f}, 8);
+        mesh.SetMaterial("CARBON");
+        mesh.Box({std::min(side * 0.28f, x), 0.595f, -0.49f}, {std::max(side * 0.28f, x), 0.605f, -0.47f},
+                 0.3f);
+    }
+}
+
+void Rod(MeshBuilder& mesh, const Vec3& from, const Vec3& to, float thick) {
+    const Vec3 along = (to - from).Normalized();
+    const Vec3 a = Cross(along, std::fabs(along.y) < 0.9f ? Vec3{0, 1, 0} : Vec3{1, 0, 0}).Normalized(),
+               b = Cross(along, a);
+    constexpr int sides = 6;
+    const auto corner = [&](const Vec3& end, int i) {
+        const float angle = 2 * pi * float(i) / sides;
+        const Vec3 out = a * std::cos(angle) + b * std::sin(angle);
+        return Corner{end + out * (thick / 2), {float(i) / sides, 0}, out};
+    };
+    for (int i = 0; i < sides; ++i)
+        mesh.Quad(corner(from, i), corner(to, i), corner(to, i + 1), corner(from, i + 1));
+}
+
+void Body::Suspension() {
+    mesh.SetMaterial("STEEL");
+    for (const float axle : {shape.frontAxle, shape.rearAxle}) {
+        for (const float side : {1.0f, -1.0f}) {
+            const Vec3 upper{side * 0.66f, 0.41f, axle}, lower{side * 0.69f, 0.18f, axle};
+            for (const float along : {-0.18f, 0.18f}) {
+                Rod(mesh, {side * 0.17f, 0.36f, axle + along}, upper, 0.02f);
+                Rod(mesh, {side * 0.15f, 0.17f, axle + along}, lower, 0.024f);
+            }
+            Rod(mesh, lower, {side * 0.13f, 0.42f, axle}, 0.018f);
+            Rod(mesh, {side * 0.15f, 0.23f, axle - 0.13f}, {side * 0.68f, 0.23f, axle - 0.13f}, 0.016f);
+            if (axle > 0) Rod(mesh, {side * 0.1f, 0.3f, axle}, {side * 0.7f, 0.3f, axle}, 0.04f);
+        }
+    }
+    for (const float side : {1.0f, -1.0f})
+        Rod(mesh, {side * 0.1f, 0.3f, 1.3f}, {side * 0.12f, 0.33f, 1.92f}, 0.07f);
+}
+
+// --- turned parts
+// ----------------------------------------------------------------------------------------------
+
+struct Ring {  // of a turned part: along its axle, and from it
+    float x, r, v;
+};
+
+// Turns a profile about the x axis; the outside lies to the left of the way along it.
+void Turn(MeshBuilder& mesh, const std::vector<Ring>& profile, int sides, float repeats = 1) {
+    const auto corner = [&](const Ring& ring, int i) {
+        const float angle = 2 * pi * float(i) / float(sides);
+        return Corner{{ring.x, ring.r * std::cos(angle), ring.r * std::sin(angle)},
+                      {repeats * float(i) / float(sides), ring.v},
+                      {}};
+    };
+    for (size_t j = 0; j + 1 < profile.size(); ++j)
+        for (int i = 0; i < sides; ++i)
+            mesh.Quad(corner(profile[j], i), corner(profile[j], i + 1), corner(profile[j + 1], i + 1),
+                      corner(profile[j + 1], i));
+}
+
+void BuildWheel(const std::string& folder, const std::string& name, float radius, float width) {
+    MeshBuilder mesh(name);
+    const float half = width / 2, rim = radius * 0.6f;
+    mesh.SetMaterial("TYRE");
+    // The picture runs the other way round on the other half, so that both sides can be read.
+    for (const float side : {-1.0f, 1.0f}) {
+        const auto ring = [&](float x, float r, float v) { return Ring{side * half * x, r, v}; };
+        std::vector<Ring> profile = {ring(0.9f, rim, 0), ring(1, radius * 0.78f, 0.16f),
+                                     ring(0.97f, radius * 0.93f, 0.27f), ring(0.82f, radius, 0.36f),
+                                     ring(0, radius, 0.5f)};
+        if (side > 0) std::reverse(profile.begin(), profile.end());
+        Turn(mesh, profile, 28, 2 * side);
+    }
+    mesh.SmoothNormals(50);
+    mesh.SetMaterial("RIM");
+    // A dished disc on both sides, with the picture laid flat on it.
+    for (const float side : {1.0f, -1.0f}) {
+        const auto corner = [&](int i, float part) {
+            const float angle = 2 * pi * float(i) / 24, r = rim * 1.01f * part;
+            const float dish = half * (0.86f - 0.45f * (1 - part * part * part * part));
+            return Corner{
+                {side * dish, r * std::cos(angle), r * std::sin(angle)},
+                {0.5f + 0.5f * part * std::sin(angle), 0.5f - 0.5f * part * std::cos(angle)},
+                Vec3{side, 0.25f * std::cos(angle) * part, 0.25f * std::sin(angle) * part}.Normalized()};
+        };
+        for (int i = 0; i < 24; ++i) {
+            for (const auto& [in, out] :
+                 {std::pair(0.0f, 0.45f), std::pair(0.45f, 0.8f), std::pair(0.8f, 1.0f)}) {
+                if (side < 0)
+                    mesh.Quad(corner(i, out), corner(i, in), corner(i + 1, in), corner(i + 1, out));
+                else
+                    mesh.Quad(corner(i + 1, out), corner(i + 1, in), corner(i, in), corner(i, out));
+            }
+        }
+    }
+    mesh.Save(folder, looks);
+}
+
+void Ball(MeshBuilder& mesh, const Vec3& middle, const Vec3& radii, int sides) {
+    const auto corner = [&](int i, int j) {
+        const float around = 2 * pi * float(i) / float(sides), up = pi * float(j) / float(sides / 2);
+        const Vec3 out{std::sin(up) * std::sin(around), std::cos(up), -std::sin(up) * std::cos(around)};
+        return Corner{middle + Vec3{out.x * radii.x, out.y * radii.y, out.z * radii.z},
+                      {0.5f + float(i) / float(sides), float(j) / float(sides / 2)},
+                      out};
+    };
+    for (int i = 0; i < sides; ++i)
+        for (int j = 0; j < sides / 2; ++j)
+            mesh.Quad(corner(i, j), corner(i, j + 1), corner(i + 1, j + 1), corner(i + 1, j));
+}
+
+void BuildDriver(const std::string& folder) {
+    MeshBuilder helmet("WREN_HELMET");
+    helmet.SetMaterial("HELMET");
+    Ball(helmet, {}, {0.125f, 0.14f, 0.15f}, 20);
+    helmet.Save(folder, looks);
+
+    MeshBuilder driver("WREN_DRIVER");
+    driver.SetMaterial("SUIT");
+    Ball(driver, {0, 0.43f, 0.18f}, {0.2f, 0.17f, 0.12f}, 14);
+    for (const float side : {1.0f, -1.0f}) {
+        const Vec3 shoulder{side * 0.19f, 0.48f, 0.14f}, elbow{side * 0.215f, 0.4f, -0.06f},
+            hand{side * 0.12f, 0.47f, -0.24f};
+        Ball(driver, shoulder, {0.065f, 0.065f, 0.07f}, 10);
+        Rod(driver, shoulder, elbow, 0.09f);
+        Ball(driver, elbow, {0.045f, 0.045f, 0.045f}, 8);
+        Rod(driver, elbow, hand, 0.07f);
+        driver.SetMaterial("GLOVES");
+        Ball(driver, hand, {0.035f, 0.045f, 0.035f}, 8);
+        driver.SetMaterial("SUIT");
+    }
+    driver.Save(folder, looks);
+
+    MeshBuilder wheel("WREN_WHEEL");  // flat in its own space, turned by the program
+    wheel.SetMaterial("CARBON");
+    constexpr int sides = 16;
+    const auto rimPoint = [](int i) {
+        const float angle = 2 * pi * float(i) / sides;
+        return Vec3{0.125f * std::sin(angle), 0.1f * std::cos(angle), 0};
+    };
+    for (int i = 0; i < sides; ++i) Rod(wheel, rimPoint(i), rimPoint(i + 1), 0.026f);
+    wheel.Box({-0.11f, -0.025f, -0.01f}, {0.11f, 0.025f, 0.01f}, 0.3f);
+    wheel.Box({-0.025f, -0.025f, -0.16f}, {0.025f, 0.025f, -0.01f}, 0.3f);
+    wheel.Save(folder, looks);
+}
+
+void BuildBody(const std::string& folder, const Shape& shape) {
+    MeshBuilder body("WREN_BODY");
+    Body full(shape, body, 44, 11);
+    full.Build();
+    full.Cockpit();
+    body.SmoothNormals(42);
+    full.Suspension();
+    body.Save(folder, looks);
+
+    MeshBuilder simple("WREN_BODYLOW");  // from farther away
+    Body(shape, simple, 11, 4).Build();
+    simple.SmoothNormals(50);
+    simple.Save(folder, looks);
+
+    MeshBuilder hull("WREN_HULL");  // what others touch
+    hull.SetMaterial("LINE");
+    const float nose = shape.frontWing.front().z,
+                tail = shape.rearWing.back().z + shape.rearWing.back().depth;
+    hull.Box({-0.72f, 0.06f, nose}, {0.72f, 0.25f, nose + 0.35f});
+    hull.Box({-0.24f, 0.06f, nose + 0.35f}, {0.24f, 0.48f, shape.pod.front().z});
+    hull.Box({-0.62f, 0.06f, shape.pod.front().z}, {0.62f, 0.6f, 0.95f});
+    hull.Box({-0.45f, 0.1f, 0.95f}, {0.45f, 0.95f, tail});
+    for (const float axle : {shape.frontAxle, shape.rearAxle}) {
+        const float width = axle < 0 ? shape.frontWidth : shape.rearWidth, r = shape.radius * 0.9f;
+        for (const float side : {1.0f, -1.0f}) {
+            const float x = side * shape.track;
+            hull.Box({x - width / 2, shape.radius - r, axle - r},
+                     {x + width / 2, shape.radius + r, axle + r});
+        }
+    }
+    hull.Save(folder, looks);
+}
+
+// --- pictures
+// ----------------------------------------------------------------------------------------------------
+
+void PaintLivery(const std::string& folder) {
+    const Paint ground{0.07f, 0.17f, 0.4f}, band{0.96f, 0.72f, 0.1f}, white{0.94f, 0.94f, 0.92f},
+        black{0.05f, 0.05f, 0.06f};
+    Picture livery(1024, 1024);
+    livery.Fill([&](float u, float v) {
+        const bool left = v < 0.5f;
+        const float along = left ? u : 1 - u,
+                    down = (left ? v : v - 0.5f) * 2;  // from nose to tail, from the top
+        if (down > 0.8f) return black * 1.4f;          // below
+        const float wave = 0.3f + 0.16f * Smooth(0.1f, 0.55f, along) - 0.1f * Smooth(0.6f, 1, along);
+        if (along < 0.07f || std::fabs(down - wave) < 0.035f) return band;
+        if (std::fabs(down - wave) < 0.05f) return white;
+        if (down < 0.05f && (along < 0.36f || along > 0.62f)) return white;
+        return ground;
+    });
+    // The number on both sides of the nose and of the engine cover, and the name on the side boxes.
+    const auto number = [&](float u, float v, float size) {
+        livery.Disc(u, v, size, white);
+        livery.Text("7", u, v, size * 1.25f, black, 0.2f);
+    };
+    number(0.235f, 0.075f, 0.036f), number(1 - 0.235f, 0.575f, 0.036f);
+    number(0.76f, 0.1f, 0.04f), number(1 - 0.76f, 0.6f, 0.04f);
+    livery.Text("WREN", 0.62f, 0.27f, 0.045f, white), livery.Text("WREN", 0.38f, 0.77f, 0.045f, white);
+    livery.Save(folder + "\\WREN.TGA");
+}
+
+void PaintParts(const std::string& folder) {
+    Picture carbon(64, 64);
+    carbon.Fill([](float u, float v) {
+        const bool over = (int(u * 8) + int(v * 8)) % 2 == 0;
+        const float value = over ? 0.11f : 0.075f;
+        return Paint{value, value, value * 1.06f};
+    });
+    carbon.Save(folder + "\\CARBON.TGA");
+
+    Picture screen(64, 32);
+    screen.Fill([](float, float v) { return Paint{0.25f, 0.3f, 0.36f, v < 0.1f ? 0.8f : 0.35f}; });
+    screen.Save(folder + "\\SCREEN.TGA");
+
+    Picture tyre(512, 256);
+    tyre.Fill([](float u, float v) {
+        const float value = v > 0.34f ? 0.1f + 0.035f * Noise(u * 32, v * 16, 16, 3, 91) : 0.075f;
+        return Paint{value, value, value};
+    });
+    tyre.Text("MILL", 0.5f, 0.12f, 0.11f, {0.85f, 0.8f, 0.3f});
+    tyre.Save(folder + "\\TYRE.TGA");
+
+    Picture rim(256, 256);
+    rim.Fill([](float u, float v) {
+        const float x = u * 2 - 1, y = v * 2 - 1, r = std::hypot(x, y), angle = std::atan2(y, x);
+        constexpr int spokes = 8;
+        const float turn = std::fabs(std::remainder(angle * spokes / (2 * pi), 1.0f));
+        const bool metal = r > 0.84f || r < 0.3f || turn * r < 0.14f * (1.15f - 0.4f * r);
+        if (r < 0.1f) return Paint{0.7f, 0.12f, 0.1f};
+        return metal ? Paint{0.72f, 0.72f, 0.7f} * (0.8f + 0.2f * std::cos(r * 9))
+                     : Paint{0.06f, 0.06f, 0.065f};
+    });
+    rim.Save(folder + "\\RIM.TGA");
+
+    Picture helmet(256, 128);
+    helmet.Fill([](float u, float v) {
+        const float front = std::fabs(u - 0.5f);
+        if (front < 0.2f && v > 0.38f && v < 0.62f) return Paint{0.08f, 0.1f, 0.14f};  // the visor
+        if (v < 0.3f || v > 0.75f) return Paint{0.07f, 0.17f, 0.4f};
+        return v < 0.35f || v > 0.7f ? Paint{0.96f, 0.72f, 0.1f} : Paint{0.94f, 0.94f, 0.92f};
+    });
+    helmet.Save(folder + "\\HELMET.TGA");
+}
+
+}  // namespace
+
+int main(int argumentCount, char** arguments) {
+    if (argumentCount != 2) {
+        std::puts("make_car FOLDER: writes the meshes and pictures of the car Wren below the folder");
+        return 2;
+    }
+    try {
+        const std::string folder = std::string(arguments[1]) + "\\Forgeyard\\Vehicles\\Wren";
+        MakeDirectoryTree(folder);
+        const Shape shape = ReadShape("wren.shape");
+        BuildBody(folder, shape);
+        BuildWheel(folder, "WREN_TYREF", shape.radius, shape.frontWidth);
+        BuildWheel(folder, "WREN_TYRER", shape.radius, shape.rearWidth);
+        BuildDriver(folder);
+        PaintLivery(folder);
+        PaintParts(folder);
+    } catch (const std::exception& error) {
+        std::fprintf(stderr, "make_car: %s\n", error.what());
+        return 1;
+    }
+    return 0;
+}

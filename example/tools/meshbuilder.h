@@ -1,0 +1,78 @@
+// Builds meshes face by face and writes them with the materials that they use.
+#pragma once
+
+#include <map>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "foundation/vector.h"
+#include "scene/material.h"
+#include "scene/mesh.h"
+
+// How a material looks; its name decides what the track's surface does.
+struct MaterialLook {
+    std::string texture = {};  // none: plain white
+    std::string shader = "L2DIFFUSET0";
+    bool cutOut = false;   // the texture's alpha is a shape
+    bool blended = false;  // the texture's alpha is transparency
+    bool twoSided = false;
+    bool background = false;  // drawn first and behind everything
+    uint32_t color = 0xFFFFFF;
+    uint32_t gloss = 0;  // colour of the sun's highlight
+    float glossPower = 20;
+};
+using MaterialTable = std::map<std::string, MaterialLook>;
+
+struct Uv {
+    float u = 0, v = 0;
+};
+
+struct Corner {
+    Vec3 position;
+    Uv uv;
+    Vec3 normal;                  // none: the face's own
+    uint32_t color = 0xFFFFFFFF;  // ARGB
+};
+
+// Where things stand that are built around an origin of their own.
+struct Frame {
+    Vec3 origin;
+    Vec3 x{1, 0, 0}, y{0, 1, 0}, z{0, 0, 1};
+
+    Vec3 Turn(const Vec3& v) const { return x * v.x + y * v.y + z * v.z; }
+    Vec3 Place(const Vec3& point) const { return origin + Turn(point); }
+};
+
+class MeshBuilder {
+  public:
+    Frame frame;  // of what is added from now on
+
+    explicit MeshBuilder(std::string_view meshName) : name(meshName) {}
+
+    void SetMaterial(const std::string& material) { current = &parts[material]; }
+    // Corners counter-clockwise for someone who looks at the face. Degenerate triangles are left out.
+    void Triangle(const Corner& a, const Corner& b, const Corner& c);
+    void Quad(const Corner& a, const Corner& b, const Corner& c, const Corner& d) {
+        Triangle(a, b, c), Triangle(a, c, d);
+    }
+    // A box between two points; the picture covers each side once, or repeats every so many metres.
+    void Box(const Vec3& low, const Vec3& high, float repeat = 0);
+    // Gives corners at one place a common normal where their faces meet at less than this angle, in degrees.
+    void SmoothNormals(float angle);
+    bool Empty() const { return parts.empty(); }
+    int TriangleCount() const;
+
+    void Save(const std::string& folder, const MaterialTable& looks) const;
+
+  private:
+    struct Part {
+        std::vector<Corner> corners;  // three a triangle
+    };
+    std::string name;
+    std::map<std::string, Part> parts;
+    Part* current = nullptr;
+};
+
+// The outward normal of three corners that are counter-clockwise for the one who looks.
+Vec3 FaceNormal(const Vec3& a, const Vec3& b, const Vec3& c);

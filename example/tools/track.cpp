@@ -1,0 +1,584 @@
+// Writes the meshes of the track Larkfield: the ground with road, kerbs and pit lane, the land around it,
+// rails and buildings, trees, sky, and the hidden lines that count laps and pit stops.
+#include <cstdio>
+#include <random>
+
+#include "foundation/smartfile.h"
+#include "meshbuilder.h"
+#include "picture.h"
+#include "trackline.h"
+
+void PaintTrackPictures(const std::string& folder);
+
+namespace {
+
+const MaterialTable looks = {
+    {"ROAD", {.texture = "ROAD.TGA"}},
+    {"ROADGRID", {.texture = "ROADGRID.TGA"}},
+    {"ROADLINE", {.texture = "ROADLINE.TGA"}},
+    {"PITROAD", {.texture = "PITROAD.TGA"}},
+    {"PITROADAPRON", {.texture = "APRON.TGA"}},
+    {"KERB", {.texture = "KERB.TGA"}},
+    {"GRASS", {.texture = "GRASS.TGA"}},
+    {"WALLRAIL", {.texture = "RAIL.TGA", .twoSided = true}},
+    {"WALLPIT", {.texture = "PITWALL.TGA"}},
+    {"WALLTYRES", {.texture = "TYRES.TGA", .twoSided = true}},
+    {"BOARDS", {.texture = "BOARDS.TGA", .twoSided = true}},
+    {"NUMBERS", {.texture = "NUMBERS.TGA", .twoSided = true}},
+    {"WALLGARAGE", {.texture = "GARAGES.TGA"}},
+    {"WALLGLASS", {.texture = "WINDOWS.TGA", .gloss = 0x606870, .glossPower = 60}},
+    {"WALLCONCRETE", {.texture = "APRON.TGA"}},
+    {"CROWD", {.texture = "CROWD.TGA"}},
+    {"WALLMETAL", {.texture = "METAL.TGA", .twoSided = true}},
+    {"TREES", {.texture = "TREES.TGA", .cutOut = true, .twoSided = true}},
+    {"FOREST", {.texture = "FOREST.TGA", .cutOut = true, .twoSided = true}},
+    {"SKY", {.texture = "SKY.TGA", .shader = "L2NOLIGHTINGT0", .twoSided = true, .background = true}},
+    {"LINE", {}},
+};
+
+uint32_t Gray(float light) {
+    const auto byte = uint32_t(std::clamp(light, 0.0f, 1.0f) * 255);
+    return 0xFF000000 | byte << 16 | byte << 8 | byte;
+}
+
+// --- the shape of the land
+// -------------------------------------------------------------------------------------
+
+class Land {
+  public:
+    explicit Land(const TrackLine& trackLine) : track(trackLine) {}
+
+    // Where the mown ground ends, to the left and to the right of the middle.
+    float LeftEnd() const { return -(track.leftWidth + track.verge); }
+    float RightEnd(float distance) const {
+        return std::max(track.rightWidth + track.verge,
+                        ApronEnd(distance) + (InPits(distance) ? 5.0f : 0.0f));
+    }
+    bool InPits(float distance) const { return track.PitLane(distance).right > track.rightWidth; }
+    float ApronEnd(float distance) const {
+        constexpr float depth = 8, margin = 25;
+        const float place = -track.SignedDistance(distance);
+        const float inside = std::min(place - track.lastStall, track.firstStall - place) + margin;
+        return track.PitLane(distance).right + depth * Smooth(0, 15, inside);
+    }
+
+    struct Nearest {
+        float height = 0;   // of the track, averaged by nearness
+        float outside = 0;  // m beyond the mown ground
+    };
+    Nearest Find(float x, float z) const {
+        float sum = 0, weights = 0, best = 1e9f;
+        const TrackSample* nearest = nullptr;
+        for (const TrackSample& sample : track.samples) {
+            const float dx = x - sample.position.x, dz = z - sample.position.z, squared = dx * dx + dz * dz;
+            const float weight = 1 / (squared * squared + 1);
+            sum += weight * sample.position.y, weights += weight;
+            if (squared < best) best = squared, nearest = &sample;
+        }
+        const Vec3 offset{x - nearest->position.x, 0, z - nearest->position.z};
+        const float end = Dot(offset, nearest->right) > 0 ? RightEnd(nearest->distance) : -LeftEnd();
+        return {sum / weights, std::sqrt(best) - end};
+    }
+
+    float Height(float x, float z) const {
+        const Nearest near = Find(x, z);
+        const float edge = near.height - 0.15f - 1.2f * (1 - Smooth(-2, 8, near.outside));
+        const float hills = 26 * (Noise(x / 210 + 40, z / 210 + 40, 64, 4) - 0.42f);
+        const float fromMiddle = std::hypot(x - 200, z + 50);
+        return edge + Smooth(6, 130, near.outside) * hills + 55 * Smooth(420, 950, fromMiddle);
+    }
+
+    Vec3 Normal(float x, float z) const {
+        constexpr float step = 4;
+        return Vec3{Height(x - step, z) - Height(x + step, z), 2 * step,
+                    Height(x, z - step) - Height(x, z + step)}
+            .Normalized();
+    }
+
+  private:
+    const TrackLine& track;
+};
+
+uint32_t GrassTint(float x, float z) {
+    return Gray(0.72f + 0.28f * Noise(x / 45 + 90, z / 45 + 90, 64, 3, 7));
+}
+
+Corner OnGrass(const Vec3& position, const Vec3& normal) {
+    constexpr float repeat = 7;  // m
+    return {position, {position.x / repeat, position.z / repeat}, normal, GrassTint(position.x, position.z)};
+}
+
+// --- ground
+// ----------------------------------------------------------------------------------------------------
+
+class Ground {
+  public:
+    Ground(const TrackLine& trackLine, const Land& land_) : track(trackLine), land(land_) {}
+
+    void Build(MeshBuilder& mesh, float from, float to) const {
+        const float step = track.length / float(track.samples.size());
+        for (int i = int(std::lround(from / step)); i < int(std::lround(to / step)); ++i)
+            Strip(mesh, Row(float(i) * step), Row(float(i + 1) * step));
+    }
+
+  private:
+    struct Cut {  // across the track, from left to right
+        float distance;
+        TrackSample sample;
+        std::array<float, 11> offsets;
+        std::array<Vec3, 11> points;
+    };
+
+    Cut Row(float distance) const {
+        Cut cut{distance, track.At(distance), {}, {}};
+        constexpr float kerbWidth = 1.1f, kerbHeight = 0.045f, skirt = 9, drop = 1.9f;
+        const float kerb = track.KerbStrength(cut.sample);
+        const float left = track.leftWidth, right = track.rightWidth;
+        const TrackLine::Edges lane = track.PitLane(distance);
+        const bool pits = land.InPits(distance);
+        const float rightKerb = pits && lane.left - right < 4 ? 0 : kerb;
+        const float kerbEnd = right + kerbWidth * rightKerb;
+        const float laneLeft = std::max(lane.left, kerbEnd), laneRight = std::max(lane.right, laneLeft);
+        const float apron = pits ? std::max(land.ApronEnd(distance), laneRight) : laneRight;
+        const float end = land.RightEnd(distance);
+        cut.offsets = {land.LeftEnd() - skirt,
+                       land.LeftEnd(),
+                       -left - kerbWidth * kerb,
+                       -left,
+                       0,
+                       right,
+                       kerbEnd,
+                       laneLeft,
+                       laneRight,
+                       apron,
+                       end};
+        for (size_t i = 0; i < cut.points.size(); ++i)
+            cut.points[i] = track.Beside(cut.sample, cut.offsets[i]);
+        cut.points[0].y -= drop, cut.points[1].y -= 0.12f;
+        cut.points[2].y += kerbHeight * kerb, cut.points[6].y += kerbHeight * rightKerb;
+        cut.points[10].y -= 0.12f;
+        return cut;
+    }
+
+    float Along(float distance, float repeat) const {  // so that the picture closes after a lap
+        return distance / (track.length / std::round(track.length / repeat));
+    }
+
+    void Paved(MeshBuilder& mesh, const Cut& a, const Cut& b, size_t i, const char* material, float from,
+               float to, float repeat) const {
+        mesh.SetMaterial(material);
+        const Vec3 up{0, 1, 0};
+        const float va = -Along(a.distance, repeat), vb = -Along(b.distance, repeat);
+        mesh.Quad({b.points[i], {from, vb}, up}, {a.points[i], {from, va}, up},
+                  {a.points[i + 1], {to, va}, up}, {b.points[i + 1], {to, vb}, up});
+    }
+
+    void Grass(MeshBuilder& mesh, const Vec3& farLeft, const Vec3& nearLeft, const Vec3& nearRight,
+               const Vec3& farRight) const {
+        mesh.SetMaterial("GRASS");
+        const Vec3 up{0, 1, 0};
+        mesh.Quad(OnGrass(farLeft, up), OnGrass(nearLeft, up), OnGrass(nearRight, up), OnGrass(farRight, up));
+    }
+
+    void Strip(MeshBuilder& mesh, const Cut& a, const Cut& b) const {
+        const auto grass = [&](size_t i) {
+            Grass(mesh, b.points[i], a.points[i], a.points[i + 1], b.points[i + 1]);
+        };
+        constexpr float kerbRepeat = 3, laneRepeat = 10, gridLength = 120;
+        const float place = track.SignedDistance((a.distance + b.distance) / 2), step = b.distance - a.distance;
+        const bool isLine = place > -step && place < 0;  // the finish line fills the last metres of a lap
+        const float roadRepeat = isLine ? step : 16;
+        const char* const road = isLine ? "ROADLINE" : place > -gridLength && place < 0 ? "ROADGRID" : "ROAD";
+        grass(0), grass(1);
+        Paved(mesh, a, b, 2, "KERB", 1, 0, kerbRepeat);
+        Paved(mesh, a, b, 3, road, 0, 0.5f, roadRepeat);
+        Paved(mesh, a, b, 4, road, 0.5f, 1, roadRepeat);
+        Paved(mesh, a, b, 5, "KERB", 0, 1, kerbRepeat);
+        // Where the lane leaves the road there is no grass between them.
+        if (land.InPits(a.distance) && b.offsets[7] - b.offsets[6] < 4)
+            Paved(mesh, a, b, 6, "PITROAD", 0.4f, 0.6f, laneRepeat);
+        else
+            grass(6);
+        Paved(mesh, a, b, 7, "PITROAD", 0, 1, laneRepeat);
+        Paved(mesh, a, b, 8, "PITROADAPRON", 0, 1, laneRepeat);
+        grass(9);
+        // The edge goes below the land around.
+        constexpr float skirt = 9, drop = 1.8f;
+        const auto below = [&](const Cut& cut) {
+            return cut.points[10] + cut.sample.right * skirt - Vec3{0, drop, 0};
+        };
+        Grass(mesh, b.points[10], a.points[10], below(a), below(b));
+    }
+
+    const TrackLine& track;
+    const Land& land;
+};
+
+void BuildLand(const std::string& folder, const Land& land) {
+    constexpr float left = -500, bottom = -900, cell = 12.5f;
+    constexpr int tiles = 3, cells = 38;  // each tile has as many cells a side
+    constexpr int points = tiles * cells + 1;
+    std::vector<Corner> grid;
+    for (int row = 0; row < points; ++row) {
+        for (int column = 0; column < points; ++column) {
+            const float x = left + cell * float(column), z = bottom + cell * float(row);
+            grid.push_back(OnGrass({x, land.Height(x, z), z}, land.Normal(x, z)));
+        }
+    }
+    for (int tile = 0; tile < tiles * tiles; ++tile) {
+        MeshBuilder mesh("LAND" + std::to_string(tile));
+        mesh.SetMaterial("GRASS");
+        for (int row = tile / tiles * cells; row < (tile / tiles + 1) * cells; ++row) {
+            for (int column = tile % tiles * cells; column < (tile % tiles + 1) * cells; ++column) {
+                const auto at = [&](int x, int z) { return grid[size_t((row + z) * points + column + x)]; };
+                mesh.Quad(at(0, 1), at(0, 0), at(1, 0), at(1, 1));
+            }
+        }
+        mesh.Save(folder, looks);
+    }
+}
+
+// --- rails, walls and boards
+// -----------------------------------------------------------------------------------
+
+// An upright band along the track. Both functions give metres to the right and above the ground.
+void Band(MeshBuilder& mesh, const TrackLine& track, float from, float to,
+          const std::function<float(float)>& offset, float height, float repeat, bool facesLeft) {
+    constexpr float step = 4;
+    const int count = std::max(int((to - from) / step), 1);
+    const auto corner = [&](int i, bool top) {
+        const float distance = from + (to - from) * float(i) / float(count);
+        const Vec3 foot = track.Beside(track.At(distance), offset(distance)) - Vec3{0, 0.12f, 0};
+        return Corner{
+            foot + Vec3{0, top ? height : 0, 0}, {(distance - from) / repeat, top ? 0.0f : 1.0f}, {}};
+    };
+    for (int i = 0; i < count; ++i) {
+        if (facesLeft)
+            mesh.Quad(corner(i + 1, true), corner(i + 1, false), corner(i, false), corner(i, true));
+        else
+            mesh.Quad(corner(i, true), corner(i, false), corner(i + 1, false), corner(i + 1, true));
+    }
+}
+
+void BuildWalls(const std::string& folder, const TrackLine& track, const Land& land) {
+    constexpr int pieces = 6;
+    constexpr float inside = 0.8f;
+    const auto leftRail = [&](float) { return land.LeftEnd() + inside; };
+    const auto rightRail = [&](float distance) { return land.RightEnd(distance) - inside; };
+    for (int piece = 0; piece < pieces; ++piece) {
+        MeshBuilder mesh("WALL" + std::to_string(piece));
+        const float from = track.length * float(piece) / pieces,
+                    to = track.length * float(piece + 1) / pieces;
+        mesh.SetMaterial("WALLRAIL");
+        Band(mesh, track, from, to, leftRail, 0.95f, 4, false);
+        Band(mesh, track, from, to, rightRail, 0.95f, 4, true);
+        // Tyres before the rail outside of tight bends.
+        mesh.SetMaterial("WALLTYRES");
+        constexpr float step = 8;
+        for (float distance = from; distance < to - step / 2; distance += step) {
+            const TrackSample sample = track.At(distance + step / 2);
+            if (std::fabs(sample.curvature) * track.kerbRadius < 1.5f) continue;
+            const bool outsideIsLeft = sample.curvature > 0;
+            Band(
+                mesh, track, distance, std::min(distance + step, to),
+                [&](float d) { return outsideIsLeft ? leftRail(d) + 0.7f : rightRail(d) - 0.7f; }, 1.1f, 2,
+                !outsideIsLeft);
+        }
+        mesh.Save(folder, looks);
+    }
+    MeshBuilder pitWall("PITWALL");
+    pitWall.SetMaterial("WALLPIT");
+    const float from = -track.pitEntry + track.pitRamp, to = track.pitExit - track.pitRamp * 0.8f;
+    constexpr float middle = 10, half = 0.2f, height = 1.0f;
+    Band(
+        pitWall, track, from, to, [](float) { return middle - half; }, height, 4, true);
+    Band(
+        pitWall, track, from, to, [](float) { return middle + half; }, height, 4, false);
+    const float step = 8;
+    for (float distance = from; distance < to - 0.1f; distance += step) {
+        const auto top = [&](float d, float offset, float u, float v) {
+            return Corner{track.Beside(track.At(d), offset) + Vec3{0, height - 0.12f, 0}, {u, v}, {}};
+        };
+        const float end = std::min(distance + step, to);
+        pitWall.Quad(top(end, middle - half, 1, 0.02f), top(distance, middle - half, 0, 0.02f),
+                     top(distance, middle + half, 0, 0.05f), top(end, middle + half, 1, 0.05f));
+    }
+    pitWall.Save(folder, looks);
+}
+
+constexpr int boardCount = 8;
+
+void Board(MeshBuilder& mesh, int text, const Vec3& left, const Vec3& right, float height) {
+    const float top = float(text % boardCount) / boardCount, bottom = top + 1.0f / boardCount;
+    const Vec3 up{0, height, 0};
+    mesh.Quad({left + up, {0, top}, {}}, {left, {0, bottom}, {}}, {right, {1, bottom}, {}},
+              {right + up, {1, top}, {}});
+}
+
+void BuildBoards(const std::string& folder, const TrackLine& track, const Land& land) {
+    MeshBuilder mesh("BOARDS");
+    mesh.SetMaterial("BOARDS");
+    int text = 0;
+    constexpr float width = 8, height = 1.1f, behind = 0.6f;
+    for (float distance = 20; distance < track.length - 20; distance += width + 0.4f) {
+        // In groups, where cars are looked at for longer.
+        if (Noise(distance / 60, 0.5f, 64, 1, 3) < 0.62f) continue;
+        const auto foot = [&](float d) {
+            return track.Beside(track.At(d), land.LeftEnd() - behind) + Vec3{0, 0.5f, 0};
+        };
+        Board(mesh, text++, foot(distance), foot(distance + width), height);
+    }
+    // How far it is to the bends.
+    mesh.SetMaterial("NUMBERS");
+    const float braking[] = {150, 880, 1990};  // m after the line
+    for (const float bend : braking) {
+        for (int i = 0; i < 3; ++i) {
+            const float distance = bend - 50 * float(3 - i);
+            const TrackSample sample = track.At(distance);
+            const Vec3 foot = track.Beside(sample, land.LeftEnd() + 1.8f) + Vec3{0, 0.6f, 0};
+            const Vec3 half = sample.right * 0.55f, up{0, 1.4f, 0};
+            const float top = float(i) / 4, bottom = float(i + 1) / 4;
+            mesh.Quad({foot - half + up, {0, top}, {}}, {foot - half, {0, bottom}, {}},
+                      {foot + half, {1, bottom}, {}}, {foot + half + up, {1, top}, {}});
+        }
+    }
+    mesh.Save(folder, looks);
+}
+
+// --- buildings
+// -------------------------------------------------------------------------------------------------
+
+Frame StandingAt(const TrackLine& track, float distance, float toTheRight) {
+    const TrackSample sample = track.At(distance);
+    return {track.Beside(sample, toTheRight), sample.right, {0, 1, 0}, sample.forward};
+}
+
+// Garages along the pit lane with a gallery on top, and the tower of race control.
+void BuildPits(const std::string& folder, const TrackLine& track) {
+    MeshBuilder mesh("PITS");
+    const float length = track.firstStall - track.lastStall + 24,
+                front = track.pitMiddle + track.pitWidth / 2 + 8.2f;
+    mesh.frame = StandingAt(track, -(track.firstStall + track.lastStall) / 2, front);
+    const float half = length / 2;
+    const auto face = [&](const char* material, float x, float low, float high, float repeats,
+                          bool facesTrack) {
+        mesh.SetMaterial(material);
+        const float a = facesTrack ? half : -half;
+        mesh.Quad({{x, high, a}, {0, 0}, {}}, {{x, low, a}, {0, 1}, {}}, {{x, low, -a}, {repeats, 1}, {}},
+                  {{x, high, -a}, {repeats, 0}, {}});
+    };
+    const float bays = std::round(length / 8);
+    face("WALLGARAGE", 0, -0.2f, 3.8f, bays, true);
+    face("WALLCONCRETE", 11, -0.5f, 7.2f, bays, false);
+    mesh.SetMaterial("WALLCONCRETE");
+    mesh.Box({-0.9f, 3.8f, -half - 0.6f}, {11, 4.15f, half + 0.6f}, 4);  // the gallery's floor
+    mesh.Box({0, -0.5f, -half - 0.3f}, {11, 4, -half}, 4);
+    mesh.Box({0, -0.5f, half}, {11, 4, half + 0.3f}, 4);
+    face("WALLGLASS", 2.6f, 4.15f, 6.9f, bays, true);
+    mesh.SetMaterial("WALLMETAL");
+    mesh.Box({-1.4f, 6.9f, -half - 1}, {11.8f, 7.15f, half + 1}, 6);
+    for (float z = -half; z <= half; z += length / bays)
+        mesh.Box({-0.8f, 4.15f, z - 0.05f}, {-0.7f, 6.9f, z + 0.05f});
+    mesh.Box({-0.85f, 5.1f, -half}, {-0.75f, 5.18f, half});
+    mesh.Box({-0.85f, 4.6f, -half}, {-0.75f, 4.66f, half});
+
+    mesh.frame = StandingAt(track, -track.lastStall + 24, front + 1);
+    mesh.SetMaterial("WALLCONCRETE");
+    mesh.Box({0, -0.5f, -4}, {8, 8, 4}, 4);
+    mesh.SetMaterial("WALLGLASS");
+    mesh.Box({-0.8f, 8, -4.8f}, {8.8f, 10.8f, 4.8f}, 4);
+    mesh.SetMaterial("WALLMETAL");
+    mesh.Box({-1.4f, 10.8f, -5.4f}, {9.4f, 11.1f, 5.4f}, 6);
+    mesh.Save(folder, looks);
+}
+
+void BuildStand(const std::string& folder, const TrackLine& track, const Land& land) {
+    MeshBuilder mesh("STAND");
+    constexpr float half = 55, rise = 0.55f, depth = 0.95f;
+    constexpr int rows = 12;
+    mesh.frame = StandingAt(track, -25, land.LeftEnd() - 4);
+    for (int row = 0; row < rows; ++row) {
+        const float x = -depth * float(row), y = 1.2f + rise * float(row);
+        mesh.SetMaterial("CROWD");
+        const float u = 0.137f * float(row), top = 0.25f * float(row % 4), v = top + 0.25f;
+        // The people of a row stand before the step behind them.
+        mesh.Quad({{x, y + 1.05f, -half}, {u, top}, {}}, {{x, y, -half}, {u, v}, {}},
+                  {{x, y, half}, {u + 9, v}, {}}, {{x, y + 1.05f, half}, {u + 9, top}, {}});
+        mesh.SetMaterial("WALLCONCRETE");
+        mesh.Box({x - depth, y - rise, -half}, {x, y, half}, 5);
+    }
+    const float back = -depth * rows, height = 1.2f + rise * rows;
+    mesh.Box({0, -1.5f, -half}, {0.2f, 1.2f, half}, 4);
+    mesh.SetMaterial("WALLMETAL");
+    mesh.Box({back - 0.3f, -1.5f, -half}, {back, height + 4.6f, half}, 6);
+    for (const float end : {-half, half}) mesh.Box({back, -1.5f, end - 0.1f}, {0, 1.2f, end + 0.1f}, 6);
+    for (float z = -half; z <= half + 0.1f; z += half / 5)
+        mesh.Box({-1.2f, 0, z - 0.08f}, {-1.0f, height + 4, z + 0.08f});
+    const Vec3 a{back - 0.5f, height + 4.6f, -half - 1}, b{2.5f, height + 3.9f, -half - 1},
+        along{0, 0, 2 * half + 2};
+    mesh.Quad({a + along, {0, 0}, {}}, {a, {0, 20}, {}}, {b, {3, 20}, {}}, {b + along, {3, 0}, {}});
+    mesh.Save(folder, looks);
+}
+
+// Beams over the road: the finish line's, and a bridge for the people in the Orchard.
+void BuildBridges(const std::string& folder, const TrackLine& track, const Land& land) {
+    MeshBuilder mesh("BRIDGES");
+    const auto build = [&](float distance, float left, float right, float height, float thick, int text) {
+        mesh.frame = StandingAt(track, distance, 0);
+        mesh.SetMaterial("WALLMETAL");
+        for (const float x : {left, right})
+            mesh.Box({x - 0.25f, -1.5f, -0.25f}, {x + 0.25f, height, 0.25f}, 3);
+        mesh.Box({left - 0.25f, height, -thick / 2}, {right + 0.25f, height + 1.7f, thick / 2}, 3);
+        mesh.SetMaterial("BOARDS");
+        const float z = -thick / 2 - 0.03f;
+        Board(mesh, text, {left, height + 0.1f, z}, {right, height + 0.1f, z}, 1.5f);
+        Board(mesh, text, {right, height + 0.1f, -z}, {left, height + 0.1f, -z}, 1.5f);
+    };
+    build(0, -8.2f, 9, 5.6f, 0.8f, 0);
+    build(1440, land.LeftEnd() - 1.5f, land.RightEnd(1440) + 1.5f, 5.8f, 3, 1);
+    mesh.Save(folder, looks);
+}
+
+// --- trees and sky
+// ---------------------------------------------------------------------------------------------
+
+constexpr int treeKinds = 4;
+
+void BuildTrees(const std::string& folder, const TrackLine& track, const Land& land) {
+    constexpr int tiles = 4, count = 2600;
+    constexpr float left = -330, bottom = -640, width = 1050, depth = 1200;
+    std::vector<MeshBuilder> meshes;
+    for (int i = 0; i < tiles; ++i) {
+        meshes.emplace_back("TREES" + std::to_string(i));
+        meshes.back().SetMaterial("TREES");
+    }
+    std::minstd_rand random(7);
+    const auto unit = [&] { return float(random()) / float(std::minstd_rand::max()); };
+    const auto isBuilt = [&](float x, float z) {  // pits and stand
+        const float start = track.samples.front().position.z;
+        return x > -40 && x < 62 && z > start - 230 && z < start + 70;
+    };
+    for (int planted = 0; planted < count;) {
+        const float x = left + width * unit(), z = bottom + depth * unit(),
+                    wood = Noise(x / 95 + 9, z / 95 + 9, 64, 2, 5);
+        const float outside = land.Find(x, z).outside;
+        if (outside < 9 || isBuilt(x, z) || unit() > Smooth(0.42f, 0.62f, wood) + 0.06f) continue;
+        ++planted;
+        const float height = 6 + 9 * unit(), half = height * 0.42f, turn = 3.14159f * unit();
+        const int kind = int(unit() * treeKinds) % treeKinds;
+        const uint32_t tint = Gray(0.7f + 0.3f * unit());
+        const float u = float(kind) / treeKinds, v = u + 1.0f / treeKinds;
+        const Vec3 foot{x, land.Height(x, z) - 0.3f, z}, up{0, height, 0},
+            lit = Vec3{0.25f, 1, -0.2f}.Normalized();
+        MeshBuilder& mesh = meshes[size_t((z > bottom + depth / 2 ? 2 : 0) + (x > left + width / 2 ? 1 : 0))];
+        for (const float angle : {turn, turn + 1.5708f}) {
+            const Vec3 side{half * std::cos(angle), 0, half * std::sin(angle)};
+            mesh.Quad({foot - side + up, {u, 0}, lit, tint}, {foot - side, {u, 1}, lit, tint},
+                      {foot + side, {v, 1}, lit, tint}, {foot + side + up, {v, 0}, lit, tint});
+        }
+    }
+    for (const MeshBuilder& mesh : meshes) mesh.Save(folder, looks);
+}
+
+// Woods on the hills, and the sky behind them.
+void BuildHorizon(const std::string& folder, const Land& land) {
+    MeshBuilder woods("WOODS");
+    woods.SetMaterial("FOREST");
+    constexpr float turn = 6.2831853f;
+    for (int ring = 0; ring < 3; ++ring) {
+        const float radius = 560 + 70 * float(ring), height = 22 + 5 * float(ring);
+        constexpr int parts = 72;
+        const auto corner = [&](int i, bool top) {
+            const float angle = turn * float(i) / parts + float(ring);
+            const float x = 200 + radius * std::cos(angle), z = -60 + radius * std::sin(angle);
+            const Vec3 inward = Vec3{-std::cos(angle), 1.5f, -std::sin(angle)}.Normalized();
+            return Corner{{x, land.Height(x, z) - 2 + (top ? height : 0), z},
+                          {float(i) * 0.5f, top ? 0.0f : 1.0f},
+                          inward,
+                          Gray(0.85f - 0.08f * float(ring))};
+        };
+        for (int i = 0; i < parts; ++i)
+            woods.Quad(corner(i, true), corner(i, false), corner(i + 1, false), corner(i + 1, true));
+    }
+    woods.Save(folder, looks);
+
+    MeshBuilder sky("SKYBOXI");
+    sky.SetMaterial("SKY");
+    constexpr int around = 32, up = 12;
+    constexpr float radius = 1500, lowest = -0.12f;
+    const auto corner = [&](int i, int j) {
+        const float angle = turn * float(i) / around, t = float(j) / up;
+        const float rise = lowest + (1.5707963f - lowest) * t * t;
+        return Corner{{radius * std::cos(rise) * std::cos(angle), radius * std::sin(rise),
+                       radius * std::cos(rise) * std::sin(angle)},
+                      {float(i) / around, 1 - t},
+                      {0, -1, 0}};
+    };
+    for (int i = 0; i < around; ++i)
+        for (int j = 0; j < up; ++j)
+            sky.Quad(corner(i, j + 1), corner(i, j), corner(i + 1, j), corner(i + 1, j + 1));
+    sky.Save(folder, looks);
+}
+
+// --- hidden lines
+// ----------------------------------------------------------------------------------------------
+
+// An upright face across the track that looks at the oncoming cars.
+void BuildLine(const std::string& folder, const TrackLine& track, const std::string& name, float distance,
+               float left, float right) {
+    MeshBuilder mesh(name);
+    mesh.frame = StandingAt(track, distance, 0);
+    mesh.SetMaterial("LINE");
+    constexpr float low = -1, high = 4;
+    mesh.Quad({{left, high, 0}, {}, {}}, {{left, low, 0}, {}, {}}, {{right, low, 0}, {}, {}},
+              {{right, high, 0}, {}, {}});
+    mesh.Save(folder, looks);
+}
+
+void BuildLines(const std::string& folder, const TrackLine& track, const Land& land) {
+    const float left = land.LeftEnd(), lane = track.pitMiddle, half = track.pitWidth / 2 + 1;
+    BuildLine(folder, track, "XFINISH", 0, left, lane + half + 8);
+    BuildLine(folder, track, "XSECTOR1", track.length / 3, left, -left);
+    BuildLine(folder, track, "XSECTOR2", track.length * 2 / 3, left, -left);
+    BuildLine(folder, track, "XPITIN", -track.firstStall - 20, lane - half, lane + half);
+    BuildLine(folder, track, "XPITOUT", -track.lastStall + 20, lane - half, lane + half);
+}
+
+}  // namespace
+
+int main(int argumentCount, char** arguments) {
+    if (argumentCount != 2) {
+        std::puts(
+            "make_track FOLDER: writes the meshes and pictures of the track Larkfield below the folder");
+        return 2;
+    }
+    try {
+        const std::string folder = std::string(arguments[1]) + "\\Forgeyard\\Locations\\Larkfield";
+        MakeDirectoryTree(folder);
+        const TrackLine track("larkfield.trk");
+        const Land land(track);
+        const Ground ground(track, land);
+        constexpr int pieces = 6;
+        for (int piece = 0; piece < pieces; ++piece) {
+            MeshBuilder mesh("GROUND" + std::to_string(piece));
+            ground.Build(mesh, track.length * float(piece) / pieces,
+                         track.length * float(piece + 1) / pieces);
+            mesh.Save(folder, looks);
+        }
+        BuildLand(folder, land);
+        BuildWalls(folder, track, land);
+        BuildBoards(folder, track, land);
+        BuildPits(folder, track);
+        BuildStand(folder, track, land);
+        BuildBridges(folder, track, land);
+        BuildTrees(folder, track, land);
+        BuildHorizon(folder, land);
+        BuildLines(folder, track, land);
+        PaintTrackPictures(folder);
+        std::printf("Larkfield: a lap of %.0f m\n", track.length);
+    } catch (const std::exception& error) {
+        std::fprintf(stderr, "make_track: %s\n", error.what());
+        return 1;
+    }
+    return 0;
+}

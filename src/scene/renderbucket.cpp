@@ -1,0 +1,88 @@
+#include "scene/renderbucket.h"
+
+#include <bit>
+
+#include "render/shader.h"
+#include "scene/mesh.h"
+
+void InitBucket(RenderBucket& bucket, int n) {
+    using enum RenderBucket::Order;
+    struct Use {
+        int number;
+        RenderBucket::Order order;
+        bool feedsPrePass;
+    };
+    static constexpr Use uses[] = {
+        {0, nearestFirst, false},   {1, farthestFirst, false},  {10, nearestFirst, true},
+        {11, farthestFirst, true},  {12, nearestFirst, true},   {13, farthestFirst, false},
+        {14, farthestFirst, true},  {15, farthestFirst, false}, {16, nearestFirst, false},
+        {17, farthestFirst, false}, {31, nearestFirst, false},
+    };
+    bucket.number = n;
+    for (const Use& use : uses)
+        if (use.number == n) bucket.order = use.order, bucket.feedsPrePass = use.feedsPrePass;
+}
+
+void RenderBucket::Add(Mesh& mesh, const Vec3* eye) {
+    if (eye) mesh.eyeDistance = DistanceSquared(mesh.worldCentre, *eye);
+    meshes.push_back({mesh.eyeDistance, &mesh});
+}
+
+// Two meshes keep the order in which they came.
+void RenderBucket::Sort() {
+    if (meshes.size() < 3 || order == Order::none) return;
+    // Distances are not negative, and the bits of such floats order as they do. Radix sort, 11 bits a round.
+    constexpr int rounds = 3, bits = 11, slots = 1 << bits;
+    const uint32_t flip = order == Order::nearestFirst ? 0 : 0xFFFFFFFF;
+    const auto key = [&](const Item& item) { return std::bit_cast<uint32_t>(item.distance) ^ flip; };
+    if (meshes.size() < 64) {
+        std::stable_sort(meshes.begin(), meshes.end(),
+                         [&](const Item& a, const Item& b) { return key(a) < key(b); });
+        return;
+    }
+    uint32_t starts[rounds][slots] = {};
+    for (const Item& item : meshes)
+        for (int round = 0; round < rounds; ++round) ++starts[round][key(item) >> round * bits & (slots - 1)];
+    scratch.resize(meshes.size());
+    for (int round = 0; round < rounds; ++round) {
+        uint32_t sum = 0;
+        for (uint32_t& start : starts[round]) sum += std::exchange(start, sum);
+        for (const Item& item : meshes)
+            scratch[starts[round][key(item) >> round * bits & (slots - 1)]++] = item;
+        meshes.swap(scratch);
+    }
+}
+
+void RenderBucket::Remove(const Mesh* mesh) {
+    std::erase_if(meshes, [&](const Item& item) { return item.mesh == mesh; });
+}
+
+void PassList::Add(MeshPart& part, float distance) {
+    const size_t n = size_t(number);
+    if (!part.shader->listed[n]) {
+        part.shader->listed[n] = true;
+        shaders.push_back(part.shader);
+    }
+    Material::Pass& pass = part.material->passes[n];
+    if (!pass.listed) {
+        pass.listed = true;
+        part.shader->passMaterials[n].push_back(part.material);
+    }
+    pass.nearest = std::min(pass.nearest, distance);
+    pass.parts.push_back(&part);
+}
+
+void PassList::Clear() {
+    const size_t n = size_t(number);
+    for (Shader* shader : shaders) {
+        for (Material* material : shader->passMaterials[n]) {
+            Material::Pass& pass = material->passes[n];
+            pass.parts.clear();
+            pass.listed = false;
+            pass.nearest = 1e12f;
+        }
+        shader->passMaterials[n].clear();
+        shader->listed[n] = false;
+    }
+    shaders.clear();
+}

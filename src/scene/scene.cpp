@@ -1,0 +1,422 @@
+#include "scene/scene.h"
+
+#include "foundation/masmanager.h"
+#include "foundation/text.h"
+#include "foundation/timer.h"
+#include "render/renderdevice.h"
+
+namespace {
+
+constexpr float byteScale = 0.003921569f;  // 1 / 255
+
+std::vector<std::unique_ptr<Scene>> sceneList;
+Scene* currentScene = nullptr;
+
+template <class T>
+std::unique_ptr<T> Take(std::vector<std::unique_ptr<T>>& list, const T* item) {
+    const auto found =
+        std::find_if(list.begin(), list.end(), [&](const auto& entry) { return entry.get() == item; });
+    if (found == list.end()) return nullptr;
+    std::unique_ptr<T> taken = std::move(*found);
+    list.erase(found);
+    return taken;
+}
+
+}  // namespace
+
+// --- the engine's scenes -----------------------------------------------------------------------------------
+
+const std::vector<std::unique_ptr<Scene>>& GetSceneList() { return sceneList; }
+Scene* GetCurrentScene() { return currentScene; }
+
+Scene* CreateScene(std::string_view fileName, uint32_t options) {
+    auto scene = std::make_unique<Scene>();
+    scene->flags |= options;
+    if (scene->InitFromFile(fileName, options) != 0) {
+        const std::string reason = GetEngineError().text;
+        scene.reset();  // gives back what the file had loaded
+        SetEngineError(-1, "%s", reason.c_str());
+        return nullptr;
+    }
+    return sceneList.emplace_back(std::move(scene)).get();
+}
+
+Scene* CreateEmptyScene() { return sceneList.emplace_back(std::make_unique<Scene>()).get(); }
+
+int DestroyScene(Scene* scene) {
+    const auto listed = [&](const auto& entry) { return entry.get() == scene; };
+    if (std::none_of(sceneList.begin(), sceneList.end(), listed) || scene->Unload() != 0) return -1;
+    Take(sceneList, scene).reset();
+    return 0;
+}
+
+void RenderAllScenes(bool presentFirst) {
+    for (const auto& scene : sceneList) scene->Render(presentFirst);
+}
+
+// --- life --------------------------------------------------------------------------------------------------
+
+Scene::Scene() {
+    for (int n = 0; n < int(buckets.size()); ++n) InitBucket(buckets[size_t(n)], n);
+    for (int n = 0; n < passCount; ++n) passLists[size_t(n)].number = n;
+    auto light = std::make_unique<Light>(this, "DefaultDirLight", Light::directional);
+    light->flags |= Light::active;
+    light->SetDirection({0.2f, 0, -0.13f});
+    dirLights.push_back(std::move(light));
+    dirLightCount = 1;
+}
+
+Scene::~Scene() { Unload(); }
+
+int Scene::InitFromFile(std::string_view fileName, uint32_t options) {
+    const std::string name(fileName);
+    if (name.empty()) {
+        SetEngineError(-1, "Invalid scene file name %s", "");
+        return -1;
+    }
+    // How many lights the shaders of the device take.
+    switch (renderDevice->GetShaderCaps().profile) {
+        case 257:
+        case 514:
+            omniLimit = 8, spotLimit = 0;
+            break;
+        case 1028:
+        case 1032:
+        case 2064:
+            omniLimit = 20, spotLimit = 8;
+            break;
+        default:
+            omniLimit = 6, spotLimit = 0;
+    }
+    if (options & shadowOptions) {
+        const ShadowMapOptions& maps = GetShadowMapOptions();
+        const uint32_t layout = (maps.reducedSides ? CascadedShadowMap::reducedSides : 0u) |
+                                (options & shadowAtlas ? CascadedShadowMap::atlas : 0u);
+        if (CreateCascadedShadowMap(maps.side, maps.cascades, CascadedShadowMap::hasAmbient | layout) != 0)
+            NotifyEngineError();  // the scene goes on without shadows
+    }
+    currentScene = this;
+    if (LoadSceneFile(name, options) != 0) {
+        const std::string reason = GetEngineError().text;
+        shadowMaps.reset();
+        SetEngineError(-1, "%s%sError initializing scene file %s", reason.c_str(), reason.empty() ? "" : "\n",
+                       name.c_str());
+        return -1;
+    }
+    if (!groups.empty()) {
+        for (const auto& group : groups) {
+            group->ResolveInstances(), group->ResolveLights();
+            group->ResolveLinks(), group->ResolveAdjacents();
+            group->ComputeBounds();
+        }
+    } else if (flags & useVisTree) {
+        BuildVisibilityTree();
+    }
+    if (shadowMaps) {
+        shadowMaps->light = GetSun();
+        for (const auto& view : views) view->SetShadowMapsEnabled(true);
+    }
+    return 0;
+}
+
+int Scene::Unload() {
+    for (RenderBucket& bucket : buckets) bucket.Clear();
+    for (PassList& list : passLists) list.Clear();
+    views.clear();
+    visTree.reset();
+    moveables.clear(), statics.clear();
+    groups.clear();
+    omniLights.clear(), spotLights.clear(), volumeLights.clear(), dirLights.clear();
+    dirLightCount = omniLightCount = spotLightCount = volumeLightCount = 0;
+    shadowMaps.reset();
+    particles.clear(), particles2.clear();
+    projectors.clear(), projectors2.clear();
+    reflectionMappers.clear();
+    auxViews.clear();
+    animationFiles.clear();
+    actorResponses.clear();
+    litStatics.clear(), litMoveables.clear(), animatedMeshes.clear(), animatedTextureMeshes.clear();
+    // What the last scene leaves belongs to nobody.
+    const bool isLast = std::all_of(sceneList.begin(), sceneList.end(),
+                                    [&](const auto& scene) { return scene.get() == this; });
+    if (isLast) GetMaterialLibrary().Clear();
+    if (flags & fromFile) RemoveAllActors();
+    ReleaseArchives();
+    for (const std::string& path : searchPaths) MasRemoveSearchPath(path, true);
+    searchPaths.clear();
+    if (renderDevice) renderDevice->SetTextureDetailShift(0);
+    if (currentScene == this) currentScene = nullptr;
+    return 0;
+}
+
+void Scene::ReleaseArchives() {
+    for (MasArchive* archive : archives) MasReleaseArchive(archive, true);
+    archives.clear();
+}
+
+bool Scene::PrepareResources(bool prepareInstances, bool loadTextures) {
+    if (loadTextures) {
+        // The largest first, while there is most room.
+        constexpr uint32_t wanted = Texture::systemTexture | Texture::libraryStage;
+        std::vector<Texture*> textures;
+        for (const auto& frames : GetTextures())
+            if ((frames[0].flags & wanted) == wanted)
+                for (int i = 0; i < frames[0].frameCount; ++i) textures.push_back(&frames[size_t(i)]);
+        std::stable_sort(textures.begin(), textures.end(), [](const Texture* a, const Texture* b) {
+            return a->width * a->height > b->width * b->height;
+        });
+        for (Texture* texture : textures) renderDevice->LoadTextureToVideo(texture);
+    }
+    if (prepareInstances) {
+        for (const auto& instance : statics) PrepareInstance(*instance, false);
+        for (const auto& instance : moveables) PrepareInstance(*instance, false);
+    }
+    return true;
+}
+
+bool Scene::PrepareInstance(Instance& instance, bool loadTextures) {
+    for (const auto& child : instance.children) PrepareInstance(*child, loadTextures);
+    for (const auto& mesh : instance.meshes) {
+        if (loadTextures) {
+            for (MeshPart& part : mesh->parts)
+                for (int n = 0; part.material && n < part.material->GetStageCount(); ++n)
+                    part.material->LoadStageToVideo(n);
+        }
+        if (!renderDevice->CreateMeshBuffers(*mesh)) return false;
+    }
+    return true;
+}
+
+// --- ambient, fog, mirror plane ----------------------------------------------------------------------------
+
+void Scene::SetAmbientColor(int r, int g, int b) { ambient = Vec3{float(r), float(g), float(b)} * byteScale; }
+void Scene::SetFogColor(int r, int g, int b) { SetFogColorF(Vec3{float(r), float(g), float(b)} * byteScale); }
+
+void Scene::SetFogColorF(const Vec3& color) {
+    fogColor = color;
+    flags |= fogChanged;
+}
+
+uint32_t Scene::GetFogColorRGB() const {
+    const auto byte = [](float part) { return uint32_t(std::clamp(part, 0.0f, 1.0f) * 255); };
+    return byte(fogColor.x) << 16 | byte(fogColor.y) << 8 | byte(fogColor.z);
+}
+
+void Scene::SetFogIn(float distance) {
+    if (distance >= 0) fogIn = distance;
+    flags |= fogChanged;
+}
+
+void Scene::SetFogOut(float distance) {
+    fogOut = std::max(distance, fogIn);
+    flags |= fogChanged;
+}
+
+void Scene::SetFogDensity(float density) {
+    if (!(density >= 0 && density <= 1)) return;
+    fogDensity = density;
+    flags |= fogChanged;
+}
+
+void Scene::SetFogMode(int32_t mode) {
+    fogMode = mode;
+    flags |= fogChanged;
+}
+
+void Scene::SetReflectPlane(float a, float b, float c, float d) {
+    const bool isSet = a != 0 || b != 0 || c != 0 || d != 0;
+    flags = isSet ? flags | mirrorPlane : flags & ~mirrorPlane;
+    reflectPlane = {Vec3{a, b, c}.Normalized(), d};
+    const Vec3& normal = reflectPlane.normal;
+    reflectMatrix = ReflectMatrix(nullptr, normal.x, normal.y, normal.z, d);
+}
+
+void Scene::SetMeshHighlight(uint32_t bits, bool on, int value) {
+    constexpr uint32_t particlesToo = 4;
+    for (const auto* list : {&moveables, &statics})
+        for (const auto& instance : *list) instance->SetMeshHighlight(bits, on, value);
+    if (!(bits & particlesToo)) return;
+    constexpr uint32_t highlighted = ParticleSystem::highlighted;
+    for (const auto* list : {&particles, &particles2})
+        for (const auto& system : *list)
+            system->flags = on ? system->flags | highlighted : system->flags & ~highlighted;
+}
+
+// --- views -------------------------------------------------------------------------------------------------
+
+View* Scene::CreateView(std::string_view name, uint32_t options) {
+    auto view = std::make_unique<View>(name, this);
+    view->flags |= options & View::secondList;
+    auto& list = options & View::secondList ? auxViews : views;
+    return list.insert(options & View::frontOfList ? list.begin() : list.end(), std::move(view))->get();
+}
+
+namespace {
+
+View* FindViewIn(const std::vector<std::unique_ptr<View>>& list, std::string_view name) {
+    for (const auto& view : list) {
+        if (View* const child = FindViewIn(view->children, name)) return child;
+        if (TextEqualNoCase(view->name, name)) return view.get();
+    }
+    return nullptr;
+}
+
+}  // namespace
+
+View* Scene::FindView(std::string_view name, const View* parent) const {
+    if (parent) return FindViewIn(parent->children, name);
+    View* const view = FindViewIn(views, name);
+    return view ? view : FindViewIn(auxViews, name);
+}
+
+std::unique_ptr<View> Scene::TakeView(View* view) {
+    if (view && view->parent) return Take(view->parent->children, view);
+    std::unique_ptr<View> taken = Take(views, view);
+    return taken ? std::move(taken) : Take(auxViews, view);
+}
+
+void Scene::DestroyView(View* view) { TakeView(view).reset(); }
+
+// --- instances ---------------------------------------------------------------------------------------------
+
+Instance* Scene::CreateInstance(std::string_view name, std::string_view gmtPath, uint32_t options) {
+    auto instance = std::make_unique<Instance>(this);
+    if (instance->Load(name, gmtPath, options) != 0) return nullptr;
+    return AddInstance(std::move(instance));
+}
+
+Instance* Scene::CreateEmptyInstance(std::string_view name, uint32_t options) {
+    auto instance = std::make_unique<Instance>(this);
+    instance->Init(name, options);
+    instance->flags &= ~Instance::beingCreated;
+    return AddInstance(std::move(instance));
+}
+
+Instance* Scene::AddInstance(std::unique_ptr<Instance> instance) {
+    const bool moves = instance->IsMoveable();
+    instance->flags &= ~(Instance::inMoveableList | Instance::inStaticList);
+    instance->flags |= moves ? Instance::inMoveableList : Instance::inStaticList;
+    return (moves ? moveables : statics).emplace_back(std::move(instance)).get();
+}
+
+std::unique_ptr<Instance> Scene::TakeInstance(Instance* instance) {
+    if (!instance) return nullptr;
+    instance->flags &= ~(Instance::inMoveableList | Instance::inStaticList);
+    if (instance->parent) return Take(instance->parent->children, instance);
+    std::unique_ptr<Instance> taken = Take(instance->IsMoveable() ? moveables : statics, instance);
+    if (!taken) taken = Take(instance->IsMoveable() ? statics : moveables, instance);  // its kind was changed
+    for (const auto& group : groups)
+        if (!taken) taken = Take(group->instances, instance);
+    if (taken && visTree) visTree->RemoveInstance(instance);
+    return taken;
+}
+
+void Scene::ForgetInstance(Instance& instance) {
+    for (auto* lights : {&omniLights, &spotLights}) {
+        for (const auto& light : *lights) {
+            if (light->parent != &instance) continue;
+            light->SetActive(false);
+            light->flags |= Light::removed;
+        }
+    }
+    for (auto* lights : {&omniLights, &spotLights, &volumeLights, &dirLights})
+        for (const auto& light : *lights)
+            if (light->parent == &instance) light->parent = nullptr;
+    for (auto* list : {&projectors, &projectors2}) {
+        for (const auto& projector : *list)
+            if (projector->parent == &instance) projector->Deactivate();
+        std::erase_if(*list, [&](const auto& projector) { return projector->parent == &instance; });
+    }
+    for (const auto& mapper : reflectionMappers) mapper->ForgetInstance(&instance);
+    if (instance.flags & Instance::inLitStaticList) std::erase(litStatics, &instance);
+    if (instance.flags & Instance::inLitMoveableList) std::erase(litMoveables, &instance);
+    if (visTree) visTree->RemoveInstance(&instance);
+    if (focusInstance == &instance) focusInstance = nullptr;
+}
+
+namespace {
+
+Instance* FindInstanceIn(const std::vector<std::unique_ptr<Instance>>& list, std::string_view name) {
+    for (const auto& instance : list) {
+        if (Instance* const child = FindInstanceIn(instance->children, name)) return child;
+        if (TextEqualNoCase(instance->name, name)) return instance.get();
+    }
+    return nullptr;
+}
+
+}  // namespace
+
+Instance* Scene::FindInstance(std::string_view name, const Instance* parent) const {
+    if (parent) return FindInstanceIn(parent->children, name);
+    Instance* found = FindInstanceIn(moveables, name);
+    if (!found) found = FindInstanceIn(statics, name);
+    for (const auto& group : groups)
+        if (!found) found = FindInstanceIn(group->instances, name);
+    return found;
+}
+
+Instance* Scene::GetInstance(int n) const {
+    if (n < 0 || n >= GetInstanceCount()) return nullptr;
+    const int moving = int(moveables.size());
+    return (n < moving ? moveables[size_t(n)] : statics[size_t(n - moving)]).get();
+}
+
+// --- animation files ---------------------------------------------------------------------------------------
+
+AnimationFile* Scene::LoadAnimation(std::string_view fileName) {
+    auto file = std::make_unique<AnimationFile>();
+    if (file->Load(fileName) != 0) return nullptr;
+    for (const auto& loaded : animationFiles)
+        if (loaded->name == file->name) return loaded.get();
+    return animationFiles.emplace_back(std::move(file)).get();
+}
+
+// --- groups ------------------------------------------------------------------------------------------------
+
+Group* Scene::AddGroup(std::unique_ptr<Group> group) { return groups.emplace_back(std::move(group)).get(); }
+
+Group* Scene::FindGroup(std::string_view name) const {
+    for (const auto& group : groups)
+        if (group->name == name) return group.get();
+    return nullptr;
+}
+
+void Scene::SetGroupMethod(uint32_t method) {
+    if (method != groupLinkSingle && method != groupDynamic) return;
+    flags = (flags & ~(groupLinkSingle | groupDynamic)) | method;
+}
+
+// --- progress of loading -----------------------------------------------------------------------------------
+
+namespace {
+
+struct LoadingProgress {
+    SceneLoadCallback callback = nullptr;
+    float callsPerSecond = 10;
+    int expected = 0, done = 0;
+    float scale = 1;
+    Stopwatch pace;
+} loading;
+
+}  // namespace
+
+void SetSceneLoadCallback(SceneLoadCallback callback, float callsPerSecond) {
+    loading.callback = callback;
+    loading.callsPerSecond = callsPerSecond;
+}
+
+void SetLoadingTotals(int expectedSteps, float scale) {
+    loading.expected = expectedSteps, loading.done = 0;
+    loading.scale = scale;
+}
+
+void SceneLoadProgressStep(bool forced) {
+    if (!loading.callback) return;
+    if (forced) loading.pace.Start();
+    if (++loading.done > loading.expected) SetEngineError(-2, "Total scene callback ins count is incorrect");
+    const bool isDue = loading.callsPerSecond > 0 && loading.pace.GetElapsed() > 1 / loading.callsPerSecond;
+    if (!forced && !isDue) return;
+    loading.pace.Start();
+    const float part = loading.expected > 0 ? float(loading.done) / float(loading.expected) : 1;
+    loading.callback(std::min(part, 1.0f) * loading.scale, forced);
+}
