@@ -31,3 +31,7 @@ void BuildSinglePlayerField(std::string_view) {}
 void SetUpSafetyCar() {}
 int FindVehicleIndex(std::string_view) { return -1; }
 std::optional<std::string> GetTrackProperty(std::string_view, std::string_view) { return {}; }
+std::string GetVehicleClasses(const VehicleEntry& entry, const UpgradeList*, bool) { return entry.classes; }
+const TrackEntry* GetCurrentTrackEntry() { return nullptr; }
+const TrackEntry* GetTrackEntry(int) { return nullptr; }
+const KeyValueNode* GetSeasonRacesNode(std::string_view) { return nullptr; }

@@ -5,6 +5,15 @@
 #include <string>
 #include <string_view>
 
+class KeyValueNode;
+
+struct TrackEntry {
+    std::string path;  // of the scene file, without its extension
+    std::string name;
+};
+const TrackEntry* GetCurrentTrackEntry();  // none without tracks
+const TrackEntry* GetTrackEntry(int i);    // none outside the catalogue
+
 void BuildTrackCatalogue();
 // Makes the first track of that name current; without one the current track stays.
 void SelectTrackByName(std::string_view name);
@@ -12,3 +21,5 @@ void SelectTrackByName(std::string_view name);
 // name the current track's.
 [[nodiscard]] std::optional<std::string> GetTrackProperty(std::string_view key,
                                                           std::string_view trackName = {});
+// What the mod definition holds of a track, or without a name of the current one; none when it has nothing.
+[[nodiscard]] const KeyValueNode* GetSeasonRacesNode(std::string_view trackName = {});

@@ -304,7 +304,8 @@ void DispatchOther(const GameEvent& event) {
             return;
     }
     const bool posted = event.delivery == Delivery::local || event.delivery == Delivery::unrecorded;
-    if (posted && event.type >= firstVote && event.type <= lastVote) netComm->SendControlMessage(event.type);
+    if (posted && event.type >= firstVote && event.type <= lastVote)
+        netComm->SendControlMessage(event.type, 0);
 }
 
 }  // namespace

@@ -10,6 +10,7 @@
 #include "racecontrol/trackorder.h"
 #include "racecontrol/vehiclescoring.h"
 #include "vehicle/vehicle.h"
+#include "vehicledata/setupfolders.h"
 
 DynMan::DynMan() {
     slotMap.reserve(VehicleSlot::fieldCount);
@@ -51,6 +52,7 @@ bool IsPlayerVehicleActive() {
 bool DynMan::Init() {
     if (!keepCurrentField && !IsNetworkGame()) BuildSinglePlayerField(playerFile->GetVehicleFilter());
     SetUpSafetyCar();
+    InitSettingsFolders();
     LoadCollisionObjects();  // with the vehicles' entries in them, so before the vehicles
     for (VehicleSlot& slot : slots)
         if (slot.IsInUse() && !slot.Init()) return false;

@@ -4,7 +4,7 @@
 
 #include "foundation/smartfile.h"
 #include "foundation/text.h"
-#include "platform/system.h"
+#include "game/safefile.h"
 
 namespace {
 
@@ -86,24 +86,14 @@ void SettingsList::Read(SmartFile& file) {
     }
 }
 
-bool SettingsList::Write(SmartFile& file, std::string_view section, bool all) const {
-    const bool done = file.Puts(section);
+void SettingsList::Write(SmartFile& file, std::string_view section, bool all) const {
+    file.Puts(section);
     for (const BasePF* entry : entries)
         if (!entry->key.empty() && (all || !entry->IsUnchanged())) entry->Write(file);
-    return done;
 }
 
 bool SettingsList::Save(std::string_view path, std::string_view section) const {
-    const std::string target(path), temporary = std::string(StripExtension(path)) + ".TMP";
-    SmartFile file;
-    if (!file.OpenWrite(temporary, SmartFile::plain, true)) return false;
-    const bool written = Write(file, section, true);
-    if (file.Close() && written) {
-        platform::MakeWritable(target);
-        if (platform::RenameFile(temporary, target)) return true;
-    }
-    platform::RemoveFile(temporary);
-    return false;
+    return WriteSafely(path, [&](SmartFile& file) { Write(file, section, true); });
 }
 
 void SettingsList::RevertAll() {

@@ -50,7 +50,7 @@ class SettingsList {
     // Takes the values of all entries that the file has from its position on.
     void Read(SmartFile& file);
     // The section text, then all entries with a key, or only those that differ from their saved values.
-    bool Write(SmartFile& file, std::string_view section, bool all) const;
+    void Write(SmartFile& file, std::string_view section, bool all) const;
     // The same into a file that replaces the old one only once it is complete.
     [[nodiscard]] bool Save(std::string_view path, std::string_view section) const;
     void RevertAll();

@@ -2,6 +2,7 @@
 
 #include "ai/aidriver.h"
 #include "content/nationality.h"
+#include "content/trackcatalogue.h"
 #include "content/vehiclecatalogue.h"
 #include "foundation/keyvalue.h"
 #include "foundation/text.h"
@@ -59,6 +60,19 @@ void VehicleSlot::SetVehicle(int catalogueIndex) {
     }
     currentDriver = 0;
     *upgrades = entry->aiUpgrades;
+    InstallTrackUpgrades();
+}
+
+// What the car takes on the current track: the package of a class, or single levels.
+void VehicleSlot::InstallTrackUpgrades() {
+    const VehicleEntry* entry = GetVehicleEntry(vehicleIndex);
+    const TrackEntry* track = GetCurrentTrackEntry();
+    const TrackConfig* config =
+        entry && entry->upgrades && track ? entry->upgrades->FindTrackConfig(track->name) : nullptr;
+    if (!config) return;
+    const UpgradeClass* package = entry->upgrades->FindClass(config->value);
+    for (const UpgradeListEntry& level : package ? package->aiList.entries : config->list.entries)
+        upgrades->InstallLevel(level.name, level.installed);
 }
 
 void VehicleSlot::SetVehicleFile(std::string_view file) {

@@ -121,6 +121,7 @@ class VehicleSlot {
     void ToggleAIControl();
     void SetNumberText(std::string_view text);
 
+    void InstallTrackUpgrades();
     // The installed upgrades in 8 bytes.
     void SetUpgradeCode(const UpgradeCode& code);
     UpgradeCode GetUpgradeCode() const;

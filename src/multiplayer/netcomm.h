@@ -5,6 +5,7 @@
 #include <cstdint>
 #include <optional>
 #include <string_view>
+#include <vector>
 
 #include "foundation/engineerror.h"
 
@@ -34,7 +35,6 @@ class NetComm : public GameComponent {
     void ApplyLapAdjustment(const GameEvent& event);
     void RelaySetup(const GameEvent& event);
     void SetSimulatedInternet(const GameEvent& event);
-    void SendControlMessage(int32_t type);  // to all nodes
     void SendChat(std::string_view text);
     void BuildQualifyingOrder();
     void ApplyServerQualifyingOrder();
@@ -44,8 +44,11 @@ class NetComm : public GameComponent {
     struct ParcFermeSetup {
         double fuel = 0;                   // share of the tank
         std::array<double, 4> tireWear{};  // 1 new
+        std::vector<uint8_t> packedSetup;
     };
     [[nodiscard]] std::optional<ParcFermeSetup> GetReceivedParcFermeSetup() const;
+    // The packed setup that the host wants the player's car to have.
+    [[nodiscard]] std::optional<std::vector<uint8_t>> GetReceivedFixedSetup() const;
 };
 
 inline NetComm* netComm = nullptr;

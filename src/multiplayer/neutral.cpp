@@ -32,5 +32,5 @@ void NetComm::ApplyPenaltyMass(const GameEvent&) {}
 void NetComm::ApplyLapAdjustment(const GameEvent&) {}
 void NetComm::RelaySetup(const GameEvent&) {}
 void NetComm::SetSimulatedInternet(const GameEvent&) {}
-void NetComm::SendControlMessage(int32_t) {}
 void NetComm::SendChat(std::string_view) {}
+std::optional<std::vector<uint8_t>> NetComm::GetReceivedFixedSetup() const { return {}; }

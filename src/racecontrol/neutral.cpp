@@ -62,3 +62,4 @@ bool VehiclePitState::IsApproachingStall() const { return false; }
 bool VehiclePitState::IsServiced() const { return false; }
 void VehiclePitState::RaiseDamageRepair(int) {}
 int VehiclePitState::LegalizeCompound(int, int compound) const { return compound; }
+int GetFreeSettings() { return 11; }

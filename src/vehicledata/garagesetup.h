@@ -3,6 +3,7 @@
 #pragma once
 
 #include <array>
+#include <span>
 #include <string>
 #include <string_view>
 
@@ -11,6 +12,7 @@
 #include "vehicledata/geartable.h"
 
 class VehicleDefinition;
+class VehicleSlot;
 
 class GarageSetup {
   public:
@@ -135,8 +137,28 @@ class GarageSetup {
     void SetBasicSlider(Slider slider, float value);
     void ApplyBasicSettings();  // sets up the whole car from the four sliders
 
-    // --- texts: settingtexts.cpp --------------------------------------------------------------------------
+    // --- texts and estimates ------------------------------------------------------------------------------
     void SetUnitTexts();
+    void FormatGeneralValue(int k);  // the parameter's value text
+    void FormatWheelValue(int wheel, int k);
+    void FormatAllValues();
+    void UpdateEstimates();  // of the garage's car
+    std::string GetTemperatureUnitText() const;
+    std::string FormatTreadTemperatures(int wheel, int part) const;  // part 0 to 2, or 3 for all
+    std::string FormatTyrePressureReadout(int wheel) const;
+
+    // --- keeping and sending ------------------------------------------------------------------------------
+    // A setup file; it names the slot's car, by default the player's. The old file is replaced only once the
+    // new one is complete. Neither changes anything when it fails.
+    [[nodiscard]] bool WriteFile(std::string_view path, const VehicleSlot* slot, bool refreshTexts);
+    [[nodiscard]] bool ReadFile(std::string_view path);
+    // The setup in few bytes for a player with the same car. The bytes used, or -1, with nothing changed when
+    // unpacking. What does not fit the car is moved to its nearest choice.
+    [[nodiscard]] int Pack(std::span<uint8_t> bytes) const;
+    [[nodiscard]] int Unpack(std::span<const uint8_t> bytes);
+    // Chooses the setup that a slot's car is loaded with; the player's is loaded for the garage as well.
+    static void SelectSetupFile(VehicleSlot& slot, bool keepDefinition = false, bool force = false);
+    static std::string GetReceivedSetupsPath();  // where setups from other players go
 
     bool modified = false;  // since it was saved or loaded
     bool imperialUnits = false;
