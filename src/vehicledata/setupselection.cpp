@@ -119,7 +119,9 @@ std::optional<std::string> FindCommandLineSetup() {
     if (FindTextNoCase(*name, setupExtension) == std::string::npos) *name += setupExtension;
     setupBrowser.OpenSettingsRoot();
     const std::string& root = setupBrowser.GetRoot();
-    for (const std::string& path : {*name, root + GetCurrentTrackSetupFolder() + "\\" + *name, root + *name})
+    const std::string track = GetCurrentTrackSetupFolder();
+    const std::string inTrackFolder = track.empty() ? track : root + track + "\\" + *name;
+    for (const std::string& path : {*name, inTrackFolder, root + *name})
         if (CanRead(path)) return path;
     TRACE(1, "The setup \"%s\" of the command line is nowhere", name->c_str());
     return {};
