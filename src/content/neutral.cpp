@@ -35,3 +35,4 @@ std::string GetVehicleClasses(const VehicleEntry& entry, const UpgradeList*, boo
 const TrackEntry* GetCurrentTrackEntry() { return nullptr; }
 const TrackEntry* GetTrackEntry(int) { return nullptr; }
 const KeyValueNode* GetSeasonRacesNode(std::string_view) { return nullptr; }
+const CareerVehicle* Career::FindVehicle(std::string_view) const { return nullptr; }

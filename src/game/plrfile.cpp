@@ -5,6 +5,7 @@
 #include "content/vehiclecatalogue.h"
 #include "foundation/text.h"
 #include "game/config.h"
+#include "game/dynman.h"
 #include "game/game.h"
 #include "multiplayer/netcomm.h"
 #include "racecontrol/steward.h"
@@ -138,6 +139,10 @@ void PlayerFile::SetVehicle(std::string_view file) {
     if (!entry) return;
     vehicleFile.Set(entry->file);
     team.Set(entry->team);
+    const CareerVehicle* owned = career.FindVehicle(entry->file);
+    if (!owned) return;
+    playerLivery.Set(owned->Skin);
+    if (VehicleSlot* player = dynMan->GetPlayerSlot()) *player->upgrades = owned->upgrades;
 }
 
 void PlayerFile::SessionEndAwards() {

@@ -1,10 +1,10 @@
 #include "game/vehicleslot.h"
 
 #include "ai/aidriver.h"
+#include "ai/talent.h"
 #include "content/nationality.h"
 #include "content/trackcatalogue.h"
 #include "content/vehiclecatalogue.h"
-#include "foundation/keyvalue.h"
 #include "foundation/text.h"
 #include "game/dynman.h"
 #include "game/game.h"
@@ -85,8 +85,8 @@ void VehicleSlot::SetDriverName(std::string_view name, int driver, bool takeNati
     if (driver < 0 || driver >= driverCount) return;
     drivers[size_t(driver)].name = CopyStringN(name, longestName);
     if (!takeNationality) return;
-    // The mod's talent files lie in the content settings: a class, in it its drivers.
-    const KeyValueNode* talent = contentSettings.root.Find(name, 1);
+    constexpr int belowTheirClass = 1;
+    const KeyValueNode* talent = talentTree.root.Find(name, belowTheirClass);
     const auto text = talent ? talent->GetValue("Nationality") : std::nullopt;
     if (text) nationality = GetNationalityIndex(*text);
 }

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "game/components.h"
 #include "support/tempfolder.h"
 
 namespace {
@@ -127,6 +128,15 @@ TEST(PlayerFile, PresetsSetWhatTheyStandFor) {
     EXPECT_EQ(grandPrix.opponents, 9);
     EXPECT_EQ(grandPrix.raceLength, 0.05f);
     EXPECT_EQ(grandPrix.flagRules, 1);
+}
+
+TEST(PlayerFile, HostsLimitTheDrivingAids) {
+    const Components components;
+    EXPECT_EQ(playerFile->GetAidAllowance(aidInvulnerability), 1);
+    playerFile->SetGameMode(multiplayerMode);
+    EXPECT_EQ(playerFile->GetAidAllowance(aidInvulnerability), 0);
+    mpFile->allowedSteeringHelp.SetClamped(1);
+    EXPECT_EQ(playerFile->GetAidAllowance(aidSteeringHelp), 1);
 }
 
 TEST(MPFile, KeepsItsSettings) {
