@@ -40,7 +40,7 @@ TEST(ExampleCar, HasTheValuesOfItsFiles) {
     // Gears: teeth of the driven over those of the driving shaft, the shortest first.
     const double finalDrive = 32.0 / 10;
     EXPECT_NEAR(s.GetFinalDriveRatio(), finalDrive, 1e-12);
-    const double ratios[] = {34.0 / 12, 32.0 / 15, 30.0 / 18, 28.0 / 20, 27.0 / 22};
+    const double ratios[] = {36.0 / 11, 32.0 / 15, 30.0 / 18, 28.0 / 20, 27.0 / 22};
     ASSERT_EQ(s.CountForwardGears(), 5);
     for (int g = 0; g < 5; ++g)
         EXPECT_NEAR(s.GetGearRatio(GarageSetup::Gear1 + g), ratios[g] * finalDrive, 1e-12);
