@@ -3,10 +3,20 @@
 #include "vehicle/vehicle.h"
 
 #include "sound/vehiclesound.h"
+#include "vehicle/vehiclecollision.h"
 #include "world/vehiclegraphics.h"
 
-Vehicle::Vehicle() : graphics(std::make_unique<VehicleGraphics>()), sound(std::make_unique<VehicleSound>()) {}
+Vehicle::Vehicle()
+    : graphics(std::make_unique<VehicleGraphics>()),
+      sound(std::make_unique<VehicleSound>()),
+      collision(std::make_unique<VehicleCollision>()) {}
 Vehicle::~Vehicle() = default;
+void Vehicle::ClearCollisionForce() {}
+Vehicle::Sphere Vehicle::UpdateCollisionGeometry() { return {}; }
+void Vehicle::AddCollisionImpulse(const Vec3&, const Vec3&) {}
+void Vehicle::ApplyCollisionDamage() {}
+void Vehicle::ApplyCollisionResult() {}
+void Vehicle::DetachPart(int) {}
 void Vehicle::Step(double) {}
 void Vehicle::ReadModelState() {}
 void Vehicle::UpdateWearAndFailures() {}

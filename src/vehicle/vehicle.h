@@ -8,6 +8,7 @@
 
 #include "foundation/vector.h"
 
+struct VehicleCollision;
 class VehicleGraphics;
 class VehicleSlot;
 class VehicleSound;
@@ -62,6 +63,20 @@ class Vehicle {
     void Repair(bool full);  // full: also its wheels
     std::unique_ptr<VehicleGraphics> graphics;
     std::unique_ptr<VehicleSound> sound;
+
+    // --- the collision pass, simulation thread -----------------------------------------------------
+    std::unique_ptr<VehicleCollision> collision;  // always there
+    struct Sphere {
+        Vec3 centre;
+        float radius = 0;
+    };
+    void ClearCollisionForce();        // of its physics model
+    Sphere UpdateCollisionGeometry();  // brings body and shapes up to the vehicle; a sphere around their way
+    // One contact's impulse (N s), both in the collision body's axes.
+    void AddCollisionImpulse(const Vec3& point, const Vec3& impulse);
+    void ApplyCollisionDamage();  // of the pass's impulses
+    void ApplyCollisionResult();  // takes the body's pose and motion back when it was touched
+    void DetachPart(int part);    // as in partStates; nothing when it is off
 
     // Simulation thread.
     void Step(double time);          // to that simulation time, s

@@ -1,0 +1,28 @@
+// A vehicle in the collision pass: one rigid body with the shapes of its parts. The pass moves the body, the
+// vehicle takes the result back.
+#pragma once
+
+#include <array>
+
+#include "collision/collisionmesh.h"
+#include "physics/rigidbody.h"
+
+struct CollisionPart {
+    bool trackContacts = false;
+    bool objectContacts = false;      // with other vehicles and loose objects
+    double contactCoefficient = 0.5;  // of friction
+    Vec3d position;                   // in the collision body's axes
+    Matrix33d orientation;
+    CollisionMesh mesh;  // inner points: pose before the pass, surface points: pose after it
+};
+
+struct VehicleCollision {
+    // Wheels and hubs: front left, front right, rear left, rear right.
+    enum Part { body = 0, wheels = 1, hubs = 5, frontWing = 9, rearWing = 10, partCount = 11 };
+
+    std::array<CollisionPart, partCount> parts;
+    pTavik::pmRigidBody rigidBody;
+    bool meetsObjects = true;    // takes part in contacts with vehicles and loose objects at all
+    bool touched = false;        // it has a contact in this pass
+    bool damagePending = false;  // it got impulses in this pass
+};
