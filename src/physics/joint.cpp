@@ -117,6 +117,9 @@ bool pmJoint::SetScalarParam(int number, double value) {
     const bool known = number == StepLength || (number > Type && number < scalarCount && Has(number));
     if (!known || std::isnan(value)) return false;
     const auto in = [number](int first) { return number >= first && number < first + 3; };
+    const bool mayBeInfinite = in(SpringRate) || in(DamperRate) || in(MinForceOrTorque) ||
+                               in(MaxForceOrTorque) || in(MinError) || in(MaxError);
+    if (std::isinf(value) && !mayBeInfinite) return false;
     if (in(CurrentError)) return false;
     if (in(AccumImpulse)) {
         rows[size_t(number - AccumImpulse)].impulse = value;
@@ -332,7 +335,8 @@ void pmJoint::PrepareRows() {
         AdjustErrors(i);
         SetLimits(i);
         const double inverseMass = row.InverseMass();
-        row.on = (row.lower != 0 || row.upper != 0) && std::isfinite(row.softness) && inverseMass > 0;
+        row.on = (row.lower != 0 || row.upper != 0) && std::isfinite(row.softness) &&
+                 std::isfinite(row.bias) && inverseMass > 0;
         if (!row.on) {
             row.impulse = 0;
             continue;
@@ -368,7 +372,7 @@ void pmJoint::IterateLocation() {
         const double pull = own.minForce * stepLength, push = own.maxForce * stepLength;
         const bool givesWay = outside > 0 ? row.impulse <= pull : row.impulse >= push;
         const double inverseMass = row.InverseMass();
-        if (outside == 0 || givesWay || inverseMass <= 0) continue;
+        if (outside == 0 || !std::isfinite(outside) || givesWay || inverseMass <= 0) continue;
         row.Move(std::clamp(-outside / inverseMass, pull * stepLength, push * stepLength));
     }
 }

@@ -18,7 +18,7 @@ constexpr char errorFile[] = "pmodel_error.txt";
 
 class ModelReader {
   public:
-    explicit ModelReader(SmartFile& source) : file(source) {}
+    ModelReader(SmartFile& source, std::string_view sourceName) : file(source), path(sourceName) {}
 
     // False with the reason in `message`.
     bool Read();
@@ -37,6 +37,9 @@ class ModelReader {
 
     bool NextLine();
     bool NextSectionLine() { return NextLine() && kind != ConfigLine::empty; }
+    // A vector that ends early keeps the numbers that it has.
+    bool ReadVector(std::string_view key, Vec3d& v) const { return line.ReadDoubles(key, v.x, v.y, v.z); }
+    void ReportIgnoredWords(int wordsRead) const;
     bool HasTag(std::string_view tag) const { return line.Text().find(tag) != std::string::npos; }
     int FindBody(std::string_view name) const;
     bool ReadBody();
@@ -45,6 +48,7 @@ class ModelReader {
     [[gnu::format(printf, 2, 3)]] bool Fail(const char* format, ...);
 
     SmartFile& file;
+    const std::string path;
     ConfigLine line;
     ConfigLine::Kind kind = ConfigLine::empty;
     int lineNumber = 0;
@@ -72,6 +76,18 @@ bool ModelReader::NextLine() {
     return true;
 }
 
+// A misspelt key, a blank beside a "=" or a value that is no number leaves a default in place.
+void ModelReader::ReportIgnoredWords(int wordsRead) const {
+    const std::string& text = line.Text();
+    int words = 0;
+    for (size_t i = 0; i < text.size(); ++i)
+        if (text[i] != ' ' && text[i] != '\t' && (i == 0 || text[i - 1] == ' ' || text[i - 1] == '\t'))
+            ++words;
+    if (wordsRead < words)
+        TRACE(1, "Physics model %s, line %d is not understood whole: %s", path.c_str(), lineNumber,
+              text.c_str());
+}
+
 int ModelReader::FindBody(std::string_view name) const {
     for (size_t i = 0; i < model.bodies.size(); ++i)
         if (TextEqualNoCase(model.bodies[i].name, name)) return int(i);
@@ -82,19 +98,10 @@ bool ModelReader::ReadBody() {
     std::string name;
     double mass = 1;
     Vec3d inertia(1, 1, 1), position, angles, velocity, spin;
-    const auto readVector = [this](std::string_view key, Vec3d& v) {
-        // A vector that ends early keeps the numbers that it has.
-        static_cast<void>(line.ReadDoubles(key, v.x, v.y, v.z));
-    };
-    while (NextSectionLine()) {
-        static_cast<void>(line.ReadTextPair("name", name));
-        static_cast<void>(line.ReadDoubles("mass", mass));
-        readVector("inertia", inertia);
-        readVector("pos", position);
-        readVector("ori", angles);
-        readVector("vel", velocity);
-        readVector("rot", spin);
-    }
+    while (NextSectionLine())
+        ReportIgnoredWords(line.ReadTextPair("name", name) + line.ReadDoubles("mass", mass) +
+                           ReadVector("inertia", inertia) + ReadVector("pos", position) +
+                           ReadVector("ori", angles) + ReadVector("vel", velocity) + ReadVector("rot", spin));
     if (name.empty()) return Fail("Body %d must be named", int(model.bodies.size()));
     if (FindBody(name) >= 0) return Fail("Two bodies named \"%s\"", name.c_str());
     if (!(mass > 0 && inertia.x > 0 && inertia.y > 0 && inertia.z > 0))
@@ -113,16 +120,12 @@ bool ModelReader::ReadBody() {
 
 bool ModelReader::ReadRecord(Record record) {
     std::string positiveName, negativeName, copyName;
-    while (NextSectionLine()) {
-        static_cast<void>(line.ReadTextPair("name", record.name));
-        static_cast<void>(line.ReadTextPair("posbody", positiveName));
-        static_cast<void>(line.ReadTextPair("negbody", negativeName));
-        Vec3d& position = record.position;
-        if (!line.ReadDoubles("pos", position.x, position.y, position.z))
-            static_cast<void>(line.ReadTextPair("pos", copyName));
-        static_cast<void>(line.ReadDoubles("neg", lastNegativeEnd.x, lastNegativeEnd.y, lastNegativeEnd.z));
-        static_cast<void>(line.ReadDoubles("axis", record.axis.x, record.axis.y, record.axis.z));
-    }
+    while (NextSectionLine())
+        ReportIgnoredWords(line.ReadTextPair("name", record.name) +
+                           line.ReadTextPair("posbody", positiveName) +
+                           line.ReadTextPair("negbody", negativeName) +
+                           (ReadVector("pos", record.position) || line.ReadTextPair("pos", copyName)) +
+                           ReadVector("neg", lastNegativeEnd) + ReadVector("axis", record.axis));
     if (!copyName.empty()) {
         const int copied = FindBody(copyName);
         if (copied < 0) return Fail("Invalid copy body name \"%s\" in hinge or joint", copyName.c_str());
@@ -195,7 +198,7 @@ int pmModel::Load(std::string_view path) {
     if (!file.OpenRead(path)) {
         message = FormatText("Could not open %.*s\n", int(path.size()), path.data());
     } else {
-        ModelReader reader(file);
+        ModelReader reader(file, path);
         if (reader.Read()) {
             *this = std::move(reader.model);
             return 0;

@@ -73,9 +73,9 @@ void ReadParameters(KeywordFile& file, TireParameters& p, const TireBrand& brand
     if (file.Quoted("TGM", p.TgmFile)) p.TgmFile.resize(std::min<size_t>(p.TgmFile.size(), 127));
     file.Plain("DryLatLong", p.DryLat, p.DryLong);
     file.Plain("WetLatLong", p.WetLat, p.WetLong);
-    file.Plain("Radius", p.Radius);
+    file.Positive().Plain("Radius", p.Radius);
     if (file.Plain("RadiusRPM", p.RadiusRPM)) p.RadiusRPM *= 9.549296585513721;
-    file.Plain("Width", p.Width);
+    file.Positive().Plain("Width", p.Width);
     file.Plain("SpringBase", p.SpringBase);
     file.Plain("SpringkPa", p.SpringkPa);
     file.Plain("Damper", p.Damper);
@@ -83,8 +83,8 @@ void ReadParameters(KeywordFile& file, TireParameters& p, const TireBrand& brand
     file.Plain("LoadSensLat", p.LoadSensLat);
     file.Plain("LoadSensLong", p.LoadSensLong);
     if (file.Plain("LoadSens", p.LoadSensLat)) p.LoadSensLong = p.LoadSensLat;
-    file.Plain("LatPeak", p.LatPeak);
-    file.Plain("LongPeak", p.LongPeak);
+    file.Positive().Plain("LatPeak", p.LatPeak);
+    file.Positive().Plain("LongPeak", p.LongPeak);
     file.Plain("PneumaticTrail", p.PneumaticTrail);
     file.Plain("HeatBasePeak", p.HeatBase, p.HeatPeak);
     if (file.Plain("MinSpeed", p.MinSpeed))

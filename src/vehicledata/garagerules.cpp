@@ -4,8 +4,10 @@
 
 #include "content/trackcatalogue.h"
 #include "foundation/text.h"
+#include "game/dynman.h"
 #include "game/game.h"
 #include "racecontrol/steward.h"
+#include "racecontrol/vehiclepitstate.h"
 #include "vehicledata/garagesetup.h"
 
 namespace {
@@ -167,9 +169,15 @@ void GarageSetup::CoupleDampers(int wheel, int k) {
 void GarageSetup::LegalizeCompounds(int wheel, int k) {
     const Change change{wheel, k};
     if (!change.IsGeneral(FrontTireCompound) && !change.IsGeneral(RearTireCompound)) return;
+    GarageParameter &front = general[FrontTireCompound], &rear = general[RearTireCompound];
+    if (this == &PlayerGarageSetup && dynMan && IsPlayerVehicleActive()) {
+        const VehiclePitState& pit = *dynMan->GetPlayerSlot()->pitState;
+        constexpr int frontLeft = 0, rearLeft = 2;
+        front.Choose(pit.LegalizeCompound(frontLeft, front.chosen));
+        rear.Choose(pit.LegalizeCompound(rearLeft, rear.chosen));
+    }
     constexpr int frontAndRearMatch = 2;
     if (!(pitParams.CompoundRestrictions & frontAndRearMatch)) return;
-    GarageParameter &front = general[FrontTireCompound], &rear = general[RearTireCompound];
     if (!change.IsFull() && k == RearTireCompound)
         front.Choose(rear.chosen);
     else

@@ -7,6 +7,7 @@
 #include <string>
 #include <string_view>
 #include <tuple>
+#include <utility>
 
 #include "foundation/configline.h"
 #include "foundation/vector.h"
@@ -64,6 +65,11 @@ class KeywordFile {
         return Take(
             wanted, [this](auto k, auto&... v) { return line.ReadDoublesModified(k, v...); }, outputs...);
     }
+    // The next call takes only numbers above 0: file.Positive().Numbers("Mass", mass).
+    KeywordFile& Positive() {
+        positiveOnly = true;
+        return *this;
+    }
     // A quoted text; "" is none.
     bool Quoted(std::string_view wanted, std::string& output);
 
@@ -77,11 +83,16 @@ class KeywordFile {
 
     template <class Reader, class... Outputs>
     bool Take(std::string_view wanted, Reader read, Outputs&... outputs) {
+        const bool positive = std::exchange(positiveOnly, false);
         if (!HasKey(wanted)) return false;
         accepted = true;
         std::tuple<Outputs...> values(outputs...);
         if (!std::apply([&](auto&... value) { return read(wanted, value...); }, values)) {
             ReportValues(sizeof...(outputs));
+            return false;
+        }
+        if (positive && !std::apply([](auto... value) { return ((value > 0) && ...); }, values)) {
+            Report("%s must be above 0 and keeps its value", std::string(key).c_str());
             return false;
         }
         std::tie(outputs...) = values;
@@ -102,5 +113,5 @@ class KeywordFile {
     ConfigLine line;
     ConfigLine::Kind kind = ConfigLine::empty;
     std::string_view key;
-    bool accepted = true, quiet = false;
+    bool accepted = true, quiet = false, positiveOnly = false;
 };

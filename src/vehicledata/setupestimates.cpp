@@ -52,6 +52,8 @@ class Estimator {
         front.Take(*frontTires, 0), rear.Take(*rearTires, 2);
         mass = setup.GetValue(G::Fuel) * car.engine.FuelDensity + car.Mass;
         rearShare = setup.GetValue(G::CGRear);
+        for (int gear = 0; gear < setup.CountForwardGears(); ++gear)
+            gearRatios.push_back(setup.GetGearRatio(G::Gear1 + gear));
         ComputeAeroTotals();
     }
     bool IsPossible() const { return mass > 0 && rear.tire; }
@@ -90,14 +92,14 @@ class Estimator {
         double best = 0;
         int bestGear = 1;
         const double revLimit = setup.GetValue(G::RevLimit);
-        for (int gear = 0; gear < setup.CountForwardGears(); ++gear) {
-            const double ratio = setup.GetGearRatio(G::Gear1 + gear);
+        for (size_t gear = 0; gear < gearRatios.size(); ++gear) {
+            const double ratio = gearRatios[gear];
             if (!(ratio > 0)) return {};
             const double engineSpeed = ratio / driven.radius * speed;
             if (engineSpeed > revLimit) continue;
             const double torque = gear == 0 ? LaunchTorque(engineSpeed, revLimit) : Torque(engineSpeed);
             const double force = std::min(traction, torque * ratio / driven.radius);
-            if (force > best) best = force, bestGear = gear + 1;
+            if (force > best) best = force, bestGear = int(gear) + 1;
         }
         return {(best - drag * speed * speed - RollingResistance(speed)) / mass, bestGear};
     }
@@ -185,6 +187,7 @@ class Estimator {
     const GarageSetup& setup;
     const VehicleDefinition& car;
     AxleTires front, rear;
+    std::vector<double> gearRatios;
     double mass = 0, rearShare = 0, drag = 0, lift = 0;  // negative lift presses the car down
 };
 
@@ -197,9 +200,9 @@ constexpr AccelerationRun metricRun{41.66666666666667, "kph", 150}, imperialRun{
 
 // Midpoint steps up to the target; none for a car that never gets there.
 std::optional<double> EstimateAccelerationTime(const Estimator& car, double target) {
-    constexpr double step = 0.04;  // s
+    constexpr double step = 0.04, longest = 120;  // s
     double speed = 0, time = 0;
-    for (;;) {
+    while (time < longest) {
         const double middle = speed + step / 2 * car.EstimateLongitudinalAccel(speed).value;
         const Estimator::Acceleration now = car.EstimateLongitudinalAccel(middle);
         const double gain = step * now.value;
@@ -208,6 +211,7 @@ std::optional<double> EstimateAccelerationTime(const Estimator& car, double targ
             return time + step * (target - speed) / gain + (now.gear - 1) * GarageDefinition.UpshiftDelay;
         speed += gain, time += step;
     }
+    return {};
 }
 
 // m/s^2 in a corner of the tested radius, between the last two speeds that were tried.

@@ -72,7 +72,7 @@ bool VehicleDefinition::Reader::HasOnlyChoices() {
     while (file.NextLine()) {
         const std::string& line = file.Text();
         const size_t equals = line.find('=');
-        if (equals == std::string::npos || line.find("SETTING=") + 7 == equals) continue;
+        if (equals == std::string::npos || line.substr(0, equals).ends_with("SETTING")) continue;
         if (std::any_of(std::begin(others), std::end(others),
                         [&](auto key) { return line.starts_with(key); }))
             continue;
@@ -187,7 +187,7 @@ void VehicleDefinition::Reader::ReadGeneral() {
         if (file.Ints("Rules", car.Rules)) setup.Rules = car.Rules;
         if (int flags = 0; file.Ints("GarageDisplayFlags", flags))
             setup.GarageDisplayFlags = car.GarageDisplayFlags = uint32_t(flags);
-        file.Numbers("Mass", car.Mass);
+        file.Positive().Numbers("Mass", car.Mass);
         file.Numbers("Inertia", car.Inertia);
         if (file.Numbers("CGHeight", car.CGHeight))
             setup.general[GarageSetup::CGHeight].ResetTo(car.CGHeight);
@@ -292,9 +292,12 @@ void VehicleDefinition::Reader::ReadEngineSection() {
 void VehicleDefinition::Reader::ReadBasic() {
     while (file.NextKeyLine()) {
         constexpr const char* names[] = {"Downforce", "Balance", "Ride", "Gearing"};
-        for (size_t i = 0; i < std::size(names); ++i)
-            if (file.Floats(names[i], setup.sliders[i]))
-                setup.sliders[i] = std::clamp(setup.sliders[i], 0.f, 1.f);
+        for (size_t i = 0; i < std::size(names); ++i) {
+            float& slider = setup.sliders[i];
+            if (!file.Floats(names[i], slider) || (slider >= 0 && slider <= 1)) continue;
+            file.Report("%s is %g, but the slider goes from 0 to 1", names[i], double(slider));
+            slider = std::clamp(slider, 0.f, 1.f);
+        }
         file.Flags("Custom", setup.custom);
     }
 }

@@ -1,4 +1,6 @@
 // Reading the aerodynamic sections.
+#include <cmath>
+
 #include "vehicledata/vehiclereader.h"
 
 namespace {
@@ -92,7 +94,8 @@ void VehicleDefinition::Reader::ReadDiffuser() {
         file.Numbers("DiffuserFrontHeight", d.frontHeight[1]);
         file.Numbers("DiffuserFrontHeightPlus", d.frontHeight);
         file.Numbers("DiffuserRake", d.DiffuserRake);
-        file.Numbers("DiffuserLimits", d.firstLimit, d.secondLimit, d.rakeLimit);
+        if (file.Numbers("DiffuserLimits", d.firstLimit, d.secondLimit, d.rakeLimit))
+            d.rakeLimit = std::fabs(d.rakeLimit);
         file.Numbers("DiffuserStall", d.DiffuserStall);
         file.Numbers("DiffuserDraftLiftMult", d.DiffuserDraftLiftMult);
         file.Numbers("DiffuserOffsetZ", d.DiffuserOffsetZ);

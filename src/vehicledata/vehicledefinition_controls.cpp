@@ -112,7 +112,7 @@ void VehicleDefinition::Reader::ReadDriveline() {
             car.ClutchEngineRPM = {rpm[0] * radPerSecPerRpm, rpm[1] * radPerSecPerRpm};
         file.Numbers("ClutchEngageRate", car.ClutchEngageRate);
         file.Numbers("AIClutchEngageRate", car.AIClutchEngageRate);
-        file.Numbers("ClutchInertia", car.ClutchInertia);
+        file.Positive().Numbers("ClutchInertia", car.ClutchInertia);
         file.Numbers("ClutchTorque", car.ClutchTorque);
         file.Numbers("ClutchWear", car.ClutchWear);
         file.Numbers("ClutchFriction", car.ClutchFriction);

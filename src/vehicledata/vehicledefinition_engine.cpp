@@ -115,7 +115,7 @@ void VehicleDefinition::Reader::ReadEngineLine(KeywordFile& lines) {
     lines.Numbers("FuelConsumption", e.FuelConsumption);
     lines.Numbers("FuelEstimate", e.FuelEstimate);
     lines.Numbers("FuelDensity", e.FuelDensity);
-    lines.Numbers("EngineInertia", e.EngineInertia);
+    lines.Positive().Numbers("EngineInertia", e.EngineInertia);
     if (lines.Numbers("IdleThrottle", e.IdleThrottle)) e.IdleThrottle = std::clamp(e.IdleThrottle, 0.0, 1.0);
     if (ReadScaled(lines, "IdleRPMLogic", e.IdleRPMLogic, radPerSecPerRpm, 2) &&
         e.IdleRPMLogic[0] >= e.IdleRPMLogic[1])

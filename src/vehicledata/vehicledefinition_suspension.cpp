@@ -125,7 +125,7 @@ void VehicleDefinition::Reader::ReadWheel(int index) {
         file.Numbers("BrakeHeating", wheel.BrakeHeating);
         file.Numbers("BrakeCooling", wheel.BrakeCooling);
         file.Numbers("BrakeDuctCooling", wheel.BrakeDuctCooling);
-        file.Numbers("SpinInertia", wheel.SpinInertia);
+        file.Positive().Numbers("SpinInertia", wheel.SpinInertia);
         file.Numbers("SpinInertiaAI", wheel.SpinInertiaAI);
         file.Numbers("CGOffsetX", wheel.CGOffsetX);
         file.Numbers("SpringMult", wheel.SpringMult);

@@ -4,6 +4,7 @@
 #include "foundation/smartfile.h"
 #include "physics/model.h"
 #include "platform/system.h"
+#include "support/tracecapture.h"
 
 namespace {
 
@@ -62,6 +63,16 @@ TEST_F(ModelFile, MakesBodiesAndRecords) {
     EXPECT_EQ(model.hinges[0].name, "PIVOT");
     EXPECT_EQ(model.bars[0].positiveLink->restLength, std::sqrt(10));
     EXPECT_FALSE(platform::FileExists(errorFile));
+}
+
+TEST_F(ModelFile, NamesLinesThatItCannotUseWhole) {
+    const TraceCapture trace;
+    ASSERT_EQ(Load("[BODY]\nname=a mas=3\nmass =4\nmass=x\ninertia=(1,2)\nmass=5 pos=( 1, 2, 3 )\n[BAR]\n"),
+              0);
+    EXPECT_EQ(model.bodies[0].mass, 5);
+    for (const char* line : {"line 2 ", "line 3 ", "line 4 ", "line 5 ", "line 7 "})
+        EXPECT_EQ(trace.Count(line), 1) << line;
+    EXPECT_EQ(trace.Count("is not understood whole"), 5);
 }
 
 TEST_F(ModelFile, FaultyFilesSayWhereAndLeaveNothing) {

@@ -258,6 +258,9 @@ TEST_F(SetupTest, EstimatesFollowPhysics) {
     car.setup.SetValue(24, G::Fuel), car.setup.SetValue(15, G::RW), car.setup.SetValue(10, G::FW);
     EXPECT_LT(estimate(1), topSpeed);
     EXPECT_GT(estimate(2), cornering);
+    GarageDefinition.body.BodyDragBase = 10;  // so slow that it never reaches the target
+    EXPECT_LT(estimate(1), 130);
+    EXPECT_EQ(car.setup.estimates[0], "N/A");
     tireManager.Clear();
     car.setup.UpdateEstimates();
     EXPECT_EQ(car.setup.estimates[0], "N/A");

@@ -47,27 +47,29 @@ TEST_F(VehicleFile, NamesFileAndLineOfWhatItCannotUseAndReadsTheRest) {
         "[GENERAL]\nMas=600\nFuelTankMotion=(1)\nCGRearRange=(0.5,0.01,5)\nCGRearSetting=9\nTireBrand="
         "\"none\"\n"
         "DamageFile=\"none\"\nAIFuelMult=2\n[BODYAERO]\nCGHeight=0.3\n\n[BODYAERO]\nBodyLeft=(0.1,0,0)\n\n"
-        "[SUSPENSION]\n\n[CONTROLS]\n\n[ENGINE]\nIdleRPMLogic=(1500,1000)\nRPMTorque=(1000,5,2)\n"
+        "[SUSPENSION]\n\n[CONTROLS]\n\n[ENGINE]\nEngineInertia=0\nIdleRPMLogic=(1500,1000)\nRPMTorque=(1000,"
+        "5,2)\n"
         "RPMTorque=(900,0,2)\n\n[DRIVELINE]\nWheelDrive=SIDE\nForwardGears=12\n\n[FRONTLEFT]\n\n[FRONTRIGHT]"
         "\n\n"
         "[REARLEFT]\n"));
     EXPECT_THAT(
         trace.Lines(),
-        ElementsAre(HasSubstr("Unknown key \"MAS\" is ignored"), HasSubstr("FUELTANKMOTION needs 2 numbers"),
-                    HasSubstr("CGREARSETTING is 9, but the choices are 0 to 4"),
-                    HasSubstr("Non-existent tire brand"), HasSubstr("unknown tire compound \"none\""),
-                    HasSubstr("Could not find none"), HasSubstr("[BODYAERO] is ignored: a blank line"),
-                    HasSubstr("+x force applied when moving in +x"), HasSubstr("Bad engine idle range"),
-                    HasSubstr("brake > throttle @ 1000"), HasSubstr("out of order @ 900"),
-                    HasSubstr("not \"SIDE\""), HasSubstr("at most 9 forward gears"),
-                    HasSubstr("No section [REARRIGHT]")));
-    EXPECT_EQ(trace.Count("car.hdv, line "), 13);
+        ElementsAre(
+            HasSubstr("Unknown key \"MAS\" is ignored"), HasSubstr("FUELTANKMOTION needs 2 numbers"),
+            HasSubstr("CGREARSETTING is 9, but the choices are 0 to 4"), HasSubstr("Non-existent tire brand"),
+            HasSubstr("unknown tire compound \"none\""), HasSubstr("Could not find none"),
+            HasSubstr("[BODYAERO] is ignored: a blank line"), HasSubstr("+x force applied when moving in +x"),
+            HasSubstr("ENGINEINERTIA must be above 0"), HasSubstr("Bad engine idle range"),
+            HasSubstr("brake > throttle @ 1000"), HasSubstr("out of order @ 900"), HasSubstr("not \"SIDE\""),
+            HasSubstr("at most 9 forward gears"), HasSubstr("No section [REARRIGHT]")));
+    EXPECT_EQ(trace.Count("car.hdv, line "), 14);
     EXPECT_EQ(trace.Count("car.hdv, line 5)"), 1);  // the setting
     EXPECT_EQ(car.FuelTankMotion[0], 560);
     EXPECT_EQ(setup.general[GarageSetup::CGRear].chosen, 4);
     EXPECT_EQ(car.ai.AIFuelMult, 2);
     EXPECT_EQ(car.CGHeight, 0.3);
     EXPECT_EQ(car.ForwardGears, 9);
+    EXPECT_EQ(car.engine.EngineInertia, 0.1);
 }
 
 TEST_F(VehicleFile, LaterLinesReplaceEarlierOnes) {
@@ -121,15 +123,11 @@ TEST_F(VehicleFile, SetupFilesMayOnlyChoose) {
     const struct {
         const char* line;
         bool allowed;
-    } cases[] = {{"FuelSetting=7", true},
-                 {"CamberSetting=5 // -3.5", true},
-                 {"UpgradeSetting=x", true},
-                 {"Notes=\"Mass=1\"", true},
-                 {"Mass=500", false},
-                 {"FuelRange=(1,1,90)", false},
-                 {"FuelSetting+=7", false},
-                 {"MassSetting=1", true},
-                 {"FuelSpecial=(1,a,b,c)", false},
+    } cases[] = {{"FuelSetting=7", true},       {"CamberSetting=5 // -3.5", true},
+                 {"UpgradeSetting=x", true},    {"Notes=\"Mass=1\"", true},
+                 {"Mass=500", false},           {"Plugin=\"x\"", false},
+                 {"FuelRange=(1,1,90)", false}, {"FuelSetting+=7", false},
+                 {"MassSetting=1", true},       {"FuelSpecial=(1,a,b,c)", false},
                  {"X=1 FuelSetting=7", false}};
     for (const auto& c : cases) {
         const TraceCapture trace;
