@@ -25,9 +25,10 @@ constexpr Group groups[] = {
 };
 
 const Group* FindGroup(const KeywordFile& file) {
-    if (!file.Key().empty()) return nullptr;  // a marker has a line to itself
+    const std::string_view text = file.Text();
+    const std::string_view line = text.substr(0, text.find('"'));  // what a name holds is no marker
     for (const Group& group : groups)
-        if (file.Contains(group.marker)) return &group;
+        if (line.find(group.marker) != std::string_view::npos) return &group;
     return nullptr;
 }
 

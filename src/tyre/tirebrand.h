@@ -51,12 +51,12 @@ class TireSlipCurve {
 struct TireParameters {
     std::string TgmFile;  // file of the rigid-ring tyre
     double DryLat = 1.3, DryLong = 1.3, WetLat = 1.0, WetLong = 1.0;
-    double Radius = 0.325;                        // m
-    double RadiusRPM = 4e-6 * 9.549296585513721;  // growth, m per rad/s
-    double Width = 0.365;                         // m
-    double SpringBase = 50000;                    // N/m
-    double SpringkPa = 1000;                      // N/m per kPa
-    double Damper = 500;                          // N s/m
+    double Radius = 0.325;      // m
+    double RadiusRPM = 4e-6;    // growth, m per rad/s
+    double Width = 0.365;       // m
+    double SpringBase = 50000;  // N/m
+    double SpringkPa = 1000;    // N/m per kPa
+    double Damper = 500;        // N s/m
     std::array<double, 2> SpeedEffects{};
     std::array<double, 3> LoadSensLat{-2e-5, 0.1, 45000};
     std::array<double, 3> LoadSensLong{-2e-5, 0.1, 45000};

@@ -77,7 +77,7 @@ TEST(TireCompound, GroupsSetTheWheelsThatTheyName) {
     const TempFolder folder;
     const TireBrand brand = ReadBrand(
         folder,
-        "[COMPOUND]\nName=\"One\"\nWidth=(9)\nFRONT:\nWidth=(0.2)\nMinSpeed=0.01\n"
+        "[COMPOUND]\nName=\"ALL: one\"\nWidth=(9)\nFRONT:\nWidth=(0.2)\nMinSpeed=0.01\n"
         "REARLEFT:\nWidth=(0.3)\nSoftness=1\nWearGrip=(0.9,0.8,0.7,0.6,0.5,0.4,0.3,0.2)\nNONE:\nWidth=(8)\n\n"
         "[COMPOUND]\nWetWeather=1\nALL:\nLoadSens=(-1e-5,0.5,9000)\nCamberLatLong=(90,0.1,0.2)\n"
         "TempAndPressGrip=(0.7,0.3)\n");
