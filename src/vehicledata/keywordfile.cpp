@@ -54,6 +54,10 @@ bool KeywordFile::HasKey(std::string_view wanted) const {
     return key.size() == wanted.size() && TextEqualNoCase(key, wanted);
 }
 
+bool KeywordFile::HasCount(size_t count) const {
+    return size_t(std::count(Text().begin() + ptrdiff_t(key.size()), Text().end(), ',')) + 1 == count;
+}
+
 bool KeywordFile::Quoted(std::string_view wanted, std::string& output) {
     if (!HasKey(wanted)) return false;
     accepted = true;

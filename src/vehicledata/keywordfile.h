@@ -79,6 +79,7 @@ class KeywordFile {
   private:
     bool ReadLine();
     bool HasKey(std::string_view wanted) const;
+    bool HasCount(size_t count) const;  // of values
     void ReportValues(size_t count) const;
 
     template <class Reader, class... Outputs>
@@ -87,7 +88,8 @@ class KeywordFile {
         if (!HasKey(wanted)) return false;
         accepted = true;
         std::tuple<Outputs...> values(outputs...);
-        if (!std::apply([&](auto&... value) { return read(wanted, value...); }, values)) {
+        if (!HasCount(sizeof...(outputs)) ||
+            !std::apply([&](auto&... value) { return read(wanted, value...); }, values)) {
             ReportValues(sizeof...(outputs));
             return false;
         }

@@ -176,13 +176,12 @@ void VehicleDefinition::Reader::AddPlugin(const std::string& text) {
     const auto slot = std::find(car.plugins.begin(), car.plugins.end(), "");
     if (slot == car.plugins.end()) return;
     std::string path = MakePath(Folder::plugins, text);
-    if (path.find('.') == std::string::npos) path += ".dll";
+    if (text.find('.') == std::string::npos) path += ".dll";
     SmartFile test;
     *slot = test.OpenRead(path) ? path : FindContentFile(searchFolder, text, ".DLL");
 }
 
 void VehicleDefinition::Reader::ReadGeneral() {
-    bool notesBegun = false;
     while (file.NextKeyLine()) {
         if (file.Ints("Rules", car.Rules)) setup.Rules = car.Rules;
         if (int flags = 0; file.Ints("GarageDisplayFlags", flags))

@@ -67,4 +67,5 @@ class VehicleDefinition::Reader {
     KeywordFile file;
     uint32_t sectionsRead = 0;
     bool restrictorPlate = false;
+    bool notesBegun = false;  // the file's first notes replace what was there
 };

@@ -44,7 +44,7 @@ TEST_F(VehicleFile, ChangesNumbersByOperatorsInTheFilesOwnUnit) {
 TEST_F(VehicleFile, NamesFileAndLineOfWhatItCannotUseAndReadsTheRest) {
     const TraceCapture trace;
     ASSERT_TRUE(Read(
-        "[GENERAL]\nMas=600\nFuelTankMotion=(1)\nCGRearRange=(0.5,0.01,5)\nCGRearSetting=9\nTireBrand="
+        "[GENERAL]\nMas=600\nFuelTankMotion=(1,2,3)\nCGRearRange=(0.5,0.01,5)\nCGRearSetting=9\nTireBrand="
         "\"none\"\n"
         "DamageFile=\"none\"\nAIFuelMult=2\n[BODYAERO]\nCGHeight=0.3\n\n[BODYAERO]\nBodyLeft=(0.1,0,0)\n\n"
         "[SUSPENSION]\n\n[CONTROLS]\n\n[ENGINE]\nEngineInertia=0\nIdleRPMLogic=(1500,1000)\nRPMTorque=(1000,"
@@ -73,15 +73,16 @@ TEST_F(VehicleFile, NamesFileAndLineOfWhatItCannotUseAndReadsTheRest) {
 }
 
 TEST_F(VehicleFile, LaterLinesReplaceEarlierOnes) {
+    setup.notes = "older";
     ASSERT_TRUE(Read(
-        "[GENERAL]\nCGHeightRange=(0.2,0.1,5)\nCGHeight=0.3\n\n"
+        "[GENERAL]\nCGHeightRange=(0.2,0.1,5)\nCGHeight=0.3\nNotes=\"first \"\n\n"
         "[SUSPENSION]\nRearWheelTrack=1.5\nRearWheelTrackRange=(1.4,0.1,3)\nSpringBasedAntiSway=1\n"
         "RearAntiSwayParams=(0,1,0)\n\n"
         "[FRONTLEFT]\nBrakeOptimumTemp=300\nBrakeResponseCurve=(100,400,600,900)\nStiffnessTableEntry=1\n"
         "StiffnessTableEntry=2\nStiffnessTableEntry=3\n\n[FRONTLEFT]\nStiffnessTableEntry=4\n\n"
         "[FRONTRIGHT]\nBrakeResponseCurve=(100,400,600,900)\nBrakeOptimumTemp=300\n\n"
         "[AIDPENALTIES]\nTC=(0.1,0.2,0.4)\n\n[PITMENU]\nDamage=0\nFuelTime=(1,2,3,4,5)\n\n"
-        "[GENERAL]\nNotes=\"first \"\nNotes=\"second\"\nSymmetric=0\n"));
+        "[GENERAL]\nNotes=\"second\"\nSymmetric=0\n"));
     EXPECT_EQ(setup.general[GarageSetup::CGHeight].choices, 1);
     EXPECT_EQ(setup.GetValue(GarageSetup::CGHeight), 0.3);
     EXPECT_EQ(setup.general[GarageSetup::RearWheelTrack].choices, 3);
