@@ -2,8 +2,10 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include "physics/model.h"
 #include "support/examplecar.h"
 #include "support/tracecapture.h"
+#include "vehicledata/vehicleupgrades.h"
 
 namespace {
 
@@ -11,6 +13,19 @@ TEST(ExampleCar, ReadsWithoutAComplaint) {
     const TraceCapture trace;
     const ExampleCar car;
     EXPECT_TRUE(car.isRead);
+    pmModel model;
+    EXPECT_EQ(model.Load(car.definition.physicsModelFile), 0);
+
+    // The same with everything that can be bought for it.
+    VehicleUpgrades upgrades;
+    upgrades.Read(ExampleCarFile("wren_upgrades.ini"));
+    UpgradeList best;
+    for (const UpgradeType& type : upgrades.types) best.InstallLevel(type.name, int(type.levels.size()) - 1);
+    ASSERT_TRUE(upgrades.WriteUpgradedFile("?|best", best, ExampleCarFile("wren.hdv")));
+    GarageSetup setup;
+    VehicleDefinition upgraded;
+    EXPECT_TRUE(upgraded.Read("?|best", setup, VehicleDefinition::vehicleFile, ExampleCarFile("wren.hdv")));
+    EXPECT_LT(upgraded.Mass, car.definition.Mass);
     EXPECT_THAT(trace.Lines(), testing::IsEmpty());
 }
 
