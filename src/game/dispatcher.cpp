@@ -194,7 +194,7 @@ void ApplyCheckPoint(VehicleSlot& slot, const GameEvent& event) {
 void ApplySpeedCompensation(const GameEvent& event) {
     const int count = dynMan->GetActiveCount();
     if (count < 1 || event.payloadLength != count) return;
-    for (int i = 0; i < count; ++i) dynMan->GetSlot(i)->speedCompensation = GetFraction(event, i);
+    for (int i = 0; i < count; ++i) dynMan->GetSlot(i)->vehicle->assistLevel = GetFraction(event, i);
 }
 
 void DispatchRunningOrder(VehicleSlot& slot, const GameEvent& event) {

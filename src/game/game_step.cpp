@@ -55,10 +55,7 @@ void RunSlowPasses(int32_t step) {
     if (step % wearPass == 0)
         ForActiveSlots([](VehicleSlot& slot) { slot.vehicle->UpdateWearAndFailures(); });
     if (step % recoveryPass != 0) return;
-    ForActiveSlots([](VehicleSlot& slot) {
-        slot.vehicle->UpdateRecovery();
-        slot.vehicle->CheckRetirement();
-    });
+    ForActiveSlots([](VehicleSlot& slot) { slot.vehicle->UpdateRecovery(); });
     ForActiveSlots([](VehicleSlot& slot) {
         if (slot.GetControlMode() == aiKinematic) slot.vehicle->UpdateBrakeTemperatures();
     });

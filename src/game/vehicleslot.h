@@ -66,9 +66,8 @@ class VehicleSlot {
     int nationality = 0;
     std::string upgradedPhysicsFile;  // empty: none
     std::string setupFile;
-    float penaltyMass = 0;        // kg
-    float speedCompensation = 0;  // 0 to 1
-    int32_t physicsType = 0;      // 1: the multibody prototype
+    float penaltyMass = 0;    // kg
+    int32_t physicsType = 0;  // 1: the multibody prototype
     bool stretchGraphics = false;
 
     // --- the drivers ---

@@ -119,7 +119,7 @@ double HighDetailVehicle::BurnFuel(double speed) {
     }
     if (fuelTank) {
         constexpr double emptyTank = 0.5;  // kg
-        double mass = fuelDensity * fuel + emptyTank + (owner ? double(owner->vehicle->ballast) : 0);
+        double mass = fuelDensity * fuel + emptyTank + (owner ? double(owner->penaltyMass) : 0);
         for (size_t aid = 0; aid < aids.size(); ++aid)
             mass +=
                 aidTuning.penalties[aid][std::min(size_t(aids[aid]), aidTuning.penalties[aid].size() - 1)];

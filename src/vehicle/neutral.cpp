@@ -2,15 +2,6 @@
 #include "vehicle/highdetailvehicle.h"
 #include "vehicle/vehicle.h"
 
-#include "sound/vehiclesound.h"
-#include "vehicle/vehiclecollision.h"
-#include "world/vehiclegraphics.h"
-
-Vehicle::Vehicle()
-    : graphics(std::make_unique<VehicleGraphics>()),
-      sound(std::make_unique<VehicleSound>()),
-      collision(std::make_unique<VehicleCollision>()) {}
-Vehicle::~Vehicle() = default;
 void Vehicle::ClearCollisionForce() {}
 Vehicle::Sphere Vehicle::UpdateCollisionGeometry() { return {}; }
 void Vehicle::AddCollisionImpulse(const Vec3&, const Vec3&) {}
@@ -26,7 +17,6 @@ void Vehicle::UpdateBrakeTemperatures() {}
 void Vehicle::PostTerrainEvent() {}
 void Vehicle::FillFrameState() {}
 void Vehicle::SetReferencePose(const Vec3&, const Vec3&, bool) {}
-void Vehicle::LinkSlot(VehicleSlot&) {}
 void Vehicle::ReportModelStatus() {}
 void Vehicle::SetFailureReason(FailureReason) {}
 

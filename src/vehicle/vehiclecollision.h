@@ -25,4 +25,15 @@ struct VehicleCollision {
     bool meetsObjects = true;    // takes part in contacts with vehicles and loose objects at all
     bool touched = false;        // it has a contact in this pass
     bool damagePending = false;  // it got impulses in this pass
+    float boundingRadius = 0;    // m, of all parts about the body's position
+
+    // What the pass has dealt out, in N s and in the body's axes.
+    struct Impulses {
+        Vec3 sum, pointSum;  // of all impulses; of their points, weighted
+        float weight = 0;    // of the points
+        // As far as they may do damage.
+        Vec3 total, frontZone, middleZone, rearZone, frontWing, rearWing;
+        std::array<Vec3, 4> wheels;
+        std::array<Vec3, 12> parts;
+    } impulses;
 };

@@ -6,8 +6,11 @@
 
 #include "foundation/vector.h"
 
+class VehicleSlot;
+
 class VehicleGraphics {
   public:
+    VehicleSlot* slot = nullptr;
     int32_t controlMode = -1;  // the vehicle's, as the last frame had it
     // Dirt, smoke and glow as they are sent, and the simulation time that they are of.
     std::array<uint8_t, 16> packedState{};

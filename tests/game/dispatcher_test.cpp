@@ -27,9 +27,9 @@ TEST(Dispatcher, ReachesTheSlotThatAnEventNames) {
     VehicleSlot& slot = dynMan->slots[7];
 
     DispatchEvent(Make(EventCategory::system, SystemEvent::SpeedComp, {0, 255}, 255));
-    EXPECT_EQ(slot.speedCompensation, 1);
+    EXPECT_EQ(slot.vehicle->assistLevel, 1);
     DispatchEvent(Make(EventCategory::system, SystemEvent::SpeedComp, {0}, 255));  // of another field
-    EXPECT_EQ(slot.speedCompensation, 1);
+    EXPECT_EQ(slot.vehicle->assistLevel, 1);
 
     DispatchEvent(Make(EventCategory::misc, MiscEvent::AdjFormLaps, {7, 0xFE}, 255));
     EXPECT_EQ(slot.scoring->cautionLaps, -2);

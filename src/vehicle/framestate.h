@@ -1,0 +1,49 @@
+// What the frames show and sound of a vehicle. The simulation thread fills it after each step, the main
+// thread reads it; both hold the vehicle's lock.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <vector>
+
+#include "vehicle/advancedvehiclemodelbase.h"
+
+struct SoundCue {
+    int32_t kind = 0;   // of the surface's sound, or 18 wind, 37 scrubbing, 62 starter, 66 failing engine
+    int32_t group = 0;  // 1 or 2
+    float volume = 0, frequency = 0;
+    bool atWheels = false;  // else at the vehicle
+    Vec3 position;          // vehicle's axes
+};
+
+struct FrameWheelRecord {
+    static constexpr size_t sampleCount = 504;
+
+    WheelPose pose;
+    TireRingPose ring;
+    // The tyre's surface along its tread, newest last; a ring that is made on first use.
+    std::vector<uint16_t> samples;
+    int firstSample = 0, usedSamples = 0;
+};
+
+struct FrameState {
+    static constexpr size_t maxCues = 32;
+
+    double time = 0;  // s
+    Vec3 position;
+    Matrix33 orientation;
+    Vec3 velocity;                            // m/s
+    Vec3 angularVelocity, localAcceleration;  // vehicle's axes
+    AdvancedVehicleModelBase::HeadPose headPose;
+    int32_t gear = 0;
+    float engineSpeed = 0;                                              // rad/s
+    float throttleCut = 0, drivenWheelSpeed = 0, drivetrainTorque = 0;  // of a physics model
+    float steering = 0, throttle = 0, brake = 0, clutch = 0;
+    int8_t controlMode = -1;
+    bool headlightsOn = false, brakeLightsOn = false, pitLimiterOn = false;
+    uint8_t rearFlapState = 0;
+    std::array<uint8_t, 18> partStates{};
+    std::array<FrameWheelRecord, 4> wheels;
+    VehicleEffects effects;
+    std::vector<SoundCue> cues;  // at most `maxCues`
+};

@@ -1,0 +1,20 @@
+// How well a vehicle brakes, drives and corners, condensed for the AI drivers and race control.
+#pragma once
+
+#include <array>
+
+struct PerformanceTables {
+    struct Table {
+        std::array<float, 15> values{};
+        float scale = 0;  // entries per unit of what it is read by
+    };
+    // N that the tyres give at a vertical load, in N.
+    Table brakingGrip, corneringGrip1, corneringGrip2, tractionGrip;
+    Table cornerSpeed;                            // m/s through a curvature, in 1/m
+    std::array<float, 32> brakingDeceleration{};  // m/s2, every 3 m/s
+    float topGearDeceleration = 0;                // m/s2
+    float drivenWheelRadius = 0;                  // m
+    float effectiveDrag = 0, specificPower = 0;   // N s2/m2, W/kg
+    std::array<float, 3> ownFactors{1, 1, 1};     // `AIPerfUsage`: deceleration, braking, cornering
+    float strength = 1, scale = 1;                // of the AI driver; of every answer
+};
