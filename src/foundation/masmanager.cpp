@@ -87,6 +87,13 @@ std::unique_ptr<MasFile> ReadLooseFile(const std::string& diskPath) {
                                              0, times.access, times.modification, times.creation});
 }
 
+// Relative folders lie below the user-data root.
+std::string ResolveFolder(std::string_view folder) {
+    const std::string path = WithBackslash(folder), below = FolderRegistry::Get().GetUserDataRoot() + path;
+    const bool absolute = path.starts_with('\\') || path.find(':') == 1;
+    return !absolute && platform::FolderExists(below) ? below : path;
+}
+
 struct ArchivedFile {
     ArchivePointer archive;
     const MasArchive::Entry* entry = nullptr;
@@ -277,7 +284,9 @@ int MasAddSearchPath(std::string_view folder, bool package) {
     std::string path = WithBackslash(folder);
     if (!platform::FolderExists(path)) path = FolderRegistry::Get().GetUserDataRoot() + path;
     if (!platform::FolderExists(path)) {
-        const char* const problem = platform::FileExists(given) ? "is not a directory" : "does not exist";
+        const bool isFile = platform::FileExists(given) ||
+                            platform::FileExists(FolderRegistry::Get().GetUserDataRoot() + given);
+        const char* const problem = isFile ? "is not a directory" : "does not exist";
         SetEngineError(-1, "Search path %s %s", given.c_str(), problem);
         return -1;
     }
@@ -388,8 +397,7 @@ std::vector<std::string> MasListFolders(std::string_view folder, int depth) {
 
 void OpenFolderArchives(std::string_view folder) {
     const Guard guard(managerLock);
-    std::string path = WithBackslash(folder);
-    if (!platform::FolderExists(path)) path = FolderRegistry::Get().GetUserDataRoot() + path;
+    const std::string path = ResolveFolder(folder);
     for (const platform::FolderEntry& entry : platform::ListFolder(path)) {
         const std::string name = path + entry.name;
         MasArchive* archive = nullptr;
@@ -402,10 +410,10 @@ void OpenFolderArchives(std::string_view folder) {
 
 void CloseFolderArchives(std::string_view folder) {
     const Guard guard(managerLock);
-    const std::string path = WithBackslash(folder), below = FolderRegistry::Get().GetUserDataRoot() + path;
+    const std::string path = ResolveFolder(folder);
     const std::vector<FolderArchive> all = manager.folderArchives;
     for (const FolderArchive& each : all)
-        if (TextEqualNoCase(each.folder, path) || TextEqualNoCase(each.folder, below)) {
+        if (TextEqualNoCase(each.folder, path)) {
             std::erase_if(manager.folderArchives, [&](const auto& f) { return f.archive == each.archive; });
             MasReleaseArchive(each.archive, true);
         }

@@ -417,6 +417,10 @@ std::optional<std::string> ReadWholeFile(std::string_view name) {
     PassHeader(*file);
     return ReadRest(*file);
 }
+std::optional<std::string> ReadTextFile(std::string_view name) {
+    const auto file = OpenForReading(name, Decoding::gzip);
+    return file ? ReadRest(*file) : std::nullopt;
+}
 
 bool WriteWholeFile(std::string_view name, std::string_view content, SmartFile::Kind kind) {
     return ReplaceFile(name, headerLine, content, kind);

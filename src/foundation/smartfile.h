@@ -62,6 +62,8 @@ class SmartFile {
 
 // A whole file as it stands, from memory, disk or archives, without its header line.
 [[nodiscard]] std::optional<std::string> ReadWholeFile(std::string_view name);
+// The same with its header line, for text formats: they skip it as a comment, and count their lines right.
+[[nodiscard]] std::optional<std::string> ReadTextFile(std::string_view name);
 // Writes a file so that the old one is replaced only once the new one is complete.
 [[nodiscard]] bool WriteWholeFile(std::string_view name, std::string_view content,
                                   SmartFile::Kind kind = SmartFile::plain);

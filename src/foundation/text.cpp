@@ -48,9 +48,10 @@ bool EndsWithNoCase(std::string_view text, std::string_view end) {
 }
 
 size_t FindTextNoCase(std::string_view text, std::string_view part) {
+    if (part.empty()) return std::string_view::npos;
     const auto found = std::search(text.begin(), text.end(), part.begin(), part.end(),
                                    [](char a, char b) { return Lower(a) == Lower(b); });
-    return found == text.end() && !part.empty() ? std::string_view::npos : size_t(found - text.begin());
+    return found == text.end() ? std::string_view::npos : size_t(found - text.begin());
 }
 
 bool MatchesPattern(std::string_view name, std::string_view pattern) {
@@ -163,8 +164,9 @@ std::string FormatThousands(int number) {
 
 std::string FormatDecimal1(float number, bool separators) {
     std::string text = FormatText("%.1f", double(number));
-    if (separators && number >= 1000 && number < 2147483648.0f)
-        text = FormatThousands(int(std::strtod(text.c_str(), nullptr))) + text.substr(text.size() - 2);
+    const double shown = std::strtod(text.c_str(), nullptr);
+    if (separators && shown >= 1000 && shown < 2147483648.0)
+        text = FormatThousands(int(shown)) + text.substr(text.size() - 2);
     if (text.ends_with(".0")) text.resize(text.size() - 2);
     return text;
 }

@@ -15,7 +15,7 @@ using SimpleString = std::string;
 [[nodiscard]] int CompareNoCase(std::string_view a, std::string_view b);  // < 0, 0, > 0
 [[nodiscard]] bool StartsWithNoCase(std::string_view text, std::string_view start);
 [[nodiscard]] bool EndsWithNoCase(std::string_view text, std::string_view end);
-// Where the part begins in the text, or npos.
+// Where the part begins in the text, or npos; an empty part is nowhere.
 [[nodiscard]] size_t FindTextNoCase(std::string_view text, std::string_view part);
 // True when b orders before a, byte by byte: mind the name.
 [[nodiscard]] inline bool StringLess(std::string_view a, std::string_view b) { return b < a; }

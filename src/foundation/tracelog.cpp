@@ -10,14 +10,15 @@ namespace {
 
 std::mutex logLock;
 FILE* logFile = nullptr;
-std::string earlyEntries;  // what was logged before the file was there
+bool opened = false;       // the file has been asked for, whether it could be made or not
+std::string earlyEntries;  // what was logged before that
 
 void Append(std::string_view text) {
     const std::lock_guard lock(logLock);
     if (logFile) {
         std::fwrite(text.data(), 1, text.size(), logFile);
         std::fflush(logFile);
-    } else {
+    } else if (!opened) {
         earlyEntries += text;
     }
 }
@@ -46,17 +47,15 @@ void TraceLog::Open(std::string_view logFolder, std::string_view commandLine) {
     if (level <= 0) return;
 
     const std::string path = std::string(logFolder) + "trace.txt";
-    {
-        const std::lock_guard lock(logLock);
-        logFile = std::fopen(platform::DiskPath(path).c_str(), "w");
-    }
-    Write(__FILE__, __LINE__, "Command line: \"%s\"", HidePassword(commandLine).c_str());
-    if (option != std::string_view::npos) Append(FormatText("\nTRACE LEVEL = %d", level));
     std::string early;
     {
         const std::lock_guard lock(logLock);
-        if (logFile) early.swap(earlyEntries);
+        logFile = std::fopen(platform::DiskPath(path).c_str(), "w");
+        opened = true;
+        early.swap(earlyEntries);
     }
+    Write(__FILE__, __LINE__, "Command line: \"%s\"", HidePassword(commandLine).c_str());
+    if (option != std::string_view::npos) Append(FormatText("\nTRACE LEVEL = %d", level));
     Append(early);
 }
 

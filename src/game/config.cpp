@@ -163,8 +163,10 @@ struct LineReader {
 
 void Config::ParseCommandLine(std::string_view commandLine) {
     const std::string path = MakePath(Folder::userData, fileName);
-    if (const std::optional<std::string> text = ReadWholeFile(path))
+    if (const std::optional<std::string> text = ReadTextFile(path))
         Parse(*text);
+    else if (platform::FileExists(path))  // somebody's settings: not to be replaced
+        TRACE(1, "Cannot read \"%s\"", path.c_str());
     else if (!Write())
         TRACE(1, "Cannot write \"%s\"", path.c_str());
     if (commandLine.find("+dedicated") != std::string_view::npos) WindowedMode = true;

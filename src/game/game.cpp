@@ -9,6 +9,7 @@
 #include "foundation/folderregistry.h"
 #include "foundation/text.h"
 #include "foundation/tracelog.h"
+#include "game/config.h"
 #include "game/dynman.h"
 #include "game/eventqueue.h"
 #include "game/gamedictionary.h"
@@ -67,6 +68,9 @@ int Game::Enter() {
             "Startup Error");
         return failed;
     }
+    // The first dictionary comes with the menus, if not from the configured place.
+    if (gameDictionary->IsEmpty() && !gameDictionary->Load(playerFile->GetUIFolder() + config->LanguagesFile))
+        TRACE(2, "No dictionary \"%s\"", config->LanguagesFile.c_str());
     LoadStartMod();
     hwInput->Enter();
     pluginManager->LoadAll();

@@ -99,8 +99,7 @@ class Game : public GameComponent {
     static std::string_view GetSessionKey(int32_t session);          // "Practice1"
     static std::string_view GetSessionDisplayName(int32_t session);  // "Practice 1"
     int32_t GetSessionPhase() const { return phase; }
-    // In phases before the green flag puts every vehicle at its starting place; a second call acts only when
-    // the phase differs.
+    // While the game runs, phases before the green flag put every vehicle at its starting place.
     void SetSessionPhase(int32_t newPhase);
     // Makes the session current and builds its starting grid.
     void SetRaceGridPlaces(int32_t newSession);

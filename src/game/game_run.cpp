@@ -53,10 +53,12 @@ void Game::RunPass() {
     cameraManager->Update();
     specialFX->Update();
     if (!netComm->IsServer()) {
-        if (options->monitorMode)
+        if (options->monitorMode) {
             render->Update(true);
-        else
+            DrawMenus();
+        } else {
             render->DrawFrame();
+        }
     }
     vidMan->Update();
     if (state == GameState::Run) soundMan->Update();

@@ -4,6 +4,7 @@
 
 #include "foundation/smartfile.h"
 #include "foundation/text.h"
+#include "foundation/tracelog.h"
 
 namespace {
 
@@ -32,12 +33,20 @@ GameDictionary::GameDictionary() { translateHook = TranslateForText; }
 GameDictionary::~GameDictionary() { translateHook = nullptr; }
 
 bool GameDictionary::Load(std::string_view fileName) {
-    SmartFile file;
-    if (!file.OpenRead(fileName)) return false;
+    const std::optional<std::string> content = ReadTextFile(fileName);
+    if (!content) return false;
     std::vector<Entry> read;
-    for (std::string line; file.Gets(line);)
+    std::string_view rest = *content;
+    for (int number = 1; !rest.empty(); ++number) {
+        const std::string_view line = TrimBlanks(rest.substr(0, rest.find('\n')));
+        rest.remove_prefix(std::min(rest.find('\n'), rest.size() - 1) + 1);
+        if (line.empty() || line.starts_with("//")) continue;
         if (const auto pair = SplitLine(line))
             read.push_back({std::string(pair->first), std::string(pair->second)});
+        else
+            TRACE(1, "%s, line %d is not of the form \"text\", =, \"translation\"",
+                  std::string(fileName).c_str(), number);
+    }
     std::stable_sort(read.begin(), read.end(),
                      [](const Entry& a, const Entry& b) { return a.text < b.text; });
     entries = std::move(read);

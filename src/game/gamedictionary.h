@@ -15,6 +15,7 @@ class GameDictionary : public GameComponent {
 
     // Replaces the table; false, the table unchanged, when the file cannot be read.
     [[nodiscard]] bool Load(std::string_view fileName);
+    bool IsEmpty() const { return entries.empty(); }
     [[nodiscard]] std::optional<std::string_view> Translate(std::string_view text) const;
 
   private:

@@ -20,17 +20,17 @@ std::string ProfilePath(std::string_view name) {
 }
 std::string SafeName(std::string_view name) { return EscapeFileName(SanitizeFileName(TrimBlanks(name))); }
 
-// Of all profiles the one that was written last.
-std::string FindNewestProfile() {
+// All profiles, the one that was written last first.
+std::vector<std::string> FindProfiles() {
     DirectoryScan scan;
     scan.Scan("*.PLR", MakePath(Folder::userData), {.recursive = true, .archives = false});
-    std::string newest;
-    int64_t newestTime = -1;
-    for (const std::string& path : scan) {
-        const int64_t time = platform::GetFileTimes(path).modification;
-        if (time > newestTime) newest = path, newestTime = time;
-    }
-    return newest;
+    std::vector<std::pair<int64_t, std::string>> found;
+    for (const std::string& path : scan) found.emplace_back(-platform::GetFileTimes(path).modification, path);
+    std::stable_sort(found.begin(), found.end(),
+                     [](const auto& a, const auto& b) { return a.first < b.first; });
+    std::vector<std::string> paths;
+    for (auto& [age, path] : found) paths.push_back(std::move(path));
+    return paths;
 }
 
 }  // namespace
@@ -67,8 +67,9 @@ bool PlayerFile::LoadProfile() {
         const bool exists = platform::FileExists(ProfilePath(name));
         if (exists ? !LoadFile(ProfilePath(name)) : !CreateProfile(name)) return false;
     } else if (lastProfile.empty() || !LoadFile(ProfilePath(lastProfile))) {
-        const std::string other = FindNewestProfile();
-        if (other.empty() || !LoadFile(other)) {
+        const std::vector<std::string> others = FindProfiles();
+        if (std::none_of(others.begin(), others.end(),
+                         [&](const std::string& path) { return LoadFile(path); })) {
             ResetToDefaults();
             SetProfileName({});
             firstProfile = true;

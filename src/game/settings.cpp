@@ -4,6 +4,7 @@
 
 #include "foundation/smartfile.h"
 #include "foundation/text.h"
+#include "foundation/tracelog.h"
 #include "game/safefile.h"
 
 namespace {
@@ -81,7 +82,9 @@ void SettingsList::Read(SmartFile& file) {
         if (found == values.end() || !TextEqualNoCase(found->first, entry->key)) continue;
         const ValueText value = SplitValue(found->second);
         if (value.comment) entry->comment = *value.comment;
-        entry->Parse(value.value);
+        if (!entry->Parse(value.value))
+            TRACE(1, "The setting \"%s\" cannot be \"%s\" and keeps its value", entry->key.c_str(),
+                  std::string(value.value).c_str());
         values.erase(found);
     }
 }

@@ -118,8 +118,7 @@ int RunProgram(std::string_view commandLine) {
     playerFile->ParseCommandLine(text);
     netComm->ParseCommandLine(text);
     soundMan->ParseCommandLine(text);
-    if (!gameDictionary->Load(MakePath(Folder::options, config->LanguagesFile)))
-        TRACE(2, "No dictionary \"%s\"", config->LanguagesFile.c_str());
+    (void)gameDictionary->Load(MakePath(Folder::options, config->LanguagesFile));  // Enter tries again
 
     const int result = game->RunStates();
     TRACE(1, "The program ends with code %d", result);

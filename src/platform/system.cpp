@@ -177,6 +177,8 @@ bool SetThreadPriority(Priority priority) {
         parameters.sched_priority = priority == Priority::realtime ? 10 : 1;
         if (pthread_setschedparam(pthread_self(), SCHED_RR, &parameters) == 0) return true;
     }
+    const sched_param shared{};
+    pthread_setschedparam(pthread_self(), SCHED_OTHER, &shared);
     const int nice = priority == Priority::low ? 10 : priority == Priority::normal ? 0 : -10;
     return setpriority(PRIO_PROCESS, id_t(gettid()), nice) == 0;
 }

@@ -34,4 +34,5 @@ bool SkipDisabledSessions() { return false; }
 void Options_Screens::ParseCommandLine(std::string_view) {}
 void GoToOptions(bool) {}
 void GoToRealtime() {}
+void DrawMenus() {}
 void AddChatOutputLine(std::string_view) {}

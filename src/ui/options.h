@@ -33,4 +33,5 @@ void ApplyRequestedSession();
 [[nodiscard]] bool SkipDisabledSessions();
 void GoToOptions(bool abandon);  // from driving to the menus; the session may be given up
 void GoToRealtime();             // back to driving
+void DrawMenus();                // in monitor mode, in place of the scene
 void AddChatOutputLine(std::string_view text);

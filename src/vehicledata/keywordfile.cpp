@@ -7,7 +7,7 @@
 #include "foundation/tracelog.h"
 
 bool KeywordFile::Open(std::string_view fileName) {
-    std::optional<std::string> read = ReadWholeFile(fileName);
+    std::optional<std::string> read = ReadTextFile(fileName);
     if (!read) return false;
     name = fileName;
     content = std::move(*read);

@@ -36,6 +36,7 @@ TEST(Text, FormatsNumbers) {
     EXPECT_EQ(FormatThousands(1234007), "1,234,007");
     EXPECT_EQ(FormatDecimal1(2), "2");
     EXPECT_EQ(FormatDecimal1(12345.25f, true), "12,345.2");
+    EXPECT_EQ(FormatDecimal1(999.97f, true), "1,000");
 }
 
 TEST(Thread, EventsPassEveryItemOn) {

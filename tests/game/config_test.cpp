@@ -61,7 +61,7 @@ TEST(Config, KeepsDefaultsForWhatItCannotRead) {
     const DataRoot root;
     root.WriteFile(
         file,
-        "FSAA=8\n[COMPONENTS]\nVSync=often\nVideoMode=99999999999\nMinimumVidRes=800\n"
+        "//[[gT1.002]]\nFSAA=8\n[COMPONENTS]\nVSync=often\nVideoMode=99999999999\nMinimumVidRes=800\n"
         "MaximumVidRes=-1 5\nNewerKey=1\nrubbish\n  videodriver = 2 \n[AUTOLAUNCH]\nMode=Party\n[");
     Config read;
     read.ParseCommandLine("");
@@ -73,9 +73,15 @@ TEST(Config, KeepsDefaultsForWhatItCannotRead) {
     EXPECT_EQ(read.Mode, Config::Off);
     EXPECT_EQ(read.VideoDriver, 2);
     const std::string trace = root.ReadTrace();
-    EXPECT_THAT(trace, HasSubstr("Config.ini, line 3: cannot read \"VSync=often\""));
-    EXPECT_THAT(trace, HasSubstr("line 8: cannot read \"rubbish\""));
+    EXPECT_THAT(trace, HasSubstr("Config.ini, line 4: cannot read \"VSync=often\""));
+    EXPECT_THAT(trace, HasSubstr("line 9: cannot read \"rubbish\""));
     EXPECT_THAT(trace, testing::Not(HasSubstr("NewerKey")));
+
+    const std::string damaged = "\x1f\x8b no compressed text";
+    root.WriteFile(file, damaged);
+    read.ParseCommandLine("");
+    EXPECT_THAT(root.ReadTrace(), HasSubstr("Cannot read"));
+    EXPECT_EQ(root.ReadFile(file), damaged) << "what cannot be read is not to be replaced";
 }
 
 }  // namespace

@@ -3,11 +3,12 @@
 #include <gtest/gtest.h>
 
 #include "foundation/text.h"
-#include "support/tempfolder.h"
+#include "support/tracecapture.h"
 
 namespace {
 
 TEST(GameDictionary, TranslatesWhatItHas) {
+    const TraceCapture trace;
     const TempFolder folder;
     GameDictionary dictionary;
     gameDictionary = &dictionary;
@@ -17,6 +18,7 @@ TEST(GameDictionary, TranslatesWhatItHas) {
                  "\"Race\", =, \"Rennen\"\r\n\nnot a line\n\"Pit\", =, \"Box\"\n\"say \"a, b\"\", =, \"\"a, "
                  "b\" sagen\"\n");
     ASSERT_TRUE(dictionary.Load("GAME.DIC"));
+    EXPECT_EQ(trace.Count("GAME.DIC, line 3 is not"), 1);
     const struct {
         const char *text, *translation;
     } cases[] = {
