@@ -13,8 +13,8 @@
 
 namespace {
 
-constexpr const char* bodyNames[] = {"body",       "fuel_tank", "fl_wheel",   "fl_spindle", "fr_wheel",
-                                     "fr_spindle", "rl_wheel",  "rl_spindle", "rr_wheel",   "rr_spindle"};
+constexpr const char* bodyNames[] = {"body",     "fl_wheel",   "fl_spindle", "fr_wheel",  "fr_spindle",
+                                     "rl_wheel", "rl_spindle", "rr_wheel",   "rr_spindle"};
 
 }  // namespace
 
@@ -64,34 +64,30 @@ bool HighDetailVehicle::Build(const GarageSetup& setup, VehicleDefinition& defin
 
 // Files that do not fit together would give a car that explodes: it is not built, and the log says why.
 bool HighDetailVehicle::CheckPhysicsFiles(const GarageSetup& setup, const VehicleDefinition& definition) {
-    const std::string& modelFile = definition.physicsModelFile;
+    const std::string &modelFile = definition.physicsModelFile, &vehicleFile = definition.fileName;
     bool good = true;
     const auto fail = [&](const std::string& file, const std::string& what) {
-        TRACE(1, "%s: %s", file.empty() ? "The car has no physics model file" : file.c_str(), what.c_str());
+        TRACE(1, "%s: %s", file.c_str(), what.c_str());
         good = false;
     };
+    if (model.bodies.empty()) {  // the reader has said what is wrong with the file
+        if (modelFile.empty()) fail(vehicleFile, "PhysicalModelFile is missing");
+        return false;
+    }
     for (const char* const name : bodyNames) {
         const bool axleCarries =
             rearAxle && std::string_view(name).starts_with("r") && EndsWithNoCase(name, "_spindle");
-        const pmModelBody* const body = model.FindBody(name);
-        if (!body && !axleCarries) fail(modelFile, FormatText("body \"%s\" is missing", name));
-        if (!body) continue;
-        if (!(body->mass > 0)) fail(modelFile, FormatText("body \"%s\" has no mass", name));
-        if (!(body->inertia.x > 0 && body->inertia.y > 0 && body->inertia.z > 0))
-            fail(modelFile, FormatText("body \"%s\" has no inertia", name));
+        if (!axleCarries && !model.FindBody(name))
+            fail(modelFile, FormatText("body \"%s\" is missing", name));
     }
     for (const char* const name : {"fl_steering", "fr_steering"})
         if (!model.FindBar(name)) fail(modelFile, FormatText("bar \"%s\" is missing", name));
 
-    const std::string& vehicleFile = definition.fileName;
     if (!(definition.Mass > 0)) fail(vehicleFile, "Mass must be above 0");
     if (!(definition.ClutchInertia > 0)) fail(vehicleFile, "ClutchInertia must be above 0");
-    if (!(definition.engine.EngineInertia > 0)) fail(vehicleFile, "EngineInertia must be above 0");
-    if (!(definition.FuelTankMotion[0] > 0)) fail(vehicleFile, "FuelTankMotion must be above 0");
+    if (fuelTank && !(definition.FuelTankMotion[0] > 0)) fail(vehicleFile, "FuelTankMotion must be above 0");
     if (definition.engine.torquePoints.empty())
         fail(vehicleFile, "the engine has no torque curve (RPMTorque)");
-    for (const WheelDefinition& wheel : definition.wheels)
-        if (!(wheel.SpinInertia > 0)) fail(vehicleFile, "SpinInertia of a wheel must be above 0");
     for (int gear = 0; gear <= definition.ForwardGears && good; ++gear)
         if (setup.GetGearRatio(GarageSetup::Reverse + gear) == 0)
             fail(definition.gearFile.empty() ? vehicleFile : definition.gearFile,

@@ -43,9 +43,13 @@ VehicleDefinition::VehicleDefinition() { undertray.fill({0, 0.1, 0}); }
 bool VehicleDefinition::Read(std::string_view fileName, GarageSetup& setup, Mode mode,
                              std::string_view searchBase, std::string_view brandQualifier) {
     const std::string oldQualifier = std::exchange(qualifier, brandQualifier);
-    if (Reader(*this, setup, mode, searchBase.empty() ? fileName : searchBase).Read(fileName)) return true;
-    qualifier = oldQualifier;
-    return false;
+    const std::string_view ownFile = searchBase.empty() ? fileName : searchBase;
+    if (!Reader(*this, setup, mode, ownFile).Read(fileName)) {
+        qualifier = oldQualifier;
+        return false;
+    }
+    if (mode != setupFile) this->fileName = ownFile;
+    return true;
 }
 
 VehicleDefinition::Reader::Reader(VehicleDefinition& definition, GarageSetup& garageSetup, Mode readMode,
@@ -56,7 +60,6 @@ bool VehicleDefinition::Reader::Read(std::string_view fileName) {
     if (fileName.empty() || !file.Open(fileName)) return false;
     if (mode == setupFile && !HasOnlyChoices()) return false;
     if (mode == vehicleFile) setup.Reset();
-    if (mode != setupFile) car.fileName = fileName;
     file.SetQuiet(mode != vehicleFile);
     restrictorPlate = IsRestrictorPlateTrack();
     while (file.NextLine()) ReadSection();

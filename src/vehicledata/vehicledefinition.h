@@ -91,7 +91,7 @@ class VehicleDefinition {
     [[nodiscard]] bool Read(std::string_view fileName, GarageSetup& setup, Mode mode = vehicleFile,
                             std::string_view searchBase = {}, std::string_view qualifier = {});
 
-    std::string fileName;  // of the vehicle file
+    std::string fileName;  // of the vehicle file, for messages
 
     // --- files: "" when not named or not found
     // --------------------------------------------------------------

@@ -1,0 +1,152 @@
+// Cars that can't be built, come apart or are sent to other players; what their gearbox does when asked.
+#include <gtest/gtest.h>
+
+#include <cstring>
+
+#include "../collision/terrain.h"
+#include "support/dataroot.h"
+#include "support/testcar.h"
+
+namespace {
+
+class Condition : public testing::Test {
+  protected:
+    Condition() {
+        TriangleMeshBuilder builder;
+        AddQuad(builder, {-1000, 0, -1000}, 2000, 2000);
+        TrackCollisionMesh.Clear();
+        MakeGround(TrackCollisionMesh, builder);
+        LayAsphalt();
+    }
+    long CountInTrace(std::string_view text) const {
+        const std::string trace = root.ReadTrace();
+        long count = 0;
+        for (size_t at = 0; (at = trace.find(text, at)) != std::string::npos; ++at) ++count;
+        return count;
+    }
+    DataRoot root;
+};
+
+TEST_F(Condition, FilesThatDoNotFitTogetherAreNamed) {
+    struct Case {
+        const char *file, *text, *changed, *complaint;
+    };
+    constexpr Case cases[] = {
+        {"wren.pm", "name=fl_wheel", "name=wheel", "wren.pm: Invalid copy body name \"FL_WHEEL\""},
+        {"wren.pm", "name=body", "name=tub", "wren.pm: Invalid body name \"BODY\""},
+        {"wren.pm", "name=rr_wheel mass=(16)", "name=rr_wheel mass=(0)",
+         "wren.pm: Body \"RR_WHEEL\" must have a positive mass"},
+        {"wren.pm", "name=fr_steering", "name=fr_rod", "wren.pm: bar \"fr_steering\" is missing"},
+        {"wren_gears.ini", "bevel=(1,1)", "bevel=(0,1)", "wren_gears.ini: reverse has no ratio"},
+        {"wren.hdv", "ClutchInertia=0.010", "ClutchInertia=0", "wren.hdv: ClutchInertia must be above 0"},
+        {"wren.hdv", "PhysicalModelFile=", "PhysicalModel=", "wren.hdv: PhysicalModelFile is missing"},
+    };
+    const std::filesystem::path source = KELVANE_SOURCE_DIR "/example/content/Forgeyard/Vehicles/Wren";
+    tireManager.LoadBrandFile(ExampleCarFile("wren.tbc"));
+    for (const Case& c : cases) {
+        SCOPED_TRACE(c.complaint);
+        std::filesystem::copy(
+            source, root.folder / "Car",
+            std::filesystem::copy_options::overwrite_existing | std::filesystem::copy_options::recursive);
+        const std::string name = std::string("Car/") + c.file;
+        std::string text = root.ReadFile(name);
+        const size_t at = text.find(c.text);
+        ASSERT_NE(at, std::string::npos);
+        root.WriteFile(name, text.replace(at, std::strlen(c.text), c.changed));
+        GarageSetup setup;
+        VehicleDefinition definition;
+        ASSERT_TRUE(definition.Read(platform::ProgramPath((root.folder / "Car/wren.hdv").string()), setup));
+        HighDetailVehicle car;
+        EXPECT_FALSE(car.Build(setup, definition, ExampleCarGraphics()));
+        EXPECT_EQ(CountInTrace(c.complaint), 1);
+    }
+}
+
+TEST_F(Condition, BrokenStateGoesBackToTheLastGoodOne) {
+    TestCar car;
+    ASSERT_TRUE(car.built);
+    car.Place({0, 0, 0});
+    car.Run(1);
+    const Vec3d good = car.model.GetReferencePointWorld();
+    for (int i = 0; i < 3; ++i) {
+        car.model.SetCollisionForce({NAN, 0, 0}, {});
+        car.Step();
+    }
+    car.model.ClearCollisionForce();
+    car.Run(1);
+    EXPECT_LT((car.model.GetReferencePointWorld() - good).Length(), 0.01);
+    EXPECT_EQ(CountInTrace("motion could not be computed"), 1);
+}
+
+TEST_F(Condition, WheelsComeOffAndAreFittedAgain) {
+    TestCar car;
+    ASSERT_TRUE(car.built);
+    car.Place({0, 0, 0});
+    car.Run(1);
+    const double load = car.TotalLoad();
+    car.model.SetVelocity({0, 0, -10});
+    car.model.DetachPart(0);
+    car.Run(3);
+    EXPECT_LT(car.model.GetReferencePointWorld().y, 0);
+    EXPECT_TRUE(car.model.GetVelocity().IsFinite());
+    car.Place({0, 0, 0});
+    car.model.ReattachPart(0);
+    car.Run(2);
+    EXPECT_NEAR(car.TotalLoad(), load, 0.01 * load);
+}
+
+TEST_F(Condition, TravelsInARecord) {
+    TestCar sender, receiver;
+    ASSERT_TRUE(sender.built && receiver.built);
+    sender.model.DetachPart(2);
+    sender.model.PunctureTire(3);
+    sender.model.SetTireWear(0, 0.75);
+    sender.model.SetFuel(11.5);
+    sender.model.SetWheelDamage(1, 1);  // 5 degrees
+    sender.model.ApplyDamage1(0.5);
+    const PackedVehicleState state = sender.model.GetPackedState();
+    constexpr size_t wheel = 21;
+    const auto bend = [](const PackedVehicleState& s) { return s[wheel + 3] | s[wheel + 4] << 8; };
+    EXPECT_EQ(bend(state), 35746);
+    receiver.model.SetPackedState(state);
+    PackedVehicleState received = receiver.model.GetPackedState();
+    EXPECT_NEAR(bend(received), 0.6 * 35746 + 0, 2500);  // half of it, and in a direction of its own
+    received[wheel + 3] = state[wheel + 3], received[wheel + 4] = state[wheel + 4];
+    EXPECT_EQ(received, state);
+
+    PackedVehicleState broken = state;
+    const float nothing = NAN;
+    std::memcpy(broken.data() + 4 * wheel, &nothing, sizeof nothing);
+    receiver.model.SetPackedState(broken);
+    EXPECT_EQ(receiver.model.GetFuel(), 11.5);
+}
+
+TEST_F(Condition, GearsAreTakenAsTheBoxAllows) {
+    struct Case {
+        bool reverse, neutral;
+        int from, asked, expected;
+    };
+    constexpr Case cases[] = {
+        {true, true, 2, 3, 3},    {true, true, 1, -1, -1}, {false, true, 1, -1, 0},
+        {false, false, 2, -1, 1}, {true, false, 3, 0, -1}, {true, false, -1, 0, 1},
+    };
+    playerFile->shiftMode.SetClamped(0);
+    for (const Case& c : cases) {
+        SCOPED_TRACE(c.asked);
+        ExampleCar files;
+        files.definition.AllowReverseAndNeutral = {c.reverse, c.neutral};
+        HighDetailVehicle car;
+        ASSERT_TRUE(car.Build(files.setup, files.definition, ExampleCarGraphics()));
+        const VehicleControls controls;
+        car.SetControls(&controls);
+        car.Place({0, 0, 0}, {});
+        car.StartEngine(true);
+        for (const int gear : {c.from, c.asked}) {
+            car.RequestGear(gear, GearReason::direct);
+            for (int step = 0; step < 200; ++step) car.Step(car.GetSimTime() + car.GetTimeStep(), true);
+        }
+        EXPECT_EQ(car.GetGear(), c.expected);
+    }
+}
+
+}  // namespace
