@@ -33,6 +33,7 @@ bool Controller::CreateFile(std::string_view, std::string_view, bool) { return t
 bool Controller::LoadForDevice() { return false; }
 bool Controller::Save(std::string_view) { return true; }
 bool IsKeyTyped(uint16_t) { return false; }
+std::span<const uint16_t> GetFrameTypedKeys() { return {}; }
 VehicleControls HWInput::ReadControlsAtTime(double, float) { return {}; }
 float HWInput::GetForceFeedbackValue() const { return 0; }
 std::string GetControlDescription(int32_t) { return {}; }

@@ -117,3 +117,6 @@ int Polygon::SetScreenVertexUVW(int, float, float, float, float, float, float, u
 PolygonLayer* Polygon::GetLayer(int) { return nullptr; }
 void Polygon::SetLayerShader(Shader*, int) {}
 Polygon* CreatePolygon(Polygon::Type, Texture*, uint32_t, uint32_t, std::string_view) { return nullptr; }
+void RenderDevice::DrawWorldLines(View*, Texture*, std::span<const ScreenLine>, uint32_t) {}
+void RenderDevice::DrawScreenLines(Texture*, std::span<const ScreenLine>, uint32_t) {}
+int RenderDevice::FillRect(Texture&, int, int, int, int, uint32_t) { return 0; }

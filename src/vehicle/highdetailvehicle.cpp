@@ -3,6 +3,7 @@
 
 #include "foundation/text.h"
 #include "foundation/tracelog.h"
+#include "vehicle/debugdisplays.h"
 #include "vehicle/enginetorquetable.h"
 #include "vehicledata/vehicledefinition.h"
 

@@ -30,6 +30,7 @@ namespace pTavik {
 class pmRigidBody;
 }
 struct StepInput;
+class InputHistory;
 struct Waypoint;
 class EngineTorqueTable;
 class TireBrand;
@@ -323,7 +324,8 @@ class HighDetailVehicle final : public AdvancedVehicleModelBase {
     static double TakeAxleTorque(HighDetailWheel& wheel);
     void ComputeWheelYawMoment(HighDetailWheel& wheel);
     void UpdateTireHeatAndWear(HighDetailWheel& wheel, double step);
-    static void SetTirePressure(HighDetailWheel& wheel, double pressure);  // kPa, at the reference temperature
+    // In kPa, at the reference temperature.
+    static void SetTirePressure(HighDetailWheel& wheel, double pressure);
     static void UpdateTirePressure(HighDetailWheel& wheel);
     void UpdateBrake(HighDetailWheel& wheel, double step);
     static void UpdateSpinInertia(HighDetailWheel& wheel);
@@ -461,15 +463,6 @@ class HighDetailVehicle final : public AdvancedVehicleModelBase {
     double reverseHold = 0;  // s that the pedal was held for the other direction
     bool autopitActive = false;
     PathCache pathWaypoint, recoveryWaypoint;
-    struct InputHistory {
-        struct Record {
-            VehicleControls controls;
-            float steeringTorque = 0;  // N m
-            float forceFeedback = 0;   // of the input devices
-        };
-        std::array<Record, 1600> records;
-        std::atomic<size_t> next = 0;
-    };
     std::unique_ptr<InputHistory> ownedHistory;         // made by the thread that draws it
     std::atomic<InputHistory*> inputHistory = nullptr;  // and then filled by the steps
     Vec3d aidForce, aidTorque;                          // on the chassis, of the driver aids

@@ -12,6 +12,7 @@
 #include "input/hwinput.h"
 #include "racecontrol/steward.h"
 #include "racecontrol/vehiclepitstate.h"
+#include "vehicle/debugdisplays.h"
 #include "vehicle/highdetailvehicle.h"
 #include "vehicledata/vehicledefinition.h"
 
@@ -109,8 +110,7 @@ void HighDetailVehicle::RecordInput(const VehicleControls& controls) {
     InputHistory* const history = inputHistory.load(std::memory_order_acquire);
     if (!history) return;
     const double torque = steeringScale != 0 ? GetForceFeedbackTorque() / steeringScale : 0;
-    history->records[history->next] = {controls, float(torque), hwInput->GetForceFeedbackValue()};
-    history->next = (history->next + 1) % history->records.size();
+    history->Add({controls, float(torque), hwInput->GetForceFeedbackValue()});
 }
 
 void HighDetailVehicle::ReadShiftButtons(StepInput& input) const {

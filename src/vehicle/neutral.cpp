@@ -1,5 +1,4 @@
 // Answers for what is not built yet: the pieces that stand here are missing.
-#include "vehicle/highdetailvehicle.h"
 #include "vehicle/vehicle.h"
 
 void Vehicle::ClearCollisionForce() {}
@@ -27,6 +26,3 @@ void Vehicle::OnDownshift(int) {}
 void Vehicle::EmitWheelSparks(int, const Vec3&) {}
 Vec3 Vehicle::GetReferencePosition() const { return {}; }
 Vec3 Vehicle::GetWorldVelocity() const { return {}; }
-void HighDetailVehicle::DrawTireContactDisplay() {}
-void HighDetailVehicle::DrawDebugOverlay() {}
-void HighDetailVehicle::DrawEditorOverlay(int) {}

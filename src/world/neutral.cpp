@@ -54,3 +54,4 @@ void VehicleGraphics::StartBackfire() {}
 void VehicleGraphics::AddImpact(const Vec3&, const Vec3&) {}
 void VehicleGraphics::ClearImpacts() {}
 void VehicleGraphics::SoftenImpacts() {}
+VehicleGraphics::EyePoint VehicleGraphics::GetDriverEyePoint() const { return {}; }

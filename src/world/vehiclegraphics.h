@@ -16,6 +16,16 @@ class VehicleGraphics {
     std::array<uint8_t, 16> packedState{};
     float packedStateTime = 0;  // s
 
+    // The body as it is drawn, in the world.
+    Vec3 bodyPosition;
+    Matrix33 bodyOrientation;
+    // Middles of the edges of what the mirror shows, in the vehicle's axes: left, right, top, bottom.
+    std::array<Vec3, 4> mirrorEdges;
+    struct EyePoint {
+        Vec3 position, angles;
+    };
+    EyePoint GetDriverEyePoint() const;  // of the cockpit camera, in the world
+
     void StartBackfire();
     void AddImpact(const Vec3& point, const Vec3& impulse);  // a dent
     void ClearImpacts();
