@@ -303,7 +303,7 @@ std::string MaterialRecord(const Material& material) {
     record.PutZeroes(4);
     record.PutText(material.reflectionMapperName, 32);
     record.PutZeroes(recordSize - record.bytes.size());
-    return std::move(record.bytes);
+    return record.bytes;
 }
 
 }  // namespace
