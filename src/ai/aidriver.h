@@ -17,3 +17,6 @@ class AIDriver {
     void RegisterWaypointOccupancy();
     void Update();
 };
+
+// A single AI car alone with the player learns the track: it drives through everything.
+[[nodiscard]] bool IsTrackLearningMode();

@@ -18,6 +18,7 @@ void AIDriver::ClearWaypointOccupancy() {}
 bool AIDriver::UpdatePathPosition() { return true; }
 void AIDriver::RegisterWaypointOccupancy() {}
 void AIDriver::Update() {}
+bool IsTrackLearningMode() { return false; }
 void Dialog::Load() {}
 void Dialog::Clear() {}
 void WaypointEditor::Update() {}

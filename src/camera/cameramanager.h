@@ -6,12 +6,15 @@
 
 #include "foundation/engineerror.h"
 
+class View;
+
 class CameraManager : public GameComponent {
   public:
     void Init();
     void Restart();
     void Update();                                 // main thread, every frame
     std::string_view GetActiveCameraName() const;  // "" without a camera
+    View* GetActiveView() const;                   // of the current camera, none without one
     void SelectStartingView(int32_t view);         // as the profile's "Starting View"
     void SetViewedSlot(int32_t slot);
     // Changes cameras by itself, each time after so many seconds.

@@ -24,6 +24,7 @@ void ReplayMan::Post() { TRACE(2, "Entered ReplayMan::Post()"); }
 void ReplayMan::Exit() { TRACE(2, "Entered ReplayMan::Exit()"); }
 
 std::string_view CameraManager::GetActiveCameraName() const { return {}; }
+View* CameraManager::GetActiveView() const { return nullptr; }
 void CameraManager::SelectStartingView(int32_t) {}
 void CameraManager::SetViewedSlot(int32_t) {}
 void CameraManager::StartTvDirector(int32_t, int32_t) {}

@@ -30,7 +30,7 @@ class ReplayMan : public GameComponent {
     void SetPosition(float fraction);  // 0 to 1 of the recording
     void Post();
     void Exit();
-    static constexpr int32_t playback = 2;  // a state
+    static constexpr int32_t recording = 1, playback = 2;  // states
     std::atomic<int32_t> state{0};          // 0 nothing, 1 recording, 2 replay playback
     std::atomic<bool> viewActive{false};    // the replay view: the live session goes on unseen
 };

@@ -2,6 +2,7 @@
 
 #include <bit>
 
+#include "collision/bytesum.h"
 #include "collision/trianglemeshbuilder.h"
 
 namespace {
@@ -21,35 +22,6 @@ void VisitLeafVertices(const CollisionMesh& mesh, const CollisionNode& leaf, Vis
 }
 
 double SquaredLength(const Vec3d& a, const Vec3d& b) { return (a - b).LengthSquared(); }
-
-// A sum in which every byte's place counts.
-class ByteSum {
-  public:
-    void Add(const void* bytes, size_t count) {
-        const auto* const b = static_cast<const uint8_t*>(bytes);
-        // In blocks: the sum of b x (weight + step x place) needs only two sums of small numbers.
-        constexpr size_t block = 64;
-        size_t i = 0;
-        for (; i + block <= count; i += block) {
-            uint32_t plain = 0, placed = 0;
-            for (uint32_t k = 0; k < block; ++k) {
-                plain += b[i + k];
-                placed += b[i + k] * (k + 1);
-            }
-            sum += plain * weight + placed * step;
-            weight += uint32_t(block) * step;
-        }
-        for (; i < count; ++i) {
-            weight += step;
-            sum += b[i] * weight;
-        }
-    }
-    uint32_t sum = 0x4B5632C1;
-
-  private:
-    static constexpr uint32_t step = 0x9E3779B1;
-    uint32_t weight = 0x2545F491;
-};
 
 }  // namespace
 
@@ -219,12 +191,12 @@ double CollisionMesh::GetBoundingRadius() const {
 }
 
 uint32_t CollisionMesh::ComputeContentChecksum() {
-    ByteSum sum;
+    ByteSum sum(0x9E3779B1);
     for (const CollisionSource& source : sources)
         for (const std::string* name : {&source.instanceName, &source.meshName, &source.materialName})
-            sum.Add(name->data(), name->size());
+            sum.Add(*name);
     sum.Add(triangles.data(), triangles.size() * sizeof(CollisionTriangle));
     sum.Add(vertices.data(), vertices.size() * sizeof(CollisionVertex));
     sum.Add(surfaceOffsets.data(), surfaceOffsets.size() * sizeof(float));
-    return contentChecksum = sum.sum;
+    return contentChecksum = sum.Get();
 }

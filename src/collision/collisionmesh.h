@@ -5,6 +5,7 @@
 #pragma once
 
 #include <cstdint>
+#include <string>
 #include <string_view>
 #include <vector>
 
@@ -61,6 +62,18 @@ struct GroundHit {
 
 struct CollisionContact;
 
+// What a mesh takes of a scene.
+enum class CollisionBuildKind {
+    Track = 0,          // all that stands still, but not the lines that take times
+    TimingLines = 1,    // these lines
+    ShadowCasters = 2,  // what throws shadows
+};
+
+// The files that a track's mesh depends on: its cache is older than a change of them.
+struct TrackFiles {
+    std::string scene, terrain;  // full paths
+};
+
 using TriangleList = std::vector<const CollisionTriangle*>;
 
 class CollisionMesh {
@@ -83,6 +96,17 @@ class CollisionMesh {
     // From a finished builder. The caller then sets `sourceChecksum`.
     void BuildFromBuilder(const TriangleMeshBuilder& builder);
     bool IsEmpty() const { return triangles.empty(); }
+
+    // --- from the scene ---------------------------------------------------------------------------
+    // A whole track. With files, its mesh comes from the cache when that is still right, else it goes there.
+    void BuildFromScene(Scene& scene, CollisionBuildKind kind, const TrackFiles& files = {});
+    // One instance as a moving mesh, simplified to the budget of vertices and on while the error stays below
+    // the tolerance. An instance without collision meshes gets its hull, but throws no shadow then.
+    void BuildFromInstances(uint32_t vertexBudget, double tolerance, CollisionBuildKind kind,
+                            Instance& instance);
+    void BuildCylinder(int segments, double radius, double width);  // closed, around the x axis
+    // Adds the triangles in the box to the colour batch and draws that through the active view.
+    void DrawInBox(uint32_t color, const FloatBox& box, const Vec3& offset = {}) const;
 
     // --- moving meshes: change the placement, update the points, refit the bounds -----------------
     void MakeLocalCopy();  // makes it one
@@ -138,7 +162,17 @@ class CollisionMesh {
     void AppendVertexTriangle(uint32_t vertex, uint32_t triangle);
     void AssignEdges(uint32_t triangle);
     bool ParseCache(std::string_view bytes);
+    bool LoadFromCache(Scene& scene, const std::string& cacheFile, const TrackFiles& files);
+    void DrapeLayers();
+    void BuildMoving(TriangleMeshBuilder& builder, uint32_t checksum);
 };
+
+// The checksum of what the scene's build would take; with a builder its triangles are added.
+uint32_t ComputeSceneCollisionChecksum(Scene& scene, TriangleMeshBuilder* builder, CollisionBuildKind kind);
+uint32_t ComputeInstanceCollisionChecksum(const Instance& instance, TriangleMeshBuilder* builder,
+                                          CollisionBuildKind kind);
+// Adds a hull of few of the instance's vertices. One fixed number for a closed hull, another for none.
+uint32_t AddSupportHull(TriangleMeshBuilder& builder, const Instance& instance);
 
 // The track's ground and walls, and the lines that take times.
 inline CollisionMesh TrackCollisionMesh, TimingLineMesh;

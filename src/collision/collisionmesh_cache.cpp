@@ -45,7 +45,7 @@ class Reader {
     }
     template <class T>
     void Get(T* out, size_t count) {
-        if (!Has(count, sizeof(T))) return;
+        if (!Has(count, sizeof(T)) || count == 0) return;
         std::memcpy(out, bytes.data(), count * sizeof(T));
         bytes.remove_prefix(count * sizeof(T));
     }

@@ -1,8 +1,12 @@
-// The two halves of the collision pass, 50 times a second on the simulation thread, and the poses that it
-// hands to the frames.
+// The collision pass, 50 times a second: everything that moves meets the track, the loose objects and each
+// other. The first half of it finds the contacts, the second solves them.
 #pragma once
 
-void CollisionContactPass(double time);  // s; also moves the vehicles that the AI or the network drives
+struct CollisionObject;
+
+void CollisionContactPass(double time);  // simulation time, s
 void CollisionImpulsePass();
-void PostCollisionObjectStates();       // simulation thread, every step
-void UpdateObjectGraphics(double now);  // main thread, every frame: the loose objects at that time
+void ForgetContacts();  // before their objects go
+
+// Tells race control which lines on the track the vehicle's body touches.
+void DetectTimingLineCrossings(const CollisionObject& vehicle);

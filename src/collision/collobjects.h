@@ -1,9 +1,40 @@
-// The loose objects beside the track and the vehicles' entries among them.
+// The loose objects beside the track and the parts that come off vehicles, for the other rooms.
 #pragma once
 
-struct GameEvent;
+#include <array>
 
-void LoadCollisionObjects();                            // before the vehicles
-void ApplyReceivedObjectState(const GameEvent& event);  // of an object that another instance moves
+#include "foundation/vector.h"
+
+class Instance;
+struct GameEvent;
+struct PartMassInertia;
+
+void LoadCollisionObjects();  // before the vehicles
 void PlaceCollisionObjects();
 void ReleaseCollisionObjects();
+
+// A slot's vehicle takes part in the collision pass, or not any more.
+void ActivateVehicleEntry(int slot);
+void DeactivateVehicleEntry(int slot);
+
+// --- parts of vehicles, numbered as in `Vehicle::partStates` --------------------------------------
+using VehiclePartInstances = std::array<Instance*, 18>;
+// What is seen of each part: none for those that the vehicle lacks, and for all before it is unloaded.
+void AttachVehiclePartInstances(int slot, const VehiclePartInstances& instances);
+
+struct PartLaunch {
+    float time = 0;  // s of simulation time
+    Vec3d position, velocity;
+    Matrix33d orientation;
+    Vec3d angularVelocity;  // rad/s, world
+};
+void SpawnVehiclePart(int slot, int part, const PartMassInertia& properties, const PartLaunch& launch);
+void RemoveVehiclePart(int slot, int part);  // it is on the vehicle again
+
+// --- Location events 0 to 5, simulation thread ----------------------------------------------------
+void PostCollisionObjectStates();                       // every step
+void ApplyReceivedObjectState(const GameEvent& event);  // of an object that another instance moves
+void ApplyRecordedObjectState(const GameEvent& event);  // shows it in the replay view
+void ExtrapolateObjectsForReplay();  // every step, after the replay view: shows the live objects again
+
+void UpdateObjectGraphics(double now);  // main thread, every frame: places what moves as it is at that time

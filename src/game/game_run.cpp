@@ -1,8 +1,7 @@
 // The main loop.
 #include "ai/waypointeditor.h"
 #include "camera/cameramanager.h"
-#include "camera/replayman.h"
-#include "collision/collisionpass.h"
+#include "collision/collobjects.h"
 #include "devtools/puppetmaster.h"
 #include "game/dynman.h"
 #include "game/eventqueue.h"
@@ -48,8 +47,7 @@ void Game::RunPass() {
     if (next != state) SetState(next);
     if (options->requestedSession >= 0) ApplyRequestedSession();
 
-    if (replayMan->state != ReplayMan::playback && !replayMan->viewActive)
-        UpdateObjectGraphics(vidMan->graphicsTime);
+    UpdateObjectGraphics(vidMan->graphicsTime);
     cameraManager->Update();
     specialFX->Update();
     if (!netComm->IsServer()) {

@@ -3,6 +3,7 @@
 #include "ai/aidriver.h"
 #include "camera/replayman.h"
 #include "collision/collisionpass.h"
+#include "collision/collobjects.h"
 #include "foundation/text.h"
 #include "game/dynman.h"
 #include "game/eventqueue.h"

@@ -14,6 +14,9 @@ void Steward::Init() { TRACE(2, "Entered Steward::Init()"); }
 void Steward::Restart() { TRACE(2, "Entered Steward::Restart()"); }
 void Steward::UpdateFrame() {}
 void Steward::UpdateStep() {}
+bool Steward::IsPitBoxObject(const Instance&) const { return false; }
+void Steward::OnTimingLine(int32_t, int32_t, const Vec3&) {}
+void Steward::OnPitLine(int32_t, int32_t, const Vec3&) {}
 void Steward::StoreSessionBests() {}
 void Steward::BuildStartingGrid(int32_t) {}
 void Steward::WriteSessionResults() {}

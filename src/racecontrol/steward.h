@@ -1,14 +1,17 @@
 // Race control: sessions, flags, standings.
 #pragma once
 
+#include <array>
 #include <cstdint>
 #include <limits>
 #include <string>
 #include <vector>
 
 #include "foundation/engineerror.h"
+#include "foundation/vector.h"
 
 struct GameEvent;
+class Instance;
 
 class Steward : public GameComponent {
   public:
@@ -41,6 +44,14 @@ class Steward : public GameComponent {
     int32_t startType = 0;              // 0 standing, 1 formation lap and standing, 2 rolling
     bool pitOrderByQualifying = false;  // the pits are given by grid places
     bool pitBoxNumbersStale = false;    // a vehicle has got another pit
+
+    // Scene objects, none where the track lacks one: "XPITIN", "XPITOUT", "XFINISH", "XSECTOR1", "XSECTOR2".
+    std::array<Instance*, 5> timingObjects{};
+    [[nodiscard]] bool IsPitBoxObject(const Instance& instance) const;  // a pit's door, tent or box
+    // From the collision pass: a vehicle touches the finish line (0) or a sector's (1, 2), or one at the pit
+    // lane's entry (-11) or exit (-25).
+    void OnTimingLine(int32_t slot, int32_t line, const Vec3& point);
+    void OnPitLine(int32_t slot, int32_t line, const Vec3& point);
 
     struct PitGroup {
         std::string name;

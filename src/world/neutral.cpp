@@ -18,6 +18,7 @@ void SpecialFX::Init() { TRACE(2, "Entered SpecialFX::Init()"); }
 void SpecialFX::Restart() { TRACE(2, "Entered SpecialFX::Restart()"); }
 void SpecialFX::Update() {}
 void SpecialFX::ClearAllParticles() {}
+int SpecialFX::FindTerrainMaterial(std::string_view) const { return -1; }
 void SpecialFX::Post() { TRACE(2, "Entered SpecialFX::Post()"); }
 void SpecialFX::Exit() { TRACE(2, "Entered SpecialFX::Exit()"); }
 void Render::Enter() { TRACE(2, "Entered Render::Enter()"); }
@@ -35,6 +36,7 @@ void Weather::UpdateFrame() {}
 void Weather::SampleStep(double) {}
 void Weather::GriplineStep(double, int) {}
 void Weather::UpdateStep() {}
+int Weather::FindMeshTriangles(const Mesh&) const { return -1; }
 void Weather::Post() { TRACE(2, "Entered Weather::Post()"); }
 void WeatherSchedule::SetDefaults() {}
 void Weather::SetWetWeekend(bool) {}

@@ -1,6 +1,7 @@
 // Terrain, particles, skid marks and other effects.
 #pragma once
 
+#include <string_view>
 #include <vector>
 
 #include "foundation/engineerror.h"
@@ -21,6 +22,12 @@ class SpecialFX : public GameComponent {
 
     // Of the track. Collision triangles name their material by its index; the last one is the default.
     std::vector<TerrainMaterial> materials;
+    // By the name of a drawn material; -1 without a terrain data file.
+    [[nodiscard]] int FindTerrainMaterial(std::string_view materialName) const;
+    // How the track's collision mesh is smoothed: groups are 0 surfaces, 1 legal and other ground, 2 the
+    // surfaces' own groups.
+    int32_t heightFilterMethod = 1, heightFilterPasses = 2;
+    float heightFilterMaxOffset = 0.007f;  // m in a pass
     float playerTireWear = 1, playerFuelMult = 1;
 };
 

@@ -1,9 +1,14 @@
 // The weather: its timeline, sky, rain and wet road.
 #pragma once
 
+#include <array>
+#include <cstdint>
+#include <vector>
+
 #include "foundation/engineerror.h"
 
 struct GameEvent;
+class Mesh;
 
 class Weather : public GameComponent {
   public:
@@ -18,6 +23,10 @@ class Weather : public GameComponent {
     void ReceiveGripline(const GameEvent& event);
     void SetLightning(float level);  // 0 to 1
     void Post();
+
+    // The wet road's triangles, by the surface cells of their corners. Those of a mesh stand together.
+    std::vector<std::array<int32_t, 3>> wetTriangles;
+    [[nodiscard]] int FindMeshTriangles(const Mesh& mesh) const;  // the first one, -1 for none
 };
 
 inline Weather* weather = nullptr;

@@ -1,0 +1,38 @@
+// A 32-bit sum of bytes in which each one's place counts.
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <string_view>
+
+class ByteSum {
+  public:
+    // Sums of different steps tell different kinds of content apart.
+    explicit ByteSum(uint32_t s) : step(s) {}
+
+    void Add(const void* bytes, size_t count) {
+        const auto* const b = static_cast<const uint8_t*>(bytes);
+        // In blocks: the sum of b x (weight + step x place) needs only two sums of small numbers.
+        constexpr size_t block = 64;
+        size_t i = 0;
+        for (; i + block <= count; i += block) {
+            uint32_t plain = 0, placed = 0;
+            for (uint32_t k = 0; k < block; ++k) {
+                plain += b[i + k];
+                placed += b[i + k] * (k + 1);
+            }
+            sum += plain * weight + placed * step;
+            weight += uint32_t(block) * step;
+        }
+        for (; i < count; ++i) {
+            weight += step;
+            sum += b[i] * weight;
+        }
+    }
+    void Add(std::string_view text) { Add(text.data(), text.size()); }
+    uint32_t Get() const { return sum; }
+
+  private:
+    uint32_t step;
+    uint32_t sum = 0x4B5632C1, weight = 0x2545F491;
+};

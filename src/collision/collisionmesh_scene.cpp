@@ -1,0 +1,277 @@
+// Collision meshes out of the scene, and when the track's cache still fits it.
+#include <numbers>
+
+#include "collision/bytesum.h"
+#include "collision/collisionmesh.h"
+#include "collision/trianglemeshbuilder.h"
+#include "foundation/folderregistry.h"
+#include "foundation/smartfile.h"
+#include "foundation/text.h"
+#include "foundation/tracelog.h"
+#include "game/plrfile.h"
+#include "platform/system.h"
+#include "racecontrol/steward.h"
+#include "scene/scene.h"
+#include "world/specialfx.h"
+#include "world/weather.h"
+
+namespace {
+
+constexpr uint32_t sceneStep = 0x85EBCA77, instanceStep = 0xC2B2AE3D;
+// Instances of these groups are shown and hidden while the game runs.
+constexpr uint32_t changingGroups = 0x1740;
+
+bool IsTaken(const Mesh& mesh, CollisionBuildKind kind) {
+    constexpr uint32_t solid = Mesh::groundTarget | Mesh::collisionTarget;
+    constexpr uint32_t shadow = Mesh::shadowCaster | Mesh::shadowObject;
+    return mesh.flags & (kind == CollisionBuildKind::ShadowCasters ? shadow : solid);
+}
+
+bool IsTimingObject(const Instance& instance) {
+    return steward && std::find(steward->timingObjects.begin(), steward->timingObjects.end(), &instance) !=
+                          steward->timingObjects.end();
+}
+
+// Adds a mesh's triangles to the checksum and the builder.
+class TriangleTaker {
+  public:
+    TriangleTaker(ByteSum& s, TriangleMeshBuilder* b, const Instance& instance, const Mesh& mesh)
+        : sum(s), builder(b) {
+        source.instanceName = instance.name;
+        source.instance = const_cast<Instance*>(&instance);
+        source.meshName = mesh.name;
+        source.mesh = const_cast<Mesh*>(&mesh);
+    }
+
+    // True when the material is another one than that of the triangle before.
+    bool SetMaterial(Material* material) {
+        const std::string_view name = material ? std::string_view(material->name) : std::string_view();
+        const bool changed = !started || !TextEqualNoCase(name, source.materialName);
+        started = true;
+        source.material = material;
+        source.materialName = name;
+        return changed;
+    }
+
+    void Take(const Vec3 (&corners)[3], const CollisionTriangleAttributes& attributes, int index) {
+        if (builder)
+            builder->AddTriangle(Vec3d(corners[0]), Vec3d(corners[1]), Vec3d(corners[2]), attributes, source,
+                                 index);
+        sum.Add(corners, sizeof corners);
+        sum.Add(&attributes, sizeof attributes);
+        sum.Add(source.instanceName);
+        sum.Add(source.meshName);
+        sum.Add(source.materialName);
+    }
+
+  private:
+    ByteSum& sum;
+    TriangleMeshBuilder* builder;
+    CollisionSource source;
+    bool started = false;
+};
+
+// What the terrain says of a material.
+CollisionTriangleAttributes GetSurfaceAttributes(const Material* material) {
+    CollisionTriangleAttributes attributes;
+    const int index = specialFX && material ? specialFX->FindTerrainMaterial(material->name) : -1;
+    attributes.surface = uint8_t(index);
+    attributes.filterId = uint16_t(index);
+    if (index < 0 || size_t(index) >= specialFX->materials.size()) return attributes;
+    const TerrainMaterial& terrain = specialFX->materials[size_t(index)];
+    if (specialFX->heightFilterMethod == 1) attributes.filterId = terrain.legal ? 0 : 1;
+    if (specialFX->heightFilterMethod == 2) attributes.filterId = terrain.filterId;
+    return attributes;
+}
+
+void TakeSceneMesh(ByteSum& sum, TriangleMeshBuilder* builder, const Instance& instance, const Mesh& mesh,
+                   uint8_t instanceFlags) {
+    const bool ground = (mesh.flags & Mesh::groundTarget) && instanceFlags == 0;
+    const uint8_t flags = uint8_t(instanceFlags | (ground ? CollisionTriangleAttributes::ground : 0));
+    const int wetTriangle = weather ? weather->FindMeshTriangles(mesh) : -1;
+    const EngineTransform& transform = instance.transform;
+    const bool placed = transform.GetPosition() != Vec3() || transform.GetAngles() != Vec3();
+
+    TriangleTaker taker(sum, builder, instance, mesh);
+    CollisionTriangleAttributes surface;
+    for (int t = 0; t < mesh.GetTriangleCount(); ++t) {
+        Vec3 corners[3];
+        if (!mesh.GetTriangle(t, corners[0], corners[1], corners[2])) continue;
+        if (placed)
+            for (Vec3& corner : corners) corner = TransformPoint(corner, transform.matrix);
+        Material* const material = mesh.GetTriangleMaterial(t);
+        if (taker.SetMaterial(material)) surface = GetSurfaceAttributes(material);
+        CollisionTriangleAttributes attributes = surface;
+        attributes.flags = flags;
+        if (wetTriangle >= 0 && size_t(wetTriangle + t) < weather->wetTriangles.size()) {
+            attributes.flags |= CollisionTriangleAttributes::wetRoad;
+            std::copy_n(weather->wetTriangles[size_t(wetTriangle + t)].begin(), 3, attributes.surfaceCells);
+        }
+        taker.Take(corners, attributes, t);
+    }
+}
+
+const TerrainMaterial* GetTerrain(const CollisionTriangle& triangle) {
+    if (!specialFX || triangle.surface >= specialFX->materials.size()) return nullptr;
+    return &specialFX->materials[triangle.surface];
+}
+
+// Whether the file was written after the other one. A missing one is never older.
+bool IsNewer(int64_t time, const std::string& other) {
+    const int64_t otherTime = platform::GetFileTimes(other).modification;
+    return otherTime >= 0 && time > otherTime;
+}
+
+}  // namespace
+
+uint32_t ComputeSceneCollisionChecksum(Scene& scene, TriangleMeshBuilder* builder, CollisionBuildKind kind) {
+    ByteSum sum(sceneStep);
+    for (int i = 0; i < scene.GetInstanceCount(); ++i) {
+        const Instance& instance = *scene.GetInstance(i);
+        const bool timing = IsTimingObject(instance);
+        if (instance.IsMoveable() || timing != (kind == CollisionBuildKind::TimingLines)) continue;
+        uint8_t flags = timing ? CollisionTriangleAttributes::timingLine : 0;
+        if ((steward && steward->IsPitBoxObject(instance)) || (instance.visGroups & changingGroups))
+            flags |= CollisionTriangleAttributes::hideable;
+        for (const auto& mesh : instance.meshes)
+            if (IsTaken(*mesh, kind)) TakeSceneMesh(sum, builder, instance, *mesh, flags);
+    }
+    return sum.Get();
+}
+
+uint32_t ComputeInstanceCollisionChecksum(const Instance& instance, TriangleMeshBuilder* builder,
+                                          CollisionBuildKind kind) {
+    ByteSum sum(instanceStep);
+    for (size_t m = 0; m < instance.meshes.size(); ++m) {
+        const Mesh& mesh = *instance.meshes[m];
+        if (!IsTaken(mesh, kind) && !(kind == CollisionBuildKind::TimingLines && m == 0)) continue;
+        TriangleTaker taker(sum, builder, instance, mesh);
+        for (int t = 0; t < mesh.GetTriangleCount(); ++t) {
+            Vec3 corners[3];
+            if (!mesh.GetTriangle(t, corners[0], corners[1], corners[2])) continue;
+            taker.SetMaterial(mesh.GetTriangleMaterial(t));
+            taker.Take(corners, {}, t);
+        }
+    }
+    return sum.Get();
+}
+
+// --- the track ------------------------------------------------------------------------------------
+
+void CollisionMesh::BuildFromScene(Scene& scene, CollisionBuildKind kind, const TrackFiles& files) {
+    std::string cacheFile;
+    if (kind == CollisionBuildKind::Track && !files.scene.empty()) {
+        const std::string name(StripExtension(GetPathFileName(files.scene)));
+        cacheFile = MakePath(Folder::log, "CBash\\" + name + ".cbash");
+        const bool rebuild = playerFile && playerFile->alwaysRebuildCollision;
+        if (!rebuild && LoadFromCache(scene, cacheFile, files)) return;
+    }
+    Clear();
+    TriangleMeshBuilder builder;
+    const uint32_t checksum = ComputeSceneCollisionChecksum(scene, &builder, kind);
+    builder.Finish();
+    const int passes = kind == CollisionBuildKind::Track && specialFX ? specialFX->heightFilterPasses : 0;
+    if (passes > 0)
+        builder.FilterHeights(double(specialFX->heightFilterMaxOffset));
+    else
+        builder.TakePositionsAsFinal();
+    for (int pass = 1; pass < passes; ++pass)
+        builder.FilterHeightsAgain(double(specialFX->heightFilterMaxOffset));
+    BuildFromBuilder(builder);
+    sourceChecksum = checksum;
+
+    if (specialFX)
+        for (const TerrainMaterial& terrain : specialFX->materials) surfaceOffsets.push_back(terrain.sink);
+    DrapeLayers();
+    RefitBounds();
+    ComputeContentChecksum();
+    if (!cacheFile.empty()) {
+        MakeDirectoryTree(StripToFolder(cacheFile));
+        if (!WriteCache(cacheFile)) TRACE(1, "Could not write %s", cacheFile.c_str());
+    }
+}
+
+bool CollisionMesh::LoadFromCache(Scene& scene, const std::string& cacheFile, const TrackFiles& files) {
+    const int64_t time = platform::GetFileTimes(cacheFile).modification;
+    if (!IsNewer(time, files.scene) || !IsNewer(time, files.terrain) || !ReadCache(cacheFile)) return false;
+    if (sourceChecksum != ComputeSceneCollisionChecksum(scene, nullptr, CollisionBuildKind::Track))
+        return false;
+    for (CollisionSource& source : sources) {
+        source.instance = scene.FindInstance(source.instanceName);
+        source.mesh = source.instance ? source.instance->FindMesh(source.meshName) : nullptr;
+        source.material = GetMaterialLibrary().FindMaterial(source.materialName);
+        if (!source.mesh || (!source.material && !source.materialName.empty())) return false;
+    }
+    return true;
+}
+
+// Lays surfaces such as gravel beds onto the other ground, never onto one another.
+void CollisionMesh::DrapeLayers() {
+    std::vector<CollisionTriangle*> layers, ground;
+    for (CollisionTriangle& triangle : triangles) {
+        const TerrainMaterial* const terrain = GetTerrain(triangle);
+        if (!terrain || terrain->onTop == 0) continue;
+        layers.push_back(&triangle);
+        if (!triangle.IsGround()) continue;
+        ground.push_back(&triangle);
+        triangle.flags &= uint8_t(~CollisionTriangleAttributes::ground);
+    }
+    for (CollisionTriangle* triangle : layers) {
+        const TerrainMaterial& terrain = *GetTerrain(*triangle);
+        DrapeTriangle(*triangle, double(terrain.onTop), double(terrain.sink));
+    }
+    for (CollisionTriangle* triangle : ground) triangle->flags |= CollisionTriangleAttributes::ground;
+}
+
+// --- single instances and shapes ------------------------------------------------------------------
+
+void CollisionMesh::BuildMoving(TriangleMeshBuilder& builder, uint32_t checksum) {
+    builder.Finish();
+    builder.TakePositionsAsFinal();
+    BuildFromBuilder(builder);
+    sourceChecksum = checksum;
+    MakeLocalCopy();
+    RefitBounds();
+    ComputeContentChecksum();
+}
+
+void CollisionMesh::BuildFromInstances(uint32_t vertexBudget, double tolerance, CollisionBuildKind kind,
+                                       Instance& instance) {
+    TriangleMeshBuilder builder;
+    uint32_t checksum = ComputeInstanceCollisionChecksum(instance, &builder, kind);
+    if (builder.Triangles().empty()) {
+        Clear();
+        if (kind == CollisionBuildKind::ShadowCasters) return;
+        checksum = AddSupportHull(builder, instance);
+    }
+    // Who brings a mesh for collisions alone has simplified it already.
+    const bool simplified = std::any_of(instance.meshes.begin(), instance.meshes.end(), [](const auto& mesh) {
+        constexpr uint32_t collisionOnly = Mesh::collisionTarget | Mesh::hidden;
+        return (mesh->flags & collisionOnly) == collisionOnly;
+    });
+    if (!simplified && (vertexBudget < builder.Corners().size() || tolerance > 0))
+        builder.Simplify(vertexBudget, tolerance);
+    BuildMoving(builder, checksum);
+}
+
+void CollisionMesh::BuildCylinder(int segments, double radius, double width) {
+    constexpr uint32_t cylinderChecksum = 0x43594C31;
+    const auto point = [&](int i, double side) {
+        const double angle = i % segments * 2 * std::numbers::pi / segments;
+        return Vec3d(width * 0.5 * side, radius * std::sin(angle), radius * std::cos(angle));
+    };
+    TriangleMeshBuilder builder;
+    for (int i = 0; i < segments; ++i) {
+        builder.AddTriangle(point(i, 1), point(i, -1), point(i + 1, 1));
+        builder.AddTriangle(point(i, -1), point(i + 1, -1), point(i + 1, 1));
+    }
+    // The ends, as strips that advance from both sides of the ring.
+    for (int low = 0, high = segments - 1; high - low > 1;) {
+        const bool fromBelow = low <= segments - 1 - high;
+        const int middle = fromBelow ? low + 1 : high - 1;
+        builder.AddTriangle(point(low, 1), point(middle, 1), point(high, 1));
+        builder.AddTriangle(point(low, -1), point(high, -1), point(middle, -1));
+        (fromBelow ? low : high) = middle;
+    }
+    BuildMoving(builder, cylinderChecksum);
+}
