@@ -30,7 +30,7 @@ TEST(CommandLine, FindsOptionsAndTheirValues) {
 
 TEST(Config, IsWrittenWithDefaultsAndReadBack) {
     const DataRoot root;
-    const std::string defaults = root.ReadFile(file);
+    const std::string defaults = root.Read(file);
     EXPECT_THAT(defaults, HasSubstr("[COMPONENTS]"));
     EXPECT_THAT(defaults, HasSubstr("CustomVidRes=1280 960"));
 
@@ -59,7 +59,7 @@ TEST(Config, IsWrittenWithDefaultsAndReadBack) {
 
 TEST(Config, KeepsDefaultsForWhatItCannotRead) {
     const DataRoot root;
-    root.WriteFile(
+    root.Write(
         file,
         "//[[gT1.002]]\nFSAA=8\n[COMPONENTS]\nVSync=often\nVideoMode=99999999999\nMinimumVidRes=800\n"
         "MaximumVidRes=-1 5\nNewerKey=1\nrubbish\n  videodriver = 2 \n[AUTOLAUNCH]\nMode=Party\n[");

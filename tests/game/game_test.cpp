@@ -164,8 +164,8 @@ TEST(Game, SessionsAreSkippedAsTheRaceSettingsSay) {
 
 TEST(Game, LoadsAModByFileNameOrTitle) {
     const DataRoot root;
-    root.WriteFile("Forgeyard/KVN/first.kvn", "Mod Name = First\nMod Version = 1.0\n");
-    root.WriteFile("Forgeyard/KVN/cups/club.kvn",
+    root.Write("Forgeyard/KVN/first.kvn", "Mod Name = First\nMod Version = 1.0\n");
+    root.Write("Forgeyard/KVN/cups/club.kvn",
                    "Mod Name = Club Cup\nMod Version = 2.1\nVehicle Filter = CLUB\nSeason = Summer\n");
     const std::string club = "cups\\club.kvn";
     EXPECT_TRUE(game->LoadMod("CLUB.KVN"));

@@ -45,25 +45,25 @@ TEST(Startup, RefusesASecondInstance) {
 
 TEST(Startup, TakesTheCommandLineFromItsFileAndTheStartFolderFromThere) {
     const StartFolder folder;
-    folder.WriteFile("inner/Core/data.path", "data\n");
-    folder.WriteFile("commandline.txt", "+multiple +path=inner trace=2\nsecond line\n");
+    folder.Write("inner/Core/data.path", "data\n");
+    folder.Write("commandline.txt", "+multiple +path=inner trace=2\nsecond line\n");
     const std::string trace = "inner/data/Forgeyard/UserData/Log/trace.txt";
     // The running program is asked to end, as the host does it.
     std::thread host([&] {
-        while (folder.ReadFile(trace).find("VidMan::Restart") == std::string::npos) std::this_thread::yield();
+        while (folder.Read(trace).find("VidMan::Restart") == std::string::npos) std::this_thread::yield();
         std::raise(SIGTERM);
     });
     EXPECT_EQ(RunProgram("+ignored"), 0);
     host.join();
     EXPECT_EQ(GetCommandLineText(), "+multiple +path=inner trace=2");
-    EXPECT_THAT(folder.ReadFile(trace), HasSubstr("The program ends with code 0"));
+    EXPECT_THAT(folder.Read(trace), HasSubstr("The program ends with code 0"));
 }
 
 TEST(PluginManager, LoadsLibrariesAndTellsThemWhatHappens) {
     const DataRoot root;
     std::filesystem::create_directory(root.folder / "Plugins");
     std::filesystem::copy(KELVANE_TEST_PLUGIN, root.folder / "Plugins/notes.dll");
-    root.WriteFile("Plugins/broken.dll", "no library");
+    root.Write("Plugins/broken.dll", "no library");
     pluginManager->LoadAll();
     ASSERT_EQ(pluginManager->GetPlugins().size(), 1u);
     EXPECT_EQ(pluginManager->GetPlugins()[0]->name, "Notes");
@@ -77,11 +77,11 @@ TEST(PluginManager, LoadsLibrariesAndTellsThemWhatHappens) {
     pluginManager->WriteCustomOptions();
     pluginManager->NotifySessionEnd();
     pluginManager->NotifyLeaveDriving();
-    EXPECT_EQ(root.ReadFile("plugin.txt"), "enter driving\n<Lap/>\n" + playerFile->GetProfileFolder() +
+    EXPECT_EQ(root.Read("plugin.txt"), "enter driving\n<Lap/>\n" + playerFile->GetProfileFolder() +
                                                "CustomPluginOptions.ini\nend session\nleave driving\n");
     EXPECT_THAT(root.ReadTrace(), HasSubstr("Cannot load the plug-in"));
 
-    root.WriteFile("Plugins/approved.txt", "other.dll\nNOTES.DLL\n");
+    root.Write("Plugins/approved.txt", "other.dll\nNOTES.DLL\n");
     pluginManager->UnloadAll();
     pluginManager->LoadAll();
     EXPECT_FALSE(pluginManager->hasUnapproved);

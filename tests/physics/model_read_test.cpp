@@ -3,7 +3,7 @@
 
 #include "foundation/smartfile.h"
 #include "physics/model.h"
-#include "platform/system.h"
+#include "support/tempfolder.h"
 #include "support/tracecapture.h"
 
 namespace {
@@ -33,18 +33,8 @@ class ModelFile : public testing::Test {
         EXPECT_TRUE(WriteWholeFile(modelName, text));
         return model.Load(modelName);
     }
-    // The error file lies in the working folder, and tests run side by side.
-    ModelFile() {
-        folder = platform::ProgramPath(KELVANE_BINARY_DIR) + "\\" +
-                 testing::UnitTest::GetInstance()->current_test_info()->name();
-        EXPECT_TRUE(platform::CreateFolder(folder) && platform::SetWorkingFolder(folder));
-    }
-    ~ModelFile() override {
-        DeleteMemoryFile(modelName);
-        platform::SetWorkingFolder(platform::ProgramPath(KELVANE_BINARY_DIR));
-        platform::RemoveFolderTree(folder);
-    }
-    std::string folder;
+    ~ModelFile() override { DeleteMemoryFile(modelName); }
+    TempFolder folder;  // the error file lies in the working folder
     pmModel model;
 };
 

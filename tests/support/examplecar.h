@@ -5,11 +5,12 @@
 #include <string_view>
 
 #include "platform/system.h"
+#include "support/paths.h"
 #include "tyre/tiremanager.h"
 #include "vehicledata/vehicledefinition.h"
 
 inline std::string ExampleCarFile(std::string_view name) {
-    return platform::ProgramPath(KELVANE_SOURCE_DIR "/example/content/Forgeyard/Vehicles/Wren/") +
+    return platform::ProgramPath(SourceFolder() + "/example/content/Forgeyard/Vehicles/Wren/") +
            std::string(name);
 }
 

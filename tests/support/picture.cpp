@@ -7,6 +7,8 @@
 #include <fstream>
 #include <iterator>
 
+#include "support/paths.h"
+
 namespace {
 
 platform::ImageRef ToArgb(const platform::ImageRef& image) {
@@ -49,7 +51,7 @@ void ExpectPicture(const platform::ImageRef& actual, std::string_view name) {
     const platform::ImageRef expected = platform::ReadImageFile(file);
     const double difference = expected ? CompareColors(actual, expected) : 1;
     if (difference <= 0.01) return;
-    const std::filesystem::path folder = std::filesystem::path(KELVANE_BINARY_DIR) / "pictures";
+    const std::filesystem::path folder = std::filesystem::path(BuildFolder()) / "pictures";
     std::filesystem::create_directories(folder);
     const std::vector<uint8_t> drawn = platform::WriteImageFile({actual}, platform::ImageFileKind::png);
     std::ofstream(folder / fileName, std::ios::binary)

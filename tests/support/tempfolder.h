@@ -13,10 +13,7 @@
 
 class TempFolder {
   public:
-    TempFolder() : before(std::filesystem::current_path()) {
-        std::string pattern = (std::filesystem::temp_directory_path() / "kelvane-XXXXXX").string();
-        if (!mkdtemp(pattern.data())) throw std::runtime_error("no temporary folder: " + pattern);
-        folder = pattern;
+    TempFolder() : folder(Make()), before(std::filesystem::current_path()) {
         std::filesystem::current_path(folder);
     }
     ~TempFolder() {
@@ -41,7 +38,14 @@ class TempFolder {
         return {std::istreambuf_iterator<char>(file), {}};
     }
 
+    const std::filesystem::path folder;
+
   private:
+    static std::filesystem::path Make() {
+        std::string pattern = (std::filesystem::temp_directory_path() / "kelvane-XXXXXX").string();
+        if (!mkdtemp(pattern.data())) throw std::runtime_error("no temporary folder: " + pattern);
+        return pattern;
+    }
     std::filesystem::path OnDisk(std::string_view name) const { return folder / platform::DiskPath(name); }
-    std::filesystem::path before, folder;
+    const std::filesystem::path before;
 };
