@@ -14,20 +14,18 @@ namespace {
 constexpr float pi = std::numbers::pi_v<float>;
 
 const MaterialTable looks = {
-    {"WCCARBODY", {.texture = "WREN.TGA", .gloss = 0xB0B0A8, .glossPower = 45}},
-    {"CARBON", {.texture = "CARBON.TGA", .gloss = 0x505050, .glossPower = 25}},
-    {"CARBONPLATE", {.texture = "CARBON.TGA", .twoSided = true, .gloss = 0x505050, .glossPower = 25}},
-    {"INTERIOR", {.texture = "CARBON.TGA", .twoSided = true, .color = 0x606060}},
-    {"STEEL", {.color = 0x34363A, .gloss = 0x909090, .glossPower = 30}},
-    {"SCREEN",
-     {.texture = "SCREEN.TGA", .blended = true, .twoSided = true, .gloss = 0x808080, .glossPower = 60}},
-    {"TYRE", {.texture = "TYRE.TGA", .gloss = 0x181818, .glossPower = 8}},
-    {"RIM", {.texture = "RIM.TGA", .gloss = 0x808080, .glossPower = 30}},
-    {"HELMET", {.texture = "HELMET.TGA", .gloss = 0xA0A0A0, .glossPower = 50}},
+    {"WCCARBODY", {.texture = "WREN.TGA", .shader = "L2PAINTT0"}},
+    {"WINGPLATE", {.shader = "L2PAINTT0", .color = 0xF2B41C}},
+    {"CARBON", {.texture = "CARBON.TGA", .shader = "L2SPECULART0"}},
+    {"INTERIOR", {.texture = "CARBON.TGA", .twoSided = true, .color = 0x808080}},
+    {"STEEL", {.shader = "L2SPECULART0", .color = 0x50545A}},
+    {"SCREEN", {.texture = "SCREEN.TGA", .shader = "L2GLASST0", .blended = true, .twoSided = true}},
+    {"TYRE", {.texture = "TYRE.TGA", .shader = "L2SPECULART0"}},
+    {"RIM", {.texture = "RIM.TGA", .shader = "L2SPECULART0"}},
+    {"HELMET", {.texture = "HELMET.TGA", .shader = "L2PAINTT0"}},
     {"SUIT", {.color = 0x24457E}},
-    {"GLOVES", {.color = 0x202020}},
-    {"WINGPLATE", {.color = 0xF2B41C, .gloss = 0x909090, .glossPower = 40}},
-    {"LINE", {}},
+    {"GLOVES", {.color = 0x303030}},
+    {"LINE", {.texture = ""}},
 };
 
 // --- the description
@@ -596,6 +594,7 @@ int main(int argumentCount, char** arguments) {
         BuildDriver(folder);
         PaintLivery(folder);
         PaintParts(folder);
+        SavePlainPicture(folder);
     } catch (const std::exception& error) {
         std::fprintf(stderr, "make_car: %s\n", error.what());
         return 1;

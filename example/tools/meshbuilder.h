@@ -12,7 +12,7 @@
 
 // How a material looks; its name decides what the track's surface does.
 struct MaterialLook {
-    std::string texture = {};  // none: plain white
+    std::string texture = "PLAIN.TGA";  // white; none: only for what is never drawn
     std::string shader = "L2DIFFUSET0";
     bool cutOut = false;   // the texture's alpha is a shape
     bool blended = false;  // the texture's alpha is transparency

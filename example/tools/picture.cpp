@@ -155,3 +155,9 @@ void Picture::Save(const std::string& path) const {
             file.Put(uint8_t(std::clamp(part, 0.0f, 1.0f) * 255 + 0.5f));
     if (!WriteBinaryFile(path, file.bytes)) throw std::runtime_error("cannot write " + path);
 }
+
+void SavePlainPicture(const std::string& folder) {
+    Picture plain(4, 4);
+    plain.Fill([](float, float) { return Paint{1, 1, 1}; });
+    plain.Save(folder + "\\PLAIN.TGA");
+}

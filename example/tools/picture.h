@@ -43,3 +43,5 @@ class Picture {
     int w, h;
     std::vector<Paint> pixels;
 };
+
+void SavePlainPicture(const std::string& folder);  // PLAIN.TGA, for what has only a colour

@@ -20,20 +20,20 @@ const MaterialTable looks = {
     {"PITROADAPRON", {.texture = "APRON.TGA"}},
     {"KERB", {.texture = "KERB.TGA"}},
     {"GRASS", {.texture = "GRASS.TGA"}},
-    {"WALLRAIL", {.texture = "RAIL.TGA", .twoSided = true}},
+    {"WALLRAIL", {.texture = "RAIL.TGA", .shader = "L2SPECULART0", .twoSided = true}},
     {"WALLPIT", {.texture = "PITWALL.TGA"}},
     {"WALLTYRES", {.texture = "TYRES.TGA", .twoSided = true}},
     {"BOARDS", {.texture = "BOARDS.TGA", .twoSided = true}},
     {"NUMBERS", {.texture = "NUMBERS.TGA", .twoSided = true}},
     {"WALLGARAGE", {.texture = "GARAGES.TGA"}},
-    {"WALLGLASS", {.texture = "WINDOWS.TGA", .gloss = 0x606870, .glossPower = 60}},
+    {"WALLGLASS", {.texture = "WINDOWS.TGA", .shader = "L2PAINTT0"}},
     {"WALLCONCRETE", {.texture = "APRON.TGA"}},
     {"CROWD", {.texture = "CROWD.TGA"}},
     {"WALLMETAL", {.texture = "METAL.TGA", .twoSided = true}},
     {"TREES", {.texture = "TREES.TGA", .cutOut = true, .twoSided = true}},
     {"FOREST", {.texture = "FOREST.TGA", .cutOut = true, .twoSided = true}},
     {"SKY", {.texture = "SKY.TGA", .shader = "L2NOLIGHTINGT0", .twoSided = true, .background = true}},
-    {"LINE", {}},
+    {"LINE", {.texture = ""}},
 };
 
 uint32_t Gray(float light) {
@@ -185,7 +185,8 @@ class Ground {
             Grass(mesh, b.points[i], a.points[i], a.points[i + 1], b.points[i + 1]);
         };
         constexpr float kerbRepeat = 3, laneRepeat = 10, gridLength = 120;
-        const float place = track.SignedDistance((a.distance + b.distance) / 2), step = b.distance - a.distance;
+        const float place = track.SignedDistance((a.distance + b.distance) / 2),
+                    step = b.distance - a.distance;
         const bool isLine = place > -step && place < 0;  // the finish line fills the last metres of a lap
         const float roadRepeat = isLine ? step : 16;
         const char* const road = isLine ? "ROADLINE" : place > -gridLength && place < 0 ? "ROADGRID" : "ROAD";
@@ -575,6 +576,7 @@ int main(int argumentCount, char** arguments) {
         BuildHorizon(folder, land);
         BuildLines(folder, track, land);
         PaintTrackPictures(folder);
+        SavePlainPicture(folder);
         std::printf("Larkfield: a lap of %.0f m\n", track.length);
     } catch (const std::exception& error) {
         std::fprintf(stderr, "make_track: %s\n", error.what());

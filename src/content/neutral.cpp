@@ -5,6 +5,9 @@
 #include "content/opponentfield.h"
 #include "content/trackcatalogue.h"
 #include "content/vehiclecatalogue.h"
+#include "foundation/directoryscan.h"
+#include "foundation/folderregistry.h"
+#include "game/plrfile.h"
 
 void Career::Reset() {}
 bool Career::Load(std::string_view) { return true; }
@@ -21,6 +24,13 @@ void Career::UpdateTrackStats() {}
 void BuildVehicleCatalogue() {}
 void BuildTrackCatalogue() {}
 void SelectTrackByName(std::string_view) {}
+// Without a catalogue there is the first track of the folder.
+void SetCurrentTrackFiles(PlayerFile& profile) {
+    DirectoryScan scan;
+    scan.Scan("*.scn", MakePath(Folder::locations), {.recursive = true});
+    scan.Sort();
+    if (scan.Count() > 0) profile.sceneFile.Set(scan.GetPath(0));
+}
 void ListMods() {}
 void ListTeams() {}
 void ListHelmets() {}

@@ -6,6 +6,7 @@
 #include <string_view>
 
 class KeyValueNode;
+class PlayerFile;
 
 struct TrackEntry {
     std::string path;  // of the scene file, without its extension
@@ -17,6 +18,8 @@ const TrackEntry* GetTrackEntry(int i);    // none outside the catalogue
 void BuildTrackCatalogue();
 // Makes the first track of that name current; without one the current track stays.
 void SelectTrackByName(std::string_view name);
+// Stores the current track's files in the profile; nothing without one.
+void SetCurrentTrackFiles(PlayerFile& profile);
 // A property that the mod definition gives a track; none when the track or the property is missing. Without a
 // name the current track's.
 [[nodiscard]] std::optional<std::string> GetTrackProperty(std::string_view key,

@@ -32,7 +32,7 @@ class Config : public GameComponent {
     bool RunBenchmarks = false;
     int32_t FSAA = 0;   // 0 none, 2-16 multisample, 32-39 levels 1-8
     int32_t VSync = 0;  // 0 off, 1 software, 2 GPU, 3 video
-    bool WidescreenUI = true, UsePostFX = true, UseHDRProcess = false;
+    bool WidescreenUI = true, UsePostFX = false, UseHDRProcess = false;
     int32_t ShaderLevel = 0;  // 2, 3, else automatic
     int32_t SubViews = 0;     // 0 or 2
     Size MinimumVidRes{640, 480}, MaximumVidRes{16384, 16384}, CustomVidRes{1280, 960};

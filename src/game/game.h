@@ -151,7 +151,8 @@ class Game : public GameComponent {
     void RunTasks();
     void RunPass();
 
-    void LoadStartMod();  // the profile's, else the first there is
+    void LoadStartMod();    // and a track, where the profile names none
+    void LoadProfileMod();  // the profile's, else the first there is
     void UnloadTalent();
     void StepForceFeedback();
     void HandleStepKeys();

@@ -115,6 +115,11 @@ bool Game::LoadMod(std::string_view mod, std::string_view version, std::string_v
 }
 
 void Game::LoadStartMod() {
+    LoadProfileMod();
+    if (playerFile->sceneFile.current.empty()) SetCurrentTrackFiles(*playerFile);
+}
+
+void Game::LoadProfileMod() {
     const std::string wanted = playerFile->gameDescription;
     if (!wanted.empty() && LoadMod(wanted, {}, playerFile->season.current)) return;
     DirectoryScan scan;

@@ -1,5 +1,6 @@
 #include "game/osman.h"
 
+#include "foundation/smartfile.h"
 #include "foundation/text.h"
 #include "foundation/tracelog.h"
 #include "game/commandline.h"
@@ -25,6 +26,7 @@ void OSMan::Exit() {
     TRACE(2, "Entered OSMan::Exit()");
     if (mainWindow) platform::KeepDisplayAwake(false);
     mainWindow.reset();
+    splash.reset();
     instanceLock.Release();
 }
 
@@ -39,6 +41,12 @@ bool OSMan::CreateMainWindow(int32_t width, int32_t height, bool visible) {
 void OSMan::PlaceMainWindow(int32_t width, int32_t height, bool windowed) {
     if (mainWindow) mainWindow->Place({width, height, windowed});
     UpdateClientRect();
+}
+
+void OSMan::ShowSplash(std::string_view bitmapFile) {
+    splash.reset();
+    if (bitmapFile.empty()) return;
+    if (const auto picture = ReadWholeFile(bitmapFile)) splash = platform::Window::CreateSplash(*picture);
 }
 
 void OSMan::UpdateClientRect() {

@@ -20,6 +20,9 @@ class OSMan : public GameComponent {
     void PlaceMainWindow(int32_t width, int32_t height, bool windowed);
     platform::Window* GetMainWindow() const { return mainWindow.get(); }
 
+    // A picture while the program starts; without a name it goes.
+    void ShowSplash(std::string_view bitmapFile = {});
+
     // Handles every waiting message of the program's windows.
     void PumpMessages();
     void WindowProc(const platform::WindowMessage& message);
@@ -34,7 +37,7 @@ class OSMan : public GameComponent {
 
   private:
     platform::NamedLock instanceLock;
-    std::unique_ptr<platform::Window> mainWindow;
+    std::unique_ptr<platform::Window> mainWindow, splash;
 };
 
 inline OSMan* osMan = nullptr;

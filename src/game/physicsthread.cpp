@@ -15,17 +15,21 @@ constexpr double offsetPerStep = stepLength / 20;
 
 void PhysicsThreadManager::Start() {
     if (running) return;
-    running = true;
     {
         const std::lock_guard lock(timeLock);
         clockBase = double(stepCount) * stepLength;
         performanceBase = platform::PerformanceTime();
+        running = true;
     }
     thread = std::thread([this] { Run(); });
 }
 
 void PhysicsThreadManager::Stop() {
-    running = false;
+    {
+        const std::lock_guard lock(timeLock);
+        RebaseClock();  // from here on the clock stands
+        running = false;
+    }
     if (thread.joinable()) thread.join();
     threadId = 0;
 }
@@ -40,13 +44,13 @@ void PhysicsThreadManager::SetSteps(StepFunction a, StepFunction b) {
 // --- clock ----------------------------------------------------------------------------------------
 
 double PhysicsThreadManager::ClockTime() const {
+    if (!running) return clockBase;
     return clockBase + (platform::PerformanceTime() - performanceBase) * rate * timeMultiplier;
 }
 
 void PhysicsThreadManager::RebaseClock() {
-    const double now = platform::PerformanceTime();
-    clockBase += (now - performanceBase) * rate * timeMultiplier;
-    performanceBase = now;
+    clockBase = ClockTime();
+    performanceBase = platform::PerformanceTime();
 }
 
 PhysicsThreadManager::Time PhysicsThreadManager::GetTime() const {

@@ -42,3 +42,7 @@ inline HWInput* hwInput = nullptr;
 [[nodiscard]] bool IsFrameControlActive(int32_t control);
 // What a driver calls the key or button of a control; "" or "-EMPTY-" without one.
 [[nodiscard]] std::string GetControlDescription(int32_t control);
+
+// The pointer on the screen; a dedicated server leaves it alone.
+void ShowMouseCursor();
+void HideMouseCursor();

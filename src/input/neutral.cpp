@@ -38,3 +38,5 @@ VehicleControls HWInput::ReadControlsAtTime(double, float) { return {}; }
 float HWInput::GetForceFeedbackValue() const { return 0; }
 std::string GetControlDescription(int32_t) { return {}; }
 bool Controller::IsNeutralConfigured() const { return false; }
+void ShowMouseCursor() {}
+void HideMouseCursor() {}

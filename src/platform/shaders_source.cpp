@@ -169,7 +169,8 @@ class Rewriter {
         return statement[0].text.starts_with("texture") && statement.size() > 2 && statement[2].text != "(";
     }
     static bool IsStorage(std::string_view word) {
-        for (const std::string_view storage : {"uniform", "extern", "shared", "volatile", "const", "static"})
+        for (const std::string_view storage :
+             {"uniform", "extern", "shared", "volatile", "const", "static", "row_major", "column_major"})
             if (word == storage) return true;
         return false;
     }

@@ -47,6 +47,21 @@ std::unique_ptr<Window> Window::Create(std::string_view title, const WindowPlace
     return window;
 }
 
+std::unique_ptr<Window> Window::CreateSplash(std::string_view picture) {
+    if (!StartVideo()) return nullptr;
+    SDL_Surface* surface = SDL_LoadBMP_RW(SDL_RWFromConstMem(picture.data(), int(picture.size())), 1);
+    if (!surface) return nullptr;
+    std::unique_ptr<Window> window(new Window);
+    SDL_Window* handle = SDL_CreateWindow("", SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, surface->w,
+                                          surface->h, SDL_WINDOW_BORDERLESS | SDL_WINDOW_SKIP_TASKBAR);
+    window->window = handle;
+    const bool shown = handle &&
+                       SDL_BlitSurface(surface, nullptr, SDL_GetWindowSurface(handle), nullptr) == 0 &&
+                       SDL_UpdateWindowSurface(handle) == 0;
+    SDL_FreeSurface(surface);
+    return shown ? std::move(window) : nullptr;
+}
+
 Window::~Window() {
     if (window) SDL_DestroyWindow(AsWindow(window));
 }

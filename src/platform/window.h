@@ -24,6 +24,8 @@ class Window {
     // None when the host has no display.
     [[nodiscard]] static std::unique_ptr<Window> Create(std::string_view title,
                                                         const WindowPlacement& placement, bool visible);
+    // Shows a picture (content of a ".bmp" file) and nothing else; none when it cannot be read.
+    [[nodiscard]] static std::unique_ptr<Window> CreateSplash(std::string_view picture);
     ~Window();
     Window(const Window&) = delete;
     Window& operator=(const Window&) = delete;

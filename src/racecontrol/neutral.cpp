@@ -66,3 +66,4 @@ bool VehiclePitState::IsServiced() const { return false; }
 void VehiclePitState::RaiseDamageRepair(int) {}
 int VehiclePitState::LegalizeCompound(int, int compound) const { return compound; }
 int GetFreeSettings() { return 11; }
+void Steward::FindPitBoxObjects() {}

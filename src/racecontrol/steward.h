@@ -18,8 +18,9 @@ class Steward : public GameComponent {
     void Setup();
     void Init();
     void Restart();
-    void UpdateFrame();  // main thread, every frame
-    void UpdateStep();   // simulation thread, step A
+    void UpdateFrame();        // main thread, every frame
+    void UpdateStep();         // simulation thread, step A
+    void FindPitBoxObjects();  // when the track scene has been made
     void StoreSessionBests();
     void BuildStartingGrid(int32_t session);  // of that session
     void WriteSessionResults();

@@ -213,6 +213,7 @@ class RenderDevice : public EngineObject {
     bool WasDeviceReset();
     void SetFramePresented(bool on) { framePresented = on; }
     bool WasFramePresented() const { return framePresented; }
+    void SetFlushQueries(bool on) { flushQueries = on; }  // a frame waits for the one before
     struct VideoResources {
         bool renderTargets = true, particleSystems = true, core = true, backBuffer = true;
     };
@@ -490,12 +491,15 @@ class RenderDevice : public EngineObject {
     void SetDriverDefines(const VideoDriver& driver);
     int CreateHdTargets(int width, int height, uint32_t msaaMode);
     Polygon* CreateScreenQuad(std::string_view layer, int width, int height);
+    void SetInitialStates();
 
     std::unique_ptr<platform::GraphicsDevice> graphics;
     platform::GraphicsDevice* drawing = nullptr;  // `graphics` while the drawing device exists
     std::unique_ptr<platform::Window> ownWindow;
     std::vector<std::unique_ptr<VideoDriverInfo>> driverInfos;
     int currentDriverInfo = -1;
+    VideoDriver* currentDriver = nullptr;
+    platform::Window* deviceWindow = nullptr;  // that shows the frames
     int minModeWidth = 800, minModeHeight = 600, maxModeWidth = 16000, maxModeHeight = 12000;
     // Formats that suit the adapter, none where it has no such.
     struct Formats {
@@ -525,13 +529,16 @@ class RenderDevice : public EngineObject {
     Texture* currentTarget = nullptr;
     int currentFace = 0;
     ScreenRect screenCopyRect;
+    void CopySurfaceToTexture(Texture& source, Texture& target, const platform::Rect& rect);
 
     // --- video memory ----------------------------------------------------------------------------
+    bool TakeVideoTexture(Texture& taker);
     int largestTextureSize = 8 << 20;  // bytes
     int detailShift = 0;
     struct Statistics {
         int fullEvictions = 0, uploads = 0, buffersMade = 0, videoTexturesMade = 0;
     } statistics;
+    static std::string FormatMemoryMonitor(int64_t bytes, const Statistics& counts);
     struct MemoryMonitor {
         bool on = false, asBar = true;
         float x = 0, y = 0;  // fractions of the screen
@@ -552,10 +559,19 @@ class RenderDevice : public EngineObject {
     std::array<TextureStageCache, 16> stages;
     std::array<SamplerCache, 16> samplers;
     ShaderPass currentPass;  // the one selected last
+    const platform::ShaderCode *currentVertexCode = nullptr, *currentPixelCode = nullptr;
 
     // --- drawing ---------------------------------------------------------------------------------
     void DrawPart(const MeshPart& part, int baseVertex);
     void DrawDepthList(View& view, std::vector<Mesh*>& meshes, const Shader& shader, bool withTextures);
+    void BeginView(Scene& scene, View& view);
+    void DrawBothSides(const ShaderPass& pass, View& view, MeshPart& part, uint32_t modes);
+    void DrawListedPart(const ShaderPass& pass, View& view, Material& material, MeshPart& part,
+                        uint32_t modes);
+    void CopyScreenForShaders();
+    void BeginLines(VertexBuffer& buffer, const Shader* shader, View* view);
+    const VertexBuffer* currentVertices = nullptr;
+    const void *currentVertexObject = nullptr, *currentIndexObject = nullptr;
     VertexBuffer* lineBuffer = nullptr;  // of world vertices
     VertexBuffer* screenLineBuffer = nullptr;
     IndexBuffer* boxEdges = nullptr;

@@ -12,10 +12,14 @@ struct TextureResources {
     // By its kind, one bit of `Texture::resourceKinds`.
     platform::ImageRef& Get(uint32_t kind) {
         switch (kind) {
-            case Texture::systemSurface: return systemSurface;
-            case Texture::videoSurface: return videoSurface;
-            case Texture::videoTexture: return videoTexture;
-            default: return systemTexture;
+            case Texture::systemSurface:
+                return systemSurface;
+            case Texture::videoSurface:
+                return videoSurface;
+            case Texture::videoTexture:
+                return videoTexture;
+            default:
+                return systemTexture;
         }
     }
 };

@@ -1,7 +1,9 @@
-// TrueType text in pixels, as `RenderDevice::DrawFontText` draws it.
+// TrueType text in pixels, as `RenderDevice::DrawFontText` draws it: characters from a texture that fills as
+// they are needed.
 #pragma once
 
 #include <cstdint>
+#include <map>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -12,7 +14,7 @@ class TextFace;
 class Texture;
 
 struct UtilityFontDescription {
-    int height = 0;  // pixels; negative: of the characters without their inner leading
+    int height = 0;  // pixels: of a line, or, below 0, of the characters alone
     int weight = 400;
     int levels = 1;
     bool italic = false;
@@ -24,6 +26,12 @@ class UtilityFont {
     struct Extent {
         int width = 0, height = 0;
     };
+    struct Glyph {
+        int x = 0, y = 0, width = 0, height = 0;  // in the texture
+        int left = 0, top = 0, advance = 0;       // from the pen
+    };
+    static constexpr int textureSize = 512;
+
     // None when there is no font file to draw with.
     [[nodiscard]] static std::shared_ptr<UtilityFont> Create(const UtilityFontDescription& description);
     ~UtilityFont();
@@ -31,13 +39,20 @@ class UtilityFont {
     UtilityFont& operator=(const UtilityFont&) = delete;
 
     const UtilityFontDescription& GetDescription() const { return description; }
-    [[nodiscard]] Extent Measure(std::string_view text) const;
+    [[nodiscard]] Extent Measure(std::string_view text);
+    const Glyph& GetGlyph(char32_t character);
+    int GetLineHeight() const;
+    Texture* GetTexture();        // of the characters; none without a device
     void ReleaseDeviceObjects();  // before a device reset; the next draw makes them again
 
   private:
     UtilityFont() = default;
-    friend class RenderDevice;
     UtilityFontDescription description;
     std::unique_ptr<platform::TextFace> face;
-    Texture* glyphs = nullptr;
+    std::map<char32_t, Glyph> glyphs;
+    Texture* texture = nullptr;
+    int nextX = 0, nextY = 0, rowHeight = 0;  // where the next character goes
 };
+
+// The next character of a text in UTF-8; a byte that is not stands for itself.
+char32_t TakeCharacter(std::string_view& text);

@@ -9,7 +9,6 @@
 #include <string_view>
 #include <type_traits>
 
-
 // Reading past the end gives zeroes and marks the reader as failed, so that a long record needs one check.
 class ByteReader {
   public:

@@ -72,6 +72,8 @@ struct MeshPart {
     int16_t fadeState = 0, fadeValue1 = 0, fadeValue2 = 0;  // state 0x800: drawn as a fading part
     uint32_t color = 0x08080808;
 
+    void ReceiveProjectors(const std::vector<Projector*>& visible);
+
     // The state that the material's stage n keeps for this part (render/texturestage).
     uint8_t GetStageFlags(int n) const;
     void SetStageFlags(int n, uint8_t bits);

@@ -302,6 +302,55 @@ int Projector::RenderTarget(const std::vector<Instance*>& first, const std::vect
     return 0;
 }
 
+// --- what they fall on -------------------------------------------------------------------------------------
+
+void MeshPart::ReceiveProjectors(const std::vector<Projector*>& visible) {
+    projectors.clear();
+    for (const Projector* projector : visible) {
+        uint32_t planeBits = 0;
+        if (!projector->Receives(*mesh, planeBits)) continue;
+        Projection& projection = projectors.emplace_back(Projection{projector, {}});
+        if (projector->flags & Projector::fromSceneFile) continue;  // covers the whole part
+        const Matrix44* const matrix = mesh->IsMoveable() ? &mesh->instance->worldMatrix : nullptr;
+        for (const MeshTriangle& triangle : mesh->triangles) {
+            const Vec3 centre = matrix ? TransformPoint(triangle.centre, *matrix) : triangle.centre;
+            if (&mesh->parts[size_t(triangle.part)] != this ||
+                !projector->SphereInFrustum(centre, triangle.radius, planeBits))
+                continue;
+            for (const uint16_t vertex : triangle.vertices)
+                projection.indices.push_back(uint16_t(vertex - firstVertex));
+        }
+        if (projection.indices.empty()) projectors.pop_back();
+    }
+}
+
+void Scene::CollectProjectors(const View& view) {
+    visibleProjectors.clear();
+    projectedParts.clear();
+    for (const auto* list : {&projectors, &projectors2})
+        for (const auto& projector : *list)
+            if (projector->Update(view)) visibleProjectors.push_back(projector.get());
+}
+
+void Scene::DrawProjectors(View& view) {
+    using platform::RenderState;
+    if (projectedParts.empty()) return;
+    renderDevice->SetZWrite(false);
+    renderDevice->SetRenderState(RenderState::depthCompare, uint32_t(platform::compareLessEqual));
+    for (MeshPart* part : projectedParts) {
+        Shader* const own = part->projectors.front().projector->shader;
+        const ShaderPass pass = own ? renderDevice->SelectShaderPass(*own, 0) : ShaderPass();
+        if (pass.vertex) {
+            ApplyVertexConstants(*pass.vertex, &view, part);
+            renderDevice->BindMeshPartStreams(*part);
+            renderDevice->DrawMeshPartProjectors(*part, part->baseVertex, 0);
+        }
+        part->projectors.clear();
+    }
+    renderDevice->SetRenderState(RenderState::depthCompare, uint32_t(platform::compareLess));
+    renderDevice->SetZWrite(true);
+}
+
 // --- the scene's projectors --------------------------------------------------------------------------------
 
 namespace {

@@ -89,6 +89,7 @@ class Projector {
     bool Update(const View& camera);  // true when it is to be drawn for that view
     bool Receives(const Instance& instance, uint32_t& planeBits) const;
     bool Receives(Mesh& mesh, uint32_t& planeBits) const;
+    bool SphereInFrustum(const Vec3& centre, float sphereRadius, uint32_t& planeBits) const;
     // Draws the instances into its target, the first list without alpha.
     int RenderTarget(const std::vector<Instance*>& first, const std::vector<Instance*>& second,
                      Shader* drawShader);
@@ -99,5 +100,4 @@ class Projector {
     int CreateView(const Placement& placement);
     int CreateTarget(bool reuse);
     void UpdateMatrices();
-    bool SphereInFrustum(const Vec3& centre, float sphereRadius, uint32_t& planeBits) const;
 };

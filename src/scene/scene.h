@@ -82,6 +82,8 @@ class Scene : public EngineObject {
     std::vector<std::unique_ptr<Projector>> projectors, projectors2;     // opaque, blended
     std::vector<std::unique_ptr<ParticleSystem>> particles, particles2;  // opaque, blended
     int32_t activeProjectors = 0, activeProjectors2 = 0;
+    std::vector<Projector*> visibleProjectors;  // in the view that is being drawn
+    std::vector<MeshPart*> projectedParts;      // that they fall on
     std::vector<std::unique_ptr<AnimationFile>> animationFiles;
     int32_t omniLimit = 6, spotLimit = 0;
     int32_t visFrame = 0;
@@ -211,7 +213,9 @@ class Scene : public EngineObject {
 
     // Turns the filled buckets into pass lists.
     void FlushBucket(RenderBucket& bucket);
-    void CommitSun();  // lets materials be lit again when the sun has changed
+    void CollectProjectors(const View& view);
+    void DrawProjectors(View& view);  // over what the device has drawn
+    void CommitSun();                 // lets materials be lit again when the sun has changed
 
   private:
     void LinkReflections();

@@ -67,6 +67,8 @@ void Scene::FlushBucket(RenderBucket& bucket) {
         for (MeshPart& part : mesh.parts) {
             if (part.flags & MeshPart::fading) continue;
             passLists[size_t(part.passList)].Add(part, item.distance);
+            if (!visibleProjectors.empty()) part.ReceiveProjectors(visibleProjectors);
+            if (!part.projectors.empty()) projectedParts.push_back(&part);
             if (part.flags & MeshPart::animatedStages) part.StepTextureAnimations();
         }
     }

@@ -293,6 +293,7 @@ void View::CollectMeshes() {
         for (const auto& instance : group->instances) instance->CollectForView(*this);
     for (const auto& instance : scene->moveables) instance->CollectForView(*this);
 
+    scene->CollectProjectors(*this);
     scene->prePassPlain.clear(), scene->prePassOther.clear();
     for (RenderBucket& bucket : scene->buckets) scene->FlushBucket(bucket);
 }
@@ -317,6 +318,7 @@ void View::DrawFrame() {
     RunPreDrawCallbacks();
     scene->CommitSun();
     renderDevice->RenderScene(*scene, *drawn, scene->flags & Scene::drawFront, true);
+    scene->DrawProjectors(*drawn);
     renderDevice->ResetSamplerStates();
     RunPostDrawCallbacks();
     if (flags & (offscreenTarget | postProcess)) {

@@ -1,6 +1,7 @@
 // Answers for what is not built yet: the pieces that stand here are missing.
 #include "sound/ambientsound.h"
 #include "sound/soundman.h"
+#include "sound/soundsystem.h"
 #include "sound/vehiclesound.h"
 
 #include "foundation/tracelog.h"
@@ -21,3 +22,4 @@ void PlayRandomThunder(float) {}
 void TriggerPitHorn(float) {}
 void VehicleSound::TriggerEffect(int, int, float, float) {}
 void VehicleSound::TriggerBackfire() {}
+std::unique_ptr<beepSoundSystem::beepSound> LoadSound(std::string_view, float) { return nullptr; }

@@ -1,4 +1,5 @@
 // Answers for what is not built yet: the pieces that stand here are missing.
+#include "ui/menubuffers.h"
 #include "ui/options.h"
 
 #include "ui/optionsscreens.h"
@@ -36,3 +37,6 @@ void GoToOptions(bool) {}
 void GoToRealtime() {}
 void DrawMenus() {}
 void AddChatOutputLine(std::string_view) {}
+void CreateMenuBuffers() {}
+void DestroyMenuBuffers() {}
+void RefreshMenuLayout() {}

@@ -1,8 +1,10 @@
 // Answers for what is not built yet: the pieces that stand here are missing.
+#include "scene/scene.h"
 #include "world/cloudtextureset.h"
 #include "world/cockpitview.h"
 #include "world/render.h"
 #include "world/specialfx.h"
+#include "world/sunocclusion.h"
 #include "world/terrainmaterial.h"
 #include "world/vehiclegraphics.h"
 #include "world/vidman.h"
@@ -25,7 +27,9 @@ void Render::Enter() { TRACE(2, "Entered Render::Enter()"); }
 void Render::Setup() { TRACE(2, "Entered Render::Setup()"); }
 void Render::Init() { TRACE(2, "Entered Render::Init()"); }
 void Render::Restart() { TRACE(2, "Entered Render::Restart()"); }
-void Render::DrawFrame() {}
+void Render::DrawFrame() {
+    if (vidMan->trackScene) vidMan->trackScene->Render(false);
+}
 void Render::Update(bool) {}
 void Render::RestoreAfterReset() {}
 void Render::Post() { TRACE(2, "Entered Render::Post()"); }
@@ -41,6 +45,9 @@ void Weather::Post() { TRACE(2, "Entered Weather::Post()"); }
 void WeatherSchedule::SetDefaults() {}
 void Weather::SetWetWeekend(bool) {}
 bool VidMan::PlayMovie(std::string_view) { return false; }
+void VidMan::LoadingScreen(float, bool) {}
+void VidMan::SetLoadingBarLayout() {}
+SunOcclusion* GetSunOcclusion() { return nullptr; }
 double SampleSurfaceNoise(double, double, const TerrainMaterial&) { return 0; }
 const WeatherSample& GetPhysicsWeather() {
     static const WeatherSample dry;

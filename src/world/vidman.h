@@ -1,39 +1,137 @@
 // The video manager: display mode, UI area, the track scene, and the clocks by which frames are drawn.
 #pragma once
 
+#include <array>
 #include <cstdint>
+#include <memory>
 #include <string>
 #include <string_view>
 
 #include "foundation/engineerror.h"
+#include "foundation/timer.h"
 
+class Polygon;
 class Scene;
+class Texture;
+class VideoDriver;
+namespace beepSoundSystem {
+class beepSound;
+}
+
+// The part of the screen in which menus and overlays are laid out.
+struct UIArea {
+    int32_t left = 0, top = 0, width = 0, height = 0;
+    bool narrowed = false;  // it leaves a part of the screen's width free
+    // The middle one of three screens; on wide screens, unless the widescreen layout is on, a 4:3 box.
+    [[nodiscard]] static UIArea Find(int32_t screenWidth, int32_t screenHeight, bool widescreen);
+};
+
+struct DisplayMode {
+    int32_t width = 1024, height = 768;
+    int32_t pixelFormat = 255;  // code of the render device
+    int32_t refresh = 60;       // Hz
+};
 
 class VidMan : public GameComponent {
   public:
-    [[nodiscard]] int Enter();  // each gives 0 for success
-    [[nodiscard]] int Init();
+    VidMan();
+    ~VidMan() override;
+
+    // --- life: 0 for success ----------------------------------------------------------------------
+    [[nodiscard]] int Enter();  // start-up checks, engine, mode, window, device
+    [[nodiscard]] int Init();   // loads the session's scene
     void Restart();
     void Post();
     void Exit();
 
-    void Update();  // once per pass of the main loop
-    // True when the movie was played, or skipped.
-    bool PlayMovie(std::string_view fileName);
-    void AdvanceFrameClock();  // for loops outside it
+    // --- display modes ----------------------------------------------------------------------------
+    [[nodiscard]] int SetVideoMode(DisplayMode mode);  // 1 when no driver has it
+    [[nodiscard]] int SetupDevice(bool reset);         // for the current mode; 1 on failure
+    // The mode that the player has chosen, applied at once and stored. Not while a session is loaded: every
+    // scene goes with the device.
+    [[nodiscard]] int ChangeVideoMode(int32_t mode, bool windowed);
+    // Of whichever driver has it, the current one first; that driver becomes current. -1: none has.
+    [[nodiscard]] int32_t FindModeIndex(const DisplayMode& mode);
+    // Mode n of the configured driver; the given one, with a trace line, when it has no such mode.
+    [[nodiscard]] DisplayMode GetModeInfo(int32_t n, DisplayMode otherwise = {}) const;
+    void SelectVideoDriver(int32_t n);  // nothing for an unknown one
+    [[nodiscard]] int32_t GetVideoDriverCount() const;
+    [[nodiscard]] int32_t GetModeCount() const;  // 1 without a driver
+    [[nodiscard]] int32_t GetModeBitDepth(int32_t n) const;
+    [[nodiscard]] int32_t GetConfiguredModeBitDepth() const;
 
-    // The back buffer, and the part of it in which menus and overlays are laid out.
-    int32_t screenWidth = 1280, screenHeight = 960;
+    VideoDriver* driver = nullptr;  // the current one
+    int32_t driverIndex = 0, modeIndex = 0;
+    int32_t screenWidth = 1280, screenHeight = 960;  // of the back buffer
+    int32_t pixelFormat = 6, refresh = 0;
     int32_t uiWidth = 1280, uiHeight = 960, uiLeft = 0, uiTop = 0;
+    bool uiNarrowed = false;  // never cleared
 
-    Scene* trackScene = nullptr;  // of the loaded session
+    // --- frames -----------------------------------------------------------------------------------
+    void Update();  // once per pass of the main loop, after drawing
+    // Keeps the frame rate, presents the frame. The device's answer: -2 when it was lost and is back.
+    int WaitFrame();
+    void AdvanceFrameClock();  // for loops outside the main loop
+    void UpdateAutoDetail();
+    void DrawTimingGraphs();
 
     // Seconds.
-    double frameTime = 0;     // length of the last frame
-    double graphicsStep = 0;  // how far the simulation time has moved since the last frame, 0..1
-    double graphicsTime = 0;  // the simulation time at which vehicles and effects are drawn
+    double frameTime = 0;           // length of the last frame
+    double graphicsStep = 0;        // how far the simulation time has moved since the last frame, 0..1
+    double graphicsTime = 0;        // the simulation time at which vehicles and effects are drawn
+    double clockAdjustment = 0.01;  // what it is ahead of the simulation's own
     double realTimeSinceRestart = 0;
-    float detailScale = 1;  // 0.5..1, below 1 when frames take too long
+    int32_t framesSinceRestart = 0;
+    float detailScale = 1;     // 0.5..1, below 1 when frames take too long
+    float mainThreadLoad = 0;  // 0..2
+
+    // --- the session's scene ----------------------------------------------------------------------
+    Scene* trackScene = nullptr;
+    std::string sceneFile;
+    bool shaderPurgePending = false;  // an option that changes the shaders was applied
+
+    // --- loading screen, pictures, movies ---------------------------------------------------------
+    static void LoadingScreen(float fraction, bool first);
+    void SetLoadingBarLayout();
+    bool PlayMovie(std::string_view fileName);  // true when it was played, or skipped
+    std::unique_ptr<beepSoundSystem::beepSound> screenshotSound;
+
+    int32_t cursorRequests = 0;
+
+  private:
+    bool StartGraphicsEngine();
+    void CheckConfiguredDriver();
+    DisplayMode ChooseMode() const;
+    bool CheckMemory() const;
+    void ApplyTextureSettings();
+    uint32_t ChooseSceneFlags() const;
+    void PurgeOldShaders();
+    void SetUpShadowMap();
+    void PrepareScene();
+    bool PausesBeforeStart() const;
+    void CreateDebugPolygons();
+    void UpdateReadouts();
+    void DrawTweakBars();
+    void UpdateClock();
+    void KeepFrameRate();
+    void ClearScreen();
+
+    bool scenePrepared = false;  // once per loaded scene
+    bool deviceWasReset = false;
+    bool tweakBarsReady = false;
+    bool timingGraphs = false;
+
+    std::array<float, 4> recentFrames{};  // s, for the detail scale
+    size_t recentFrame = 0;
+    std::array<float, 3> frameHistory{};   // s
+    std::array<uint8_t, 128> frameRing{};  // ms
+    size_t frameRingIndex = 0;
+    double limiterBalance = 0;  // s
+    Stopwatch pacing;
+    std::array<Polygon*, 2> debugPolygons{};
 };
 
 inline VidMan* vidMan = nullptr;
+
+// Open requests are counted: the cursor shows while there is one.
+void RequestMouseCursor(bool show);

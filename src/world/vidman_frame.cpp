@@ -1,18 +1,239 @@
-// The frame clock.
+// The frame clock, the frame rate, and what is drawn over the picture for whoever watches them.
 #include "camera/replayman.h"
-#include "foundation/timer.h"
+#include "foundation/text.h"
 #include "game/game.h"
-#include "platform/system.h"
+#include "game/osman.h"
+#include "game/physicsthread.h"
+#include "game/plrfile.h"
+#include "hud/onscreen.h"
+#include "input/controls.h"
+#include "input/hwinput.h"
+#include "multiplayer/netcomm.h"
+#include "platform/tweakbar.h"
+#include "render/engine.h"
+#include "render/polygon.h"
+#include "render/renderdevice.h"
+#include "ui/options.h"
+#include "world/frameratedisplay.h"
+#include "world/render.h"
+#include "world/specialfx.h"
+#include "world/sunocclusion.h"
 #include "world/vidman.h"
 
+namespace {
+
+bool IsControlKeyDown() {
+    constexpr int32_t leftControl = 29, rightControl = 157;
+    return platform::IsKeyDown(leftControl) || platform::IsKeyDown(rightControl);
+}
+
+// Moves a value toward another by at most the step.
+float Approach(float value, float target, float step) {
+    return value > target ? std::max(value - step, target) : std::min(value + step, target);
+}
+
+}  // namespace
+
 void VidMan::Update() {
-    platform::SleepMs(10);
-    AdvanceFrameClock();
-    graphicsTime = game->GetSimTime();
+    UpdateReadouts();
+    DrawTweakBars();
+    if (!options->monitorMode && !(options->skipOptions && options->delayRender)) WaitFrame();
+    ++framesSinceRestart;
+    UpdateClock();
+    if (deviceWasReset) {
+        deviceWasReset = false;
+        specialFX->ClearAllParticles();
+        render->RestoreAfterReset();
+    }
+    UpdateAutoDetail();
+}
+
+void VidMan::UpdateReadouts() {
+    if (IsFrameControlActive(CC_Framerate) && IsControlKeyDown()) {
+        const int32_t mode = (frameRateDisplay.GetMode() + 1) % FrameRateDisplay::modeCount;
+        frameRateDisplay.SetMode(mode);
+        renderDevice->SetMemoryMonitor(mode != FrameRateDisplay::off, true);
+    }
+    frameRateDisplay.Draw();
+    if (IsFrameControlActive(CC_CPUTime) && IsControlKeyDown()) timingGraphs = !timingGraphs;
+
+    if (const SunOcclusion* occlusion = GetSunOcclusion(); occlusion && occlusion->debugView) {
+        constexpr uint32_t black = 0xFF000000, white = 0xFFFFFFFF;
+        for (Polygon* polygon : debugPolygons) {
+            if (!polygon) continue;
+            Texture* texture = polygon->GetLayerTexture(0, 0);
+            for (const uint32_t color : {black, white}) {
+                polygon->SetLayerFrameTexture(color == white ? texture : nullptr, 0, 0);
+                polygon->SetColor(color);
+                (void)polygon->Draw(renderDevice->GetActiveColorTarget(), nullptr);
+            }
+        }
+    }
+    if (!timingGraphs) return;
+    DrawTimingGraphs();
+    RemoveMessageCenterMessage("ClockAdj=");
+    const double adjustment = physicsThread->GetClockAdjustment();
+    const double multiplier = physicsThread->GetTimeMultiplier();
+    if (adjustment != 0 || multiplier != 1)
+        AddMessageCenterMessage(FormatText("ClockAdj=%9.6f TimeMult=%.6f", adjustment, multiplier), 3);
+}
+
+void VidMan::DrawTweakBars() {
+    if (!tweakBarsReady) return;
+    if (renderDevice->WasDeviceReset()) {
+        platform::SetToolBarArea(screenWidth, screenHeight);
+    } else if (!renderDevice->IsDeviceLost() && cursorRequests > 0) {
+        renderDevice->SetRenderTarget(nullptr);
+        platform::DrawToolBars();
+    }
+}
+
+// What the sun's occlusion is computed from, in the corner of the screen.
+void VidMan::CreateDebugPolygons() {
+    for (Polygon*& polygon : debugPolygons)
+        if (polygon) DestroyPolygon(polygon), polygon = nullptr;
+    const SunOcclusion* occlusion = GetSunOcclusion();
+    if (!occlusion) return;
+    const float width = 256 * float(screenWidth) / 1024, height = 256 * float(screenHeight) / 768;
+    Texture* const textures[] = {occlusion->target, occlusion->intensity};
+    for (size_t i = 0; i < debugPolygons.size(); ++i) {
+        if (!textures[i]) continue;
+        Polygon* polygon = CreatePolygon(Polygon::screen, textures[i], Polygon::alphaBlended);
+        if (!polygon) continue;
+        constexpr uint32_t white = 0xFFFFFFFF;
+        const float left = float(i) * width;
+        polygon->AllocateVertices(Polygon::screen, 4);
+        polygon->SetScreenVertex(0, left, 0, 0, 0, 0, white);
+        polygon->SetScreenVertex(1, left, height, 0, 0, 1, white);
+        polygon->SetScreenVertex(2, left + width, height, 0, 1, 1, white);
+        polygon->SetScreenVertex(3, left + width, 0, 0, 1, 0, white);
+        debugPolygons[i] = polygon;
+    }
+}
+
+// --- pacing ---------------------------------------------------------------------------------------
+
+int VidMan::WaitFrame() {
+    if (!netComm->IsServer()) {
+        pacing.Start();
+        int32_t sleep =
+            osMan->applicationActive ? playerFile->activeSleepTime : playerFile->inactiveSleepTime;
+        constexpr int32_t longestWhileHosting = 5;  // ms: the players wait for this process
+        const int32_t role = netComm->GetNetworkRole();
+        if (!osMan->applicationActive && (role == 1 || role == 2))
+            sleep = std::min(sleep, longestWhileHosting);
+        if (sleep >= 0) platform::SleepMs(sleep);
+        KeepFrameRate();
+
+        const float sum = frameHistory[0] + frameHistory[1] + frameHistory[2];
+        const float average = (float(frameTime) + sum) / 4;
+        frameHistory = {float(frameTime), frameHistory[0], frameHistory[1]};
+        const float load = 1 - float(pacing.Lap()) / std::max(average, 0.0001f);
+        mainThreadLoad = std::clamp(mainThreadLoad + (load - mainThreadLoad) * average * 1.5f, 0.f, 2.f);
+    }
+    if (!render->drawing) return 0;
+    const int result = PresentFrame();
+    constexpr int lostAndReset = -2;
+    if (result == lostAndReset) deviceWasReset = true;
+    if (renderDevice->WasFramePresented()) frameRateDisplay.CountFrame();
+    return result;
+}
+
+// Early and late frames even out, up to a threshold late and one second early.
+void VidMan::KeepFrameRate() {
+    const double limit = playerFile->maxFramerate;
+    if (limit <= 0) return;
+    if (limiterBalance > playerFile->steadyFramerateThresh) limiterBalance = 0;
+    limiterBalance += GetEngineTimerLap(1) - 1 / limit;
+    limiterBalance = std::max(limiterBalance, -1.0);
+    while (limiterBalance < 0) {
+        platform::SleepMs(0);
+        limiterBalance += GetEngineTimerLap(1);
+    }
+}
+
+// --- clocks ---------------------------------------------------------------------------------------
+
+void VidMan::UpdateClock() {
+    frameTime = GetEngineTimerLap(0);
+    realTimeSinceRestart += frameTime;
+
+    constexpr double longestStep = 0.035;  // s, that the adjustment follows
+    const double last = graphicsTime - clockAdjustment;
+    const double now = replayMan->viewActive ? replayMan->GetTargetTime() : game->GetSimTime();
+    graphicsStep = std::clamp(now - last, 0.0, 1.0);
+    const double wanted = playerFile->synchronizeFrame * std::min(graphicsStep, longestStep);
+    const double limit = wanted * 0.001;
+    if (render->drawing) clockAdjustment += std::clamp((wanted - clockAdjustment) * 0.004, -limit, limit);
+    graphicsTime = clockAdjustment + now;
+
+    frameRingIndex = (frameRingIndex + 1) % frameRing.size();
+    frameRing[frameRingIndex] = uint8_t(std::min(std::lround(frameTime * 1000), 255l));
 }
 
 void VidMan::AdvanceFrameClock() {
     frameTime = graphicsStep = GetEngineTimerLap(0);
     graphicsTime += frameTime;
     realTimeSinceRestart += frameTime;
+}
+
+void VidMan::UpdateAutoDetail() {
+    constexpr float lowest = 0.5f, tolerance = 0.05f;
+    if (netComm->IsServer() || options->monitorMode) {
+        detailScale = 1;
+        return;
+    }
+    recentFrame = (recentFrame + 1) % recentFrames.size();
+    recentFrames[recentFrame] = float(frameTime);
+    std::array<float, 4> sorted = recentFrames;
+    std::sort(sorted.begin(), sorted.end());
+    const float middle = (sorted[1] + sorted[2]) / 2;
+    const float ratio = float(playerFile->autoDetailFramerate) * middle;
+    const float target = ratio <= 1 ? 1 : std::max(1 / ratio, lowest);
+    const float difference = std::abs(detailScale - target);
+    const float rate = (difference + 0.01f) * middle;
+    if (detailScale < target)
+        detailScale = Approach(detailScale, target, rate * 0.2f);
+    else if (difference > tolerance)
+        detailScale = Approach(detailScale, target, rate);
+}
+
+// --- timing graphs --------------------------------------------------------------------------------
+
+void VidMan::DrawTimingGraphs() {
+    constexpr int buckets = 60, tallest = 20;
+    constexpr uint32_t black = 0, simulationColor = 0xC800F0, frameColor = 0xD038;
+    Texture* target = renderDevice->GetActiveColorTarget();
+    if (!target) return;
+    const int x0 = uiLeft + uiWidth - 68, y0 = uiHeight / 25;
+    const auto fill = [&](int x, int y, int width, int height, uint32_t color) {
+        if (width > 0) renderDevice->FillRect(*target, x, y, width, height, color);
+    };
+    const auto barLength = [&](float load) { return std::min(int(std::lround(load * buckets)), buckets); };
+    const auto countDurations = [](const auto& milliseconds) {
+        std::array<int, buckets> counts{};
+        for (const uint8_t value : milliseconds) ++counts[size_t(std::min<int>(value, buckets - 1))];
+        return counts;
+    };
+    const auto columnHeight = [](int count) { return count < 81 ? (count + 3) / 4 : tallest; };
+
+    fill(x0, y0, 62, 55, black);
+    fill(x0 + 1, y0 + 28, barLength(physicsThread->GetLoad()), 5, simulationColor);
+    fill(x0 + 1, y0 + 22, barLength(mainThreadLoad), 5, frameColor);
+    const auto steps = countDurations(physicsThread->stepDurations), frames = countDurations(frameRing);
+    for (int i = 0; i < buckets; ++i) {
+        const int step = columnHeight(steps[size_t(i)]), frame = columnHeight(frames[size_t(i)]);
+        if (step > 0) fill(x0 + 1 + i, y0 + 34, 1, step, simulationColor);
+        if (frame > 0) fill(x0 + 1 + i, y0 + 21 - frame, 1, frame, frameColor);
+    }
+}
+
+// --- mouse cursor ---------------------------------------------------------------------------------
+
+void RequestMouseCursor(bool show) {
+    vidMan->cursorRequests = std::max(vidMan->cursorRequests + (show ? 1 : -1), 0);
+    if (vidMan->cursorRequests > 0)
+        ShowMouseCursor();
+    else
+        HideMouseCursor();
 }

@@ -59,10 +59,9 @@ TEST(Config, IsWrittenWithDefaultsAndReadBack) {
 
 TEST(Config, KeepsDefaultsForWhatItCannotRead) {
     const DataRoot root;
-    root.Write(
-        file,
-        "//[[gT1.002]]\nFSAA=8\n[COMPONENTS]\nVSync=often\nVideoMode=99999999999\nMinimumVidRes=800\n"
-        "MaximumVidRes=-1 5\nNewerKey=1\nrubbish\n  videodriver = 2 \n[AUTOLAUNCH]\nMode=Party\n[");
+    root.Write(file,
+               "//[[gT1.002]]\nFSAA=8\n[COMPONENTS]\nVSync=often\nVideoMode=99999999999\nMinimumVidRes=800\n"
+               "MaximumVidRes=-1 5\nNewerKey=1\nrubbish\n  videodriver = 2 \n[AUTOLAUNCH]\nMode=Party\n[");
     Config read;
     read.ParseCommandLine("");
     const Config fresh;
@@ -78,10 +77,10 @@ TEST(Config, KeepsDefaultsForWhatItCannotRead) {
     EXPECT_THAT(trace, testing::Not(HasSubstr("NewerKey")));
 
     const std::string damaged = "\x1f\x8b no compressed text";
-    root.WriteFile(file, damaged);
+    root.Write(file, damaged);
     read.ParseCommandLine("");
     EXPECT_THAT(root.ReadTrace(), HasSubstr("Cannot read"));
-    EXPECT_EQ(root.ReadFile(file), damaged) << "what cannot be read is not to be replaced";
+    EXPECT_EQ(root.Read(file), damaged) << "what cannot be read is not to be replaced";
 }
 
 }  // namespace

@@ -7,6 +7,7 @@
 #include "game/physicsthread.h"
 #include "game/plrfile.h"
 #include "support/dataroot.h"
+#include "support/nullgraphics.h"
 #include "ui/options.h"
 
 namespace {
@@ -51,6 +52,7 @@ TEST(GatedLock, NestsWhileSomebodyWaitsAndLetsThemInBetweenPasses) {
 
 TEST(Game, RunsItsStatesInOrderUntilTheUserEndsIt) {
     const DataRoot root;
+    root.AddExampleContent();
     // The first pass asks for a restart; after it the simulation moves on, then the window is closed.
     bool restarted = false;
     int32_t steps = 0;
@@ -112,6 +114,7 @@ TEST(Game, TimeStandsWhilePausedAndGoesOnWithoutAJump) {
 
 TEST(Game, StepsSeeTheStepTimeAndHandWorkToTheMainThread) {
     const DataRoot root;
+    const NullGraphics graphics;
     physicsThread->Start();
     std::atomic<bool> done = false;
     double timeInStep = -1;
@@ -166,7 +169,7 @@ TEST(Game, LoadsAModByFileNameOrTitle) {
     const DataRoot root;
     root.Write("Forgeyard/KVN/first.kvn", "Mod Name = First\nMod Version = 1.0\n");
     root.Write("Forgeyard/KVN/cups/club.kvn",
-                   "Mod Name = Club Cup\nMod Version = 2.1\nVehicle Filter = CLUB\nSeason = Summer\n");
+               "Mod Name = Club Cup\nMod Version = 2.1\nVehicle Filter = CLUB\nSeason = Summer\n");
     const std::string club = "cups\\club.kvn";
     EXPECT_TRUE(game->LoadMod("CLUB.KVN"));
     EXPECT_EQ(playerFile->gameDescription.current, club);

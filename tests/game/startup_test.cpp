@@ -46,6 +46,7 @@ TEST(Startup, RefusesASecondInstance) {
 TEST(Startup, TakesTheCommandLineFromItsFileAndTheStartFolderFromThere) {
     const StartFolder folder;
     folder.Write("inner/Core/data.path", "data\n");
+    folder.AddExampleContent("inner/data");
     folder.Write("commandline.txt", "+multiple +path=inner trace=2\nsecond line\n");
     const std::string trace = "inner/data/Forgeyard/UserData/Log/trace.txt";
     // The running program is asked to end, as the host does it.
@@ -78,7 +79,7 @@ TEST(PluginManager, LoadsLibrariesAndTellsThemWhatHappens) {
     pluginManager->NotifySessionEnd();
     pluginManager->NotifyLeaveDriving();
     EXPECT_EQ(root.Read("plugin.txt"), "enter driving\n<Lap/>\n" + playerFile->GetProfileFolder() +
-                                               "CustomPluginOptions.ini\nend session\nleave driving\n");
+                                           "CustomPluginOptions.ini\nend session\nleave driving\n");
     EXPECT_THAT(root.ReadTrace(), HasSubstr("Cannot load the plug-in"));
 
     root.Write("Plugins/approved.txt", "other.dll\nNOTES.DLL\n");

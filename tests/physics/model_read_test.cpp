@@ -3,6 +3,7 @@
 
 #include "foundation/smartfile.h"
 #include "physics/model.h"
+#include "platform/system.h"
 #include "support/tempfolder.h"
 #include "support/tracecapture.h"
 

@@ -169,7 +169,7 @@ class GraphicsDeviceTest : public testing::Test {
 TEST_F(GraphicsDeviceTest, DrawsTheSamePictureAfterALoss) {
     DrawPicture();
     EXPECT_EQ(device.Present(), PresentResult::shown);
-    ExpectPicture(device.GetFrontBuffer(), "graphics");
+    ExpectPicture(device.GetFrontBuffer(), "platform/graphics");
 
     device.Lose(false);
     EXPECT_EQ(device.Present(), PresentResult::lost);
@@ -182,7 +182,7 @@ TEST_F(GraphicsDeviceTest, DrawsTheSamePictureAfterALoss) {
     MakeVideoResources();
     DrawPicture();
     EXPECT_EQ(device.Present(), PresentResult::shown);
-    ExpectPicture(device.GetFrontBuffer(), "graphics");
+    ExpectPicture(device.GetFrontBuffer(), "platform/graphics");
 }
 
 TEST_F(GraphicsDeviceTest, CopiesImagesExactlyBetweenItsMemories) {

@@ -25,6 +25,7 @@ TEST(Window, OpensPlacesAndCloses) {
     window->Place({400, 300});
     EXPECT_EQ(window->GetClientRect().Height(), 300);
     EXPECT_GT(platform::GetMonitorRect(0).Width(), 0);
+    EXPECT_FALSE(platform::Window::CreateSplash("BM, but no picture"));
 }
 
 TEST(Window, TranslatesInput) {

@@ -15,11 +15,12 @@ StartFolder::StartFolder() {
     setenv("XDG_RUNTIME_DIR", folder.c_str(), 1);
 }
 
-void StartFolder::AddExampleContent() const {
+void StartFolder::AddExampleContent(const std::string& where) const {
     namespace fs = std::filesystem;
     for (const std::string& source : {SourceFolder() + "/example/content", BuildFolder() + "/content"})
         if (fs::exists(source))
-            fs::copy(source, folder, fs::copy_options::recursive | fs::copy_options::overwrite_existing);
+            fs::copy(source, folder / where,
+                     fs::copy_options::recursive | fs::copy_options::overwrite_existing);
 }
 
 DataRoot::DataRoot() {

@@ -11,7 +11,8 @@
 // A temporary folder with "Core\data.path" naming itself.
 struct StartFolder : TempFolder {
     StartFolder();
-    void AddExampleContent() const;  // the example mod, with what its tools generate
+    // The example mod, with what its tools generate, into a folder below.
+    void AddExampleContent(const std::string& where = "") const;
 };
 
 struct DataRoot : StartFolder {

@@ -45,8 +45,10 @@ double CompareColors(const platform::ImageRef& first, const platform::ImageRef& 
 
 void ExpectPicture(const platform::ImageRef& actual, std::string_view name) {
     ASSERT_TRUE(actual);
-    const std::string fileName = std::string(name) + ".png";
-    std::ifstream stream(fileName, std::ios::binary);
+    const std::filesystem::path source =
+        std::filesystem::path(SourceFolder()) / "tests" / (std::string(name) + ".png");
+    const std::string fileName = source.filename().string();
+    std::ifstream stream(source, std::ios::binary);
     const std::vector<uint8_t> file(std::istreambuf_iterator<char>(stream), {});
     const platform::ImageRef expected = platform::ReadImageFile(file);
     const double difference = expected ? CompareColors(actual, expected) : 1;

@@ -5,7 +5,7 @@
 
 #include "platform/graphics.h"
 
-// Reads NAME.png in the test's folder. The pictures are equal when at most 1 % of their pixels differ by more
+// Reads tests/NAME.png. The pictures are equal when at most 1 % of their pixels differ by more
 // than 16 of 255 in a channel. A picture that fails is written below the build folder, where the message
 // says.
 void ExpectPicture(const platform::ImageRef& actual, std::string_view name);

@@ -5,6 +5,7 @@
 
 #include "../collision/terrain.h"
 #include "support/dataroot.h"
+#include "support/paths.h"
 #include "support/testcar.h"
 
 namespace {
@@ -41,7 +42,7 @@ TEST_F(Condition, FilesThatDoNotFitTogetherAreNamed) {
         {"wren.hdv", "ClutchInertia=0.010", "ClutchInertia=0", "wren.hdv: ClutchInertia must be above 0"},
         {"wren.hdv", "PhysicalModelFile=", "PhysicalModel=", "wren.hdv: PhysicalModelFile is missing"},
     };
-    const std::filesystem::path source = KELVANE_SOURCE_DIR "/example/content/Forgeyard/Vehicles/Wren";
+    const std::filesystem::path source = SourceFolder() + "/example/content/Forgeyard/Vehicles/Wren";
     tireManager.LoadBrandFile(ExampleCarFile("wren.tbc"));
     for (const Case& c : cases) {
         SCOPED_TRACE(c.complaint);
@@ -49,10 +50,10 @@ TEST_F(Condition, FilesThatDoNotFitTogetherAreNamed) {
             source, root.folder / "Car",
             std::filesystem::copy_options::overwrite_existing | std::filesystem::copy_options::recursive);
         const std::string name = std::string("Car/") + c.file;
-        std::string text = root.ReadFile(name);
+        std::string text = root.Read(name);
         const size_t at = text.find(c.text);
         ASSERT_NE(at, std::string::npos);
-        root.WriteFile(name, text.replace(at, std::strlen(c.text), c.changed));
+        root.Write(name, text.replace(at, std::strlen(c.text), c.changed));
         GarageSetup setup;
         VehicleDefinition definition;
         ASSERT_TRUE(definition.Read(platform::ProgramPath((root.folder / "Car/wren.hdv").string()), setup));

@@ -1,0 +1,101 @@
+// What a frame costs the processor: sending a crowded view to the device, whose driver does nothing here, and
+// the memory that a frame asks for once everything is loaded.
+#include <epoxy/gl.h>
+
+#include <cstdlib>
+#include <new>
+
+#include "../tests/render/drawingdevice.h"
+#include "support/figure.h"
+
+namespace {
+size_t allocations = 0;
+}
+void* operator new(size_t size) {
+    ++allocations;
+    if (void* memory = std::malloc(size ? size : 1)) return memory;
+    throw std::bad_alloc();
+}
+void operator delete(void* memory) noexcept { std::free(memory); }
+void operator delete(void* memory, size_t) noexcept { std::free(memory); }
+
+namespace {
+
+constexpr int columns = 100, rows = 50;
+
+// 5,000 boxes of 50 looks, all in view.
+struct Crowd {
+    DrawingDevice device;
+    Scene* scene = CreateEmptyScene();
+    View* view = scene->CreateView("Main");
+
+    Crowd() {
+        view->SetEnabled(true);
+        view->SetViewport(0, 0, 320, 180);
+        view->SetClipPlanes(0.1f, 1000);
+        view->SetPosition({0, 0, 200});
+        for (int i = 0; i < columns * rows; ++i) {
+            Instance* instance = scene->CreatePrimitive("Box" + std::to_string(i), "", Scene::box);
+            instance->SetPosition(
+                {float(i % columns - columns / 2) * 2, float(i / columns - rows / 2) * 2, 0});
+        }
+        scene->PrepareResources(true, true);
+        for (int i = 0; i < 3; ++i) scene->Render(false), renderDevice->Present();
+    }
+};
+
+template <class Result, class... Arguments>
+void MakeEmpty(Result (*&function)(Arguments...)) {
+    function = [](Arguments...) { return Result(); };
+}
+
+// Within a frame, when the view's pass lists are filled.
+void SendParts(benchmark::State& state) {
+    Crowd crowd;
+    MakeEmpty(epoxy_glDrawRangeElementsBaseVertex);
+    MakeEmpty(epoxy_glNamedBufferSubData);
+    MakeEmpty(epoxy_glVertexArrayVertexBuffer);
+    MakeEmpty(epoxy_glVertexArrayElementBuffer);
+    MakeEmpty(epoxy_glBindVertexArray);
+    MakeEmpty(epoxy_glBindTextureUnit);
+    MakeEmpty(epoxy_glUseProgram);
+    MakeEmpty(epoxy_glSamplerParameteri);
+    MakeEmpty(epoxy_glSamplerParameterf);
+    static benchmark::State* running;
+    running = &state;
+    crowd.view->AddPreDrawCallback(
+        [](View& view, void* scene) {
+            for (auto _ : *running)
+                renderDevice->RenderScene(*static_cast<Scene*>(scene), view, Scene::drawFront, false);
+        },
+        crowd.scene);
+    crowd.scene->Render(false);
+}
+
+void CountAllocations(benchmark::State& state) {
+    Crowd crowd;
+    for (auto _ : state) {
+        const size_t before = allocations;
+        crowd.scene->Render(false);
+        renderDevice->Present();
+        state.counters["value"] = double(allocations - before);
+    }
+}
+
+}  // namespace
+
+int main() {
+    return RunFigures({
+        {.room = "render",
+         .name = "5,000 mesh parts sent to the device",
+         .unit = "ms",
+         .aim = 3,
+         .run = SendParts},
+        {.room = "render",
+         .name = "allocations in a steady frame",
+         .unit = "",
+         .aim = 0,
+         .run = CountAllocations,
+         .iterations = 3},
+    });
+}

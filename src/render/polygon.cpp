@@ -1,0 +1,480 @@
+#include "render/polygon.h"
+
+#include "foundation/text.h"
+#include "render/renderdevice.h"
+#include "scene/material.h"
+#include "scene/view.h"
+
+namespace {
+
+constexpr char screenShaderName[] = "L2SCREENT0";
+
+std::vector<std::unique_ptr<Polygon>>& GetList() {
+    static std::vector<std::unique_ptr<Polygon>> polygons;
+    return polygons;
+}
+
+int Fail(const char* message) {
+    SetEngineError(-1, "%s", message);
+    return -1;
+}
+
+}  // namespace
+
+Polygon::~Polygon() = default;
+
+const std::vector<std::unique_ptr<Polygon>>& GetPolygons() { return GetList(); }
+
+Polygon* CreatePolygon(Polygon::Type type, Texture* texture, uint32_t blendFlags, uint32_t textureFlags,
+                       std::string_view name) {
+    auto polygon = std::make_unique<Polygon>();
+    polygon->Setup(type, texture, blendFlags, textureFlags, name);
+    return GetList().emplace_back(std::move(polygon)).get();
+}
+
+int DestroyPolygon(Polygon* polygon) {
+    if (!polygon) return Fail("Invalid pointer for DestroyPolygon");
+    const auto found = std::find_if(GetList().begin(), GetList().end(),
+                                    [&](const auto& one) { return one.get() == polygon; });
+    if (found == GetList().end()) return 0;
+    const std::unique_ptr<Polygon> owned = std::move(*found);
+    GetList().erase(found);
+    owned->RemoveAllLayers();
+    owned->Release();
+    return 0;
+}
+
+void Polygon::Setup(Type newType, Texture* texture, uint32_t newBlendFlags, uint32_t textureFlags,
+                    std::string_view name) {
+    constexpr int firstCapacity = 4;
+    const std::string layerName =
+        name.empty() ? FormatText("PolyShade%.2d", GetLayerCount()) : std::string(name);
+    AddLayer(layerName, nullptr, texture, nullptr, 0);
+    if (newType != noVertices) {
+        AllocateVertices(newType, firstCapacity);
+        const char* const shaderName = newType == world ? "L0NOLIGHTING" : screenShaderName;
+        SetLayerShaderByName(renderDevice->FindShader(shaderName, true), layerName);
+    }
+    flags &= ~uint32_t(ownShader);
+    blendFlags = newBlendFlags;
+    layers[0]->slots[0].flags = textureFlags;
+}
+
+// --- vertices -------------------------------------------------------------------------------------------
+
+int Polygon::GetCapacity() const { return int(type == world ? worldVertices.size() : screenVertices.size()); }
+
+int Polygon::AllocateVertices(Type newType, int count) {
+    if (newType != screen && newType != world) return 0;
+    type = newType;
+    screenVertices.assign(size_t(newType == screen ? std::max(count, 0) : 0), {});
+    worldVertices.assign(size_t(newType == world ? std::max(count, 0) : 0), {});
+    used = std::min(used, GetCapacity());
+    start = std::min(start, GetCapacity());
+    return 0;
+}
+
+template <class Vertex>
+int Polygon::GrowTo(std::vector<Vertex>& vertices, int n) {
+    if (n < 0) return Fail("Polygon vertex index out of range");
+    if (n >= used) used = std::max(used == 0 ? 2 : 2 * used, n + 1);
+    if (used > int(vertices.size())) vertices.resize(size_t(used));
+    flags |= changed;
+    return 0;
+}
+
+int Polygon::SetScreenVertexUVW(int n, float x, float y, float z, float u, float v, float w, uint32_t color) {
+    if (type != screen) return Fail("Wrong vertex type -  should be screen vertex");
+    if (GrowTo(screenVertices, n) != 0) return -1;
+    ScreenVertex& vertex = screenVertices[size_t(n)];
+    vertex.x = x, vertex.y = y, vertex.z = z, vertex.rhw = 1;
+    vertex.color = color;
+    vertex.uvw[0][0] = u, vertex.uvw[0][1] = v, vertex.uvw[0][2] = w;
+    return 0;
+}
+
+int Polygon::SetWorldVertex(int n, float x, float y, float z, float u, float v, uint32_t color) {
+    if (type != world) return Fail("Wrong vertex type -  should be world vertex");
+    if (GrowTo(worldVertices, n) != 0) return -1;
+    WorldVertex& vertex = worldVertices[size_t(n)];
+    vertex.position = {x, y, z};
+    vertex.color = color;
+    vertex.uv[0][0] = u, vertex.uv[0][1] = v;
+    return 0;
+}
+
+const ScreenVertex* Polygon::GetScreenVertex(int n) const {
+    if (type != screen) {
+        Fail("Wrong vertex type -  should be screen vertex");
+        return nullptr;
+    }
+    if (n < 0 || n >= GetCapacity()) {
+        Fail("Polygon vertex index out of range");
+        return nullptr;
+    }
+    return &screenVertices[size_t(n)];
+}
+
+int Polygon::SetColor(uint32_t color) {
+    for (int i = 0; i < used; ++i)
+        (type == world ? worldVertices[size_t(i)].color : screenVertices[size_t(i)].color) = color;
+    flags |= changed;
+    return 0;
+}
+
+int Polygon::SetVertexCount(int n) {
+    if (n < 0 || n > GetCapacity()) return Fail("Too many verts specified.");
+    used = n;
+    return 0;
+}
+
+int Polygon::SetStartVertex(int n) {
+    if (n < 0 || n > GetCapacity()) return Fail("Invalid start vert specified.");
+    start = n;
+    return 0;
+}
+
+int Polygon::UploadVertices() {
+    if (used <= 0 || type == noVertices) return 0;
+    if (buffer) --buffer->references;
+    buffer = nullptr;
+    constexpr int poolSize = 2048;
+    bufferCount = std::min(used, GetCapacity() - start);
+    const uint32_t kind = type == world ? VertexKind::worldVertices : VertexKind::screenVertices;
+    if (renderDevice->flags & nullDevice || bufferCount <= 0) return 0;
+    const VertexRange range = renderDevice->AllocDynamicVertices(nullptr, poolSize, bufferCount, kind);
+    if (!range) return -1;
+    buffer = range.buffer;
+    bufferStart = range.first;
+    ++buffer->references;
+    uint8_t* const target =
+        buffer->data + size_t(range.first - buffer->lockStart) * size_t(GetVertexStride(VertexKind(kind)));
+    if (type == world)
+        std::memcpy(target, &worldVertices[size_t(start)], size_t(bufferCount) * sizeof(WorldVertex));
+    else
+        std::memcpy(target, &screenVertices[size_t(start)], size_t(bufferCount) * sizeof(ScreenVertex));
+    renderDevice->UnlockVertexBuffer(*buffer);
+    return 0;
+}
+
+void Polygon::ReleaseDeviceBuffer() {
+    if (!buffer) return;
+    if (--buffer->references <= 0) renderDevice->ReleaseVertexBuffer(buffer);
+    buffer = nullptr;
+    flags |= changed;
+}
+
+void Polygon::Release() {
+    screenVertices.clear();
+    worldVertices.clear();
+    used = start = 0;
+    ReleaseDeviceBuffer();
+    layers.clear();
+}
+
+// --- layers ---------------------------------------------------------------------------------------------
+
+PolygonLayer* Polygon::FindLayer(std::string_view name) {
+    if (name.empty()) return nullptr;
+    for (const auto& layer : layers)
+        if (layer && TextEqualNoCase(layer->name, name.substr(0, PolygonLayer::maxNameLength)))
+            return layer.get();
+    return nullptr;
+}
+
+PolygonLayer* Polygon::FindLayerOrFirst(std::string_view name) {
+    PolygonLayer* const layer = FindLayer(name);
+    return layer ? layer : GetLayer(0);
+}
+
+PolygonLayer* Polygon::GetLayer(int n) {
+    return n >= 0 && n < GetLayerCount() ? layers[size_t(n)].get() : nullptr;
+}
+
+std::unique_ptr<PolygonLayer> Polygon::MakeLayer(std::string_view name, Shader* shader, Texture* texture,
+                                                 Texture* target, uint32_t layerFlags) {
+    auto layer = std::make_unique<PolygonLayer>();
+    layer->flags = layerFlags;
+    layer->name = name.substr(0, PolygonLayer::maxNameLength);
+    layer->shader = shader;
+    layer->slots.push_back({texture, texture ? texture->name : "", clampedTexture});
+    layer->target = target;
+    layer->targetName = target ? target->name : "";
+    return layer;
+}
+
+int Polygon::AddLayer(std::string_view name, Shader* shader, Texture* texture, Texture* target,
+                      uint32_t layerFlags, int index) {
+    const int place = index < 0 ? GetLayerCount() : std::min(index, GetLayerCount());
+    layers.insert(layers.begin() + place, MakeLayer(name, shader, texture, target, layerFlags));
+    return GetLayerCount();
+}
+
+int Polygon::SetLayer(std::string_view name, Shader* shader, Texture* texture, Texture* target,
+                      uint32_t layerFlags, int index) {
+    if (shader) ++shader->references;
+    auto layer = MakeLayer(name, shader, texture, target, layerFlags);
+    if (index < 0) {
+        layers.push_back(std::move(layer));
+    } else {
+        if (index >= GetLayerCount()) layers.resize(size_t(index) + 1);
+        std::swap(layers[size_t(index)], layer);
+        if (layer && layer->shader) renderDevice->ReleaseShader(layer->shader);
+    }
+    return GetLayerCount();
+}
+
+void Polygon::RemoveAllLayers() {
+    for (const auto& layer : layers)
+        if (layer && layer->shader) renderDevice->ReleaseShader(layer->shader);
+    layers.clear();
+}
+
+void Polygon::ShowLayer(std::string_view name) {
+    if (PolygonLayer* layer = FindLayer(name)) layer->enabled = true;
+}
+void Polygon::HideLayer(std::string_view name) {
+    if (PolygonLayer* layer = FindLayer(name)) layer->enabled = false;
+}
+
+void Polygon::NoteShader(const Shader* shader) {
+    const bool own = shader && !TextEqualNoCase(shader->name, screenShaderName);
+    flags = own ? flags | ownShader : flags & ~uint32_t(ownShader);
+}
+
+void Polygon::SetLayerShader(Shader* shader, int n) {
+    PolygonLayer* const layer = GetLayer(n);
+    if (!layer) return;
+    layer->shader = shader;
+    NoteShader(shader);
+}
+
+int Polygon::SetLayerShaderByName(Shader* shader, std::string_view name) {
+    PolygonLayer* const layer = FindLayerOrFirst(name);
+    if (!layer) return -1;
+    if (shader) ++shader->references;
+    if (layer->shader) --layer->shader->references;
+    layer->shader = shader;
+    NoteShader(shader);
+    return 0;
+}
+
+int Polygon::SetLayerFrameTexture(Texture* texture, int slot, int n) {
+    const PolygonLayer* const layer = GetLayer(n);
+    return layer ? SetLayerFrameTextureByName(texture, slot, layer->name) : -1;
+}
+
+int Polygon::SetLayerFrameTextureByName(Texture* texture, int slot, std::string_view name) {
+    PolygonLayer* const layer = FindLayerOrFirst(name);
+    if (!layer) return -1;
+    if (slot < 0) slot = int(layer->slots.size());
+    if (slot >= int(layer->slots.size())) layer->slots.resize(size_t(slot) + 1);
+    layer->slots[size_t(slot)] = {texture, texture ? texture->name : "", clampedTexture};
+    return 0;
+}
+
+Texture* Polygon::GetLayerTexture(int slot, int n) {
+    const PolygonLayer* const layer = GetLayer(n);
+    return layer && slot >= 0 && slot < int(layer->slots.size()) ? layer->slots[size_t(slot)].texture
+                                                                 : nullptr;
+}
+
+int Polygon::SetLayerTextureFlag(uint32_t value, int slot, int n) {
+    const PolygonLayer* const layer = GetLayer(n);
+    return layer ? SetLayerTextureFlagByName(value, slot, layer->name) : -1;
+}
+
+int Polygon::SetLayerTextureFlagByName(uint32_t value, int slot, std::string_view name) {
+    PolygonLayer* const layer = FindLayerOrFirst(name);
+    if (!layer) return -1;
+    if (slot < 0) slot = int(layer->slots.size());
+    if (slot >= int(layer->slots.size())) layer->slots.resize(size_t(slot) + 1);
+    layer->slots[size_t(slot)].flags = value;
+    return 0;
+}
+
+int Polygon::SetLayerTarget(Texture* texture, std::string_view name) {
+    PolygonLayer* const layer = FindLayerOrFirst(name);
+    if (!layer) return -1;
+    layer->target = texture;
+    layer->targetName = texture ? texture->name : "";
+    return 0;
+}
+
+int Polygon::SetLayerTargetByIndex(Texture* texture, int n) {
+    const PolygonLayer* const layer = GetLayer(n);
+    return layer ? SetLayerTarget(texture, layer->name) : -1;
+}
+
+Texture* Polygon::GetLayerTarget(int n) {
+    const PolygonLayer* const layer = GetLayer(n);
+    return layer ? layer->target : nullptr;
+}
+
+int Polygon::SetLayerViewport(int x0, int y0, int x1, int y1, std::string_view name) {
+    PolygonLayer* const layer = FindLayerOrFirst(name);
+    if (!layer) return -1;
+    layer->viewport = {x0, y0, x1, y1};
+    layer->flags = (layer->flags & ~uint32_t(PolygonLayer::coverTarget)) | PolygonLayer::viewportPending;
+    return 0;
+}
+
+int Polygon::SetLayerViewportByIndex(int x0, int y0, int x1, int y1, int n) {
+    const PolygonLayer* const layer = GetLayer(n);
+    return layer ? SetLayerViewport(x0, y0, x1, y1, layer->name) : -1;
+}
+
+void Polygon::SetLayerCallback(PolygonLayer::Callback callback, std::string_view name) {
+    PolygonLayer* const layer = FindLayerOrFirst(name);
+    if (layer && callback) layer->before = std::move(callback);
+}
+
+int Polygon::ResolveLayerTextures(std::string_view name) {
+    PolygonLayer* const layer = FindLayerOrFirst(name);
+    if (!layer) return -1;
+    for (PolygonLayer::Slot& slot : layer->slots) {
+        if (slot.name.empty()) {
+            slot.texture = nullptr;
+            continue;
+        }
+        slot.texture = FindTexture(slot.name);
+        if (!slot.texture) return -1;
+    }
+    return 0;
+}
+
+int Polygon::ResolveLayerTarget(std::string_view name) {
+    PolygonLayer* const layer = FindLayerOrFirst(name);
+    if (!layer) return -1;
+    if (layer->targetName.empty()) layer->target = nullptr;
+    if (TextEqualNoCase(layer->targetName, "Back Buffer")) layer->target = renderDevice->backBuffer;
+    return 0;
+}
+
+int Polygon::ResolveTextures(int n) {
+    for (int i = n < 0 ? 0 : n; i < (n < 0 ? GetLayerCount() : n + 1); ++i) {
+        const PolygonLayer* const layer = GetLayer(i);
+        if (!layer || ResolveLayerTextures(layer->name) != 0) return -1;
+    }
+    return 0;
+}
+
+int Polygon::ResolveTargets(int n) {
+    for (int i = n < 0 ? 0 : n; i < (n < 0 ? GetLayerCount() : n + 1); ++i) {
+        const PolygonLayer* const layer = GetLayer(i);
+        if (!layer || ResolveLayerTarget(layer->name) != 0) return -1;
+    }
+    return 0;
+}
+
+// --- drawing --------------------------------------------------------------------------------------------
+
+int Polygon::Draw(Texture* target, View* view, uint32_t drawFlags) {
+    if (used <= 0) return -1;
+    renderDevice->BeginScene();
+    bool drawn = false;
+    for (int i = 0; i < GetLayerCount(); ++i) {
+        PolygonLayer* const layer = GetLayer(i);
+        if (!layer || !layer->enabled) continue;
+        currentLayer = i;
+        currentView = view;
+        if (layer->before) layer->before(*this);
+        if (view && drawFlags & intoViewTarget) {
+            target = view->renderTarget;
+            view = nullptr;
+        }
+        if (DrawLayer(*layer, target, view, drawFlags) != 0) return -1;
+        drawn = true;
+    }
+    if (drawn) {
+        GetDefaultView().SetRenderTarget(renderDevice->GetActiveColorTarget());
+        GetDefaultView().Activate(View::activateConstants | View::activateTarget | View::activateViewport);
+    }
+    return 0;
+}
+
+int Polygon::DrawLayer(PolygonLayer& layer, Texture* target, View* view, uint32_t drawFlags) {
+    if (layer.target) target = layer.target;
+    View& defaultView = GetDefaultView();
+    const bool pending = layer.flags & PolygonLayer::viewportPending;
+    const auto& [x0, y0, x1, y1] = layer.viewport;
+    const platform::Rect rect{x0, y0, x1, y1};
+    if (pending || target != renderDevice->GetRenderTarget()) {
+        constexpr uint32_t bits = View::activateConstants | View::activateOrthographic |
+                                  View::activateTarget | View::activateProjection;
+        defaultView.SetRenderTarget(target ? target : renderDevice->GetActiveColorTarget());
+        defaultView.Activate(pending ? bits : bits | View::activateViewport);
+        if (pending) renderDevice->SetViewport(float(x0), float(y0), float(x1 - x0), float(y1 - y0));
+        layer.flags &= ~uint32_t(PolygonLayer::viewportPending);
+    } else {
+        defaultView.Activate(View::activateConstants);
+    }
+    if (drawFlags & clearTargets || layer.flags & PolygonLayer::clearTarget)
+        renderDevice->Clear(0, pending ? &rect : nullptr);
+    if (layer.flags & PolygonLayer::coverTarget)
+        CoverTarget(target ? target : renderDevice->GetActiveColorTarget());
+    if (UploadVertices() != 0) return -1;
+    if (!buffer) return 0;  // a device that never draws
+
+    if (!layer.shader && type != noVertices) {
+        const char* const shaderName = type == world ? "L2NOLIGHTING" : screenShaderName;
+        SetLayerShaderByName(renderDevice->FindShader(shaderName, true), layer.name);
+    }
+    if (type == world) SetWorldConstants(view);
+    std::array<Texture*, PixelShader::maxStages> textures;
+    std::array<uint32_t, PixelShader::maxStages> textureFlags;
+    const size_t count = std::min(layer.slots.size(), textures.size());
+    for (size_t i = 0; i < count; ++i)
+        textures[i] = layer.slots[i].texture, textureFlags[i] = layer.slots[i].flags;
+
+    constexpr uint32_t weakAlpha = 3;
+    RenderDevice::TriangleDraw draw;
+    draw.buffer = buffer;
+    draw.firstVertex = bufferStart;
+    draw.vertexCount = bufferCount;
+    draw.shader = layer.shader;
+    draw.blendFlags =
+        layer.blendOptions & PolygonLayer::alphaBlending ? blendFlags | alphaBlended : blendFlags;
+    draw.alphaReference = weakAlpha;
+    draw.fanCount = flags & triangleList ? 0 : 2;
+    const uint32_t blend =
+        draw.blendFlags & alphaBlended
+            ? RenderDevice::translucentBlend
+            : RenderDevice::BlendWord(uint32_t(layer.sourceBlend), uint32_t(layer.destinationBlend));
+    renderDevice->SetCullMode(platform::CullMode(cullMode));
+    // A layer without any texture draws with its colours alone.
+    const bool textured = count > 1 || (count == 1 && textures[0]);
+    renderDevice->DrawIndexedTriangles(draw, std::span(textures).first(textured ? count : 0),
+                                       std::span(textureFlags).first(textured ? count : 0), blend);
+    if (layer.after) layer.after(*this);
+    renderDevice->SetCullMode(platform::cullClockwise);
+    return 0;
+}
+
+void Polygon::CoverTarget(const Texture* target) {
+    if (!target || type != screen || used != 4) return;
+    const float right = float(target->width) - 0.5f, bottom = float(target->height) - 0.5f;
+    const float corners[4][2] = {{-0.5f, -0.5f}, {-0.5f, bottom}, {right, bottom}, {right, -0.5f}};
+    for (size_t i = 0; i < 4; ++i) screenVertices[i].x = corners[i][0], screenVertices[i].y = corners[i][1];
+}
+
+void Polygon::SetWorldConstants(const View* view) {
+    EngineTransform transform;
+    transform.SetPosition(position);
+    transform.SetAngles(angles);
+    transform.SetScale(scale);
+    transform.ApplyScale();
+    Matrix44 combined = transform.matrix;
+    if (view) combined.PostMultiply(view->viewProjection);
+    constexpr float down[] = {0, -1, 0, 0};
+    SetVertexShaderConstants(0, combined.Data(), 4);
+    SetVertexShaderConstants(4, transform.matrix.Data(), 4);
+    SetVertexShaderConstants(8, down, 1);
+    const Color4 color1 = ComputeLightColor1(nullptr, nullptr, nullptr);
+    const Color4 color2 = ComputeLightColor2(nullptr, nullptr, nullptr);
+    const Color4 color3 = ComputeLightColor3(nullptr, nullptr, nullptr);
+    SetPixelShaderConstants(0, &color1.r, 1);
+    SetPixelShaderConstants(1, &color2.r, 1);
+    SetPixelShaderConstants(2, down, 1);
+    SetPixelShaderConstants(3, &color3.r, 1);
+}

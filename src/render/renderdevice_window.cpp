@@ -1,0 +1,31 @@
+// The window that shows the device's frames, and the desktop that it lies on.
+#include "platform/window.h"
+
+#include "foundation/text.h"
+#include "render/renderdevice.h"
+
+platform::Window* RenderDevice::CreateDeviceWindow(int width, int height, bool inWindow, bool show,
+                                                   int adapter) {
+    ownWindow = platform::Window::Create(
+        "", {.width = width, .height = height, .windowed = inWindow, .monitor = adapter}, show || !inWindow);
+    if (ownWindow) ownWindow->ConfineCursor(!inWindow);
+    return ownWindow.get();
+}
+
+void RenderDevice::DestroyDeviceWindow() { ownWindow.reset(); }
+
+std::optional<DesktopMode> RenderDevice::GetDesktopMode(int adapter) {
+    if (!graphics) return DesktopMode();
+    const auto mode = graphics->GetDesktopMode(adapter);
+    if (!mode) {
+        SetEngineError(-1, "Could not acquire desktop didplay mode");
+        return std::nullopt;
+    }
+    const int format = FromD3DFormat(mode->format).pixelFormat;
+    return DesktopMode{mode->width, mode->height, format == rgbX888 ? int(rgb8888) : format};
+}
+
+platform::Rect RenderDevice::GetMonitorRect(int driver) {
+    const VideoDriverInfo* info = GetVideoDriver(driver);
+    return info ? graphics->GetMonitorRect(info->adapter) : platform::Rect();
+}

@@ -1,0 +1,132 @@
+// Display modes: finding, setting and changing them.
+#include "foundation/tracelog.h"
+#include "game/config.h"
+#include "game/osman.h"
+#include "multiplayer/netcomm.h"
+#include "render/engine.h"
+#include "render/renderdevice.h"
+#include "render/videodriver.h"
+#include "ui/menubuffers.h"
+#include "world/vidman.h"
+
+namespace {
+bool HasCustomSize() {
+    return config->WindowedMode && config->CustomVidRes.width > 0 && config->CustomVidRes.height > 0;
+}
+}  // namespace
+
+UIArea UIArea::Find(int32_t screenWidth, int32_t screenHeight, bool widescreen) {
+    constexpr float threeScreens = 3.75f, tolerance = 0.05f, narrow = 1.34f, fourToThree = 4.0f / 3;
+    const float aspect = float(screenWidth) / float(std::max(screenHeight, 1));
+    if (aspect + tolerance >= threeScreens) return {screenWidth / 3, 0, screenWidth / 3, screenHeight, true};
+    if (aspect > narrow && !widescreen) {
+        const auto width = int32_t(float(screenWidth) * fourToThree / aspect);
+        return {(screenWidth - width) / 2, 0, width, screenHeight, true};
+    }
+    return {0, 0, screenWidth, screenHeight, false};
+}
+
+// --- drivers and their modes ----------------------------------------------------------------------
+
+int32_t VidMan::GetVideoDriverCount() const { return videoDrivers.Count(); }
+
+void VidMan::SelectVideoDriver(int32_t n) {
+    if (VideoDriver* found = videoDrivers.GetDriver(n)) driver = found, driverIndex = n;
+}
+
+int32_t VidMan::GetModeCount() const { return driver ? driver->GetModeCount() : 1; }
+
+int32_t VidMan::GetModeBitDepth(int32_t n) const {
+    constexpr int32_t withoutDriver = 16;
+    const VideoMode* mode = driver ? driver->GetMode(n) : nullptr;
+    return mode ? mode->bits : withoutDriver;
+}
+int32_t VidMan::GetConfiguredModeBitDepth() const { return GetModeBitDepth(config->VideoMode); }
+
+DisplayMode VidMan::GetModeInfo(int32_t n, DisplayMode otherwise) const {
+    const VideoDriver* configured =
+        config->VideoDriver == driverIndex ? driver : videoDrivers.GetDriver(config->VideoDriver);
+    const VideoMode* mode = configured ? configured->GetMode(n) : nullptr;
+    if (mode) return {mode->width, mode->height, mode->pixelFormat, mode->refresh};
+    TRACE(1, "Video configuration may have changed. Try running kV Config.");
+    return otherwise;
+}
+
+int32_t VidMan::FindModeIndex(const DisplayMode& wanted) {
+    const int32_t first = driverIndex;
+    for (int32_t i = 0; i < videoDrivers.Count(); ++i) {
+        // The current one goes first, and driver 0 takes its turn.
+        SelectVideoDriver(i == 0 ? first : i == first ? 0 : i);
+        for (int32_t n = 0; n < driver->GetModeCount(); ++n) {
+            const VideoMode& mode = *driver->GetMode(n);
+            if (mode.width == wanted.width && mode.height == wanted.height &&
+                mode.pixelFormat == wanted.pixelFormat && mode.refresh == wanted.refresh)
+                return n;
+        }
+    }
+    return -1;
+}
+
+// --- setting a mode -------------------------------------------------------------------------------
+
+int VidMan::SetVideoMode(DisplayMode mode) {
+    if (HasCustomSize()) {
+        mode.width = config->CustomVidRes.width, mode.height = config->CustomVidRes.height;
+    } else {
+        const int32_t found = FindModeIndex(mode);
+        if (found < 0) return 1;
+        modeIndex = found;
+    }
+    screenWidth = mode.width, screenHeight = mode.height;
+    pixelFormat = mode.pixelFormat, refresh = mode.refresh;
+
+    const UIArea area = UIArea::Find(screenWidth, screenHeight, config->WidescreenUI);
+    uiLeft = area.left, uiTop = area.top, uiWidth = area.width, uiHeight = area.height;
+    uiNarrowed = uiNarrowed || area.narrowed;
+    if (renderDevice) renderDevice->SetMemoryMonitorPosition(0.004f, 0.005f);
+    return 0;
+}
+
+int VidMan::SetupDevice(bool reset) {
+    if (!driver) return netComm->IsServer() ? 0 : 1;
+    constexpr int32_t videoSync = 3;
+    VideoModeRequest request;
+    request.width = screenWidth, request.height = screenHeight;
+    request.pixelFormat = pixelFormat, request.refresh = refresh;
+    request.flags = VideoModeRequest::srgb;
+    request.flags |= config->WindowedMode ? VideoModeRequest::windowed : VideoModeRequest::fullScreen;
+    if (config->VSync == videoSync) request.flags |= VideoModeRequest::waitForBlank;
+    if (config->UseHDRProcess) request.flags |= VideoModeRequest::hdrTargets;
+    if (config->UsePostFX) request.flags |= VideoModeRequest::alternateTarget;
+    request.multisampling = config->GetMultisampleFlags();
+    request.deviceFlags = shaderModel3Limit;
+    request.window = osMan->GetMainWindow();
+    const int result = reset ? videoDrivers.SetVideoModeWindowed(driverIndex, request)
+                             : videoDrivers.SetVideoMode(driverIndex, request);
+    if (result != 0) return 1;
+    if (HasCustomSize()) modeIndex = driver->GetLastModeIndex();
+    return 0;
+}
+
+int VidMan::ChangeVideoMode(int32_t mode, bool windowed) {
+    if (trackScene) {
+        TRACE(1, "The display mode cannot change while a track is loaded");
+        return 0;
+    }
+    DestroyMenuBuffers();
+    ClearScreen();
+    const DisplayMode wanted = GetModeInfo(mode, {screenWidth, screenHeight, pixelFormat, refresh});
+    osMan->PlaceMainWindow(wanted.width, wanted.height, windowed);
+    SelectVideoDriver(config->VideoDriver);
+    config->WindowedMode = windowed;
+    config->VideoMode = mode;
+    if (SetVideoMode(wanted) != 0 || SetupDevice(true) != 0) return 1;
+    osMan->PlaceMainWindow(screenWidth, screenHeight, windowed);
+    if (const VideoDriverInfo* info = renderDevice->GetVideoDriver(driverIndex))
+        config->VideoGUID = renderDevice->FormatGUID(info->identifier);
+    if (!config->Write()) TRACE(1, "Cannot write Config.ini");
+    ClearScreen();
+    CreateMenuBuffers();
+    RefreshMenuLayout();
+    return 0;
+}

@@ -1,0 +1,56 @@
+// The engine with a drawing device of 320 x 180 pixels, without a window. Its working folder is fresh and a
+// search folder.
+#pragma once
+
+#include <stdexcept>
+
+#include "foundation/masmanager.h"
+#include "platform/system.h"
+#include "render/engine.h"
+#include "render/renderdevice.h"
+#include "scene/scene.h"
+#include "support/paths.h"
+#include "support/tempfolder.h"
+
+struct DrawingDevice {
+    // With the example's shaders, ready to draw.
+    explicit DrawingDevice(uint32_t modeFlags = 0)
+        : DrawingDevice(platform::ProgramPath(SourceFolder() + "/example/content/Installed/Shared") + "\\") {
+        request.flags |= modeFlags;
+        if (Create() != 0) throw std::runtime_error(GetEngineError().text);
+    }
+    // With those of a folder; Create makes the device.
+    explicit DrawingDevice(const std::string& shaderFolder) {
+        MasAddSearchPath(folder.Path());
+        EngineStartupSettings settings;
+        settings.flags = EngineStartupSettings::withoutSystemInfo | EngineStartupSettings::withoutArchives;
+        settings.shaderFolders = {shaderFolder};
+        if (StartEngine(settings) != 0) throw std::runtime_error(GetEngineError().text);
+        request.width = 320, request.height = 180, request.pixelFormat = rgb8888;
+        request.flags = VideoModeRequest::windowed;
+    }
+    ~DrawingDevice() {
+        ShutdownEngine();
+        GetMaterialLibrary().Clear();
+        ResetMasManager();
+    }
+    DrawingDevice(const DrawingDevice&) = delete;
+
+    [[nodiscard]] int Create() { return videoDrivers.SetVideoMode(0, request); }
+    platform::GraphicsDevice& Hardware() { return *renderDevice->GetD3DDevice(); }
+
+    // One frame of what the function draws, on a colour.
+    template <class Function>
+    platform::ImageRef DrawFrame(uint32_t color, Function draw) {
+        renderDevice->BeginScene();
+        renderDevice->SetRenderTarget(nullptr);
+        renderDevice->Clear(color, nullptr, true);
+        draw();
+        renderDevice->EndScene();
+        renderDevice->Present();
+        return Hardware().GetFrontBuffer();
+    }
+
+    TempFolder folder;
+    VideoModeRequest request;
+};

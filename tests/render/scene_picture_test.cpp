@@ -1,0 +1,86 @@
+// A scene, lines, text and an overlay in one picture, and the same picture after the device was lost.
+#include <gtest/gtest.h>
+
+#include "drawingdevice.h"
+#include "foundation/smartfile.h"
+#include "render/font.h"
+#include "render/polygon.h"
+#include "support/picture.h"
+
+namespace {
+
+platform::Color Checks(const float place[3], const float*, const void*) {
+    const bool light = (int(place[0] * 4) + int(place[1] * 4)) % 2 == 0;
+    return light ? platform::Color{1, 0.9f, 0.5f, 1} : platform::Color{0.2f, 0.3f, 0.8f, 1};
+}
+
+class ScenePicture : public testing::Test {
+  protected:
+    void SetUp() override {
+        const auto image = platform::CreateSystemImage({.width = 64, .height = 64});
+        platform::FillPixels(image, Checks, nullptr);
+        const std::vector<uint8_t> file = platform::WriteImageFile({image}, platform::ImageFileKind::bmp);
+        ASSERT_TRUE(WriteBinaryFile("CHECKS.BMP", {reinterpret_cast<const char*>(file.data()), file.size()}));
+
+        scene = CreateEmptyScene();
+        scene->GetSun()->SetDirection({0.3f, -0.8f, 0.5f});
+        scene->SetAmbientColor(90, 90, 90);
+        view = scene->CreateView("Main");
+        view->SetEnabled(true);
+        view->SetClearColor(0x405060);
+        view->SetViewport(0, 0, 320, 180);
+        view->SetClipPlanes(0.1f, 100);
+        view->SetPosition({0, -0.2f, 2.5f});
+        const struct {
+            int shape;
+            Vec3 place;
+        } shapes[] = {
+            {Scene::box, {-1.2f, 0, 0}}, {Scene::pyramid, {0.1f, 0, 0.2f}}, {Scene::diamond, {1.3f, 0, 0}}};
+        for (const auto& [shape, place] : shapes) {
+            Instance* instance = scene->CreatePrimitive("Shape" + std::to_string(shape), "CHECKS.BMP", shape);
+            ASSERT_TRUE(instance) << GetEngineError().text;
+            instance->SetPosition(place);
+            instance->SetOrientation({0.4f, 0.6f, 0});
+        }
+        font = LoadFont("DejaVuSans", "", 14, 400, 0xFFFFFF00, 0xFF000000, Font::outline);
+        ASSERT_TRUE(font) << GetEngineError().text;
+        overlay = CreatePolygon(Polygon::screen, FindTexture("CHECKS.BMP"), Polygon::alphaBlended);
+        ASSERT_TRUE(overlay);
+        const float corners[4][2] = {{0, 0}, {0, 1}, {1, 1}, {1, 0}};
+        for (int i = 0; i < 4; ++i)
+            overlay->SetScreenVertex(i, 250 + 60 * corners[i][0], 10 + 40 * corners[i][1], 0, corners[i][0],
+                                     corners[i][1], 0x80FFFFFF);
+    }
+    platform::ImageRef Draw() {
+        scene->Render(false);
+        const ScreenLine colored[] = {{{-2, 0.8f, 0}, {2, 0.8f, 0}, 0xFFFF0000, 0xFF00FF00}};
+        renderDevice->DrawWorldLines(view, nullptr, colored, ownLineColors);
+        renderDevice->DrawScreenLine(nullptr, {10, 170, 0}, {310, 150, 0}, 0xFFFFFFFF);
+        EXPECT_EQ(overlay->Draw(nullptr, nullptr), 0);
+        EXPECT_EQ(font->DrawText("Lap 1:23.456", 10, 10, renderDevice->GetActiveColorTarget()), 0);
+        EXPECT_EQ(renderDevice->Present(), 0);
+        return device.Hardware().GetFrontBuffer();
+    }
+
+    DrawingDevice device;
+    Scene* scene = nullptr;
+    View* view = nullptr;
+    Font* font = nullptr;
+    Polygon* overlay = nullptr;
+};
+
+TEST_F(ScenePicture, IsTheSameAfterALoss) {
+    ExpectPicture(Draw(), "render/scene");
+
+    device.Hardware().Lose(false);
+    EXPECT_TRUE(renderDevice->IsDeviceLost());
+    EXPECT_EQ(renderDevice->Present(), 0) << "it cannot be reset yet";
+    device.Hardware().AllowReset();
+    EXPECT_EQ(renderDevice->Present(), -2);
+    EXPECT_TRUE(renderDevice->WasDeviceReset());
+    EXPECT_FALSE(renderDevice->IsDeviceLost());
+    ExpectPicture(Draw(), "render/scene");
+    EXPECT_FALSE(renderDevice->WasDeviceReset());
+}
+
+}  // namespace

@@ -1,0 +1,169 @@
+// Description files, the registry of shaders, the cache of compiled ones, and constants on their way into the
+// picture.
+#include <gmock/gmock.h>
+
+#include "foundation/text.h"
+#include "platform/shaders.h"
+#include "render/drawingdevice.h"
+#include "render/polygon.h"
+#include "render/shadersystem.h"
+#include "support/picture.h"
+
+using testing::HasSubstr;
+
+namespace {
+
+TEST(ShaderFile, GivesEveryShaderOfTheExample) {
+    DrawingDevice device;
+    const auto vertexCode = std::make_shared<platform::ShaderCode>(platform::GetFixedVertexCode(true));
+    for (const char* name :
+         {"L2Default", "L2DiffuseT0", "L2NOLIGHTINGT0", "L2DIFFUSENOSHADOWT0", "L2WRITEDEPTHALPHA",
+          "L2WRITEFPDEPTHFACESTAMP", "L2WRITEENCODEDPOSNORM", "L2WRITEFPDEPTH", "L2READFPDEPTH",
+          "L2WRITEDEPTHSOLID", "L2DEPTHDISTANCE", "L2DEPTHDISTANCESOLID", "L1SHADOWPROJECTFP", "L2PARTICLET0",
+          "L2SCREENT0", "L2SCREENMONOCHROMET0"}) {
+        const Shader* shader = renderDevice->FindShader(name, false);
+        ASSERT_NE(shader, nullptr) << name;
+        for (const ShaderPass& pass : shader->passes) {
+            std::string log;
+            EXPECT_TRUE(renderDevice->GetD3DDevice()->LinkShaders(
+                pass.vertex->code ? pass.vertex->code : vertexCode, pass.pixel->code, log))
+                << name << ": " << log;
+        }
+    }
+    for (const char* name : {"L0SCREENT0", "L0NOLIGHTING", "L1USEVERTEXONLY", "L2USEVERTEXPIXEL"})
+        EXPECT_NE(renderDevice->FindShader(name, false), nullptr) << name;
+}
+
+// Beside the shader that the device itself needs.
+constexpr char needed[] =
+    "SHADERNAME=L2DEFAULT {\nSHADERLEVEL=(0) {\nPASS=(0) {\nVERTEXSHADER=\"default\" {\n}\n"
+    "PIXELSHADER=\"default\" {\n}\n}\n}\n}\n";
+
+struct ShaderFolder {
+    TempFolder folder;
+    DrawingDevice device{folder.Path()};
+
+    void Write(const std::string& description, const std::string& source) const {
+        folder.Write("test.gfx", needed + description);
+        folder.Write("test.fx", source);
+    }
+    // One shader of a screen function that is called as its shader in lower case.
+    static std::string Describe(const std::string& name, const std::string& stages = "") {
+        return "SHADERNAME=" + name +
+               " {\n SHADERDESC=\"About it\"\n SHADERDOWNGRADE=L0LOW\n SHADERLEVEL=(2) {\n" +
+               "  PASS=(0) {\n   VERTEXSHADER=\"fvf_screenT0\" {\n   }\n   PIXELSHADER=\"" + LowerCase(name) +
+               "\" {\n    FILE=TEST.FX\n" + stages + "   }\n  }\n }\n}\n";
+    }
+};
+
+TEST(ShaderFile, ReadsStagesConstantsAndLevels) {
+    ShaderFolder files;
+    files.Write(
+        ShaderFolder::Describe("ONE",
+                               "    STAGESTATE=(3,DIFFUSEMAP,MODULATE)\n    STAGESTATE=(1,CUBEMAP,LERP)\n"
+                               "    SAMPLERSTATE=(0,CLAMP,MIRROR,BORDER)\n"
+                               "    SHADERCONSTANTS=(LIGHTING,BUMPSCALE)\n") +
+            "SHADERNAME=TWO {\n SHADERPUBLIC=FALSE\n"
+            " SHADERLEVEL=(2) {\n  PASS=(0) {\n   VERTEXSHADER=\"vsTwo\" {\n    FILE=TEST.FX\n"
+            "    SHADERCONSTANTS=(VIEWPROJ,FOG)\n   }\n   PIXELSHADER=\"one\" {\n   }\n  }\n"
+            "  PASS=(1) {\n   VERTEXSHADER=\"default\" {\n   }\n   PIXELSHADER=\"one\" {\n   }\n  }\n }\n"
+            " SHADERLEVEL=(0) {\n  PASS=(0) {\n   VERTEXSHADER=\"default\" {\n   }\n"
+            "   PIXELSHADER=\"default\" {\n   }\n  }\n }\n}\n",
+        "float4 one() : COLOR { return 1; }\n"
+        "float4 vsTwo(float4 p : POSITION) : POSITION { return p; }\n");
+    ASSERT_EQ(files.device.Create(), 0) << GetEngineError().text;
+
+    const Shader* one = renderDevice->FindShader("One", false);
+    ASSERT_NE(one, nullptr);
+    EXPECT_EQ(one->description, "About it");
+    EXPECT_EQ(one->downgradeName, "L0LOW");
+    const PixelShader& pixel = *one->passes[0].pixel;
+    EXPECT_EQ(pixel.constants, lightingConstants | bumpScaleConstants);
+    ASSERT_EQ(pixel.stages.size(), 4u);  // lines fill the entries in their order, numbers only count
+    EXPECT_EQ(pixel.stages[0].map, 1);
+    EXPECT_EQ(pixel.stages[0].blend, 3);
+    EXPECT_EQ(pixel.stages[0].addressV, 2);
+    EXPECT_EQ(pixel.stages[0].addressW, -1);
+    EXPECT_EQ(pixel.lerpStage, 1);
+    EXPECT_TRUE(pixel.stages[1].lerp);
+
+    Shader* two = renderDevice->FindShader("TWO", false);
+    ASSERT_NE(two, nullptr);
+    EXPECT_FALSE(two->isPublic);
+    EXPECT_EQ(two->level, 3);  // the first level that the device can draw
+    ASSERT_EQ(two->passes.size(), 2u);
+    EXPECT_EQ(two->passes[0].vertex->constants, viewProjConstants | fogConstants);
+    EXPECT_EQ(two->passes[1].pixel, one->passes[0].pixel);
+
+    // Objects go with the last shader that uses them.
+    ++two->references;
+    renderDevice->ReleaseShader(two);
+    EXPECT_EQ(renderDevice->FindShader("TWO", false), nullptr);
+    EXPECT_EQ(renderDevice->shaders->FindVertexShader("vsTwo"), nullptr);
+    EXPECT_NE(renderDevice->shaders->FindPixelShader("one"), nullptr);
+    EXPECT_EQ(renderDevice->CreateShader("THREE", 3, "", "nowhere", "one", "", true, ""), nullptr);
+    EXPECT_EQ(GetEngineError().text, "Invalid vertex shader");
+}
+
+TEST(ShaderFile, TellsWhereASourceIsWrong) {
+    ShaderFolder files;
+    files.Write(ShaderFolder::Describe("GOOD") + ShaderFolder::Describe("WRONG"),
+                "float4 good() : COLOR { return 1; }\n\nfloat4 wrong() : COLOR { return missing; }\n");
+    static std::string reported;
+    reported.clear();
+    SetEngineErrorCallback([](int, const std::string& text) { reported += text; }, -1);
+    EXPECT_EQ(files.device.Create(), -1);
+    SetEngineErrorCallback(nullptr, 0);
+    EXPECT_THAT(reported, HasSubstr("wrong"));
+    EXPECT_THAT(reported, HasSubstr("TEST.FX:3: 'missing'"));
+}
+
+TEST(ShaderFile, KeepsCompiledShaders) {
+    ShaderFolder files;
+    TempFolder cache;
+    renderDevice->AddShaderCacheFolder(cache.Path());
+    files.Write(ShaderFolder::Describe("KEPT"), "float4 kept() : COLOR { return float4(1, 0, 0, 1); }\n");
+    ASSERT_EQ(files.device.Create(), 0) << GetEngineError().text;
+    EXPECT_TRUE(platform::FileExists(cache.Path() + "kept.obj"));
+    files.folder.Write("test.fx", "this is no source any more");
+    renderDevice->ReleaseDevice();
+    EXPECT_EQ(files.device.Create(), 0) << GetEngineError().text;
+    PurgeShaderObjectCache();
+    renderDevice->ReleaseDevice();
+    EXPECT_EQ(files.device.Create(), -1);
+}
+
+// Every kind of register, in the corners of what a shader can have.
+TEST(ShaderConstants, ReachThePicture) {
+    ShaderFolder files;
+    files.Write(
+        ShaderFolder::Describe("REGISTERS"),
+        "float4 high : register(c223); row_major float4x4 m : register(c12); bool on : register(b15);\n"
+        "int4 loop : register(i3); float loose;\n"
+        "float4 registers() : COLOR {\n"
+        "  float sum = 0; for (int i = 0; i < loop.y; ++i) sum += 0.1;\n"
+        "  return float4(high.w, mul(float4(0, 0, 1, 0), m).y, on ? sum : 0, 1); }\n");
+    ASSERT_EQ(files.device.Create(), 0) << GetEngineError().text;
+    Polygon* const polygon = CreatePolygon(Polygon::screen, nullptr);
+    const float corners[4][2] = {{-0.5f, -0.5f}, {-0.5f, 179.5f}, {319.5f, 179.5f}, {319.5f, -0.5f}};
+    for (int i = 0; i < 4; ++i)
+        polygon->SetScreenVertex(i, corners[i][0], corners[i][1], 0, 0, 0, 0xFFFFFFFF);
+    EXPECT_EQ(polygon->SetLayerShaderByName(renderDevice->FindShader("REGISTERS", false), ""), 0);
+
+    const float high[4] = {0, 0, 0, 0.2f};
+    const float matrix[16] = {0, 0, 0, 0, 0, 0, 0, 0, 0, 0.4f, 0, 0, 0, 0, 0, 0};
+    const int loop[4] = {0, 6, 0, 0};
+    const bool on = true;
+    const auto draw = [&] {
+        SetPixelShaderConstants(223, high, 1);
+        SetPixelShaderConstants(12, matrix, 4);
+        SetPixelShaderBoolConstants(15, &on, 1);
+        SetPixelShaderConstantsI(3, loop, 1);
+        EXPECT_EQ(polygon->Draw(nullptr, nullptr), 0);
+    };
+    EXPECT_EQ(GetPixel(files.device.DrawFrame(0, draw), 160, 90) & 0xFFFFFF, 0x336699u);
+    renderDevice->ResetShaderConstantCaches();  // the same values are sent again
+    EXPECT_EQ(GetPixel(files.device.DrawFrame(0, draw), 0, 179) & 0xFFFFFF, 0x336699u);
+}
+
+}  // namespace

@@ -1,0 +1,120 @@
+#include "world/vidman.h"
+
+#include <gmock/gmock.h>
+
+#include <set>
+
+#include "foundation/folderregistry.h"
+#include "game/config.h"
+#include "game/game.h"
+#include "game/osman.h"
+#include "game/plrfile.h"
+#include "render/renderdevice.h"
+#include "support/dataroot.h"
+#include "support/nullgraphics.h"
+#include "support/picture.h"
+#include "world/render.h"
+
+namespace {
+
+TEST(VidMan, LaysTheUIOutForTheScreen) {
+    const struct {
+        int width, height;
+        bool widescreen;
+        int left, uiWidth;
+        bool narrowed;
+    } cases[] = {
+        {5760, 1080, true, 1920, 1920, true},  // three screens
+        {1920, 1080, false, 240, 1440, true}, {1920, 1080, true, 0, 1920, false},
+        {1280, 1024, false, 0, 1280, false},  {1024, 768, false, 0, 1024, false},
+    };
+    for (const auto& c : cases) {
+        const UIArea area = UIArea::Find(c.width, c.height, c.widescreen);
+        EXPECT_EQ(area.left, c.left) << c.width;
+        EXPECT_EQ(area.width, c.uiWidth) << c.width;
+        EXPECT_EQ(area.height, c.height);
+        EXPECT_EQ(area.narrowed, c.narrowed) << c.width;
+    }
+}
+
+// Frames without a picture.
+struct FrameClock : testing::Test {
+    const DataRoot root;
+    const NullGraphics graphics;
+    void SetUp() override {
+        playerFile->inactiveSleepTime.current = playerFile->activeSleepTime.current = -1;
+    }
+};
+
+TEST_F(FrameClock, FollowsTheSimulationTime) {
+    game->SetSimTime(10);
+    game->SetPaused(true);
+    vidMan->Update();
+    EXPECT_EQ(vidMan->graphicsStep, 1);  // a jump
+    const double adjustment = vidMan->clockAdjustment;
+    vidMan->Update();
+    EXPECT_EQ(vidMan->graphicsStep, 0);  // a pause
+    EXPECT_EQ(vidMan->clockAdjustment, adjustment);
+    game->SetSimTime(10.5);
+    vidMan->Update();
+    EXPECT_NEAR(vidMan->graphicsStep, 0.5, 1e-9);
+    EXPECT_NEAR(vidMan->graphicsTime, 10.5 + adjustment, 1e-9);
+    game->SetSimTime(3);
+    vidMan->Update();
+    EXPECT_EQ(vidMan->graphicsStep, 0);  // backward
+    EXPECT_EQ(vidMan->framesSinceRestart, 4);
+}
+
+TEST_F(FrameClock, TakesDetailAwayWhileFramesAreSlow) {
+    vidMan->frameTime = 0.05;
+    for (int i = 0; i < 1000; ++i) vidMan->UpdateAutoDetail();
+    EXPECT_EQ(vidMan->detailScale, 1);  // the setting is off
+    playerFile->autoDetailFramerate.current = 40;
+    for (int i = 0; i < 1000; ++i) vidMan->UpdateAutoDetail();
+    EXPECT_NEAR(vidMan->detailScale, 0.5, 0.06);
+    vidMan->frameTime = 0.01;
+    for (int i = 0; i < 100000; ++i) vidMan->UpdateAutoDetail();
+    EXPECT_EQ(vidMan->detailScale, 1);
+}
+
+TEST_F(FrameClock, CountsCursorRequests) {
+    RequestMouseCursor(false);
+    RequestMouseCursor(true), RequestMouseCursor(true), RequestMouseCursor(false);
+    EXPECT_EQ(vidMan->cursorRequests, 1);
+}
+
+TEST(VidMan, ShowsTheTrackAndChangesTheDisplayMode) {
+    const DataRoot root;
+    root.AddExampleContent();
+    config->CustomVidRes = {320, 240};
+    playerFile->sceneFile.Set(MakePath(Folder::locations, "Larkfield\\Larkfield.scn"));
+    ASSERT_EQ(vidMan->Enter(), 0);
+    EXPECT_EQ(vidMan->screenWidth, 320);
+    EXPECT_FALSE(config->VideoGUID.empty());
+    ASSERT_EQ(vidMan->Init(), 0);
+    vidMan->Restart();
+    render->DrawFrame();
+
+    vidMan->Update();
+    const platform::ImageRef picture = renderDevice->GetD3DDevice()->GetFrontBuffer();
+    std::set<uint32_t> colors;
+    for (int y = 0; y < picture->GetHeight(); y += 10)
+        for (int x = 0; x < picture->GetWidth(); x += 10) colors.insert(GetPixel(picture, x, y));
+    EXPECT_GT(colors.size(), 20u);
+
+    config->CustomVidRes = {400, 300};
+    EXPECT_EQ(vidMan->ChangeVideoMode(config->VideoMode, true), 0);
+    EXPECT_EQ(vidMan->screenWidth, 320);  // a track is loaded
+    vidMan->Post();
+    EXPECT_FALSE(vidMan->trackScene);
+    EXPECT_EQ(vidMan->ChangeVideoMode(config->VideoMode, true), 0);
+    EXPECT_EQ(vidMan->screenWidth, 400);
+    EXPECT_EQ(osMan->GetMainWindow()->GetClientRect().Width(), 400);
+
+    playerFile->sceneFile.Set("nowhere.scn");
+    EXPECT_EQ(vidMan->Init(), 1);
+    EXPECT_THAT(root.ReadTrace(), testing::HasSubstr("ORBA error loading scene file nowhere.scn"));
+    vidMan->Exit();
+}
+
+}  // namespace
