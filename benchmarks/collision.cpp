@@ -1,9 +1,9 @@
 // Ground, contacts and loose objects.
-#include "../tests/collision/terrain.h"
-#include "../tests/support/tempfolder.h"
+#include "../tests/collision/loosetrack.h"
+#include "foundation/text.h"
 #include "support/figure.h"
 
-#include <cmath>
+#include <numbers>
 
 namespace {
 
@@ -55,6 +55,69 @@ void LoadTrack(benchmark::State& state) {
     }
 }
 
+// A cone of two rings, as tracks have them.
+std::unique_ptr<Mesh> MakeCone() {
+    constexpr int segments = 16;
+    auto mesh = std::make_unique<Mesh>();
+    mesh->flags |= Mesh::collisionTarget;
+    mesh->parts.emplace_back();
+    const auto addRing = [&](float radius, float height) {
+        for (int i = 0; i < segments; ++i) {
+            const float angle = float(i) * 2 * std::numbers::pi_v<float> / segments;
+            mesh->vertices.emplace_back().position = {radius * std::sin(angle), height,
+                                                      radius * std::cos(angle)};
+        }
+    };
+    addRing(0.2f, 0);
+    addRing(0.08f, 0.4f);
+    mesh->vertices.emplace_back().position = {0, 0, 0};
+    mesh->vertices.emplace_back().position = {0, 0.7f, 0};
+    const auto addTriangle = [&](int a, int b, int c) {
+        const Vec3 &p = mesh->vertices[size_t(a)].position, &q = mesh->vertices[size_t(b)].position,
+                   &r = mesh->vertices[size_t(c)].position;
+        MeshTriangle& triangle = mesh->triangles.emplace_back();
+        triangle.vertices[0] = uint16_t(a), triangle.vertices[1] = uint16_t(b),
+        triangle.vertices[2] = uint16_t(c);
+        triangle.plane = int32_t(mesh->planes.size());
+        mesh->planes.push_back({Cross(r - p, q - p).Normalized(), 0});
+    };
+    for (int i = 0; i < segments; ++i) {
+        const int next = (i + 1) % segments;
+        addTriangle(2 * segments, next, i);
+        addTriangle(i, next, segments + i);
+        addTriangle(next, segments + next, segments + i);
+        addTriangle(segments + i, segments + next, 2 * segments + 1);
+    }
+    return mesh;
+}
+
+// Cones beside the road, some of them on their way: one collision pass.
+void MoveObjects(benchmark::State& state) {
+    constexpr int resting = 500, moving = 50, passesBetweenHits = 50;
+    LooseTrack track;
+    track.SetGround(terrainSide, Rough, 3);
+    for (int i = 0; i < resting + moving; ++i) {
+        const float x = float(i % 50) * 4 - 100, z = float(i / 50) * 3;
+        Instance& cone = *track.world.scene.CreateEmptyInstance(FormatText("CONE%d", i), Instance::moveable);
+        cone.AddMesh(MakeCone());
+        cone.SetPosition({x, float(Rough(double(x), double(z))) + 0.05f, z});
+    }
+    LoadCollisionObjects();
+    int passes = 0;
+    for (auto _ : state) {
+        if (passes++ % passesBetweenHits == 0)
+            for (int i = 0; i < moving; ++i) {
+                CollisionObject& cone =
+                    *collisionObjects.Find(ObjectKind::cone, i * (resting + moving) / moving);
+                const double angle = i + passes;
+                track.Release(cone, track.time, cone.loose->position + Vec3d(0, 0.3, 0),
+                              {4 * std::sin(angle), 2, 4 * std::cos(angle)}, {0.3, 0, 0.3});
+            }
+        track.Pass();
+    }
+    if (collisionObjects.active.size() < moving) state.SkipWithError("the objects do not move");
+}
+
 }  // namespace
 
 int main() {
@@ -62,5 +125,6 @@ int main() {
         {"collision", "height queries of 104 cars, 200,000 triangles", "M/s", 5, true, QueryGround},
         {"collision", "building that mesh, its tree and grid", "s", 2, false, BuildTrack, 1},
         {"collision", "loading it from its cache", "ms", 50, false, LoadTrack, 5},
+        {"collision", "pass of 500 resting and 50 moving objects", "ms", 1, false, MoveObjects, 500},
     });
 }
