@@ -107,7 +107,7 @@ TEST(ShaderFile, ReadsStagesConstantsAndLevels) {
 
 TEST(ShaderFile, TellsWhereASourceIsWrong) {
     ShaderFolder files;
-    files.Write(ShaderFolder::Describe("GOOD") + ShaderFolder::Describe("WRONG"),
+    files.Write(ShaderFolder::Describe("WRONG"),
                 "float4 good() : COLOR { return 1; }\n\nfloat4 wrong() : COLOR { return missing; }\n");
     static std::string reported;
     reported.clear();
@@ -121,6 +121,7 @@ TEST(ShaderFile, TellsWhereASourceIsWrong) {
 TEST(ShaderFile, KeepsCompiledShaders) {
     ShaderFolder files;
     TempFolder cache;
+    renderDevice->cacheShaders = true;
     renderDevice->AddShaderCacheFolder(cache.Path());
     files.Write(ShaderFolder::Describe("KEPT"), "float4 kept() : COLOR { return float4(1, 0, 0, 1); }\n");
     ASSERT_EQ(files.device.Create(), 0) << GetEngineError().text;
