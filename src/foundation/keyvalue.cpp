@@ -11,6 +11,7 @@ std::string currentSeason;
 namespace {
 
 constexpr size_t deepestBlock = 256;  // deeper ones stand at this level
+constexpr size_t usualBlock = 4;      // lines
 
 void RemoveSource(KeyValueNode& node, int source) {
     std::erase_if(node.children, [&](const auto& child) { return child->source == source; });
@@ -96,7 +97,9 @@ void KeyValueTree::ReadText(std::string_view text, std::string_view sourceName, 
             if (equals != std::string_view::npos) node->value = TrimBlanks(line.substr(equals + 1));
             node->source = source;
             node->parent = blocks.back();
-            blocks.back()->children.push_back(std::move(node));
+            auto& siblings = blocks.back()->children;
+            if (siblings.empty()) siblings.reserve(usualBlock);
+            siblings.push_back(std::move(node));
         }
     }
 }

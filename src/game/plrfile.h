@@ -57,7 +57,7 @@ class PlayerFile : public GameComponent, public ProfileSettings {
     bool noPlayer = false, spectate = false;
 
   private:
-    void ResetToDefaults();
+    void TakeSettings(const ProfileSettings& from);
     void ApplyCommandLine();
     void SetProfileName(std::string_view name);
     std::string GetCareerFile() const;

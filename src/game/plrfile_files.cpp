@@ -70,7 +70,7 @@ bool PlayerFile::LoadProfile() {
         const std::vector<std::string> others = FindProfiles();
         if (std::none_of(others.begin(), others.end(),
                          [&](const std::string& path) { return LoadFile(path); })) {
-            ResetToDefaults();
+            TakeSettings(*std::make_unique<ProfileSettings>());
             SetProfileName({});
             firstProfile = true;
         }
@@ -80,12 +80,11 @@ bool PlayerFile::LoadProfile() {
     return true;
 }
 
-void PlayerFile::ResetToDefaults() {
-    const auto defaults = std::make_unique<ProfileSettings>();
+void PlayerFile::TakeSettings(const ProfileSettings& from) {
     const std::vector<BasePF*>& entries = settings.GetEntries();
     for (size_t i = 0; i < entries.size(); ++i) {
-        entries[i]->TakeCurrent(*defaults->settings.GetEntries()[i]);
-        entries[i]->comment = defaults->settings.GetEntries()[i]->comment;
+        entries[i]->TakeCurrent(*from.settings.GetEntries()[i]);
+        entries[i]->comment = from.settings.GetEntries()[i]->comment;
     }
     settings.CommitAll();
 }
@@ -94,13 +93,12 @@ bool PlayerFile::LoadFile(std::string_view path) {
     const bool relative = !StartsWithNoCase(path, MakePath(Folder::userData));
     const std::string full = relative ? MakePath(Folder::userData, path) : std::string(path);
     SmartFile file;
-    if (!file.OpenRead(full)) {
+    const auto read = std::make_unique<ProfileSettings>();
+    if (!file.OpenRead(full) || read->settings.Read(file) == 0) {  // or it is something else
         TRACE(1, "Profile %s cannot be read", full.c_str());
         return false;
     }
-    ResetToDefaults();
-    settings.Read(file);
-    settings.CommitAll();
+    TakeSettings(*read);
     SetProfileName(StripExtension(GetPathFileName(full)));
     if (controller) {
         controller->LoadForProfile(GetProfileFolder());

@@ -65,7 +65,7 @@ void SettingsList::Register(BasePF& entry) {
     if (openList) openList->entries.push_back(&entry);
 }
 
-void SettingsList::Read(SmartFile& file) {
+int SettingsList::Read(SmartFile& file) {
     std::vector<std::string> lines;
     for (std::string line; file.Gets(line);)
         if (!line.empty() && !line.starts_with("//")) lines.push_back(line);
@@ -77,6 +77,7 @@ void SettingsList::Read(SmartFile& file) {
         values.emplace(text.substr(0, equals),
                        equals == std::string::npos ? std::string_view() : text.substr(equals + 1));
     }
+    int count = 0;
     for (BasePF* entry : entries) {
         const auto found = values.lower_bound(entry->key);
         if (found == values.end() || !TextEqualNoCase(found->first, entry->key)) continue;
@@ -86,7 +87,9 @@ void SettingsList::Read(SmartFile& file) {
             TRACE(1, "The setting \"%s\" cannot be \"%s\" and keeps its value", entry->key.c_str(),
                   std::string(value.value).c_str());
         values.erase(found);
+        ++count;
     }
+    return count;
 }
 
 void SettingsList::Write(SmartFile& file, std::string_view section, bool all) const {

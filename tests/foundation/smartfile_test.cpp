@@ -100,7 +100,7 @@ TEST(SmartFile, ReplacesWholeFilesOnlyWhenTheNewOneIsComplete) {
 
 TEST(SmartFile, TellsDamageFromTheEnd) {
     const TempFolder folder;
-    ASSERT_TRUE(WriteWholeFile("log.gz", std::string(5000, 'x') + "end", SmartFile::gzipFast));
+    ASSERT_TRUE(WriteWholeFile("log.gz", std::string(5000, 'x'), SmartFile::gzipFast));
     const std::string bytes = folder.Read("log.gz");
     folder.Write("log.gz", bytes.substr(0, bytes.size() - 12));
     EXPECT_EQ(ReadWholeFile("log.gz"), std::nullopt);

@@ -60,7 +60,10 @@ TEST(PlayerFile, FindsTheProfileThatIsWanted) {
     ASSERT_TRUE(profile.LoadFile("Ada\\Ada.plr"));
     EXPECT_EQ(profile.raceStintOffset, 1);
     EXPECT_FALSE(profile.LoadFile("Cleo\\Cleo.plr"));
+    folder.Write("Forgeyard\\UserData\\Dan\\Dan.plr", "a picture, say");
+    EXPECT_FALSE(profile.LoadFile("Dan\\Dan.plr"));
     EXPECT_EQ(profile.raceStintOffset, 1);
+    EXPECT_EQ(profile.GetProfileName(), "Ada");
 
     // What a file does not say has its default, not the last profile's value.
     folder.Write("Forgeyard\\UserData\\Old\\Old.plr", "Starting Pos=\"3\"\n");
