@@ -89,16 +89,12 @@ void TakeSceneMesh(ByteSum& sum, TriangleMeshBuilder* builder, const Instance& i
     const bool ground = (mesh.flags & Mesh::groundTarget) && instanceFlags == 0;
     const uint8_t flags = uint8_t(instanceFlags | (ground ? CollisionTriangleAttributes::ground : 0));
     const int wetTriangle = weather ? weather->FindMeshTriangles(mesh) : -1;
-    const EngineTransform& transform = instance.transform;
-    const bool placed = transform.GetPosition() != Vec3() || transform.GetAngles() != Vec3();
 
     TriangleTaker taker(sum, builder, instance, mesh);
     CollisionTriangleAttributes surface;
     for (int t = 0; t < mesh.GetTriangleCount(); ++t) {
         Vec3 corners[3];
         if (!mesh.GetTriangle(t, corners[0], corners[1], corners[2])) continue;
-        if (placed)
-            for (Vec3& corner : corners) corner = TransformPoint(corner, transform.matrix);
         Material* const material = mesh.GetTriangleMaterial(t);
         if (taker.SetMaterial(material)) surface = GetSurfaceAttributes(material);
         CollisionTriangleAttributes attributes = surface;

@@ -21,8 +21,8 @@ struct CollisionObject {
     int32_t queryKey = -1;     // of the last search that met it
     ObjectKind kind = ObjectKind::vehicle;
     int16_t index = -1;  // within its kind; a vehicle's is its slot's
-    Delivery delivery =
-        Delivery::local;  // of its next state event: a part that has just come off goes to all
+    // Of its next state event: that a part has come off a vehicle is told to all.
+    Delivery delivery = Delivery::local;
     ObjectSphere sphere;
     LooseObjectBody* loose = nullptr;  // one of the two
     Vehicle* vehicle = nullptr;

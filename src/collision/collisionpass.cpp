@@ -138,6 +138,12 @@ class ContactPass {
 };
 ContactPass pass;
 
+// A vehicle may lose parts or get them back meanwhile, which changes the list.
+template <class Function>
+void ForActive(Function function) {
+    for (size_t i = 0; i < collisionObjects.active.size(); ++i) function(*collisionObjects.active[i]);
+}
+
 // --- the first half ---------------------------------------------------------------------------------
 
 // False when the entry needs no more steps.
@@ -258,10 +264,10 @@ void CollisionContactPass(double time) {
             DeactivateCollisionObject(*active[i]);  // the last one takes its place
     }
     searchGrid->EmptyActiveLists();
-    for (CollisionObject* entry : active) StepCollisionObject(*entry, time);
+    ForActive([&](CollisionObject& entry) { StepCollisionObject(entry, time); });
 
     pass.contacts.clear();
-    for (CollisionObject* entry : active) CollectTrackContacts(*entry, time);
+    ForActive([&](CollisionObject& entry) { CollectTrackContacts(entry, time); });
     for (const ContactPass::Contact& contact : pass.contacts) {
         Touch(*contact.first, contact.second, time);
         if (contact.second) Touch(*contact.second, contact.first, time);
@@ -285,8 +291,9 @@ void HandOverImpulse(const CollisionObject* entry, const Vec3d& point, const Vec
 }  // namespace
 
 void CollisionImpulsePass() {
-    for (CollisionObject* entry : collisionObjects.active)
-        if (entry->loose) entry->loose->ApplyForces();
+    ForActive([](CollisionObject& entry) {
+        if (entry.loose) entry.loose->ApplyForces();
+    });
     for (ContactPass::Contact& contact : pass.contacts) contact.constraint.Update();
     constexpr int iterations = 20;
     for (int i = 0; i < iterations; ++i)
@@ -304,9 +311,9 @@ void CollisionImpulsePass() {
     forVehicles([](Vehicle& vehicle) {
         if (vehicle.collision->damagePending) vehicle.ApplyCollisionDamage();
     });
-    // Damage may have added loose objects: vehicles are not among them.
-    for (size_t i = 0; i < collisionObjects.active.size(); ++i)
-        if (Vehicle* const vehicle = collisionObjects.active[i]->vehicle) vehicle->ApplyCollisionResult();
+    ForActive([](CollisionObject& entry) {
+        if (entry.vehicle) entry.vehicle->ApplyCollisionResult();
+    });
     ForgetContacts();
 }
 

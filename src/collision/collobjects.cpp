@@ -18,10 +18,11 @@ struct PartRange {
 constexpr PartRange partRanges[] = {
     {ObjectKind::wheel, 0, 4}, {ObjectKind::wing, 4, 2}, {ObjectKind::part, 6, 12}};
 
+// Only what has a mass can move: without one the part keeps those of its kind.
 void ApplyPartProperties(const PartMassInertia& properties, LooseObjectBody& loose) {
     const auto& [x, y, z] = properties.inertia;
-    loose.body.SetMass(double(properties.mass));
-    loose.body.SetInertia(Vec3d(Vec3(x, y, z)));
+    if (properties.mass > 0) loose.body.SetMass(double(properties.mass));
+    if (x > 0 && y > 0 && z > 0) loose.body.SetInertia(Vec3d(Vec3(x, y, z)));
     loose.spring = double(properties.collision[0]);
     loose.damper = double(properties.collision[1]);
     loose.friction = double(properties.collision[2]);

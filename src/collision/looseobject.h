@@ -31,9 +31,8 @@ class LooseObjectBody {
     double awakeUntil = never;  // s; then it is held still for a while, and then forgotten
     double stateTime = 0;       // s, of its last state
     double awakeSpan = 25;      // s that it stays awake after a hit
-    double spring = 256,
-           damper = 64;  // N/m, N s/m, as files give them; the pass has contacts of its own stiffness
     double friction = 0.5;
+    double spring = 256, damper = 64;                 // N/m, N s/m; the pass makes all contacts equally stiff
     double linearDrag = 0.001, angularDrag = 0.0005;  // times the squared speed
     pTavik::pmRigidBody body;
     CollisionMesh mesh;            // moves with the body
@@ -42,7 +41,6 @@ class LooseObjectBody {
     float boundingRadius = 1;      // m
     bool isVehiclePart = false;
 
-    void Reset() { *this = LooseObjectBody(); }
     void SetInstance(Instance* newInstance);
     void BuildCollisionMesh();  // from the instance, unless it is there
 
