@@ -37,7 +37,8 @@ template <class BufferType>
 std::string ReportPool(const char* name, const std::vector<BufferType*>& pool) {
     std::string text = FormatText("%s: %d\n", name, int(pool.size()));
     if (!pool.empty()) {
-        const std::string line = std::string(68, '-') + "\n";
+        std::string line(68, '-');
+        line += '\n';
         text += "Type     Owner            Refs     Size     Used     %Used     \n" + line;
         const auto row = [&](const std::string& type, const char* owner, int references, int size, int used) {
             const float share = size > 0 ? 100.0f * float(used) / float(size) : 0;
