@@ -382,8 +382,8 @@ void Turn(MeshBuilder& mesh, const std::vector<Ring>& profile, int sides, float 
     };
     for (size_t j = 0; j + 1 < profile.size(); ++j)
         for (int i = 0; i < sides; ++i)
-            mesh.Quad(corner(profile[j], i), corner(profile[j], i + 1), corner(profile[j + 1], i + 1),
-                      corner(profile[j + 1], i));
+            mesh.Quad(corner(profile[j + 1], i), corner(profile[j + 1], i + 1), corner(profile[j], i + 1),
+                      corner(profile[j], i));
 }
 
 void BuildWheel(const std::string& folder, const std::string& name, float radius, float width) {
@@ -397,7 +397,7 @@ void BuildWheel(const std::string& folder, const std::string& name, float radius
                                      ring(0.97f, radius * 0.93f, 0.27f), ring(0.82f, radius, 0.36f),
                                      ring(0, radius, 0.5f)};
         if (side > 0) std::reverse(profile.begin(), profile.end());
-        Turn(mesh, profile, 28, 2 * side);
+        Turn(mesh, profile, 28, -2 * side);
     }
     mesh.SmoothNormals(50);
     mesh.SetMaterial("RIM");
@@ -414,7 +414,7 @@ void BuildWheel(const std::string& folder, const std::string& name, float radius
         for (int i = 0; i < 24; ++i) {
             for (const auto& [in, out] :
                  {std::pair(0.0f, 0.45f), std::pair(0.45f, 0.8f), std::pair(0.8f, 1.0f)}) {
-                if (side < 0)
+                if (side > 0)
                     mesh.Quad(corner(i, out), corner(i, in), corner(i + 1, in), corner(i + 1, out));
                 else
                     mesh.Quad(corner(i + 1, out), corner(i + 1, in), corner(i, in), corner(i, out));

@@ -100,7 +100,7 @@ void AddMaterial(MaterialLibrary& library, const std::string& name, const Materi
         stage.mode = 3;
         stage.flags = TextureStage::mipmapped | TextureStage::mipMode2;
         stage.mipLevels = -1;
-        if (look.cutOut) stage.flags |= TextureStage::alpha;
+        if (look.cutOut) stage.flags |= TextureStage::alpha, stage.SetAlphaLevel(1);
     }
     library.Add(std::move(material));
 }
