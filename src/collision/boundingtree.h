@@ -2,6 +2,7 @@
 // next node.
 #pragma once
 
+#include <bit>
 #include <cstdint>
 #include <span>
 #include <vector>
@@ -77,5 +78,21 @@ void VisitLeaves(std::span<const CollisionNode> nodes, Test test, Visit visit) {
         }
         if (depth == 0) return;
         current = stack[--depth];
+    }
+}
+
+// Makes all boxes anew, from the last node to the first. `addItems` adds a leaf's items to its box.
+template <class AddItems>
+void RefitTree(std::span<CollisionNode> nodes, AddItems addItems) {
+    for (size_t i = nodes.size(); i-- > 0;) {
+        CollisionNode& node = nodes[i];
+        node.box = FloatBox();
+        if (node.LeafCount() > 0) {
+            addItems(node);
+            continue;
+        }
+        node.box.Add(nodes[i + 1].box);
+        node.box.Add(nodes[node.link].box);
+        node.word = std::bit_cast<uint32_t>(node.box.Volume()) & ~CollisionNode::leafCountMask;
     }
 }

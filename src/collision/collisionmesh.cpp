@@ -1,7 +1,5 @@
 #include "collision/collisionmesh.h"
 
-#include <bit>
-
 #include "collision/bytesum.h"
 #include "collision/trianglemeshbuilder.h"
 
@@ -158,23 +156,17 @@ void CollisionMesh::RefitBounds() {
         }
     }
     size_t next = 0;  // in the leaves' vertex lists, which run the same way
-    for (size_t i = nodes.size(); i-- > 0;) {
-        CollisionNode& node = nodes[i];
-        node.box = FloatBox();
-        if (node.LeafCount() == 0) {
-            node.box.Add(nodes[i + 1].box);
-            node.box.Add(nodes[node.link].box);
-            node.word = std::bit_cast<uint32_t>(node.box.Volume()) & ~CollisionNode::leafCountMask;
-        } else if (moving) {
-            for (uint32_t count = node.word >> leafVertexShift & leafVertexMask; count > 0; --count)
-                node.box.Add(vertexBoxes[leafVertices[next++]]);
-        } else {
-            VisitLeafVertices(*this, node, [&](uint32_t vertex) {
-                node.box.Add(vertices[vertex].inner);
-                node.box.Add(vertices[vertex].surface);
-            });
+    RefitTree(nodes, [&](CollisionNode& leaf) {
+        if (moving) {
+            for (uint32_t count = leaf.word >> leafVertexShift & leafVertexMask; count > 0; --count)
+                leaf.box.Add(vertexBoxes[leafVertices[next++]]);
+            return;
         }
-    }
+        VisitLeafVertices(*this, leaf, [&](uint32_t vertex) {
+            leaf.box.Add(vertices[vertex].inner);
+            leaf.box.Add(vertices[vertex].surface);
+        });
+    });
 }
 
 double CollisionMesh::GetBoundingRadius() const {

@@ -75,18 +75,12 @@ bool SegmentTree::Build() {
 }
 
 void SegmentTree::RefitBounds() {
-    for (size_t i = nodes.size(); i-- > 0;) {
-        CollisionNode& node = nodes[i];
-        node.box = FloatBox();
-        if (node.LeafCount() == 0) {
-            node.box.Add(nodes[i + 1].box);
-            node.box.Add(nodes[node.link].box);
+    RefitTree(nodes, [&](CollisionNode& leaf) {
+        for (uint32_t s = leaf.link; s < leaf.link + leaf.LeafCount(); ++s) {
+            leaf.box.Add(segments[s].start);
+            leaf.box.Add(segments[s].end);
         }
-        for (uint32_t s = node.link; s < node.link + node.LeafCount(); ++s) {
-            node.box.Add(segments[s].start);
-            node.box.Add(segments[s].end);
-        }
-    }
+    });
 }
 
 void SegmentTree::CollectInBox(const FloatBox& box, std::vector<uint16_t>& places) const {
