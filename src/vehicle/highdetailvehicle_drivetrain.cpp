@@ -121,7 +121,7 @@ void HighDetailVehicle::Couplings::FindAccelerations() {
 double HighDetailEngineCurve::Lookup(double speed, double throttle, double ram) const {
     if (points.size() < 2) return 0;
     const double x = speed / spacing;
-    const size_t i = size_t(std::clamp(std::floor(x), 0.0, double(points.size() - 2)));
+    const size_t i = size_t(std::fmin(std::fmax(x, 0), double(points.size() - 2)));  // also for no number
     const double share = x - double(i);
     const Point &a = points[i], &b = points[i + 1];
     const double closed = a.closed + (b.closed - a.closed) * share;
@@ -131,9 +131,10 @@ double HighDetailEngineCurve::Lookup(double speed, double throttle, double ram) 
     return closed + throttle * gain;
 }
 
-// Live: under the present ram pressure.
+// Live: under the present ram pressure. A blown engine only brakes.
 double HighDetailVehicle::EngineTorqueAt(double speed, double throttleInput, double ram, double feed,
                                          bool live) {
+    if (IsEngineBlown()) throttleInput = feed = 0;
     if (engineConditions) {
         EngineTorqueTable::Values values;
         const double torque = engineConditions->Evaluate(speed, false, throttleInput, ram, feed, &values);

@@ -6,7 +6,6 @@
 #include "game/eventqueue.h"
 #include "game/eventtypes.h"
 #include "game/vehicleslot.h"
-#include "racecontrol/vehiclepitstate.h"
 #include "vehicle/enginetorquetable.h"
 #include "vehicle/highdetailvehicle.h"
 #include "vehicledata/enginedefinition.h"
@@ -99,7 +98,7 @@ void HighDetailVehicle::BlowEngine() { engineLife = std::min(engineLife, failure
 
 bool HighDetailVehicle::CanStartEngine() const {
     if (engineLife <= 0 || fuel <= 0 || !engineRunning) return false;
-    const bool inPits = owner && owner->pitState->IsServiced();  // the crew brings a starter
+    const bool inPits = owner && owner->vehicle->inPitLane;  // the crew brings a starter
     return onboardStarter || (inPits && GetVelocity().LengthSquared() < 1);
 }
 
@@ -226,5 +225,4 @@ void HighDetailVehicle::FailEngine(bool heavy, bool bySpeed) {
         second = strong();
     }
     extraWear = 0;
-    for (HighDetailEngineCurve::Point& point : torqueCurve.points) point.gain = 0;
 }

@@ -65,10 +65,10 @@ void HighDetailVehicle::SetWheelDamage(int index, double amount) {
         angles.z = std::clamp(angles.z + std::cos(direction) * bend, -limit, limit);
         wheel.alignmentSet = true;
         wheel.bend += bend;
-        if (owner && wheel.bend > visibleBend) {
-            owner->vehicle->SetFailureReason(FailureReason::suspension);
+        if (owner) {
             constexpr int mechanicalRepair = 2;
             owner->pitState->RaiseDamageRepair(mechanicalRepair);
+            if (wheel.bend > visibleBend) owner->vehicle->SetFailureReason(FailureReason::suspension);
         }
     }
     UpdateWheelBodies();
@@ -154,7 +154,11 @@ void HighDetailVehicle::SetPackedState(const PackedVehicleState& state) {
         HighDetailWheel& wheel = wheels[i];
         const uint8_t* const block = state.data() + i * wheelBlock;
         SetWheelAttached(int(i), !block[0]);
-        wheel.springDetached = block[1] != 0, wheel.punctured = block[2] != 0;
+        wheel.springDetached = block[1] != 0;
+        if (block[2])
+            PunctureTire(int(i));
+        else if (wheel.punctured)
+            SetupTire(int(i));
         const double amount = bend.Unpack(Get16(block + 3));
         SetWheelDamage(int(i), amount < 0 ? -1 : amount);
         for (size_t zone = 0; zone < 3; ++zone)

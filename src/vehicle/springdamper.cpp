@@ -42,7 +42,7 @@ bool SpringDamperUnit::Setup(double factor, const SpringSettings& settings,
 double SpringDamperUnit::SpringForce(double travel) const {
     if (!HasTable()) return linearRate * travel;
     const double place = (travel - tableOrigin) * tableScale;
-    const int i = int(std::clamp(std::floor(place), 0.0, double(tableSize - 2)));
+    const int i = int(std::fmin(std::fmax(place, 0), tableSize - 2));  // also for no number
     return table[size_t(i)] + (table[size_t(i) + 1] - table[size_t(i)]) * (place - i);
 }
 

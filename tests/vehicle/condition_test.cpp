@@ -7,6 +7,7 @@
 #include "support/dataroot.h"
 #include "support/paths.h"
 #include "support/testcar.h"
+#include "vehicle/plugintelemetry.h"
 
 namespace {
 
@@ -114,12 +115,44 @@ TEST_F(Condition, TravelsInARecord) {
     EXPECT_NEAR(bend(received), 0.6 * 35746 + 0, 2500);  // half of it, and in a direction of its own
     received[wheel + 3] = state[wheel + 3], received[wheel + 4] = state[wheel + 4];
     EXPECT_EQ(received, state);
+    receiver.Step();
+    PluginWheelTelemetry flat, full;
+    receiver.model.GetWheelTelemetry(3, flat);
+    receiver.model.GetWheelTelemetry(0, full);
+    EXPECT_LT(flat.pressure, 0.2 * full.pressure);
 
     PackedVehicleState broken = state;
     const float nothing = NAN;
     std::memcpy(broken.data() + 4 * wheel, &nothing, sizeof nothing);
     receiver.model.SetPackedState(broken);
     EXPECT_EQ(receiver.model.GetFuel(), 11.5);
+}
+
+TEST_F(Condition, BlownEngineOnlyBrakes) {
+    for (const bool hasConditions : {false, true}) {
+        SCOPED_TRACE(hasConditions);
+        TestCar car;
+        if (hasConditions) car.files.definition.engine.ReferenceConditions = {101325, 1.225, 293.15};
+        ASSERT_TRUE(car.model.Build(car.files.setup, car.files.definition, ExampleCarGraphics()));
+        playerFile->shiftMode.SetClamped(3);
+        car.model.ApplyDriverAids();
+        car.Place({0, 0, 0});
+        car.model.SetVelocity({0, 0, -25});
+        car.controls.throttle = 1;
+        car.Run(1);
+        const double fast = car.Speed();
+        EXPECT_GT(fast, 26);
+
+        PackedVehicleState state = car.model.GetPackedState();
+        const float worn = 0;
+        std::memcpy(state.data() + 116, &worn, sizeof worn);  // the engine's life
+        car.model.SetPackedState(state);
+        car.Run(0.5);
+        EXPECT_TRUE(car.model.IsEngineBlown());
+        EXPECT_LT(car.model.GetEngineTorque(), 0);
+        car.Run(1);
+        EXPECT_LT(car.Speed(), fast);
+    }
 }
 
 TEST_F(Condition, GearsAreTakenAsTheBoxAllows) {

@@ -83,6 +83,7 @@ TEST(SpringDamper, PushesByItsSpringDampersAndStops) {
     definition.StiffnessTableParams = {0, 0.01};
     ASSERT_TRUE(unit.Setup(1, settings, definition));
     EXPECT_NEAR(unit.Force(0.025, 0), 4000, 1e-9);  // the last line goes on
+    EXPECT_TRUE(std::isnan(unit.Force(NAN, 0)));    // of a car that is about to be stopped
 }
 
 TEST(AeroElement, ForcesFollowTheAir) {
