@@ -34,6 +34,9 @@ VehiclePitState::~VehiclePitState() = default;
 
 std::string_view VehicleScoring::GetDNFReasonName(int32_t) { return "DNF"; }
 void TrackOrder::BuildFromGrid() {}
+const VehicleSlot* TrackOrder::GetFollowedSlot(const VehicleSlot&) const { return nullptr; }
+bool Steward::IsSafetyCarOut() const { return false; }
+std::optional<Vec3> Steward::GetClosedPitExit() const { return {}; }
 void AddResultsStreamEntry(std::string_view, std::string_view, std::string_view) {}
 bool Steward::IsRoadCourse() const { return true; }
 const KeyValueNode* GetRulesNode() { return nullptr; }
@@ -61,8 +64,6 @@ void VehiclePitState::ApplyPitStateEvent(const GameEvent&) {}
 void VehiclePitState::ApplyQualCompoundsEvent(const GameEvent&) {}
 double Steward::GetPitLaneSpeedLimit() const { return 22.222; }
 double Steward::GetPhaseStart() const { return 0; }
-bool VehiclePitState::IsApproachingStall() const { return false; }
-bool VehiclePitState::IsServiced() const { return false; }
 void VehiclePitState::RaiseDamageRepair(int) {}
 int VehiclePitState::LegalizeCompound(int, int compound) const { return compound; }
 int GetFreeSettings() { return 11; }

@@ -4,6 +4,7 @@
 #include <array>
 #include <cstdint>
 #include <limits>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -37,8 +38,10 @@ class Steward : public GameComponent {
     void ApplyLuckyDog(const GameEvent& event);
     void DropToBackOfGrid(int32_t slot);
     float skipFormationTime = std::numeric_limits<float>::max();  // s
-    double GetPitLaneSpeedLimit() const;  // m/s
-    double GetPhaseStart() const;         // s of simulation time when the session's phase began
+    double GetPitLaneSpeedLimit() const;                          // m/s
+    double GetPhaseStart() const;  // s of simulation time when the session's phase began
+    bool IsSafetyCarOut() const;
+    std::optional<Vec3> GetClosedPitExit() const;  // where its light stands while it is closed
     void Post();
 
     bool halfDistance = false;          // the session has run half its distance or time

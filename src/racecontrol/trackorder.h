@@ -11,6 +11,7 @@ class TrackOrder {
     void Remove(VehicleSlot& slot);
     void MoveToBack(VehicleSlot& slot);
     void BuildFromGrid();
+    const VehicleSlot* GetFollowedSlot(const VehicleSlot& slot) const;  // none for the first one or outside
 };
 
 inline TrackOrder trackOrder;

@@ -14,8 +14,6 @@ class VehiclePitState {
 
     VehicleSlot* slot = nullptr;
 
-    bool IsApproachingStall() const;    // in the pit lane, with a stop to make
-    bool IsServiced() const;            // stands in its stall
     void RaiseDamageRepair(int level);  // the next stop repairs: 1 the body, 2 all
     // The compound, or the one that the pit menu offers in its place.
     int LegalizeCompound(int wheel, int compound) const;

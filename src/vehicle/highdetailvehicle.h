@@ -294,7 +294,8 @@ class HighDetailVehicle final : public AdvancedVehicleModelBase {
     void ComputeSuspensionForces();
     struct AirAt;
     struct Wing;
-    AirAt FindAir(const Vec3d& place, double draftLiftMult) const;
+    AirAt FindAir(const Vec3d& place, const Vec3d& velocity, double draftLiftMult) const;
+    AirAt FindAir(const Vec3d& place, double draftLiftMult) const;  // of a point of the chassis
     void FindAirFlow();
     void ComputeAeroForces();
     void AddAeroForces(const AirAt& at, const AeroBody::Forces& forces);
@@ -382,9 +383,11 @@ class HighDetailVehicle final : public AdvancedVehicleModelBase {
     bool ShiftByHand(const StepInput& input);
     void ShiftAutomatically(const StepInput& input);
     void UpdateLaunchState(StepInput& input);
+    bool SlipsAtLaunch() const;
     void HoldLaunch();
     double GetForwardSpeed() const;
-    void ScaleSteering(const StepInput& input);
+    double GetSlideAngle() const;
+    void ScaleSteering(StepInput& input);
     void ControlTraction(const StepInput& input);
     void WorkClutch(const StepInput& input, double previous);
     bool IsHeldForStart() const;
@@ -402,8 +405,11 @@ class HighDetailVehicle final : public AdvancedVehicleModelBase {
     void FollowPath(StepInput& input);
     void HelpBraking(int level, double recommended, const Waypoint& waypoint);
     double FindSpeedToEdge(const Waypoint& start) const;
-    void HelpSteering(int level, const Vec3d& target);
-    double ApproachStall(double pathOffset);
+    double FindStartPlace(Vec3d& target) const;
+    void KeepStartSpeed(double limit);
+    void HelpSteering(const StepInput& input, const Vec3d& target);
+    double DriveThroughPits(StepInput& input, double pathOffset);
+    double ApproachStall(StepInput& input, double pathOffset, double& gas, double& braking);
     void RecoverFromSpin(const StepInput& input);
 
     // --- the step ---------------------------------------------------------------------------------

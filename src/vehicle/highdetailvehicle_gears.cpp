@@ -8,6 +8,7 @@
 #include "input/hwinput.h"
 #include "racecontrol/steward.h"
 #include "vehicle/highdetailvehicle.h"
+#include "vehicle/vehiclegeometry.h"
 #include "vehicledata/vehicledefinition.h"
 
 namespace {
@@ -26,9 +27,9 @@ void HighDetailVehicle::RequestGear(int gear, int reason) {
 
     int direction = gear == reverse ? 1 : gear == neutral ? 0 : gear > currentGear ? 1 : -1;
     double elapsed = 0;
-    if (reason == GearReason::direct && currentGear == neutral && gear > 0 &&
-        -GearRatioOf(gear) * MeanDrivenSpin() > engineSpeed) {
-        direction = -1;
+    if (reason == GearReason::direct && currentGear == neutral && gear > 0) {
+        // The lever comes through neutral: the time there counts.
+        if (-GearRatioOf(gear) * MeanDrivenSpin() > engineSpeed) direction = -1;
         elapsed = std::max(0.0, simTime - lastGearRequest.time);
     }
     shiftDirection = direction;
@@ -106,7 +107,7 @@ void HighDetailVehicle::ContinueGearChange(int shiftLevel, bool clutchAid, int f
     const bool down = shiftDirection < 0;
     shiftTimer -= stepLength;
     if (shiftTimer <= 0) currentGear = targetGear;
-    if (engineSpeed == matching) {
+    if (NearlyEqual(engineSpeed, matching)) {
         currentGear = targetGear;
         shiftDirection = 0;
         return;
@@ -122,7 +123,7 @@ void HighDetailVehicle::ContinueGearChange(int shiftLevel, bool clutchAid, int f
     }
     if (shiftTimer < 0) {
         const bool over = shiftTimer <= clutchTime;
-        if (over && (!semiAutomatic || drivelineSpeed == matching)) {
+        if (over && (!semiAutomatic || NearlyEqual(drivelineSpeed, matching))) {
             shiftDirection = 0;
         } else if (!over) {
             const double open = 1 - shiftTimer / clutchTime;

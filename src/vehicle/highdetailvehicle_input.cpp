@@ -11,7 +11,6 @@
 #include "input/controller.h"
 #include "input/hwinput.h"
 #include "racecontrol/steward.h"
-#include "racecontrol/vehiclepitstate.h"
 #include "vehicle/debugdisplays.h"
 #include "vehicle/highdetailvehicle.h"
 #include "vehicledata/vehicledefinition.h"
@@ -121,6 +120,7 @@ void HighDetailVehicle::ReadShiftButtons(StepInput& input) const {
         input.shift = toNeutral;
         controls.neutral = true;
     }
+    input.pressedShift = input.shift;
 }
 
 // Opened by the button, closed by the pedals.
@@ -138,10 +138,10 @@ void HighDetailVehicle::MoveFlap(Wing& wing, bool button, bool allowed, double t
                                    : std::max(0.0, wing.flap - wing.flapCloseRate * stepLength);
 }
 
-// The automatic pit approach takes over with full aids.
+// In the pit lane the car may drive by itself, with full aids.
 void HighDetailVehicle::DriveInPits(StepInput& input) {
     constexpr const char* message = "AUTOPIT ACTIVE";
-    const bool active = input.aids[aidAutopit] > 0 && owner && owner->pitState->IsApproachingStall();
+    const bool active = input.aids[aidAutopit] > 0 && owner && owner->vehicle->inPitLane;
     if (active != autopitActive) {
         autopitActive = active;
         SetSpeedLimiter(active, false);
@@ -152,6 +152,7 @@ void HighDetailVehicle::DriveInPits(StepInput& input) {
     }
     if (!active) return;
     input.inPits = true;
+    input.wantsToLeave = input.controls.throttle > 0;
     input.controls.throttle = 1 - input.controls.brake;
     input.shift = 0;
     TakeFullAids(input);
@@ -202,9 +203,11 @@ void HighDetailVehicle::DropForbiddenShifts(StepInput& input) const {
 // False when the driver has not touched the lever.
 bool HighDetailVehicle::ShiftByHand(const StepInput& input) {
     const VehicleControls& controls = input.controls;
-    const bool shifts = input.shift != lastShift && input.shift != toNeutral && input.shift != 0;
+    // A button that is held shifts once, also when its first moment came too early.
+    const bool shifts =
+        input.pressedShift != lastShift && (input.shift == nextGear || input.shift == lowerGear);
     const bool neutral = controls.neutral && !lastNeutral;
-    lastShift = input.shift;
+    lastShift = input.pressedShift;
     lastNeutral = controls.neutral;
     const int gear = currentGear == 0 && shiftDirection != 0 ? targetGear : currentGear;
     constexpr int none = -2;
@@ -246,7 +249,7 @@ void HighDetailVehicle::ShiftAutomatically(const StepInput& input) {
     if (currentGear == 0) {
         if (reverseHold >= 1)
             RequestGear(-1, GearReason::automatic);
-        else if (throttle >= 0.2 && engineSpeed > idleHigh && level != downshifts && launchState != 1)
+        else if (throttle >= 0.2 && engineSpeed > idleHigh && level != downshifts)
             RequestGear(1, GearReason::automatic);
         return;
     }
@@ -297,20 +300,22 @@ void HighDetailVehicle::UpdateLaunchState(StepInput& input) {
     input.aids[aidThrottleControl] = uint8_t(launchVariables & tractionMask);
 }
 
+// The car moves off under launch control, with a clutch that still slips.
+bool HighDetailVehicle::SlipsAtLaunch() const {
+    return launchState == 2 && currentGear == 1 && engineSpeed > drivelineSpeed;
+}
+
 void HighDetailVehicle::HoldLaunch() {
-    if (launchState == 0) return;
+    if (launchState != 1 && !SlipsAtLaunch()) return;
     const double room = launchHigh > launchLow ? (launchHigh - engineSpeed) / (launchHigh - launchLow) : 1;
     throttle = std::min(throttle, std::clamp(room, 0.0, 1.0));
-    if (launchState == 1) {
-        clutchA = 1;
-    } else if (currentGear == 1 && engineSpeed > drivelineSpeed) {
-        double load = 0;
-        for (const HighDetailWheel& wheel : wheels)
-            if (IsDriven(wheel.wheelIndex)) load += wheel.gripLimit * wheel.tireRadius;
-        const double carried = launchEfficiency * load / (GearRatioOf(1) * std::max(clutchTorque, 1.0));
-        clutchA = std::clamp(1 - carried, 0.0, 1.0);
-        if (engineSpeed < idleLow) clutchA = 1;
-    }
+    clutchA = 1;
+    if (launchState == 1 || engineSpeed < idleLow) return;
+    double load = 0;
+    for (const HighDetailWheel& wheel : wheels)
+        if (IsDriven(wheel.wheelIndex)) load += wheel.gripLimit * wheel.tireRadius;
+    const double carried = launchEfficiency * load / (GearRatioOf(1) * std::max(clutchTorque, 1.0));
+    clutchA = std::clamp(1 - carried, 0.0, 1.0);
 }
 
 // --- steering -------------------------------------------------------------------------------------
@@ -319,7 +324,12 @@ double HighDetailVehicle::GetForwardSpeed() const {
     return -Dot(chassis->velocity, chassis->orientation.Column(2));
 }
 
-void HighDetailVehicle::ScaleSteering(const StepInput& input) {
+// Of its motion to where it points, positive to the right.
+double HighDetailVehicle::GetSlideAngle() const {
+    return -std::atan2(Dot(chassis->velocity, chassis->orientation.Column(0)), GetForwardSpeed());
+}
+
+void HighDetailVehicle::ScaleSteering(StepInput& input) {
     const double speed = chassis->velocity.Length();
     const double endOfOverride = double(controller->steerRatioSpeed);  // full lock for the pits below it
     steeringLock.current = steeringLock.set;
@@ -329,17 +339,15 @@ void HighDetailVehicle::ScaleSteering(const StepInput& input) {
     steeringLock.fraction = steeringLock.current * steeringLock.inverseMaximum;
 
     constexpr double fullySensitive = 64;  // m/s
-    double scale = 1;
+    double& share = input.steeringShare;
     if (speedSensitiveSteering > 0)
-        scale -= speedSensitiveSteering * (speed < fullySensitive ? Smooth(speed / fullySensitive) : 1);
-    const double forward = GetForwardSpeed();
-    if (input.aids[aidOppositeLock] > 0 && speed > 3 && forward > 0 && steeringLock.current > 0) {
-        // To the right of where it points: the driver steers right to catch it.
-        const double slide = -std::atan2(Dot(chassis->velocity, chassis->orientation.Column(0)), forward);
-        const double wanted = std::fabs(slide) / steeringLock.current;
-        if (slide * steering > 0 && wanted > scale) scale = std::min(wanted, 1.0);
+        share -= speedSensitiveSteering * (speed < fullySensitive ? Smooth(speed / fullySensitive) : 1);
+    if (input.aids[aidOppositeLock] > 0 && speed > 3 && GetForwardSpeed() > 0 && steeringLock.current > 0) {
+        // A driver who steers to where the car slides may catch it.
+        const double slide = GetSlideAngle(), wanted = std::fabs(slide) / steeringLock.current;
+        if (slide * steering > 0 && wanted > share) share = std::min(wanted, 1.0);
     }
-    steering *= scale;
+    steering *= share;
 }
 
 // --- pedals ---------------------------------------------------------------------------------------
@@ -369,7 +377,7 @@ void HighDetailVehicle::WorkClutch(const StepInput& input, double previous) {
         clutchA = 1;
         return;
     }
-    if (launchState == 2) return;
+    if (SlipsAtLaunch()) return;
     if (engineSpeed < idleLow)
         clutchA = 1;
     else if (engineSpeed < idleHigh)
@@ -429,16 +437,14 @@ void HighDetailVehicle::ApplyBrakes(const StepInput& input) {
     }
 }
 
-// Brakes one side when the car turns otherwise than it is steered.
+// Brakes one side when the car turns otherwise than it moves and is steered.
 void HighDetailVehicle::Stabilise(const StepInput& input, std::array<double, 4>& brakes) {
     const int level = input.aids[aidStabilityControl];
-    const double forward = GetForwardSpeed();
-    if (level == 0 || forward <= 3) return;
+    if (level == 0 || GetForwardSpeed() <= 3) return;
     const double threshold = level == 1 ? 0.08 : 0.04, gain = level == 1 ? 0.45 : 0.9,
                  limit = level == 1 ? 0.15 : 0.3;
-    const double slide = std::atan2(Dot(chassis->velocity, chassis->orientation.Column(0)), forward);
-    const double yawRate = Dot(chassis->angularVelocity, chassis->orientation.Column(1));
-    const double error = slide - stabilitySteerFactor * steering - 0.1 * yawRate;
+    const double yawRate = Dot(chassis->angularVelocity, chassis->orientation.Column(1));  // to the right
+    const double error = GetSlideAngle() - stabilitySteerFactor * steering - 0.1 * yawRate;
     const double excess = std::max(std::fabs(error) - threshold, 0.0);
     const double correction = std::copysign(std::min(excess * gain, limit), error);
     if (correction == 0) return;

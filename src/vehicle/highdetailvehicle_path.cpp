@@ -1,12 +1,12 @@
-// Driver aids that know the track: braking and steering help, the automatic pit approach, and turning a spun
-// car round.
+// Driver aids that know the track: braking and steering help, driving through the pit lane, taking one's
+// place for the start, and turning a spun car round.
 #include "ai/aidatabase.h"
 #include "ai/waypoint.h"
 #include "game/dynman.h"
 #include "game/game.h"
 #include "game/vehicleslot.h"
 #include "racecontrol/steward.h"
-#include "racecontrol/vehiclepitstate.h"
+#include "racecontrol/trackorder.h"
 #include "vehicle/highdetailvehicle.h"
 #include "vehicle/stepinput.h"
 #include "world/weathersample.h"
@@ -109,10 +109,12 @@ void HighDetailVehicle::FollowPath(StepInput& input) {
     if (!waypoint) return;
     const PathPlace place(*waypoint, chassis->position);
     if (braking > 0) HelpBraking(braking, place.speed * (specialControl ? 0.875 : 1), *waypoint);
-    const double pitShift = input.inPits ? ApproachStall(place.offset) : 0;
+    const double pitShift = input.inPits ? DriveThroughPits(input, place.offset) : 0;
     if (steeringLevel == 0) return;
     const double lookAhead = std::max(0.0, GetForwardSpeed()) * 0.29 + 3;
-    HelpSteering(steeringLevel, place.Ahead(lookAhead, pitShift));
+    Vec3d target = place.Ahead(lookAhead, pitShift);
+    if (specialControl) KeepStartSpeed(FindStartPlace(target));
+    HelpSteering(input, target);
 }
 
 void HighDetailVehicle::HelpBraking(int level, double recommended, const Waypoint& waypoint) {
@@ -162,50 +164,110 @@ double HighDetailVehicle::FindSpeedToEdge(const Waypoint& start) const {
     return 0.8 * nearest + 14 + 3.1666667 * (3 - clearance) + straight;
 }
 
-void HighDetailVehicle::HelpSteering(int level, const Vec3d& target) {
+// Before the start of a race the car goes to its place on the grid, or follows the one ahead. Gives how fast
+// it may be for that.
+double HighDetailVehicle::FindStartPlace(Vec3d& target) const {
+    constexpr double anySpeed = 1000;  // m/s
+    constexpr int standingStart = 1, rollingStart = 2;
+    if (!owner || !steward || !game->IsRaceSession()) return anySpeed;
+    const int phase = game->GetSessionPhase();
+    const bool formationLap = phase == SessionPhase::formationLap;
+    constexpr double leavesTheGrid = 20;  // s
+    if (phase == SessionPhase::before || phase == SessionPhase::countdown ||
+        (formationLap && steward->startType == standingStart &&
+         simTime - steward->GetPhaseStart() > leavesTheGrid)) {
+        const Vec3d place(owner->GetGridLocation().position);
+        const double distance = Flat(place - GetReferencePointWorld()).Length();
+        constexpr double near = 50.5;  // m
+        if (distance >= near) return anySpeed;
+        target = place;
+        return 3.5 * std::sqrt(std::max(0.0, distance - 0.5));
+    }
+    if (!formationLap || steward->startType != rollingStart) return anySpeed;
+    const VehicleSlot* ahead = trackOrder.GetFollowedSlot(*owner);
+    if (!ahead && steward->IsSafetyCarOut()) ahead = &dynMan->GetSafetyCar();
+    if (!ahead) return anySpeed;
+    const Vec3d gap = Vec3d(ahead->vehicle->GetReferencePosition()) - GetReferencePointWorld();
+    return std::max(5.0, double(ahead->vehicle->GetWorldVelocity().Length())) *
+           std::min(1.5, 0.6 + 0.02 * gap.Length());
+}
+
+void HighDetailVehicle::KeepStartSpeed(double limit) {
+    const double excess = chassis->velocity.Length() + 0.5 - limit;
+    if (excess > 1) {
+        throttle = 0, brake = 1;
+    } else if (excess > 0) {
+        throttle = std::min(throttle, std::max(0.0, 0.5 - excess));
+        brake = std::max(brake, excess);
+    }
+}
+
+void HighDetailVehicle::HelpSteering(const StepInput& input, const Vec3d& target) {
+    const int level = input.aids[aidSteeringHelp];
     const double forward = GetForwardSpeed();
     const double error =
         Wrap(HeadingOf(target - chassis->position) - HeadingOf(-chassis->orientation.Column(2)));
     if (steeringLock.current <= 0) return;
     double wanted = std::clamp(error / steeringLock.current, -1.0, 1.0);
     if (forward < 2) wanted *= std::clamp(0.5 * forward, -1.0, 1.0);
-    if (level >= 3) {
-        constexpr double driversShare = 0.15;
-        steering = std::clamp(steering, wanted - driversShare, wanted + driversShare);
-        steering = std::clamp(steering, -1.0, 1.0);
+    if (level >= 3) {                                              // the car steers, and the driver a little
+        constexpr double driversShare = 0.15, straightBefore = 2;  // m: it stands still soon
+        wanted *= std::clamp(std::fabs(input.stallDistance) / straightBefore, 0.0, 1.0);
+        steering = std::clamp(wanted + std::clamp(steering, -driversShare, driversShare), -1.0, 1.0);
         return;
     }
     double most = (level == 1 ? 9.5 : 6.5) * degree / steeringLock.current;
     if (wanted * steering > 0) most = std::max(most, std::fabs(wanted));
-    steering = std::clamp(steering, -most, most);
+    steering = unfilteredSteering * std::min(input.steeringShare, most);
 }
 
-// Drives to the stall and stops there; gives how far the target lies to the right of the racing line.
-double HighDetailVehicle::ApproachStall(double pathOffset) {
+// To the stall when there is a stop to make, else to the exit. Gives how far the way lies to the right of the
+// racing line.
+double HighDetailVehicle::DriveThroughPits(StepInput& input, double pathOffset) {
     if (currentGear < 0) RequestGear(0, GearReason::automatic);
+    constexpr int approaching = 2, serviced = 3;  // phases
+    const int phase = owner->vehicle->pitPhase;
+    const std::optional<Vec3> exitLight = steward->GetClosedPitExit();
+    double gas = throttle, braking = brake, shift = 0;
+    if (phase == approaching || phase == serviced) {
+        shift = ApproachStall(input, pathOffset, gas, braking);
+    } else {
+        const Vec3d here = GetReferencePointWorld();
+        constexpr double stands = 1;  // m: in its garage it waits for its driver
+        if (!input.wantsToLeave && (Vec3d(owner->GetGarageLocation().position) - here).Length() < stands)
+            gas = 0, braking = 1;
+        if (exitLight) {
+            constexpr double seen = 100, stops = 10;  // m
+            const double distance = -Dot(Vec3d(*exitLight) - here, chassis->orientation.Column(2));
+            if (distance > 0 && distance < seen)
+                KeepMargin((distance + stops) * 0.2 - GetForwardSpeed(), gas, braking);
+            if (distance > 0 && distance < stops) gas = 0, braking = 1;
+        }
+    }
+    constexpr double sideways = 3, range = 25, queueing = 0, flowing = 9;  // m, m/s
+    ForEachCarAhead(sideways, range, [&](double, double itsSpeed) {
+        KeepMargin(itsSpeed - GetForwardSpeed() + (exitLight ? queueing : flowing), gas, braking);
+    });
+    throttle = gas, brake = braking;
+    return shift;
+}
+
+double HighDetailVehicle::ApproachStall(StepInput& input, double pathOffset, double& gas, double& braking) {
     const VehicleSlot::Place stall = owner->GetPitLocation();
     Matrix33 orientation;
     orientation.SetEuler(stall.angles);
     const Vec3d ahead(-orientation.Column(2));
     const Vec3d offset = Vec3d(stall.position) - GetReferencePointWorld();
-    const double distance = Dot(offset, ahead), speed = Dot(chassis->velocity, ahead);
-    double gas = throttle, braking = brake;
-    KeepMargin((distance + 0.5) / 2 - speed, gas, braking);
-    constexpr double sideways = 3, range = 25;  // m
-    ForEachCarAhead(sideways, range, [&](double, double itsSpeed) {
-        KeepMargin(itsSpeed - GetForwardSpeed() + 9, gas, braking);
-    });
-    throttle = gas, brake = braking;
+    const double distance = input.stallDistance = Dot(offset, ahead);
+    KeepMargin((distance + 0.5) / 2 - Dot(chassis->velocity, ahead), gas, braking);
 
-    // In and out of the stall on half a wave each.
+    // In and out on half a wave each, and straight before it stops.
     const double side = Dot(offset, Vec3d(-orientation.Column(0))) + pathOffset;
-    const double reach = 2 * std::fabs(side) + 11.5, behind = -distance;
-    constexpr double length = 7.5;  // m, of the straight piece
-    if (behind > length - reach && behind <= 0) return side * std::cos(pi * behind / (2 * (reach - length)));
-    if (behind > 0 && behind < length) return side;
-    if (behind >= length && behind < reach)
-        return side * std::cos(pi * (behind - length) / (2 * (reach - length)));
-    return 0;
+    constexpr double straight = 7.5;  // m
+    const double reach = 2 * std::fabs(side) + 11.5;
+    const double left = distance > straight ? distance - straight : std::min(distance, 0.0);
+    const double wave = std::fabs(left) / (reach - straight);
+    return wave < 1 ? side * std::cos(pi / 2 * wave) : 0;
 }
 
 void HighDetailVehicle::RecoverFromSpin(const StepInput& input) {

@@ -1,0 +1,86 @@
+// What the driver aids do to the driving car, and what they leave to the driver.
+#include <gtest/gtest.h>
+
+#include "../collision/terrain.h"
+#include "support/dataroot.h"
+#include "support/testcar.h"
+
+namespace {
+
+class AidsAtWork : public testing::Test {
+  protected:
+    AidsAtWork() {
+        TriangleMeshBuilder builder;
+        AddQuad(builder, {-2000, 0, -2000}, 4000, 4000);
+        TrackCollisionMesh.Clear();
+        MakeGround(TrackCollisionMesh, builder);
+        LayAsphalt();
+        for (PFLong* aid : {&playerFile->throttleControl, &playerFile->antilockBrakes,
+                            &playerFile->stabilityControl, &playerFile->shiftMode, &playerFile->autoClutch})
+            aid->SetClamped(0);
+    }
+    DataRoot root;
+};
+
+TEST_F(AidsAtWork, StabilityControlCatchesASlide) {
+    for (const double side : {1.0, -1.0}) {  // the car slides to its left, or to its right
+        double yaw[2];
+        for (const int level : {0, 2}) {
+            playerFile->stabilityControl.SetClamped(level);
+            TestCar car;
+            car.model.ApplyDriverAids();
+            car.Place({0, 0, 0});
+            car.model.SetVelocity({side * 3, 0, -25});
+            car.controls.clutch = 1;
+            car.Run(0.05);
+            yaw[level / 2] = car.model.GetAngularVelocity().y * side;
+        }
+        EXPECT_LT(yaw[1], yaw[0] - 0.002);  // it turns faster to where the car goes
+    }
+}
+
+TEST_F(AidsAtWork, HeldShiftButtonShiftsOnce) {
+    playerFile->autoClutch.SetClamped(1);
+    TestCar car;
+    car.model.ApplyDriverAids();
+    car.Place({0, 0, 0});
+    car.model.SetVelocity({0, 0, -20});
+    car.controls.throttle = 0.5f;
+    car.Run(1.2);  // just after a change of the car's own the buttons don't count
+    const int gear = car.model.GetGear();
+    for (int press = 1; press <= 2; ++press) {
+        car.controls.shiftUp = true;
+        car.Run(0.6);
+        EXPECT_EQ(car.model.GetGear(), gear + press);
+        car.controls.shiftUp = false;
+        car.Run(0.1);
+    }
+}
+
+TEST_F(AidsAtWork, LaunchControlHoldsTheCarAndLetsItGo) {
+    TestCar car;
+    car.files.definition.engine.LaunchEfficiency = 0.8;
+    car.files.definition.engine.LaunchRPMLogic = {350, 450};  // rad/s
+    ASSERT_TRUE(car.model.Build(car.files.setup, car.files.definition, ExampleCarGraphics()));
+    playerFile->shiftMode.SetClamped(3);
+    car.model.ApplyDriverAids();
+    car.Place({0, 0, 0});
+    car.model.StartEngine(true);
+    car.controls.launchControl = true;
+    car.controls.throttle = 1;
+    car.Run(2);
+    EXPECT_EQ(car.model.GetLaunchControlState(), 1);
+    EXPECT_EQ(car.model.GetGear(), 1);
+    EXPECT_LT(std::fabs(car.Speed()), 0.1);
+    EXPECT_LT(car.model.GetEngineSpeed(), 460);
+
+    car.controls.launchControl = false;
+    car.Run(4);
+    EXPECT_GT(car.Speed(), 20);
+    EXPECT_GT(car.model.GetGear(), 1);
+    car.controls.throttle = 0;
+    car.Run(0.1);
+    EXPECT_EQ(car.model.GetLaunchControlState(), 0);
+}
+
+}  // namespace
