@@ -40,6 +40,7 @@ class RigidRingTire {
         double wear = 1;                                     // 1 new, 0 worn through
         double carcassTemperature = 0;                       // K
         double gasPressure = 0;                              // Pa, absolute
+        double smoke = 0;                                    // of the burning tread, 1 much
     };
     Readings GetReadings() const;
 

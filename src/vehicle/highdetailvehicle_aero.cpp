@@ -24,12 +24,15 @@ struct HighDetailVehicle::AirAt {
     double liftSpeed;  // m/s ahead, negative
 };
 
+HighDetailVehicle::AirAt HighDetailVehicle::FindAir(const Vec3d& place, const Vec3d& velocity,
+                                                    double draftLiftMult) const {
+    const Vec3d speed = chassis->orientation.TransposeTimes(velocity), flow = airFlow.At(place.z);
+    return {chassis->orientation * place, speed - flow, speed.z - draftLiftMult * std::min(0.0, flow.z)};
+}
+
 HighDetailVehicle::AirAt HighDetailVehicle::FindAir(const Vec3d& place, double draftLiftMult) const {
     const Vec3d offset = chassis->orientation * place;
-    const Vec3d speed =
-        chassis->orientation.TransposeTimes(chassis->velocity + Cross(chassis->angularVelocity, offset));
-    const Vec3d flow = airFlow.At(place.z);
-    return {offset, speed - flow, speed.z - draftLiftMult * std::min(0.0, flow.z)};
+    return FindAir(place, chassis->velocity + Cross(chassis->angularVelocity, offset), draftLiftMult);
 }
 
 void HighDetailVehicle::FindAirFlow() {
@@ -54,13 +57,14 @@ void HighDetailVehicle::ComputeAeroForces() {
 
     bodyAero.body.SetDrag(bodyAero.currentDrag + (front + rear) / 2 * bodyAero.dragPerHeight +
                           std::fabs(front - rear) * bodyAero.dragPerDifference);
-    const AirAt at = FindAir(bodyAero.centre, bodyAero.draftLiftMult);
+    // The body turns about itself: that has a drag of its own.
+    const AirAt at = FindAir(bodyAero.centre, chassis->velocity, bodyAero.draftLiftMult);
     AddAeroForces(at, bodyAero.body.Compute(spin, at.air, at.liftSpeed));
     ComputeDiffuserForce(front, rear, at.air);
     for (const AeroElement& fender : fenders)
         if (fender.present) ComputeFenderForce(fender);
     if (frontWing.present && !IsOff(owner, frontWingPart)) {
-        const double h = std::clamp(frontWingHeight, 0.0, frontWingMaxHeight);
+        const double h = frontWingHeight = std::clamp(frontWingHeight, 0.0, frontWingMaxHeight);
         const auto& ground = frontWingGroundEffect;
         ComputeWingForce(frontWing, ground[0] * std::sqrt(h) + ground[1] * h + ground[2] * h * h);
     }
@@ -108,7 +112,7 @@ double HighDetailVehicle::Diffuser::Lift(double front, double rear, double mean)
     // Close to the ground the flow breaks off.
     const double stallHeight = d.firstLimit, lowest = std::min(front, rear);
     const double h = lowest + (mean - lowest) * d.DiffuserStall[0];
-    if (stallHeight > h) {
+    if (stallHeight > 0 && stallHeight > h) {
         const double x = std::max(h / stallHeight, 0.0);
         lift *= 1 - d.DiffuserStall[1] * (1 - x) * (1 - x);
     }
@@ -118,7 +122,7 @@ double HighDetailVehicle::Diffuser::Lift(double front, double rear, double mean)
 void HighDetailVehicle::ComputeDiffuserForce(double front, double rear, const Vec3d& air) {
     if (!diffuser.definition.present) return;
     const DiffuserDefinition& d = diffuser.definition;
-    const double liftSpeed = FindAir(bodyAero.centre, d.DiffuserDraftLiftMult).liftSpeed;
+    const double liftSpeed = FindAir(bodyAero.centre, chassis->velocity, d.DiffuserDraftLiftMult).liftSpeed;
     if (liftSpeed >= 0) return;
     double mean = 0;
     for (int k = 0; k < 4; ++k) mean += undertray[size_t(k)].height / 4;

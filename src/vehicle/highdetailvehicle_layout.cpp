@@ -130,8 +130,10 @@ class HighDetailVehicle::Layout {
             add(wheel.wheelBody, places[wheel.wheelIndex]);
             add(wheel.suspensionBody, places[wheel.wheelIndex]);
         }
-        if (car.rearAxle) add(car.rearAxle, (places[2] + places[3]) * 0.5);
-        const Vec3d rearMiddle((places[2] + places[3]) * 0.5);
+        const Vec3d rearMiddle = (places[2] + places[3]) * 0.5;
+        if (car.rearAxle)  // it keeps its place between its wheels
+            add(car.rearAxle, rearMiddle + car.rearAxle->position -
+                                  (car.At(2).wheelBody->position + car.At(3).wheelBody->position) * 0.5);
         const Vec3d tank(definition.FuelTankPos.x + rearMiddle.x,
                          definition.FuelTankPos.y + referenceHeight - TankSag(),
                          definition.FuelTankPos.z + rearMiddle.z);

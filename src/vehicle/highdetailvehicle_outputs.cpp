@@ -2,6 +2,7 @@
 #include <cstring>
 
 #include "foundation/random.h"
+#include "game/plrfile.h"
 #include "game/vehicleslot.h"
 #include "tyre/rigidringtire.h"
 #include "vehicle/highdetailvehicle.h"
@@ -121,7 +122,11 @@ void HighDetailVehicle::GetWheelEffects(VehicleEffects& out) const {
         VehicleEffects::Wheel& effects = out.wheels[i];
         const bool loaded = wheel.tireLoad > 0;
         const double sliding = loaded ? 1 - wheel.gripUsed : 0;
-        effects.skid = float(Ramp(sliding, 0.6, 3.333334));
+        // The rigid-ring tyre knows what burns of its tread.
+        const bool hasRing =
+            !playerFile->oldTireModel && !wheel.detached && wheel.ringTire && wheel.ringTire->IsLoaded();
+        effects.skid = float(hasRing ? std::min(1.0, wheel.ringTire->GetReadings().smoke)
+                                     : Ramp(sliding, 0.6, 3.333334));
         effects.squeal = float(Ramp(sliding, 0.4, 2.0000002));
         effects.squealSteps = int(effects.squeal * 16);
         effects.surface = loaded ? wheel.surface : nullptr;
@@ -139,6 +144,6 @@ void HighDetailVehicle::GetWheelEffects(VehicleEffects& out) const {
         out.exhaust[i] = float(failureEffects[i] > 0 ? failureEffects[i] : failureEffects[i] * coasting);
     if (!engineRunning) return;
     constexpr double strongestFlame = 0.25;
-    const double flame = std::min(strongestFlame, std::max(0.0, (oilTemperature - oilLimit) * 0.05));
+    const double flame = std::min(strongestFlame, (oilTemperature - oilLimit) * 0.05);  // none when cold
     out.exhaust[0] = std::max(out.exhaust[0], float(double(NextRandomUnit()) * flame - 0.2 * coasting));
 }

@@ -8,6 +8,19 @@
 
 namespace {
 
+// Where the centre of mass lies from the front wheels to the rear ones, without the fuel.
+double RearShare(const pmModel& model) {
+    double mass = 0, moment = 0, front = 0, rear = 0;
+    for (const pmModelBody& body : model.bodies) {
+        if (body.name == "FL_WHEEL") front = body.position.z;
+        if (body.name == "RL_WHEEL") rear = body.position.z;
+        if (body.name == "FUEL_TANK") continue;
+        mass += body.mass;
+        moment += body.position.z * body.mass;
+    }
+    return (moment / mass - front) / (rear - front);
+}
+
 class Layout : public testing::Test {
   protected:
     Layout() {
@@ -41,10 +54,9 @@ TEST_F(Layout, WeighsAndBalancesTheCar) {
     }
     centre = centre / mass;
     EXPECT_NEAR(mass, wren.definition.Mass, 0.6);  // the empty tank belongs to it
-    const Vec3d front = Body("FL_WHEEL").position, rear = Body("RL_WHEEL").position;
+    const Vec3d front = Body("FL_WHEEL").position;
     EXPECT_NEAR(front.x - Body("FR_WHEEL").position.x, 1.52, 1e-5);  // as the graphics have it
-    const double share = (centre.z - front.z) / (rear.z - front.z);
-    EXPECT_NEAR(share, wren.setup.GetValue(GarageSetup::CGRear), 0.002);
+    EXPECT_NEAR(RearShare(car.GetModel()), wren.setup.GetValue(GarageSetup::CGRear), 0.002);
     EXPECT_NEAR(centre.x, (front.x + Body("FR_WHEEL").position.x) / 2, 1e-6);
 
     // The wheels stand with toe and camber, and their uprights with them.
@@ -102,7 +114,7 @@ TEST_F(Layout, LiveSettingsReachTheirParts) {
 
 // The same car on a rigid rear axle, with three links and a track bar.
 constexpr char axleModel[] = R"([BODY]
-name=rear_axle mass=(40) inertia=(1,4,4) pos=(0,0.30,1.25)
+name=rear_axle mass=(40) inertia=(1,4,4) pos=(0,0.30,1.10)
 
 [BODY]
 name=rl_wheel mass=(14) inertia=(0.8,0.5,0.5) pos=(0.76,0.30,1.25)
@@ -149,6 +161,7 @@ TEST(RigidAxle, CarriesTheCar) {
         << root.ReadTrace();
     DeleteMemoryFile(fileName);
     EXPECT_TRUE(car.model.GetModel().HasFixedSolver());
+    EXPECT_NEAR(RearShare(car.model.GetModel()), car.files.setup.GetValue(GarageSetup::CGRear), 0.001);
 
     car.Place({0, 0, 0});
     car.Run(3);
