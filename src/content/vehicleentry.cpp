@@ -10,6 +10,7 @@
 #include "foundation/text.h"
 #include "foundation/tracelog.h"
 #include "vehicledata/vehicleupgrades.h"
+#include "world/vidman.h"
 
 std::string_view VehicleEntry::GetFolder() const { return StripToFolder(file); }
 
@@ -215,6 +216,14 @@ bool ReadCameraFile(const std::string& name, VehicleCameras& cameras) {
     return true;
 }
 
+// What is added for a display of three screens.
+void AddSideViewCameras(VehicleEntry& entry) {
+    VehicleCameras added;
+    if (!ReadCameraFile(FindContentFile(entry.GetFolder(), "spec_cams", ".CAM"), added)) return;
+    std::vector<oxaCam::oxaLocalCam>& further = entry.cameras.further;
+    further.insert(further.end(), added.further.begin(), added.further.end());
+}
+
 bool LoadVehicleCameras(VehicleEntry& entry, VehicleEntries catalogued) {
     if (const VehicleEntry* other = FindSharing(catalogued, &VehicleEntry::cameraFile, entry.cameraFile)) {
         entry.cameras = other->cameras;
@@ -225,6 +234,7 @@ bool LoadVehicleCameras(VehicleEntry& entry, VehicleEntries catalogued) {
     ReadCameraFile(MakePath(Folder::vehicles, "default.cam"), cameras);
     if (!ReadCameraFile(entry.cameraFile, cameras)) return false;
     entry.cameras = std::move(cameras);
+    if (vidMan && vidMan->HasSideViews()) AddSideViewCameras(entry);
     return true;
 }
 

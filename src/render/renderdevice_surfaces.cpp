@@ -391,24 +391,26 @@ int RenderDevice::CopyTextureLevels(Texture& source, uint32_t sourceKind, Textur
                   firstTarget = GetBestSurface(target, 0, targetKind);
     if (!first || !firstTarget) return -1;
     const int sourceLevels = first.image->GetDescription().levels;
-    for (int face = 0; face < faces; ++face)
+    const SurfaceFormat format = firstTarget.image->GetDescription().format;
+    const bool exact = !platform::GetFormatInfo(format).block;
+    for (int face = 0; face < faces; ++face) {
+        Surface from;
         for (int level = 0; level < firstTarget.image->GetDescription().levels; ++level) {
-            const Surface from{first.image, std::min(level, sourceLevels - 1), face},
-                to{firstTarget.image, level, face};
-            bool copied;
-            if (IsInVideo(to)) {
-                ImageDescription description{.format = to.image->GetDescription().format,
-                                             .width = to.image->GetWidth(level),
-                                             .height = to.image->GetHeight(level)};
-                const ImageRef part = platform::CreateSystemImage(description);
-                copied = part &&
-                         platform::CopyPixels({part}, nullptr, from, nullptr, Filter::triangle, key) &&
-                         drawing->UpdateSurface(to, 0, 0, {part});
-            } else {
-                copied = platform::CopyPixels(to, nullptr, from, nullptr, Filter::triangle, key);
-            }
-            if (!copied) return Fail("Error 0x%x from D3DXLoadSurfaceFromSurface", target.pixelFormat);
+            // A level that the source lacks is made of the one before: that is quick.
+            if (level < sourceLevels || !exact) from = {first.image, std::min(level, sourceLevels - 1), face};
+            const Surface to{firstTarget.image, level, face};
+            const bool inVideo = IsInVideo(to);
+            const Surface made =
+                inVideo ? Surface{platform::CreateSystemImage({.format = format,
+                                                               .width = to.image->GetWidth(level),
+                                                               .height = to.image->GetHeight(level)})}
+                        : to;
+            if (!platform::CopyPixels(made, nullptr, from, nullptr, Filter::triangle, key) ||
+                (inVideo && !drawing->UpdateSurface(to, 0, 0, made)))
+                return Fail("Error 0x%x from D3DXLoadSurfaceFromSurface", target.pixelFormat);
+            from = made;
         }
+    }
     return 0;
 }
 

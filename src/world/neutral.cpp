@@ -1,8 +1,6 @@
 // Answers for what is not built yet: the pieces that stand here are missing.
-#include "scene/scene.h"
 #include "world/cloudtextureset.h"
 #include "world/cockpitview.h"
-#include "world/render.h"
 #include "world/specialfx.h"
 #include "world/sunocclusion.h"
 #include "world/terrainmaterial.h"
@@ -23,17 +21,6 @@ void SpecialFX::ClearAllParticles() {}
 int SpecialFX::FindTerrainMaterial(std::string_view) const { return -1; }
 void SpecialFX::Post() { TRACE(2, "Entered SpecialFX::Post()"); }
 void SpecialFX::Exit() { TRACE(2, "Entered SpecialFX::Exit()"); }
-void Render::Enter() { TRACE(2, "Entered Render::Enter()"); }
-void Render::Setup() { TRACE(2, "Entered Render::Setup()"); }
-void Render::Init() { TRACE(2, "Entered Render::Init()"); }
-void Render::Restart() { TRACE(2, "Entered Render::Restart()"); }
-void Render::DrawFrame() {
-    if (vidMan->trackScene) vidMan->trackScene->Render(false);
-}
-void Render::Update(bool) {}
-void Render::RestoreAfterReset() {}
-void Render::Post() { TRACE(2, "Entered Render::Post()"); }
-void Render::Exit() { TRACE(2, "Entered Render::Exit()"); }
 void Weather::Init() { TRACE(2, "Entered Weather::Init()"); }
 void Weather::Restart() { TRACE(2, "Entered Weather::Restart()"); }
 void Weather::UpdateFrame() {}

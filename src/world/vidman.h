@@ -66,6 +66,7 @@ class VidMan : public GameComponent {
     int32_t pixelFormat = 6, refresh = 0;
     int32_t uiWidth = 1280, uiHeight = 960, uiLeft = 0, uiTop = 0;
     bool uiNarrowed = false;  // never cleared
+    [[nodiscard]] bool HasSideViews() const;  // three screens, the outer ones with views of their own
 
     // --- frames -----------------------------------------------------------------------------------
     void Update();  // once per pass of the main loop, after drawing

@@ -26,6 +26,11 @@ UIArea UIArea::Find(int32_t screenWidth, int32_t screenHeight, bool widescreen) 
     return {0, 0, screenWidth, screenHeight, false};
 }
 
+bool VidMan::HasSideViews() const {
+    constexpr int32_t threeViews = 2;
+    return config->SubViews == threeViews && uiNarrowed && uiWidth != screenWidth;
+}
+
 // --- drivers and their modes ----------------------------------------------------------------------
 
 int32_t VidMan::GetVideoDriverCount() const { return videoDrivers.Count(); }

@@ -5,8 +5,11 @@
 #include "content/filterexpression.h"
 #include "foundation/folderregistry.h"
 #include "foundation/text.h"
+#include "game/components.h"
+#include "game/config.h"
 #include "support/tempfolder.h"
 #include "vehicledata/vehicleupgrades.h"
+#include "world/vidman.h"
 
 namespace {
 
@@ -94,6 +97,22 @@ TEST_F(VehicleFile, RefusesWhatCannotBeDriven) {
     EXPECT_EQ(Read("Classes=\"GT\"\n"), -1);
     entry.file = "NOWHERE.VEH";
     EXPECT_EQ(ReadVehicleFile(entry, "*"), -1);
+}
+
+TEST_F(VehicleFile, HasFurtherCamerasWithSideViews) {
+    Write("car.cam", "LocalCam=COCKPIT\nLocalCam=Wing\n");
+    root.Write("Forgeyard\\Vehicles\\spec_cams.cam", "LocalCam=COCKPIT\nLocalCam=Left\nLocalCam=Right\n");
+    const auto readNames = [&] {
+        EXPECT_EQ(Read("Classes=\"GT\"\n"), 0);
+        std::string names;
+        for (const oxaCam::oxaLocalCam& camera : entry.cameras.further) names += camera.name + " ";
+        return names;
+    };
+    const Components components;
+    EXPECT_EQ(readNames(), "WING ");
+    config->SubViews = 2;
+    vidMan->screenWidth = 5760, vidMan->uiWidth = 1920, vidMan->uiNarrowed = true;
+    EXPECT_EQ(readNames(), "WING LEFT RIGHT ");
 }
 
 }  // namespace

@@ -10,6 +10,7 @@
 #include "game/osman.h"
 #include "game/plrfile.h"
 #include "render/renderdevice.h"
+#include "scene/scene.h"
 #include "support/dataroot.h"
 #include "support/nullgraphics.h"
 #include "support/picture.h"
@@ -92,9 +93,11 @@ TEST(VidMan, ShowsTheTrackAndChangesTheDisplayMode) {
     EXPECT_EQ(vidMan->screenWidth, 320);
     EXPECT_FALSE(config->VideoGUID.empty());
     ASSERT_EQ(vidMan->Init(), 0);
+    render->Init();
+    render->Restart();
     vidMan->Restart();
+    EXPECT_TRUE(vidMan->trackScene->FindInstance("SLOT000"));
     render->DrawFrame();
-
     vidMan->Update();
     const platform::ImageRef picture = renderDevice->GetD3DDevice()->GetFrontBuffer();
     std::set<uint32_t> colors;
@@ -105,6 +108,7 @@ TEST(VidMan, ShowsTheTrackAndChangesTheDisplayMode) {
     config->CustomVidRes = {400, 300};
     EXPECT_EQ(vidMan->ChangeVideoMode(config->VideoMode, true), 0);
     EXPECT_EQ(vidMan->screenWidth, 320);  // a track is loaded
+    render->Post();
     vidMan->Post();
     EXPECT_FALSE(vidMan->trackScene);
     EXPECT_EQ(vidMan->ChangeVideoMode(config->VideoMode, true), 0);
