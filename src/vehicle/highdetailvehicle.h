@@ -270,7 +270,8 @@ class HighDetailVehicle final : public AdvancedVehicleModelBase {
     void ScaleLifetimes(int failureRate);
     void TransferDrivetrain(const GarageSetup& setup, const VehicleDefinition& definition);
     void SetDownshiftSpeeds(const std::array<double, 3>& algorithm);
-    // A point that the definition gives from the middle of an axle, in the chassis frame.
+    // A point that the definition gives from the middle of an axle, and in height from the car's floor: in
+    // the chassis frame.
     Vec3d FromAxle(const Vec3d& point, bool front) const;
     Vec3d AxleCentre(bool front) const;  // between the wheel bodies, chassis frame
 

@@ -5,6 +5,7 @@
 #include "foundation/random.h"
 #include "game/eventqueue.h"
 #include "game/eventtypes.h"
+#include "game/game.h"
 #include "game/vehicleslot.h"
 #include "vehicle/enginetorquetable.h"
 #include "vehicle/highdetailvehicle.h"
@@ -33,7 +34,7 @@ void HighDetailVehicle::PostVehicleSound(int kind) const {
     constexpr uint8_t number = 64;
     const std::array<uint8_t, 3> payload = PackLevelAndRatio(kind, level, number, ratio);
     const EventHandle event = eventQueues->stepB.AddEvent();
-    event->Init(Delivery::repeated, EventCategory::vfx, float(simTime), VfxEvent::VehSoundStart,
+    event->Init(Delivery::repeated, EventCategory::vfx, float(game->GetSimTime()), VfxEvent::VehSoundStart,
                 int(payload.size()), owner->index);
     for (size_t i = 0; i < payload.size(); ++i) event->Put(int(i), payload[i]);
 }
