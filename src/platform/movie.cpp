@@ -30,6 +30,7 @@ struct Movie::Decoder {
     std::unique_ptr<AVFrame, Releaser<AVFrame, av_frame_free>> frame{av_frame_alloc()};
     std::unique_ptr<AVPacket, Releaser<AVPacket, av_packet_free>> packet{av_packet_alloc()};
     std::unique_ptr<SwsContext, ScalerReleaser> scaler;
+    std::vector<uint8_t> rows;  // of the picture that is read
     AVStream* stream = nullptr;
     double frameRate = 25;  // 1/s
     int frameCount = 0;
@@ -144,10 +145,18 @@ bool Movie::ReadFrame(int frame, uint8_t* pixels, int pitch) {
                                                AVPixelFormat(picture.format), GetWidth(), GetHeight(),
                                                AV_PIX_FMT_BGRA, SWS_BILINEAR, nullptr, nullptr, nullptr));
     if (!decoder->scaler) return false;
-    uint8_t* const targets[4] = {pixels};
-    const int pitches[4] = {pitch};
-    return sws_scale(decoder->scaler.get(), picture.data, picture.linesize, 0, picture.height, targets,
-                     pitches) > 0;
+    // Into rows of its own: the scaler may write a little past the end of a row.
+    constexpr int pixelSize = 4, alignment = 64;
+    const int rowSize = GetWidth() * pixelSize, ownPitch = (rowSize / alignment + 2) * alignment;
+    decoder->rows.resize(size_t(ownPitch) * size_t(GetHeight()));
+    uint8_t* const targets[4] = {decoder->rows.data()};
+    const int pitches[4] = {ownPitch};
+    if (sws_scale(decoder->scaler.get(), picture.data, picture.linesize, 0, picture.height, targets,
+                  pitches) <= 0)
+        return false;
+    for (int y = 0; y < GetHeight(); ++y)
+        std::memcpy(pixels + ptrdiff_t(y) * pitch, targets[0] + ptrdiff_t(y) * ownPitch, size_t(rowSize));
+    return true;
 }
 
 }  // namespace platform

@@ -187,8 +187,11 @@ PolygonLayer* Polygon::FindLayerOrFirst(std::string_view name) {
     return layer ? layer : GetLayer(0);
 }
 
+// Of layers with the same name always the first.
 PolygonLayer* Polygon::GetLayer(int n) {
-    return n >= 0 && n < GetLayerCount() ? layers[size_t(n)].get() : nullptr;
+    PolygonLayer* const layer = n >= 0 && n < GetLayerCount() ? layers[size_t(n)].get() : nullptr;
+    PolygonLayer* const first = layer ? FindLayer(layer->name) : nullptr;
+    return first ? first : layer;
 }
 
 std::unique_ptr<PolygonLayer> Polygon::MakeLayer(std::string_view name, Shader* shader, Texture* texture,
@@ -329,41 +332,41 @@ void Polygon::SetLayerCallback(PolygonLayer::Callback callback, std::string_view
     if (layer && callback) layer->before = std::move(callback);
 }
 
-int Polygon::ResolveLayerTextures(std::string_view name) {
-    PolygonLayer* const layer = FindLayerOrFirst(name);
+// --- after a device reset -------------------------------------------------------------------------------
+
+namespace {
+
+int FindTexturesAgain(PolygonLayer* layer) {
     if (!layer) return -1;
     for (PolygonLayer::Slot& slot : layer->slots) {
-        if (slot.name.empty()) {
-            slot.texture = nullptr;
-            continue;
-        }
         slot.texture = FindTexture(slot.name);
-        if (!slot.texture) return -1;
+        if (!slot.texture && !slot.name.empty()) return -1;
     }
     return 0;
 }
 
-int Polygon::ResolveLayerTarget(std::string_view name) {
-    PolygonLayer* const layer = FindLayerOrFirst(name);
+int FindTargetAgain(PolygonLayer* layer) {
     if (!layer) return -1;
     if (layer->targetName.empty()) layer->target = nullptr;
     if (TextEqualNoCase(layer->targetName, "Back Buffer")) layer->target = renderDevice->backBuffer;
     return 0;
 }
 
+}  // namespace
+
+int Polygon::ResolveLayerTextures(std::string_view name) { return FindTexturesAgain(FindLayerOrFirst(name)); }
+int Polygon::ResolveLayerTarget(std::string_view name) { return FindTargetAgain(FindLayerOrFirst(name)); }
+
 int Polygon::ResolveTextures(int n) {
-    for (int i = n < 0 ? 0 : n; i < (n < 0 ? GetLayerCount() : n + 1); ++i) {
-        const PolygonLayer* const layer = GetLayer(i);
-        if (!layer || ResolveLayerTextures(layer->name) != 0) return -1;
-    }
+    if (n >= 0) return FindTexturesAgain(GetLayer(n));
+    for (const auto& layer : layers)
+        if (FindTexturesAgain(layer.get()) != 0) return -1;
     return 0;
 }
-
 int Polygon::ResolveTargets(int n) {
-    for (int i = n < 0 ? 0 : n; i < (n < 0 ? GetLayerCount() : n + 1); ++i) {
-        const PolygonLayer* const layer = GetLayer(i);
-        if (!layer || ResolveLayerTarget(layer->name) != 0) return -1;
-    }
+    if (n >= 0) return FindTargetAgain(GetLayer(n));
+    for (const auto& layer : layers)
+        if (FindTargetAgain(layer.get()) != 0) return -1;
     return 0;
 }
 
@@ -374,7 +377,7 @@ int Polygon::Draw(Texture* target, View* view, uint32_t drawFlags) {
     renderDevice->BeginScene();
     bool drawn = false;
     for (int i = 0; i < GetLayerCount(); ++i) {
-        PolygonLayer* const layer = GetLayer(i);
+        PolygonLayer* const layer = layers[size_t(i)].get();
         if (!layer || !layer->enabled) continue;
         currentLayer = i;
         currentView = view;
@@ -467,6 +470,10 @@ void Polygon::SetWorldConstants(const View* view) {
     Matrix44 combined = transform.matrix;
     if (view) combined.PostMultiply(view->viewProjection);
     constexpr float down[] = {0, -1, 0, 0};
+    // For shaders without a vertex function, and for those with one.
+    renderDevice->SetTransform(platform::TransformKind::world, transform.matrix);
+    renderDevice->SetTransform(platform::TransformKind::view, view ? view->transform.matrix : Matrix44());
+    renderDevice->SetTransform(platform::TransformKind::projection, view ? view->projection : Matrix44());
     SetVertexShaderConstants(0, combined.Data(), 4);
     SetVertexShaderConstants(4, transform.matrix.Data(), 4);
     SetVertexShaderConstants(8, down, 1);

@@ -188,7 +188,7 @@ void RenderDevice::DrawFontText(const Font& font, std::string_view text, int x, 
             const float left = float(pen + glyph.left + offsetX), top = float(glyph.top + offsetY);
             pen += glyph.advance;
             if (glyph.width == 0) continue;
-            for (const auto& [column, row] : {std::pair(0, 0), {1, 0}, {1, 1}, {1, 1}, {0, 1}, {0, 0}}) {
+            for (const auto& [column, row] : {std::pair(0, 0), {0, 1}, {1, 1}, {1, 1}, {1, 0}, {0, 0}}) {
                 const float px = (left + float(column * glyph.width)) * font.scaleX;
                 const float py = (top + float(row * glyph.height)) * font.scaleY;
                 ScreenVertex vertex;

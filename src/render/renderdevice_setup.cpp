@@ -342,7 +342,9 @@ int RenderDevice::CreateDevice(const DeviceRequest& request) {
     if (SetupHWDevice(false) != 0) return -1;
     if (!(request.creationFlags & VideoModeRequest::withoutShaders)) {
         SetDriverDefines(*request.driver);
-        if (InitShaderSystem({}, nullptr, 0) != 0) {
+        // All others are compiled when something first asks for them: for the shadows that the scene then
+        // has.
+        if (InitShaderSystem({}, nullptr, withoutScan) != 0) {
             ReleaseDevice();
             return -1;
         }

@@ -4,6 +4,7 @@
 
 #include "foundation/masmanager.h"
 #include "foundation/text.h"
+#include "render/engine.h"
 #include "render/renderdevice.h"
 
 namespace {
@@ -56,9 +57,12 @@ struct TextureList {
     std::vector<std::unique_ptr<Texture[]>> listed;
     std::vector<std::unique_ptr<Texture[]>> bare;  // made without flags: records that nothing draws with
 
+    // Any of its frames stands for a texture.
     static auto Find(std::vector<std::unique_ptr<Texture[]>>& list, const Texture* texture) {
-        return std::find_if(list.begin(), list.end(),
-                            [&](const auto& frames) { return frames.get() == texture; });
+        return std::find_if(list.begin(), list.end(), [&](const auto& frames) {
+            const std::less<const Texture*> isBefore;
+            return !isBefore(texture, frames.get()) && isBefore(texture, frames.get() + frames[0].frameCount);
+        });
     }
 };
 TextureList& GetList() {
@@ -296,7 +300,7 @@ void Texture::DrawLines(View* view, std::span<const ScreenLine> lines, uint32_t 
     if (view)
         renderDevice->DrawWorldLines(view, this, lines, color);
     else
-        renderDevice->DrawScreenLines(this, lines, color);
+        DrawScreenRects(*this, lines, color);
     flags &= ~inStep;
 }
 
@@ -345,8 +349,7 @@ std::optional<TextureFileInfo> GetTextureFileInfo(std::string_view path) {
     return info;
 }
 
-// --- the texture list
-// ---------------------------------------------------------------------------------------
+// --- the texture list -----------------------------------------------------------------------------
 
 std::vector<std::unique_ptr<Texture[]>>& GetTextures() { return GetList().listed; }
 
@@ -367,7 +370,7 @@ Texture* CreateTexture(std::string_view name, int width, int height, int format,
 
 Texture* LoadTexture(std::string_view fileName, const Texture::LoadOptions& options) {
     if (Texture* texture = FindTexture(fileName)) {
-        ++texture->references;
+        ++(texture - texture->frameIndex)->references;
         return texture;
     }
     auto frames = std::make_unique<Texture[]>(1);
@@ -386,8 +389,9 @@ int ReleaseTexture(Texture* texture) {
     }
     TextureList& list = GetList();
     if (const auto found = TextureList::Find(list.listed, texture); found != list.listed.end()) {
-        if (--texture->references > 0) return 0;
-        for (int i = 0; i < texture->frameCount; ++i) texture[i].Release();
+        Texture* const frames = found->get();
+        if (--frames->references > 0) return 0;
+        for (int i = 0; i < frames->frameCount; ++i) frames[i].Release();
         list.listed.erase(found);
     } else if (const auto bare = TextureList::Find(list.bare, texture); bare != list.bare.end()) {
         if (texture->flags == 0) list.bare.erase(bare);

@@ -133,9 +133,10 @@ int TextureStage::SetupStageState() {
     }
 }
 
+// The first frame counts the users of all.
 void TextureStage::Take(Texture* texture) {
     textures = texture;
-    if (texture) ++texture->references;
+    if (texture) ++(texture - texture->frameIndex)->references;
 }
 
 int TextureStage::Load(Material* material, std::string_view code, float specularPower, bool report) {
@@ -189,7 +190,7 @@ int TextureStage::LoadFrames(Material* material, std::string_view code, bool rep
     }
     const std::string listName = frameCount > 1 ? base + "00" : base;
     if (Texture* found = FindTexture(listName);
-        found && found->frameCount >= frameCount && !(flags & local)) {
+        found && found->frameCount - found->frameIndex >= frameCount && !(flags & local)) {
         Take(found);
         return 0;
     }

@@ -93,8 +93,7 @@ Texture* Material::GetStageTexture(MeshPart* part, TextureStage& stage) {
     return stage.textures;
 }
 
-// --- actions on a part's stages: the names are those of the system, whatever they let one expect
-// -------------
+// --- actions on the stages of parts -------------------------------------------------------------------
 
 int Instance::FreezeTextureAnimations(const Material* material, int stage) {
     return ForEachAnimatedStage(*this, material, stage, [](TextureStage& one, MeshPart& part, int n) {
@@ -155,8 +154,7 @@ int Instance::GetAnimatedFrameCount(const Material* material, int stage) const {
     return 0;
 }
 
-// --- the state that a stage keeps for a part
-// ------------------------------------------------------------------
+// --- the state that a stage keeps for a part ----------------------------------------------------------
 
 namespace {
 TextureStage* GetStage(const MeshPart& part, int n) {

@@ -50,7 +50,6 @@ View& GetDefaultView() {
         made.SetPosition({0, 0, 150});
         made.SetFOV(1.5707964f, 1.5707964f, View::fixedFov);
         made.SetClipPlanes(0.1f, 1);
-        made.flags = 286;
         return made;
     }();
     return view;

@@ -16,7 +16,7 @@ struct DrawingDevice {
     // With the example's shaders, ready to draw.
     explicit DrawingDevice(uint32_t modeFlags = 0)
         : DrawingDevice(platform::ProgramPath(SourceFolder() + "/example/content/Installed/Shared") + "\\") {
-        request.flags |= modeFlags;
+        request.flags |= modeFlags | VideoModeRequest::srgb;  // as the game does
         if (Create() != 0) throw std::runtime_error(GetEngineError().text);
     }
     // With those of a folder; Create makes the device.

@@ -13,15 +13,22 @@ using testing::HasSubstr;
 
 namespace {
 
-TEST(ShaderFile, GivesEveryShaderOfTheExample) {
+TEST(ShaderFile, GivesEveryShaderThatTheEngineAsksFor) {
     DrawingDevice device;
     const auto vertexCode = std::make_shared<platform::ShaderCode>(platform::GetFixedVertexCode(true));
     for (const char* name :
-         {"L2Default", "L2DiffuseT0", "L2NOLIGHTINGT0", "L2DIFFUSENOSHADOWT0", "L2WRITEDEPTHALPHA",
-          "L2WRITEFPDEPTHFACESTAMP", "L2WRITEENCODEDPOSNORM", "L2WRITEFPDEPTH", "L2READFPDEPTH",
-          "L2WRITEDEPTHSOLID", "L2DEPTHDISTANCE", "L2DEPTHDISTANCESOLID", "L1SHADOWPROJECTFP", "L2PARTICLET0",
-          "L2SCREENT0", "L2SCREENMONOCHROMET0"}) {
-        const Shader* shader = renderDevice->FindShader(name, false);
+         {"L2Default", "L2DiffuseT0", "L2NOLIGHTING", "L2NOLIGHTINGT0", "L2DIFFUSENOSHADOWT0",
+          "L2DIFFUSENOSHADOWFACESTAMPT0", "L2WRITEDEPTHALPHA", "L2WRITEFPDEPTH", "L2WRITEFPDEPTHFACESTAMP",
+          "L2WRITEDEPTHSOLID", "L2WRITEDEPTHFACESTAMP", "L2WRITEENCODEDPOSNORM", "L2READFPDEPTH",
+          "L2READDEPTH", "L2READRGBADEPTH", "L2DEPTHDISTANCE", "L2DEPTHDISTANCESOLID", "L1PROJECTSTRIP",
+          "L1SHADOWPROJECTFP", "L2NOLIGHTINGPROJT0", "L2PARTICLET0", "L2SCREENT0", "L2SCREENMONOCHROMET0",
+          // the finished picture, the weather, and tyres
+          "L2Luminance", "L2BrightPassDownSample", "L2DownSample4x4", "L2LumHistogram", "L2HorzBlur",
+          "L2VertBlur", "L2LuminanceAdjust", "L2AlphaToLum", "L2FXAA", "L2RAINDROPS",
+          "L2OCCLUDERGLOBALDRAWTEX", "L2OccludedIntensity", "L2BUMPREFSPECMAPT0MATALPHAVERTEXALPHA",
+          "L2BUMPREFSPECMAPT0xT1MATALPHAVERTEXALPHA", "L2BUMPREFSPECMAPT0XT1MATALPHAVERTEXALPHAADDGROOVE",
+          "L2SPECULARMAPFRESNELALPHAT0", "L2BumpSpecMapT0LerpAllVertexAlpha"}) {
+        const Shader* shader = renderDevice->FindShader(name, true);
         ASSERT_NE(shader, nullptr) << name;
         for (const ShaderPass& pass : shader->passes) {
             std::string log;
@@ -73,7 +80,7 @@ TEST(ShaderFile, ReadsStagesConstantsAndLevels) {
         "float4 vsTwo(float4 p : POSITION) : POSITION { return p; }\n");
     ASSERT_EQ(files.device.Create(), 0) << GetEngineError().text;
 
-    const Shader* one = renderDevice->FindShader("One", false);
+    const Shader* one = renderDevice->FindShader("One", true);
     ASSERT_NE(one, nullptr);
     EXPECT_EQ(one->description, "About it");
     EXPECT_EQ(one->downgradeName, "L0LOW");
@@ -87,7 +94,7 @@ TEST(ShaderFile, ReadsStagesConstantsAndLevels) {
     EXPECT_EQ(pixel.lerpStage, 1);
     EXPECT_TRUE(pixel.stages[1].lerp);
 
-    Shader* two = renderDevice->FindShader("TWO", false);
+    Shader* two = renderDevice->FindShader("TWO", true);
     ASSERT_NE(two, nullptr);
     EXPECT_FALSE(two->isPublic);
     EXPECT_EQ(two->level, 3);  // the first level that the device can draw
@@ -112,7 +119,8 @@ TEST(ShaderFile, TellsWhereASourceIsWrong) {
     static std::string reported;
     reported.clear();
     SetEngineErrorCallback([](int, const std::string& text) { reported += text; }, -1);
-    EXPECT_EQ(files.device.Create(), -1);
+    EXPECT_EQ(files.device.Create(), 0);
+    EXPECT_EQ(renderDevice->FindShader("WRONG", true), nullptr);
     SetEngineErrorCallback(nullptr, 0);
     EXPECT_THAT(reported, HasSubstr("wrong"));
     EXPECT_THAT(reported, HasSubstr("TEST.FX:3: 'missing'"));
@@ -124,14 +132,18 @@ TEST(ShaderFile, KeepsCompiledShaders) {
     renderDevice->cacheShaders = true;
     renderDevice->AddShaderCacheFolder(cache.Path());
     files.Write(ShaderFolder::Describe("KEPT"), "float4 kept() : COLOR { return float4(1, 0, 0, 1); }\n");
-    ASSERT_EQ(files.device.Create(), 0) << GetEngineError().text;
+    const auto isFound = [&] {
+        EXPECT_EQ(files.device.Create(), 0) << GetEngineError().text;
+        const bool found = renderDevice->FindShader("KEPT", true) != nullptr;
+        renderDevice->ReleaseDevice();
+        return found;
+    };
+    EXPECT_TRUE(isFound());
     EXPECT_TRUE(platform::FileExists(cache.Path() + "kept.obj"));
     files.folder.Write("test.fx", "this is no source any more");
-    renderDevice->ReleaseDevice();
-    EXPECT_EQ(files.device.Create(), 0) << GetEngineError().text;
+    EXPECT_TRUE(isFound());
     PurgeShaderObjectCache();
-    renderDevice->ReleaseDevice();
-    EXPECT_EQ(files.device.Create(), -1);
+    EXPECT_FALSE(isFound());
 }
 
 // Every kind of register, in the corners of what a shader can have.
@@ -149,7 +161,7 @@ TEST(ShaderConstants, ReachThePicture) {
     const float corners[4][2] = {{-0.5f, -0.5f}, {-0.5f, 179.5f}, {319.5f, 179.5f}, {319.5f, -0.5f}};
     for (int i = 0; i < 4; ++i)
         polygon->SetScreenVertex(i, corners[i][0], corners[i][1], 0, 0, 0, 0xFFFFFFFF);
-    EXPECT_EQ(polygon->SetLayerShaderByName(renderDevice->FindShader("REGISTERS", false), ""), 0);
+    EXPECT_EQ(polygon->SetLayerShaderByName(renderDevice->FindShader("REGISTERS", true), ""), 0);
 
     const float high[4] = {0, 0, 0, 0.2f};
     const float matrix[16] = {0, 0, 0, 0, 0, 0, 0, 0, 0, 0.4f, 0, 0, 0, 0, 0, 0};

@@ -1,0 +1,158 @@
+// What lies over the scene or stands for it: text, quads with layers, a movie, a texture that runs.
+#include <gtest/gtest.h>
+
+#include "foundation/smartfile.h"
+#include "render/drawingdevice.h"
+#include "render/font.h"
+#include "render/paintedtexture.h"
+#include "render/polygon.h"
+#include "render/texturestage.h"
+#include "render/videostream.h"
+#include "support/picture.h"
+
+namespace {
+
+std::string Little(uint32_t value, int bytes = 4) {
+    std::string text;
+    for (int i = 0; i < bytes; ++i) text += char(value >> 8 * i);
+    return text;
+}
+std::string Chunk(std::string_view id, const std::string& content) {
+    return std::string(id) + Little(uint32_t(content.size())) + content;
+}
+std::string List(std::string_view kind, const std::string& content) {
+    return Chunk("LIST", std::string(kind) + content);
+}
+
+// Ten pictures a second of 32 x 16 pixels without compression: a white bar that goes one pixel a frame.
+void WriteMovie(const std::string& name, int frames) {
+    constexpr int width = 32, height = 16, rate = 10, rowBytes = width * 3;
+    std::string pictures, index;
+    for (int frame = 0; frame < frames; ++frame) {
+        std::string picture;
+        for (int y = 0; y < height; ++y)
+            for (int x = 0; x < width; ++x)  // blue, green, red; the lowest row first
+                picture += x == frame       ? "\xFF\xFF\xFF"
+                           : y < height / 2 ? std::string("\0\0\xC0", 3)
+                                            : std::string("\xC0\0\0", 3);
+        index +=
+            "00db" + Little(0x10) + Little(uint32_t(pictures.size()) + 4) + Little(uint32_t(picture.size()));
+        pictures += Chunk("00db", picture);
+    }
+    const std::string size = Little(width) + Little(height);
+    const std::string header = Little(1000000 / rate) + Little(rowBytes * height * rate) + Little(0) +
+                               Little(0x10) + Little(uint32_t(frames)) + Little(0) + Little(1) + Little(0) +
+                               size + std::string(16, '\0');
+    const std::string stream = "vidsDIB " + Little(0) + Little(0) + Little(0) + Little(1) + Little(rate) +
+                               Little(0) + Little(uint32_t(frames)) + Little(0) + Little(0) + Little(0) +
+                               Little(0) + Little(width, 2) + Little(height, 2);
+    const std::string format = Little(40) + size + Little(1, 2) + Little(24, 2) + Little(0) +
+                               Little(rowBytes * height) + std::string(16, '\0');
+    const std::string movie =
+        "AVI " +
+        List("hdrl", Chunk("avih", header) + List("strl", Chunk("strh", stream) + Chunk("strf", format))) +
+        List("movi", pictures) + Chunk("idx1", index);
+    ASSERT_TRUE(WriteBinaryFile(name, Chunk("RIFF", movie)));
+}
+
+// A picture of 16 characters in cells of 8 x 10 pixels. Character n, a space first, is a bar n + 1 pixels
+// high and half its cell wide.
+void WriteGridFont(const std::string& name) {
+    constexpr int cellWidth = 8, cellHeight = 10, columns = 8, rows = 2;
+    constexpr int width = cellWidth * columns + 1, height = cellHeight * rows + 1;
+    constexpr uint32_t grid = 0xFFFF0000, background = 0xFF000000, tick = 0xFF00FF00, ink = 0xFFFFFFFF;
+    PaintFile(name, width, height, [=](int x, int y) {
+        if (y == height - 2 && x >= width - 3)
+            return x == width - 1 ? grid : x == width - 2 ? background : tick;
+        const int inX = x % cellWidth, inY = y % cellHeight;
+        const int character = y / cellHeight * columns + x / cellWidth;
+        if (inX == 0 || inY == 0) return grid;
+        if (inY == 1 && inX == 6) return tick;
+        return character > 0 && inX < 5 && inY >= cellHeight - 1 - character / 2 ? ink : background;
+    });
+}
+
+Polygon* MakeQuad(Texture* texture, float x, float y, float width, float height,
+                  uint32_t color = 0xFFFFFFFF) {
+    Polygon* const quad = CreatePolygon(Polygon::screen, texture);
+    const float corners[4][2] = {{0, 0}, {0, 1}, {1, 1}, {1, 0}};
+    for (int i = 0; i < 4; ++i)
+        quad->SetScreenVertex(i, x + width * corners[i][0] - 0.5f, y + height * corners[i][1] - 0.5f, 0,
+                              corners[i][0], corners[i][1], color);
+    return quad;
+}
+
+TEST(Overlays, ShowTextMoviesTargetsAndRunningTextures) {
+    DrawingDevice device;
+    WriteGridFont("BARS.BMP");
+    WriteMovie("BAR.AVI", 12);
+    Texture& checks = PaintTexture(
+        "CHECKS", 16, [](int x, int y) { return (x / 4 + y / 4) % 2 ? 0xFFFFC040 : 0xFF2060A0; });
+
+    // A grid font: by quads, scaled, and copied into a target.
+    Font* const bars = LoadFontFile("BARS.BMP", Font::deviceDrawn);
+    ASSERT_TRUE(bars) << GetEngineError().text;
+    bars->SetColor(0xFF80FF80);
+    EXPECT_EQ(bars->GetTextExtent("!\"#").width, 15);
+    EXPECT_EQ(bars->GetTextExtent("~").width, 0) << "a character that it lacks";
+    EXPECT_EQ(LoadFontFile("BARS.BMP", 0), bars);
+    Font* const text = LoadFont("DejaVuSans", "Title", 18, 700, 0xFFFFFFFF, 0xFF802020, Font::outline);
+    ASSERT_TRUE(text) << GetEngineError().text;
+
+    // Two layers: the checks in grey into a target, and the target on the screen.
+    constexpr uint32_t kind = Texture::videoTexture | Texture::renderTarget | Texture::noZBuffer;
+    Texture* const target = CreateTexture("TARGET", 64, 32, rgb8888, kind);
+    ASSERT_TRUE(target) << GetEngineError().text;
+    Polygon* const chain = MakeQuad(&checks, 10, 60, 64, 32);
+    PolygonLayer& first = *chain->GetLayer(0);
+    chain->SetLayerShaderByName(renderDevice->FindShader("L2SCREENMONOCHROMET0", true), first.name);
+    chain->SetLayerTarget(target, first.name);
+    first.flags |= PolygonLayer::coverTarget;
+    Polygon* const shown = MakeQuad(target, 10, 60, 64, 32);
+
+    VideoStream* const movie = CreateVideoStream("BAR.AVI");
+    ASSERT_TRUE(movie) << GetEngineError().text;
+    EXPECT_EQ(movie->frameCount, 12);
+    EXPECT_FLOAT_EQ(movie->duration, 1.2f);
+    Texture* const picture =
+        CreateTexture("MOVIE", movie->GetWidth(), movie->GetHeight(), rgb8888, Texture::systemTexture);
+    EXPECT_FALSE(movie->DecodeFrameAt(*picture));
+
+    Polygon* const quads[] = {MakeQuad(picture, 90, 60, 64, 32),
+                              MakeQuad(&checks, 170, 60, 64, 32, 0x80FFFFFF)};
+    quads[1]->blendFlags = Polygon::alphaBlended;
+
+    Polygon* const inWorld = CreatePolygon(Polygon::world, &checks);
+    const float corners[4][2] = {{-1, 1}, {-1, -1}, {1, -1}, {1, 1}};
+    for (int i = 0; i < 4; ++i)
+        inWorld->SetWorldVertex(i, corners[i][0], corners[i][1], 0, corners[i][0], corners[i][1], 0xFFFFFFFF);
+    inWorld->angles = {0, 0.8f, 0};
+    inWorld->position = {1.5f, -1, 0};
+    Scene* const scene = CreateEmptyScene();
+    View* const view = scene->CreateView("Main");
+    view->SetViewport(0, 0, 320, 180);
+    view->SetClipPlanes(0.1f, 100);
+    view->SetPosition({0, 0, 3});
+
+    const platform::ImageRef frame = device.DrawFrame(0x203040, [&] {
+        view->Activate(View::activateView | View::activateProjection | View::activateConstants);
+        EXPECT_EQ(inWorld->Draw(nullptr, view), 0);
+        EXPECT_EQ(chain->Draw(nullptr, nullptr), 0);
+        EXPECT_EQ(shown->Draw(nullptr, nullptr), 0);
+        for (Polygon* const quad : quads) EXPECT_EQ(quad->Draw(nullptr, nullptr), 0);
+        Texture* const screen = renderDevice->GetActiveColorTarget();
+        EXPECT_EQ(text->DrawText("Larkfield 1:23.456", 10, 8, screen), 0);
+        EXPECT_EQ(bars->DrawText("!\"#$%&'()*+,-./", 10, 40, screen), 0);
+        bars->scaleX = bars->scaleY = 2;
+        EXPECT_EQ(bars->DrawText("+,-./", 120, 18, screen), 0);
+        EXPECT_EQ(bars->DrawText("", 0, 0, screen), -2);
+    });
+    ExpectPicture(frame, "render/overlays");
+
+    ReleaseFont(bars), ReleaseFont(bars);
+    EXPECT_EQ(FindFont("BARS"), nullptr);
+    EXPECT_EQ(ReleaseVideoStream(movie), 0);
+    EXPECT_EQ(CreateVideoStream("GONE.AVI"), nullptr);
+}
+
+}  // namespace
