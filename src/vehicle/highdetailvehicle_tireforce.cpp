@@ -16,7 +16,7 @@ struct Contact {
     double depth = 0;  // m
     Vec3d point;
     const TerrainMaterial* surface = nullptr;
-    std::array<double, 3> wetness{1, 1, 1};  // two kinds of rubber and dirt, and water: 0 to 1
+    const CollisionTriangle* triangle = nullptr;
 };
 
 // --- shape and ground -----------------------------------------------------------------------------
@@ -105,7 +105,7 @@ Contact FindContact(const Vec3d& wheelCentre, const TireShape& shape) {
         Contact contact = shape.Penetrate(points[t.a], points[t.b], points[t.c]);
         if (contact.depth <= deepest.depth) continue;
         contact.surface = ground[t.surface]->surface;
-        contact.wetness = ground[t.surface]->wetness;
+        contact.triangle = ground[t.surface]->triangle;
         deepest = contact;
     }
     return deepest;
@@ -179,15 +179,15 @@ void ComputeSlipForces(HighDetailWheel& wheel, const Contact& contact, double sl
     wheel.slipHeatFactor =
         (wheel.slipHeatPeakGain * peak + wheel.slipHeatBase) * wheel.gripUsedScale * perSlip;
 
-    const auto& [rubber, marbles, water] = contact.wetness;
-    wheel.wetness = water;
+    const RoadState road = FindRoadState(*contact.triangle);
+    const double water = wheel.wetness = road.water;
     wheel.surfaceGrip =
         contact.surface ? double(contact.surface->dryGrip - contact.surface->wetLoss * float(water)) : 1;
     const double lat = wheel.latLoad.At(wheel.tireLoad) * (wheel.latGripDry - wheel.latGripWetLoss * water);
     const double lon =
         wheel.longLoad.At(wheel.tireLoad) * (wheel.longGripDry - wheel.longGripWetLoss * water);
     wheel.gripLimit = std::sqrt(lon * lon * shareLong + lat * lat * shareLat) *
-                      (1 + (rubber - marbles) * 0.0625) * wheel.surfaceGrip * wheel.thermalGrip *
+                      (1 + (road.groove - road.marbles) * 0.0625) * wheel.surfaceGrip * wheel.thermalGrip *
                       wheel.tireLoad;
     if (wheel.gripSpeedFalloff > 0)
         wheel.gripLimit *= wheel.gripSpeedFalloff / (wheel.gripSpeedFalloff + speed);

@@ -88,7 +88,7 @@ struct HighDetailWheel {
     double lateralForce = 0, longitudinalForce = 0;
     double lateralSlideVelocity = 0, longitudinalSlideVelocity = 0;
     double lateralVelocity = 0, longitudinalVelocity = 0;
-    double normalizedSlip = 0, surfaceGrip = 1, wetness = 1;
+    double normalizedSlip = 0, surfaceGrip = 1, wetness = 0;
 
     // What a midpoint step goes back to.
     struct Saved {

@@ -27,6 +27,8 @@ class Weather : public GameComponent {
     // The wet road's triangles, by the surface cells of their corners. Those of a mesh stand together.
     std::vector<std::array<int32_t, 3>> wetTriangles;
     [[nodiscard]] int FindMeshTriangles(const Mesh& mesh) const;  // the first one, -1 for none
+    // What lies on each surface cell, 0 to 255: groove, marbles, water, and the spare one. Simulation thread.
+    std::vector<std::array<uint8_t, 4>> roadCells;
 };
 
 inline Weather* weather = nullptr;

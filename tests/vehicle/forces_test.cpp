@@ -1,9 +1,13 @@
 // What acts on the driving car: air, springs, tyres, brakes, the ground under its floor.
 #include <gtest/gtest.h>
 
+#include <numeric>
+
 #include "../collision/terrain.h"
 #include "support/dataroot.h"
 #include "support/testcar.h"
+#include "vehicle/ground.h"
+#include "world/weather.h"
 
 namespace {
 
@@ -130,6 +134,33 @@ TEST_F(Forces, SteeringPullsBackToTheMiddle) {
         car.Run(1);
         EXPECT_LT(car.model.GetForceFeedbackTorque() * double(side), 0);
     }
+}
+
+TEST_F(Forces, WaterOnTheRoadCostsGrip) {
+    TriangleMeshBuilder builder;
+    CollisionTriangleAttributes wetRoad = GroundAttributes();
+    wetRoad.flags |= CollisionTriangleAttributes::wetRoad;
+    std::iota(wetRoad.surfaceCells, wetRoad.surfaceCells + 3, 0);
+    builder.AddTriangle({-100, 0, -100}, {100, 0, -100}, {0, 0, 100}, wetRoad);
+    TrackCollisionMesh.Clear();
+    MakeGround(TrackCollisionMesh, builder);
+    double grip[2];
+    for (const uint8_t water : {0, 255}) {
+        weather->roadCells = {{0, 0, water, 99}, {0, 0, water, 99}, {0, 0, water, 99}};
+        TestCar car;
+        ASSERT_TRUE(car.built);
+        car.Place({0, 0, 0});
+        car.Run(1);
+        grip[water / 255] = car.model.GetTireGripLimit(0);
+    }
+    EXPECT_NEAR(grip[1] / grip[0], 0.8, 0.01);  // as the tyre's file says
+    weather->roadCells = {{255, 0, 0, 99}, {0, 51, 0, 99}, {0, 0, 102, 99}};
+    const RoadState state = FindRoadState(TrackCollisionMesh.triangles.front());
+    EXPECT_NEAR(state.groove * 15, 5, 1e-9);
+    EXPECT_NEAR(state.marbles * 15, 1, 1e-9);
+    EXPECT_NEAR(state.water * 15, 2, 1e-9);
+    weather->roadCells.clear();  // a track without that data is dry in dry weather
+    EXPECT_EQ(FindRoadState(TrackCollisionMesh.triangles.front()).water, 0);
 }
 
 }  // namespace
