@@ -46,24 +46,49 @@ double BrakingDistance(TestCar& car) {
     return (car.model.GetReferencePointWorld() - start).Length();
 }
 
+double SlipAngle(const TestCar& car) {  // degrees; above 0 when the tail slides out of a right-hand bend
+    const double sideways = Dot(car.model.GetVelocity(), car.model.GetOrientation().Column(0));
+    return std::atan2(sideways, car.Speed()) * 180 / std::numbers::pi;
+}
+
+// Steers round a circle to the right and keeps a speed.
+class CircleDriver {
+  public:
+    CircleDriver(TestCar& driven, double circleRadius)
+        : car(driven), radius(circleRadius), turn(std::atan(2.55 / radius) / fullLock) {}
+
+    void Steer() {
+        off = (car.model.GetReferencePointWorld() - Vec3d(-radius, 0, 0)).Length() - radius;
+        const double drift = (off - last) / car.model.GetTimeStep();
+        last = off;
+        const double slide = std::max(0.0, SlipAngle(car) - 3) / 18;  // he steers against it
+        car.controls.steering = float(std::clamp(turn + 0.12 * off + 0.10 * drift - slide, -1.0, 1.0));
+    }
+    void Hold(double speed) {
+        const double missing = speed - car.model.GetVelocity().Length();
+        throttle = std::clamp(throttle + missing * 0.002, 0.0, 1.0);
+        car.controls.throttle = float(std::clamp(throttle + 0.3 * missing, 0.0, 1.0));
+    }
+    double off = 0;  // m outside the circle
+
+  private:
+    static constexpr double fullLock = 18 * std::numbers::pi / 180;
+    TestCar& car;
+    double radius, turn, last = 0, throttle = 0.2;
+};
+
 // Round a circle, faster and faster until the car no longer holds it. The highest lateral acceleration, in g.
 template <int radius>
 double Cornering(TestCar& car) {
-    const Vec3d centre(-radius, 0, 0);
-    double target = std::sqrt(1.1 * gravity * radius), best = 0, throttle = 0.2;
+    CircleDriver driver(car, radius);
+    double target = std::sqrt(1.1 * gravity * radius), best = 0;
     car.model.SetVelocity({0, 0, -target});
-    const double turn = std::atan(2.55 / radius) / (18 * std::numbers::pi / 180);
-    for (double last = 0; car.time < 90; target += 0.4 * car.model.GetTimeStep()) {
-        const double off = (car.model.GetReferencePointWorld() - centre).Length() - radius;
-        const double speed = car.model.GetVelocity().Length();
-        if (off > 2) break;
-        if (car.time > 3) best = std::max(best, speed * speed / (radius + off) / gravity);
-        const double drift = (off - last) / car.model.GetTimeStep();
-        last = off;
-        car.controls.steering = float(std::clamp(turn + 0.12 * off + 0.10 * drift, -1.0, 1.0));
-        throttle = std::clamp(throttle + (target - speed) * 0.002, 0.0, 1.0);
-        car.controls.throttle = float(std::clamp(throttle + 0.3 * (target - speed), 0.0, 1.0));
+    for (; car.time < 90 && driver.off < 2; target += 0.4 * car.model.GetTimeStep()) {
+        driver.Steer();
+        driver.Hold(target);
         car.Step();
+        const double speed = car.model.GetVelocity().Length();
+        if (car.time > 3) best = std::max(best, speed * speed / (radius + driver.off) / gravity);
     }
     return best;
 }
@@ -83,40 +108,130 @@ double GearChange(TestCar& car) {
     return car.time - start;
 }
 
-TEST(ExampleCar, BehavesLikeALightRacingCar) {
+class ExampleCarTest : public testing::Test {
+  protected:
+    ExampleCarTest() {
+        TriangleMeshBuilder builder;
+        AddQuad(builder, {-6000, 0, -6000}, 12000, 12000);
+        TrackCollisionMesh.Clear();
+        MakeGround(TrackCollisionMesh, builder);
+        LayAsphalt();
+        playerFile->autoClutch.SetClamped(1);
+    }
+    static void Start(TestCar& car) {
+        ASSERT_TRUE(car.built);
+        car.model.ApplyDriverAids();
+        car.Place({0, 0, 0});
+        car.model.StartEngine(true);
+    }
     DataRoot root;
-    TriangleMeshBuilder builder;
-    const float size = 6000;
-    builder.AddTriangle({-size, 0, -size}, {size, 0, -size}, {size, 0, size}, GroundAttributes());
-    builder.AddTriangle({-size, 0, -size}, {size, 0, size}, {-size, 0, size}, GroundAttributes());
-    TrackCollisionMesh.Clear();
-    MakeGround(TrackCollisionMesh, builder);
-    LayAsphalt();
+};
 
+TEST_F(ExampleCarTest, DoesWhatALightRacingCarDoes) {
     struct Figure {
         const char* name;
         double (*measure)(TestCar&);
         double lowest, highest;
     };
     constexpr Figure figures[] = {
-        {"s to 100 km/h", TimeTo100, 3.5, 4.8},
-        {"km/h at the most", TopSpeed, 220, 255},
-        {"m to stop from 100 km/h", BrakingDistance, 22, 32},
-        {"g on a radius of 20 m", Cornering<20>, 1.3, 1.7},
-        {"g on a radius of 50 m", Cornering<50>, 1.4, 1.8},
-        {"g on a radius of 100 m", Cornering<100>, 1.5, 2.1},
+        {"s to 100 km/h", TimeTo100, 3.5, 4.5},
+        {"km/h at the most", TopSpeed, 215, 245},
+        {"m to stop from 100 km/h", BrakingDistance, 21, 28},
+        {"g on a radius of 20 m", Cornering<20>, 1.5, 1.9},
+        {"g on a radius of 50 m", Cornering<50>, 1.5, 1.9},
+        {"g on a radius of 100 m", Cornering<100>, 1.6, 2.0},
         {"s to change up", GearChange, 0.03, 0.15},
     };
     for (const Figure& figure : figures) {
         playerFile->shiftMode.SetClamped(figure.measure == GearChange ? 0 : 3);
-        playerFile->autoClutch.SetClamped(1);
         TestCar car;
-        ASSERT_TRUE(car.built) << root.ReadTrace();
-        car.model.ApplyDriverAids();
-        car.Place({0, 0, 0});
-        car.model.StartEngine(true);
+        Start(car);
         const double value = figure.measure(car);
         EXPECT_TRUE(value >= figure.lowest && value <= figure.highest) << value << ' ' << figure.name;
+    }
+}
+
+TEST_F(ExampleCarTest, RunsStraightWithoutHands) {
+    playerFile->shiftMode.SetClamped(3);
+    TestCar car;
+    Start(car);
+    car.model.SetVelocity({0, 0, -20});
+    car.controls.throttle = 1;
+    car.Run(4);
+    EXPECT_GT(car.Speed(), 35);
+    EXPECT_LT(std::fabs(car.model.GetReferencePointWorld().x), 0.3);
+}
+
+TEST_F(ExampleCarTest, BrakesIntoABendWithoutSpinning) {
+    playerFile->shiftMode.SetClamped(3);
+    struct Case {
+        double radius, lateral;  // m, g
+        float brake;
+    };
+    for (const Case& c : {Case{60, 1.2, 0.3f}, {60, 1.5, 0.3f}, {150, 1.5, 0.5f}}) {
+        SCOPED_TRACE(c.radius);
+        TestCar car;
+        Start(car);
+        CircleDriver driver(car, c.radius);
+        const double speed = std::sqrt(c.lateral * gravity * c.radius);
+        car.model.SetVelocity({0, 0, -speed});
+        double slip = 0, off = 0;
+        while (car.time < 5 && car.Speed() > 7) {
+            driver.Steer();
+            if (car.time < 3) {
+                driver.Hold(speed);
+            } else {
+                car.controls.throttle = 0, car.controls.brake = c.brake;
+                slip = std::max(slip, std::fabs(SlipAngle(car)));
+                off = std::max(off, std::fabs(driver.off));
+            }
+            car.Step();
+        }
+        EXPECT_LT(slip, 8);
+        EXPECT_LT(off, 1.5);
+    }
+}
+
+// Too much throttle brings the tail out, and a driver who sees it a tenth of a second later catches it.
+TEST_F(ExampleCarTest, SlidesCanBeCaught) {
+    playerFile->shiftMode.SetClamped(3);
+    for (const bool catches : {true, false}) {
+        TestCar car;
+        Start(car);
+        car.model.SetVelocity({0, 0, -14});
+        car.controls.throttle = 0.3f;
+        car.Run(0.3);
+        car.controls.steering = 0.5f;
+        car.Run(1);
+        car.controls.throttle = 1;
+        std::vector<double> slips;
+        constexpr size_t delay = 40, span = 16;  // steps
+        bool seen = false;
+        double most = 0;
+        for (const double end = car.time + 5; car.time < end;) {
+            slips.push_back(SlipAngle(car));
+            most = std::max(most, std::fabs(slips.back()));
+            const size_t now = slips.size();
+            if (catches && now > delay + span) {
+                const double slip = slips[now - delay];
+                const double rate = (slip - slips[now - delay - span]) / (span * car.model.GetTimeStep());
+                seen = seen || slip > 8;
+                if (seen) {
+                    const double wanted = std::clamp(-(slip + 0.1 * rate) / 18, -1.0, 1.0);
+                    car.controls.steering +=
+                        float(std::clamp(wanted - double(car.controls.steering), -0.01, 0.01));
+                    car.controls.throttle = 0.15f;
+                }
+            }
+            car.Step();
+        }
+        if (catches) {
+            EXPECT_TRUE(seen);
+            EXPECT_LT(most, 35);
+            EXPECT_GT(car.Speed(), 5);
+        } else {
+            EXPECT_GT(most, 50);
+        }
     }
 }
 
