@@ -100,6 +100,7 @@ Contact FindContact(const Vec3d& wheelCentre, const TireShape& shape) {
     constexpr Triangle triangles[] = {{0, 3, 1, 0}, {3, 4, 1, 4}, {1, 4, 2, 1}, {4, 5, 2, 5},
                                       {3, 6, 4, 3}, {6, 7, 4, 7}, {4, 7, 5, 4}, {7, 8, 5, 8}};
     Contact deepest;
+    if (ground[4]) deepest.surface = ground[4]->surface;  // a wheel in the air is above it
     for (const Triangle& t : triangles) {
         if (!ground[t.a] || !ground[t.b] || !ground[t.c]) continue;
         Contact contact = shape.Penetrate(points[t.a], points[t.b], points[t.c]);

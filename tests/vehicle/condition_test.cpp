@@ -83,12 +83,17 @@ TEST_F(Condition, BrokenStateGoesBackToTheLastGoodOne) {
 TEST_F(Condition, WheelsComeOffAndAreFittedAgain) {
     TestCar car;
     ASSERT_TRUE(car.built);
+    car.Place({0, 0.3, 0});
+    car.Step();
+    EXPECT_EQ(car.TotalLoad(), 0);
+    EXPECT_EQ(car.model.GetWheelSurface(0), &specialFX->materials[0]);  // below it
     car.Place({0, 0, 0});
     car.Run(1);
     const double load = car.TotalLoad();
     car.model.SetVelocity({0, 0, -10});
     car.model.DetachPart(0);
     car.Run(3);
+    EXPECT_EQ(car.model.GetWheelSurface(0), nullptr);
     EXPECT_LT(car.model.GetReferencePointWorld().y, 0);
     EXPECT_TRUE(car.model.GetVelocity().IsFinite());
     car.Place({0, 0, 0});
