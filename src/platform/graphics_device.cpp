@@ -99,8 +99,10 @@ bool GraphicsDevice::Open() {
     can.maxVertexIndex = 0xFFFFF;  // of buffers; a draw's own indices have 16 bits
     can.maxStreams = maxStreams;
     can.maxTargets = std::min(maxTargets, GetInteger(GL_MAX_DRAW_BUFFERS));
-    if (epoxy_has_gl_extension("GL_EXT_texture_filter_anisotropic") ||
-        epoxy_has_gl_extension("GL_ARB_texture_filter_anisotropic")) {
+    // Mesa's software renderer hangs in this filter where a texture is seen from its edge.
+    const bool software = opened->renderer.find("llvmpipe") != std::string::npos;
+    if (!software && (epoxy_has_gl_extension("GL_EXT_texture_filter_anisotropic") ||
+                      epoxy_has_gl_extension("GL_ARB_texture_filter_anisotropic"))) {
         can.maxAnisotropy = GetInteger(GL_MAX_TEXTURE_MAX_ANISOTROPY_EXT);
         can.anisotropicMinification = can.anisotropicMagnification = can.maxAnisotropy > 1;
     }
