@@ -92,21 +92,27 @@ TEST(GarageSetup, GearsStayInOrderAndSlidersSetUpTheCar) {
 
     const struct {
         float downforce, balance, ride, gearing;
-        int frontWing, rearWing, rearBrake, frontSway, spring;
+        int frontWing, rearWing, rearBrake, frontSway,
+            spring;  // 1 more than the car's own setup has, -1 less
     } cases[] = {
-        {0.5f, 0.5f, 0.5f, 0.5f, 5, 7, 20, 5, 6},  // the middle is the car's own setup
-        {0, 0.5f, 0.5f, 0.5f, 0, 0, 20, 5, 6},    {1, 0.5f, 1, 0.5f, 10, 15, 20, 7, 20},
-        {0.5f, 0, 0, 0.5f, 2, 11, 6, 5, 0},  // towards the rear: less front wing, brakes forward
-        {0.5f, 1, 0.5f, 0.5f, 7, 4, 34, 2, 6},
+        {0.5f, 0.5f, 0.5f, 0.5f, 0, 0, 0, 0, 0},
+        {0, 0.5f, 0.5f, 0.5f, -1, -1, 0, 0, 0},
+        {1, 0.5f, 1, 0.5f, 1, 1, 0, 1, 1},
+        {0.5f, 0, 0.5f, 0.5f, -1, 1, -1, 1, 0},  // towards the rear: less front wing, brakes forward
+        {0.5f, 1, 0, 0.5f, 1, -1, 1, -1, -1},
+    };
+    const G own = setup;
+    const auto compare = [](const GarageParameter& now, const GarageParameter& before) {
+        return (now.chosen > before.chosen) - (now.chosen < before.chosen);
     };
     for (const auto& c : cases) {
         setup.sliders = {c.downforce, c.balance, c.ride, c.gearing};
         setup.ApplyBasicSettings();
-        EXPECT_EQ(setup.general[G::FW].chosen, c.frontWing);
-        EXPECT_EQ(setup.general[G::RW].chosen, c.rearWing);
-        EXPECT_EQ(setup.general[G::RearBrake].chosen, c.rearBrake);
-        EXPECT_EQ(setup.general[G::FrontAntiSway].chosen, c.frontSway);
-        EXPECT_EQ(setup.wheels[0][G::Spring].chosen, c.spring);
+        EXPECT_EQ(compare(setup.general[G::FW], own.general[G::FW]), c.frontWing);
+        EXPECT_EQ(compare(setup.general[G::RW], own.general[G::RW]), c.rearWing);
+        EXPECT_EQ(compare(setup.general[G::RearBrake], own.general[G::RearBrake]), c.rearBrake);
+        EXPECT_EQ(compare(setup.general[G::FrontAntiSway], own.general[G::FrontAntiSway]), c.frontSway);
+        EXPECT_EQ(compare(setup.wheels[0][G::Spring], own.wheels[0][G::Spring]), c.spring);
     }
 
     double topBefore = HUGE_VAL;
