@@ -20,11 +20,12 @@ sampler2D glow : register(s2);
 
 static const float3 brightness = float3(0.2126, 0.7152, 0.0722);
 
-float4 psLuminance(float2 uv : TEXCOORD0) : COLOR {
+float3 GetLight(float2 uv) {
     float3 light = max(tex2D(source, uv).rgb, 0);
-    if (!lightStored) light = pow(light, 2.2);
-    return log(dot(light, brightness) + 0.0001);
+    return lightStored ? light : pow(light, 2.2);
 }
+
+float4 psLuminance(float2 uv : TEXCOORD0) : COLOR { return log(dot(GetLight(uv), brightness) + 0.0001); }
 
 // A pixel takes in all that it covers of the larger picture.
 float4 psBrightPass(float2 uv : TEXCOORD0) : COLOR {
@@ -75,8 +76,8 @@ float4 psBlurDown(float2 uv : TEXCOORD0) : COLOR { return Blur(uv, float2(0, ste
 
 float4 psToneMap(float2 uv : TEXCOORD0) : COLOR {
     float exposure = tex2Dlod(adapted, 0.5).r;
-    float3 light = max(tex2D(source, uv).rgb, 0) * exposure;
-    if (glows) light += tex2D(glow, uv).g * exposure * 0.5;
+    float3 light = GetLight(uv) * exposure;
+    if (glows) light += tex2D(glow, uv).g * exposure;
     light = max(light - tone.x, 0);
     light = light * (1 + light * tone.y) / (0.6 + light);
     return float4(pow(saturate(light), tone.w), 1);
