@@ -83,4 +83,45 @@ TEST_F(AidsAtWork, LaunchControlHoldsTheCarAndLetsItGo) {
     EXPECT_EQ(car.model.GetLaunchControlState(), 0);
 }
 
+TEST_F(AidsAtWork, AntilockBrakesKeepTheWheelsTurning) {
+    specialFX->materials[0].dryGrip = 0.6f;
+    double distance[2];
+    for (const int level : {0, 2}) {
+        playerFile->antilockBrakes.SetClamped(level);
+        TestCar car;
+        car.model.ApplyDriverAids();
+        car.Place({0, 0, 0});
+        car.model.SetVelocity({0, 0, -30});
+        car.controls.clutch = car.controls.brake = 1;
+        bool locked = false;
+        while (car.Speed() > 1 && car.time < 10) {
+            car.Step();
+            locked |= car.Speed() > 10 && car.model.GetWheelSpin(0) == 0;
+        }
+        EXPECT_EQ(locked, level == 0);
+        distance[level / 2] = -car.model.GetReferencePointWorld().z;
+    }
+    EXPECT_LT(distance[1], distance[0]);
+}
+
+TEST_F(AidsAtWork, TractionControlHoldsTheDrivenWheels) {
+    specialFX->materials[0].dryGrip = 0.5f;
+    playerFile->autoClutch.SetClamped(1);
+    double spin[2], speed[2];
+    for (const int level : {0, 3}) {
+        playerFile->throttleControl.SetClamped(level);
+        TestCar car;
+        car.model.ApplyDriverAids();
+        car.Place({0, 0, 0});
+        car.model.SetVelocity({0, 0, -6});
+        car.model.RequestGear(1, GearReason::direct);
+        car.controls.throttle = 1;
+        car.Run(2);
+        spin[level / 3] = -0.3 * car.model.GetWheelSpin(2) - car.Speed();
+        speed[level / 3] = car.Speed();
+    }
+    EXPECT_LT(spin[1], 0.5 * spin[0]);
+    EXPECT_GT(speed[1], speed[0]);
+}
+
 }  // namespace

@@ -102,6 +102,29 @@ TEST_F(Condition, WheelsComeOffAndAreFittedAgain) {
     EXPECT_NEAR(car.TotalLoad(), load, 0.01 * load);
 }
 
+TEST_F(Condition, DamageIsFeltAndRepaired) {
+    TestCar car;
+    ASSERT_TRUE(car.built);
+    const auto drift = [&] {  // m to the side after 60 m
+        car.Place({0, 0, 0});
+        car.model.SetVelocity({0, 0, -30});
+        car.controls.clutch = 1;
+        car.Run(2);
+        return std::fabs(car.model.GetReferencePointWorld().x);
+    };
+    const double straight = drift(), drag = car.model.GetDrag();
+    EXPECT_EQ(car.model.GetRepairableDamage(), 0);
+    car.model.SetWheelDamage(0, 0.6);
+    car.model.ApplyDamage1(1);
+    EXPECT_GT(car.model.GetRepairableDamage(), 0);
+    EXPECT_NEAR(car.model.GetSuspensionDamage(), 0.3, 0.01);  // of ten degrees
+    EXPECT_GT(drift(), straight + 0.5);
+    EXPECT_GT(car.model.GetDrag(), 1.1 * drag);
+    car.model.Repair(true);
+    EXPECT_EQ(car.model.GetSuspensionDamage(), 0);
+    EXPECT_NEAR(drift(), straight, 0.05);
+}
+
 TEST_F(Condition, TravelsInARecord) {
     TestCar sender, receiver;
     ASSERT_TRUE(sender.built && receiver.built);

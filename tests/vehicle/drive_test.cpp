@@ -1,6 +1,9 @@
 // The example car on flat ground: it must do what physics says a car does.
 #include <gtest/gtest.h>
 
+#include <numbers>
+#include <span>
+
 #include "../collision/terrain.h"
 #include "support/dataroot.h"
 #include "support/testcar.h"
@@ -12,9 +15,9 @@ constexpr double gravity = 9.81;
 class Drive : public testing::Test {
   protected:
     Drive() { MakeTrack(0); }
-    void MakeTrack(double slope) {  // m of rise for each m ahead
+    void MakeTrack(double slope, double bank = 0) {  // m of rise for each m ahead, and to the left
         TriangleMeshBuilder builder;
-        const auto point = [&](double x, double z) { return Vec3d(x, -z * slope, z); };
+        const auto point = [&](double x, double z) { return Vec3d(x, x * bank - z * slope, z); };
         const double size = 3000;
         builder.AddTriangle(point(-size, -size), point(size, -size), point(size, size), GroundAttributes());
         builder.AddTriangle(point(-size, -size), point(size, size), point(-size, size), GroundAttributes());
@@ -65,21 +68,113 @@ TEST_F(Drive, HoldsOnASlopeByItsBrakesAlone) {
     EXPECT_GT(car.Speed(), free);
 }
 
-TEST_F(Drive, CoastingLosesEnergy) {
+TEST_F(Drive, StandsAcrossABank) {
+    constexpr double bank = 0.2;
+    MakeTrack(0, bank);
     TestCar car;
     ASSERT_TRUE(car.built);
-    car.Place({0, 0, 0});
-    car.model.SetVelocity({0, 0, -40});
-    car.controls.clutch = 1;
-    double before = car.Speed();
-    for (int i = 0; i < 10; ++i) {
-        car.Run(0.5);
-        EXPECT_LT(car.Speed(), before);
-        before = car.Speed();
+    car.model.Place({0, 0.01, 0}, {0, 0, std::atan(bank)});
+    car.Run(2);
+    const Vec3d place = car.model.GetReferencePointWorld();
+    car.Run(3);
+    EXPECT_LT((car.model.GetReferencePointWorld() - place).Length(), 0.01);
+    const double weight = Weight(car), level = std::cos(std::atan(bank));
+    EXPECT_NEAR(car.TotalLoad(), weight * level, 0.01 * weight);
+    const double right = car.model.GetTireLoad(1) + car.model.GetTireLoad(3);  // the lower side
+    constexpr double centreHeight = 0.31, track = 1.52;
+    EXPECT_NEAR(right / car.TotalLoad(), 0.5 + bank * centreHeight / track, 0.02);
+}
+
+TEST_F(Drive, CoastingLosesEnergy) {
+    for (const double slope : {0.0, 0.08, -0.04}) {
+        SCOPED_TRACE(slope);
+        MakeTrack(slope);
+        TestCar car;
+        ASSERT_TRUE(car.built);
+        const double pitch = std::atan(slope);
+        car.model.Place({0, 0.005, 0}, {pitch, 0, 0});
+        car.model.SetVelocity(Vec3d(0, std::sin(pitch), -std::cos(pitch)) * 40);
+        car.controls.clutch = 1;
+        const auto energy = [&] {  // J/kg
+            return car.model.GetVelocity().LengthSquared() / 2 +
+                   gravity * car.model.GetReferencePointWorld().y;
+        };
+        const double start = energy();
+        double before = start;
+        for (int i = 0; i < 10; ++i) {
+            car.Run(0.5);
+            EXPECT_LT(energy(), before);
+            before = energy();
+        }
+        EXPECT_GT(before, 0.35 * start);
+        // Straight on, but for the engine's torque.
+        EXPECT_LT(std::fabs(car.model.GetReferencePointWorld().x), 0.5);
     }
-    EXPECT_GT(before, 25);
-    EXPECT_LT(std::fabs(car.model.GetReferencePointWorld().x),
-              0.5);  // straight on, but for the engine's torque
+}
+
+TEST_F(Drive, EqualInputsGiveEqualResults) {
+    Vec3d places[2];
+    for (Vec3d& place : places) {
+        playerFile->shiftMode.SetClamped(3);
+        TestCar car;
+        ASSERT_TRUE(car.built);
+        car.model.ApplyDriverAids();
+        car.Place({0, 0, 0});
+        car.model.StartEngine(true);
+        for (int i = 0; i < 3000; ++i) {
+            car.controls.throttle = i < 2000 ? 1.f : 0.f;
+            car.controls.brake = i < 2000 ? 0.f : 0.7f;
+            car.controls.steering = 0.2f * std::sin(float(i) * 0.005f);
+            car.Step();
+        }
+        place = car.model.GetReferencePointWorld();
+    }
+    EXPECT_LT(places[0].z, -20);
+    EXPECT_EQ(places[0], places[1]);
+}
+
+// What keeps the body out of walls and ground, as the collisions of the track do: forces at its corners.
+void PushOut(TestCar& car, std::span<const Vec3d> corners, const Vec3d& wall, const Vec3d& normal) {
+    constexpr double stiffness = 200000, damping = 20000;  // N/m, N s/m
+    car.model.ClearCollisionForce();
+    const Matrix33d& orientation = car.model.GetOrientation();
+    for (const Vec3d& corner : corners) {
+        const Vec3d offset = orientation * corner, place = car.model.GetReferencePointWorld() + offset;
+        const double depth = Dot(wall - place, normal);
+        const Vec3d velocity = car.model.GetVelocity() + Cross(car.model.GetAngularVelocity(), offset);
+        const double push = stiffness * depth - damping * Dot(velocity, normal);
+        if (depth > 0 && push > 0) car.model.AddCollisionForceAtPoint(place, normal * push);
+    }
+}
+
+TEST_F(Drive, StaysWholeInTheAirOnItsRoofAndAgainstAWall) {
+    TestCar car;
+    ASSERT_TRUE(car.built);
+    car.Place({0, 1, 0});
+    car.model.SetVelocity({0, 0, -20});
+    car.Run(0.2);
+    EXPECT_NEAR(car.model.GetVelocity().y, -gravity * 0.2, 0.05);
+    EXPECT_EQ(car.TotalLoad(), 0);
+    car.Run(4);  // it lands on its wheels
+    EXPECT_NEAR(car.TotalLoad(), Weight(car), 0.05 * Weight(car));
+    EXPECT_GT(car.model.GetOrientation()[1][1], 0.99);
+
+    const Vec3d roof[] = {{0.4, 0.9, -0.9}, {-0.4, 0.9, -0.9}, {0.4, 0.9, 0.9}, {-0.4, 0.9, 0.9}};
+    car.model.Place({0, 1.2, 0}, {0, 0, std::numbers::pi});
+    car.model.StopMotion();
+    car.controls.throttle = 1;
+    for (int i = 0; i < 1600; ++i) PushOut(car, roof, {}, {0, 1, 0}), car.Step();
+    EXPECT_EQ(car.TotalLoad(), 0);
+    EXPECT_LT(car.model.GetVelocity().Length(), 0.1);
+    EXPECT_NEAR(car.model.GetReferencePointWorld().y, 0.9, 0.05);
+
+    const Vec3d nose[] = {{0.3, 0.2, -1.8}, {-0.3, 0.2, -1.8}};
+    car.model.ClearCollisionForce();
+    car.Place({0, 0, 0});
+    car.model.SetVelocity({0, 0, -15});
+    for (int i = 0; i < 2400; ++i) PushOut(car, nose, {0, 0, -8}, {0, 0, 1}), car.Step();
+    EXPECT_LT(car.model.GetVelocity().Length(), 0.2);
+    EXPECT_NEAR(car.model.GetReferencePointWorld().z, -6.2, 0.2);
 }
 
 TEST_F(Drive, TurnsWhereItIsSteered) {
