@@ -431,6 +431,7 @@ void ApplyVertexConstants(VertexShader& shader, View* view, MeshPart* part, uint
     const bool mirrored = flags & mirroredDraw;
     const uint32_t forcedKinds = flags & ~mirroredDraw;
     const uint32_t kinds = forcedKinds ? forcedKinds : shader.constants;
+    if (kinds == 0) return;
     const bool hasMesh = part && part->mesh;
     if (kinds & omniLightConstants && hasMesh) SetPointLights(*part, mirrored);
     const bool castsShadow = kinds & shadowDrawConstants;
