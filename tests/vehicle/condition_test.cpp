@@ -183,6 +183,25 @@ TEST_F(Condition, BlownEngineOnlyBrakes) {
     }
 }
 
+TEST_F(Condition, StalledEngineNeedsItsStarter) {
+    playerFile->shiftMode.SetClamped(0), playerFile->autoClutch.SetClamped(0);
+    TestCar car;
+    ASSERT_TRUE(car.built);
+    car.model.ApplyDriverAids();
+    car.Place({0, 0, 0});
+    car.model.StartEngine(true);
+    car.model.RequestGear(2, GearReason::direct);
+    car.controls.brake = 1;
+    car.Run(1.5);
+    EXPECT_NEAR(car.model.GetEngineSpeed(), 0, 0.1);
+    car.controls.clutch = car.controls.throttle = 1;
+    car.Step();
+    for (car.Step(); car.model.GetStarterTime() > 0.01 && car.time < 10; car.Step())
+        ASSERT_LT(car.model.GetEngineSpeed(), 1);
+    car.Run(1);
+    EXPECT_GT(car.model.GetEngineSpeed(), 150);
+}
+
 TEST_F(Condition, GearsAreTakenAsTheBoxAllows) {
     struct Case {
         bool reverse, neutral;
