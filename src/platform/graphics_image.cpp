@@ -458,6 +458,24 @@ Picture Scale(Picture& source, int width, int height, Filter filter) {
     return result;
 }
 
+// The usual formats of pictures: a byte each of blue, green and red, and perhaps alpha behind them.
+bool IsPlain(SurfaceFormat format) {
+    return format == SurfaceFormat::r8g8b8 || format == SurfaceFormat::x8r8g8b8 ||
+           format == SurfaceFormat::a8r8g8b8;
+}
+void CopyPlainRow(SurfaceFormat toFormat, uint8_t* out, SurfaceFormat fromFormat, const uint8_t* in,
+                  int count, uint32_t colorKey) {
+    const int outBytes = GetFormatInfo(toFormat).bytes, inBytes = GetFormatInfo(fromFormat).bytes;
+    const bool readsAlpha = fromFormat == SurfaceFormat::a8r8g8b8;
+    const bool writesAlpha = toFormat == SurfaceFormat::a8r8g8b8;
+    for (; count > 0; --count, in += inBytes, out += outBytes) {
+        uint8_t color[4] = {in[0], in[1], in[2], readsAlpha ? in[3] : uint8_t(255)};
+        if (colorKey && Load<uint32_t>(color) == colorKey) Store(color, 0u);
+        if (!writesAlpha) color[3] = 255;
+        std::memcpy(out, color, size_t(outBytes));
+    }
+}
+
 bool FitsLevel(const DeviceImage& image, int level, const Rect& part) {
     return part.left >= 0 && part.top >= 0 && part.right > part.left && part.bottom > part.top &&
            part.right <= image.GetWidth(level) && part.bottom <= image.GetHeight(level);
@@ -499,6 +517,17 @@ bool CopyPixels(const Surface& target, const Rect* targetPart, const Surface& so
         }
     }
     if (!CanConvert(toFormat) || !CanConvert(fromFormat)) return false;
+    if (IsPlain(toFormat) && IsPlain(fromFormat) && sameSize && depth == 1) {
+        for (int y = 0; y < into.Height(); ++y)
+            CopyPlainRow(toFormat,
+                         out + size_t(into.top + y) * size_t(to.Pitch(target.level)) +
+                             size_t(into.left * GetFormatInfo(toFormat).bytes),
+                         fromFormat,
+                         in + size_t(outOf.top + y) * size_t(from.Pitch(source.level)) +
+                             size_t(outOf.left * GetFormatInfo(fromFormat).bytes),
+                         into.Width(), colorKey);
+        return true;
+    }
     for (int slice = 0; slice < depth; ++slice) {
         const int sourceSlice = slice * sourceDepth / depth;
         Picture picture = ReadPicture(

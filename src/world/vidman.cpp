@@ -60,6 +60,7 @@ VidMan::~VidMan() = default;
 int VidMan::Enter() {
     TRACE(2, "Entered VidMan::Enter()");
     if (!StartGraphicsEngine()) return 1;
+    PurgeOldShaders();  // before the device takes them
     const bool server = netComm->IsServer();
     if (!server && renderDevice->GetVideoDriverCount() == 0) {
         ShowMessage(
@@ -255,16 +256,17 @@ uint32_t VidMan::ChooseSceneFlags() const {
     return flags;
 }
 
-// Compiled shaders that are older than their sources are made again.
+// Compiled shaders that are older than a source are made again.
 void VidMan::PurgeOldShaders() {
-    const std::string archive = FolderRegistry::Get().MakeCorePath(Folder::sharedContent, "coreshaders.mas");
-    const int64_t sources = platform::GetFileTimes(archive).modification;
-    if (sources >= 0) {
-        DirectoryScan compiled;
-        compiled.Scan("*.obj", MakePath(Folder::log, "Shaders\\"));
-        for (const std::string& path : compiled)
-            if (platform::GetFileTimes(path).modification < sources) shaderPurgePending = true;
-    }
+    int64_t newestSource = -1;
+    DirectoryScan sources;
+    ScanWithCoreFolder(MakePath(Folder::sharedContent), "*", sources);
+    for (const std::string& path : sources)
+        newestSource = std::max(newestSource, platform::GetFileTimes(path).modification);
+    DirectoryScan compiled;
+    compiled.Scan("*.obj", MakePath(Folder::log, "Shaders\\"));
+    for (const std::string& path : compiled)
+        if (platform::GetFileTimes(path).modification < newestSource) shaderPurgePending = true;
     if (shaderPurgePending) PurgeShaderObjectCache();
     shaderPurgePending = false;
 }
