@@ -21,7 +21,8 @@ void operator delete(void* memory, size_t) noexcept { std::free(memory); }
 
 namespace {
 
-constexpr int columns = 100, rows = 50;
+constexpr int columns = 100, rows = 50, looks = 50;
+int draws = 0;
 
 // 5,000 boxes of 50 looks, all in view.
 struct Crowd {
@@ -34,13 +35,26 @@ struct Crowd {
         view->SetViewport(0, 0, 320, 180);
         view->SetClipPlanes(0.1f, 1000);
         view->SetPosition({0, 0, 200});
+        for (int i = 0; i < looks; ++i) WriteLook("LOOK" + std::to_string(i));
         for (int i = 0; i < columns * rows; ++i) {
-            Instance* instance = scene->CreatePrimitive("Box" + std::to_string(i), "", Scene::box);
+            Instance* instance = scene->CreateInstance(
+                "Box" + std::to_string(i), "LOOK" + std::to_string(i % looks) + ".GMT", Instance::moveable);
+            if (!instance) throw std::runtime_error(GetEngineError().text);
             instance->SetPosition(
                 {float(i % columns - columns / 2) * 2, float(i / columns - rows / 2) * 2, 0});
         }
         scene->PrepareResources(true, true);
         for (int i = 0; i < 3; ++i) scene->Render(false), renderDevice->Present();
+    }
+    // A box with a material and a picture of its own.
+    void WriteLook(const std::string& name) const {
+        const std::vector<uint8_t> picture = platform::WriteImageFile(
+            {platform::CreateSystemImage({.width = 8, .height = 8})}, platform::ImageFileKind::bmp);
+        device.folder.Write(name + ".BMP", {reinterpret_cast<const char*>(picture.data()), picture.size()});
+        MaterialLibrary library;
+        library.CreateMaterial(name, 0, 0, name + ".BMP", "L2DIFFUSET0");
+        if (MakePrimitive(Scene::box)->SaveGMTFile({}, name, library) != 0)
+            throw std::runtime_error(GetEngineError().text);
     }
 };
 
@@ -52,7 +66,7 @@ void MakeEmpty(Result (*&function)(Arguments...)) {
 // Within a frame, when the view's pass lists are filled.
 void SendParts(benchmark::State& state) {
     Crowd crowd;
-    MakeEmpty(epoxy_glDrawRangeElementsBaseVertex);
+    epoxy_glDrawRangeElementsBaseVertex = [](auto...) { ++draws; };
     MakeEmpty(epoxy_glNamedBufferSubData);
     MakeEmpty(epoxy_glVertexArrayVertexBuffer);
     MakeEmpty(epoxy_glVertexArrayElementBuffer);
@@ -65,8 +79,11 @@ void SendParts(benchmark::State& state) {
     running = &state;
     crowd.view->AddPreDrawCallback(
         [](View& view, void* scene) {
-            for (auto _ : *running)
+            for (auto _ : *running) {
+                draws = 0;
                 renderDevice->RenderScene(*static_cast<Scene*>(scene), view, Scene::drawFront, false);
+            }
+            if (draws != columns * rows) running->SkipWithError("some boxes are not in view");
         },
         crowd.scene);
     crowd.scene->Render(false);

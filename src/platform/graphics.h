@@ -229,7 +229,6 @@ struct DisplayMode {
 struct AdapterInfo {
     std::string description;
     uint64_t driverVersion = 0;
-    uint32_t vendor = 0;
     std::array<uint8_t, 16> identifier{};
 };
 struct Capabilities {

@@ -238,8 +238,9 @@ void GraphicsDevice::SetPixelShader(const ShaderCodeRef& code) {
 
 const ShaderCodeRef& GraphicsDevice::Implementation::GetFixedPixel() {
     if (!stagesChanged) return fixedPixelCode;
-    std::vector<FixedStage> fixed;
-    std::vector<int> key;
+    std::vector<FixedStage>& fixed = fixedStages;
+    std::vector<int>& key = fixedKey;
+    fixed.clear(), key.clear();
     for (size_t i = 0; i < stages.size(); ++i) {
         const auto value = [&](StageState state) { return int(stages[i].values[size_t(state)]); };
         if (value(StageState::colorOperation) <= int(stageDisable)) break;

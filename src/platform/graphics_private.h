@@ -174,6 +174,8 @@ struct GraphicsDevice::Implementation {
     ShaderCodeRef vertexCode, pixelCode;
     ShaderCodeRef fixedPixelCode;  // of the stages as they stand
     std::map<std::vector<int>, ShaderCodeRef> fixedPixelCodes;
+    std::vector<FixedStage> fixedStages;  // kept for their memory
+    std::vector<int> fixedKey;
     struct Program {
         ShaderCodeRef vertex, pixel;
         uint32_t name = 0;

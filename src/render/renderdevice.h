@@ -17,7 +17,7 @@
 #include "foundation/engineerror.h"
 #include "foundation/timer.h"
 #include "platform/graphics.h"
-#include "render/buffers.h"
+#include "render/devicetypes.h"
 #include "render/pixelformat.h"
 #include "render/shader.h"
 #include "render/statecache.h"
@@ -41,80 +41,6 @@ struct Matrix44;
 struct MeshPart;
 struct RenderBucket;
 struct ShaderSystem;
-
-enum DeviceFlag : uint32_t {
-    linearMips = 0x1,
-    anisotropicMinification = 0x2,
-    shaderModel3Limit = 0x4,  // levels at most 16 and 2048
-    noShaderModelLimit = 0x8,
-    shaderModel2Limit = 0x10,  // at most 8 and 1024
-    shaderModelLimits = shaderModel2Limit | shaderModel3Limit | noShaderModelLimit,
-    depthTextures = 0x20,
-    shadowCompareTextures = 0x40,
-    depth24Textures = 0x80,
-    srgbDrawing = 0x200,
-    screenAfterShadowMaps = 0x800,  // the first screen target is bound behind the shadow maps
-    presentOverlays = 0x1000,
-    alphaToCoverage = 0x2000,
-    anisotropicMagnification = 0x4000,
-    blockCompression = 0x8000,
-    nullTargets = 0x10000,
-    hdrTargets = 0x20000,
-    multisampledHdrTargets = 0x40000,
-    nullDevice = 0x80000,
-    mipMapping = 0x200000,
-    alphaToCoverageKind = 0xC00000,  // how the adapter is told
-    hdrBackBuffer = 0x1000000,
-    alternateScreenQuad = 0x2000000,
-    zTargetWanted = 0x4000000,
-    coreResources = 0x8000000,  // have been made
-};
-
-struct ScreenLine {
-    Vec3 from, to;  // in pixels, or in the world
-    uint32_t fromColor = 0, toColor = 0;
-};
-constexpr uint32_t ownLineColors = 0x18273645;  // in place of a colour: each line has its own two
-
-struct FogState {
-    bool enabled = false;
-    int mode = 0;  // 1 constant, 2 linear, 3 and 4 exponential
-    float start = 0, end = 0, density = 0;
-    uint32_t color = 0;  // 0xRRGGBB
-};
-
-// Levels 1, 2, 8, 16, 32 and 256, 512, 1024, 2048, 4096, and the profile made of them.
-struct ShaderCaps {
-    int vertexLevel = 0, pixelLevel = 0, profile = 0;
-};
-
-struct DeviceRequest {
-    VideoDriver* driver = nullptr;
-    platform::Window* window = nullptr;
-    int width = 0, height = 0, pixelFormat = 0;
-    uint32_t creationFlags = 0;  // `VideoModeRequest::Flags`
-    uint32_t multisampling = 0;
-    int refresh = 0;
-};
-
-struct VertexRange {
-    VertexBuffer* buffer = nullptr;  // none: it could not be had
-    int first = 0;
-    explicit operator bool() const { return buffer != nullptr; }
-};
-struct IndexRange {
-    IndexBuffer* buffer = nullptr;
-    int first = 0;
-    explicit operator bool() const { return buffer != nullptr; }
-};
-using VertexPool = std::vector<VertexBuffer*>;
-using IndexPool = std::vector<IndexBuffer*>;
-
-// What the debug drawing of meshes reads.
-struct MeshDebugSettings {
-    float normalLength = 1;  // m
-    View* view = nullptr;
-};
 
 class RenderDevice : public EngineObject {
   public:
@@ -196,6 +122,7 @@ class RenderDevice : public EngineObject {
         int bits = 0, pixelFormat = unknownFormat;
     };
     FormatCode FromD3DFormat(platform::SurfaceFormat format) const;
+    int GetScreenFormat(platform::SurfaceFormat format) const;  // a display's alpha counts as there
     std::string GetFormatName(int pixelFormat) const;
     int GetTextureFormat(int bits, bool alpha) const;  // the code that suits best; 255 for other depths
     int GetRenderTargetFormat16(bool floating) const;
@@ -460,8 +387,7 @@ class RenderDevice : public EngineObject {
                               std::span<const uint32_t> textureFlags, uint32_t blendWord);
 
     // --- lines, text and debug drawing -----------------------------------------------------------
-    // The colour may be
-    // `ownLineColors`.
+    // The colour may be `ownLineColors`.
     void DrawWorldLines(View* view, Texture* target, std::span<const ScreenLine> lines, uint32_t color);
     void DrawWorldLine(View* view, Texture* target, const Vec3& from, const Vec3& to, uint32_t color);
     void DrawScreenLines(Texture* target, std::span<const ScreenLine> lines, uint32_t color);
@@ -487,10 +413,11 @@ class RenderDevice : public EngineObject {
   private:
     // --- setup (renderdevice_setup.cpp) ----------------------------------------------------------
     platform::PresentParameters BuildPresentParameters(const DeviceRequest& request);
-    void ReadCapabilities(const VideoDriver& driver, uint32_t multisampling);
+    void ReadCapabilities(const VideoDriver& driver);
     void SetDriverDefines(const VideoDriver& driver);
     int CreateHdTargets(int width, int height, uint32_t msaaMode);
-    Polygon* CreateScreenQuad(std::string_view layer, int width, int height);
+    void StartExposure();
+    Polygon* CreateScreenQuad(std::string_view layer, Texture* texture, int width, int height);
     void SetInitialStates();
 
     std::unique_ptr<platform::GraphicsDevice> graphics;
@@ -554,7 +481,7 @@ class RenderDevice : public EngineObject {
     uint32_t colorWriteMask = 15;
     uint32_t blendMode = 0, blendWord = opaqueBlend, blendAlphaReference = 63;
     uint32_t depthTestDefault = 1;
-    int maxAnisotropy = 0, textureFilter = 0;
+    int maxAnisotropy = 0, textureFilter = 0, textureFilterLevel = 0;
     float lodBias = 0;
     std::array<TextureStageCache, 16> stages;
     std::array<SamplerCache, 16> samplers;

@@ -91,16 +91,19 @@ void RenderDevice::DrawMeshDebug(const MeshDebugSettings& settings, Mesh& mesh, 
         if ((mesh.highlight & showTriangles) && (mesh.flags & Mesh::collisionTarget))
             for (int i = 0; i < 3; ++i) add(corners[i], corners[(i + 1) % 3], 0xFFC0C0C0);
     }
-    if ((mesh.highlight & showBones) && mesh.skeleton)
-        for (size_t i = 0; i < mesh.skeleton->bones.size(); ++i) {
-            const SkeletonBone& bone = mesh.skeleton->bones[i];
-            const Vec3 place = TransformPoint({}, bone.local);
+    if ((mesh.highlight & showBones) && mesh.skeleton) {
+        const auto placeOf = [](const Vec3& point, const SkeletonBone& bone) {
+            return TransformPoint(TransformPoint(point, bone.local), bone.final);
+        };
+        for (const SkeletonBone& bone : mesh.skeleton->bones) {
+            const Vec3 place = placeOf({}, bone);
             const std::pair<Vec3, uint32_t> axes[] = {
                 {{length, 0, 0}, 0xFFFF0000}, {{0, length, 0}, 0xFF00FF00}, {{0, 0, length}, 0xFF0000FF}};
-            for (const auto& [axis, color] : axes) add(place, TransformPoint(axis, bone.local), color);
+            for (const auto& [axis, color] : axes) add(place, placeOf(axis, bone), color);
             if (bone.parent >= 0 && bone.parent < int(mesh.skeleton->bones.size()))
-                add(TransformPoint({}, mesh.skeleton->bones[size_t(bone.parent)].local), place, 0xFFFF8000);
+                add(placeOf({}, mesh.skeleton->bones[size_t(bone.parent)]), place, 0xFFFF8000);
         }
+    }
     if (mesh.highlight & showBox) {
         const Vec3 centre = mesh.localCentre;
         for (const Vec3& axis : {Vec3(1, 0, 0), Vec3(0, 1, 0), Vec3(0, 0, 1)})

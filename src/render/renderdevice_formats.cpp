@@ -80,6 +80,11 @@ RenderDevice::FormatCode RenderDevice::FromD3DFormat(SurfaceFormat format) const
     return {};
 }
 
+int RenderDevice::GetScreenFormat(SurfaceFormat format) const {
+    const int code = FromD3DFormat(format).pixelFormat;
+    return code == rgbX888 ? int(rgb8888) : code;
+}
+
 std::string RenderDevice::GetFormatName(int pixelFormat) const {
     if (!graphics) return {};
     for (const Known& known : table)

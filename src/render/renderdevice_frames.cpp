@@ -16,10 +16,9 @@ int RenderDevice::Present() {
     EndScene();
     const platform::PresentResult result = drawing->Present();
     framePresented = result == platform::PresentResult::shown;
-    if (result == platform::PresentResult::lost) {
-        lost = true;
-        if (drawing->GetState() == platform::DeviceState::canReset) return ResetLostDevice();
-    }
+    lost |= result == platform::PresentResult::lost;
+    // Also after a reset that left something undone.
+    if (lost && drawing->GetState() != platform::DeviceState::lost) return ResetLostDevice();
     wasReset = false;
     UpdateGammaFade();
     ++frameNumber;
@@ -93,12 +92,19 @@ int RenderDevice::RestoreVideoResources() {
         for (int i = 0; i < frames[0].frameCount; ++i) {
             Texture& texture = frames[size_t(i)];
             if (!texture.Has(Texture::renderTarget) || GetImage(texture, Texture::videoTexture)) continue;
-            if (CreateTextureResources(texture, texture.levels, uint32_t(texture.msaaMode)) != 0) {
+            // These two are drawn into with the screen's depth.
+            const bool sharesDepth = !texture.Has(Texture::noZBuffer) &&
+                                     (&texture == hdBackBuffer || &texture == screenTargets[1]);
+            if (sharesDepth) texture.flags |= Texture::noZBuffer;
+            const int result = CreateTextureResources(texture, texture.levels, uint32_t(texture.msaaMode));
+            if (sharesDepth) texture.flags &= ~uint32_t(Texture::noZBuffer);
+            if (result != 0) {
                 SetEngineError(-1, "Error restoring render target for texture %s", texture.name.c_str());
                 return -1;
             }
             FillRect(texture, 0, 0, texture.width, texture.height, 0);
         }
+    StartExposure();
     for (const auto& polygon : GetPolygons()) {
         polygon->ResolveTextures();
         polygon->ResolveTargets();
@@ -114,7 +120,7 @@ int RenderDevice::RestoreVideoResources() {
             ++i;
         else
             DestroyQuery(queries[i].get());
-    SetTextureFilter(textureFilter);
+    SetTextureFilter(textureFilterLevel);
     return 0;
 }
 

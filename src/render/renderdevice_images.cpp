@@ -79,28 +79,28 @@ int RenderDevice::LoadTextureFromMemory(std::span<const uint8_t> file, Texture& 
 
 namespace {
 
-ImageFileKind KindOfName(std::string_view name) {
-    for (const auto& [extension, kind] :
-         {std::pair(".BMP", ImageFileKind::bmp), {".PNG", ImageFileKind::png}, {".DDS", ImageFileKind::dds}})
-        if (FindTextNoCase(name, extension) != std::string_view::npos) return kind;
-    return ImageFileKind::jpg;
-}
+struct WrittenKind {
+    ImageFileKind kind;
+    const char* extension;
+    bool byName;  // a file of that name gets it
+};
+constexpr WrittenKind writtenKinds[] = {{ImageFileKind::bmp, ".BMP", true},
+                                        {ImageFileKind::png, ".PNG", true},
+                                        {ImageFileKind::dds, ".DDS", true},
+                                        {ImageFileKind::hdr, ".HDR", false},
+                                        {ImageFileKind::pfm, ".PFM", false}};
+constexpr WrittenKind otherKind = {ImageFileKind::jpg, ".JPG", false};
 
-const char* ExtensionOf(ImageFileKind kind) {
-    switch (kind) {
-        case ImageFileKind::bmp:
-            return ".BMP";
-        case ImageFileKind::png:
-            return ".PNG";
-        case ImageFileKind::dds:
-            return ".DDS";
-        case ImageFileKind::hdr:
-            return ".HDR";
-        case ImageFileKind::pfm:
-            return ".PFM";
-        default:
-            return ".JPG";
-    }
+const WrittenKind& KindOfName(std::string_view name) {
+    for (const WrittenKind& written : writtenKinds)
+        if (written.byName && FindTextNoCase(name, written.extension) != std::string_view::npos)
+            return written;
+    return otherKind;
+}
+const WrittenKind& KindOfNumber(int number) {
+    for (const WrittenKind& written : writtenKinds)
+        if (int(written.kind) == number) return written;
+    return otherKind;
 }
 
 }  // namespace
@@ -108,13 +108,12 @@ const char* ExtensionOf(ImageFileKind kind) {
 int RenderDevice::SaveScreenshot(Texture& texture, std::string_view fileName, int fileKind) {
     if (!drawing) return 0;
     std::string name(fileName);
-    ImageFileKind kind = KindOfName(fileName);
+    const WrittenKind& written = name.empty() ? KindOfNumber(fileKind) : KindOfName(name);
     if (name.empty()) {
-        kind = fileKind == int(ImageFileKind::tga) ? ImageFileKind::jpg : ImageFileKind(fileKind);
         const std::string& folder = GetScreenshotFolder();
         do {
             name = (folder.empty() ? "" : folder + "\\") +
-                   FormatText("GRAB_%.3d%s", grabNumber++, ExtensionOf(kind));
+                   FormatText("GRAB_%.3d%s", grabNumber++, written.extension);
         } while (platform::FileExists(name));
     }
     ImageRef picture;
@@ -144,7 +143,7 @@ int RenderDevice::SaveScreenshot(Texture& texture, std::string_view fileName, in
             return -1;
         }
     }
-    const std::vector<uint8_t> file = platform::WriteImageFile({picture}, kind);
+    const std::vector<uint8_t> file = platform::WriteImageFile({picture}, written.kind);
     if (!file.empty() && WriteBinaryFile(name, {reinterpret_cast<const char*>(file.data()), file.size()}))
         return 0;
     SetEngineError(-1, "Error saving surface to file %s", name.c_str());

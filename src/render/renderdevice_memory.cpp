@@ -17,6 +17,7 @@ using platform::ImageRef;
 bool RenderDevice::LoadTextureToVideo(Texture* texture) {
     if (!texture || !drawing) return true;
     Texture& t = *texture;
+    if (t.Has(Texture::deviceOwned)) return false;  // a surface, which no shader can read
     if (!GetImage(t, Texture::videoTexture) && !t.Has(Texture::managedTexture))
         t.flags &= ~uint32_t(Texture::inStep);
     if (!t.Has(Texture::inStep)) {
@@ -107,7 +108,10 @@ void RenderDevice::ReleaseTextureVideo(Texture& texture, bool renderTargetsToo) 
     if (!target || renderTargetsToo) {
         if (target) {
             ReleaseZBuffer(texture);
-            if (currentTarget == &texture && &texture != GetActiveColorTarget()) SetRenderTarget(nullptr);
+            if (currentTarget == &texture) {
+                currentTarget = nullptr;
+                if (&texture != GetActiveColorTarget()) SetRenderTarget(nullptr);
+            }
         }
         if (texture.resources) texture.resources->videoSurface = texture.resources->videoTexture = nullptr;
     }

@@ -19,15 +19,13 @@ void RenderDevice::SetVertexBuffers(VertexBuffer* buffer) {
         return;
     }
     buffer->lastUsedFrame = frameNumber;
-    const void* object = buffer->interleaved && buffer->interleaved->buffer
-                             ? buffer->interleaved->buffer.get()
-                             : nullptr;
+    const void* object =
+        buffer->interleaved && buffer->interleaved->buffer ? buffer->interleaved->buffer.get() : nullptr;
     if (buffer == currentVertices && object == currentVertexObject) return;
     currentVertices = buffer;
     currentVertexObject = object;
     const auto bind = [&](const VertexStream* stream) {
-        if (stream && stream->buffer)
-            drawing->SetStream(stream->index, stream->buffer, 0, stream->stride);
+        if (stream && stream->buffer) drawing->SetStream(stream->index, stream->buffer, 0, stream->stride);
     };
     bind(buffer->interleaved.get());
     for (const auto& component : buffer->components) bind(component.get());
@@ -37,10 +35,10 @@ void RenderDevice::SetVertexBuffers(VertexBuffer* buffer) {
 void RenderDevice::SetIndexBuffer(IndexBuffer* buffer) {
     if (!drawing) return;
     if (buffer) buffer->lastUsedFrame = frameNumber;
-    const platform::BufferRef object = buffer && buffer->buffer ? buffer->buffer : nullptr;
-    if (object.get() == currentIndexObject) return;
-    currentIndexObject = object.get();
-    drawing->SetIndices(object);
+    const platform::Buffer* object = buffer ? buffer->buffer.get() : nullptr;
+    if (object == currentIndexObject) return;
+    currentIndexObject = object;
+    drawing->SetIndices(object ? buffer->buffer : nullptr);
 }
 
 void RenderDevice::SetVertexShader(const VertexShader* shader) {
@@ -324,6 +322,8 @@ void RenderDevice::RenderScene(Scene& scene, View& view, uint32_t drawMode, bool
             setCompare(platform::compareLess);
             SetZWrite(true);
         }
+    } else if (consume) {
+        for (const int pass : {fadingPass, fadingOverlayPass}) scene.ClearPassList(pass);
     }
     for (int pass = 27; pass <= 30; ++pass) draw(pass);
     SetZWrite(false);
@@ -369,8 +369,9 @@ void RenderDevice::RenderSceneItems(Scene& scene, View& view, std::span<RenderBu
                                     Shader* second, Mirror mirror) {
     if (!drawing || !first || !second) return;
     BeginView(scene, view);
+    const auto isListed = [&](size_t n) { return n < buckets.size() && !buckets[n].Empty(); };
     const auto draw = [&](size_t n, Shader* shader) {
-        if (n < buckets.size() && !buckets[n].Empty()) DrawInstanceList(view, buckets[n], *shader, mirror);
+        if (isListed(n)) DrawInstanceList(view, buckets[n], *shader, mirror);
     };
     const auto drawParticles = [&](const std::vector<std::unique_ptr<ParticleSystem>>& systems) {
         for (const auto& system : systems) system->Render(view);
@@ -378,16 +379,18 @@ void RenderDevice::RenderSceneItems(Scene& scene, View& view, std::span<RenderBu
     {
         FarLayer layer(view);
         SetRenderState(RenderState::depthTest, 0u);
-        layer.Set(true);
-        draw(0, first);
-        draw(1, first);
+        for (const size_t n : {0, 1})
+            if (isListed(n)) {
+                layer.Set(true);
+                draw(n, first);
+            }
     }
     SetRenderState(RenderState::depthTest, depthTestDefault);
     draw(10, first);
     draw(11, second);
     draw(12, first);
     draw(13, first);
-    drawParticles(scene.particles);
+    if (isListed(14)) drawParticles(scene.particles);
     draw(14, first);
     SetZWrite(false);
     draw(15, first);

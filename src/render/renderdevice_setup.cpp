@@ -152,8 +152,7 @@ int RenderDevice::DetectDriverCapabilities(VideoDriver& driver) {
     for (const platform::DisplayMode& mode : graphics->GetModes(driver.adapter)) {
         if (mode.width < minModeWidth || mode.width > maxModeWidth || mode.height < minModeHeight ||
             mode.height > maxModeHeight ||
-            driver.AddMode(mode.width, mode.height, FromD3DFormat(mode.format).pixelFormat, mode.refresh) !=
-                0)
+            driver.AddMode(mode.width, mode.height, GetScreenFormat(mode.format), mode.refresh) != 0)
             continue;
         driver.GetMode(driver.GetLastModeIndex())->flags |= 1;  // windows take any format here
     }
@@ -233,7 +232,7 @@ platform::PresentParameters RenderDevice::BuildPresentParameters(const DeviceReq
     parameters.adapter = request.driver->adapter;
     const SurfaceFormat wanted = ToD3DFormat(request.pixelFormat).value_or(a8r8g8b8);
     const int bits = FromD3DFormat(wanted).bits;
-    parameters.format = bits == 16                                           ? r5g6b5
+    parameters.format = bits != 24 && bits != 32                             ? wanted
                         : request.driver->flags & VideoDriver::rgb8888Screen ? a8r8g8b8
                                                                              : x8r8g8b8;
     for (int bit = 0; SamplesOfRequestBit(bit) <= mostSamples; ++bit)
@@ -249,7 +248,7 @@ platform::PresentParameters RenderDevice::BuildPresentParameters(const DeviceReq
     return parameters;
 }
 
-void RenderDevice::ReadCapabilities(const VideoDriver& driver, uint32_t multisampling) {
+void RenderDevice::ReadCapabilities(const VideoDriver& driver) {
     const platform::Capabilities can = graphics->GetCapabilities(driver.adapter);
     const auto set = [&](uint32_t flag, bool on) { flags = on ? flags | flag : flags & ~flag; };
     set(linearMips, can.linearMip);
@@ -277,7 +276,7 @@ void RenderDevice::ReadCapabilities(const VideoDriver& driver, uint32_t multisam
 
     const bool hdr = graphics->SupportsFormat(SurfaceFormat::a16b16g16r16f, FormatUse::targetTexture);
     const int samples = drawing->GetPresentParameters().samples;
-    set(hdrTargets, hdr && !multisampling);
+    set(hdrTargets, hdr && samples <= 1);
     set(multisampledHdrTargets,
         hdr && samples > 1 && graphics->SupportsSamples(SurfaceFormat::a16b16g16r16f, samples));
     if (!hdr) flags |= hdrBackBuffer;
@@ -329,7 +328,7 @@ int RenderDevice::CreateDevice(const DeviceRequest& request) {
     currentDriver = request.driver;
     currentDriverInfo = request.driver->adapter;
     deviceWindow = request.window;
-    ReadCapabilities(*request.driver, request.multisampling);
+    ReadCapabilities(*request.driver);
     const auto transfer = [&](uint32_t creationFlag, uint32_t flag) {
         flags = request.creationFlags & creationFlag ? flags | flag : flags & ~flag;
     };

@@ -115,6 +115,7 @@ void RenderDevice::SetTextureFilter(int level, int sampler) {
             samplers[size_t(i)].SetMaxAnisotropy(anisotropy);
         }
     textureFilter = anisotropy;
+    textureFilterLevel = level;
 }
 
 void RenderDevice::SetLodBias(float bias) {

@@ -134,11 +134,12 @@ int RenderDevice::CreateTextureResources(Texture& texture, int levels, uint32_t 
         }
         ImageDescription description = Describe(texture, format, ImageMemory::video, 1);
         description.target = true, description.lockable = mayLock;
-        if (!graphics->SupportsFormat(format, use) || !make(Texture::videoTexture, description)) {
+        const auto retry = [&] {
             EvictTextures(true);
-            if (!make(Texture::videoTexture, description))
-                return Fail("Error 0x%x creating D3D render target texture", code);
-        }
+            return make(Texture::videoTexture, description);
+        };
+        if (!graphics->SupportsFormat(format, use) || (!make(Texture::videoTexture, description) && !retry()))
+            return Fail("Error 0x%x creating D3D render target texture", code);
         if (!texture.Has(Texture::noZBuffer) && !texture.zBuffer)
             return CreateZBuffer(nullptr, texture, 1, texture.Has(Texture::depthTexture));
     }

@@ -80,8 +80,8 @@ int RenderDevice::SetupHWDevice(bool placeWindow) {
 }
 
 // A quad over a whole target, half a pixel to the left and up so that texels meet pixels.
-Polygon* RenderDevice::CreateScreenQuad(std::string_view layer, int width, int height) {
-    Polygon* quad = CreatePolygon(Polygon::screen, GetActiveColorTarget(), 0, 0, layer);
+Polygon* RenderDevice::CreateScreenQuad(std::string_view layer, Texture* texture, int width, int height) {
+    Polygon* quad = CreatePolygon(Polygon::screen, texture, 0, 0, layer);
     if (!quad) return nullptr;
     const float right = float(width) - 0.5f, bottom = float(height) - 0.5f;
     quad->SetScreenVertex(0, -0.5f, -0.5f, 0, 0, 0, 0xFFFFFFFF);
@@ -107,7 +107,7 @@ int RenderDevice::CreateHdTargets(int width, int height, uint32_t msaaMode) {
         hdBackBuffer->flags |= GetActiveColorTarget()->flags & Texture::depthTexture;
     }
     if (!hdQuad) {
-        hdQuad = CreateScreenQuad("HDRShader", width, height);
+        hdQuad = CreateScreenQuad("HDRShader", hdBackBuffer, width, height);
         if (!hdQuad) return fail("Error creating screen quad for HD back buffer");
         if (PolygonLayer* layer = hdQuad->GetLayer(0); layer && !layer->target)
             layer->target = GetActiveColorTarget();
@@ -127,17 +127,23 @@ int RenderDevice::CreateHdTargets(int width, int height, uint32_t msaaMode) {
         Texture* histogram =
             FindOrCreate(FormatText("LumHistogram%d", i), histogramSize, 1, float3232, targetFlags);
         if (!histogram) return fail("Error creating HD histogram target");
-        constexpr float unknown[2] = {-1, -1};
-        FillTextureProcedural(*histogram, Texture::videoTexture, unknown, generateTwoFloats);
         hdTargets[size_t(6 + i)] = histogram;
     }
     constexpr int bloomSize = 256;
     Texture* bloom = FindOrCreate("HDRenderTarget8", bloomSize, bloomSize, float16, targetFlags);
     if (!bloom) return fail("Error creating HD bloom target");
-    constexpr float start[4] = {1, 1, 0.25f, 0};
-    FillTextureProcedural(*bloom, Texture::videoTexture, start, generateFourFloats);
     hdTargets[8] = bloom;
+    StartExposure();
     return 0;
+}
+
+// What the first frame finds of the one before.
+void RenderDevice::StartExposure() {
+    if (hdTargets.size() < 9) return;
+    constexpr float unknown[2] = {-1, -1}, bloom[4] = {1, 1, 0.25f, 0};
+    for (const size_t histogram : {6, 7})
+        FillTextureProcedural(*hdTargets[histogram], Texture::videoTexture, unknown, generateTwoFloats);
+    FillTextureProcedural(*hdTargets[8], Texture::videoTexture, bloom, generateFourFloats);
 }
 
 int RenderDevice::CreateScreenTargets(int width, int height) {
@@ -159,7 +165,7 @@ int RenderDevice::CreateScreenTargets(int width, int height) {
         UseZTarget(true);
     }
     if ((flags & alternateScreenQuad) && !alternateQuad) {
-        alternateQuad = CreateScreenQuad("PolyShader", width, height);
+        alternateQuad = CreateScreenQuad("PolyShader", screenTargets[0], width, height);
         if (!alternateQuad) {
             SetEngineError(-1, "Error creating screen quad for alternate render target");
             return -1;
@@ -181,6 +187,7 @@ void RenderDevice::ForgetStates() { renderStates.fill(0xFFFFFFFF); }
 
 void RenderDevice::SetInitialStates() {
     ForgetStates();
+    ResetShaderConstantCaches();
     const auto set = [&](RenderState state, uint32_t value) { SetRenderState(state, value); };
     set(RenderState::fillMode, platform::fillSolid), set(RenderState::cullMode, cullMode);
     set(RenderState::dither, 1), set(RenderState::fog, 0), set(RenderState::clipping, 1);
@@ -209,6 +216,7 @@ void RenderDevice::SetInitialStates() {
     drawing->SetVertexShader(nullptr), drawing->SetPixelShader(nullptr);
     currentPass = {};
     currentVertexCode = nullptr, currentPixelCode = nullptr;
+    currentVertices = nullptr, currentVertexObject = currentIndexObject = nullptr;
 }
 
 int RenderDevice::CreateCoreResources() {

@@ -151,7 +151,9 @@ void RenderDevice::ApplyPostProcess(bool copyToHdr, bool finalPass, View* view) 
     const auto draw = [&](Polygon& quad, Texture* target) {
         if (quad.Draw(target, view) != 0) TRACE(2, "A post-processing polygon could not be drawn");
     };
-    Texture* firstTarget = hdTargets.empty() ? nullptr : hdTargets[0];
+    Texture* firstTarget = !hdTargets.empty()       ? hdTargets[0]
+                           : !screenTargets.empty() ? screenTargets[0]
+                                                    : nullptr;
     if (copyToHdr && hdBackBuffer && firstTarget && hdQuad) {
         CopySurfaceToTexture(*hdBackBuffer, *hdBackBuffer, rect);
         if (!finalPass) return draw(*hdQuad, backBuffer);

@@ -21,8 +21,7 @@ std::optional<DesktopMode> RenderDevice::GetDesktopMode(int adapter) {
         SetEngineError(-1, "Could not acquire desktop didplay mode");
         return std::nullopt;
     }
-    const int format = FromD3DFormat(mode->format).pixelFormat;
-    return DesktopMode{mode->width, mode->height, format == rgbX888 ? int(rgb8888) : format};
+    return DesktopMode{mode->width, mode->height, GetScreenFormat(mode->format)};
 }
 
 platform::Rect RenderDevice::GetMonitorRect(int driver) {

@@ -52,7 +52,7 @@ std::string CollapseBlanks(std::string_view text) {
 
 // Cycles counted over a moment of the clock.
 int64_t MeasureSpeed() {
-    constexpr double moment = 0.01;  // s
+    constexpr double moment = 0.001;  // s
     const double start = platform::PerformanceTime();
     const uint64_t cycles = platform::ReadCycleCounter();
     double now = start;

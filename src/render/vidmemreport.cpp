@@ -4,7 +4,7 @@
 #include "render/bufferpools.h"
 #include "render/engine.h"
 #include "render/renderdevice.h"
-#include "scene/instance.h"
+#include "scene/scene.h"
 
 namespace {
 
@@ -33,6 +33,22 @@ std::string TypeOf(const VertexBuffer& buffer) {
 }
 std::string TypeOf(const IndexBuffer&) { return "Index"; }
 
+// The key of a buffer that is not everybody's is the instance that it belongs to, unless that has gone before
+// a part of its group.
+std::string OwnerOf(const void* key) {
+    std::string name = "None";
+    const auto search = [&](const auto& self, const std::vector<std::unique_ptr<Instance>>& list) -> void {
+        for (const auto& instance : list) {
+            if (instance.get() == key) name = instance->name;
+            self(self, instance->children);
+        }
+    };
+    if (key)
+        for (const auto& scene : GetSceneList())
+            search(search, scene->moveables), search(search, scene->statics);
+    return name;
+}
+
 template <class BufferType>
 std::string ReportPool(const char* name, const std::vector<BufferType*>& pool) {
     std::string text = FormatText("%s: %d\n", name, int(pool.size()));
@@ -40,17 +56,16 @@ std::string ReportPool(const char* name, const std::vector<BufferType*>& pool) {
         std::string line(68, '-');
         line += '\n';
         text += "Type     Owner            Refs     Size     Used     %Used     \n" + line;
-        const auto row = [&](const std::string& type, const char* owner, int references, int size, int used) {
+        const auto row = [&](const std::string& type, const std::string& owner, int references, int size,
+                             int used) {
             const float share = size > 0 ? 100.0f * float(used) / float(size) : 0;
-            text += FormatText("%-8s %-16s %-8d %-8d %-8d %-.1f", type.c_str(), owner, references, size, used,
-                               share);
+            text += FormatText("%-8s %-16s %-8d %-8d %-8d %-.1f", type.c_str(), owner.c_str(), references,
+                               size, used, share);
         };
         int references = 0, size = 0, used = 0;
         for (const BufferType* buffer : pool) {
-            // The key of a buffer that is not everybody's is the instance that it belongs to.
-            const auto* owner = static_cast<const Instance*>(buffer->key);
             const int count = std::max(buffer->references, 0);
-            row(TypeOf(*buffer), owner ? owner->name.c_str() : "None", count, buffer->capacity, buffer->fill);
+            row(TypeOf(*buffer), OwnerOf(buffer->key), count, buffer->capacity, buffer->fill);
             text += "\n";
             references += count, size += buffer->capacity, used += buffer->fill;
         }

@@ -1,0 +1,88 @@
+// What callers hand to the render device and get from it.
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+#include "foundation/vector.h"
+#include "render/buffers.h"
+
+namespace platform {
+class Window;
+}
+class VideoDriver;
+class View;
+
+enum DeviceFlag : uint32_t {
+    linearMips = 0x1,
+    anisotropicMinification = 0x2,
+    shaderModel3Limit = 0x4,  // levels at most 16 and 2048
+    noShaderModelLimit = 0x8,
+    shaderModel2Limit = 0x10,  // at most 8 and 1024
+    shaderModelLimits = shaderModel2Limit | shaderModel3Limit | noShaderModelLimit,
+    depthTextures = 0x20,
+    shadowCompareTextures = 0x40,
+    depth24Textures = 0x80,
+    srgbDrawing = 0x200,
+    screenAfterShadowMaps = 0x800,  // the first screen target is bound behind the shadow maps
+    presentOverlays = 0x1000,
+    alphaToCoverage = 0x2000,
+    anisotropicMagnification = 0x4000,
+    blockCompression = 0x8000,
+    nullTargets = 0x10000,
+    hdrTargets = 0x20000,
+    multisampledHdrTargets = 0x40000,
+    nullDevice = 0x80000,
+    mipMapping = 0x200000,
+    alphaToCoverageKind = 0xC00000,  // how the adapter is told
+    hdrBackBuffer = 0x1000000,
+    alternateScreenQuad = 0x2000000,
+    zTargetWanted = 0x4000000,
+    coreResources = 0x8000000,  // have been made
+};
+
+struct ScreenLine {
+    Vec3 from, to;  // in pixels, or in the world
+    uint32_t fromColor = 0, toColor = 0;
+};
+constexpr uint32_t ownLineColors = 0x18273645;  // in place of a colour: each line has its own two
+
+struct FogState {
+    bool enabled = false;
+    int mode = 0;  // 1 constant, 2 linear, 3 and 4 exponential
+    float start = 0, end = 0, density = 0;
+    uint32_t color = 0;  // 0xRRGGBB
+};
+
+// Levels 1, 2, 8, 16, 32 and 256, 512, 1024, 2048, 4096, and the profile made of them.
+struct ShaderCaps {
+    int vertexLevel = 0, pixelLevel = 0, profile = 0;
+};
+
+struct DeviceRequest {
+    VideoDriver* driver = nullptr;
+    platform::Window* window = nullptr;
+    int width = 0, height = 0, pixelFormat = 0;
+    uint32_t creationFlags = 0;  // `VideoModeRequest::Flags`
+    uint32_t multisampling = 0;
+    int refresh = 0;
+};
+
+struct VertexRange {
+    VertexBuffer* buffer = nullptr;  // none: it could not be had
+    int first = 0;
+    explicit operator bool() const { return buffer != nullptr; }
+};
+struct IndexRange {
+    IndexBuffer* buffer = nullptr;
+    int first = 0;
+    explicit operator bool() const { return buffer != nullptr; }
+};
+using VertexPool = std::vector<VertexBuffer*>;
+using IndexPool = std::vector<IndexBuffer*>;
+
+// What the debug drawing of meshes reads.
+struct MeshDebugSettings {
+    float normalLength = 1;  // m
+    View* view = nullptr;
+};

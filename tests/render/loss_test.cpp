@@ -1,0 +1,131 @@
+// A device that was lost and reset shows what it showed before.
+#include <gtest/gtest.h>
+
+#include "drawingdevice.h"
+#include "foundation/folderregistry.h"
+#include "game/config.h"
+#include "game/plrfile.h"
+#include "support/dataroot.h"
+#include "support/picture.h"
+#include "world/render.h"
+#include "world/vidman.h"
+
+namespace {
+
+constexpr double same = 0;  // the share of pixels that may differ
+
+// Quads side by side: each of a texture and of vertices that are kept in another way.
+class EveryKind {
+  public:
+    EveryKind() {
+        const uint32_t kinds[] = {Texture::systemTexture, Texture::managedTexture,
+                                  Texture::videoTexture | Texture::renderTarget | Texture::ownFormat};
+        for (size_t i = 0; i < std::size(kinds); ++i) {
+            textures[i] = CreateTexture("Kind" + std::to_string(i), 16, 16, rgb8888, kinds[i]);
+            if (i < 2) renderDevice->FillRect(*textures[i], 0, 0, 16, 16, i ? 0xFF20C040 : 0xFFC02040);
+        }
+        managed = renderDevice->AllocStaticVertices(nullptr, 0, 6, screenVertices, nullptr,
+                                                    RenderDevice::poolManaged);
+        Fill(managed, 0);
+        MakePlain();
+    }
+    ~EveryKind() {
+        renderDevice->ReleaseVertexBuffer(plain.buffer);
+        if (--managed.buffer->references == 0) renderDevice->ReleaseVertexBuffer(managed.buffer);
+    }
+
+    // The caller's own buffers in video memory have lost their content.
+    void MakePlain() {
+        if (renderDevice->CreateVertexBuffer(plain.buffer, 6, screenVertices, writeOnlyBuffer) != 0)
+            throw std::runtime_error(GetEngineError().text);
+        renderDevice->LockVertexBuffer(*plain.buffer, 0, 6, 0);
+        Fill(plain, 1);
+    }
+    void Draw() {
+        renderDevice->FillRect(*textures[2], 4, 4, 8, 8, 0xFF4060F0);
+        DrawQuad(managed, 0);
+        DrawQuad(plain, 1);
+        const VertexRange dynamic = renderDevice->AllocDynamicVertices(nullptr, 0, 6, screenVertices);
+        Fill(dynamic, 2);
+        DrawQuad(dynamic, 2);
+    }
+
+  private:
+    static void Fill(const VertexRange& range, int place) {
+        constexpr float corners[6][2] = {{0, 0}, {0, 1}, {1, 1}, {1, 1}, {1, 0}, {0, 0}};
+        auto* out =
+            reinterpret_cast<ScreenVertex*>(range.buffer->data) + range.first - range.buffer->lockStart;
+        for (const auto& [u, v] : corners) {
+            *out = {};
+            out->x = 20 + 100 * float(place) + 80 * u, out->y = 20 + 80 * v;
+            out->color = 0xFFFFFFFF;
+            out->uvw[0][0] = u, out->uvw[0][1] = v;
+            ++out;
+        }
+        renderDevice->UnlockVertexBuffer(*range.buffer);
+    }
+    void DrawQuad(const VertexRange& range, size_t texture) {
+        renderDevice->DrawTexturedTriangles({.buffer = range.buffer,
+                                             .firstVertex = range.first,
+                                             .vertexCount = 6,
+                                             .shader = renderDevice->FindShader("L0SCREENT0", true)},
+                                            textures[texture], 0);
+    }
+    Texture* textures[3] = {};
+    VertexRange managed, plain;
+};
+
+TEST(Loss, KeepsEveryKindOfTextureAndBuffer) {
+    DrawingDevice device;
+    device.request.flags |=
+        VideoModeRequest::hdrTargets | VideoModeRequest::alternateTarget | VideoModeRequest::zTarget;
+    device.request.multisampling = 0x2;  // 4 samples
+    ASSERT_EQ(device.Create(), 0) << GetEngineError().text;
+    ASSERT_TRUE(renderDevice->hdBackBuffer);
+    EveryKind things;
+    renderDevice->UseOffscreenTarget(true);
+    const auto draw = [&] {
+        return device.DrawFrame(0xFF203040, [&] {
+            things.Draw();
+            renderDevice->ApplyPostProcess(true, false, nullptr);
+        });
+    };
+    const platform::ImageRef before = draw();
+    EXPECT_EQ(GetPixel(before, 60, 60), 0xFFC02040u);
+    EXPECT_EQ(GetPixel(before, 160, 60), 0xFF20C040u);
+    EXPECT_EQ(GetPixel(before, 260, 60), 0xFF4060F0u);
+    EXPECT_EQ(GetPixel(before, 10, 10), 0xFF203040u);
+
+    device.Hardware().Lose();
+    ASSERT_EQ(renderDevice->Present(), -2);
+    things.MakePlain();
+    EXPECT_LE(CompareColors(before, draw()), same);
+}
+
+TEST(Loss, KeepsTheGame) {
+    const DataRoot root;
+    root.AddExampleContent();
+    config->CustomVidRes = {320, 240};
+    playerFile->sceneFile.Set(MakePath(Folder::locations, "Larkfield\\Larkfield.scn"));
+    ASSERT_EQ(vidMan->Enter(), 0);
+    ASSERT_EQ(vidMan->Init(), 0);
+    render->Init();
+    vidMan->Restart();
+    render->Restart();
+    const auto draw = [&] {
+        render->DrawFrame();
+        vidMan->Update();
+        return renderDevice->GetD3DDevice()->GetFrontBuffer();
+    };
+    draw();
+    const platform::ImageRef before = draw();
+    renderDevice->GetD3DDevice()->Lose();
+    draw();
+    EXPECT_FALSE(renderDevice->IsDeviceLost());
+    EXPECT_LE(CompareColors(before, draw()), same);
+    render->Post();
+    vidMan->Post();
+    vidMan->Exit();
+}
+
+}  // namespace
