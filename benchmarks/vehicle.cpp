@@ -56,19 +56,24 @@ struct Spread {
     double allocations;
 };
 
+// The same lap is driven three times. A step costs the least of its three times: more than that is what the
+// machine did meanwhile.
 const Spread& MeasureSpread() {
     static const Spread spread = [] {
         constexpr size_t count = 100000;
-        std::vector<double> times(count);
-        Lap lap;
-        for (int i = 0; i < 400; ++i) lap.Step();
-        const int64_t before = allocations;
-        for (double& time : times) {
-            const double start = ThreadTime();
-            lap.Step();
-            time = (ThreadTime() - start) * 1000;
+        std::vector<double> times(count, HUGE_VAL);
+        int64_t made = 0;
+        for (int run = 0; run < 3; ++run) {
+            Lap lap;
+            for (int i = 0; i < 400; ++i) lap.Step();
+            const int64_t before = allocations;
+            for (double& time : times) {
+                const double start = ThreadTime();
+                lap.Step();
+                time = std::min(time, (ThreadTime() - start) * 1000);
+            }
+            made = std::max(made, allocations - before);
         }
-        const int64_t made = allocations - before;
         std::sort(times.begin(), times.end());
         return Spread{times[count / 1000 * 999], times.back(), double(made)};
     }();
