@@ -321,6 +321,7 @@ class HighDetailVehicle final : public AdvancedVehicleModelBase {
     void UpdateWheelBodies();
     static void SetBodyOrientationAndSpin(pmModelBody& body, const Matrix33d& orientation, const Vec3d& spin);
     static pTavik::pmRigidBody MakeRim(const HighDetailWheel& wheel);  // what a rigid-ring tyre sits on
+    bool UsesSlipCurves() const;  // in place of rigid-ring tyres
     void StepRingTire(HighDetailWheel& wheel, bool last, double step);
     void ResetRingTire(HighDetailWheel& wheel);
     static double TakeAxleTorque(HighDetailWheel& wheel);

@@ -2,7 +2,6 @@
 #include <cstring>
 
 #include "foundation/random.h"
-#include "game/plrfile.h"
 #include "game/vehicleslot.h"
 #include "tyre/rigidringtire.h"
 #include "vehicle/highdetailvehicle.h"
@@ -123,8 +122,7 @@ void HighDetailVehicle::GetWheelEffects(VehicleEffects& out) const {
         const bool loaded = wheel.tireLoad > 0;
         const double sliding = loaded ? 1 - wheel.gripUsed : 0;
         // The rigid-ring tyre knows what burns of its tread.
-        const bool hasRing =
-            !playerFile->oldTireModel && !wheel.detached && wheel.ringTire && wheel.ringTire->IsLoaded();
+        const bool hasRing = !UsesSlipCurves() && !wheel.detached;
         effects.skid = float(hasRing ? std::min(1.0, wheel.ringTire->GetReadings().smoke)
                                      : Ramp(sliding, 0.6, 3.333334));
         effects.squeal = float(Ramp(sliding, 0.4, 2.0000002));

@@ -3,7 +3,6 @@
 #include <cstring>
 
 #include "foundation/random.h"
-#include "game/plrfile.h"
 #include "game/vehicleslot.h"
 #include "racecontrol/vehiclepitstate.h"
 #include "vehicle/highdetailvehicle.h"
@@ -44,7 +43,7 @@ void HighDetailVehicle::SetWheelAttached(int index, bool attached) {
         wheel.spinAngle = wheel.spinRate = 0;
         SetWheelDamage(index, -1);
     }
-    if (!playerFile->oldTireModel) ResetRingTire(wheel);
+    if (!UsesSlipCurves()) ResetRingTire(wheel);
 }
 
 void HighDetailVehicle::SetWheelDamage(int index, double amount) {

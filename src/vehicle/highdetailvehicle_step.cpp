@@ -74,7 +74,7 @@ void HighDetailVehicle::Step(double targetTime, bool adaptive) {
     if (!chassis) return;
     TakeDevelopmentKeys();
     ApplyDriverInput();
-    if (playerFile->oldTireModel) {
+    if (UsesSlipCurves()) {
         StepMidpoint(adaptive);
         steeringTorque = GetSteeringBarForce(0) - GetSteeringBarForce(1);
     } else {
@@ -87,7 +87,7 @@ void HighDetailVehicle::Step(double targetTime, bool adaptive) {
     UpdateEngineCondition();
     for (HighDetailWheel& wheel : wheels) {
         wheel.spinAngle = std::fmod(wheel.spinAngle, twoPi);
-        if (playerFile->oldTireModel) UpdateTireHeatAndWear(wheel, stepLength);
+        if (UsesSlipCurves()) UpdateTireHeatAndWear(wheel, stepLength);
     }
     for (HighDetailWheel& wheel : wheels) UpdateBrake(wheel, stepLength);
     for (HighDetailWheel& wheel : wheels) UpdatePickup(wheel);
@@ -222,7 +222,7 @@ void HighDetailVehicle::GuardUprights() {
             wheel.wheelBody->position = upright.position + upright.orientation * *anchor;
         }
         UpdateWheelBodies();
-        if (!playerFile->oldTireModel) ResetRingTire(wheel);
+        if (!UsesSlipCurves()) ResetRingTire(wheel);
         StopMotion();
         RequestGear(0, GearReason::automatic);
     }
@@ -288,7 +288,7 @@ void HighDetailVehicle::UpdatePickup(HighDetailWheel& wheel) {
     }
     const double turned = stepLength * std::fabs(wheel.spinRate);
     wheel.pickup = std::max(0.0, wheel.pickup - turned * 0.0015);
-    if (wheel.penetration > 0 || !playerFile->oldTireModel)
+    if (wheel.penetration > 0 || !UsesSlipCurves())
         wheel.pickup = std::min(1.0, wheel.pickup + PickupRate(wheel.surface) * turned * 0.07);
 }
 

@@ -166,6 +166,13 @@ void HighDetailVehicle::SetupRingTire(HighDetailWheel& wheel, const TireParamete
                                  wheel.referenceTemperature);
 }
 
+// A car without files for its rigid-ring tyres would stand on nothing.
+bool HighDetailVehicle::UsesSlipCurves() const {
+    return playerFile->oldTireModel || !std::all_of(wheels.begin(), wheels.end(), [](const auto& wheel) {
+               return wheel.ringTire && wheel.ringTire->IsLoaded();
+           });
+}
+
 void HighDetailVehicle::SetTirePressure(HighDetailWheel& wheel, double pressure) {
     wheel.setPressure = pressure;
     if (wheel.punctured) return;

@@ -2,7 +2,6 @@
 //
 // The tyre's shape is a ball about the wheel's centre, cut to the tread's width by two larger balls on the
 // axle. It is pressed into eight triangles over the nine ground points around it; the deepest counts.
-#include "game/plrfile.h"
 #include "game/vehicleslot.h"
 #include "vehicle/ground.h"
 #include "vehicle/highdetailvehicle.h"
@@ -283,7 +282,7 @@ double ComputeLoad(const HighDetailWheel& wheel, const Vec3d& contactPoint, cons
 }  // namespace
 
 void HighDetailVehicle::ComputeTireForce(HighDetailWheel& wheel, double time) {
-    const bool slipCurveTire = playerFile->oldTireModel;
+    const bool slipCurveTire = UsesSlipCurves();
     wheel.normalizedSlip = wheel.tireLoad = wheel.slipHeatFactor = 0;
     wheel.surfaceGrip = 1;
     wheel.lateralForce = wheel.longitudinalForce = wheel.penetration = 0;

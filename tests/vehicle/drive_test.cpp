@@ -51,6 +51,14 @@ TEST_F(Drive, StandsStillOnItsWheels) {
     EXPECT_NEAR(place.y, 0, 0.005);          // and so high
 }
 
+TEST_F(Drive, KeepsItsSlipCurvesWithoutRingTyreFiles) {
+    TestCar car(false);
+    ASSERT_TRUE(car.built);
+    car.Place({0, 0, 0});
+    car.Run(1);
+    EXPECT_NEAR(car.TotalLoad(), Weight(car), 0.01 * Weight(car));
+}
+
 TEST_F(Drive, HoldsOnASlopeByItsBrakesAlone) {
     MakeTrack(0.15);
     TestCar car;
