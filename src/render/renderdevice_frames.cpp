@@ -139,6 +139,7 @@ void RenderDevice::FadeGammaRamp(const platform::GammaRamp& from, const platform
     while (wait && gammaFade.duration > 0) UpdateGammaFade();
 }
 
+namespace {
 platform::GammaRamp MixGammaRamps(const platform::GammaRamp& from, const platform::GammaRamp& to,
                                   double share) {
     platform::GammaRamp ramp;
@@ -146,6 +147,7 @@ platform::GammaRamp MixGammaRamps(const platform::GammaRamp& from, const platfor
         ramp[i] = uint16_t(from[i] + int((int(to[i]) - int(from[i])) * share));
     return ramp;
 }
+}  // namespace
 
 void RenderDevice::UpdateGammaFade() {
     if (gammaFade.duration <= 0) return;

@@ -84,5 +84,5 @@ void WriteVidmemReport(const RenderDevice& device) {
                              ReportPool("Dynamic Vertex", pools.dynamicVertices) +
                              ReportPool("Static Index", pools.staticIndices) +
                              ReportPool("Dynamic Index", pools.dynamicIndices);
-    (void)WriteWholeFile("VidmemReport.txt", text);  // a report that cannot be written is no failure
+    (void)WriteBinaryFile("VidmemReport.txt", text);  // a report that cannot be written is no failure
 }

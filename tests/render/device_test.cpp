@@ -67,6 +67,7 @@ TEST(VideoDriver, ListsFindsAndSetsModes) {
     EXPECT_EQ(driver.GetRefreshRates(800, 600, rgb8888), (std::vector{60, 75}));
 
     DrawingDevice device;
+    EXPECT_EQ(videoDrivers.GetDriver(0)->GetMode(0)->pixelFormat, rgb8888);
     VideoModeRequest request = device.request;
     request.width = 300;
     EXPECT_EQ(videoDrivers.SetVideoModeWindowed(0, request), 0) << "a window may have any size";

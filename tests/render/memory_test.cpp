@@ -54,6 +54,21 @@ TEST(VideoMemory, LetsGoOfTexturesAndTakesThemBack) {
     EXPECT_EQ(renderDevice->CreateVideoTexture(*texture), -2);
 }
 
+TEST(VideoMemory, ReportsItsBuffers) {
+    DrawingDevice device;
+    renderDevice->ReleasePoolBuffers();
+    const VertexRange range = renderDevice->AllocDynamicVertices(nullptr, 4096, 1024, worldVertices);
+    renderDevice->UnlockVertexBuffer(*range.buffer);
+    WriteVidmemReport(*renderDevice);
+    const std::string ruler(68, '-');
+    EXPECT_EQ(device.folder.Read("VidmemReport.txt"),
+              "Static Vertex: 0\n\n\nDynamic Vertex: 1\n"
+              "Type     Owner            Refs     Size     Used     %Used     \n" +
+                  ruler + "\nWrld Dyn None             0        4096     1024     25.0\n" + ruler +
+                  "\nTotals:                   0        4096     1024     25.0 (Unused: 3072)\n\n\n"
+                  "Static Index: 0\n\n\nDynamic Index: 0\n\n\n");
+}
+
 TEST(Surfaces, AreLockedFilledAndCopied) {
     DrawingDevice device;
     Texture* source = CreateTexture("Source", 32, 32, rgb8888, Texture::systemTexture);
@@ -129,6 +144,8 @@ TEST(Screenshots, TakeTheNextFreeNumber) {
         platform::ReadImageFile({reinterpret_cast<const uint8_t*>(file.data()), file.size()});
     ASSERT_TRUE(picture);
     EXPECT_EQ(GetPixel(picture, 100, 100), 0xFF804020u);
+    EXPECT_EQ(renderDevice->SaveScreenshot(*screen, "", 0), 0);
+    EXPECT_EQ(device.folder.Read("Shots\\GRAB_002.JPG").substr(0, 2), "\xFF\xD8") << "of any other kind";
     EXPECT_EQ(renderDevice->SaveScreenshot(*screen, "No\\Folder\\a.png", 0), -1);
     SetScreenshotFolder("");
 }
