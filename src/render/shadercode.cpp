@@ -54,6 +54,24 @@ std::shared_ptr<const platform::ShaderCode> Compile(const ShaderObjectSource& ob
     return std::make_shared<const platform::ShaderCode>(std::move(*code));
 }
 
+// The first line of a cache file: what the code was compiled for. The scene's shadows, for one, change it.
+std::string DescribeDefines(const ShaderDefineList& defines) {
+    std::string text = "//";
+    for (const auto& [name, value] : defines.defines) text += " " + name + "=" + value;
+    return text + "\n";
+}
+
+// What another version of the program has left, or was compiled for something else, is compiled again.
+std::optional<platform::ShaderCode> ReadCompiled(const ShaderObjectSource& source, std::string_view file) {
+    if (file.starts_with("//")) {
+        const std::string defines = DescribeDefines(source.defines);
+        if (!file.starts_with(defines)) return std::nullopt;
+        file.remove_prefix(defines.size());
+    }
+    std::optional<platform::ShaderCode> code = platform::ShaderCode::Load(file);
+    return code && code->vertex == source.profile.starts_with("vs") ? std::move(code) : std::nullopt;
+}
+
 }  // namespace
 
 bool LoadShaderCode(const ShaderObjectSource& source, uint32_t options,
@@ -65,10 +83,8 @@ bool LoadShaderCode(const ShaderObjectSource& source, uint32_t options,
     if (renderDevice->cacheShaders || compiled) {
         std::optional<std::string> saved = ReadText(cacheName, {.allowLoose = true});
         if (!saved && compiled) saved = ReadText(source.file);
-        // What another version of the program has left is compiled again.
         if (saved)
-            if (auto read = platform::ShaderCode::Load(*saved);
-                read && read->vertex == source.profile.starts_with("vs")) {
+            if (std::optional<platform::ShaderCode> read = ReadCompiled(source, *saved)) {
                 code = std::make_shared<const platform::ShaderCode>(std::move(*read));
                 return true;
             }
@@ -85,7 +101,7 @@ bool LoadShaderCode(const ShaderObjectSource& source, uint32_t options,
     if (options & (writeCache | checkOnly) && !renderDevice->shaderCacheFolders.empty()) {
         const std::string folder = renderDevice->shaderCacheFolders[0];
         MakeDirectoryTree(folder);
-        if (!WriteWholeFile(folder + cacheName, code->Save()))
+        if (!WriteWholeFile(folder + cacheName, DescribeDefines(source.defines) + code->Save()))
             SetEngineError(-2, "Error writing shader file %s", (folder + cacheName).c_str());
     }
     return true;

@@ -5,6 +5,7 @@
 #include <stdexcept>
 
 #include "foundation/masmanager.h"
+#include "foundation/smartfile.h"
 #include "platform/system.h"
 #include "render/engine.h"
 #include "render/renderdevice.h"
@@ -15,7 +16,9 @@
 struct DrawingDevice {
     // With the example's shaders, ready to draw.
     explicit DrawingDevice(uint32_t modeFlags = 0)
-        : DrawingDevice(platform::ProgramPath(SourceFolder() + "/example/content/Installed/Shared") + "\\") {
+        : DrawingDevice(ToFolder(SourceFolder() + "/example/content/Installed/Shared")) {
+        renderDevice->cacheShaders = true;
+        renderDevice->AddShaderCacheFolder(GetSharedCache());
         request.flags |= modeFlags | VideoModeRequest::srgb;  // as the game does
         if (Create() != 0) throw std::runtime_error(GetEngineError().text);
     }
@@ -53,4 +56,17 @@ struct DrawingDevice {
 
     TempFolder folder;
     VideoModeRequest request;
+
+  private:
+    static std::string ToFolder(const std::string& path) { return platform::ProgramPath(path) + "\\"; }
+    // The tests share what one of them has compiled, until its sources or the compiler change.
+    static std::string GetSharedCache() {
+        size_t state = 0;
+        for (const char* sources : {"/example/content/Installed/Shared", "/src/platform"}) {
+            const std::string from = ToFolder(SourceFolder() + sources);
+            for (const platform::FolderEntry& entry : platform::ListFolder(from))
+                state = state * 31 + std::hash<std::string>()(ReadWholeFile(from + entry.name).value_or(""));
+        }
+        return ToFolder(BuildFolder() + "/shaders/" + std::to_string(state));
+    }
 };

@@ -142,6 +142,9 @@ TEST(ShaderFile, KeepsCompiledShaders) {
     EXPECT_TRUE(platform::FileExists(cache.Path() + "kept.obj"));
     files.folder.Write("test.fx", "this is no source any more");
     EXPECT_TRUE(isFound());
+    ASSERT_EQ(files.device.Create(), 0);
+    renderDevice->SetShaderDefine("NUMSHADOWMAPS", "7", true);
+    EXPECT_FALSE(renderDevice->FindShader("KEPT", true)) << "compiled for other shadows";
     PurgeShaderObjectCache();
     EXPECT_FALSE(isFound());
 }
