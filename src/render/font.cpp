@@ -150,17 +150,7 @@ int Font::LoadTrueType(std::string_view file) {
 }
 
 int Font::LoadPicture(std::string_view file, uint32_t newColor) {
-    constexpr int smallTexture = 256;
-    const VideoDriverInfo* driver = renderDevice->GetVideoDriver(renderDevice->GetCurrentVideoDriverIndex());
-    if (driver && (driver->maxTextureWidth <= smallTexture || driver->maxTextureHeight <= smallTexture))
-        flags &= ~uint32_t(deviceDrawn);
-    const bool quads = flags & deviceDrawn;
-    if (quads) {
-        shader = renderDevice->FindShader(glyphShaderName, true);
-        if (shader) ++shader->references;
-    }
-    int format = flags & lowDepth ? rgb4444 : rgb8888;
-    if (!quads) format = renderDevice->GetRenderTargetFormat(1, false);
+    const int format = flags & lowDepth ? rgb4444 : rgb8888;
     Texture::LoadOptions options;
     options.pixelFormat = format;
     options.levels = 1;
@@ -173,18 +163,11 @@ int Font::LoadPicture(std::string_view file, uint32_t newColor) {
         ReleaseTexture(picture);
         return -1;
     }
-    int width = picture->width, height = picture->height;
-    if (quads) {
-        width = RenderDevice::RoundUpPowerOfTwo(width);
-        height = RenderDevice::RoundUpPowerOfTwo(height);
-        constexpr uint32_t alphaTexture = 0x80;
-        if (!(flags & keepColorKey)) textureFlags &= ~alphaTexture;
-        SetColor(newColor);
-    } else if (!(flags & keepColorKey)) {
-        keyColor = 0xFFFFFFFF;
-    }
-    texture =
-        CreateTexture(face + "TEX", width, height, format, Texture::systemTexture | Texture::formatAsGiven);
+    constexpr uint32_t ownColors = 0xFFFFFFFF;
+    SetColor(flags & deviceDrawn ? newColor : ownColors);
+    texture = CreateTexture(face + "TEX", RenderDevice::RoundUpPowerOfTwo(picture->width),
+                            RenderDevice::RoundUpPowerOfTwo(picture->height), format,
+                            Texture::systemTexture | Texture::formatAsGiven);
     if (texture) picture->CopyRect({0, 0, picture->width, picture->height}, *texture, 0, 0, keyColor);
     ReleaseTexture(picture);
     return texture ? 0 : -1;
@@ -219,9 +202,8 @@ bool Font::ParseGrid(Texture& picture) {
     rows = height / cellHeight;
     const int cells = std::min(columns * rows, int(glyphs.size()));
     characterLimit = cells + firstCharacter;
-    const bool quads = flags & deviceDrawn;
-    const float fullWidth = float(quads ? RenderDevice::RoundUpPowerOfTwo(width) : width);
-    const float fullHeight = float(quads ? RenderDevice::RoundUpPowerOfTwo(height) : height);
+    const float fullWidth = float(RenderDevice::RoundUpPowerOfTwo(width));
+    const float fullHeight = float(RenderDevice::RoundUpPowerOfTwo(height));
     for (int i = 0; i < cells; ++i) {
         Glyph& glyph = glyphs[size_t(i)];
         glyph.x = i % columns * cellWidth + 1;
@@ -332,18 +314,7 @@ int Font::DrawText(std::string_view text, int x, int y, Texture* target, uint32_
         return 0;
     }
     if (!target || !texture || !target->Has(Texture::videoSurface | Texture::videoTexture)) return -1;
-    if (flags & deviceDrawn) return DrawQuads(text, x, y, *target, drawFlags);
-    for (const char c : text) {
-        const auto character = static_cast<unsigned char>(c);
-        if (!HasGlyph(character)) continue;
-        const Glyph& glyph = glyphs[size_t(character - firstCharacter)];
-        const bool sized = flags & glyphSized;
-        texture->CopyRect(
-            {glyph.x, glyph.y + 1, sized ? glyph.width : cellWidth, (sized ? glyph.height : cellHeight) - 1},
-            *target, x, y, keyColor);
-        x += GetAdvance(glyph, drawFlags);
-    }
-    return 0;
+    return DrawQuads(text, x, y, *target, drawFlags);
 }
 
 int Font::DrawQuads(std::string_view text, int x, int y, Texture& target, uint32_t drawFlags) {

@@ -15,10 +15,8 @@ struct VertexBuffer;
 class Font {
   public:
     enum Flags : uint32_t {
-        deviceDrawn = 0x1,  // glyphs are quads; else they are copied into the target
+        deviceDrawn = 0x1,  // glyphs take the colour; else they keep those of their picture
         glyphSized = 0x2,   // quads as large as the glyph, not as its cell; text is 1 pixel a glyph wider
-        keepColorKey = 0x10,
-        surfaceImage = 0x20,
         italic = 0x100,
         outline = 0x4000,
         lowDepth = 0x100000,

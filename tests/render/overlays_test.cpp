@@ -89,13 +89,15 @@ TEST(Overlays, ShowTextMoviesTargetsAndRunningTextures) {
     Texture& checks = PaintTexture(
         "CHECKS", 16, [](int x, int y) { return (x / 4 + y / 4) % 2 ? 0xFFFFC040 : 0xFF2060A0; });
 
-    // A grid font: by quads, scaled, and copied into a target.
+    // A grid font in a colour, scaled, and in its own colours.
     Font* const bars = LoadFontFile("BARS.BMP", Font::deviceDrawn);
     ASSERT_TRUE(bars) << GetEngineError().text;
     bars->SetColor(0xFF80FF80);
     EXPECT_EQ(bars->GetTextExtent("!\"#").width, 15);
     EXPECT_EQ(bars->GetTextExtent("~").width, 0) << "a character that it lacks";
     EXPECT_EQ(LoadFontFile("BARS.BMP", 0), bars);
+    Font* const plain = LoadFont("BARS.BMP", "Plain", 0, 0, 0, 0, 0);
+    ASSERT_TRUE(plain) << GetEngineError().text;
     Font* const text = LoadFont("DejaVuSans", "Title", 18, 700, 0xFFFFFFFF, 0xFF802020, Font::outline);
     ASSERT_TRUE(text) << GetEngineError().text;
 
@@ -146,12 +148,19 @@ TEST(Overlays, ShowTextMoviesTargetsAndRunningTextures) {
         bars->scaleX = bars->scaleY = 2;
         EXPECT_EQ(bars->DrawText("+,-./", 120, 18, screen), 0);
         EXPECT_EQ(bars->DrawText("", 0, 0, screen), -2);
+        EXPECT_EQ(plain->DrawText("'()*+,-./", 10, 110, screen), 0);
     });
     ExpectPicture(frame, "render/overlays");
 
     ReleaseFont(bars), ReleaseFont(bars);
     EXPECT_EQ(FindFont("BARS"), nullptr);
     EXPECT_EQ(ReleaseVideoStream(movie), 0);
+    TextureStage stage;  // of a material with a movie
+    stage.textureName = "BAR.AVI", stage.animationSettings = TextureStage::videoStream;
+    ASSERT_EQ(stage.Load(nullptr, "", 0, false), 0) << GetEngineError().text;
+    ASSERT_TRUE(stage.GetTexture(0));
+    EXPECT_EQ(stage.GetTexture(0)->width, 32);
+    stage.Unload();
     EXPECT_EQ(CreateVideoStream("GONE.AVI"), nullptr);
 }
 
