@@ -30,8 +30,8 @@ const MaterialTable looks = {
     {"WALLCONCRETE", {.texture = "APRON.TGA"}},
     {"CROWD", {.texture = "CROWD.TGA"}},
     {"WALLMETAL", {.texture = "METAL.TGA", .twoSided = true}},
-    {"TREES", {.texture = "TREES.TGA", .cutOut = true, .twoSided = true}},
-    {"FOREST", {.texture = "FOREST.TGA", .cutOut = true, .twoSided = true}},
+    {"TREES", {.texture = "TREES.TGA", .shader = "L2DIFFUSENOSHADOWT0", .cutOut = true, .twoSided = true}},
+    {"FOREST", {.texture = "FOREST.TGA", .shader = "L2DIFFUSENOSHADOWT0", .cutOut = true, .twoSided = true}},
     {"SKY", {.texture = "SKY.TGA", .shader = "L2NOLIGHTINGT0", .twoSided = true, .background = true}},
     {"LINE", {.texture = ""}},
 };

@@ -115,13 +115,15 @@ Matrix44 ReflectMatrix(const Matrix44* matrix, float a, float b, float c, float 
     return result;
 }
 
-Matrix44 projectionBias;
-
-void InitProjectionBias() {
-    projectionBias = Matrix44();
-    projectionBias.flags = 0;
-    projectionBias.m[0][0] = 0.5f;
-    projectionBias.m[1][1] = -0.5f;
+Matrix44 ClipToTexture(int width, int height, float depthBias) {
+    Matrix44 matrix;
+    matrix.flags = 0;
+    matrix.m[0][0] = 0.5f;
+    matrix.m[1][1] = -0.5f;
+    matrix.m[3][0] = 0.5f + 0.5f / float(std::max(width, 1));
+    matrix.m[3][1] = 0.5f + 0.5f / float(std::max(height, 1));
+    matrix.m[3][2] = depthBias;
+    return matrix;
 }
 
 bool BoxIntersectsVolume(const Vec3& boxMin, const Vec3& boxMax, const Vec3 (&corners)[8],

@@ -57,9 +57,8 @@ Vec3 RotateVector(const Vec3& direction, const Matrix44& matrix);
 // The matrix (identity when none) times the reflection about the plane ax + by + cz + d = 0.
 Matrix44 ReflectMatrix(const Matrix44* matrix, float a, float b, float c, float d);
 
-// Clip space to texture space. Its users write the translation before each use.
-extern Matrix44 projectionBias;
-void InitProjectionBias();
+// From clip space to the texture that was drawn with it, of that size; the bias is added to the depth.
+Matrix44 ClipToTexture(int width, int height, float depthBias = 0);
 
 // True when the axis-aligned box, swept along the direction without end, overlaps the volume. Corner i of the
 // volume has its x, y and z side by the bits 0, 1 and 2 of i.

@@ -229,9 +229,8 @@ void SetMaterialLighting(Material& material, const MeshPart* part, bool mirrored
 void SetTextureProjection(const Material& material, const View* view) {
     if (material.flags & Material::readsScreen) {
         if (!view || view->width <= 0 || view->height <= 0) return;
-        projectionBias.m[3][0] = 0.5f + 0.5f / float(view->width);
-        projectionBias.m[3][1] = 0.5f + 0.5f / float(view->height);
-        SetVertexMatrix(vertexRegister::textureMatrix, Product(view->viewProjection, projectionBias));
+        SetVertexMatrix(vertexRegister::textureMatrix,
+                        Product(view->viewProjection, ClipToTexture(view->width, view->height)));
     } else if (material.reflectionMapper) {
         SetVertexMatrix(vertexRegister::textureMatrix, material.reflectionMapper->planarTextureMatrix);
     }
@@ -326,9 +325,8 @@ void SetShadowConstants(const CascadedShadowMap& maps, const View& view, Registe
 // The world's end of the screen target's own texture, which jitters the shadows' samples.
 void SetJitterProjection(const View& view) {
     if (view.width <= 0 || view.height <= 0) return;
-    projectionBias.m[3][0] = 0.5f + 0.5f / float(view.width);
-    projectionBias.m[3][1] = 0.5f + 0.5f / float(view.height);
-    SetPixelMatrix(pixelRegister::ambientCascade, Product(view.viewProjection, projectionBias));
+    SetPixelMatrix(pixelRegister::ambientCascade,
+                   Product(view.viewProjection, ClipToTexture(view.width, view.height)));
 }
 
 }  // namespace

@@ -349,11 +349,8 @@ void CascadedShadowMap::DrawCascade(const View& camera, int index) {
     const Vec3* const own = camera.flags & View::ownCascades ? camera.GetShadowTriple(index) : nullptr;
     if (own) bias = own->y, biasScale = own->z;
 
-    projectionBias.m[3][0] = 0.5f + 0.5f / float(view.width);
-    projectionBias.m[3][1] = 0.5f + 0.5f / float(view.height);
-    projectionBias.m[3][2] = flags & hardwareDepth ? 0 : bias;
-    textureMatrices[size_t(index)].SetProduct(view.viewProjection, projectionBias);
-    projectionBias.m[3][2] = 0;
+    textureMatrices[size_t(index)].SetProduct(
+        view.viewProjection, ClipToTexture(view.width, view.height, flags & hardwareDepth ? 0 : bias));
     if (!drawn) return;
 
     const auto isNearer = [](const Mesh* a, const Mesh* b) { return a->eyeDistance < b->eyeDistance; };

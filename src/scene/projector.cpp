@@ -9,14 +9,6 @@ namespace {
 
 constexpr size_t maxTextureName = 128;
 
-// The clip-to-texture matrix for a target of that size, with half a texel more.
-const Matrix44& TextureBias(int width, int height) {
-    projectionBias.m[3][0] = 0.5f + 0.5f / float(std::max(width, 1));
-    projectionBias.m[3][1] = 0.5f + 0.5f / float(std::max(height, 1));
-    projectionBias.m[3][2] = 0;
-    return projectionBias;
-}
-
 }  // namespace
 
 Projector::Projector(Scene& owner) : scene(&owner) {}
@@ -195,7 +187,7 @@ void Projector::AddPreDrawCallback(ViewCallback function, void* userData) {
 void Projector::UpdateMatrices() {
     view->Activate(View::activateView | View::activateProjection);
     Matrix44 toTexture;
-    toTexture.SetProduct(view->projection, TextureBias(width, height));
+    toTexture.SetProduct(view->projection, ClipToTexture(width, height));
     worldToTexture.SetProduct(view->transform.matrix, toTexture);
     view->viewProjection = worldToTexture;
     const float h = std::tan(view->hFov / 2), v = std::tan(view->vFov / 2);

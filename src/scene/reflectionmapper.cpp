@@ -307,10 +307,7 @@ void ReflectionMapper::DrawPlanar(const View& camera) {
     view.SetPositionAndOrientation(camera.GetPosition(), camera.GetOrientation());
     view.Activate(everything);
     renderDevice->ClearView(&view, 0);
-    projectionBias.m[3][0] = 0.5f + 0.5f / float(view.width);
-    projectionBias.m[3][1] = 0.5f + 0.5f / float(view.height);
-    projectionBias.m[3][2] = 0;
-    planarTextureMatrix.SetProduct(view.viewProjection, projectionBias);
+    planarTextureMatrix.SetProduct(view.viewProjection, ClipToTexture(view.width, view.height));
     view.RunPreDrawCallbacks();
     renderDevice->RenderSceneItems(scene, view, buckets.front(), shaders[0], shaders[1],
                                    RenderDevice::Mirror::mirrored);

@@ -77,14 +77,16 @@ float3 AmbientLight(float3 normal) {
 #define NUMSHADOWMAPS 4
 #endif
 
-// Part of a shadow map's texels around the place that lets the sun through.
+// Part of a shadow map's texels around the place that lets the sun through. What lies behind the depth that a map
+// covers has all of its casters before it.
 float SampleShadow(sampler2D map, float3 place, float2 corner, float size) {
+    place.z = min(place.z, 1);
     float lit = 0;
     float step = max(shadowFilter.x, 0.0002) * 1.4;
     for (int y = -1; y <= 1; ++y)
         for (int x = -1; x <= 1; ++x) {
             float2 texel = saturate(place.xy + float2(x, y) * step) * size + corner;
-            lit += tex2Dlod(map, float4(texel, 0, 0)).r >= place.z - 0.0009 ? 1.0 : 0.0;
+            lit += tex2Dlod(map, float4(texel, 0, 0)).r >= place.z - 0.00004 ? 1.0 : 0.0;
         }
     return lit / 9;
 }
@@ -94,13 +96,16 @@ float SampleShadow(sampler2D map, float3 place, float2 corner, float size) {
 #else
 #define SHADOW_MAP(n, page, own) SampleShadow(own, place, 0, 1)
 #endif
-// A map that was not drawn has no matrix.
-#define TRY_SHADOW_MAP(n, page, own)                                        \
-    place = mul(start, shadowMatrices[n]).xyz;                              \
-    if (shadowMatrices[n][3].w > 0.5 && all(abs(place.xy - 0.5) < 0.49) && place.z < 1) \
-        return SHADOW_MAP(n, page, own);
+// A map that was not drawn has no matrix. Behind a map's depth the next one may know of more casters.
+#define TRY_SHADOW_MAP(n, page, own)                                          \
+    place = mul(start, shadowMatrices[n]).xyz;                                \
+    if (shadowMatrices[n][3].w > 0.5 && all(abs(place.xy - 0.5) < 0.49)) {    \
+        share = min(share, SHADOW_MAP(n, page, own));                         \
+        if (place.z < 1) return share;                                        \
+    }
 
 float MappedSunShare(float4 start) {
+    float share = 1;
     float3 place;
 #if NUMSHADOWMAPS > 0
     TRY_SHADOW_MAP(0, shadowMap0, shadowMap0)
@@ -118,7 +123,7 @@ float MappedSunShare(float4 start) {
     TRY_SHADOW_MAP(4, shadowMap1, shadowMap1)
     TRY_SHADOW_MAP(5, shadowMap1, shadowMap1)
 #endif
-    return 1;
+    return share;
 }
 
 // 1 in the sun, 0 in the shade.
