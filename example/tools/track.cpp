@@ -7,8 +7,7 @@
 #include "meshbuilder.h"
 #include "picture.h"
 #include "trackline.h"
-
-void PaintTrackPictures(const std::string& folder);
+#include "trackpictures.h"
 
 namespace {
 
@@ -32,6 +31,8 @@ const MaterialTable looks = {
     {"WALLMETAL", {.texture = "METAL.TGA", .twoSided = true}},
     {"TREES", {.texture = "TREES.TGA", .shader = "L2DIFFUSENOSHADOWT0", .cutOut = true, .twoSided = true}},
     {"FOREST", {.texture = "FOREST.TGA", .shader = "L2DIFFUSENOSHADOWT0", .cutOut = true, .twoSided = true}},
+    {"HEDGE", {.texture = "HEDGE.TGA", .shader = "L2DIFFUSENOSHADOWT0", .cutOut = true, .twoSided = true}},
+    {"HILLS", {.texture = "HILLS.TGA", .shader = "L2DIFFUSENOSHADOWT0"}},
     {"SKY", {.texture = "SKY.TGA", .shader = "L2NOLIGHTINGT0", .twoSided = true, .background = true}},
     {"LINE", {.texture = ""}},
 };
@@ -99,13 +100,22 @@ class Land {
     const TrackLine& track;
 };
 
-uint32_t GrassTint(float x, float z) {
-    return Gray(0.72f + 0.28f * Noise(x / 45 + 90, z / 45 + 90, 64, 3, 7));
+uint32_t Pack(const Paint& paint) {
+    const auto byte = [](float part) { return uint32_t(std::clamp(part, 0.0f, 1.0f) * 255); };
+    return 0xFF000000 | byte(paint.r) << 16 | byte(paint.g) << 8 | byte(paint.b);
 }
 
-Corner OnGrass(const Vec3& position, const Vec3& normal) {
+// Grass in one colour would look like a cloth. The tint is the ground's own, such as a field's.
+Corner OnGrass(const Vec3& position, const Vec3& normal, const Paint& tint = {0.86f, 0.86f, 0.86f}) {
     constexpr float repeat = 7;  // m
-    return {position, {position.x / repeat, position.z / repeat}, normal, GrassTint(position.x, position.z)};
+    const float x = position.x, z = position.z;
+    const float dry = Noise(x / 45 + 90, z / 45 + 90, 64, 3, 7), light = Noise(x / 16, z / 16, 64, 2, 8);
+    const Paint lush{0.80f, 0.93f, 0.76f}, bleached{1.08f, 0.98f, 0.80f};
+    const Paint mixed = Mix(lush, bleached, Smooth(0.3f, 0.75f, dry)) * (0.88f + 0.24f * light);
+    return {position,
+            {x / repeat, z / repeat},
+            normal,
+            Pack({mixed.r * tint.r, mixed.g * tint.g, mixed.b * tint.b})};
 }
 
 // --- ground
@@ -173,27 +183,55 @@ class Ground {
                   {a.points[i + 1], {to, va}, up}, {b.points[i + 1], {to, vb}, up});
     }
 
-    void Grass(MeshBuilder& mesh, const Vec3& farLeft, const Vec3& nearLeft, const Vec3& nearRight,
-               const Vec3& farRight) const {
+    // The road in lanes, darker where the cars leave their rubber.
+    void Road(MeshBuilder& mesh, const Cut& a, const Cut& b, const char* material, float repeat) const {
+        constexpr int lanes = 10;
+        mesh.SetMaterial(material);
+        const auto corner = [&](const Cut& cut, int lane) {
+            const float part = float(lane) / lanes;
+            const float offset = std::lerp(-track.leftWidth, track.rightWidth, part);
+            const float aside = (offset - cut.sample.line) / 1.9f;
+            const float rubber =
+                std::exp(-aside * aside) * (0.75f + 0.25f * Noise(cut.distance / 30, 0, 64, 2));
+            return Corner{track.Beside(cut.sample, offset),
+                          {part, -Along(cut.distance, repeat)},
+                          {0, 1, 0},
+                          Gray(1 - 0.5f * rubber)};
+        };
+        for (int lane = 0; lane < lanes; ++lane)
+            mesh.Quad(corner(b, lane), corner(a, lane), corner(a, lane + 1), corner(b, lane + 1));
+    }
+
+    // Mown to and fro, so that the strips shine in turns.
+    void Grass(MeshBuilder& mesh, float distance, const Vec3& farLeft, const Vec3& nearLeft,
+               const Vec3& nearRight, const Vec3& farRight) const {
+        constexpr float strip = 12;  // m
+        const float light = int(distance / strip) % 2 == 0 ? 0.80f : 0.92f;
+        const Paint tint{light, light, light};
         mesh.SetMaterial("GRASS");
         const Vec3 up{0, 1, 0};
-        mesh.Quad(OnGrass(farLeft, up), OnGrass(nearLeft, up), OnGrass(nearRight, up), OnGrass(farRight, up));
+        mesh.Quad(OnGrass(farLeft, up, tint), OnGrass(nearLeft, up, tint), OnGrass(nearRight, up, tint),
+                  OnGrass(farRight, up, tint));
     }
 
     void Strip(MeshBuilder& mesh, const Cut& a, const Cut& b) const {
         const auto grass = [&](size_t i) {
-            Grass(mesh, b.points[i], a.points[i], a.points[i + 1], b.points[i + 1]);
+            Grass(mesh, a.distance, b.points[i], a.points[i], a.points[i + 1], b.points[i + 1]);
         };
-        constexpr float kerbRepeat = 3, laneRepeat = 10, gridLength = 120;
+        constexpr float kerbRepeat = 3, laneRepeat = 10, gridLength = 120, roadLength = 12;
         const float place = track.SignedDistance((a.distance + b.distance) / 2),
                     step = b.distance - a.distance;
         const bool isLine = place > -step && place < 0;  // the finish line fills the last metres of a lap
-        const float roadRepeat = isLine ? step : 16;
-        const char* const road = isLine ? "ROADLINE" : place > -gridLength && place < 0 ? "ROADGRID" : "ROAD";
+        const bool isGrid = !isLine && place > -gridLength && place < 0;
         grass(0), grass(1);
         Paved(mesh, a, b, 2, "KERB", 1, 0, kerbRepeat);
-        Paved(mesh, a, b, 3, road, 0, 0.5f, roadRepeat);
-        Paved(mesh, a, b, 4, road, 0.5f, 1, roadRepeat);
+        Road(mesh, a, b,
+             isLine   ? "ROADLINE"
+             : isGrid ? "ROADGRID"
+                      : "ROAD",
+             isLine   ? step
+             : isGrid ? 16
+                      : roadLength);
         Paved(mesh, a, b, 5, "KERB", 0, 1, kerbRepeat);
         // Where the lane leaves the road there is no grass between them.
         if (land.InPits(a.distance) && b.offsets[7] - b.offsets[6] < 4)
@@ -208,36 +246,95 @@ class Ground {
         const auto below = [&](const Cut& cut) {
             return cut.points[10] + cut.sample.right * skirt - Vec3{0, drop, 0};
         };
-        Grass(mesh, b.points[10], a.points[10], below(a), below(b));
+        Grass(mesh, a.distance, b.points[10], a.points[10], below(a), below(b));
     }
 
     const TrackLine& track;
     const Land& land;
 };
 
-void BuildLand(const std::string& folder, const Land& land) {
-    constexpr float left = -500, bottom = -900, cell = 12.5f;
-    constexpr int tiles = 3, cells = 38;  // each tile has as many cells a side
-    constexpr int points = tiles * cells + 1;
-    std::vector<Corner> grid;
-    for (int row = 0; row < points; ++row) {
-        for (int column = 0; column < points; ++column) {
-            const float x = left + cell * float(column), z = bottom + cell * float(row);
-            grid.push_back(OnGrass({x, land.Height(x, z), z}, land.Normal(x, z)));
+// The country around the track on an even grid, with fields and the hedges between them.
+class Country {
+  public:
+    explicit Country(const Land& land_) : land(land_) {
+        for (int row = 0; row < points; ++row) {
+            for (int column = 0; column < points; ++column) {
+                const float x = left + cell * float(column), z = bottom + cell * float(row);
+                grid.push_back({{x, land.Height(x, z), z}, land.Normal(x, z), land.Find(x, z).outside});
+            }
         }
     }
-    for (int tile = 0; tile < tiles * tiles; ++tile) {
-        MeshBuilder mesh("LAND" + std::to_string(tile));
-        mesh.SetMaterial("GRASS");
-        for (int row = tile / tiles * cells; row < (tile / tiles + 1) * cells; ++row) {
-            for (int column = tile % tiles * cells; column < (tile % tiles + 1) * cells; ++column) {
-                const auto at = [&](int x, int z) { return grid[size_t((row + z) * points + column + x)]; };
-                mesh.Quad(at(0, 1), at(0, 0), at(1, 0), at(1, 1));
+
+    void BuildLand(const std::string& folder) const {
+        for (int tile = 0; tile < tiles * tiles; ++tile) {
+            MeshBuilder mesh("LAND" + std::to_string(tile));
+            mesh.SetMaterial("GRASS");
+            for (int row = tile / tiles * cells; row < (tile / tiles + 1) * cells; ++row) {
+                for (int column = tile % tiles * cells; column < (tile % tiles + 1) * cells; ++column) {
+                    const Paint tint = IsFarmed(column, row) ? FieldTint(column, row) : meadow;
+                    const auto corner = [&](int x, int z) {
+                        const Point& point = At(column + x, row + z);
+                        return OnGrass(point.place, point.normal, tint);
+                    };
+                    mesh.Quad(corner(0, 1), corner(0, 0), corner(1, 0), corner(1, 1));
+                }
+            }
+            mesh.Save(folder, looks);
+        }
+    }
+
+    void BuildHedges(const std::string& folder) const {
+        MeshBuilder mesh("HEDGES");
+        mesh.SetMaterial("HEDGE");
+        const auto piece = [&](const Point& a, const Point& b, float part) {
+            const Vec3 up{0, 2.6f, 0}, sunk{0, 0.3f, 0}, lit = Vec3{0.3f, 1, -0.3f}.Normalized();
+            const float u = 0.5f * part, v = u + 0.5f;
+            mesh.Quad({a.place + up, {u, 0}, lit}, {a.place - sunk, {u, 1}, lit},
+                      {b.place - sunk, {v, 1}, lit}, {b.place + up, {v, 0}, lit});
+        };
+        for (int row = 1; row + 1 < points; ++row) {
+            for (int column = 1; column + 1 < points; ++column) {
+                const bool atRow = row % fieldRows == 0, atColumn = column % fieldColumns == 0;
+                if (atRow && IsFarmed(column, row) && IsFarmed(column, row - 1))
+                    piece(At(column, row), At(column + 1, row), float(column % 2));
+                if (atColumn && IsFarmed(column, row) && IsFarmed(column - 1, row))
+                    piece(At(column, row), At(column, row + 1), float(row % 2));
             }
         }
         mesh.Save(folder, looks);
     }
-}
+
+  private:
+    struct Point {
+        Vec3 place, normal;
+        float outside;  // m beyond the mown ground
+    };
+    static constexpr float left = -500, bottom = -900, cell = 12.5f;
+    static constexpr int tiles = 3, cells = 38;  // each tile has as many cells a side
+    static constexpr int points = tiles * cells + 1;
+    static constexpr int fieldColumns = 10, fieldRows = 8;
+    static constexpr Paint meadow{0.86f, 0.86f, 0.86f};
+
+    const Point& At(int column, int row) const { return grid[size_t(row * points + column)]; }
+    bool IsFarmed(int column, int row) const {
+        constexpr float nearest = 22;
+        for (const auto& [x, z] : {std::pair(0, 0), std::pair(1, 0), std::pair(0, 1), std::pair(1, 1)})
+            if (At(column + x, row + z).outside < nearest) return false;
+        return true;
+    }
+    static Paint FieldTint(int column, int row) {
+        constexpr Paint crops[] = {meadow,
+                                   {1.35f, 1.00f, 0.90f},  // ripe corn
+                                   {0.62f, 0.78f, 0.62f},
+                                   {1.10f, 0.95f, 0.62f},
+                                   {0.95f, 0.72f, 0.80f},  // ploughed
+                                   {0.75f, 0.86f, 0.50f}};
+        return crops[int(Chance(column / fieldColumns, row / fieldRows, 61) * 5.99f)];
+    }
+
+    const Land& land;
+    std::vector<Point> grid;
+};
 
 // --- rails, walls and boards
 // -----------------------------------------------------------------------------------
@@ -481,7 +578,26 @@ void BuildTrees(const std::string& folder, const TrackLine& track, const Land& l
     for (const MeshBuilder& mesh : meshes) mesh.Save(folder, looks);
 }
 
-// Woods on the hills, and the sky behind them.
+// A ridge all round, seen from inside.
+void Ridge(MeshBuilder& mesh, float radius, float lowest, float highest, int seed) {
+    constexpr int parts = 120, steps = 4;
+    constexpr float turn = 6.2831853f, depth = 0.3f, foot = -40;
+    const auto corner = [&](int i, int step) {
+        const float angle = turn * float(i) / parts, part = float(step) / steps;
+        const float top = std::lerp(lowest, highest, Noise(float(i % parts) * 16 / parts, 0.5f, 16, 4, seed));
+        const float out = radius * (1 + depth * part);
+        const float rise =
+            std::sin(part * 1.5707963f) + 0.1f * Noise(float(i % parts), part * 4, parts, 2, seed);
+        return Corner{{200 + out * std::cos(angle), foot + (top - foot) * rise, -60 + out * std::sin(angle)},
+                      {float(i) / parts * 8, 1 - part},
+                      {}};
+    };
+    for (int i = 0; i < parts; ++i)
+        for (int step = 0; step < steps; ++step)
+            mesh.Quad(corner(i + 1, step + 1), corner(i + 1, step), corner(i, step), corner(i, step + 1));
+}
+
+// Woods on the hills, the ridges behind them, and the sky.
 void BuildHorizon(const std::string& folder, const Land& land) {
     MeshBuilder woods("WOODS");
     woods.SetMaterial("FOREST");
@@ -503,10 +619,18 @@ void BuildHorizon(const std::string& folder, const Land& land) {
     }
     woods.Save(folder, looks);
 
+    MeshBuilder hills("HILLS");
+    hills.SetMaterial("HILLS");
+    Ridge(hills, 900, 70, 130, 51);
+    Ridge(hills, 1500, 100, 230, 52);
+    Ridge(hills, 2300, 120, 380, 53);
+    hills.SmoothNormals(70);
+    hills.Save(folder, looks);
+
     MeshBuilder sky("SKYBOXI");
     sky.SetMaterial("SKY");
     constexpr int around = 32, up = 12;
-    constexpr float radius = 1500, lowest = -0.12f;
+    constexpr float radius = 300, lowest = skyLowest;  // near, so that little haze lies before it
     const auto corner = [&](int i, int j) {
         const float angle = turn * float(i) / around, t = float(j) / up;
         const float rise = lowest + (1.5707963f - lowest) * t * t;
@@ -566,7 +690,9 @@ int main(int argumentCount, char** arguments) {
                          track.length * float(piece + 1) / pieces);
             mesh.Save(folder, looks);
         }
-        BuildLand(folder, land);
+        const Country country(land);
+        country.BuildLand(folder);
+        country.BuildHedges(folder);
         BuildWalls(folder, track, land);
         BuildBoards(folder, track, land);
         BuildPits(folder, track);

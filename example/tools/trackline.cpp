@@ -51,6 +51,7 @@ TrackLine::TrackLine(const std::string& descriptionFile, float spacing) {
     }
     if (points.size() < 4) throw std::runtime_error(descriptionFile + ": a track needs four points");
     Interpolate(points, spacing, start);
+    FindFastLine();
 }
 
 void TrackLine::Interpolate(const std::vector<Vec3>& points, float spacing, const Vec3& start) {
@@ -95,6 +96,32 @@ void TrackLine::Interpolate(const std::vector<Vec3>& points, float spacing, cons
     }
 }
 
+// The least bent way round that stays on the road, found on few points and smoothed in between.
+void TrackLine::FindFastLine() {
+    constexpr float spacing = 20, margin = 1.5f;
+    constexpr int rounds = 3000;
+    const int count = int(length / spacing);
+    std::vector<TrackSample> places;
+    for (int i = 0; i < count; ++i) places.push_back(At(length * float(i) / float(count)));
+    const auto wrapped = [&](int i) -> TrackSample& { return places[size_t((i + count) % count)]; };
+    const auto point = [&](int i) { return wrapped(i).position + wrapped(i).right * wrapped(i).line; };
+    for (int round = 0; round < rounds; ++round) {
+        for (int i = 0; i < count; ++i) {
+            const Vec3 smooth =
+                ((point(i - 1) + point(i + 1)) * 4 - point(i - 2) - point(i + 2)) * (1.0f / 6);
+            TrackSample& place = wrapped(i);
+            place.line = std::clamp(place.line + Dot(smooth - point(i), place.right), margin - leftWidth,
+                                    rightWidth - margin);
+        }
+    }
+    for (TrackSample& sample : samples) {
+        const float at = sample.distance / length * float(count), u = at - std::floor(at), v = 1 - u;
+        const float weights[4] = {v * v * v, 3 * u * u * u - 6 * u * u + 4,
+                                  -3 * u * u * u + 3 * u * u + 3 * u + 1, u * u * u};
+        for (int k = 0; k < 4; ++k) sample.line += wrapped(int(at) + k - 1).line * weights[k] / 6;
+    }
+}
+
 float TrackLine::SignedDistance(float distance) const {
     distance = std::fmod(distance, length);
     return distance > length / 2 ? distance - length : distance < -length / 2 ? distance + length : distance;
@@ -114,6 +141,7 @@ TrackSample TrackLine::At(float distance) const {
     sample.right = {sample.forward.z, 0, -sample.forward.x};
     sample.curvature = std::lerp(a.curvature, b.curvature, part);
     sample.bank = std::lerp(a.bank, b.bank, part);
+    sample.line = std::lerp(a.line, b.line, part);
     return sample;
 }
 

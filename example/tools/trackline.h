@@ -13,6 +13,7 @@ struct TrackSample {
     Vec3 forward, right;  // level, length 1
     float curvature = 0;  // 1/m, to the right
     float bank = 0;       // rise for each metre to the right
+    float line = 0;       // m to the right, where fast cars drive
 };
 
 class TrackLine {
@@ -41,4 +42,5 @@ class TrackLine {
 
   private:
     void Interpolate(const std::vector<Vec3>& points, float spacing, const Vec3& start);
+    void FindFastLine();
 };

@@ -1,7 +1,9 @@
-// The pictures of the track Larkfield.
+#include "trackpictures.h"
+
 #include <algorithm>
 #include <cmath>
 
+#include "foundation/vector.h"
 #include "picture.h"
 
 namespace {
@@ -11,24 +13,30 @@ const Paint white{0.93f, 0.93f, 0.9f}, black{0.06f, 0.06f, 0.07f}, red{0.78f, 0.
 
 // --- surfaces ----------------------------------------------------------------------------------------------
 
+// Stones in tar: a few are light, a few are missing.
 Paint Asphalt(float u, float v, float light) {
-    const float coarse = Noise(u * 8, v * 8, 8, 4, 1), grain = Noise(u * 128, v * 128, 128, 2, 2);
-    const float value = light * (0.82f + 0.2f * coarse + 0.3f * (grain - 0.5f));
-    return {value, value * 0.985f, value * 0.97f};
+    const float coarse = Noise(u * 8, v * 8, 8, 3, 1), grain = Noise(u * 256, v * 256, 256, 1, 2);
+    const float stone = Chance(int(u * 1024), int(v * 1024), 3);
+    const float speck = stone > 0.93f ? 0.35f : stone < 0.08f ? -0.3f : 0;
+    const float value = light * (0.86f + 0.2f * coarse + 0.34f * (grain - 0.5f) + speck);
+    return {value, value * 0.99f, value * 0.985f};
 }
 
-// Across the road: the rubber lies where the cars go, and a white line runs along both edges.
+// Across the road: laid in two strips with a seam between them, and a white line along both edges. The rubber
+// comes from the mesh, which knows where the cars go.
 Paint Road(float u, float v) {
-    Paint paint = Asphalt(u, v, 0.36f);
-    const float rubber = std::exp(-std::pow((std::fabs(u - 0.5f) - 0.13f) / 0.1f, 2.0f));
-    paint = paint * (1 - 0.22f * rubber * (0.6f + 0.4f * Noise(u * 16, v * 4, 4, 2, 9)));
+    const float wander = 0.5f + 0.002f * (Noise(0.5f, v * 32, 32, 2, 6) - 0.5f);
+    const float seam = 1 - Smooth(0.0006f, 0.0022f, std::fabs(u - wander));
+    const float streaks = Noise(u * 48, v * 2, 2, 3, 9);  // along the way
+    Paint paint = Asphalt(u, v, u < wander ? 0.345f : 0.36f);
+    paint = paint * ((1 - 0.22f * seam) * (0.93f + 0.14f * streaks));
     const float line =
         Smooth(0.012f, 0.016f, std::min(u, 1 - u)) * (1 - Smooth(0.028f, 0.032f, std::min(u, 1 - u)));
     return Mix(paint, white, line * (0.75f + 0.25f * Noise(u * 64, v * 64, 64, 2, 4)));
 }
 
 void PaintRoads(const std::string& folder) {
-    Picture road(512, 1024);
+    Picture road(1024, 1024);
     road.Fill(Road);
     road.Save(folder + "\\ROAD.TGA");
 
@@ -78,9 +86,11 @@ void PaintRoads(const std::string& folder) {
 
     Picture grass(512, 512);
     grass.Fill([](float u, float v) {
-        const float blades = Noise(u * 90, v * 90, 90, 3, 21), patches = Noise(u * 6, v * 6, 6, 4, 22);
-        const Paint dark{0.15f, 0.26f, 0.07f}, light{0.36f, 0.48f, 0.16f}, dry{0.46f, 0.46f, 0.22f};
-        return Mix(Mix(dark, light, blades), dry, 0.35f * Smooth(0.5f, 0.85f, patches));
+        const float blades =
+            0.6f * Noise(u * 170, v * 90, 90, 2, 21) + 0.4f * Chance(int(u * 512), int(v * 512), 23);
+        const float patches = Noise(u * 6, v * 6, 6, 4, 22);
+        const Paint dark{0.20f, 0.29f, 0.10f}, light{0.47f, 0.56f, 0.24f}, dry{0.56f, 0.54f, 0.30f};
+        return Mix(Mix(dark, light, blades), dry, 0.4f * Smooth(0.5f, 0.85f, patches));
     });
     grass.Save(folder + "\\GRASS.TGA");
 }
@@ -204,40 +214,52 @@ void PaintBuildings(const std::string& folder) {
 
 // --- trees and sky -----------------------------------------------------------------------------------------
 
-// Leaves as many small discs, lighter above and to the sun's side.
-void PaintCrown(Picture& picture, float x, float y, float width, float height, const Paint& leaf, int seed,
-                bool pointed) {
-    constexpr int leaves = 1700;
-    for (int i = 0; i < leaves; ++i) {
-        const auto chance = [&](int n) { return Chance(i, n, seed); };
-        const float along = float(i) / leaves;  // from the back to the front
-        const float angle = 6.2831853f * chance(1), reach = std::sqrt(chance(2));
-        float dx = std::cos(angle) * reach, dy = std::sin(angle) * reach;
-        if (pointed) dx *= 0.12f + 0.88f * (dy + 1) / 2;
-        const float light = 0.5f + 0.32f * along - 0.3f * dy - 0.12f * dx + 0.22f * chance(3);
-        picture.Disc(x + dx * width / 2, y + dy * height / 2, 0.012f + 0.016f * chance(4), leaf * light);
+struct Crown {
+    Paint leaf;
+    float width, height;  // in heights of the picture
+    float foot;           // its lower edge, from the top
+    bool pointed;
+};
+
+// A crown is a heap of boughs, each a ball of leaves that is lit from the upper left.
+void PaintCrown(Picture& picture, float x, const Crown& crown, int seed) {
+    constexpr int boughs = 26, leaves = 150;
+    const float aspect = float(picture.Height()) / float(picture.Width());
+    for (int bough = 0; bough < boughs; ++bough) {
+        const auto chance = [&](int n) { return Chance(bough, n, seed); };
+        const float along = float(bough) / boughs;  // from the back to the front, and downwards
+        const float up = crown.pointed ? 1 - along : 0.95f - 0.8f * (0.65f * along + 0.35f * chance(1));
+        const float reach =
+            crown.pointed ? 1 - up : std::sqrt(std::max(0.0f, 1 - std::pow(2 * up - 1, 2.0f)));
+        const float size = crown.pointed ? 0.10f + 0.22f * (1 - up) : 0.20f + 0.12f * chance(2);
+        const float side = (chance(3) * 2 - 1) * reach * (crown.pointed ? 0.55f : 0.72f);
+        const float middle = crown.foot - crown.height * (0.08f + 0.84f * up);
+        const float depth = 0.62f + 0.38f * along + 0.25f * (up - 0.5f);
+        for (int leaf = 0; leaf < leaves; ++leaf) {
+            const auto pick = [&](int n) { return Chance(leaf + leaves * bough, n, seed + 7); };
+            const float angle = 6.2831853f * pick(1), r = std::sqrt(pick(2));
+            const float dx = std::cos(angle) * r, dy = std::sin(angle) * r;
+            const float light = depth * (0.72f - 0.34f * dy - 0.20f * dx + 0.30f * (pick(3) - 0.5f));
+            picture.Disc(x + aspect * crown.width / 2 * (side + dx * size * 1.5f),
+                         middle + crown.height / 2 * dy * size * 1.3f, 0.006f + 0.008f * pick(4),
+                         crown.leaf * light);
+        }
     }
 }
 
 void PaintTrees(const std::string& folder) {
     // What is transparent has the leaves' colour too, so that no dark edge shows.
-    Picture trees(1024, 256);
-    trees.Fill([](float, float) { return Paint{0.2f, 0.3f, 0.12f, 0}; });
-    struct Kind {
-        Paint leaf;
-        float width, top;
-        bool pointed;
-    };
-    const Kind kinds[] = {{{0.3f, 0.47f, 0.17f}, 0.2f, 0.03f, false},
-                          {{0.38f, 0.5f, 0.2f}, 0.17f, 0.06f, false},
-                          {{0.17f, 0.33f, 0.18f}, 0.15f, 0.02f, true},
-                          {{0.34f, 0.44f, 0.15f}, 0.21f, 0.1f, false}};
+    Picture trees(2048, 512);
+    trees.Fill([](float, float) { return Paint{0.2f, 0.28f, 0.12f, 0}; });
+    const Crown crowns[] = {{{0.40f, 0.52f, 0.22f}, 0.86f, 0.80f, 0.84f, false},
+                            {{0.50f, 0.56f, 0.26f}, 0.70f, 0.84f, 0.88f, false},
+                            {{0.24f, 0.38f, 0.23f}, 0.52f, 0.95f, 0.97f, true},
+                            {{0.44f, 0.49f, 0.20f}, 0.92f, 0.72f, 0.80f, false}};
     for (int i = 0; i < 4; ++i) {
-        const Kind& kind = kinds[i];
-        const float x = 0.125f + 0.25f * float(i), foot = kind.pointed ? 0.93f : 0.8f;
-        trees.Rect(x - 0.006f, 0.6f, x + 0.006f, 1, {0.27f, 0.2f, 0.14f});
-        PaintCrown(trees, x, (kind.top + foot) / 2, kind.width, foot - kind.top, kind.leaf, 100 * i,
-                   kind.pointed);
+        const float x = 0.125f + 0.25f * float(i);
+        trees.Rect(x - 0.005f, crowns[i].foot - 0.2f, x + 0.005f, 1, {0.30f, 0.24f, 0.18f});
+        trees.Rect(x - 0.005f, crowns[i].foot - 0.2f, x - 0.001f, 1, {0.40f, 0.33f, 0.25f});
+        PaintCrown(trees, x, crowns[i], 100 * i);
     }
     trees.Save(folder + "\\TREES.TGA");
 
@@ -245,24 +267,61 @@ void PaintTrees(const std::string& folder) {
     forest.Fill([](float u, float v) {
         const float edge = 0.12f + 0.34f * Noise(u * 24, 0.5f, 24, 4, 71);
         const float clumps = Noise(u * 40, v * 10, 40, 4, 72);
-        return Paint{0.16f + 0.16f * clumps, 0.25f + 0.19f * clumps, 0.1f + 0.08f * clumps,
+        return Paint{0.16f + 0.2f * clumps, 0.23f + 0.22f * clumps, 0.1f + 0.1f * clumps,
                      v > edge ? 1.0f : 0.0f};
     });
     forest.Save(folder + "\\FOREST.TGA");
+
+    Picture hedge(1024, 128);
+    hedge.Fill([](float u, float v) {
+        const float edge = 0.1f + 0.4f * Noise(u * 20, 0.5f, 20, 4, 73);
+        const float leaves = Noise(u * 120, v * 15, 120, 3, 74) * (1.15f - 0.6f * v);
+        return Paint{0.16f + 0.26f * leaves, 0.22f + 0.3f * leaves, 0.09f + 0.14f * leaves,
+                     v > edge ? 1.0f : 0.0f};
+    });
+    hedge.Save(folder + "\\HEDGE.TGA");
+
+    // Far country: fields below, woods higher up.
+    Picture hills(1024, 256);
+    hills.Fill([](float u, float v) {
+        const float wood = Noise(u * 20, v * 6, 20, 5, 75) + 0.25f * (1 - v);
+        const Paint crops[] = {
+            {0.47f, 0.55f, 0.27f}, {0.62f, 0.60f, 0.34f}, {0.38f, 0.49f, 0.24f}, {0.53f, 0.58f, 0.30f}};
+        const float shift = Noise(u * 24, v * 8, 24, 2, 76);
+        const Paint field = crops[int(Chance(int(u * 28 + shift), int(v * 7 + shift), 77) * 3.99f)];
+        const Paint trees{0.20f, 0.29f, 0.15f};
+        return Mix(field, trees, Smooth(0.50f, 0.56f, wood)) *
+               (0.85f + 0.3f * Noise(u * 100, v * 25, 100, 2, 78));
+    });
+    hills.Save(folder + "\\HILLS.TGA");
 }
 
+// Clouds lie in a plane high above, so that they draw together towards the horizon.
 void PaintSky(const std::string& folder) {
     Picture sky(2048, 512);
-    sky.Fill([](float u, float v) {
-        const float up = 1 - v;  // 0 at the horizon
-        const Paint haze{0.74f, 0.82f, 0.9f}, middle{0.42f, 0.61f, 0.85f}, top{0.2f, 0.39f, 0.7f};
-        const Paint air = Mix(Mix(haze, middle, Smooth(0.2f, 0.55f, up)), top, Smooth(0.5f, 1, up));
-        // Flat below, round above, thinner towards the top where the picture is narrow.
-        const float cloud = Noise(u * 18, v * 14, 18, 6, 81) + 0.14f * Noise(u * 5, v * 5, 5, 2, 82);
-        const float cover =
-            Smooth(0.6f, 0.74f, cloud) * Smooth(0.28f, 0.42f, up) * (1 - Smooth(0.62f, 0.9f, up));
-        const float shade = Noise(u * 18, v * 14 + 0.35f, 18, 6, 81);
-        return Mix(air, Mix({1, 1, 1}, {0.72f, 0.77f, 0.84f}, Smooth(0.5f, 0.8f, shade)), cover * 0.92f);
+    const Vec3 sun = Vec3{-0.42f, 0.72f, -0.55f}.Normalized();  // against the light of Larkfield.scn
+    sky.Fill([&](float u, float v) {
+        const float part = 1 - v, rise = skyLowest + (1.5707963f - skyLowest) * part * part;
+        const float around = 6.2831853f * u;
+        const Vec3 to{std::cos(rise) * std::cos(around), std::sin(rise), std::cos(rise) * std::sin(around)};
+        const Paint haze{0.74f, 0.82f, 0.90f}, middle{0.44f, 0.63f, 0.87f}, top{0.19f, 0.37f, 0.69f};
+        const float up = std::max(to.y, 0.0f);
+        Paint air = Mix(Mix(haze, middle, Smooth(0, 0.3f, up)), top, Smooth(0.2f, 1, up));
+        const float toSun = std::max(Dot(to, sun), 0.0f);
+        const float glow = 0.35f * std::pow(toSun, 12.0f) + 0.5f * std::pow(toSun, 160.0f);
+        air = Mix(air, {1, 0.98f, 0.90f}, std::min(glow, 1.0f));
+        if (toSun > 0.99965f) air = {1, 1, 0.97f};
+        if (up < 0.015f) return air;
+
+        const float scale = 1.35f / (up + 0.12f), x = to.x * scale + 40, z = to.z * scale + 40;
+        const float cloud = Noise(x, z, 128, 6, 81);
+        const float cover = Smooth(0.53f, 0.66f, cloud) * Smooth(0.015f, 0.12f, up);
+        if (cover <= 0) return air;
+        // Thick where there is more of it towards the sun.
+        const float before = Noise(x + sun.x * 0.22f, z + sun.z * 0.22f, 128, 4, 81);
+        const float shade = Smooth(0.48f, 0.74f, before);
+        const Paint lit = Mix({1, 1, 1}, {1, 0.97f, 0.90f}, glow);
+        return Mix(air, Mix(lit, {0.66f, 0.71f, 0.79f}, shade), cover * 0.95f);
     });
     sky.Save(folder + "\\SKY.TGA");
 }
