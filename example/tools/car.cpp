@@ -29,7 +29,6 @@ const MaterialTable looks = {
 };
 
 // --- the description
-// -----------------------------------------------------------------------------------------
 
 struct Cut {  // through the body
     float z = 0, half = 0, low = 0, high = 0, upper = 2, lower = 4;
@@ -101,8 +100,36 @@ T Between(const std::vector<T>& cuts, float z) {
 
 float Power(float base, float exponent) { return std::copysign(std::pow(std::fabs(base), exponent), base); }
 
+// --- round things
+
+void Rod(MeshBuilder& mesh, const Vec3& from, const Vec3& to, float thick) {
+    const Vec3 along = (to - from).Normalized();
+    const Vec3 a = Cross(along, std::fabs(along.y) < 0.9f ? Vec3{0, 1, 0} : Vec3{1, 0, 0}).Normalized(),
+               b = Cross(along, a);
+    constexpr int sides = 6;
+    const auto corner = [&](const Vec3& end, int i) {
+        const float angle = 2 * pi * float(i) / sides;
+        const Vec3 out = a * std::cos(angle) + b * std::sin(angle);
+        return Corner{end + out * (thick / 2), {float(i) / sides, 0}, out};
+    };
+    for (int i = 0; i < sides; ++i)
+        mesh.Quad(corner(from, i), corner(to, i), corner(to, i + 1), corner(from, i + 1));
+}
+
+void Ball(MeshBuilder& mesh, const Vec3& middle, const Vec3& radii, int sides) {
+    const auto corner = [&](int i, int j) {
+        const float around = 2 * pi * float(i) / float(sides), up = pi * float(j) / float(sides / 2);
+        const Vec3 out{std::sin(up) * std::sin(around), std::cos(up), -std::sin(up) * std::cos(around)};
+        return Corner{middle + Vec3{out.x * radii.x, out.y * radii.y, out.z * radii.z},
+                      {0.5f + float(i) / float(sides), float(j) / float(sides / 2)},
+                      out};
+    };
+    for (int i = 0; i < sides; ++i)
+        for (int j = 0; j < sides / 2; ++j)
+            mesh.Quad(corner(i, j), corner(i, j + 1), corner(i + 1, j + 1), corner(i + 1, j));
+}
+
 // --- body
-// ----------------------------------------------------------------------------------------------------
 
 class Body {
   public:
@@ -325,26 +352,14 @@ void Body::Cockpit() {
     // Mirrors
     for (const float side : {1.0f, -1.0f}) {
         mesh.SetMaterial("WCCARBODY");
-        const float x = side * 0.5f;
-        mesh.Box({x - 0.075f, 0.6f, -0.5f}, {x + 0.075f, 0.68f, -0.46f}, 8);
+        const Vec3 mirror{side * 0.47f, 0.65f, -0.46f};
+        Ball(mesh, mirror, {0.085f, 0.045f, 0.05f}, 14);
+        mesh.SetMaterial("STEEL");
+        mesh.Box(mirror + Vec3{-0.075f, -0.035f, 0.035f}, mirror + Vec3{0.075f, 0.035f, 0.052f}, 1);
         mesh.SetMaterial("CARBON");
-        mesh.Box({std::min(side * 0.28f, x), 0.595f, -0.49f}, {std::max(side * 0.28f, x), 0.605f, -0.47f},
-                 0.3f);
+        Rod(mesh, {side * 0.22f, 0.53f, -0.42f}, mirror, 0.016f);
+        Rod(mesh, {side * 0.24f, 0.53f, -0.34f}, mirror, 0.012f);
     }
-}
-
-void Rod(MeshBuilder& mesh, const Vec3& from, const Vec3& to, float thick) {
-    const Vec3 along = (to - from).Normalized();
-    const Vec3 a = Cross(along, std::fabs(along.y) < 0.9f ? Vec3{0, 1, 0} : Vec3{1, 0, 0}).Normalized(),
-               b = Cross(along, a);
-    constexpr int sides = 6;
-    const auto corner = [&](const Vec3& end, int i) {
-        const float angle = 2 * pi * float(i) / sides;
-        const Vec3 out = a * std::cos(angle) + b * std::sin(angle);
-        return Corner{end + out * (thick / 2), {float(i) / sides, 0}, out};
-    };
-    for (int i = 0; i < sides; ++i)
-        mesh.Quad(corner(from, i), corner(to, i), corner(to, i + 1), corner(from, i + 1));
 }
 
 void Body::Suspension() {
@@ -353,11 +368,11 @@ void Body::Suspension() {
         for (const float side : {1.0f, -1.0f}) {
             const Vec3 upper{side * 0.66f, 0.41f, axle}, lower{side * 0.69f, 0.18f, axle};
             for (const float along : {-0.18f, 0.18f}) {
-                Rod(mesh, {side * 0.17f, 0.36f, axle + along}, upper, 0.02f);
-                Rod(mesh, {side * 0.15f, 0.17f, axle + along}, lower, 0.024f);
+                Rod(mesh, {side * 0.08f, 0.34f, axle + along}, upper, 0.02f);
+                Rod(mesh, {side * 0.08f, 0.17f, axle + along}, lower, 0.024f);
             }
-            Rod(mesh, lower, {side * 0.13f, 0.42f, axle}, 0.018f);
-            Rod(mesh, {side * 0.15f, 0.23f, axle - 0.13f}, {side * 0.68f, 0.23f, axle - 0.13f}, 0.016f);
+            Rod(mesh, lower, {side * 0.07f, 0.4f, axle}, 0.018f);
+            Rod(mesh, {side * 0.08f, 0.23f, axle - 0.13f}, {side * 0.68f, 0.23f, axle - 0.13f}, 0.016f);
             if (axle > 0) Rod(mesh, {side * 0.1f, 0.3f, axle}, {side * 0.7f, 0.3f, axle}, 0.04f);
         }
     }
@@ -366,7 +381,6 @@ void Body::Suspension() {
 }
 
 // --- turned parts
-// ----------------------------------------------------------------------------------------------
 
 struct Ring {  // of a turned part: along its axle, and from it
     float x, r, v;
@@ -422,19 +436,6 @@ void BuildWheel(const std::string& folder, const std::string& name, float radius
         }
     }
     mesh.Save(folder, looks);
-}
-
-void Ball(MeshBuilder& mesh, const Vec3& middle, const Vec3& radii, int sides) {
-    const auto corner = [&](int i, int j) {
-        const float around = 2 * pi * float(i) / float(sides), up = pi * float(j) / float(sides / 2);
-        const Vec3 out{std::sin(up) * std::sin(around), std::cos(up), -std::sin(up) * std::cos(around)};
-        return Corner{middle + Vec3{out.x * radii.x, out.y * radii.y, out.z * radii.z},
-                      {0.5f + float(i) / float(sides), float(j) / float(sides / 2)},
-                      out};
-    };
-    for (int i = 0; i < sides; ++i)
-        for (int j = 0; j < sides / 2; ++j)
-            mesh.Quad(corner(i, j), corner(i, j + 1), corner(i + 1, j + 1), corner(i + 1, j));
 }
 
 void BuildDriver(const std::string& folder) {
@@ -506,7 +507,6 @@ void BuildBody(const std::string& folder, const Shape& shape) {
 }
 
 // --- pictures
-// ----------------------------------------------------------------------------------------------------
 
 void PaintLivery(const std::string& folder) {
     const Paint ground{0.07f, 0.17f, 0.4f}, band{0.96f, 0.72f, 0.1f}, white{0.94f, 0.94f, 0.92f},

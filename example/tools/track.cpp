@@ -43,7 +43,6 @@ uint32_t Gray(float light) {
 }
 
 // --- the shape of the land
-// -------------------------------------------------------------------------------------
 
 class Land {
   public:
@@ -119,7 +118,6 @@ Corner OnGrass(const Vec3& position, const Vec3& normal, const Paint& tint = {0.
 }
 
 // --- ground
-// ----------------------------------------------------------------------------------------------------
 
 class Ground {
   public:
@@ -337,7 +335,6 @@ class Country {
 };
 
 // --- rails, walls and boards
-// -----------------------------------------------------------------------------------
 
 // An upright band along the track. Both functions give metres to the right and above the ground.
 void Band(MeshBuilder& mesh, const TrackLine& track, float from, float to,
@@ -444,7 +441,6 @@ void BuildBoards(const std::string& folder, const TrackLine& track, const Land& 
 }
 
 // --- buildings
-// -------------------------------------------------------------------------------------------------
 
 Frame StandingAt(const TrackLine& track, float distance, float toTheRight) {
     const TrackSample sample = track.At(distance);
@@ -538,7 +534,6 @@ void BuildBridges(const std::string& folder, const TrackLine& track, const Land&
 }
 
 // --- trees and sky
-// ---------------------------------------------------------------------------------------------
 
 constexpr int treeKinds = 4;
 
@@ -646,7 +641,6 @@ void BuildHorizon(const std::string& folder, const Land& land) {
 }
 
 // --- hidden lines
-// ----------------------------------------------------------------------------------------------
 
 // An upright face across the track that looks at the oncoming cars.
 void BuildLine(const std::string& folder, const TrackLine& track, const std::string& name, float distance,

@@ -267,7 +267,7 @@ void PaintTrees(const std::string& folder) {
     forest.Fill([](float u, float v) {
         const float edge = 0.12f + 0.34f * Noise(u * 24, 0.5f, 24, 4, 71);
         const float clumps = Noise(u * 40, v * 10, 40, 4, 72);
-        return Paint{0.16f + 0.2f * clumps, 0.23f + 0.22f * clumps, 0.1f + 0.1f * clumps,
+        return Paint{0.19f + 0.28f * clumps, 0.27f + 0.3f * clumps, 0.12f + 0.14f * clumps,
                      v > edge ? 1.0f : 0.0f};
     });
     forest.Save(folder + "\\FOREST.TGA");
@@ -276,7 +276,7 @@ void PaintTrees(const std::string& folder) {
     hedge.Fill([](float u, float v) {
         const float edge = 0.1f + 0.4f * Noise(u * 20, 0.5f, 20, 4, 73);
         const float leaves = Noise(u * 120, v * 15, 120, 3, 74) * (1.15f - 0.6f * v);
-        return Paint{0.16f + 0.26f * leaves, 0.22f + 0.3f * leaves, 0.09f + 0.14f * leaves,
+        return Paint{0.11f + 0.24f * leaves, 0.17f + 0.27f * leaves, 0.06f + 0.12f * leaves,
                      v > edge ? 1.0f : 0.0f};
     });
     hedge.Save(folder + "\\HEDGE.TGA");

@@ -287,7 +287,8 @@ void CascadedShadowMap::BeginTarget(int index) {
         view.Activate(View::activateTarget);
         const Texture& page = *textures[size_t(index / 4)];
         renderDevice->SetViewport(0, 0, float(page.width), float(page.height));
-        renderDevice->ClearView(&view, RenderDevice::clearWholeTarget);
+        constexpr uint32_t farthest = 0xFFFFFFFF;  // where colours hold the depth
+        renderDevice->Clear(farthest, nullptr, true);
         if (hardware) renderDevice->SetColorWriteMask(0);
     }
     view.Activate(View::activateViewport);
