@@ -6,6 +6,8 @@
 #include <new>
 
 #include "../tests/render/drawingdevice.h"
+#include "render/font.h"
+#include "render/polygon.h"
 #include "support/figure.h"
 
 namespace {
@@ -91,10 +93,21 @@ void SendParts(benchmark::State& state) {
 
 void CountAllocations(benchmark::State& state) {
     Crowd crowd;
+    Font* font = LoadFont("DejaVuSans", "", 14, 400, 0xFFFFFF00, 0xFF000000, Font::outline);
+    Polygon* overlay = CreatePolygon(Polygon::screen, FindTexture("LOOK0.BMP"));
+    if (!font || !overlay) return state.SkipWithError("no font or no polygon");
+    for (int i = 0; i < 4; ++i) overlay->SetScreenVertex(i, float(i / 2), float(i % 3 != 0), 0, 0, 0, ~0u);
+    const auto draw = [&] {
+        crowd.scene->Render(false);
+        (void)overlay->Draw(nullptr, nullptr);
+        font->DrawText("Lap 12 of 45   1:23.456", 10, 10, renderDevice->GetActiveColorTarget());
+        renderDevice->DrawWorldLine(crowd.view, nullptr, {}, {1, 0, 0}, ~0u);
+        renderDevice->Present();
+    };
+    for (int i = 0; i < 3; ++i) draw();
     for (auto _ : state) {
         const size_t before = allocations;
-        crowd.scene->Render(false);
-        renderDevice->Present();
+        draw();
         state.counters["value"] = double(allocations - before);
     }
 }

@@ -36,6 +36,7 @@ RenderDevice::RenderDevice(std::unique_ptr<platform::GraphicsDevice> newGraphics
         shaderCaps = {8, 1024, 1032};
     }
     AddShaderArchive("CORESHADERS.MAS");
+    AddShaderFolder(".\\");
     renderStates.fill(0xFFFFFFFF);
 }
 

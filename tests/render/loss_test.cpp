@@ -76,7 +76,7 @@ class EveryKind {
 };
 
 TEST(Loss, KeepsEveryKindOfTextureAndBuffer) {
-    DrawingDevice device;
+    DrawingDevice device(platform::ProgramPath(SourceFolder() + "/example/content/Installed/Shared") + "\\");
     device.request.flags |=
         VideoModeRequest::hdrTargets | VideoModeRequest::alternateTarget | VideoModeRequest::zTarget;
     device.request.multisampling = 0x2;  // 4 samples

@@ -83,4 +83,30 @@ TEST_F(ScenePicture, IsTheSameAfterALoss) {
     EXPECT_FALSE(renderDevice->WasDeviceReset());
 }
 
+int64_t CountListed(const Scene& scene) {
+    return std::count_if(scene.passLists.begin(), scene.passLists.end(),
+                         [](const auto& list) { return !list.Empty(); });
+}
+
+TEST_F(ScenePicture, EmptiesItsListsOnlyWhenAsked) {
+    static std::vector<int64_t> counts;
+    view->AddPreDrawCallback(
+        [](View& drawn, void*) {
+            constexpr uint32_t nothing = 1;
+            counts = {CountListed(*drawn.scene)};
+            for (const bool consume : {false, true}) {
+                renderDevice->RenderScene(*drawn.scene, drawn, nothing, consume);
+                counts.push_back(CountListed(*drawn.scene));
+            }
+        },
+        nullptr);
+    scene->Render(false);
+    EXPECT_EQ(renderDevice->Present(), 0);
+    EXPECT_GT(counts[0], 0);
+    EXPECT_EQ(counts[1], counts[0]);
+    EXPECT_EQ(counts[2], 0);
+    const platform::ImageRef picture = device.Hardware().GetFrontBuffer();
+    EXPECT_EQ(GetPixel(picture, 100, 90), GetPixel(picture, 5, 5)) << "nothing was drawn";
+}
+
 }  // namespace
