@@ -26,7 +26,8 @@ struct PolygonLayer {
         coverTarget = 8,  // a quad of screen vertices takes the target's size before each draw
     };
     static constexpr size_t maxNameLength = 31;
-    static constexpr uint32_t alphaBlending = 0x800;  // in the blend options
+    static constexpr const char* screenShader = "L2SCREENT0";  // of screen polygons without one of their own
+    static constexpr uint32_t alphaBlending = 0x800;           // in the blend options
     using Callback = std::function<void(Polygon&)>;
     struct Slot {  // of a texture, in stage order
         Texture* texture = nullptr;
