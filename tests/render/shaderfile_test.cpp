@@ -112,6 +112,18 @@ TEST(ShaderFile, ReadsStagesConstantsAndLevels) {
     EXPECT_EQ(GetEngineError().text, "Invalid vertex shader");
 }
 
+TEST(ShaderFile, CountsOnceInTheFirstFolderThatHasIt) {
+    const TempFolder second;
+    ShaderFolder files;
+    files.Write("", "float4 own() : COLOR { return 1; }\nfloat4 more() : COLOR { return 1; }\n");
+    second.Write("test.gfx", ShaderFolder::Describe("OWN"));
+    second.Write("more.gfx", ShaderFolder::Describe("MORE"));
+    renderDevice->AddShaderFolder(second.Path());
+    ASSERT_EQ(files.device.Create(), 0) << GetEngineError().text;
+    EXPECT_FALSE(renderDevice->FindShader("OWN", true));
+    EXPECT_TRUE(renderDevice->FindShader("MORE", true));
+}
+
 TEST(ShaderFile, TellsWhereASourceIsWrong) {
     ShaderFolder files;
     files.Write(ShaderFolder::Describe("WRONG"),
