@@ -2,24 +2,11 @@
 // the memory that a frame asks for once everything is loaded.
 #include <epoxy/gl.h>
 
-#include <cstdlib>
-#include <new>
-
 #include "../tests/render/drawingdevice.h"
 #include "render/font.h"
 #include "render/polygon.h"
+#include "support/allocations.h"
 #include "support/figure.h"
-
-namespace {
-size_t allocations = 0;
-}
-void* operator new(size_t size) {
-    ++allocations;
-    if (void* memory = std::malloc(size ? size : 1)) return memory;
-    throw std::bad_alloc();
-}
-void operator delete(void* memory) noexcept { std::free(memory); }
-void operator delete(void* memory, size_t) noexcept { std::free(memory); }
 
 namespace {
 
@@ -91,7 +78,7 @@ void SendParts(benchmark::State& state) {
     crowd.scene->Render(false);
 }
 
-void CountAllocations(benchmark::State& state) {
+void MeasureAllocations(benchmark::State& state) {
     Crowd crowd;
     Font* font = LoadFont("DejaVuSans", "", 14, 400, 0xFFFFFF00, 0xFF000000, Font::outline);
     Polygon* overlay = CreatePolygon(Polygon::screen, FindTexture("LOOK0.BMP"));
@@ -106,9 +93,9 @@ void CountAllocations(benchmark::State& state) {
     };
     for (int i = 0; i < 3; ++i) draw();
     for (auto _ : state) {
-        const size_t before = allocations;
+        const int64_t before = CountAllocations();
         draw();
-        state.counters["value"] = double(allocations - before);
+        state.counters["value"] = double(CountAllocations() - before);
     }
 }
 
@@ -125,7 +112,7 @@ int main() {
          .name = "allocations in a steady frame",
          .unit = "",
          .aim = 0,
-         .run = CountAllocations,
+         .run = MeasureAllocations,
          .iterations = 3},
     });
 }

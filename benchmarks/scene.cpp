@@ -1,27 +1,12 @@
 // What a view costs before the device draws: finding, sorting and listing what it sees. And loading a scene.
-#include <cstdlib>
 #include <filesystem>
-#include <new>
 
 #include "foundation/smartfile.h"
 #include "render/renderdevice.h"
 #include "render/texturestage.h"
 #include "scene/scene.h"
+#include "support/allocations.h"
 #include "support/figure.h"
-
-namespace {
-
-size_t allocations = 0;
-
-}  // namespace
-
-void* operator new(size_t size) {
-    ++allocations;
-    if (void* const memory = std::malloc(size)) return memory;
-    throw std::bad_alloc();
-}
-void operator delete(void* memory) noexcept { std::free(memory); }
-void operator delete(void* memory, size_t) noexcept { std::free(memory); }
 
 namespace {
 
@@ -62,9 +47,9 @@ void MeasureAllocations(benchmark::State& state) {
     Scene& scene = MakeTown(5000);
     for (int i = 0; i < 3; ++i) scene.Render(false);
     for (auto _ : state) {
-        const size_t before = allocations;
+        const int64_t before = CountAllocations();
         scene.Render(false);
-        state.counters["value"] = double(allocations - before);
+        state.counters["value"] = double(CountAllocations() - before);
     }
     DestroyScene(&scene);
 }

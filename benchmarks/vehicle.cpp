@@ -1,20 +1,17 @@
 // The player's car on a track of 200,000 triangles: what a simulation step costs, on average and at its
 // worst, and how long the car takes to load.
 #include <algorithm>
-#include <atomic>
-#include <cstdlib>
+#include <cmath>
 #include <ctime>
-#include <new>
 #include <vector>
 
 #include "../tests/collision/terrain.h"
 #include "../tests/support/testcar.h"
 #include "game/components.h"
+#include "support/allocations.h"
 #include "support/figure.h"
 
 namespace {
-
-std::atomic<int64_t> allocations = 0;
 
 double ThreadTime() {  // s
     timespec time{};
@@ -66,13 +63,13 @@ const Spread& MeasureSpread() {
         for (int run = 0; run < 3; ++run) {
             Lap lap;
             for (int i = 0; i < 400; ++i) lap.Step();
-            const int64_t before = allocations;
+            const int64_t before = CountAllocations();
             for (double& time : times) {
                 const double start = ThreadTime();
                 lap.Step();
                 time = std::min(time, (ThreadTime() - start) * 1000);
             }
-            made = std::max(made, allocations - before);
+            made = std::max(made, CountAllocations() - before);
         }
         std::sort(times.begin(), times.end());
         return Spread{times[count / 1000 * 999], times.back(), double(made)};
@@ -91,14 +88,6 @@ void Show(benchmark::State& state) {
 }
 
 }  // namespace
-
-void* operator new(size_t size) {
-    ++allocations;
-    if (void* const memory = std::malloc(size)) return memory;
-    throw std::bad_alloc();
-}
-void operator delete(void* memory) noexcept { std::free(memory); }
-void operator delete(void* memory, size_t) noexcept { std::free(memory); }
 
 int main() {
     const Components components;

@@ -1,0 +1,6 @@
+// Counts what the program takes from the heap, for benchmarks of code that must not.
+#pragma once
+
+#include <cstdint>
+
+int64_t CountAllocations();  // so far
