@@ -7,7 +7,7 @@
 float4 tone : register(c0);        // black point, 1 / white point squared, black point, 1 / gamma
 float4 bloom : register(c1);       // y white point squared, z threshold, w offset
 float4 texel : register(c9);       // 1 / width, 1 / height of the picture that is read, and two values of the step
-float4 step10 : register(c10);     // width and height again; or column, 1 / width, seconds to adapt, middle grey
+float4 stepValues : register(c10);     // width and height again; or column, 1 / width, seconds to adapt, middle grey
 bool oneFrame : register(b2);      // the luminance goes into the frame's column
 bool glows : register(b4);
 bool lightStored : register(b8);   // the scene's picture holds light, not colours
@@ -54,11 +54,11 @@ float4 psDownSample(float2 uv : TEXCOORD0) : COLOR {
 float4 psAverageLuminance(float2 uv : TEXCOORD0) : COLOR {
     float sum = 0, time = 0;
     for (int i = 0; i < loopX.x; ++i) {
-        float2 frame = tex2Dlod(source, float4(frac((step10.x - i + 0.5) * step10.y), 0.5, 0, 0)).rg;
+        float2 frame = tex2Dlod(source, float4(frac((stepValues.x - i + 0.5) * stepValues.y), 0.5, 0, 0)).rg;
         if (frame.g > 0) sum += frame.r * frame.g, time += frame.g;
     }
     float luminance = time > 0 ? exp(sum / time) : 0.18;
-    return 0.18 * step10.w / max(luminance, tone.z + 0.01);
+    return 0.18 * stepValues.w / max(luminance, tone.z + 0.01);
 }
 
 // The glow spreads sideways, then up and down.
@@ -71,8 +71,8 @@ float4 Blur(float2 uv, float2 direction, float4 channel) {
     }
     return sum / weights;
 }
-float4 psBlurAcross(float2 uv : TEXCOORD0) : COLOR { return Blur(uv, float2(step10.x, 0), float4(0, 1, 0, 0)); }
-float4 psBlurDown(float2 uv : TEXCOORD0) : COLOR { return Blur(uv, float2(0, step10.y), float4(1, 0, 0, 0)); }
+float4 psBlurAcross(float2 uv : TEXCOORD0) : COLOR { return Blur(uv, float2(stepValues.x, 0), float4(0, 1, 0, 0)); }
+float4 psBlurDown(float2 uv : TEXCOORD0) : COLOR { return Blur(uv, float2(0, stepValues.y), float4(1, 0, 0, 0)); }
 
 float4 psToneMap(float2 uv : TEXCOORD0) : COLOR {
     float exposure = tex2Dlod(adapted, 0.5).r;
@@ -93,7 +93,7 @@ float4 psBrightness(float2 uv : TEXCOORD0) : COLOR {
 
 // Where neighbours differ, the picture is smoothed along the edge between them.
 float4 psSmoothEdges(float2 uv : TEXCOORD0) : COLOR {
-    float2 size = step10.xy;
+    float2 size = stepValues.xy;
     float3 middle = tex2D(source, uv).rgb;
     float own = dot(middle, brightness);
     float left = dot(tex2D(source, uv - float2(size.x, 0)).rgb, brightness);
