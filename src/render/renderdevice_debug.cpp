@@ -35,7 +35,8 @@ class Skin {
         Vec3 sum;
         float left = 1;
         for (int i = 0; i < 4; ++i) {
-            const float weight = i == 3 ? left : float(vertex.boneWeights >> (8 * i) & 255) / 255;
+            // The weights stand as a colour: red, green and blue from the third byte down.
+            const float weight = i == 3 ? left : float(vertex.boneWeights >> (16 - 8 * i) & 255) / 255;
             left -= weight;
             const size_t slot = vertex.bones[i];
             const size_t bone =

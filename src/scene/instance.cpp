@@ -309,6 +309,12 @@ bool Instance::Cull(View& view) {
     };
     if (isOutside(worldCentre) && !(mirrored && !isOutside(TransformPoint(localCentre, mirroredMatrix))))
         return false;
+    if (flags & crossing && !mirrored && !box.IsEmpty()) {
+        for (const Plane& plane : view.worldPlanes) {
+            const auto isInFront = [&](const Vec3& corner) { return plane.Distance(corner) > 0; };
+            if (std::all_of(std::begin(box.transformed), std::end(box.transformed), isInFront)) return false;
+        }
+    }
     flags |= visibleInView;
     return true;
 }
