@@ -19,6 +19,7 @@ const MaterialTable looks = {
     {"CARBON", {.texture = "CARBON.TGA", .shader = "L2SPECULART0"}},
     {"INTERIOR", {.texture = "CARBON.TGA", .twoSided = true, .color = 0x808080}},
     {"STEEL", {.shader = "L2SPECULART0", .color = 0x50545A}},
+    {"RAINLIGHT", {.shader = "L2SPECULART0", .color = 0xE01008}},
     {"SCREEN", {.texture = "SCREEN.TGA", .shader = "L2GLASST0", .blended = true, .twoSided = true}},
     {"TYRE", {.texture = "TYRE.TGA", .shader = "L2SPECULART0"}},
     {"RIM", {.texture = "RIM.TGA", .shader = "L2SPECULART0"}},
@@ -378,6 +379,8 @@ void Body::Suspension() {
     }
     for (const float side : {1.0f, -1.0f})
         Rod(mesh, {side * 0.1f, 0.3f, 1.3f}, {side * 0.12f, 0.33f, 1.92f}, 0.07f);
+    mesh.SetMaterial("RAINLIGHT");
+    mesh.Box({-0.045f, 0.255f, 1.70f}, {0.045f, 0.325f, 1.765f}, 1);
 }
 
 // --- turned parts

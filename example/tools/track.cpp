@@ -29,6 +29,8 @@ const MaterialTable looks = {
     {"WALLCONCRETE", {.texture = "APRON.TGA"}},
     {"CROWD", {.texture = "CROWD.TGA"}},
     {"WALLMETAL", {.texture = "METAL.TGA", .twoSided = true}},
+    {"LIGHTBOX", {.color = 0x16181A}},
+    {"LAMPS", {.texture = "LAMP.TGA", .shader = "L2NOLIGHTINGT0", .cutOut = true}},
     {"TREES", {.texture = "TREES.TGA", .shader = "L2DIFFUSENOSHADOWT0", .cutOut = true, .twoSided = true}},
     {"FOREST", {.texture = "FOREST.TGA", .shader = "L2DIFFUSENOSHADOWT0", .cutOut = true, .twoSided = true}},
     {"HEDGE", {.texture = "HEDGE.TGA", .shader = "L2DIFFUSENOSHADOWT0", .cutOut = true, .twoSided = true}},
@@ -529,6 +531,16 @@ void BuildBridges(const std::string& folder, const TrackLine& track, const Land&
         Board(mesh, text, {right, height + 0.1f, -z}, {left, height + 0.1f, -z}, 1.5f);
     };
     build(0, -8.2f, 9, 5.6f, 0.8f, 0);
+    // The start lights, seen from the grid.
+    mesh.SetMaterial("LIGHTBOX");
+    mesh.Box({-2.2f, 4.55f, -0.55f}, {2.2f, 5.45f, -0.35f});
+    mesh.SetMaterial("LAMPS");
+    constexpr int lamps = 5;
+    for (int i = 0; i < lamps; ++i) {
+        const float x = -1.7f + 0.85f * float(i), half = 0.28f, low = 4.72f, front = -0.56f;
+        mesh.Quad({{x - half, low + 2 * half, front}, {0, 0}, {}}, {{x - half, low, front}, {0, 1}, {}},
+                  {{x + half, low, front}, {1, 1}, {}}, {{x + half, low + 2 * half, front}, {1, 0}, {}});
+    }
     build(1440, land.LeftEnd() - 1.5f, land.RightEnd(1440) + 1.5f, 5.8f, 3, 1);
     mesh.Save(folder, looks);
 }
