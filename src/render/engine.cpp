@@ -80,7 +80,7 @@ const std::string& GetScreenshotFolder() { return screenshotFolder; }
 
 // --- frames and lines -----------------------------------------------------------------------------
 
-int PresentFrame() { return renderDevice ? renderDevice->Present() : 0; }
+int PresentFrame(bool wait) { return renderDevice ? renderDevice->Present(wait) : 0; }
 
 void CloseDeviceWindow() {
     if (!renderDevice) return;

@@ -41,8 +41,8 @@ void SetTextureDepth(int depth);       // 1: 16-bit, 2: 32-bit pixels, 0: the fi
 void SetScreenshotFolder(std::string_view path);
 const std::string& GetScreenshotFolder();
 
-int PresentFrame();        // `RenderDevice::Present`
-void CloseDeviceWindow();  // with the device
+int PresentFrame(bool wait = true);  // `RenderDevice::Present`
+void CloseDeviceWindow();            // with the device
 void WriteVidmemReport(const RenderDevice& device);
 
 // Lines in pixels, cut at the edges of the texture, which must be a render target. The colour may be

@@ -135,7 +135,8 @@ class RenderDevice : public EngineObject {
     void EndScene(bool force = false);
     // 0; -1 when a lost device could not be reset; -2 once, when it has just been reset and restored: the
     // caller makes again what it keeps in video memory itself.
-    int Present();
+    // Without waiting, a frame is left out while the card still works on the one before.
+    int Present(bool wait = true);
     bool IsDeviceLost();
     bool WasDeviceReset();
     void SetFramePresented(bool on) { framePresented = on; }
@@ -412,6 +413,8 @@ class RenderDevice : public EngineObject {
 
   private:
     // --- setup (renderdevice_setup.cpp) ----------------------------------------------------------
+    bool IsStillDrawing();
+    void MarkShownFrame();
     platform::PresentParameters BuildPresentParameters(const DeviceRequest& request);
     void ReadCapabilities(const VideoDriver& driver);
     void SetDriverDefines(const VideoDriver& driver);

@@ -7,15 +7,32 @@
 #include "render/textureresources.h"
 #include "scene/scene.h"
 
-int RenderDevice::Present() {
+namespace {
+constexpr std::string_view shownFrame = "ShownFrameQ";
+}
+
+// True while the graphics card still works on the frame that was marked.
+bool RenderDevice::IsStillDrawing() {
+    DeviceQuery* query = FindQuery(shownFrame);
+    return query && query->issued && !query->GetResult(true);
+}
+void RenderDevice::MarkShownFrame() {
+    DeviceQuery* query = FindQuery(shownFrame);
+    if (!query) query = CreateQuery(shownFrame, platform::QueryKind::event);
+    if (query && query->Begin() == 0) query->End();
+}
+
+int RenderDevice::Present(bool wait) {
     if (!drawing) return 0;
     if (flags & presentOverlays)
         for (Polygon* polygon : overlayPolygons)
             if (polygon->Draw(backBuffer, nullptr) != 0) TRACE(2, "A present overlay could not be drawn");
     UpdateMemoryMonitor();
     EndScene();
-    const platform::PresentResult result = drawing->Present();
+    const bool skipped = !wait && IsStillDrawing();
+    const platform::PresentResult result = skipped ? platform::PresentResult::failed : drawing->Present();
     framePresented = result == platform::PresentResult::shown;
+    if (framePresented && !wait) MarkShownFrame();
     lost |= result == platform::PresentResult::lost;
     // Also after a reset that left something undone.
     if (lost && drawing->GetState() != platform::DeviceState::lost) return ResetLostDevice();

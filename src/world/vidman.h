@@ -71,7 +71,7 @@ class VidMan : public GameComponent {
     // --- frames -----------------------------------------------------------------------------------
     void Update();  // once per pass of the main loop, after drawing
     // Keeps the frame rate, presents the frame. The device's answer: -2 when it was lost and is back.
-    int WaitFrame();
+    int WaitFrame(bool delayVideoSwap = false);
     void AdvanceFrameClock();  // for loops outside the main loop
     void UpdateAutoDetail();
     void DrawTimingGraphs();

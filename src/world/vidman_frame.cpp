@@ -37,7 +37,8 @@ float Approach(float value, float target, float step) {
 void VidMan::Update() {
     UpdateReadouts();
     DrawTweakBars();
-    if (!options->monitorMode && !(options->skipOptions && options->delayRender)) WaitFrame();
+    if (!options->monitorMode && !(options->skipOptions && options->delayRender))
+        WaitFrame(playerFile->delayVideoSwap);
     ++framesSinceRestart;
     UpdateClock();
     if (deviceWasReset) {
@@ -113,7 +114,7 @@ void VidMan::CreateDebugPolygons() {
 
 // --- pacing ---------------------------------------------------------------------------------------
 
-int VidMan::WaitFrame() {
+int VidMan::WaitFrame(bool delayVideoSwap) {
     if (!netComm->IsServer()) {
         pacing.Start();
         int32_t sleep =
@@ -132,7 +133,7 @@ int VidMan::WaitFrame() {
         mainThreadLoad = std::clamp(mainThreadLoad + (load - mainThreadLoad) * average * 1.5f, 0.f, 2.f);
     }
     if (!render->drawing) return 0;
-    const int result = PresentFrame();
+    const int result = PresentFrame(!delayVideoSwap);
     constexpr int lostAndReset = -2;
     if (result == lostAndReset) deviceWasReset = true;
     if (renderDevice->WasFramePresented()) frameRateDisplay.CountFrame();

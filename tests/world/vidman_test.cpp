@@ -105,6 +105,10 @@ TEST(VidMan, ShowsTheTrackAndChangesTheDisplayMode) {
         for (int x = 0; x < picture->GetWidth(); x += 10) colors.insert(GetPixel(picture, x, y));
     EXPECT_GT(colors.size(), 20u);
 
+    // Frames that come too early are left out, but not for ever.
+    playerFile->delayVideoSwap.current = true;
+    for (int shown = 0; shown < 2; shown += renderDevice->WasFramePresented()) vidMan->Update();
+
     config->CustomVidRes = {400, 300};
     EXPECT_EQ(vidMan->ChangeVideoMode(config->VideoMode, true), 0);
     EXPECT_EQ(vidMan->screenWidth, 320);  // a track is loaded
