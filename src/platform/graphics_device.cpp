@@ -1,6 +1,7 @@
 // Adapters, the life of the drawing device, its loss, and the way of a frame to the screen.
 #include <SDL.h>
 #include <epoxy/gl.h>
+#include <malloc.h>
 
 #include <cstdio>
 
@@ -85,6 +86,10 @@ CardMemory GetCardMemory() {
 
 bool GraphicsDevice::Open() {
     if (self) return true;
+    // Pictures take and give back many MiB while they are loaded: the heap keeps that memory, since new pages
+    // cost more than the work on them.
+    mallopt(M_MMAP_THRESHOLD, 64 << 20);
+    mallopt(M_TRIM_THRESHOLD, 128 << 20);
     auto opened = std::make_unique<Implementation>();
     opened->hidden = Window::Create("", {.width = 16, .height = 16}, false);
     if (!opened->hidden || !opened->MakeContext() || epoxy_gl_version() < 45) return false;

@@ -463,16 +463,59 @@ bool IsPlain(SurfaceFormat format) {
     return format == SurfaceFormat::r8g8b8 || format == SurfaceFormat::x8r8g8b8 ||
            format == SurfaceFormat::a8r8g8b8;
 }
+template <int inBytes, int outBytes>
+void CopyPlainPixels(bool writesAlpha, uint8_t* out, bool readsAlpha, const uint8_t* in, int count,
+                     uint32_t colorKey) {
+    constexpr uint32_t opaque = 0xFF000000;
+    const uint32_t readAlpha = readsAlpha ? 0 : opaque, writtenAlpha = writesAlpha ? 0 : opaque;
+    for (; count > 0; --count, in += inBytes, out += outBytes) {
+        uint32_t color = readAlpha;
+        color |= inBytes == 4 ? Load<uint32_t>(in) : uint32_t(in[0] | in[1] << 8 | in[2] << 16);
+        if (colorKey && color == colorKey) color = 0;
+        color |= writtenAlpha;
+        std::memcpy(out, &color, outBytes);
+    }
+}
 void CopyPlainRow(SurfaceFormat toFormat, uint8_t* out, SurfaceFormat fromFormat, const uint8_t* in,
                   int count, uint32_t colorKey) {
-    const int outBytes = GetFormatInfo(toFormat).bytes, inBytes = GetFormatInfo(fromFormat).bytes;
-    const bool readsAlpha = fromFormat == SurfaceFormat::a8r8g8b8;
-    const bool writesAlpha = toFormat == SurfaceFormat::a8r8g8b8;
-    for (; count > 0; --count, in += inBytes, out += outBytes) {
-        uint8_t color[4] = {in[0], in[1], in[2], readsAlpha ? in[3] : uint8_t(255)};
-        if (colorKey && Load<uint32_t>(color) == colorKey) Store(color, 0u);
-        if (!writesAlpha) color[3] = 255;
-        std::memcpy(out, color, size_t(outBytes));
+    const bool to3 = toFormat == SurfaceFormat::r8g8b8, from3 = fromFormat == SurfaceFormat::r8g8b8;
+    const auto copy = from3 ? (to3 ? CopyPlainPixels<3, 3> : CopyPlainPixels<3, 4>)
+                            : (to3 ? CopyPlainPixels<4, 3> : CopyPlainPixels<4, 4>);
+    copy(toFormat == SurfaceFormat::a8r8g8b8, out, fromFormat == SurfaceFormat::a8r8g8b8, in, count,
+         colorKey);
+}
+
+// A picture of half the size, as MIP levels need it. Each pixel takes 1, 3, 3 and 1 parts of four pixels in a
+// row, and so of four rows: the weights of the triangle filter, in whole numbers.
+void HalvePlainRows(SurfaceFormat toFormat, uint8_t* out, int outPitch, SurfaceFormat fromFormat,
+                    const uint8_t* in, int inPitch, int width, int height, uint32_t colorKey) {
+    const int sourceWidth = 2 * width, sourceHeight = 2 * height;
+    const size_t channels = size_t(width) * 4;
+    std::vector<uint8_t> row(size_t(sourceWidth + 2) * 4), made(channels);
+    std::vector<uint16_t> narrow[4];  // the last four rows, half as wide
+    for (auto& one : narrow) one.resize(channels);
+    const auto addRow = [&](int y) {
+        uint8_t* const pixels = row.data() + 4;  // the first and the last one stand for their neighbours too
+        CopyPlainRow(SurfaceFormat::a8r8g8b8, pixels, fromFormat, in + ptrdiff_t(y) * inPitch, sourceWidth,
+                     colorKey);
+        std::memcpy(row.data(), pixels, 4);
+        std::memcpy(pixels + sourceWidth * 4, pixels + (sourceWidth - 1) * 4, 4);
+        uint16_t* const sums = narrow[y & 3].data();
+        for (int x = 0; x < width; ++x)
+            for (int i = 0; i < 4; ++i) {
+                const uint8_t* const first = &row[size_t(x * 8 + i)];
+                sums[x * 4 + i] = uint16_t(first[0] + 3 * (first[4] + first[8]) + first[12]);
+            }
+    };
+    int next = 0;
+    for (int y = 0; y < height; ++y, out += outPitch) {
+        const int last = std::min(2 * y + 2, sourceHeight - 1);
+        while (next <= last) addRow(next++);
+        const uint16_t *const a = narrow[std::max(2 * y - 1, 0) & 3].data(),
+                              *const b = narrow[2 * y & 3].data(), *const c = narrow[(2 * y + 1) & 3].data(),
+                              *const d = narrow[last & 3].data();
+        for (size_t i = 0; i < channels; ++i) made[i] = uint8_t((a[i] + 3 * (b[i] + c[i]) + d[i] + 32) >> 6);
+        CopyPlainRow(toFormat, out, SurfaceFormat::a8r8g8b8, made.data(), width, 0);
     }
 }
 
@@ -517,15 +560,20 @@ bool CopyPixels(const Surface& target, const Rect* targetPart, const Surface& so
         }
     }
     if (!CanConvert(toFormat) || !CanConvert(fromFormat)) return false;
-    if (IsPlain(toFormat) && IsPlain(fromFormat) && sameSize && depth == 1) {
-        for (int y = 0; y < into.Height(); ++y)
-            CopyPlainRow(toFormat,
-                         out + size_t(into.top + y) * size_t(to.Pitch(target.level)) +
-                             size_t(into.left * GetFormatInfo(toFormat).bytes),
-                         fromFormat,
-                         in + size_t(outOf.top + y) * size_t(from.Pitch(source.level)) +
-                             size_t(outOf.left * GetFormatInfo(fromFormat).bytes),
-                         into.Width(), colorKey);
+    const bool half = filter == Filter::triangle && outOf.Width() == 2 * into.Width() &&
+                      outOf.Height() == 2 * into.Height();
+    if (IsPlain(toFormat) && IsPlain(fromFormat) && (sameSize || half) && depth == 1) {
+        const int outPitch = to.Pitch(target.level), inPitch = from.Pitch(source.level);
+        uint8_t* outRow =
+            out + size_t(into.top) * size_t(outPitch) + size_t(into.left * GetFormatInfo(toFormat).bytes);
+        const uint8_t* inRow =
+            in + size_t(outOf.top) * size_t(inPitch) + size_t(outOf.left * GetFormatInfo(fromFormat).bytes);
+        if (half)
+            HalvePlainRows(toFormat, outRow, outPitch, fromFormat, inRow, inPitch, into.Width(),
+                           into.Height(), colorKey);
+        else
+            for (int y = 0; y < into.Height(); ++y, outRow += outPitch, inRow += inPitch)
+                CopyPlainRow(toFormat, outRow, fromFormat, inRow, into.Width(), colorKey);
         return true;
     }
     for (int slice = 0; slice < depth; ++slice) {

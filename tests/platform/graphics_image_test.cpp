@@ -54,6 +54,23 @@ TEST(GraphicsImage, CopiesPartsScalesAndMakesTheKeyTransparent) {
     EXPECT_EQ(GetPixel(target, 0, 0), 0xFF000000);
 }
 
+TEST(GraphicsImage, HalvesPicturesOfBytesAsAllOthers) {
+    const ImageRef source = Make(SurfaceFormat::a8r8g8b8, 12, 8, Slope);
+    const ImageRef exact = Make(SurfaceFormat::a16b16g16r16, 12, 8, Slope);
+    const ImageRef half = CreateSystemImage({.width = 6, .height = 4});
+    const ImageRef exactHalf =
+        CreateSystemImage({.format = SurfaceFormat::a16b16g16r16, .width = 6, .height = 4});
+    const ImageRef expected = CreateSystemImage({.width = 6, .height = 4});
+    ASSERT_TRUE(CopyPixels({half}, nullptr, {source}, nullptr, Filter::triangle));
+    ASSERT_TRUE(CopyPixels({exactHalf}, nullptr, {exact}, nullptr, Filter::triangle));
+    ASSERT_TRUE(CopyPixels({expected}, nullptr, {exactHalf}, nullptr, Filter::none));
+    for (int y = 0; y < 4; ++y)
+        for (int x = 0; x < 6; ++x)
+            for (int shift = 0; shift < 32; shift += 8)
+                EXPECT_NEAR(GetPixel(half, x, y) >> shift & 255, GetPixel(expected, x, y) >> shift & 255, 1)
+                    << x << ", " << y;
+}
+
 TEST(GraphicsImage, ReadsWhatItWrites) {
     const ImageRef source = Make(SurfaceFormat::a8r8g8b8, 20, 12, Slope);
     for (const ImageFileKind kind :
