@@ -99,7 +99,8 @@ void ApplyCollisionObjectState(CollisionObject& entry, const CollisionObjectStat
     if (!entry.loose || !state.position.IsFinite() || !state.velocity.IsFinite() ||
         !state.angularMomentum.IsFinite())
         return;
-    if (!entry.IsActive()) WakeCollisionObject(entry, state.time);
+    // A part that comes off a vehicle has stood still nowhere.
+    if (!entry.IsActive() && !collisionObjects.IsVehiclePart(entry)) WakeCollisionObject(entry, state.time);
     LooseObjectBody& loose = *entry.loose;
     loose.stateTime = double(state.time);
     loose.awakeUntil = loose.stateTime + loose.awakeSpan;
@@ -150,4 +151,5 @@ void RemoveVehiclePart(int slot, int part) {
     if (!entry) return;
     DeactivateCollisionObject(*entry);
     searchGrid->RemoveResting(*entry);
+    entry->delivery = Delivery::local;
 }

@@ -3,6 +3,7 @@
 #include "ai/aidatabase.h"
 #include "ai/waypoint.h"
 #include "game/plrfile.h"
+#include "scene/instance.h"
 
 namespace {
 
@@ -58,8 +59,10 @@ ObjectSphere LooseObjectBody::Place() {
     orientation.SetEuler(angles);
     body.SetPose(orientation, position);
     Stop();
-    if (instance) return Advance();
-    return {Vec3(-farAway, -farAway, -farAway), 0};
+    stateTime = 0;  // the clock begins anew
+    if (!instance) return {Vec3(-farAway, -farAway, -farAway), 0};
+    instance->SetPositionAndOrientation(Vec3(position), Vec3(angles));
+    return Advance();
 }
 
 void LooseObjectBody::ApplyForces() {

@@ -44,7 +44,8 @@ class LooseObjectBody {
     void SetInstance(Instance* newInstance);
     void BuildCollisionMesh();  // from the instance, unless it is there
 
-    // Back to where it stands at a start. The sphere of an object without an instance lies far away.
+    // Back to where it stands at a start, with its instance; main thread. The sphere of an object without an
+    // instance lies far away.
     ObjectSphere Place();
     void ApplyForces();      // gravity and air
     ObjectSphere Advance();  // moves it over one pass; a sphere around its way

@@ -6,6 +6,8 @@
 #include "foundation/keyvalue.h"
 #include "game/dynman.h"
 #include "loosetrack.h"
+#include "vehicle/vehicle.h"
+#include "vehicle/vehiclecollision.h"
 #include "vehicledata/damagedefinition.h"
 
 namespace {
@@ -107,8 +109,49 @@ TEST(LooseObjects, WakeWhenHitAndRestAgain) {
     EXPECT_TRUE(collisionObjects.active.empty());
     EXPECT_LT((Cone(1).loose->body.position - place).Length(), 0.02);
 
+    UpdateObjectGraphics(track.time);
+    EXPECT_GT(Cone(1).loose->instance->GetPosition().x, 0.3f);
     PlaceCollisionObjects();
     EXPECT_LT((Cone(1).loose->body.position - Vec3d(0, 0.5, 0)).Length(), 1e-6);
+    EXPECT_LT((Cone(1).loose->instance->GetPosition() - Vec3(0, 0.5f, 0)).Length(), 1e-6f);
+
+    // The new session's clock begins at 0: the last one's times are no states of this one.
+    TakePosted();
+    track.Release(Cone(1), 7, {0, 0.5, 0}, {});
+    const std::vector<GameEvent> again = TakePosted();
+    ASSERT_EQ(again.size(), 2u);
+    EXPECT_EQ(again[0].time, 2);
+}
+
+// The collision body of a person's car is a hundred times as heavy as the car that takes its impulses.
+TEST(CollisionPass, APersonsCarIsNotThrownBack) {
+    constexpr double mass = 1100, speed = 2;
+    for (const int squares : {1, 5}) {
+        LooseTrack track;
+        track.SetGround(
+            4, [](double, double) { return 0.0; }, 5);
+        LoadCollisionObjects();
+        VehicleSlot& slot = dynMan->slots[0];
+        slot.playerControl = true;
+        slot.vehicle->controlMode = localPhysics;
+        CollisionPart& part = slot.vehicle->collision->parts[VehicleCollision::body];
+        TriangleMeshBuilder box;
+        AddBox(box, {2, 1, 4}, squares);
+        MakeMoving(part.mesh, box);
+        part.trackContacts = true;
+        pTavik::pmRigidBody& body = slot.vehicle->collision->rigidBody;
+        body.SetMass(100 * mass);
+        body.SetInertia({2e5, 2e5, 2e5});
+        body.position = {0.3, 0.499, 0.2};
+        body.velocity = {0, -speed, 0};
+        Place(part.mesh, body.position);
+        ActivateVehicleEntry(0);
+        track.Pass();
+        const double change = (body.velocity.y + speed) * body.mass / mass;
+        EXPECT_GT(change, 0.2 * speed) << squares;
+        EXPECT_LT(change, speed) << squares;
+        DeactivateVehicleEntry(0);
+    }
 }
 
 TEST(LooseObjects, HiddenObjectsOfTheTrackStopNothing) {
@@ -218,12 +261,12 @@ TEST(LooseObjects, PartsComeOffVehicles) {
     VehiclePartInstances instances{};
     instances[frontWing] = &wing;
     AttachVehiclePartInstances(slot, instances);
-    SpawnVehiclePart(slot, frontWing, properties, {0, {0, 2, 0}, {0, 5, 0}, {}, {0, 1, 0}});
+    track.time = 3;
+    SpawnVehiclePart(slot, frontWing, properties, {3, {0, 2, 0}, {0, 5, 0}, {}, {0, 1, 0}});
     CollisionObject& entry = *collisionObjects.Find(ObjectKind::wing, 2 * slot);
     EXPECT_TRUE(entry.IsActive());
     EXPECT_EQ(entry.loose->body.mass, 4);
     EXPECT_NEAR(entry.loose->body.angularVelocity.y, 1, 1e-12);
-    TakePosted();
     PostCollisionObjectStates();
     const std::vector<GameEvent> posted = TakePosted();
     ASSERT_EQ(posted.size(), 1u) << "to everybody, once";
@@ -235,7 +278,9 @@ TEST(LooseObjects, PartsComeOffVehicles) {
     EXPECT_NEAR(entry.loose->body.position.y, 0.05, 0.05);
     RemoveVehiclePart(slot, frontWing);
     EXPECT_TRUE(collisionObjects.active.empty());
+    TakePosted();
     ApplyReceivedObjectState(posted[0]);  // the same from another player
+    EXPECT_TRUE(TakePosted().empty()) << "it stood nowhere before";
     EXPECT_NEAR(entry.loose->body.velocity.y, 5, 0.1);
     AttachVehiclePartInstances(slot, {});
     EXPECT_TRUE(collisionObjects.active.empty());
