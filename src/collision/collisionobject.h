@@ -18,7 +18,7 @@ constexpr size_t looseKindCount = 6;
 
 struct CollisionObject {
     int32_t activeIndex = -1;  // in the active list
-    int32_t queryKey = -1;     // of the last search that met it
+    uint32_t queryKey = 0;     // of the last search that met it
     ObjectKind kind = ObjectKind::vehicle;
     int16_t index = -1;  // within its kind; a vehicle's is its slot's
     // Of its next state event: that a part has come off a vehicle is told to all.

@@ -35,6 +35,6 @@ void RemoveVehiclePart(int slot, int part);  // it is on the vehicle again
 void PostCollisionObjectStates();                       // every step
 void ApplyReceivedObjectState(const GameEvent& event);  // of an object that another instance moves
 void ApplyRecordedObjectState(const GameEvent& event);  // shows it in the replay view
-void ExtrapolateObjectsForReplay();  // every step, after the replay view: shows the live objects again
+void ExtrapolateObjectsForReplay();  // once the replay view has ended: shows the live objects again
 
 void UpdateObjectGraphics(double now);  // main thread, every frame: places what moves as it is at that time

@@ -115,12 +115,11 @@ void ApplyRecordedObjectState(const GameEvent& event) {
     const CollisionObject* const entry = FindObject(event);
     if (!entry || !entry->loose->instance) return;
     objectPoses.PublishRecorded(*entry->loose, GetPosition(event), GetAngles(event));
+    recordedShown = true;
 }
 
 void ExtrapolateObjectsForReplay() {
-    const bool ended = recordedShown && !replayMan->viewActive;
-    recordedShown = replayMan->viewActive;
-    if (!ended) return;
+    if (replayMan->viewActive || !std::exchange(recordedShown, false)) return;
     const auto isSeenOfVehicle = [](const CollisionObject& entry) {
         constexpr uint8_t off = 1;
         if (!collisionObjects.IsVehiclePart(entry)) return false;

@@ -59,7 +59,7 @@ ObjectSphere LooseObjectBody::Place() {
     orientation.SetEuler(angles);
     body.SetPose(orientation, position);
     Stop();
-    stateTime = 0;  // the clock begins anew
+    stateTime = 0, awakeUntil = awakeSpan;  // the clock begins anew
     if (!instance) return {Vec3(-farAway, -farAway, -farAway), 0};
     instance->SetPositionAndOrientation(Vec3(position), Vec3(angles));
     return Advance();

@@ -63,7 +63,7 @@ class SearchGrid : public GameComponent {
     std::array<Cell, side * side> cells;
     std::mutex restingLock;  // for the drawing: the simulation thread alone changes the lists while it runs
     float originX = 0, scaleX = 0, originZ = 0, scaleZ = 0;  // 0: everything is in the first cell
-    int32_t queryKey = 0;
+    uint32_t queryKey = 0;
 };
 
 inline SearchGrid* searchGrid = nullptr;

@@ -206,7 +206,6 @@ TEST(LooseObjects, AreDrawnAtTheFramesTime) {
     const GameEvent recorded = TakePosted().back();
     Cone(0).loose->body.position = {1, 50, 0};
     replayMan->viewActive = true;
-    ExtrapolateObjectsForReplay();
     ApplyRecordedObjectState(recorded);
     UpdateObjectGraphics(10.3);
     EXPECT_EQ(cone.GetPosition().x, 7);
