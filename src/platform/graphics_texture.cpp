@@ -116,8 +116,6 @@ void GraphicsDevice::Implementation::DropTexture(DeviceImage& image) {
         return true;
     });
     if (!image.texture) return;
-    for (Sampler& sampler : samplers)  // the next texture may get the same name
-        if (sampler.bound == image.texture) sampler.bound = 0;
     glDeleteTextures(1, &image.texture);
     image.texture = 0;
     usedMemory -= ImageBytes(image);
