@@ -486,8 +486,10 @@ void BuildBody(const std::string& folder, const Shape& shape) {
     body.Save(folder, looks);
 
     MeshBuilder simple("WREN_BODYLOW");  // from farther away
-    Body(shape, simple, 11, 4).Build();
+    Body rough(shape, simple, 11, 4);
+    rough.Build();
     simple.SmoothNormals(50);
+    rough.Suspension();
     simple.Save(folder, looks);
 
     MeshBuilder hull("WREN_HULL");  // what others touch
