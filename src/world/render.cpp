@@ -21,7 +21,7 @@ namespace {
 // In the world, in m. The road leads along z here.
 constexpr float carX = -2.6f, carZ = 88.7f;  // in the first place of the grid
 constexpr float wheelbase = 2.5f;
-constexpr Vec3 eye{-8.4f, 0.9f, 95}, target{-1.4f, 0.95f, 88.6f};  // heights above the ground
+constexpr Vec3 eye{-7.2f, 1.3f, 96.8f}, target{-2.6f, 0.95f, 88.2f};  // heights above the ground
 
 // What stands over the picture, in a layout of 1280 x 720.
 struct Caption {
@@ -138,7 +138,7 @@ void Render::Restart() {
     const float ground = FindGroundHeight(*vidMan->trackScene, carX, carZ);
     const Vec3 direction = target - eye;
     const float distance = std::hypot(direction.x, direction.z);
-    constexpr float verticalAngle = 0.62f;
+    constexpr float verticalAngle = 0.56f;
     view->SetEnabled(true);
     view->SetFOV(view->hFov, verticalAngle);
     view->SetPositionAndOrientation(
