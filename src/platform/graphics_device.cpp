@@ -414,8 +414,8 @@ class DeviceQueryObject final : public Query {
         if (kind == QueryKind::event) {
             if (!fence) return std::nullopt;
             const GLenum result = glClientWaitSync(fence, flush ? GL_SYNC_FLUSH_COMMANDS_BIT : 0, 0);
-            if (result != GL_ALREADY_SIGNALED && result != GL_CONDITION_SATISFIED) return std::nullopt;
-            return 1;
+            if (result == GL_TIMEOUT_EXPIRED) return std::nullopt;
+            return 1;  // also when the card was lost: nothing more will come
         }
         if (flush) glFlush();
         GLuint64 ready = 0, value = 0;

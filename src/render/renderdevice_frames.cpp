@@ -29,7 +29,7 @@ int RenderDevice::Present(bool wait) {
             if (polygon->Draw(backBuffer, nullptr) != 0) TRACE(2, "A present overlay could not be drawn");
     UpdateMemoryMonitor();
     EndScene();
-    const bool skipped = !wait && IsStillDrawing();
+    const bool skipped = !wait && !IsDeviceLost() && IsStillDrawing();
     const platform::PresentResult result = skipped ? platform::PresentResult::failed : drawing->Present();
     framePresented = result == platform::PresentResult::shown;
     if (framePresented && !wait) MarkShownFrame();

@@ -96,8 +96,9 @@ TEST(Loss, KeepsEveryKindOfTextureAndBuffer) {
     EXPECT_EQ(GetPixel(before, 260, 60), 0xFF4060F0u);
     EXPECT_EQ(GetPixel(before, 10, 10), 0xFF203040u);
 
+    EXPECT_EQ(renderDevice->Present(false), 0);
     device.Hardware().Lose();
-    ASSERT_EQ(renderDevice->Present(), -2);
+    ASSERT_EQ(renderDevice->Present(false), -2) << "whether the card still draws does not matter now";
     things.MakePlain();
     EXPECT_LE(CompareColors(before, draw()), same);
 }
