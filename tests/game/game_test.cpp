@@ -4,6 +4,7 @@
 
 #include <thread>
 
+#include "game/config.h"
 #include "game/physicsthread.h"
 #include "game/plrfile.h"
 #include "support/dataroot.h"
@@ -53,6 +54,7 @@ TEST(GatedLock, NestsWhileSomebodyWaitsAndLetsThemInBetweenPasses) {
 TEST(Game, RunsItsStatesInOrderUntilTheUserEndsIt) {
     const DataRoot root;
     root.AddExampleContent();
+    config->CustomVidRes = {320, 240};
     // The first pass asks for a restart; after it the simulation moves on, then the window is closed.
     bool restarted = false;
     int32_t steps = 0;
