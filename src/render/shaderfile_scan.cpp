@@ -17,10 +17,18 @@ class PackageModeOff {
     const bool before;
 };
 
+// An archive that is not there is no fault: the descriptions may lie loose.
+bool IsThere(const std::string& archive) {
+    const std::vector<std::string> folders = MasGetSearchPaths();
+    return platform::FileExists(archive) ||
+           std::any_of(folders.begin(), folders.end(),
+                       [&](const std::string& folder) { return platform::FileExists(folder + archive); });
+}
+
 class OpenArchive {
   public:
     explicit OpenArchive(const std::string& name) {
-        if (MasOpenArchive(archive, name) != 0) archive = nullptr;
+        if (!IsThere(name) || MasOpenArchive(archive, name) != 0) archive = nullptr;
     }
     ~OpenArchive() {
         if (archive) MasReleaseArchive(archive);

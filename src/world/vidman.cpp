@@ -119,12 +119,9 @@ bool VidMan::StartGraphicsEngine() {
     if (netComm->IsServer()) settings.flags |= EngineStartupSettings::withoutDevice;
     settings.minWidth = config->MinimumVidRes.width, settings.minHeight = config->MinimumVidRes.height;
     settings.maxWidth = config->MaximumVidRes.width, settings.maxHeight = config->MaximumVidRes.height;
+    settings.shaderArchives = {"CORESHADERS.MAS"};
     settings.shaderFolders = {MakePath(Folder::sharedContent),
                               FolderRegistry::Get().MakeCorePath(Folder::sharedContent), shaderCache};
-    // Loose files beside it, or in its place, serve too.
-    const std::string archive = "CORESHADERS.MAS";
-    for (const std::string& folder : settings.shaderFolders)
-        if (platform::FileExists(folder + archive)) settings.shaderArchives = {archive};
     settings.shaderCacheFolders = {shaderCache};
     if (StartEngine(settings) == 0) return true;
     const std::string error = GetEngineError().text;
