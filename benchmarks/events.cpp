@@ -1,7 +1,7 @@
 // How fast game events get from who posts them to who handles them.
 #include "game/components.h"
-#include "game/eventqueue.h"
-#include "game/eventtypes.h"
+#include "game/events/eventqueue.h"
+#include "game/events/eventtypes.h"
 #include "support/figure.h"
 
 namespace {

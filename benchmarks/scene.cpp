@@ -3,7 +3,7 @@
 
 #include "foundation/smartfile.h"
 #include "render/renderdevice.h"
-#include "render/texturestage.h"
+#include "render/textures/texturestage.h"
 #include "scene/scene.h"
 #include "support/allocations.h"
 #include "support/figure.h"

@@ -4,7 +4,7 @@
 #include "platform/system.h"
 #include "support/figure.h"
 #include "tyre/tiremanager.h"
-#include "vehicledata/vehicledefinition.h"
+#include "vehicledata/definition/vehicledefinition.h"
 
 int main() {
     const std::string folder =

@@ -5,7 +5,7 @@
 #include <stdexcept>
 
 #include "foundation/engineerror.h"
-#include "render/texturestage.h"
+#include "render/textures/texturestage.h"
 
 Vec3 FaceNormal(const Vec3& a, const Vec3& b, const Vec3& c) { return Cross(c - a, b - a).Normalized(); }
 

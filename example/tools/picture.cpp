@@ -5,8 +5,8 @@
 #include <cstdint>
 #include <stdexcept>
 
+#include "foundation/bytestream.h"
 #include "foundation/smartfile.h"
-#include "scene/bytestream.h"
 
 Paint Mix(const Paint& from, const Paint& to, float part) {
     const auto mix = [&](float a, float b) { return a + (b - a) * part; };

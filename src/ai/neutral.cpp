@@ -1,8 +1,8 @@
 // Answers for what is not built yet: the pieces that stand here are missing.
-#include "ai/aidatabase.h"
-#include "ai/aidriver.h"
-#include "ai/dialog.h"
-#include "ai/waypointeditor.h"
+#include "ai/driver/aidriver.h"
+#include "ai/driver/dialog.h"
+#include "ai/editor/waypointeditor.h"
+#include "ai/path/aidatabase.h"
 
 #include "foundation/tracelog.h"
 

@@ -1,7 +1,7 @@
 // Answers for what is not built yet: the pieces that stand here are missing.
 #include "camera/cameramanager.h"
-#include "camera/localcam.h"
-#include "camera/replayman.h"
+#include "camera/definitions/localcam.h"
+#include "camera/replay/replayman.h"
 
 #include "foundation/tracelog.h"
 

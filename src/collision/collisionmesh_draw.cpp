@@ -1,6 +1,6 @@
 // Shows a collision mesh to developers.
 #include "camera/cameramanager.h"
-#include "collision/collisionmesh.h"
+#include "collision/mesh/collisionmesh.h"
 #include "render/renderdevice.h"
 
 void CollisionMesh::DrawInBox(uint32_t color, const FloatBox& box, const Vec3& offset) const {

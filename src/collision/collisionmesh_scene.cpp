@@ -1,19 +1,19 @@
 // Collision meshes out of the scene, and when the track's cache still fits it.
 #include <numbers>
 
-#include "collision/bytesum.h"
-#include "collision/collisionmesh.h"
-#include "collision/trianglemeshbuilder.h"
+#include "collision/mesh/bytesum.h"
+#include "collision/mesh/collisionmesh.h"
+#include "collision/mesh/trianglemeshbuilder.h"
 #include "foundation/folderregistry.h"
 #include "foundation/smartfile.h"
 #include "foundation/text.h"
 #include "foundation/tracelog.h"
-#include "game/plrfile.h"
+#include "game/settings/plrfile.h"
 #include "platform/system.h"
 #include "racecontrol/steward.h"
 #include "scene/scene.h"
 #include "world/specialfx.h"
-#include "world/weather.h"
+#include "world/weather/weather.h"
 
 namespace {
 

@@ -1,13 +1,13 @@
 // Answers for what is not built yet: the pieces that stand here are missing.
-#include "content/career.h"
-#include "content/contentlists.h"
-#include "content/nationality.h"
+#include "content/career/career.h"
+#include "content/catalogue/contentlists.h"
+#include "content/catalogue/nationality.h"
+#include "content/catalogue/trackcatalogue.h"
+#include "content/catalogue/vehiclecatalogue.h"
 #include "content/opponentfield.h"
-#include "content/trackcatalogue.h"
-#include "content/vehiclecatalogue.h"
 #include "foundation/directoryscan.h"
 #include "foundation/folderregistry.h"
-#include "game/plrfile.h"
+#include "game/settings/plrfile.h"
 
 void Career::Reset() {}
 bool Career::Load(std::string_view) { return true; }

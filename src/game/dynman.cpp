@@ -1,16 +1,16 @@
 #include "game/dynman.h"
 
-#include "collision/collobjects.h"
+#include "collision/objects/collobjects.h"
 #include "content/opponentfield.h"
 #include "foundation/keyvalue.h"
 #include "foundation/text.h"
 #include "game/game.h"
-#include "game/plrfile.h"
+#include "game/settings/plrfile.h"
 #include "multiplayer/netcomm.h"
 #include "racecontrol/trackorder.h"
 #include "racecontrol/vehiclescoring.h"
 #include "vehicle/vehicle.h"
-#include "vehicledata/setupfolders.h"
+#include "vehicledata/setup/setupfolders.h"
 
 DynMan::DynMan() {
     slotMap.reserve(VehicleSlot::fieldCount);

@@ -1,10 +1,10 @@
 // Loading a mod: its definition, its AI drivers, tyres and vehicles, and the player's career in it.
-#include "ai/dialog.h"
-#include "ai/talent.h"
-#include "content/career.h"
-#include "content/contentlists.h"
-#include "content/trackcatalogue.h"
-#include "content/vehiclecatalogue.h"
+#include "ai/driver/dialog.h"
+#include "ai/driver/talent.h"
+#include "content/career/career.h"
+#include "content/catalogue/contentlists.h"
+#include "content/catalogue/trackcatalogue.h"
+#include "content/catalogue/vehiclecatalogue.h"
 #include "foundation/directoryscan.h"
 #include "foundation/folderregistry.h"
 #include "foundation/keyvalue.h"
@@ -12,9 +12,9 @@
 #include "foundation/text.h"
 #include "foundation/tracelog.h"
 #include "game/game.h"
-#include "game/plrfile.h"
+#include "game/settings/plrfile.h"
 #include "tyre/tiremanager.h"
-#include "world/weatherschedule.h"
+#include "world/weather/weatherschedule.h"
 
 namespace {
 

@@ -1,10 +1,10 @@
 // The main loop.
-#include "ai/waypointeditor.h"
+#include "ai/editor/waypointeditor.h"
 #include "camera/cameramanager.h"
-#include "collision/collobjects.h"
+#include "collision/objects/collobjects.h"
 #include "devtools/puppetmaster.h"
 #include "game/dynman.h"
-#include "game/eventqueue.h"
+#include "game/events/eventqueue.h"
 #include "game/game.h"
 #include "game/osman.h"
 #include "game/physicsthread.h"
@@ -18,7 +18,7 @@
 #include "world/render.h"
 #include "world/specialfx.h"
 #include "world/vidman.h"
-#include "world/weather.h"
+#include "world/weather/weather.h"
 
 int32_t Game::Run() {
     SetState(GameState::Run);

@@ -1,16 +1,16 @@
 // Sessions of a race weekend: which one is current, its phases, its end.
-#include "ai/aidriver.h"
-#include "camera/replayman.h"
-#include "content/career.h"
+#include "ai/driver/aidriver.h"
+#include "camera/replay/replayman.h"
+#include "content/career/career.h"
 #include "game/dynman.h"
 #include "game/game.h"
 #include "game/physicsthread.h"
-#include "game/plrfile.h"
+#include "game/settings/plrfile.h"
 #include "multiplayer/netcomm.h"
 #include "racecontrol/steward.h"
 #include "vehicle/vehicle.h"
 #include "vehicledata/safetycar.h"
-#include "world/weather.h"
+#include "world/weather/weather.h"
 
 namespace {
 

@@ -1,12 +1,12 @@
 // The two halves of a simulation step.
-#include "ai/aidatabase.h"
-#include "ai/aidriver.h"
-#include "camera/replayman.h"
-#include "collision/collisionpass.h"
-#include "collision/collobjects.h"
+#include "ai/driver/aidriver.h"
+#include "ai/path/aidatabase.h"
+#include "camera/replay/replayman.h"
+#include "collision/objects/collisionpass.h"
+#include "collision/objects/collobjects.h"
 #include "foundation/text.h"
 #include "game/dynman.h"
-#include "game/eventqueue.h"
+#include "game/events/eventqueue.h"
 #include "game/game.h"
 #include "game/physicsthread.h"
 #include "game/pluginmanager.h"
@@ -19,7 +19,7 @@
 #include "racecontrol/vehiclescoring.h"
 #include "sound/soundman.h"
 #include "vehicle/vehicle.h"
-#include "world/weather.h"
+#include "world/weather/weather.h"
 
 namespace {
 

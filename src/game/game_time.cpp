@@ -3,7 +3,7 @@
 #include "game/game.h"
 #include "game/physicsthread.h"
 #include "hud/onscreen.h"
-#include "multiplayer/dedicatedserver.h"
+#include "multiplayer/dedicated/dedicatedserver.h"
 #include "multiplayer/netcomm.h"
 #include "platform/system.h"
 

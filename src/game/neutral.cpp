@@ -1,6 +1,6 @@
 // Answers for what is not built yet: the pieces that stand here are missing. They need the vehicles.
 #include "game/dynman.h"
-#include "game/locationstate.h"
+#include "game/events/locationstate.h"
 
 void DynMan::ControlPass() {}
 void DynMan::UpdateFrame() {}

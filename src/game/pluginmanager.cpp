@@ -8,7 +8,7 @@
 #include "foundation/tracelog.h"
 #include "game/dynman.h"
 #include "game/osman.h"
-#include "game/plrfile.h"
+#include "game/settings/plrfile.h"
 #include "input/controls.h"
 #include "input/hwinput.h"
 #include "racecontrol/steward.h"

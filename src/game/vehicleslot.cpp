@@ -1,19 +1,19 @@
 #include "game/vehicleslot.h"
 
-#include "ai/aidriver.h"
-#include "ai/talent.h"
-#include "content/nationality.h"
-#include "content/trackcatalogue.h"
-#include "content/vehiclecatalogue.h"
+#include "ai/driver/aidriver.h"
+#include "ai/driver/talent.h"
+#include "content/catalogue/nationality.h"
+#include "content/catalogue/trackcatalogue.h"
+#include "content/catalogue/vehiclecatalogue.h"
 #include "foundation/text.h"
 #include "game/dynman.h"
 #include "game/game.h"
-#include "racecontrol/results.h"
+#include "racecontrol/pits/vehiclepitstate.h"
+#include "racecontrol/results/results.h"
 #include "racecontrol/steward.h"
-#include "racecontrol/vehiclepitstate.h"
 #include "racecontrol/vehiclescoring.h"
 #include "vehicle/vehicle.h"
-#include "vehicledata/vehicleupgrades.h"
+#include "vehicledata/upgrades/vehicleupgrades.h"
 
 namespace {
 constexpr int longestName = 63, longestNumber = 7;

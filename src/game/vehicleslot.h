@@ -9,7 +9,7 @@
 #include <string_view>
 
 #include "foundation/vector.h"
-#include "game/gameevent.h"
+#include "game/events/gameevent.h"
 
 class AIDriver;
 class GarageSetup;

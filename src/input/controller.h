@@ -4,7 +4,7 @@
 #include <string_view>
 
 #include "foundation/engineerror.h"
-#include "game/settings.h"
+#include "game/settings/settings.h"
 
 class Controller : public GameComponent {
   public:

@@ -1,5 +1,5 @@
 // Answers for what is not built yet: the pieces that stand here are missing.
-#include "multiplayer/dedicatedserver.h"
+#include "multiplayer/dedicated/dedicatedserver.h"
 #include "multiplayer/netcomm.h"
 
 #include "foundation/tracelog.h"

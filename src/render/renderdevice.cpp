@@ -2,12 +2,12 @@
 
 #include "foundation/text.h"
 #include "platform/window.h"
-#include "render/bufferpools.h"
-#include "render/devicequery.h"
+#include "render/device/bufferpools.h"
+#include "render/device/devicequery.h"
 #include "render/font.h"
 #include "render/polygon.h"
-#include "render/shadersystem.h"
-#include "render/textureresources.h"
+#include "render/shaders/shadersystem.h"
+#include "render/textures/textureresources.h"
 #include "scene/view.h"
 
 namespace {

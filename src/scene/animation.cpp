@@ -1,9 +1,9 @@
 #include "scene/animation.h"
 
+#include "foundation/bytestream.h"
 #include "foundation/masmanager.h"
 #include "foundation/smartfile.h"
 #include "foundation/text.h"
-#include "scene/bytestream.h"
 #include "scene/scene.h"
 
 namespace {

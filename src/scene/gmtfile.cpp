@@ -1,9 +1,9 @@
 // Mesh files: a block with the mesh, every array found by its offset in the block, and then the materials.
+#include "foundation/bytestream.h"
 #include "foundation/masmanager.h"
 #include "foundation/smartfile.h"
 #include "foundation/text.h"
-#include "render/texturestage.h"
-#include "scene/bytestream.h"
+#include "render/textures/texturestage.h"
 #include "scene/instance.h"
 #include "scene/mesh.h"
 #include "scene/scene.h"

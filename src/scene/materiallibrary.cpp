@@ -1,6 +1,6 @@
+#include "foundation/bytestream.h"
 #include "foundation/text.h"
-#include "render/texturestage.h"
-#include "scene/bytestream.h"
+#include "render/textures/texturestage.h"
 #include "scene/instance.h"
 #include "scene/material.h"
 

@@ -2,7 +2,7 @@
 
 #include "foundation/text.h"
 #include "render/renderdevice.h"
-#include "render/texturestage.h"
+#include "render/textures/texturestage.h"
 #include "scene/scene.h"
 
 namespace {

@@ -2,7 +2,7 @@
 
 #include <bit>
 
-#include "render/shader.h"
+#include "render/shaders/shader.h"
 #include "scene/mesh.h"
 
 void InitBucket(RenderBucket& bucket, int n) {

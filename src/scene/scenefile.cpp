@@ -2,7 +2,7 @@
 #include "foundation/masmanager.h"
 #include "foundation/text.h"
 #include "render/renderdevice.h"
-#include "render/texturestage.h"
+#include "render/textures/texturestage.h"
 #include "scene/scene.h"
 #include "scene/scenefilereader.h"
 

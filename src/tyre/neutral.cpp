@@ -1,5 +1,5 @@
 // Answers for what is not built yet: the pieces that stand here are missing.
-#include "tyre/rigidringtire.h"
+#include "tyre/rigidring/rigidringtire.h"
 
 void RigidRingTire::LoadFromFile(const pTavik::pmRigidBody*, std::string_view, double, double, double, double,
                                  double) {}

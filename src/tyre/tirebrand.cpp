@@ -1,9 +1,9 @@
 #include "tyre/tirebrand.h"
 
+#include "foundation/keywordfile.h"
 #include "foundation/smartfile.h"
 #include "foundation/text.h"
 #include "foundation/tracelog.h"
-#include "vehicledata/keywordfile.h"
 
 namespace {
 

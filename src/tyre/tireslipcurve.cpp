@@ -1,10 +1,10 @@
 // Slip curves: a smooth line through the points of the file, scaled so that its peak is 1.
 #include <cstdlib>
 
+#include "foundation/keywordfile.h"
 #include "foundation/linear.h"
 #include "render/renderdevice.h"
 #include "tyre/tirebrand.h"
-#include "vehicledata/keywordfile.h"
 
 namespace {
 

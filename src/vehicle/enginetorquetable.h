@@ -4,7 +4,7 @@
 
 #include <vector>
 
-#include "vehicledata/enginedefinition.h"
+#include "vehicledata/definition/enginedefinition.h"
 
 class EngineTorqueTable {
   public:

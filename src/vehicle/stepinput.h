@@ -4,7 +4,7 @@
 #include <array>
 #include <cstdint>
 
-#include "game/mpfile.h"
+#include "game/settings/mpfile.h"
 #include "input/vehiclecontrols.h"
 
 struct StepInput {

@@ -3,8 +3,8 @@
 #include "game/vehicleslot.h"
 #include "sound/vehiclesound.h"
 #include "vehicle/vehiclecollision.h"
-#include "vehicledata/garagesetup.h"
-#include "world/vehiclegraphics.h"
+#include "vehicledata/setup/garagesetup.h"
+#include "world/vehiclegraphics/vehiclegraphics.h"
 
 Vehicle::Vehicle()
     : model(std::make_unique<AdvancedVehicleModelBase>()),

@@ -4,7 +4,7 @@
 
 #include <array>
 
-#include "collision/collisionmesh.h"
+#include "collision/mesh/collisionmesh.h"
 #include "physics/rigidbody.h"
 
 struct CollisionPart {

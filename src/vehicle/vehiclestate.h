@@ -14,8 +14,8 @@
 #include "vehicle/enginetorquetable.h"
 #include "vehicle/performancetables.h"
 #include "vehicle/vehiclewheelstate.h"
-#include "vehicledata/damagedefinition.h"
-#include "vehicledata/enginedefinition.h"
+#include "vehicledata/definition/damagedefinition.h"
+#include "vehicledata/definition/enginedefinition.h"
 
 struct DraftingParams;
 struct PluginRecord;

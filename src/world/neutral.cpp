@@ -1,14 +1,14 @@
 // Answers for what is not built yet: the pieces that stand here are missing.
-#include "world/cloudtextureset.h"
-#include "world/cockpitview.h"
+#include "world/cockpit/cockpitview.h"
+#include "world/sky/cloudtextureset.h"
+#include "world/sky/sunocclusion.h"
 #include "world/specialfx.h"
-#include "world/sunocclusion.h"
 #include "world/terrainmaterial.h"
-#include "world/vehiclegraphics.h"
+#include "world/vehiclegraphics/vehiclegraphics.h"
 #include "world/vidman.h"
-#include "world/weather.h"
-#include "world/weathersample.h"
-#include "world/weatherschedule.h"
+#include "world/weather/weather.h"
+#include "world/weather/weathersample.h"
+#include "world/weather/weatherschedule.h"
 
 #include "foundation/tracelog.h"
 

@@ -4,7 +4,7 @@
 
 #include <numbers>
 
-#include "content/vehicleentry.h"
+#include "content/catalogue/vehicleentry.h"
 #include "foundation/directoryscan.h"
 #include "foundation/folderregistry.h"
 #include "foundation/smartfile.h"

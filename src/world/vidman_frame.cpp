@@ -1,10 +1,10 @@
 // The frame clock, the frame rate, and what is drawn over the picture for whoever watches them.
-#include "camera/replayman.h"
+#include "camera/replay/replayman.h"
 #include "foundation/text.h"
 #include "game/game.h"
 #include "game/osman.h"
 #include "game/physicsthread.h"
-#include "game/plrfile.h"
+#include "game/settings/plrfile.h"
 #include "hud/onscreen.h"
 #include "input/controls.h"
 #include "input/hwinput.h"
@@ -16,8 +16,8 @@
 #include "ui/options.h"
 #include "world/frameratedisplay.h"
 #include "world/render.h"
+#include "world/sky/sunocclusion.h"
 #include "world/specialfx.h"
-#include "world/sunocclusion.h"
 #include "world/vidman.h"
 
 namespace {

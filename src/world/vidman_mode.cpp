@@ -1,7 +1,7 @@
 // Display modes: finding, setting and changing them.
 #include "foundation/tracelog.h"
-#include "game/config.h"
 #include "game/osman.h"
+#include "game/settings/config.h"
 #include "multiplayer/netcomm.h"
 #include "render/engine.h"
 #include "render/renderdevice.h"

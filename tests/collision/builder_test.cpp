@@ -1,7 +1,7 @@
 // Filtering and simplifying meshes, and the tree of segments.
 #include <gtest/gtest.h>
 
-#include "collision/segmenttree.h"
+#include "collision/mesh/segmenttree.h"
 #include "terrain.h"
 
 namespace {

@@ -1,4 +1,4 @@
-#include "collision/collisionmesh.h"
+#include "collision/mesh/collisionmesh.h"
 
 #include <gtest/gtest.h>
 

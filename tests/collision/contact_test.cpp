@@ -1,4 +1,4 @@
-#include "collision/contact.h"
+#include "collision/mesh/contact.h"
 
 #include <gtest/gtest.h>
 

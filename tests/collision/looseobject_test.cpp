@@ -2,13 +2,13 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
-#include "camera/replayman.h"
+#include "camera/replay/replayman.h"
 #include "foundation/keyvalue.h"
 #include "game/dynman.h"
 #include "loosetrack.h"
 #include "vehicle/vehicle.h"
 #include "vehicle/vehiclecollision.h"
-#include "vehicledata/damagedefinition.h"
+#include "vehicledata/definition/damagedefinition.h"
 
 namespace {
 

@@ -4,7 +4,7 @@
 #include <numbers>
 
 #include "foundation/folderregistry.h"
-#include "game/plrfile.h"
+#include "game/settings/plrfile.h"
 #include "loosetrack.h"
 #include "racecontrol/steward.h"
 

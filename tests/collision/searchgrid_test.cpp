@@ -1,4 +1,4 @@
-#include "collision/searchgrid.h"
+#include "collision/objects/searchgrid.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>

@@ -4,9 +4,9 @@
 #include <cmath>
 #include <functional>
 
-#include "collision/collisionmesh.h"
-#include "collision/heightgrid.h"
-#include "collision/trianglemeshbuilder.h"
+#include "collision/mesh/collisionmesh.h"
+#include "collision/mesh/heightgrid.h"
+#include "collision/mesh/trianglemeshbuilder.h"
 
 inline CollisionTriangleAttributes GroundAttributes(uint8_t surface = 0) {
     CollisionTriangleAttributes attributes;

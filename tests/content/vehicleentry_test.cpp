@@ -1,14 +1,14 @@
-#include "content/vehicleentry.h"
+#include "content/catalogue/vehicleentry.h"
 
 #include <gtest/gtest.h>
 
-#include "content/filterexpression.h"
+#include "content/catalogue/filterexpression.h"
 #include "foundation/folderregistry.h"
 #include "foundation/text.h"
 #include "game/components.h"
-#include "game/config.h"
+#include "game/settings/config.h"
 #include "support/tempfolder.h"
-#include "vehicledata/vehicleupgrades.h"
+#include "vehicledata/upgrades/vehicleupgrades.h"
 #include "world/vidman.h"
 
 namespace {

@@ -1,4 +1,4 @@
-#include "game/config.h"
+#include "game/settings/config.h"
 
 #include <gmock/gmock.h>
 

@@ -4,12 +4,12 @@
 
 #include "game/components.h"
 #include "game/dynman.h"
-#include "game/eventqueue.h"
-#include "game/eventtypes.h"
+#include "game/events/eventqueue.h"
+#include "game/events/eventtypes.h"
 #include "racecontrol/steward.h"
 #include "racecontrol/vehiclescoring.h"
 #include "vehicle/vehicle.h"
-#include "world/vehiclegraphics.h"
+#include "world/vehiclegraphics/vehiclegraphics.h"
 
 namespace {
 

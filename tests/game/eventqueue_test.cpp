@@ -1,10 +1,10 @@
-#include "game/eventqueue.h"
+#include "game/events/eventqueue.h"
 
 #include <gtest/gtest.h>
 
 #include <thread>
 
-#include "game/eventtypes.h"
+#include "game/events/eventtypes.h"
 
 namespace {
 

@@ -4,9 +4,9 @@
 
 #include <thread>
 
-#include "game/config.h"
 #include "game/physicsthread.h"
-#include "game/plrfile.h"
+#include "game/settings/config.h"
+#include "game/settings/plrfile.h"
 #include "support/dataroot.h"
 #include "support/nullgraphics.h"
 #include "ui/options.h"

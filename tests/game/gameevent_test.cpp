@@ -1,11 +1,11 @@
-#include "game/gameevent.h"
+#include "game/events/gameevent.h"
 
 #include <gtest/gtest.h>
 
 #include <limits>
 
-#include "game/eventtypes.h"
-#include "game/locationstate.h"
+#include "game/events/eventtypes.h"
+#include "game/events/locationstate.h"
 
 namespace {
 

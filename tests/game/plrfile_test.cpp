@@ -1,4 +1,4 @@
-#include "game/plrfile.h"
+#include "game/settings/plrfile.h"
 
 #include <gtest/gtest.h>
 

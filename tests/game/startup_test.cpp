@@ -7,11 +7,11 @@
 
 #include "game/automode.h"
 #include "game/commandline.h"
-#include "game/config.h"
 #include "game/game.h"
 #include "game/osman.h"
-#include "game/plrfile.h"
 #include "game/pluginmanager.h"
+#include "game/settings/config.h"
+#include "game/settings/plrfile.h"
 #include "support/dataroot.h"
 #include "ui/options.h"
 

@@ -3,8 +3,8 @@
 
 #include "drawingdevice.h"
 #include "foundation/folderregistry.h"
-#include "game/config.h"
-#include "game/plrfile.h"
+#include "game/settings/config.h"
+#include "game/settings/plrfile.h"
 #include "support/dataroot.h"
 #include "support/picture.h"
 #include "world/render.h"

@@ -4,7 +4,7 @@
 #include "render/drawingdevice.h"
 #include "render/paintedtexture.h"
 #include "render/shape.h"
-#include "render/texturestage.h"
+#include "render/textures/texturestage.h"
 #include "support/picture.h"
 
 namespace {

@@ -3,8 +3,8 @@
 
 #include "drawingdevice.h"
 #include "foundation/smartfile.h"
-#include "render/devicequery.h"
-#include "render/textureresources.h"
+#include "render/device/devicequery.h"
+#include "render/textures/textureresources.h"
 #include "support/picture.h"
 
 namespace {

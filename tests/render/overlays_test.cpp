@@ -6,8 +6,8 @@
 #include "render/font.h"
 #include "render/paintedtexture.h"
 #include "render/polygon.h"
-#include "render/texturestage.h"
-#include "render/videostream.h"
+#include "render/textures/texturestage.h"
+#include "render/textures/videostream.h"
 #include "support/picture.h"
 
 namespace {

@@ -6,7 +6,7 @@
 #include "platform/shaders.h"
 #include "render/drawingdevice.h"
 #include "render/polygon.h"
-#include "render/shadersystem.h"
+#include "render/shaders/shadersystem.h"
 #include "support/picture.h"
 
 using testing::HasSubstr;

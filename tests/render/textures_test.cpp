@@ -3,7 +3,7 @@
 
 #include "render/drawingdevice.h"
 #include "render/paintedtexture.h"
-#include "render/texturestage.h"
+#include "render/textures/texturestage.h"
 
 using testing::ElementsAre;
 

@@ -1,8 +1,8 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include "foundation/bytestream.h"
 #include "nullscene.h"
-#include "scene/bytestream.h"
 
 using testing::HasSubstr;
 

@@ -5,7 +5,7 @@
 
 #include "foundation/masmanager.h"
 #include "render/renderdevice.h"
-#include "render/texturestage.h"
+#include "render/textures/texturestage.h"
 #include "scene/scene.h"
 #include "support/tempfolder.h"
 

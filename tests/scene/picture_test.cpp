@@ -4,7 +4,7 @@
 #include "foundation/smartfile.h"
 #include "foundation/text.h"
 #include "render/drawingdevice.h"
-#include "render/texturestage.h"
+#include "render/textures/texturestage.h"
 #include "support/picture.h"
 
 namespace {

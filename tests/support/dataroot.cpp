@@ -6,7 +6,7 @@
 #include "foundation/folderregistry.h"
 #include "foundation/smartfile.h"
 #include "foundation/tracelog.h"
-#include "game/config.h"
+#include "game/settings/config.h"
 #include "support/paths.h"
 
 StartFolder::StartFolder() {

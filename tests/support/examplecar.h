@@ -7,7 +7,7 @@
 #include "platform/system.h"
 #include "support/paths.h"
 #include "tyre/tiremanager.h"
-#include "vehicledata/vehicledefinition.h"
+#include "vehicledata/definition/vehicledefinition.h"
 
 inline std::string ExampleCarFile(std::string_view name) {
     return platform::ProgramPath(SourceFolder() + "/example/content/Forgeyard/Vehicles/Wren/") +

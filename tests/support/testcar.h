@@ -3,8 +3,8 @@
 #pragma once
 
 #include "examplecar.h"
-#include "game/plrfile.h"
-#include "vehicle/highdetailvehicle.h"
+#include "game/settings/plrfile.h"
+#include "vehicle/highdetail/highdetailvehicle.h"
 #include "world/specialfx.h"
 
 // Where the example car's graphics have its parts.

@@ -2,13 +2,13 @@
 #include <gtest/gtest.h>
 
 #include "foundation/smartfile.h"
-#include "game/plrfile.h"
 #include "game/pluginmanager.h"
+#include "game/settings/plrfile.h"
 #include "physics/modelbody.h"
 #include "support/dataroot.h"
 #include "vehicle/drivingaidinfo.h"
-#include "vehicle/headmodel.h"
-#include "vehicle/highdetailvehicle.h"
+#include "vehicle/highdetail/headmodel.h"
+#include "vehicle/highdetail/highdetailvehicle.h"
 
 namespace {
 

@@ -1,5 +1,5 @@
 // What the development displays of the player's car show, as lines.
-#include "vehicle/debugdisplays.h"
+#include "vehicle/highdetail/debugdisplays.h"
 
 #include <gtest/gtest.h>
 

@@ -6,8 +6,8 @@
 #include "../collision/terrain.h"
 #include "support/dataroot.h"
 #include "support/testcar.h"
-#include "vehicle/ground.h"
-#include "world/weather.h"
+#include "vehicle/groundpoint.h"
+#include "world/weather/weather.h"
 
 namespace {
 

@@ -4,11 +4,11 @@
 #include <cfloat>
 
 #include "vehicle/advancedvehiclemodelbase.h"
-#include "vehicle/aeroelement.h"
+#include "vehicle/highdetail/aeroelement.h"
+#include "vehicle/highdetail/springdamper.h"
 #include "vehicle/loadsensitivity.h"
-#include "vehicle/springdamper.h"
 #include "vehicle/vehiclegeometry.h"
-#include "vehicledata/vehicledefinition.h"
+#include "vehicledata/definition/vehicledefinition.h"
 
 namespace {
 

@@ -4,8 +4,8 @@
 
 #include "game/vehicleslot.h"
 #include "sound/vehiclesound.h"
-#include "vehicledata/garagesetup.h"
-#include "world/vehiclegraphics.h"
+#include "vehicledata/setup/garagesetup.h"
+#include "world/vehiclegraphics/vehiclegraphics.h"
 
 namespace {
 

@@ -5,7 +5,7 @@
 #include "physics/model.h"
 #include "support/examplecar.h"
 #include "support/tracecapture.h"
-#include "vehicledata/vehicleupgrades.h"
+#include "vehicledata/upgrades/vehicleupgrades.h"
 
 namespace {
 

@@ -1,10 +1,10 @@
-#include "vehicledata/garagesetup.h"
+#include "vehicledata/setup/garagesetup.h"
 
 #include <gtest/gtest.h>
 
+#include "foundation/keywordfile.h"
 #include "support/examplecar.h"
 #include "support/tracecapture.h"
-#include "vehicledata/keywordfile.h"
 
 namespace {
 

@@ -7,10 +7,10 @@
 #include <random>
 
 #include "game/components.h"
-#include "game/plrfile.h"
+#include "game/settings/plrfile.h"
 #include "support/examplecar.h"
 #include "support/tracecapture.h"
-#include "vehicledata/setupselection.h"
+#include "vehicledata/setup/setupselection.h"
 
 namespace {
 

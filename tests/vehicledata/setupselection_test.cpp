@@ -1,19 +1,19 @@
 // Which setup a car gets, and where the player's setups lie.
-#include "vehicledata/setupselection.h"
+#include "vehicledata/setup/setupselection.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
-#include "content/trackcatalogue.h"
+#include "content/catalogue/trackcatalogue.h"
 #include "foundation/text.h"
 #include "game/commandline.h"
 #include "game/components.h"
 #include "game/dynman.h"
 #include "game/game.h"
-#include "game/plrfile.h"
+#include "game/settings/plrfile.h"
 #include "support/examplecar.h"
 #include "support/tempfolder.h"
-#include "vehicledata/setupfolders.h"
+#include "vehicledata/setup/setupfolders.h"
 
 namespace {
 

@@ -6,7 +6,7 @@
 #include "support/examplecar.h"
 #include "support/tempfolder.h"
 #include "support/tracecapture.h"
-#include "vehicledata/vehicleupgrades.h"
+#include "vehicledata/upgrades/vehicleupgrades.h"
 
 namespace {
 

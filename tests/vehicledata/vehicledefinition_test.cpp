@@ -1,4 +1,4 @@
-#include "vehicledata/vehicledefinition.h"
+#include "vehicledata/definition/vehicledefinition.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>

@@ -5,10 +5,10 @@
 #include <set>
 
 #include "foundation/folderregistry.h"
-#include "game/config.h"
 #include "game/game.h"
 #include "game/osman.h"
-#include "game/plrfile.h"
+#include "game/settings/config.h"
+#include "game/settings/plrfile.h"
 #include "render/renderdevice.h"
 #include "scene/scene.h"
 #include "support/dataroot.h"

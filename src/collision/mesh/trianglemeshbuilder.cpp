@@ -1,0 +1,304 @@
+#include "collision/mesh/trianglemeshbuilder.h"
+
+#include <bit>
+#include <limits>
+#include <numbers>
+
+namespace {
+
+constexpr int largestFanCount = 4;
+
+void RemoveItem(std::vector<uint32_t>& list, uint32_t item) {
+    const auto found = std::find(list.begin(), list.end(), item);
+    if (found == list.end()) return;
+    *found = list.back();
+    list.pop_back();
+}
+
+}  // namespace
+
+// The triangles around a vertex, in groups that are each one consistently wound piece of surface.
+struct TriangleMeshBuilder::Fans {
+    uint32_t vertex = 0;
+    int count = 0;
+    std::vector<uint32_t> triangles[largestFanCount];
+    bool twoSided[largestFanCount] = {};  // the other side of the same sheet is a fan too
+};
+
+// --- adding ---------------------------------------------------------------------------------------
+
+size_t TriangleMeshBuilder::PointHash::operator()(const Vec3d& point) const {
+    uint64_t hash = 0;
+    for (int axis = 0; axis < 3; ++axis) {
+        hash ^= std::bit_cast<uint64_t>(point[axis]);
+        hash *= 0x9E3779B97F4A7C15u;
+        hash ^= hash >> 32;
+    }
+    return size_t(hash);
+}
+
+uint32_t TriangleMeshBuilder::VertexSet::FindOrAdd(const Vec3d& point) {
+    const Vec3d key = point + Vec3d(0, 0, 0);  // turns -0 into 0, which is the same place
+    const auto [place, added] = places.try_emplace(key, uint32_t(vertices.size()));
+    if (added) Add(key, 0);
+    return place->second;
+}
+
+uint32_t TriangleMeshBuilder::VertexSet::Add(const Vec3d& point, float thickness) {
+    Vertex vertex;
+    vertex.position = vertex.finalPosition = point;
+    vertex.thickness = thickness;
+    vertices.push_back(std::move(vertex));
+    return uint32_t(vertices.size()) - 1;
+}
+
+void TriangleMeshBuilder::AddTriangle(const Vec3d& p0, const Vec3d& p1, const Vec3d& p2,
+                                      const CollisionTriangleAttributes& attributes,
+                                      const CollisionSource& source, int32_t triangleIndex, float thickness) {
+    if (!p0.IsFinite() || !p1.IsFinite() || !p2.IsFinite()) return;
+    if (p0 == p1 || p1 == p2 || p2 == p0) return;
+    Triangle triangle;
+    triangle.attributes = attributes;
+    triangle.triangleIndex = triangleIndex;
+    const Vec3d* const points[] = {&p0, &p1, &p2};
+    for (int k = 0; k < 3; ++k) triangle.corners[k] = corners.FindOrAdd(*points[k]);
+
+    for (const uint32_t other : corners.vertices[triangle.corners[0]].triangles) {
+        Triangle& existing = triangles[other];
+        const int k = CornerOf(existing, triangle.corners[0]);
+        if (existing.corners[(k + 1) % 3] == triangle.corners[1] &&
+            existing.corners[(k + 2) % 3] == triangle.corners[2]) {
+            if (attributes.filterId < existing.attributes.filterId) existing.attributes = attributes;
+            return;
+        }
+    }
+
+    for (int k = 0; k < 3; ++k) {
+        const uint32_t a = triangle.corners[k], b = triangle.corners[(k + 1) % 3];
+        const uint32_t shared = FindEdgeMidpoint(a, b);
+        triangle.midpoints[k] =
+            shared != none
+                ? shared
+                : midpoints.FindOrAdd((corners.vertices[a].position + corners.vertices[b].position) * 0.5);
+    }
+    triangle.source = FindOrAddSource(source);
+    const uint32_t index = uint32_t(triangles.size());
+    triangles.push_back(triangle);
+    for (int k = 0; k < 3; ++k)
+        for (Vertex* vertex :
+             {&corners.vertices[triangle.corners[k]], &midpoints.vertices[triangle.midpoints[k]]}) {
+            vertex->triangles.push_back(index);
+            vertex->thickness = std::max(vertex->thickness, thickness);
+        }
+}
+
+int32_t TriangleMeshBuilder::FindOrAddSource(const CollisionSource& source) {
+    // Triangles come source by source: the last one is nearly always it.
+    for (size_t i = sources.size(); i-- > 0;) {
+        const CollisionSource& s = sources[i];
+        if (s.instance == source.instance && s.mesh == source.mesh && s.material == source.material)
+            return int32_t(i);
+    }
+    sources.push_back(source);
+    return int32_t(sources.size()) - 1;
+}
+
+uint32_t TriangleMeshBuilder::FindEdgeMidpoint(uint32_t a, uint32_t b) const {
+    for (const uint32_t index : corners.vertices[a].triangles) {
+        const Triangle& triangle = triangles[index];
+        const int k = CornerOf(triangle, a);
+        if (triangle.corners[(k + 1) % 3] == b) return triangle.midpoints[k];
+        if (triangle.corners[(k + 2) % 3] == b) return triangle.midpoints[(k + 2) % 3];
+    }
+    return none;
+}
+
+// --- finishing ------------------------------------------------------------------------------------
+
+// 0: the triangle has no edge through the vertex in common with the fan; 1: it has, and is wound like it;
+// 2: it is one of the fan's triangles wound the other way.
+int TriangleMeshBuilder::FanLink(uint32_t vertex, uint32_t triangle, const std::vector<uint32_t>& fan) const {
+    const Triangle& t = triangles[triangle];
+    const int i = CornerOf(t, vertex);
+    for (const uint32_t member : fan) {
+        const Triangle& g = triangles[member];
+        const int k = CornerOf(g, vertex);
+        const int link = int(g.corners[(k + 1) % 3] == t.corners[(i + 2) % 3]) +
+                         int(g.corners[(k + 2) % 3] == t.corners[(i + 1) % 3]);
+        if (link != 0) return link;
+    }
+    return 0;
+}
+
+TriangleMeshBuilder::Fans TriangleMeshBuilder::FindFans(uint32_t vertex) const {
+    Fans fans;
+    fans.vertex = vertex;
+    std::vector<uint32_t> remaining = corners.vertices[vertex].triangles;
+    while (!remaining.empty() && fans.count < largestFanCount) {
+        std::vector<uint32_t>& fan = fans.triangles[fans.count++];
+        fan.push_back(remaining[0]);
+        RemoveItem(remaining, remaining[0]);
+        for (bool moved = true; moved;) {
+            moved = false;
+            for (size_t i = 0; i < remaining.size();) {
+                const uint32_t triangle = remaining[i];
+                if (FanLink(vertex, triangle, fan) != 1) {
+                    ++i;
+                    continue;
+                }
+                fan.push_back(triangle);
+                RemoveItem(remaining, triangle);
+                moved = true;
+            }
+        }
+    }
+    if (remaining.empty()) return fans;
+
+    // More fans than the mesh tells apart: the rest joins the one that faces most like it.
+    int nearest = 0;
+    double best = -std::numeric_limits<double>::infinity();
+    for (int f = 0; f < fans.count; ++f) {
+        double low = 1, high = -1;
+        for (const uint32_t member : fans.triangles[f])
+            for (const uint32_t other : remaining) {
+                const double agreement = Dot(TriangleNormal(triangles[member]).Normalized(),
+                                             TriangleNormal(triangles[other]).Normalized());
+                low = std::min(low, agreement);
+                high = std::max(high, agreement);
+            }
+        if (low + high > best) best = low + high, nearest = f;
+    }
+    fans.triangles[nearest].insert(fans.triangles[nearest].end(), remaining.begin(), remaining.end());
+    return fans;
+}
+
+void TriangleMeshBuilder::PairSheets(Fans& fans) const {
+    int partner[largestFanCount] = {-1, -1, -1, -1};
+    const auto merge = [&](int from, int into) {
+        if (from == into) return;
+        std::vector<uint32_t>& source = fans.triangles[from];
+        fans.triangles[into].insert(fans.triangles[into].end(), source.begin(), source.end());
+        source.clear();
+    };
+    for (int a = 0; a < fans.count; ++a)
+        for (int b = a + 1; b < fans.count; ++b) {
+            const auto& other = fans.triangles[b];
+            if (std::none_of(other.begin(), other.end(), [&](uint32_t triangle) {
+                    return FanLink(fans.vertex, triangle, fans.triangles[a]) == 2;
+                }))
+                continue;
+            if (partner[a] >= 0) {
+                merge(b, partner[a]);
+            } else if (partner[b] >= 0) {
+                merge(a, partner[b]);
+            } else {
+                partner[a] = b, partner[b] = a;
+                fans.twoSided[a] = fans.twoSided[b] = true;
+            }
+        }
+}
+
+// Hands a triangle over from one corner vertex to another at the same place.
+void TriangleMeshBuilder::MoveTriangle(uint32_t index, uint32_t from, uint32_t to) {
+    Triangle& triangle = triangles[index];
+    const int k = CornerOf(triangle, from);
+    triangle.corners[k] = to;
+    RemoveItem(corners.vertices[from].triangles, index);
+    for (const int edge : {k, (k + 2) % 3}) {
+        const uint32_t other = triangle.corners[edge == k ? (k + 1) % 3 : edge];
+        const uint32_t old = triangle.midpoints[edge];
+        uint32_t midpoint = FindEdgeMidpoint(to, other);
+        if (midpoint == none)
+            midpoint = midpoints.Add((corners.vertices[to].position + corners.vertices[other].position) * 0.5,
+                                     midpoints.vertices[old].thickness);
+        triangle.midpoints[edge] = midpoint;
+        RemoveItem(midpoints.vertices[old].triangles, index);
+        midpoints.vertices[midpoint].triangles.push_back(index);
+    }
+    corners.vertices[to].triangles.push_back(index);
+}
+
+void TriangleMeshBuilder::SplitVertex(const Fans& fans) {
+    uint32_t vertices[largestFanCount];
+    for (int f = 0; f < fans.count; ++f) {
+        vertices[f] = fans.vertex;
+        if (f == 0 || fans.triangles[f].empty()) continue;
+        const Vec3d position = corners.vertices[fans.vertex].position;
+        vertices[f] = corners.Add(position, corners.vertices[fans.vertex].thickness);
+        for (const uint32_t triangle : fans.triangles[f]) MoveTriangle(triangle, fans.vertex, vertices[f]);
+    }
+    for (int f = 0; f < fans.count; ++f) {
+        if (fans.triangles[f].empty()) continue;
+        Vertex& vertex = corners.vertices[vertices[f]];
+        vertex.normal = ComputeNormal(vertex, vertices[f], false);
+        if (fans.twoSided[f]) vertex.position += vertex.normal * double(vertex.thickness);
+    }
+    for (int f = 0; f < fans.count; ++f)
+        for (const uint32_t triangle : fans.triangles[f]) PlaceMidpoints(triangles[triangle]);
+}
+
+void TriangleMeshBuilder::Finish() {
+    // All fans are found before the first vertex is split: afterwards the two sides of a sheet no longer
+    // share the corners by which they are known.
+    std::vector<Fans> queue;
+    for (uint32_t v = 0; v < corners.vertices.size(); ++v) {
+        Fans fans = FindFans(v);
+        if (fans.count < 2) continue;
+        PairSheets(fans);
+        queue.push_back(std::move(fans));
+    }
+    for (size_t i = queue.size(); i-- > 0;) SplitVertex(queue[i]);
+    ComputeNormals();
+}
+
+void TriangleMeshBuilder::TakePositionsAsFinal() {
+    for (VertexSet* set : {&corners, &midpoints})
+        for (Vertex& vertex : set->vertices) vertex.finalPosition = vertex.position;
+}
+
+Vec3d TriangleMeshBuilder::TriangleNormal(const Triangle& triangle) const {
+    const Vec3d& origin = corners.vertices[triangle.corners[0]].position;
+    return Cross(corners.vertices[triangle.corners[2]].position - origin,
+                 corners.vertices[triangle.corners[1]].position - origin);
+}
+
+Vec3d TriangleMeshBuilder::ComputeNormal(const Vertex& vertex, uint32_t index, bool isMidpoint) const {
+    constexpr double outwardShare = 1.1920928955078125e-7;  // decides where the triangles cancel out
+    uint16_t group = CollisionTriangleAttributes::noFilter;
+    for (const uint32_t t : vertex.triangles) group = std::min(group, triangles[t].attributes.filterId);
+
+    Vec3d sum;
+    for (const uint32_t t : vertex.triangles) {
+        const Triangle& triangle = triangles[t];
+        if (triangle.attributes.filterId != group) continue;
+        double weight = std::numbers::pi;
+        if (!isMidpoint) {
+            const int k = CornerOf(triangle, index);
+            const Vec3d a = midpoints.vertices[triangle.midpoints[k]].position - vertex.position;
+            const Vec3d b = midpoints.vertices[triangle.midpoints[(k + 2) % 3]].position - vertex.position;
+            weight = std::acos(std::clamp(Dot(a.Normalized(), b.Normalized()), -1.0, 1.0));
+        }
+        const Vec3d centroid =
+            (corners.vertices[triangle.corners[0]].position + corners.vertices[triangle.corners[1]].position +
+             corners.vertices[triangle.corners[2]].position) /
+            3.0;
+        sum += weight * TriangleNormal(triangle).Normalized();
+        sum += weight * outwardShare * (vertex.position - centroid).Normalized();
+    }
+    return sum.Normalized();
+}
+
+void TriangleMeshBuilder::ComputeNormals() {
+    for (uint32_t i = 0; i < corners.vertices.size(); ++i)
+        corners.vertices[i].normal = ComputeNormal(corners.vertices[i], i, false);
+    for (uint32_t i = 0; i < midpoints.vertices.size(); ++i)
+        midpoints.vertices[i].normal = ComputeNormal(midpoints.vertices[i], i, true);
+}
+
+void TriangleMeshBuilder::PlaceMidpoints(const Triangle& triangle) {
+    for (int k = 0; k < 3; ++k)
+        midpoints.vertices[triangle.midpoints[k]].position =
+            (corners.vertices[triangle.corners[k]].position +
+             corners.vertices[triangle.corners[(k + 1) % 3]].position) *
+            0.5;
+}

@@ -1,0 +1,88 @@
+// Rounds the small creases of a faceted road surface, as tyres would otherwise feel every facet.
+#include <numbers>
+
+#include "collision/mesh/trianglemeshbuilder.h"
+
+namespace {
+
+constexpr double sharpestCrease = 0.15;  // rad: anything sharper is meant, as a kerb's edge
+
+// An edge at a vertex, by its midpoint, with the edges before and after it around the vertex.
+struct RingEdge {
+    uint16_t group;
+    uint32_t midpoint;
+    uint32_t previous, next;
+};
+
+// How far the surface at the origin should move so that the crease along r, between the facets with the
+// points p and n, becomes a curve.
+Vec3d RoundCrease(const Vec3d& r, const Vec3d& p, const Vec3d& n) {
+    const Vec3d c1 = Cross(r, n), c2 = Cross(p, r);
+    const Vec3d facing = c1 + c2 * (c1.Length() / std::max(1e-50, c2.Length()));
+    const Vec3d across = Cross(r, facing).Normalized();
+    const Vec3d up = Cross(across, r).Normalized();
+    const double a = Dot(across, p), b = Dot(across, n);
+    if (!(a * b < 0)) return {};  // both facets lie on one side
+    const double angle = std::fabs(std::atan(Dot(up, n) / b) - std::atan(Dot(up, p) / a));
+    if (!(angle <= sharpestCrease)) return {};
+    const double height = b / (b - a) * (Dot(up, p) - Dot(up, n)) + Dot(up, n);
+    return up * (height * (1 - angle / sharpestCrease) * 0.5);
+}
+
+}  // namespace
+
+Vec3d TriangleMeshBuilder::ComputeDisplacement(uint32_t index, double maxDisplacement) const {
+    constexpr size_t fewest = 2, most = 12;  // triangles
+    const Vertex& vertex = corners.vertices[index];
+    if (vertex.triangles.size() < fewest || vertex.triangles.size() > most) return {};
+
+    RingEdge ring[most * 2];
+    size_t count = 0;
+    const auto findEdge = [&](uint16_t group, uint32_t midpoint) -> RingEdge& {
+        for (size_t i = 0; i < count; ++i)
+            if (ring[i].midpoint == midpoint && ring[i].group == group) return ring[i];
+        return ring[count++] = {group, midpoint, none, none};
+    };
+    for (const uint32_t t : vertex.triangles) {
+        const Triangle& triangle = triangles[t];
+        const int k = CornerOf(triangle, index);
+        const uint32_t first = triangle.midpoints[k], second = triangle.midpoints[(k + 2) % 3];
+        RingEdge& a = findEdge(triangle.attributes.filterId, first);
+        if (a.next == none) a.next = second;
+        RingEdge& b = findEdge(triangle.attributes.filterId, second);
+        if (b.previous == none) b.previous = first;
+    }
+
+    Vec3d displacement;
+    const auto place = [&](uint32_t midpoint) {
+        return midpoints.vertices[midpoint].position - vertex.position;
+    };
+    for (size_t i = 0; i < count; ++i)
+        if (ring[i].previous != none && ring[i].next != none)
+            displacement +=
+                RoundCrease(place(ring[i].midpoint), place(ring[i].previous), place(ring[i].next));
+    const double length = displacement.Length();
+    return length > maxDisplacement ? displacement * (maxDisplacement / length) : displacement;
+}
+
+void TriangleMeshBuilder::FilterHeights(double maxDisplacement) {
+    for (uint32_t i = 0; i < corners.vertices.size(); ++i)
+        corners.vertices[i].finalPosition =
+            corners.vertices[i].position + ComputeDisplacement(i, maxDisplacement);
+    // Half of the way back from the chord to the old surface: that is the bulge of the edge.
+    for (const Triangle& triangle : triangles)
+        for (int k = 0; k < 3; ++k) {
+            const Vertex &a = corners.vertices[triangle.corners[k]],
+                         &b = corners.vertices[triangle.corners[(k + 1) % 3]];
+            Vertex& midpoint = midpoints.vertices[triangle.midpoints[k]];
+            midpoint.finalPosition = (midpoint.position + (a.finalPosition + b.finalPosition) * 0.5) * 0.5;
+        }
+    for (const Triangle& triangle : triangles) PlaceMidpoints(triangle);
+    ComputeNormals();
+}
+
+void TriangleMeshBuilder::FilterHeightsAgain(double maxDisplacement) {
+    for (Vertex& vertex : corners.vertices) vertex.position = vertex.finalPosition;
+    for (const Triangle& triangle : triangles) PlaceMidpoints(triangle);
+    FilterHeights(maxDisplacement);
+}

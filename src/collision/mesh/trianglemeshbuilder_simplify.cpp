@@ -1,0 +1,207 @@
+// Makes a mesh coarser by collapsing edges, those first that change its shape least.
+#include <set>
+
+#include "collision/mesh/trianglemeshbuilder.h"
+#include "foundation/linear.h"
+
+namespace {
+
+// The sum of squared distances from planes, as a function of the point.
+struct Quadric {
+    double m[4][4] = {};
+
+    void AddPlane(const Vec3d& normal, const Vec3d& point) {
+        const double plane[] = {normal.x, normal.y, normal.z, -Dot(normal, point)};
+        for (int i = 0; i < 4; ++i)
+            for (int j = 0; j < 4; ++j) m[i][j] += plane[i] * plane[j];
+    }
+    Quadric& operator+=(const Quadric& other) {
+        for (int i = 0; i < 4; ++i)
+            for (int j = 0; j < 4; ++j) m[i][j] += other.m[i][j];
+        return *this;
+    }
+    double At(const Vec3d& point) const {
+        const double p[] = {point.x, point.y, point.z, 1};
+        double sum = 0;
+        for (int i = 0; i < 4; ++i)
+            for (int j = 0; j < 4; ++j) sum += p[i] * m[i][j] * p[j];
+        return sum;
+    }
+    std::optional<Vec3d> FindLowest() const {
+        double rows[4][5] = {};
+        for (int i = 0; i < 3; ++i) std::copy_n(m[i], 4, rows[i]);
+        rows[3][3] = rows[3][4] = 1;
+        if (SolveLinear4(rows) != 0) return std::nullopt;
+        return Vec3d(rows[0][4], rows[1][4], rows[2][4]);
+    }
+};
+
+struct CollapseCandidate {
+    double cost = 0;
+    Vec3d position;  // of the merged corner
+    uint32_t endA = 0, endB = 0;
+    bool present = false;
+};
+
+}  // namespace
+
+class EdgeCollapser {
+  public:
+    explicit EdgeCollapser(TriangleMeshBuilder& b)
+        : builder(b), quadrics(b.corners.vertices.size()), candidates(b.midpoints.vertices.size()) {
+        for (uint32_t i = 0; i < quadrics.size(); ++i)
+            for (const uint32_t t : Corner(i).triangles)
+                quadrics[i].AddPlane(builder.TriangleNormal(builder.triangles[t]).Normalized(),
+                                     Corner(i).position);
+        for (uint32_t i = 0; i < candidates.size(); ++i) UpdateCandidate(i);
+    }
+
+    void Run(uint32_t targetVertexCount, double maxError) {
+        constexpr size_t fewestEdges = 11;  // a shape stays a shape
+        surplus = int64_t(quadrics.size()) - targetVertexCount;
+        while (!queue.empty() &&
+               (surplus >= 1 || (queue.size() >= fewestEdges && queue.begin()->first < maxError)))
+            Collapse(queue.begin()->second);
+    }
+
+  private:
+    using Triangle = TriangleMeshBuilder::Triangle;
+    static constexpr uint32_t none = TriangleMeshBuilder::none;
+
+    TriangleMeshBuilder::Vertex& Corner(uint32_t i) { return builder.corners.vertices[i]; }
+
+    void DropCandidate(uint32_t midpoint) {
+        if (candidates[midpoint].present) queue.erase({candidates[midpoint].cost, midpoint});
+        candidates[midpoint].present = false;
+    }
+
+    void UpdateCandidate(uint32_t midpoint) {
+        DropCandidate(midpoint);
+        const std::vector<uint32_t>& users = builder.midpoints.vertices[midpoint].triangles;
+        if (users.empty()) return;
+        const Triangle& triangle = builder.triangles[users[0]];
+        const int k =
+            int(std::find(triangle.midpoints, triangle.midpoints + 2, midpoint) - triangle.midpoints);
+        CollapseCandidate& candidate = candidates[midpoint];
+        candidate.endA = triangle.corners[k];
+        candidate.endB = triangle.corners[(k + 1) % 3];
+        const Vec3d &a = Corner(candidate.endA).position, &b = Corner(candidate.endB).position;
+        Quadric quadric = quadrics[candidate.endA];
+        quadric += quadrics[candidate.endB];
+        if (users.size() == 1) {  // a border should stay where it is
+            constexpr double borderWeight = 10;
+            const Vec3d outward = Cross(b - a, builder.TriangleNormal(triangle)).Normalized();
+            quadric.AddPlane(outward * borderWeight, a);
+        }
+        const Vec3d middle = (a + b) * 0.5;
+        candidate.position = middle;
+        candidate.cost = quadric.At(middle);
+        const auto offer = [&](const Vec3d& point) {
+            const double cost = quadric.At(point);
+            if (cost < candidate.cost) candidate.cost = cost, candidate.position = point;
+        };
+        offer(a), offer(b);
+        const std::optional<Vec3d> lowest = quadric.FindLowest();
+        if (lowest && (*lowest - middle).LengthSquared() <= (a - middle).LengthSquared()) offer(*lowest);
+        candidate.present = true;
+        queue.insert({candidate.cost, midpoint});
+    }
+
+    void LeaveCorner(uint32_t corner, uint32_t triangle) {
+        std::vector<uint32_t>& users = Corner(corner).triangles;
+        std::erase(users, triangle);
+        if (users.empty()) --surplus;
+    }
+    void LeaveMidpoint(uint32_t midpoint, uint32_t triangle) {
+        std::vector<uint32_t>& users = builder.midpoints.vertices[midpoint].triangles;
+        std::erase(users, triangle);
+        if (users.empty()) DropCandidate(midpoint);
+    }
+
+    void RemoveTriangle(uint32_t index) {
+        Triangle& triangle = builder.triangles[index];
+        for (int k = 0; k < 3; ++k) {
+            LeaveCorner(triangle.corners[k], index);
+            LeaveMidpoint(triangle.midpoints[k], index);
+            triangle.corners[k] = none;
+        }
+    }
+
+    // Turns the triangle's corner b into a.
+    void Reattach(uint32_t index, uint32_t a, uint32_t b) {
+        Triangle& triangle = builder.triangles[index];
+        const int k = int(std::find(triangle.corners, triangle.corners + 2, b) - triangle.corners);
+        for (const int edge : {k, (k + 2) % 3}) {
+            const uint32_t other = triangle.corners[edge == k ? (k + 1) % 3 : edge];
+            const uint32_t shared = builder.FindEdgeMidpoint(a, other), old = triangle.midpoints[edge];
+            if (shared == none || shared == old) continue;
+            triangle.midpoints[edge] = shared;
+            builder.midpoints.vertices[shared].triangles.push_back(index);
+            LeaveMidpoint(old, index);
+        }
+        triangle.corners[k] = a;
+        if (Corner(a).triangles.empty()) ++surplus;
+        Corner(a).triangles.push_back(index);
+        LeaveCorner(b, index);
+    }
+
+    void Collapse(uint32_t midpoint) {
+        const CollapseCandidate chosen = candidates[midpoint];
+        const uint32_t a = chosen.endA, b = chosen.endB;
+        quadrics[a] += quadrics[b];
+        Corner(a).position = chosen.position;
+        const std::vector<uint32_t> around = Corner(b).triangles;
+        for (const uint32_t index : around) {
+            const auto& corners = builder.triangles[index].corners;
+            if (std::find(corners, corners + 3, a) != corners + 3)
+                RemoveTriangle(index);
+            else
+                Reattach(index, a, b);
+        }
+        UpdateCandidate(midpoint);  // goes with its triangles
+        for (const uint32_t index : Corner(a).triangles) {
+            const Triangle& triangle = builder.triangles[index];
+            for (int k = 0; k < 3; ++k)
+                if (triangle.corners[k] == a || triangle.corners[(k + 1) % 3] == a)
+                    UpdateCandidate(triangle.midpoints[k]);
+        }
+    }
+
+    TriangleMeshBuilder& builder;
+    std::vector<Quadric> quadrics;
+    std::vector<CollapseCandidate> candidates;  // by midpoint
+    std::set<std::pair<double, uint32_t>> queue;
+    int64_t surplus = 0;  // corners above the target
+};
+
+void TriangleMeshBuilder::Simplify(uint32_t targetVertexCount, double maxError) {
+    if (targetVertexCount >= corners.vertices.size() && !(maxError > 0)) return;
+    EdgeCollapser(*this).Run(targetVertexCount, maxError);
+    RemoveUnusedParts();
+    for (const Triangle& triangle : triangles) PlaceMidpoints(triangle);
+    TakePositionsAsFinal();
+}
+
+void TriangleMeshBuilder::RemoveUnusedParts() {
+    std::erase_if(triangles, [](const Triangle& triangle) { return triangle.corners[0] == none; });
+    for (VertexSet* set : {&corners, &midpoints}) {
+        std::vector<uint32_t> places(set->vertices.size());
+        uint32_t used = 0;
+        for (size_t i = 0; i < places.size(); ++i) {
+            places[i] = used;
+            if (set->vertices[i].triangles.empty()) continue;
+            if (used != i) set->vertices[used] = std::move(set->vertices[i]);
+            set->vertices[used++].triangles.clear();
+        }
+        set->vertices.resize(used);
+        set->places.clear();
+        for (uint32_t i = 0; i < used; ++i) set->places.try_emplace(set->vertices[i].position, i);
+        for (uint32_t t = 0; t < triangles.size(); ++t) {
+            uint32_t* const vertices = set == &corners ? triangles[t].corners : triangles[t].midpoints;
+            for (int k = 0; k < 3; ++k) {
+                vertices[k] = places[vertices[k]];
+                set->vertices[vertices[k]].triangles.push_back(t);
+            }
+        }
+    }
+}

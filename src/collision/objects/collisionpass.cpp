@@ -1,0 +1,343 @@
+#include "collision/objects/collisionpass.h"
+
+#include "ai/driver/aidriver.h"
+#include "collision/mesh/contact.h"
+#include "collision/objects/collisionobject.h"
+#include "collision/objects/objectposes.h"
+#include "collision/objects/searchgrid.h"
+#include "game/dynman.h"
+#include "physics/contact.h"
+#include "racecontrol/steward.h"
+#include "scene/instance.h"
+#include "vehicle/vehicle.h"
+#include "vehicle/vehiclecollision.h"
+#include "world/specialfx.h"
+
+namespace {
+
+using pTavik::pmRigidBody;
+
+// --- what a contact on the track is -----------------------------------------------------------------
+
+bool IsInstanceShown(const Instance& instance) { return instance.IsVisible() && instance.IsInVisGroups(); }
+
+bool IsSolid(const CollisionMesh& mesh, uint32_t triangle) {
+    if (!(mesh.triangles[triangle].flags & CollisionTriangleAttributes::hideable)) return true;
+    const Instance* const instance = mesh.sources[mesh.triangles[triangle].source].instance;
+    return instance && IsInstanceShown(*instance);
+}
+
+bool IsAnySolid(const CollisionMesh& mesh, uint32_t vertex) {
+    for (uint32_t k = 0; k < mesh.vertices[vertex].triangleCount; ++k)
+        if (IsSolid(mesh, mesh.GetVertexTriangle(mesh.vertices[vertex], k))) return true;
+    return false;
+}
+
+// Race control hides pit doors, tents and the like: they stop nothing then.
+bool IsContactFeatureSolid(const ContactFeature& feature) {
+    if (feature.kind == ContactFeature::face) return IsSolid(*feature.mesh, feature.a);
+    return (feature.kind == ContactFeature::edge && IsAnySolid(*feature.mesh, feature.b)) ||
+           IsAnySolid(*feature.mesh, feature.a);
+}
+
+// A triangle that has the feature.
+const CollisionTriangle& GetFeatureTriangle(const ContactFeature& feature) {
+    const CollisionMesh& mesh = *feature.mesh;
+    if (feature.kind == ContactFeature::face) return mesh.triangles[feature.a];
+    const CollisionVertex& vertex = mesh.vertices[feature.a];
+    if (feature.kind == ContactFeature::edge)
+        for (uint32_t k = 0; k < vertex.triangleCount; ++k) {
+            const CollisionTriangle& triangle = mesh.triangles[mesh.GetVertexTriangle(vertex, k)];
+            if (std::find(triangle.vertices, triangle.vertices + 3, feature.b) != triangle.vertices + 3)
+                return triangle;
+        }
+    return mesh.triangles[vertex.firstTriangle];
+}
+
+double GetTrackFriction(const ContactFeature& feature) {
+    const uint8_t surface = GetFeatureTriangle(feature).surface;
+    return surface < specialFX->materials.size() ? double(specialFX->materials[surface].collisionFriction)
+                                                 : 0;
+}
+
+// --- contacts ---------------------------------------------------------------------------------------
+
+// One side of a contact: a loose object, a part of a vehicle, or the track.
+struct Shape {
+    CollisionObject* entry = nullptr;
+    pmRigidBody* body = nullptr;
+    const CollisionMesh* mesh = nullptr;
+    double friction = 0;
+    const CollisionPart* part = nullptr;
+
+    // From the mesh's axes into the body's.
+    Vec3d GetBodyPoint(const Vec3d& point) const {
+        return part ? part->orientation * point + part->position : point;
+    }
+};
+
+Shape MakeShape(CollisionObject& loose) {
+    return {&loose, &loose.loose->body, &loose.loose->mesh, loose.loose->friction, nullptr};
+}
+Shape MakeShape(CollisionObject& vehicle, const CollisionPart& part) {
+    return {&vehicle, &vehicle.vehicle->collision->rigidBody, &part.mesh, part.contactCoefficient, &part};
+}
+
+class ContactPass {
+  public:
+    ContactPass() {
+        constexpr double infinite = std::numeric_limits<double>::infinity();
+        staticWorld.SetName("Static World");
+        staticWorld.SetMass(infinite);
+        staticWorld.SetInertia({infinite, infinite, infinite});
+    }
+
+    struct Contact {
+        pTavik::t_pmContact constraint;
+        CollisionObject *first, *second;  // the second is none for the track
+    };
+    std::vector<Contact> contacts;
+
+    void MeetTrack(const Shape& shape) {
+        found.clear();
+        CollisionMesh::CollectContacts(*shape.mesh, TrackCollisionMesh, found);
+        for (const CollisionContact& contact : found)
+            if (IsContactFeatureSolid(contact.second))
+                Add(contact, shape,
+                    {nullptr, &staticWorld, nullptr, GetTrackFriction(contact.second), nullptr});
+    }
+    void Meet(const Shape& first, const Shape& second) {
+        found.clear();
+        CollisionMesh::CollectContacts(*first.mesh, *second.mesh, found);
+        for (const CollisionContact& contact : found) Add(contact, first, second);
+    }
+    // The collision body of a person's vehicle is a hundred times as heavy as the vehicle, so that only a
+    // contact's softness limits its impulse. All contacts of such a body together are as stiff as one, or
+    // they would throw the vehicle back faster than it came.
+    void ShareStiffness() {
+        std::array<int, VehicleSlot::count> counts{};
+        const auto getCount = [&](const CollisionObject* entry) -> int* {
+            const bool heavy = entry && entry->vehicle && dynMan->slots[size_t(entry->index)].playerControl;
+            return heavy ? &counts[size_t(entry->index)] : nullptr;
+        };
+        for (const Contact& contact : contacts)
+            for (const CollisionObject* entry : {contact.first, contact.second})
+                if (int* const count = getCount(entry)) ++*count;
+        for (Contact& contact : contacts) {
+            int sharers = 1;
+            for (const CollisionObject* entry : {contact.first, contact.second})
+                if (const int* const count = getCount(entry)) sharers = std::max(sharers, *count);
+            if (sharers == 1) continue;
+            contact.constraint.spring /= sharers;
+            contact.constraint.damper /= sharers;
+            contact.constraint.Prepare();
+        }
+    }
+    const std::vector<CollisionContact>& FindTimingLines(const CollisionMesh& mesh) {
+        found.clear();
+        CollisionMesh::CollectContacts(mesh, TimingLineMesh, found);
+        return found;
+    }
+
+  private:
+    void Add(const CollisionContact& contact, const Shape& first, const Shape& second) {
+        const auto [slippery, rough] = std::minmax(first.friction, second.friction);
+        contacts.push_back({{}, first.entry, second.entry});
+        pTavik::t_pmContact& constraint = contacts.back().constraint;
+        constraint.Bind(*first.body, *second.body, LooseObjectBody::passStep);
+        constraint.spring = 1e6;
+        constraint.damper = 10;
+        constraint.allowance = 0.04;
+        constraint.friction = -(3 * slippery + rough) / 4;
+        constraint.normal = contact.normal;
+        constraint.firstPoint = first.GetBodyPoint(contact.firstPoint);
+        constraint.secondPoint = second.GetBodyPoint(contact.secondPoint);
+        constraint.Prepare();
+    }
+
+    pmRigidBody staticWorld;
+    std::vector<CollisionContact> found;
+};
+ContactPass pass;
+
+// A vehicle may lose parts or get them back meanwhile, which changes the list.
+template <class Function>
+void ForActive(Function function) {
+    for (size_t i = 0; i < collisionObjects.active.size(); ++i) function(*collisionObjects.active[i]);
+}
+
+// --- the first half ---------------------------------------------------------------------------------
+
+// False when the entry needs no more steps.
+bool UpdateCollisionObject(CollisionObject& entry, double now) {
+    if (entry.vehicle) return true;
+    LooseObjectBody& loose = *entry.loose;
+    if (!IsFinite(loose.body)) loose.Remove();
+    const bool keep = loose.CheckRest(now);
+    if (!keep) {
+        entry.sphere = loose.Advance();
+        PostCollisionObjectState(entry);
+    }
+    objectPoses.Publish(loose, loose.stateTime);
+    return keep;
+}
+
+// A vehicle whose state is no number must not hand it on.
+bool IsSound(const CollisionObject& entry) {
+    return entry.sphere.centre.IsFinite() && std::isfinite(entry.sphere.radius) &&
+           IsFinite(entry.loose ? entry.loose->body : entry.vehicle->collision->rigidBody);
+}
+
+void StepCollisionObject(CollisionObject& entry, double time) {
+    if (entry.loose) {
+        entry.sphere = entry.loose->Advance();
+    } else {
+        Vehicle& vehicle = *entry.vehicle;
+        if (vehicle.controlMode == localPhysics)
+            vehicle.ClearCollisionForce();
+        else
+            vehicle.Step(time);
+        vehicle.collision->touched = false;
+        const Vehicle::Sphere sphere = vehicle.UpdateCollisionGeometry();
+        entry.sphere = {sphere.centre, sphere.radius};
+    }
+    if (IsSound(entry)) searchGrid->AddActive(entry);
+}
+
+void CollectObjectContacts(CollisionObject& entry, CollisionObject& other, double time) {
+    if (entry.loose && other.vehicle) return CollectObjectContacts(other, entry, time);
+    if (entry.loose) {
+        // Two that lie still have nothing to tell each other.
+        if (entry.loose->IsAwake(time) || (other.IsActive() && other.loose->IsAwake(time)))
+            pass.Meet(MakeShape(entry), MakeShape(other));
+        return;
+    }
+    const VehicleCollision& vehicle = *entry.vehicle->collision;
+    if (!vehicle.meetsObjects || (other.vehicle && !other.vehicle->collision->meetsObjects)) return;
+    for (const CollisionPart& part : vehicle.parts) {
+        if (!part.objectContacts) continue;
+        if (other.loose) {
+            pass.Meet(MakeShape(entry, part), MakeShape(other));
+            continue;
+        }
+        for (const CollisionPart& otherPart : other.vehicle->collision->parts)
+            if (otherPart.objectContacts) pass.Meet(MakeShape(entry, part), MakeShape(other, otherPart));
+    }
+}
+
+void CollectTrackContacts(CollisionObject& entry, double time) {
+    if (!IsSound(entry)) return;
+    searchGrid->FindNeighbours(entry,
+                               [&](CollisionObject& other) { CollectObjectContacts(entry, other, time); });
+    if (entry.loose) {
+        if (entry.loose->IsAwake(time)) pass.MeetTrack(MakeShape(entry));
+        return;
+    }
+    const int32_t mode = entry.vehicle->controlMode;
+    if (mode == remoteVehicle) return;
+    if (mode != aiKinematic || !IsTrackLearningMode())
+        for (const CollisionPart& part : entry.vehicle->collision->parts)
+            if (part.trackContacts) pass.MeetTrack(MakeShape(entry, part));
+    DetectTimingLineCrossings(entry);
+}
+
+// What a contact does to an entry before it is solved.
+void Touch(CollisionObject& entry, const CollisionObject* other, double time) {
+    if (entry.vehicle) {
+        entry.vehicle->collision->touched = true;
+        return;
+    }
+    LooseObjectBody& loose = *entry.loose;
+    if (!entry.IsActive()) {
+        WakeCollisionObject(entry, float(time));
+        ActivateCollisionObject(entry);
+    } else if (!loose.IsAwake(time) && other && other->vehicle) {
+        loose.awakeUntil = time + loose.awakeSpan;  // it was held still already
+    }
+}
+
+}  // namespace
+
+void DetectTimingLineCrossings(const CollisionObject& entry) {
+    constexpr int pitEntry = -11, pitExit = -25;
+    constexpr int pitLines[] = {pitEntry, pitExit};
+    const CollisionMesh& body = entry.vehicle->collision->parts[VehicleCollision::body].mesh;
+    std::array<bool, 5> crossed{};  // a body touches a line in many places
+    for (const CollisionContact& contact : pass.FindTimingLines(body)) {
+        const CollisionTriangle& triangle = GetFeatureTriangle(contact.second);
+        const auto& lines = steward->timingObjects;
+        const Instance* const instance = TimingLineMesh.sources[triangle.source].instance;
+        const size_t line = size_t(std::find(lines.begin(), lines.end(), instance) - lines.begin());
+        if (line == lines.size() || std::exchange(crossed[line], true)) continue;
+        const Vec3 point(contact.secondPoint);
+        if (line < std::size(pitLines))
+            steward->OnPitLine(entry.index, pitLines[line], point);
+        else
+            steward->OnTimingLine(entry.index, int32_t(line - std::size(pitLines)), point);
+    }
+}
+
+void CollisionContactPass(double time) {
+    std::vector<CollisionObject*>& active = collisionObjects.active;
+    for (size_t i = 0; i < active.size();) {
+        if (UpdateCollisionObject(*active[i], time))
+            ++i;
+        else
+            DeactivateCollisionObject(*active[i]);  // the last one takes its place
+    }
+    searchGrid->EmptyActiveLists();
+    ForActive([&](CollisionObject& entry) { StepCollisionObject(entry, time); });
+
+    pass.contacts.clear();
+    ForActive([&](CollisionObject& entry) { CollectTrackContacts(entry, time); });
+    pass.ShareStiffness();
+    for (const ContactPass::Contact& contact : pass.contacts) {
+        Touch(*contact.first, contact.second, time);
+        if (contact.second) Touch(*contact.second, contact.first, time);
+    }
+    constexpr int corrections = 4;
+    for (int i = 0; i < corrections; ++i)
+        for (ContactPass::Contact& contact : pass.contacts) contact.constraint.CorrectPenetration();
+}
+
+// --- the second half --------------------------------------------------------------------------------
+
+namespace {
+
+// Gives a vehicle its share, in the axes of its collision body.
+void HandOverImpulse(const CollisionObject* entry, const Vec3d& point, const Vec3d& impulse) {
+    if (!entry || !entry->vehicle) return;
+    const pmRigidBody& body = entry->vehicle->collision->rigidBody;
+    entry->vehicle->AddCollisionImpulse(Vec3(point), Vec3(body.orientation.TransposeTimes(impulse)));
+}
+
+}  // namespace
+
+void CollisionImpulsePass() {
+    ForActive([](CollisionObject& entry) {
+        if (entry.loose) entry.loose->ApplyForces();
+    });
+    for (ContactPass::Contact& contact : pass.contacts) contact.constraint.Update();
+    constexpr int iterations = 20;
+    for (int i = 0; i < iterations; ++i)
+        for (ContactPass::Contact& contact : pass.contacts) contact.constraint.SolveImpulse();
+
+    const auto forVehicles = [](auto function) {
+        for (int i = 0; i < dynMan->GetActiveCount(); ++i) function(*dynMan->GetSlot(i)->vehicle);
+    };
+    forVehicles([](Vehicle& vehicle) { vehicle.collision->damagePending = false; });
+    for (const ContactPass::Contact& contact : pass.contacts) {
+        const Vec3d impulse = contact.constraint.GetImpulse();
+        HandOverImpulse(contact.first, contact.constraint.firstPoint, impulse);
+        HandOverImpulse(contact.second, contact.constraint.secondPoint, -impulse);
+    }
+    forVehicles([](Vehicle& vehicle) {
+        if (vehicle.collision->damagePending) vehicle.ApplyCollisionDamage();
+    });
+    ForActive([](CollisionObject& entry) {
+        if (entry.vehicle) entry.vehicle->ApplyCollisionResult();
+    });
+    ForgetContacts();
+}
+
+void ForgetContacts() { pass.contacts.clear(); }

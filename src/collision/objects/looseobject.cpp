@@ -1,0 +1,117 @@
+#include "collision/objects/looseobject.h"
+
+#include "ai/path/aidatabase.h"
+#include "ai/path/waypoint.h"
+#include "game/settings/plrfile.h"
+#include "scene/instance.h"
+
+namespace {
+
+constexpr double farAway = 1e9;  // m
+
+// Air drag grows with the square of the speed, but no further than it can be integrated.
+Vec3d GetDrag(const Vec3d& speed, double coefficient) {
+    constexpr double largest = 16384;
+    Vec3d squares{speed.x * speed.x, speed.y * speed.y, speed.z * speed.z};
+    const double size = squares.Length();
+    if (size > largest) squares *= largest / size;
+    Vec3d drag;
+    for (int axis = 0; axis < 3; ++axis)
+        drag[axis] = std::copysign(coefficient * squares[axis], -speed[axis]);
+    return drag;
+}
+
+}  // namespace
+
+bool IsFinite(const pTavik::pmRigidBody& body) {
+    return body.position.IsFinite() && body.velocity.IsFinite() && body.angularVelocity.IsFinite() &&
+           body.orientation.Row(0).IsFinite() && body.orientation.Row(1).IsFinite() &&
+           body.orientation.Row(2).IsFinite();
+}
+
+void LooseObjectBody::SetInstance(Instance* newInstance) {
+    if (instance == newInstance) return;
+    instance = newInstance;
+    mesh.Clear();
+}
+
+void LooseObjectBody::BuildCollisionMesh() {
+    constexpr uint32_t vertexBudget = 50;
+    constexpr double tolerance = 0.001;  // m
+    constexpr double margin = 1.001;
+    if (mesh.IsEmpty() && instance)
+        mesh.BuildFromInstances(vertexBudget, tolerance, CollisionBuildKind::Track, *instance);
+    boundingRadius = float(mesh.GetBoundingRadius() * margin);
+}
+
+void LooseObjectBody::PlaceMesh() {
+    mesh.position = body.position;
+    mesh.orientation = body.orientation;
+}
+
+void LooseObjectBody::Stop() {
+    body.velocity = body.angularMomentum = {};
+    body.UpdateAngularVelocity();
+}
+
+ObjectSphere LooseObjectBody::Place() {
+    Matrix33d orientation;
+    orientation.SetEuler(angles);
+    body.SetPose(orientation, position);
+    Stop();
+    stateTime = 0, awakeUntil = awakeSpan;  // the clock begins anew
+    if (!instance) return {Vec3(-farAway, -farAway, -farAway), 0};
+    instance->SetPositionAndOrientation(Vec3(position), Vec3(angles));
+    return Advance();
+}
+
+void LooseObjectBody::ApplyForces() {
+    constexpr double gravity = 9.81;  // m/s2
+    body.force = GetDrag(body.velocity, linearDrag) - Vec3d(0, body.mass * gravity, 0);
+    body.torque = GetDrag(body.angularVelocity, angularDrag);
+    body.IntegrateVelocity(passStep);
+}
+
+ObjectSphere LooseObjectBody::Advance() {
+    const Vec3d start = body.position;
+    PlaceMesh();
+    mesh.UpdateWorldInnerVertices();
+    body.IntegratePosition(passStep);
+    PlaceMesh();
+    mesh.UpdateWorldVertices();
+    mesh.RefitBounds();
+    return {Vec3((start + body.position) * 0.5),
+            float((body.position - start).Length() * 0.5) + boundingRadius};
+}
+
+bool LooseObjectBody::CheckRest(double now) {
+    constexpr double bottomless = -100;  // m/s: it has fallen through the world
+    stateTime = now;
+    if (IsAwake(now)) {
+        if (!instance) return false;
+        if (body.velocity.y < bottomless) {
+            Stop();
+            awakeUntil = now;
+        }
+        return true;
+    }
+    Stop();
+    if (now <= restTime && now <= awakeUntil + double(playerFile->debrisRemoval)) return true;
+    if (IsNearRacingLine()) Remove();
+    return false;
+}
+
+bool LooseObjectBody::IsNearRacingLine() const {
+    if (isVehiclePart) return true;
+    const Waypoint* const waypoint = aiDatabase->FindNearestWaypoint(Vec3(body.position), nullptr);
+    if (!waypoint) return false;
+    const float aside = Dot(Vec3(body.position) - waypoint->position, waypoint->perpendicular);
+    const float beyond = aside < 0 ? -aside - waypoint->roadLeft : aside - waypoint->roadRight;
+    constexpr float verge = 1;  // m
+    return beyond < boundingRadius + verge;
+}
+
+void LooseObjectBody::Remove() {
+    body.SetPose({}, {farAway, farAway, farAway});
+    Stop();
+}

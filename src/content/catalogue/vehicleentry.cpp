@@ -1,0 +1,367 @@
+#include "content/catalogue/vehicleentry.h"
+
+#include "ai/driver/talent.h"
+#include "content/catalogue/filterexpression.h"
+#include "content/contentfile.h"
+#include "foundation/configline.h"
+#include "foundation/directoryscan.h"
+#include "foundation/folderregistry.h"
+#include "foundation/masmanager.h"
+#include "foundation/text.h"
+#include "foundation/tracelog.h"
+#include "vehicledata/upgrades/vehicleupgrades.h"
+#include "world/vidman.h"
+
+std::string_view VehicleEntry::GetFolder() const { return StripToFolder(file); }
+
+namespace {
+
+// --- the vehicle file's lines ---------------------------------------------------------------------
+
+// What is looked for once all lines have been read.
+struct NamedFiles {
+    std::string physics, headPhysics, sounds, graphics, spinner, upgrades, cockpit, cameras, aiUpgradeClass;
+};
+
+template <class Record>
+struct TextKey {
+    const char* name;
+    std::string Record::*value;
+    int longest;  // characters
+};
+
+constexpr int anyLength = 767;
+
+constexpr TextKey<NamedFiles> fileKeys[] = {
+    {"HDVehicle", &NamedFiles::physics, anyLength},
+    {"HeadPhysics", &NamedFiles::headPhysics, anyLength},
+    {"Sounds", &NamedFiles::sounds, anyLength},
+    {"Graphics", &NamedFiles::graphics, anyLength},
+    {"Spinner", &NamedFiles::spinner, anyLength},
+    {"Upgrades", &NamedFiles::upgrades, anyLength},
+    {"Cockpit", &NamedFiles::cockpit, anyLength},
+    {"Cameras", &NamedFiles::cameras, anyLength},
+    {"AIUpgradeClass", &NamedFiles::aiUpgradeClass, anyLength},
+};
+
+constexpr TextKey<VehicleEntry> textKeys[] = {
+    {"GenString", &VehicleEntry::genString, 15},
+    {"Number", &VehicleEntry::number, 7},
+    {"Team", &VehicleEntry::team, 63},
+    {"PitGroup", &VehicleEntry::pitGroup, 63},
+    {"Description", &VehicleEntry::description, 63},
+    {"Engine", &VehicleEntry::engine, 63},
+    {"Manufacturer", &VehicleEntry::manufacturer, 63},
+    {"Category", &VehicleEntry::category, 255},
+    {"FullTeamName", &VehicleEntry::fullTeamName, 127},
+    {"TeamFounded", &VehicleEntry::teamFounded, 15},
+    {"TeamHeadquarters", &VehicleEntry::teamHeadquarters, 63},
+    {"TeamStarts", &VehicleEntry::teamStarts, 15},
+    {"TeamPoles", &VehicleEntry::teamPoles, 15},
+    {"TeamWins", &VehicleEntry::teamWins, 15},
+    {"TeamWorldChampionships", &VehicleEntry::teamWorldChampionships, 15},
+    {"DefaultLivery", &VehicleEntry::defaultLivery, anyLength},
+    {"PitcrewLivery", &VehicleEntry::pitCrewLivery, anyLength},
+};
+
+template <class Record, size_t count>
+bool ReadTexts(const ConfigLine& line, const TextKey<Record> (&keys)[count], Record& record) {
+    std::string text;
+    for (const TextKey<Record>& key : keys) {
+        if (!line.ReadQuoted(key.name, text)) continue;
+        record.*key.value = CopyStringN(text, key.longest);
+        return true;
+    }
+    return false;
+}
+
+std::string SortedClasses(std::string_view text) {
+    std::vector<std::string_view> words = SplitClassWords(text);
+    std::stable_sort(words.begin(), words.end(), LessNoCase());
+    std::string classes;
+    for (const std::string_view word : words) (classes += classes.empty() ? "" : " ") += word;
+    return CopyStringN(classes, 255);
+}
+
+void ReadTrackLivery(VehicleEntry& entry, const std::string& text) {
+    const size_t comma = text.find(',');
+    if (comma == std::string::npos) {
+        TRACE(1, "Format is: TrackLivery=\"<trackname>,<liveryname>\" in file \"%s\"", entry.file.c_str());
+        return;
+    }
+    const std::string_view view = text;
+    entry.trackLiveries.push_back(
+        {std::string(TrimBlanks(view.substr(0, comma))), std::string(TrimBlanks(view.substr(comma + 1)))});
+}
+
+void ReadLine(const ConfigLine& line, VehicleEntry& entry, NamedFiles& files) {
+    if (ReadTexts(line, fileKeys, files)) return;
+    if (ReadTexts(line, textKeys, entry)) {
+        if (entry.pitGroup.empty()) entry.pitGroup = entry.team;
+        return;
+    }
+    std::string text;
+    if (line.ReadQuoted("Classes", text)) entry.classes = SortedClasses(text);
+    if (line.ReadQuoted("TrackLivery", text)) ReadTrackLivery(entry, text);
+    if (line.ReadQuoted("Driver", text)) entry.drivers[0] = CopyStringN(text, 63);
+    for (size_t i = 0; i < entry.drivers.size(); ++i)
+        if (line.ReadQuoted(FormatText("Driver%zu", i + 1), text)) entry.drivers[i] = CopyStringN(text, 63);
+    for (size_t i = 0; i < entry.extraTextures.size(); ++i) {
+        const std::string key = FormatText("Extra%zu", i);
+        if (line.ReadQuoted(key, text)) entry.extraTextures[i] = text;
+        (void)line.ReadInts(key + "TexStage", entry.extraStages[i]);
+    }
+    (void)line.ReadInts("BaseVehiclePrice", entry.baseVehiclePrice);
+    (void)line.ReadInts("UnlockExperience", entry.unlockExperience);
+    int red, green, blue;
+    if (line.ReadInts("Color", red, green, blue))
+        entry.color =
+            0xFF000000 | uint32_t(red & 255) << 16 | uint32_t(green & 255) << 8 | uint32_t(blue & 255);
+}
+
+bool ReadLines(VehicleEntry& entry, NamedFiles& files) {
+    const std::unique_ptr<MasFile> file = MasOpenFile(entry.file);
+    if (!file) {
+        TRACE(1, "Could not open %s", entry.file.c_str());
+        return false;
+    }
+    entry.category = "Misc";
+    ConfigLine line;
+    for (std::string text; MasGets(*file, text);)
+        if (line.Normalize(text) == ConfigLine::content) ReadLine(line, entry, files);
+
+    if (!entry.category.empty()) entry.category += ',';
+    entry.category = CopyStringN(entry.category + entry.team, 255);
+    if (entry.description.empty())
+        entry.description = FormatText("#%.4s %.50s", entry.number.c_str(), entry.team.c_str());
+    for (std::string* name : {&files.physics, &files.graphics, &files.spinner})
+        *name = std::string(GetPathFileName(*name));
+    return true;
+}
+
+void ReportMissingTalents(const VehicleEntry& entry) {
+    const KeyValueNode* talents = talentTree.root.Find(entry.classes);
+    if (!talents) {
+        TRACE(1, "No RCD file for %s classes", entry.classes.c_str());
+        return;
+    }
+    for (const std::string& driver : entry.drivers)
+        if (!driver.empty() && !talents->Find(driver))
+            TRACE(1, "No RCD file for %s in a %s class", driver.c_str(), entry.classes.c_str());
+}
+
+// --- the files that the vehicle needs -------------------------------------------------------------
+
+struct Reference {
+    const char* key;
+    const char* extension;
+};
+
+// Looks for every file that the lines of a file name; the first missing one ends it.
+bool CheckReferences(const std::string& fileName, std::span<const Reference> references) {
+    const std::unique_ptr<MasFile> file = MasOpenFile(fileName);
+    if (!file) {
+        TRACE(1, "Could not open %s", fileName.c_str());
+        return false;
+    }
+    ConfigLine line;
+    std::string name;
+    for (std::string text; MasGets(*file, text);) {
+        if (line.Normalize(text) != ConfigLine::content) continue;
+        for (const Reference& reference : references) {
+            if (!line.ReadQuoted(reference.key, name)) continue;
+            if (!FindContentFile(StripToFolder(fileName), name, reference.extension).empty()) continue;
+            TRACE(1, "File missing: %s", name.c_str());
+            return false;
+        }
+    }
+    return true;
+}
+
+constexpr Reference physicsReferences[] = {{"DamageFile", ".INI"},       {"TireBrand", ".TBC"},
+                                           {"PhysicalModelFile", ".PM"}, {"GearFile", ".INI"},
+                                           {"Normal", ".INI"},           {"RestrictorPlate", ".INI"}};
+constexpr Reference graphicsReferences[] = {{"MASFile", ".MAS"}};
+
+const VehicleEntry* FindSharing(VehicleEntries catalogued, std::string VehicleEntry::*file,
+                                const std::string& name) {
+    for (const auto& other : catalogued)
+        if (TextEqualNoCase((*other).*file, name)) return other.get();
+    return nullptr;
+}
+
+// --- cameras, skins, upgrades ---------------------------------------------------------------------
+
+constexpr std::string_view cameraNames[] = {"NOSECAM", "COCKPIT", "TVCOCKPIT", "SWINGMAN"};
+constexpr size_t mostFurtherCameras = 64;
+
+// Adds what a camera file defines; its further cameras replace earlier ones.
+bool ReadCameraFile(const std::string& name, VehicleCameras& cameras) {
+    const std::unique_ptr<MasFile> file = name.empty() ? nullptr : MasOpenFile(name);
+    if (!file) return false;
+    cameras.further.clear();
+    ConfigLine line;
+    std::string cameraName;
+    for (std::string text; MasGets(*file, text);) {
+        line.Normalize(text);
+        if (!line.ReadTextPair("LOCALCAM", cameraName)) continue;
+        const auto named = std::find(std::begin(cameraNames), std::end(cameraNames), cameraName);
+        oxaCam::oxaLocalCam further;
+        oxaCam::oxaLocalCam& camera =
+            named != std::end(cameraNames) ? cameras.named[size_t(named - cameraNames)] : further;
+        if (camera.Parse(*file, cameraName) != 0) return false;
+        if (&camera == &further && cameras.further.size() < mostFurtherCameras)
+            cameras.further.push_back(further);
+    }
+    return true;
+}
+
+// What is added for a display of three screens.
+void AddSideViewCameras(VehicleEntry& entry) {
+    VehicleCameras added;
+    if (!ReadCameraFile(FindContentFile(entry.GetFolder(), "spec_cams", ".CAM"), added)) return;
+    std::vector<oxaCam::oxaLocalCam>& further = entry.cameras.further;
+    further.insert(further.end(), added.further.begin(), added.further.end());
+}
+
+bool LoadVehicleCameras(VehicleEntry& entry, VehicleEntries catalogued) {
+    if (const VehicleEntry* other = FindSharing(catalogued, &VehicleEntry::cameraFile, entry.cameraFile)) {
+        entry.cameras = other->cameras;
+        return true;
+    }
+    // What all vehicles have stands in for the cameras that the vehicle's own file leaves out.
+    VehicleCameras cameras;
+    ReadCameraFile(MakePath(Folder::vehicles, "default.cam"), cameras);
+    if (!ReadCameraFile(entry.cameraFile, cameras)) return false;
+    entry.cameras = std::move(cameras);
+    if (vidMan && vidMan->HasSideViews()) AddSideViewCameras(entry);
+    return true;
+}
+
+bool IsSkin(const VehicleEntry& entry, std::string_view path) {
+    size_t extension = std::string_view::npos;
+    for (const std::string_view kind : {".dds", ".tga", ".bmp"})
+        extension = std::min(extension, FindTextNoCase(path, kind));
+    if (extension == std::string_view::npos || extension + 4 != path.size()) return false;
+    const std::string_view vehicle = StripExtension(GetPathFileName(entry.file));
+    std::string_view folder = StripToFolder(path);
+    if (!folder.empty()) folder = GetPathFileName(folder.substr(0, folder.size() - 1));
+    return TextEqualNoCase(StripExtension(GetPathFileName(path)), vehicle) ||
+           TextEqualNoCase(folder, "Skins") || TextEqualNoCase(folder, std::string(vehicle) + "Skins");
+}
+
+void ReadSkinText(const std::string& fileName, VehicleSkin& skin) {
+    const std::unique_ptr<MasFile> file = MasOpenFile(fileName);
+    if (!file) return;
+    ConfigLine line;
+    for (std::string text; MasGets(*file, text);) {
+        if (line.Normalize(text) != ConfigLine::content) continue;
+        if (!line.ReadQuoted("description", skin.name) && !line.ReadQuoted("painter", skin.painter))
+            skin.extraLines.push_back(line.Text());
+    }
+}
+
+void LoadVehicleSkins(VehicleEntry& entry) {
+    entry.skins.clear();
+    DirectoryScan scan;
+    scan.Scan("*", entry.GetFolder(), {.recursive = true, .relativeNames = true});
+    for (const std::string& path : scan) {
+        if (!IsSkin(entry, path)) continue;
+        VehicleSkin skin;
+        skin.name = CopyStringN(StripExtension(GetPathFileName(path)), 127);
+        skin.texture = path;
+        ReadSkinText(std::string(entry.GetFolder()).append(StripExtension(path)) + ".txt", skin);
+        entry.skins.push_back(std::move(skin));
+    }
+    std::stable_sort(entry.skins.begin(), entry.skins.end(),
+                     [](const auto& a, const auto& b) { return CompareNoCase(a.texture, b.texture) < 0; });
+}
+
+// The definitions of an upgrade file, read once and shared by its vehicles.
+const VehicleUpgrades& GetSharedUpgrades(const std::string& fileName) {
+    static std::map<std::string, VehicleUpgrades, LessNoCase> shared;
+    const auto [found, added] = shared.try_emplace(fileName);
+    if (added && !fileName.empty()) found->second.Read(fileName);
+    return found->second;
+}
+
+void TakeUpgrades(VehicleEntry& entry, const std::string& aiClass) {
+    entry.upgrades = &GetSharedUpgrades(entry.upgradesFile);
+    if (const UpgradeClass* package = entry.upgrades->FindClass(aiClass)) entry.aiUpgrades = package->aiList;
+    if (entry.baseVehiclePrice == -1) entry.baseVehiclePrice = entry.upgrades->BaseVehiclePrice;
+    if (entry.unlockExperience == -1) entry.unlockExperience = entry.upgrades->UnlockExperience;
+}
+
+// --- finding them ---------------------------------------------------------------------------------
+
+bool FindPhysics(VehicleEntry& entry, const NamedFiles& files, VehicleEntries catalogued) {
+    entry.physicsFile = FindContentFile(entry.GetFolder(), files.physics, ".HDV");
+    if (entry.physicsFile.empty()) return false;
+    if (FindSharing(catalogued, &VehicleEntry::physicsFile, entry.physicsFile) ||
+        CheckReferences(entry.physicsFile, physicsReferences))
+        return true;
+    TRACE(1, "May have failed to find HDV references for %s", entry.file.c_str());
+    return false;
+}
+
+bool FindCameras(VehicleEntry& entry, const NamedFiles& files, VehicleEntries catalogued) {
+    const std::string vehicles = MakePath(Folder::vehicles);
+    MasAddSearchPath(vehicles);
+    const std::string name = files.cameras.empty() ? "default.cam" : files.cameras;
+    entry.cameraFile = FindContentFile(entry.GetFolder(), name, ".CAM");
+    const bool loaded = !entry.cameraFile.empty() && LoadVehicleCameras(entry, catalogued);
+    MasRemoveSearchPath(vehicles);
+    if (!loaded)
+        TRACE(1, "Couldn't find cam file or load cam file %s for vehicle %s", name.c_str(),
+              entry.file.c_str());
+    return loaded;
+}
+
+bool FindGraphics(VehicleEntry& entry, const NamedFiles& files, VehicleEntries catalogued) {
+    entry.graphicsFile = FindContentFile(entry.GetFolder(), files.graphics, ".GEN");
+    return !entry.graphicsFile.empty() &&
+           (FindSharing(catalogued, &VehicleEntry::graphicsFile, entry.graphicsFile) ||
+            CheckReferences(entry.graphicsFile, graphicsReferences));
+}
+
+void FindSpinnerGraphics(VehicleEntry& entry, const NamedFiles& files) {
+    entry.spinnerGraphicsFile = entry.graphicsFile;
+    if (files.spinner.empty() || TextEqualNoCase(files.spinner, files.graphics)) return;
+    const std::string found = FindContentFile(entry.GetFolder(), files.spinner, ".GEN");
+    if (found.empty())
+        TRACE(1, "Could not find special spinner GEN file %s, defaulting to normal GEN file %s",
+              files.spinner.c_str(), files.graphics.c_str());
+    else
+        entry.spinnerGraphicsFile = found;
+}
+
+}  // namespace
+
+int ReadVehicleFile(VehicleEntry& entry, std::string_view filter, VehicleEntries catalogued) {
+    NamedFiles files;
+    if (!ReadLines(entry, files)) return -1;
+    ReportMissingTalents(entry);
+    if (!ParseFilterExpression(entry.classes, filter)) return -1;
+
+    entry.archive = MasFindArchiveFor(entry.file);
+    LoadVehicleSkins(entry);
+
+    // Every step runs, so that the log names all that is missing.
+    const std::string_view folder = entry.GetFolder();
+    bool usable = FindPhysics(entry, files, catalogued);
+    if (usable) usable = FindCameras(entry, files, catalogued);
+    entry.headPhysicsFile = FindContentFile(folder, files.headPhysics, ".INI");
+    entry.soundFile = FindContentFile(folder, files.sounds, ".SFX");
+    usable &= !entry.headPhysicsFile.empty() && !entry.soundFile.empty();
+    usable &= FindGraphics(entry, files, catalogued);
+    FindSpinnerGraphics(entry, files);
+    entry.upgradesFile = FindContentFile(folder, files.upgrades, ".INI");
+    entry.cockpitFile = FindContentFile(folder, files.cockpit, ".INI");
+    if (FindContentFile(folder, entry.defaultLivery, ".TGA").empty() && !entry.defaultLivery.empty())
+        TRACE(1, "The default livery of %s is missing", entry.file.c_str());
+    TakeUpgrades(entry, files.aiUpgradeClass);
+    if (usable) return 0;
+    TRACE(1, "Not using vehicle %s because one or more important references could not be found",
+          entry.file.c_str());
+    return -1;
+}

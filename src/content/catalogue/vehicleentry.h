@@ -1,0 +1,75 @@
+// One vehicle of the loaded mod, as its vehicle file describes it.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <memory>
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "camera/definitions/localcam.h"
+#include "vehicledata/upgrades/upgradelist.h"
+
+class VehicleUpgrades;
+
+struct VehicleSkin {
+    std::string name;     // the one that its text file gives, else the picture's
+    std::string texture;  // path below the vehicle's folder
+    std::string painter;
+    std::vector<std::string> extraLines;
+};
+
+struct TrackLivery {
+    std::string track, livery;
+};
+
+struct VehicleCameras {
+    // "NOSECAM", "COCKPIT", "TVCOCKPIT" and "SWINGMAN"
+    std::array<oxaCam::oxaLocalCam, 4> named;
+    std::vector<oxaCam::oxaLocalCam> further;
+};
+
+struct VehicleEntry {
+    static constexpr int notCatalogued = -999;
+
+    int catalogueIndex = notCatalogued;
+
+    // --- files: full names, empty when there is none ---
+    std::string file;  // upper case
+    std::string physicsFile, headPhysicsFile, soundFile, cockpitFile, graphicsFile, spinnerGraphicsFile;
+    std::string cameraFile, upgradesFile;
+    std::string archive;  // the one that holds the vehicle file
+
+    // --- who and what ---
+    std::string genString, number, team, pitGroup, description, engine, manufacturer;
+    std::array<std::string, 4> drivers;
+    std::string classes;  // sorted words with single blanks between
+    std::string category;
+    std::string fullTeamName, teamFounded, teamHeadquarters, teamStarts, teamPoles, teamWins;
+    std::string teamWorldChampionships;
+    int32_t baseVehiclePrice = -1, unlockExperience = -1;
+    uint32_t color = 0xFFFFFFFF;  // alpha, red, green, blue
+
+    // --- looks ---
+    std::string defaultLivery, pitCrewLivery;
+    std::vector<TrackLivery> trackLiveries;
+    std::vector<VehicleSkin> skins;  // by their texture
+    std::array<std::string, 10> extraTextures;
+    std::array<int32_t, 10> extraStages{};
+
+    VehicleCameras cameras;
+    const VehicleUpgrades* upgrades = nullptr;  // shared; there once the file has been read
+    UpgradeList aiUpgrades;                     // what the AI's copies of the vehicle have installed
+
+    std::string_view GetFolder() const;
+};
+
+using VehicleEntries = std::span<const std::unique_ptr<VehicleEntry>>;
+
+// Reads the vehicle file that `entry.file` names, and finds the files that it names. 0, or -1 when the
+// vehicle does not pass the filter or an important file is missing. What the vehicles that are catalogued
+// already share with it is not checked again.
+[[nodiscard]] int ReadVehicleFile(VehicleEntry& entry, std::string_view filter,
+                                  VehicleEntries catalogued = {});

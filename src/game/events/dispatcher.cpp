@@ -1,0 +1,328 @@
+// Hands every event to what it is about. Conditions that stand here hold on all instances of a network game.
+#include "camera/cameramanager.h"
+#include "camera/replay/replayman.h"
+#include "collision/objects/collobjects.h"
+#include "game/dynman.h"
+#include "game/events/eventqueue.h"
+#include "game/events/eventtypes.h"
+#include "game/game.h"
+#include "hud/onscreen.h"
+#include "multiplayer/netcomm.h"
+#include "racecontrol/pits/vehiclepitstate.h"
+#include "racecontrol/steward.h"
+#include "racecontrol/trackorder.h"
+#include "racecontrol/vehiclescoring.h"
+#include "screens/gamemessage.h"
+#include "sound/ambientsound.h"
+#include "sound/soundman.h"
+#include "sound/vehiclesound.h"
+#include "ui/options.h"
+#include "vehicle/vehicle.h"
+#include "vehicledata/safetycar.h"
+#include "world/sky/cloudtextureset.h"
+#include "world/specialfx.h"
+#include "world/vehiclegraphics/vehiclegraphics.h"
+#include "world/weather/weather.h"
+
+namespace {
+
+bool IsReplayPlayback() { return replayMan->state == ReplayMan::playback; }
+
+// The slot that an event names; none when it names none.
+VehicleSlot* FindSlot(int index) {
+    return index >= 0 && index < VehicleSlot::count ? &dynMan->slots[size_t(index)] : nullptr;
+}
+Vec3 GetSignedUnits(const GameEvent& event, int offset) {  // three signed bytes of 127 steps
+    return Vec3(event.Get<int8_t>(offset), event.Get<int8_t>(offset + 1), event.Get<int8_t>(offset + 2)) /
+           127;
+}
+float GetFraction(const GameEvent& event, int offset = 0) { return float(event.Get<uint8_t>(offset)) / 255; }
+
+// --- Location -------------------------------------------------------------------------------------
+void DispatchLocation(const GameEvent& event) {
+    if (event.type <= LocationEvent::Part) {
+        if (event.sender != netComm->GetLocalNodeId()) ApplyReceivedObjectState(event);
+    } else if (event.type <= LocationEvent::LastSimpleLoc) {
+        const VehicleSlot* slot = FindSlot(event.slot);
+        if (slot && slot->GetControlMode() == remoteVehicle) netComm->StoreRemoteLocation(event.slot, event);
+    }
+}
+
+// --- VFX ------------------------------------------------------------------------------------------
+// What wheels and engine throw up; the short form leaves out the engine's bytes.
+void StorePackedState(Vehicle& vehicle, const GameEvent& event) {
+    constexpr int shortForm = 6, fullForm = 16;
+    VehicleGraphics& graphics = *vehicle.graphics;
+    if (graphics.controlMode == localPhysics || graphics.controlMode == aiKinematic) return;
+    if (event.payloadLength != shortForm && event.payloadLength != fullForm) return;
+    for (int i = 0; i < event.payloadLength; ++i) graphics.packedState[size_t(i)] = event.Get<uint8_t>(i);
+    if (event.payloadLength == shortForm)
+        for (const size_t i : {6, 8, 9, 10, 11}) graphics.packedState[i] = 0;
+    if (vehicle.controlMode == remoteVehicle) graphics.packedStateTime = event.time;
+}
+
+void DispatchVehicleEffect(VehicleSlot& slot, const GameEvent& event) {
+    Vehicle& vehicle = *slot.vehicle;
+    const ControlMode mode = slot.GetControlMode();
+    switch (event.type) {
+        case VfxEvent::Backfire:
+            // The replay's cars fire in the replay's view, the live ones outside it.
+            if ((vehicle.graphics->controlMode == replayPlayback) != replayMan->viewActive) break;
+            vehicle.graphics->StartBackfire();
+            vehicle.sound->TriggerBackfire();
+            break;
+        case VfxEvent::Terrain:
+            StorePackedState(vehicle, event);
+            break;
+        case VfxEvent::DentBody: {
+            if (mode == localPhysics || mode == aiKinematic) break;
+            const Vec3 point = GetSignedUnits(event, 0);
+            vehicle.graphics->AddImpact({point.x * 2, point.y * 1.5f, point.z * 3.5f},
+                                        GetSignedUnits(event, 3));
+            break;
+        }
+        case VfxEvent::ResetBody:
+            vehicle.graphics->ClearImpacts();
+            break;
+        case VfxEvent::FixDents:
+            if (mode != unloadedVehicle) vehicle.graphics->SoftenImpacts();
+            break;
+        case VfxEvent::VehSoundStart: {
+            const std::array bytes{event.Get<uint8_t>(0), event.Get<uint8_t>(1), event.Get<uint8_t>(2)};
+            const LevelAndRatio sound = UnpackLevelAndRatio(bytes.data());
+            vehicle.sound->TriggerEffect(sound.number, sound.kind, sound.level, sound.ratio);
+            break;
+        }
+    }
+}
+
+void AddWallSkid(const GameEvent& event) {
+    const VehicleSlot* slot = FindSlot(event.slot);
+    if (!slot || !slot->effects) return;
+    const Vec3 position = UnpackPosition({event.Get<uint32_t>(0), event.Get<uint32_t>(4)});
+    specialFX->AddWallSkid(position, GetSignedUnits(event, 8), GetFraction(event, 11));
+}
+
+// Values with their top bit set leave things as they are.
+void SetReplayCamera(const GameEvent& event) {
+    const int slot = event.Get<int8_t>(0), type = event.Get<int8_t>(1);
+    const int freeCamera = event.Get<int8_t>(2), freeLook = event.Get<int8_t>(3);
+    if (slot >= 0) cameraManager->SetViewedSlot(slot);
+    if (type >= 0) cameraManager->SelectView(type, false);
+    if (freeCamera >= 0) cameraManager->SetFreeLook(freeCamera != 0);
+    if (freeLook >= 0) cameraManager->ApplyFreeLook(freeLook != 0);
+}
+
+void DispatchVfx(const GameEvent& event) {
+    constexpr int messageLevel = 3;
+    switch (event.type) {
+        case VfxEvent::WallSkid:
+            return AddWallSkid(event);
+        case VfxEvent::CloudMap:
+            return cloudTextureSet.ReceiveCloudMap(event);
+        case VfxEvent::Lightning:
+            return weather->SetLightning(GetFraction(event));
+        case VfxEvent::RaceLights:
+            return steward->ApplyRaceLights(event);
+        case VfxEvent::Thunder:
+            return PlayRandomThunder(GetFraction(event));
+        case VfxEvent::PitHorn:
+            return TriggerPitHorn(event.time);
+        case VfxEvent::AddMessage:
+            return AddMessageCenterMessage(event.GetText(), messageLevel);
+        case VfxEvent::RemoveMessage:
+            return RemoveMessageCenterMessage(event.GetText(1), event.Get<uint8_t>(0) != 0);
+        case VfxEvent::ActivateChatInputBox:
+            return ActivateChatInput(event.GetText());
+        case VfxEvent::DeactivateChatInputBox:
+            return DeactivateChatInput();
+        case VfxEvent::AddChatMsg:
+            return AddChatOutputLine(event.GetText());
+        case VfxEvent::GameNotice:
+            return ShowGameMessage(event.GetText(), false);
+        case VfxEvent::GameNoticeNow:
+            return ShowGameMessage(event.GetText(), true);
+        case VfxEvent::SetCamera:
+            return SetReplayCamera(event);
+        case VfxEvent::StartLightSound:
+            return PlayStartLightSound(event.slot);  // here no slot but lights
+    }
+    if (event.slot < VehicleSlot::fieldCount) DispatchVehicleEffect(*FindSlot(event.slot), event);
+}
+
+// --- Misc -----------------------------------------------------------------------------------------
+void DispatchMisc(const GameEvent& event) {
+    VehicleSlot* slot = FindSlot(event.slot);
+    switch (event.type) {
+        case MiscEvent::LuckyDog:
+            return steward->ApplyLuckyDog(event);
+        case MiscEvent::AdjFormLaps:
+            if (VehicleSlot* adjusted = FindSlot(event.Get<uint8_t>(0)))
+                adjusted->scoring->cautionLaps += event.Get<int8_t>(1);
+            return;
+        case MiscEvent::SetPenaltyMass:
+            return netComm->ApplyPenaltyMass(event);
+        case MiscEvent::ChangeLaps:
+            return netComm->ApplyLapAdjustment(event);
+        case MiscEvent::Penalty:
+        case MiscEvent::PenaltyLive:
+            if (slot) slot->scoring->ApplyPenaltyEvent(event, event.type == MiscEvent::PenaltyLive);
+            return;
+        case MiscEvent::ServePenalty:
+        case MiscEvent::ServePenaltyLive:
+            if (slot) slot->scoring->ApplyServeEvent(event, event.type == MiscEvent::ServePenaltyLive);
+            return;
+        case MiscEvent::Gripline:
+            return weather->ReceiveGripline(event);
+        case MiscEvent::Weather:
+            return weather->ReceiveSample(event);
+        case MiscEvent::ChatLine:
+            return netComm->SendChat(event.GetText());
+    }
+}
+
+// --- System ---------------------------------------------------------------------------------------
+void ApplyCheckPoint(VehicleSlot& slot, const GameEvent& event) {
+    const ControlMode mode = slot.GetControlMode();
+    if (mode == remoteVehicle) slot.scoring->ApplyCheckPointEvent(event);
+    if (mode != replayPlayback) replayMan->AddCheckPoint(event);
+    const bool finishLine = event.Get<uint16_t>(8) >> 14 == 0;
+    if (finishLine && dynMan->GetViewedSlot() == &slot) cameraManager->AdvanceTracksideGroup();
+}
+
+// One byte for each vehicle in use.
+void ApplySpeedCompensation(const GameEvent& event) {
+    const int count = dynMan->GetActiveCount();
+    if (count < 1 || event.payloadLength != count) return;
+    for (int i = 0; i < count; ++i) dynMan->GetSlot(i)->vehicle->assistLevel = GetFraction(event, i);
+}
+
+void DispatchRunningOrder(VehicleSlot& slot, const GameEvent& event) {
+    if (event.type == SystemEvent::TrackOrderAdd) slot.scoring->cautionLaps = event.Get<int16_t>(0);
+    if (!game->HasAuthority()) return;
+    if (event.type == SystemEvent::TrackOrderAdd) trackOrder.Add(slot, event.Get<float>(2));
+    if (event.type == SystemEvent::TrackOrderRemove) trackOrder.Remove(slot);
+    if (event.type == SystemEvent::TrackOrderMoveToBack) trackOrder.MoveToBack(slot);
+}
+
+void DispatchSystem(const GameEvent& event) {
+    VehicleSlot* slot = FindSlot(event.slot);
+    const bool client = !game->HasAuthority();
+    constexpr int warmup = 9;
+    switch (event.type) {
+        case SystemEvent::ScoreBoard:
+            return steward->ApplyScoreBoard(event);
+        case SystemEvent::CheckPoint:
+            if (slot) ApplyCheckPoint(*slot, event);
+            return;
+        case SystemEvent::SpeedComp:
+            return ApplySpeedCompensation(event);
+        case SystemEvent::NewStations:
+            return steward->ApplyWorkerStates(event);
+        case SystemEvent::CountDown:
+            if (!IsReplayPlayback()) steward->ApplyCountDown(event);
+            return;
+        case SystemEvent::NextPhase:
+            if (!IsReplayPlayback()) steward->ApplyNextPhase(event);
+            return;
+        case SystemEvent::SkipFormation:
+            steward->skipFormationTime = event.Get<float>(0);
+            return;
+        case SystemEvent::YellowFlag:
+            if (client && game->GetSessionPhase() >= SessionPhase::green &&
+                game->GetSessionPhase() < SessionPhase::over)
+                steward->ApplyYellowFlag(event.Get<uint8_t>(0), event.Get<uint8_t>(1) != 0);
+            return;
+        case SystemEvent::DNF:
+        case SystemEvent::UndoDNF:
+            if (slot) slot->scoring->ApplyDNFEvent(event);
+            return;
+        case SystemEvent::Disqualify:
+            if (slot) slot->scoring->ApplyDisqualifyEvent();
+            return;
+        case SystemEvent::PitExitLight:
+            return steward->ApplyPitExitLight(event);
+        case SystemEvent::TrackOrder:
+            if (client) trackOrder.ApplyBroadcast(event);
+            return;
+        case SystemEvent::SafetyCarOn:
+        case SystemEvent::SafetyCarOff:
+            if (client) safetyCar.SetDeployedQuiet(event.type == SystemEvent::SafetyCarOn);
+            return;
+        case SystemEvent::SafetyCarLaps:
+            return safetyCar.CountLap();
+        case SystemEvent::NewEngine:
+            if (!client && game->GetSession() == warmup) steward->DropToBackOfGrid(event.slot);
+            return;
+        case SystemEvent::TrackOrderAdd:
+        case SystemEvent::TrackOrderRemove:
+        case SystemEvent::TrackOrderMoveToBack:
+            if (slot) DispatchRunningOrder(*slot, event);
+            return;
+        case SystemEvent::ReplayControl:
+            return replayMan->SetPlaybackMode(event.Get<int8_t>(0));
+        case SystemEvent::ReplayPosition:
+            return replayMan->SetPosition(event.Get<float>(0));
+        case SystemEvent::ToggleRTOptions: {
+            const int flags = event.Get<uint8_t>(0);
+            return flags & 1 ? GoToOptions(flags & 2) : GoToRealtime();
+        }
+    }
+}
+
+// --- Other ----------------------------------------------------------------------------------------
+void DispatchOther(const GameEvent& event) {
+    constexpr int firstVote = 7, lastVote = 16;  // what the menus' vote buttons post
+    VehicleSlot* slot = FindSlot(event.slot);
+    switch (event.type) {
+        case OtherEvent::Fix:
+        case OtherEvent::FixMore:
+            if (!slot || !slot->IsInUse()) return;
+            slot->vehicle->Repair(event.type == OtherEvent::FixMore);
+            slot->vehicle->graphics->SoftenImpacts();
+            return;
+        case OtherEvent::PitState:
+            if (slot) slot->pitState->ApplyPitStateEvent(event);
+            return;
+        case OtherEvent::BasicScoreClient:
+            if (slot && !game->HasAuthority()) slot->scoring->ApplyScoreEvent(event);
+            return;
+        case OtherEvent::BasicScoreHotSwap:
+            if (slot) slot->scoring->ApplyScoreEvent(event);
+            return;
+        case OtherEvent::RaceState:
+            if (!game->HasAuthority()) steward->ApplyRaceState(event);
+            return;
+        case OtherEvent::KickVote:
+            return netComm->SendChat(event.GetText());
+        case OtherEvent::Setup:
+            return netComm->RelaySetup(event);
+        case OtherEvent::SimulateInternet:
+            return netComm->SetSimulatedInternet(event);
+        case OtherEvent::QualCompounds:
+            if (slot) slot->pitState->ApplyQualCompoundsEvent(event);
+            return;
+    }
+    const bool posted = event.delivery == Delivery::local || event.delivery == Delivery::unrecorded;
+    if (posted && event.type >= firstVote && event.type <= lastVote)
+        netComm->SendControlMessage(event.type, 0);
+}
+
+}  // namespace
+
+void DispatchEvent(const GameEvent& event) {
+    switch (event.category) {
+        case EventCategory::location:
+            return DispatchLocation(event);
+        case EventCategory::vfx:
+            return DispatchVfx(event);
+        case EventCategory::misc:
+            return DispatchMisc(event);
+        case EventCategory::system:
+            return DispatchSystem(event);
+        case EventCategory::comm:
+            return;  // nothing uses it
+        case EventCategory::other:
+            return DispatchOther(event);
+    }
+}

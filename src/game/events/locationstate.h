@@ -1,0 +1,47 @@
+// What a full vehicle location (Location types 7 to 17) says about a car, and its 15-byte form.
+#pragma once
+
+#include <array>
+#include <cstdint>
+
+#include "foundation/vector.h"
+#include "game/events/gameevent.h"
+
+struct LocationState {
+    static constexpr int size = 61;  // bytes of the payload
+
+    // The event's type tells the gear: -1 reverse, 0 neutral, 1 to 9.
+    static constexpr int TypeOfGear(int gear) { return 8 + (gear < -1 ? -1 : gear > 9 ? 9 : gear); }
+    static constexpr int GearOfType(int type) { return type - 8; }
+
+    float steering = 0;             // -1 to 1
+    float throttle = 0, brake = 0;  // 0 to 1
+    float engineSpeed = 0;          // rad/s
+    uint32_t partFlags = 0;         // one bit for each of the 18 parts
+    bool driverShown = false, onPitLane = false;
+    bool headLights = false, pitLimiter = false, rainLight = false, frontFlap = false;
+    bool inPlace = false;  // stands at its pit
+    bool safetyCarStatus = false;
+    bool warningLight = false;
+    int wiperState = 0;                       // 0 to 2
+    float rearFlap = 0;                       // 0 to 1 in thirds
+    float fadeDistance = 0, fadeAmount = 0;   // m, 0 to 1
+    std::array<float, 4> suspensionTravel{};  // m
+    std::array<float, 4> wheelSpin{};         // rad/s
+    Vec3 velocity;                            // m/s
+    Vec3 angularVelocity;                     // rad/s, of the vehicle's axes
+    Vec3 acceleration;                        // m/s^2, horizontal
+    Vec3 position, angles;
+
+    void Write(GameEvent& event) const;  // into its payload of 61 bytes
+    static LocationState Read(const GameEvent& event);
+};
+
+// The location that is sent of far vehicles.
+inline constexpr int simpleLocationSize = 15;
+using SimpleLocation = std::array<uint8_t, simpleLocationSize>;
+[[nodiscard]] SimpleLocation PackSimpleLocation(const LocationState& state);
+// A full location of a vehicle in neutral made from it, and a stored one brought up to date.
+[[nodiscard]] GameEvent ExpandSimpleLocation(int slot, const SimpleLocation& location, float time);
+void MergeSimpleLocation(const SimpleLocation& location, GameEvent& full, float time);
+void MergeSimpleLocation(const SimpleLocation& location, LocationState& state);

@@ -1,0 +1,174 @@
+// The profile's files: "NAME\NAME.plr" in the user-data folder, with the career beside it.
+#include "content/career/career.h"
+#include "foundation/directoryscan.h"
+#include "foundation/folderregistry.h"
+#include "foundation/smartfile.h"
+#include "foundation/text.h"
+#include "foundation/tracelog.h"
+#include "game/commandline.h"
+#include "game/settings/plrfile.h"
+#include "input/controller.h"
+#include "platform/system.h"
+
+namespace {
+
+// The profile that was loaded, saved or made last, by whichever object.
+std::string lastProfile;
+
+std::string ProfilePath(std::string_view name) {
+    return MakePath(Folder::userData, std::string(name) + "\\" + std::string(name) + ".plr");
+}
+std::string SafeName(std::string_view name) { return EscapeFileName(SanitizeFileName(TrimBlanks(name))); }
+
+// All profiles, the one that was written last first.
+std::vector<std::string> FindProfiles() {
+    DirectoryScan scan;
+    scan.Scan("*.PLR", MakePath(Folder::userData), {.recursive = true, .archives = false});
+    std::vector<std::pair<int64_t, std::string>> found;
+    for (const std::string& path : scan) found.emplace_back(-platform::GetFileTimes(path).modification, path);
+    std::stable_sort(found.begin(), found.end(),
+                     [](const auto& a, const auto& b) { return a.first < b.first; });
+    std::vector<std::string> paths;
+    for (auto& [age, path] : found) paths.push_back(std::move(path));
+    return paths;
+}
+
+}  // namespace
+
+void PlayerFile::ParseCommandLine(std::string_view text) {
+    const auto has = [&](std::string_view option) { return text.find(option) != std::string_view::npos; };
+    noPlayer = has("+noplayer");
+    if (const auto name = FindOptionValue(text, "+profile")) wantedProfile = SafeName(*name);
+    if (has("+dedicated")) wantedProfile = "DedicatedServer";
+    commandLine = text;
+}
+
+// What the command line asks for replaces the profile's values.
+void PlayerFile::ApplyCommandLine() {
+    const auto take = [&](std::string_view option, PFString& entry) {
+        if (const auto value = FindOptionValue(commandLine, option)) entry.Set(*value);
+    };
+    take("+kvn=", gameDescription);
+    take("+vehicle", vehicleFile);
+    take("+scene", sceneFile);
+    const auto has = [&](std::string_view option) { return commandLine.find(option) != std::string::npos; };
+    if (has("+spectate")) mpFile->spectatorMode.SetClamped(true);
+    if (has("-spectate")) mpFile->spectatorMode.SetClamped(false);
+    constexpr std::string_view views[] = {"+tvcockpit", "+cockpit", "+nosecam", "+swingman", "+trackside"};
+    for (size_t i = 0; i < std::size(views); ++i)
+        if (has(views[i])) startingView.SetClamped(int(i));
+    if (const auto camera = FindOptionValue(commandLine, "+onboard"))
+        startingView.SetClamped(5 + std::atoi(camera->c_str()));
+}
+
+bool PlayerFile::LoadProfile() {
+    if (!wantedProfile.empty()) {
+        const std::string name = std::exchange(wantedProfile, {});
+        const bool exists = platform::FileExists(ProfilePath(name));
+        if (exists ? !LoadFile(ProfilePath(name)) : !CreateProfile(name)) return false;
+    } else if (lastProfile.empty() || !LoadFile(ProfilePath(lastProfile))) {
+        const std::vector<std::string> others = FindProfiles();
+        if (std::none_of(others.begin(), others.end(),
+                         [&](const std::string& path) { return LoadFile(path); })) {
+            TakeSettings(*std::make_unique<ProfileSettings>());
+            SetProfileName({});
+            firstProfile = true;
+        }
+    }
+    if (mpFile) mpFile->Load();
+    ApplyCommandLine();
+    return true;
+}
+
+void PlayerFile::TakeSettings(const ProfileSettings& from) {
+    const std::vector<BasePF*>& entries = settings.GetEntries();
+    for (size_t i = 0; i < entries.size(); ++i) {
+        entries[i]->TakeCurrent(*from.settings.GetEntries()[i]);
+        entries[i]->comment = from.settings.GetEntries()[i]->comment;
+    }
+    settings.CommitAll();
+}
+
+bool PlayerFile::LoadFile(std::string_view path) {
+    const bool relative = !StartsWithNoCase(path, MakePath(Folder::userData));
+    const std::string full = relative ? MakePath(Folder::userData, path) : std::string(path);
+    SmartFile file;
+    const auto read = std::make_unique<ProfileSettings>();
+    if (!file.OpenRead(full) || read->settings.Read(file) == 0) {  // or it is something else
+        TRACE(1, "Profile %s cannot be read", full.c_str());
+        return false;
+    }
+    TakeSettings(*read);
+    SetProfileName(StripExtension(GetPathFileName(full)));
+    if (controller) {
+        controller->LoadForProfile(GetProfileFolder());
+        controller->settings.CommitAll();
+    }
+    career.Reset();
+    const std::string careerFile = GetCareerFile();
+    if (platform::FileExists(careerFile) && !career.Load(careerFile))
+        TRACE(1, "Career %s cannot be read", careerFile.c_str());
+    return true;
+}
+
+bool PlayerFile::Save() {
+    if (profileName.empty()) return true;
+    const std::string path = ProfilePath(profileName);
+    MakeDirectoryTree(StripToFolder(path));
+    if (!settings.Save(path, {})) {
+        TRACE(1, "Profile %s cannot be written", path.c_str());
+        return false;
+    }
+    settings.CommitAll();
+    lastProfile = profileName;
+    const bool controls = !controller || controller->Save(), network = !mpFile || mpFile->Save();
+    return SaveCareerStatus() && controls && network;
+}
+
+bool PlayerFile::CreateProfile(std::string_view name) {
+    const std::string safe = SafeName(name);
+    if (safe.empty()) return false;
+    if (playerFile && playerFile != this) {
+        // It begins with the track and the vehicle of whoever played before.
+        for (PFString ProfileSettings::*entry :
+             {&ProfileSettings::gameDescription, &ProfileSettings::gameVersion, &ProfileSettings::season,
+              &ProfileSettings::sceneFile, &ProfileSettings::sceneDescription,
+              &ProfileSettings::aiDatabaseFile, &ProfileSettings::vehicleFile, &ProfileSettings::team,
+              &ProfileSettings::playerLivery})
+            (this->*entry).Set((playerFile->*entry).current);
+    }
+    SetProfileName(safe);
+    if (controller) {
+        if (!controller->CreateFile(GetProfileFolder(), "Controller", true)) return false;
+        controller->LoadForDevice();
+    }
+    return Save();
+}
+
+void PlayerFile::SetProfileName(std::string_view name) {
+    profileName = name;
+    driverName = UnescapeFileName(name);
+    lastProfile = name;
+}
+
+bool PlayerFile::SaveCareerStatus() {
+    if (profileName.empty()) return false;
+    career.StoreSeasonSettings(mode[championshipMode]);
+    return gameDescription.current.empty() || career.Save(GetCareerFile());
+}
+
+std::string PlayerFile::GetCareerFile() const {
+    return GetProfileFolder() + std::string(StripExtension(GetPathFileName(gameDescription.current))) +
+           ".cch";
+}
+
+std::string PlayerFile::GetProfileFolder() const {
+    return profileName.empty() ? std::string() : MakePath(Folder::userData, profileName + "\\");
+}
+
+std::string PlayerFile::GetUIFolder() const {
+    std::string folder = optionsDir.current;
+    if (!folder.empty() && folder.back() != '\\') folder += '\\';
+    const bool full = StartsWithNoCase(folder, FolderRegistry::Get().GetUserDataRoot());
+    return full ? folder : MakePath(Folder::options, folder);
+}

@@ -1,0 +1,469 @@
+// Adapters, the life of the drawing device, its loss, and the way of a frame to the screen.
+#include <SDL.h>
+#include <epoxy/gl.h>
+#include <malloc.h>
+
+#include <cstdio>
+
+#include "platform/graphics/private.h"
+#include "platform/system.h"
+
+namespace platform {
+
+// --- the context ----------------------------------------------------------------------------------
+
+bool GraphicsDevice::Implementation::MakeContext() {
+    SDL_Window* window = static_cast<SDL_Window*>(GetWindow());
+    SDL_GL_SetAttribute(SDL_GL_CONTEXT_RESET_NOTIFICATION, SDL_GL_CONTEXT_RESET_LOSE_CONTEXT);
+    SDL_GL_SetAttribute(SDL_GL_CONTEXT_FLAGS, SDL_GL_CONTEXT_ROBUST_ACCESS_FLAG);
+    context = SDL_GL_CreateContext(window);
+    if (!context) {  // a driver that cannot tell when it loses the device
+        SDL_GL_SetAttribute(SDL_GL_CONTEXT_RESET_NOTIFICATION, SDL_GL_CONTEXT_RESET_NO_NOTIFICATION);
+        SDL_GL_SetAttribute(SDL_GL_CONTEXT_FLAGS, 0);
+        context = SDL_GL_CreateContext(window);
+    }
+    ++contextNumber;
+    return context != nullptr;
+}
+
+void GraphicsDevice::Implementation::DropContext() {
+    // The objects go with their context: only their names remain to be forgotten.
+    for (DeviceImage* image : images) image->texture = 0, image->changed = true;
+    for (Buffer* buffer : buffers) buffer->name = 0, buffer->locked = false;
+    for (VertexLayout* known : layouts) {
+        known->name = known->indices = 0;
+        std::fill(std::begin(known->streams), std::end(known->streams), VertexLayout::Stream());
+    }
+    usedMemory = 0;
+    frames.clear();
+    programs.clear();
+    program = nullptr;
+    for (ConstantBlock& block : constants) block.buffer = 0;
+    drawStateBuffer = 0;
+    for (Sampler& sampler : samplers) sampler.name = sampler.bound = 0;
+    if (context) SDL_GL_DeleteContext(context);
+    context = nullptr;
+}
+
+// --- adapters -------------------------------------------------------------------------------------
+
+namespace {
+
+// "4.5 (Core Profile) Mesa 22.3.6": the numbers of the last word, or of the first where the last has none.
+uint64_t ParseDriverVersion(std::string_view text) {
+    const size_t blank = text.rfind(' ');
+    std::string_view word = blank == text.npos ? text : text.substr(blank + 1);
+    if (word.empty() || word[0] < '0' || word[0] > '9') word = text;
+    unsigned parts[4] = {};
+    std::sscanf(std::string(word).c_str(), "%u.%u.%u.%u", &parts[0], &parts[1], &parts[2], &parts[3]);
+    uint64_t version = 0;
+    for (const unsigned part : parts) version = version << 16 | (part & 0xFFFF);
+    return version;
+}
+
+int GetInteger(GLenum name) {
+    GLint value = 0;
+    glGetIntegerv(name, &value);
+    return value;
+}
+
+constexpr uint64_t assumedTextureMemory = uint64_t(2) << 30;  // where the driver does not tell
+
+// KiB of the graphics card: in all, and free now. 0 where the driver does not tell.
+struct CardMemory {
+    uint64_t total = 0, available = 0;
+};
+CardMemory GetCardMemory() {
+    CardMemory memory;
+    if (epoxy_has_gl_extension("GL_NVX_gpu_memory_info")) {
+        memory.total = uint64_t(GetInteger(GL_GPU_MEMORY_INFO_DEDICATED_VIDMEM_NVX));
+        memory.available = uint64_t(GetInteger(GL_GPU_MEMORY_INFO_CURRENT_AVAILABLE_VIDMEM_NVX));
+    }
+    return memory;
+}
+
+}  // namespace
+
+bool GraphicsDevice::Open() {
+    if (self) return true;
+    // Pictures take and give back many MiB while they are loaded: the heap keeps that memory, since new pages
+    // cost more than the work on them.
+    mallopt(M_MMAP_THRESHOLD, 64 << 20);
+    mallopt(M_TRIM_THRESHOLD, 128 << 20);
+    auto opened = std::make_unique<Implementation>();
+    opened->hidden = Window::Create("", {.width = 16, .height = 16}, false);
+    if (!opened->hidden || !opened->MakeContext() || epoxy_gl_version() < 45) return false;
+    const auto text = [](GLenum name) {
+        return std::string(reinterpret_cast<const char*>(glGetString(name)));
+    };
+    opened->renderer = text(GL_RENDERER);
+    opened->vendor = text(GL_VENDOR);
+    opened->driverVersion = ParseDriverVersion(text(GL_VERSION));
+    Capabilities& can = opened->capabilities;
+    can.maxTextureWidth = can.maxTextureHeight = GetInteger(GL_MAX_TEXTURE_SIZE);
+    can.maxVertexIndex = 0xFFFFF;  // of buffers; a draw's own indices have 16 bits
+    can.maxStreams = maxStreams;
+    can.maxTargets = std::min(maxTargets, GetInteger(GL_MAX_DRAW_BUFFERS));
+    // Mesa's software renderer hangs in this filter where a texture is seen from its edge.
+    const bool software = opened->renderer.find("llvmpipe") != std::string::npos;
+    if (!software && (epoxy_has_gl_extension("GL_EXT_texture_filter_anisotropic") ||
+                      epoxy_has_gl_extension("GL_ARB_texture_filter_anisotropic"))) {
+        can.maxAnisotropy = GetInteger(GL_MAX_TEXTURE_MAX_ANISOTROPY_EXT);
+        can.anisotropicMinification = can.anisotropicMagnification = can.maxAnisotropy > 1;
+    }
+    const uint64_t total = GetCardMemory().total;
+    can.textureMemory = total ? total << 10 : assumedTextureMemory;
+    opened->maxSamples =
+        std::min(GetInteger(GL_MAX_COLOR_TEXTURE_SAMPLES), GetInteger(GL_MAX_DEPTH_TEXTURE_SAMPLES));
+    self = std::move(opened);
+    return true;
+}
+
+int GraphicsDevice::GetAdapterCount() const { return self ? std::max(SDL_GetNumVideoDisplays(), 0) : 0; }
+
+AdapterInfo GraphicsDevice::GetAdapter(int adapter) const {
+    AdapterInfo info;
+    if (adapter < 0 || adapter >= GetAdapterCount()) return info;
+    info.description = self->renderer;
+    info.driverVersion = self->driverVersion;
+    // The same for the same hardware: settings are kept for it.
+    uint64_t hash = 14695981039346656037u;
+    for (const char c : self->vendor + "\n" + self->renderer) hash = (hash ^ uint8_t(c)) * 1099511628211u;
+    std::memcpy(info.identifier.data(), &hash, sizeof hash);
+    info.identifier.back() = uint8_t(adapter);
+    return info;
+}
+
+Capabilities GraphicsDevice::GetCapabilities(int adapter) const {
+    return adapter >= 0 && adapter < GetAdapterCount() ? self->capabilities : Capabilities{};
+}
+
+namespace {
+std::optional<DisplayMode> ToDisplayMode(const SDL_DisplayMode& mode) {
+    DisplayMode result{mode.w, mode.h, mode.refresh_rate, SurfaceFormat::x8r8g8b8};
+    switch (SDL_BYTESPERPIXEL(mode.format)) {
+        case 4:
+            return result;
+        case 2:
+            result.format = SurfaceFormat::r5g6b5;
+            return result;
+        default:
+            return std::nullopt;
+    }
+}
+}  // namespace
+
+std::vector<DisplayMode> GraphicsDevice::GetModes(int adapter) const {
+    std::vector<DisplayMode> modes;
+    SDL_DisplayMode mode;
+    for (int i = 0; self && i < SDL_GetNumDisplayModes(adapter); ++i)
+        if (SDL_GetDisplayMode(adapter, i, &mode) == 0)
+            if (const auto known = ToDisplayMode(mode)) modes.push_back(*known);
+    const auto key = [](const DisplayMode& m) {
+        return std::tuple(m.width, m.height, int(m.format), m.refresh);
+    };
+    std::sort(modes.begin(), modes.end(), [&](const auto& a, const auto& b) { return key(a) < key(b); });
+    modes.erase(std::unique(modes.begin(), modes.end()), modes.end());
+    return modes;
+}
+
+std::optional<DisplayMode> GraphicsDevice::GetDesktopMode(int adapter) const {
+    SDL_DisplayMode mode;
+    if (!self || SDL_GetDesktopDisplayMode(adapter, &mode) != 0) return std::nullopt;
+    return ToDisplayMode(mode);
+}
+
+Rect GraphicsDevice::GetMonitorRect(int adapter) const {
+    SDL_Rect rect{};
+    if (self) SDL_GetDisplayBounds(adapter, &rect);
+    return {rect.x, rect.y, rect.x + rect.w, rect.y + rect.h};
+}
+
+bool GraphicsDevice::SupportsFormat(SurfaceFormat format, FormatUse use) const {
+    if (!self) return false;
+    const FormatInfo& info = GetFormatInfo(format);
+    const bool fetched = format == SurfaceFormat::df16;
+    switch (use) {
+        case FormatUse::depthSurface:
+            return info.depth && !fetched && format != SurfaceFormat::df24;
+        case FormatUse::depthTexture:
+            return fetched;  // the only depth that shaders can read here
+        case FormatUse::texture:
+            return !info.depth && !GetDriverFormat(format).internal
+                       ? false
+                       : !info.depth &&
+                             (!info.block || epoxy_has_gl_extension("GL_EXT_texture_compression_s3tc"));
+        default:
+            break;
+    }
+    if (format == SurfaceFormat::nullTarget) return true;
+    switch (format) {
+        using enum SurfaceFormat;
+        case a8r8g8b8:
+        case x8r8g8b8:
+        case r5g6b5:
+        case a1r5g5b5:
+        case a4r4g4b4:
+        case a2r10g10b10:
+        case a16b16g16r16:
+        case r16f:
+        case g16r16f:
+        case a16b16g16r16f:
+        case r32f:
+        case g32r32f:
+        case a32b32g32r32f:
+            return true;
+        default:
+            return false;
+    }
+}
+
+bool GraphicsDevice::SupportsSamples(SurfaceFormat format, int samples) const {
+    if (!self || samples < 1 || samples > self->maxSamples) return false;
+    // Drivers have powers of two.
+    return (samples & (samples - 1)) == 0 &&
+           (SupportsFormat(format, FormatUse::target) || SupportsFormat(format, FormatUse::depthSurface));
+}
+
+// --- life of the device ---------------------------------------------------------------------------
+
+bool GraphicsDevice::Implementation::MakeBackBuffer() {
+    if (parameters.windowed && parameters.window && (parameters.width <= 0 || parameters.height <= 0))
+        SDL_GL_GetDrawableSize(static_cast<SDL_Window*>(parameters.window), &parameters.width,
+                               &parameters.height);
+    if (parameters.width <= 0 || parameters.height <= 0) return false;
+    ImageDescription description{.format = parameters.format,
+                                 .memory = ImageMemory::video,
+                                 .width = parameters.width,
+                                 .height = parameters.height,
+                                 .target = true,
+                                 .samples = parameters.samples};
+    const auto make = [&]() -> ImageRef {
+        const auto image = std::make_shared<DeviceImage>(description);
+        return MakeTexture(*image) ? image : nullptr;
+    };
+    backBuffer = make();
+    description.samples = 1;
+    front = make();
+    targets = {Surface{backBuffer}};
+    depthStencil = {};
+    return backBuffer && front;
+}
+
+bool GraphicsDevice::Create(const PresentParameters& parameters) {
+    if (!self) return false;
+    Destroy();
+    self->parameters = parameters;
+    SDL_Window* window = static_cast<SDL_Window*>(self->GetWindow());
+    if (!self->context && !self->MakeContext()) return false;
+    if (SDL_GL_MakeCurrent(window, self->context) != 0) return false;
+    SDL_GL_SetSwapInterval(parameters.waitForBlank ? 1 : 0);
+    self->SetDefaults();
+    self->created = self->MakeBackBuffer();
+    self->state = DeviceState::ready;
+    return self->created && SetRenderTarget(0, {});
+}
+
+void GraphicsDevice::Destroy() {
+    if (!self || !self->created) return;
+    Implementation& d = *self;
+    d.created = false;
+    d.backBuffer = d.front = nullptr;
+    d.targets = {};
+    d.depthStencil = {};
+    d.layout = nullptr, d.indices = nullptr;
+    d.streams = {};
+    d.vertexCode = d.pixelCode = nullptr;
+    for (Implementation::Sampler& sampler : d.samplers) sampler.image = nullptr;
+    d.DropContext();
+    d.parameters.window = nullptr;
+}
+
+bool GraphicsDevice::IsCreated() const { return self && self->created; }
+const PresentParameters& GraphicsDevice::GetPresentParameters() const {
+    static const PresentParameters none;
+    return self ? self->parameters : none;
+}
+DeviceState GraphicsDevice::GetState() const { return self ? self->state : DeviceState::lost; }
+
+bool GraphicsDevice::Reset(const PresentParameters& parameters) {
+    if (!IsCreated() || self->state == DeviceState::lost) return false;
+    Implementation& d = *self;
+    d.backBuffer = d.front = nullptr;
+    d.targets = {};
+    d.depthStencil = {};
+    d.streams = {};
+    d.indices = nullptr;
+    d.DropContext();
+    d.parameters = parameters;
+    if (!d.MakeContext()) return false;
+    SDL_GL_SetSwapInterval(parameters.waitForBlank ? 1 : 0);
+    d.SetDefaults();
+    for (Buffer* buffer : d.buffers)
+        if (buffer->use == BufferUse::managed) {
+            glCreateBuffers(1, &buffer->name);
+            glNamedBufferStorage(buffer->name, buffer->bytes, buffer->copy.data(), GL_DYNAMIC_STORAGE_BIT);
+        }
+    if (!d.MakeBackBuffer()) return false;
+    d.state = DeviceState::ready;
+    return SetRenderTarget(0, {});
+}
+
+void GraphicsDevice::Lose(bool canReset) {
+    if (IsCreated()) self->state = canReset ? DeviceState::canReset : DeviceState::lost;
+}
+void GraphicsDevice::AllowReset() {
+    if (self && self->state == DeviceState::lost) self->state = DeviceState::canReset;
+}
+
+// --- frames ---------------------------------------------------------------------------------------
+
+bool GraphicsDevice::BeginScene() { return self && self->CanDraw(); }
+bool GraphicsDevice::EndScene() { return self && self->CanDraw(); }
+
+PresentResult GraphicsDevice::Present() {
+    if (!IsCreated()) return PresentResult::failed;
+    Implementation& d = *self;
+    if (d.state == DeviceState::ready && glGetGraphicsResetStatus() != GL_NO_ERROR)
+        d.state = DeviceState::canReset;
+    if (d.state != DeviceState::ready) return PresentResult::lost;
+    const int width = d.parameters.width, height = d.parameters.height;
+    const Rect whole{0, 0, width, height};
+    d.Blit({d.front}, whole, {d.backBuffer}, whole, Filter::none);
+    if (!d.parameters.window) return PresentResult::shown;
+
+    // The window's rows run upwards.
+    SDL_Window* window = static_cast<SDL_Window*>(d.parameters.window);
+    int shownWidth = width, shownHeight = height;
+    SDL_GL_GetDrawableSize(window, &shownWidth, &shownHeight);
+    const bool scaled = shownWidth != width || shownHeight != height;
+    d.SuspendClipping(true);
+    glBlitNamedFramebuffer(d.GetFrame({d.front}), 0, 0, 0, width, height, 0, shownHeight, shownWidth, 0,
+                           GL_COLOR_BUFFER_BIT, scaled ? GL_LINEAR : GL_NEAREST);
+    d.SuspendClipping(false);
+    SDL_GL_SwapWindow(window);
+    return PresentResult::shown;
+}
+
+Surface GraphicsDevice::GetBackBuffer() const { return self ? Surface{self->backBuffer} : Surface(); }
+
+ImageRef GraphicsDevice::GetFrontBuffer() const {
+    if (!self || !self->CanDraw()) return nullptr;
+    ImageDescription description = self->front->GetDescription();
+    const ImageRef raw = CreateSystemImage(description);
+    description.format = SurfaceFormat::x8r8g8b8;  // what is shown covers the screen
+    const ImageRef opaque = CreateSystemImage(description);
+    description.format = SurfaceFormat::a8r8g8b8;
+    const ImageRef copy = CreateSystemImage(description);
+    self->Download({self->front}, Get(raw).Pixels(0, 0));
+    CopyPixels({opaque}, nullptr, {raw}, nullptr, Filter::none);
+    CopyPixels({copy}, nullptr, {opaque}, nullptr, Filter::none);
+    return copy;
+}
+
+void GraphicsDevice::SetGammaRamp(const GammaRamp& ramp) {
+    if (IsCreated() && self->parameters.window && !self->parameters.windowed)
+        SDL_SetWindowGammaRamp(static_cast<SDL_Window*>(self->parameters.window), &ramp[0], &ramp[256],
+                               &ramp[512]);
+}
+
+uint64_t GraphicsDevice::GetAvailableTextureMemory() const {
+    if (!IsCreated()) return 0;
+    if (const uint64_t available = GetCardMemory().available) return available << 10;
+    const uint64_t used = uint64_t(std::max<int64_t>(self->usedMemory, 0)),
+                   all = self->capabilities.textureMemory;
+    return all > used ? all - used : 0;
+}
+
+// --- queries --------------------------------------------------------------------------------------
+
+class DeviceQueryObject final : public Query {
+  public:
+    DeviceQueryObject(GraphicsDevice::Implementation& owner, QueryKind newKind)
+        : device(&owner), kind(newKind) {
+        device->queries.insert(this);
+        if (kind == QueryKind::occlusion) glCreateQueries(GL_SAMPLES_PASSED, 1, &name);
+        if (kind == QueryKind::timestamp) glCreateQueries(GL_TIMESTAMP, 1, &name);
+        contextNumber = device->contextNumber;
+    }
+    ~DeviceQueryObject() override {
+        if (!device) return;
+        device->queries.erase(this);
+        if (!IsAlive()) return;
+        if (name) glDeleteQueries(1, &name);
+        if (fence) glDeleteSync(fence);
+    }
+    bool Begin() override {
+        if (!IsAlive()) return false;
+        if (kind == QueryKind::occlusion) glBeginQuery(GL_SAMPLES_PASSED, name);
+        return true;
+    }
+    bool End() override {
+        if (!IsAlive()) return false;
+        if (kind == QueryKind::occlusion) glEndQuery(GL_SAMPLES_PASSED);
+        if (kind == QueryKind::timestamp) glQueryCounter(name, GL_TIMESTAMP);
+        if (kind == QueryKind::event) {
+            if (fence) glDeleteSync(fence);
+            fence = glFenceSync(GL_SYNC_GPU_COMMANDS_COMPLETE, 0);
+        }
+        return true;
+    }
+    std::optional<uint64_t> GetResult(bool flush) override {
+        if (!IsAlive()) return std::nullopt;
+        if (kind == QueryKind::timestampFrequency) return 1000000000;  // nanoseconds
+        if (kind == QueryKind::event) {
+            if (!fence) return std::nullopt;
+            const GLenum result = glClientWaitSync(fence, flush ? GL_SYNC_FLUSH_COMMANDS_BIT : 0, 0);
+            if (result == GL_TIMEOUT_EXPIRED) return std::nullopt;
+            return 1;  // also when the card was lost: nothing more will come
+        }
+        if (flush) glFlush();
+        GLuint64 ready = 0, value = 0;
+        glGetQueryObjectui64v(name, GL_QUERY_RESULT_AVAILABLE, &ready);
+        if (!ready) return std::nullopt;
+        glGetQueryObjectui64v(name, GL_QUERY_RESULT, &value);
+        return value;
+    }
+    void Forget() { device = nullptr; }
+
+  private:
+    // A query dies with the context that it was made in.
+    bool IsAlive() const { return device && device->contextNumber == contextNumber && device->CanDraw(); }
+    GraphicsDevice::Implementation* device;
+    int contextNumber;
+    QueryKind kind;
+    GLuint name = 0;
+    GLsync fence = nullptr;
+};
+
+std::unique_ptr<Query> GraphicsDevice::CreateQuery(QueryKind kind) {
+    if (!self || !self->CanDraw()) return nullptr;
+    switch (kind) {
+        case QueryKind::event:
+        case QueryKind::occlusion:
+        case QueryKind::timestamp:
+        case QueryKind::timestampFrequency:
+            return std::make_unique<DeviceQueryObject>(*self, kind);
+    }
+    return nullptr;
+}
+
+GraphicsDevice::GraphicsDevice() = default;
+GraphicsDevice::~GraphicsDevice() = default;
+
+GraphicsDevice::Implementation::~Implementation() {
+    backBuffer = front = nullptr;
+    for (Surface& target : targets) target = {};
+    depthStencil = {};
+    layout = nullptr;
+    indices = nullptr;
+    for (Stream& stream : streams) stream = {};
+    for (Sampler& sampler : samplers) sampler.image = nullptr;
+    DropContext();
+    for (DeviceImage* image : images) image->device = nullptr;
+    for (Buffer* buffer : buffers) buffer->device = nullptr;
+    for (VertexLayout* known : layouts) known->device = nullptr;
+    for (DeviceQueryObject* query : queries) query->Forget();
+}
+
+}  // namespace platform

@@ -1,0 +1,482 @@
+// Shader constants: copies of what the device has, so that nothing is sent twice, and what the engine fills
+// in for a scene, a view, a material and a mesh part. A matrix takes four registers, one for each of its
+// rows.
+#include <array>
+#include <cstring>
+#include <numbers>
+
+#include "render/renderdevice.h"
+#include "render/textures/texturestage.h"
+#include "scene/animation.h"
+#include "scene/scene.h"
+
+namespace {
+
+constexpr int vertexRegisters = 256, pixelRegisters = 224, boolRegisters = 16;
+constexpr float pi = std::numbers::pi_v<float>;
+
+namespace vertexRegister {
+constexpr int viewProjection = 0, world = 4, eye = 8, fog = 9, facing = 10, pi = 13, materialDirection = 14,
+              view = 16, textureMatrix = 36, lightPositions = 44, lightColors = 64, bones = 84;
+constexpr int skinned = 0, casting = 1, fogBits = 2;  // booleans
+}  // namespace vertexRegister
+namespace pixelRegister {
+constexpr int lighting = 0, stages = 4, environment = 5, fog = 6, materialEnvironment = 8, shadowFilter = 9,
+              screen = 10, shadowFade = 11, cascades = 12, ambientCascade = 44, noLights = 64, lights = 82;
+constexpr int jitter = 1, shadows = 3;  // booleans
+}  // namespace pixelRegister
+constexpr int maxPointLights = 20, maxBones = 40;
+
+struct Registers4 {
+    float v[4];
+};
+
+// What is in place, and for which scene.
+struct ConstantState {
+    std::array<Registers4, vertexRegisters> vertex = {};
+    std::array<Registers4, pixelRegisters> pixel = {};
+    std::array<bool, boolRegisters> vertexBools = {}, pixelBools = {};
+    std::vector<float> pixelLights;
+    const Material* material = nullptr;
+    Scene* scene = nullptr;
+    Light* light = nullptr;
+    bool skipWind = false;
+    // Set once until something else is sent.
+    bool noPointLights = false, noPixelLights = false, noSkinning = false;
+};
+ConstantState state;
+
+platform::GraphicsDevice* GetDevice() { return renderDevice ? renderDevice->GetD3DDevice() : nullptr; }
+
+template <size_t size>
+bool Store(std::array<Registers4, size>& cache, int first, const float* values, int& registers) {
+    if (first < 0 || first >= int(size)) return false;
+    registers = std::min(registers, int(size) - first);
+    const size_t bytes = size_t(std::max(registers, 0)) * sizeof(Registers4);
+    if (bytes == 0 || std::memcmp(&cache[size_t(first)], values, bytes) == 0) return false;
+    std::memcpy(&cache[size_t(first)], values, bytes);
+    return true;
+}
+template <size_t size>
+void Read(const std::array<Registers4, size>& cache, int first, float* values, int registers) {
+    if (first < 0 || registers < 0 || first + registers > int(size)) return;
+    std::memcpy(values, &cache[size_t(first)], size_t(registers) * sizeof(Registers4));
+}
+bool StoreBools(std::array<bool, boolRegisters>& cache, int first, const bool* values, int count) {
+    if (first < 0 || count < 0 || first + count > boolRegisters) return false;
+    std::copy_n(values, count, cache.begin() + first);
+    return true;
+}
+
+void SetVertex(int first, const Registers4& value) { SetVertexShaderConstants(first, value.v, 1); }
+void SetPixel(int first, const Registers4& value) { SetPixelShaderConstants(first, value.v, 1); }
+void SetVertexMatrix(int first, const Matrix44& matrix) { SetVertexShaderConstants(first, matrix.Data(), 4); }
+void SetPixelMatrix(int first, const Matrix44& matrix) { SetPixelShaderConstants(first, matrix.Data(), 4); }
+void SetVertexBool(int n, bool value) { SetVertexShaderBoolConstants(n, &value, 1); }
+void SetPixelBool(int n, bool value) { SetPixelShaderBoolConstants(n, &value, 1); }
+Registers4 Make(const Vec3& v, float w) { return {{v.x, v.y, v.z, w}}; }
+
+Matrix44 Product(const Matrix44& a, const Matrix44& b) {
+    Matrix44 product;
+    product.SetProduct(a, b);
+    return product;
+}
+
+// The mirror that a mirrored draw of the part looks into.
+Matrix44 ReflectAt(const Matrix44* matrix, const Instance* instance, const Scene* scene) {
+    const bool own = instance && instance->flags & Instance::hasReflectPlane;
+    const Plane plane = own ? instance->reflectPlane : scene ? scene->reflectPlane : Plane{{0, 1, 0}, 0};
+    return ReflectMatrix(matrix, plane.normal.x, plane.normal.y, plane.normal.z, plane.d);
+}
+
+// Turns facing parts towards the view, or towards the light when it casts their shadow.
+void SetFacing(const View* view, const MeshPart& part, bool towardsLight, bool mirrored) {
+    const Mesh& mesh = *part.mesh;
+    float tilt = 0, turn = 0;
+    if (towardsLight) {
+        if (state.light) {
+            const Vec3 direction = state.light->GetDirection();
+            tilt = AsinFloat(std::clamp(direction.y, -1.0f, 1.0f));
+            turn = Atan2Float(-direction.x, direction.z);
+        }
+    } else if (view && mirrored) {
+        const Vec3 angles = GetMatrixAngles(ReflectAt(&view->worldMatrix, mesh.instance, state.scene));
+        tilt = angles.x;
+        turn = pi - angles.y;
+    } else if (view) {
+        tilt = view->negAngles.x;
+        turn = pi - view->negAngles.y;
+    }
+    if (mesh.flags & Mesh::noTilt) tilt = 0;
+    if (mesh.flags & Mesh::noTurn) turn = 0;
+    if (state.skipWind) {
+        EngineTransform transform;
+        transform.SetAngles(tilt, turn, 0);
+        SetVertexMatrix(vertexRegister::textureMatrix, transform.matrix);
+    }
+    SetVertex(vertexRegister::facing,
+              {{tilt, turn, mesh.facingValue, mesh.flags & Mesh::texturedShadow ? 0.0f : 1.0f}});
+}
+
+// `forced` leaves out the eye and the view matrix: the draw is not seen from the view.
+void SetTransforms(const VertexShader* shader, const View* view, const MeshPart* part, bool forced,
+                   bool towardsLight, bool mirrored) {
+    const Instance* instance = part && part->mesh ? part->mesh->instance : nullptr;
+    const Matrix44 identity;
+    const Matrix44& world = !instance  ? identity
+                            : mirrored ? instance->mirroredMatrix
+                                       : instance->worldMatrix;
+    const Matrix44& viewProjection = view ? view->viewProjection : identity;
+    if (shader && !shader->code) {
+        renderDevice->SetTransform(platform::TransformKind::world, world);
+        renderDevice->SetTransform(platform::TransformKind::view, view ? view->transform.matrix : identity);
+        renderDevice->SetTransform(platform::TransformKind::projection, view ? view->projection : identity);
+        return;
+    }
+    const bool moved = mirrored || (part && part->flags & MeshPart::moveable);
+    SetVertexMatrix(vertexRegister::viewProjection, moved ? Product(world, viewProjection) : viewProjection);
+    SetVertexMatrix(vertexRegister::world, world);
+    if (!forced && view) {
+        Vec3 eye = view->eyePoint;
+        if (mirrored) eye = TransformPoint(eye, ReflectAt(nullptr, instance, state.scene));
+        SetVertex(vertexRegister::eye, Make(eye, 0));
+        const Matrix44& camera = view->transform.matrix;
+        SetVertexMatrix(vertexRegister::view, moved ? Product(world, camera) : camera);
+    }
+    if (part && part->mesh && part->flags & MeshPart::facing)
+        SetFacing(view, *part, forced || towardsLight, mirrored);
+}
+
+// The instance whose light assignment a part has: that of a child's parent.
+const Instance* GetLitInstance(const MeshPart& part) {
+    const Instance* instance = part.mesh->instance;
+    return instance && instance->parent ? instance->parent : instance;
+}
+
+void SetNoPointLights() {
+    if (state.noPointLights) return;
+    constexpr int none[] = {0, 0, 1, 0};
+    SetVertexShaderConstantsI(0, none, 1);
+    state.noPointLights = true;
+}
+
+void SetPointLights(const MeshPart& part, bool mirrored) {
+    if (!state.scene || state.scene->omniLightCount <= 0) return;
+    const Instance* instance = GetLitInstance(part);
+    if (!(part.mesh->flags & Mesh::lit) || !instance) return SetNoPointLights();
+    std::array<Registers4, maxPointLights> positions, colors;
+    int count = 0;
+    const size_t considered = std::min(instance->omniLights.size(), size_t(maxPointLights));
+    for (size_t i = 0; i < considered; ++i) {
+        const Light& light = *instance->omniLights[i];
+        if (!light.IsActive()) continue;
+        Vec3 position = light.GetPosition();
+        if (mirrored && part.flags & MeshPart::mirrored)
+            position = TransformPoint(position, ReflectAt(nullptr, instance, state.scene));
+        constexpr float colorRest = 0.005f;
+        positions[size_t(count)] = Make(position, light.outerRange);
+        colors[size_t(count++)] = Make(light.GetColor(2), colorRest);
+    }
+    const int loop[] = {count, 0, 1, 0};
+    SetVertexShaderConstantsI(0, loop, 1);
+    SetVertexShaderConstants(vertexRegister::lightPositions, positions[0].v, count);
+    SetVertexShaderConstants(vertexRegister::lightColors, colors[0].v, count);
+    state.noPointLights = false;
+}
+
+void SetSkinning(const MeshPart& part) {
+    const Skeleton* skeleton = part.mesh->skeleton.get();
+    if (!(part.mesh->flags & Mesh::vertexKinds) || !skeleton) {
+        if (!state.noSkinning) SetVertexBool(vertexRegister::skinned, false);
+        state.noSkinning = true;
+        return;
+    }
+    SetVertexBool(vertexRegister::skinned, true);
+    state.noSkinning = false;
+    std::array<float, maxBones * 16> matrices;
+    int count = 0;
+    for (const uint8_t bone : part.extraData) {
+        if (count == maxBones) break;
+        if (bone < skeleton->bones.size())
+            std::memcpy(&matrices[size_t(count) * 16], skeleton->bones[bone].final.Data(),
+                        16 * sizeof(float));
+        else
+            std::memcpy(&matrices[size_t(count) * 16], Matrix44().Data(), 16 * sizeof(float));
+        ++count;
+    }
+    SetVertexShaderConstants(vertexRegister::bones, matrices.data(), count * 4);
+}
+
+void SetMaterialLighting(Material& material, const MeshPart* part, bool mirrored) {
+    if (state.material == &material && !mirrored) return;
+    if (state.scene) material.UpdateLighting(*state.scene, state.light);
+    if (state.light) {
+        const Instance* instance = part && part->mesh ? part->mesh->instance : nullptr;
+        const Matrix44 mirror = ReflectAt(nullptr, instance, state.scene);
+        material.SetLightDirection(*state.light, mirrored ? &mirror : nullptr);
+    }
+    const MaterialLighting& lighting = material.lighting;
+    const auto pack = [](const Color4& color) { return Registers4{{color.r, color.g, color.b, color.a}}; };
+    const Registers4 values[] = {pack(lighting.color1), pack(lighting.color2),
+                                 Make(lighting.direction, lighting.shadow),
+                                 Make(lighting.color3, lighting.specularPower)};
+    SetVertex(vertexRegister::materialDirection, values[2]);
+    SetPixelShaderConstants(pixelRegister::lighting, values[0].v, 4);
+    state.material = mirrored ? nullptr : &material;
+}
+
+// From world space to the material's projected texture: the screen's own picture, or a reflection.
+void SetTextureProjection(const Material& material, const View* view) {
+    if (material.flags & Material::readsScreen) {
+        if (!view || view->width <= 0 || view->height <= 0) return;
+        SetVertexMatrix(vertexRegister::textureMatrix,
+                        Product(view->viewProjection, ClipToTexture(view->width, view->height)));
+    } else if (material.reflectionMapper) {
+        SetVertexMatrix(vertexRegister::textureMatrix, material.reflectionMapper->planarTextureMatrix);
+    }
+}
+
+const TextureStage* GetStage(const Material& material, int n) {
+    return n >= 0 && n < int(material.stages.size()) ? &material.stages[size_t(n)] : nullptr;
+}
+
+// Lamps that reach the part, four registers each behind their number.
+void SetPixelLights(const MeshPart* part) {
+    const bool lit = part && part->mesh && part->mesh->flags & Mesh::pixelLit;
+    const Instance* instance = lit ? GetLitInstance(*part) : nullptr;
+    if (!instance || !state.scene) {
+        if (state.noPixelLights) return;
+        constexpr int none[] = {0, 0, 1, 0};
+        SetPixelShaderConstantsI(0, none, 1);
+        SetPixel(pixelRegister::noLights, {{0, 0, 0, 0}});
+        state.noPixelLights = true;
+        return;
+    }
+    constexpr int registersOfLight = 4;
+    constexpr int mostLights = (pixelRegisters - pixelRegister::lights - 1) / registersOfLight;
+    const int limit = std::min(state.scene->spotLimit, mostLights);
+    int count = 0;
+    std::vector<float>& table = state.pixelLights;
+    table.assign(4, 0);
+    const auto add = [&](const Vec3& v, float w) { table.insert(table.end(), {v.x, v.y, v.z, w}); };
+    for (const Light* light : instance->spotLights) {
+        if (count >= limit) break;
+        if (!light->IsActive()) continue;
+        add(light->GetPosition(), std::cos(light->coneAngle / 2));
+        add(light->GetColor(2) * light->intensityScale2, light->falloff);
+        add(light->GetDirection(), std::cos(light->hotspotAngle / 2));
+        add(light->attenuation, light->outerRange);
+        ++count;
+    }
+    table[0] = float(count);
+    SetPixelShaderConstants(pixelRegister::lights, table.data(), registersOfLight * count + 1);
+    SetPixel(pixelRegister::noLights, {{float(count), 0, 0, 0}});
+    state.noPixelLights = false;
+}
+
+// Fog as the vertex shaders compute it, by its mode.
+Registers4 GetFogValues(const Scene& scene, const View* view) {
+    switch (scene.fogMode) {
+        case Scene::fogConstant:
+            return {{0, 0, scene.fogDensity, float(scene.fogMode)}};
+        case Scene::fogLinear: {
+            const float depth = std::max(scene.fogOut - scene.fogIn, 1e-6f);
+            return {{1 / depth, scene.fogOut / depth, 1, float(scene.fogMode)}};
+        }
+        case Scene::fogExp:
+        case Scene::fogExp2:
+            if (!view) return {{0, 0, 0, float(scene.fogMode)}};
+            return {{view->worldMatrix.m[2][0], view->worldMatrix.m[2][2], scene.fogDensity,
+                     float(scene.fogMode)}};
+        default:
+            return {{0, 0, 1, 0}};
+    }
+}
+
+void SetShadowConstants(const CascadedShadowMap& maps, const View& view, Registers4& screen) {
+    const int cascades = std::min(maps.cascadeCount, CascadedShadowMap::maxCascades);
+    for (int i = 0; i < cascades; ++i)
+        SetPixelMatrix(pixelRegister::cascades + 4 * i, maps.textureMatrices[size_t(i)]);
+    Registers4 filter = {};
+    if (!maps.views.empty() && maps.views[0]->width > 0) {
+        const float side =
+            float(maps.views[0]->width) / (maps.flags & CascadedShadowMap::atlas ? 2.0f : 1.0f);
+        filter.v[0] = maps.filterSize / side;
+        filter.v[1] = -filter.v[0];
+    }
+    if (maps.flags & CascadedShadowMap::hasAmbient && !maps.views.empty()) {
+        SetPixelMatrix(pixelRegister::ambientCascade, maps.textureMatrices[CascadedShadowMap::maxCascades]);
+        const View& ambient = *maps.views.back();
+        if (ambient.width > 0 && ambient.height > 0) {
+            filter.v[2] = maps.filterSize / float(ambient.width);
+            screen.v[0] = filter.v[2];
+            screen.v[1] = maps.filterSize / float(ambient.height);
+        }
+    }
+    SetPixel(pixelRegister::shadowFilter, filter);
+    const size_t last = maps.farDistances.size();
+    const float end = last > 0 ? maps.farDistances[last - 1] : 0;
+    const float before = last > 1 ? maps.farDistances[last - 2] : 0;
+    const float fadeStart = before + (end - before) * maps.fadeOut;
+    const float fade = end == fadeStart ? 1 : 1 / (end - fadeStart);
+    SetPixel(pixelRegister::shadowFade, {{view.nearClip, view.farClip, fade * fadeStart, fade}});
+}
+
+// The world's end of the screen target's own texture, which jitters the shadows' samples.
+void SetJitterProjection(const View& view) {
+    if (view.width <= 0 || view.height <= 0) return;
+    SetPixelMatrix(pixelRegister::ambientCascade,
+                   Product(view.viewProjection, ClipToTexture(view.width, view.height)));
+}
+
+}  // namespace
+
+// --- cached constants -----------------------------------------------------------------------------------
+
+void SetVertexShaderConstants(int first, const float* values, int registers) {
+    if (Store(state.vertex, first, values, registers) && GetDevice())
+        GetDevice()->SetVertexFloats(first, values, registers);
+}
+void SetPixelShaderConstants(int first, const float* values, int registers) {
+    if (Store(state.pixel, first, values, registers) && GetDevice())
+        GetDevice()->SetPixelFloats(first, values, registers);
+}
+void SetVertexShaderBoolConstants(int first, const bool* values, int count) {
+    if (StoreBools(state.vertexBools, first, values, count) && GetDevice())
+        GetDevice()->SetVertexBools(first, values, count);
+}
+void SetPixelShaderBoolConstants(int first, const bool* values, int count) {
+    if (StoreBools(state.pixelBools, first, values, count) && GetDevice())
+        GetDevice()->SetPixelBools(first, values, count);
+}
+void SetVertexShaderConstantsI(int first, const int* values, int registers) {
+    if (GetDevice()) GetDevice()->SetVertexInts(first, values, registers);
+}
+void SetPixelShaderConstantsI(int first, const int* values, int registers) {
+    if (GetDevice()) GetDevice()->SetPixelInts(first, values, registers);
+}
+void GetVertexShaderConstants(int first, float* values, int registers) {
+    Read(state.vertex, first, values, registers);
+}
+void GetPixelShaderConstants(int first, float* values, int registers) {
+    Read(state.pixel, first, values, registers);
+}
+bool GetVertexShaderBoolConstant(int n) {
+    return n >= 0 && n < boolRegisters && state.vertexBools[size_t(n)];
+}
+
+void RenderDevice::ResetShaderConstantCaches() {
+    state = ConstantState();
+    if (drawing) {
+        drawing->SetVertexFloats(0, state.vertex[0].v, vertexRegisters);
+        drawing->SetPixelFloats(0, state.pixel[0].v, pixelRegisters);
+        drawing->SetVertexBools(0, state.vertexBools.data(), boolRegisters);
+        drawing->SetPixelBools(0, state.pixelBools.data(), boolRegisters);
+    }
+    constexpr int samplersReset = 8;
+    for (int i = 0; i < samplersReset; ++i) {
+        samplers[size_t(i)].SetMipMode(-1);
+        samplers[size_t(i)].SetFilter(SamplerCache::pointFilter);
+        samplers[size_t(i)].SetSRGB(false);
+    }
+}
+
+// --- scene, part and material ---------------------------------------------------------------------------
+
+void SetSceneVertexConstants(Scene* scene, View* view) {
+    state.scene = scene;
+    state.light = scene ? scene->GetSun() : nullptr;
+    state.material = nullptr;
+    state.noSkinning = true;
+    const int mode = scene ? scene->fogMode : 0;
+    const bool values[] = {false, false, mode == Scene::fogLinear || mode == Scene::fogExp2,
+                           mode == Scene::fogExp || mode == Scene::fogExp2};
+    SetVertexShaderBoolConstants(0, values, 4);
+    if (scene) SetVertex(vertexRegister::fog, GetFogValues(*scene, view));
+    constexpr int pointLightLevel = 2, noPixelShaders = 256;
+    if (renderDevice->shaderCaps.vertexLevel > pointLightLevel && (!scene || scene->omniLightCount <= 0)) {
+        state.noPointLights = false;
+        SetNoPointLights();
+    }
+    if (renderDevice->shaderCaps.pixelLevel != noPixelShaders)
+        SetTransforms(nullptr, view, nullptr, false, false, false);
+    const std::optional<std::string> skipWind = renderDevice->GetShaderDefine("SKIP_WIND");
+    state.skipWind = skipWind && std::atoi(skipWind->c_str()) != 0;
+    SetVertex(vertexRegister::pi, {{pi, 2 * pi, 0, 0}});
+}
+
+void SetScenePixelConstants(Scene* scene, View* view) {
+    constexpr int noPixelShaders = 256;
+    if (renderDevice->shaderCaps.pixelLevel == noPixelShaders || !scene) return;
+    SetPixelShaderConstants(pixelRegister::lighting, state.pixel[pixelRegister::cascades].v, 4);
+    SetPixelBool(0, false);
+    Registers4 screen = {{0, 0, 1 / float(std::max(renderDevice->backBufferWidth, 1)),
+                          1 / float(std::max(renderDevice->backBufferHeight, 1))}};
+    const bool shadows = view && view->flags & View::shadowMaps && scene->shadowMaps;
+    if (shadows) {
+        SetShadowConstants(*scene->shadowMaps, *view, screen);
+        const bool jitter = renderDevice->flags & screenAfterShadowMaps;
+        SetPixelBool(pixelRegister::jitter, jitter);
+        if (jitter) SetJitterProjection(*view);
+    }
+    SetPixelBool(pixelRegister::shadows, shadows);
+    SetPixel(pixelRegister::fog, Make(scene->fogColor, scene->fogDensity));
+    SetPixel(pixelRegister::screen, screen);
+    state.material = nullptr;
+}
+
+void ApplyVertexConstants(VertexShader& shader, View* view, MeshPart* part, uint32_t flags) {
+    const bool mirrored = flags & mirroredDraw;
+    const uint32_t forcedKinds = flags & ~mirroredDraw;
+    const uint32_t kinds = forcedKinds ? forcedKinds : shader.constants;
+    if (kinds == 0) return;
+    const bool hasMesh = part && part->mesh;
+    if (kinds & omniLightConstants && hasMesh) SetPointLights(*part, mirrored);
+    const bool castsShadow = kinds & shadowDrawConstants;
+    if (castsShadow) {
+        if (!part || !(part->flags & MeshPart::facing))
+            SetVertex(vertexRegister::facing,
+                      {{0, 0, 0, hasMesh && part->mesh->flags & Mesh::texturedShadow ? 0.0f : 1.0f}});
+        SetTransforms(&shader, view, part, true, true, mirrored);
+    }
+    if (hasMesh) SetSkinning(*part);
+    if (kinds & viewProjConstants)
+        SetTransforms(&shader, view, part, castsShadow || forcedKinds, castsShadow, mirrored);
+    if (kinds & materialLightConstants && part && part->material)
+        SetMaterialLighting(*part->material, part, mirrored);
+    if (kinds & textureProjectConstants && part && part->material)
+        SetTextureProjection(*part->material, view);
+    if (kinds & userDefinedConstants && shader.callback) shader.callback(shader, view, part);
+}
+
+void ApplyPixelConstants(PixelShader& shader, Material* material, MeshPart* part) {
+    const uint32_t kinds = shader.constants;
+    if (kinds == 0) return;
+    constexpr uint32_t stageKinds =
+        cubeMapBlendConstants | bumpScaleConstants | reflectionEnhanceConstants | textureAlphaScaleConstants;
+    if (material && shader.code && kinds & stageKinds) {
+        Registers4 values = state.pixel[pixelRegister::stages];
+        if (kinds & textureAlphaScaleConstants) values.v[0] = material->GetAlpha(1);
+        const TextureStage* const reflection = GetStage(*material, shader.reflectionStage);
+        const TextureStage* const bump = GetStage(*material, shader.bumpStage);
+        const TextureStage* const lerp = GetStage(*material, shader.lerpStage);
+        if (kinds & reflectionEnhanceConstants && reflection) values.v[1] = reflection->reflectionEnhance;
+        if (kinds & bumpScaleConstants && bump) values.v[2] = bump->bumpScale * (part ? part->bumpScale : 1);
+        if (kinds & cubeMapBlendConstants && lerp) values.v[3] = lerp->factor;
+        SetPixel(pixelRegister::stages, values);
+    } else if (material && !shader.code && kinds & cubeMapBlendConstants) {
+        if (const TextureStage* const lerp = GetStage(*material, shader.lerpStage))
+            renderDevice->SetRenderState(platform::RenderState::textureFactor, lerp->factorColor);
+    }
+    if (material && material->flags & Material::hasBumpStage) {
+        const EnvCoefficients values = material->GetEnvCoefficients(false);
+        SetPixel(pixelRegister::materialEnvironment, {{values.a, values.b, values.c, 0}});
+    }
+    if (part) SetPixelLights(part);
+    if (material && part && part->flags & MeshPart::hasEnvStage) {
+        const bool ready = !material->reflectionMapper || material->reflectionMapper->GetTexture();
+        const EnvCoefficients values = ready ? material->GetEnvCoefficients(true) : EnvCoefficients{0, 0, 0};
+        SetPixel(pixelRegister::environment, {{values.a, values.b, values.c, 0}});
+    }
+    if (kinds & userDefinedConstants && shader.callback) shader.callback(shader);
+}

@@ -1,0 +1,50 @@
+// What the render device keeps of shaders: the registry by name, the objects that shaders share, the defines
+// of the compiler.
+#pragma once
+
+#include <functional>
+#include <map>
+
+#include "render/shaders/shader.h"
+
+struct ShaderSystem {
+    std::map<std::string, std::unique_ptr<Shader>, std::less<>> registry;  // by their names in upper case
+    std::vector<std::unique_ptr<VertexShader>> vertexShaders;
+    std::vector<std::unique_ptr<PixelShader>> pixelShaders;
+    ShaderDefineList defines;                               // every compile starts from them
+    std::function<void(std::string_view)> compileCallback;  // is told the name of each compiled object
+
+    // The first of that name, without regard to case.
+    VertexShader* FindVertexShader(std::string_view name) const;
+    PixelShader* FindPixelShader(std::string_view name) const;
+};
+
+// Options of the operations that read description files, and of the device's shader flags.
+enum ShaderOption : uint32_t {
+    checkOnly = 0x4,      // compile and write cache files, but make no shaders
+    dumpSource = 0x8,     // the preprocessed source, to "vs_source" or "ps_source"
+    dumpAssembly = 0x10,  // what it was compiled to, to "vs_asm" or "ps_asm"
+    writeCache = 0x20,    // each compiled object, to the first cache folder
+    withoutScan = 0x80,   // of InitShaderSystem
+    publicOnly = 0x200,   // passes of shaders that are not public get no code
+    pixelProfile2a = 0x1000,
+    pixelProfile2b = 0x2000,
+    profile3 = 0x4000,
+};
+
+// Deletes the compiled objects of every cache folder.
+void PurgeShaderObjectCache();
+// Replaces each line `#INCLUDE "file"` by the file. False with the engine error when one is missing.
+[[nodiscard]] bool PreprocessIncludes(std::string& text);
+
+// The sources of a shader object: what its block of a description file says.
+struct ShaderObjectSource {
+    std::string name;  // of the object, also its entry function and its cache file
+    std::string file;
+    enum Language { assembler, highLevel, compiled } language = highLevel;
+    std::string_view profile;
+    ShaderDefineList defines;
+};
+// Its code: from the cache, or compiled. False with the engine error. Without a file there is no code.
+[[nodiscard]] bool LoadShaderCode(const ShaderObjectSource& source, uint32_t options,
+                                  std::shared_ptr<const platform::ShaderCode>& code);

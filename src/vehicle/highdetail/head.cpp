@@ -1,0 +1,20 @@
+// The driver's head in the car.
+#include "vehicle/highdetail/highdetailvehicle.h"
+#include "world/cockpit/cockpitview.h"
+
+void HighDetailVehicle::SetupHead(const Vec3& eyePoint, std::string_view headFile) {
+    const Vec3d neutral = Vec3d(eyePoint) + referencePoint;
+    if (headBody) {
+        headBody->position = chassis->position + chassis->orientation * neutral;
+        SetBodyOrientationAndSpin(*headBody, chassis->orientation, {});
+    }
+    head.Load(headBody, headFile, neutral);
+    head.Settle(*chassis);
+    if (owner) ApplyEyePointOffset(*owner, {});
+}
+
+AdvancedVehicleModelBase::HeadPose HighDetailVehicle::GetDriverHeadPose() const {
+    if (!chassis) return {};
+    const HeadModel::Pose pose = head.GetPose(*chassis, true);
+    return {Vec3(pose.offset), Vec3(pose.angles)};
+}

@@ -1,0 +1,183 @@
+// Building the car from its files and releasing it; placing, moving and holding it.
+#include "content/catalogue/vehiclecatalogue.h"
+#include "foundation/masmanager.h"
+#include "foundation/smartfile.h"
+#include "foundation/text.h"
+#include "foundation/tracelog.h"
+#include "game/vehicleslot.h"
+#include "tyre/rigidring/rigidringtire.h"
+#include "vehicle/enginetorquetable.h"
+#include "vehicle/highdetail/highdetailvehicle.h"
+#include "vehicledata/definition/vehicledefinition.h"
+#include "vehicledata/upgrades/vehicleupgrades.h"
+
+namespace {
+
+constexpr const char* bodyNames[] = {"body",     "fl_wheel",   "fl_spindle", "fr_wheel",  "fr_spindle",
+                                     "rl_wheel", "rl_spindle", "rr_wheel",   "rr_spindle"};
+
+}  // namespace
+
+void HighDetailVehicle::Load(VehicleSlot& slot) {
+    owner = &slot;
+    VehicleDefinition definition;
+    GarageSetup setup;
+    const VehicleEntry* const entry = GetVehicleEntry(slot.vehicleIndex);
+    if (entry) {
+        // The upgraded file that the slot has, else one of our own for as long as it is read.
+        std::string file = slot.upgradedPhysicsFile, ownCopy;
+        if (file.empty() && entry->upgrades) {
+            ownCopy = FormatText("?|TEMP%03d_H_D_V", slot.index + 345);
+            if (entry->upgrades->WriteUpgradedFile(ownCopy, *slot.upgrades, entry->physicsFile))
+                file = ownCopy;
+        }
+        if (file.empty()) file = entry->physicsFile;
+        if (!definition.Read(file, setup, VehicleDefinition::vehicleFile, entry->physicsFile))
+            TRACE(1, "Could not open %s", file.c_str());
+        if (!ownCopy.empty()) DeleteMemoryFile(ownCopy);
+    }
+    if (!slot.setupFile.empty() && !definition.Read(slot.setupFile, setup, VehicleDefinition::setupFile))
+        TRACE(1, "Could not read setup %s", slot.setupFile.c_str());
+    if (!Build(setup, definition, slot.vehicle->graphicsLayout)) {
+        Release();
+        return;
+    }
+    ApplyDriverAids();
+    if (entry) SetupHead(slot.vehicle->graphicsLayout.eyePoint, entry->headPhysicsFile);
+    KeepGoodState();
+}
+
+bool HighDetailVehicle::Build(const GarageSetup& setup, VehicleDefinition& definition,
+                              const Vehicle::GraphicsLayout& graphics) {
+    simTime = 0;
+    stepLength = 0.0025;
+    pmModelPositionGain = 3600;
+    pmModelVelocityGain = 120;
+    BindModelBodies(definition.physicsModelFile);
+    if (!CheckPhysicsFiles(setup, definition) || !BuildChassisLayout(setup, definition, graphics))
+        return false;
+    TransferDefinition(setup, definition);
+    goodBodies.resize(model.bodies.size());
+    KeepGoodState();
+    return true;
+}
+
+// Files that do not fit together would give a car that explodes: it is not built, and the log says why.
+bool HighDetailVehicle::CheckPhysicsFiles(const GarageSetup& setup, const VehicleDefinition& definition) {
+    const std::string &modelFile = definition.physicsModelFile, &vehicleFile = definition.fileName;
+    bool good = true;
+    const auto fail = [&](const std::string& file, const std::string& what) {
+        TRACE(1, "%s: %s", file.c_str(), what.c_str());
+        good = false;
+    };
+    if (model.bodies.empty()) {  // the reader has said what is wrong with the file
+        if (modelFile.empty()) fail(vehicleFile, "PhysicalModelFile is missing");
+        return false;
+    }
+    for (const char* const name : bodyNames) {
+        const bool axleCarries =
+            rearAxle && std::string_view(name).starts_with("r") && EndsWithNoCase(name, "_spindle");
+        if (!axleCarries && !model.FindBody(name))
+            fail(modelFile, FormatText("body \"%s\" is missing", name));
+    }
+    for (const char* const name : {"fl_steering", "fr_steering"})
+        if (!model.FindBar(name)) fail(modelFile, FormatText("bar \"%s\" is missing", name));
+
+    if (!(definition.Mass > 0)) fail(vehicleFile, "Mass must be above 0");
+    if (!(definition.ClutchInertia > 0)) fail(vehicleFile, "ClutchInertia must be above 0");
+    if (fuelTank && !(definition.FuelTankMotion[0] > 0)) fail(vehicleFile, "FuelTankMotion must be above 0");
+    if (definition.engine.torquePoints.empty())
+        fail(vehicleFile, "the engine has no torque curve (RPMTorque)");
+    for (int gear = 0; gear <= definition.ForwardGears && good; ++gear)
+        if (setup.GetGearRatio(GarageSetup::Reverse + gear) == 0)
+            fail(definition.gearFile.empty() ? vehicleFile : definition.gearFile,
+                 gear == 0 ? std::string("reverse has no ratio") : FormatText("gear %d has no ratio", gear));
+    return good;
+}
+
+void HighDetailVehicle::Release() {
+    if (owner && chassis && owner->IsPlayer()) {  // what the garage shows of the last run
+        GarageSetup::Readouts& shown = PlayerGarageSetup.readouts;
+        shown.oilTemperature = float(oilTemperature), shown.waterTemperature = float(waterTemperature);
+        for (size_t i = 0; i < wheels.size(); ++i) {
+            const HighDetailWheel& wheel = wheels[i];
+            shown.wheels[i] = {float(wheel.brakeTemperature),
+                               float(wheel.discThickness),
+                               {float(wheel.treadTemperature[0]), float(wheel.treadTemperature[1]),
+                                float(wheel.treadTemperature[2])},
+                               float(wheel.tirePressure)};
+        }
+    }
+    head.Reset();
+    owner = nullptr;
+    chassis = rearAxle = fuelTank = headBody = nullptr;
+    steeringBars = {};
+    model.Clear();
+    savedForces.clear();
+    goodBodies.clear();
+    for (HighDetailWheel& wheel : wheels) wheel.Reset();
+    for (AntiSwayBar& bar : antiSway) bar.setting.Reset();
+    brakeBiasSetting.Reset(), boostSetting.Reset();
+    engineConditions.reset();
+    engineRunning = false;
+    oilTemperature = waterTemperature = 293.15;
+    for (HighDetailWheel& wheel : wheels) {
+        wheel.brakeTemperature = 293.15, wheel.discThickness = 0.028;
+        wheel.treadTemperature.fill(359.85);
+        wheel.tirePressure = 155;
+    }
+}
+
+// --- placing --------------------------------------------------------------------------------------
+
+void HighDetailVehicle::MoveChassis(const Vec3d& position, const Vec3d& angles) {
+    constexpr bool everyBody = false;
+    model.MoveConnected(*chassis, position, angles, everyBody);
+    for (HighDetailWheel& wheel : wheels) ResetRingTire(wheel);
+}
+
+void HighDetailVehicle::Place(const Vec3d& position, const Vec3d& angles) {
+    if (!chassis) return;
+    Matrix33d orientation;
+    orientation.SetEuler(angles);
+    MoveChassis(position - orientation * referencePoint, angles);
+    for (HighDetailWheel& wheel : wheels)
+        wheel.anchorTime = wheel.saved.anchorTime = HighDetailWheel::noAnchor;
+    pathWaypoint = recoveryWaypoint = {};
+    KeepGoodState();
+}
+
+void HighDetailVehicle::MoveBy(const Vec3d& offset, const Matrix33d& rotation) {
+    if (chassis) MoveChassis(chassis->position + offset, (chassis->orientation * rotation).GetEuler());
+}
+
+void HighDetailVehicle::StopMotion() {
+    for (pmModelBody& body : model.bodies) {
+        body.velocity = {};
+        body.SetAngularVelocity({});
+    }
+    for (HighDetailWheel& wheel : wheels) {
+        wheel.spinRate = 0;
+        ResetRingTire(wheel);
+    }
+    ClearCollisionForce();
+    aidForce = aidTorque = {};
+}
+
+void HighDetailVehicle::AddCollisionForceAtPoint(const Vec3d& point, const Vec3d& force) {
+    if (!chassis) return;
+    collisionForce += force;
+    collisionTorque += Cross(point - chassis->position, force);
+}
+
+// The jacks: springs from the floor's corners to points so high above the ground.
+void HighDetailVehicle::SetAnchors(const std::array<double, 4>& heights) {
+    anchored = chassis && std::any_of(heights.begin(), heights.end(), [](double h) { return h != 0; });
+    if (!anchored) return;
+    constexpr double sagPerMass = 9.81 / (4 * 160000);  // m/kg
+    for (size_t k = 0; k < anchorPoints.size(); ++k) {
+        const UndertrayPoint& point = undertray[k];
+        anchorPoints[k] = chassis->orientation * point.place + chassis->position;
+        anchorPoints[k].y += heights[k] - point.height + point.restHeight + chassis->mass * sagPerMass;
+    }
+}

@@ -1,0 +1,147 @@
+// What graphics, sound, telemetry and plug-ins are shown of the wheels, the chassis and the engine.
+#include <cstring>
+
+#include "foundation/random.h"
+#include "game/vehicleslot.h"
+#include "tyre/rigidring/rigidringtire.h"
+#include "vehicle/highdetail/highdetailvehicle.h"
+#include "vehicle/plugintelemetry.h"
+#include "vehicledata/definition/enginedefinition.h"
+#include "world/terrainmaterial.h"
+
+namespace {
+
+// 0 at the start, 1 once the value is so much further.
+double Ramp(double value, double start, double scale) {
+    return std::clamp((value - start) * scale, 0.0, 1.0);
+}
+
+}  // namespace
+
+double HighDetailVehicle::GetWheelHeight(int index) const {
+    const HighDetailWheel& wheel = At(index);
+    if (!wheel.wheelBody) return 0;
+    return Dot(wheel.wheelBody->position - chassis->position, chassis->orientation.Column(1)) -
+           referencePoint.y;
+}
+
+WheelPose HighDetailVehicle::GetWheelPose(int index) const {
+    const HighDetailWheel& wheel = At(index);
+    if (!wheel.wheelBody) return {};
+    WheelPose pose;
+    if (wheel.detached) {
+        pose.position = wheel.wheelBody->position;
+        pose.orientation = pose.upright = Matrix33d{{{0, 0, 0}, {0, 0, 0}, {0, 0, 0}}};
+        return pose;
+    }
+    const pmModelBody& carrier = *GetCarrier(wheel);
+    pose.position =
+        chassis->orientation.TransposeTimes(wheel.wheelBody->position - chassis->position) - referencePoint;
+    pose.orientation.SetTransposeProduct(chassis->orientation, wheel.wheelBody->orientation);
+    pose.upright.SetTransposeProduct(chassis->orientation, carrier.orientation);
+    pose.spin = wheel.spinRate;
+    return pose;
+}
+
+TireRingPose HighDetailVehicle::GetTireRingPose(int index) const {
+    const HighDetailWheel& wheel = At(index);
+    TireRingPose pose;
+    if (wheel.ringTire && wheel.ringTire->IsLoaded()) {
+        const RigidRingTire::Pose ring = wheel.ringTire->GetPose();
+        const pmModelBody& body = *wheel.wheelBody;
+        pose.position = body.orientation.TransposeTimes(ring.position - body.position);
+        pose.orientation.SetTransposeProduct(body.orientation, ring.orientation);
+        pose.loadedRadius = ring.loadedRadius;
+        pose.deflection = ring.deflection, pose.deflectionRate = ring.deflectionRate;
+        return pose;
+    }
+    pose.loadedRadius = wheel.tireRadius - (wheel.tireSpring > 0 ? wheel.tireLoad / wheel.tireSpring : 0);
+    return pose;
+}
+
+// Bits 9 to 13 tell the temperature from 425 to 575 K, 5 to 8 how far it is pressed in, in mm, and 0 to 4 how
+// much of that slides.
+void HighDetailVehicle::GetTireContactSamples(int index, int first, std::span<uint16_t> out) const {
+    const HighDetailWheel& wheel = At(index);
+    for (size_t i = 0; i < out.size(); ++i) {
+        out[i] = 0;
+        if (!wheel.ringTire || !wheel.ringTire->IsLoaded()) continue;
+        const auto node = wheel.ringTire->GetNodeSample((first + int(i)) % RigidRingTire::nodeCount);
+        const auto field = [](double value, int most) {
+            return uint16_t(std::clamp(std::lrint(value), 0L, long(most)));
+        };
+        out[i] =
+            uint16_t(field((node.temperature - 425) * 0.2066666666666667, 31) << 9 |
+                     field(node.deflection * 1000, 15) << 5 | field(node.slide * node.deflection * 31, 31));
+    }
+}
+
+void HighDetailVehicle::GetWheelTelemetry(int index, PluginWheelTelemetry& out) const {
+    out = {};
+    const HighDetailWheel& wheel = At(index);
+    if (!wheel.wheelBody) return;
+    out.springTravel = wheel.springTravel;
+    out.springForce = wheel.springForce;
+    out.rideHeight = undertray[size_t(index)].height;
+    out.brakeTemperature = wheel.brakeTemperature - celsiusZero;
+    out.brakeTorque = wheel.brakeTorque;
+    out.spin = wheel.spinRate;
+    out.lateralSlide = wheel.lateralSlideVelocity, out.longitudinalSlide = wheel.longitudinalSlideVelocity;
+    out.lateralVelocity = wheel.lateralVelocity, out.longitudinalVelocity = wheel.longitudinalVelocity;
+    out.camber = wheel.camber;
+    out.lateralForce = wheel.lateralForce, out.longitudinalForce = wheel.longitudinalForce;
+    out.tireLoad = wheel.tireLoad;
+    out.gripUsed = wheel.gripUsed;
+    out.pressure = wheel.tirePressure;
+    std::copy(wheel.treadTemperature.begin(), wheel.treadTemperature.end(), out.temperatures);
+    out.wear = wheel.tireWear;
+    if (wheel.surface) {
+        const std::string& name = wheel.surface->materialNames;
+        std::memcpy(out.surfaceName, name.data(), std::min(name.size(), sizeof out.surfaceName - 1));
+        out.surfaceKind = uint8_t(wheel.surface->roadSound - TerrainMaterial::dry);
+    }
+    out.flat = wheel.punctured;
+    out.detached = wheel.detached;
+    out.tireDeflection = wheel.tireSpring > 0 ? wheel.tireLoad / wheel.tireSpring : 0;
+    out.wheelHeight = GetWheelHeight(index);
+    const Matrix33d upright = GetWheelPose(index).upright;
+    out.chassisCamber = std::atan2(upright[1][0], upright[1][1]);
+}
+
+Vec3d HighDetailVehicle::GetAngularAcceleration() const {
+    if (!chassis) return {};
+    const Vec3d torque = chassis->orientation.TransposeTimes(chassis->torque);
+    const Vec3d& inverse = chassis->inverseInertia;
+    return {torque.x * inverse.x, torque.y * inverse.y, torque.z * inverse.z};
+}
+
+void HighDetailVehicle::GetWheelEffects(VehicleEffects& out) const {
+    for (size_t i = 0; i < wheels.size(); ++i) {
+        const HighDetailWheel& wheel = wheels[i];
+        VehicleEffects::Wheel& effects = out.wheels[i];
+        const bool loaded = wheel.tireLoad > 0;
+        const double sliding = loaded ? 1 - wheel.gripUsed : 0;
+        // The rigid-ring tyre knows what burns of its tread.
+        const bool hasRing = !UsesSlipCurves() && !wheel.detached;
+        effects.skid = float(hasRing ? std::min(1.0, wheel.ringTire->GetReadings().smoke)
+                                     : Ramp(sliding, 0.6, 3.333334));
+        effects.squeal = float(Ramp(sliding, 0.4, 2.0000002));
+        effects.squealSteps = int(effects.squeal * 16);
+        effects.surface = loaded ? wheel.surface : nullptr;
+        if (wheel.surface && wheel.surface->roadSound > TerrainMaterial::wet) effects.skid = 0;
+        effects.heavySkid = std::max(0.f, (effects.skid - 0.25f) * 1.3333334f);
+        effects.slideSpeed = float(wheel.slideSpeed - 2);
+        effects.brakeGlow = float(Ramp(wheel.brakeTemperature, wheel.brakeGlowStart, wheel.brakeGlowScale));
+    }
+
+    out.exhaust = {};
+    const bool smokes = failureEffects != std::array<double, 3>{};
+    if (!smokes && !engineRunning) return;
+    const double coasting = std::clamp(-(engineSpeed / revLimit) * throttle, -1.0, 0.0);
+    for (size_t i = 0; i < out.exhaust.size(); ++i)
+        out.exhaust[i] = float(failureEffects[i] > 0 ? failureEffects[i] : failureEffects[i] * coasting);
+    if (!engineRunning) return;
+    constexpr double strongestFlame = 0.25;
+    const double flame = std::min(strongestFlame, (oilTemperature - oilLimit) * 0.05);  // none when cold
+    out.exhaust[0] = std::max(out.exhaust[0], float(double(NextRandomUnit()) * flame - 0.2 * coasting));
+}

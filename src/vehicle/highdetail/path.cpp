@@ -1,0 +1,294 @@
+// Driver aids that know the track: braking and steering help, driving through the pit lane, taking one's
+// place for the start, and turning a spun car round.
+#include "ai/path/aidatabase.h"
+#include "ai/path/waypoint.h"
+#include "game/dynman.h"
+#include "game/game.h"
+#include "game/vehicleslot.h"
+#include "racecontrol/steward.h"
+#include "racecontrol/trackorder.h"
+#include "vehicle/highdetail/highdetailvehicle.h"
+#include "vehicle/stepinput.h"
+#include "world/weather/weathersample.h"
+
+namespace {
+
+constexpr double pi = 3.141592653589793;
+constexpr double degree = pi / 180;
+
+double Wrap(double angle) { return std::remainder(angle, 2 * pi); }
+
+// Seen from above, to the right from straight ahead along -z.
+double HeadingOf(const Vec3d& direction) { return std::atan2(-direction.x, -direction.z); }
+
+Vec3d Flat(const Vec3d& v) { return {v.x, 0, v.z}; }
+
+double LineLateral(const Waypoint& waypoint) {
+    return waypoint.lines.empty() ? 0 : double(waypoint.lines.front().lateral);
+}
+
+// Where the car is on the path.
+struct PathPlace {
+    const Waypoint* waypoint = nullptr;
+    double along = 0;   // share of the way to the next one
+    double speed = 0;   // m/s, recommended
+    double offset = 0;  // m to the right of the path
+    bool onRoad = true;
+
+    PathPlace(const Waypoint& start, const Vec3d& position) : waypoint(&start) {
+        const Waypoint& next = start.next ? *start.next : start;
+        const Vec3d from(start.position), way = Flat(Vec3d(next.position) - from);
+        const double length = way.LengthSquared();
+        along = length > 0 ? std::clamp(Dot(position - from, way) / length, 0.0, 1.0) : 0;
+        speed = double(start.speed) + along * double(next.speed - start.speed);
+        offset = Dot(position - (from + way * along), Vec3d(start.perpendicular));
+        onRoad = offset <= double(start.roadRight) && -offset <= double(start.roadLeft);
+    }
+
+    // The racing line's point so far ahead, shifted sideways.
+    Vec3d Ahead(double distance, double shift) const {
+        const Waypoint* at = waypoint;
+        double share = along;
+        for (int i = 0; i < 200 && at->next && at->next != at; ++i) {
+            const Vec3d way = Flat(Vec3d(at->next->position - at->position));
+            const double length = way.Length(), left = (1 - share) * length;
+            if (distance <= left) {
+                const double here = length > 0 ? share + distance / length : share;
+                const double lateral =
+                    LineLateral(*at) + here * (LineLateral(*at->next) - LineLateral(*at)) + shift;
+                return Vec3d(at->position) + Vec3d(at->next->position - at->position) * here +
+                       Vec3d(at->perpendicular) * lateral;
+            }
+            distance -= left;
+            share = 0;
+            at = at->next;
+        }
+        return Vec3d(at->position) + Vec3d(at->perpendicular) * (LineLateral(*at) + shift);
+    }
+};
+
+}  // namespace
+
+// Slows down as the margin (m/s) to something ahead shrinks.
+void HighDetailVehicle::KeepMargin(double margin, double& gas, double& braking) {
+    if (margin < -5)
+        gas = 0, braking = 1;
+    else if (margin < 0)
+        gas = 0, braking = std::max(braking, -0.2 * margin);
+    else if (margin < 5)
+        gas = std::min(gas, 0.2 * margin);
+}
+
+void HighDetailVehicle::ForEachCarAhead(double sideways, double ahead,
+                                        const std::function<void(double, double)>& visit) const {
+    if (!dynMan) return;
+    const Vec3d back = chassis->orientation.Column(2), left = chassis->orientation.Column(0);
+    for (int i = 0; i < dynMan->GetActiveCount(); ++i) {
+        const VehicleSlot* const slot = dynMan->GetSlot(i);
+        if (!slot || slot == owner || !slot->IsInUse()) continue;
+        const Vec3d offset = Vec3d(slot->vehicle->GetReferencePosition()) - chassis->position;
+        const double distance = -Dot(offset, back);
+        if (distance > 0 && distance < ahead && std::fabs(Dot(offset, left)) < sideways)
+            visit(distance, -Dot(Vec3d(slot->vehicle->GetWorldVelocity()), back));
+    }
+}
+
+const Waypoint* HighDetailVehicle::FindWaypoint(PathCache& cache) const {
+    constexpr double staleAfter = 0.1;  // m
+    if (aiDatabase && (!cache.waypoint || (chassis->position - cache.position).Length() > staleAfter)) {
+        cache.waypoint = aiDatabase->FindNearestWaypoint(Vec3(chassis->position), cache.waypoint);
+        cache.position = chassis->position;
+    }
+    return cache.waypoint;
+}
+
+void HighDetailVehicle::FollowPath(StepInput& input) {
+    const int braking = input.aids[aidBrakeHelp], steeringLevel = input.aids[aidSteeringHelp];
+    if (braking == 0 && steeringLevel == 0) return;
+    const Waypoint* const waypoint = FindWaypoint(pathWaypoint);
+    if (!waypoint) return;
+    const PathPlace place(*waypoint, chassis->position);
+    if (braking > 0) HelpBraking(braking, place.speed * (specialControl ? 0.875 : 1), *waypoint);
+    const double pitShift = input.inPits ? DriveThroughPits(input, place.offset) : 0;
+    if (steeringLevel == 0) return;
+    const double lookAhead = std::max(0.0, GetForwardSpeed()) * 0.29 + 3;
+    Vec3d target = place.Ahead(lookAhead, pitShift);
+    if (specialControl) KeepStartSpeed(FindStartPlace(target));
+    HelpSteering(input, target);
+}
+
+void HighDetailVehicle::HelpBraking(int level, double recommended, const Waypoint& waypoint) {
+    const double speed = chassis->velocity.Length(), wet = GetPhysicsWeather().GetWetness();
+    if (const double grip = (wetGripFactor - 1) * wet + 1; wet > 0 && grip > 0)
+        recommended *= (std::sqrt(grip) + grip) / 2;
+    constexpr double early = 3;  // m/s
+    if (speed > recommended - early) {
+        const double demand = speed >= recommended ? 1 : (speed - recommended) / early + 1;
+        if (level == 1) {
+            if (demand > brake) brake = (demand + brake) / 2;
+        } else {
+            brake = std::max(brake, demand);
+            throttle = std::min(throttle, 1 - demand);
+        }
+    }
+    constexpr double slow = 14, band = 13;  // m/s
+    if (level < 2 || speed <= slow) return;
+    const double allowed = FindSpeedToEdge(waypoint);
+    if (speed > allowed) {
+        throttle = 0;
+        brake = std::max(brake, std::min((speed - allowed) / band, 1.0));
+    } else if (allowed - speed < band) {
+        throttle = std::min(throttle, (allowed - speed) / band);
+    }
+}
+
+// How fast the car may be to stop before the edge of the road that it is heading for.
+double HighDetailVehicle::FindSpeedToEdge(const Waypoint& start) const {
+    const Vec3d heading = Flat(-chassis->orientation.Column(2)).Normalized();
+    const Vec3d right = {-heading.z * -1, 0, -heading.x};  // of the heading, seen from above
+    double nearest = 500, clearance = 3, alignment = 1;    // m
+    const Waypoint* at = &start;
+    for (int i = 0; i < 25 && at; ++i, at = at->next) {
+        const Vec3d across(at->perpendicular);
+        const bool facesRight = Dot(heading, across) > 0;
+        const Vec3d edge =
+            Vec3d(at->position) + across * (facesRight ? double(at->roadRight) : -double(at->roadLeft));
+        const Vec3d offset = Flat(edge - chassis->position);
+        const double ahead = Dot(offset, heading), aside = std::fabs(Dot(offset, right));
+        if (ahead <= 0 || aside >= 20 || ahead >= nearest) continue;
+        nearest = ahead;
+        clearance = std::min(aside, 3.0);
+        alignment = std::fabs(Dot(heading, Vec3d(-across.z, 0, across.x)));
+    }
+    const double straight = alignment > 0.95 ? (alignment - 0.95) * 269.99994 : 0;
+    return 0.8 * nearest + 14 + 3.1666667 * (3 - clearance) + straight;
+}
+
+// Before the start of a race the car goes to its place on the grid, or follows the one ahead. Gives how fast
+// it may be for that.
+double HighDetailVehicle::FindStartPlace(Vec3d& target) const {
+    constexpr double anySpeed = 1000;  // m/s
+    constexpr int standingStart = 1, rollingStart = 2;
+    if (!owner || !steward || !game->IsRaceSession()) return anySpeed;
+    const int phase = game->GetSessionPhase();
+    const bool formationLap = phase == SessionPhase::formationLap;
+    constexpr double leavesTheGrid = 20;  // s
+    if (phase == SessionPhase::before || phase == SessionPhase::countdown ||
+        (formationLap && steward->startType == standingStart &&
+         simTime - steward->GetPhaseStart() > leavesTheGrid)) {
+        const Vec3d place(owner->GetGridLocation().position);
+        const double distance = Flat(place - GetReferencePointWorld()).Length();
+        constexpr double near = 50.5;  // m
+        if (distance >= near) return anySpeed;
+        target = place;
+        return 3.5 * std::sqrt(std::max(0.0, distance - 0.5));
+    }
+    if (!formationLap || steward->startType != rollingStart) return anySpeed;
+    const VehicleSlot* ahead = trackOrder.GetFollowedSlot(*owner);
+    if (!ahead && steward->IsSafetyCarOut()) ahead = &dynMan->GetSafetyCar();
+    if (!ahead) return anySpeed;
+    const Vec3d gap = Vec3d(ahead->vehicle->GetReferencePosition()) - GetReferencePointWorld();
+    return std::max(5.0, double(ahead->vehicle->GetWorldVelocity().Length())) *
+           std::min(1.5, 0.6 + 0.02 * gap.Length());
+}
+
+void HighDetailVehicle::KeepStartSpeed(double limit) {
+    const double excess = chassis->velocity.Length() + 0.5 - limit;
+    if (excess > 1) {
+        throttle = 0, brake = 1;
+    } else if (excess > 0) {
+        throttle = std::min(throttle, std::max(0.0, 0.5 - excess));
+        brake = std::max(brake, excess);
+    }
+}
+
+void HighDetailVehicle::HelpSteering(const StepInput& input, const Vec3d& target) {
+    const int level = input.aids[aidSteeringHelp];
+    const double forward = GetForwardSpeed();
+    const double error =
+        Wrap(HeadingOf(target - chassis->position) - HeadingOf(-chassis->orientation.Column(2)));
+    if (steeringLock.current <= 0) return;
+    double wanted = std::clamp(error / steeringLock.current, -1.0, 1.0);
+    if (forward < 2) wanted *= std::clamp(0.5 * forward, -1.0, 1.0);
+    if (level >= 3) {                                              // the car steers, and the driver a little
+        constexpr double driversShare = 0.15, straightBefore = 2;  // m: it stands still soon
+        wanted *= std::clamp(std::fabs(input.stallDistance) / straightBefore, 0.0, 1.0);
+        steering = std::clamp(wanted + std::clamp(steering, -driversShare, driversShare), -1.0, 1.0);
+        return;
+    }
+    double most = (level == 1 ? 9.5 : 6.5) * degree / steeringLock.current;
+    if (wanted * steering > 0) most = std::max(most, std::fabs(wanted));
+    steering = unfilteredSteering * std::min(input.steeringShare, most);
+}
+
+// To the stall when there is a stop to make, else to the exit. Gives how far the way lies to the right of the
+// racing line.
+double HighDetailVehicle::DriveThroughPits(StepInput& input, double pathOffset) {
+    if (currentGear < 0) RequestGear(0, GearReason::automatic);
+    constexpr int approaching = 2, serviced = 3;  // phases
+    const int phase = owner->vehicle->pitPhase;
+    const std::optional<Vec3> exitLight = steward->GetClosedPitExit();
+    double gas = throttle, braking = brake, shift = 0;
+    if (phase == approaching || phase == serviced) {
+        shift = ApproachStall(input, pathOffset, gas, braking);
+    } else {
+        const Vec3d here = GetReferencePointWorld();
+        constexpr double stands = 1;  // m: in its garage it waits for its driver
+        if (!input.wantsToLeave && (Vec3d(owner->GetGarageLocation().position) - here).Length() < stands)
+            gas = 0, braking = 1;
+        if (exitLight) {
+            constexpr double seen = 100, stops = 10;  // m
+            const double distance = -Dot(Vec3d(*exitLight) - here, chassis->orientation.Column(2));
+            if (distance > 0 && distance < seen)
+                KeepMargin((distance + stops) * 0.2 - GetForwardSpeed(), gas, braking);
+            if (distance > 0 && distance < stops) gas = 0, braking = 1;
+        }
+    }
+    constexpr double sideways = 3, range = 25, queueing = 0, flowing = 9;  // m, m/s
+    ForEachCarAhead(sideways, range, [&](double, double itsSpeed) {
+        KeepMargin(itsSpeed - GetForwardSpeed() + (exitLight ? queueing : flowing), gas, braking);
+    });
+    throttle = gas, brake = braking;
+    return shift;
+}
+
+double HighDetailVehicle::ApproachStall(StepInput& input, double pathOffset, double& gas, double& braking) {
+    const VehicleSlot::Place stall = owner->GetPitLocation();
+    Matrix33 orientation;
+    orientation.SetEuler(stall.angles);
+    const Vec3d ahead(-orientation.Column(2));
+    const Vec3d offset = Vec3d(stall.position) - GetReferencePointWorld();
+    const double distance = input.stallDistance = Dot(offset, ahead);
+    KeepMargin((distance + 0.5) / 2 - Dot(chassis->velocity, ahead), gas, braking);
+
+    // In and out on half a wave each, and straight before it stops.
+    const double side = Dot(offset, Vec3d(-orientation.Column(0))) + pathOffset;
+    constexpr double straight = 7.5;  // m
+    const double reach = 2 * std::fabs(side) + 11.5;
+    const double left = distance > straight ? distance - straight : std::min(distance, 0.0);
+    const double wave = std::fabs(left) / (reach - straight);
+    return wave < 1 ? side * std::cos(pi / 2 * wave) : 0;
+}
+
+void HighDetailVehicle::RecoverFromSpin(const StepInput& input) {
+    const int level = input.aids[aidSpinRecovery];
+    const Vec3d up = chassis->orientation.Column(1);
+    if (level == 0 || chassis->velocity.LengthSquared() >= 4 || up.y <= 0.5) return;
+    const Waypoint* const waypoint = FindWaypoint(recoveryWaypoint);
+    if (!waypoint || !waypoint->next) return;
+    constexpr double stopRange = 3;  // m: a car may stand as it likes in its garage
+    if (owner && (Vec3d(owner->GetGarageLocation().position) - chassis->position).Length() < stopRange)
+        return;
+    const PathPlace place(*waypoint, chassis->position);
+    const Vec3d next(waypoint->next->position);
+    const Vec3d wanted = place.onRoad ? next - Vec3d(waypoint->position) : next - chassis->position;
+    const double error = Wrap(HeadingOf(wanted) - HeadingOf(-chassis->orientation.Column(2)));
+    constexpr double tolerance = 0.31415927, turn = 19000, damping = 1100;  // rad, N m, N m s
+    if (std::fabs(error) > tolerance) {
+        aidTorque += up * (std::copysign(turn, error) - damping * Dot(chassis->angularVelocity, up));
+        if (input.inPits) brake = 1;
+    } else if (!place.onRoad && level >= 2) {
+        constexpr double push = 2000;  // N
+        aidForce -= chassis->orientation.Column(2) * push;
+    }
+}

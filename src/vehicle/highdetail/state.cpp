@@ -1,0 +1,185 @@
+// Wheels that come off or bend, and the record of damage and wear that other players get.
+#include <cfloat>
+#include <cstring>
+
+#include "foundation/random.h"
+#include "game/vehicleslot.h"
+#include "racecontrol/pits/vehiclepitstate.h"
+#include "vehicle/highdetail/highdetailvehicle.h"
+
+void HighDetailVehicle::SetWheelAttached(int index, bool attached) {
+    HighDetailWheel& wheel = At(index);
+    if (!wheel.wheelBody) return;
+    wheel.detached = !attached;
+    const pmModelBody* const upright = wheel.suspensionBody;
+    const auto touches = [](const pmModelRecord& record, const pmModelBody* body) {
+        return record.positiveBody == body || record.negativeBody == body;
+    };
+    if (upright) {
+        wheel.springDetached = !attached;
+        for (pmModelHinge& hinge : model.hinges)
+            if (touches(hinge, upright)) hinge.released = !attached;
+        for (pmModelJoint& joint : model.joints)
+            if (joint.Connects(upright, wheel.wheelBody)) joint.released = !attached;
+        for (pmModelBar& bar : model.bars)
+            if (touches(bar, upright)) bar.released = !attached;
+    } else {
+        for (pmModelJoint& joint : model.joints)
+            if (touches(joint, wheel.wheelBody)) joint.released = !attached;
+        for (pmModelBar& bar : model.bars)
+            if (touches(bar, wheel.wheelBody)) bar.released = !attached;
+    }
+    if (attached) {
+        const auto refit = [&](pmModelBody& body, const Vec3d& place) {
+            const Vec3d offset = chassis->orientation * place;
+            body.position = chassis->position + offset;
+            body.velocity = chassis->velocity + Cross(chassis->angularVelocity, offset);
+        };
+        refit(*wheel.wheelBody, wheel.staticPosition);
+        if (wheel.suspensionBody) {
+            refit(*wheel.suspensionBody, wheel.uprightPosition);
+            AlignUpright(wheel);
+        }
+        wheel.spinAngle = wheel.spinRate = 0;
+        SetWheelDamage(index, -1);
+    }
+    if (!UsesSlipCurves()) ResetRingTire(wheel);
+}
+
+void HighDetailVehicle::SetWheelDamage(int index, double amount) {
+    HighDetailWheel& wheel = At(index);
+    if (!wheel.wheelBody) return;
+    if (amount < 0) {
+        wheel.currentAngles = wheel.setupAngles;
+        wheel.alignmentSet = wheel.setupAngles.LengthSquared() > 0;
+        wheel.bend = 0;
+        if (owner) owner->vehicle->ClearFailureReason(FailureReason::suspension);
+    } else {
+        constexpr double mostBend = 0.08726646259971647, limit = 2 * mostBend;  // 5 and 10 degrees
+        constexpr double visibleBend = 0.015;                                   // rad
+        const double direction = 3.141592653589793 * double(NextRandomUnit()), bend = amount * mostBend;
+        const double toe = std::sin(direction) * bend * (index == 0 || index == 3 ? 1 : -1);
+        Vec3d& angles = wheel.currentAngles;
+        angles.y = std::clamp(angles.y + toe, -limit, limit);
+        angles.z = std::clamp(angles.z + std::cos(direction) * bend, -limit, limit);
+        wheel.alignmentSet = true;
+        wheel.bend += bend;
+        if (owner) {
+            constexpr int mechanicalRepair = 2;
+            owner->pitState->RaiseDamageRepair(mechanicalRepair);
+            if (wheel.bend > visibleBend) owner->vehicle->SetFailureReason(FailureReason::suspension);
+        }
+    }
+    UpdateWheelBodies();
+    // The hinge keeps the wheel at its new angle to the upright.
+    const pmModelBody* const carrier = GetCarrier(wheel);
+    for (pmModelHinge& hinge : model.hinges) {
+        if (!carrier || !hinge.Connects(wheel.wheelBody, carrier)) continue;
+        const bool wheelIsPositive = hinge.positiveBody == wheel.wheelBody;
+        const pmModelHingeLink& onWheel = wheelIsPositive ? *hinge.positiveLink : *hinge.negativeLink;
+        pmModelHingeLink& onCarrier = wheelIsPositive ? *hinge.negativeLink : *hinge.positiveLink;
+        const auto toCarrier = [&](const Vec3d& v) {
+            return carrier->orientation.TransposeTimes(wheel.wheelBody->orientation * v);
+        };
+        onCarrier.axis = toCarrier(onWheel.axis);
+        onCarrier.perpendicular1 = toCarrier(onWheel.perpendicular1);
+        onCarrier.perpendicular2 = toCarrier(onWheel.perpendicular2);
+        hinge.UpdateLinks();
+    }
+}
+
+// --- the record: little-endian, four wheel blocks of 21 bytes, then nine floats ------------------------
+
+namespace {
+
+constexpr size_t wheelBlock = 21, floatStart = 4 * wheelBlock;
+
+// A value in 16 bits over a range; beyond it the ends.
+struct Packing {
+    float low, high, scale;
+
+    uint16_t Pack(double value) const {
+        const float v = float(value);
+        return !(v >= low) ? 0 : v > high ? 65535 : uint16_t(std::lrint((v - low) * scale));
+    }
+    double Unpack(uint16_t field) const { return double(float(field) / scale + low); }
+};
+constexpr Packing temperature{-100, 1000, 59.577274f}, brakeTemperature{-100, 5000, 12.85f};
+constexpr Packing fraction{0, 1, 65535}, thickness{0, 0.1f, 655350}, bend{-0.1f, 1, 59577.2734375f};
+
+void Put16(uint8_t* at, uint16_t value) { at[0] = uint8_t(value), at[1] = uint8_t(value >> 8); }
+uint16_t Get16(const uint8_t* at) { return uint16_t(at[0] | at[1] << 8); }
+void PutFloat(uint8_t* at, float value) { std::memcpy(at, &value, sizeof value); }
+float GetFloat(const uint8_t* at) {
+    float value;
+    std::memcpy(&value, at, sizeof value);
+    return value;
+}
+
+}  // namespace
+
+PackedVehicleState HighDetailVehicle::GetPackedState() const {
+    PackedVehicleState state{};
+    for (size_t i = 0; i < wheels.size(); ++i) {
+        const HighDetailWheel& wheel = wheels[i];
+        uint8_t* const block = state.data() + i * wheelBlock;
+        block[0] = wheel.detached, block[1] = wheel.springDetached, block[2] = wheel.punctured;
+        constexpr double perRadian = 5.729577951308232;
+        Put16(block + 3, wheel.bend == 0 ? 0 : bend.Pack(wheel.bend * perRadian));
+        for (size_t zone = 0; zone < 3; ++zone)
+            Put16(block + 5 + 2 * zone, temperature.Pack(wheel.treadTemperature[zone]));
+        Put16(block + 11, temperature.Pack(wheel.carcassTemperature));
+        Put16(block + 13, fraction.Pack(wheel.tireWear));
+        Put16(block + 15, brakeTemperature.Pack(wheel.brakeTemperature));
+        Put16(block + 17, thickness.Pack(wheel.discThickness));
+        Put16(block + 19, thickness.Pack(wheel.discFailureThickness));
+    }
+    const double values[] = {fuel,
+                             frontWing.drag[0],
+                             frontWing.lift[0],
+                             bodyAero.drag,
+                             bodyAero.lift,
+                             diffuser.definition.base[0],
+                             rearWing.drag[0],
+                             rearWing.lift[0],
+                             std::min(engineLife, double(FLT_MAX))};
+    for (size_t i = 0; i < std::size(values); ++i)
+        PutFloat(state.data() + floatStart + i * sizeof(float), float(values[i]));
+    return state;
+}
+
+void HighDetailVehicle::SetPackedState(const PackedVehicleState& state) {
+    for (size_t i = 0; i < wheels.size(); ++i) {
+        HighDetailWheel& wheel = wheels[i];
+        const uint8_t* const block = state.data() + i * wheelBlock;
+        SetWheelAttached(int(i), !block[0]);
+        wheel.springDetached = block[1] != 0;
+        if (block[2])
+            PunctureTire(int(i));
+        else if (wheel.punctured)
+            SetupTire(int(i));
+        const double amount = bend.Unpack(Get16(block + 3));
+        SetWheelDamage(int(i), amount < 0 ? -1 : amount);
+        for (size_t zone = 0; zone < 3; ++zone)
+            wheel.treadTemperature[zone] = temperature.Unpack(Get16(block + 5 + 2 * zone));
+        wheel.carcassTemperature = temperature.Unpack(Get16(block + 11));
+        wheel.tireWear = fraction.Unpack(Get16(block + 13));
+        wheel.brakeTemperature = brakeTemperature.Unpack(Get16(block + 15));
+        wheel.discThickness = thickness.Unpack(Get16(block + 17));
+        wheel.discFailureThickness = thickness.Unpack(Get16(block + 19));
+    }
+    std::array<double, 9> values;
+    for (size_t i = 0; i < values.size(); ++i) {
+        values[i] = double(GetFloat(state.data() + floatStart + i * sizeof(float)));
+        if (!std::isfinite(values[i])) return;  // a sender's fault: the rest of the car stays as it is
+    }
+    fuel = std::max(values[0], 0.0);
+    frontWing.drag[0] = values[1], frontWing.lift[0] = values[2];
+    bodyAero.drag = values[3], bodyAero.lift = values[4];
+    diffuser.definition.base[0] = values[5];
+    rearWing.drag[0] = values[6], rearWing.lift[0] = values[7];
+    engineLife = values[8];
+    ApplyFrontWing(frontWing.setting);
+    ApplyRearWing(rearWing.setting);
+    ApplyRadiator(radiatorSetting);
+}

@@ -1,0 +1,334 @@
+// One simulation step of the car: the driver's input, the integration, and what follows from it.
+//
+// With the slip-curve tyre the step is a midpoint step, cut shorter where the forces change too fast. With
+// the rigid-ring tyre it is six semi-implicit ones.
+#include "foundation/text.h"
+#include "foundation/tracelog.h"
+#include "game/gamedictionary.h"
+#include "game/settings/plrfile.h"
+#include "game/vehicleslot.h"
+#include "hud/onscreen.h"
+#include "input/controller.h"
+#include "input/keyboard.h"
+#include "tyre/rigidring/rigidringtire.h"
+#include "vehicle/groundpoint.h"
+#include "vehicle/highdetail/highdetailvehicle.h"
+#include "world/terrainmaterial.h"
+
+namespace {
+
+constexpr double twoPi = 6.283185307179586;
+
+// --- development keys: scan codes with what is held beside them ---
+constexpr uint16_t windKey = 0x0011, failureKey = 0x2012, tireModelKey = 0x2014, contactKey = 0x200D;
+
+// Acts once for each press.
+class KeyLatch {
+  public:
+    explicit KeyLatch(uint16_t keyCode) : code(keyCode) {}
+    bool IsPressed() {
+        const bool before = down;
+        down = IsKeyTyped(code);
+        return down && !before;
+    }
+
+  private:
+    uint16_t code;
+    bool down = false;
+};
+
+void ShowSetting(const char* label, const char* value) {
+    const std::string text = TranslateText(label);
+    PostRemoveMessageEvent(text, true);
+    PostAddMessageEvent(text + " " + TranslateText(value));
+}
+
+bool IsLoose(const TerrainMaterial* surface) {
+    return surface && surface->roadSound >= TerrainMaterial::grass &&
+           surface->roadSound <= TerrainMaterial::gravel;
+}
+
+// How much of the ground a rolling tyre takes along.
+double PickupRate(const TerrainMaterial* surface) {
+    if (!IsLoose(surface)) return 0;
+    return surface->roadSound == TerrainMaterial::gravel ? 1
+           : surface->roadSound == TerrainMaterial::dirt ? 0.6
+                                                         : 0.2;
+}
+
+// Black in the cold, then blue, red, yellow and white.
+uint32_t TemperatureColour(double kelvin) {
+    const auto ramp = [&](double from) { return uint32_t(std::lrint((kelvin - from) * 5.1)); };
+    return kelvin < 223.15   ? 0
+           : kelvin < 273.15 ? ramp(223.15)
+           : kelvin < 323.15 ? ramp(273.15) << 16 | 0xFF
+           : kelvin < 373.15 ? 0xFF00FF - ramp(323.15)
+           : kelvin < 423.15 ? (ramp(373.15) + 0xFF00) << 8
+           : kelvin < 473.15 ? ramp(423.15) + 0xFFFF00
+                             : 0xFFFFFF;
+}
+
+}  // namespace
+
+void HighDetailVehicle::Step(double targetTime, bool adaptive) {
+    if (!chassis) return;
+    TakeDevelopmentKeys();
+    ApplyDriverInput();
+    if (UsesSlipCurves()) {
+        StepMidpoint(adaptive);
+        steeringTorque = GetSteeringBarForce(0) - GetSteeringBarForce(1);
+    } else {
+        StepSixTimes(targetTime);
+        CaptureContactDisplays();
+    }
+    simTime = targetTime;
+    if (!IsStateFinite()) return ReturnToLastGoodState();
+
+    UpdateEngineCondition();
+    for (HighDetailWheel& wheel : wheels) {
+        wheel.spinAngle = std::fmod(wheel.spinAngle, twoPi);
+        if (UsesSlipCurves()) UpdateTireHeatAndWear(wheel, stepLength);
+    }
+    for (HighDetailWheel& wheel : wheels) UpdateBrake(wheel, stepLength);
+    for (HighDetailWheel& wheel : wheels) UpdatePickup(wheel);
+    KeepGoodState();
+}
+
+// --- integration ----------------------------------------------------------------------------------
+
+void HighDetailVehicle::StepMidpoint(bool adaptive) {
+    constexpr double shortest = 1.0 / (1 << 18);  // s
+    for (double left = stepLength;;) {
+        const double start = simTime;
+        const auto tryStep = [&](double length) {
+            StageMidpointPredict(length / 2);
+            simTime = start + length / 2;
+            ComputeForces();
+            return StageMidpointCorrect(length);
+        };
+        double length = left;
+        ComputeForces();
+        double scale = tryStep(length);
+        if (adaptive) {
+            constexpr double slow = 3;  // m/s: below it the tyres change faster than the car moves
+            if (chassis->velocity.LengthSquared() > slow * slow) scale *= 3;
+            if (scale < 1) {
+                length = std::max(scale > 0.5 ? length / 2 : scale * 0.999 * length, shortest);
+                simTime = start;
+                RestoreStepStart();
+                tryStep(length);
+            }
+        }
+        simTime = start + length;
+        if (length >= left) return;
+        left -= length;
+    }
+}
+
+void HighDetailVehicle::StepSixTimes(double targetTime) {
+    constexpr int count = 6;
+    const double length = stepLength / count;
+    const auto feel = [](const HighDetailWheel& wheel) {
+        return IsLoose(wheel.surface) ? double(controller->offRoadMultiplier) : 1.0;
+    };
+    const double left = feel(At(0)), right = feel(At(1));
+    double torque = 0;
+    for (int i = 1; i <= count; ++i) {
+        for (HighDetailWheel& wheel : wheels) StepRingTire(wheel, i == count, length);
+        ComputeForces();
+        StageSemiImplicit(length);
+        torque += GetSteeringBarForce(0) * left - GetSteeringBarForce(1) * right;
+        simTime = i == count ? targetTime : simTime + length;
+    }
+    steeringTorque = torque / count;
+}
+
+void HighDetailVehicle::StageSemiImplicit(double step) {
+    StepDrivetrain(step);
+    model.Solve();
+    model.ApplyConstraintForces();
+    model.StepSemiImplicit(step);
+    UpdateWheelBodies();
+    GuardUprights();
+}
+
+void HighDetailVehicle::StageMidpointPredict(double step) {
+    savedEngineSpeed = engineSpeed, savedDrivelineSpeed = drivelineSpeed;
+    for (HighDetailWheel& wheel : wheels)
+        wheel.saved = {wheel.spinAngle, wheel.spinRate, wheel.anchorPoint, wheel.anchorTime};
+    for (size_t i = 0; i < model.bodies.size(); ++i)
+        savedForces[i] = {model.bodies[i].force, model.bodies[i].torque};
+    StepDrivetrain(step);
+    model.Solve();
+    model.ApplyConstraintForces();
+    model.StepExplicit(step);
+    UpdateWheelBodies();
+}
+
+double HighDetailVehicle::StageMidpointCorrect(double step) {
+    RestoreWheelStates();
+    StepDrivetrain(step);
+    for (HighDetailWheel& wheel : wheels) ComputeWheelYawMoment(wheel);
+    model.Solve();
+    model.ApplyConstraintForces();
+    const double scale = model.StepFromSaved(step);
+    UpdateWheelBodies();
+    return scale;
+}
+
+void HighDetailVehicle::RestoreWheelStates() {
+    engineSpeed = savedEngineSpeed, drivelineSpeed = savedDrivelineSpeed;
+    for (HighDetailWheel& wheel : wheels) {
+        wheel.spinAngle = wheel.saved.spinAngle, wheel.spinRate = wheel.saved.spinRate;
+        wheel.anchorPoint = wheel.saved.anchorPoint, wheel.anchorTime = wheel.saved.anchorTime;
+    }
+}
+
+void HighDetailVehicle::RestoreStepStart() {
+    RestoreWheelStates();
+    model.RestoreSaved();
+    for (size_t i = 0; i < model.bodies.size(); ++i) {
+        model.bodies[i].force = savedForces[i].force;
+        model.bodies[i].torque = savedForces[i].torque;
+    }
+}
+
+// --- when something gave way ----------------------------------------------------------------------
+
+void HighDetailVehicle::AlignUpright(HighDetailWheel& wheel) {
+    Matrix33d orientation = chassis->orientation;
+    if (const double angle = wheel.alignment.Length(); angle > 0)
+        orientation.RotateAxisAngle(angle, chassis->orientation * (wheel.alignment / angle));
+    SetBodyOrientationAndSpin(*wheel.suspensionBody, orientation, chassis->angularVelocity);
+}
+
+// The bars leave an upright two ways to hang; a hard hit can turn it into the wrong one.
+void HighDetailVehicle::GuardUprights() {
+    for (HighDetailWheel& wheel : wheels) {
+        if (!wheel.suspensionBody || wheel.detached) continue;
+        pmModelBody& upright = *wheel.suspensionBody;
+        const Vec3d axis = upright.orientation.Column(0);
+        const std::optional<Vec3d> anchor = FindPulledApartJoint(wheel);
+        if (Dot(axis, chassis->orientation.Column(0)) >= 0.5 &&
+            std::fabs(Dot(axis, chassis->orientation.Column(1))) <= 0.7 && !anchor)
+            continue;
+        const Vec3d place = chassis->orientation * wheel.uprightPosition;
+        upright.position = chassis->position + place;
+        AlignUpright(wheel);
+        if (anchor) {
+            constexpr double fastest = 400;  // rad/s
+            wheel.spinRate = std::clamp(wheel.spinRate, -fastest, fastest);
+            upright.velocity = chassis->velocity + Cross(chassis->angularVelocity, place);
+            wheel.wheelBody->position = upright.position + upright.orientation * *anchor;
+        }
+        UpdateWheelBodies();
+        if (!UsesSlipCurves()) ResetRingTire(wheel);
+        StopMotion();
+        RequestGear(0, GearReason::automatic);
+    }
+}
+
+// The anchor on the upright of a wheel that has left it; none when all is well.
+std::optional<Vec3d> HighDetailVehicle::FindPulledApartJoint(const HighDetailWheel& wheel) const {
+    const pmModelJoint* const joint = wheel.wheelJoint;
+    if (!joint) return {};
+    const bool wheelIsPositive = joint->positiveBody == wheel.wheelBody;
+    const pmModelJointLink& onWheel = wheelIsPositive ? *joint->positiveLink : *joint->negativeLink;
+    const pmModelJointLink& onUpright = wheelIsPositive ? *joint->negativeLink : *joint->positiveLink;
+    const pmModelBody& upright = *wheel.suspensionBody;
+    const Vec3d gap =
+        upright.position + upright.orientation * onUpright.localOffset - wheel.wheelBody->position;
+    if (onWheel.localOffset.LengthSquared() >= 1e-8 || gap.LengthSquared() <= 1e-4) return {};
+    return onUpright.localOffset;
+}
+
+bool HighDetailVehicle::IsStateFinite() const {
+    double sum = engineSpeed + drivelineSpeed;
+    for (const HighDetailWheel& wheel : wheels) sum += wheel.spinRate + wheel.spinAngle;
+    for (const pmModelBody& body : model.bodies)
+        sum += body.position.LengthSquared() + body.velocity.LengthSquared() +
+               body.angularVelocity.LengthSquared() + body.orientation.Column(0).x;
+    return std::isfinite(sum);
+}
+
+void HighDetailVehicle::KeepGoodState() {
+    for (size_t i = 0; i < model.bodies.size(); ++i) {
+        const pmModelBody& body = model.bodies[i];
+        goodBodies[i] = {body.position, body.orientation};
+    }
+}
+
+// The pose of the last step that went well, at rest: what made it fail may still be there.
+void HighDetailVehicle::ReturnToLastGoodState() {
+    if (!badStateReported) TRACE(1, "The car's motion could not be computed; it is stopped where it was");
+    badStateReported = true;
+    for (size_t i = 0; i < model.bodies.size(); ++i) {
+        pmModelBody& body = model.bodies[i];
+        body.position = goodBodies[i].position;
+        body.orientation = goodBodies[i].orientation;
+        body.force = body.torque = {};
+    }
+    engineSpeed = drivelineSpeed = idleLow;
+    wheelDriveTorque = gearboxTorque = 0;
+    for (HighDetailWheel& wheel : wheels) {
+        wheel.spinAngle = 0;
+        wheel.anchorTime = HighDetailWheel::noAnchor;
+    }
+    StopMotion();
+    UpdateWheelBodies();
+    RequestGear(0, GearReason::automatic);
+}
+
+// --- what follows from the motion -----------------------------------------------------------------
+
+void HighDetailVehicle::UpdatePickup(HighDetailWheel& wheel) {
+    if (owner && owner->vehicle->partStates[size_t(wheel.wheelIndex)] != 0) {
+        wheel.pickup = 0;
+        return;
+    }
+    const double turned = stepLength * std::fabs(wheel.spinRate);
+    wheel.pickup = std::max(0.0, wheel.pickup - turned * 0.0015);
+    if (wheel.penetration > 0 || !UsesSlipCurves())
+        wheel.pickup = std::min(1.0, wheel.pickup + PickupRate(wheel.surface) * turned * 0.07);
+}
+
+void HighDetailVehicle::CaptureContactDisplays() {
+    for (HighDetailWheel& wheel : wheels) {
+        HighDetailWheel::ContactDisplay& display = wheel.contactDisplay;
+        const std::unique_lock lock(display.lock, std::try_to_lock);
+        if (!lock) continue;  // it is being drawn
+        display.orientation = chassis->orientation;
+        display.position = chassis->orientation * wheel.staticPosition + chassis->position;
+        display.count = 0;
+        if (!wheel.ringTire) continue;
+        RigidRingTire::ContactNode node;
+        for (int i = 0; i < RigidRingTire::nodeCount && size_t(display.count) < display.entries.size(); ++i)
+            if (wheel.ringTire->GetContactNode(i, node))
+                display.entries[size_t(display.count++)] = {
+                    node.position, TemperatureColour(node.temperature), node.row, node.element};
+    }
+}
+
+void HighDetailVehicle::TakeDevelopmentKeys() {
+    static KeyLatch failure(failureKey), tireModel(tireModelKey), contacts(contactKey);
+    if (owner && IsKeyTyped(windKey))
+        owner->vehicle->windFront = owner->vehicle->windRear = Vec3(chassis->velocity * 0.1);
+    if (failure.IsPressed()) {
+        auto& [first, second, third] = failureEffects;
+        if (first == 0 && second == 0 && third == 0)
+            third = 1;
+        else if (third != 0)
+            first = 1, third = 0;
+        else
+            second = first != 0, first = 0;
+    }
+    if (tireModel.IsPressed()) {
+        playerFile->oldTireModel.SetClamped(!playerFile->oldTireModel);
+        for (HighDetailWheel& wheel : wheels) ResetRingTire(wheel);
+        ShowSetting("Using Tire Model:", playerFile->oldTireModel ? "Old" : "New");
+    }
+    if (contacts.IsPressed()) {
+        playerFile->tgmDisplay.SetClamped(!playerFile->tgmDisplay);
+        ShowSetting("TGM Display:", playerFile->tgmDisplay ? "Yes" : "No");
+    }
+}

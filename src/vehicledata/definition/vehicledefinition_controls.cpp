@@ -1,0 +1,211 @@
+// Reading how the car is driven and serviced: controls, aids, driveline and pit menu.
+#include <cmath>
+
+#include "foundation/text.h"
+#include "vehicledata/definition/vehiclereader.h"
+
+namespace {
+
+constexpr double radians = 0.017453292519943295;  // of a degree
+constexpr int mostGears = 9;
+
+}  // namespace
+
+void VehicleDefinition::Reader::ReadPitMenu() {
+    PitParams& pit = setup.pitParams;
+    while (file.NextKeyLine()) {
+        file.Flags("StopGo", pit.StopGo);
+        file.Flags("Fuel", pit.Fuel);
+        file.Flags("AllTires", pit.AllTires);
+        file.Flags("FrontRearTires", pit.FrontRearTires);
+        file.Flags("LeftRightTires", pit.LeftRightTires);
+        file.Flags("IndividualTires", pit.IndividualTires);
+        file.Flags("FenderFlare", pit.FenderFlare);
+        file.Flags("FrontWing", pit.FrontWing);
+        file.Flags("RearWing", pit.RearWing);
+        file.Flags("Driver", pit.Driver);
+        file.Flags("Wedge", pit.Wedge);
+        file.Flags("Radiator", pit.Radiator);
+        file.Flags("TrackBar", pit.TrackBar);
+        file.Flags("Pressure", pit.Pressure);
+        file.Flags("SpringRubber", pit.SpringRubber);
+        if (file.Ints("Damage", pit.Damage)) pit.damageEntry = pit.Damage >= 1;
+        file.Flags("StopGoSimultaneous", pit.StopGoSimultaneous);
+        file.Flags("PressureOnTheFly", pit.PressureOnTheFly);
+        file.Flags("DamagedTiresOnly", pit.DamagedTiresOnly);
+        file.Ints("CompoundRestrictions", pit.CompoundRestrictions);
+        file.Floats("Preparation", pit.Preparation);
+        file.Floats("FuelTime", pit.FuelTime);
+        file.Floats("TireTime", pit.TireTime);
+        file.Floats("FenderFlareTime", pit.FenderFlareTime);
+        file.Floats("FrontWingTime", pit.FrontWingTime);
+        file.Floats("RearWingTime", pit.RearWingTime);
+        file.Floats("DriverTime", pit.DriverTime);
+        file.Floats("WedgeTime", pit.WedgeTime);
+        file.Floats("RadiatorTime", pit.RadiatorTime);
+        file.Floats("TrackBarTime", pit.TrackBarTime);
+        file.Floats("PressureTime", pit.PressureTime);
+        file.Floats("SpringRubberTime", pit.SpringRubberTime);
+        file.Floats("DamageTime", pit.DamageTime);
+    }
+}
+
+void VehicleDefinition::Reader::ReadAidPenalties() {
+    auto& levels = car.aidPenalties.levels;
+    constexpr std::pair<AidPenalties::Aid, const char*> twoLevels[] = {
+        {AidPenalties::Clutch, "Clutch"},     {AidPenalties::Invulnerable, "Invulnerable"},
+        {AidPenalties::Opposite, "Opposite"}, {AidPenalties::SpinRecovery, "SpinRecovery"},
+        {AidPenalties::AutoPit, "AutoPit"},   {AidPenalties::AutoLift, "AutoLift"},
+        {AidPenalties::AutoBlip, "AutoBlip"}};
+    constexpr std::pair<AidPenalties::Aid, const char*> threeLevels[] = {
+        {AidPenalties::ABS, "ABS"},
+        {AidPenalties::Stability, "Stability"},
+        {AidPenalties::Braking, "Braking"}};
+    while (file.NextKeyLine()) {
+        auto& tc = levels[AidPenalties::TC];
+        if (file.Numbers("TC", tc[0], tc[1], tc[3])) tc[2] = (tc[1] + tc[3]) / 2;
+        file.Numbers("Autoshift", levels[AidPenalties::Autoshift]);
+        file.Numbers("Steering", levels[AidPenalties::Steering]);
+        for (const auto& [aid, name] : threeLevels)
+            file.Numbers(name, levels[aid][0], levels[aid][1], levels[aid][2]);
+        for (const auto& [aid, name] : twoLevels) file.Numbers(name, levels[aid][0], levels[aid][1]);
+    }
+}
+
+void VehicleDefinition::Reader::ReadControls() {
+    while (file.NextKeyLine()) {
+        file.Numbers("NominalMaxSteeringTorque", car.NominalMaxSteeringTorque);
+        file.Numbers("TurnsLockToLock", car.TurnsLockToLock);
+        double speed = car.UpshiftAlgorithm[1] * rpmPerRadPerSec;
+        if (file.Numbers("UpshiftAlgorithm", car.UpshiftAlgorithm[0], speed))
+            car.UpshiftAlgorithm[1] = speed * radPerSecPerRpm;
+        file.Numbers("DownshiftAlgorithm", car.DownshiftAlgorithm);
+        file.Numbers("AutoUpshiftGripThresh", car.AutoUpshiftGripThresh);
+        file.Numbers("AutoDownshiftGripThresh", car.AutoDownshiftGripThresh);
+        file.Numbers("TractionControlGrip", car.TractionControlGrip);
+        file.Numbers("TractionControlLevel", car.TractionControlLevel);
+        file.Flags("ABS4Wheel", car.ABS4Wheel);
+        file.Numbers("ABSGrip", car.ABSGrip);
+        file.Numbers("ABSLevel", car.ABSLevel);
+        file.Flags("OnboardBrakeBias", car.OnboardBrakeBias);
+        file.Numbers("Handfrontbrake4WDRelease", car.Handfrontbrake4WDRelease);
+        file.Numbers("Handbrake4WDRelease", car.Handbrake4WDRelease);
+        file.Numbers("PitcrewPushForce", car.PitcrewPushForce);
+        file.Numbers("MarshalPushForce", car.MarshalPushForce);
+        file.Numbers("SeatRangeLongitudinal", car.SeatRangeLongitudinal);
+        file.Numbers("SeatRangeVertical", car.SeatRangeVertical);
+        Adjustables({{GarageSetup::SteerLock, "SteerLock", radians},
+                     {GarageSetup::RearBrake, "RearBrake"},
+                     {GarageSetup::BrakePressure, "BrakePressure"},
+                     {GarageSetup::HandfrontbrakePress, "HandfrontbrakePress"},
+                     {GarageSetup::HandbrakePress, "HandbrakePress"}});
+    }
+}
+
+void VehicleDefinition::Reader::ReadDriveline() {
+    int gearSettings = 0;
+    while (file.NextKeyLine()) {
+        file.Flags("AllowReverseAndNeutral", car.AllowReverseAndNeutral);
+        std::array<double, 2> rpm{car.ClutchEngineRPM[0] * rpmPerRadPerSec,
+                                  car.ClutchEngineRPM[1] * rpmPerRadPerSec};
+        if (file.Numbers("ClutchEngineRPM", rpm))
+            car.ClutchEngineRPM = {rpm[0] * radPerSecPerRpm, rpm[1] * radPerSecPerRpm};
+        file.Numbers("ClutchEngageRate", car.ClutchEngageRate);
+        file.Numbers("AIClutchEngageRate", car.AIClutchEngageRate);
+        file.Positive().Numbers("ClutchInertia", car.ClutchInertia);
+        file.Numbers("ClutchTorque", car.ClutchTorque);
+        file.Numbers("ClutchWear", car.ClutchWear);
+        file.Numbers("ClutchFriction", car.ClutchFriction);
+        file.Numbers("BaulkTorque", car.BaulkTorque);
+        file.Flags("AllowManualOverride", car.AllowManualOverride);
+        file.Flags("SemiAutomatic", car.SemiAutomatic);
+        file.Numbers("UpshiftDelay", car.UpshiftDelay);
+        file.Numbers("UpshiftClutchTime", car.UpshiftClutchTime);
+        file.Numbers("UpshiftLiftThrottle", car.UpshiftLiftThrottle);
+        file.Numbers("DownshiftDelay", car.DownshiftDelay);
+        file.Numbers("DownshiftClutchTime", car.DownshiftClutchTime);
+        file.Numbers("DownshiftBlipThrottle", car.DownshiftBlipThrottle);
+        file.Numbers("DiffPumpTorque", car.DiffPumpTorque);
+        file.Numbers("Pump4WDEffect", car.Pump4WDEffect);
+        file.Numbers("Power4WDEffect", car.Power4WDEffect);
+        file.Numbers("Coast4WDEffect", car.Coast4WDEffect);
+        file.Numbers("Preload4WDEffect", car.Preload4WDEffect);
+        if (std::string drive; file.Quoted("WheelDrive", drive)) {
+            constexpr const char* words[] = {"REAR", "FOUR", "FRONT"};
+            const auto word = std::find_if(std::begin(words), std::end(words),
+                                           [&](const char* w) { return TextEqualNoCase(drive, w); });
+            if (word != std::end(words))
+                car.WheelDrive = int(word - std::begin(words));
+            else
+                file.Report("WheelDrive is REAR, FOUR or FRONT, not \"%s\"", drive.c_str());
+        }
+        if (std::string found = FindNamedFile(file, "GearFile", ".INI"); !found.empty()) {
+            car.gearFile = found;
+            if (mode != references) {
+                setup.LoadGearFile(found);
+                LabelGears();
+            }
+        }
+        if (bool allowed = false; file.Flags("AllowFinalDriveChanges", allowed))
+            setup.general[GarageSetup::FinalDrive].locked = !allowed;
+        if (bool allowed = false; file.Flags("AllowGearingChanges", allowed))
+            for (int k = GarageSetup::Reverse; k <= GarageSetup::Gear9; ++k)
+                setup.general[size_t(k)].locked = !allowed;
+        if (file.Ints("ForwardGears", car.ForwardGears) && car.ForwardGears > mostGears) {
+            file.Report("A car has at most %d forward gears", mostGears);
+            car.ForwardGears = mostGears;
+        }
+        for (int g = 0; g < mostGears; ++g) {
+            const std::string name = "Gear" + std::to_string(g + 1);
+            if (TextEqualNoCase(file.Key(), name + "Setting")) ++gearSettings;
+            setup.general[size_t(GarageSetup::Gear1 + g)].Read(file, name);
+        }
+        Adjustables({{GarageSetup::FinalDrive, "FinalDrive"},
+                     {GarageSetup::Reverse, "Reverse"},
+                     {GarageSetup::RatioSet, "RatioSet"},
+                     {GarageSetup::DiffPump, "DiffPump"},
+                     {GarageSetup::DiffPower, "DiffPower"},
+                     {GarageSetup::DiffCoast, "DiffCoast"},
+                     {GarageSetup::DiffPreload, "DiffPreload"},
+                     {GarageSetup::RearSplit, "RearSplit"}});
+    }
+    if (mode == vehicleFile)
+        for (int k = GarageSetup::FinalDrive; k <= GarageSetup::Gear9; ++k)
+            setup.general[size_t(k)].defaultChoice = setup.general[size_t(k)].chosen;
+    for (int g = 0; g < mostGears; ++g)
+        setup.general[size_t(GarageSetup::Gear1 + g)].present = g < car.ForwardGears;
+    SpreadGears(std::min(gearSettings, mostGears));
+}
+
+// Every choice of a gear carries its tooth counts.
+void VehicleDefinition::Reader::LabelGears() {
+    const GearTable& table = setup.gearTable;
+    for (int k = GarageSetup::FinalDrive; k <= GarageSetup::Gear9; ++k) {
+        GarageParameter& parameter = setup.general[size_t(k)];
+        parameter.specials.resize(size_t(parameter.choices));
+        for (int i = 0; i < parameter.choices; ++i) {
+            const bool finalDrive = k == GarageSetup::FinalDrive;
+            const GearPair pair = finalDrive ? table.GetFinalDrive(i) : table.GetGear(i);
+            std::string text = FormatText("%d,%d", pair.driving, pair.driven);
+            if (finalDrive) text += FormatText(",%d,%d", table.bevel.driving, table.bevel.driven);
+            parameter.specials[size_t(i)].SetText(SpecialChoice::valuePart, text);
+        }
+    }
+}
+
+// A setup made for another number of gears is stretched over those that the car has.
+void VehicleDefinition::Reader::SpreadGears(int settingCount) {
+    const int gears = car.ForwardGears;
+    if (gears < 2 || settingCount < 2 || settingCount == gears) return;
+    std::array<int, mostGears> given;
+    for (int g = 0; g < settingCount; ++g)
+        given[size_t(g)] = setup.general[size_t(GarageSetup::Gear1 + g)].chosen;
+    for (int g = 0; g < gears; ++g) {
+        const float position = float(g) * float(settingCount - 1) / float(gears - 1);
+        const int lower = std::min(int(position), settingCount - 2);
+        const int a = given[size_t(lower)], b = given[size_t(lower) + 1];
+        const int choice = int(float(a) + (position - float(lower)) * float(b - a) + 0.5f);
+        GarageParameter& gear = setup.general[size_t(GarageSetup::Gear1 + g)];
+        if (choice >= 0 && choice < gear.choices) gear.chosen = choice;
+    }
+}

@@ -1,0 +1,71 @@
+// Reads one vehicle or setup file, and the files that it names, for VehicleDefinition::Read.
+#pragma once
+
+#include <initializer_list>
+#include <string>
+#include <string_view>
+
+#include "foundation/keywordfile.h"
+#include "vehicledata/definition/vehicledefinition.h"
+
+class VehicleDefinition::Reader {
+  public:
+    Reader(VehicleDefinition& definition, GarageSetup& setup, Mode mode, std::string_view searchBase);
+    [[nodiscard]] bool Read(std::string_view fileName);
+
+  private:
+    struct Adjustable {
+        GarageSetup::General parameter;
+        const char* name;
+        double scale = 1;
+    };
+
+    bool HasOnlyChoices();
+    bool ReadSection();  // the one whose header the file has just passed; false when it has none
+    void ReportMissingSections() const;
+
+    void ReadPlugins();
+    void ReadGeneral();
+    void ReadPitMenu();
+    void ReadAidPenalties();
+    void ReadFrontWing();
+    void ReadRearWing();
+    void ReadFender(FenderDefinition& fender, GarageSetup::General flare);
+    void ReadBodyAero();
+    void ReadDiffuser();
+    void ReadSuspension();
+    void ReadControls();
+    void ReadEngineSection();
+    void ReadDriveline();
+    void ReadWheel(int wheel);
+    void ReadBasic();
+
+    void ReadUndertray();
+    void ReadAITuning();
+    void FindTireBrand();
+    void RebasePitFuel();
+    void AddPlugin(const std::string& text);
+
+    void ReadEngine(KeywordFile& lines, int depth);
+    void ReadEngineLine(KeywordFile& lines);
+    void ReadTorquePoint(KeywordFile& lines, std::vector<TorquePoint>& points);
+
+    void ReadWing(WingDefinition& wing, const std::string& prefix);
+    void ReadSway(AntiSwayDefinition& bar, const std::string& axle, size_t index);
+
+    void LabelGears();
+    void SpreadGears(int settingCount);
+
+    void Adjustables(std::initializer_list<Adjustable> list);
+    // The full name of a file that a line of this key names; "" for other keys and missing files.
+    std::string FindNamedFile(KeywordFile& lines, std::string_view key, std::string_view extension);
+
+    VehicleDefinition& car;
+    GarageSetup& setup;
+    const Mode mode;
+    std::string searchFolder;
+    KeywordFile file;
+    uint32_t sectionsRead = 0;
+    bool restrictorPlate = false;
+    bool notesBegun = false;  // the file's first notes replace what was there
+};

@@ -1,0 +1,353 @@
+#include "vehicledata/setup/setupselection.h"
+
+#include "content/catalogue/trackcatalogue.h"
+#include "content/catalogue/vehiclecatalogue.h"
+#include "content/contentfile.h"
+#include "foundation/configline.h"
+#include "foundation/folderregistry.h"
+#include "foundation/keyvalue.h"
+#include "foundation/safefile.h"
+#include "foundation/smartfile.h"
+#include "foundation/text.h"
+#include "foundation/tracelog.h"
+#include "game/commandline.h"
+#include "game/dynman.h"
+#include "game/game.h"
+#include "game/settings/plrfile.h"
+#include "multiplayer/netcomm.h"
+#include "platform/system.h"
+#include "racecontrol/rules/rules.h"
+#include "vehicledata/setup/setupfolders.h"
+#include "vehicledata/upgrades/vehicleupgrades.h"
+
+VehicleDefinition GarageDefinition;
+
+namespace {
+
+constexpr int qualifyingKind = 5, raceKind = 10;
+constexpr std::string_view setupExtension = ".svm";
+
+// Practice 3 and later, the qualifying sessions: there the car is set up for qualifying.
+int GetSetupSessionKind() {
+    const int session = game->GetSession();
+    return session >= 3 && session <= 8 ? qualifyingKind : raceKind;
+}
+
+bool CanRead(std::string_view path) {
+    SmartFile file;
+    return !path.empty() && file.OpenRead(path);
+}
+
+bool HasDrivenVehicle(const VehicleSlot* slot) {
+    return slot && slot->GetControlMode() != unloadedVehicle && slot->GetControlMode() != remoteVehicle;
+}
+
+std::string GetClasses(const VehicleSlot* slot) {
+    const VehicleEntry* entry = slot ? GetVehicleEntry(slot->vehicleIndex) : nullptr;
+    return entry ? GetVehicleClasses(*entry, slot->upgrades.get(), true) : "Unknown";
+}
+
+double GetRuleNumber(std::string_view key, double otherwise) {
+    const KeyValueNode* rules = GetRulesNode();
+    const auto text = rules ? rules->GetValue(key) : std::nullopt;
+    return text ? std::strtod(std::string(*text).c_str(), nullptr) : otherwise;
+}
+
+}  // namespace
+
+bool IsSettingFree(int wheel, int k) {
+    if (setupSelection.ImposedSetupFreeSettings == SetupSelection::everythingFree) return true;
+    if (wheel != GarageSetup::anyWheel) return false;
+    const auto group = [k]() -> int {
+        using G = GarageSetup;
+        switch (k) {
+            case G::SteerLock:
+                return 0;
+            case G::BrakePressure:
+            case G::HandfrontbrakePress:
+            case G::HandbrakePress:
+                return 1;
+            case G::Fuel:
+                return 2;
+            case G::NumPitstops:
+            case G::Pitstop1:
+            case G::Pitstop2:
+            case G::Pitstop3:
+                return 3;
+            case G::FrontTireCompound:
+            case G::RearTireCompound:
+                return 4;
+            case G::RearBrake:
+                return 5;
+            case G::FW:
+                return 6;
+            case G::RevLimit:
+            case G::EngineBoost:
+            case G::EngineBrakingMap:
+                return 7;
+            default:
+                return -1;
+        }
+    }();
+    return group >= 0 && (setupSelection.ImposedSetupFreeSettings >> group & 1);
+}
+
+// --- favourites -----------------------------------------------------------------------------------
+namespace {
+
+std::string GetFavoritesFile() {
+    const std::string folder = playerFile->GetProfileFolder();
+    return folder.empty() ? folder : folder + "FavoriteAndFixedSetups.gal";
+}
+
+AutoLoadEntry ReadAutoLoadEntry(SmartFile& file) {
+    AutoLoadEntry entry;
+    ConfigLine line;
+    for (std::string text; file.Gets(text) && line.Normalize(text) != ConfigLine::empty;) {
+        if (line.ReadQuoted("Track", entry.Track) || line.ReadQuoted("File", entry.File)) continue;
+        if (line.ReadQuoted("Classes", entry.Classes) && entry.Classes.ends_with(' '))
+            entry.Classes.pop_back();
+        (void)line.ReadInts("Session", entry.Session);
+    }
+    return entry;
+}
+
+// The named file as it is, in the track's folder of the settings, or directly in the settings.
+std::optional<std::string> FindCommandLineSetup() {
+    auto name = FindOptionValue(GetCommandLineText(), "+setup");
+    if (!name) return {};
+    if (FindTextNoCase(*name, setupExtension) == std::string::npos) *name += setupExtension;
+    setupBrowser.OpenSettingsRoot();
+    const std::string& root = setupBrowser.GetRoot();
+    const std::string track = GetCurrentTrackSetupFolder();
+    const std::string inTrackFolder = track.empty() ? track : root + track + "\\" + *name;
+    for (const std::string& path : {*name, inTrackFolder, root + *name})
+        if (CanRead(path)) return path;
+    TRACE(1, "The setup \"%s\" of the command line is nowhere", name->c_str());
+    return {};
+}
+
+}  // namespace
+
+void LoadFavorites() {
+    setupSelection.favorites.clear();
+    setupSelection.favoritesLoaded = true;
+    SmartFile file;
+    if (!file.OpenRead(GetFavoritesFile())) return;
+    for (std::string line; file.Gets(line);)
+        if (TextEqualNoCase(TrimBlanks(line), "AutoLoadEntry"))
+            setupSelection.favorites.push_back(ReadAutoLoadEntry(file));
+}
+
+bool SaveFavorites() {
+    const std::string path = GetFavoritesFile();
+    const bool written = !path.empty() && WriteSafely(path, [](SmartFile& file) {
+        for (const AutoLoadEntry& entry : setupSelection.favorites)
+            file.Printf(
+                "AutoLoadEntry\n{\n  Track=\"%s\"\n  Classes=\"%s\"\n  Session=%d // not currently used\n"
+                "  File=\"%s\"\n}\n\n",
+                entry.Track.c_str(), entry.Classes.c_str(), entry.Session, entry.File.c_str());
+    });
+    if (!written) TRACE(1, "Cannot write the favourite setups \"%s\"", path.c_str());
+    return written;
+}
+
+std::optional<std::string> FindFavoriteSetup(const VehicleSlot& slot) {
+    if (const auto named = FindCommandLineSetup()) return named;
+    if (!setupSelection.favoritesLoaded) LoadFavorites();
+    const std::string classes = GetClasses(&slot), track = GetTrackSettingsFolder();
+    const int kind = GetSetupSessionKind();
+    const AutoLoadEntry* taken = nullptr;
+    for (const AutoLoadEntry& entry : setupSelection.favorites) {
+        if (!TextEqualNoCase(entry.Track, track)) continue;
+        if (!entry.Classes.empty() && !TextEqualNoCase(entry.Classes, classes)) continue;
+        if (!taken || (entry.Session == kind && taken->Session != kind)) taken = &entry;
+    }
+    if (!taken) return {};
+    std::string file = taken->File;
+    if (CanRead(file)) return file;
+    RemoveFavoriteSetup(file);
+    return {};
+}
+
+bool SetFavoriteSetup(std::string_view file, std::string_view trackFolder, bool replace) {
+    if (!setupSelection.favoritesLoaded) LoadFavorites();
+    const std::string track = trackFolder.empty() ? GetTrackSettingsFolder() : std::string(trackFolder);
+    const VehicleSlot* player = dynMan->GetPlayerSlot();
+    const std::string classes = GetClasses(HasDrivenVehicle(player) ? player : nullptr);
+    auto& favorites = setupSelection.favorites;
+    const auto found = std::find_if(favorites.begin(), favorites.end(), [&](const AutoLoadEntry& entry) {
+        return TextEqualNoCase(entry.Track, track) &&
+               (entry.Classes.empty() || TextEqualNoCase(entry.Classes, classes));
+    });
+    if (found == favorites.end())
+        favorites.push_back({track, classes, GetSetupSessionKind(), std::string(file)});
+    else if (!replace)
+        return false;
+    else
+        found->File = file, found->Classes = classes;
+    setupSelection.FavoriteSetupFile = file;
+    SaveFavorites();
+    return true;
+}
+
+void RemoveFavoriteSetup(std::string_view file) {
+    const std::string removed(file);  // it may lie in the entry itself
+    std::erase_if(setupSelection.favorites,
+                  [&](const AutoLoadEntry& entry) { return TextEqualNoCase(entry.File, removed); });
+    if (TextEqualNoCase(setupSelection.FavoriteSetupFile, removed)) setupSelection.FavoriteSetupFile.clear();
+}
+
+// --- selecting ------------------------------------------------------------------------------------
+std::optional<std::string> GetAISetupFile(const VehicleSlot& slot) {
+    const std::string_view folder = StripToFolder(slot.vehicleFile);
+    const std::string track = GetTrackSettingsFolder();
+    const bool qualifying = GetSetupSessionKind() == qualifyingKind;
+    for (const char* kind : {qualifying ? ".qual.svm" : ".race.svm", ".svm"}) {
+        std::string found = FindContentFileQuietly(folder, track + kind, ".SVM");
+        if (!found.empty()) return found;
+    }
+    std::optional<std::string> named;
+    for (const char* key : {"SettingsCopy", "SettingsAI", "SettingsAIQual"}) {
+        if (!qualifying && key == std::string_view("SettingsAIQual")) continue;
+        if (auto text = GetTrackProperty(key)) named = std::move(text);
+    }
+    if (named) return MakePath(Folder::replays, *named);
+    return {};
+}
+
+void GarageSetup::SelectSetupFile(VehicleSlot& slot, bool keepDefinition, bool force) {
+    const bool fixedSetups = playerFile->fixedSetups;
+    if (!slot.IsPlayer() && !force) {
+        const bool own = !fixedSetups || (slot.GetControlMode() == aiKinematic && !playerFile->fixedAISetups);
+        slot.setupFile = (own ? GetAISetupFile(slot) : FindFavoriteSetup(slot)).value_or("");
+        return;
+    }
+    SetupSelection& selection = setupSelection;
+    selection.TempGarageFile = playerFile->GetProfileFolder() + "tempGarage.svm";
+    DeleteFileForced(selection.TempGarageFile);
+    selection.FavoriteSetupFile = FindFavoriteSetup(slot).value_or("");
+    slot.setupFile = selection.TempGarageFile;
+    if (!selection.FavoriteSetupFile.empty() &&
+        !CopyFileContents(selection.FavoriteSetupFile, selection.TempGarageFile)) {
+        TRACE(1, "Cannot write \"%s\"", selection.TempGarageFile.c_str());
+        slot.setupFile = selection.FavoriteSetupFile;
+    }
+
+    const int role = netComm->GetNetworkRole();
+    const bool hosting = role == 1 || role == 2;
+    const int32_t ownRule = playerFile->Current().freeSettings;
+    const int32_t freeSettings = ownRule < 0 ? GetFreeSettings() : ownRule;
+    selection.ImposedSetupFreeSettings =
+        hosting && fixedSetups ? freeSettings : SetupSelection::everythingFree;
+
+    // What was received stands above what the player likes.
+    const auto fixed = netComm->GetReceivedFixedSetup();
+    const auto parcFerme = netComm->GetReceivedParcFermeSetup();
+    ImposedSetup imposed;
+    if (fixed)
+        imposed.packed = *fixed;
+    else if (parcFerme && GetRuleNumber("ParcFermeSetup", 1) != 0)
+        imposed = {parcFerme->packedSetup, parcFerme->fuel};
+    const bool isImposed = !imposed.packed.empty();
+    if (isImposed) selection.ImposedSetupFreeSettings = freeSettings;
+    selection.CurrentSetupFile = isImposed ? "" : selection.FavoriteSetupFile;
+    if (!LoadSetupForSlot(&slot, slot.setupFile, false, isImposed ? &imposed : nullptr, keepDefinition,
+                          PlayerGarageSetup))
+        TRACE(2, "The player's car has its own setup");
+}
+
+std::string GarageSetup::GetReceivedSetupsPath() {
+    return playerFile->GetProfileFolder() + "Settings\\" + EscapeFileName(TranslateText("Received"));
+}
+
+namespace {
+
+// The car with its upgrades; the garage needs a reading of its own.
+bool ReadCar(const VehicleSlot& slot, GarageSetup& setup) {
+    const VehicleEntry* entry = GetVehicleEntry(slot.vehicleIndex);
+    if (!entry) return false;
+    std::string file = slot.upgradedPhysicsFile;
+    const std::string copy = FormatText("?|GAR%03d_H_D_V", 664 - slot.index);
+    if (file.empty() && entry->upgrades &&
+        entry->upgrades->WriteUpgradedFile(copy, *slot.upgrades, entry->physicsFile))
+        file = copy;
+    GarageDefinition = VehicleDefinition();
+    const bool read = GarageDefinition.Read(file.empty() ? entry->physicsFile : file, setup,
+                                            VehicleDefinition::vehicleFile, entry->physicsFile);
+    if (read) setup.MakeCurrentDefault();
+    DeleteMemoryFile(copy);
+    return read;
+}
+
+bool TakeImposedSetup(const ImposedSetup& imposed, GarageSetup& setup) {
+    if (setup.Unpack(imposed.packed) <= 0) return false;
+    if (imposed.fuel && GetRuleNumber("ParcFermeFuel", 0) > 0) {
+        GarageParameter& fuel = setup.general[GarageSetup::Fuel];
+        fuel.Choose(fuel.FindNearest(*imposed.fuel * fuel.GetMaximum()));
+    }
+    return true;
+}
+
+}  // namespace
+
+bool LoadSetupForSlot(const VehicleSlot* slot, std::string_view file, bool remember,
+                      const ImposedSetup* imposed, bool keepDefinition, GarageSetup& setup) {
+    if (!slot && HasDrivenVehicle(dynMan->GetPlayerSlot())) slot = dynMan->GetPlayerSlot();
+    if (!slot && !keepDefinition) return false;
+    if (!keepDefinition && !ReadCar(*slot, setup)) return false;
+    setup.imperialUnits = playerFile->measurementUnits == 1;
+    setup.SetUnitTexts();
+
+    const bool loaded = imposed ? TakeImposedSetup(*imposed, setup) : setup.ReadFile(file);
+    if (loaded) {
+        setup.modified = false;
+        if (remember) {
+            setupSelection.CurrentSetupFile = file;
+            if (!CopyFileContents(file, setupSelection.TempGarageFile))
+                TRACE(1, "Cannot write \"%s\"", setupSelection.TempGarageFile.c_str());
+        }
+    }
+    setup.UpdateEstimates();
+    return loaded;
+}
+
+// --- the player's setup ---------------------------------------------------------------------------
+bool SavePlayerSetupAs(std::string_view file) {
+    if (!PlayerGarageSetup.WriteFile(file, nullptr, true)) return false;
+    setupSelection.CurrentSetupFile = file;
+    return true;
+}
+
+bool SaveTempGarageSetup() {
+    const bool wasModified = PlayerGarageSetup.modified;
+    const bool saved = PlayerGarageSetup.WriteFile(setupSelection.TempGarageFile, nullptr, true);
+    PlayerGarageSetup.modified = wasModified;
+    return saved;
+}
+
+void DiscardPlayerSetupChanges() {
+    PlayerGarageSetup.RevertPlayerSetup();
+    setupSelection.CurrentSetupFile.clear();
+}
+
+std::string GetSetupDisplayName(std::string_view file) {
+    if (file.empty()) return TranslateText("<Factory Defaults>");
+    const std::string& root = setupBrowser.GetRoot();
+    const bool inSettings = !root.empty() && StartsWithNoCase(file, root);
+    const std::string_view name = inSettings ? file.substr(root.size()) : GetPathFileName(file);
+    return std::string(StripExtension(UnescapeFileName(name)));
+}
+
+SetupName GetCurrentSetupDisplayName() {
+    SetupName name{GetSetupDisplayName(setupSelection.CurrentSetupFile), PlayerGarageSetup.modified};
+    if (setupSelection.ImposedSetupFreeSettings != SetupSelection::everythingFree) {
+        const int ownRule = playerFile->Current().parcFerme;
+        constexpr int asTheTrackSays = 3;
+        const int mode = ownRule == asTheTrackSays ? int(GetRuleNumber("ParcFerme", 0)) : ownRule;
+        name.text =
+            TranslateText(mode != 0 && !netComm->GetReceivedFixedSetup() ? "<Parc Ferme>" : "<Fixed Setup>");
+    }
+    if (name.modified) name.text += "*";
+    return name;
+}

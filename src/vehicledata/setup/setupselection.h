@@ -1,0 +1,73 @@
+// Which setup a car gets: the player's favourite for the track, a setup that the host imposes, or one that
+// comes with the car for the AI.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "vehicledata/definition/vehicledefinition.h"
+#include "vehicledata/setup/garagesetup.h"
+
+class VehicleSlot;
+
+// A setup that is loaded by itself.
+struct AutoLoadEntry {
+    std::string Track;    // the name of its settings folder
+    std::string Classes;  // of the vehicle; empty for any
+    int Session = 10;     // 5 qualifying, 10 race: preferred there when several entries fit
+    std::string File;
+};
+
+struct SetupSelection {
+    // Nothing is imposed. Else one bit for each group of settings that may still change.
+    static constexpr int32_t everythingFree = INT32_MAX;
+
+    std::string TempGarageFile;  // what the player drives with
+    std::string CurrentSetupFile, FavoriteSetupFile;
+    std::vector<AutoLoadEntry> favorites;
+    bool favoritesLoaded = false;
+    int32_t ImposedSetupFreeSettings = everythingFree;
+
+    void Clear() { *this = SetupSelection(); }
+};
+inline SetupSelection setupSelection;
+
+// The garage's own reading of the player's car.
+extern VehicleDefinition GarageDefinition;
+
+// Whether the driver may still change a parameter (of a wheel 0 to 3, or `GarageSetup::anyWheel`).
+[[nodiscard]] bool IsSettingFree(int wheel, int k);
+
+// A setup from the host, and for parc ferme what was left in the tank.
+struct ImposedSetup {
+    std::span<const uint8_t> packed;
+    std::optional<double> fuel;  // share of the tank
+};
+
+// Reads the slot's car and a setup for it. With `keepDefinition` only the setup. False when the car cannot be
+// read, or keeps its own setup because this one does not load.
+[[nodiscard]] bool LoadSetupForSlot(const VehicleSlot* slot, std::string_view file, bool remember,
+                                    const ImposedSetup* imposed, bool keepDefinition, GarageSetup& setup);
+
+[[nodiscard]] std::optional<std::string> FindFavoriteSetup(const VehicleSlot& slot);
+[[nodiscard]] std::optional<std::string> GetAISetupFile(const VehicleSlot& slot);
+// False when the track has another favourite that is not to be replaced. Without a track the current one.
+bool SetFavoriteSetup(std::string_view file, std::string_view track = {}, bool replace = true);
+void RemoveFavoriteSetup(std::string_view file);
+void LoadFavorites();
+bool SaveFavorites();
+
+// --- the player's setup ---------------------------------------------------------------------------
+[[nodiscard]] bool SavePlayerSetupAs(std::string_view file);
+bool SaveTempGarageSetup();  // stays modified when it was
+void DiscardPlayerSetupChanges();
+[[nodiscard]] std::string GetSetupDisplayName(std::string_view file);
+struct SetupName {
+    std::string text;
+    bool modified = false;
+};
+[[nodiscard]] SetupName GetCurrentSetupDisplayName();
