@@ -23,4 +23,4 @@ void Dialog::Load() {}
 void Dialog::Clear() {}
 void WaypointEditor::Update() {}
 void AIDriver::Restart(bool) {}
-const Waypoint* AIDatabase::FindNearestWaypoint(const Vec3&, const Waypoint*) const { return nullptr; }
+Waypoint* AIDatabase::FindNearestWaypoint(const Vec3&, const Waypoint*, bool) { return nullptr; }

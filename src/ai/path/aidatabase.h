@@ -1,24 +1,122 @@
-// The track's path data for the AI drivers.
+// The track's path data: waypoints with their driving lines, the fixed places, and the AI's tuning values.
+//
+// The simulation thread reads it without a lock; the array of waypoints is replaced only under the step lock.
 #pragma once
 
+#include <cstdint>
+#include <limits>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "ai/path/pathsettings.h"
+#include "ai/path/waypoint.h"
 #include "foundation/engineerror.h"
-#include "foundation/vector.h"
 
 class Vehicle;
-struct Waypoint;
 
-class AIDatabase : public GameComponent {
+enum class PathState { none, saved, changed };
+
+struct TrackState {
+    enum Bit : int32_t {
+        corridorsFound = 0x1,
+        hasPitLane = 0x2,
+        pitLocationsDone = 0x4,
+        startLocationsDone = 0x8,
+        grooveComputed = 0x10,
+        mainPathComplete = 0x80,  // without it the AI does not drive
+        hasLocationWaypoints = 0x100,
+    };
+};
+
+class AIDatabase : public GameComponent, public PathSettings, public TrackLocations {
   public:
     void Init();
     void InitLocationWaypoints();  // after the terrain has been loaded
     void Restart();
     void Post();
-    float FuelUse = 0;  // the track's factor of the fuel for a lap, from its path file
 
-    // The hint is the last answer, or none. None without a path.
-    const Waypoint* FindNearestWaypoint(const Vec3& position, const Waypoint* hint) const;
+    std::string aiwPath;
+    std::vector<Waypoint> waypoints;        // with spare slots, which are not `inUse`
+    std::vector<DrivingLine> drivingLines;  // every waypoint has as many `lines`
+    int32_t trackState = 0;                 // bits of `TrackState`
+    PathState pathState = PathState::saved;
+    int32_t editCounter = 0;  // when it changes, pointers to waypoints are void
 
-    void UpdateSurfaceFactors(Vehicle&);  // simulation thread, every eighth step
+    float aiSpeedFactor = 1;  // from the AI strength
+    bool useAlternateGrid = false;
+    bool poleSide = false;       // the pole position is on the left
+    float pitEntryDistance = 0;  // m into the lap, a little before the player's pit lane leaves; 0 unknown
+
+    // --- questions --------------------------------------------------------------------------------
+    int32_t WaypointCount() const { return int32_t(waypoints.size()); }
+    bool IsMainPathComplete() const { return trackState & TrackState::mainPathComplete; }
+    Waypoint* GetWaypoint(int32_t index);  // none outside the array
+
+    // On the main path or in a pit lane. The hint is the last answer, or none. With `road` a waypoint's cell
+    // ends at the road's edges, else at the walls. None without a path.
+    Waypoint* FindNearestWaypoint(const Vec3& position, const Waypoint* hint, bool road = false);
+    // The nearest one of that branch with an index in [from, to), or in the whole array when that is empty;
+    // its next one when the position is past it.
+    Waypoint* ScanNearestWaypoint(const Vec3& position, int32_t branchId, int32_t from = 0, int32_t to = -1);
+    Waypoint* FindNearestWaypointOnPath(const Vec3& position, const Waypoint* hint, int32_t branchId,
+                                        bool ahead);
+    Waypoint* FindBranchEnd(int32_t branchId);
+
+    // Numbers outside a table answer its nearest entry; a missing grid place continues its column.
+    LocationEntry GetGridLocation(int32_t place) const;
+    bool IsAlternateGridPlace(int32_t place) const;  // that answer comes from the alternate grid
+    LocationEntry GetAuxLocation(int32_t spot) const;
+    LocationEntry GetTeleportLocation(int32_t place) const;
+    LocationEntry GetPitLocation(int32_t team) const;
+    LocationEntry GetGarageLocation(int32_t team, int32_t garage) const;
+    [[nodiscard]] static bool IsLocationSet(const LocationEntry& entry);
+
+    [[nodiscard]] bool IsPlayerPitOnLeft();
+    float StrengthAccelerationLimit() const;
+
+    // --- the speed profile ------------------------------------------------------------------------
+    void ComputePathSpeeds(Vehicle& vehicle);
+    void OptimiseLines(Vehicle& vehicle);
+    void UpdateSurfaceFactors(Vehicle& vehicle);  // simulation thread, every eighth step
+
+    float minCornerSpeed = 0;    // m/s
+    float lapTimeEstimate = -1;  // s, -1 none
+    float fuelPerLapEstimate = 0;
+    struct SurfacePass {
+        float lastMaximum = 0, runningMaximum = 0;                 // of the main path's `surfaceValue`
+        int32_t cursor = std::numeric_limits<int32_t>::max() - 1;  // the first step begins a new pass
+    } surfacePass;
+
+    // --- the file ---------------------------------------------------------------------------------
+    // False when it holds more waypoints than it has announced. A missing file is no failure.
+    [[nodiscard]] bool ReadAIW(std::string_view fileName);
+    [[nodiscard]] bool WriteAIW();
+    std::vector<std::string> deletedLines;  // names of driving lines that are not written
+
+    // From the shapes of a modelling tool's export in the track's folder. True when something was imported.
+    bool BuildPathFromASE();
+    enum class ImportedLocations { pitSpots, gridStart, teleportStart };
+    bool ImportLocationsFromASE(ImportedLocations kind);
+
+    // --- upkeep after a change --------------------------------------------------------------------
+    void ReleaseWaypoints();
+    void RelinkWaypoints();  // the pointers, from the indices
+    void ComputePitSides();
+    // Curvatures, gravity and grip: of one waypoint or all, for one line or all.
+    void ComputeLineGeometry(Waypoint* only = nullptr, int line = -1);
+    void ClassifyTurns();
+    void FindSectors();
+    void ComputeLapDistances();  // the sectors, and the distances along the pit lanes
+    void ComputeAllRoomTables();
+    void ComputePitEntryDistance();
+    void ComputeGridSide();
+    void CreateLocationWaypoints(int32_t firstSlot);
+    bool ignoreHint = false;  // hints may be void
+
+  private:
+    void FindPartners();
+    void FillLineOrientations();
 };
 
 inline AIDatabase* aiDatabase = nullptr;

@@ -1,0 +1,78 @@
+// What a track's path file says beside its waypoints: the fixed places, and how the AI is to drive there.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <string>
+#include <vector>
+
+#include "foundation/vector.h"
+
+struct Waypoint;
+
+// A grid place, pit spot, garage or the like.
+struct LocationEntry {
+    Vec3 position;
+    Vec3 orientation;          // radians, for `Matrix33::SetEuler`
+    Waypoint* link = nullptr;  // the end of the spur that leads to it
+};
+
+struct DrivingLine {
+    static constexpr float noTime = 999999.9f;
+
+    std::string name;
+    float bestTime = noTime;  // s
+};
+
+struct TrackLocations {
+    static constexpr int32_t minGridPlaces = 104, minPitSpots = 52, minGarageSpots = 3, minAuxSpots = 8;
+
+    int32_t pitlanes = 1;
+    int32_t startinggrid = minGridPlaces;
+    int32_t pitspots = minPitSpots;
+    int32_t garagespots = minGarageSpots;  // of each pit
+    int32_t auxspots = minAuxSpots;
+
+    std::vector<LocationEntry> grid, altGrid, teleport, pits, aux;
+    std::vector<LocationEntry> garages;  // garage g of pit p is entry p + g * pitspots
+
+    // The branch id of a place's spur is its table's start and its number.
+    int32_t gridStart = 2, pitStart = 3, altStart = 4, altEnd = 5;
+
+    void AllocateLocationTables();  // for the counts above, all places unset
+};
+
+struct PathSettings {
+    static constexpr int32_t noPitExtensions = 999999;
+
+    // How the drivers behave.
+    int32_t drivinglines = 1;  // that they use
+    float acceptabledriverlinenoise = 0.5f;
+    float AIDraftStickiness = 4;
+    std::array<float, 3> AIBrakingStiffness{1, 1, 0.9f};
+    float slowwhenpushed = 1;
+    int32_t ultracarefulyellow = 0;
+    float StartingStretch = 20;
+    float LaneSpacing = 4.5f;  // m
+
+    // How fast they are.
+    float WorstAdjust = 0.8f, MidAdjust = 1, BestAdjust = 1.2f;  // at strength 70, 100 and 120
+    float AIRange = 0.1f;
+    float RaceQualRatio = 0.995f;
+    std::array<float, 4> AISpec{1, 1, 1, 1};  // what strength limits: acceleration, speed, cornering, braking
+
+    // The track.
+    float lap_length = 3, sector_1_length = 1, sector_2_length = 2;        // m from the finish line
+    float FuelUse = 0;                                                     // its factor of the fuel for a lap
+    std::array<float, 2> SafetyCarReleaseDist{0.85f, 0.95f};               // shares of a lap
+    float GrooveWidth = 4.5f, GrooveWidthWet = 4, GrooveHeightOffset = 0;  // m
+    bool LeftHandedPits = true;
+    int32_t DelayPitCrewLoad = 0;
+    int32_t PitExtensionsStart = noPitExtensions;  // pit spots join no waypoint from this index on
+    int32_t teleportwp = -1;                       // where the teleport places begin
+
+    // The editor's.
+    float waypointspan = 5;  // m
+    std::array<int32_t, 2> autogengrid{-1, 9}, autogenaltgrid{-1, 9};
+    std::array<int32_t, 2> pitlanepaths{5, 6};
+};
