@@ -160,7 +160,7 @@ TEST_F(SetupTest, HostilePacketsChangeNothingOrStayWithinTheCar) {
     const std::array<uint8_t, 395> good = bytes;
     const auto sliders =
         std::search(bytes.begin(), bytes.end(), reinterpret_cast<const uint8_t*>(&car.setup.sliders[0]),
-                    reinterpret_cast<const uint8_t*>(&car.setup.sliders[4]));
+                    reinterpret_cast<const uint8_t*>(car.setup.sliders.data() + 4));
     const float noNumber = std::numeric_limits<float>::quiet_NaN();
     std::memcpy(&*sliders, &noNumber, sizeof noNumber);
     EXPECT_EQ(car.setup.Unpack(bytes), -1);
