@@ -12,15 +12,23 @@ void AIDatabase::Restart() { TRACE(2, "Entered AIDatabase::Restart()"); }
 void AIDatabase::Post() { TRACE(2, "Entered AIDatabase::Post()"); }
 void AIDatabase::UpdateSurfaceFactors(Vehicle&) {}
 
-AIDriver::AIDriver() = default;
-AIDriver::~AIDriver() = default;
-void AIDriver::ClearWaypointOccupancy() {}
-bool AIDriver::UpdatePathPosition() { return true; }
-void AIDriver::RegisterWaypointOccupancy() {}
-void AIDriver::Update() {}
-bool IsTrackLearningMode() { return false; }
+void AIDriver::SetTalentDefaults() {}
+void AIDriver::LoadTalent(std::string_view) {}
+void AIDriver::PlanPitStops() {}
+int32_t AIDriver::GetPlannedPitLap(int) const { return INT32_MAX; }
+void AIDriver::CheckPitStrategy() {}
+void AIDriver::CheckCondition() {}
+void AIDriver::RequestPit() {}
+void AIDriver::CancelPitRequest() {}
+void AIDriver::DelayPlannedStops(int32_t) {}
+bool AIDriver::PrepareStopAtPit() { return true; }
+void AIDriver::FinishPitStop() {}
+bool AIDriver::IsSessionDone() const { return false; }
+int32_t AIDriver::ChooseCompoundFromWetness() { return 0; }
+void AIDriver::SendPendingChat() {}
+void AIDriver::SendChat(std::string_view) const {}
+void AIDriver::Unload() {}
 void Dialog::Load() {}
 void Dialog::Clear() {}
 void WaypointEditor::Update() {}
-void AIDriver::Restart(bool) {}
 Waypoint* AIDatabase::FindNearestWaypoint(const Vec3&, const Waypoint*, bool) { return nullptr; }

@@ -1,22 +1,132 @@
-// The AI driver of a slot.
+// The AI driver of a slot: it drives the slot's car whenever no person does. Everything runs on the
+// simulation thread or under its step lock; drivers read each other's records within one pass.
 #pragma once
 
-class VehicleSlot;
+#include <string_view>
+
+#include "ai/driver/driverchat.h"
+#include "ai/driver/driverpace.h"
+#include "ai/driver/driverroute.h"
+#include "ai/driver/driverstate.h"
+#include "ai/driver/drivertalent.h"
+#include "ai/driver/pitplan.h"
+#include "ai/driver/tracklearning.h"
+#include "ai/driver/traffic.h"
 
 class AIDriver {
   public:
-    AIDriver();
-    ~AIDriver();
+    static constexpr float stepInterval = 0.02f;  // s
+    static constexpr float sessionPitLimit = 18;  // for `SetPitLaneSpeed`: stands for the session's limit
 
     VehicleSlot* slot = nullptr;
-    void Restart(bool reload);
 
-    // Simulation thread, every eighth step, in this order for all slots.
+    // --- who it is and what it plans ---
+    DriverTalent talent;
+    float aggressionMargin = 4;  // m
+    PathEstimates estimates;
+    PitPlan plan;
+    TrackLearning learning;
+    DriverChat chat;
+    float ownLength = 4, ownWidth = 1.7f;  // m
+    std::array<float, 2> slipReaction{1, 1};
+
+    // --- how it drives ---
+    float driverClock = 0;   // s of simulation time
+    float pitWaitUntil = 0;  // s, when it next asks whether it may leave
+    DriverControls controls;
+    DriverRoute route;
+    PathPlace place;
+    LineChoice line;
+    LateralControl lateral;
+    SteeringAim aim;
+    SpeedPlan speed;
+    SpeedCaps caps;
+    PedalControl pedals;
+    DriverPace pace;
+    DriverMistakes mistakes;
+    DriverRecovery recovery;
+    DriverStart start;
+    DriverTraffic traffic;
+
+    // --- life ---
+    void Restart(bool reload);  // before a session; reloading reads the talent
+    void ResetForSession();     // the car has been put at its starting place
+    void Reset(int path = -1);  // finds itself on that path, or on any
+    void Unload();
+    void SetSlipReaction(float first, float second);
+
+    // --- every eighth step, each for all slots before the next ---
     void ClearWaypointOccupancy();
     bool UpdatePathPosition();  // false when the driver is stopped or retired
     void RegisterWaypointOccupancy();
     void Update();
-};
 
-// A single AI car alone with the player learns the track: it drives through everything.
-[[nodiscard]] bool IsTrackLearningMode();
+    // --- state ---
+    DriverState GetState() const { return state; }
+    const std::array<DriverState, 4>& GetStateHistory() const { return stateHistory; }  // newest first
+    std::string_view GetStateName() const { return GetDriverStateName(state); }
+    void SetState(DriverState newState);
+    void OnRaceEvent(RaceEvent event);
+    void StartRacing();
+    void Retire();
+    void LeavePit();
+    bool IsAtGarageSpot() const;
+    bool IsAtPitSpot() const;
+
+    // --- route, line and speed ---
+    Waypoint* FindCurrentWaypoint() const;
+    void ClearPathHints() { route.lookAhead = {}; }
+    void FindPitPath();
+    void SetRouteId(int branchId) { route.routeId = branchId; }
+    static Waypoint* NextWaypointOnRoute(int routeId, const Waypoint& waypoint);
+    static float GetLineOffset(const Waypoint& waypoint, int lineId, float extra = 0);
+    static float GetSegmentLength(int lineId, const Waypoint& waypoint);
+    float GetBlendedLineOffset(const Waypoint& waypoint, float extra) const;
+    int FindClosestLine(bool includeFastest) const;
+    void SetDrivingLine(int lineId);  // at once
+    // Blends over at `rate` a step. Without a `minTime` in s, aggression says when it may change again.
+    bool ChangeDrivingLine(int lineId, float rate, bool force, float minTime = -1);
+    void SetPitLaneSpeed(float limit);
+    void LowerSpeedCap(float value, bool hard);
+
+    // --- talent ---
+    void SetTalentDefaults();
+    void LoadTalent(std::string_view driverName = {});  // none: the slot's current driver
+
+    // --- pit strategy; a stop below 0 is the next one ---
+    void PlanPitStops();
+    void AllocatePitStops(int count);
+    int32_t GetPlannedPitLap(int stop = -1) const;
+    void SetPlannedPitLap(int stop, int32_t lap);
+    void MarkStopEndsRun(int stop = -1);
+    int32_t GetNextStopFlags() const;
+    float GetFuelToNextStop(int32_t lapsDone) const;
+    int32_t LapsOfFuelLeft() const;
+    int32_t LapsPerTank() const;
+    void CheckPitStrategy();
+    void CheckCondition();
+    void RequestPit();
+    void CancelPitRequest();
+    void DelayPlannedStops(int32_t laps);
+    bool PrepareStopAtPit();
+    void FinishPitStop();
+    bool IsSessionDone() const;  // the run ends at this stop
+    void ChooseCompoundSlots();
+    int32_t ChooseStartCompound();
+    int32_t ChooseCompoundFromWetness();
+
+    // --- chat, display and track learning ---
+    void OnChatLine(std::string_view text);
+    void SendPendingChat();
+    void SendChat(std::string_view text) const;  // under the driver's name, when there is a network session
+    void DrawDebugText(int mode) const;
+    bool StartTrackLearning();
+    void ReportLearningLap();
+    void OnLearningChat(std::string_view text);
+    float GetLearnedOffset(const Waypoint& waypoint) const;
+    float GetLearnedSpeed(const Waypoint& waypoint) const;
+
+  private:
+    DriverState state = DriverState::stopped;
+    std::array<DriverState, 4> stateHistory{};
+};

@@ -1,0 +1,41 @@
+// When an AI driver means to stop, with how much fuel it runs and on which tyres.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <vector>
+
+struct PlannedStop {
+    static constexpr int32_t endsRun = 8;  // the car goes back to its garage
+
+    int32_t lap = 0;
+    int32_t flags = 0;
+};
+
+// The waypoints of a lap, counted by how wet they were.
+struct WetnessCounts {
+    std::array<int32_t, 4> bands{};
+
+    void Add(float wetness) { ++bands[wetness < 0.1f ? 0 : wetness < 0.3f ? 1 : wetness < 0.65f ? 2 : 3]; }
+};
+
+struct PitPlan {
+    static constexpr int maxStops = 50, fuelRingSize = 30;
+    static constexpr double defaultPitThreshold = 0.85;
+
+    std::vector<PlannedStop> stops;
+    int32_t nextStop = 0;
+    int32_t lastPitLap = 0;
+    int32_t pitWindow = -1;  // laps that a stint may last; -1: no rule
+
+    bool fuelToFinish = false;
+    float fuelPerLap = 0, startFuel = 0;               // l
+    std::array<float, fuelRingSize> fuelAtLapStart{};  // l; -1: empty
+    int32_t fuelRingIndex = 0;
+
+    int32_t compoundPreference = 0;                        // 2 hard, 3 medium, 4 soft
+    std::array<int32_t, 4> compoundSlots{-1, -1, -1, -1};  // dry, intermediate, wet, monsoon
+    int32_t plannedCompound = 0;
+    WetnessCounts wetness;
+    std::array<double, 4> pitThresholds{};  // a tyre worn below its value asks for a stop
+};
