@@ -1,18 +1,30 @@
 // Input devices: keyboard, mouse, game controllers.
 #pragma once
 
+#include <array>
 #include <cstdint>
+#include <mutex>
 #include <string>
 
 #include "foundation/engineerror.h"
-#include "input/vehiclecontrols.h"
+#include "input/controlreader.h"
+#include "input/keyboard.h"
+#include "input/mouse.h"
 
 namespace platform {
 struct WindowMessage;
 }
 
 class HWInput : public GameComponent {
+    std::array<InputElement, scanCodeCount + joystickCount * JoystickElement::count> elements;
+
   public:
+    std::recursive_mutex lock;
+    KeyboardDevice keyboard{std::span(elements).first<scanCodeCount>(), lock};
+    MouseState mouse;
+
+    void SetDefaultControlModes();
+    void SetDefaultKeyModes();
     void Enter();
     void Setup();
     void Init();
@@ -40,9 +52,8 @@ inline HWInput* hwInput = nullptr;
 [[nodiscard]] bool IsControlActive(int32_t control);
 // The same from frame to frame, on the main thread.
 [[nodiscard]] bool IsFrameControlActive(int32_t control);
+// 0 to 1, in this frame: for held controls, on the main thread.
+[[nodiscard]] float GetFrameControlValue(int32_t control);
+[[nodiscard]] bool IsControlAssigned(int32_t control);
 // What a driver calls the key or button of a control; "" or "-EMPTY-" without one.
 [[nodiscard]] std::string GetControlDescription(int32_t control);
-
-// The pointer on the screen; a dedicated server leaves it alone.
-void ShowMouseCursor();
-void HideMouseCursor();

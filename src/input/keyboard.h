@@ -1,12 +1,88 @@
-// The keyboard's keys by their scan codes.
+// The keyboard: which keys are down or triggered, and the keys that were typed. It is `hwInput->keyboard`.
 #pragma once
 
+#include <array>
+#include <atomic>
 #include <cstdint>
+#include <mutex>
 #include <span>
 
-[[nodiscard]] bool IsKeyTriggered(int scanCode);  // held down
-// Typed since the last step, with 0x1000 added for Ctrl, 0x2000 for Alt, 0x4000 for Num Lock and 0x8000 for
-// Shift. Simulation thread; none while text is being entered.
-[[nodiscard]] bool IsKeyTyped(uint16_t code);
-// The same codes since the last frame, as they were typed: on the main thread.
+#include "input/inputelement.h"
+#include "input/scancodes.h"
+
+class KeyboardDevice {
+  public:
+    // Text entry takes the keys for itself: all key tests and controls on keys are silent meanwhile.
+    static constexpr uint32_t ownedByGame = 1, ownedByTextEntry = 4;
+    std::atomic<uint32_t> ownerMask = 0;
+
+    KeyboardDevice(std::span<InputElement, scanCodeCount> keyElements, std::recursive_mutex& inputLock)
+        : elements(keyElements), lock(inputLock) {}
+
+    void Create();
+    void Release();
+    void OnKeyMessage(int scanCode, bool down);  // from the window
+    void Poll(float elapsed);                    // simulation thread, under the input lock
+    void TakeFrame();                            // main thread, under the input lock
+
+    void SetKeyMode(int key, TriggerMode mode);
+    void SetAllKeyModes(TriggerMode mode);
+    void SetTextEntryKeyModes();
+    void SetDrivingKeyModes();
+
+    // At the latest sample; "triggered" goes by the key's mode.
+    [[nodiscard]] bool IsKeyTriggered(int key) const;
+    [[nodiscard]] bool IsKeyDown(int key) const;
+    // The same for the frame, on the main thread.
+    [[nodiscard]] bool IsKeyTriggeredInFrame(int key, uint32_t mask = ownedByGame) const;
+    [[nodiscard]] bool IsKeyDownInFrame(int key) const;
+
+    // Codes as `TypedKey` describes them, whoever owns the keyboard; a consumed key leaves a 0.
+    std::span<const uint16_t> GetSampleTypedKeys() const { return sampleTyped.Get(); }
+    std::span<const uint16_t> GetFrameTypedKeys() const { return frameTyped.Get(); }
+    void FlushTypedKeys();
+    void ConsumeKey(int key);  // nobody else sees it for half a second
+
+  private:
+    struct TypedKeys {
+        std::array<uint16_t, 24> codes{};
+        size_t count = 0;
+
+        std::span<const uint16_t> Get() const { return {codes.data(), count}; }
+        void Add(uint16_t code) {
+            if (count < codes.size()) codes[count++] = code;
+        }
+    };
+    struct Key {
+        bool held = false;  // by the messages so far
+        bool down = false;  // as the latest poll counted it
+        std::atomic<TriggerMode> mode = TriggerMode::Repeat;
+        float blockTimer = 0, repeatTimer = 0;  // s
+    };
+    struct KeyMessage {
+        uint8_t key = 0;
+        bool down = false;
+    };
+
+    size_t ApplyMessages();
+    void DropMessages(size_t count);
+    uint16_t GetModifiers() const;
+    void PollKey(uint8_t scanCode, uint16_t modifiers, float elapsed);
+
+    std::span<InputElement, scanCodeCount> elements;
+    std::recursive_mutex& lock;
+    bool created = false;
+    std::array<Key, scanCodeCount> keys;
+    std::array<KeyMessage, 128> messages;  // not polled yet
+    size_t messageCount = 0;
+    TypedKeys sampleTyped, pendingTyped, frameTyped;
+};
+
+// --- for the game's own keys: all silent while text is being entered --------------------------------
+// Simulation thread.
+[[nodiscard]] bool IsKeyTriggered(int scanCode);
+[[nodiscard]] bool IsKeyTyped(uint16_t code);  // in the latest sample, with just these modifiers
+// Main thread.
+[[nodiscard]] bool IsKeyTriggeredInFrame(int scanCode);
+[[nodiscard]] bool IsKeyDownInFrame(int scanCode);
 [[nodiscard]] std::span<const uint16_t> GetFrameTypedKeys();

@@ -40,3 +40,17 @@ std::string GetControlDescription(int32_t) { return {}; }
 bool Controller::IsNeutralConfigured() const { return false; }
 void ShowMouseCursor() {}
 void HideMouseCursor() {}
+float GetFrameControlValue(int32_t) { return 0; }
+bool IsControlAssigned(int32_t) { return false; }
+bool IsKeyTriggeredInFrame(int) { return false; }
+bool IsKeyDownInFrame(int) { return false; }
+void HWInput::SetDefaultControlModes() {}
+void HWInput::SetDefaultKeyModes() {}
+void ForceFeedback::AddExternalForce(const Vec3d&, const Vec3d&) {}
+void MouseState::Confine(bool) {}
+void KeyboardDevice::ConsumeKey(int) {}
+void KeyboardDevice::FlushTypedKeys() {}
+bool KeyboardDevice::IsKeyTriggered(int) const { return false; }
+bool KeyboardDevice::IsKeyDown(int) const { return false; }
+bool KeyboardDevice::IsKeyTriggeredInFrame(int, uint32_t) const { return false; }
+bool KeyboardDevice::IsKeyDownInFrame(int) const { return false; }

@@ -1,0 +1,44 @@
+// From the samples of the driving controls to what the car gets: the ring of the latest samples, and the
+// ramps and curves of the controller settings.
+#pragma once
+
+#include <array>
+#include <span>
+
+#include "input/controlentry.h"
+#include "input/controls.h"
+#include "input/vehiclecontrols.h"
+
+using ControlEntries = std::array<ControlEntry, controlCount>;
+
+class ControlSampleRing {
+  public:
+    void Push(double time, const ControlEntries& controls);
+    // Pedals and steering between the two nearest samples, buttons from the nearest.
+    [[nodiscard]] VehicleControls Read(double time) const;
+
+  private:
+    static constexpr size_t size = 32, sampledControls = CC_PitRequest + 1;
+    struct Record {
+        double time = -1;  // s, on the simulation thread's clock
+        std::array<float, sampledControls> values{};
+    };
+    std::array<Record, size> records;
+    size_t newest = 0;
+};
+
+[[nodiscard]] VehicleControls ReadFrameControls(const ControlEntries& controls);
+
+// Where the ramps stand, before the sensitivity curves.
+struct ControlShapingState {
+    float throttle = 0, brake = 0, frontHandbrake = 0, rearHandbrake = 0, steering = 0, clutch = 0,
+          powerDemand = 0;
+
+    [[nodiscard]] VehicleControls Shape(const VehicleControls& raw, const ControlEntries& controls,
+                                        float step);
+};
+
+// Of 0 to 1. Sensitivity 1 is linear, 0 starts slowly and 2 fast.
+[[nodiscard]] constexpr float ApplySensitivity(float value, float sensitivity) {
+    return value * ((1 - sensitivity) * value + sensitivity);
+}

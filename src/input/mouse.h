@@ -1,0 +1,50 @@
+// The mouse as the window's messages leave it, and the pointer's shapes. It is `hwInput->mouse`.
+// Main thread only.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <vector>
+
+namespace platform {
+class Cursor;
+struct WindowMessage;
+}  // namespace platform
+
+class MouseState {
+  public:
+    int32_t x = 0, y = 0;                    // pixels
+    float normalisedX = 0, normalisedY = 0;  // 0 to 2 across the screen
+    int32_t movedX = 0, movedY = 0;          // sums of all moves
+    bool leftButton = false, middleButton = false, rightButton = false;
+    int32_t wheel = 0;  // sum of the notches, forward above 0; a reader may set it back
+
+    void SetRange(int32_t lastColumn, int32_t lastRow);  // and centres the position
+    void SetRangeToScreen();
+    void OnMessage(const platform::WindowMessage& message);
+    // Keeps the pointer in the window: a hidden one at its centre, a visible one wraps round its edges.
+    void Confine(bool on);
+    bool IsConfined() const { return confined; }
+
+    void LoadCursors();
+    void ReleaseCursors();
+    bool SetCursorShape(int32_t index);  // false without such a cursor
+    int32_t GetCursorShape() const { return currentCursor; }
+    void SetVisible(bool on);
+    bool IsVisible() const { return visible; }
+
+  private:
+    void MoveTo(int32_t toX, int32_t toY);
+    void Centre();
+    void PlacePointer() const;
+
+    int32_t right = 0, bottom = 0;
+    float xScale = 0, yScale = 0;
+    bool confined = false, visible = true;
+    std::vector<std::shared_ptr<platform::Cursor>> cursors;
+    int32_t currentCursor = 0;
+};
+
+// The pointer on the screen; a dedicated server leaves it alone.
+void ShowMouseCursor();
+void HideMouseCursor();
