@@ -1,5 +1,9 @@
 // Answers for what is not built yet: the pieces that stand here are missing.
 #include "world/cockpit/cockpitview.h"
+#include "world/effects/reaction.h"
+#include "world/postfx/postfx.h"
+#include "world/render.h"
+#include "world/scenemovers.h"
 #include "world/sky/cloudtextureset.h"
 #include "world/sky/sunocclusion.h"
 #include "world/specialfx.h"
@@ -47,7 +51,13 @@ void Weather::SetLightning(float) {}
 void SpecialFX::AddWallSkid(const Vec3&, const Vec3&, float) {}
 void CloudTextureSet::ReceiveCloudMap(const GameEvent&) {}
 void VehicleGraphics::StartBackfire() {}
-void VehicleGraphics::AddImpact(const Vec3&, const Vec3&) {}
-void VehicleGraphics::ClearImpacts() {}
+int VehicleGraphics::AddImpact(const Vec3&, const Vec3&) { return 0; }
+struct VehicleGraphics::Fittings {};
+VehicleGraphics::VehicleGraphics() = default;
+VehicleGraphics::~VehicleGraphics() = default;
+SpecialFX::SpecialFX() = default;
+SpecialFX::~SpecialFX() = default;
+Render::Render() = default;
+Render::~Render() = default;
 void VehicleGraphics::SoftenImpacts() {}
 VehicleGraphics::EyePoint VehicleGraphics::GetDriverEyePoint() const { return {}; }

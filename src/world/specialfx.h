@@ -1,34 +1,90 @@
-// Terrain, particles, skid marks and other effects.
+// What the track's surfaces do to the cars, and the particles, skid marks and vibrations that come of it.
 #pragma once
 
+#include <array>
+#include <span>
+#include <string>
 #include <string_view>
 #include <vector>
 
 #include "foundation/engineerror.h"
 #include "foundation/vector.h"
+#include "vehicle/advancedvehiclemodelbase.h"
 #include "world/terrainmaterial.h"
 
+class Reaction;
+struct TerrainData;
+class Vehicle;
+
+// What the terrain data file gives is written in Init and Post alone: the simulation reads it without a lock.
 class SpecialFX : public GameComponent {
   public:
+    SpecialFX();
+    ~SpecialFX() override;
+
     void Enter();
     void Setup();
-    void Init();
+    void Init();  // reads the terrain data file and builds the track's collision meshes
     void Restart();
-    void Update();             // main thread, every frame
-    void ClearAllParticles();  // after the render device was reset
-    void AddWallSkid(const Vec3& position, const Vec3& normal, float opacity);
+    void Update();  // main thread, every frame
     void Post();
     void Exit();
 
+    // --- surfaces ---------------------------------------------------------------------------------
     // Of the track. Collision triangles name their material by its index; the last one is the default.
     std::vector<TerrainMaterial> materials;
     // By the name of a drawn material; -1 without a terrain data file.
     [[nodiscard]] int FindTerrainMaterial(std::string_view materialName) const;
+    void AssignTerrainMaterials();                  // to the drawn materials, as their first user pointer
+    const TerrainMaterial* roadMaterial = nullptr;  // the best one on the starting grid
     // How the track's collision mesh is smoothed: groups are 0 surfaces, 1 legal and other ground, 2 the
     // surfaces' own groups.
     int32_t heightFilterMethod = 1, heightFilterPasses = 2;
     float heightFilterMaxOffset = 0.007f;  // m in a pass
+    SurfaceSoundNames sounds;
+    float aiDryGrip = 1, aiWetGrip = 0.8f, aiTireWear = 1, aiFuelMult = 1;
     float playerTireWear = 1, playerFuelMult = 1;
+    static constexpr int32_t consistencyValue = 0x54444631;  // joins the checksums that players compare
+
+    // --- particles --------------------------------------------------------------------------------
+    std::vector<Reaction> reactions;
+    // The last one of each kind, or none.
+    Reaction *sparks = nullptr, *whiteSmoke = nullptr, *blackSmoke = nullptr, *flames = nullptr;
+    Reaction* wallSkid = nullptr;
+    struct Emission {
+        double time = 0;  // s
+        Vec3 point, velocity;
+        int slot = 0;
+    };
+    void EmitTireEffects(const VehicleEffects::Wheel& wheel, const TerrainMaterial& ground, const Emission&);
+    void EmitEngineEffects(const std::array<float, 3>& exhaust, const Emission&);
+    void UpdateSkids(int slot, int wheel, const TerrainMaterial& ground, const Vec3& point,
+                     const Vec3& normal);
+    void AddWallSkid(const Vec3& position, const Vec3& normal, float opacity);
+    void ClearAllParticles();  // after the render device was reset
+
+    // The air flows around a sphere in each vehicle.
+    struct FlowEntry {
+        float key = 0;  // x + z of the centre
+        Vec3 centre;    // world
+        Vehicle* vehicle = nullptr;
+    };
+    void SortVehiclesForFlow();
+    [[nodiscard]] std::span<const FlowEntry> FindVehiclesNear(float key, float halfWidth) const;
+
+    // rad. Three for position and three for angles, of the cockpit's shaking and then of the engine's.
+    std::array<float, 12> vibrationPhases{};
+
+  private:
+    void TakeTerrainData(TerrainData&& data);
+    void CreateParticles(const TerrainData& data);
+    void FindRoadMaterial();
+    void ReadTrackMultipliers();
+    void AdvanceVibrations(float step);
+
+    std::vector<FlowEntry> flowList;
 };
 
 inline SpecialFX* specialFX = nullptr;
+
+[[nodiscard]] std::string GetTerrainDataFileName();  // of the current track

@@ -3,9 +3,16 @@
 
 #include <cstdint>
 #include <string>
+#include <string_view>
+#include <vector>
+
+// Files of a track's own sounds, for the surfaces whose sounds are `customRoad` and `customCollision`.
+struct SurfaceSoundNames {
+    std::string insideRoad, outsideRoad, insideCollision, outsideCollision;
+};
 
 struct TerrainMaterial {
-    std::string materialNames;
+    std::string materialNames;  // beginnings of the names of drawn materials, upper case, with commas between
     // Shares by which a tyre's rubber holds on: smooth, and two kinds of roughness.
     float smoothFraction = 0.25f, roughnessA = 0.5f, roughnessB = 0.25f, roughnessSum = 0.75f;
     float dryGrip = 0;
@@ -24,8 +31,17 @@ struct TerrainMaterial {
     float topSpeedFactor = 0.009615385f;
 
     // Values of `roadSound`.
-    enum Sound { dry = 21, wet, grass, dirt, gravel, rumble };
+    enum Sound { dry = 21, wet, grass, dirt, gravel, rumble, customRoad };
+    // Values of `collisionSound`.
+    enum CollisionSound { hardCollision = 50, softCollision = 55, customCollision = 61 };
+
+    static constexpr size_t maxReactions = 8;
+    std::vector<int> reactions;  // places among those of the special effects
+
+    [[nodiscard]] bool Matches(std::string_view upperCaseName) const;
 };
 
+// Between -1 and 1, and 0 at whole numbers.
+[[nodiscard]] double GradientNoise2D(double x, double z);
 // The height of the surface's bumps at a place, in m. The same on every machine.
 [[nodiscard]] double SampleSurfaceNoise(double x, double z, const TerrainMaterial& material);

@@ -159,7 +159,7 @@ void HighDetailVehicle::DrawEditorOverlay(int mode) {
     const VehicleGraphics& graphics = *owner->vehicle->graphics;
     const auto& [left, right, top, bottom] = graphics.mirrorEdges;
     const auto corner = [&](const Vec3& side, const Vec3& height) {
-        return graphics.bodyOrientation * Vec3(side.x, height.y, side.z) + graphics.bodyPosition;
+        return graphics.body.orientation * Vec3(side.x, height.y, side.z) + graphics.body.position;
     };
     const Vec3 corners[] = {corner(left, top), corner(right, top), corner(right, bottom),
                             corner(left, bottom)};

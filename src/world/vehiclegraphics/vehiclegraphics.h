@@ -1,33 +1,148 @@
-// What is drawn of a vehicle.
+// What is drawn of a vehicle: the link between its simulation and the instances of its model in the track's
+// scene. Main thread only, unless a comment says otherwise. Whatever a model lacks is left out quietly.
 #pragma once
 
 #include <array>
 #include <cstdint>
+#include <memory>
+#include <string>
+#include <string_view>
 
-#include "foundation/vector.h"
+#include "vehicle/advancedvehiclemodelbase.h"
+#include "world/vehiclegraphics/vehiclepart.h"
 
+struct CockpitInfo;
+struct FrameState;
+class Mesh;
+class Vehicle;
 class VehicleSlot;
+
+// How much of a vehicle is drawn, by where the camera is.
+enum class VehicleViewMode : int32_t { exterior = 0, cockpit = 1, tvCockpit = 2, nothing = 3 };
+
+struct WheelGraphics {
+    VehiclePart tyre, spindle;  // from the body's origin
+    Vec3 tyrePosition;          // as the model has it
+    MeshBounds tyreBounds;
+    float markWidth = 0.25f;  // m, of its skid marks
+    std::array<Mesh*, 2> glowMeshes{};
+    float appliedGlow = -1;
+    int textureFrame = 0;   // blur step + compound frame
+    int compoundFrame = 0;  // the first frame of its compound
+};
+
+// Smoke, dust and brake glow as other players and the replay get them.
+using PackedGraphicsState = std::array<uint8_t, 16>;
 
 class VehicleGraphics {
   public:
-    VehicleSlot* slot = nullptr;
-    int32_t controlMode = -1;  // the vehicle's, as the last frame had it
-    // Dirt, smoke and glow as they are sent, and the simulation time that they are of.
-    std::array<uint8_t, 16> packedState{};
-    float packedStateTime = 0;  // s
+    VehicleGraphics();
+    ~VehicleGraphics();
 
-    // The body as it is drawn, in the world.
-    Vec3 bodyPosition;
-    Matrix33 bodyOrientation;
-    // Middles of the edges of what the mirror shows, in the vehicle's axes: left, right, top, bottom.
-    std::array<Vec3, 4> mirrorEdges;
+    VehicleSlot* slot = nullptr;
+
+    // --- life -------------------------------------------------------------------------------------
+    // From a scene file that `ReadVehicleGenFile` has written, without one as a placeholder. Fills the
+    // vehicle's `graphicsLayout`. False when its meshes could not be prepared.
+    [[nodiscard]] bool Setup(std::string_view sceneFile = {});
+    void Reset(bool fullReset);
+    void Release();
+    // By the names of the physics file.
+    void TrackRadiatorCover(std::string_view name);
+    void FindDamageChildren(std::string_view whileWhole, std::string_view onceDamaged);
+
+    // --- the model --------------------------------------------------------------------------------
+    VehiclePart body;   // its pose is the world's
+    Vec3 originOffset;  // of the body's origin from the vehicle's position, vehicle's axes; the vehicle sets
+                        // it
+    Vec3 referencePosition;              // the vehicle's position as it is drawn
+    MeshBounds bodyBounds, modelBounds;  // from the body's origin; the second with all parts
+    std::array<WheelGraphics, 4> wheels;
+    VehiclePart frontWing, rearWing;
+    std::array<VehiclePart, 12> debris;
+    VehiclePart& GetPart(int part);  // numbered as in `Vehicle::partStates`
+    int radiatorCover = -1;          // number of the part that is one, -1 for none
+    Instance* visor = nullptr;       // the cockpit camera keeps it before the eye
+    std::string skinName;            // the body's texture, below the vehicle's folder
+    int32_t checksum = 0;            // of the body's collision meshes
+    const CockpitInfo& GetCockpitInfo() const;
+
+    // --- each frame -------------------------------------------------------------------------------
+    // Under the vehicle's frame-state lock: pose and wheels as they will be at that simulation time,
+    // controls, lights, effects, and which parts are off.
+    void TakeFrameState(const FrameState& state, double time);
+    void Update();  // afterwards, without the lock
+    void UpdateFade();
+    void SetVehicleTransform(const Matrix33& orientation, const Vec3& position, const Vec3& angles);
+    // Positions from the vehicle's position, in its axes.
+    void SetWheelTransforms(int wheel, const Vec3& position, const Matrix33& tyre, const Matrix33& spindle);
+    void SetSimpleWheelPose(int wheel, const Vec3& position, float camber);
+    void SetWheelBlurFrame(int wheel, float spin);  // rad/s
+    void SetTyreCompound(int wheel, int variant);
+    void SetFlapRates(int flap, float opening, float closing);  // 0 front, 1 rear; 1/s
+    void SetWiperState(int wiper, int state);                   // 0 off, 1 normal, 2 fast
+    int GetWiperState(int wiper) const;
+    void StartBackfire();
+    void SetLodMultiplier(float multiplier);
+
+    int32_t controlMode = -1;  // the vehicle's, as the last frame had it
+    Vec3 velocity;             // m/s, world
+    float steering = 0;        // -1 to 1
+    float engineSpeed = 0;     // rad/s
+    VehicleEffects effects;
+    std::array<float, 2> flapTargets{};  // front, rear: 0 at rest, 1 moved
+    bool wheelsOn = false;               // the pit crew takes them off
+    bool driverShown = false;
+    bool warningLight = false;
+    float fadeDistance = 0, fadeAmount = 0;  // m from the viewed vehicle; 0 to 1
+    float headlightOffset = 0;               // of the daylight at which this driver switches them on
+
+    // --- views ------------------------------------------------------------------------------------
+    void SetVehicleViewMode(VehicleViewMode mode, bool force = false);
+    VehicleViewMode viewMode = VehicleViewMode::exterior;
+    void SetVehicleShadows();
+
+    // In the world.
     struct EyePoint {
         Vec3 position, angles;
     };
-    EyePoint GetDriverEyePoint() const;  // of the cockpit camera, in the world
+    EyePoint GetDriverEyePoint() const;
+    EyePoint GetCameraReference() const;  // for cameras on and around the vehicle
+    EyePoint GetTvCockpitPoint() const;
+    struct RearviewEye : EyePoint {
+        float horizontalFov = 0, verticalFov = 0;  // rad
+    };
+    RearviewEye GetRearviewEye() const;
+    // What a trackside camera aims at. Its position is a view's: the negated place. The step is in s.
+    EyePoint GetTrackingTarget(const Vec3& cameraPosition, float step) const;
+    void SetupMirrorPlane(const Vec3& eyeOffset);
+    void UpdateCockpitMirrors();                    // after the player's mirror settings have changed
+    Vec3 cameraTarget, tvCameraPosition, eyePoint;  // from the body's origin
+    // Middles of the edges of what the mirror shows, in the vehicle's axes: left, right, top, bottom.
+    std::array<Vec3, 4> mirrorEdges;
 
-    void StartBackfire();
-    void AddImpact(const Vec3& point, const Vec3& impulse);  // a dent
-    void ClearImpacts();
+    // --- damage -----------------------------------------------------------------------------------
+    bool AnyPartDetached() const;
+    void DetachPart(VehiclePart& part);
+    void ReattachPart(VehiclePart& part);
+    void ReattachAllParts();
+    void DetachWheel(int wheel);
+    void AttachWheel(int wheel);
+    // Around the vehicle from its nose over its left side: 0 whole, 1 lightly hit, 2 heavily.
+    std::array<int32_t, 8> impactSectors{};
+    int AddImpact(const Vec3& point, const Vec3& impulse);  // gives the sector
+    void ClearImpacts() { impactSectors = {}; }
     void SoftenImpacts();
+
+    // Stores and gives it. For the simulation thread, which has the effects of its own.
+    const PackedGraphicsState& PackState(const VehicleEffects& current);
+    PackedGraphicsState packedState{};
+    float packedStateTime = 0;  // s of simulation time
+
+    struct Fittings;  // lights, cockpit, wipers and the like: vehiclefittings.h
+    std::unique_ptr<Fittings> fittings;
+
+  private:
+    Vec3 ToWorld(const Vec3& point) const { return body.orientation * point + body.position; }
+    bool IsViewed() const;
 };
