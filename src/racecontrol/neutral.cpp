@@ -21,18 +21,7 @@ void Steward::StoreSessionBests() {}
 void Steward::BuildStartingGrid(int32_t) {}
 void Steward::WriteSessionResults() {}
 void Steward::Post() { TRACE(2, "Entered Steward::Post()"); }
-void PitMan::Init() { TRACE(2, "Entered PitMan::Init()"); }
-void PitMan::Restart() { TRACE(2, "Entered PitMan::Restart()"); }
 
-VehicleScoring::VehicleScoring() = default;
-VehicleScoring::~VehicleScoring() = default;
-void VehicleScoring::CheckTrackLimits() {}
-void VehicleScoring::CheckBlueFlags() {}
-
-VehiclePitState::VehiclePitState() = default;
-VehiclePitState::~VehiclePitState() = default;
-
-std::string_view VehicleScoring::GetDNFReasonName(int32_t) { return "DNF"; }
 void TrackOrder::BuildFromGrid() {}
 const VehicleSlot* TrackOrder::GetFollowedSlot(const VehicleSlot&) const { return nullptr; }
 bool Steward::IsSafetyCarOut() const { return false; }
@@ -54,17 +43,7 @@ void TrackOrder::ApplyBroadcast(const GameEvent&) {}
 void TrackOrder::Add(VehicleSlot&, float) {}
 void TrackOrder::Remove(VehicleSlot&) {}
 void TrackOrder::MoveToBack(VehicleSlot&) {}
-void VehicleScoring::ApplyCheckPointEvent(const GameEvent&) {}
-void VehicleScoring::ApplyDNFEvent(const GameEvent&) {}
-void VehicleScoring::ApplyDisqualifyEvent() {}
-void VehicleScoring::ApplyPenaltyEvent(const GameEvent&, bool) {}
-void VehicleScoring::ApplyServeEvent(const GameEvent&, bool) {}
-void VehicleScoring::ApplyScoreEvent(const GameEvent&) {}
-void VehiclePitState::ApplyPitStateEvent(const GameEvent&) {}
-void VehiclePitState::ApplyQualCompoundsEvent(const GameEvent&) {}
 double Steward::GetPitLaneSpeedLimit() const { return 22.222; }
 double Steward::GetPhaseStart() const { return 0; }
-void VehiclePitState::RaiseDamageRepair(int) {}
-int VehiclePitState::LegalizeCompound(int, int compound) const { return compound; }
 int GetFreeSettings() { return 11; }
 void Steward::FindPitBoxObjects() {}

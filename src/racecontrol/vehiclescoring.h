@@ -1,41 +1,213 @@
-// What race control keeps of a slot: laps, times, place, penalties.
+// What race control keeps of a slot: laps, times, place, penalties, and the rules that watch over it.
+//
+// The simulation thread writes; the displays read single values without a lock. Grid place, taking part and
+// ballast are the slot's own `gridNumber`, `inSession` and `penaltyMass`.
 #pragma once
 
+#include <array>
 #include <cstdint>
+#include <span>
+#include <string>
 #include <string_view>
+#include <vector>
+
+#include "racecontrol/rules/laprecord.h"
+#include "racecontrol/rules/penalty.h"
+#include "racecontrol/rules/rulewatches.h"
 
 struct GameEvent;
-
+class Vehicle;
 class VehicleSlot;
 
 enum FinishStatus : int32_t { runningVehicle, finishedVehicle, retiredVehicle, disqualifiedVehicle };
 
-class VehicleScoring {
-  public:
-    VehicleScoring();
-    ~VehicleScoring();
+// Also known as the started counter.
+enum LapTiming : int32_t { lapNotTimed, lapInvalid, lapTimed };
 
-    VehicleSlot* slot = nullptr;
-    int32_t phase = 0;  // the session's, or 9 waiting for the line, 10 following the safety car
-    int32_t laps = 0;   // completed
+enum TimingPoint : int32_t { finishLinePoint, sector1Point, sector2Point };
+
+// A vehicle's own view of the race: a `SessionPhase`, or one of the last two.
+struct RacePhase {
+    enum : int32_t { formationLap = 3, racing = 5, afterCaution = 6, started = 9, followingSafetyCar = 10 };
+};
+
+struct RetirementReason {
+    enum : int32_t {
+        none,
+        engine,
+        gearbox,
+        clutch,
+        suspension,
+        brakes,
+        accident,
+        clutch2,
+        electronics,
+        fuel
+    };
+};
+
+// The profile's "Flag Rules".
+struct FlagRules {
+    enum : int32_t { none, penalties, fullCourseYellows };
+};
+
+// When the formation rules are asked.
+enum class FormationCheck { periodic, atGreenFlag, beforeFinish, atPitEntrance };
+
+// What the sessions of a weekend hand on to the later ones.
+struct WeekendResults {
+    static constexpr float noTime = -1, absent = -2, disqualified = -3;
+
+    float practiceBest = noTime;  // s
+    int32_t qualifyingNumber = -1;
+    std::array<float, 4> qualifyingBests{noTime, noTime, noTime, noTime};  // s
+    float warmupBest = noTime;                                             // s
+    std::array<uint8_t, 4> racePlaces{};
+    std::array<float, 4> raceTimes{noTime, noTime, noTime, noTime};  // s
+};
+
+// All that a new session clears.
+struct SessionScore {
+    static constexpr float notRetired = std::numeric_limits<float>::lowest();
+    static constexpr int pitLapCount = 10;
+
+    int32_t phase = RacePhase::racing;
     int32_t finishStatus = runningVehicle;
-    int32_t retirementReason = 0;  // 0 none
-    int32_t driverChanges = 0;
-    float bestLap = -1;    // s
+    int32_t retirementReason = RetirementReason::none;
     float finishTime = 0;  // s from the start to the chequered flag
 
-    int32_t cautionLaps = 0;  // behind the safety car
+    // --- where it is ---
+    int32_t laps = 0;                                 // completed
+    int32_t cautionLaps = 0;                          // behind the safety car
+    int32_t lapsAfterTime = 0;                        // since the race's time ran out
+    int32_t sector = 0;                               // 0 to 2
+    float lapProgress = 0;                            // laps and the share of the current one
+    float lapDistance = 0;                            // m from the finish line
+    float pathDistance = -1;                          // m, of the player's vehicle
+    float retiredLapDistance = notRetired;            // m
+    VehicleSlot *ahead = nullptr, *behind = nullptr;  // in the standings
 
-    // Events about the vehicle.
+    // --- times ---
+    int32_t lapTiming = lapNotTimed;
+    float lapStart = 0;  // s of simulation time
+    LapTimes current;    // this lap's sector times so far, and the time of the last lap
+    float bestSector1 = -1, bestSector2 = -1, bestLap = -1;  // s from a lap's start, each of any lap
+    LapTimes fastest;                                        // the best lap with its own sector times
+    float bestLapStart = -1;                                 // s of simulation time
+    std::vector<LapRecord> lapRecords;     // room for the session's laps; later ones are not recorded
+    std::vector<std::string> driverNames;  // of all who drove, in order of appearance
+
+    // --- pits and penalties ---
+    int32_t pitStops = 0;
+    std::array<int32_t, pitLapCount> pitLaps{-1, -1, -1, -1, -1, -1, -1, -1, -1, -1};
+    PenaltyList penalties;
+    bool lapBeganUnderCaution = false;  // it does not count against the laps left to serve a penalty
+
+    // --- the rules' memory ---
+    PitSpeedWatch pitSpeed;
+    WallRidingWatch wallRiding;
+    CutWatch cut;
+    float wrongWayDistance = 0;  // m
+    HeadlightWatch headlights;
+    ConductWatch conduct;
+    FormationWatch formation;
+    BlueFlagWatch blueFlag;
+};
+
+class VehicleScoring : public SessionScore {
+  public:
+    static constexpr int noCompound = -1;
+
+    VehicleSlot* slot = nullptr;
+    int32_t place = -1;  // in the standings, from 1
+    WeekendResults weekend;
+    int32_t driverChanges = 0;
+    bool serverScored = true;
+    float pitValue = 0;  // travels with the score
+    std::array<int32_t, 4> qualifyingCompounds{noCompound, noCompound, noCompound, noCompound};  // by wheel
+    uint32_t reportedControlAndAids = 0;  // the slot's `statusBits` at the last timing line
+
+    // --- life ---
+    void Init();  // forgets the weekend: the slot was unloaded
+    void PrepareForSlotLoad();
+    void ClearSession(bool start);
+    void StartSession();  // clears it, and makes room for its laps
+    void Reset();         // back in the garage, or the slot restarts
+    void ClearDriverNames() { driverNames.clear(); }
+
+    bool IsRunning() const { return finishStatus == runningVehicle; }
+    bool IsFollowingSafetyCar() const { return phase == RacePhase::followingSafetyCar; }
+    int32_t SetPlace(int32_t newPlace) { return place = newPlace; }
+
+    // --- laps; a lap without a record has the time -1 ---
+    LapRecord* FindLapRecord(int lap);
+    const LapRecord* FindLapRecord(int lap) const;
+    float GetLapStart(int lap) const;
+    float GetLapTime(int lap) const;
+    void SetLapTime(int lap, float time);
+    void StartTimedLap(float time);
+    void InvalidateLapInPitLane();
+    void AddPitLap();
+    int32_t GetPitLap(int i) const;
+    // Of the vehicles that this instance moves; the others are scored by the event that it posts.
+    void CrossTimingLine(float crossingTime, int32_t point);
+    void CompleteLap(float elapsed, float crossingTime, int32_t point, int32_t lapsBefore);
     void ApplyCheckPointEvent(const GameEvent& event);
+
+    // --- the end of its session ---
+    void SetFinished();
+    void PostDNF();
     void ApplyDNFEvent(const GameEvent& event);
+    void Disqualify(std::string_view reason);  // the reason may be empty
     void ApplyDisqualifyEvent();
-    void ApplyPenaltyEvent(const GameEvent& event, bool live);
-    void ApplyServeEvent(const GameEvent& event, bool live);
-    void ApplyScoreEvent(const GameEvent& event);
     static std::string_view GetDNFReasonName(int32_t reason);
 
-    // Simulation thread, every eighth step.
+    // --- penalties: the list changes when the events come back ---
+    [[nodiscard]] bool RulesApply(int32_t flagRules) const;
+    void GivePenalty(std::string_view reason, int32_t kind, int seconds = 0, int lapsToDeduct = 0,
+                     bool live = false);
+    int RequestServePenalty(int32_t kind, bool live = false);  // its seconds; 0 also when there is none
+    void ApplyPenaltyEvent(const GameEvent& event, bool live);
+    void ApplyServeEvent(const GameEvent& event, bool live);
+    void ShowWarning(std::string_view text) const;
+    int CountStopGoPenalties() const { return penalties.Count(stopGoPenalty); }
+    int CountDriveThruPenalties() const { return penalties.Count(driveThruPenalty); }
+    int CountLongestLinePenalties() const { return penalties.Count(longestLinePenalty); }
+    static std::string_view GetPenaltyKindName(int32_t kind);
+
+    // --- the pit lane's rules ---
+    void MeasurePitSpeeding(float step);
+    void JudgePitSpeeding();
+    void PenalizePitSpeeding(bool major);
+    void PenalizePitExitClosed();
+    void PenalizePitEntryClosed();
+
+    // --- start, formation and caution ---
+    bool CheckStart(bool strict, bool showMessage);  // strict: at the green light, with penalties
+    void CheckFormationRules(float step, FormationCheck occasion);
+    float GetFollowDistance() const;                  // m to the vehicle that it must follow
+    void ShowStayBehind(int32_t target, bool force);  // a slot; negative for the safety car
+    void ShowStayBehindThrottled(int32_t target);
+    void SetFollowing(bool on);
+    [[nodiscard]] bool IsExcusedFromSlowDriving() const;
+    void PenalizePassingUnderYellow(std::string_view reason);
+    void PenalizeLappingUnderYellow(int lapsGained);
+
+    // --- simulation thread, every eighth step ---
     void CheckTrackLimits();
     void CheckBlueFlags();
+    void CheckUnsportsmanlike(float now);
+
+    // --- for other instances; a record of the wrong size is refused ---
+    using BasicScore = std::array<uint8_t, 12>;
+    using Score = std::array<uint8_t, 57>;
+    using ScoreWithSession = std::array<uint8_t, 29>;
+    BasicScore PackBasicScore() const;
+    Score PackScore() const;
+    ScoreWithSession PackScoreWithSession() const;
+    bool UnpackScore(std::span<const uint8_t> record);
+    bool UnpackScoreWithSession(std::span<const uint8_t> record, bool fromHost);
+    void ApplyScoreEvent(const GameEvent& event);
 };
+
+[[nodiscard]] float GetVehicleSpeed(const Vehicle& vehicle);  // m/s

@@ -1,0 +1,5 @@
+// A pit crew.
+#pragma once
+
+class PitCrew {};
+class ExitWorker {};

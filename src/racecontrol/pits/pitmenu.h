@@ -1,0 +1,73 @@
+// The pit menu: what the crew will do at the next stop. The main thread moves the selections and the
+// simulation thread reads them, each a single number.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <string>
+#include <string_view>
+
+struct PitEntry {
+    enum : int {
+        stopGo,
+        fuel,
+        allTires,
+        frontTires,
+        rearTires,
+        leftTires,
+        rightTires,
+        firstTire,  // the four of a kind go front left, front right, rear left, rear right
+        lastTire = firstTire + 3,
+        leftFender,
+        rightFender,
+        frontDownforce,
+        rearDownforce,
+        driver,
+        wedge,
+        radiator,
+        trackBar,
+        firstPressure,
+        firstRubber = firstPressure + 4,
+        damage = firstRubber + 4,
+        pitStops,
+        count
+    };
+    static constexpr bool IsTires(int entry) { return entry >= allTires && entry <= lastTire; }
+};
+
+// The choices of the damage entry.
+struct RepairLevel {
+    enum : int { none, body, all };
+};
+
+struct PitMenuEntry {
+    double base = 0, step = 0;  // in the units of the garage
+    int32_t count = 1;          // of choices
+    int32_t index = 0;          // the selected one
+    int32_t appliedIndex = 0;   // the one that the vehicle has now
+    bool shown = false, wraps = true, locked = false;
+    std::string valueText;
+
+    double GetValue(int32_t choice) const { return base + choice * step; }
+    double GetValue() const { return GetValue(index); }
+    bool IsChanged() const { return index != appliedIndex; }
+    void Move(int direction);  // by one choice
+};
+
+using PitMenu = std::array<PitMenuEntry, PitEntry::count>;
+
+// The stops of the setup's strategy, for the player.
+struct PlannedStops {
+    static constexpr int32_t made = INT32_MIN;  // in place of a lap
+
+    int32_t count = -1;
+    struct Stop {
+        int32_t lap = 0, fuelChoice = 0;
+    };
+    std::array<Stop, 3> stops;
+    float lapsPerLitre = 0;  // 0 unknown
+};
+
+// Some names depend on the car: by its `GarageDisplayFlags`, or else those of the player's.
+[[nodiscard]] std::string_view GetPitMenuEntryName(int entry, uint32_t namingFlags);
+[[nodiscard]] std::string_view GetPitMenuEntryName(int entry);
