@@ -127,7 +127,7 @@ uint32_t ComputeSceneCollisionChecksum(Scene& scene, TriangleMeshBuilder* builde
         const bool timing = IsTimingObject(instance);
         if (instance.IsMoveable() || timing != (kind == CollisionBuildKind::TimingLines)) continue;
         uint8_t flags = timing ? CollisionTriangleAttributes::timingLine : 0;
-        if ((steward && steward->IsPitBoxObject(instance)) || (instance.visGroups & changingGroups))
+        if ((steward && steward->pitBoxes.IsPitBoxObject(instance)) || (instance.visGroups & changingGroups))
             flags |= CollisionTriangleAttributes::hideable;
         for (const auto& mesh : instance.meshes)
             if (IsTaken(*mesh, kind)) TakeSceneMesh(sum, builder, instance, *mesh, flags);

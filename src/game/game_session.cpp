@@ -61,7 +61,7 @@ void Game::SetRaceGridPlaces(int32_t newSession) {
     FinishSession();
     steward->StoreSessionBests();
     session = newSession;
-    steward->BuildStartingGrid(newSession);
+    steward->BuildStartingGrid();
     if (IsRaceSession() && IsNetworkGame()) {
         if (HasAuthority())
             netComm->BuildQualifyingOrder();

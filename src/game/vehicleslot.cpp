@@ -124,16 +124,13 @@ UpgradeCode VehicleSlot::GetUpgradeCode() const {
 // --- pit ------------------------------------------------------------------------------------------
 void VehicleSlot::AssignPit() {
     constexpr int lastPit = 51, pitsWithoutGroups = 15;
-    const auto& groups = steward->pitGroups;
-    const auto ownGroup = std::find_if(groups.begin(), groups.end(), [&](const Steward::PitGroup& group) {
-        return TextEqualNoCase(group.name, teamName);
-    });
-    if (game->IsRaceSession() && steward->pitOrderByQualifying)
+    PitBoxes& pits = steward->pitBoxes;
+    if (game->IsRaceSession() && steward->rules.pitOrderByQualifying)
         pit = std::clamp(gridNumber - 1, 0, lastPit);
     else
-        pit = ownGroup != groups.end() ? int(ownGroup - groups.begin()) : index % pitsWithoutGroups;
+        pit = pits.FindPitGroup(teamName).value_or(index % pitsWithoutGroups);
 
-    const int share = size_t(pit) < groups.size() ? groups[size_t(pit)].share : 1;
+    const int share = pits.GetPitGroupShare(pit);
     garageSpot = 0;
     for (const int spot : {0, 2, 1}) {
         const bool taken =
@@ -144,5 +141,5 @@ void VehicleSlot::AssignPit() {
         garageSpot = spot;
         break;
     }
-    steward->pitBoxNumbersStale = true;
+    pits.numbersStale = true;
 }

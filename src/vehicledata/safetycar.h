@@ -1,11 +1,43 @@
-// What the safety car does in a session that has one.
+// Sends the safety car out in front of the leader, counts the laps that it leads and lets it come in. An AI
+// driver drives it. In a session without a safety car nothing here does anything.
 #pragma once
+
+#include <cstdint>
 
 class SafetyCar {
   public:
+    bool deployed = false;
+    bool waitingForLeader = false;  // it was sent out ahead of the leader, who has not closed up yet
+    int32_t lapsRun = 0;            // at the head of the field
+    float deployTime = 0;           // s
+    float deployDistance = 0;       // m of the lap
+
+    void Update();                    // the authority, every step of a race
     void Deploy(bool waitForLeader);  // lets it drive
     void SetDeployed(bool on);        // and tells everybody
     void SetDeployedQuiet(bool on);
+    void Arm();            // for a new caution
+    void SendToPits();     // at the end of this lap
+    void ReturnToStart();  // at once
+    // It has crossed the line at which that sector begins; false when it was there already.
+    bool SetMode(int32_t newSector);
     void CountLap();
+    void HoldDrivingLine();  // it keeps to the side for a while, to let somebody by
+    void StopWaitingForLeader() { waitingForLeader = false; }
+
+    float GetTrackDistance() const;  // m
+    float GetLapDistance() const;    // m; does not wrap before the car has crossed the line
+
+  private:
+    int32_t sector = 0;
+    bool wasLaunched = true;   // its driver, a step ago
+    float holdLineUntil = -1;  // s
+
+    void WaitForLeader();
+    void DeployInWindow();
+    bool StaysOut() const;
 };
 inline SafetyCar safetyCar;
+
+// Simulation time, or on a client the host's clock.
+[[nodiscard]] double GetRaceClockTime();

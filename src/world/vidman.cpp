@@ -219,7 +219,7 @@ int VidMan::Init() {
         ShowMessage("The track cannot be loaded: \"" + file + "\".  " + GetEngineError().text, "Error");
         return 1;
     }
-    steward->FindPitBoxObjects();
+    steward->pitBoxes.FindPitBoxObjects();
     LoadingScreen(sceneShare, false);
     SetUpShadowMap();
     constexpr int32_t gpuSync = 2;

@@ -1,4 +1,5 @@
 #include "game/dynman.h"
+#include "foundation/keyvalue.h"
 
 #include <gtest/gtest.h>
 
@@ -93,7 +94,13 @@ TEST_F(DynManTest, RearFlapOpensWhereTheZonesAllowIt) {
 }
 
 TEST_F(DynManTest, TeamMatesShareAPitGroup) {
-    steward->pitGroups = {{"Other", 1}, {"Larkfield Works", 2}};
+    const auto share = [](const std::string& vehicles) {
+        contentSettings.Clear();
+        contentSettings.ReadText(
+            "PitGroupOrder\n{\nPitGroup = 1, Other\nPitGroup = " + vehicles + ", Larkfield Works\n}\n", "");
+        steward->pitBoxes.Clear();
+    };
+    share("2");
     const struct {
         const char* team;
         int pit, spot;
@@ -105,10 +112,10 @@ TEST_F(DynManTest, TeamMatesShareAPitGroup) {
         EXPECT_EQ(slot.pit, cases[i].pit) << i;
         EXPECT_EQ(slot.garageSpot, cases[i].spot) << i;
     }
-    steward->pitGroups[1].share = 3;
+    share("3");
     dynMan->slots[16].AssignPit();
     EXPECT_EQ(dynMan->slots[16].garageSpot, 2);
-    EXPECT_TRUE(steward->pitBoxNumbersStale);
+    EXPECT_TRUE(steward->pitBoxes.numbersStale);
 }
 
 }  // namespace

@@ -123,7 +123,7 @@ void DispatchVfx(const GameEvent& event) {
         case VfxEvent::Lightning:
             return weather->SetLightning(GetFraction(event));
         case VfxEvent::RaceLights:
-            return steward->ApplyRaceLights(event);
+            return steward->lights.ApplyRaceLights(event);
         case VfxEvent::Thunder:
             return PlayRandomThunder(GetFraction(event));
         case VfxEvent::PitHorn:
@@ -208,7 +208,6 @@ void DispatchRunningOrder(VehicleSlot& slot, const GameEvent& event) {
 void DispatchSystem(const GameEvent& event) {
     VehicleSlot* slot = FindSlot(event.slot);
     const bool client = !game->HasAuthority();
-    constexpr int warmup = 9;
     switch (event.type) {
         case SystemEvent::ScoreBoard:
             return steward->ApplyScoreBoard(event);
@@ -218,15 +217,16 @@ void DispatchSystem(const GameEvent& event) {
         case SystemEvent::SpeedComp:
             return ApplySpeedCompensation(event);
         case SystemEvent::NewStations:
-            return steward->ApplyWorkerStates(event);
+            return steward->workers.ApplyWorkerStates(event);
         case SystemEvent::CountDown:
             if (!IsReplayPlayback()) steward->ApplyCountDown(event);
             return;
         case SystemEvent::NextPhase:
-            if (!IsReplayPlayback()) steward->ApplyNextPhase(event);
+            if (!IsReplayPlayback())
+                steward->ApplyNextPhase(event.Get<int32_t>(0), event.Get<float>(4), event.Get<float>(8));
             return;
         case SystemEvent::SkipFormation:
-            steward->skipFormationTime = event.Get<float>(0);
+            steward->times.skipFormation = event.Get<float>(0);
             return;
         case SystemEvent::YellowFlag:
             if (client && game->GetSessionPhase() >= SessionPhase::green &&
@@ -252,7 +252,7 @@ void DispatchSystem(const GameEvent& event) {
         case SystemEvent::SafetyCarLaps:
             return safetyCar.CountLap();
         case SystemEvent::NewEngine:
-            if (!client && game->GetSession() == warmup) steward->DropToBackOfGrid(event.slot);
+            if (!client && game->GetSession() == SessionNumber::warmup) steward->DropToBackOfGrid(event.slot);
             return;
         case SystemEvent::TrackOrderAdd:
         case SystemEvent::TrackOrderRemove:

@@ -1,7 +1,17 @@
-// The rules of the current series.
+// The rules of the current series: the track's entry in the mod comes first, then the season, then
+// "DefaultScoring".
 #pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string_view>
 
 class KeyValueNode;
 
-[[nodiscard]] const KeyValueNode* GetRulesNode();  // none without rules
+[[nodiscard]] const KeyValueNode* GetRulesNode(std::string_view key);  // none without the rule
+[[nodiscard]] std::optional<std::string_view> GetRuleText(std::string_view key);
+// The default without the rule; a value that is no number reads as 0.
+[[nodiscard]] int32_t GetRuleInt(std::string_view key, int32_t absent);
+[[nodiscard]] float GetRuleFloat(std::string_view key, float absent);
+
 [[nodiscard]] int GetFreeSettings();  // groups of settings that stay free when a setup is imposed

@@ -147,7 +147,7 @@ void HighDetailVehicle::LimitThrottle(double boost) {
         const Vec3d next = chassis->velocity + chassis->force * (chassis->inverseMass * foresight);
         const double speed = std::max(chassis->velocity.Length(), next.Length());
         const double band = speedLimiterFitted ? 0.85 : 1.7;  // m/s
-        throttle = std::min(throttle, std::max(0.0, (steward->GetPitLaneSpeedLimit() - speed) / band));
+        throttle = std::min(throttle, std::max(0.0, (double(steward->rules.pitSpeedLimit) - speed) / band));
     }
     if (speedLimiterOn && !limiterReminderShown) RemindOfSpeedLimiter();
     throttleCut = std::max(throttleCut, (before - throttle) * 0.166);

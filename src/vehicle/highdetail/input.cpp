@@ -400,7 +400,7 @@ bool HighDetailVehicle::IsHeldForStart() const {
     const int phase = game->GetSessionPhase();
     return phase == SessionPhase::countdown ||
            (phase == SessionPhase::green && steward->startType != rollingStart &&
-            simTime < steward->GetPhaseStart() + reaction);
+            simTime < steward->times.phaseStart + reaction);
 }
 
 void HighDetailVehicle::ApplyBrakes(const StepInput& input) {

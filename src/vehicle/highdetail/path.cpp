@@ -9,6 +9,7 @@
 #include "racecontrol/trackorder.h"
 #include "vehicle/highdetail/highdetailvehicle.h"
 #include "vehicle/stepinput.h"
+#include "vehicledata/safetycar.h"
 #include "world/weather/weathersample.h"
 
 namespace {
@@ -175,7 +176,7 @@ double HighDetailVehicle::FindStartPlace(Vec3d& target) const {
     constexpr double leavesTheGrid = 20;  // s
     if (phase == SessionPhase::before || phase == SessionPhase::countdown ||
         (formationLap && steward->startType == standingStart &&
-         simTime - steward->GetPhaseStart() > leavesTheGrid)) {
+         simTime - steward->times.phaseStart > leavesTheGrid)) {
         const Vec3d place(owner->GetGridLocation().position);
         const double distance = Flat(place - GetReferencePointWorld()).Length();
         constexpr double near = 50.5;  // m
@@ -185,7 +186,7 @@ double HighDetailVehicle::FindStartPlace(Vec3d& target) const {
     }
     if (!formationLap || steward->startType != rollingStart) return anySpeed;
     const VehicleSlot* ahead = trackOrder.GetFollowedSlot(*owner);
-    if (!ahead && steward->IsSafetyCarOut()) ahead = &dynMan->GetSafetyCar();
+    if (!ahead && safetyCar.deployed) ahead = &dynMan->GetSafetyCar();
     if (!ahead) return anySpeed;
     const Vec3d gap = Vec3d(ahead->vehicle->GetReferencePosition()) - GetReferencePointWorld();
     return std::max(5.0, double(ahead->vehicle->GetWorldVelocity().Length())) *

@@ -238,14 +238,9 @@ void HighDetailVehicle::TransferFuel(const GarageSetup& setup, const VehicleDefi
 // In a network race the car may have to start as it left qualifying.
 void HighDetailVehicle::ApplyParcFerme(double fuelCapacity) {
     const auto received = netComm->GetReceivedParcFermeSetup();
-    const KeyValueNode* const rules = GetRulesNode();
-    if (!received || !rules) return;
-    const auto number = [rules](std::string_view key) {
-        const auto text = rules->GetValue(key);
-        return text ? std::strtod(std::string(*text).c_str(), nullptr) : 0.0;
-    };
-    if (number("ParcFermeFuel") > 0) fuel = fuelCapacity * received->fuel;
-    const int places = int(number("ParcFermeTires")), session = game->GetSession();
+    if (!received) return;
+    if (GetRuleFloat("ParcFermeFuel", 0) > 0) fuel = fuelCapacity * received->fuel;
+    const int places = GetRuleInt("ParcFermeTires", 0), session = game->GetSession();
     const bool qualifying = session >= 5 && session <= 8;
     if (places > 0 && (qualifying || (game->IsRaceSession() && owner && owner->gridNumber <= places)))
         for (int i = 0; i < 4; ++i) At(i).tireWear = received->tireWear[size_t(i)];

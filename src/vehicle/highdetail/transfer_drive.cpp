@@ -100,7 +100,7 @@ void HighDetailVehicle::ScaleLifetimes(int failureRate) {
         engineLife = DBL_MAX;
         brakeWear = 0;
     } else if (failureRate == timeScaledFailures || failureRate == scriptedFailures) {
-        brakeWear = double(steward->timeScale);
+        brakeWear = double(steward->rules.raceTimeScale);
         if (game->IsRaceSession()) engineLife /= brakeWear;
     }
     for (HighDetailWheel& wheel : wheels) wheel.discWearRate *= brakeWear;

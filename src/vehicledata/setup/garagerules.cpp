@@ -68,7 +68,7 @@ void RaiseRideHeight(GarageParameter& height) {
 void LimitRideHeights(GarageSetup& setup, const Change& change) {
     constexpr size_t k = GarageSetup::RideHeight;
     GarageParameter &left = setup.wheels[2][k], &right = setup.wheels[3][k];
-    if (!steward || steward->IsRoadCourse()) {
+    if (!steward || steward->rules.roadCourse) {
         if (left.GetValue() < leastRearHeight && right.GetValue() < leastRearHeight) {
             const bool raiseLeft = !change.IsFull() && change.wheel == 2 ? true
                                    : !change.IsFull() && change.wheel == 3
@@ -211,7 +211,7 @@ void GarageSetup::ApplySeriesRules(int wheel, int k) {
         }
     }
     if (change.IsOfAnyWheel(RideHeight)) LimitRideHeights(*this, change);
-    const bool oval = steward && !steward->IsRoadCourse();
+    const bool oval = steward && !steward->rules.roadCourse;
     if (oval && (change.IsGeneral(FrontTireCompound) || change.IsGeneral(RearTireCompound)))
         general[FrontTireCompound].chosen = general[RearTireCompound].chosen = 0;
 }

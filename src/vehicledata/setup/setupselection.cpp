@@ -48,8 +48,7 @@ std::string GetClasses(const VehicleSlot* slot) {
 }
 
 double GetRuleNumber(std::string_view key, double otherwise) {
-    const KeyValueNode* rules = GetRulesNode();
-    const auto text = rules ? rules->GetValue(key) : std::nullopt;
+    const auto text = GetRuleText(key);
     return text ? std::strtod(std::string(*text).c_str(), nullptr) : otherwise;
 }
 
