@@ -80,10 +80,9 @@ class VehicleSlot {
     int garageSpot = -1;                                     // within the group
     int gridNumber = 0, qualifyingPlace = 0, racePlace = 0;  // from 1
     bool inSession = false;                                  // takes part
-    bool inPitLane = false;
-    bool running = false;        // cleared by a retirement
-    bool racing = false;         // was taken over by the AI while the game ran
-    bool playerControl = false;  // a person drives
+    bool running = false;                                    // cleared by a retirement
+    bool racing = false;                                     // was taken over by the AI while the game ran
+    bool playerControl = false;                              // a person drives
     bool beingMoved = false, removedByHost = false, banned = false;
 
     // --- graphics ---
@@ -94,12 +93,10 @@ class VehicleSlot {
     struct {
         float aftMinimum = 0, aftMaximum = 0, upMinimum = 0, upMaximum = 0;  // m
     } seatLimits;
-    struct {
-        float front = 0, rear = 0, sides = 0;  // m, from the reference point
-    } extents;
 
     // --- the last received state ---
     double receivedTime = -1;  // s
+    double partsTime = -1e9;   // s, when its parts were last brought in line with one
     bool locationFlag = false;
     uint32_t statusBits = 0;  // 24 bits
 

@@ -21,6 +21,8 @@ struct FrameWheelRecord {
 
     WheelPose pose;
     TireRingPose ring;
+    float pickup = 0;  // dirt on the tyre, 0 to 1
+    int compound = 0;
     // The tyre's surface along its tread, newest last; a ring that is made on first use.
     std::vector<uint16_t> samples;
     int firstSample = 0, usedSamples = 0;
@@ -41,7 +43,11 @@ struct FrameState {
     float steering = 0, throttle = 0, brake = 0, clutch = 0;
     int8_t controlMode = -1;
     bool headlightsOn = false, brakeLightsOn = false, pitLimiterOn = false;
-    uint8_t rearFlapState = 0;
+    bool driverShown = true, frontFlapOpen = false, rearFlapOpen = false;
+    uint8_t rearFlapState = 0;  // what the rules allow
+    // Of a remote or replayed vehicle, as it was sent.
+    bool warningLight = false;
+    float fadeDistance = 0, fadeAmount = 0;  // m, 0 to 1
     std::array<uint8_t, 18> partStates{};
     std::array<FrameWheelRecord, 4> wheels;
     VehicleEffects effects;

@@ -7,6 +7,8 @@ struct PerformanceTables {
     struct Table {
         std::array<float, 15> values{};
         float scale = 0;  // entries per unit of what it is read by
+
+        float At(float value) const;  // beyond its end it goes on straight
     };
     // N that the tyres give at a vertical load, in N.
     Table brakingGrip, corneringGrip1, corneringGrip2, tractionGrip;
@@ -15,6 +17,7 @@ struct PerformanceTables {
     float topGearDeceleration = 0;                // m/s2
     float drivenWheelRadius = 0;                  // m
     float effectiveDrag = 0, specificPower = 0;   // N s2/m2, W/kg
-    std::array<float, 3> ownFactors{1, 1, 1};     // `AIPerfUsage`: deceleration, braking, cornering
     float strength = 1, scale = 1;                // of the AI driver; of every answer
+
+    float GetBrakingDeceleration(float speed) const;
 };

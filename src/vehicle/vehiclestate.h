@@ -1,129 +1,146 @@
 // A loaded vehicle: how it moves, what its engine, tyres and fuel are at, and what the simplified motion
 // needs of its vehicle file. Unloading gives everything here its first value back.
 //
-// Vectors are in the world or, where the name or a comment says so, in the vehicle's own axes. SI units.
+// Vectors are in the world or, where the name or a comment says so, in the vehicle's own axes, whose origin
+// is the centre of mass. SI units. A wheel that rolls forward has a negative spin.
 #pragma once
 
 #include <array>
 #include <cfloat>
 #include <cstdint>
-#include <memory>
 #include <vector>
 
 #include "foundation/vector.h"
-#include "vehicle/enginetorquetable.h"
 #include "vehicle/performancetables.h"
+#include "vehicle/simplified/simplifiedchassis.h"
+#include "vehicle/simplified/simplifieddrive.h"
 #include "vehicle/vehiclewheelstate.h"
 #include "vehicledata/definition/damagedefinition.h"
-#include "vehicledata/definition/enginedefinition.h"
 
-struct DraftingParams;
+class TireBrand;
 struct PluginRecord;
 struct Waypoint;
 
-struct VehicleState {
-    // --- steps ------------------------------------------------------------------------------------
-    int32_t passesPerTick = 1;  // of the simplified motion, in 0.02 s
-    float rotationThresholdSq = 0;
+struct VehicleSteps {
+    static constexpr float tickLength = 0.02f;  // s, of the simplified motion and the collision pass
+
+    int32_t passesPerTick = 1;
+    float rotationThresholdSq = 0;  // (rad/s)2: a vehicle that turns faster gets one pass more
     float passTime = 0.02f, passTimeExtra = 0.01f, currentPassTime = 0.02f;  // s; with one pass more
     double lastStepTime = 0;                                                 // s
     uint8_t stepCounter = 0;
-    bool activeThisTick = false;  // took part in the last step
-    bool settling = true;         // has not moved since it was loaded
+    bool activeThisTick = false;                     // took part in the last step
+    bool remoteCollides = true, remoteShown = true;  // the network's word on a remote vehicle, each step
+    bool settling = true;                            // has not moved since it was loaded
+};
 
-    // --- motion -----------------------------------------------------------------------------------
+struct VehicleMotion {
     Vec3 velocity, localVelocity;
     Vec3 angularVelocity;  // vehicle's axes
     Vec3 acceleration, localAcceleration;
     float dryMass = 0, mass = 0, inverseMass = 0;  // without fuel, with it
-    Vec3 inertia;                                  // about the vehicle's axes
-    Vec3 torqueStabilisation;
+    Vec3 inertia, inverseInertia;                  // about the vehicle's axes
+    Vec3 torqueStabilisation;                      // factors of the torque about each axis
+    Vec3 passForce, passTorque;                    // of the last simplified pass, vehicle's axes
 
-    // --- controls ---------------------------------------------------------------------------------
-    float throttle = 0, steering = 0, brake = 0;
-    float throttleEcho = 0;  // as the last step used it
+    float GetSpeed() const { return velocity.Length(); }
+    float GetForwardSpeed() const { return -localVelocity.z; }
+    // Both in the vehicle's axes.
+    Vec3 GetPointVelocity(const Vec3& point) const { return localVelocity + Cross(angularVelocity, point); }
+    // kg that an impulse along the unit axis meets at the point.
+    float GetInverseEffectiveMass(const Vec3& point, const Vec3& axis) const;
+};
+
+struct VehicleInputs {
+    float throttle = 0, steering = 0, brake = 0;  // 0 to 1; steering from -1 left to 1 right
+    float throttleEcho = 0;                       // as it was asked for, before limiters and aids
+    float tractionCut = 0;                        // throttle that an AI driver holds back for grip
+    float steeringLock = 0;                       // rad of the front wheels at full steering
     bool brakeActive = false;
     bool headlightsOn = false;
+    bool frontFlapOpen = false, rearFlapOpen = false;
+    float assistLevel = 0;  // holds the car back above its middle, helps it below; 0: none
+    float assistScale = 1;
 
-    std::array<VehicleWheelState, 4> wheels;  // front left, front right, rear left, rear right
-    float speedSensitivity = 1e9f;            // of the tyres, m/s
-    float steeringLock = 0;                   // rad of the front wheels
+    void SetSteering(float value) { steering = value; }
+    void SetThrottle(float value) { throttle = value; }
+    void SetBrake(float value) { brake = value; }
+    void UpdateBrakeLight() { brakeActive = brake > 0.025f; }
+};
 
-    // --- engine -----------------------------------------------------------------------------------
-    float engineSpeed = 0;                                 // rad/s, 0: stopped
-    float idleSpeed = 0, revLimit = 0, engineCeiling = 0;  // rad/s
-    struct {
-        float lower = 0, upper = 0;  // rad/s: from the first one on the throttle closes, to 0 at the second
-        float hardTime = 0, timer = 0;  // s
-    } limiter;
-    EngineTorqueCurve engineCurve;
-    std::unique_ptr<EngineTorqueTable> engineTable;  // none: the curve serves
-    float clutchFriction = 0;                        // N m
-    EngineTorqueCurve::Sample engineTorque;          // at the engine's speed
-    float rotatingInertia = 0;                       // kg m2, of engine and clutch
-    int32_t boostChoices = 0, boostLevel = -1;       // -1: none
-    std::array<float, 3> boostEffects{};             // speed, fuel, wear
-    float boostTorque = 0, boostPower = 0;
-    float ramDraftScale = 0, ramAirSpeed = 0;  // -, m/s
-    std::array<float, 3> starterTiming{};
-    float starterTimer = 0;     // s until the engine runs
-    float starterOverride = 0;  // s, for a physics model; 0: none
-    float lastBackfire = 0;     // simulation time, s
-    bool hasPitLimiter = false;
+struct VehicleFuel {
+    float fuel = 0, fuelCapacity = 0;  // l
+    float fuelConsumption = 0;         // l for each radian of the engine at full throttle
+    float fuelMassPerUnit = 0;         // kg/l
+    float fuelEstimate = 0;            // `FuelEstimate`; laps for a litre are in the setup
+};
 
-    // --- drivetrain -------------------------------------------------------------------------------
-    enum DriveLayout : int32_t { rearDrive = 0, fourWheelDrive = 1, frontDrive = 2 };
-    int32_t driveLayout = rearDrive;
-    float drivenWheelSpeed = 0;                                // rad/s
-    int32_t gear = 0, pendingGear = -2;                        // -1 reverse, 0 neutral
-    int32_t requestedGear = 0;                                 // while a shift runs
-    float shiftTimer = 0, upshiftTime = 0, downshiftTime = 0;  // s
-    bool shiftingUp = false, gearboxStuck = false;
-    std::vector<float> gearRatios;  // reverse first
-    float finalDrive = 0;
-    bool launching = false;
-    float clutchEngagement = 1, clutchRate = 0, launchSpeed = 0;  // 1: closed; 1/s; rad/s
-
-    // --- fuel -------------------------------------------------------------------------------------
-    float fuel = 0, fuelCapacity = 0;                // l
-    float fuelConsumption = 0, fuelMassPerUnit = 0;  // per J of work; kg/l
-    float fuelEstimate = 0;
-
-    // --- aerodynamics -----------------------------------------------------------------------------
-    float drag = 0, baseDrag = 0;  // N s2/m2, with and without damage
-    float downforce = 0, fullDownforce = 0, winglessDownforce = 0;
-    const DraftingParams* draftingParams = nullptr;
-
-    // --- damage and wear --------------------------------------------------------------------------
+struct VehicleCondition {
     DamageDefinition damage;
     enum DamageState : int32_t { undamaged = 0, aeroDamage = 1, majorDamage = 2 };
     int32_t damageState = undamaged;
     // Running time that is left, in s; the largest number: for ever.
     enum Failure { engineFailure, brakeFailure, gearboxFailure, suspensionFailure, failureCount };
     std::array<float, failureCount> failureTimers{FLT_MAX, FLT_MAX, FLT_MAX, FLT_MAX};
-    std::array<float, 3> engineFailureEffects{};  // 0 to 1
-    struct Brake {
-        float bias = 0, torque = 0, friction = 0;  // N m at full pedal, N m without
-        float heating = 0, coolingBase = 0, coolingSpeed = 0;
-    } frontBrake, rearBrake;
-    float tablesTime = 0;  // s, when wear last changed the performance tables
-    PerformanceTables performance;
-    // `AITableParams` and `AIPerfUsage`.
-    std::array<float, 2> tableRange{40000, 20};  // N of load, m of radius
-    std::array<float, 3> tableUsage{0.98f, 0.9725f, 0.97f};
+    std::array<float, 3> engineFailureEffects{};  // 0 to 1: white smoke, black smoke, flames
+    float tablesTime = -FLT_MAX;                  // s, when wear last changed the performance tables
+    struct {
+        double time = 0;      // s
+        Vec3 point, impulse;  // vehicle's axes; N s
+    } lastImpact;
+};
 
-    // --- place on the track -----------------------------------------------------------------------
-    const Waypoint* nearestWaypoint = nullptr;
-    Vec3 nearestWaypointPosition;  // where the vehicle was when it was found
+struct VehicleWhereabouts {
+    // Found again by whoever asks after the vehicle has moved; the frames only read it.
+    mutable const Waypoint* nearestWaypoint = nullptr;
+    mutable Vec3 nearestWaypointPosition;  // where the vehicle was when it was found
     Vec3 lastPlacedPosition;
+    float widthClampTime = -10;  // s, for the replay: when it was last kept within the track's width
+    float rideHeight = 0;        // m of the centre of mass above the ground, as last asked for
+
+    // Race control's.
     bool inPitLane = false;
-    int32_t pitPhase = 0;
+    enum PitPhase : int32_t { noStop, stopRequested, approachingStall, inService, leavingPits };
+    int32_t pitPhase = noStop;
+
     float flipTimer = 0, flipDirection = 0;   // s; -1, 0 or 1: the side to which it is set upright
     float offTrackTimer = 0, stuckTimer = 0;  // s
     Vec3 stuckPosition;
     float pushTimer = 0, pushLevel = 0;  // marshals push while the timer is below 0; `MarshalPushForce`
-    float assistLevel = 0;               // holds the car back above 0, helps it below
-    float assistScale = 1;
+};
+
+// Where things are on the vehicle, in its own axes.
+struct VehicleShape {
+    struct {
+        float front = 0, rear = 0, left = 0, right = 0;  // m; the sides three quarters of the real ones
+    } extents;
+    float collisionRadius = 0;  // m, with room to spare
+    float centreHeight = 0;     // m of the centre of mass above the ground, at rest
+    Vec3 referenceCentre;       // between the wheels, and a little behind
+    Vec3 exhaustPosition, engineSoundPosition;
+    std::array<Vec3, 12> undertray;
+};
+
+struct VehicleState : VehicleSteps,
+                      VehicleMotion,
+                      VehicleInputs,
+                      VehicleFuel,
+                      SimplifiedEngine,
+                      SimplifiedGearbox,
+                      SimplifiedAero,
+                      SimplifiedAxles,
+                      VehicleCondition,
+                      VehicleWhereabouts,
+                      VehicleShape {
+    std::array<VehicleWheelState, 4> wheels;  // front left, front right, rear left, rear right
+    const TireBrand* tireBrand = nullptr;
+    int32_t compound = 0;           // the last one fitted; each wheel knows its own
+    float speedSensitivity = 1e9f;  // m/s at which the tyres have lost half their grip
+
+    PerformanceTables performance;
+    // `AITableParams` and `AIPerfUsage`.
+    std::array<float, 2> tableRange{40000, 20};              // N of load, m of radius
+    std::array<float, 3> tableUsage{0.98f, 0.9725f, 0.97f};  // of brakes, braking grip, cornering grip
 
     std::vector<PluginRecord*> plugins;  // that the vehicle file asks for, at most 10
     int32_t collisionBodyChecksum = 0, rules = 0;

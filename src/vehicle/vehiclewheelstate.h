@@ -66,6 +66,7 @@ struct VehicleWheelState {
 
     // --- tyre: its compound -----------------------------------------------------------------------
     int compound = 0;
+    const TireParameters* tyre = nullptr;
     float tyreRadius = 0.3f, rollingRadius = 0.3f, rimRadius = 0;  // m
     float radiusGrowth = 0, radiusDeflection = 0;                  // m s/rad, m/N
     float baseGrip = 0, coldGrip = 0;
@@ -75,7 +76,7 @@ struct VehicleWheelState {
     TireLoadCurveF peakSlip;
     std::array<float, 3> curveShape{};            // of the grip in use
     float speedSensitivity = 0, speedEffect = 0;  // the compound's `SpeedEffects`
-    float rollingResistance = 0, inversePressure = 0;
+    float rollingResistance = 0;                  // N m for each N of load
     struct {
         float groove = 0, marbles = 0, dampness = 0, wetness = 0;
     } roadEffects;
@@ -84,4 +85,15 @@ struct VehicleWheelState {
     float brakeTemperature = 0;                    // K
     float brakeGlowStart = 0, brakeGlowScale = 0;  // K, 1/K
     float inverseBrakeTorque = 0;                  // 1/(N m) at full pedal
+
+    void FitTyre(const TireBrand& brand, const TireParameters& parameters, float strength, float wearScale);
+    void SetTread(float left);                 // and the grip that goes with it
+    float GetGripForce(float withLoad) const;  // N, at rest on a surface with full grip
+    float GetUsableTorque() const;             // N m that the tyre takes beside its lateral force
+    float GetBrakeGlow() const;                // 0 to 1
+
+    // One pass of the simplified motion, in this order. The orientation is the vehicle's.
+    void UpdateGroundContact(const Matrix33& orientation);
+    void ComputeTyreForce(float speedFactor, const Vec3& contactVelocity, const Matrix33& orientation);
+    void IntegrateSpin();
 };

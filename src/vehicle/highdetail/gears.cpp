@@ -154,7 +154,7 @@ void HighDetailVehicle::LimitThrottle(double boost) {
 }
 
 void HighDetailVehicle::RemindOfSpeedLimiter() {
-    if (!owner || owner->inPitLane) return;
+    if (!owner || owner->vehicle->inPitLane) return;
     if (specialControl) {
         ToggleSpeedLimiter();
         return;
