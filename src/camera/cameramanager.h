@@ -1,32 +1,141 @@
-// The cameras and the viewed vehicle.
+// Decides through which camera the scene is seen and which vehicle it follows. The cameras themselves belong
+// to two sub-managers, one for those on the vehicle and one for those beside the track. Main thread, except
+// where said.
 #pragma once
 
+#include <atomic>
 #include <cstdint>
+#include <memory>
 #include <string_view>
 
+#include "camera/freelook.h"
+#include "camera/viewtypes.h"
 #include "foundation/engineerror.h"
 
+class AttachedCameraManager;
+class BaseCameraManager;
+class TracksideCameraManager;
 class View;
+struct VehicleEntry;
+namespace beepSoundSystem {
+class beepSound;
+}
+namespace oxaCam {
+class oxaBaseCam;
+}
 
 class CameraManager : public GameComponent {
   public:
+    CameraManager();
+    ~CameraManager() override;
+
+    // --- life -------------------------------------------------------------------------------------
     void Init();
     void Restart();
-    void Update();                                 // main thread, every frame
+    void Update();  // every frame
+    void Post();
+
+    // --- the camera in use; none outside a session ------------------------------------------------
+    View* GetMainView() const { return mainView; }
+    View* GetActiveView() const;
+    oxaCam::oxaBaseCam* GetActiveCamera() const;
     std::string_view GetActiveCameraName() const;  // "" without a camera
-    View* GetActiveView() const;                   // of the current camera, none without one
-    void SelectStartingView(int32_t view);         // as the profile's "Starting View"
-    void SetViewedSlot(int32_t slot);
+    oxaCam::oxaBaseCam* FindCamera(std::string_view name) const;
+    bool SetActiveCamera(oxaCam::oxaBaseCam* camera);
+    bool SetActiveCameraByName(std::string_view name) { return SetActiveCamera(FindCamera(name)); }
+    void ResetActiveCamera();
+    bool IsAttachedCurrent() const;
+    bool IsTracksideCurrent() const;
+    AttachedKind GetAttachedKind() const;  // none while a trackside camera shows
+
+    // --- views ------------------------------------------------------------------------------------
+    bool SelectView(int32_t type, bool cycling);  // a ViewType; true when the view changed to it
+    int32_t GetViewType() const;
+    int32_t GetVehicleViewMode() const;     // in which the viewed vehicle is drawn for this view
+    void SelectStartingView();              // the profile's, as far as the server allows it
+    void SelectStartingView(int32_t view);  // a StartingView in place of the profile's
+    void RequestStartingView() { startingViewRequested = true; }  // any thread: at the next Update
+    oxaCam::oxaBaseCam* GetPreferredAttachedCamera() const;
+    void RestoreDrivingView();  // fades in and ends script control; the view stays
+    bool SelectNextTracksideGroup();
+    void AdvanceTracksideGroup();  // the viewed vehicle has crossed the finish line
     // Changes cameras by itself, each time after so many seconds.
     void StartTvDirector(int32_t shortest, int32_t longest);
-    bool SelectView(int32_t type, bool cycling);  // true when the view changed to the type
-    void SetFreeLook(bool on);                    // the free camera
-    void ApplyFreeLook(bool on);                  // the mouse turns the view
-    void AdvanceTracksideGroup();
-    void Post();
+
+    // --- the viewed vehicle -----------------------------------------------------------------------
+    bool SetViewedSlot(int32_t slot);  // false when it is not in use
+    void UpdateViewedVehicle();        // follows the dynamics manager's viewed slot
+    int32_t FindNextVehicle(int32_t slot, int32_t direction, bool skipPits) const;  // +1: toward the back
+    void CycleViewedVehicle(bool towardBack, bool skipPits);
+    void ViewNextSlot();
+    bool ViewPlayerVehicle();
+    void ReloadViewedCameras();  // from the vehicle's catalogue entry
+    int32_t GetAppliedViewedSlot() const { return appliedViewedSlot; }
+    std::atomic<int32_t> requestedViewedSlot{-1};  // any thread: viewed from the next Update on
+
+    // --- looking around ---------------------------------------------------------------------------
+    void SetFreeLook(bool on);    // the spectator's free camera
+    void ApplyFreeLook(bool on);  // mouse and keys turn and move the view
+    void ResetLook();
+    void ApplyFreeMove(const Matrix33& rotation);
+    bool IsFreeLookOn() const { return freeLookOn; }
+    FreeLook look;
+    struct Spectator {
+        bool freeCamera = false;  // the trackside camera stays and does not follow
+        bool nextCameraRequested = false;
+        int32_t keyCount = 0;
+    } spectator;
+
+    // --- for presentations and editors ------------------------------------------------------------
+    std::atomic<bool> scriptControl{false};   // any thread: no view keys, no change of trackside camera
+    std::atomic<bool> skipNextUpdate{false};  // any thread: somebody else has placed the view for this frame
+    oxaCam::oxaBaseCam* directCamera = nullptr;  // his camera
+    std::unique_ptr<AttachedCameraManager> attached;
+    std::unique_ptr<TracksideCameraManager> trackside;
+    bool mirrorPolygonsReady = false;
+
+  private:
+    void LoadTracksideCameras();
+    void LoadAttachedCameras();
+    void StepCamera();
+    bool StepTvDirector();
+    bool LeaveDepartedVehicle();
+    void ApplyShadowSettings() const;
+    void PlaceListener();
+    void PlayCameraSound(const Vec3& position, const Vec3& velocity);
+
+    bool SelectTracksideView(int32_t type);
+    void ShowStartingView(int32_t view);
+    void CheckForcedDrivingView();
+    bool HandleViewKeys();
+    bool HandleCameraChangeKey();
+    bool HandleVehicleKeys();
+    void HandleLookKeys();
+    bool CycleDrivingCameras();
+
+    View* mainView = nullptr;
+    BaseCameraManager* current = nullptr;
+    int32_t viewType = ViewType::tvCockpit;
+    int32_t appliedViewedSlot = -1;
+    bool cameraChanged = false;
+    bool cameraChangeKeyDown = false;
+    bool mirrorSetUp = false;
+    bool freeLookOn = false;
+    std::atomic<bool> startingViewRequested{false};
+    struct TvDirector {
+        bool on = false;
+        int32_t shortest = 0, longest = 0;  // s
+        float countdown = 0;
+    } tvDirector;
+    std::weak_ptr<beepSoundSystem::beepSound> playingSound;  // it goes with its camera
 };
 
 inline CameraManager* cameraManager = nullptr;
+
+// Gives a vehicle's cameras the main view's far clip distance.
+void SetCameraFarClipForVehicle(VehicleEntry& vehicle);
+// The mirror over the picture, for the views that have one.
+void DrawVirtualMirror();
 
 // The screen's letterbox closes and opens; 0: at once.
 void FadeScreenOut(float seconds);

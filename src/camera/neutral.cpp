@@ -5,6 +5,9 @@
 
 #include "foundation/tracelog.h"
 
+class AttachedCameraManager {};
+class TracksideCameraManager {};
+
 void CameraManager::Init() { TRACE(2, "Entered CamMan::Init()"); }
 void CameraManager::Restart() { TRACE(2, "Entered CamMan::Restart()"); }
 void CameraManager::Update() {}
@@ -26,7 +29,22 @@ void ReplayMan::Exit() { TRACE(2, "Entered ReplayMan::Exit()"); }
 std::string_view CameraManager::GetActiveCameraName() const { return {}; }
 View* CameraManager::GetActiveView() const { return nullptr; }
 void CameraManager::SelectStartingView(int32_t) {}
-void CameraManager::SetViewedSlot(int32_t) {}
+bool CameraManager::SetViewedSlot(int32_t) { return false; }
+CameraManager::CameraManager() = default;
+CameraManager::~CameraManager() = default;
+oxaCam::oxaBaseCam* CameraManager::GetActiveCamera() const { return nullptr; }
+bool CameraManager::IsAttachedCurrent() const { return false; }
+bool CameraManager::IsTracksideCurrent() const { return false; }
+AttachedKind CameraManager::GetAttachedKind() const { return AttachedKind::none; }
+int32_t CameraManager::GetViewType() const { return viewType; }
+int32_t CameraManager::GetVehicleViewMode() const { return 0; }
+void CameraManager::SelectStartingView() {}
+void CameraManager::RestoreDrivingView() {}
+void CameraManager::UpdateViewedVehicle() {}
+void CameraManager::ResetActiveCamera() {}
+void SetCameraFarClipForVehicle(VehicleEntry&) {}
+void DrawVirtualMirror() {}
+Vec3 GetHeadTrackingOffset() { return {}; }
 void CameraManager::StartTvDirector(int32_t, int32_t) {}
 void FadeScreenOut(float) {}
 void FadeScreenIn(float) {}

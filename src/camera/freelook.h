@@ -1,0 +1,26 @@
+// How far the player has turned and moved the view away from its camera, with mouse and keys.
+#pragma once
+
+#include <cstdint>
+
+#include "foundation/vector.h"
+
+class FreeLook {
+  public:
+    struct Axis {
+        float rate = 0;   // rad/s
+        float angle = 0;  // rad
+    };
+    Axis pitch, yaw, roll;
+    Vec3 offset;                     // m
+    int32_t mouseX = 0, mouseY = 0;  // of the last frame
+
+    void ClearAngles() { pitch = yaw = roll = {}; }
+    // One frame of so many seconds; the mouse has moved by so many pixels.
+    void Turn(float mouseRight, float mouseDown, float horizontalFov, float seconds);
+    void Move(const Matrix33& rotation, float seconds);
+};
+
+// What the "Cam Move" controls say while free look is off, where a head tracker drives them: m to the
+// right, down and forward.
+[[nodiscard]] Vec3 GetHeadTrackingOffset();
