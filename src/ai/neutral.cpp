@@ -4,12 +4,6 @@
 #include "ai/editor/waypointeditor.h"
 #include "ai/path/aidatabase.h"
 
-#include "foundation/tracelog.h"
-
-void AIDatabase::Init() { TRACE(2, "Entered AIDatabase::Init()"); }
-void AIDatabase::InitLocationWaypoints() {}
-void AIDatabase::Restart() { TRACE(2, "Entered AIDatabase::Restart()"); }
-void AIDatabase::Post() { TRACE(2, "Entered AIDatabase::Post()"); }
 void AIDatabase::UpdateSurfaceFactors(Vehicle&) {}
 
 void AIDriver::SetTalentDefaults() {}
@@ -31,4 +25,9 @@ void AIDriver::Unload() {}
 void Dialog::Load() {}
 void Dialog::Clear() {}
 void WaypointEditor::Update() {}
-Waypoint* AIDatabase::FindNearestWaypoint(const Vec3&, const Waypoint*, bool) { return nullptr; }
+void WaypointEditor::OnTrackLoaded() {}
+void WaypointEditor::OnSessionStart() {}
+void WaypointEditor::OnTrackReleased() {}
+void WaypointEditor::OnSpecialWaypointsRemoved() {}
+bool AIDatabase::BuildPathFromASE() { return false; }
+bool AIDatabase::ImportLocationsFromASE(ImportedLocations) { return false; }

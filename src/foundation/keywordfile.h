@@ -17,6 +17,7 @@ class KeywordFile {
     // From memory, disk or the opened archives.
     [[nodiscard]] bool Open(std::string_view fileName);
     const std::string& Name() const { return name; }
+    int LineNumber() const { return lineNumber; }
 
     // The next line outside sections; false at the end of the file.
     bool NextLine();

@@ -1,5 +1,6 @@
 // Answers for what is not built yet: the pieces that stand here are missing.
 #include "hud/onscreen.h"
+#include "hud/screenmessages.h"
 
 #include "foundation/tracelog.h"
 
@@ -17,3 +18,4 @@ void PostRemoveMessageEvent(std::string_view, bool) {}
 void StartDemoModeHeader() {}
 void ActivateChatInput(std::string_view) {}
 void DeactivateChatInput() {}
+void AddScreenMessage(std::string_view, int, int, int32_t, uint32_t, float, float) {}

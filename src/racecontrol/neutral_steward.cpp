@@ -66,4 +66,5 @@ float SafetyCar::GetTrackDistance() const { return 0; }
 float SafetyCar::GetLapDistance() const { return 0; }
 void PitBoxes::FindPitBoxObjects() {}
 void PitBoxes::UpdatePitBoxObjects() {}
+void PitBoxes::ShowAllPitBoxObjects() {}
 bool PitBoxes::IsPitBoxObject(const Instance&) const { return false; }

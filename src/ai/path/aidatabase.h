@@ -5,6 +5,7 @@
 
 #include <cstdint>
 #include <limits>
+#include <ranges>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -50,6 +51,7 @@ class AIDatabase : public GameComponent, public PathSettings, public TrackLocati
 
     // --- questions --------------------------------------------------------------------------------
     int32_t WaypointCount() const { return int32_t(waypoints.size()); }
+    auto InUse() { return waypoints | std::views::filter(&Waypoint::inUse); }
     bool IsMainPathComplete() const { return trackState & TrackState::mainPathComplete; }
     Waypoint* GetWaypoint(int32_t index);  // none outside the array
 
@@ -115,6 +117,13 @@ class AIDatabase : public GameComponent, public PathSettings, public TrackLocati
     bool ignoreHint = false;  // hints may be void
 
   private:
+    static constexpr float hoverHeight = 0.1f;  // m above the ground, of waypoints that are measured or saved
+
+    bool Holds(const Waypoint* waypoint) const;
+    Waypoint* ScanDrivenPaths(const Vec3& position, Waypoint* candidate, bool road);
+    bool IsGridPlaceGiven(int32_t place) const;
+    void LayOnGround(float height);
+    void PrepareWaypoints();
     void FindPartners();
     void FillLineOrientations();
 };

@@ -15,6 +15,8 @@ struct LocationEntry {
     Vec3 position;
     Vec3 orientation;          // radians, for `Matrix33::SetEuler`
     Waypoint* link = nullptr;  // the end of the spur that leads to it
+
+    bool IsZero() const { return position == Vec3() && orientation == Vec3(); }
 };
 
 struct DrivingLine {

@@ -63,6 +63,9 @@ struct Waypoint {
     int32_t pitLane = firstPitLane;                            // of a pit spot's spur: the lane it leaves
     bool pitSideLeft = false;  // in a pit lane: it joins the main path from the left
 
+    void SetPrev(Waypoint* to) { prev = to, prevIndex = to ? to->index : -1; }
+    void SetNext(Waypoint* to) { next = to, nextIndex = to ? to->index : -1; }
+    void SetBranch(Waypoint* to) { branch = to, branchIndex = to ? to->index : -1; }
     bool IsChainEnd() const { return !next || next == this; }
 
     // --- the road ---------------------------------------------------------------------------------

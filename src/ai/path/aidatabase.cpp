@@ -1,0 +1,124 @@
+// The path database's life: a track is loaded, and its paths are made ready for each session.
+#include "ai/path/aidatabase.h"
+
+#include <algorithm>
+
+#include "ai/editor/waypointeditor.h"
+#include "content/catalogue/trackcatalogue.h"
+#include "foundation/text.h"
+#include "foundation/tracelog.h"
+#include "game/settings/plrfile.h"
+#include "racecontrol/steward.h"
+
+namespace {
+
+// Percent of AI strength at which the track's three adjustments hold.
+constexpr float worstStrength = 70, midStrength = 100, bestStrength = 120;
+
+float GetStrength() { return float(playerFile->Current().aiDriverStrength.current); }
+
+float GetSpeedFactor(const PathSettings& track, float strength) {
+    if (strength < worstStrength) return track.WorstAdjust * strength / worstStrength;
+    if (strength <= midStrength)
+        return std::lerp(track.WorstAdjust, track.MidAdjust,
+                         (strength - worstStrength) / (midStrength - worstStrength));
+    return std::lerp(track.MidAdjust, track.BestAdjust,
+                     (strength - midStrength) / (bestStrength - midStrength));
+}
+
+}  // namespace
+
+void AIDatabase::Init() {
+    TRACE(2, "Entered AIDatabase::Init()");
+    static_cast<PathSettings&>(*this) = {};
+    static_cast<TrackLocations&>(*this) = {};
+    waypoints.clear();
+    surfacePass = {};
+    trackState = 0;
+    editCounter = 0;
+    lapTimeEstimate = -1;
+    pathState = PathState::saved;
+    waypointEditor->OnTrackLoaded();
+
+    const TrackEntry* const track = GetCurrentTrackEntry();
+    aiwPath = track ? track->path + ".AIW" : "";
+    // Of a file with too many waypoints, those that were read serve as well as they can.
+    std::ignore = ReadAIW(aiwPath);
+    aiSpeedFactor = GetSpeedFactor(*this, GetStrength());
+}
+
+void AIDatabase::Restart() {
+    TRACE(2, "Entered AIDatabase::Restart()");
+    useAlternateGrid = steward->rules.startLocation != 0;
+    deletedLines.clear();
+    waypointEditor->OnSessionStart();
+
+    if (!(trackState & TrackState::corridorsFound)) {
+        LayOnGround(hoverHeight);
+        WaypointEditor::FindAllCorridors(*this, false);
+    }
+    LayOnGround(0);
+    pathState = PathState::saved;
+    ignoreHint = false;
+
+    PrepareWaypoints();
+    ComputeLapDistances();
+    ComputeAllRoomTables();
+    FindPartners();
+    ComputePitEntryDistance();
+    ComputeLineGeometry();
+
+    bool imported = false;
+    if (!IsGridPlaceGiven(0)) imported |= ImportLocationsFromASE(ImportedLocations::gridStart);
+    if (teleportwp == -1) imported |= ImportLocationsFromASE(ImportedLocations::teleportStart);
+    ComputeGridSide();
+    if (GetTeleportLocation(0).IsZero()) WaypointEditor::BuildTeleportPlaces(*this);
+    FillLineOrientations();
+    if (imported && !WriteAIW()) pathState = PathState::changed;
+    ClassifyTurns();
+}
+
+void AIDatabase::Post() {
+    TRACE(2, "Entered AIDatabase::Post()");
+    static_cast<TrackLocations&>(*this) = {};
+    waypoints = std::vector<Waypoint>();
+    trackState = 0;
+    lapTimeEstimate = -1;
+    waypointEditor->OnTrackReleased();
+}
+
+void AIDatabase::LayOnGround(float height) {
+    for (Waypoint& waypoint : InUse()) waypoint.position.y = GroundHeightAt(waypoint.position) + height;
+}
+
+void AIDatabase::PrepareWaypoints() {
+    for (Waypoint& waypoint : InUse()) {
+        if (waypoint.branchId > Waypoint::firstPitLane)
+            for (WaypointLine& line : waypoint.lines) line.lateral = 0;
+        waypoint.UpdateLinePoints();
+        waypoint.ClearOccupants();
+        waypoint.lastCarSpeed = waypoint.learnedOffset = waypoint.learnedSpeed = 0;
+    }
+    for (Waypoint& waypoint : InUse()) waypoint.UpdateDerived();
+}
+
+void AIDatabase::ComputeAllRoomTables() {
+    for (Waypoint& waypoint : InUse()) waypoint.ComputeRoomTables();
+}
+
+void AIDatabase::FillLineOrientations() {
+    Vec3 angles;  // a line without a direction takes the last ones
+    for (Waypoint& waypoint : InUse()) {
+        for (WaypointLine& line : waypoint.lines) {
+            if (line.orientation != Vec3()) continue;
+            std::ignore = OrientationFromVectors(line.direction, line.gravity, angles);
+            line.orientation = angles;
+        }
+    }
+}
+
+float AIDatabase::StrengthAccelerationLimit() const {
+    const float strength = GetStrength();
+    if (strength >= midStrength) return AISpec[0];
+    return std::max(AISpec[0], std::min(1.0f, (midStrength - strength) / (midStrength - worstStrength)));
+}

@@ -1,0 +1,78 @@
+#include "ai/path/linkcheck.h"
+
+#include <algorithm>
+
+#include "ai/path/aidatabase.h"
+#include "foundation/tracelog.h"
+
+namespace {
+
+struct Link {
+    const char* name;
+    Waypoint* Waypoint::*pointer;
+    int32_t Waypoint::*index;
+};
+constexpr Link backward{"previous", &Waypoint::prev, &Waypoint::prevIndex};
+constexpr Link forward{"next", &Waypoint::next, &Waypoint::nextIndex};
+constexpr Link sideways{"branch", &Waypoint::branch, &Waypoint::branchIndex};
+
+struct LinkCheck {
+    AIDatabase& path;
+    std::string fileName;
+    std::span<const int> lines;
+
+    void Cut(Waypoint& waypoint, const Link& link, const char* fault) const {
+        TRACE(1, "The %s link of waypoint %d %s and is cut (%s, line %d)", link.name, waypoint.index, fault,
+              fileName.c_str(), lines[size_t(waypoint.index)]);
+        waypoint.*link.pointer = nullptr;
+        waypoint.*link.index = -1;
+        if (waypoint.branchId == Waypoint::mainPath && &link != &sideways)
+            path.trackState &= ~TrackState::mainPathComplete;
+    }
+
+    void CutLooseEnds(const Link& link) const {
+        for (Waypoint& waypoint : path.InUse()) {
+            const Waypoint* const target = path.GetWaypoint(waypoint.*link.index);
+            if (waypoint.*link.index != -1 && !(target && target->inUse))
+                Cut(waypoint, link, "leads nowhere");
+        }
+    }
+
+    // The lap has a length, and most of the main path lies on it.
+    bool IsLap(const Waypoint& start, const Link& link) const {
+        constexpr float shortestLap = 10;  // m
+        const auto isMain = [](const Waypoint& waypoint) { return waypoint.branchId == Waypoint::mainPath; };
+        float length = 0;
+        ptrdiff_t onCircle = 0;
+        const Waypoint* at = &start;
+        do {
+            onCircle += isMain(*at);
+            length += ((at->*link.pointer)->position - at->position).Length();
+            at = at->*link.pointer;
+        } while (at != &start);
+        return length >= shortestLap && 2 * onCircle > std::ranges::count_if(path.waypoints, isMain);
+    }
+
+    void CutCircles(const Link& link) const {
+        std::vector<int32_t> reachedFrom(path.waypoints.size(), -1);
+        for (Waypoint& start : path.InUse()) {
+            Waypoint *last = nullptr, *at = &start;
+            for (; at && reachedFrom[size_t(at->index)] < 0; last = at, at = at->*link.pointer)
+                reachedFrom[size_t(at->index)] = start.index;
+            if (!at || !last || reachedFrom[size_t(at->index)] != start.index) continue;
+            const bool spurEnd = at == last && &link == &forward && at->branchId >= path.gridStart;
+            if (!spurEnd && !IsLap(*at, link)) Cut(*last, link, "closes a circle");
+        }
+    }
+};
+
+}  // namespace
+
+void CheckLinks(AIDatabase& path, std::string_view fileName, std::span<const int> lineOfWaypoint) {
+    const LinkCheck check{path, std::string(fileName), lineOfWaypoint};
+    for (const Link* link : {&backward, &forward, &sideways}) check.CutLooseEnds(*link);
+    path.RelinkWaypoints();
+    check.CutCircles(backward);
+    check.CutCircles(forward);
+    if (lineOfWaypoint.empty()) path.trackState &= ~TrackState::mainPathComplete;
+}

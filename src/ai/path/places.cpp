@@ -1,0 +1,97 @@
+// The tables of fixed places, and the grids that are laid out along the path.
+#include <numbers>
+
+#include "ai/editor/waypointeditor.h"
+#include "ai/path/aidatabase.h"
+#include "hud/screenmessages.h"
+
+namespace {
+
+Vec3 GetGridOrientation(const Vec3& direction, float roll) {
+    const bool upright = direction.x == 0 && direction.z == 0;
+    return {std::asin(std::clamp(direction.y, -1.0f, 1.0f)),
+            upright ? 0 : std::numbers::pi_v<float> - std::atan2(-direction.x, direction.z), roll};
+}
+
+// Sets every second place behind the first, at its distance from the path. False without a path there.
+bool GenerateColumn(AIDatabase& path, std::span<LocationEntry> table, size_t first, int32_t branchId,
+                    float spacing) {
+    const Waypoint* const nearest = path.ScanNearestWaypoint(table[first].position, branchId);
+    if (!nearest || !nearest->prev) return false;
+    const Waypoint& beside = *nearest->prev;
+    if (nearest->perpendicular == Vec3() || beside.perpendicular == Vec3()) {
+        AddScreenMessage("you need to find corridors 1st", 320, 240, 0, 0, 1);
+        return false;
+    }
+    const Vec3 offset = table[first].position - beside.position;
+    const float lateral = Dot(offset, beside.perpendicular) / beside.perpendicular.LengthSquared();
+    float sinceLast = std::fabs(Dot(offset, beside.lines.front().direction.Normalized()));  // m
+
+    size_t place = first + 2;
+    const Waypoint* at = beside.prev;
+    for (int32_t steps = 0; at && at->next && place + 2 < table.size() && steps < path.WaypointCount();
+         ++steps, at = at->prev) {
+        const float missing = spacing - sinceLast;
+        sinceLast += at->segmentLength;
+        if (sinceLast <= spacing) continue;
+        const Vec3 direction = at->lines.front().direction.Normalized();
+        table[place].position = at->next->position - direction * missing + at->next->perpendicular * lateral;
+        table[place].orientation =
+            first == 0 ? GetGridOrientation(direction, table[0].orientation.z) : table[place - 1].orientation;
+        sinceLast -= spacing;
+        place += 2;
+    }
+    return true;
+}
+
+}  // namespace
+
+void TrackLocations::AllocateLocationTables() {
+    for (std::vector<LocationEntry>* table : {&grid, &altGrid, &teleport})
+        table->assign(size_t(startinggrid), {});
+    pits.assign(size_t(pitspots), {});
+    garages.assign(size_t(pitspots) * size_t(garagespots), {});
+    aux.assign(size_t(auxspots), {});
+    gridStart = pitlanes + 1;
+    pitStart = gridStart + startinggrid;
+    altStart = pitStart + pitspots;
+    altEnd = altStart + startinggrid;
+}
+
+void AIDatabase::ComputeGridSide() {
+    if (startinggrid < 4) return;
+    const Vec3 third = GetGridLocation(2).position;
+    const Vec3 pole = GetGridLocation(0).position - third, fourth = GetGridLocation(3).position - third;
+    poleSide = fourth.z * pole.x - pole.z * fourth.x < 0;
+}
+
+void WaypointEditor::GenerateGrid(AIDatabase& path, std::span<LocationEntry> table, int32_t branchId,
+                                  float spacing) {
+    if (table.empty()) table = path.grid;
+    if (table.size() >= 2 && !table[0].IsZero() && !table[1].IsZero()) {
+        ResetSpecialWaypoints(path);
+        if (!GenerateColumn(path, table, 0, branchId, spacing)) return;
+        if (!GenerateColumn(path, table, 1, branchId, spacing)) return;
+    }
+    path.trackState |= TrackState::startLocationsDone;
+}
+
+void WaypointEditor::BuildTeleportPlaces(AIDatabase& path) {
+    constexpr size_t leftLine = 1, rightLine = 2;
+    constexpr float rowSpacing = 10.5f;  // m
+    const Waypoint* at = path.GetWaypoint(path.teleportwp);
+    float carried = 0;  // m that the row lies ahead of its waypoint
+    for (size_t row = 0; row < path.teleport.size() && at && at->next && at->next->next; row += 2) {
+        const Vec3 forward = at->next->next->lines[leftLine].point - at->lines[leftLine].point;
+        Vec3 orientation;
+        if (!OrientationFromVectors(forward, Cross(forward, at->perpendicular), orientation)) return;
+        for (size_t place = row; place < std::min(row + 2, path.teleport.size()); ++place) {
+            const Vec3& point = at->lines[(place == row) == path.poleSide ? leftLine : rightLine].point;
+            path.teleport[place] = {point + at->lines.front().direction.Normalized() * carried, orientation};
+        }
+        float covered = 0;
+        for (int32_t steps = 0; at && covered < rowSpacing && steps < path.WaypointCount(); ++steps)
+            if ((at = at->prev)) covered += at->segmentLength;
+        carried = covered - rowSpacing;
+    }
+}
