@@ -23,11 +23,13 @@ std::string FindContentFileQuietly(std::string_view folder, std::string_view nam
             if (MasOpenFile(candidate)) return candidate;
         return {};
     }
-    std::string parent(folder);
+    // Upwards, one folder at a time, beginning with those in the name itself.
+    const std::string whole = std::string(folder) + fileName, lastName(GetPathFileName(whole));
+    std::string_view parent = StripToFolder(whole);
     do {
-        if (std::string candidate = parent + fileName; MasOpenFile(candidate)) return candidate;
-        parent = StripToFolder(std::string_view(parent).substr(0, parent.size() - 1));
-    } while (!parent.empty() && parent.size() >= vehicles.size());
+        if (std::string candidate = std::string(parent) + lastName; MasOpenFile(candidate)) return candidate;
+        parent = StripToFolder(parent.substr(0, parent.size() - 1));
+    } while (!parent.empty() && parent.size() + lastName.size() >= vehicles.size());
     return {};
 }
 

@@ -1,7 +1,38 @@
 // Fills the slots of a session with vehicles and drivers.
 #pragma once
 
+#include <span>
+#include <string>
 #include <string_view>
+#include <vector>
+
+class VehicleSlot;
+struct VehicleEntry;
+
+struct Opponent {
+    int vehicleIndex = -1;  // in the catalogue
+    float qualifyingAbility = 1;
+};
+using OpponentList = std::vector<Opponent>;
+
+// Uses the vehicles that pass the filter evenly, the players' own last, and keeps to the track's limits for
+// classes as long as it can. Sorted by qualifying ability; empty when no vehicle passes.
+[[nodiscard]] OpponentList GenerateOpponents(int wanted, std::span<const std::string> playerVehicles,
+                                             std::string_view filter);
+[[nodiscard]] OpponentList GenerateOpponentsForVehicle(std::string_view playerVehicle, std::string_view filter,
+                                                       int wanted);
+[[nodiscard]] const VehicleEntry* GetListedVehicle(const OpponentList& list, int i);  // none beyond the list
+[[nodiscard]] int GetListedVehicleIndex(const OpponentList& list, int i);             // 0 beyond the list
+[[nodiscard]] float QualifyingAbility(std::string_view driver);  // the talent's, and a little luck
+
+// Among the first `count` active slots those from `first` on get another name when theirs is taken. With
+// `single` only that slot does, when one of them has its name.
+void AssignAIDriverNames(int first, int count, VehicleSlot* single = nullptr);
+void ResetAIDriverNames();  // for a new track
 
 void BuildSinglePlayerField(std::string_view filter);
 void SetUpSafetyCar();
+void InitStartingPlaces();
+void SetPlacesFromGridNumbers();
+// After the player has changed vehicles: the race weekend's opponents become those of a like class.
+void AutoChangeOpponentFilter();

@@ -67,7 +67,7 @@ void VehicleSlot::SetVehicle(int catalogueIndex) {
 void VehicleSlot::InstallTrackUpgrades() {
     const VehicleEntry* entry = GetVehicleEntry(vehicleIndex);
     const TrackEntry* track = GetCurrentTrackEntry();
-    const TrackConfig* config =
+    const UpgradeConfig* config =
         entry && entry->upgrades && track ? entry->upgrades->FindTrackConfig(track->name) : nullptr;
     if (!config) return;
     const UpgradeClass* package = entry->upgrades->FindClass(config->value);

@@ -35,6 +35,8 @@ class NetComm : public GameComponent {
     void ApplyLapAdjustment(const GameEvent& event);
     void RelaySetup(const GameEvent& event);
     void SetSimulatedInternet(const GameEvent& event);
+    // Another player has it (a file name without extension) in a session where no two may have the same.
+    [[nodiscard]] bool IsVehicleTaken(std::string_view vehicleName) const;
     void SendChat(std::string_view text);
     void BuildQualifyingOrder();
     void ApplyServerQualifyingOrder();

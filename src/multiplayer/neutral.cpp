@@ -34,3 +34,4 @@ void NetComm::RelaySetup(const GameEvent&) {}
 void NetComm::SetSimulatedInternet(const GameEvent&) {}
 void NetComm::SendChat(std::string_view) {}
 std::optional<std::vector<uint8_t>> NetComm::GetReceivedFixedSetup() const { return {}; }
+bool NetComm::IsVehicleTaken(std::string_view) const { return false; }

@@ -7,6 +7,7 @@
 #include "vehicledata/upgrades/upgradelist.h"
 
 struct GameModeSettings;
+struct VehicleEntry;
 
 // A vehicle that the player owns.
 struct CareerVehicle {
@@ -20,6 +21,10 @@ class Career {
     [[nodiscard]] bool Load(std::string_view fileName);
     [[nodiscard]] bool Save(std::string_view fileName) const;
     [[nodiscard]] const CareerVehicle* FindVehicle(std::string_view file) const;  // none when not owned
+    [[nodiscard]] bool HasUnlocked(const VehicleEntry& vehicle) const;  // by experience, where that counts
+    [[nodiscard]] bool MayDrive(const VehicleEntry& vehicle) const;     // owns or admits it
+    void SetUpgradedClasses(bool on);  // the owned vehicles carry the classes that their upgrades give them
+    void CheckVehiclesInCatalogue();   // after it was built anew
     // The race settings of the current season.
     void StoreSeasonSettings(const GameModeSettings& settings);
 

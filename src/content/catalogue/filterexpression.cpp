@@ -64,3 +64,11 @@ bool ParseFilterExpression(std::string_view words, std::string_view expression) 
     }
     return anyOr || (anyAnd && allAnd);
 }
+
+std::vector<int32_t> MarkFilterWords(std::string_view expression, std::span<const std::string> names) {
+    std::vector<int32_t> modes(names.size());
+    for (const FilterWord& filter : SplitFilterExpression(expression))
+        for (size_t i = 0; i < names.size(); ++i)
+            if (TextEqualNoCase(names[i], filter.word)) modes[i] = filter.mode;
+    return modes;
+}

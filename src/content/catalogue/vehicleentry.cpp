@@ -222,11 +222,14 @@ void AddSideViewCameras(VehicleEntry& entry) {
     if (!ReadCameraFile(FindContentFile(entry.GetFolder(), "spec_cams", ".CAM"), added)) return;
     std::vector<oxaCam::oxaLocalCam>& further = entry.cameras.further;
     further.insert(further.end(), added.further.begin(), added.further.end());
+    entry.cameras.sideViewCount = added.further.size();
 }
 
 bool LoadVehicleCameras(VehicleEntry& entry, VehicleEntries catalogued) {
     if (const VehicleEntry* other = FindSharing(catalogued, &VehicleEntry::cameraFile, entry.cameraFile)) {
         entry.cameras = other->cameras;
+        entry.cameras.further.resize(other->cameras.further.size() - other->cameras.sideViewCount);
+        entry.cameras.sideViewCount = 0;
         return true;
     }
     // What all vehicles have stands in for the cameras that the vehicle's own file leaves out.
@@ -234,7 +237,6 @@ bool LoadVehicleCameras(VehicleEntry& entry, VehicleEntries catalogued) {
     ReadCameraFile(MakePath(Folder::vehicles, "default.cam"), cameras);
     if (!ReadCameraFile(entry.cameraFile, cameras)) return false;
     entry.cameras = std::move(cameras);
-    if (vidMan && vidMan->HasSideViews()) AddSideViewCameras(entry);
     return true;
 }
 
@@ -259,22 +261,6 @@ void ReadSkinText(const std::string& fileName, VehicleSkin& skin) {
         if (!line.ReadQuoted("description", skin.name) && !line.ReadQuoted("painter", skin.painter))
             skin.extraLines.push_back(line.Text());
     }
-}
-
-void LoadVehicleSkins(VehicleEntry& entry) {
-    entry.skins.clear();
-    DirectoryScan scan;
-    scan.Scan("*", entry.GetFolder(), {.recursive = true, .relativeNames = true});
-    for (const std::string& path : scan) {
-        if (!IsSkin(entry, path)) continue;
-        VehicleSkin skin;
-        skin.name = CopyStringN(StripExtension(GetPathFileName(path)), 127);
-        skin.texture = path;
-        ReadSkinText(std::string(entry.GetFolder()).append(StripExtension(path)) + ".txt", skin);
-        entry.skins.push_back(std::move(skin));
-    }
-    std::stable_sort(entry.skins.begin(), entry.skins.end(),
-                     [](const auto& a, const auto& b) { return CompareNoCase(a.texture, b.texture) < 0; });
 }
 
 // The definitions of an upgrade file, read once and shared by its vehicles.
@@ -304,12 +290,13 @@ bool FindPhysics(VehicleEntry& entry, const NamedFiles& files, VehicleEntries ca
     return false;
 }
 
-bool FindCameras(VehicleEntry& entry, const NamedFiles& files, VehicleEntries catalogued) {
+bool FindCameras(VehicleEntry& entry, const NamedFiles& files, VehicleEntries catalogued, bool usable) {
     const std::string vehicles = MakePath(Folder::vehicles);
     MasAddSearchPath(vehicles);
     const std::string name = files.cameras.empty() ? "default.cam" : files.cameras;
     entry.cameraFile = FindContentFile(entry.GetFolder(), name, ".CAM");
-    const bool loaded = !entry.cameraFile.empty() && LoadVehicleCameras(entry, catalogued);
+    const bool loaded = usable && !entry.cameraFile.empty() && LoadVehicleCameras(entry, catalogued);
+    if (vidMan && vidMan->HasSideViews()) AddSideViewCameras(entry);
     MasRemoveSearchPath(vehicles);
     if (!loaded)
         TRACE(1, "Couldn't find cam file or load cam file %s for vehicle %s", name.c_str(),
@@ -337,6 +324,32 @@ void FindSpinnerGraphics(VehicleEntry& entry, const NamedFiles& files) {
 
 }  // namespace
 
+void LoadVehicleSkins(VehicleEntry& entry) {
+    entry.skins.clear();
+    DirectoryScan scan;
+    scan.Scan("*", entry.GetFolder(), {.recursive = true, .relativeNames = true});
+    for (const std::string& path : scan) {
+        if (!IsSkin(entry, path)) continue;
+        VehicleSkin skin;
+        skin.name = CopyStringN(StripExtension(GetPathFileName(path)), 127);
+        skin.texture = path;
+        ReadSkinText(std::string(entry.GetFolder()).append(StripExtension(path)) + ".txt", skin);
+        entry.skins.push_back(std::move(skin));
+    }
+    std::stable_sort(entry.skins.begin(), entry.skins.end(),
+                     [](const auto& a, const auto& b) { return CompareNoCase(a.texture, b.texture) < 0; });
+}
+
+std::string ReadVehicleKey(const VehicleEntry& entry, std::string_view key) {
+    const std::unique_ptr<MasFile> file = MasOpenFile(entry.file);
+    if (!file) TRACE(1, "Could not open %s", entry.file.c_str());
+    ConfigLine line;
+    std::string value;
+    for (std::string text; file && MasGets(*file, text);)
+        if (line.Normalize(text) == ConfigLine::content && line.ReadQuoted(key, value)) break;
+    return value;
+}
+
 int ReadVehicleFile(VehicleEntry& entry, std::string_view filter, VehicleEntries catalogued) {
     NamedFiles files;
     if (!ReadLines(entry, files)) return -1;
@@ -349,7 +362,7 @@ int ReadVehicleFile(VehicleEntry& entry, std::string_view filter, VehicleEntries
     // Every step runs, so that the log names all that is missing.
     const std::string_view folder = entry.GetFolder();
     bool usable = FindPhysics(entry, files, catalogued);
-    if (usable) usable = FindCameras(entry, files, catalogued);
+    usable = FindCameras(entry, files, catalogued, usable);
     entry.headPhysicsFile = FindContentFile(folder, files.headPhysics, ".INI");
     entry.soundFile = FindContentFile(folder, files.sounds, ".SFX");
     usable &= !entry.headPhysicsFile.empty() && !entry.soundFile.empty();

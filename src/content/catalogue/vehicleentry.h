@@ -29,6 +29,7 @@ struct VehicleCameras {
     // "NOSECAM", "COCKPIT", "TVCOCKPIT" and "SWINGMAN"
     std::array<oxaCam::oxaLocalCam, 4> named;
     std::vector<oxaCam::oxaLocalCam> further;
+    size_t sideViewCount = 0;  // the last of the further ones, from the vehicle's own file for three screens
 };
 
 struct VehicleEntry {
@@ -46,6 +47,7 @@ struct VehicleEntry {
     std::string genString, number, team, pitGroup, description, engine, manufacturer;
     std::array<std::string, 4> drivers;
     std::string classes;  // sorted words with single blanks between
+    mutable std::string effectiveClasses;  // what `GetVehicleClasses` gave last
     std::string category;
     std::string fullTeamName, teamFounded, teamHeadquarters, teamStarts, teamPoles, teamWins;
     std::string teamWorldChampionships;
@@ -64,6 +66,8 @@ struct VehicleEntry {
     UpgradeList aiUpgrades;                     // what the AI's copies of the vehicle have installed
 
     std::string_view GetFolder() const;
+    // What filters go by.
+    const std::string& GetClassText() const { return effectiveClasses.empty() ? classes : effectiveClasses; }
 };
 
 using VehicleEntries = std::span<const std::unique_ptr<VehicleEntry>>;
@@ -73,3 +77,13 @@ using VehicleEntries = std::span<const std::unique_ptr<VehicleEntry>>;
 // already share with it is not checked again.
 [[nodiscard]] int ReadVehicleFile(VehicleEntry& entry, std::string_view filter,
                                   VehicleEntries catalogued = {});
+// The quoted value of the first line of the vehicle file that has the key; empty without one.
+[[nodiscard]] std::string ReadVehicleKey(const VehicleEntry& entry, std::string_view key);
+void LoadVehicleSkins(VehicleEntry& entry);  // anew
+
+// The class words without those of upgrade classes, and with the class that the installed levels give.
+std::string GetVehicleClasses(const VehicleEntry& entry, const UpgradeList* installed, bool dropAIWords);
+[[nodiscard]] bool IsAIClassWord(std::string_view word);  // tells who may drive a vehicle, not what it is
+[[nodiscard]] std::string GetCategoryLabel(const VehicleEntry& entry);  // the innermost category
+[[nodiscard]] std::string GetVehicleClassLabel(const VehicleUpgrades& upgrades, const VehicleEntry& entry,
+                                               const UpgradeList& installed);

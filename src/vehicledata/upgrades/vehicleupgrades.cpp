@@ -35,9 +35,9 @@ const UpgradeType* VehicleUpgrades::FindType(std::string_view name) const { retu
 const UpgradeClass* VehicleUpgrades::FindClass(std::string_view name) const {
     return FindByName(classes, name);
 }
-const TrackConfig* VehicleUpgrades::FindTrackConfig(std::string_view trackName) const {
-    const TrackConfig* any = nullptr;
-    for (const TrackConfig& config : trackConfigs) {
+const UpgradeConfig* VehicleUpgrades::FindTrackConfig(std::string_view trackName) const {
+    const UpgradeConfig* any = nullptr;
+    for (const UpgradeConfig& config : trackConfigs) {
         if (TextEqualNoCase(config.name, trackName)) return &config;
         if (config.name == "*") any = &config;
     }

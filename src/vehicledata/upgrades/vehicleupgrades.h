@@ -8,7 +8,7 @@
 #include <string_view>
 #include <vector>
 
-#include "vehicledata/upgrades/upgradelist.h"
+#include "vehicledata/upgrades/upgradeconfig.h"
 
 struct UpgradeToken {
     std::string name, value;
@@ -38,12 +38,6 @@ struct UpgradeClass {
     int MaxScoreForClass = -1;
 };
 
-struct TrackConfig {
-    std::string name;   // of a track, "*" for any
-    std::string value;  // the class whose package the car takes there, or
-    UpgradeList list;   // the levels
-};
-
 class VehicleUpgrades {
   public:
     std::string DisplayClassOverride;
@@ -51,7 +45,7 @@ class VehicleUpgrades {
     bool HasClassPackages = false;
     std::vector<UpgradeType> types;
     std::vector<UpgradeClass> classes;  // by their score
-    std::vector<TrackConfig> trackConfigs;
+    std::vector<UpgradeConfig> trackConfigs;
 
     // Adds what the file and the track configurations beside it say. Its mistakes go to the trace log, but
     // only the first time that the program reads it.
@@ -60,7 +54,7 @@ class VehicleUpgrades {
 
     const UpgradeType* FindType(std::string_view name) const;
     const UpgradeClass* FindClass(std::string_view name) const;
-    const TrackConfig* FindTrackConfig(std::string_view trackName) const;
+    const UpgradeConfig* FindTrackConfig(std::string_view trackName) const;
 
     int InstalledPrice(const UpgradeList& list) const;
     // The name of the class that fits the installed levels; "" without classes.

@@ -2,7 +2,6 @@
 #include <set>
 
 #include "foundation/configline.h"
-#include "foundation/directoryscan.h"
 #include "foundation/masmanager.h"
 #include "foundation/text.h"
 #include "foundation/tracelog.h"
@@ -259,32 +258,6 @@ void VehicleUpgrades::SortClasses() {
 
 // Lines are "track"="class", or "track": with a list of levels on the lines behind it.
 void VehicleUpgrades::ReadTrackConfigs(std::string_view fileName) {
-    DirectoryScan scan;
-    scan.Scan("trackconfig*.ini", StripToFolder(fileName));
-    for (const std::string& path : scan) {
-        const auto file = MasOpenFile(path);
-        if (!file) continue;
-        for (std::string text; MasGets(*file, text);) {
-            const std::string_view line = std::string_view(text).substr(0, text.find("//"));
-            const size_t open = line.find('"');
-            if (open == std::string_view::npos) continue;
-            const size_t close = line.find('"', open + 1);
-            const size_t equals = line.find('=', close), valueOpen = line.find('"', equals),
-                         valueClose = line.find('"', valueOpen + 1);
-            const bool named = close != std::string_view::npos;
-            const std::string track(line.substr(open + 1, close - open - 1));
-            if (named && equals != std::string_view::npos && valueOpen != std::string_view::npos &&
-                valueClose != std::string_view::npos) {
-                trackConfigs.push_back(
-                    {track, std::string(line.substr(valueOpen + 1, valueClose - valueOpen - 1)), {}});
-            } else if (named && equals == std::string_view::npos &&
-                       line.find(':', close) != std::string_view::npos) {
-                trackConfigs.push_back({track, {}, {}});
-                trackConfigs.back().list.Read(*file);
-            } else {
-                TRACE(1, "Couldn't figure out line in TrackConfigs file \"%s\":", path.c_str());
-                TRACE(1, "Erroneous line->%s", text.c_str());
-            }
-        }
-    }
+    for (UpgradeConfig& config : ReadUpgradeConfigs("trackconfig*.ini", StripToFolder(fileName), "TrackConfigs"))
+        trackConfigs.push_back(std::move(config));
 }

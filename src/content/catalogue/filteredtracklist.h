@@ -1,0 +1,31 @@
+// The tracks of the catalogue that pass a filter, for menus and the dedicated server to choose from.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+struct TrackEntry;
+
+struct FilteredTrackList {
+    struct Item {
+        int trackIndex = 0;
+        std::string filterProperties;
+        int32_t sceneOrder = 0;  // its place in the mod's "SceneOrder"; the largest value when it has none
+    };
+    std::string filterText;
+    std::vector<Item> items;
+    int position = 0;
+
+    int GetCount() const { return int(items.size()); }
+    void SetPosition(int newPosition);  // nothing outside the list
+    void Clear() { *this = {}; }
+};
+
+// Gives the number of tracks. One without "Filter Properties" is never listed.
+int BuildFilteredTrackList(FilteredTrackList& list, std::string_view filter,
+                           std::optional<std::string_view> venue = {});
+// Moves the list's position there; none outside the list.
+const TrackEntry* GetFilteredTrackEntry(FilteredTrackList& list, int position);

@@ -1,0 +1,186 @@
+#include "content/catalogue/vehiclecatalogue.h"
+
+#include "content/career/career.h"
+#include "content/catalogue/filteredvehiclelist.h"
+#include "content/catalogue/filterexpression.h"
+#include "foundation/directoryscan.h"
+#include "foundation/folderregistry.h"
+#include "foundation/keyvalue.h"
+#include "foundation/masmanager.h"
+#include "foundation/text.h"
+#include "foundation/tracelog.h"
+#include "game/dynman.h"
+#include "game/settings/plrfile.h"
+
+namespace {
+
+constexpr int longestFileName = 23;  // it has to fit into replays and network messages
+
+using Entries = std::vector<std::unique_ptr<VehicleEntry>>;
+Entries vehicles;
+std::map<std::string, int, LessNoCase> indexByPath;
+int currentVehicle = 0;
+
+int FindIndexByFileName(std::string_view name) {
+    const auto found = std::find_if(vehicles.begin(), vehicles.end(), [&](const auto& entry) {
+        return TextEqualNoCase(GetPathFileName(entry->file), name);
+    });
+    return found == vehicles.end() ? -1 : int(found - vehicles.begin());
+}
+
+// --- building -------------------------------------------------------------------------------------
+
+// Pace cars always pass.
+std::string GetModFilter() {
+    const auto filter = contentSettings.root.GetValue("Vehicle Filter");
+    return filter ? std::string(*filter) + "|PACECAR" : "*";
+}
+
+// Each direct subfolder, with the archives in it, then the vehicles folder itself.
+std::vector<std::string> ListVehicleFolders() {
+    const std::string root = MakePath(Folder::vehicles);
+    DirectoryScan scan;
+    scan.Scan("*", root, {.archives = false, .folders = true});
+    std::vector<std::string> folders;
+    for (const std::string& path : scan)
+        if (!GetPathFileName(path).starts_with('.')) folders.push_back(path.ends_with('\\') ? path : path + '\\');
+    folders.push_back(root);
+    return folders;
+}
+
+bool IsUsableVehicleName(const std::string& fileName) {
+    if (FindIndexByFileName(fileName) >= 0) {
+        TRACE(1, "ATTENTION: Skipping vehicle because the filename %s matches an existing vehicle",
+              fileName.c_str());
+        return false;
+    }
+    const int excess = int(fileName.size()) - longestFileName;
+    if (excess > 0)
+        TRACE(1,
+              "ATTENTION: Skipping vehicle because the filename %s exceeds the maximum length by %d "
+              "character(s)",
+              fileName.c_str(), excess);
+    return excess <= 0;
+}
+
+void AddVehicle(const std::string& path, std::string_view filter, Entries& old) {
+    const auto kept = std::find_if(old.begin(), old.end(), [&](const auto& entry) {
+        return entry && entry->file == path && ParseFilterExpression(entry->GetClassText(), filter);
+    });
+    if (kept != old.end()) {
+        vehicles.push_back(std::move(*kept));
+        return;
+    }
+    auto entry = std::make_unique<VehicleEntry>();
+    entry->file = path;
+    if (ReadVehicleFile(*entry, filter, vehicles) != 0) {
+        TRACE(1, "Did not add vehicle %s (either because it did not pass filter or error)", path.c_str());
+        return;
+    }
+    for (const auto& other : vehicles)
+        if (TextEqualNoCase(other->drivers[0], entry->drivers[0]))
+            TRACE(1, "Drivers repeated for vehicles %s and %s", path.c_str(), other->file.c_str());
+    vehicles.push_back(std::move(entry));
+}
+
+void ScanVehicles(Entries& old) {
+    const std::string filter = GetModFilter();
+    std::set<std::string> seen;  // the last scan meets every loose file for a second time
+    for (const std::string& folder : ListVehicleFolders()) {
+        OpenFolderArchives(folder);
+        DirectoryScan scan;
+        scan.Scan("*.veh", folder, {.recursive = true});
+        for (const std::string& found : scan) {
+            const std::string path = UpperCase(found);
+            if (seen.insert(path).second && IsUsableVehicleName(std::string(GetPathFileName(found))))
+                AddVehicle(path, filter, old);
+        }
+        ClosePackageArchives();
+    }
+}
+
+void SortByCategory() {
+    const auto before = [](const auto& a, const auto& b) { return CompareNoCase(a->category, b->category) < 0; };
+    for (auto place = vehicles.begin(); place != vehicles.end(); ++place)
+        std::iter_swap(place, std::min_element(place, vehicles.end(), before));
+}
+
+// Slots follow the entries that were kept to their new places.
+void Renumber() {
+    std::map<int, int> newIndices;
+    for (int i = 0; const auto& entry : vehicles) {
+        newIndices[std::exchange(entry->catalogueIndex, i)] = i;
+        indexByPath[entry->file] = i++;
+    }
+    for (VehicleSlot& slot : dynMan->slots)
+        if (const auto moved = newIndices.find(slot.vehicleIndex); moved != newIndices.end())
+            slot.vehicleIndex = moved->second;
+    currentVehicle = std::clamp(currentVehicle, 0, std::max(int(vehicles.size()) - 1, 0));
+}
+
+}  // namespace
+
+void BuildVehicleCatalogue() {
+    Entries old = std::move(vehicles);
+    ClearVehicleCatalogue();
+    ScanVehicles(old);
+    SortByCategory();
+    Renumber();
+    SelectVehiclesByFilter(filteredVehicles);
+    career.CheckVehiclesInCatalogue();
+}
+
+void ClearVehicleCatalogue() {
+    filteredVehicles = {};
+    indexByPath.clear();
+    vehicles.clear();
+}
+
+// --- finding and selecting ------------------------------------------------------------------------
+
+VehicleEntries GetVehicleEntries() { return vehicles; }
+const VehicleEntry* GetVehicleEntry(int index) {
+    return index >= 0 && index < int(vehicles.size()) ? vehicles[size_t(index)].get() : nullptr;
+}
+const VehicleEntry* GetCurrentVehicleEntry() { return GetVehicleEntry(currentVehicle); }
+
+int FindVehicleIndex(std::string_view file) {
+    const auto found = indexByPath.find(file);
+    return found != indexByPath.end() ? found->second : FindIndexByFileName(file);
+}
+
+void SetCurrentVehicleIndex(int index) { currentVehicle = index; }
+
+void SelectVehicleByPath(std::string_view path) {
+    if (const int found = FindVehicleIndex(path); found >= 0) currentVehicle = found;
+}
+
+bool SelectVehicleByFileName(std::string_view name) {
+    std::string fileName = CopyStringN(name, 27);
+    if (FindTextNoCase(fileName, ".veh") == std::string_view::npos) fileName += ".veh";
+    const int found = FindIndexByFileName(fileName);
+    currentVehicle = std::max(found, 0);
+    return found >= 0;
+}
+
+const VehicleEntry* FindVehicleEntry(std::string_view file) {
+    SelectVehicleByPath(file);
+    return GetCurrentVehicleEntry();
+}
+
+// --- the player's skin ----------------------------------------------------------------------------
+
+void SetSelectedSkin(std::string_view texture) { playerFile->playerLivery.Set(texture); }
+
+void ValidateSelectedSkin() {
+    const VehicleEntry* entry = GetCurrentVehicleEntry();
+    if (!entry) return;
+    const auto find = [&](std::string_view texture) {
+        return std::find_if(entry->skins.begin(), entry->skins.end(),
+                            [&](const VehicleSkin& skin) { return TextEqualNoCase(skin.texture, texture); });
+    };
+    if (find(playerFile->playerLivery.current) != entry->skins.end()) return;
+    auto skin = find(entry->defaultLivery);
+    if (skin == entry->skins.end()) skin = entry->skins.begin();
+    SetSelectedSkin(entry->skins.empty() ? "" : skin->texture);
+}

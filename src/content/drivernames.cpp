@@ -1,0 +1,63 @@
+// Invented names for AI drivers whose own name is taken.
+#include "content/opponentfield.h"
+#include "foundation/random.h"
+#include "foundation/text.h"
+#include "game/dynman.h"
+
+namespace {
+
+constexpr int namesPerTable = 80;
+constexpr const char* firstNames[namesPerTable] = {
+    // clang-format off
+    "Aldo", "Alma", "Anders", "Anouk", "Arlo", "Basil", "Bea", "Bruno", "Calla", "Casper", "Cleo", "Conrad",
+    "Dara", "Dario", "Delia", "Edda", "Elio", "Emeric", "Esme", "Fabian", "Faye", "Felix", "Freya",
+    "Gideon", "Greta", "Gus", "Hana", "Hugo", "Ida", "Ilya", "Imre", "Ines", "Ivo", "Janek", "Jonas",
+    "Juno", "Kaja", "Kasimir", "Kit", "Lars", "Leda", "Lenny", "Linus", "Lotte", "Mara", "Marek", "Milo",
+    "Mira", "Nadia", "Nils", "Noor", "Odile", "Olek", "Orla", "Otto", "Paloma", "Pavel", "Petra", "Quentin",
+    "Rafa", "Renke", "Rhea", "Rufus", "Sana", "Selma", "Silas", "Soren", "Tamsin", "Teo", "Thea", "Tobin",
+    "Ulla", "Uri", "Vera", "Viggo", "Wanda", "Wim", "Xenia", "Yara", "Zeno",
+    // clang-format on
+};
+constexpr const char* lastNames[namesPerTable] = {
+    // clang-format off
+    "Aldermoor", "Arvelo", "Ashgrove", "Bellweather", "Birkholm", "Brandvold", "Calloway", "Castellan",
+    "Corvane", "Dalgren", "Delacourt", "Dunmarrow", "Eastwick", "Elvstrand", "Everhart", "Fairbrook",
+    "Falkenau", "Fernhill", "Galloran", "Giravelli", "Greymarsh", "Halloran", "Hartwell", "Holmqvist",
+    "Ibarrola", "Ingledew", "Ironwood", "Jarvala", "Jessamy", "Kaldenbach", "Kestrell", "Kovarik",
+    "Lindqvall", "Lockridge", "Lunardo", "Maravic", "Merriden", "Montclair", "Nakamori", "Northcote",
+    "Novarro", "Oakhurst", "Orsolini", "Ostrander", "Pellinor", "Penhallow", "Prestwick", "Quarrie",
+    "Quintell", "Ravensby", "Redfern", "Rosendal", "Saltmarsh", "Sandoval", "Silvermere", "Stroud",
+    "Talvik", "Thornbury", "Torvane", "Underhill", "Urquell", "Valmont", "Varesco", "Vinterberg", "Wexley",
+    "Whitlock", "Winterhalt", "Wyndham", "Xavero", "Yardley", "Yelverton", "Zabrel", "Zelenka", "Zorrillo",
+    "Amberley", "Brightwater", "Coldstream", "Driftwood", "Ellery", "Foxglove",
+    // clang-format on
+};
+
+int namesGiven = 0;  // at this track
+
+void Rename(VehicleSlot& slot) {
+    std::string name = "Robin Hedgerow";
+    if (namesGiven++ > 0) {
+        const char* first = firstNames[RunTimeRandom() % namesPerTable];
+        name = FormatText("%s %s", first, lastNames[RunTimeRandom() % namesPerTable]);
+    }
+    slot.SetDriverName(name, slot.currentDriver, true);
+}
+
+}  // namespace
+
+void ResetAIDriverNames() { namesGiven = 0; }
+
+void AssignAIDriverNames(int first, int count, VehicleSlot* single) {
+    std::set<std::string> taken;
+    for (int i = 0; i < std::min(count, dynMan->GetActiveCount()); ++i) {
+        VehicleSlot& slot = *dynMan->GetSlot(i);
+        if (single) {
+            if (i >= first && &slot != single && slot.GetDriverName() == single->GetDriverName())
+                return Rename(*single);
+            continue;
+        }
+        if (i >= first && taken.contains(slot.GetDriverName())) Rename(slot);
+        taken.insert(slot.GetDriverName());
+    }
+}
