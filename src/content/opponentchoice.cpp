@@ -52,8 +52,9 @@ class Draw {
         WeighFullClasses();
         const int lowest = std::ranges::min(candidates, {}, &Candidate::weight).weight;
         auto toPass = RunTimeRandom() % std::ranges::count(candidates, lowest, &Candidate::weight);
-        Candidate& chosen = *std::ranges::find_if(
-            candidates, [&](const Candidate& candidate) { return candidate.weight == lowest && toPass-- == 0; });
+        Candidate& chosen = *std::ranges::find_if(candidates, [&](const Candidate& candidate) {
+            return candidate.weight == lowest && toPass-- == 0;
+        });
         chosen.weight += weightOfUse;
         Count(*chosen.vehicle);
         return *chosen.vehicle;
@@ -87,8 +88,9 @@ std::string FindRivalClasses(const VehicleEntry& vehicle) {
     std::string filter;
     int64_t best = 0;
     for (const std::string_view word : SplitClassWords(vehicle.classes)) {
-        const int64_t count = std::ranges::count_if(
-            GetVehicleEntries(), [&](const auto& other) { return ParseFilterExpression(other->classes, word); });
+        const int64_t count = std::ranges::count_if(GetVehicleEntries(), [&](const auto& other) {
+            return ParseFilterExpression(other->classes, word);
+        });
         if (count == 0) continue;
         if (best == 0 || std::abs(count - idealCount) < std::abs(best - idealCount))
             best = count, filter = word;
@@ -100,7 +102,8 @@ std::string FindRivalClasses(const VehicleEntry& vehicle) {
 
 }  // namespace
 
-OpponentList GenerateOpponents(int wanted, std::span<const std::string> playerVehicles, std::string_view filter) {
+OpponentList GenerateOpponents(int wanted, std::span<const std::string> playerVehicles,
+                               std::string_view filter) {
     if (filteredVehicles.Build(filter, FilteredVehicleList::excludeNoAI) == 0) {
         TRACE(1, "No vehicles exist that satisfy filter passed to GenerateOpponents");
         return {};
@@ -117,7 +120,8 @@ OpponentList GenerateOpponents(int wanted, std::span<const std::string> playerVe
     return opponents;
 }
 
-OpponentList GenerateOpponentsForVehicle(std::string_view playerVehicle, std::string_view filter, int wanted) {
+OpponentList GenerateOpponentsForVehicle(std::string_view playerVehicle, std::string_view filter,
+                                         int wanted) {
     const std::string files[] = {std::string(playerVehicle)};
     return GenerateOpponents(wanted, std::span(files).first(playerVehicle.empty() ? 0 : 1), filter);
 }
@@ -142,9 +146,11 @@ void AutoChangeOpponentFilter() {
     const VehicleEntry* vehicle = GetVehicleEntry(FindVehicleIndex(playerFile->vehicleFile.current));
     if (!playerFile->autoChangeOpponentList || !vehicle) return;
     const CareerVehicle* owned = career.FindVehicle(vehicle->file);
-    const std::string upgradeClass = vehicle->upgrades->DetermineClass(owned ? owned->upgrades : UpgradeList());
+    const std::string upgradeClass =
+        vehicle->upgrades->DetermineClass(owned ? owned->upgrades : UpgradeList());
     for (const std::string& filter : {upgradeClass, FindRivalClasses(*vehicle)}) {
-        if (filter.empty() || filteredVehicles.Build(filter, FilteredVehicleList::skipUnlockTest) == 0) continue;
+        if (filter.empty() || filteredVehicles.Build(filter, FilteredVehicleList::skipUnlockTest) == 0)
+            continue;
         playerFile->mode[grandPrixMode].allowedVehicles.Set(filter);
         return;
     }

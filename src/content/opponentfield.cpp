@@ -36,8 +36,8 @@ void FillFirstSlot(bool hasPlayer) {
 }  // namespace
 
 void BuildSinglePlayerField(std::string_view filter) {
-    const bool hasPlayer = !playerFile->noPlayer;
-    const bool alone = steward->IsPrivateSession() && playerFile->IsSafetyCarDisabled();
+    const bool hasPlayer = game->PlayerVehicleFlag && !playerFile->noPlayer;
+    const bool alone = steward->rules.privateSession && playerFile->IsSafetyCarDisabled();
     const int firstOpponent = hasPlayer ? 1 : 0;
     const int size = std::min(1 + playerFile->Current().opponents, VehicleSlot::fieldCount);
 
@@ -65,7 +65,7 @@ void SetUpSafetyCar() {
 
 void InitStartingPlaces() {
     if (!game->HasAuthority()) return;
-    steward->BuildStartingGrid();
+    steward->BuildStartingGrid(Steward::byQualifyingTimes);
     for (int i = 0; VehicleSlot* slot = dynMan->GetSlot(i); ++i) {
         slot->scoring->weekend.qualifyingBests.fill(WeekendResults::noTime);
         slot->scoring->SetPlace(slot->gridNumber);
@@ -78,5 +78,5 @@ void SetPlacesFromGridNumbers() {
     for (int i = 0; VehicleSlot* slot = dynMan->GetSlot(i); ++i)
         if (slot->gridNumber != -1 && slot->gridNumber < withoutPlace) order.push_back(slot);
     std::ranges::stable_sort(order, {}, &VehicleSlot::gridNumber);
-    for (int place = 1; VehicleSlot* slot : order) slot->gridNumber = slot->scoring->SetPlace(place++);
+    for (int place = 1; VehicleSlot * slot : order) slot->gridNumber = slot->scoring->SetPlace(place++);
 }

@@ -19,8 +19,8 @@ using OpponentList = std::vector<Opponent>;
 // classes as long as it can. Sorted by qualifying ability; empty when no vehicle passes.
 [[nodiscard]] OpponentList GenerateOpponents(int wanted, std::span<const std::string> playerVehicles,
                                              std::string_view filter);
-[[nodiscard]] OpponentList GenerateOpponentsForVehicle(std::string_view playerVehicle, std::string_view filter,
-                                                       int wanted);
+[[nodiscard]] OpponentList GenerateOpponentsForVehicle(std::string_view playerVehicle,
+                                                       std::string_view filter, int wanted);
 [[nodiscard]] const VehicleEntry* GetListedVehicle(const OpponentList& list, int i);  // none beyond the list
 [[nodiscard]] int GetListedVehicleIndex(const OpponentList& list, int i);             // 0 beyond the list
 [[nodiscard]] float QualifyingAbility(std::string_view driver);  // the talent's, and a little luck

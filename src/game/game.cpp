@@ -61,7 +61,7 @@ int Game::RunStates() {
 int Game::Enter() {
     SetState(GameState::Enter);
     if (osMan->Enter() != 0) return failed;
-    if (!netComm->IsServer()) osMan->ShowSplash(MakePath(Folder::options, "splash.bmp"));
+    if (vidMan->HasScreen()) osMan->ShowSplash(MakePath(Folder::options, "splash.bmp"));
     TRACE(2, "Entered PlayerFile::Enter()");
     if (!playerFile->LoadProfile()) {
         ShowMessage(

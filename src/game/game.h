@@ -62,6 +62,10 @@ class Game : public GameComponent {
     int32_t Run();  // returns the state that follows
     void Post();
     void Exit();
+    // What Run is made of; the passes of the main loop lie between its beginning and its end.
+    void BeginRun();
+    void RunPass();
+    void EndRun();
 
     int32_t GetState() const { return state; }
     void SetState(int32_t newState);
@@ -149,9 +153,8 @@ class Game : public GameComponent {
     std::mutex taskLock;
     std::vector<std::function<void()>> tasks;
     void RunTasks();
-    void RunPass();
 
-    void LoadStartMod();    // and a track, where the profile names none
+    void LoadStartMod();    // with the profile's track and vehicle, or others in their place
     void LoadProfileMod();  // the profile's, else the first there is
     void UnloadTalent();
     void StepForceFeedback();

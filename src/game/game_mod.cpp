@@ -3,6 +3,7 @@
 #include "ai/driver/talent.h"
 #include "content/career/career.h"
 #include "content/catalogue/contentlists.h"
+#include "content/catalogue/filteredvehiclelist.h"
 #include "content/catalogue/trackcatalogue.h"
 #include "content/catalogue/vehiclecatalogue.h"
 #include "foundation/directoryscan.h"
@@ -107,6 +108,11 @@ bool Game::LoadMod(std::string_view mod, std::string_view version, std::string_v
     ListHelmets();
     ListNationalities();
 
+    // Until a career says otherwise, the opponents are all that the mod has.
+    for (GameModeSettings& settings : profile.mode)
+        if (filteredVehicles.Build(settings.allowedVehicles.current, FilteredVehicleList::excludeNoAI) == 0)
+            settings.allowedVehicles.Set(contentSettings.root.GetValue("Vehicle Filter").value_or("*"));
+
     weatherSchedule.SetDefaults();
     career.Reset();
     const std::string careerFile = profile.GetProfileFolder() + folders.modName + ".cch";
@@ -116,7 +122,11 @@ bool Game::LoadMod(std::string_view mod, std::string_view version, std::string_v
 
 void Game::LoadStartMod() {
     LoadProfileMod();
-    if (playerFile->sceneFile.current.empty()) SetCurrentTrackFiles(*playerFile);
+    SelectTrackByFile(playerFile->sceneFile.current);
+    SetCurrentTrackFiles(*playerFile);
+    filteredVehicles.Build("*", FilteredVehicleList::excludeAIOnly | FilteredVehicleList::excludePaceCar);
+    const VehicleEntry* wanted = GetVehicleEntry(FindVehicleIndex(playerFile->vehicleFile.current));
+    if (filteredVehicles.SelectByFile(wanted ? wanted->file : "")) playerFile->SetVehicle(wanted->file);
 }
 
 void Game::LoadProfileMod() {

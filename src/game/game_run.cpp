@@ -21,8 +21,7 @@
 #include "world/weather/weather.h"
 
 int32_t Game::Run() {
-    SetState(GameState::Run);
-    physicsThread->SetSteps([this] { StepA(); }, [this] { StepB(); });
+    BeginRun();
     {
         const GameLock lock;
         while (state == GameState::Run) {
@@ -30,9 +29,18 @@ int32_t Game::Run() {
             gameLock.Yield();
         }
     }
+    EndRun();
+    return state;
+}
+
+void Game::BeginRun() {
+    SetState(GameState::Run);
+    physicsThread->SetSteps([this] { StepA(); }, [this] { StepB(); });
+}
+
+void Game::EndRun() {
     physicsThread->SetSteps(nullptr, nullptr);
     RunTasks();
-    return state;
 }
 
 void Game::RunPass() {

@@ -59,7 +59,9 @@ void Game::SetPaused(bool on) {
 
 // --- work for the main thread ---------------------------------------------------------------------
 
-bool Game::IsMainThread() const { return platform::CurrentThreadId() == mainThread; }
+bool Game::IsMainThread() const {
+    return platform::CurrentThreadId() == mainThread && !physicsThread->IsCurrentThread();
+}
 
 void Game::RunOnMainThread(std::function<void()> task) {
     if (IsMainThread()) {

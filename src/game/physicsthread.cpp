@@ -14,7 +14,7 @@ constexpr double offsetPerStep = stepLength / 20;
 }  // namespace
 
 void PhysicsThreadManager::Start() {
-    if (running) return;
+    if (running || steppedByCaller) return;
     {
         const std::lock_guard lock(timeLock);
         clockBase = double(stepCount) * stepLength;
@@ -103,6 +103,14 @@ void PhysicsThreadManager::Run() {
         constexpr int64_t stepsPerRest = 8;
         if (singleProcessor && done % stepsPerRest == 0) platform::SleepMs(1);
     }
+}
+
+void PhysicsThreadManager::RunStepNow() {
+    const std::lock_guard lock(stepLock);
+    clockBase = double(stepCount + 1) * stepLength;
+    threadId = platform::CurrentThreadId();
+    RunStep();
+    threadId = 0;
 }
 
 void PhysicsThreadManager::SkipSteps(double behind) {

@@ -43,6 +43,10 @@ class PhysicsThreadManager : public GameComponent {
     double GetTimeMultiplier() const { return timeMultiplier; }
     std::atomic<bool> freeRun{false};  // no pacing
 
+    // Without thread and pacing: the clock moves with the steps that `RunStepNow` runs. Set before `Start`.
+    bool steppedByCaller = false;
+    void RunStepNow();  // while it lasts, the calling thread counts as the simulation thread
+
     // For display.
     std::array<std::atomic<uint8_t>, 128> stepDurations{};  // ms
     float GetLoad() const { return load; }                  // 0..2

@@ -19,3 +19,5 @@ void StartDemoModeHeader() {}
 void ActivateChatInput(std::string_view) {}
 void DeactivateChatInput() {}
 void AddScreenMessage(std::string_view, int, int, int32_t, uint32_t, float, float) {}
+void RequestTvOverlayPage(int32_t) {}
+int32_t GetTvOverlayPage() { return noTvOverlayPage; }

@@ -29,3 +29,8 @@ void PostRemoveMessageEvent(std::string_view text, bool contains = false);
 void StartDemoModeHeader();  // says that the program drives by itself
 void ActivateChatInput(std::string_view text);
 void DeactivateChatInput();
+
+// The pages of the broadcast overlay. Any thread.
+inline constexpr int32_t noTvOverlayPage = -1, driverTvOverlayPage = 12, standingsTvOverlayPage = 18;
+void RequestTvOverlayPage(int32_t page);
+[[nodiscard]] int32_t GetTvOverlayPage();

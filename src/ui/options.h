@@ -3,9 +3,11 @@
 
 #include <atomic>
 #include <cstdint>
+#include <optional>
 #include <string_view>
 
 #include "foundation/engineerror.h"
+#include "ui/sessionflow.h"
 
 class Options : public GameComponent {
   public:
@@ -16,22 +18,28 @@ class Options : public GameComponent {
     void Restart();
     void Post();
     void Exit();
+
+    // --- from the command line ---
+    bool skipOptions = true;   // straight on to driving, and out of the program from there
+    bool delayRender = false;  // "+delayrender"
+    enum class QuickStart { none, testDay, quickRace, grandPrix } quickStart = QuickStart::none;
+
+    // --- between driving and the menus ---
     std::atomic<int32_t> RealtimeExitRequest{0};  // see `RealtimeExit`
     bool monitorMode = false;                     // the menus show over the loaded session
     int32_t requestedSession = -1;                // that the next Restart goes to
     bool startSession = false;                    // the menus end and the session begins
-    bool skipOptions = false;                     // "+skipoptions": straight on to driving
-    bool delayRender = false;                     // "+delayrender"
+    bool inputReinitRequested = false;            // the devices are opened anew on the way to driving
     // The user or the host wants the program to end: the session ends, and so does the next Setup.
     std::atomic<bool> endProgram{false};
+    std::optional<float> leaveTimer;  // s until driving ends by itself
+
+  private:
+    void ApplyQuickStart() const;
+    void RunLeaveTimer();
 };
 
 inline Options* options = nullptr;
 
-void ApplyRequestedSession();
-// Goes on to the next session that the race settings enable; true when there was a disabled one to skip.
-[[nodiscard]] bool SkipDisabledSessions();
-void GoToOptions(bool abandon);  // from driving to the menus; the session may be given up
-void GoToRealtime();             // back to driving
-void DrawMenus();                // in monitor mode, in place of the scene
+void DrawMenus();  // in monitor mode, in place of the scene
 void AddChatOutputLine(std::string_view text);

@@ -55,14 +55,16 @@ void ApplyGroups(void (*set)(uint32_t, bool), const GroupSwitches& switches) {
 VidMan::VidMan() = default;
 VidMan::~VidMan() = default;
 
+bool VidMan::HasScreen() const { return !withoutScreen && !netComm->IsServer(); }
+
 // --- Enter ----------------------------------------------------------------------------------------
 
 int VidMan::Enter() {
     TRACE(2, "Entered VidMan::Enter()");
     if (!StartGraphicsEngine()) return 1;
     PurgeOldShaders();  // before the device takes them
-    const bool server = netComm->IsServer();
-    if (!server && renderDevice->GetVideoDriverCount() == 0) {
+    const bool screen = HasScreen();
+    if (screen && renderDevice->GetVideoDriverCount() == 0) {
         ShowMessage(
             "No DirectX 9.0c video adapters found.  Contact your video card vendor for updated drivers.",
             "Startup Error");
@@ -72,11 +74,11 @@ int VidMan::Enter() {
     constexpr int textureLoadingFailed = -32;
     SetEngineErrorCallback(ShowEngineError, textureLoadingFailed);
 
-    osMan->ShowSplash();
+    if (screen) osMan->ShowSplash();
     SelectVideoDriver(config->VideoDriver);
     CheckConfiguredDriver();
     const DisplayMode mode = ChooseMode();
-    if (!server && !osMan->CreateMainWindow(mode.width, mode.height)) {
+    if (screen && !osMan->CreateMainWindow(mode.width, mode.height)) {
         ShowMessage("The main window cannot be created.", "Startup Error");
         return 1;
     }
@@ -88,7 +90,7 @@ int VidMan::Enter() {
     }
     osMan->PlaceMainWindow(screenWidth, screenHeight, config->WindowedMode);
 
-    if (!server) {
+    if (screen) {
         constexpr uint64_t leastVideoMemory = 128;
         const uint64_t videoMemory = (driver->sharedMemory + driver->textureMemory + megabyte / 2) / megabyte;
         const char* missing = nullptr;
@@ -116,7 +118,7 @@ bool VidMan::StartGraphicsEngine() {
     const std::string shaderCache = MakePath(Folder::log, "Shaders\\");
     MakeDirectoryTree(shaderCache);
     EngineStartupSettings settings;
-    if (netComm->IsServer()) settings.flags |= EngineStartupSettings::withoutDevice;
+    if (!HasScreen()) settings.flags |= EngineStartupSettings::withoutDevice;
     settings.minWidth = config->MinimumVidRes.width, settings.minHeight = config->MinimumVidRes.height;
     settings.maxWidth = config->MaximumVidRes.width, settings.maxHeight = config->MaximumVidRes.height;
     settings.shaderArchives = {"CORESHADERS.MAS"};
@@ -144,7 +146,7 @@ bool VidMan::CheckMemory() const {
 
 // Another graphics card, or one that has lost the configured mode, begins with a mode that all have.
 void VidMan::CheckConfiguredDriver() {
-    if (netComm->IsServer()) return;
+    if (!HasScreen()) return;
     const VideoDriverInfo* info = renderDevice->GetVideoDriver(config->VideoDriver);
     const std::string identifier = info ? renderDevice->FormatGUID(info->identifier) : "No Device";
     const bool modeMissing = driver && !driver->GetMode(config->VideoMode);

@@ -65,7 +65,9 @@ class VidMan : public GameComponent {
     int32_t screenWidth = 1280, screenHeight = 960;  // of the back buffer
     int32_t pixelFormat = 6, refresh = 0;
     int32_t uiWidth = 1280, uiHeight = 960, uiLeft = 0, uiTop = 0;
-    bool uiNarrowed = false;  // never cleared
+    bool uiNarrowed = false;                  // never cleared
+    bool withoutScreen = false;               // set before Enter: no window, and a device that draws nothing
+    [[nodiscard]] bool HasScreen() const;     // a dedicated server has none either
     [[nodiscard]] bool HasSideViews() const;  // three screens, the outer ones with views of their own
 
     // --- frames -----------------------------------------------------------------------------------

@@ -115,7 +115,7 @@ void VidMan::CreateDebugPolygons() {
 // --- pacing ---------------------------------------------------------------------------------------
 
 int VidMan::WaitFrame(bool delayVideoSwap) {
-    if (!netComm->IsServer()) {
+    if (HasScreen()) {
         pacing.Start();
         int32_t sleep =
             osMan->applicationActive ? playerFile->activeSleepTime : playerFile->inactiveSleepTime;
@@ -157,6 +157,8 @@ void VidMan::KeepFrameRate() {
 
 void VidMan::UpdateClock() {
     frameTime = GetEngineTimerLap(0);
+    if (physicsThread->steppedByCaller)
+        frameTime = std::max(game->GetSimTime() - realTimeSinceRestart, Game::stepLength);
     realTimeSinceRestart += frameTime;
 
     constexpr double longestStep = 0.035;  // s, that the adjustment follows
@@ -180,7 +182,7 @@ void VidMan::AdvanceFrameClock() {
 
 void VidMan::UpdateAutoDetail() {
     constexpr float lowest = 0.5f, tolerance = 0.05f;
-    if (netComm->IsServer() || options->monitorMode) {
+    if (!HasScreen() || options->monitorMode) {
         detailScale = 1;
         return;
     }

@@ -93,7 +93,7 @@ int VidMan::SetVideoMode(DisplayMode mode) {
 }
 
 int VidMan::SetupDevice(bool reset) {
-    if (!driver) return netComm->IsServer() ? 0 : 1;
+    if (!driver) return HasScreen() ? 1 : 0;
     constexpr int32_t videoSync = 3;
     VideoModeRequest request;
     request.width = screenWidth, request.height = screenHeight;

@@ -146,7 +146,8 @@ TEST_F(SetupSelectionTest, HostsSetupStandsAboveThePlayers) {
 }
 
 TEST_F(SetupSelectionTest, TracksBringTheirSetupsOnce) {
-    const TrackEntry track{folder.Path() + "Tracks\\larkfield gp", "LARKFIELD gp"};
+    TrackEntry track;
+    track.path = folder.Path() + "Tracks\\larkfield gp", track.name = "LARKFIELD gp";
     WriteSetup("Tracks\\dry.svm", 1), WriteSetup("Tracks\\wet.SVM", 2);
     setupBrowser.OpenSettingsRoot();
     CreateTrackSettingsFolder(track, false);

@@ -28,7 +28,8 @@ bool GenericManager::Select(int i) {
 }
 
 void GenericManager::SelectByName(std::string_view name) {
-    const auto found = std::ranges::find_if(entries, [&](auto& entry) { return TextEqualNoCase(entry.name, name); });
+    const auto found =
+        std::ranges::find_if(entries, [&](auto& entry) { return TextEqualNoCase(entry.name, name); });
     current = found == entries.end() ? 0 : int(found - entries.begin());
 }
 
@@ -52,7 +53,9 @@ void ModManager::List() {
         (void)definition.ReadFile(folder + file);  // an unreadable one has no name
         const auto name = definition.root.GetValue("Mod Name");
         mods.push_back(
-            {std::string(name ? *name : definition.root.GetValue("Game Name").value_or("Unknown Mod Name")), {}, file});
+            {std::string(name ? *name : definition.root.GetValue("Game Name").value_or("Unknown Mod Name")),
+             {},
+             file});
     }
     ListAll(std::move(mods));
     ClosePackageArchives();
@@ -93,7 +96,8 @@ uint32_t PlayerVehicleFlags(bool profileFilter) {
 // In the shared list.
 const VehicleEntry* FindFirstOfTeam(std::string_view team, bool onlyDrivable = false) {
     for (int i = 0; const VehicleEntry* vehicle = filteredVehicles.GetEntry(i); ++i)
-        if (TextEqualNoCase(vehicle->team, team) && (!onlyDrivable || career.MayDrive(*vehicle))) return vehicle;
+        if (TextEqualNoCase(vehicle->team, team) && (!onlyDrivable || career.MayDrive(*vehicle)))
+            return vehicle;
     return nullptr;
 }
 
@@ -112,7 +116,8 @@ void TeamManager::List() {
 }
 
 void TeamManager::Rebuild(bool profileFilter) {
-    filteredVehicles.Build(profileFilter ? playerFile->GetVehicleFilter() : "*", PlayerVehicleFlags(profileFilter));
+    filteredVehicles.Build(profileFilter ? playerFile->GetVehicleFilter() : "*",
+                           PlayerVehicleFlags(profileFilter));
     listed.clear();
     current = 0;
     for (int i = 0; i < GetCount(); ++i) {
@@ -130,7 +135,8 @@ int TeamManager::SelectTeam(std::optional<std::string_view> team, bool profileFi
         career.SetUpgradedClasses(true);
         filteredVehicles.Build(filter, flags);
         career.SetUpgradedClasses(false);
-        if (const VehicleEntry* first = FindFirstOfTeam(*team, profileFilter)) playerFile->SetVehicle(first->file);
+        if (const VehicleEntry* first = FindFirstOfTeam(*team, profileFilter))
+            playerFile->SetVehicle(first->file);
     }
     return filteredVehicles.Build(filter, flags, playerFile->team.current);
 }

@@ -54,7 +54,8 @@ class TeamManager : public GenericManager {
   public:
     void List();
     void Rebuild(bool profileFilter);  // which teams are listed
-    // Gives the player the team's first vehicle and leaves its vehicles in the shared list; gives their number.
+    // Gives the player the team's first vehicle and leaves its vehicles in the shared list; gives their
+    // number.
     int SelectTeam(std::optional<std::string_view> team, bool profileFilter);
     bool SelectTeamAt(int position, bool profileFilter);
     bool SelectByName(std::string_view team, bool profileFilter);  // false when it is not listed

@@ -52,7 +52,8 @@ void RefreshVehicleFilter() {
     filteredVehicles.classFlags = MarkFilterWords(filteredVehicles.filterText, filteredVehicles.classNames);
 }
 
-int FilteredVehicleList::Build(std::string_view filter, uint32_t flags, std::optional<std::string_view> team) {
+int FilteredVehicleList::Build(std::string_view filter, uint32_t flags,
+                               std::optional<std::string_view> team) {
     std::string expression(filter);
     filterText = expression;
     if (flags & excludeNoAI) expression += "!NO_AI";

@@ -29,7 +29,7 @@ class FilteredVehicleList {
     // Gives the number of listed vehicles; the position stays.
     int Build(std::string_view filter, uint32_t flags, std::optional<std::string_view> team = {});
     int GetCount() const { return int(listed.size()); }
-    const VehicleEntry* GetEntry(int i) const;  // none outside the list
+    const VehicleEntry* GetEntry(int i) const;                 // none outside the list
     int GetIndexAt(int i) const { return listed[size_t(i)]; }  // among the candidates
     int SetPosition(int i);                                    // nothing outside the list
     int GetCatalogueIndex(int i);                              // and moves there; 0 outside the list

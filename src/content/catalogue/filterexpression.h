@@ -22,4 +22,5 @@ struct FilterWord {
 // True when the words (a vehicle's classes, a track's properties) pass the expression.
 [[nodiscard]] bool ParseFilterExpression(std::string_view words, std::string_view expression);
 // For each name the `FilterMode` in which the expression has it last, or 0.
-[[nodiscard]] std::vector<int32_t> MarkFilterWords(std::string_view expression, std::span<const std::string> names);
+[[nodiscard]] std::vector<int32_t> MarkFilterWords(std::string_view expression,
+                                                   std::span<const std::string> names);

@@ -1,4 +1,5 @@
-// The nationalities of drivers. Profiles and network messages hold them by text or by index, so both are fixed.
+// The nationalities of drivers. Profiles and network messages hold them by text or by index, so both are
+// fixed.
 #pragma once
 
 #include <span>

@@ -62,7 +62,8 @@ void AddTrack(std::string_view scenePath) {
         TRACE(1, "WARNING: Unable to find track-specific gdb file for: %s.scn", track.path.c_str());
     track.checksum = GetTrackChecksum(scenePath);
     track.venue = GetTrackProperty("VenueName", track.name).value_or("");
-    track.vehicleConfigs = ReadUpgradeConfigs("vehicleconfig*.ini", StripToFolder(scenePath), "VehicleConfigs");
+    track.vehicleConfigs =
+        ReadUpgradeConfigs("vehicleconfig*.ini", StripToFolder(scenePath), "VehicleConfigs");
     tracks.push_back(std::move(track));
 }
 
@@ -74,9 +75,10 @@ bool IsUsableSceneName(const std::string& fileName) {
     }
     const int excess = int(fileName.size()) - longestFileName;
     if (excess > 0)
-        TRACE(1,
-              "ATTENTION: Skipping scene because the filename %s exceeds the maximum length by %d character(s)",
-              fileName.c_str(), excess);
+        TRACE(
+            1,
+            "ATTENTION: Skipping scene because the filename %s exceeds the maximum length by %d character(s)",
+            fileName.c_str(), excess);
     return excess <= 0;
 }
 
@@ -119,7 +121,9 @@ void BuildTrackCatalogue() {
 
 int GetTrackCount() { return int(tracks.size()); }
 const TrackEntry* GetCurrentTrackEntry() { return GetTrackEntry(currentTrack); }
-const TrackEntry* GetTrackEntry(int i) { return i >= 0 && i < GetTrackCount() ? &tracks[size_t(i)] : nullptr; }
+const TrackEntry* GetTrackEntry(int i) {
+    return i >= 0 && i < GetTrackCount() ? &tracks[size_t(i)] : nullptr;
+}
 
 int FindTrackIndexByFile(std::string_view path) {
     return FindIndexByName(StripExtension(GetPathFileName(path)));

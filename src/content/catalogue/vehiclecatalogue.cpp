@@ -43,7 +43,8 @@ std::vector<std::string> ListVehicleFolders() {
     scan.Scan("*", root, {.archives = false, .folders = true});
     std::vector<std::string> folders;
     for (const std::string& path : scan)
-        if (!GetPathFileName(path).starts_with('.')) folders.push_back(path.ends_with('\\') ? path : path + '\\');
+        if (!GetPathFileName(path).starts_with('.'))
+            folders.push_back(path.ends_with('\\') ? path : path + '\\');
     folders.push_back(root);
     return folders;
 }
@@ -100,7 +101,9 @@ void ScanVehicles(Entries& old) {
 }
 
 void SortByCategory() {
-    const auto before = [](const auto& a, const auto& b) { return CompareNoCase(a->category, b->category) < 0; };
+    const auto before = [](const auto& a, const auto& b) {
+        return CompareNoCase(a->category, b->category) < 0;
+    };
     for (auto place = vehicles.begin(); place != vehicles.end(); ++place)
         std::iter_swap(place, std::min_element(place, vehicles.end(), before));
 }

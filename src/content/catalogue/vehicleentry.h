@@ -46,7 +46,7 @@ struct VehicleEntry {
     // --- who and what ---
     std::string genString, number, team, pitGroup, description, engine, manufacturer;
     std::array<std::string, 4> drivers;
-    std::string classes;  // sorted words with single blanks between
+    std::string classes;                   // sorted words with single blanks between
     mutable std::string effectiveClasses;  // what `GetVehicleClasses` gave last
     std::string category;
     std::string fullTeamName, teamFounded, teamHeadquarters, teamStarts, teamPoles, teamWins;

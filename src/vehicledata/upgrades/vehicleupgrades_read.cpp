@@ -258,6 +258,7 @@ void VehicleUpgrades::SortClasses() {
 
 // Lines are "track"="class", or "track": with a list of levels on the lines behind it.
 void VehicleUpgrades::ReadTrackConfigs(std::string_view fileName) {
-    for (UpgradeConfig& config : ReadUpgradeConfigs("trackconfig*.ini", StripToFolder(fileName), "TrackConfigs"))
+    for (UpgradeConfig& config :
+         ReadUpgradeConfigs("trackconfig*.ini", StripToFolder(fileName), "TrackConfigs"))
         trackConfigs.push_back(std::move(config));
 }

@@ -1,0 +1,19 @@
+// What the game knows of the track besides its scene. The block carries the scene file's name.
+Larkfield
+{
+  Filter Properties = EXAMPLE ROAD
+  VenueName = Larkfield
+  EventName = Larkfield Trophy
+  TrackName = Larkfield Ring
+  TrackType = Road Course
+  Circuit Length = 2.4 km
+  RaceLaps = 10
+  SettingsFolder = Larkfield  // where the player's setups for it are kept
+
+  // For the sun and the weather.
+  Latitude = 47.0
+  Longitude = 9.0
+  Altitude = 400
+  RaceDate = July 12
+  TimezoneRelativeGMT = 1
+}

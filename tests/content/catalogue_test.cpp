@@ -1,0 +1,175 @@
+#include <gmock/gmock.h>
+
+#include "content/catalogue/contentlists.h"
+#include "content/catalogue/filteredtracklist.h"
+#include "content/catalogue/filteredvehiclelist.h"
+#include "content/catalogue/nationality.h"
+#include "content/catalogue/trackcatalogue.h"
+#include "content/catalogue/vehiclecatalogue.h"
+#include "content/opponentfield.h"
+#include "foundation/text.h"
+#include "game/dynman.h"
+#include "game/game.h"
+#include "game/settings/plrfile.h"
+#include "support/dataroot.h"
+
+namespace {
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::UnorderedElementsAre;
+using Flags = FilteredVehicleList::Flags;
+
+// A mod of empty files, to which each test adds its tracks and cars.
+class Catalogue : public testing::Test {
+  protected:
+    Catalogue() {
+        for (const char* name : {"car.hdv", "head.ini", "car.sfx", "car.gen", "car.cam"})
+            root.Write("Forgeyard\\Vehicles\\" + std::string(name), "// empty\n");
+    }
+    void AddTrack(const std::string& path, const std::string& properties) {
+        root.Write("Forgeyard\\Locations\\" + path + ".scn", "");
+        root.Write("Forgeyard\\Locations\\" + path + ".gdb",
+                   std::string(GetPathFileName(path)) + "\n{\n" + properties + "\n}\n");
+    }
+    void AddCar(const std::string& path, const char* classes, const char* team = "T", const char* more = "") {
+        root.Write(
+            "Forgeyard\\Vehicles\\" + path + ".veh",
+            FormatText("HDVehicle=\"car\"\nHeadPhysics=\"head\"\nSounds=\"car\"\nGraphics=\"car\"\n"
+                       "Cameras=\"car\"\nClasses=\"%s\"\nTeam=\"%s\"\nDriver=\"Sam\"\nDescription=\"%s\"\n%s",
+                       classes, team, std::string(GetPathFileName(path)).c_str(), more));
+    }
+    void Load(const std::string& definition = "") {
+        root.Write("Forgeyard\\KVN\\test.kvn", "Mod Name = Test\n" + definition);
+        ASSERT_TRUE(game->LoadMod("test.kvn"));
+    }
+    std::vector<std::string> List(const char* filter, uint32_t flags) {
+        std::vector<std::string> names;
+        filteredVehicles.Build(filter, flags);
+        for (int i = 0; const VehicleEntry* entry = filteredVehicles.GetEntry(i); ++i)
+            names.push_back(entry->description);
+        return names;
+    }
+    std::map<std::string, int> DrawOpponents(int wanted) {
+        std::map<std::string, int> uses;
+        for (const Opponent& drawn :
+             GenerateOpponentsForVehicle(playerFile->vehicleFile.current, "*", wanted))
+            ++uses[GetVehicleEntry(drawn.vehicleIndex)->description];
+        return uses;
+    }
+    DataRoot root;
+};
+
+TEST_F(Catalogue, TracksAreFilteredSortedAndChosen) {
+    AddTrack("A\\Short", "Filter Properties = CUP OVAL\nVenueName = Moor\nEventName = Sprint");
+    AddTrack("A\\Long", "Filter Properties = CUP\nVenueName = Moor\nEventName = Classic");
+    AddTrack("B\\long", "VenueName = Twin");
+    AddTrack("C\\Plain", "VenueName = alder");
+    AddTrack("D\\Other", "Filter Properties = RALLY");
+    AddTrack("E\\" + std::string(32, 'x'), "");
+    root.Write("Forgeyard\\Locations\\A\\vehicleconfig.ini", "\"GT\"=\"Wet\"\n\"F3\"=Dry\n");
+    Load("Track Filter = CUP\nSceneOrder\n{\nShort\n}\n");
+
+    std::vector<std::string> names;
+    for (int i = 0; const TrackEntry* track = GetTrackEntry(i); ++i) names.push_back(track->name);
+    EXPECT_THAT(names, ElementsAre("Long", "Short", "Plain"));
+    EXPECT_EQ(GetEventName(), "Sprint");
+    ASSERT_EQ(GetCurrentTrackEntry()->vehicleConfigs.size(), 1u);
+    EXPECT_NE(GetTrackEntry(0)->checksum, GetTrackEntry(1)->checksum);
+    for (const char* text :
+         {"long.scn matches an existing scene", "by 1 character", "Erroneous line->\"F3\"=Dry"})
+        EXPECT_THAT(root.ReadTrace(), HasSubstr(text));
+
+    SelectTrackByEventName("CLASSIC");
+    SelectTrackByFile("Nowhere\\Unknown.scn");
+    SetCurrentTrackFiles(*playerFile);
+    EXPECT_THAT(playerFile->aiDatabaseFile.current, testing::EndsWith("A\\Long.AIW"));
+
+    FilteredTrackList list;
+    ASSERT_EQ(BuildFilteredTrackList(list, "*", "Moor"), 2);
+    EXPECT_GT(list.items[0].sceneOrder, list.items[1].sceneOrder);
+    EXPECT_EQ(GetFilteredTrackEntry(list, 2), nullptr);
+    EXPECT_EQ(BuildFilteredTrackList(list, "*!OVAL"), 1);
+}
+
+TEST_F(Catalogue, VehiclesSurviveARebuildAndTheirSlotsFollow) {
+    AddCar("A\\gt", "GT", "T", "Category=\"Z\"");
+    AddCar("B\\GT", "GT");
+    AddCar("A\\cup", "CUP");
+    AddCar("A\\pace", "PaceCar");
+    AddCar("A\\broken", "GT", "T", "Sounds=\"missing\"");
+    Load("Vehicle Filter = GT|CUP\n");
+    ASSERT_EQ(GetVehicleEntries().size(), 3u);
+    EXPECT_THAT(root.ReadTrace(), HasSubstr("GT.veh matches an existing vehicle"));
+    ASSERT_TRUE(SelectVehicleByFileName("gt"));
+    const VehicleEntry* gt = GetCurrentVehicleEntry();
+    dynMan->slots[3].SetVehicle(gt->catalogueIndex);
+
+    Load("Vehicle Filter = GT\n");
+    EXPECT_EQ(GetVehicleEntries().size(), 2u);
+    EXPECT_EQ(GetVehicleEntry(dynMan->slots[3].vehicleIndex), gt);
+    EXPECT_EQ(GetCategoryLabel(*gt), "Z");
+    EXPECT_EQ(ReadVehicleKey(*gt, "Driver"), "Sam");
+}
+
+TEST_F(Catalogue, ListsShowWhatTheirUsersMayChoose) {
+    AddCar("b", "GT", "Red");
+    AddCar("a", "GT NO_AI", "Blue");
+    AddCar("c", "CUP AI_ONLY", "Green");
+    AddCar("pace", "PACECAR", "Stewards");
+    Load();
+    EXPECT_THAT(List("*", Flags::excludeNoAI), ElementsAre("b", "c", "pace"));
+    EXPECT_THAT(List("*", Flags::excludeAIOnly | Flags::excludePaceCar), ElementsAre("a", "b"));
+    EXPECT_EQ(filteredVehicles.allClassesExpression, "|CUP|GT");
+    List("GT !CUP", 0);
+    RefreshVehicleFilter();
+    EXPECT_THAT(filteredVehicles.classFlags, ElementsAre(0, 4, 1, 0));  // AI_ONLY, CUP, GT, NO_AI
+
+    EXPECT_FALSE(filteredVehicles.SelectByFile("unknown.veh"));
+    EXPECT_EQ(playerFile->team.current, "Blue");
+    EXPECT_EQ(teamManager.GetListedCount(), 2);
+    EXPECT_TRUE(teamManager.SelectByName("red", false));
+    EXPECT_THAT(playerFile->vehicleFile.current, testing::EndsWith("B.VEH"));
+
+    EXPECT_EQ(modManager.GetModNameForFile("test.kvn"), "Test");
+    EXPECT_TRUE(nationalityManager.Select(GetNationalityIndex("Zimbabwean")));
+    EXPECT_EQ(nationalityManager.current, 165);
+    EXPECT_FALSE(nationalityManager.Select(166));
+}
+
+TEST_F(Catalogue, OpponentsUseTheVehiclesEvenlyWithinTheClassLimits) {
+    for (const char* name : {"a", "b", "c"}) AddCar(name, "GT");
+    for (const char* name : {"d", "e"}) AddCar(name, "CUP");
+    AddTrack("Free", "");
+    AddTrack("Limited", "Max Vehicles Per Class\n{\nGT = 2\n}");
+    Load();
+    playerFile->SetVehicle("a.veh");
+
+    SelectTrackByName("Free");
+    auto uses = DrawOpponents(12);
+    EXPECT_EQ(uses["a"], 1);
+    EXPECT_THAT((std::array{uses["b"], uses["c"], uses["d"], uses["e"]}), UnorderedElementsAre(3, 3, 3, 2));
+    SelectTrackByName("Limited");
+    uses = DrawOpponents(12);
+    EXPECT_EQ(uses["a"] + uses["b"] + uses["c"], 2);
+
+    AutoChangeOpponentFilter();
+    EXPECT_EQ(playerFile->mode[grandPrixMode].allowedVehicles.current, "GT");
+}
+
+TEST_F(Catalogue, AFieldOfOneVehicleHasThePlayerFirstAndDifferentNames) {
+    AddCar("a", "GT");
+    Load();
+    playerFile->Current().opponents.SetClamped(4);
+    BuildSinglePlayerField("GT");
+    ASSERT_EQ(dynMan->GetActiveCount(), 5);
+    EXPECT_EQ(dynMan->GetPlayerSlot()->GetControlMode(), localPhysics);
+    std::set<std::string> names;
+    for (int i = 0; const VehicleSlot* slot = dynMan->GetSlot(i); ++i) names.insert(slot->GetDriverName());
+    EXPECT_EQ(names.size(), 5u);
+
+    BuildSinglePlayerField("NOTHING");
+    EXPECT_EQ(dynMan->GetActiveCount(), 1);
+}
+
+}  // namespace

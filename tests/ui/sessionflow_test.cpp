@@ -1,0 +1,25 @@
+#include <gmock/gmock.h>
+
+#include "game/game.h"
+#include "game/settings/plrfile.h"
+#include "support/session.h"
+
+namespace {
+
+TEST(SessionFlow, AWeekendGoesThroughItsEnabledSessionsInOrder) {
+    Session session;
+    playerFile->runPractice1.SetClamped(false);
+    playerFile->runPractice2.SetClamped(true);
+    playerFile->runWarmup.SetClamped(false);
+    playerFile->Current().numQualSessions.SetClamped(2);
+    playerFile->Current().numRaceSessions.SetClamped(1);
+    session.SetUpWeekend(0, 1);
+    ASSERT_TRUE(session.Load()) << session.ReadTrace();
+    std::vector<int> sessions;
+    do sessions.push_back(game->GetSession());
+    while (session.Advance());
+    EXPECT_THAT(sessions, testing::ElementsAre(2, 5, 6, 10));
+    EXPECT_THAT(session.ReadTrace(), testing::HasSubstr("Driving begins: Race 1"));
+}
+
+}  // namespace
