@@ -100,6 +100,12 @@ void AddMaterial(MaterialLibrary& library, const std::string& name, const Materi
         stage.mode = 3;
         stage.flags = TextureStage::mipmapped | TextureStage::mipMode2;
         stage.mipLevels = -1;
+        if (look.frames > 1) {
+            stage.frameCount = look.frames;
+            for (int frame = 0; frame < look.frames; ++frame) stage.sequence.push_back(frame);
+            stage.animationSettings = TextureStage::clamp;
+            stage.animationPeriod = 1e6f;  // s: it never moves on by itself
+        }
         if (look.cutOut) stage.flags |= TextureStage::alpha, stage.SetAlphaLevel(1);
     }
     library.Add(std::move(material));

@@ -1,43 +1,18 @@
-// Writes the meshes of the track Larkfield: the ground with road, kerbs and pit lane, the land around it,
-// rails and buildings, trees, sky, and the hidden lines that count laps and pit stops.
+// Writes the track Larkfield: the ground with road, kerbs and pit lane, the land around it, rails and
+// buildings, trees and sky, and with them the fittings and paths that every track has.
 #include <cstdio>
 #include <random>
 
 #include "foundation/smartfile.h"
 #include "meshbuilder.h"
 #include "picture.h"
+#include "trackfittings.h"
 #include "trackline.h"
+#include "tracklooks.h"
+#include "trackpaths.h"
 #include "trackpictures.h"
 
 namespace {
-
-const MaterialTable looks = {
-    {"ROAD", {.texture = "ROAD.TGA"}},
-    {"ROADGRID", {.texture = "ROADGRID.TGA"}},
-    {"ROADLINE", {.texture = "ROADLINE.TGA"}},
-    {"PITROAD", {.texture = "PITROAD.TGA"}},
-    {"PITROADAPRON", {.texture = "APRON.TGA"}},
-    {"KERB", {.texture = "KERB.TGA"}},
-    {"GRASS", {.texture = "GRASS.TGA"}},
-    {"WALLRAIL", {.texture = "RAIL.TGA", .shader = "L2SPECULART0", .twoSided = true}},
-    {"WALLPIT", {.texture = "PITWALL.TGA"}},
-    {"WALLTYRES", {.texture = "TYRES.TGA", .twoSided = true}},
-    {"BOARDS", {.texture = "BOARDS.TGA", .twoSided = true}},
-    {"NUMBERS", {.texture = "NUMBERS.TGA", .twoSided = true}},
-    {"WALLGARAGE", {.texture = "GARAGES.TGA"}},
-    {"WALLGLASS", {.texture = "WINDOWS.TGA", .shader = "L2PAINTT0"}},
-    {"WALLCONCRETE", {.texture = "APRON.TGA"}},
-    {"CROWD", {.texture = "CROWD.TGA"}},
-    {"WALLMETAL", {.texture = "METAL.TGA", .twoSided = true}},
-    {"LIGHTBOX", {.color = 0x16181A}},
-    {"LAMPS", {.texture = "LAMP.TGA", .shader = "L2NOLIGHTINGT0", .cutOut = true}},
-    {"TREES", {.texture = "TREES.TGA", .shader = "L2DIFFUSENOSHADOWT0", .cutOut = true, .twoSided = true}},
-    {"FOREST", {.texture = "FOREST.TGA", .shader = "L2DIFFUSENOSHADOWT0", .cutOut = true, .twoSided = true}},
-    {"HEDGE", {.texture = "HEDGE.TGA", .shader = "L2DIFFUSENOSHADOWT0", .cutOut = true, .twoSided = true}},
-    {"HILLS", {.texture = "HILLS.TGA", .shader = "L2DIFFUSENOSHADOWT0"}},
-    {"SKY", {.texture = "SKY.TGA", .shader = "L2NOLIGHTINGT0", .twoSided = true, .background = true}},
-    {"LINE", {.texture = ""}},
-};
 
 uint32_t Gray(float light) {
     const auto byte = uint32_t(std::clamp(light, 0.0f, 1.0f) * 255);
@@ -49,20 +24,6 @@ uint32_t Gray(float light) {
 class Land {
   public:
     explicit Land(const TrackLine& trackLine) : track(trackLine) {}
-
-    // Where the mown ground ends, to the left and to the right of the middle.
-    float LeftEnd() const { return -(track.leftWidth + track.verge); }
-    float RightEnd(float distance) const {
-        return std::max(track.rightWidth + track.verge,
-                        ApronEnd(distance) + (InPits(distance) ? 5.0f : 0.0f));
-    }
-    bool InPits(float distance) const { return track.PitLane(distance).right > track.rightWidth; }
-    float ApronEnd(float distance) const {
-        constexpr float depth = 8, margin = 25;
-        const float place = -track.SignedDistance(distance);
-        const float inside = std::min(place - track.lastStall, track.firstStall - place) + margin;
-        return track.PitLane(distance).right + depth * Smooth(0, 15, inside);
-    }
 
     struct Nearest {
         float height = 0;   // of the track, averaged by nearness
@@ -78,7 +39,8 @@ class Land {
             if (squared < best) best = squared, nearest = &sample;
         }
         const Vec3 offset{x - nearest->position.x, 0, z - nearest->position.z};
-        const float end = Dot(offset, nearest->right) > 0 ? RightEnd(nearest->distance) : -LeftEnd();
+        const float end =
+            Dot(offset, nearest->right) > 0 ? track.RightEnd(nearest->distance) : -track.LeftEnd();
         return {sum / weights, std::sqrt(best) - end};
     }
 
@@ -123,7 +85,7 @@ Corner OnGrass(const Vec3& position, const Vec3& normal, const Paint& tint = {0.
 
 class Ground {
   public:
-    Ground(const TrackLine& trackLine, const Land& land_) : track(trackLine), land(land_) {}
+    explicit Ground(const TrackLine& trackLine) : track(trackLine) {}
 
     void Build(MeshBuilder& mesh, float from, float to) const {
         const float step = track.length / float(track.samples.size());
@@ -141,18 +103,18 @@ class Ground {
 
     Cut Row(float distance) const {
         Cut cut{distance, track.At(distance), {}, {}};
-        constexpr float kerbWidth = 1.1f, kerbHeight = 0.045f, skirt = 9, drop = 1.9f;
+        constexpr float kerbWidth = TrackLine::kerbWidth, kerbHeight = 0.045f, skirt = 9, drop = 1.9f;
         const float kerb = track.KerbStrength(cut.sample);
         const float left = track.leftWidth, right = track.rightWidth;
         const TrackLine::Edges lane = track.PitLane(distance);
-        const bool pits = land.InPits(distance);
+        const bool pits = track.InPits(distance);
         const float rightKerb = pits && lane.left - right < 4 ? 0 : kerb;
         const float kerbEnd = right + kerbWidth * rightKerb;
         const float laneLeft = std::max(lane.left, kerbEnd), laneRight = std::max(lane.right, laneLeft);
-        const float apron = pits ? std::max(land.ApronEnd(distance), laneRight) : laneRight;
-        const float end = land.RightEnd(distance);
-        cut.offsets = {land.LeftEnd() - skirt,
-                       land.LeftEnd(),
+        const float apron = pits ? std::max(track.ApronEnd(distance), laneRight) : laneRight;
+        const float end = track.RightEnd(distance);
+        cut.offsets = {track.LeftEnd() - skirt,
+                       track.LeftEnd(),
                        -left - kerbWidth * kerb,
                        -left,
                        0,
@@ -218,11 +180,11 @@ class Ground {
         const auto grass = [&](size_t i) {
             Grass(mesh, a.distance, b.points[i], a.points[i], a.points[i + 1], b.points[i + 1]);
         };
-        constexpr float kerbRepeat = 3, laneRepeat = 10, gridLength = 120, roadLength = 12;
+        constexpr float kerbRepeat = 3, laneRepeat = 10, roadLength = 12;
         const float place = track.SignedDistance((a.distance + b.distance) / 2),
                     step = b.distance - a.distance;
         const bool isLine = place > -step && place < 0;  // the finish line fills the last metres of a lap
-        const bool isGrid = !isLine && place > -gridLength && place < 0;
+        const bool isGrid = place < -track.GridRow() && place > -track.GridLength();
         grass(0), grass(1);
         Paved(mesh, a, b, 2, "KERB", 1, 0, kerbRepeat);
         Road(mesh, a, b,
@@ -230,16 +192,16 @@ class Ground {
              : isGrid ? "ROADGRID"
                       : "ROAD",
              isLine   ? step
-             : isGrid ? 16
+             : isGrid ? 2 * track.GridRow()
                       : roadLength);
         Paved(mesh, a, b, 5, "KERB", 0, 1, kerbRepeat);
         // Where the lane leaves the road there is no grass between them.
-        if (land.InPits(a.distance) && b.offsets[7] - b.offsets[6] < 4)
+        if (track.InPits(a.distance) && b.offsets[7] - b.offsets[6] < 4)
             Paved(mesh, a, b, 6, "PITROAD", 0.4f, 0.6f, laneRepeat);
         else
             grass(6);
         Paved(mesh, a, b, 7, "PITROAD", 0, 1, laneRepeat);
-        Paved(mesh, a, b, 8, "PITROADAPRON", 0, 1, laneRepeat);
+        Paved(mesh, a, b, 8, "PITROADAPRON", 0, 2, laneRepeat);
         grass(9);
         // The edge goes below the land around.
         constexpr float skirt = 9, drop = 1.8f;
@@ -250,7 +212,6 @@ class Ground {
     }
 
     const TrackLine& track;
-    const Land& land;
 };
 
 // The country around the track on an even grid, with fields and the hedges between them.
@@ -357,11 +318,10 @@ void Band(MeshBuilder& mesh, const TrackLine& track, float from, float to,
     }
 }
 
-void BuildWalls(const std::string& folder, const TrackLine& track, const Land& land) {
+void BuildWalls(const std::string& folder, const TrackLine& track) {
     constexpr int pieces = 6;
-    constexpr float inside = 0.8f;
-    const auto leftRail = [&](float) { return land.LeftEnd() + inside; };
-    const auto rightRail = [&](float distance) { return land.RightEnd(distance) - inside; };
+    const auto leftRail = [&](float) { return track.LeftRail(); };
+    const auto rightRail = [&](float distance) { return track.RightRail(distance); };
     for (int piece = 0; piece < pieces; ++piece) {
         MeshBuilder mesh("WALL" + std::to_string(piece));
         const float from = track.length * float(piece) / pieces,
@@ -374,23 +334,31 @@ void BuildWalls(const std::string& folder, const TrackLine& track, const Land& l
         constexpr float step = 8;
         for (float distance = from; distance < to - step / 2; distance += step) {
             const TrackSample sample = track.At(distance + step / 2);
-            if (std::fabs(sample.curvature) * track.kerbRadius < 1.5f) continue;
+            if (!track.HasTyreWall(sample)) continue;
             const bool outsideIsLeft = sample.curvature > 0;
             Band(
                 mesh, track, distance, std::min(distance + step, to),
-                [&](float d) { return outsideIsLeft ? leftRail(d) + 0.7f : rightRail(d) - 0.7f; }, 1.1f, 2,
-                !outsideIsLeft);
+                [&](float d) {
+                    return outsideIsLeft ? leftRail(d) + TrackLine::tyreWallDepth
+                                         : rightRail(d) - TrackLine::tyreWallDepth;
+                },
+                1.1f, 2, !outsideIsLeft);
         }
         mesh.Save(folder, looks);
     }
     MeshBuilder pitWall("PITWALL");
     pitWall.SetMaterial("WALLPIT");
-    const float from = -track.pitEntry + track.pitRamp, to = track.pitExit - track.pitRamp * 0.8f;
-    constexpr float middle = 10, half = 0.2f, height = 1.0f;
+    const float from = track.PitWallStart(), to = track.PitWallEnd(), middle = track.PitWall();
+    constexpr float half = TrackLine::pitWallThickness / 2, height = 1.0f;
     Band(
-        pitWall, track, from, to, [](float) { return middle - half; }, height, 4, true);
+        pitWall, track, from, to, [&](float) { return middle - half; }, height, 4, true);
     Band(
-        pitWall, track, from, to, [](float) { return middle + half; }, height, 4, false);
+        pitWall, track, from, to, [&](float) { return middle + half; }, height, 4, false);
+    for (const float end : {from, to}) {
+        pitWall.frame = StandingAt(track, end, middle);
+        pitWall.Box({-half, -0.12f, -half}, {half, height - 0.1f, half});
+    }
+    pitWall.frame = {};
     const float step = 8;
     for (float distance = from; distance < to - 0.1f; distance += step) {
         const auto top = [&](float d, float offset, float u, float v) {
@@ -412,7 +380,7 @@ void Board(MeshBuilder& mesh, int text, const Vec3& left, const Vec3& right, flo
               {right + up, {1, top}, {}});
 }
 
-void BuildBoards(const std::string& folder, const TrackLine& track, const Land& land) {
+void BuildBoards(const std::string& folder, const TrackLine& track) {
     MeshBuilder mesh("BOARDS");
     mesh.SetMaterial("BOARDS");
     int text = 0;
@@ -421,7 +389,7 @@ void BuildBoards(const std::string& folder, const TrackLine& track, const Land& 
         // In groups, where cars are looked at for longer.
         if (Noise(distance / 60, 0.5f, 64, 1, 3) < 0.62f) continue;
         const auto foot = [&](float d) {
-            return track.Beside(track.At(d), land.LeftEnd() - behind) + Vec3{0, 0.5f, 0};
+            return track.Beside(track.At(d), track.LeftEnd() - behind) + Vec3{0, 0.5f, 0};
         };
         Board(mesh, text++, foot(distance), foot(distance + width), height);
     }
@@ -432,7 +400,7 @@ void BuildBoards(const std::string& folder, const TrackLine& track, const Land& 
         for (int i = 0; i < 3; ++i) {
             const float distance = bend - 50 * float(3 - i);
             const TrackSample sample = track.At(distance);
-            const Vec3 foot = track.Beside(sample, land.LeftEnd() + 1.8f) + Vec3{0, 0.6f, 0};
+            const Vec3 foot = track.Beside(sample, track.LeftEnd() + 1.8f) + Vec3{0, 0.6f, 0};
             const Vec3 half = sample.right * 0.55f, up{0, 1.4f, 0};
             const float top = float(i) / 4, bottom = float(i + 1) / 4;
             mesh.Quad({foot - half + up, {0, top}, {}}, {foot - half, {0, bottom}, {}},
@@ -444,55 +412,11 @@ void BuildBoards(const std::string& folder, const TrackLine& track, const Land& 
 
 // --- buildings
 
-Frame StandingAt(const TrackLine& track, float distance, float toTheRight) {
-    const TrackSample sample = track.At(distance);
-    return {track.Beside(sample, toTheRight), sample.right, {0, 1, 0}, sample.forward};
-}
-
-// Garages along the pit lane with a gallery on top, and the tower of race control.
-void BuildPits(const std::string& folder, const TrackLine& track) {
-    MeshBuilder mesh("PITS");
-    const float length = track.firstStall - track.lastStall + 24,
-                front = track.pitMiddle + track.pitWidth / 2 + 8.2f;
-    mesh.frame = StandingAt(track, -(track.firstStall + track.lastStall) / 2, front);
-    const float half = length / 2;
-    const auto face = [&](const char* material, float x, float low, float high, float repeats,
-                          bool facesTrack) {
-        mesh.SetMaterial(material);
-        const float a = facesTrack ? half : -half;
-        mesh.Quad({{x, high, a}, {0, 0}, {}}, {{x, low, a}, {0, 1}, {}}, {{x, low, -a}, {repeats, 1}, {}},
-                  {{x, high, -a}, {repeats, 0}, {}});
-    };
-    const float bays = std::round(length / 8);
-    face("WALLGARAGE", 0, -0.2f, 3.8f, bays, true);
-    face("WALLCONCRETE", 11, -0.5f, 7.2f, bays, false);
-    mesh.SetMaterial("WALLCONCRETE");
-    mesh.Box({-0.9f, 3.8f, -half - 0.6f}, {11, 4.15f, half + 0.6f}, 4);  // the gallery's floor
-    mesh.Box({0, -0.5f, -half - 0.3f}, {11, 4, -half}, 4);
-    mesh.Box({0, -0.5f, half}, {11, 4, half + 0.3f}, 4);
-    face("WALLGLASS", 2.6f, 4.15f, 6.9f, bays, true);
-    mesh.SetMaterial("WALLMETAL");
-    mesh.Box({-1.4f, 6.9f, -half - 1}, {11.8f, 7.15f, half + 1}, 6);
-    for (float z = -half; z <= half; z += length / bays)
-        mesh.Box({-0.8f, 4.15f, z - 0.05f}, {-0.7f, 6.9f, z + 0.05f});
-    mesh.Box({-0.85f, 5.1f, -half}, {-0.75f, 5.18f, half});
-    mesh.Box({-0.85f, 4.6f, -half}, {-0.75f, 4.66f, half});
-
-    mesh.frame = StandingAt(track, -track.lastStall + 24, front + 1);
-    mesh.SetMaterial("WALLCONCRETE");
-    mesh.Box({0, -0.5f, -4}, {8, 8, 4}, 4);
-    mesh.SetMaterial("WALLGLASS");
-    mesh.Box({-0.8f, 8, -4.8f}, {8.8f, 10.8f, 4.8f}, 4);
-    mesh.SetMaterial("WALLMETAL");
-    mesh.Box({-1.4f, 10.8f, -5.4f}, {9.4f, 11.1f, 5.4f}, 6);
-    mesh.Save(folder, looks);
-}
-
-void BuildStand(const std::string& folder, const TrackLine& track, const Land& land) {
+void BuildStand(const std::string& folder, const TrackLine& track) {
     MeshBuilder mesh("STAND");
     constexpr float half = 55, rise = 0.55f, depth = 0.95f;
     constexpr int rows = 12;
-    mesh.frame = StandingAt(track, -25, land.LeftEnd() - 4);
+    mesh.frame = StandingAt(track, -25, track.LeftEnd() - 4);
     for (int row = 0; row < rows; ++row) {
         const float x = -depth * float(row), y = 1.2f + rise * float(row);
         mesh.SetMaterial("CROWD");
@@ -517,7 +441,7 @@ void BuildStand(const std::string& folder, const TrackLine& track, const Land& l
 }
 
 // Beams over the road: the finish line's, and a bridge for the people in the Orchard.
-void BuildBridges(const std::string& folder, const TrackLine& track, const Land& land) {
+void BuildBridges(const std::string& folder, const TrackLine& track) {
     MeshBuilder mesh("BRIDGES");
     const auto build = [&](float distance, float left, float right, float height, float thick, int text) {
         mesh.frame = StandingAt(track, distance, 0);
@@ -530,18 +454,8 @@ void BuildBridges(const std::string& folder, const TrackLine& track, const Land&
         Board(mesh, text, {left, height + 0.1f, z}, {right, height + 0.1f, z}, 1.5f);
         Board(mesh, text, {right, height + 0.1f, -z}, {left, height + 0.1f, -z}, 1.5f);
     };
-    build(0, -8.2f, 9, 5.6f, 0.8f, 0);
-    // The start lights, seen from the grid.
-    mesh.SetMaterial("LIGHTBOX");
-    mesh.Box({-2.2f, 4.55f, -0.55f}, {2.2f, 5.45f, -0.35f});
-    mesh.SetMaterial("LAMPS");
-    constexpr int lamps = 5;
-    for (int i = 0; i < lamps; ++i) {
-        const float x = -1.7f + 0.85f * float(i), half = 0.28f, low = 4.72f, front = -0.56f;
-        mesh.Quad({{x - half, low + 2 * half, front}, {0, 0}, {}}, {{x - half, low, front}, {0, 1}, {}},
-                  {{x + half, low, front}, {1, 1}, {}}, {{x + half, low + 2 * half, front}, {1, 0}, {}});
-    }
-    build(1440, land.LeftEnd() - 1.5f, land.RightEnd(1440) + 1.5f, 5.8f, 3, 1);
+    build(0, track.LeftEnd() - 0.5f, track.PitWall(), 5.6f, 0.8f, 0);
+    build(1440, track.LeftEnd() - 1.5f, track.RightEnd(1440) + 1.5f, 5.8f, 3, 1);
     mesh.Save(folder, looks);
 }
 
@@ -561,7 +475,7 @@ void BuildTrees(const std::string& folder, const TrackLine& track, const Land& l
     const auto unit = [&] { return float(random()) / float(std::minstd_rand::max()); };
     const auto isBuilt = [&](float x, float z) {  // pits and stand
         const float start = track.samples.front().position.z;
-        return x > -40 && x < 62 && z > start - 230 && z < start + 70;
+        return x > -40 && x < 62 && z > start - 230 && z < start + 90;
     };
     for (int planted = 0; planted < count;) {
         const float x = left + width * unit(), z = bottom + depth * unit(),
@@ -652,29 +566,6 @@ void BuildHorizon(const std::string& folder, const Land& land) {
     sky.Save(folder, looks);
 }
 
-// --- hidden lines
-
-// An upright face across the track that looks at the oncoming cars.
-void BuildLine(const std::string& folder, const TrackLine& track, const std::string& name, float distance,
-               float left, float right) {
-    MeshBuilder mesh(name);
-    mesh.frame = StandingAt(track, distance, 0);
-    mesh.SetMaterial("LINE");
-    constexpr float low = -1, high = 4;
-    mesh.Quad({{left, high, 0}, {}, {}}, {{left, low, 0}, {}, {}}, {{right, low, 0}, {}, {}},
-              {{right, high, 0}, {}, {}});
-    mesh.Save(folder, looks);
-}
-
-void BuildLines(const std::string& folder, const TrackLine& track, const Land& land) {
-    const float left = land.LeftEnd(), lane = track.pitMiddle, half = track.pitWidth / 2 + 1;
-    BuildLine(folder, track, "XFINISH", 0, left, lane + half + 8);
-    BuildLine(folder, track, "XSECTOR1", track.length / 3, left, -left);
-    BuildLine(folder, track, "XSECTOR2", track.length * 2 / 3, left, -left);
-    BuildLine(folder, track, "XPITIN", -track.firstStall - 20, lane - half, lane + half);
-    BuildLine(folder, track, "XPITOUT", -track.lastStall + 20, lane - half, lane + half);
-}
-
 }  // namespace
 
 int main(int argumentCount, char** arguments) {
@@ -688,7 +579,7 @@ int main(int argumentCount, char** arguments) {
         MakeDirectoryTree(folder);
         const TrackLine track("larkfield.trk");
         const Land land(track);
-        const Ground ground(track, land);
+        const Ground ground(track);
         constexpr int pieces = 6;
         for (int piece = 0; piece < pieces; ++piece) {
             MeshBuilder mesh("GROUND" + std::to_string(piece));
@@ -699,14 +590,14 @@ int main(int argumentCount, char** arguments) {
         const Country country(land);
         country.BuildLand(folder);
         country.BuildHedges(folder);
-        BuildWalls(folder, track, land);
-        BuildBoards(folder, track, land);
-        BuildPits(folder, track);
-        BuildStand(folder, track, land);
-        BuildBridges(folder, track, land);
+        BuildWalls(folder, track);
+        BuildBoards(folder, track);
+        BuildStand(folder, track);
+        BuildBridges(folder, track);
         BuildTrees(folder, track, land);
         BuildHorizon(folder, land);
-        BuildLines(folder, track, land);
+        BuildFittings(folder, track);
+        WritePathFile(folder + "\\Larkfield.aiw", track);
         PaintTrackPictures(folder);
         SavePlainPicture(folder);
         std::printf("Larkfield: a lap of %.0f m\n", track.length);

@@ -1,6 +1,7 @@
 #include "trackline.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <stdexcept>
 
@@ -14,15 +15,36 @@ float Smooth(float t) {
     return t * t * (3 - 2 * t);
 }
 
-// A closed curve without a jump in its bend.
+// The weights of four points for a curve without a jump in its bend, between the two in the middle.
+std::array<float, 4> SplineWeights(float u) {
+    const float v = 1 - u;
+    return {v * v * v / 6, (3 * u * u * u - 6 * u * u + 4) / 6, (3 * v * v * v - 6 * v * v + 4) / 6,
+            u * u * u / 6};
+}
+
 Vec3 CurvePoint(const std::vector<Vec3>& points, float t) {
     const int n = int(points.size()), i = int(t);
-    const float u = t - float(i), v = 1 - u;
-    const float weights[4] = {v * v * v, 3 * u * u * u - 6 * u * u + 4,
-                              -3 * u * u * u + 3 * u * u + 3 * u + 1, u * u * u};
+    const std::array<float, 4> weights = SplineWeights(t - float(i));
     Vec3 sum;
-    for (int k = 0; k < 4; ++k) sum += points[size_t((i + k - 1 + n) % n)] * (weights[k] / 6);
+    for (int k = 0; k < 4; ++k) sum += points[size_t((i + k - 1 + n) % n)] * weights[size_t(k)];
     return sum;
+}
+
+// Moves the line's points across the road until it bends as little as it can.
+void Straighten(std::vector<TrackSample>& places, float TrackSample::*line, float leftmost, float rightmost) {
+    constexpr int rounds = 3000;
+    const int count = int(places.size());
+    const auto wrapped = [&](int i) -> TrackSample& { return places[size_t((i + count) % count)]; };
+    for (int round = 0; round < rounds; ++round) {
+        for (int i = 0; i < count; ++i) {
+            TrackSample& place = wrapped(i);
+            const auto point = [&](int k) {
+                return wrapped(i + k).position - place.position + wrapped(i + k).right * wrapped(i + k).*line;
+            };
+            const Vec3 smooth = ((point(-1) + point(1)) * 4 - point(-2) - point(2)) / 6;
+            place.*line = std::clamp(Dot(smooth, place.right), leftmost, rightmost);
+        }
+    }
 }
 
 }  // namespace
@@ -47,11 +69,22 @@ TrackLine::TrackLine(const std::string& descriptionFile, float spacing) {
         reader.ReadFloats("PITRAMP", pitRamp);
         reader.ReadFloats("PITMIDDLE", pitMiddle);
         reader.ReadFloats("PITWIDTH", pitWidth);
-        reader.ReadFloats("PITSTALLS", firstStall, lastStall);
+        reader.ReadFloats("BANKING", steepestBank, bankPerCurvature);
+        reader.ReadFloats("FUELUSE", fuelUse);
+        float count = 0;
+        if (reader.ReadFloats("PITSTALLS", count, lastStall)) stallCount = int(count);
+        if (reader.ReadFloats("DRIVINGLINES", count)) drivingLines = int(count);
+        if (Spot cone{}; reader.ReadFloats("CONE", cone.distance, cone.toTheRight)) cones.push_back(cone);
     }
     if (points.size() < 4) throw std::runtime_error(descriptionFile + ": a track needs four points");
     Interpolate(points, spacing, start);
-    FindFastLine();
+    if (PitInLine() < PitWallStart() || PitOutLine() > PitWallEnd())
+        throw std::runtime_error(descriptionFile + ": the pit lane is too short for its stalls");
+
+    constexpr float margin = 1.5f;  // m from a car's middle to the edge, or to the middle of the road
+    FindLine(&TrackSample::line, margin - leftWidth, rightWidth - margin);
+    FindLine(&TrackSample::leftLine, margin - leftWidth, -margin);
+    FindLine(&TrackSample::rightLine, margin, rightWidth - margin);
 }
 
 void TrackLine::Interpolate(const std::vector<Vec3>& points, float spacing, const Vec3& start) {
@@ -88,7 +121,6 @@ void TrackLine::Interpolate(const std::vector<Vec3>& points, float spacing, cons
     for (int i = 0; i < count; ++i)
         wrapped(i).curvature =
             Dot(wrapped(i + 2).forward - wrapped(i - 2).forward, wrapped(i).right) / (4 * step);
-    constexpr float steepestBank = 0.035f, bankPerCurvature = 1.4f;
     for (int i = 0; i < count; ++i) {
         float sum = 0;
         for (int k = -5; k <= 5; ++k) sum += wrapped(i + k).curvature / 11;
@@ -96,30 +128,20 @@ void TrackLine::Interpolate(const std::vector<Vec3>& points, float spacing, cons
     }
 }
 
-// The least bent way round that stays on the road, found on few points and smoothed in between.
-void TrackLine::FindFastLine() {
-    constexpr float spacing = 20, margin = 1.5f;
-    constexpr int rounds = 3000;
+// Found on few points, where the long bends settle quickly, and then refined on all.
+void TrackLine::FindLine(float TrackSample::*line, float leftmost, float rightmost) {
+    constexpr float spacing = 20;
     const int count = int(length / spacing);
     std::vector<TrackSample> places;
     for (int i = 0; i < count; ++i) places.push_back(At(length * float(i) / float(count)));
-    const auto wrapped = [&](int i) -> TrackSample& { return places[size_t((i + count) % count)]; };
-    const auto point = [&](int i) { return wrapped(i).position + wrapped(i).right * wrapped(i).line; };
-    for (int round = 0; round < rounds; ++round) {
-        for (int i = 0; i < count; ++i) {
-            const Vec3 smooth =
-                ((point(i - 1) + point(i + 1)) * 4 - point(i - 2) - point(i + 2)) * (1.0f / 6);
-            TrackSample& place = wrapped(i);
-            place.line = std::clamp(place.line + Dot(smooth - point(i), place.right), margin - leftWidth,
-                                    rightWidth - margin);
-        }
-    }
+    Straighten(places, line, leftmost, rightmost);
     for (TrackSample& sample : samples) {
-        const float at = sample.distance / length * float(count), u = at - std::floor(at), v = 1 - u;
-        const float weights[4] = {v * v * v, 3 * u * u * u - 6 * u * u + 4,
-                                  -3 * u * u * u + 3 * u * u + 3 * u + 1, u * u * u};
-        for (int k = 0; k < 4; ++k) sample.line += wrapped(int(at) + k - 1).line * weights[k] / 6;
+        const float at = sample.distance / length * float(count);
+        const std::array<float, 4> weights = SplineWeights(at - std::floor(at));
+        for (int k = 0; k < 4; ++k)
+            sample.*line += places[size_t((int(at) + k - 1 + count) % count)].*line * weights[size_t(k)];
     }
+    Straighten(samples, line, leftmost, rightmost);
 }
 
 float TrackLine::SignedDistance(float distance) const {
@@ -131,17 +153,27 @@ TrackSample TrackLine::At(float distance) const {
     distance = std::fmod(distance, length);
     if (distance < 0) distance += length;
     const float place = distance / length * float(samples.size());
-    const size_t i = size_t(place) % samples.size();
-    const TrackSample &a = samples[i], &b = samples[(i + 1) % samples.size()];
+    const auto near = [&](int k) -> const TrackSample& {
+        return samples[(size_t(place) + samples.size() + size_t(k)) % samples.size()];
+    };
+    const TrackSample &a = near(0), &b = near(1);
     const float part = place - std::floor(place);
+    // Along a curve through four samples: on their chords, waypoints would make the bends look uneven.
+    const auto curved = [&](auto field) {
+        const auto bendA = near(-1).*field - a.*field * 2.0f + b.*field,
+                   bendB = a.*field - b.*field * 2.0f + near(2).*field;
+        return a.*field + (b.*field - a.*field) * part -
+               (bendA * (2 - part) + bendB * (1 + part)) * (part * (1 - part) / 6);
+    };
     TrackSample sample = a;
     sample.distance = distance;
-    sample.position = Vec3Lerp(a.position, b.position, part);
+    sample.position = curved(&TrackSample::position);
     sample.forward = Vec3Lerp(a.forward, b.forward, part).Normalized();
     sample.right = {sample.forward.z, 0, -sample.forward.x};
     sample.curvature = std::lerp(a.curvature, b.curvature, part);
     sample.bank = std::lerp(a.bank, b.bank, part);
-    sample.line = std::lerp(a.line, b.line, part);
+    for (const auto line : {&TrackSample::line, &TrackSample::leftLine, &TrackSample::rightLine})
+        sample.*line = curved(line);
     return sample;
 }
 
@@ -163,4 +195,29 @@ TrackLine::Edges TrackLine::PitLane(float distance) const {
     const float swing = Smooth(inside / pitRamp), width = pitWidth * Smooth(inside / (pitRamp * 0.5f));
     const float middle = std::lerp(rightWidth + width / 2, pitMiddle, swing);
     return {std::max(middle - width / 2, rightWidth), middle + width / 2};
+}
+
+float TrackLine::RightEnd(float distance) const {
+    constexpr float behindPits = 5;
+    return std::max(rightWidth + verge, ApronEnd(distance) + (InPits(distance) ? behindPits : 0));
+}
+
+bool TrackLine::HasTyreWall(const TrackSample& sample) const {
+    return std::fabs(sample.curvature) * kerbRadius >= 1.5f;
+}
+
+float TrackLine::ApronEnd(float distance) const {
+    constexpr float taper = 20;
+    const float place = SignedDistance(distance),
+                inside = std::min(place - PitInLine(), PitOutLine() - place);
+    return std::lerp(PitLane(distance).right, GarageFront() + garageDepth, Smooth(inside / taper));
+}
+
+// Two rows fill one picture, which must close after a lap.
+float TrackLine::GridRow() const { return length / std::round(length / 16) / 2; }
+
+TrackLine::Spot TrackLine::GridPlace(int place) const {
+    constexpr float pole = 1.1f,
+                    columns[] = {0.295f, 0.705f};  // rows and shares of the width, as in the picture
+    return {-GridRow() * (pole + 0.5f * float(place)), std::lerp(-leftWidth, rightWidth, columns[place % 2])};
 }

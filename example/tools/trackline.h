@@ -10,10 +10,11 @@
 struct TrackSample {
     float distance = 0;  // m after the start line
     Vec3 position;
-    Vec3 forward, right;  // level, length 1
-    float curvature = 0;  // 1/m, to the right
-    float bank = 0;       // rise for each metre to the right
-    float line = 0;       // m to the right, where fast cars drive
+    Vec3 forward, right;                // level, length 1
+    float curvature = 0;                // 1/m, to the right
+    float bank = 0;                     // rise for each metre to the right
+    float line = 0;                     // m to the right, where fast cars drive
+    float leftLine = 0, rightLine = 0;  // the same for two that drive side by side
 };
 
 class TrackLine {
@@ -24,8 +25,16 @@ class TrackLine {
     float leftWidth = 6, rightWidth = 6, verge = 7, kerbRadius = 100;
     float pitEntry = 0, pitExit = 0;  // m before and after the start line
     float pitRamp = 90, pitMiddle = 17, pitWidth = 7;
-    float firstStall = 0, lastStall = 0;  // m before the start line
-    std::vector<TrackSample> samples;     // evenly spaced, from the start line on
+    float lastStall = 0;  // m after the start line
+    int stallCount = 52;
+    float steepestBank = 0.035f, bankPerCurvature = 1.4f;
+    int drivingLines = 1;  // 2: the AI races side by side
+    float fuelUse = 0;     // radians that an engine turns under load in a lap
+    struct Spot {
+        float distance, toTheRight;
+    };
+    std::vector<Spot> cones;
+    std::vector<TrackSample> samples;  // evenly spaced, from the start line on
 
     TrackSample At(float distance) const;  // any distance, also before the start line
     // The road's surface there, continued to both sides.
@@ -39,8 +48,37 @@ class TrackLine {
     };
     Edges PitLane(float distance) const;
     float SignedDistance(float distance) const;  // -length/2 to length/2 from the start line
+    bool InPits(float distance) const { return PitLane(distance).right > rightWidth; }
+
+    // Across the track, in m to the right of the middle.
+    static constexpr float kerbWidth = 1.1f, tyreWallDepth = 0.7f, pitWallThickness = 0.4f, garageDepth = 11;
+    float LeftEnd() const { return -(leftWidth + verge); }  // of the mown ground
+    float RightEnd(float distance) const;
+    float LeftRail() const { return LeftEnd() + railInset; }
+    float RightRail(float distance) const { return RightEnd(distance) - railInset; }
+    bool HasTyreWall(const TrackSample& sample) const;  // before the outer rail
+    float PitWall() const { return (rightWidth + pitMiddle - pitWidth / 2) / 2; }
+    float StallMiddle() const { return pitMiddle + pitWidth / 2 + 2.2f; }
+    float GarageFront() const { return pitMiddle + pitWidth / 2 + 8; }
+    float ApronEnd(float distance) const;  // the paved ground before and under the garages
+
+    // Along the track, in m after the start line.
+    static constexpr int gridPlaces = 104;
+    static constexpr float stallLength = 8;
+    float Stall(int number) const {
+        return lastStall - stallLength * float(number);
+    }  // 0 is nearest the exit
+    float PitInLine() const { return Stall(stallCount - 1) - pitLineMargin; }
+    float PitOutLine() const { return lastStall + pitLineMargin; }
+    float PitWallStart() const { return pitRamp - pitEntry; }
+    float PitWallEnd() const { return pitExit - pitRamp * 0.8f; }
+    float GridRow() const;  // the length of one
+    float GridLength() const { return GridRow() * (gridPlaces / 2 + 1); }
+    Spot GridPlace(int place) const;  // the front of its painted box
 
   private:
+    static constexpr float railInset = 0.8f, pitLineMargin = 25;
+
     void Interpolate(const std::vector<Vec3>& points, float spacing, const Vec3& start);
-    void FindFastLine();
+    void FindLine(float TrackSample::*line, float leftmost, float rightmost);
 };

@@ -180,13 +180,6 @@ void PaintBuildings(const std::string& folder) {
     });
     metal.Save(folder + "\\METAL.TGA");
 
-    Picture lamp(64, 64);
-    lamp.Fill([](float, float) { return Paint{0.1f, 0.01f, 0.01f, 0}; });
-    lamp.Disc(0.5f, 0.5f, 0.47f, {0.2f, 0.02f, 0.02f});
-    lamp.Disc(0.5f, 0.5f, 0.4f, {0.85f, 0.06f, 0.04f});
-    lamp.Disc(0.42f, 0.4f, 0.14f, {1, 0.35f, 0.28f});
-    lamp.Save(folder + "\\LAMP.TGA");
-
     // Four rows of people.
     Picture crowd(1024, 256);
     crowd.Fill([](float, float v) {

@@ -5,6 +5,7 @@
 
 #include "ai/editor/waypointeditor.h"
 #include "content/catalogue/trackcatalogue.h"
+#include "content/opponentfield.h"
 #include "foundation/text.h"
 #include "foundation/tracelog.h"
 #include "game/settings/plrfile.h"
@@ -39,6 +40,7 @@ void AIDatabase::Init() {
     lapTimeEstimate = -1;
     pathState = PathState::saved;
     waypointEditor->OnTrackLoaded();
+    ResetAIDriverNames();
 
     const TrackEntry* const track = GetCurrentTrackEntry();
     aiwPath = track ? track->path + ".AIW" : "";

@@ -8,6 +8,7 @@ Larkfield
   TrackType = Road Course
   Circuit Length = 2.4 km
   RaceLaps = 10
+  GarageDepth = 4.5           // m that the AI drives straight out of a garage before it steers
   SettingsFolder = Larkfield  // where the player's setups for it are kept
 
   // For the sun and the weather.

@@ -1,0 +1,34 @@
+// The materials of the tracks. The terrain file gives them their surfaces by the start of their names.
+#pragma once
+
+#include "meshbuilder.h"
+
+inline const MaterialTable looks = {
+    {"ROAD", {.texture = "ROAD.TGA"}},
+    {"ROADGRID", {.texture = "ROADGRID.TGA"}},
+    {"ROADLINE", {.texture = "ROADLINE.TGA"}},
+    {"PITROAD", {.texture = "PITROAD.TGA"}},
+    {"PITROADAPRON", {.texture = "APRON.TGA"}},
+    {"KERB", {.texture = "KERB.TGA"}},
+    {"GRASS", {.texture = "GRASS.TGA"}},
+    {"WALLRAIL", {.texture = "RAIL.TGA", .shader = "L2SPECULART0", .twoSided = true}},
+    {"WALLPIT", {.texture = "PITWALL.TGA"}},
+    {"WALLTYRES", {.texture = "TYRES.TGA", .twoSided = true}},
+    {"BOARDS", {.texture = "BOARDS.TGA", .twoSided = true}},
+    {"NUMBERS", {.texture = "NUMBERS.TGA", .twoSided = true}},
+    {"WALLGARAGE", {.texture = "GARAGES.TGA"}},
+    {"WALLGLASS", {.texture = "WINDOWS.TGA", .shader = "L2PAINTT0"}},
+    {"WALLCONCRETE", {.texture = "APRON.TGA"}},
+    {"CROWD", {.texture = "CROWD.TGA"}},
+    {"WALLMETAL", {.texture = "METAL.TGA", .twoSided = true}},
+    {"LIGHTBOX", {.color = 0x16181A}},
+    {"TREES", {.texture = "TREES.TGA", .shader = "L2DIFFUSENOSHADOWT0", .cutOut = true, .twoSided = true}},
+    {"FOREST", {.texture = "FOREST.TGA", .shader = "L2DIFFUSENOSHADOWT0", .cutOut = true, .twoSided = true}},
+    {"HEDGE", {.texture = "HEDGE.TGA", .shader = "L2DIFFUSENOSHADOWT0", .cutOut = true, .twoSided = true}},
+    {"HILLS", {.texture = "HILLS.TGA", .shader = "L2DIFFUSENOSHADOWT0"}},
+    {"SKY", {.texture = "SKY.TGA", .shader = "L2NOLIGHTINGT0", .twoSided = true, .background = true}},
+    {"MARKS", {.color = 0xE8C020}},
+    {"CONE", {.color = 0xF0500C}},
+    {"CONEBAND", {.color = 0xF0F0F0}},
+    {"LINE", {.texture = ""}},
+};
