@@ -150,6 +150,7 @@ void Animation::PlayToEnd() {
 void Animation::Rewind() {
     flags = (flags & ~(startRequested | paused | running | updated | rewindAtEnd)) | stopped;
     clock.Restart(true);
+    clockOffset = 0;
     startValue = file->kind & AnimationFile::referenceKey ? 1 : startValue;
     accumulated = 0;
     time = 0;
@@ -158,7 +159,7 @@ void Animation::Rewind() {
 void Animation::Advance(double frameStep, bool ownClock) {
     if (flags & startRequested) flags = (flags & ~startRequested) | running;
     if (!(flags & (running | rewindAtEnd))) return;
-    accumulated = ownClock ? clock.GetTime() : accumulated + frameStep;
+    accumulated = ownClock ? clock.GetTime() - clockOffset : accumulated + frameStep;
     const double reached = rate * accumulated;
     if (reached >= file->duration)
         ReachEnd(reached);
@@ -176,6 +177,7 @@ void Animation::ReachEnd(double reached) {
         Rewind();
     } else {
         time = float(std::fmod(reached, file->duration));
+        clockOffset += accumulated - time / rate;
         accumulated = time / rate;
     }
 }

@@ -59,6 +59,7 @@ class Animation {
 
     uint32_t flags = stopped;
     FrameTimer clock;
+    double clockOffset = 0;  // s of the clock that lie in finished loops
     int32_t startValue = 0;
     int32_t currentKey = 0, nextKey = 0;
     double accumulated = 0;  // s

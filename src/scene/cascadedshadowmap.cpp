@@ -37,10 +37,8 @@ CascadedShadowMap::~CascadedShadowMap() {
     for (Texture* texture : textures) ReleaseTexture(texture);
     if (!renderDevice) return;
     for (Shader* shader : depthShaders) renderDevice->ReleaseShader(shader);
-    if (renderDevice->flags & presentOverlays) {
-        renderDevice->flags &= ~presentOverlays;
-        renderDevice->DestroyOverlayPolygons();
-    }
+    renderDevice->flags &= ~presentOverlays;
+    renderDevice->DestroyOverlayPolygons();  // shown or not, they look at the views
 }
 
 // Hardware depth maps need no colours; the others keep their depth in one.

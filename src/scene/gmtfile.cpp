@@ -272,7 +272,7 @@ std::string BaseName(std::string_view path) { return std::string(StripExtension(
 
 // Bytes as C source, in lines of at most 80 characters or a little more.
 void PrintBytes(std::string& out, std::string_view bytes) {
-    out += "{ ";
+    out += "{ \n";
     int width = 0;
     for (const char byte : bytes) {
         out += FormatText("0x%.2X, ", unsigned(uint8_t(byte)));
@@ -353,8 +353,9 @@ int Instance::LoadGMTFile(std::string_view path, uint32_t meshFlags) {
     bool older = false;
     std::unique_ptr<Mesh> mesh = ReadMeshFile(path, library, &older);
     if (!mesh) return -1;
-    if (older && scene && scene->flags & Scene::convertMeshes && mesh->SaveGMTFile({}, path, library) != 0)
-        return -1;
+    if (older && scene && scene->flags & Scene::convertMeshes && !meshConversionFolder.empty())
+        (void)mesh->SaveGMTFile(meshConversionFolder, GetPathFileName(path),
+                                library);  // it loads all the same
     const std::vector<Material*> added = GetMaterialLibrary().Merge(library);
     mesh->instance = this;
     mesh->flags |= meshFlags;
@@ -373,13 +374,10 @@ int Instance::LoadGMTFile(std::string_view path, uint32_t meshFlags) {
 
 // The instance's box grows by that of a mesh or a child, and so do those above it.
 void Instance::IncludeBox(const BoundingBox& other) {
-    BoundingBox own;
-    if (!box.IsEmpty())
-        for (const Vec3& corner : box.corners) own.Grow(corner);
+    BoundingBox own = box;
     own.Grow(other.min), own.Grow(other.max);
     box.SetFromMinMax(own.min, own.max);
     box.Transform(transform.matrix);
-    box.ComputeMinMax();
     worldCentre = box.GetCentre();
     radius = box.GetRadius();
     if (parent) parent->IncludeBox(box);

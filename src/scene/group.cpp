@@ -17,6 +17,7 @@ void Group::AddName(std::vector<std::string>& names, std::string_view text) {
 }
 
 void Group::AddInstance(Instance& instance) {
+    if (instance.parent) return;  // it stays with its parent, and is drawn with it
     if (std::unique_ptr<Instance> owned = scene.TakeInstance(&instance))
         instances.push_back(std::move(owned));
 }

@@ -320,14 +320,15 @@ bool Instance::Cull(View& view) {
 }
 
 bool Instance::Cull(View& view, Mesh& mesh) {
-    if (mesh.flags & Mesh::hidden) {
-        mesh.flags |= Mesh::culled;
-        return false;
-    }
+    // Also for a hidden one: the meshes after it in a chain of detail levels measure from its centre.
     if (IsMoveable() || mesh.skeleton) {
         if (mesh.skeleton) mesh.UpdateSkeleton();
         mesh.GetWorldCenter();
         mesh.TransformBox();
+    }
+    if (mesh.flags & Mesh::hidden) {
+        mesh.flags |= Mesh::culled;
+        return false;
     }
     uint32_t result = mesh.CullSphere(view, mesh.worldCentre);
     if (result == Mesh::crossing) result = mesh.CullBox(view);

@@ -19,7 +19,6 @@ void Instance::ClearCollisionHits(int n) {
     for (int i = 0; i < int(collision->points.size()); ++i) {
         if (n != allPoints && i != n) continue;
         CollisionPoint& point = collision->points[size_t(i)];
-        if (point.state & CollisionPoint::hit) --collision->hitCount;
         point.state &= ~CollisionPoint::hit;
         point.contact.mesh = nullptr;
     }
@@ -30,6 +29,7 @@ int Instance::TestCollision(Instance& other, bool testTriangles) {
     if (flags & transformChanged) UpdateTransform(nullptr);
     const Vec3 centre = meshes.front()->GetWorldCenter();
     int available = 0;
+    collision->hitCount = 0;
     for (CollisionPoint& point : collision->points) {
         if (point.state & CollisionPoint::off) continue;
         ++available;
@@ -39,7 +39,7 @@ int Instance::TestCollision(Instance& other, bool testTriangles) {
     const auto isDone = [&] { return collision->hitCount >= available; };
     if (other.flags & hidden) return 0;
     if (isDone()) return 1;
-    if (other.flags & transformChanged) other.UpdateTransform(nullptr);
+    if (other.IsMoveable() && other.flags & transformChanged) other.UpdateTransform(nullptr);
     for (const auto& mesh : other.meshes) {
         if (!(mesh->flags & Mesh::collisionTarget)) continue;
         const float reach = collision->reach + mesh->radius;
@@ -94,7 +94,7 @@ void Instance::TestMeshTriangles(Instance& other, Mesh& mesh, const Vec3& centre
             const Vec3 position = Vec3Lerp(point.worldStart, point.worldEnd, fraction);
             if (!Contains(world, position)) continue;
 
-            if (!(point.state & CollisionPoint::hit)) ++collision->hitCount;
+            ++collision->hitCount;
             point.state = CollisionPoint::hit;
             point.contact = {.source = this,
                              .target = &other,

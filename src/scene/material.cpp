@@ -203,7 +203,8 @@ void Material::UpdateLighting(Scene& scene, const Light* light) {
 void Material::MakeCode() {
     static uint32_t made = 0;
     code.clear();
-    for (uint32_t rest = ++made; code.size() < 4; rest /= 78) code += char('0' + rest % 78);
+    constexpr std::string_view digits = "0123456789ABCDEFGHIJKLMNOPQRSTUVWXYZ";  // codes ignore letter case
+    for (size_t rest = ++made; code.size() < 4; rest /= digits.size()) code += digits[rest % digits.size()];
 }
 
 void Material::RemovePartState(const MeshPart* part) {

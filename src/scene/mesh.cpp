@@ -408,7 +408,7 @@ int Mesh::BindPart(MeshPart& part, const MaterialLibrary& library) {
     const PassChoice choice = ChoosePass(material->flags, renderFlags, flags & alternatePasses);
     flags |= choice.meshFlags;
     if (choice.pass >= 0) part.passList = choice.pass;
-    if (std::abs(material->sortBias) > 8) material->sortBias = 0;
+    if (material->sortBias < -8 || material->sortBias > 8) material->sortBias = 0;
     if (material->sortBias != 0) part.passList = BiasedPass(material->sortBias);
     part.savedPassList = part.passList;
 

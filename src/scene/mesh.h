@@ -105,6 +105,9 @@ struct MeshBone {
     Matrix44 offset;  // applied after the pose
 };
 
+// Where scenes that convert old mesh files put the new ones; empty: nowhere.
+inline std::string meshConversionFolder;
+
 class Mesh {
   public:
     static constexpr uint32_t reflectNoLod = 0x1;

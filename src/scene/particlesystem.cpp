@@ -105,7 +105,7 @@ int ParticleSystem::InitFromGMT(const ParticleSystemDesc& description) {
     Instance shape(&scene);
     const int result = shape.Load("PTEMP", description.gmtFile, 0);
     scene.bounds = sceneBounds;
-    if (result != 0) {
+    if (result != 0 || shape.meshes.empty()) {
         SetEngineError(-256, "Error initializing GMT particle");
         return -1;
     }
@@ -124,7 +124,8 @@ int ParticleSystem::InitFromGMT(const ParticleSystemDesc& description) {
         std::copy_n(&vertex.uv[0][0], 4, &copy.uv[0][0]);
         templateVertices.push_back(copy);
     }
-    templateIndices = mesh.indices;
+    const auto firstIndex = mesh.indices.begin() + source.firstIndex;
+    templateIndices.assign(firstIndex, firstIndex + source.indexCount);
     verticesPerParticle = source.vertexCount;
     indicesPerParticle = source.indexCount;
     CreatePool(description.count);
@@ -222,7 +223,6 @@ void ParticleSystem::SetZBias(int level) {
     if (level < 0 || level > 15) return;
     part.depthBias = float(level);
     part.flags = level > 0 ? part.flags | MeshPart::hasDepthBias : part.flags & ~MeshPart::hasDepthBias;
-    flags = level > 0 ? flags | depthBiased : flags & ~depthBiased;
 }
 
 // --- buffers and drawing -----------------------------------------------------------------------------------

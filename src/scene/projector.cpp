@@ -15,6 +15,8 @@ Projector::Projector(Scene& owner) : scene(&owner) {}
 
 Projector::~Projector() {
     if (view) scene->DestroyView(view);
+    std::erase(scene->visibleProjectors, this);
+    if (stage) GetMaterialLibrary().RemoveAnimatedStage(stage.get());
     if (stage && !(flags & noTarget)) stage->Unload();
     if (shader && renderDevice) renderDevice->ReleaseShader(shader);
 }
@@ -24,7 +26,9 @@ int Projector::Init(uint32_t options) {
     const char* const shaderName = (options & (sceneShader | floatTarget)) == (sceneShader | floatTarget)
                                        ? "L1SHADOWPROJECTFP"
                                        : "L1PROJECTSTRIP";
-    index = int32_t((options & blended ? scene->projectors2 : scene->projectors).size());
+    index = options & sceneShader
+                ? -1
+                : int32_t((options & blended ? scene->projectors2 : scene->projectors).size());
     shader = renderDevice->FindShader(shaderName, true);
     if (shader) ++shader->references;
     stage = std::make_unique<TextureStage>();
@@ -70,6 +74,9 @@ int Projector::CreateRenderTarget(const Placement& placement, int targetWidth, i
     if (Init(options) != 0) return -1;
     for (int level = 1; level < textureSettings.reduction && !(flags & noTarget); ++level)
         if (width > 16 && height > 16) width /= 2, height /= 2;
+    if (const Texture* screen = renderDevice->GetActiveColorTarget();
+        screen && flags & floatTarget && !(flags & noTarget))
+        width = screen->width, height = screen->height;
     if (CreateView(placement) != 0) return -1;
     if (!(flags & noTarget) && CreateTarget(false) != 0) return -1;
     flags |= created | targetLost;

@@ -268,7 +268,7 @@ void ReflectionMapper::Render(View& camera) {
         reach = camera.cornerDistance;
         position = camera.eyePoint;
         angles = -camera.GetOrientation();
-    } else if (!(flags & fixedPosition) && trackingInstance) {
+    } else if (trackingInstance) {
         position = trackingInstance->GetPosition();
         angles = trackingInstance->GetOrientation();
     }
@@ -319,6 +319,7 @@ void ReflectionMapper::DrawSpherical() {
     view.SetPosition(-position);
     view.Activate(everything);
     renderDevice->ClearView(&view, 0);
+    scene.visibleProjectors.clear();  // they are another view's
     for (RenderBucket& bucket : buckets.front()) scene.FlushBucket(bucket);
     renderDevice->RenderScene(scene, view, 0, true);
 }

@@ -149,9 +149,9 @@ int Scene::Unload() {
     return 0;
 }
 
-void Scene::ReleaseArchives() {
-    for (MasArchive* archive : archives) MasReleaseArchive(archive, true);
-    archives.clear();
+void Scene::ReleaseArchives(size_t kept) {
+    for (MasArchive* archive : std::span(archives).subspan(kept)) MasReleaseArchive(archive, true);
+    archives.resize(kept);
 }
 
 bool Scene::PrepareResources(bool prepareInstances, bool loadTextures) {

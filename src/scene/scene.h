@@ -232,10 +232,10 @@ class Scene : public EngineObject {
     int ParseGroup(std::string_view name, SceneFileReader& reader);
     int ParseReflectionMapper(std::string_view name, SceneFileReader& reader);
     int ParseInstance(std::string_view name, Instance* parent, SceneFileReader& reader);
-    void ParsePlacement(Instance& instance, SceneFileReader& reader);
+    void ParsePlacement(Instance& instance, Vec3& position, Vec3& angles, SceneFileReader& reader);
     int ParseMesh(Instance& instance, SceneFileReader& reader, int planeCount, bool& skipped);
     int ParseAnimation(Instance& instance, std::string_view file, SceneFileReader& reader);
-    void ReleaseArchives();
+    void ReleaseArchives(size_t kept = 0);
 
     // What its files have opened, given back when it is unloaded.
     std::vector<MasArchive*> archives;

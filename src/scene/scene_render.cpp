@@ -48,7 +48,7 @@ void Scene::Render(bool presentFirst) {
         view->Render();
     }
     renderDevice->EndScene();
-    if (flags & animateTextures) AdvanceTextureAnimations(GetEngineTimerTime(0));
+    if (flags & animateTextures) AdvanceTextureAnimations(GetEngineTimerStep(0));
     for (const auto& light : dirLights) light->flags &= ~Light::changeBits;
     flags &= ~omniLightsChanged;
 }

@@ -49,12 +49,20 @@ void ReadColor(SceneFileReader& reader, std::string_view key, uint32_t& rgb) {
 // Calls `read` for every line of a block. Any other result than 0 ends it.
 template <class Read>
 int ReadBlock(SceneFileReader& reader, Read read) {
-    for (;;) {
-        const SceneFileReader::Kind kind = reader.ReadLine();
-        if (kind == SceneFileReader::blockEnd || kind == SceneFileReader::endOfFile) return 0;
-        if (kind == SceneFileReader::empty) continue;
-        if (const int result = read()) return result;
+    constexpr int deepestBlock = 64;
+    if (reader.openBlocks == deepestBlock) {
+        SetEngineError(-1, "Blocks of a scene file are nested too deeply in line %d", reader.LineNumber());
+        return -1;
     }
+    ++reader.openBlocks;
+    int result = 0;
+    while (result == 0) {
+        const SceneFileReader::Kind kind = reader.ReadLine();
+        if (kind == SceneFileReader::blockEnd || kind == SceneFileReader::endOfFile) break;
+        if (kind != SceneFileReader::empty) result = read();
+    }
+    --reader.openBlocks;
+    return result;
 }
 
 // The rest of a block with the blocks in it.
@@ -79,15 +87,16 @@ int Scene::LoadSceneFile(std::string_view fileName, uint32_t options) {
     MasSelectPackageMode(!(options & loosePackage));
     flags |= (options & (kept | looseFiles)) | fromFile;
 
+    const size_t archivesBefore = archives.size();
     const int result = ReadSceneFile(std::string(fileName), 0);
     if (result == 0) {
         LinkReflections();
         SetReflectionTimers(0);
     }
-    if (result == 0 && flags & keepArchives) {
+    if (flags & keepArchives) {
         MasSelectPackageMode(true);
     } else {
-        ReleaseArchives();
+        ReleaseArchives(archivesBefore);
         MasSelectPackageMode(packageMode);
     }
     if (result != 0) {
@@ -192,13 +201,15 @@ int CountSceneMeshes(std::string_view fileName) {
                        name.c_str());
         return -1;
     }
-    int meshes = 0, depth = 0;  // of INSTANCE blocks
-    std::vector<bool> blocks;   // true: an INSTANCE block
+    int meshes = 0, depth = 0;     // of INSTANCE blocks
+    std::vector<bool> blocks;      // true: an INSTANCE block
+    bool instanceFollows = false;  // its brace may stand on a line of its own
     for (;;) {
         const SceneFileReader::Kind kind = reader.ReadLine();
         if (kind == SceneFileReader::endOfFile) return meshes;
+        if (reader.FindKey("INSTANCE")) instanceFollows = true;
         if (kind == SceneFileReader::blockStart) {
-            blocks.push_back(reader.FindKey("INSTANCE"));
+            blocks.push_back(std::exchange(instanceFollows, false));
             depth += blocks.back();
         } else if (kind == SceneFileReader::blockEnd && !blocks.empty()) {
             depth -= blocks.back();
@@ -426,7 +437,6 @@ int Scene::ParseReflectionMapper(std::string_view name, SceneFileReader& reader)
     mapper->AddAllButExcluded();
     mapper->staticSwitch = staticSwitch;
     mapper->SetTrackingInstance(tracked);
-    mapper->flags |= ReflectionMapper::fixedPosition;
     mapper->position = position;
     if (tracksSomething) mapper->flags &= ~ReflectionMapper::untracked;
     constexpr float onceInFiveMinutes = 0.0033333334f;
@@ -437,8 +447,8 @@ int Scene::ParseReflectionMapper(std::string_view name, SceneFileReader& reader)
 
 // --- instances ---------------------------------------------------------------------------------------------
 
-void Scene::ParsePlacement(Instance& instance, SceneFileReader& reader) {
-    Vec3 position = instance.transform.GetPosition(), angles = instance.transform.GetAngles();
+// Position and angles are the last ones that the block has given, whatever its meshes have brought.
+void Scene::ParsePlacement(Instance& instance, Vec3& position, Vec3& angles, SceneFileReader& reader) {
     if (reader.ReadFloats("POS", position.x, position.y, position.z) |
         reader.ReadFloats("ORIENT", angles.x, angles.y, angles.z))
         instance.SetPositionAndOrientation(position, angles);
@@ -463,6 +473,7 @@ int Scene::ParseInstance(std::string_view name, Instance* parent, SceneFileReade
     auto instance = std::make_unique<Instance>(this);
     instance->Init(name, 0);
     instance->parent = parent;
+    Vec3 position, angles;
     int planeCount = 6;
     bool lastMeshSkipped = false;
     const int result = ReadBlock(reader, [&] {
@@ -480,7 +491,7 @@ int Scene::ParseInstance(std::string_view name, Instance* parent, SceneFileReade
         if (reader.ReadWord("LIGHT", word)) return ParseLight(word, instance.get(), reader);
         if (reader.ReadWord("PROJECTOR", word)) return ParseProjector(word, *instance, reader);
         if (reader.ReadWord("ANIMFILE", word) && ParseAnimation(*instance, word, reader) != 0) return -1;
-        ParsePlacement(*instance, reader);
+        ParsePlacement(*instance, position, angles, reader);
         reader.ReadInts("PLANES", planeCount);
         if (reader.ReadWord("ACTOR", word)) SetInstanceActor(*instance, word);
         const std::vector<std::string> pair = reader.ReadTuple("RESPONSE");

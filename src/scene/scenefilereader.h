@@ -22,6 +22,7 @@ class SceneFileReader {
     Kind ReadRawLine(std::vector<std::string>& lines);  // appended as it stands
     const std::string& Line() const { return line; }
     int LineNumber() const { return lineNumber; }
+    int openBlocks = 0;  // counted by whoever reads blocks within blocks
 
     // The key's value on this line: up to the next blank, or the whole rest when the line has one "=".
     [[nodiscard]] bool FindKey(std::string_view key);

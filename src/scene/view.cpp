@@ -164,7 +164,8 @@ void View::SetViewport(float x, float y, float w, float h, uint32_t units) {
 }
 
 void View::SetRenderTarget(Texture* texture) {
-    if (texture == renderTarget) return;
+    if (texture == renderTarget && hasTarget) return;
+    hasTarget = true;
     renderTarget = texture;
     const Texture* sized = texture ? texture : renderDevice->GetActiveColorTarget();
     if (sized) SetViewport(0, 0, float(sized->width), float(sized->height));

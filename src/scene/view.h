@@ -84,6 +84,7 @@ class View {
     Matrix44 projection, viewProjection;
     Scene* scene = nullptr;
     Texture* renderTarget = nullptr;  // none: the device's default
+    bool hasTarget = false;           // one was set, if only the default
     int32_t targetFace = -1;          // of a cube target
     Texture* background = nullptr;
     View* parent = nullptr;

@@ -178,7 +178,7 @@ TEST(MeshFile, ExportsHeaders) {
     EXPECT_THAT(material, HasSubstr("static unsigned char PrimMat[916]="));
     EXPECT_THAT(text, HasSubstr("#define QUAD_SIZE "));
     // 14 bytes of 6 characters fill a line.
-    const size_t first = text.find("{ ") + 2;
+    const size_t first = text.find("{ \n") + 3;
     EXPECT_EQ(14 * 6, text.find('\n', first) - first);
 }
 

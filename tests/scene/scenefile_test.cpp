@@ -1,7 +1,9 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include "foundation/text.h"
 #include "nullscene.h"
+#include "scene/group.h"
 #include "scene/scenefilereader.h"
 
 using testing::ElementsAre;
@@ -168,4 +170,40 @@ TEST(SceneFile, SortsInstancesIntoGroups) {
     EXPECT_THAT(town->links, ElementsAre(test.scene.FindGroup("PARK")));
     EXPECT_NEAR(0.508f * std::sqrt(3.0f), town->radius, 1e-4f);
     for (const Plane& plane : town->planes) EXPECT_NEAR(-0.508f, plane.Distance(town->centre), 1e-4f);
+}
+
+TEST(SceneFile, CountsMeshesWhereverTheBraceStands) {
+    NullScene test;
+    test.folder.Write("a.scn",
+                      "INSTANCE=A\n{\nMESHFILE=A.GMT\nINSTANCE=B {\nMESHFILE=B.GMT\n}\n}\nMESHFILE=C.GMT\n");
+    EXPECT_EQ(CountSceneMeshes("a.scn"), 2);
+}
+
+TEST(SceneFile, RefusesEndlessNesting) {
+    for (const char* line : {"VIEW=A {\n", "INSTANCE=A {\n"}) {
+        NullScene test;
+        std::string text;
+        for (int i = 0; i < 200000; ++i) text += line;
+        test.folder.Write("deep.scn", text);
+        EXPECT_NE(test.scene.LoadSceneFile("deep.scn", 0), 0) << line;
+    }
+}
+
+TEST(SceneFile, AGroupLeavesANestedInstanceWithItsParent) {
+    NullScene test;
+    WriteShape("BOX");
+    test.folder.Write("a.scn", "INSTANCE=A {\nMESHFILE=BOX.GMT\nINSTANCE=B {\nMESHFILE=BOX.GMT\n}\n}\n");
+    ASSERT_EQ(test.scene.LoadSceneFile("a.scn", 0), 0);
+    Group group(test.scene);
+    group.AddInstance(*test.scene.FindInstance("B"));
+    EXPECT_EQ(test.scene.FindInstance("A")->children.size(), 1u);
+}
+
+TEST(Material, CodesDifferWithoutRegardToLetterCase) {
+    std::set<std::string, LessNoCase> codes;
+    for (int i = 0; i < 200; ++i) {
+        Material material;
+        material.MakeCode();
+        EXPECT_TRUE(codes.insert(material.code).second) << material.code;
+    }
 }

@@ -70,6 +70,8 @@ void RenderDevice::DrawDepthList(View& view, std::vector<Mesh*>& meshes, const S
     for (Mesh* const mesh : meshes) {
         if (!CreateMeshBuffers(*mesh)) continue;
         for (MeshPart& part : mesh->parts) {
+            if (part.flags & MeshPart::deformable) CreateMeshPartBuffers(part, refillDynamic);
+            if (!part.vertexBuffer) continue;
             VertexShader* vertex = shader.passes[0].vertex;
             // A part that its own shader moves casts its shadow from there.
             if (part.shader && !part.shader->passes.empty() &&
