@@ -33,7 +33,7 @@ class OSMan : public GameComponent {
     platform::Rect clientRect;  // of the main window on the screen
     double lastInputTime = 0;   // s of the performance clock: key, button or movement
     bool applicationActive = true;
-    bool keyboardFocus = true;
+    std::atomic<bool> keyboardFocus = true;  // the simulation thread reads it
 
   private:
     platform::NamedLock instanceLock;

@@ -18,6 +18,7 @@ class Controller : public GameComponent, public ControllerSettings {
     std::string notedDeviceName;      // of a game controller without a file of its own
 
     bool IsNeutralConfigured() const;  // a control is assigned to it
+    PFAxisZone& AxisZoneOf(int joystick, int axis) { return axisZones[size_t(joystick)][size_t(axis)]; }
 
     // Controls that a set does not name keep their assignments.
     void ApplyDefaultAssignments(int32_t set);
@@ -38,6 +39,7 @@ class Controller : public GameComponent, public ControllerSettings {
     bool Read(std::string_view path);
 
     std::string currentPath, loadedPath;
+    bool resetSinceLoad = false;  // the entries are no longer those of the loaded file
 };
 
 inline Controller* controller = nullptr;

@@ -16,6 +16,7 @@ class ControlSampleRing {
     void Push(double time, const ControlEntries& controls);
     // Pedals and steering between the two nearest samples, buttons from the nearest.
     [[nodiscard]] VehicleControls Read(double time) const;
+    double GetNewestTime() const { return records[newest].time; }
 
   private:
     static constexpr size_t size = 32, sampledControls = CC_PitRequest + 1;

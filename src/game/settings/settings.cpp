@@ -65,30 +65,39 @@ void SettingsList::Register(BasePF& entry) {
     if (openList) openList->entries.push_back(&entry);
 }
 
-int SettingsList::Read(SmartFile& file) {
-    std::vector<std::string> lines;
-    for (std::string line; file.Gets(line);)
-        if (!line.empty() && !line.starts_with("//")) lines.push_back(line);
+int SettingsList::Read(SmartFile& file, std::string_view fileName) {
+    struct Line {
+        int number;
+        std::string value;
+    };
     // Entries of one key take its lines in their order.
-    std::multimap<std::string_view, std::string_view, LessNoCase> values;
-    for (const std::string& line : lines) {
-        const std::string_view text = line;
-        const size_t equals = text.find('=');
-        values.emplace(text.substr(0, equals),
-                       equals == std::string::npos ? std::string_view() : text.substr(equals + 1));
+    std::multimap<std::string, Line, LessNoCase> lines;
+    int number = file.Tell() > 0 ? 1 : 0;  // the header line is behind
+    for (std::string line; ++number, file.Gets(line);) {
+        if (line.empty() || line.starts_with("//")) continue;
+        const size_t equals = line.find('=');
+        lines.emplace(line.substr(0, equals),
+                      Line{number, equals == std::string::npos ? "" : line.substr(equals + 1)});
     }
+    const auto place = [&](const Line& line) {
+        return fileName.empty() ? "" : FormatText("%s, line %d: ", std::string(fileName).c_str(), line.number);
+    };
+
     int count = 0;
     for (BasePF* entry : entries) {
-        const auto found = values.lower_bound(entry->key);
-        if (found == values.end() || !TextEqualNoCase(found->first, entry->key)) continue;
-        const ValueText value = SplitValue(found->second);
+        const auto found = lines.lower_bound(entry->key);
+        if (found == lines.end() || !TextEqualNoCase(found->first, entry->key)) continue;
+        const ValueText value = SplitValue(found->second.value);
         if (value.comment) entry->comment = *value.comment;
         if (!entry->Parse(value.value))
-            TRACE(1, "The setting \"%s\" cannot be \"%s\" and keeps its value", entry->key.c_str(),
+            TRACE(1, "%sThe setting \"%s\" cannot be \"%s\"", place(found->second).c_str(), entry->key.c_str(),
                   std::string(value.value).c_str());
-        values.erase(found);
+        lines.erase(found);
         ++count;
     }
+    for (const auto& [key, line] : lines)
+        if (!fileName.empty() && !key.starts_with('[') && !TrimBlanks(key).empty())
+            TRACE(1, "%sThe setting \"%.80s\" is unknown or repeated", place(line).c_str(), key.c_str());
     return count;
 }
 

@@ -48,7 +48,8 @@ class SettingsList {
     static void Register(BasePF& entry);  // nothing without an open list
 
     // Takes the values of all entries that the file has from its position on; gives how many it has.
-    int Read(SmartFile& file);
+    // With the file's name, lines that cannot be used are traced with it and their number.
+    int Read(SmartFile& file, std::string_view fileName = {});
     // The section text, then all entries with a key, or only those that differ from their saved values.
     void Write(SmartFile& file, std::string_view section, bool all) const;
     // The same into a file that replaces the old one only once it is complete.

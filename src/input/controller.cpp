@@ -1,0 +1,142 @@
+#include "input/controller.h"
+
+#include "foundation/folderregistry.h"
+#include "foundation/smartfile.h"
+#include "foundation/text.h"
+#include "foundation/tracelog.h"
+#include "input/hwinput.h"
+#include "platform/system.h"
+
+namespace {
+
+using S = ScanCode;
+using J = JoystickElement;
+
+constexpr std::string_view extension = ".ini";
+
+struct DrivingControl {
+    Control control;
+    int key, element;
+};
+constexpr int xAxis = 0, yAxis = 1;
+constexpr DrivingControl drivingControls[] = {
+    {CC_Throttle, S::a, J::LowerHalf(yAxis)},      {CC_Brake, S::z, J::UpperHalf(yAxis)},
+    {CC_SteerLeft, S::comma, J::LowerHalf(xAxis)}, {CC_SteerRight, S::period, J::UpperHalf(xAxis)},
+    {CC_ShiftUp, S::leftAlt, J::Button(1)},        {CC_ShiftDown, S::rightAlt, J::Button(0)},
+};
+
+// Of every default set.
+constexpr std::pair<Control, int> commonKeys[] = {
+    {CC_ClutchIn, S::q}, {CC_ToggleAIControl, S::i}, {CC_DisplayMode, S::enter}, {CC_PitRequest, S::s},
+    {CC_PitMenuUp, S::up}, {CC_PitMenuDown, S::down}, {CC_PitMenuIncrementValue, S::right},
+    {CC_PitMenuDecrementValue, S::left}, {CC_TCOverride, S::o}, {CC_LaunchControl, S::slash},
+    {CC_SpeedLimiter, S::l}, {CC_BiasForward, S::leftBracket}, {CC_BiasRearward, S::rightBracket},
+    {CC_LookLeft, S::v}, {CC_LookRight, S::n}, {CC_RearLook, S::b}, {CC_InstantReplay, S::r}, {CC_Pause, S::p},
+    {CC_ToggleFreeLook, S::u}, {CC_DisplayVehicleLabels, S::tab}, {CC_Headlights, S::h}, {CC_Wipers, S::w},
+    {CC_Screenshot, S::f12}, {CC_TimeAcceleration, S::x}, {CC_Framerate, S::f}, {CC_CPUTime, S::c},
+    {CC_SteeringHelp, S::f1}, {CC_OppositeLock, S::f2}, {CC_BrakingHelp, S::f3}, {CC_StabilityControl, S::f4},
+    {CC_SpinRecovery, S::f5}, {CC_Invulnerability, S::f6}, {CC_AutoShifting, S::f7},
+    {CC_TractionControl, S::f8}, {CC_AntiLockBrakes, S::f9}, {CC_AutoPit, S::f10}, {CC_AutoClutch, S::f11},
+    {CC_ToggleMirror, S::n3}, {CC_ToggleHUDStats, S::n4}, {CC_ToggleHUDTach, S::n5}, {CC_ToggleHUDMFD, S::n6},
+    {CC_ToggleOverlays, S::n7}, {CC_RealtimeChat, S::t}, {CC_QuickChat10, S::n1}, {CC_QuickChat11, S::n0},
+    {CC_QuickChat12, S::n2}, {CC_ViewNextVehicle, S::padPlus}, {CC_ViewPrevVehicle, S::padMinus},
+    {CC_ViewMyVehicle, S::padEnter}, {CC_CycleDriving, S::insert}, {CC_CycleOnboard, S::home},
+    {CC_CycleSwingman, S::pageUp}, {CC_CycleSpectator, S::end}, {CC_CycleTracking, S::pageDown},
+    {CC_SwingmanPitchUp, S::pad8}, {CC_SwingmanPitchDown, S::pad2}, {CC_SwingmanYawLeft, S::pad4},
+    {CC_SwingmanYawRight, S::pad6}, {CC_SwingmanDecRadius, S::pad9}, {CC_SwingmanIncRadius, S::pad7},
+    {CC_SwingmanReset, S::pad5}, {CC_Toggle_HWPlugin, S::g},
+};
+
+// What every default set leaves unassigned; each pair is a first and a last control.
+constexpr std::pair<Control, Control> clearedControls[] = {
+    {CC_IncrementBoost, CC_PowerDemand}, {CC_MessageHistory, CC_ToggleMFDH}, {CC_VoiceChat_PTT, CC_VoiceChat_PTT},
+    {CC_Camera_CamEd_Slow, CC_Camera_ZoomOut}, {CC_ZeroFreeLook, CC_CameraChange}, {CC_ResetFFB, CC_ResetFFB},
+    {CC_RestartRace, CC_RestartRace}, {CC_AlternateEsc, CC_AlternateEsc},
+};
+
+bool IsJoystickReady(size_t index) { return hwInput->joysticks[index].IsReady(); }
+
+}  // namespace
+
+bool Controller::IsNeutralConfigured() const { return IsControlAssigned(CC_Neutral); }
+
+void Controller::ApplyDefaultAssignments(int32_t set) {
+    set = basicControls.SetClamped(set);
+    if (set == noSet) return;
+    for (const auto& [control, key, element] : drivingControls)
+        assignments[control].current = {set - keyboardSet, set == keyboardSet ? key : element};
+    for (const auto& [control, key] : commonKeys) assignments[control].current = {0, key};
+    for (const auto& [first, last] : clearedControls)
+        for (int control = first; control <= last; ++control) assignments[size_t(control)].current = {};
+}
+
+void Controller::ApplyDetectedDefaultAssignments() {
+    ApplyDefaultAssignments(IsJoystickReady(0) ? firstJoystickSet : IsJoystickReady(1) ? secondJoystickSet : keyboardSet);
+}
+
+// --- files ----------------------------------------------------------------------------------------
+
+bool Controller::Read(std::string_view path) {
+    SmartFile file;
+    if (!file.OpenRead(path)) return false;
+    settings.Read(file, path);
+    return true;
+}
+
+void Controller::LoadForProfile(std::string_view folder) {
+    currentPath = std::string(folder) + "Controller" + std::string(extension);
+    LoadCurrentFile();
+}
+
+void Controller::LoadCurrentFile() {
+    if (currentPath == loadedPath && !resetSinceLoad) return;
+    loadedPath = currentPath;
+    resetSinceLoad = false;
+    ApplyDefaultAssignments(IsJoystickReady(0) ? firstJoystickSet : keyboardSet);
+    Read(currentPath);
+}
+
+bool Controller::CreateFile(std::string_view folder, std::string_view name, bool reset) {
+    if (folder.empty() || name.empty()) return false;
+    MakeDirectoryTree(folder);
+    if (reset) {
+        settings.RevertAll();
+        ApplyDetectedDefaultAssignments();
+        resetSinceLoad = true;
+    }
+    return Save(std::string(folder) + std::string(name) + std::string(extension));
+}
+
+bool Controller::Save(std::string_view path) {
+    if (!path.empty()) currentPath = path;
+    if (currentPath.empty()) return true;  // no profile yet, so nothing to keep
+    platform::MakeWritable(currentPath);
+    if (settings.Save(currentPath, "[CONTROLS]")) return true;
+    TRACE(1, "Controller file %s cannot be written", currentPath.c_str());
+    return false;
+}
+
+bool Controller::Load(std::string_view name) {
+    std::string path = MakePath(Folder::controllers, name);
+    if (name.size() < extension.size() || FindTextNoCase(name, extension) != name.size() - extension.size())
+        path += extension;
+    if (!Read(path)) return false;
+    lastLoadedName = name;
+    controlListChanged = true;
+    return true;
+}
+
+bool Controller::LoadForDevice() {
+    const std::optional<std::string> deviceName = hwInput->GetDeviceName(0);
+    if (!deviceName) return false;
+    // A device may call itself anything, also a path.
+    if (!Load(EscapeFileName(*deviceName))) {
+        constexpr int longestName = 119;
+        notedDeviceName = CopyStringN(EscapeFileName(*deviceName), longestName);
+        return false;
+    }
+    hwInput->ApplyAxisZones();
+    hwInput->SetDefaultControlModes();
+    hwInput->SetDefaultKeyModes();
+    return true;
+}

@@ -1,0 +1,41 @@
+// Which effects the game controllers get, from the assignments and the force-feedback settings.
+#pragma once
+
+#include <array>
+#include <optional>
+
+#include "platform/devices.h"
+
+// The motor behind a driving control.
+struct ForceTarget {
+    int joystick = 0;  // from 0
+    int axis = 0;
+    int32_t direction = 1;  // -1 for an axis's lower half
+};
+
+struct ForceTargets {
+    enum Kind { steering, throttle, brake, clutch, gearbox, count };
+    std::array<std::optional<ForceTarget>, count> of;
+
+    [[nodiscard]] static ForceTargets Find();
+    bool HasJoltPlane() const;  // steering and brake are two axes of one device
+};
+
+enum EffectSlot {
+    firstTargetSlot,  // a force for each target
+    steeringSlot = firstTargetSlot,
+    resistanceSlot = firstTargetSlot + int(ForceTargets::count),
+    firstSpringSlot,  // one for each game controller
+    joltSlot = firstSpringSlot + 4,
+    rumbleSlot,
+    effectSlotCount
+};
+
+struct PlannedEffect {
+    int joystick = 0;
+    platform::EffectDescription description;
+};
+[[nodiscard]] std::optional<PlannedEffect> PlanEffect(EffectSlot slot, const ForceTargets& targets);
+
+[[nodiscard]] bool IsGamepadMode();
+[[nodiscard]] int32_t ToEffectLevel(float level);  // the nearest that a device has

@@ -1,0 +1,209 @@
+// The input component's life, its devices, and the range of steering wheels.
+#include "input/hwinput.h"
+
+#include "foundation/text.h"
+#include "foundation/tracelog.h"
+#include "game/game.h"
+#include "game/physicsthread.h"
+#include "hud/onscreen.h"
+#include "input/capture.h"
+#include "input/controller.h"
+#include "input/controltable.h"
+#include "input/forcefeedback.h"
+#include "input/keyboardlayout.h"
+#include "platform/window.h"
+#include "ui/options.h"
+
+void HWInput::Enter() {
+    TRACE(2, "Entered HWInput::Enter()");
+    TRACE(1, "HKL=0x%08x", platform::GetKeyboardLanguage());
+    mouse.LoadCursors();
+    HideMouseCursor();
+    BuildControlNames();
+    if (controller->startHardwareEventMonitor) {
+        const std::lock_guard held(lock);
+        if (!vendorLink.emplace(wheelDriver).IsAvailable()) vendorLink.reset();
+    }
+}
+
+void HWInput::Setup() {
+    TRACE(2, "Entered HWInput::Setup()");
+    const std::lock_guard held(lock);
+    keyboard.Create();
+    // It stays until Exit, because starting it reports every controller as just plugged in.
+    if (!deviceLibrary) deviceLibrary = platform::DeviceLibrary::Start();
+    if (deviceLibrary)
+        seenJoysticks = platform::ListGameControllers();
+    else
+        TRACE(1, "The host offers no game controllers");
+    for (size_t i = 0; i < joysticks.size(); ++i)
+        i < seenJoysticks.size() ? joysticks[i].Create(seenJoysticks[i]) : joysticks[i].Release();
+    devicesExist = true;
+    SetDefaultControlModes();
+    GiveWheelsToVendorLink();
+}
+
+void HWInput::Init() {
+    TRACE(2, "Entered HWInput::Init()");
+    ApplyAxisZones();
+    SetDefaultControlModes();
+    SetDefaultKeyModes();
+    SetWheelRange();
+}
+
+void HWInput::Restart() {
+    TRACE(2, "Entered HWInput::Restart()");
+    mouse.SetRangeToScreen();
+    keyboard.FlushTypedKeys();
+    forceFeedback->ResetEffects();
+}
+
+void HWInput::Update() {
+    if (controller->realtimeControllerDetection) CheckDeviceChange();
+    TakeFrameInput();
+}
+
+void HWInput::Post() {
+    TRACE(2, "Entered HWInput::Post()");
+    forceFeedback->CloseTweakBar();
+    keyboard.SetAllKeyModes(TriggerMode::Repeat);
+    ReleaseDevices();
+}
+
+void HWInput::Exit() {
+    TRACE(2, "Entered HWInput::Exit()");
+    const std::lock_guard held(lock);
+    vendorLink.reset();
+    ReleaseDevices();
+    mouse.ReleaseCursors();
+    deviceLibrary.reset();
+}
+
+void HWInput::ReleaseDevices() {
+    const std::lock_guard held(lock);
+    forceFeedback->ReleaseEffects();
+    for (JoystickDevice& joystick : joysticks) joystick.Release();
+    keyboard.Release();
+    devicesExist = false;
+}
+
+void HWInput::Reinitialise() {
+    const std::lock_guard held(lock);
+    Post();
+    Setup();
+    Init();
+    Restart();
+}
+
+// --- texts ----------------------------------------------------------------------------------------
+
+void HWInput::BuildControlNames() {
+    for (const ControlInfo& control : GetControlsInFileOrder()) controlNames[control.id] = control.displayName;
+    for (int control = CC_QuickChat01; control <= CC_QuickChat12; ++control)
+        controlNames[size_t(control)] = GetQuickChatLabel(control - CC_QuickChat01 + 1);
+}
+
+uint8_t HWInput::ScanCodeToChar(uint16_t code) {
+    if (!keyboardLanguage) keyboardLanguage = platform::GetKeyboardLanguage();
+    return ConvertTypedKey(code, {platform::IsCapsLockOn(), platform::IsNumLockOn()}, *keyboardLanguage,
+                           controller->keyboardLayoutOverride);
+}
+
+// --- game controllers -----------------------------------------------------------------------------
+
+void HWInput::ApplyAxisZones() {
+    const std::lock_guard held(lock);
+    for (int index = 0; index < joystickCount; ++index)
+        for (int axis = 0; axis < axisCount; ++axis)
+            joysticks[size_t(index)].ApplyZone(axis, controller->AxisZoneOf(index, axis).current);
+}
+
+std::optional<std::string> HWInput::GetDeviceName(int joystick) {
+    constexpr int longestName = 127;
+    const std::lock_guard held(lock);
+    if (!joysticks[size_t(joystick)].HasDevice()) return {};
+    return CopyStringN(joysticks[size_t(joystick)].GetInfo().name, longestName);
+}
+
+int32_t HWInput::GetVendorId(int joystick) {
+    const std::lock_guard held(lock);
+    return joysticks[size_t(joystick)].HasDevice() ? joysticks[size_t(joystick)].GetInfo().vendor : -1;
+}
+
+int32_t HWInput::GetProductId(int joystick) {
+    const std::lock_guard held(lock);
+    return joysticks[size_t(joystick)].HasDevice() ? joysticks[size_t(joystick)].GetInfo().product : -1;
+}
+
+void HWInput::OnDeviceChange() { deviceChangeCountdown = 2; }
+
+void HWInput::CheckDeviceChange() {
+    if (deviceChangeCountdown <= 0) return;
+    --deviceChangeCountdown;
+    const std::lock_guard held(lock);
+    if (!devicesExist || !deviceLibrary || platform::ListGameControllers() == seenJoysticks) return;
+
+    if (game->GetState() == GameState::Run && !options->monitorMode) {
+        constexpr int detailLevel = 3;
+        const std::string text = TranslateText("Input controller change was detected!");
+        physicsThread->IsCurrentThread() ? PostAddMessageEvent(text) : AddMessageCenterMessage(text, detailLevel);
+    }
+    RequestInputReinit(false);
+    Reinitialise();
+}
+
+// --- the range of steering wheels -----------------------------------------------------------------
+
+namespace {
+
+// The wheels of this vendor are asked directly, through their force-feedback driver.
+bool HasRangeCommand(const JoystickDevice& joystick) {
+    constexpr uint16_t vendorId = 0x044F;
+    return joystick.motors && joystick.GetInfo().vendor == vendorId;
+}
+
+platform::UsbId GetUsbId(const JoystickDevice& joystick) {
+    return {joystick.GetInfo().vendor, joystick.GetInfo().product};
+}
+
+}  // namespace
+
+void HWInput::GiveWheelsToVendorLink() {
+    if (!vendorLink) return;
+    std::vector<uint16_t> productIds;
+    for (int index = 0; index < joystickCount; ++index)
+        if (GetVendorId(index) == WheelVendorLink::vendorId) productIds.push_back(uint16_t(GetProductId(index)));
+    vendorLink->SetProductIds(std::move(productIds), false);
+    vendorLink->SetRange(controller->steeringWheelRange);
+}
+
+bool HWInput::SetWheelRange() { return SetWheelRange(controller->steeringWheelRange); }
+
+bool HWInput::SetWheelRange(int32_t degrees) {
+    const std::lock_guard held(lock);
+    bool taken = vendorLink.has_value();
+    if (vendorLink) vendorLink->SetRange(degrees);
+    for (const JoystickDevice& joystick : joysticks)
+        if (HasRangeCommand(joystick) && controller->startHardwareEventMonitor)
+            taken = wheelDriver.SetRange(GetUsbId(joystick), degrees);
+    return taken;
+}
+
+std::optional<int32_t> HWInput::GetWheelRange() {
+    const std::lock_guard held(lock);
+    std::optional<int32_t> degrees;
+    const ControlAssignment steering = controls[CC_SteerLeft].assignment;
+    if (vendorLink && steering.IsOnJoystick() && GetProductId(steering.device - 1) >= 0)
+        if (const auto properties = vendorLink->GetDeviceProperties(uint16_t(GetProductId(steering.device - 1))))
+            degrees = (*properties)[platform::WheelDriver::rangeProperty];
+    for (const JoystickDevice& joystick : joysticks)
+        if (HasRangeCommand(joystick)) degrees = wheelDriver.GetRange(GetUsbId(joystick));
+    return degrees;
+}
+
+void HWInput::HandleVendorMessage(const platform::WindowMessage& message) {
+    const bool activated = message.kind == platform::WindowMessage::keyboardFocus && message.value;
+    if (!activated && message.kind != platform::WindowMessage::deviceChange) return;
+    const std::lock_guard held(lock);
+    if (vendorLink) vendorLink->Refresh();
+}

@@ -1,0 +1,110 @@
+// Game controllers and their force-feedback effects. Any thread, but one at a time.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+namespace platform {
+
+class Window;
+
+// While one lives the host tells of controllers, and of their coming and going through window messages.
+class DeviceLibrary {
+  public:
+    [[nodiscard]] static std::unique_ptr<DeviceLibrary> Start();  // none when the host has no such service
+    ~DeviceLibrary();
+
+  private:
+    DeviceLibrary() = default;
+};
+
+// Keeps the desktop's own keys from the desktop while the window has the focus.
+void GrabKeyboard(Window& window, bool on);
+
+// --- effects --------------------------------------------------------------------------------------
+inline constexpr int controllerAxes = 8;
+
+// Levels are -10000 to 10000 of what the device can do, times in microseconds.
+struct EffectDescription {
+    enum Kind { constant, sine, square, triangle, sawtoothUp, sawtoothDown, spring, damper, friction };
+    static constexpr int32_t fullLevel = 10000;
+    static constexpr uint32_t forEver = UINT32_MAX;
+
+    struct Condition {
+        int32_t offset = 0;
+        int32_t positiveCoefficient = 0, negativeCoefficient = 0;
+        int32_t positiveSaturation = 0, negativeSaturation = 0;
+    };
+    struct Axis {
+        int index = 0;
+        int32_t direction = 0;  // where a force above 0 comes from: with 1 it pushes towards the low end
+        Condition condition{};  // of springs, dampers and friction
+    };
+
+    Kind kind = constant;
+    int axisCount = 0;
+    std::array<Axis, controllerAxes> axes;
+    uint32_t duration = forEver;
+    uint32_t fadeTime = 0;      // at its end
+    int32_t level = 0;          // a constant force, or the middle of a wave
+    int32_t magnitude = 0;      // of a wave
+    uint32_t period = forEver;  // of a wave
+
+    void AddAxis(const Axis& axis) { axes[size_t(axisCount++)] = axis; }
+    bool IsCondition() const { return kind >= spring; }
+};
+
+// It is taken off its device when it is destroyed.
+class Effect {
+  public:
+    virtual ~Effect() = default;
+    virtual bool Change(const EffectDescription& description) = 0;  // of the same kind; it plays on
+    virtual bool Start() = 0;
+    virtual void Stop() = 0;
+};
+
+// The motors of a controller.
+class ForceDevice {
+  public:
+    virtual ~ForceDevice() = default;
+    [[nodiscard]] virtual bool IsActuator(int axis) const = 0;
+    [[nodiscard]] virtual bool TakeOver() = 0;  // full gain, and no centring of its own
+    // None when the device cannot play it.
+    [[nodiscard]] virtual std::unique_ptr<Effect> CreateEffect(const EffectDescription& description) = 0;
+};
+
+// --- controllers ----------------------------------------------------------------------------------
+struct ControllerInfo {
+    int32_t id = 0;  // another one each time that it is plugged in
+    std::string name;
+    uint16_t vendor = 0, product = 0;
+
+    bool operator==(const ControllerInfo&) const = default;
+};
+[[nodiscard]] std::vector<ControllerInfo> ListGameControllers();
+
+struct ControllerState {
+    static constexpr int32_t centred = -1;
+
+    std::array<float, controllerAxes> axes{};                         // 0 to 1; 0 for one it lacks
+    std::array<int32_t, 4> hats{centred, centred, centred, centred};  // 1/100 degree, clockwise from up
+    std::array<bool, 32> buttons{};
+};
+
+class GameController {
+  public:
+    [[nodiscard]] static std::unique_ptr<GameController> Open(int32_t id);  // none when it is gone
+    [[nodiscard]] static bool IsOpen(int32_t id);
+    [[nodiscard]] std::optional<ControllerState> Read();                    // none once it is pulled out
+    [[nodiscard]] std::unique_ptr<ForceDevice> OpenForceDevice();           // none without motors
+
+  private:
+    GameController() = default;
+    std::shared_ptr<void> joystick;  // the library's; effects may outlive this object
+};
+
+}  // namespace platform
