@@ -5,3 +5,4 @@
 
 void PuppetMaster::Update() {}
 void PuppetMaster::Post() { TRACE(2, "Entered PuppetMaster::Post()"); }
+PuppetMaster::BarPosition PuppetMaster::FindFreeBarPosition(int, int) const { return {}; }

@@ -59,7 +59,10 @@ void OSMan::PumpMessages() {
 
 void OSMan::WindowProc(const platform::WindowMessage& message) {
     using Message = platform::WindowMessage;
-    if (offerToToolBars && offerToToolBars(message)) return;
+    // A key that went down in the game must come up there too.
+    const bool keyReleased = message.kind == Message::key && !message.value;
+    if (offerToToolBars && offerToToolBars(message) && !keyReleased) return;
+    hwInput->HandleVendorMessage(message);
     switch (message.kind) {
         case Message::quit:
             options->endProgram = true;
@@ -77,9 +80,13 @@ void OSMan::WindowProc(const platform::WindowMessage& message) {
         case Message::mouseMove:
         case Message::mouseButton:
         case Message::mouseWheel:
-            hwInput->OnMouseMessage(message);
-            [[fallthrough]];
+            hwInput->mouse.OnMessage(message);
+            lastInputTime = platform::PerformanceTime();
+            break;
         case Message::key:
+            // Without a window manager keys come although nobody has announced the focus.
+            if (message.value) keyboardFocus = true;
+            hwInput->keyboard.OnKeyMessage(message.index, message.value != 0);
             lastInputTime = platform::PerformanceTime();
             break;
         default:

@@ -65,7 +65,8 @@ std::string GetQuickChatLabel(int number) {
 
 std::optional<ControlAssignment> CaptureAssignment(bool start) {
     if (start)
-        for (JoystickDevice& joystick : hwInput->joysticks) joystick.captureBaseline = joystick.TakeSnapshot();
+        for (JoystickDevice& joystick : hwInput->joysticks)
+            joystick.captureBaseline = joystick.TakeSnapshot();
 
     if (const auto typed = GetFrameTypedKeys(); !typed.empty()) {
         const ControlAssignment key{0, typed[0] & TypedKey::scanCodeMask};

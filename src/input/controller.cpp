@@ -27,31 +27,76 @@ constexpr DrivingControl drivingControls[] = {
 
 // Of every default set.
 constexpr std::pair<Control, int> commonKeys[] = {
-    {CC_ClutchIn, S::q}, {CC_ToggleAIControl, S::i}, {CC_DisplayMode, S::enter}, {CC_PitRequest, S::s},
-    {CC_PitMenuUp, S::up}, {CC_PitMenuDown, S::down}, {CC_PitMenuIncrementValue, S::right},
-    {CC_PitMenuDecrementValue, S::left}, {CC_TCOverride, S::o}, {CC_LaunchControl, S::slash},
-    {CC_SpeedLimiter, S::l}, {CC_BiasForward, S::leftBracket}, {CC_BiasRearward, S::rightBracket},
-    {CC_LookLeft, S::v}, {CC_LookRight, S::n}, {CC_RearLook, S::b}, {CC_InstantReplay, S::r}, {CC_Pause, S::p},
-    {CC_ToggleFreeLook, S::u}, {CC_DisplayVehicleLabels, S::tab}, {CC_Headlights, S::h}, {CC_Wipers, S::w},
-    {CC_Screenshot, S::f12}, {CC_TimeAcceleration, S::x}, {CC_Framerate, S::f}, {CC_CPUTime, S::c},
-    {CC_SteeringHelp, S::f1}, {CC_OppositeLock, S::f2}, {CC_BrakingHelp, S::f3}, {CC_StabilityControl, S::f4},
-    {CC_SpinRecovery, S::f5}, {CC_Invulnerability, S::f6}, {CC_AutoShifting, S::f7},
-    {CC_TractionControl, S::f8}, {CC_AntiLockBrakes, S::f9}, {CC_AutoPit, S::f10}, {CC_AutoClutch, S::f11},
-    {CC_ToggleMirror, S::n3}, {CC_ToggleHUDStats, S::n4}, {CC_ToggleHUDTach, S::n5}, {CC_ToggleHUDMFD, S::n6},
-    {CC_ToggleOverlays, S::n7}, {CC_RealtimeChat, S::t}, {CC_QuickChat10, S::n1}, {CC_QuickChat11, S::n0},
-    {CC_QuickChat12, S::n2}, {CC_ViewNextVehicle, S::padPlus}, {CC_ViewPrevVehicle, S::padMinus},
-    {CC_ViewMyVehicle, S::padEnter}, {CC_CycleDriving, S::insert}, {CC_CycleOnboard, S::home},
-    {CC_CycleSwingman, S::pageUp}, {CC_CycleSpectator, S::end}, {CC_CycleTracking, S::pageDown},
-    {CC_SwingmanPitchUp, S::pad8}, {CC_SwingmanPitchDown, S::pad2}, {CC_SwingmanYawLeft, S::pad4},
-    {CC_SwingmanYawRight, S::pad6}, {CC_SwingmanDecRadius, S::pad9}, {CC_SwingmanIncRadius, S::pad7},
-    {CC_SwingmanReset, S::pad5}, {CC_Toggle_HWPlugin, S::g},
+    {CC_ClutchIn, S::q},
+    {CC_ToggleAIControl, S::i},
+    {CC_DisplayMode, S::enter},
+    {CC_PitRequest, S::s},
+    {CC_PitMenuUp, S::up},
+    {CC_PitMenuDown, S::down},
+    {CC_PitMenuIncrementValue, S::right},
+    {CC_PitMenuDecrementValue, S::left},
+    {CC_TCOverride, S::o},
+    {CC_LaunchControl, S::slash},
+    {CC_SpeedLimiter, S::l},
+    {CC_BiasForward, S::leftBracket},
+    {CC_BiasRearward, S::rightBracket},
+    {CC_LookLeft, S::v},
+    {CC_LookRight, S::n},
+    {CC_RearLook, S::b},
+    {CC_InstantReplay, S::r},
+    {CC_Pause, S::p},
+    {CC_ToggleFreeLook, S::u},
+    {CC_DisplayVehicleLabels, S::tab},
+    {CC_Headlights, S::h},
+    {CC_Wipers, S::w},
+    {CC_Screenshot, S::f12},
+    {CC_TimeAcceleration, S::x},
+    {CC_Framerate, S::f},
+    {CC_CPUTime, S::c},
+    {CC_SteeringHelp, S::f1},
+    {CC_OppositeLock, S::f2},
+    {CC_BrakingHelp, S::f3},
+    {CC_StabilityControl, S::f4},
+    {CC_SpinRecovery, S::f5},
+    {CC_Invulnerability, S::f6},
+    {CC_AutoShifting, S::f7},
+    {CC_TractionControl, S::f8},
+    {CC_AntiLockBrakes, S::f9},
+    {CC_AutoPit, S::f10},
+    {CC_AutoClutch, S::f11},
+    {CC_ToggleMirror, S::n3},
+    {CC_ToggleHUDStats, S::n4},
+    {CC_ToggleHUDTach, S::n5},
+    {CC_ToggleHUDMFD, S::n6},
+    {CC_ToggleOverlays, S::n7},
+    {CC_RealtimeChat, S::t},
+    {CC_QuickChat10, S::n1},
+    {CC_QuickChat11, S::n0},
+    {CC_QuickChat12, S::n2},
+    {CC_ViewNextVehicle, S::padPlus},
+    {CC_ViewPrevVehicle, S::padMinus},
+    {CC_ViewMyVehicle, S::padEnter},
+    {CC_CycleDriving, S::insert},
+    {CC_CycleOnboard, S::home},
+    {CC_CycleSwingman, S::pageUp},
+    {CC_CycleSpectator, S::end},
+    {CC_CycleTracking, S::pageDown},
+    {CC_SwingmanPitchUp, S::pad8},
+    {CC_SwingmanPitchDown, S::pad2},
+    {CC_SwingmanYawLeft, S::pad4},
+    {CC_SwingmanYawRight, S::pad6},
+    {CC_SwingmanDecRadius, S::pad9},
+    {CC_SwingmanIncRadius, S::pad7},
+    {CC_SwingmanReset, S::pad5},
+    {CC_Toggle_HWPlugin, S::g},
 };
 
 // What every default set leaves unassigned; each pair is a first and a last control.
 constexpr std::pair<Control, Control> clearedControls[] = {
-    {CC_IncrementBoost, CC_PowerDemand}, {CC_MessageHistory, CC_ToggleMFDH}, {CC_VoiceChat_PTT, CC_VoiceChat_PTT},
-    {CC_Camera_CamEd_Slow, CC_Camera_ZoomOut}, {CC_ZeroFreeLook, CC_CameraChange}, {CC_ResetFFB, CC_ResetFFB},
-    {CC_RestartRace, CC_RestartRace}, {CC_AlternateEsc, CC_AlternateEsc},
+    {CC_IncrementBoost, CC_PowerDemand},  {CC_MessageHistory, CC_ToggleMFDH},
+    {CC_VoiceChat_PTT, CC_VoiceChat_PTT}, {CC_Camera_CamEd_Slow, CC_Camera_ZoomOut},
+    {CC_ZeroFreeLook, CC_CameraChange},   {CC_ResetFFB, CC_ResetFFB},
+    {CC_RestartRace, CC_RestartRace},     {CC_AlternateEsc, CC_AlternateEsc},
 };
 
 bool IsJoystickReady(size_t index) { return hwInput->joysticks[index].IsReady(); }
@@ -71,7 +116,9 @@ void Controller::ApplyDefaultAssignments(int32_t set) {
 }
 
 void Controller::ApplyDetectedDefaultAssignments() {
-    ApplyDefaultAssignments(IsJoystickReady(0) ? firstJoystickSet : IsJoystickReady(1) ? secondJoystickSet : keyboardSet);
+    ApplyDefaultAssignments(IsJoystickReady(0)   ? firstJoystickSet
+                            : IsJoystickReady(1) ? secondJoystickSet
+                                                 : keyboardSet);
 }
 
 // --- files ----------------------------------------------------------------------------------------

@@ -96,11 +96,14 @@ VehicleControls ReadFrameControls(const ControlEntries& controls) {
 VehicleControls ControlShapingState::Shape(const VehicleControls& raw, const ControlEntries& controls,
                                            float step) {
     const ControllerSettings& settings = *controller;
-    const auto ramp = [&](Control control, float rate) { return Ramp{controls[control].IsAnalog(), rate, step}; };
+    const auto ramp = [&](Control control, float rate) {
+        return Ramp{controls[control].IsAnalog(), rate, step};
+    };
     const float throttleRelease = raw.brake > pressed ? 1.5f : 1;
     throttle = ramp(CC_Throttle, settings.keyboardThrottle).Pedal(throttle, raw.throttle, throttleRelease);
     brake = ramp(CC_Brake, settings.keyboardBrake).Pedal(brake, raw.brake);
-    frontHandbrake = ramp(CC_Handfrontbrake, settings.keyboardBrake).Pedal(frontHandbrake, raw.frontHandbrake);
+    frontHandbrake =
+        ramp(CC_Handfrontbrake, settings.keyboardBrake).Pedal(frontHandbrake, raw.frontHandbrake);
     rearHandbrake = ramp(CC_Handbrake, settings.keyboardBrake).Pedal(rearHandbrake, raw.rearHandbrake);
     clutch = ramp(CC_ClutchIn, settings.keyboardClutch).Clutch(clutch, raw.clutch);
     powerDemand = ramp(CC_PowerDemand, settings.keyboardPowerDemand).Pedal(powerDemand, raw.powerDemand);
@@ -114,6 +117,7 @@ VehicleControls ControlShapingState::Shape(const VehicleControls& raw, const Con
     shaped.rearHandbrake = ApplySensitivity(rearHandbrake, settings.brakeSensitivity);
     shaped.clutch = ApplySensitivity(clutch, settings.clutchSensitivity);
     shaped.powerDemand = ApplySensitivity(powerDemand, settings.powerDemandSensitivity);
-    shaped.steering = std::copysign(ApplySensitivity(std::fabs(steering), settings.steeringSensitivity), steering);
+    shaped.steering =
+        std::copysign(ApplySensitivity(std::fabs(steering), settings.steeringSensitivity), steering);
     return shaped;
 }

@@ -62,7 +62,8 @@ void ForceFeedback::CreateEffects() {
     std::array<bool, joystickCount> takenOver{};
     for (size_t index = 0; index < slots.size(); ++index) {
         const std::optional<PlannedEffect> plan = PlanEffect(EffectSlot(index), targets);
-        platform::ForceDevice* motors = plan ? hwInput->joysticks[size_t(plan->joystick)].motors.get() : nullptr;
+        platform::ForceDevice* motors =
+            plan ? hwInput->joysticks[size_t(plan->joystick)].motors.get() : nullptr;
         std::unique_ptr<platform::Effect> effect = motors ? motors->CreateEffect(plan->description) : nullptr;
         if (!effect) continue;
         bool& deviceIsOurs = takenOver[size_t(plan->joystick)];
@@ -114,7 +115,7 @@ void ForceFeedback::Update() {
 }
 
 void ForceFeedback::UpdateSteering(const Vehicle& vehicle) {
-    const float output = steeringForce.Step(vehicle.GetModelEngineValue(), Length(vehicle.velocity));
+    const float output = steeringForce.Step(vehicle.GetModelEngineValue(), vehicle.velocity.Length());
     steeringOutput = OfferToPlugins(output, vehicle);
     if (skippedUpdates++ < controller->skipUpdates) return;
     skippedUpdates = 0;
@@ -129,20 +130,21 @@ void ForceFeedback::UpdateJolt(const Vehicle& vehicle, const WheelSurvey& wheels
     if (IsGamepadMode() && lastSurfaces >= 0 && wheels.signature != lastSurfaces)
         forceSum.x += double(wheels.GetPadLevel() * surfaceJolt);
     const Vec3 force(forceSum);
-    const float size = Length(force);
+    const float size = force.Length();
     if (!(size > 0)) return;
 
     auto& [effect, description] = slots[joltSlot];
     if (!IsGamepadMode() && targets.HasJoltPlane()) {
         const auto along = [&](int axis) {
-            return Dot(force, vehicle.orientation.Column(axis)) / size * platform::EffectDescription::fullLevel;
+            return Dot(force, vehicle.orientation.Column(axis)) / size *
+                   platform::EffectDescription::fullLevel;
         };
         description.axes[0].direction = ToEffectLevel(along(0));
         description.axes[1].direction = ToEffectLevel(-along(2));
     }
     constexpr float sharePerNewton = 0.00001f;
-    description.level =
-        ToEffectLevel(size * controller->joltMagnitude * sharePerNewton * controller->steeringEffectsStrength);
+    description.level = ToEffectLevel(size * controller->joltMagnitude * sharePerNewton *
+                                      controller->steeringEffectsStrength);
     if (effect->Change(description)) effect->Start();
 }
 

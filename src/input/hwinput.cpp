@@ -98,7 +98,8 @@ void HWInput::Reinitialise() {
 // --- texts ----------------------------------------------------------------------------------------
 
 void HWInput::BuildControlNames() {
-    for (const ControlInfo& control : GetControlsInFileOrder()) controlNames[control.id] = control.displayName;
+    for (const ControlInfo& control : GetControlsInFileOrder())
+        controlNames[control.id] = control.displayName;
     for (int control = CC_QuickChat01; control <= CC_QuickChat12; ++control)
         controlNames[size_t(control)] = GetQuickChatLabel(control - CC_QuickChat01 + 1);
 }
@@ -146,9 +147,10 @@ void HWInput::CheckDeviceChange() {
     if (game->GetState() == GameState::Run && !options->monitorMode) {
         constexpr int detailLevel = 3;
         const std::string text = TranslateText("Input controller change was detected!");
-        physicsThread->IsCurrentThread() ? PostAddMessageEvent(text) : AddMessageCenterMessage(text, detailLevel);
+        physicsThread->IsCurrentThread() ? PostAddMessageEvent(text)
+                                         : AddMessageCenterMessage(text, detailLevel);
     }
-    RequestInputReinit(false);
+    options->inputReinitRequested = false;
     Reinitialise();
 }
 
@@ -172,7 +174,8 @@ void HWInput::GiveWheelsToVendorLink() {
     if (!vendorLink) return;
     std::vector<uint16_t> productIds;
     for (int index = 0; index < joystickCount; ++index)
-        if (GetVendorId(index) == WheelVendorLink::vendorId) productIds.push_back(uint16_t(GetProductId(index)));
+        if (GetVendorId(index) == WheelVendorLink::vendorId)
+            productIds.push_back(uint16_t(GetProductId(index)));
     vendorLink->SetProductIds(std::move(productIds), false);
     vendorLink->SetRange(controller->steeringWheelRange);
 }
@@ -194,7 +197,8 @@ std::optional<int32_t> HWInput::GetWheelRange() {
     std::optional<int32_t> degrees;
     const ControlAssignment steering = controls[CC_SteerLeft].assignment;
     if (vendorLink && steering.IsOnJoystick() && GetProductId(steering.device - 1) >= 0)
-        if (const auto properties = vendorLink->GetDeviceProperties(uint16_t(GetProductId(steering.device - 1))))
+        if (const auto properties =
+                vendorLink->GetDeviceProperties(uint16_t(GetProductId(steering.device - 1))))
             degrees = (*properties)[platform::WheelDriver::rangeProperty];
     for (const JoystickDevice& joystick : joysticks)
         if (HasRangeCommand(joystick)) degrees = wheelDriver.GetRange(GetUsbId(joystick));

@@ -44,7 +44,7 @@ class HWInput : public GameComponent {
     // --- controls ---
     // Simulation thread, every step: its length and the thread's time, s.
     void Sample(double step, double time);
-    void TakeFrameInput();  // main-thread loops outside Run call it before they read input
+    void TakeFrameInput();                     // main-thread loops outside Run call it before they read input
     static constexpr double frameTime = -333;  // in place of a time: the frame's values
     // What the player does with the car at that simulation time. Each call moves the key ramps by the step.
     [[nodiscard]] VehicleControls ReadControlsAtTime(double time, float step);

@@ -53,7 +53,8 @@ bool MayControlPlayerVehicle(const PluginRecord& plugin) {
 const InputElement* HWInput::GetInputElement(ControlAssignment assignment) const {
     if (assignment.IsKey()) return &elements[size_t(assignment.element)];
     if (!assignment.IsOnJoystick()) return nullptr;
-    return &elements[size_t(scanCodeCount + (assignment.device - 1) * JoystickElement::count + assignment.element)];
+    return &elements[size_t(scanCodeCount + (assignment.device - 1) * JoystickElement::count +
+                            assignment.element)];
 }
 
 void HWInput::BindControl(Control control, TriggerMode mode) {
@@ -98,7 +99,8 @@ void HWInput::ApplyPluginControls() {
             for (int id = first; id <= last; ++id) {
                 ControlEntry& control = controls[size_t(id)];
                 double value = control.value;
-                const bool answered = plugin->object->OverrideControl(GetControlInfo(Control(id)).name, value);
+                const bool answered =
+                    plugin->object->OverrideControl(GetControlInfo(Control(id)).name, value);
                 if (answered && allowed && std::isfinite(float(value))) control.SetValue(float(value));
             }
     }
@@ -115,11 +117,13 @@ void HWInput::TakeFrameInput() {
 double HWInput::GetSampleTime(double simulationTime) const {
     // Steps that the thread does not pace have no jitter to even out: each has just taken its own sample.
     if (!physicsThread->IsRunning()) return ring.GetNewestTime();
-    return simulationTime + double(physicsThread->GetTime().stepCount - game->GetStepCounter()) * Game::stepLength;
+    return simulationTime +
+           double(physicsThread->GetTime().stepCount - game->GetStepCounter()) * Game::stepLength;
 }
 
 VehicleControls HWInput::ReadControlsAtTime(double time, float step) {
-    const VehicleControls raw = time == frameTime ? ReadFrameControls(controls) : ring.Read(GetSampleTime(time));
+    const VehicleControls raw =
+        time == frameTime ? ReadFrameControls(controls) : ring.Read(GetSampleTime(time));
     return shaping.Shape(raw, controls, step);
 }
 

@@ -89,7 +89,8 @@ void JoystickDevice::SetHat(int hat, int32_t angle) {
 
 float JoystickDevice::GetHalf(int axis, float position, int sign) const {
     const AxisZone& zone = zones[size_t(axis)];
-    return sign < 0 ? Share(position, zone.lowerStart, zone.low) : Share(position, zone.upperStart, zone.high);
+    return sign < 0 ? Share(position, zone.lowerStart, zone.low)
+                    : Share(position, zone.upperStart, zone.high);
 }
 
 float JoystickDevice::GetCentredHalf(int axis, float position, int sign) const {

@@ -27,7 +27,8 @@ void KeyboardDevice::Create() {
     ownerMask = ownedByGame;
     SetAllKeyModes(TriggerMode::Repeat);
     for (Key& key : keys) key.down = false, key.blockTimer = 0, key.repeatTimer = repeatDelay;
-    if (platform::Window* window = osMan->GetMainWindow()) platform::GrabKeyboard(*window, WantsKeysForItself());
+    if (platform::Window* window = osMan->GetMainWindow())
+        platform::GrabKeyboard(*window, WantsKeysForItself());
     created = true;
 }
 
@@ -160,10 +161,11 @@ void KeyboardDevice::SetDrivingKeyModes() {
                           S::end, S::pageDown, S::pause})
         SetKeyMode(key, TriggerMode::OnPress);
     for (const int key : {S::minus, S::equals}) SetKeyMode(key, TriggerMode::Repeat);
-    for (const int key : {S::leftCtrl, S::rightCtrl, S::leftAlt, S::leftShift, S::rightShift, S::padSlash,
-                          S::padStar, S::leftBracket, S::rightBracket, S::pad1, S::pad2, S::pad3, S::pad4,
-                          S::pad5, S::pad6, S::pad7, S::pad8, S::pad9, S::backspace, S::up, S::down, S::left,
-                          S::right})
+    for (const int key :
+         {S::leftCtrl,  S::rightCtrl,   S::leftAlt,      S::leftShift, S::rightShift, S::padSlash,
+          S::padStar,   S::leftBracket, S::rightBracket, S::pad1,      S::pad2,       S::pad3,
+          S::pad4,      S::pad5,        S::pad6,         S::pad7,      S::pad8,       S::pad9,
+          S::backspace, S::up,          S::down,         S::left,      S::right})
         SetKeyMode(key, TriggerMode::Held);
 }
 
@@ -171,7 +173,9 @@ bool KeyboardDevice::IsKeyTriggered(int key) const {
     if (!(ownerMask & ownedByGame) || !IsScanCode(key)) return false;
     const InputElement& element = elements[size_t(key)];
     const TriggerMode mode = keys[size_t(key)].mode;
-    return mode == TriggerMode::Held ? element.IsDown() : mode == TriggerMode::Repeat ? element.pulse : element.edge;
+    return mode == TriggerMode::Held     ? element.IsDown()
+           : mode == TriggerMode::Repeat ? element.pulse
+                                         : element.edge;
 }
 
 bool KeyboardDevice::IsKeyTriggeredInFrame(int key, uint32_t mask) const {

@@ -140,10 +140,12 @@ uint8_t AskHost(uint16_t code) {
     if (scanCode == S::padPeriod) return code & TypedKey::numLock ? '.' : 0;
     if (scanCode == S::del) return 0;
 
-    const uint32_t character = platform::GetKeyCharacter(scanCode, code & TypedKey::shift, code & TypedKey::alt);
+    const uint32_t character =
+        platform::GetKeyCharacter(scanCode, code & TypedKey::shift, code & TypedKey::alt);
     if (character > UINT8_MAX) return 0;
     // Ctrl makes a letter its control character.
-    if (code & TypedKey::ctrl && !(code & TypedKey::alt)) return std::isalpha(int(character)) ? character & 31 : 0;
+    if (code & TypedKey::ctrl && !(code & TypedKey::alt))
+        return std::isalpha(int(character)) ? character & 31 : 0;
     return uint8_t(character);
 }
 

@@ -32,8 +32,8 @@ std::unique_ptr<DeviceLibrary> DeviceLibrary::Start() {
     SDL_SetHint(SDL_HINT_JOYSTICK_ALLOW_BACKGROUND_EVENTS, "1");
     if (SDL_InitSubSystem(subsystems) != 0) return nullptr;
     // States are polled; as messages they would only fill the queue.
-    for (const Uint32 type : {SDL_JOYAXISMOTION, SDL_JOYBALLMOTION, SDL_JOYHATMOTION, SDL_JOYBUTTONDOWN,
-                              SDL_JOYBUTTONUP})
+    for (const Uint32 type :
+         {SDL_JOYAXISMOTION, SDL_JOYBALLMOTION, SDL_JOYHATMOTION, SDL_JOYBUTTONDOWN, SDL_JOYBUTTONUP})
         SDL_EventState(type, SDL_IGNORE);
     return std::unique_ptr<DeviceLibrary>(new DeviceLibrary);
 }

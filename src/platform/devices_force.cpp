@@ -23,7 +23,9 @@ T ScaleLevel(int32_t level) {
     return T(std::clamp<int64_t>(level, lowest, full) * std::numeric_limits<T>::max() / full);
 }
 
-Uint16 Milliseconds(uint32_t microseconds) { return Uint16(std::min<uint32_t>(microseconds / 1000, INT16_MAX)); }
+Uint16 Milliseconds(uint32_t microseconds) {
+    return Uint16(std::min<uint32_t>(microseconds / 1000, INT16_MAX));
+}
 
 // --- wheels and sticks ----------------------------------------------------------------------------
 

@@ -80,7 +80,8 @@ int SettingsList::Read(SmartFile& file, std::string_view fileName) {
                       Line{number, equals == std::string::npos ? "" : line.substr(equals + 1)});
     }
     const auto place = [&](const Line& line) {
-        return fileName.empty() ? "" : FormatText("%s, line %d: ", std::string(fileName).c_str(), line.number);
+        return fileName.empty() ? ""
+                                : FormatText("%s, line %d: ", std::string(fileName).c_str(), line.number);
     };
 
     int count = 0;
@@ -90,8 +91,8 @@ int SettingsList::Read(SmartFile& file, std::string_view fileName) {
         const ValueText value = SplitValue(found->second.value);
         if (value.comment) entry->comment = *value.comment;
         if (!entry->Parse(value.value))
-            TRACE(1, "%sThe setting \"%s\" cannot be \"%s\"", place(found->second).c_str(), entry->key.c_str(),
-                  std::string(value.value).c_str());
+            TRACE(1, "%sThe setting \"%s\" cannot be \"%s\"", place(found->second).c_str(),
+                  entry->key.c_str(), std::string(value.value).c_str());
         lines.erase(found);
         ++count;
     }

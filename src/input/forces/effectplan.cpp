@@ -67,25 +67,28 @@ std::optional<PlannedEffect> PlanResistance(const ForceTarget& steering) {
     const float coefficient = controller->steeringResistanceCoefficient;
     const float saturation = controller->steeringResistanceSaturation;
     if (coefficient == 0 || saturation == 0) return {};
-    PlannedEffect effect =
-        OnTarget(steering, controller->steeringResistanceType == 1 ? Description::friction : Description::damper);
+    PlannedEffect effect = OnTarget(
+        steering, controller->steeringResistanceType == 1 ? Description::friction : Description::damper);
     const float strength = std::fabs(controller->steeringEffectsStrength);
     effect.description.axes[0].condition = BothWays(strength * coefficient, strength * saturation);
     return effect;
 }
 
 Description::Condition PlanSpring(int joystick, int axis, const ForceTargets& targets) {
-    Description::Condition spring =
-        BothWays(fullLevel * controller->otherSpringCoefficient, fullLevel * controller->otherSpringSaturation);
+    Description::Condition spring = BothWays(fullLevel * controller->otherSpringCoefficient,
+                                             fullLevel * controller->otherSpringSaturation);
     for (int kind = 0; kind < ForceTargets::count; ++kind) {
         const std::optional<ForceTarget>& target = targets.of[size_t(kind)];
         if (!target || target->joystick != joystick || target->axis != axis) continue;
         const TargetSettings& settings = targetSettings[kind];
         const float strength = controller->*settings.strength;
         const float sign = float((strength > 0) - (strength < 0));
-        spring.offset = ToEffectLevel(sign * (2 * controller->AxisZoneOf(joystick, axis).current.centre - 1) * fullLevel);
-        const int32_t coefficient = ToEffectLevel(std::fabs(strength) * controller->*settings.springCoefficient);
-        const int32_t saturation = ToEffectLevel(std::fabs(strength) * controller->*settings.springSaturation);
+        spring.offset =
+            ToEffectLevel(sign * (2 * controller->AxisZoneOf(joystick, axis).current.centre - 1) * fullLevel);
+        const int32_t coefficient =
+            ToEffectLevel(std::fabs(strength) * controller->*settings.springCoefficient);
+        const int32_t saturation =
+            ToEffectLevel(std::fabs(strength) * controller->*settings.springSaturation);
         // A pedal has only its own half of the axis.
         if (kind == ForceTargets::steering || target->direction > 0)
             spring.positiveCoefficient = coefficient, spring.positiveSaturation = saturation;
@@ -149,7 +152,8 @@ ForceTargets ForceTargets::Find() {
 }
 
 bool ForceTargets::HasJoltPlane() const {
-    return of[steering] && of[brake] && of[steering]->joystick == of[brake]->joystick && !IsOnSteerAxis(brake);
+    return of[steering] && of[brake] && of[steering]->joystick == of[brake]->joystick &&
+           !IsOnSteerAxis(brake);
 }
 
 std::optional<PlannedEffect> PlanEffect(EffectSlot slot, const ForceTargets& targets) {

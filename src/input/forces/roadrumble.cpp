@@ -47,7 +47,9 @@ std::optional<RumbleWave> RumbleWave::Of(const WheelSurvey& wheels) {
 
     const float period = ribAngle / wheels.frontSpin, size = controller->rumbleStripMagnitude;
     if (!IsGamepadMode())
-        return period > slowest ? silent : MakeWave(period, size, controller->rumbleStripPullFactor * size * wheels.pull);
+        return period > slowest
+                   ? silent
+                   : MakeWave(period, size, controller->rumbleStripPullFactor * size * wheels.pull);
     const float level = size * wheels.GetPadLevel();
     if (wheels.rumble) return MakeWave(wheels.GetPadLevel() * 10000, 0, level);
     return MakeWave(2 * period, 0.75f * 0.8f * level, 0.8f * level);

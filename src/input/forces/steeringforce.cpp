@@ -36,7 +36,8 @@ float SteeringForce::Step(float columnTorque, float speed) {
     float torque = columnTorque * settings.steeringTorquePerVehicleMult * GetLowSpeedFactor(speed);
     if (!std::isfinite(torque)) torque = 0;
     if (settings.steeringTorqueFilter > 0) torque = Filter(torque, size_t(settings.steeringTorqueFilter));
-    const float size = ApplySensitivity(std::min(std::fabs(torque), 1.0f), settings.steeringTorqueSensitivity);
+    const float size =
+        ApplySensitivity(std::min(std::fabs(torque), 1.0f), settings.steeringTorqueSensitivity);
 
     // The blend keeps a part of the range free, so that changes are felt in a torque beyond it too.
     const float blend = settings.steeringTorqueExtrapBlend;

@@ -1,0 +1,137 @@
+// Controller files.
+#include "foundation/folderregistry.h"
+#include "foundation/smartfile.h"
+#include "inputtest.h"
+
+namespace {
+
+using testing::HasSubstr;
+
+class ControllerFile : public InputTest {
+  protected:
+    static void Put(const std::string& name, std::string_view text) {
+        MakeDirectoryTree(MakePath(Folder::controllers));
+        ASSERT_TRUE(WriteWholeFile(MakePath(Folder::controllers, name), text));
+    }
+    static ControlAssignment& Assignment(Control control) { return controller->assignments[control].current; }
+    const std::string ann = root.Path() + "Players\\Ann\\", bob = root.Path() + "Players\\Bob\\";
+};
+
+TEST_F(ControllerFile, IsWrittenLineByLine) {
+    controller->freelookMouseYawSpeed.SetClamped(0.0005f);
+    ASSERT_TRUE(controller->CreateFile(ann, "Controller", false));
+    const std::string text = *ReadWholeFile(ann + "Controller.ini");
+    EXPECT_THAT(text, testing::StartsWith(
+                          "[CONTROLS]\n[ Basic Controls ]\nBasic Controls=\"1\"\n\n[ General Controls ]\n"));
+    for (const char* lines :
+         {"\nSpeed Sensitive Steering=\"0.00000\"\n",
+          "\nFreelook Mouse Yaw Speed=\"0.0005000000\" // Freelook yaw speed when using mouse.\n",
+          "\n[ Controllers ]\nController 1 Axis  X Zone=\"(0.000000,0.500000,0.500000,0.500000,1.000000)\"\n",
+          "\n[ Input ]\nControl - Throttle=\"(0, 30)\"\n",
+          "\nControl - Neutral=\"(0, 89)\"\nControl - Reverse Gear=\"(0, 89)\"\n",
+          "\nControl - Penalties Display=\"(0, 89)\"\n\n[ Force Feedback ]\nType=\"1\" // Type of force"})
+        EXPECT_THAT(text, HasSubstr(lines));
+    EXPECT_EQ(controller->settings.GetEntries().size(), 5u + 1 + 45 + 32 + 149 + 39);
+}
+
+TEST_F(ControllerFile, EachProfileKeepsItsOwn) {
+    ASSERT_TRUE(controller->CreateFile(ann, "Controller", true));
+    controller->LoadForProfile(ann);
+    Assignment(CC_Throttle) = {2, 9};
+    controller->AxisZoneOf(3, 7).current.centre = 0.25f;
+    ASSERT_TRUE(controller->Save());
+    Assignment(CC_Horn) = {0, ScanCode::j};
+    controller->LoadForProfile(ann);  // is loaded already
+    EXPECT_TRUE(Assignment(CC_Horn).IsKey());
+
+    ASSERT_TRUE(controller->CreateFile(bob, "Controller", true));
+    EXPECT_EQ(Assignment(CC_Throttle), (ControlAssignment{0, ScanCode::a}));
+    controller->LoadForProfile(ann);
+    EXPECT_EQ(Assignment(CC_Throttle), (ControlAssignment{2, 9}));
+    EXPECT_EQ(controller->AxisZoneOf(3, 7).current.centre, 0.25f);
+    EXPECT_FALSE(Assignment(CC_Horn).IsKey());
+    EXPECT_FALSE(controller->Save(root.Path() + "Nowhere\\Controller.ini"));
+}
+
+TEST_F(ControllerFile, DefaultSetsLeaveOtherControlsAlone) {
+    for (const Control control : {CC_Horn, CC_PowerDemand, CC_Pause}) Assignment(control) = {1, 40};
+    controller->ApplyDefaultAssignments(0);
+    EXPECT_EQ(Assignment(CC_Pause).device, 1);
+    controller->ApplyDefaultAssignments(7);
+    EXPECT_EQ(controller->basicControls, 3);
+    EXPECT_EQ(GetControlDescription(CC_Throttle), "JOY2 Y-");
+    EXPECT_EQ(GetControlDescription(CC_Pause), "P_KEY");
+    EXPECT_EQ(GetControlDescription(CC_PowerDemand), "");
+    EXPECT_EQ(GetControlDescription(CC_Horn), "JOY1 B9");
+}
+
+TEST_F(ControllerFile, DamagedLinesAreTracedAndHarmless) {
+    Put("Bad.ini",
+        "[CONTROLS]\n"
+        "Keyboard Steering=\"1e30\"\n"
+        "Controller 1 Axis  X Zone=\"(0.1, 0.2, 0.3\"\n"
+        "Controller 1 Axis  Y Zone=\"(nan, inf, 0, 0, 1)\"\n"
+        "Controller 1 Axis  Z Zone=\"(3e38, -3e38, 0, 1e-44, 2e-44)\"\n"
+        "control - throttle=\"(1, 3)\" // mine\n"
+        "Control - Brake=\"pedal\"\n"
+        "Control - Steer Left=\"(1, 5)\"\n"
+        "Control - Steer Right=\"(99999999999999999999, -70000)\"\n"
+        "Control - Warp=\"(0, 3)\"\n" +
+            std::string(100000, '\xFF'));
+    ASSERT_TRUE(controller->Load("Bad"));
+    for (const char* place : {"line 4", "line 5", "line 8", "line 10", "line 11"})
+        EXPECT_THAT(root.ReadTrace(), HasSubstr("Bad.ini, " + std::string(place) + ": "));
+    EXPECT_EQ(controller->keyboardSteering, 5);
+    EXPECT_EQ(controller->AxisZoneOf(0, 0).current.centre, 0.3f);
+    EXPECT_EQ(controller->AxisZoneOf(0, 0).current.high, 1);
+    EXPECT_TRUE(controller->AxisZoneOf(0, 1).IsUnchanged());
+    EXPECT_EQ(Assignment(CC_Brake), (ControlAssignment{0, 0}));
+
+    VirtualController pad;
+    hwInput->Reinitialise();
+    pad.SetAxis(1, 0.25);
+    const VehicleControls controls = Drive();
+    EXPECT_NEAR(controls.throttle, 0.5, 1e-4);
+    EXPECT_LE(std::fabs(controls.steering), 1);
+}
+
+TEST_F(ControllerFile, IsFoundByNameOrByDevice) {
+    Put("Mine.ini", "Control - Horn=\"(1, 33)\"\n");
+    EXPECT_TRUE(controller->Load("Mine.INI"));
+    EXPECT_EQ(controller->lastLoadedName, "Mine.INI");
+    EXPECT_FALSE(controller->Load("Yours"));
+    EXPECT_FALSE(controller->LoadForDevice());
+
+    for (const auto& [name, found] : {std::pair{"..\\Controller\\Mine", false}, {"Mine", true}}) {
+        const VirtualController pad({.name = name});
+        hwInput->Reinitialise();
+        EXPECT_EQ(controller->LoadForDevice(), found);
+    }
+    EXPECT_THAT(controller->notedDeviceName,
+                testing::AllOf(HasSubstr("Mine"), testing::Not(HasSubstr("\\"))));
+}
+
+TEST_F(ControllerFile, TheExamplesRestAtZeroAndReachFullThrottle) {
+    root.AddExampleContent();
+    const struct {
+        const char* name;
+        std::array<double, 6> rest;
+        int throttleAxis;
+    } examples[] = {{"Gamepad", {0.52, 0.5, 0, 0.5, 0.5, 0}, 5}, {"Wheel", {0.5, 1, 1, 1, 0, 0}, 2}};
+    VirtualController pad({.axes = 6});
+    for (const auto& [name, rest, throttleAxis] : examples) {
+        ASSERT_TRUE(controller->Load(name));
+        hwInput->Reinitialise();
+        for (int axis = 0; axis < 6; ++axis) pad.SetAxis(axis, rest[size_t(axis)]);
+        const VehicleControls atRest = Drive(200);
+        EXPECT_NEAR(std::fabs(atRest.steering) + atRest.throttle + atRest.brake + atRest.clutch, 0, 1e-3)
+            << name;
+        pad.SetAxis(throttleAxis, 1 - rest[size_t(throttleAxis)]);
+        EXPECT_NEAR(Drive(200).throttle, 1, 1e-3) << name;
+    }
+    ASSERT_TRUE(controller->Load("Keyboard"));
+    EXPECT_EQ(GetControlDescription(CC_Throttle), "A_KEY");
+    EXPECT_THAT(root.ReadTrace(), testing::Not(HasSubstr("The setting")));
+}
+
+}  // namespace

@@ -1,0 +1,184 @@
+// Typed keys, key tests, characters, and the mouse.
+#include "game/osman.h"
+#include "input/keyboardlayout.h"
+#include "inputtest.h"
+
+namespace {
+
+using Keyboard = InputTest;
+using S = ScanCode;
+using T = TypedKey;
+using Codes = std::vector<uint16_t>;
+
+Codes Typed() {
+    const auto keys = hwInput->keyboard.GetFrameTypedKeys();
+    return {keys.begin(), keys.end()};
+}
+
+TEST_F(Keyboard, WhatIsTypedWithinOneSlowFrameKeepsOrderAndModifiers) {
+    HoldKey(S::m, true), HoldKey(S::a, true), HoldKey(S::m, false), HoldKey(S::a, false);
+    TapKey(S::a);
+    HoldKey(S::leftCtrl, true), TapKey(S::w), HoldKey(S::leftCtrl, false);
+    HoldKey(S::capsLock, true), TapKey(S::b), TapKey(S::n1), HoldKey(S::capsLock, false);
+    Frame(20);
+    EXPECT_EQ(Typed(), (Codes{S::m, S::a, S::a, T::ctrl | S::leftCtrl, T::ctrl | S::w, S::capsLock,
+                              T::shift | S::b, S::n1}));
+    Frame();
+    EXPECT_EQ(Typed(), Codes{});
+}
+
+TEST_F(Keyboard, AHeldKeyIsTypedAgainAndAFullQueueDropsKeys) {
+    HoldKey(S::f1, true), HoldKey(S::f1, true);  // the host's repeat does not count
+    Frame(240);
+    EXPECT_EQ(Typed(), Codes(3, S::f1));
+    for (int key = 2; key < 28; ++key) HoldKey(key, true);
+    Frame();
+    EXPECT_EQ(Typed().size(), 24u);
+    EXPECT_TRUE(IsKeyDownInFrame(27));
+}
+
+TEST_F(Keyboard, MessagesThatNobodyPollsLeaveTheKeysAsTheyAre) {
+    HoldKey(S::k, true);
+    for (int i = 0; i < 500; ++i) TapKey(S::j);
+    hwInput->keyboard.FlushTypedKeys();
+    Frame();
+    EXPECT_TRUE(IsKeyDownInFrame(S::k));
+    EXPECT_EQ(Typed(), Codes{S::k});
+}
+
+TEST_F(Keyboard, KeyTestsGoByTheKeysMode) {
+    for (const int key : {S::space, S::minus, S::backspace, S::a}) HoldKey(key, true);
+    Frame();
+    Frame(200);  // past the first repeat
+    EXPECT_FALSE(IsKeyTriggeredInFrame(S::space));
+    EXPECT_TRUE(IsKeyTriggeredInFrame(S::minus));
+    EXPECT_FALSE(IsKeyTriggered(S::minus));
+    EXPECT_TRUE(IsKeyTriggered(S::backspace));
+    EXPECT_TRUE(IsKeyTriggered(S::a));  // as its control, the throttle
+    hwInput->keyboard.SetTextEntryKeyModes();
+    EXPECT_FALSE(IsKeyTriggered(S::backspace));
+}
+
+TEST_F(Keyboard, TextEntrySilencesTheGame) {
+    hwInput->keyboard.ownerMask = KeyboardDevice::ownedByTextEntry;
+    HoldKey(S::a, true);
+    Frame();
+    EXPECT_EQ(Typed(), Codes{S::a});
+    EXPECT_FALSE(IsKeyTyped(S::a) || IsKeyDownInFrame(S::a) || !GetFrameTypedKeys().empty());
+    EXPECT_EQ(GetControlValue(CC_Throttle), 0);
+}
+
+TEST_F(Keyboard, AConsumedKeyIsUpForHalfASecondAndThenPressedAnew) {
+    HoldKey(S::space, true);
+    Step();
+    hwInput->keyboard.ConsumeKey(S::space);
+    Frame(195);
+    EXPECT_EQ(Typed(), Codes{0});
+    EXPECT_FALSE(IsKeyDownInFrame(S::space));
+    Frame(10);
+    EXPECT_TRUE(IsKeyTriggeredInFrame(S::space));
+    EXPECT_EQ(Typed(), Codes{S::space});
+}
+
+TEST_F(Keyboard, WithoutTheFocusKeysStayAsTheyWere) {
+    HoldKey(S::a, true);
+    Step();
+    osMan->WindowProc({.kind = platform::WindowMessage::keyboardFocus, .value = 0});
+    HoldKey(S::a, false);
+    Step();
+    EXPECT_TRUE(hwInput->keyboard.IsKeyDown(S::a));
+    osMan->WindowProc({.kind = platform::WindowMessage::keyboardFocus, .value = 1});
+    Step();
+    EXPECT_FALSE(hwInput->keyboard.IsKeyDown(S::a));
+}
+
+TEST(KeyboardLayout, TypedKeysBecomeCharacters) {
+    constexpr uint16_t english = 0x0409, german = 0x0407, french = 0x040C, british = 0x0809;
+    constexpr KeyboardLocks caps{.caps = true}, number{.number = true};
+    const struct {
+        uint16_t language, code;
+        uint8_t character;
+        KeyboardLocks locks{};
+    } cases[] = {
+        {english, 2, '1'},
+        {english, T::shift | 12, '_'},
+        {english, S::a, 'A', caps},
+        {english, 2, '1', caps},
+        {english, S::enter, '\r'},
+        {english, S::f1, 0},
+        {english, S::pad7, 0},
+        {german, S::pad7, '7', number},
+        {german, 21, 'z'},
+        {german, 12, 0xE1},
+        {german, T::alt | 12, '\\'},
+        {german, T::shift | 40, 0x8E},
+        {german, 2, '!', caps},
+        {french, 16, 'a'},
+        {french, 3, 0x82},
+        {french, T::alt | 3, '~'},
+        {french, T::shift | 26, 0xF9},
+        {french, T::shift | S::space, ' '},
+        {british, T::shift | 4, 0xA3},
+    };
+    for (const auto& [language, code, character, locks] : cases)
+        EXPECT_EQ(ConvertTypedKey(code, locks, language, 0), character)
+            << std::hex << language << " " << code;
+    EXPECT_EQ(ConvertTypedKey(21, {}, english, german), 'z');
+    EXPECT_EQ(KeyboardLayoutTable::Find(KeyboardLayoutTable::hostLayout, S::a), 0);
+}
+
+TEST(KeyboardLayout, EveryTableHasEachLetterOnceAndEndsWithThePadsPoint) {
+    for (uint16_t language = 0x0400; language < 0x5100; ++language) {
+        std::string letters;
+        for (uint16_t key = 2; key <= S::slash; ++key) {
+            const uint8_t letter = KeyboardLayoutTable::Find(language, key);
+            if (letter < 'a' || letter > 'z') continue;
+            letters += char(letter);
+            ASSERT_EQ(KeyboardLayoutTable::Find(language, T::shift | key), letter - 32) << language;
+        }
+        std::ranges::sort(letters);
+        ASSERT_EQ(letters, "abcdefghijklmnopqrstuvwxyz") << language;
+        for (const int code : {int(S::padPeriod), T::shift | S::padPeriod})
+            ASSERT_THAT(KeyboardLayoutTable::Find(language, uint16_t(code)), testing::AnyOf('.', ','))
+                << language;
+    }
+}
+
+class Mouse : public InputTest {
+  protected:
+    using Message = platform::WindowMessage;
+    Mouse() { mouse.SetRange(639, 479); }
+    std::pair<int, int> MoveTo(int x, int y) {
+        osMan->WindowProc({.kind = Message::mouseMove, .x = x, .y = y});
+        return {mouse.x, mouse.y};
+    }
+    MouseState& mouse = hwInput->mouse;
+};
+
+TEST_F(Mouse, FollowsTheMessages) {
+    EXPECT_EQ(MoveTo(9000, -5), std::pair(638, 0));
+    EXPECT_NEAR(mouse.normalisedX, 2, 0.01);
+    for (const int notches : {1, 3, -1}) osMan->WindowProc({.kind = Message::mouseWheel, .value = notches});
+    osMan->WindowProc({.kind = Message::mouseButton, .index = 2, .value = 1});
+    EXPECT_EQ(mouse.wheel, 1);
+    EXPECT_TRUE(mouse.rightButton && !mouse.leftButton);
+}
+
+TEST_F(Mouse, ConfinedItWrapsOrStaysInTheCentre) {
+    mouse.Confine(true);
+    EXPECT_EQ(MoveTo(0, 479), std::pair(637, 1));
+    HideMouseCursor();
+    mouse.Confine(true);
+    const int before = mouse.movedX;
+    for (int i = 0; i < 3; ++i) EXPECT_EQ(MoveTo(330, 200), std::pair(320, 240));
+    EXPECT_EQ(mouse.movedX - before, 30);
+}
+
+TEST_F(Mouse, HasItsFourShapesWithoutCursorFiles) {
+    mouse.LoadCursors();
+    EXPECT_TRUE(mouse.SetCursorShape(3));
+    EXPECT_FALSE(mouse.SetCursorShape(4));
+    EXPECT_EQ(mouse.GetCursorShape(), 3);
+}
+
+}  // namespace
