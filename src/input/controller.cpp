@@ -1,5 +1,7 @@
 #include "input/controller.h"
 
+#include <algorithm>
+
 #include "foundation/folderregistry.h"
 #include "foundation/smartfile.h"
 #include "foundation/text.h"
@@ -177,9 +179,12 @@ bool Controller::LoadForDevice() {
     const std::optional<std::string> deviceName = hwInput->GetDeviceName(0);
     if (!deviceName) return false;
     // A device may call itself anything, also a path.
-    if (!Load(EscapeFileName(*deviceName))) {
+    std::string name = *deviceName;
+    std::ranges::replace_if(
+        name, [](char c) { return c == '\\' || c == '/'; }, '_');
+    if (!Load(name)) {
         constexpr int longestName = 119;
-        notedDeviceName = CopyStringN(EscapeFileName(*deviceName), longestName);
+        notedDeviceName = CopyStringN(name, longestName);
         return false;
     }
     hwInput->ApplyAxisZones();

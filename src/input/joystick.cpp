@@ -4,7 +4,7 @@
 #include <cmath>
 #include <numbers>
 
-#include "input/controlreader.h"
+#include "input/hwinput.h"
 
 namespace {
 
@@ -44,8 +44,12 @@ void JoystickDevice::Reacquire() {
     for (const platform::ControllerInfo& attached : platform::ListGameControllers()) {
         const bool sameMake =
             attached.name == info.name && attached.vendor == info.vendor && attached.product == info.product;
-        if (!sameMake || platform::GameController::IsOpen(attached.id)) continue;
+        const auto usesIt = [&](const JoystickDevice& other) {
+            return other.device && other.info == attached;
+        };
+        if (!sameMake || std::ranges::any_of(hwInput->joysticks, usesIt)) continue;
         if (auto opened = platform::GameController::Open(attached.id)) {
+            info = attached;
             device = std::move(opened);
             motors = device->OpenForceDevice();
             return;

@@ -67,8 +67,6 @@ std::unique_ptr<GameController> GameController::Open(int32_t id) {
     return nullptr;
 }
 
-bool GameController::IsOpen(int32_t id) { return SDL_JoystickFromInstanceID(id) != nullptr; }
-
 std::optional<ControllerState> GameController::Read() {
     auto* handle = static_cast<SDL_Joystick*>(joystick.get());
     SDL_JoystickUpdate();

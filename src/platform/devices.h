@@ -98,9 +98,8 @@ struct ControllerState {
 class GameController {
   public:
     [[nodiscard]] static std::unique_ptr<GameController> Open(int32_t id);  // none when it is gone
-    [[nodiscard]] static bool IsOpen(int32_t id);
-    [[nodiscard]] std::optional<ControllerState> Read();           // none once it is pulled out
-    [[nodiscard]] std::unique_ptr<ForceDevice> OpenForceDevice();  // none without motors
+    [[nodiscard]] std::optional<ControllerState> Read();                    // none once it is pulled out
+    [[nodiscard]] std::unique_ptr<ForceDevice> OpenForceDevice();           // none without motors
 
   private:
     GameController() = default;

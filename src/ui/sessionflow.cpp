@@ -31,13 +31,7 @@ VehicleSlot* GetActivePlayer() { return IsPlayerVehicleActive() ? dynMan->GetPla
 // --- to driving -----------------------------------------------------------------------------------
 
 void PrepareInputForDriving() {
-    if (std::exchange(options->inputReinitRequested, false)) {
-        hwInput->Post();
-        hwInput->Setup();
-        hwInput->Init();
-        hwInput->Restart();
-        return;
-    }
+    if (std::exchange(options->inputReinitRequested, false)) return hwInput->Reinitialise();
     hwInput->SetDefaultControlModes();
     hwInput->SetDefaultKeyModes();
 }
