@@ -38,6 +38,7 @@ class NetComm : public GameComponent {
     // Another player has it (a file name without extension) in a session where no two may have the same.
     [[nodiscard]] bool IsVehicleTaken(std::string_view vehicleName) const;
     void SendChat(std::string_view text);
+    void SendChatAs(std::string_view sender, std::string_view text);  // for an AI driver; any thread
     void BuildQualifyingOrder();
     void ApplyServerQualifyingOrder();
     void DropParcFermeSetups();

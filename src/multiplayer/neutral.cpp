@@ -33,5 +33,6 @@ void NetComm::ApplyLapAdjustment(const GameEvent&) {}
 void NetComm::RelaySetup(const GameEvent&) {}
 void NetComm::SetSimulatedInternet(const GameEvent&) {}
 void NetComm::SendChat(std::string_view) {}
+void NetComm::SendChatAs(std::string_view, std::string_view) {}
 std::optional<std::vector<uint8_t>> NetComm::GetReceivedFixedSetup() const { return {}; }
 bool NetComm::IsVehicleTaken(std::string_view) const { return false; }

@@ -88,6 +88,8 @@ struct VehicleCondition {
         double time = 0;      // s
         Vec3 point, impulse;  // vehicle's axes; N s
     } lastImpact;
+
+    bool HasMechanicalFailure() const { return engineFailureEffects != std::array<float, 3>{}; }
 };
 
 struct VehicleWhereabouts {

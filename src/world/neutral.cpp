@@ -34,6 +34,7 @@ void Weather::UpdateStep() {}
 int Weather::FindMeshTriangles(const Mesh&) const { return -1; }
 void Weather::Post() { TRACE(2, "Entered Weather::Post()"); }
 void WeatherSchedule::SetDefaults() {}
+int32_t WeatherSchedule::GetNodeValue(int32_t, int32_t, Field) const { return 0; }
 void Weather::SetWetWeekend(bool) {}
 bool VidMan::PlayMovie(std::string_view) { return false; }
 void VidMan::LoadingScreen(float, bool) {}

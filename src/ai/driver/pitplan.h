@@ -22,6 +22,7 @@ struct WetnessCounts {
 struct PitPlan {
     static constexpr int maxStops = 50, fuelRingSize = 30;
     static constexpr double defaultPitThreshold = 0.85;
+    static constexpr float restBetweenRuns = 180;  // s
 
     std::vector<PlannedStop> stops;
     int32_t nextStop = 0;
@@ -38,4 +39,8 @@ struct PitPlan {
     int32_t plannedCompound = 0;
     WetnessCounts wetness;
     std::array<double, 4> pitThresholds{};  // a tyre worn below its value asks for a stop
+
+    void RestartFuelRing(float fuel);
+    float GetLastLapFuel() const;  // l; below 0 before a whole lap is known
+    bool WantsOtherTyres(int32_t fitted) const { return plannedCompound >= 0 && plannedCompound != fitted; }
 };

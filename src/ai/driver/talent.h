@@ -4,3 +4,10 @@
 #include "foundation/keyvalue.h"
 
 inline KeyValueTree talentTree;
+
+// What a section holds for the current track; none without it.
+[[nodiscard]] KeyValueNode* FindTrackTalent(const KeyValueNode& section);
+// None when the key is missing, or, with a line in the log, when it holds no number.
+[[nodiscard]] std::optional<float> ReadTalentNumber(const KeyValueNode& section, std::string_view key);
+// Its index among the track's lines.
+[[nodiscard]] std::optional<int> FindDrivingLine(std::string_view name);

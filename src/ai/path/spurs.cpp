@@ -143,6 +143,7 @@ void AIDatabase::InitLocationWaypoints() {
     if (trackState & TrackState::hasLocationWaypoints || !IsMainPathComplete()) return;
     int32_t firstSpare = WaypointCount();
     while (firstSpare > 0 && !waypoints[size_t(firstSpare - 1)].inUse) --firstSpare;
+    PrepareWaypoints();  // the joins are found along the lines
     CreateLocationWaypoints(firstSpare);
     trackState |= TrackState::hasLocationWaypoints;
     RelinkWaypoints();

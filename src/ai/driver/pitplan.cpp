@@ -1,0 +1,254 @@
+// An AI driver's plan of stops and fuel for a session, and what it does at a stop.
+#include <algorithm>
+
+#include "ai/driver/aidriver.h"
+#include "content/catalogue/trackcatalogue.h"
+#include "foundation/random.h"
+#include "game/game.h"
+#include "game/settings/plrfile.h"
+#include "racecontrol/pits/vehiclepitstate.h"
+#include "racecontrol/steward.h"
+#include "racecontrol/vehiclescoring.h"
+#include "vehicle/vehicle.h"
+#include "vehicledata/setup/garagesetup.h"
+
+namespace {
+
+constexpr float leastFuelPerLap = 0.001f;  // l
+
+int32_t GetFuelMultiplier() { return playerFile->Current().fuelConsumptionMultiplier.current; }
+
+// Numbers of laps come from divisions by next to nothing.
+int32_t WholeLaps(float laps) {
+    constexpr float most = 1e9f;
+    return std::fabs(laps) < most ? int32_t(laps) : laps < 0 ? -int32_t(most) : int32_t(most);
+}
+
+// By the better of the car's own figure and the last lap.
+int32_t LapsOnFuel(const AIDriver& driver, float litres) {
+    constexpr int32_t withoutConsumption = 100;
+    constexpr float reserve = 0.2f;  // laps
+    if (GetFuelMultiplier() == 0) return withoutConsumption;
+    const GarageSetup* const setup = driver.slot->vehicle->setup.get();
+    const float measured = 1 / std::max(driver.plan.GetLastLapFuel(), leastFuelPerLap);
+    return WholeLaps(litres * std::max(setup ? float(setup->lapsPerFuel) : 0, measured) - reserve);
+}
+
+// Shorter when fuel and tyres go faster, and not the same for everybody.
+int32_t ChoosePitWindow() {
+    const int32_t haste = std::max(GetFuelMultiplier(), playerFile->Current().tireWearMultiplier.current);
+    const std::optional<std::string> rule = GetTrackProperty("PitWindow");
+    if (haste <= 0 || !rule) return -1;
+    return (WholeLaps(std::strtof(rule->c_str(), nullptr)) + RunTimeRandom() % 3 - 1) / haste;
+}
+
+// Stints of about equal length; the fuel to spare lets each driver vary them. Gives the fuel for the first.
+float PlanRace(AIDriver& driver) {
+    constexpr int32_t mostStints = 4;
+    PitPlan& plan = driver.plan;
+    const float capacity = driver.slot->vehicle->fuelCapacity;
+    const int32_t laps = steward->lapLimit, formationLaps = steward->startType == StartType::standing ? 0 : 1;
+    const float need = (float(laps) + 1 + float(formationLaps)) * plan.fuelPerLap;
+    const int32_t stints = std::max(WholeLaps(std::nearbyint(need / std::max(capacity, 1.0f) + 0.5f)), 1);
+    if (laps == noLapLimit || stints > mostStints) {
+        plan.fuelToFinish = true;
+        return capacity;
+    }
+    const int32_t sparePerStint = WholeLaps((float(stints) * capacity - need) / plan.fuelPerLap) / stints;
+    driver.AllocatePitStops(stints);
+    for (int32_t stop = 0, lap = 0; stop + 1 < stints; ++stop) {
+        lap += laps / stints + WholeLaps(RandomNormal() * float(sparePerStint) / 2);
+        driver.SetPlannedPitLap(stop, std::clamp(lap, 1, laps + 1));
+    }
+    driver.SetPlannedPitLap(stints - 1, laps + 1);
+    driver.MarkStopEndsRun(stints - 1);
+    return (float(driver.GetPlannedPitLap(0)) + float(formationLaps)) * plan.fuelPerLap;
+}
+
+// Outside races: runs that each end in the garage. Gives the fuel for the first.
+float PlanRuns(AIDriver& driver) {
+    constexpr int32_t spareLaps = 2, thirdPractice = SessionNumber::practice + 2;
+    const auto plan = [&](int32_t count, auto lapOfStop) {
+        driver.AllocatePitStops(count);
+        for (int32_t stop = 0; stop < std::ssize(driver.plan.stops); ++stop) {
+            driver.SetPlannedPitLap(stop, std::min(lapOfStop(stop), steward->lapLimit));
+            driver.MarkStopEndsRun(stop);
+        }
+        return float(driver.GetPlannedPitLap(0) + spareLaps) * driver.plan.fuelPerLap;
+    };
+    const int32_t session = game->GetSession();
+    if (session == SessionNumber::testDay && playerFile->autocalibrateAIMode.current)
+        return driver.slot->vehicle->fuelCapacity;
+    if (IsQualifyingSession())
+        return plan(std::max(steward->lapLimit / 4, 1), [](int32_t stop) { return 4 * stop + 3; });
+    if (session >= thirdPractice && session < SessionNumber::qualifying)
+        return plan(RunTimeRandom() % 25 == 0 ? 3 : 4, [](int32_t stop) { return 12 * stop + 11; });
+    return plan(3 + RunTimeRandom() % 2,
+                [lap = 0](int32_t) mutable { return lap += RunTimeRandom() % 5 + 3; });
+}
+
+// What is left of the race, in equal parts when one tank does not hold it.
+float ChooseRaceRefill(AIDriver& driver) {
+    constexpr int32_t endless = 999999;
+    constexpr float spareLaps = 1.5f;
+    if (steward->lapLimit > endless) return endless;
+    driver.plan.fuelToFinish = true;
+    const float laps = float(steward->lapLimit - driver.slot->scoring->laps) + spareLaps;
+    const float fuel = laps * driver.plan.fuelPerLap, capacity = driver.slot->vehicle->fuelCapacity;
+    if (fuel <= capacity || capacity <= 0) return laps;
+    const float fills = std::ceil(fuel / capacity), lastFill = fuel - (fills - 1) * capacity;
+    return std::trunc(RandomNormal() * lastFill / driver.plan.fuelPerLap) + laps / fills;
+}
+
+float ChooseRefillLaps(AIDriver& driver) {
+    if (game->IsRaceSession()) return ChooseRaceRefill(driver);
+    return float(3 + RunTimeRandom() % (IsQualifyingSession() ? 4 : 40));
+}
+
+bool IsBeyondRepair(const Vehicle& vehicle) {
+    return vehicle.damageState == Vehicle::majorDamage || vehicle.HasMechanicalFailure();
+}
+
+PlannedStop* FindStop(PitPlan& plan, int stop) {
+    const auto index = size_t(stop < 0 ? plan.nextStop : stop);
+    return index < plan.stops.size() ? &plan.stops[index] : nullptr;
+}
+
+}  // namespace
+
+void PitPlan::RestartFuelRing(float fuel) {
+    fuelAtLapStart.fill(-1);
+    fuelAtLapStart[0] = fuel;
+    fuelRingIndex = 0;
+}
+
+float PitPlan::GetLastLapFuel() const {
+    const float before = fuelAtLapStart[size_t((fuelRingIndex + fuelRingSize - 1) % fuelRingSize)];
+    return before - fuelAtLapStart[size_t(fuelRingIndex)];
+}
+
+void AIDriver::PlanPitStops() {
+    constexpr int32_t fullTankRule = 1;
+    Vehicle& vehicle = *slot->vehicle;
+    plan.stops.clear();
+    plan.fuelToFinish = false;
+    plan.fuelPerLap =
+        std::max(vehicle.fuelConsumption * vehicle.fuelEstimate * estimates.fuelUsePerLap, leastFuelPerLap);
+    plan.compoundPreference = plan.lastPitLap = plan.nextStop = 0;
+    plan.startFuel = vehicle.fuel;
+    plan.pitWindow = -1;
+
+    if (vehicle.controlMode == aiKinematic) {
+        plan.pitWindow = ChoosePitWindow();
+        const float wanted = game->IsRaceSession() ? PlanRace(*this) : PlanRuns(*this);
+        plan.startFuel = std::min(GetFuelMultiplier() == 0 ? 1 : wanted, vehicle.fuelCapacity);
+        if (vehicle.rules == fullTankRule && game->GetSession() != SessionNumber::testDay)
+            plan.startFuel = vehicle.fuelCapacity;
+        vehicle.SetFuel(plan.startFuel);
+    }
+    if (!slot->IsSafetyCar()) {
+        ChooseCompoundSlots();
+        plan.plannedCompound = vehicle.compound;
+        if (vehicle.controlMode == aiKinematic) {
+            plan.plannedCompound = ChooseStartCompound();
+            vehicle.SetTyreCompounds(plan.plannedCompound, plan.plannedCompound, true, true);
+        }
+    }
+    plan.RestartFuelRing(plan.startFuel);
+}
+
+void AIDriver::AllocatePitStops(int count) {
+    plan.stops.assign(size_t(std::clamp(count, 0, PitPlan::maxStops)), {.lap = steward->lapLimit});
+}
+
+int32_t AIDriver::GetPlannedPitLap(int stop) const {
+    const auto index = size_t(stop < 0 ? plan.nextStop : stop);
+    return plan.fuelToFinish || index >= plan.stops.size() ? steward->lapLimit : plan.stops[index].lap;
+}
+
+void AIDriver::SetPlannedPitLap(int stop, int32_t lap) {
+    if (PlannedStop* const planned = FindStop(plan, stop)) planned->lap = lap;
+}
+
+void AIDriver::MarkStopEndsRun(int stop) {
+    if (PlannedStop* const planned = FindStop(plan, stop)) planned->flags = PlannedStop::endsRun;
+}
+
+int32_t AIDriver::GetNextStopFlags() const {
+    return plan.nextStop < std::ssize(plan.stops) ? plan.stops[size_t(plan.nextStop)].flags : 0;
+}
+
+void AIDriver::DelayPlannedStops(int32_t laps) {
+    CancelPitRequest();
+    for (auto stop = size_t(plan.nextStop); stop < plan.stops.size(); ++stop)
+        plan.stops[stop].lap = int32_t(std::min<int64_t>(int64_t(plan.stops[stop].lap) + laps, noLapLimit));
+}
+
+float AIDriver::GetFuelToNextStop(int32_t lapsDone) const {
+    const float capacity = slot->vehicle->fuelCapacity;
+    if (plan.nextStop >= std::ssize(plan.stops)) return capacity;
+    return std::clamp(float(plan.stops[size_t(plan.nextStop)].lap - lapsDone) * plan.fuelPerLap, 0.0f,
+                      capacity);
+}
+
+int32_t AIDriver::LapsOfFuelLeft() const { return LapsOnFuel(*this, slot->vehicle->fuel); }
+int32_t AIDriver::LapsPerTank() const { return LapsOnFuel(*this, slot->vehicle->fuelCapacity); }
+
+bool AIDriver::IsSessionDone() const {
+    if (!game->IsRaceSession()) return GetNextStopFlags() & PlannedStop::endsRun;
+    return !slot->scoring->IsRunning() || slot->scoring->laps >= steward->lapLimit ||
+           IsBeyondRepair(*slot->vehicle);
+}
+
+bool AIDriver::PrepareStopAtPit() {
+    constexpr float fewestLaps = 3, mostLaps = 9000;
+    if (plan.fuelRingIndex > 0) plan.fuelPerLap = std::max(plan.GetLastLapFuel(), leastFuelPerLap);
+    if (slot->IsPlayer()) return true;
+
+    const float laps = std::clamp(ChooseRefillLaps(*this), fewestLaps, mostLaps);
+    const bool race = game->IsRaceSession();
+    if (race && IsBeyondRepair(*slot->vehicle)) {
+        slot->vehicle->StopEngine();
+        plan.fuelToFinish = false;
+        SetPlannedPitLap(-1, slot->scoring->laps);
+        MarkStopEndsRun();
+    }
+    if (!race || IsSessionDone()) {
+        pitWaitUntil = driverClock + PitPlan::restBetweenRuns;
+        if (race) SetState(DriverState::retired);
+        if (race && slot->scoring->IsRunning()) slot->scoring->PostDNF();
+    }
+    slot->pitState->SetFuelChoice(double(laps * plan.fuelPerLap));
+    plan.RestartFuelRing(slot->pitState->GetFuelAfterStop());
+    return true;
+}
+
+void AIDriver::FinishPitStop() {
+    constexpr float timeToPullAway = 4;  // s
+    Vehicle& vehicle = *slot->vehicle;
+    const int32_t laps = slot->scoring->laps;
+    const bool runEnds = IsSessionDone();
+    slot->scoring->AddPitLap();
+    plan.lastPitLap = laps;
+    if (plan.WantsOtherTyres(vehicle.compound))
+        vehicle.SetTyreCompounds(plan.plannedCompound, plan.plannedCompound, true, true);
+    ClearPathHints();
+    UpdatePathPosition();
+    if (!plan.fuelToFinish) ++plan.nextStop;
+    recovery.nextStuckCheck = driverClock + timeToPullAway;
+
+    if (game->IsRaceSession()) {
+        pitWaitUntil = 0;
+    } else if (IsQualifyingSession()) {
+        SetState(laps + 2 < steward->lapLimit ? DriverState::tryingToLeaveGarage : DriverState::retired);
+        vehicle.ReturnToGarageAlongPitLane();
+    } else {
+        SetState(DriverState::tryingToLeavePit);
+    }
+    if (runEnds && !plan.fuelToFinish) slot->pitState->SetInGarage();
+}
+
+void AIDriver::Unload() {
+    plan.stops = {};
+    learning.Clear();
+}

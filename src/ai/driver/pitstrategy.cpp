@@ -1,0 +1,204 @@
+// What an AI driver asks itself every few seconds: whether to come in, and whether its car can go on at all.
+#include <algorithm>
+
+#include "ai/driver/aidriver.h"
+#include "ai/path/waypoint.h"
+#include "foundation/random.h"
+#include "game/dynman.h"
+#include "game/game.h"
+#include "racecontrol/pits/vehiclepitstate.h"
+#include "racecontrol/steward.h"
+#include "racecontrol/vehiclescoring.h"
+#include "vehicle/vehicle.h"
+#include "vehicledata/setup/garagesetup.h"
+
+namespace {
+
+// Of those who share the slot's pit.
+template <class Test>
+int32_t CountTeamMates(const VehicleSlot& slot, Test test) {
+    int32_t count = 0;
+    for (int i = 0; i < dynMan->GetActiveCount(); ++i) {
+        const VehicleSlot& other = *dynMan->GetSlot(i);
+        count += &other != &slot && slot.pit >= 0 && other.pit == slot.pit && test(other);
+    }
+    return count;
+}
+
+bool IsCrewTaken(const VehicleSlot& slot) {
+    return CountTeamMates(slot, [](const VehicleSlot& mate) { return mate.pitState->WantsStop(); }) > 0;
+}
+
+bool IsUnderCaution(DriverState state) {
+    return state == DriverState::yellowReadyForPitLane || state == DriverState::yellowFileUp ||
+           state == DriverState::yellowGainPosition;
+}
+
+// What the pit decisions go by.
+struct Situation {
+    const AIDriver& driver;
+    const Vehicle& car = *driver.slot->vehicle;
+    const VehicleScoring& scoring = *driver.slot->scoring;
+    int64_t lapsToGo = int64_t(steward->lapLimit) - scoring.laps;
+    int32_t fuelLaps = driver.LapsOfFuelLeft();
+    int32_t stint = scoring.laps - driver.plan.lastPitLap, window = driver.plan.pitWindow;
+
+    bool IsShortOfFuel() const { return fuelLaps < lapsToGo; }
+    bool IsDamaged() const { return car.damageState == Vehicle::aeroDamage; }
+    bool IsDone() const {
+        return scoring.finishStatus == finishedVehicle || scoring.finishStatus == disqualifiedVehicle;
+    }
+
+    // Team-mates who are as low on fuel need the crew for a lap each.
+    bool MustRefuel() const {
+        if (!game->IsRaceSession()) return fuelLaps < 1;
+        const int32_t queue = CountTeamMates(*driver.slot, [&](const VehicleSlot& mate) {
+            return mate.aiDriver->LapsOfFuelLeft() <= fuelLaps;
+        });
+        return fuelLaps <= queue + 1 && game->GetSessionPhase() != SessionPhase::formationLap &&
+               IsShortOfFuel();
+    }
+
+    bool NeedsTyres() const {
+        for (size_t wheel = 0; wheel < car.wheels.size(); ++wheel)
+            if (driver.plan.pitThresholds[wheel] > double(car.wheels[wheel].treadGrip)) return true;
+        return driver.plan.WantsOtherTyres(car.compound) && lapsToGo > 2;
+    }
+
+    bool WantsStopUnderGreen() const {
+        constexpr int32_t windowMargin = 5;  // laps; nearer to the window the repair waits for it
+        if (IsDone() || NeedsTyres()) return true;
+        if (window >= 0)
+            return (IsDamaged() && stint < window - windowMargin) || (IsShortOfFuel() && stint >= window - 1);
+        const bool broken = car.HasMechanicalFailure() || car.IsPartOff(Vehicle::frontWingPart) ||
+                            car.IsPartOff(Vehicle::rearWingPart);
+        return IsDamaged() && broken && lapsToGo > 2;
+    }
+
+    // A stop costs little now.
+    bool WantsStopUnderCaution() const {
+        constexpr float wornTyres = 0.815f;
+        float meanGrip = 0;
+        for (const VehicleWheelState& wheel : car.wheels) meanGrip += wheel.treadGrip / 4;
+        if (IsDone() || IsDamaged() || (window < 0 ? meanGrip < wornTyres : stint >= window / 2 - 1))
+            return true;
+        if (!IsShortOfFuel()) return false;
+        const int64_t perTank = std::max(driver.LapsPerTank(), 1), missing = lapsToGo - fuelLaps;
+        if (game->IsRaceSession() && ((missing + 1) / perTank > missing / perTank || fuelLaps < 2))
+            return true;
+        return car.setup && double(car.fuelCapacity) * car.setup->lapsPerFuel - 0.2 > double(lapsToGo);
+    }
+};
+
+void ChooseWantedLine(AIDriver& driver) {
+    constexpr float choiceInterval = 360;  // s
+    constexpr float givingWay = 2;         // m
+    LineChoice& line = driver.line;
+    if (driver.driverClock <= line.nextLineChoice) return;
+    line.wantedLine = driver.talent.drivingLine;
+    if (line.drivingLineCount > 1) {
+        line.nextLineChoice = driver.driverClock + choiceInterval;
+        const int choice = RunTimeRandom() % (line.drivingLineCount + 1);
+        if (choice > 0)
+            line.wantedLine = choice == 1 ? LineId::left : choice == 2 ? LineId::right : LineId::outside;
+    } else if (const Waypoint* const behind = driver.route.Behind();
+               behind && driver.slot->scoring->blueFlag.shown) {
+        driver.lateral.lateralTarget = behind->turnLabel > 0 ? -givingWay : givingWay;
+    } else {
+        driver.lateral.lateralTarget = 0;
+    }
+}
+
+void ForgetDrafts(DriverTraffic& traffic) {
+    for (OpponentRecord& opponent : traffic.opponents) {
+        float& peak = opponent.peakDraftValue;
+        peak = peak < 4 ? peak - 0.1f : peak < 8 ? peak - 0.2f : peak * 0.9f;
+    }
+}
+
+bool IsDisabled(const Vehicle& car) {
+    constexpr float emptyTank = 0.001f;  // l
+    for (size_t wheel = 0; wheel < car.wheels.size(); ++wheel)
+        if (car.IsPartOff(wheel)) return true;
+    return car.damageState == Vehicle::majorDamage || car.fuel <= emptyTank;
+}
+
+// Outside races a stranded car is fetched in and made ready for its next run.
+void TowIn(AIDriver& driver) {
+    Vehicle& car = *driver.slot->vehicle;
+    driver.PrepareStopAtPit();
+    car.SetFuel(driver.GetFuelToNextStop(driver.slot->scoring->laps));
+    driver.FinishPitStop();
+    driver.SetPitLaneSpeed(AIDriver::sessionPitLimit);
+    driver.route.branchAhead = driver.route.previousBranchAhead = driver.route.pitLaneId;
+    driver.route.inPitLane = false;
+    car.StopMotion();
+    driver.SetState(DriverState::retired);
+    driver.controls.brakeOut = 1;
+    driver.controls.throttleOut = 0;
+    driver.SetRouteId(DriverRoute::mainPath);
+    driver.lateral.lateralOverride = 0;
+    driver.UpdatePathPosition();
+    driver.pitWaitUntil = driver.driverClock + PitPlan::restBetweenRuns;
+}
+
+void PullOver(AIDriver& driver) {
+    constexpr float wait = 120, standing = 1;  // s, m/s
+    driver.pitWaitUntil = driver.driverClock + wait;
+    if (const Waypoint* const ahead = driver.route.Ahead()) {
+        const float aside = driver.place.lateralPosition;
+        driver.lateral.lateralShift =
+            ahead->roadLeft - aside > ahead->roadRight + aside ? -ahead->roadLeft : ahead->roadRight;
+    }
+    if (game->IsRaceSession())
+        driver.slot->vehicle->StopEngine();
+    else if (driver.slot->vehicle->GetSpeed() < standing)
+        TowIn(driver);
+}
+
+}  // namespace
+
+void AIDriver::CheckPitStrategy() {
+    if (slot->IsSafetyCar() || route.routeId == route.pitLaneId || IsCrewTaken(*slot)) return;
+    const Situation situation{*this};
+    const bool wanted =
+        steward->caution.state == YellowState::pitsOpen
+            ? !slot->IsPlayer() && situation.WantsStopUnderCaution()
+            : situation.MustRefuel() || (!slot->IsPlayer() && situation.WantsStopUnderGreen());
+    if (wanted) RequestPit();
+}
+
+void AIDriver::RequestPit() {
+    if (IsTrackLearningMode() || IsCrewTaken(*slot) || steward->caution.state == YellowState::caution) return;
+    if (state == DriverState::readyForPitLane || state == DriverState::pitLaneDriving) return;
+    if (route.branchAhead == DriverRoute::pitLane && !slot->IsSafetyCar()) return;
+    // A car that is out of the running must not be woken by this.
+    if (state == DriverState::retired || state == DriverState::gimpped) return;
+    slot->pitState->RequestPitStop();
+    SetState(IsUnderCaution(state) ? DriverState::yellowReadyForPitLane : DriverState::readyForPitLane);
+    SetRouteId(DriverRoute::pitLane);
+}
+
+void AIDriver::CancelPitRequest() {
+    const Waypoint* const ahead = route.Ahead();
+    if (route.routeId == DriverRoute::mainPath || (ahead && ahead->branchId == DriverRoute::pitLane) ||
+        state <= DriverState::retired)
+        return;
+    SetRouteId(DriverRoute::mainPath);
+    slot->pitState->CancelRequest();
+    if (IsUnderCaution(state) && steward->caution.state > YellowState::pending)
+        SetState(DriverState::yellowFileUp);
+    else if (IsUnderCaution(state) || state == DriverState::readyForPitLane)
+        SetState(DriverState::racing);
+}
+
+void AIDriver::CheckCondition() {
+    ChooseWantedLine(*this);
+    ForgetDrafts(traffic);
+    if (slot->GetControlMode() != aiKinematic) return;
+    if (IsDisabled(*slot->vehicle) && state != DriverState::retired && state != DriverState::gimpped) {
+        SetState(DriverState::gimpped);
+        chat.Feel(DriverChat::whining);
+    }
+    if (state == DriverState::gimpped) PullOver(*this);
+}

@@ -1,0 +1,123 @@
+// Which compound an AI driver has in mind for dry, damp, wet and flooded roads, and which of them it takes.
+#include <algorithm>
+
+#include "ai/driver/aidriver.h"
+#include "ai/path/aidatabase.h"
+#include "foundation/random.h"
+#include "foundation/text.h"
+#include "game/game.h"
+#include "racecontrol/sessiontypes.h"
+#include "vehicle/vehicle.h"
+#include "world/weather/weatherschedule.h"
+
+namespace {
+
+enum Condition : size_t { dry, intermediate, wet, monsoon };
+enum Preference : int32_t { hard = 2, medium, soft };
+constexpr int32_t noCompound = -1;
+constexpr size_t mostListed = 10;
+
+bool IsCalled(const TireCompound& compound, std::string_view word) {
+    return FindTextNoCase(compound.Name, word) != std::string_view::npos;
+}
+
+int32_t ChooseDryCompound(std::span<const TireCompound> compounds, int32_t preference) {
+    const char* const wanted = preference == hard     ? "hard"
+                               : preference == medium ? "medium"
+                               : preference == soft   ? "soft"
+                                                      : "";
+    int32_t named = noCompound;
+    std::vector<int32_t> listed;
+    for (int32_t i = 0; const TireCompound& compound : compounds) {
+        const int32_t index = i++;
+        if (compound.WetWeather) continue;
+        const auto isCalled = [&](const char* word) { return IsCalled(compound, word); };
+        if (isCalled(wanted))
+            named = index;
+        else if (listed.size() < mostListed &&
+                 std::ranges::none_of(std::array{"wet", "intermediate", "rain", "monsoon"}, isCalled))
+            listed.push_back(index);
+    }
+    if (named != noCompound || listed.empty()) return named;
+    std::ranges::stable_sort(listed, {}, [&](int32_t i) { return compounds[size_t(i)].wheels[0].Softness; });
+    return preference == soft     ? listed.back()
+           : preference == medium ? listed[(listed.size() - 1) / 2]
+                                  : listed.front();
+}
+
+// 0 to 1, as planned for the beginning of the session.
+float GetExpectedRain() {
+    const int32_t list = game->IsRaceSession()   ? WeatherSchedule::race
+                         : IsQualifyingSession() ? WeatherSchedule::qualifying
+                                                 : WeatherSchedule::practice;
+    const auto planned = [&](WeatherSchedule::Field field) {
+        return float(weatherSchedule.GetNodeValue(0, list, field));
+    };
+    return (planned(WeatherSchedule::rainDensity) + 1) * planned(WeatherSchedule::rainChange) / 300;
+}
+
+Condition GuessCondition(float rain) {
+    const auto either = [](Condition a, Condition b) { return RunTimeRandom() % 2 == 0 ? a : b; };
+    if (rain < 0.1f) return dry;
+    if (rain < 0.2f) return either(intermediate, dry);
+    if (rain < 0.3f) return intermediate;
+    return rain < 0.55f ? either(monsoon, wet) : monsoon;
+}
+
+WetnessCounts SurveyTrack() {
+    constexpr int mostCounted = 300;
+    WetnessCounts counts;
+    const Waypoint* const first = aiDatabase->GetWaypoint(0);
+    const Waypoint* at = first;
+    for (int counted = 0; at && counted < mostCounted; ++counted) {
+        counts.Add(at->surfaceValue);
+        at = at->next == first ? nullptr : at->next;
+    }
+    return counts;
+}
+
+}  // namespace
+
+void AIDriver::ChooseCompoundSlots() {
+    std::array<int32_t, 4>& slots = plan.compoundSlots;
+    slots.fill(noCompound);
+    const TireBrand* const brand = slot->vehicle->tireBrand;
+    if (!brand) return;
+    slots[dry] = ChooseDryCompound(brand->compounds, plan.compoundPreference);
+
+    std::vector<int32_t> unnamed;
+    for (int32_t i = 0; const TireCompound& compound : brand->compounds) {
+        const int32_t index = i++;
+        if (!compound.WetWeather) continue;
+        if (IsCalled(compound, "intermediate"))
+            slots[intermediate] = index;
+        else if (IsCalled(compound, "wet"))
+            slots[wet] = index;
+        else if (IsCalled(compound, "monsoon"))
+            slots[monsoon] = index;
+        else if (unnamed.size() < mostListed)
+            unnamed.push_back(index);
+    }
+    if (!unnamed.empty()) {
+        if (slots[intermediate] == noCompound) slots[intermediate] = unnamed.front();
+        slots[wet] = unnamed[(unnamed.size() - 1) / 2];
+        slots[monsoon] = unnamed.back();
+    }
+    for (const size_t condition : {intermediate, wet, monsoon})
+        if (slots[condition] == noCompound) slots[condition] = slots[condition - 1];
+}
+
+int32_t AIDriver::ChooseStartCompound() {
+    const int32_t forecast = plan.compoundSlots[GuessCondition(GetExpectedRain())];
+    plan.wetness = SurveyTrack();
+    return forecast == plan.compoundSlots[dry] ? ChooseCompoundFromWetness() : forecast;
+}
+
+int32_t AIDriver::ChooseCompoundFromWetness() {
+    const auto [dryCount, dampCount, wetCount, floodedCount] = std::exchange(plan.wetness, {}).bands;
+    const auto total = float(dryCount + dampCount + wetCount + floodedCount);
+    const float water = 0.3f * float(dampCount) + 0.6f * float(wetCount) + float(floodedCount - dryCount);
+    // Without a single waypoint nothing speaks of rain.
+    if (water < 0 || total == 0) return plan.compoundSlots[dry];
+    return plan.compoundSlots[water < 0.2f * total ? intermediate : water < 0.6f * total ? wet : monsoon];
+}

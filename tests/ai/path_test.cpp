@@ -1,0 +1,164 @@
+#include "ai/editor/waypointeditor.h"
+#include "ai/ringtrack.h"
+#include "game/settings/plrfile.h"
+#include "racecontrol/steward.h"
+#include "world/specialfx.h"
+
+namespace {
+
+using Path = RingTrack;
+
+TEST_F(Path, LinesKnowHowTheyBendAndHowMuchRoomLiesAhead) {
+    ASSERT_TRUE(Read());
+    W(70).roadLeft = 2.5f;
+    path.Restart();
+    const Waypoint& w = W(60);
+    EXPECT_NEAR(w.lines[0].turnCurvature, 1 / radius, 1e-4);
+    EXPECT_NEAR(w.lines[1].turnCurvature, 1 / (radius + 2), 1e-4);
+    EXPECT_NEAR(w.lines[0].crestCurvature, 0, 1e-4);
+    EXPECT_NEAR(w.lines[0].gravity.y, -9.81, 1e-4);
+    EXPECT_NEAR(w.segmentLength, step, 0.01);
+    EXPECT_NEAR(w.lookAheadAngles[1], step / radius, 1e-3);
+    EXPECT_LT(w.turnLabel, 0);
+    EXPECT_EQ(w.turnLabel, W(61).turnLabel - 1);
+    EXPECT_NEAR(w.RoomAhead(-3, 0), 10 * step, 2);
+    EXPECT_EQ(w.RoomAhead(-2, 0), 510);
+    EXPECT_NEAR(w.RoomAhead(12, 0), step, 2);
+    EXPECT_NEAR(w.LateralOffsetFromLine(At(60, radius - 3)), 3, 1e-3);
+}
+
+TEST_F(Path, HillsGiveCrestsAndGravityThatPullsBack) {
+    TriangleMeshBuilder builder;
+    AddTerrain(builder, 130, 2, [](double x, double) { return 5 - x * x / 2000; });
+    MakeGround(TrackCollisionMesh, builder);
+    Load();
+    EXPECT_NEAR(W(0).lines[0].crestCurvature, 0.001, 2e-4);
+    EXPECT_LT(W(110).lines[0].gravity.z, -0.3f);
+    EXPECT_GT(W(10).lines[0].gravity.z, 0.3f);
+}
+
+TEST_F(Path, FindsTheNearestWaypoint) {
+    Load();
+    const struct {
+        Vec3 position;
+        int hint, found;
+    } cases[] = {
+        {At(60.3f), -1, 60},
+        {At(60.3f), 50, 60},
+        {At(119.9f), 115, 0},
+        {At(20, laneRadius), 19, lap + 9},      // has left the main path's corridor
+        {At(60, 140), 3, 60},                   // far off
+        {path.pits[0].position, -1, lap + 14},  // never a spur
+    };
+    for (const auto& [position, hint, found] : cases)
+        EXPECT_EQ(path.FindNearestWaypoint(position, path.GetWaypoint(hint)), &W(found)) << found;
+
+    EXPECT_EQ(path.ScanNearestWaypoint(At(60.3f), 0), &W(61));
+    EXPECT_EQ(path.ScanNearestWaypoint(At(4.5f), 0, 5, 6), &W(5));
+    EXPECT_EQ(path.FindNearestWaypointOnPath(At(20.3f), &W(fork), 1, false), &W(lap + 9));
+    EXPECT_EQ(path.FindNearestWaypointOnPath(At(20.3f), &W(fork), 1, true), &W(lap + 10));
+    EXPECT_TRUE(path.FindBranchEnd(0));
+
+    W(61).branchId = Waypoint::unassigned;
+    EXPECT_EQ(path.FindNearestWaypoint(At(61), &W(60))->branchId, 0);
+    EXPECT_EQ(path.pathState, PathState::changed);
+}
+
+TEST_F(Path, PitLaneKnowsItsSidePartnersAndLength) {
+    Load();
+    EXPECT_FALSE(W(lap + 5).pitSideLeft);
+    ASSERT_TRUE(W(lap).branch);
+    EXPECT_NEAR(W(lap + 11).pitLaneDistance - W(lap + 1).pitLaneDistance, 10 * step * laneRadius / radius,
+                0.1);
+    EXPECT_FALSE(W(lap + 5).branch);
+    EXPECT_EQ(W(lap + laneLength - 1).branch->branchId, 0);
+}
+
+TEST_F(Path, SpursLeadToGridPlacesAndPitsAndFollowThemWhenTheyMove) {
+    Load();
+    const auto expectSpur = [&](int branchId, const LocationEntry& place, int from) {
+        const Waypoint* const end = path.FindBranchEnd(branchId);
+        ASSERT_TRUE(end);
+        EXPECT_NEAR((end->position - place.position).Length(), 0, 0.01);
+        EXPECT_GT(Dot(end->position - end->prev->position, AxesFromOrientation(place.orientation).forward),
+                  2);
+        EXPECT_EQ(end->prev->prev->branch, end->prev);
+        EXPECT_EQ(end->prev->prev->branchId, from);
+    };
+    for (int place = 0; place < 6; ++place) expectSpur(path.gridStart + place, path.grid[size_t(place)], 0);
+    for (int team = 0; team < 2; ++team) expectSpur(path.pitStart + team, path.pits[size_t(team)], 1);
+    EXPECT_EQ(path.grid[1].link->index, lap + laneLength);
+    EXPECT_EQ(path.grid[1].link->prev->prev, &W(97));
+
+    const auto count = std::ranges::distance(path.InUse());
+    path.grid[3].position.z += 0.2f;
+    path.InitLocationWaypoints();
+    expectSpur(path.gridStart + 3, path.grid[3], 0);
+    EXPECT_EQ(std::ranges::distance(path.InUse()), count);
+}
+
+TEST_F(Path, GridContinuesItsColumns) {
+    Load();
+    EXPECT_TRUE(path.poleSide);
+    EXPECT_EQ(path.GetGridLocation(7).position,
+              path.grid[5].position + (path.grid[5].position - path.grid[3].position));
+    EXPECT_EQ(path.GetPitLocation(-1).position, path.pits[0].position);
+
+    path.useAlternateGrid = true;
+    path.altGrid[0].position = {1, 2, 3};
+    EXPECT_EQ(path.GetGridLocation(0).position, Vec3(1, 2, 3));
+    EXPECT_EQ(path.GetGridLocation(1).position, path.grid[1].position);  // the alternate grid lacks it
+
+    WaypointEditor::GenerateGrid(path, {}, 0, 9);
+    for (size_t place = 2; place < 40; ++place) {
+        EXPECT_NEAR((path.grid[place].position - path.grid[place - 2].position).Length(), 9, 0.4) << place;
+        EXPECT_NEAR(path.grid[place].position.Length(), place % 2 ? 98 : 102, 0.2);
+    }
+    EXPECT_NEAR((path.GetTeleportLocation(0).position - At(60, radius + 2)).Length(), 0, 0.01);
+    EXPECT_NEAR((path.GetTeleportLocation(3).position - path.GetTeleportLocation(1).position).Length(), 10.5,
+                0.7);
+}
+
+TEST_F(Path, CorridorsEndAtGrassWallsAndCliffs) {
+    specialFX->materials.assign(2, {});
+    specialFX->materials[0].legal = true;
+    TriangleMeshBuilder builder;
+    // The way leads along z: road from -3 to 5, grass out to a cliff at -7, and a post at 9.
+    AddQuad(builder, {-3, 0, -50}, 8, 100);
+    AddQuad(builder, {-7, 0, -50}, 4, 100, GroundAttributes(1));
+    AddQuad(builder, {5, 0, -50}, 60, 100, GroundAttributes(1));
+    builder.AddTriangle({9, -1, 2}, {9, 3, 3}, {9, -1, 4}, {});
+    MakeGround(TrackCollisionMesh, builder);
+
+    Waypoint here, ahead;
+    here.inUse = true;
+    here.next = &ahead;
+    const auto measure = [&](float x, float z) {
+        here.position = {x, 0.1f, z};
+        ahead.position = {x, 0.1f, z + 5};
+        here.ComputeFrameAndWidths(false);
+    };
+    measure(0, 0);
+    EXPECT_NEAR(here.perpendicular.x, 1, 1e-5);
+    EXPECT_NEAR(here.roadLeft, 3, 0.03);
+    EXPECT_NEAR(here.roadRight, 5, 0.03);
+    EXPECT_NEAR(here.wallLeft, 7, 0.15);
+    EXPECT_NEAR(here.wallRight, 9, 0.01);
+    EXPECT_FALSE(here.selected);
+    measure(20, 20);
+    EXPECT_EQ(here.wallRight, 30);
+    EXPECT_EQ(here.roadRight, 0);
+    EXPECT_TRUE(here.selected);
+}
+
+TEST_F(Path, AIStrengthChoosesAmongTheTracksAdjustments) {
+    for (const auto& [strength, factor, limit] :
+         {std::tuple(35, 0.4f, 1.0f), {70, 0.8f, 1}, {85, 0.9f, 0.5f}, {100, 1, 0}, {120, 1.2f, 0}}) {
+        playerFile->Current().aiDriverStrength.current = strength;
+        path.Init();
+        EXPECT_FLOAT_EQ(path.aiSpeedFactor, factor);
+        EXPECT_FLOAT_EQ(path.StrengthAccelerationLimit(), limit);
+    }
+}
+
+}  // namespace
