@@ -35,8 +35,12 @@ struct Movie::Decoder {
     double frameRate = 25;  // 1/s
     int frameCount = 0;
     int position = -1;  // the frame decoded last
+    // Pictures are stored in another order than they are shown. AVI files then have no times to go by, and
+    // frames are counted from the first.
+    bool reordered = false;
 
-    bool Start(const std::string& path, int number, std::string& error) {
+    bool Start(const std::string& path, int number, Failure& failure) {
+        failure = Failure::file;
         // A movie names files of its own at most: nothing is fetched from anywhere else.
         AVDictionary* options = nullptr;
         av_dict_set(&options, "protocol_whitelist", "file", 0);
@@ -44,25 +48,20 @@ struct Movie::Decoder {
         const int result = avformat_open_input(&opened, ("file:" + path).c_str(), nullptr, &options);
         av_dict_free(&options);
         file.reset(opened);
-        if (result < 0 || avformat_find_stream_info(opened, nullptr) < 0) {
-            error = "it is not a video file";
-            return false;
-        }
+        if (result < 0 || avformat_find_stream_info(opened, nullptr) < 0) return false;
         for (unsigned i = 0; i < opened->nb_streams && !stream; ++i)
             if (opened->streams[i]->codecpar->codec_type == AVMEDIA_TYPE_VIDEO && number-- == 0)
                 stream = opened->streams[i];
-        const AVCodec* decoder = stream ? avcodec_find_decoder(stream->codecpar->codec_id) : nullptr;
-        if (!decoder) {
-            error = stream ? "its compression is not known" : "it has no such video stream";
-            return false;
-        }
+        if (!stream) return false;
+        failure = Failure::pictures;
+        const AVCodec* decoder = avcodec_find_decoder(stream->codecpar->codec_id);
+        if (!decoder) return false;
         codec.reset(avcodec_alloc_context3(decoder));
         if (!codec || avcodec_parameters_to_context(codec.get(), stream->codecpar) < 0 ||
             avcodec_open2(codec.get(), decoder, nullptr) < 0 || codec->width <= 0 || codec->height <= 0 ||
-            codec->width > maxSide || codec->height > maxSide) {
-            error = "its pictures cannot be decoded";
+            codec->width > maxSide || codec->height > maxSide)
             return false;
-        }
+        reordered = stream->codecpar->video_delay > 0;
         const AVRational rate = av_guess_frame_rate(opened, stream, nullptr);
         if (rate.num > 0 && rate.den > 0) frameRate = av_q2d(rate);
         double length = 0;  // s
@@ -81,7 +80,7 @@ struct Movie::Decoder {
     }
     int GetNumber() const {
         const int64_t stamp = frame->best_effort_timestamp;
-        if (stamp == AV_NOPTS_VALUE) return position + 1;
+        if (reordered || stamp == AV_NOPTS_VALUE) return position + 1;
         return int(std::llround(double(stamp - GetStart()) * av_q2d(stream->time_base) * frameRate));
     }
 
@@ -103,9 +102,11 @@ struct Movie::Decoder {
     }
 
     bool GoTo(int number) {
+        if (number == position && frame->data[0]) return true;
         constexpr int farAhead = 25;  // frames: it is quicker to go to the key frame before it
-        if (number <= position || number > position + farAhead) {
-            if (av_seek_frame(file.get(), stream->index, GetTimeStamp(number), AVSEEK_FLAG_BACKWARD) < 0)
+        if (number <= position || (!reordered && number > position + farAhead)) {
+            if (av_seek_frame(file.get(), stream->index, GetTimeStamp(reordered ? 0 : number),
+                              AVSEEK_FLAG_BACKWARD) < 0)
                 return false;
             avcodec_flush_buffers(codec.get());
             position = -1;
@@ -123,9 +124,10 @@ struct Movie::Decoder {
 Movie::Movie() : decoder(std::make_unique<Decoder>()) {}
 Movie::~Movie() = default;
 
-std::unique_ptr<Movie> Movie::Open(std::string_view path, int stream, std::string& error) {
+std::unique_ptr<Movie> Movie::Open(std::string_view path, int stream, Failure& failure) {
+    failure = Failure::file;
     std::unique_ptr<Movie> movie(new Movie());
-    if (!FileExists(path) || !movie->decoder->Start(DiskPath(path), stream, error)) return nullptr;
+    if (!FileExists(path) || !movie->decoder->Start(DiskPath(path), stream, failure)) return nullptr;
     return movie;
 }
 

@@ -129,13 +129,13 @@ int Font::Load(std::string_view file, std::string_view newName, int newSize, int
     constexpr uint32_t anyOutline = 0x7000;
     flags = loadFlags & anyOutline ? uint32_t(outline) : 0u;
     if (loadFlags & italic) flags |= italic;
-    return LoadTrueType(file);
+    return LoadTrueType();
 }
 
-int Font::LoadTrueType(std::string_view file) {
+int Font::LoadTrueType() {
     constexpr int dotsPerInch = 96, pointsPerInch = 72;
     UtilityFontDescription description;
-    description.height = -(size * dotsPerInch / pointsPerInch);
+    description.height = -((size * dotsPerInch + pointsPerInch / 2) / pointsPerInch);
     description.weight = weight;
     description.italic = flags & italic;
     description.face = face;
@@ -145,7 +145,7 @@ int Font::LoadTrueType(std::string_view file) {
         if (utilityFont) renderDevice->AddUtilityFont(utilityFont);
     }
     if (utilityFont) return 0;
-    SetEngineError(-1, "Error creating TrueType font %s", std::string(file).c_str());
+    SetEngineError(-1, "Error creating TrueType font %s", face.c_str());
     return -1;
 }
 
@@ -268,7 +268,7 @@ Font::Extent Font::GetCharExtent(unsigned char character) const {
 }
 
 Font::Extent Font::GetTextExtent(std::string_view text, uint32_t drawFlags) const {
-    const bool scaled = !(drawFlags & scaledAdvance);
+    const bool scaled = !(drawFlags & (scaledAdvance | unscaledSize));
     const float sx = scaled ? scaleX : 1, sy = scaled ? scaleY : 1;
     if (utilityFont) {
         const UtilityFont::Extent extent = utilityFont->Measure(text);
@@ -279,9 +279,11 @@ Font::Extent Font::GetTextExtent(std::string_view text, uint32_t drawFlags) cons
         const auto character = static_cast<unsigned char>(c);
         if (!HasGlyph(character)) continue;
         const int glyph = glyphs[size_t(character - firstCharacter)].width + (flags & glyphSized ? 1 : 0);
-        width += scaled ? glyph : int(std::lround(float(glyph) * scaleX));
+        width += drawFlags & scaledAdvance && !(drawFlags & unscaledSize)
+                     ? int(std::lround(float(glyph) * scaleX))
+                     : glyph;
     }
-    return {int(float(width) * sx), int(float(cellHeight - 2) * (drawFlags & unscaledSize ? 1 : sy))};
+    return {int(float(width) * sx), int(float(cellHeight - 2) * sy)};
 }
 
 int Font::GetAdvance(const Glyph& glyph, uint32_t drawFlags) const {

@@ -67,7 +67,7 @@ class Font {
     UtilityFont* GetUtilityFont() const { return utilityFont.get(); }
 
   private:
-    int LoadTrueType(std::string_view file);
+    int LoadTrueType();
     int LoadPicture(std::string_view file, uint32_t newColor);
     bool ParseGrid(Texture& picture);
     int DrawQuads(std::string_view text, int x, int y, Texture& target, uint32_t drawFlags);

@@ -77,9 +77,8 @@ void Polygon::NoteShader(const Shader* shader) {
 }
 
 void Polygon::SetLayerShader(Shader* shader, int n) {
-    PolygonLayer* const layer = GetLayer(n);
-    if (!layer) return;
-    layer->shader = shader;
+    if (n < 0 || n >= GetLayerCount()) return;
+    layers[size_t(n)]->shader = shader;
     NoteShader(shader);
 }
 
@@ -108,7 +107,7 @@ int Polygon::SetLayerFrameTextureByName(Texture* texture, int slot, std::string_
 }
 
 Texture* Polygon::GetLayerTexture(int slot, int n) {
-    const PolygonLayer* const layer = GetLayer(n);
+    const PolygonLayer* const layer = n >= 0 && n < GetLayerCount() ? layers[size_t(n)].get() : nullptr;
     return layer && slot >= 0 && slot < int(layer->slots.size()) ? layer->slots[size_t(slot)].texture
                                                                  : nullptr;
 }

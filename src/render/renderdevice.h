@@ -74,6 +74,7 @@ class RenderDevice : public EngineObject {
     Texture* alternateTarget = nullptr;
     Texture* zTarget = nullptr;
     Texture* frameBufferNull = nullptr;
+    Texture* screenCopy = nullptr;  // where `CopyScreenForShaders` has put it last
     std::vector<Texture*> screenTargets, hdTargets;
     std::vector<Shader*> depthShaders;  // of the depth pre-pass
     Polygon* alternateQuad = nullptr;   // draws the alternate target, and the HD back buffer, onto the screen

@@ -2,6 +2,7 @@
 
 #include "foundation/masmanager.h"
 #include "foundation/text.h"
+#include "foundation/tracelog.h"
 #include "platform/textface.h"
 #include "render/renderdevice.h"
 
@@ -47,7 +48,13 @@ UtilityFont::Extent UtilityFont::Measure(std::string_view text) {
     return extent;
 }
 
+int UtilityFont::GetTextureSize() const {
+    constexpr int rows = 16, least = 512, most = 4096;
+    return std::clamp(RenderDevice::RoundUpPowerOfTwo(std::min(GetLineHeight(), most) * rows), least, most);
+}
+
 Texture* UtilityFont::GetTexture() {
+    const int textureSize = GetTextureSize();
     if (texture || !renderDevice->GetD3DDevice()) return texture;
     texture = CreateTexture(
         FormatText("%s %d %d", description.face.c_str(), description.height, description.weight), textureSize,
@@ -63,8 +70,13 @@ const UtilityFont::Glyph& UtilityFont::GetGlyph(char32_t character) {
     const platform::TextFace::Glyph drawn = face->LoadGlyph(character);
     Glyph& glyph = glyphs[character];
     glyph.left = drawn.left, glyph.top = drawn.top, glyph.advance = drawn.advance;
+    const int textureSize = GetTextureSize();
     if (nextX + drawn.width + 1 > textureSize) nextX = 0, nextY += rowHeight + 1, rowHeight = 0;
-    if (!texture || nextY + drawn.height > textureSize) return glyph;  // full: it leaves a gap
+    if (!texture) return glyph;
+    if (nextY + drawn.height > textureSize || drawn.width >= textureSize) {
+        TRACE(1, "Font %s has no room left for character %u", description.face.c_str(), unsigned(character));
+        return glyph;  // it leaves a gap
+    }
     glyph.x = nextX, glyph.y = nextY;
     glyph.width = drawn.width, glyph.height = drawn.height;
     nextX += drawn.width + 1;

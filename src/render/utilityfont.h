@@ -30,7 +30,6 @@ class UtilityFont {
         int x = 0, y = 0, width = 0, height = 0;  // in the texture
         int left = 0, top = 0, advance = 0;       // from the pen
     };
-    static constexpr int textureSize = 512;
 
     // None when there is no font file to draw with.
     [[nodiscard]] static std::shared_ptr<UtilityFont> Create(const UtilityFontDescription& description);
@@ -42,6 +41,7 @@ class UtilityFont {
     [[nodiscard]] Extent Measure(std::string_view text);
     const Glyph& GetGlyph(char32_t character);
     int GetLineHeight() const;
+    int GetTextureSize() const;   // pixels a side: room for some hundred characters
     Texture* GetTexture();        // of the characters; none without a device
     void ReleaseDeviceObjects();  // before a device reset; the next draw makes them again
 

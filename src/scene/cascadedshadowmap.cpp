@@ -435,30 +435,42 @@ void Scene::ShowShadowMaps(bool on) {
     const float top = 0.02f * float(renderDevice->backBufferHeight);
     const int count = int(shadowMaps->views.size()), slots = count + 2;
     const bool hardware = shadowMaps->flags & CascadedShadowMap::hardwareDepth;
-    for (int i = 0; i < count && !renderDevice->GetOverlayPolygon(i); ++i) {
-        const View& view = *shadowMaps->views[size_t(i)];
-        Texture* const map = view.renderTarget;
-        Polygon* const quad = CreatePolygon(Polygon::screen, map);
-        if (!quad || quad->AllocateVertices(Polygon::screen, 4) != 0) return;
+    // Shows a part of the picture, given as fractions of it, in place i of the row.
+    const auto addQuad = [&](int i, Texture* picture, const char* shader, float u, float v, float du,
+                             float dv) -> Polygon* {
+        Polygon* const quad = picture ? CreatePolygon(Polygon::screen, picture) : nullptr;
+        if (!quad || quad->AllocateVertices(Polygon::screen, 4) != 0) return nullptr;
         const float left = float(renderDevice->backBufferWidth) - float(slots - i) * (width + 4);
-        const float u = float(view.left) / float(map->width), v = float(view.top) / float(map->height);
-        const float du = float(view.width) / float(map->width), dv = float(view.height) / float(map->height);
         for (int n = 0; n < 4; ++n) {
             const float x = n == 1 || n == 2 ? 1 : 0, y = n >= 2 ? 1 : 0;
             quad->SetScreenVertex(n, left + x * width, top + y * height, 0, u + x * du, v + y * dv,
                                   0xFFFFFFFF);
         }
-        const char* const shaderName = hardware                      ? "L2ReadDepth"
-                                       : map->pixelFormat == rgb8888 ? "L2ReadRGBADepth"
-                                       : map->pixelFormat == float16 ? "L2Default"
-                                                                     : "L2ReadFPDepth";
-        quad->SetLayerShader(renderDevice->FindShader(shaderName, true), 0);
-        PolygonLayer* const layer = quad->GetLayer(0);
-        layer->before = [&view](Polygon&) {
+        quad->SetLayerShader(renderDevice->FindShader(shader, true), 0);
+        renderDevice->AddOverlayPolygon(quad);
+        return quad;
+    };
+    const bool made = renderDevice->GetOverlayPolygon(0);
+    for (int i = 0; i < count && !made; ++i) {
+        const View& view = *shadowMaps->views[size_t(i)];
+        Texture* const map = view.renderTarget;
+        const char* const shader = hardware                      ? "L2ReadDepth"
+                                   : map->pixelFormat == rgb8888 ? "L2ReadRGBADepth"
+                                   : map->pixelFormat == float16 ? "L2Default"
+                                                                 : "L2ReadFPDepth";
+        const auto across = float(map->width), down = float(map->height);
+        Polygon* const quad = addQuad(i, map, shader, float(view.left) / across, float(view.top) / down,
+                                      float(view.width) / across, float(view.height) / down);
+        if (!quad) return;
+        quad->GetLayer(0)->before = [&view](Polygon&) {
             const float range[4] = {0, view.nearClip, view.farClip, 0};
             SetPixelShaderConstants(4, range, 1);
         };
-        renderDevice->AddOverlayPolygon(quad);
+    }
+    constexpr uint32_t showsScreenTargets = 0x800;  // of the device's flags
+    if (!made && renderDevice->flags & showsScreenTargets) {
+        addQuad(count, FindTexture("RenderTarget00"), "L2ReadFPDepth", 0, 0, 1, 1);
+        addQuad(count + 1, renderDevice->screenCopy, "L2ScreenT0", 0, 0, 1, 1);
     }
     renderDevice->flags = on ? renderDevice->flags | presentOverlays : renderDevice->flags & ~presentOverlays;
 }

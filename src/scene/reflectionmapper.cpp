@@ -204,6 +204,12 @@ void ReflectionMapper::AddAllButExcluded() {
             AddReflector(instance.get(), true);
 }
 
+void ReflectionMapper::ForgetAll() {
+    reflectors.clear(), exclusions.clear();
+    for (auto& viewBuckets : buckets)
+        for (RenderBucket& bucket : viewBuckets) bucket.Clear();
+}
+
 void ReflectionMapper::RemoveMesh(const Mesh* mesh) {
     for (auto& viewBuckets : buckets)
         for (RenderBucket& bucket : viewBuckets) bucket.Remove(mesh);

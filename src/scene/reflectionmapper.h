@@ -72,6 +72,7 @@ class ReflectionMapper {
     int AddReflectorByName(std::string_view instanceName, bool onlyIfMasked = false);
     int AddExclusionByName(std::string_view instanceName, bool onlyIfMasked = false);
     void AddAllButExcluded();
+    void ForgetAll();  // its instances and their meshes
     void RemoveMesh(const Mesh* mesh);
     void ForgetInstance(const Instance* instance);
 

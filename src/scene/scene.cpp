@@ -124,6 +124,7 @@ int Scene::Unload() {
     for (PassList& list : passLists) list.Clear();
     views.clear();
     visTree.reset();
+    for (const auto& mapper : reflectionMappers) mapper->ForgetAll();  // at once, not mesh by mesh
     moveables.clear(), statics.clear();
     groups.clear();
     omniLights.clear(), spotLights.clear(), volumeLights.clear(), dirLights.clear();

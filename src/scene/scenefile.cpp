@@ -429,7 +429,8 @@ int Scene::ParseReflectionMapper(std::string_view name, SceneFileReader& reader)
         return 0;
     });
     if (result != 0 || create(ReflectionMapper::cubic) != 0) return -1;
-    if (size > 0) mapper->textureSize = size;
+    constexpr int largestSize = 4096;
+    if (size > 0) mapper->textureSize = std::min(size, largestSize);
     if (mapper->CreateTarget() != 0) {
         SetEngineError(-1, "Error creating render target(s) for reflection mapper %s", mapperName.c_str());
         return -1;

@@ -142,15 +142,21 @@ void View::SetClipPlanes(float nearDistance, float farDistance, uint32_t options
     SetFOV(hFov, vFov, force);
 }
 
+std::pair<float, float> View::GetViewportScale(uint32_t units) {
+    if (!(units & (fractionOfBackBuffer | fractionOfTarget))) return {1, 1};
+    const Texture* target = units & fractionOfBackBuffer ? nullptr : renderDevice->GetRenderTarget();
+    return {target ? target->width : renderDevice->backBufferWidth,
+            target ? target->height : renderDevice->backBufferHeight};
+}
+
+ViewRect View::GetViewport(uint32_t units) const {
+    const auto [scaleX, scaleY] = GetViewportScale(units);
+    const auto scaled = [](int32_t value, double scale) { return int32_t(std::min(value * scale, 1e9)); };
+    return {scaled(left, scaleX), scaled(top, scaleY), scaled(width, scaleX), scaled(height, scaleY)};
+}
+
 void View::SetViewport(float x, float y, float w, float h, uint32_t units) {
-    float scaleX = 1, scaleY = 1;
-    if (units & fractionOfBackBuffer) {
-        scaleX = float(renderDevice->backBufferWidth), scaleY = float(renderDevice->backBufferHeight);
-    } else if (units & fractionOfTarget) {
-        const Texture* target = renderDevice->GetRenderTarget();
-        scaleX = float(target ? target->width : renderDevice->backBufferWidth);
-        scaleY = float(target ? target->height : renderDevice->backBufferHeight);
-    }
+    const auto [scaleX, scaleY] = GetViewportScale(units);
     const auto pixels = [](float value) { return int32_t(std::clamp(value, 0.0f, 65536.0f)); };
     left = pixels(x * scaleX), top = pixels(y * scaleY);
     width = pixels(w * scaleX), height = pixels(h * scaleY);

@@ -110,7 +110,8 @@ class View {
     void SetFOV(float h, float v, uint32_t options = 0);  // radians; fixedFov keeps h, force always computes
     void SetClipPlanes(float nearDistance, float farDistance, uint32_t options = 0);  // nearLayer
     void SetViewport(float x, float y, float w, float h, uint32_t units = 0);
-    ViewRect GetViewport() const { return {left, top, width, height}; }  // pixels
+    ViewRect GetViewport(uint32_t units = 0) const;  // pixels, times the scale of the units
+    static std::pair<float, float> GetViewportScale(uint32_t units);
     void SetCenterX(int pixels) { centerX = pixels; }
     void SetCenterY(int pixels) { centerY = pixels; }
     void SetRenderTarget(Texture* texture);

@@ -38,6 +38,38 @@ TEST(GraphicsImage, EveryFormatKeepsWhatItCanHold) {
     EXPECT_FALSE(CopyPixels({depth}, nullptr, {source}, nullptr, Filter::none));
 }
 
+// Each holds a red pixel left of a blue or transparent one.
+TEST(GraphicsImage, ReadsTheRarerFormsOfFiles) {
+    const auto fromHex = [](std::string_view hex) {
+        std::vector<uint8_t> bytes;
+        for (; !hex.empty(); hex.remove_prefix(2))
+            bytes.push_back(uint8_t(std::stoi(std::string(hex.substr(0, 2)), nullptr, 16)));
+        return bytes;
+    };
+    const struct {
+        const char *form, *hex;
+        uint32_t right;
+    } cases[] = {
+        {"PNG with a transparent colour",
+         "89504e470d0a1a0a0000000d49484452000000020000000108020000007b40e8dd0000000674524e530000000000ff43a4e"
+         "81c0000000d49444154789c63f8cf0004ff01070001ffe2239e590000000049454e44ae426082",
+         0x000000FF},
+        {"BMP of runs",
+         "424d44000000000000003e00000028000000020000000100000001000800010000000600000000000000000000000200000"
+         "0000000000000ff00ff000000010001010001",
+         0xFF0000FF},
+        {"TGA from right to left", "000002000000000000000000020001001810ff00000000ff", 0xFF0000FF},
+    };
+    for (const auto& one : cases) {
+        const ImageRef image = ReadImageFile(fromHex(one.hex), 0, 0);
+        ASSERT_TRUE(image) << one.form;
+        EXPECT_EQ(GetPixel(image, 0, 0), 0xFFFF0000) << one.form;
+        EXPECT_EQ(GetPixel(image, 1, 0), one.right) << one.form;
+    }
+    EXPECT_FALSE(ReadImageFileInfo(fromHex("000002000000000000000000002000201800ff0000")))
+        << "8192 x 8192 in 3 bytes";
+}
+
 TEST(GraphicsImage, CopiesPartsScalesAndMakesTheKeyTransparent) {
     const ImageRef source = Make(SurfaceFormat::a8r8g8b8, 8, 8, Halves);
     const ImageRef target = Make(SurfaceFormat::x8r8g8b8, 8, 8, Slope);

@@ -45,6 +45,39 @@ TEST(Shaders, TellWhereASourceIsWrong) {
     EXPECT_THAT(messages, HasSubstr("unknown instruction blend"));
 }
 
+TEST(Shaders, TakeTheIdiomsOfTheOldDialect) {
+    const char* const sources[] = {
+        "float4 main(float4 w : TEXCOORD0) : COLOR { float a[4] = (float[4])w; return a[3]; }",
+        "static const float2 a[2] = {1, 2, 3, max(4, 5)};\nfloat4 main() : COLOR { return a[1].xyxy; }",
+        "struct Light { float4 color; int kind; };\nLight light;\n"
+        "float4 main(uniform bool on) : COLOR { return on && light.kind == 1 ? light.color : 0; }",
+        "texture sky < string Name = \"a\"; >;\nfloat4 tint : COLOR < bool Shown = true; int Order = 2; > = "
+        "1;\n"
+        "float4 main() : COLOR { return tint; }\nTechnique T { pass P { } }",
+        "sampler ramp; float4 main(float x : TEXCOORD0_centroid) : COLOR { return tex1D(ramp, x); }",
+    };
+    for (const char* text : sources) {
+        std::string messages;
+        const auto code = CompileShader(MakeSource(text, "main", "ps_3_0"), messages);
+        ASSERT_TRUE(code) << text << messages;
+        for (const auto& input : code->inputs) EXPECT_EQ(input.semantic, "TEXCOORD0");
+    }
+}
+
+TEST(Shaders, SamplersWithoutARegisterTakeTheFreeUnits) {
+    std::string messages;
+    const auto code = CompileShader(MakeSource("sampler unused, a, c; sampler b : register(s1);\n"
+                                               "float4 main(float3 uv : TEXCOORD0) : COLOR"
+                                               "{ return texCUBE(c, uv) + tex2D(a, uv.xy) + tex3D(b, uv); }",
+                                               "main", "ps_2_0"),
+                                    messages);
+    ASSERT_TRUE(code) << messages;
+    std::map<int, int> kinds;
+    for (const ShaderCode::Sampler& sampler : code->samplers) kinds[sampler.unit] = sampler.kind;
+    using Sampler = ShaderCode::Sampler;
+    EXPECT_EQ(kinds, (std::map<int, int>{{0, Sampler::flat}, {1, Sampler::volume}, {2, Sampler::cube}}));
+}
+
 TEST(Shaders, AreKeptAndReadBackWhole) {
     std::string messages;
     const auto code = CompileShader(

@@ -205,6 +205,8 @@ ImageRef ReadPfm(std::span<const uint8_t> file, const PfmHeader& header) {
 }
 
 // --- the others -----------------------------------------------------------------------------------
+constexpr size_t mostPixelsPerByte = 128;  // of a bitmap or TGA that is nothing but runs
+
 ImageFileKind KindOf(std::span<const uint8_t> file) {
     const std::string_view start(reinterpret_cast<const char*>(file.data()),
                                  std::min<size_t>(file.size(), 8));
@@ -213,6 +215,60 @@ ImageFileKind KindOf(std::span<const uint8_t> file) {
     if (start.starts_with("\x89PNG")) return ImageFileKind::png;
     if (start.starts_with("#?")) return ImageFileKind::hdr;
     return ImageFileKind::tga;  // which has no mark
+}
+
+// The library's look at the header misses a colour that is transparent.
+bool HasTransparentColor(std::span<const uint8_t> png) {
+    const std::string_view chunks(reinterpret_cast<const char*>(png.data()), png.size());
+    return chunks.substr(0, chunks.find("IDAT")).find("tRNS") != std::string_view::npos;
+}
+
+// The library reads no run-length coded bitmaps. Gives the file with plain rows; nothing for other files.
+std::vector<uint8_t> ExpandBitmapRuns(std::span<const uint8_t> file) {
+    constexpr size_t startField = 10, sizeField = 18, codingField = 30, headers = 54;
+    if (file.size() < headers || KindOf(file) != ImageFileKind::bmp || file[codingField] != 1) return {};
+    uint32_t start, size[2];
+    std::memcpy(&start, &file[startField], sizeof start);
+    std::memcpy(size, &file[sizeField], sizeof size);
+    const size_t width = size[0], height = size[1], pitch = (width + 3) & ~size_t(3);
+    if (start < headers || start > file.size() || width > size_t(maxSize) || height > size_t(maxSize) ||
+        width * height > file.size() * mostPixelsPerByte)
+        return {};
+    std::vector<uint8_t> plain(file.begin(), file.begin() + start);
+    plain[codingField] = 0;
+    plain.resize(start + pitch * height);
+
+    size_t at = start, x = 0, y = 0;
+    const auto next = [&] { return at < file.size() ? file[at++] : uint8_t(0); };
+    const auto put = [&](uint8_t color) {
+        if (x < width) plain[start + y * pitch + x++] = color;
+    };
+    enum { endOfRow, endOfPicture, move };
+    while (at < file.size() && y < height) {
+        const uint8_t count = next(), value = next();
+        for (int i = 0; i < count; ++i) put(value);
+        if (count > 0) continue;
+        if (value == endOfPicture) break;
+        if (value == endOfRow) {
+            x = 0, ++y;
+        } else if (value == move) {
+            x += next(), y += next();
+        } else {  // so many single pixels, filled up to an even number
+            for (int i = 0; i < value; ++i) put(next());
+            at += value % 2;
+        }
+    }
+    return plain;
+}
+
+// The library takes every TGA to run from left to right.
+void OrientTarga(std::span<const uint8_t> file, uint8_t* pixels, size_t width, size_t height, size_t bytes) {
+    constexpr size_t descriptor = 17;
+    constexpr uint8_t rightToLeft = 0x10;
+    if (file.size() <= descriptor || !(file[descriptor] & rightToLeft)) return;
+    for (uint8_t* row = pixels; row < pixels + width * height * bytes; row += width * bytes)
+        for (size_t x = 0; x < width / 2; ++x)
+            std::swap_ranges(row + x * bytes, row + (x + 1) * bytes, row + (width - 1 - x) * bytes);
 }
 
 void Append(void* context, void* data, int size) {
@@ -224,6 +280,7 @@ void Append(void* context, void* data, int size) {
 
 std::optional<ImageFileInfo> ReadImageFileInfo(std::span<const uint8_t> file) {
     if (auto dds = ReadDdsInfo(file)) return dds;
+    if (const auto plain = ExpandBitmapRuns(file); !plain.empty()) return ReadImageFileInfo(plain);
     ImageFileInfo info;
     if (const auto pfm = ReadPfmHeader(file)) {
         info.kind = ImageFileKind::pfm, info.format = SurfaceFormat::a32b32g32r32f;
@@ -236,6 +293,10 @@ std::optional<ImageFileInfo> ReadImageFileInfo(std::span<const uint8_t> file) {
         info.width > maxSize || info.height > maxSize || info.width < 1 || info.height < 1)
         return std::nullopt;
     info.kind = KindOf(file);
+    const bool simple = info.kind == ImageFileKind::bmp || info.kind == ImageFileKind::tga;
+    if (simple && size_t(info.width) * size_t(info.height) > file.size() * mostPixelsPerByte)
+        return std::nullopt;
+    if (info.kind == ImageFileKind::png && channels % 2 == 1 && HasTransparentColor(file)) ++channels;
     constexpr SurfaceFormat formats[] = {SurfaceFormat::l8, SurfaceFormat::a8l8, SurfaceFormat::r8g8b8,
                                          SurfaceFormat::a8r8g8b8};
     info.format = info.kind == ImageFileKind::hdr ? SurfaceFormat::a32b32g32r32f
@@ -244,6 +305,7 @@ std::optional<ImageFileInfo> ReadImageFileInfo(std::span<const uint8_t> file) {
 }
 
 ImageRef ReadImageFile(std::span<const uint8_t> file, int level, int face) {
+    if (const auto plain = ExpandBitmapRuns(file); !plain.empty()) return ReadImageFile(plain, level, face);
     const auto info = ReadImageFileInfo(file);
     if (!info) return nullptr;
     if (info->kind == ImageFileKind::dds) return ReadDds(file, *info, level, face);
@@ -263,15 +325,16 @@ ImageRef ReadImageFile(std::span<const uint8_t> file, int level, int face) {
         padded.resize(file.size() + rowEnd, 0xFF);
         pixels = stbi_loadf_from_memory(padded.data(), int(padded.size()), &width, &height, &channels, 4);
     } else {
-        pixels = stbi_load_from_memory(file.data(), int(file.size()), &width, &height, &channels, 0);
+        pixels = stbi_load_from_memory(file.data(), int(file.size()), &width, &height, &channels,
+                                       GetFormatInfo(info->format).bytes);
     }
     const std::unique_ptr<void, void (*)(void*)> owner(pixels, stbi_image_free);
     if (!pixels || width != info->width || height != info->height) return nullptr;
     const ImageRef image = CreateSystemImage({.format = info->format, .width = width, .height = height});
     const size_t count = size_t(width) * size_t(height), bytes = size_t(GetFormatInfo(info->format).bytes);
-    if (!floating && size_t(channels) != bytes) return nullptr;
     uint8_t* out = Get(image).Pixels(0, 0);
     std::memcpy(out, pixels, count * bytes);
+    if (info->kind == ImageFileKind::tga) OrientTarga(file, out, size_t(width), size_t(height), bytes);
     if (!floating && bytes >= 3)  // red first in the library, blue first here
         for (size_t i = 0; i < count; ++i) std::swap(out[i * bytes], out[i * bytes + 2]);
     return image;

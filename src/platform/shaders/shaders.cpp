@@ -44,6 +44,10 @@ std::string MakePreamble(const ShaderSource& source) {
     for (const char* word : {"point", "line", "triangle", "lineadj", "triangleadj", "linear", "precise",
                              "layout", "unorm", "snorm", "Buffer"})
         preamble += std::string("#define ") + word + " " + word + "_\n";
+    // A texture of one row is a flat one like any other.
+    preamble +=
+        "#define sampler1D sampler2D\n#define tex1D(map, at) tex2D(map, float2((float)(at), 0.5))\n"
+        "#define tex1Dbias tex2Dbias\n#define tex1Dlod tex2Dlod\n#define tex1Dproj tex2Dproj\n";
     for (const auto& [name, value] : source.defines) preamble += "#define " + name + " " + value + "\n";
     return preamble;
 }

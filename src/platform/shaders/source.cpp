@@ -81,10 +81,119 @@ struct RegisterBlock {
     }
 };
 
+// --- idioms that today's compiler does not know, one pass over the tokens each ---
+
+// Changes tokens where they stand, and keeps the texts that it makes up.
+class IdiomRewriter {
+  public:
+    explicit IdiomRewriter(std::vector<Token>& all) : tokens(all) {
+        DropAnnotations();
+        for (size_t i = 0; i < tokens.size(); ++i) {
+            if (Is(i, {"Technique"})) tokens[i].text = "technique";
+            if (Is(i, {":", ""})) DropSemanticHints(tokens[i + 1].text);
+            if (Is(i, {"=", "(", "", "[", "", "]", ")"})) SpellOutArrayCast(i + 1);
+            if (Is(i, {"", "", "[", "", "]", "=", "{"})) GroupFlatList(i);
+            if (Is(i, {"(", "uniform", ""}) || Is(i, {",", "uniform", ""})) MakeFloat(tokens[i + 2].text);
+            if (Is(i, {"struct", "", "{"})) MakeConstantMembersFloat(i + 3);
+        }
+    }
+
+  private:
+    // An empty text stands for any token.
+    bool Is(size_t at, std::initializer_list<std::string_view> texts) const {
+        for (const std::string_view text : texts)
+            if (at >= tokens.size() || (tokens[at++].text != text && !text.empty())) return false;
+        return true;
+    }
+    size_t Find(size_t at, std::string_view text) const {
+        while (at < tokens.size() && tokens[at].text != text) ++at;
+        return at;
+    }
+    void Append(size_t at, const std::string& text) {
+        tokens[at].text = made.emplace_back(std::string(tokens[at].text) + text);
+    }
+    void Blank(size_t first, size_t last) {
+        for (size_t i = first; i <= last && i < tokens.size(); ++i) tokens[i].text = {};
+    }
+    static int Digit(std::string_view text) {
+        return !text.empty() && text.back() >= '1' && text.back() <= '4' ? text.back() - '0' : 0;
+    }
+
+    // Notes for tools, `< string Name = "Sky"; >`. No comparison has a type, a name and "=" on its right.
+    void DropAnnotations() {
+        std::vector<Token> kept;
+        for (size_t i = 0; i < tokens.size(); ++i) {
+            if (!Is(i, {"<", "", "", "="}) || !IsWordCharacter(tokens[i + 1].text[0]) ||
+                !IsWordCharacter(tokens[i + 2].text[0])) {
+                kept.push_back(tokens[i]);
+                continue;
+            }
+            const size_t end = std::min(Find(i, ">") + 1, tokens.size() - 1);
+            tokens[end].blanks = made.emplace_back(LineBreaks(Tokens(tokens).subspan(i, end + 1 - i)) + " ");
+            i = end - 1;
+        }
+        tokens = std::move(kept);
+    }
+
+    static void DropSemanticHints(std::string_view& semantic) {
+        for (const std::string_view hint : {"_centroid", "_CENTROID", "_pp"})
+            if (semantic.ends_with(hint) && semantic.starts_with(semantic[0] == 'T' ? "TEXCOORD" : "COLOR"))
+                semantic.remove_suffix(hint.size());
+    }
+
+    // `(float[4])vector;` becomes the list of its components.
+    void SpellOutArrayCast(size_t cast) {
+        const size_t value = cast + 6, end = Find(value, ";");
+        const int count = tokens[cast + 3].text.size() == 1 ? Digit(tokens[cast + 3].text) : 0;
+        if (count == 0 || end == tokens.size()) return;
+        std::string vector = Join(Tokens(tokens).subspan(value, end - value)), list;
+        std::erase(vector, '\n');
+        for (int i = 0; i < count; ++i)
+            list +=
+                (i ? ", (" : "{(") + std::string(tokens[cast + 1].text) + ")(" + vector + ")." + "xyzw"[i];
+        Blank(cast, end - 1);
+        Append(cast, list + "}");
+    }
+
+    // `float2 a[2] = {1, 2, 3, 4}` gets braces round each vector.
+    void GroupFlatList(size_t type) {
+        const std::string_view name = tokens[type].text;
+        const size_t size = name.size() > 2 && name[name.size() - 2] != 'x' ? size_t(Digit(name)) : 0;
+        const size_t open = type + 6, close = Find(open, "}");
+        if (size < 2 || close == tokens.size() || Find(open + 1, "{") < close) return;
+        std::vector<size_t> commas;
+        int depth = 0;
+        for (size_t i = open; i + 1 < close; ++i) {
+            depth += (tokens[i].text == "(") - (tokens[i].text == ")");
+            if (depth == 0 && tokens[i].text == ",") commas.push_back(i);
+        }
+        if (commas.size() + 1 != size * size_t(std::atoi(std::string(tokens[type + 3].text).c_str()))) return;
+        for (size_t i = size - 1; i < commas.size(); i += size) tokens[commas[i]].text = "},{";
+        tokens[open].text = "{{", tokens[close].text = "}}";
+    }
+
+    // The old compiler kept such numbers in float registers.
+    void MakeFloat(std::string_view& type) {
+        for (const std::string_view number : {"bool", "int"})
+            if (type == number ||
+                (type.starts_with(number) && type.size() == number.size() + 1 && Digit(type)))
+                type = made.emplace_back("float" + std::string(type.substr(number.size())));
+    }
+    void MakeConstantMembersFloat(size_t first) {
+        const size_t end = Find(first, "}");
+        if (Find(first, ":") < end) return;  // with semantics it is a stage's input or output
+        for (size_t i = first; i < end; ++i) MakeFloat(tokens[i].text);
+    }
+
+    std::vector<Token>& tokens;
+    std::deque<std::string> made;
+};
+
 class Rewriter {
   public:
     ModernSource Run(std::string_view source) {
         std::vector<Token> tokens = Tokenize(source);
+        const IdiomRewriter idioms(tokens);
         TypeSamplers(tokens);
         SplitStatements(tokens);
         result.text = integers.Text(intBlockName) + booleans.Text(boolBlockName) + "\n#line 1\n" + text;
@@ -93,12 +202,13 @@ class Rewriter {
 
   private:
     // A plain "sampler" takes its kind from the functions that it is used with.
-    static void TypeSamplers(std::vector<Token>& tokens) {
-        std::map<std::string_view, std::string_view> types;
+    void TypeSamplers(std::vector<Token>& tokens) {
+        auto& types = samplerTypes;
         for (size_t i = 2; i < tokens.size(); ++i) {
             const std::string_view function = tokens[i - 2].text;
             if (tokens[i - 1].text != "(") continue;
             if (function.starts_with("texCUBE")) types[tokens[i].text] = "samplerCUBE";
+            if (function.starts_with("tex2D")) types[tokens[i].text] = "sampler2D";
             if (function.starts_with("tex3D")) types[tokens[i].text] = "sampler3D";
         }
         for (size_t i = 0; i + 1 < tokens.size(); ++i) {
@@ -149,9 +259,8 @@ class Rewriter {
         while (first < statement.size() && IsStorage(statement[first].text))
             isConstant |= statement[first++].text == "const";
         if (first + 1 >= statement.size()) return Join(statement);
-        for (size_t i = first; i < statement.size(); ++i)
-            if (statement[i].text == "sampler_state")
-                return Join(statement.first(i - 1)) + LineBreaks(statement.subspan(i - 1)) + ";";
+        if (statement[first].text.starts_with("sampler"))
+            return LineBreaks(statement) + PlaceSamplers(statement[first].text, statement.subspan(first + 1));
         // A constant with a value is known to the compiler; without "static" it would be a register.
         if (isConstant && has("=") && !has("static") && !has("register"))
             return std::string(statement[0].blanks) + "static " + Join(statement);
@@ -159,8 +268,8 @@ class Rewriter {
         const std::string_view type = statement[first].text;
         for (const std::string_view number : {"bool", "int", "uint"})
             if (type.starts_with(number) && type.size() <= number.size() + 1)
-                return MoveNumbers(std::string(type), number, statement.subspan(first + 1)) +
-                       LineBreaks(statement);
+                return LineBreaks(statement) +
+                       MoveNumbers(std::string(type), number, statement.subspan(first + 1));
         NoteFloatRegisters(statement.subspan(first + 1));
         return Join(statement);
     }
@@ -193,6 +302,18 @@ class Rewriter {
         }
     }
 
+    // Their states are the engine's business, and go.
+    std::string PlaceSamplers(std::string_view type, Tokens list) {
+        std::string samplers;
+        ForEachName(list, [&](std::string_view name, const std::string& array, Register place) {
+            const auto used = samplerTypes.find(name);
+            const int number = place.kind == 's' ? place.number : nextUnplacedSampler++;
+            samplers += " " + std::string(used != samplerTypes.end() ? used->second : type) + " " +
+                        std::string(name) + array + " : register(s" + std::to_string(number) + ");";
+        });
+        return samplers;
+    }
+
     void NoteFloatRegisters(Tokens list) {
         ForEachName(list, [&](std::string_view name, const std::string&, Register place) {
             if (place.kind == 'c') result.fixedRegisters.emplace(name);
@@ -218,6 +339,8 @@ class Rewriter {
     ModernSource result;
     std::string text;
     RegisterBlock integers, booleans;
+    std::map<std::string_view, std::string_view> samplerTypes;  // by name
+    int nextUnplacedSampler = firstUnplacedSampler;
 };
 
 }  // namespace

@@ -122,13 +122,14 @@ class Translator {
     }
 
     bool NameSamplers(std::string& messages) {
-        unsigned next = 0;
-        for (const spvc_reflected_resource& sampler : GetResources(SPVC_RESOURCE_TYPE_SAMPLED_IMAGE)) {
-            const unsigned unit =
-                spvc_compiler_has_decoration(compiler, sampler.id, SpvDecorationBinding)
-                    ? spvc_compiler_get_decoration(compiler, sampler.id, SpvDecorationBinding)
-                    : next;
-            next = unit + 1;
+        std::multimap<unsigned, spvc_reflected_resource> byRegister;
+        for (const spvc_reflected_resource& sampler : GetResources(SPVC_RESOURCE_TYPE_SAMPLED_IMAGE))
+            byRegister.emplace(spvc_compiler_get_decoration(compiler, sampler.id, SpvDecorationBinding),
+                               sampler);
+        unsigned free = 0;
+        for (const auto& [place, sampler] : byRegister) {
+            while (byRegister.contains(free)) ++free;
+            const unsigned unit = place >= firstUnplacedSampler ? free++ : place;
             if (unit >= 16) {
                 messages += std::string("sampler ") + sampler.name + " is beyond the last register, s15";
                 return false;

@@ -15,6 +15,9 @@ namespace platform {
 constexpr char assemblerEntry[] = "main";
 std::string TranslateAssembler(const std::string& source);
 
+// Samplers without a register are numbered from here in their order; those in use then get the free units.
+inline constexpr int firstUnplacedSampler = 10000;
+
 // The old dialect, already preprocessed, to what today's compiler reads.
 struct ModernSource {
     std::string text;

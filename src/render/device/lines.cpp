@@ -195,8 +195,8 @@ void RenderDevice::DrawFontText(const Font& font, std::string_view text, int x, 
                 vertex.x = float(x) + px * cosine - py * sine - 0.5f;
                 vertex.y = float(y) + px * sine + py * cosine - 0.5f;
                 vertex.color = textColor;
-                vertex.uvw[0][0] = float(glyph.x + column * glyph.width) / UtilityFont::textureSize;
-                vertex.uvw[0][1] = float(glyph.y + row * glyph.height) / UtilityFont::textureSize;
+                vertex.uvw[0][0] = float(glyph.x + column * glyph.width) / float(utility->GetTextureSize());
+                vertex.uvw[0][1] = float(glyph.y + row * glyph.height) / float(utility->GetTextureSize());
                 out[count++] = vertex;
             }
         }

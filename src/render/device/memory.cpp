@@ -172,11 +172,11 @@ int RenderDevice::GetTextureMemorySize(const Texture* texture) const {
         default:
             break;
     }
-    int bytes = 0, width = texture->width, height = texture->height;
+    int64_t bytes = 0, width = texture->width, height = texture->height;
     for (int level = 0; level < texture->levels; ++level, width /= 2, height /= 2)
-        bytes += blockBytes ? std::max(width / 4, 1) * std::max(height / 4, 1) * blockBytes
+        bytes += blockBytes ? std::max<int64_t>(width / 4, 1) * std::max<int64_t>(height / 4, 1) * blockBytes
                             : width * height * texelBytes;
-    return bytes;
+    return int(std::min<int64_t>(bytes, INT32_MAX));
 }
 
 int RenderDevice::GetMeshBufferSize(const Mesh* mesh) const {

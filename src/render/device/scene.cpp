@@ -359,6 +359,7 @@ void RenderDevice::CopyScreenForShaders() {
     if (target == source && !target->Has(Texture::videoSurface) && screenTargets.size() > 1)
         target = screenTargets[1];  // a target cannot be read while it is drawn into
     if (!target) return;
+    screenCopy = target;
     const ScreenRect& part = screenCopyRect;
     CopySurfaceToTexture(*source, *target, {part.x, part.y, part.x + part.width, part.y + part.height});
 }

@@ -387,7 +387,7 @@ void RenderDevice::ReleaseDevice() {
         texture->references = 1;
         ReleaseTexture(texture);
     }
-    hdBackBuffer = alternateTarget = zTarget = frameBufferNull = nullptr;
+    hdBackBuffer = alternateTarget = zTarget = frameBufferNull = screenCopy = nullptr;
     screenTargets.clear();
     hdTargets.clear();
     queries.clear();

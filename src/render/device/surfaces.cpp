@@ -57,6 +57,14 @@ int RenderDevice::CreateTextureResources(Texture& texture, int levels, uint32_t 
         texture.resources.reset();
         return 0;
     }
+    // A cube or volume takes the longer side for all: a narrow strip must not grow into gigabytes.
+    constexpr int longestStrip = 1024, longestVolume = 512;
+    const int longer = std::max(texture.width, texture.height);
+    if ((texture.Has(Texture::cube) && texture.width != texture.height && longer > longestStrip) ||
+        (texture.Has(Texture::volume) && longer > longestVolume)) {
+        SetEngineError(-1, "Texture %s is too large for its shape", texture.name.c_str());
+        return -1;
+    }
     // Pixels of three bytes are kept in four.
     const int code = texture.pixelFormat == rgb888 ? int(rgbX888) : texture.pixelFormat;
     const SurfaceFormat own = ToD3DFormat(code).value_or(SurfaceFormat::none);
@@ -371,8 +379,11 @@ int RenderDevice::CopyRect(Texture& source, int sourceX, int sourceY, Texture& t
     const bool sameFormat = from.image->GetDescription().format == format;
     if (IsInVideo(from))
         return IsInVideo(to) && drawing->Stretch(to, &targetRect, from, &sourceRect, Filter::none) ? 0 : -1;
-    if (!IsInVideo(to))
-        return platform::CopyPixels(to, &targetRect, from, &sourceRect, Filter::none, colorKey) ? 0 : -1;
+    if (!IsInVideo(to))  // rows of one format are copied as they are
+        return platform::CopyPixels(to, &targetRect, from, &sourceRect, Filter::none,
+                                    sameFormat ? 0 : colorKey)
+                   ? 0
+                   : -1;
     if (sameFormat && !colorKey) return drawing->UpdateSurface(to, x, y, from, &sourceRect) ? 0 : -1;
     // Converted on the way into video memory.
     const ImageRef part = platform::CreateSystemImage({.format = format, .width = width, .height = height});

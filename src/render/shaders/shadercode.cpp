@@ -78,7 +78,7 @@ bool LoadShaderCode(const ShaderObjectSource& source, uint32_t options,
                     std::shared_ptr<const platform::ShaderCode>& code) {
     code.reset();
     if (source.file.empty() || source.profile.empty() || renderDevice->flags & nullDevice) return true;
-    const std::string cacheName = source.name + ".obj";
+    const std::string cacheName = SanitizeFileName(source.name) + ".obj";
     const bool compiled = source.language == ShaderObjectSource::compiled;
     if (renderDevice->cacheShaders || compiled) {
         std::optional<std::string> saved = ReadText(cacheName, {.allowLoose = true});

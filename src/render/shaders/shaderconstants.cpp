@@ -299,8 +299,7 @@ void SetShadowConstants(const CascadedShadowMap& maps, const View& view, Registe
         SetPixelMatrix(pixelRegister::cascades + 4 * i, maps.textureMatrices[size_t(i)]);
     Registers4 filter = {};
     if (!maps.views.empty() && maps.views[0]->width > 0) {
-        const float side =
-            float(maps.views[0]->width) / (maps.flags & CascadedShadowMap::atlas ? 2.0f : 1.0f);
+        const auto side = float(maps.views[0]->width);  // in an atlas half of the page
         filter.v[0] = maps.filterSize / side;
         filter.v[1] = -filter.v[0];
     }

@@ -353,11 +353,13 @@ class ShaderFileParser {
     }
 
     bool LoadAlternative(ObjectBlock& block, std::shared_ptr<const platform::ShaderCode>& code) const {
+        const std::string reason = GetEngineError().text;  // why the first try has failed
         block.source.defines.Set("ALTPROFILE", "1");
         block.source.profile = alternativeProfile;
         if (LoadShaderCode(block.source, options, code)) return true;
-        SetEngineError(-1, "Fatal error compiling pixel shader %s.  Please compile offline for more info.",
-                       block.source.name.c_str());
+        SetEngineError(-1,
+                       "%s\nFatal error compiling pixel shader %s.  Please compile offline for more info.",
+                       reason.c_str(), block.source.name.c_str());
         return false;
     }
 

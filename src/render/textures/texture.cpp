@@ -338,15 +338,21 @@ void Texture::CreateZBufferRecord() {
     zBuffer->levels = levels;
 }
 
-std::optional<TextureFileInfo> GetTextureFileInfo(std::string_view path) {
+static std::optional<TextureFileInfo> GetFileInfo(std::string_view path, const char* kind) {
     const std::unique_ptr<MasFile> file = MasOpenFile(path);
     if (!file) {
-        SetEngineError(-1, "Error getting stats for texture %s", std::string(path).c_str());
+        SetEngineError(-1, "Error getting stats for %s %s", kind, std::string(path).c_str());
         return std::nullopt;
     }
     const auto info = renderDevice->GetImageFileInfo(GetBytes(*file));
     if (!info) SetEngineError(-1, "Could not get info for image file %s", std::string(path).c_str());
     return info;
+}
+std::optional<TextureFileInfo> GetTextureFileInfo(std::string_view path) {
+    return GetFileInfo(path, "texture");
+}
+std::optional<TextureFileInfo> GetSurfaceFileInfo(std::string_view path) {
+    return GetFileInfo(path, "surface");
 }
 
 // --- the texture list -----------------------------------------------------------------------------

@@ -123,6 +123,8 @@ struct TextureFileInfo {
     int width = 0, height = 0, pixelFormat = Texture::noFormat, levels = 1, kind = 0;
 };
 [[nodiscard]] std::optional<TextureFileInfo> GetTextureFileInfo(std::string_view path);
+[[nodiscard]] std::optional<TextureFileInfo> GetSurfaceFileInfo(
+    std::string_view path);  // the same for a picture of the menus
 
 // --- the texture list -----------------------------------------------------------------------------
 // Each gives the first frame with one more user, or none with the engine error set.

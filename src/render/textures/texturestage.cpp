@@ -217,7 +217,7 @@ int TextureStage::LoadFrames(Material* material, std::string_view code, bool rep
         const std::string fileName = frameCount > 1 ? FormatText("%s%.2d", base.c_str(), i) : base;
         Texture::LoadOptions options;
         options.pixelFormat = recipe.format;
-        options.levels = flags & mipmapped ? mipLevels : 1;
+        options.levels = mipLevels;
         options.colorKey = parameters[2];
         options.flags = recipe.flags;
         if (frame.LoadFile(fileName + ".DDS", options) != 0 &&

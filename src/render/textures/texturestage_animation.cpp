@@ -86,7 +86,9 @@ Texture* Material::GetStageTexture(MeshPart* part, TextureStage& stage) {
     }
     if (stage.flags & TextureStage::reflection) return FindReflection(*this, part, stage);
     if (stage.kind == TextureStage::frameBuffer && !(stage.flags & TextureStage::video)) {
-        if (renderDevice->frameBufferNull) return renderDevice->frameBufferNull;
+        constexpr uint32_t withoutFrameBuffer = 0x100;  // of the device's flags
+        if (renderDevice->flags & withoutFrameBuffer) return renderDevice->frameBufferNull;
+        if (renderDevice->screenCopy) return renderDevice->screenCopy;
         if (renderDevice->IsOffscreenTargetActive()) return renderDevice->hdBackBuffer;
         return renderDevice->alternateTarget ? renderDevice->alternateTarget : renderDevice->backBuffer;
     }

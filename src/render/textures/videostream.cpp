@@ -4,6 +4,7 @@
 #include "foundation/text.h"
 #include "platform/movie.h"
 #include "platform/system.h"
+#include "render/pixelformat.h"
 #include "render/textures/texture.h"
 
 namespace {
@@ -48,12 +49,13 @@ int VideoStream::Open(std::string_view fileName, int stream, uint32_t options) {
     }
     const std::string path = FindMovieFile(file);
     if (path.empty()) return fail(-2, "Error  opening AVI file");
-    std::string reason;
-    movie = platform::Movie::Open(path, stream, reason);
-    if (!movie) {
-        SetEngineError(-1, "Error getting info from AVI file %s: %s", file.c_str(), reason.c_str());
+    platform::Movie::Failure failure{};
+    movie = platform::Movie::Open(path, stream, failure);
+    if (!movie && failure == platform::Movie::Failure::pictures) {
+        SetEngineError(-1, "Error opening frame from AVI stream");
         return -1;
     }
+    if (!movie) return fail(-1, "Error getting info from AVI file");
     frameCount = movie->GetFrameCount();
     duration = float(movie->GetDuration());
     clock.Restart(true);
@@ -81,12 +83,26 @@ int VideoStream::GetClockFrame() {
 }
 
 void VideoStream::CopyFrame(int frame, Texture& texture) {
-    if (texture.width < GetWidth() || texture.height < GetHeight() || texture.bitDepth != 32) return;
-    uint8_t* const pixels = texture.Lock();
-    if (!pixels) return;
+    if (texture.width < GetWidth() || texture.height < GetHeight()) return;
+    uint8_t* const pixels = texture.bitDepth == 32 ? texture.Lock() : nullptr;
+    if (!pixels) return CopyFrameIndirectly(frame, texture);
     // A frame that cannot be read leaves the picture before it.
     (void)movie->ReadFrame(frame, pixels, texture.pitch);
     texture.Unlock();
+}
+
+// Into a target, or a texture of another format.
+void VideoStream::CopyFrameIndirectly(int frame, Texture& texture) {
+    Texture* const between =
+        CreateTexture(name + "FRAME", GetWidth(), GetHeight(), rgb8888,
+                      Texture::systemTexture | Texture::fullSize | Texture::formatAsGiven);
+    if (!between) return;
+    if (uint8_t* const pixels = between->Lock(Texture::systemTexture)) {
+        const bool read = movie->ReadFrame(frame, pixels, between->pitch);
+        between->Unlock(Texture::systemTexture);
+        if (read) between->CopyRect({0, 0, GetWidth(), GetHeight()}, texture, 0, 0, 0);
+    }
+    ReleaseTexture(between);
 }
 
 void VideoStream::DecodeFrame(Texture& texture) {

@@ -43,6 +43,7 @@ class VideoStream {
   private:
     int GetClockFrame();
     void CopyFrame(int frame, Texture& texture);
+    void CopyFrameIndirectly(int frame, Texture& texture);
     std::unique_ptr<platform::Movie> movie;
 };
 
