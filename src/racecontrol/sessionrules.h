@@ -3,6 +3,7 @@
 
 #include <cstdint>
 #include <string>
+#include <string_view>
 
 struct SessionRules {
     static constexpr float defaultSpeed = 22.222221f;  // m/s, 80 km/h
@@ -19,7 +20,7 @@ struct SessionRules {
 
     // --- for the session ---
     bool autoSkipFormation = false;  // a fast rolling start
-    int32_t startLocation = 0;       // which grid; not 0: it lies behind the finish line
+    int32_t startLocation = 0;       // which grid
     bool privateSession = false;     // the vehicles neither see nor touch each other
     bool fuelInResults = true;
     float pitSpeedLimit = defaultSpeed, formationSpeed = defaultSpeed;  // m/s
@@ -32,6 +33,7 @@ struct SessionRules {
     bool closePits = false;        // under a full-course yellow
     int32_t pitsClosedLaps = 0;    // after the first
     static constexpr int32_t pitsNeverReopen = 99;
+    float pitEntryReach = 200;  // m that the safety car needs to gather the field
 
     std::string day = "Wednesday";
     float startTimeOfDay = 32400;  // s after midnight
@@ -50,3 +52,6 @@ struct SessionRules {
     void ReadPrivacy();
     int32_t ChooseStartType();
 };
+
+// Of the current session: "Laps" gives "QualifyLaps".
+[[nodiscard]] std::string GetSessionRuleKey(std::string_view ending);

@@ -20,8 +20,8 @@
 #include "racecontrol/tracklights.h"
 #include "racecontrol/trackworkers.h"
 
-class CinematicPlayer;
 class Instance;
+class RaceStart;
 class ResultsDocument;
 class TrackHelicopter;
 class VehicleSlot;
@@ -35,6 +35,8 @@ struct SessionTimes {
     float countdownStart = neverTime;
     float skipFormation = neverTime;   // when the formation lap is cut short; then `doneTime`
     float pitExitOpening = neverTime;  // after the start of a race
+
+    void Begin(float start, float end) { phaseStart = green = start, phaseEnd = end; }
 };
 
 class Steward : public GameComponent {
@@ -68,13 +70,18 @@ class Steward : public GameComponent {
     static constexpr int32_t pitEntryLine = -11, pitExitLine = -25;
     // From the collision pass: a vehicle touches the finish line (0) or a sector's (1, 2), or one of the pit
     // lane.
-    void OnTimingLine(int32_t slot, int32_t line, const Vec3& point);
-    void OnPitLine(int32_t slot, int32_t line, const Vec3& point);
+    struct LineContact {
+        Vec3 point, normal;
+        float depth = 0;  // m that it is through already
+    };
+    void OnTimingLine(int32_t slot, int32_t line, const LineContact& contact);
+    void OnPitLine(int32_t slot, int32_t line);
     std::optional<Vec3> GetClosedPitExit() const;  // where its light stands while it is closed
 
     // --- phases ---
     void PostNextPhase(int32_t phase, float endTime);
-    void ApplyNextPhase(int32_t phase, float endTime, float startTime = 0);  // a start time of 0: now
+    static constexpr float beginsNow = std::numeric_limits<float>::min();
+    void ApplyNextPhase(int32_t phase, float endTime, float startTime = beginsNow);
     void ApplyCountDown(const GameEvent& event);
     void SkipFormationWithRunningStart();
     void FinishFirstRunningVehicle();
@@ -111,6 +118,7 @@ class Steward : public GameComponent {
     void DropToBackOfGrid(int32_t slot);
 
     // --- results ---
+    const std::unique_ptr<ResultsDocument> results;
     void WriteResultsFile();   // begins the document
     void WriteRaceSettings();  // begins the session in it
     void WriteSessionResults();
@@ -118,15 +126,39 @@ class Steward : public GameComponent {
     std::string lastResultsFile;  // path; empty before the first
 
   private:
-    // What the start of a race is waiting for.
-    struct StartProcedure {
-        bool skipKey = false;           // the player has asked to get on with it
-        bool presentationDone = false;  // and the driving view was chosen
-        float standingStill = 0;        // s that all who are not in their places have stood
-        float gridWait = 0;             // s that the pole sitter has waited
-        int32_t lowestCountdown = 999;  // that was sounded
-    } start;
-    int64_t eventStartTime = 0;  // s since 1970
+    const std::unique_ptr<RaceStart> start;
+    std::unique_ptr<TrackHelicopter> helicopter;
+    int64_t eventStartTime = 0;      // s since 1970
+    float lastPitHorn = doneTime;    // s
+    int32_t lastTimeRemaining = -1;  // whole s
+
+    static void RegisterResponses();
+    void FindTimingObjects();
+    void SoundPitHorn(const VehicleSlot& slot);
+
+    void BeginSession();
+    void BeginTestDay();
+    void BeginTimedSession();
+    void BeginRace();
+    void AdvancePhase();  // by the clock, on every instance
+    void AdvanceTimedSession();
+    void AdvanceRace();
+    void ShowTimeRemaining();
+    void DecidePhase();
+    static void CheckRestartRaceKey();
+
+    void CountParticipants();
+    void UpdateStandings();
+    bool SortStandings();  // true when a place has changed
+    void PostScoreBoard() const;
+    void PostSpeedCompensation();
+
+    static constexpr uint8_t noFileChosen = 255;
+    void AdvanceCaution(const VehicleSlot& head, bool wanted);
+    void OpenPits(int32_t leaderLaps);
+    void AwardLuckyDog(int32_t leaderLaps);
+    void PostYellowFlag(int32_t state, uint8_t doubleFile = 0);
+    void UpdateCautionLights();
 };
 
 inline Steward* steward = nullptr;

@@ -5,8 +5,11 @@
 #include <array>
 #include <atomic>
 #include <cstdint>
+#include <optional>
 #include <string_view>
 #include <vector>
+
+#include "foundation/vector.h"
 
 class Animation;
 class Instance;
@@ -52,7 +55,8 @@ class TrackLights {
     TrackLight start, pitIn, pitOut;
     std::vector<TrackLight> cautionLights;
     PitOfficial pitInOfficial, pitOutOfficial;
-    float pitExitDistance = 0;      // m of the lap, where the pit exit's light stands
+    float pitExitDistance = 0;  // m of the lap, where the pit exit's light stands
+    std::optional<Vec3> pitExitPosition;
     bool vehicleAtPitExit = false;  // one on the track is about to pass it
 
     void SetUp();
@@ -60,6 +64,7 @@ class TrackLights {
     void Clear();
 
     int32_t GetState(Signal signal) const { return requested[signal]; }
+    void SetLightState(Signal signal, int32_t state) { requested[signal] = state; }
     void RequestLightState(Signal signal, int32_t state);  // tells everybody of a change
     void UpdateStep();
     void UpdateFrame();

@@ -72,7 +72,6 @@ class TrackOrder {
     using Payload = BoundedList<uint8_t, 2 * OrderLine::capacity>;
     Payload lastPayload;
 
-    void Insert(OrderLine& line, float key, int slot, bool append);
     void UpdateFollowing(OrderLine& line);
     OrderLine& GetLongerLine() { return second.Count() > first.Count() ? second : first; }
     void FollowFrozenOrder();

@@ -71,6 +71,7 @@ class TrackWorkers {
     int32_t GetFlag(int index) const;
     TrackWorker& Around(int index);  // any index, around the lap
 
+    void WatchTrack();
     void WaveAtFinishers();
     void ShowBlueFlags(const VehicleSlot& slot);
     float JudgeTrouble(const VehicleSlot& slot);

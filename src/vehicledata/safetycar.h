@@ -30,7 +30,7 @@ class SafetyCar {
 
   private:
     int32_t sector = 0;
-    bool wasLaunched = true;   // its driver, a step ago
+    bool wasInPitLane = true;  // its driver, a step ago
     float holdLineUntil = -1;  // s
 
     void WaitForLeader();

@@ -1,0 +1,26 @@
+// What a host keeps of the drivers who have left, for the grid and the results.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "game/vehicleslot.h"
+#include "racecontrol/vehiclescoring.h"
+
+struct DepartedDriver {
+    std::string name, vehicleFile;
+    uint16_t id = 0;
+    UpgradeCode upgradeCode{};
+    bool serverScored = true;
+    bool active = true;  // has not come back since
+    WeekendResults weekend;
+
+    // The session that it left.
+    int32_t session = 0;
+    int32_t finishStatus = runningVehicle, place = 0;
+    float bestLap = -1, finishTime = 0;  // s
+    VehicleScoring::Score score{};
+    std::vector<LapRecord> lapRecords;
+};
+
+inline std::vector<DepartedDriver> departedDrivers;  // the oldest first

@@ -1,0 +1,108 @@
+// The objects along the pit lane that show whose pit is whose.
+#include "racecontrol/pits/pitboxes.h"
+
+#include "foundation/folderregistry.h"
+#include "foundation/keyvalue.h"
+#include "foundation/masmanager.h"
+#include "foundation/text.h"
+#include "platform/system.h"
+#include "racecontrol/field.h"
+#include "racecontrol/trackobjects.h"
+#include "scene/instance.h"
+#include "scene/material.h"
+#include "vehicle/vehicle.h"
+#include "world/vehiclegraphics/vehicleskins.h"
+
+namespace {
+
+constexpr size_t tagLength = 4;
+
+// The year in the mod's name, else its first letters.
+std::string GetModTag() {
+    const KeyValueNode& root = contentSettings.root;
+    const std::string_view name = root.GetValue("Mod Name").value_or(root.GetValue("Game Name").value_or(""));
+    for (size_t end = name.size(); end > tagLength; --end) {
+        const std::string_view part = name.substr(end - tagLength, tagLength);
+        if (part.find_first_not_of("0123456789") == part.npos) return std::string(part);
+    }
+    return std::string(name.substr(0, tagLength));
+}
+
+void Show(Instance* object, bool shown) {
+    if (object) object->SetVisibility(shown, shown, true);
+}
+
+}  // namespace
+
+void PitBoxes::PutUpLogos() {
+    const std::string path = MakePath(Folder::locations, "LOGOMAP.MAS");
+    MasArchive* archive = nullptr;
+    if (!platform::FileExists(path) || MasOpenArchive(archive, path) != 0) return;
+    const std::string mod = GetModTag();
+    for (int pit = 0; const auto name = GetPitGroupName(pit); ++pit) {
+        const std::string group(name->substr(0, tagLength)), material = FormatText("PBOX%02d", pit);
+        AdjustMaterialTexture(
+            nullptr, material, 0,
+            {FormatText("Logo%s%s.bmp", group.c_str(), mod.c_str()), FormatText("Logo%s.bmp", group.c_str()),
+             FormatText("%s.bmp", material.c_str())});
+    }
+    MasReleaseArchive(archive);
+}
+
+void PitBoxes::FindPitBoxObjects() {
+    PutUpLogos();
+    for (int pit = 0; pit < mostPits; ++pit)
+        objects[size_t(pit)] = {FindTrackObject(FormatText("PDOOR%02d", pit)),
+                                FindTrackObject(FormatText("PTENT%02d", pit)),
+                                FindTrackObject(FormatText("PITBOX%02d", pit + 1))};
+}
+
+bool PitBoxes::IsPitBoxObject(const Instance& instance) const {
+    return std::ranges::any_of(objects, [object = &instance](const Objects& pit) {
+        return pit.door == object || pit.tent == object || pit.box == object;
+    });
+}
+
+void PitBoxes::UpdatePitBoxObjects() {
+    std::bitset<mostPits> occupied;
+    for (const VehicleSlot& slot : field::Slots())
+        if (size_t(slot.pit) < mostPits) occupied.set(size_t(slot.pit));
+    for (size_t pit = 0; pit < mostPits; ++pit) {
+        Show(objects[pit].door, !occupied[pit]);
+        Show(objects[pit].tent, occupied[pit]);
+        Show(objects[pit].box, occupied[pit]);
+    }
+}
+
+void PitBoxes::ShowAllPitBoxObjects() {
+    for (const Objects& pit : objects)
+        for (Instance* object : {pit.door, pit.tent, pit.box}) Show(object, true);
+}
+
+// A box takes the colours of one of its vehicles: in a race of the one that starts further ahead.
+void PitBoxes::UpdatePitBoxNumbers() {
+    numbersStale = false;
+    std::array<VehicleSlot*, mostPits> owners{};
+    for (VehicleSlot& slot : field::Slots()) {
+        if (size_t(slot.pit) >= mostPits) continue;
+        VehicleSlot*& owner = owners[size_t(slot.pit)];
+        if (!owner ||
+            (game->IsRaceSession() ? slot.gridNumber < owner->gridNumber : slot.index < owner->index))
+            owner = &slot;
+    }
+    for (size_t pit = 0; pit < mostPits; ++pit)
+        if (objects[pit].box && owners[pit])
+            ApplyVehicleSkins(*owners[pit], SkinKind::pitBox, FormatText("%02d", int(pit) + 1));
+}
+
+void PitBoxes::ReassignPits() {
+    std::bitset<VehicleSlot::fieldCount> parked;
+    for (VehicleSlot& slot : field::Slots()) parked[size_t(slot.index)] = slot.vehicle->IsInGarage();
+    for (VehicleSlot& slot : field::Slots()) slot.pit = slot.garageSpot = -1;
+    for (VehicleSlot& slot : field::Slots()) {
+        const VehicleSlot::Place garage = slot.GetGarageLocation();
+        if (parked[size_t(slot.index)] && !slot.vehicle->IsInGarage())
+            slot.vehicle->SetReferencePose(garage.angles, garage.position, false);
+    }
+    UpdatePitBoxObjects();
+}

@@ -1,0 +1,56 @@
+// A race up to its green flag: the wait, the open pits, the grid walk, the formation lap and the countdown.
+// Every instance advances the phases by the clock; the authority also decides when a wait is over.
+#pragma once
+
+#include <atomic>
+#include <cstdint>
+#include <string>
+#include <string_view>
+
+#include "camera/cinematicplayer.h"
+
+class RaceStart {
+  public:
+    void Restart();
+    void BeginRace();           // chooses the first phase
+    void Advance();             // every step
+    void Decide();              // every step, the authority
+    void UpdatePresentation();  // main thread, every frame
+    void ForgetSkipKey() { skipKey = false; }
+
+  private:
+    bool skipKey = false;           // the player has asked to get on with it
+    float standingStill = 0;        // s that all who are not in their places have stood
+    float gridWait = 0;             // s that the pole sitter has waited
+    int32_t lowestCountdown = 999;  // that was sounded
+
+    CinematicPlayer presentation;                  // main thread
+    std::atomic<bool> presentationRunning{false};  // both threads, these two
+    std::atomic<bool> presentationDone{false};
+
+    std::string clockText;  // the countdown that stands in the message centre
+    int32_t clockSeconds = -1;
+    int32_t remindedAt = -1;  // whole s
+
+    void AdvanceWait();
+    void AdvancePitsOpen();
+    void AdvanceFormationLap();
+    void AdvanceSkip();
+    void AdvanceCountdown();
+    void LeaveGrid();
+    void GiveGreenLight();
+    void GiveGreenFlag();
+    void Sound(int32_t lightsLeft);
+
+    void DecideGridWalk();
+    void DecideFormationLap();
+    void PostStart();
+    void PostCountDown();
+    bool CanStartFromGrid();
+    bool TakeSkipKey();
+
+    void EndPresentation();
+    void ShowClock(std::string_view prefix, float secondsLeft);
+    void RemoveClock();
+    void Remind(std::string_view text);
+};

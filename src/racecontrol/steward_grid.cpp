@@ -1,0 +1,283 @@
+// Who takes part in a qualifying session or a race, and from which place; where a vehicle is put when a
+// session begins.
+#include "foundation/random.h"
+#include "game/settings/plrfile.h"
+#include "multiplayer/departeddriver.h"
+#include "multiplayer/netcomm.h"
+#include "racecontrol/field.h"
+#include "racecontrol/rules/rules.h"
+#include "racecontrol/steward.h"
+#include "ui/options.h"
+
+namespace {
+
+// A slot, or a driver who has left the server and keeps a claim to a place.
+struct Candidate {
+    VehicleSlot* slot;  // none for that one
+    WeekendResults* weekend;
+    double key = 0;
+};
+using Candidates = std::vector<Candidate>;
+
+Candidates ListSlots() {
+    Candidates list;
+    for (VehicleSlot& slot : field::Slots()) list.push_back({&slot, &slot.scoring->weekend});
+    return list;
+}
+
+Candidates ListEverybody() {
+    Candidates list = ListSlots();
+    for (DepartedDriver& driver : departedDrivers)
+        if (driver.active) list.push_back({nullptr, &driver.weekend});
+    return list;
+}
+
+// Missing times come last: no time, then absent, then disqualified.
+double GetTimeKey(float time) { return time > 0 ? time : (1.0 - time) * 1e6; }
+
+double GetBestKey(std::span<const float> times) {
+    return std::ranges::min(times | std::views::transform(GetTimeKey));
+}
+
+void Sort(Candidates& list) {
+    std::ranges::stable_sort(list, {}, [](const Candidate& one) {
+        return std::pair(one.key, uint32_t(one.weekend->qualifyingNumber));  // none is the largest
+    });
+}
+
+void KeyByQualifying(Candidates& list) {
+    for (Candidate& one : list) one.key = GetBestKey(one.weekend->qualifyingBests);
+}
+
+// The player gets the chosen place; who starts ahead of it is drawn by lot.
+void KeyByChance(Candidates& list) {
+    constexpr double aheadKey = 0, playerKey = 2, behindKey = 4;
+    const int count = int(list.size()), chosen = playerFile->startingPos;
+    int toDraw = chosen != 0 ? chosen - 1 : RunTimeRandom() % count;
+    for (int i = 0; i < count; ++i) {
+        Candidate& one = list[size_t(i)];
+        one.key = playerKey;
+        if (one.slot->IsPlayer()) continue;
+        const bool ahead = RunTimeRandom() % std::max(1, count - i - 1) < toDraw;
+        toDraw -= ahead;
+        one.key = (ahead ? aheadKey : behindKey) + NextRandomUnit();
+    }
+}
+
+void OrderByQualifying() {
+    Candidates list = ListSlots();
+    if (list.empty()) return;
+    const bool byChance = game->GameMode() == grandPrixMode && playerFile->Current().numQualSessions == 0;
+    byChance ? KeyByChance(list) : KeyByQualifying(list);
+    Sort(list);
+    for (int place = 0; const Candidate& one : list) one.slot->gridNumber = ++place;
+}
+
+bool IsTarget(const VehicleSlot* slot, int32_t target) {
+    return slot && (target < 0 || slot->index == target);
+}
+
+// The field is dealt out to the heats in the order of qualifying.
+void FormHeat(int32_t heat, int32_t heats, int32_t target) {
+    Candidates list = ListEverybody();
+    KeyByQualifying(list);
+    Sort(list);
+    const int count = int(list.size());
+    for (int i = 0; i < count; ++i) {
+        VehicleSlot* slot = list[size_t(i)].slot;
+        if (!IsTarget(slot, target)) continue;
+        slot->inSession = i % heats == heat;
+        const int setBack = slot->inSession ? 0 : i % heats == heat + 1 ? count : 2 * count;
+        slot->gridNumber = (i + setBack) / heats + 1;
+    }
+}
+
+// From 0, for each heat: the quicker its winner, the better.
+std::array<int, SessionNumber::ofAKind> RankHeats(const Candidates& list, int32_t heats) {
+    std::array<int, SessionNumber::ofAKind> ranks{0, 1, 2, 3};
+    std::vector<std::pair<double, size_t>> winners;
+    for (size_t heat = 0; heat < size_t(heats); ++heat) {
+        const auto winner =
+            std::ranges::find(list, 1, [&](const Candidate& one) { return one.weekend->racePlaces[heat]; });
+        if (winner == list.end()) return ranks;
+        winners.emplace_back(GetTimeKey(winner->weekend->raceTimes[heat]), heat);
+    }
+    std::ranges::sort(winners);
+    for (int rank = 0; const auto& [time, heat] : winners) ranks[heat] = rank++;
+    return ranks;
+}
+
+// The winners of the heats start first, then those who came second, and so on.
+void FormFinal(int32_t heats, int32_t target) {
+    constexpr int ranNoHeat = VehicleSlot::fieldCount + 1;
+    Candidates list = ListEverybody();
+    const auto ranks = RankHeats(list, heats);
+    for (Candidate& one : list) {
+        one.key = ranNoHeat;
+        for (size_t heat = 0; heat < size_t(heats); ++heat)
+            if (const int place = one.weekend->racePlaces[heat])
+                one.key = heats * (place - 1) + ranks[heat] + 1;
+    }
+    Sort(list);
+
+    float starters =
+        IsNetworkGame() ? GetRuleFloat("FinalRaceMulti", 30) : GetRuleFloat("FinalRaceSingle", 48);
+    starters = starters <= 1 ? std::round(starters * float(list.size())) : std::floor(starters);
+    for (int place = 0; const Candidate& one : list) {
+        ++place;
+        if (!IsTarget(one.slot, target)) continue;
+        one.slot->gridNumber = place;
+        one.slot->inSession =
+            float(place) <= starters && place <= VehicleSlot::fieldCount && one.key < ranNoHeat;
+    }
+}
+
+void ChooseParticipants(int32_t target) {
+    const int32_t session = game->GetSession();
+    const int32_t groups = playerFile->Current().numQualSessions,
+                  heats = playerFile->Current().numRaceSessions - 1;
+    for (VehicleSlot& slot : field::Slots())
+        if (IsTarget(&slot, target))
+            slot.inSession =
+                !IsQualifyingSession() || groups < 1 ||
+                slot.scoring->weekend.qualifyingNumber % groups == session - SessionNumber::qualifying;
+    const int32_t race = session - SessionNumber::race;
+    if (heats < 1 || race < 0) return;
+    if (race < heats) FormHeat(race, heats, target);
+    if (race == heats) FormFinal(heats, target);
+}
+
+struct SessionOutcome {
+    bool tookPart, disqualified;
+    float bestLap, finishTime;
+    int32_t place;
+};
+
+void Store(const SessionOutcome& outcome, WeekendResults& weekend) {
+    const int32_t session = game->GetSession();
+    const float time = outcome.disqualified  ? WeekendResults::disqualified
+                       : !outcome.tookPart   ? WeekendResults::absent
+                       : outcome.bestLap > 0 ? outcome.bestLap
+                                             : WeekendResults::noTime;
+    if (session < SessionNumber::qualifying) {
+        if (time > 0 && (weekend.practiceBest <= 0 || time < weekend.practiceBest))
+            weekend.practiceBest = time;
+    } else if (session < SessionNumber::warmup) {
+        weekend.qualifyingBests[size_t(session - SessionNumber::qualifying)] = time;
+    } else if (session == SessionNumber::warmup) {
+        weekend.warmupBest = time;
+    } else if (session < SessionNumber::count && outcome.tookPart) {
+        weekend.racePlaces[size_t(session - SessionNumber::race)] = uint8_t(std::max(outcome.place, 0));
+        weekend.raceTimes[size_t(session - SessionNumber::race)] = outcome.finishTime;
+    }
+}
+
+VehicleSlot::Place ToPlace(const LocationEntry& entry) { return {entry.position, entry.orientation}; }
+
+constexpr int32_t safetyCarGridSpot = 0, safetyCarPitSpot = 1;
+
+// The field stands on the grid, about to leave for its formation lap.
+bool IsFormationAboutToLeave() {
+    constexpr float leaving = 2;  // s
+    if (!game->IsRaceSession() || steward->startType == StartType::standing) return false;
+    switch (game->GetSessionPhase()) {
+        case SessionPhase::before:
+            return playerFile->Current().reconnaissance == 0;
+        case SessionPhase::gridWalk:
+            return true;
+        case SessionPhase::formationLap:
+            return field::Now() - steward->times.phaseStart < leaving;
+    }
+    return false;
+}
+
+}  // namespace
+
+void Steward::StoreSessionBests() {
+    for (VehicleSlot& slot : field::Slots()) {
+        VehicleScoring& score = *slot.scoring;
+        Store({slot.inSession, score.finishStatus == disqualifiedVehicle, score.bestLap, score.finishTime,
+               score.place},
+              score.weekend);
+    }
+    for (DepartedDriver& driver : departedDrivers)
+        Store({driver.active && driver.session == game->GetSession(),
+               driver.finishStatus == disqualifiedVehicle, driver.bestLap, driver.finishTime, driver.place},
+              driver.weekend);
+}
+
+void Steward::AssignQualifyingNumbers() {
+    Candidates list = ListEverybody();
+    std::set<int32_t> taken;
+    for (const Candidate& one : list) taken.insert(one.weekend->qualifyingNumber);
+    std::erase_if(list, [](const Candidate& one) { return one.weekend->qualifyingNumber >= 0; });
+    for (Candidate& one : list) one.key = GetTimeKey(one.weekend->practiceBest);
+    Sort(list);
+    for (int32_t number = 0; Candidate & one : list) {
+        while (taken.contains(number)) ++number;
+        one.weekend->qualifyingNumber = number++;
+    }
+}
+
+void Steward::BuildStartingGrid(int32_t target) {
+    if (IsQualifyingOrRaceSession()) AssignQualifyingNumbers();
+    if (game->GetSession() == SessionNumber::warmup || target == byQualifyingTimes) OrderByQualifying();
+    ChooseParticipants(target);
+    CountParticipants();
+    if (game->GetState() != GameState::Restart && game->GetState() != GameState::Run) return;
+
+    if (VehicleSlot* newcomer = field::Find(target)) {
+        newcomer->scoring->SetPlace(dynMan->GetActiveCount());
+        newcomer->gridNumber = standings.participants;
+    }
+    if (!game->HasAuthority()) return;
+    SortStandings();
+    for (int i = 0; i < dynMan->GetActiveCount(); ++i)
+        dynMan->slots[standings.order[size_t(i)]].scoring->SetPlace(i + 1);
+    standings.stepsToRefresh = standings.refreshCount = 0;  // the next step tells everybody
+}
+
+void Steward::DropToBackOfGrid(int32_t index) {
+    VehicleSlot* dropped = field::Find(index);
+    if (!dropped) return;
+    const int count = dynMan->GetActiveCount();
+    for (VehicleSlot& slot : field::Slots())
+        if (slot.gridNumber > dropped->gridNumber)
+            slot.gridNumber = std::clamp(slot.gridNumber - 1, 1, count);
+    dropped->gridNumber = count;
+}
+
+// --- places on the track --------------------------------------------------------------------------
+VehicleSlot::Place VehicleSlot::GetGridLocation() const {
+    return ToPlace(IsSafetyCar() ? aiDatabase->GetAuxLocation(safetyCarGridSpot)
+                                 : aiDatabase->GetGridLocation(gridNumber - 1));
+}
+
+VehicleSlot::Place VehicleSlot::GetPitLocation() {
+    if (IsSafetyCar()) return ToPlace(aiDatabase->GetAuxLocation(safetyCarPitSpot));
+    if (pit < 0) AssignPit();
+    return ToPlace(aiDatabase->GetPitLocation(pit));
+}
+
+VehicleSlot::Place VehicleSlot::GetGarageLocation() {
+    if (IsSafetyCar()) return GetPitLocation();
+    if (pit < 0) AssignPit();
+    return ToPlace(aiDatabase->GetGarageLocation(pit, garageSpot));
+}
+
+bool VehicleSlot::StartsOnGrid() const {
+    if (IsSafetyCar())
+        return IsFormationAboutToLeave() && steward->startType == StartType::rolling &&
+               steward->rules.startLocation == 0 && steward->times.skipFormation == neverTime;
+    if (!game->IsRaceSession() || !inSession || (IsPlayer() && options->monitorMode)) return false;
+    const int32_t phase = game->GetSessionPhase();
+    if (steward->startType == StartType::standing)
+        return phase == SessionPhase::gridWalk || phase == SessionPhase::countdown;
+    const bool backFromFormationLap = steward->startType == StartType::formationLap &&
+                                      phase == SessionPhase::countdown && !pitState->inPitLane;
+    return IsFormationAboutToLeave() || backFromFormationLap;
+}
+
+VehicleSlot::Place VehicleSlot::GetStartLocation() {
+    return StartsOnGrid() ? GetGridLocation() : GetGarageLocation();
+}

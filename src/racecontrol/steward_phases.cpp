@@ -1,0 +1,245 @@
+// How long each kind of session lasts, and its phases from the green flag on. What comes before the start of
+// a race is `RaceStart`'s.
+#include "foundation/text.h"
+#include "game/settings/plrfile.h"
+#include "hud/onscreen.h"
+#include "input/controls.h"
+#include "input/hwinput.h"
+#include "multiplayer/netcomm.h"
+#include "racecontrol/field.h"
+#include "racecontrol/racestart.h"
+#include "racecontrol/rules/rules.h"
+#include "racecontrol/steward.h"
+#include "ui/options.h"
+#include "vehicledata/safetycar.h"
+
+namespace {
+
+// What the player or the host has chosen for a session; 0 leaves a length to the rules.
+struct SessionChoice {
+    int32_t minutes = 0, laps = 0;
+    std::optional<int32_t> startingTime;
+};
+
+SessionChoice GetSessionChoice() {
+    constexpr int32_t lapsByRule = 2;
+    const PlayerFile& profile = *playerFile;
+    const ReceivedSessionValues& host = mpFile->received;
+    const bool online = game->GameMode() == multiplayerMode;
+    if (IsQualifyingSession()) {
+        const int32_t ownLaps = profile.qualifyingLaps > lapsByRule ? int32_t(profile.qualifyingLaps) : 0;
+        return {online ? host.qualifyingMinutes : int32_t(profile.qualifyingLength),
+                online ? host.qualifyingLaps : ownLaps, int32_t(profile.qualifyingStartingTime)};
+    }
+    if (game->GetSession() == SessionNumber::practice)
+        return {online ? host.practiceMinutes : int32_t(profile.practiceLength), 0,
+                int32_t(profile.practice1StartingTime)};
+    if (game->GetSession() == SessionNumber::warmup)
+        return {online ? host.warmupMinutes : int32_t(profile.warmupLength), 0,
+                int32_t(profile.warmupStartingTime)};
+    return {};
+}
+
+float GetUsualMinutes() {
+    constexpr int32_t thirdPractice = SessionNumber::practice + 2;
+    if (game->GetSession() == SessionNumber::warmup) return 30;
+    return game->GetSession() < thirdPractice || IsQualifyingSession() ? 60 : 45;
+}
+
+// Race state: the phases, six times, then two bytes for each vehicle.
+constexpr int raceStateHead = 25;
+constexpr float SessionTimes::*raceStateTimes[] = {
+    &SessionTimes::phaseStart,    &SessionTimes::green,          &SessionTimes::phaseEnd,
+    &SessionTimes::skipFormation, &SessionTimes::pitExitOpening, &SessionTimes::countdownStart};
+
+}  // namespace
+
+// --- the beginning --------------------------------------------------------------------------------
+void Steward::BeginSession() {
+    times.pitExitOpening = times.countdownStart = times.skipFormation = neverTime;
+    lastTimeRemaining = -1;
+    lapLimit = noLapLimit;
+    if (game->IsRaceSession())
+        BeginRace();
+    else if (game->GetSession() == SessionNumber::testDay)
+        BeginTestDay();
+    else
+        BeginTimedSession();
+}
+
+void Steward::BeginTestDay() {
+    constexpr float length = 108000;  // s
+    times.Begin(0, length);
+    game->SetSessionPhase(SessionPhase::green);
+    lights.SetLightState(TrackLights::pitOutSignal, PitLight::open);
+    rules.ChooseStartTimeOfDay(playerFile->practice1StartingTime);
+}
+
+void Steward::BeginTimedSession() {
+    constexpr float wait = 30;  // s until the pits open
+    constexpr int32_t qualifyingAllowance = 12;
+    const SessionChoice choice = GetSessionChoice();
+    const float minutes = choice.minutes != 0
+                              ? float(choice.minutes)
+                              : GetRuleFloat(GetSessionRuleKey("Duration"), GetUsualMinutes());
+    lapLimit = choice.laps != 0 ? choice.laps
+                                : GetRuleInt(GetSessionRuleKey("Laps"),
+                                             IsQualifyingSession() ? qualifyingAllowance : noLapLimit);
+    times.Begin(wait, wait + minutes * 60);
+    game->SetSessionPhase(SessionPhase::before);
+    if (choice.startingTime) rules.ChooseStartTimeOfDay(*choice.startingTime);
+}
+
+void Steward::BeginRace() {
+    const GameModeSettings& settings = playerFile->Current();
+    if (settings.raceLaps != 0) lapLimit = settings.raceLaps;
+    times.raceTimeLimit = settings.raceTime != 0 ? float(settings.raceTime * 60) : noTimeLimit;
+    rules.ScaleRaceTime();
+    rules.ChooseStartTimeOfDay(settings.raceStartingTime);
+    start->BeginRace();
+}
+
+// --- every step -----------------------------------------------------------------------------------
+void Steward::AdvancePhase() {
+    const int32_t phase = game->GetSessionPhase();
+    if (!game->IsRaceSession()) {
+        AdvanceTimedSession();
+    } else if (phase < SessionPhase::green) {
+        start->Advance();
+    } else if (phase < SessionPhase::over) {
+        AdvanceRace();
+    } else {
+        halfDistance = true;
+        lights.RequestLightState(TrackLights::startSignal, 0);
+    }
+    if (!game->HasAuthority()) UpdateLapProgress();
+    if (dynMan->IsSafetyCarInUse()) dynMan->GetSafetyCar().scoring->lapDistance = safetyCar.GetLapDistance();
+    lights.UpdateStep();
+}
+
+void Steward::AdvanceTimedSession() {
+    const int32_t phase = game->GetSessionPhase();
+    if (phase == SessionPhase::before && field::Now() >= times.phaseStart) {
+        game->SetSessionPhase(SessionPhase::green);
+        lights.RequestLightState(TrackLights::pitOutSignal, PitLight::open);
+    } else if (phase == SessionPhase::green && field::Now() >= times.phaseEnd) {
+        game->SetSessionPhase(SessionPhase::over);
+        lights.RequestLightState(TrackLights::pitOutSignal, PitLight::closed);
+        halfDistance = true;
+    }
+}
+
+void Steward::AdvanceRace() {
+    constexpr float greenLightTime = 10;  // s
+    const float now = field::Now();
+    lights.RequestLightState(TrackLights::startSignal,
+                             now < times.green + greenLightTime ? rules.redLights + 1 : 0);
+    if (now >= times.phaseStart / 2 + times.phaseEnd / 2) halfDistance = true;
+    if (lights.GetState(TrackLights::pitOutSignal) == PitLight::closed && now > times.pitExitOpening)
+        lights.RequestLightState(TrackLights::pitOutSignal, PitLight::open);
+    ShowTimeRemaining();
+}
+
+void Steward::ShowTimeRemaining() {
+    constexpr float longestRace = 1e6f;  // s
+    const float exact = std::rint(times.phaseEnd - field::Now() + 0.5f);
+    if (!(exact >= 0 && exact < longestRace)) return;
+    const int32_t left = int32_t(exact), interval = playerFile->timeRemainingMessages;
+    if (std::exchange(lastTimeRemaining, left) == left) return;
+    if (left == 60 || left == 300 || left == 600 || left == 1800 || (interval >= 1 && left % interval == 0))
+        PostAddMessageEvent(FormatText("%s %d:%02d:%02d", TranslateText("Time Remaining:").c_str(),
+                                       left / 3600, left / 60 % 60, left % 60));
+}
+
+void Steward::DecidePhase() {
+    UpdateStandings();
+    workers.UpdateWorkerFlags();
+    if (!game->IsRaceSession()) return;
+    safetyCar.Update();
+    if (!IsSessionUnderway()) start->Decide();
+}
+
+void Steward::CheckRestartRaceKey() {
+    const bool running = game->GetSessionPhase() == SessionPhase::formationLap || IsSessionUnderway();
+    if (!game->IsRaceSession() || !running || IsNetworkGame() || !IsControlActive(CC_RestartRace)) return;
+    game->RunOnMainThread([] {
+        constexpr int32_t sameSessionFinished = SessionNumber::count;
+        if (options->monitorMode || options->RealtimeExitRequest != RealtimeExit::driving) return;
+        game->FinishSession();
+        options->requestedSession = sameSessionFinished;
+    });
+}
+
+// --- events ---------------------------------------------------------------------------------------
+void Steward::PostNextPhase(int32_t phase, float endTime) {
+    const EventHandle event = field::PostDecision(SystemEvent::NextPhase, 12);
+    event->Put(0, phase);
+    event->Put(4, endTime);
+    event->Put(8, beginsNow);
+}
+
+void Steward::ApplyNextPhase(int32_t phase, float endTime, float startTime) {
+    if (phase < SessionPhase::before || phase > SessionPhase::over || std::isnan(endTime)) return;
+    start->ForgetSkipKey();
+    times.Begin(field::Now(), endTime);
+    if (startTime > beginsNow) times.phaseStart = startTime;
+    if (phase != game->GetSessionPhase()) game->SetSessionPhase(phase);
+}
+
+void Steward::ApplyCountDown(const GameEvent& event) {
+    const float countdownStart = event.Get<float>(0), green = event.Get<float>(4);
+    if (!std::isfinite(countdownStart) || !std::isfinite(green)) return;
+    start->ForgetSkipKey();
+    times.countdownStart = countdownStart;
+    times.Begin(green, green + times.raceTimeLimit);
+    if (game->GetSessionPhase() != SessionPhase::countdown) game->SetSessionPhase(SessionPhase::countdown);
+    for (VehicleSlot& slot : field::Slots()) slot.scoring->lapStart = green;
+}
+
+GameEvent Steward::PrepareRaceState() const {
+    GameEvent event;
+    event.Init(Delivery::reliable, EventCategory::other, field::Now(), OtherEvent::RaceState,
+               raceStateHead + 2 * dynMan->GetActiveCount());
+    event.Put(0, uint8_t(caution.state << 4 | game->GetSessionPhase()));
+    int at = 1;
+    for (const auto time : raceStateTimes) event.Put(std::exchange(at, at + 4), times.*time);
+    for (const VehicleSlot& slot : field::Slots()) {
+        const VehicleScoring& score = *slot.scoring;
+        const int state = std::clamp(score.finishStatus, 0, 3) << 6 | std::clamp(score.lapTiming, 0, 3) << 4 |
+                          std::clamp(score.retirementReason, 0, 15);
+        event.Put(std::exchange(at, at + 2), uint16_t(slot.index << 8 | state));
+    }
+    return event;
+}
+
+void Steward::ApplyRaceState(const GameEvent& event) {
+    const int32_t phase = event.Get<uint8_t>(0) & 15, yellow = event.Get<uint8_t>(0) >> 4;
+    if (event.payloadLength < raceStateHead || phase > SessionPhase::over) return;
+    int at = 1;
+    for (const auto time : raceStateTimes) {
+        const float value = event.Get<float>(std::exchange(at, at + 4));
+        if (!std::isnan(value)) times.*time = value;
+    }
+    caution.state = yellow;
+    if (phase != game->GetSessionPhase()) game->SetSessionPhase(phase);
+    UpdateCautionLights();
+    for (; at + 2 <= event.payloadLength; at += 2) {
+        const int state = event.Get<uint16_t>(at), index = state >> 8;
+        if (index >= VehicleSlot::fieldCount) continue;
+        VehicleScoring& score = *dynMan->slots[size_t(index)].scoring;
+        score.finishStatus = state >> 6 & 3;
+        score.lapTiming = state >> 4 & 3;
+        if (score.retirementReason == RetirementReason::none) score.retirementReason = state & 15;
+    }
+}
+
+// --- the end --------------------------------------------------------------------------------------
+void Steward::FinishFirstRunningVehicle() {
+    for (VehicleSlot& slot : field::Slots())
+        if (slot.scoring->IsRunning()) return slot.scoring->SetFinished();
+}
+
+bool Steward::AllVehiclesFinished() const {
+    return std::ranges::none_of(field::Slots(),
+                                [](const VehicleSlot& slot) { return slot.scoring->IsRunning(); });
+}

@@ -1,0 +1,274 @@
+// The standings: how far each vehicle has come, who is in which place, and what follows from that for the
+// pit exit and the speed compensation.
+#include "foundation/boundedlist.h"
+#include "game/settings/plrfile.h"
+#include "multiplayer/netcomm.h"
+#include "racecontrol/field.h"
+#include "racecontrol/steward.h"
+#include "vehicle/vehicle.h"
+
+namespace {
+
+constexpr int stepsPerRefresh = Game::stepsPerSecond / 4;
+constexpr int scoreBoardHead = 10;  // bytes: the participants and the leader's three times
+constexpr float SessionScore::*bestTimes[] = {&SessionScore::bestSector1, &SessionScore::bestSector2,
+                                              &SessionScore::bestLap};
+
+// --- orders: the lesser key comes first -----------------------------------------------------------
+bool IsDisqualified(const VehicleSlot& slot) { return slot.scoring->finishStatus == disqualifiedVehicle; }
+
+auto GetPracticeKey(const VehicleSlot& slot) {
+    const VehicleScoring& score = *slot.scoring;
+    const float time = score.bestLap > 0 && !IsDisqualified(slot) ? score.bestLap : neverTime;
+    return std::tuple(!slot.inSession, IsDisqualified(slot), time, score.place, slot.index);
+}
+
+auto GetGridKey(const VehicleSlot& slot) { return std::tuple(!slot.inSession, slot.gridNumber, slot.index); }
+
+// Who has finished with as many laps as another is still running has been lapped by that one.
+auto GetRaceKey(const VehicleSlot& slot) {
+    const VehicleScoring& score = *slot.scoring;
+    struct Progress {
+        int32_t laps = 0;
+        bool finished = false, waiting = false;
+        int32_t sector = 0;
+        float rest = 0;
+        auto operator<=>(const Progress&) const = default;
+    } progress;
+    if (score.finishStatus == finishedVehicle)
+        progress = {.laps = -score.laps, .finished = true, .rest = score.finishTime};
+    else if (!IsDisqualified(slot))
+        progress = {.laps = -score.laps,
+                    .waiting = score.laps == 0 && score.lapTiming == lapNotTimed,
+                    .sector = -score.sector,
+                    .rest = -score.lapDistance};
+    return std::tuple(!slot.inSession, IsDisqualified(slot), progress, score.place, slot.index);
+}
+
+using Ranking = BoundedList<VehicleSlot*, VehicleSlot::fieldCount>;
+
+Ranking Rank() {
+    Ranking ranking;
+    for (VehicleSlot& slot : field::Slots()) ranking.push_back(&slot);
+    const auto sortBy = [&](auto getKey) {
+        std::ranges::sort(ranking, {}, [&](const VehicleSlot* slot) { return getKey(*slot); });
+    };
+    if (!game->IsRaceSession())
+        sortBy(GetPracticeKey);
+    else if (IsSessionUnderway())
+        sortBy(GetRaceKey);
+    else
+        sortBy(GetGridKey);
+    return ranking;
+}
+
+// --- times as three bytes of milliseconds, the highest first --------------------------------------
+void PutTime(GameEvent& event, int at, float seconds) {
+    constexpr float largest = 8388600;
+    const int32_t value = int32_t(std::lround(std::clamp(seconds * 1000, -largest, largest)));
+    for (int i = 0; i < 3; ++i) event.Put(at + i, uint8_t(value >> (16 - 8 * i)));
+}
+
+float GetTime(const GameEvent& event, int at) {
+    return float(event.Get<int8_t>(at) * 65536 + event.Get<uint8_t>(at + 1) * 256 +
+                 event.Get<uint8_t>(at + 2)) /
+           1000;
+}
+
+// --- the pit exit ---------------------------------------------------------------------------------
+bool IsApproachingPitExit(const VehicleSlot& slot) {
+    constexpr float warning = 5;  // s
+    const Waypoint* waypoint = slot.vehicle->GetNearestWaypoint();
+    if (!waypoint || waypoint->branchId != Waypoint::mainPath) return false;
+    const double ahead = field::WithinLap(steward->lights.pitExitDistance - slot.scoring->lapDistance);
+    return ahead < warning * GetVehicleSpeed(*slot.vehicle);
+}
+
+bool HasYetToPassPitExit(const VehicleSlot& slot) {
+    const VehicleScoring& score = *slot.scoring;
+    if (field::IsInPitLane(slot) || !score.IsRunning() || score.laps > 0) return false;
+    const bool started = score.lapTiming != lapNotTimed;
+    return !started || (score.sector == 0 && score.lapDistance <= steward->lights.pitExitDistance);
+}
+
+constexpr uint8_t approachingBit = 1, openBit = 2;
+
+void WatchPitExit() {
+    const bool approaching = std::ranges::any_of(field::Slots(), IsApproachingPitExit);
+    const bool scheduled = steward->times.pitExitOpening != neverTime;
+    const bool racing =
+        game->IsRaceSession() && IsSessionUnderway() && game->GetSessionPhase() != SessionPhase::over;
+    const bool open = scheduled || (racing && std::ranges::none_of(field::Slots(), HasYetToPassPitExit));
+    if (approaching == steward->lights.vehicleAtPitExit && open == scheduled) return;
+    field::PostDecision(SystemEvent::PitExitLight, 1)
+        ->Put(0, uint8_t(approaching * approachingBit | open * openBit));
+}
+
+// m since the start.
+float GetRaceDistance(const VehicleSlot& slot) {
+    const VehicleScoring& score = *slot.scoring;
+    const int32_t laps = score.laps >= 1 ? score.laps : score.lapTiming != lapNotTimed ? 0 : -1;
+    return float(laps) * field::LapLength() + score.lapDistance;
+}
+
+}  // namespace
+
+// --- questions ------------------------------------------------------------------------------------
+int32_t Steward::GetSlotInPlace(int32_t index) const {
+    const int slot =
+        size_t(index) < standings.order.size() ? standings.order[size_t(index)] : Standings::nobody;
+    if (field::Find(slot)) return slot;
+    if (slot != Standings::nobody)  // it has just left: the next one moves up
+        for (const VehicleSlot& other : field::Slots())
+            if (other.scoring->place == index + 2) return other.index;
+    const VehicleSlot* first = dynMan->GetSlot(0);
+    return first ? first->index : 0;
+}
+
+VehicleSlot& Steward::GetLeader() const { return dynMan->slots[size_t(GetSlotInPlace(0))]; }
+int32_t Steward::GetLeaderLaps() const { return GetLeader().scoring->laps; }
+float Steward::GetLeaderProgress() const {
+    return dynMan->GetActiveCount() > 0 ? GetLeader().scoring->lapProgress : 0;
+}
+
+int32_t Steward::GetPlaceOf(const VehicleSlot& slot) const {
+    if (game->IsRaceSession()) return slot.scoring->place;
+    const auto isAhead = [own = GetPracticeKey(slot)](const VehicleSlot& other) {
+        return GetPracticeKey(other) < own;
+    };
+    return 1 + int32_t(std::ranges::count_if(field::Slots(), isAhead));
+}
+
+// --- upkeep ---------------------------------------------------------------------------------------
+void Steward::UpdateSectorLeader(int32_t sector, const VehicleSlot& slot) {
+    if (size_t(sector) >= std::size(bestTimes)) return;
+    uint8_t& best = standings.sectorLeaders[size_t(sector)];
+    const VehicleSlot* holder = field::Find(best);
+    const float time = *slot.scoring.*bestTimes[sector];
+    if (!holder || (time > 0 && time <= *holder->scoring.*bestTimes[sector])) best = uint8_t(slot.index);
+}
+
+void Steward::UpdateLapProgress() {
+    for (VehicleSlot& slot : field::Slots()) UpdateLapProgress(slot);
+}
+
+// The lap ends where the line is crossed, which is not quite where the path begins again.
+void Steward::UpdateLapProgress(VehicleSlot& slot) {
+    constexpr int32_t firstSector = 0, lastSector = 2;
+    constexpr float almostALap = 0.9999f;
+    VehicleScoring& score = *slot.scoring;
+    if (score.finishStatus == retiredVehicle && score.retiredLapDistance != VehicleScoring::notRetired) {
+        score.lapDistance = score.retiredLapDistance;
+    } else if (const Waypoint* waypoint = slot.vehicle->GetNearestWaypoint()) {
+        if (score.sector == lastSector && waypoint->sectorId == firstSector)
+            score.lapDistance = field::LapLength();
+        else if (score.sector == firstSector && waypoint->sectorId == lastSector)
+            score.lapDistance = 0;
+        else
+            score.lapDistance = slot.vehicle->GetLapDistance();
+    }
+    if (!std::isfinite(score.lapDistance)) score.lapDistance = 0;
+    const float progress =
+        float(score.laps) + std::clamp(score.lapDistance / field::LapLength(), 0.0f, almostALap);
+    score.lapProgress = std::max(0.0f, std::min(progress, float(lapLimit)));
+}
+
+void Steward::CountParticipants() {
+    standings.participants = int32_t(std::ranges::count(field::Slots(), true, &VehicleSlot::inSession));
+}
+
+void Steward::UpdateStandings() {
+    constexpr int refreshesPerRepeat = 16;
+    const bool refresh = --standings.stepsToRefresh <= 0;
+    UpdateLapProgress();
+    // While a yellow is pending, everything turns on who leads at this very moment.
+    if (!refresh && caution.state != YellowState::pending) return;
+    const bool changed = SortStandings();
+    if (game->IsRaceSession()) PostSpeedCompensation();
+    if (!refresh) return;
+    standings.stepsToRefresh = stepsPerRefresh;
+    if (!rules.privateSession) WatchPitExit();
+    if (standings.refreshCount++ % refreshesPerRepeat == 0 || changed) PostScoreBoard();
+}
+
+bool Steward::SortStandings() {
+    CountParticipants();
+    standings.order.fill(Standings::nobody);
+    bool changed = false;
+    int32_t place = 0;
+    for (const VehicleSlot* slot : Rank()) {
+        standings.order[size_t(place)] = uint8_t(slot->index);
+        changed |= slot->scoring->place != ++place;
+    }
+    return changed;
+}
+
+void Steward::PostScoreBoard() const {
+    const int count = dynMan->GetActiveCount();
+    const EventHandle event = field::Post(Delivery::repeated, EventCategory::system, SystemEvent::ScoreBoard,
+                                          scoreBoardHead + count);
+    event->Put(0, uint8_t(standings.participants));
+    for (int i = 0; i < 3; ++i) PutTime(*event, 1 + 3 * i, *GetLeader().scoring.*bestTimes[i]);
+    for (int i = 0; i < count; ++i) event->Put(scoreBoardHead + i, standings.order[size_t(i)]);
+}
+
+// Those in front are held back and those behind helped along, within the range.
+void Steward::PostSpeedCompensation() {
+    constexpr float perStrength = 25.4f, neutral = 128, largestFraction = 2;
+    const int32_t strength = playerFile->Current().speedCompensation;
+    const int count = dynMan->GetActiveCount();
+    if (strength < 1 || count < 2 || field::Now() - standings.lastSpeedCompensation < 1) return;
+    standings.lastSpeedCompensation = field::Now();
+
+    float range = playerFile->speedCompensationRange;
+    if (range <= largestFraction) range = std::max(1.0f, range * field::LapLength());
+    const float first = GetRaceDistance(GetLeader());
+    const float spread = first - GetRaceDistance(dynMan->slots[size_t(GetSlotInPlace(count - 1))]);
+    const auto getValue = [&](const VehicleSlot& slot) {
+        return perStrength * float(strength) *
+               (std::min(spread / range, 1.0f) - (first - GetRaceDistance(slot)) / range);
+    };
+    const VehicleSlot* player = IsNetworkGame() ? nullptr : dynMan->GetPlayerSlot();
+    const float shift = player ? neutral - getValue(*player) : 0;
+    const EventHandle event =
+        field::Post(Delivery::repeated, EventCategory::system, SystemEvent::SpeedComp, count);
+    for (int i = 0; i < count; ++i)
+        event->Put(i, uint8_t(std::clamp(std::round(getValue(*dynMan->GetSlot(i)) + shift), 1.0f, 255.0f)));
+}
+
+// --- events ---------------------------------------------------------------------------------------
+void Steward::ApplyScoreBoard(const GameEvent& event) {
+    const int count = event.payloadLength - scoreBoardHead, participants = event.Get<uint8_t>(0);
+    if (count < 0 || count > VehicleSlot::fieldCount) return;
+    const bool client = !game->HasAuthority();
+    standings.order.fill(Standings::nobody);
+    VehicleSlot* ahead = nullptr;
+    for (int i = 0; i < count; ++i) {
+        const uint8_t index = event.Get<uint8_t>(scoreBoardHead + i);
+        if (index >= VehicleSlot::fieldCount) continue;
+        standings.order[size_t(i)] = index;
+        VehicleSlot& slot = dynMan->slots[index];
+        if (client) slot.inSession = i < participants;
+        slot.scoring->SetPlace(i + 1);
+        slot.scoring->ahead = slot.scoring->behind = nullptr;
+        if (i >= participants || !slot.IsInUse()) continue;
+        slot.scoring->ahead = ahead;
+        if (ahead) ahead->scoring->behind = &slot;
+        ahead = &slot;
+    }
+    if (!client || count == 0) return;
+    standings.participants = std::min(participants, count);
+    constexpr float rounding = 0.00075f;  // s: the client's own value may be the more exact one
+    for (int i = 0; i < 3; ++i) {
+        float& own = *GetLeader().scoring.*bestTimes[i];
+        const float sent = GetTime(event, 1 + 3 * i);
+        if (sent > 0 && std::abs(sent - own) > rounding) own = sent;
+    }
+}
+
+void Steward::ApplyPitExitLight(const GameEvent& event) {
+    constexpr float delay = 0.3f;  // s, so that it opens for all at once
+    const uint8_t bits = event.Get<uint8_t>(0);
+    lights.vehicleAtPitExit = bits & approachingBit;
+    if (bits & openBit) times.pitExitOpening = std::min(times.pitExitOpening, event.time + delay);
+}

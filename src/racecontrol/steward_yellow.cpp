@@ -1,0 +1,354 @@
+// A full-course yellow from the flag to the restart: the authority's decisions, and what every instance does
+// at each stage.
+#include "ai/driver/aidriver.h"
+#include "foundation/random.h"
+#include "foundation/text.h"
+#include "game/settings/plrfile.h"
+#include "hud/onscreen.h"
+#include "input/controls.h"
+#include "input/hwinput.h"
+#include "multiplayer/netcomm.h"
+#include "racecontrol/field.h"
+#include "racecontrol/results/results.h"
+#include "racecontrol/rules/rules.h"
+#include "racecontrol/steward.h"
+#include "racecontrol/trackorder.h"
+#include "sound/commentary.h"
+#include "vehicle/vehicle.h"
+#include "vehicledata/safetycar.h"
+
+namespace {
+
+constexpr int32_t mostYellowLaps = 1000;
+
+// The vehicle by which the caution goes: the first one that is really there.
+const VehicleSlot* FindHeadOfField(int32_t state) {
+    constexpr float silence = 3;  // s
+    for (int i = 0; i < VehicleSlot::fieldCount; ++i) {
+        const VehicleSlot* slot = state <= YellowState::pending
+                                      ? field::Find(steward->standings.order[size_t(i)])
+                                      : trackOrder.SlotAtIndex(i);
+        // One that has retired in the lead would never take the caution.
+        if (slot && slot->scoring->IsRunning() && !field::IsSilent(*slot, silence)) return slot;
+    }
+    return nullptr;
+}
+
+// Where there is no safety car the leader sets the pace.
+int32_t GetLapsLed(const VehicleSlot& head) {
+    return dynMan->IsSafetyCarInUse() ? safetyCar.lapsRun : head.scoring->cautionLaps;
+}
+
+// A negative setting leaves it to the rules.
+int32_t GetSettingOrRule(int32_t setting, std::string_view key) {
+    return setting >= 0 ? setting : GetRuleInt(key, 0);
+}
+
+int32_t DrawYellowLaps() {
+    const int32_t byChance = std::clamp(GetRuleInt("RandomYellowLaps", 1), 0, mostYellowLaps);
+    return std::clamp(GetRuleInt("MinimumYellowLaps", 2), 0, mostYellowLaps) +
+           RunTimeRandom() % (byChance + 1);
+}
+
+void ForEachAIDriver(void (AIDriver::*operation)()) {
+    for (VehicleSlot& slot : field::Slots())
+        if (slot.GetControlMode() == aiKinematic) (*slot.aiDriver.*operation)();
+}
+
+bool HasTakenCaution(const VehicleSlot& slot) {
+    return !slot.scoring->IsRunning() || slot.scoring->IsFollowingSafetyCar() || field::IsInPitLane(slot);
+}
+
+bool ReachesLineWithin(const VehicleSlot& slot, float seconds) {
+    return slot.scoring->lapDistance + seconds * GetVehicleSpeed(*slot.vehicle) > field::LapLength();
+}
+
+// m of the lap.
+std::optional<float> FindRunningStartDistance() {
+    const LocationEntry place = aiDatabase->GetTeleportLocation(0);
+    if (!AIDatabase::IsLocationSet(place)) return std::nullopt;
+    const Waypoint* waypoint =
+        aiDatabase->FindNearestWaypoint(place.position, aiDatabase->GetWaypoint(aiDatabase->teleportwp));
+    return waypoint ? std::optional(waypoint->lapDistance) : std::nullopt;
+}
+
+// The first in the queue who is a lap down.
+const VehicleSlot* FindLuckyDog(int32_t leaderLaps) {
+    const VehicleSlot& leader = steward->GetLeader();
+    for (const OrderLine::Entry& entry : trackOrder.first.entries) {
+        const VehicleSlot* slot = field::Find(entry.slot);
+        if (!slot) continue;
+        const float behind = field::GetCautionDistance(leader) - field::GetCautionDistance(*slot);
+        const int32_t laps = slot->scoring->laps + int32_t(behind / field::LapLength());
+        const bool yetToCross =
+            laps + 1 == leaderLaps && slot->scoring->lapDistance > leader.scoring->lapDistance;
+        if (laps < leaderLaps && !yetToCross) return slot;
+    }
+    return nullptr;
+}
+
+// --- what each stage begins with ------------------------------------------------------------------
+void WaveGreenFlag() {
+    field::Announce("GreenFlag", "Green Flag!");
+    steward->times.green = field::Now();
+}
+
+void EndCaution() {
+    for (VehicleSlot& slot : field::Slots()) {
+        slot.scoring->SetFollowing(false);
+        if (!game->HasAuthority()) continue;
+        for (int left = slot.scoring->CountLongestLinePenalties(); left > 0; --left)
+            slot.scoring->RequestServePenalty(longestLinePenalty);
+    }
+    if (game->GetSessionPhase() != SessionPhase::green) WaveGreenFlag();
+}
+
+void BeginPending() {
+    constexpr struct {
+        std::string_view commentary, message;
+    } announcements[2][2] = {
+        {{"Pending", "Full-Course Yellow Pending"},
+         {"PendingFrozen", "Full-Course Yellow Pending (Track Order Frozen)"}},
+        {{"PendingClosed", "Full-Course Yellow Pending: Pits Closed"},
+         {"PendingFrozenClosed", "Full-Course Yellow Pending (Track Order Frozen): Pits Closed"}}};
+    const SessionRules& rules = steward->rules;
+    for (VehicleSlot& slot : field::Slots()) slot.scoring->cautionLaps = 0;
+    safetyCar.Arm();
+    trackOrder.Clear();
+    if (rules.freezeOrder && game->HasAuthority()) steward->caution.frozenOrder.Freeze();
+    const auto& [commentary, message] = announcements[rules.closePits][rules.freezeOrder];
+    field::Announce(commentary, message);
+    if (rules.closePits) ForEachAIDriver(&AIDriver::CancelPitRequest);
+}
+
+void BeginCaution() {
+    if (steward->rules.closePits) {
+        field::Announce("CautionClosed", "Full-Course Yellow: Pits Closed");
+        ForEachAIDriver(&AIDriver::CancelPitRequest);
+    } else {
+        field::Announce("Caution", "Full-Course Yellow");
+    }
+    if (safetyCar.deployed) safetyCar.deployDistance = safetyCar.GetTrackDistance();
+}
+
+void AnnounceOpenPits(std::string_view commentary, std::string_view message) {
+    const SessionRules& rules = steward->rules;
+    if (rules.closePits && rules.pitsClosedLaps < SessionRules::pitsNeverReopen)
+        field::Announce(commentary, message);
+}
+
+void BeginLastCautionLap(bool doubleFile) {
+    safetyCar.SendToPits();
+    const auto isOnLastLap = [](const VehicleSlot& slot) {
+        return slot.scoring->laps >= steward->lapLimit - 1;
+    };
+    if (std::ranges::any_of(field::Slots(), isOnLastLap)) return;
+    if (doubleFile)
+        field::Announce("CautionEndDouble",
+                        "Full-Course Yellow: Green Flag Next Time Around (Double File Restart)");
+    else
+        field::Announce("CautionEnd", "Full-Course Yellow: Green Flag Next Time Around");
+}
+
+void BeginRestart() {
+    field::RemoveMessage("Cannot Wave Green Yet", true);
+    if (VehicleSlot* player = field::Player())
+        player->scoring->CheckFormationRules(0, FormationCheck::atGreenFlag);
+    WaveGreenFlag();
+    Caution::ExtraLaps& extraLaps = steward->caution.extraLaps;
+    if (extraLaps == Caution::ExtraLaps::added) extraLaps = Caution::ExtraLaps::run;
+    dynMan->ClearRearFlapStates();
+}
+
+void GiveFreePass(int index) {
+    if (index >= VehicleSlot::fieldCount) return;
+    VehicleSlot& slot = dynMan->slots[size_t(index)];
+    --slot.scoring->cautionLaps;
+    const std::string text = TranslateText("Lucky dog") + " \"" + slot.GetDriverName() + "\" " +
+                             TranslateText("has free pass to lap the field");
+    PostAddMessageEvent(text);
+    AddResultsStreamEntry("Score", "", text);
+    if (slot.IsPlayer()) TriggerCommentaryEvent("PlayerLuckyDog");
+}
+
+}  // namespace
+
+// --- the authority --------------------------------------------------------------------------------
+void Steward::ThrowYellow(int32_t laps) {
+    if (playerFile->Current().flagRules != FlagRules::fullCourseYellows) return;
+    UpdateFullCourseYellow(true);
+    if (laps > 1) caution.forcedLaps = std::min(laps, mostYellowLaps);
+}
+
+void Steward::UpdateFullCourseYellow(bool wanted) {
+    if (!game->IsRaceSession() || !IsSessionUnderway() || game->GetSessionPhase() == SessionPhase::over)
+        return;
+    caution.frozenOrder.DropAbsent();
+    if (const VehicleSlot* head = FindHeadOfField(caution.state)) AdvanceCaution(*head, wanted);
+    if (caution.state >= YellowState::caution) trackOrder.Refresh();
+}
+
+void Steward::AdvanceCaution(const VehicleSlot& head, bool wanted) {
+    const bool lastLapDue = GetLapsLed(head) >= caution.laps - 1;
+    switch (caution.state) {
+        case YellowState::none:
+            if (!wanted) return;
+            PostYellowFlag(YellowState::pending, noFileChosen);
+            caution.laps = 3;  // until the leader takes it
+            caution.luckyDogDone = false;
+            return;
+        case YellowState::pending:
+            if (!head.scoring->IsFollowingSafetyCar()) return;
+            caution.laps = caution.forcedLaps >= 1 ? std::exchange(caution.forcedLaps, 0) : DrawYellowLaps();
+            return PostYellowFlag(YellowState::caution);
+        case YellowState::caution:
+            if (lastLapDue || PitsClosedWindowPassed(rules.pitsClosedLaps))
+                return OpenPits(head.scoring->laps);
+            if (!caution.luckyDogDone && std::ranges::all_of(field::Slots(), HasTakenCaution))
+                AwardLuckyDog(head.scoring->laps);
+            return;
+        case YellowState::pitsOpenToLeadLap:
+            if (!lastLapDue && !PitsClosedWindowPassed(rules.pitsClosedLaps + 1)) return;
+            PostYellowFlag(YellowState::pitsOpen);
+            return ForEachAIDriver(&AIDriver::CheckPitStrategy);
+        case YellowState::pitsOpen: {
+            if (!lastLapDue) return;
+            const int32_t lapsToGo = GetSettingOrRule(playerFile->doubleFileRestarts, "DoubleFileRestarts");
+            const bool doubleFile = lapsToGo > 0 && trackOrder.SplitLapped(lapsToGo);
+            trackOrder.RebuildForRestart();
+            return PostYellowFlag(YellowState::lastLap, doubleFile);
+        }
+        case YellowState::lastLap:
+            if (CanGoGreen(false)) PostYellowFlag(YellowState::greenPending);
+            return;
+        case YellowState::greenPending:
+            if (!safetyCar.deployed && !head.scoring->IsFollowingSafetyCar())
+                PostYellowFlag(YellowState::none);
+            return;
+    }
+}
+
+void Steward::OpenPits(int32_t leaderLaps) {
+    caution.frozenOrder.entries.clear();
+    if (!caution.luckyDogDone) AwardLuckyDog(leaderLaps);
+    const bool leadLapFirst = caution.laps > GetRuleInt("LeadYellowLaps", 2) &&
+                              leaderLaps + caution.laps < lapLimit &&
+                              !PitsClosedWindowPassed(rules.pitsClosedLaps + 1);
+    PostYellowFlag(leadLapFirst ? YellowState::pitsOpenToLeadLap : YellowState::pitsOpen);
+    ForEachAIDriver(&AIDriver::CheckPitStrategy);
+}
+
+// The pits open as the safety car nears their entry. One that came out only just before it has not gathered
+// the field yet, and goes round once more.
+bool Steward::PitsClosedWindowPassed(int32_t laps) const {
+    constexpr float beforeEntry = 100, window = 30;  // m
+    constexpr float longestReach = 0.6f;             // of a lap
+    if (!safetyCar.deployed) return false;
+    const float mark = pitEntryDistance - beforeEntry;
+    const auto beyondMark = [&](float distance) {
+        return field::WithinLap(distance - mark, window - field::LapLength());
+    };
+    if (beyondMark(safetyCar.deployDistance) >
+        -std::min(rules.pitEntryReach, longestReach * field::LapLength()))
+        ++laps;
+    return beyondMark(safetyCar.GetTrackDistance()) > 0 && safetyCar.lapsRun >= laps;
+}
+
+void Steward::AwardLuckyDog(int32_t leaderLaps) {
+    constexpr int32_t onOvals = 1, onRoadCourses = 2;
+    caution.luckyDogDone = true;
+    if (!(GetSettingOrRule(playerFile->luckyDog, "LuckyDog") & (rules.roadCourse ? onRoadCourses : onOvals)))
+        return;
+    if (int64_t(leaderLaps) + GetRuleInt("LuckyDogLapsLeft", 10) >= lapLimit) return;
+    const VehicleSlot* dog = FindLuckyDog(leaderLaps);
+    if (!dog) return;
+    if (field::IsInPitLane(*dog)) {
+        caution.luckyDogDone = false;
+        return;
+    }
+    trackOrder.SendToEndOfFirstLine(*dog);
+    field::Post(Delivery::reliable, EventCategory::misc, MiscEvent::LuckyDog, 1)->Put(0, uint8_t(dog->index));
+    GiveFreePass(dog->index);
+}
+
+bool Steward::CanGoGreen(bool early) {
+    constexpr float lastPartOfLap = 0.75f, starterLead = 275;  // m
+    constexpr float tooLate = 1.5f, lastChance = 1.75f;        // s before the line
+    constexpr float settled = 2;                               // s without a change of the order
+    constexpr int32_t withheldMessage = 34;
+    const float lead = early ? starterLead : 0;
+    // In a formation that everybody has left, the standings say who is to get the flag.
+    const VehicleSlot& head = trackOrder.SlotAtIndex(0) ? *trackOrder.SlotAtIndex(0) : GetLeader();
+    const float distance = head.scoring->lapDistance;
+    if (safetyCar.deployed) return caution.holdGreen = false;
+
+    if (distance < lastPartOfLap * field::LapLength() - lead) {
+        if (caution.holdGreen && head.scoring->cautionLaps == 1) {  // the field goes round again
+            field::PostDecision(SystemEvent::SafetyCarLaps);
+            if (IsNetworkGame()) netComm->SendControlMessage(withheldMessage, 0);
+        }
+        return caution.holdGreen = false;
+    }
+    if (const auto zone = FindRunningStartDistance(); zone && !ReachesLineWithin(head, lastChance))
+        if (field::ShorterWay(distance - *zone) < caution.restartMargin - lead) return false;
+    if (early) return true;
+    const VehicleSlot* alongside = field::Find(trackOrder.second.SlotAt(0));
+    if (ReachesLineWithin(head, tooLate) || (alongside && ReachesLineWithin(*alongside, tooLate)))
+        return false;
+
+    if (DEVCONTROLS)
+        PostAddMessageEvent("DEV: faking a withheld green");
+    else if (field::Now() - trackOrder.lastChange >= settled)
+        return true;
+    caution.holdGreen = true;
+    return false;
+}
+
+void Steward::PostYellowFlag(int32_t state, uint8_t doubleFile) {
+    {
+        const EventHandle event = field::PostDecision(SystemEvent::YellowFlag, 2);
+        event->Put(0, uint8_t(state));
+        event->Put(1, doubleFile);
+    }
+    ApplyYellowFlag(state, doubleFile == 1);
+}
+
+// --- every instance -------------------------------------------------------------------------------
+void Steward::ApplyYellowFlag(int32_t newState, bool doubleFile) {
+    if (newState < YellowState::none || newState > YellowState::greenPending) return;
+    AddResultsStreamEntry("Score", "", FormatText("Yellow flag state %d->%d", caution.state, newState));
+    switch (newState) {
+        case YellowState::none:
+            EndCaution();
+            break;
+        case YellowState::pending:
+            BeginPending();
+            break;
+        case YellowState::caution:
+            BeginCaution();
+            break;
+        case YellowState::pitsOpenToLeadLap:
+            AnnounceOpenPits("PitsOpenLead", "Pits Open To Lead Lap Vehicles");
+            break;
+        case YellowState::pitsOpen:
+            AnnounceOpenPits("PitsOpen", "Pits Open");
+            break;
+        case YellowState::lastLap:
+            BeginLastCautionLap(doubleFile);
+            break;
+        case YellowState::greenPending:
+            BeginRestart();
+            break;
+    }
+    caution.state = newState;
+    game->SetSessionPhase(caution.IsYellowShown() ? SessionPhase::fullCourseYellow : SessionPhase::green);
+    UpdateCautionLights();
+}
+
+void Steward::UpdateCautionLights() {
+    lights.RequestLightState(TrackLights::cautionSignal, IsSessionUnderway() && caution.IsYellowShown());
+}
+
+void Steward::ApplyLuckyDog(const GameEvent& event) {
+    if (event.payloadLength >= 1) GiveFreePass(event.Get<uint8_t>(0));
+}

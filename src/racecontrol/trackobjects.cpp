@@ -1,0 +1,20 @@
+#include "racecontrol/trackobjects.h"
+
+#include "scene/animation.h"
+#include "scene/scene.h"
+#include "world/vidman.h"
+
+Instance* FindTrackObject(std::string_view name) {
+    return vidMan->trackScene ? vidMan->trackScene->FindInstance(name) : nullptr;
+}
+
+Vec3 GetPlaceOfObject(const Instance& object) {
+    return object.meshes.empty() ? object.GetPosition() : object.GetMeshWorldCenter(0);
+}
+
+void SwitchAnimation(Animation* from, Animation* to) {
+    if (from) from->Stop();
+    if (!to) return;
+    to->SetTime(0);
+    to->Start();
+}

@@ -1,0 +1,145 @@
+#include "vehicledata/safetycar.h"
+
+#include "ai/driver/aidriver.h"
+#include "multiplayer/netcomm.h"
+#include "racecontrol/field.h"
+#include "racecontrol/steward.h"
+#include "racecontrol/trackorder.h"
+#include "vehicle/vehicle.h"
+
+namespace {
+
+bool IsThere() { return dynMan->IsSafetyCarInUse(); }
+VehicleSlot& Car() { return dynMan->GetSafetyCar(); }
+
+}  // namespace
+
+void SafetyCar::Update() {
+    if (!IsThere()) return;
+    Car().locationFlag = false;
+    if (!deployed) return DeployInWindow();
+
+    AIDriver& driver = *Car().aiDriver;
+    constexpr int usualLine = 0, sideLine = 6;
+    constexpr float changeRate = 0.005f;
+    if (waitingForLeader)
+        WaitForLeader();
+    else
+        driver.ChangeDrivingLine(field::Now() < holdLineUntil ? sideLine : usualLine, changeRate, false);
+    if (steward->caution.state == YellowState::none && game->GetSessionPhase() != SessionPhase::formationLap)
+        SendToPits();
+
+    // It begins in the pit lane too: its turn is over only when it comes back there.
+    if (driver.route.inPitLane && !wasInPitLane) {
+        if (!StaysOut()) SetDeployed(false);
+        return;
+    }
+    wasInPitLane = driver.route.inPitLane;
+    Car().locationFlag = true;
+}
+
+void SafetyCar::DeployInWindow() {
+    const int32_t yellow = steward->caution.state;
+    if (yellow == YellowState::none || yellow == YellowState::lastLap || yellow == YellowState::greenPending)
+        return;
+    const VehicleSlot& leader = steward->GetLeader();
+    if (!leader.IsInUse()) return;
+    const float place = leader.vehicle->GetTrackDistance();
+    const auto [from, to] = aiDatabase->SafetyCarReleaseDist;
+    if (place <= from * field::LapLength() || place >= to * field::LapLength()) return;
+    Deploy(true);
+    SetDeployed(true);
+    // The leader has been round once without it.
+    if (yellow > YellowState::pending) field::PostDecision(SystemEvent::SafetyCarLaps);
+}
+
+void SafetyCar::WaitForLeader() {
+    constexpr float near = 50, closedUp = 30;  // m
+    const VehicleSlot* leader = trackOrder.SlotAtIndex(0);
+    if (!leader) return;
+    float lead = field::ShorterWay(GetTrackDistance() - leader->vehicle->GetTrackDistance());
+    if (lead < -near) return;
+    if (const Waypoint* waypoint = leader->vehicle->GetNearestWaypoint(); waypoint && lead < near)
+        lead = Dot(Car().vehicle->position - leader->vehicle->position, waypoint->lines.front().direction);
+    if (lead < closedUp) StopWaitingForLeader();
+}
+
+// While it is still on the track itself, and not about to cross the line.
+bool SafetyCar::StaysOut() const {
+    constexpr float notice = 2;  // s
+    const Waypoint* waypoint = Car().aiDriver->FindCurrentWaypoint();
+    return waypoint && waypoint->next && waypoint->next->branchId == Waypoint::mainPath &&
+           waypoint->lapDistance + notice * GetVehicleSpeed(*Car().vehicle) <= field::LapLength();
+}
+
+void SafetyCar::Deploy(bool waitForLeader) {
+    if (!IsThere()) return;
+    deployTime = field::Now();
+    holdLineUntil = -1;
+    AIDriver& driver = *Car().aiDriver;
+    driver.LeavePit();
+    driver.SetRouteId(Waypoint::mainPath);
+    driver.caps.softSpeedCap = driver.caps.pitLaneSpeed = steward->rules.formationSpeed;
+    Car().vehicle->StartEngine(false);
+    lapsRun = sector = 0;
+    waitingForLeader = waitForLeader;
+    wasInPitLane = true;
+    deployDistance = GetTrackDistance();
+}
+
+void SafetyCar::SetDeployed(bool on) {
+    if (!IsThere() || std::exchange(deployed, on) == on) return;
+    field::PostDecision(on ? SystemEvent::SafetyCarOn : SystemEvent::SafetyCarOff);
+}
+
+void SafetyCar::SetDeployedQuiet(bool on) {
+    if (on && !deployed) sector = 0;
+    deployed = on && IsThere();
+}
+
+void SafetyCar::Arm() { lapsRun = 0; }
+
+void SafetyCar::SendToPits() {
+    if (IsThere() && deployed && Car().GetControlMode() == aiKinematic) Car().aiDriver->RequestPit();
+}
+
+void SafetyCar::ReturnToStart() {
+    if (!IsThere()) return;
+    if (Car().IsInUse()) Car().ResetToStart();
+    if (Car().GetControlMode() == aiKinematic) Car().aiDriver->Retire();
+    sector = 0;
+    wasInPitLane = true;
+}
+
+bool SafetyCar::SetMode(int32_t newSector) {
+    if (!IsThere()) return false;
+    const bool leading = steward->caution.state != YellowState::none || !IsSessionUnderway();
+    if (newSector == finishLinePoint && sector == sector2Point && leading) CountLap();
+    if (game->GetSessionPhase() == SessionPhase::formationLap) SendToPits();
+    return std::exchange(sector, newSector) != newSector;
+}
+
+// The field's caution laps are counted from the lap that the safety car is on.
+void SafetyCar::CountLap() {
+    if (!IsThere()) return;
+    ++lapsRun;
+    for (VehicleSlot& slot : field::Slots()) --slot.scoring->cautionLaps;
+}
+
+void SafetyCar::HoldDrivingLine() {
+    constexpr float holdTime = 2;  // s
+    holdLineUntil = field::Now() + holdTime;
+}
+
+float SafetyCar::GetTrackDistance() const { return IsThere() ? Car().vehicle->GetTrackDistance() : 0; }
+
+// Nobody else keeps the sector in its scoring.
+float SafetyCar::GetLapDistance() const {
+    if (!IsThere()) return 0;
+    Car().scoring->sector = sector;
+    return Car().vehicle->GetLapDistance();
+}
+
+double GetRaceClockTime() {
+    return IsNetworkGame() && !game->HasAuthority() ? netComm->GetHostTime() : game->GetSimTime();
+}
