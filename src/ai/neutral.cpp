@@ -11,3 +11,4 @@ void WaypointEditor::OnTrackReleased() {}
 void WaypointEditor::OnSpecialWaypointsRemoved() {}
 bool AIDatabase::BuildPathFromASE() { return false; }
 bool AIDatabase::ImportLocationsFromASE(ImportedLocations) { return false; }
+void WaypointEditor::OnStartLineCrossed() {}

@@ -15,3 +15,6 @@ bool Career::HasUnlocked(const VehicleEntry&) const { return true; }
 bool Career::MayDrive(const VehicleEntry&) const { return true; }
 void Career::SetUpgradedClasses(bool) {}
 void Career::CheckVehiclesInCatalogue() {}
+void Career::CountRaceStart() {}
+void Career::AccumulateRaceStats() {}
+float ScoringPoints(const VehicleSlot&, int) { return 0; }

@@ -30,7 +30,6 @@ const SessionName& FindSessionName(int32_t session) {
 }
 
 constexpr int32_t firstQualifying = 5, warmup = 9, firstRace = 10;
-constexpr int32_t rollingStart = 2;
 
 }  // namespace
 
@@ -50,7 +49,7 @@ void Game::SetSessionPhase(int32_t newPhase) {
     if (!dynMan->IsSafetyCarInUse()) return;
     VehicleSlot& car = dynMan->GetSafetyCar();
     car.ResetToStart();
-    if (newPhase != SessionPhase::formationLap || steward->startType != rollingStart) return;
+    if (newPhase != SessionPhase::formationLap || steward->startType != StartType::rolling) return;
     safetyCar.Deploy(false);
     safetyCar.SetDeployed(true);
     const VehicleSlot::Place place = car.GetGridLocation();

@@ -15,10 +15,6 @@ void VehicleSlot::ResetToStart(bool) {}
 void VehicleSlot::Unload() {}
 void VehicleSlot::ToggleAIControl() {}
 void VehicleSlot::SetShown(bool on) { shown = on; }
-VehicleSlot::Place VehicleSlot::GetGridLocation() const { return {}; }
-VehicleSlot::Place VehicleSlot::GetPitLocation() { return {}; }
-VehicleSlot::Place VehicleSlot::GetGarageLocation() { return {}; }
-VehicleSlot::Place VehicleSlot::GetStartLocation() { return {}; }
 GameEvent VehicleSlot::PackState(double time) const {
     GameEvent event;
     event.Init(Delivery::repeated, EventCategory::location, float(time), LocationState::TypeOfGear(0),

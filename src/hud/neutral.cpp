@@ -21,3 +21,4 @@ void DeactivateChatInput() {}
 void AddScreenMessage(std::string_view, int, int, int32_t, uint32_t, float, float) {}
 void RequestTvOverlayPage(int32_t) {}
 int32_t GetTvOverlayPage() { return noTvOverlayPage; }
+void ClearMessageCenter() {}

@@ -22,6 +22,7 @@ void UpdateHudEditor();  // main thread, every frame
 // The message centre: a line at a detail level 0-3; removing takes the lines that contain the text.
 void AddMessageCenterMessage(std::string_view text, int level = 0);
 void RemoveMessageCenterMessage(std::string_view text, bool contains = false);
+void ClearMessageCenter();
 // The same from any thread: the line changes when the main thread comes to it.
 void PostAddMessageEvent(std::string_view text);
 void PostRemoveMessageEvent(std::string_view text, bool contains = false);

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "foundation/engineerror.h"
+#include "multiplayer/netsessionsettings.h"
 
 struct GameEvent;
 
@@ -42,6 +43,9 @@ class NetComm : public GameComponent {
     void BuildQualifyingOrder();
     void ApplyServerQualifyingOrder();
     void DropParcFermeSetups();
+    [[nodiscard]] std::optional<NetSessionSettings> GetSessionSettings() const;  // none offline
+    [[nodiscard]] int32_t GetServerSession() const;                              // with which a client begins
+    [[nodiscard]] double GetHostTime() const;  // s, the host's simulation time as a client knows it
     void SendControlMessage(int32_t type, int32_t value);  // to every node, and to this one's own handler
     // How the player's car was after qualifying, when it has to start the race like that.
     struct ParcFermeSetup {

@@ -36,3 +36,6 @@ void NetComm::SendChat(std::string_view) {}
 void NetComm::SendChatAs(std::string_view, std::string_view) {}
 std::optional<std::vector<uint8_t>> NetComm::GetReceivedFixedSetup() const { return {}; }
 bool NetComm::IsVehicleTaken(std::string_view) const { return false; }
+std::optional<NetSessionSettings> NetComm::GetSessionSettings() const { return {}; }
+int32_t NetComm::GetServerSession() const { return 1; }
+double NetComm::GetHostTime() const { return 0; }

@@ -162,3 +162,6 @@ class Steward : public GameComponent {
 };
 
 inline Steward* steward = nullptr;
+
+// Where `VehicleSlot::GetStartLocation` puts it now: on the grid, or else in its garage.
+[[nodiscard]] bool StartsOnGrid(const VehicleSlot& slot);

@@ -193,6 +193,19 @@ bool IsFormationAboutToLeave() {
 
 }  // namespace
 
+bool StartsOnGrid(const VehicleSlot& slot) {
+    if (slot.IsSafetyCar())
+        return IsFormationAboutToLeave() && steward->startType == StartType::rolling &&
+               steward->rules.startLocation == 0 && steward->times.skipFormation == neverTime;
+    if (!game->IsRaceSession() || !slot.inSession || (slot.IsPlayer() && options->monitorMode)) return false;
+    const int32_t phase = game->GetSessionPhase();
+    if (steward->startType == StartType::standing)
+        return phase == SessionPhase::gridWalk || phase == SessionPhase::countdown;
+    const bool backFromFormationLap = steward->startType == StartType::formationLap &&
+                                      phase == SessionPhase::countdown && !field::IsInPitLane(slot);
+    return IsFormationAboutToLeave() || backFromFormationLap;
+}
+
 void Steward::StoreSessionBests() {
     for (VehicleSlot& slot : field::Slots()) {
         VehicleScoring& score = *slot.scoring;
@@ -265,19 +278,6 @@ VehicleSlot::Place VehicleSlot::GetGarageLocation() {
     return ToPlace(aiDatabase->GetGarageLocation(pit, garageSpot));
 }
 
-bool VehicleSlot::StartsOnGrid() const {
-    if (IsSafetyCar())
-        return IsFormationAboutToLeave() && steward->startType == StartType::rolling &&
-               steward->rules.startLocation == 0 && steward->times.skipFormation == neverTime;
-    if (!game->IsRaceSession() || !inSession || (IsPlayer() && options->monitorMode)) return false;
-    const int32_t phase = game->GetSessionPhase();
-    if (steward->startType == StartType::standing)
-        return phase == SessionPhase::gridWalk || phase == SessionPhase::countdown;
-    const bool backFromFormationLap = steward->startType == StartType::formationLap &&
-                                      phase == SessionPhase::countdown && !pitState->inPitLane;
-    return IsFormationAboutToLeave() || backFromFormationLap;
-}
-
 VehicleSlot::Place VehicleSlot::GetStartLocation() {
-    return StartsOnGrid() ? GetGridLocation() : GetGarageLocation();
+    return StartsOnGrid(*this) ? GetGridLocation() : GetGarageLocation();
 }

@@ -296,7 +296,7 @@ bool Steward::CanGoGreen(bool early) {
     if (ReachesLineWithin(head, tooLate) || (alongside && ReachesLineWithin(*alongside, tooLate)))
         return false;
 
-    if (DEVCONTROLS)
+    if (IsControlActive(CC_Framerate) && IsControlActive(CC_CPUTime))
         PostAddMessageEvent("DEV: faking a withheld green");
     else if (field::Now() - trackOrder.lastChange >= settled)
         return true;

@@ -1,5 +1,6 @@
 // Answers for what is not built yet: the pieces that stand here are missing.
 #include "sound/ambientsound.h"
+#include "sound/commentary.h"
 #include "sound/soundman.h"
 #include "sound/soundsystem.h"
 #include "sound/vehiclesound.h"
@@ -23,3 +24,4 @@ void TriggerPitHorn(float) {}
 void VehicleSound::TriggerEffect(int, int, float, float) {}
 void VehicleSound::TriggerBackfire() {}
 std::unique_ptr<beepSoundSystem::beepSound> LoadSound(std::string_view, float) { return nullptr; }
+void TriggerCommentaryEvent(std::string_view, bool, double, double, double) {}

@@ -17,6 +17,8 @@ class FrameRateDisplay {
     void SetMode(int32_t newMode);
     void Draw();
     int32_t GetMode() const { return mode; }
+    float GetLowest() const { return minimum; }
+    float GetHighest() const { return maximum; }
     void CountFrame() { ++frames; }
 
   private:

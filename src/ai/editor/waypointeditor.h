@@ -11,6 +11,8 @@ class WaypointEditor {
   public:
     void Update();  // main thread, every frame
 
+    void OnStartLineCrossed();  // by the player; simulation thread
+
     // What the database tells it.
     void OnTrackLoaded();
     void OnSessionStart();

@@ -259,8 +259,7 @@ void Touch(CollisionObject& entry, const CollisionObject* other, double time) {
 }  // namespace
 
 void DetectTimingLineCrossings(const CollisionObject& entry) {
-    constexpr int pitEntry = -11, pitExit = -25;
-    constexpr int pitLines[] = {pitEntry, pitExit};
+    constexpr int pitLines[] = {Steward::pitEntryLine, Steward::pitExitLine};
     const CollisionMesh& body = entry.vehicle->collision->parts[VehicleCollision::body].mesh;
     std::array<bool, 5> crossed{};  // a body touches a line in many places
     for (const CollisionContact& contact : pass.FindTimingLines(body)) {
@@ -269,11 +268,11 @@ void DetectTimingLineCrossings(const CollisionObject& entry) {
         const Instance* const instance = TimingLineMesh.sources[triangle.source].instance;
         const size_t line = size_t(std::find(lines.begin(), lines.end(), instance) - lines.begin());
         if (line == lines.size() || std::exchange(crossed[line], true)) continue;
-        const Vec3 point(contact.secondPoint);
         if (line < std::size(pitLines))
-            steward->OnPitLine(entry.index, pitLines[line], point);
+            steward->OnPitLine(entry.index, pitLines[line]);
         else
-            steward->OnTimingLine(entry.index, int32_t(line - std::size(pitLines)), point);
+            steward->OnTimingLine(entry.index, int32_t(line - std::size(pitLines)),
+                                  {Vec3(contact.secondPoint), Vec3(contact.normal), float(contact.depth)});
     }
 }
 

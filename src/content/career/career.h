@@ -7,6 +7,7 @@
 #include "vehicledata/upgrades/upgradelist.h"
 
 struct GameModeSettings;
+class VehicleSlot;
 struct VehicleEntry;
 
 // A vehicle that the player owns.
@@ -28,6 +29,8 @@ class Career {
     // The race settings of the current season.
     void StoreSeasonSettings(const GameModeSettings& settings);
 
+    void CountRaceStart();
+    void AccumulateRaceStats();
     void AwardQualifying();
     void AwardRaceResult();
     void RecordCurrentSeasonRace();
@@ -35,3 +38,6 @@ class Career {
 };
 
 inline Career career;
+
+// What the driver earns in the current session: for that place in its class, or for its place overall.
+[[nodiscard]] float ScoringPoints(const VehicleSlot& slot, int classPlace = -1);

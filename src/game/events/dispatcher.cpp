@@ -153,11 +153,13 @@ void DispatchVfx(const GameEvent& event) {
 // --- Misc -----------------------------------------------------------------------------------------
 void DispatchMisc(const GameEvent& event) {
     VehicleSlot* slot = FindSlot(event.slot);
+    const bool applied = game->HasAuthority() && !IsReplayPlayback();  // when it was decided
     switch (event.type) {
         case MiscEvent::LuckyDog:
-            return steward->ApplyLuckyDog(event);
+            if (!applied) steward->ApplyLuckyDog(event);
+            return;
         case MiscEvent::AdjFormLaps:
-            if (VehicleSlot* adjusted = FindSlot(event.Get<uint8_t>(0)))
+            if (VehicleSlot* adjusted = FindSlot(event.Get<uint8_t>(0)); adjusted && !applied)
                 adjusted->scoring->cautionLaps += event.Get<int8_t>(1);
             return;
         case MiscEvent::SetPenaltyMass:
@@ -184,10 +186,13 @@ void DispatchMisc(const GameEvent& event) {
 // --- System ---------------------------------------------------------------------------------------
 void ApplyCheckPoint(VehicleSlot& slot, const GameEvent& event) {
     const ControlMode mode = slot.GetControlMode();
-    if (mode == remoteVehicle) slot.scoring->ApplyCheckPointEvent(event);
+    const int line = event.Get<uint16_t>(8) >> 14;
+    if (mode == remoteVehicle && slot.IsSafetyCar())
+        safetyCar.SetMode(line);
+    else if (mode == remoteVehicle)
+        slot.scoring->ApplyCheckPointEvent(event);
     if (mode != replayPlayback) replayMan->AddCheckPoint(event);
-    const bool finishLine = event.Get<uint16_t>(8) >> 14 == 0;
-    if (finishLine && dynMan->GetViewedSlot() == &slot) cameraManager->AdvanceTracksideGroup();
+    if (line == finishLinePoint && dynMan->GetViewedSlot() == &slot) cameraManager->AdvanceTracksideGroup();
 }
 
 // One byte for each vehicle in use.
@@ -231,7 +236,7 @@ void DispatchSystem(const GameEvent& event) {
         case SystemEvent::YellowFlag:
             if (client && game->GetSessionPhase() >= SessionPhase::green &&
                 game->GetSessionPhase() < SessionPhase::over)
-                steward->ApplyYellowFlag(event.Get<uint8_t>(0), event.Get<uint8_t>(1) != 0);
+                steward->ApplyYellowFlag(event.Get<uint8_t>(0), event.Get<uint8_t>(1) == 1);
             return;
         case SystemEvent::DNF:
         case SystemEvent::UndoDNF:

@@ -1,0 +1,8 @@
+// The spotter and the commentator.
+#pragma once
+
+#include <string_view>
+
+// Asks for what the commentary file has under that name; any thread.
+void TriggerCommentaryEvent(std::string_view name, bool force = false, double input1 = 0, double input2 = 0,
+                            double input3 = 0);
