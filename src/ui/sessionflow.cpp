@@ -70,6 +70,15 @@ void ViewOwnOrFollowedVehicle() {
     cameraManager->SelectStartingView();
 }
 
+// Offline a fast rolling start begins as soon as the player is in the car.
+void StartFormationLapIfDue() {
+    if (!game->IsRaceSession() || IsNetworkGame() || !steward->rules.autoSkipFormation) return;
+    if (game->GetSessionPhase() >= SessionPhase::formationLap) return;
+    steward->ApplyNextPhase(SessionPhase::formationLap, neverTime);
+    RemoveMessageCenterMessage(TranslateText("Begin Formation Lap"));
+    steward->SkipFormationWithRunningStart();
+}
+
 bool IsPlayerMovingFasterThan(float speed) {
     constexpr float falling = -20;  // m/s: who has left the world may always go
     const VehicleSlot* player = GetActivePlayer();
@@ -96,6 +105,7 @@ void GoToRealtime() {
         if (VehicleSlot* player = GetActivePlayer(); player && game->GameMode() != replayMode)
             PutPlayerIntoCar(*player);
         ViewOwnOrFollowedVehicle();
+        StartFormationLapIfDue();
         TRACE(1, "Driving begins: %s", std::string(Game::GetSessionDisplayName(game->GetSession())).c_str());
     });
 }
@@ -180,7 +190,7 @@ void ApplyRequestedSession() {
         if (game->IsRaceSession()) {
             if (playerFile->opponentStrength) career.AwardRaceResult();
             for (int i = 0; VehicleSlot* slot = dynMan->GetSlot(i); ++i)
-                slot->gridNumber = slot->qualifyingPlace;
+                slot->scoring->SetPlace(slot->gridNumber);
         }
         if (VehicleSlot* player = GetActivePlayer(); player && player->GetControlMode() == aiKinematic)
             player->vehicle->SetControlMode(localPhysics);

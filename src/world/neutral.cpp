@@ -9,6 +9,7 @@
 #include "world/specialfx.h"
 #include "world/terrainmaterial.h"
 #include "world/vehiclegraphics/vehiclegraphics.h"
+#include "world/vehiclegraphics/vehicleskins.h"
 #include "world/vidman.h"
 #include "world/weather/weather.h"
 #include "world/weather/weathersample.h"
@@ -62,3 +63,4 @@ Render::Render() = default;
 Render::~Render() = default;
 void VehicleGraphics::SoftenImpacts() {}
 VehicleGraphics::EyePoint VehicleGraphics::GetDriverEyePoint() const { return {}; }
+void ApplyVehicleSkins(VehicleSlot&, int, std::string_view) {}
