@@ -15,6 +15,6 @@ Vec3 GetPlaceOfObject(const Instance& object) {
 void SwitchAnimation(Animation* from, Animation* to) {
     if (from) from->Stop();
     if (!to) return;
-    to->SetTime(0);
+    to->Rewind();
     to->Start();
 }

@@ -43,8 +43,8 @@ void SetUpAnimations(TrackWorker& worker, size_t index, size_t count, bool isSta
             worker.figure->meshes.front()->FindAnimation(names[pose]);
         if (!animation) continue;
         animation->rate = GetPace(count, pose, index);
-        animation->SetTime(0);
-        pose == WorkerState::flagDown ? animation->Start() : animation->Stop();
+        animation->Rewind();
+        if (pose == WorkerState::flagDown) animation->Start();
         if (pose == WorkerState::prestart || pose == WorkerState::start) animation->flags |= Animation::hold;
     }
 }

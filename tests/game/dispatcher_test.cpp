@@ -6,6 +6,7 @@
 #include "game/dynman.h"
 #include "game/events/eventqueue.h"
 #include "game/events/eventtypes.h"
+#include "game/game.h"
 #include "racecontrol/steward.h"
 #include "racecontrol/vehiclescoring.h"
 #include "vehicle/vehicle.h"
@@ -22,6 +23,7 @@ GameEvent Make(EventCategory category, int type, std::initializer_list<uint8_t> 
 
 TEST(Dispatcher, ReachesTheSlotThatAnEventNames) {
     const Components components;
+    game->SetSessionMode(Game::sessionModeClient);
     for (int i : {2, 7}) dynMan->slots[size_t(i)].vehicle->controlMode = remoteVehicle;
     dynMan->BuildSlotMap();
     VehicleSlot& slot = dynMan->slots[7];
