@@ -395,7 +395,7 @@ void BuildBoards(const std::string& folder, const TrackLine& track) {
     }
     // How far it is to the bends.
     mesh.SetMaterial("NUMBERS");
-    const float braking[] = {150, 880, 1990};  // m after the line
+    const float braking[] = {210, 770, 1840};  // m after the line
     for (const float bend : braking) {
         for (int i = 0; i < 3; ++i) {
             const float distance = bend - 50 * float(3 - i);

@@ -30,19 +30,30 @@ Vec3 CurvePoint(const std::vector<Vec3>& points, float t) {
     return sum;
 }
 
-// Moves the line's points across the road until it bends as little as it can.
+// 1/m, positive to the right.
+double Bend(const Vec3d& a, const Vec3d& b, const Vec3d& c) {
+    return 2 * Cross(b - a, c - b).y / ((b - a).Length() * (c - b).Length() * (c - a).Length());
+}
+
+// Moves each of the line's points across the road until it bends like the mean of its neighbours: the line
+// then winds into and out of the corners as gently as the edges allow.
 void Straighten(std::vector<TrackSample>& places, float TrackSample::*line, float leftmost, float rightmost) {
-    constexpr int rounds = 3000;
+    constexpr int rounds = 1500;
     const int count = int(places.size());
     const auto wrapped = [&](int i) -> TrackSample& { return places[size_t((i + count) % count)]; };
+    const auto point = [&](int i) {
+        const TrackSample& place = wrapped(i);
+        return Vec3d(place.position.x, 0, place.position.z) + Vec3d(place.right) * double(place.*line);
+    };
     for (int round = 0; round < rounds; ++round) {
         for (int i = 0; i < count; ++i) {
-            TrackSample& place = wrapped(i);
-            const auto point = [&](int k) {
-                return wrapped(i + k).position - place.position + wrapped(i + k).right * wrapped(i + k).*line;
-            };
-            const Vec3 smooth = ((point(-1) + point(1)) * 4 - point(-2) - point(2)) / 6;
-            place.*line = std::clamp(Dot(smooth, place.right), leftmost, rightmost);
+            const Vec3d before = point(i - 1), here = point(i), after = point(i + 1);
+            const double back = (here - before).Length(), ahead = (after - here).Length();
+            const double wanted = std::lerp(Bend(point(i - 2), before, here), Bend(here, after, point(i + 2)),
+                                            back / (back + ahead));
+            // Moving it changes its neighbours' bend too, by half as much the other way.
+            const double shift = (Bend(before, here, after) - wanted) * back * ahead / 3;
+            wrapped(i).*line = std::clamp(wrapped(i).*line + float(shift), leftmost, rightmost);
         }
     }
 }
