@@ -4,10 +4,17 @@
 #include <cmath>
 
 #include "input/controller.h"
+#include "input/hwinput.h"
 
 namespace {
 
 constexpr float pressed = 0.5f;
+
+bool HasGearLever() {
+    for (int control = CC_Gear_R; control <= CC_Gear_9; ++control)
+        if (IsControlAssigned(control)) return true;
+    return false;
+}
 
 // `position` gives a control's value, `isHeld` its button, and `shifts` whether it asks for a shift.
 VehicleControls Gather(auto position, auto isHeld, auto shifts) {
@@ -30,7 +37,7 @@ VehicleControls Gather(auto position, auto isHeld, auto shifts) {
     controls.temporaryBoost = isHeld(CC_TemporaryBoost);
 
     // A gear lever that holds no button stands in neutral. Of several the highest gear wins.
-    if (controller->gearSelectButtonHold) controls.gear = 0;
+    if (controller->gearSelectButtonHold && HasGearLever()) controls.gear = 0;
     if (isHeld(CC_Gear_R)) controls.gear = -1;
     for (int control = CC_Gear_1; control <= CC_Gear_9; ++control)
         if (isHeld(Control(control))) controls.gear = control - CC_Gear_R;

@@ -82,6 +82,8 @@ TEST_F(Controls, SteeringKeysReverseFastAndCentreWithoutOvershoot) {
 }
 
 TEST_F(Controls, TheHighestGearButtonWins) {
+    EXPECT_EQ(Drive().gear, -2);  // no lever, which could stand in neutral
+    HoldControl(CC_Gear_3, false);
     EXPECT_EQ(Drive().gear, 0);
     for (const auto& [control, gear] :
          {std::pair{CC_Gear_R, -1}, {CC_Gear_2, 2}, {CC_Gear_9, 9}, {CC_Gear_1, 9}}) {

@@ -5,7 +5,7 @@
 #include "game/game.h"
 #include "game/vehicleslot.h"
 #include "hud/onscreen.h"
-#include "input/controls.h"
+#include "input/controller.h"
 #include "input/hwinput.h"
 #include "input/keyboard.h"
 #include "multiplayer/netcomm.h"
@@ -56,8 +56,13 @@ void HighDetailVehicle::ApplyTestTorques() {
         int axis;
     };
     constexpr Test tests[] = {{0x1D, 0x9D, 25000, 2}, {0x2A, 0x36, 75000, 1}, {0x38, 0xB8, 50000, 0}};
+    // Not a key that the player drives with: by default Alt shifts, and that goes with the clutch.
+    const auto isPressed = [](int key) {
+        return IsKeyTriggered(key) && !std::ranges::count(controller->assignments, ControlAssignment{0, key},
+                                                          &PFController::current);
+    };
     for (const Test& test : tests)
-        if (IsKeyTriggered(test.key) || IsKeyTriggered(test.otherKey))
+        if (isPressed(test.key) || isPressed(test.otherKey))
             chassis->torque += chassis->orientation.Column(test.axis) * test.torque;
 }
 

@@ -9,6 +9,7 @@
 #include "game/vehicleslot.h"
 #include "hud/onscreen.h"
 #include "input/controller.h"
+#include "input/forcefeedback.h"
 #include "input/keyboard.h"
 #include "tyre/rigidring/rigidringtire.h"
 #include "vehicle/groundpoint.h"
@@ -73,6 +74,7 @@ uint32_t TemperatureColour(double kelvin) {
 void HighDetailVehicle::Step(double targetTime, bool adaptive) {
     if (!chassis) return;
     TakeDevelopmentKeys();
+    if (owner && owner->IsPlayer()) forceFeedback->AddExternalForce(collisionForce, collisionTorque);
     ApplyDriverInput();
     if (UsesSlipCurves()) {
         StepMidpoint(adaptive);
