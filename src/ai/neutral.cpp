@@ -2,8 +2,6 @@
 #include "ai/editor/waypointeditor.h"
 #include "ai/path/aidatabase.h"
 
-void AIDatabase::UpdateSurfaceFactors(Vehicle&) {}
-
 void WaypointEditor::Update() {}
 void WaypointEditor::OnTrackLoaded() {}
 void WaypointEditor::OnSessionStart() {}

@@ -64,3 +64,6 @@ Render::~Render() = default;
 void VehicleGraphics::SoftenImpacts() {}
 VehicleGraphics::EyePoint VehicleGraphics::GetDriverEyePoint() const { return {}; }
 void ApplyVehicleSkins(VehicleSlot&, int, std::string_view) {}
+bool Weather::IsWetWeekend() const { return false; }
+float GetAmbientLightLevel() { return 1; }
+float GetNightLightThreshold() { return 0; }

@@ -13,6 +13,8 @@
 #include "ai/driver/tracklearning.h"
 #include "ai/driver/traffic.h"
 
+class Vehicle;
+
 class AIDriver {
   public:
     static constexpr float stepInterval = 0.02f;  // s
@@ -33,6 +35,7 @@ class AIDriver {
     // --- how it drives ---
     float driverClock = 0;   // s of simulation time
     float pitWaitUntil = 0;  // s, when it next asks whether it may leave
+    DriverRoutine routine;
     DriverControls controls;
     DriverRoute route;
     PathPlace place;
@@ -82,6 +85,7 @@ class AIDriver {
     static float GetLineOffset(const Waypoint& waypoint, int lineId, float extra = 0);
     static float GetSegmentLength(int lineId, const Waypoint& waypoint);
     float GetBlendedLineOffset(const Waypoint& waypoint, float extra) const;
+    // Without the fastest line it is the current one of a car that the AI drives.
     int FindClosestLine(bool includeFastest) const;
     void SetDrivingLine(int lineId);  // at once
     // Blends over at `rate` a step. Without a `minTime` in s, aggression says when it may change again.
@@ -126,7 +130,50 @@ class AIDriver {
     float GetLearnedOffset(const Waypoint& waypoint) const;
     float GetLearnedSpeed(const Waypoint& waypoint) const;
 
+    // --- the parts of a step ---
+    Vehicle& GetVehicle() const { return *slot->vehicle; }
+    bool IsDriving() const;  // the AI has the car, not a person or the network
+    LineProjection ProjectOnLine(const Waypoint& from, const Waypoint& to, const AIDriver& car) const;
+    void UpdateSteeringTargets();
+    void UpdateLateralTarget();
+    void ComputeSteering();
+    void ResetLateralOffset();  // so that the car keeps its place on the road
+    void ChooseStartLine();
+    void RaiseAvoidRateScaled(Side side, float rate);
+
+    void PlanSpeed();
+    void ComputePedals();
+    void ApplySpeedError(float error, float accelBand, float fullBrakeBand, float brakeStartBand);
+    float GetFollowSpeed(const VehicleSlot* followed, const VehicleSlot* alongside);  // none: it leads
+    void UpdatePaceFactor();
+
+    void ScanTraffic();
+    Relation ClassifyNeighbour(const AIDriver& other, float distance, float lateralGap, float predictedGap,
+                               float tailDistance);
+    void UpdateTraffic();
+    void UpdateEdgeSqueeze();
+    void CollectObstacles(const Waypoint& waypoint, float scanTime, float reachableSpeed);
+    float AvoidObstacles(const Waypoint& waypoint, float reachableSpeed, float scanDistance);
+    bool DecideAroundCar(Neighbour& neighbour);  // true when nothing had to be done
+    void LimitSpeedBehind(const Neighbour& neighbour, float margin, float scale, bool hard);
+    bool TryLineChangeAround(const Neighbour& neighbour);
+    void AskToYield(AIDriver& other, Side passing) const;
+
+    void ShiftGears();
+    void UpdateLineAndRecovery();
+    void HoldOffTrack();
+
   private:
+    bool CheckHold();  // true: no step
+    void PreStep();
+    void ScheduleMistakes();
+    void SetStateForPhase();
+    void HandlePreRaceState();
+    bool HandleRacingState();  // false: the car is held
+    void CheckStuck();
+    void RecoverFromSpin();
+    void ResumeDriving();
+
     DriverState state = DriverState::stopped;
     std::array<DriverState, 4> stateHistory{};
 };

@@ -45,6 +45,7 @@ struct SpeedPlan {
     float firstBrakeTime = 0;                 // s
     double turnSum = 0, turnSumAtTarget = 0;  // above 0 before a left-hand bend
     double cornerSpeedStep = 0;               // m/s
+    bool atSpot = false;                      // has just reached or left its pit spot
 };
 
 // Keeps the margin from swinging round 0.
@@ -73,7 +74,7 @@ struct PedalControl {
     float brakeEffort = 1;
     float frontGripMax = 0, rearGripMax = 0;                            // 1: all grip is used
     float understeerUntil = 0, oversteerUntil = 0, slideCheckFrom = 0;  // s
-    float slideSteering = 0;                                            // when the oversteer began
+    float oversteerYaw = 0;                                             // rad/s when that began
 };
 
 struct DriverPace {
@@ -104,6 +105,12 @@ struct DriverRecovery {
     bool IsReversing() const {
         return recoveryMode == RecoveryMode::turningRound || recoveryMode == RecoveryMode::reversingOut;
     }
+};
+
+// What is not done in every step.
+struct DriverRoutine {
+    float nextHousekeeping = -1, nextLapBookkeeping = FLT_MAX;  // s
+    int lastControlMode = -1;
 };
 
 // Waiting for the green light, and the first metres after it.

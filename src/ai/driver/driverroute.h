@@ -16,6 +16,7 @@ struct DriverRoute {
 
     std::array<Waypoint*, lookAheadCount> lookAhead{};  // begins behind the car
     bool waypointChanged = false;                       // in this step
+    int occupiedIndex = -1;                             // of the waypoint at which the car is registered
     int pathGeneration = 0;                             // the path's edit counter when they were found
     float lapDistanceAhead = 0;                         // m
 
@@ -27,19 +28,20 @@ struct DriverRoute {
     int pitLaneId = pitLane;               // the lane from which it leaves
     float pitSide = 0;                     // of the spot from that lane
     bool inPitLane = false;                // between the pit lane's two lines, or launched from the pits
-    bool pitApproach = false;              // heads for its pit spot
     Waypoint* gridPathWaypoint = nullptr;  // the grid place that it heads for
 
     Waypoint* Behind() const { return lookAhead[0]; }
     Waypoint* Ahead() const { return lookAhead[1]; }
+    bool IsOffMainPath() const;  // in a pit lane, or on the way to a place
+    bool IsApproachingPit() const { return routeId == pitPathId; }
 };
 
 // The car as seen from the path and from the driver's line.
 struct PathPlace {
-    Vec3 position, frontPosition, heading;
-    float currentSpeed = 0;           // m/s
-    float forwardSpeedAlongPath = 0;  // m/s
-    float speedChange = 0;            // m/s in the last step
+    Vec3 position, tailPosition, heading;  // the first is below its nose
+    float currentSpeed = 0;                // m/s
+    float forwardSpeedAlongPath = 0;       // m/s
+    float speedChange = 0;                 // m/s in the last step
 
     float lateralPosition = 0;      // from the waypoint behind
     float lineLateralPosition = 0;  // from the path's middle, between the waypoints
@@ -51,6 +53,13 @@ struct PathPlace {
 
     float speedRatio = 0, rawSpeedRatio = 0;  // of the path's speed; the first is at most 1
     float lastFastTime = 0;                   // s
+};
+
+// A car on a segment of some driver's line: metres along it and to its right, and m/s.
+struct LineProjection {
+    float along = 0, lateral = 0;  // of its nose
+    float tailAlong = 0, tailLateral = 0;
+    float lineSpeed = 0, lateralSpeed = 0;
 };
 
 struct LineChoice {
@@ -73,6 +82,8 @@ struct LateralControl {
 
     float lateralOffset = 0, lateralTarget = 0;  // from the line: where it is and where it goes
     float lateralShift = 0;                      // of the aim point, on top of that
+    float mistakeShift = 0;                      // how much of the shift is a mistake
+    float yieldUntil = 0;                        // s; 0: does not make way for anybody
     float lateralOverride = 0;                   // replaces the shift unless 0
     float lateralMin = -100, lateralMax = 100;   // what traffic leaves of the shift
 

@@ -9,6 +9,8 @@
 struct Waypoint;
 
 struct TrackLearning {
+    static constexpr int learningSlot = 1;
+
     // What a pass needs to know of the driver.
     struct Driving {
         float frontGrip;  // 1: all of it is used
@@ -34,9 +36,12 @@ struct TrackLearning {
     bool FollowTurn(double turnSum, float error);
     void Rearm(float now);
     void CorrectOffset(Waypoint& waypoint, float error, float sum, float weight, const Driving& driving);
+
+    int depth = 0;  // of corrections that are handed back
 };
 
 // While it is on, the learning car drives through everything.
 [[nodiscard]] bool IsTrackLearningMode();
 void SetTrackLearningMode(bool on);
+void AbandonTrackLearning();  // with its session; nothing is written
 [[nodiscard]] bool WriteTrackLearningFile();

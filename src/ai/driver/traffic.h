@@ -27,17 +27,19 @@ std::string_view GetPassDecisionName(PassDecision decision);
 
 // Metres to the right and ahead, and m/s, along the driver's line.
 struct Neighbour {
+    static constexpr float overlapGap = 0.25f;  // to either side: the gap of a car that is in the way
+
     VehicleSlot* neighbourCar = nullptr;  // none: the entry is empty
     const Waypoint* foundAt = nullptr;
     Relation relation = Relation::inFront;
     float sortKey = FLT_MAX;
 
-    float lateralGap = 0;       // from the driver's car
-    float neighbourOffset = 0;  // from the driver's line with its offset
-    float neighbourDistance = 0;
-    float neighbourLateralSpeed = 0, neighbourSideSpeed = 0, neighbourLineSpeed = 0;
+    float lateralGap = 0;         // from the driver's car
+    float neighbourOffset = 0;    // from the driver's line with its offset
+    float neighbourDistance = 0;  // from the driver's nose: to the tail of a car ahead, else to its nose
+    float neighbourLateralSpeed = 0, neighbourLineSpeed = 0;
     float neighbourAccel = 0;  // m/s in its last step
-    float relLateralSpeed = 0, relSpeed2 = 0, relSpeed = 0;
+    float relLateralSpeed = 0, relSpeed = 0;
 
     // Of the last plan to pass it, in s: how long the room lasts and how long the pass takes.
     float leftRatio = 0, leftTime = 0, rightRatio = 0, rightTime = 0;
@@ -68,6 +70,7 @@ struct Obstacle {
     const VehicleSlot* car;
     float remainingDistance;  // m
     float speed;              // m/s
+    const Waypoint* waypoint;
 };
 
 // m to the nearest car in each corner.

@@ -13,6 +13,8 @@ class WaypointEditor {
 
     void OnStartLineCrossed();  // by the player; simulation thread
 
+    int forcedLine = -1;  // index of the driving line that all AI drivers have to take; -1 none
+
     // What the database tells it.
     void OnTrackLoaded();
     void OnSessionStart();

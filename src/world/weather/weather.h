@@ -19,6 +19,7 @@ class Weather : public GameComponent {
     void GriplineStep(double time, int phase);  // simulation thread, step B: simulation time, phase 0-49
     void UpdateStep();                          // simulation thread, step B
     void SetWetWeekend(bool on);
+    [[nodiscard]] bool IsWetWeekend() const;  // it has rained
     void ReceiveSample(const GameEvent& event);
     void ReceiveGripline(const GameEvent& event);
     void SetLightning(float level);  // 0 to 1
@@ -32,3 +33,6 @@ class Weather : public GameComponent {
 };
 
 inline Weather* weather = nullptr;
+
+[[nodiscard]] float GetAmbientLightLevel();    // of the sky, 0 to 1
+[[nodiscard]] float GetNightLightThreshold();  // the level at which the track switches its lights on

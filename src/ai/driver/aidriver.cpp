@@ -1,0 +1,259 @@
+// An AI driver's life: how it gets ready for a session and finds itself on the track.
+#include "ai/driver/aidriver.h"
+
+#include <algorithm>
+
+#include "ai/driver/driving.h"
+#include "ai/path/aidatabase.h"
+#include "content/contentfile.h"
+#include "foundation/random.h"
+#include "foundation/text.h"
+#include "game/game.h"
+#include "game/settings/plrfile.h"
+#include "racecontrol/pits/vehiclepitstate.h"
+#include "racecontrol/steward.h"
+#include "racecontrol/vehiclescoring.h"
+#include "tyre/tirebrand.h"
+#include "vehicle/vehicle.h"
+
+namespace {
+
+constexpr size_t longestVehiclePath = 511;
+constexpr float spotRadiusSquared = 3;  // m²
+
+// While a session is being prepared the clock still shows the end of the last one.
+float GetSessionTime() { return game->GetState() == GameState::Run ? float(game->GetSimTime()) : 0; }
+
+float DrawWeavePeriod() { return float(2 + RunTimeRandom() % 8); }
+
+void LoadLearning(AIDriver& driver) {
+    driver.learning.Clear();
+    const std::string& vehicleFile = driver.slot->vehicleFile;
+    const std::string name = GetTrackLearningFileName();
+    if (name.empty() || vehicleFile.size() > longestVehiclePath) return;
+    const std::string path = FindContentFileQuietly(StripToFolder(vehicleFile), name, ".ini");
+    if (!path.empty()) driver.learning.Load(path);
+}
+
+// Everything that one session's driving leaves behind.
+void ForgetDriving(AIDriver& driver) {
+    driver.controls = {};
+    driver.place = {};
+    driver.line = {};
+    driver.lateral = {};
+    driver.aim = {.aimPoint = {}, .steeringLockAngle = driver.GetVehicle().steeringLock};
+    driver.speed = {};
+    driver.pedals = {};
+    driver.mistakes = {};
+    driver.recovery = {};
+    driver.traffic = {};
+    driver.start = {.lastPhase = driver.start.lastPhase};
+    driver.routine = {.lastControlMode = driver.slot->GetControlMode()};
+    driver.chat.chatCooldown = 0;
+    driver.chat.devChat = false;
+    driver.plan.wetness = {};
+    driver.caps.hardSpeedCap = SpeedCaps::noHardCap;
+    driver.SetPitLaneSpeed(SpeedCaps::noHardCap);
+}
+
+void MeasureCar(AIDriver& driver) {
+    const Vehicle::GraphicsLayout& body = driver.GetVehicle().graphicsLayout;
+    const float length = std::abs(body.bodyRear - body.bodyFront),
+                width = std::abs(body.bodyLeft - body.bodyRight);
+    if (length > 0 && width > 0) driver.ownLength = length, driver.ownWidth = width;
+}
+
+float DrawFirstMistakeTime() {
+    const float setting = playerFile->aiMistakes;
+    return setting > 0.01f ? 30 / setting + float(RunTimeRandom() % 30) : 0;
+}
+
+void DrawWeave(AIDriver& driver) {
+    const int spread = driver.line.drivingLineCount == 1 ? 90 : 60;  // cm
+    driver.lateral.weavePeriod = DrawWeavePeriod();
+    driver.lateral.weaveAmplitude =
+        (float(RunTimeRandom() % spread) * 0.01f + 0.1f) * aiDatabase->acceptabledriverlinenoise;
+}
+
+void ChooseStartBranch(DriverRoute& route) {
+    route.routeId = DriverRoute::mainPath;
+    route.gridPathWaypoint = nullptr;
+    route.inPitLane = false;
+    const bool fromPits = !game->IsRaceSession() && route.pitEntryWaypoint;
+    route.branchAhead = route.previousBranchAhead = fromPits ? route.pitLaneId : steward->rules.startLocation;
+}
+
+void TakePitThresholds(AIDriver& driver) {
+    const Vehicle& car = driver.GetVehicle();
+    const bool known =
+        car.tireBrand && car.compound >= 0 && size_t(car.compound) < car.tireBrand->compounds.size();
+    for (size_t wheel = 0; wheel < 4; ++wheel)
+        driver.plan.pitThresholds[wheel] =
+            known ? car.tireBrand->compounds[size_t(car.compound)].wheels[wheel].AIPitThreshold
+                  : PitPlan::defaultPitThreshold;
+}
+
+float SquaredDistanceTo(const AIDriver& driver, const VehicleSlot::Place& place) {
+    return (driver.GetVehicle().GetReferencePosition() - place.position).LengthSquared();
+}
+
+// Decides what a driver does that finds itself in the pits. False when it stands there for its crew.
+bool ResumeInPits(AIDriver& driver) {
+    constexpr float stallRadius = 1.75f;  // m
+    VehicleSlot& slot = *driver.slot;
+    if (slot.pitState->WantsStop() &&
+        SquaredDistanceTo(driver, slot.GetPitLocation()) < stallRadius * stallRadius) {
+        driver.SetState(DriverState::waitingOnPitCrew);
+        return false;
+    }
+    const float depth = steward->rules.garageDepth;
+    if (driver.GetState() == DriverState::racing) {
+        if (SquaredDistanceTo(driver, slot.GetGarageLocation()) < depth * depth)
+            driver.SetState(DriverState::exitingGarage);
+        else if (slot.pitState->inPitLane)
+            driver.SetState(DriverState::pitLaneDriving);
+    }
+    driver.route.inPitLane = true;
+    return true;
+}
+
+}  // namespace
+
+void AIDriver::Restart(bool reload) {
+    if (slot->index == TrackLearning::learningSlot) AbandonTrackLearning();
+    LoadLearning(*this);
+    route = {};  // its waypoints may be those of another track
+    FindPitPath();
+    recovery = {};
+    start = {};
+    controls.steerOut = lateral.lateralShift = 0;
+    caps.hardSpeedCap = SpeedCaps::noHardCap;
+    SetPitLaneSpeed(SpeedCaps::noSoftCap);
+    aim.steeringLockAngle = GetVehicle().steeringLock;
+    lateral.weavePeriod = DrawWeavePeriod();
+    routine.nextHousekeeping = -1;
+    pace = {.speedScale = talent.speedCeiling};
+    SetState(DriverState::stopped);
+
+    if (reload) {
+        estimates = {};
+        pitWaitUntil = 0;
+        talent.aggression = 0;
+        LoadTalent();
+        OnRaceEvent(RaceEvent::sessionStart);
+        if (IsDriving()) {
+            routine.nextLapBookkeeping = FLT_MAX;
+            GetVehicle().ScalePerformance(aiDatabase->aiSpeedFactor);
+        }
+    }
+    aggressionMargin = 4 - talent.aggression;
+}
+
+void AIDriver::ResetForSession() {
+    ClearWaypointOccupancy();
+    PlanPitStops();
+    ForgetDriving(*this);
+    MeasureCar(*this);
+    constexpr int hardCompound = 2;
+    plan.compoundPreference = hardCompound;
+    aggressionMargin = 4 - talent.aggression;
+    line.drivingLineCount = aiDatabase->drivinglines;
+    line.currentLine = line.previousLine = line.wantedLine = talent.drivingLine;
+    driverClock = GetSessionTime();
+    mistakes.nextMistakeTime = driverClock + DrawFirstMistakeTime();
+
+    FindPitPath();
+    ChooseStartBranch(route);
+    DrawWeave(*this);
+    SetState(DriverState::stopped);
+    OnRaceEvent(RaceEvent::sessionStart);
+    ClearPathHints();
+    UpdatePathPosition();
+    caps.softSpeedCap = SpeedCaps::noSoftCap;
+    aim.nearLateral = aim.farLateral = place.lateralPosition;
+    TakePitThresholds(*this);
+}
+
+void AIDriver::Reset(int path) {
+    ClearWaypointOccupancy();
+    ClearPathHints();
+    driverClock = GetSessionTime();
+    recovery = {.nextStuckCheck = driverClock};
+    pedals.slideCheckFrom = driverClock;
+
+    bool onTrack = false;
+    if (!slot->pitState->inPitLane) {
+        const Vec3 position = GetVehicle().GetReferencePosition();
+        if (path >= 0) {
+            traffic.leftClear = traffic.rightClear = true;
+            caps.followSpeed = 2 * steward->rules.formationSpeed;
+            caps.speedFloorTime = driverClock + 1;
+        }
+        const Waypoint* nearest = path < 0
+                                      ? aiDatabase->FindNearestWaypoint(position, nullptr)
+                                      : aiDatabase->FindNearestWaypointOnPath(position, nullptr, path, false);
+        if (!nearest) return;
+        onTrack = nearest->branchId != Waypoint::firstPitLane || MainPathPartnerOf(*nearest);
+    }
+    SetStateForPhase();
+    if (onTrack)
+        route.inPitLane = false;
+    else if (!ResumeInPits(*this))
+        return;
+
+    lateral.lateralMax = 100;
+    lateral.lateralMin = -100;
+    lateral.weaveRamp = controls.steerOut = 0;
+    place.lastFastTime = driverClock + 5;
+    UpdatePathPosition();
+    const int32_t phase = game->GetSessionPhase();
+    if (phase == SessionPhase::pitsOpen || phase == SessionPhase::formationLap) ChooseStartLine();
+    ResetLateralOffset();
+    line.lineChoiceEarliest = driverClock + 5 + float(RunTimeRandom() % 30) * 0.1f;
+    constexpr float startAvoidRate = 0.3f;
+    lateral.RaiseAvoidRate(Side::left, startAvoidRate);
+    lateral.RaiseAvoidRate(Side::right, startAvoidRate);
+}
+
+void AIDriver::SetSlipReaction(float first, float second) {
+    slipReaction = {std::max(first, 1.0f), std::max(second, 1.0f)};
+}
+
+void AIDriver::SetState(DriverState newState) {
+    if (newState == state) return;
+    if (chat.devChat) SendChat(GetDriverStateName(newState));
+    std::shift_right(stateHistory.begin(), stateHistory.end(), 1);
+    stateHistory.front() = state = newState;
+}
+
+void AIDriver::StartRacing() {
+    if (state == DriverState::retired) return;
+    lateral.lateralOverride = 0;
+    if (state == DriverState::stopped) SetState(DriverState::racing);
+}
+
+void AIDriver::Retire() {
+    slot->pitState->CancelRequest();
+    GetVehicle().StopEngine();
+    SetState(DriverState::retired);
+}
+
+bool AIDriver::IsDriving() const { return GetVehicle().controlMode == aiKinematic; }
+
+bool AIDriver::IsAtGarageSpot() const {
+    return SquaredDistanceTo(*this, slot->GetGarageLocation()) < spotRadiusSquared;
+}
+
+bool AIDriver::IsAtPitSpot() const {
+    return SquaredDistanceTo(*this, slot->GetPitLocation()) < spotRadiusSquared;
+}
+
+void AIDriver::SetPitLaneSpeed(float limit) {
+    if (slot->IsSafetyCar()) return;
+    caps.pitLaneSpeed = limit == sessionPitLimit ? steward->rules.pitSpeedLimit : limit;
+}
+
+void AIDriver::LowerSpeedCap(float value, bool hard) {
+    float& cap = hard ? caps.hardSpeedCap : caps.softSpeedCap;
+    cap = std::min(cap, value);
+}

@@ -1,0 +1,176 @@
+// Two cars side by side: who gives room, and how much.
+#include "ai/driver/encounter.h"
+
+#include <algorithm>
+
+#include "ai/driver/driving.h"
+
+Encounter::Encounter(AIDriver& who, Neighbour& with)
+    : driver(who),
+      other(*with.neighbourCar->aiDriver),
+      neighbour(with),
+      record(who.traffic.opponents[size_t(with.neighbourCar->index)]),
+      traffic(who.traffic),
+      now(who.driverClock),
+      width((who.ownWidth + other.ownWidth) / 2),
+      clearance(
+          std::max(width, 1.5f * width + 1 - who.talent.aggression -
+                              10 * std::abs(LineOf(*with.foundAt, who.line.currentLine).turnCurvature))) {}
+
+bool AIDriver::DecideAroundCar(Neighbour& neighbour) {
+    return !neighbour.neighbourCar || Encounter(*this, neighbour).Decide();
+}
+
+bool Encounter::Decide() {
+    const Relation relation = neighbour.relation;
+    const bool multiLine = driver.line.drivingLineCount >= 2;
+    const bool pitting = other.GetState() == DriverState::readyForPitLane;
+    if (!std::exchange(record.wasReadyForPitLane, pitting) && pitting && multiLine &&
+        driver.GetState() != DriverState::readyForPitLane) {
+        driver.line.wantedLine = LineId::right;
+        driver.line.nextLineChoice = now + 90;
+    }
+
+    const float endGap = relation == Relation::inFront ? -neighbour.neighbourDistance - driver.ownLength
+                                                       : neighbour.neighbourDistance;
+    record.alongside = neighbour.IsAlongside() || (record.alongside && endGap <= driver.aggressionMargin);
+    const float beside = std::abs(neighbour.lateralGap);
+    if (record.alongside && beside > 0.25f * width && beside < 2.75f * width)
+        MarkBusySide(SideOf(neighbour.lateralGap));
+    if (multiLine) NoteClearance();
+    if (IsOrderFrozen() && !traffic.followTarget &&
+        (relation == Relation::nextToSub || relation == Relation::behind))
+        traffic.followTarget = &record;
+
+    bool undisturbed = false;
+    switch (relation) {
+        case Relation::nextToDom:
+            StayAhead();
+            break;
+        case Relation::nextToSub:
+            StayAlongside();
+            break;
+        case Relation::behind:
+            undisturbed = Chase();
+            break;
+        case Relation::collisionCourse: {
+            const Side away = Opposite(SideOf(neighbour.lateralGap));
+            driver.LimitSpeedBehind(neighbour, 2, 0, true);
+            BoundShift(away, neighbour.neighbourOffset + SignOf(away) * clearance,
+                       LateralControl::fastestAvoidRate);
+            break;
+        }
+        case Relation::inFront:
+            record.passDecision = PassDecision::ignore;
+            if (traffic.stalking.stalkTarget == &record) traffic.stalking.stalkTarget = nullptr;
+            undisturbed = true;
+            break;
+    }
+    record.lastRelation = relation;
+    record.lastLineSpeed = neighbour.neighbourLineSpeed;
+    record.lastDistance = neighbour.neighbourDistance;
+    return undisturbed;
+}
+
+// A side stays taken the longer, the more cars run beyond the neighbour.
+void Encounter::MarkBusySide(Side side) {
+    const auto until = side == Side::left ? &DriverTraffic::leftBusyUntil : &DriverTraffic::rightBusyUntil;
+    const float longest = now + DriverTraffic::neighbourCount;
+    traffic.*until = std::max(traffic.*until, std::min(std::max(now, other.traffic.*until) + 1, longest));
+}
+
+void Encounter::NoteClearance() {
+    const float beside = std::abs(neighbour.lateralGap), distance = neighbour.neighbourDistance;
+    if (beside <= std::max(0.5f, 0.75f * width) || beside >= 3.5f * width) return;
+    const bool ahead = neighbour.relation == Relation::behind || neighbour.relation == Relation::nextToSub;
+    const float left = ahead ? distance + std::min(0.0f, neighbour.relSpeed)
+                             : -distance - driver.ownLength - std::max(0.0f, neighbour.relSpeed);
+    Clearances& all = traffic.clearances;
+    float& quadrant = neighbour.lateralGap > 0 ? (ahead ? all.aheadRight : all.behindRight)
+                                               : (ahead ? all.aheadLeft : all.behindLeft);
+    quadrant = std::min(quadrant, std::max(0.0f, left));
+}
+
+// Keeps the aim to that side of the limit, and lets it go there at so many metres a step.
+void Encounter::BoundShift(Side towards, float limit, float rate) {
+    LateralControl& lateral = driver.lateral;
+    if (towards == Side::left)
+        lateral.NarrowUpperBound(limit);
+    else
+        lateral.NarrowLowerBound(limit);
+    lateral.RaiseAvoidRate(towards, rate);
+}
+
+// A person cannot be relied on to make up for the room that the driver does not give.
+float Encounter::GetSqueeze(Side side) const {
+    const float factor = side == Side::left ? traffic.edgeSqueezeLeft : traffic.edgeSqueezeRight;
+    return other.IsDriving() ? factor : neighbour.relation == Relation::nextToDom ? (factor + 1) / 2 : 1;
+}
+
+bool Encounter::TakeLineBeside(Side side, bool force, float rate, float minTime) {
+    const int taken = other.FindClosestLine(false), last = LineId::first + driver.line.drivingLineCount;
+    int line;
+    if (taken == LineId::first)
+        line = side == Side::left ? LineId::left : LineId::right;
+    else if (side == Side::left ? taken >= LineId::right : taken < last)
+        line = side == Side::left ? taken - 1 : std::max<int>(taken + 1, LineId::right);
+    else
+        return false;
+    return driver.ChangeDrivingLine(line, rate, force, minTime);
+}
+
+void Encounter::KeepClear() {
+    const LateralControl& lateral = driver.lateral;
+    const Side side = SideOf(neighbour.lateralGap), away = Opposite(side);
+    const float sign = SignOf(side);
+    BoundShift(away, neighbour.neighbourOffset, 0);
+    MarkBusySide(side);
+
+    if (driver.line.drivingLineCount == 2) {
+        driver.ChangeDrivingLine(away == Side::left ? LineId::left : LineId::right, 0.005f, true, 5);
+    } else if (driver.line.drivingLineCount > 2) {
+        if (!TakeLineBeside(away, false, 0.0075f, 20) && neighbour.relation == Relation::nextToSub)
+            driver.LimitSpeedBehind(neighbour, 2, 0, true);
+    } else {
+        const bool right = side == Side::right;
+        const float theirLanes = 1.5f * width * float(right ? traffic.stackRight : traffic.stackLeft);
+        const float rate = (right ? lateral.baseAvoidRateLeft : lateral.baseAvoidRateRight) +
+                           std::max(0.0f, -sign * neighbour.neighbourLateralSpeed) * AIDriver::stepInterval;
+        const float byCar = sign * neighbour.neighbourOffset - clearance * GetSqueeze(away);
+        const float byEdge = sign * (right ? lateral.edgeLimitRight : lateral.edgeLimitLeft) -
+                             driver.ownWidth / 2 - theirLanes;
+        BoundShift(away, sign * std::min(byCar, byEdge), rate);
+    }
+    if (IsOtherOffRoad())
+        driver.LowerSpeedCap(1.25f * std::abs(neighbour.lateralGap) + other.place.currentSpeed + 10, false);
+}
+
+bool Encounter::IsOtherOffRoad() const {
+    return IsOutsideWidth(*neighbour.foundAt, LateralPositionAt(*neighbour.foundAt, other.place.position));
+}
+
+void Encounter::StayAhead() {
+    KeepClear();
+    if (traffic.followTarget == &record && !driver.route.IsApproachingPit())
+        driver.LimitSpeedBehind(neighbour, 2, other.lateral.lateralOverride != 0 ? 2 : 0, false);
+}
+
+void Encounter::StayAlongside() {
+    KeepClear();
+    const LateralControl& lateral = driver.lateral;
+    const float theirs = neighbour.neighbourOffset + lateral.lateralOffset;
+    const bool againstWall = neighbour.lateralGap > 0 ? theirs - clearance < lateral.outerLimitLeft
+                                                      : theirs + clearance > lateral.outerLimitRight;
+    if (againstWall) driver.LowerSpeedCap(other.place.currentSpeed - 0.2f, false);
+    if (MustHoldStation()) HoldStation();
+}
+
+bool Encounter::MustHoldStation() const {
+    return traffic.followTarget == &record || driver.route.IsApproachingPit();
+}
+
+// Stays behind the other car, as far as the two would overlap on the driver's line.
+void Encounter::HoldStation() {
+    const float free = std::abs(0.2f * neighbour.neighbourOffset + neighbour.lateralGap) - driver.ownWidth;
+    if (free < 1) driver.LimitSpeedBehind(neighbour, 2, std::max(free, 0.0f) + 1, true);
+}

@@ -1,0 +1,59 @@
+// What an AI driver does about one of the cars around it, in one step.
+#pragma once
+
+#include "ai/driver/aidriver.h"
+
+class Encounter {
+  public:
+    Encounter(AIDriver& who, Neighbour& with);
+    bool Decide();  // true when nothing had to be done
+
+  private:
+    struct Sides {
+        float left = 0, right = 0;
+        float& operator[](Side side) { return side == Side::left ? left : right; }
+    };
+
+    // Side by side.
+    void MarkBusySide(Side side);
+    void NoteClearance();
+    void KeepClear();
+    void BoundShift(Side towards, float limit, float rate);
+    float GetSqueeze(Side side) const;
+    bool TakeLineBeside(Side side, bool force, float rate, float minTime);
+    void StayAhead();
+    void StayAlongside();
+    void HoldStation();
+    bool MustHoldStation() const;
+    bool IsOtherOffRoad() const;
+
+    // Passing.
+    bool Chase();
+    bool IsDecisionStale() const;
+    bool IsFasterCar() const;
+    float EstimateClosingSpeed() const;
+    Sides MeasureRooms() const;
+    void WeighRooms(Sides& rooms) const;
+    void CutRooms(Sides& rooms) const;
+    void PlanPass();
+    bool IsPassForbidden() const;
+    bool Pass(Side side);
+
+    // Following.
+    void Follow();
+    void FollowInPitLane();
+    void FollowSoftly(float margin);
+    void Stalk();
+    void BeginStalking();
+    bool ShouldPullOut() const;
+    int ChoosePullOutLine() const;
+
+    AIDriver& driver;
+    AIDriver& other;
+    Neighbour& neighbour;
+    OpponentRecord& record;
+    DriverTraffic& traffic;
+    const float now;        // s
+    const float width;      // m, the mean of both cars'
+    const float clearance;  // m that the driver wants between their middles
+};

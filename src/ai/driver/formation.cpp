@@ -1,0 +1,176 @@
+// Keeping station: on the grid, in the formation lap and behind the safety car.
+#include <algorithm>
+
+#include "ai/driver/driving.h"
+#include "ai/path/aidatabase.h"
+#include "foundation/random.h"
+#include "game/dynman.h"
+#include "game/game.h"
+#include "racecontrol/steward.h"
+#include "racecontrol/trackorder.h"
+#include "racecontrol/vehiclescoring.h"
+#include "vehicle/vehicle.h"
+#include "vehicledata/safetycar.h"
+
+namespace {
+
+constexpr float closeRange = 50;     // m within which the straight distance counts
+constexpr float catchingUp = 1.9f;   // times the formation speed
+constexpr float cautionPace = 0.8f;  // likewise
+
+float FormationSpeed() { return steward->rules.formationSpeed; }
+
+// m along the lap, the shorter way round.
+float LapGap(const VehicleSlot& from, const VehicleSlot& to) {
+    const float gap = to.vehicle->GetTrackDistance() - from.vehicle->GetTrackDistance();
+    return aiDatabase->lap_length > 0 ? std::remainder(gap, aiDatabase->lap_length) : gap;
+}
+
+float StraightGap(const AIDriver& driver, const VehicleSlot& to) {
+    return (to.aiDriver->place.position - driver.place.position).Length();
+}
+
+float SpeedAtHeadOfLine(AIDriver& driver, const VehicleSlot* alongside) {
+    const bool paced = safetyCar.deployed && trackOrder.Contains(*driver.slot);
+    float gap = closeRange, pace = 2 * FormationSpeed();
+    if (paced) {
+        const Vehicle& paceCar = *dynMan->GetSafetyCar().vehicle;
+        gap = driver.slot->scoring->GetFollowDistance();
+        pace = (paceCar.velocity + paceCar.acceleration * 0.4f).Length();
+    }
+    if (alongside && !driver.route.IsOffMainPath())
+        gap = std::min(gap, LapGap(*driver.slot, *alongside) + 15);
+    if (gap < 20) driver.LowerSpeedCap(pace - (4 - std::max(0.0f, gap) * 0.1f), true);
+    const bool rolling =
+        game->GetSessionPhase() == SessionPhase::formationLap && steward->startType == StartType::rolling;
+    return std::min((gap - 10) * 0.2f + pace,
+                    paced && !rolling ? gap - 20 + FormationSpeed() : 2 * FormationSpeed());
+}
+
+float SpeedBehind(const AIDriver& driver, const VehicleSlot& leader, float distance) {
+    const PathPlace& ahead = leader.aiDriver->place;
+    const float closing = driver.place.currentSpeed - ahead.currentSpeed;
+    const float spare = distance - (leader.aiDriver->ownLength + 2);
+    return ahead.currentSpeed + (closing < 0 ? spare * 0.2f : (spare - 2 * closing) * 0.4f);
+}
+
+float SpeedInLine(const AIDriver& driver, const VehicleSlot& followed, const VehicleSlot* alongside) {
+    const bool inPits = driver.route.IsOffMainPath();
+    float distance = inPits ? 0 : driver.slot->scoring->GetFollowDistance();
+    if (distance >= 0 && distance < closeRange) distance = StraightGap(driver, followed);
+    float speed = SpeedBehind(driver, followed, distance);
+
+    // The two lines stay abreast.
+    if (const VehicleSlot* diagonal = alongside ? trackOrder.GetFollowedSlot(*alongside) : nullptr) {
+        distance = LapGap(*driver.slot, *diagonal);
+        if (inPits || (distance >= 0 && distance < closeRange)) distance = StraightGap(driver, *diagonal) + 3;
+        speed = std::min(speed, SpeedBehind(driver, *diagonal, distance));
+    }
+    return std::min(speed, 2 * FormationSpeed());
+}
+
+float FollowInOrder(AIDriver& driver) {
+    return driver.GetFollowSpeed(trackOrder.GetFollowedSlot(*driver.slot),
+                                 trackOrder.GetAlongside(*driver.slot));
+}
+
+bool MayLeaveLineFor(const AIDriver& driver, int lineId) {
+    return driver.line.currentLine != lineId && !driver.route.IsOffMainPath() &&
+           driver.driverClock > driver.line.lineChangeLockout;
+}
+
+// The caution may have ended while the car was in the pits, where no word reached it.
+void NoticeEndOfCaution(AIDriver& driver) {
+    if (steward->caution.state != YellowState::none) return;
+    if (game->GetSessionPhase() == SessionPhase::green) driver.OnRaceEvent(RaceEvent::racePhaseChanged);
+}
+
+float BlipThrottle(DriverStart& start, float now) {
+    if (now > start.blipEnd) {
+        const float chance = float(RunTimeRandom() % 100);
+        start.blipRising = !start.blipRising;
+        start.blipStart = now;
+        start.blipEnd = now + (start.blipRising ? chance * 0.01f : 1 + chance * 0.02f);
+    }
+    constexpr float steps = 25;
+    const float step = std::floor(steps * std::min(1.0f, now - start.blipStart));
+    return std::sin(0.05f * (start.blipRising ? step : steps - step));
+}
+
+}  // namespace
+
+void RevOnGrid(AIDriver& driver) {
+    Vehicle& car = driver.GetVehicle();
+    car.ShiftToGear(0);
+    const float readyAfter = float(driver.slot->index % 8) * 2 / 7 + 2.5f;  // s
+    if (driver.driverClock - readyAfter > steward->times.countdownStart) {
+        const Vehicle::ShiftPoints points = car.GetShiftPoints();
+        driver.controls.throttleOut =
+            std::clamp(((points.up + points.down) / 2 - points.speed) * 0.004f + 0.5f, 0.0f, 1.0f);
+    } else {
+        driver.controls.throttleOut = BlipThrottle(driver.start, driver.driverClock);
+    }
+}
+
+void SetFormationLine(AIDriver& driver) {
+    driver.ChangeDrivingLine(GetGridColumnLine(*driver.slot), 0.005f, true);
+}
+
+void DriveInFormation(AIDriver& driver) {
+    SpeedCaps& caps = driver.caps;
+    driver.lateral.lateralOffset = 0;
+    if (driver.slot->IsSafetyCar()) {
+        caps.softSpeedCap = FormationSpeed();
+    } else {
+        SetFormationLine(driver);
+        caps.softSpeedCap = FollowInOrder(driver);
+    }
+    caps.softSpeedCap += 2 * std::max(0.0f, caps.speedFloorTime - driver.driverClock);
+
+    if (driver.slot->scoring->phase != RacePhase::started) return;
+    driver.SetState(DriverState::restart);
+    driver.SetRouteId(DriverRoute::mainPath);
+    driver.route.gridPathWaypoint = nullptr;
+    driver.start.beforeFirstLine = true;
+    driver.ChooseStartLine();
+    driver.ResetLateralOffset();
+    driver.line.lineChoiceEarliest = driver.driverClock + float(RunTimeRandom() % 500 + 200) * 0.02f;
+}
+
+void FileUpUnderYellow(AIDriver& driver) {
+    LineChoice& line = driver.line;
+    if (MayLeaveLineFor(driver, LineId::right)) {
+        if (line.tryingSince < 0) line.tryingSince = driver.driverClock;
+        if (driver.ChangeDrivingLine(LineId::right, 0.005f, driver.driverClock > line.tryingSince + 5))
+            line.tryingSince = -1;
+    }
+    float cap = FollowInOrder(driver);
+    if (driver.driverClock < safetyCar.deployTime) cap = std::min(cap, cautionPace * FormationSpeed());
+    if (line.drivingLineCount >= 2) cap = std::max(cap, 0.75f * FormationSpeed());
+    driver.caps.softSpeedCap = cap;
+    if (cap > catchingUp * FormationSpeed() || !trackOrder.IsInFirstLine(*driver.slot))
+        driver.SetState(DriverState::yellowGainPosition);
+    NoticeEndOfCaution(driver);
+}
+
+void GainPositionUnderYellow(AIDriver& driver) {
+    if (MayLeaveLineFor(driver, LineId::left)) driver.ChangeDrivingLine(LineId::left, 0.005f, false);
+    driver.caps.softSpeedCap = std::max(cautionPace * FormationSpeed(), FollowInOrder(driver));
+    if (trackOrder.IsInFirstLine(*driver.slot) && driver.caps.softSpeedCap < catchingUp * FormationSpeed())
+        driver.SetState(DriverState::yellowFileUp);
+    NoticeEndOfCaution(driver);
+}
+
+float AIDriver::GetFollowSpeed(const VehicleSlot* followed, const VehicleSlot* alongside) {
+    constexpr float step = 0.1f;  // m/s
+    const float wanted = std::max(SpeedCaps::lowest, followed ? SpeedInLine(*this, *followed, alongside)
+                                                              : SpeedAtHeadOfLine(*this, alongside));
+    const float rise = step + (followed ? 0.005f * followed->aiDriver->place.currentSpeed : 0);
+    float& result = caps.followSpeed;
+    result = std::max(0.0f, wanted > result + rise ? result + rise : std::min(wanted, result - step));
+
+    const bool comesByQuickly =
+        safetyCar.deployed && !safetyCar.waitingForLeader && result > 1.25f * FormationSpeed();
+    if (comesByQuickly && StraightGap(*this, dynMan->GetSafetyCar()) < 40) safetyCar.HoldDrivingLine();
+    return result;
+}

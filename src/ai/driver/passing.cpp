@@ -1,0 +1,242 @@
+// Whether an AI driver passes the car ahead, on which side, and how it goes about it.
+#include <algorithm>
+
+#include "ai/driver/driving.h"
+#include "ai/driver/encounter.h"
+#include "game/game.h"
+#include "racecontrol/sessiontypes.h"
+#include "racecontrol/vehiclescoring.h"
+#include "vehicle/vehicle.h"
+
+namespace {
+
+constexpr float longestPass = 7;      // s
+constexpr float unlimitedRoom = 550;  // m
+constexpr float askForNewDecision = -1;
+
+float PowerOf(const AIDriver& driver) {
+    return std::max(driver.GetVehicle().performance.specificPower, 0.001f);
+}
+
+// m ahead for which the driver's line has that much room beside it.
+float RoomBeside(const AIDriver& driver, const Waypoint& waypoint, float offset) {
+    const int line = int(LineIndexOf(waypoint, driver.line.currentLine));
+    const float room = waypoint.RoomAhead(RoundFloatToInt(offset + driver.lateral.lateralOffset), line);
+    return room >= Waypoint::roomHorizon ? unlimitedRoom : room;
+}
+
+float BusyUntil(const AIDriver& driver, Side side) {
+    return side == Side::left ? driver.traffic.leftBusyUntil : driver.traffic.rightBusyUntil;
+}
+
+bool HasRightOfWay(const VehicleScoring& passer, const VehicleScoring& passed) {
+    if (game->IsRaceSession()) return passed.laps < passer.laps;
+    if (IsQualifyingSession()) return passed.lapTiming != lapTimed && passer.lapTiming == lapTimed;
+    return passer.bestLap > 0 && passed.bestLap > passer.bestLap;
+}
+
+}  // namespace
+
+bool Encounter::Chase() {
+    if (MustHoldStation()) HoldStation();
+    if (IsDecisionStale()) record.decisionHoldTime = askForNewDecision;
+    if (record.decisionHoldTime < 0 || (driver.route.waypointChanged && now > record.decisionHoldTime))
+        PlanPass();
+    if (IsPassForbidden()) record.passDecision = PassDecision::stalking;
+
+    if (record.passDecision == PassDecision::leftPass && Pass(Side::left)) return false;
+    if (record.passDecision == PassDecision::rightPass && Pass(Side::right)) return false;
+    Follow();
+    return traffic.brakingChain == 0;
+}
+
+bool Encounter::IsDecisionStale() const {
+    switch (record.passDecision) {
+        case PassDecision::rightPass:
+            return neighbour.lateralGap >= Neighbour::overlapGap;
+        case PassDecision::leftPass:
+            return neighbour.lateralGap <= -Neighbour::overlapGap;
+        case PassDecision::stalking:
+            return neighbour.relSpeed < 0 || IsFasterCar();
+        default:
+            return true;
+    }
+}
+
+bool Encounter::IsFasterCar() const {
+    if (driver.GetState() != DriverState::racing || driver.speed.trackSpeedMargin < 5 ||
+        EstimateClosingSpeed() < -0.1f)
+        return false;
+    const float own = PowerOf(driver), theirs = PowerOf(other);
+    return 0.96f * own > theirs ||
+           (theirs < 0.99f * own && other.pace.speedScale < 0.92f * driver.pace.speedScale) ||
+           now < record.pullOutTime ||
+           (other.slot->IsPlayer() && other.speed.targetSpeed > other.place.forwardSpeedAlongPath);
+}
+
+// m/s that the driver would gain with a free road.
+float Encounter::EstimateClosingSpeed() const {
+    const SpeedPlan& plan = driver.speed;
+    const DriverState state = driver.GetState();
+    const float free = driver.place.currentSpeed / ((1 + driver.place.rawSpeedRatio) / 2);
+    float closing = (free + std::min(free, neighbour.foundAt->lastCarSpeed + plan.trackSpeedMargin)) / 2 -
+                    neighbour.neighbourLineSpeed;
+    if (state == DriverState::readyForPitLane || state >= DriverState::formation)
+        closing = std::max(0.0f, closing - 3);
+    if (state != DriverState::racing) closing *= 1 - other.place.speedRatio;
+    if (driver.line.drivingLineCount >= 2 && closing > 0.0001f)
+        closing -= 0.25f * driver.GetVehicle().GetWindDrag();
+    // What it has saved up in the wake pays off under braking.
+    if (closing > 0 && record.peakDraftValue > 0.1f &&
+        (plan.cornerSpeedStep < -15 || plan.firstBrakeWaypoint))
+        closing = (closing + std::min(record.peakDraftValue, plan.trackSpeedMargin)) / 2;
+    return closing;
+}
+
+Encounter::Sides Encounter::MeasureRooms() const {
+    Sides rooms;
+    const float gap = neighbour.lateralGap;
+    for (const Side side : {Side::left, Side::right}) {
+        const float sign = SignOf(side), passLine = neighbour.neighbourOffset + sign * clearance;
+        float& room = rooms[side];
+        room = other.IsDriving()
+                   ? RoomBeside(other, *neighbour.foundAt, other.place.lineError + sign * clearance)
+                   : RoomBeside(driver, *neighbour.foundAt, passLine + sign * 0.5f);
+        // The long way round the other car.
+        if (sign * gap > 0) room -= 5 * (std::abs(gap) + clearance) * (std::abs(gap) + clearance);
+        const auto isTaken = [&](const Neighbour& third) {
+            const bool behind = third.neighbourCar && third.relation == Relation::nextToDom;
+            return behind && sign * third.lateralGap > 0 && sign * third.neighbourOffset < sign * passLine;
+        };
+        if (std::ranges::any_of(traffic.neighbours, isTaken)) room = 0;
+    }
+    return rooms;
+}
+
+// How much of the room the driver trusts.
+void Encounter::WeighRooms(Sides& rooms) const {
+    if (neighbour.IsNeighbourSteady() || (other.slot->IsPlayer() && other.place.speedRatio <= 0.4f)) {
+        for (const Side side : {Side::left, Side::right}) rooms[side] += (1 - other.place.speedRatio) * 50;
+        return;
+    }
+    const float busy =
+        std::max({0.0f, other.traffic.leftBusyUntil - now, other.traffic.rightBusyUntil - now});  // s
+    const float gripLeft =
+        std::max(0.0f, 1 - std::max(driver.pedals.frontGripMax, driver.pedals.rearGripMax));
+    const float margin = driver.speed.trackSpeedMargin;
+    for (const Side side : {Side::left, Side::right}) {
+        const float towards = SignOf(side) * neighbour.lateralGap;
+        float& room = rooms[side];
+        room = (room - 75 * busy) * (1 - 0.2222f * std::clamp(towards, 0.0f, 4.5f)) * gripLeft;
+        if (driver.line.drivingLineCount == 1 && margin < 40 && -SignOf(side) * driver.speed.turnSum > 0.05)
+            room *= 0.025f * std::max(5.0f, margin);
+        if (now < BusyUntil(driver, side) && towards > 0 && towards < 2) room = 0;
+        if (busy > 0) room /= 2;
+    }
+}
+
+// What other cars and the pits take away from it.
+void Encounter::CutRooms(Sides& rooms) const {
+    float lower = driver.lateral.lateralMin, upper = driver.lateral.lateralMax;
+    for (const Neighbour& third : traffic.neighbours) {
+        if (!third.neighbourCar || !third.IsAlongside()) continue;
+        if (third.lateralGap > 0)
+            upper = std::min(upper, third.neighbourOffset - clearance);
+        else
+            lower = std::max(lower, third.neighbourOffset + clearance);
+    }
+    if (neighbour.neighbourOffset + clearance > upper) rooms.right *= 0.1f;
+    if (neighbour.neighbourOffset - clearance < lower) rooms.left *= 0.1f;
+    if (std::abs(neighbour.lateralGap) == Neighbour::overlapGap) rooms[SideOf(neighbour.lateralGap)] *= 0.2f;
+
+    const DriverRoute& route = driver.route;
+    if (driver.GetState() != DriverState::pitLaneDriving &&
+        !(route.IsApproachingPit() && route.IsOffMainPath()))
+        return;
+    const float loss = route.pitEntryWaypoint ? 0 : 400;
+    rooms = {rooms.left / 4 - loss, rooms.right / 4 - loss};
+    if (route.pitEntryWaypoint) rooms[SideOf(route.pitSide)] -= 1000;
+}
+
+void Encounter::PlanPass() {
+    float closing = EstimateClosingSpeed();
+    if (IsFasterCar()) {
+        const float bonus = now < record.pullOutTime ? 5 : 2 * PowerOf(driver) / PowerOf(other) - 1;
+        closing = std::max(bonus, closing + bonus);
+    }
+    Sides rooms = MeasureRooms();
+    WeighRooms(rooms);
+    CutRooms(rooms);
+
+    const float gap = neighbour.lateralGap, speed = driver.place.currentSpeed;
+    const float sideStep = 1.5f * width - driver.talent.aggression,
+                way = driver.ownLength / 2 + neighbour.neighbourDistance;
+    const auto lasts = [speed](float room, float pace) {
+        return room / std::max(0.001f, pace > 2 * speed ? speed : pace);
+    };
+    neighbour.rightTime = closing > 0.001f ? (way + std::max(0.0f, sideStep + gap)) / closing : 9999;
+    neighbour.leftTime = closing > 0.001f ? (way + std::max(0.0f, sideStep - gap)) / closing : -1;
+    neighbour.rightRatio = lasts(rooms.right, speed - gap);
+    neighbour.leftRatio = lasts(rooms.left, speed + gap);
+
+    const auto fits = [](float time, float ratio) { return time > 0 && time < std::min(longestPass, ratio); };
+    const bool right = rooms.right > 10 && fits(neighbour.rightTime, neighbour.rightRatio);
+    const bool left = fits(neighbour.leftTime, neighbour.leftRatio) && (!right || rooms.left > rooms.right);
+    record.passDecision = left    ? PassDecision::leftPass
+                          : right ? PassDecision::rightPass
+                                  : PassDecision::stalking;
+    record.decisionHoldTime = now + driver.talent.aggression * 5;
+}
+
+bool Encounter::IsPassForbidden() const {
+    if (IsOrderFrozen() && neighbour.neighbourLineSpeed > 10) return true;
+    if (driver.GetState() == DriverState::pitLaneDriving &&
+        driver.place.currentSpeed / 2 > -neighbour.relSpeed)
+        return true;
+    return driver.line.drivingLineCount >= 2 && !other.slot->IsPlayer() &&
+           std::abs(neighbour.lateralGap) < 2 && driver.pace.speedScale > other.pace.speedScale &&
+           !IsFasterCar();
+}
+
+// False when the other car is itself passing on that side.
+bool Encounter::Pass(Side side) {
+    const float sign = SignOf(side), distance = neighbour.neighbourDistance;
+    traffic.pushSide = int(sign);
+    traffic.pushUntil = now + driver.talent.aggression + 1;
+    driver.AskToYield(other, side);
+    if (other.traffic.passingSide == int(sign)) {
+        record.passDecision = PassDecision::stalking;
+        return false;
+    }
+    traffic.passingSide = int(sign);
+
+    const float movedOut = -sign * neighbour.lateralGap;
+    if (movedOut < width && distance < driver.ownLength) driver.LowerSpeedCap(other.place.currentSpeed, true);
+    if (IsOtherOffRoad())
+        driver.LowerSpeedCap((distance * 0.5f + 10) * std::abs(neighbour.lateralGap) / clearance +
+                                 other.place.currentSpeed + 1,
+                             true);
+
+    if (driver.line.drivingLineCount >= 2) {
+        if (!TakeLineBeside(side, false, 0.0075f, 20)) driver.LimitSpeedBehind(neighbour, 2, 1, true);
+        return true;
+    }
+    // Out of its way by the time the two meet.
+    const float rate =
+        (clearance - movedOut) * -neighbour.relSpeed / std::max(distance, 1.0f) * AIDriver::stepInterval;
+    const float base =
+        side == Side::left ? driver.lateral.baseAvoidRateLeft : driver.lateral.baseAvoidRateRight;
+    BoundShift(side, neighbour.neighbourOffset + sign * clearance, std::max(base, rate));
+    const float squeeze = side == Side::left ? traffic.edgeSqueezeLeft : traffic.edgeSqueezeRight;
+    if (squeeze < 0.6f || neighbour.relSpeed > 1.5f)
+        record.decisionHoldTime = std::min(record.decisionHoldTime, now);
+    return true;
+}
+
+void AIDriver::AskToYield(AIDriver& other, Side passing) const {
+    const Vehicle& car = other.GetVehicle();
+    if (car.IsOnPitLane() || other.state == DriverState::gimpped || car.fuel <= 0.001f) return;
+    if (!HasRightOfWay(*slot->scoring, *other.slot->scoring)) return;
+    other.lateral.lateralTarget = -3 * SignOf(passing);
+    other.lateral.yieldUntil = driverClock + 2;
+}

@@ -1,0 +1,133 @@
+// How an AI driver gets going again after a spin, or when it is stuck.
+#include "ai/driver/driving.h"
+#include "racecontrol/steward.h"
+#include "vehicle/vehicle.h"
+
+namespace {
+
+constexpr float stuckCheckInterval = 4;  // s
+constexpr float facingAngle = 0.5f;      // rad within which the car points where it should
+
+void Stop(DriverControls& controls) { controls.throttleOut = 0, controls.brakeOut = 1; }
+
+bool HasSettled(const AIDriver& driver) {
+    const auto& wheels = driver.GetVehicle().wheels;
+    return driver.place.currentSpeed < 4 || (wheels[2].saturation > 0.9f && wheels[3].saturation > 0.9f);
+}
+
+float AngleToPath(const AIDriver& driver) {
+    return AngleBetween(driver.place.heading, DirectionAt(*driver.route.Ahead()));
+}
+
+void ChooseLine(AIDriver& driver) {
+    const LineChoice& line = driver.line;
+    const bool free = driver.driverClock > std::max(line.lineChoiceEarliest, line.lineChangeLockout) &&
+                      !driver.traffic.stalking.stalkTarget;
+    if (driver.GetState() == DriverState::racing && free)
+        driver.ChangeDrivingLine(line.wantedLine, 0.005f, false);
+    if (driver.GetState() == DriverState::readyForPitLane && line.drivingLineCount >= 2)
+        driver.ChangeDrivingLine(LineId::left, 0.005f, true, 5);
+}
+
+void WatchForSpin(AIDriver& driver) {
+    DriverRecovery& recovery = driver.recovery;
+    Vehicle& car = driver.GetVehicle();
+    const bool sliding =
+        driver.place.currentSpeed > 0.5f && AngleBetween(car.velocity, driver.place.heading) > 0.6f;
+    recovery.spinCounter = sliding ? recovery.spinCounter + 5 : std::max(recovery.spinCounter - 1, 0);
+    if (recovery.spinCounter <= 50) return;
+    recovery.spinCounter = 0;
+    if (car.gear >= 3) car.ShiftToGear(car.gear - 1);
+    recovery.recoveryMode = RecoveryMode::settling;
+}
+
+}  // namespace
+
+void AIDriver::UpdateLineAndRecovery() {
+    const bool fast =
+        (driverClock - place.lastFastTime < 0.5f && place.rawSpeedRatio > 0.75f) || place.currentSpeed > 50;
+    if (steward->caution.state != YellowState::pending) traffic.followTarget = nullptr;
+    traffic.leftClear = driverClock > traffic.leftBusyUntil;
+    traffic.rightClear = driverClock > traffic.rightBusyUntil;
+    ChooseLine(*this);
+
+    switch (recovery.recoveryMode) {
+        case RecoveryMode::settling:
+        case RecoveryMode::turningRound:
+            RecoverFromSpin();
+            break;
+        case RecoveryMode::resuming:
+            recovery.recovering = true;
+            ResumeDriving();
+            break;
+        case RecoveryMode::stopping:
+            controls = {};
+            recovery.recovering = true;
+            if (place.currentSpeed < 0.2f) ResumeDriving();
+            break;
+        case RecoveryMode::driving:
+        case RecoveryMode::reversingOut:
+            CheckStuck();
+            break;
+    }
+    if (fast) recovery.recovering = false;
+}
+
+void AIDriver::ResumeDriving() {
+    if (state == DriverState::gimpped) return;
+    recovery.recoveryMode = RecoveryMode::driving;
+    recovery.recoveryGuardTime = driverClock + 2;
+}
+
+void AIDriver::CheckStuck() {
+    RecoveryMode& mode = recovery.recoveryMode;
+    const bool checkDue = driverClock > recovery.nextStuckCheck;
+    if (mode == RecoveryMode::driving) {
+        WatchForSpin(*this);
+    } else if (checkDue ||
+               AngleBetween(route.Ahead()->position - place.position, place.heading) < facingAngle) {
+        recovery.recoveryGuardTime = driverClock + 2;
+        mode = RecoveryMode::stopping;
+    }
+    if (!checkDue) return;
+    if ((place.position - recovery.lastCheckPosition).LengthSquared() < 1 &&
+        driverClock > recovery.recoveryGuardTime)
+        mode = mode == RecoveryMode::reversingOut ? RecoveryMode::driving : RecoveryMode::reversingOut;
+    recovery.lastCheckPosition = place.position;
+    recovery.nextStuckCheck = driverClock + stuckCheckInterval;
+}
+
+void AIDriver::RecoverFromSpin() {
+    RecoveryMode& mode = recovery.recoveryMode;
+    recovery.recovering = true;
+    if (mode == RecoveryMode::settling) {
+        Stop(controls);
+        if (!HasSettled(*this)) return;
+        constexpr float wrongWay = 1.5f;  // rad
+        const bool backwards =
+            AngleBetween(GetVehicle().velocity, place.heading) > wrongWay && AngleToPath(*this) > wrongWay;
+        if (backwards) recovery.recoveryGuardTime = driverClock + 3;
+        mode = backwards ? RecoveryMode::turningRound : RecoveryMode::resuming;
+        return;
+    }
+    if (AngleToPath(*this) < facingAngle) mode = RecoveryMode::settling;
+    if (driverClock > recovery.recoveryGuardTime || std::abs(place.lineError) < 1.5f || !place.onTrack) {
+        Stop(controls);
+        if (HasSettled(*this)) mode = RecoveryMode::stopping;
+    } else {
+        controls.throttleOut = 1;
+        controls.brakeOut = 0;
+    }
+}
+
+// A car that stands across the road lets the others by before it moves.
+void AIDriver::HoldOffTrack() {
+    const Neighbour& nearest = traffic.neighbours.front();
+    if (nearest.neighbourCar && nearest.relation == Relation::nextToDom) return;
+    const Waypoint& ahead = *route.Ahead();
+    recovery.waitingToRejoin = recovery.arrivalTime < 6 && place.speedRatio <= 0.4f &&
+                               AngleToPath(*this) >= 0.78f &&
+                               DistanceOffRoad(ahead, LateralPositionAt(ahead, place.position)) < 3;
+    if (recovery.waitingToRejoin) Stop(controls);
+    recovery.arrivalTime = FLT_MAX;
+}

@@ -1,0 +1,333 @@
+// What an AI driver does in each of its states, before it looks at the road and the traffic.
+#include <algorithm>
+#include <optional>
+
+#include "ai/driver/driving.h"
+#include "ai/path/aidatabase.h"
+#include "foundation/random.h"
+#include "game/dynman.h"
+#include "game/game.h"
+#include "game/settings/plrfile.h"
+#include "racecontrol/pits/pitman.h"
+#include "racecontrol/pits/vehiclepitstate.h"
+#include "racecontrol/steward.h"
+#include "racecontrol/trackorder.h"
+#include "racecontrol/vehiclescoring.h"
+#include "ui/options.h"
+#include "vehicle/vehicle.h"
+
+namespace {
+
+using enum DriverState;
+
+float DistanceTo(const AIDriver& driver, const VehicleSlot::Place& place) {
+    return (driver.place.position - place.position).Length();
+}
+
+void MoveTo(AIDriver& driver, const VehicleSlot::Place& place) {
+    driver.ClearWaypointOccupancy();
+    driver.GetVehicle().StopMotion();
+    driver.GetVehicle().SetReferencePose(place.angles, place.position, true);
+    driver.ClearPathHints();
+    driver.UpdatePathPosition();
+}
+
+void MoveToGarage(AIDriver& driver, DriverState state) {
+    MoveTo(driver, driver.slot->GetGarageLocation());
+    driver.SetState(state);
+}
+
+// --- standing -------------------------------------------------------------------------------------
+
+// Without a player nobody else would end the session.
+void EndUnattendedRun(const AIDriver& driver) {
+    if (!playerFile->noPlayer || driver.slot != dynMan->GetSlot(0)) return;
+    const bool over = game->GetSessionPhase() == SessionPhase::over;
+    const bool done = driver.GetState() == waitingOnPitCrew ? over || !game->IsRaceSession()
+                                                            : over && driver.GetState() == stopped;
+    if (done) options->RealtimeExitRequest = RealtimeExit::leaveNow;
+}
+
+void StartRace(AIDriver& driver) {
+    driver.StartRacing();
+    driver.SetRouteId(DriverRoute::mainPath);
+    driver.route.gridPathWaypoint = nullptr;
+    if (driver.line.drivingLineCount >= 2)
+        driver.ChooseStartLine();
+    else
+        driver.SetDrivingLine(driver.talent.drivingLine);
+    driver.start.beforeFirstLine = true;
+    driver.start.startDelayDistance = NextRandomUnit() * 2 * aiDatabase->StartingStretch;
+    driver.ResetLateralOffset();
+    driver.line.lineChoiceEarliest = driver.driverClock + float(RunTimeRandom() % 500) * 0.02f;
+    // Every fourth driver begins as if it had been held up by everybody.
+    if (driver.slot->index % 4 == 0)
+        for (OpponentRecord& record : driver.traffic.opponents) {
+            record.brakingTime = driver.driverClock + 60 * driver.talent.aggression;
+            record.alongside = true;
+        }
+    driver.SetState(racing);
+}
+
+// False while the driver has not yet reacted to the light.
+bool OnGreen(AIDriver& driver) {
+    if (game->IsRaceSession()) {
+        if (driver.driverClock < steward->times.phaseStart + 0.75f * driver.talent.startSkill) return false;
+        if (driver.slot->scoring->IsRunning()) StartRace(driver);
+    } else if (game->GetSession() == SessionNumber::testDay && driver.StartTrackLearning()) {
+        driver.LeavePit();
+    } else if (driver.slot->IsPlayer()) {
+        driver.Reset();
+    } else {
+        driver.SetState(tryingToLeaveGarage);
+    }
+    return true;
+}
+
+void WaitInFormationLap(AIDriver& driver) {
+    VehicleSlot& slot = *driver.slot;
+    if (driver.GetState() == stopped || driver.GetState() == waitingOnPitCrew) {
+        driver.SetState(fileUp);
+        SetFormationLine(driver);
+    } else if (driver.GetState() == onGridAfterFormation && driver.driverClock > driver.start.gridCheckTime) {
+        driver.start.gridCheckTime = driver.driverClock + 6;
+        if (!slot.scoring->CheckStart(false, false)) MoveTo(driver, slot.GetGridLocation());
+    }
+}
+
+// --- the pits -------------------------------------------------------------------------------------
+
+void HeadForPits(AIDriver& driver) {
+    DriverRoute& route = driver.route;
+    const int branch = route.Ahead()->branchId;
+    if (branch == Waypoint::mainPath)
+        driver.SetRouteId(driver.slot->IsSafetyCar() ? DriverRoute::pitLane : route.pitLaneId);
+    if (branch == route.pitLaneId) driver.SetRouteId(route.pitPathId);
+}
+
+void GetReadyForPitLane(AIDriver& driver) {
+    HeadForPits(driver);
+    const bool onTrack = !driver.route.IsOffMainPath();
+    if (onTrack) driver.aggressionMargin = 4;
+    if (!driver.slot->IsSafetyCar()) return;
+    driver.caps.softSpeedCap = (onTrack ? 1 : 1.5f) * steward->rules.formationSpeed;
+    if (!onTrack) driver.caps.speedFloor = 0.9f * steward->rules.pitSpeedLimit;
+}
+
+void DrivePitLane(AIDriver& driver) {
+    driver.SetPitLaneSpeed(AIDriver::sessionPitLimit);
+    driver.caps.hardSpeedCap = steward->rules.pitSpeedLimit;
+    if (driver.route.IsOffMainPath()) return;
+    driver.SetRouteId(DriverRoute::mainPath);
+    driver.SetState(driver.slot->scoring->phase == RacePhase::racing ? racing : restart);
+}
+
+void PullOutOfPitSpot(AIDriver& driver) {
+    LateralControl& lateral = driver.lateral;
+    const VehicleSlot::Place spot = driver.slot->GetPitLocation();
+    lateral.lateralOverride =
+        driver.route.pitSide > 0 ? -LateralControl::unbounded : LateralControl::unbounded;
+    const bool turnedOut =
+        AngleBetween(driver.place.heading, AxesFromOrientation(spot.angles).forward) > 0.37f;
+    if (!turnedOut && (driver.place.position - spot.position).LengthSquared() <= 15) return;
+    driver.controls.steerOut = lateral.lateralOffset = lateral.lateralOverride = lateral.lateralShift = 0;
+    driver.SetState(merging);
+}
+
+void Merge(AIDriver& driver) {
+    if (driver.slot->IsSafetyCar()) {
+        driver.SetDrivingLine(aiDatabase->poleSide ? LineId::farInside : LineId::fastestCopy);
+        driver.SetState(auxFormation);
+    } else if (AngleBetween(driver.place.heading, DirectionAt(*driver.route.Ahead())) < 0.25f) {
+        driver.SetState(pitLaneDriving);
+    }
+}
+
+void WaitToLeave(AIDriver& driver) {
+    const bool race = game->IsRaceSession();
+    driver.recovery.nextStuckCheck = driver.driverClock;
+    if (driver.GetState() == tryingToLeavePit && !race) MoveToGarage(driver, tryingToLeaveGarage);
+    if (driver.GetState() != tryingToLeavePit && driver.driverClock <= driver.pitWaitUntil) return;
+
+    if (!race && size_t(driver.plan.nextStop) >= driver.plan.stops.size()) MoveToGarage(driver, stopped);
+    if (driver.slot->scoring->finishStatus == retiredVehicle) driver.SetState(stopped);
+    if (driver.GetState() > retired && pitMan->MayEnterPits(*driver.slot))
+        driver.LeavePit();
+    else
+        driver.pitWaitUntil = driver.driverClock + (race ? 0 : 4);
+}
+
+bool HasLeftPitSide(const AIDriver& driver) {
+    const float side = driver.route.pitSide, position = driver.place.lateralPosition;
+    return side > 0 ? position > side + 2.5f : position < side - 2.5f;
+}
+
+// --- broken down ----------------------------------------------------------------------------------
+
+bool IsBrokenDown(const AIDriver& driver) {
+    const Vehicle& car = driver.GetVehicle();
+    return driver.GetState() != pitLaneDriving &&
+           (car.damageState == Vehicle::majorDamage || car.fuel <= 0.001f);
+}
+
+constexpr float parkingDistance = 5;  // m beyond the road
+
+// None while there is no room beside the road, or a car in the way.
+std::optional<Side> ChooseSideToPark(const AIDriver& driver) {
+    const Waypoint& ahead = *driver.route.Ahead();
+    const float position = driver.place.lateralPosition;
+    if (DistanceOffRoad(ahead, position) > parkingDistance) return SideOf(position);
+    const bool left = ahead.wallLeft > ahead.roadLeft + 1 && driver.traffic.leftClear;
+    const bool right = ahead.wallRight > ahead.roadRight + 1 && driver.traffic.rightClear;
+    if (left && right)
+        return position + ahead.roadLeft < ahead.roadRight - position ? Side::left : Side::right;
+    if (left || right) return left ? Side::left : Side::right;
+    return std::nullopt;
+}
+
+void AimOffRoad(AIDriver& driver, Side side) {
+    const Waypoint& ahead = *driver.route.Ahead();
+    const float position = driver.place.lateralPosition;
+    const bool drifting = DistanceOffRoad(ahead, position) > parkingDistance;
+    const auto target = [&](const Waypoint& waypoint) {
+        if (drifting) return position + 0.5f * SignOf(side);
+        return SignOf(side) *
+               ((side == Side::left ? waypoint.roadLeft : waypoint.roadRight) + parkingDistance);
+    };
+    driver.aim.nearLateral = target(ahead);
+    driver.aim.farLateral = target(ahead.next ? *ahead.next : ahead);
+}
+
+}  // namespace
+
+void AIDriver::SetStateForPhase() {
+    switch (game->GetSessionPhase()) {
+        case SessionPhase::pitsOpen:
+        case SessionPhase::formationLap:
+            if (steward->startType == StartType::rolling) SetState(formation);
+            if (steward->startType == StartType::formationLap) HeadForGridPlace(*this);
+            break;
+        case SessionPhase::fullCourseYellow:
+            SetState(yellowFileUp);
+            break;
+        case SessionPhase::before:
+        case SessionPhase::gridWalk:
+        case SessionPhase::countdown:
+            SetState(stopped);
+            break;
+        default:
+            SetState(racing);
+            break;
+    }
+}
+
+void AIDriver::HandlePreRaceState() {
+    controls = {};
+    recovery.lastCheckPosition = DriverRecovery().lastCheckPosition;  // standing here is not being stuck
+    if (slot->IsSafetyCar() || !IsDriving()) return;
+    if (state == retired) {
+        if (!IsAtGarageSpot()) MoveToGarage(*this, retired);
+        return;
+    }
+    if (slot->scoring->finishStatus == retiredVehicle) {
+        ClearWaypointOccupancy();
+        state = retired;
+        return GetVehicle().StopMotion();
+    }
+
+    EndUnattendedRun(*this);
+    if (state == waitingOnPitCrew && !slot->pitState->WantsStop()) SetState(racing);
+    const int32_t phase = game->GetSessionPhase();
+    if (phase != start.lastPhase) {
+        if (phase == SessionPhase::green && state != waitingOnPitCrew && !OnGreen(*this)) return;
+        start.lastPhase = phase;
+    }
+    if (phase == SessionPhase::countdown) RevOnGrid(*this);
+    if (phase == SessionPhase::formationLap) WaitInFormationLap(*this);
+}
+
+bool AIDriver::HandleRacingState() {
+    const std::optional<Side> parkingSide =
+        IsBrokenDown(*this) || state == gimpped ? ChooseSideToPark(*this) : std::nullopt;
+    if (parkingSide) SetState(gimpped);
+    caps.speedFloor = SpeedCaps::lowest;
+    lateral.lateralOverride = 0;
+
+    switch (state) {
+        case racing:
+        case gimpped:
+        case auxFormation:
+            break;
+        case restart:
+            lateral.lateralOffset = 0;
+            traffic.leftBusyUntil = std::min(traffic.leftBusyUntil, driverClock + 1);
+            traffic.rightBusyUntil = std::min(traffic.rightBusyUntil, driverClock + 1);
+            break;
+        case readyForPitLane:
+            GetReadyForPitLane(*this);
+            break;
+        case pitLaneDriving:
+            DrivePitLane(*this);
+            break;
+        case leavingPit:
+            PullOutOfPitSpot(*this);
+            break;
+        case exitingGarage:
+            lateral.lateralOffset = 0;
+            if (DistanceTo(*this, slot->GetGarageLocation()) >= steward->rules.garageDepth)
+                SetState(pitLaneDriving);
+            break;
+        case tryingToLeavePit:
+        case tryingToLeaveGarage:
+            if (IsDriving()) WaitToLeave(*this);
+            return false;
+        case yellowReadyForPitLane:
+            HeadForPits(*this);
+            caps.softSpeedCap = GetFollowSpeed(trackOrder.GetFollowedSlot(*slot), nullptr);
+            break;
+        case yellowLeavingPit:
+            if (HasLeftPitSide(*this)) SetState(yellowFileUp);
+            break;
+        case merging:
+            Merge(*this);
+            break;
+        case fileUp:
+            SetFormationLine(*this);
+            if (steward->startType == StartType::rolling) SetState(formation);
+            if (steward->startType == StartType::formationLap) SetState(formationWithStop);
+            break;
+        case yellowFileUp:
+            FileUpUnderYellow(*this);
+            break;
+        case yellowGainPosition:
+            GainPositionUnderYellow(*this);
+            break;
+        default:
+            DriveInFormation(*this);
+            break;
+    }
+    UpdateSteeringTargets();
+    if (parkingSide) AimOffRoad(*this, *parkingSide);
+    return true;
+}
+
+void AIDriver::LeavePit() {
+    lateral.lateralOverride = 0;
+    ClearWaypointOccupancy();
+    ClearPathHints();
+    SetRouteId(DriverRoute::mainPath);
+    route.inPitLane = true;
+    UpdatePathPosition();
+    recovery = {};
+    speed.atSpot = true;
+    GetVehicle().StartEngine(true);
+    if (slot->IsSafetyCar()) {
+        lateral.lateralOffset = 0;
+        return SetState(auxFormation);
+    }
+    controls.steerOut = route.pitSide > 0 ? -1 : 1;
+    const bool fromSpot =
+        steward->caution.state >= YellowState::caution ||
+        DistanceTo(*this, slot->GetPitLocation()) < DistanceTo(*this, slot->GetGarageLocation());
+    SetState(fromSpot ? leavingPit : exitingGarage);
+}

@@ -1,0 +1,245 @@
+// One step of an AI driver, fifty times a second: the order of its work and its routine.
+#include <algorithm>
+
+#include "ai/driver/driving.h"
+#include "ai/editor/waypointeditor.h"
+#include "ai/path/aidatabase.h"
+#include "foundation/random.h"
+#include "game/dynman.h"
+#include "game/game.h"
+#include "game/settings/plrfile.h"
+#include "racecontrol/steward.h"
+#include "racecontrol/vehiclescoring.h"
+#include "ui/options.h"
+#include "vehicle/vehicle.h"
+#include "world/weather/weather.h"
+
+namespace {
+
+constexpr float housekeepingInterval = 5;  // s
+constexpr float slidingBadly = 2;          // times the grip that the tyres have
+
+void WriteControls(const AIDriver& driver) {
+    if (!driver.IsDriving()) return;
+    Vehicle& car = driver.GetVehicle();
+    car.SetSteering(driver.controls.steerOut);
+    car.SetBrake(driver.controls.brakeOut);
+    car.SetThrottle(driver.controls.throttleOut);
+}
+
+void SlewLateralOffset(AIDriver& driver) {
+    LateralControl& lateral = driver.lateral;
+    if (lateral.yieldUntil > 0 && driver.driverClock > lateral.yieldUntil)
+        lateral.yieldUntil = lateral.lateralTarget = 0;
+    if (driver.start.startDelayDistance <= 0 && driver.pedals.frontGripMax < slidingBadly) {
+        const float most = (driver.talent.composureRate * 3 + 1) * AIDriver::stepInterval;
+        lateral.lateralOffset += std::clamp(lateral.lateralTarget - lateral.lateralOffset, -most, most);
+    }
+    lateral.lateralOffset = std::clamp(lateral.lateralOffset, std::min(lateral.lateralRoomLeft, 0.0f),
+                                       std::max(lateral.lateralRoomRight, 0.0f));
+}
+
+// The car comes back to the driver's line from wherever the person has left it.
+void NoticeTakeOver(AIDriver& driver) {
+    const int mode = driver.slot->GetControlMode();
+    if (std::exchange(driver.routine.lastControlMode, mode) != localPhysics || mode != aiKinematic) return;
+    const float position = driver.place.lateralPosition;
+    const float offset = position - AIDriver::GetLineOffset(*driver.route.Behind(), driver.line.currentLine);
+    driver.lateral.lateralOffset = std::abs(offset) > std::abs(position) ? 0 : offset;
+    driver.ChangeDrivingLine(driver.talent.drivingLine, 0.005f, true);
+    driver.lateral.lateralOverride = 0;
+}
+
+void KeepLapBooks(AIDriver& driver) {
+    PitPlan& plan = driver.plan;
+    const Vehicle& car = driver.GetVehicle();
+    if (!car.IsInGarage()) {
+        plan.fuelRingIndex = (plan.fuelRingIndex + 1) % PitPlan::fuelRingSize;
+        const auto index = size_t(plan.fuelRingIndex);
+        plan.fuelAtLapStart[index] = car.fuel;
+        if (index >= 2) plan.fuelPerLap = plan.fuelAtLapStart[index - 1] - car.fuel;
+    }
+    driver.ReportLearningLap();
+    driver.routine.nextLapBookkeeping = FLT_MAX;
+    plan.plannedCompound = driver.ChooseCompoundFromWetness();
+}
+
+void WorkRearFlap(const AIDriver& driver) {
+    constexpr int mayOpen = 2;
+    Vehicle& car = driver.GetVehicle();
+    const float threshold = car.rearFlapOpen ? 17 : 33;  // m/s
+    car.rearFlapOpen =
+        dynMan->GetRearFlapState(*driver.slot) == mayOpen && driver.place.forwardSpeedAlongPath > threshold;
+}
+
+bool IsRunOver(const AIDriver& driver) {
+    const bool over = game->GetSessionPhase() == SessionPhase::over;
+    const int32_t laps = driver.slot->scoring->laps;
+    if (game->IsRaceSession()) return over && steward->lapLimit <= laps;
+    return IsQualifyingSession() && (over || steward->lapLimit <= laps + 1);
+}
+
+void KeepHouse(AIDriver& driver) {
+    if (!driver.slot->IsPlayer()) {
+        driver.SendPendingChat();
+        if (driver.slot->scoring->finishStatus == retiredVehicle && driver.place.currentSpeed < 1)
+            driver.SetState(DriverState::retired);
+    }
+    driver.routine.nextHousekeeping = driver.driverClock + housekeepingInterval;
+    driver.CheckCondition();
+    if (game->IsRaceSession()) driver.UpdatePaceFactor();
+    if (driver.GetState() == DriverState::retired) return;
+    if (IsRunOver(driver)) return driver.RequestPit();
+    driver.pace.lightFactor = std::min(1.0f, 0.94f + 0.06f * GetAmbientLightLevel());
+    driver.CheckPitStrategy();
+}
+
+}  // namespace
+
+int GetEditorLine() {
+    return waypointEditor && waypointEditor->forcedLine > 0 ? LineId::first + waypointEditor->forcedLine : 0;
+}
+
+bool DoesEditorForceAnyLine() { return waypointEditor && waypointEditor->forcedLine >= 0; }
+
+bool IsOrderFrozen() { return steward->caution.state == YellowState::pending && steward->rules.freezeOrder; }
+
+void AIDriver::ClearWaypointOccupancy() {
+    Waypoint* waypoint = aiDatabase->GetWaypoint(std::exchange(route.occupiedIndex, -1));
+    if (!waypoint) return;
+    waypoint->ClearOccupants();
+    if (Waypoint* partner = MainPathPartnerOf(*waypoint)) partner->ClearOccupants();
+}
+
+void AIDriver::RegisterWaypointOccupancy() {
+    Waypoint* waypoint = route.Behind();
+    if (!waypoint || slot->IsSafetyCar() || state == DriverState::waitingOnPitCrew ||
+        state == DriverState::leavingPit)
+        return;
+    route.occupiedIndex = waypoint->index;
+    waypoint->AddOccupant(slot->index);
+    if (Waypoint* partner = MainPathPartnerOf(*waypoint)) partner->AddOccupant(slot->index);
+}
+
+void AIDriver::Update() {
+    if (CheckHold()) return;
+    if (state <= DriverState::retired) {
+        HandlePreRaceState();
+        return WriteControls(*this);
+    }
+    PreStep();
+    if (state <= DriverState::retired || !HandleRacingState()) {
+        controls = {};
+        return WriteControls(*this);
+    }
+    if (!slot->IsPlayer()) ScheduleMistakes();
+    ScanTraffic();
+    lateral.lateralMax = LateralControl::unbounded;
+    lateral.lateralMin = -LateralControl::unbounded;
+    PlanSpeed();
+    if (!IsDriving()) return;
+
+    UpdateTraffic();
+    UpdateLateralTarget();
+    ComputeSteering();
+    ComputePedals();
+    speed.targetSpeed = std::min(speed.targetSpeed, caps.hardSpeedCap);
+    ShiftGears();
+    if (!slot->IsSafetyCar()) UpdateLineAndRecovery();
+    WriteControls(*this);
+}
+
+bool AIDriver::CheckHold() {
+    traffic.passingSide = 0;
+    if ((options->monitorMode && slot->IsPlayer()) || !aiDatabase->IsMainPathComplete()) {
+        controls = {};
+        WriteControls(*this);
+        return true;
+    }
+    return !route.Behind() || !route.Ahead();
+}
+
+void AIDriver::PreStep() {
+    SlewLateralOffset(*this);
+    NoticeTakeOver(*this);
+    if (driverClock > routine.nextLapBookkeeping) KeepLapBooks(*this);
+    if (IsDriving()) WorkRearFlap(*this);
+
+    caps.softSpeedCap = SpeedCaps::noSoftCap;
+    caps.hardSpeedCap = SpeedCaps::noHardCap;
+    SetPitLaneSpeed(SpeedCaps::noSoftCap);
+    if (const int forced = GetEditorLine()) line.currentLine = forced;
+
+    const auto& wheels = GetVehicle().wheels;
+    pedals.frontGripMax = std::max(wheels[0].usage, wheels[1].usage);
+    pedals.rearGripMax = std::max(wheels[2].usage, wheels[3].usage);
+    lateral.weaveRamp = std::min(1.0f, lateral.weaveRamp + stepInterval);
+    if (driverClock > routine.nextHousekeeping) KeepHouse(*this);
+}
+
+void AIDriver::ScheduleMistakes() {
+    const float setting = playerFile->aiMistakes;
+    if (setting <= 0.01f || driverClock <= mistakes.nextMistakeTime || IsTrackLearningMode()) return;
+    const float size = std::max(1.0f, setting);
+    const float end = driverClock + size * float(RunTimeRandom() % 500) * 0.01f;
+    switch (RunTimeRandom() % 4) {
+        case 0:
+            mistakes.mistakeWideUntil = driverClock + 0.75f * size;
+            break;
+        case 1:
+            mistakes.mistakeTimer1 = end;
+            break;
+        case 2:
+            mistakes.mistakeTimer2 = end;
+            break;
+        default:
+            mistakes.mistakeTimer3 = end;
+            break;
+    }
+    mistakes.nextMistakeTime =
+        driverClock + (float(RunTimeRandom() % 25 + 1) * talent.composure * 0.06f + 50) / setting;
+}
+
+void AIDriver::ShiftGears() {
+    constexpr int32_t reverse = -1;
+    Vehicle& car = GetVehicle();
+    if (car.shiftTimer > 0) return;
+    if (recovery.IsReversing()) {
+        if (car.gear != reverse) car.ShiftToGear(reverse);
+    } else if (car.gear <= 0) {
+        car.ShiftToGear(car.gear + 1);
+    } else if (car.engineSpeed > car.upshiftSpeed) {
+        // Spinning wheels say nothing about the car's speed.
+        const size_t axle = car.driveLayout == Vehicle::frontDrive ? 0 : 2;
+        const bool gripping = car.wheels[axle].saturation > 0.8f && car.wheels[axle + 1].saturation > 0.8f;
+        if (gripping && car.gear < car.forwardGears) car.ShiftToGear(car.gear + 1);
+    } else if (car.gear >= 2 && car.engineSpeed < car.downshiftSpeeds[size_t(car.gear)]) {
+        car.ShiftToGear(car.gear - 1);
+    }
+}
+
+// The field's front runners are held back a little, and now and then somebody has a bad spell.
+void AIDriver::UpdatePaceFactor() {
+    const int count = dynMan->GetActiveCount();
+    if (IsTrackLearningMode() || count <= 3) {
+        pace.speedScale = IsTrackLearningMode() ? 1 : talent.speedCeiling;
+        return;
+    }
+    const int carsAhead = std::max(slot->scoring->place - 1, 0);
+    const float shareAhead = float(carsAhead) / float(count);
+    if (pace.paceDrop > 0) {
+        const float lowest = talent.speedCeiling * std::lerp(talent.minRacingSkill, 1.0f, shareAhead);
+        pace.speedScale -= pace.paceDrop;
+        if (pace.speedScale <= lowest) pace.speedScale = lowest, pace.paceDrop = 0;
+        return;
+    }
+    if (playerFile->aiLimiter <= 0.1f) return;
+    pace.speedScale =
+        carsAhead <= 1
+            ? std::max(talent.speedCeiling - 0.05f, pace.speedScale - 0.01f)
+            : std::min({pace.speedScale + talent.composureRate, talent.speedCeiling + 0.02f, 1.0f});
+    int dropping = 0;
+    for (int i = 0; i < count; ++i) dropping += dynMan->GetSlot(i)->aiDriver->pace.paceDrop > 0;
+    const float exposure = (1 - shareAhead) * (1 - float(dropping) / float(count));
+    if (exposure * exposure * 50 > float(RunTimeRandom() % 1000)) pace.paceDrop = talent.composureRate;
+}

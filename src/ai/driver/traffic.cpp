@@ -1,0 +1,251 @@
+// An AI driver looks round: which cars are near and how they lie, which slow ones it would catch, and whether
+// one behind it is worth blocking.
+#include <algorithm>
+
+#include "ai/driver/driving.h"
+#include "racecontrol/steward.h"
+#include "vehicle/vehicle.h"
+
+namespace {
+
+constexpr float overlapGap = Neighbour::overlapGap;
+
+template <class Function>
+void ForOtherCarsAt(const AIDriver& driver, const Waypoint& waypoint, Function function) {
+    for (size_t i = 0; i < waypoint.occupants.size() && waypoint.occupants[i] >= 0; ++i) {
+        VehicleSlot* other = waypoint.GetOccupant(int(i));
+        if (other && other != driver.slot && other->IsInUse()) function(*other->aiDriver);
+    }
+}
+
+// To the nearer end of the other car; next to nothing when it lies across the driver's way.
+float LateralGapOf(float nose, float tail) {
+    if (nose * tail > 0) return std::abs(nose) < std::abs(tail) ? nose : tail;
+    return nose + tail > 0 ? overlapGap : -overlapGap;
+}
+
+float SortKeyOf(const Neighbour& neighbour, float ownWidth) {
+    const float beside = std::abs(neighbour.lateralGap), distance = neighbour.neighbourDistance;
+    if (neighbour.IsAlongside()) {
+        const float clear = std::max(0.0f, beside - ownWidth);
+        return clear * clear;
+    }
+    const float inTheWay = distance > 0 ? std::max(0.0f, 1 - beside / (1.25f * ownWidth)) : 0;
+    return beside * beside + distance * distance + inTheWay * neighbour.relSpeed;
+}
+
+// `start` is the way from the driver's nose to the waypoint.
+void Notice(AIDriver& driver, const AIDriver& other, const Waypoint& waypoint, const Waypoint& next,
+            float start) {
+    auto& neighbours = driver.traffic.neighbours;
+    if (std::ranges::count(neighbours, other.slot, &Neighbour::neighbourCar)) return;
+    if (DistanceOffRoad(waypoint, LateralPositionAt(waypoint, other.place.position)) >
+        1 + 4.5f * other.place.speedRatio)
+        return;
+
+    const LineProjection seen = driver.ProjectOnLine(waypoint, next, other);
+    // A person gives no warning.
+    const float shift = (other.IsDriving() ? 0 : seen.lateralSpeed * 2 * AIDriver::stepInterval) -
+                        driver.lateral.lateralOffset;
+    const float nose = start + seen.along, tail = start + seen.tailAlong, error = driver.place.lineError;
+
+    Neighbour entry{.neighbourCar = other.slot, .foundAt = &waypoint};
+    entry.lateralGap = LateralGapOf(seen.lateral + shift - error, seen.tailLateral + shift - error);
+    entry.neighbourOffset = error + entry.lateralGap;
+    entry.neighbourDistance = nose >= 0 ? std::min(nose, tail) : nose;
+    entry.neighbourLateralSpeed = seen.lateralSpeed;
+    entry.neighbourLineSpeed = seen.lineSpeed;
+    entry.neighbourAccel = other.place.speedChange;
+    entry.relLateralSpeed = seen.lateralSpeed - driver.place.lateralVelocity;
+    entry.relSpeed = seen.lineSpeed - driver.place.speedAlongLine;
+    entry.relation = driver.ClassifyNeighbour(other, nose, entry.lateralGap, nose + entry.relSpeed, tail);
+    entry.sortKey = SortKeyOf(entry, driver.ownWidth);
+
+    const auto place = std::ranges::upper_bound(neighbours, entry.sortKey, {}, &Neighbour::sortKey);
+    if (place == neighbours.end()) return;
+    std::shift_right(place, neighbours.end(), 1);
+    *place = entry;
+}
+
+// The one car that sits close behind and has moved out to pass; none in a crowd.
+const AIDriver* FindAttacker(const AIDriver& driver) {
+    float distance = driver.place.alongSegment;
+    for (const Waypoint* at = driver.route.Behind()->prev; at && at->prev && at->segmentLength > 0;
+         at = at->prev) {
+        distance += at->segmentLength;
+        if (distance > 4.5f * driver.ownLength) break;
+        const VehicleSlot* car = at->GetOccupant(0);
+        if (!car || distance <= 2 * driver.ownLength) continue;
+
+        const AIDriver& other = *car->aiDriver;
+        const bool alone = !at->GetOccupant(1) && !at->prev->GetOccupant(0) && other.traffic.stackLeft == 0 &&
+                           other.traffic.stackRight == 0;
+        const bool asFast = std::abs(other.place.currentSpeed - driver.place.currentSpeed) <=
+                            0.05f * driver.place.currentSpeed;
+        const float beside =
+            other.place.lateralPosition - AIDriver::GetLineOffset(*at, driver.line.currentLine);
+        const bool movedOut = std::abs(beside) > 0.4f * driver.ownWidth && beside * driver.speed.turnSum > 0;
+        return alone && asFast && movedOut ? &other : nullptr;
+    }
+    return nullptr;
+}
+
+void Defend(AIDriver& driver) {
+    const DriverTalent& talent = driver.talent;
+    const bool able = talent.blockingLine != talent.drivingLine && driver.GetState() == DriverState::racing &&
+                      driver.speed.trackSpeedMargin > talent.aggression + 10 &&
+                      driver.place.rawSpeedRatio > 0.75f;
+    if (!able || driver.driverClock <= driver.traffic.nextBlockTime || !FindAttacker(driver)) return;
+    driver.traffic.nextBlockTime = driver.driverClock + 25 - 10 * talent.aggression;
+    driver.ChangeDrivingLine(talent.blockingLine, 0.01f, false);
+}
+
+// Gives the speed that may be carried past the car, and begins to move out of its way.
+float SteerRound(AIDriver& driver, const Obstacle& obstacle, float scanDistance, float limitSoFar) {
+    const Waypoint& waypoint = *obstacle.waypoint;
+    const float offset = LateralPositionAt(waypoint, obstacle.car->aiDriver->place.position) -
+                         driver.GetBlendedLineOffset(waypoint, driver.lateral.lateralOffset);
+    const float gap = offset - driver.place.lineError, speed = driver.place.currentSpeed;
+
+    if (scanDistance < speed) {
+        const float clearance = 3 + std::max(0.0f, 1 - 0.05f * obstacle.speed);
+        const auto room = [&](float at) {
+            return waypoint.RoomAhead(RoundFloatToInt(at),
+                                      int(LineIndexOf(waypoint, driver.line.currentLine)));
+        };
+        const float left = room(offset - clearance) - 10 * std::max(0.0f, -gap);
+        const float right = room(offset + clearance) - 10 * std::max(0.0f, gap);
+        const float wide = clearance * scanDistance / speed;
+        if (right < left)
+            driver.lateral.NarrowUpperBound(offset - wide);
+        else
+            driver.lateral.NarrowLowerBound(offset + wide);
+        driver.RaiseAvoidRateScaled(right < left ? Side::left : Side::right, AIDriver::stepInterval * wide);
+    }
+    const float passing = limitSoFar >= 40 ? 40 : 10 + 15 * (1 - 0.025f * limitSoFar);  // m/s faster
+    const float beside = std::abs(gap);
+    return obstacle.speed + (beside > 10 ? 120 : passing * std::min(1.0f, beside * 0.2f));
+}
+
+}  // namespace
+
+bool Neighbour::IsNeighbourSteady() const {
+    return std::abs(relLateralSpeed) < 0.2f && std::abs(relSpeed) < 0.2f;
+}
+
+void AIDriver::ScanTraffic() {
+    traffic.neighbours.fill({});
+    traffic.stackLeft = traffic.stackRight = 0;
+    if (steward->rules.privateSession) return;
+
+    const auto lookAt = [this](const Waypoint& waypoint, const Waypoint& next, float way) {
+        const auto notice = [&](const AIDriver& other) { Notice(*this, other, waypoint, next, way); };
+        ForOtherCarsAt(*this, waypoint, notice);
+        if (const Waypoint* partner = MainPathPartnerOf(waypoint)) ForOtherCarsAt(*this, *partner, notice);
+    };
+    const auto lengthOf = [this](const Waypoint& from, const Waypoint& to) {
+        return (LineOf(to, line.currentLine).point - LineOf(from, line.currentLine).point).Length();
+    };
+    const float range = std::max(20.0f, 3 * place.currentSpeed);
+    const Waypoint *waypoint = route.Behind(), *next = route.Ahead();
+    float way = -place.alongSegment;
+    while (next && way < range && !traffic.neighbours.back().neighbourCar) {
+        lookAt(*waypoint, *next, way);
+        if (next == waypoint) break;
+        way += std::max(lengthOf(*waypoint, *next), 0.1f);
+        waypoint = std::exchange(next, NextWaypointOnRoute(route.routeId, *next));
+    }
+    if (const Waypoint* before = route.Behind()->prev)
+        lookAt(*before, *route.Behind(), -lengthOf(*before, *route.Behind()) - place.alongSegment);
+}
+
+// The distances are those of the other car's nose and tail from this one's nose.
+Relation AIDriver::ClassifyNeighbour(const AIDriver& other, float distance, float lateralGap,
+                                     float predictedGap, float tailDistance) {
+    if (distance > 0 && predictedGap <= 0)
+        lateral.RaiseAvoidRate(Opposite(SideOf(lateralGap)),
+                               std::max(0.0f, 4 - std::abs(lateralGap)) * distance * stepInterval);
+
+    const float length = other.ownLength, width = (ownWidth + other.ownWidth) / 2,
+                beside = std::abs(lateralGap);
+    Relation relation;
+    if (distance >= 0)
+        relation = tailDistance >= 0 ? Relation::behind : Relation::nextToSub;
+    else if (distance <= -length)
+        relation = tailDistance > -length ? Relation::nextToSub : Relation::inFront;
+    else if (tailDistance > distance)  // it has spun
+        relation = beside < width ? Relation::collisionCourse : Relation::nextToSub;
+    else
+        relation =
+            distance > -0.9f * length || beside > 0.8f * width ? Relation::nextToDom : Relation::inFront;
+
+    if (relation == Relation::nextToSub || relation == Relation::nextToDom) {
+        const auto stack = lateralGap > 0 ? &DriverTraffic::stackRight : &DriverTraffic::stackLeft;
+        traffic.*stack =
+            std::max(traffic.*stack, std::min(other.traffic.*stack + 1, DriverTraffic::neighbourCount));
+    }
+    return relation;
+}
+
+void AIDriver::UpdateTraffic() {
+    if (driverClock > traffic.pushUntil) traffic.pushSide = 0;
+    for (Neighbour& neighbour : traffic.neighbours) {
+        const AIDriver* other = neighbour.neighbourCar ? neighbour.neighbourCar->aiDriver.get() : nullptr;
+        if (other && other->route.IsOffMainPath() && (other->IsAtGarageSpot() || other->IsAtPitSpot()))
+            neighbour = {};
+    }
+    if (lateral.lateralMin > lateral.lateralMax) {
+        lateral.lateralMax = place.lineLateralPosition + 2;
+        lateral.lateralMin = place.lineLateralPosition - 2;
+    }
+    traffic.brakingChain = 0;
+    if (line.drivingLineCount >= 2) traffic.lastClearances = std::exchange(traffic.clearances, {});
+
+    const SpeedCaps ownCaps = caps;
+    bool undisturbed = true;
+    for (Neighbour& neighbour : traffic.neighbours) undisturbed &= DecideAroundCar(neighbour);
+    if (driverClock > traffic.stalking.checkTime) traffic.stalking.stalkTarget = nullptr;
+    if (slot->IsSafetyCar()) caps = ownCaps;
+    if (undisturbed) Defend(*this);
+}
+
+void AIDriver::CollectObstacles(const Waypoint& waypoint, float scanTime, float reachableSpeed) {
+    ForOtherCarsAt(*this, waypoint, [&](const AIDriver& other) {
+        const float forward = other.place.forwardSpeedAlongPath;
+        if (forward >= reachableSpeed || size_t(traffic.obstacleCount) == traffic.obstacles.size()) return;
+        traffic.obstacles[size_t(traffic.obstacleCount++)] = {other.slot, std::max(0.0f, forward * scanTime),
+                                                              other.place.currentSpeed, &waypoint};
+    });
+}
+
+float AIDriver::AvoidObstacles(const Waypoint& waypoint, float reachableSpeed, float scanDistance) {
+    float limit = FLT_MAX;
+    size_t kept = 0;
+    for (size_t i = 0; i < size_t(traffic.obstacleCount); ++i) {
+        Obstacle obstacle = traffic.obstacles[i];
+        if (obstacle.waypoint != &waypoint)
+            obstacle.remainingDistance -= waypoint.segmentLength * (1 - obstacle.speed / reachableSpeed);
+        if (obstacle.remainingDistance >= 0)
+            traffic.obstacles[kept++] = obstacle;
+        else if (obstacle.speed < reachableSpeed)
+            limit = std::min(limit, SteerRound(*this, obstacle, scanDistance, limit));
+    }
+    traffic.obstacleCount = int(kept);
+    return limit;
+}
+
+// Near an edge of the road a driver cannot give a car beside it the room that it would like to.
+void AIDriver::UpdateEdgeSqueeze() {
+    if (line.lineBlend > 0) {
+        traffic.edgeSqueezeLeft = traffic.edgeSqueezeRight = 1;
+        return;
+    }
+    const float half = (lateral.lateralRoomRight - lateral.lateralRoomLeft) / 2;
+    const float position = lateral.lateralOffset + place.lineError;
+    const auto update = [half](float& factor, float room) {
+        const float now = half > std::max(room, 0.0f) ? std::max(room, 0.0f) / half : 1;
+        factor = std::max(now, factor - 0.15f);
+    };
+    update(traffic.edgeSqueezeLeft, position - lateral.lateralRoomLeft);
+    update(traffic.edgeSqueezeRight, lateral.lateralRoomRight - position);
+}

@@ -1,0 +1,204 @@
+// The speed profile of the path: how fast a vehicle can be at each waypoint, what a lap takes in time and
+// fuel, and how the state of the road changes the grip.
+#include <algorithm>
+
+#include "ai/driver/driving.h"
+#include "ai/path/aidatabase.h"
+#include "game/settings/plrfile.h"
+#include "vehicle/vehicle.h"
+
+namespace {
+
+constexpr float fuelReserve = 1.12f;
+
+// A vehicle on one of the driving lines.
+struct Profile {
+    const Vehicle& vehicle;
+    size_t line;
+
+    float CornerSpeed(const Waypoint& at) const {
+        const WaypointLine& way = at.lines[line];
+        return vehicle.EstimateCornerSpeed(way.gravity, way.crestCurvature, way.turnCurvature, at.grip);
+    }
+    float Braking(const Waypoint& at, float speed) const {
+        const WaypointLine& way = at.lines[line];
+        return vehicle.EstimateDeceleration(speed, way.crestCurvature, way.turnCurvature, way.gravity,
+                                            at.grip);
+    }
+    Vehicle::Drive Drive(const Waypoint& at, float speed) const {
+        const WaypointLine& way = at.lines[line];
+        return vehicle.EstimateAccelerationDetailed(speed, way.crestCurvature, way.turnCurvature, way.gravity,
+                                                    at.grip);
+    }
+};
+
+bool IsUsable(const Waypoint& waypoint) { return waypoint.inUse && !waypoint.lines.empty(); }
+bool AreLinked(const Waypoint* from, const Waypoint* to) {
+    return from && to && from->next == to && to->prev == from;
+}
+float Distance(const Waypoint& a, const Waypoint& b) {
+    return (a.lines[0].point - b.lines[0].point).Length();
+}
+
+// Lowers the speeds before a waypoint to those from which the vehicle can brake for it. A lap bounds the way
+// back, as it does the way on below: on a road without grip speeds would fall for ever.
+void BrakeFor(const Profile& profile, Waypoint* at, size_t most) {
+    for (; most > 0 && AreLinked(at->prev, at) && at->cornerSpeed > 0; --most, at = at->prev) {
+        Waypoint& before = *at->prev;
+        const float speed = at->cornerSpeed, distance = Distance(before, *at);
+        const float midway = speed + distance / speed * profile.Braking(before, speed) / 2;
+        if (midway <= 0) return;
+        const float highest = speed + distance / midway * profile.Braking(before, midway);
+        if (!(highest < before.cornerSpeed)) return;
+        before.cornerSpeed = std::max(highest, 0.0f);
+    }
+}
+
+// Lowers the speeds after a waypoint to those that the vehicle reaches from it.
+void AccelerateFrom(const Profile& profile, Waypoint* at, size_t most) {
+    for (; most > 0 && AreLinked(at, at->next) && at->speed > 0; --most, at = at->next) {
+        Waypoint& after = *at->next;
+        const float speed = at->speed, distance = Distance(*at, after);
+        const Vehicle::Drive drive = profile.Drive(*at, speed);
+        const float midway = speed + distance / speed * drive.acceleration / 2;
+        if (midway <= 0) return;
+        const float time = distance / midway,
+                    reached = speed + time * profile.Drive(*at, midway).acceleration;
+        if (!(reached < after.speed)) {
+            // Part of the throttle is enough.
+            const float coasted = speed - time * drive.resistance;
+            if (reached > coasted && after.speed > coasted)
+                at->fuelRate = drive.targetSpeed * (after.speed - coasted) / (reached - coasted);
+            return;
+        }
+        at->throttle = drive.fraction;
+        at->fuelRate = drive.targetSpeed;
+        after.speed = std::max(reached, 0.0f);
+    }
+}
+
+// False while the waypoint before it has no time yet.
+bool TimeWaypoint(Waypoint& at) {
+    const Waypoint& before = *at.prev;
+    const bool afterLine = at.lapDistance < before.lapDistance;
+    if (!afterLine && before.lapTime < 0) return false;
+    const float speed = (before.speed + at.speed) / 2;
+    const float time =
+        speed > 0 ? std::max(0.0f, afterLine ? at.lapDistance : Distance(before, at)) / speed : 0;
+    at.lapTime = (afterLine ? 0 : before.lapTime) + time;
+    at.fuelToHere = (afterLine ? 0 : before.fuelToHere) + time * at.fuelRate;
+    return true;
+}
+
+void TimeLap(AIDatabase& path) {
+    for (Waypoint& waypoint : path.waypoints) waypoint.lapTime = -1;
+    path.lapTimeEstimate = path.fuelPerLapEstimate = 0;
+    for (Waypoint& start : path.waypoints)
+        for (Waypoint* at = &start; at && IsUsable(*at) && at->prev && at->lapTime < 0 && TimeWaypoint(*at);
+             at = at->next) {
+            if (at->branchId != Waypoint::mainPath) continue;
+            path.lapTimeEstimate = std::max(path.lapTimeEstimate, at->lapTime);
+            path.fuelPerLapEstimate = std::max(path.fuelPerLapEstimate, at->fuelToHere);
+        }
+    path.fuelPerLapEstimate *= fuelReserve;
+}
+
+// The lowest corner speed of a waypoint and its neighbours, as their line lies now.
+float SlowestAround(AIDatabase& path, const Profile& profile, Waypoint& middle) {
+    float slowest = FLT_MAX;
+    for (Waypoint* waypoint : {middle.prev, &middle, middle.next}) {
+        path.ComputeLineGeometry(waypoint, int(profile.line));
+        slowest = std::min(slowest, profile.CornerSpeed(*waypoint));
+    }
+    return slowest;
+}
+
+void NudgeLine(AIDatabase& path, const Profile& profile, Waypoint& waypoint) {
+    const auto moveTo = [&](float lateral) {
+        waypoint.lines[profile.line].lateral = lateral;
+        waypoint.UpdateLinePoints();
+        waypoint.UpdateDerived();
+    };
+    const float original = waypoint.lines[profile.line].lateral;
+    float best = SlowestAround(path, profile, waypoint), kept = original;
+    for (int step = 0; step < 10; ++step) {
+        const float tried = original - 0.045f + 0.01f * float(step);
+        moveTo(tried);
+        if (const float speed = SlowestAround(path, profile, waypoint); speed > best)
+            best = speed, kept = tried;
+    }
+    moveTo(kept);
+}
+
+}  // namespace
+
+void AIDatabase::ComputePathSpeeds(Vehicle& vehicle) {
+    AIDriver& driver = *vehicle.slot->aiDriver;
+    const auto first = std::ranges::find_if(waypoints, IsUsable);
+    if (first == waypoints.end()) return;
+    const Profile profile{vehicle, LineIndexOf(*first, driver.talent.drivingLine)};
+    OptimiseLines(vehicle);
+    ComputeLineGeometry();
+
+    minCornerSpeed = 99999.9f;
+    for (Waypoint& waypoint : waypoints) {
+        if (!IsUsable(waypoint)) continue;
+        waypoint.cornerSpeed = profile.CornerSpeed(waypoint);
+        if (waypoint.branchId == Waypoint::mainPath)
+            minCornerSpeed = std::min(minCornerSpeed, waypoint.cornerSpeed);
+    }
+    for (Waypoint& waypoint : waypoints) BrakeFor(profile, &waypoint, waypoints.size());
+    for (Waypoint& waypoint : waypoints) {
+        waypoint.speed = waypoint.cornerSpeed;
+        waypoint.throttle = 1;
+        waypoint.fuelRate = waypoint.fuelToHere = 0;
+    }
+    for (Waypoint& waypoint : waypoints) AccelerateFrom(profile, &waypoint, waypoints.size());
+    TimeLap(*this);
+    for (Waypoint& waypoint : waypoints)
+        if (IsUsable(waypoint)) waypoint.UpdateDerived();
+
+    driver.estimates.predictedLapTime = lapTimeEstimate;
+    driver.estimates.fuelUsePerLap = fuelPerLapEstimate;
+    if (minCornerSpeed > 0) driver.estimates.minCornerSpeed = minCornerSpeed;
+}
+
+void AIDatabase::OptimiseLines(Vehicle& vehicle) {
+    const int32_t chosen = playerFile->autoLineSmooth;
+    for (size_t line = 0; line < std::min<size_t>(drivingLines.size(), Waypoint::maxLines); ++line) {
+        if (!(chosen >> line & 1)) continue;
+        const Profile profile{vehicle, line};
+        std::vector<std::pair<float, int32_t>> slowestFirst;
+        for (Waypoint& waypoint : waypoints) {
+            if (!IsUsable(waypoint) || waypoint.branchId != Waypoint::mainPath || !waypoint.prev ||
+                !waypoint.next)
+                continue;
+            ComputeLineGeometry(&waypoint, int(line));
+            slowestFirst.emplace_back(profile.CornerSpeed(waypoint), waypoint.index);
+        }
+        std::ranges::sort(slowestFirst);
+        for (const auto& [speed, index] : slowestFirst) NudgeLine(*this, profile, *GetWaypoint(index));
+    }
+}
+
+// A whole pass takes 250 calls.
+void AIDatabase::UpdateSurfaceFactors(Vehicle& vehicle) {
+    const int32_t count = WaypointCount();
+    if (count == 0) return;
+    const auto gripAt = [&](int32_t index) {
+        return vehicle.GetSurfaceGripFactor(waypoints[size_t((index + count) % count)].surfaceColours);
+    };
+    for (int left = std::max(1, RoundFloatToInt(float(count) * 0.004f)); left > 0; --left) {
+        if (++surfacePass.cursor >= count)
+            surfacePass = {.lastMaximum = surfacePass.runningMaximum, .cursor = 0};
+        const int32_t cursor = surfacePass.cursor;
+        Waypoint& waypoint = waypoints[size_t(cursor)];
+        const Vehicle::SurfaceGrip here = gripAt(cursor);
+        waypoint.surfaceValue = here.water;
+        waypoint.surfaceFactor =
+            (gripAt(cursor - 1).factor + 2 * here.factor + gripAt(cursor + 1).factor) / 4;
+        waypoint.effectiveGrip = waypoint.grip * waypoint.surfaceFactor;
+        if (waypoint.branchId == Waypoint::mainPath)
+            surfacePass.runningMaximum = std::max(surfacePass.runningMaximum, here.water);
+    }
+}
