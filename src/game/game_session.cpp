@@ -44,8 +44,11 @@ void Game::SetSessionPhase(int32_t newPhase) {
     const bool placesVehicles = newPhase == SessionPhase::before || newPhase == SessionPhase::gridWalk ||
                                 newPhase == SessionPhase::formationLap || newPhase == SessionPhase::countdown;
     if (!placesVehicles) return;
-    // A start puts every AI driver back to its beginning too.
-    for (int i = 0; i < dynMan->GetActiveCount(); ++i) dynMan->GetSlot(i)->ResetToStart();
+    for (int i = 0; i < dynMan->GetActiveCount(); ++i) {
+        VehicleSlot& slot = *dynMan->GetSlot(i);
+        slot.ResetToStart();
+        if (newPhase == SessionPhase::formationLap) slot.aiDriver->Reset(DriverRoute::mainPath);
+    }
     if (!dynMan->IsSafetyCarInUse()) return;
     VehicleSlot& car = dynMan->GetSafetyCar();
     car.ResetToStart();
