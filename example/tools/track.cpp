@@ -6,6 +6,7 @@
 #include "foundation/smartfile.h"
 #include "meshbuilder.h"
 #include "picture.h"
+#include "trackcameras.h"
 #include "trackfittings.h"
 #include "trackline.h"
 #include "tracklooks.h"
@@ -598,6 +599,7 @@ int main(int argumentCount, char** arguments) {
         BuildHorizon(folder, land);
         BuildFittings(folder, track);
         WritePathFile(folder + "\\Larkfield.aiw", track);
+        WriteCameraFile(folder + "\\Larkfield.cam", track);
         PaintTrackPictures(folder);
         SavePlainPicture(folder);
         std::printf("Larkfield: a lap of %.0f m\n", track.length);

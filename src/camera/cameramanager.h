@@ -6,6 +6,7 @@
 #include <atomic>
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <string_view>
 
 #include "camera/freelook.h"
@@ -16,7 +17,6 @@ class AttachedCameraManager;
 class BaseCameraManager;
 class TracksideCameraManager;
 class View;
-struct VehicleEntry;
 namespace beepSoundSystem {
 class beepSound;
 }
@@ -36,7 +36,6 @@ class CameraManager : public GameComponent {
     void Post();
 
     // --- the camera in use; none outside a session ------------------------------------------------
-    View* GetMainView() const { return mainView; }
     View* GetActiveView() const;
     oxaCam::oxaBaseCam* GetActiveCamera() const;
     std::string_view GetActiveCameraName() const;  // "" without a camera
@@ -92,7 +91,6 @@ class CameraManager : public GameComponent {
     oxaCam::oxaBaseCam* directCamera = nullptr;  // his camera
     std::unique_ptr<AttachedCameraManager> attached;
     std::unique_ptr<TracksideCameraManager> trackside;
-    bool mirrorPolygonsReady = false;
 
   private:
     void LoadTracksideCameras();
@@ -105,7 +103,7 @@ class CameraManager : public GameComponent {
     void PlayCameraSound(const Vec3& position, const Vec3& velocity);
 
     bool SelectTracksideView(int32_t type);
-    void ShowStartingView(int32_t view);
+    void ShowTrackside(int32_t type);
     void CheckForcedDrivingView();
     bool HandleViewKeys();
     bool HandleCameraChangeKey();
@@ -114,8 +112,10 @@ class CameraManager : public GameComponent {
     bool CycleDrivingCameras();
 
     View* mainView = nullptr;
+    float farClip = 0;  // m, as the track has it: for all cameras on vehicles
     BaseCameraManager* current = nullptr;
     int32_t viewType = ViewType::tvCockpit;
+    std::optional<int32_t> sessionStartingView;  // that was asked for before the session was loaded
     int32_t appliedViewedSlot = -1;
     bool cameraChanged = false;
     bool cameraChangeKeyDown = false;
@@ -132,8 +132,6 @@ class CameraManager : public GameComponent {
 
 inline CameraManager* cameraManager = nullptr;
 
-// Gives a vehicle's cameras the main view's far clip distance.
-void SetCameraFarClipForVehicle(VehicleEntry& vehicle);
 // The mirror over the picture, for the views that have one.
 void DrawVirtualMirror();
 

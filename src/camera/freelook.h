@@ -7,6 +7,8 @@
 
 class FreeLook {
   public:
+    static constexpr float usualFov = 1.309f;  // rad; the mouse turns a narrower lens more slowly
+
     struct Axis {
         float rate = 0;   // rad/s
         float angle = 0;  // rad

@@ -46,4 +46,11 @@ struct StartingView {
 // What a server allows its drivers.
 struct ForcedView {
     enum : int32_t { none, drivingCameras, noseOrCockpit, cockpit, trackside };
+    // The starting view itself when it is allowed, else the one that takes its place.
+    [[nodiscard]] static int32_t Allow(int32_t view, int32_t forced);
+};
+
+// The scene's visibility groups that depend on the view.
+struct VisGroup {
+    enum : uint32_t { notInMirror = 32, tracksideOnly = 2048 };
 };

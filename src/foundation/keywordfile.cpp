@@ -50,6 +50,18 @@ bool KeywordFile::NextKeyLine() {
     return false;
 }
 
+bool KeywordFile::NextBlockLine() {
+    if (!accepted && !quiet && !key.empty())
+        Report("Unknown key \"%s\" is ignored", std::string(key).c_str());
+    while (ReadLine()) {
+        accepted = Text().ends_with('}');
+        if (!Text().empty()) return !accepted;
+    }
+    accepted = true;
+    if (!quiet) Report("The file ends before \"}\"");
+    return false;
+}
+
 bool KeywordFile::HasKey(std::string_view wanted) const {
     return key.size() == wanted.size() && TextEqualNoCase(key, wanted);
 }

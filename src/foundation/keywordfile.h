@@ -24,6 +24,8 @@ class KeywordFile {
     // The next line of a section; false on the blank line, or end of file, that ends it. Reports the line
     // before when no key took it.
     bool NextKeyLine();
+    // The same within braces, where blank lines mean nothing: false on the line that ends in "}".
+    bool NextBlockLine();
     void SkipSection() {
         while (ReadLine() && kind != ConfigLine::empty) continue;
         accepted = true;
@@ -32,6 +34,7 @@ class KeywordFile {
     // Lines that no key takes stay unreported (setup files and copies that are read again).
     void SetQuiet(bool on) { quiet = on; }
 
+    const ConfigLine& Line() const { return line; }
     const std::string& Text() const { return line.Text(); }
     bool Contains(std::string_view upperCase) const { return Text().find(upperCase) != std::string::npos; }
     std::string_view Key() const { return key; }  // what stands before "=", or "+=" and its like

@@ -22,3 +22,4 @@ void AddScreenMessage(std::string_view, int, int, int32_t, uint32_t, float, floa
 void RequestTvOverlayPage(int32_t) {}
 int32_t GetTvOverlayPage() { return noTvOverlayPage; }
 void ClearMessageCenter() {}
+void SetTvOverlayRaceTable(bool) {}

@@ -35,3 +35,4 @@ void DeactivateChatInput();
 inline constexpr int32_t noTvOverlayPage = -1, driverTvOverlayPage = 12, standingsTvOverlayPage = 18;
 void RequestTvOverlayPage(int32_t page);
 [[nodiscard]] int32_t GetTvOverlayPage();
+void SetTvOverlayRaceTable(bool on);  // the page of the broadcast overlay that goes with a view

@@ -13,6 +13,7 @@
 #include <algorithm>
 #include <array>
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <optional>
 #include <span>
@@ -364,6 +365,11 @@ class GraphicsDevice {
     bool Draw(Primitive primitive, int firstVertex, int primitiveCount);
     bool DrawIndexed(Primitive primitive, int baseVertex, int vertexCount, int firstIndex,
                      int primitiveCount);
+
+    // What the function draws is blended onto the back buffer, texture 0 times the vertices' colours, within
+    // the scissor rectangle. It may set that, the texture, the layout and stream 0: all is put back
+    // afterwards.
+    void DrawOverlay(const std::function<void()>& draw);
 
     [[nodiscard]] std::unique_ptr<Query> CreateQuery(QueryKind kind);  // none: not supported
 

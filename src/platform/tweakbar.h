@@ -23,6 +23,7 @@
 
 namespace platform {
 
+class GraphicsDevice;
 struct WindowMessage;
 struct BarContent;
 
@@ -120,7 +121,7 @@ void DefineBarChoices(std::string_view list, std::vector<BarChoice> choices);
 
 [[nodiscard]] bool StartToolBars(void* window);      // false when they cannot be drawn
 void SetToolBarArea(int width, int height);          // pixels
-void DrawToolBars();                                 // into the back buffer
+void DrawToolBars(GraphicsDevice& device);           // into the back buffer
 bool OfferToToolBars(const WindowMessage& message);  // true when a bar took it
 void EndToolBars();                                  // deletes all bars
 

@@ -44,6 +44,14 @@ struct BarContent {
     BarEntry* Find(std::string_view entry);
 };
 
+// What the user has done to an entry: pressed it, given it a value, or opened or closed a group.
+struct BarAction {
+    std::string bar, entry;
+    std::optional<BarValue> value;
+    bool folds = false;
+};
+
+void LayOutToolBar(ToolBar& bar, std::vector<BarAction>& actions);  // within a frame of the library
 void DeleteAllToolBars();
 
 }  // namespace platform

@@ -1,4 +1,7 @@
 // The sounds around the track.
 #pragma once
 
-void TriggerPitHorn(float time);  // s of simulation time
+class SmartFile;
+
+void TriggerPitHorn(float time);                // s of simulation time
+void WriteAmbientSoundBlocks(SmartFile& file);  // into the track's camera file

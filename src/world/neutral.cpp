@@ -1,6 +1,7 @@
 // Answers for what is not built yet: the pieces that stand here are missing.
 #include "world/cockpit/cockpitview.h"
 #include "world/effects/reaction.h"
+#include "world/postfx/hdrstate.h"
 #include "world/postfx/postfx.h"
 #include "world/render.h"
 #include "world/scenemovers.h"
@@ -67,3 +68,10 @@ void ApplyVehicleSkins(VehicleSlot&, int, std::string_view) {}
 bool Weather::IsWetWeekend() const { return false; }
 float GetAmbientLightLevel() { return 1; }
 float GetNightLightThreshold() { return 0; }
+const HdrState* GetHdrState() { return nullptr; }
+VehicleGraphics::EyePoint VehicleGraphics::GetCameraReference() const { return {}; }
+VehicleGraphics::EyePoint VehicleGraphics::GetTvCockpitPoint() const { return {}; }
+VehicleGraphics::EyePoint VehicleGraphics::GetTrackingTarget(const Vec3&, float) const { return {}; }
+VehicleGraphics::RearviewEye VehicleGraphics::GetRearviewEye() const { return {}; }
+void VehicleGraphics::SetVehicleViewMode(VehicleViewMode mode, bool) { viewMode = mode; }
+void VehicleGraphics::UpdateCockpitMirrors() {}

@@ -230,6 +230,10 @@ int VidMan::Init() {
     if (!tweakBarsReady && osMan->GetMainWindow()) {
         tweakBarsReady = platform::StartToolBars(osMan->GetMainWindow()->GetLibraryWindow());
         if (tweakBarsReady) platform::SetToolBarArea(screenWidth, screenHeight);
+        // The bars show while somebody asks for the pointer.
+        osMan->offerToToolBars = [this](const platform::WindowMessage& message) {
+            return cursorRequests > 0 && platform::OfferToToolBars(message);
+        };
     }
     return 0;
 }
@@ -365,7 +369,7 @@ void VidMan::Post() {
     SetTextureReduction(0);
     graphicsTime = 0;
     RequestMouseCursor(false);
-    if (tweakBarsReady) platform::EndToolBars();
+    platform::EndToolBars();
     tweakBarsReady = false;
 }
 

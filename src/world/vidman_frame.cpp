@@ -85,7 +85,7 @@ void VidMan::DrawTweakBars() {
         platform::SetToolBarArea(screenWidth, screenHeight);
     } else if (!renderDevice->IsDeviceLost() && cursorRequests > 0) {
         renderDevice->SetRenderTarget(nullptr);
-        platform::DrawToolBars();
+        if (platform::GraphicsDevice* device = renderDevice->GetD3DDevice()) platform::DrawToolBars(*device);
     }
 }
 

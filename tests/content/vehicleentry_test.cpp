@@ -100,8 +100,9 @@ TEST_F(VehicleFile, RefusesWhatCannotBeDriven) {
 }
 
 TEST_F(VehicleFile, HasFurtherCamerasWithSideViews) {
-    Write("car.cam", "LocalCam=COCKPIT\nLocalCam=Wing\n");
-    root.Write("Forgeyard\\Vehicles\\spec_cams.cam", "LocalCam=COCKPIT\nLocalCam=Left\nLocalCam=Right\n");
+    Write("car.cam", "LocalCam=COCKPIT\n{}\nLocalCam=Wing\n{}\n");
+    root.Write("Forgeyard\\Vehicles\\spec_cams.cam",
+               "LocalCam=COCKPIT\n{}\nLocalCam=Left\n{}\nLocalCam=Right\n{}\n");
     const auto readNames = [&] {
         EXPECT_EQ(Read("Classes=\"GT\"\n"), 0);
         std::string names;

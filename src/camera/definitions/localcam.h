@@ -1,18 +1,52 @@
-// A camera that rides on a vehicle, as camera files define it.
+// A camera that rides on a vehicle: it sits on a sphere around a pivot and eases after the vehicle's turns.
 #pragma once
 
-#include <string>
-#include <string_view>
+#include <vector>
 
-struct MasFile;
+#include "camera/definitions/basecam.h"
 
 namespace oxaCam {
 
-class oxaLocalCam {
+class oxaLocalCam : public oxaBaseCam {
   public:
-    std::string name;
-    // Reads the block behind the line that named the camera. 0, or 1 when it cannot be read.
-    int Parse(MasFile& file, std::string_view cameraName);
+    Kind GetKind() const override { return local; }
+
+    Vec3 positionOffset;      // m, of the pivot in the vehicle's axes
+    Vec3 orientationOffset;   // rad, from the vehicle's
+    Vec3 orientationRate;     // 1/s; 0: pitch and yaw stay, roll is level
+    float radius = 0;         // m from the pivot
+    Vec3 currentOrientation;  // as a vehicle's angles
+    // Only kept for the file; the pitch limits are negated and in rad.
+    std::array<float, 2> radiusLimits{}, pitchLimits{-0.01f, -2.95f};
+
+    void Write(SmartFile& file, int indentation = 0) const override;
+    void Update(const CameraTarget& target) override;
+    void Reset() override { running.snapPending = true; }
+
+    void AdjustOrientationX(bool increase, bool fast, float time) override;
+    void AdjustOrientationY(bool increase, bool fast, float time) override;
+    void AdjustOrientationZ(bool increase, bool fast, float time) override;
+    void AdjustRadius(bool increase, float time);
+    CameraOffsets SaveOffsets() const override;
+    void RestoreOffsets(const CameraOffsets& offsets) override;
+
+  private:
+    void ReadKey(CameraEntryReader& entry) override;
+    void AdjustOrientation(int axis, bool increase, float angle);
+    Vec3 GetWantedOrientation(const Vec3& vehicleAngles) const;
 };
 
 }  // namespace oxaCam
+
+// The cameras of one vehicle.
+struct VehicleCameras {
+    enum Place : size_t { nose, cockpit, tvCockpit, swingman };
+    std::array<oxaCam::oxaLocalCam, 4> named;
+    std::vector<oxaCam::oxaLocalCam> further;  // the onboard cameras
+    size_t sideViewCount = 0;                  // the last so many of them are there for three screens
+
+    // "NOSECAM", "COCKPIT", "TVCOCKPIT" and "SWINGMAN" of the file are read over the named ones, its others
+    // are added, up to 64 in all. False when there is no such file.
+    bool ReadFile(std::string_view fileName);
+    void SetFarClip(float distance);
+};

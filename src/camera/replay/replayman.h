@@ -27,12 +27,13 @@ class ReplayMan : public GameComponent {
     double GetTargetTime() const;  // s, the time that the replay view shows
     void AddCheckPoint(const GameEvent& event);
     void SetPlaybackMode(int32_t command);
+    [[nodiscard]] bool IsPlayingBackwards() const;
     void SetPosition(float fraction);  // 0 to 1 of the recording
     void Post();
     void Exit();
     static constexpr int32_t recording = 1, playback = 2;  // states
-    std::atomic<int32_t> state{0};          // 0 nothing, 1 recording, 2 replay playback
-    std::atomic<bool> viewActive{false};    // the replay view: the live session goes on unseen
+    std::atomic<int32_t> state{0};                         // 0 nothing, 1 recording, 2 replay playback
+    std::atomic<bool> viewActive{false};                   // the replay view: the live session goes on unseen
 };
 
 inline ReplayMan* replayMan = nullptr;

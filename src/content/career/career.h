@@ -1,6 +1,7 @@
 // The player's career with its seasons.
 #pragma once
 
+#include <array>
 #include <string>
 #include <string_view>
 
@@ -14,6 +15,9 @@ struct VehicleEntry;
 struct CareerVehicle {
     std::string File, Skin;
     UpgradeList upgrades;
+    // As the player has set them for it; the first three begin unset.
+    std::array<float, 2> Seat{10, 10}, Mirror{10, 10}, RearviewSize{-10, -10};
+    std::array<float, 3> MirrorPhysical{}, MirrorLeft{0, 0, 1}, MirrorCenter{0, 0, 1}, MirrorRight{0, 0, 1};
 };
 
 class Career {

@@ -145,6 +145,9 @@ VehicleEntries GetVehicleEntries() { return vehicles; }
 const VehicleEntry* GetVehicleEntry(int index) {
     return index >= 0 && index < int(vehicles.size()) ? vehicles[size_t(index)].get() : nullptr;
 }
+VehicleCameras* GetVehicleCameras(int index) {
+    return GetVehicleEntry(index) ? &vehicles[size_t(index)]->cameras : nullptr;
+}
 const VehicleEntry* GetCurrentVehicleEntry() { return GetVehicleEntry(currentVehicle); }
 
 int FindVehicleIndex(std::string_view file) {

@@ -14,6 +14,7 @@ void ClearVehicleCatalogue();
 [[nodiscard]] VehicleEntries GetVehicleEntries();
 const VehicleEntry* GetVehicleEntry(int index);  // none outside the catalogue
 const VehicleEntry* GetCurrentVehicleEntry();
+VehicleCameras* GetVehicleCameras(int index);  // to change them; none outside the catalogue
 // By its path, else by its file name; selects nothing. -1 for an unknown vehicle.
 [[nodiscard]] int FindVehicleIndex(std::string_view file);
 

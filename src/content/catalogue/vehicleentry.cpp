@@ -192,34 +192,10 @@ const VehicleEntry* FindSharing(VehicleEntries catalogued, std::string VehicleEn
 
 // --- cameras, skins, upgrades ---------------------------------------------------------------------
 
-constexpr std::string_view cameraNames[] = {"NOSECAM", "COCKPIT", "TVCOCKPIT", "SWINGMAN"};
-constexpr size_t mostFurtherCameras = 64;
-
-// Adds what a camera file defines; its further cameras replace earlier ones.
-bool ReadCameraFile(const std::string& name, VehicleCameras& cameras) {
-    const std::unique_ptr<MasFile> file = name.empty() ? nullptr : MasOpenFile(name);
-    if (!file) return false;
-    cameras.further.clear();
-    ConfigLine line;
-    std::string cameraName;
-    for (std::string text; MasGets(*file, text);) {
-        line.Normalize(text);
-        if (!line.ReadTextPair("LOCALCAM", cameraName)) continue;
-        const auto named = std::find(std::begin(cameraNames), std::end(cameraNames), cameraName);
-        oxaCam::oxaLocalCam further;
-        oxaCam::oxaLocalCam& camera =
-            named != std::end(cameraNames) ? cameras.named[size_t(named - cameraNames)] : further;
-        if (camera.Parse(*file, cameraName) != 0) return false;
-        if (&camera == &further && cameras.further.size() < mostFurtherCameras)
-            cameras.further.push_back(further);
-    }
-    return true;
-}
-
 // What is added for a display of three screens.
 void AddSideViewCameras(VehicleEntry& entry) {
     VehicleCameras added;
-    if (!ReadCameraFile(FindContentFile(entry.GetFolder(), "spec_cams", ".CAM"), added)) return;
+    if (!added.ReadFile(FindContentFile(entry.GetFolder(), "spec_cams", ".CAM"))) return;
     std::vector<oxaCam::oxaLocalCam>& further = entry.cameras.further;
     further.insert(further.end(), added.further.begin(), added.further.end());
     entry.cameras.sideViewCount = added.further.size();
@@ -234,8 +210,9 @@ bool LoadVehicleCameras(VehicleEntry& entry, VehicleEntries catalogued) {
     }
     // What all vehicles have stands in for the cameras that the vehicle's own file leaves out.
     VehicleCameras cameras;
-    ReadCameraFile(MakePath(Folder::vehicles, "default.cam"), cameras);
-    if (!ReadCameraFile(entry.cameraFile, cameras)) return false;
+    cameras.ReadFile(MakePath(Folder::vehicles, "default.cam"));
+    cameras.further.clear();
+    if (!cameras.ReadFile(entry.cameraFile)) return false;
     entry.cameras = std::move(cameras);
     return true;
 }

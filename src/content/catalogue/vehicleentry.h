@@ -25,13 +25,6 @@ struct TrackLivery {
     std::string track, livery;
 };
 
-struct VehicleCameras {
-    // "NOSECAM", "COCKPIT", "TVCOCKPIT" and "SWINGMAN"
-    std::array<oxaCam::oxaLocalCam, 4> named;
-    std::vector<oxaCam::oxaLocalCam> further;
-    size_t sideViewCount = 0;  // the last of the further ones, from the vehicle's own file for three screens
-};
-
 struct VehicleEntry {
     static constexpr int notCatalogued = -999;
 

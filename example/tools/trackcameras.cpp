@@ -1,0 +1,93 @@
+// Two groups of cameras, each of which covers the whole lap: posts at the rail, and cranes that travel along
+// with the car. Camera files hold places negated.
+#include "trackcameras.h"
+
+#include <stdexcept>
+
+#include "camera/definitions/cameraentry.h"
+#include "camera/definitions/trackingcam.h"
+#include "foundation/safefile.h"
+#include "foundation/smartfile.h"
+#include "foundation/text.h"
+#include "trackline.h"
+
+namespace {
+
+struct CameraGroup {
+    int bit;
+    float stretch;  // m of the lap that each camera shows, roughly
+    float height;   // m above the road
+    float lens;     // degrees from top to bottom, for a near car
+    bool travels;
+};
+constexpr CameraGroup groups[] = {{1, 120, 3.6f, 19, false}, {2, 200, 9.5f, 27, true}};
+
+// The outside of the stretch's bend, from where all of it can be seen; never among the garages.
+bool StandsLeft(const TrackLine& track, float from, float to) {
+    float turn = 0;
+    for (float distance = from; distance < to; distance += 4) {
+        if (track.InPits(distance)) return true;
+        turn += track.At(distance).curvature;
+    }
+    return turn > 0;
+}
+
+Vec3 AboveRail(const TrackLine& track, float distance, bool left, float height) {
+    const float toTheRight = left ? track.LeftRail() : track.RightRail(distance);
+    return track.Beside(track.At(distance), toTheRight) + Vec3{0, height, 0};
+}
+
+void WriteCamera(SmartFile& file, const TrackLine& track, const CameraGroup& group, int number, float from,
+                 float to) {
+    using Camera = oxaCam::oxaBaseCam;
+    const bool left = StandsLeft(track, from, to);
+    // A car is seen coming for longer than going.
+    const Vec3 post = AboveRail(track, std::lerp(from, to, 0.65f), left, group.height);
+
+    const CameraEntryWriter entry(file, 0, FormatText("TrackingCam=TRACKING%.3d", number));
+    entry.Vector("Position", -post);
+    entry.Line("Fov=(%g, %g)", group.lens * 4 / 3, group.lens);
+    entry.Line("ClipPlanes=(1, 4000)");
+    entry.Line("Size=(1, 1)");
+    entry.Line("Center=(0.5, 0.5)");
+    entry.Line("LODMultiplier=(3)");  // a long lens shows far things large
+    entry.Line("MaxShadowRange=(250)");
+    entry.Line("Flags1=(%d)", Camera::zoomFlag | (group.travels ? Camera::chaseFlag : Camera::shakeFlag));
+    entry.Line("PositionOffset=(0, 0.2, 0)");
+    entry.Line("Groups=%d", group.bit);
+    constexpr int zones = 8;
+    for (int zone = 0; zone < zones; ++zone) {
+        entry.Vector("ActivationLocation",
+                     -track.At(std::lerp(from, to, (float(zone) + 0.5f) / zones)).position);
+        entry.Line("ActivationRadius=(25)");
+    }
+    if (!group.travels) return;
+
+    // It starts ahead of the car and is overtaken.
+    constexpr int points = 8;
+    constexpr float first = 0.1f, last = 0.8f;
+    std::vector<Vec3> positions;
+    for (int point = 0; point < points; ++point) {
+        const float share = std::lerp(first, last, float(point) / (points - 1));
+        positions.push_back(-AboveRail(track, std::lerp(from, to, share), left, group.height));
+    }
+    MovementPath path;
+    path.SetPoints(positions);
+    entry.Line("MovementRate=(%.2f)", path.GetLength() / (to - from));
+    path.Write(file, 2);
+}
+
+}  // namespace
+
+void WriteCameraFile(const std::string& fileName, const TrackLine& track) {
+    const bool written = WriteSafely(fileName, [&](SmartFile& file) {
+        int number = 0;
+        for (const CameraGroup& group : groups) {
+            const int count = std::max(int(std::lround(track.length / group.stretch)), 1);
+            const float stretch = track.length / float(count);
+            for (int i = 0; i < count; ++i)
+                WriteCamera(file, track, group, number++, stretch * float(i), stretch * float(i + 1));
+        }
+    });
+    if (!written) throw std::runtime_error("cannot write " + fileName);
+}

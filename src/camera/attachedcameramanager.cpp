@@ -1,0 +1,231 @@
+// Loading and choosing the cameras on the vehicle.
+#include "camera/attachedcameramanager.h"
+
+#include <algorithm>
+
+#include "content/career/career.h"
+#include "content/catalogue/vehicleentry.h"
+#include "foundation/folderregistry.h"
+#include "foundation/safefile.h"
+#include "foundation/text.h"
+#include "game/settings/plrfile.h"
+#include "game/vehicleslot.h"
+#include "scene/scene.h"
+#include "world/vehiclegraphics/vehiclegraphics.h"
+#include "world/vidman.h"
+
+using oxaCam::oxaLocalCam;
+
+namespace {
+
+constexpr Vec3 rigid{360, 360, 360};  // orientation rates at which a camera does not lag
+constexpr int32_t firstBuiltIn = int32_t(AttachedKind::twoSeater);
+
+struct BuiltInCamera {
+    const char* name;
+    float nearClip;
+    Vec3 orientationRate, positionOffset, orientationOffset;
+    float radius;
+};
+constexpr BuiltInCamera builtInCameras[] = {
+    {"2SEATER", 0.25f, rigid, {-0.000011f, 0.081772f, 0.394869f}, {-0.2f, 0, 0.000073f}, 0},
+    {"3SEATER", 0.2f, rigid, {-0.264906f, -0.003081f, 0.422003f}, {-0.082472f, -0.056764f, 0.000072f}, 0},
+    {"LEFT_OF_PITS", 0.2f, {2, 0.4f, 2}, {}, {-0.542549f, 0.558251f, 0.009575f}, 5},
+    {"RIGHT_OF_PITS", 0.2f, {2, 0.4f, 2}, {}, {-0.578722f, -0.569233f, -0.007931f}, 5},
+};
+
+void ApplyStoredCockpit(const CareerVehicle& stored) {
+    constexpr float unset = 5;  // and above
+    PlayerFile& profile = *playerFile;
+    const auto take = [](const auto& values, std::initializer_list<PFFloat*> settings) {
+        for (size_t i = 0; PFFloat * setting : settings) setting->SetClamped(values[i++]);
+    };
+    if (std::ranges::max(stored.Seat) < unset)
+        take(stored.Seat, {&profile.seatAdjustmentAft, &profile.seatAdjustmentUp});
+    if (std::ranges::max(stored.Mirror) < unset)
+        take(stored.Mirror, {&profile.mirrorAdjustmentHoriz, &profile.mirrorAdjustmentVert});
+    if (std::ranges::min(stored.RearviewSize) > 0)
+        take(stored.RearviewSize, {&profile.rearviewWidth, &profile.rearviewHeight});
+    take(stored.MirrorPhysical,
+         {&profile.mirrorPhysicalX, &profile.mirrorPhysicalY, &profile.mirrorPhysicalZ});
+    take(stored.MirrorLeft, {&profile.leftMirrorHoriz, &profile.leftMirrorVert, &profile.leftMirrorSize});
+    take(stored.MirrorCenter,
+         {&profile.centerMirrorHoriz, &profile.centerMirrorVert, &profile.centerMirrorSize});
+    take(stored.MirrorRight, {&profile.rightMirrorHoriz, &profile.rightMirrorVert, &profile.rightMirrorSize});
+}
+
+VehicleViewMode GetViewMode(AttachedKind kind) {
+    switch (kind) {
+        case AttachedKind::nose:
+            return VehicleViewMode::nothing;
+        case AttachedKind::cockpit:
+            return VehicleViewMode::cockpit;
+        case AttachedKind::tvCockpit:
+            return VehicleViewMode::tvCockpit;
+        default:
+            return VehicleViewMode::exterior;
+    }
+}
+
+}  // namespace
+
+AttachedCameraManager::AttachedCameraManager() {
+    for (oxaLocalCam& camera : cameras.named) camera.orientationRate = rigid;
+    oxaLocalCam& onboard = cameras.further.emplace_back();
+    onboard.orientationRate = rigid;
+    onboard.Reset();
+    CreateBuiltInCameras();
+}
+
+void AttachedCameraManager::CreateBuiltInCameras() {
+    for (size_t i = 0; i < builtIn.size(); ++i) {
+        const BuiltInCamera& from = builtInCameras[i];
+        oxaLocalCam& camera = builtIn[i] = {};
+        camera.name = from.name;
+        camera.lens.nearClip = from.nearClip;
+        if (view) camera.lens.farClip = view->farClip;
+        camera.lens.clear = true;
+        camera.orientationRate = from.orientationRate;
+        camera.positionOffset = from.positionOffset;
+        camera.orientationOffset = from.orientationOffset;
+        camera.radius = from.radius;
+        camera.radiusLimits = {0, 2 * from.radius};
+    }
+}
+
+// --- files ----------------------------------------------------------------------------------------
+
+bool AttachedCameraManager::LoadCamFile(std::string_view name) {
+    View* mainView = vidMan->trackScene ? vidMan->trackScene->FindView("MAINVIEW") : nullptr;
+    if (!mainView) return false;
+    view = mainView;
+    view->SetEnabled(true);
+    if (vidMan->HasSideViews()) sideViews.SetupSideViews(*view);
+    return ReadCamFile(name, false);
+}
+
+bool AttachedCameraManager::ReadCamFile(std::string_view name, bool append) {
+    VehicleCameras read;
+    if (!read.ReadFile("default.cam")) read.ReadFile(MakePath(Folder::vehicles, "default.cam"));
+    const bool found = read.ReadFile(name);
+    if (found && (!append || !read.further.empty())) onboardIndex = 0;
+    if (found && append)
+        cameras.further.insert(cameras.further.end(), read.further.begin(), read.further.end());
+    if (found && !append) cameras = std::move(read);
+    CreateBuiltInCameras();
+    if (view) cameras.SetFarClip(view->farClip);
+    return found;
+}
+
+bool AttachedCameraManager::SaveCamFile(std::string_view name) const {
+    return WriteSafely(name, [this](SmartFile& file) {
+        for (const oxaLocalCam& camera : cameras.named) camera.Write(file);
+        for (const oxaLocalCam& camera : cameras.further) camera.Write(file);
+    });
+}
+
+void AttachedCameraManager::LoadVehicleCams(const VehicleEntry& vehicle, const VehicleSlot* slot) {
+    // The swingman stays where the player has swung it.
+    oxaLocalCam& swingman = cameras.named[VehicleCameras::swingman];
+    const CameraOffsets swung = swingman.SaveOffsets();
+    cameras = vehicle.cameras;
+    swingman.radius = swung.radius, swingman.orientationOffset = swung.orientationOffset;
+    onboardIndex = std::min(onboardIndex, std::max<size_t>(cameras.further.size(), 1) - 1);
+    ResetCamera();
+
+    if (slot) {
+        const auto& limits = slot->seatLimits;
+        PFFloat &aft = playerFile->seatAdjustmentAft, &up = playerFile->seatAdjustmentUp;
+        aft.minimum = limits.aftMinimum, aft.maximum = limits.aftMaximum;
+        up.minimum = limits.upMinimum, up.maximum = limits.upMaximum;
+    }
+    if (const CareerVehicle* stored = career.FindVehicle(vehicle.file)) ApplyStoredCockpit(*stored);
+    if (VehicleGraphics* graphics = GetSlotGraphics(slot)) graphics->UpdateCockpitMirrors();
+}
+
+void AttachedCameraManager::RemoveOnboardCameras(std::span<const size_t> indices) {
+    std::vector<oxaLocalCam>& onboard = cameras.further;
+    for (size_t i = onboard.size(); i-- > 0;)
+        if (std::ranges::count(indices, i)) onboard.erase(onboard.begin() + ptrdiff_t(i));
+    onboardIndex = std::min(onboardIndex, std::max<size_t>(onboard.size(), 1) - 1);
+}
+
+// --- choosing -------------------------------------------------------------------------------------
+
+void AttachedCameraManager::SelectAttachedKind(AttachedKind wanted, int32_t step, bool initial) {
+    if (wanted == AttachedKind::none) return;
+    if (wanted <= AttachedKind::tvCockpit) {
+        constexpr int32_t count = 3;
+        if (initial)
+            drivingCamera = wanted;
+        else if (IsDriving())
+            drivingCamera = AttachedKind((int32_t(drivingCamera) + std::clamp(step, -1, 1) + count) % count);
+        kind = drivingCamera;
+    } else if (wanted != AttachedKind::onboard) {
+        kind = wanted;
+    } else if (const size_t count = cameras.further.size(); count > 0) {
+        if (kind == wanted && step != 0) onboardIndex = (onboardIndex + (step == 1 ? 1 : count - 1)) % count;
+        kind = wanted;
+    }
+
+    oxaLocalCam* camera = GetActiveCamera();
+    if (IsBesidePits()) {
+        camera->currentOrientation = {};
+        camera->Reset();
+        framesBesidePits = 0;
+    }
+    if (VehicleGraphics* vehicle = GetViewedGraphics()) vehicle->SetVehicleViewMode(GetViewMode(kind));
+    const bool mirrorOn = IsDriving() ? playerFile->rearview != 0
+                                      : kind == AttachedKind::swingman && playerFile->allowRearviewInSwingman;
+    mirror.UpdateMirrorView(mirrorOn, kind <= AttachedKind::swingman ? view : nullptr);
+    if (camera && view && camera->fov.vertical > 0)
+        view->SetFOV(camera->fov.horizontal * radiansPerDegree, camera->fov.vertical * radiansPerDegree);
+}
+
+AttachedKind AttachedCameraManager::FindKind(const oxaCam::oxaBaseCam* camera) const {
+    for (size_t i = 0; i < cameras.named.size(); ++i)
+        if (camera == &cameras.named[i]) return AttachedKind(i);
+    for (size_t i = 0; i < builtIn.size(); ++i)
+        if (camera == &builtIn[i]) return AttachedKind(firstBuiltIn + int32_t(i));
+    const bool onboard =
+        std::ranges::any_of(cameras.further, [&](const auto& own) { return camera == &own; });
+    return onboard ? AttachedKind::onboard : AttachedKind::none;
+}
+
+bool AttachedCameraManager::OwnsCamera(const oxaCam::oxaBaseCam* camera) const {
+    return FindKind(camera) != AttachedKind::none;
+}
+
+bool AttachedCameraManager::SelectCamera(const oxaCam::oxaBaseCam* camera, bool reset) {
+    const AttachedKind found = FindKind(camera);
+    if (found == AttachedKind::none) return false;
+    if (found == AttachedKind::onboard)
+        onboardIndex = size_t(static_cast<const oxaLocalCam*>(camera) - cameras.further.data());
+    SelectAttachedKind(found, 0, true);
+    if (reset) ResetCamera();
+    return true;
+}
+
+oxaLocalCam* AttachedCameraManager::GetCamera(AttachedKind wanted) {
+    if (wanted == AttachedKind::none) return nullptr;
+    if (wanted == AttachedKind::onboard) return cameras.further.empty() ? nullptr : cameras.further.data();
+    return wanted < AttachedKind::onboard ? &cameras.named[size_t(wanted)]
+                                          : &builtIn[size_t(int32_t(wanted) - firstBuiltIn)];
+}
+
+oxaLocalCam* AttachedCameraManager::GetActiveCamera() {
+    if (kind != AttachedKind::onboard) return GetCamera(kind);
+    return onboardIndex < cameras.further.size() ? &cameras.further[onboardIndex] : nullptr;
+}
+
+oxaLocalCam* AttachedCameraManager::FindCamera(std::string_view name) {
+    using Cameras = std::span<oxaLocalCam>;
+    for (const Cameras list : {Cameras(cameras.named), Cameras(builtIn), Cameras(cameras.further)})
+        for (oxaLocalCam& camera : list)
+            if (TextEqualNoCase(camera.name, name)) return &camera;
+    return nullptr;
+}
+
+void AttachedCameraManager::ResetCamera() {
+    if (oxaLocalCam* camera = GetActiveCamera()) camera->Reset();
+}

@@ -1,0 +1,70 @@
+// The cameras that ride on the viewed vehicle: nose, cockpit, TV cockpit, swingman, its onboard cameras, and
+// four built-in ones for passengers and pit stops. With them go the mirror and the side screens.
+#pragma once
+
+#include <span>
+
+#include "camera/basecameramanager.h"
+#include "camera/definitions/localcam.h"
+#include "camera/headlook.h"
+#include "camera/rearviewmirror.h"
+#include "camera/sideviews.h"
+#include "camera/viewtypes.h"
+
+struct VehicleEntry;
+
+class AttachedCameraManager : public BaseCameraManager {
+  public:
+    AttachedCameraManager();
+
+    VehicleCameras cameras;
+    RearviewMirror mirror;
+    SideViews sideViews;
+    AttachedKind drivingCamera = AttachedKind::tvCockpit;  // the last of nose, cockpit and TV cockpit
+
+    // --- files: false when the file cannot be opened or written -----------------------------------
+    bool LoadCamFile(std::string_view name);               // takes the main view, and replaces the cameras
+    bool ReadCamFile(std::string_view name, bool append);  // append: only adds its onboard cameras
+    [[nodiscard]] bool SaveCamFile(std::string_view name) const;
+    // Also the seat and mirror settings that the player has stored for that vehicle.
+    void LoadVehicleCams(const VehicleEntry& vehicle, const VehicleSlot* slot);
+    void RemoveOnboardCameras(std::span<const size_t> indices);
+
+    // --- choosing ---------------------------------------------------------------------------------
+    // Unless it is `initial`, a driving camera stands for the remembered one. The step moves on from a
+    // driving or onboard camera to its neighbour.
+    void SelectAttachedKind(AttachedKind wanted, int32_t step, bool initial);
+    bool SelectCamera(const oxaCam::oxaBaseCam* camera, bool reset);  // false when it is not its own
+    bool SelectCameraByName(std::string_view name) { return SelectCamera(FindCamera(name), false); }
+    AttachedKind GetKind() const { return kind; }
+    oxaCam::oxaLocalCam* GetCamera(AttachedKind wanted);  // of the onboard cameras the first
+    bool IsLookingBehind() const { return lookBehind; }
+    bool ShowsVirtualMirror() const;
+
+    void Update() override;
+    void ResetCamera() override;
+    oxaCam::oxaLocalCam* GetActiveCamera() override;
+    oxaCam::oxaLocalCam* FindCamera(std::string_view name) override;
+    bool OwnsCamera(const oxaCam::oxaBaseCam* camera) const override;
+
+  private:
+    bool IsDriving() const { return kind >= AttachedKind::nose && kind <= AttachedKind::tvCockpit; }
+    bool IsBesidePits() const { return kind >= AttachedKind::leftOfPits; }
+    AttachedKind FindKind(const oxaCam::oxaBaseCam* camera) const;
+    void CreateBuiltInCameras();
+
+    void HandleViewControls(float time);
+    void SetLookBehind(bool on);
+    void ToggleMirror();
+    void MoveSwingman(float time);
+    bool ShowsRaceTable() const;
+    CameraTarget GetAnchor(const VehicleGraphics& vehicle) const;
+    Vec3 GetEyeOffset(const Matrix33& head, const Matrix33& vehicle) const;
+
+    std::array<oxaCam::oxaLocalCam, 4> builtIn;
+    AttachedKind kind = AttachedKind::none;
+    size_t onboardIndex = 0;
+    int32_t framesBesidePits = 0;
+    bool lookBehind = false;
+    HeadLook headLook;
+};

@@ -1,0 +1,22 @@
+#include "camera/basecameramanager.h"
+
+#include "game/dynman.h"
+#include "scene/view.h"
+#include "vehicle/vehicle.h"
+
+void BaseCameraManager::PlaceView(const oxaCam::oxaBaseCam& camera, const FieldOfView& fov,
+                                  const Vec3& position, const Vec3& angles) const {
+    // A camera whose entry lacks its lens keeps the view's.
+    const oxaCam::oxaBaseCam::Lens& lens = camera.lens;
+    if (lens.nearClip > 0 && lens.farClip > lens.nearClip) view->SetClipPlanes(lens.nearClip, lens.farClip);
+    if (fov.vertical > 0 && fov.vertical < 180)
+        view->SetFOV(fov.horizontal * radiansPerDegree, fov.vertical * radiansPerDegree);
+    view->lodFactor = lens.lodMultiplier;
+    if (position.IsFinite() && angles.IsFinite()) view->SetPositionAndOrientation(position, angles);
+}
+
+VehicleGraphics* GetSlotGraphics(const VehicleSlot* slot) {
+    return slot && slot->IsInUse() ? slot->vehicle->graphics.get() : nullptr;
+}
+
+VehicleGraphics* GetViewedGraphics() { return GetSlotGraphics(dynMan->GetViewedSlot()); }

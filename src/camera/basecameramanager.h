@@ -1,0 +1,40 @@
+// What the manager of the cameras on the vehicle and that of the trackside cameras have in common.
+#pragma once
+
+#include <numbers>
+#include <string_view>
+
+#include "camera/definitions/basecam.h"
+
+class VehicleGraphics;
+class VehicleSlot;
+class View;
+
+class BaseCameraManager {
+  public:
+    virtual ~BaseCameraManager() = default;
+
+    View* view = nullptr;  // that it places
+
+    virtual void Update() = 0;       // reads its keys and places the view for this frame
+    virtual void ResetCamera() = 0;  // the active camera starts afresh
+    virtual oxaCam::oxaBaseCam* GetActiveCamera() = 0;
+    virtual oxaCam::oxaBaseCam* FindCamera(std::string_view name) = 0;
+    bool HasCamera(std::string_view name) { return FindCamera(name) != nullptr; }
+    virtual bool OwnsCamera(const oxaCam::oxaBaseCam* camera) const = 0;
+
+  protected:
+    void PlaceView(const oxaCam::oxaBaseCam& camera, const FieldOfView& fov, const Vec3& position,
+                   const Vec3& angles) const;
+};
+
+inline constexpr float radiansPerDegree = 0.017453292f;
+
+// A view looks along +z and turns the other way than a vehicle: from the angles of either to the other's.
+[[nodiscard]] inline Vec3 SwapViewAngles(const Vec3& angles) {
+    return {angles.x, std::numbers::pi_v<float> - angles.y, angles.z};
+}
+
+// None for a slot without a vehicle. Cameras follow a vehicle as it is drawn, not as it is simulated.
+[[nodiscard]] VehicleGraphics* GetSlotGraphics(const VehicleSlot* slot);
+[[nodiscard]] VehicleGraphics* GetViewedGraphics();

@@ -1,0 +1,342 @@
+// The camera manager's life, its step in every frame, and the vehicle that it follows.
+#include "camera/cameramanager.h"
+
+#include <algorithm>
+
+#include "camera/attachedcameramanager.h"
+#include "camera/editor/cameraeditor.h"
+#include "camera/letterboxfade.h"
+#include "camera/replay/replayman.h"
+#include "camera/tracksidecameramanager.h"
+#include "content/catalogue/trackcatalogue.h"
+#include "content/catalogue/vehiclecatalogue.h"
+#include "foundation/folderregistry.h"
+#include "foundation/masmanager.h"
+#include "foundation/random.h"
+#include "foundation/text.h"
+#include "foundation/tracelog.h"
+#include "game/dynman.h"
+#include "game/settings/plrfile.h"
+#include "hud/onscreen.h"
+#include "racecontrol/pits/vehiclepitstate.h"
+#include "racecontrol/vehiclescoring.h"
+#include "scene/scene.h"
+#include "sound/soundsystem.h"
+#include "vehicle/vehicle.h"
+#include "world/vehiclegraphics/vehiclegraphics.h"
+#include "world/vidman.h"
+
+using oxaCam::oxaBaseCam;
+
+namespace {
+
+VehicleSlot* FindSlot(int32_t index) {
+    return index >= 0 && index < VehicleSlot::count ? &dynMan->slots[size_t(index)] : nullptr;
+}
+
+int32_t GetViewedIndex() { return dynMan->GetViewedSlot() ? dynMan->GetViewedSlot()->index : -1; }
+
+// What a vehicle shows, and how it sounds, depends on the view and on whose it is.
+void RefreshVehicleViews() {
+    for (int i = 0; i < dynMan->GetActiveCount(); ++i)
+        if (VehicleGraphics* graphics = GetSlotGraphics(dynMan->GetSlot(i)))
+            graphics->SetVehicleViewMode(graphics->viewMode, true);
+}
+
+void StopIfPlaying(beepSoundSystem::beepSound* sound) {
+    if (sound && sound->GetStatus() != beepSoundSystem::beepSound::notPlaying) sound->Stop();
+}
+
+}  // namespace
+
+CameraManager::CameraManager() = default;
+CameraManager::~CameraManager() = default;
+
+// --- life -----------------------------------------------------------------------------------------
+
+void CameraManager::Init() {
+    TRACE(2, "Entered CamMan::Init()");
+    mainView = vidMan->trackScene ? vidMan->trackScene->FindView("MAINVIEW") : nullptr;
+    farClip = mainView ? mainView->farClip : 0;
+    LoadTracksideCameras();
+    mirrorSetUp = false;
+    LoadAttachedCameras();
+    requestedViewedSlot = -1;
+    playingSound.reset();
+    SetFreeLook(false);
+    ApplyFreeLook(false);
+    look = {};
+    SetVisGroups(VisGroup::notInMirror, true);
+    letterboxFade.LoadLogos();
+}
+
+void CameraManager::LoadTracksideCameras() {
+    trackside = std::make_unique<TracksideCameraManager>();
+    if (const TrackEntry* track = GetCurrentTrackEntry()) trackside->LoadCamFile(track->path + ".CAM");
+}
+
+void CameraManager::LoadAttachedCameras() {
+    attached = std::make_unique<AttachedCameraManager>();
+    current = attached.get();
+    const VehicleEntry* vehicle = GetVehicleEntry(FindVehicleIndex(playerFile->vehicleFile.current));
+    if (vehicle) {
+        const std::string_view folder = vehicle->GetFolder();
+        const std::string_view folders[] = {folder, StripToFolder(folder.substr(0, folder.size() - 1))};
+        const bool packageMode = MasIsPackageMode();
+        std::ranges::for_each(folders, OpenFolderArchives);
+        attached->LoadCamFile(vehicle->cameraFile);
+        attached->LoadCamFile(playerFile->GetProfileFolder() + "cams.cfg");
+        std::ranges::for_each(folders, CloseFolderArchives);
+        MasSelectPackageMode(packageMode);
+    } else {
+        attached->LoadCamFile({});  // the default cameras need the view too
+    }
+    attached->ReadCamFile(MakePath(Folder::data, "spec_cams.cam"), true);
+    SelectStartingView();
+}
+
+void CameraManager::Restart() {
+    TRACE(2, "Entered CamMan::Restart()");
+    letterboxFade.TakeScreenSize();
+    UpdateViewedVehicle();
+    ReloadViewedCameras();
+    tvDirector.on = false;
+    ApplyShadowSettings();
+}
+
+void CameraManager::Post() {
+    TRACE(2, "Entered CamMan::Post()");
+    current = nullptr, directCamera = nullptr, mainView = nullptr;
+    letterboxFade.ReleaseLogos();
+    LeaveCameraEditor();
+    StopIfPlaying(playingSound.lock().get());
+    playingSound.reset();
+    attached.reset();
+    trackside.reset();
+    sessionStartingView.reset();
+    tvDirector.on = false;
+    ApplyFreeLook(false);
+    SetFreeLook(false);
+}
+
+// --- the camera in use ----------------------------------------------------------------------------
+
+View* CameraManager::GetActiveView() const {
+    return IsCameraEditorActive() ? GetCameraEditorView() : current ? current->view : nullptr;
+}
+
+oxaBaseCam* CameraManager::GetActiveCamera() const {
+    return directCamera ? directCamera : current ? current->GetActiveCamera() : nullptr;
+}
+
+std::string_view CameraManager::GetActiveCameraName() const {
+    const oxaBaseCam* camera = GetActiveCamera();
+    return camera ? std::string_view(camera->name) : "";
+}
+
+oxaBaseCam* CameraManager::FindCamera(std::string_view name) const {
+    if (!current) return nullptr;
+    oxaBaseCam* camera = attached->FindCamera(name);
+    return camera ? camera : trackside->FindCamera(name);
+}
+
+bool CameraManager::IsAttachedCurrent() const { return current && current == attached.get(); }
+bool CameraManager::IsTracksideCurrent() const { return current && current == trackside.get(); }
+
+AttachedKind CameraManager::GetAttachedKind() const {
+    return IsAttachedCurrent() ? attached->GetKind() : AttachedKind::none;
+}
+
+bool CameraManager::SetActiveCamera(oxaBaseCam* camera) {
+    if (!camera || !current) return false;
+    if (attached->OwnsCamera(camera)) {
+        SetVisGroups(VisGroup::tracksideOnly, false);
+        current = attached.get();
+        attached->SelectCamera(camera, false);
+    } else {
+        trackside->SetCamera(camera);
+        ShowTrackside(IsTracksideCurrent() ? viewType : trackside->groupMask);
+    }
+    cameraChanged = true;
+    current->ResetCamera();
+    return true;
+}
+
+void CameraManager::ResetActiveCamera() {
+    if (current) current->ResetCamera();
+}
+
+// --- every frame ----------------------------------------------------------------------------------
+
+void CameraManager::Update() {
+    if (!current) return;
+    if (startingViewRequested.exchange(false)) SelectStartingView();
+    SetViewedSlot(requestedViewedSlot.exchange(-1));
+    if (!mirrorSetUp) mirrorSetUp = attached->mirror.SetupMirror(mainView);
+    if (const View* view = GetActiveView()) UpdateCameraEditor(view->GetPosition());
+    if (!IsCameraEditorActive()) {
+        SetTvOverlayRaceTable(false);  // the cameras that have it switch it on again
+        if (!skipNextUpdate.exchange(false)) StepCamera();
+    }
+    if (soundSystem) PlaceListener();
+}
+
+void CameraManager::StepCamera() {
+    directCamera = nullptr;
+    bool changed = tvDirector.on ? StepTvDirector() : HandleViewKeys();
+    changed |= LeaveDepartedVehicle();
+    CheckForcedDrivingView();
+    if (changed) {
+        look.ClearAngles();
+        RefreshVehicleViews();
+        current->ResetCamera();
+        ApplyShadowSettings();
+    }
+    current->Update();
+}
+
+void CameraManager::ApplyShadowSettings() const {
+    const oxaBaseCam* camera = GetActiveCamera();
+    Scene* scene = vidMan->trackScene;
+    CascadedShadowMap* map = scene ? scene->shadowMaps.get() : nullptr;
+    if (!camera || !map || map->cascadeCount < 1) return;
+    const oxaBaseCam::Shadows& shadows = camera->shadows;
+    for (int i = 0; i < std::min(map->cascadeCount, int(shadows.cascades.size())); ++i) {
+        const oxaBaseCam::Shadows::Cascade& cascade = shadows.cascades[size_t(i)];
+        map->SetCascadeBias(cascade.bias, i);
+        map->SetCascadeBiasScale(cascade.biasScale, i);
+        map->SetCascadeFar(cascade.farDistance, i);
+    }
+    map->SetCascadeFar(shadows.maxRange, map->cascadeCount - 1);
+    map->splitRatio = shadows.splitRatio;
+    scene->minShadowRange = shadows.minRange, scene->maxShadowRange = shadows.maxRange;
+}
+
+void CameraManager::PlaceListener() {
+    const oxaBaseCam* camera = current->GetActiveCamera();
+    const View* view = GetActiveView();
+    if (!camera && !view) return;
+    const Vec3 position = camera ? camera->GetPosition() : view->GetPosition();
+    const VehicleGraphics* vehicle = GetViewedGraphics();
+    Vec3 velocity;
+    if (IsAttachedCurrent() && vehicle) velocity = vehicle->velocity;
+    if (IsTracksideCurrent() && camera) velocity = camera->running.velocity;
+    soundSystem->SetListenerGain(camera ? camera->listenerVolume : 1);
+    soundSystem->SetListenerWithVelocity(position, camera ? camera->orientation : view->GetOrientation(),
+                                         velocity);
+    PlayCameraSound(position, velocity);
+}
+
+void CameraManager::PlayCameraSound(const Vec3& position, const Vec3& velocity) {
+    constexpr int32_t priority = 2;
+    const oxaBaseCam* camera = current->GetActiveCamera();
+    const auto playing = playingSound.lock(), wanted = camera ? camera->running.sound : nullptr;
+    if (wanted != playing) StopIfPlaying(playing.get());
+    if (wanted && (camera->sound.loop == 1 || wanted != playing))
+        wanted->Play(priority, position, velocity, soundSystem->GetMasterVolume() * playerFile->soundFXVolume,
+                     1, false);
+    playingSound = wanted;
+}
+
+// --- the TV director ------------------------------------------------------------------------------
+
+void CameraManager::StartTvDirector(int32_t shortest, int32_t longest) {
+    constexpr int32_t usualSpread = 5;  // s
+    tvDirector.on = true;
+    tvDirector.shortest = std::max(shortest, 0);
+    tvDirector.longest = longest > 0 && longest > shortest ? longest : shortest + usualSpread;
+    const int32_t spread = std::max(tvDirector.longest - tvDirector.shortest, 1);
+    tvDirector.countdown = float(tvDirector.shortest + RunTimeRandom() % spread);
+}
+
+bool CameraManager::StepTvDirector() {
+    if (scriptControl || (tvDirector.countdown -= float(vidMan->graphicsStep)) > 0) return false;
+    constexpr int32_t choices[] = {ViewType::nose, ViewType::swingman, ViewType::onboard,
+                                   ViewType::firstTrackside};
+    const int32_t before = GetViewType(), type = choices[size_t(RunTimeRandom()) % std::size(choices)];
+    SelectView(type, true);
+    if (type != before) SelectView(type, true);  // not always the same camera of that kind
+    if (RunTimeRandom() % 3 == 0) CycleViewedVehicle(true, false);
+    StartTvDirector(tvDirector.shortest, tvDirector.longest);
+    return true;
+}
+
+// --- the viewed vehicle ---------------------------------------------------------------------------
+
+void CameraManager::UpdateViewedVehicle() {
+    const int32_t viewed = GetViewedIndex();
+    if (viewed == appliedViewedSlot) return;
+    for (const VehicleSlot& slot : dynMan->slots)
+        if (VehicleGraphics* graphics = GetSlotGraphics(&slot);
+            graphics && (slot.index == appliedViewedSlot || appliedViewedSlot < 0))
+            graphics->SetVehicleViewMode(VehicleViewMode::exterior);
+    appliedViewedSlot = viewed;
+    if (VehicleGraphics* graphics = GetViewedGraphics())
+        graphics->SetVehicleViewMode(VehicleViewMode(GetVehicleViewMode()));
+    ReloadViewedCameras();
+    RefreshVehicleViews();
+}
+
+void CameraManager::ReloadViewedCameras() {
+    const VehicleSlot* slot = FindSlot(appliedViewedSlot);
+    const VehicleEntry* vehicle = GetSlotGraphics(slot) ? GetVehicleEntry(slot->vehicleIndex) : nullptr;
+    if (!attached || !vehicle) return;
+    attached->LoadVehicleCams(*vehicle, slot);
+    if (mainView) attached->cameras.SetFarClip(farClip);
+}
+
+bool CameraManager::SetViewedSlot(int32_t index) {
+    VehicleSlot* slot = FindSlot(index);
+    const bool inUse = slot && slot->IsInUse();
+    if (inUse) dynMan->SetViewedSlot(slot);
+    UpdateViewedVehicle();
+    if (inUse) ResetActiveCamera();
+    return inUse;
+}
+
+bool CameraManager::ViewPlayerVehicle() {
+    return dynMan->GetPlayerSlot() && SetViewedSlot(dynMan->GetPlayerSlot()->index);
+}
+
+bool CameraManager::LeaveDepartedVehicle() {
+    const VehicleSlot* viewed = dynMan->GetViewedSlot();
+    if (!viewed || viewed->IsInUse()) return false;
+    if (IsPlayerVehicleActive() && ViewPlayerVehicle()) return true;
+    for (int i = dynMan->GetActiveCount(); i-- > 0;)
+        if (SetViewedSlot(dynMan->GetSlot(i)->index)) return true;
+    return false;
+}
+
+// A replay has no standings of its own: there the order is that of the slots.
+int32_t CameraManager::FindNextVehicle(int32_t index, int32_t direction, bool skipPits) const {
+    const VehicleSlot* from = FindSlot(index);
+    const int32_t count = dynMan->GetActiveCount();
+    if (replayMan->viewActive) {
+        for (int i = 0; i < count; ++i)
+            if (dynMan->GetSlot(i) == from) return dynMan->GetSlot((i + direction + count) % count)->index;
+        return index;
+    }
+    int32_t place = from ? from->scoring->place : 0;
+    for (int32_t tries = 0; tries < count; ++tries) {
+        place += direction;
+        place = place < 1 ? count : place > count ? 1 : place;
+        for (int i = 0; i < count; ++i) {
+            const VehicleSlot& slot = *dynMan->GetSlot(i);
+            if (slot.scoring->place != place || !slot.IsInUse()) continue;
+            if (!skipPits || !(slot.pitState->inPitLane || slot.vehicle->IsInGarage())) return slot.index;
+        }
+    }
+    return index;
+}
+
+void CameraManager::CycleViewedVehicle(bool towardBack, bool skipPits) {
+    int32_t slot = GetViewedIndex();
+    for (int tries = 0; tries < VehicleSlot::count; ++tries)
+        if (SetViewedSlot(slot = FindNextVehicle(slot, towardBack ? 1 : -1, skipPits))) return;
+}
+
+void CameraManager::ViewNextSlot() {
+    const int count = dynMan->GetActiveCount(), viewed = dynMan->GetViewedMapIndex();
+    for (int step = 1; step <= count; ++step)
+        if (SetViewedSlot(dynMan->GetSlot((viewed + step) % count)->index)) return;
+}

@@ -1,0 +1,324 @@
+// Choosing a view: by its type, at the start of driving, by the server's rule, and by the keys.
+#include <algorithm>
+#include <utility>
+
+#include "camera/attachedcameramanager.h"
+#include "camera/cameracontrols.h"
+#include "camera/cameramanager.h"
+#include "camera/replay/replayman.h"
+#include "camera/tracksidecameramanager.h"
+#include "foundation/text.h"
+#include "game/dynman.h"
+#include "game/game.h"
+#include "game/settings/mpfile.h"
+#include "game/settings/plrfile.h"
+#include "hud/onscreen.h"
+#include "multiplayer/netcomm.h"
+#include "racecontrol/rules/rules.h"
+#include "scene/instance.h"
+#include "scene/view.h"
+#include "world/vehiclegraphics/vehiclegraphics.h"
+#include "world/vidman.h"
+
+namespace {
+
+constexpr int messageLevel = 3;
+constexpr int32_t groups[] = {ViewType::trackside1, ViewType::trackside2, ViewType::trackside3,
+                              ViewType::trackside4};
+
+// The player drives, and watches his own vehicle.
+bool IsDrivingOwnView() {
+    const VehicleSlot* player = dynMan->GetPlayerSlot();
+    return IsPlayerVehicleActive() && player == dynMan->GetViewedSlot() &&
+           player->GetControlMode() == localPhysics;
+}
+
+int32_t GetForcedView() {
+    return IsNetworkGame() && IsDrivingOwnView() ? mpFile->received.forcedDrivingView : ForcedView::none;
+}
+
+std::string DescribeForcedView(int32_t forced) {
+    std::string text = TranslateText("Forced Driving View:") + " ";
+    if (forced == ForcedView::trackside) return text + TranslateText("Tracking Cameras");
+    if (forced <= ForcedView::drivingCameras) text += TranslateText("TV Cockpit") + ", ";
+    if (forced <= ForcedView::noseOrCockpit) text += TranslateText("Nose") + ", ";
+    return text + TranslateText("Cockpit");
+}
+
+// The attached camera of each starting view below the onboard ones. The swingman waits behind the trackside.
+constexpr AttachedKind startingKinds[] = {AttachedKind::tvCockpit, AttachedKind::cockpit, AttachedKind::nose,
+                                          AttachedKind::swingman, AttachedKind::swingman};
+
+oxaCam::oxaLocalCam* FindStartingCamera(AttachedCameraManager& attached, int32_t view) {
+    oxaCam::oxaLocalCam* camera = nullptr;
+    if (view >= StartingView::firstOnboard && view <= StartingView::lastOnboard)
+        camera = attached.FindCamera(FormatText("ONBOARD%.3d", view - StartingView::firstOnboard));
+    else if (view >= 0 && view < StartingView::firstOnboard)
+        camera = attached.GetCamera(startingKinds[view]);
+    return camera ? camera : attached.GetCamera(AttachedKind::tvCockpit);
+}
+
+// The first group after that one which has cameras; none: the given answer.
+int32_t FindGroupAfter(const TracksideCameraManager& trackside, int32_t group, int32_t none) {
+    for (const int32_t next : groups)
+        if (next > group && trackside.HasGroup(next)) return next;
+    return none;
+}
+
+}  // namespace
+
+// --- view types -----------------------------------------------------------------------------------
+
+int32_t CameraManager::GetViewType() const {
+    if (!IsAttachedCurrent()) return viewType;
+    const AttachedKind kind = attached->GetKind();
+    const bool ownType = kind >= AttachedKind::nose && kind <= AttachedKind::onboard;
+    return ownType ? ViewType::nose + int32_t(kind) : ViewType::swingman;
+}
+
+int32_t CameraManager::GetVehicleViewMode() const {
+    const int32_t type = GetViewType();
+    return int32_t(type == ViewType::nose        ? VehicleViewMode::nothing
+                   : type == ViewType::cockpit   ? VehicleViewMode::cockpit
+                   : type == ViewType::tvCockpit ? VehicleViewMode::tvCockpit
+                                                 : VehicleViewMode::exterior);
+}
+
+bool CameraManager::SelectView(int32_t type, bool cycling) {
+    if (!current) return false;
+    if (type == ViewType::firstTrackside)
+        type = GetRuleInt("Trackside1First", 0) ? ViewType::trackside1 : ViewType::tracksideCycle;
+    if (type == ViewType::tracksideCycle || std::ranges::count(groups, type))
+        return SelectTracksideView(type);
+    if (type < ViewType::nose || type > ViewType::rightOfPits) return false;
+
+    SetVisGroups(VisGroup::tracksideOnly, false);
+    const bool steps = type <= ViewType::tvCockpit || (cycling && IsAttachedCurrent());
+    current = attached.get();
+    viewType = type;
+    attached->SelectAttachedKind(AttachedKind(type - ViewType::nose), steps, !cycling);
+    return true;
+}
+
+bool CameraManager::SelectTracksideView(int32_t type) {
+    if (trackside->IsEmpty()) return false;
+    const int32_t group = type == ViewType::tracksideCycle ? ViewType::trackside1 : type;
+    const bool changes = !IsTracksideCurrent() || trackside->groupMask != group;
+    trackside->groupMask = group;
+    if (changes) trackside->ResetCamera();
+    ShowTrackside(type);
+    return changes;
+}
+
+void CameraManager::ShowTrackside(int32_t type) {
+    current = trackside.get();
+    viewType = type;
+    if (VehicleGraphics* vehicle = GetViewedGraphics())
+        vehicle->SetVehicleViewMode(VehicleViewMode::exterior);
+    attached->mirror.UpdateMirrorView(false, nullptr);  // nobody places it meanwhile
+    SetVisGroups(VisGroup::tracksideOnly, true);
+}
+
+bool CameraManager::SelectNextTracksideGroup() {
+    if (!current) return false;
+    SetFreeLook(false);
+    const bool severalGroups = trackside->HasGroup(~ViewType::trackside1 & 0xF);
+    bool changed = false;
+    if (!IsTracksideCurrent()) {
+        changed = SelectView(ViewType::firstTrackside, true);
+    } else if (severalGroups) {
+        changed = SelectView(viewType == ViewType::tracksideCycle
+                                 ? ViewType::trackside1
+                                 : FindGroupAfter(*trackside, viewType, ViewType::tracksideCycle),
+                             true);
+    }
+    if (severalGroups) {
+        const std::string title = CopyStringN(TranslateText("Trackside Camera Group"), 70);
+        const auto group = std::ranges::find(groups, viewType);
+        const std::string name =
+            group == std::end(groups) ? TranslateText("CYCLE") : std::to_string(group - groups + 1);
+        RemoveMessageCenterMessage(title);
+        AddMessageCenterMessage(title + " " + name, messageLevel);
+    }
+    return changed;
+}
+
+void CameraManager::AdvanceTracksideGroup() {
+    if (IsTracksideCurrent() && viewType == ViewType::tracksideCycle)
+        trackside->groupMask = FindGroupAfter(*trackside, trackside->groupMask, ViewType::trackside1);
+}
+
+// --- the starting view and the server's rule ------------------------------------------------------
+
+int32_t ForcedView::Allow(int32_t view, int32_t forced) {
+    const bool noseOrCockpit = view == StartingView::nose || view == StartingView::cockpit;
+    switch (forced) {
+        case ForcedView::drivingCameras:
+            return noseOrCockpit || view == StartingView::tvCockpit ? view : StartingView::cockpit;
+        case ForcedView::noseOrCockpit:
+            return noseOrCockpit ? view : StartingView::cockpit;
+        case ForcedView::cockpit:
+            return StartingView::cockpit;
+        case ForcedView::trackside:
+            return StartingView::trackside;
+        default:
+            return view;
+    }
+}
+
+void CameraManager::SelectStartingView() {
+    UpdateViewedVehicle();
+    const bool spectating = IsNetworkGame() && !IsDrivingOwnView();
+    const int32_t view = spectating ? playerFile->spectatorStartingView : playerFile->startingView;
+    if (current) SelectStartingView(sessionStartingView.value_or(view));
+}
+
+void CameraManager::SelectStartingView(int32_t view) {
+    if (netComm->IsServer()) return;
+    UpdateViewedVehicle();
+    if (!current) {
+        sessionStartingView = view;
+    } else {
+        view = ForcedView::Allow(view, GetForcedView());
+        SetActiveCamera(FindStartingCamera(*attached, view));
+        if (view == StartingView::trackside) SelectView(ViewType::trackside1, false);
+    }
+    SetFreeLook(false);
+}
+
+oxaCam::oxaBaseCam* CameraManager::GetPreferredAttachedCamera() const {
+    const int32_t view = playerFile->startingView;
+    return attached ? FindStartingCamera(*attached,
+                                         view == StartingView::trackside ? StartingView::tvCockpit : view)
+                    : nullptr;
+}
+
+void CameraManager::RestoreDrivingView() {
+    FadeScreenIn(0.5f);
+    scriptControl = false;
+}
+
+void CameraManager::CheckForcedDrivingView() {
+    const int32_t forced = GetForcedView();
+    const AttachedKind kind = GetAttachedKind();
+    const auto place = std::ranges::find(startingKinds, kind);
+    const int32_t shown = IsTracksideCurrent()               ? int32_t(StartingView::trackside)
+                          : place == std::end(startingKinds) ? int32_t(StartingView::firstOnboard)
+                                                             : int32_t(place - startingKinds);
+    if (ForcedView::Allow(shown, forced) == shown ||
+        (forced == ForcedView::trackside && trackside->IsEmpty()))
+        return;
+    // The key for the driving cameras must get from the cockpit to the nose, past the TV cockpit.
+    const bool passesTvCockpit = forced == ForcedView::noseOrCockpit && kind == AttachedKind::tvCockpit &&
+                                 playerFile->startingView == StartingView::cockpit;
+    SelectStartingView(passesTvCockpit ? int32_t(StartingView::nose) : playerFile->startingView);
+    AddMessageCenterMessage(DescribeForcedView(forced), messageLevel);
+}
+
+// --- keys -----------------------------------------------------------------------------------------
+
+bool CameraManager::HandleViewKeys() {
+    if (scriptControl) return false;
+    bool changed = HandleCameraChangeKey();
+    if (IsFrameControlActive(CC_CycleDriving)) changed |= CycleDrivingCameras();
+    if (IsFrameControlActive(CC_CycleOnboard)) {
+        SetFreeLook(false);
+        changed |= SelectView(ViewType::onboard, true);
+    }
+    if (IsFrameControlActive(CC_CycleSwingman)) {
+        SetFreeLook(false);
+        if (GetAttachedKind() != AttachedKind::swingman) changed |= SelectView(ViewType::swingman, true);
+    }
+    changed |= HandleVehicleKeys();
+    if (IsFrameControlActive(CC_CycleSpectator)) {
+        SetFreeLook(true);
+        ++spectator.keyCount;
+        spectator.nextCameraRequested = true;
+        if (!IsTracksideCurrent()) changed |= SelectView(ViewType::trackside1, true);
+    }
+    if (IsFrameControlActive(CC_CycleTracking)) changed = SelectNextTracksideGroup();
+    HandleLookKeys();
+    return std::exchange(cameraChanged, false) || changed;
+}
+
+bool CameraManager::CycleDrivingCameras() {
+    SetFreeLook(false);
+    return !(IsAttachedCurrent() && attached->IsLookingBehind()) && SelectView(ViewType::nose, true);
+}
+
+// One key for all: nose, cockpit, TV cockpit, swingman.
+bool CameraManager::HandleCameraChangeKey() {
+    const bool wasDown = std::exchange(cameraChangeKeyDown, IsFrameControlActive(CC_CameraChange));
+    if (wasDown || !cameraChangeKeyDown) return false;
+    if (attached->GetKind() == AttachedKind::swingman) {
+        const bool changed = CycleDrivingCameras();
+        attached->drivingCamera = AttachedKind::nose;
+        return changed;
+    }
+    if (attached->drivingCamera != AttachedKind::tvCockpit) return CycleDrivingCameras();
+    attached->drivingCamera = AttachedKind::nose;
+    SetFreeLook(false);
+    return SelectView(ViewType::swingman, true);
+}
+
+bool CameraManager::HandleVehicleKeys() {
+    const bool previous = IsFrameControlActive(CC_ViewPrevVehicle),
+               next = IsFrameControlActive(CC_ViewNextVehicle);
+    const bool own = IsFrameControlActive(CC_ViewMyVehicle);
+    if (!previous && !next && !own) return false;
+    SetFreeLook(false);
+    const bool skipPits = playerFile->autoSkipGaragedVehicles && !IsKeyDownInFrame(ScanCode::leftShift) &&
+                          !IsKeyDownInFrame(ScanCode::rightShift);
+    if (previous) CycleViewedVehicle(true, skipPits);
+    if (next) CycleViewedVehicle(false, skipPits);
+    if (own) ViewPlayerVehicle();
+    ReloadViewedCameras();
+    return true;
+}
+
+// --- looking around -------------------------------------------------------------------------------
+
+void CameraManager::HandleLookKeys() {
+    if (IsFrameControlActive(CC_ToggleFreeLook)) {
+        ApplyFreeLook(!freeLookOn && game->GetState() == GameState::Run);
+        if (replayMan->state == ReplayMan::playback) freeLookOn ? HideMouseCursor() : ShowMouseCursor();
+    }
+    const MouseState& mouse = hwInput->mouse;
+    if (IsControlPressed(CC_ZeroFreeLook)) {
+        ResetLook();
+    } else if (freeLookOn) {
+        look.Turn(float(mouse.movedX - look.mouseX), float(mouse.movedY - look.mouseY),
+                  mainView ? mainView->hFov : FreeLook::usualFov, float(vidMan->frameTime));
+    }
+    look.mouseX = mouse.movedX, look.mouseY = mouse.movedY;
+}
+
+void CameraManager::SetFreeLook(bool on) {
+    if (std::exchange(spectator.freeCamera, on) == on) return;
+    ApplyFreeLook(on);
+    if (!on) spectator.keyCount = 0;
+}
+
+void CameraManager::ApplyFreeLook(bool on) {
+    freeLookOn = on;
+    hwInput->mouse.Confine(on);
+    ResetLook();
+}
+
+void CameraManager::ResetLook() {
+    look.ClearAngles();
+    look.offset = {};
+    if (oxaCam::oxaBaseCam* camera = GetActiveCamera()) camera->fov = camera->lens.baseFov;
+}
+
+void CameraManager::ApplyFreeMove(const Matrix33& rotation) {
+    constexpr float forcedReach = 0.025f;  // m: no way out of a forced view
+    constexpr float zoomRate = 0.9f;
+    const float time = float(vidMan->frameTime);
+    look.Move(rotation, time);
+    if (GetForcedView() != ForcedView::none)
+        for (int axis = 0; axis < 3; ++axis)
+            look.offset[axis] = std::clamp(look.offset[axis], -forcedReach, forcedReach);
+    if (oxaCam::oxaBaseCam* camera = GetActiveCamera())
+        camera->Zoom(zoomRate * GetControlBalance(CC_Camera_ZoomIn, CC_Camera_ZoomOut), time);
+}

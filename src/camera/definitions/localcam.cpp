@@ -1,0 +1,134 @@
+#include "camera/definitions/localcam.h"
+
+#include <algorithm>
+#include <numbers>
+#include <utility>
+
+#include "camera/definitions/cameraentry.h"
+#include "foundation/text.h"
+
+namespace {
+
+constexpr float pi = std::numbers::pi_v<float>;
+constexpr float fastTurn = 2;  // rad/s
+
+float WithinHalfTurn(float angle) { return std::remainder(angle, 2 * pi); }
+
+}  // namespace
+
+namespace oxaCam {
+
+// The swingman's offsets are added angle by angle, so that it keeps its horizon when it is swung round.
+Vec3 oxaLocalCam::GetWantedOrientation(const Vec3& vehicleAngles) const {
+    if (TextEqualNoCase(name, "SWINGMAN")) return vehicleAngles + orientationOffset;
+    Matrix33 vehicle, offset;
+    vehicle.SetEuler(vehicleAngles);
+    offset.SetEuler(orientationOffset);
+    return (vehicle * offset).GetEuler();
+}
+
+void oxaLocalCam::Update(const CameraTarget& target) {
+    const bool snap = std::exchange(running.snapPending, false);
+    const Vec3 wanted = GetWantedOrientation(target.angles);
+    Vec3& now = currentOrientation;
+    for (int axis = 0; axis < 3; ++axis) {
+        const float share = snap ? 1 : EaseShare(orientationRate[axis], target.frameTime);
+        now[axis] = WithinHalfTurn(now[axis] + WithinHalfTurn(wanted[axis] - now[axis]) * share);
+    }
+    if (!now.IsFinite()) now = {};  // it recovers with its vehicle
+    if (orientationRate.z == 0) now.z = 0;
+    orientation = {now.x, pi - now.y, now.z};
+
+    Matrix33 vehicle;
+    vehicle.SetEuler(target.angles);
+    const Vec3 forward{-std::sin(now.y) * std::cos(now.x), std::sin(now.x),
+                       -std::cos(now.y) * std::cos(now.x)};
+    position = forward * radius - (vehicle * positionOffset + target.position);
+    running.velocity = target.velocity;
+    SetFarShadowCasters(false);
+}
+
+void oxaLocalCam::AdjustOrientation(int axis, bool increase, float angle) {
+    for (Vec3* angles : {&orientationOffset, &currentOrientation})
+        (*angles)[axis] = std::fmod((*angles)[axis] + (increase ? angle : -angle), 2 * pi);
+}
+
+void oxaLocalCam::AdjustOrientationX(bool increase, bool fast, float time) {
+    AdjustOrientation(0, increase, (fast ? fastTurn : 0.5f) * time);
+}
+void oxaLocalCam::AdjustOrientationY(bool increase, bool fast, float time) {
+    AdjustOrientation(1, increase, (fast ? fastTurn : 0.2f) * time);
+}
+void oxaLocalCam::AdjustOrientationZ(bool increase, bool fast, float time) {
+    AdjustOrientation(2, increase, (fast ? fastTurn : 0.2f) * time);
+}
+
+void oxaLocalCam::AdjustRadius(bool increase, float time) {
+    constexpr float speed = 6;  // m/s
+    radius += (increase ? speed : -speed) * time;
+}
+
+CameraOffsets oxaLocalCam::SaveOffsets() const {
+    return {local, positionOffset, orientationOffset, currentOrientation, radius};
+}
+
+void oxaLocalCam::RestoreOffsets(const CameraOffsets& offsets) {
+    if (offsets.kind != local) return;
+    positionOffset = offsets.positionOffset;
+    orientationOffset = offsets.orientationOffset;
+    currentOrientation = offsets.currentOrientation;
+    radius = offsets.radius;
+}
+
+// --- camera files ---------------------------------------------------------------------------------
+
+void oxaLocalCam::ReadKey(CameraEntryReader& entry) {
+    entry.Read("RadiusLimits", radiusLimits[0], radiusLimits[1]);
+    if (float first = 0, second = 0; entry.Read("PitchLimits", first, second)) {
+        constexpr float radians = 0.017453292f, lowest = -3.1101768f;
+        pitchLimits[0] = std::clamp(-first * radians, -pi / 2, pi / 2);
+        pitchLimits[1] = std::clamp(-second * radians, lowest, pitchLimits[0]);
+    }
+    entry.Read("OrientationRate", orientationRate);
+    entry.Read("PositionOffset", positionOffset);
+    entry.Read("OrientationOffset", orientationOffset);
+    entry.Read("Radius", radius);
+    entry.Read("ArrayPos", arrayPos[0], arrayPos[1]);
+}
+
+void oxaLocalCam::Write(SmartFile& file, int indentation) const {
+    constexpr float degrees = 57.295776f;
+    const CameraEntryWriter entry(file, indentation, "LocalCam=" + name);
+    WriteCommonKeys(entry, fov);
+    entry.Line("RadiusLimits=(%f, %f)", radiusLimits[0], radiusLimits[1]);
+    entry.Line("PitchLimits=(%f, %f)", pitchLimits[0] * -degrees, pitchLimits[1] * -degrees);
+    entry.Vector("OrientationRate", orientationRate);
+    entry.Vector("PositionOffset", positionOffset);
+    entry.Vector("OrientationOffset", orientationOffset);
+    entry.Line("Radius=(%f)", radius);
+    entry.Line("ListenerVol=(%f)", listenerVolume);
+    entry.Line("RainVol=(%f)", rainVolume);
+    entry.Line("ArrayPos=(%d, %d)", arrayPos[0], arrayPos[1]);
+}
+
+}  // namespace oxaCam
+
+bool VehicleCameras::ReadFile(std::string_view fileName) {
+    constexpr std::array<std::string_view, 4> names = {"NOSECAM", "COCKPIT", "TVCOCKPIT", "SWINGMAN"};
+    constexpr size_t mostFurther = 64;
+    KeywordFile file;
+    if (fileName.empty() || !file.Open(fileName)) return false;
+    for (std::string name; file.NextLine(); name.clear()) {
+        if (!file.Line().ReadTextPair("LOCALCAM", name)) continue;
+        if (const auto place = std::ranges::find(names, name); place != names.end())
+            named[size_t(place - names.begin())].Parse(file, name);
+        else if (further.size() < mostFurther)
+            further.emplace_back().Parse(file, name);
+    }
+    return true;
+}
+
+void VehicleCameras::SetFarClip(float distance) {
+    for (oxaCam::oxaLocalCam& camera : named) camera.lens.farClip = distance;
+    for (oxaCam::oxaLocalCam& camera : further) camera.lens.farClip = distance;
+}

@@ -1,0 +1,69 @@
+// A camera beside the track that stands still: where it becomes the active one, and the places at which it
+// changes its lens.
+#pragma once
+
+#include <cfloat>
+#include <optional>
+#include <vector>
+
+#include "camera/definitions/basecam.h"
+
+struct ActivationZone {
+    Vec3 location;     // negated, like a camera's position
+    float radius = 0;  // m
+};
+
+// From the moment the target passes here, lens and aim move to these values.
+struct CameraTrigger {
+    Vec3 position;  // world
+    Vec3 targetOffset;
+    FieldOfView targetFov;  // 0: that angle stays
+    float rate = 1;         // degrees and metres a second
+};
+
+namespace oxaCam {
+
+class oxaStaticCam : public oxaBaseCam {
+  public:
+    static constexpr float noZone = FLT_MAX;
+
+    Kind GetKind() const override { return fixed; }
+
+    std::vector<ActivationZone> zones;
+    std::vector<CameraTrigger> triggers;
+    std::optional<Vec3> listenerPosition;
+    int32_t groups = 1;  // bits 1, 2, 4, 8
+    struct Selection {
+        size_t zone = 0, trigger = 0;  // that the editor works on
+        std::optional<size_t> activeTrigger;
+    };
+    NotCopied<Selection> current;
+
+    void Write(SmartFile& file, int indentation = 0) const override;
+    void Update(const CameraTarget& target) override;
+    void Reset() override { current.activeTrigger.reset(); }
+    Vec3 GetPosition() const override { return listenerPosition.value_or(position); }
+
+    // The smaller, the deeper the target is in one of the zones: m², below 0 inside.
+    [[nodiscard]] float GetActivationDistance(const Vec3& target) const;
+    void AddActivationLocation(const Vec3& location) { zones.push_back({location, 25}); }
+    // These work on the current zone.
+    void SetActivationLocation(const Vec3& location);
+    bool DeleteActivationLocation();  // never the last one
+    void CollapseActivationZone();
+    // Of zone n, or of the current one; past the end what the file gave last.
+    ActivationZone& GetActivationZone(int32_t n = -1);
+
+  protected:
+    void BeginEntry() override;
+    void ReadKey(CameraEntryReader& entry) override;
+    void WritePlace(const CameraEntryWriter& entry, const FieldOfView& writtenFov) const;
+    void WriteListener(const CameraEntryWriter& entry) const;
+    // Finds the active trigger, none before the first is reached, and moves the lens toward its values.
+    const CameraTrigger* FollowTriggers(const Vec3& target, float step);
+
+  private:
+    ActivationZone zoneBeingRead;
+};
+
+}  // namespace oxaCam

@@ -1,0 +1,52 @@
+#include "camera/sideviews.h"
+
+#include "scene/scene.h"
+
+namespace {
+
+constexpr float third = 1.0f / 3;
+
+void CoverScreen(View& view, size_t screen, const ViewAdjustment& by = {}) {
+    view.SetViewport(float(screen) * third + by.xOffset, by.yOffset, by.widthMult * third, by.heightMult,
+                     View::fractionOfBackBuffer);
+}
+
+}  // namespace
+
+void SideViews::SetupSideViews(View& mainView) {
+    CoverScreen(mainView, centre);
+    for (const Screen screen : {left, right}) {
+        const char* name = screen == left ? "LEFTVIEW" : "RIGHTVIEW";
+        View*& view = views[screen] = mainView.scene->FindView(name, &mainView);
+        if (!view) {
+            view = mainView.scene->CreateView(name);
+            view->SetClearColor(0);
+            view->SetEnabled(false);  // the post-processing draws it
+            view->SetClipPlanes(mainView.nearClip, mainView.farClip);
+            CoverScreen(*view, screen);
+            mainView.AddChild(view);
+            mainView.SetChildOrder(*view, true);
+        }
+        adjustments[screen].xCenter = float(view->centerX);
+        adjustments[screen].yCenter = float(view->centerY);
+    }
+}
+
+bool SideViews::PlaceSideViews(View& mainView) const {
+    if (!views[left]) return false;
+    CoverScreen(mainView, centre);
+    for (const Screen screen : {left, right}) {
+        View& view = *views[screen];
+        const ViewAdjustment by = adjustments[screen].useAdjust ? adjustments[screen] : ViewAdjustment();
+        CoverScreen(view, screen, by);
+        if (by.useAdjust) view.SetCenterX(int(by.xCenter)), view.SetCenterY(int(by.yCenter));
+        const float horizontal = mainView.hFov * by.hFovMult;
+        view.SetFlag(View::fixedFov, by.useAdjust);
+        view.SetFOV(horizontal, mainView.vFov * by.vFovMult, View::force);
+        view.SetOrientationOffset({0, screen == left ? horizontal : -horizontal, 0});
+        view.SetPositionAndOrientation(mainView.GetPosition(), mainView.GetOrientation());
+        view.lodFactor = mainView.lodFactor;
+        view.SetClipPlanes(mainView.nearClip, mainView.farClip);
+    }
+    return true;
+}
