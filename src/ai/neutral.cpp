@@ -10,3 +10,4 @@ void WaypointEditor::OnSpecialWaypointsRemoved() {}
 bool AIDatabase::BuildPathFromASE() { return false; }
 bool AIDatabase::ImportLocationsFromASE(ImportedLocations) { return false; }
 void WaypointEditor::OnStartLineCrossed() {}
+bool WaypointEditor::IsActive() const { return false; }

@@ -18,3 +18,4 @@ void Career::CheckVehiclesInCatalogue() {}
 void Career::CountRaceStart() {}
 void Career::AccumulateRaceStats() {}
 float ScoringPoints(const VehicleSlot&, int) { return 0; }
+void Career::AwardLap(float) {}

@@ -23,3 +23,7 @@ void RequestTvOverlayPage(int32_t) {}
 int32_t GetTvOverlayPage() { return noTvOverlayPage; }
 void ClearMessageCenter() {}
 void SetTvOverlayRaceTable(bool) {}
+void OnAutomaticPitMenuEvent(bool) {}
+void RevertTemporaryHudOption() {}
+std::optional<float> GetLastPitMenuChange() { return {}; }
+void CreateGridMarker() {}

@@ -1,6 +1,7 @@
 // What is drawn flat over the scene while a session runs.
 #pragma once
 
+#include <optional>
 #include <string_view>
 
 #include "foundation/engineerror.h"
@@ -26,6 +27,12 @@ void ClearMessageCenter();
 // The same from any thread: the line changes when the main thread comes to it.
 void PostAddMessageEvent(std::string_view text);
 void PostRemoveMessageEvent(std::string_view text, bool contains = false);
+
+// The pit menu may come up by itself when a stop is requested or the pit lane entered, and go at its exit.
+void OnAutomaticPitMenuEvent(bool isRequest);
+void RevertTemporaryHudOption();
+[[nodiscard]] std::optional<float> GetLastPitMenuChange();  // s of the session; none while it does not show
+void CreateGridMarker();
 
 void StartDemoModeHeader();  // says that the program drives by itself
 void ActivateChatInput(std::string_view text);

@@ -11,6 +11,7 @@
 #include "multiplayer/netsessionsettings.h"
 
 struct GameEvent;
+class VehicleSlot;
 
 class NetComm : public GameComponent {
   public:
@@ -42,6 +43,10 @@ class NetComm : public GameComponent {
     void SendChatAs(std::string_view sender, std::string_view text);  // for an AI driver; any thread
     void BuildQualifyingOrder();
     void ApplyServerQualifyingOrder();
+    void SendParcFerme(const VehicleSlot& slot);
+    // Both are false when no co-driver rides along.
+    [[nodiscard]] bool SendDriverChange(int driver, bool testOnly);
+    [[nodiscard]] bool SendDriverChangeNotify(int driver, float handOverTime);
     void DropParcFermeSetups();
     [[nodiscard]] std::optional<NetSessionSettings> GetSessionSettings() const;  // none offline
     [[nodiscard]] int32_t GetServerSession() const;                              // with which a client begins

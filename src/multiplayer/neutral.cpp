@@ -39,3 +39,6 @@ bool NetComm::IsVehicleTaken(std::string_view) const { return false; }
 std::optional<NetSessionSettings> NetComm::GetSessionSettings() const { return {}; }
 int32_t NetComm::GetServerSession() const { return 1; }
 double NetComm::GetHostTime() const { return 0; }
+void NetComm::SendParcFerme(const VehicleSlot&) {}
+bool NetComm::SendDriverChange(int, bool) { return false; }
+bool NetComm::SendDriverChangeNotify(int, float) { return false; }

@@ -11,6 +11,7 @@
 #include <string_view>
 #include <vector>
 
+#include "foundation/vector.h"
 #include "racecontrol/rules/laprecord.h"
 #include "racecontrol/rules/penalty.h"
 #include "racecontrol/rules/rulewatches.h"
@@ -96,6 +97,7 @@ struct SessionScore {
     float bestLapStart = -1;                                 // s of simulation time
     std::vector<LapRecord> lapRecords;     // room for the session's laps; later ones are not recorded
     std::vector<std::string> driverNames;  // of all who drove, in order of appearance
+    int32_t driverChanges = 0;
 
     // --- pits and penalties ---
     int32_t pitStops = 0;
@@ -117,11 +119,12 @@ struct SessionScore {
 class VehicleScoring : public SessionScore {
   public:
     static constexpr int noCompound = -1;
+    static constexpr float checkInterval = 0.02f;  // s between two passes of the rules
+    static constexpr float wrongWayNoticed = 10;   // m
 
     VehicleSlot* slot = nullptr;
     int32_t place = -1;  // in the standings, from 1
     WeekendResults weekend;
-    int32_t driverChanges = 0;
     bool serverScored = true;
     float pitValue = 0;  // travels with the score
     std::array<int32_t, 4> qualifyingCompounds{noCompound, noCompound, noCompound, noCompound};  // by wheel
@@ -197,6 +200,9 @@ class VehicleScoring : public SessionScore {
     void CheckTrackLimits();
     void CheckBlueFlags();
     void CheckUnsportsmanlike(float now);
+    // From the collision pass, before its impulses have moved anything.
+    void NoteWallContact(const Vec3& normal);
+    void NoteVehicleContact(const VehicleSlot& other);
 
     // --- for other instances; a record of the wrong size is refused ---
     using BasicScore = std::array<uint8_t, 12>;
@@ -208,6 +214,8 @@ class VehicleScoring : public SessionScore {
     bool UnpackScore(std::span<const uint8_t> record);
     bool UnpackScoreWithSession(std::span<const uint8_t> record, bool fromHost);
     void ApplyScoreEvent(const GameEvent& event);
+    uint8_t PackQualifyingCompounds() const;  // front and rear
+    void UnpackQualifyingCompounds(uint8_t packed);
 };
 
 [[nodiscard]] float GetVehicleSpeed(const Vehicle& vehicle);  // m/s

@@ -26,3 +26,4 @@ void VehicleSound::TriggerBackfire() {}
 std::unique_ptr<beepSoundSystem::beepSound> LoadSound(std::string_view, float) { return nullptr; }
 void TriggerCommentaryEvent(std::string_view, bool, double, double, double) {}
 void WriteAmbientSoundBlocks(SmartFile&) {}
+void TriggerLaptimeCommentary(const VehicleSlot&) {}

@@ -5,6 +5,8 @@
 
 #include "foundation/engineerror.h"
 
+class VehicleSlot;
+
 class SoundMan : public GameComponent {
   public:
     void ParseCommandLine(std::string_view text);
@@ -19,7 +21,8 @@ class SoundMan : public GameComponent {
 
 inline SoundMan* soundMan = nullptr;
 
-void RunSpotter();  // simulation thread, first in every step
+void RunSpotter();                                       // simulation thread, first in every step
+void TriggerLaptimeCommentary(const VehicleSlot& slot);  // it has completed a lap
 void PauseAllSounds();
 void ResumeAllSounds();
 void PlayStartLightSound(int lightsLeft);  // 0: green

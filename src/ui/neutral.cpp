@@ -10,3 +10,4 @@ void AddChatOutputLine(std::string_view) {}
 void CreateMenuBuffers() {}
 void DestroyMenuBuffers() {}
 void RefreshMenuLayout() {}
+void SendChatMessage(std::string_view) {}

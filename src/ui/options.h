@@ -42,4 +42,5 @@ class Options : public GameComponent {
 inline Options* options = nullptr;
 
 void DrawMenus();  // in monitor mode, in place of the scene
+void SendChatMessage(std::string_view text);
 void AddChatOutputLine(std::string_view text);

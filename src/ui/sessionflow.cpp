@@ -36,27 +36,16 @@ void PrepareInputForDriving() {
     hwInput->SetDefaultKeyModes();
 }
 
-void TellPitSpeedLimit() {
-    constexpr double noLimit = 256;  // m/s
-    const double limit = steward->rules.pitSpeedLimit;
-    if (limit >= noLimit) return;
-    const bool metric = playerFile->speedUnits;
-    const auto shown = int(std::lround(limit * (metric ? 3.6 : 2.236936292054402)));
-    AddMessageCenterMessage(FormatText("%s %d ", TranslateText("Pit Speed Limit:").c_str(), shown) +
-                                TranslateText(metric ? "kph" : "mph"),
-                            noticeLevel);
-}
-
 void PutPlayerIntoCar(VehicleSlot& player) {
     pluginManager->NotifyEnterDriving();
     player.Restart(false, true);
     Vehicle& car = *player.vehicle;
-    if (car.IsInGarage()) player.pitState->PostExitWorker();
+    player.pitState->PostExitWorker();
     const int32_t phase = game->GetSessionPhase();
     if (!game->IsRaceSession() || phase < SessionPhase::gridWalk || phase > SessionPhase::countdown) {
         car.StartEngine(false);
         if (car.IsInGarage() && player.GetControlMode() == localPhysics && !car.IsSpeedLimiterOn())
-            TellPitSpeedLimit();
+            ShowPitSpeedLimit();
     }
     car.ComputeAIPathSpeeds();
 }

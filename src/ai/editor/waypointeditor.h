@@ -9,6 +9,7 @@ struct LocationEntry;
 
 class WaypointEditor {
   public:
+    [[nodiscard]] bool IsActive() const;
     void Update();  // main thread, every frame
 
     void OnStartLineCrossed();  // by the player; simulation thread

@@ -8,6 +8,7 @@
 #include "game/dynman.h"
 #include "physics/contact.h"
 #include "racecontrol/steward.h"
+#include "racecontrol/vehiclescoring.h"
 #include "scene/instance.h"
 #include "vehicle/vehicle.h"
 #include "vehicle/vehiclecollision.h"
@@ -310,6 +311,16 @@ void HandOverImpulse(const CollisionObject* entry, const Vec3d& point, const Vec
     entry->vehicle->AddCollisionImpulse(Vec3(point), Vec3(body.orientation.TransposeTimes(impulse)));
 }
 
+// Race control watches what the player's vehicle runs into.
+void ReportContact(const CollisionObject* entry, const CollisionObject* other, const Vec3d& normal) {
+    if (!entry || !entry->vehicle) return;
+    VehicleScoring& scoring = *entry->vehicle->slot->scoring;
+    if (!other)
+        scoring.NoteWallContact(Vec3(normal));
+    else if (other->vehicle)
+        scoring.NoteVehicleContact(*other->vehicle->slot);
+}
+
 }  // namespace
 
 void CollisionImpulsePass() {
@@ -329,6 +340,8 @@ void CollisionImpulsePass() {
         const Vec3d impulse = contact.constraint.GetImpulse();
         HandOverImpulse(contact.first, contact.constraint.firstPoint, impulse);
         HandOverImpulse(contact.second, contact.constraint.secondPoint, -impulse);
+        ReportContact(contact.first, contact.second, contact.constraint.normal);
+        ReportContact(contact.second, contact.first, contact.constraint.normal);
     }
     forVehicles([](Vehicle& vehicle) {
         if (vehicle.collision->damagePending) vehicle.ApplyCollisionDamage();

@@ -35,6 +35,7 @@ class Career {
 
     void CountRaceStart();
     void AccumulateRaceStats();
+    void AwardLap(float value);
     void AwardQualifying();
     void AwardRaceResult();
     void RecordCurrentSeasonRace();

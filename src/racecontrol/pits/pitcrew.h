@@ -1,5 +1,102 @@
-// A pit crew.
+// A pit crew: figures below one instance of the scene, whose animations begin at cues of the planned stop.
+//
+// Any thread may say what the crew is to do; the scene follows in `Update`, on the main thread.
 #pragma once
 
-class PitCrew {};
-class ExitWorker {};
+#include <array>
+#include <mutex>
+#include <string_view>
+#include <vector>
+
+#include "racecontrol/pits/crewfigure.h"
+
+class KeyValueNode;
+
+// What a stop has for its crew to do. Times are in s.
+struct CrewTimeline {
+    float wait = 0;  // until the crew is ready
+    std::array<bool, 4> wheelChanged{};
+    std::array<float, 4> wheelTimes{};  // that each takes longer than it should
+    bool fuel = false;
+    float fuelDelay = 0, fillTime = 0;
+    float workingTime = 0;
+};
+
+// Moments of a stop, in s from its start. Crew files name them by their numbers.
+struct CrewCues {
+    enum : int32_t {
+        frontJackUp,
+        frontJackDown,
+        rearJackUp,
+        rearJackDown,
+        arrival,
+        release,
+        fuelOn,
+        fuelOff,
+        firstWheel,  // front left, front right, rear left, rear right
+        afterLastWheel = firstWheel + 4,
+        // Of a stop/go penalty.
+        penaltyRelease = 14,
+        penaltyHalfWay = 18,
+        penaltyFirstQuarter = 20,
+        penaltySecondQuarter,
+        penaltyThirdQuarter,
+    };
+    static constexpr float never = 99999;
+
+    std::array<float, AnimationTrack::noCue + 1> times{};
+
+    static CrewCues ForStop(const CrewTimeline& timeline);
+    static CrewCues ForStopGo(float seconds);
+};
+
+class PitCrew {
+  public:
+    // Without a scene, or without the mesh of its root, the crew is empty. Its figures are read from the
+    // file, where there is one.
+    PitCrew(Scene* scene, std::string_view crewFile, std::string_view name);
+    ~PitCrew();
+
+    void Place(const Vec3& position, const Vec3& angles);  // around a vehicle whose reference point is there
+    void Show(bool idleOnly);
+    void Hide();
+    bool IsVisible() const;
+    // Shows the figures that stand in for parts of the vehicle, or puts them by after the stop. False when
+    // there are none.
+    bool ShowForStop(bool working);
+    void SetStopTimeline(const CrewTimeline& timeline) { SetCues(CrewCues::ForStop(timeline)); }
+    void SetStopGoTimeline(float seconds) { SetCues(CrewCues::ForStopGo(seconds)); }
+    void SetStartTime(float time);  // s of simulation time; the animations run from then on
+
+    void Update(float now, float frameTime);
+
+  private:
+    struct Member {
+        Figure figure;
+        bool visibleAtRest = true;
+        bool governed = false;       // by that also when the crew has nothing to do
+        int32_t animationSlot = -1;  // 0 and up: it stands in for a part of the vehicle
+        bool shown = false;
+    };
+    struct Editor {
+        bool active = false;
+        size_t selected = 0;
+        float clock = 0;  // s
+    };
+
+    void ReadFigures(std::string_view crewFile);
+    void AddFigure(const KeyValueNode& description);
+    void SetCues(const CrewCues& cues);
+    void UpdateScene();
+    void UpdateEditor(float frameTime);
+    void WritePositions() const;
+
+    mutable std::mutex lock;
+    Instance* root = nullptr;
+    std::vector<Member> members;
+    Vec3 rootPosition, rootAngles;
+    int32_t poseRefreshes = 0;  // frames in which the figures are posed anew
+    bool visible = false, animating = false, castsShadows = false;
+    float startTime = 0;  // s
+    Editor editor;
+};

@@ -2,8 +2,10 @@
 // simulation thread reads them, each a single number.
 #pragma once
 
+#include <algorithm>
 #include <array>
 #include <cstdint>
+#include <span>
 #include <string>
 #include <string_view>
 
@@ -51,10 +53,20 @@ struct PitMenuEntry {
     double GetValue(int32_t choice) const { return base + choice * step; }
     double GetValue() const { return GetValue(index); }
     bool IsChanged() const { return index != appliedIndex; }
+    void Select(int32_t choice) { index = std::clamp(choice, 0, count - 1); }
     void Move(int direction);  // by one choice
 };
 
 using PitMenu = std::array<PitMenuEntry, PitEntry::count>;
+
+// An entry that stands for a parameter of the garage setup.
+struct PitSetting {
+    static constexpr int wholeCar = -1;
+
+    int entry, wheel;
+    int kind;  // `GarageSetup::General`, or of a wheel `GarageSetup::OfWheel`
+};
+[[nodiscard]] std::span<const PitSetting> GetPitSettings();  // in the order of the menu
 
 // The stops of the setup's strategy, for the player.
 struct PlannedStops {
@@ -66,6 +78,8 @@ struct PlannedStops {
     };
     std::array<Stop, 3> stops;
     float lapsPerLitre = 0;  // 0 unknown
+
+    std::span<const Stop> InUse() const { return {stops.data(), size_t(std::clamp(count, 0, 3))}; }
 };
 
 // Some names depend on the car: by its `GarageDisplayFlags`, or else those of the player's.

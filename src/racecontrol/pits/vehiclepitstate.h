@@ -54,6 +54,7 @@ class VehiclePitState {
     float requestTime = 0;  // s, since when the crew gets ready; 0 once the player was told that it is
     bool inPitLane = true;  // between its entry and its exit
     bool atPitEntry = false;
+    bool exitLineAhead = false;  // it was in the pit lane, and has not passed the line at its end
     // Of this visit to the pit lane.
     bool pitsOpen = true, enteredWithoutCaution = true, stopMade = false;
     bool pitView = false;  // the player watches the stop
@@ -82,6 +83,7 @@ class VehiclePitState {
 
     void LoadPitMenu(const GarageSetup& setup, bool keepCompounds);
     bool ArePitStopsAvailable() const { return !menu[PitEntry::pitStops].shown; }
+    bool IsStopGoSelected() const { return menu[PitEntry::stopGo].index > 0; }
     void IncrementEntry(int entry);
     void DecrementEntry(int entry);
     void FormatEntryTexts();
@@ -92,6 +94,7 @@ class VehiclePitState {
     float GetFuelAfterStop() const;  // l that the fuel entry asks for
     // Index in the brand of a tyre entry's choice 1, 2, ...; -1 for none.
     int GetCompoundChoice(int choice, int entry) const;
+    int FindCompoundChoice(int compound, int entry) const;  // 0 when it is not offered
     void CountCompoundChoices();
     // The compound, or the one that the pit menu offers in its place.
     int LegalizeCompound(int wheel, int compound) const;
@@ -105,6 +108,7 @@ class VehiclePitState {
     void StartPitStop(float now);
     float ExecutePitStop();  // does most of the work at once; gives the seconds that it takes
     void StepPitStop(float now);
+    void BreakOffStop();  // lets a vehicle that stands in its stall down and go
 
     // --- the crews ----------------------------------------------------------------------------------
     std::unique_ptr<PitCrew> normalCrew, tenSecondCrew;
@@ -114,7 +118,14 @@ class VehiclePitState {
     void LoadPitCrew();  // resets all of this record first
     void ChooseCrew();
     void SwitchCrew(PitCrew* crew);
+    void ShowCrewForStop(bool working);
     void
     PostExitWorker();  // the player goes from the garage to driving: he holds the car until the lane is free
     void UpdateCrews(float frameTime, float now);  // main thread, every frame
+
+  private:
+    void TakeState(int32_t newState, float time);
+    void EndPitView();
 };
+
+void ShowPitSpeedLimit();  // in the message centre, when there is one

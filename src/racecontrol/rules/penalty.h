@@ -7,6 +7,7 @@
 enum PenaltyKind : int32_t { noPenalty = -1, stopGoPenalty, driveThruPenalty, longestLinePenalty };
 
 struct Penalty {
+    static constexpr int usualSeconds = 10;
     static constexpr int mostSecondsGiven = 63;  // what an event can carry
 
     int32_t kind = noPenalty;

@@ -4,6 +4,9 @@
 #include <bitset>
 #include <cstdint>
 #include <limits>
+#include <optional>
+
+#include "racecontrol/rules/standingmessage.h"
 
 inline constexpr float longAgo = std::numeric_limits<float>::lowest();  // s
 
@@ -15,6 +18,7 @@ struct PitSpeedWatch {
 struct WallRidingWatch {
     bool warned = false;
     float continuous = 0, thisLap = 0;
+    std::optional<float> push;  // g against the wall that it touches in this pass
 };
 
 struct CutWatch {
@@ -31,6 +35,7 @@ struct CutWatch {
 struct HeadlightWatch {
     float timer = 0;  // s in the dark without them
     bool warned = false;
+    StandingMessage message;
 };
 
 struct ConductWatch {
@@ -62,7 +67,8 @@ struct FormationWatch {
     float followedSince = longAgo;  // s
     int32_t stayBehindTarget = -2;  // slot last named to the player, -1 the safety car
     float stayBehindTime = longAgo, passingPenaltyTime = longAgo;  // s
-    uint8_t warningsShown = 0;  // a bit for each line that stands in the message centre
+    StandingMessage warning, notLinedUp;
+    int32_t warningKind = 0;
 };
 
 struct BlueFlagWatch {

@@ -7,6 +7,7 @@
 #include "game/events/eventtypes.h"
 #include "game/game.h"
 #include "game/vehicleslot.h"
+#include "racecontrol/pits/vehiclepitstate.h"
 #include "vehicle/enginetorquetable.h"
 #include "vehicle/highdetail/highdetailvehicle.h"
 #include "vehicledata/definition/enginedefinition.h"
@@ -99,7 +100,7 @@ void HighDetailVehicle::BlowEngine() { engineLife = std::min(engineLife, failure
 
 bool HighDetailVehicle::CanStartEngine() const {
     if (engineLife <= 0 || fuel <= 0 || !engineRunning) return false;
-    const bool inPits = owner && owner->vehicle->inPitLane;  // the crew brings a starter
+    const bool inPits = owner && owner->pitState->inPitLane;  // the crew brings a starter
     return onboardStarter || (inPits && GetVelocity().LengthSquared() < 1);
 }
 

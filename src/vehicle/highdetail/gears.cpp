@@ -6,6 +6,7 @@
 #include "hud/onscreen.h"
 #include "input/controls.h"
 #include "input/hwinput.h"
+#include "racecontrol/pits/vehiclepitstate.h"
 #include "racecontrol/steward.h"
 #include "vehicle/highdetail/highdetailvehicle.h"
 #include "vehicle/vehiclegeometry.h"
@@ -154,7 +155,7 @@ void HighDetailVehicle::LimitThrottle(double boost) {
 }
 
 void HighDetailVehicle::RemindOfSpeedLimiter() {
-    if (!owner || owner->vehicle->inPitLane) return;
+    if (!owner || owner->pitState->inPitLane) return;
     if (specialControl) {
         ToggleSpeedLimiter();
         return;

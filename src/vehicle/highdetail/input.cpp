@@ -10,6 +10,7 @@
 #include "hud/onscreen.h"
 #include "input/controller.h"
 #include "input/hwinput.h"
+#include "racecontrol/pits/vehiclepitstate.h"
 #include "racecontrol/steward.h"
 #include "vehicle/highdetail/debugdisplays.h"
 #include "vehicle/highdetail/highdetailvehicle.h"
@@ -141,7 +142,7 @@ void HighDetailVehicle::MoveFlap(Wing& wing, bool button, bool allowed, double t
 // In the pit lane the car may drive by itself, with full aids.
 void HighDetailVehicle::DriveInPits(StepInput& input) {
     constexpr const char* message = "AUTOPIT ACTIVE";
-    const bool active = input.aids[aidAutopit] > 0 && owner && owner->vehicle->inPitLane;
+    const bool active = input.aids[aidAutopit] > 0 && owner && owner->pitState->inPitLane;
     if (active != autopitActive) {
         autopitActive = active;
         SetSpeedLimiter(active, false);

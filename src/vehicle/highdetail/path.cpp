@@ -5,6 +5,7 @@
 #include "game/dynman.h"
 #include "game/game.h"
 #include "game/vehicleslot.h"
+#include "racecontrol/pits/vehiclepitstate.h"
 #include "racecontrol/steward.h"
 #include "racecontrol/trackorder.h"
 #include "vehicle/highdetail/highdetailvehicle.h"
@@ -226,11 +227,10 @@ void HighDetailVehicle::HelpSteering(const StepInput& input, const Vec3d& target
 // racing line.
 double HighDetailVehicle::DriveThroughPits(StepInput& input, double pathOffset) {
     if (currentGear < 0) RequestGear(0, GearReason::automatic);
-    constexpr int approaching = 2, serviced = 3;  // phases
-    const int phase = owner->vehicle->pitPhase;
+    const int phase = owner->pitState->state;
     const std::optional<Vec3> exitLight = steward->GetClosedPitExit();
     double gas = throttle, braking = brake, shift = 0;
-    if (phase == approaching || phase == serviced) {
+    if (phase == PitStatus::approaching || phase == PitStatus::stopped) {
         shift = ApproachStall(input, pathOffset, gas, braking);
     } else {
         const Vec3d here = GetReferencePointWorld();

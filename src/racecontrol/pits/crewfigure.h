@@ -1,0 +1,46 @@
+// An animated person or prop in the pits. All of it but the spans of its tracks is for the main thread.
+#pragma once
+
+#include <cstdint>
+#include <string_view>
+#include <vector>
+
+#include "foundation/vector.h"
+
+class Animation;
+class Instance;
+class Scene;
+
+// A stretch of one animation, and when it plays.
+struct AnimationTrack {
+    static constexpr int32_t noCue = 24;
+
+    float start = 0, end = 0;            // s of the figure's time
+    float from = 0, to = 0;              // s of the animation
+    std::vector<Animation*> animations;  // of each mesh
+    int32_t cue = noCue;
+
+    void StartAt(float time) { start = time, end = time + (to - from); }
+};
+
+class Figure {
+  public:
+    Instance* instance = nullptr;  // none when it could not be loaded
+    std::vector<AnimationTrack> tracks;
+    Vec3 position, angles;
+
+    // Both say what went wrong in the trace log.
+    bool Load(Scene& scene, std::string_view name, std::string_view meshFile, bool castsShadow);
+    AnimationTrack* AddTrack(std::string_view animationFile);
+
+    void ApplyPose();
+    void SetShown(bool on);
+    void Evaluate(float time);
+    void ForgetTime() { lastTrack = nullptr; }  // the next evaluation is not skipped
+
+  private:
+    const AnimationTrack* lastTrack = nullptr;
+    float lastTime = -1;  // s of that track's animation
+};
+
+void MakeShadowCaster(Instance& instance);

@@ -1,0 +1,32 @@
+// Folders and archives in which files are looked for while a crew is loaded.
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "foundation/masmanager.h"
+
+class CrewFiles {
+  public:
+    CrewFiles() = default;
+    CrewFiles(const CrewFiles&) = delete;
+    CrewFiles& operator=(const CrewFiles&) = delete;
+    ~CrewFiles() {
+        for (MasArchive* archive : archives) MasReleaseArchive(archive);
+        for (const std::string& folder : folders) MasRemoveSearchPath(folder);
+    }
+
+    // Either may be missing.
+    void AddFolder(std::string_view folder) {
+        if (folder.ends_with('\\')) folder.remove_suffix(1);
+        if (MasAddSearchPath(folder) != -1) folders.emplace_back(folder);
+    }
+    void AddArchive(std::string_view path) {
+        if (MasArchive* archive = nullptr; MasOpenArchive(archive, path) == 0) archives.push_back(archive);
+    }
+
+  private:
+    std::vector<std::string> folders;
+    std::vector<MasArchive*> archives;
+};

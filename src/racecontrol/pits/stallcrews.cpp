@@ -1,0 +1,80 @@
+// The crews of a vehicle's stall: loading them, and which of them attends.
+#include "ai/path/aidatabase.h"
+#include "camera/replay/replayman.h"
+#include "foundation/folderregistry.h"
+#include "foundation/text.h"
+#include "game/game.h"
+#include "game/settings/plrfile.h"
+#include "game/vehicleslot.h"
+#include "hud/onscreen.h"
+#include "racecontrol/pits/crewfiles.h"
+#include "racecontrol/pits/exitworker.h"
+#include "racecontrol/pits/pitcrew.h"
+#include "racecontrol/pits/vehiclepitstate.h"
+#include "vehicle/vehicle.h"
+#include "world/vehiclegraphics/vehiclegraphics.h"
+#include "world/vidman.h"
+
+void VehiclePitState::LoadPitCrew() {
+    Reset();
+    constexpr int32_t detailForEverybody = 3;
+    const bool player = slot->IsPlayer() && slot->GetControlMode() != remoteVehicle;
+    if (replayMan->state == ReplayMan::playback || slot->IsSafetyCar() ||
+        (!player && playerFile->pitcrewDetail < detailForEverybody))
+        return;
+
+    const std::string folder = MakePath(Folder::pitCrew);
+    CrewFiles files;
+    files.AddFolder(slot->vehicleFolder);
+    files.AddFolder(folder);
+    files.AddArchive("TEAM.MAS");
+    files.AddArchive("PITS.MAS");
+    files.AddArchive(MakePath(Folder::vehicles, "CDB.MAS"));
+    files.AddArchive(MakePath(Folder::vehicles, "CMAPS.MAS"));
+
+    Scene* const scene = vidMan->trackScene;
+    tenSecondCrew = std::make_unique<PitCrew>(scene, folder + "10SEC\\PITCREW.SCR",
+                                              FormatText("PITCREW10SEC%02d", slot->index));
+    normalCrew = std::make_unique<PitCrew>(
+        scene, folder + (aiDatabase->IsPlayerPitOnLeft() ? "LEFT\\PITCREW.SCR" : "NORMAL\\PITCREW.SCR"),
+        FormatText("PITCREWNORMAL%02d", slot->index));
+    if (!player) return;
+    exitWorker = std::make_unique<ExitWorker>(scene, slot->index);
+    exitWorker->Place(*slot);
+    CreateGridMarker();
+}
+
+void VehiclePitState::ChooseCrew() {
+    SwitchCrew(IsStopGoSelected() || !ArePitStopsAvailable() ? tenSecondCrew.get() : normalCrew.get());
+}
+
+void VehiclePitState::SwitchCrew(PitCrew* crew) {
+    const bool busy = state == PitStatus::leaving || (state == PitStatus::stopped && stop.accepted);
+    if (!crew || crew == activeCrew || (activeCrew && busy)) return;
+    PitCrew* const before = std::exchange(activeCrew, crew);
+    if (!before || !before->IsVisible()) return;
+    before->Hide();
+    crew->Show(false);
+}
+
+// A crew that brings wheels of its own takes the vehicle's off for the time.
+void VehiclePitState::ShowCrewForStop(bool working) {
+    if (!activeCrew || !activeCrew->ShowForStop(working) || playerFile->pitcrewDetail == 0) return;
+    game->RunOnMainThread([vehicle = slot->vehicle.get(), working] {
+        VehicleGraphics& graphics = *vehicle->graphics;
+        graphics.wheelsOn = !working;
+        graphics.SetVehicleViewMode(graphics.viewMode, true);
+    });
+}
+
+void VehiclePitState::PostExitWorker() {
+    if (!exitWorker) return;
+    exitWorker->Place(*slot);
+    if (slot->vehicle->IsInGarage()) exitWorker->Hold();
+}
+
+void VehiclePitState::UpdateCrews(float frameTime, float now) {
+    for (PitCrew* crew : {normalCrew.get(), tenSecondCrew.get()})
+        if (crew) crew->Update(now, frameTime);
+    if (exitWorker) exitWorker->Advance(frameTime);
+}

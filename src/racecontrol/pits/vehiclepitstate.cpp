@@ -1,0 +1,354 @@
+// A vehicle's way through the pits: the request, the lane's entry, its stall and the exit.
+#include "racecontrol/pits/vehiclepitstate.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "ai/driver/aidriver.h"
+#include "ai/path/aidatabase.h"
+#include "camera/cameramanager.h"
+#include "foundation/keyvalue.h"
+#include "foundation/text.h"
+#include "game/dynman.h"
+#include "game/events/eventtypes.h"
+#include "game/game.h"
+#include "game/settings/plrfile.h"
+#include "hud/onscreen.h"
+#include "racecontrol/pits/exitworker.h"
+#include "racecontrol/pits/pitcrew.h"
+#include "racecontrol/rules/ruletools.h"
+#include "racecontrol/steward.h"
+#include "racecontrol/trackorder.h"
+#include "racecontrol/vehiclescoring.h"
+#include "ui/options.h"
+#include "vehicle/vehicle.h"
+#include "vehicledata/safetycar.h"
+
+namespace {
+
+// Indices of `PitParams::Preparation`.
+constexpr size_t requestLife = 0, crewPreparation = 1;
+
+// On some tracks the pit lane's entry cannot be told from the road: there only who means to stop is in it.
+bool TakesEverybodyIn() {
+    const KeyValueNode* const key = FindSeasonKey("PitlaneBoundary");
+    if (!key || !key->value) return true;
+    return *key->value != "0" && !TextEqualNoCase(*key->value, "No") &&
+           !TextEqualNoCase(*key->value, "False");
+}
+
+bool MeansToStop(const VehicleSlot& slot) {
+    if (IsDrivenByPlayer(slot)) return slot.pitState->state == PitStatus::requested;
+    const DriverState state = slot.aiDriver->GetState();
+    return slot.GetControlMode() == aiKinematic &&
+           (state == DriverState::readyForPitLane || state == DriverState::pitLaneDriving ||
+            state == DriverState::yellowReadyForPitLane);
+}
+
+bool BreaksRedLight(const VehicleSlot& slot, TrackLights::Signal light) {
+    return steward->lights.GetState(light) == PitLight::closed && GetFlagRules() != FlagRules::none &&
+           IsDrivenHere(slot);
+}
+
+void ShowAutomaticPitMenu(bool isRequest) {
+    game->RunOnMainThread([isRequest] { OnAutomaticPitMenuEvent(isRequest); });
+}
+
+void WelcomePlayer(VehiclePitState& pit) {
+    ShowAutomaticPitMenu(false);
+    pit.pitsOpen = pit.CanPitNow();
+    if (!pit.pitsOpen) pit.slot->scoring->ShowWarning("Entered Closed Pitlane (Cannot Make Pitstop)");
+    pit.enteredWithoutCaution = steward->caution.state == YellowState::none;
+    if (!pit.slot->vehicle->IsSpeedLimiterOn()) ShowPitSpeedLimit();
+}
+
+void RejoinRunningOrder(VehicleSlot& slot, bool stopMade) {
+    constexpr float marginWithoutStop = 200;  // m
+    VehicleScoring& scoring = *slot.scoring;
+    const bool passedBySafetyCar =
+        safetyCar.deployed && scoring.IsFollowingSafetyCar() &&
+        slot.vehicle->GetLapDistance() < safetyCar.GetLapDistance() - (stopMade ? 0 : marginWithoutStop);
+    scoring.cautionLaps = passedBySafetyCar ? -1 : 0;
+    trackOrder.Add(slot, GetRuleTime());
+}
+
+enum class Arrival { notYet, arrived, missed };
+
+Arrival CheckArrival(VehicleSlot& slot) {
+    constexpr float reach = 5, shortest = 1.5f, widest = 1.5f;  // m
+    constexpr float leastHeading = 0.85f;
+    const VehicleSlot::Place stall = slot.GetPitLocation();
+    Matrix33 axes;
+    axes.SetEuler(stall.angles);
+    const Vehicle& vehicle = *slot.vehicle;
+    const Vec3 offset = axes.TransposeTimes(vehicle.GetReferencePosition() - stall.position);
+    const bool beyond = offset.z < 0;
+    if (offset.Length() > reach || std::abs(offset.x) > widest ||
+        Dot(vehicle.orientation.Column(2), axes.Column(2)) < leastHeading)
+        return beyond ? Arrival::missed : Arrival::notYet;
+    // The crew catches a vehicle that rolls past its marks.
+    const float fastest = beyond ? 2 : 0.2f;  // m/s
+    return offset.z <= shortest && GetVehicleSpeed(vehicle) < fastest ? Arrival::arrived : Arrival::notYet;
+}
+
+// A series without pit stops still has its penalties served in the stall.
+bool IsAttended(const VehiclePitState& pit) {
+    const VehicleScoring& scoring = *pit.slot->scoring;
+    return !IsDrivenByPlayer(*pit.slot) || pit.IsServiceAvailable() ||
+           (!pit.ArePitStopsAvailable() && scoring.IsRunning() && pit.IsStopGoSelected());
+}
+
+void AwaitRequestedStop(VehiclePitState& pit, float now) {
+    if (now - pit.stateTime > pit.params.Preparation[requestLife]) return pit.SetState(PitStatus::none);
+    if (IsDrivenByPlayer(*pit.slot) && pit.requestTime > 0 &&
+        now - pit.requestTime > pit.params.Preparation[crewPreparation]) {
+        pit.requestTime = 0;
+        TellPlayer("Crew Is Ready For Pitstop");
+    }
+}
+
+void ApproachStall(VehiclePitState& pit, float now) {
+    const Arrival arrival = CheckArrival(*pit.slot);
+    if (arrival == Arrival::missed && IsDrivenByPlayer(*pit.slot) && playerFile->autopit != 0)
+        pit.SetState(PitStatus::leaving);
+    if (arrival != Arrival::arrived) return;
+    if (IsAttended(pit)) {
+        pit.stop.accepted = false;
+        pit.SetState(PitStatus::stopped);
+        pit.StartPitStop(now);
+    } else {
+        pit.SetState(PitStatus::leaving);
+        if (!playerFile->noAIControl) options->RealtimeExitRequest = RealtimeExit::leaveNow;
+    }
+}
+
+void ShowPitTimer(PitStop& stop, float now) {
+    const auto tenths = int32_t((now - stop.start) * 10);
+    if (std::exchange(stop.tenthsShown, tenths) == tenths) return;
+    const std::string heading = TranslateText("Pit Timer:");
+    const bool described = playerFile->pitstopDescription && !stop.description.empty();
+    PostRemoveMessageEvent(heading, true);
+    PostAddMessageEvent((described ? stop.description + ", " : "") + heading +
+                        FormatText(" %.1f", tenths / 10.0));
+}
+
+void BeServed(VehiclePitState& pit, float now) {
+    if (!pit.stop.accepted) return pit.StartPitStop(now);
+    pit.stopMade = true;
+    if (pit.slot == dynMan->GetViewedSlot()) ShowPitTimer(pit.stop, now);
+    pit.StepPitStop(now);
+}
+
+// It may have come back onto the track without passing the exit's line.
+bool IsOnMainPath(Vehicle& vehicle) {
+    const Waypoint* waypoint = vehicle.GetNearestWaypoint();
+    if (!waypoint || waypoint->branchId != Waypoint::mainPath) return false;
+    waypoint = aiDatabase->FindNearestWaypoint(vehicle.position, nullptr);
+    return waypoint && waypoint->branchId == Waypoint::mainPath;
+}
+
+}  // namespace
+
+void ShowPitSpeedLimit() {
+    constexpr float noLimit = 256;  // m/s
+    const float limit = steward->rules.pitSpeedLimit;
+    if (limit >= noLimit) return;
+    const bool metric = playerFile->speedUnits;
+    PostAddMessageEvent(FormatText("%s %d ", TranslateText("Pit Speed Limit:").c_str(),
+                                   RoundFloatToInt(limit * (metric ? 3.6f : 2.2369363f))) +
+                        TranslateText(metric ? "kph" : "mph"));
+}
+
+VehiclePitState::VehiclePitState() = default;
+VehiclePitState::~VehiclePitState() = default;
+
+void VehiclePitState::Reset() {
+    for (PitMenuEntry& entry : menu) entry.valueText.clear();
+    plan.count = -1;
+    state = PitStatus::none;
+    stateTime = requestTime = 0;
+    inPitLane = pitsOpen = enteredWithoutCaution = true;
+    atPitEntry = exitLineAhead = stopMade = pitView = false;
+    stop = {};
+    activeCrew = nullptr;
+    normalCrew.reset();
+    tenSecondCrew.reset();
+    exitWorker.reset();
+}
+
+// --- states ---------------------------------------------------------------------------------------
+
+void VehiclePitState::SetState(int32_t newState) {
+    if (newState == state) return;
+    const bool callsCrew = newState == PitStatus::requested ||
+                           (newState == PitStatus::approaching && state != PitStatus::requested);
+    if (callsCrew && !slot->vehicle->IsInGarage()) {
+        if (IsDrivenByPlayer(*slot)) ShowAutomaticPitMenu(newState == PitStatus::requested);
+        requestTime = GetRuleTime();
+    }
+    PostSlotEvent(*slot, EventCategory::other, OtherEvent::PitState, 1)
+        ->Put(0, uint8_t(newState | slot->scoring->lapTiming << 4));
+    TakeState(newState, GetRuleTime());
+}
+
+void VehiclePitState::ApplyPitStateEvent(const GameEvent& event) {
+    // What this instance has posted took effect at once, and may be out of date by now.
+    if (IsDrivenHere(*slot)) return;
+    const auto packed = event.Get<uint8_t>(0);
+    const int32_t newState = packed & 15, lapTiming = packed >> 4;
+    if (newState > PitStatus::leaving || lapTiming > lapTimed) return;
+    slot->scoring->lapTiming = lapTiming;
+    TakeState(newState, event.time);
+    if (slot->GetControlMode() != remoteVehicle) return;
+    if (newState == PitStatus::none) LeavePitLane(false);
+    if (newState == PitStatus::approaching) EnterPitLane(false);
+}
+
+void VehiclePitState::TakeState(int32_t newState, float time) {
+    state = newState;
+    stateTime = time;
+    ChooseCrew();
+    if (state == PitStatus::none && activeCrew) activeCrew->Hide();
+    if (state != PitStatus::requested && state != PitStatus::approaching) return;
+    if (activeCrew) {
+        activeCrew->Show(!IsServiceAvailable());
+        const VehicleSlot::Place stall = slot->GetPitLocation();
+        for (PitCrew* crew : {normalCrew.get(), tenSecondCrew.get()})
+            crew->Place(stall.position, stall.angles);
+    }
+    LapRecord* const lap = slot->scoring->FindLapRecord(slot->scoring->laps);
+    if (lap && state == PitStatus::approaching) lap->pitStop = true;
+}
+
+void VehiclePitState::RequestPitStop() {
+    if (WantsStop()) return;
+    SetState(PitStatus::requested);
+    if (atPitEntry) EnterPitLane(true);
+}
+
+void VehiclePitState::CancelRequest() {
+    if (state == PitStatus::requested) SetState(PitStatus::none);
+}
+
+void VehiclePitState::TogglePitRequest() {
+    if (state == PitStatus::approaching || state == PitStatus::stopped) return;
+    const bool request = !WantsStop();
+    request ? RequestPitStop() : CancelRequest();
+    if (!IsDrivenByPlayer(*slot)) return;
+    constexpr std::string_view requested = "Pitstop Requested", unrequested = "Pitstop Unrequested";
+    TakeBackMessage(request ? unrequested : requested);
+    TellPlayer(request ? requested : unrequested);
+}
+
+void VehiclePitState::SetDriving() {
+    BreakOffStop();
+    state = PitStatus::none;
+    inPitLane = atPitEntry = exitLineAhead = false;
+    if (exitWorker) exitWorker->Hide();
+}
+
+void VehiclePitState::SetInGarage() {
+    BreakOffStop();
+    state = PitStatus::leaving;
+    inPitLane = exitLineAhead = true;
+    if (exitWorker) exitWorker->Hide();
+}
+
+bool VehiclePitState::CanPitNow() const {
+    const int32_t yellow = steward->caution.state;
+    if (!steward->rules.closePits || yellow == YellowState::none) return true;
+    if (yellow <= YellowState::caution || steward->rules.pitsClosedLaps >= SessionRules::pitsNeverReopen)
+        return false;
+    if (yellow != YellowState::pitsOpenToLeadLap) return true;
+    const VehicleScoring &own = *slot->scoring, &leader = *steward->GetLeader().scoring;
+    const int32_t lapsBehind = leader.laps - own.laps;
+    return lapsBehind < 1 || (lapsBehind == 1 && leader.lapDistance <= own.lapDistance);
+}
+
+bool VehiclePitState::IsServiceAvailable() const {
+    const int32_t status = slot->scoring->finishStatus, phase = game->GetSessionPhase();
+    const bool formationLap = steward->startType == StartType::formationLap &&
+                              (phase == SessionPhase::formationLap || phase == SessionPhase::countdown);
+    return status != finishedVehicle && status != disqualifiedVehicle &&
+           (IsSessionUnderway() || formationLap) && ArePitStopsAvailable();
+}
+
+// --- the pit lane ---------------------------------------------------------------------------------
+
+void VehiclePitState::EnterPitLane(bool atLine) {
+    atPitEntry = true;
+    if (inPitLane || (!TakesEverybodyIn() && !MeansToStop(*slot))) return;
+    VehicleScoring& scoring = *slot->scoring;
+    const bool inGarage = slot->vehicle->IsInGarage();
+    pitsOpen = enteredWithoutCaution = true;
+    if (IsDrivenByPlayer(*slot) && atLine && !inGarage) WelcomePlayer(*this);
+    if (scoring.IsFollowingSafetyCar() && slot->IsPlayer())
+        scoring.CheckFormationRules(0, FormationCheck::atPitEntrance);
+
+    inPitLane = exitLineAhead = true;
+    stopMade = false;
+    trackOrder.Remove(*slot);
+    scoring.InvalidateLapInPitLane();
+    SetState(inGarage ? PitStatus::leaving : PitStatus::approaching);
+    if (BreaksRedLight(*slot, TrackLights::pitInSignal)) scoring.PenalizePitEntryClosed();
+}
+
+void VehiclePitState::LeavePitLane(bool atLine) {
+    atPitEntry = false;
+    VehicleScoring& scoring = *slot->scoring;
+    const int32_t yellow = steward->caution.state;
+    if (std::exchange(inPitLane, false)) {
+        SetState(PitStatus::none);
+        ++scoring.pitStops;
+        if (BreaksRedLight(*slot, TrackLights::pitOutSignal))
+            scoring.PenalizePitExitClosed();
+        else if (game->GetSessionPhase() == SessionPhase::green && yellow == YellowState::none)
+            scoring.phase = RacePhase::racing;
+    }
+    // A vehicle touches the line for several passes, and one on the track may brush it.
+    if (atLine && std::exchange(exitLineAhead, false)) {
+        if (IsDrivenByPlayer(*slot)) game->RunOnMainThread(RevertTemporaryHudOption);
+        if (!stopMade && enteredWithoutCaution && IsDrivenHere(*slot))
+            scoring.RequestServePenalty(driveThruPenalty);
+        if (yellow >= YellowState::caution && yellow <= YellowState::lastLap && scoring.IsRunning())
+            RejoinRunningOrder(*slot, stopMade);
+    }
+    pitsOpen = enteredWithoutCaution = true;
+    if (exitWorker) exitWorker->Hide();
+}
+
+void VehiclePitState::Update(float now) {
+    constexpr int idleInterval = Game::stepsPerSecond / 2;
+    if (slot->IsSafetyCar() || (!WantsStop() && game->GetStepCounter() % idleInterval != 0)) return;
+    if (state != PitStatus::none && exitWorker) exitWorker->Update(*slot);
+
+    if (state == PitStatus::requested && IsAttended(*this))
+        AwaitRequestedStop(*this, now);
+    else if (state == PitStatus::approaching)
+        ApproachStall(*this, now);
+    else if (state == PitStatus::stopped)
+        BeServed(*this, now);
+
+    if (inPitLane && IsOnMainPath(*slot->vehicle)) LeavePitLane(false);
+    if (state != PitStatus::stopped) EndPitView();
+}
+
+void VehiclePitState::EndPitView() {
+    if (std::exchange(pitView, false)) game->RunOnMainThread([] { cameraManager->RestoreDrivingView(); });
+}
+
+// --- the player's strategy ------------------------------------------------------------------------
+
+void VehiclePitState::CheckPlannedStops() {
+    const int32_t lap = slot->scoring->laps + 1;
+    if (!game->IsRaceSession() || game->GetSessionPhase() == SessionPhase::over || lap == steward->lapLimit)
+        return;
+    for (const PlannedStops::Stop& planned : plan.InUse())
+        if (planned.lap == lap && !inPitLane) RequestPitStop();
+}
+
+int32_t VehiclePitState::GetNextPlannedStopLap() const {
+    for (const PlannedStops::Stop& planned : plan.InUse())
+        if (planned.lap > slot->scoring->laps && planned.lap < steward->lapLimit) return planned.lap;
+    return -1;
+}

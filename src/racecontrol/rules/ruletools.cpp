@@ -1,0 +1,48 @@
+#include "racecontrol/rules/ruletools.h"
+
+#include "ai/path/aidatabase.h"
+#include "foundation/text.h"
+#include "game/game.h"
+#include "game/settings/plrfile.h"
+#include "game/vehicleslot.h"
+#include "hud/onscreen.h"
+#include "vehicle/vehicle.h"
+
+bool IsDrivenByPlayer(const VehicleSlot& slot) { return slot.GetControlMode() == localPhysics; }
+bool IsDrivenHere(const VehicleSlot& slot) {
+    return IsDrivenByPlayer(slot) || slot.GetControlMode() == aiKinematic;
+}
+int32_t GetFlagRules() { return playerFile->Current().flagRules; }
+float GetRuleTime() { return float(game->GetSimTime()); }
+float GetLapLength() { return aiDatabase->lap_length; }
+
+float WrapToHalfLap(float distance) {
+    const float length = GetLapLength();
+    return distance > length / 2 ? distance - length : distance < -length / 2 ? distance + length : distance;
+}
+
+float GetDistanceOutsideTrack(const Waypoint& waypoint, const Vec3& position) {
+    const float right = Dot(position - waypoint.position, waypoint.perpendicular);
+    return right < 0 ? -right - waypoint.cutEdgeLeft : right - waypoint.cutEdgeRight;
+}
+
+float GetPositionTime(const VehicleSlot& slot) {
+    return float(slot.GetControlMode() == remoteVehicle ? slot.receivedTime : slot.vehicle->lastStepTime);
+}
+
+void TellPlayer(std::string_view text) { PostAddMessageEvent(TranslateText(text)); }
+
+void TellPlayer(std::string_view heading, std::string_view text, int longest) {
+    PostAddMessageEvent(CopyStringN(TranslateText(heading), longest) + " " +
+                        CopyStringN(TranslateText(text), longest));
+}
+
+void TakeBackMessage(std::string_view text, bool contains) {
+    PostRemoveMessageEvent(TranslateText(text), contains);
+}
+
+EventHandle PostSlotEvent(const VehicleSlot& slot, EventCategory category, int type, int length) {
+    EventHandle event = eventQueues->stepB.AddEvent();
+    event->Init(Delivery::reliable, category, GetRuleTime(), type, length, slot.index);
+    return event;
+}

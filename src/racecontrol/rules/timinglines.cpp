@@ -1,0 +1,226 @@
+// What happens when a vehicle crosses a timing line: sector and lap times, bests, and taking a caution.
+#include <algorithm>
+#include <cmath>
+
+#include "ai/path/aidatabase.h"
+#include "content/career/career.h"
+#include "foundation/text.h"
+#include "game/dynman.h"
+#include "game/events/eventtypes.h"
+#include "game/game.h"
+#include "game/settings/plrfile.h"
+#include "multiplayer/netcomm.h"
+#include "racecontrol/pits/vehiclepitstate.h"
+#include "racecontrol/results/results.h"
+#include "racecontrol/rules/chequeredflag.h"
+#include "racecontrol/rules/ruletools.h"
+#include "racecontrol/steward.h"
+#include "racecontrol/trackorder.h"
+#include "racecontrol/vehiclescoring.h"
+#include "vehicle/vehicle.h"
+
+namespace {
+
+// The payload of System::CheckPoint.
+struct CheckPoint {
+    enum { elapsed = 0, time = 4, pointAndLaps = 8, fuel = 10, control = 11, aids = 13 };
+    static constexpr int length = 11, lengthWithControl = 14;
+    static constexpr int lapBits = 14, noLaps = (1 << lapBits) - 1;
+};
+
+bool Improves(float time, float best) { return best <= 0 || time < best; }
+
+uint8_t GetFuelLevel(const Vehicle& vehicle) {
+    if (!(vehicle.fuelCapacity > 0)) return 0;
+    return uint8_t(RoundFloatToInt(std::clamp(vehicle.fuel / vehicle.fuelCapacity, 0.f, 1.f) * 255));
+}
+
+void NoteFuelLevel(VehicleScoring& scoring, uint8_t level) {
+    if (LapRecord* record = scoring.FindLapRecord(scoring.laps)) record->fuel = std::min(record->fuel, level);
+}
+
+void PostCheckPoint(const VehicleScoring& scoring, float elapsed, float time, int32_t point, uint8_t fuel) {
+    const VehicleSlot& slot = *scoring.slot;
+    const bool withControl = slot.statusBits != scoring.reportedControlAndAids && !game->HasAuthority();
+    const EventHandle event = eventQueues->stepB.AddEvent();
+    event->Init(point == finishLinePoint || withControl ? Delivery::reliable : Delivery::repeated,
+                EventCategory::system, GetRuleTime(), SystemEvent::CheckPoint,
+                withControl ? CheckPoint::lengthWithControl : CheckPoint::length, slot.index);
+    const int laps = scoring.laps < 0 ? CheckPoint::noLaps : scoring.laps & CheckPoint::noLaps;
+    event->Put(CheckPoint::elapsed, elapsed);
+    event->Put(CheckPoint::time, time);
+    event->Put(CheckPoint::pointAndLaps, uint16_t(point << CheckPoint::lapBits | laps));
+    event->Put(CheckPoint::fuel, fuel);
+    event->Put(CheckPoint::control, uint16_t(slot.statusBits));
+    event->Put(CheckPoint::aids, uint8_t(slot.statusBits >> 16));
+}
+
+void RecordWhoDrives(VehicleScoring& scoring) {
+    LapRecord* const record = scoring.FindLapRecord(scoring.laps);
+    if (!record) return;
+    record->controlAndAids = scoring.reportedControlAndAids;
+    if (record->driver != LapRecord::noDriver) return;
+    std::vector<std::string>& names = scoring.driverNames;
+    const std::string& name = scoring.slot->GetDriverName();
+    const auto index = size_t(std::ranges::find(names, name) - names.begin());
+    if (index >= LapRecord::noDriver) return;
+    if (index == names.size()) names.push_back(name);
+    record->driver = uint8_t(index);
+}
+
+// --- sector lines ---------------------------------------------------------------------------------
+
+void RecordSectorTime(VehicleScoring& scoring, int32_t point, float elapsed) {
+    const bool first = point == sector1Point;
+    float& best = first ? scoring.bestSector1 : scoring.bestSector2;
+    if (Improves(elapsed, best)) best = elapsed;
+    (first ? scoring.current.sector1 : scoring.current.sector2) = elapsed;
+    if (LapRecord* record = scoring.FindLapRecord(scoring.laps))
+        (first ? record->sector1 : record->sector2) = elapsed;
+    steward->UpdateSectorLeader(point - 1, *scoring.slot);
+}
+
+void CallPlayerIntoPits(const VehicleScoring& scoring) {
+    VehiclePitState& pit = *scoring.slot->pitState;
+    const bool penaltyDue = std::ranges::any_of(scoring.penalties, [](const Penalty& penalty) {
+        return penalty.kind != longestLinePenalty && penalty.lapsToServe == 1;
+    });
+    if (penaltyDue && !pit.inPitLane && pit.CanPitNow()) TellPlayer("Enter Pits This Lap To Serve Penalty");
+    if (IsQualifyingSession() && steward->lapLimit == scoring.laps + 1 && playerFile->noAIControl)
+        TellPlayer("Enter Pits To Avoid Exceeding Lap Allowance");
+    pit.CheckPlannedStops();
+}
+
+void CrossSectorLine(VehicleScoring& scoring, int32_t point, float elapsed) {
+    scoring.sector = point;
+    if (elapsed > 0) RecordSectorTime(scoring, point, elapsed);
+    // A lap that began away from the line counts, but has no time. The formation lap does not even count.
+    const bool formationLap = game->IsRaceSession() && game->GetSessionPhase() == SessionPhase::formationLap;
+    if (point == sector1Point && scoring.lapTiming == lapNotTimed && !formationLap)
+        scoring.lapTiming = lapInvalid;
+    if (IsDrivenByPlayer(*scoring.slot)) CallPlayerIntoPits(scoring);
+}
+
+// --- the finish line ------------------------------------------------------------------------------
+
+// A pending caution begins with the leader.
+bool IsVehicleAheadStillRacing(const VehicleScoring& scoring, int32_t lapsBefore) {
+    for (int i = 0; i < dynMan->GetActiveCount(); ++i) {
+        const VehicleScoring& other = *dynMan->GetSlot(i)->scoring;
+        const bool racing = other.IsRunning() && !other.IsFollowingSafetyCar();
+        if (&other != &scoring && other.laps > lapsBefore && racing) return true;
+    }
+    return false;
+}
+
+void JoinRunningOrder(VehicleScoring& scoring, float crossingTime) {
+    // The order is to see the vehicle as it will be when this crossing has been booked.
+    const int32_t laps = scoring.laps;
+    if (scoring.lapTiming != lapNotTimed) ++scoring.laps;
+    scoring.sector = 0;
+    if (IsDrivenHere(*scoring.slot)) trackOrder.Add(*scoring.slot, crossingTime);
+    scoring.laps = laps;
+}
+
+void CountCautionLap(VehicleScoring& scoring, float crossingTime, int32_t lapsBefore) {
+    ++scoring.cautionLaps;
+    if (!steward->caution.IsYellowShown()) return scoring.SetFollowing(false);
+
+    const bool wasFollowing = scoring.IsFollowingSafetyCar();
+    if (!wasFollowing) --scoring.cautionLaps;
+    const bool hasStarted = lapsBefore > 0 || scoring.lapTiming != lapNotTimed;
+    const bool pending = steward->caution.state == YellowState::pending;
+    if (!hasStarted || (pending && IsVehicleAheadStillRacing(scoring, lapsBefore))) return;
+
+    scoring.SetFollowing(true);
+    if (!wasFollowing && !scoring.slot->pitState->inPitLane) JoinRunningOrder(scoring, crossingTime);
+    constexpr float settlingTime = 2;  // s before the order is looked at again
+    trackOrder.lastRefresh = GetRuleTime() + settlingTime;
+}
+
+void RecordLapTime(VehicleScoring& scoring, float elapsed) {
+    scoring.current.lap = elapsed;
+    if (elapsed > 0) {
+        scoring.SetLapTime(scoring.laps, elapsed);
+        if (Improves(elapsed, scoring.bestLap)) {
+            scoring.bestLapStart = scoring.lapStart;
+            scoring.bestLap = elapsed;
+            steward->UpdateSectorLeader(2, *scoring.slot);
+            if (IsQualifyingSession())
+                scoring.weekend.qualifyingBests[size_t(game->GetSession() - SessionNumber::qualifying)] =
+                    elapsed;
+        }
+        if (Improves(elapsed, scoring.fastest.lap)) scoring.fastest = scoring.current;
+    }
+    if (LapRecord* record = scoring.FindLapRecord(scoring.laps))
+        record->place = int8_t(steward->GetPlaceOf(*scoring.slot));
+}
+
+void CountLap(VehicleScoring& scoring, float elapsed, float crossingTime, int32_t lapsBefore) {
+    scoring.laps = lapsBefore + 1;
+    constexpr float awardPerMetre = 0.15f;
+    if (IsDrivenByPlayer(*scoring.slot) && elapsed > 0 && GetLapLength() > 0)
+        career.AwardLap(awardPerMetre * GetLapLength());
+    if (game->IsRaceSession())
+        JudgeRaceLap(scoring, crossingTime);
+    else
+        JudgePracticeLap(scoring, crossingTime);
+    // Without a lap limit one lap is enough.
+    if (steward->lapLimit == noLapLimit || scoring.laps >= (steward->lapLimit + 1) / 2)
+        steward->halfDistance = true;
+}
+
+void CrossFinishLine(VehicleScoring& scoring, float elapsed, float crossingTime, int32_t lapsBefore) {
+    if (scoring.phase == RacePhase::started) scoring.phase = RacePhase::racing;
+    CountCautionLap(scoring, crossingTime, lapsBefore);
+    scoring.sector = 0;
+    RecordLapTime(scoring, elapsed);
+    if (scoring.lapTiming != lapNotTimed) CountLap(scoring, elapsed, crossingTime, lapsBefore);
+    if (game->GetSessionPhase() != SessionPhase::formationLap) {
+        scoring.lapTiming = lapTimed;
+        scoring.lapStart = crossingTime;
+        if (LapRecord* record = scoring.FindLapRecord(scoring.laps)) record->start = crossingTime;
+    }
+    scoring.InvalidateLapInPitLane();
+}
+
+}  // namespace
+
+void VehicleScoring::CrossTimingLine(float crossingTime, int32_t point) {
+    if (!IsDrivenHere(*slot) || wrongWayDistance > wrongWayNoticed) return;
+    if (point == finishLinePoint) wallRiding.thisLap = 0;
+    constexpr int32_t lineCount = 3;
+    if (point != (sector + 1) % lineCount || !RulesApply(FlagRules::none)) return;
+
+    const float elapsed = lapTiming == lapTimed ? crossingTime - lapStart : -1;
+    const uint8_t fuel = GetFuelLevel(*slot->vehicle);
+    PostCheckPoint(*this, elapsed, crossingTime, point, fuel);
+    reportedControlAndAids = slot->statusBits;
+    if (point == finishLinePoint) slot->statusBits = 0;
+    NoteFuelLevel(*this, fuel);
+    CompleteLap(elapsed, crossingTime, point, laps);
+}
+
+void VehicleScoring::ApplyCheckPointEvent(const GameEvent& event) {
+    const auto elapsed = event.Get<float>(CheckPoint::elapsed), time = event.Get<float>(CheckPoint::time);
+    const int word = event.Get<uint16_t>(CheckPoint::pointAndLaps);
+    const int point = word >> CheckPoint::lapBits, lapsBefore = word & CheckPoint::noLaps;
+    if (event.payloadLength < CheckPoint::length || point > sector2Point || !std::isfinite(elapsed + time))
+        return;
+    if (event.payloadLength >= CheckPoint::lengthWithControl)
+        reportedControlAndAids =
+            event.Get<uint16_t>(CheckPoint::control) | uint32_t(event.Get<uint8_t>(CheckPoint::aids)) << 16;
+    NoteFuelLevel(*this, event.Get<uint8_t>(CheckPoint::fuel));
+    CompleteLap(elapsed, time, point, lapsBefore == CheckPoint::noLaps ? -1 : lapsBefore);
+}
+
+void VehicleScoring::CompleteLap(float elapsed, float crossingTime, int32_t point, int32_t lapsBefore) {
+    RecordWhoDrives(*this);
+    if (point == finishLinePoint)
+        CrossFinishLine(*this, elapsed, crossingTime, lapsBefore);
+    else
+        CrossSectorLine(*this, point, elapsed);
+    AddResultsStreamEntry("Score", {},
+                          FormatText("%s(%d) lap=%d point=%d t=%.3f et=%.3f", slot->GetDriverName().c_str(),
+                                     slot->index, laps, point, double(elapsed), double(crossingTime)));
+}

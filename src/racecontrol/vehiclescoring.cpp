@@ -1,0 +1,199 @@
+// The scoring record from session to session, its lap records, and how a vehicle's session ends.
+#include "racecontrol/vehiclescoring.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdlib>
+
+#include "ai/driver/aidriver.h"
+#include "foundation/keyvalue.h"
+#include "game/events/eventtypes.h"
+#include "game/game.h"
+#include "game/settings/plrfile.h"
+#include "game/vehicleslot.h"
+#include "racecontrol/pits/vehiclepitstate.h"
+#include "racecontrol/rules/ruletools.h"
+#include "racecontrol/steward.h"
+#include "racecontrol/trackorder.h"
+#include "vehicle/vehicle.h"
+
+namespace {
+
+constexpr int32_t lastSector = 2;
+
+// Where the pit exit lies.
+int32_t GetNonRaceStartSector() {
+    const KeyValueNode* key = FindSeasonKey("NonRaceStartSector");
+    return key && key->value ? std::clamp(std::atoi(key->value->c_str()), 0, lastSector) : 0;
+}
+
+int CountLapRecords() {
+    constexpr float shortestLap = 8;  // s
+    const bool race = game->IsRaceSession();
+    const float length =
+        race ? steward->times.raceTimeLimit : steward->times.phaseEnd - steward->times.phaseStart;
+    const float room = std::clamp(length / shortestLap + 0.5f, 0.f, float(LapRecord::mostKept));
+    const int limit = std::clamp(steward->lapLimit, 0, LapRecord::mostKept) + (race ? LapRecord::spare : 0);
+    return std::min(RoundFloatToInt(room), limit);
+}
+
+}  // namespace
+
+float GetVehicleSpeed(const Vehicle& vehicle) { return vehicle.velocity.Length(); }
+
+// --- life -----------------------------------------------------------------------------------------
+
+void VehicleScoring::Init() {
+    pitValue = 0;
+    qualifyingCompounds.fill(noCompound);
+    slot->penaltyMass = 0;
+    weekend = {};
+}
+
+void VehicleScoring::PrepareForSlotLoad() {
+    finishStatus = runningVehicle;
+    serverScored = slot->inSession = true;
+}
+
+void VehicleScoring::ClearSession(bool start) {
+    const auto farAway = blueFlag.farAway;
+    static_cast<SessionScore&>(*this) = SessionScore();
+    blueFlag.farAway = farAway;
+    if (!start) return;
+    if (game->IsRaceSession()) {
+        // From a standing start the first line ahead is the finish line, where the first lap begins.
+        const bool atFinishLine = steward->startType == StartType::standing && !steward->rules.startLocation;
+        phase = RacePhase::formationLap;
+        sector = atFinishLine ? lastSector : 0;
+    } else {
+        sector = GetNonRaceStartSector();
+        lapTiming = lapInvalid;
+    }
+}
+
+void VehicleScoring::StartSession() {
+    ClearSession(true);
+    if (slot->IsInUse()) slot->pitState->SetStopGoEntry(false);
+    // Neither list moves when it grows, for the displays read them without a lock.
+    lapRecords.reserve(LapRecord::mostKept);
+    lapRecords.resize(size_t(CountLapRecords()));
+    driverNames.reserve(VehicleSlot::driverCount);
+}
+
+void VehicleScoring::Reset() {
+    if (IsDrivenHere(*slot) && game->IsRaceSession()) {
+        lapTiming = lapNotTimed;
+    } else if (IsDrivenHere(*slot)) {
+        slot->vehicle->ReturnToGarageAlongPitLane();
+        if (lapTiming == lapTimed) lapTiming = lapInvalid;
+        current = {};
+    }
+    pitSpeed = {};
+    wallRiding = {};
+    conduct = {};
+    wrongWayDistance = 0;
+    cut.cutting = false;
+    cut.count = 0;
+    blueFlag.shown = false;
+    blueFlag.farAway.reset();
+}
+
+// --- laps -----------------------------------------------------------------------------------------
+
+LapRecord* VehicleScoring::FindLapRecord(int lap) {
+    return lap >= 0 && lap < int(lapRecords.size()) ? &lapRecords[size_t(lap)] : nullptr;
+}
+
+const LapRecord* VehicleScoring::FindLapRecord(int lap) const {
+    return const_cast<VehicleScoring*>(this)->FindLapRecord(lap);
+}
+
+float VehicleScoring::GetLapStart(int lap) const {
+    const LapRecord* record = FindLapRecord(lap);
+    return record && lap <= laps ? record->start : -1;
+}
+
+float VehicleScoring::GetLapTime(int lap) const {
+    const LapRecord* record = FindLapRecord(lap);
+    return record && lap < laps ? record->time : -1;
+}
+
+void VehicleScoring::SetLapTime(int lap, float time) {
+    if (LapRecord* record = FindLapRecord(lap)) record->time = time;
+}
+
+void VehicleScoring::StartTimedLap(float time) {
+    sector = 0;
+    lapStart = time;
+    lapTiming = lapTimed;
+    if (LapRecord* first = FindLapRecord(0)) first->start = time;
+}
+
+void VehicleScoring::InvalidateLapInPitLane() {
+    if (!game->IsRaceSession() && slot->pitState->inPitLane && lapTiming == lapTimed) lapTiming = lapInvalid;
+}
+
+void VehicleScoring::AddPitLap() {
+    const auto unused = std::ranges::find(pitLaps, -1);
+    if (unused != pitLaps.end()) *unused = laps;
+}
+
+int32_t VehicleScoring::GetPitLap(int i) const { return i >= 0 && i < pitLapCount ? pitLaps[size_t(i)] : -1; }
+
+// --- the end of its session -----------------------------------------------------------------------
+
+void VehicleScoring::SetFinished() {
+    if (finishStatus == disqualifiedVehicle) return;
+    if (slot->IsPlayer()) {
+        if (IsFollowingSafetyCar()) CheckFormationRules(0, FormationCheck::beforeFinish);
+        JudgePitSpeeding();
+    }
+    if (finishStatus != disqualifiedVehicle) finishStatus = finishedVehicle;  // by one of these two
+}
+
+void VehicleScoring::PostDNF() {
+    if (!game->IsRaceSession()) return;
+    trackOrder.Remove(*slot);
+    steward->UpdateLapProgress(*slot);
+    const EventHandle event = PostSlotEvent(*slot, EventCategory::system, SystemEvent::DNF, 5);
+    event->Put(0, uint8_t(retirementReason));
+    event->Put(1, lapDistance);
+}
+
+void VehicleScoring::ApplyDNFEvent(const GameEvent& event) {
+    if (event.type != SystemEvent::DNF) {
+        if (finishStatus == retiredVehicle) finishStatus = runningVehicle;
+        retiredLapDistance = notRetired;
+        slot->running = true;
+    } else if (IsRunning()) {
+        finishStatus = retiredVehicle;
+        if (retirementReason == RetirementReason::none) retirementReason = event.Get<uint8_t>(0);
+        const float distance = event.Get<float>(1);
+        retiredLapDistance = std::isfinite(distance) ? distance : notRetired;
+        slot->running = false;
+        slot->aiDriver->Retire();
+    }
+    if (game->HasAuthority()) trackOrder.Remove(*slot);
+}
+
+void VehicleScoring::Disqualify(std::string_view reason) {
+    // In spite of its name, the setting has to be on for any rule to disqualify.
+    if (finishStatus == disqualifiedVehicle || playerFile->disableDisqualificationTriggers == 0) return;
+    finishStatus = disqualifiedVehicle;
+    constexpr int longestText = 63;
+    if (!reason.empty() && IsDrivenByPlayer(*slot)) TellPlayer("Disqualified:", reason, longestText);
+    trackOrder.Remove(*slot);
+    (void)PostSlotEvent(*slot, EventCategory::system, SystemEvent::Disqualify);
+}
+
+void VehicleScoring::ApplyDisqualifyEvent() {
+    finishStatus = disqualifiedVehicle;
+    if (IsQualifyingSession()) weekend.qualifyingBests.fill(WeekendResults::noTime);
+    if (game->HasAuthority()) trackOrder.Remove(*slot);
+}
+
+std::string_view VehicleScoring::GetDNFReasonName(int32_t reason) {
+    constexpr std::string_view names[] = {"DNF",    "Engine",   "Gearbox", "Clutch",      "Suspension",
+                                          "Brakes", "Accident", "Clutch",  "Electronics", "Fuel"};
+    return names[reason > 0 && reason < int(std::size(names)) ? reason : 0];
+}
