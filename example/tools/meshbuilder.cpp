@@ -16,6 +16,7 @@ void MeshBuilder::Triangle(const Corner& a, const Corner& b, const Corner& c) {
     for (Corner corner : {a, b, c}) {
         corner.normal = frame.Turn(corner.normal == Vec3() ? normal : corner.normal);
         corner.position = frame.Place(corner.position);
+        corner.bone = bone;
         current->corners.push_back(corner);
     }
 }
@@ -116,6 +117,8 @@ void AddMaterial(MaterialLibrary& library, const std::string& name, const Materi
 void MeshBuilder::Save(const std::string& folder, const MaterialTable& looks) const {
     Mesh mesh;
     mesh.name = name;
+    mesh.bones = bones;
+    if (!bones.empty()) mesh.flags |= Mesh::vertexKinds;
     MaterialLibrary library;
     std::map<std::array<float, 13>, uint16_t> known;  // vertices of the part
     std::map<std::array<int, 4>, int32_t> planes;
@@ -123,26 +126,29 @@ void MeshBuilder::Save(const std::string& folder, const MaterialTable& looks) co
         if (part.corners.empty()) continue;
         const auto look = looks.find(material);
         if (look == looks.end()) throw std::runtime_error(name + ": no material " + material);
-        AddMaterial(library, material, look->second);
+        AddMaterial(library, material + materialSuffix, look->second);
 
         known.clear();
         MeshPart& made = mesh.parts.emplace_back();
         made.firstVertex = mesh.GetVertexCount();
         made.firstIndex = int32_t(mesh.indices.size());
         made.fileMaterial = library.Count() - 1;
+        for (size_t i = 0; i < bones.size(); ++i) made.extraData.push_back(uint8_t(i));
         for (size_t i = 0; i < part.corners.size(); i += 3) {
             MeshTriangle& triangle = mesh.triangles.emplace_back();
             for (size_t j = 0; j < 3; ++j) {
                 const Corner& corner = part.corners[i + j];
                 const Vec3 &p = corner.position, &n = corner.normal;
-                const auto [entry, isNew] =
-                    known.try_emplace({p.x, p.y, p.z, n.x, n.y, n.z, corner.uv.u, corner.uv.v,
-                                       float(corner.color >> 16), float(corner.color & 0xFFFF)},
-                                      uint16_t(mesh.GetVertexCount() - made.firstVertex));
+                const auto [entry, isNew] = known.try_emplace(
+                    {p.x, p.y, p.z, n.x, n.y, n.z, corner.uv.u, corner.uv.v, float(corner.color >> 16),
+                     float(corner.color & 0xFFFF), float(corner.bone)},
+                    uint16_t(mesh.GetVertexCount() - made.firstVertex));
                 if (isNew) {
                     MeshVertex& vertex = mesh.vertices.emplace_back();
                     vertex.position = p, vertex.normal = n, vertex.color = corner.color;
                     vertex.secondColor = 1;
+                    vertex.bones[0] = corner.bone;
+                    if (!bones.empty()) vertex.boneWeights = 0x00FF0000;  // all on the first
                     vertex.uv[0][0] = corner.uv.u, vertex.uv[0][1] = corner.uv.v;
                 }
                 mesh.indices.push_back(entry->second);

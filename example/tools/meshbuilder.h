@@ -34,6 +34,7 @@ struct Corner {
     Uv uv;
     Vec3 normal;                  // none: the face's own
     uint32_t color = 0xFFFFFFFF;  // ARGB
+    uint8_t bone = 0;             // the builder sets it
 };
 
 // Where things stand that are built around an origin of their own.
@@ -48,6 +49,10 @@ struct Frame {
 class MeshBuilder {
   public:
     Frame frame;  // of what is added from now on
+    // Of a mesh that animations bend: its bones, and the one that moves what is added from now on.
+    std::vector<MeshBone> bones;
+    uint8_t bone = 0;
+    std::string materialSuffix;  // of the names that the materials are saved under
 
     explicit MeshBuilder(std::string_view meshName) : name(meshName) {}
 
