@@ -5,8 +5,6 @@
 
 #include "foundation/engineerror.h"
 
-class VehicleSlot;
-
 class SoundMan : public GameComponent {
   public:
     void ParseCommandLine(std::string_view text);
@@ -22,7 +20,6 @@ class SoundMan : public GameComponent {
 inline SoundMan* soundMan = nullptr;
 
 void RunSpotter();                                       // simulation thread, first in every step
-void TriggerLaptimeCommentary(const VehicleSlot& slot);  // it has completed a lap
 void PauseAllSounds();
 void ResumeAllSounds();
 void PlayStartLightSound(int lightsLeft);  // 0: green

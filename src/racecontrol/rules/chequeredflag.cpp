@@ -14,7 +14,7 @@
 #include "racecontrol/rules/ruletools.h"
 #include "racecontrol/steward.h"
 #include "racecontrol/vehiclescoring.h"
-#include "sound/soundman.h"
+#include "sound/commentary.h"
 #include "ui/sessionflow.h"
 
 namespace {
