@@ -1,12 +1,12 @@
-// Writes the meshes and pictures of the car Wren: the body in two grades, its floor for collisions, wheels,
-// steering wheel and driver.
+// Writes the meshes and pictures of the car Wren: the body in two grades, its hull for collisions, wings,
+// wheels, cockpit and driver.
 #include <cmath>
 #include <cstdio>
 #include <numbers>
 
+#include "carpictures.h"
 #include "foundation/smartfile.h"
 #include "meshbuilder.h"
-#include "picture.h"
 #include "scene/scenefilereader.h"
 
 namespace {
@@ -14,8 +14,8 @@ namespace {
 constexpr float pi = std::numbers::pi_v<float>;
 
 const MaterialTable looks = {
-    {"WCCARBODY", {.texture = "WREN.TGA", .shader = "L2PAINTT0"}},
-    {"WINGPLATE", {.shader = "L2PAINTT0", .color = 0xF2B41C}},
+    {"WCCARBODY", {.texture = "WREN_07.TGA", .shader = "L2PAINTT0"}},
+    {"WCWING", {.texture = "WREN_07WING.TGA", .shader = "L2PAINTT0"}},
     {"CARBON", {.texture = "CARBON.TGA", .shader = "L2SPECULART0"}},
     {"INTERIOR", {.texture = "CARBON.TGA", .twoSided = true, .color = 0x808080}},
     {"STEEL", {.shader = "L2SPECULART0", .color = 0x50545A}},
@@ -23,11 +23,19 @@ const MaterialTable looks = {
     {"SCREEN", {.texture = "SCREEN.TGA", .shader = "L2GLASST0", .blended = true, .twoSided = true}},
     {"TYRE", {.texture = "TYRE.TGA", .shader = "L2SPECULART0"}},
     {"RIM", {.texture = "RIM.TGA", .shader = "L2SPECULART0"}},
-    {"HELMET", {.texture = "HELMET.TGA", .shader = "L2PAINTT0"}},
+    {"WCHELMET", {.texture = "WREN_07HELMET.TGA", .shader = "L2PAINTT0"}},
     {"SUIT", {.color = 0x24457E}},
-    {"GLOVES", {.color = 0x303030}},
+    {"GLOVES", {.color = 0xD8D8D0}},
+    {"GRIP", {.color = 0x2A2A2C}},
+    {"HUB", {.texture = "HUB.TGA"}},
+    {"PANEL", {.texture = "PANEL.TGA"}},
+    {"MIRROR", {.texture = "MIRROR.BMP", .shader = "L2NOLIGHTINGT0", .drawnInto = true}},
     {"LINE", {.texture = ""}},
 };
+
+// The middle of the left mirror's glass, and half its size.
+constexpr Vec3 mirrorPlace{0.375f, 0.665f, -0.58f};
+constexpr float mirrorHalfWidth = 0.08f, mirrorHalfHeight = 0.034f;
 
 // --- the description
 
@@ -73,7 +81,8 @@ Shape ReadShape(const std::string& fileName) {
         reader.ReadFloats("WHEELS", shape.frontAxle, shape.rearAxle, shape.track);
         reader.ReadFloats("TYRES", shape.radius, shape.frontWidth, shape.rearWidth);
     }
-    if (shape.body.size() < 4 || shape.pod.size() < 2) throw std::runtime_error(fileName + ": too few cuts");
+    if (shape.body.size() < 4 || shape.pod.size() < 2 || shape.frontWing.empty() || shape.rearWing.empty())
+        throw std::runtime_error(fileName + ": too few cuts or wings");
     return shape;
 }
 
@@ -130,6 +139,43 @@ void Ball(MeshBuilder& mesh, const Vec3& middle, const Vec3& radii, int sides) {
             mesh.Quad(corner(i, j), corner(i, j + 1), corner(i + 1, j + 1), corner(i + 1, j));
 }
 
+// --- mirrors
+
+constexpr int mirrorCorners = 24;
+
+// A rectangle with round corners: from -1 to 1.
+Vec3 MirrorOutline(int i) {
+    const float angle = 2 * pi * float(i) / mirrorCorners;
+    return {Power(std::cos(angle), 0.35f), Power(std::sin(angle), 0.35f), 0};
+}
+
+// It shows a stretch of the rear view, from its left edge to its right.
+void MirrorGlass(MeshBuilder& mesh, const Vec3& middle, float fromU, float toU) {
+    const auto corner = [&](const Vec3& at) {
+        return Corner{middle + Vec3{at.x * mirrorHalfWidth, at.y * mirrorHalfHeight, 0},
+                      {std::lerp(fromU, toU, (1 - at.x) / 2), -0.5f - 0.49f * at.y},
+                      {}};
+    };
+    for (int i = 0; i < mirrorCorners; ++i)
+        mesh.Triangle(corner({}), corner(MirrorOutline(i + 1)), corner(MirrorOutline(i)));
+}
+
+void MirrorHousing(MeshBuilder& mesh, const Vec3& glass) {
+    constexpr struct {
+        float z, margin, scale;
+    } rings[] = {{-0.003f, 0, 0.98f}, {0.004f, 0.003f, 1}, {-0.004f, 0.006f, 1},
+                 {-0.04f, 0, 0.9f},   {-0.065f, 0, 0.5f},  {-0.07f, 0, 0}};
+    const auto corner = [&](size_t ring, int i) {
+        const auto& [z, margin, scale] = rings[ring];
+        const Vec3 at = MirrorOutline(i) * scale;
+        return Corner{
+            glass + Vec3{at.x * (mirrorHalfWidth + margin), at.y * (mirrorHalfHeight + margin), z}, {}, {}};
+    };
+    for (size_t ring = 0; ring + 1 < std::size(rings); ++ring)
+        for (int i = 0; i < mirrorCorners; ++i)
+            mesh.Quad(corner(ring, i), corner(ring, i + 1), corner(ring + 1, i + 1), corner(ring + 1, i));
+}
+
 // --- body
 
 class Body {
@@ -141,8 +187,9 @@ class Body {
         Hull();
         Pods();
         Floor();
-        Wings();
     }
+    void FrontWing() { Wing(shape.frontWing, 0.04f, 0.07f); }
+    void RearWing();
     void Cockpit();
     void Suspension();
 
@@ -255,7 +302,7 @@ class Body {
 
     void Floor() {
         mesh.SetMaterial("CARBON");
-        const float low = 0.035f, high = 0.06f;
+        const float low = 0.04f, high = 0.06f;
         mesh.Box({-0.62f, low, shape.pod.front().z - 0.12f}, {0.62f, high, shape.pod[shape.pod.size() - 2].z},
                  0.25f);
         mesh.Box({-0.3f, low, shape.body[3].z}, {0.3f, high, shape.pod.front().z - 0.12f}, 0.25f);
@@ -282,33 +329,32 @@ class Body {
         }
     }
 
-    void Wings() {
+    // Its end plates reach so far below and above it.
+    void Wing(const std::vector<WingElement>& elements, float below, float above) {
         mesh.SetMaterial("CARBON");
-        for (const auto* wings : {&shape.frontWing, &shape.rearWing})
-            for (const WingElement& wing : *wings) Element(wing);
-        const auto plates = [&](const std::vector<WingElement>& wings, float below, float above) {
-            if (wings.empty()) return;
-            const WingElement &first = wings.front(), &last = wings.back();
-            mesh.SetMaterial("WINGPLATE");
-            for (const float side : {1.0f, -1.0f}) {
-                const float x = side * first.half;
-                mesh.Box({std::min(x, x + side * 0.012f), first.y - below, first.z - 0.03f},
-                         {std::max(x, x + side * 0.012f), last.y + above, last.z + last.depth + 0.02f}, 0.3f);
-            }
-        };
-        plates(shape.frontWing, 0.04f, 0.07f);
-        plates(shape.rearWing, 0.17f, 0.12f);
-        if (shape.rearWing.empty()) return;
-        mesh.SetMaterial("CARBON");
-        const WingElement& wing = shape.rearWing.front();
-        for (const float x : {-0.1f, 0.1f})  // its pylons
-            mesh.Box({x - 0.008f, 0.3f, wing.z + 0.02f}, {x + 0.008f, wing.y, wing.z + 0.2f}, 0.3f);
+        for (const WingElement& element : elements) Element(element);
+        mesh.SmoothNormals(42);
+        const WingElement &first = elements.front(), &last = elements.back();
+        mesh.SetMaterial("WCWING");
+        for (const float side : {1.0f, -1.0f}) {
+            const float x = side * first.half;
+            mesh.Box({std::min(x, x + side * 0.012f), first.y - below, first.z - 0.03f},
+                     {std::max(x, x + side * 0.012f), last.y + above, last.z + last.depth + 0.02f}, 0.3f);
+        }
     }
 
     const Shape& shape;
     MeshBuilder& mesh;
     int rows, columns;
 };
+
+void Body::RearWing() {
+    Wing(shape.rearWing, 0.17f, 0.12f);
+    mesh.SetMaterial("CARBON");
+    const WingElement& wing = shape.rearWing.front();
+    for (const float x : {-0.1f, 0.1f})  // its pylons
+        mesh.Box({x - 0.008f, 0.3f, wing.z + 0.02f}, {x + 0.008f, wing.y, wing.z + 0.2f}, 0.3f);
+}
 
 void Body::Cockpit() {
     constexpr int steps = 16;
@@ -350,16 +396,14 @@ void Body::Cockpit() {
         mesh.Quad({top(i), {u, 0}, {}}, {foot(i), {u, 1}, {}}, {foot(i + 1), {v, 1}, {}},
                   {top(i + 1), {v, 0}, {}});
     }
-    // Mirrors
     for (const float side : {1.0f, -1.0f}) {
-        mesh.SetMaterial("WCCARBODY");
-        const Vec3 mirror{side * 0.47f, 0.65f, -0.46f};
-        Ball(mesh, mirror, {0.085f, 0.045f, 0.05f}, 14);
+        const Vec3 glass{side * mirrorPlace.x, mirrorPlace.y, mirrorPlace.z};
+        mesh.SetMaterial("WCWING");
+        MirrorHousing(mesh, glass);
         mesh.SetMaterial("STEEL");
-        mesh.Box(mirror + Vec3{-0.075f, -0.035f, 0.035f}, mirror + Vec3{0.075f, 0.035f, 0.052f}, 1);
+        MirrorGlass(mesh, glass - Vec3{0, 0, 0.002f}, 0, 1);
         mesh.SetMaterial("CARBON");
-        Rod(mesh, {side * 0.22f, 0.53f, -0.42f}, mirror, 0.016f);
-        Rod(mesh, {side * 0.24f, 0.53f, -0.34f}, mirror, 0.012f);
+        Rod(mesh, {side * 0.22f, 0.5f, glass.z - 0.02f}, glass - Vec3{side * 0.03f, 0.02f, 0.025f}, 0.014f);
     }
 }
 
@@ -443,7 +487,7 @@ void BuildWheel(const std::string& folder, const std::string& name, float radius
 
 void BuildDriver(const std::string& folder) {
     MeshBuilder helmet("WREN_HELMET");
-    helmet.SetMaterial("HELMET");
+    helmet.SetMaterial("WCHELMET");
     Ball(helmet, {}, {0.125f, 0.14f, 0.15f}, 20);
     helmet.Save(folder, looks);
 
@@ -451,29 +495,70 @@ void BuildDriver(const std::string& folder) {
     driver.SetMaterial("SUIT");
     Ball(driver, {0, 0.43f, 0.18f}, {0.2f, 0.17f, 0.12f}, 14);
     for (const float side : {1.0f, -1.0f}) {
-        const Vec3 shoulder{side * 0.19f, 0.48f, 0.14f}, elbow{side * 0.215f, 0.4f, -0.06f},
-            hand{side * 0.12f, 0.47f, -0.24f};
+        const Vec3 shoulder{side * 0.19f, 0.48f, 0.14f}, elbow{side * 0.19f, 0.42f, -0.04f},
+            wrist{side * 0.13f, 0.5f, -0.2f};
         Ball(driver, shoulder, {0.065f, 0.065f, 0.07f}, 10);
         Rod(driver, shoulder, elbow, 0.09f);
         Ball(driver, elbow, {0.045f, 0.045f, 0.045f}, 8);
-        Rod(driver, elbow, hand, 0.07f);
-        driver.SetMaterial("GLOVES");
-        Ball(driver, hand, {0.035f, 0.045f, 0.035f}, 8);
-        driver.SetMaterial("SUIT");
+        Rod(driver, elbow, wrist, 0.06f);
     }
     driver.Save(folder, looks);
+}
 
-    MeshBuilder wheel("WREN_WHEEL");  // flat in its own space, turned by the program
-    wheel.SetMaterial("CARBON");
-    constexpr int sides = 16;
-    const auto rimPoint = [](int i) {
-        const float angle = 2 * pi * float(i) / sides;
-        return Vec3{0.125f * std::sin(angle), 0.1f * std::cos(angle), 0};
+// A picture that faces the driver.
+void Plate(MeshBuilder& mesh, float halfWidth, float low, float high, float z) {
+    mesh.Quad({{halfWidth, high, z}, {0, 0}, {}}, {{halfWidth, low, z}, {0, 1}, {}},
+              {{-halfWidth, low, z}, {1, 1}, {}}, {{-halfWidth, high, z}, {1, 0}, {}});
+}
+
+// Flat in its own space, turned by the program; the hands turn with it.
+void BuildSteeringWheel(const std::string& folder) {
+    MeshBuilder wheel("WREN_WHEEL");
+    constexpr int sides = 40, around = 10;
+    const auto rim = [](int i, int j) {
+        const float angle = 2 * pi * float(i) / sides, turn = 2 * pi * float(j) / around;
+        const Vec3 middle{0.125f * Power(std::sin(angle), 0.85f), 0.1f * Power(std::cos(angle), 0.85f), 0};
+        const Vec3 out = middle.Normalized() * std::cos(turn) + Vec3{0, 0, std::sin(turn)};
+        return Corner{middle + out * 0.013f, {}, out};
     };
-    for (int i = 0; i < sides; ++i) Rod(wheel, rimPoint(i), rimPoint(i + 1), 0.026f);
-    wheel.Box({-0.11f, -0.025f, -0.01f}, {0.11f, 0.025f, 0.01f}, 0.3f);
-    wheel.Box({-0.025f, -0.025f, -0.16f}, {0.025f, 0.025f, -0.01f}, 0.3f);
+    for (int i = 0; i < sides; ++i) {
+        wheel.SetMaterial(i == 0 || i == sides - 1 ? "WCWING" : "GRIP");  // a mark for straight ahead
+        for (int j = 0; j < around; ++j)
+            wheel.Quad(rim(i, j), rim(i + 1, j), rim(i + 1, j + 1), rim(i, j + 1));
+    }
+    wheel.SetMaterial("CARBON");
+    wheel.Box({-0.12f, -0.025f, -0.01f}, {0.12f, 0.012f, 0.004f}, 0.1f);
+    wheel.Box({-0.082f, -0.03f, -0.012f}, {0.082f, 0.036f, 0.009f}, 0.1f);
+    wheel.Box({-0.015f, -0.095f, -0.01f}, {0.015f, -0.03f, 0.004f}, 0.1f);
+    wheel.Box({-0.02f, -0.03f, -0.2f}, {0.02f, 0.01f, -0.01f}, 0.1f);
+    wheel.SetMaterial("HUB");
+    Plate(wheel, 0.08f, -0.027f, 0.033f, 0.01f);
+    wheel.SetMaterial("GLOVES");
+    for (const float side : {1.0f, -1.0f}) {
+        Ball(wheel, {side * 0.137f, -0.005f, 0.012f}, {0.022f, 0.042f, 0.036f}, 14);
+        Ball(wheel, {side * 0.114f, 0.022f, 0.017f}, {0.02f, 0.011f, 0.012f}, 10);  // the thumb
+    }
     wheel.Save(folder, looks);
+}
+
+void BuildCockpit(const std::string& folder) {
+    BuildSteeringWheel(folder);
+    MeshBuilder dash("WREN_DASH");
+    dash.SetMaterial("PANEL");
+    Plate(dash, 0.2f, 0.475f, 0.55f, -0.4f);
+    dash.SetMaterial("CARBON");
+    dash.Box({-0.21f, 0.3f, -0.43f}, {0.21f, 0.48f, -0.401f}, 0.1f);
+    dash.Save(folder, looks);
+
+    constexpr float share = 0.33f;  // of the rear view's width; what lies straight behind is in both
+    const auto mirror = [&](const char* name, float side, float fromU) {
+        MeshBuilder glass(name);
+        glass.SetMaterial("MIRROR");
+        MirrorGlass(glass, {side * mirrorPlace.x, mirrorPlace.y, mirrorPlace.z}, fromU, fromU + share);
+        glass.Save(folder, looks);
+    };
+    mirror("LMIRROR_IN", 1, 0.54f - share);
+    mirror("RMIRROR_IN", -1, 0.46f);
 }
 
 void BuildBody(const std::string& folder, const Shape& shape) {
@@ -492,94 +577,18 @@ void BuildBody(const std::string& folder, const Shape& shape) {
     rough.Suspension();
     simple.Save(folder, looks);
 
-    MeshBuilder hull("WREN_HULL");  // what others touch
+    MeshBuilder front("WREN_FWING"), rear("WREN_RWING");
+    Body(shape, front, 0, 0).FrontWing();
+    Body(shape, rear, 0, 0).RearWing();
+    front.Save(folder, looks), rear.Save(folder, looks);
+
+    MeshBuilder hull("WREN_HULL");  // what others touch; wheels and wings have shapes of their own
     hull.SetMaterial("LINE");
-    const float nose = shape.frontWing.front().z,
-                tail = shape.rearWing.back().z + shape.rearWing.back().depth;
-    hull.Box({-0.72f, 0.06f, nose}, {0.72f, 0.25f, nose + 0.35f});
-    hull.Box({-0.24f, 0.06f, nose + 0.35f}, {0.24f, 0.48f, shape.pod.front().z});
-    hull.Box({-0.62f, 0.06f, shape.pod.front().z}, {0.62f, 0.6f, 0.95f});
-    hull.Box({-0.45f, 0.1f, 0.95f}, {0.45f, 0.95f, tail});
-    for (const float axle : {shape.frontAxle, shape.rearAxle}) {
-        const float width = axle < 0 ? shape.frontWidth : shape.rearWidth, r = shape.radius * 0.9f;
-        for (const float side : {1.0f, -1.0f}) {
-            const float x = side * shape.track;
-            hull.Box({x - width / 2, shape.radius - r, axle - r},
-                     {x + width / 2, shape.radius + r, axle + r});
-        }
-    }
+    hull.Box({-0.24f, 0.08f, shape.body.front().z}, {0.24f, 0.45f, shape.pod.front().z});
+    hull.Box({-0.62f, 0.06f, shape.pod.front().z}, {0.62f, 0.6f, 0.9f});
+    hull.Box({-0.15f, 0.6f, 0.35f}, {0.15f, 0.9f, 0.8f});  // it keeps the driver's head off the ground
+    hull.Box({-0.3f, 0.1f, 0.9f}, {0.3f, 0.55f, shape.body.back().z + 0.1f});
     hull.Save(folder, looks);
-}
-
-// --- pictures
-
-void PaintLivery(const std::string& folder) {
-    const Paint ground{0.07f, 0.17f, 0.4f}, band{0.96f, 0.72f, 0.1f}, white{0.94f, 0.94f, 0.92f},
-        black{0.05f, 0.05f, 0.06f};
-    Picture livery(1024, 1024);
-    livery.Fill([&](float u, float v) {
-        const bool left = v < 0.5f;
-        const float along = left ? u : 1 - u,
-                    down = (left ? v : v - 0.5f) * 2;  // from nose to tail, from the top
-        if (down > 0.8f) return black * 1.4f;          // below
-        const float wave = 0.3f + 0.16f * Smooth(0.1f, 0.55f, along) - 0.1f * Smooth(0.6f, 1, along);
-        if (along < 0.07f || std::fabs(down - wave) < 0.035f) return band;
-        if (std::fabs(down - wave) < 0.05f) return white;
-        if (down < 0.05f && (along < 0.36f || along > 0.62f)) return white;
-        return ground;
-    });
-    // The number on both sides of the nose and of the engine cover, and the name on the side boxes.
-    const auto number = [&](float u, float v, float size) {
-        livery.Disc(u, v, size, white);
-        livery.Text("7", u, v, size * 1.25f, black, 0.2f);
-    };
-    number(0.235f, 0.075f, 0.036f), number(1 - 0.235f, 0.575f, 0.036f);
-    number(0.76f, 0.1f, 0.04f), number(1 - 0.76f, 0.6f, 0.04f);
-    livery.Text("WREN", 0.62f, 0.27f, 0.045f, white), livery.Text("WREN", 0.38f, 0.77f, 0.045f, white);
-    livery.Save(folder + "\\WREN.TGA");
-}
-
-void PaintParts(const std::string& folder) {
-    Picture carbon(64, 64);
-    carbon.Fill([](float u, float v) {
-        const bool over = (int(u * 8) + int(v * 8)) % 2 == 0;
-        const float value = over ? 0.11f : 0.075f;
-        return Paint{value, value, value * 1.06f};
-    });
-    carbon.Save(folder + "\\CARBON.TGA");
-
-    Picture screen(64, 32);
-    screen.Fill([](float, float v) { return Paint{0.25f, 0.3f, 0.36f, v < 0.1f ? 0.8f : 0.35f}; });
-    screen.Save(folder + "\\SCREEN.TGA");
-
-    Picture tyre(512, 256);
-    tyre.Fill([](float u, float v) {
-        const float value = v > 0.34f ? 0.1f + 0.035f * Noise(u * 32, v * 16, 16, 3, 91) : 0.075f;
-        return Paint{value, value, value};
-    });
-    tyre.Text("MILL", 0.5f, 0.12f, 0.11f, {0.85f, 0.8f, 0.3f});
-    tyre.Save(folder + "\\TYRE.TGA");
-
-    Picture rim(256, 256);
-    rim.Fill([](float u, float v) {
-        const float x = u * 2 - 1, y = v * 2 - 1, r = std::hypot(x, y), angle = std::atan2(y, x);
-        constexpr int spokes = 8;
-        const float turn = std::fabs(std::remainder(angle * spokes / (2 * pi), 1.0f));
-        const bool metal = r > 0.84f || r < 0.3f || turn * r < 0.14f * (1.15f - 0.4f * r);
-        if (r < 0.1f) return Paint{0.7f, 0.12f, 0.1f};
-        return metal ? Paint{0.72f, 0.72f, 0.7f} * (0.8f + 0.2f * std::cos(r * 9))
-                     : Paint{0.06f, 0.06f, 0.065f};
-    });
-    rim.Save(folder + "\\RIM.TGA");
-
-    Picture helmet(256, 128);
-    helmet.Fill([](float u, float v) {
-        const float front = std::fabs(u - 0.5f);
-        if (front < 0.2f && v > 0.38f && v < 0.62f) return Paint{0.08f, 0.1f, 0.14f};  // the visor
-        if (v < 0.3f || v > 0.75f) return Paint{0.07f, 0.17f, 0.4f};
-        return v < 0.35f || v > 0.7f ? Paint{0.96f, 0.72f, 0.1f} : Paint{0.94f, 0.94f, 0.92f};
-    });
-    helmet.Save(folder + "\\HELMET.TGA");
 }
 
 }  // namespace
@@ -597,9 +606,8 @@ int main(int argumentCount, char** arguments) {
         BuildWheel(folder, "WREN_TYREF", shape.radius, shape.frontWidth);
         BuildWheel(folder, "WREN_TYRER", shape.radius, shape.rearWidth);
         BuildDriver(folder);
-        PaintLivery(folder);
-        PaintParts(folder);
-        SavePlainPicture(folder);
+        BuildCockpit(folder);
+        PaintCarPictures(folder);
     } catch (const std::exception& error) {
         std::fprintf(stderr, "make_car: %s\n", error.what());
         return 1;

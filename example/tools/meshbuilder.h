@@ -19,6 +19,7 @@ struct MaterialLook {
     bool blended = false;  // the texture's alpha is transparency
     bool twoSided = false;
     bool background = false;  // drawn first and behind everything
+    bool drawnInto = false;   // the program draws the texture: a mirror
     uint32_t color = 0xFFFFFF;
     uint32_t gloss = 0;  // colour of the sun's highlight
     float glossPower = 20;

@@ -12,6 +12,7 @@
 #include "tracklooks.h"
 #include "trackpaths.h"
 #include "trackpictures.h"
+#include "trackposter.h"
 
 namespace {
 
@@ -601,6 +602,7 @@ int main(int argumentCount, char** arguments) {
         WritePathFile(folder + "\\Larkfield.aiw", track);
         WriteCameraFile(folder + "\\Larkfield.cam", track);
         PaintTrackPictures(folder);
+        PaintLoadingPicture(folder + "\\Larkfield_LOADING.TGA", "LARKFIELD", track);
         SavePlainPicture(folder);
         std::printf("Larkfield: a lap of %.0f m\n", track.length);
     } catch (const std::exception& error) {

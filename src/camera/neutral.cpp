@@ -36,3 +36,4 @@ bool IsTracksidePreviewOn() { return false; }
 View* GetCameraEditorView() { return nullptr; }
 void UpdateCameraEditor(const Vec3&) {}
 void LeaveCameraEditor() {}
+double ReplayMan::GetReplayTimeStep() const { return 0; }

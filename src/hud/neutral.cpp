@@ -1,4 +1,5 @@
 // Answers for what is not built yet: the pieces that stand here are missing.
+#include "camera/cameramanager.h"
 #include "hud/onscreen.h"
 #include "hud/screenmessages.h"
 
@@ -27,3 +28,5 @@ void OnAutomaticPitMenuEvent(bool) {}
 void RevertTemporaryHudOption() {}
 std::optional<float> GetLastPitMenuChange() { return {}; }
 void CreateGridMarker() {}
+void OnScreen::DrawFrame() { DrawVirtualMirror(); }
+void UpdateGridMarker() {}

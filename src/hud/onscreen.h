@@ -12,13 +12,15 @@ class OnScreen : public GameComponent {
     void Setup();
     void Init();
     void Restart();
+    void DrawFrame();  // after the scene
     void Post();
     void Exit();
 };
 
 inline OnScreen* onScreen = nullptr;
 
-void UpdateHudEditor();  // main thread, every frame
+void UpdateGridMarker();  // main thread, every frame
+void UpdateHudEditor();   // main thread, every frame
 
 // The message centre: a line at a detail level 0-3; removing takes the lines that contain the text.
 void AddMessageCenterMessage(std::string_view text, int level = 0);

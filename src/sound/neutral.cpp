@@ -27,3 +27,8 @@ std::unique_ptr<beepSoundSystem::beepSound> LoadSound(std::string_view, float) {
 void TriggerCommentaryEvent(std::string_view, bool, double, double, double) {}
 void WriteAmbientSoundBlocks(SmartFile&) {}
 void TriggerLaptimeCommentary(const VehicleSlot&) {}
+float VehicleSound::GetEffectVolume(int) const { return 0; }
+void VehicleSound::SetInside(bool) {}
+void SetSoundServiceMode(bool) {}
+void FadeOutMusic() {}
+void UpdateMusic(double) {}

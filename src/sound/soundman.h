@@ -19,7 +19,10 @@ class SoundMan : public GameComponent {
 
 inline SoundMan* soundMan = nullptr;
 
-void RunSpotter();                                       // simulation thread, first in every step
+void RunSpotter();                  // simulation thread, first in every step
+void SetSoundServiceMode(bool on);  // while a session loads
+void FadeOutMusic();
+void UpdateMusic(double seconds);
 void PauseAllSounds();
 void ResumeAllSounds();
 void PlayStartLightSound(int lightsLeft);  // 0: green

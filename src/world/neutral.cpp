@@ -1,16 +1,14 @@
 // Answers for what is not built yet: the pieces that stand here are missing.
-#include "world/cockpit/cockpitview.h"
+#include "camera/cameramanager.h"
+#include "scene/scene.h"
+#include "world/cockpit/cockpitdisplay.h"
 #include "world/effects/reaction.h"
 #include "world/postfx/hdrstate.h"
 #include "world/postfx/postfx.h"
-#include "world/render.h"
-#include "world/scenemovers.h"
 #include "world/sky/cloudtextureset.h"
 #include "world/sky/sunocclusion.h"
 #include "world/specialfx.h"
-#include "world/terrainmaterial.h"
-#include "world/vehiclegraphics/vehiclegraphics.h"
-#include "world/vehiclegraphics/vehicleskins.h"
+#include "world/vehiclegraphics/deformation.h"
 #include "world/vidman.h"
 #include "world/weather/weather.h"
 #include "world/weather/weathersample.h"
@@ -18,15 +16,6 @@
 
 #include "foundation/tracelog.h"
 
-void SpecialFX::Enter() { TRACE(2, "Entered SpecialFX::Enter()"); }
-void SpecialFX::Setup() { TRACE(2, "Entered SpecialFX::Setup()"); }
-void SpecialFX::Init() { TRACE(2, "Entered SpecialFX::Init()"); }
-void SpecialFX::Restart() { TRACE(2, "Entered SpecialFX::Restart()"); }
-void SpecialFX::Update() {}
-void SpecialFX::ClearAllParticles() {}
-int SpecialFX::FindTerrainMaterial(std::string_view) const { return -1; }
-void SpecialFX::Post() { TRACE(2, "Entered SpecialFX::Post()"); }
-void SpecialFX::Exit() { TRACE(2, "Entered SpecialFX::Exit()"); }
 void Weather::Init() { TRACE(2, "Entered Weather::Init()"); }
 void Weather::Restart() { TRACE(2, "Entered Weather::Restart()"); }
 void Weather::UpdateFrame() {}
@@ -39,39 +28,49 @@ void WeatherSchedule::SetDefaults() {}
 int32_t WeatherSchedule::GetNodeValue(int32_t, int32_t, Field) const { return 0; }
 void Weather::SetWetWeekend(bool) {}
 bool VidMan::PlayMovie(std::string_view) { return false; }
-void VidMan::LoadingScreen(float, bool) {}
-void VidMan::SetLoadingBarLayout() {}
 SunOcclusion* GetSunOcclusion() { return nullptr; }
-double SampleSurfaceNoise(double, double, const TerrainMaterial&) { return 0; }
 const WeatherSample& GetPhysicsWeather() {
     static const WeatherSample dry;
     return dry;
 }
-void ApplyEyePointOffset(VehicleSlot&, const Vec3&) {}
 void Weather::ReceiveSample(const GameEvent&) {}
 void Weather::ReceiveGripline(const GameEvent&) {}
 void Weather::SetLightning(float) {}
 void SpecialFX::AddWallSkid(const Vec3&, const Vec3&, float) {}
 void CloudTextureSet::ReceiveCloudMap(const GameEvent&) {}
-void VehicleGraphics::StartBackfire() {}
-int VehicleGraphics::AddImpact(const Vec3&, const Vec3&) { return 0; }
-struct VehicleGraphics::Fittings {};
-VehicleGraphics::VehicleGraphics() = default;
-VehicleGraphics::~VehicleGraphics() = default;
-SpecialFX::SpecialFX() = default;
-SpecialFX::~SpecialFX() = default;
-Render::Render() = default;
-Render::~Render() = default;
-void VehicleGraphics::SoftenImpacts() {}
-VehicleGraphics::EyePoint VehicleGraphics::GetDriverEyePoint() const { return {}; }
-void ApplyVehicleSkins(VehicleSlot&, int, std::string_view) {}
 bool Weather::IsWetWeekend() const { return false; }
 float GetAmbientLightLevel() { return 1; }
 float GetNightLightThreshold() { return 0; }
 const HdrState* GetHdrState() { return nullptr; }
-VehicleGraphics::EyePoint VehicleGraphics::GetCameraReference() const { return {}; }
-VehicleGraphics::EyePoint VehicleGraphics::GetTvCockpitPoint() const { return {}; }
-VehicleGraphics::EyePoint VehicleGraphics::GetTrackingTarget(const Vec3&, float) const { return {}; }
-VehicleGraphics::RearviewEye VehicleGraphics::GetRearviewEye() const { return {}; }
-void VehicleGraphics::SetVehicleViewMode(VehicleViewMode mode, bool) { viewMode = mode; }
-void VehicleGraphics::UpdateCockpitMirrors() {}
+void SpecialFX::EmitTireEffects(const VehicleEffects::Wheel&, const TerrainMaterial&, const Emission&) {}
+void SpecialFX::EmitEngineEffects(const std::array<float, 3>&, const Emission&) {}
+void SpecialFX::UpdateSkids(int, int, const TerrainMaterial&, const Vec3&, const Vec3&) {}
+void Reaction::Parse(const ConfigLine&) {}
+bool Reaction::Equals(const Reaction&) { return false; }
+void Reaction::CreateParticles(int, bool) {}
+void Reaction::Update() {}
+void Reaction::ReleaseAllParticles() {}
+void Reaction::Release() {}
+void PostFX::Init(Scene*, bool, bool, const std::vector<FoundFile>&) {}
+void PostFX::Restart() {}
+void PostFX::Update(double) {}
+void PostFX::ResetHistory() {}
+void PostFX::Release() {}
+void CockpitDisplay::Setup(const CockpitInfo&, Instance&) {}
+void CockpitDisplay::Update(const VehicleSlot&) {}
+void CockpitDisplay::ResetPeaks() {}
+void CockpitDisplay::Release() {}
+void VehicleDeformation::Setup(VehicleGraphics&) {}
+void VehicleDeformation::PushTyreDeflection(int, const FrameWheelRecord&) {}
+void VehicleDeformation::DeformSuspension(VehicleGraphics&, int) {}
+void VehicleDeformation::Release() {}
+void Weather::SetupGripline() {}
+void Weather::AddRoadReflector(Instance&) {}
+double Weather::GetShownWetness() const { return 0; }
+ClockTime Weather::GetDisplayedClock() const { return {}; }
+// The sky is the track's own model, which follows the camera.
+void Weather::UpdateSkyAndRain() {
+    const View* view = cameraManager->GetActiveView();
+    Instance* sky = vidMan->trackScene->FindInstance("SKYBOXI");
+    if (view && sky) sky->SetPosition({view->eyePoint.x, sky->GetPosition().y, view->eyePoint.z});
+}

@@ -1,163 +1,165 @@
-// Draws each frame. So far that is a standing picture: the track, with one car on its start and finish
-// straight. Views that follow the cars, effects and displays are still missing.
+// The life of the component that draws the world, its display plug-ins and the fades of the whole screen.
 #include "world/render.h"
 
-#include <numbers>
-
-#include "content/catalogue/vehicleentry.h"
-#include "foundation/directoryscan.h"
-#include "foundation/folderregistry.h"
-#include "foundation/smartfile.h"
+#include "content/catalogue/trackcatalogue.h"
+#include "foundation/masmanager.h"
 #include "foundation/text.h"
 #include "foundation/tracelog.h"
+#include "game/commandline.h"
+#include "game/dynman.h"
+#include "game/osman.h"
+#include "game/pluginmanager.h"
+#include "game/settings/config.h"
+#include "game/settings/plrfile.h"
+#include "render/engine.h"
 #include "render/font.h"
-#include "render/polygon.h"
-#include "render/renderdevice.h"
-#include "scene/scene.h"
+#include "vehicle/vehicle.h"
+#include "world/postfx/postfx.h"
+#include "world/scenemovers.h"
+#include "world/vehiclegraphics/vehiclegraphics.h"
 #include "world/vidman.h"
 
 namespace {
 
-// In the world, in m. The road leads along z here.
-constexpr float carX = -2.6f, carZ = 88.7f;  // in the first place of the grid
-constexpr float wheelbase = 2.5f;
-constexpr Vec3 eye{-7.2f, 1.3f, 96.8f}, target{-2.6f, 0.95f, 88.2f};  // heights above the ground
-
-// What stands over the picture, in a layout of 1280 x 720.
-struct Caption {
-    std::string track, driver;
-    Font *large = nullptr, *small = nullptr;
-    Polygon* badge = nullptr;
-
-    void Create(const VehicleEntry& vehicle);
-    void Draw() const;
-    void Release();
-};
-Caption caption;
-
-void Caption::Create(const VehicleEntry& vehicle) {
-    constexpr uint32_t white = 0xFFFFFFFF, black = 0xFF000000;
-    constexpr uint32_t options = Font::deviceDrawn | Font::outline;
-    const float scale = float(vidMan->screenHeight) / 720;
-    track = StripExtension(GetPathFileName(vidMan->sceneFile));
-    driver = vehicle.drivers[0] + "   " + vehicle.description;
-    large = LoadFont("ARIAL.TTF", "Caption", int(44 * scale), 800, white, black, options);
-    small = LoadFont("ARIAL.TTF", "Subtitle", int(22 * scale), 400, white, black, options);
-
-    // One of the boards that stand beside the track.
-    constexpr float top = 1 / 8.f, bottom = 2 / 8.f;
-    const float left = 40 * scale, right = left + 200 * scale, low = 608 * scale, high = low - 25 * scale;
-    Texture* boards = FindTexture("BOARDS.TGA");
-    badge = boards ? CreatePolygon(Polygon::screen, boards, Polygon::alphaBlended) : nullptr;
-    if (!badge) return;
-    badge->SetScreenVertex(0, left, high, 0, 0, top, white);
-    badge->SetScreenVertex(1, left, low, 0, 0, bottom, white);
-    badge->SetScreenVertex(2, right, low, 0, 1, bottom, white);
-    badge->SetScreenVertex(3, right, high, 0, 1, top, white);
+void TellScreenPlugins(void (PluginObject::*operation)(const PluginScreenInfo&)) {
+    const PluginScreenInfo screen = pluginManager->FillScreenInfo();
+    const std::lock_guard lock(pluginManager->lock);
+    for (const auto& plugin : pluginManager->GetPlugins())
+        if (plugin->version >= Render::screenPluginVersion) (plugin->object->*operation)(screen);
 }
 
-void Caption::Draw() const {
+// It stands until the next frame. The word that may have to follow has its room.
+void ShowWarpMessage() {
+    constexpr std::string_view whole = "Initializing Mersive . . . failed.", shown = whole.substr(0, 27);
     Texture* target = renderDevice->GetActiveColorTarget();
-    const int scale = vidMan->screenHeight;
-    if (badge) (void)badge->Draw(target, nullptr);
-    if (large) large->DrawText(track, 40 * scale / 720, 610 * scale / 720, target);
-    if (small) small->DrawText(driver, 40 * scale / 720, 669 * scale / 720, target);
+    Font* font = target ? LoadFont("ARIAL.TTF", "ARIAL", 16, 400, 0xFFFFFFFF, 0, Font::deviceDrawn) : nullptr;
+    if (!font) return;
+    const Font::Extent size = font->GetTextExtent(whole);
+    font->DrawText(shown, (target->width - size.width) / 2, (target->height - size.height) / 2, target);
+    PresentFrame();
+    ReleaseFont(font);
 }
 
-void Caption::Release() {
-    if (badge) DestroyPolygon(badge);
-    if (large) ReleaseFont(large);
-    if (small) ReleaseFont(small);
-    *this = {};
+uint16_t GetRampLevel(GammaRamp ramp, int i) {
+    const auto inLevels = [&](int count) { return uint16_t(i / (256 / count) * (65536 / count)); };
+    const auto lifted = [&](double exponent) {
+        return uint16_t(int(std::pow(i / 256.0, exponent) * 256) * 256);
+    };
+    const uint16_t levels[] = {0,
+                               60000,
+                               inLevels(256),
+                               inLevels(2),
+                               inLevels(4),
+                               inLevels(8),
+                               inLevels(16),
+                               lifted(0.3636),
+                               lifted(0.303),
+                               lifted(0.2597),
+                               lifted(0.2272)};
+    return levels[size_t(ramp)];
 }
 
-// Of the track's ground; 0 where there is none.
-float FindGroundHeight(const Scene& scene, float x, float z) {
-    for (const auto& instance : scene.statics)
-        for (const auto& mesh : instance->meshes) {
-            if (!(mesh->flags & Mesh::groundTarget)) continue;
-            Vec3 a, b, c;
-            for (int i = 0; mesh->GetTriangle(i, a, b, c); ++i) {
-                const auto side = [&](const Vec3& from, const Vec3& to) {
-                    return (to.x - from.x) * (z - from.z) - (to.z - from.z) * (x - from.x);
-                };
-                const float atA = side(b, c), atB = side(c, a), atC = side(a, b), sum = atA + atB + atC;
-                if (sum != 0 && atA / sum >= 0 && atB / sum >= 0 && atC / sum >= 0)
-                    return (a.y * atA + b.y * atB + c.y * atC) / sum;
-            }
-        }
-    return 0;
-}
-
-// The scene file of a vehicle in slot 0, made from its graphics file.
-std::string WriteVehicleScene(const VehicleEntry& vehicle) {
-    std::string text = ReadWholeFile(vehicle.graphicsFile).value_or("");
-    const std::pair<std::string_view, std::string> names[] = {
-        {"<ID>", "000"},
-        {"<VEHDIR>", MakePath(Folder::vehicles)},
-        {"<TEAMDIR>", std::string(vehicle.GetFolder())}};
-    for (const auto& [token, value] : names)
-        for (size_t at = 0; (at = text.find(token, at)) != std::string::npos; at += value.size())
-            text.replace(at, token.size(), value);
-    const std::string fileName = MakePath(Folder::log, "VehGen0.scn");
-    return WriteWholeFile(fileName, text) ? fileName : "";
+platform::GammaRamp BuildRamp(GammaRamp ramp) {
+    platform::GammaRamp table;
+    for (size_t i = 0; i < table.size(); ++i) table[i] = GetRampLevel(ramp, int(i % 256));
+    return table;
 }
 
 }  // namespace
 
-void Render::Enter() { TRACE(2, "Entered Render::Enter()"); }
+Render::Render() = default;
+Render::~Render() = default;
+
+void Render::ParseOptions(std::string_view commandLine) {
+    useMersive = FindOptionValue(commandLine, "usemersive").has_value();
+    useScalable = FindOptionValue(commandLine, "usescalable").has_value();
+    suppressWarpMessage = FindOptionValue(commandLine, "+SuppressWarpMsg").has_value();
+}
+
+void Render::Enter() {
+    ParseOptions(GetCommandLineText());
+    displayPlugins.clear();
+    bool hasMersive = false, hasScalable = false;
+    {
+        const std::lock_guard lock(pluginManager->lock);
+        for (const auto& plugin : pluginManager->GetPlugins()) {
+            const bool mersive = useMersive && plugin->name.find("MersivePlugin") != std::string::npos;
+            const bool scalable = useScalable && plugin->name.find("ScalablePlugin") != std::string::npos;
+            if (mersive || scalable) displayPlugins.push_back(plugin.get());
+            hasMersive |= mersive, hasScalable |= scalable;
+        }
+    }
+    useMersive = hasMersive, useScalable = hasScalable;
+    if (useMersive && !suppressWarpMessage) ShowWarpMessage();
+}
+
+PluginRecord* Render::GetDisplayPlugin(int n) const {
+    return size_t(n) < displayPlugins.size() ? displayPlugins[size_t(n)] : nullptr;
+}
+
 void Render::Setup() { TRACE(2, "Entered Render::Setup()"); }
 
 void Render::Init() {
     TRACE(2, "Entered Render::Init()");
-    DirectoryScan scan;
-    scan.Scan("*.veh", MakePath(Folder::vehicles), {.recursive = true});
-    scan.Sort();
-    if (!vidMan->trackScene || scan.Count() == 0) return;
-    Scene& scene = *vidMan->trackScene;
-    VehicleEntry vehicle;
-    vehicle.file = scan.GetPath(0);
-    if (ReadVehicleFile(vehicle, "*") != 0) return;
-    const std::string file = WriteVehicleScene(vehicle);
-    if (scene.LoadSceneFile(file, Scene::keepUnprepared) != 0)
-        TRACE(1, "Cannot load the vehicle %s: %s", vehicle.file.c_str(), GetEngineError().text.c_str());
-    DeleteFileForced(file);
-    caption.Create(vehicle);
+    movers = std::make_unique<SceneMovers>();
+    if (Scene* scene = vidMan->trackScene) {
+        movers->SetupRotators(*scene);
+        movers->FindClockHands(*scene);
+    }
+    CreatePostFX();
+    // A display that doesn't tell its rate must not stop the picture.
+    framePeriod = 1.0 / (vidMan->refresh > 0 ? vidMan->refresh : DisplayMode().refresh);
+    frameTimer.Restart(true);
+    TellScreenPlugins(&PluginObject::ScreenCreated);
+}
 
-    const float front = FindGroundHeight(scene, carX, carZ + wheelbase / 2);
-    const float rear = FindGroundHeight(scene, carX, carZ - wheelbase / 2);
-    if (Instance* car = scene.FindInstance("SLOT000"))
-        car->SetPositionAndOrientation({carX, (front + rear) / 2, carZ},
-                                       {std::atan2(front - rear, wheelbase), std::numbers::pi_v<float>, 0});
+// The profiles lie with the track, and with the player's settings for it.
+void Render::CreatePostFX() {
+    std::vector<std::string> folders;
+    const bool diskFiles = MasAreDiskFilesOn();
+    if (const TrackEntry* track = GetCurrentTrackEntry()) {
+        MasSetDiskFiles(true);
+        folders = {playerFile->GetProfileFolder() + "Settings\\" + track->name + "\\",
+                   std::string(StripToFolder(track->path))};
+    }
+    for (const std::string& folder : folders) MasAddSearchPath(folder);
+    postFX = std::make_unique<PostFX>();
+    postFX->Init(vidMan->trackScene, config->UsePostFX, config->UseHDRProcess, MasFindFilesWithDisk("*.hdp"));
+    postProcessing = postFX->enabled = config->UsePostFX;
+    postFX->window = osMan->GetMainWindow();
+    MasSetDiskFiles(diskFiles);
+    for (const std::string& folder : folders) MasRemoveSearchPath(folder);
 }
 
 void Render::Restart() {
     TRACE(2, "Entered Render::Restart()");
-    View* view = vidMan->trackScene ? vidMan->trackScene->FindView("MAINVIEW") : nullptr;
-    if (!view) return;
-    const float ground = FindGroundHeight(*vidMan->trackScene, carX, carZ);
-    const Vec3 direction = target - eye;
-    const float distance = std::hypot(direction.x, direction.z);
-    constexpr float verticalAngle = 0.56f;
-    view->SetEnabled(true);
-    view->SetFOV(view->hFov, verticalAngle);
-    view->SetPositionAndOrientation(
-        -Vec3{eye.x, eye.y + ground, eye.z},
-        {std::atan2(direction.y, distance), std::atan2(-direction.x, direction.z), 0});
-    if (Instance* sky = vidMan->trackScene->FindInstance("SKYBOXI")) sky->SetPosition(view->eyePoint);
+    vehicleVisible.fill(true);
+    ForgetVisibleVehicles();
+    for (VehicleSlot& slot : dynMan->slots) slot.vehicle->graphics->SetLodMultiplier(1);
+    if (postFX) postFX->Restart();
 }
 
-void Render::DrawFrame() {
-    if (!vidMan->trackScene) return;
-    vidMan->trackScene->Render(false);
-    caption.Draw();
+void Render::RestoreAfterReset() {
+    if (postFX) postFX->ResetHistory();
 }
-
-void Render::Update(bool) {}
-void Render::RestoreAfterReset() {}
 
 void Render::Post() {
     TRACE(2, "Entered Render::Post()");
-    caption.Release();
+    TellScreenPlugins(&PluginObject::ScreenReleased);
+    movers.reset();
+    if (postFX) postFX->Release();
+    postFX.reset();
+    drawing = true;
 }
+
 void Render::Exit() { TRACE(2, "Entered Render::Exit()"); }
+
+void Render::SetGammaBlack() {
+    gammaRamp = GammaRamp::black;
+    renderDevice->SetGammaRamp(BuildRamp(gammaRamp));
+}
+
+void Render::FadeGamma(GammaRamp from, GammaRamp to, float seconds) {
+    gammaRamp = to;
+    renderDevice->FadeGammaRamp(BuildRamp(from), BuildRamp(to), seconds, true);
+}

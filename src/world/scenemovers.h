@@ -8,6 +8,7 @@
 
 #include "foundation/timer.h"
 
+struct ClockTime;
 class Instance;
 class Scene;
 class TextureStage;
@@ -21,10 +22,6 @@ struct Rotator {
     Instance* instance = nullptr;
 
     void ReadName(std::string_view name);
-};
-
-struct ClockTime {
-    float hours = 2, minutes = 34, seconds = 18;
 };
 
 class SceneMovers {

@@ -76,7 +76,7 @@ class SpecialFX : public GameComponent {
     std::array<float, 12> vibrationPhases{};
 
   private:
-    void TakeTerrainData(TerrainData&& data);
+    void TakeTerrainData(TerrainData& data);
     void CreateParticles(const TerrainData& data);
     void FindRoadMaterial();
     void ReadTrackMultipliers();

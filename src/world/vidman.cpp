@@ -217,6 +217,7 @@ int VidMan::Init() {
     MasSetBaseFolder("");
     renderDevice->flags &= ~withoutWetRoad;
     if (!trackScene) {
+        EndLoadingScreen();
         TRACE(1, "ORBA error loading scene file %s: %s", file.c_str(), GetEngineError().text.c_str());
         ShowMessage("The track cannot be loaded: \"" + file + "\".  " + GetEngineError().text, "Error");
         return 1;
@@ -353,6 +354,7 @@ void VidMan::PrepareScene() {
     renderDevice->EvictTextures(true);
     renderDevice->ReleasePolygonBuffers();
     trackScene->PrepareResources(true, true);
+    if (loading.drawn >= 0) LoadingScreen(1, false);
 }
 
 // --- Post and Exit --------------------------------------------------------------------------------
@@ -360,6 +362,7 @@ void VidMan::PrepareScene() {
 void VidMan::Post() {
     TRACE(2, "Entered VidMan::Post()");
     frameRateDisplay.Release();
+    EndLoadingScreen();
     screenshotSound.reset();
     for (Polygon*& polygon : debugPolygons)
         if (polygon) DestroyPolygon(polygon), polygon = nullptr;

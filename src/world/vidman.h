@@ -94,8 +94,11 @@ class VidMan : public GameComponent {
     bool shaderPurgePending = false;  // an option that changes the shaders was applied
 
     // --- loading screen, pictures, movies ---------------------------------------------------------
-    static void LoadingScreen(float fraction, bool first);
+    static void LoadingScreen(float fraction, bool first);  // it only moves forward; 1 ends it
     void SetLoadingBarLayout();
+    void SaveScreenshot();  // when the player asks for one in this frame
+    // Fades it in and waits; skippable: a key ends that. False when the picture cannot be loaded.
+    bool ShowImage(std::string_view fileName, float seconds, bool skippable);
     bool PlayMovie(std::string_view fileName);  // true when it was played, or skipped
     std::unique_ptr<beepSoundSystem::beepSound> screenshotSound;
 
@@ -118,6 +121,18 @@ class VidMan : public GameComponent {
     void UpdateClock();
     void KeepFrameRate();
     void ClearScreen();
+    void BeginLoadingScreen();
+    void DrawLoadingScreen(float fraction);
+    void EndLoadingScreen();
+
+    struct Loading {
+        struct {
+            float left = 0, top = 0, width = 0, height = 0;
+        } layout;                      // of the bar, in fractions of the UI area
+        float drawn = -1;              // the last fraction
+        uint32_t barColor = 0xFF9900;  // RGB
+        Texture* picture = nullptr;
+    } loading;
 
     bool scenePrepared = false;  // once per loaded scene
     bool deviceWasReset = false;

@@ -113,6 +113,9 @@ TEST(Loss, KeepsTheGame) {
     render->Init();
     vidMan->Restart();
     render->Restart();
+    View& view = *vidMan->trackScene->FindView("MAINVIEW");
+    view.SetEnabled(true);
+    view.SetPosition({0, -2, 0});
     const auto draw = [&] {
         render->DrawFrame();
         vidMan->Update();

@@ -96,7 +96,9 @@ TEST(VidMan, ShowsTheTrackAndChangesTheDisplayMode) {
     render->Init();
     render->Restart();
     vidMan->Restart();
-    EXPECT_TRUE(vidMan->trackScene->FindInstance("SLOT000"));
+    View& view = *vidMan->trackScene->FindView("MAINVIEW");
+    view.SetEnabled(true);
+    view.SetPosition({0, -2, 0});
     render->DrawFrame();
     vidMan->Update();
     const platform::ImageRef picture = renderDevice->GetD3DDevice()->GetFrontBuffer();

@@ -23,8 +23,9 @@ class ReplayMan : public GameComponent {
     void RestoreLive();
     void CloseSession(bool force);  // force: also without anything worth keeping
     [[nodiscard]] bool IsValidReplayFile(std::string_view name);
-    std::string playbackFile;      // that the next session plays back
-    double GetTargetTime() const;  // s, the time that the replay view shows
+    std::string playbackFile;          // that the next session plays back
+    double GetReplayTimeStep() const;  // s, of this frame
+    double GetTargetTime() const;      // s, the time that the replay view shows
     void AddCheckPoint(const GameEvent& event);
     void SetPlaybackMode(int32_t command);
     [[nodiscard]] bool IsPlayingBackwards() const;

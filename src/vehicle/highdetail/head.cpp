@@ -1,6 +1,7 @@
 // The driver's head in the car.
+#include "game/vehicleslot.h"
 #include "vehicle/highdetail/highdetailvehicle.h"
-#include "world/cockpit/cockpitview.h"
+#include "world/vehiclegraphics/vehiclegraphics.h"
 
 void HighDetailVehicle::SetupHead(const Vec3& eyePoint, std::string_view headFile) {
     const Vec3d neutral = Vec3d(eyePoint) + referencePoint;
@@ -10,7 +11,7 @@ void HighDetailVehicle::SetupHead(const Vec3& eyePoint, std::string_view headFil
     }
     head.Load(headBody, headFile, neutral);
     head.Settle(*chassis);
-    if (owner) ApplyEyePointOffset(*owner, {});
+    if (owner) owner->vehicle->graphics->SetupMirrorPlane({});
 }
 
 AdvancedVehicleModelBase::HeadPose HighDetailVehicle::GetDriverHeadPose() const {

@@ -14,7 +14,6 @@
 struct CockpitInfo;
 struct FrameState;
 class Mesh;
-class Vehicle;
 class VehicleSlot;
 
 // How much of a vehicle is drawn, by where the camera is.
@@ -38,6 +37,7 @@ class VehicleGraphics {
   public:
     VehicleGraphics();
     ~VehicleGraphics();
+    VehicleGraphics& operator=(VehicleGraphics&&) noexcept;
 
     VehicleSlot* slot = nullptr;
 
@@ -65,7 +65,10 @@ class VehicleGraphics {
     Instance* visor = nullptr;       // the cockpit camera keeps it before the eye
     std::string skinName;            // the body's texture, below the vehicle's folder
     int32_t checksum = 0;            // of the body's collision meshes
+    Vec3 flowCentre;                 // of the sphere that smoke flows around
     const CockpitInfo& GetCockpitInfo() const;
+    Vec3 ToWorld(const Vec3& point) const { return body.orientation * point + body.position; }
+    bool IsViewed() const;
 
     // --- each frame -------------------------------------------------------------------------------
     // Under the vehicle's frame-state lock: pose and wheels as they will be at that simulation time,
@@ -73,6 +76,7 @@ class VehicleGraphics {
     void TakeFrameState(const FrameState& state, double time);
     void Update();  // afterwards, without the lock
     void UpdateFade();
+    void UpdateCockpitDisplay();
     void SetVehicleTransform(const Matrix33& orientation, const Vec3& position, const Vec3& angles);
     // Positions from the vehicle's position, in its axes.
     void SetWheelTransforms(int wheel, const Vec3& position, const Matrix33& tyre, const Matrix33& spindle);
@@ -141,8 +145,4 @@ class VehicleGraphics {
 
     struct Fittings;  // lights, cockpit, wipers and the like: vehiclefittings.h
     std::unique_ptr<Fittings> fittings;
-
-  private:
-    Vec3 ToWorld(const Vec3& point) const { return body.orientation * point + body.position; }
-    bool IsViewed() const;
 };

@@ -8,7 +8,12 @@
 #include "foundation/engineerror.h"
 
 struct GameEvent;
+class Instance;
 class Mesh;
+
+struct ClockTime {
+    float hours = 2, minutes = 34, seconds = 18;
+};
 
 class Weather : public GameComponent {
   public:
@@ -24,6 +29,13 @@ class Weather : public GameComponent {
     void ReceiveGripline(const GameEvent& event);
     void SetLightning(float level);  // 0 to 1
     void Post();
+
+    // What is shown of it; main thread.
+    void SetupGripline();  // when the track's collision mesh is there
+    void UpdateSkyAndRain();
+    void AddRoadReflector(Instance& instance);  // with its children
+    double GetShownWetness() const;             // 0 to 1
+    ClockTime GetDisplayedClock() const;
 
     // The wet road's triangles, by the surface cells of their corners. Those of a mesh stand together.
     std::vector<std::array<int32_t, 3>> wetTriangles;

@@ -1,0 +1,166 @@
+#include "carpictures.h"
+
+#include <cmath>
+#include <numbers>
+#include <stdexcept>
+
+#include "foundation/bytestream.h"
+#include "foundation/smartfile.h"
+#include "foundation/text.h"
+#include "picture.h"
+
+namespace {
+
+constexpr float pi = std::numbers::pi_v<float>;
+constexpr Paint white{0.94f, 0.94f, 0.92f}, black{0.05f, 0.05f, 0.06f};
+
+struct Team {
+    const char* name;
+    Paint ground, band, lettering;
+    int firstNumber;  // of its two cars
+};
+constexpr Team teams[] = {
+    {"WREN", {0.07f, 0.17f, 0.4f}, {0.96f, 0.72f, 0.1f}, white, 7},
+    {"REDPOLL", {0.68f, 0.07f, 0.06f}, {0.1f, 0.1f, 0.11f}, white, 11},
+    {"SISKIN", {0.05f, 0.33f, 0.17f}, {0.85f, 0.86f, 0.16f}, white, 21},
+    {"EGRET", {0.88f, 0.89f, 0.9f}, {0.1f, 0.5f, 0.78f}, black, 33},
+    {"JACKDAW", {0.09f, 0.09f, 0.1f}, {0.95f, 0.38f, 0.06f}, white, 45},
+};
+
+// The upper half is the left side from nose to tail, the lower half the right side from tail to nose.
+Picture PaintBody(const Team& team, int number, int size) {
+    Picture livery(size, size);
+    livery.Fill([&](float u, float v) {
+        const bool left = v < 0.5f;
+        const float along = left ? u : 1 - u, down = (left ? v : v - 0.5f) * 2;
+        if (down > 0.8f) return black * 1.4f;  // below
+        const float wave = 0.3f + 0.16f * Smooth(0.1f, 0.55f, along) - 0.1f * Smooth(0.6f, 1, along);
+        if (along < 0.07f || std::fabs(down - wave) < 0.035f) return team.band;
+        if (std::fabs(down - wave) < 0.05f) return team.lettering;
+        if (down < 0.05f && (along < 0.36f || along > 0.62f)) return team.lettering;
+        return team.ground;
+    });
+    // The number on both sides of the nose and of the engine cover, and the name on the side boxes.
+    const auto roundel = [&](float u, float v, float radius) {
+        livery.Disc(u, v, radius, white);
+        livery.Text(std::to_string(number), u, v, radius * (number < 10 ? 1.25f : 0.95f), black, 0.2f);
+    };
+    roundel(0.235f, 0.075f, 0.036f), roundel(1 - 0.235f, 0.575f, 0.036f);
+    roundel(0.76f, 0.1f, 0.04f), roundel(1 - 0.76f, 0.6f, 0.04f);
+    const float letters = std::string_view(team.name).size() > 5 ? 0.032f : 0.045f;
+    livery.Text(team.name, 0.58f, 0.27f, letters, team.lettering);
+    livery.Text(team.name, 0.42f, 0.77f, letters, team.lettering);
+    return livery;
+}
+
+// Team mates wear their colours the other way round.
+Picture PaintHelmet(const Team& team, bool second) {
+    Picture helmet(256, 128);
+    helmet.Fill([&](float u, float v) {
+        if (std::fabs(u - 0.5f) < 0.2f && v > 0.38f && v < 0.62f)
+            return Paint{0.08f, 0.1f, 0.14f};  // the visor
+        if (v < 0.3f || v > 0.75f) return second ? team.band : team.ground;
+        if (v < 0.35f || v > 0.7f) return second ? team.ground : team.band;
+        return white;
+    });
+    return helmet;
+}
+
+void PaintLiveries(const std::string& folder) {
+    for (const Team& team : teams)
+        for (const int number : {team.firstNumber, team.firstNumber + 1}) {
+            const std::string name = folder + FormatText("\\WREN_%02d", number);
+            const bool playersCar = number == teams[0].firstNumber;
+            PaintBody(team, number, playersCar ? 1024 : 512).Save(name + ".TGA");
+            PaintHelmet(team, number != team.firstNumber).Save(name + "HELMET.TGA");
+            Picture wing(4, 4);
+            wing.Fill([&](float, float) { return team.band; });
+            wing.Save(name + "WING.TGA");
+        }
+}
+
+// The middle of the steering wheel, and the switches beside it.
+void PaintCockpit(const std::string& folder) {
+    const Paint plate{0.1f, 0.1f, 0.11f}, metal{0.5f, 0.5f, 0.52f};
+    Picture hub(512, 192);
+    hub.Fill([&](float, float v) { return plate * (1.25f - 0.5f * v); });
+    hub.Text("WREN", 0.5f, 0.3f, 0.2f, teams[0].band);
+    const struct {
+        const char* label;
+        float u;
+        Paint paint;
+    } buttons[] = {{"N", 0.1f, {0.1f, 0.55f, 0.2f}},
+                   {"R", 0.24f, {0.8f, 0.8f, 0.8f}},
+                   {"RADIO", 0.76f, {0.1f, 0.3f, 0.75f}},
+                   {"PIT", 0.9f, {0.75f, 0.1f, 0.08f}}};
+    for (const auto& button : buttons) {
+        hub.Disc(button.u, 0.3f, 0.125f, metal);
+        hub.Disc(button.u, 0.3f, 0.1f, button.paint);
+        hub.Text(button.label, button.u, 0.56f, 0.075f, white);
+    }
+    hub.Save(folder + "\\HUB.TGA");
+
+    Picture panel(1024, 192);
+    panel.Fill([&](float, float) { return plate * 0.8f; });
+    for (const auto& [label, u] : {std::pair("IGN", 0.1f), {"START", 0.2f}, {"RAIN", 0.8f}, {"FIRE", 0.9f}}) {
+        panel.Disc(u, 0.6f, 0.12f, metal);
+        panel.Disc(u, 0.6f, 0.085f, u > 0.85f ? Paint{0.75f, 0.1f, 0.08f} : black);
+        panel.Text(label, u, 0.84f, 0.1f, white);
+    }
+    panel.Save(folder + "\\PANEL.TGA");
+}
+
+// The program draws the rear view into it; only its size counts, and its name.
+void WriteMirror(const std::string& folder) {
+    constexpr uint32_t width = 1024, height = 128, headerSize = 54, pixelBytes = width * height * 3;
+    ByteWriter file;
+    file.Put(uint8_t('B'), uint8_t('M'), headerSize + pixelBytes, uint32_t(0), headerSize);
+    file.Put(uint32_t(40), width, height, uint16_t(1), uint16_t(24));
+    file.PutZeroes(24 + pixelBytes);
+    if (!WriteBinaryFile(folder + "\\MIRROR.BMP", file.bytes))
+        throw std::runtime_error("cannot write MIRROR.BMP");
+}
+
+void PaintParts(const std::string& folder) {
+    Picture carbon(64, 64);
+    carbon.Fill([](float u, float v) {
+        const bool over = (int(u * 8) + int(v * 8)) % 2 == 0;
+        const float value = over ? 0.11f : 0.075f;
+        return Paint{value, value, value * 1.06f};
+    });
+    carbon.Save(folder + "\\CARBON.TGA");
+
+    Picture screen(64, 32);
+    screen.Fill([](float, float v) { return Paint{0.25f, 0.3f, 0.36f, v < 0.1f ? 0.8f : 0.35f}; });
+    screen.Save(folder + "\\SCREEN.TGA");
+
+    Picture tyre(512, 256);
+    tyre.Fill([](float u, float v) {
+        const float value = v > 0.34f ? 0.1f + 0.035f * Noise(u * 32, v * 16, 16, 3, 91) : 0.075f;
+        return Paint{value, value, value};
+    });
+    tyre.Text("MILL", 0.5f, 0.12f, 0.11f, {0.85f, 0.8f, 0.3f});
+    tyre.Save(folder + "\\TYRE.TGA");
+
+    Picture rim(256, 256);
+    rim.Fill([](float u, float v) {
+        const float x = u * 2 - 1, y = v * 2 - 1, r = std::hypot(x, y), angle = std::atan2(y, x);
+        constexpr int spokes = 8;
+        const float turn = std::fabs(std::remainder(angle * spokes / (2 * pi), 1.0f));
+        const bool metal = r > 0.84f || r < 0.3f || turn * r < 0.14f * (1.15f - 0.4f * r);
+        if (r < 0.1f) return Paint{0.7f, 0.12f, 0.1f};
+        return metal ? Paint{0.72f, 0.72f, 0.7f} * (0.8f + 0.2f * std::cos(r * 9))
+                     : Paint{0.06f, 0.06f, 0.065f};
+    });
+    rim.Save(folder + "\\RIM.TGA");
+}
+
+}  // namespace
+
+void PaintCarPictures(const std::string& folder) {
+    PaintLiveries(folder);
+    PaintCockpit(folder);
+    PaintParts(folder);
+    WriteMirror(folder);
+    SavePlainPicture(folder);
+}

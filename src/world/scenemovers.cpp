@@ -1,0 +1,102 @@
+#include "world/scenemovers.h"
+
+#include <numbers>
+
+#include "render/textures/texturestage.h"
+#include "scene/material.h"
+#include "scene/scene.h"
+#include "world/weather/weather.h"
+
+namespace {
+
+constexpr std::string_view rotatorPrefix = "ROTATE";
+
+TextureStage* GetFirstStage(const Mesh& mesh) {
+    Material* material = mesh.parts.empty() ? nullptr : mesh.parts.front().material;
+    return material ? material->GetStage(0) : nullptr;
+}
+
+// The next number of "30_P90_D2".
+std::optional<float> TakeNumber(std::string_view& text) {
+    constexpr std::string_view separators = "_PD";
+    text.remove_prefix(std::min(text.find_first_not_of(separators), text.size()));
+    if (text.empty()) return std::nullopt;
+    const std::string token(text.substr(0, text.find_first_of(separators)));
+    text.remove_prefix(token.size());
+    const float number = std::strtof(token.c_str(), nullptr);
+    return std::isfinite(number) ? number : 0;
+}
+
+}  // namespace
+
+void Rotator::ReadName(std::string_view name) {
+    constexpr float pi = std::numbers::pi_v<float>;
+    name.remove_prefix(name.find(rotatorPrefix) + rotatorPrefix.size());
+    if (!name.empty() && name[0] >= 'X' && name[0] <= 'Z') {
+        axis = name[0] - 'X';
+        name.remove_prefix(1);
+    }
+    if (name.find('_') == std::string_view::npos) return;
+    if (const auto rpm = TakeNumber(name)) speed = *rpm * pi / 30;
+    if (const auto degrees = TakeNumber(name); degrees && speed != 0)
+        runTime = std::fabs(*degrees * pi / 180 / speed);
+    pause = TakeNumber(name).value_or(0);
+}
+
+void SceneMovers::SetupRotators(Scene& scene) {
+    for (const auto& instance : scene.moveables) {
+        if (instance->name.find(rotatorPrefix) == std::string::npos) continue;
+        Rotator& rotator = rotators.emplace_back();
+        rotator.instance = instance.get();
+        rotator.ReadName(instance->name);
+        rotator.timer.Start();
+    }
+}
+
+void SceneMovers::UpdateRotators(double step) {
+    for (Rotator& rotator : rotators) {
+        const double time = rotator.timer.GetTime();
+        if (time < rotator.runTime) {
+            Vec3 turn;
+            turn[rotator.axis] = float(step) * rotator.speed;
+            rotator.instance->Rotate(turn);
+        } else if (time >= rotator.runTime + rotator.pause) {
+            rotator.timer.Rewind();
+        }
+    }
+}
+
+void SceneMovers::FindClockHands(Scene& scene) {
+    constexpr std::string_view words[] = {"HOUR", "MINUTE", "SECOND"};
+    for (int n = 0; n < scene.GetInstanceCount(); ++n) {
+        Instance* instance = scene.GetInstance(n);
+        for (size_t i = 0; i < hands.size(); ++i) {
+            if (instance->name.find(words[i]) == std::string::npos || instance->meshes.empty()) continue;
+            if (hands[i].instances.empty()) hands[i].stage = GetFirstStage(*instance->meshes.front());
+            hands[i].instances.push_back(instance);
+        }
+    }
+}
+
+float SceneMovers::ClockHands::CountFrames() const {
+    return stage ? float(std::max(stage->frameCount, 1)) : 1;
+}
+
+void SceneMovers::ClockHands::Show(float fraction) const {
+    constexpr float roundingMargin = 0.001f;
+    const int frame = int(fraction * CountFrames() + roundingMargin);
+    for (const Instance* instance : instances)
+        for (const auto& mesh : instance->meshes) {
+            if (mesh->parts.empty()) continue;
+            mesh->parts.front().SetStageFlags(0, TextureStage::held);
+            mesh->SetTextureAnimationFrame(frame, mesh->parts.front().material);
+        }
+}
+
+void SceneMovers::UpdateClockHands(const ClockTime& time) {
+    const auto& [hours, minutes, seconds] = hands;
+    const float ofHour = time.minutes / minutes.CountFrames();
+    hours.Show((std::fmod(time.hours, 12.f) + std::min(ofHour, 0.99f)) / hours.CountFrames());
+    minutes.Show(ofHour);
+    seconds.Show(time.seconds / seconds.CountFrames());
+}

@@ -1,0 +1,101 @@
+// What a vehicle leaves behind it: skid marks, smoke and dust, and for vehicles that are only shown the
+// sounds of the ground.
+#include "collision/trackheight.h"
+#include "game/game.h"
+#include "game/vehicleslot.h"
+#include "input/controls.h"
+#include "input/hwinput.h"
+#include "multiplayer/netcomm.h"
+#include "sound/vehiclesound.h"
+#include "vehicle/vehicle.h"
+#include "world/specialfx.h"
+#include "world/vehiclegraphics/vehiclefittings.h"
+
+namespace {
+
+constexpr double tyreRange = 0.1, floorRange = 0.3;  // m that the ground may lie above them
+
+struct Ground {
+    const TerrainMaterial* surface = nullptr;  // none: there is no ground
+    float height = 0;
+    Vec3 normal;
+};
+
+Ground FindGroundUnder(const Vec3& point, double range) {
+    const GroundHit hit = QueryTrackGroundHeight(Vec3d(point), range);
+    if (!hit || hit.triangle->surface >= specialFX->materials.size()) return {};
+    return {&specialFX->materials[hit.triangle->surface], float(hit.height), Vec3(hit.normal)};
+}
+
+// For makers of tracks, who want to see their smoke.
+bool IsSmokeAskedFor() {
+    return GetFrameControlValue(CC_TCOverride) >= 0.5f &&
+           (IsKeyDownInFrame(ScanCode::leftCtrl) || IsKeyDownInFrame(ScanCode::rightCtrl));
+}
+
+void LaySkidMarks(const VehicleGraphics& graphics) {
+    for (int i = 0; i < 4; ++i) {
+        const Vec3 hub = graphics.ToWorld(graphics.wheels[size_t(i)].tyre.position);
+        if (const Ground ground = FindGroundUnder(hub, tyreRange); ground.surface)
+            specialFX->UpdateSkids(graphics.slot->index, i, *ground.surface, hub, ground.normal);
+    }
+}
+
+void PlayGroundSounds(const VehicleGraphics& graphics) {
+    VehicleSound& sound = *graphics.slot->vehicle->sound;
+    const auto play = [&](int32_t effect, int priority, float volume, float pitch) {
+        constexpr int32_t lastEffect = 73;
+        if (effect <= lastEffect && volume > 0.01f && volume > sound.GetEffectVolume(effect))
+            sound.TriggerEffect(effect, priority, volume, pitch);
+    };
+    const float speed = graphics.velocity.Length();
+    for (size_t i = 0; i < graphics.wheels.size(); ++i) {
+        const WheelGraphics& wheel = graphics.wheels[i];
+        const Vec3 hub = graphics.ToWorld(wheel.tyre.position);
+        const Ground ground = FindGroundUnder(hub, tyreRange);
+        if (!ground.surface) continue;
+        const float gap = hub.y - wheel.tyreBounds.maximum.y - ground.height;
+        const float contact = std::clamp((0.05f - gap) * 10, 0.f, 1.f);
+        play(ground.surface->secondSound, 2, graphics.effects.wheels[i].skid * std::min(speed, 1.f) * contact,
+             1);
+        play(ground.surface->roadSound, 1, std::min(speed, 32.f) * contact / 64, speed / 256 + 0.8f);
+    }
+}
+
+// As it was at that time, a little before now.
+void EmitParticles(const VehicleGraphics& graphics, double time, double now) {
+    const Vec3 back = graphics.velocity * float(time - now);
+    const auto at = [&](const Vec3& point) {
+        return SpecialFX::Emission{time, graphics.ToWorld(point) + back, graphics.velocity,
+                                   graphics.slot->index};
+    };
+    const auto onGround = [&](const VehicleEffects::Wheel& effects, const Vec3& point, double range) {
+        const SpecialFX::Emission emission = at(point);
+        if (const Ground ground = FindGroundUnder(emission.point, range); ground.surface)
+            specialFX->EmitTireEffects(effects, *ground.surface, emission);
+    };
+    for (size_t i = 0; i < graphics.wheels.size(); ++i)
+        onGround(graphics.effects.wheels[i], graphics.wheels[i].tyre.position, tyreRange);
+    specialFX->EmitEngineEffects(graphics.effects.exhaust,
+                                 at(graphics.slot->vehicle->exhaustPosition - graphics.originOffset));
+    onGround(graphics.fittings->floorEffects, graphics.fittings->floorPoint - graphics.originOffset,
+             floorRange);
+}
+
+}  // namespace
+
+void EmitGroundEffects(VehicleGraphics& graphics) {
+    constexpr double longestGap = 0.25, emissionsPerSecond = 50;
+    const double now = game->GetSimTime();
+    const double last = std::max(std::exchange(graphics.fittings->effectsTime, now), now - longestGap);
+    if (now <= last || netComm->IsServer()) return;
+
+    if (graphics.IsViewed() && IsSmokeAskedFor())
+        for (VehicleEffects::Wheel& wheel : graphics.effects.wheels) wheel.skid = 1;
+    if (graphics.controlMode == remoteVehicle || graphics.controlMode == replayPlayback)
+        PlayGroundSounds(graphics);
+    if (specialFX->reactions.empty()) return;
+    LaySkidMarks(graphics);
+    for (int64_t n = std::llrint(last * emissionsPerSecond); n < std::llrint(now * emissionsPerSecond); ++n)
+        EmitParticles(graphics, double(n) / emissionsPerSecond, now);
+}

@@ -1,0 +1,79 @@
+#include "world/vehiclegraphics/mirrors.h"
+
+#include <algorithm>
+
+#include "foundation/text.h"
+#include "scene/instance.h"
+#include "scene/material.h"
+#include "scene/mesh.h"
+
+namespace {
+
+// How far from the point, to both sides along the axis, the eye sees that angle; none when it never does.
+std::optional<float> FindHalfExtent(const Vec3& eye, const Vec3& point, const Vec3& axis, float angle,
+                                    float step) {
+    constexpr int mostSteps = 10000;
+    float before = 0;
+    for (int i = 1; i <= mostSteps; ++i) {
+        const float reach = float(i) * step;
+        const float seen = GetAngleBetween(eye, point + axis * reach, point - axis * reach);
+        if (!(seen > before)) break;
+        if (seen >= angle) return reach - step * (seen - angle) / (seen - before);
+        before = seen;
+    }
+    return std::nullopt;
+}
+
+}  // namespace
+
+float GetAngleBetween(const Vec3& eye, const Vec3& a, const Vec3& b) {
+    return std::acos(std::clamp(Dot((a - eye).Normalized(), (b - eye).Normalized()), -1.f, 1.f));
+}
+
+void MirrorPlane::Setup(const Vec3& eye, const Vec3& mirror, float width, float height) {
+    const Vec3 toEye = eye - mirror;
+    if (toEye.z == 0) return;
+    normal = toEye.Normalized();
+    const Vec3 halfway = (eye + mirror) / 2;
+    const float aside = normal.x * (mirror.x - halfway.x) + normal.y * (mirror.y - halfway.y);
+    point = {mirror.x, mirror.y, halfway.z - aside / normal.z};
+
+    const float step = std::min(width, height) * toEye.Length() * 0.03183099f;
+    const auto findEdge = [&](const Vec3& axis, float angle, const Vec3& otherwise) {
+        const std::optional<float> extent = FindHalfExtent(eye, point, axis, angle, step);
+        return extent ? axis * *extent : otherwise;
+    };
+    const Vec3 across = Vec3(normal.z, 0, -normal.x).Normalized();
+    const Vec3 left = findEdge(across, width, {0.1f, 0, 0});
+    const Vec3 top = findEdge(Cross(normal, across), height, {0, 0.1f, 0});
+    edges = {point + left, point - left, point + top, point - top};
+}
+
+void CockpitMirror::Find(Instance& cockpit, std::string_view name) {
+    for (const auto& candidate : cockpit.meshes) {
+        if (FindTextNoCase(candidate->name, name) == std::string::npos) continue;
+        candidate->SetDeformable(true);
+        mesh = candidate.get();
+    }
+}
+
+void CockpitMirror::RememberVertices() {
+    for (const MeshVertex& vertex : mesh->vertices)
+        rest.push_back({vertex.position, vertex.uv[0][0], vertex.uv[0][1]});
+    for (const MeshPart& part : mesh->parts)
+        if (part.material && TextEqualNoCase(part.material->name, "MIRROR"))
+            for (int i = 0; i < part.vertexCount; ++i) rest[size_t(part.firstVertex + i)].isGlass = true;
+}
+
+void CockpitMirror::Apply(const Setting& setting) {
+    if (!mesh || std::exchange(applied, setting) == setting) return;
+    if (rest.empty()) RememberVertices();
+    for (size_t i = 0; i < rest.size(); ++i) {
+        mesh->SetVertexPosition(int(i), rest[i].position + setting.offset);
+        if (!rest[i].isGlass) continue;
+        float(&uv)[2] = mesh->vertices[i].uv[0];
+        uv[0] = (rest[i].u - 0.5f) * setting.size + 0.5f + setting.horizontal;
+        uv[1] = (rest[i].v + 0.5f) * setting.size - 0.5f + setting.vertical;
+    }
+    mesh->ComputeOrientedBounds(true);
+}

@@ -1,0 +1,56 @@
+// What only the vehicle graphics themselves know of a vehicle's model.
+#pragma once
+
+#include "world/cockpit/cockpitdisplay.h"
+#include "world/vehiclegraphics/deformation.h"
+#include "world/vehiclegraphics/mirrors.h"
+#include "world/vehiclegraphics/movingparts.h"
+#include "world/vehiclegraphics/vehiclegraphics.h"
+#include "world/vehiclegraphics/vehiclelights.h"
+#include "world/vehiclegraphics/wipers.h"
+
+// The profile's "Steering Wheel": what the player sees of his own steering in the cockpit.
+enum SteeringDisplay : int32_t { movingWheel, standingWheel, noWheelOrArms, wheelWithoutArms };
+
+struct VehicleGraphics::Fittings {
+    CockpitInfo info;
+
+    // --- pieces of the model ---
+    Instance *cockpit = nullptr, *suspension = nullptr, *steeringWheel = nullptr;
+    Instance *whileWhole = nullptr, *onceDamaged = nullptr;
+    DriverFigure driver;
+    Helmet helmet;
+    std::array<FlapAnimator, 2> flaps;  // front, rear
+    std::vector<AuxTyre> auxTyres;
+    Backfire backfire;
+    Chain chain;
+    HeatHaze heatHaze;
+    VehicleLights lights;
+    std::array<WiperSlot, 4> wipers;
+    std::array<RainGlassZone, 2> rainGlass;  // cockpit, body
+    RainGlassZone::Rain rain = RainGlassZone::none;
+    std::array<CockpitMirror, 3> mirrors;  // left, centre, right
+    MirrorPlane mirrorPlane;
+    CockpitDisplay display;
+    VehicleDeformation deformation;
+    float steeringLock = 1;  // degrees from lock to lock that the driver's arms can follow
+
+    // --- of the last frame state ---
+    AdvancedVehicleModelBase::HeadPose head;
+    Vec3 acceleration;  // m/s2, vehicle's axes
+    float throttle = 0;
+    float chainSpeed = 0;  // rad/s
+    VehicleLights::Switches switches;
+    VehicleEffects::Wheel floorEffects;
+    Vec3 floorPoint;  // where it scrapes, from the vehicle's position
+
+    // --- from frame to frame ---
+    float lodMultiplier = 1;
+    uint8_t frameCounter = 0;
+    int opacity = 255;
+    double effectsTime = 0;  // s, up to which they have been given off
+};
+
+void EmitGroundEffects(VehicleGraphics& graphics);
+// A box on four smaller ones. None when the scene cannot make it.
+[[nodiscard]] Instance* BuildPlaceholderVehicle(const std::string& name);

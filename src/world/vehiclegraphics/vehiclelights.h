@@ -1,0 +1,46 @@
+// A vehicle's lamps: the textures that show them lit, and the lights that they throw on the scene.
+#pragma once
+
+#include <array>
+#include <optional>
+
+class Instance;
+class Light;
+class Mesh;
+class Projector;
+class Scene;
+
+class VehicleLights {
+  public:
+    struct Switches {
+        bool head = false, brake = false, reverse = false, warning = false;
+        bool rain = false;  // whatever the weather
+    };
+
+    void Find(Scene& scene, const Instance& body);
+    void Reset();
+    // Only what has changed is applied. A vehicle that is not shown throws no light.
+    void Update(const Switches& switches, bool shown, double time, double wetness);
+    void ForgetHeadLights() { appliedHead.reset(); }
+
+    float wetnessThreshold = 0;  // above it the rain light blinks
+
+  private:
+    void SetHeadAndTailLights(bool on, bool braking) const;
+    void SetBrakeLights(bool braking, bool withHeadLights) const;
+    void ShowBrakeGlow(const Switches& switches) const;
+
+    // On the driver's side and the passenger's.
+    struct LampPair {
+        bool complete = false;
+        std::array<Mesh*, 2> glows{};
+        void ShowFrame(int frame) const;
+    };
+    LampPair headLamps, brakeLamps;
+    Instance *rainLamp = nullptr, *reverseLamp = nullptr, *warningLamp = nullptr;
+    Projector* beam = nullptr;
+    std::array<Light*, 2> headLights{}, tailLights{}, brakeLights{};  // left, right
+
+    float blinkPeriod = 1;  // s; no two vehicles blink together
+    std::optional<bool> appliedHead, appliedBrake, appliedReverse, appliedWarning, appliedRain;
+};

@@ -1,0 +1,226 @@
+#include "world/vehiclegraphics/vehiclegraphics.h"
+
+#include <gmock/gmock.h>
+
+#include "content/catalogue/vehiclecatalogue.h"
+#include "foundation/folderregistry.h"
+#include "foundation/smartfile.h"
+#include "game/dynman.h"
+#include "game/settings/plrfile.h"
+#include "render/textures/texturestage.h"
+#include "scene/material.h"
+#include "scene/scene.h"
+#include "support/session.h"
+#include "vehicle/vehicle.h"
+#include "world/vehiclegraphics/mirrors.h"
+#include "world/vehiclegraphics/vehiclegenfile.h"
+#include "world/vidman.h"
+
+namespace {
+
+MATCHER_P(IsAt, point, "") { return (arg - point).Length() < 1e-3f; }
+
+// A slot beside those of the session, whose frame states the test makes up.
+struct SpareVehicle : testing::Test {
+    Session session;
+    VehicleSlot& slot = dynMan->slots[50];
+    VehicleGraphics& graphics = *slot.vehicle->graphics;
+    FrameState state;
+
+    void SetUp() override {
+        ASSERT_TRUE(session.Load());
+        slot.shown = true;
+    }
+    void TearDown() override { graphics.Release(); }
+
+    void Load(std::string_view vehicleFile = "wren.veh") {
+        slot.vehicleIndex = FindVehicleIndex(MakePath(Folder::vehicles, "Wren\\").append(vehicleFile));
+        const std::string file = session.Path() + "spare.scn";
+        ASSERT_TRUE(ReadVehicleGenFile(*GetVehicleEntry(slot.vehicleIndex), file, slot.index, nullptr));
+        ASSERT_TRUE(graphics.Setup(file));
+        graphics.Reset(true);
+    }
+    void Frame(double ahead = 0) {
+        graphics.TakeFrameState(state, state.time + ahead);
+        graphics.Update();
+    }
+    Instance* Find(std::string_view name) const {
+        return vidMan->trackScene->FindInstance(name, graphics.body.instance);
+    }
+    std::string ListDrawn() const {
+        std::string names = graphics.body.instance->IsRendered() ? "body" : "-";
+        for (const auto& child : graphics.body.instance->children)
+            if (child->IsRendered()) names += " " + child->name;
+        return names;
+    }
+};
+
+TEST_F(SpareVehicle, TellsThePhysicsWhereItsPartsAreAndLeavesNothingBehind) {
+    const int instances = vidMan->trackScene->GetInstanceCount(), materials = GetMaterialLibrary().Count();
+    Load();
+    const Vehicle::GraphicsLayout& layout = slot.vehicle->graphicsLayout;
+    EXPECT_THAT(layout.wheels[0], IsAt(Vec3(0.76f, 0.3f, -1.3f)));
+    EXPECT_THAT(layout.wheels[3], IsAt(Vec3(-0.76f, 0.3f, 1.25f)));
+    EXPECT_FLOAT_EQ(layout.bodyBottom, 0.04f);
+    EXPECT_THAT(layout.eyePoint, IsAt(Vec3(0, 0.75f, 0.25f)));
+    EXPECT_LT(graphics.modelBounds.minimum.z, graphics.bodyBounds.minimum.z)
+        << "the wing is ahead of the nose";
+    EXPECT_LT(graphics.frontWing.position.z, -1.8f) << "it turns about its own middle";
+
+    graphics.DetachPart(graphics.rearWing);
+    graphics.Release();
+    EXPECT_EQ(vidMan->trackScene->GetInstanceCount(), instances);
+    EXPECT_EQ(GetMaterialLibrary().Count(), materials);
+    EXPECT_FALSE(layout.body);
+}
+
+TEST_F(SpareVehicle, IsABoxWithoutAModel) {
+    session.Write("broken.scn", "INSTANCE=SLOT050 {\nMESHFILE=NOTHING.GMT\n}\n");
+    for (const std::string& file : {std::string(), session.Path() + "broken.scn"}) {
+        ASSERT_TRUE(graphics.Setup(file));
+        EXPECT_THAT(graphics.bodyBounds.maximum, IsAt(Vec3(0.75f, 0.55f, 1.75f)));
+        EXPECT_THAT(graphics.wheels[1].tyrePosition, IsAt(Vec3(-0.75f, -0.25f, -1.5f)));
+        EXPECT_THAT(graphics.eyePoint, IsAt(Vec3(0, 0.5f, 0)));
+        Frame();
+    }
+    EXPECT_THAT(session.ReadTrace(), testing::ContainsRegex("Unable to read .*broken.scn"));
+}
+
+TEST_F(SpareVehicle, WearsTheLiveryOfItsFileOrOfItsSlot) {
+    const auto texture = [](std::string_view material) {
+        return GetMaterialLibrary().FindMaterial(material)->GetStage(0)->textureName;
+    };
+    Load("wren_21.veh");
+    EXPECT_THAT(texture("WCCARBODY_050"), testing::EndsWith("wren_21"));
+    EXPECT_THAT(texture("WCHELMET_050"), testing::EndsWith("wren_21helmet"));
+    EXPECT_EQ(graphics.skinName, "wren_21.tga");
+
+    for (const auto& [skin, used] : {std::pair("wren_33.tga", "wren_33.tga"),
+                                     {"lost.tga", "wren_21.tga"},
+                                     {"..\\Wren\\wren_33.tga", "wren_21.tga"}}) {
+        slot.bodySkin = skin;
+        Load("wren_21.veh");
+        EXPECT_EQ(graphics.skinName, used) << skin;
+    }
+}
+
+TEST_F(SpareVehicle, ShowsWhatEachViewCanSee) {
+    Load();
+    const std::pair<VehicleViewMode, const char*> cases[] = {
+        {VehicleViewMode::cockpit, "body LFTIRE RFTIRE LRTIRE RRTIRE FWING RWING COCKPIT DRIVER WHEEL"},
+        {VehicleViewMode::nothing, "-"},
+        {VehicleViewMode::exterior, "body LFTIRE RFTIRE LRTIRE RRTIRE FWING RWING DRIVER HELMET WHEEL"}};
+    for (const auto& [mode, drawn] : cases) {
+        graphics.SetVehicleViewMode(mode);
+        Frame();
+        EXPECT_EQ(ListDrawn(), drawn);
+    }
+    state.controlMode = localPhysics;
+    playerFile->steeringWheel.current = 2;
+    playerFile->selfInCockpitRearview.current = 0;
+    graphics.SetVehicleViewMode(VehicleViewMode::cockpit);
+    Frame();
+    EXPECT_EQ(ListDrawn(), "body LFTIRE RFTIRE FWING COCKPIT");
+    playerFile->partialCockpitView.current = 1;
+    graphics.SetVehicleViewMode(VehicleViewMode::cockpit, true);
+    Frame();
+    EXPECT_EQ(ListDrawn(), "- LFTIRE RFTIRE");
+    slot.shown = false;
+    graphics.SetVehicleViewMode(VehicleViewMode::exterior);
+    EXPECT_EQ(graphics.viewMode, VehicleViewMode::nothing);
+}
+
+TEST_F(SpareVehicle, FollowsItsFrameStateALittleAhead) {
+    Load();
+    graphics.originOffset = {0, -0.3f, 0};
+    state.position = {10, 1, 0}, state.velocity = {0, 0, -50};
+    state.wheels[0].pose.position = {0.8, 0.05, -1.3};
+    state.wheels[0].pose.spin = -10;
+    state.steering = 0.5f;
+    Frame(0.02);
+    EXPECT_THAT(graphics.body.instance->GetPosition(), IsAt(Vec3(10, 0.7f, -1)));
+    EXPECT_THAT(graphics.wheels[0].tyre.position, IsAt(Vec3(0.8f, 0.35f, -1.3f)));
+    EXPECT_NEAR(graphics.wheels[0].tyre.angles.x, -0.2, 1e-4);
+    Frame(5);
+    EXPECT_THAT(graphics.referencePosition, IsAt(Vec3(10, 1, -2.75f)));
+
+    playerFile->cockpitVibrationMult1.current = 0;
+    playerFile->seatAdjustmentUp.current = 0.05f;
+    EXPECT_THAT(graphics.GetDriverEyePoint().position, IsAt(Vec3(10, 1.5f, -2.5f)));
+    state.position.x = NAN;
+    Frame();
+    EXPECT_TRUE(graphics.body.position.IsFinite());
+}
+
+TEST_F(SpareVehicle, LosesPartsAndGetsThemBack) {
+    Load();
+    Instance* wing = graphics.frontWing.instance;
+    const Vec3 place = wing->GetPosition();
+    state.partStates[Vehicle::frontWingPart] = state.partStates[1] = Vehicle::partOff;
+    state.partStates[Vehicle::firstBodyPart] = Vehicle::partOff;  // which it hasn't got
+    Frame();
+    EXPECT_TRUE(graphics.AnyPartDetached());
+    EXPECT_FALSE(Find("FWING") || Find("RFTIRE"));
+    EXPECT_TRUE(!wing->parent && wing->IsRendered());
+
+    state.partStates = {};
+    Frame();
+    EXPECT_FALSE(graphics.AnyPartDetached());
+    EXPECT_EQ(Find("FWING"), wing);
+    EXPECT_EQ(wing->GetPosition(), place);
+}
+
+TEST_F(SpareVehicle, IsTrackedSmoothlyAndFoundAgainAfterAJump) {
+    Load();
+    const Vec3 camera{500, 0, 500};
+    state.velocity = {0, 0, -40};
+    for (int frame = 0; frame < 100; ++frame) {
+        state.position += state.velocity * 0.02f;
+        Frame();
+        EXPECT_LT((graphics.GetTrackingTarget(camera, 0.02f).position - state.position).Length(), 1.5f);
+    }
+    state.position.x += 100;
+    Frame();
+    EXPECT_THAT(graphics.GetTrackingTarget(camera, 0.02f).position, IsAt(state.position));
+}
+
+TEST_F(SpareVehicle, MovesThePictureInItsMirrors) {
+    Load();
+    const Mesh& glass = *Find("COCKPIT")->meshes[1];
+    const float u = glass.vertices[0].uv[0][0];
+    for (const float shift : {0.1f, 0.f}) {
+        playerFile->leftMirrorHoriz.current = shift;
+        graphics.UpdateCockpitMirrors();
+        EXPECT_NEAR(glass.vertices[0].uv[0][0], u + shift, 1e-6);
+    }
+}
+
+TEST(MirrorPlane, PutsTheEyesImageAtTheMirrorAndShowsTheWantedAngles) {
+    const Vec3 eye{0.3f, 0.8f, 0.2f}, mirror{0, 0.9f, -0.8f};
+    MirrorPlane plane;
+    plane.Setup(eye, mirror, 1.2f, 0.2f);
+    EXPECT_THAT(plane.Reflect(eye), IsAt(mirror));
+    EXPECT_NEAR(GetAngleBetween(mirror, plane.edges[0], plane.edges[1]), 1.2, 0.01);
+    EXPECT_NEAR(GetAngleBetween(mirror, plane.edges[2], plane.edges[3]), 0.2, 0.01);
+}
+
+TEST(VehicleGraphics, NotesImpactsAroundItself) {
+    VehicleGraphics graphics;
+    const std::pair<Vec3, int> cases[] = {{{0, 0, -2}, 0}, {{1, 0, 0}, 2}, {{1, 0, 1}, 3}, {{-1, 0, 0}, 6}};
+    for (const auto& [point, sector] : cases) EXPECT_EQ(graphics.AddImpact(point, {0.1f, 0, 0}), sector);
+    graphics.AddImpact({0, 0, -2}, {1, 0, 0});
+    graphics.AddImpact({0, 0, -2}, {0.1f, 0, 0});
+    EXPECT_THAT(graphics.impactSectors, testing::ElementsAre(2, 0, 1, 1, 0, 0, 1, 0));
+    graphics.SoftenImpacts();
+    EXPECT_EQ(graphics.impactSectors[0], 1);
+}
+
+TEST(VehicleGraphics, PacksItsEffectsToTheByte) {
+    VehicleEffects effects;
+    effects.wheels[0] = {.skid = 1, .squealSteps = 31, .brakeGlow = 0.5f};
+    effects.wheels[3] = {.squeal = 1, .squealSteps = 7, .brakeGlow = 1};
+    effects.exhaust = {0, 0, 1};
+    EXPECT_EQ(VehicleGraphics().PackState(effects), (PackedGraphicsState{0x07, 0, 0, 0xF8, 0x0F, 0x80, 224}));
+}
+
+}  // namespace
