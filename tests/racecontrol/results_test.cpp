@@ -3,7 +3,6 @@
 
 #include "foundation/folderregistry.h"
 #include "foundation/smartfile.h"
-#include "foundation/tracelog.h"
 #include "game/commandline.h"
 #include "multiplayer/departeddriver.h"
 #include "paperfield.h"
@@ -139,7 +138,6 @@ TEST_F(Results, OnlyTheNewestOfAKindAreKeptAndAShortSessionLeavesNone) {
 TEST_F(Results, AFileThatCannotBeWrittenIsReported) {
     MakeDirectoryTree(MakePath(Folder::log));
     ASSERT_TRUE(WriteBinaryFile(MakePath(Folder::log, "Results"), "in the way"));
-    SetTraceLevel(1);
     Begin(1, SessionNumber::race);
     steward->WriteSessionResults();
     EXPECT_THAT(ReadTrace(), HasSubstr("could not write results.xml"));

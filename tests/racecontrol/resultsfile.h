@@ -9,8 +9,8 @@
 
 // What an XPath expression gives, or what is wrong with the file.
 inline std::string AskResults(const std::string& expression) {
-    const std::string command = "xmllint --xpath \"" + expression + "\" '" +
-                                platform::ResolvePath(steward->lastResultsFile) + "' 2>&1";
+    const std::string command =
+        "xmllint --xpath \"" + expression + "\" '" + platform::DiskPath(steward->lastResultsFile) + "' 2>&1";
     std::string answer;
     FILE* pipe = popen(command.c_str(), "r");
     for (int c; (c = std::fgetc(pipe)) != EOF;) answer += char(c);
