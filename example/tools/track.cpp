@@ -10,6 +10,7 @@
 #include "trackfittings.h"
 #include "trackline.h"
 #include "tracklooks.h"
+#include "trackofficials.h"
 #include "trackpaths.h"
 #include "trackpictures.h"
 #include "trackposter.h"
@@ -599,6 +600,7 @@ int main(int argumentCount, char** arguments) {
         BuildTrees(folder, track, land);
         BuildHorizon(folder, land);
         BuildFittings(folder, track);
+        BuildOfficials(folder, track);
         WritePathFile(folder + "\\Larkfield.aiw", track);
         WriteCameraFile(folder + "\\Larkfield.cam", track);
         PaintTrackPictures(folder);

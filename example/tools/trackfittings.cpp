@@ -17,16 +17,6 @@ constexpr float halfStall = TrackLine::stallLength / 2;
 
 // --- pits
 
-// From one end of a stall to the other, however the ground rises, so that neighbours meet.
-Frame AtStall(const TrackLine& track, int stall, float toTheRight) {
-    const auto end = [&](float along) {
-        return track.Beside(track.At(track.Stall(stall) + along), toTheRight);
-    };
-    Frame frame = StandingAt(track, track.Stall(stall), toTheRight);
-    frame.z = (end(halfStall) - end(-halfStall)) / TrackLine::stallLength;
-    return frame;
-}
-
 // An open garage with its door rolled up, and its part of the gallery on top.
 void BuildBay(MeshBuilder& mesh, bool last) {
     constexpr float depth = TrackLine::garageDepth, door = 2.9f, ceiling = 3.8f, gallery = 4.15f, roof = 6.9f;
@@ -101,14 +91,6 @@ void BuildPitMarks(const std::string& folder, const TrackLine& track) {
 constexpr Paint dark{0.10f, 0.09f, 0.09f}, red{0.95f, 0.07f, 0.04f}, amber{1, 0.65f, 0.05f},
     green{0.1f, 0.9f, 0.2f};
 
-// A row of lamps that looks at the oncoming cars. The glow is the bright middle of those that are lit.
-struct Light {
-    std::string name, glowName;
-    std::vector<std::vector<Paint>> states;  // the colour of each lamp
-    Frame frame;                             // its middle
-    float postHeight = 0;                    // m; 0: it hangs
-};
-
 void PaintLight(const std::string& folder, const Light& light) {
     constexpr int lampPixels = 64;
     for (size_t state = 0; state < light.states.size(); ++state) {
@@ -123,32 +105,6 @@ void PaintLight(const std::string& folder, const Light& light) {
         }
         face.Save(FormatText("%s\\%s%02zu.TGA", folder.c_str(), light.name.c_str(), state));
         glow.Save(FormatText("%s\\%s%02zu.TGA", folder.c_str(), light.glowName.c_str(), state));
-    }
-}
-
-void BuildLight(const std::string& folder, const Light& light) {
-    PaintLight(folder, light);
-    constexpr float halfLamp = 0.42f, depth = 0.2f;
-    const float half = halfLamp * float(light.states.front().size());
-    for (const bool isGlow : {false, true}) {
-        const std::string& name = isGlow ? light.glowName : light.name;
-        MaterialTable table = looks;
-        table[name] = {.texture = name + ".TGA",
-                       .shader = "L2NOLIGHTINGT0",
-                       .frames = int(light.states.size()),
-                       .cutOut = isGlow};
-        MeshBuilder mesh(name);
-        mesh.frame = light.frame;
-        mesh.SetMaterial(name);
-        const float z = isGlow ? -0.06f : -0.03f;
-        mesh.Quad({{-half, halfLamp, z}, {0, 0}, {}}, {{-half, -halfLamp, z}, {0, 1}, {}},
-                  {{half, -halfLamp, z}, {1, 1}, {}}, {{half, halfLamp, z}, {1, 0}, {}});
-        if (!isGlow) {
-            mesh.SetMaterial("LIGHTBOX");
-            mesh.Box({-half - 0.05f, -halfLamp - 0.05f, 0}, {half + 0.05f, halfLamp + 0.2f, depth});
-            if (light.postHeight > 0) mesh.Box({-0.05f, -light.postHeight, 0.05f}, {0.05f, -halfLamp, 0.15f});
-        }
-        mesh.Save(folder, table);
     }
 }
 
@@ -229,6 +185,41 @@ void BuildLines(const std::string& folder, const TrackLine& track) {
 }
 
 }  // namespace
+
+Frame AtStall(const TrackLine& track, int stall, float toTheRight) {
+    const auto end = [&](float along) {
+        return track.Beside(track.At(track.Stall(stall) + along), toTheRight);
+    };
+    Frame frame = StandingAt(track, track.Stall(stall), toTheRight);
+    frame.z = (end(halfStall) - end(-halfStall)) / TrackLine::stallLength;
+    return frame;
+}
+
+void BuildLight(const std::string& folder, const Light& light) {
+    PaintLight(folder, light);
+    constexpr float halfLamp = 0.42f, depth = 0.2f;
+    const float half = halfLamp * float(light.states.front().size());
+    for (const bool isGlow : {false, true}) {
+        const std::string& name = isGlow ? light.glowName : light.name;
+        MaterialTable table = looks;
+        table[name] = {.texture = name + ".TGA",
+                       .shader = "L2NOLIGHTINGT0",
+                       .frames = int(light.states.size()),
+                       .cutOut = isGlow};
+        MeshBuilder mesh(name);
+        mesh.frame = light.frame;
+        mesh.SetMaterial(name);
+        const float z = isGlow ? -0.06f : -0.03f;
+        mesh.Quad({{-half, halfLamp, z}, {0, 0}, {}}, {{-half, -halfLamp, z}, {0, 1}, {}},
+                  {{half, -halfLamp, z}, {1, 1}, {}}, {{half, halfLamp, z}, {1, 0}, {}});
+        if (!isGlow) {
+            mesh.SetMaterial("LIGHTBOX");
+            mesh.Box({-half - 0.05f, -halfLamp - 0.05f, 0}, {half + 0.05f, halfLamp + 0.2f, depth});
+            if (light.postHeight > 0) mesh.Box({-0.05f, -light.postHeight, 0.05f}, {0.05f, -halfLamp, 0.15f});
+        }
+        mesh.Save(folder, table);
+    }
+}
 
 void BuildFittings(const std::string& folder, const TrackLine& track) {
     BuildPits(folder, track);

@@ -5,9 +5,23 @@
 #include <string>
 
 #include "meshbuilder.h"
+#include "picture.h"
 #include "trackline.h"
 
 // Upright on the ground: x to the right, z along the track.
 Frame StandingAt(const TrackLine& track, float distance, float toTheRight);
+
+// From one end of a stall to the other, however the ground rises, so that neighbours meet.
+Frame AtStall(const TrackLine& track, int stall, float toTheRight);
+
+// A row of lamps that looks at the oncoming cars. The glow is the bright middle of those that are lit.
+struct Light {
+    std::string name, glowName;
+    std::vector<std::vector<Paint>> states;  // the colour of each lamp
+    Frame frame;                             // its middle
+    float postHeight = 0;                    // m; 0: it hangs
+};
+
+void BuildLight(const std::string& folder, const Light& light);
 
 void BuildFittings(const std::string& folder, const TrackLine& track);
