@@ -66,17 +66,20 @@ Picture PaintHelmet(const Team& team, bool second) {
     return helmet;
 }
 
+void PaintLivery(const std::string& folder, const Team& team, int number) {
+    const std::string name = folder + FormatText("\\WREN_%02d", number);
+    const bool playersCar = number == teams[0].firstNumber;
+    PaintBody(team, number, playersCar ? 1024 : 512).Save(name + ".TGA");
+    PaintHelmet(team, number != team.firstNumber).Save(name + "HELMET.TGA");
+    Picture wing(4, 4);
+    wing.Fill([&](float, float) { return team.band; });
+    wing.Save(name + "WING.TGA");
+}
+
 void PaintLiveries(const std::string& folder) {
     for (const Team& team : teams)
-        for (const int number : {team.firstNumber, team.firstNumber + 1}) {
-            const std::string name = folder + FormatText("\\WREN_%02d", number);
-            const bool playersCar = number == teams[0].firstNumber;
-            PaintBody(team, number, playersCar ? 1024 : 512).Save(name + ".TGA");
-            PaintHelmet(team, number != team.firstNumber).Save(name + "HELMET.TGA");
-            Picture wing(4, 4);
-            wing.Fill([&](float, float) { return team.band; });
-            wing.Save(name + "WING.TGA");
-        }
+        for (const int number : {team.firstNumber, team.firstNumber + 1}) PaintLivery(folder, team, number);
+    PaintLivery(folder, {"SAFETY", {1, 0.82f, 0.02f}, {0.9f, 0.1f, 0.05f}, black, 0}, 0);
 }
 
 // The middle of the steering wheel, and the switches beside it.

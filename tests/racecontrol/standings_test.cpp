@@ -108,7 +108,7 @@ TEST_F(RunningOrder, NobodyFollowsAVehicleThatHasDroppedBackOrRunAway) {
     LineUp({500, 100, 450, 430});
     EXPECT_THAT(Of(trackOrder.first, &OrderLine::Entry::followed), ElementsAre(OrderLine::none, 0, 0, 2));
     LineUp({500, 600, 480});
-    EXPECT_EQ(trackOrder.GetFollowedSlot(Slot(1)), nullptr);
+    EXPECT_EQ(trackOrder.GetFollowedSlot(Slot(2)), &Slot(0));
 }
 
 TEST_F(RunningOrder, ARestartSplitsOffTheLappedAndSendsThePenalisedToTheLongestLine) {
