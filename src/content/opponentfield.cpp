@@ -15,7 +15,7 @@
 namespace {
 
 void Fill(VehicleSlot& slot, int vehicleIndex, ControlMode mode) {
-    slot.vehicle->controlMode = mode;
+    slot.vehicle->SetControlMode(mode);
     slot.driverKind = mode == localPhysics  ? DriverKind::local
                       : mode == aiKinematic ? DriverKind::ai
                                             : DriverKind::remote;

@@ -11,6 +11,7 @@
 #include "racecontrol/vehiclescoring.h"
 #include "vehicle/vehicle.h"
 #include "vehicledata/setup/setupfolders.h"
+#include "world/vidman.h"
 
 DynMan::DynMan() {
     slotMap.reserve(VehicleSlot::fieldCount);
@@ -32,7 +33,7 @@ void DynMan::BuildSlotMap() {
 void DynMan::ResetAllSlots() {
     for (VehicleSlot& slot : slots) {
         if (slot.IsInUse()) slot.Unload();
-        slot.vehicle->controlMode = unloadedVehicle;
+        slot.vehicle->SetControlMode(unloadedVehicle);
     }
     BuildSlotMap();
 }
@@ -54,9 +55,20 @@ bool DynMan::Init() {
     SetUpSafetyCar();
     InitSettingsFolders();
     LoadCollisionObjects();  // with the vehicles' entries in them, so before the vehicles
-    for (VehicleSlot& slot : slots)
-        if (slot.IsInUse() && !slot.Init()) return false;
-    if (playerSlot) playerSlot->playerControl = true;
+    int loaded = 0;
+    for (VehicleSlot& slot : slots) {
+        if (!slot.IsInUse()) continue;
+        // Before it is loaded: its collision body goes by it.
+        slot.playerControl = &slot == playerSlot || slot.driverKind == DriverKind::remote;
+        VidMan::LoadingScreen(0.79f + 0.2f * float(loaded++) / float(GetActiveCount() + 1), false);
+        if (slot.Init()) continue;
+        if (&slot == playerSlot) return false;
+        // The others race without it.
+        slot.vehicle->SetControlMode(unloadedVehicle);
+        if (slot.IsSafetyCar()) safetyCarCount = 0, sessionHasSafetyCar = false;
+        if (&slot == viewedSlot) viewedSlot = playerSlot;
+        BuildSlotMap();
+    }
     return true;
 }
 

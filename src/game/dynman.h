@@ -3,6 +3,7 @@
 #pragma once
 
 #include <array>
+#include <atomic>
 #include <deque>
 #include <string>
 #include <vector>
@@ -75,6 +76,8 @@ class DynMan : public GameComponent {
     // The time that standings show: best lap, or in a race the total.
     std::string FormatVehicleTime(const VehicleSlot& slot) const;
     void DrawFlowDebug();
+    std::atomic<bool> seatMoving{false};  // the player adjusts it: that is heard
+    bool mirrorMoving = false;            // the same in this frame
 
     struct DriverChange {
         bool pending = false;
@@ -85,6 +88,10 @@ class DynMan : public GameComponent {
   private:
     int FindMapIndex(const VehicleSlot* slot) const;
 
+    struct {
+        bool on = false;
+        double switchTime = 0;  // s
+    } flowDebug;
     std::vector<VehicleSlot*> slotMap;
     VehicleSlot *playerSlot = nullptr, *viewedSlot = nullptr;
     std::deque<DraftingParams> draftingParams;  // the records keep their places

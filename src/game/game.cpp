@@ -138,6 +138,7 @@ int Game::Restart() {
         // What the last steps have posted must not meet the new session.
         eventQueues->Clear();
         netComm->SynchronizeWithServer();
+        FuelMult = playerFile->Current().fuelConsumptionMultiplier;  // before the vehicles are loaded
         soundMan->Restart();
         pitMan->Restart();
         options->Restart();
@@ -153,7 +154,6 @@ int Game::Restart() {
         replayMan->SaveSessionReplay();
         vidMan->Restart();
         osMan->PumpMessages();
-        FuelMult = playerFile->Current().fuelConsumptionMultiplier;
         SetSimTime(0);
         pluginReadyTime = pluginReadinessDelay;
         pluginsReady = false;

@@ -93,6 +93,7 @@ class Game : public GameComponent {
     // main loop's pass.
     void RunOnMainThread(std::function<void()> task);
     bool IsMainThread() const;
+    bool IsStepThread() const;
 
     int32_t instanceNumber = 0;  // of this process, by chance: for the names of working files
 

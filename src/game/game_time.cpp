@@ -25,10 +25,11 @@ PhysicsThreadManager::Time GetStepClock() {
 }
 }  // namespace
 
-double Game::GetSimTime() const {
-    const bool runsSteps = netComm->IsServer() ? IsMainThread() : physicsThread->IsCurrentThread();
-    return runsSteps ? simTime.load() : GetContinuousSimTime();
+bool Game::IsStepThread() const {
+    return netComm->IsServer() ? IsMainThread() : physicsThread->IsCurrentThread();
 }
+
+double Game::GetSimTime() const { return IsStepThread() ? simTime.load() : GetContinuousSimTime(); }
 
 double Game::GetContinuousSimTime() const {
     if (paused) return pausedTime;

@@ -87,9 +87,8 @@ class VehicleSlot {
 
     // --- graphics ---
     bool shown = false, replayPosed = false, effects = false;
-    std::array<uint8_t, 8> dents{};
-    std::array<bool, 4> wheelMissing{};
-    int wiperState = 0;  // 0 to 2
+    bool warningLight = false;  // the safety car's
+    int wiperState = 0;         // 0 to 2
     struct {
         float aftMinimum = 0, aftMaximum = 0, upMinimum = 0, upMaximum = 0;  // m
     } seatLimits;
@@ -98,6 +97,9 @@ class VehicleSlot {
     double receivedTime = -1;  // s
     double partsTime = -1e9;   // s, when its parts were last brought in line with one
     bool locationFlag = false;
+
+    // Who has driven this lap, and above these two bits with which aids.
+    enum Status : uint32_t { drivenByAI = 1, drivenByPlayer = 2 };
     uint32_t statusBits = 0;  // 24 bits
 
     // Gives the records their way back to this slot; also after they were exchanged.
@@ -126,9 +128,9 @@ class VehicleSlot {
     void AssignPit();
 
     // --- life of the vehicle ---
-    [[nodiscard]] bool Init();
+    [[nodiscard]] bool Init();  // false with the engine error set, and nothing loaded
     void Restart(bool fullReset, bool reload);
-    void ResetToStart(bool force = false);
+    void ResetToStart(bool force = false);  // without force only a vehicle that this instance moves
     void Unload();
 
     struct Place {
@@ -144,6 +146,6 @@ class VehicleSlot {
     void ApplyState(const GameEvent& state, double time);
 };
 
-// Two kinds of damage that are shown to the driver.
+// It has lost its front wing, or its rear one.
 [[nodiscard]] bool VehicleSlotFaultA(const VehicleSlot& slot);
 [[nodiscard]] bool VehicleSlotFaultB(const VehicleSlot& slot);

@@ -12,6 +12,7 @@
 
 struct GameEvent;
 class VehicleSlot;
+class GarageSetup;
 
 class NetComm : public GameComponent {
   public:
@@ -33,6 +34,11 @@ class NetComm : public GameComponent {
     [[nodiscard]] int32_t GetLocalNodeId() const;  // this instance among the nodes of the session
     [[nodiscard]] double GetLocationSendInterval(int32_t slot) const;  // s, of a slot's vehicle
     void StoreRemoteLocation(int32_t slot, const GameEvent& event);
+    // Fills a full Location event for that time; false when nothing is known of the vehicle.
+    [[nodiscard]] bool UpdateRemoteVehicle(int32_t slot, float time, GameEvent& state);
+    void SendFixedSetup(int32_t slot, const GarageSetup& setup);  // of a host, to the vehicle's driver
+    void SelectNextPassenger();
+    [[nodiscard]] bool IsAIToggleAllowed() const;
     void ApplyPenaltyMass(const GameEvent& event);
     void ApplyLapAdjustment(const GameEvent& event);
     void RelaySetup(const GameEvent& event);

@@ -28,6 +28,10 @@ int32_t NetComm::GetLocalNodeId() const { return 0; }
 bool NetComm::AutoHost() { return false; }
 void NetComm::AutoJoin() {}
 void NetComm::StoreRemoteLocation(int32_t, const GameEvent&) {}
+bool NetComm::UpdateRemoteVehicle(int32_t, float, GameEvent&) { return false; }
+void NetComm::SendFixedSetup(int32_t, const GarageSetup&) {}
+void NetComm::SelectNextPassenger() {}
+bool NetComm::IsAIToggleAllowed() const { return true; }
 void NetComm::ApplyPenaltyMass(const GameEvent&) {}
 void NetComm::ApplyLapAdjustment(const GameEvent&) {}
 void NetComm::RelaySetup(const GameEvent&) {}

@@ -21,6 +21,14 @@ void ResumeAllSounds() {}
 void PlayStartLightSound(int) {}
 void PlayRandomThunder(float) {}
 void TriggerPitHorn(float) {}
+void VehicleSound::Load(bool) {}
+void VehicleSound::Unload() {}
+void VehicleSound::StopLoopingSounds() {}
+void VehicleSound::UpdateEngineScale() {}
+void VehicleSound::UpdateBrakes(float, float) {}
+void VehicleSound::UpdateSuspension(const Vec3&, float, float) {}
+void VehicleSound::UpdateDirtyTires(float, float, const Vec3&) {}
+void VehicleSound::TriggerEffectAt(int, int, float, float, const Vec3&) {}
 void VehicleSound::TriggerEffect(int, int, float, float) {}
 void VehicleSound::TriggerBackfire() {}
 std::unique_ptr<beepSoundSystem::beepSound> LoadSound(std::string_view, float) { return nullptr; }

@@ -213,7 +213,8 @@ class AdvancedVehicleModelBase {
     virtual void BlowEngine() {}
     // The car goes on at this speed, in a gear that fits.
     virtual void SetVelocity(const Vec3d&) {}
-    virtual void SetHoldState(int) {}  // 2: held by the pit crew, 0: free
+    enum HoldState { notHeld, heldByBrakes, heldByCrew };
+    virtual void SetHoldState(int) {}
     virtual int GetHoldState() const { return 0; }
     // Lifts the car at its four corners by these heights, in m; all 0 lets it go.
     virtual void SetAnchors(const std::array<double, 4>& /*heights*/) {}

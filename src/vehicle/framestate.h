@@ -53,3 +53,9 @@ struct FrameState {
     VehicleEffects effects;
     std::vector<SoundCue> cues;  // at most `maxCues`
 };
+
+inline void CopyPoseToRecord(const Vec3& position, const Matrix33& orientation, const Vec3& velocity,
+                             double time, FrameState& record) {
+    record.position = position, record.orientation = orientation;
+    record.velocity = velocity, record.time = time;
+}

@@ -28,5 +28,40 @@ struct PluginWheelTelemetry {
     double chassisCamber = 0;   // rad, of the upright to the chassis
     uint8_t reserved[56] = {};
 };
+
+struct PluginTelemetry {
+    int32_t slot = 0;
+    double deltaTime = 0, time = 0;  // s
+    int32_t lap = 0;
+    double lapStart = 0;  // s
+    char vehicleName[64] = {}, trackName[64] = {};
+    double position[3] = {}, localVelocity[3] = {}, localAcceleration[3] = {};
+    double orientation[3][3] = {};
+    double localAngularVelocity[3] = {}, localAngularAcceleration[3] = {};
+    int32_t gear = 0;
+    double engineRpm = 0;
+    double waterTemperature = 0, oilTemperature = 0;  // degrees Celsius
+    double clutchRpm = 0;
+    struct Inputs {
+        double throttle = 0, brake = 0, steering = 0, clutch = 0;
+    } requested, applied;
+    double steeringForce = 0;
+    double frontSpringTravel = 0, rearSpringTravel = 0;                   // m
+    double frontWingHeight = 0, frontRideHeight = 0, rearRideHeight = 0;  // m
+    double drag = 0, frontDownforce = 0, rearDownforce = 0;               // N
+    double fuel = 0;                                                      // l
+    double revLimitRpm = 0;
+    uint8_t plannedStops = 0, overheating = 0, partDetached = 0, headlights = 0;
+    uint8_t dents[8] = {};
+    double lastImpactTime = 0, lastImpactMagnitude = 0, lastImpactPosition[3] = {};
+    double engineTorque = 0;  // N m
+    uint32_t sector = 0;      // bit 31: in the pit lane
+    uint8_t pitLimiter = 0, forwardGears = 0, frontCompound = 0, rearCompound = 0;
+    double fuelCapacity = 0;  // l
+    uint8_t frontFlap = 0, rearFlap = 0, rearFlapState = 0, unused = 0;
+    uint8_t reserved[228] = {};
+    PluginWheelTelemetry wheels[4];
+};
 #pragma pack(pop)
+static_assert(sizeof(PluginTelemetry) == 1888);
 static_assert(sizeof(PluginWheelTelemetry) == 260);

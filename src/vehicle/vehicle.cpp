@@ -1,23 +1,247 @@
+// A vehicle's life: its control modes, and loading it from its files.
 #include "vehicle/vehicle.h"
 
-#include "game/vehicleslot.h"
+#include "ai/driver/aidriver.h"
+#include "ai/path/aidatabase.h"
+#include "content/catalogue/vehiclecatalogue.h"
+#include "foundation/masmanager.h"
+#include "foundation/smartfile.h"
+#include "foundation/text.h"
+#include "foundation/tracelog.h"
+#include "game/dynman.h"
+#include "game/game.h"
+#include "multiplayer/netcomm.h"
+#include "racecontrol/pits/vehiclepitstate.h"
 #include "sound/vehiclesound.h"
+#include "tyre/tiremanager.h"
+#include "vehicle/highdetail/highdetailvehicle.h"
+#include "vehicle/prototype/protovehicle.h"
 #include "vehicle/vehiclecollision.h"
-#include "vehicledata/setup/garagesetup.h"
+#include "vehicledata/definition/vehicledefinition.h"
+#include "vehicledata/upgrades/vehicleupgrades.h"
 #include "world/vehiclegraphics/vehiclegraphics.h"
 
 Vehicle::Vehicle()
     : model(std::make_unique<AdvancedVehicleModelBase>()),
       graphics(std::make_unique<VehicleGraphics>()),
       sound(std::make_unique<VehicleSound>()),
-      collision(std::make_unique<VehicleCollision>()) {}
+      collision(std::make_unique<VehicleCollision>()) {
+    frameState.cues.reserve(FrameState::maxCues);
+}
 
 Vehicle::~Vehicle() = default;
 
 void Vehicle::LinkSlot(VehicleSlot& owner) { slot = graphics->slot = sound->slot = &owner; }
 
+// --- control modes --------------------------------------------------------------------------------
+
+namespace {
+
+std::unique_ptr<AdvancedVehicleModelBase> CreateModel(const VehicleSlot& slot) {
+    constexpr int32_t prototype = 1;
+    if (slot.physicsType == prototype) return CreateProtoVehicle();
+    return std::make_unique<HighDetailVehicle>();
+}
+
+// The simplified motion is only brought up to date at every eighth step. Direction: 1 to the present, -1 back
+// to the last of those steps.
+void ShiftByLag(Vehicle& car, float direction) {
+    const float lag = direction * float((game->LastStepBNumber + 7) % 8 * Game::stepLength);
+    car.lastStepTime += lag;
+    car.SetReferencePose(car.angles, car.GetReferencePosition() + car.velocity * lag, false);
+}
+
+void HandStateToModel(Vehicle& car, bool limiterOn) {
+    AdvancedVehicleModelBase& model = *car.model;
+    ShiftByLag(car, 1);
+    model.SetSimTime(car.lastStepTime);
+    if (car.engineSpeed > 0 && !model.IsEngineRunning()) model.StartEngine(true);
+    model.SetVelocity(Vec3d(car.velocity));  // its wheels take up the speed
+    model.SetFuel(car.fuel);
+    model.SetSpeedLimiter(limiterOn, true);
+    for (int i = 0; i < 4; ++i) {
+        model.SetWheelRotation(i, car.wheels[size_t(i)].spinAngle);
+        model.SetTireWear(i, car.wheels[size_t(i)].tread);
+    }
+    const VehiclePitState& pit = *car.slot->pitState;
+    if (pit.inPitLane && pit.state == PitStatus::stopped)
+        model.SetHoldState(AdvancedVehicleModelBase::heldByCrew);
+    else if (model.GetHoldState() == AdvancedVehicleModelBase::heldByCrew)
+        model.SetHoldState(AdvancedVehicleModelBase::notHeld);
+}
+
+void TakeStateFromModel(Vehicle& car) {
+    ShiftByLag(car, -1);
+    car.starterTimer = float(car.model->GetStarterTime());
+    car.engineSpeed = std::clamp(car.engineSpeed, 0.f, car.GetTopTableSpeed());
+    for (int i = 0; i < 4; ++i) {
+        VehicleWheelState& wheel = car.wheels[size_t(i)];
+        wheel.spinSpeed = float(car.model->GetWheelSpin(i));
+        wheel.spinAngle = float(car.model->GetWheelRotation(i));
+        wheel.SetTread(float(car.model->GetTireWear(i)));
+    }
+}
+
+}  // namespace
+
+void Vehicle::SetControlMode(int32_t newMode, bool transferState) {
+    const bool limiterOn = transferState && IsLoaded() && IsSpeedLimiterOn();
+    const int32_t oldMode = std::exchange(controlMode, newMode);
+    if (newMode == unloadedVehicle && hasPhysicsModel) {
+        model = std::make_unique<AdvancedVehicleModelBase>();
+        hasPhysicsModel = false;
+    } else if (newMode == localPhysics && !hasPhysicsModel) {
+        model = CreateModel(*slot);
+        hasPhysicsModel = true;
+    }
+    if (!IsLoaded() || newMode == oldMode || newMode == unloadedVehicle) return;
+
+    const bool running = game->GetState() == GameState::Run;
+    if (newMode == localPhysics) {
+        if (model->GetSlot() != slot) {  // it was loaded as a car of the AI; its body stays where it is
+            const Vec3 origin = bodyOrigin;
+            model->Load(*slot);
+            bodyOrigin = origin;
+            model->Place(Vec3d(position), Vec3d(angles));
+        }
+        if (transferState && running) HandStateToModel(*this, limiterOn);
+    } else if (oldMode == localPhysics) {
+        TakeStateFromModel(*this);
+    }
+    if (running && newMode == aiKinematic) {
+        slot->racing = true;
+        GetNearestWaypoint();
+        slot->aiDriver->StartRacing();
+    }
+}
+
+// --- loading --------------------------------------------------------------------------------------
+
+namespace {
+
+bool ReadFiles(const VehicleSlot& slot, const VehicleEntry& entry, VehicleDefinition& definition,
+               GarageSetup& setup) {
+    std::string file = slot.upgradedPhysicsFile, ownCopy;
+    if (file.empty() && entry.upgrades) {
+        ownCopy = FormatText("?|AI%03d_H_D_V", slot.index + 623);
+        if (entry.upgrades->WriteUpgradedFile(ownCopy, *slot.upgrades, entry.physicsFile)) file = ownCopy;
+    }
+    if (file.empty()) file = entry.physicsFile;
+    const bool read = definition.Read(file, setup, VehicleDefinition::vehicleFile, entry.physicsFile);
+    if (!ownCopy.empty()) DeleteMemoryFile(ownCopy);
+    if (!read) return false;
+    setup.MakeCurrentDefault();
+    if (!slot.setupFile.empty() && !definition.Read(slot.setupFile, setup, VehicleDefinition::setupFile))
+        TRACE(2, "%s drives with its own setup, not with %s", entry.file.c_str(), slot.setupFile.c_str());
+    return true;
+}
+
+// What keeps the files from giving a car; none when they do.
+const char* FindFault(const Vehicle& car, const VehicleDefinition& definition) {
+    if (!(definition.Mass > 0)) return "Mass must be above 0";
+    const Vec3d& inertia = definition.Inertia;
+    if (!(inertia.x > 0 && inertia.y > 0 && inertia.z > 0)) return "Inertia must be above 0";
+    if (definition.engine.torquePoints.empty()) return "the engine has no torque curve (RPMTorque)";
+    if (!(car.setup->GetValue(GarageSetup::RevLimit) > 0)) return "the engine has no RevLimitRange";
+    for (int gear = 1; gear <= std::clamp(definition.ForwardGears, 1, Vehicle::mostGears); ++gear)
+        if (!(car.setup->GetGearRatio(GarageSetup::Reverse + gear) > 0)) return "a gear has no ratio";
+    const TireBrand* const brand = tireManager.FindBrand(definition.TireBrand, definition.qualifier);
+    for (const auto axle : {GarageSetup::FrontTireCompound, GarageSetup::RearTireCompound})
+        if (!brand || !brand->GetCompound(car.setup->general[axle].chosen))
+            return "its tyres were not found (TireBrand)";
+    const auto& wheels = car.graphicsLayout.wheels;
+    for (const size_t i : {0, 1})
+        if (!(wheels[2 * i].x > wheels[2 * i + 1].x && wheels[i].z < wheels[i + 2].z))
+            return "its graphics lack the four wheels (LFTIRE, RFTIRE, LRTIRE, RRTIRE)";
+    if (car.hasPhysicsModel && !car.model->GetSlot()) return "its physics model cannot be built, see the log";
+    return nullptr;
+}
+
+// Any number that is none ends up in one of these.
+bool HasFiniteValues(const Vehicle& car) {
+    const PerformanceTables& tables = car.performance;
+    float sum = car.mass + car.fuelCapacity + car.idleSpeed + car.steeringLock + car.pressureCentre +
+                tables.effectiveDrag + tables.topGearDeceleration + tables.specificPower +
+                tables.corneringGrip1.values.back();
+    for (const VehicleWheelState& wheel : car.wheels)
+        sum += wheel.wheelPosition.Length() + wheel.inverseInertia + wheel.bump.offset + wheel.rebound.offset;
+    return std::isfinite(sum) && car.inertia.IsFinite();
+}
+
+DraftingParams GetDraftingValues(const DraftingDefinition& d) {
+    const auto value = [](double v) {
+        return v == DraftingDefinition::notGiven ? DraftingParams::unset : float(v);
+    };
+    return {value(d.BaseDropoff),          value(d.LeadingExponent), value(d.FollowingExponent),
+            value(d.VehicleWidth),         value(d.SideEffect),      value(d.SideLeadingExponent),
+            value(d.SideFollowingExponent)};
+}
+
+void SetPasses(VehicleSteps& steps, const VehicleDefinition::AITuning& tuning) {
+    steps.passesPerTick = std::clamp(tuning.AIMinPassesPerTick, 1, 64);
+    steps.rotationThresholdSq = float(tuning.AIRotationThreshold * tuning.AIRotationThreshold);
+    steps.passTime = steps.currentPassTime = VehicleSteps::tickLength / float(steps.passesPerTick);
+    steps.passTimeExtra = VehicleSteps::tickLength / float(steps.passesPerTick + 1);
+}
+
+// Gives what went wrong; none when all went well.
+const char* Build(Vehicle& car, const VehicleEntry& entry, bool restart) {
+    VehicleSlot& slot = *car.slot;
+    car.model->Release();  // a model that stood by begins anew as well
+    car.model->Load(slot);
+    car.setup = std::make_unique<GarageSetup>();
+    VehicleDefinition definition;
+    if (!ReadFiles(slot, entry, definition, *car.setup)) return "the file cannot be read";
+    if (const char* const fault = FindFault(car, definition)) return fault;
+
+    if (IsNetworkGame()) netComm->SendFixedSetup(slot.index, *car.setup);
+    car.draftingParams = dynMan->FindDraftingParams(GetDraftingValues(definition.drafting));
+    car.graphics->FindDamageChildren(definition.damage.DeactivateInstance,
+                                     definition.damage.ActivateInstance);
+    car.graphics->TrackRadiatorCover(definition.damage.RadiatorCoverInstance);
+    const auto& reaction = definition.ai.AISlipReaction;
+    slot.aiDriver->SetSlipReaction(std::max(reaction[0], 1.f), std::max(reaction[1], 1.f));
+    SetPasses(car, definition.ai);
+    car.lastStepTime = game->GetSimTime();
+    car.SetupSimplifiedModel(definition);
+    car.ComputePerformanceTables();
+    if (!HasFiniteValues(car)) return "one of its values is out of all range";
+    slot.pitState->LoadPitMenu(*car.setup, restart);
+    return nullptr;
+}
+
+}  // namespace
+
+bool Vehicle::Load(bool restart) {
+    Unload();
+    if (controlMode == unloadedVehicle) return true;
+    const VehicleEntry* const entry = GetVehicleEntry(slot->vehicleIndex);
+    const char* fault = "it is not among the mod's vehicles";
+    if (entry) {
+        OpenFolderArchives(entry->GetFolder());
+        fault = Build(*this, *entry, restart);
+        ClosePackageArchives();
+    }
+    if (!fault) return true;
+    Unload();
+    const std::string& file = entry ? entry->physicsFile : slot->vehicleFile;
+    SetEngineError(1, "Cannot load the vehicle %s: %s", file.c_str(), fault);
+    return false;
+}
+
 void Vehicle::Unload() {
     if (controlMode == localPhysics) model->Release();
     setup.reset();
     static_cast<VehicleState&>(*this) = VehicleState();
+    brakeFailed = {};
+    windFront = windRear = wind = pushForce = {};
+    scrape = {};
+    effectEmitters = {};
+}
+
+void Vehicle::ComputeAIPathSpeeds() {
+    if (!IsLoaded()) return;
+    ComputePerformanceTables(true);
+    aiDatabase->ComputePathSpeeds(*this);
+    ComputePerformanceTables(false);
 }

@@ -14,7 +14,6 @@
 #include "vehicle/vehiclestate.h"
 
 class GarageSetup;
-class Instance;
 struct LocationState;
 struct PluginTelemetry;
 struct VehicleCollision;
@@ -69,9 +68,6 @@ class Vehicle : public VehicleState {
         float bodyBottom = 0, bodyTop = 0;  // y
         float bodyFront = 0, bodyRear = 0;  // z
         Vec3 eyePoint;
-        Instance* body = nullptr;
-        std::array<Instance*, partCount> parts{};  // none for those that it lacks
-        int32_t checksum = 0;                      // of the body's collision meshes
     } graphicsLayout;
     Vec3 bodyOrigin;  // of the graphics, from the centre of mass; loading sets it
 
@@ -102,6 +98,7 @@ class Vehicle : public VehicleState {
     bool IsLoaded() const { return setup != nullptr; }
     void BuildCollisionBody();
     void ClearCollisionBody();
+    void SetUpCollisionBody();  // its parts' places and its extents, once both shapes and vehicle are there
     void ComputeAIPathSpeeds();
 
     // --- steps ------------------------------------------------------------------------------------
@@ -133,6 +130,7 @@ class Vehicle : public VehicleState {
     void SetTyreCompounds(int front, int rear, bool recompute, bool notifyModel);
     bool NeedsTyreChange(int wheel) const;
     void SetHold(bool hold);
+    void HoldAtStart();  // with its brakes until the driver wants to go, when the player likes that
     void SetJackLift(const std::array<float, 4>& heights);  // m; all 0 lowers it
     void SetPitLimiter(bool on);
     bool IsSpeedLimiterOn() const;
@@ -149,6 +147,9 @@ class Vehicle : public VehicleState {
     Pose GetReferencePose() const { return {GetReferencePosition(), angles}; }
     Vec3 GetReferencePosition() const { return orientation * GetReferenceOffset() + position; }
     Vec3 GetWorldVelocity() const { return velocity; }
+    Vec3 GetWorldPointVelocity(const Vec3& point) const {
+        return velocity + Cross(orientation * angularVelocity, point - position);
+    }
     // Places it; `drop`: onto the ground below.
     void SetReferencePose(const Vec3& newAngles, const Vec3& reference, bool drop);
     Vec3 GetPositionForReference(const Vec3& atAngles, const Vec3& reference) const;
@@ -170,6 +171,7 @@ class Vehicle : public VehicleState {
         Vec3 force, torque;
     };
     Wrench ComputeRightingImpulse(bool toWorld) const;  // while `flipDirection` is not 0
+    Vec3 GetRightingPoint() const;                      // where it acts, in the vehicle's axes
     void ReturnToGarageAlongPitLane();
 
     // --- what it can do ---------------------------------------------------------------------------
@@ -226,12 +228,14 @@ class Vehicle : public VehicleState {
     void ReportModelStatus();                    // which driver aids are in use
 
     // --- what is seen and heard of it -------------------------------------------------------------
-    void FillFrameState();    // under the frame-state lock
-    void FillWheelEffects();  // likewise
+    void FillFrameState();                    // under the frame-state lock
+    void FillWheelEffects();                  // likewise
+    void CollectSurfaceEffects(bool viewed);  // likewise: the sound cues
     void FillPluginTelemetry(PluginTelemetry& record) const;
     void PostTerrainEvent();  // what its wheels stand on, for other instances
     void PostShiftSound(bool up);
     void PostBackfireEvent();
+    void PostSoundEvent(int priority, float level, uint8_t number, float pitch) const;
     void OnDownshift(int /*shiftLevel*/) { PostBackfireEvent(); }
     void TriggerEmitter(size_t index, const Vec3& sparkVelocity);
     void EmitWheelSparks(int wheel, const Vec3& sparkVelocity);
@@ -244,6 +248,9 @@ class Vehicle : public VehicleState {
     void UpdateDrivenWheelSpeed();  // after the wheels' spin has
 
   private:
+    void StepModel(double time);
+    void StepKinematic(double time);
+    void StepRemote(double time);
     void UpdateAutoHeadlights();
     void BeginSimplifiedPass();
     void StepGearShift();

@@ -22,6 +22,7 @@ struct VehicleCollision {
 
     std::array<CollisionPart, partCount> parts;
     pTavik::pmRigidBody rigidBody;
+    float mass = 1;              // kg, of the dry vehicle as its file has it
     bool meetsObjects = true;    // takes part in contacts with vehicles and loose objects at all
     bool touched = false;        // it has a contact in this pass
     bool damagePending = false;  // it got impulses in this pass

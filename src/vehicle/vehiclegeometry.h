@@ -13,6 +13,13 @@ struct SegmentHit {
                                                                  const Vec3d& p2, const Vec3d& start,
                                                                  const Vec3d& end);
 
+template <class To, class From>
+Matrix3<To> ConvertMatrix(const Matrix3<From>& from) {
+    Matrix3<To> to;
+    for (int i = 0; i < 3; ++i) to.SetColumn(i, Vector3<To>(from.Column(i)));
+    return to;
+}
+
 inline bool NearlyEqual(double a, double b) { return std::fabs(a - b) < 1e-9; }
 
 // In the horizontal plane: t such that start + t * along lies on the line through `point` in `direction`; the

@@ -52,6 +52,8 @@ struct VehicleMotion {
 };
 
 struct VehicleInputs {
+    static constexpr float brakeLightPedal = 0.025f;
+
     float throttle = 0, steering = 0, brake = 0;  // 0 to 1; steering from -1 left to 1 right
     float throttleEcho = 0;                       // as it was asked for, before limiters and aids
     float tractionCut = 0;                        // throttle that an AI driver holds back for grip
@@ -65,7 +67,7 @@ struct VehicleInputs {
     void SetSteering(float value) { steering = value; }
     void SetThrottle(float value) { throttle = value; }
     void SetBrake(float value) { brake = value; }
-    void UpdateBrakeLight() { brakeActive = brake > 0.025f; }
+    void UpdateBrakeLight() { brakeActive = brake > brakeLightPedal; }
 };
 
 struct VehicleFuel {
@@ -93,17 +95,12 @@ struct VehicleCondition {
 };
 
 struct VehicleWhereabouts {
-    // Found again by whoever asks after the vehicle has moved; the frames only read it.
+    // Found again when a step asks after the vehicle has moved; the frames only read it.
     mutable const Waypoint* nearestWaypoint = nullptr;
     mutable Vec3 nearestWaypointPosition;  // where the vehicle was when it was found
     Vec3 lastPlacedPosition;
     float widthClampTime = -10;  // s, for the replay: when it was last kept within the track's width
     float rideHeight = 0;        // m of the centre of mass above the ground, as last asked for
-
-    // Race control's.
-    bool inPitLane = false;
-    enum PitPhase : int32_t { noStop, stopRequested, approachingStall, inService, leavingPits };
-    int32_t pitPhase = noStop;
 
     float flipTimer = 0, flipDirection = 0;   // s; -1, 0 or 1: the side to which it is set upright
     float offTrackTimer = 0, stuckTimer = 0;  // s
@@ -118,6 +115,7 @@ struct VehicleShape {
     } extents;
     float collisionRadius = 0;  // m, with room to spare
     float centreHeight = 0;     // m of the centre of mass above the ground, at rest
+    Vec3 nose;                  // on the ground below the body's front
     Vec3 referenceCentre;       // between the wheels, and a little behind
     Vec3 exhaustPosition, engineSoundPosition;
     std::array<Vec3, 12> undertray;

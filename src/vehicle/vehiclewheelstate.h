@@ -10,6 +10,7 @@
 #include "vehicle/loadsensitivity.h"
 
 struct TerrainMaterial;
+struct WheelPose;
 
 struct VehicleWheelState {
     // --- motion; the vehicle's axes unless a comment says otherwise -------------------------------
@@ -90,7 +91,12 @@ struct VehicleWheelState {
     void SetTread(float left);                 // and the grip that goes with it
     float GetGripForce(float withLoad) const;  // N, at rest on a surface with full grip
     float GetUsableTorque() const;             // N m that the tyre takes beside its lateral force
-    float GetBrakeGlow() const;                // 0 to 1
+    Vec3 GetMountPoint() const { return {wheelPosition.x, restHeight, wheelPosition.z}; }  // hanging freely
+    void SetSteerAngle(float angle) {
+        steerAngle = angle, steerCos = std::cos(angle), steerSin = std::sin(angle);
+    }
+    WheelPose GetPose() const;
+    float GetBrakeGlow() const;  // 0 to 1
 
     // One pass of the simplified motion, in this order. The orientation is the vehicle's.
     void UpdateGroundContact(const Matrix33& orientation);

@@ -23,6 +23,7 @@ void Weather::SampleStep(double) {}
 void Weather::GriplineStep(double, int) {}
 void Weather::UpdateStep() {}
 int Weather::FindMeshTriangles(const Mesh&) const { return -1; }
+bool Weather::HasNightLights() const { return true; }
 void Weather::Post() { TRACE(2, "Entered Weather::Post()"); }
 void WeatherSchedule::SetDefaults() {}
 int32_t WeatherSchedule::GetNodeValue(int32_t, int32_t, Field) const { return 0; }

@@ -142,8 +142,9 @@ TEST(CollisionPass, APersonsCarIsNotThrownBack) {
         pTavik::pmRigidBody& body = slot.vehicle->collision->rigidBody;
         body.SetMass(100 * mass);
         body.SetInertia({2e5, 2e5, 2e5});
-        body.position = {0.3, 0.499, 0.2};
-        body.velocity = {0, -speed, 0};
+        slot.vehicle->position = {0.3f, 0.499f, 0.2f};
+        slot.vehicle->velocity = {0, -speed, 0};
+        slot.vehicle->SyncCollisionBody();
         Place(part.mesh, body.position);
         ActivateVehicleEntry(0);
         track.Pass();

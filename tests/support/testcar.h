@@ -41,7 +41,17 @@ class TestCar {
     // Stands the car on its wheels at that place, looking along -z.
     void Place(const Vec3d& ground, double heading = 0) {
         constexpr double above = 0.005;  // m
-        model.Place(ground + Vec3d(0, above, 0), {0, heading, 0});
+        PlaceOrigin(ground + Vec3d(0, above, 0), {0, heading, 0});
+    }
+    // The origin of its graphics lies on the ground below a car at rest.
+    void PlaceOrigin(const Vec3d& origin, const Vec3d& angles) {
+        Matrix33d orientation;
+        orientation.SetEuler(angles);
+        model.Place(origin - orientation * (model.GetBodyOrigin() - model.GetReferencePoint()), angles);
+    }
+    Vec3d Origin() const {
+        return model.GetReferencePointWorld() +
+               model.GetOrientation() * (model.GetBodyOrigin() - model.GetReferencePoint());
     }
     void Step() {
         time += model.GetTimeStep();

@@ -99,7 +99,7 @@ TEST_F(AidsAtWork, AntilockBrakesKeepTheWheelsTurning) {
             locked |= car.Speed() > 10 && car.model.GetWheelSpin(0) == 0;
         }
         EXPECT_EQ(locked, level == 0);
-        distance[level / 2] = -car.model.GetReferencePointWorld().z;
+        distance[level / 2] = -car.Origin().z;
     }
     EXPECT_LT(distance[1], distance[0]);
 }

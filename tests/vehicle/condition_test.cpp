@@ -69,14 +69,14 @@ TEST_F(Condition, BrokenStateGoesBackToTheLastGoodOne) {
     ASSERT_TRUE(car.built);
     car.Place({0, 0, 0});
     car.Run(1);
-    const Vec3d good = car.model.GetReferencePointWorld();
+    const Vec3d good = car.Origin();
     for (int i = 0; i < 3; ++i) {
         car.model.SetCollisionForce({NAN, 0, 0}, {});
         car.Step();
     }
     car.model.ClearCollisionForce();
     car.Run(1);
-    EXPECT_LT((car.model.GetReferencePointWorld() - good).Length(), 0.01);
+    EXPECT_LT((car.Origin() - good).Length(), 0.01);
     EXPECT_EQ(CountInTrace("motion could not be computed"), 1);
 }
 
@@ -94,7 +94,7 @@ TEST_F(Condition, WheelsComeOffAndAreFittedAgain) {
     car.model.DetachPart(0);
     car.Run(3);
     EXPECT_EQ(car.model.GetWheelSurface(0), nullptr);
-    EXPECT_LT(car.model.GetReferencePointWorld().y, 0);
+    EXPECT_LT(car.Origin().y, 0);
     EXPECT_TRUE(car.model.GetVelocity().IsFinite());
     car.Place({0, 0, 0});
     car.model.ReattachPart(0);
@@ -110,7 +110,7 @@ TEST_F(Condition, DamageIsFeltAndRepaired) {
         car.model.SetVelocity({0, 0, -30});
         car.controls.clutch = 1;
         car.Run(2);
-        return std::fabs(car.model.GetReferencePointWorld().x);
+        return std::fabs(car.Origin().x);
     };
     const double straight = drift(), drag = car.model.GetDrag();
     EXPECT_EQ(car.model.GetRepairableDamage(), 0);

@@ -39,9 +39,9 @@ TEST_F(Drive, StandsStillOnItsWheels) {
     ASSERT_TRUE(car.built) << root.ReadTrace();
     car.Place({0, 0, 0});
     car.Run(2);
-    const Vec3d place = car.model.GetReferencePointWorld();
+    const Vec3d place = car.Origin();
     car.Run(10);
-    EXPECT_LT((car.model.GetReferencePointWorld() - place).Length(), 0.001);
+    EXPECT_LT((car.Origin() - place).Length(), 0.001);
     const double weight = Weight(car);
     EXPECT_NEAR(weight / gravity, 610 + 25 * 0.74, 1);
     EXPECT_NEAR(car.TotalLoad(), weight, 0.002 * weight);
@@ -63,12 +63,12 @@ TEST_F(Drive, HoldsOnASlopeByItsBrakesAlone) {
     MakeTrack(0.15);
     TestCar car;
     ASSERT_TRUE(car.built);
-    car.model.Place({0, 0.01, 0}, {std::atan(0.15), 0, 0});
+    car.PlaceOrigin({0, 0.01, 0}, {std::atan(0.15), 0, 0});
     car.controls.brake = 1;
     car.Run(2);
-    const Vec3d place = car.model.GetReferencePointWorld();
+    const Vec3d place = car.Origin();
     car.Run(5);
-    EXPECT_LT((car.model.GetReferencePointWorld() - place).Length(), 0.01);
+    EXPECT_LT((car.Origin() - place).Length(), 0.01);
     car.controls.brake = 0;
     car.Run(2);  // rolls back as a body on wheels does, less some friction
     const double free = -gravity * std::sin(std::atan(0.15)) * 2;
@@ -81,11 +81,11 @@ TEST_F(Drive, StandsAcrossABank) {
     MakeTrack(0, bank);
     TestCar car;
     ASSERT_TRUE(car.built);
-    car.model.Place({0, 0.01, 0}, {0, 0, std::atan(bank)});
+    car.PlaceOrigin({0, 0.01, 0}, {0, 0, std::atan(bank)});
     car.Run(2);
-    const Vec3d place = car.model.GetReferencePointWorld();
+    const Vec3d place = car.Origin();
     car.Run(3);
-    EXPECT_LT((car.model.GetReferencePointWorld() - place).Length(), 0.01);
+    EXPECT_LT((car.Origin() - place).Length(), 0.01);
     const double weight = Weight(car), level = std::cos(std::atan(bank));
     EXPECT_NEAR(car.TotalLoad(), weight * level, 0.01 * weight);
     const double right = car.model.GetTireLoad(1) + car.model.GetTireLoad(3);  // the lower side
@@ -100,12 +100,11 @@ TEST_F(Drive, CoastingLosesEnergy) {
         TestCar car;
         ASSERT_TRUE(car.built);
         const double pitch = std::atan(slope);
-        car.model.Place({0, 0.005, 0}, {pitch, 0, 0});
+        car.PlaceOrigin({0, 0.005, 0}, {pitch, 0, 0});
         car.model.SetVelocity(Vec3d(0, std::sin(pitch), -std::cos(pitch)) * 40);
         car.controls.clutch = 1;
         const auto energy = [&] {  // J/kg
-            return car.model.GetVelocity().LengthSquared() / 2 +
-                   gravity * car.model.GetReferencePointWorld().y;
+            return car.model.GetVelocity().LengthSquared() / 2 + gravity * car.Origin().y;
         };
         const double start = energy();
         double before = start;
@@ -116,7 +115,7 @@ TEST_F(Drive, CoastingLosesEnergy) {
         }
         EXPECT_GT(before, 0.35 * start);
         // Straight on, but for the engine's torque.
-        EXPECT_LT(std::fabs(car.model.GetReferencePointWorld().x), 0.5);
+        EXPECT_LT(std::fabs(car.Origin().x), 0.5);
     }
 }
 
@@ -135,7 +134,7 @@ TEST_F(Drive, EqualInputsGiveEqualResults) {
             car.controls.steering = 0.2f * std::sin(float(i) * 0.005f);
             car.Step();
         }
-        place = car.model.GetReferencePointWorld();
+        place = car.Origin();
     }
     EXPECT_LT(places[0].z, -20);
     EXPECT_EQ(places[0], places[1]);
@@ -147,7 +146,7 @@ void PushOut(TestCar& car, std::span<const Vec3d> corners, const Vec3d& wall, co
     car.model.ClearCollisionForce();
     const Matrix33d& orientation = car.model.GetOrientation();
     for (const Vec3d& corner : corners) {
-        const Vec3d offset = orientation * corner, place = car.model.GetReferencePointWorld() + offset;
+        const Vec3d offset = orientation * corner, place = car.Origin() + offset;
         const double depth = Dot(wall - place, normal);
         const Vec3d velocity = car.model.GetVelocity() + Cross(car.model.GetAngularVelocity(), offset);
         const double push = stiffness * depth - damping * Dot(velocity, normal);
@@ -168,13 +167,13 @@ TEST_F(Drive, StaysWholeInTheAirOnItsRoofAndAgainstAWall) {
     EXPECT_GT(car.model.GetOrientation()[1][1], 0.99);
 
     const Vec3d roof[] = {{0.4, 0.9, -0.9}, {-0.4, 0.9, -0.9}, {0.4, 0.9, 0.9}, {-0.4, 0.9, 0.9}};
-    car.model.Place({0, 1.2, 0}, {0, 0, std::numbers::pi});
+    car.PlaceOrigin({0, 1.2, 0}, {0, 0, std::numbers::pi});
     car.model.StopMotion();
     car.controls.throttle = 1;
     for (int i = 0; i < 1600; ++i) PushOut(car, roof, {}, {0, 1, 0}), car.Step();
     EXPECT_EQ(car.TotalLoad(), 0);
     EXPECT_LT(car.model.GetVelocity().Length(), 0.1);
-    EXPECT_NEAR(car.model.GetReferencePointWorld().y, 0.9, 0.05);
+    EXPECT_NEAR(car.Origin().y, 0.9, 0.05);
 
     const Vec3d nose[] = {{0.3, 0.2, -1.8}, {-0.3, 0.2, -1.8}};
     car.model.ClearCollisionForce();
@@ -182,7 +181,7 @@ TEST_F(Drive, StaysWholeInTheAirOnItsRoofAndAgainstAWall) {
     car.model.SetVelocity({0, 0, -15});
     for (int i = 0; i < 2400; ++i) PushOut(car, nose, {0, 0, -8}, {0, 0, 1}), car.Step();
     EXPECT_LT(car.model.GetVelocity().Length(), 0.2);
-    EXPECT_NEAR(car.model.GetReferencePointWorld().z, -6.2, 0.2);
+    EXPECT_NEAR(car.Origin().z, -6.2, 0.2);
 }
 
 TEST_F(Drive, TurnsWhereItIsSteered) {

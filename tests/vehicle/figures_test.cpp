@@ -33,7 +33,7 @@ double BrakingDistance(TestCar& car) {
     Vec3d start;
     for (bool measuring = false; car.Speed() > 0.2;) {
         if (!measuring && car.Speed() <= 100 / 3.6) {
-            start = car.model.GetReferencePointWorld();
+            start = car.Origin();
             measuring = true;
         }
         bool locking = false;
@@ -43,7 +43,7 @@ double BrakingDistance(TestCar& car) {
         car.Step();
         if (car.time > 20) return NAN;
     }
-    return (car.model.GetReferencePointWorld() - start).Length();
+    return (car.Origin() - start).Length();
 }
 
 double SlipAngle(const TestCar& car) {  // degrees; above 0 when the tail slides out of a right-hand bend
@@ -58,7 +58,7 @@ class CircleDriver {
         : car(driven), radius(circleRadius), turn(std::atan(2.55 / radius) / fullLock) {}
 
     void Steer() {
-        off = (car.model.GetReferencePointWorld() - Vec3d(-radius, 0, 0)).Length() - radius;
+        off = (car.Origin() - Vec3d(-radius, 0, 0)).Length() - radius;
         const double drift = (off - last) / car.model.GetTimeStep();
         last = off;
         const double slide = std::max(0.0, SlipAngle(car) - 3) / 18;  // he steers against it
@@ -159,7 +159,7 @@ TEST_F(ExampleCarTest, RunsStraightWithoutHands) {
     car.controls.throttle = 1;
     car.Run(4);
     EXPECT_GT(car.Speed(), 35);
-    EXPECT_LT(std::fabs(car.model.GetReferencePointWorld().x), 0.3);
+    EXPECT_LT(std::fabs(car.Origin().x), 0.3);
 }
 
 TEST_F(ExampleCarTest, BrakesIntoABendWithoutSpinning) {

@@ -117,11 +117,11 @@ TEST_F(Forces, TheFloorKeepsTheCarOffTheGround) {
     car.Run(1);
     for (int i = 0; i < 4; ++i) car.model.DetachPart(i);  // all wheels off
     car.Run(3);
-    EXPECT_NEAR(car.model.GetReferencePointWorld().y, -0.04, 0.03);  // it lies on its floor
+    EXPECT_NEAR(car.Origin().y, -0.04, 0.03);  // it lies on its floor
     EXPECT_LT(car.model.GetVelocity().Length(), 0.05);
     car.model.SetAnchors({0.1, 0.1, 0.1, 0.1});
     car.Run(3);
-    EXPECT_GT(car.model.GetReferencePointWorld().y, 0.05);  // jacked up
+    EXPECT_GT(car.Origin().y, 0.05);  // jacked up
 }
 
 TEST_F(Forces, SteeringPullsBackToTheMiddle) {

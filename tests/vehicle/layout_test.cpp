@@ -166,12 +166,12 @@ TEST(RigidAxle, CarriesTheCar) {
     car.Place({0, 0, 0});
     car.Run(3);
     EXPECT_LT(car.model.GetVelocity().Length(), 1e-3);
-    EXPECT_NEAR(car.model.GetReferencePointWorld().y, 0, 0.005);
+    EXPECT_NEAR(car.Origin().y, 0, 0.005);
     EXPECT_NEAR(car.model.GetTireLoad(2), car.model.GetTireLoad(3), 10);
-    const double before = car.model.GetReferencePointWorld().x;
+    const double before = car.Origin().x;
     car.model.SetSetupValue(GarageSetup::RightTrackBar, 0.35);  // raised at the chassis
     car.Run(2);
-    EXPECT_LT(std::fabs(car.model.GetReferencePointWorld().x - before), 0.05);
+    EXPECT_LT(std::fabs(car.Origin().x - before), 0.05);
 
     car.model.SetVelocity({0, 0, -20});
     car.controls.throttle = 0.5f;

@@ -71,7 +71,6 @@ TEST_F(SpareVehicle, TellsThePhysicsWhereItsPartsAreAndLeavesNothingBehind) {
     graphics.Release();
     EXPECT_EQ(vidMan->trackScene->GetInstanceCount(), instances);
     EXPECT_EQ(GetMaterialLibrary().Count(), materials);
-    EXPECT_FALSE(layout.body);
 }
 
 TEST_F(SpareVehicle, IsABoxWithoutAModel) {

@@ -414,12 +414,13 @@ struct ProfileSettings {
     PFFloat helicopterRange{"Helicopter Range", 400, 2.5f, 5000};
     PFFloat helicopterShape{"Helicopter Shape", 0.5f, 0, 1};
     PFFloat helicopterAmbient{"Helicopter Ambient", 20, 0.1f, 1024};
-    PFFloat vehicleScrubbingVolMult{"Vehicle Scrubbing VolMult", 1, 0, 100};
-    PFFloat vehicleSkiddingVolMult{"Vehicle Skidding VolMult", 1, 0, 100};
+    PFFloat vehicleScrubbingVolMult{"Vehicle Scrubbing VolMult", 0.0004f, 0, 100, "For each N of tire load"};
+    PFFloat vehicleSkiddingVolMult{"Vehicle Skidding VolMult", 0.0008f, 0, 100, "For each N of tire load"};
     PFFloat vehicleSkiddingFreqGrip{"Vehicle Skidding FreqGrip", 0.5f, 0, 100};
     PFFloat vehicleSkiddingFreqSpeed{"Vehicle Skidding FreqSpeed", 0.01f, 0, 100};
     PFFloat vehicleRoadnoiseVolSpeed{"Vehicle Roadnoise VolSpeed", 60, 0, 1000};
-    PFFloat vehicleRoadnoiseVolMult{"Vehicle Roadnoise VolMult", 1, 0, 100};
+    PFFloat vehicleRoadnoiseVolMult{"Vehicle Roadnoise VolMult", 0.000005f, 0, 100,
+                                    "For each N of tire load and m/s"};
     PFFloat vehicleRoadnoiseFreqMin{"Vehicle Roadnoise FreqMin", 0.5f, 0, 100};
     PFFloat vehicleRoadnoiseFreqMult{"Vehicle Roadnoise FreqMult", 0.01f, 0, 100};
 

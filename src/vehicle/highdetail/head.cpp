@@ -4,7 +4,7 @@
 #include "world/vehiclegraphics/vehiclegraphics.h"
 
 void HighDetailVehicle::SetupHead(const Vec3& eyePoint, std::string_view headFile) {
-    const Vec3d neutral = Vec3d(eyePoint) + referencePoint;
+    const Vec3d neutral = Vec3d(eyePoint) + bodyOrigin;
     if (headBody) {
         headBody->position = chassis->position + chassis->orientation * neutral;
         SetBodyOrientationAndSpin(*headBody, chassis->orientation, {});

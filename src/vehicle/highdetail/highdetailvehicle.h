@@ -167,8 +167,8 @@ class HighDetailVehicle final : public AdvancedVehicleModelBase {
     void SetSpeedLimiter(bool on, bool silent) override;
     bool IsSpeedLimiterOn() const override { return speedLimiterFitted && speedLimiterOn; }
     bool HasSpeedLimiter() const override { return speedLimiterFitted; }
-    bool IsFirstInputFilterHeld() const override { return inputFilters[0].held; }
-    bool IsSecondInputFilterHeld() const override { return inputFilters[1].held; }
+    bool IsFirstInputFilterHeld() const override { return frontWing.flapRequested; }
+    bool IsSecondInputFilterHeld() const override { return rearWing.flapRequested; }
     void AdjustFrontAntiSway(int steps) override;
     void AdjustRearAntiSway(int steps) override;
     void AdjustBrakeBias(int steps) override;
@@ -194,6 +194,7 @@ class HighDetailVehicle final : public AdvancedVehicleModelBase {
     double GetTirePickup(int wheel) const override { return At(wheel).pickup; }
     const Vec3d& GetReferencePoint() const override { return referencePoint; }
     Vec3d GetReferencePointWorld() const override;
+    const Vec3d& GetBodyOrigin() const { return bodyOrigin; }
     const Matrix33d& GetOrientation() const override;
     const Vec3d& GetVelocity() const override;
     Vec3d GetAcceleration() const override;
@@ -460,10 +461,6 @@ class HighDetailVehicle final : public AdvancedVehicleModelBase {
     int holdState = 0;                     // 1 held for the launch, 2 by the pit crew
     int launchState = 0;                   // 1 armed, 2 launching
     double throttleCut = 0;
-    struct InputFilter {
-        bool held = false, permanent = false;
-    };
-    std::array<InputFilter, 2> inputFilters;
     const VehicleControls* otherControls = nullptr;
     int lastShift = 0;  // of the previous step: a button counts when it goes down
     bool lastNeutral = false, lastLaunchButton = false;
@@ -507,8 +504,9 @@ class HighDetailVehicle final : public AdvancedVehicleModelBase {
     std::array<HighDetailWheel, 4> wheels;
 
     // --- chassis ----------------------------------------------------------------------------------
-    Vec3d referencePoint;  // from the centre of mass to the origin of the graphics, chassis frame
-    double cgHeight = 0;   // m above the reference height
+    // From the chassis' centre of mass, in its frame: to that of the whole car, and to the graphics' origin.
+    Vec3d referencePoint, bodyOrigin;
+    double cgHeight = 0;  // m above the reference height
     double trackBarHeight = 0;
     double wedge = 0, wedgePushrodRate = 0;  // m of pushrod per unit of wedge
     double steeringTorque = 0, steeringScale = 0, steeringRatio = 0;

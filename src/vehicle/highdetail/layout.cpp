@@ -149,9 +149,10 @@ class HighDetailVehicle::Layout {
         centre.y = referenceHeight + car.cgHeight;
 
         const Vec3d& offset = definition.GraphicalOffset;
-        car.referencePoint = {offset.x - centre.x, -centre.y, offset.z - centre.z};
-        for (Vec3d& place : places) place += car.referencePoint;
-        tankPlace = tank + car.referencePoint;
+        car.referencePoint = (unsprung - centre) * (mass / (mass + chassisMass));
+        car.bodyOrigin = {offset.x - centre.x, -centre.y, offset.z - centre.z};
+        for (Vec3d& place : places) place += car.bodyOrigin;
+        tankPlace = tank + car.bodyOrigin;
     }
 
     double TankSag() const {
@@ -373,7 +374,7 @@ bool HighDetailVehicle::BuildChassisLayout(const GarageSetup& setup, VehicleDefi
     frontCompound = setup.general[GarageSetup::FrontTireCompound].chosen;
     rearCompound = setup.general[GarageSetup::RearTireCompound].chosen;
     Layout(*this, setup, definition, graphics).Run();
-    if (owner) owner->vehicle->bodyOrigin = Vec3(referencePoint);
+    if (owner) owner->vehicle->bodyOrigin = Vec3(bodyOrigin - referencePoint);
     return true;
 }
 

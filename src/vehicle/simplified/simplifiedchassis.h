@@ -13,11 +13,10 @@ struct SimplifiedAero {
     float downforce = 0, fullDownforce = 0, winglessDownforce = 0;
     float currentDownforce = 0;  // what the wake of other cars leaves of it
     float sideDrag = 0, verticalDrag = 0;
-    std::array<float, 2> wingDrag{};                  // front and rear: it goes with the wing
-    float dragPerHeight = 0, dragPerRake = 0;         // for each m of the floor's clearance
-    float heightDrag = 0;                             // what `baseDrag` holds of these two
-    float dragCentreHeight = 0, pressureCentre = 0;   // m: y and z from the centre of mass
-    std::array<std::array<float, 2>, 2> flapRates{};  // front and rear, opening and closing, 1/s
+    std::array<float, 2> wingDrag{};                 // front and rear: it goes with the wing
+    float dragPerHeight = 0, dragPerRake = 0;        // for each m of the floor's clearance
+    float heightDrag = 0;                            // what `baseDrag` holds of these two
+    float dragCentreHeight = 0, pressureCentre = 0;  // m: y and z from the centre of mass
     const DraftingParams* draftingParams = nullptr;
 };
 

@@ -242,11 +242,10 @@ void PublishLayout(VehicleGraphics& graphics) {
     layout.bodyBottom = low.y, layout.bodyTop = high.y;
     layout.bodyFront = low.z, layout.bodyRear = high.z;
     layout.eyePoint = graphics.eyePoint;
-    layout.body = graphics.body.instance;
-    for (int i = 0; i < Vehicle::partCount; ++i) layout.parts[size_t(i)] = graphics.GetPart(i).instance;
-    layout.checksum = graphics.checksum;
+    VehiclePartInstances parts;
+    for (int i = 0; i < Vehicle::partCount; ++i) parts[size_t(i)] = graphics.GetPart(i).instance;
     graphics.slot->vehicle->graphicsLayout = layout;
-    AttachVehiclePartInstances(graphics.slot->index, layout.parts);
+    AttachVehiclePartInstances(graphics.slot->index, parts);
 }
 
 void PostResetBody(int slot) {

@@ -24,7 +24,8 @@ class Weather : public GameComponent {
     void GriplineStep(double time, int phase);  // simulation thread, step B: simulation time, phase 0-49
     void UpdateStep();                          // simulation thread, step B
     void SetWetWeekend(bool on);
-    [[nodiscard]] bool IsWetWeekend() const;  // it has rained
+    [[nodiscard]] bool HasNightLights() const;  // lights follow the light of day
+    [[nodiscard]] bool IsWetWeekend() const;    // it has rained
     void ReceiveSample(const GameEvent& event);
     void ReceiveGripline(const GameEvent& event);
     void SetLightning(float level);  // 0 to 1

@@ -1,0 +1,119 @@
+// What the vehicles hand to graphics, sound and plug-ins.
+#include "camera/cameramanager.h"
+#include "game/dynman.h"
+#include "game/game.h"
+#include "game/pluginmanager.h"
+#include "input/controls.h"
+#include "input/hwinput.h"
+#include "racecontrol/pits/vehiclepitstate.h"
+#include "render/engine.h"
+#include "sound/commentary.h"
+#include "sound/vehiclesound.h"
+#include "vehicle/plugintelemetry.h"
+#include "vehicle/vehicle.h"
+#include "world/vehiclegraphics/vehiclegraphics.h"
+#include "world/vidman.h"
+
+namespace {
+
+enum Effect { hornSound = 67, tractionControlSound = 68, mirrorSound = 69, seatSound = 70 };
+
+void FeedWheelSounds(VehicleSound& sound, const FrameState& frame) {
+    float fastest = 0, jolts = 0, strongestJolt = 0, dirt = 0, dirtiest = 0;
+    Vec3 joltPlaces, dirtPlaces;
+    for (const FrameWheelRecord& wheel : frame.wheels) {
+        const Vec3 place(wheel.pose.position);
+        const auto jolt = float(std::fabs(wheel.ring.deflectionRate));
+        fastest = std::max(fastest, float(std::fabs(wheel.pose.spin)));
+        jolts += jolt, strongestJolt = std::max(strongestJolt, jolt), joltPlaces += place * jolt;
+        dirt += wheel.pickup, dirtiest = std::max(dirtiest, wheel.pickup), dirtPlaces += place * wheel.pickup;
+    }
+    sound.UpdateBrakes(fastest, frame.brake);
+    sound.UpdateSuspension(joltPlaces, jolts, strongestJolt);
+    sound.UpdateDirtyTires(dirtiest, dirt, dirtPlaces);
+}
+
+void FeedSound(VehicleSound& sound, const FrameState& frame) {
+    sound.source = {frame.position, frame.orientation,      frame.velocity,        frame.engineSpeed,
+                    frame.throttle, frame.drivenWheelSpeed, frame.drivetrainTorque};
+    if (frame.throttleCut > 0)
+        sound.TriggerEffect(tractionControlSound, 1, std::min(frame.throttleCut, 1.f), 1);
+    FeedWheelSounds(sound, frame);
+    for (const SoundCue& cue : frame.cues)
+        if (cue.atWheels)
+            sound.TriggerEffectAt(cue.kind, cue.group, cue.volume, cue.frequency, cue.position);
+        else
+            sound.TriggerEffect(cue.kind, cue.group, cue.volume, cue.frequency);
+}
+
+}  // namespace
+
+void DynMan::UpdateVehicleFrame(VehicleSlot& slot) {
+    Vehicle& car = *slot.vehicle;
+    {
+        const std::lock_guard lock(car.frameStateLock);
+        car.graphics->TakeFrameState(car.frameState, vidMan->graphicsTime);
+        FeedSound(*car.sound, car.frameState);
+    }
+    car.graphics->Update();
+    // From the driver's seat the engine is heard on the side where it is.
+    car.sound->enginePosition.x =
+        car.graphics->viewMode == VehicleViewMode::cockpit ? car.engineSoundPosition.x : 0;
+    if (&slot != playerSlot) return;
+    if (GetFrameControlValue(CC_Horn) >= 0.5f) car.sound->TriggerEffect(hornSound, 1, 1, 1);
+    if (seatMoving) car.sound->TriggerEffect(seatSound, 1, 1, 1);
+    if (std::exchange(mirrorMoving, false)) car.sound->TriggerEffect(mirrorSound, 1, 1, 1);
+}
+
+void DynMan::UpdateFrame() {
+    for (VehicleSlot* slot : slotMap) UpdateVehicleFrame(*slot);
+    if (IsSafetyCarInUse()) UpdateVehicleFrame(GetSafetyCar());
+    for (VehicleSlot* slot : slotMap)
+        slot->pitState->UpdateCrews(float(vidMan->frameTime), float(vidMan->graphicsTime));
+}
+
+// The air as each car meets it, at its nose and at its tail.
+void DynMan::DrawFlowDebug() {
+    constexpr uint16_t switchKey = TypedKey::ctrl | ScanCode::z;
+    constexpr double pause = 0.125;  // s
+    if (std::ranges::count(GetFrameTypedKeys(), switchKey) > 0)
+        if (const double now = platform::PerformanceTime(); now - flowDebug.switchTime >= pause)
+            flowDebug = {!flowDebug.on, now};
+    View* const view = flowDebug.on ? cameraManager->GetActiveView() : nullptr;
+    if (!view) return;
+    for (const VehicleSlot* slot : slotMap) {
+        const Vehicle& car = *slot->vehicle;
+        const VehicleGraphics& shown = *car.graphics;
+        for (const auto& [z, wind] :
+             {std::pair{-car.extents.front, car.windFront}, {car.extents.rear, car.windRear}}) {
+            constexpr float shownTime = 0.05f;  // s of the air's way
+            const Vec3 point = shown.body.orientation * Vec3(0, 1, z) + shown.referencePosition;
+            colorBatch.push_back({point, point + (wind - shown.velocity) * shownTime, 0xFFFFFF, 0x0080FF});
+        }
+    }
+    FlushColorBatch(*view);
+}
+
+void DynMan::SendPluginTelemetry() {
+    const std::lock_guard lock(pluginManager->lock);
+    for (const auto& plugin : pluginManager->GetPlugins()) {
+        const TelemetryWish wish = plugin->enabled ? plugin->object->WantsTelemetry() : TelemetryWish::none;
+        const auto send = [&](const VehicleSlot* slot) {
+            PluginTelemetry record;
+            slot->vehicle->FillPluginTelemetry(record);
+            plugin->object->ReceiveTelemetry(record);
+        };
+        if (wish == TelemetryWish::player && IsPlayerVehicleActive()) send(playerSlot);
+        if (wish == TelemetryWish::all) std::ranges::for_each(slotMap, send);
+    }
+}
+
+void DynMan::ProcessPluginCommentary() {
+    const std::lock_guard lock(pluginManager->lock);
+    for (const auto& plugin : pluginManager->GetPlugins()) {
+        PluginCommentaryRequest request;
+        if (!plugin->enabled || !plugin->object->RequestCommentary(request)) continue;
+        const std::string_view name(request.name, strnlen(request.name, sizeof request.name));
+        TriggerCommentaryEvent(name, request.force, request.input1, request.input2, request.input3);
+    }
+}

@@ -1,0 +1,166 @@
+// The life of a slot's vehicle: loading it with all that belongs to it, its starts, and unloading it.
+#include "ai/driver/aidriver.h"
+#include "camera/cameramanager.h"
+#include "collision/objects/collobjects.h"
+#include "content/catalogue/vehiclecatalogue.h"
+#include "foundation/folderregistry.h"
+#include "foundation/masmanager.h"
+#include "foundation/smartfile.h"
+#include "foundation/text.h"
+#include "foundation/tracelog.h"
+#include "game/dynman.h"
+#include "game/game.h"
+#include "racecontrol/pits/vehiclepitstate.h"
+#include "racecontrol/vehiclescoring.h"
+#include "sound/vehiclesound.h"
+#include "vehicle/vehicle.h"
+#include "vehicledata/setup/setupselection.h"
+#include "vehicledata/upgrades/vehicleupgrades.h"
+#include "world/vehiclegraphics/vehiclegenfile.h"
+#include "world/vehiclegraphics/vehiclegraphics.h"
+
+namespace {
+
+void WriteUpgradedPhysics(VehicleSlot& slot, const VehicleEntry& entry) {
+    const std::string file = FormatText("?|SLOT%03d_H_D_V", slot.index);
+    const bool written =
+        entry.upgrades && entry.upgrades->WriteUpgradedFile(file, *slot.upgrades, entry.physicsFile);
+    slot.upgradedPhysicsFile = written ? file : "";
+}
+
+bool LoadGraphics(VehicleSlot& slot, const VehicleEntry& entry) {
+    const std::string scene =
+        MakePath(Folder::log, FormatText("VehGen%u.scn", uint32_t(game->instanceNumber)));
+    bool loaded = ReadVehicleGenFile(entry, scene, slot.index, slot.upgrades.get());
+    if (loaded) {
+        slot.pitState->LoadPitCrew();
+        loaded = slot.vehicle->graphics->Setup(scene);
+    }
+    DeleteFileForced(scene);
+    if (!loaded)
+        SetEngineError(1, "Cannot load the vehicle %s: its graphics cannot be read",
+                       entry.graphicsFile.c_str());
+    return loaded;
+}
+
+void ReportChecksum(const VehicleSlot& slot) {
+    const int32_t found = slot.vehicle->graphics->checksum;
+    if (found == slot.vehicle->collisionBodyChecksum) return;
+    TRACE(2, "Vehicle %s:", slot.vehicleFile.c_str());
+    TRACE(2, "CollisionBodyChecksum=%d", found);
+}
+
+// The graphics come first: they tell the physics where the wheels are.
+bool LoadVehicle(VehicleSlot& slot) {
+    const VehicleEntry* const entry = GetVehicleEntry(slot.vehicleIndex);
+    if (!entry && slot.GetControlMode() == remoteVehicle) return slot.vehicle->graphics->Setup();
+    if (entry) {
+        OpenFolderArchives(entry->GetFolder());
+        GarageSetup::SelectSetupFile(slot);
+        if (slot.IsPlayer()) SaveTempGarageSetup();
+        WriteUpgradedPhysics(slot, *entry);
+        const bool shown = LoadGraphics(slot, *entry);
+        ClosePackageArchives();
+        if (!shown) return false;
+    }
+    return slot.vehicle->Load(false);
+}
+
+}  // namespace
+
+bool VehicleSlot::Init() {
+    scoring->PrepareForSlotLoad();
+    if (!IsSafetyCar()) AssignPit();
+    if (!LoadVehicle(*this)) {
+        const EngineError error = GetEngineError();
+        TRACE(1, "%s", error.text.c_str());
+        Unload();
+        SetEngineError(error.code, "%s", error.text.c_str());
+        return false;
+    }
+    vehicle->sound->Load(!vehicle->IsLoaded());
+    vehicle->BuildCollisionBody();
+    ReportChecksum(*this);
+    ActivateVehicleEntry(index);
+    effects = true;
+    SetShown(true);
+    return true;
+}
+
+void VehicleSlot::Restart(bool fullReset, bool reload) {
+    if (fullReset) {
+        scoring->StartSession();
+        running = true;
+        statusBits = 0;
+        vehicle->odometer = 0;
+    } else {
+        scoring->Reset();
+    }
+    vehicle->graphics->Reset(fullReset);
+    if (reload && vehicle->IsLoaded()) {
+        if (IsPlayer()) SaveTempGarageSetup();
+        if (!vehicle->Load(!fullReset)) {  // its files have changed; it sits this session out
+            TRACE(1, "%s", GetEngineError().text.c_str());
+            inSession = false;
+        }
+    }
+    receivedTime = -1;
+    if (!vehicle->IsLoaded()) return;
+    aiDriver->Restart(reload);
+    if (aiDriver->estimates.predictedLapTime <= 0) vehicle->ComputeAIPathSpeeds();
+    ResetToStart(true);
+}
+
+void VehicleSlot::ResetToStart(bool force) {
+    const ControlMode mode = GetControlMode();
+    const bool movedHere = mode == localPhysics || mode == aiKinematic;
+    if (!vehicle->IsLoaded() || (!movedHere && !force)) return;
+    const Place start = GetStartLocation();
+    vehicle->SetReferencePose(start.angles, start.position, true);
+    vehicle->StopMotion();
+    vehicle->StartEngine(true);
+    vehicle->HoldAtStart();
+    const bool inGarage = vehicle->IsInGarage();
+    if (inGarage)
+        pitState->SetInGarage();
+    else
+        pitState->SetDriving();
+    if (inGarage != vehicle->IsSpeedLimiterOn()) vehicle->SetPitLimiter(inGarage);
+    aiDriver->ResetForSession();
+
+    const std::lock_guard lock(vehicle->frameStateLock);
+    vehicle->FillFrameState();
+}
+
+void VehicleSlot::Unload() {
+    vehicle->graphics->Release();
+    vehicle->sound->Unload();
+    vehicle->Unload();
+    vehicle->model->Release();  // also one that stood by
+    vehicle->ClearCollisionBody();
+    DeactivateVehicleEntry(index);
+    if (!upgradedPhysicsFile.empty()) DeleteMemoryFile(std::exchange(upgradedPhysicsFile, {}));
+    pitState->Reset();
+    aiDriver->Unload();
+    scoring->Init();
+    shown = effects = false;
+}
+
+void VehicleSlot::ToggleAIControl() {
+    const ControlMode mode = GetControlMode();
+    if (mode != localPhysics && mode != aiKinematic) return;
+    vehicle->SetControlMode(mode == localPhysics ? aiKinematic : localPhysics, true);
+    statusBits |= drivenByAI | drivenByPlayer;
+}
+
+void VehicleSlot::SetShown(bool on) {
+    shown = on;
+    const bool viewed = dynMan->GetViewedSlot() == this;
+    vehicle->graphics->SetVehicleViewMode(!on      ? VehicleViewMode::nothing
+                                          : viewed ? VehicleViewMode(cameraManager->GetVehicleViewMode())
+                                                   : VehicleViewMode::exterior);
+    if (!on && game->GetState() == GameState::Run) vehicle->sound->StopLoopingSounds();
+}
+
+bool VehicleSlotFaultA(const VehicleSlot& slot) { return slot.vehicle->graphics->frontWing.IsDetached(); }
+bool VehicleSlotFaultB(const VehicleSlot& slot) { return slot.vehicle->graphics->rearWing.IsDetached(); }

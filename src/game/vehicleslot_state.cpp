@@ -1,0 +1,123 @@
+// A slot's vehicle as other players and the replay get it, and moving a vehicle by such a state.
+#include "game/events/locationstate.h"
+#include "game/vehicleslot.h"
+#include "racecontrol/pits/vehiclepitstate.h"
+#include "vehicle/vehicle.h"
+#include "vehicledata/safetycar.h"
+
+GameEvent VehicleSlot::PackState(double time) const {
+    const Vehicle& car = *vehicle;
+    LocationState state;
+    state.steering = car.steering, state.throttle = car.throttle, state.brake = car.brake;
+    state.engineSpeed = car.engineSpeed;
+    for (size_t part = 0; part < partCount; ++part) state.partFlags |= uint32_t(car.IsPartOff(part)) << part;
+    state.driverShown = true;
+    state.onPitLane = GetControlMode() == remoteVehicle ? locationFlag : car.IsOnPitLane();
+    state.headLights = car.headlightsOn;
+    state.rainLight = state.pitLimiter = car.IsSpeedLimiterOn();
+    state.frontFlap = car.frontFlapOpen, state.rearFlap = car.rearFlapOpen;
+    state.inPlace = pitState->state == PitStatus::stopped;
+    state.safetyCarStatus = IsSafetyCar() && ::safetyCar.deployed;
+    state.warningLight = warningLight;
+    state.wiperState = wiperState;
+    for (size_t i = 0; i < car.wheels.size(); ++i) {
+        state.suspensionTravel[i] = car.wheels[i].wheelPosition.y - car.wheels[i].restHeight;
+        state.wheelSpin[i] = car.wheels[i].spinSpeed;
+    }
+    state.velocity = car.velocity, state.angularVelocity = car.angularVelocity;
+    state.acceleration = car.acceleration;
+    // The simplified motion is up to a tick behind the step.
+    const auto lag = float(std::clamp(time - car.lastStepTime, 0.0, double(Vehicle::tickLength)));
+    state.position = car.position + car.velocity * lag;
+    state.angles = car.angles;
+
+    GameEvent event;
+    event.Init(Delivery::repeated, EventCategory::location, float(time), LocationState::TypeOfGear(car.gear),
+               LocationState::size, index);
+    state.Write(event);
+    return event;
+}
+
+namespace {
+
+void PoseWheel(VehicleWheelState& wheel, const Vehicle& car, const LocationState& state, size_t i) {
+    wheel.wheelPosition.y = wheel.restHeight + state.suspensionTravel[i];
+    wheel.spinSpeed = state.wheelSpin[i];
+    if (i < 2) wheel.SetSteerAngle(car.steeringLock * state.steering + wheel.staticSteer);
+}
+
+void MoveRemoteVehicle(Vehicle& car, const LocationState& state, int32_t gear) {
+    car.ApplyRemoteState(state, gear);
+    for (size_t i = 0; i < car.wheels.size(); ++i) PoseWheel(car.wheels[i], car, state, i);
+    car.ApplyRemoteEngineState(state.engineSpeed, state.throttle, state.brake);
+    car.SetSteering(state.steering);
+    car.headlightsOn = state.headLights;
+    car.frontFlapOpen = state.frontFlap, car.rearFlapOpen = state.rearFlap > 0;
+}
+
+// The vehicle itself stays where the live session has it.
+void ShowReplayedVehicle(Vehicle& car, const LocationState& state, int32_t gear, double time) {
+    FrameState& frame = car.frameState;
+    constexpr double longestStep = 0.25;  // s: a jump turns no wheel
+    const double step = std::fabs(time - frame.time) < longestStep ? time - frame.time : 0;
+    Matrix33 orientation;
+    orientation.SetEuler(state.angles);
+    CopyPoseToRecord(state.position, orientation, state.velocity, time, frame);
+    frame.controlMode = replayPlayback;
+    frame.angularVelocity = state.angularVelocity;
+    frame.localAcceleration = frame.orientation.TransposeTimes(state.acceleration);
+    frame.headPose = {};
+    frame.gear = gear, frame.engineSpeed = state.engineSpeed;
+    const Vehicle::DriveValues drive = car.ComputeRemoteDriveForce(state, gear != 0);
+    frame.drivetrainTorque = drive.torque, frame.drivenWheelSpeed = drive.drivenValue;
+    frame.steering = state.steering, frame.throttle = state.throttle, frame.brake = state.brake;
+    frame.throttleCut = frame.clutch = 0;
+    frame.headlightsOn = state.headLights, frame.brakeLightsOn = state.brake > Vehicle::brakeLightPedal;
+    frame.frontFlapOpen = state.frontFlap, frame.rearFlapOpen = state.rearFlap > 0;
+    for (size_t part = 0; part < frame.partStates.size(); ++part)
+        frame.partStates[part] = car.partStates[part] == Vehicle::partAbsent
+                                     ? uint8_t(Vehicle::partAbsent)
+                                     : uint8_t(state.partFlags >> part & 1);
+    for (size_t i = 0; i < car.wheels.size(); ++i) {
+        VehicleWheelState wheel = car.wheels[i];
+        PoseWheel(wheel, car, state, i);
+        const Matrix33d& turned = frame.wheels[i].pose.orientation;
+        const Matrix33d& upright = frame.wheels[i].pose.upright;
+        const Vec3d top = upright.TransposeTimes(turned.Column(1));
+        wheel.spinAngle = float(std::atan2(top.z, top.y) + wheel.spinSpeed * step);
+        frame.wheels[i].pose = wheel.GetPose();
+    }
+    frame.cues.clear();
+    car.FillWheelEffects();
+}
+
+}  // namespace
+
+void VehicleSlot::ApplyState(const GameEvent& event, double time) {
+    const ControlMode mode = GetControlMode();
+    if (event.payloadLength != LocationState::size || (mode != remoteVehicle && mode != replayPlayback))
+        return;
+    const LocationState state = LocationState::Read(event);
+    if (!state.position.IsFinite() || !state.angles.IsFinite()) return;
+    const int32_t gear = std::clamp(LocationState::GearOfType(event.type), -1, Vehicle::mostGears);
+
+    const std::lock_guard lock(vehicle->frameStateLock);
+    receivedTime = time;
+    locationFlag = state.onPitLane;
+    FrameState& frame = vehicle->frameState;
+    frame.driverShown = state.driverShown, frame.pitLimiterOn = state.pitLimiter;
+    frame.warningLight = state.warningLight;
+    frame.fadeDistance = state.fadeDistance, frame.fadeAmount = state.fadeAmount;
+    if (mode == replayPlayback) return ShowReplayedVehicle(*vehicle, state, gear, time);
+
+    MoveRemoteVehicle(*vehicle, state, gear);
+    // Events tell of each part at once; this makes up for those that were lost.
+    constexpr double partsInterval = 15;  // s
+    if (std::fabs(time - partsTime) < partsInterval) return;
+    partsTime = time;
+    for (int part = 0; part < partCount; ++part)
+        if (state.partFlags >> part & 1)
+            vehicle->DetachPart(part);
+        else
+            vehicle->ReattachPart(part);
+}

@@ -1,0 +1,163 @@
+// A vehicle's body in the collision pass: its shapes, and the way of its state there and back.
+#include "game/game.h"
+#include "game/vehicleslot.h"
+#include "vehicle/vehicle.h"
+#include "vehicle/vehiclecollision.h"
+#include "vehicle/vehiclegeometry.h"
+#include "world/vehiclegraphics/vehiclegraphics.h"
+
+namespace {
+
+void BuildShape(CollisionPart& part, Instance* instance, uint32_t vertexBudget) {
+    part.trackContacts = part.objectContacts = true;
+    if (instance) part.mesh.BuildFromInstances(vertexBudget, 0, CollisionBuildKind::Track, *instance);
+}
+
+// The tyre meets other cars. The track meets only a smaller hub, once the suspension has given all it has.
+void BuildWheelShapes(CollisionPart& tyre, CollisionPart& hub, const Instance* instance) {
+    tyre.objectContacts = hub.trackContacts = true;
+    tyre.contactCoefficient = 0.8;
+    const MeshBounds bounds = instance ? ComputeMeshBounds(*instance) : MeshBounds();
+    if (bounds.IsEmpty()) return;
+    const Vec3 size = bounds.maximum - bounds.minimum;
+    const double radius = std::max(size.y, size.z) / 2;
+    tyre.mesh.BuildCylinder(12, radius, size.x);
+    hub.mesh.BuildCylinder(3, 0.7 * radius, size.x);
+}
+
+void MeasureExtents(Vehicle& car) {
+    constexpr double slant = 0.08748870342969894;  // of a car at 5 degrees to its way
+    double front = 0, rear = 0, left = 0, right = 0, radius = 0;
+    for (const CollisionPart& part : car.collision->parts)
+        for (const CollisionLocalVertex& vertex : part.mesh.localVertices) {
+            const Vec3d point = vertex.surface + part.position;
+            front = std::max(front, std::fabs(point.x) * slant - point.z);
+            rear = std::max(rear, std::fabs(point.x) * slant + point.z);
+            left = std::max(left, point.x), right = std::max(right, -point.x);
+            radius = std::max(radius, point.Length());
+        }
+    car.extents = {float(front + 0.05), float(rear + 0.05), float(left * 0.75), float(right * 0.75)};
+    car.collisionRadius = float(1.5 * radius);
+    car.collision->boundingRadius = float(radius + 0.1);
+}
+
+void PlaceShapes(VehicleCollision& collision, void (CollisionMesh::*updatePoints)()) {
+    const pTavik::pmRigidBody& body = collision.rigidBody;
+    for (CollisionPart& part : collision.parts) {
+        if (part.mesh.IsEmpty()) continue;
+        part.mesh.position = body.orientation * part.position + body.position;
+        part.mesh.orientation = body.orientation * part.orientation;
+        (part.mesh.*updatePoints)();
+    }
+}
+
+void FollowWheel(Vehicle& car, size_t i) {
+    CollisionPart& tyre = car.collision->parts[VehicleCollision::wheels + i];
+    CollisionPart& hub = car.collision->parts[VehicleCollision::hubs + i];
+    tyre.objectContacts = hub.trackContacts = !car.IsPartOff(i);
+    if (car.IsPartOff(i)) return;
+    if (car.controlMode == localPhysics) {
+        const WheelPose pose = car.model->GetWheelPose(int(i));
+        tyre.position = pose.position, tyre.orientation = pose.upright;
+    } else {
+        const VehicleWheelState& wheel = car.wheels[i];
+        tyre.position = Vec3d(wheel.wheelPosition);
+        tyre.orientation.SetRotationYZ(wheel.steerAngle, wheel.staticCamber);
+    }
+    hub.position = tyre.position, hub.orientation = tyre.orientation;
+}
+
+// The physics model is moved at once, and gets the impulse as a force until the next pass.
+void CorrectModel(Vehicle& car) {
+    const pTavik::pmRigidBody& body = car.collision->rigidBody;
+    const Matrix33d before = ConvertMatrix<double>(car.orientation);
+    Matrix33d turn;
+    turn.SetTransposeProduct(before, body.orientation);
+    car.model->MoveBy(body.position - Vec3d(car.position), turn);
+
+    constexpr double perPass = 1 / double(Vehicle::tickLength);
+    const Vec3d change = body.orientation.TransposeTimes(body.angularVelocity) - Vec3d(car.angularVelocity);
+    const Vec3d momentum(change.x * body.inertia.x, change.y * body.inertia.y, change.z * body.inertia.z);
+    const Vec3d force = (body.velocity - Vec3d(car.velocity)) * (body.mass * perPass);
+    const Vec3d torque = body.orientation * momentum * perPass;
+    car.model->SetCollisionForce(force, torque);
+}
+
+}  // namespace
+
+void Vehicle::ClearCollisionBody() { collision->parts = {}; }
+
+void Vehicle::BuildCollisionBody() {
+    constexpr uint32_t allVertices = INT32_MAX;
+    ClearCollisionBody();
+    auto& parts = collision->parts;
+    BuildShape(parts[VehicleCollision::body], graphics->body.instance, allVertices);
+    parts[VehicleCollision::body].contactCoefficient = 0.4;
+    for (size_t i = 0; i < wheels.size(); ++i)
+        BuildWheelShapes(parts[VehicleCollision::wheels + i], parts[VehicleCollision::hubs + i],
+                         graphics->wheels[i].tyre.instance);
+    BuildShape(parts[VehicleCollision::frontWing], graphics->frontWing.instance, allVertices);
+    BuildShape(parts[VehicleCollision::rearWing], graphics->rearWing.instance, allVertices);
+    if (IsLoaded()) SetUpCollisionBody();
+}
+
+void Vehicle::SetUpCollisionBody() {
+    constexpr float floorRoom = 0.05f;  // m: the floor's own springs touch the ground first
+    auto& parts = collision->parts;
+    const Vec3 origin = bodyOrigin + Vec3(0, floorRoom, 0);
+    parts[VehicleCollision::body].position = Vec3d(origin);
+    parts[VehicleCollision::frontWing].position = Vec3d(origin + graphics->frontWing.position);
+    parts[VehicleCollision::rearWing].position = Vec3d(origin + graphics->rearWing.position);
+    for (size_t i = 0; i < wheels.size(); ++i)
+        parts[VehicleCollision::wheels + i].position = parts[VehicleCollision::hubs + i].position =
+            Vec3d(wheels[i].wheelPosition);
+    MeasureExtents(*this);
+    collision->rigidBody.Reset();
+    SyncCollisionBody();
+}
+
+void Vehicle::SyncCollisionBody() {
+    pTavik::pmRigidBody& body = collision->rigidBody;
+    collision->touched = false;
+    if (IsLoaded()) {
+        // A person's car does not give way within the pass: its own physics deal with the forces afterwards.
+        constexpr double heavy = 100;
+        const bool unyielding = slot->playerControl && controlMode != aiKinematic;
+        body.SetMass(unyielding ? heavy * collision->mass : mass);
+        body.SetInertia(Vec3d(inertia) * (unyielding ? heavy : 1));
+    }
+    body.SetPose(ConvertMatrix<double>(orientation), Vec3d(position));
+    body.velocity = Vec3d(velocity);
+    body.angularVelocity = Vec3d(orientation * angularVelocity);
+    body.UpdateAngularMomentum();
+}
+
+void Vehicle::ClearCollisionForce() { model->ClearCollisionForce(); }
+
+Vehicle::Sphere Vehicle::UpdateCollisionGeometry() {
+    PlaceShapes(*collision, &CollisionMesh::UpdateWorldInnerVertices);
+    const Vec3 before(collision->rigidBody.position);
+    SyncCollisionBody();
+    for (size_t i = 0; i < wheels.size(); ++i) FollowWheel(*this, i);
+    for (const size_t wing : {0, 1}) {
+        CollisionPart& part = collision->parts[VehicleCollision::frontWing + wing];
+        part.trackContacts = part.objectContacts = !IsPartOff(frontWingPart + wing);
+    }
+    PlaceShapes(*collision, &CollisionMesh::UpdateWorldVertices);
+    for (CollisionPart& part : collision->parts)
+        if (!part.mesh.IsEmpty()) part.mesh.RefitBounds();
+    return {(before + position) / 2, (position - before).Length() / 2 + collision->boundingRadius};
+}
+
+void Vehicle::ApplyCollisionResult() {
+    if (!collision->touched) return;
+    const pTavik::pmRigidBody& body = collision->rigidBody;
+    if (!body.position.IsFinite() || !body.velocity.IsFinite() || !body.angularVelocity.IsFinite())
+        return SyncCollisionBody();
+    if (controlMode == localPhysics) CorrectModel(*this);
+    position = Vec3(body.position);
+    orientation = ConvertMatrix<float>(body.orientation);
+    velocity = Vec3(body.velocity);
+    localVelocity = orientation.TransposeTimes(velocity);
+    angularVelocity = Vec3(body.orientation.TransposeTimes(body.angularVelocity));
+}

@@ -1,0 +1,191 @@
+// Fills the copy of a vehicle that graphics and sound go by.
+#include <numbers>
+
+#include "collision/trackheight.h"
+#include "foundation/random.h"
+#include "game/dynman.h"
+#include "game/events/eventqueue.h"
+#include "game/events/eventtypes.h"
+#include "game/game.h"
+#include "multiplayer/netcomm.h"
+#include "vehicle/vehicle.h"
+#include "vehicle/vehiclegeometry.h"
+#include "world/vehiclegraphics/vehiclegraphics.h"
+
+namespace {
+
+constexpr int samplesPerStep = 8;
+constexpr float slideThreshold = 2;  // m/s
+
+// Gives the place of the step's samples in the ring; the oldest make room for them.
+size_t AdvanceSamples(FrameWheelRecord& wheel) {
+    constexpr int count = FrameWheelRecord::sampleCount;
+    static_assert(count % samplesPerStep == 0);
+    wheel.samples.resize(count);
+    const int place = (wheel.firstSample + wheel.usedSamples) % count;
+    if (wheel.usedSamples < count)
+        wheel.usedSamples += samplesPerStep;
+    else
+        wheel.firstSample = (wheel.firstSample + samplesPerStep) % count;
+    return size_t(place);
+}
+
+void FillFromModel(FrameState& frame, const AdvancedVehicleModelBase& model) {
+    frame.headPose = model.GetDriverHeadPose();
+    frame.throttleCut = 4 * float(model.GetThrottleCut());
+    frame.drivenWheelSpeed = float(model.GetDrivenWheelSpeed());
+    frame.drivetrainTorque = float(model.GetDrivetrainTorque());
+    frame.clutch = float(model.GetClutch());
+    for (int i = 0; i < 4; ++i) {
+        FrameWheelRecord& wheel = frame.wheels[size_t(i)];
+        wheel.pose = model.GetWheelPose(i);
+        wheel.ring = model.GetTireRingPose(i);
+        wheel.pickup = float(model.GetTirePickup(i));
+        const size_t place = AdvanceSamples(wheel);
+        model.GetTireContactSamples(i, int(place), std::span(wheel.samples).subspan(place, samplesPerStep));
+    }
+}
+
+void FillFromSimplified(FrameState& frame, Vehicle& car, bool moved) {
+    frame.headPose = {};
+    frame.throttleCut = frame.drivenWheelSpeed = frame.drivetrainTorque = frame.clutch = 0;
+    for (size_t i = 0; i < car.wheels.size(); ++i) {
+        VehicleWheelState& wheel = car.wheels[i];
+        if (car.controlMode == remoteVehicle)
+            wheel.spinAngle = std::fmod(wheel.spinAngle + wheel.spinSpeed * float(Game::stepLength),
+                                        2 * std::numbers::pi_v<float>);
+        FrameWheelRecord& shown = frame.wheels[i];
+        if (moved || car.controlMode == remoteVehicle) {
+            shown.pose = wheel.GetPose();
+            shown.ring = {};
+            shown.ring.loadedRadius = wheel.rollingRadius;
+            shown.pickup = 0;
+        }
+        const size_t place = AdvanceSamples(shown);
+        std::fill_n(shown.samples.begin() + ptrdiff_t(place), samplesPerStep,
+                    uint16_t((1 - wheel.tread) * 31 + 0.5f));
+    }
+}
+
+void FillSimplifiedEffects(VehicleEffects& effects, const Vehicle& car) {
+    for (size_t i = 0; i < car.wheels.size(); ++i) {
+        const VehicleWheelState& wheel = car.wheels[i];
+        VehicleEffects::Wheel& shown = effects.wheels[i];
+        const bool loaded = wheel.load > 0;
+        const float sliding = loaded && wheel.saturation < 0.36f ? 1 - wheel.saturation : 0;
+        shown.skid = std::clamp((sliding - 0.6f) / 0.3f, 0.f, 1.f);
+        shown.squeal = std::clamp((sliding - 0.4f) / 0.5f, 0.f, 1.f);
+        shown.squealSteps = 20;
+        shown.surface = loaded ? wheel.surface : nullptr;
+        shown.slideSpeed = loaded ? wheel.velocity.Length() - slideThreshold : 0;
+        shown.brakeGlow = wheel.GetBrakeGlow();
+    }
+    for (size_t i = 0; i < effects.exhaust.size(); ++i)
+        effects.exhaust[i] = std::max(car.engineFailureEffects[i], 0.f);
+}
+
+// Bytes 3 to 0 are the wheels, then come four bits for each brake and a byte for the engine.
+void UnpackEffects(FrameState& frame, const Vehicle& car) {
+    const PackedGraphicsState& packed = car.graphics->packedState;
+    const int glow = packed[4] | packed[5] << 8, engine = packed[6];
+    for (size_t i = 0; i < car.wheels.size(); ++i) {
+        VehicleEffects::Wheel& shown = frame.effects.wheels[i];
+        const int bits = packed[3 - i];
+        shown.skid = float(bits >> 3 & 7) / 7;
+        shown.squeal = float(bits & 7) / 7;
+        shown.squealSteps = bits >> 3 & ~7;
+        shown.brakeGlow = float(glow >> (12 - 4 * i) & 15) / 15;
+
+        constexpr double range = 1.2;  // m
+        const Vec3 place(frame.wheels[i].pose.position);
+        const Vec3d centre(frame.orientation * place + frame.position);
+        const GroundHit ground = QueryTrackGroundHeight(centre, range);
+        const bool touches = ground && ground.height > centre.y - car.wheels[i].tyreRadius;
+        const Vec3 velocity = frame.velocity + frame.orientation * Cross(frame.angularVelocity, place);
+        shown.slideSpeed = touches ? velocity.Length() - slideThreshold : 0;
+        shown.surface = nullptr;
+    }
+    frame.effects.exhaust = {float(engine & 3) / 3, float(engine >> 2 & 7) / 7, float(engine >> 5) / 7};
+}
+
+}  // namespace
+
+WheelPose VehicleWheelState::GetPose() const {
+    WheelPose pose;
+    pose.position = Vec3d(wheelPosition + Vec3(1 - steerCos, 0, steerSin) * steeringAxisOffset);
+    pose.upright.SetRotationYZ(steerAngle, staticCamber);
+    pose.orientation = pose.upright;
+    pose.orientation.RotateX(spinAngle);
+    pose.spin = spinSpeed;
+    return pose;
+}
+
+void Vehicle::FillFrameState() {
+    FrameState& frame = frameState;
+    const bool moved =
+        frame.time != lastStepTime || frame.position != position || frame.controlMode != controlMode;
+    frame.controlMode = int8_t(controlMode);
+    if (controlMode == replayPlayback) return FillWheelEffects();  // the replay writes the rest
+
+    CopyPoseToRecord(position, orientation, velocity, lastStepTime, frame);
+    frame.angularVelocity = angularVelocity;
+    frame.localAcceleration = localAcceleration;
+    frame.gear = gear, frame.engineSpeed = engineSpeed;
+    frame.steering = steering, frame.throttle = throttle, frame.brake = brake;
+    frame.headlightsOn = headlightsOn, frame.brakeLightsOn = brakeActive;
+    frame.frontFlapOpen = frontFlapOpen, frame.rearFlapOpen = rearFlapOpen;
+    frame.rearFlapState = uint8_t(dynMan->GetRearFlapState(*slot));
+    frame.partStates = partStates;
+    for (size_t i = 0; i < wheels.size(); ++i) frame.wheels[i].compound = wheels[i].compound;
+    if (controlMode != remoteVehicle) {  // it is told these
+        frame.pitLimiterOn = IsSpeedLimiterOn();
+        frame.driverShown = true;
+        frame.warningLight = slot->warningLight;
+        frame.fadeDistance = frame.fadeAmount = 0;
+    }
+    if (controlMode == localPhysics)
+        FillFromModel(frame, *model);
+    else
+        FillFromSimplified(frame, *this, moved);
+    CollectSurfaceEffects(dynMan->GetViewedSlot() == slot);
+    if (moved || controlMode == localPhysics) FillWheelEffects();
+}
+
+void Vehicle::FillWheelEffects() {
+    if (controlMode == localPhysics) return model->GetWheelEffects(frameState.effects);
+    if (controlMode == aiKinematic)
+        FillSimplifiedEffects(frameState.effects, *this);
+    else
+        UnpackEffects(frameState, *this);
+    for (VehicleEffects::Wheel& wheel : frameState.effects.wheels)
+        wheel.heavySkid = std::max(0.f, (wheel.skid - 0.25f) / 0.75f);
+}
+
+void Vehicle::PostTerrainEvent() {
+    constexpr float shortest = 0.125f, longest = 4;  // s between two
+    const auto now = float(game->GetSimTime());
+    const float since = now - graphics->packedStateTime;
+    if (since < shortest) return;
+    if (netComm->IsServer()) FillWheelEffects();  // it has no frames that would
+    const PackedGraphicsState before = graphics->packedState,
+                              &state = graphics->PackState(frameState.effects);
+    if (since <= longest && state == before) return;
+
+    constexpr int shortForm = 6;
+    const bool isShort =
+        std::all_of(state.begin() + shortForm, state.end(), [](uint8_t byte) { return byte == 0; });
+    const EventHandle event = eventQueues->stepB.AddEvent();
+    event->Init(Delivery::repeated, EventCategory::vfx, now, VfxEvent::Terrain,
+                isShort ? shortForm : int(state.size()), slot->index);
+    std::ranges::copy(state, event->payload.begin());
+    graphics->packedStateTime = now + NextRandomSigned() / 32;
+}
+
+void Vehicle::TriggerEmitter(size_t index, const Vec3& sparkVelocity) {
+    effectEmitters[index] = {15, 10, sparkVelocity};
+    emittersChanged = true;
+}
+
+void Vehicle::EmitWheelSparks(int wheel, const Vec3& sparkVelocity) {
+    TriggerEmitter(undertray.size() + size_t(wheel), sparkVelocity);
+}

@@ -1,0 +1,278 @@
+// Vehicles that cannot go on by themselves: on their roof, stranded, fallen off the world or stuck; and the
+// way back to the garage.
+#include "ai/driver/aidriver.h"
+#include "ai/path/aidatabase.h"
+#include "collision/objects/collisionobject.h"
+#include "collision/objects/collisionpass.h"
+#include "collision/trackheight.h"
+#include "game/game.h"
+#include "game/settings/plrfile.h"
+#include "racecontrol/pits/vehiclepitstate.h"
+#include "racecontrol/sessiontypes.h"
+#include "racecontrol/vehiclescoring.h"
+#include "ui/options.h"
+#include "vehicle/vehicle.h"
+#include "vehicle/vehiclecollision.h"
+
+namespace {
+
+constexpr float checkStep = 0.1f;  // s
+
+bool IsUpright(const Vehicle& car) { return car.orientation[1][1] >= 0.5f; }
+
+// m over the outer sides of the tyres.
+float GetOuterTrack(const Vehicle& car) {
+    const auto& w = car.wheels;
+    return (w[0].wheelPosition.x - w[1].wheelPosition.x + w[2].wheelPosition.x - w[3].wheelPosition.x) / 2 +
+           0.4f;
+}
+
+void PutInGarage(Vehicle& car) {
+    const VehicleSlot::Place garage = car.slot->GetGarageLocation();
+    car.StopMotion();
+    car.SetReferencePose(garage.angles, garage.position, false);
+    car.slot->pitState->SetState(PitStatus::none);
+}
+
+// The shorter way to its wheels, unless it would then stand off the road.
+float ChooseFlipDirection(const Vehicle& car) {
+    float lean = -car.orientation[1][0];
+    if (const Waypoint* const at = car.GetNearestWaypoint()) {
+        constexpr float margin = 1;  // m
+        for (const size_t side : {0, 1}) {
+            const float sign = side == 0 ? 1 : -1;  // pushed up on the left it rolls over its right side
+            Vec3 landing = (car.wheels[side].contactPoint + car.wheels[side + 2].contactPoint) / 2;
+            landing.x = (car.wheels[side].wheelPosition.x + car.wheels[side + 2].wheelPosition.x +
+                         sign * GetOuterTrack(car)) /
+                        2;
+            const float right =
+                Dot(at->perpendicular, car.orientation * landing + car.position - at->position);
+            lean +=
+                sign * std::max({0.f, right - (at->roadRight - margin), -right - (at->roadLeft - margin)});
+        }
+    }
+    return lean > 0 ? 1 : -1;
+}
+
+void RecoverFromFlip(Vehicle& car) {
+    constexpr float marshalsCome = 4, marshalsLift = 14, lift = 0.33f;  // s, s, m
+    const bool pushed = car.flipDirection != 0;
+    if (IsUpright(car) || (pushed ? car.GetSpeed() > 10 : car.GetSpeed() >= 4)) {
+        car.flipTimer = car.flipDirection = 0;
+        return;
+    }
+    car.flipTimer += checkStep;
+    if (!pushed && car.flipTimer > marshalsCome) car.flipDirection = ChooseFlipDirection(car);
+    if (car.flipTimer <= marshalsLift) return;
+    car.StopMotion();
+    const Vec3 back = car.orientation.Column(2);
+    car.SetReferencePose({0, std::atan2(back.x, back.z), 0}, car.GetReferencePosition() + Vec3(0, lift, 0),
+                         false);
+}
+
+// It counts up while the car stands; below 0 it is the time for which the marshals still push.
+void UpdatePushTimer(Vehicle& car) {
+    constexpr float slow = 3.5f, underWay = 8, patience = 5, pushTime = 20, gridReach = 5;  // m/s, s, m
+    float& timer = car.pushTimer;
+    const auto isStranded = [&] {
+        return car.collision->damagePending &&
+               (car.GetReferencePosition() - car.slot->GetGridLocation().position).Length() > gridReach;
+    };
+    if (timer >= 0) {
+        timer = car.GetSpeed() < slow ? timer + checkStep : 0;
+        if (timer > patience && isStranded()) timer = -pushTime;
+    } else if (car.GetSpeed() > underWay) {
+        timer = 0;
+    } else {
+        timer = isStranded() ? -pushTime : std::min(timer + checkStep, 0.f);
+    }
+}
+
+bool HasGround(const Vehicle& car, const VehicleWheelState& wheel) {
+    constexpr double range = 1.2;  // m
+    if (wheel.surface) return true;
+    if (car.controlMode != localPhysics) return false;
+    const Vec3d centre(car.orientation * wheel.wheelPosition + car.position);
+    const GroundHit hit = QueryTrackGroundHeight(centre, range);
+    return hit && centre.y - hit.height <= range;
+}
+
+void RecoverFromFall(Vehicle& car) {
+    float attached = 0, falling = 0;
+    for (size_t i = 0; i < car.wheels.size(); ++i)
+        if (!car.IsPartOff(i)) ++attached, falling += !HasGround(car, car.wheels[i]);
+    const bool falls = falling > 1 || (falling == 1 && attached == 1);
+    car.offTrackTimer = falls ? car.offTrackTimer + falling * falling / (attached * attached) * checkStep : 0;
+    if (car.offTrackTimer > 1.5f) car.StopMotion();
+    if (car.offTrackTimer <= 2) return;
+
+    car.offTrackTimer = 0;
+    if (game->IsRaceSession()) car.slot->scoring->PostDNF();
+    car.damageState = Vehicle::majorDamage;
+    car.slot->scoring->Reset();
+    PutInGarage(car);
+    car.HoldAtStart();
+}
+
+}  // namespace
+
+Vec3 Vehicle::GetRightingPoint() const { return {flipDirection * GetOuterTrack(*this) / 2, 0, 0}; }
+
+// It brings one side of the car to a steady pace within 0.6 s, and carries half of the car's weight.
+Vehicle::Wrench Vehicle::ComputeRightingImpulse(bool toWorld) const {
+    constexpr float time = 0.6f, gravity = 9.81f;
+    const Vec3 point = GetRightingPoint();
+    const Vec3 lacking = Vec3(0, -0.7f * GetOuterTrack(*this), 0) - GetPointVelocity(point);
+    Vec3 force;
+    for (int axis = 0; axis < 3; ++axis)
+        force[axis] = lacking[axis] * GetInverseEffectiveMass(point, Matrix33().Column(axis)) / time;
+    force.y -= mass * gravity * std::max(1.f / 16, -orientation[1][1]) / 2;
+    const Vec3 torque = Cross(point, force);
+    return toWorld ? Wrench{orientation * force, orientation * torque} : Wrench{force, torque};
+}
+
+void Vehicle::HoldAtStart() {
+    if (controlMode != localPhysics) return;
+    model->SetHoldState(playerFile->holdBrakes ? AdvancedVehicleModelBase::heldByBrakes
+                                               : AdvancedVehicleModelBase::notHeld);
+}
+
+void Vehicle::UpdateRecovery() {
+    if ((controlMode != localPhysics && controlMode != aiKinematic) || !IsLoaded() || !slot->inSession)
+        return;
+    enum Help { keepOnTrack = 1, flipUpright = 2 };
+    const int32_t help = playerFile->Current().crashRecovery;
+    if (help & flipUpright) RecoverFromFlip(*this);
+    UpdatePushTimer(*this);
+    if (help & keepOnTrack) RecoverFromFall(*this);
+    CheckRetirement();
+}
+
+// --- retirement -----------------------------------------------------------------------------------
+
+namespace {
+
+// Whether somebody may still mean to drive it.
+bool IsExcused(const Vehicle& car) {
+    if (car.slot->pitState->state == PitStatus::stopped || car.IsInGarage()) return true;
+    if (car.controlMode != localPhysics)
+        return car.slot->aiDriver->GetState() == DriverState::tryingToLeavePit;
+    const bool onItsWheels =
+        std::ranges::all_of(car.wheels, [](const auto& wheel) { return wheel.load > 0; });
+    return playerFile->noAIControl || (onItsWheels && std::fabs(car.engineSpeed) > 0.1f);
+}
+
+// A car far from the road may stay where it is.
+void RemoveStuckVehicle(Vehicle& car) {
+    constexpr float safeDistance = 7;  // m
+    if (const Waypoint* const at = car.GetNearestWaypoint()) {
+        const float right = Dot(at->perpendicular, car.position - at->position);
+        const float road = right < 0 ? at->roadLeft : at->roadRight,
+                    wall = right < 0 ? at->wallLeft : at->wallRight;
+        car.slot->scoring->PostDNF();
+        if (std::fabs(right) - road < safeDistance || road >= wall) {
+            car.damageState = Vehicle::majorDamage;
+            if (game->IsRaceSession()) PutInGarage(car);
+        }
+    }
+    if (car.controlMode == localPhysics) options->RealtimeExitRequest = RealtimeExit::leaveNow;
+}
+
+}  // namespace
+
+void Vehicle::CheckRetirement() {
+    const float stuckFor = std::exchange(stuckTimer, 0.f) + checkStep;
+    if (velocity.LengthSquared() > 2 * 2) return;
+    const int32_t status = slot->scoring->finishStatus;
+    const bool running = status == runningVehicle;
+    if (!running && (status == retiredVehicle || controlMode != aiKinematic)) return;
+
+    const float patience = running ? float(playerFile->vehicleRemoval) : 15;  // s
+    if ((position - stuckPosition).Length() > patience * 0.08f + 1 && (!running || IsUpright(*this))) {
+        stuckPosition = position;
+        return;
+    }
+    if (running && (!IsQualifyingOrRaceSession() || IsExcused(*this))) return;
+    if (stuckFor <= patience) {
+        stuckTimer = stuckFor;
+        return;
+    }
+    engineFailureEffects = {};
+    if (running)
+        RemoveStuckVehicle(*this);
+    else if (game->IsRaceSession())
+        slot->running = false;
+}
+
+// --- back to the garage ---------------------------------------------------------------------------
+
+namespace {
+
+// Follows the links from a waypoint to the first that fits; none at the path's end or when it goes in
+// circles.
+template <class Predicate>
+const Waypoint* Follow(const Waypoint* at, Waypoint* Waypoint::*link, Predicate fits) {
+    for (int steps = 2 * aiDatabase->WaypointCount(); at && steps >= 0; --steps, at = at->*link)
+        if (fits(*at)) return at;
+    return nullptr;
+}
+
+bool IsPitLane(const Waypoint* at) { return at && at->branchId == Waypoint::firstPitLane; }
+
+// The last waypoint before the stall.
+const Waypoint* FindStallWaypoint(const Vec3& stall) {
+    const Waypoint* at = aiDatabase->FindNearestWaypoint(stall, nullptr);
+    at = Follow(at, &Waypoint::next,
+                [](const Waypoint& w) { return w.bitfields != Waypoint::locationWaypoint; });
+    return Follow(at, &Waypoint::prev, [&](const Waypoint& w) {
+        return !w.next || Dot(w.next->position - w.position, stall - w.position) >= 0;
+    });
+}
+
+// Into the pit lane, past the stall, and on until the lap has ended.
+void CarryAlongPath(Vehicle& car, const Waypoint* at, const Waypoint* stall, bool pastStall) {
+    const CollisionObject& entry = collisionObjects.vehicles[size_t(car.slot->index)];
+    const Vec3 height(0, car.centreHeight, 0);
+    car.position = at->position + height;
+    car.SyncCollisionBody();
+    for (int steps = 2 * aiDatabase->WaypointCount(); at; --steps) {
+        if (steps < 0) {
+            aiDatabase->ignoreHint = true;
+            return;
+        }
+        car.position = at->position + height;
+        car.UpdateCollisionGeometry();
+        if (entry.vehicle) DetectTimingLineCrossings(entry);
+        pastStall = pastStall || at == stall;
+        if ((pastStall && at->sectorId == 0) || at->IsChainEnd()) return;
+        at = !pastStall && !IsPitLane(at) && IsPitLane(at->branch) && !IsPitLane(at->branch->prev)
+                 ? at->branch
+                 : at->next;
+    }
+}
+
+}  // namespace
+
+// Race control sees it cross every line on the way, so that its laps and sectors stay in order.
+void Vehicle::ReturnToGarageAlongPitLane() {
+    if (!IsLoaded() || game->IsRaceSession() || !slot->scoring->RulesApply(FlagRules::none)) return;
+    if ((GetReferencePosition() - slot->GetGarageLocation().position).Length() < 0.5f) return;
+    const Waypoint* const start = Follow(GetNearestWaypoint(), &Waypoint::prev, [&](const Waypoint& w) {
+        return w.sectorId == slot->scoring->sector;
+    });
+    const VehicleSlot::Place pit = slot->GetPitLocation();
+    const Waypoint* const stall = FindStallWaypoint(GetPositionForReference(pit.angles, pit.position));
+    if (!start || !stall) return;
+
+    const bool pastStall = slot->pitState->inPitLane && IsPitLane(start) &&
+                           Follow(start, &Waypoint::next,
+                                  [&](const Waypoint& w) { return &w == stall || !IsPitLane(&w); }) != stall;
+    orientation.SetEuler(angles = pit.angles);
+    slot->beingMoved = true;
+    CarryAlongPath(*this, start, stall, pastStall);
+    slot->beingMoved = false;
+
+    const VehicleSlot::Place place = slot->GetStartLocation();
+    SetReferencePose(place.angles, place.position, true);
+    StopMotion();
+}

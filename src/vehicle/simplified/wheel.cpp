@@ -1,0 +1,268 @@
+// One wheel of the simplified model: its tyre's compound, its contact with the ground, its forces and spin.
+#include <numbers>
+
+#include "vehicle/groundpoint.h"
+#include "vehicle/vehiclewheelstate.h"
+#include "world/terrainmaterial.h"
+
+// --- the compound ---------------------------------------------------------------------------------
+
+namespace {
+
+// How steeply the grip rises from no slip, in peak forces for each peak slip.
+float MeasureInitialSlope(const TireBrand& brand, const TireParameters& tyre) {
+    constexpr double probe = 0.0001, steepest = 3;  // beyond 3 the shape would overshoot its peak
+    const auto grip = [&](const std::string& name) {
+        const TireSlipCurve* const curve = brand.FindCurve(name);
+        return curve ? curve->Evaluate(probe, 1) : probe;
+    };
+    const double sum = 2 * grip(tyre.LatCurve) + grip(tyre.BrakingCurve) + grip(tyre.TractiveCurve);
+    return float(std::min(sum / (4 * probe), steepest));
+}
+
+}  // namespace
+
+void VehicleWheelState::FitTyre(const TireBrand& brand, const TireParameters& parameters, float strength,
+                                float wearScale) {
+    tyre = &parameters;
+    const double rate = tyre->GetSpringRate(pressure), softness = rate > 0 ? 1 / rate : 0;
+    rollingResistance = float(softness * tyre->RollingResistance);
+    radiusDeflection = float(softness / 2);
+    tyreRadius = float(tyre->Radius);
+    radiusGrowth = float(tyre->RadiusRPM);
+    constexpr double usualSpeed = 50, usualSquash = 0.98;  // m/s
+    rollingRadius = float((usualSpeed / tyre->Radius * tyre->RadiusRPM + tyre->Radius) * usualSquash);
+    rimRadius = float(tyre->Rim[0] > 0 ? tyre->Rim[0] : tyre->Radius / 2);
+
+    baseGrip = float((tyre->DryLat + tyre->DryLong) * tyre->AIGripMult / 2);
+    grip = baseGrip * strength;
+    wearGrip[0] = 1;
+    std::copy(tyre->WearGrip.begin(), tyre->WearGrip.end(), wearGrip.begin() + 1);
+    SetTread(1);
+    wearRate = float(tyre->WearRate) * wearScale;
+    speedSensitivity = float(tyre->SpeedEffects[0]), speedEffect = float(tyre->SpeedEffects[1]);
+
+    const auto peak = [&](size_t i) { return float(tyre->LatPeak[i] + tyre->LongPeak[i]) / 2; };
+    peakSlip.Set(peak(0), peak(1), peak(2));
+    const auto loss = [&](size_t i) { return float(tyre->LoadSensLat[i] + tyre->LoadSensLong[i]) / 2; };
+    loadSensitivity.Fit(loss(0), loss(1), loss(2));
+    const float slope = MeasureInitialSlope(brand, parameters);
+    curveShape = {slope - 2, 3 - 2 * slope, slope};
+
+    constexpr double kelvinAtZero = 273.15;
+    const double chill = (tyre->ReferenceTemp - tyre->OptimumTemp) * tyre->GripTempPress[0] /
+                         (tyre->OptimumTemp + kelvinAtZero);
+    coldGrip = float(1 - chill * chill / 2);
+    warmUpRate = float(tyre->AIHeatRate);
+    warmUp = 0;
+    roadEffects = {float(tyre->RoadGrooveGripEffect), float(tyre->RoadMarbleGripEffect),
+                   float(tyre->RoadDampnessGripEffect), float(tyre->RoadWetnessGripEffect)};
+}
+
+void VehicleWheelState::SetTread(float left) {
+    tread = left;
+    const float wear = std::fmin(std::fmax(1 - left, 0.f), 1.f) * float(wearGrip.size() - 1);
+    const size_t i = std::min(size_t(wear), wearGrip.size() - 2);
+    treadGrip = wearGrip[i] + (wearGrip[i + 1] - wearGrip[i]) * (wear - float(i));
+}
+
+float VehicleWheelState::GetGripForce(float withLoad) const {
+    return grip * withLoad * loadSensitivity.At(std::max(withLoad, 0.f));
+}
+
+float VehicleWheelState::GetUsableTorque() const {
+    return std::sqrt(std::max(0.f, peakForce * peakForce - lateralForce * lateralForce)) * rollingRadius;
+}
+
+float VehicleWheelState::GetBrakeGlow() const {
+    return std::clamp((brakeTemperature - brakeGlowStart) * brakeGlowScale, 0.f, 1.f);
+}
+
+// --- the ground -----------------------------------------------------------------------------------
+
+namespace {
+
+struct GroundPlane {
+    double height;  // m, below the wheel
+    Vec3d normal;
+    const TerrainMaterial* surface;
+};
+
+// The ground is felt on a fixed net of triangles, so that a wheel finds no steps in it.
+std::optional<GroundPlane> FeelGround(const Vec3d& wheel) {
+    constexpr double cell = 0.2, half = cell / 2, range = 1.2;  // m
+    const Vec3d centre(std::nearbyint(wheel.x / cell) * cell, wheel.y, std::nearbyint(wheel.z / cell) * cell);
+    const bool nearHalf = (wheel.x - centre.x) + (wheel.z - centre.z) <= 0;
+    const Vec3d offsets[] = {
+        {-half, 0, half}, {nearHalf ? -half : half, 0, -half}, {half, 0, nearHalf ? -half : half}};
+
+    std::array<Vec3d, 3> corners;
+    const TerrainMaterial* surface = nullptr;
+    double nearest = DBL_MAX;
+    for (size_t i = 0; i < corners.size(); ++i) {
+        Vec3d& corner = corners[i] = centre + offsets[i];
+        auto ground = FindGround(corner, range);
+        if (!ground) ground = FindGround(corner = centre + offsets[i] * 0.5, range);
+        if (!ground) {
+            ground = FindGround(wheel, range);
+            if (!ground) return {};
+            return GroundPlane{ground->height, {0, 1, 0}, ground->surface};
+        }
+        if (const double distance = (corner - wheel).LengthSquared(); distance <= nearest)
+            nearest = distance, surface = ground->surface;
+        corner.y = ground->height;
+    }
+    const Vec3d normal = Cross(corners[2] - corners[0], corners[1] - corners[0]).Normalized();
+    const Vec3d away = wheel - corners[0];
+    return GroundPlane{corners[0].y - (normal.x * away.x + normal.z * away.z) / normal.y, normal, surface};
+}
+
+}  // namespace
+
+void VehicleWheelState::UpdateGroundContact(const Matrix33& orientation) {
+    load = compression = travel = 0;
+    const auto ground = FeelGround(Vec3d(worldPosition));
+    surface = ground ? ground->surface : nullptr;
+    if (!ground) {
+        constexpr float farAway = -1e37f;
+        signedCompression = farAway;
+        return;
+    }
+    groundGrip = surface ? surface->dryGrip : 1;
+    groundNormal = orientation.TransposeTimes(Vec3(ground->normal));
+    contactPoint = wheelPosition - groundNormal * rollingRadius;
+    const auto height = float(double(worldPosition.y) - ground->height);
+    signedCompression = rollingRadius - (height - jackLift) * float(ground->normal.y);
+    // The wheels of a car on its roof or its side carry nothing.
+    if (groundNormal.y <= 0) signedCompression = std::min(signedCompression, -rollingRadius);
+    if (signedCompression < 0) return;
+
+    compression = signedCompression;
+    travel = travelRatio * groundNormal.y * compression;
+    const float extension = Dot(velocity, groundNormal);  // m/s
+    const Damper& damper = extension > 0 ? rebound : bump;
+    const bool fast = extension > 0 ? extension > damper.knee : extension < damper.knee;
+    load =
+        springRate * compression - (fast ? damper.fast * extension + damper.offset : damper.slow * extension);
+    if (load < 0) load *= negativeForceScale;
+}
+
+// --- the tyre's force -----------------------------------------------------------------------------
+
+namespace {
+
+// In the ground's plane: backwards along the wheel, and to the left along its axle.
+struct TyreAxes {
+    Vec3 rolling, axle;
+};
+
+TyreAxes FindTyreAxes(const VehicleWheelState& wheel) {
+    constexpr float level = 0.995f, diagonal = 0.70710677f;
+    const Vec3 axle(wheel.steerCos, 0, -wheel.steerSin), &normal = wheel.groundNormal;
+    if (normal.y > level) return {{wheel.steerSin, 0, wheel.steerCos}, axle};
+    Vec3 rolling = Cross(axle, normal);
+    if (rolling.LengthSquared() < FLT_EPSILON)
+        rolling = Cross(std::fabs(normal.x) < diagonal ? Vec3(1, 0, 0) : Vec3(0, 1, 0), normal);
+    rolling = rolling.Normalized();
+    return {rolling, Cross(normal, rolling)};
+}
+
+struct TyreForce {
+    float along = 0, across = 0;  // N
+
+    float Size() const { return std::sqrt(along * along + across * across); }
+    void Scale(float factor) { along *= factor, across *= factor; }
+};
+
+// A wheel that does not turn holds on to the place where it stopped.
+std::optional<TyreForce> HoldOn(const VehicleWheelState& wheel, const TyreAxes& axes, const Vec3& velocity,
+                                const Matrix33& orientation) {
+    constexpr float reach = 0.075f, spring = 40000, damper = 3000;  // m, N/m, N s/m
+    const Vec3 offset(wheel.anchor.x - wheel.worldPosition.x, 0, wheel.anchor.z - wheel.worldPosition.z);
+    if (wheel.spinSpeed != 0 || !(offset.LengthSquared() < reach * reach)) return {};
+    const Vec3 pull = orientation.TransposeTimes(offset) * spring - velocity * damper;
+    const TyreForce force{Dot(pull, axes.rolling), Dot(pull, axes.axle)};
+    if (force.Size() < wheel.peakForce) return force;
+    return {};
+}
+
+// The force that the wheel's spin feels. A pass is too long for the tyre's stiffness: with the whole force
+// the slip would swing to its other side.
+float LimitSpinForce(const VehicleWheelState& wheel, float along, float slip) {
+    const float radius = wheel.rollingRadius, free = wheel.driveTorque - along * radius;
+    const float resisting = wheel.spinSpeed == 0 ? std::clamp(free, -wheel.brakeTorque, wheel.brakeTorque)
+                                                 : std::copysign(wheel.brakeTorque, wheel.spinSpeed);
+    const float slipPerTorque = 2 * radius * wheel.passTime * wheel.inverseInertia;
+    const float slipAfter = slip - (free - resisting) * slipPerTorque;
+    if (slip * slipAfter >= 0) return along;
+    return std::clamp(along - slipAfter / (slipPerTorque * radius), -wheel.peakForce, wheel.peakForce);
+}
+
+TyreForce Slide(VehicleWheelState& wheel, float rollingSpeed, float lateralSpeed) {
+    constexpr float slowest = 13;  // m/s: below it slip counts as at this speed
+    const float slip = rollingSpeed - wheel.spinSpeed * wheel.rollingRadius;
+    wheel.slipSpeed = std::sqrt(lateralSpeed * lateralSpeed + slip * slip);
+    const float speed = std::sqrt(rollingSpeed * rollingSpeed + lateralSpeed * lateralSpeed);
+    const TireLoadCurveF& curve = wheel.peakSlip;
+    const float load = wheel.load + speed * wheel.speedEffect;
+    const float peakSlip = curve.Base + (load > curve.LoadFactor ? curve.Range : load * curve.RangePerLoad);
+    const float peakSpeed = peakSlip * std::max(speed, slowest);
+
+    TyreForce force{-slip, -lateralSpeed};
+    force.Scale(wheel.peakForce / peakSpeed);
+    const float usage = wheel.slipSpeed / peakSpeed;
+    if (usage > 1) {
+        wheel.saturation = 1 / usage;
+        wheel.usage = std::min(usage, 1e4f);
+        force.Scale(wheel.saturation);
+        wheel.brakeTorque *= 0.75f * wheel.saturation + 0.25f;
+    } else {
+        wheel.usage = usage;
+        force.Scale((wheel.curveShape[0] * usage + wheel.curveShape[1]) * usage + wheel.curveShape[2]);
+    }
+    const float onWheel = LimitSpinForce(wheel, force.along, slip);
+    wheel.driveTorque -= onWheel * wheel.rollingRadius;
+    force.along = (force.along + onWheel) / 2;
+    return force;
+}
+
+}  // namespace
+
+void VehicleWheelState::ComputeTyreForce(float speedFactor, const Vec3& contactVelocity,
+                                         const Matrix33& orientation) {
+    slipSpeed = saturation = usage = peakForce = lateralForce = 0;
+    force = {};
+    if (load <= 0) return;
+    brakeTorque += rollingResistance * load;
+    peakForce = GetGripForce(load) * groundGrip * surfaceGrip * speedFactor;
+    saturation = 1;
+
+    const TyreAxes axes = FindTyreAxes(*this);
+    auto onGround = HoldOn(*this, axes, contactVelocity, orientation);
+    if (onGround) {
+        driveTorque -= onGround->along * rollingRadius;
+    } else {
+        anchor = {worldPosition.x, worldPosition.z};
+        onGround = Slide(*this, Dot(contactVelocity, axes.rolling), Dot(contactVelocity, axes.axle));
+    }
+    lateralForce = onGround->across;
+    force = axes.rolling * onGround->along + axes.axle * onGround->across;
+}
+
+void VehicleWheelState::IntegrateSpin() {
+    wheelPosition.y = restHeight + travel;
+    const float change =
+        (spinSpeed > 0 ? driveTorque - brakeTorque : driveTorque + brakeTorque) * inverseInertia;
+    const float after = spinSpeed + change * passTime;
+    if (spinSpeed * after > 0) {
+        spinAngle += spinSpeed * passTime;
+        spinSpeed = after;
+    } else {  // the brake stops it, but cannot turn it back
+        const float untilStop = spinSpeed == 0 ? 0 : std::min(-spinSpeed / change, passTime);
+        spinAngle += spinSpeed * untilStop;
+        const float surplus = driveTorque - std::clamp(driveTorque, -brakeTorque, brakeTorque);
+        spinSpeed = surplus * inverseInertia * (passTime - untilStop);
+    }
+    constexpr float turn = 2 * std::numbers::pi_v<float>;
+    if (std::fabs(spinAngle) > 8 * turn) spinAngle = std::fmod(spinAngle, turn);
+}

@@ -1,0 +1,117 @@
+// The sounds that a vehicle asks for while it moves: tyres, wind, starter and fire.
+#include "game/settings/plrfile.h"
+#include "game/vehicleslot.h"
+#include "sound/vehiclesound.h"
+#include "vehicle/vehicle.h"
+#include "world/terrainmaterial.h"
+
+namespace {
+
+enum Kind { windSound = 18, scrubSound = 37, hardSkidSound = 41, starterSound = 62, fireSound = 66 };
+enum Group { background = 1, foreground = 2 };
+
+void AddCue(Vehicle& car, const SoundCue& cue) {
+    if (car.frameState.cues.size() < FrameState::maxCues) car.frameState.cues.push_back(cue);
+}
+
+// Wheels that make one sound together: as loud as the loudest, and where and how high the loud ones are.
+class Chorus {
+  public:
+    void Add(const VehicleWheelState& wheel, float volume, float pitch) {
+        if (!(volume > 0)) return;
+        loudest = std::max(loudest, volume), sum += volume;
+        pitches += pitch * volume, places += wheel.wheelPosition * volume;
+    }
+    void Sound(Vehicle& car, int32_t kind, Group group, float scale, float most = FLT_MAX) const {
+        constexpr float audible = 0.001f;
+        if (loudest > audible)
+            AddCue(car, {kind, group, std::min(loudest * scale, most), pitches / sum, true, places / sum});
+    }
+
+  private:
+    float loudest = 0, sum = 0, pitches = 0;
+    Vec3 places;
+};
+
+// Tyres near their limit on a hard surface: loudest when about half of the patch still grips.
+void UpdateRumbleEffects(Vehicle& car) {
+    const VehicleSound& sound = *car.sound;
+    Chorus all;
+    for (size_t i = 0; i < car.wheels.size(); ++i) {
+        const VehicleWheelState& wheel = car.wheels[i];
+        const float grip = wheel.saturation;
+        if (!wheel.surface || wheel.surface->secondSound != hardSkidSound || grip <= -0.22f || grip >= 0.81f)
+            continue;
+        const float near = grip > 0.47f ? (0.81f - grip) / 0.34f : 1 - (0.47f - grip) / 0.69f;
+        const float volume = (3 - 2 * near) * near * near * wheel.load * playerFile->vehicleScrubbingVolMult;
+        const auto& c = sound.scrubFrequency;
+        Chorus own;
+        (sound.scrubIndividually ? own : all)
+            .Add(wheel, volume, c[0] + c[1] * grip + c[2] * wheel.slipSpeed + c[3] * wheel.load);
+        own.Sound(car, scrubSound + int32_t(i), foreground, playerFile->tireVolumeRatio);
+    }
+    all.Sound(car, scrubSound, foreground, playerFile->tireVolumeRatio);
+}
+
+void AddSurfaceEffect(Vehicle& car, int32_t kind) {
+    const bool hasModel = car.controlMode == localPhysics;
+    if (hasModel && kind == hardSkidSound) UpdateRumbleEffects(car);
+    const float threshold = hasModel ? 0.83f : 0.5f;
+    Chorus chorus;
+    for (const VehicleWheelState& wheel : car.wheels)
+        if (wheel.surface && wheel.surface->secondSound == kind && wheel.saturation < threshold)
+            chorus.Add(wheel,
+                       (threshold - wheel.saturation) * wheel.load * playerFile->vehicleSkiddingVolMult,
+                       wheel.slipSpeed * playerFile->vehicleSkiddingFreqSpeed +
+                           wheel.saturation * playerFile->vehicleSkiddingFreqGrip + 1.05f);
+    chorus.Sound(car, kind, foreground, playerFile->tireVolumeRatio);
+}
+
+void AddRollingEffect(Vehicle& car, int32_t kind) {
+    const float speed = car.GetSpeed();
+    const float perLoad =
+        std::min<float>(speed, playerFile->vehicleRoadnoiseVolSpeed) * playerFile->vehicleRoadnoiseVolMult;
+    const float pitch = speed * playerFile->vehicleRoadnoiseFreqMult + playerFile->vehicleRoadnoiseFreqMin;
+    Chorus chorus;
+    for (const VehicleWheelState& wheel : car.wheels)
+        if (wheel.surface && wheel.surface->roadSound == kind) chorus.Add(wheel, wheel.load * perLoad, pitch);
+    chorus.Sound(car, kind, background, 1, 1);
+}
+
+// Once for each sound that the surfaces under the wheels have.
+void ForEachKind(Vehicle& car, int32_t TerrainMaterial::*sound, void (*add)(Vehicle&, int32_t)) {
+    for (auto wheel = car.wheels.begin(); wheel != car.wheels.end(); ++wheel) {
+        if (!wheel->surface) continue;
+        const int32_t kind = wheel->surface->*sound;
+        const auto hasIt = [&](const VehicleWheelState& other) {
+            return other.surface && other.surface->*sound == kind;
+        };
+        if (std::none_of(car.wheels.begin(), wheel, hasIt)) add(car, kind);
+    }
+}
+
+void AddWind(Vehicle& car) {
+    const float speed = (car.wind - car.velocity).Length(), strength = std::min((speed - 2) / 98, 1.f);
+    if (strength > 0)
+        AddCue(car, {windSound, background, strength * strength, speed / 128 + 0.8f, false, {}});
+}
+
+bool IsStarterHeard(const Vehicle& car) {
+    const bool cranking = car.starterTimer > std::max(car.starterTiming[2], 0.f);
+    if (car.controlMode == localPhysics) return cranking || car.model->IsStarterRunning();
+    return cranking && car.controlMode == aiKinematic;
+}
+
+}  // namespace
+
+void Vehicle::CollectSurfaceEffects(bool viewed) {
+    frameState.cues.clear();
+    if (viewed) {
+        ForEachKind(*this, &TerrainMaterial::secondSound, AddSurfaceEffect);
+        ForEachKind(*this, &TerrainMaterial::roadSound, AddRollingEffect);
+        AddWind(*this);
+    }
+    if (const float flames = engineFailureEffects[2]; flames > 0)
+        AddCue(*this, {fireSound, foreground, flames, 1, false, {}});
+    if (IsStarterHeard(*this)) AddCue(*this, {starterSound, foreground, 1, 1, false, {}});
+}

@@ -1,0 +1,232 @@
+// A vehicle's step in each control mode, and what it takes from its physics model or from the network.
+#include "foundation/tracelog.h"
+#include "game/events/locationstate.h"
+#include "game/settings/plrfile.h"
+#include "game/vehicleslot.h"
+#include "input/controls.h"
+#include "input/hwinput.h"
+#include "multiplayer/netcomm.h"
+#include "racecontrol/pits/vehiclepitstate.h"
+#include "racecontrol/steward.h"
+#include "vehicle/vehicle.h"
+#include "vehicle/vehiclecollision.h"
+#include "vehicle/vehiclegeometry.h"
+#include "world/vehiclegraphics/vehiclegraphics.h"
+#include "world/weather/weather.h"
+#include "world/weather/weathersample.h"
+
+namespace {
+
+// In a private session the others are not there for the player.
+bool SharesTrack(const VehicleSlot& slot) { return !steward->rules.privateSession || slot.playerControl; }
+
+bool IsStateSound(const Vehicle& car) {
+    constexpr float absurd = 1000;  // m/s and rad/s
+    float sum = car.engineSpeed + car.angles.Length() + car.position.Length();
+    for (const VehicleWheelState& wheel : car.wheels)
+        sum += wheel.spinSpeed + wheel.rollingRadius + wheel.share;
+    return std::isfinite(sum) && car.GetSpeed() < absurd && car.angularVelocity.Length() < absurd;
+}
+
+// The car stands where it last made sense.
+void RestoreSoundState(Vehicle& car, const Vehicle::Pose& before) {
+    TRACE(1, "Vehicle %d lost its state and was stopped", car.slot->index);
+    car.throttle = car.steering = car.brake = 0;
+    car.acceleration = car.localAcceleration = car.passForce = car.passTorque = {};
+    car.engineSpeed = car.engineSpeed == 0 ? 0 : car.idleSpeed;
+    for (SimplifiedAxles::Axle* axle : {&car.frontAxle, &car.rearAxle})
+        axle->heights.fill(axle->clearance = axle->unloadedHeight);
+    for (VehicleWheelState& wheel : car.wheels) {
+        wheel.rollingRadius = wheel.tyreRadius;
+        wheel.wheelPosition.y = wheel.restHeight;
+        wheel.spinAngle = wheel.load = wheel.slipSpeed = wheel.saturation = wheel.brakeTorque = 0;
+        wheel.peakForce = wheel.lateralForce = 0;
+        wheel.groundNormal = wheel.contactPoint = wheel.velocity = {};
+    }
+    car.StopMotion();
+    const Vec3 place = before.position.IsFinite() ? before.position : car.lastPlacedPosition;
+    const Vec3 angles(0, std::isfinite(before.angles.y) ? before.angles.y : 0, 0);
+    car.SetReferencePose(angles, place - car.GetPositionForReference(angles, {}), true);
+}
+
+}  // namespace
+
+void Vehicle::Step(double time) {
+    remoteCollides = remoteShown = true;
+    scrape.intensity = scrape.size = 0;
+    if (!slot->inSession || !IsLoaded()) {
+        lastStepTime = time;
+        activeThisTick = false;
+    } else if (controlMode == localPhysics) {
+        StepModel(time);
+    } else if (controlMode == aiKinematic) {
+        StepKinematic(time);
+    } else if (controlMode == remoteVehicle) {
+        StepRemote(time);
+    }
+    collision->meetsObjects =
+        activeThisTick && (!slot->IsSafetyCar() || playerFile->Current().safetyCarCollidable);
+}
+
+void Vehicle::StepModel(double time) {
+    slot->pitState->Update(float(time));
+    if (flipDirection != 0) {
+        pushForce = ComputeRightingImpulse(true).force;
+        pushPoint = orientation * GetRightingPoint() + position;
+    }
+    model->Step(time, true);
+    pushForce = {};
+    starterTimer = std::max(0.f, starterTimer - float(model->GetTimeStep()));
+    lastStepTime = time;
+    ReadModelState();
+    activeThisTick = true;
+    if (++stepCounter == 0 && !IsControlAssigned(CC_Headlights)) UpdateAutoHeadlights();
+}
+
+void Vehicle::StepKinematic(double time) {
+    activeThisTick = SharesTrack(*slot);
+    slot->pitState->Update(float(time));
+    const Pose before{position, angles};
+    StepSimplified();
+    if (!IsStateSound(*this)) RestoreSoundState(*this, before);
+    lastStepTime = time;
+    if (++stepCounter % 32 == 0) UpdateAutoHeadlights();
+}
+
+void Vehicle::StepRemote(double time) {
+    lastStepTime = time;
+    GameEvent state;
+    const bool known = netComm->UpdateRemoteVehicle(slot->index, float(time), state);
+    if (known) slot->ApplyState(state, time);
+    activeThisTick = (known || activeThisTick) && remoteCollides && SharesTrack(*slot);
+
+    constexpr float longSilence = 10;  // s: what was told of its dirt and smoke is no longer true
+    if (std::fabs(float(time) - graphics->packedStateTime) > longSilence) {
+        graphics->packedState = {};
+        graphics->packedStateTime = float(time);
+    }
+}
+
+void Vehicle::UpdateAutoHeadlights() {
+    constexpr float beforeTrackLights = 0.12f, hysteresis = 0.02f;
+    const float level = GetNightLightThreshold() + beforeTrackLights - graphics->headlightOffset;
+    const float light = GetAmbientLightLevel();
+    const double wetness = GetPhysicsWeather().GetWetness();
+    if ((light < level && weather->HasNightLights()) || wetness > graphics->headlightOffset)
+        headlightsOn = true;
+    else if (light > level + hysteresis && wetness == 0)
+        headlightsOn = false;
+    if (headlightsOn && engineSpeed == 0) headlightsOn = weather->HasNightLights() && IsInGarage();
+}
+
+void Vehicle::UpdateMass() {
+    mass = dryMass + fuelMassPerUnit * fuel;
+    inverseMass = 1 / mass;
+}
+
+void Vehicle::UpdateDrivenWheelSpeed() {
+    drivenWheelSpeed = MeanOfDriven([&](size_t i) { return wheels[i].spinSpeed; });
+}
+
+void Vehicle::SetWind(const Vec3& front, const Vec3& rear) {
+    windFront = front, windRear = rear;
+    wind = (front + rear) / 2;
+}
+
+void Vehicle::ReadModelState() {
+    const AdvancedVehicleModelBase& from = *model;
+    position = Vec3(from.GetReferencePointWorld());
+    orientation = ConvertMatrix<float>(from.GetOrientation());
+    angles = orientation.GetEuler();
+    velocity = Vec3(from.GetVelocity());
+    localVelocity = orientation.TransposeTimes(velocity);
+    angularVelocity = Vec3(from.GetOrientation().TransposeTimes(from.GetAngularVelocity()));
+    acceleration = Vec3(from.GetAcceleration());
+    localAcceleration = orientation.TransposeTimes(acceleration);
+
+    for (int i = 0; i < 4; ++i) {
+        VehicleWheelState& wheel = wheels[size_t(i)];
+        wheel.spinSpeed = float(from.GetWheelSpin(i));
+        wheel.surface = from.GetWheelSurface(i);
+        wheel.slipSpeed = float(from.GetTireSlideSpeed(i));
+        wheel.load = float(from.GetTireLoad(i));
+        wheel.peakForce = float(from.GetTireGripLimit(i));
+        wheel.saturation = float(from.GetTireGripUsed(i));
+        wheel.brakeTemperature = float(from.GetBrakeTemperatureKelvin(i));
+        wheel.tread = float(from.GetTireWear(i));
+        if (!IsPartOff(size_t(i))) wheel.wheelPosition.y = float(from.GetWheelHeight(i));
+    }
+    UpdateDrivenWheelSpeed();
+
+    gear = from.GetGear();
+    engineSpeed = float(from.GetEngineSpeedLimited());
+    throttle = float(from.GetThrottle()), steering = float(from.GetSteering()),
+    brake = float(from.GetBrake());
+    UpdateBrakeLight();
+    throttleEcho = float(from.GetUnfilteredThrottle());
+    frontFlapOpen = from.IsFirstInputFilterHeld(), rearFlapOpen = from.IsSecondInputFilterHeld();
+    if (from.IsEngineBlown()) {
+        if (failureTimers[engineFailure] >= 0) failureTimers[engineFailure] = -1;
+        engineFailureEffects = {float(from.GetEngineFailureEffect1()), float(from.GetEngineFailureEffect2()),
+                                float(from.GetEngineFailureEffect3())};
+    }
+    fuel = float(from.GetFuel());
+    UpdateMass();
+}
+
+// The slot's status bits remember every aid of the session, each at its highest level.
+void Vehicle::ReportModelStatus() {
+    constexpr struct {
+        int shift;
+        bool isLevel;  // else its bits are joined
+    } fields[aidCount] = {{2, true},   {4, true},   {6, true},  {8, false}, {14, false},
+                          {15, false}, {16, false}, {10, true}, {12, true}, {17, false},
+                          {18, false}, {19, false}, {20, false}};
+    uint32_t& bits = slot->statusBits;
+    bits |= VehicleSlot::drivenByPlayer;
+    for (int aid = 0; aid < aidCount; ++aid) {
+        const auto [shift, isLevel] = fields[aid];
+        const uint32_t mask = isLevel || aid == aidShiftMode ? 3 : 1, before = bits >> shift & mask;
+        const uint32_t level = std::min(uint32_t(model->GetDriverAid(aid)), mask);
+        bits = (bits & ~(mask << shift)) | (isLevel ? std::max(before, level) : before | level) << shift;
+    }
+}
+
+// --- remote and replayed vehicles -----------------------------------------------------------------
+
+void Vehicle::ApplyRemoteState(const LocationState& state, int32_t newGear) {
+    // The collision body must not sweep through all that lies in the way of a jump.
+    constexpr float jump = 1;  // m
+    const auto explains = [&](const Vec3& moving) {
+        return (position + moving * tickLength - state.position).Length() < jump;
+    };
+    const Vec3 back = position - state.position;
+    if (!explains(state.velocity) && !explains(velocity) && !explains((state.velocity + velocity) / 2) &&
+        back.Length() > jump) {
+        lastPlacedPosition = position = state.position + back.Normalized() * jump;
+        SyncCollisionBody();
+    }
+    position = state.position;
+    orientation.SetEuler(angles = state.angles);
+    velocity = state.velocity;
+    localVelocity = orientation.TransposeTimes(velocity);
+    angularVelocity = state.angularVelocity;
+    acceleration = state.acceleration;
+    localAcceleration = orientation.TransposeTimes(acceleration);
+    gear = newGear;
+}
+
+void Vehicle::ApplyRemoteEngineState(float speed, float newThrottle, float newBrake) {
+    engineSpeed = std::clamp(speed, 0.f, GetTopTableSpeed());
+    fuel = fuelCapacity / 2;  // nobody tells
+    throttle = newThrottle, brake = newBrake;
+    UpdateBrakeLight();
+    UpdateDrivenWheelSpeed();
+    outputTorque = RunEngine(throttle, GetForwardSpeed(), 1);
+}
+
+Vehicle::DriveValues Vehicle::ComputeRemoteDriveForce(const LocationState& state, bool withTorque) const {
+    const float speed = std::clamp(state.engineSpeed, 0.f, GetTopTableSpeed());
+    return {withTorque ? GetEngineTorque(speed, state.throttle, state.velocity.Length()) : 0,
+            MeanOfDriven([&](size_t i) { return state.wheelSpin[i]; }) * finalDrive};
+}
