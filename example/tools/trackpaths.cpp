@@ -59,7 +59,7 @@ CrossSection CutPitLane(const TrackLine& track, const TrackSample& sample) {
     if (HasPitWall(track, place)) cut.wallLeft = track.PitWall() + TrackLine::pitWallThickness / 2;
     const bool garages = place > track.Stall(track.stallCount) && place < track.Stall(-2);
     cut.wallRight = garages ? track.GarageFront() : track.RightRail(place);
-    cut.roadRight = std::min(track.ApronEnd(place), cut.wallRight);
+    cut.roadRight = std::min(track.ApronEnd(place), track.GarageFront());
     return cut;
 }
 

@@ -100,6 +100,15 @@ float ChooseRaceRefill(AIDriver& driver) {
     return std::trunc(RandomNormal() * lastFill / driver.plan.fuelPerLap) + laps / fills;
 }
 
+// The thirstier of the last two laps: the latest may have ended in the pit lane. The ring begins on the grid
+// or in the pits, so its first difference is only part of a lap.
+void MeasureFuelPerLap(PitPlan& plan) {
+    const auto now = size_t(plan.fuelRingIndex);
+    if (now < 2) return;
+    const float before = plan.fuelAtLapStart[now - 2] - plan.fuelAtLapStart[now - 1];
+    plan.fuelPerLap = std::max({plan.GetLastLapFuel(), before, leastFuelPerLap});
+}
+
 float ChooseRefillLaps(AIDriver& driver) {
     if (game->IsRaceSession()) return ChooseRaceRefill(driver);
     return float(3 + RunTimeRandom() % (IsQualifyingSession() ? 4 : 40));
@@ -202,7 +211,7 @@ bool AIDriver::IsSessionDone() const {
 
 bool AIDriver::PrepareStopAtPit() {
     constexpr float fewestLaps = 3, mostLaps = 9000;
-    if (plan.fuelRingIndex > 0) plan.fuelPerLap = std::max(plan.GetLastLapFuel(), leastFuelPerLap);
+    MeasureFuelPerLap(plan);
     if (slot->IsPlayer()) return true;
 
     const float laps = std::clamp(ChooseRefillLaps(*this), fewestLaps, mostLaps);

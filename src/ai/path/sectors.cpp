@@ -184,7 +184,8 @@ bool AIDatabase::IsPlayerPitOnLeft() {
     const VehicleSlot* const player = dynMan->GetPlayerSlot();
     if (!player || player->pit < 0) return LeftHandedPits;
     const Waypoint* const spur = FindPlayerPit(*this);
-    return !spur || spur->lines.front().lateral <= 0;
+    const Waypoint* const lane = spur ? ScanNearestWaypoint(spur->position, spur->pitLane) : nullptr;
+    return lane ? lane->LateralOffsetFromLine(spur->position) <= 0 : LeftHandedPits;
 }
 
 void AIDatabase::ComputePitEntryDistance() {

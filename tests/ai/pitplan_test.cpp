@@ -1,0 +1,181 @@
+#include <gmock/gmock.h>
+
+#include "ai/driver/aidriver.h"
+#include "game/dynman.h"
+#include "game/game.h"
+#include "game/settings/plrfile.h"
+#include "racecontrol/pits/vehiclepitstate.h"
+#include "racecontrol/steward.h"
+#include "racecontrol/vehiclescoring.h"
+#include "support/session.h"
+#include "vehicle/vehicle.h"
+#include "vehicledata/setup/garagesetup.h"
+
+using testing::ElementsAre;
+
+namespace {
+
+// An opponent on the grid, with a tank of 100 l that lasts 20 laps.
+struct PitPlanning : testing::Test {
+    void SetUp() override {
+        session.SetUpRace(2, 10);
+        ASSERT_TRUE(session.Load());
+        car.fuelCapacity = 100;
+        car.setup->lapsPerFuel = 0.2;
+        driver.estimates.fuelUsePerLap = 5 / (car.fuelConsumption * car.fuelEstimate);
+        mate.pit = slot.pit;
+    }
+    std::vector<int32_t> Plan(int32_t laps) {
+        steward->lapLimit = laps;
+        driver.PlanPitStops();
+        std::vector<int32_t> stops;
+        for (const PlannedStop& stop : driver.plan.stops) stops.push_back(stop.lap);
+        return stops;
+    }
+    // Racing on lap 11 of 30.
+    void Drive(float fuel) {
+        Plan(30);
+        slot.scoring->laps = 10;
+        slot.pitState->SetDriving();
+        mate.pitState->SetDriving();
+        car.fuel = fuel;
+        driver.plan.fuelAtLapStart[0] = fuel + 5;
+        driver.plan.fuelAtLapStart[driver.plan.fuelRingIndex = 1] = fuel;
+        driver.SetState(DriverState::racing);
+        driver.SetRouteId(DriverRoute::mainPath);
+    }
+
+    Session session;
+    VehicleSlot &slot = session.Slot(1), &mate = session.Slot(2);
+    Vehicle& car = *slot.vehicle;
+    AIDriver& driver = *slot.aiDriver;
+};
+
+TEST_F(PitPlanning, FuelsForTheFirstStint) {
+    EXPECT_THAT(Plan(10), ElementsAre(11));
+    EXPECT_NEAR(car.fuel, 55, 0.01);
+
+    const std::vector<int32_t> stops = Plan(74);
+    ASSERT_EQ(stops.size(), 4u);
+    EXPECT_NEAR(stops[1], 36, 2);
+    EXPECT_NEAR(car.fuel, stops[0] * 5, 0.01);
+
+    for (const int32_t laps : {85, noLapLimit}) {
+        EXPECT_THAT(Plan(laps), ElementsAre());
+        EXPECT_EQ(car.fuel, 100);
+        EXPECT_EQ(driver.GetPlannedPitLap(), laps);
+    }
+
+    // The car's consumption holds the multiplier already.
+    playerFile->Current().fuelConsumptionMultiplier.current = 3;
+    EXPECT_THAT(Plan(10), ElementsAre(11));
+    playerFile->Current().fuelConsumptionMultiplier.current = 0;
+    Plan(10);
+    EXPECT_EQ(driver.plan.startFuel, 1);
+    EXPECT_EQ(driver.LapsOfFuelLeft(), 100);
+}
+
+TEST_F(PitPlanning, QualifiesInRunsThatEndInTheGarage) {
+    game->SetRaceGridPlaces(SessionNumber::qualifying);
+    EXPECT_THAT(Plan(12), ElementsAre(3, 7, 11));
+    EXPECT_NEAR(car.fuel, 25, 0.01);
+    EXPECT_TRUE(driver.IsSessionDone());
+    driver.DelayPlannedStops(1);
+    EXPECT_EQ(driver.GetPlannedPitLap(), 4);
+}
+
+TEST_F(PitPlanning, AsksForAStopWhenThereIsAReason) {
+    const struct {
+        const char* what;
+        float fuel;
+        int32_t yellow;
+        std::function<void()> prepare;
+        bool stops;
+    } cases[] = {
+        {"all is well", 50, YellowState::none, [] {}, false},
+        {"last lap of fuel", 8, YellowState::none, [] {}, true},
+        {"but the flag is as near", 8, YellowState::none, [&] { slot.scoring->laps = 29; }, false},
+        {"the crew is taken", 8, YellowState::none, [&] { mate.pitState->state = PitStatus::approaching; },
+         false},
+        {"the pits are closed", 8, YellowState::caution, [] {}, false},
+        {"rain", 50, YellowState::none, [&] { driver.plan.plannedCompound = car.compound + 1; }, true},
+        {"the window ends", 50, YellowState::none, [&] { driver.plan.pitWindow = 11; }, true},
+        {"a tank now reaches the end", 50, YellowState::pitsOpen, [&] { slot.scoring->laps = 12; }, true},
+        {"it would not save a stop", 75, YellowState::pitsOpen, [&] { slot.scoring->laps = 2; }, false},
+        {"a worn tyre", 50, YellowState::none, [&] { car.wheels[2].treadGrip = 0.5f; }, true},
+    };
+    for (const auto& [what, fuel, yellow, prepare, stops] : cases) {
+        SCOPED_TRACE(what);
+        Drive(fuel);
+        steward->caution.state = yellow;
+        prepare();
+        driver.CheckPitStrategy();
+        EXPECT_EQ(driver.GetState(), stops ? DriverState::readyForPitLane : DriverState::racing);
+        EXPECT_EQ(slot.pitState->WantsStop(), stops);
+        driver.CancelPitRequest();
+        EXPECT_EQ(driver.GetState(), DriverState::racing);
+        EXPECT_FALSE(slot.pitState->WantsStop());
+    }
+}
+
+TEST_F(PitPlanning, TakesFuelToTheFlagOrGivesUp) {
+    Drive(2);
+    slot.scoring->laps = 24;
+    driver.plan.fuelAtLapStart[driver.plan.fuelRingIndex = 2] = 0;  // a slow lap in
+    EXPECT_TRUE(driver.PrepareStopAtPit());
+    EXPECT_NEAR(slot.pitState->GetFuelAfterStop(), 7.5 * 5, 3);
+    driver.FinishPitStop();
+    EXPECT_EQ(driver.plan.lastPitLap, 24);
+    EXPECT_EQ(driver.GetPlannedPitLap(), 30);
+
+    Drive(0);
+    driver.CheckCondition();
+    EXPECT_EQ(driver.GetState(), DriverState::gimpped);
+    car.damageState = Vehicle::majorDamage;
+    driver.PrepareStopAtPit();
+    EXPECT_EQ(driver.GetState(), DriverState::retired);
+}
+
+TEST(PitStrategy, ARaceLongerThanATankIsFinishedWithOneStop) {
+    Session session;
+    session.SetUpRace(1, 4);
+    ASSERT_TRUE(session.Load());
+    session.HandPlayerToAI();
+    const VehicleScoring& scoring = *session.Slot(1).scoring;
+    session.Car(1).SetFuel(2.7f);
+    session.Slot(1).aiDriver->plan.RestartFuelRing(2.7f);
+    ASSERT_TRUE(session.RunUntil([&] { return !scoring.IsRunning(); }, 400));
+    EXPECT_EQ(scoring.finishStatus, finishedVehicle);
+    EXPECT_EQ(scoring.pitStops, 1);
+}
+
+TEST_F(PitPlanning, ChoosesTyresByNameHardnessAndWetness) {
+    TireBrand brand;
+    const TireBrand* const own = std::exchange(car.tireBrand, &brand);
+    const auto add = [&](const char* name, double softness, bool wet) {
+        TireCompound& compound = brand.compounds.emplace_back();
+        compound.Name = name;
+        compound.wheels[0].Softness = softness;
+        compound.WetWeather = wet;
+        driver.ChooseCompoundSlots();
+        return driver.plan.compoundSlots;
+    };
+    add("Red", 0.8, false);
+    EXPECT_THAT(add("White", 0.2, false), ElementsAre(1, 1, 1, 1));
+    EXPECT_THAT(add("Full Wet", 0.1, true), ElementsAre(1, 1, 2, 2));
+    add("Green", 0.5, true);
+    EXPECT_THAT(add("Blue", 0.5, true), ElementsAre(1, 3, 3, 4));
+
+    driver.plan.compoundSlots = {0, 1, 2, 3};
+    for (const auto& [bands, compound] : {std::pair(std::array{0, 0, 0, 0}, 0),
+                                          {{6, 0, 0, 4}, 0},
+                                          {{1, 9, 0, 0}, 1},
+                                          {{0, 5, 5, 0}, 2},
+                                          {{0, 0, 5, 5}, 3}}) {
+        driver.plan.wetness.bands = bands;
+        EXPECT_EQ(driver.ChooseCompoundFromWetness(), compound);
+    }
+    car.tireBrand = own;
+}
+
+}  // namespace
