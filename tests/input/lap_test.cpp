@@ -1,0 +1,73 @@
+// A newcomer with the keys and the driving aids of a new profile.
+#include <gtest/gtest.h>
+
+#include "ai/path/aidatabase.h"
+#include "game/game.h"
+#include "support/session.h"
+#include "support/testinput.h"
+#include "vehicle/vehicle.h"
+
+namespace {
+
+// Aims at the middle of the road, takes bends gently, and moves a finger only ten times a second.
+class Newcomer {
+  public:
+    Newcomer(const Vehicle& vehicle, const Waypoint& start) : car(vehicle), at(&start) {}
+
+    int waypointsPassed = 0;
+    float farthestOffRoad = -100;  // m; below 0 inside its edge
+
+    void Step() {
+        if (++steps % (Game::stepsPerSecond / 10) != 0) return;
+        while (DistanceTo(*at->next) < DistanceTo(*at)) at = at->next, ++waypointsPassed;
+        const float right = Dot(car.position - at->position, at->perpendicular);
+        farthestOffRoad = std::max({farthestOffRoad, right - at->roadRight, -right - at->roadLeft});
+
+        const float speed = car.velocity.Length(), wanted = GetSafeSpeed();
+        HoldControl(CC_Throttle, speed < wanted);
+        HoldControl(CC_Brake, speed > wanted + 2);
+
+        const Waypoint* aim = at;
+        while (DistanceTo(*aim) < 10 + 0.7f * speed) aim = aim->next;
+        const float bearing = -Dot((aim->position - car.position).Normalized(), car.orientation.Column(0));
+        const float turnRate = car.angularVelocity.y;  // to the right
+        const float lacking = bearing - 0.35f * turnRate;
+        HoldControl(CC_SteerRight, lacking > 0.03f);
+        HoldControl(CC_SteerLeft, lacking < -0.03f);
+    }
+
+  private:
+    float DistanceTo(const Waypoint& waypoint) const { return (waypoint.position - car.position).Length(); }
+    float GetSafeSpeed() const {
+        constexpr float sideways = 7, braking = 5;  // m/s2
+        float speed = 45;
+        for (const Waypoint* ahead = at; DistanceTo(*ahead) < 150 && ahead->next != at; ahead = ahead->next) {
+            const float curvature = std::max(std::fabs(ahead->lines[0].turnCurvature), 1e-4f);
+            speed = std::min(speed, std::sqrt(sideways / curvature +
+                                              2 * braking * std::max(DistanceTo(*ahead) - 20, 0.f)));
+        }
+        return speed;
+    }
+
+    const Vehicle& car;
+    const Waypoint* at;
+    int steps = 0;
+};
+
+TEST(Newcomer, GetsRoundALapOnTheKeyboard) {
+    Session session;
+    ASSERT_TRUE(session.Load()) << session.ReadTrace();
+    const Waypoint& start = aiDatabase->waypoints[0];
+    int lap = 1;
+    for (const Waypoint* waypoint = start.next; waypoint != &start; waypoint = waypoint->next) ++lap;
+    session.Car().SetReferencePose(start.lines[0].orientation, start.position, true);
+
+    Newcomer newcomer(session.Car(), start);
+    session.beforeStep = [&] { newcomer.Step(); };
+    EXPECT_TRUE(session.RunUntil(
+        [&] { return newcomer.waypointsPassed >= lap || newcomer.farthestOffRoad > 1; }, 200));
+    EXPECT_LT(newcomer.farthestOffRoad, 1) << "at waypoint " << newcomer.waypointsPassed << " of " << lap;
+    printf("time %.1f off %.1f\n", session.Time(), newcomer.farthestOffRoad);
+}
+
+}  // namespace
