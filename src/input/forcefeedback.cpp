@@ -17,7 +17,7 @@ namespace {
 bool IsPlayerSteering() {
     const VehicleSlot* slot = dynMan->GetPlayerSlot();
     return !game->IsPaused() && slot && slot == dynMan->GetViewedSlot() &&
-           slot->GetControlMode() != aiKinematic && !(playerFile->autopit && slot->locationFlag);
+           slot->GetControlMode() != aiKinematic && !(playerFile->autopit && slot->vehicle->IsOnPitLane());
 }
 
 float OfferToPlugins(float output, const Vehicle& vehicle) {

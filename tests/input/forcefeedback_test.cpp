@@ -112,7 +112,7 @@ TEST_F(Forces, TheTorqueIsShapedByTheSettings) {
     }
 }
 
-TEST_F(Forces, DISABLED_TheSteeringForceReachesTheWheelAsOftenAsItMay) {
+TEST_F(Forces, TheSteeringForceReachesTheWheelAsOftenAsItMay) {
     PlugWheel();
     controller->steeringEffectsStrength.SetClamped(-5000);
     controller->skipUpdates.SetClamped(2);

@@ -1,8 +1,10 @@
-// A newcomer with the keys and the driving aids of a new profile.
+// On the example track: a newcomer with the keys and the driving aids of a new profile, and a game pad.
 #include <gtest/gtest.h>
 
 #include "ai/path/aidatabase.h"
 #include "game/game.h"
+#include "input/controller.h"
+#include "input/hwinput.h"
 #include "support/session.h"
 #include "support/testinput.h"
 #include "vehicle/vehicle.h"
@@ -67,7 +69,28 @@ TEST(Newcomer, GetsRoundALapOnTheKeyboard) {
     EXPECT_TRUE(session.RunUntil(
         [&] { return newcomer.waypointsPassed >= lap || newcomer.farthestOffRoad > 1; }, 200));
     EXPECT_LT(newcomer.farthestOffRoad, 1) << "at waypoint " << newcomer.waypointsPassed << " of " << lap;
-    printf("time %.1f off %.1f\n", session.Time(), newcomer.farthestOffRoad);
+}
+
+TEST(GamePad, PluggedInItDrivesAndShakesAndPulledOutTheGameGoesOn) {
+    Session session;
+    ASSERT_TRUE(controller->Load("Gamepad"));
+    ASSERT_TRUE(session.Load()) << session.ReadTrace();
+    const Waypoint& start = aiDatabase->waypoints[0];
+    session.Car().SetReferencePose(start.lines[0].orientation, start.position, true);
+
+    std::optional<VirtualController> pad(VirtualController::Make{.axes = 6, .rumbles = true});
+    constexpr int stick = 0, leftTrigger = 2, rightTrigger = 5;
+    pad->SetAxis(leftTrigger, 0), pad->SetAxis(rightTrigger, 1);
+    ASSERT_TRUE(session.RunUntil([&] { return session.Car().velocity.Length() > 20; }, 10));
+    pad->SetAxis(stick, 0.75);
+    session.Run(0.4);
+    EXPECT_LT(hwInput->GetForceFeedbackValue(), -0.1);
+    EXPECT_GT(pad->lightMotor, 0.04);
+
+    pad.reset();
+    session.Run(0.5);
+    EXPECT_EQ(hwInput->GetUsedJoystickCount(), 0);
+    EXPECT_NEAR(session.Car().throttle, 0, 0.01);
 }
 
 }  // namespace
