@@ -26,16 +26,16 @@ class Newcomer {
         farthestOffRoad = std::max({farthestOffRoad, right - at->roadRight, -right - at->roadLeft});
 
         const float speed = car.velocity.Length(), wanted = GetSafeSpeed();
-        HoldControl(CC_Throttle, speed < wanted);
-        HoldControl(CC_Brake, speed > wanted + 2);
+        HoldKey(ScanCode::a, speed < wanted);
+        HoldKey(ScanCode::z, speed > wanted + 2);
 
         const Waypoint* aim = at;
         while (DistanceTo(*aim) < 10 + 0.7f * speed) aim = aim->next;
         const float bearing = -Dot((aim->position - car.position).Normalized(), car.orientation.Column(0));
         const float turnRate = car.angularVelocity.y;  // to the right
         const float lacking = bearing - 0.35f * turnRate;
-        HoldControl(CC_SteerRight, lacking > 0.03f);
-        HoldControl(CC_SteerLeft, lacking < -0.03f);
+        HoldKey(ScanCode::period, lacking > 0.03f);
+        HoldKey(ScanCode::comma, lacking < -0.03f);
     }
 
   private:
@@ -56,27 +56,34 @@ class Newcomer {
     int steps = 0;
 };
 
+const Waypoint& PutOnTrack(Session& session) {
+    const Waypoint& start = aiDatabase->waypoints[0];
+    session.Car().SetReferencePose(start.lines[0].orientation, start.position, true);
+    if (session.Car().IsSpeedLimiterOn()) TapKey(ScanCode::l);
+    return start;
+}
+
 TEST(Newcomer, GetsRoundALapOnTheKeyboard) {
     Session session;
     ASSERT_TRUE(session.Load()) << session.ReadTrace();
-    const Waypoint& start = aiDatabase->waypoints[0];
+    const Waypoint& start = PutOnTrack(session);
     int lap = 1;
     for (const Waypoint* waypoint = start.next; waypoint != &start; waypoint = waypoint->next) ++lap;
-    session.Car().SetReferencePose(start.lines[0].orientation, start.position, true);
 
     Newcomer newcomer(session.Car(), start);
     session.beforeStep = [&] { newcomer.Step(); };
     EXPECT_TRUE(session.RunUntil(
         [&] { return newcomer.waypointsPassed >= lap || newcomer.farthestOffRoad > 1; }, 200));
     EXPECT_LT(newcomer.farthestOffRoad, 1) << "at waypoint " << newcomer.waypointsPassed << " of " << lap;
+    EXPECT_LT(session.Time(), 120);
 }
 
 TEST(GamePad, PluggedInItDrivesAndShakesAndPulledOutTheGameGoesOn) {
     Session session;
-    ASSERT_TRUE(controller->Load("Gamepad"));
     ASSERT_TRUE(session.Load()) << session.ReadTrace();
-    const Waypoint& start = aiDatabase->waypoints[0];
-    session.Car().SetReferencePose(start.lines[0].orientation, start.position, true);
+    PutOnTrack(session);
+    session.Run(0.1);
+    ASSERT_TRUE(controller->Load("Gamepad"));
 
     std::optional<VirtualController> pad(VirtualController::Make{.axes = 6, .rumbles = true});
     constexpr int stick = 0, leftTrigger = 2, rightTrigger = 5;

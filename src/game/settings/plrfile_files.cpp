@@ -33,6 +33,12 @@ std::vector<std::string> FindProfiles() {
     return paths;
 }
 
+void LoadControls(std::string_view folder) {
+    if (!controller) return;
+    controller->LoadForProfile(folder);
+    controller->settings.CommitAll();
+}
+
 }  // namespace
 
 void PlayerFile::ParseCommandLine(std::string_view text) {
@@ -72,6 +78,7 @@ bool PlayerFile::LoadProfile() {
                          [&](const std::string& path) { return LoadFile(path); })) {
             TakeSettings(*std::make_unique<ProfileSettings>());
             SetProfileName({});
+            LoadControls(MakePath(Folder::userData));
             firstProfile = true;
         }
     }
@@ -100,10 +107,7 @@ bool PlayerFile::LoadFile(std::string_view path) {
     }
     TakeSettings(*read);
     SetProfileName(StripExtension(GetPathFileName(full)));
-    if (controller) {
-        controller->LoadForProfile(GetProfileFolder());
-        controller->settings.CommitAll();
-    }
+    LoadControls(GetProfileFolder());
     career.Reset();
     const std::string careerFile = GetCareerFile();
     if (platform::FileExists(careerFile) && !career.Load(careerFile))
