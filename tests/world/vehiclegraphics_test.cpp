@@ -194,6 +194,76 @@ TEST_F(SpareVehicle, MovesThePictureInItsMirrors) {
     }
 }
 
+// The Wren's meshes under the names of things that it hasn't got.
+struct FittedVehicle : SpareVehicle {
+    static std::string Part(const std::string& name, const std::string& more = "") {
+        return "INSTANCE=" + name + " {\nMOVEABLE=TRUE\nMESHFILE=WREN_HELMET.GMT\n" + more + "\n}\n";
+    }
+    static std::string Lamp(const std::string& name) { return "LIGHT=" + name + " {\nTYPE=OMNI\n}\n"; }
+    void LoadWith(const std::string& parts, const std::string& cockpit = "") {
+        session.Write("Forgeyard\\Vehicles\\Wren\\wren.gen",
+                      "SEARCHPATH=\"<TEAMDIR>\"\n" + Part("SLOT<ID>", parts));
+        session.Write("Forgeyard\\Vehicles\\Wren\\wren_cockpit.ini", cockpit);
+        Load();
+    }
+};
+
+TEST_F(FittedVehicle, LightsItsLamps) {
+    LoadWith(Part("HLIGHTDS") + Part("HLIGHTPS") + Part("BLIGHTDS") + Part("BLIGHTPS") + Lamp("HEADLIGHTL") +
+             Lamp("TAILLIGHTL") + Lamp("BRAKELIGHT") + Lamp("BRAKELIGHTR"));
+    const auto brightness = [&](std::string_view name) {
+        const Light& light = *vidMan->trackScene->FindLight(name, graphics.body.instance);
+        return light.IsActive() ? light.GetIntensity(2) : 0;
+    };
+    Frame();
+    EXPECT_EQ(brightness("HEADLIGHTL") + brightness("TAILLIGHTL") + brightness("BRAKELIGHT"), 0);
+    state.brakeLightsOn = true;
+    Frame();
+    EXPECT_EQ(brightness("BRAKELIGHT"), 2.5f);
+    EXPECT_EQ(brightness("BRAKELIGHTR"), 5);
+    state.brakeLightsOn = false, state.headlightsOn = true;
+    Frame();
+    EXPECT_EQ(brightness("HEADLIGHTL"), 1);
+    EXPECT_EQ(brightness("BRAKELIGHTR"), 1) << "it stands in for the right tail light";
+}
+
+TEST_F(FittedVehicle, MovesItsFlapsAndFurtherTyres) {
+    LoadWith(
+        Part("REARFLAP", "POS=(0,1,2)") + Part("RRTIRE", "POS=(-1,0,1)") + Part("AUX_RRTIRE", "POS=(-1,0,2)"),
+        "RearFlapPosChange=(0,0.2,0)");
+    graphics.SetFlapRates(1, 2, 100);
+    vidMan->graphicsStep = 0.25;
+    state.rearFlapOpen = true;
+    state.wheels[3].pose.position = {-1, 0.1, 1};
+    Frame();
+    EXPECT_THAT(Find("REARFLAP")->GetPosition(), IsAt(Vec3(0, 1.1f, 2)));
+    EXPECT_THAT(Find("AUX_RRTIRE")->GetPosition(), IsAt(Vec3(-1, 0.1f, 2)));
+    state.rearFlapOpen = false;
+    Frame();
+    EXPECT_THAT(Find("REARFLAP")->GetPosition(), IsAt(Vec3(0, 1, 2)));
+}
+
+TEST_F(FittedVehicle, ShowsItsWoundsOnceAPartIsOff) {
+    LoadWith(Part("DEBRIS3") + Part("WHOLE") + Part("TORN"));
+    graphics.FindDamageChildren("whole", "torn");
+    graphics.TrackRadiatorCover("Debris3");
+    EXPECT_EQ(ListDrawn(), "body DEBRIS3 WHOLE");
+    state.partStates.at(size_t(graphics.radiatorCover)) = Vehicle::partOff;
+    Frame();
+    EXPECT_EQ(ListDrawn(), "body TORN");
+}
+
+TEST_F(SpareVehicle, FadesAsItComesCloseToTheViewedOne) {
+    Load();
+    state.fadeDistance = 20;
+    for (const auto& [distance, alpha] : {std::pair(12.5f, 128), {4.f, 0}, {30.f, 255}}) {
+        state.position = dynMan->GetViewedSlot()->vehicle->graphics->referencePosition + Vec3(distance, 0, 0);
+        Frame();
+        graphics.UpdateFade();
+        EXPECT_NEAR(GetMaterialLibrary().FindMaterial("WCHELMET_050")->GetAlphaByte(1), alpha, 1) << distance;
+    }
+}
+
 TEST(MirrorPlane, PutsTheEyesImageAtTheMirrorAndShowsTheWantedAngles) {
     const Vec3 eye{0.3f, 0.8f, 0.2f}, mirror{0, 0.9f, -0.8f};
     MirrorPlane plane;

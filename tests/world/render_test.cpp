@@ -1,0 +1,154 @@
+#include "world/render.h"
+
+#include <gmock/gmock.h>
+
+#include <numbers>
+
+#include "foundation/directoryscan.h"
+#include "foundation/folderregistry.h"
+#include "foundation/keyvalue.h"
+#include "game/dynman.h"
+#include "game/settings/config.h"
+#include "game/settings/plrfile.h"
+#include "render/renderdevice.h"
+#include "scene/scene.h"
+#include "support/picture.h"
+#include "support/session.h"
+#include "support/testinput.h"
+#include "vehicle/vehicle.h"
+#include "world/scenemovers.h"
+#include "world/specialfx.h"
+#include "world/vehiclegraphics/vehiclegraphics.h"
+#include "world/vidman.h"
+
+namespace {
+
+TEST(Rotator, TakesItsMotionFromItsName) {
+    constexpr float pi = std::numbers::pi_v<float>;
+    const struct {
+        const char* name;
+        int axis;
+        float speed, runTime, pause;
+    } cases[] = {{"ROTATEY30_P90_D2", 1, pi, 0.5f, 2},
+                 {"ROTATEX12", 0, 0.2f, 1e12f, 0},
+                 {"MILL_ROTATEZ-60_", 2, -2 * pi, 1e12f, 0},
+                 {"ROTATE0_P90", 1, 0, 1e12f, 0}};
+    for (const auto& c : cases) {
+        Rotator rotator;
+        rotator.ReadName(c.name);
+        EXPECT_EQ(rotator.axis, c.axis) << c.name;
+        EXPECT_FLOAT_EQ(rotator.speed, c.speed) << c.name;
+        EXPECT_FLOAT_EQ(rotator.runTime, c.runTime) << c.name;
+        EXPECT_EQ(rotator.pause, c.pause) << c.name;
+    }
+}
+
+TEST(Render, TurnsRotatorsWithTheSimulationTime) {
+    Session session(1, [](StartFolder& folder) {
+        const char* scene = "Forgeyard\\Locations\\Larkfield\\Larkfield.scn";
+        folder.Write(scene, folder.Read(scene) + "INSTANCE=ROTATEZ6_ {\nMOVEABLE=TRUE\nMESHFILE=STAND.GMT\n}\n");
+    });
+    ASSERT_TRUE(session.Load());
+    session.Run(2);
+    EXPECT_NEAR(vidMan->trackScene->FindInstance("ROTATEZ6_")->GetOrientation().z, 1.26, 0.05);
+}
+
+TEST(Render, ChangesTheWantedFramerateOnceForEachPress) {
+    Session session;
+    ASSERT_TRUE(session.Load());
+    const auto press = [&](std::initializer_list<Control> controls) {
+        for (const bool down : {true, false}) {
+            for (const Control control : controls) HoldControl(control, down);
+            session.Run(0.1);
+        }
+        return playerFile->autoDetailFramerate.current;
+    };
+    EXPECT_EQ(press({CC_BiasRearward}), 0);
+    HoldKey(ScanCode::leftCtrl, true);
+    EXPECT_EQ(press({CC_BiasRearward}), 1);
+    EXPECT_EQ(press({CC_BiasRearward, CC_BiasForward}), 1);
+    EXPECT_EQ(press({CC_BiasForward}), 0);
+}
+
+// The cars stand in a row, 10 m apart; the viewed one is the first.
+struct RowOfCars : testing::Test {
+    static constexpr int count = 12;
+    Session session;
+
+    void SetUp() override {
+        session.SetUpRace(count - 1, 1);
+        ASSERT_TRUE(session.Load());
+        for (int i = 0; i < count; ++i) Put(i, float(i) * 10);
+    }
+    void Put(int car, float x) { session.Car(car).graphics->SetVehicleTransform({}, {x, 0, 0}, {}); }
+    std::string ListDrawn() {
+        render->UpdateVisibleVehicles();
+        std::string drawn;
+        for (int i = 0; i < count; ++i) drawn += session.Car(i).graphics->body.instance->IsRendered() ? 'x' : '-';
+        return drawn;
+    }
+};
+
+TEST_F(RowOfCars, OnlyTheNearestAreDrawn) {
+    EXPECT_EQ(ListDrawn(), "xxxxxxxxxxxx");
+    playerFile->maxVisibleVehicles.current = 8;
+    EXPECT_EQ(ListDrawn(), "xxxxxxxx----");
+    Put(11, 68);
+    EXPECT_EQ(ListDrawn(), "xxxxxxxx----") << "a little nearer is not enough";
+    Put(11, 5);
+    EXPECT_EQ(ListDrawn(), "xxxxxxx----x");
+    vidMan->detailScale = 0.5f;
+    EXPECT_EQ(ListDrawn(), "xxxxx------x") << "never fewer than six";
+}
+
+TEST_F(RowOfCars, SmokeFindsThoseAroundIt) {
+    specialFX->SortVehiclesForFlow();
+    const auto near = specialFX->FindVehiclesNear(25, 15);
+    ASSERT_EQ(near.size(), 3u);
+    EXPECT_EQ(near.front().vehicle, &session.Car(2));
+    EXPECT_TRUE(specialFX->FindVehiclesNear(500, 15).empty());
+}
+
+struct Screens : testing::Test {
+    DataRoot root;
+
+    void SetUp() override {
+        root.AddExampleContent();
+        config->CustomVidRes = {320, 240};
+        playerFile->sceneFile.Set(MakePath(Folder::locations, "Larkfield\\Larkfield.scn"));
+        ASSERT_EQ(vidMan->Enter(), 0);
+    }
+    void TearDown() override {
+        vidMan->Post();
+        vidMan->Exit();
+    }
+    static uint32_t ColorAt(int x, int y) {
+        return GetPixel(renderDevice->GetD3DDevice()->GetFrontBuffer(), x, y) & 0xFFFFFF;
+    }
+};
+
+TEST_F(Screens, TheLoadingBarOnlyGrowsOverTheTracksPicture) {
+    constexpr int barRow = 230;
+    root.Write("Forgeyard\\Locations\\Larkfield\\Larkfield_LOADING2.JPG", "no picture");
+    vidMan->SetLoadingBarLayout();
+    VidMan::LoadingScreen(0.5f, true);
+    VidMan::LoadingScreen(0.2f, false);
+    EXPECT_EQ(ColorAt(150, barRow), 0xF4C430u);
+    EXPECT_NE(ColorAt(170, barRow), 0xF4C430u);
+    EXPECT_GT(ColorAt(160, 70) & 0xFF, 0x30u) << "the picture is blue";
+
+    VidMan::LoadingScreen(1, false);
+    contentSettings.ReadText("Loading Bar Color = 255", "mod");
+    VidMan::LoadingScreen(0.1f, true);
+    EXPECT_EQ(ColorAt(30, barRow), 0x0000FFu);
+}
+
+TEST_F(Screens, ShowsAStillPicture) {
+    EXPECT_FALSE(vidMan->ShowImage("nothing.tga", 0, false));
+    EXPECT_EQ(render->gammaRamp, GammaRamp::black);
+    EXPECT_TRUE(vidMan->ShowImage(MakePath(Folder::vehicles, "Wren\\PLAIN.TGA"), 0, true));
+    EXPECT_EQ(render->gammaRamp, GammaRamp::identity);
+    EXPECT_EQ(ColorAt(10, 10), 0xFFFFFFu);
+}
+
+}  // namespace
