@@ -17,7 +17,7 @@ const MaterialTable looks = {
     {"WCCARBODY", {.texture = "WREN_07.TGA", .shader = "L2PAINTT0"}},
     {"WCWING", {.texture = "WREN_07WING.TGA", .shader = "L2PAINTT0"}},
     {"CARBON", {.texture = "CARBON.TGA", .shader = "L2SPECULART0"}},
-    {"INTERIOR", {.texture = "CARBON.TGA", .twoSided = true, .color = 0x808080}},
+    {"INTERIOR", {.texture = "CARBON.TGA", .twoSided = true}},
     {"STEEL", {.shader = "L2SPECULART0", .color = 0x50545A}},
     {"RAINLIGHT", {.shader = "L2SPECULART0", .color = 0xE01008}},
     {"SCREEN", {.texture = "SCREEN.TGA", .shader = "L2GLASST0", .blended = true, .twoSided = true}},
@@ -25,8 +25,9 @@ const MaterialTable looks = {
     {"RIM", {.texture = "RIM.TGA", .shader = "L2SPECULART0"}},
     {"WCHELMET", {.texture = "WREN_07HELMET.TGA", .shader = "L2PAINTT0"}},
     {"SUIT", {.color = 0x24457E}},
-    {"GLOVES", {.color = 0xD8D8D0}},
-    {"GRIP", {.color = 0x2A2A2C}},
+    {"PADDING", {.color = 0x4A4C52}},
+    {"GLOVES", {.color = 0x2F58A0}},
+    {"GRIP", {.color = 0x3C3C40}},
     {"HUB", {.texture = "HUB.TGA"}},
     {"PANEL", {.texture = "PANEL.TGA"}},
     {"MIRROR", {.texture = "MIRROR.BMP", .shader = "L2NOLIGHTINGT0", .drawnInto = true}},
@@ -377,9 +378,16 @@ void Body::Cockpit() {
         mesh.Quad({{-a.x, depth, a.z}, {}, {}}, {{-b.x, depth, b.z}, {}, {}}, {{b.x, depth, b.z}, {}, {}},
                   {{a.x, depth, a.z}, {}, {}});
     }
+    mesh.SetMaterial("PADDING");
+    constexpr int padPieces = 40;
+    for (int i = 0; i < padPieces; ++i) {
+        const auto along = [&](int n) { return -std::cos(pi * float(n) / padPieces) * 0.9999f; };
+        for (const bool left : {true, false})
+            Rod(mesh, edge(along(i), left), edge(along(i + 1), left), 0.016f);
+    }
     // A low screen round the front of the opening.
     mesh.SetMaterial("SCREEN");
-    constexpr int panes = 14;
+    constexpr int panes = 28;
     for (int i = 0; i < panes; ++i) {
         const auto foot = [&](int n) {
             const float turn = pi * float(n) / panes;  // from the left side over the front to the right
@@ -389,7 +397,7 @@ void Body::Cockpit() {
             return OnCut(cut, n * 2 <= panes ? angle : -angle);
         };
         const auto top = [&](int n) {
-            const float height = 0.14f * std::sin(pi * float(n) / panes);
+            const float height = 0.085f * std::sin(pi * float(n) / panes);
             return foot(n) + Vec3{0, height, height * 0.55f};
         };
         const float u = float(i) / panes, v = float(i + 1) / panes;
@@ -530,12 +538,14 @@ void BuildSteeringWheel(const std::string& folder) {
     wheel.Box({-0.12f, -0.025f, -0.01f}, {0.12f, 0.012f, 0.004f}, 0.1f);
     wheel.Box({-0.082f, -0.03f, -0.012f}, {0.082f, 0.036f, 0.009f}, 0.1f);
     wheel.Box({-0.015f, -0.095f, -0.01f}, {0.015f, -0.03f, 0.004f}, 0.1f);
-    wheel.Box({-0.02f, -0.03f, -0.2f}, {0.02f, 0.01f, -0.01f}, 0.1f);
+    Rod(wheel, {0, -0.01f, -0.01f}, {0, -0.06f, -0.14f}, 0.03f);
     wheel.SetMaterial("HUB");
     Plate(wheel, 0.08f, -0.027f, 0.033f, 0.01f);
     wheel.SetMaterial("GLOVES");
     for (const float side : {1.0f, -1.0f}) {
-        Ball(wheel, {side * 0.137f, -0.005f, 0.012f}, {0.022f, 0.042f, 0.036f}, 14);
+        Ball(wheel, {side * 0.14f, -0.008f, 0.014f}, {0.018f, 0.04f, 0.034f}, 14);
+        for (const float y : {0.034f, 0.015f, -0.004f, -0.023f})  // fingers
+            Ball(wheel, {side * (0.132f - 0.2f * std::fabs(y)), y, -0.006f}, {0.023f, 0.011f, 0.022f}, 10);
         Ball(wheel, {side * 0.114f, 0.022f, 0.017f}, {0.02f, 0.011f, 0.012f}, 10);  // the thumb
     }
     wheel.Save(folder, looks);
@@ -545,9 +555,11 @@ void BuildCockpit(const std::string& folder) {
     BuildSteeringWheel(folder);
     MeshBuilder dash("WREN_DASH");
     dash.SetMaterial("PANEL");
-    Plate(dash, 0.2f, 0.475f, 0.55f, -0.4f);
+    Plate(dash, 0.19f, 0.465f, 0.536f, -0.4f);
     dash.SetMaterial("CARBON");
-    dash.Box({-0.21f, 0.3f, -0.43f}, {0.21f, 0.48f, -0.401f}, 0.1f);
+    dash.Box({-0.21f, 0.2f, -0.43f}, {0.21f, 0.5f, -0.401f}, 0.05f);
+    dash.Box({-0.17f, 0.5f, -0.53f}, {0.17f, 0.537f, -0.401f}, 0.05f);
+    dash.Box({-0.06f, 0.5f, -0.53f}, {0.06f, 0.568f, -0.5f}, 0.05f);  // closes the tub under its rim
     dash.Save(folder, looks);
 
     constexpr float share = 0.33f;  // of the rear view's width; what lies straight behind is in both

@@ -21,10 +21,10 @@ struct Team {
 };
 constexpr Team teams[] = {
     {"WREN", {0.07f, 0.17f, 0.4f}, {0.96f, 0.72f, 0.1f}, white, 7},
-    {"REDPOLL", {0.68f, 0.07f, 0.06f}, {0.1f, 0.1f, 0.11f}, white, 11},
-    {"SISKIN", {0.05f, 0.33f, 0.17f}, {0.85f, 0.86f, 0.16f}, white, 21},
-    {"EGRET", {0.88f, 0.89f, 0.9f}, {0.1f, 0.5f, 0.78f}, black, 33},
-    {"JACKDAW", {0.09f, 0.09f, 0.1f}, {0.95f, 0.38f, 0.06f}, white, 45},
+    {"REDPOLL", {0.68f, 0.07f, 0.06f}, {0.1f, 0.1f, 0.11f}, white, 71},
+    {"SISKIN", {0.05f, 0.33f, 0.17f}, {0.85f, 0.86f, 0.16f}, white, 77},
+    {"EGRET", {0.88f, 0.89f, 0.9f}, {0.1f, 0.5f, 0.78f}, black, 88},
+    {"JACKDAW", {0.09f, 0.09f, 0.1f}, {0.95f, 0.38f, 0.06f}, white, 95},
 };
 
 // The upper half is the left side from nose to tail, the lower half the right side from tail to nose.
@@ -84,7 +84,7 @@ void PaintLiveries(const std::string& folder) {
 
 // The middle of the steering wheel, and the switches beside it.
 void PaintCockpit(const std::string& folder) {
-    const Paint plate{0.1f, 0.1f, 0.11f}, metal{0.5f, 0.5f, 0.52f};
+    const Paint plate{0.2f, 0.2f, 0.22f}, metal{0.5f, 0.5f, 0.52f};
     Picture hub(512, 192);
     hub.Fill([&](float, float v) { return plate * (1.25f - 0.5f * v); });
     hub.Text("WREN", 0.5f, 0.3f, 0.2f, teams[0].band);
@@ -128,13 +128,13 @@ void PaintParts(const std::string& folder) {
     Picture carbon(64, 64);
     carbon.Fill([](float u, float v) {
         const bool over = (int(u * 8) + int(v * 8)) % 2 == 0;
-        const float value = over ? 0.11f : 0.075f;
+        const float value = over ? 0.14f : 0.105f;
         return Paint{value, value, value * 1.06f};
     });
     carbon.Save(folder + "\\CARBON.TGA");
 
     Picture screen(64, 32);
-    screen.Fill([](float, float v) { return Paint{0.25f, 0.3f, 0.36f, v < 0.1f ? 0.8f : 0.35f}; });
+    screen.Fill([](float, float v) { return Paint{0.25f, 0.3f, 0.36f, v < 0.06f ? 0.5f : 0.25f}; });
     screen.Save(folder + "\\SCREEN.TGA");
 
     Picture tyre(512, 256);

@@ -99,7 +99,8 @@ void RearviewMirror::ConfigureRearView() {
     const PlayerFile& profile = *playerFile;
     rearView->SetFlag(View::clearAll, true);
     rearView->SetFOV(profile.rearviewWidth * radiansPerDegree, profile.rearviewHeight * radiansPerDegree);
-    rearView->AddPreDrawCallback(
+    // Before the view gathers its meshes: later, hiding would change nothing.
+    rearView->AddPreViewCallback(
         [](View&, void*) {
             if (RearviewMirror* mirror = GetMirror()) mirror->HideOwnVehicleForMirror();
         },

@@ -46,7 +46,8 @@ TEST(Rotator, TakesItsMotionFromItsName) {
 TEST(Render, TurnsRotatorsWithTheSimulationTime) {
     Session session(1, [](StartFolder& folder) {
         const char* scene = "Forgeyard\\Locations\\Larkfield\\Larkfield.scn";
-        folder.Write(scene, folder.Read(scene) + "INSTANCE=ROTATEZ6_ {\nMOVEABLE=TRUE\nMESHFILE=STAND.GMT\n}\n");
+        folder.Write(scene,
+                     folder.Read(scene) + "INSTANCE=ROTATEZ6_ {\nMOVEABLE=TRUE\nMESHFILE=STAND.GMT\n}\n");
     });
     ASSERT_TRUE(session.Load());
     session.Run(2);
@@ -84,7 +85,8 @@ struct RowOfCars : testing::Test {
     std::string ListDrawn() {
         render->UpdateVisibleVehicles();
         std::string drawn;
-        for (int i = 0; i < count; ++i) drawn += session.Car(i).graphics->body.instance->IsRendered() ? 'x' : '-';
+        for (int i = 0; i < count; ++i)
+            drawn += session.Car(i).graphics->body.instance->IsRendered() ? 'x' : '-';
         return drawn;
     }
 };
@@ -135,7 +137,7 @@ TEST_F(Screens, TheLoadingBarOnlyGrowsOverTheTracksPicture) {
     VidMan::LoadingScreen(0.2f, false);
     EXPECT_EQ(ColorAt(150, barRow), 0xF4C430u);
     EXPECT_NE(ColorAt(170, barRow), 0xF4C430u);
-    EXPECT_GT(ColorAt(160, 70) & 0xFF, 0x30u) << "the picture is blue";
+    EXPECT_GT(ColorAt(120, 120) & 0xFF, 0x30u) << "the picture is blue";
 
     VidMan::LoadingScreen(1, false);
     contentSettings.ReadText("Loading Bar Color = 255", "mod");

@@ -89,16 +89,16 @@ TEST_F(SpareVehicle, WearsTheLiveryOfItsFileOrOfItsSlot) {
     const auto texture = [](std::string_view material) {
         return GetMaterialLibrary().FindMaterial(material)->GetStage(0)->textureName;
     };
-    Load("wren_21.veh");
-    EXPECT_THAT(texture("WCCARBODY_050"), testing::EndsWith("wren_21"));
-    EXPECT_THAT(texture("WCHELMET_050"), testing::EndsWith("wren_21helmet"));
-    EXPECT_EQ(graphics.skinName, "wren_21.tga");
+    Load("wren_77.veh");
+    EXPECT_THAT(texture("WCCARBODY_050"), testing::EndsWith("wren_77"));
+    EXPECT_THAT(texture("WCHELMET_050"), testing::EndsWith("wren_77helmet"));
+    EXPECT_EQ(graphics.skinName, "wren_77.tga");
 
-    for (const auto& [skin, used] : {std::pair("wren_33.tga", "wren_33.tga"),
-                                     {"lost.tga", "wren_21.tga"},
-                                     {"..\\Wren\\wren_33.tga", "wren_21.tga"}}) {
+    for (const auto& [skin, used] : {std::pair("wren_88.tga", "wren_88.tga"),
+                                     {"lost.tga", "wren_77.tga"},
+                                     {"..\\Wren\\wren_88.tga", "wren_77.tga"}}) {
         slot.bodySkin = skin;
-        Load("wren_21.veh");
+        Load("wren_77.veh");
         EXPECT_EQ(graphics.skinName, used) << skin;
     }
 }
