@@ -5,6 +5,7 @@
 #include "ai/path/aidatabase.h"
 #include "content/career/career.h"
 #include "foundation/text.h"
+#include "foundation/tracelog.h"
 #include "game/dynman.h"
 #include "game/events/eventtypes.h"
 #include "game/game.h"
@@ -158,6 +159,7 @@ void RecordLapTime(VehicleScoring& scoring, float elapsed) {
 
 void CountLap(VehicleScoring& scoring, float elapsed, float crossingTime, int32_t lapsBefore) {
     scoring.laps = lapsBefore + 1;
+    if (scoring.slot->IsPlayer()) TRACE(2, "The player has completed lap %d", scoring.laps);
     constexpr float awardPerMetre = 0.15f;
     if (IsDrivenByPlayer(*scoring.slot) && elapsed > 0 && GetLapLength() > 0)
         career.AwardLap(awardPerMetre * GetLapLength());
