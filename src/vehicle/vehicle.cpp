@@ -73,7 +73,7 @@ void HandStateToModel(Vehicle& car, bool limiterOn) {
 void TakeStateFromModel(Vehicle& car) {
     ShiftByLag(car, -1);
     car.starterTimer = float(car.model->GetStarterTime());
-    car.engineSpeed = std::clamp(car.engineSpeed, 0.f, car.GetTopTableSpeed());
+    car.engineSpeed = std::clamp(float(car.model->GetEngineSpeedLimited()), 0.f, car.GetTopTableSpeed());
     for (int i = 0; i < 4; ++i) {
         VehicleWheelState& wheel = car.wheels[size_t(i)];
         wheel.spinSpeed = float(car.model->GetWheelSpin(i));

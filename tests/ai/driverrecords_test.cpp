@@ -85,7 +85,7 @@ struct Learning : testing::Test {
 };
 
 TEST_F(Learning, ACarThatSlidesWideLearnsToAimInsideAndToSlowDown) {
-    learning.Adapt(ring[3], 1, {.frontGrip = 1.5f, .turnSum = 0.1, .now = 0});
+    learning.Adapt(ring[3], 1, {.frontGrip = 1.5f, .turnSum = -0.1, .now = 0});
     EXPECT_LT(ring[3].learnedOffset, 0);
     EXPECT_LT(ring[3].learnedSpeed, 0);
     EXPECT_FLOAT_EQ(learning.lapError, 0.5f);

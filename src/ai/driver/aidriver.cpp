@@ -229,6 +229,10 @@ void AIDriver::SetState(DriverState newState) {
 void AIDriver::StartRacing() {
     if (state == DriverState::retired) return;
     lateral.lateralOverride = 0;
+    // Before the green light it waits for that, like everybody else.
+    const int32_t phase = game->GetSessionPhase();
+    if (state != DriverState::stopped || (phase != SessionPhase::formationLap && !IsSessionUnderway())) return;
+    if (phase == SessionPhase::formationLap || slot->pitState->inPitLane) Reset();
     if (state == DriverState::stopped) SetState(DriverState::racing);
 }
 

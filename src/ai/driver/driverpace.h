@@ -43,7 +43,7 @@ struct SpeedPlan {
     float brakingPointTime = 0;                 // s
     const Waypoint* firstBrakeWaypoint = nullptr;
     float firstBrakeTime = 0;                 // s
-    double turnSum = 0, turnSumAtTarget = 0;  // above 0 before a left-hand bend
+    double turnSum = 0, turnSumAtTarget = 0;  // above 0 before a right-hand bend
     double cornerSpeedStep = 0;               // m/s
     bool atSpot = false;                      // has just reached or left its pit spot
 };

@@ -194,7 +194,7 @@ float SpeedScan::FindCurvature(const Waypoint& waypoint) const {
 
 void SpeedScan::AddToTurnSum(const Waypoint& waypoint, float curvature) {
     if (std::abs(plan.turnSum) < decidedTurn) {
-        plan.turnSum -= turnWeight * curvature;
+        plan.turnSum += turnWeight * curvature;
         turnWeight = std::max(1.0f, turnWeight - 1);
     }
     if (&waypoint == driver.route.lookAhead[size_t(driver.aim.targetSegment)])

@@ -113,7 +113,7 @@ void TrackLearning::Adapt(Waypoint& waypoint, float error, const Driving& drivin
         bigErrors = 0;
     }
     const float weight = 1 - 0.1f * float(std::min(bigErrors, 10));
-    const bool driftsOut = float(turnSide) * error >= 0.1f;
+    const bool driftsOut = float(turnSide) * error <= -0.1f;
     const float gain = std::max(0.0f, spareGrip - grip) * 0.25f;
 
     if (first && std::abs(sum) <= smallError) {

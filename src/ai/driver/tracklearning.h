@@ -14,7 +14,7 @@ struct TrackLearning {
     // What a pass needs to know of the driver.
     struct Driving {
         float frontGrip;  // 1: all of it is used
-        double turnSum;   // above 0 in a left-hand bend
+        double turnSum;   // above 0 in a right-hand bend
         float now;        // s
     };
 

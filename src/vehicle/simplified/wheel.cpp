@@ -187,7 +187,8 @@ std::optional<TyreForce> HoldOn(const VehicleWheelState& wheel, const TyreAxes& 
 }
 
 // The force that the wheel's spin feels. A pass is too long for the tyre's stiffness: with the whole force
-// the slip would swing to its other side.
+// the slip would swing to its other side. Brake and engine may take it there: holding it at 0 against them
+// would cost half their force.
 float LimitSpinForce(const VehicleWheelState& wheel, float along, float slip) {
     const float radius = wheel.rollingRadius, free = wheel.driveTorque - along * radius;
     const float resisting = wheel.spinSpeed == 0 ? std::clamp(free, -wheel.brakeTorque, wheel.brakeTorque)
@@ -195,7 +196,7 @@ float LimitSpinForce(const VehicleWheelState& wheel, float along, float slip) {
     const float slipPerTorque = 2 * radius * wheel.passTime * wheel.inverseInertia;
     const float slipAfter = slip - (free - resisting) * slipPerTorque;
     if (slip * slipAfter >= 0) return along;
-    return std::clamp(along - slipAfter / (slipPerTorque * radius), -wheel.peakForce, wheel.peakForce);
+    return std::clamp(along - slipAfter / (slipPerTorque * radius), std::min(along, 0.f), std::max(along, 0.f));
 }
 
 TyreForce Slide(VehicleWheelState& wheel, float rollingSpeed, float lateralSpeed) {
