@@ -160,6 +160,8 @@ void RearviewMirror::RestoreOwnVehicleAfterMirror() const {
         rearView->scene->EnableShadows(true);
         rearView->SetShadowMapsEnabled(true);
     }
+    // It stays hidden from a driver who looks behind: he would see nothing but the engine's cover.
+    if (cameraManager->IsAttachedCurrent() && cameraManager->attached->IsLookingBehind()) return;
     if (Instance* body = GetBodyToHide()) body->SetVisibility(bodyWasVisible, bodyWasRendered);
 }
 

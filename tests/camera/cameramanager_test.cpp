@@ -1,0 +1,326 @@
+// The cameras in a stepped session, worked with their keys.
+#include "camera/cameramanager.h"
+
+#include <gtest/gtest.h>
+
+#include <set>
+
+#include "camera/attachedcameramanager.h"
+#include "camera/cameraoffsets.h"
+#include "camera/tracksidecameramanager.h"
+#include "game/dynman.h"
+#include "game/settings/plrfile.h"
+#include "racecontrol/vehiclescoring.h"
+#include "scene/scene.h"
+#include "sound/soundsystem.h"
+#include "support/session.h"
+#include "support/testinput.h"
+#include "world/vehiclegraphics/vehiclegraphics.h"
+#include "world/vidman.h"
+
+namespace {
+
+constexpr std::string_view trackCameraFile = "Forgeyard\\Locations\\Larkfield\\Larkfield.cam";
+
+struct Cameras : testing::Test {
+    Session session;
+
+    void Tap(Control control) {
+        TapControl(control);
+        session.Run(0.06);
+    }
+    void Hold(Control control, double seconds) {
+        HoldControl(control, true);
+        session.Run(seconds);
+    }
+    void Release(Control control) {
+        HoldControl(control, false);
+        session.Run(0.06);
+    }
+    static View& Main() { return *cameraManager->GetActiveView(); }
+    static VehicleGraphics& Viewed() { return *GetViewedGraphics(); }
+    // In the viewed vehicle's axes.
+    static Vec3 Ahead(const View& view) {
+        const auto& m = view.transform.matrix.m;
+        return Viewed().body.orientation.TransposeTimes({m[0][2], m[1][2], m[2][2]});
+    }
+    static Vec3 Eye() {
+        return Viewed().body.orientation.TransposeTimes(Main().eyePoint - Viewed().body.position);
+    }
+};
+
+TEST_F(Cameras, KeysWalkThroughTheViews) {
+    ASSERT_TRUE(session.Load());
+    EXPECT_EQ(cameraManager->GetActiveCameraName(), "COCKPIT");
+    using enum VehicleViewMode;
+    const struct {
+        Control key;
+        int32_t type;
+        std::string_view name;
+        VehicleViewMode mode;
+    } steps[] = {{CC_CycleDriving, ViewType::tvCockpit, "TVCOCKPIT", tvCockpit},
+                 {CC_CycleDriving, ViewType::nose, "NOSECAM", nothing},
+                 {CC_CycleOnboard, ViewType::onboard, "ONBOARD000", exterior},
+                 {CC_CycleOnboard, ViewType::onboard, "ONBOARD001", exterior},
+                 {CC_CycleOnboard, ViewType::onboard, "ONBOARD000", exterior},
+                 {CC_CycleDriving, ViewType::nose, "NOSECAM", nothing},
+                 {CC_CameraChange, ViewType::cockpit, "COCKPIT", cockpit},
+                 {CC_CameraChange, ViewType::tvCockpit, "TVCOCKPIT", tvCockpit},
+                 {CC_CameraChange, ViewType::swingman, "SWINGMAN", exterior},
+                 {CC_CameraChange, ViewType::nose, "NOSECAM", nothing},
+                 {CC_CycleTracking, ViewType::tracksideCycle, "TRACKING0", exterior},
+                 {CC_CycleTracking, ViewType::trackside1, "TRACKING0", exterior},
+                 {CC_CycleTracking, ViewType::trackside2, "TRACKING02", exterior},
+                 {CC_CycleTracking, ViewType::tracksideCycle, "TRACKING0", exterior},
+                 {CC_CycleSwingman, ViewType::swingman, "SWINGMAN", exterior}};
+    for (const auto& step : steps) {
+        SCOPED_TRACE(&step - steps);
+        Tap(step.key);
+        EXPECT_EQ(cameraManager->GetViewType(), step.type);
+        EXPECT_EQ(cameraManager->GetActiveCameraName().substr(0, step.name.size()), step.name);
+        EXPECT_EQ(Viewed().viewMode, step.mode);
+        EXPECT_EQ(bool(GetVisGroups() & VisGroup::tracksideOnly), step.type < ViewType::nose);
+    }
+    cameraManager->scriptControl = true;
+    Tap(CC_CycleDriving);
+    EXPECT_EQ(cameraManager->GetViewType(), ViewType::swingman);
+}
+
+TEST_F(Cameras, StartWhereTheProfileSaysAndAreFoundByName) {
+    ASSERT_TRUE(session.Load());
+    for (const auto& [view, name] : {std::pair{0, "TVCOCKPIT"},
+                                     {2, "NOSECAM"},
+                                     {3, "SWINGMAN"},
+                                     {4, "TRACKING000"},
+                                     {6, "ONBOARD001"},
+                                     {9, "TVCOCKPIT"}}) {
+        playerFile->startingView.SetClamped(view);
+        cameraManager->RequestStartingView();
+        session.Run(0.02);
+        EXPECT_EQ(cameraManager->GetActiveCameraName(), name);
+    }
+    for (const char* name : {"LEFT_OF_PITS", "TRACKING007", "ONBOARD001", "2SEATER"}) {
+        EXPECT_TRUE(cameraManager->SetActiveCameraByName(name));
+        EXPECT_EQ(cameraManager->GetActiveCameraName(), name);
+    }
+    EXPECT_FALSE(cameraManager->SetActiveCameraByName("nowhere"));
+    for (const int32_t type : {0, 3, 7, 20}) EXPECT_FALSE(cameraManager->SelectView(type, false));
+    session.Unload();
+    EXPECT_FALSE(cameraManager->GetActiveCamera() || cameraManager->GetActiveView());
+}
+
+TEST_F(Cameras, TheDriverLooksAheadAsideAndBehind) {
+    ASSERT_TRUE(session.Load());
+    EXPECT_LT(Ahead(Main()).z, -0.99);
+    EXPECT_GT(Ahead(*vidMan->trackScene->FindView("REARVIEW")).z, 0.99);
+    Hold(CC_LookRight, 1);
+    EXPECT_NEAR(Ahead(Main()).x, -std::sin(playerFile->glanceAngle), 0.02);
+    Hold(CC_RearLook, 0.1);
+    Release(CC_LookRight);
+    session.Run(1);
+    EXPECT_GT(Ahead(Main()).z, 0.99);
+    Release(CC_RearLook);
+    EXPECT_LT(Ahead(Main()).z, -0.99);
+
+    // Free moves go where one looks, whichever way the car stands.
+    const Vec3 seat = Eye();
+    Tap(CC_ToggleFreeLook);
+    Hold(CC_Camera_YawRight, 0.6);
+    Release(CC_Camera_YawRight);
+    session.Run(0.5);
+    EXPECT_EQ(cameraManager->look.yaw.rate, 0);
+    EXPECT_LT(Ahead(Main()).x, -0.5);
+    Hold(CC_Camera_MoveForward, 0.5);
+    Release(CC_Camera_MoveForward);
+    EXPECT_LT((Eye() - seat - Ahead(Main())).Length(), 0.1);
+    Hold(CC_ZeroFreeLook, 0.1);
+    EXPECT_LT((Eye() - seat).Length(), 0.05);
+}
+
+TEST_F(Cameras, TheMirrorKeyAddsTheVirtualMirrorAndStepsThroughItsModes) {
+    ASSERT_TRUE(session.Load());
+    const View& rear = *vidMan->trackScene->FindView("REARVIEW");
+    for (const auto& [mode, panels] : {std::pair{1, true}, {2, true}, {3, true}, {0, false}, {1, false}}) {
+        Tap(CC_ToggleMirror);
+        EXPECT_EQ(playerFile->rearview, mode);
+        EXPECT_EQ(cameraManager->attached->ShowsVirtualMirror(), panels);
+        EXPECT_EQ(bool(rear.flags & View::enabled), mode != 0);
+    }
+    Tap(CC_CycleSwingman);
+    EXPECT_FALSE(rear.flags & View::enabled);
+}
+
+TEST_F(Cameras, SideScreensContinueTheMiddleOne) {
+    ASSERT_TRUE(session.Load());
+    cameraManager->attached->sideViews.SetupSideViews(Main());
+    cameraManager->SelectView(ViewType::nose, false);
+    session.Run(0.1);
+    const View &left = *Main().scene->FindView("LEFTVIEW"), &right = *Main().scene->FindView("RIGHTVIEW");
+    EXPECT_NEAR(Ahead(left).x, std::sin(Main().hFov), 0.01);
+    EXPECT_NEAR(Ahead(right).x, -std::sin(Main().hFov), 0.01);
+    EXPECT_NEAR(Main().left, left.width, 1);
+    EXPECT_NEAR(right.left, 2 * left.width, 1);
+}
+
+TEST_F(Cameras, BothTracksideGroupsKeepTheCarInThePictureAllLap) {
+    session.SetUpRace(0, 3);
+    ASSERT_TRUE(session.Load());
+    session.Run(1);
+    session.HandPlayerToAI();
+    ASSERT_TRUE(session.RunUntil([] { return Viewed().velocity.Length() > 5; }, 60));
+    cameraManager->SelectView(ViewType::firstTrackside, false);
+    std::set<const void*> used;
+    const auto allUsed = [&] {
+        used.insert(cameraManager->GetActiveCamera());
+        const Vec3 car = TransformPoint(Viewed().referencePosition, Main().transform.matrix);
+        EXPECT_LT(std::hypot(car.x, car.y), car.z * std::tan(Main().vFov / 2))
+            << cameraManager->GetActiveCameraName();
+        EXPECT_LT(car.z, 150);
+        return HasFailure() || used.size() == cameraManager->trackside->trackingCameras.size();
+    };
+    session.Run(0.1);
+    EXPECT_TRUE(session.RunUntil(allUsed, 400));
+}
+
+TEST_F(Cameras, TheSpectatorKeepsHisCameraUntilHeAsksForTheNext) {
+    ASSERT_TRUE(session.Load());
+    Tap(CC_CycleSpectator);
+    const oxaCam::oxaBaseCam* nearest = cameraManager->GetActiveCamera();
+    EXPECT_EQ(nearest, cameraManager->trackside->FindNearestCamera(Viewed().referencePosition));
+    Tap(CC_CycleSpectator);
+    session.Run(1);
+    EXPECT_EQ(cameraManager->GetActiveCameraName(), "TRACKING001");
+    Tap(CC_CycleDriving);
+    EXPECT_FALSE(cameraManager->IsFreeLookOn());
+}
+
+TEST_F(Cameras, FollowTheFieldInItsOrderAndComeBackWhenAVehicleLeaves) {
+    session.SetUpRace(3, 2);
+    ASSERT_TRUE(session.Load());
+    session.Run(3);
+    const int32_t own = session.Slot().scoring->place;
+    for (const auto& [key, places] :
+         {std::pair{CC_ViewPrevVehicle, 1}, {CC_ViewMyVehicle, 0}, {CC_ViewNextVehicle, 3}}) {
+        Tap(key);
+        EXPECT_EQ(dynMan->GetViewedSlot()->scoring->place, (own - 1 + places) % 4 + 1);
+        EXPECT_EQ(Viewed().viewMode, VehicleViewMode::cockpit);
+    }
+    EXPECT_EQ(GetSlotGraphics(&session.Slot())->viewMode, VehicleViewMode::exterior);
+    EXPECT_FALSE(cameraManager->SetViewedSlot(50) || cameraManager->SetViewedSlot(500));
+    dynMan->SetViewedSlot(&session.Slot(50));
+    session.Run(0.02);
+    EXPECT_EQ(dynMan->GetViewedSlot(), dynMan->GetPlayerSlot());
+
+    std::set<int32_t> types, slots;
+    cameraManager->StartTvDirector(1, 2);
+    EXPECT_TRUE(session.RunUntil(
+        [&] {
+            types.insert(cameraManager->GetViewType()), slots.insert(cameraManager->GetAppliedViewedSlot());
+            return types.size() >= 5 && slots.size() == 4;
+        },
+        60));
+}
+
+TEST_F(Cameras, AreSavedAndLoadedAndDoWithoutATracksFile) {
+    std::filesystem::remove(session.folder / platform::DiskPath(trackCameraFile));
+    ASSERT_TRUE(session.Load());
+    EXPECT_FALSE(cameraManager->SelectView(ViewType::firstTrackside, false));
+    EXPECT_EQ(cameraManager->GetViewType(), ViewType::cockpit);
+
+    AttachedCameraManager& attached = *cameraManager->attached;
+    attached.GetCamera(AttachedKind::swingman)->radius = 9;
+    attached.RemoveOnboardCameras(std::array<size_t, 2>{0, 1});
+    Tap(CC_CycleOnboard);
+    EXPECT_EQ(cameraManager->GetViewType(), ViewType::cockpit);
+    ASSERT_TRUE(attached.SaveCamFile(playerFile->GetProfileFolder() + "cams.cfg"));
+    TracksideCameraManager& trackside = *cameraManager->trackside;
+    trackside.staticCameras.emplace_back().name = trackside.trackingCameras.emplace_back().name = "Both";
+    ASSERT_TRUE(trackside.SaveCamFile(session.Path() + std::string(trackCameraFile)));
+
+    session.Unload();
+    ASSERT_TRUE(session.Load());
+    EXPECT_EQ(cameraManager->attached->GetCamera(AttachedKind::swingman)->radius, 9);
+    EXPECT_EQ(cameraManager->FindCamera("both")->GetKind(), oxaCam::oxaBaseCam::fixed);
+    EXPECT_TRUE(cameraManager->SelectView(ViewType::trackside1, false));
+    session.Run(0.1);
+    EXPECT_FALSE(cameraManager->GetActiveCamera());  // neither has an activation zone
+}
+
+// Notes what the cameras ask of it.
+struct NotingSoundSystem : beepSoundSystem::beepObject {
+    struct Sound : beepSoundSystem::beepSound {
+        explicit Sound(NotingSoundSystem& owner) : system(owner) {}
+        int32_t Load() override { return 0; }
+        int32_t Play(int32_t, const Vec3&, const Vec3&, float, float, bool) override {
+            return !(system.playing = true);
+        }
+        void Stop() override { system.playing = false; }
+        int32_t GetStatus() const override { return system.playing ? looping : notPlaying; }
+        NotingSoundSystem& system;
+    };
+    NotingSoundSystem() { soundSystem = this; }
+    ~NotingSoundSystem() override { soundSystem = nullptr; }
+    std::unique_ptr<beepSoundSystem::beepSound> CreateSound(const SoundRequest& request, int32_t,
+                                                            int32_t) override {
+        file = request.fileName;
+        return std::make_unique<Sound>(*this);
+    }
+    void SetListenerWithVelocity(const Vec3& position, const Vec3&, const Vec3&) override {
+        listener = position;
+    }
+    void SetListenerGain(float value) override { gain = value; }
+    float GetMasterVolume() const override { return 1; }
+
+    std::string file;
+    Vec3 listener;
+    float gain = 0;
+    bool playing = false;
+};
+
+TEST_F(Cameras, TakeTheListenerAndTheirSoundWithThem) {
+    session.Write(trackCameraFile,
+                  "StaticCam=A\n{\nSoundName=\"Wind.wav\"\nListenerPos=(1,2,3)\nListenerVol=0.5\n"
+                  "ActivationRadius=10\n}\n");
+    NotingSoundSystem sounds;
+    ASSERT_TRUE(session.Load());
+    EXPECT_TRUE(sounds.file.ends_with("Ambient\\Wind.wav"));
+    Tap(CC_CycleTracking);
+    EXPECT_EQ(std::tuple(sounds.listener, sounds.gain, sounds.playing),
+              std::tuple(Vec3(1, 2, 3), 0.5f, true));
+    Tap(CC_CycleSwingman);
+    EXPECT_EQ(std::tuple(sounds.listener, sounds.gain, sounds.playing),
+              std::tuple(Main().GetPosition(), 1.0f, false));
+    session.Unload();
+}
+
+TEST_F(Cameras, OffsetsTravelInThirtyOneBytes) {
+    EXPECT_EQ(PackVec3ToShorts({20, -20, 0.5f}), (std::array<int16_t, 3>{32767, -32767, 1024}));
+    ASSERT_TRUE(session.Load());
+    EXPECT_EQ(PackViewedCameraOffsets(session.Slot(7)), (PackedCameraOffsets{7, 0x00, 0x80}));
+    PackedCameraOffsets record = PackViewedCameraOffsets(session.Slot());
+    record[13] = 0x00, record[14] = 0xFC;  // the nose camera, half a metre to the right
+    UnpackViewedCameraOffsets(record);
+    EXPECT_EQ(cameraManager->attached->GetCamera(AttachedKind::nose)->positionOffset.x, -0.5f);
+    EXPECT_EQ(PackViewedCameraOffsets(session.Slot()), record);
+    record[0] = 200;
+    UnpackViewedCameraOffsets(record);
+}
+
+TEST(CameraRules, AServerReplacesTheViewsThatItForbids) {
+    constexpr int32_t allowed[5][6] = {
+        {0, 1, 2, 3, 4, 5}, {0, 1, 2, 1, 1, 1}, {1, 1, 2, 1, 1, 1}, {1, 1, 1, 1, 1, 1}, {4, 4, 4, 4, 4, 4}};
+    for (int32_t forced = 0; forced < 5; ++forced)
+        for (int32_t view = 0; view < 6; ++view)
+            EXPECT_EQ(ForcedView::Allow(view, forced), allowed[forced][view]);
+}
+
+TEST(CameraRules, TheGlanceAlongASlideFadesWithItsAngleAndAtLowSpeed) {
+    const auto drift = [](float angle, float speed) {
+        return GetDriftAngle({speed * std::sin(angle), 0, -speed * std::cos(angle)});
+    };
+    EXPECT_NEAR(drift(0.176f, 30), 0.175, 1e-3);
+    EXPECT_NEAR(drift(-0.1f, 5), -0.05, 1e-3);
+    EXPECT_NEAR(drift(-3.1415f, 30), 0, 1e-3);
+}
+
+}  // namespace
