@@ -4,6 +4,7 @@
 #pragma once
 
 #include <array>
+#include <cmath>
 #include <string>
 #include <string_view>
 #include <tuple>
@@ -77,6 +78,8 @@ class KeywordFile {
     // A quoted text; "" is none.
     bool Quoted(std::string_view wanted, std::string& output);
 
+    bool WereAllFinite() const { return allFinite; }  // the numbers so far; others are reported, not taken
+
     // One trace line: the message with the file and the line's number.
     [[gnu::format(printf, 2, 3)]] void Report(const char* format, ...) const;
 
@@ -95,6 +98,11 @@ class KeywordFile {
         if (!HasCount(sizeof...(outputs)) ||
             !std::apply([&](auto&... value) { return read(wanted, value...); }, values)) {
             ReportValues(sizeof...(outputs));
+            return false;
+        }
+        if (!std::apply([](auto... value) { return (std::isfinite(double(value)) && ...); }, values)) {
+            Report("%s must be finite", std::string(key).c_str());
+            allFinite = false;
             return false;
         }
         if (positive && !std::apply([](auto... value) { return ((value > 0) && ...); }, values)) {
@@ -119,5 +127,5 @@ class KeywordFile {
     ConfigLine line;
     ConfigLine::Kind kind = ConfigLine::empty;
     std::string_view key;
-    bool accepted = true, quiet = false, positiveOnly = false;
+    bool accepted = true, quiet = false, positiveOnly = false, allFinite = true;
 };

@@ -203,7 +203,7 @@ bool TireBrand::ReadFile(std::string_view path) {
     }
     if (curvesRead != curveCount || compoundsRead != compoundCount)
         TRACE(1, "Bad syntax in file %s caused miscount", Path.c_str());
-    return true;
+    return file.WereAllFinite();
 }
 
 const TireCompound* TireBrand::GetCompound(int index) const {

@@ -75,7 +75,7 @@ TEST_F(AidsAtWork, LaunchControlHoldsTheCarAndLetsItGo) {
     EXPECT_LT(car.model.GetEngineSpeed(), 460);
 
     car.controls.launchControl = false;
-    car.Run(4);
+    car.Run(4.5);
     EXPECT_GT(car.Speed(), 20);
     EXPECT_GT(car.model.GetGear(), 1);
     car.controls.throttle = 0;

@@ -102,6 +102,18 @@ TEST_F(Condition, WheelsComeOffAndAreFittedAgain) {
     EXPECT_NEAR(car.TotalLoad(), load, 0.01 * load);
 }
 
+TEST_F(Condition, AReceivedStateLeavesTheWheelsTurning) {
+    TestCar car;
+    car.Place({0, 0, 0});
+    car.model.SetVelocity({0, 0, -30});
+    car.controls.clutch = 1;
+    car.Run(0.5);
+    const double speed = car.Speed();
+    car.model.SetPackedState(car.model.GetPackedState());
+    car.Run(0.1);
+    EXPECT_NEAR(car.Speed(), speed, 0.2);
+}
+
 TEST_F(Condition, DamageIsFeltAndRepaired) {
     TestCar car;
     ASSERT_TRUE(car.built);

@@ -243,18 +243,14 @@ void CollectTrackContacts(CollisionObject& entry, double time) {
 }
 
 // What a contact does to an entry before it is solved.
-void Touch(CollisionObject& entry, const CollisionObject* other, double time) {
+void Touch(CollisionObject& entry, double time) {
     if (entry.vehicle) {
         entry.vehicle->collision->touched = true;
         return;
     }
-    LooseObjectBody& loose = *entry.loose;
-    if (!entry.IsActive()) {
-        WakeCollisionObject(entry, float(time));
-        ActivateCollisionObject(entry);
-    } else if (!loose.IsAwake(time) && other && other->vehicle) {
-        loose.awakeUntil = time + loose.awakeSpan;  // it was held still already
-    }
+    if (entry.IsActive()) return;
+    WakeCollisionObject(entry, float(time));
+    ActivateCollisionObject(entry);
 }
 
 }  // namespace
@@ -292,8 +288,8 @@ void CollisionContactPass(double time) {
     ForActive([&](CollisionObject& entry) { CollectTrackContacts(entry, time); });
     pass.ShareStiffness();
     for (const ContactPass::Contact& contact : pass.contacts) {
-        Touch(*contact.first, contact.second, time);
-        if (contact.second) Touch(*contact.second, contact.first, time);
+        Touch(*contact.first, time);
+        if (contact.second) Touch(*contact.second, time);
     }
     constexpr int corrections = 4;
     for (int i = 0; i < corrections; ++i)

@@ -321,7 +321,7 @@ void HighDetailVehicle::ApplyDrivetrainReactions(const Couplings& c, double shar
     const Vec3d chassisAxis = chassis->orientation.Column(2);
     pmModelBody& housing = rearAxle && driveLayout == VehicleDefinition::rearDrive ? *rearAxle : *chassis;
     housing.torque -= housing.orientation.Column(2) * propeller + axles * perWheel;
-    chassis->torque -= chassisAxis * (meshTorque - propeller);
+    chassis->torque -= chassisAxis * meshTorque - housing.orientation.Column(2) * propeller;
 }
 
 void HighDetailVehicle::StepDrivetrain(double step) {

@@ -53,7 +53,8 @@ void HighDetailVehicle::BindModelBodies(std::string_view modelFile) {
 
 double HighDetailVehicle::GetSteeringBarForce(int side) const {
     const pmModelBar* const bar = steeringBars[size_t(side)].bar;
-    return bar ? model.GetLinkForce(*bar->positiveLink) : 0;
+    if (!bar) return 0;
+    return model.GetLinkForce(bar->positiveBody == chassis ? *bar->positiveLink : *bar->negativeLink);
 }
 
 double HighDetailVehicle::MeanReadout(double AeroReadout::*value) const {

@@ -399,7 +399,8 @@ class HighDetailVehicle final : public AdvancedVehicleModelBase {
 
     struct PathCache {
         const Waypoint* waypoint = nullptr;
-        Vec3d position;  // of the car when it was found
+        Vec3d position{};     // of the car when it was found
+        int64_t edition = 0;  // of the paths: a changed track is searched anew
     };
     const Waypoint* FindWaypoint(PathCache& cache) const;
     static void KeepMargin(double margin, double& gas, double& braking);
@@ -412,7 +413,13 @@ class HighDetailVehicle final : public AdvancedVehicleModelBase {
     void KeepStartSpeed(double limit);
     void HelpSteering(const StepInput& input, const Vec3d& target);
     double DriveThroughPits(StepInput& input, double pathOffset);
-    double ApproachStall(StepInput& input, double pathOffset, double& gas, double& braking);
+    struct StallPlace {
+        double distance, side;    // m ahead of the car, and to the right of the path
+        double closingSpeed;      // m/s
+        double GetShift() const;  // m to the right of the path, where the car should be now
+    };
+    StallPlace FindStall(double pathOffset) const;
+    void LeavePits(const StepInput& input, bool exitClosed, double& gas, double& braking) const;
     void RecoverFromSpin(const StepInput& input);
 
     // --- the step ---------------------------------------------------------------------------------
@@ -426,7 +433,7 @@ class HighDetailVehicle final : public AdvancedVehicleModelBase {
     void RestoreStepStart();
     void GuardUprights();
     std::optional<Vec3d> FindPulledApartJoint(const HighDetailWheel& wheel) const;
-    bool IsStateFinite() const;
+    bool IsStateFinite();
     void KeepGoodState();
     void ReturnToLastGoodState();
     void UpdatePickup(HighDetailWheel& wheel);
@@ -443,7 +450,13 @@ class HighDetailVehicle final : public AdvancedVehicleModelBase {
         Matrix33d orientation;
     };
     std::vector<GoodBody> goodBodies;  // after the last step that went well
+    std::vector<double> goodCondition;
     bool badStateReported = false;
+    int64_t substepDebt = 0;  // how far it has lately needed more than its share of them
+    bool stiffnessReported = false;
+    // Temperatures, wear and fuel: what lasts from step to step besides the motion.
+    template <class Function>
+    void ForEachConditionValue(Function function);
 
     // --- controls ---------------------------------------------------------------------------------
     double steering = 0, throttle = 0, brake = 0;  // after the aids: -1 to 1, and 0 to 1

@@ -79,7 +79,10 @@ void HighDetailVehicle::ApplyDriverInput() {
     FollowPath(input);
 
     aidForce = aidTorque = {};
-    if (owner) aidForce = Vec3d(owner->vehicle->pushForce);
+    if (owner) {
+        aidForce = Vec3d(owner->vehicle->pushForce);
+        aidTorque = Cross(Vec3d(owner->vehicle->pushPoint) - chassis->position, aidForce);
+    }
     RecoverFromSpin(input);
     if (!ShiftByHand(input)) ShiftAutomatically(input);
 
@@ -143,9 +146,9 @@ void HighDetailVehicle::MoveFlap(Wing& wing, bool button, bool allowed, double t
 void HighDetailVehicle::DriveInPits(StepInput& input) {
     constexpr const char* message = "AUTOPIT ACTIVE";
     const bool active = input.aids[aidAutopit] > 0 && owner && owner->pitState->inPitLane;
+    if (input.aids[aidAutopit] > 0 || autopitActive) SetSpeedLimiter(active, false);
     if (active != autopitActive) {
         autopitActive = active;
-        SetSpeedLimiter(active, false);
         if (active)
             PostAddMessageEvent(TranslateText(message));
         else
@@ -239,19 +242,22 @@ void HighDetailVehicle::ShiftAutomatically(const StepInput& input) {
     const bool mayReverse = controller->autoReverse && level == (upshifts | downshifts);
     const double speed = chassis->velocity.Length();
 
-    // Held long enough with the car at rest, the brake pedal goes on to drive backwards, and the other one
-    // forward.
-    const double heldPedal = currentGear == 0 && mayReverse ? brake : input.pedalsSwapped ? brake : 0;
-    reverseHold = heldPedal > 0.1 && speed < 1 ? reverseHold + heldPedal * stepLength : 0;
+    // Held long enough with the car at rest, the brake pedal goes on to drive backwards; the other one, which
+    // brakes in reverse, goes back to neutral.
+    const bool asksReverse = currentGear == 0 && mayReverse && brake > 0.1 && speed < 1;
+    reverseHold = asksReverse || input.pedalsSwapped ? reverseHold + brake * stepLength : 0;
     if (currentGear < 0) {
-        if (input.pedalsSwapped && reverseHold >= 1) RequestGear(0, GearReason::automatic);
-        return;
+        if (reverseHold < 1) return;
+        reverseHold = 0;
+        return RequestGear(0, GearReason::automatic);
     }
     if (currentGear == 0) {
-        if (reverseHold >= 1)
+        if (reverseHold >= 1) {
+            reverseHold = 0;
             RequestGear(-1, GearReason::automatic);
-        else if (throttle >= 0.2 && engineSpeed > idleHigh && level != downshifts)
+        } else if (throttle >= 0.2 && engineSpeed > idleHigh && level != downshifts) {
             RequestGear(1, GearReason::automatic);
+        }
         return;
     }
     const bool turnTogether = std::fabs(engineSpeed - drivelineSpeed) < 1;
@@ -279,7 +285,7 @@ void HighDetailVehicle::UpdateLaunchState(StepInput& input) {
     } else if (button && launchState == 0 && currentGear == 0 && shiftDirection == 0 && holdState == 0 &&
                chassis->velocity.LengthSquared() < 4) {
         launchState = armed;
-        if (playerFile->holdClutchOnStart) holdState = 1;
+        if (playerFile->holdBrakes) holdState = heldByBrakes;
         PostVehicleSound(launchSound);
     }
     if (launchState == armed) {
@@ -378,7 +384,6 @@ void HighDetailVehicle::WorkClutch(const StepInput& input, double previous) {
         clutchA = 1;
         return;
     }
-    if (SlipsAtLaunch()) return;
     if (engineSpeed < idleLow)
         clutchA = 1;
     else if (engineSpeed < idleHigh)
@@ -419,14 +424,12 @@ void HighDetailVehicle::ApplyBrakes(const StepInput& input) {
         const double strength = aidTuning.absLevels[size_t(std::min(level, 2)) - 1];
         const auto& [slope, base] = aidTuning.absGrip;
         const auto kept = [&](double grip) { return 1 - strength * (1 - grip); };
-        double least = 1;
-        for (const HighDetailWheel& wheel : wheels)
-            if (wheel.tireLoad > 0) least = std::min(least, wheel.gripUsed);
+        const double least = std::ranges::min_element(wheels, {}, &HighDetailWheel::gripUsed)->gripUsed;
         // One valve for all wheels goes by the one that slips most, and may add to the pedal's pressure.
         for (size_t i = 0; i < 4; ++i)
             if (!aidTuning.absOnFourWheels)
                 brakes[i] *= kept(slope * least + base);
-            else if (wheels[i].tireLoad > 0)
+            else
                 brakes[i] *= kept(std::clamp(slope * wheels[i].gripUsed + base, 0.0, 1.0));
     }
 

@@ -58,6 +58,10 @@ bool HighDetailVehicle::Build(const GarageSetup& setup, VehicleDefinition& defin
         return false;
     TransferDefinition(setup, definition);
     goodBodies.resize(model.bodies.size());
+    if (!IsStateFinite()) {
+        TRACE(1, "%s: its numbers give no car that could be computed", definition.fileName.c_str());
+        return false;
+    }
     KeepGoodState();
     return true;
 }
@@ -115,6 +119,9 @@ void HighDetailVehicle::Release() {
     model.Clear();
     savedForces.clear();
     goodBodies.clear();
+    autopitActive = false;
+    pathWaypoint = recoveryWaypoint = {};
+    substepDebt = 0;
     for (HighDetailWheel& wheel : wheels) wheel.Reset();
     for (AntiSwayBar& bar : antiSway) bar.setting.Reset();
     brakeBiasSetting.Reset(), boostSetting.Reset();

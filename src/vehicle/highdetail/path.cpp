@@ -5,9 +5,11 @@
 #include "game/dynman.h"
 #include "game/game.h"
 #include "game/vehicleslot.h"
+#include "racecontrol/field.h"
 #include "racecontrol/pits/vehiclepitstate.h"
 #include "racecontrol/steward.h"
 #include "racecontrol/trackorder.h"
+#include "racecontrol/vehiclescoring.h"
 #include "vehicle/highdetail/highdetailvehicle.h"
 #include "vehicle/stepinput.h"
 #include "vehicledata/safetycar.h"
@@ -97,7 +99,9 @@ void HighDetailVehicle::ForEachCarAhead(double sideways, double ahead,
 
 const Waypoint* HighDetailVehicle::FindWaypoint(PathCache& cache) const {
     constexpr double staleAfter = 0.1;  // m
-    if (aiDatabase && (!cache.waypoint || (chassis->position - cache.position).Length() > staleAfter)) {
+    if (!aiDatabase) return nullptr;
+    if (cache.edition != aiDatabase->editCounter) cache = {.edition = aiDatabase->editCounter};
+    if (!cache.waypoint || (chassis->position - cache.position).Length() > staleAfter) {
         cache.waypoint = aiDatabase->FindNearestWaypoint(Vec3(chassis->position), cache.waypoint);
         cache.position = chassis->position;
     }
@@ -230,19 +234,14 @@ double HighDetailVehicle::DriveThroughPits(StepInput& input, double pathOffset) 
     const int phase = owner->pitState->state;
     const std::optional<Vec3> exitLight = steward->GetClosedPitExit();
     double gas = throttle, braking = brake, shift = 0;
-    if (phase == PitStatus::approaching || phase == PitStatus::stopped) {
-        shift = ApproachStall(input, pathOffset, gas, braking);
-    } else {
-        const Vec3d here = GetReferencePointWorld();
-        constexpr double stands = 1;  // m: in its garage it waits for its driver
-        if (!input.wantsToLeave && (Vec3d(owner->GetGarageLocation().position) - here).Length() < stands)
-            gas = 0, braking = 1;
-        if (exitLight) {
-            constexpr double seen = 100, stops = 10;  // m
-            const double distance = -Dot(Vec3d(*exitLight) - here, chassis->orientation.Column(2));
-            if (distance > 0 && distance < seen)
-                KeepMargin((distance + stops) * 0.2 - GetForwardSpeed(), gas, braking);
-            if (distance > 0 && distance < stops) gas = 0, braking = 1;
+    if (phase >= PitStatus::approaching) {
+        const StallPlace stall = FindStall(pathOffset);
+        shift = stall.GetShift();
+        if (phase == PitStatus::leaving) {
+            LeavePits(input, exitLight.has_value(), gas, braking);
+        } else {
+            input.stallDistance = stall.distance;
+            KeepMargin((stall.distance + 0.5) / 2 - stall.closingSpeed, gas, braking);
         }
     }
     constexpr double sideways = 3, range = 25, queueing = 0, flowing = 9;  // m, m/s
@@ -253,17 +252,37 @@ double HighDetailVehicle::DriveThroughPits(StepInput& input, double pathOffset) 
     return shift;
 }
 
-double HighDetailVehicle::ApproachStall(StepInput& input, double pathOffset, double& gas, double& braking) {
+void HighDetailVehicle::LeavePits(const StepInput& input, bool exitClosed, double& gas,
+                                  double& braking) const {
+    constexpr double stands = 1;  // m: in its garage it waits for its driver
+    if (!input.wantsToLeave &&
+        (Vec3d(owner->GetGarageLocation().position) - GetReferencePointWorld()).Length() < stands)
+        gas = 0, braking = 1;
+    if (!exitClosed) return;
+    constexpr double seen = 100, stops = 10;  // m
+    const TrackLights& lights = steward->lights;
+    const float official =
+        lights.pitOutOfficial.figure ? lights.pitOutOfficial.lapDistance : lights.pitExitDistance;
+    for (const float stop : {lights.pitExitDistance, official}) {
+        const double ahead = std::remainder(stop - owner->scoring->lapDistance, field::LapLength());
+        const double distance = ahead > 0 ? std::min(ahead, seen) : seen;
+        KeepMargin((distance + stops) * 0.2 - GetForwardSpeed(), gas, braking);
+        if (distance < stops) gas = 0, braking = 1;
+    }
+}
+
+HighDetailVehicle::StallPlace HighDetailVehicle::FindStall(double pathOffset) const {
     const VehicleSlot::Place stall = owner->GetPitLocation();
     Matrix33 orientation;
     orientation.SetEuler(stall.angles);
     const Vec3d ahead(-orientation.Column(2));
     const Vec3d offset = Vec3d(stall.position) - GetReferencePointWorld();
-    const double distance = input.stallDistance = Dot(offset, ahead);
-    KeepMargin((distance + 0.5) / 2 - Dot(chassis->velocity, ahead), gas, braking);
+    return {Dot(offset, ahead), Dot(offset, Vec3d(-orientation.Column(0))) + pathOffset,
+            Dot(chassis->velocity, ahead)};
+}
 
-    // In and out on half a wave each, and straight before it stops.
-    const double side = Dot(offset, Vec3d(-orientation.Column(0))) + pathOffset;
+// In and out on half a wave each, and straight before it stops.
+double HighDetailVehicle::StallPlace::GetShift() const {
     constexpr double straight = 7.5;  // m
     const double reach = 2 * std::fabs(side) + 11.5;
     const double left = distance > straight ? distance - straight : std::min(distance, 0.0);
@@ -287,7 +306,7 @@ void HighDetailVehicle::RecoverFromSpin(const StepInput& input) {
     constexpr double tolerance = 0.31415927, turn = 19000, damping = 1100;  // rad, N m, N m s
     if (std::fabs(error) > tolerance) {
         aidTorque += up * (std::copysign(turn, error) - damping * Dot(chassis->angularVelocity, up));
-        if (input.inPits) brake = 1;
+        if (input.inPits) throttle = 0, brake = 1;
     } else if (!place.onRoad && level >= 2) {
         constexpr double push = 2000;  // N
         aidForce -= chassis->orientation.Column(2) * push;

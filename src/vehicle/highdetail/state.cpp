@@ -24,6 +24,8 @@ void HighDetailVehicle::SetWheelAttached(int index, bool attached) {
         for (pmModelBar& bar : model.bars)
             if (touches(bar, upright)) bar.released = !attached;
     } else {
+        for (pmModelHinge& hinge : model.hinges)
+            if (touches(hinge, wheel.wheelBody)) hinge.released = !attached;
         for (pmModelJoint& joint : model.joints)
             if (touches(joint, wheel.wheelBody)) joint.released = !attached;
         for (pmModelBar& bar : model.bars)
@@ -65,8 +67,8 @@ void HighDetailVehicle::SetWheelDamage(int index, double amount) {
         wheel.alignmentSet = true;
         wheel.bend += bend;
         if (owner) {
-            constexpr int mechanicalRepair = 2;
-            owner->pitState->RaiseDamageRepair(mechanicalRepair);
+            if (owner->pitState->params.Damage >= RepairLevel::all)
+                owner->pitState->RaiseDamageRepair(RepairLevel::all);
             if (wheel.bend > visibleBend) owner->vehicle->SetFailureReason(FailureReason::suspension);
         }
     }
@@ -152,7 +154,7 @@ void HighDetailVehicle::SetPackedState(const PackedVehicleState& state) {
     for (size_t i = 0; i < wheels.size(); ++i) {
         HighDetailWheel& wheel = wheels[i];
         const uint8_t* const block = state.data() + i * wheelBlock;
-        SetWheelAttached(int(i), !block[0]);
+        if (wheel.detached != (block[0] != 0)) SetWheelAttached(int(i), !block[0]);
         wheel.springDetached = block[1] != 0;
         if (block[2])
             PunctureTire(int(i));

@@ -93,14 +93,21 @@ void HighDetailVehicle::Step(double targetTime, bool adaptive) {
     }
     for (HighDetailWheel& wheel : wheels) UpdateBrake(wheel, stepLength);
     for (HighDetailWheel& wheel : wheels) UpdatePickup(wheel);
+    if (!IsStateFinite()) return ReturnToLastGoodState();
     KeepGoodState();
 }
 
 // --- integration ----------------------------------------------------------------------------------
 
 void HighDetailVehicle::StepMidpoint(bool adaptive) {
-    constexpr double shortest = 1.0 / (1 << 18);  // s
-    for (double left = stepLength;;) {
+    // A crash may take many substeps for a moment; a car that always does would hold up all the others.
+    constexpr int64_t fairSubsteps = 32, mostDebt = 20000;
+    substepDebt = std::max<int64_t>(substepDebt - fairSubsteps, 0);
+    const bool tooStiff = substepDebt > mostDebt;
+    if (tooStiff && !std::exchange(stiffnessReported, true))
+        TRACE(1, "The car is too stiff to be stepped in real time; check its springs, dampers and masses");
+    const double shortest = tooStiff ? stepLength / fairSubsteps : 1.0 / (1 << 18);  // s
+    for (double left = stepLength;; ++substepDebt) {
         const double start = simTime;
         const auto tryStep = [&](double length) {
             StageMidpointPredict(length / 2);
@@ -244,9 +251,22 @@ std::optional<Vec3d> HighDetailVehicle::FindPulledApartJoint(const HighDetailWhe
     return onUpright.localOffset;
 }
 
-bool HighDetailVehicle::IsStateFinite() const {
+template <class Function>
+void HighDetailVehicle::ForEachConditionValue(Function function) {
+    for (double* value : {&fuel, &oilTemperature, &waterTemperature}) function(*value);
+    for (HighDetailWheel& wheel : wheels) {
+        for (double& zone : wheel.treadTemperature) function(zone);
+        for (double* value :
+             {&wheel.carcassTemperature, &wheel.tirePressure, &wheel.tireWear, &wheel.brakeTemperature,
+              &wheel.discThickness, &wheel.tireLoad, &wheel.gripUsed, &wheel.pickup})
+            function(*value);
+    }
+}
+
+bool HighDetailVehicle::IsStateFinite() {
     double sum = engineSpeed + drivelineSpeed;
     for (const HighDetailWheel& wheel : wheels) sum += wheel.spinRate + wheel.spinAngle;
+    ForEachConditionValue([&](double value) { sum += value * value; });
     for (const pmModelBody& body : model.bodies)
         sum += body.position.LengthSquared() + body.velocity.LengthSquared() +
                body.angularVelocity.LengthSquared() + body.orientation.Column(0).x;
@@ -254,6 +274,8 @@ bool HighDetailVehicle::IsStateFinite() const {
 }
 
 void HighDetailVehicle::KeepGoodState() {
+    goodCondition.clear();
+    ForEachConditionValue([&](double value) { goodCondition.push_back(value); });
     for (size_t i = 0; i < model.bodies.size(); ++i) {
         const pmModelBody& body = model.bodies[i];
         goodBodies[i] = {body.position, body.orientation};
@@ -270,6 +292,7 @@ void HighDetailVehicle::ReturnToLastGoodState() {
         body.orientation = goodBodies[i].orientation;
         body.force = body.torque = {};
     }
+    ForEachConditionValue([good = goodCondition.begin()](double& value) mutable { value = *good++; });
     engineSpeed = drivelineSpeed = idleLow;
     wheelDriveTorque = gearboxTorque = 0;
     for (HighDetailWheel& wheel : wheels) {
@@ -290,8 +313,11 @@ void HighDetailVehicle::UpdatePickup(HighDetailWheel& wheel) {
     }
     const double turned = stepLength * std::fabs(wheel.spinRate);
     wheel.pickup = std::max(0.0, wheel.pickup - turned * 0.0015);
-    if (wheel.penetration > 0 || !UsesSlipCurves())
-        wheel.pickup = std::min(1.0, wheel.pickup + PickupRate(wheel.surface) * turned * 0.07);
+    constexpr double range = 1;  // m
+    const Vec3d& centre = wheel.wheelBody->position;
+    const std::optional<GroundPoint> ground = turned > 0 ? FindGround(centre, range) : std::nullopt;
+    if (ground && centre.y < ground->height + wheel.tireRadius)
+        wheel.pickup = std::min(1.0, wheel.pickup + PickupRate(ground->surface) * turned * 0.07);
 }
 
 void HighDetailVehicle::CaptureContactDisplays() {

@@ -65,7 +65,7 @@ bool VehicleDefinition::Reader::Read(std::string_view fileName) {
     while (file.NextLine()) ReadSection();
     if (mode == vehicleFile) ReportMissingSections();
     setup.ApplyRules();
-    return true;
+    return file.WereAllFinite() && engineFilesFinite;
 }
 
 // A setup file comes from anywhere: it may choose, but not change the car.

@@ -78,6 +78,7 @@ void VehicleDefinition::Reader::ReadEngine(KeywordFile& lines, int depth) {
                 lines.Report("Could not open %s", path.c_str());
             else
                 ReadEngine(engineFile, depth + 1);
+            engineFilesFinite &= engineFile.WereAllFinite();
         }
         ReadEngineLine(lines);
         ReadTorquePoint(lines, points);

@@ -65,6 +65,7 @@ class VehicleDefinition::Reader {
     const Mode mode;
     std::string searchFolder;
     KeywordFile file;
+    bool engineFilesFinite = true;
     uint32_t sectionsRead = 0;
     bool restrictorPlate = false;
     bool notesBegun = false;  // the file's first notes replace what was there

@@ -27,7 +27,8 @@ Item& FindOrAdd(std::vector<Item>& items, std::string_view name, bool& existed) 
 
 int NextIconLevel(const UpgradeType& type) {
     int next = 0;
-    for (const UpgradeLevel& level : type.levels) next = std::max(next, level.IconLevel + 1);
+    for (const UpgradeLevel& level : type.levels)
+        next = std::max(next, std::min(level.IconLevel, INT32_MAX - 1) + 1);
     return next;
 }
 
