@@ -1,6 +1,7 @@
 #include "support/session.h"
 
 #include <stdexcept>
+#include <utility>
 
 #include "content/catalogue/trackcatalogue.h"
 #include "foundation/random.h"
