@@ -1,14 +1,13 @@
 # What the played runs share: they start the real program in a start folder of its own and work it from
 # outside, with keys, as a person does. Each is called as: RUN.sh BUILD FOLDER
 set -euo pipefail
-export KELVANE_UNATTENDED=1 LIBGL_ALWAYS_SOFTWARE=1 DBUS_SESSION_BUS_ADDRESS=disabled: ALSOFT_DRIVERS=null LP_NUM_THREADS=2
 size=${SIZE:-640x480}
 if [ -z "${KELVANE_OWN_DISPLAY:-}" ]; then
     KELVANE_OWN_DISPLAY=1 exec xvfb-run -a -s "-screen 0 ${size}x24" "$0" "$@"
 fi
 
 root=$(realpath "$(dirname "${BASH_SOURCE[0]}")/../..")
-export LSAN_OPTIONS="suppressions=$root/tests/support/lsan.supp:print_suppressions=0"
+source "$root/scripts/unattended.sh"
 build=$(realpath "$1")
 rm -rf "$2"
 "$root/scripts/lay" "$build" "$2"
