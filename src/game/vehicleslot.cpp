@@ -2,6 +2,7 @@
 
 #include "ai/driver/aidriver.h"
 #include "ai/driver/talent.h"
+#include "ai/path/aidatabase.h"
 #include "content/catalogue/nationality.h"
 #include "content/catalogue/trackcatalogue.h"
 #include "content/catalogue/vehiclecatalogue.h"
@@ -122,24 +123,47 @@ UpgradeCode VehicleSlot::GetUpgradeCode() const {
 }
 
 // --- pit ------------------------------------------------------------------------------------------
+namespace {
+
+// -1 when the pit is full.
+int FindGarageSpot(const VehicleSlot& slot, int pit, int share) {
+    for (const int spot : {0, 2, 1}) {
+        const bool taken = std::ranges::any_of(dynMan->slots, [&](const VehicleSlot& other) {
+            return &other != &slot && other.IsInUse() && other.pit == pit && other.garageSpot == spot;
+        });
+        if (spot < share && !taken) return spot;
+    }
+    return -1;
+}
+
+// No two vehicles may stand on one spot: the emptiest kind of pit that the track has takes it in.
+void MoveToOtherPit(VehicleSlot& slot) {
+    constexpr int mostSharing = 3;
+    for (int share = 1; share <= mostSharing; ++share)
+        for (int pit = 0; pit < PitBoxes::mostPits; ++pit) {
+            const int spot = FindGarageSpot(slot, pit, share);
+            if (spot < 0 || !AIDatabase::IsLocationSet(aiDatabase->GetGarageLocation(pit, spot))) continue;
+            slot.pit = pit;
+            slot.garageSpot = spot;
+            return;
+        }
+}
+
+}  // namespace
+
 void VehicleSlot::AssignPit() {
-    constexpr int lastPit = 51, pitsWithoutGroups = 15;
+    constexpr int pitsWithoutGroups = 15;
     PitBoxes& pits = steward->pitBoxes;
     if (game->IsRaceSession() && steward->rules.pitOrderByQualifying)
-        pit = std::clamp(gridNumber - 1, 0, lastPit);
+        pit = std::clamp(gridNumber, 1, PitBoxes::mostPits) - 1;
     else
         pit = pits.FindPitGroup(teamName).value_or(index % pitsWithoutGroups);
+    garageSpot = FindGarageSpot(*this, pit, pits.GetPitGroupShare(pit));
 
-    const int share = pits.GetPitGroupShare(pit);
-    garageSpot = 0;
-    for (const int spot : {0, 2, 1}) {
-        const bool taken =
-            std::any_of(dynMan->slots.begin(), dynMan->slots.end(), [&](const VehicleSlot& other) {
-                return &other != this && other.IsInUse() && other.pit == pit && other.garageSpot == spot;
-            });
-        if (spot >= share || taken) continue;
-        garageSpot = spot;
-        break;
-    }
+    const auto hasGarage = [this] {
+        return AIDatabase::IsLocationSet(aiDatabase->GetGarageLocation(pit, garageSpot));
+    };
+    if (!IsSafetyCar() && (garageSpot < 0 || !hasGarage())) MoveToOtherPit(*this);
     pits.numbersStale = true;
+    pits.UpdatePitBoxObjects();
 }

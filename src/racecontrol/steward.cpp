@@ -56,6 +56,11 @@ void Steward::Setup() {
 
 void Steward::Init() {
     TRACE(2, "Entered Steward::Init()");
+    if (!AIDatabase::IsLocationSet(aiDatabase->GetGridLocation(0)))
+        TRACE(1, "%s has no starting grid: the field lines up before the finish line",
+              aiDatabase->aiwPath.c_str());
+    if (!AIDatabase::IsLocationSet(aiDatabase->GetGarageLocation(0, 0)))
+        TRACE(1, "%s has no garages: vehicles are parked behind the grid", aiDatabase->aiwPath.c_str());
     lights.SetUp();
     pitEntryDistance = FindPitEntryDistance();
     workers.SetUpWorkers();

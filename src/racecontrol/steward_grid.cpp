@@ -1,5 +1,4 @@
-// Who takes part in a qualifying session or a race, and from which place; where a vehicle is put when a
-// session begins.
+// Who takes part in a qualifying session or a race, and from which place.
 #include "foundation/random.h"
 #include "game/settings/plrfile.h"
 #include "multiplayer/departeddriver.h"
@@ -7,7 +6,6 @@
 #include "racecontrol/field.h"
 #include "racecontrol/rules/rules.h"
 #include "racecontrol/steward.h"
-#include "ui/options.h"
 
 namespace {
 
@@ -172,39 +170,7 @@ void Store(const SessionOutcome& outcome, WeekendResults& weekend) {
     }
 }
 
-VehicleSlot::Place ToPlace(const LocationEntry& entry) { return {entry.position, entry.orientation}; }
-
-constexpr int32_t safetyCarGridSpot = 0, safetyCarPitSpot = 1;
-
-// The field stands on the grid, about to leave for its formation lap.
-bool IsFormationAboutToLeave() {
-    constexpr float leaving = 2;  // s
-    if (!game->IsRaceSession() || steward->startType == StartType::standing) return false;
-    switch (game->GetSessionPhase()) {
-        case SessionPhase::before:
-            return playerFile->Current().reconnaissance == 0;
-        case SessionPhase::gridWalk:
-            return true;
-        case SessionPhase::formationLap:
-            return field::Now() - steward->times.phaseStart < leaving;
-    }
-    return false;
-}
-
 }  // namespace
-
-bool StartsOnGrid(const VehicleSlot& slot) {
-    if (slot.IsSafetyCar())
-        return IsFormationAboutToLeave() && steward->startType == StartType::rolling &&
-               steward->rules.startLocation == 0 && steward->times.skipFormation == neverTime;
-    if (!game->IsRaceSession() || !slot.inSession || (slot.IsPlayer() && options->monitorMode)) return false;
-    const int32_t phase = game->GetSessionPhase();
-    if (steward->startType == StartType::standing)
-        return phase == SessionPhase::gridWalk || phase == SessionPhase::countdown;
-    const bool backFromFormationLap = steward->startType == StartType::formationLap &&
-                                      phase == SessionPhase::countdown && !field::IsInPitLane(slot);
-    return IsFormationAboutToLeave() || backFromFormationLap;
-}
 
 void Steward::StoreSessionBests() {
     for (VehicleSlot& slot : field::Slots()) {
@@ -258,26 +224,4 @@ void Steward::DropToBackOfGrid(int32_t index) {
         if (slot.gridNumber > dropped->gridNumber)
             slot.gridNumber = std::clamp(slot.gridNumber - 1, 1, count);
     dropped->gridNumber = count;
-}
-
-// --- places on the track --------------------------------------------------------------------------
-VehicleSlot::Place VehicleSlot::GetGridLocation() const {
-    return ToPlace(IsSafetyCar() ? aiDatabase->GetAuxLocation(safetyCarGridSpot)
-                                 : aiDatabase->GetGridLocation(gridNumber - 1));
-}
-
-VehicleSlot::Place VehicleSlot::GetPitLocation() {
-    if (IsSafetyCar()) return ToPlace(aiDatabase->GetAuxLocation(safetyCarPitSpot));
-    if (pit < 0) AssignPit();
-    return ToPlace(aiDatabase->GetPitLocation(pit));
-}
-
-VehicleSlot::Place VehicleSlot::GetGarageLocation() {
-    if (IsSafetyCar()) return GetPitLocation();
-    if (pit < 0) AssignPit();
-    return ToPlace(aiDatabase->GetGarageLocation(pit, garageSpot));
-}
-
-VehicleSlot::Place VehicleSlot::GetStartLocation() {
-    return StartsOnGrid(*this) ? GetGridLocation() : GetGarageLocation();
 }

@@ -1,0 +1,97 @@
+// Where a vehicle is put when a session begins: on the grid or in its garage. A track that lacks those places
+// must not have the field piled up on one spot, so some are made up.
+#include "game/settings/plrfile.h"
+#include "racecontrol/field.h"
+#include "racecontrol/steward.h"
+#include "ui/options.h"
+
+namespace {
+
+VehicleSlot::Place ToPlace(const LocationEntry& entry) { return {entry.position, entry.orientation}; }
+
+constexpr int32_t safetyCarGridSpot = 0, safetyCarPitSpot = 1;
+
+// The field stands on the grid, about to leave for its formation lap.
+bool IsFormationAboutToLeave() {
+    constexpr float leaving = 2;  // s
+    if (!game->IsRaceSession() || steward->startType == StartType::standing) return false;
+    switch (game->GetSessionPhase()) {
+        case SessionPhase::before:
+            return playerFile->Current().reconnaissance == 0;
+        case SessionPhase::gridWalk:
+            return true;
+        case SessionPhase::formationLap:
+            return field::Now() - steward->times.phaseStart < leaving;
+    }
+    return false;
+}
+
+// In two staggered columns back from the finish line; without a path, from the scene's origin.
+VehicleSlot::Place MakeUpGridPlace(int32_t place) {
+    constexpr float spacing = 8, aside = 2;  // m
+    float back = spacing * float(place + 1);
+    const float right = place % 2 == 0 ? -aside : aside;
+    const Waypoint* at = nullptr;
+    for (const Waypoint& waypoint : aiDatabase->InUse())
+        if (waypoint.branchId == Waypoint::mainPath && (!at || waypoint.lapDistance < at->lapDistance))
+            at = &waypoint;
+    if (!at) return {{-right, 0, back}, {}};
+    for (int steps = 0; back > 0 && at->prev && steps < aiDatabase->WaypointCount(); ++steps) {
+        back -= (at->position - at->prev->position).Length();
+        at = at->prev;
+    }
+    const WaypointLine& line = at->lines.front();
+    return {at->position - line.direction * back + at->perpendicular * right,
+            {0, std::atan2(-line.direction.x, -line.direction.z), 0}};
+}
+
+// The path data answer the pole position for a place that they know nothing of.
+VehicleSlot::Place FindGridPlace(int32_t place) {
+    const LocationEntry entry = aiDatabase->GetGridLocation(place);
+    const bool known = place > 0 ? entry.position != aiDatabase->GetGridLocation(0).position
+                                 : AIDatabase::IsLocationSet(entry);
+    return known ? ToPlace(entry) : MakeUpGridPlace(std::max(place, 0));
+}
+
+// Who has no place of its own in the pits is parked far back on the grid.
+VehicleSlot::Place OrBehindGrid(const LocationEntry& entry, const VehicleSlot& slot) {
+    if (AIDatabase::IsLocationSet(entry)) return ToPlace(entry);
+    return FindGridPlace(dynMan->GetActiveCount() + (slot.IsSafetyCar() ? 0 : 1 + slot.index));
+}
+
+}  // namespace
+
+bool StartsOnGrid(const VehicleSlot& slot) {
+    if (slot.IsSafetyCar())
+        return IsFormationAboutToLeave() && steward->startType == StartType::rolling &&
+               steward->rules.startLocation == 0 && steward->times.skipFormation == neverTime;
+    if (!game->IsRaceSession() || !slot.inSession || (slot.IsPlayer() && options->monitorMode)) return false;
+    const int32_t phase = game->GetSessionPhase();
+    if (steward->startType == StartType::standing)
+        return phase == SessionPhase::gridWalk || phase == SessionPhase::countdown;
+    const bool backFromFormationLap = steward->startType == StartType::formationLap &&
+                                      phase == SessionPhase::countdown && !field::IsInPitLane(slot);
+    return IsFormationAboutToLeave() || backFromFormationLap;
+}
+
+VehicleSlot::Place VehicleSlot::GetGridLocation() const {
+    return IsSafetyCar() ? OrBehindGrid(aiDatabase->GetAuxLocation(safetyCarGridSpot), *this)
+                         : FindGridPlace(gridNumber - 1);
+}
+
+VehicleSlot::Place VehicleSlot::GetPitLocation() {
+    if (IsSafetyCar()) return OrBehindGrid(aiDatabase->GetAuxLocation(safetyCarPitSpot), *this);
+    if (pit < 0) AssignPit();
+    return ToPlace(aiDatabase->GetPitLocation(pit));
+}
+
+VehicleSlot::Place VehicleSlot::GetGarageLocation() {
+    if (IsSafetyCar()) return GetPitLocation();
+    if (pit < 0) AssignPit();
+    return OrBehindGrid(garageSpot >= 0 ? aiDatabase->GetGarageLocation(pit, garageSpot) : LocationEntry(),
+                        *this);
+}
+
+VehicleSlot::Place VehicleSlot::GetStartLocation() {
+    return StartsOnGrid(*this) ? GetGridLocation() : GetGarageLocation();
+}

@@ -1,0 +1,394 @@
+// Whole sessions on the example track, driven by the AI and judged as a steward would.
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <regex>
+
+#include "ai/driver/aidriver.h"
+#include "foundation/folderregistry.h"
+#include "foundation/keyvalue.h"
+#include "foundation/smartfile.h"
+#include "foundation/text.h"
+#include "game/settings/plrfile.h"
+#include "racecontrol/field.h"
+#include "racecontrol/steward.h"
+#include "racecontrol/trackobjects.h"
+#include "racecontrol/trackorder.h"
+#include "resultsfile.h"
+#include "scene/animation.h"
+#include "scene/instance.h"
+#include "support/session.h"
+#include "support/testinput.h"
+#include "vehicle/vehicle.h"
+#include "vehicledata/safetycar.h"
+
+namespace {
+
+using testing::ElementsAre;
+
+constexpr double lapAtMost = 100, slowLapAtMost = 150;  // s
+
+// Goes before the rules of the mod.
+void SetRule(std::string_view key, std::string_view value) {
+    KeyValueNode* rules = contentSettings.root.Find("DefaultScoring");
+    if (KeyValueNode* old = rules->Find(key)) contentSettings.RemoveNode(old);
+    contentSettings.AddNode(key, value, "test", rules);
+}
+
+std::string DescribeField() {
+    std::string text = FormatText("%.1f s, phase %d, yellow %d, safety car %s at %.0f m\n",
+                                  game->GetSimTime(), game->GetSessionPhase(), steward->caution.state,
+                                  std::string(dynMan->GetSafetyCar().aiDriver->GetStateName()).c_str(),
+                                  safetyCar.GetTrackDistance());
+    for (const VehicleSlot& slot : field::Slots()) {
+        const VehicleScoring& score = *slot.scoring;
+        text += FormatText("%d: grid %d, place %d, %d laps (%d), %.0f m, %.1f m/s, status %d, pit %d, %s\n",
+                           slot.index, slot.gridNumber, score.place, score.laps, score.cautionLaps,
+                           score.lapDistance, GetVehicleSpeed(*slot.vehicle), score.finishStatus,
+                           slot.pitState->inPitLane, std::string(slot.aiDriver->GetStateName()).c_str());
+    }
+    return text;
+}
+
+void ExpectApart() {
+    for (VehicleSlot& one : field::Slots())
+        for (VehicleSlot& other : field::Slots() | std::views::take(one.index)) {
+            EXPECT_GT((one.GetGridLocation().position - other.GetGridLocation().position).Length(), 2);
+            EXPECT_GT((one.GetGarageLocation().position - other.GetGarageLocation().position).Length(), 2);
+        }
+}
+
+struct Weekend : testing::Test, Session {
+    using Session::Run;
+    void SetUp() override { playerFile->Current().failureRate.SetClamped(0); }
+
+    void Begin() {
+        ASSERT_TRUE(Load()) << ReadTrace();
+        HandPlayerToAI();
+    }
+    void BeginRace(int opponents, int laps, int32_t formation = StartType::standing) {
+        SetUpRace(opponents, laps);
+        playerFile->Current().formationLap.SetClamped(formation);
+        playerFile->Current().flagRules.SetClamped(FlagRules::fullCourseYellows);
+        playerFile->Current().failureRate.SetClamped(0);
+        Begin();
+    }
+    testing::AssertionResult Reaches(const std::function<bool()>& done, double seconds) {
+        return RunUntil(done, seconds) ? testing::AssertionSuccess()
+                                       : testing::AssertionFailure() << DescribeField();
+    }
+    testing::AssertionResult ReachesPhase(int32_t phase, double seconds) {
+        return Reaches([=] { return game->GetSessionPhase() == phase; }, seconds);
+    }
+    testing::AssertionResult Finishes(double seconds) {
+        const auto result = Reaches([] { return steward->AllVehiclesFinished(); }, seconds);
+        Run(0.3);  // until the standings have it
+        return result;
+    }
+    VehicleSlot& InPlace(int place) const { return Slot(steward->GetSlotInPlace(place - 1)); }
+    static void ExpectNoPenalties() {
+        for (const VehicleSlot& slot : field::Slots())
+            EXPECT_EQ(slot.scoring->penalties.Count(), 0) << slot.index;
+    }
+    static void ExpectOnGrid() {
+        for (const VehicleSlot& slot : field::Slots())
+            EXPECT_LT((slot.vehicle->GetReferencePosition() - slot.GetGridLocation().position).Length(), 1)
+                << slot.index;
+    }
+    // Keeps the vehicle where it is until the function is replaced.
+    void Pin(VehicleSlot& slot) {
+        beforeStep = [&slot] { slot.vehicle->StopMotion(); };
+    }
+};
+
+TEST_F(Weekend, QualifyingSetsTheGridAndTheResultsAddUp) {
+    SetUpWeekend(5, 3);
+    playerFile->Current().numQualSessions.SetClamped(1);
+    playerFile->practiceLength.SetClamped(1);
+    playerFile->qualifyingLength.SetClamped(12);
+    playerFile->multiSessionResults.current = true;
+    ASSERT_NO_FATAL_FAILURE(Begin());
+    ASSERT_TRUE(ReachesPhase(SessionPhase::over, 100));
+    ASSERT_TRUE(Advance());
+    ASSERT_TRUE(IsQualifyingSession());
+    HandPlayerToAI();
+    ASSERT_TRUE(ReachesPhase(SessionPhase::over, 800));
+    Run(0.3);
+    std::vector<int> qualified;
+    for (int place = 1; place <= 6; ++place) {
+        qualified.push_back(InPlace(place).index);
+        EXPECT_GT(InPlace(place).scoring->bestLap, place > 1 ? InPlace(place - 1).scoring->bestLap : 0)
+            << DescribeField();
+    }
+
+    ASSERT_TRUE(Advance());
+    ASSERT_TRUE(game->IsRaceSession());
+    for (int place = 0; const int slot : qualified) EXPECT_EQ(Slot(slot).gridNumber, ++place);
+    Restart();  // changes nothing about that
+    for (int place = 0; const int slot : qualified) EXPECT_EQ(Slot(slot).gridNumber, ++place);
+    HandPlayerToAI();
+    ExpectOnGrid();
+    ASSERT_TRUE(Finishes(4 * lapAtMost));
+    Unload();
+
+    EXPECT_EQ(
+        AskResults("concat(count(//Practice1/Driver), count(//Qualify/Driver), count(//Race[2]/Driver))"),
+        "666");
+    double before = 0;
+    for (int place = 1; place <= 6; ++place) {
+        const std::string driver = FormatText("//Race[2]/Driver[Position=%d]", place);
+        const double total = AskNumber(driver + "/FinishTime");
+        EXPECT_GT(total, std::exchange(before, total));
+        EXPECT_EQ(AskNumber("count(" + driver + "/Lap)"), 3);
+        const std::string lap = driver + "/Lap[2]";
+        EXPECT_NEAR(AskNumber(lap + "/@s1+" + lap + "/@s2+" + lap + "/@s3"), AskNumber(lap), 2e-3);
+        EXPECT_NEAR(AskNumber(lap + "/@et+" + lap), AskNumber(driver + "/Lap[3]/@et"), 2e-3);
+        // The clock runs from the green light, the first lap from the line.
+        EXPECT_NEAR(AskNumber("sum(" + driver + "/Lap)") + AskNumber(driver + "/Lap[1]/@et"),
+                    total + steward->times.phaseStart, 1e-2);
+    }
+}
+
+TEST_F(Weekend, AFormationLapEndsOnTheGrid) {
+    ASSERT_NO_FATAL_FAILURE(BeginRace(7, 2, StartType::formationLap));
+    ASSERT_TRUE(ReachesPhase(SessionPhase::formationLap, 6));
+    Run(30);
+    for (const VehicleSlot& slot : field::Slots())
+        EXPECT_GT(GetVehicleSpeed(*slot.vehicle), 5) << DescribeField();
+    ASSERT_TRUE(ReachesPhase(SessionPhase::countdown, slowLapAtMost));
+    ExpectOnGrid();
+    ASSERT_TRUE(ReachesPhase(SessionPhase::green, 11));
+    EXPECT_TRUE(steward->GetClosedPitExit());
+    Run(25);
+    EXPECT_FALSE(steward->GetClosedPitExit());
+    ExpectNoPenalties();
+    ASSERT_TRUE(Finishes(2 * lapAtMost));
+    EXPECT_EQ(steward->GetLeaderLaps(), 2);
+    EXPECT_GT(steward->GetLeader().scoring->finishTime, 1.9 * steward->GetLeader().scoring->bestLap);
+}
+
+TEST_F(Weekend, TheSafetyCarLeadsTheFieldToARollingStart) {
+    ASSERT_NO_FATAL_FAILURE(BeginRace(7, 2, StartType::rolling));
+    Run(60);
+    ASSERT_TRUE(safetyCar.deployed);
+    EXPECT_NEAR(safetyCar.GetLapDistance() - InPlace(1).scoring->lapDistance, 40, 40) << DescribeField();
+    ASSERT_TRUE(ReachesPhase(SessionPhase::green, slowLapAtMost));
+    EXPECT_FALSE(safetyCar.deployed);
+    EXPECT_GT(InPlace(1).scoring->lapDistance, 0.75 * field::LapLength());
+    EXPECT_LE(InPlace(1).gridNumber, 2);
+    ASSERT_TRUE(Finishes(3 * lapAtMost));
+    EXPECT_EQ(steward->GetLeaderLaps(), 2);
+    EXPECT_GT(steward->GetLeader().scoring->finishTime, 2 * steward->GetLeader().scoring->bestLap);
+    EXPECT_TRUE(dynMan->GetSafetyCar().vehicle->IsInGarage()) << DescribeField();
+}
+
+TEST_F(Weekend, TheSpaceBarSkipsOnePhaseAtATime) {
+    SetUpRace(3, 1);
+    playerFile->Current().formationLap.SetClamped(StartType::rolling);
+    playerFile->Current().reconnaissance.SetClamped(1);
+    playerFile->Current().gridWalkthrough.SetClamped(1);
+    ASSERT_NO_FATAL_FAILURE(Begin());
+    ASSERT_TRUE(ReachesPhase(SessionPhase::pitsOpen, 31));
+    EXPECT_FALSE(steward->GetClosedPitExit());
+    TapKey(ScanCode::space);
+    ASSERT_TRUE(ReachesPhase(SessionPhase::gridWalk, 0.1));
+    ASSERT_TRUE(ReachesPhase(SessionPhase::formationLap, 5));
+    ExpectOnGrid();
+    Run(5);
+    TapKey(ScanCode::space);
+    Run(3.1);
+    EXPECT_GT(InPlace(1).scoring->lapDistance, 0.7 * field::LapLength());
+    EXPECT_GT(GetVehicleSpeed(Car(2)), 10);
+    ASSERT_TRUE(ReachesPhase(SessionPhase::green, 30));
+    ASSERT_TRUE(Finishes(2 * lapAtMost));
+    EXPECT_GT(steward->GetLeader().scoring->finishTime, 40);
+}
+
+TEST_F(Weekend, AFastRollingStartBeginsBeforeTheLine) {
+    constexpr int32_t fastRolling = 4;
+    ASSERT_NO_FATAL_FAILURE(BeginRace(3, 1, fastRolling));
+    ASSERT_TRUE(ReachesPhase(SessionPhase::green, 30));
+    ASSERT_TRUE(Finishes(2 * lapAtMost));
+}
+
+TEST_F(Weekend, ATimedRaceEndsWithTheLeadersLapAlsoForTheLapped) {
+    SetUpRace(3, 0);
+    playerFile->Current().raceTime.SetClamped(4);
+    playerFile->Current().flagRules.SetClamped(FlagRules::penalties);
+    ASSERT_NO_FATAL_FAILURE(Begin());
+    Run(20);
+    VehicleSlot& straggler = InPlace(4);
+    Pin(straggler);
+    straggler.vehicle->stuckTimer = 0;
+    ASSERT_TRUE(Reaches([&] { return steward->GetLeaderProgress() > straggler.scoring->lapProgress + 0.9f; },
+                        lapAtMost));
+    beforeStep = {};
+    ASSERT_TRUE(ReachesPhase(SessionPhase::over, 240 + lapAtMost));
+    const VehicleScoring& winner = *steward->GetLeader().scoring;
+    EXPECT_GE(winner.finishTime, 240);
+    EXPECT_LT(winner.finishTime - winner.current.lap, 240);
+    EXPECT_EQ(steward->workers.GetWorkerFlagAfter(field::LapLength() - 20), TrackFlag::chequered);
+    ASSERT_TRUE(Finishes(lapAtMost));
+    EXPECT_EQ(straggler.scoring->finishStatus, finishedVehicle);
+    EXPECT_EQ(straggler.scoring->place, 4);
+    EXPECT_EQ(straggler.scoring->laps, winner.laps - 1);
+}
+
+TEST_F(Weekend, MarshalsFlagAStoppedCarAndPitsShowWhoUsesThem) {
+    SetUpRace(1, 3);
+    playerFile->Current().flagRules.SetClamped(FlagRules::penalties);
+    ASSERT_NO_FATAL_FAILURE(Begin());
+    EXPECT_FALSE(FindTrackObject(FormatText("PDOOR%02d", Slot().pit))->IsVisible());
+    EXPECT_TRUE(FindTrackObject(FormatText("PITBOX%02d", Slot().pit + 1))->IsVisible());
+    EXPECT_TRUE(FindTrackObject("PDOOR40")->IsVisible());
+    EXPECT_FALSE(FindTrackObject("PTENT40")->IsVisible());
+
+    const std::vector<TrackWorker>& posts = steward->workers.workers;
+    ASSERT_TRUE(Reaches([&] { return Time() > 30 && Car().GetTrackDistance() > posts[6].lapDistance + 8; },
+                        lapAtMost));
+    Pin(Slot());
+    Run(2);
+    const auto shows = [&](size_t post) {
+        return std::pair<int, int>(posts[post].shown.flag, posts[post].shown.pose);
+    };
+    EXPECT_EQ(shows(5), std::pair(1, 2));
+    EXPECT_EQ(shows(6), std::pair(1, 2));
+    EXPECT_EQ(shows(7), std::pair(0, 2));
+    EXPECT_TRUE(posts[6].animations[WorkerState::waved]->IsPlaying());
+    EXPECT_EQ(steward->workers.GetSectorFlag(posts[6].sector), TrackFlag::yellow);
+    EXPECT_EQ(steward->caution.state, YellowState::none);
+    beforeStep = {};
+    Run(10);
+    EXPECT_EQ(steward->workers.GetSectorFlag(posts[6].sector), TrackFlag::none);
+}
+
+TEST_F(Weekend, AStoppedCarBringsTheSafetyCarClosedPitsALuckyDogAndARestart) {
+    SetRule("SafetyCarRoadMult", "0.25");
+    SetRule("ClosePits", "1");
+    SetRule("MinimumYellowLaps", "4");
+    SetRule("RandomYellowLaps", "0");
+    SetRule("LuckyDog", "2");
+    SetRule("LuckyDogLapsLeft", "2");
+    ASSERT_NO_FATAL_FAILURE(BeginRace(7, 10));
+    ASSERT_TRUE(Reaches([] { return steward->GetLeaderProgress() > 2.3f; }, 3 * lapAtMost));
+    VehicleSlot &lapped = InPlace(3), &stopped = InPlace(8);
+    --lapped.scoring->laps;
+    Pin(stopped);
+    const auto reachesYellow = [&](int32_t state, double seconds) {
+        return Reaches([=] { return steward->caution.state == state; }, seconds);
+    };
+    ASSERT_TRUE(reachesYellow(YellowState::pending, 1));
+    Run(5);
+    beforeStep = {};
+    EXPECT_EQ(steward->lights.cautionLights.at(0).shown, 1);
+    EXPECT_EQ(steward->workers.GetWorkerFlagBefore(100), TrackFlag::yellow);
+
+    ASSERT_TRUE(reachesYellow(YellowState::caution, lapAtMost));
+    EXPECT_TRUE(safetyCar.deployed);
+    EXPECT_FALSE(InPlace(1).pitState->CanPitNow());
+    ASSERT_TRUE(reachesYellow(YellowState::pitsOpenToLeadLap, 2 * slowLapAtMost));
+    EXPECT_TRUE(InPlace(1).pitState->CanPitNow());
+    EXPECT_NEAR(field::ShorterWay(safetyCar.GetTrackDistance() - InPlace(1).vehicle->GetTrackDistance()), 40,
+                40)
+        << DescribeField();
+    ASSERT_TRUE(reachesYellow(YellowState::pitsOpen, slowLapAtMost));
+    ASSERT_TRUE(reachesYellow(YellowState::lastLap, 2 * slowLapAtMost));
+    EXPECT_TRUE(trackOrder.IsLast(lapped)) << DescribeField();
+    ASSERT_TRUE(ReachesPhase(SessionPhase::green, slowLapAtMost));
+    EXPECT_FALSE(safetyCar.deployed);
+    EXPECT_GT(InPlace(1).scoring->lapDistance, 0.75 * field::LapLength());
+    ASSERT_TRUE(reachesYellow(YellowState::none, 30));
+    EXPECT_EQ(steward->GetLeaderLaps(), 3 + 4);
+    ExpectNoPenalties();
+
+    ASSERT_TRUE(Finishes(4 * lapAtMost));
+    for (const VehicleSlot& slot : field::Slots()) EXPECT_EQ(slot.scoring->laps, 10) << DescribeField();
+    const std::string name = lapped.GetDriverName();
+    Unload();
+    EXPECT_EQ(AskResults("//Score[starts-with(., 'Lucky')]/text()"),
+              "Lucky dog \"" + name + "\" has free pass to lap the field");
+}
+
+struct Cautions : Weekend, testing::WithParamInterface<bool> {};
+
+TEST_P(Cautions, AnAdministratorsYellowLastsItsLapsEachTimeWithOrWithoutASafetyCar) {
+    contentSettings.AddNode("SafetyCarAvailable", GetParam() ? "1" : "0", "test");
+    SetRule("FreezeOrder", "1");
+    ASSERT_NO_FATAL_FAILURE(BeginRace(3, 20));
+    ASSERT_EQ(dynMan->IsSafetyCarInUse(), GetParam());
+    steward->ThrowYellow(0);
+    EXPECT_EQ(game->GetSessionPhase(), SessionPhase::countdown);
+    Run(40);
+    for (const int laps : {3, 2}) {
+        const int32_t before = steward->GetLeaderLaps();
+        steward->ThrowYellow(laps);
+        ASSERT_TRUE(
+            Reaches([] { return steward->caution.state == YellowState::none; }, (laps + 1) * slowLapAtMost));
+        EXPECT_EQ(steward->GetLeaderLaps(), before + 1 + laps);
+        Run(30);
+    }
+}
+INSTANTIATE_TEST_SUITE_P(Weekend, Cautions, testing::Bool());
+
+TEST_F(Weekend, ARaceMayEndUnderCaution) {
+    ASSERT_NO_FATAL_FAILURE(BeginRace(3, 2));
+    Run(40);
+    steward->ThrowYellow(2);
+    ASSERT_TRUE(Finishes(3 * slowLapAtMost));
+    Run(slowLapAtMost);
+    EXPECT_EQ(game->GetSessionPhase(), SessionPhase::over);
+}
+
+TEST_F(Weekend, AFullFieldFindsRoomInThePits) {
+    ASSERT_NO_FATAL_FAILURE(BeginRace(103, 1));
+    ExpectApart();
+    for (const VehicleSlot& slot : field::Slots()) EXPECT_GE(slot.garageSpot, 0);
+}
+
+// --- tracks that lack something -------------------------------------------------------------------
+struct Lack {
+    const char* name;
+    const char* file;
+    const char *pattern, *replacement;
+    bool racesOn;
+};
+void PrintTo(const Lack& lack, std::ostream* out) { *out << lack.name; }
+
+struct Lacking : testing::TestWithParam<Lack> {};
+
+TEST_P(Lacking, TheSessionStillRunsAndEndsInOrder) {
+    const Lack& lack = GetParam();
+    Session session(1, [&](StartFolder&) {
+        const std::string path = MakePath(Folder::locations, std::string("Larkfield\\") + lack.file);
+        const std::string text = *ReadTextFile(path),
+                          changed = std::regex_replace(text, std::regex(lack.pattern), lack.replacement);
+        ASSERT_NE(changed.size(), text.size());
+        ASSERT_TRUE(WriteBinaryFile(path, changed));
+    });
+    session.SetUpRace(11, 1);
+    playerFile->Current().flagRules.SetClamped(FlagRules::fullCourseYellows);
+    ASSERT_TRUE(session.Load()) << session.ReadTrace();
+    session.HandPlayerToAI();
+    ExpectApart();
+    session.RunUntil([] { return game->GetSessionPhase() == SessionPhase::over; },
+                     lack.racesOn ? lapAtMost : 20);
+    EXPECT_GE(game->GetSessionPhase(), SessionPhase::green);
+    if (lack.racesOn) {
+        EXPECT_EQ(steward->GetLeaderLaps(), 1) << DescribeField();
+    }
+    session.Unload();
+    EXPECT_EQ(AskNumber("sum(//Race/Driver/Position)"), 12 * 13 / 2);
+}
+
+const Lack lacks[] = {
+    {"Fittings", "Larkfield.scn", "INCLUDEFILE.*|(INSTANCE=)(START|PITLIGHT|PITGLOW|XPIT)", "$1OLD", true},
+    {"TimingLines", "Larkfield.scn", "INSTANCE=X", "INSTANCE=OLD", false},
+    {"Pits", "Larkfield.aiw", "(PitPos|PitOri|GarPos|GarOri)=.*", "", true},
+    {"Stalls", "Larkfield.aiw", "(TeamIndex=([2-9]|[1-5][0-9]))(\r?\n(Pit|Gar)(Pos|Ori)=.*)+", "$1", true},
+    {"Grid", "Larkfield.aiw", "\n(Pos|Ori)=.*", "", true},
+    {"ClosedPath", "Larkfield.aiw", "trackstate=.*", "trackstate=0", false},
+    {"Path", "Larkfield.aiw", ".+", "", false},
+};
+INSTANTIATE_TEST_SUITE_P(Weekend, Lacking, testing::ValuesIn(lacks), testing::PrintToStringParamName());
+
+}  // namespace
