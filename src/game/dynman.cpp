@@ -50,8 +50,21 @@ bool IsPlayerVehicleActive() {
 }
 
 // --- life -----------------------------------------------------------------------------------------
+namespace {
+
+bool IsSafetyCarAvailable() {
+    const KeyValueNode* key = FindSeasonKey("SafetyCarAvailable");
+    for (const char* word : {"0", "false", "off", "no"})
+        if (key && key->value && TextEqualNoCase(*key->value, word)) return false;
+    return !playerFile->IsSafetyCarDisabled();
+}
+
+}  // namespace
+
 bool DynMan::Init() {
     if (!keepCurrentField && !IsNetworkGame()) BuildSinglePlayerField(playerFile->GetVehicleFilter());
+    sessionHasSafetyCar = IsSafetyCarAvailable();
+    safetyCarCount = sessionHasSafetyCar;
     SetUpSafetyCar();
     InitSettingsFolders();
     LoadCollisionObjects();  // with the vehicles' entries in them, so before the vehicles

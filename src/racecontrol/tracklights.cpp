@@ -16,7 +16,7 @@ namespace {
 constexpr float longBefore = -1e9f;  // s
 
 // Of the waypoint of that branch that is nearest to the object, or else to its stand-in.
-float GetLapDistanceOf(const Instance* object, const Instance* standIn, int32_t branch) {
+float GetLapDistanceOf(Instance* object, Instance* standIn, int32_t branch) {
     if (!object) object = standIn;
     const Waypoint* waypoint =
         object ? aiDatabase->ScanNearestWaypoint(GetPlaceOfObject(*object), branch) : nullptr;
@@ -101,7 +101,7 @@ void TrackLights::MeasurePlaces() {
     pitOutOfficial.lapDistance =
         GetLapDistanceOf(pitOutOfficial.figure, pitOut.light, Waypoint::firstPitLane);
     pitExitDistance = GetLapDistanceOf(pitOut.light, pitOutOfficial.figure, Waypoint::mainPath);
-    const Instance* exit = pitOut.light ? pitOut.light : pitOutOfficial.figure;
+    Instance* exit = pitOut.light ? pitOut.light : pitOutOfficial.figure;
     pitExitPosition = exit ? std::optional(GetPlaceOfObject(*exit)) : std::nullopt;
 }
 

@@ -8,7 +8,8 @@ Instance* FindTrackObject(std::string_view name) {
     return vidMan->trackScene ? vidMan->trackScene->FindInstance(name) : nullptr;
 }
 
-Vec3 GetPlaceOfObject(const Instance& object) {
+Vec3 GetPlaceOfObject(Instance& object) {
+    object.UpdateTransform(nullptr);  // no frame may have been drawn yet
     return object.meshes.empty() ? object.GetPosition() : object.GetMeshWorldCenter(0);
 }
 

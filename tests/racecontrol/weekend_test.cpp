@@ -218,11 +218,9 @@ TEST_F(Weekend, ATimedRaceEndsWithTheLeadersLapAlsoForTheLapped) {
     ASSERT_NO_FATAL_FAILURE(Begin());
     Run(20);
     VehicleSlot& straggler = InPlace(4);
-    Pin(straggler);
-    straggler.vehicle->stuckTimer = 0;
-    ASSERT_TRUE(Reaches([&] { return steward->GetLeaderProgress() > straggler.scoring->lapProgress + 0.9f; },
-                        lapAtMost));
-    beforeStep = {};
+    beforeStep = [&] {
+        if (GetVehicleSpeed(*straggler.vehicle) > 24) straggler.vehicle->velocity *= 0.995f;
+    };
     ASSERT_TRUE(ReachesPhase(SessionPhase::over, 240 + lapAtMost));
     const VehicleScoring& winner = *steward->GetLeader().scoring;
     EXPECT_GE(winner.finishTime, 240);
@@ -244,14 +242,15 @@ TEST_F(Weekend, MarshalsFlagAStoppedCarAndPitsShowWhoUsesThem) {
     EXPECT_FALSE(FindTrackObject("PTENT40")->IsVisible());
 
     const std::vector<TrackWorker>& posts = steward->workers.workers;
-    ASSERT_TRUE(Reaches([&] { return Time() > 30 && Car().GetTrackDistance() > posts[6].lapDistance + 8; },
-                        lapAtMost));
+    Run(20);
+    ASSERT_TRUE(Reaches([&] { return Car().GetTrackDistance() > posts[6].lapDistance + 8; }, lapAtMost));
     Pin(Slot());
     Run(2);
     const auto shows = [&](size_t post) {
         return std::pair<int, int>(posts[post].shown.flag, posts[post].shown.pose);
     };
-    EXPECT_EQ(shows(5), std::pair(1, 2));
+    EXPECT_EQ(shows(5), std::pair(1, 2))
+        << DescribeField() << posts[5].lapDistance << " " << posts[6].lapDistance;
     EXPECT_EQ(shows(6), std::pair(1, 2));
     EXPECT_EQ(shows(7), std::pair(0, 2));
     EXPECT_TRUE(posts[6].animations[WorkerState::waved]->IsPlaying());

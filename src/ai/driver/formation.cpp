@@ -38,9 +38,10 @@ float SpeedAtHeadOfLine(AIDriver& driver, const VehicleSlot* alongside) {
         gap = driver.slot->scoring->GetFollowDistance();
         pace = (paceCar.velocity + paceCar.acceleration * 0.4f).Length();
     }
+    if (gap < 20) driver.LowerSpeedCap(pace - (4 - std::max(0.0f, gap) * 0.1f), true);
+    // The heads of two lines keep level. That is no reason to drop back from the safety car.
     if (alongside && !driver.route.IsOffMainPath())
         gap = std::min(gap, LapGap(*driver.slot, *alongside) + 15);
-    if (gap < 20) driver.LowerSpeedCap(pace - (4 - std::max(0.0f, gap) * 0.1f), true);
     const bool rolling =
         game->GetSessionPhase() == SessionPhase::formationLap && steward->startType == StartType::rolling;
     return std::min((gap - 10) * 0.2f + pace,
