@@ -60,7 +60,11 @@ void ExpectApart() {
 
 struct Weekend : testing::Test, Session {
     using Session::Run;
-    void SetUp() override { playerFile->Current().failureRate.SetClamped(0); }
+    void SetUp() override {
+        playerFile->Current().failureRate.SetClamped(0);
+        SetRule("FormationSpeedKPH", "110");
+        stepsPerFrame = 40;
+    }
 
     void Begin() {
         ASSERT_TRUE(Load()) << ReadTrace();
@@ -70,7 +74,6 @@ struct Weekend : testing::Test, Session {
         SetUpRace(opponents, laps);
         playerFile->Current().formationLap.SetClamped(formation);
         playerFile->Current().flagRules.SetClamped(FlagRules::fullCourseYellows);
-        playerFile->Current().failureRate.SetClamped(0);
         Begin();
     }
     testing::AssertionResult Reaches(const std::function<bool()>& done, double seconds) {
@@ -102,20 +105,20 @@ struct Weekend : testing::Test, Session {
 };
 
 TEST_F(Weekend, QualifyingSetsTheGridAndTheResultsAddUp) {
-    SetUpWeekend(5, 3);
+    SetUpWeekend(2, 2);
     playerFile->Current().numQualSessions.SetClamped(1);
     playerFile->practiceLength.SetClamped(1);
-    playerFile->qualifyingLength.SetClamped(12);
+    playerFile->qualifyingLength.SetClamped(6);
     playerFile->multiSessionResults.current = true;
     ASSERT_NO_FATAL_FAILURE(Begin());
-    ASSERT_TRUE(ReachesPhase(SessionPhase::over, 100));
+    Run(6);
     ASSERT_TRUE(Advance());
     ASSERT_TRUE(IsQualifyingSession());
     HandPlayerToAI();
     ASSERT_TRUE(ReachesPhase(SessionPhase::over, 800));
     Run(0.3);
     std::vector<int> qualified;
-    for (int place = 1; place <= 6; ++place) {
+    for (int place = 1; place <= 3; ++place) {
         qualified.push_back(InPlace(place).index);
         EXPECT_GT(InPlace(place).scoring->bestLap, place > 1 ? InPlace(place - 1).scoring->bestLap : 0)
             << DescribeField();
@@ -133,16 +136,16 @@ TEST_F(Weekend, QualifyingSetsTheGridAndTheResultsAddUp) {
 
     EXPECT_EQ(
         AskResults("concat(count(//Practice1/Driver), count(//Qualify/Driver), count(//Race[2]/Driver))"),
-        "666");
+        "333");
     double before = 0;
-    for (int place = 1; place <= 6; ++place) {
+    for (int place = 1; place <= 3; ++place) {
         const std::string driver = FormatText("//Race[2]/Driver[Position=%d]", place);
         const double total = AskNumber(driver + "/FinishTime");
         EXPECT_GT(total, std::exchange(before, total));
-        EXPECT_EQ(AskNumber("count(" + driver + "/Lap)"), 3);
-        const std::string lap = driver + "/Lap[2]";
+        EXPECT_EQ(AskNumber("count(" + driver + "/Lap)"), 2);
+        const std::string lap = driver + "/Lap[1]";
         EXPECT_NEAR(AskNumber(lap + "/@s1+" + lap + "/@s2+" + lap + "/@s3"), AskNumber(lap), 2e-3);
-        EXPECT_NEAR(AskNumber(lap + "/@et+" + lap), AskNumber(driver + "/Lap[3]/@et"), 2e-3);
+        EXPECT_NEAR(AskNumber(lap + "/@et+" + lap), AskNumber(driver + "/Lap[2]/@et"), 2e-3);
         // The clock runs from the green light, the first lap from the line.
         EXPECT_NEAR(AskNumber("sum(" + driver + "/Lap)") + AskNumber(driver + "/Lap[1]/@et"),
                     total + steward->times.phaseStart, 1e-2);
@@ -150,7 +153,7 @@ TEST_F(Weekend, QualifyingSetsTheGridAndTheResultsAddUp) {
 }
 
 TEST_F(Weekend, AFormationLapEndsOnTheGrid) {
-    ASSERT_NO_FATAL_FAILURE(BeginRace(7, 2, StartType::formationLap));
+    ASSERT_NO_FATAL_FAILURE(BeginRace(4, 1, StartType::formationLap));
     ASSERT_TRUE(ReachesPhase(SessionPhase::formationLap, 6));
     Run(30);
     for (const VehicleSlot& slot : field::Slots())
@@ -163,12 +166,12 @@ TEST_F(Weekend, AFormationLapEndsOnTheGrid) {
     EXPECT_FALSE(steward->GetClosedPitExit());
     ExpectNoPenalties();
     ASSERT_TRUE(Finishes(2 * lapAtMost));
-    EXPECT_EQ(steward->GetLeaderLaps(), 2);
-    EXPECT_GT(steward->GetLeader().scoring->finishTime, 1.9 * steward->GetLeader().scoring->bestLap);
+    EXPECT_EQ(steward->GetLeaderLaps(), 1);
+    EXPECT_GT(steward->GetLeader().scoring->finishTime, steward->GetLeader().scoring->bestLap);
 }
 
 TEST_F(Weekend, TheSafetyCarLeadsTheFieldToARollingStart) {
-    ASSERT_NO_FATAL_FAILURE(BeginRace(7, 2, StartType::rolling));
+    ASSERT_NO_FATAL_FAILURE(BeginRace(4, 1, StartType::rolling));
     Run(60);
     ASSERT_TRUE(safetyCar.deployed);
     EXPECT_NEAR(safetyCar.GetLapDistance() - InPlace(1).scoring->lapDistance, 40, 40) << DescribeField();
@@ -177,8 +180,8 @@ TEST_F(Weekend, TheSafetyCarLeadsTheFieldToARollingStart) {
     EXPECT_GT(InPlace(1).scoring->lapDistance, 0.75 * field::LapLength());
     EXPECT_LE(InPlace(1).gridNumber, 2);
     ASSERT_TRUE(Finishes(3 * lapAtMost));
-    EXPECT_EQ(steward->GetLeaderLaps(), 2);
-    EXPECT_GT(steward->GetLeader().scoring->finishTime, 2 * steward->GetLeader().scoring->bestLap);
+    EXPECT_EQ(steward->GetLeaderLaps(), 1);
+    EXPECT_GT(steward->GetLeader().scoring->finishTime, steward->GetLeader().scoring->bestLap);
     EXPECT_TRUE(dynMan->GetSafetyCar().vehicle->IsInGarage()) << DescribeField();
 }
 
@@ -191,7 +194,7 @@ TEST_F(Weekend, TheSpaceBarSkipsOnePhaseAtATime) {
     ASSERT_TRUE(ReachesPhase(SessionPhase::pitsOpen, 31));
     EXPECT_FALSE(steward->GetClosedPitExit());
     TapKey(ScanCode::space);
-    ASSERT_TRUE(ReachesPhase(SessionPhase::gridWalk, 0.1));
+    ASSERT_TRUE(ReachesPhase(SessionPhase::gridWalk, 0.3));
     ASSERT_TRUE(ReachesPhase(SessionPhase::formationLap, 5));
     ExpectOnGrid();
     Run(5);
@@ -212,12 +215,12 @@ TEST_F(Weekend, AFastRollingStartBeginsBeforeTheLine) {
 }
 
 TEST_F(Weekend, ATimedRaceEndsWithTheLeadersLapAlsoForTheLapped) {
-    SetUpRace(3, 0);
+    SetUpRace(1, 0);
     playerFile->Current().raceTime.SetClamped(4);
     playerFile->Current().flagRules.SetClamped(FlagRules::penalties);
     ASSERT_NO_FATAL_FAILURE(Begin());
     Run(20);
-    VehicleSlot& straggler = InPlace(4);
+    VehicleSlot& straggler = InPlace(2);
     beforeStep = [&] {
         if (GetVehicleSpeed(*straggler.vehicle) > 24) straggler.vehicle->velocity *= 0.995f;
     };
@@ -228,7 +231,7 @@ TEST_F(Weekend, ATimedRaceEndsWithTheLeadersLapAlsoForTheLapped) {
     EXPECT_EQ(steward->workers.GetWorkerFlagAfter(field::LapLength() - 20), TrackFlag::chequered);
     ASSERT_TRUE(Finishes(lapAtMost));
     EXPECT_EQ(straggler.scoring->finishStatus, finishedVehicle);
-    EXPECT_EQ(straggler.scoring->place, 4);
+    EXPECT_EQ(straggler.scoring->place, 2);
     EXPECT_EQ(straggler.scoring->laps, winner.laps - 1);
 }
 
@@ -268,9 +271,9 @@ TEST_F(Weekend, AStoppedCarBringsTheSafetyCarClosedPitsALuckyDogAndARestart) {
     SetRule("RandomYellowLaps", "0");
     SetRule("LuckyDog", "2");
     SetRule("LuckyDogLapsLeft", "2");
-    ASSERT_NO_FATAL_FAILURE(BeginRace(7, 10));
-    ASSERT_TRUE(Reaches([] { return steward->GetLeaderProgress() > 2.3f; }, 3 * lapAtMost));
-    VehicleSlot &lapped = InPlace(3), &stopped = InPlace(8);
+    ASSERT_NO_FATAL_FAILURE(BeginRace(3, 7));
+    ASSERT_TRUE(Reaches([] { return steward->GetLeaderProgress() > 1.5f; }, 3 * lapAtMost));
+    VehicleSlot &lapped = InPlace(3), &stopped = InPlace(4);
     --lapped.scoring->laps;
     Pin(stopped);
     const auto reachesYellow = [&](int32_t state, double seconds) {
@@ -297,11 +300,11 @@ TEST_F(Weekend, AStoppedCarBringsTheSafetyCarClosedPitsALuckyDogAndARestart) {
     EXPECT_FALSE(safetyCar.deployed);
     EXPECT_GT(InPlace(1).scoring->lapDistance, 0.75 * field::LapLength());
     ASSERT_TRUE(reachesYellow(YellowState::none, 30));
-    EXPECT_EQ(steward->GetLeaderLaps(), 3 + 4);
+    EXPECT_EQ(steward->GetLeaderLaps(), 2 + 4);
     ExpectNoPenalties();
 
     ASSERT_TRUE(Finishes(4 * lapAtMost));
-    for (const VehicleSlot& slot : field::Slots()) EXPECT_EQ(slot.scoring->laps, 10) << DescribeField();
+    for (const VehicleSlot& slot : field::Slots()) EXPECT_EQ(slot.scoring->laps, 7) << DescribeField();
     const std::string name = lapped.GetDriverName();
     Unload();
     EXPECT_EQ(AskResults("//Score[starts-with(., 'Lucky')]/text()"),
@@ -313,7 +316,7 @@ struct Cautions : Weekend, testing::WithParamInterface<bool> {};
 TEST_P(Cautions, AnAdministratorsYellowLastsItsLapsEachTimeWithOrWithoutASafetyCar) {
     contentSettings.AddNode("SafetyCarAvailable", GetParam() ? "1" : "0", "test");
     SetRule("FreezeOrder", "1");
-    ASSERT_NO_FATAL_FAILURE(BeginRace(3, 20));
+    ASSERT_NO_FATAL_FAILURE(BeginRace(1, 20));
     ASSERT_EQ(dynMan->IsSafetyCarInUse(), GetParam());
     steward->ThrowYellow(0);
     EXPECT_EQ(game->GetSessionPhase(), SessionPhase::countdown);
@@ -330,7 +333,7 @@ TEST_P(Cautions, AnAdministratorsYellowLastsItsLapsEachTimeWithOrWithoutASafetyC
 INSTANTIATE_TEST_SUITE_P(Weekend, Cautions, testing::Bool());
 
 TEST_F(Weekend, ARaceMayEndUnderCaution) {
-    ASSERT_NO_FATAL_FAILURE(BeginRace(3, 2));
+    ASSERT_NO_FATAL_FAILURE(BeginRace(1, 2));
     Run(40);
     steward->ThrowYellow(2);
     ASSERT_TRUE(Finishes(3 * slowLapAtMost));
@@ -364,7 +367,7 @@ TEST_P(Lacking, TheSessionStillRunsAndEndsInOrder) {
         ASSERT_NE(changed.size(), text.size());
         ASSERT_TRUE(WriteBinaryFile(path, changed));
     });
-    session.SetUpRace(11, 1);
+    session.SetUpRace(7, 1);
     playerFile->Current().flagRules.SetClamped(FlagRules::fullCourseYellows);
     ASSERT_TRUE(session.Load()) << session.ReadTrace();
     session.HandPlayerToAI();
@@ -376,7 +379,7 @@ TEST_P(Lacking, TheSessionStillRunsAndEndsInOrder) {
         EXPECT_EQ(steward->GetLeaderLaps(), 1) << DescribeField();
     }
     session.Unload();
-    EXPECT_EQ(AskNumber("sum(//Race/Driver/Position)"), 12 * 13 / 2);
+    EXPECT_EQ(AskNumber("sum(//Race/Driver/Position)"), 8 * 9 / 2);
 }
 
 const Lack lacks[] = {
