@@ -19,10 +19,10 @@ const MaterialTable looks = {
     {"CARBON", {.texture = "CARBON.TGA", .shader = "L2SPECULART0"}},
     {"INTERIOR", {.texture = "CARBON.TGA", .twoSided = true}},
     {"STEEL", {.shader = "L2SPECULART0", .color = 0x50545A}},
-    {"RAINLIGHT", {.shader = "L2SPECULART0", .color = 0xE01008}},
+    {"RAINLIGHT", {.texture = "RAINLIGHT.TGA", .shader = "L2NOLIGHTINGT0", .frames = 2}},
     {"SCREEN", {.texture = "SCREEN.TGA", .shader = "L2GLASST0", .blended = true, .twoSided = true}},
-    {"TYRE", {.texture = "TYRE.TGA", .shader = "L2SPECULART0"}},
-    {"RIM", {.texture = "RIM.TGA", .shader = "L2SPECULART0"}},
+    {"TYRE", {.texture = "TYRE.TGA", .shader = "L2SPECULART0", .frames = 2}},
+    {"RIM", {.texture = "RIM.TGA", .shader = "L2SPECULART0", .frames = 2}},
     {"WCHELMET", {.texture = "WREN_07HELMET.TGA", .shader = "L2PAINTT0"}},
     {"SUIT", {.color = 0x24457E}},
     {"PADDING", {.color = 0x4A4C52}},
@@ -431,8 +431,6 @@ void Body::Suspension() {
     }
     for (const float side : {1.0f, -1.0f})
         Rod(mesh, {side * 0.1f, 0.3f, 1.3f}, {side * 0.12f, 0.33f, 1.92f}, 0.07f);
-    mesh.SetMaterial("RAINLIGHT");
-    mesh.Box({-0.045f, 0.255f, 1.70f}, {0.045f, 0.325f, 1.765f}, 1);
 }
 
 // --- turned parts
@@ -593,6 +591,11 @@ void BuildBody(const std::string& folder, const Shape& shape) {
     Body(shape, front, 0, 0).FrontWing();
     Body(shape, rear, 0, 0).RearWing();
     front.Save(folder, looks), rear.Save(folder, looks);
+
+    MeshBuilder lamp("WREN_RAINLIGHT");
+    lamp.SetMaterial("RAINLIGHT");
+    lamp.Box({-0.045f, 0.255f, 1.70f}, {0.045f, 0.325f, 1.765f}, 1);
+    lamp.Save(folder, looks);
 
     MeshBuilder hull("WREN_HULL");  // what others touch; wheels and wings have shapes of their own
     hull.SetMaterial("LINE");

@@ -124,6 +124,26 @@ void WriteMirror(const std::string& folder) {
         throw std::runtime_error("cannot write MIRROR.BMP");
 }
 
+// The same as it looks while it turns fast: each pixel is the mean of those that `turn` brings to its place.
+void SaveWithBlur(Picture& sharp, const std::string& name, void (*turn)(float& u, float& v, float share)) {
+    constexpr int samples = 48;
+    Picture blurred(sharp.Width(), sharp.Height());
+    blurred.Fill([&](float u, float v) {
+        Paint mean;
+        for (int i = 0; i < samples; ++i) {
+            float x = u, y = v;
+            turn(x, y, float(i) / samples);
+            const auto pixel = [](float at, int size) {
+                return std::clamp(int(at * float(size)), 0, size - 1);
+            };
+            mean = Mix(mean, sharp.At(pixel(x, sharp.Width()), pixel(y, sharp.Height())), 1 / float(i + 1));
+        }
+        return mean;
+    });
+    sharp.Save(name + "00.TGA");
+    blurred.Save(name + "01.TGA");
+}
+
 void PaintParts(const std::string& folder) {
     Picture carbon(64, 64);
     carbon.Fill([](float u, float v) {
@@ -143,7 +163,8 @@ void PaintParts(const std::string& folder) {
         return Paint{value, value, value};
     });
     tyre.Text("MILL", 0.5f, 0.12f, 0.11f, {0.85f, 0.8f, 0.3f});
-    tyre.Save(folder + "\\TYRE.TGA");
+    SaveWithBlur(tyre, folder + "\\TYRE",
+                 [](float& u, float&, float share) { u = std::fmod(u + share / 2, 1.f); });
 
     Picture rim(256, 256);
     rim.Fill([](float u, float v) {
@@ -155,7 +176,17 @@ void PaintParts(const std::string& folder) {
         return metal ? Paint{0.72f, 0.72f, 0.7f} * (0.8f + 0.2f * std::cos(r * 9))
                      : Paint{0.06f, 0.06f, 0.065f};
     });
-    rim.Save(folder + "\\RIM.TGA");
+    SaveWithBlur(rim, folder + "\\RIM", [](float& u, float& v, float share) {
+        const float radius = std::hypot(u - 0.5f, v - 0.5f),
+                    angle = std::atan2(v - 0.5f, u - 0.5f) + share * pi / 4;
+        u = 0.5f + radius * std::cos(angle), v = 0.5f + radius * std::sin(angle);
+    });
+
+    for (const bool lit : {false, true}) {
+        Picture lamp(4, 4);
+        lamp.Fill([&](float, float) { return lit ? Paint{1, 0.12f, 0.08f} : Paint{0.35f, 0.03f, 0.03f}; });
+        lamp.Save(folder + FormatText("\\RAINLIGHT%02d.TGA", lit));
+    }
 }
 
 }  // namespace

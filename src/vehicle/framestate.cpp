@@ -136,6 +136,7 @@ void Vehicle::FillFrameState() {
     frame.frontFlapOpen = frontFlapOpen, frame.rearFlapOpen = rearFlapOpen;
     frame.rearFlapState = uint8_t(dynMan->GetRearFlapState(*slot));
     frame.partStates = partStates;
+    frame.scrapeIntensity = scrape.intensity, frame.scrapePoint = scrape.point;
     for (size_t i = 0; i < wheels.size(); ++i) frame.wheels[i].compound = wheels[i].compound;
     if (controlMode != remoteVehicle) {  // it is told these
         frame.pitLimiterOn = IsSpeedLimiterOn();

@@ -51,6 +51,8 @@ struct FrameState {
     std::array<uint8_t, 18> partStates{};
     std::array<FrameWheelRecord, 4> wheels;
     VehicleEffects effects;
+    float scrapeIntensity = 0;   // of the floor on the ground
+    Vec3 scrapePoint;            // vehicle's axes
     std::vector<SoundCue> cues;  // at most `maxCues`
 };
 

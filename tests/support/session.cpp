@@ -8,15 +8,17 @@
 #include "game/dynman.h"
 #include "game/game.h"
 #include "game/physicsthread.h"
+#include "game/settings/config.h"
 #include "game/settings/plrfile.h"
 #include "ui/options.h"
 #include "world/vidman.h"
 
-Session::Session(uint32_t seed, const std::function<void(StartFolder&)>& prepare) {
+Session::Session(uint32_t seed, const std::function<void(StartFolder&)>& prepare, Screen screen) {
     AddExampleContent();
     if (prepare) prepare(*this);
     SeedRandomTables(seed);
-    vidMan->withoutScreen = true;
+    vidMan->withoutScreen = screen == withoutScreen;
+    config->CustomVidRes = {320, 240};
     physicsThread->steppedByCaller = true;
     options->ParseCommandLine("+skipoptions");
     if (game->Enter() != 0) throw std::runtime_error("the game does not start:\n" + ReadTrace());

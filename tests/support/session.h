@@ -19,7 +19,9 @@ class VehicleSlot;
 class Session : public DataRoot {
   public:
     // `prepare` may change the start folder's files before the mod is read.
-    explicit Session(uint32_t seed = 1, const std::function<void(StartFolder&)>& prepare = {});
+    enum Screen { withoutScreen, inSmallWindow };
+    explicit Session(uint32_t seed = 1, const std::function<void(StartFolder&)>& prepare = {},
+                     Screen screen = withoutScreen);
     ~Session();
 
     // --- before loading; without these: a test day on Larkfield, alone ---

@@ -4,6 +4,7 @@
 
 #include <numbers>
 
+#include "collision/trackheight.h"
 #include "foundation/directoryscan.h"
 #include "foundation/folderregistry.h"
 #include "foundation/keyvalue.h"
@@ -109,6 +110,44 @@ TEST_F(RowOfCars, SmokeFindsThoseAroundIt) {
     ASSERT_EQ(near.size(), 3u);
     EXPECT_EQ(near.front().vehicle, &session.Car(2));
     EXPECT_TRUE(specialFX->FindVehiclesNear(500, 15).empty());
+}
+
+TEST(Render, ShowsThePlayersSteering) {
+    Session session;
+    session.SetUpRace(0, 1);
+    ASSERT_TRUE(session.Load());
+    TestWheel wheel;
+    wheel.Drive(0.5, 0, 1);
+    session.Run(1);
+    const VehicleGraphics& car = *session.Car().graphics;
+    const Instance& shown = *vidMan->trackScene->FindInstance("WHEEL", car.body.instance);
+    // The car's right is -x.
+    EXPECT_LT(RotateVector({0, 1, 0}, shown.transform.matrix).x, -0.5f) << "the top of the steering wheel";
+    EXPECT_LT((car.wheels[0].spindle.orientation * Vec3(0, 0, -1)).x, -0.05f) << "the front of a front wheel";
+    for (const WheelGraphics& each : car.wheels) {
+        const Vec3 hub = car.ToWorld(each.tyre.instance->GetPosition());
+        EXPECT_NEAR(hub.y - QueryTrackGroundHeight(Vec3d(hub), 1).height, 0.3, 0.025)
+            << "it stands on the road";
+    }
+}
+
+TEST(Render, LeavesALostWingOnTheRoadAndTakesAPictureOfIt) {
+    Session session(1, {}, Session::inSmallWindow);
+    session.SetUpRace(0, 1);
+    session.stepsPerFrame = 200;
+    ASSERT_TRUE(session.Load());
+    VehiclePart& wing = session.Car().graphics->rearWing;
+    session.Car().DetachPart(Vehicle::rearWingPart);
+    session.Run(3);
+    EXPECT_TRUE(wing.IsDetached());
+    const Vec3 place = wing.instance->GetPosition();
+    EXPECT_LT((place - session.Car().position).Length(), 10);
+
+    TapControl(CC_Screenshot);
+    session.Run(1);
+    DirectoryScan pictures;
+    pictures.Scan("GRAB_*", MakePath(Folder::screenshots));
+    EXPECT_EQ(pictures.Count(), 1);
 }
 
 struct Screens : testing::Test {

@@ -6,6 +6,7 @@
 #include "foundation/folderregistry.h"
 #include "foundation/smartfile.h"
 #include "game/dynman.h"
+#include "game/game.h"
 #include "game/settings/plrfile.h"
 #include "render/textures/texturestage.h"
 #include "scene/material.h"
@@ -108,7 +109,8 @@ TEST_F(SpareVehicle, ShowsWhatEachViewCanSee) {
     const std::pair<VehicleViewMode, const char*> cases[] = {
         {VehicleViewMode::cockpit, "body LFTIRE RFTIRE LRTIRE RRTIRE FWING RWING COCKPIT DRIVER WHEEL"},
         {VehicleViewMode::nothing, "-"},
-        {VehicleViewMode::exterior, "body LFTIRE RFTIRE LRTIRE RRTIRE FWING RWING DRIVER HELMET WHEEL"}};
+        {VehicleViewMode::exterior,
+         "body LFTIRE RFTIRE LRTIRE RRTIRE FWING RWING RAINLIGHT DRIVER HELMET WHEEL"}};
     for (const auto& [mode, drawn] : cases) {
         graphics.SetVehicleViewMode(mode);
         Frame();
@@ -149,6 +151,23 @@ TEST_F(SpareVehicle, FollowsItsFrameStateALittleAhead) {
     state.position.x = NAN;
     Frame();
     EXPECT_TRUE(graphics.body.position.IsFinite());
+}
+
+TEST_F(SpareVehicle, BlursFastWheelsAndBlinksUnderThePitLimiter) {
+    Load();
+    const auto frameOf = [&](std::string_view name) {
+        return Find(name)->meshes[0]->parts[0].stageFrames[0];
+    };
+    state.wheels[0].pose.spin = -100, state.wheels[1].pose.spin = -5;
+    state.pitLimiterOn = true;
+    game->SetSimTime(0.1);
+    Frame();
+    EXPECT_EQ(frameOf("LFTIRE"), 1);
+    EXPECT_EQ(frameOf("RFTIRE"), 0);
+    EXPECT_EQ(frameOf("RAINLIGHT"), 1);
+    game->SetSimTime(0.5);
+    Frame();
+    EXPECT_EQ(frameOf("RAINLIGHT"), 0);
 }
 
 TEST_F(SpareVehicle, LosesPartsAndGetsThemBack) {

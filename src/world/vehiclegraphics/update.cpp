@@ -198,6 +198,8 @@ void VehicleGraphics::TakeFrameState(const FrameState& state, double time) {
     fittings->head = state.headPose;
     fittings->acceleration = state.localAcceleration;
     fittings->throttle = state.throttle;
+    fittings->floorEffects.squeal = state.scrapeIntensity;  // it raises dust as a sliding tyre does
+    fittings->floorPoint = state.scrapePoint;
     fittings->chainSpeed = float(state.wheels[2].pose.spin + state.wheels[3].pose.spin) / 2;
     fittings->switches = {.head = state.headlightsOn,
                           .brake = state.brakeLightsOn,
