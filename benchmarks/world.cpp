@@ -35,7 +35,10 @@ struct Grid {
         MakeEmpty(epoxy_glUseProgram);
         MakeEmpty(epoxy_glSamplerParameteri);
         MakeEmpty(epoxy_glSamplerParameterf);
-        MakeEmpty(epoxy_glClear);
+        MakeEmpty(epoxy_glClearBufferfi);
+        MakeEmpty(epoxy_glClearBufferfv);
+        MakeEmpty(epoxy_glClearNamedFramebufferfv);
+        MakeEmpty(epoxy_glDrawArrays);
         MakeEmpty(epoxy_glBlitNamedFramebuffer);
     }
 };
@@ -58,6 +61,11 @@ int main() {
     Grid grid;
     return RunFigures({
         {.room = "world", .name = "a frame with 20 cars", .unit = "ms", .aim = 2, .run = DrawFrame},
-        {.room = "world", .name = "allocations in steady steps and frames", .unit = "", .aim = 0, .run = [&](benchmark::State& state) { MeasureAllocations(state, grid.session); }, .iterations = 3},
+        {.room = "world",
+         .name = "allocations in steady steps and frames",
+         .unit = "",
+         .aim = 0,
+         .run = [&](benchmark::State& state) { MeasureAllocations(state, grid.session); },
+         .iterations = 3},
     });
 }

@@ -32,6 +32,7 @@
 #include "ui/menubuffers.h"
 #include "ui/options.h"
 #include "world/frameratedisplay.h"
+#include "world/vehiclegraphics/tempnetvehicle.h"
 
 namespace {
 
@@ -366,6 +367,7 @@ void VidMan::Post() {
     screenshotSound.reset();
     for (Polygon*& polygon : debugPolygons)
         if (polygon) DestroyPolygon(polygon), polygon = nullptr;
+    FillTempNetVehiclePool(0);
     if (trackScene) DestroyScene(trackScene);
     trackScene = nullptr;
     CloseFolderArchives(StripToFolder(sceneFile));

@@ -4,6 +4,7 @@
 
 #include <numbers>
 
+#include "collision/objects/collobjects.h"
 #include "collision/trackheight.h"
 #include "foundation/directoryscan.h"
 #include "foundation/folderregistry.h"
@@ -138,10 +139,15 @@ TEST(Render, LeavesALostWingOnTheRoadAndTakesAPictureOfIt) {
     ASSERT_TRUE(session.Load());
     VehiclePart& wing = session.Car().graphics->rearWing;
     session.Car().DetachPart(Vehicle::rearWingPart);
-    session.Run(3);
+    PartLaunch launch;
+    launch.time = float(session.Time());
+    launch.position = Vec3d(session.Car().position + Vec3(2.5f, 0.5f, 0));
+    SpawnVehiclePart(0, Vehicle::rearWingPart, session.Car().damage.rearWing.massInertia, launch);
+    session.Run(2);
     EXPECT_TRUE(wing.IsDetached());
     const Vec3 place = wing.instance->GetPosition();
-    EXPECT_LT((place - session.Car().position).Length(), 10);
+    EXPECT_LT((place - Vec3(launch.position)).Length(), 1.5);
+    EXPECT_NEAR(place.y, QueryTrackGroundHeight(Vec3d(place), 1).height, 0.5);
 
     TapControl(CC_Screenshot);
     session.Run(1);

@@ -14,6 +14,7 @@
 #include "support/session.h"
 #include "vehicle/vehicle.h"
 #include "world/vehiclegraphics/mirrors.h"
+#include "world/vehiclegraphics/tempnetvehicle.h"
 #include "world/vehiclegraphics/vehiclegenfile.h"
 #include "world/vidman.h"
 
@@ -226,6 +227,20 @@ struct FittedVehicle : SpareVehicle {
         Load();
     }
 };
+
+TEST_F(FittedVehicle, BorrowsAStandInAndGivesItBack) {
+    session.Write("Forgeyard\\Vehicles\\MultiplayerVehicle.SCN",
+                  "SEARCHPATH=\"" + MakePath(Folder::vehicles, "Wren\\") + "\"\n" + Part("TEMPNETVEH"));
+    FillTempNetVehiclePool(1);
+    Instance* standIn = vidMan->trackScene->FindInstance("TEMPNETVEHLOADED");
+    ASSERT_TRUE(standIn);
+    ASSERT_TRUE(graphics.Setup());
+    EXPECT_EQ(vidMan->trackScene->FindInstance("SLOT050"), standIn);
+    EXPECT_FALSE(TakeTempNetVehicle());
+    graphics.Release();
+    EXPECT_FALSE(standIn->IsVisible());
+    EXPECT_EQ(TakeTempNetVehicle(), standIn);
+}
 
 TEST_F(FittedVehicle, LightsItsLamps) {
     LoadWith(Part("HLIGHTDS") + Part("HLIGHTPS") + Part("BLIGHTDS") + Part("BLIGHTPS") + Lamp("HEADLIGHTL") +
