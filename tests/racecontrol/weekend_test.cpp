@@ -108,7 +108,7 @@ TEST_F(Weekend, QualifyingSetsTheGridAndTheResultsAddUp) {
     SetUpWeekend(2, 2);
     playerFile->Current().numQualSessions.SetClamped(1);
     playerFile->practiceLength.SetClamped(1);
-    playerFile->qualifyingLength.SetClamped(6);
+    playerFile->qualifyingLength.SetClamped(9);
     playerFile->multiSessionResults.current = true;
     ASSERT_NO_FATAL_FAILURE(Begin());
     Run(6);
@@ -171,6 +171,7 @@ TEST_F(Weekend, AFormationLapEndsOnTheGrid) {
 }
 
 TEST_F(Weekend, TheSafetyCarLeadsTheFieldToARollingStart) {
+    SetRule("FormationSpeedKPH", "80");
     ASSERT_NO_FATAL_FAILURE(BeginRace(4, 1, StartType::rolling));
     Run(60);
     ASSERT_TRUE(safetyCar.deployed);
