@@ -66,6 +66,10 @@ bool DynMan::Init() {
     sessionHasSafetyCar = IsSafetyCarAvailable();
     safetyCarCount = sessionHasSafetyCar;
     SetUpSafetyCar();
+    if (IsNetworkGame() && game->IsRaceSession())
+        SetPlacesFromGridNumbers();
+    else if (!keepCurrentField)
+        InitStartingPlaces();
     InitSettingsFolders();
     LoadCollisionObjects();  // with the vehicles' entries in them, so before the vehicles
     int loaded = 0;

@@ -108,7 +108,7 @@ TEST_F(Weekend, QualifyingSetsTheGridAndTheResultsAddUp) {
     SetUpWeekend(2, 2);
     playerFile->Current().numQualSessions.SetClamped(1);
     playerFile->practiceLength.SetClamped(1);
-    playerFile->qualifyingLength.SetClamped(9);
+    playerFile->qualifyingLength.SetClamped(12);
     playerFile->multiSessionResults.current = true;
     ASSERT_NO_FATAL_FAILURE(Begin());
     Run(6);
