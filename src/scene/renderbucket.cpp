@@ -35,9 +35,9 @@ void RenderBucket::Sort() {
     constexpr int rounds = 3, bits = 11, slots = 1 << bits;
     const uint32_t flip = order == Order::nearestFirst ? 0 : 0xFFFFFFFF;
     const auto key = [&](const Item& item) { return std::bit_cast<uint32_t>(item.distance) ^ flip; };
-    if (meshes.size() < 64) {
-        std::stable_sort(meshes.begin(), meshes.end(),
-                         [&](const Item& a, const Item& b) { return key(a) < key(b); });
+    if (meshes.size() < 64) {  // by insertion: the library's stable sort would allocate
+        for (auto item = meshes.begin(); item != meshes.end(); ++item)
+            std::rotate(std::ranges::upper_bound(meshes.begin(), item, key(*item), {}, key), item, item + 1);
         return;
     }
     uint32_t starts[rounds][slots] = {};

@@ -63,7 +63,7 @@ void RenderDevice::DrawDepthCasters(View& view, std::vector<Mesh*>& solid, std::
 void RenderDevice::DrawDepthList(View& view, std::vector<Mesh*>& meshes, const Shader& shader,
                                  bool withTextures) {
     // Meshes that share a buffer follow each other.
-    std::stable_sort(meshes.begin(), meshes.end(), [](const Mesh* a, const Mesh* b) {
+    std::sort(meshes.begin(), meshes.end(), [](const Mesh* a, const Mesh* b) {
         return std::greater<>()(a->vertexBuffer, b->vertexBuffer);
     });
     SelectShaderPass(shader, 0);
