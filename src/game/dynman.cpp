@@ -5,6 +5,7 @@
 #include "foundation/keyvalue.h"
 #include "foundation/text.h"
 #include "game/game.h"
+#include "game/osman.h"
 #include "game/settings/plrfile.h"
 #include "multiplayer/netcomm.h"
 #include "racecontrol/trackorder.h"
@@ -77,9 +78,13 @@ bool DynMan::Init() {
         if (!slot.IsInUse()) continue;
         // Before it is loaded: its collision body goes by it.
         slot.playerControl = &slot == playerSlot || slot.driverKind == DriverKind::remote;
+        if (IsNetworkGame() && game->IsRaceSession()) slot.scoring->SetPlace(slot.gridNumber);
         VidMan::LoadingScreen(0.79f + 0.2f * float(loaded++) / float(GetActiveCount() + 1), false);
         if (slot.Init()) continue;
-        if (&slot == playerSlot) return false;
+        if (&slot == playerSlot) {
+            ShowMessage(GetEngineError().text, "Error");
+            return false;
+        }
         // The others race without it.
         slot.vehicle->SetControlMode(unloadedVehicle);
         if (slot.IsSafetyCar()) safetyCarCount = 0, sessionHasSafetyCar = false;

@@ -76,8 +76,7 @@ class DynMan : public GameComponent {
     // The time that standings show: best lap, or in a race the total.
     std::string FormatVehicleTime(const VehicleSlot& slot) const;
     void DrawFlowDebug();
-    std::atomic<bool> seatMoving{false};  // the player adjusts it: that is heard
-    bool mirrorMoving = false;            // the same in this frame
+    std::atomic<bool> seatMoving{false}, mirrorMoving{false};  // the player adjusts them: that is heard
 
     struct DriverChange {
         bool pending = false;
@@ -86,6 +85,7 @@ class DynMan : public GameComponent {
     } pendingDriverChange;
 
   private:
+    void AdjustSeatOrMirror();
     int FindMapIndex(const VehicleSlot* slot) const;
 
     struct {

@@ -75,7 +75,7 @@ void CycleWipers(VehicleSlot& slot) {
 }
 
 // Whether it moves.
-bool MoveSeat(PFFloat& setting, Control more, Control less, float minimum, float maximum) {
+bool Slide(PFFloat& setting, Control more, Control less, float minimum = -FLT_MAX, float maximum = FLT_MAX) {
     constexpr float speed = 0.05f;  // m/s
     const float direction = GetControlValue(more) - GetControlValue(less), before = setting;
     if (direction == 0) return false;
@@ -101,6 +101,21 @@ void ToggleDriver(VehicleSlot& slot) {
 
 }  // namespace
 
+// With Shift the seat's controls move the mirror.
+void DynMan::AdjustSeatOrMirror() {
+    PlayerFile& profile = *playerFile;
+    const auto& seat = playerSlot->seatLimits;
+    const bool mirror = hwInput->keyboard.IsKeyDown(ScanCode::leftShift);
+    const bool slides = mirror ? Slide(profile.mirrorAdjustmentHoriz, CC_AdjustSeatAft, CC_AdjustSeatFore)
+                               : Slide(profile.seatAdjustmentAft, CC_AdjustSeatAft, CC_AdjustSeatFore,
+                                       seat.aftMinimum, seat.aftMaximum);
+    const bool rises = mirror ? Slide(profile.mirrorAdjustmentVert, CC_AdjustSeatUp, CC_AdjustSeatDown)
+                              : Slide(profile.seatAdjustmentUp, CC_AdjustSeatUp, CC_AdjustSeatDown,
+                                      seat.upMinimum, seat.upMaximum);
+    mirrorMoving = (slides || rises) && mirror;
+    seatMoving = (slides || rises) && !mirror;
+}
+
 void DynMan::ControlPass() {
     if (IsNetworkGame() && IsControlActive(CC_PassengerSelect)) netComm->SelectNextPassenger();
     if (!IsPlayerVehicleActive() || playerSlot->GetControlMode() == replayPlayback) return;
@@ -113,12 +128,7 @@ void DynMan::ControlPass() {
     }
     if (IsControlActive(CC_Headlights)) car.headlightsOn = !car.headlightsOn;
     if (IsControlActive(CC_Wipers)) CycleWipers(slot);
-    const auto& seat = slot.seatLimits;
-    const bool slides = MoveSeat(playerFile->seatAdjustmentAft, CC_AdjustSeatAft, CC_AdjustSeatFore,
-                                 seat.aftMinimum, seat.aftMaximum);
-    const bool rises = MoveSeat(playerFile->seatAdjustmentUp, CC_AdjustSeatUp, CC_AdjustSeatDown,
-                                seat.upMinimum, seat.upMaximum);
-    seatMoving = slides || rises;
+    AdjustSeatOrMirror();
 
     if (IsControlActive(CC_ToggleAIControl)) ToggleDriver(slot);
     if (IsControlActive(CC_DriverHotSwap)) {

@@ -62,7 +62,7 @@ void DynMan::UpdateVehicleFrame(VehicleSlot& slot) {
     if (&slot != playerSlot) return;
     if (GetFrameControlValue(CC_Horn) >= 0.5f) car.sound->TriggerEffect(hornSound, 1, 1, 1);
     if (seatMoving) car.sound->TriggerEffect(seatSound, 1, 1, 1);
-    if (std::exchange(mirrorMoving, false)) car.sound->TriggerEffect(mirrorSound, 1, 1, 1);
+    if (mirrorMoving) car.sound->TriggerEffect(mirrorSound, 1, 1, 1);
 }
 
 void DynMan::UpdateFrame() {

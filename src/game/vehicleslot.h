@@ -87,8 +87,7 @@ class VehicleSlot {
 
     // --- graphics ---
     bool shown = false, replayPosed = false, effects = false;
-    bool warningLight = false;  // the safety car's
-    int wiperState = 0;         // 0 to 2
+    int wiperState = 0;  // 0 to 2
     struct {
         float aftMinimum = 0, aftMaximum = 0, upMinimum = 0, upMaximum = 0;  // m
     } seatLimits;
@@ -108,6 +107,7 @@ class VehicleSlot {
     bool IsSafetyCar() const { return index == safetyCar; }
     bool IsPlayer() const;  // a player exists and this is the player's slot
     bool IsFollowing() const;
+    bool ShowsWarningLight() const;  // the safety car's, while it is out
     ControlMode GetControlMode() const;
 
     void SetVehicle(int catalogueIndex);

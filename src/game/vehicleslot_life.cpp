@@ -34,6 +34,7 @@ bool LoadGraphics(VehicleSlot& slot, const VehicleEntry& entry) {
     bool loaded = ReadVehicleGenFile(entry, scene, slot.index, slot.upgrades.get());
     if (loaded) {
         slot.pitState->LoadPitCrew();
+        slot.vehicle->graphics->SetTyreProfiles(ReadWheelCollisionProfiles(entry.physicsFile, {}));
         loaded = slot.vehicle->graphics->Setup(scene);
     }
     DeleteFileForced(scene);

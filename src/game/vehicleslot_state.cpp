@@ -5,6 +5,8 @@
 #include "vehicle/vehicle.h"
 #include "vehicledata/safetycar.h"
 
+bool VehicleSlot::ShowsWarningLight() const { return IsSafetyCar() && ::safetyCar.deployed; }
+
 GameEvent VehicleSlot::PackState(double time) const {
     const Vehicle& car = *vehicle;
     LocationState state;
@@ -17,8 +19,7 @@ GameEvent VehicleSlot::PackState(double time) const {
     state.rainLight = state.pitLimiter = car.IsSpeedLimiterOn();
     state.frontFlap = car.frontFlapOpen, state.rearFlap = car.rearFlapOpen;
     state.inPlace = pitState->state == PitStatus::stopped;
-    state.safetyCarStatus = IsSafetyCar() && ::safetyCar.deployed;
-    state.warningLight = warningLight;
+    state.safetyCarStatus = state.warningLight = ShowsWarningLight();
     state.wiperState = wiperState;
     for (size_t i = 0; i < car.wheels.size(); ++i) {
         state.suspensionTravel[i] = car.wheels[i].wheelPosition.y - car.wheels[i].restHeight;

@@ -193,7 +193,10 @@ bool SetProcessorMask(uint64_t mask) {
         if (mask >> i & 1) CPU_SET(i, &set);
     return sched_setaffinity(0, sizeof set, &set) == 0;
 }
-uint64_t CurrentThreadId() { return uint64_t(gettid()); }
+uint64_t CurrentThreadId() {
+    static thread_local const auto id = uint64_t(gettid());  // asked in every step: spare the system call
+    return id;
+}
 int ProcessorCount() { return std::max(1, int(std::thread::hardware_concurrency())); }
 
 bool StartProcess(std::string_view program, const std::vector<std::string>& arguments) {

@@ -120,7 +120,7 @@ void Vehicle::SyncCollisionBody() {
     pTavik::pmRigidBody& body = collision->rigidBody;
     collision->touched = false;
     if (IsLoaded()) {
-        // A person's car does not give way within the pass: its own physics deal with the forces afterwards.
+        // It is the others that are moved out of a person's car.
         constexpr double heavy = 100;
         const bool unyielding = slot->playerControl && controlMode != aiKinematic;
         body.SetMass(unyielding ? heavy * collision->mass : mass);
@@ -129,6 +129,17 @@ void Vehicle::SyncCollisionBody() {
     body.SetPose(ConvertMatrix<double>(orientation), Vec3d(position));
     body.velocity = Vec3d(velocity);
     body.angularVelocity = Vec3d(orientation * angularVelocity);
+    body.UpdateAngularMomentum();
+}
+
+// The physics model gets the body's impulses as they are. Those that stop a body a hundred times as heavy
+// would throw the car back faster than it came.
+void Vehicle::PrepareForImpulses() {
+    if (controlMode != localPhysics || !collision->touched) return;
+    pTavik::pmRigidBody& body = collision->rigidBody;
+    body.SetMass(mass);
+    body.angularVelocity = body.orientation * Vec3d(angularVelocity);
+    body.SetInertia(Vec3d(inertia));
     body.UpdateAngularMomentum();
 }
 

@@ -4,10 +4,15 @@ namespace {
 
 constexpr double rowsPerSpeed = 0.125;
 
+// The first one for a position that is no number.
+size_t FindInterval(double position, size_t count) {
+    return position > 0 ? size_t(std::min(position, double(count - 2))) : 0;
+}
+
 // Linear between the entries of a table; `position` counts from the first one.
 template <class At>
 double Interpolate(double position, size_t count, At at) {
-    const size_t i = std::min(size_t(std::max(position, 0.0)), count - 2);
+    const size_t i = FindInterval(position, count);
     const double a = at(i), b = at(i + 1);
     return a + (b - a) * (position - double(i));
 }
@@ -37,7 +42,7 @@ void EngineTorqueTable::Build(const EngineDefinition& engine, double maximumSpee
 
 EngineTorqueTable::Place EngineTorqueTable::Find(double speed) const {
     const double position = speed * rowsPerSpeed;
-    const size_t i = std::min(size_t(std::max(position, 0.0)), rows.size() - 2);
+    const size_t i = FindInterval(position, rows.size());
     return {&rows[i], &rows[i + 1], position - double(i)};
 }
 

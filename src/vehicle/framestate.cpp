@@ -141,7 +141,7 @@ void Vehicle::FillFrameState() {
     if (controlMode != remoteVehicle) {  // it is told these
         frame.pitLimiterOn = IsSpeedLimiterOn();
         frame.driverShown = true;
-        frame.warningLight = slot->warningLight;
+        frame.warningLight = slot->ShowsWarningLight();
         frame.fadeDistance = frame.fadeAmount = 0;
     }
     if (controlMode == localPhysics)

@@ -155,8 +155,12 @@ namespace {
 // Whether somebody may still mean to drive it.
 bool IsExcused(const Vehicle& car) {
     if (car.slot->pitState->state == PitStatus::stopped || car.IsInGarage()) return true;
+    const int32_t phase = game->GetSessionPhase();
+    if (phase < SessionPhase::green && phase != SessionPhase::formationLap)
+        return true;  // all wait for the start
+    const DriverState driver = car.slot->aiDriver->GetState();
     if (car.controlMode != localPhysics)
-        return car.slot->aiDriver->GetState() == DriverState::tryingToLeavePit;
+        return driver == DriverState::tryingToLeavePit || driver == DriverState::onGridAfterFormation;
     const bool onItsWheels =
         std::ranges::all_of(car.wheels, [](const auto& wheel) { return wheel.load > 0; });
     return playerFile->noAIControl || (onItsWheels && std::fabs(car.engineSpeed) > 0.1f);

@@ -62,6 +62,7 @@ void HandStateToModel(Vehicle& car, bool limiterOn) {
     for (int i = 0; i < 4; ++i) {
         model.SetWheelRotation(i, car.wheels[size_t(i)].spinAngle);
         model.SetTireWear(i, car.wheels[size_t(i)].tread);
+        if (car.IsPartOff(size_t(i))) model.DetachPart(i);
     }
     const VehiclePitState& pit = *car.slot->pitState;
     if (pit.inPitLane && pit.state == PitStatus::stopped)
@@ -150,9 +151,11 @@ const char* FindFault(const Vehicle& car, const VehicleDefinition& definition) {
         if (!brand || !brand->GetCompound(car.setup->general[axle].chosen))
             return "its tyres were not found (TireBrand)";
     const auto& wheels = car.graphicsLayout.wheels;
+    for (const WheelGraphics& wheel : car.graphics->wheels)
+        if (!wheel.tyre.instance) return "its graphics lack a wheel (LFTIRE, RFTIRE, LRTIRE, RRTIRE)";
     for (const size_t i : {0, 1})
         if (!(wheels[2 * i].x > wheels[2 * i + 1].x && wheels[i].z < wheels[i + 2].z))
-            return "its graphics lack the four wheels (LFTIRE, RFTIRE, LRTIRE, RRTIRE)";
+            return "its graphics have a wheel on the wrong side";
     if (car.hasPhysicsModel && !car.model->GetSlot()) return "its physics model cannot be built, see the log";
     return nullptr;
 }

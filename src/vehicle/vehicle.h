@@ -209,6 +209,7 @@ class Vehicle : public VehicleState {
     void ClearCollisionForce();        // of its physics model
     Sphere UpdateCollisionGeometry();  // brings body and shapes up to the vehicle; a sphere around their way
     void SyncCollisionBody();
+    void PrepareForImpulses();  // once the bodies have been moved out of each other
     // One contact's impulse (N s), both in the collision body's axes.
     void AddCollisionImpulse(const Vec3& point, const Vec3& impulse);
     void ApplyCollisionDamage();  // of the pass's impulses

@@ -9,6 +9,7 @@
 #include "world/sky/sunocclusion.h"
 #include "world/specialfx.h"
 #include "world/vehiclegraphics/deformation.h"
+#include "world/vehiclegraphics/vehiclegraphics.h"
 #include "world/vidman.h"
 #include "world/weather/weather.h"
 #include "world/weather/weathersample.h"
@@ -61,6 +62,7 @@ void CockpitDisplay::Setup(const CockpitInfo&, Instance&) {}
 void CockpitDisplay::Update(const VehicleSlot&) {}
 void CockpitDisplay::ResetPeaks() {}
 void CockpitDisplay::Release() {}
+void VehicleGraphics::SetTyreProfiles(const std::array<WheelCollisionProfile, 4>&) {}
 void VehicleDeformation::Setup(VehicleGraphics&) {}
 void VehicleDeformation::PushTyreDeflection(int, const FrameWheelRecord&) {}
 void VehicleDeformation::DeformSuspension(VehicleGraphics&, int) {}

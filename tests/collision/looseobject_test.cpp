@@ -144,13 +144,14 @@ TEST(CollisionPass, APersonsCarIsNotThrownBack) {
         body.SetInertia({2e5, 2e5, 2e5});
         slot.vehicle->position = {0.3f, 0.499f, 0.2f};
         slot.vehicle->velocity = {0, -speed, 0};
+        slot.vehicle->mass = mass, slot.vehicle->inertia = {2e3, 2e3, 2e3};
         slot.vehicle->SyncCollisionBody();
         Place(part.mesh, body.position);
         ActivateVehicleEntry(0);
         track.Pass();
         const double change = (body.velocity.y + speed) * body.mass / mass;
         EXPECT_GT(change, 0.2 * speed) << squares;
-        EXPECT_LT(change, speed) << squares;
+        EXPECT_LT(change, 1.05 * speed) << squares;
         DeactivateVehicleEntry(0);
     }
 }

@@ -112,28 +112,6 @@ class ContactPass {
         CollisionMesh::CollectContacts(*first.mesh, *second.mesh, found);
         for (const CollisionContact& contact : found) Add(contact, first, second);
     }
-    // The collision body of a person's vehicle is a hundred times as heavy as the vehicle, so that only a
-    // contact's softness limits its impulse. All contacts of such a body together are as stiff as one, or
-    // they would throw the vehicle back faster than it came.
-    void ShareStiffness() {
-        std::array<int, VehicleSlot::count> counts{};
-        const auto getCount = [&](const CollisionObject* entry) -> int* {
-            const bool heavy = entry && entry->vehicle && dynMan->slots[size_t(entry->index)].playerControl;
-            return heavy ? &counts[size_t(entry->index)] : nullptr;
-        };
-        for (const Contact& contact : contacts)
-            for (const CollisionObject* entry : {contact.first, contact.second})
-                if (int* const count = getCount(entry)) ++*count;
-        for (Contact& contact : contacts) {
-            int sharers = 1;
-            for (const CollisionObject* entry : {contact.first, contact.second})
-                if (const int* const count = getCount(entry)) sharers = std::max(sharers, *count);
-            if (sharers == 1) continue;
-            contact.constraint.spring /= sharers;
-            contact.constraint.damper /= sharers;
-            contact.constraint.Prepare();
-        }
-    }
     const std::vector<CollisionContact>& FindTimingLines(const CollisionMesh& mesh) {
         found.clear();
         CollisionMesh::CollectContacts(mesh, TimingLineMesh, found);
@@ -286,7 +264,6 @@ void CollisionContactPass(double time) {
 
     pass.contacts.clear();
     ForActive([&](CollisionObject& entry) { CollectTrackContacts(entry, time); });
-    pass.ShareStiffness();
     for (const ContactPass::Contact& contact : pass.contacts) {
         Touch(*contact.first, time);
         if (contact.second) Touch(*contact.second, time);
@@ -321,7 +298,10 @@ void ReportContact(const CollisionObject* entry, const CollisionObject* other, c
 
 void CollisionImpulsePass() {
     ForActive([](CollisionObject& entry) {
-        if (entry.loose) entry.loose->ApplyForces();
+        if (entry.loose)
+            entry.loose->ApplyForces();
+        else
+            entry.vehicle->PrepareForImpulses();
     });
     for (ContactPass::Contact& contact : pass.contacts) contact.constraint.Update();
     constexpr int iterations = 20;

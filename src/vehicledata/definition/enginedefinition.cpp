@@ -92,7 +92,7 @@ EngineDefinition::Torque EngineDefinition::ComputeEngineTorque(double speed, dou
 float EngineTorqueCurve::Torque(float speed, float throttle, float boost, Sample& interpolated) const {
     if (samples.size() < 2) return 0;
     const float position = speed * 0.125f;  // a sample every 8 rad/s
-    const size_t i = size_t(std::clamp(std::nearbyint(position - 0.5f), 0.f, float(samples.size() - 2)));
+    const size_t i = position > 0 ? size_t(std::min(position, float(samples.size() - 2))) : 0;
     const float share = position - float(i);
     const Sample &a = samples[i], &b = samples[i + 1];
     interpolated.closed = a.closed + share * (b.closed - a.closed);

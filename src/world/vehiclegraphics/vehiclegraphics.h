@@ -15,6 +15,7 @@ struct CockpitInfo;
 struct FrameState;
 class Mesh;
 class VehicleSlot;
+struct WheelCollisionProfile;
 
 // How much of a vehicle is drawn, by where the camera is.
 enum class VehicleViewMode : int32_t { exterior = 0, cockpit = 1, tvCockpit = 2, nothing = 3 };
@@ -45,6 +46,7 @@ class VehicleGraphics {
     // From a scene file that `ReadVehicleGenFile` has written, without one as a placeholder. Fills the
     // vehicle's `graphicsLayout`. False when its meshes could not be prepared.
     [[nodiscard]] bool Setup(std::string_view sceneFile = {});
+    void SetTyreProfiles(const std::array<WheelCollisionProfile, 4>& profiles);  // before that
     void Reset(bool fullReset);
     void Release();
     // By the names of the physics file.

@@ -1,0 +1,190 @@
+// Cars against a wall and against each other, and what becomes of those that cannot go on.
+#include <numbers>
+
+#include "collision/objects/collisionobject.h"
+#include "provingground.h"
+#include "racecontrol/vehiclescoring.h"
+#include "vehicle/vehiclecollision.h"
+
+namespace {
+
+constexpr int bothModels[] = {ProvingGround::full, ProvingGround::simplified};
+constexpr float glancing = 1.3f;  // rad: 15 degrees to the wall
+
+double GetEnergy(const Vehicle& car) {
+    const Vec3 &w = car.angularVelocity, &inertia = car.inertia;
+    return (car.mass * car.velocity.LengthSquared() + inertia.x * w.x * w.x + inertia.y * w.y * w.y +
+            inertia.z * w.z * w.z) /
+               2 +
+           car.mass * 9.81 * car.position.y;
+}
+
+void Renew(ProvingGround& ground, int i) {
+    ASSERT_TRUE(ground.Car(i).Load(true));
+    ground.Full().SetControls(&ground.controls);
+    ground.Put(i, {1000.f + 50 * float(i), 0, 0});
+}
+
+TEST(Crash, AWallStopsACarAndHarmsItByItsSpeed) {
+    ProvingGround ground;
+    ground.Open();
+    for (const int i : bothModels)
+        for (const float heading : {0.f, glancing}) {
+            float lesserDamage = 0;
+            for (const float kmh : {50.f, 200.f}) {
+                SCOPED_TRACE(testing::Message()
+                             << "car " << i << ", heading " << heading << ", " << kmh << " km/h");
+                const Vehicle& car = ground.Car(i);
+                ground.Put(i, {100, 0, ground.wallZ + 3}, kmh / 3.6f, heading);
+                const double energy = GetEnergy(car);
+                ground.DriveUntil(1.5, [&] {
+                    EXPECT_GT(car.position.z, ground.wallZ + 0.3);
+                    EXPECT_LT(GetEnergy(car), 1.01 * energy);
+                    return testing::Test::HasFailure();
+                });
+                if (heading == 0) {
+                    EXPECT_LT(GetEnergy(car), 0.1 * energy);
+                    EXPECT_TRUE(car.IsPartOff(Vehicle::frontWingPart));
+                    EXPECT_TRUE(FindVehiclePart(i, Vehicle::frontWingPart)->IsActive()) << "it flies";
+                    EXPECT_EQ(car.HasMechanicalDamage() == 1, kmh == 200) << "a wheel is off";
+                } else {
+                    EXPECT_GT(car.GetSpeed(), 0.4 * kmh / 3.6);
+                }
+                EXPECT_GT(car.GetAeroDamage(), std::exchange(lesserDamage, car.GetAeroDamage()));
+                Renew(ground, i);
+            }
+        }
+}
+
+TEST(Crash, ACarFromBehindPushesTheOtherOn) {
+    ProvingGround ground;
+    ground.Open();
+    for (const auto& [behind, ahead] : {std::pair{0, 1}, {1, 0}, {1, 2}}) {
+        float lesserDamage = 0;
+        for (const float kmh : {20.f, 50.f, 200.f}) {
+            SCOPED_TRACE(testing::Message() << behind << " into " << ahead << ", " << kmh << " km/h faster");
+            const Vehicle &first = ground.Car(ahead), &second = ground.Car(behind);
+            ground.Put(ahead, {0, 0, -6}, 10);
+            ground.Put(behind, {0.1f, 0, 0}, 10 + kmh / 3.6f);
+            const auto momentum = [&] {
+                return first.velocity.z * first.mass + second.velocity.z * second.mass;
+            };
+            const double energy = GetEnergy(first) + GetEnergy(second), before = momentum();
+            ground.DriveUntil(0.5, [&] {
+                EXPECT_GT(second.position.z - first.position.z, 1.5);
+                EXPECT_LT(GetEnergy(first) + GetEnergy(second), 1.02 * energy);
+                return testing::Test::HasFailure();
+            });
+            EXPECT_GT(-first.velocity.z, 10 + 0.25 * kmh / 3.6);
+            EXPECT_NEAR(momentum(), before, -0.12 * before);
+            EXPECT_GT(second.GetAeroDamage(), std::exchange(lesserDamage, second.GetAeroDamage()));
+            Renew(ground, ahead), Renew(ground, behind);
+        }
+    }
+}
+
+TEST(Crash, SomeAreSparedAndTheOthersRepaired) {
+    ProvingGround ground;
+    ground.Open();
+    const auto hitWing = [&](int i) {
+        Vehicle& car = ground.Car(i);
+        for (int tries = 0; tries < 4; ++tries) {
+            car.collision->damagePending = false;
+            car.AddCollisionImpulse(car.damage.frontWing.Pos + Vec3(0.6f, 0, 0), {0, 0, 2000});
+            car.ApplyCollisionDamage();
+        }
+        return car.IsPartOff(Vehicle::frontWingPart);
+    };
+    playerFile->invulnerability.SetClamped(1);
+    ground.Full().ApplyDriverAids();
+    EXPECT_FALSE(hitWing(0));
+    ground.Car(2).SetControlMode(remoteVehicle);
+    EXPECT_FALSE(hitWing(2));
+    playerFile->Current().damageMultiplier.SetClamped(0);
+    EXPECT_FALSE(hitWing(1));
+    EXPECT_EQ(ground.Car(1).lastImpact.impulse.z, 2000);
+
+    playerFile->Current().damageMultiplier.SetClamped(100);
+    Vehicle& car = ground.Car(1);
+    const auto cornerSpeed = [&] { return car.EstimateCornerSpeed({0, -9.81f, 0}, 0, 0.005f, 1); };
+    const float whole = cornerSpeed();
+    EXPECT_TRUE(hitWing(1));
+    EXPECT_LT(cornerSpeed(), whole - 1) << "its driver knows";
+    car.DetachPart(2);
+    EXPECT_EQ(ground.Slot(1).scoring->retirementReason, RetirementReason::accident);
+    const float addedDrag = car.drag - car.baseDrag;
+    car.Repair(false);
+    EXPECT_FALSE(car.IsPartOff(Vehicle::frontWingPart));
+    EXPECT_EQ(car.downforce, car.fullDownforce);
+    EXPECT_FLOAT_EQ(car.drag - car.baseDrag, addedDrag / 2);
+    EXPECT_TRUE(car.IsPartOff(2));
+    car.Repair(true);
+    EXPECT_EQ(car.HasMechanicalDamage(), 0);
+}
+
+TEST(Recovery, ACarWhoseStateIsNoNumberIsStoppedAndSpreadsNothing) {
+    ProvingGround ground;
+    ground.Open();
+    const std::function<void()> accidents[] = {
+        [&] { ground.Car(1).velocity.x = NAN; },
+        [&] { ground.Car(1).position.y = INFINITY; },
+        [&] { ground.Car(1).wheels[2].spinSpeed = NAN; },
+        [&] { ground.Car(1).SetSteering(NAN); },
+        [&] {
+            ground.Car(1).angularVelocity = {1e20f, 0, 0};
+        },
+        [&] {
+            ground.Full().SetVelocity({NAN, 0, 0});
+        },
+    };
+    for (const auto& accident : accidents) {
+        SCOPED_TRACE(&accident - accidents);
+        for (int i = 0; i < 3; ++i) ground.Put(i, {1.75f * float(i), 0, 0}, 5);  // wheel to wheel
+        ground.Run(0.1);
+        accident();
+        ground.Run(1);
+        for (int i = 0; i < 3; ++i) {
+            const Vehicle& car = ground.Car(i);
+            EXPECT_LT(car.frameState.position.Length(), 10) << i;
+            EXPECT_LT(car.GetSpeed(), 6) << i;
+            EXPECT_TRUE(
+                std::isfinite(car.mass + car.wheels[2].grip + car.wheels[2].brakeTemperature + car.odometer))
+                << i;
+        }
+    }
+    EXPECT_NE(ground.ReadTrace().find("Vehicle 1 lost its state"), std::string::npos);
+}
+
+TEST(Recovery, MarshalsPutACarBackOnItsWheels) {
+    ProvingGround ground;
+    playerFile->Current().crashRecovery.SetClamped(2);
+    ground.Open();
+    for (const int i : bothModels) {
+        Vehicle& car = ground.Car(i);
+        car.SetReferencePose({0, 0, std::numbers::pi_v<float>}, {20.f * float(i), 1.1f, 0}, false);
+        ground.Run(3.5);
+        EXPECT_LT(car.orientation[1][1], 0) << i;
+        EXPECT_EQ(car.flipDirection, 0) << i;
+        ground.Run(14);
+        EXPECT_GT(car.orientation[1][1], 0.99) << i;
+        EXPECT_NEAR(car.GetReferencePosition().y, 0, 0.05) << i;
+    }
+}
+
+TEST(Recovery, WhoFallsOffTheWorldOrIsStuckLeavesTheRace) {
+    ProvingGround ground;
+    playerFile->vehicleRemoval.SetClamped(5);
+    ground.Open(true);
+    playerFile->Current().crashRecovery.SetClamped(1);
+    ground.Put(2, {3100, 0, 0});
+    ground.Run(3);
+    EXPECT_EQ(ground.Slot(2).scoring->finishStatus, retiredVehicle);
+    EXPECT_EQ(ground.Slot(1).scoring->finishStatus, runningVehicle);
+    EXPECT_LT(ground.Car(2).position.x, 1000);
+    ground.Run(3);
+    EXPECT_EQ(ground.Slot(1).scoring->finishStatus, retiredVehicle);
+    EXPECT_EQ(ground.Slot(0).scoring->finishStatus, runningVehicle)
+        << "on its wheels, with its engine running";
+}
+
+}  // namespace

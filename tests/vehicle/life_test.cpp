@@ -1,0 +1,211 @@
+// A slot's vehicle from loading to unloading, in its control modes, and what others get to know of it.
+#include <gmock/gmock.h>
+
+#include "ai/path/aidatabase.h"
+#include "content/catalogue/vehiclecatalogue.h"
+#include "foundation/text.h"
+#include "game/events/locationstate.h"
+#include "provingground.h"
+#include "racecontrol/vehiclescoring.h"
+#include "support/testinput.h"
+#include "vehicle/plugintelemetry.h"
+#include "world/vehiclegraphics/vehiclegraphics.h"
+
+namespace {
+
+using testing::HasSubstr;
+
+TEST(VehicleLife, ACarThatCannotBeLoadedIsNamedWithTheReasonAndReleased) {
+    const struct {
+        const char *file, *text, *newText, *reason;
+    } faults[] = {
+        {"wren.hdv", "Mass=610.0", "Mass=0", "Mass must be above 0"},
+        {"wren.hdv", "SpinInertiaAI=0.40", "SpinInertiaAI=1e-60", "out of all range"},
+        {"wren.pm", "name=fl_wheel", "name=fl_wheal", "physics model cannot be built"},
+        {"wren.gen", "INSTANCE=LRTIRE", "INSTANCE=SPARE", "lack a wheel"},
+    };
+    for (const auto& [file, text, newText, reason] : faults) {
+        Session session(1, [&](StartFolder& folder) { EditWren(folder, file, text, newText); });
+        EXPECT_FALSE(session.Load()) << newText;
+        EXPECT_THAT(UpperCase(GetEngineError().text), HasSubstr("WREN.HDV"));
+        EXPECT_THAT(session.ReadTrace(), HasSubstr(reason));
+        EXPECT_FALSE(session.Car().IsLoaded() || session.Car().graphics->body.instance);
+    }
+}
+
+TEST(VehicleLife, TheOthersRaceWithoutAnOpponentThatCannotBeLoaded) {
+    Session session;
+    session.SetUpRace(3, 1);
+    ASSERT_TRUE(session.Load());
+    session.Unload();
+    dynMan->keepCurrentField = true;
+    session.Slot(2).SetVehicleFile("gone.veh");
+    ASSERT_TRUE(session.Load());
+    EXPECT_EQ(dynMan->GetActiveCount(), 3);
+    EXPECT_THAT(session.ReadTrace(), HasSubstr("Cannot load the vehicle gone.veh"));
+    EXPECT_TRUE(session.RunUntil([&] { return session.Car(3).GetSpeed() > 30; }, 40));
+}
+
+TEST(VehicleLife, ThePlayerAndTheAIHandTheCarToEachOtherAtSpeed) {
+    ProvingGround ground;
+    ground.Open();
+    Vehicle& car = ground.Car();
+    ground.Put(0, {0, 0, 0}, 40);
+    ground.Run(1);
+    const AdvancedVehicleModelBase* const model = car.model.get();
+    for (const int32_t mode : {aiKinematic, localPhysics, aiKinematic, localPhysics}) {
+        for (int step = 0; step < 3; ++step) ground.Step();  // between two ticks
+        const Vec3 expected = car.position + car.velocity * 0.2f;
+        car.SetFuel(car.fuel - 2);
+        const float fuel = car.fuel;
+        ground.Slot().ToggleAIControl();
+        ASSERT_EQ(car.controlMode, mode);
+        ground.Run(0.2);
+        EXPECT_NEAR(car.position.z, expected.z, 0.85) << "less than a tick";
+        EXPECT_NEAR(car.position.y, expected.y, 0.03);
+        EXPECT_NEAR(-car.wheels[2].spinSpeed * 0.3, car.GetSpeed(), 1.5);
+        EXPECT_GT(car.gear, 1);
+        EXPECT_NEAR(car.fuel, fuel, 0.05);
+    }
+    EXPECT_EQ(car.model.get(), model);
+    EXPECT_EQ(ground.Slot().statusBits & 3, 3u);
+
+    // A car that was loaded for the AI gets its model when a person takes it.
+    ground.Put(1, {50, 0, 0}, 20);
+    ground.Car(1).SetControlMode(localPhysics, true);
+    ground.Car(1).ReadModelState();
+    EXPECT_NEAR(ground.Car(1).GetReferencePosition().x, 50, 0.01);
+    EXPECT_NEAR(ground.Car(1).GetSpeed(), 20, 0.01);
+}
+
+TEST(VehicleLife, ThePlayersButtonsReachTheCar) {
+    Session session;
+    ASSERT_TRUE(session.Load());
+    const Vehicle& car = session.Car();
+    const auto press = [&](Control control) { TapControl(control), session.Run(0.3); };
+    EXPECT_TRUE(car.IsInGarage() && car.IsSpeedLimiterOn());
+    session.Run(3);
+    press(CC_SpeedLimiter);
+    EXPECT_FALSE(car.IsSpeedLimiterOn());
+    const int bias = car.model->GetBrakeBiasSetting();
+    press(CC_BiasRearward);
+    EXPECT_EQ(car.model->GetBrakeBiasSetting(), bias + 1);
+    playerFile->throttleControl.SetClamped(2);
+    for (const int level : {3, 0}) {
+        press(CC_TractionControl);
+        EXPECT_EQ(car.model->GetDriverAid(aidThrottleControl), level);
+    }
+    EXPECT_EQ(session.Slot().statusBits >> 2 & 3, 3u) << "the lap remembers the highest";
+    press(CC_Headlights);
+    EXPECT_TRUE(car.frameState.headlightsOn);
+    HoldControl(CC_AdjustSeatAft, true);
+    session.Run(4);
+    EXPECT_FLOAT_EQ(playerFile->seatAdjustmentAft, session.Slot().seatLimits.aftMaximum);
+    press(CC_Ignition);
+    EXPECT_FALSE(car.model->IsEngineRunning());
+    press(CC_ToggleAIControl);
+    EXPECT_EQ(car.controlMode, aiKinematic);
+}
+
+TEST(VehicleLife, KnowsWhereItIsAndFindsItsWayBackToTheGarage) {
+    Session session;
+    session.SetUpWeekend(1, 5);
+    ASSERT_TRUE(session.Load());
+    const Vehicle& car = session.Car(1);
+    const VehicleScoring& scoring = *session.Slot(1).scoring;
+    ASSERT_TRUE(session.RunUntil([&] { return !car.IsInGarage() && car.IsOnPitLane(); }, 600));
+    ASSERT_TRUE(session.RunUntil([&] { return scoring.sector == 1; }, 120));
+    float distance = car.GetTrackDistance(), time = car.GetLapTimeAtPosition();
+    session.Run(0.2);
+    EXPECT_NEAR(car.GetTrackDistance() - distance, 0.2 * car.GetSpeed(), 1);
+    EXPECT_NEAR(car.GetLapTimeAtPosition() - time, 0.2, 0.08);
+    EXPECT_GT(car.GetHeadingCosine(), 0.98);
+    EXPECT_FALSE(car.IsOffPath() || car.IsOnPitLane());
+
+    session.Slot(1).Restart(false, true);
+    EXPECT_TRUE(car.IsInGarage());
+    EXPECT_TRUE(session.Slot(1).pitState->inPitLane);
+    session.Run(0.1);
+    EXPECT_NE(scoring.sector, 1) << "race control saw it pass the lines";
+    EXPECT_LE(scoring.bestLap, 0) << "and gave it no time for that";
+    EXPECT_FALSE(aiDatabase->ignoreHint);
+}
+
+TEST(VehicleState, MovesARemoteVehicleAndPosesAReplayedOne) {
+    ProvingGround ground;
+    ground.Open();
+    Vehicle &sender = ground.Car(0), &receiver = ground.Car(2);
+    ground.Put(0, {0, 0, 0}, 30);
+    ground.Drive(0, 0.02, 0.5, 0);
+    ground.Run(1);
+    sender.DetachPart(Vehicle::rearWingPart);
+    GameEvent state = ground.Slot(0).PackState(ground.Time());
+
+    const Vec3 parked = receiver.position;
+    receiver.SetControlMode(replayPlayback);
+    ground.Slot(2).ApplyState(state, ground.Time());
+    receiver.FillFrameState();
+    EXPECT_EQ(receiver.position, parked);
+    EXPECT_LT((receiver.frameState.position - sender.position).Length(), 0.1);
+    EXPECT_EQ(receiver.frameState.partStates, sender.partStates);
+    EXPECT_NEAR(receiver.frameState.wheels[3].pose.position.y, sender.frameState.wheels[3].pose.position.y,
+                0.005);
+
+    receiver.SetControlMode(remoteVehicle);
+    ground.Slot(2).ApplyState(state, ground.Time());
+    EXPECT_LT((receiver.position - sender.position).Length(), 0.1);
+    EXPECT_LT(receiver.UpdateCollisionGeometry().radius, 5) << "it does not sweep through its jump";
+    EXPECT_EQ(receiver.gear, sender.gear);
+    EXPECT_NEAR(receiver.engineSpeed, sender.engineSpeed, 0.2);
+    EXPECT_EQ(receiver.fuel, receiver.fuelCapacity / 2);
+    EXPECT_TRUE(receiver.IsPartOff(Vehicle::rearWingPart));
+
+    LocationState broken = LocationState::Read(state);
+    broken.position.x = NAN;
+    broken.Write(state);
+    ground.Slot(2).ApplyState(state, ground.Time());
+    EXPECT_TRUE(receiver.position.IsFinite());
+}
+
+TEST(VehicleState, IsSeenHeardAndReportedInBothModels) {
+    static_assert(offsetof(PluginTelemetry, gear) == 352 && offsetof(PluginTelemetry, fuel) == 524 &&
+                  offsetof(PluginTelemetry, sector) == 600 && offsetof(PluginTelemetry, wheels) == 848);
+    ProvingGround ground;
+    ground.Open();
+    for (const int i : {ProvingGround::full, ProvingGround::simplified}) {
+        SCOPED_TRACE(i);
+        const Vehicle& car = ground.Car(i);
+        const auto kinds = [&] {
+            std::set<int> found;
+            for (const SoundCue& cue : car.frameState.cues) found.insert(cue.kind);
+            return found;
+        };
+        dynMan->SetViewedSlot(&ground.Slot(i));
+        ground.Run(1);
+        EXPECT_THAT(kinds(), testing::IsEmpty());
+        ground.Put(i, {50.f * float(i), 0, 0}, 25);
+        ground.Run(0.5);
+        EXPECT_THAT(kinds(), testing::ElementsAre(18, 21)) << "wind and road";
+        const FrameWheelRecord& wheel = car.frameState.wheels[0];
+        const Vec3 centre = car.orientation * Vec3(wheel.pose.position) + car.position;
+        EXPECT_NEAR(centre.y, 0.29, 0.012) << "it is drawn on the ground";
+        EXPECT_NEAR(car.graphics->body.position.y, 0, 0.02);
+        EXPECT_EQ(wheel.usedSamples, 504);
+
+        ground.Drive(i, 0.3, 0, 1);
+        ground.Run(0.4);
+        EXPECT_THAT(kinds(), testing::Contains(41)) << "skidding";
+        EXPECT_GT(car.frameState.effects.wheels[0].skid, 0);
+        EXPECT_GT(wheel.pose.upright.GetEuler().y, 0.15) << "steered to the right";
+
+        PluginTelemetry record;
+        car.FillPluginTelemetry(record);
+        EXPECT_STREQ(record.trackName, "Larkfield Ring");
+        EXPECT_FLOAT_EQ(float(record.localVelocity[2]), car.localVelocity.z);
+        EXPECT_EQ(double(record.requested.brake), 1);
+        EXPECT_NEAR(double(record.wheels[1].tireLoad), car.wheels[1].load, 1);
+        EXPECT_EQ(record.oilTemperature > 0, i == ProvingGround::full);
+    }
+}
+
+}  // namespace

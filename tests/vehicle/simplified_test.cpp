@@ -1,0 +1,252 @@
+// The simplified model beside the full one, and what it tells the AI drivers of itself.
+#include "provingground.h"
+#include "racecontrol/vehiclescoring.h"
+
+namespace {
+
+constexpr double gravity = 9.81, wheelbase = 2.55;
+
+double Slip(const Vehicle& car, size_t wheel) {
+    return -car.wheels[wheel].spinSpeed * car.wheels[wheel].tyreRadius /
+               std::max(car.GetForwardSpeed(), 5.f) -
+           1;
+}
+
+template <int from, int to>  // km/h
+double Accelerate(ProvingGround& ground, int i) {
+    ground.Put(i, {0, 0, 2900}, from / 3.6f);
+    const double start = ground.Time();
+    ground.DriveUntil(60, [&] {
+        ground.Drive(i, 0, 1, 0);
+        return ground.Car(i).GetSpeed() >= to / 3.6;
+    });
+    return ground.Time() - start;
+}
+
+double TopSpeed(ProvingGround& ground, int i) {
+    ground.Put(i, {0, 0, 2900}, 65);
+    ground.DriveUntil(20, [&] { return ground.Drive(i, 0, 1, 0), false; });
+    return ground.Car(i).GetSpeed() * 3.6;
+}
+
+// From 200 to 20 km/h; the driver eases off when a wheel begins to lock.
+double BrakingDistance(ProvingGround& ground, int i) {
+    const Vehicle& car = ground.Car(i);
+    ground.Put(i, {0, 0, 2900}, 210 / 3.6f);
+    double brake = 0.5, start = 0;
+    ground.DriveUntil(20, [&] {
+        if (car.GetSpeed() > 200 / 3.6) start = car.position.z;
+        const bool locking = std::min({Slip(car, 0), Slip(car, 1), Slip(car, 2), Slip(car, 3)}) < -0.12;
+        brake = std::clamp(brake + (locking ? -0.06 : 0.03), 0.0, 1.0);
+        ground.Drive(i, 0, 0, brake);
+        return car.GetSpeed() < 20 / 3.6;
+    });
+    return start - car.position.z;
+}
+
+// Round a circle to the right, faster and faster until the car no longer holds it. In g.
+template <int radius>
+double Cornering(ProvingGround& ground, int i) {
+    const Vehicle& car = ground.Car(i);
+    double target = std::sqrt(1.2 * gravity * radius), best = 0, last = 0, throttle = 0.2;
+    ground.Put(i, {0, 0, -2}, float(target));
+    const double start = ground.Time();
+    ground.DriveUntil(90, [&] {
+        const double off = (car.position - Vec3(-radius, 0, 0)).Length() - radius;
+        const double drift = (off - std::exchange(last, off)) / Vehicle::tickLength;
+        const double slide = std::max(0.0, std::atan2(car.localVelocity.x, car.GetForwardSpeed()) - 0.05);
+        const double missing = (target += 0.4 * Vehicle::tickLength) - car.GetSpeed();
+        throttle = std::clamp(throttle + missing * 0.016, 0.0, 1.0);
+        ground.Drive(i, wheelbase / radius + 0.038 * off + 0.03 * drift - slide,
+                     std::clamp(throttle + 0.3 * missing, 0.0, 1.0), 0);
+        if (ground.Time() > start + 3)
+            best = std::max(best, car.velocity.LengthSquared() / (radius + off) / gravity);
+        return off > 2;
+    });
+    return best;
+}
+
+TEST(SimplifiedModel, ComesNearTheFullOne) {
+    const struct {
+        const char* name;
+        double (*measure)(ProvingGround&, int);
+        double tolerance;
+    } figures[] = {
+        {"0 to 100 km/h, s", Accelerate<0, 100>, 0.15},
+        {"100 to 200 km/h, s", Accelerate<100, 200>, 0.08},
+        {"top speed, km/h", TopSpeed, 0.02},
+        {"200 to 20 km/h, m", BrakingDistance, 0.15},
+        {"circle of 40 m, g", Cornering<40>, 0.08},
+        {"circle of 120 m, g", Cornering<120>, 0.08},
+    };
+    for (const auto& [name, measure, tolerance] : figures) {
+        ProvingGround ground;
+        ground.Open();
+        const double full = measure(ground, ProvingGround::full);
+        ground.Put(ProvingGround::full, {1000, 0, 0});
+        const double simplified = measure(ground, ProvingGround::simplified);
+        std::printf("%-20s full %7.2f  simplified %7.2f\n", name, full, simplified);
+        EXPECT_NEAR(simplified, full, tolerance * full) << name;
+    }
+}
+
+TEST(SimplifiedModel, DoesWhatItsTablesPromise) {
+    ProvingGround ground;
+    ground.Open();
+    constexpr int i = ProvingGround::simplified;
+    const Vehicle& car = ground.Car(i);
+    const Vec3 level(0, -gravity, 0);
+    const auto integrate = [](float from, float to, auto rate) {
+        double sum = 0;
+        for (float speed = from / 3.6f + 0.05f; speed < to / 3.6f; speed += 0.1f) sum += 0.1 * rate(speed);
+        return sum;
+    };
+    const double time =
+        integrate(100, 200, [&](float v) { return 1 / car.EstimateAcceleration(v, 0, 0, level, 1); });
+    const double way =
+        integrate(20, 200, [&](float v) { return v / car.EstimateDeceleration(v, 0, 0, level, 1); });
+    const double corner = std::pow(car.EstimateCornerSpeed(level, 0, 1 / 40.f, 1), 2) / 40 / gravity;
+    EXPECT_NEAR((Accelerate<100, 200>(ground, i)), time, 0.15 * time);
+    EXPECT_NEAR(BrakingDistance(ground, i), way, 0.15 * way);
+    EXPECT_NEAR(Cornering<40>(ground, i), corner, 0.08 * corner);
+
+    const Vec3 downhill(0, -9.7f, 1.5f), banked(3, -9.3f, 0);
+    EXPECT_GT(car.EstimateAcceleration(30, 0, 0, downhill, 1), car.EstimateAcceleration(30, 0, 0, level, 1));
+    EXPECT_LT(car.EstimateDeceleration(30, 0, 0, downhill, 1),
+              car.EstimateDeceleration(30, 0, 0, level, 1) - 1);
+    EXPECT_GT(car.EstimateCornerSpeed(banked, 0, 0.02f, 1), car.EstimateCornerSpeed(level, 0, 0.02f, 1));
+    EXPECT_LT(car.EstimateCornerSpeed(banked, 0, -0.02f, 1), car.EstimateCornerSpeed(level, 0, -0.02f, 1));
+    EXPECT_LT(car.EstimateCornerSpeed(level, 0.005f, 0.02f, 1), car.EstimateCornerSpeed(level, 0, 0.02f, 1));
+    EXPECT_EQ(car.EstimateCornerSpeed(level, 0, 0, 1), 128);
+    EXPECT_LT(car.EstimateAcceleration(60, 0, 0.05f, level, 1), 0) << "no grip is left";
+}
+
+TEST(SimplifiedModel, RestsOnItsWheelsSleepsAndIsStartedAgain) {
+    ProvingGround ground;
+    ground.Open();
+    constexpr int i = ProvingGround::simplified;
+    Vehicle& car = ground.Car(i);
+    car.StopEngine();
+    ground.Run(6);
+    for (const VehicleWheelState& wheel : car.wheels)
+        EXPECT_NEAR(wheel.load, wheel.staticWeight * car.mass * gravity, 40);
+    EXPECT_NEAR(car.GetReferencePosition().y, 0, 0.01);
+    const Vec3 place = car.position;
+    ground.Run(2);
+    EXPECT_EQ(car.position, place) << "not a bit has changed";
+
+    car.StartEngine(false);
+    ground.Run(0.2);
+    EXPECT_EQ(car.engineSpeed, 0);
+    EXPECT_EQ(car.frameState.cues.size(), 1u) << "the starter";
+    ground.Run(4);
+    EXPECT_EQ(car.engineSpeed, car.idleSpeed);
+
+    car.SetJackLift({0.1f, 0.1f, 0.1f, 0.1f});
+    ground.Run(2);
+    EXPECT_NEAR(car.position.y, place.y + 0.1, 0.005);
+}
+
+TEST(SimplifiedModel, ShiftsLimitsAndBacksUp) {
+    ProvingGround ground;
+    ground.Open();
+    Vehicle& car = ground.Car(ProvingGround::simplified);
+    car.ShiftToGear(1);
+    car.ShiftToGear(3);  // during the first shift
+    ground.DriveUntil(8, [&] { return car.SetThrottle(1), false; });
+    EXPECT_EQ(car.gear, 1);
+    EXPECT_NEAR(car.engineSpeed, car.revLimit, car.limiter.upper - car.limiter.lower);
+    car.gearboxStuck = true;
+    car.ShiftToGear(0);
+    EXPECT_EQ(car.gear, 1);
+    car.gearboxStuck = false;
+
+    car.SetForwardSpeed(30);
+    EXPECT_LT(car.engineSpeed, 0.75 * car.revLimit);
+    EXPECT_GE(car.GetGearEngineSpeed(car.gear - 1), 0.75 * car.revLimit);
+    car.SetForwardSpeed(0);
+    EXPECT_EQ(car.gear, 0);
+    EXPECT_EQ(car.engineSpeed, car.idleSpeed);
+
+    car.ShiftToGear(-1);
+    ground.DriveUntil(2, [&] { return car.SetThrottle(0.6f), false; });
+    EXPECT_LT(car.GetForwardSpeed(), -1);
+    ground.DriveUntil(2, [&] { return car.SetThrottle(0), car.SetBrake(1), false; });
+    EXPECT_LT(car.GetSpeed(), 0.01);
+}
+
+TEST(SimplifiedModel, EveryLayoutDrivesItsOwnWheels) {
+    for (const auto& [layout, front, rear] : {std::tuple{"FRONT", true, false}, {"FOUR", true, true}}) {
+        ProvingGround ground([&](StartFolder& folder) {
+            EditWren(folder, "wren.hdv", "WheelDrive=REAR",
+                     std::string("RearSplitRange=(0.5,0,1)\nWheelDrive=") + layout);
+        });
+        ground.Open();
+        EXPECT_LT((Accelerate<0, 100>(ground, ProvingGround::simplified)), 7) << layout;
+        EXPECT_EQ(ground.Car(1).wheels[0].force.z < -200, front) << layout;
+        EXPECT_EQ(ground.Car(1).wheels[2].force.z < -200, rear) << layout;
+    }
+}
+
+TEST(SimplifiedModel, UsesUpFuelAndTyresAndHeatsItsBrakes) {
+    ProvingGround ground;
+    ground.Open();
+    std::array<double, 2> used;
+    for (const int i : {ProvingGround::full, ProvingGround::simplified}) {
+        TopSpeed(ground, i);
+        used[size_t(i)] = 25 - ground.Car(i).fuel;
+        ground.Put(i, {500, 0, 100.f * float(i)});
+    }
+    EXPECT_NEAR(used[1], used[0], 0.1 * used[0]);
+    Vehicle& car = ground.Car(ProvingGround::simplified);
+    const float cold = car.wheels[0].brakeTemperature;
+    BrakingDistance(ground, ProvingGround::simplified);
+    EXPECT_GT(car.wheels[0].brakeTemperature, cold + 50);
+    EXPECT_LT(car.wheels[0].tread, 1);
+    car.SetTyreCompounds(-1, 1, true, true);
+    EXPECT_LT(car.wheels[0].tread, 1);
+    EXPECT_EQ(car.wheels[3].tread, 1);
+
+    car.SetFuel(0.01f);
+    ground.DriveUntil(10, [&] { return ground.Drive(ProvingGround::simplified, 0, 1, 0), false; });
+    EXPECT_EQ(car.engineSpeed, 0);
+    EXPECT_EQ(ground.Slot(1).scoring->retirementReason, RetirementReason::fuel);
+}
+
+TEST(SimplifiedModel, PartsThatAreDueFailUnderStrainAndOnlyInEarnest) {
+    const struct {
+        Vehicle::Failure part;
+        int32_t reason;
+        bool (*hasFailed)(const Vehicle&);
+    } cases[] = {
+        {Vehicle::engineFailure, RetirementReason::engine,
+         [](const Vehicle& c) { return c.GetReferenceEngineTorque(600, 1) <= 0; }},
+        {Vehicle::brakeFailure, RetirementReason::brakes,
+         [](const Vehicle& c) { return c.HasMechanicalDamage() > 0; }},
+        {Vehicle::gearboxFailure, RetirementReason::gearbox, [](const Vehicle& c) { return c.gearboxStuck; }},
+        {Vehicle::suspensionFailure, RetirementReason::suspension,
+         [](const Vehicle& c) { return c.damageState == Vehicle::majorDamage; }},
+    };
+    for (const bool race : {false, true}) {
+        ProvingGround ground;
+        ground.Open(race);
+        Vehicle& car = ground.Car(1);
+        for (const auto& [part, reason, hasFailed] : cases) {
+            ASSERT_TRUE(car.Load(true));
+            ground.Slot(1).scoring->retirementReason = 0;
+            ground.Put(1, {0, 0, 0});
+            car.failureTimers[part] = 0.1f;
+            ground.Run(2);
+            EXPECT_FALSE(hasFailed(car)) << part << " at rest";
+            ground.Put(1, {0, 0, 0}, 50);
+            ground.DriveUntil(2, [&] {
+                if (car.failureTimers[part] > 0) car.failureTimers[part] = 0.1f;  // no respite
+                return ground.Drive(1, 0, 1, 0.05), false;
+            });
+            EXPECT_EQ(hasFailed(car), race) << part;
+            EXPECT_EQ(ground.Slot(1).scoring->retirementReason, race ? reason : 0);
+        }
+    }
+}
+
+}  // namespace
