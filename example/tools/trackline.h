@@ -29,6 +29,7 @@ class TrackLine {
     int stallCount = 52;
     float steepestBank = 0.035f, bankPerCurvature = 1.4f;
     int drivingLines = 1;  // 2: the AI races side by side
+    float aiRange = 0.1f;  // how much slower in the bends a driver without talent is
     float fuelUse = 0;     // radians that an engine turns under load in a lap
     struct Spot {
         float distance, toTheRight;

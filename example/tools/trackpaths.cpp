@@ -134,6 +134,7 @@ void WriteWaypoints(SmartFile& file, const TrackLine& track) {
     constexpr float teleportStart = 150;  // m before the line: where a skipped formation lap puts the leader
     const std::vector<Waypoint> waypoints = MakeWaypoints(track);
     file.Printf("[Waypoint]\ntrackstate=%d\ndrivinglines=%d\nLeftHandedPits=0\n", state, track.drivingLines);
+    file.Printf("AIRange=(%.2f)\n", track.aiRange);
     file.Printf("teleportwp=(%d)\n", int((track.length - teleportStart) / spacing));
     file.Printf("lap_length=%.2f\nsector_1_length=%.2f\nsector_2_length=%.2f\n", track.length,
                 track.length / 3, track.length * 2 / 3);

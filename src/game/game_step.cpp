@@ -10,6 +10,7 @@
 #include "game/game.h"
 #include "game/physicsthread.h"
 #include "game/pluginmanager.h"
+#include "game/wake.h"
 #include "hud/onscreen.h"
 #include "input/controls.h"
 #include "input/forcefeedback.h"
@@ -110,6 +111,7 @@ void Game::StepA() {
     const bool live = !pausedInStep && replayMan->state != ReplayMan::playback;
     if (live) weather->SampleStep(time);
     if (live && stepCounter % slowPass == 0) {
+        UpdateWakes();
         StepDrivers();
         CollisionContactPass(time);
     }

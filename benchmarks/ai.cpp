@@ -1,0 +1,93 @@
+// Whole simulation steps of a race on Larkfield: drivers, cars, collisions and race control, on one core.
+#include <algorithm>
+#include <cstdio>
+#include <ctime>
+#include <map>
+#include <numeric>
+#include <stdexcept>
+
+#include "game/dynman.h"
+#include "game/game.h"
+#include "game/physicsthread.h"
+#include "support/allocations.h"
+#include "support/figure.h"
+#include "support/session.h"
+#include "vehicle/vehicle.h"
+
+namespace {
+
+constexpr double raceLength = 90;  // s from the green light
+constexpr double warmUp = 30;      // s of that in which buffers may still grow
+
+struct Race {
+    double cost = 0;             // s of processor time for a second of racing
+    double slowStep = 0;         // ms that 99.9 % of the steps stay under
+    double allocatingSteps = 0;  // %
+    uint32_t endState = 0;
+};
+
+double ReadThreadClock() {
+    timespec time{};
+    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+    return double(time.tv_sec) + double(time.tv_nsec) * 1e-9;
+}
+
+uint32_t HashPositions() {
+    uint32_t hash = 2166136261;
+    for (int i = 0; i < dynMan->GetActiveCount(); ++i)
+        for (int axis = 0; axis < 3; ++axis)
+            hash = (hash ^ std::bit_cast<uint32_t>(dynMan->GetSlot(i)->vehicle->position[axis])) * 16777619;
+    return hash;
+}
+
+Race RunRace(int cars) {
+    Session session;
+    session.SetUpRace(cars - 1, 10);
+    if (!session.Load() || dynMan->GetActiveCount() != cars) throw std::runtime_error(session.ReadTrace());
+    session.HandPlayerToAI();
+    session.RunUntil([] { return game->GetSessionPhase() == SessionPhase::green; }, 60);
+
+    std::vector<double> times(size_t(raceLength * Game::stepsPerSecond));
+    const auto firstSteady = size_t(warmUp * Game::stepsPerSecond);
+    int allocating = 0;
+    for (size_t step = 0; step < times.size(); ++step) {
+        const int64_t allocations = CountAllocations();
+        const double start = ReadThreadClock();
+        physicsThread->RunStepNow();
+        times[step] = ReadThreadClock() - start;
+        allocating += step >= firstSteady && CountAllocations() != allocations;
+        if (step % 8 == 7) game->RunPass();
+    }
+    std::ranges::sort(times);
+    return {std::reduce(times.begin(), times.end()) / raceLength, times[times.size() * 999 / 1000] * 1e3,
+            100.0 * allocating / double(times.size() - firstSteady), HashPositions()};
+}
+
+// Every figure of a field comes from the same race.
+const Race& GetRace(int cars) {
+    static std::map<int, Race> races;
+    if (!races.contains(cars)) {
+        races[cars] = RunRace(cars);
+        std::printf("ai: the race of %d cars ends in state %08x\n", cars, races[cars].endState);
+    }
+    return races[cars];
+}
+
+Figure RaceFigure(const char* name, const char* unit, double aim, bool more, double (*value)()) {
+    const auto run = [value](benchmark::State& state) {
+        for (auto _ : state) state.counters["value"] = value();
+    };
+    return {"ai", name, unit, aim, more, run, 1};
+}
+
+}  // namespace
+
+int main() {
+    return RunFigures({
+        RaceFigure("race of 20 cars", "x real time", 25, true, [] { return 1 / GetRace(20).cost; }),
+        RaceFigure("race of 104 cars", "x real time", 5, true, [] { return 1 / GetRace(104).cost; }),
+        RaceFigure("99.9 % of its steps", "ms", 2.5, false, [] { return GetRace(104).slowStep; }),
+        RaceFigure("104 cars against 26", "x", 6, false, [] { return GetRace(104).cost / GetRace(26).cost; }),
+        RaceFigure("steps that allocate", "%", 0, false, [] { return GetRace(104).allocatingSteps; }),
+    });
+}

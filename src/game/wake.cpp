@@ -1,0 +1,87 @@
+#include "game/wake.h"
+
+#include <algorithm>
+#include <span>
+
+#include "game/dynman.h"
+#include "racecontrol/steward.h"
+#include "vehicle/vehicle.h"
+
+namespace {
+
+// Shares of a vehicle's velocity that the air has right at its tail and right at its nose.
+constexpr float tailShare = 0.5f, noseShare = 0.1f;
+constexpr float spreading = 0.03f;  // m by which the wake widens with every metre
+constexpr float reach = 60;         // m
+constexpr float slowest = 5;        // m/s below which a vehicle leaves no wake
+
+struct Source {
+    const Vehicle* car;
+    Vec3 position, direction;
+};
+
+float FadeWith(float distance, const DraftingParams& params, float exponent) {
+    return std::pow(1 + std::max(params.baseDropoff, 0.0f) * distance, -std::max(exponent, 0.0f));
+}
+
+float GetShareAt(const Source& source, const Vec3& point) {
+    const Vec3 offset = point - source.position;
+    const float along = Dot(offset, source.direction);
+    const auto& extents = source.car->extents;
+    return GetWakeShare(*source.car->draftingParams, {along - extents.front, -along - extents.rear,
+                                                      (offset - source.direction * along).Length()});
+}
+
+// Wakes do not add up: in a queue the air is no faster than the strongest of them makes it.
+struct Air {
+    float strongest = 0;
+    Vec3 velocity;
+
+    void Feel(const Source& source, const Vec3& point) {
+        const float share = GetShareAt(source, point);
+        if (std::abs(share) > strongest) strongest = std::abs(share), velocity = source.car->velocity * share;
+    }
+};
+
+void UpdateWind(Vehicle& car, std::span<const Source> sources) {
+    const Vec3 forward = -car.orientation.Column(2);
+    Air front, rear;
+    for (const Source& source : sources) {
+        if (source.car == &car || (source.position - car.position).LengthSquared() > reach * reach) continue;
+        front.Feel(source, car.position + forward * car.extents.front);
+        rear.Feel(source, car.position - forward * car.extents.rear);
+    }
+    car.SetWind(front.velocity, rear.velocity);
+}
+
+}  // namespace
+
+float GetWakeShare(const DraftingParams& params, const WakePoint& point) {
+    const float width = std::max(params.vehicleWidth, 0.1f);
+    const float inLine = 1 - point.beside / (width + spreading * std::max(point.behind, 0.0f));
+    if (inLine > 0 && point.behind > 0)
+        return tailShare * inLine * FadeWith(point.behind, params, params.followingExponent);
+    if (inLine > 0)
+        return noseShare * inLine * FadeWith(std::max(point.ahead, 0.0f), params, params.leadingExponent);
+
+    // What the nose pushes aside flows back along the flanks, and holds up a car that runs there.
+    const float onFlank = 1 - std::abs(point.beside / width - 1.5f) * 2;
+    if (onFlank <= 0) return 0;
+    const float exponent = point.ahead > 0 ? params.sideLeadingExponent : params.sideFollowingExponent;
+    return -noseShare * params.sideEffect * onFlank * FadeWith(std::abs(point.ahead), params, exponent);
+}
+
+void UpdateWakes() {
+    std::array<Source, VehicleSlot::fieldCount> sources;
+    size_t count = 0;
+    for (int i = 0; i < dynMan->GetActiveCount() && !steward->rules.privateSession; ++i) {
+        const Vehicle& car = *dynMan->GetSlot(i)->vehicle;
+        if (const float speed = car.GetSpeed(); speed > slowest && car.draftingParams)
+            sources[count++] = {&car, car.position, car.velocity / speed};
+    }
+    for (int i = 0; i < dynMan->GetActiveCount(); ++i) {
+        Vehicle& car = *dynMan->GetSlot(i)->vehicle;
+        if (car.controlMode == localPhysics || car.controlMode == aiKinematic)
+            UpdateWind(car, {sources.data(), count});
+    }
+}
