@@ -25,11 +25,11 @@ constexpr Team teams[] = {
     {"SISKIN", {0.05f, 0.33f, 0.17f}, {0.85f, 0.86f, 0.16f}, white, 77},
     {"EGRET", {0.88f, 0.89f, 0.9f}, {0.1f, 0.5f, 0.78f}, black, 88},
     {"JACKDAW", {0.09f, 0.09f, 0.1f}, {0.95f, 0.38f, 0.06f}, white, 95},
-    {"LINNET", {0.45f, 0.1f, 0.4f}, {0.92f, 0.8f, 0.85f}, white, 14},
-    {"DUNLIN", {0.95f, 0.5f, 0.08f}, {0.08f, 0.15f, 0.35f}, black, 23},
-    {"TEAL", {0.04f, 0.48f, 0.5f}, {0.94f, 0.92f, 0.8f}, white, 31},
-    {"MERLIN", {0.5f, 0.53f, 0.57f}, {0.75f, 0.08f, 0.1f}, black, 46},
-    {"PIPIT", {0.5f, 0.74f, 0.92f}, {0.36f, 0.22f, 0.12f}, black, 58},
+    {"LINNET", {0.45f, 0.1f, 0.4f}, {0.92f, 0.8f, 0.85f}, white, 74},
+    {"DUNLIN", {0.95f, 0.5f, 0.08f}, {0.08f, 0.15f, 0.35f}, black, 81},
+    {"TEAL", {0.04f, 0.48f, 0.5f}, {0.94f, 0.92f, 0.8f}, white, 84},
+    {"MERLIN", {0.5f, 0.53f, 0.57f}, {0.75f, 0.08f, 0.1f}, black, 91},
+    {"PIPIT", {0.5f, 0.74f, 0.92f}, {0.36f, 0.22f, 0.12f}, black, 98},
 };
 
 // The upper half is the left side from nose to tail, the lower half the right side from tail to nose.
