@@ -1,7 +1,7 @@
 // A slot's vehicle as other players and the replay get it, and moving a vehicle by such a state.
 #include "game/events/locationstate.h"
 #include "game/vehicleslot.h"
-#include "racecontrol/pits/vehiclepitstate.h"
+#include "racecontrol/vehiclescoring.h"
 #include "vehicle/vehicle.h"
 #include "vehicledata/safetycar.h"
 
@@ -18,7 +18,7 @@ GameEvent VehicleSlot::PackState(double time) const {
     state.headLights = car.headlightsOn;
     state.rainLight = state.pitLimiter = car.IsSpeedLimiterOn();
     state.frontFlap = car.frontFlapOpen, state.rearFlap = car.rearFlapOpen;
-    state.inPlace = pitState->state == PitStatus::stopped;
+    state.inPlace = scoring->formation.inPlace;
     state.safetyCarStatus = state.warningLight = ShowsWarningLight();
     state.wiperState = wiperState;
     for (size_t i = 0; i < car.wheels.size(); ++i) {
@@ -53,6 +53,7 @@ void MoveRemoteVehicle(Vehicle& car, const LocationState& state, int32_t gear) {
     car.ApplyRemoteEngineState(state.engineSpeed, state.throttle, state.brake);
     car.SetSteering(state.steering);
     car.headlightsOn = state.headLights;
+    car.slot->scoring->formation.inPlace = state.inPlace;
     car.frontFlapOpen = state.frontFlap, car.rearFlapOpen = state.rearFlap > 0;
 }
 

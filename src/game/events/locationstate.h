@@ -20,7 +20,7 @@ struct LocationState {
     uint32_t partFlags = 0;         // one bit for each of the 18 parts
     bool driverShown = false, onPitLane = false;
     bool headLights = false, pitLimiter = false, rainLight = false, frontFlap = false;
-    bool inPlace = false;  // stands at its pit
+    bool inPlace = false;  // keeps its place in a formation
     bool safetyCarStatus = false;
     bool warningLight = false;
     int wiperState = 0;                       // 0 to 2

@@ -1,11 +1,13 @@
 // Folders and archives in which files are looked for while a crew is loaded.
 #pragma once
 
+#include <algorithm>
 #include <string>
 #include <string_view>
 #include <vector>
 
 #include "foundation/masmanager.h"
+#include "platform/system.h"
 
 class CrewFiles {
   public:
@@ -22,7 +24,11 @@ class CrewFiles {
         if (folder.ends_with('\\')) folder.remove_suffix(1);
         if (MasAddSearchPath(folder) != -1) folders.emplace_back(folder);
     }
-    void AddArchive(std::string_view path) {
+    void AddArchive(const std::string& path) {
+        const auto isIn = [&](const std::string& folder) {
+            return platform::FileExists(folder + "\\" + path);
+        };
+        if (!platform::FileExists(path) && std::ranges::none_of(MasGetSearchPaths(), isIn)) return;
         if (MasArchive* archive = nullptr; MasOpenArchive(archive, path) == 0) archives.push_back(archive);
     }
 

@@ -9,6 +9,7 @@
 #include "foundation/text.h"
 #include "game/dynman.h"
 #include "game/settings/plrfile.h"
+#include "racecontrol/field.h"
 #include "racecontrol/pits/vehiclepitstate.h"
 #include "scene/scene.h"
 #include "vehicle/vehicle.h"
@@ -49,8 +50,7 @@ bool IsTrafficComing(VehicleSlot& slot) {
     const Waypoint* const waypoint = slot.vehicle->GetNearestWaypoint();
     if (!waypoint || waypoint->IsChainEnd()) return false;
     const Vec3 forward = GetDirection(*waypoint);
-    for (int i = 0; i < dynMan->GetActiveCount(); ++i) {
-        const VehicleSlot& other = *dynMan->GetSlot(i);
+    for (const VehicleSlot& other : field::Slots()) {
         if (&other == &slot || !other.pitState->inPitLane) continue;
         const float distance = Dot(slot.vehicle->position - other.vehicle->position, forward);
         if (distance > 0 && distance < horizon * Dot(other.vehicle->velocity, forward)) return true;

@@ -40,7 +40,7 @@ float GetEagerness(const VehicleSlot& slot, float progress, float emptiness) {
     if (progress < 0.5f) return laps >= 0.7f * planned ? byEmptiness(0.2f) : slot.pit <= 3 ? 0.4f : 0.66f;
     if (progress >= 0.75f || laps < 0.5f * planned) return 1;
     const float needed = std::max((planned - laps) * slot.scoring->bestLap, 360.f);
-    const float left = std::max(steward->times.phaseStart + GetSessionSpan(7200) - GetRuleTime(), 1.f);
+    const float left = std::max(steward->times.phaseStart + GetSessionSpan(7200) - field::Now(), 1.f);
     return std::min(needed / left, 1.f);
 }
 
@@ -71,7 +71,7 @@ bool PitMan::IsLaneBlocked(const VehicleSlot& slot) {
         if (!other || other == &slot || GetVehicleSpeed(*other->vehicle) <= slowest) continue;
         const DriverState state = other->aiDriver->GetState();
         const float gap =
-            WrapToHalfLap(other->vehicle->GetTrackDistance() - slot.vehicle->GetTrackDistance());
+            field::ShorterWay(other->vehicle->GetTrackDistance() - slot.vehicle->GetTrackDistance());
         blocked |= std::abs(gap) < clearance && state != DriverState::tryingToLeavePit &&
                    state != DriverState::tryingToLeaveGarage;
     }
@@ -89,7 +89,7 @@ bool PitMan::MayEnterPits(const VehicleSlot& slot) {
     if (game->IsRaceSession()) return true;
     if (slot.scoring->laps + 2 >= steward->lapLimit) return false;  // no timed lap would fit
 
-    const float now = GetRuleTime();
+    const float now = field::Now();
     const auto inPits = std::ranges::count_if(headingIntoPits, [](const VehicleSlot* s) { return s; });
     const int32_t session = game->GetSession();
     const float fullTrack =

@@ -166,7 +166,7 @@ class PitService {
             if (!IsQualifyingSession() && !game->IsRaceSession())
                 vehicle.SetFuel(stop.fuelTarget);
             else if (slot.IsPlayer())
-                TellPlayer("Fuel cannot be removed during qualifying or race");
+                field::ShowMessage("Fuel cannot be removed during qualifying or race");
         }
     }
 

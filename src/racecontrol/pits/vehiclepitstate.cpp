@@ -69,7 +69,7 @@ void RejoinRunningOrder(VehicleSlot& slot, bool stopMade) {
         safetyCar.deployed && scoring.IsFollowingSafetyCar() &&
         slot.vehicle->GetLapDistance() < safetyCar.GetLapDistance() - (stopMade ? 0 : marginWithoutStop);
     scoring.cautionLaps = passedBySafetyCar ? -1 : 0;
-    trackOrder.Add(slot, GetRuleTime());
+    trackOrder.Add(slot, field::Now());
 }
 
 enum class Arrival { notYet, arrived, missed };
@@ -103,7 +103,7 @@ void AwaitRequestedStop(VehiclePitState& pit, float now) {
     if (IsDrivenByPlayer(*pit.slot) && pit.requestTime > 0 &&
         now - pit.requestTime > pit.params.Preparation[crewPreparation]) {
         pit.requestTime = 0;
-        TellPlayer("Crew Is Ready For Pitstop");
+        field::ShowMessage("Crew Is Ready For Pitstop");
     }
 }
 
@@ -184,11 +184,11 @@ void VehiclePitState::SetState(int32_t newState) {
                            (newState == PitStatus::approaching && state != PitStatus::requested);
     if (callsCrew && !slot->vehicle->IsInGarage()) {
         if (IsDrivenByPlayer(*slot)) ShowAutomaticPitMenu(newState == PitStatus::requested);
-        requestTime = GetRuleTime();
+        requestTime = field::Now();
     }
     PostSlotEvent(*slot, EventCategory::other, OtherEvent::PitState, 1)
         ->Put(0, uint8_t(newState | slot->scoring->lapTiming << 4));
-    TakeState(newState, GetRuleTime());
+    TakeState(newState, field::Now());
 }
 
 void VehiclePitState::ApplyPitStateEvent(const GameEvent& event) {
@@ -236,8 +236,8 @@ void VehiclePitState::TogglePitRequest() {
     request ? RequestPitStop() : CancelRequest();
     if (!IsDrivenByPlayer(*slot)) return;
     constexpr std::string_view requested = "Pitstop Requested", unrequested = "Pitstop Unrequested";
-    TakeBackMessage(request ? unrequested : requested);
-    TellPlayer(request ? requested : unrequested);
+    field::RemoveMessage(request ? unrequested : requested);
+    field::ShowMessage(request ? requested : unrequested);
 }
 
 void VehiclePitState::SetDriving() {

@@ -41,7 +41,7 @@ bool HasRightOfWay(const VehicleScoring& chaser, const VehicleScoring& scoring, 
 
 bool IsPositionCurrent(const VehicleSlot& slot) {
     constexpr float oldest = 1;  // s
-    return slot.GetControlMode() != remoteVehicle || GetRuleTime() - GetPositionTime(slot) <= oldest;
+    return slot.GetControlMode() != remoteVehicle || field::Now() - GetPositionTime(slot) <= oldest;
 }
 
 // The nearest vehicle behind that has to be let by. A flag that is out stays out a little longer.
@@ -54,12 +54,11 @@ const VehicleSlot* FindChaser(VehicleScoring& scoring, const Waypoint& waypoint,
 
     const VehicleSlot* nearest = nullptr;
     float nearestGap = radius;
-    for (int i = 0; i < dynMan->GetActiveCount(); ++i) {
-        const VehicleSlot& other = *dynMan->GetSlot(i);
+    for (const VehicleSlot& other : field::Slots()) {
         const Vec3 offset = other.vehicle->position - vehicle.position;
         if (&other == scoring.slot || offset.x * offset.x + offset.z * offset.z > radius * radius) continue;
         float gap = scoring.lapDistance - other.scoring->lapDistance;
-        gap += (gap < 0 ? GetLapLength() : 0) - (vehicle.extents.front + vehicle.extents.rear);
+        gap += (gap < 0 ? field::LapLength() : 0) - (vehicle.extents.front + vehicle.extents.rear);
 
         // One that was far behind on the lap a moment ago has not caught up: it has just been passed.
         auto farAway = scoring.blueFlag.farAway[size_t(other.index)];
@@ -87,7 +86,7 @@ void EnforceBlueFlag(VehicleScoring& scoring) {
         scoring.GivePenalty("Ignored Blue Flags", driveThruPenalty, Penalty::usualSeconds);
         timer = 0;
     } else if (timer > warnAfter && before <= warnAfter) {
-        TellPlayer("Blue Flag Warning: Move over soon or be penalized");
+        field::ShowMessage("Blue Flag Warning: Move over soon or be penalized");
     }
 }
 

@@ -24,8 +24,8 @@ constexpr int32_t lastLapMessage = 1, lastLapInQualifying = 4;
 
 template <class Predicate>
 bool AnyOtherVehicle(const VehicleScoring& scoring, Predicate predicate) {
-    for (int i = 0; i < dynMan->GetActiveCount(); ++i) {
-        const VehicleScoring& other = *dynMan->GetSlot(i)->scoring;
+    for (const VehicleSlot& rival : field::Slots()) {
+        const VehicleScoring& other = *rival.scoring;
         if (&other != &scoring && predicate(other)) return true;
     }
     return false;
@@ -37,7 +37,7 @@ bool IsLeading(const VehicleScoring& scoring) {
 
 void WarnOfLastLap(const VehicleScoring& scoring, int32_t wantedBits) {
     if (scoring.slot->IsPlayer() && (playerFile->oneLapToGoWarning & wantedBits) == wantedBits)
-        TellPlayer("One Lap To Go");
+        field::ShowMessage("One Lap To Go");
 }
 
 // --- penalties ------------------------------------------------------------------------------------
@@ -122,8 +122,7 @@ bool ExtendRace(const VehicleScoring& leader) {
     }
     if (extra == 0 || steward->lapLimit >= noLapLimit / 2) return false;
     steward->lapLimit += extra;
-    for (int i = 0; i < dynMan->GetActiveCount(); ++i) {
-        VehicleSlot& slot = *dynMan->GetSlot(i);
+    for (VehicleSlot& slot : field::Slots()) {
         const int kept = int(slot.scoring->lapRecords.size());
         if (kept < steward->lapLimit + LapRecord::spare)
             slot.scoring->lapRecords.resize(

@@ -24,7 +24,7 @@ void VehicleScoring::NoteVehicleContact(const VehicleSlot& other) {
     constexpr float lightest = 1;         // m/s of closing speed: less is rubbing
     constexpr float severeSpeed = 20;     // m/s that make a severity of 1
     constexpr float betweenOffences = 5;  // s: one accident is one offence
-    const float now = GetRuleTime();
+    const float now = field::Now();
     if (conduct.suspect != ConductWatch::nobody || now < conduct.lastOffence + betweenOffences) return;
 
     // Only the one who drives towards the other is to blame.

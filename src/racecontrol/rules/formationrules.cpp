@@ -45,12 +45,12 @@ float GetLapDistance(const VehicleSlot& slot) {
 // None when it is not known where that vehicle is now.
 std::optional<CarAhead> Measure(const VehicleSlot& slot, const VehicleSlot& followed) {
     constexpr float oldestPosition = 0.8f;  // s
-    if (std::abs(GetRuleTime() - GetPositionTime(followed)) > oldestPosition) return {};
+    if (std::abs(field::Now() - GetPositionTime(followed)) > oldestPosition) return {};
     CarAhead ahead{&followed, GetLapDistance(slot), GetLapDistance(followed),
                    slot.scoring->cautionLaps - (followed.IsSafetyCar() ? 0 : followed.scoring->cautionLaps)};
     // Side by side in a bend, distances along the path do not tell who is in front.
     constexpr float nearby = 20;  // m
-    const float gap = WrapToHalfLap(ahead.distance - ahead.ownDistance);
+    const float gap = field::ShorterWay(ahead.distance - ahead.ownDistance);
     const Waypoint* const waypoint = slot.vehicle->GetNearestWaypoint();
     if (std::abs(gap) < nearby && waypoint)
         ahead.distance +=
@@ -61,8 +61,8 @@ std::optional<CarAhead> Measure(const VehicleSlot& slot, const VehicleSlot& foll
 // m/s along a direction, the nearest vehicles counting most.
 float GetSpeedOfPack(const VehicleSlot& slot, const Vec3& direction) {
     float sum = 0, weights = 0;
-    for (int i = 0; i < dynMan->GetActiveCount(); ++i) {
-        const Vehicle& other = *dynMan->GetSlot(i)->vehicle;
+    for (const VehicleSlot& rival : field::Slots()) {
+        const Vehicle& other = *rival.vehicle;
         if (&other == slot.vehicle.get()) continue;
         const float weight = 1 / std::max((other.position - slot.vehicle->position).Length(), 1.f);
         sum += weight * Dot(other.velocity, direction);
@@ -93,7 +93,7 @@ class FormationJudge {
     FormationWatch& watch;
     const float step;
     const FormationCheck occasion;
-    const float now = GetRuleTime();
+    const float now = field::Now();
     // Both start anew in every pass that does not carry them on.
     const bool wasInPlace = std::exchange(watch.inPlace, true);
     const float laggedFor = std::exchange(watch.laggingTimer, 0.f);
@@ -134,7 +134,7 @@ class FormationJudge {
     }
 
     void SendToEndOfLine() {
-        TellPlayer("Driving Too Slow: Moved To End Of Line");
+        field::ShowMessage("Driving Too Slow: Moved To End Of Line");
         trackOrder.MoveToBack(slot);
     }
 
@@ -166,7 +166,7 @@ class FormationJudge {
         if (IsPassingFree() || yellow == YellowState::pending || yellow == YellowState::caution) return;
         // The head of the second line may keep up with the first.
         const VehicleSlot* const first = trackOrder.SlotAtIndex(0);
-        if (first && first != &slot && WrapToHalfLap(GetLapDistance(*first) - GetLapDistance(slot)) >= 1)
+        if (first && first != &slot && field::ShorterWay(GetLapDistance(*first) - GetLapDistance(slot)) >= 1)
             return;
         warning = tooEarly;
         watch.paceTimer += step;
@@ -198,7 +198,7 @@ class FormationJudge {
     void JudgeGap(const CarAhead& ahead) {
         constexpr float remindBeyond = 50, laggingBeyond = 75;  // m
         float gap = ahead.distance - ahead.ownDistance;
-        gap += gap < 0 ? GetLapLength() : gap > GetLapLength() ? -GetLapLength() : 0;
+        gap += gap < 0 ? field::LapLength() : gap > field::LapLength() ? -field::LapLength() : 0;
         if (gap > remindBeyond) scoring.ShowStayBehindThrottled(ahead.GetTarget());
         if (gap > laggingBeyond && CanBeCaught(*ahead.slot) && IsSlownessPenalized()) JudgeLagging(gap);
         watch.lastGap = gap;
@@ -218,7 +218,7 @@ class FormationJudge {
                 SendToEndOfLine();
                 watch.laggingTimer = 0;
             } else if (game->GetSessionPhase() <= SessionPhase::formationLap && scoring.penalties.IsEmpty() &&
-                       gap > GetLapLength() / 2) {
+                       gap > field::LapLength() / 2) {
                 scoring.GivePenalty("Driving Too Slow", stopGoPenalty, Penalty::usualSeconds);
                 watch.laggingTimer = pauseAfterPenalty;
             }
@@ -257,7 +257,7 @@ class FormationJudge {
         constexpr float pastNext = 5, pastHead = 15;  // m
         const VehicleSlot* const next = FindSlotToFollow(*ahead.slot);
         const float limit = next ? GetLapDistance(*next) + pastNext : ahead.distance + pastHead;
-        return ahead.lapsGained > 0 || WrapToHalfLap(limit - ahead.ownDistance) < 0;
+        return ahead.lapsGained > 0 || field::ShorterWay(limit - ahead.ownDistance) < 0;
     }
 
     void JudgePass(const CarAhead& ahead) {
@@ -283,7 +283,7 @@ class FormationJudge {
         watch.warningKind = warning;
         if (warning == noWarning || !watch.warning.TakeTurn()) return;
         std::string text = TranslateText(warnings[warning]);
-        const float lapsBehind = scoring.GetFollowDistance() / std::max(GetLapLength(), 1.f);
+        const float lapsBehind = scoring.GetFollowDistance() / field::LapLength();
         if (warning == tooSlow) {
             PostRemoveMessageEvent(text, true);  // with the figure that it had
             if (lapsBehind > 0.5f)
@@ -326,7 +326,7 @@ bool VehicleScoring::IsExcusedFromSlowDriving() const {
 float VehicleScoring::GetFollowDistance() const {
     const VehicleSlot* const followed = trackOrder.Contains(*slot) ? FindSlotToFollow(*slot) : nullptr;
     const std::optional<CarAhead> ahead = followed ? Measure(*slot, *followed) : std::nullopt;
-    return ahead ? ahead->distance - ahead->ownDistance - float(ahead->lapsGained) * GetLapLength() : 0;
+    return ahead ? ahead->distance - ahead->ownDistance - float(ahead->lapsGained) * field::LapLength() : 0;
 }
 
 void VehicleScoring::ShowStayBehind(int32_t target, bool force) {
@@ -334,8 +334,8 @@ void VehicleScoring::ShowStayBehind(int32_t target, bool force) {
         return;
     formation.stayBehindTarget = target;
     constexpr std::string_view behindDriver = "Stay Behind", behindSafetyCar = "Stay Behind The Safety Car";
-    TakeBackMessage(behindDriver, true);
-    TakeBackMessage(behindSafetyCar, true);
+    field::RemoveMessage(behindDriver, true);
+    field::RemoveMessage(behindSafetyCar, true);
     const bool isDriver = target >= 0 && target < VehicleSlot::fieldCount;
     if (game->GetSessionPhase() == SessionPhase::over || (!isDriver && !safetyCar.deployed)) return;
 
@@ -349,9 +349,9 @@ void VehicleScoring::ShowStayBehind(int32_t target, bool force) {
 
 void VehicleScoring::ShowStayBehindThrottled(int32_t target) {
     constexpr float interval = 15;  // s
-    if (GetRuleTime() <= formation.stayBehindTime + interval) return;
+    if (field::Now() <= formation.stayBehindTime + interval) return;
     ShowStayBehind(target, true);
-    formation.stayBehindTime = GetRuleTime();
+    formation.stayBehindTime = field::Now();
 }
 
 void VehicleScoring::SetFollowing(bool on) {
@@ -367,8 +367,8 @@ void VehicleScoring::SetFollowing(bool on) {
 
 void VehicleScoring::PenalizePassingUnderYellow(std::string_view reason) {
     constexpr float interval = 100;  // s
-    if (GetRuleTime() <= formation.passingPenaltyTime + interval) return;
-    formation.passingPenaltyTime = GetRuleTime();
+    if (field::Now() <= formation.passingPenaltyTime + interval) return;
+    formation.passingPenaltyTime = field::Now();
     if (const auto kind = GetPenaltyKindRule("PassingUnderYellowPenalty"))
         GivePenalty(reason, *kind, Penalty::usualSeconds);
 }
@@ -377,5 +377,6 @@ void VehicleScoring::PenalizeLappingUnderYellow(int lapsGained) {
     const auto kind = GetPenaltyKindRule("LappingUnderYellowPenalty");
     if (!kind) return;
     GivePenalty("Lapped Field Under Yellow", *kind, Penalty::usualSeconds, lapsGained);
-    TellPlayer(lapsGained == 1 ? "1 Lap Also Deducted" : FormatText("%d Laps Also Deducted", lapsGained));
+    field::ShowMessage(lapsGained == 1 ? "1 Lap Also Deducted"
+                                       : FormatText("%d Laps Also Deducted", lapsGained));
 }

@@ -13,13 +13,6 @@ bool IsDrivenHere(const VehicleSlot& slot) {
     return IsDrivenByPlayer(slot) || slot.GetControlMode() == aiKinematic;
 }
 int32_t GetFlagRules() { return playerFile->Current().flagRules; }
-float GetRuleTime() { return float(game->GetSimTime()); }
-float GetLapLength() { return aiDatabase->lap_length; }
-
-float WrapToHalfLap(float distance) {
-    const float length = GetLapLength();
-    return distance > length / 2 ? distance - length : distance < -length / 2 ? distance + length : distance;
-}
 
 float GetDistanceOutsideTrack(const Waypoint& waypoint, const Vec3& position) {
     const float right = Dot(position - waypoint.position, waypoint.perpendicular);
@@ -30,19 +23,11 @@ float GetPositionTime(const VehicleSlot& slot) {
     return float(slot.GetControlMode() == remoteVehicle ? slot.receivedTime : slot.vehicle->lastStepTime);
 }
 
-void TellPlayer(std::string_view text) { PostAddMessageEvent(TranslateText(text)); }
-
 void TellPlayer(std::string_view heading, std::string_view text, int longest) {
     PostAddMessageEvent(CopyStringN(TranslateText(heading), longest) + " " +
                         CopyStringN(TranslateText(text), longest));
 }
 
-void TakeBackMessage(std::string_view text, bool contains) {
-    PostRemoveMessageEvent(TranslateText(text), contains);
-}
-
 EventHandle PostSlotEvent(const VehicleSlot& slot, EventCategory category, int type, int length) {
-    EventHandle event = eventQueues->stepB.AddEvent();
-    event->Init(Delivery::reliable, category, GetRuleTime(), type, length, slot.index);
-    return event;
+    return field::Post(Delivery::reliable, category, type, length, slot.index);
 }

@@ -4,26 +4,18 @@
 
 #include <string_view>
 
-#include "game/events/eventqueue.h"
-
-class VehicleSlot;
-struct Waypoint;
+#include "racecontrol/field.h"
 
 [[nodiscard]] bool IsDrivenByPlayer(const VehicleSlot& slot);
 [[nodiscard]] bool IsDrivenHere(const VehicleSlot& slot);  // by the player or by this instance's AI
 [[nodiscard]] int32_t GetFlagRules();                      // see `FlagRules`
-[[nodiscard]] float GetRuleTime();                         // s of simulation time
-[[nodiscard]] float GetLapLength();                        // m
-[[nodiscard]] float WrapToHalfLap(float distance);
 // m beyond the edge up to which the track may be cut; negative inside.
 [[nodiscard]] float GetDistanceOutsideTrack(const Waypoint& waypoint, const Vec3& position);
 // s of simulation time when the vehicle was where it is now.
 [[nodiscard]] float GetPositionTime(const VehicleSlot& slot);
 
-// Lines of the message centre, each text translated.
-void TellPlayer(std::string_view text);
+// A line of the message centre, both texts translated.
 void TellPlayer(std::string_view heading, std::string_view text, int longest = 79);
-void TakeBackMessage(std::string_view text, bool contains = false);
 
 // A reliable event about the slot's vehicle. It is posted when the handle ends.
 [[nodiscard]] EventHandle PostSlotEvent(const VehicleSlot& slot, EventCategory category, int type,

@@ -6,16 +6,16 @@
 
 bool StandingMessage::TakeTurn() {
     constexpr float interval = 0.5f;  // s
-    const float now = GetRuleTime();
+    const float now = field::Now();
     if (shown && now >= postTime && now < postTime + interval) return false;
     postTime = now;
     return shown = true;
 }
 
 void StandingMessage::Show(std::string_view text) {
-    if (TakeTurn()) TellPlayer(text);
+    if (TakeTurn()) field::ShowMessage(text);
 }
 
 void StandingMessage::TakeBack(std::string_view text) {
-    if (std::exchange(shown, false)) TakeBackMessage(text, true);
+    if (std::exchange(shown, false)) field::RemoveMessage(text, true);
 }

@@ -37,7 +37,7 @@ struct GridOffset {
 // Nobody waits for a remote vehicle of which nothing is heard.
 bool HasFallenSilent(const VehicleSlot& slot) {
     constexpr float firstJudged = 15, longestSilence = 8;  // s
-    return GetRuleTime() > firstJudged && GetRuleTime() - GetPositionTime(slot) > longestSilence;
+    return field::Now() > firstJudged && field::Now() - GetPositionTime(slot) > longestSilence;
 }
 
 void PenalizeFalseStart(VehicleScoring& scoring, float distance) {

@@ -43,10 +43,10 @@ void NoteFuelLevel(VehicleScoring& scoring, uint8_t level) {
 void PostCheckPoint(const VehicleScoring& scoring, float elapsed, float time, int32_t point, uint8_t fuel) {
     const VehicleSlot& slot = *scoring.slot;
     const bool withControl = slot.statusBits != scoring.reportedControlAndAids && !game->HasAuthority();
-    const EventHandle event = eventQueues->stepB.AddEvent();
-    event->Init(point == finishLinePoint || withControl ? Delivery::reliable : Delivery::repeated,
-                EventCategory::system, GetRuleTime(), SystemEvent::CheckPoint,
-                withControl ? CheckPoint::lengthWithControl : CheckPoint::length, slot.index);
+    const EventHandle event =
+        field::Post(point == finishLinePoint || withControl ? Delivery::reliable : Delivery::repeated,
+                    EventCategory::system, SystemEvent::CheckPoint,
+                    withControl ? CheckPoint::lengthWithControl : CheckPoint::length, slot.index);
     const int laps = scoring.laps < 0 ? CheckPoint::noLaps : scoring.laps & CheckPoint::noLaps;
     event->Put(CheckPoint::elapsed, elapsed);
     event->Put(CheckPoint::time, time);
@@ -86,9 +86,10 @@ void CallPlayerIntoPits(const VehicleScoring& scoring) {
     const bool penaltyDue = std::ranges::any_of(scoring.penalties, [](const Penalty& penalty) {
         return penalty.kind != longestLinePenalty && penalty.lapsToServe == 1;
     });
-    if (penaltyDue && !pit.inPitLane && pit.CanPitNow()) TellPlayer("Enter Pits This Lap To Serve Penalty");
+    if (penaltyDue && !pit.inPitLane && pit.CanPitNow())
+        field::ShowMessage("Enter Pits This Lap To Serve Penalty");
     if (IsQualifyingSession() && steward->lapLimit == scoring.laps + 1 && playerFile->noAIControl)
-        TellPlayer("Enter Pits To Avoid Exceeding Lap Allowance");
+        field::ShowMessage("Enter Pits To Avoid Exceeding Lap Allowance");
     pit.CheckPlannedStops();
 }
 
@@ -106,8 +107,8 @@ void CrossSectorLine(VehicleScoring& scoring, int32_t point, float elapsed) {
 
 // A pending caution begins with the leader.
 bool IsVehicleAheadStillRacing(const VehicleScoring& scoring, int32_t lapsBefore) {
-    for (int i = 0; i < dynMan->GetActiveCount(); ++i) {
-        const VehicleScoring& other = *dynMan->GetSlot(i)->scoring;
+    for (const VehicleSlot& rival : field::Slots()) {
+        const VehicleScoring& other = *rival.scoring;
         const bool racing = other.IsRunning() && !other.IsFollowingSafetyCar();
         if (&other != &scoring && other.laps > lapsBefore && racing) return true;
     }
@@ -136,7 +137,7 @@ void CountCautionLap(VehicleScoring& scoring, float crossingTime, int32_t lapsBe
     scoring.SetFollowing(true);
     if (!wasFollowing && !scoring.slot->pitState->inPitLane) JoinRunningOrder(scoring, crossingTime);
     constexpr float settlingTime = 2;  // s before the order is looked at again
-    trackOrder.lastRefresh = GetRuleTime() + settlingTime;
+    trackOrder.lastRefresh = field::Now() + settlingTime;
 }
 
 void RecordLapTime(VehicleScoring& scoring, float elapsed) {
@@ -161,8 +162,7 @@ void CountLap(VehicleScoring& scoring, float elapsed, float crossingTime, int32_
     scoring.laps = lapsBefore + 1;
     if (scoring.slot->IsPlayer()) TRACE(2, "The player has completed lap %d", scoring.laps);
     constexpr float awardPerMetre = 0.15f;
-    if (IsDrivenByPlayer(*scoring.slot) && elapsed > 0 && GetLapLength() > 0)
-        career.AwardLap(awardPerMetre * GetLapLength());
+    if (IsDrivenByPlayer(*scoring.slot) && elapsed > 0) career.AwardLap(awardPerMetre * field::LapLength());
     if (game->IsRaceSession())
         JudgeRaceLap(scoring, crossingTime);
     else

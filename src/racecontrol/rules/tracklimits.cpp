@@ -48,7 +48,7 @@ void CheckWallRiding(VehicleScoring& scoring, const Waypoint& waypoint, std::opt
             scoring.ShowWarning("Riding Wall");
     } else if (IsQualifyingSession() && scoring.lapTiming == lapTimed) {
         scoring.lapTiming = lapInvalid;
-        TellPlayer("Lap Time Will Not Count: Riding Wall");
+        field::ShowMessage("Lap Time Will Not Count: Riding Wall");
     }
 }
 
@@ -80,7 +80,7 @@ void JudgeCut(VehicleScoring& scoring, float advantage) {
     ++scoring.cut.count;
     if (scoring.lapTiming == lapNotTimed) return;
     scoring.lapTiming = lapInvalid;
-    if (!game->IsRaceSession()) TellPlayer("Lap Will Not Count");
+    if (!game->IsRaceSession()) field::ShowMessage("Lap Will Not Count");
 }
 
 void CheckCutting(VehicleScoring& scoring, const Waypoint& waypoint) {
@@ -115,7 +115,7 @@ void CheckDirection(VehicleScoring& scoring, const Waypoint& waypoint) {
     const float before = scoring.wrongWayDistance;
     const float distance = scoring.wrongWayDistance = speed < 0 ? before - speed * step : 0;
     if (distance > VehicleScoring::wrongWayNoticed && before <= VehicleScoring::wrongWayNoticed)
-        TellPlayer("Wrong Way");
+        field::ShowMessage("Wrong Way");
 
     constexpr float farthest = 96;  // m
     constexpr int32_t lastSector = 2;
@@ -151,7 +151,7 @@ void CheckHeadlights(VehicleScoring& scoring, const Waypoint& waypoint) {
 
     watch.timer += step;
     if (watch.timer > longestInTheDark) {
-        if (watch.message.IsShown()) TakeBackMessage(hint, true);
+        if (watch.message.IsShown()) field::RemoveMessage(hint, true);
         watch.message.TakeBack(required);
         if (GetFlagRules() != FlagRules::none) scoring.Disqualify("Driving In Dark Without Headlights");
         return;
@@ -159,7 +159,7 @@ void CheckHeadlights(VehicleScoring& scoring, const Waypoint& waypoint) {
     if (!wasWarned) watch.timer = std::max(watch.timer - forgiven, 0.f);
     watch.warned = true;
     if (!watch.message.TakeTurn()) return;
-    TellPlayer(required);
+    field::ShowMessage(required);
     PostAddMessageEvent(TranslateText(hint) + " " + GetControlDescription(CC_Headlights));
 }
 
@@ -184,7 +184,7 @@ void VehicleScoring::CheckTrackLimits() {
     MeasurePitSpeeding(step);
     if (RulesApply(FlagRules::penalties)) {
         CheckWallRiding(*this, *waypoint, wallPush);
-        if (conduct.suspect != ConductWatch::nobody) CheckUnsportsmanlike(GetRuleTime());
+        if (conduct.suspect != ConductWatch::nobody) CheckUnsportsmanlike(field::Now());
     }
     CheckCutting(*this, *waypoint);
     CheckDirection(*this, *waypoint);

@@ -1,0 +1,273 @@
+// The pit menu, stops of the player and of the AI, and the crews.
+#include "ai/driver/aidriver.h"
+#include "racecontrol/pits/exitworker.h"
+#include "racecontrol/pits/pitcrew.h"
+#include "racecontrol/rulesession.h"
+#include "scene/scene.h"
+#include "vehicledata/setup/garagesetup.h"
+#include "vehicledata/setup/setupselection.h"
+#include "world/vidman.h"
+
+namespace {
+
+std::string ReadMenu(VehiclePitState& pit) {
+    pit.FormatEntryTexts();
+    std::string text;
+    for (int n = 0; n < PitEntry::count; ++n)
+        if (pit.menu[size_t(n)].shown)
+            text += std::string(GetPitMenuEntryName(n, 0)) + " " + pit.menu[size_t(n)].valueText + "|";
+    return text;
+}
+
+}  // namespace
+
+TEST(PitMenu, OffersWhatTheCarAllowsAndShowsChanges) {
+    RuleSession session;
+    session.StartRace(0, 9);
+    VehiclePitState& pit = session.Pit();
+    GarageSetup setup = *session.Car().setup;
+    setup.lapsPerFuel = 0.5;
+    setup.pitParams = {};
+    setup.pitParams.Driver = false;
+    setup.pitParams.Pressure[0] = true;
+    setup.wheels[0][GarageSetup::Pressure] = {
+        .min = 100, .step = 5, .choices = 3, .chosen = 1, .valueText = "", .specials = {}};
+    pit.LoadPitMenu(setup, true);
+    EXPECT_EQ(ReadMenu(pit),
+              "STOP/GO: N/A|FUEL: +24/12|F TIRES: Soft|R TIRES: Soft|FRONT DF: 6|FL PRESS: 105|DAMAGE: N/A|");
+    EXPECT_EQ(pit.GetNextPlannedStopLap(), -1) << "lap 12 of 9";
+
+    session.Scoring().GivePenalty({}, stopGoPenalty, 10);
+    session.Step();
+    pit.RaiseDamageRepair(RepairLevel::all);
+    for (int i = 0; i < 2; ++i)
+        for (const int entry : {PitEntry::fuel, PitEntry::frontTires, PitEntry::firstPressure})
+            pit.IncrementEntry(entry);
+    pit.IncrementEntry(PitEntry::rearTires), pit.DecrementEntry(PitEntry::frontDownforce),
+        pit.IncrementEntry(99);
+    EXPECT_EQ(ReadMenu(pit),
+              "STOP/GO: Yes (3 Laps)|FUEL: +26/13|F TIRES: No Change|R TIRES: Hard|FRONT DF: 5 (-1)|"
+              "FL PRESS: 110 (+5)|DAMAGE: Repair Body|");
+    EXPECT_EQ(pit.activeCrew, pit.tenSecondCrew.get());
+    playerFile->measurementUnits.SetClamped(1);
+    EXPECT_THAT(ReadMenu(pit),
+                testing::AllOf(testing::HasSubstr("+ 6.9/13"), testing::HasSubstr("16.0 (+0.7)")));
+
+    // An imposed setup that leaves only the fuel free.
+    setupSelection.ImposedSetupFreeSettings = 8;
+    pit.LoadPitMenu(setup, true);
+    for (const int entry : {PitEntry::fuel, PitEntry::frontDownforce}) pit.IncrementEntry(entry);
+    EXPECT_EQ(pit.menu[PitEntry::fuel].index, 25);
+    EXPECT_FALSE(pit.menu[PitEntry::frontDownforce].IsChanged());
+    EXPECT_EQ(pit.menu[PitEntry::frontTires].count, 2);
+    EXPECT_EQ(pit.LegalizeCompound(0, 1), 0);
+}
+
+TEST(PitStop, ThePlayerGetsWhatTheMenuAskedFor) {
+    RuleSession session;
+    session.StartRace(0, 9);
+    VehiclePitState& pit = session.Pit();
+    Vehicle& car = session.Car();
+    car.DetachPart(Vehicle::frontWingPart);
+    pit.SetFuelChoice(12);
+    pit.IncrementEntry(PitEntry::frontTires), pit.DecrementEntry(PitEntry::rearTires);
+    pit.IncrementEntry(PitEntry::frontDownforce);
+    TapControl(CC_PitRequest);
+    session.Run(0.1);
+    EXPECT_EQ(pit.state, PitStatus::requested);
+    ASSERT_TRUE(session.DriveToStall());
+    const float fuel = car.fuel;
+    const Instance& crew = *vidMan->trackScene->FindInstance("PITCREWNORMAL00");
+    session.Run(2);
+    EXPECT_TRUE(crew.IsVisible());
+    EXPECT_EQ(crew.children.size(), 8u);
+    EXPECT_LT((crew.GetPosition() - car.position).Length(), 1);
+    EXPECT_GT(car.wheels[0].jackLift, 0.09f);
+    EXPECT_EQ(car.wheels[2].jackLift, 0);
+
+    ASSERT_TRUE(session.RunUntil([&] { return pit.state == PitStatus::leaving; }, 30));
+    EXPECT_NEAR(car.fuel, fuel + 12, 0.05);
+    EXPECT_EQ(car.wheels[1].compound, 1);
+    EXPECT_EQ(car.wheels[3].compound, 0);
+    EXPECT_FALSE(car.IsPartOff(Vehicle::frontWingPart));
+    EXPECT_FALSE(pit.menu[PitEntry::frontDownforce].IsChanged());
+    EXPECT_NEAR(pit.stop.lastDuration, 9, 0.51) << "the repair is the longest job";
+    EXPECT_THAT(pit.stop.description, testing::MatchesRegex("DAMAGE: [89] sec"));
+    ASSERT_TRUE(session.LeavePits());
+    EXPECT_EQ(session.Scoring().pitStops, 1);
+    EXPECT_TRUE(session.Scoring().penalties.IsEmpty());
+    EXPECT_FALSE(crew.IsVisible());
+}
+
+TEST(PitStop, TakesAsLongAsItsJobsSideBySideAndInTurn) {
+    RuleSession session;
+    session.StartRace(0, 9);
+    session.Run(30);
+    VehiclePitState& pit = session.Pit();
+    const struct {
+        const char* what;
+        void (*change)(VehiclePitState&);
+        float seconds;
+    } cases[] = {
+        {"tyres beside fuel", [](VehiclePitState&) {}, 1 + 5.5f},
+        {"a crew that was told late", [](VehiclePitState& p) { p.requestTime = field::Now() - 5; },
+         4.5f + 1 + 5.5f},
+        {"fuel first", [](VehiclePitState& p) { p.params.FuelTime[4] = 0; }, 3.5f + 1 + 5.5f},
+        {"a wing", [](VehiclePitState& p) { p.IncrementEntry(PitEntry::frontDownforce); }, 8},
+        {"fuel that never flows", [](VehiclePitState& p) { p.params.FuelTime[0] = 0; }, 1 + 5.5f},
+        {"times that are none", [](VehiclePitState& p) { p.params.TireTime[1] = INFINITY; }, 0},
+    };
+    for (const auto& c : cases) {
+        pit.LoadPitMenu(*session.Car().setup, true);
+        pit.params.FuelTime[1] = pit.params.TireTime[2] = 0;  // no chance
+        pit.SetFuelChoice(24);
+        pit.stop.start = field::Now();
+        c.change(pit);
+        EXPECT_NEAR(pit.ExecutePitStop(), c.seconds, 0.01) << c.what;
+    }
+}
+
+TEST(PitStop, ARequestLapsesAndAPlannedStopRequestsItself) {
+    RuleSession session;
+    session.StartRace(0, 9);
+    VehiclePitState& pit = session.Pit();
+    pit.params.Preparation[0] = 5;
+    pit.plan.count = 1, pit.plan.stops[0].lap = 2;
+    session.Lap(), session.Lap();
+    EXPECT_EQ(pit.state, PitStatus::none);
+    session.Lap();
+    session.Run(4.9);
+    EXPECT_EQ(pit.state, PitStatus::requested);
+    session.Run(0.2);
+    EXPECT_EQ(pit.state, PitStatus::none);
+}
+
+TEST(PitStop, InClosedPitsIsPenalized) {
+    for (const auto& [rule, kind] : {std::pair{"0", stopGoPenalty}, {"3", noPenalty}}) {
+        RuleSession session(
+            Rules{{"ClosePits", "1"}, {"ClosedPitPenalty", rule}, {"PitEnterClosedRacePenalty", "0"}});
+        session.StartRace(0, 9);
+        steward->ApplyYellowFlag(YellowState::pending, false);
+        EXPECT_FALSE(session.Pit().CanPitNow());
+        ASSERT_TRUE(session.DriveToStall());
+        session.Run(20);
+        EXPECT_EQ(session.Scoring().penalties.First().kind, kind);
+    }
+}
+
+TEST(PitStop, ASeriesWithoutStopsServesOnlyPenalties) {
+    RuleSession session(Rules{{"PitstopsAvailable", "Off"}});
+    session.StartRace(0, 9);
+    EXPECT_EQ(ReadMenu(session.Pit()), "PITSTOPS: N/A|");
+    session.Scoring().GivePenalty({}, stopGoPenalty, 4);
+    const float fuel = session.Car().fuel;
+    ASSERT_TRUE(session.DriveThroughPits(true));
+    EXPECT_NEAR(session.Pit().stop.lastDuration, 4, 0.01);
+    EXPECT_TRUE(session.Scoring().penalties.IsEmpty());
+    EXPECT_LT(session.Car().fuel, fuel);
+}
+
+TEST(PitStop, WithoutABoundaryOnlyWhoAskedIsInThePitLane) {
+    RuleSession session(Rules{{"PitlaneBoundary", "No"}});
+    session.StartRace(0, 9);
+    session.Pit().EnterPitLane(true);
+    EXPECT_FALSE(session.Pit().inPitLane);
+    session.Pit().TogglePitRequest();
+    EXPECT_EQ(session.Pit().state, PitStatus::approaching);
+}
+
+class FuelRaceTest : public testing::TestWithParam<uint32_t> {};
+
+TEST_P(FuelRaceTest, EveryCarIsServedWithWhatItAskedForAndFinishes) {
+    constexpr int cars = 12, laps = 12;
+    RuleSession session({}, GetParam());
+    playerFile->Current().fuelConsumptionMultiplier.SetClamped(7);
+    playerFile->Current().damageMultiplier.SetClamped(0);
+    session.LoadRace(cars - 1, laps);
+    session.HandPlayerToAI();
+
+    struct Watch {
+        int served = 0, visits = 0;
+        float entered = 0, longestVisit = 0;  // s
+        bool inLane = false, inStall = false;
+    };
+    std::array<Watch, cars> watches;
+    const auto observe = [&] {
+        for (int i = 0; i < cars; ++i) {
+            Watch& watch = watches[size_t(i)];
+            const VehiclePitState& pit = session.Pit(i);
+            if (!session.Scoring(i).IsRunning()) continue;
+            if (!std::exchange(watch.inLane, pit.inPitLane) && pit.inPitLane)
+                ++watch.visits, watch.entered = field::Now();
+            if (pit.inPitLane)
+                watch.longestVisit = std::max(watch.longestVisit, field::Now() - watch.entered);
+            const bool inStall = pit.state == PitStatus::stopped;
+            if (!std::exchange(watch.inStall, inStall) || inStall) continue;
+            ++watch.served;
+            EXPECT_GT(pit.stop.fuelTarget, pit.stop.fuelAtStart) << i;
+            EXPECT_NEAR(session.Car(i).fuel, pit.stop.fuelTarget, 0.05) << i;
+            for (const VehicleWheelState& wheel : session.Car(i).wheels) EXPECT_GT(wheel.tread, 0.999f) << i;
+        }
+        return steward->AllVehiclesFinished();
+    };
+    EXPECT_TRUE(session.RunUntil(observe, 1500));
+    for (int i = 0; i < cars; ++i) {
+        SCOPED_TRACE(i);
+        const Watch& watch = watches[size_t(i)];
+        const VehicleScoring& scoring = session.Scoring(i);
+        EXPECT_EQ(scoring.finishStatus, finishedVehicle) << scoring.retirementReason;
+        EXPECT_GE(watch.served, 1);
+        EXPECT_LE(watch.served, 2);
+        EXPECT_EQ(watch.visits, watch.served) << "it has missed its stall";
+        EXPECT_LT(watch.longestVisit, 65);
+        EXPECT_TRUE(scoring.penalties.IsEmpty());
+    }
+}
+
+INSTANTIATE_TEST_SUITE_P(Seeds, FuelRaceTest, testing::Values(1, 2));
+
+TEST(PitCrew, CuesFollowTheJobs) {
+    const CrewCues cues = CrewCues::ForStop({.wait = 2,
+                                             .wheelChanged = {false, false, true, true},
+                                             .wheelTimes = {0, 0, 0.5f, 1},
+                                             .workingTime = 7});
+    EXPECT_EQ(cues.times[CrewCues::frontJackUp], 0);
+    EXPECT_EQ(cues.times[CrewCues::frontJackDown], 8);
+    EXPECT_EQ(cues.times[CrewCues::firstWheel], CrewCues::never);
+    EXPECT_EQ(cues.times[CrewCues::fuelOn], CrewCues::never);
+    EXPECT_EQ(cues.times[CrewCues::afterLastWheel], 5);
+    EXPECT_FLOAT_EQ(cues.times[CrewCues::release], 9 - 3.6f);
+}
+
+TEST(PitCrew, TheExitWorkerHoldsThePlayerWhileAnotherComesDownTheLane) {
+    RuleSession session;
+    session.LoadSession(SessionNumber::practice, 1);
+    ExitWorker& worker = *session.Pit().exitWorker;
+    Vehicle &own = session.Car(), &other = session.Car(1);
+    own.StartEngine(true);
+    session.Run(0.02);
+    const Waypoint& waypoint = *own.GetNearestWaypoint();
+    other.velocity = (waypoint.next->position - waypoint.position).Normalized() * 10;
+    for (const auto& [seconds, state] :
+         {std::pair{5.f, ExitWorker::State::holding}, {6.f, ExitWorker::State::releasing}}) {
+        session.Pit().PostExitWorker();
+        other.position = own.position - other.velocity * seconds;
+        worker.Update(session.Slot());
+        EXPECT_EQ(worker.GetState(), state);
+    }
+    worker.Advance(0.1f);
+    EXPECT_NE(vidMan->trackScene->FindInstance("PITDIRLEFT000")->IsVisible(),
+              vidMan->trackScene->FindInstance("PITDIRRIGHT000")->IsVisible());
+}
+
+TEST(PitCrew, StopsGoOnWithoutItsFiles) {
+    RuleSession session;
+    std::filesystem::remove(session.folder / "Forgeyard/PitCrew/STARTBOX.gmt");
+    std::filesystem::remove(session.folder / "Forgeyard/PitCrew/HOLDLEFT.ANM");
+    session.StartRace(0, 9);
+    EXPECT_THAT(session.ReadTrace(),
+                testing::AllOf(testing::HasSubstr("could not create pitcrew"),
+                               testing::HasSubstr("error loading animation file HOLDLEFT")));
+    EXPECT_TRUE(session.DriveThroughPits(true));
+    EXPECT_GT(session.Pit().stop.lastDuration, 5);
+}
