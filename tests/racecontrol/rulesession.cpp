@@ -44,6 +44,7 @@ void RuleSession::LoadSession(int32_t number, int opponents, int laps) {
     playerFile->runPractice1.SetClamped(number == SessionNumber::practice);
     playerFile->Current().numQualSessions.SetClamped(number == SessionNumber::qualifying);
     SetUpWeekend(opponents, laps);
+    playerFile->Current().formationLap.SetClamped(startType);
     ASSERT_TRUE(Load()) << ReadTrace();
     ASSERT_EQ(game->GetSession(), number);
     wheel.emplace();
@@ -88,6 +89,7 @@ void RuleSession::Drive() {
         aim = orders.speed < 0 ? aim->prev : aim->next;
     Vec3 target = toBody(aim->position + aim->perpendicular * orders.offset);
     float wanted = std::abs(orders.speed);
+    if (!orders.pitLane) wanted = std::min(wanted, std::max(0.8f * aim->speed, 15.f));
     if (orders.stopInStall && Pit().WantsStop() && Pit().inPitLane) {
         const VehicleSlot::Place stall = Slot().GetPitLocation();
         const Vec3 along = AxesFromOrientation(stall.angles).forward;

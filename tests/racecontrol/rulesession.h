@@ -24,6 +24,7 @@ class RuleSession : public Session {
     explicit RuleSession(const Rules& rules = {}, uint32_t seed = 1);
     void SetRules(const Rules& rules);  // of the series
 
+    int32_t startType = StartType::standing;
     void LoadRace(int opponents, int laps) { LoadSession(SessionNumber::race, opponents, laps); }
     void StartRace(int opponents, int laps);  // up to the green light; the pit exit is open
     void LoadSession(int32_t number, int opponents = 0, int laps = 9);

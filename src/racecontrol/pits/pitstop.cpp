@@ -89,7 +89,9 @@ void VehiclePitState::StartPitStop(float now) {
     stop.start = now;
     stop.tenthsShown = -1;
     stop.end = now + ExecutePitStop();
-    if (activeCrew) activeCrew->Place(vehicle.GetReferencePosition(), vehicle.angles);
+    // An AI driver is yet to set its vehicle straight on the stall, where the crew stands already.
+    if (activeCrew && IsDrivenByPlayer(*slot))
+        activeCrew->Place(vehicle.GetReferencePosition(), vehicle.angles);
     if (slot->IsPlayer() && !playerFile->noAIControl) pitView = true;
 }
 

@@ -1,0 +1,72 @@
+// The player behind the safety car, in the formation lap and under a caution.
+#include "racecontrol/rulesession.h"
+#include "racecontrol/trackorder.h"
+
+namespace {
+
+void LoadRollingStart(RuleSession& session, int opponents) {
+    session.startType = StartType::rolling;
+    session.LoadRace(opponents, 9);
+    ASSERT_TRUE(session.RunUntil([] { return game->GetSessionPhase() == SessionPhase::formationLap; }, 60));
+}
+
+// Keeps some car lengths behind whom he has to follow.
+bool FollowUntil(RuleSession& session, const std::function<bool()>& done, double seconds) {
+    return session.RunUntil(
+        [&] {
+            const float gap = session.Scoring().GetFollowDistance();
+            session.orders.speed = gap == 0 ? 20 : std::clamp((gap - 8) * 0.8f, 0.f, 34.f);
+            return done();
+        },
+        seconds);
+}
+
+}  // namespace
+
+TEST(FormationRules, WhoKeepsHisPlaceGetsThroughStartAndCautionUnpunished) {
+    RuleSession session;
+    playerFile->Current().flagRules.SetClamped(FlagRules::fullCourseYellows);
+    playerFile->Current().safetyCarThreshold.SetClamped(10);
+    ASSERT_NO_FATAL_FAILURE(LoadRollingStart(session, 2));
+    VehicleScoring& scoring = session.Scoring();
+    ASSERT_TRUE(FollowUntil(
+        session, [&] { return scoring.lapTiming == lapTimed; }, 250));
+    EXPECT_EQ(scoring.phase, RacePhase::racing);
+    EXPECT_EQ(scoring.laps, 0);
+
+    steward->ThrowYellow(2);
+    ASSERT_TRUE(FollowUntil(
+        session, [&] { return scoring.IsFollowingSafetyCar(); }, 250));
+    EXPECT_TRUE(trackOrder.Contains(session.Slot()));
+    ASSERT_TRUE(FollowUntil(
+        session, [&] { return !scoring.IsFollowingSafetyCar(); }, 600));
+    EXPECT_TRUE(scoring.IsRunning());
+    EXPECT_TRUE(scoring.penalties.IsEmpty());
+}
+
+TEST(FormationRules, WhoDropsBackGoesToTheEndOfTheLine) {
+    RuleSession session;
+    playerFile->startingPos.SetClamped(1);
+    ASSERT_NO_FATAL_FAILURE(LoadRollingStart(session, 3));
+    EXPECT_FALSE(trackOrder.IsLast(session.Slot()));
+    EXPECT_TRUE(session.RunUntil([&] { return trackOrder.IsLast(session.Slot()); }, 60));
+    EXPECT_TRUE(session.Scoring().penalties.IsEmpty());
+}
+
+TEST(FormationRules, TheLeaderMustNotRushAheadOfTheGreenFlag) {
+    RuleSession session;
+    session.StartRace(0, 9);
+    VehicleScoring& scoring = session.Scoring();
+    steward->caution.state = YellowState::lastLap;
+    game->SetSessionPhase(SessionPhase::fullCourseYellow);
+    for (const auto& [pace, seconds] : {std::pair{2.6f, 1.5f}, {2.2f, 5.f}}) {
+        scoring.formation = {};
+        session.Car().velocity = {0, 0, pace * steward->rules.formationSpeed};
+        scoring.CheckFormationRules(seconds - 0.1f, FormationCheck::periodic);
+        EXPECT_GT(scoring.formation.paceTimer, 0);
+        scoring.CheckFormationRules(0.2f, FormationCheck::periodic);
+    }
+    session.Car().StopMotion();
+    session.Step();
+    EXPECT_EQ(scoring.CountDriveThruPenalties(), 2);
+}
