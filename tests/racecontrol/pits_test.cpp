@@ -226,6 +226,26 @@ TEST_P(FuelRaceTest, EveryCarIsServedWithWhatItAskedForAndFinishes) {
 
 INSTANTIATE_TEST_SUITE_P(Seeds, FuelRaceTest, testing::Values(1, 2));
 
+TEST(PitMan, LetsTheFieldOutForQualifyingOneByOne) {
+    constexpr int opponents = 5;
+    RuleSession session;
+    playerFile->qualifyingLength.SetClamped(12);
+    session.LoadSession(SessionNumber::qualifying, opponents);
+    std::array<float, opponents> departures{};
+    const auto allHaveTimes = [&] {
+        bool all = true;
+        for (int i = 0; i < opponents; ++i) {
+            if (departures[size_t(i)] == 0 && !session.Pit(i + 1).inPitLane)
+                departures[size_t(i)] = field::Now();
+            all &= session.Scoring(i + 1).bestLap > 0;
+        }
+        return all;
+    };
+    EXPECT_TRUE(session.RunUntil(allHaveTimes, 13 * 60));
+    EXPECT_GT(std::ranges::max(departures) - std::ranges::min(departures), 30);
+    for (int i = 1; i <= opponents; ++i) EXPECT_TRUE(session.Scoring(i).penalties.IsEmpty());
+}
+
 TEST(PitCrew, CuesFollowTheJobs) {
     const CrewCues cues = CrewCues::ForStop({.wait = 2,
                                              .wheelChanged = {false, false, true, true},
