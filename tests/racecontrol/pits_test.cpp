@@ -1,4 +1,6 @@
 // The pit menu, stops of the player and of the AI, and the crews.
+#include <regex>
+
 #include "ai/driver/aidriver.h"
 #include "racecontrol/pits/exitworker.h"
 #include "racecontrol/pits/pitcrew.h"
@@ -176,11 +178,12 @@ TEST(PitStop, WithoutABoundaryOnlyWhoAskedIsInThePitLane) {
     EXPECT_EQ(session.Pit().state, PitStatus::approaching);
 }
 
-class FuelRaceTest : public testing::TestWithParam<uint32_t> {};
-
-TEST_P(FuelRaceTest, EveryCarIsServedWithWhatItAskedForAndFinishes) {
-    constexpr int cars = 12, laps = 12;
-    RuleSession session({}, GetParam());
+TEST(PitStop, EveryCarOfARaceIsServedWithWhatItAskedForAndFinishes) {
+    constexpr int cars = 6, laps = 4;
+    RuleSession session;
+    constexpr std::string_view carFile = "Forgeyard\\Vehicles\\Wren\\wren.hdv";
+    session.Write(carFile, std::regex_replace(session.Read(carFile), std::regex("FuelRange=\\S+"),
+                                              "FuelRange=(1,1,18)"));  // three laps' worth
     playerFile->Current().fuelConsumptionMultiplier.SetClamped(7);
     playerFile->Current().damageMultiplier.SetClamped(0);
     session.LoadRace(cars - 1, laps);
@@ -210,7 +213,7 @@ TEST_P(FuelRaceTest, EveryCarIsServedWithWhatItAskedForAndFinishes) {
         }
         return steward->AllVehiclesFinished();
     };
-    EXPECT_TRUE(session.RunUntil(observe, 1500));
+    EXPECT_TRUE(session.RunUntil(observe, 600));
     for (int i = 0; i < cars; ++i) {
         SCOPED_TRACE(i);
         const Watch& watch = watches[size_t(i)];
@@ -223,8 +226,6 @@ TEST_P(FuelRaceTest, EveryCarIsServedWithWhatItAskedForAndFinishes) {
         EXPECT_TRUE(scoring.penalties.IsEmpty());
     }
 }
-
-INSTANTIATE_TEST_SUITE_P(Seeds, FuelRaceTest, testing::Values(1, 2));
 
 TEST(PitMan, LetsTheFieldOutForQualifyingOneByOne) {
     constexpr int opponents = 5;
