@@ -162,7 +162,7 @@ void Officials::AddWorkers() {
     constexpr float spacing = 180;  // m: a marshal can see the next
     const MaterialTable flag{{"FLAG",
                               {.texture = "FLAG.TGA",
-                               .shader = "L2DIFFUSENOSHADOWT0",
+                               .shader = "L2NOLIGHTINGT0",
                                .frames = int(std::size(flagColours)),
                                .twoSided = true}}};
     PaintFlags(folder);

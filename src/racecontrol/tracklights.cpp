@@ -47,12 +47,8 @@ void TrackLight::ShowLightState(int32_t state) {
     if (std::exchange(shown, state) == state) return;
     for (Instance* object : {light, glow}) {
         if (!object) continue;
-        if (state == 0) {
-            object->RewindTextureAnimations();
-        } else {
-            object->FreezeTextureAnimations();
-            object->SetTextureAnimationFrame(state);
-        }
+        object->RewindTextureAnimations();  // and holds them
+        object->SetTextureAnimationFrame(state);
     }
 }
 

@@ -14,9 +14,11 @@
 #include "racecontrol/steward.h"
 #include "racecontrol/trackobjects.h"
 #include "racecontrol/trackorder.h"
+#include "render/textures/texturestage.h"
 #include "resultsfile.h"
 #include "scene/animation.h"
 #include "scene/instance.h"
+#include "scene/material.h"
 #include "support/session.h"
 #include "support/testinput.h"
 #include "vehicle/vehicle.h"
@@ -48,6 +50,12 @@ std::string DescribeField() {
                            slot.pitState->inPitLane, std::string(slot.aiDriver->GetStateName()).c_str());
     }
     return text;
+}
+
+bool ShowsFrame(std::string_view object, int frame) {
+    MeshPart& part = FindTrackObject(object)->meshes.at(0)->parts.at(0);
+    TextureStage& stage = part.material->stages.at(0);
+    return stage.GetTexture(frame) && part.material->GetStageTexture(&part, stage) == stage.GetTexture(frame);
 }
 
 void ExpectApart() {
@@ -162,6 +170,8 @@ TEST_F(Weekend, AFormationLapEndsOnTheGrid) {
     ExpectOnGrid();
     ASSERT_TRUE(ReachesPhase(SessionPhase::green, 11));
     EXPECT_TRUE(steward->GetClosedPitExit());
+    EXPECT_TRUE(ShowsFrame("STARTGLOW", 5));
+    EXPECT_TRUE(ShowsFrame("PITGLOWOUT", PitLight::closed));
     Run(25);
     EXPECT_FALSE(steward->GetClosedPitExit());
     ExpectNoPenalties();
@@ -283,7 +293,7 @@ TEST_F(Weekend, AStoppedCarBringsTheSafetyCarClosedPitsALuckyDogAndARestart) {
     ASSERT_TRUE(reachesYellow(YellowState::pending, 1));
     Run(5);
     beforeStep = {};
-    EXPECT_EQ(steward->lights.cautionLights.at(0).shown, 1);
+    EXPECT_TRUE(ShowsFrame("CAUTIONGLOWA", 1));
     EXPECT_EQ(steward->workers.GetWorkerFlagBefore(100), TrackFlag::yellow);
 
     ASSERT_TRUE(reachesYellow(YellowState::caution, lapAtMost));
@@ -294,9 +304,13 @@ TEST_F(Weekend, AStoppedCarBringsTheSafetyCarClosedPitsALuckyDogAndARestart) {
     EXPECT_NEAR(field::ShorterWay(safetyCar.GetTrackDistance() - InPlace(1).vehicle->GetTrackDistance()), 40,
                 40)
         << DescribeField();
+    EXPECT_TRUE(trackOrder.IsLast(lapped)) << DescribeField();
+    VehicleSlot& pitting = InPlace(2);
+    pitting.aiDriver->RequestPit();
     ASSERT_TRUE(reachesYellow(YellowState::pitsOpen, slowLapAtMost));
     ASSERT_TRUE(reachesYellow(YellowState::lastLap, 2 * slowLapAtMost));
-    EXPECT_TRUE(trackOrder.IsLast(lapped)) << DescribeField();
+    EXPECT_TRUE(trackOrder.IsLast(pitting)) << DescribeField();
+    EXPECT_GT(pitting.scoring->place, 2) << DescribeField();
     ASSERT_TRUE(ReachesPhase(SessionPhase::green, slowLapAtMost));
     EXPECT_FALSE(safetyCar.deployed);
     EXPECT_GT(InPlace(1).scoring->lapDistance, 0.75 * field::LapLength());

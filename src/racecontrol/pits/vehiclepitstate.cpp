@@ -65,10 +65,11 @@ void WelcomePlayer(VehiclePitState& pit) {
 void RejoinRunningOrder(VehicleSlot& slot, bool stopMade) {
     constexpr float marginWithoutStop = 200;  // m
     VehicleScoring& scoring = *slot.scoring;
-    const bool passedBySafetyCar =
+    // Who comes out ahead of the safety car has a lap to drive to the end of the queue.
+    const bool aheadOfSafetyCar =
         safetyCar.deployed && scoring.IsFollowingSafetyCar() &&
-        slot.vehicle->GetLapDistance() < safetyCar.GetLapDistance() - (stopMade ? 0 : marginWithoutStop);
-    scoring.cautionLaps = passedBySafetyCar ? -1 : 0;
+        slot.vehicle->GetLapDistance() > safetyCar.GetLapDistance() + (stopMade ? 0 : marginWithoutStop);
+    scoring.cautionLaps = aheadOfSafetyCar ? -1 : 0;
     trackOrder.Add(slot, field::Now());
 }
 
