@@ -1,9 +1,10 @@
-// Writes the track Larkfield: the ground with road, kerbs and pit lane, the land around it, rails and
+// Writes a track: the ground with road, kerbs and pit lane, the land around it, rails and
 // buildings, trees and sky, and with them the fittings and paths that every track has.
 #include <cstdio>
 #include <random>
 
 #include "foundation/smartfile.h"
+#include "foundation/text.h"
 #include "meshbuilder.h"
 #include "picture.h"
 #include "trackcameras.h"
@@ -38,7 +39,7 @@ class Land {
         for (const TrackSample& sample : track.samples) {
             const float dx = x - sample.position.x, dz = z - sample.position.z, squared = dx * dx + dz * dz;
             const float weight = 1 / (squared * squared + 1);
-            sum += weight * sample.position.y, weights += weight;
+            sum += weight * (sample.position.y - track.BankLift(sample)), weights += weight;
             if (squared < best) best = squared, nearest = &sample;
         }
         const Vec3 offset{x - nearest->position.x, 0, z - nearest->position.z};
@@ -129,7 +130,7 @@ class Ground {
                        end};
         for (size_t i = 0; i < cut.points.size(); ++i)
             cut.points[i] = track.Beside(cut.sample, cut.offsets[i]);
-        cut.points[0].y -= drop, cut.points[1].y -= 0.12f;
+        cut.points[0].y -= drop + 2 * track.BankLift(cut.sample), cut.points[1].y -= 0.12f;
         cut.points[2].y += kerbHeight * kerb, cut.points[6].y += kerbHeight * rightKerb;
         cut.points[10].y -= 0.12f;
         return cut;
@@ -398,8 +399,7 @@ void BuildBoards(const std::string& folder, const TrackLine& track) {
     }
     // How far it is to the bends.
     mesh.SetMaterial("NUMBERS");
-    const float braking[] = {210, 770, 1840};  // m after the line
-    for (const float bend : braking) {
+    for (const float bend : track.bends) {
         for (int i = 0; i < 3; ++i) {
             const float distance = bend - 50 * float(3 - i);
             const TrackSample sample = track.At(distance);
@@ -443,7 +443,7 @@ void BuildStand(const std::string& folder, const TrackLine& track) {
     mesh.Save(folder, looks);
 }
 
-// Beams over the road: the finish line's, and a bridge for the people in the Orchard.
+// Beams over the road: the finish line's, and bridges for the people.
 void BuildBridges(const std::string& folder, const TrackLine& track) {
     MeshBuilder mesh("BRIDGES");
     const auto build = [&](float distance, float left, float right, float height, float thick, int text) {
@@ -457,8 +457,9 @@ void BuildBridges(const std::string& folder, const TrackLine& track) {
         Board(mesh, text, {left, height + 0.1f, z}, {right, height + 0.1f, z}, 1.5f);
         Board(mesh, text, {right, height + 0.1f, -z}, {left, height + 0.1f, -z}, 1.5f);
     };
-    build(0, track.LeftEnd() - 0.5f, track.PitWall(), 5.6f, 0.8f, 0);
-    build(1440, track.LeftEnd() - 1.5f, track.RightEnd(1440) + 1.5f, 5.8f, 3, 1);
+    build(0, track.LeftEnd() - 0.5f, track.PitWall(), 5.6f, 0.8f, track.finishBoard);
+    for (const float at : track.footbridges)
+        build(at, track.LeftEnd() - 1.5f, track.RightEnd(at) + 1.5f, 5.8f, 3, 1);
     mesh.Save(folder, looks);
 }
 
@@ -477,8 +478,8 @@ void BuildTrees(const std::string& folder, const TrackLine& track, const Land& l
     std::minstd_rand random(7);
     const auto unit = [&] { return float(random()) / float(std::minstd_rand::max()); };
     const auto isBuilt = [&](float x, float z) {  // pits and stand
-        const float start = track.samples.front().position.z;
-        return x > -40 && x < 62 && z > start - 230 && z < start + 90;
+        const Vec3& start = track.samples.front().position;
+        return x > start.x - 40 && x < start.x + 62 && z > start.z - 230 && z < start.z + 90;
     };
     for (int planted = 0; planted < count;) {
         const float x = left + width * unit(), z = bottom + depth * unit(),
@@ -569,44 +570,49 @@ void BuildHorizon(const std::string& folder, const Land& land) {
     sky.Save(folder, looks);
 }
 
+void BuildTrack(const std::string& locations, const std::string& name) {
+    const std::string folder = locations + name, stem = folder + "\\" + name;
+    MakeDirectoryTree(folder);
+    const TrackLine track(LowerCase(name) + ".trk");
+    const Land land(track);
+    const Ground ground(track);
+    constexpr int pieces = 6;
+    for (int piece = 0; piece < pieces; ++piece) {
+        MeshBuilder mesh("GROUND" + std::to_string(piece));
+        ground.Build(mesh, track.length * float(piece) / pieces, track.length * float(piece + 1) / pieces);
+        mesh.Save(folder, looks);
+    }
+    const Country country(land);
+    country.BuildLand(folder);
+    country.BuildHedges(folder);
+    BuildWalls(folder, track);
+    BuildBoards(folder, track);
+    BuildStand(folder, track);
+    BuildBridges(folder, track);
+    BuildTrees(folder, track, land);
+    BuildHorizon(folder, land);
+    BuildFittings(folder, track);
+    BuildOfficials(folder, track);
+    WritePathFile(stem + ".aiw", track);
+    WriteCameraFile(stem + ".cam", track);
+    PaintLoadingPicture(stem + "_LOADING.TGA", UpperCase(name), track);
+    std::printf("%s: a lap of %.0f m\n", name.c_str(), track.length);
+}
+
 }  // namespace
 
 int main(int argumentCount, char** arguments) {
     if (argumentCount != 2) {
-        std::puts(
-            "make_track FOLDER: writes the meshes and pictures of the track Larkfield below the folder");
+        std::puts("make_track FOLDER: writes the meshes and pictures of the tracks below the folder");
         return 2;
     }
     try {
-        const std::string folder = std::string(arguments[1]) + "\\Forgeyard\\Locations\\Larkfield";
-        MakeDirectoryTree(folder);
-        const TrackLine track("larkfield.trk");
-        const Land land(track);
-        const Ground ground(track);
-        constexpr int pieces = 6;
-        for (int piece = 0; piece < pieces; ++piece) {
-            MeshBuilder mesh("GROUND" + std::to_string(piece));
-            ground.Build(mesh, track.length * float(piece) / pieces,
-                         track.length * float(piece + 1) / pieces);
-            mesh.Save(folder, looks);
-        }
-        const Country country(land);
-        country.BuildLand(folder);
-        country.BuildHedges(folder);
-        BuildWalls(folder, track);
-        BuildBoards(folder, track);
-        BuildStand(folder, track);
-        BuildBridges(folder, track);
-        BuildTrees(folder, track, land);
-        BuildHorizon(folder, land);
-        BuildFittings(folder, track);
-        BuildOfficials(folder, track);
-        WritePathFile(folder + "\\Larkfield.aiw", track);
-        WriteCameraFile(folder + "\\Larkfield.cam", track);
-        PaintTrackPictures(folder);
-        PaintLoadingPicture(folder + "\\Larkfield_LOADING.TGA", "LARKFIELD", track);
-        SavePlainPicture(folder);
-        std::printf("Larkfield: a lap of %.0f m\n", track.length);
+        const std::string locations = std::string(arguments[1]) + "\\Forgeyard\\Locations\\";
+        for (const char* name : {"Larkfield", "Rookmoor"}) BuildTrack(locations, name);
+        const std::string shared = locations + "Shared";
+        MakeDirectoryTree(shared);
+        PaintTrackPictures(shared);
+        SavePlainPicture(shared);
     } catch (const std::exception& error) {
         std::fprintf(stderr, "make_track: %s\n", error.what());
         return 1;

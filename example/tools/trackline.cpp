@@ -86,6 +86,9 @@ TrackLine::TrackLine(const std::string& descriptionFile, float spacing) {
         float count = 0;
         if (reader.ReadFloats("PITSTALLS", count, lastStall)) stallCount = int(count);
         if (reader.ReadFloats("DRIVINGLINES", count)) drivingLines = int(count);
+        if (reader.ReadFloats("FINISHBOARD", count)) finishBoard = int(count);
+        if (float distance = 0; reader.ReadFloats("BEND", distance)) bends.push_back(distance);
+        if (float distance = 0; reader.ReadFloats("FOOTBRIDGE", distance)) footbridges.push_back(distance);
         if (Spot cone{}; reader.ReadFloats("CONE", cone.distance, cone.toTheRight)) cones.push_back(cone);
     }
     if (points.size() < 4) throw std::runtime_error(descriptionFile + ": a track needs four points");
@@ -193,6 +196,11 @@ Vec3 TrackLine::Beside(const TrackSample& sample, float toTheRight) const {
     // Beyond the road the ground goes on level.
     const float banked = std::clamp(toTheRight, -leftWidth - 1, rightWidth + 1);
     return sample.position + sample.right * toTheRight + Vec3{0, sample.bank * banked, 0};
+}
+
+float TrackLine::BankLift(const TrackSample& sample) const {
+    constexpr float gentle = 0.035f;
+    return std::max(std::fabs(sample.bank) - gentle, 0.0f) * (rightWidth + 1);
 }
 
 float TrackLine::KerbStrength(const TrackSample& sample) const {

@@ -35,11 +35,16 @@ class TrackLine {
         float distance, toTheRight;
     };
     std::vector<Spot> cones;
+    std::vector<float> bends, footbridges;  // m after the start line; the bends have boards before them
+    int finishBoard = 0;
     std::vector<TrackSample> samples;  // evenly spaced, from the start line on
 
     TrackSample At(float distance) const;  // any distance, also before the start line
     // The road's surface there, continued to both sides.
     Vec3 Beside(const TrackSample& sample, float toTheRight) const;
+    // m by which a steep bank lifts its outer edge and lowers the inner one, beyond what the verges make up
+    // for.
+    float BankLift(const TrackSample& sample) const;
     float KerbStrength(const TrackSample& sample) const;  // 0: no kerb, 1: a whole one
 
     // The pit lane's left and right edge, to the right of the middle; both the road's edge where there is

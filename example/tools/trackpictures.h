@@ -1,4 +1,4 @@
-// The pictures of the track Larkfield.
+// The pictures that the tracks share.
 #pragma once
 
 #include <string>

@@ -5,6 +5,7 @@
 
 #include "foundation/folderregistry.h"
 #include "foundation/smartfile.h"
+#include "foundation/text.h"
 #include "foundation/tracelog.h"
 #include "game/settings/config.h"
 #include "support/paths.h"
@@ -17,10 +18,21 @@ StartFolder::StartFolder() {
 
 void StartFolder::AddExampleContent(const std::string& where) const {
     namespace fs = std::filesystem;
-    for (const std::string& source : {SourceFolder() + "/example/content", BuildFolder() + "/content"})
-        if (fs::exists(source))
-            fs::copy(source, folder / where,
-                     fs::copy_options::recursive | fs::copy_options::overwrite_existing);
+    // Pictures, meshes and sounds are large and never written to: a link does for them.
+    const auto isBulk = [](const fs::path& file) {
+        return std::ranges::count(std::array{".TGA", ".GMT", ".DDS", ".WAV"},
+                                  UpperCase(file.extension().string()));
+    };
+    for (const fs::path source : {SourceFolder() + "/example/content", BuildFolder() + "/content"}) {
+        if (!fs::exists(source)) continue;
+        for (const fs::directory_entry& entry : fs::recursive_directory_iterator(source)) {
+            const fs::path target = folder / where / entry.path().lexically_relative(source);
+            fs::create_directories(entry.is_directory() ? target : target.parent_path());
+            if (entry.is_directory()) continue;
+            fs::remove(target);
+            isBulk(target) ? fs::create_symlink(entry, target) : fs::copy(entry, target);
+        }
+    }
 }
 
 DataRoot::DataRoot() {
