@@ -1,7 +1,6 @@
 // Answers for what is not built yet: the pieces that stand here are missing.
 #include "camera/cameramanager.h"
 #include "hud/onscreen.h"
-#include "hud/screenmessages.h"
 
 #include "foundation/tracelog.h"
 
@@ -12,17 +11,9 @@ void OnScreen::Restart() { TRACE(2, "Entered OnScreen::Restart()"); }
 void OnScreen::Post() { TRACE(2, "Entered OnScreen::Post()"); }
 void OnScreen::Exit() { TRACE(2, "Entered OnScreen::Exit()"); }
 void UpdateHudEditor() {}
-void AddMessageCenterMessage(std::string_view, int) {}
-void RemoveMessageCenterMessage(std::string_view, bool) {}
-void PostAddMessageEvent(std::string_view) {}
-void PostRemoveMessageEvent(std::string_view, bool) {}
 void StartDemoModeHeader() {}
-void ActivateChatInput(std::string_view) {}
-void DeactivateChatInput() {}
-void AddScreenMessage(std::string_view, int, int, int32_t, uint32_t, float, float) {}
 void RequestTvOverlayPage(int32_t) {}
 int32_t GetTvOverlayPage() { return noTvOverlayPage; }
-void ClearMessageCenter() {}
 void SetTvOverlayRaceTable(bool) {}
 void OnAutomaticPitMenuEvent(bool) {}
 void RevertTemporaryHudOption() {}

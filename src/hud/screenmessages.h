@@ -1,9 +1,15 @@
-// Lines of text that the editors put on the screen for a while.
+// Lines of text that the editors put on the screen for a while. Main thread.
 #pragma once
 
 #include <cstdint>
 #include <string_view>
 
-// At a pixel, for so many seconds of real time; scale 0 keeps the font's own.
+// At a pixel, for so many seconds of real time; colour 0 and scale 0 keep the font's own. The tag has no
+// effect.
 void AddScreenMessage(std::string_view text, int x, int y, int32_t tag, uint32_t color, float lifetime,
                       float scale = 0);
+void DrawScreenMessages();  // and drops those whose time is over
+void ClearScreenMessages();
+[[nodiscard]] size_t CountScreenMessages();
+
+void DrawDebugText(std::string_view text, int x, int y, float scale = 0, uint32_t color = 0);

@@ -1,0 +1,41 @@
+// A rectangle on the screen, textured or plain. Places are in the UI area. Main thread.
+#pragma once
+
+#include <cstdint>
+#include <string_view>
+
+#include "hud/drawing/flat.h"
+
+class ScreenPoly {
+  public:
+    virtual ~ScreenPoly() = default;
+
+    // The archive, which holds the texture, and the texture may be "". False, with nothing left, on failure.
+    [[nodiscard]] bool Create(std::string_view archive, std::string_view textureFile, uint32_t color, int x,
+                              int y, int z, int width, int height, int anchor);
+    [[nodiscard]] bool CreateAtFractions(std::string_view archive, std::string_view textureFile,
+                                         uint32_t color, float fx, float fy, float z, float fw, float fh,
+                                         int anchor);
+    void Release();
+    bool IsCreated() const { return polygon != nullptr; }
+
+    void Place(int anchor, int x, int y, int z);
+    void SetPosition(float fx, float fy);
+    void SetSize(int width, int height);
+    void SetSizeFraction(float fw, float fh);
+    void SetColor(uint32_t color);
+    void SetTextureExtent(float u, float v);  // the coordinates of its right and bottom edge
+    PixelPoint GetSize() const { return size; }
+    PixelPoint GetPosition() const { return corner; }  // on the screen
+    void Draw() const { DrawFlat(polygon); }
+
+  private:
+    void UpdateVertices();
+
+    OwnedTexture texture;
+    OwnedPolygon polygon;
+    PixelPoint corner, size;
+    int depth = 0;
+    uint32_t tint = 0;
+    FlatPoint textureExtent{1, 1};
+};

@@ -1,0 +1,297 @@
+#include "hud/messagecenter.h"
+
+#include "foundation/text.h"
+#include "game/events/eventqueue.h"
+#include "game/events/eventtypes.h"
+#include "game/game.h"
+#include "game/settings/plrfile.h"
+#include "hud/layout/hudlayout.h"
+#include "hud/onscreen.h"
+#include "world/vidman.h"
+
+namespace {
+
+using P = HudParam;
+
+constexpr int usualLines = 4;
+constexpr int longestChat = 511;
+
+uint32_t Dim(uint32_t colour) {
+    uint32_t dimmed = colour & opaque;
+    for (const int shift : {0, 8, 16}) dimmed |= (colour >> shift & 0xFF) * 11 / 16 << shift;
+    return dimmed;
+}
+
+// Where the text of a box begins: the two parameters after its rectangle.
+PixelPoint GetTextStart(int box) {
+    return HudBoxToPixels(hudLayout.GetRect(box), {GetHudParameter(box + 4), GetHudParameter(box + 5)});
+}
+
+EventHandle PostVfxEvent(int type, size_t length) {
+    EventHandle event = eventQueues->stepB.AddEvent();
+    event->Init(Delivery::unrecorded, EventCategory::vfx, float(game->GetSimTime()), type, int(length));
+    return event;
+}
+
+}  // namespace
+
+// --- both boxes -----------------------------------------------------------------------------------
+
+void MessageFontBox::Init(float lines, int screenParameter, int textureParameter, uint32_t backdropColor) {
+    // The rectangle itself is never drawn: without it only the texts are missing.
+    (void)Setup(hudLayout.GetMessageFontName(), 0x80FFFFFF, {}, 0.5f, 0, 1, 1,
+                lines * GetHudParameter(P::MSG_LINE_SIZE_Y), Anchor::topCentre);
+    const FlatRect area = GetHudArea();
+    const float scale = GetHudParameter(P::TVOP_MCfontScale);
+    SetTextScale(scale * area.width / 1024, scale * area.height / 960);
+    for (size_t code = 0; code < glyphWidths.size(); ++code) {
+        const char character = char(code);
+        glyphWidths[code] = ::MeasureText(GetFontName(), {&character, 1}, 1, 1).width;
+    }
+
+    background.reset();
+    backgroundTexture = LoadHudTexture();
+    if (Texture* const texture = backgroundTexture.get())
+        background = CreateQuad(texture, area.Part(hudLayout.GetRect(screenParameter)),
+                                ToTextureCoordinates(hudLayout.GetRect(textureParameter), texture),
+                                backdropColor);
+}
+
+void MessageFontBox::Release() {
+    background.reset();
+    backgroundTexture.reset();
+    TextBox::Release();
+}
+
+int MessageFontBox::MessageCenterCharWidth(char character) const {
+    return RoundToPixel(GetWidth({&character, 1}));
+}
+
+float MessageFontBox::GetWidth(std::string_view text) const {
+    float width = 0;
+    for (const char character : text) width += float(glyphWidths[uint8_t(character)]);
+    return width * GetTextScale().x;
+}
+
+// --- messages -------------------------------------------------------------------------------------
+
+uint32_t MessageColourForLevel(int32_t level) {
+    return level == 1 ? 0xFFFF0000 : level == 2 ? 0xFFFFFF00 : opaqueWhite;
+}
+
+void MessageCenterTextBox::Init() {
+    MessageFontBox::Init(usualLines, P::MSGCTR_SCREENXPOS, P::MSGCTR_TEXXPOS, 0xC0202020);
+}
+
+// A word takes the blank before it along, also onto a new line, but is measured with the one behind it.
+std::vector<std::string_view> MessageCenterTextBox::Wrap(std::string_view text, int limit) const {
+    std::vector<std::string_view> wrapped;
+    size_t lineStart = 0;
+    int64_t lineWidth = 0;
+    const auto breakAt = [&](size_t at) {
+        wrapped.push_back(text.substr(lineStart, at - lineStart));
+        lineStart = at, lineWidth = 0;
+    };
+    const auto append = [&](size_t at, int64_t width) {
+        if (lineWidth + width >= limit) breakAt(at);
+        lineWidth += width;
+    };
+    for (size_t word = 0, end = 0; word < text.size(); word = end) {
+        end = std::min(text.find(' ', word + 1), text.size());
+        int64_t width = 0;
+        for (const char character : text.substr(word + 1, end - word))
+            width += MessageCenterCharWidth(character);
+        if (width < limit) {
+            append(word, width);
+            continue;
+        }
+        for (size_t at = word; at < end; ++at) append(at, MessageCenterCharWidth(text[at]));
+        breakAt(end);
+    }
+    breakAt(text.size());
+    return wrapped;
+}
+
+void MessageCenterTextBox::AddMessage(std::string_view text, int32_t level) {
+    text = text.substr(0, capacity * MessageLine::longest);
+    const float limit = GetHudParameter(P::MSG_MAXIMUM_WIDTH) * GetHudArea().width;
+    for (const std::string_view line : GetWidth(text) < limit ? std::vector{text} : Wrap(text, ToPixel(limit)))
+        AddLine(line, text, MessageColourForLevel(level), GetHudParameter(P::MSG_STAY_TIME), level);
+}
+
+bool MessageCenterTextBox::AddLine(std::string_view text, std::string_view key, uint32_t colour, float time,
+                                   int32_t level) {
+    text = text.substr(0, MessageLine::longest);
+    if (text.empty()) return false;
+    if (RefreshDuplicate(text)) return true;
+    if (lines.size() == capacity) lines.pop_back();
+    lines.insert(lines.begin(), {std::string(text), std::string(key), colour, time, level});
+    historyOffset = 0;
+    return true;
+}
+
+// Lines that are all being repeated keep their order, instead of changing places with each repetition.
+bool MessageCenterTextBox::RefreshDuplicate(std::string_view text) {
+    auto line = std::ranges::find(lines, text, &MessageLine::text);
+    if (line == lines.end()) return false;
+    const bool stays = line->time > 0 && (line == lines.begin() || lines[0].level == MessageLine::refreshed);
+    line->time = GetHudParameter(P::MSG_STAY_TIME);
+    line->level = MessageLine::refreshed;
+    if (!stays) {
+        std::rotate(lines.begin(), line, line + 1);
+        historyOffset = 0;
+    }
+    return true;
+}
+
+void MessageCenterTextBox::RemoveMessages(std::string_view keyText, bool contains) {
+    std::erase_if(lines, [&](const MessageLine& line) {
+        return contains ? FindTextNoCase(line.key, keyText) != std::string::npos : line.key == keyText;
+    });
+}
+
+void MessageCenterTextBox::ScrollBack() {
+    if (showing) historyOffset = std::min(historyOffset + 1, capacity);
+    if (!lines.empty()) lines[0].time = GetHudParameter(P::MSG_STAY_TIME);
+}
+
+int MessageCenterTextBox::CountVisibleLines() const {
+    const auto live = std::ranges::count_if(lines, [](const MessageLine& line) { return line.time > 0; });
+    return std::min(int(live), usualLines);
+}
+
+void MessageCenterTextBox::Draw() {
+    showing = false;
+    for (MessageLine& line : lines)
+        if (line.time > 0) line.time -= float(vidMan->frameTime), showing = true;
+    if (!showing) {
+        historyOffset = 0;
+        return;
+    }
+    DrawBackground();
+    constexpr float usedHeight = 0.92f;
+    const float screenHeight = GetHudArea().height;
+    const int lineHeight = std::max(ToPixel(GetHudParameter(P::MSG_LINE_SIZE_Y) * screenHeight), 1);
+    int row = ToPixel(GetHudParameter(P::MSGCTR_SCREENYSIZE) * screenHeight * usedHeight / float(lineHeight));
+    const PixelPoint start = GetTextStart(P::MSGCTR_SCREENXPOS);
+    for (size_t i = historyOffset; i < lines.size() && row > 0; ++i, --row) {
+        const MessageLine& line = lines[i];
+        Print(line.text, start.x, start.y + lineHeight * row, line.time > 0 ? line.colour : Dim(line.colour),
+              Anchor::middleLeft);
+    }
+}
+
+// --- chat -----------------------------------------------------------------------------------------
+
+void ChatInputBox::Init() { MessageFontBox::Init(1, P::CHATBOX_SCREENXPOS, P::CHATBOX_TEXXPOS, opaqueWhite); }
+
+void ChatInputBox::SetText(std::string_view typed) {
+    int room = ToPixel(GetHudParameter(P::CHAT_MAXIMUM_WIDTH) * GetHudArea().width);
+    size_t kept = 0;
+    for (; kept < std::min(typed.size(), MessageLine::longest); ++kept)
+        if ((room -= MessageCenterCharWidth(typed[typed.size() - 1 - kept])) < 0) break;
+    text = typed.substr(typed.size() - kept);
+    if (!text.empty() && int64_t(2 * vidMan->realTimeSinceRestart) % 2 != 0) text.pop_back();
+}
+
+void ChatInputBox::Draw() {
+    if (!active) return;
+    DrawBackground();
+    const PixelPoint start = GetTextStart(P::CHATBOX_SCREENXPOS);
+    Print(text, start.x, start.y, opaqueWhite, Anchor::middleLeft);
+}
+
+std::string FormatChatPrefix(std::string_view sender) {
+    return CopyStringN(std::string(sender) + ": ", longestChat);
+}
+
+std::string FormatChatLine(std::string_view message, std::string_view sender) {
+    return message.empty() ? "" : CopyStringN(FormatChatPrefix(sender) += message, longestChat);
+}
+
+// --- the one message centre -----------------------------------------------------------------------
+
+void InitMessageCenter() {
+    const HudFiles files;
+    const std::string fontName(StripExtension(hudLayout.GetMessageFontName()));
+    if (files.IsOpen() && !fontName.empty()) messageCenter.font = LoadFlatFont(fontName + ".TGA");
+    if (messageCenter.font) {
+        SetBlendedDrawMode(*messageCenter.font);
+        SetFontScale(fontName, GetHudParameter(P::TVOP_MCfontScale), GetHudParameter(P::TVOP_MCfontScale));
+    }
+    const std::lock_guard lock(messageCenter.lock);
+    messageCenter.messages.Init();
+    messageCenter.messages.Clear();
+    messageCenter.chat.Init();
+    messageCenter.initialised = true;
+}
+
+void ReinitMessageCenter() {
+    const HudFiles files;
+    const std::lock_guard lock(messageCenter.lock);
+    messageCenter.messages.Init();
+    messageCenter.chat.Init();
+}
+
+void ReleaseMessageCenter() {
+    const std::lock_guard lock(messageCenter.lock);
+    messageCenter.font.reset();
+    messageCenter.messages.Release();
+    messageCenter.chat.Release();
+    messageCenter.initialised = false;
+}
+
+void DrawMessageCenter() {
+    const std::lock_guard lock(messageCenter.lock);
+    messageCenter.messages.Draw();
+    messageCenter.chat.Draw();
+}
+
+void AddMessageCenterMessage(std::string_view text, int level) {
+    const std::lock_guard lock(messageCenter.lock);
+    if (messageCenter.initialised && level <= playerFile->messageCenterDetail)
+        messageCenter.messages.AddMessage(text, level);
+}
+
+void RemoveMessageCenterMessage(std::string_view text, bool contains) {
+    const std::lock_guard lock(messageCenter.lock);
+    messageCenter.messages.RemoveMessages(text, contains);
+}
+
+void ClearMessageCenter() {
+    const std::lock_guard lock(messageCenter.lock);
+    messageCenter.messages.Clear();
+}
+
+void ShowMessageHistory() {
+    const std::lock_guard lock(messageCenter.lock);
+    messageCenter.messages.ScrollBack();
+}
+
+float GetMessageCenterHeight() { return usualLines * GetHudParameter(P::MSG_LINE_SIZE_Y); }
+
+void ActivateChatInput(std::string_view text) {
+    const std::lock_guard lock(messageCenter.lock);
+    messageCenter.chat.active = true;
+    messageCenter.chat.SetText(text);
+}
+
+void DeactivateChatInput() {
+    const std::lock_guard lock(messageCenter.lock);
+    messageCenter.chat.active = false;
+    messageCenter.chat.SetText({});
+}
+
+void PostAddMessageEvent(std::string_view text) {
+    text = text.substr(0, MessageLine::longest);
+    PostVfxEvent(VfxEvent::AddMessage, text.size())->PutText(0, text);
+}
+
+void PostRemoveMessageEvent(std::string_view text, bool contains) {
+    text = text.substr(0, MessageLine::longest - 1);
+    const EventHandle event = PostVfxEvent(VfxEvent::RemoveMessage, text.size() + 1);
+    event->Put(0, uint8_t(contains));
+    event->PutText(1, text);
+}
+
+void PostChatDeactivateEvent() { PostVfxEvent(VfxEvent::DeactivateChatInputBox, 0); }
