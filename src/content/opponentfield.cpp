@@ -56,7 +56,8 @@ void BuildSinglePlayerField(std::string_view filter) {
 }
 
 void SetUpSafetyCar() {
-    if (!dynMan->IsSafetyCarInUse()) return;
+    if (!dynMan->IsSafetyCarInUse())  // a field that is kept may have had one
+        return dynMan->GetSafetyCar().vehicle->SetControlMode(unloadedVehicle);
     const KeyValueNode* named = FindSeasonKey("SafetyCar");
     const int found = FindVehicleIndex(named ? named->value.value_or("") : "safetycar.veh");
     const bool remote = !game->HasAuthority() && replayMan->state != ReplayMan::playback;

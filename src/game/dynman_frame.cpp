@@ -18,43 +18,61 @@ namespace {
 
 enum Effect { hornSound = 67, tractionControlSound = 68, mirrorSound = 69, seatSound = 70 };
 
-void FeedWheelSounds(VehicleSound& sound, const FrameState& frame) {
-    float fastest = 0, jolts = 0, strongestJolt = 0, dirt = 0, dirtiest = 0;
-    Vec3 joltPlaces, dirtPlaces;
-    for (const FrameWheelRecord& wheel : frame.wheels) {
-        const Vec3 place(wheel.pose.position);
-        const auto jolt = float(std::fabs(wheel.ring.deflectionRate));
-        fastest = std::max(fastest, float(std::fabs(wheel.pose.spin)));
-        jolts += jolt, strongestJolt = std::max(strongestJolt, jolt), joltPlaces += place * jolt;
-        dirt += wheel.pickup, dirtiest = std::max(dirtiest, wheel.pickup), dirtPlaces += place * wheel.pickup;
+// What is heard of a frame state. A copy, so that no step has to wait for the sound device.
+class Noises {
+  public:
+    void Take(const FrameState& frame) {
+        source = {frame.position, frame.orientation,      frame.velocity,        frame.engineSpeed,
+                  frame.throttle, frame.drivenWheelSpeed, frame.drivetrainTorque};
+        throttleCut = frame.throttleCut, brake = frame.brake;
+        for (const FrameWheelRecord& wheel : frame.wheels) {
+            const Vec3 place(wheel.pose.position);
+            fastestSpin = std::max(fastestSpin, float(std::fabs(wheel.pose.spin)));
+            jolts.Add(float(std::fabs(wheel.ring.deflectionRate)), place);
+            dirt.Add(wheel.pickup, place);
+        }
+        cueCount = std::min(frame.cues.size(), cues.size());
+        std::copy_n(frame.cues.begin(), cueCount, cues.begin());
     }
-    sound.UpdateBrakes(fastest, frame.brake);
-    sound.UpdateSuspension(joltPlaces, jolts, strongestJolt);
-    sound.UpdateDirtyTires(dirtiest, dirt, dirtPlaces);
-}
 
-void FeedSound(VehicleSound& sound, const FrameState& frame) {
-    sound.source = {frame.position, frame.orientation,      frame.velocity,        frame.engineSpeed,
-                    frame.throttle, frame.drivenWheelSpeed, frame.drivetrainTorque};
-    if (frame.throttleCut > 0)
-        sound.TriggerEffect(tractionControlSound, 1, std::min(frame.throttleCut, 1.f), 1);
-    FeedWheelSounds(sound, frame);
-    for (const SoundCue& cue : frame.cues)
-        if (cue.atWheels)
-            sound.TriggerEffectAt(cue.kind, cue.group, cue.volume, cue.frequency, cue.position);
-        else
-            sound.TriggerEffect(cue.kind, cue.group, cue.volume, cue.frequency);
-}
+    void Feed(VehicleSound& sound) const {
+        sound.source = source;
+        if (throttleCut > 0) sound.TriggerEffect(tractionControlSound, 1, std::min(throttleCut, 1.f), 1);
+        sound.UpdateBrakes(fastestSpin, brake);
+        sound.UpdateSuspension(jolts.places, jolts.sum, jolts.most);
+        sound.UpdateDirtyTires(dirt.most, dirt.sum, dirt.places);
+        for (const SoundCue& cue : std::span(cues).first(cueCount))
+            if (cue.atWheels)
+                sound.TriggerEffectAt(cue.kind, cue.group, cue.volume, cue.frequency, cue.position);
+            else
+                sound.TriggerEffect(cue.kind, cue.group, cue.volume, cue.frequency);
+    }
+
+  private:
+    struct OfWheels {
+        float sum = 0, most = 0;
+        Vec3 places;  // each times its wheel's value
+        void Add(float value, const Vec3& place) {
+            sum += value, most = std::max(most, value), places += place * value;
+        }
+    } jolts, dirt;
+    VehicleSound::Source source;
+    float throttleCut = 0, brake = 0, fastestSpin = 0;
+    std::array<SoundCue, FrameState::maxCues> cues;
+    size_t cueCount = 0;
+};
 
 }  // namespace
 
 void DynMan::UpdateVehicleFrame(VehicleSlot& slot) {
     Vehicle& car = *slot.vehicle;
+    Noises noises;
     {
         const std::lock_guard lock(car.frameStateLock);
         car.graphics->TakeFrameState(car.frameState, vidMan->graphicsTime);
-        FeedSound(*car.sound, car.frameState);
+        noises.Take(car.frameState);
     }
+    noises.Feed(*car.sound);
     car.graphics->Update();
     // From the driver's seat the engine is heard on the side where it is.
     car.sound->enginePosition.x =

@@ -15,6 +15,7 @@
 #include "racecontrol/vehiclescoring.h"
 #include "vehicle/vehicle.h"
 #include "vehicledata/upgrades/vehicleupgrades.h"
+#include "world/vehiclegraphics/vehiclegraphics.h"
 
 namespace {
 constexpr int longestName = 63, longestNumber = 7;
@@ -45,7 +46,7 @@ bool VehicleSlot::IsFollowing() const {
 
 // --- vehicle and drivers --------------------------------------------------------------------------
 void VehicleSlot::SetVehicle(int catalogueIndex) {
-    vehicleIndex = catalogueIndex;
+    if (std::exchange(vehicleIndex, catalogueIndex) != catalogueIndex) vehicle->graphics->Release();
     const VehicleEntry* entry = GetVehicleEntry(catalogueIndex);
     if (!entry) return;
     vehicleFile = entry->file;

@@ -217,6 +217,10 @@ int VidMan::Init() {
     MasRemoveSearchPath(folder);
     MasSetBaseFolder("");
     renderDevice->flags &= ~withoutWetRoad;
+    if (trackScene && trackScene->GetInstanceCount() == 0) {  // any text at all reads as such a scene
+        DestroyScene(std::exchange(trackScene, nullptr));
+        SetEngineError(1, "The scene file holds no objects");
+    }
     if (!trackScene) {
         EndLoadingScreen();
         TRACE(1, "ORBA error loading scene file %s: %s", file.c_str(), GetEngineError().text.c_str());

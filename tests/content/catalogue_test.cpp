@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include "../example/tools/packarchive.h"
 #include "content/catalogue/contentlists.h"
 #include "content/catalogue/filteredtracklist.h"
 #include "content/catalogue/filteredvehiclelist.h"
@@ -110,6 +111,15 @@ TEST_F(Catalogue, VehiclesSurviveARebuildAndTheirSlotsFollow) {
     EXPECT_EQ(GetVehicleEntry(dynMan->slots[3].vehicleIndex), gt);
     EXPECT_EQ(GetCategoryLabel(*gt), "Z");
     EXPECT_EQ(ReadVehicleKey(*gt, "Driver"), "Sam");
+}
+
+TEST_F(Catalogue, AVehicleFindsItsFilesInAnArchiveThatAllShare) {
+    AddCar("A\\loud", "GT", "T", "Sounds=\"packed\"");
+    AddCar("A\\plain", "GT");
+    root.Write("Forgeyard\\Vehicles\\shared.mas", PackArchive({{"packed.sfx", "// empty\n"}}, true));
+    Load();
+    EXPECT_THAT(List("*", Flags::skipUnlockTest), ElementsAre("loud", "plain"));
+    EXPECT_THAT(root.ReadTrace(), testing::Not(HasSubstr("Skipping vehicle")));
 }
 
 TEST_F(Catalogue, ListsShowWhatTheirUsersMayChoose) {

@@ -40,7 +40,9 @@ TEST(VehicleLife, TheOthersRaceWithoutAnOpponentThatCannotBeLoaded) {
     session.Unload();
     dynMan->keepCurrentField = true;
     session.Slot(2).SetVehicleFile("gone.veh");
+    playerFile->Current().flagRules.SetClamped(0);
     ASSERT_TRUE(session.Load());
+    EXPECT_FALSE(dynMan->GetSafetyCar().IsInUse()) << "it is not kept with the field";
     EXPECT_EQ(dynMan->GetActiveCount(), 3);
     EXPECT_THAT(session.ReadTrace(), HasSubstr("Cannot load the vehicle gone.veh"));
     EXPECT_TRUE(session.RunUntil([&] { return session.Car(3).GetSpeed() > 30; }, 40));

@@ -84,17 +84,19 @@ void AddVehicle(const std::string& path, std::string_view filter, Entries& old) 
     vehicles.push_back(std::move(entry));
 }
 
+// The last scan meets every loose file again: one that has lacked something may find it in the archives that
+// are open then.
 void ScanVehicles(Entries& old) {
     const std::string filter = GetModFilter();
-    std::set<std::string> seen;  // the last scan meets every loose file for a second time
     for (const std::string& folder : ListVehicleFolders()) {
         OpenFolderArchives(folder);
         DirectoryScan scan;
         scan.Scan("*.veh", folder, {.recursive = true});
         for (const std::string& found : scan) {
             const std::string path = UpperCase(found);
-            if (seen.insert(path).second && IsUsableVehicleName(std::string(GetPathFileName(found))))
-                AddVehicle(path, filter, old);
+            if (std::ranges::any_of(vehicles, [&](const auto& entry) { return entry->file == path; }))
+                continue;
+            if (IsUsableVehicleName(std::string(GetPathFileName(found)))) AddVehicle(path, filter, old);
         }
         ClosePackageArchives();
     }

@@ -1,0 +1,191 @@
+// The player's car on the example track, from a person's inputs to the rules of the pit lane.
+#include <gmock/gmock.h>
+
+#include <climits>
+#include <cstring>
+#include <thread>
+
+#include "foundation/text.h"
+#include "provingground.h"
+#include "racecontrol/vehiclescoring.h"
+#include "support/testdriver.h"
+#include "support/testinput.h"
+#include "world/vehiclegraphics/vehiclegraphics.h"
+#include "world/vidman.h"
+
+namespace {
+
+using testing::HasSubstr;
+
+void DriveOnOwn() {
+    for (PFLong* aid : {&playerFile->steeringHelp, &playerFile->brakeHelp, &playerFile->autopit,
+                        &playerFile->invulnerability})
+        aid->SetClamped(0);
+}
+
+// The limiter is on in the pit lane, and only there.
+void Operate(TestWheel& wheel, const Session& session, const TestDriver::Inputs& inputs) {
+    wheel.Drive(inputs.steering, inputs.throttle, inputs.brake);
+    const bool looks = game->GetStepCounter() % 100 == 0;
+    if (looks && session.Car().IsSpeedLimiterOn() != session.Slot().pitState->inPitLane)
+        TapControl(CC_SpeedLimiter);
+}
+
+TEST(Lap, GoesOverTheKerbsAndThroughThePitLane) {
+    Session session;
+    DriveOnOwn();
+    ASSERT_TRUE(session.Load()) << session.ReadTrace();
+    const Vehicle& car = session.Car();
+    const float fuel = car.fuel;
+    TestWheel wheel;
+    TestDriver driver(car);
+    double onKerbs = 0, onGrass = 0, inPitLane = 0;  // s
+    float topSpeed = 0;
+    session.beforeStep = [&] {
+        Operate(wheel, session, driver.Drive());
+        const auto isOn = [&](std::string_view material) {
+            return std::ranges::any_of(car.wheels, [&](const VehicleWheelState& each) {
+                return each.load > 0 && each.surface && each.surface->materialNames == material;
+            });
+        };
+        onKerbs += isOn("KERB") * Game::stepLength, onGrass += isOn("GRASS") * Game::stepLength;
+        if (car.odometer > 1000) inPitLane += session.Slot().pitState->inPitLane * Game::stepLength;
+        topSpeed = std::max(topSpeed, car.GetSpeed());
+    };
+    ASSERT_TRUE(session.RunUntil([&] { return driver.HasArrived(); }, 150))
+        << car.odometer << " m, " << driver.GetStray() << " m beside the route";
+
+    EXPECT_GT(onKerbs, 3);
+    EXPECT_LT(onGrass, onKerbs);
+    EXPECT_GT(inPitLane, 15);
+    EXPECT_FALSE(session.Slot().pitState->inPitLane) << "it has left it again";
+    EXPECT_GT(topSpeed, 35);
+    EXPECT_EQ(session.Slot().scoring->laps, 1);
+    EXPECT_NEAR(car.odometer, aiDatabase->lap_length + 100, 100);
+    EXPECT_LT(car.fuel, fuel);
+    EXPECT_EQ(car.lastImpact.time, 0) << "it has touched nothing";
+}
+
+using State = std::array<float, 17>;
+
+// Of every car after every step.
+std::vector<State> Record(Session& session, int seconds, int stepsPerFrame,
+                          const std::function<TestDriver::Inputs(size_t step)>& drive) {
+    TestWheel wheel;
+    session.stepsPerFrame = INT_MAX;
+    std::vector<State> states;
+    for (int step = 0; step < seconds * Game::stepsPerSecond; ++step) {
+        Operate(wheel, session, drive(size_t(step)));
+        session.Step();
+        // As in the program, the frames draw their random numbers on another thread than the steps.
+        if (step % stepsPerFrame == 0) std::thread([] { game->RunPass(); }).join();
+        for (int i = 0; i < dynMan->GetActiveCount(); ++i) {
+            const Vehicle& car = session.Car(i);
+            const Vec3 &p = car.position, &a = car.angles, &v = car.velocity, &w = car.angularVelocity;
+            states.push_back({p.x, p.y, p.z, a.x, a.y, a.z, v.x, v.y, v.z, w.x, w.y, w.z, car.engineSpeed,
+                              car.fuel, car.wheels[0].load, car.wheels[2].spinSpeed, car.wheels[3].tread});
+        }
+    }
+    return states;
+}
+
+void ExpectSameBits(const std::vector<State>& first, const std::vector<State>& second) {
+    const auto same = [](const State& a, const State& b) { return std::memcmp(&a, &b, sizeof a) == 0; };
+    EXPECT_EQ(std::ranges::mismatch(first, second, same).in1 - first.begin(), std::ssize(first));
+}
+
+TEST(Lap, TheSameInputsGiveTheSameStatesAtAnyFrameRate) {
+    std::vector<TestDriver::Inputs> inputs;
+    const auto drive = [&](int stepsPerFrame) {
+        Session session;
+        DriveOnOwn();
+        EXPECT_TRUE(session.Load());
+        TestDriver driver(session.Car());
+        const std::vector<State> states = Record(session, 40, stepsPerFrame, [&](size_t step) {
+            if (step == inputs.size()) inputs.push_back(driver.Drive());  // the second run plays them back
+            return inputs[step];
+        });
+        EXPECT_GT(session.Car().odometer, 600);
+        return states;
+    };
+    const std::vector<State> first = drive(8);
+    ExpectSameBits(first, drive(21));
+}
+
+TEST(Lap, SoDoTheyInARaceWithAccidents) {
+    const auto drive = [&](int stepsPerFrame) {
+        Session session;
+        DriveOnOwn();
+        session.SetUpRace(3, 2);
+        EXPECT_TRUE(session.Load());
+        session.RunUntil([] { return game->GetSessionPhase() == SessionPhase::green; }, 60);
+        const std::vector<State> states = Record(session, 15, stepsPerFrame, [](size_t step) {
+            return TestDriver::Inputs{0.4f * std::sin(float(step) / 300), 1, 0};
+        });
+        EXPECT_GT(session.Car().lastImpact.time, 0);
+        EXPECT_GT(session.Car(1).odometer + session.Car(2).odometer, 200);
+        return states;
+    };
+    ExpectSameBits(drive(8), drive(21));
+}
+
+// Straight out of the garage lies the pit wall.
+TEST(Lap, ANewcomersCarSurvivesTheWalls) {
+    Session session;
+    playerFile->Current().damageMultiplier.SetClamped(100);
+    ASSERT_TRUE(session.Load());
+    Vehicle& car = session.Car();
+    const auto expectWhole = [&] {
+        EXPECT_GT(std::exchange(car.lastImpact.time, 0), 0) << "it has hit something";
+        EXPECT_THAT(car.partStates, testing::Not(testing::Contains(Vehicle::partOff)));
+        EXPECT_FALSE(car.graphics->AnyPartDetached());
+        EXPECT_EQ(car.GetAeroDamage() + car.HasMechanicalDamage(), 0);
+        for (int i = 0; i < 4; ++i) {
+            const Vec3 shown(car.frameState.wheels[size_t(i)].pose.position);
+            EXPECT_LT((shown - car.wheels[size_t(i)].GetMountPoint()).Length(), 0.15) << "wheel " << i;
+        }
+    };
+    HoldKey(ScanCode::a, true);
+    session.Run(8);
+    expectWhole();
+
+    const Waypoint& straight = aiDatabase->waypoints[0];
+    for (const float turn : {0.3f, 1.5f, -0.8f}) {
+        SCOPED_TRACE(turn);
+        car.SetReferencePose(straight.lines[0].orientation + Vec3(0, turn, 0), straight.position, true);
+        car.SetForwardSpeed(45);
+        session.Run(4);
+        expectWhole();
+    }
+}
+
+TEST(Track, OneThatCannotBeLoadedIsNamedAndTheOthersStillCanBe) {
+    const struct {
+        const char *scene, *reason;
+    } faults[] = {
+        {"", "no objects"},
+        {"no scene at all\n\x01\x02{{{", "no objects"},
+        {"Instance=ROAD\n{\n  MeshFile=gone.gmt CollTarget=True HATTarget=True\n}\n", "gone.gmt"},
+    };
+    for (const auto& [scene, reason] : faults) {
+        SCOPED_TRACE(scene);
+        Session session(1, [&](StartFolder& folder) {
+            ASSERT_TRUE(WriteBinaryFile(folder.Path() + "Forgeyard\\Locations\\Ruin.scn", scene));
+        });
+        session.SelectTrack("Ruin");
+        testing::internal::CaptureStderr();
+        EXPECT_FALSE(session.Load());
+        const std::string message = UpperCase(testing::internal::GetCapturedStderr());
+        EXPECT_THAT(message, HasSubstr("RUIN.SCN"));
+        EXPECT_THAT(message, HasSubstr(UpperCase(reason)));
+        EXPECT_FALSE(vidMan->trackScene);
+
+        session.Unload();
+        session.SelectTrack("Larkfield");
+        ASSERT_TRUE(session.Load());
+        session.Run(1);
+        EXPECT_GT(session.Car().wheels[0].load, 500);
+    }
+}
+
+}  // namespace
