@@ -2,10 +2,13 @@
 // simulation step costs on a lap, from the controller to the state for the frames.
 #include <ctime>
 #include <stdexcept>
+#include <utility>
 
 #include "game/game.h"
 #include "game/physicsthread.h"
 #include "game/settings/plrfile.h"
+#include "racecontrol/pits/vehiclepitstate.h"
+#include "racecontrol/vehiclescoring.h"
 #include "support/allocations.h"
 #include "support/figure.h"
 #include "support/session.h"
@@ -37,7 +40,8 @@ struct Lap {
 };
 
 Lap DriveLap() {
-    constexpr int warmUp = 5 * Game::stepsPerSecond;  // steps in which buffers may still grow
+    // Buffers grow at the start, and crossing a line makes records and messages: such steps are not steady.
+    constexpr int unsteadySteps = Game::stepsPerSecond;
     constexpr int mostSteps = 200 * Game::stepsPerSecond;
     Session session;
     for (PFLong* aid : {&playerFile->steeringHelp, &playerFile->brakeHelp, &playerFile->autopit})
@@ -48,7 +52,10 @@ Lap DriveLap() {
     TapControl(CC_SpeedLimiter);
 
     Lap lap;
-    int steps = 0;
+    const VehicleSlot& slot = session.Slot();
+    const auto getSection = [&] { return std::pair(slot.scoring->sector, slot.pitState->inPitLane); };
+    auto section = getSection();
+    int steps = 0, steadyFrom = unsteadySteps;
     for (; !driver.HasArrived(); ++steps) {
         if (steps == mostSteps) throw std::runtime_error("the test driver does not get round");
         const auto [steering, throttle, brake] = driver.Drive();
@@ -57,7 +64,8 @@ Lap DriveLap() {
         const double start = ReadThreadClock();
         physicsThread->RunStepNow();
         lap.step += (ReadThreadClock() - start) * 1e3;
-        if (steps >= warmUp) lap.allocations += double(CountAllocations() - allocations);
+        if (std::exchange(section, getSection()) != getSection()) steadyFrom = steps + unsteadySteps;
+        if (steps >= steadyFrom) lap.allocations += double(CountAllocations() - allocations);
         if (steps % session.stepsPerFrame == 0) game->RunPass();
     }
     lap.step /= steps;
@@ -76,6 +84,6 @@ int main() {
     return RunFigures({
         {"session", "from the start to the first driven step", "s", 2, false, MeasureStart, 1},
         {"session", "a whole step with the player's car", "ms", 0.1, false, Show<&Lap::step>, 1},
-        {"session", "allocations in the steps of a lap", "", 0, false, Show<&Lap::allocations>, 1},
+        {"session", "allocations in the steady steps of a lap", "", 0, false, Show<&Lap::allocations>, 1},
     });
 }

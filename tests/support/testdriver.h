@@ -1,5 +1,5 @@
-// A plain driver for the player's car, at a test wheel: out of the garage, once round the track with the inner
-// wheels on the kerbs, and through the whole pit lane.
+// A plain driver for the player's car, at a test wheel: out of the garage, once round the track with the
+// inner wheels on the kerbs, and through the whole pit lane.
 #pragma once
 
 #include <algorithm>
@@ -71,8 +71,8 @@ class TestDriver {
             const Waypoint* const w = route[i].waypoint;
             const float next = route[i + 1].speed, way = (route[i + 1].position - route[i].position).Length();
             const float inBend = std::sqrt(sideways / std::max(std::fabs(w->lines[0].turnCurvature), 1e-4f));
-            route[i].speed =
-                std::min({IsPitLane(w) ? inPitLane : top, inBend, std::sqrt(next * next + 2 * braking * way)});
+            route[i].speed = std::min(
+                {IsPitLane(w) ? inPitLane : top, inBend, std::sqrt(next * next + 2 * braking * way)});
         }
     }
 

@@ -89,6 +89,8 @@ class ContactPass {
     ContactPass() {
         constexpr double infinite = std::numeric_limits<double>::infinity();
         staticWorld.SetName("Static World");
+        constexpr size_t pileUp = 512;  // contacts
+        contacts.reserve(pileUp), found.reserve(pileUp);
         staticWorld.SetMass(infinite);
         staticWorld.SetInertia({infinite, infinite, infinite});
     }

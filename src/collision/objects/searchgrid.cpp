@@ -8,6 +8,8 @@
 #include "world/vidman.h"
 
 void SearchGrid::Init() {
+    constexpr size_t crowd = 32;  // so that a race does not allocate
+    for (Cell& cell : cells) cell.active.reserve(crowd);
     const Scene* const scene = vidMan->trackScene;
     FloatBox box;
     if (scene)
@@ -23,7 +25,7 @@ void SearchGrid::Init() {
 
 void SearchGrid::Clear() {
     const std::lock_guard guard(restingLock);
-    for (Cell& cell : cells) cell = {};
+    for (Cell& cell : cells) cell.active.clear(), cell.resting.clear();
 }
 
 void SearchGrid::AddActive(CollisionObject& entry) {
