@@ -7,6 +7,7 @@
 #include "game/game.h"
 #include "game/physicsthread.h"
 #include "game/settings/plrfile.h"
+#include "game/vehicleslot.h"
 #include "racecontrol/pits/vehiclepitstate.h"
 #include "racecontrol/vehiclescoring.h"
 #include "support/allocations.h"

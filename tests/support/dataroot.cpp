@@ -1,5 +1,6 @@
 #include "support/dataroot.h"
 
+#include <algorithm>
 #include <cstdlib>
 #include <stdexcept>
 

@@ -19,8 +19,11 @@ double GetEnergy(const Vehicle& car) {
            car.mass * 9.81 * car.position.y;
 }
 
+// A whole car, on which whatever is hit hard enough is sure to break.
 void Renew(ProvingGround& ground, int i) {
     ASSERT_TRUE(ground.Car(i).Load(true));
+    DamageDefinition& damage = ground.Car(i).damage;
+    damage.frontWing.Random = damage.rearWing.Random = damage.WheelRandom = 2;
     ground.Full().SetControls(&ground.controls);
     ground.Put(i, {1000.f + 50 * float(i), 0, 0});
 }
@@ -28,6 +31,7 @@ void Renew(ProvingGround& ground, int i) {
 TEST(Crash, AWallStopsACarAndHarmsItByItsSpeed) {
     ProvingGround ground;
     ground.Open();
+    for (const int i : bothModels) Renew(ground, i);
     for (const int i : bothModels)
         for (const float heading : {0.f, glancing}) {
             float lesserDamage = 0;
@@ -59,6 +63,7 @@ TEST(Crash, AWallStopsACarAndHarmsItByItsSpeed) {
 TEST(Crash, ACarFromBehindPushesTheOtherOn) {
     ProvingGround ground;
     ground.Open();
+    for (const int i : {0, 1, 2}) Renew(ground, i);
     for (const auto& [behind, ahead] : {std::pair{0, 1}, {1, 0}, {1, 2}}) {
         float lesserDamage = 0;
         for (const float kmh : {20.f, 50.f, 200.f}) {
