@@ -160,7 +160,7 @@ class Game : public GameComponent {
     void UnloadTalent();
     void StepForceFeedback();
     void HandleStepKeys();
-    double lastForceFeedbackReset = 0;  // s
+    double untilForceFeedbackReset = 0;  // s
 
     uint64_t mainThread;
 };

@@ -154,13 +154,10 @@ void Game::StepB() {
 
 void Game::StepForceFeedback() {
     const double resetTime = forceFeedback->GetResetInterval();
-    const double now = platform::PerformanceTime();
-    const bool due = resetTime > 0 && now > lastForceFeedbackReset + resetTime && dynMan->GetPlayerSlot();
+    const bool due = resetTime > 0 && dynMan->GetPlayerSlot() && (untilForceFeedbackReset -= stepLength) < 0;
+    if (due) untilForceFeedbackReset = resetTime;
     const bool pressed = IsControlActive(CC_ResetFFB);
-    if (due || pressed) {
-        forceFeedback->ResetEffects();
-        lastForceFeedbackReset = now;
-    }
+    if (due || pressed) forceFeedback->ResetEffects();
     if (pressed) PostAddMessageEvent(TranslateText("Force Feedback Reset"));
     forceFeedback->Step();
 }
