@@ -1,0 +1,61 @@
+// The door to the matchmaking service and to this server's file server; for the main thread.
+// No service is built in: until SetEndpoint names one, nobody is contacted. Every stop is quick.
+#pragma once
+
+#include "net/web/advertiseserverthread.h"
+#include "net/web/httpserverthread.h"
+#include "net/web/lanquery.h"
+#include "net/web/retrieveserversthread.h"
+
+class Matchmaker {
+  public:
+    void SetEndpoint(const MatchmakerEndpoint& service);  // port 0 means 80
+    [[nodiscard]] bool HasEndpoint() const { return !endpoint.host.empty(); }
+    void SetAccount(std::string_view email, std::string_view password);
+
+    // --- the list of servers ---
+    void SetPasswordFilter(bool on) { passwordFilter = on; }
+    void SetDevelopmentList(bool wanted) { retriever.SetDevelopment(wanted); }
+    // Direction is "ascend" or "decend". Both are false without an endpoint or an account. The first starts
+    // afresh when a retrieval runs, the second refuses then.
+    bool RetrieveServers(std::string_view direction, std::string_view field, std::string_view comparison,
+                         std::string_view value);
+    bool RetrieveServersAndWait(std::string_view direction, std::string_view field,
+                                std::string_view comparison, std::string_view value);
+    [[nodiscard]] bool IsRetrievingServers() const { return retriever.IsRunning(); }
+    bool StopRetrievingServers() { return IsRetrievingServers() && retriever.Stop(); }
+    [[nodiscard]] size_t GetServerCount() const { return retriever.GetCount(); }
+    [[nodiscard]] std::optional<ServerListing> GetServer(size_t index) const {
+        return retriever.GetServer(index);
+    }
+    void SortServers(SortField field, bool ascending) { retriever.Sort(field, ascending); }
+    void ClearServers() { retriever.Clear(); }
+
+    // --- this server ---
+    // The listing is read and filled between locking and unlocking. Do not stop advertising in between.
+    void LockAdvertisedListing(bool locked) { advertiser.LockListing(locked); }
+    ServerListing& GetAdvertisedListing() { return advertiser.GetListing(); }
+    void Advertise(bool on);  // after StartHttpServer, whose folder gets the details
+    [[nodiscard]] bool IsAdvertising() const { return advertiser.IsRunning(); }
+    [[nodiscard]] std::string GetAdvertiseStatus() const { return advertiser.GetStatus(); }
+
+    // It serves the details and the advertised listing's package, nothing else. False when it cannot listen.
+    bool StartHttpServer(std::string_view address, uint16_t port, std::string_view documentRoot,
+                         uint32_t sizeLimitMB);
+    void StopHttpServer() { httpServer.StopServer(); }
+    [[nodiscard]] bool IsHttpServerRunning() const { return httpServer.IsRunning(); }
+    [[nodiscard]] uint16_t GetHttpPort() const { return httpServer.GetPort(); }
+
+  private:
+    void StartQueryResponder();
+
+    MatchmakerEndpoint endpoint;
+    bool hasAccount = false;
+    bool passwordFilter = false;
+
+    // Each stops when it is destroyed; the file server, which asks the advertiser, goes first.
+    wTavik::AdvertiseServerThread advertiser;
+    wTavik::RetrieveServersThread retriever;
+    wTavik::QueryResponseThread responder;
+    wTavik::HTTP_ServerThread httpServer;
+};

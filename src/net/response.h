@@ -1,0 +1,41 @@
+// How the session layer reports to its owner.
+#pragma once
+
+#include "net/nettypes.h"
+
+namespace Brisknet {
+
+// Calls come from the network thread, or from the thread whose request caused them, mostly with the layer's
+// lock held. They may ask the interface things, but must not host, join, leave or suspend, nor wait for a
+// lock that another thread holds while it calls the interface. Texts and bytes are valid during the call.
+class Response {
+  public:
+    enum Level { routine = 0, notable = 2 };
+
+    virtual ~Response() = default;
+
+    virtual void Attached() {}
+    virtual void Detached() {}
+    // None leaves the node's question for the time unanswered.
+    virtual std::optional<SyncAnswer> GetSyncAnswer(int /*node*/) { return std::nullopt; }
+    // After a failure NetInterface::GetJoinFailure has the reason.
+    virtual void JoinResult(bool /*ok*/, std::string_view /*host*/) {}
+    virtual void ConnectionClosed(std::string_view /*address*/, std::string_view /*reason*/) {}
+    virtual void SystemMessage(std::string_view /*text*/, int /*level*/) {}
+    virtual void DebugMessage(std::string_view /*text*/) {}
+    virtual void SessionUpdate(const SessionDesc& /*description*/) {}
+    // Only for a node that this one was connected to. The index is always 0.
+    virtual void NodeRemove(std::string_view /*address*/, int /*node*/, int /*index*/) {}
+    virtual void SendFailure(int /*kind*/, NetBytes /*payload*/) {}
+    // During NetInterface::ReportAllNodeData.
+    virtual void NodeData(int /*index*/, int /*node*/, NodeKind /*kind*/, NetBytes /*data*/) {}
+    virtual void BufferFull(int /*node*/) {}
+
+    // The session layer has no occasion for these four.
+    virtual void QueryResponse(int /*index*/, std::string_view /*text*/) {}
+    virtual void SessionQuery(std::string_view /*address*/) {}
+    virtual void JoinRequest(std::string_view /*address*/) {}
+    virtual void NodeAdd(std::string_view /*name*/, std::string_view /*address*/) {}
+};
+
+}  // namespace Brisknet

@@ -1,0 +1,30 @@
+// A thread that works in passes, sleeps on its sockets in between, and can be made to rest there.
+#pragma once
+
+#include <condition_variable>
+#include <functional>
+#include <mutex>
+#include <thread>
+
+#include "platform/sockets.h"
+
+class NetThread {
+  public:
+    ~NetThread() { Stop(); }
+
+    // The function is `while (NextPass()) ...`. It begins suspended.
+    void Start(std::function<void()> function);
+    [[nodiscard]] bool NextPass();
+    void Stop();
+    void Suspend();  // returns when it rests
+    void Resume();
+    void Wake() { waiter.Wake(); }
+
+    platform::SocketWaiter waiter;  // the function's
+
+  private:
+    std::mutex mutex;
+    std::condition_variable changed;
+    bool suspended = true, stopping = false, working = false;
+    std::thread worker;
+};

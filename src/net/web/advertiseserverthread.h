@@ -1,0 +1,46 @@
+// Keeps this server in the matchmaking service's list. Each cycle asks for the own public address, registers,
+// writes the details for the file server and waits as long as the service said.
+#pragma once
+
+#include "foundation/thread.h"
+#include "net/serverlisting.h"
+#include "net/web/matchmakerendpoint.h"
+
+class HttpClient;
+
+namespace wTavik {
+
+class AdvertiseServerThread : public tTavik::Thread {
+  public:
+    AdvertiseServerThread();
+    ~AdvertiseServerThread() override { Stop(); }
+
+    void SetMatchmaker(const MatchmakerEndpoint& endpoint);
+    void SetDocumentRoot(std::string_view folder);
+    [[nodiscard]] std::string GetStatus() const;
+    [[nodiscard]] uint32_t GetCycleCount() const;  // successful ones since the start
+
+    // The listing is for whoever holds its lock, which one thread may take again.
+    void LockListing(bool locked);
+    ServerListing& GetListing() { return listing; }
+    // Only the details and the advertised package are for others to fetch.
+    [[nodiscard]] bool IsOffered(std::string_view path) const;
+
+  private:
+    void Run();
+    bool RunCycle();
+    bool Ping(HttpClient& client);
+    std::optional<int> Register(HttpClient& client);  // gives the ms until the next cycle
+    void WriteDetails();
+
+    mutable std::recursive_mutex guard;  // of what follows; never held during a request
+    MatchmakerEndpoint matchmaker;
+    std::string documentFolder, status;
+    ServerListing listing;
+    uint32_t cycles = 0;
+
+    mutable std::mutex offerGuard;  // its own, so that the file server never waits for the listing
+    std::string offeredPackage;
+};
+
+}  // namespace wTavik
