@@ -5,62 +5,145 @@
 #include <array>
 #include <cstdint>
 #include <string_view>
+#include <vector>
 
+#include "collision/mesh/segmenttree.h"
 #include "physics/rigidbody.h"
-
-struct TerrainMaterial;
+#include "tyre/rigidring/pressuresensitivity.h"
+#include "tyre/rigidring/tireheat.h"
+#include "tyre/rigidring/tread.h"
 
 class RigidRingTire {
   public:
-    static constexpr int nodeCount = 504;  // 72 angles with 7 nodes across the tread
+    static constexpr int nodeCount = ringAngles * treadStrips;  // node 7 a + k: angle a, strip k
+
+    pTavik::pmRigidBody ring;
+    bool thermodynamics = true;  // off, temperatures and pressure stay as they are
+    bool ringDynamics = true;    // off, the ring only gathers its forces, and its owner moves it
+    struct Powers {              // W in the last step
+        double normalDamping = 0, tangentialDamping = 0, sliding = 0, ringDamping = 0;
+    } powers;
 
     // The ring takes the rim's place and motion when there is one. Friction coefficients serve when the file
     // has none; gauge pressure in Pa, temperature in K. Stays unloaded, with a trace line, when the file
-    // can't be read.
+    // can't be read or lacks what the analysis finds.
     void LoadFromFile(const pTavik::pmRigidBody* rim, std::string_view path, double radius,
                       double defaultStatic, double defaultSliding, double gaugePressure, double temperature);
-    bool IsLoaded() const;
-    double GetRadius() const;  // m, without load
+    void Clear() { *this = RigidRingTire(); }
+    bool IsLoaded() const { return !elements.empty(); }
+    double GetRadius() const { return unloadedRadius; }  // m
 
     struct ProfilePoint {
-        double lateral = 0, radial = 0;  // m
+        double lateral = 0, radial = 0;  // m; the radius counts negative
     };
-    ProfilePoint GetProfilePoint(int k) const;  // outside of the tread and shoulders, 0 to 6
+    ProfilePoint GetProfilePoint(int strip) const;  // outside of the tread and shoulders, 0 to 6
 
     void ResetState(const Vec3d& position, const Vec3d& angles, const Vec3d& velocity,
                     const Vec3d& angularVelocity);
-    // One step against the ground. The rim's accumulators get the tyre's force and torque. `last`: the
-    // readings are brought up to date. The thermal step may be 0.
-    void Step(pTavik::pmRigidBody& rim, bool last, double step, double thermalStep);
+    // One step against the ground; without a mesh that is level at height 0. The rim's accumulators get the
+    // tyre's force and torque. `report`: the readings are brought up to date. Contacts are searched for the
+    // coming `contactInterval`; with 0 the last ones serve.
+    void Step(pTavik::pmRigidBody* rim, const CollisionMesh* ground, bool report, double step,
+              double contactInterval);
 
     struct Readings {
         const TerrainMaterial* surface = nullptr;
-        double gripLimit = 0, slideSpeed = 0, gripUsed = 0;  // N, m/s, 0 to 1
-        std::array<double, 3> treadTemperatures{};           // K, over the first four sections
+        double gripLimit = 0, slideSpeed = 0, gripUsed = 0;  // N, m/s, share of the load that sticks
+        std::array<double, 3> treadTemperatures{};           // K, from the left
         double wear = 1;                                     // 1 new, 0 worn through
-        double carcassTemperature = 0;                       // K
+        double carcassTemperature = 0, gasTemperature = 0;   // K
         double gasPressure = 0;                              // Pa, absolute
         double smoke = 0;                                    // of the burning tread, 1 much
+        double load = 0;                                     // N on the tread
     };
     Readings GetReadings() const;
 
-    struct ContactNode {
-        Vec3d position;  // world
-        double temperature = 0;
-        int16_t row = 0;
-        uint16_t element = 0;
-    };
     struct Pose {
         Vec3d position;  // world
         Matrix33d orientation;
-        double loadedRadius = 0, deflection = 0, deflectionRate = 0;
+        double radius = 0;                      // m, as pressure and speed make it
+        double sideLoad = 0, axleTorqueLoad = 0;  // on the tread, scaled for display
     };
     Pose GetPose() const;
+
     struct NodeSample {
         double temperature = 0, deflection = 0;  // K, m
         double slide = 0;                        // 0 to 1
     };
     NodeSample GetNodeSample(int index) const;
-    // False for a node that doesn't touch the ground.
-    bool GetContactNode(int index, ContactNode& node) const;
+    struct ContactNode {
+        Vec3d position;  // world
+        double temperature = 0;
+        int16_t row = 0;  // the angle
+        uint16_t element = 0;
+    };
+    bool GetContactNode(int index, ContactNode& node) const;  // false for one in the air
+
+  private:
+    struct Strip {
+        double x, y, normalX, normalY;
+    };
+    struct Report {
+        const TerrainMaterial* surface = nullptr;
+        double load = 0, heaviest = 0;  // N
+        double grip = 0, slideSpeed = 0, sticking = 0;
+        double burning = 0;  // m2 K
+        double radius = 0, sideLoad = 0, axleTorqueLoad = 0;
+    };
+    struct Touch;
+    class ContactSearch;
+
+    RigidRingRealtimeParameters parameters;
+    PressureSensitivityCurve pressureSensitivity;
+    RigidRingLookup lookup;
+    RigidRingLookup::RealtimeBlock block{};  // the lookup's for the present state
+    Vec3d shiftDamping, turnDamping;         // N s/m, N m s between ring and rim
+    double unloadedRadius = 0;
+    std::array<ProfilePoint, treadStrips> profile;
+
+    std::vector<TreadElement> elements;
+    std::vector<uint16_t> contacts;  // the elements that touch the ground, or soon will
+    SegmentTree probes;              // a line through each element, for walls to cut
+    std::vector<const CollisionTriangle*> walls;
+    std::vector<SegmentHit> hits;
+    TireHeat heat;
+    Report lastReport;
+    double totalLoad = 0;  // N
+
+    Strip GetStrip(size_t strip) const {
+        const float* const values = &block[RigidRingLookup::NodeStart(strip)];
+        return {values[0], values[1], values[2], values[3]};
+    }
+    double FindRadius() const;
+    ThermalColumn& ColumnOf(const TreadElement& e) { return heat.columns[e.angle][e.strip + 1u]; }
+    const ThermalColumn& ColumnOf(const TreadElement& e) const { return heat.columns[e.angle][e.strip + 1u]; }
+
+    // loading.cpp
+    const char* TakeConstruction(const QuasiStaticTireModel& construction);
+    void MakeTread();
+    void MakeRing(const pTavik::pmRigidBody* rim, double radius);
+
+    // rigidringtire.cpp
+    void ApplyRimCoupling(pTavik::pmRigidBody& rim, double step);
+
+    // contactsearch.cpp
+    void FindContacts(const CollisionMesh* ground, double lookAhead, double spin);
+
+    // treadforces.cpp
+    void ComputeTreadForces(bool report, double step);
+    void PressOnGround(TreadElement& element, Touch& touch, double step);
+    void FindFriction(const TreadElement& element, Touch& touch) const;
+    double SlidingFriction(const TreadElement& element, const Touch& touch) const;
+    void BendBristle(TreadElement& element, Touch& touch, double step) const;
+    void HeatByDamping(const TreadElement& element, double energy);
+    void Wear(const TreadElement& element, double energy);
+    void AddToReport(const TreadElement& element, const Touch& touch);
+
+    // tireheat.cpp
+    void StartHeat(double gaugePressure, double temperature);
+    double GetGasSpecificHeat() const;
+    void StepHeat(double step, double spin);
+    void StepSectionThermal(size_t section, double step, double gasTemperature, double gasWarming, double spin);
+    void SumSection(size_t section);
+    void UpdateGas(double spinSquared);
 };

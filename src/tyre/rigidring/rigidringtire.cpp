@@ -1,0 +1,142 @@
+// A step of the realtime tyre, the sidewalls between its ring and the rim, and what it shows of itself.
+#include "tyre/rigidring/rigidringtire.h"
+
+#include <numbers>
+
+namespace {
+
+// Axis times angle.
+Vec3d RotationVector(const Matrix33d& turn) {
+    const double cosine = (turn[0][0] + turn[1][1] + turn[2][2] - 1) / 2;
+    if (cosine >= 1) return {};
+    if (cosine <= -1) return {std::numbers::pi, 0, 0};
+    const double angle = std::acos(cosine);
+    return Vec3d(turn[2][1] - turn[1][2], turn[0][2] - turn[2][0], turn[1][0] - turn[0][1]) *
+           (angle / (2 * std::sin(angle)));
+}
+
+Vec3d Scaled(const Vec3d& v, const Vec3d& factors) { return {v.x * factors.x, v.y * factors.y, v.z * factors.z}; }
+
+}  // namespace
+
+void RigidRingTire::ResetState(const Vec3d& position, const Vec3d& angles, const Vec3d& velocity,
+                               const Vec3d& angularVelocity) {
+    for (TreadElement& element : elements) {
+        element.listed = false;
+        element.state = TreadElement::inAir;
+        element.road = {};  // the track may be another one
+    }
+    contacts.clear();
+    Matrix33d orientation;
+    orientation.SetEuler(angles);
+    ring.SetPose(orientation, position);
+    ring.velocity = velocity;
+    ring.angularVelocity = angularVelocity;
+    ring.UpdateAngularMomentum();
+}
+
+void RigidRingTire::Step(pTavik::pmRigidBody* rim, const CollisionMesh* ground, bool report, double step,
+                         double contactInterval) {
+    if (!IsLoaded()) return;
+    double carcassHeat = 0;
+    for (const ThermalSection& section : heat.sections) carcassHeat += section.carcassHeat;
+    heat.carcassTemperature = carcassHeat * heat.inverseCarcassMass;
+    const double spinSquared = ring.angularVelocity.LengthSquared(), spin = std::sqrt(spinSquared);
+
+    if (contactInterval != 0) {
+        lookup.Interpolate(block, {heat.gas.GaugePressure(), heat.carcassTemperature, spinSquared});
+        FindContacts(ground, std::max(step, contactInterval) - step, spin);
+    }
+    StepHeat(step, spin);
+    ComputeTreadForces(report, step);
+    if (thermodynamics) UpdateGas(spinSquared);
+    if (rim) ApplyRimCoupling(*rim, step);
+    if (!ringDynamics) return;
+    ring.IntegrateVelocity(step);
+    ring.IntegratePosition(step);
+}
+
+void RigidRingTire::ApplyRimCoupling(pTavik::pmRigidBody& rim, double step) {
+    const Matrix33d& wheel = rim.orientation;
+    Matrix33d twist;
+    twist.SetProductTransposed(ring.orientation, wheel);
+    const Vec3d offset = ring.position - rim.position;
+    const Vec3d shift = wheel.TransposeTimes(offset), turn = wheel.TransposeTimes(RotationVector(twist));
+    const Vec3d speed = wheel.TransposeTimes(ring.velocity - rim.velocity);
+    const Vec3d turning = wheel.TransposeTimes(ring.angularVelocity - rim.angularVelocity);
+
+    const RingStiffness k = RingStiffness::Of(block);
+    const auto spring = [&](double xByX, double xByTurn, double yByY, double yByZ, double yByTurnY,
+                            double yByTurnZ) {
+        return Vec3d(xByX * shift.x + xByTurn * turn.x,
+                     yByY * shift.y + yByZ * shift.z + yByTurnY * turn.y + yByTurnZ * turn.z,
+                     yByY * shift.z - yByZ * shift.y + yByTurnY * turn.z - yByTurnZ * turn.y);
+    };
+    const Vec3d dampingForce = Scaled(speed, shiftDamping), dampingTorque = Scaled(turning, turnDamping);
+    const Vec3d force = wheel * (dampingForce + spring(k.forceXByX, k.forceXByTurnX, k.forceYByY, k.forceYByZ,
+                                                       k.forceYByTurnY, k.forceYByTurnZ));
+    const Vec3d torque = wheel * (dampingTorque + spring(k.torqueXByX, k.torqueXByTurnX, k.torqueYByY,
+                                                         k.torqueYByZ, k.torqueYByTurnY, k.torqueYByTurnZ));
+    powers.ringDamping = Dot(dampingForce, speed) + Dot(dampingTorque, turning);
+    for (ThermalSection& section : heat.sections) section.pendingHeat += powers.ringDamping * step;
+
+    rim.force += force;
+    rim.torque += torque;
+    ring.force -= force;
+    ring.torque += Cross(offset, force) - torque;  // it acts at the rim's centre
+}
+
+// --- what it shows --------------------------------------------------------------------------------
+
+double RigidRingTire::FindRadius() const {
+    double radius = 0;
+    for (size_t strip = 0; strip < treadStrips; ++strip) radius = std::max(radius, -GetStrip(strip).y);
+    return radius;
+}
+
+RigidRingTire::ProfilePoint RigidRingTire::GetProfilePoint(int strip) const { return profile.at(size_t(strip)); }
+
+RigidRingTire::Readings RigidRingTire::GetReadings() const {
+    if (!IsLoaded()) return {};
+    const double perLoad = lastReport.load > 0 ? 1 / lastReport.load : 0;
+    Readings readings{.surface = lastReport.surface,
+                      .gripLimit = lastReport.grip,
+                      .slideSpeed = lastReport.slideSpeed * perLoad,
+                      .gripUsed = lastReport.sticking * perLoad,
+                      .wear = 0,
+                      .carcassTemperature = heat.carcassTemperature,
+                      .gasTemperature = heat.gas.temperature,
+                      .gasPressure = heat.gas.pressure,
+                      .smoke = lastReport.burning / std::max(parameters.ignition.most, tyre_physics::tiny),
+                      .load = totalLoad};
+    constexpr size_t sampledAngles = 4, sampledStrips[] = {1, 3, 5};
+    for (size_t i = 0; i < std::size(sampledStrips); ++i)
+        for (size_t angle = 0; angle < ringAngles; angle += ringAngles / sampledAngles) {
+            const size_t zone = sampledStrips[i] + 1;
+            const ThermalColumn& column = heat.columns[angle][zone];
+            readings.treadTemperatures[i] += column.Surface() / sampledAngles;
+            readings.wear += column.remainingDepth / heat.zones[zone].wearableDepth;
+        }
+    readings.wear /= sampledAngles * std::size(sampledStrips);
+    return readings;
+}
+
+RigidRingTire::Pose RigidRingTire::GetPose() const {
+    return {ring.position, ring.orientation, lastReport.radius, lastReport.sideLoad, lastReport.axleTorqueLoad};
+}
+
+RigidRingTire::NodeSample RigidRingTire::GetNodeSample(int index) const {
+    if (size_t(index) >= elements.size()) return {};
+    const TreadElement& element = elements[size_t(index)];
+    const bool touches = element.listed && element.state != TreadElement::inAir;
+    return {ColumnOf(element).Surface(), touches ? element.deflection : 0,
+            touches && element.state == TreadElement::sliding ? 1.0 : 0.0};
+}
+
+bool RigidRingTire::GetContactNode(int index, ContactNode& node) const {
+    if (size_t(index) >= elements.size()) return false;
+    const TreadElement& element = elements[size_t(index)];
+    if (!element.listed || element.state == TreadElement::inAir) return false;
+    node = {element.anchor, ColumnOf(element).Surface(), element.angle, element.strip};
+    return true;
+}
