@@ -108,7 +108,8 @@ double GearChange(TestCar& car) {
     return car.time - start;
 }
 
-class ExampleCarTest : public testing::Test {
+// On slip curves (true), and on rigid-ring tyres.
+class ExampleCarTest : public testing::TestWithParam<bool> {
   protected:
     ExampleCarTest() {
         TriangleMeshBuilder builder;
@@ -126,8 +127,10 @@ class ExampleCarTest : public testing::Test {
     }
     DataRoot root;
 };
+INSTANTIATE_TEST_SUITE_P(, ExampleCarTest, testing::Bool(),
+                         [](const auto& tyres) { return tyres.param ? "OnSlipCurves" : "OnRigidRings"; });
 
-TEST_F(ExampleCarTest, DoesWhatALightRacingCarDoes) {
+TEST_P(ExampleCarTest, DoesWhatALightRacingCarDoes) {
     struct Figure {
         const char* name;
         double (*measure)(TestCar&);
@@ -144,16 +147,30 @@ TEST_F(ExampleCarTest, DoesWhatALightRacingCarDoes) {
     };
     for (const Figure& figure : figures) {
         playerFile->shiftMode.SetClamped(figure.measure == GearChange ? 0 : 3);
-        TestCar car;
+        TestCar car(GetParam());
         Start(car);
         const double value = figure.measure(car);
         EXPECT_TRUE(value >= figure.lowest && value <= figure.highest) << value << ' ' << figure.name;
     }
 }
 
-TEST_F(ExampleCarTest, RunsStraightWithoutHands) {
+TEST_P(ExampleCarTest, StaysParkedOnASlope) {
+    TriangleMeshBuilder builder;
+    AddTerrain(builder, 4, 10, [](double x, double z) { return 0.1 * x + 0.15 * z; });
+    TrackCollisionMesh.Clear();
+    MakeGround(TrackCollisionMesh, builder);
+    TestCar car(GetParam());
+    car.PlaceOrigin({0, 0.01, 0}, {-std::atan(0.15), 0, std::atan(0.1)});
+    car.controls.brake = 1;
+    car.Run(3);
+    const Vec3d parked = car.Origin();
+    car.Run(5);
+    EXPECT_LT((car.Origin() - parked).Length(), 0.002);
+}
+
+TEST_P(ExampleCarTest, RunsStraightWithoutHands) {
     playerFile->shiftMode.SetClamped(3);
-    TestCar car;
+    TestCar car(GetParam());
     Start(car);
     car.model.SetVelocity({0, 0, -20});
     car.controls.throttle = 1;
@@ -162,7 +179,7 @@ TEST_F(ExampleCarTest, RunsStraightWithoutHands) {
     EXPECT_LT(std::fabs(car.Origin().x), 0.3);
 }
 
-TEST_F(ExampleCarTest, BrakesIntoABendWithoutSpinning) {
+TEST_P(ExampleCarTest, BrakesIntoABendWithoutSpinning) {
     playerFile->shiftMode.SetClamped(3);
     struct Case {
         double radius, lateral;  // m, g
@@ -170,7 +187,7 @@ TEST_F(ExampleCarTest, BrakesIntoABendWithoutSpinning) {
     };
     for (const Case& c : {Case{60, 1.2, 0.3f}, {60, 1.5, 0.3f}, {150, 1.5, 0.5f}}) {
         SCOPED_TRACE(c.radius);
-        TestCar car;
+        TestCar car(GetParam());
         Start(car);
         CircleDriver driver(car, c.radius);
         const double speed = std::sqrt(c.lateral * gravity * c.radius);
@@ -193,10 +210,10 @@ TEST_F(ExampleCarTest, BrakesIntoABendWithoutSpinning) {
 }
 
 // Too much throttle brings the tail out, and a driver who sees it a tenth of a second later catches it.
-TEST_F(ExampleCarTest, SlidesCanBeCaught) {
+TEST_P(ExampleCarTest, SlidesCanBeCaught) {
     playerFile->shiftMode.SetClamped(3);
     for (const bool catches : {true, false}) {
-        TestCar car;
+        TestCar car(GetParam());
         Start(car);
         car.model.SetVelocity({0, 0, -14});
         car.controls.throttle = 0.3f;

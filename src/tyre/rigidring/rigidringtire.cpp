@@ -130,7 +130,7 @@ RigidRingTire::NodeSample RigidRingTire::GetNodeSample(int index) const {
     const TreadElement& element = elements[size_t(index)];
     const bool touches = element.listed && element.state != TreadElement::inAir;
     return {ColumnOf(element).Surface(), touches ? element.deflection : 0,
-            touches && element.state == TreadElement::sliding ? 1.0 : 0.0};
+            1 - ColumnOf(element).remainingDepth / heat.zones[element.strip + 1u].wearableDepth};
 }
 
 bool RigidRingTire::GetContactNode(int index, ContactNode& node) const {

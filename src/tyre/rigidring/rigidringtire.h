@@ -68,7 +68,7 @@ class RigidRingTire {
 
     struct NodeSample {
         double temperature = 0, deflection = 0;  // K, m
-        double slide = 0;                        // 0 to 1
+        double worn = 0;  // 0 to 1
     };
     NodeSample GetNodeSample(int index) const;
     struct ContactNode {

@@ -1,6 +1,8 @@
 // Heat flows through the rubber, around and across the carcass, to the gas inside and to the air outside.
 #include "tyre/rigidring/tireheat.h"
 
+#include <utility>
+
 #include "tyre/rigidring/rigidringtire.h"
 
 using namespace tyre_physics;

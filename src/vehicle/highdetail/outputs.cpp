@@ -51,8 +51,8 @@ TireRingPose HighDetailVehicle::GetTireRingPose(int index) const {
         const pmModelBody& body = *wheel.wheelBody;
         pose.position = body.orientation.TransposeTimes(ring.position - body.position);
         pose.orientation.SetTransposeProduct(body.orientation, ring.orientation);
-        pose.loadedRadius = ring.loadedRadius;
-        pose.deflection = ring.deflection, pose.deflectionRate = ring.deflectionRate;
+        pose.loadedRadius = ring.radius;
+        pose.deflection = ring.sideLoad, pose.deflectionRate = ring.axleTorqueLoad;
         return pose;
     }
     pose.loadedRadius = wheel.tireRadius - (wheel.tireSpring > 0 ? wheel.tireLoad / wheel.tireSpring : 0);
@@ -60,7 +60,7 @@ TireRingPose HighDetailVehicle::GetTireRingPose(int index) const {
 }
 
 // Bits 9 to 13 tell the temperature from 425 to 575 K, 5 to 8 how far it is pressed in, in mm, and 0 to 4 how
-// much of that slides.
+// much of its tread is worn away.
 void HighDetailVehicle::GetTireContactSamples(int index, int first, std::span<uint16_t> out) const {
     const HighDetailWheel& wheel = At(index);
     for (size_t i = 0; i < out.size(); ++i) {
@@ -72,7 +72,7 @@ void HighDetailVehicle::GetTireContactSamples(int index, int first, std::span<ui
         };
         out[i] =
             uint16_t(field((node.temperature - 425) * 0.2066666666666667, 31) << 9 |
-                     field(node.deflection * 1000, 15) << 5 | field(node.slide * node.deflection * 31, 31));
+                     field(node.deflection * 1000, 15) << 5 | field(node.worn * 31, 31));
     }
 }
 

@@ -155,10 +155,7 @@ double HighDetailVehicle::FindWetGripFactor(const TireParameters& tire) const {
 
 void HighDetailVehicle::SetupRingTire(HighDetailWheel& wheel, const TireParameters& tire) {
     if (!tireBrand) return;
-    // Beside the brand's file, under its name or the compound's own.
-    std::string path(tireBrand->Path);
-    if (!tire.TgmFile.empty()) path = std::string(StripToFolder(path)) + tire.TgmFile;
-    path = std::string(StripExtension(path)) + ".tgm";
+    const std::string path = tireBrand->GetTgmPath(tire);
     const double grip = 0.8 * (tire.DryLat + tire.DryLong) / 2;
     if (!wheel.ringTire) wheel.ringTire = std::make_unique<RigidRingTire>();
     const pTavik::pmRigidBody rim = MakeRim(wheel);

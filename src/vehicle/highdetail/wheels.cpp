@@ -1,5 +1,6 @@
 // The wheels' bodies, which turn by themselves and not through the articulated model, their rigid-ring tyres
 // and their brakes.
+#include "collision/mesh/collisionmesh.h"
 #include "game/dynman.h"
 #include "physics/rigidbody.h"
 #include "tyre/rigidring/rigidringtire.h"
@@ -75,23 +76,22 @@ void HighDetailVehicle::StepRingTire(HighDetailWheel& wheel, bool last, double s
         wheel.slideSpeed = wheel.gripLimit = wheel.gripUsed = 0;
         return;
     }
-    constexpr int thermalInterval = 3;
-    wheel.ringStepCounter = (wheel.ringStepCounter + 1) % thermalInterval;
+    constexpr int stepsPerSearch = 3;
+    wheel.ringStepCounter = (wheel.ringStepCounter + 1) % stepsPerSearch;
     pTavik::pmRigidBody rim = MakeRim(wheel);
-    wheel.ringTire->Step(rim, last, step, wheel.ringStepCounter == 0 ? thermalInterval * step : 0);
+    wheel.ringTire->Step(&rim, &TrackCollisionMesh, last, step, wheel.ringStepCounter == 0 ? stepsPerSearch * step : 0);
     wheel.ringForce = rim.force;
     wheel.ringTorque = rim.torque;
     if (!last) return;
     const RigidRingTire::Readings readings = wheel.ringTire->GetReadings();
-    constexpr double airPressure = 101325;  // Pa
     wheel.surface = readings.surface;
     wheel.gripLimit = readings.gripLimit;
     wheel.slideSpeed = readings.slideSpeed;
     wheel.gripUsed = readings.gripUsed;
     wheel.treadTemperature = readings.treadTemperatures;
     wheel.tireWear = readings.wear;
-    wheel.carcassTemperature = readings.carcassTemperature;
-    wheel.tirePressure = (readings.gasPressure - airPressure) * 0.001;
+    wheel.carcassTemperature = readings.gasTemperature;
+    wheel.tirePressure = (readings.gasPressure - tyre_physics::airPressure) * 0.001;
 }
 
 // --- brake ----------------------------------------------------------------------------------------
