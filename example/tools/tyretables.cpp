@@ -1,5 +1,5 @@
-// tyretables [FILE.tgm]: analyses the construction in a tyre file and writes its lookup data into it. Without a
-// file it works through the built-in construction. That takes minutes to hours, so no build runs it.
+// tyretables [FILE.tgm]: analyses the construction in a tyre file and writes its lookup data into it. Without
+// a file it works through the built-in construction. That takes minutes to hours, so no build runs it.
 //
 // Partial results and reports are left in the working folder.
 #include <cstdio>
@@ -9,8 +9,8 @@
 
 namespace {
 
-// The time step that the model finds can be too long for a soft tyre: a mesh that blows up starts again with a
-// shorter one.
+// The time step that the model finds can be too long for a soft tyre: a mesh that blows up starts again with
+// a shorter one.
 bool RunJob(QuasiStaticTireModel& model, uint32_t job) {
     constexpr int mostSteps = 5'000'000;
     while (!model.GenerateLookupJob(job)) {

@@ -99,7 +99,8 @@ TEST(RigidRingTest, ALockedWheelSmokesAndGetsAFlatSpot) {
     rig.Run(1);
     EXPECT_GT(rig.tire.GetReadings().smoke, 0.3);
     std::vector<double> worn;
-    for (int node = 3; node < RigidRingTire::nodeCount; node += 7) worn.push_back(rig.tire.GetNodeSample(node).worn);
+    for (int node = 3; node < RigidRingTire::nodeCount; node += 7)
+        worn.push_back(rig.tire.GetNodeSample(node).worn);
     std::ranges::sort(worn);
     EXPECT_GT(worn.back(), 0.1);
     EXPECT_LT(worn[55], 0.005);

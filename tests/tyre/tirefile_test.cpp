@@ -52,17 +52,19 @@ TEST(TireFileTest, NewLookupDataLeavesTheRestAndABackup) {
     EXPECT_EQ(folder.Read("a.tgm.bak"), old);
     std::string written = *ReadWholeFile("a.tgm");
     std::erase(written, '\r');
-    EXPECT_TRUE(written.starts_with(SmallTireText() + "[Other]\nKey=1 // mine\n[LookupData]\nVersion=1.101\nBin="));
+    EXPECT_TRUE(
+        written.starts_with(SmallTireText() + "[Other]\nKey=1 // mine\n[LookupData]\nVersion=1.101\nBin="));
 }
 
 TEST(TireFileTest, TakesOnlyWholeLinesOfItsSections) {
     const TempFolder folder;
-    folder.Write("a.tgm",
-                 "[NODE] // first\nPlyMaterial=(1,1,1,1,1,1,1)\nPlyParams=(90,1)\n\nPlyParams=(90,1,1.7)\n"
-                 "[Node] more\nPlyParams=(0,1,3)\n"
-                 "[Realtime]\nTemporaryCoefficients=(1,0.5)\nTemporaryIncludeDampingHeat=1\nBristleLength=1e999\n"
-                 "SlidingAdhesionCurve=(-2,0.5,0,1.5,1,0)\nInternalGasSpecificHeatAtConstantVolume=(250,716)\n"
-                 "InternalGasSpecificHeatAtConstantVolume=(300,718)\n");
+    folder.Write(
+        "a.tgm",
+        "[NODE] // first\nPlyMaterial=(1,1,1,1,1,1,1)\nPlyParams=(90,1)\n\nPlyParams=(90,1,1.7)\n"
+        "[Node] more\nPlyParams=(0,1,3)\n"
+        "[Realtime]\nTemporaryCoefficients=(1,0.5)\nTemporaryIncludeDampingHeat=1\nBristleLength=1e999\n"
+        "SlidingAdhesionCurve=(-2,0.5,0,1.5,1,0)\nInternalGasSpecificHeatAtConstantVolume=(250,716)\n"
+        "InternalGasSpecificHeatAtConstantVolume=(300,718)\n");
     QuasiStaticTireModel model(false);
     RigidRingRealtimeParameters realtime;
     ASSERT_TRUE(model.ReadFile("a.tgm", &realtime));
@@ -95,7 +97,8 @@ TEST(TireFileTest, ADamagedFileIsReportedAndGivesNoTyre) {
     const std::pair<std::string, const char*> cases[] = {
         {good.substr(0, good.size() - 300), "it is cut short (0.tgm, line "},
         {changed("00000000", "00000010"), "its checksum is wrong (1.tgm, line "},
-        {changed("GaugePressure=190000", "GaugePressure=100000"), "GaugePressure must rise from line to line"},
+        {changed("GaugePressure=190000", "GaugePressure=100000"),
+         "GaugePressure must rise from line to line"},
         {changed("NumNodes=15", "NumNodes=14"), "NumNodes is not the number of nodes"},
         {changed("RotationSquared=50000", ""), "it is longer than its axes and nodes need (4.tgm"},
         {changed("RealtimeCamberLimit=45", "RealtimeCamberLimit=-45"), "has no tread"},

@@ -49,7 +49,8 @@ class TireRig {
   private:
     void Step() {
         rim.force = rim.torque = {};
-        rim.velocity = {speed * std::tan(slipAngle), (tire.GetRadius() - deflection - rim.position.y) * 200, -speed};
+        rim.velocity = {speed * std::tan(slipAngle), (tire.GetRadius() - deflection - rim.position.y) * 200,
+                        -speed};
         rim.angularVelocity = {-speed * (1 + slipRatio) / rollingRadius, 0, 0};
         tire.Step(&rim, ground, true, step, steps++ % 3 == 0 ? 3 * step : 0);
         rim.position += rim.velocity * step;

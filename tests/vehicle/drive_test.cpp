@@ -5,6 +5,7 @@
 #include <span>
 
 #include "../collision/terrain.h"
+#include "foundation/smartfile.h"
 #include "support/dataroot.h"
 #include "support/testcar.h"
 
@@ -53,7 +54,12 @@ TEST_F(Drive, StandsStillOnItsWheels) {
 
 TEST_F(Drive, KeepsItsSlipCurvesWithoutRingTyreFiles) {
     TestCar car(false);
-    ASSERT_TRUE(car.built);
+    root.Write("wren.tbc", *ReadWholeFile(ExampleCarFile("wren.tbc")));  // alone in its folder
+    tireManager.Clear();
+    tireManager.LoadBrandFile("wren.tbc");
+    ASSERT_TRUE(car.files.definition.Read(ExampleCarFile("wren.hdv"), car.files.setup));
+    ASSERT_TRUE(car.model.Build(car.files.setup, car.files.definition, ExampleCarGraphics()));
+    EXPECT_NE(root.ReadTrace().find("Could not find tire file"), std::string::npos);
     car.Place({0, 0, 0});
     car.Run(1);
     EXPECT_NEAR(car.TotalLoad(), Weight(car), 0.01 * Weight(car));

@@ -1,4 +1,5 @@
-// The construction that every model begins with: a radial tyre of 31 nodes with two cord plies and a steel belt.
+// The construction that every model begins with: a radial tyre of 31 nodes with two cord plies and a steel
+// belt.
 #include "tyre/quasistatic/quasistatictiremodel.h"
 
 namespace {
@@ -38,13 +39,16 @@ TireNode SidewallNode(int i) {  // from the bead
 }
 
 TireNode TreadNode(int j) {  // from the shoulder
-    TireNode node =
-        CordedNode({0.16 - 0.02 * j, j == 0 ? -0.316 : j == 1 ? -0.322 : -0.324}, j == 0 ? 0.009 : 0.011);
+    TireNode node = CordedNode({0.16 - 0.02 * j, j == 0   ? -0.316
+                                                 : j == 1 ? -0.322
+                                                          : -0.324},
+                               j == 0 ? 0.009 : 0.011);
     node.bulkMaterial = Material({503, 2.65e7, 0.46, 1250, 6.6}, {491, 2.05e7, 0.46, 1290, 6.3});
     node.conductivityFactors = {1.2, 1.0, 2.0};
     node.ringShare = 1;
-    node.plies.push_back({.thickness = 0.0009,
-                          .material = Material({7907, 2.015e11, 0.3, 450, 52}, {7879, 1.955e11, 0.3, 485, 50})});
+    node.plies.push_back(
+        {.thickness = 0.0009,
+         .material = Material({7907, 2.015e11, 0.3, 450, 52}, {7879, 1.955e11, 0.3, 485, 50})});
     return node;
 }
 

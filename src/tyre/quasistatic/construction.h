@@ -1,5 +1,5 @@
-// What a tyre is made of: the nodes of its cross-section, from one bead over the tread to the other, with their
-// rubber and plies. x runs along the axle; the profile lies below the axle, at negative y.
+// What a tyre is made of: the nodes of its cross-section, from one bead over the tread to the other, with
+// their rubber and plies. x runs along the axle; the profile lies below the axle, at negative y.
 #pragma once
 
 #include <array>
@@ -40,8 +40,8 @@ struct TirePly {
     MaterialTable material;
 };
 
-// The cords between a point and one of its eight neighbours in the layer. Direction 0 leads to the next section,
-// 2 to the next node, 4 to the previous section, 6 to the previous node; the odd ones lie between.
+// The cords between a point and one of its eight neighbours in the layer. Direction 0 leads to the next
+// section, 2 to the next node, 4 to the previous section, 6 to the previous node; the odd ones lie between.
 struct CordSpring {
     static constexpr size_t directions = 8;
     static constexpr int sectionStep[directions] = {1, 1, 0, -1, -1, -1, 0, 1};

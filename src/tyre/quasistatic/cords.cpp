@@ -1,11 +1,13 @@
-// Plies become springs: each is shared between the two of a node's eight directions that its cords run between.
+// Plies become springs: each is shared between the two of a node's eight directions that its cords run
+// between.
 #include "tyre/quasistatic/quasistatictiremodel.h"
 
 using std::numbers::pi;
 
 namespace {
 
-using Fan = std::array<Vec3d, CordSpring::directions>;  // from a point to its neighbours; 0 where there is none
+using Fan =
+    std::array<Vec3d, CordSpring::directions>;  // from a point to its neighbours; 0 where there is none
 
 // How wide a band of ply the spring of a direction stands for.
 double StripWidth(const Fan& fan, size_t direction) {

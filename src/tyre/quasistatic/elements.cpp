@@ -77,7 +77,8 @@ Matrix33d TireTetrahedron::RecoverInverted() const {
     return GetDeformation(p);
 }
 
-// By way of strain and stress, which takes half the work of the 12 x 12 stiffness matrix and none of its room.
+// By way of strain and stress, which takes half the work of the 12 x 12 stiffness matrix and none of its
+// room.
 TireTetrahedron::Positions TireTetrahedron::GetForces() const {
     const Vec3d& origin = vertices[0]->position;
     const Vec3d a = rotation.TransposeTimes(vertices[1]->position - origin),

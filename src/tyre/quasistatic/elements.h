@@ -1,4 +1,5 @@
-// The rubber of the analysed tyre: cells of tetrahedra that are linearly elastic in a frame that turns with them.
+// The rubber of the analysed tyre: cells of tetrahedra that are linearly elastic in a frame that turns with
+// them.
 #pragma once
 
 #include <array>
@@ -25,7 +26,7 @@ struct TireMeshPoint : pTavik::pmPointMass {
     void VisitFans(Visit visit) const {
         for (const size_t stride : {1, 2})
             for (size_t i = 0; i < neighbours.size(); i += stride)
-                if (const TireMeshPoint *a = neighbours[i], *b = neighbours[(i + stride) % neighbours.size()];
+                if (const TireMeshPoint* a = neighbours[i], *b = neighbours[(i + stride) % neighbours.size()];
                     a && b)
                     visit(a->position - position, b->position - position);
     }

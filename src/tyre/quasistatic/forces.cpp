@@ -1,5 +1,5 @@
-// The forces on the mesh: rotation, an outer load, rim and ground on single points; rubber, cords and pressure
-// between them.
+// The forces on the mesh: rotation, an outer load, rim and ground on single points; rubber, cords and
+// pressure between them.
 #include "tyre/quasistatic/quasistatictiremodel.h"
 
 namespace {
@@ -35,7 +35,8 @@ struct Quad {
     std::array<Vec3d, 4> GetForces(double inwardPressure) const {
         const auto push = [&](size_t a, size_t b, size_t c) {
             const Vec3d& origin = corners[a]->position;
-            return Cross(corners[b]->position - origin, corners[c]->position - origin) * (inwardPressure / 12);
+            return Cross(corners[b]->position - origin, corners[c]->position - origin) *
+                   (inwardPressure / 12);
         };
         const Vec3d without3 = push(0, 1, 2), without1 = push(0, 2, 3), without2 = push(0, 1, 3),
                     without0 = push(1, 2, 3);
@@ -94,7 +95,8 @@ void QuasiStaticTireModel::SetOwnForces(bool oneSection) {
     const TreadLoad load = ShareTreadLoad(oneSection);
     for (size_t s = 0; s < (oneSection ? 1 : NumSections); ++s)
         for (size_t l = 0; l < NumLayers; ++l)
-            for (size_t n = 0; n < nodes.size(); ++n) Point(s, l, n).force = OwnForce(s, l, Point(s, l, n), load);
+            for (size_t n = 0; n < nodes.size(); ++n)
+                Point(s, l, n).force = OwnForce(s, l, Point(s, l, n), load);
 }
 
 void QuasiStaticTireModel::AddPressure(size_t section, double cavityPressure) {
@@ -132,8 +134,8 @@ void QuasiStaticTireModel::ComputeForcesOneSection(double cavityPressure) {
 }
 
 // On one point that stands still.
-Vec3d QuasiStaticTireModel::PointForce(size_t section, size_t layer, TireMeshPoint& point, double cavityPressure,
-                                       const TreadLoad& load) const {
+Vec3d QuasiStaticTireModel::PointForce(size_t section, size_t layer, TireMeshPoint& point,
+                                       double cavityPressure, const TreadLoad& load) const {
     Vec3d force = OwnForce(section, layer, point, load);
     for (const TireTetrahedron* const tetrahedron : point.tetrahedra) force += tetrahedron->GetForceOn(point);
     if (point.layerKind == TireMeshPoint::between) return force;

@@ -1,5 +1,5 @@
-// Fills the lookup: at each grid point the tyre comes to rest six times, free, under four loads on its tread, and
-// just touching the ground.
+// Fills the lookup: at each grid point the tyre comes to rest six times, free, under four loads on its tread,
+// and just touching the ground.
 #include "foundation/linear.h"
 #include "foundation/smartfile.h"
 #include "foundation/text.h"
@@ -17,7 +17,8 @@ constexpr double testForce = 400, testTorque = 125;  // N, N m
 Phase PhaseOf(uint32_t job) { return Phase(job % phaseCount); }
 
 ProfilePosition SurfaceOf(std::span<const double> block, size_t node) {
-    return {block[Lookup::NodeStart(node) + Lookup::surfaceX], block[Lookup::NodeStart(node) + Lookup::surfaceY]};
+    return {block[Lookup::NodeStart(node) + Lookup::surfaceX],
+            block[Lookup::NodeStart(node) + Lookup::surfaceY]};
 }
 
 // The mean of the triangles around the point, each weighted by its angle there.
@@ -83,7 +84,9 @@ void WriteReport(std::string_view name, std::string_view text) { std::ignore = W
 
 }  // namespace
 
-uint32_t QuasiStaticTireModel::LookupJobCount() const { return uint32_t(phaseCount * results.GridPointCount()); }
+uint32_t QuasiStaticTireModel::LookupJobCount() const {
+    return uint32_t(phaseCount * results.GridPointCount());
+}
 
 double QuasiStaticTireModel::ConvergencePercent() {
     const double tolerance = solver.oneSection ? 0.0002 : 0.02;  // N
@@ -121,20 +124,21 @@ void QuasiStaticTireModel::SetUpJob(uint32_t job) {
     const Lookup::State state = results.GetGridPoint(job / phaseCount);
     solver.oneSection = phase < radialForce;
     solver.adaptiveDamping = true;
-    conditions = {.gasPressure = state.gaugePressure + tyre_physics::airPressure,
-                  .gasTemperature = conditions.gasTemperature,
-                  .carcassTemperature = state.carcassTemperature,
-                  .spin = std::sqrt(state.rotationSquared),
-                  .externalForce = {phase == sideForce ? testForce : 0, phase == radialForce ? testForce : 0, 0},
-                  .externalTorque = {phase == driveTorque ? testTorque : 0,
-                                     phase == steerTorque ? testTorque : 0, 0}};
+    conditions = {
+        .gasPressure = state.gaugePressure + tyre_physics::airPressure,
+        .gasTemperature = conditions.gasTemperature,
+        .carcassTemperature = state.carcassTemperature,
+        .spin = std::sqrt(state.rotationSquared),
+        .externalForce = {phase == sideForce ? testForce : 0, phase == radialForce ? testForce : 0, 0},
+        .externalTorque = {phase == driveTorque ? testTorque : 0, phase == steerTorque ? testTorque : 0, 0}};
     BuildMesh();
     if (phase == onGround) {
         conditions.groundOffset = 0;
         for (size_t s = 0; s < NumSections; ++s)
             for (size_t n = 0; n < nodes.size(); ++n)
-                conditions.groundOffset = std::min(
-                    conditions.groundOffset, RestPosition(s, SurfaceOf(results.Block(job / phaseCount), n)).y);
+                conditions.groundOffset =
+                    std::min(conditions.groundOffset,
+                             RestPosition(s, SurfaceOf(results.Block(job / phaseCount), n)).y);
     }
     generation.job = job;
 }
@@ -180,7 +184,8 @@ void QuasiStaticTireModel::RecordResponse(uint32_t job, std::span<double> block)
     constexpr Freedom kept[12][2] = {{x, x},     {x, turnX}, {y, y},         {y, z},
                                      {y, turnY}, {y, turnZ}, {turnX, x},     {turnX, turnX},
                                      {turnY, y}, {turnY, z}, {turnY, turnY}, {turnY, turnZ}};
-    for (size_t i = 0; i < std::size(kept); ++i) block[Lookup::stiffness + i] = inverse[kept[i][0]][kept[i][1]];
+    for (size_t i = 0; i < std::size(kept); ++i)
+        block[Lookup::stiffness + i] = inverse[kept[i][0]][kept[i][1]];
 
     constexpr uint32_t sampledJob = 224;
     if (job == sampledJob)
@@ -208,7 +213,8 @@ void QuasiStaticTireModel::RecordContact(uint32_t job, std::span<const double> b
         for (size_t i = 0; i < contacts.size(); ++i) {
             const size_t s = (NumSections * contacts.size() + i - contacts.size() / 2) % NumSections;
             const Vec3d surface = orientation * RestPosition(s, SurfaceOf(block, n)) + position;
-            contacts[i] = {camber, std::asin(sectionTurns[s].sine), conditions.groundOffset - Dot(normal, surface),
+            contacts[i] = {camber, std::asin(sectionTurns[s].sine),
+                           conditions.groundOffset - Dot(normal, surface),
                            Point(s, NumLayers - 1, n).groundForce};
         }
     }

@@ -108,7 +108,7 @@ Vec3d QuasiStaticTireModel::GroundForceMoment() const {
 
 double QuasiStaticTireModel::LookupHeaderValue(size_t index) const {
     return results
-        .InterpolateHeader({conditions.gasPressure - conditions.ambientPressure, conditions.carcassTemperature,
-                            conditions.spin * conditions.spin})
+        .InterpolateHeader({conditions.gasPressure - conditions.ambientPressure,
+                            conditions.carcassTemperature, conditions.spin * conditions.spin})
         .at(index);
 }

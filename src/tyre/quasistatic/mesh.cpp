@@ -92,9 +92,9 @@ void QuasiStaticTireModel::BuildCells() {
                 std::array<TireMeshPoint*, 8> corners;
                 for (size_t c = 0; c < corners.size(); ++c)
                     corners[c] = &Point((s + c / 4) % NumSections, l + c / 2 % 2, n + c % 2);
-                cell->Init(corners,
-                           {mean(&TireMaterial::youngsModulus, warm), mean(&TireMaterial::poissonsRatio, warm),
-                            warmDensity != 0 ? std::cbrt(density / warmDensity) : 1});
+                cell->Init(corners, {mean(&TireMaterial::youngsModulus, warm),
+                                     mean(&TireMaterial::poissonsRatio, warm),
+                                     warmDensity != 0 ? std::cbrt(density / warmDensity) : 1});
                 cell->AddLumpedMass(density);
                 cellGroups[4 * (s % 2) + 2 * (l % 2) + n % 2].push_back(&*cell);
             }

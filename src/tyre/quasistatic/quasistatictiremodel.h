@@ -1,5 +1,5 @@
-// The analysis of a tyre: its construction is turned about the axle into a mesh of rubber and cords, which comes
-// to rest under pressure, rotation and loads. What it shows then fills the lookup of the realtime tyre.
+// The analysis of a tyre: its construction is turned about the axle into a mesh of rubber and cords, which
+// comes to rest under pressure, rotation and loads. What it shows then fills the lookup of the realtime tyre.
 //
 // Fill the construction or read a file, `Setup`, then `RelaxStep` or `GenerateLookupJob`. For one thread.
 #pragma once
@@ -23,10 +23,10 @@ class QuasiStaticTireModel {
   public:
     // --- the construction: changes count from the next BuildMesh ----------------------------------
     std::vector<TireNode> nodes;
-    uint32_t NumLayers = 2;                                // of points, from the inner surface to the outer
-    uint32_t NumSections = 100;                            // around the axle
-    double RimVolume = 0.014;                              // m3 of the cavity that the rim takes
-    double RealtimeCamberLimit = std::numbers::pi / 4;     // rad: steeper than this is sidewall
+    uint32_t NumLayers = 2;                             // of points, from the inner surface to the outer
+    uint32_t NumSections = 100;                         // around the axle
+    double RimVolume = 0.014;                           // m3 of the cavity that the rim takes
+    double RealtimeCamberLimit = std::numbers::pi / 4;  // rad: steeper than this is sidewall
 
     struct Conditions {
         double ambientPressure = tyre_physics::airPressure;        // Pa
@@ -120,7 +120,7 @@ class QuasiStaticTireModel {
     Vec3d RingMeanRotation() const { return FindRotation(ring); }
     double TotalGroundForce() const;
     Vec3d GroundForceVector() const { return conditions.groundNormal * TotalGroundForce(); }
-    Vec3d GroundForceMoment() const;  // about the origin
+    Vec3d GroundForceMoment() const;               // about the origin
     double LookupHeaderValue(size_t index) const;  // under the present conditions
 
     // --- the lookup's generation ------------------------------------------------------------------

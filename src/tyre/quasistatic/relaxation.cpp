@@ -75,7 +75,8 @@ void QuasiStaticTireModel::StepExplicitly(bool oneSection, double cavityPressure
     if (oneSection) CopyToNeighbourSections();
 }
 
-// The longest step that lessens the forces in a hard case: cold, empty, spinning, and pressed into the ground.
+// The longest step that lessens the forces in a hard case: cold, empty, spinning, and pressed into the
+// ground.
 void QuasiStaticTireModel::SearchTimeStep() {
     const Conditions conditionsBefore = conditions;
     const Solver solverBefore = solver;

@@ -1,5 +1,5 @@
-// What the analysis finds for a tyre, over a grid of pressures, temperatures and speeds of rotation: its shape,
-// the volume of its cavity, and the stiffness between rim and ring.
+// What the analysis finds for a tyre, over a grid of pressures, temperatures and speeds of rotation: its
+// shape, the volume of its cavity, and the stiffness between rim and ring.
 #pragma once
 
 #include <array>
@@ -32,11 +32,11 @@ struct RigidRingLookup {
         double gaugePressure, carcassTemperature, rotationSquared;
     };
 
-    double TotalMass = 0, RingMass = 0;                // kg
-    Vec3d TotalInertiaStandard, RingInertiaStandard;   // kg m2
-    BreakpointTable GaugePressure;                     // Pa
-    BreakpointTable CarcassTemperature;                // K
-    BreakpointTable RotationSquared;                   // (rad/s)2
+    double TotalMass = 0, RingMass = 0;               // kg
+    Vec3d TotalInertiaStandard, RingInertiaStandard;  // kg m2
+    BreakpointTable GaugePressure;                    // Pa
+    BreakpointTable CarcassTemperature;               // K
+    BreakpointTable RotationSquared;                  // (rad/s)2
     uint32_t NumNodes = 0;
     double VolumeLoad = 0, LoadCamber = 0, LoadInclination = 0, LoadDeflection = 0;  // only carried along
 

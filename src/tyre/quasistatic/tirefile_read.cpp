@@ -103,7 +103,8 @@ class TireFileReader {
         Count("NumLayers", model.NumLayers, 1, 100);
         Count("NumSections", model.NumSections, 3, 10000);
         Numbers("RimVolume", model.RimVolume);
-        if (double limit = 0; Numbers("RealtimeCamberLimit", limit)) model.RealtimeCamberLimit = limit * toRadians;
+        if (double limit = 0; Numbers("RealtimeCamberLimit", limit))
+            model.RealtimeCamberLimit = limit * toRadians;
         Breakpoint("GaugePressure", lookup.GaugePressure);
         Breakpoint("CarcassTemperature", lookup.CarcassTemperature);
         Breakpoint("RotationSquared", lookup.RotationSquared);
@@ -242,7 +243,8 @@ class TireFileReader {
             if (std::from_chars(digits.data(), end, word, 16).ptr != end) break;
             if (words / 2 >= lookup.data.size()) return false;
             double& value = lookup.data[words / 2];
-            value = std::bit_cast<double>(std::bit_cast<uint64_t>(value) | uint64_t(word) << (words % 2 * 32));
+            value =
+                std::bit_cast<double>(std::bit_cast<uint64_t>(value) | uint64_t(word) << (words % 2 * 32));
         }
         return true;
     }

@@ -55,7 +55,8 @@ std::string FormatNode(const TireNode& node, size_t index) {
                        Line("Geometry", {node.outer.x, node.outer.y, node.thickness}) +
                        MaterialLines("BulkMaterial", node.bulkMaterial) +
                        Line("AnisoCarcassConductivityMult", {across, through, around}) +
-                       Line("TreadDepth", {node.treadDepth}) + MaterialLines("TreadMaterial", node.treadMaterial) +
+                       Line("TreadDepth", {node.treadDepth}) +
+                       MaterialLines("TreadMaterial", node.treadMaterial) +
                        Line("RingAndRim", {node.ringShare, node.rimStiffness});
     for (const TirePly& ply : node.plies)
         text += Line("PlyParams", {ply.angle * toDegrees, ply.thickness, double(ply.flags)}) +
@@ -93,7 +94,8 @@ std::string WithoutLookup(std::string_view file) {
 std::string FormatRoundTripNumber(double number) {
     if (std::isinf(number)) return number < 0 ? "-1e999" : "1e999";
     for (const int digits : {15, 16})
-        if (std::string text = FormatText("%.*g", digits, number); std::strtod(text.c_str(), nullptr) == number)
+        if (std::string text = FormatText("%.*g", digits, number);
+            std::strtod(text.c_str(), nullptr) == number)
             return text;
     return FormatText("%.17g", number);
 }

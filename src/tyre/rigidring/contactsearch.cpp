@@ -1,5 +1,5 @@
-// Which elements of the tread touch the ground, and on which plane. Each has a probe, a line from inside the tyre
-// out through its tip; the ground is a small grid of heights under the tyre, and the walls beside it.
+// Which elements of the tread touch the ground, and on which plane. Each has a probe, a line from inside the
+// tyre out through its tip; the ground is a small grid of heights under the tyre, and the walls beside it.
 #include "collision/mesh/collisionmesh.h"
 #include "tyre/rigidring/rigidringtire.h"
 #include "world/terrainmaterial.h"
@@ -31,7 +31,8 @@ struct GroundGrid {
         for (size_t i = 0; i < samples.size(); ++i) {
             Vec3d& sample = samples[i];
             if (surfaces[i])
-                sample.y += SampleSurfaceNoise(sample.x, sample.z, RoadPatch::FindTerrain(surfaces[i]->surface));
+                sample.y +=
+                    SampleSurfaceNoise(sample.x, sample.z, RoadPatch::FindTerrain(surfaces[i]->surface));
             lowest = std::min(lowest, sample.y), highest = std::max(highest, sample.y);
         }
     }
@@ -58,7 +59,8 @@ struct GroundGrid {
 
 class RigidRingTire::ContactSearch {
   public:
-    ContactSearch(RigidRingTire& of, const CollisionMesh* ground, const pTavik::pmRigidBody& ring, double spread)
+    ContactSearch(RigidRingTire& of, const CollisionMesh* ground, const pTavik::pmRigidBody& ring,
+                  double spread)
         : tire(of), mesh(ground), centre(ring.position), axle(ring.orientation.Column(0)) {
         const Vec3d up = ring.orientation.Column(1), back = ring.orientation.Column(2);
         for (size_t a = 0; a < ringAngles; ++a)
@@ -93,7 +95,9 @@ class RigidRingTire::ContactSearch {
     double reach = 0;  // m from the centre
 
     Segment GetProbe(size_t angle, size_t strip) const {
-        const auto place = [&](const ProfilePosition& p) { return centre + axle * p.x + radials[angle] * p.y; };
+        const auto place = [&](const ProfilePosition& p) {
+            return centre + axle * p.x + radials[angle] * p.y;
+        };
         return {place(roots[strip]), place(tips[strip])};
     }
 
@@ -112,7 +116,8 @@ class RigidRingTire::ContactSearch {
         return true;
     }
 
-    // Only the piece of the probe between the grid's lowest and highest point can meet it: mostly in one cell.
+    // Only the piece of the probe between the grid's lowest and highest point can meet it: mostly in one
+    // cell.
     void ProbeGround(size_t angle, size_t strip, const GroundGrid& grid) {
         const Segment probe = GetProbe(angle, strip);
         Vec3d top = probe.start, bottom = probe.end;
@@ -139,7 +144,8 @@ class RigidRingTire::ContactSearch {
 
         // Seen from above. The margin keeps rounding from opening a gap between two triangles.
         const Vec3d way = point - base;
-        const double toSecond = way.x * third.z - way.z * third.x, toThird = second.x * way.z - second.z * way.x;
+        const double toSecond = way.x * third.z - way.z * third.x,
+                     toThird = second.x * way.z - second.z * way.x;
         const double margin = 1e-9 * up.y;
         if (toSecond < -margin || toThird < -margin || toSecond + toThird > up.y + margin) return;
 
@@ -154,8 +160,8 @@ class RigidRingTire::ContactSearch {
         for (const size_t corner : {corners[1], corners[2]}) {
             const CollisionTriangle* const other = grid.surfaces[corner];
             if (!other || other == nearest) continue;
-            if (!nearest ||
-                mesh->HorizontalDistanceOutside(*other, point) < mesh->HorizontalDistanceOutside(*nearest, point))
+            if (!nearest || mesh->HorizontalDistanceOutside(*other, point) <
+                                mesh->HorizontalDistanceOutside(*nearest, point))
                 nearest = other;
         }
         return nearest;
@@ -165,7 +171,8 @@ class RigidRingTire::ContactSearch {
         const Vec3d a = mesh->GetCorner(wall, 0) - centre, b = mesh->GetCorner(wall, 1) - centre,
                     c = mesh->GetCorner(wall, 2) - centre;
         for (int axis = 0; axis < 3; ++axis)
-            if (std::min({a[axis], b[axis], c[axis]}) > reach || std::max({a[axis], b[axis], c[axis]}) < -reach)
+            if (std::min({a[axis], b[axis], c[axis]}) > reach ||
+                std::max({a[axis], b[axis], c[axis]}) < -reach)
                 return false;
         return std::abs(Dot(Cross(b - a, c - a).Normalized(), a)) <= reach;
     }

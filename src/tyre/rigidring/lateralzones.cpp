@@ -25,7 +25,8 @@ class ProfileLengths {
         return upTo[i] + (upTo[i + 1] - upTo[i]) * (place - double(i));
     }
     double PlaceOf(double length) const {
-        const size_t i = size_t(std::upper_bound(upTo.begin() + 1, upTo.end() - 1, length) - upTo.begin()) - 1;
+        const size_t i =
+            size_t(std::upper_bound(upTo.begin() + 1, upTo.end() - 1, length) - upTo.begin()) - 1;
         return double(i) + (length - upTo[i]) / (upTo[i + 1] - upTo[i] + tiny);
     }
 
@@ -48,8 +49,9 @@ double FindTreadEdge(const QuasiStaticTireModel& construction, double slope, dou
 }
 
 void AddMaterial(TireMaterial& sum, const TireMaterial& material, double weight) {
-    for (const auto value : {&TireMaterial::density, &TireMaterial::youngsModulus, &TireMaterial::poissonsRatio,
-                             &TireMaterial::specificHeat, &TireMaterial::conductivity})
+    for (const auto value :
+         {&TireMaterial::density, &TireMaterial::youngsModulus, &TireMaterial::poissonsRatio,
+          &TireMaterial::specificHeat, &TireMaterial::conductivity})
         sum.*value += material.*value * weight;
 }
 
@@ -64,7 +66,8 @@ void AddNode(ZoneSource& zone, const TireNode& node, double weight) {
         zone.carcassConductivity[i] += carcass.conductivity * node.conductivityFactors[i] * weight;
 }
 
-ZoneSource AverageZone(const std::vector<TireNode>& nodes, const ProfileLengths& outer, double from, double to) {
+ZoneSource AverageZone(const std::vector<TireNode>& nodes, const ProfileLengths& outer, double from,
+                       double to) {
     ZoneSource zone;
     zone.outerWidth = outer.At(to) - outer.At(from);
     for (size_t i = outer.SegmentOf(from); i <= outer.SegmentOf(to); ++i) {
@@ -105,8 +108,8 @@ struct ColumnShape {
         thickness = zone.carcassThickness + zone.treadDepth;
         wearable = zone.treadDepth - p.thermalDepthAtSurface - p.thermalDepthBelowSurface;
         double height = 0;
-        const double depths[] = {zone.carcassThickness, wearable / 2, wearable / 2, p.thermalDepthBelowSurface,
-                                 p.thermalDepthAtSurface};
+        const double depths[] = {zone.carcassThickness, wearable / 2, wearable / 2,
+                                 p.thermalDepthBelowSurface, p.thermalDepthAtSurface};
         for (size_t i = 0; i < layers.size(); height += depths[i++]) {
             const TireMaterial& material = i == 0 ? zone.carcass : zone.tread;
             layers[i] = SlabAt(height + depths[i] / 2, depths[i]);

@@ -1,5 +1,5 @@
-// Across its width the realtime tyre has nine zones: a sidewall, seven strips of tread, the other sidewall. Each
-// is a column of five temperatures at every angle, from the carcass (0) to the surface (4).
+// Across its width the realtime tyre has nine zones: a sidewall, seven strips of tread, the other sidewall.
+// Each is a column of five temperatures at every angle, from the carcass (0) to the surface (4).
 #pragma once
 
 #include <array>

@@ -37,8 +37,9 @@ bool IsAnalysed(const Lookup::RealtimeBlock& block) {
     };
     for (size_t strip = 0; strip < treadStrips; ++strip)
         if (!finite(Lookup::NodeStart(strip), Lookup::normalY + 1)) return false;
-    return finite(Lookup::stiffness, Lookup::headerSize - Lookup::stiffness) && block[Lookup::cavityVolume] > 0 &&
-           k.forceXByX > 0 && k.forceYByY > 0 && k.torqueXByTurnX > 0 && k.torqueYByTurnY > 0;
+    return finite(Lookup::stiffness, Lookup::headerSize - Lookup::stiffness) &&
+           block[Lookup::cavityVolume] > 0 && k.forceXByX > 0 && k.forceYByY > 0 && k.torqueXByTurnX > 0 &&
+           k.torqueYByTurnY > 0;
 }
 
 }  // namespace

@@ -25,22 +25,24 @@ PressureSensitivityCurve PressureSensitivityCurve::FromTable(
     const auto& entries = table.entries;
     Knots knots{Knot{0, entries[0], table.startSlope}};
     for (size_t i = 1; i < knots.size(); ++i)
-        knots[i] = {(double(i) - 0.5) * table.spacing, entries[i],
-                    i + 1 < knots.size() ? (entries[i + 1] - entries[i - 1]) / (2 * table.spacing)
-                                         : table.endSlope};
+        knots[i] = {
+            (double(i) - 0.5) * table.spacing, entries[i],
+            i + 1 < knots.size() ? (entries[i + 1] - entries[i - 1]) / (2 * table.spacing) : table.endSlope};
     return Through(knots, table.spacing);
 }
 
 PressureSensitivityCurve PressureSensitivityCurve::Through(const Knots& knots, double width) {
     PressureSensitivityCurve curve;
     curve.scale = float(1 / width);
-    for (size_t i = 0; i < curve.segments.size(); ++i) curve.segments[i] = FitCubicSegment(knots[i], knots[i + 1]);
+    for (size_t i = 0; i < curve.segments.size(); ++i)
+        curve.segments[i] = FitCubicSegment(knots[i], knots[i + 1]);
 
     // The tail goes on from the last knot with its slope, or stays level where no hyperbola can.
     const auto [x, y, slope] = knots.back();
     const double rise = slope * x, linear = 2 * rise + y;
     const double discriminant = linear * linear - 4 * slope * (x * rise + x * y);
-    const double shift = discriminant >= 0 && slope != 0 ? (linear + std::sqrt(discriminant)) / (-2 * slope) : -1;
+    const double shift =
+        discriminant >= 0 && slope != 0 ? (linear + std::sqrt(discriminant)) / (-2 * slope) : -1;
     constexpr double level = 1e30;  // leaves a float room for values above 2
     curve.offset = float(shift >= 0 ? shift : level);
     curve.numerator = float(shift >= 0 ? shift * y + x * y : level * y);
@@ -53,7 +55,8 @@ PressureSensitivityCurve::Cubic PressureSensitivityCurve::FitCubicSegment(const 
                          {3 * a * a, 2 * a, 1, 0, from.slope},
                          {b * b * b, b * b, b, 1, to.y},
                          {3 * b * b, 2 * b, 1, 0, to.slope}};
-    if (SolveLinear4(rows) == 0) return {float(rows[0][4]), float(rows[1][4]), float(rows[2][4]), float(rows[3][4])};
+    if (SolveLinear4(rows) == 0)
+        return {float(rows[0][4]), float(rows[1][4]), float(rows[2][4]), float(rows[3][4])};
     const double slope = (to.y - from.y) / (b - a);
     return {0, 0, float(slope), float(from.y - slope * a)};
 }

@@ -15,7 +15,9 @@ Vec3d RotationVector(const Matrix33d& turn) {
            (angle / (2 * std::sin(angle)));
 }
 
-Vec3d Scaled(const Vec3d& v, const Vec3d& factors) { return {v.x * factors.x, v.y * factors.y, v.z * factors.z}; }
+Vec3d Scaled(const Vec3d& v, const Vec3d& factors) {
+    return {v.x * factors.x, v.y * factors.y, v.z * factors.z};
+}
 
 }  // namespace
 
@@ -94,7 +96,9 @@ double RigidRingTire::FindRadius() const {
     return radius;
 }
 
-RigidRingTire::ProfilePoint RigidRingTire::GetProfilePoint(int strip) const { return profile.at(size_t(strip)); }
+RigidRingTire::ProfilePoint RigidRingTire::GetProfilePoint(int strip) const {
+    return profile.at(size_t(strip));
+}
 
 RigidRingTire::Readings RigidRingTire::GetReadings() const {
     if (!IsLoaded()) return {};
@@ -122,7 +126,8 @@ RigidRingTire::Readings RigidRingTire::GetReadings() const {
 }
 
 RigidRingTire::Pose RigidRingTire::GetPose() const {
-    return {ring.position, ring.orientation, lastReport.radius, lastReport.sideLoad, lastReport.axleTorqueLoad};
+    return {ring.position, ring.orientation, lastReport.radius, lastReport.sideLoad,
+            lastReport.axleTorqueLoad};
 }
 
 RigidRingTire::NodeSample RigidRingTire::GetNodeSample(int index) const {

@@ -61,14 +61,14 @@ class RigidRingTire {
     struct Pose {
         Vec3d position;  // world
         Matrix33d orientation;
-        double radius = 0;                      // m, as pressure and speed make it
+        double radius = 0;                        // m, as pressure and speed make it
         double sideLoad = 0, axleTorqueLoad = 0;  // on the tread, scaled for display
     };
     Pose GetPose() const;
 
     struct NodeSample {
         double temperature = 0, deflection = 0;  // K, m
-        double worn = 0;  // 0 to 1
+        double worn = 0;                         // 0 to 1
     };
     NodeSample GetNodeSample(int index) const;
     struct ContactNode {
@@ -143,7 +143,8 @@ class RigidRingTire {
     void StartHeat(double gaugePressure, double temperature);
     double GetGasSpecificHeat() const;
     void StepHeat(double step, double spin);
-    void StepSectionThermal(size_t section, double step, double gasTemperature, double gasWarming, double spin);
+    void StepSectionThermal(size_t section, double step, double gasTemperature, double gasWarming,
+                            double spin);
     void SumSection(size_t section);
     void UpdateGas(double spinSquared);
 };

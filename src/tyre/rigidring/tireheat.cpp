@@ -16,7 +16,8 @@ double Fourth(double x) { return x * x * (x * x); }
 
 // The carcass and surface temperatures of a section, and of the first angle of the next, before its step.
 struct Snapshot {
-    double carcass[ThermalSection::angles + 1][lateralZones], surface[ThermalSection::angles + 1][lateralZones];
+    double carcass[ThermalSection::angles + 1][lateralZones],
+        surface[ThermalSection::angles + 1][lateralZones];
 
     Snapshot(const TireHeat& heat, size_t firstAngle) {
         for (size_t a = 0; a <= ThermalSection::angles; ++a)
@@ -36,7 +37,8 @@ void ConductInCarcass(TireHeat& heat, size_t firstAngle, const Snapshot& before,
             row[k + 1].Carcass() -= heat.zones[k + 1].rateToPrevious * across;
         }
         for (size_t k = 0; k < lateralZones; ++k) {
-            const double around = (before.carcass[a + 1][k] - before.carcass[a][k]) * step * heat.zones[k].rateAround;
+            const double around =
+                (before.carcass[a + 1][k] - before.carcass[a][k]) * step * heat.zones[k].rateAround;
             row[k].Carcass() += around;
             nextRow[k].Carcass() -= around;
         }
@@ -62,7 +64,8 @@ void RigidRingTire::StartHeat(double gaugePressure, double temperature) {
         }
     heat.inverseCarcassMass = 1 / (carcassMass + tiny);
     heat.carcassTemperature = temperature;
-    for (size_t section = 0; section < ThermalSection::count; ++section) StepSectionThermal(section, 0, 0, 0, 0);
+    for (size_t section = 0; section < ThermalSection::count; ++section)
+        StepSectionThermal(section, 0, 0, 0, 0);
 
     if (parameters.gasSpecificHeats.empty()) {
         parameters.gasTemperatures.Append(0);
@@ -120,7 +123,8 @@ void RigidRingTire::StepSectionThermal(size_t section, double step, double gasTe
     const std::span rows = std::span(heat.columns).subspan(firstAngle, ThermalSection::angles);
     for (auto& row : rows)
         for (const size_t side : {size_t(0), lateralZones - 1})
-            row[side].Carcass() += parameters.dampingHeatEnergy.sidewall * heat.zones[side].carcassWarming * flexing;
+            row[side].Carcass() +=
+                parameters.dampingHeatEnergy.sidewall * heat.zones[side].carcassWarming * flexing;
 
     const Snapshot before(heat, firstAngle);
     for (auto& row : rows)
@@ -156,7 +160,8 @@ void RigidRingTire::StepSectionThermal(size_t section, double step, double gasTe
 void RigidRingTire::UpdateGas(double spinSquared) {
     InflationGas& gas = heat.gas;
     const auto cavityAt = [&](double pressure) {
-        return double(lookup.InterpolateVolume({pressure - airPressure, heat.carcassTemperature, spinSquared}));
+        return double(
+            lookup.InterpolateVolume({pressure - airPressure, heat.carcassTemperature, spinSquared}));
     };
     const double startVolume = cavityAt(gas.pressure), startTemperature = gas.temperature;
     const double startPressure = gas.pressure = gas.amount * gasConstant * startTemperature / startVolume;

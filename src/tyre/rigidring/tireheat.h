@@ -1,5 +1,5 @@
-// The heat of the realtime tyre: its columns of rubber, stepped an eighth of the circumference at a time, and the
-// gas inside, whose pressure follows.
+// The heat of the realtime tyre: its columns of rubber, stepped an eighth of the circumference at a time, and
+// the gas inside, whose pressure follows.
 #pragma once
 
 #include <array>

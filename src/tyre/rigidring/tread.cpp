@@ -34,7 +34,8 @@ void RoadPatch::Set(const CollisionMesh* mesh, const CollisionTriangle* triangle
     if (!(triangle->flags & CollisionTriangleAttributes::wetRoad)) return;
 
     const Vec3d origin = mesh->GetCorner(*triangle, 0);
-    const Vec3d second = mesh->GetCorner(*triangle, 1) - origin, third = mesh->GetCorner(*triangle, 2) - origin;
+    const Vec3d second = mesh->GetCorner(*triangle, 1) - origin,
+                third = mesh->GetCorner(*triangle, 2) - origin;
     const double area = second.x * third.z - second.z * third.x, scale = area != 0 ? 1 / area : 0;
     originX = origin.x, originZ = origin.z;
     secondByX = third.z * scale, secondByZ = -third.x * scale;

@@ -1,4 +1,5 @@
-// The tread of the realtime tyre: bristles at 72 angles in 7 strips, and the ground that one of them stands on.
+// The tread of the realtime tyre: bristles at 72 angles in 7 strips, and the ground that one of them stands
+// on.
 #pragma once
 
 #include <array>

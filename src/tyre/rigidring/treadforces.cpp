@@ -1,5 +1,5 @@
-// The tread as a brush: every element on the ground is a bristle that is pressed in, and bent until its tip slides.
-// What that costs heats and wears the rubber.
+// The tread as a brush: every element on the ground is a bristle that is pressed in, and bent until its tip
+// slides. What that costs heats and wears the rubber.
 #include "tyre/quasistatic/elements.h"
 #include "tyre/rigidring/rigidringtire.h"
 #include "world/terrainmaterial.h"
@@ -19,17 +19,18 @@ struct RigidRingTire::Touch {
     Vec3d point, across, along;  // world
     double depth = 0;            // m
     Vec3d velocity;
-    Pair slip;                            // m/s
-    double elasticLoad = 0, load = 0;     // N
-    double grippingLoad = 0;              // N, less what the marbles carry
+    Pair slip;                         // m/s
+    double elasticLoad = 0, load = 0;  // N
+    double grippingLoad = 0;           // N, less what the marbles carry
     RoadCondition road;
-    double temperature = 0;               // K where rubber and road meet
-    double baseFriction = 0, grip = 0;    // the factor on all friction; N that it can hold without sliding
-    Pair force;                           // N
+    double temperature = 0;             // K where rubber and road meet
+    double baseFriction = 0, grip = 0;  // the factor on all friction; N that it can hold without sliding
+    Pair force;                         // N
     double dampingPower = 0, slidingPower = 0;  // W
 
     double Weathering(const Parameters& p, Parameters::Mechanism mechanism) const {
-        return (p.grooveEffects[mechanism] * road.groove + 1) * (p.dampnessEffects[mechanism] * road.dampness + 1);
+        return (p.grooveEffects[mechanism] * road.groove + 1) *
+               (p.dampnessEffects[mechanism] * road.dampness + 1);
     }
 };
 
@@ -107,14 +108,16 @@ void RigidRingTire::PressOnGround(TreadElement& element, Touch& touch, double st
     column.Conduct(step, zone);
     column.pendingTime -= step;
     if (touch.load > 0)
-        column.Surface() += zone.area * parameters.groundContactConductance[0] * toRoad * step * zone.surfaceWarming;
+        column.Surface() +=
+            zone.area * parameters.groundContactConductance[0] * toRoad * step * zone.surfaceWarming;
 }
 
 void RigidRingTire::FindFriction(const TreadElement& element, Touch& touch) const {
     constexpr double lossInWater = 0.375;
     const TerrainMaterial& terrain = element.road.GetTerrain();
     const double surface = ColumnOf(element).Surface();
-    touch.temperature = surface + parameters.terrainWeightOnContactTemperature * (touch.road.temperature - surface);
+    touch.temperature =
+        surface + parameters.terrainWeightOnContactTemperature * (touch.road.temperature - surface);
     const double pressure = touch.load / heat.zones[element.strip + 1u].area;
     touch.baseFriction = pressureSensitivity.Evaluate(float(pressure)) *
                          (1 - lossInWater * touch.road.standingWater) * terrain.dryGrip;
@@ -124,14 +127,16 @@ void RigidRingTire::FindFriction(const TreadElement& element, Touch& touch) cons
                  parameters.curves[Parameters::sticking].Evaluate(touch.temperature);
 }
 
-// Rubber sticks to the road, and is kneaded by its fine and its coarse roughness; each is best at its own speed.
+// Rubber sticks to the road, and is kneaded by its fine and its coarse roughness; each is best at its own
+// speed.
 double RigidRingTire::SlidingFriction(const TreadElement& element, const Touch& touch) const {
     const auto& wlf = parameters.wlf;
     const double warmth = touch.temperature - (wlf.glassTemperature + wlf.offset);
     const double logSpeed =
         0.5 * std::log(float(touch.slip.Squared() + tiny)) + wlf.c1 * warmth / (wlf.offset + wlf.c2 + warmth);
     const auto part = [&](Parameters::Mechanism mechanism, double share) {
-        return share * touch.Weathering(parameters, mechanism) * parameters.curves[mechanism].Evaluate(logSpeed);
+        return share * touch.Weathering(parameters, mechanism) *
+               parameters.curves[mechanism].Evaluate(logSpeed);
     };
     const TerrainMaterial& terrain = element.road.GetTerrain();
     return touch.baseFriction * parameters.slidingBaseCoefficient *
@@ -157,7 +162,8 @@ void RigidRingTire::BendBristle(TreadElement& element, Touch& touch, double step
                          touch.along * (force.longitudinal / spring.longitudinal);
     };
     const auto slide = [&] {
-        force = slip * (-SlidingFriction(element, touch) * touch.grippingLoad * FastInverseRoot(slip.Squared()));
+        force =
+            slip * (-SlidingFriction(element, touch) * touch.grippingLoad * FastInverseRoot(slip.Squared()));
         dragAnchor();
         element.lateralSlide = slip.lateral, element.longitudinalSlide = slip.longitudinal;
     };
@@ -170,7 +176,8 @@ void RigidRingTire::BendBristle(TreadElement& element, Touch& touch, double step
     switch (element.state) {
         case TreadElement::inAir: {  // it came down during the step
             const double rising = Dot(element.normal, touch.velocity);
-            const double since = rising < 0 ? std::min(touch.depth / (step * -rising), 1.0) : 0;  // of the step
+            const double since =
+                rising < 0 ? std::min(touch.depth / (step * -rising), 1.0) : 0;  // of the step
             element.anchor = touch.point - touch.velocity * (since * step);
             element.state = TreadElement::sticking;
             pullToAnchor();
@@ -233,7 +240,7 @@ void RigidRingTire::AddToReport(const TreadElement& element, const Touch& touch)
     if (element.state == TreadElement::sticking) sums.sticking += touch.grippingLoad;
 
     const LateralZone& zone = heat.zones[element.strip + 1u];
-    const double flash =
-        parameters.ignition.coefficient * touch.slidingPower * zone.surfaceWarming + ColumnOf(element).Surface();
+    const double flash = parameters.ignition.coefficient * touch.slidingPower * zone.surfaceWarming +
+                         ColumnOf(element).Surface();
     sums.burning += zone.area * std::max(flash - parameters.ignition.temperature, 0.0);
 }

@@ -70,9 +70,8 @@ void HighDetailVehicle::GetTireContactSamples(int index, int first, std::span<ui
         const auto field = [](double value, int most) {
             return uint16_t(std::clamp(std::lrint(value), 0L, long(most)));
         };
-        out[i] =
-            uint16_t(field((node.temperature - 425) * 0.2066666666666667, 31) << 9 |
-                     field(node.deflection * 1000, 15) << 5 | field(node.worn * 31, 31));
+        out[i] = uint16_t(field((node.temperature - 425) * 0.2066666666666667, 31) << 9 |
+                          field(node.deflection * 1000, 15) << 5 | field(node.worn * 31, 31));
     }
 }
 

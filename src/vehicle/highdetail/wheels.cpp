@@ -79,7 +79,8 @@ void HighDetailVehicle::StepRingTire(HighDetailWheel& wheel, bool last, double s
     constexpr int stepsPerSearch = 3;
     wheel.ringStepCounter = (wheel.ringStepCounter + 1) % stepsPerSearch;
     pTavik::pmRigidBody rim = MakeRim(wheel);
-    wheel.ringTire->Step(&rim, &TrackCollisionMesh, last, step, wheel.ringStepCounter == 0 ? stepsPerSearch * step : 0);
+    wheel.ringTire->Step(&rim, &TrackCollisionMesh, last, step,
+                         wheel.ringStepCounter == 0 ? stepsPerSearch * step : 0);
     wheel.ringForce = rim.force;
     wheel.ringTorque = rim.torque;
     if (!last) return;
