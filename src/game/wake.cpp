@@ -10,7 +10,7 @@
 namespace {
 
 // Shares of a vehicle's velocity that the air has right at its tail and right at its nose.
-constexpr float tailShare = 0.5f, noseShare = 0.1f;
+constexpr float tailShare = 0.8f, noseShare = 0.1f;
 constexpr float spreading = 0.03f;  // m by which the wake widens with every metre
 constexpr float reach = 60;         // m
 constexpr float slowest = 5;        // m/s below which a vehicle leaves no wake

@@ -57,9 +57,11 @@ void ForgetDriving(AIDriver& driver) {
 }
 
 void MeasureCar(AIDriver& driver) {
-    const Vehicle::GraphicsLayout& body = driver.GetVehicle().graphicsLayout;
-    const float length = std::abs(body.bodyRear - body.bodyFront),
-                width = std::abs(body.bodyLeft - body.bodyRight);
+    const Vehicle& car = driver.GetVehicle();
+    const Vehicle::GraphicsLayout& body = car.graphicsLayout;
+    const float overWheels = (car.extents.left + car.extents.right) / 0.75f;  // open ones stand out
+    const float length = std::abs(body.bodyRear - body.bodyFront);
+    const float width = std::max(std::abs(body.bodyLeft - body.bodyRight), overWheels);
     if (length > 0 && width > 0) driver.ownLength = length, driver.ownWidth = width;
 }
 
@@ -231,7 +233,8 @@ void AIDriver::StartRacing() {
     lateral.lateralOverride = 0;
     // Before the green light it waits for that, like everybody else.
     const int32_t phase = game->GetSessionPhase();
-    if (state != DriverState::stopped || (phase != SessionPhase::formationLap && !IsSessionUnderway())) return;
+    if (state != DriverState::stopped || (phase != SessionPhase::formationLap && !IsSessionUnderway()))
+        return;
     if (phase == SessionPhase::formationLap || slot->pitState->inPitLane) Reset();
     if (state == DriverState::stopped) SetState(DriverState::racing);
 }

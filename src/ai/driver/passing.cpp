@@ -78,7 +78,9 @@ bool Encounter::IsFasterCar() const {
 float Encounter::EstimateClosingSpeed() const {
     const SpeedPlan& plan = driver.speed;
     const DriverState state = driver.GetState();
-    const float free = driver.place.currentSpeed / ((1 + driver.place.rawSpeedRatio) / 2);
+    // Also one that has come to a stop behind the other car has something to gain.
+    const float free =
+        std::max(SpeedCaps::lowest, driver.place.currentSpeed / ((1 + driver.place.rawSpeedRatio) / 2));
     float closing = (free + std::min(free, neighbour.foundAt->lastCarSpeed + plan.trackSpeedMargin)) / 2 -
                     neighbour.neighbourLineSpeed;
     if (state == DriverState::readyForPitLane || state >= DriverState::formation)

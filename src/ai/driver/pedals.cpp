@@ -91,7 +91,9 @@ void CatchSlides(AIDriver& driver) {
     }
 }
 
+// Lets a sliding car run wide. A pit lane has no room for that.
 void GiveWayToSlide(AIDriver& driver) {
+    if (driver.route.IsOffMainPath()) return;
     const float step = driver.speed.turnSum < 0 ? 0.06f : -0.06f;  // m
     for (const float usage : {driver.pedals.frontGripMax, driver.pedals.rearGripMax})
         if (usage > 2) driver.lateral.lateralOffset += step;

@@ -114,6 +114,7 @@ void TakeCaution(AIDriver& driver) {
     else if (HeedsFlags(state))
         driver.SetState(yellowFileUp);
     driver.caps.softSpeedCap = steward->rules.formationSpeed;
+    driver.caps.followSpeed = 2 * steward->rules.formationSpeed;  // it can only rise slowly
 }
 
 void OnRacePhaseChanged(AIDriver& driver) {

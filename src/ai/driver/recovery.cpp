@@ -1,4 +1,6 @@
 // How an AI driver gets going again after a spin, or when it is stuck.
+#include <algorithm>
+
 #include "ai/driver/driving.h"
 #include "racecontrol/steward.h"
 #include "vehicle/vehicle.h"
@@ -17,6 +19,18 @@ bool HasSettled(const AIDriver& driver) {
 
 float AngleToPath(const AIDriver& driver) {
     return AngleBetween(driver.place.heading, DirectionAt(*driver.route.Ahead()));
+}
+
+// It points the right way, and has the room to steer round a car that stands there.
+bool HasBackedOut(const AIDriver& driver) {
+    const auto blocks = [&](const Neighbour& neighbour) {
+        return neighbour.neighbourCar && neighbour.neighbourLineSpeed < 1 &&
+               std::abs(neighbour.lateralGap) < driver.ownWidth && neighbour.neighbourDistance > -1 &&
+               neighbour.neighbourDistance < driver.ownLength;
+    };
+    return AngleBetween(driver.route.Ahead()->position - driver.place.position, driver.place.heading) <
+               facingAngle &&
+           std::ranges::none_of(driver.traffic.neighbours, blocks);
 }
 
 void ChooseLine(AIDriver& driver) {
@@ -84,8 +98,7 @@ void AIDriver::CheckStuck() {
     const bool checkDue = driverClock > recovery.nextStuckCheck;
     if (mode == RecoveryMode::driving) {
         WatchForSpin(*this);
-    } else if (checkDue ||
-               AngleBetween(route.Ahead()->position - place.position, place.heading) < facingAngle) {
+    } else if (checkDue || HasBackedOut(*this)) {
         recovery.recoveryGuardTime = driverClock + 2;
         mode = RecoveryMode::stopping;
     }

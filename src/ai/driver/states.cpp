@@ -191,8 +191,10 @@ void AimOffRoad(AIDriver& driver, Side side) {
     const bool drifting = DistanceOffRoad(ahead, position) > parkingDistance;
     const auto target = [&](const Waypoint& waypoint) {
         if (drifting) return position + 0.5f * SignOf(side);
-        return SignOf(side) *
-               ((side == Side::left ? waypoint.roadLeft : waypoint.roadRight) + parkingDistance);
+        // Not straight there: at speed that would end in the wall.
+        constexpr float mostAside = 0.5f;  // m
+        const float edge = side == Side::left ? waypoint.roadLeft : waypoint.roadRight;
+        return SignOf(side) * std::min(edge + parkingDistance, SignOf(side) * position + mostAside);
     };
     driver.aim.nearLateral = target(ahead);
     driver.aim.farLateral = target(ahead.next ? *ahead.next : ahead);

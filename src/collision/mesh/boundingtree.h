@@ -43,6 +43,7 @@ struct CollisionNode {
 
     static constexpr uint32_t leafCountMask = 3;
     uint32_t LeafCount() const { return word & leafCountMask; }
+    void StoreVolume() { word = std::bit_cast<uint32_t>(box.Volume()) & ~leafCountMask; }  // of an inner node
 };
 static_assert(sizeof(CollisionNode) == 32);
 
@@ -93,6 +94,6 @@ void RefitTree(std::span<CollisionNode> nodes, AddItems addItems) {
         }
         node.box.Add(nodes[i + 1].box);
         node.box.Add(nodes[node.link].box);
-        node.word = std::bit_cast<uint32_t>(node.box.Volume()) & ~CollisionNode::leafCountMask;
+        node.StoreVolume();
     }
 }

@@ -144,24 +144,56 @@ void CollisionMesh::UpdateWorldInnerVertices() {
         vertices[i].inner = orientation * localVertices[i].inner + position;
 }
 
-void CollisionMesh::RefitBounds() {
-    const bool moving = !localVertices.empty();
-    // Vertices are shared by several leaves: their boxes are made once.
-    static thread_local std::vector<FloatBox> vertexBoxes;
-    if (moving) {
-        vertexBoxes.assign(vertices.size(), FloatBox());
-        for (size_t i = 0; i < vertices.size(); ++i) {
-            vertexBoxes[i].Add(vertices[i].inner);
-            vertexBoxes[i].Add(vertices[i].surface);
-        }
+namespace {
+
+// A box whose axes the processor works on at once: every shape of every car is refitted in every pass.
+struct WideBox {
+    using Lanes = float __attribute__((vector_size(16)));
+    Lanes min = Lanes{} + FloatBox::largest, max = Lanes{} - FloatBox::largest;
+
+    void Add(const WideBox& other) {
+        min = other.min < min ? other.min : min;
+        max = other.max > max ? other.max : max;
     }
-    size_t next = 0;  // in the leaves' vertex lists, which run the same way
-    RefitTree(nodes, [&](CollisionNode& leaf) {
-        if (moving) {
-            for (uint32_t count = leaf.word >> leafVertexShift & leafVertexMask; count > 0; --count)
-                leaf.box.Add(vertexBoxes[leafVertices[next++]]);
-            return;
+    void Add(const Vec3d& point) {
+        const Lanes lanes{float(point.x), float(point.y), float(point.z), 0};
+        Add(WideBox{lanes, lanes});
+    }
+};
+
+void RefitMoving(CollisionMesh& mesh) {
+    // Vertices are shared by several leaves: their boxes are made once.
+    static thread_local std::vector<WideBox> boxes;
+    boxes.resize(std::max(boxes.size(), mesh.vertices.size() + mesh.nodes.size()));
+    WideBox *const vertexBoxes = boxes.data(), *const nodeBoxes = vertexBoxes + mesh.vertices.size();
+    for (size_t i = 0; i < mesh.vertices.size(); ++i) {
+        WideBox box;
+        box.Add(mesh.vertices[i].inner);
+        box.Add(mesh.vertices[i].surface);
+        vertexBoxes[i] = box;
+    }
+    const uint32_t* vertex = mesh.leafVertices.data();  // the leaves' lists run the same way
+    for (size_t i = mesh.nodes.size(); i-- > 0;) {
+        CollisionNode& node = mesh.nodes[i];
+        WideBox box;
+        if (node.LeafCount() > 0) {
+            for (uint32_t count = node.word >> leafVertexShift & leafVertexMask; count > 0; --count)
+                box.Add(vertexBoxes[*vertex++]);
+        } else {
+            box = nodeBoxes[i + 1];
+            box.Add(nodeBoxes[node.link]);
         }
+        nodeBoxes[i] = box;
+        node.box = {{box.min[0], box.min[1], box.min[2]}, {box.max[0], box.max[1], box.max[2]}};
+        if (node.LeafCount() == 0) node.StoreVolume();
+    }
+}
+
+}  // namespace
+
+void CollisionMesh::RefitBounds() {
+    if (!localVertices.empty()) return RefitMoving(*this);
+    RefitTree(nodes, [&](CollisionNode& leaf) {
         VisitLeafVertices(*this, leaf, [&](uint32_t vertex) {
             leaf.box.Add(vertices[vertex].inner);
             leaf.box.Add(vertices[vertex].surface);

@@ -241,7 +241,8 @@ float BoxVolume(const CollisionNode& inner) {
 
 void CollisionMesh::CollectContacts(const CollisionMesh& first, const CollisionMesh& second,
                                     std::vector<CollisionContact>& contacts) {
-    if (first.nodes.empty() || second.nodes.empty()) return;
+    if (first.nodes.empty() || second.nodes.empty() || !first.nodes[0].box.Overlaps(second.nodes[0].box))
+        return;
     SpanCache firstSpans, secondSpans;
     const auto collideLeaves = [&](const CollisionNode& leafA, const CollisionNode& leafB) {
         for (uint32_t a = leafA.link; a < leafA.link + leafA.LeafCount(); ++a) {

@@ -121,8 +121,9 @@ void HeightGrid::Build(const CollisionMesh& m) {
     }
     if (triangles.empty()) return;
 
-    // A few cells for each triangle, but fewer where large triangles would lie over very many.
-    constexpr double cellsPerTriangle = 2;
+    // Many cells for each triangle, as most triangles crowd on the road; but fewer where large triangles
+    // would lie over very many.
+    constexpr double cellsPerTriangle = 12;
     const double sizeX = maxX - minX, sizeZ = maxZ - minZ;
     const double entryLimit = 64.0 * double(triangles.size()) + 1e6;
     double cellWidth =

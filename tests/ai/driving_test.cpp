@@ -1,0 +1,186 @@
+// One AI driver with the example track to itself.
+#include <gtest/gtest.h>
+
+#include "ai/driver/driving.h"
+#include "ai/path/aidatabase.h"
+#include "game/game.h"
+#include "game/settings/plrfile.h"
+#include "racecontrol/steward.h"
+#include "racecontrol/vehiclescoring.h"
+#include "support/session.h"
+#include "support/testinput.h"
+#include "ui/options.h"
+#include "vehicle/vehicle.h"
+
+namespace {
+
+struct Driving : testing::Test {
+    void Load() {
+        session.SetUpRace(0, 5);
+        playerFile->Current().flagRules.SetClamped(FlagRules::none);
+        playerFile->Current().aiDriverStrength.SetClamped(100);
+        ASSERT_TRUE(session.Load()) << session.ReadTrace();
+        driver.talent.speed = driver.talent.speedCeiling = 1;
+    }
+    void Start() {
+        Load();
+        session.HandPlayerToAI();
+        ASSERT_TRUE(session.RunUntil([&] { return driver.place.currentSpeed > 20; }, 30));
+    }
+    float RunFlyingLap() {
+        EXPECT_TRUE(session.RunUntil([&] { return scoring.laps == 2; }, 160));
+        return scoring.bestLap;
+    }
+
+    Session session;
+    AIDriver& driver = *session.Slot().aiDriver;
+    Vehicle& car = session.Car();
+    const VehicleScoring& scoring = *session.Slot().scoring;
+};
+
+TEST_F(Driving, LapsNearThePlannedTimeAndKeepsToTheRoad) {
+    Start();
+    float offRoad = -10;
+    session.beforeStep = [&] {
+        offRoad = std::max(offRoad, DistanceOffRoad(*driver.route.Behind(), driver.place.lateralPosition));
+    };
+    const float lap = RunFlyingLap();
+    EXPECT_NEAR(lap / driver.estimates.predictedLapTime, 1, 0.05);
+    EXPECT_LT(offRoad, 0.5);
+}
+
+// The driver's steering and pedals, on the wheel of the player's own car.
+TEST_F(Driving, TheFullModelCanDriveWhatThePlanAsks) {
+    Load();
+    TestWheel wheel;
+    ASSERT_TRUE(session.RunUntil([] { return game->GetSessionPhase() == SessionPhase::green; }, 30));
+    driver.StartRacing();
+    driver.talent.speedCeiling = 0.85f;  // its tyres forgive less than the simplified ones;
+    session.beforeStep = [&] {
+        if (game->GetStepCounter() % 8 != 1) return;
+        driver.UpdateLateralTarget();
+        driver.ComputeSteering();
+        driver.ComputePedals();
+        wheel.Drive(driver.controls.steerOut, driver.controls.throttleOut, driver.controls.brakeOut);
+    };
+    const float lap = RunFlyingLap();
+    EXPECT_NEAR(lap / driver.estimates.predictedLapTime, 1, 0.17);
+}
+
+TEST_F(Driving, ThePlannedSpeedsCanBeReachedAndSmoothingRaisesTheSlowest) {
+    Load();
+    float time = 0;
+    for (const Waypoint& at : aiDatabase->waypoints) {
+        if (!at.inUse || at.branchId != Waypoint::mainPath) continue;
+        const float acceleration =
+            (at.next->speed * at.next->speed - at.speed * at.speed) / (2 * at.segmentLength);
+        EXPECT_TRUE(acceleration < 10 && acceleration > -30) << at.index;
+        EXPECT_LE(at.speed * at.speed * std::abs(at.lines[0].turnCurvature), 25) << at.index;
+        time += at.segmentLength / at.speed;
+    }
+    const PathEstimates plain = driver.estimates;
+    EXPECT_NEAR(plain.predictedLapTime, time, 0.3);
+
+    playerFile->autoLineSmooth.SetClamped(1);
+    car.ComputeAIPathSpeeds();
+    EXPECT_GT(driver.estimates.minCornerSpeed, plain.minCornerSpeed);
+}
+
+TEST_F(Driving, WaitsForTheGreenLightAsLongAsItsSkillSays) {
+    Load();
+    session.HandPlayerToAI();
+    driver.talent.startSkill = 1;
+    ASSERT_TRUE(session.RunUntil([&] { return driver.GetState() == DriverState::racing; }, 30));
+    EXPECT_NEAR(session.Time() - steward->times.green, 0.75, 0.05);
+    EXPECT_LT(driver.place.currentSpeed, 0.1);
+}
+
+TEST_F(Driving, StandsWhileTheMenusShowOrThePathIsIncomplete) {
+    Start();
+    options->monitorMode = true;
+    EXPECT_TRUE(session.RunUntil([&] { return car.GetSpeed() < 0.1f; }, 5));
+    options->monitorMode = false;
+    EXPECT_TRUE(session.RunUntil([&] { return car.GetSpeed() > 10; }, 15));
+    aiDatabase->trackState = 0;
+    EXPECT_TRUE(session.RunUntil([&] { return car.GetSpeed() < 0.1f; }, 5));
+}
+
+TEST_F(Driving, ChangesLineWithoutAJumpAlsoHalfWayThroughAnotherChange) {
+    Start();
+    Vec3d lastAim = driver.aim.aimPoint;
+    double jump = 0;
+    session.beforeStep = [&] {
+        const Vec3d moved = driver.aim.aimPoint - std::exchange(lastAim, driver.aim.aimPoint);
+        jump = std::max(jump, std::abs(Dot(moved, Vec3d(driver.route.Ahead()->perpendicular))));
+    };
+    for (const int line : {LineId::right, LineId::left, LineId::right}) {
+        EXPECT_TRUE(driver.ChangeDrivingLine(line, 0.005f, true, 60));
+        session.Run(line == LineId::left ? 1 : 2.5);
+    }
+    EXPECT_LT(jump, 0.4);
+    session.Run(2);
+    EXPECT_NEAR(driver.place.lateralPosition, AIDriver::GetLineOffset(*driver.route.Behind(), LineId::right),
+                1.5);
+}
+
+TEST_F(Driving, GetsGoingAgainFromWhereverItIsPut) {
+    Start();
+    const struct {
+        const char* name;
+        float beside, turned, spin;  // m, rad, rad/s
+    } mishaps[] = {{"a spin", 0, 0, 5},
+                   {"facing backwards", 0, 3.1f, 0},
+                   {"across the road", -2, 1.6f, 0},
+                   {"nose to the rail", 9.5f, 1.6f, 0}};
+    for (const auto& mishap : mishaps) {
+        const Waypoint& at = aiDatabase->waypoints[125];
+        car.StopMotion();
+        car.SetReferencePose(at.lines[0].orientation + Vec3(0, mishap.turned, 0),
+                             at.position + at.perpendicular * mishap.beside, true);
+        if (mishap.spin != 0) car.SetForwardSpeed(25);
+        car.angularVelocity.y = mishap.spin;
+        session.Run(1);
+        const auto isAway = [&] {
+            return driver.route.lapDistanceAhead > at.lapDistance + 150 && driver.place.onTrack;
+        };
+        EXPECT_TRUE(session.RunUntil(isAway, 28)) << mishap.name;
+    }
+}
+
+TEST_F(Driving, OutOfFuelItParksBesideTheRoad) {
+    Start();
+    car.SetFuel(0);
+    ASSERT_TRUE(session.RunUntil([&] { return car.GetSpeed() < 0.1f; }, 30));
+    EXPECT_EQ(driver.GetState(), DriverState::gimpped);
+    EXPECT_GT(DistanceOffRoad(*driver.route.Behind(), driver.place.lateralPosition), -0.25);
+    EXPECT_EQ(car.damageState, Vehicle::undamaged);
+}
+
+TEST_F(Driving, MistakesAreTimedFromTheStartOfEachSession) {
+    playerFile->aiMistakes.SetClamped(10);
+    Start();
+    session.Run(40);
+    session.Restart();
+    EXPECT_LT(driver.mistakes.nextMistakeTime, 34);
+}
+
+TEST(TrackLearning, EndsWithAFileThatTheNextSessionUses) {
+    Session session;
+    session.SetOpponents(1);
+    playerFile->autocalibrateAIMode.current = true;
+    ASSERT_TRUE(session.Load()) << session.ReadTrace();
+    AIDriver& driver = *session.Slot(1).aiDriver;
+    session.Run(40);
+    ASSERT_TRUE(IsTrackLearningMode());
+    driver.OnLearningChat("Finish, please");
+    ASSERT_TRUE(session.RunUntil([] { return !IsTrackLearningMode(); }, 80));
+
+    const Waypoint& most = *std::ranges::max_element(aiDatabase->waypoints, {}, &Waypoint::learnedSpeed);
+    const float learned = most.learnedSpeed;
+    ASSERT_GT(learned, 0);
+    playerFile->autocalibrateAIMode.current = false;
+    session.Restart();
+    EXPECT_NEAR(driver.GetLearnedSpeed(most), learned, 0.001);
+}
+
+}  // namespace

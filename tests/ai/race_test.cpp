@@ -1,0 +1,136 @@
+// AI drivers race each other on the example track, watched as a steward would.
+#include <gtest/gtest.h>
+
+#include "ai/driver/driving.h"
+#include "game/dynman.h"
+#include "game/game.h"
+#include "game/settings/plrfile.h"
+#include "game/wake.h"
+#include "racecontrol/pits/vehiclepitstate.h"
+#include "racecontrol/steward.h"
+#include "racecontrol/vehiclescoring.h"
+#include "support/session.h"
+#include "vehicle/vehicle.h"
+
+namespace {
+
+class Race : public Session {
+  public:
+    Race(uint32_t seed, int cars, int laps) : Session(seed) {
+        SetUpRace(cars - 1, laps);
+        playerFile->Current().flagRules.SetClamped(FlagRules::penalties);
+        stepsPerFrame = 80;
+        if (!Load()) throw std::runtime_error(ReadTrace());
+        HandPlayerToAI();
+        for (int i = 0; i < cars; ++i) field.push_back(&Slot(i));
+    }
+
+    bool RunUntil(const std::function<bool()>& done, double seconds) {
+        beforeStep = [this] {
+            if (game->GetStepCounter() % 8 == 0)
+                std::ranges::for_each(field, [this](auto* slot) { Watch(*slot); });
+        };
+        return Session::RunUntil(done, seconds);
+    }
+    bool RunToFlag() {
+        return RunUntil([] { return steward->AllVehiclesFinished(); }, 60 + 80.0 * steward->lapLimit);
+    }
+
+    std::vector<VehicleSlot*> field;
+    float hardestKnock = 0;      // m/s
+    float farthestOffRoad = 0;   // m
+    float fastestInPitLane = 0;  // m/s
+    int recoveries = 0;          // steps in which somebody was spinning or stuck
+
+  private:
+    void Watch(const VehicleSlot& slot) {
+        const AIDriver& driver = *slot.aiDriver;
+        hardestKnock = std::max(hardestKnock, slot.vehicle->lastImpact.impulse.Length() / slot.vehicle->mass);
+        if (driver.GetState() == DriverState::racing)
+            farthestOffRoad = std::max(farthestOffRoad,
+                                       DistanceOffRoad(*driver.route.Behind(), driver.place.lateralPosition));
+        if (driver.GetState() == DriverState::pitLaneDriving)
+            fastestInPitLane = std::max(fastestInPitLane, driver.place.currentSpeed);
+        recoveries += driver.recovery.recoveryMode != RecoveryMode::driving;
+    }
+};
+
+struct FullField : testing::TestWithParam<uint32_t> {};
+
+TEST_P(FullField, GetsThroughTheFirstLapWithoutAPileUp) {
+    Race race(GetParam(), 20, 1);
+    ASSERT_TRUE(race.RunToFlag());
+    for (const VehicleSlot* slot : race.field) {
+        EXPECT_EQ(slot->scoring->finishStatus, finishedVehicle) << slot->index;
+        EXPECT_LT(slot->scoring->finishTime, 1.5 * slot->aiDriver->estimates.predictedLapTime) << slot->index;
+        EXPECT_EQ(slot->vehicle->damageState, Vehicle::undamaged) << slot->index;
+    }
+    EXPECT_LT(race.hardestKnock, 3);
+    EXPECT_LT(race.farthestOffRoad, 3);
+}
+INSTANTIATE_TEST_SUITE_P(Seeds, FullField, testing::Values(1, 2, 3));
+
+TEST(Racing, FasterDriversComeForwardFromAReversedGrid) {
+    Race race(1, 6, 5);
+    for (int place = 0; VehicleSlot * slot : race.field) {
+        AIDriver& driver = *slot->aiDriver;
+        driver.pace.speedScale = driver.talent.speedCeiling = 0.82f + 0.03f * float(place);
+        slot->gridNumber = ++place;
+        slot->ResetToStart();
+    }
+    ASSERT_TRUE(race.RunToFlag());
+    int gained = 0;
+    for (const VehicleSlot* slot : std::span(race.field).last(3))
+        gained += slot->gridNumber - slot->scoring->place;
+    EXPECT_GE(gained, 2);
+
+    for (const VehicleSlot* slot : race.field) EXPECT_EQ(slot->scoring->finishStatus, finishedVehicle);
+}
+
+TEST(Racing, ACarThatStandsOnTheGridIsDrivenRound) {
+    Race race(1, 4, 2);
+    VehicleSlot& stalled = **std::ranges::min_element(race.field, {}, &VehicleSlot::gridNumber);
+    stalled.vehicle->StopEngine();
+    const auto isAway = [&](const VehicleSlot* slot) {
+        return slot == &stalled || slot->scoring->sector == 1;
+    };
+    EXPECT_TRUE(race.RunUntil([&] { return std::ranges::all_of(race.field, isAway); }, 70));
+    EXPECT_EQ(stalled.vehicle->damageState, Vehicle::undamaged);
+}
+
+TEST(Racing, CarsStopInTheirStallsKeepThePitLimitAndRejoin) {
+    Race race(1, 6, 2);
+    race.Run(20);
+    for (VehicleSlot* slot : race.field) slot->aiDriver->RequestPit();
+    std::vector<VehicleSlot*> pitting = race.field;
+    std::erase_if(pitting, [](const VehicleSlot* slot) { return !slot->pitState->WantsStop(); });
+    ASSERT_GE(pitting.size(), 3u) << "one of each team";
+
+    ASSERT_TRUE(race.RunToFlag());
+    for (const VehicleSlot* slot : pitting) {
+        EXPECT_EQ(slot->scoring->finishStatus, finishedVehicle);
+        EXPECT_TRUE(slot->pitState->stop.lastDuration > 0) << slot->index;
+    }
+    EXPECT_LT(race.fastestInPitLane, steward->rules.pitSpeedLimit + 2);
+    EXPECT_LT(race.hardestKnock, 3);
+    EXPECT_EQ(race.recoveries, 0);
+}
+
+TEST(Racing, ACarInTheSlipstreamHasLessDrag) {
+    Race race(1, 2, 1);
+    race.Run(18);
+    Vehicle &first = race.Car(0), &second = race.Car(1);
+    const auto dragSavedAt = [&](const Vec3& offset) {
+        second.SetReferencePose(first.angles, first.GetReferencePosition() + first.orientation * offset,
+                                false);
+        second.SetVelocity(first.velocity);
+        UpdateWakes();
+        return second.GetWindDrag();
+    };
+    EXPECT_GT(dragSavedAt({0, 0, 7}), 2 * dragSavedAt({0, 0, 20}));
+    EXPECT_GT(dragSavedAt({0, 0, 20}), 0);
+    EXPECT_LT(dragSavedAt({2.8f, 0, 0}), 0);
+    EXPECT_EQ(dragSavedAt({6, 0, 7}), 0);
+}
+
+}  // namespace
