@@ -93,6 +93,9 @@ TEST_F(Driving, WaitsForTheGreenLightAsLongAsItsSkillSays) {
     ASSERT_TRUE(session.RunUntil([&] { return driver.GetState() == DriverState::racing; }, 30));
     EXPECT_NEAR(session.Time() - steward->times.green, 0.75, 0.05);
     EXPECT_LT(driver.place.currentSpeed, 0.1);
+    const float onGrid = driver.place.lateralPosition;
+    session.Run(1.5);
+    EXPECT_NEAR(driver.place.lateralPosition, onGrid, 0.7) << "and leaves straight";
 }
 
 TEST_F(Driving, StandsWhileTheMenusShowOrThePathIsIncomplete) {
@@ -154,6 +157,14 @@ TEST_F(Driving, OutOfFuelItParksBesideTheRoad) {
     EXPECT_EQ(driver.GetState(), DriverState::gimpped);
     EXPECT_GT(DistanceOffRoad(*driver.route.Behind(), driver.place.lateralPosition), -0.25);
     EXPECT_EQ(car.damageState, Vehicle::undamaged);
+}
+
+TEST_F(Driving, SentToItsGarageAfterTheFlagItStaysThere) {
+    Start();
+    session.Slot().scoring->SetFinished();
+    driver.OnRaceEvent(RaceEvent::pitStopDone);
+    session.Run(3);
+    EXPECT_EQ(driver.GetState(), DriverState::stopped);
 }
 
 TEST_F(Driving, MistakesAreTimedFromTheStartOfEachSession) {

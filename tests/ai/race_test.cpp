@@ -16,7 +16,8 @@ namespace {
 
 class Race : public Session {
   public:
-    Race(uint32_t seed, int cars, int laps) : Session(seed) {
+    Race(uint32_t seed, int cars, int laps, std::string_view track = "Larkfield") : Session(seed) {
+        SelectTrack(track);
         SetUpRace(cars - 1, laps);
         playerFile->Current().flagRules.SetClamped(FlagRules::penalties);
         stepsPerFrame = 80;
@@ -85,6 +86,21 @@ TEST(Racing, FasterDriversComeForwardFromAReversedGrid) {
     EXPECT_GE(gained, 2);
 
     for (const VehicleSlot* slot : race.field) EXPECT_EQ(slot->scoring->finishStatus, finishedVehicle);
+}
+
+TEST(Racing, OnAnOvalTheFieldUsesBothLanes) {
+    Race race(1, 12, 4, "Rookmoor");
+    const auto isOn = [&](int line) {
+        return std::ranges::any_of(
+            race.field, [line](const VehicleSlot* slot) { return slot->aiDriver->line.currentLine == line; });
+    };
+    EXPECT_TRUE(race.RunUntil(
+        [&] { return race.Slot().scoring->laps == 1 && isOn(LineId::left) && isOn(LineId::right); }, 70));
+    ASSERT_TRUE(race.RunToFlag());
+    for (const VehicleSlot* slot : race.field) {
+        EXPECT_EQ(slot->scoring->finishStatus, finishedVehicle) << slot->index;
+        EXPECT_LT(slot->scoring->bestLap, 1.2 * slot->aiDriver->estimates.predictedLapTime) << slot->index;
+    }
 }
 
 TEST(Racing, ACarThatStandsOnTheGridIsDrivenRound) {

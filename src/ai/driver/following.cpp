@@ -167,7 +167,7 @@ void Encounter::FollowSoftly(float margin) {
     const int chain = other.traffic.brakingChain;
     const float wantedGap = ((1.05f - driver.talent.aggression) * float(chain) + 1) * driver.ownLength +
                             (record.closeFollower ? -0.15f : margin);
-    const float spare = neighbour.neighbourDistance + other.ownLength - wantedGap;  // from nose to nose
+    const float spare = neighbour.neighbourDistance - wantedGap;
     const float inLine =
         speed + neighbour.relSpeed +
         (spare > 0 ? 0.25f * spare + std::max(0.0f, neighbour.neighbourAccel) : 0.5f * spare);

@@ -71,9 +71,10 @@ void StartRace(AIDriver& driver) {
 
 // False while the driver has not yet reacted to the light.
 bool OnGreen(AIDriver& driver) {
+    if (!driver.slot->scoring->IsRunning()) return true;  // back in its garage for good
     if (game->IsRaceSession()) {
         if (driver.driverClock < steward->times.phaseStart + 0.75f * driver.talent.startSkill) return false;
-        if (driver.slot->scoring->IsRunning()) StartRace(driver);
+        StartRace(driver);
     } else if (game->GetSession() == SessionNumber::testDay && driver.StartTrackLearning()) {
         driver.LeavePit();
     } else if (driver.slot->IsPlayer()) {
@@ -226,6 +227,7 @@ void AIDriver::SetStateForPhase() {
 void AIDriver::HandlePreRaceState() {
     controls = {};
     recovery.lastCheckPosition = DriverRecovery().lastCheckPosition;  // standing here is not being stuck
+    routine.lastControlMode = slot->GetControlMode();
     if (slot->IsSafetyCar() || !IsDriving()) return;
     if (state == retired) {
         if (!IsAtGarageSpot()) MoveToGarage(*this, retired);
