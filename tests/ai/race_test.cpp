@@ -72,10 +72,12 @@ TEST_P(FullField, GetsThroughTheFirstLapWithoutAPileUp) {
 INSTANTIATE_TEST_SUITE_P(Seeds, FullField, testing::Values(1, 2, 3));
 
 TEST(Racing, FasterDriversComeForwardFromAReversedGrid) {
-    Race race(1, 6, 5);
+    Race race(1, 6, 4);
+    playerFile->aiLimiter.SetClamped(0);
     for (int place = 0; VehicleSlot * slot : race.field) {
         AIDriver& driver = *slot->aiDriver;
-        driver.pace.speedScale = driver.talent.speedCeiling = 0.82f + 0.03f * float(place);
+        driver.pace.speedScale = driver.talent.speedCeiling = place < 3 ? 0.9f : 1;
+        if (place < 3) slot->vehicle->ScalePerformance(0.85f);  // in equal cars a pass takes luck as well
         slot->gridNumber = ++place;
         slot->ResetToStart();
     }
@@ -83,7 +85,7 @@ TEST(Racing, FasterDriversComeForwardFromAReversedGrid) {
     int gained = 0;
     for (const VehicleSlot* slot : std::span(race.field).last(3))
         gained += slot->gridNumber - slot->scoring->place;
-    EXPECT_GE(gained, 2);
+    EXPECT_GE(gained, 5) << "places";
 
     for (const VehicleSlot* slot : race.field) EXPECT_EQ(slot->scoring->finishStatus, finishedVehicle);
 }
