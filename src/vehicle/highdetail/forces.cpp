@@ -226,11 +226,4 @@ void HighDetailVehicle::ApplySpecialControlForces() {
     const double sideways = ClampAcceleration(vehicle.localAcceleration.x) * mass * 0.05;
     const double along = GoesAhead(vehicle) ? std::fabs(sideways) : 0;
     chassis->AddForceAtPoint(offset, chassis->orientation * Vec3d(sideways, 0, along));
-
-    constexpr double messageInterval = 13.5;  // s
-    if (const double now = game->GetSimTime(); std::fabs(now - specialControlMessageTime) > messageInterval) {
-        constexpr int messageType = 15;
-        netComm->SendControlMessage(messageType, 0);
-        specialControlMessageTime = now;
-    }
 }

@@ -485,7 +485,6 @@ class HighDetailVehicle final : public AdvancedVehicleModelBase {
     std::atomic<InputHistory*> inputHistory = nullptr;  // and then filled by the steps
     Vec3d aidForce, aidTorque;                          // on the chassis, of the driver aids
     bool specialControl = false;
-    double specialControlMessageTime = 0;
     double wetGripFactor = 0;
     struct AidTuning {
         double autoUpshiftGrip = 0, autoDownshiftGrip = 0;
