@@ -206,6 +206,8 @@ void ScheduleLeave() {
     game->RunOnMainThread([] {
         if (autoMode->IsActive()) return autoMode->End();
         const bool thrownOut = IsNetworkGame() && IsPlayerDisqualified();
+        // Who never lets the AI drive brings the car home, and leaves when he likes.
+        if (options->monitorMode || (playerFile->noAIControl && !thrownOut)) return;
         FadeScreenOut(thrownOut ? 0.2f : 0.5f);
         if (!options->leaveTimer) options->leaveTimer = thrownOut ? 2 : 5;
     });
@@ -220,7 +222,7 @@ void OnLapCompleted(const VehicleSlot& slot) {
 
 void OnPlayerFinished(VehicleSlot& slot) {
     if (slot.scoring->place == 1) RequestTvOverlayPage(standingsTvOverlayPage);
-    if (!slot.IsPlayer()) return;
+    if (!slot.IsPlayer() || playerFile->noAIControl) return;
     game->RunOnMainThread([&slot] {
         cameraManager->SelectView(ViewType::firstTrackside, false);
         slot.vehicle->SetControlMode(aiKinematic, true);

@@ -1,5 +1,6 @@
 // Laps, bests, the end of a race, and the score as it is sent.
 #include "racecontrol/rulesession.h"
+#include "ui/options.h"
 
 TEST(Scoring, CountsLapsFromTheFirstCrossingAndKeepsTheBests) {
     RuleSession session;
@@ -82,6 +83,37 @@ TEST(Scoring, QualifyingEndsWithTheLapAllowanceAndALapThroughThePitsHasNoTime) {
     session.Lap(55);
     EXPECT_EQ(scoring.weekend.qualifyingBests[0], 61);
     EXPECT_EQ(scoring.finishStatus, finishedVehicle);
+}
+
+TEST(Scoring, TheLastTimedLapOfQualifyingEndsDrivingUnlessThePlayerBringsTheCarHome) {
+    for (const bool noAIControl : {false, true}) {
+        RuleSession session;
+        playerFile->noAIControl.current = noAIControl;
+        session.LoadSession(SessionNumber::qualifying);
+        ASSERT_TRUE(session.RunUntil(IsSessionUnderway, 60));
+        steward->lapLimit = 3;
+        session.Put(300, 0);
+        session.stepsPerFrame = 1000000;  // its own frames would hold the timer
+        for (const bool last : {false, true}) {
+            options->leaveTimer.reset();
+            session.Lap();
+            game->RunPass();
+            EXPECT_EQ(options->leaveTimer.has_value(), last && !noAIControl);
+        }
+        EXPECT_TRUE(session.Scoring().IsRunning());
+    }
+}
+
+TEST(Scoring, TheAITakesOverAtTheFlagUnlessThePlayerForbidsIt) {
+    for (const bool noAIControl : {false, true}) {
+        RuleSession session;
+        playerFile->noAIControl.current = noAIControl;
+        session.StartRace(0, 1);
+        session.Lap(2), session.Lap();
+        session.Run(0.1);
+        EXPECT_EQ(session.Scoring().finishStatus, finishedVehicle);
+        EXPECT_EQ(session.Slot().GetControlMode(), noAIControl ? localPhysics : aiKinematic);
+    }
 }
 
 TEST(Scoring, TravelsInItsRecordsAndRefusesOthers) {

@@ -186,8 +186,12 @@ void JudgePracticeLap(VehicleScoring& scoring, float crossingTime) {
         if (IsQualifyingSession() && steward->rules.parcFerme > 0 && slot.IsPlayer())
             netComm->SendParcFerme(slot);
     }
-    if (scoring.laps >= steward->lapLimit || crossingTime >= steward->times.phaseEnd)
-        scoring.SetFinished();
-    else if (steward->lapLimit == scoring.laps + 2)  // the last one is the lap back to the pits
+    // The last lap that is allowed is the one back to the pits.
+    const bool timeIsUp = crossingTime >= steward->times.phaseEnd;
+    if (timeIsUp || scoring.laps >= steward->lapLimit) scoring.SetFinished();
+    if (timeIsUp || scoring.laps >= steward->lapLimit - 1) {
+        if (IsQualifyingSession() && &slot == dynMan->GetViewedSlot()) ScheduleLeave();
+    } else if (scoring.laps == steward->lapLimit - 2) {
         WarnOfLastLap(scoring, lastLapMessage | lastLapInQualifying);
+    }
 }
