@@ -214,7 +214,9 @@ GameEvent Steward::PrepareRaceState() const {
 
 void Steward::ApplyRaceState(const GameEvent& event) {
     const int32_t phase = event.Get<uint8_t>(0) & 15, yellow = event.Get<uint8_t>(0) >> 4;
-    if (event.payloadLength < raceStateHead || phase > SessionPhase::over) return;
+    if (event.payloadLength < raceStateHead || phase > SessionPhase::over ||
+        yellow > YellowState::greenPending)
+        return;
     int at = 1;
     for (const auto time : raceStateTimes) {
         const float value = event.Get<float>(std::exchange(at, at + 4));

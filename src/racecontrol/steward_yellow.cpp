@@ -184,7 +184,10 @@ void Steward::UpdateFullCourseYellow(bool wanted) {
     if (!game->IsRaceSession() || !IsSessionUnderway() || game->GetSessionPhase() == SessionPhase::over)
         return;
     caution.frozenOrder.DropAbsent();
-    if (const VehicleSlot* head = FindHeadOfField(caution.state)) AdvanceCaution(*head, wanted);
+    const VehicleSlot* head = FindHeadOfField(caution.state);
+    // After the green flag nobody joins the queue any more, so one that all have left stays empty.
+    if (!head && caution.state == YellowState::greenPending) head = FindHeadOfField(YellowState::none);
+    if (head) AdvanceCaution(*head, wanted);
     if (caution.state >= YellowState::caution) trackOrder.Refresh();
 }
 

@@ -1,4 +1,5 @@
 // The player behind the safety car, in the formation lap and under a caution.
+#include "foundation/keyvalue.h"
 #include "racecontrol/rulesession.h"
 #include "racecontrol/trackorder.h"
 
@@ -69,4 +70,19 @@ TEST(FormationRules, TheLeaderMustNotRushAheadOfTheGreenFlag) {
     session.Car().StopMotion();
     session.Step();
     EXPECT_EQ(scoring.CountDriveThruPenalties(), 2);
+}
+
+TEST(FormationRules, TheLeadersCautionLapsAreGainedOnlyOnASafetyCar) {
+    for (const bool safetyCar : {true, false}) {
+        RuleSession session;
+        contentSettings.AddNode("SafetyCarAvailable", safetyCar ? "1" : "0", "test");
+        session.StartRace(0, 9);
+        session.Put(300, 15);
+        session.Scoring().laps = 5;
+        session.Scoring().cautionLaps = 2;
+        session.Scoring().CheckFormationRules(0, FormationCheck::atGreenFlag);
+        session.Step();
+        EXPECT_EQ(session.Scoring().CountStopGoPenalties(), safetyCar);
+        EXPECT_EQ(session.Scoring().laps, safetyCar ? 3 : 5);
+    }
 }

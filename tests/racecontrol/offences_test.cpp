@@ -194,6 +194,20 @@ TEST(Penalties, IgnoringOneDisqualifiesWhereTheProfileAllowsIt) {
     }
 }
 
+TEST(Penalties, TheLastLapToServeOneMayEndInThePitLane) {
+    RuleSession session;
+    session.StartRace(0, 9);
+    session.Lap();
+    session.Scoring().GivePenalty({}, stopGoPenalty, 10);
+    session.Step();
+    session.Lap(), session.Lap();
+    session.Pit().EnterPitLane(true);
+    session.Lap();
+    EXPECT_TRUE(session.Scoring().IsRunning());
+    session.Lap();
+    EXPECT_EQ(session.Scoring().finishStatus, disqualifiedVehicle);
+}
+
 TEST(Penalties, OneThatIsOpenAtTheFlagCostsItsTimeAndThatOfThePitLane) {
     RuleSession session;
     session.StartRace(0, 2);

@@ -5,6 +5,7 @@
 #include <regex>
 
 #include "ai/driver/aidriver.h"
+#include "ai/driver/talent.h"
 #include "foundation/folderregistry.h"
 #include "foundation/keyvalue.h"
 #include "foundation/smartfile.h"
@@ -326,6 +327,59 @@ TEST_F(Weekend, AStoppedCarBringsTheSafetyCarClosedPitsALuckyDogAndARestart) {
               "Lucky dog \"" + name + "\" has free pass to lap the field");
 }
 
+TEST_F(Weekend, OnTheOvalTheExamplesOwnRulesAnswerAStoppedCar) {
+    constexpr int32_t byRule = 3;
+    constexpr double ovalLapAtMost = 60;  // s
+    SelectTrack("Rookmoor");
+    ASSERT_NO_FATAL_FAILURE(BeginRace(5, 13, byRule));
+    ASSERT_TRUE(Reaches([] { return steward->GetLeaderProgress() > 1.3f; }, 4 * ovalLapAtMost));
+    ASSERT_EQ(steward->caution.state, YellowState::none);
+    VehicleSlot &dog = InPlace(4), &lapped = InPlace(5), &stopped = InPlace(6);
+    --dog.scoring->laps, --lapped.scoring->laps;
+    Pin(stopped);
+    const auto reachesYellow = [&](int32_t state, int laps) {
+        return Reaches([=] { return steward->caution.state == state; }, laps * ovalLapAtMost);
+    };
+    ASSERT_TRUE(reachesYellow(YellowState::pending, 1));
+    Run(3);
+    beforeStep = {};
+    ASSERT_TRUE(reachesYellow(YellowState::caution, 1));
+    EXPECT_TRUE(safetyCar.deployed);
+    EXPECT_FALSE(InPlace(1).pitState->CanPitNow());
+
+    ASSERT_TRUE(reachesYellow(YellowState::lastLap, 4));
+    EXPECT_TRUE(trackOrder.IsInFirstLine(dog)) << DescribeField();
+    EXPECT_EQ(trackOrder.second.SlotAt(0), lapped.index) << DescribeField();
+    ASSERT_TRUE(reachesYellow(YellowState::none, 2));
+    ASSERT_TRUE(Finishes(8 * ovalLapAtMost));
+    for (const VehicleSlot& slot : field::Slots())
+        EXPECT_EQ(slot.scoring->laps, &slot == &lapped ? 12 : 13) << DescribeField();
+    ExpectNoPenalties();
+}
+
+TEST_F(Weekend, AFieldThatHasNotSettledGoesRoundOnceMore) {
+    SelectTrack("Rookmoor");
+    ASSERT_NO_FATAL_FAILURE(BeginRace(3, 1, StartType::rolling));
+    beforeStep = [] { trackOrder.lastChange = field::Now(); };
+    ASSERT_TRUE(Reaches([] { return steward->caution.holdGreen; }, slowLapAtMost));
+    ASSERT_TRUE(Reaches([] { return !steward->caution.holdGreen; }, 20));
+    beforeStep = {};
+    Run(10);
+    EXPECT_EQ(game->GetSessionPhase(), SessionPhase::formationLap);
+    ASSERT_TRUE(ReachesPhase(SessionPhase::green, lapAtMost));
+    ASSERT_TRUE(Finishes(lapAtMost));
+    for (const VehicleSlot& slot : field::Slots()) EXPECT_EQ(slot.scoring->laps, 1) << DescribeField();
+}
+
+TEST_F(Weekend, ACautionEndsThoughEverybodyPitsAtTheRestart) {
+    ASSERT_NO_FATAL_FAILURE(BeginRace(0, 9));
+    Run(20);
+    trackOrder.Clear();
+    steward->ApplyYellowFlag(YellowState::greenPending, false);
+    Run(0.2);
+    EXPECT_EQ(steward->caution.state, YellowState::none);
+}
+
 struct Cautions : Weekend, testing::WithParamInterface<bool> {};
 
 TEST_P(Cautions, AnAdministratorsYellowLastsItsLapsEachTimeWithOrWithoutASafetyCar) {
@@ -354,6 +408,45 @@ TEST_F(Weekend, ARaceMayEndUnderCaution) {
     ASSERT_TRUE(Finishes(3 * slowLapAtMost));
     Run(slowLapAtMost);
     EXPECT_EQ(game->GetSessionPhase(), SessionPhase::over);
+}
+
+TEST_F(Weekend, PitsAreHandedOutAnewByTheGridWhereTheSeasonSaysSo) {
+    contentSettings.AddNode("PitOrderByQualifying", "yes", "test");
+    ASSERT_NO_FATAL_FAILURE(BeginRace(7, 1));
+    ExpectApart();
+    ExpectOnGrid();
+    for (const VehicleSlot& slot : field::Slots())
+        EXPECT_FALSE(FindTrackObject(FormatText("PDOOR%02d", slot.pit))->IsVisible());
+}
+
+TEST_F(Weekend, AbsurdRulesAndTalentsStillMakeASessionThatEndsInOrder) {
+    for (const char* key :
+         {"FormationSpeedKPH", "RacePitKPH", "RaceTime", "MinimumYellowLaps", "RandomYellowLaps",
+          "PitsClosedLaps", "BlueFlags", "ParcFerme", "GarageDepth", "LuckyDogLapsLeft"})
+        SetRule(key, "-99999999999");
+    std::string talents = "WREN\n{\ndefault\n{\n";
+    for (int i = 0;
+         const char* key : {"Speed", "Aggression", "StartSkill", "Composure", "Reputation", "Crash",
+                            "CorneringCaution", "WetSpeed", "MinRacingSkill", "StepDistance"})
+        talents += FormatText("%s = %d\n", key, i++ % 2 ? -5000 : 5000);
+    talentTree.Clear();
+    talentTree.ReadText(talents + "}\n}\n", "absurd.rcd");
+    ASSERT_NO_FATAL_FAILURE(BeginRace(3, 2));
+    EXPECT_THAT(ReadTrace(), testing::HasSubstr("Composure of \"default\" is below 0"));
+    Run(30);
+    steward->ThrowYellow(0);
+    ASSERT_TRUE(Finishes(4 * slowLapAtMost));
+    Unload();
+    EXPECT_EQ(AskNumber("sum(//Race/Driver/Position)"), 4 * 5 / 2);
+}
+
+TEST_F(Weekend, TheRestartKeyAsksForTheRaceAnewOnceItRuns) {
+    ASSERT_NO_FATAL_FAILURE(BeginRace(1, 1));
+    for (const int32_t phase : {SessionPhase::countdown, SessionPhase::green}) {
+        ASSERT_TRUE(ReachesPhase(phase, 20));
+        TapControl(CC_RestartRace);
+        EXPECT_EQ(RunUntil([] { return game->GetState() == GameState::Restart; }, 0.5), IsSessionUnderway());
+    }
 }
 
 TEST_F(Weekend, AFullFieldFindsRoomInThePits) {

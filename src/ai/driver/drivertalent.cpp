@@ -32,6 +32,14 @@ struct TalentReader {
 
     void Apply(const KeyValueNode& section) {
         const auto number = [&](std::string_view key) { return ReadTalentNumber(section, key); };
+        // Below that nobody could steer.
+        const auto atLeast = [&](std::string_view key, float least) -> std::optional<float> {
+            const std::optional<float> value = number(key);
+            if (!value || *value >= least) return value;
+            TRACE(1, "%s of \"%s\" is below %g and is ignored", std::string(key).c_str(),
+                  section.name.c_str(), double(least));
+            return std::nullopt;
+        };
         const auto share = [&](std::string_view key) {
             const std::optional<float> percent = number(key);
             return percent ? std::optional(*percent / 100) : std::nullopt;
@@ -45,16 +53,16 @@ struct TalentReader {
             talent.reputation = ClampShare(*reputation + Noise(0.05f));
         if (const auto caution = share("CorneringCaution"))
             talent.corneringCaution = std::max(*caution, 0.001f);
-        if (const auto composure = number("Composure")) {
+        if (const auto composure = atLeast("Composure", 0)) {
             talent.composure = *composure;
             talent.composureRate = *composure * 0.0001f;
         }
         talent.wetSpeed = share("WetSpeed").value_or(talent.wetSpeed);
         talent.minRacingSkill = share("MinRacingSkill").value_or(talent.minRacingSkill);
-        talent.steeringLock = share("SteeringLockPercentage").value_or(talent.steeringLock);
+        if (const auto lock = atLeast("SteeringLockPercentage", 1)) talent.steeringLock = *lock / 100;
         talent.crash = number("Crash").value_or(talent.crash);
         talent.completedLaps = number("CompletedLaps").value_or(talent.completedLaps);
-        talent.stepDistance = number("StepDistance").value_or(talent.stepDistance);
+        talent.stepDistance = atLeast("StepDistance", 0.1f).value_or(talent.stepDistance);
         for (size_t i = 0; i < talent.stepSpeeds.size(); ++i)
             talent.stepSpeeds[i] = number(FormatText("StepSpeed%zu", i + 1)).value_or(talent.stepSpeeds[i]);
         if (const auto line = FindDrivingLine(section.GetValue("DrivingLine").value_or(""))) {

@@ -58,7 +58,12 @@ float SpeedBehind(const AIDriver& driver, const VehicleSlot& leader, float dista
 float SpeedInLine(const AIDriver& driver, const VehicleSlot& followed, const VehicleSlot* alongside) {
     const bool inPits = driver.route.IsOffMainPath();
     float distance = inPits ? 0 : driver.slot->scoring->GetFollowDistance();
-    if (distance >= 0 && distance < closeRange) distance = StraightGap(driver, followed);
+    if (distance >= 0 && distance < closeRange) {
+        // The width of the road is no gap: a car beside the one that it follows would keep it out of the
+        // line.
+        const float straight = StraightGap(driver, followed);
+        distance = inPits ? straight : std::min(distance, straight);
+    }
     float speed = SpeedBehind(driver, followed, distance);
 
     // The two lines stay abreast.

@@ -112,7 +112,9 @@ class FormationJudge {
         const int32_t index = inLine ? inLine->index : OrderLine::none;
         if (std::exchange(watch.followed, index) != index) watch.followedSince = now;
         if (!inLine && occasion != FormationCheck::periodic) {
-            if (scoring.cautionLaps > 0) scoring.PenalizeLappingUnderYellow(scoring.cautionLaps);
+            // Without a safety car these are the laps that it has led, not laps that it has gained.
+            if (scoring.cautionLaps > 0 && dynMan->IsSafetyCarInUse())
+                scoring.PenalizeLappingUnderYellow(scoring.cautionLaps);
             return false;
         }
         const VehicleSlot* const followed = FindSlotToFollow(slot);

@@ -14,6 +14,13 @@ Rookmoor
   FormationAndStart = 2  // a rolling start
   FormationSpeedKPH = 100
 
+  MinimumYellowLaps = 3
+  FreezeOrder = 1         // nobody races back to the line
+  ClosePits = 1           // until the safety car has gathered the field
+  LuckyDog = 1            // the first lapped car gets its lap back,
+  LuckyDogLapsLeft = 5    // but not in the last laps
+  DoubleFileRestarts = 5  // with so many laps to go, lapped cars restart in a line of their own
+
   Latitude = 53.5
   Longitude = -1.5
   Altitude = 210
