@@ -185,6 +185,17 @@ TEST_F(GraphicsDeviceTest, DrawsTheSamePictureAfterALoss) {
     ExpectPicture(device.GetFrontBuffer(), "platform/graphics");
 }
 
+TEST_F(GraphicsDeviceTest, KeepsNothingOfShadersThatAreGone) {
+    DrawPicture();
+    const std::weak_ptr oldVertex = vertexShader, oldPixel = pixelShader;
+    vertexShader = Compile("DrawVertex", "vs_2_0"), pixelShader = Compile("DrawPixel", "ps_2_0");
+    MakeVideoResources();
+    DrawPicture();
+    EXPECT_TRUE(oldVertex.expired() && oldPixel.expired());
+    EXPECT_EQ(device.Present(), PresentResult::shown);
+    ExpectPicture(device.GetFrontBuffer(), "platform/graphics");
+}
+
 TEST_F(GraphicsDeviceTest, CopiesImagesExactlyBetweenItsMemories) {
     const ImageRef source = CreateSystemImage({.width = 64, .height = 64});
     FillPixels(source, Checks, nullptr);

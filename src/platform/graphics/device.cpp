@@ -37,7 +37,7 @@ void GraphicsDevice::Implementation::DropContext() {
     usedMemory = 0;
     frames.clear();
     programs.clear();
-    program = nullptr;
+    program = {};
     for (ConstantBlock& block : constants) block.buffer = 0;
     drawStateBuffer = 0;
     for (Sampler& sampler : samplers) sampler.name = sampler.bound = 0;

@@ -14,6 +14,7 @@ Buffer::~Buffer() {
     device->buffers.erase(this);
     if (!name) return;
     device->usedMemory -= bytes;
+    for (VertexLayout* layout : device->layouts) layout->LetGo(name);
     glDeleteBuffers(1, &name);
 }
 
@@ -70,6 +71,16 @@ VertexLayout::~VertexLayout() {
     if (!device) return;
     device->layouts.erase(this);
     if (name) glDeleteVertexArrays(1, &name);
+}
+
+// A vertex array would keep the buffer's memory, and take the next buffer of that name for the same.
+void VertexLayout::LetGo(uint32_t buffer) {
+    if (indices == buffer) glVertexArrayElementBuffer(name, indices = 0);
+    for (GLuint i = 0; i < maxStreams; ++i) {
+        if (streams[i].buffer != buffer) continue;
+        glVertexArrayVertexBuffer(name, i, 0, 0, 0);
+        streams[i] = {};
+    }
 }
 
 VertexLayoutRef GraphicsDevice::CreateVertexLayout(std::span<const VertexElement> elements) {
@@ -191,11 +202,21 @@ GLuint CompileStage(GLenum kind, const std::string& text, std::string* log) {
 
 }  // namespace
 
-GraphicsDevice::Implementation::Program* GraphicsDevice::Implementation::GetProgram(
-    const ShaderCodeRef& vertex, const ShaderCodeRef& pixel, std::string* log) {
+void GraphicsDevice::Implementation::DeleteOrphanedPrograms() {
+    std::erase_if(programs, [](const auto& entry) {
+        if (entry.second.IsOrphan()) glDeleteProgram(entry.second.name);
+        return entry.second.IsOrphan();
+    });
+}
+
+uint32_t GraphicsDevice::Implementation::GetProgram(const ShaderCodeRef& vertex, const ShaderCodeRef& pixel,
+                                                    std::string* log) {
+    const auto known = programs.find({vertex.get(), pixel.get()});
+    if (known != programs.end() && !known->second.IsOrphan() && !log) return known->second.name;
+
+    DeleteOrphanedPrograms();
     Program& entry = programs[{vertex.get(), pixel.get()}];
-    if (entry.vertex && !log) return &entry;
-    entry.vertex = vertex, entry.pixel = pixel;  // kept, so that no other code takes their place
+    entry.vertex = vertex, entry.pixel = pixel;
     const ProgramText text = platform::LinkShaders(*vertex, *pixel);
     const GLuint vertexStage = CompileStage(GL_VERTEX_SHADER, text.vertex, log);
     const GLuint pixelStage = CompileStage(GL_FRAGMENT_SHADER, text.pixel, log);
@@ -216,13 +237,13 @@ GraphicsDevice::Implementation::Program* GraphicsDevice::Implementation::GetProg
     if (entry.name) glDeleteProgram(entry.name);
     entry.name = good ? linked : 0;
     if (!good) glDeleteProgram(linked);
-    return &entry;
+    return entry.name;
 }
 
 bool GraphicsDevice::LinkShaders(const ShaderCodeRef& vertex, const ShaderCodeRef& pixel, std::string& log) {
     if (!self || !self->context || !vertex || !pixel) return false;
     self->programChanged = true;
-    return self->GetProgram(vertex, pixel, &log)->name != 0;
+    return self->GetProgram(vertex, pixel, &log) != 0;
 }
 
 void GraphicsDevice::SetVertexShader(const ShaderCodeRef& code) {
@@ -635,12 +656,13 @@ bool GraphicsDevice::Implementation::PrepareDraw() {
         const ShaderCodeRef& vertex = layout && layout->inPixels ? fixedVertex[1]
                                       : vertexCode               ? vertexCode
                                                                  : fixedVertex[0];
-        program = GetProgram(vertex, pixelCode ? pixelCode : GetFixedPixel());
-        if (program->name) glUseProgram(program->name);
+        const ShaderCodeRef& pixel = pixelCode ? pixelCode : GetFixedPixel();
+        program = {GetProgram(vertex, pixel), vertex, pixel};
+        if (program.name) glUseProgram(program.name);
         programChanged = false;
     }
-    if (!program->name) return false;
-    const ShaderCode &vertex = *program->vertex, &pixel = *program->pixel;
+    if (!program.name) return false;
+    const ShaderCode &vertex = *program.vertex, &pixel = *program.pixel;
     constants[vertexFloatBinding].Send(vertex.floatRegisters);
     constants[vertexIntBinding].Send(vertex.intRegisters);
     constants[vertexBoolBinding].Send(vertex.boolRegisters);

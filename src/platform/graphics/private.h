@@ -52,6 +52,7 @@ constexpr int maxStreams = 8, maxTargets = 4, maxStages = 8, samplerCount = 20;
 class VertexLayout {
   public:
     ~VertexLayout();
+    void LetGo(uint32_t buffer);
     struct Stream {
         uint32_t buffer = 0;
         int offset = 0, stride = 0;
@@ -177,14 +178,20 @@ struct GraphicsDevice::Implementation {
     std::vector<FixedStage> fixedStages;  // kept for their memory
     std::vector<int> fixedKey;
     struct Program {
-        ShaderCodeRef vertex, pixel;
+        std::weak_ptr<const ShaderCode> vertex, pixel;  // a program lives no longer than its shaders
         uint32_t name = 0;
+        bool IsOrphan() const { return vertex.expired() || pixel.expired(); }
     };
     std::map<std::pair<const ShaderCode*, const ShaderCode*>, Program> programs;
-    Program* program = nullptr;
+    struct {
+        uint32_t name = 0;
+        ShaderCodeRef vertex, pixel;
+    } program;  // in use
     bool programChanged = true;
     std::array<ConstantBlock, 6> constants;  // by `ConstantBinding`
-    Program* GetProgram(const ShaderCodeRef& vertex, const ShaderCodeRef& pixel, std::string* log = nullptr);
+    // 0 when the two don't go together.
+    uint32_t GetProgram(const ShaderCodeRef& vertex, const ShaderCodeRef& pixel, std::string* log = nullptr);
+    void DeleteOrphanedPrograms();
     const ShaderCodeRef& GetFixedPixel();
     bool PrepareDraw();
     bool PrepareVertices(bool indexed);
