@@ -12,13 +12,17 @@ namespace {
 
 constexpr size_t locationSize = 55;  // bytes
 
-double ProcessorTime() { return double(std::clock()) / CLOCKS_PER_SEC; }
+double ProcessorTime(clockid_t of = CLOCK_PROCESS_CPUTIME_ID) {  // s
+    timespec time;
+    clock_gettime(of, &time);
+    return double(time.tv_sec) + double(time.tv_nsec) * 1e-9;
+}
 
 void AsInTheGame(NetInterfaceParams& params) {
     params.timing.maintenanceInterval = NetTiming().maintenanceInterval;
 }
 
-// A node without a thread, so that nearly all the work that is measured is the host's.
+// A node without a thread, so that every other thread's work is the host's.
 struct PlainClient {
     RawUdp udp;
     RawTcp tcp;
@@ -46,10 +50,17 @@ void Relay(benchmark::State& state) {
     const NetFrame location(NetMessageKind::appData, std::vector<uint8_t>(locationSize));
     const platform::Endpoint hostAddress = Loopback(host.Port());
     uint8_t buffer[512];
+    double clientsTime = 0;  // s; they would be on other machines
+    const auto asEachClient = [&](const auto& work) {
+        const double before = ProcessorTime(CLOCK_THREAD_CPUTIME_ID);
+        std::ranges::for_each(field, work);
+        clientsTime += ProcessorTime(CLOCK_THREAD_CPUTIME_ID) - before;
+    };
     const double start = ProcessorTime();
     for (auto _ : state) {
         for (int relayed = 0; relayed < messages; relayed += clients) {
-            for (PlainClient& client : field) client.udp.socket.SendTo(location.GetBytes(), hostAddress);
+            asEachClient(
+                [&](PlainClient& client) { client.udp.socket.SendTo(location.GetBytes(), hostAddress); });
             for (int i = 0; i < clients; ++i) {
                 ReceivedAppData got;
                 if (!Eventually([&] { return (got = host->ReceiveAppData(buffer)).result == NetResult::ok; }))
@@ -58,10 +69,10 @@ void Relay(benchmark::State& state) {
                 (void)host->SendAppData({buffer, got.length}, &to, {});
             }
             host->FlushAppMessages();
-            for (PlainClient& client : field) client.udp.Next();
+            asEachClient([](PlainClient& client) { client.udp.Next(); });
         }
     }
-    state.counters["value"] = (ProcessorTime() - start) * 100;
+    state.counters["value"] = (ProcessorTime() - start - clientsTime) * 100;
 }
 
 void FlushToWire(benchmark::State& state) {
