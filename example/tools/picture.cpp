@@ -145,7 +145,7 @@ void Picture::Text(std::string_view text, float x, float y, float size, const Pa
     }
 }
 
-void Picture::Save(const std::string& path) const {
+std::string Picture::Encode() const {
     ByteWriter file;
     file.Put(uint8_t(0), uint8_t(0), uint8_t(2));  // plain true colour
     file.PutZeroes(9);
@@ -153,7 +153,11 @@ void Picture::Save(const std::string& path) const {
     for (const Paint& pixel : pixels)
         for (const float part : {pixel.b, pixel.g, pixel.r, pixel.a})
             file.Put(uint8_t(std::clamp(part, 0.0f, 1.0f) * 255 + 0.5f));
-    if (!WriteBinaryFile(path, file.bytes)) throw std::runtime_error("cannot write " + path);
+    return file.bytes;
+}
+
+void Picture::Save(const std::string& path) const {
+    if (!WriteBinaryFile(path, Encode())) throw std::runtime_error("cannot write " + path);
 }
 
 void SavePlainPicture(const std::string& folder) {

@@ -34,6 +34,7 @@ class Picture {
     void Disc(float x, float y, float radius, const Paint& paint);  // the radius in fractions of the height
     // Capital letters and digits; x and y are the middle, size the height of a letter.
     void Text(std::string_view text, float x, float y, float size, const Paint& paint, float weight = 0.16f);
+    std::string Encode() const;  // as a TGA file
     void Save(const std::string& path) const;
 
   private:

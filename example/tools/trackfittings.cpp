@@ -221,10 +221,33 @@ void BuildLight(const std::string& folder, const Light& light) {
     }
 }
 
+// A tower behind the grandstand's end, onto which the program writes the numbers of the first cars.
+static void BuildScoreboard(const std::string& folder, const TrackLine& track) {
+    constexpr int places = 10;  // as in the track's .gdb file
+    constexpr float half = 1.5f, low = 3, high = 15;
+    Picture board(128, 512);
+    board.Fill([](float, float) { return Paint{0.02f, 0.04f, 0.1f}; });
+    for (int i = 0; i < places; ++i)
+        board.Text(std::to_string(i + 1), 0.22f, (31 + 50 * float(i)) / 512, 0.04f, {0.96f, 0.72f, 0.1f});
+    board.Save(folder + "\\SCOREBOARD.TGA");
+
+    MaterialTable table = looks;
+    table["SCOREBOARD"] = {.texture = "SCOREBOARD.TGA", .shader = "L2NOLIGHTINGT0", .drawnInto = true};
+    MeshBuilder mesh("SCOREBOARD");
+    mesh.frame = StandingAt(track, 45, track.LeftEnd() - 4);
+    mesh.SetMaterial("LIGHTBOX");
+    mesh.Box({-half - 0.15f, -1, 0.05f}, {half + 0.15f, high + 0.15f, 1});
+    mesh.SetMaterial("SCOREBOARD");
+    mesh.Quad({{-half, high, 0}, {0, 0}, {}}, {{-half, low, 0}, {0, 1}, {}}, {{half, low, 0}, {1, 1}, {}},
+              {{half, high, 0}, {1, 0}, {}});
+    mesh.Save(folder, table);
+}
+
 void BuildFittings(const std::string& folder, const TrackLine& track) {
     BuildPits(folder, track);
     BuildPitMarks(folder, track);
     BuildLights(folder, track);
+    BuildScoreboard(folder, track);
     BuildCones(folder, track);
     BuildLines(folder, track);
 }

@@ -11,3 +11,4 @@ bool AIDatabase::BuildPathFromASE() { return false; }
 bool AIDatabase::ImportLocationsFromASE(ImportedLocations) { return false; }
 void WaypointEditor::OnStartLineCrossed() {}
 bool WaypointEditor::IsActive() const { return false; }
+void WaypointEditor::DrawOverlay() {}

@@ -105,7 +105,7 @@ void AttachedCameraManager::Update() {
     if (!view) return;
     view->scene->SetGroupMethod(Scene::groupLinkSingle);
     HandleViewControls(float(vidMan->frameTime));
-    if (ShowsRaceTable()) SetTvOverlayRaceTable(true);
+    if (ShowsRaceTable()) ShowRaceHudPage(true);
     oxaCam::oxaLocalCam* camera = GetActiveCamera();
     const VehicleGraphics* vehicle = GetViewedGraphics();
     if (!camera || !vehicle) return;

@@ -175,7 +175,7 @@ void CameraManager::Update() {
     if (!mirrorSetUp) mirrorSetUp = attached->mirror.SetupMirror(mainView);
     if (const View* view = GetActiveView()) UpdateCameraEditor(view->GetPosition());
     if (!IsCameraEditorActive()) {
-        SetTvOverlayRaceTable(false);  // the cameras that have it switch it on again
+        ShowRaceHudPage(false);  // the cameras that have it switch it on again
         if (!skipNextUpdate.exchange(false)) StepCamera();
     }
     if (soundSystem) PlaceListener();

@@ -5,7 +5,9 @@ class LetterboxFade {
   public:
     void LoadLogos();
     void ReleaseLogos();
-    void TakeScreenSize();  // and opens the bars
+    void Draw();
+    float GetLevel() const;  // 0 clear to 1, where each bar covers a tenth of the screen
+    void TakeScreenSize();   // and opens the bars
 };
 
 inline LetterboxFade letterboxFade;

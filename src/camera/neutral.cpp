@@ -37,3 +37,8 @@ View* GetCameraEditorView() { return nullptr; }
 void UpdateCameraEditor(const Vec3&) {}
 void LeaveCameraEditor() {}
 double ReplayMan::GetReplayTimeStep() const { return 0; }
+void LetterboxFade::Draw() {}
+float LetterboxFade::GetLevel() const { return 0; }
+float ReplayMan::GetPositionFraction() const { return 0; }
+void ReplayMan::DrawBanner() const {}
+void DrawCameraEditorOverlay() {}

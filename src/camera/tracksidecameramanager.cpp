@@ -163,7 +163,7 @@ void TracksideCameraManager::Update() {
         if (!editing && !cameraManager->scriptControl) ChooseCamera(vehicle->referencePosition);
         if (view && current) PlaceTracksideView(*vehicle);
     }
-    if (playerFile->anyCameraHUD) SetTvOverlayRaceTable(true);
+    if (playerFile->anyCameraHUD) ShowRaceHudPage(true);
 }
 
 void TracksideCameraManager::Shake(float step) {

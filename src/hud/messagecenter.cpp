@@ -17,7 +17,7 @@ constexpr int usualLines = 4;
 constexpr int longestChat = 511;
 
 uint32_t Dim(uint32_t colour) {
-    uint32_t dimmed = colour & opaque;
+    uint32_t dimmed = colour & fullAlpha;
     for (const int shift : {0, 8, 16}) dimmed |= (colour >> shift & 0xFF) * 11 / 16 << shift;
     return dimmed;
 }
@@ -52,9 +52,9 @@ void MessageFontBox::Init(float lines, int screenParameter, int textureParameter
     background.reset();
     backgroundTexture = LoadHudTexture();
     if (Texture* const texture = backgroundTexture.get())
-        background = CreateQuad(texture, area.Part(hudLayout.GetRect(screenParameter)),
-                                ToTextureCoordinates(hudLayout.GetRect(textureParameter), texture),
-                                backdropColor);
+        background =
+            CreateQuad(texture, area.Part(hudLayout.GetRect(screenParameter)),
+                       ToTextureCoordinates(hudLayout.GetRect(textureParameter), texture), backdropColor);
 }
 
 void MessageFontBox::Release() {
@@ -115,7 +115,8 @@ std::vector<std::string_view> MessageCenterTextBox::Wrap(std::string_view text, 
 void MessageCenterTextBox::AddMessage(std::string_view text, int32_t level) {
     text = text.substr(0, capacity * MessageLine::longest);
     const float limit = GetHudParameter(P::MSG_MAXIMUM_WIDTH) * GetHudArea().width;
-    for (const std::string_view line : GetWidth(text) < limit ? std::vector{text} : Wrap(text, ToPixel(limit)))
+    for (const std::string_view line :
+         GetWidth(text) < limit ? std::vector{text} : Wrap(text, ToPixel(limit)))
         AddLine(line, text, MessageColourForLevel(level), GetHudParameter(P::MSG_STAY_TIME), level);
 }
 

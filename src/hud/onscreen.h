@@ -1,10 +1,31 @@
-// What is drawn flat over the scene while a session runs.
+// What is drawn flat over the scene while a session runs, and what other rooms ask of it. Main thread, except
+// where said.
 #pragma once
 
+#include <atomic>
+#include <cstdint>
 #include <optional>
+#include <span>
 #include <string_view>
 
 #include "foundation/engineerror.h"
+
+struct ScreenLine;
+
+// The pages of the multi-function display, and of the cockpit's.
+struct MfdPage {
+    enum : int32_t {
+        timing,
+        standings,
+        pit,
+        vehicleStatus,
+        drivingAids,
+        extraInfo,
+        raceInfo,
+        penalties,
+        count
+    };
+};
 
 class OnScreen : public GameComponent {
   public:
@@ -15,33 +36,68 @@ class OnScreen : public GameComponent {
     void DrawFrame();  // after the scene
     void Post();
     void Exit();
+
+    // --- what the driver has chosen to see ---
+    // The simulation thread reads these two: a crew waits for a driver who is still choosing.
+    std::atomic<int32_t> mfdMode{MfdPage::timing};
+    std::atomic<float> pitMenuKeyTime{-30};  // s of the session
+    int32_t pitMenuItem = 1;
+    int32_t pitMenuFirstItem = 0, pitPanelFirstItem = 0;  // at the top of the cockpit's list, and the HUD's
+
+    static constexpr int standingsRows = 5;
+    enum StandingsFunc : int32_t { standingsEnd, standingsWrap, standingsAutoscroll };  // the setting
+    int32_t standingsScroll = 0;
+    bool showVehicleLabels = false;
+
+  private:
+    void HandleDisplayKeys();
+    void HandlePitMenuKeys();
+    void HandleStandingsKeys();
+
+    float autoscrollTimer = 1;  // s
 };
 
 inline OnScreen* onScreen = nullptr;
 
-void UpdateGridMarker();  // main thread, every frame
-void UpdateHudEditor();   // main thread, every frame
+void SetMFDMode(int32_t mode);
+void StepPitMenuSelection(bool up);
 
-// The message centre: a line at a detail level 0-3; removing takes the lines that contain the text.
+// Lines in pixels that are drawn last in this frame, up to 50.
+void QueueScreenQuad(std::span<const ScreenLine, 4> outline);
+void FlushScreenQuads();
+
+void UpdateHudEditor();  // every frame
+void CloseHudEditor();
+
+// --- the message centre; any thread ---
+// A line at a detail level 0-3; removing takes the lines that are the text, or that contain it.
 void AddMessageCenterMessage(std::string_view text, int level = 0);
 void RemoveMessageCenterMessage(std::string_view text, bool contains = false);
 void ClearMessageCenter();
-// The same from any thread: the line changes when the main thread comes to it.
+// The same by an event.
 void PostAddMessageEvent(std::string_view text);
 void PostRemoveMessageEvent(std::string_view text, bool contains = false);
+void ActivateChatInput(std::string_view text);
+void DeactivateChatInput();
 
+// --- pit stops; any thread ---
 // The pit menu may come up by itself when a stop is requested or the pit lane entered, and go at its exit.
 void OnAutomaticPitMenuEvent(bool isRequest);
 void RevertTemporaryHudOption();
 [[nodiscard]] std::optional<float> GetLastPitMenuChange();  // s of the session; none while it does not show
+
+// --- in the scene ---
 void CreateGridMarker();
+void UpdateGridMarker();  // every frame
+// Around a grid place or a pit spot, as large as the player's vehicle; place -1 is his own.
+void DrawBoxOutline(int32_t place, bool pit);
+void DrawVehicleLabels();
+bool DrawBusyIndicator();  // false without its picture
 
-void StartDemoModeHeader();  // says that the program drives by itself
-void ActivateChatInput(std::string_view text);
-void DeactivateChatInput();
-
-// The pages of the broadcast overlay. Any thread.
+// --- the pages of the broadcast overlay ---
 inline constexpr int32_t noTvOverlayPage = -1, driverTvOverlayPage = 12, standingsTvOverlayPage = 18;
-void RequestTvOverlayPage(int32_t page);
-[[nodiscard]] int32_t GetTvOverlayPage();
-void SetTvOverlayRaceTable(bool on);  // the page of the broadcast overlay that goes with a view
+bool RequestTvOverlayPage(int32_t page, bool immediate = false);  // any thread; false when it is refused
+[[nodiscard]] int32_t GetTvOverlayPage();                         // any thread
+void AdvanceTvOverlayPage();
+void StartDemoModeHeader();  // says that the program drives by itself
+void ShowRaceHudPage(bool show);

@@ -67,6 +67,20 @@ class NetComm : public GameComponent {
     [[nodiscard]] std::optional<ParcFermeSetup> GetReceivedParcFermeSetup() const;
     // The packed setup that the host wants the player's car to have.
     [[nodiscard]] std::optional<std::vector<uint8_t>> GetReceivedFixedSetup() const;
+
+    // --- for the on-screen display; main thread ---
+    void StepTimer();  // every frame
+    [[nodiscard]] bool IsBusy() const;
+    [[nodiscard]] int32_t GetPlayerInfoCount() const;
+    [[nodiscard]] bool SessionAllowsVoting() const;
+    [[nodiscard]] bool IsTrackChangePending() const;
+    [[nodiscard]] bool IsSyncNotifyRecent() const;  // the next session is about to begin
+    [[nodiscard]] bool IsConnectionStalled() const;
+    [[nodiscard]] bool IsSlotLagging(int32_t slot) const;
+    [[nodiscard]] float GetSlotLatency(int32_t slot) const;  // s
+    // From the local player's published record: 0 spectator, 1 steward, 2 passenger, 3 driver.
+    [[nodiscard]] std::optional<int32_t> GetMyPlayerRole() const;
+    [[nodiscard]] int32_t GetMyDriverIndex() const;  // among his vehicle's drivers; -1 none
 };
 
 inline NetComm* netComm = nullptr;

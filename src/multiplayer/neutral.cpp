@@ -46,3 +46,14 @@ double NetComm::GetHostTime() const { return 0; }
 void NetComm::SendParcFerme(const VehicleSlot&) {}
 bool NetComm::SendDriverChange(int, bool) { return false; }
 bool NetComm::SendDriverChangeNotify(int, float) { return false; }
+void NetComm::StepTimer() {}
+bool NetComm::IsBusy() const { return false; }
+int32_t NetComm::GetPlayerInfoCount() const { return 0; }
+bool NetComm::SessionAllowsVoting() const { return false; }
+bool NetComm::IsTrackChangePending() const { return false; }
+bool NetComm::IsSyncNotifyRecent() const { return false; }
+bool NetComm::IsConnectionStalled() const { return false; }
+bool NetComm::IsSlotLagging(int32_t) const { return false; }
+float NetComm::GetSlotLatency(int32_t) const { return 0; }
+std::optional<int32_t> NetComm::GetMyPlayerRole() const { return {}; }
+int32_t NetComm::GetMyDriverIndex() const { return -1; }

@@ -11,3 +11,4 @@ void CreateMenuBuffers() {}
 void DestroyMenuBuffers() {}
 void RefreshMenuLayout() {}
 void SendChatMessage(std::string_view) {}
+void DrawExitMenu() {}

@@ -41,6 +41,7 @@ class Options : public GameComponent {
 
 inline Options* options = nullptr;
 
-void DrawMenus();  // in monitor mode, in place of the scene
+void DrawMenus();     // in monitor mode, in place of the scene
+void DrawExitMenu();  // over the scene, while driving
 void SendChatMessage(std::string_view text);
 void AddChatOutputLine(std::string_view text);

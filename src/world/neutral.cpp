@@ -1,7 +1,6 @@
 // Answers for what is not built yet: the pieces that stand here are missing.
 #include "camera/cameramanager.h"
 #include "scene/scene.h"
-#include "world/cockpit/cockpitdisplay.h"
 #include "world/effects/reaction.h"
 #include "world/postfx/hdrstate.h"
 #include "world/postfx/postfx.h"
@@ -58,10 +57,6 @@ void PostFX::Restart() {}
 void PostFX::Update(double) {}
 void PostFX::ResetHistory() {}
 void PostFX::Release() {}
-void CockpitDisplay::Setup(const CockpitInfo&, Instance&) {}
-void CockpitDisplay::Update(const VehicleSlot&) {}
-void CockpitDisplay::ResetPeaks() {}
-void CockpitDisplay::Release() {}
 void VehicleGraphics::SetTyreProfiles(const std::array<WheelCollisionProfile, 4>&) {}
 void VehicleDeformation::Setup(VehicleGraphics&) {}
 void VehicleDeformation::PushTyreDeflection(int, const FrameWheelRecord&) {}

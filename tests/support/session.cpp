@@ -15,10 +15,10 @@
 
 Session::Session(uint32_t seed, const std::function<void(StartFolder&)>& prepare, Screen screen) {
     AddExampleContent();
+    config->CustomVidRes = {320, 240};
     if (prepare) prepare(*this);
     SeedRandomTables(seed);
     vidMan->withoutScreen = screen == withoutScreen;
-    config->CustomVidRes = {320, 240};
     physicsThread->steppedByCaller = true;
     options->ParseCommandLine("+skipoptions");
     if (game->Enter() != 0) throw std::runtime_error("the game does not start:\n" + ReadTrace());

@@ -12,6 +12,7 @@ class WaypointEditor {
     [[nodiscard]] bool IsActive() const;
     void Update();  // main thread, every frame
 
+    void DrawOverlay();         // likewise, after the scene
     void OnStartLineCrossed();  // by the player; simulation thread
 
     int forcedLine = -1;  // index of the driving line that all AI drivers have to take; -1 none

@@ -9,4 +9,5 @@ class View;
 [[nodiscard]] bool IsTracksidePreviewOn();
 [[nodiscard]] View* GetCameraEditorView();          // through which one flies
 void UpdateCameraEditor(const Vec3& viewPosition);  // every frame, also while it is closed
+void DrawCameraEditorOverlay();
 void LeaveCameraEditor();

@@ -30,6 +30,8 @@ class ReplayMan : public GameComponent {
     void SetPlaybackMode(int32_t command);
     [[nodiscard]] bool IsPlayingBackwards() const;
     void SetPosition(float fraction);  // 0 to 1 of the recording
+    float GetPositionFraction() const;
+    void DrawBanner() const;
     void Post();
     void Exit();
     static constexpr int32_t recording = 1, playback = 2;  // states

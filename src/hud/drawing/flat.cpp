@@ -71,6 +71,8 @@ OwnedPolygon CreateQuads(Texture* texture, int count) {
     OwnedPolygon polygon(
         CreatePolygon(Polygon::screen, texture, Polygon::alphaBlended, Polygon::clampedTexture));
     if (!polygon) return nullptr;
+    // The usual shader would multiply the colours by a texture that is not there.
+    if (!texture) polygon->SetLayerShaderByName(renderDevice->FindShader("L0SCREENT0", true), {});
     polygon->flags |= Polygon::triangleList;
     polygon->AllocateVertices(Polygon::screen, count * verticesOfQuad);
     polygon->SetVertexCount(count * verticesOfQuad);

@@ -30,7 +30,7 @@ struct FlatRect {
 };
 inline constexpr FlatRect wholeRect{0, 0, 1, 1};
 
-inline constexpr uint32_t opaque = 0xFF000000, opaqueWhite = 0xFFFFFFFF;
+inline constexpr uint32_t fullAlpha = 0xFF000000, opaqueWhite = 0xFFFFFFFF;
 
 // Toward zero, and to the nearest. Whatever a file has made of the number, the result can be added to.
 [[nodiscard]] int ToPixel(float value);
@@ -62,7 +62,7 @@ inline constexpr int verticesOfQuad = 6;
                                       uint32_t color);
 void SetQuad(Polygon& polygon, int quad, const FlatRect& pixels, const FlatRect& coordinates, uint32_t color,
              float z = 0);
-void SetQuadColor(Polygon& polygon, int quad, uint32_t color);         // nothing when it has no such quad
+void SetQuadColor(Polygon& polygon, int quad, uint32_t color);          // nothing when it has no such quad
 void DrawFlat(const OwnedPolygon& polygon, Texture* target = nullptr);  // none: onto the screen
 void ReturnToScreen();                                                  // after drawing into a texture
 

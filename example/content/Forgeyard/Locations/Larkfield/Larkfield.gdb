@@ -11,6 +11,13 @@ Larkfield
   GarageDepth = 4.5           // m that the AI drives straight out of a garage before it steers
   SettingsFolder = Larkfield  // where the player's setups for it are kept
 
+  // Where the cars' numbers stand in the scoreboard's texture, in pixels.
+  ScoreboardBackground = SCOREBOARD.TGA
+  ScoreboardMaxEntries = 10
+  ScoreboardStartX = 62
+  ScoreboardStartY = 6
+  ScoreboardIncY = 50
+
   // For the sun and the weather.
   Latitude = 47.0
   Longitude = 9.0

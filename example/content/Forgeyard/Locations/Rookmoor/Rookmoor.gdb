@@ -26,4 +26,10 @@ Rookmoor
   Altitude = 210
   RaceDate = August 23
   TimezoneRelativeGMT = 0
+
+  ScoreboardBackground = SCOREBOARD.TGA
+  ScoreboardMaxEntries = 10
+  ScoreboardStartX = 62
+  ScoreboardStartY = 6
+  ScoreboardIncY = 50
 }

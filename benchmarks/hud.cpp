@@ -1,0 +1,68 @@
+// What the whole display costs the processor in a frame of a full field, with the standings and the labels on.
+// The graphics driver does nothing here.
+#include <epoxy/gl.h>
+
+#include "game/settings/plrfile.h"
+#include "hud/onscreen.h"
+#include "support/allocations.h"
+#include "support/figure.h"
+#include "support/session.h"
+#include "vehicle/vehicle.h"
+#include "world/vehiclegraphics/vehiclegraphics.h"
+
+namespace {
+
+template <class Result, class... Arguments>
+void MakeEmpty(Result (*&function)(Arguments...)) {
+    function = [](Arguments...) { return Result(); };
+}
+
+void DrawDisplays(Session& session) {
+    session.Car().graphics->UpdateCockpitDisplay();
+    onScreen->DrawFrame();
+}
+
+void LoadField(Session& session) {
+    session.SetUpRace(103, 10);
+    playerFile->displayVehicleLabels.SetClamped(3);
+    if (!session.Load()) throw std::runtime_error(session.ReadTrace());
+    SetMFDMode(MfdPage::standings);
+    ShowRaceHudPage(true);
+    for (int i = 0; i < 3; ++i) DrawDisplays(session);
+    MakeEmpty(epoxy_glDrawArrays);
+    MakeEmpty(epoxy_glNamedBufferSubData);
+    MakeEmpty(epoxy_glVertexArrayVertexBuffer);
+    MakeEmpty(epoxy_glBindVertexArray);
+    MakeEmpty(epoxy_glBindTextureUnit);
+    MakeEmpty(epoxy_glUseProgram);
+}
+
+}  // namespace
+
+int main() {
+    Session session(1, {}, Session::inSmallWindow);
+    LoadField(session);
+    return RunFigures({
+        {.room = "hud",
+         .name = "the display of 104 cars, a frame",
+         .unit = "ms",
+         .aim = 0.5,
+         .run =
+             [](benchmark::State& state) {
+                 for (auto _ : state) onScreen->DrawFrame();
+             }},
+        {.room = "hud",
+         .name = "allocations in it and in the cockpit's",
+         .unit = "",
+         .aim = 0,
+         .run =
+             [&](benchmark::State& state) {
+                 for (auto _ : state) {
+                     const int64_t before = CountAllocations();
+                     DrawDisplays(session);
+                     state.counters["value"] = double(CountAllocations() - before);
+                 }
+             },
+         .iterations = 3},
+    });
+}

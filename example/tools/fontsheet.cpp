@@ -1,0 +1,134 @@
+#include "fontsheet.h"
+
+#include <algorithm>
+#include <cmath>
+#include <stdexcept>
+
+#include "foundation/bytestream.h"
+
+namespace {
+
+constexpr int oversampling = 4;
+
+void LayOver(Picture& picture, int x, int y, const Paint& paint, float cover) {
+    const float alpha = paint.a * std::clamp(cover, 0.0f, 1.0f);
+    if (alpha <= 0 || x < 0 || y < 0 || x >= picture.Width() || y >= picture.Height()) return;
+    Paint& pixel = picture.At(x, y);
+    const float together = alpha + pixel.a * (1 - alpha);
+    pixel = Mix(pixel, paint, alpha / together);
+    pixel.a = together;
+}
+
+}  // namespace
+
+Picture MakeClearPicture(int width, int height) {
+    Picture picture(width, height);
+    picture.Fill([](float, float) { return Paint{1, 1, 1, 0}; });
+    return picture;
+}
+
+void PaintBox(Picture& picture, const Area& area, float radius, const Paint& paint) {
+    for (int y = int(area.y); float(y) < area.y + area.height; ++y) {
+        for (int x = int(area.x); float(x) < area.x + area.width; ++x) {
+            const float dx = std::fabs(float(x) + 0.5f - area.x - area.width / 2) - area.width / 2 + radius;
+            const float dy = std::fabs(float(y) + 0.5f - area.y - area.height / 2) - area.height / 2 + radius;
+            const float outside = dx > 0 && dy > 0 ? std::hypot(dx, dy) : std::max(dx, dy);
+            LayOver(picture, x, y, paint, 0.5f + radius - outside);
+        }
+    }
+}
+
+void PaintDisc(Picture& picture, float x, float y, float radius, const Paint& paint) {
+    PaintBox(picture, {x - radius, y - radius, 2 * radius, 2 * radius}, radius, paint);
+}
+
+Lettering::Lettering(float size, float narrowing, float softness)
+    : face(platform::TextFace::Open("DejaVuSans", {}, {.height = -int(size * oversampling), .weight = 700})),
+      across(narrowing / oversampling),
+      down(1.0f / oversampling),
+      blur(softness) {
+    if (!face) throw std::runtime_error("there is no font to letter with");
+}
+
+float Lettering::GetLineHeight() const { return float(face->GetLineHeight()) * down; }
+
+float Lettering::GetWidth(char32_t character) const { return float(face->LoadGlyph(character).advance) * across; }
+
+void Lettering::Paint(Picture& picture, char32_t character, float left, float top, const ::Paint& paint) const {
+    const platform::TextFace::Glyph glyph = face->LoadGlyph(character);
+    left += float(glyph.left) * across, top += float(glyph.top) * down;
+    const float halfWidth = 0.5f / across, halfHeight = 0.5f * blur / down;
+    // The mean of the face's pixels under one of ours.
+    const auto sample = [&](float middleX, float middleY) {
+        float sum = 0, count = 0;
+        for (auto y = std::lround(middleY - halfHeight); y < std::lround(middleY + halfHeight); ++y)
+            for (auto x = std::lround(middleX - halfWidth); x < std::lround(middleX + halfWidth); ++x, ++count)
+                if (x >= 0 && y >= 0 && x < glyph.width && y < glyph.height)
+                    sum += glyph.coverage[size_t(y * glyph.width + x)];
+        return sum / (255 * count);
+    };
+    for (int y = int(top - blur); float(y) < top + float(glyph.height) * down + blur; ++y)
+        for (int x = int(left); float(x) < left + float(glyph.width) * across; ++x)
+            LayOver(picture, x, y, paint, sample((float(x) + 0.5f - left) / across, (float(y) + 0.5f - top) / down));
+}
+
+void Lettering::PaintCentred(Picture& picture, std::string_view text, float x, float y,
+                             const ::Paint& paint) const {
+    for (const char character : text) x -= GetWidth(char32_t(character)) / 2;
+    for (const char character : text) {
+        Paint(picture, char32_t(character), x, y - GetLineHeight() * 0.485f, paint);
+        x += GetWidth(char32_t(character));
+    }
+}
+
+// Grid lines run above and to the left of each cell, and a tick in its first row ends the character.
+Picture MakeFontSheet(int cellWidth, int cellHeight, int lastCharacter,
+                      const std::function<int(Picture&, int, const Area&)>& painter) {
+    constexpr int columns = 16, firstCharacter = 32, keyRows = 3;
+    constexpr Paint grid{1, 0, 1}, background{0, 1, 1}, tick{0, 1, 0};  // the three that a reader clears
+    const int rows = (lastCharacter - firstCharacter) / columns + 1;
+    Picture sheet = MakeClearPicture(columns * cellWidth, rows * cellHeight + keyRows);
+    for (int i = 0; i < rows * columns; ++i) {
+        const int left = i % columns * cellWidth, top = i / columns * cellHeight;
+        Picture cell = MakeClearPicture(cellWidth, cellHeight);
+        const int width = painter(cell, firstCharacter + i, {2, 2, float(cellWidth - 4), float(cellHeight - 4)});
+        for (int y = 2; y < cellHeight - 1; ++y)
+            for (int x = 2; x < cellWidth - 1; ++x) sheet.At(left + x, top + y) = cell.At(x, y);
+        for (int x = 0; x < cellWidth; ++x) sheet.At(left + x, top) = grid;
+        for (int y = 0; y < cellHeight; ++y) sheet.At(left, top + y) = grid;
+        sheet.At(left + 1 + std::min(width, cellWidth - 2), top + 1) = tick;
+    }
+    for (int fromRight = 1; const Paint& key : {grid, background, tick})
+        sheet.At(sheet.Width() - fromRight++, sheet.Height() - 2) = key;
+    return sheet;
+}
+
+Picture MakeTextFont(const Lettering& letters, int lastCharacter, bool blankAsDigit) {
+    return MakeFontSheet(int(letters.GetWidth('W')) + 6, int(letters.GetLineHeight()) + 4, lastCharacter,
+                         [&](Picture& picture, int character, const Area& cell) {
+                             const bool control = character >= 127 && character < 160;
+                             if (control) return 0;
+                             letters.Paint(picture, char32_t(character), cell.x, cell.y, {1, 1, 1});
+                             const int wideAs = character == ' ' && blankAsDigit ? '0' : character;
+                             return int(letters.GetWidth(char32_t(wideAs)) + 0.75f);
+                         });
+}
+
+std::string EncodeBmp(Picture picture) {
+    constexpr uint32_t fileHeader = 14, infoHeader = 108, withMasks = 3;
+    const uint32_t width = uint32_t(picture.Width()), height = uint32_t(picture.Height());
+    ByteWriter file;
+    file.Put(uint8_t('B'), uint8_t('M'), fileHeader + infoHeader + 4 * width * height, 0u, fileHeader + infoHeader);
+    file.Put(infoHeader, width, height, uint16_t(1), uint16_t(32), withMasks);
+    file.PutZeroes(20);
+    file.Put(0x00FF0000u, 0x0000FF00u, 0x000000FFu, 0xFF000000u);
+    file.PutZeroes(52);
+    for (int y = picture.Height() - 1; y >= 0; --y) {
+        for (int x = 0; x < picture.Width(); ++x) {
+            const Paint& pixel = picture.At(x, y);
+            for (const float part : {pixel.b, pixel.g, pixel.r, pixel.a})
+                file.Put(uint8_t(std::clamp(part, 0.0f, 1.0f) * 255 + 0.5f));
+        }
+    }
+    return file.bytes;
+}

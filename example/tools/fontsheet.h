@@ -1,0 +1,43 @@
+// Picture fonts as the program reads them, a grid of characters from the blank on, and the painting of shapes
+// and letters with soft edges that they and the displays' textures are made with. Places are in pixels.
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <string>
+#include <string_view>
+
+#include "picture.h"
+#include "platform/textface.h"
+
+struct Area {
+    float x = 0, y = 0, width = 0, height = 0;
+};
+
+// White where nothing is painted, so that edges do not darken when the picture is scaled.
+Picture MakeClearPicture(int width, int height);
+void PaintBox(Picture& picture, const Area& area, float radius, const Paint& paint);  // with round corners
+void PaintDisc(Picture& picture, float x, float y, float radius, const Paint& paint);
+
+class Lettering {
+  public:
+    // Size: the height of its em. Letters are narrowed for screens that stretch them, and blurred by so many
+    // pixels for those that shrink them.
+    Lettering(float size, float narrowing, float blur = 1);
+
+    float GetLineHeight() const;
+    float GetWidth(char32_t character) const;
+    void Paint(Picture& picture, char32_t character, float left, float top, const ::Paint& paint) const;
+    void PaintCentred(Picture& picture, std::string_view text, float x, float y, const ::Paint& paint) const;
+
+  private:
+    std::unique_ptr<platform::TextFace> face;
+    float across, down, blur;  // of our pixels for one of the face's
+};
+
+// The painter gets a character and its cell, and gives its width.
+Picture MakeFontSheet(int cellWidth, int cellHeight, int lastCharacter,
+                      const std::function<int(Picture&, int character, const Area& cell)>& painter);
+Picture MakeTextFont(const Lettering& letters, int lastCharacter = 255, bool blankAsDigit = false);
+
+std::string EncodeBmp(Picture picture);  // with its alpha

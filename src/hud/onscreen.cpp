@@ -1,0 +1,112 @@
+#include "hud/onscreen.h"
+
+#include "ai/editor/waypointeditor.h"
+#include "camera/cameramanager.h"
+#include "camera/editor/cameraeditor.h"
+#include "camera/letterboxfade.h"
+#include "camera/replay/replayman.h"
+#include "foundation/boundedlist.h"
+#include "foundation/tracelog.h"
+#include "game/dynman.h"
+#include "game/game.h"
+#include "game/settings/plrfile.h"
+#include "hud/hudstate.h"
+#include "hud/layout/hudlayout.h"
+#include "hud/messagecenter.h"
+#include "hud/scene/gridmarker.h"
+#include "hud/scene/scoreboard.h"
+#include "hud/scene/statusbitmaps.h"
+#include "hud/scene/vehiclelabels.h"
+#include "hud/screenmessages.h"
+#include "multiplayer/netcomm.h"
+#include "render/renderdevice.h"
+#include "ui/options.h"
+#include "vehicle/vehicle.h"
+
+namespace {
+
+BoundedList<ScreenLine, 50> lineBatch;
+
+}  // namespace
+
+void OnScreen::Enter() { TRACE(2, "Entered OnScreen::Enter()"); }
+
+void OnScreen::Setup() {
+    TRACE(2, "Entered OnScreen::Setup()");
+    ReadHudLayout();
+    ForgetGridMarker();
+}
+
+void OnScreen::Init() {
+    TRACE(2, "Entered OnScreen::Init()");
+    InitHud();
+    InitMessageCenter();
+    ClearScreenMessages();
+    LoadStatusBitmaps();
+    LoadScoreboard();
+}
+
+void OnScreen::Restart() {
+    TRACE(2, "Entered OnScreen::Restart()");
+    ClearMessageCenter();
+    pitMenuKeyTime = -30;
+    pitMenuItem = 1;
+    pitMenuFirstItem = 0;
+    standingsScroll = 0;
+    autoscrollTimer = 1;
+    showVehicleLabels = playerFile->displayVehicleLabels & GetVehicleLabelsBit();
+    hudState.temporaryMfdOn = false;
+    hudState.overlay.ResetTvOverlayPages();
+}
+
+void OnScreen::DrawFrame() {
+    const bool live = !replayMan->viewActive;
+    const VehicleSlot* const player = dynMan->GetPlayerSlot();
+    if (live) HandleDisplayKeys();
+    DrawVirtualMirror();
+    letterboxFade.Draw();
+    netComm->StepTimer();
+    UpdateHud();
+    if (live) {
+        DrawMessageCenter();
+        if (player && IsPlayerVehicleActive() && player->GetControlMode() == localPhysics)
+            player->vehicle->model->DrawTireContactDisplay();
+    }
+    DrawVehicleLabels();
+    DrawNetworkStatusIcons();
+    waypointEditor->DrawOverlay();
+    DrawCameraEditorOverlay();
+    if (player) player->vehicle->model->DrawDebugOverlay();
+    DrawScreenMessages();
+    replayMan->DrawBanner();
+    RefreshScoreboard();
+    if (options->RealtimeExitRequest == RealtimeExit::menuOpen) DrawExitMenu();
+    FlushScreenQuads();
+}
+
+void OnScreen::Post() {
+    TRACE(2, "Entered OnScreen::Post()");
+    ResetHud();
+    ReleaseMessageCenter();
+    ClearScreenMessages();
+    ReleaseStatusBitmaps();
+    for (HudElements* elements : {&hudLayout.statBar, &hudLayout.tach})
+        elements->images.clear(), elements->texts.clear();
+    hudLayout.fontNames.clear();
+    ReleaseScoreboardFont();
+    ForgetGridMarker();
+}
+
+void OnScreen::Exit() {
+    TRACE(2, "Entered OnScreen::Exit()");
+    ReleaseStatusBitmaps();  // the menus may have loaded the spinner
+}
+
+void QueueScreenQuad(std::span<const ScreenLine, 4> outline) {
+    for (const ScreenLine& line : outline) lineBatch.push_back(line);
+}
+
+void FlushScreenQuads() {
+    if (!lineBatch.empty()) renderDevice->DrawScreenLines(GetScreenTarget(), lineBatch, ownLineColors);
+    lineBatch.clear();
+}

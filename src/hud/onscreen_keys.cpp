@@ -1,0 +1,98 @@
+// The keys with which the driver pages through the displays, scrolls the standings and works the pit menu.
+#include "game/dynman.h"
+#include "game/settings/plrfile.h"
+#include "hud/drawing/hudstring.h"
+#include "hud/hudstate.h"
+#include "hud/messagecenter.h"
+#include "hud/onscreen.h"
+#include "input/controls.h"
+#include "input/hwinput.h"
+#include "racecontrol/pits/vehiclepitstate.h"
+#include "world/vidman.h"
+
+namespace {
+
+// Of several settings that exclude each other, the message centre names the one that is on.
+void AnnounceChoice(std::span<const std::string_view> choices, size_t chosen) {
+    constexpr int level = 3;
+    for (const std::string_view choice : choices) RemoveMessageCenterMessage(Translated(choice));
+    AddMessageCenterMessage(Translated(choices[chosen]), level);
+}
+
+void SelectNextPage(int32_t page) {
+    constexpr int32_t neededBit[MfdPage::count] = {0, 16, 0, 1, 2, 4, 8, 0};  // of "LCD Display Modes"
+    do page = (page + 1) % MfdPage::count;
+    while (neededBit[page] & ~playerFile->lcdDisplayModes);
+    if (playerFile->hud & HudPart::mfd) playerFile->hudMFD.SetClamped(page + 1);
+    SetMFDMode(page);
+}
+
+void ToggleRealtimeSplits() {
+    constexpr std::string_view choices[] = {"Sector Splits", "Realtime Splits"};
+    AnnounceChoice(choices, playerFile->realtimeSplits.SetClamped(!playerFile->realtimeSplits));
+}
+
+}  // namespace
+
+void OnScreen::HandleDisplayKeys() {
+    if (IsFrameControlActive(CC_MessageHistory)) ShowMessageHistory();
+    if (IsFrameControlActive(CC_DisplayMode)) SelectNextPage(mfdMode);
+    if (mfdMode == MfdPage::pit) HandlePitMenuKeys();
+    if (mfdMode <= MfdPage::standings && IsFrameControlActive(CC_PitMenuDecrementValue)) ToggleRealtimeSplits();
+    if (mfdMode == MfdPage::standings) HandleStandingsKeys();
+}
+
+void OnScreen::HandlePitMenuKeys() {
+    const VehicleSlot* const player = dynMan->GetPlayerSlot();
+    if (!player) return;
+    if (IsFrameControlActive(CC_PitMenuUp))
+        StepPitMenuSelection(true);
+    else if (IsFrameControlActive(CC_PitMenuDown))
+        StepPitMenuSelection(false);
+    else if (IsFrameControlActive(CC_PitMenuIncrementValue))
+        player->pitState->IncrementEntry(pitMenuItem);
+    else if (IsFrameControlActive(CC_PitMenuDecrementValue))
+        player->pitState->DecrementEntry(pitMenuItem);
+    else
+        return;
+    pitMenuKeyTime = float(vidMan->graphicsTime);
+}
+
+void OnScreen::HandleStandingsKeys() {
+    constexpr std::string_view choices[] = {"Standings Wraparound Off", "Standings Wraparound On",
+                                            "Standings Autoscroll On"};
+    PFLong& function = playerFile->standingsFunc;
+    standingsScroll += IsFrameControlActive(CC_PitMenuDown) - IsFrameControlActive(CC_PitMenuUp);
+    if (IsFrameControlActive(CC_PitMenuIncrementValue)) {
+        AnnounceChoice(choices, size_t(function.SetClamped((function + 1) % int32_t(std::size(choices)))));
+        standingsScroll = 0;
+    }
+    if (function != standingsAutoscroll) return;
+    if (dynMan->GetActiveCount() <= standingsRows) {
+        standingsScroll = 0;
+    } else if ((autoscrollTimer -= float(vidMan->frameTime)) < 0) {
+        autoscrollTimer = std::max(autoscrollTimer + 1, 0.5f);
+        ++standingsScroll;
+    }
+}
+
+void SetMFDMode(int32_t mode) {
+    onScreen->mfdMode = mode;
+    hudState.ShowMfd(playerFile->hudMFD != 0);
+}
+
+void StepPitMenuSelection(bool up) {
+    const VehicleSlot* const player = dynMan->GetPlayerSlot();
+    int32_t& item = onScreen->pitMenuItem;
+    for (int tries = 0; player && tries < PitEntry::count; ++tries) {
+        item = (item + (up ? PitEntry::count - 1 : 1)) % PitEntry::count;
+        const PitMenuEntry& entry = player->pitState->menu[size_t(item)];
+        if (entry.shown && entry.count > 1) return;
+    }
+    item = PitEntry::fuel;
+}
+
+std::optional<float> GetLastPitMenuChange() {
+    if (onScreen->mfdMode != MfdPage::pit) return {};
+    return onScreen->pitMenuKeyTime.load();
+}

@@ -1,0 +1,71 @@
+// The strip in the stat bar: the lap as a line, and each car as a dot with its place.
+#include "ai/path/aidatabase.h"
+#include "camera/replay/replayman.h"
+#include "game/dynman.h"
+#include "game/game.h"
+#include "game/settings/plrfile.h"
+#include "hud/hudstate.h"
+#include "hud/race/racehudpage.h"
+#include "hud/readouts/status.h"
+#include "hud/readouts/timing.h"
+#include "racecontrol/vehiclescoring.h"
+#include "vehicle/vehicle.h"
+#include "world/vidman.h"
+
+namespace {
+
+using P = HudParam;
+
+bool IsOnMap(const VehicleSlot& slot) {
+    constexpr double longestSilence = 5;  // s
+    if (!slot.IsInUse() || !slot.scoring->IsRunning() || !slot.inSession) return false;
+    return slot.GetControlMode() != remoteVehicle || vidMan->graphicsTime - slot.receivedTime <= longestSilence;
+}
+
+uint32_t GetDotColour(const VehicleSlot& slot, bool leader, const VehicleSlot* followed) {
+    if (IsPlayerVehicleActive() && slot.IsPlayer()) return 0xFF0000;
+    if (&slot == dynMan->GetViewedSlot()) return 0x6040FF;
+    if (&slot == followed) return 0xE0E060;
+    return leader ? 0x60C060 : slot.IsSafetyCar() ? 0x909090 : 0x60A0E0;
+}
+
+// Beside the line, as a fraction of the height, where the pit lane runs beside the track.
+float GetSideStep(const VehicleSlot& slot) {
+    constexpr float step = 0.005f;
+    const Waypoint* const waypoint = slot.locationFlag ? slot.vehicle->GetNearestWaypoint() : nullptr;
+    if (!waypoint || !waypoint->branch) return 0;
+    return waypoint->branchId != Waypoint::mainPath ? -step : step;
+}
+
+void DrawDot(const TextPen& pen, const VehicleSlot& slot, int icon, uint32_t colour) {
+    constexpr float aboveMiddle = 0.57f;  // of the glyph's height
+    const float length = aiDatabase->lap_length;
+    const float share = length > 0 ? std::clamp(slot.vehicle->GetLapDistance() / length, 0.0f, 1.0f) : 0;
+    const FlatRect place =
+        GetHudArea().Part({std::lerp(GetHudParameter(P::AUTOMAP_XSTART), GetHudParameter(P::AUTOMAP_XEND), share),
+                           GetHudParameter(P::AUTOMAP_YCENTER) + GetSideStep(slot)});
+    const char glyph = char(icon);
+    const float height = float(pen.Measure({&glyph, 1}).height);
+    pen.Draw({&glyph, 1}, ToPixel(place.x), ToPixel(place.y - aboveMiddle * height), fullAlpha | colour,
+             Anchor::topCentre);
+}
+
+}  // namespace
+
+void DrawAutomap() {
+    constexpr int32_t inRaces = 1, elsewhere = 2;
+    if (!(playerFile->automap & (game->IsRaceSession() ? inRaces : elsewhere)) ||
+        replayMan->state == ReplayMan::playback || !hudState.iconFont)
+        return;
+    const float scale = GetHudParameter(P::TVOP_specialfontScale);
+    const TextPen pen{hudState.iconFont.get(), scale, scale};
+    const VehicleSlot* const followed = GetVehicleToFollow();
+    for (int place = dynMan->GetActiveCount() - 1; place >= 0; --place) {
+        const VehicleSlot* const slot = FindSlotInPlace(place);
+        if (slot && IsOnMap(*slot))
+            DrawDot(pen, *slot, place < HudIcon::numberedPlaces ? HudIcon::firstPlace + place : HudIcon::anyPlace,
+                    GetDotColour(*slot, place == 0, followed));
+    }
+    if (const VehicleSlot& paceCar = dynMan->GetSafetyCar(); dynMan->IsSafetyCarInUse() && IsOnMap(paceCar))
+        DrawDot(pen, paceCar, HudIcon::paceCar, GetDotColour(paceCar, false, followed));
+}

@@ -1,0 +1,11 @@
+// The player's pit menu as a list with its selection outlined, from a place down to the target's lower edge.
+#pragma once
+
+#include "hud/drawing/fonttext.h"
+#include "racecontrol/pits/pitmenu.h"
+
+void DrawPitPanel(float x, float y, const TextPen& pen);                  // on the HUD, at fractions
+void DrawPitMenuList(int x, int y, uint32_t colour, const TextPen& pen);  // in the cockpit, at pixels
+
+// The entry at the top of so many rows: as near to the one that was there as lets the selected one show.
+[[nodiscard]] int32_t ScrollPitMenu(const PitMenu& menu, int32_t first, int32_t selected, int rows);

@@ -1,0 +1,28 @@
+// What the pages of the multi-function display and of the cockpit's display say, row by row, about the viewed
+// vehicle. Each of the two lays them out in its own way.
+#pragma once
+
+#include <array>
+
+#include "foundation/boundedlist.h"
+#include "hud/drawing/hudstring.h"
+#include "hud/onscreen.h"
+
+struct InfoRow {
+    HudString label, value;
+};
+using InfoRows = BoundedList<InfoRow, 7>;
+
+[[nodiscard]] InfoRows GetTimingRows();  // the last one has only a name, as its value
+[[nodiscard]] InfoRows GetEngineRows();  // the last two are the brakes, left and right
+[[nodiscard]] InfoRows GetRaceInfoRows();
+[[nodiscard]] InfoRows GetPenaltyRows();
+[[nodiscard]] HudString FormatTimeOfDay(int hours, int minutes);
+
+struct StandingsRow {
+    HudString place;
+    std::string_view name;
+    HudString gap;  // to the viewed vehicle; in its own row its best lap
+    bool viewed = false;
+};
+[[nodiscard]] BoundedList<StandingsRow, OnScreen::standingsRows> GetStandingsRows();

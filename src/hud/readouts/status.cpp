@@ -1,0 +1,290 @@
+#include "hud/readouts/status.h"
+
+#include <cmath>
+
+#include "ai/path/aidatabase.h"
+#include "game/dynman.h"
+#include "game/game.h"
+#include "game/settings/mpfile.h"
+#include "game/settings/plrfile.h"
+#include "hud/layout/hudlayout.h"
+#include "input/controller.h"
+#include "multiplayer/netcomm.h"
+#include "racecontrol/pits/vehiclepitstate.h"
+#include "racecontrol/steward.h"
+#include "racecontrol/trackorder.h"
+#include "racecontrol/vehiclescoring.h"
+#include "vehicle/vehicle.h"
+#include "vehicledata/safetycar.h"
+#include "world/cockpit/cockpitinfo.h"
+#include "world/vehiclegraphics/vehiclegraphics.h"
+#include "world/vidman.h"
+
+namespace {
+
+constexpr float rpmPerRadian = 9.549296585513721f;
+constexpr float nearLine = 100;  // m
+
+const VehicleSlot& Viewed() { return *dynMan->GetViewedSlot(); }
+const Vehicle& Car() { return *Viewed().vehicle; }
+const VehicleScoring& Score() { return *Viewed().scoring; }
+bool IsPlayerViewed() { return &Viewed() == dynMan->GetPlayerSlot(); }
+float ToFahrenheit(float celsius) { return (celsius + 40) * 1.8f - 40; }
+float GetFuelFraction() { return Car().fuelCapacity > 0 ? Car().fuel / Car().fuelCapacity : 0; }
+bool IsBeforeLine() { return Car().GetLapDistance() > aiDatabase->lap_length - nearLine; }
+
+// --- lamps ----------------------------------------------------------------------------------------
+
+bool IsFuelLow() {
+    constexpr float reserve = 0.05f;  // of the tank, at normal consumption
+    return GetFuelFraction() < float(playerFile->Current().fuelConsumptionMultiplier) * reserve;
+}
+
+bool IsYellowFlagLit() {
+    const float distance = Car().GetTrackDistance();
+    if (steward->workers.GetWorkerFlagBefore(distance) == TrackFlag::yellow ||
+        steward->workers.GetWorkerFlagAfter(distance) == TrackFlag::yellow)
+        return true;
+    if (game->GetSessionPhase() != SessionPhase::fullCourseYellow) return false;
+    if (!Score().IsFollowingSafetyCar()) return !IsBlinkOn();
+    return steward->caution.state == YellowState::pending || safetyCar.deployed;
+}
+
+bool HasMostLaps() {
+    for (int i = 0; i < dynMan->GetActiveCount(); ++i)
+        if (dynMan->GetSlot(i)->scoring->laps > Score().laps) return false;
+    return true;
+}
+
+bool IsChequeredFlagLit() {
+    if (Score().finishStatus == finishedVehicle) return true;
+    const int32_t laps = Score().laps, limit = steward->lapLimit, phase = game->GetSessionPhase();
+    const bool over = phase == SessionPhase::over, timeIsUp = vidMan->graphicsTime >= steward->times.phaseEnd;
+    if (!game->IsRaceSession())
+        return laps >= limit - 1 || ((over || timeIsUp || laps >= limit - 2) && IsBeforeLine());
+    return IsBeforeLine() &&
+           (over || laps >= limit - 1 || (timeIsUp && phase >= SessionPhase::green && HasMostLaps()));
+}
+
+bool IsWhiteFlagLit() {
+    constexpr int32_t withFlag = 2, alsoOutsideRaces = 4;
+    const int32_t warning = playerFile->oneLapToGoWarning;
+    if (!(warning & withFlag) || (!game->IsRaceSession() && !(warning & alsoOutsideRaces))) return false;
+    const int32_t toGo = steward->lapLimit - !game->IsRaceSession() - Score().laps;
+    return (toGo == 1 && Car().GetLapDistance() < nearLine) || (toGo == 2 && IsBeforeLine());
+}
+
+bool IsEngineSpeedLampLit(int number) {  // from 1
+    constexpr float firstSteps[] = {54, 47, 41, 36, 32, 29, 27, 26, 25}, laterSteps = 24;
+    const float steps = number <= int(std::size(firstSteps)) ? firstSteps[number - 1] : laterSteps;
+    const GaugeRange range = GetGaugeRange(CockpitInfo::tachometer);
+    return GetEngineRPM() / (range.maximum - range.minimum) > float(number) / steps;
+}
+
+bool IsLit(int32_t kind) {
+    constexpr int flapMayOpen = 2;
+    switch (kind) {
+        case LampKind::EngineOverheating:
+            return IsPlayerVehicleActive() && IsPlayerViewed() && GetPlayerModel().IsOilOverheated() &&
+                   playerFile->Current().failureRate != 0;
+        case LampKind::SpeedLimiterEngaged:
+            return Car().IsSpeedLimiterOn();
+        case LampKind::LowFuel:
+            return playerFile->Current().fuelConsumptionMultiplier > 0 && IsFuelLow();
+        case LampKind::DriveThruActive:
+            return Score().CountDriveThruPenalties() > 0;
+        case LampKind::StopGoActive:
+            return Score().CountStopGoPenalties() > 0;
+        case LampKind::BlackFlagActive:
+            return Score().finishStatus == disqualifiedVehicle;
+        case LampKind::YellowFlagActive:
+            return IsYellowFlagLit();
+        case LampKind::PitsClosed:
+            return !Viewed().pitState->CanPitNow();
+        case LampKind::BlueFlagActive:
+            return Score().blueFlag.shown;
+        case LampKind::RearFlapStatus:
+            return dynMan->GetRearFlapState(Viewed()) == flapMayOpen && !Car().rearFlapOpen;
+        case LampKind::CheckeredFlagActive:
+            return IsChequeredFlagLit();
+        case LampKind::OneLapToGoFlagActive:
+            return IsWhiteFlagLit();
+        default:
+            return IsEngineSpeedLampLit(kind - LampKind::SDID_RPM1 + 1);
+    }
+}
+
+// --- gauges ---------------------------------------------------------------------------------------
+
+// As the simulation has it: km/h, RPM, degrees Celsius, kPa, tanks.
+float GetPlainGaugeValue(int32_t kind) {
+    const AdvancedVehicleModelBase& model = GetPlayerModel();
+    // clang-format off
+    switch (kind) {
+        case CockpitInfo::speedometer: return GetSpeedKPH();
+        case CockpitInfo::tachometer: return GetEngineRPM();
+        case CockpitInfo::waterTemp: return float(model.GetWaterTemperature());
+        case CockpitInfo::oilTemp: return float(model.GetOilTemperature());
+        case CockpitInfo::oilPressure: return float(model.GetOilGauge());
+        case CockpitInfo::fuelPressure: return float(model.GetFuelPressure());
+        case CockpitInfo::fuelLevel: return IsPlayerViewed() ? GetFuelFraction() : 0.5f;
+        default: return 0;
+    }
+    // clang-format on
+}
+
+int GetEngineDamageState(int blinking) {
+    const AdvancedVehicleModelBase& model = GetPlayerModel();
+    if (!model.IsEngineBlown()) return model.IsOilOverheated();
+    const bool shows = model.GetEngineFailureEffect1() != 0 || model.GetEngineFailureEffect2() != 0 ||
+                       model.GetEngineFailureEffect3() != 0;
+    return shows ? 2 : blinking;
+}
+
+}  // namespace
+
+// --- small readouts -------------------------------------------------------------------------------
+
+float GetEngineRPM() { return Car().engineSpeed * rpmPerRadian; }
+int32_t GetGear() { return Car().gear; }
+char GetGearChar() { return GetVehicleGearChar(Viewed()); }
+
+char GetVehicleGearChar(const VehicleSlot& slot) {
+    const int32_t gear = slot.vehicle->gear;
+    return gear < 0 ? 'R' : gear == 0 ? 'N' : char('0' + gear);
+}
+
+float GetSpeedKPH() { return Car().GetSpeed() * 3.6f; }
+float GetSpeedMPH() { return Car().GetSpeed() * 2.2369363f; }
+float GetUserSpeed() { return playerFile->speedUnits ? GetSpeedKPH() : GetSpeedMPH(); }
+int GetDriverCount() { return Viewed().driversUsed; }
+
+int GetTurnsUntilOwnDriver() {
+    const int own = IsNetworkGame() ? netComm->GetMyDriverIndex() : 0, count = GetDriverCount();
+    return IsPlayerViewed() && own >= 0 && own < count ? (own - Viewed().currentDriver + count) % count : -1;
+}
+
+bool IsVehicleStatusActive() { return Viewed().pitState->WantsStop(); }
+
+const VehicleSlot* GetVehicleToFollow() {
+    const bool inFormation =
+        game->GetSessionPhase() == SessionPhase::formationLap && steward->startType == StartType::rolling;
+    if (!inFormation && !Score().IsFollowingSafetyCar()) return nullptr;
+    const VehicleSlot* const followed = trackOrder.GetFollowedSlot(Viewed());
+    return !followed && safetyCar.deployed ? &dynMan->GetSafetyCar() : followed;
+}
+
+const AdvancedVehicleModelBase& GetPlayerModel() {
+    static const AdvancedVehicleModelBase nothing;
+    const VehicleSlot* const player = dynMan->GetPlayerSlot();
+    return player ? *player->vehicle->model : nothing;
+}
+
+bool HasInstrumentModel(const VehicleSlot& slot) {
+    constexpr int32_t prototype = 1;
+    return slot.GetControlMode() == localPhysics && slot.vehicle->hasPhysicsModel &&
+           slot.physicsType != prototype;
+}
+
+bool UsesImperialUnits() { return playerFile->measurementUnits == 1; }
+
+float ToUserDegrees(double celsius) {
+    return UsesImperialUnits() ? ToFahrenheit(float(celsius)) : float(celsius);
+}
+
+HudString FormatTemperature(double celsius) {
+    constexpr double absoluteZero = -273.15;
+    if (celsius < absoluteZero) return Translated("N/A");
+    return HudString::Format("%4d %s", RoundToPixel(ToUserDegrees(celsius)), UsesImperialUnits() ? "F." : "C.");
+}
+
+bool IsBlinkOn() { return vidMan->graphicsTime - std::floor(vidMan->graphicsTime) > 0.5; }
+
+// --- lamps and gauges -----------------------------------------------------------------------------
+
+int GetLampState(int32_t kind) { return kind < 0 || kind >= LampKind::count ? -1 : IsLit(kind); }
+
+uint32_t GetShiftLightMask() {
+    constexpr uint32_t everyFourth = 0x11111111;
+    constexpr int lights = 32, chaseRate = 3;  // steps a second
+    if (IsPlayerViewed() && GetPlayerModel().GetLaunchControlState() != 0)
+        return everyFourth << (std::llround(vidMan->graphicsTime * chaseRate) & 3);
+    const int lit = std::clamp(RoundToPixel(Car().engineSpeed / Car().revLimit * lights), 0, lights);
+    return uint32_t((uint64_t(1) << lit) - 1);
+}
+
+GaugeRange GetGaugeRange(int32_t kind) {
+    if (kind < 0 || kind >= CockpitInfo::gaugeCount || !Car().graphics->fittings) return {};
+    const CockpitInfo& info = Car().graphics->GetCockpitInfo();
+    const GaugeInfo& gauge = info.gauges[size_t(kind)];
+    const bool toRevLimit = kind == CockpitInfo::tachometer && info.relativeTachometer;
+    return {gauge.minimum, toRevLimit ? Car().revLimit * rpmPerRadian : gauge.maximum};
+}
+
+float GetGaugeValue(int32_t kind) {
+    constexpr float psiPerKilopascal = 0.14503774f;
+    const float value = GetPlainGaugeValue(kind);
+    if (kind == CockpitInfo::waterTemp || kind == CockpitInfo::oilTemp) return ToFahrenheit(value);
+    if (kind == CockpitInfo::oilPressure || kind == CockpitInfo::fuelPressure) return value * psiPerKilopascal;
+    return value;
+}
+
+float GetGaugeFraction(int32_t kind) {
+    GaugeRange range = GetGaugeRange(kind);
+    if (kind == CockpitInfo::tachometer) range.maximum = Car().revLimit * rpmPerRadian;
+    if (range.maximum <= 0) return GetPlainGaugeValue(kind);
+    return range.maximum != range.minimum
+               ? (GetGaugeValue(kind) - range.minimum) / (range.maximum - range.minimum)
+               : 0;
+}
+
+// --- damage, tyres and aids -----------------------------------------------------------------------
+
+int GetDamagePartState(int part) {
+    const int blinking = IsBlinkOn() ? 3 : 2;
+    if (part < 0 || part >= DamagePart::count) return 3;
+    if (part == DamagePart::middle || part == DamagePart::outline) return 0;
+    if (part == DamagePart::frontWing) return VehicleSlotFaultA(Viewed()) ? blinking : 0;
+    if (part == DamagePart::rearWing) return VehicleSlotFaultB(Viewed()) ? blinking : 0;
+    if (part == DamagePart::engine) return GetEngineDamageState(blinking);
+    const int32_t impact = Car().graphics->impactSectors[size_t(part - (part > DamagePart::middle))];
+    return impact == 1 || impact == 2 ? impact : 0;
+}
+
+// Blue, over magenta and red, to yellow.
+uint32_t TemperatureColour(float celsius) {
+    const auto rise = [&](float from) {
+        constexpr float span = 40;  // degrees
+        return std::fmin(std::fmax((celsius - from) / span, 0.0f), 1.0f);
+    };
+    return fullAlpha | uint32_t(rise(30) * 255) << 16 | uint32_t(rise(110) * 255) << 8 |
+           uint32_t((1 - rise(70)) * 255);
+}
+
+TyreWear TyreWearColour(int wheel) {
+    const float tread = float(GetPlayerModel().GetTireWear(wheel));
+    return {tread > 0.8f ? 0xFF00FF00 : tread > 0.5f ? 0xFFFFFF00 : 0xFFFF0000, tread};
+}
+
+uint32_t GetAidColour(int levels, int level, uint32_t otherwise) {
+    constexpr uint32_t off = 0xFF343434, fromHighest[] = {0xFF00FF00, 0xFF00A400, 0xFF007800};
+    constexpr int mostLevels = 4;
+    if (level == 0) return off;
+    if (level < 0 || level >= mostLevels) return otherwise;
+    return level < levels && levels <= mostLevels ? fromHighest[levels - 1 - level] : 0;
+}
+
+void UpdateAidColours(Polygon& icons) {
+    constexpr struct {
+        DrivingAid aid;
+        int levels;
+    } shown[aidIconCount - 1] = {{aidInvulnerability, 2}, {aidStabilityControl, 3}, {aidSteeringHelp, 4},
+                                 {aidAntilockBrakes, 3},  {aidBrakeHelp, 3},        {aidThrottleControl, 4},
+                                 {aidOppositeLock, 2},    {aidShiftMode, 4},        {aidSpinRecovery, 2},
+                                 {aidAutoClutch, 2},      {aidAutopit, 2}};
+    uint32_t colour = 0;
+    int icon = 0;
+    for (const auto& [aid, levels] : shown)
+        SetQuadColor(icons, icon++, colour = GetAidColour(levels, GetPlayerModel().GetDriverAid(aid), colour));
+    SetQuadColor(icons, icon, GetAidColour(2, controller->autoReverse, colour));
+}

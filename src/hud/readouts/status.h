@@ -1,0 +1,62 @@
+// The state of the car as lamps, gauges and colours show it. Unless a comment says otherwise it is the viewed
+// vehicle's, and there must be one.
+#pragma once
+
+#include <cstdint>
+
+#include "hud/drawing/hudstring.h"
+
+class AdvancedVehicleModelBase;
+class Polygon;
+class VehicleSlot;
+
+// --- small readouts -------------------------------------------------------------------------------
+[[nodiscard]] float GetEngineRPM();
+[[nodiscard]] int32_t GetGear();
+[[nodiscard]] char GetGearChar();
+[[nodiscard]] char GetVehicleGearChar(const VehicleSlot& slot);
+[[nodiscard]] float GetSpeedKPH();
+[[nodiscard]] float GetSpeedMPH();
+[[nodiscard]] float GetUserSpeed();  // one of the two
+[[nodiscard]] int GetDriverCount();
+[[nodiscard]] int GetTurnsUntilOwnDriver();  // -1: the player has no turn in this vehicle
+[[nodiscard]] bool IsVehicleStatusActive();  // it wants to pit, is on its way or in its stall
+// The one that it must stay behind in a formation or under a caution; else none.
+[[nodiscard]] const VehicleSlot* GetVehicleToFollow();
+
+[[nodiscard]] const AdvancedVehicleModelBase& GetPlayerModel();  // without a player one of nothing
+[[nodiscard]] bool HasInstrumentModel(const VehicleSlot& slot);  // its physics has temperatures and the like
+[[nodiscard]] bool UsesImperialUnits();
+[[nodiscard]] float ToUserDegrees(double celsius);
+[[nodiscard]] HudString FormatTemperature(double celsius);
+[[nodiscard]] bool IsBlinkOn();  // in the second half of each second
+
+// --- lamps and gauges -----------------------------------------------------------------------------
+[[nodiscard]] int GetLampState(int32_t kind);  // of a `LampKind`: 1 on, 0 off; else -1
+[[nodiscard]] inline bool IsLampOn(int32_t kind) { return GetLampState(kind) == 1; }
+[[nodiscard]] uint32_t GetShiftLightMask();
+
+// Of a `CockpitInfo::Gauge`, in the units of the cockpit file: km/h, RPM, degrees Fahrenheit, psi, tanks.
+struct GaugeRange {
+    float minimum = 0, maximum = 0;
+};
+[[nodiscard]] GaugeRange GetGaugeRange(int32_t kind);
+[[nodiscard]] float GetGaugeValue(int32_t kind);
+[[nodiscard]] float GetGaugeFraction(int32_t kind);
+
+// --- damage, tyres and aids -----------------------------------------------------------------------
+struct DamagePart {
+    // The others are the sectors around the car, from its nose over its left side.
+    enum : int { middle = 5, frontWing = 9, rearWing, engine, outline, count };
+};
+[[nodiscard]] int GetDamagePartState(int part);  // 0 whole, 1 light, 2 heavy, 3 dark
+[[nodiscard]] uint32_t TemperatureColour(float celsius);
+struct TyreWear {
+    uint32_t colour = 0;
+    float tread = 0;  // 1 new
+};
+[[nodiscard]] TyreWear TyreWearColour(int wheel);  // the player's
+
+inline constexpr int aidIconCount = 12;  // in rows of two
+[[nodiscard]] uint32_t GetAidColour(int levels, int level, uint32_t otherwise);
+void UpdateAidColours(Polygon& icons);  // a quad for each of the player's aids

@@ -1,0 +1,300 @@
+#include "hud/readouts/timing.h"
+
+#include <cmath>
+
+#include "ai/path/aidatabase.h"
+#include "game/dynman.h"
+#include "game/game.h"
+#include "game/settings/plrfile.h"
+#include "hud/layout/hudlayout.h"
+#include "hud/onscreen.h"
+#include "hud/readouts/status.h"
+#include "multiplayer/netcomm.h"
+#include "racecontrol/pits/vehiclepitstate.h"
+#include "racecontrol/steward.h"
+#include "racecontrol/vehiclescoring.h"
+#include "vehicle/vehicle.h"
+#include "world/vidman.h"
+
+namespace {
+
+const VehicleSlot& Viewed() { return *dynMan->GetViewedSlot(); }
+float Now() { return float(vidMan->graphicsTime); }
+
+// --- laps and splits ------------------------------------------------------------------------------
+
+// From the lap's start to the line at which that sector begins; for sector 0 the whole lap.
+float GetTimeAtStartOf(int32_t sector, const LapTimes& times) {
+    return sector == 1 ? times.sector1 : sector == 2 ? times.sector2 : times.lap;
+}
+
+LapTimes GetBestLap(const VehicleScoring& score) {
+    return {score.fastest.sector1, score.fastest.sector2, score.bestLap};
+}
+
+// Of the line that it has passed last; not above 0 when there is none.
+float GetLastSplit(const VehicleScoring& score) {
+    return score.lapTiming == lapTimed ? GetTimeAtStartOf(score.sector, score.current) : -1;
+}
+
+HudString FormatSplit(float time, float reference) {
+    if (time <= 0 || reference <= 0) return noTimeText;
+    return FormatSignedTime(time < reference ? '-' : '+', time - reference);
+}
+
+// A lap that has just become the best one is compared with the best before it.
+struct RunnerUp {
+    float best;
+    float time = INFINITY;
+    const VehicleSlot* holder = nullptr;
+
+    void Offer(float lap, const VehicleSlot& slot) {
+        if (lap > 0 && lap != best && lap < time) time = lap, holder = &slot;
+    }
+    void OfferLapsOf(const VehicleSlot& slot) {
+        const VehicleScoring& score = *slot.scoring;
+        for (int lap = 0; lap < std::min(score.laps, int(score.lapRecords.size())); ++lap)
+            Offer(score.GetLapTime(lap), slot);
+    }
+    void OfferBestLapsOfField() {
+        for (int i = 0; i < dynMan->GetActiveCount(); ++i)
+            Offer(dynMan->GetSlot(i)->scoring->bestLap, *dynMan->GetSlot(i));
+    }
+};
+
+HudString GetCurrentLapTime(const VehicleScoring& score) {
+    constexpr float lastLapStays = 15;  // s
+    const float elapsed = Now() - score.lapStart;
+    if (elapsed < lastLapStays && score.laps > 0 && score.GetLapTime(score.laps - 1) > 0)
+        return FormatLapTime(score.GetLapTime(score.laps - 1));
+    if (score.lapTiming == lapTimed && elapsed >= 0 && score.IsRunning()) return FormatSignedTime(' ', elapsed);
+    return noTimeText;
+}
+
+HudString GetSplitToOwnBest(const VehicleSlot& slot) {
+    const VehicleScoring& score = *slot.scoring;
+    const float split = GetLastSplit(score), reference = GetTimeAtStartOf(score.sector, GetBestLap(score));
+    RunnerUp before{split};
+    if (score.sector == 0 && split == reference) before.OfferLapsOf(slot);
+    return FormatSplit(split, before.holder ? before.time : reference);
+}
+
+// --- gaps -----------------------------------------------------------------------------------------
+
+int32_t CountLapsForGap(const VehicleScoring& score) {
+    return score.laps == 0 && score.lapTiming == lapNotTimed ? -1 : score.laps;
+}
+
+// At the timing line that b has passed last.
+std::optional<VehicleGap> ComputeGapAtLine(const VehicleScoring& a, const VehicleScoring& b) {
+    const int32_t lap = CountLapsForGap(b);
+    const LapRecord *ofA = a.FindLapRecord(lap), *ofB = b.FindLapRecord(lap);
+    if (!ofA || !ofB) {
+        if (lap != int32_t(b.lapRecords.size()) || b.finishStatus != finishedVehicle) return {};
+        return VehicleGap{a.finishTime - b.finishTime};
+    }
+    const auto passedAt = [&](const LapRecord& record) {
+        const float split = b.sector == 1 ? record.sector1 : record.sector2;
+        return b.sector == 0 ? record.start : record.start > 0 && split > 0 ? record.start + split : -1;
+    };
+    if (passedAt(*ofA) <= 0 || passedAt(*ofB) <= 0) return {};
+    return VehicleGap{passedAt(*ofA) - passedAt(*ofB)};
+}
+
+bool HasNeighbour(const VehicleSlot* other) {
+    return other && game->GetSessionPhase() >= SessionPhase::green && Viewed().scoring->IsRunning();
+}
+
+HudString GetNeighbourName(const VehicleSlot* other) {
+    return HasNeighbour(other) ? HudString(other->GetDriverName()) + ":" : noNameText;
+}
+
+HudString GetNeighbourGap(const VehicleSlot* other, bool ahead) {
+    if (!HasNeighbour(other) || !other->scoring->IsRunning()) return noNameText;
+    const auto gap =
+        ahead ? ComputeGapBetweenVehicles(other, &Viewed()) : ComputeGapBetweenVehicles(&Viewed(), other);
+    return gap ? FormatGap(ahead ? '-' : '+', *gap) : noNameText;
+}
+
+// --- the rest -------------------------------------------------------------------------------------
+
+HudString GetLapsOutOfMax(const VehicleSlot& slot) {
+    const HudString laps = HudString(playerFile->showExtraLap < 0 ? "" : " ") + FormatLapCount(slot);
+    return laps + (steward->lapLimit == noLapLimit ? "/--" : HudString::Format("/%d", steward->lapLimit));
+}
+
+HudString GetFuelAndLaps(const VehicleSlot& slot) {
+    constexpr float gallonsPerLitre = 0.26417205f;
+    if (&slot != dynMan->GetPlayerSlot()) return {};
+    const float fuel = slot.vehicle->fuel, lapsPerLitre = slot.pitState->plan.lapsPerLitre;
+    const HudString amount = UsesImperialUnits() ? HudString::Format("%.1f", fuel * gallonsPerLitre)
+                                                 : HudString::Format("%d", RoundToPixel(fuel));
+    return amount + (lapsPerLitre > 0 ? HudString::Format("/%d", ToPixel(fuel * lapsPerLitre)) : "/-");
+}
+
+HudString GetTimeRemaining() {
+    if (game->IsRaceSession() || playerFile->IsPracticeOnlyWeekend()) return noNameText;
+    const float left = steward->times.phaseEnd - Now();
+    return left > 0 && Now() > steward->times.phaseStart ? FormatLapTime(left) : noNameText;
+}
+
+Readout GetPlayerType() {
+    constexpr std::string_view roles[] = {"Spectator", "Steward", "Passenger", "Driver"};
+    const std::optional<int32_t> role = netComm->GetMyPlayerRole();
+    if (!role) return {{}, true};
+    return {HudString(Translated("STATUS: ")) + Translated(roles[*role & 3])};
+}
+
+HudString GetTyreTemperature(int wheel) {
+    return HudString::Format("%d", RoundToPixel(ToUserDegrees(GetPlayerModel().GetTireTemperatureMean(wheel))));
+}
+
+std::string_view GetHeader(int32_t kind) {
+    constexpr std::string_view sectors[] = {"SECTOR 1:", "SECTOR 2:", "SECTOR 3:"};
+    // clang-format off
+    switch (kind) {
+        case TextKind::CurrentLapTimeHeader: return "CURRENT:";
+        case TextKind::BestLapTimeHeader: return "BEST LAP:";
+        case TextKind::CurrentSectorGapHeader: return "SELF SPLIT:";
+        case TextKind::NextBestSectorHeader: return "BEST SPLIT:";
+        case TextKind::NextSelfSectorHeader: return sectors[std::clamp(Viewed().scoring->sector, 0, 2)];
+        case TextKind::LapsOutOfMaxHeader: return playerFile->showExtraLap > 0 ? "LAP:" : "LAPS:";
+        case TextKind::PositionOutOfMaxHeader: return "POS:";
+        case TextKind::FuelAmountAndLapsHeader: return "FUEL:";
+        case TextKind::NextPitStopLapHeader: return "PIT:";
+        case TextKind::TimeRemainingHeader: return "TIME:";
+        default: return "";
+    }
+    // clang-format on
+}
+
+HudString GetValue(int32_t kind, const VehicleSlot& slot) {
+    const VehicleScoring& score = *slot.scoring;
+    // clang-format off
+    switch (kind) {
+        case TextKind::CurrentSpeedUnits: return playerFile->speedUnits ? "KPH" : "MPH";
+        case TextKind::CurrentSpeed: return HudString::Format("%d", RoundToPixel(GetUserSpeed()));
+        case TextKind::CurrentLapTime: return GetCurrentLapTime(score);
+        case TextKind::OwnBestLapTime: return FormatLapTime(score.bestLap);
+        case TextKind::BestLapTime: return GetSessionBestLap().time;
+        case TextKind::CurrentSectorGap: return GetSplitToOwnBest(slot);
+        case TextKind::NextBestSector: return GetSplitToSessionBest().time;
+        case TextKind::NextSelfSector:
+            return FormatLapTime(GetTimeAtStartOf((score.sector + 1) % 3, GetBestLap(score)));
+        case TextKind::DriverAheadSplitHeader: return GetNeighbourName(score.ahead);
+        case TextKind::DriverAheadSplit: return GetNeighbourGap(score.ahead, true);
+        case TextKind::DriverBehindSplitHeader: return GetNeighbourName(score.behind);
+        case TextKind::DriverBehindSplit: return GetNeighbourGap(score.behind, false);
+        case TextKind::LapsOutOfMax: return GetLapsOutOfMax(slot);
+        case TextKind::PositionOutOfMax: return HudString::Format(" %d/%d", score.place, dynMan->GetActiveCount());
+        case TextKind::FuelAmountAndLaps: return GetFuelAndLaps(slot);
+        case TextKind::NextPitStopLap: {
+            const int32_t lap = slot.pitState->GetNextPlannedStopLap();
+            return lap > 0 ? HudString::Format("%d", lap) : "-";
+        }
+        case TextKind::TimeRemaining: return GetTimeRemaining();
+        default: return kind >= TextKind::TireAverageTemp ? GetTyreTemperature(kind - TextKind::TireAverageTemp) : "";
+    }
+    // clang-format on
+}
+
+}  // namespace
+
+SplitTime SplitMinutes(double time) {
+    constexpr double longest = 1e9;  // s: "no limit" is the largest number
+    const int64_t milliseconds = std::llround(std::fmin(std::fabs(time), longest) * 1000);
+    return {0, int(milliseconds / 60000), double(milliseconds % 60000) / 1000};
+}
+
+SplitTime SplitHours(double time) {
+    const SplitTime split = SplitMinutes(time);
+    return {split.minutes / 60, split.minutes % 60, split.seconds};
+}
+
+HudString FormatSignedTime(char sign, float time) {
+    const SplitTime split = SplitMinutes(time);
+    return HudString::Format("%c%.2d:%06.3f", sign, split.minutes, split.seconds);
+}
+
+HudString FormatLapTime(float time) { return time > 0 ? FormatSignedTime(' ', time) : noTimeText; }
+
+HudString FormatGap(char sign, const VehicleGap& gap) {
+    if (gap.laps < 1) return FormatSignedTime(sign, gap.time);
+    return HudString::Format(" %c%d ", sign, gap.laps) + Translated(gap.laps == 1 ? "LAP" : "LAPS");
+}
+
+HudString FormatLapCount(const VehicleSlot& slot) {
+    const int32_t extra = playerFile->showExtraLap;
+    // Before its first crossing of the line a car is at the end of a lap that it has not driven.
+    const float progress = CountLapsForGap(*slot.scoring) < 0 ? 0 : slot.scoring->lapProgress;
+    if (extra < 0) return HudString::Format("%.1f", std::floor(progress * 10) / 10);
+    return HudString::Format("%d", std::min(slot.scoring->laps + extra, steward->lapLimit));
+}
+
+std::optional<VehicleGap> ComputeGapBetweenVehicles(const VehicleSlot* a, const VehicleSlot* b) {
+    if (!a || !b || a == b) return {};
+    const int32_t laps = CountLapsForGap(*a->scoring) - CountLapsForGap(*b->scoring);
+    if (laps < 0) return {};
+    const float lead = a->vehicle->GetLapTimeAtPosition() - b->vehicle->GetLapTimeAtPosition();
+    const int32_t wholeLaps = laps - (lead < 0);
+    if (wholeLaps > 0) return VehicleGap{0, wholeLaps};
+    if (!playerFile->realtimeSplits) return ComputeGapAtLine(*a->scoring, *b->scoring);
+    return VehicleGap{laps == 0 ? lead : lead + aiDatabase->lapTimeEstimate};
+}
+
+HeldTime GetSessionBestLap() {
+    RunnerUp best{0};
+    if (game->IsRaceSession()) {
+        best.OfferBestLapsOfField();
+    } else if (const VehicleSlot* const leader = FindSlotInPlace(0)) {
+        best.time = leader->scoring->bestLap, best.holder = leader;
+    }
+    return best.holder ? HeldTime{FormatLapTime(best.time), {best.holder->GetDriverName()}} : HeldTime();
+}
+
+HeldTime GetSplitToSessionBest() {
+    const VehicleScoring& score = *Viewed().scoring;
+    const VehicleSlot* const leader = FindSlotInPlace(0);
+    const float split = GetLastSplit(score);
+    if (split <= 0 || !leader) return {};
+    const float reference = GetTimeAtStartOf(score.sector, GetBestLap(*leader->scoring));
+    RunnerUp before{split};
+    if (score.sector == 0 && split == reference) before.OfferBestLapsOfField(), before.OfferLapsOf(Viewed());
+    if (before.holder) return {FormatSplit(split, before.time), {before.holder->GetDriverName()}};
+    return {FormatSplit(split, reference), {leader->GetDriverName()}};
+}
+
+Readout GetHudText(int32_t kind) {
+    if (kind == TextKind::MyPlayerType) return GetPlayerType();
+    const VehicleSlot* const slot = dynMan->GetViewedSlot();
+    if (!slot || kind >= TextKind::count) return {};
+    if (kind == TextKind::CurrentGearString)
+        return {HudString::Format("%c", GetGearChar()), slot->vehicle->engineSpeed > slot->vehicle->revLimit};
+    const std::string_view header = GetHeader(kind);
+    return {header.empty() ? GetValue(kind, *slot) : HudString(Translated(header))};
+}
+
+// --- standings ------------------------------------------------------------------------------------
+
+const VehicleSlot* FindSlotInPlace(int index) {
+    if (index < 0 || index >= dynMan->GetActiveCount()) return nullptr;
+    const size_t slot = size_t(steward->GetSlotInPlace(index));
+    return slot < dynMan->slots.size() ? &dynMan->slots[slot] : nullptr;
+}
+
+int GetStandingsRowCount() { return std::min(dynMan->GetActiveCount(), OnScreen::standingsRows); }
+
+int GetStandingsFirstRow() {
+    const int count = dynMan->GetActiveCount();
+    if (count <= 0) return 0;
+    int32_t& scroll = onScreen->standingsScroll;
+    const int centred = Viewed().scoring->place - 1 - OnScreen::standingsRows / 2;
+    if (playerFile->standingsFunc != OnScreen::standingsEnd) {
+        const int first = scroll + (playerFile->standingsFunc == OnScreen::standingsWrap ? centred : 0);
+        return (first % count + count) % count;
+    }
+    const int last = std::max(count - OnScreen::standingsRows, 0);
+    const int first = std::clamp(centred, 0, last) + scroll;
+    scroll += (first < 0) - (first > last);
+    return std::clamp(first, 0, last);
+}

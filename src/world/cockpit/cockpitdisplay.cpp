@@ -1,0 +1,191 @@
+#include "world/cockpit/cockpitdisplay.h"
+
+#include "foundation/folderregistry.h"
+#include "foundation/text.h"
+#include "game/vehicleslot.h"
+#include "hud/layout/hudlayout.h"
+#include "hud/onscreen.h"
+#include "hud/readouts/status.h"
+#include "hud/readouts/timing.h"
+#include "render/renderdevice.h"
+#include "render/textures/texturestage.h"
+#include "scene/instance.h"
+#include "scene/material.h"
+#include "scene/mesh.h"
+#include "vehicle/vehicle.h"
+
+namespace {
+
+bool Blinks(int32_t lamp) { return IsLampOn(lamp) && IsBlinkOn(); }
+
+constexpr struct {
+    const char* material;
+    bool (*isLit)();
+} statusLightKinds[] = {
+    {"LEDSL", [] { return Blinks(LampKind::SpeedLimiterEngaged); }},
+    {"LEDPSY", IsVehicleStatusActive},
+    {"LEDPSR", [] { return false; }},  // no state of a pit stop lights it
+    {"LEDLF", [] { return Blinks(LampKind::LowFuel); }},
+    {"LEDFR",
+     [] {
+         if (IsLampOn(LampKind::BlackFlagActive)) return IsBlinkOn();
+         return IsLampOn(LampKind::DriveThruActive) || IsLampOn(LampKind::StopGoActive);
+     }},
+    {"LEDFY", [] { return IsLampOn(LampKind::YellowFlagActive); }},
+    {"LEDFB", [] { return IsLampOn(LampKind::BlueFlagActive); }},
+    {"LEDRFS", [] { return IsLampOn(LampKind::RearFlapStatus); }},
+};
+
+uint32_t GetStatusLightPattern() {
+    uint32_t pattern = 0;
+    for (int bit = 0; const auto& kind : statusLightKinds) pattern |= uint32_t(kind.isLit()) << bit++;
+    return pattern;
+}
+
+Material* FindMaterial(std::string_view name, const Instance& body) {
+    return GetMaterialLibrary().FindMaterial(name, &body, true);
+}
+
+std::vector<const Material*> FindRpmMaterials(const std::string& prefix, const Instance& body) {
+    constexpr const char* lastFour[] = {"LED165", "LED170", "LED175", "LED182"};
+    std::vector<const Material*> materials(32);
+    for (size_t i = 0; i < materials.size(); ++i) {
+        if (!prefix.empty()) materials[i] = FindMaterial(prefix + FormatText("%02d", int(i)), body);
+        if (const size_t k = i + std::size(lastFour) - materials.size(); !materials[i] && k < std::size(lastFour))
+            materials[i] = FindMaterial(lastFour[k], body);
+    }
+    return materials;
+}
+
+Texture* IfDrawnInto(Texture* texture) {
+    return texture && texture->Has(Texture::renderTarget) ? texture : nullptr;
+}
+
+Texture* FindDialFace(size_t gauge, const std::string& name) {
+    const auto find = [](std::string_view face) { return face.empty() ? nullptr : IfDrawnInto(FindTexture(face)); };
+    Texture* face = find(name);
+    if (gauge == CockpitInfo::tachometer)
+        for (const char* other : {"TACH_01.TGA", "TACH_COCKPIT.TGA"})
+            if (!face) face = find(other);
+    return !face && gauge == CockpitInfo::fuelPressure ? find("FUEL_COCKPIT.TGA") : face;
+}
+
+}  // namespace
+
+// --- setting up -----------------------------------------------------------------------------------
+
+void CockpitDisplay::Setup(const CockpitInfo& info, Instance& body) {
+    Release();
+    const ScopedArchive commonPictures(MakePath(Folder::vehicles, "CMAPS.MAS"));
+    SetUpDials(info);
+    SetUpReadouts(info, body);
+    FindLights(body, FindRpmMaterials(info.rpmLights, body), rpmLights);
+    Materials materials;
+    for (const auto& kind : statusLightKinds) materials.push_back(FindMaterial(kind.material, body));
+    FindLights(body, materials, statusLights);
+    if (const Texture* lcd = readouts[CockpitInfo::lcd].target) pages.Setup(*lcd);
+}
+
+void CockpitDisplay::SetUpDials(const CockpitInfo& info) {
+    for (size_t i = 0; i < dials.size(); ++i) {
+        const GaugeInfo& gauge = info.gauges[i];
+        auto& [face, needle] = dials[i];
+        face = FindDialFace(i, gauge.background);
+        if (!face) continue;
+        needle.LoadNeedles(gauge.needleMap, gauge.needlePeakMap);
+        needle.Place({RoundToPixel(float(face->width) * gauge.centre[0]),
+                      RoundToPixel(float(face->height) * gauge.centre[1])},
+                     {gauge.needleSize[0], gauge.needleSize[1]});
+        needle.startAngle = gauge.startAngle, needle.endAngle = gauge.endAngle;
+        needle.clockwise = gauge.clockwise;
+    }
+}
+
+void CockpitDisplay::SetUpReadouts(const CockpitInfo& info, Instance& body) {
+    for (size_t i = 0; i < readouts.size(); ++i) {
+        const ReadoutInfo& wanted = info.readouts[i];
+        Material* const material = FindMaterial(wanted.background, body);
+        TextureStage* const stage = material ? material->GetStage(0) : nullptr;
+        Texture* const target = IfDrawnInto(stage ? stage->textures : nullptr);
+        if (!target) continue;
+        const bool named = wanted.font.find('.') != std::string::npos;
+        readouts[i] = {target, LoadFlatFont(named ? wanted.font : wanted.font + ".BMP"),
+                       {wanted.scale[0], wanted.scale[1]}, wanted.color};
+    }
+}
+
+void CockpitDisplay::FindLights(Instance& instance, const Materials& materials, std::vector<Light>& lights) {
+    for (const auto& mesh : instance.meshes)
+        for (const MeshPart& part : mesh->parts)
+            if (const auto found = std::ranges::find(materials, part.material);
+                part.material && found != materials.end())
+                lights.push_back({mesh.get(), part.material, int(found - materials.begin())});
+    for (const auto& child : instance.children) FindLights(*child, materials, lights);
+}
+
+void CockpitDisplay::ResetPeaks() {
+    for (Dial& dial : dials) dial.needle.ResetPeak();
+}
+
+// --- each frame -----------------------------------------------------------------------------------
+
+void CockpitDisplay::Update(const VehicleSlot& slot) {
+    const ControlMode mode = slot.GetControlMode();
+    const int32_t page = onScreen->mfdMode;
+    const bool hasData = mode == localPhysics ? HasInstrumentModel(slot) : slot.vehicle->engineSpeed > 0;
+    const bool ofAnyCar = page == MfdPage::timing || page == MfdPage::standings || page == MfdPage::raceInfo;
+    const bool pageAvailable =
+        hasData && (mode == localPhysics || (ofAnyCar && (mode == aiKinematic || mode == remoteVehicle)));
+
+    for (const Readout& readout : readouts)
+        if (readout.target) RestoreTexture(*readout.target);
+    if (hasData) DrawReadouts(slot);
+    SwitchLights(statusLights, pageAvailable ? GetStatusLightPattern() : 0);
+    SwitchLights(rpmLights, hasData ? GetShiftLightMask() : 0);
+    if (const Readout& lcd = readouts[CockpitInfo::lcd]; lcd.font) {
+        if (pageAvailable)
+            pages.Draw(page, lcd.GetPen(), lcd.colour);
+        else if (hasData && slot.driverKind != DriverKind::local)
+            OnboardPages::DrawNotice(page, lcd.GetPen(), lcd.colour);
+    }
+    DrawDials();
+    ReturnToScreen();
+}
+
+void CockpitDisplay::Print(CockpitInfo::Readout readout, std::string_view text) const {
+    readouts[readout].GetPen().Draw(text, 0, 0, readouts[readout].colour);
+}
+
+void CockpitDisplay::DrawReadouts(const VehicleSlot& slot) const {
+    constexpr uint32_t allChannels = 15;
+    constexpr size_t longestGear = 3;
+    renderDevice->SetColorWriteMask(allChannels);
+    const char letter = GetGearChar();
+    const std::string_view gear(&letter, 1);
+    Print(CockpitInfo::gears, GetGear() > 0 ? gear : Translated(gear).substr(0, longestGear));
+    Print(CockpitInfo::speed, HudString::Format("%3d", RoundToPixel(GetUserSpeed())));
+    if (slot.GetControlMode() == replayPlayback) return;
+    Print(CockpitInfo::place, GetHudText(TextKind::PositionOutOfMax).text);
+    Print(CockpitInfo::laps, GetHudText(TextKind::LapsOutOfMax).text);
+    if (slot.GetControlMode() != localPhysics) return;
+    Print(CockpitInfo::rpm, HudString::Format("%5d", RoundToPixel(GetEngineRPM())));
+    Print(CockpitInfo::oilTempDigit, FormatTemperature(slot.vehicle->model->GetOilTemperature()));
+    Print(CockpitInfo::waterTempDigit, FormatTemperature(slot.vehicle->model->GetWaterTemperature()));
+}
+
+void CockpitDisplay::DrawDials() {
+    for (int32_t kind = 0; kind < CockpitInfo::gaugeCount; ++kind) {
+        auto& [face, needle] = dials[size_t(kind)];
+        if (!face) continue;
+        const auto [minimum, maximum] = GetGaugeRange(kind);
+        if (maximum <= 0 || maximum == minimum) continue;
+        needle.SetValue((GetGaugeValue(kind) - minimum) / (maximum - minimum));
+        RestoreTexture(*face);
+        needle.Draw(face);
+    }
+}
+
+void CockpitDisplay::SwitchLights(const std::vector<Light>& lights, uint32_t pattern) {
+    for (const auto& [mesh, material, number] : lights)
+        mesh->SetTextureAnimationFrame(pattern >> number & 1, material);
+}

@@ -1,0 +1,121 @@
+// The displays as a real device draws them, at 1280 x 720 over a plain ground.
+#include <gmock/gmock.h>
+
+#include "camera/cameramanager.h"
+#include "foundation/text.h"
+#include "game/dynman.h"
+#include "game/settings/config.h"
+#include "game/settings/plrfile.h"
+#include "hud/hudstate.h"
+#include "hud/layout/hudlayout.h"
+#include "hud/messagecenter.h"
+#include "hud/onscreen.h"
+#include "hud/scene/vehiclelabels.h"
+#include "hud/screenmessages.h"
+#include "racecontrol/vehiclescoring.h"
+#include "render/renderdevice.h"
+#include "support/picture.h"
+#include "support/session.h"
+#include "vehicle/vehicle.h"
+#include "world/vehiclegraphics/vehiclegraphics.h"
+#include "world/vidman.h"
+
+namespace {
+
+struct DrawnHud : testing::Test {
+    Session session{1, [](StartFolder&) { config->CustomVidRes = {1280, 720}; }, Session::inSmallWindow};
+
+    // On the grid, last of six.
+    void SetUp() override {
+        session.SetUpRace(5, 8);
+        playerFile->startingPos.SetClamped(6);
+        playerFile->shadows.SetClamped(0);
+        ASSERT_TRUE(session.Load());
+        for (int i = 0; i < 6; ++i)
+            session.Slot(i).SetDriverName(i == 2 ? "Zo\xEB %s \x01with a very long name" : FormatText("Driver %d", i));
+        Vehicle& car = session.Car();
+        car.velocity = {0, 0, 52}, car.gear = 4, car.engineSpeed = 0.94f * car.revLimit;
+        ClearMessageCenter();
+        ShowRaceHudPage(true);
+    }
+    void Begin() {
+        session.Car().graphics->UpdateCockpitDisplay();
+        renderDevice->BeginScene();
+        ReturnToScreen();
+        renderDevice->Clear(0xFF607080);
+    }
+    static void Show(const char* textureName, const FlatRect& place) {
+        DrawFlat(CreateQuad(FindTexture(textureName), place, wholeRect, opaqueWhite));
+    }
+    static void Expect(const platform::Rect& part, const std::string& name) {
+        renderDevice->EndScene();
+        renderDevice->Present();
+        const platform::ImageRef screen = renderDevice->GetD3DDevice()->GetFrontBuffer();
+        const platform::ImageRef image =
+            platform::CreateSystemImage({.width = part.right - part.left, .height = part.bottom - part.top});
+        ASSERT_TRUE(platform::CopyPixels({image}, nullptr, {screen}, &part, platform::Filter::none));
+        ExpectPicture(image, "hud/pictures/" + name);
+    }
+};
+
+TEST_F(DrawnHud, ShowsTheRaceAndTheInstruments) {
+    VehicleScoring& score = *session.Slot().scoring;
+    score.blueFlag.shown = true, score.penalties.Add({driveThruPenalty, 3}, false);
+    hudLayout.params[HudParam::HUDFLAGS_SCREENXPOS] = 0.45f, hudLayout.params[HudParam::HUDFLAGS_SCREENYPOS] = 0.78f;
+    AddMessageCenterMessage("A message that is too long for one line goes on in the next one", 2);
+    AddMessageCenterMessage("Blue flag");
+    ActivateChatInput("Good luck, 100%s_");
+    Begin();
+    onScreen->DrawFrame();
+    Expect({0, 512, 800, 720}, "race");
+
+    Begin();
+    Show("WREN_TACH.TGA", {0, 26, 128, 128});
+    Show("WREN_GEAR.TGA", {140, 58, 48, 64});
+    Show("WREN_SPEED.TGA", {200, 58, 104, 64});
+    Expect({0, 0, 320, 180}, "dashboard");
+}
+
+TEST_F(DrawnHud, ShowsEachPageOnTheHudAndInTheCockpit) {
+    session.Car().graphics->impactSectors = {2, 1};
+    hudState.overlay.raceHudPage->SetFlags(HudElement::tach, false);
+    for (int page = 0; const char* name : {"timing", "standings", "pit", "status", "aids", "extra", "info", "penalties"}) {
+        SetMFDMode(page++);
+        Begin();
+        onScreen->DrawFrame();
+        Show("WREN_LCD.TGA", {644, 560, 304, 152});
+        Expect({640, 512, 1280, 720}, name);
+    }
+}
+
+TEST_F(DrawnHud, WrapsCutsAndExpiresTextsAndLabelsTheNearestFirst) {
+    std::string word;
+    for (int i = 0; i < 100; ++i) word += std::to_string(i);
+    AddMessageCenterMessage(word);
+    EXPECT_EQ(messageCenter.messages.CountVisibleLines(), 4);
+    RemoveMessageCenterMessage(word);
+    EXPECT_TRUE(messageCenter.messages.GetLines().empty());
+    ActivateChatInput(word + "end__");
+    EXPECT_THAT(messageCenter.chat.GetText(), testing::MatchesRegex("[0-9]{9,99}end_+"));
+
+    TextBox box;
+    ASSERT_TRUE(box.Setup("KELVANEFTHUD.TGA", 0, {}, 0.5f, 0.5f, 1, 0.1f, 0.1f, Anchor::centre));
+    EXPECT_EQ(box.GetPosition(), (PixelPoint{576, 324}));
+    EXPECT_THAT(std::string(box.Clip("0123456789abcdef", 0, Anchor::topLeft)), testing::MatchesRegex("012345[6-9]*"));
+    EXPECT_FALSE(box.Setup("KELVANEFTHUD", 0, "missing.tga", 0, 0, 1, 1, 1, Anchor::topLeft));
+
+    const OwnedFont font(LoadFont("ARIAL.TTF", "ARIAL", 12, 400, opaqueWhite, 0, Font::deviceDrawn));
+    AddScreenMessage("soon gone", 10, 10, 0, 0, 2);
+    for (const size_t left : {1u, 0u}) {
+        vidMan->realTimeSinceRestart += 1.5;
+        DrawScreenMessages();
+        EXPECT_EQ(CountScreenMessages(), left);
+    }
+    EXPECT_TRUE(DrawBusyIndicator());
+
+    const VehicleLabels labels = CollectVehicleLabels(*cameraManager->GetActiveView());
+    EXPECT_GE(labels.size(), 3u);
+    EXPECT_TRUE(std::ranges::is_sorted(labels, {}, &VehicleLabel::distance));
+}
+
+}  // namespace
