@@ -1,5 +1,5 @@
-// What the whole display costs the processor in a frame of a full field, with the standings and the labels on.
-// The graphics driver does nothing here.
+// What the whole display costs the processor in a frame of a full field, with the standings and the labels
+// on. The graphics driver does nothing here.
 #include <epoxy/gl.h>
 
 #include "game/settings/plrfile.h"

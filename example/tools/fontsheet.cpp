@@ -52,9 +52,12 @@ Lettering::Lettering(float size, float narrowing, float softness)
 
 float Lettering::GetLineHeight() const { return float(face->GetLineHeight()) * down; }
 
-float Lettering::GetWidth(char32_t character) const { return float(face->LoadGlyph(character).advance) * across; }
+float Lettering::GetWidth(char32_t character) const {
+    return float(face->LoadGlyph(character).advance) * across;
+}
 
-void Lettering::Paint(Picture& picture, char32_t character, float left, float top, const ::Paint& paint) const {
+void Lettering::Paint(Picture& picture, char32_t character, float left, float top,
+                      const ::Paint& paint) const {
     const platform::TextFace::Glyph glyph = face->LoadGlyph(character);
     left += float(glyph.left) * across, top += float(glyph.top) * down;
     const float halfWidth = 0.5f / across, halfHeight = 0.5f * blur / down;
@@ -62,14 +65,16 @@ void Lettering::Paint(Picture& picture, char32_t character, float left, float to
     const auto sample = [&](float middleX, float middleY) {
         float sum = 0, count = 0;
         for (auto y = std::lround(middleY - halfHeight); y < std::lround(middleY + halfHeight); ++y)
-            for (auto x = std::lround(middleX - halfWidth); x < std::lround(middleX + halfWidth); ++x, ++count)
+            for (auto x = std::lround(middleX - halfWidth); x < std::lround(middleX + halfWidth);
+                 ++x, ++count)
                 if (x >= 0 && y >= 0 && x < glyph.width && y < glyph.height)
                     sum += glyph.coverage[size_t(y * glyph.width + x)];
         return sum / (255 * count);
     };
     for (int y = int(top - blur); float(y) < top + float(glyph.height) * down + blur; ++y)
         for (int x = int(left); float(x) < left + float(glyph.width) * across; ++x)
-            LayOver(picture, x, y, paint, sample((float(x) + 0.5f - left) / across, (float(y) + 0.5f - top) / down));
+            LayOver(picture, x, y, paint,
+                    sample((float(x) + 0.5f - left) / across, (float(y) + 0.5f - top) / down));
 }
 
 void Lettering::PaintCentred(Picture& picture, std::string_view text, float x, float y,
@@ -91,7 +96,8 @@ Picture MakeFontSheet(int cellWidth, int cellHeight, int lastCharacter,
     for (int i = 0; i < rows * columns; ++i) {
         const int left = i % columns * cellWidth, top = i / columns * cellHeight;
         Picture cell = MakeClearPicture(cellWidth, cellHeight);
-        const int width = painter(cell, firstCharacter + i, {2, 2, float(cellWidth - 4), float(cellHeight - 4)});
+        const int width =
+            painter(cell, firstCharacter + i, {2, 2, float(cellWidth - 4), float(cellHeight - 4)});
         for (int y = 2; y < cellHeight - 1; ++y)
             for (int x = 2; x < cellWidth - 1; ++x) sheet.At(left + x, top + y) = cell.At(x, y);
         for (int x = 0; x < cellWidth; ++x) sheet.At(left + x, top) = grid;
@@ -118,7 +124,8 @@ std::string EncodeBmp(Picture picture) {
     constexpr uint32_t fileHeader = 14, infoHeader = 108, withMasks = 3;
     const uint32_t width = uint32_t(picture.Width()), height = uint32_t(picture.Height());
     ByteWriter file;
-    file.Put(uint8_t('B'), uint8_t('M'), fileHeader + infoHeader + 4 * width * height, 0u, fileHeader + infoHeader);
+    file.Put(uint8_t('B'), uint8_t('M'), fileHeader + infoHeader + 4 * width * height, 0u,
+             fileHeader + infoHeader);
     file.Put(infoHeader, width, height, uint16_t(1), uint16_t(32), withMasks);
     file.PutZeroes(20);
     file.Put(0x00FF0000u, 0x0000FF00u, 0x000000FFu, 0xFF000000u);

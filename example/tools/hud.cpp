@@ -1,5 +1,5 @@
-// Writes what the displays are drawn with: the HUD's archive, whose pictures Forgeyard\HUD\Ponscreen.ini places,
-// the fonts and icons that go with the menus, and the Wren's instruments.
+// Writes what the displays are drawn with: the HUD's archive, whose pictures Forgeyard\HUD\Ponscreen.ini
+// places, the fonts and icons that go with the menus, and the Wren's instruments.
 #include <cmath>
 #include <cstdio>
 #include <numbers>
@@ -12,8 +12,8 @@
 
 namespace {
 
-constexpr Paint white{1, 1, 1}, black{0.03f, 0.03f, 0.04f}, gold{0.96f, 0.72f, 0.1f}, red{0.92f, 0.16f, 0.12f},
-    blue{0.12f, 0.36f, 0.9f}, night{0.04f, 0.065f, 0.125f};
+constexpr Paint white{1, 1, 1}, black{0.03f, 0.03f, 0.04f}, gold{0.96f, 0.72f, 0.1f},
+    red{0.92f, 0.16f, 0.12f}, blue{0.12f, 0.36f, 0.9f}, night{0.04f, 0.065f, 0.125f};
 // The program darkens most backdrops to an eighth.
 constexpr Paint nightWhenDarkened{0.32f, 0.52f, 1};
 // The HUD is laid out for 4:3 and stretched with the screen: these letters are right at 16:9.
@@ -31,7 +31,10 @@ void PaintRevBar(Picture& texture, const Area& area, bool lit) {
     const float step = area.width / segments;
     for (int i = 0; i < segments; ++i)
         PaintBox(texture, {area.x + step * float(i) + 2, area.y + 1, step - 4, area.height - 2}, 2,
-                 !lit ? Paint{1, 1, 1, 0.12f} : i >= firstRed ? red : i >= firstGold ? gold : white);
+                 !lit             ? Paint{1, 1, 1, 0.12f}
+                 : i >= firstRed  ? red
+                 : i >= firstGold ? gold
+                                  : white);
 }
 
 void PaintAidIcons(Picture& texture) {
@@ -48,13 +51,13 @@ void PaintAidIcons(Picture& texture) {
 Picture PaintHudTexture() {
     Picture texture(1024, 1024);
     texture.Fill([](float, float) { return Paint{night.r, night.g, night.b, 0}; });
-    PaintPanel(texture, {2, 2, 372, 84}, 8, nightWhenDarkened);  // stat bar
+    PaintPanel(texture, {2, 2, 372, 84}, 8, nightWhenDarkened);                        // stat bar
     for (int x = 18; x < 358; ++x) texture.At(x, 70).a = texture.At(x, 71).a = 0.45f;  // the lap's line
     PaintPanel(texture, {2, 100, 308, 122}, 8, nightWhenDarkened);  // the MFD: small and large
     PaintPanel(texture, {2, 460, 308, 166}, 8, nightWhenDarkened);
-    PaintBox(texture, {2, 640, 372, 84}, 8, nightWhenDarkened);                 // messages
+    PaintBox(texture, {2, 640, 372, 84}, 8, nightWhenDarkened);                  // messages
     PaintBox(texture, {2, 730, 512, 24}, 6, {night.r, night.g, night.b, 0.8f});  // chat
-    PaintPanel(texture, {400, 2, 556, 168}, 16, night);                         // tachometer
+    PaintPanel(texture, {400, 2, 556, 168}, 16, night);                          // tachometer
     PaintRevBar(texture, {428, 20, 500, 24}, false);
     PaintRevBar(texture, {428, 200, 500, 24}, true);
     PaintBox(texture, {400, 240, 112, 40}, 10, gold);
@@ -63,7 +66,8 @@ Picture PaintHudTexture() {
     return texture;
 }
 
-// The car from above, nose up, in the order of the program's parts; the last is the shape of the tyres' marks.
+// The car from above, nose up, in the order of the program's parts; the last is the shape of the tyres'
+// marks.
 void AddDamagePictures(std::vector<PackedFile>& files) {
     const std::vector<Area> parts[] = {{{58, 12, 12, 16}},
                                        {{54, 30, 9, 20}},
@@ -78,8 +82,14 @@ void AddDamagePictures(std::vector<PackedFile>& files) {
                                        {{42, 114, 44, 9}},
                                        {{57, 82, 14, 20}},
                                        {{38, 34, 15, 2}, {75, 34, 15, 2}, {38, 93, 7, 2}, {83, 93, 7, 2}},
-                                       {{17, 25, 3, 29}, {107, 25, 3, 29}, {17, 85, 3, 29}, {107, 85, 3, 29},
-                                        {22, 25, 15, 19}, {90, 25, 15, 19}, {22, 85, 15, 19}, {90, 85, 15, 19}}};
+                                       {{17, 25, 3, 29},
+                                        {107, 25, 3, 29},
+                                        {17, 85, 3, 29},
+                                        {107, 85, 3, 29},
+                                        {22, 25, 15, 19},
+                                        {90, 25, 15, 19},
+                                        {22, 85, 15, 19},
+                                        {90, 85, 15, 19}}};
     for (int number = 0; const std::vector<Area>& part : parts) {
         Picture picture = MakeClearPicture(128, 128);
         const bool marks = number == int(std::size(parts)) - 1;
@@ -96,7 +106,8 @@ void PaintChequers(Picture& picture, const Area& area) {
     const float width = area.width / across, height = area.height / down;
     for (int y = 0; y < down; ++y)
         for (int x = y % 2; x < across; x += 2)
-            PaintBox(picture, {area.x + width * float(x), area.y + height * float(y), width, height}, 0, black);
+            PaintBox(picture, {area.x + width * float(x), area.y + height * float(y), width, height}, 0,
+                     black);
 }
 
 Picture MakeIconFont() {
@@ -158,7 +169,8 @@ Picture PaintSpinner() {
     Picture picture = MakeClearPicture(256, 256);
     for (int i = 0; i < dots; ++i) {
         const float angle = 2 * std::numbers::pi_v<float> * float(i) / dots;
-        PaintDisc(picture, 128 + 24 * std::sin(angle), 128 - 24 * std::cos(angle), 2 + 0.35f * float(i), gold);
+        PaintDisc(picture, 128 + 24 * std::sin(angle), 128 - 24 * std::cos(angle), 2 + 0.35f * float(i),
+                  gold);
     }
     return picture;
 }

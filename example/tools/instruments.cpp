@@ -27,10 +27,12 @@ Picture PaintTachometer() {
     const Lettering figures(22, 0.9f, 1.5f);
     for (int half = 2 * first; half <= 2 * last; ++half) {
         const float degrees = startAngle - sweep * float(half - 2 * first) / (2 * (last - first));
-        const float angle = degrees * std::numbers::pi_v<float> / 180, x = std::cos(angle), y = -std::sin(angle);
+        const float angle = degrees * std::numbers::pi_v<float> / 180, x = std::cos(angle),
+                    y = -std::sin(angle);
         const Paint& paint = half >= 2 * firstRed ? red : white;
         PaintDisc(face, middle + 59 * x, middle + 59 * y, 2.5f, paint);
-        if (half % 2 == 0) figures.PaintCentred(face, std::to_string(half / 2), middle + 44 * x, middle + 44 * y, paint);
+        if (half % 2 == 0)
+            figures.PaintCentred(face, std::to_string(half / 2), middle + 44 * x, middle + 44 * y, paint);
     }
     return face;
 }
@@ -42,10 +44,12 @@ class Pod {
         looks["POD"] = {.color = 0x1C1D22};
         mesh.SetMaterial("POD");
         mesh.Box({-0.124f, 0.53f, front - 0.05f}, {0.124f, 0.604f, front - 0.001f});
-        mesh.Box({-0.094f, 0.604f, front - 0.02f}, {0.094f, 0.642f, front - 0.001f});  // lights, above the rim
+        mesh.Box({-0.094f, 0.604f, front - 0.02f},
+                 {0.094f, 0.642f, front - 0.001f});  // lights, above the rim
     }
 
-    void Screen(const std::string& name, const Picture& picture, float left, float top, float width, float height) {
+    void Screen(const std::string& name, const Picture& picture, float left, float top, float width,
+                float height) {
         picture.Save(folder + "\\" + name + ".TGA");
         looks[name] = {.texture = name + ".TGA", .shader = glowing, .drawnInto = true};
         Face(name, left, top, width, height);
@@ -93,9 +97,10 @@ void SaveArchive(const std::string& path, const std::vector<PackedFile>& files) 
 void BuildWrenInstruments(const std::string& root) {
     const std::string vehicles = root + "\\Forgeyard\\Vehicles";
     // The display is far wider than high, its texture square.
-    SaveArchive(vehicles + "\\CMAPS.MAS", {{"NEEDLE_01.TGA", PaintNeedle().Encode()},
-                                          {"FONTREAD.BMP", EncodeBmp(MakeTextFont({52, 0.9f, 2}, 127, true))},
-                                          {"FONTLCD.BMP", EncodeBmp(MakeTextFont({33, 0.44f, 3}))}});
+    SaveArchive(vehicles + "\\CMAPS.MAS",
+                {{"NEEDLE_01.TGA", PaintNeedle().Encode()},
+                 {"FONTREAD.BMP", EncodeBmp(MakeTextFont({52, 0.9f, 2}, 127, true))},
+                 {"FONTLCD.BMP", EncodeBmp(MakeTextFont({33, 0.44f, 3}))}});
     MakeDirectoryTree(vehicles + "\\Wren");
     Pod pod(vehicles + "\\Wren");
     pod.Screen("WREN_TACH", PaintTachometer(), 0.092f, 0.584f, 0.045f, 0.045f);
@@ -106,8 +111,14 @@ void BuildWrenInstruments(const std::string& root) {
     // Of 32 steps up to the rev limit the Wren shows the last eight.
     constexpr Paint green{0.1f, 1, 0.2f}, blue{0.15f, 0.35f, 1};
     for (int i = 0; i < 8; ++i)
-        pod.Light(FormatText("SHIFT%02d", 24 + i), i < 4 ? "GREEN" : i < 6 ? "GOLD" : "RED",
-                  i < 4 ? green : i < 6 ? gold : red, 0.0425f - 0.011f * float(i));
+        pod.Light(FormatText("SHIFT%02d", 24 + i),
+                  i < 4   ? "GREEN"
+                  : i < 6 ? "GOLD"
+                          : "RED",
+                  i < 4   ? green
+                  : i < 6 ? gold
+                          : red,
+                  0.0425f - 0.011f * float(i));
     pod.Light("LEDFY", "GOLD", gold, 0.086f);
     pod.Light("LEDFB", "BLUE", blue, 0.075f);
     pod.Light("LEDFR", "RED", red, 0.064f);

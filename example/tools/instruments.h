@@ -1,4 +1,5 @@
-// What the program shows in the scene itself: the Wren's instruments, and the mark of the player's grid place.
+// What the program shows in the scene itself: the Wren's instruments, and the mark of the player's grid
+// place.
 #pragma once
 
 #include <string>

@@ -61,8 +61,8 @@ OwnedPolygon CreateAidIcons() {
                               get(P::TVOP_aidsScreenY) + row * get(P::TVOP_aidsScreenYOffset),
                               get(P::TVOP_aidsScreenW), get(P::TVOP_aidsScreenH)};
         const FlatRect picture{get(P::TVOP_aidsTexX) + column * get(P::TVOP_aidsTexXOffset),
-                               get(P::TVOP_aidsTexY) + row * get(P::TVOP_aidsTexYOffset), get(P::TVOP_aidsTexW),
-                               get(P::TVOP_aidsTexH)};
+                               get(P::TVOP_aidsTexY) + row * get(P::TVOP_aidsTexYOffset),
+                               get(P::TVOP_aidsTexW), get(P::TVOP_aidsTexH)};
         SetQuad(*icons, icon, GetHudArea().Part(screen), picture, 0);  // coloured when they are drawn
     }
     return icons;
@@ -107,7 +107,8 @@ void DrawStatusIcons() {
     }
     const float scale = GetHudParameter(P::TVOP_flagfontScale);
     const FlatRect place = GetHudArea().Part(hudLayout.GetRect(P::HUDFLAGS_SCREENXPOS));
-    TextPen{hudState.iconFont.get(), scale, scale}.Draw(icons, ToPixel(place.x), ToPixel(place.y), opaqueWhite);
+    TextPen{hudState.iconFont.get(), scale, scale}.Draw(icons, ToPixel(place.x), ToPixel(place.y),
+                                                        opaqueWhite);
 }
 
 void SwitchOnTemporaryMfd() {
@@ -226,7 +227,8 @@ void DrawImagePolygon(int32_t index) {
 std::string GetAttachmentChoices() {
     constexpr const char* labels[] = {"No attachment", "Stat bar", "Tach display", "MFD small", "MFD large"};
     std::string choices = "val='";
-    for (int n = 0; const char* label : labels) choices += FormatText("%s%d (%s)", n ? ", " : "", n, label), ++n;
+    for (int n = 0; const char* label : labels)
+        choices += FormatText("%s%d (%s)", n ? ", " : "", n, label), ++n;
     return choices + "' ";
 }
 
@@ -234,7 +236,8 @@ std::string GetAttachmentChoices() {
 
 void OnAutomaticPitMenuEvent(bool isRequest) {
     const int32_t setting = playerFile->automaticPitMenu;
-    if (setting == never || isRequest != (setting >= onRequest) || game->GetSessionPhase() == SessionPhase::over)
+    if (setting == never || isRequest != (setting >= onRequest) ||
+        game->GetSessionPhase() == SessionPhase::over)
         return;
     game->RunOnMainThread([setting] {
         if (setting == onEntryWithMfd || setting == onRequestWithMfd) SwitchOnTemporaryMfd();

@@ -38,7 +38,8 @@ void OnScreen::HandleDisplayKeys() {
     if (IsFrameControlActive(CC_MessageHistory)) ShowMessageHistory();
     if (IsFrameControlActive(CC_DisplayMode)) SelectNextPage(mfdMode);
     if (mfdMode == MfdPage::pit) HandlePitMenuKeys();
-    if (mfdMode <= MfdPage::standings && IsFrameControlActive(CC_PitMenuDecrementValue)) ToggleRealtimeSplits();
+    if (mfdMode <= MfdPage::standings && IsFrameControlActive(CC_PitMenuDecrementValue))
+        ToggleRealtimeSplits();
     if (mfdMode == MfdPage::standings) HandleStandingsKeys();
 }
 

@@ -31,9 +31,10 @@ TEST(HudLayout, PutsElementsIntoTheOpenBoxAndReadsBackWhatItWrites) {
     HudLayout first, layout;
     ParseHudLayout(sample, "sample.ini", first);
     const std::string written = FormatHudLayout(first);
-    EXPECT_THAT(written, HasSubstr("// parameters attached to tach go here\nTVOP_gearPosX = 0.500000\n"
-                                   "TEXT = TireAverageTemp RR\nScreenPos = 0.000, 0.000\nScale = 1.000, 1.000\n"
-                                   "Colors = 16711680, 255\nFontName = BIG\nDGAUGE = OIL_TEMP\n"));
+    EXPECT_THAT(written,
+                HasSubstr("// parameters attached to tach go here\nTVOP_gearPosX = 0.500000\n"
+                          "TEXT = TireAverageTemp RR\nScreenPos = 0.000, 0.000\nScale = 1.000, 1.000\n"
+                          "Colors = 16711680, 255\nFontName = BIG\nDGAUGE = OIL_TEMP\n"));
     ParseHudLayout(written, "written.ini", layout);
     EXPECT_EQ(FormatHudLayout(layout), written);
     EXPECT_EQ(layout.params, first.params);
@@ -48,10 +49,12 @@ TEST(HudLayout, PutsElementsIntoTheOpenBoxAndReadsBackWhatItWrites) {
 TEST(HudLayout, ReportsWrongLinesAndKeepsTheirDefaults) {
     TraceCapture trace;
     HudLayout layout;
-    ParseHudLayout("IMAGE = LowFuel\nMSG_STAY_TIME = soon\n\nmsg_stay_time = 1\nHUDTACH_SCREENYSIZE = nan\n"
-                   "TEXT = Nothing\nScale = 2\nFontName = NONE\n",
-                   "bad.ini", layout);
-    for (const int line : {1, 2, 4, 5, 6, 7, 8}) EXPECT_EQ(trace.Count("bad.ini, line " + std::to_string(line)), 1);
+    ParseHudLayout(
+        "IMAGE = LowFuel\nMSG_STAY_TIME = soon\n\nmsg_stay_time = 1\nHUDTACH_SCREENYSIZE = nan\n"
+        "TEXT = Nothing\nScale = 2\nFontName = NONE\n",
+        "bad.ini", layout);
+    for (const int line : {1, 2, 4, 5, 6, 7, 8})
+        EXPECT_EQ(trace.Count("bad.ini, line " + std::to_string(line)), 1);
     EXPECT_EQ(layout.params, HudLayout::GetDefaults());
     EXPECT_TRUE(layout.statBar.images.empty());
     EXPECT_EQ(layout.tach.texts.at(0).kind, -1);

@@ -32,7 +32,8 @@ struct DrawnHud : testing::Test {
         playerFile->shadows.SetClamped(0);
         ASSERT_TRUE(session.Load());
         for (int i = 0; i < 6; ++i)
-            session.Slot(i).SetDriverName(i == 2 ? "Zo\xEB %s \x01with a very long name" : FormatText("Driver %d", i));
+            session.Slot(i).SetDriverName(i == 2 ? "Zo\xEB %s \x01with a very long name"
+                                                 : FormatText("Driver %d", i));
         Vehicle& car = session.Car();
         car.velocity = {0, 0, 52}, car.gear = 4, car.engineSpeed = 0.94f * car.revLimit;
         ClearMessageCenter();
@@ -61,7 +62,8 @@ struct DrawnHud : testing::Test {
 TEST_F(DrawnHud, ShowsTheRaceAndTheInstruments) {
     VehicleScoring& score = *session.Slot().scoring;
     score.blueFlag.shown = true, score.penalties.Add({driveThruPenalty, 3}, false);
-    hudLayout.params[HudParam::HUDFLAGS_SCREENXPOS] = 0.45f, hudLayout.params[HudParam::HUDFLAGS_SCREENYPOS] = 0.78f;
+    hudLayout.params[HudParam::HUDFLAGS_SCREENXPOS] = 0.45f,
+    hudLayout.params[HudParam::HUDFLAGS_SCREENYPOS] = 0.78f;
     AddMessageCenterMessage("A message that is too long for one line goes on in the next one", 2);
     AddMessageCenterMessage("Blue flag");
     ActivateChatInput("Good luck, 100%s_");
@@ -79,7 +81,8 @@ TEST_F(DrawnHud, ShowsTheRaceAndTheInstruments) {
 TEST_F(DrawnHud, ShowsEachPageOnTheHudAndInTheCockpit) {
     session.Car().graphics->impactSectors = {2, 1};
     hudState.overlay.raceHudPage->SetFlags(HudElement::tach, false);
-    for (int page = 0; const char* name : {"timing", "standings", "pit", "status", "aids", "extra", "info", "penalties"}) {
+    for (int page = 0;
+         const char* name : {"timing", "standings", "pit", "status", "aids", "extra", "info", "penalties"}) {
         SetMFDMode(page++);
         Begin();
         onScreen->DrawFrame();
@@ -101,7 +104,8 @@ TEST_F(DrawnHud, WrapsCutsAndExpiresTextsAndLabelsTheNearestFirst) {
     TextBox box;
     ASSERT_TRUE(box.Setup("KELVANEFTHUD.TGA", 0, {}, 0.5f, 0.5f, 1, 0.1f, 0.1f, Anchor::centre));
     EXPECT_EQ(box.GetPosition(), (PixelPoint{576, 324}));
-    EXPECT_THAT(std::string(box.Clip("0123456789abcdef", 0, Anchor::topLeft)), testing::MatchesRegex("012345[6-9]*"));
+    EXPECT_THAT(std::string(box.Clip("0123456789abcdef", 0, Anchor::topLeft)),
+                testing::MatchesRegex("012345[6-9]*"));
     EXPECT_FALSE(box.Setup("KELVANEFTHUD", 0, "missing.tga", 0, 0, 1, 1, 1, Anchor::topLeft));
 
     const OwnedFont font(LoadFont("ARIAL.TTF", "ARIAL", 12, 400, opaqueWhite, 0, Font::deviceDrawn));

@@ -10,9 +10,9 @@
 #include "hud/readouts/status.h"
 #include "hud/readouts/timing.h"
 #include "racecontrol/pits/vehiclepitstate.h"
+#include "racecontrol/rulesession.h"
 #include "racecontrol/steward.h"
 #include "racecontrol/vehiclescoring.h"
-#include "racecontrol/rulesession.h"
 #include "support/session.h"
 #include "support/testinput.h"
 #include "vehicle/vehicle.h"
@@ -38,11 +38,11 @@ std::vector<std::string> Messages() {
 
 TEST(HudFormats, OfTimesAndGaps) {
     const std::pair<HudString, std::string_view> cases[] = {
-        {FormatLapTime(59.9f), " 00:59.900"},         {FormatLapTime(59.9996f), " 01:00.000"},
-        {FormatLapTime(3725), " 62:05.000"},          {FormatLapTime(-1), " --:--.---"},
-        {FormatGap('-', {-61.25f}), "-01:01.250"},    {FormatGap('+', {0, 1}), " +1 LAP"},
-        {FormatGap('-', {0, 2}), " -2 LAPS"},         {FormatTimeOfDay(0, 30), "12:30 AM"},
-        {FormatTimeOfDay(12, 5), "12:05 PM"},         {FormatTimeOfDay(13, 0), "1:00 PM"}};
+        {FormatLapTime(59.9f), " 00:59.900"},      {FormatLapTime(59.9996f), " 01:00.000"},
+        {FormatLapTime(3725), " 62:05.000"},       {FormatLapTime(-1), " --:--.---"},
+        {FormatGap('-', {-61.25f}), "-01:01.250"}, {FormatGap('+', {0, 1}), " +1 LAP"},
+        {FormatGap('-', {0, 2}), " -2 LAPS"},      {FormatTimeOfDay(0, 30), "12:30 AM"},
+        {FormatTimeOfDay(12, 5), "12:05 PM"},      {FormatTimeOfDay(13, 0), "1:00 PM"}};
     for (const auto& [text, expected] : cases) EXPECT_EQ(text.View(), expected);
 }
 
@@ -124,7 +124,9 @@ TEST(Readouts, AgreeWithRaceControlInARace) {
     playerFile->showExtraLap.SetClamped(1);
     ASSERT_TRUE(session.Load());
     session.HandPlayerToAI();
-    const auto inPlace = [](int index) -> VehicleSlot& { return dynMan->slots[size_t(steward->GetSlotInPlace(index))]; };
+    const auto inPlace = [](int index) -> VehicleSlot& {
+        return dynMan->slots[size_t(steward->GetSlotInPlace(index))];
+    };
     ASSERT_TRUE(session.RunUntil([&] { return inPlace(1).scoring->laps == 1; }, 200));
     session.Run(0.5);
     dynMan->SetViewedSlot(&inPlace(1));
@@ -182,8 +184,8 @@ TEST(DisplayKeys, ChooseWhatTheNextStopDoes) {
     pit.SetFuelChoice(10);
     Press(session, CC_PitRequest);  // brings the menu up
     const int32_t before = pit.menu[PitEntry::fuel].index;
-    for (const Control key : {CC_PitMenuDown, CC_PitMenuUp, CC_PitMenuIncrementValue, CC_PitMenuIncrementValue,
-                              CC_PitMenuDecrementValue})
+    for (const Control key : {CC_PitMenuDown, CC_PitMenuUp, CC_PitMenuIncrementValue,
+                              CC_PitMenuIncrementValue, CC_PitMenuDecrementValue})
         Press(session, key);
     EXPECT_EQ(pit.menu[PitEntry::fuel].index, (before + 1) % pit.menu[PitEntry::fuel].count);
     EXPECT_NEAR(GetLastPitMenuChange().value(), session.Time(), 0.2);

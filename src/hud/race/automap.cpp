@@ -19,7 +19,8 @@ using P = HudParam;
 bool IsOnMap(const VehicleSlot& slot) {
     constexpr double longestSilence = 5;  // s
     if (!slot.IsInUse() || !slot.scoring->IsRunning() || !slot.inSession) return false;
-    return slot.GetControlMode() != remoteVehicle || vidMan->graphicsTime - slot.receivedTime <= longestSilence;
+    return slot.GetControlMode() != remoteVehicle ||
+           vidMan->graphicsTime - slot.receivedTime <= longestSilence;
 }
 
 uint32_t GetDotColour(const VehicleSlot& slot, bool leader, const VehicleSlot* followed) {
@@ -41,9 +42,9 @@ void DrawDot(const TextPen& pen, const VehicleSlot& slot, int icon, uint32_t col
     constexpr float aboveMiddle = 0.57f;  // of the glyph's height
     const float length = aiDatabase->lap_length;
     const float share = length > 0 ? std::clamp(slot.vehicle->GetLapDistance() / length, 0.0f, 1.0f) : 0;
-    const FlatRect place =
-        GetHudArea().Part({std::lerp(GetHudParameter(P::AUTOMAP_XSTART), GetHudParameter(P::AUTOMAP_XEND), share),
-                           GetHudParameter(P::AUTOMAP_YCENTER) + GetSideStep(slot)});
+    const FlatRect place = GetHudArea().Part(
+        {std::lerp(GetHudParameter(P::AUTOMAP_XSTART), GetHudParameter(P::AUTOMAP_XEND), share),
+         GetHudParameter(P::AUTOMAP_YCENTER) + GetSideStep(slot)});
     const char glyph = char(icon);
     const float height = float(pen.Measure({&glyph, 1}).height);
     pen.Draw({&glyph, 1}, ToPixel(place.x), ToPixel(place.y - aboveMiddle * height), fullAlpha | colour,
@@ -63,7 +64,8 @@ void DrawAutomap() {
     for (int place = dynMan->GetActiveCount() - 1; place >= 0; --place) {
         const VehicleSlot* const slot = FindSlotInPlace(place);
         if (slot && IsOnMap(*slot))
-            DrawDot(pen, *slot, place < HudIcon::numberedPlaces ? HudIcon::firstPlace + place : HudIcon::anyPlace,
+            DrawDot(pen, *slot,
+                    place < HudIcon::numberedPlaces ? HudIcon::firstPlace + place : HudIcon::anyPlace,
                     GetDotColour(*slot, place == 0, followed));
     }
     if (const VehicleSlot& paceCar = dynMan->GetSafetyCar(); dynMan->IsSafetyCarInUse() && IsOnMap(paceCar))

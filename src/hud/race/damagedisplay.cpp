@@ -26,7 +26,8 @@ constexpr struct {
 void DamageDisplay::Load() {
     while (pictures.size() < mostPictures) {
         const std::string name = FormatText("DAMAGE_%.2d.TGA", int(pictures.size()));
-        OwnedTexture picture = MasOpenFile(name) ? LoadFlatTexture(name, pictures.size() == wheelPicture) : nullptr;
+        OwnedTexture picture =
+            MasOpenFile(name) ? LoadFlatTexture(name, pictures.size() == wheelPicture) : nullptr;
         if (!picture) break;
         pictures.push_back(std::move(picture));
     }
@@ -48,9 +49,11 @@ void DamageDisplay::UpdateTyreDisplayColours() {
     for (int wheel = 0; const auto& [bar, firstCell, direction, top] : wheelMarks) {
         const bool missing = dynMan->GetViewedSlot()->vehicle->IsPartOff(size_t(wheel));
         const TyreWear wear = missing ? TyreWear{missingColour, 0} : TyreWearColour(wheel);
-        SetQuad(*wheelPolygon, wheel * quadsOfWheel, {bar, top, barWidth, barHeight * wear.tread}, {}, wear.colour);
+        SetQuad(*wheelPolygon, wheel * quadsOfWheel, {bar, top, barWidth, barHeight * wear.tread}, {},
+                wear.colour);
         for (int cell = 0; cell < zones; ++cell) {
-            const double heat = GetPlayerModel().GetTireTemperature(wheel, direction > 0 ? cell : zones - 1 - cell);
+            const double heat =
+                GetPlayerModel().GetTireTemperature(wheel, direction > 0 ? cell : zones - 1 - cell);
             SetQuad(*wheelPolygon, wheel * quadsOfWheel + 1 + cell,
                     {firstCell + direction * cellWidth * float(cell), top, cellWidth, cellHeight}, {},
                     missing ? missingColour : TemperatureColour(float(heat)));

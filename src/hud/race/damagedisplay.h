@@ -1,5 +1,5 @@
-// The picture of the viewed car from above: each part in the colour of its damage, each tyre with its wear and
-// its temperatures.
+// The picture of the viewed car from above: each part in the colour of its damage, each tyre with its wear
+// and its temperatures.
 #pragma once
 
 #include <vector>

@@ -22,7 +22,8 @@ TextPen GetMfdPen(float size = 1) {
 }
 
 // From `firstValueRow` on both columns hold values.
-void DrawRows(const InfoRows& rows, int labelX, int valueX, int top, int step, size_t firstValueRow = SIZE_MAX) {
+void DrawRows(const InfoRows& rows, int labelX, int valueX, int top, int step,
+              size_t firstValueRow = SIZE_MAX) {
     for (size_t i = 0; i < rows.size(); ++i)
         GetMfdPen().DrawLabelValue(Get(labelX), Get(valueX), Get(top) + float(i) * Get(step), rows[i].label,
                                    rows[i].value, i < firstValueRow ? gold : yellow, yellow);
@@ -35,7 +36,8 @@ void DrawInfoRows(const InfoRows& rows) {
 void DrawTiming() {
     const float x = Get(P::TVOP_timePosX);
     for (int y = P::TVOP_timeAPosY; const InfoRow& row : GetTimingRows())
-        GetMfdPen().DrawLabelValue(x, x + Get(P::TVOP_timeXOffset), Get(y++), row.label, row.value, gold, yellow);
+        GetMfdPen().DrawLabelValue(x, x + Get(P::TVOP_timeXOffset), Get(y++), row.label, row.value, gold,
+                                   yellow);
 }
 
 void DrawStandings() {
@@ -45,11 +47,12 @@ void DrawStandings() {
     const float nameWidth = (nameEnd - Get(P::TVOP_standingsBPosLf)) * GetHudArea().width;
     float y = Get(P::TVOP_standingsPosY);
     for (const StandingsRow& row : GetStandingsRows()) {
-        const uint32_t label = row.viewed ? HudState::green : gold, value = row.viewed ? HudState::green : yellow;
+        const uint32_t label = row.viewed ? HudState::green : gold,
+                       value = row.viewed ? HudState::green : yellow;
         pen.DrawLabelValue(Get(P::TVOP_standingsAPosX), 0, y, row.place, {}, label, value);
         pen.DrawLabelValue(nameEnd, nameEnd + Get(P::TVOP_standingsXOffset), y,
-                           HudString(pen.Fit(row.name.substr(0, longestName), nameWidth)) + ":", row.gap, label,
-                           value);
+                           HudString(pen.Fit(row.name.substr(0, longestName), nameWidth)) + ":", row.gap,
+                           label, value);
         y += Get(P::TVOP_standingsIncrY);
     }
 }
@@ -60,13 +63,15 @@ void DrawVehicleStatus() {
     hudState.damage.DrawOnScreen();
     const auto text = [](int32_t kind) { return GetHudText(kind).text; };
     const float x = Get(P::TVOP_vehPosX), valueX = x + Get(P::TVOP_vehXOffset);
-    GetMfdPen(fuelSize).DrawLabelValue(x, valueX, Get(P::TVOP_vehAPosY), text(TextKind::FuelAmountAndLapsHeader),
+    GetMfdPen(fuelSize).DrawLabelValue(x, valueX, Get(P::TVOP_vehAPosY),
+                                       text(TextKind::FuelAmountAndLapsHeader),
                                        text(TextKind::FuelAmountAndLaps), gold, yellow);
     GetMfdPen().DrawLabelValue(x, valueX, Get(P::TVOP_vehBPosY), text(TextKind::NextPitStopLapHeader),
                                text(TextKind::NextPitStopLap), gold, yellow);
     for (const int axle : {0, 1})
         GetMfdPen().DrawLabelValue(Get(P::TVOP_vehXtireText1), Get(P::TVOP_vehXtireText2),
-                                   Get(P::TVOP_vehYtireText1 + axle), text(TextKind::TireAverageTemp + 2 * axle),
+                                   Get(P::TVOP_vehYtireText1 + axle),
+                                   text(TextKind::TireAverageTemp + 2 * axle),
                                    text(TextKind::TireAverageTemp + 2 * axle + 1), grey, grey);
 }
 
@@ -88,7 +93,8 @@ void DrawDrivingAids() {
 
 void DrawExtraInfo() {
     const InfoRows rows = GetEngineRows();
-    DrawRows(rows, P::TVOP_xtraAPosX, P::TVOP_xtraBPosX, P::TVOP_xtraPosY, P::TVOP_xtraIncrY, rows.size() - 2);
+    DrawRows(rows, P::TVOP_xtraAPosX, P::TVOP_xtraBPosX, P::TVOP_xtraPosY, P::TVOP_xtraIncrY,
+             rows.size() - 2);
 }
 
 constexpr struct {

@@ -37,8 +37,9 @@ std::optional<Selection> DrawEntries(int x, int y, const TextPen& pen, int32_t& 
     for (int entry = first; entry < PitEntry::count && rows > 0; ++entry) {
         if (!menu[size_t(entry)].shown) continue;
         const std::string_view value = std::string_view(menu[size_t(entry)].valueText).substr(0, longestText);
-        pen.DrawLabelValuePixels(labelX, valueX, y, Translated(GetPitMenuEntryName(entry)).substr(0, longestText),
-                                 value, labelColour, valueColour);
+        pen.DrawLabelValuePixels(labelX, valueX, y,
+                                 Translated(GetPitMenuEntryName(entry)).substr(0, longestText), value,
+                                 labelColour, valueColour);
         right = std::max(right, valueX + pen.Measure(value).width);
         if (entry == onScreen->pitMenuItem) selection = Selection{y, y + sample.height};
         y += sample.height, --rows;
@@ -63,7 +64,8 @@ void DrawOutline(Texture& target, int left, const Selection& row, uint32_t colou
 
 int32_t ScrollPitMenu(const PitMenu& menu, int32_t first, int32_t selected, int rows) {
     const auto countAbove = [&] {
-        return std::count_if(&menu[size_t(first)], &menu[size_t(selected)], std::mem_fn(&PitMenuEntry::shown));
+        return std::count_if(&menu[size_t(first)], &menu[size_t(selected)],
+                             std::mem_fn(&PitMenuEntry::shown));
     };
     first = std::min(first, selected);
     while (first < selected && countAbove() >= rows) ++first;
@@ -73,9 +75,10 @@ int32_t ScrollPitMenu(const PitMenu& menu, int32_t first, int32_t selected, int 
 void DrawPitPanel(float x, float y, const TextPen& pen) {
     constexpr uint32_t outlineColour = 0xFFFF80;
     const FlatRect place = pen.GetArea().Part({x, y});
-    if (const auto selection = DrawEntries(ToPixel(place.x), ToPixel(place.y), pen, onScreen->pitPanelFirstItem,
-                                           HudState::gold, HudState::yellow))
-        DrawOutline(pen.target ? *pen.target : *GetScreenTarget(), ToPixel(place.x), *selection, outlineColour);
+    if (const auto selection = DrawEntries(ToPixel(place.x), ToPixel(place.y), pen,
+                                           onScreen->pitPanelFirstItem, HudState::gold, HudState::yellow))
+        DrawOutline(pen.target ? *pen.target : *GetScreenTarget(), ToPixel(place.x), *selection,
+                    outlineColour);
 }
 
 void DrawPitMenuList(int x, int y, uint32_t colour, const TextPen& pen) {

@@ -23,7 +23,8 @@ bool IsAttached(int parameter, HudAttachment box) { return hudLayout.attachment[
 
 // On the screen, of a pair of attachable parameters.
 PixelPoint GetPlace(int xParameter) {
-    return {HudParameterToPixels(xParameter) + vidMan->uiLeft, HudParameterToPixels(xParameter + 1) + vidMan->uiTop};
+    return {HudParameterToPixels(xParameter) + vidMan->uiLeft,
+            HudParameterToPixels(xParameter + 1) + vidMan->uiTop};
 }
 
 // --- needles and gauges ---------------------------------------------------------------------------
@@ -96,7 +97,8 @@ void DrawParameterItems(HudAttachment box, float narrowing) {
         draw(pen(0.8f, 0.8f), playerFile->speedUnits ? " KPH" : " MPH", P::TVOP_unitsPosX, HudState::yellow);
     }
     if (IsAttached(P::TVOP_fuelPosX, box))
-        draw(pen(0.75f, 0.75f), GetHudText(TextKind::FuelAmountAndLaps).text, P::TVOP_fuelPosX, HudState::green);
+        draw(pen(0.75f, 0.75f), GetHudText(TextKind::FuelAmountAndLaps).text, P::TVOP_fuelPosX,
+             HudState::green);
 }
 
 // --- who sits in the car --------------------------------------------------------------------------
@@ -110,7 +112,8 @@ void DrawSeatLights() {
                                 : seat < GetDriverCount()        ? HudState::yellow
                                                                  : grey;
         DrawHudText(colour, {&light, 1}, Anchor::topLeft, spacing * float(seat % 2),
-                    top + spacing * float(seat / 2), hudState.iconFont.get(), hudState.scaleX, hudState.scaleY);
+                    top + spacing * float(seat / 2), hudState.iconFont.get(), hudState.scaleX,
+                    hudState.scaleY);
     }
 }
 
@@ -161,7 +164,8 @@ void TvOverlayPageRaceHUD::HandlePageKeys() {
         {CC_ToggleMFDC, MfdPage::drivingAids}, {CC_ToggleMFDD, MfdPage::vehicleStatus},
         {CC_ToggleMFDE, MfdPage::extraInfo},   {CC_ToggleMFDF, MfdPage::raceInfo},
         {CC_ToggleMFDG, MfdPage::standings},   {CC_ToggleMFDH, MfdPage::penalties}};
-    const auto key = std::ranges::find_if(keys, [](const auto& one) { return IsFrameControlActive(one.first); });
+    const auto key =
+        std::ranges::find_if(keys, [](const auto& one) { return IsFrameControlActive(one.first); });
     if (key == std::end(keys)) return;
     if (playerFile->hud & HudPart::mfd) {
         const int32_t number = int32_t(key - keys) + 1;
@@ -202,7 +206,8 @@ void TvOverlayPageRaceHUD::DrawBox(HudAttachment box, const HudElements& element
 void TvOverlayPageRaceHUD::DrawNeedles(HudAttachment box) {
     constexpr float usualRpm = 9500, usualMph = 220;
     if (IsAttached(P::TVOP_tachNeedlePosX, box)) {
-        const float otherwise = GetHudParameter(P::TVOP_RPMNeedleMax) > 0 ? GetHudParameter(P::TVOP_RPMNeedleMax) : usualRpm;
+        const float otherwise =
+            GetHudParameter(P::TVOP_RPMNeedleMax) > 0 ? GetHudParameter(P::TVOP_RPMNeedleMax) : usualRpm;
         tachNeedle.SetValue(GetEngineRPM() / GetNeedleRange(GetHudParameter(P::TVOP_tachNeedleAbsoluteMax),
                                                             CockpitInfo::tachometer, otherwise));
         tachNeedle.Draw();

@@ -18,7 +18,8 @@ class TvOverlayPageRaceHUD : public TvOverlayPageBase {
   private:
     void HandlePageKeys();
     void HandleToggleKeys();
-    void DrawBox(HudAttachment box, const HudElements& elements, std::vector<BarGauge>& gauges, float narrowing);
+    void DrawBox(HudAttachment box, const HudElements& elements, std::vector<BarGauge>& gauges,
+                 float narrowing);
     void DrawNeedles(HudAttachment box);
 
     NeedleGauge tachNeedle, speedNeedle;

@@ -54,7 +54,8 @@ HudString GetStandingsGap(const VehicleSlot& slot, const VehicleSlot& viewed) {
             ahead ? ComputeGapBetweenVehicles(&slot, &viewed) : ComputeGapBetweenVehicles(&viewed, &slot);
         return gap ? FormatGap(sign, *gap) : noTimeText;
     }
-    if (other.finishStatus == disqualifiedVehicle || other.bestLap <= 0 || own.bestLap <= 0) return noTimeText;
+    if (other.finishStatus == disqualifiedVehicle || other.bestLap <= 0 || own.bestLap <= 0)
+        return noTimeText;
     return FormatSignedTime(other.bestLap == own.bestLap ? ' ' : sign, other.bestLap - own.bestLap);
 }
 
@@ -66,7 +67,8 @@ InfoRows GetTimingRows() {
     InfoRows rows;
     rows.push_back(GetReadoutRow(TextKind::CurrentLapTimeHeader));
     rows.push_back(GetReadoutRow(race ? TextKind::DriverAheadSplitHeader : TextKind::NextSelfSectorHeader));
-    rows.push_back(GetReadoutRow(race ? TextKind::DriverBehindSplitHeader : TextKind::CurrentSectorGapHeader));
+    rows.push_back(
+        GetReadoutRow(race ? TextKind::DriverBehindSplitHeader : TextKind::CurrentSectorGapHeader));
     rows.push_back(
         {GetHudText(race ? TextKind::BestLapTimeHeader : TextKind::NextBestSectorHeader).text, best.time});
     rows.push_back({{}, best.holder});
@@ -101,7 +103,8 @@ InfoRows GetRaceInfoRows() {
     rows.push_back({Translated(playerFile->showExtraLap > 0 ? "LDR LAP:" : "LDR LAPS:"),
                     leader ? FormatLapsOfLimit(*leader) : ""});
     rows.push_back(GetSessionTimeRow());
-    rows.push_back({GetHudText(TextKind::LapsOutOfMaxHeader).text, FormatLapsOfLimit(*dynMan->GetViewedSlot())});
+    rows.push_back(
+        {GetHudText(TextKind::LapsOutOfMaxHeader).text, FormatLapsOfLimit(*dynMan->GetViewedSlot())});
     return rows;
 }
 
@@ -113,8 +116,10 @@ InfoRows GetPenaltyRows() {
     else
         rows.push_back({Translated("Penalties: "), HudString::Format("%d", penalties.Count())});
     for (const Penalty& penalty : penalties) {
-        const HudString laps = HudString(Translated(" Laps")) + HudString::Format(": %d", penalty.lapsToServe);
-        rows.push_back({GetPenaltyLabel(penalty), &penalty == penalties.begin() ? laps.View() : Translated(" Pending")});
+        const HudString laps =
+            HudString(Translated(" Laps")) + HudString::Format(": %d", penalty.lapsToServe);
+        rows.push_back(
+            {GetPenaltyLabel(penalty), &penalty == penalties.begin() ? laps.View() : Translated(" Pending")});
     }
     return rows;
 }

@@ -195,7 +195,8 @@ float ToUserDegrees(double celsius) {
 HudString FormatTemperature(double celsius) {
     constexpr double absoluteZero = -273.15;
     if (celsius < absoluteZero) return Translated("N/A");
-    return HudString::Format("%4d %s", RoundToPixel(ToUserDegrees(celsius)), UsesImperialUnits() ? "F." : "C.");
+    return HudString::Format("%4d %s", RoundToPixel(ToUserDegrees(celsius)),
+                             UsesImperialUnits() ? "F." : "C.");
 }
 
 bool IsBlinkOn() { return vidMan->graphicsTime - std::floor(vidMan->graphicsTime) > 0.5; }
@@ -225,7 +226,8 @@ float GetGaugeValue(int32_t kind) {
     constexpr float psiPerKilopascal = 0.14503774f;
     const float value = GetPlainGaugeValue(kind);
     if (kind == CockpitInfo::waterTemp || kind == CockpitInfo::oilTemp) return ToFahrenheit(value);
-    if (kind == CockpitInfo::oilPressure || kind == CockpitInfo::fuelPressure) return value * psiPerKilopascal;
+    if (kind == CockpitInfo::oilPressure || kind == CockpitInfo::fuelPressure)
+        return value * psiPerKilopascal;
     return value;
 }
 
@@ -285,6 +287,7 @@ void UpdateAidColours(Polygon& icons) {
     uint32_t colour = 0;
     int icon = 0;
     for (const auto& [aid, levels] : shown)
-        SetQuadColor(icons, icon++, colour = GetAidColour(levels, GetPlayerModel().GetDriverAid(aid), colour));
+        SetQuadColor(icons, icon++,
+                     colour = GetAidColour(levels, GetPlayerModel().GetDriverAid(aid), colour));
     SetQuadColor(icons, icon, GetAidColour(2, controller->autoReverse, colour));
 }

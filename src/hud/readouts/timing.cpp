@@ -67,7 +67,8 @@ HudString GetCurrentLapTime(const VehicleScoring& score) {
     const float elapsed = Now() - score.lapStart;
     if (elapsed < lastLapStays && score.laps > 0 && score.GetLapTime(score.laps - 1) > 0)
         return FormatLapTime(score.GetLapTime(score.laps - 1));
-    if (score.lapTiming == lapTimed && elapsed >= 0 && score.IsRunning()) return FormatSignedTime(' ', elapsed);
+    if (score.lapTiming == lapTimed && elapsed >= 0 && score.IsRunning())
+        return FormatSignedTime(' ', elapsed);
     return noTimeText;
 }
 
@@ -146,7 +147,8 @@ Readout GetPlayerType() {
 }
 
 HudString GetTyreTemperature(int wheel) {
-    return HudString::Format("%d", RoundToPixel(ToUserDegrees(GetPlayerModel().GetTireTemperatureMean(wheel))));
+    return HudString::Format("%d",
+                             RoundToPixel(ToUserDegrees(GetPlayerModel().GetTireTemperatureMean(wheel))));
 }
 
 std::string_view GetHeader(int32_t kind) {

@@ -1,4 +1,5 @@
-// The board beside the track: a texture of its scene, onto which the cars' numbers are written in their order.
+// The board beside the track: a texture of its scene, onto which the cars' numbers are written in their
+// order.
 #pragma once
 
 void LoadScoreboard();     // as the track's properties describe it

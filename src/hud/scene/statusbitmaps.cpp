@@ -11,15 +11,16 @@
 
 namespace {
 
-constexpr const char* fileNames[] = {"VehicleDisplay.bmp", "NetProblem.bmp", "NextTrack.bmp", "NextSession.bmp",
-                                     "DevFiles\\ASM.bmp"};
+constexpr const char* fileNames[] = {"VehicleDisplay.bmp", "NetProblem.bmp", "NextTrack.bmp",
+                                     "NextSession.bmp", "DevFiles\\ASM.bmp"};
 std::array<ScreenPoly, size_t(StatusBitmap::count)> statusBitmaps;
 
 // While the interface's files are open. One that is missing is left out wherever it would be drawn.
 void Load(size_t index) {
     constexpr int size = 32;
     if (!statusBitmaps[index].IsCreated())
-        (void)statusBitmaps[index].Create({}, fileNames[index], fullAlpha, 0, 0, 0, size, size, Anchor::topLeft);
+        (void)statusBitmaps[index].Create({}, fileNames[index], fullAlpha, 0, 0, 0, size, size,
+                                          Anchor::topLeft);
 }
 
 // It circles the middle of the screen.

@@ -41,7 +41,8 @@ struct LabelArea {
         : target(view.renderTarget ? view.renderTarget : GetScreenTarget()),
           viewShare(float(view.height) / float(vidMan->uiHeight)),
           farthest(cameraManager->GetViewType() < ViewType::firstTrackside ? 400 : 175) {
-        const PixelPoint origin = target == GetScreenTarget() ? PixelPoint{view.left, view.top} : PixelPoint();
+        const PixelPoint origin =
+            target == GetScreenTarget() ? PixelPoint{view.left, view.top} : PixelPoint();
         const float covered = std::max(GetMessageCenterHeight(), letterboxFade.GetLevel() * 0.1f);
         const float margin = (0.01f + covered) * float(vidMan->screenHeight) * viewShare;
         const int side = ToPixel(float(view.height) * viewShare * 0.05f);
@@ -71,7 +72,8 @@ HudString GetLabelText(const VehicleSlot& slot) {
     if (game->IsRaceSession() && slot.scoring->laps > 0 && playerFile->miscellaneous != 0)
         text = HudString::Format("%d ", slot.number) + text + HudString::Format(" (%d)", slot.scoring->place);
     if (slot.GetControlMode() == remoteVehicle)
-        text += HudString::Format(" [%d]", RoundToPixel(std::fabs(netComm->GetSlotLatency(slot.index)) * 1000));
+        text +=
+            HudString::Format(" [%d]", RoundToPixel(std::fabs(netComm->GetSlotLatency(slot.index)) * 1000));
     return text;
 }
 
@@ -79,7 +81,8 @@ HudString GetLabelText(const VehicleSlot& slot) {
 void DrawPointer(const VehicleLabel& label, const ScreenPoint& edge, View& view) {
     std::array<ScreenLine, 5> lines;
     for (size_t k = 0; k < lines.size(); ++k)
-        lines[k] = {edge.left + (edge.right - edge.left) * (float(k) / float(lines.size() - 1)), label.anchor};
+        lines[k] = {edge.left + (edge.right - edge.left) * (float(k) / float(lines.size() - 1)),
+                    label.anchor};
     GetScreenTarget()->DrawLines(&view, lines, label.followed ? 0xFFEEEE00 : 0xFFBBBBBB);
 }
 
@@ -98,7 +101,8 @@ int DrawVehicleLabel(const VehicleLabel& label, int y, Font* font, View& view, c
     DrawPointer(label, edge, view);
     const int left = label.screenX - width / 2, boxHeight = height + 2 * padding;
     const int boxLeft = left - padding - vidMan->uiLeft, boxTop = y - padding - vidMan->uiTop;
-    DrawStatusBitmap(StatusBitmap::labelBackdrop, boxLeft, boxTop, width + 2 * padding, boxHeight, 0x66FFFFFF);
+    DrawStatusBitmap(StatusBitmap::labelBackdrop, boxLeft, boxTop, width + 2 * padding, boxHeight,
+                     0x66FFFFFF);
     if (label.followed)
         text += HudString::Format(" DevDistBehind=%dm",
                                   RoundToPixel(dynMan->GetViewedSlot()->scoring->GetFollowDistance()));

@@ -51,7 +51,8 @@ std::vector<const Material*> FindRpmMaterials(const std::string& prefix, const I
     std::vector<const Material*> materials(32);
     for (size_t i = 0; i < materials.size(); ++i) {
         if (!prefix.empty()) materials[i] = FindMaterial(prefix + FormatText("%02d", int(i)), body);
-        if (const size_t k = i + std::size(lastFour) - materials.size(); !materials[i] && k < std::size(lastFour))
+        if (const size_t k = i + std::size(lastFour) - materials.size();
+            !materials[i] && k < std::size(lastFour))
             materials[i] = FindMaterial(lastFour[k], body);
     }
     return materials;
@@ -62,7 +63,9 @@ Texture* IfDrawnInto(Texture* texture) {
 }
 
 Texture* FindDialFace(size_t gauge, const std::string& name) {
-    const auto find = [](std::string_view face) { return face.empty() ? nullptr : IfDrawnInto(FindTexture(face)); };
+    const auto find = [](std::string_view face) {
+        return face.empty() ? nullptr : IfDrawnInto(FindTexture(face));
+    };
     Texture* face = find(name);
     if (gauge == CockpitInfo::tachometer)
         for (const char* other : {"TACH_01.TGA", "TACH_COCKPIT.TGA"})
@@ -109,8 +112,10 @@ void CockpitDisplay::SetUpReadouts(const CockpitInfo& info, Instance& body) {
         Texture* const target = IfDrawnInto(stage ? stage->textures : nullptr);
         if (!target) continue;
         const bool named = wanted.font.find('.') != std::string::npos;
-        readouts[i] = {target, LoadFlatFont(named ? wanted.font : wanted.font + ".BMP"),
-                       {wanted.scale[0], wanted.scale[1]}, wanted.color};
+        readouts[i] = {target,
+                       LoadFlatFont(named ? wanted.font : wanted.font + ".BMP"),
+                       {wanted.scale[0], wanted.scale[1]},
+                       wanted.color};
     }
 }
 

@@ -28,7 +28,8 @@ void NeedleGauge::SetValue(float fraction) {
 }
 
 float NeedleGauge::GetAngle(float fraction) const {
-    const float clockwiseSweep = startAngle > endAngle ? startAngle - endAngle : 360 - (endAngle - startAngle);
+    const float clockwiseSweep =
+        startAngle > endAngle ? startAngle - endAngle : 360 - (endAngle - startAngle);
     return startAngle + fraction * (clockwise ? -clockwiseSweep : 360 - clockwiseSweep);
 }
 

@@ -1,5 +1,5 @@
-// Two ways to show a value, in the cockpit and on the HUD: a needle that turns, and a picture that is revealed.
-// Without its texture a gauge draws nothing; without a target it draws onto the screen.
+// Two ways to show a value, in the cockpit and on the HUD: a needle that turns, and a picture that is
+// revealed. Without its texture a gauge draws nothing; without a target it draws onto the screen.
 #pragma once
 
 #include <limits>
@@ -34,7 +34,8 @@ class NeedleGauge {
     float value = 0, peak = std::numeric_limits<float>::lowest();
 };
 
-// Shows the rectangle of its texture between the first point of a path and the one that the value has reached.
+// Shows the rectangle of its texture between the first point of a path and the one that the value has
+// reached.
 class BarGauge {
   public:
     BarGauge(std::string_view textureFile, const FlatRect& pixels, std::vector<FlatPoint> points);

@@ -26,7 +26,8 @@ void DrawTiming(const TextPen& pen, uint32_t colour) {
     const InfoRows rows = GetTimingRows();
     const size_t last = rows.size() - 1;
     DrawRows({rows.data(), last}, pen, colour);
-    pen.Draw(rows[last].value, rightEdge, top + RoundToPixel(float(last) * rowStep), colour, Anchor::topRight);
+    pen.Draw(rows[last].value, rightEdge, top + RoundToPixel(float(last) * rowStep), colour,
+             Anchor::topRight);
 }
 
 void DrawStandings(const TextPen& pen, uint32_t colour) {
@@ -86,16 +87,22 @@ void OnboardPages::Draw(int32_t page, const TextPen& pen, uint32_t colour) const
 }
 
 void OnboardPages::DrawNotice(int32_t page, const TextPen& pen, uint32_t colour) {
-    constexpr std::string_view notices[MfdPage::count] = {
-        "", "", "Pit Menu N/A", "Vehicle Status N/A", "Driving Aids N/A", "Extra Info N/A", "", "Penalties N/A"};
+    constexpr std::string_view notices[MfdPage::count] = {"",
+                                                          "",
+                                                          "Pit Menu N/A",
+                                                          "Vehicle Status N/A",
+                                                          "Driving Aids N/A",
+                                                          "Extra Info N/A",
+                                                          "",
+                                                          "Penalties N/A"};
     if (size_t(page) < std::size(notices)) pen.Draw(Translated(notices[page]), 20, top, colour);
 }
 
 void OnboardPages::DrawVehicleStatus(const TextPen& pen, uint32_t colour) const {
     DrawWith(statusPicture, hudState.damage.DrawDamageDisplay(), pen.target);
     const auto pair = [&](int leftEnd, int rightStart, int y, int32_t leftKind) {
-        pen.DrawLabelValuePixels(leftEnd, rightStart, y, GetHudText(leftKind).text, GetHudText(leftKind + 1).text,
-                                 colour, colour);
+        pen.DrawLabelValuePixels(leftEnd, rightStart, y, GetHudText(leftKind).text,
+                                 GetHudText(leftKind + 1).text, colour, colour);
     };
     pair(178, 186, 91, TextKind::FuelAmountAndLapsHeader);
     pair(178, 186, 137, TextKind::NextPitStopLapHeader);

@@ -6,7 +6,7 @@
 class OnboardPages {
   public:
     void Setup(const Texture& display);
-    void Draw(int32_t page, const TextPen& pen, uint32_t colour) const;          // an `MfdPage`
+    void Draw(int32_t page, const TextPen& pen, uint32_t colour) const;         // an `MfdPage`
     static void DrawNotice(int32_t page, const TextPen& pen, uint32_t colour);  // that this car has none
 
   private:
