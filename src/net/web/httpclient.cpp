@@ -74,7 +74,7 @@ bool HttpClient::Send(std::string_view path, std::vector<std::string> headers,
         TRACE(2, "HTTP request without a connection");
         return false;
     }
-    headers.push_back("Pragma: no-cache");
+    headers.emplace_back("Pragma: no-cache");
     const std::string url = origin + (path.starts_with('/') ? "" : "/") + UrlEncode(path, "");
     reply = platform::PerformWebRequest({url, userAgent, std::move(headers), std::move(body)}, limits);
     position = 0;
