@@ -1,7 +1,66 @@
-// The sounds around the track.
+// The sounds around the track: crowds, air horns, announcers, the pit horn and loops at a place. Each comes
+// from an emitter; the track's camera file lists them. Main thread.
 #pragma once
 
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "sound/soundsystem.h"
+
+class Instance;
+class SampleFolders;
 class SmartFile;
 
-void TriggerPitHorn(float time);                // s of simulation time
+struct AmbientKind {
+    enum : int32_t { invalid, crowd, airHorn, flare, announcer, pitHorn, generic, count };
+};
+
+class AmbientSoundEmitterBase {
+  public:
+    explicit AmbientSoundEmitterBase(float triggerInterval);
+    virtual ~AmbientSoundEmitterBase() = default;
+
+    virtual int32_t LoadFiles() { return 0; }  // 0 for success
+    virtual void UnloadFiles() {}
+    virtual int32_t Reset() { return 0; }  // at the start of a session
+    virtual void SetAttenuation(float range, float shape, float ambient);  // values above 0 count
+    virtual void Trigger(float volume) = 0;
+    void Tick(float seconds, float volume);
+
+    int32_t kind = AmbientKind::invalid;
+    Instance* instance = nullptr;  // that it is attached to, if any
+    Vec3 position;
+    std::string file;  // below "Ambient" of the sound folder; may be empty
+    Attenuation attenuation;
+    float interval, countdown;  // s between two triggers, and to the next
+};
+
+// --- life ---
+void AddAmbientFolders(SampleFolders& folders);
+void LoadAmbientEmitters();
+void ResetAmbientEmitters();
+void UpdateAmbientSounds();
+void DeleteAmbientSounds();
+
+void TriggerPitHorn();
+[[nodiscard]] float GetAmbientVolume();
+[[nodiscard]] float GetCrowdExcitement();  // 0 to 1
+
+// --- for the camera editor ---
+// None for a kind without emitter, or when its sounds cannot be had. It has its kind's attenuation.
+AmbientSoundEmitterBase* CreateAmbientEmitterAt(int32_t kind, const Vec3& position,
+                                                std::optional<std::string_view> file = {});
+AmbientSoundEmitterBase* CreateAmbientEmitterForInstance(int32_t kind, Instance* instance,
+                                                         std::optional<std::string_view> file = {});
+void RemoveAmbientEmitter(const AmbientSoundEmitterBase* emitter);
+[[nodiscard]] int32_t CountAmbientEmitters();
+[[nodiscard]] int32_t IndexOfAmbientEmitter(const AmbientSoundEmitterBase* emitter);  // -1: not listed
+// So many places on, round the list; the first for one that is not listed.
+[[nodiscard]] AmbientSoundEmitterBase* GetAdjacentAmbientEmitter(const AmbientSoundEmitterBase* emitter,
+                                                                 int32_t step);
+[[nodiscard]] Attenuation GetDefaultAttenuation(int32_t kind);
+[[nodiscard]] std::string_view AmbientKindName(int32_t kind);
+[[nodiscard]] int32_t AmbientKindFromName(std::string_view name);
 void WriteAmbientSoundBlocks(SmartFile& file);  // into the track's camera file

@@ -1,11 +1,22 @@
-// The spotter and the commentator.
+// The voice on the radio: events of the commentary script, spoken one at a time.
 #pragma once
 
+#include <optional>
 #include <string_view>
 
 class VehicleSlot;
 
-// Asks for what the commentary file has under that name; any thread.
+// --- main thread ---
+void InitCommentary();
+void RestartCommentary();
+void UpdateCommentary();  // every frame
+void EndCommentary();
+void SetCommentaryVolume(float volume);
+
+// --- any thread ---
+// Asks for what the script has under that name.
 void TriggerCommentaryEvent(std::string_view name, bool force = false, double input1 = 0, double input2 = 0,
                             double input3 = 0);
 void TriggerLaptimeCommentary(const VehicleSlot& slot);  // it has completed a lap
+[[nodiscard]] std::optional<float> GetLastPlayTime(std::string_view name);  // s; none without such an event
+void RaiseLastPlayTime(std::string_view name, float time);

@@ -1,29 +1,75 @@
-// The sound component.
+// The sound component: it starts the sound system, runs the sounds of every frame, and plays those that belong
+// to no object. Main thread. Without a sound system none of it does anything.
 #pragma once
 
+#include <cstdint>
+#include <memory>
 #include <string_view>
 
 #include "foundation/engineerror.h"
 
+class Music;
+class StockSounds;
+namespace beepSoundSystem {
+class beepStream;
+}
+
+struct Notification {
+    enum : int32_t { welcome, playerJoined, playerLeft, horn, chatMessage, count = 10 };
+};
+
 class SoundMan : public GameComponent {
   public:
+    SoundMan();
+    ~SoundMan() override;
+
     void ParseCommandLine(std::string_view text);
-    void Enter();
+    void Enter();  // after Exit it takes up changed settings of the output
     void Setup();
     void Init();
     void Restart();
-    void Update();  // main thread, every frame of Run
+    void Update();  // every frame of Run
     void Post();
     void Exit();
+
+    void PlayNotification(int32_t index);
+
+    bool noSound = false;                   // "+nosound"
+    float inverseSpeedOfSound = 1.f / 330;  // s/m
+    float reverbWetLevel = 0;               // of every voice
+    const std::unique_ptr<Music> music;
+    std::unique_ptr<StockSounds> stockSounds;  // of a session with sound
+
+  private:
+    void StartSoundSystem();
+    void DestroySoundSystem();
+    void EndSession();
+    void UpdateLiveSounds();
+    void OpenPitSounds();
+    void UpdatePitSounds();
+    void ClosePitSounds();
+
+    std::unique_ptr<beepSoundSystem::beepStream> pitSounds, notifications;
 };
 
 inline SoundMan* soundMan = nullptr;
 
 void RunSpotter();                  // simulation thread, first in every step
-void SetSoundServiceMode(bool on);  // while a session loads
-void FadeOutMusic();
-void UpdateMusic(double seconds);
+void SetSoundServiceMode(bool on);  // while a session loads, and in the menus over it
+void StopAllSounds();
 void PauseAllSounds();
 void ResumeAllSounds();
-void PlayStartLightSound(int lightsLeft);  // 0: green
-void PlayRandomThunder(float volume);      // 0 to 1
+void PlayNotificationSound(int32_t index);  // a `Notification`
+void PlayStartLightSound(int lightsLeft);   // 0: green
+void PlayRandomThunder(float volume);       // 0 to 1
+
+// --- the menus' music ---
+void StartMusic();
+void StopMusic();
+void UpdateMusic(double seconds);  // every frame of the menus; 0: the frame's length
+void FadeInMusic();
+void FadeOutMusic();
+void SetMusicVolume(float volume);
+[[nodiscard]] bool IsMusicPlaying();
+void PauseMusic();
+void ResumeMusic();

@@ -1,0 +1,148 @@
+// Sound output: samples on voices with a left and a right level, streamed files, one reverb for all. One
+// output is open at a time; samples, voices and streams must go before it does.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <functional>
+#include <memory>
+#include <span>
+#include <thread>
+#include <vector>
+
+namespace platform {
+
+class AudioDecoder;
+using FileImage = std::shared_ptr<const std::vector<uint8_t>>;
+
+class AudioOutput {
+  public:
+    struct Settings {
+        int32_t rate = 44100;    // Hz
+        float latency = 0.032f;  // s
+        // Called about a hundred times a second on a thread of the output's, to keep streams going.
+        std::function<void()> serve;
+    };
+    // Outputs that are opened while this is set go to no device: `Render` takes what they play.
+    static inline bool loopback = false;
+
+    [[nodiscard]] static std::unique_ptr<AudioOutput> Open(Settings settings);  // none without a device
+    ~AudioOutput();
+    void Render(std::span<float> stereo);  // left and right in turn
+
+    struct Room {
+        float decay = 0, predelay = 0;  // s
+        float damping = 0;              // 0 to 1
+    };
+    struct Speaker {
+        std::array<float, 3> direction;  // +x left, +y up, -z ahead
+        float wet = 0, dry = 1;
+    };
+    void SetReverb(const Room& room);
+    void SetSpeakerLevels(std::span<const Speaker> speakers);  // the first two are front left and right
+
+  private:
+    friend class AudioVoice;
+    AudioOutput() = default;
+    void ApplyReverb();
+
+    void *device = nullptr, *context = nullptr;
+    struct Reverb {
+        uint32_t effect = 0, slot = 0;
+    } master, ofVoices;
+    uint32_t filter = 0;  // sources take a copy
+    struct ReverbShape {
+        Room room;
+        std::array<float, 3> pan{};
+    } wanted, applied;
+    float leftShare = 1, rightShare = 1;  // of the dry level
+    std::function<void()> serve;
+    std::jthread server;
+};
+
+// A whole sound file, decoded.
+class AudioSample {
+  public:
+    [[nodiscard]] static std::shared_ptr<const AudioSample> Decode(FileImage image);  // none when damaged
+    AudioSample() = default;
+    AudioSample(const AudioSample&) = delete;
+    ~AudioSample();
+
+    int32_t rate = 0;  // Hz
+    int32_t frames = 0;
+
+  private:
+    friend class AudioVoice;
+    int32_t channels = 0;
+    std::array<uint32_t, 2> buffers{};  // one for each channel
+};
+
+struct AudioFilter {
+    enum Kind : int32_t { none = -1, lowPass, highPass, interpolator, reverb, count };
+    Kind kind = none;
+    float value = 0;  // Hz of the cut-off, or s of the reverb
+};
+
+class AudioVoice {
+  public:
+    struct Mix {
+        float left = 0, right = 0;
+        float wet = 0;   // share that goes to the reverb
+        float rate = 0;  // Hz
+    };
+
+    explicit AudioVoice(AudioOutput& owner);
+    AudioVoice(const AudioVoice&) = delete;
+    ~AudioVoice();
+
+    // `from`: 0 to 1 of the sample. What it was playing fades out.
+    void Start(const std::shared_ptr<const AudioSample>& sample, const Mix& mix, bool loop, float from,
+               const AudioFilter& filter);
+    void SetMix(const Mix& mix);
+    void End();
+    void Pause();
+    void Resume();
+    [[nodiscard]] bool IsPlaying() const;  // not while it is paused
+
+  private:
+    // A sound that is cut off clicks. So a voice has two decks: one fades out while the other begins.
+    struct Deck {
+        std::array<uint32_t, 2> sources{};
+        std::shared_ptr<const AudioSample> sample;
+
+        std::span<const uint32_t> InUse() const;
+    };
+    void InstallFilter(uint32_t source, const AudioFilter& filter) const;
+    void SendToReverb(float level);
+
+    AudioOutput& output;
+    Deck current, fading;
+    enum class State { idle, once, looping } state = State::idle;
+    bool paused = false;
+    float wet = 0;
+};
+
+// One file that is decoded while it plays, equally on both sides and without reverb.
+class AudioStream {
+  public:
+    [[nodiscard]] static std::unique_ptr<AudioStream> Open(FileImage image);  // none when damaged
+    ~AudioStream();
+
+    void SetLevel(float level);
+    void SetPaused(bool on);
+    // Starts it, and keeps so many seconds decoded ahead. False once all of it has been heard.
+    bool Feed(float ahead);
+
+  private:
+    AudioStream();
+    bool QueueBlock(uint32_t buffer);
+
+    std::unique_ptr<AudioDecoder> decoder;
+    uint32_t source = 0;
+    std::array<uint32_t, 16> buffers{};
+    size_t next = 0;  // of the buffers, which take turns
+    bool paused = false;
+    std::vector<int16_t> block;
+};
+
+}  // namespace platform

@@ -1,0 +1,66 @@
+#include "sound/ambient/crowdexcitement.h"
+
+#include "game/game.h"
+#include "racecontrol/steward.h"
+#include "world/vidman.h"
+
+namespace {
+
+// Also for times that were never set, of which no number comes.
+float Within(float value, float least) { return value > least ? std::min(value, 1.f) : least; }
+float Square(float value) { return value * value; }
+
+float GetQualifyingMood(float now) {
+    const SessionTimes& times = steward->times;
+    switch (game->GetSessionPhase()) {
+        case SessionPhase::green:
+            return Within(0.6f * Square((now - times.phaseStart) / (times.phaseEnd - times.phaseStart)) + 0.5f,
+                          0.5f);
+        case SessionPhase::over:
+            return Within(1 - (now - times.phaseEnd) * 0.008f, 0.25f);
+        default:
+            return 0.34f;
+    }
+}
+
+float GetRaceMood(float now) {
+    const SessionTimes& times = steward->times;
+    const int32_t laps = steward->lapLimit;
+    switch (game->GetSessionPhase()) {
+        case SessionPhase::pitsOpen:
+        case SessionPhase::gridWalk:
+            return 0.44f;
+        case SessionPhase::formationLap:
+            return 0.5f;
+        case SessionPhase::countdown:
+            return Within(1 - (times.countdownStart + 5 - now) * 0.03f, 0.5f);
+        case SessionPhase::green: {
+            const float done = laps < 2 ? 1 : float(steward->GetLeaderLaps()) / float(laps - 1);
+            return Within(2 * Square(0.5f - done) + 0.5f, 0.5f);
+        }
+        case SessionPhase::over:
+            return Within(1 - (now - times.phaseEnd) * 0.003f, 0.25f);
+        default:
+            return 0.38f;
+    }
+}
+
+float GetMood() {
+    constexpr float beforeQualifying[SessionNumber::qualifying] = {0.25f, 0.25f, 0.25f, 0.28f, 0.31f};
+    const int32_t session = game->GetSession();
+    const auto now = float(vidMan->graphicsTime);
+    if (session >= SessionNumber::race) return GetRaceMood(now);
+    if (session == SessionNumber::warmup) return 0.32f;
+    if (session >= SessionNumber::qualifying) return GetQualifyingMood(now);
+    return beforeQualifying[session];
+}
+
+}  // namespace
+
+void CrowdExcitement::Update(float seconds) {
+    constexpr float interval = 0.4f, largestStep = 0.05f;
+    timer -= seconds;
+    if (timer >= 0) return;
+    timer = std::max(timer + interval, 0.f);
+    level = std::clamp(GetMood(), level - largestStep, level + largestStep);
+}

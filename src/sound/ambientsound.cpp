@@ -1,0 +1,211 @@
+// The list of the track's emitters, and its blocks in the camera file.
+#include "sound/ambientsound.h"
+
+#include "content/catalogue/trackcatalogue.h"
+#include "foundation/keywordfile.h"
+#include "foundation/masmanager.h"
+#include "foundation/smartfile.h"
+#include "foundation/text.h"
+#include "game/settings/plrfile.h"
+#include "racecontrol/steward.h"
+#include "racecontrol/trackobjects.h"
+#include "scene/instance.h"
+#include "scene/mesh.h"
+#include "scene/scene.h"
+#include "sound/ambient/crowdexcitement.h"
+#include "sound/ambient/emitters.h"
+#include "sound/samplefiles.h"
+#include "ui/options.h"
+#include "world/vidman.h"
+
+namespace {
+
+constexpr std::string_view kindNames[AmbientKind::count] = {"invalid",   "crowd",   "airhorn", "flare",
+                                                            "announcer", "pithorn", "generic"};
+
+std::vector<std::unique_ptr<AmbientSoundEmitterBase>> emitters;
+CrowdExcitement excitement;
+
+std::vector<Instance*> ListTopInstances() {
+    std::vector<Instance*> list;
+    if (const Scene* scene = vidMan->trackScene)
+        for (const auto* instances : {&scene->moveables, &scene->statics})
+            for (const auto& instance : *instances) list.push_back(instance.get());
+    return list;
+}
+
+Instance* FindTopInstance(std::string_view name) {
+    for (Instance* instance : ListTopInstances())
+        if (TextEqualNoCase(instance->name, name)) return instance;
+    return nullptr;
+}
+
+// True when a block has named an instance that the scene has.
+bool ReadAmbientSoundBlocks(std::string_view fileName) {
+    KeywordFile file;
+    if (!file.Open(fileName)) return false;
+    struct Block {
+        int32_t kind = AmbientKind::invalid;
+        Attenuation attenuation;
+        std::string file;
+        bool awaitsPlace = false;
+    } block;
+    const auto finish = [&block](AmbientSoundEmitterBase* emitter) {
+        const Attenuation& law = block.attenuation;
+        if (emitter) emitter->SetAttenuation(law.range, law.shape, law.ambient);
+        block.awaitsPlace = false;
+    };
+
+    bool matched = false;
+    while (file.NextLine()) {
+        const ConfigLine& line = file.Line();
+        std::string text;
+        if (line.ReadTextPair("AMBIENTSOUND", text)) {
+            const int32_t kind = AmbientKindFromName(text);
+            block = {kind, GetDefaultAttenuation(kind), "", true};
+        }
+        if (!block.awaitsPlace) continue;
+        if (Vec3 position; file.Floats("POSITION", position))
+            finish(CreateAmbientEmitterAt(block.kind, position, block.file));
+        if (line.ReadTextPair("FILE", text)) block.file = text;
+        file.Floats("ATTENUATION", block.attenuation.range, block.attenuation.shape, block.attenuation.ambient);
+        if (line.ReadTextPair("INSTANCE", text)) {
+            Instance* const instance = FindTopInstance(text);
+            matched = matched || instance;
+            finish(CreateAmbientEmitterForInstance(block.kind, instance, block.file));
+        }
+    }
+    return matched;
+}
+
+void CreateEmittersOfMeshes() {
+    if (Instance* light = steward->lights.pitIn.light; light && !light->meshes.empty())
+        light->meshes.front()->ambientSound = AmbientKind::pitHorn;
+    for (Instance* instance : ListTopInstances())
+        if (!instance->meshes.empty())
+            CreateAmbientEmitterForInstance(instance->meshes.front()->ambientSound, instance);
+}
+
+}  // namespace
+
+// --- life -----------------------------------------------------------------------------------------
+
+void AddAmbientFolders(SampleFolders& folders) {
+    if (!soundSystem) return;
+    for (const std::string& folder : MasListFolders(MakeAmbientPath(""), -1)) folders.Add(folder);
+}
+
+void LoadAmbientEmitters() {
+    emitters.clear();
+    const TrackEntry* track = GetCurrentTrackEntry();
+    if (!track || !ReadAmbientSoundBlocks(track->path + ".cam")) CreateEmittersOfMeshes();
+}
+
+void ResetAmbientEmitters() {
+    SampleFolders folders;
+    AddAmbientFolders(folders);
+    excitement.timer = 0;
+    for (const auto& emitter : emitters) emitter->Reset();
+}
+
+void UpdateAmbientSounds() {
+    if (emitters.empty()) return;
+    const auto step = float(vidMan->graphicsStep);
+    excitement.Update(step);
+    for (const auto& emitter : emitters) emitter->Tick(step, GetAmbientVolume());
+}
+
+void DeleteAmbientSounds() { emitters.clear(); }
+
+void TriggerPitHorn() {
+    const Instance* light = steward->lights.pitIn.light;
+    const auto horn = std::ranges::find(emitters, light, &AmbientSoundEmitterBase::instance);
+    if (light && horn != emitters.end()) (*horn)->countdown = 0;
+}
+
+float GetAmbientVolume() {
+    constexpr float atTheMonitor = 0.65f;
+    return playerFile->soundFXVolume * (options->monitorMode ? atTheMonitor : 1);
+}
+
+float GetCrowdExcitement() { return excitement.level; }
+
+// --- the list -------------------------------------------------------------------------------------
+
+AmbientSoundEmitterBase* CreateAmbientEmitterAt(int32_t kind, const Vec3& position,
+                                                std::optional<std::string_view> file) {
+    std::unique_ptr<AmbientSoundEmitterBase> emitter = CreateAmbientEmitter(kind);
+    if (!emitter) return nullptr;
+    if (file) emitter->file = *file;
+    emitter->kind = kind;
+    emitter->position = position;
+    emitter->attenuation = GetDefaultAttenuation(kind);
+    // Without sound it is listed all the same, or saving the camera file would lose its block.
+    if (soundSystem && emitter->LoadFiles() != 0) return nullptr;
+    return emitters.emplace_back(std::move(emitter)).get();
+}
+
+AmbientSoundEmitterBase* CreateAmbientEmitterForInstance(int32_t kind, Instance* instance,
+                                                         std::optional<std::string_view> file) {
+    if (!instance || kind == AmbientKind::invalid) return nullptr;
+    AmbientSoundEmitterBase* const emitter =
+        CreateAmbientEmitterAt(kind, instance->meshes.empty() ? Vec3() : GetPlaceOfObject(*instance), file);
+    if (emitter) emitter->instance = instance;
+    return emitter;
+}
+
+void RemoveAmbientEmitter(const AmbientSoundEmitterBase* emitter) {
+    std::erase_if(emitters, [emitter](const auto& listed) { return listed.get() == emitter; });
+}
+
+int32_t CountAmbientEmitters() { return int32_t(emitters.size()); }
+
+int32_t IndexOfAmbientEmitter(const AmbientSoundEmitterBase* emitter) {
+    const auto found = std::ranges::find(emitters, emitter, [](const auto& listed) { return listed.get(); });
+    return found == emitters.end() ? -1 : int32_t(found - emitters.begin());
+}
+
+AmbientSoundEmitterBase* GetAdjacentAmbientEmitter(const AmbientSoundEmitterBase* emitter, int32_t step) {
+    const int32_t count = CountAmbientEmitters(), index = IndexOfAmbientEmitter(emitter);
+    if (count == 0 || step < -count) return nullptr;
+    return emitters[index < 0 ? 0 : size_t((index + step % count + count) % count)].get();
+}
+
+Attenuation GetDefaultAttenuation(int32_t kind) {
+    const PlayerFile& profile = *playerFile;
+    switch (kind) {
+        case AmbientKind::airHorn:
+            return {profile.airhornRange, profile.airhornShape, profile.airhornAmbient};
+        case AmbientKind::announcer:
+            return {profile.publicAddressRange, profile.publicAddressShape, profile.publicAddressAmbient};
+        case AmbientKind::pitHorn:
+            return {profile.pithornRange, profile.pithornShape, profile.pithornAmbient};
+        default:
+            return {profile.crowdRange, profile.crowdShape, profile.crowdAmbient};
+    }
+}
+
+std::string_view AmbientKindName(int32_t kind) {
+    return kindNames[kind >= 0 && kind < AmbientKind::count ? kind : AmbientKind::invalid];
+}
+
+int32_t AmbientKindFromName(std::string_view name) {
+    int32_t kind = AmbientKind::count - 1;
+    while (kind != AmbientKind::invalid && !TextEqualNoCase(name, kindNames[kind])) --kind;
+    return kind;
+}
+
+void WriteAmbientSoundBlocks(SmartFile& file) {
+    for (const auto& emitter : emitters) {
+        const Attenuation& law = emitter->attenuation;
+        const Vec3& at = emitter->position;
+        file.Printf("AMBIENTSOUND=%s\n{\n", std::string(AmbientKindName(emitter->kind)).c_str());
+        if (!emitter->file.empty()) file.Printf("  FILE=%s\n", emitter->file.c_str());
+        file.Printf("  ATTENUATION=(%f, %f, %f)\n", law.range, law.shape, law.ambient);
+        if (emitter->instance)
+            file.Printf("  INSTANCE=%s\n", emitter->instance->name.c_str());
+        else
+            file.Printf("  POSITION=(%f, %f, %f)\n", at.x, at.y, at.z);
+        file.Puts("}\n");
+    }
+}

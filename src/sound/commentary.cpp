@@ -1,0 +1,107 @@
+#include "sound/commentary.h"
+
+#include <mutex>
+
+#include "foundation/folderregistry.h"
+#include "foundation/keyvalue.h"
+#include "foundation/text.h"
+#include "foundation/tracelog.h"
+#include "game/game.h"
+#include "game/settings/plrfile.h"
+#include "game/vehicleslot.h"
+#include "racecontrol/steward.h"
+#include "racecontrol/vehiclescoring.h"
+#include "sound/samplefiles.h"
+#include "sound/speech/commentaryqueue.h"
+#include "world/vidman.h"
+
+namespace {
+
+// The simulation thread asks and the main thread speaks: all of this is under the lock.
+std::mutex commentaryLock;
+CommentaryScript script;
+CommentaryQueue queue;
+StreamPointer stream;  // none without sound
+float frameClock = 0;  // s
+
+void ReadScriptOfSeries() {
+    const std::string common = MakePath(Folder::commentary);
+    std::string series(contentSettings.root.GetValue("CommentarySeries").value_or(common));
+    if (!series.ends_with('\\')) series += '\\';
+    for (const std::string& folder : {series, common})
+        for (const char* name : {"CommentaryEnglish-USA.ini", "Commentary.ini"}) {
+            if (!script.ReadCommentaryScript(folder + name)) continue;
+            TRACE(2, "Read commentary file successfully: \"%s\"", (folder + name).c_str());
+            return;
+        }
+    TRACE(2, "Failed to find suitable commentary file");
+}
+
+}  // namespace
+
+void InitCommentary() {
+    EndCommentary();
+    const std::lock_guard lock(commentaryLock);
+    if (soundSystem) stream = soundSystem->CreateStream();
+    if (stream) stream->SetVolume(playerFile->spotterVolume);
+    ReadScriptOfSeries();
+}
+
+void RestartCommentary() {
+    const std::lock_guard lock(commentaryLock);
+    for (CommentaryEvent& event : script.events) event.lastPlayed = -1;
+    queue.Clear();
+    frameClock = 0;
+}
+
+void UpdateCommentary() {
+    const std::lock_guard lock(commentaryLock);
+    frameClock = float(vidMan->graphicsTime);
+    if (!stream || game->IsPaused()) return;
+    if (stream->IsActive()) return queue.NoteSpeech(frameClock);
+    if (const std::optional<CommentaryRequest> request = queue.TakeNext(frameClock))
+        stream->Open(script.EvaluateCommentaryEvent(*request->event, request->inputs), true);
+}
+
+void EndCommentary() {
+    const std::lock_guard lock(commentaryLock);
+    stream.reset();
+    queue.Clear();
+    script.events.clear();
+}
+
+void SetCommentaryVolume(float volume) {
+    const std::lock_guard lock(commentaryLock);
+    if (stream) stream->SetVolume(volume);
+}
+
+void TriggerCommentaryEvent(std::string_view name, bool force, double input1, double input2, double input3) {
+    const auto time = float(game->GetSimTime());
+    const std::lock_guard lock(commentaryLock);
+    if (CommentaryEvent* event = script.FindCommentaryEvent(name))
+        queue.QueueCommentaryEvent({event, {input1, input2, input3}, time}, force, frameClock);
+    else
+        ReportSoundFault(FormatText("Could not find commentary event \"%s\"", std::string(name).c_str()));
+}
+
+void TriggerLaptimeCommentary(const VehicleSlot& slot) {
+    constexpr int32_t outsideRaces = 1, always = 2;
+    const int32_t when = playerFile->spotterLaptimes;
+    const VehicleScoring& scoring = *slot.scoring;
+    if (!slot.IsPlayer() || !(when == always || (when == outsideRaces && !game->IsRaceSession()))) return;
+    if (steward->caution.state != YellowState::none || scoring.finishStatus == finishedVehicle) return;
+    if (const float time = scoring.GetLapTime(scoring.laps - 1); time > 0)
+        TriggerCommentaryEvent("PlayerLaptime", false, time);
+}
+
+std::optional<float> GetLastPlayTime(std::string_view name) {
+    const std::lock_guard lock(commentaryLock);
+    const CommentaryEvent* event = script.FindCommentaryEvent(name);
+    return event ? std::optional(event->lastPlayed) : std::nullopt;
+}
+
+void RaiseLastPlayTime(std::string_view name, float time) {
+    const std::lock_guard lock(commentaryLock);
+    if (CommentaryEvent* event = script.FindCommentaryEvent(name))
+        event->lastPlayed = std::max(event->lastPlayed, time);
+}

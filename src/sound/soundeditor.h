@@ -1,0 +1,4 @@
+// The tool bar of the sound system.
+#pragma once
+
+void UpdateSoundEditor();  // every frame; nothing while it is closed

@@ -1,0 +1,95 @@
+// From a vehicle's sound files to its samples.
+#include "content/catalogue/vehiclecatalogue.h"
+#include "foundation/folderregistry.h"
+#include "foundation/smartfile.h"
+#include "foundation/text.h"
+#include "foundation/tracelog.h"
+#include "game/dynman.h"
+#include "multiplayer/netcomm.h"
+#include "platform/system.h"
+#include "sound/samplefiles.h"
+#include "sound/vehicle/soundfile.h"
+#include "sound/vehiclesound.h"
+#include "vehicledata/upgrades/vehicleupgrades.h"
+
+namespace {
+
+using beepSoundSystem::beepSound;
+
+// With the lines that its upgrades add.
+void ReadOwnFile(VehicleSound& sound, const VehicleSlot& slot, SampleChoice& choice) {
+    const VehicleEntry* entry = FindVehicleEntry(slot.vehicleFile);
+    if (!entry) return;
+    const std::string copy = "?|" + entry->soundFile + ".~tmp";
+    const bool copied =
+        entry->upgrades && entry->upgrades->WriteUpgradedSoundFile(copy, *slot.upgrades, entry->soundFile);
+    ReadVehicleSoundFile(sound, copied ? copy : entry->soundFile, choice);
+    DeleteMemoryFile(copy);
+}
+
+// A sample's name begins with its folder below the sound folder, where it lies loose or in an archive.
+void AddFolders(SampleFolders& folders, const SampleChoice& choice) {
+    std::vector<std::string_view> names{""};
+    for (const auto& side : choice.requests)
+        for (const SoundRequest& request : side)
+            if (const std::string_view name = StripToFolder(request.fileName); std::ranges::count(names, name) == 0)
+                names.push_back(name);
+    for (const std::string_view name : names) {
+        folders.Add(FolderRegistry::Get().MakeCorePath(Folder::sounds, name));
+        folders.Add(MakePath(Folder::sounds, name));
+    }
+}
+
+// One that cannot be loaded keeps its place, silent: the engine's later ranges count on it.
+SoundPointer CreateSample(const SoundRequest& request, size_t slot, const SampleChoice& choice) {
+    if (request.fileName.empty()) return nullptr;
+    const bool rain = slot == SoundSlot::lightRain || slot == SoundSlot::heavyRain;
+    SoundPointer sample = soundSystem->CreateSound(request, SlotLoops(slot) ? beepSound::loop : beepSound::once,
+                                                   rain ? beepSound::everywhere : 0);
+    if (!sample) return nullptr;
+    sample->Load();
+    sample->attenuation = choice.attenuations[size_t(GetDistanceClass(slot))];
+    return sample;
+}
+
+}  // namespace
+
+void VehicleSound::Load(bool temporary) {
+    Unload();
+    if (!netComm->IsServer()) LoadSounds(temporary);
+    for (EngineBank& bank : banks)
+        for (const EngineBank::Load load : {EngineBank::coast, EngineBank::power})
+            bank.sets[load].ValidateRevRanges(bank.GetEngineSamples(load));
+}
+
+void VehicleSound::Unload() {
+    for (EngineBank& bank : banks) bank.Reset();
+    static_cast<VehicleSoundSettings&>(*this) = {};
+    requests = {};
+}
+
+void VehicleSound::LoadSounds(bool temporary) {
+    SampleChoice choice;
+    ReadVehicleSoundFile(*this, MakePath(Folder::vehicles, "default.sfx"), choice);
+    const bool borrows = temporary && dynMan->sessionHasSafetyCar && dynMan->GetSafetyCar().IsInUse();
+    ReadOwnFile(*this, borrows ? dynMan->GetSafetyCar() : *slot, choice);
+    if (!soundSystem) return;
+
+    double start = platform::PerformanceTime();
+    const auto lap = [&start] {
+        const double before = std::exchange(start, platform::PerformanceTime());
+        return start - before;
+    };
+    {
+        SampleFolders folders;
+        if (!temporary) AddFolders(folders, choice);
+        TRACE(1, "adding mas files = %.3f", lap());
+        for (const Side side : {insideSet, outsideSet})
+            for (size_t i = 0; i < SoundSlot::count; ++i)
+                banks[side].samples[i] = CreateSample(choice.requests[side][i], i, choice);
+        if (const SoundPointer& catching = banks[insideSet].samples[SoundSlot::engineStarting])
+            engineStartLength = catching->duration;
+        TRACE(1, "creating sounds = %.3f", lap());
+    }
+    TRACE(1, "deleting mas files = %.3f", lap());
+}
