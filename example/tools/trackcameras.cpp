@@ -77,6 +77,18 @@ void WriteCamera(SmartFile& file, const TrackLine& track, const CameraGroup& gro
     path.Write(file, 2);
 }
 
+// The sounds around the track stand in the same file.
+void WriteAmbientSounds(SmartFile& file) {
+    constexpr struct {
+        const char *kind, *attenuation, *instance;  // range, shape, radius of the full volume
+    } sounds[] = {{"crowd", "90, 0.9, 25", "STAND"},
+                  {"airhorn", "70, 0.9, 15", "STAND"},
+                  {"announcer", "25, 1, 10", "STAND"},
+                  {"pithorn", "60, 0.6, 10", "PITLIGHTIN"}};
+    for (const auto& [kind, attenuation, instance] : sounds)
+        file.Printf("AMBIENTSOUND=%s\n{\n  ATTENUATION=(%s)\n  INSTANCE=%s\n}\n", kind, attenuation, instance);
+}
+
 }  // namespace
 
 void WriteCameraFile(const std::string& fileName, const TrackLine& track) {
@@ -88,6 +100,7 @@ void WriteCameraFile(const std::string& fileName, const TrackLine& track) {
             for (int i = 0; i < count; ++i)
                 WriteCamera(file, track, group, number++, stretch * float(i), stretch * float(i + 1));
         }
+        WriteAmbientSounds(file);
     });
     if (!written) throw std::runtime_error("cannot write " + fileName);
 }

@@ -216,7 +216,7 @@ void CameraManager::PlaceListener() {
     const oxaBaseCam* camera = current->GetActiveCamera();
     const View* view = GetActiveView();
     if (!camera && !view) return;
-    const Vec3 position = camera ? camera->GetPosition() : view->GetPosition();
+    const Vec3 position = -(camera ? camera->GetPosition() : view->GetPosition());  // they hold it negated
     const VehicleGraphics* vehicle = GetViewedGraphics();
     Vec3 velocity;
     if (IsAttachedCurrent() && vehicle) velocity = vehicle->velocity;

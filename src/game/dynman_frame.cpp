@@ -16,8 +16,6 @@
 
 namespace {
 
-enum Effect { hornSound = 67, tractionControlSound = 68, mirrorSound = 69, seatSound = 70 };
-
 // What is heard of a frame state. A copy, so that no step has to wait for the sound device.
 class Noises {
   public:
@@ -37,7 +35,7 @@ class Noises {
 
     void Feed(VehicleSound& sound) const {
         sound.source = source;
-        if (throttleCut > 0) sound.TriggerEffect(tractionControlSound, 1, std::min(throttleCut, 1.f), 1);
+        if (throttleCut > 0) sound.TriggerEffect(SoundSlot::tractionControl, 1, std::min(throttleCut, 1.f), 1);
         sound.UpdateBrakes(fastestSpin, brake);
         sound.UpdateSuspension(jolts.places, jolts.sum, jolts.most);
         sound.UpdateDirtyTires(dirt.most, dirt.sum, dirt.places);
@@ -78,9 +76,9 @@ void DynMan::UpdateVehicleFrame(VehicleSlot& slot) {
     car.sound->enginePosition.x =
         car.graphics->viewMode == VehicleViewMode::cockpit ? car.engineSoundPosition.x : 0;
     if (&slot != playerSlot) return;
-    if (GetFrameControlValue(CC_Horn) >= 0.5f) car.sound->TriggerEffect(hornSound, 1, 1, 1);
-    if (seatMoving) car.sound->TriggerEffect(seatSound, 1, 1, 1);
-    if (mirrorMoving) car.sound->TriggerEffect(mirrorSound, 1, 1, 1);
+    if (GetFrameControlValue(CC_Horn) >= 0.5f) car.sound->TriggerEffect(SoundSlot::horn, 1, 1, 1);
+    if (seatMoving) car.sound->TriggerEffect(SoundSlot::seat, 1, 1, 1);
+    if (mirrorMoving) car.sound->TriggerEffect(SoundSlot::mirror, 1, 1, 1);
 }
 
 void DynMan::UpdateFrame() {

@@ -19,6 +19,7 @@
 #include "racecontrol/pits/vehiclepitstate.h"
 #include "racecontrol/steward.h"
 #include "racecontrol/vehiclescoring.h"
+#include "sound/soundman.h"
 #include "ui/options.h"
 #include "vehicle/vehicle.h"
 
@@ -89,6 +90,8 @@ void GoToRealtime() {
         game->DelayPluginReadiness(game->GetSimTime() + runIn);
         options->monitorMode = false;
         game->SetPaused(false);
+        ResumeAllSounds();
+        SetSoundServiceMode(false);
         PrepareInputForDriving();
         FadeScreenIn(0);
         if (VehicleSlot* player = GetActivePlayer(); player && game->GameMode() != replayMode)
@@ -105,12 +108,14 @@ void GoToOptions(bool abandon) {
         VehicleSlot* player = GetActivePlayer();
         if (game->IsRaceSession() && game->GameMode() != replayMode && abandon && player)
             player->scoring->PostDNF();
+        SetSoundServiceMode(true);
         options->monitorMode = true;
         if (player) {
             player->vehicle->StopEngine();
             player->Restart(false, true);
             pluginManager->NotifyLeaveDriving();
         }
+        StopAllSounds();
         cameraManager->RestoreDrivingView();
         cameraManager->SetFreeLook(false);
         FadeScreenIn(0);

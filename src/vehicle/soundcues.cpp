@@ -7,7 +7,6 @@
 
 namespace {
 
-enum Kind { windSound = 18, scrubSound = 37, hardSkidSound = 41, starterSound = 62, fireSound = 66 };
 enum Group { background = 1, foreground = 2 };
 
 void AddCue(Vehicle& car, const SoundCue& cue) {
@@ -40,7 +39,7 @@ void UpdateRumbleEffects(Vehicle& car) {
     for (size_t i = 0; i < car.wheels.size(); ++i) {
         const VehicleWheelState& wheel = car.wheels[i];
         const float grip = wheel.saturation;
-        if (!wheel.surface || wheel.surface->secondSound != hardSkidSound || grip <= -0.22f || grip >= 0.81f)
+        if (!wheel.surface || wheel.surface->secondSound != SoundSlot::skid || grip <= -0.22f || grip >= 0.81f)
             continue;
         const float near = grip > 0.47f ? (0.81f - grip) / 0.34f : 1 - (0.47f - grip) / 0.69f;
         const float volume = (3 - 2 * near) * near * near * wheel.load * playerFile->vehicleScrubbingVolMult;
@@ -48,14 +47,14 @@ void UpdateRumbleEffects(Vehicle& car) {
         Chorus own;
         (sound.scrubIndividually ? own : all)
             .Add(wheel, volume, c[0] + c[1] * grip + c[2] * wheel.slipSpeed + c[3] * wheel.load);
-        own.Sound(car, scrubSound + int32_t(i), foreground, playerFile->tireVolumeRatio);
+        own.Sound(car, SoundSlot::tireScrub + int32_t(i), foreground, playerFile->tireVolumeRatio);
     }
-    all.Sound(car, scrubSound, foreground, playerFile->tireVolumeRatio);
+    all.Sound(car, SoundSlot::tireScrub, foreground, playerFile->tireVolumeRatio);
 }
 
 void AddSurfaceEffect(Vehicle& car, int32_t kind) {
     const bool hasModel = car.controlMode == localPhysics;
-    if (hasModel && kind == hardSkidSound) UpdateRumbleEffects(car);
+    if (hasModel && kind == SoundSlot::skid) UpdateRumbleEffects(car);
     const float threshold = hasModel ? 0.83f : 0.5f;
     Chorus chorus;
     for (const VehicleWheelState& wheel : car.wheels)
@@ -93,7 +92,7 @@ void ForEachKind(Vehicle& car, int32_t TerrainMaterial::*sound, void (*add)(Vehi
 void AddWind(Vehicle& car) {
     const float speed = (car.wind - car.velocity).Length(), strength = std::min((speed - 2) / 98, 1.f);
     if (strength > 0)
-        AddCue(car, {windSound, background, strength * strength, speed / 128 + 0.8f, false, {}});
+        AddCue(car, {SoundSlot::windNoise, background, strength * strength, speed / 128 + 0.8f, false, {}});
 }
 
 bool IsStarterHeard(const Vehicle& car) {
@@ -112,6 +111,8 @@ void Vehicle::CollectSurfaceEffects(bool viewed) {
         AddWind(*this);
     }
     if (const float flames = engineFailureEffects[2]; flames > 0)
-        AddCue(*this, {fireSound, foreground, flames, 1, false, {}});
-    if (IsStarterHeard(*this)) AddCue(*this, {starterSound, foreground, 1, 1, false, {}});
+        AddCue(*this, {SoundSlot::onFire, foreground, flames, 1, false, {}});
+    if (scrape.intensity != 0)
+        AddCue(*this, {SoundSlot::scraping, background, scrape.intensity, scrape.size, true, scrape.point});
+    if (IsStarterHeard(*this)) AddCue(*this, {SoundSlot::engineStarter, foreground, 1, 1, false, {}});
 }

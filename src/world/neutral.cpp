@@ -34,6 +34,7 @@ const WeatherSample& GetPhysicsWeather() {
     static const WeatherSample dry;
     return dry;
 }
+const WeatherSample& GetShownWeather() { return GetPhysicsWeather(); }
 void Weather::ReceiveSample(const GameEvent&) {}
 void Weather::ReceiveGripline(const GameEvent&) {}
 void Weather::SetLightning(float) {}

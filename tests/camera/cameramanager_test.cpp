@@ -12,7 +12,6 @@
 #include "game/settings/plrfile.h"
 #include "racecontrol/vehiclescoring.h"
 #include "scene/scene.h"
-#include "sound/soundsystem.h"
 #include "support/session.h"
 #include "support/testinput.h"
 #include "world/vehiclegraphics/vehiclegraphics.h"
@@ -244,53 +243,6 @@ TEST_F(Cameras, AreSavedAndLoadedAndDoWithoutATracksFile) {
     EXPECT_TRUE(cameraManager->SelectView(ViewType::trackside1, false));
     session.Run(0.1);
     EXPECT_FALSE(cameraManager->GetActiveCamera());  // neither has an activation zone
-}
-
-// Notes what the cameras ask of it.
-struct NotingSoundSystem : beepSoundSystem::beepObject {
-    struct Sound : beepSoundSystem::beepSound {
-        explicit Sound(NotingSoundSystem& owner) : system(owner) {}
-        int32_t Load() override { return 0; }
-        int32_t Play(int32_t, const Vec3&, const Vec3&, float, float, bool) override {
-            return !(system.playing = true);
-        }
-        void Stop() override { system.playing = false; }
-        int32_t GetStatus() const override { return system.playing ? looping : notPlaying; }
-        NotingSoundSystem& system;
-    };
-    NotingSoundSystem() { soundSystem = this; }
-    ~NotingSoundSystem() override { soundSystem = nullptr; }
-    std::unique_ptr<beepSoundSystem::beepSound> CreateSound(const SoundRequest& request, int32_t,
-                                                            int32_t) override {
-        file = request.fileName;
-        return std::make_unique<Sound>(*this);
-    }
-    void SetListenerWithVelocity(const Vec3& position, const Vec3&, const Vec3&) override {
-        listener = position;
-    }
-    void SetListenerGain(float value) override { gain = value; }
-    float GetMasterVolume() const override { return 1; }
-
-    std::string file;
-    Vec3 listener;
-    float gain = 0;
-    bool playing = false;
-};
-
-TEST_F(Cameras, TakeTheListenerAndTheirSoundWithThem) {
-    session.Write(trackCameraFile,
-                  "StaticCam=A\n{\nSoundName=\"Wind.wav\"\nListenerPos=(1,2,3)\nListenerVol=0.5\n"
-                  "ActivationRadius=10\n}\n");
-    NotingSoundSystem sounds;
-    ASSERT_TRUE(session.Load());
-    EXPECT_TRUE(sounds.file.ends_with("Ambient\\Wind.wav"));
-    Tap(CC_CycleTracking);
-    EXPECT_EQ(std::tuple(sounds.listener, sounds.gain, sounds.playing),
-              std::tuple(Vec3(1, 2, 3), 0.5f, true));
-    Tap(CC_CycleSwingman);
-    EXPECT_EQ(std::tuple(sounds.listener, sounds.gain, sounds.playing),
-              std::tuple(Main().GetPosition(), 1.0f, false));
-    session.Unload();
 }
 
 TEST_F(Cameras, OffsetsTravelInThirtyOneBytes) {

@@ -9,6 +9,8 @@
 #include "foundation/text.h"
 #include "foundation/tracelog.h"
 #include "game/settings/config.h"
+#include "platform/audio.h"
+#include "sound/soundman.h"
 #include "support/paths.h"
 
 StartFolder::StartFolder() {
@@ -21,7 +23,7 @@ void StartFolder::AddExampleContent(const std::string& where) const {
     namespace fs = std::filesystem;
     // Pictures, meshes and sounds are large and never written to: a link does for them.
     const auto isBulk = [](const fs::path& file) {
-        return std::ranges::count(std::array{".TGA", ".GMT", ".DDS", ".WAV"},
+        return std::ranges::count(std::array{".TGA", ".GMT", ".DDS", ".WAV", ".MP3"},
                                   UpperCase(file.extension().string()));
     };
     for (const fs::path source : {SourceFolder() + "/example/content", BuildFolder() + "/content"}) {
@@ -40,6 +42,7 @@ DataRoot::DataRoot() {
     components.emplace();
     if (!FolderRegistry::Get().Prepare()) throw std::runtime_error("no data root");
     config->ParseCommandLine("");
+    soundMan->noSound = !platform::AudioOutput::loopback;  // see `Ears`
     MakeDirectoryTree(MakePath(Folder::log));
     TraceLog::Open(MakePath(Folder::log), "");
 }

@@ -127,7 +127,7 @@ void DispatchVfx(const GameEvent& event) {
         case VfxEvent::Thunder:
             return PlayRandomThunder(GetFraction(event));
         case VfxEvent::PitHorn:
-            return TriggerPitHorn(event.time);
+            return TriggerPitHorn();
         case VfxEvent::AddMessage:
             return AddMessageCenterMessage(event.GetText(), messageLevel);
         case VfxEvent::RemoveMessage:

@@ -1,7 +1,7 @@
 #include "sound/speech/spotter.h"
 
 #include "ai/path/waypoint.h"
-#include "camera/replay/statemotion.h"
+#include "camera/replay/interpolation.h"
 #include "game/dynman.h"
 #include "game/events/locationstate.h"
 #include "game/game.h"
@@ -44,8 +44,7 @@ SpotterCar BuildSpotterFrames(const VehicleSlot& slot, float now) {
     SpotterCar record{{}, car.extents.front, car.extents.rear, car.extents.left, car.extents.right};
     const GameEvent state = slot.PackState(now);
     for (const Point point : {atOnce, soon}) {
-        GameEvent later;
-        ExtrapolateVehicleState(0, now + SpotterCar::foresight[point], state, later, 1);
+        GameEvent later = ExtrapolateVehicleState(0, now + SpotterCar::foresight[point], state, 1);
         ClampToTrackWidth(later, car.centreHeight);
         record.frames[point] = BuildTrackFrame(car, LocationState::Read(later));
     }

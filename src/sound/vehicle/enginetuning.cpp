@@ -36,7 +36,7 @@ void WriteEngineRanges(SmartFile& file, const EngineBank& bank, const char* side
 }  // namespace
 
 bool EngineTuning::HandleTuning(EngineBank& bank, const EngineVoicing& voicing) {
-    const bool held = IsKeyDownInFrame(ScanCode::leftControl) && IsKeyDownInFrame(ScanCode::y);
+    const bool held = IsKeyDownInFrame(ScanCode::leftCtrl) && IsKeyDownInFrame(ScanCode::y);
     if (!std::exchange(keysHeld, held) && held) on = !on, load = EngineBank::power;
     if (!on) return false;
 

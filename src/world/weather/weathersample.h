@@ -23,3 +23,5 @@ struct WeatherSample {
 
 // What the simulation step goes by: simulation thread, or under the step lock.
 [[nodiscard]] const WeatherSample& GetPhysicsWeather();
+// What the frame shows: main thread.
+[[nodiscard]] const WeatherSample& GetShownWeather();
