@@ -86,7 +86,8 @@ void WriteAmbientSounds(SmartFile& file) {
                   {"announcer", "25, 1, 10", "STAND"},
                   {"pithorn", "60, 0.6, 10", "PITLIGHTIN"}};
     for (const auto& [kind, attenuation, instance] : sounds)
-        file.Printf("AMBIENTSOUND=%s\n{\n  ATTENUATION=(%s)\n  INSTANCE=%s\n}\n", kind, attenuation, instance);
+        file.Printf("AMBIENTSOUND=%s\n{\n  ATTENUATION=(%s)\n  INSTANCE=%s\n}\n", kind, attenuation,
+                    instance);
 }
 
 }  // namespace

@@ -2,6 +2,7 @@
 #include "camera/cameramanager.h"
 #include "camera/editor/cameraeditor.h"
 #include "camera/letterboxfade.h"
+#include "camera/replay/interpolation.h"
 #include "camera/replay/replayman.h"
 
 #include "foundation/tracelog.h"
@@ -42,3 +43,6 @@ float LetterboxFade::GetLevel() const { return 0; }
 float ReplayMan::GetPositionFraction() const { return 0; }
 void ReplayMan::DrawBanner() const {}
 void DrawCameraEditorOverlay() {}
+bool ReplayMan::IsStopped() const { return false; }
+GameEvent ExtrapolateVehicleState(float, float, const GameEvent& source, float) { return source; }
+void ClampToTrackWidth(GameEvent&, float) {}

@@ -35,7 +35,8 @@ class Noises {
 
     void Feed(VehicleSound& sound) const {
         sound.source = source;
-        if (throttleCut > 0) sound.TriggerEffect(SoundSlot::tractionControl, 1, std::min(throttleCut, 1.f), 1);
+        if (throttleCut > 0)
+            sound.TriggerEffect(SoundSlot::tractionControl, 1, std::min(throttleCut, 1.f), 1);
         sound.UpdateBrakes(fastestSpin, brake);
         sound.UpdateSuspension(jolts.places, jolts.sum, jolts.most);
         sound.UpdateDirtyTires(dirt.most, dirt.sum, dirt.places);

@@ -67,7 +67,8 @@ std::unique_ptr<AudioOutput> AudioOutput::Open(Settings settings) {
     output->serve = std::move(settings.serve);
     if (!loopback)
         output->server = std::jthread([&serve = output->serve](std::stop_token stop) {
-            for (; !stop.stop_requested(); std::this_thread::sleep_for(std::chrono::milliseconds(10))) serve();
+            for (; !stop.stop_requested(); std::this_thread::sleep_for(std::chrono::milliseconds(10)))
+                serve();
         });
     return output;
 }
@@ -175,11 +176,12 @@ AudioVoice::AudioVoice(AudioOutput& owner) : output(owner) {
 }
 
 AudioVoice::~AudioVoice() {
-    for (Deck* deck : {&current, &fading}) alDeleteSources(ALsizei(deck->sources.size()), deck->sources.data());
+    for (Deck* deck : {&current, &fading})
+        alDeleteSources(ALsizei(deck->sources.size()), deck->sources.data());
 }
 
-void AudioVoice::Start(const std::shared_ptr<const AudioSample>& sample, const Mix& mix, bool loop, float from,
-                       const AudioFilter& filter) {
+void AudioVoice::Start(const std::shared_ptr<const AudioSample>& sample, const Mix& mix, bool loop,
+                       float from, const AudioFilter& filter) {
     End();
     std::swap(current, fading);
     for (const ALuint source : current.InUse()) {

@@ -52,7 +52,8 @@ AudioDecoder::~AudioDecoder() {
 size_t AudioDecoder::ReadStereo(std::vector<int16_t>& out, size_t frames) {
     const auto stride = size_t(channels), right = std::min<size_t>(1, stride - 1);
     raw.resize(frames * stride);
-    const auto count = size_t(std::max<sf_count_t>(sf_readf_float(handle, raw.data(), sf_count_t(frames)), 0));
+    const auto count =
+        size_t(std::max<sf_count_t>(sf_readf_float(handle, raw.data(), sf_count_t(frames)), 0));
     for (size_t i = 0; i < count; ++i) {
         out.push_back(ToWord(raw[i * stride]));
         out.push_back(ToWord(raw[i * stride + right]));

@@ -68,7 +68,8 @@ bool ReadAmbientSoundBlocks(std::string_view fileName) {
         if (Vec3 position; file.Floats("POSITION", position))
             finish(CreateAmbientEmitterAt(block.kind, position, block.file));
         if (line.ReadTextPair("FILE", text)) block.file = text;
-        file.Floats("ATTENUATION", block.attenuation.range, block.attenuation.shape, block.attenuation.ambient);
+        file.Floats("ATTENUATION", block.attenuation.range, block.attenuation.shape,
+                    block.attenuation.ambient);
         if (line.ReadTextPair("INSTANCE", text)) {
             Instance* const instance = FindTopInstance(text);
             matched = matched || instance;

@@ -24,7 +24,7 @@ class AmbientSoundEmitterBase {
 
     virtual int32_t LoadFiles() { return 0; }  // 0 for success
     virtual void UnloadFiles() {}
-    virtual int32_t Reset() { return 0; }  // at the start of a session
+    virtual int32_t Reset() { return 0; }                                  // at the start of a session
     virtual void SetAttenuation(float range, float shape, float ambient);  // values above 0 count
     virtual void Trigger(float volume) = 0;
     void Tick(float seconds, float volume);

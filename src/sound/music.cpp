@@ -50,7 +50,8 @@ void Music::Fade(float seconds) {
     if (fading == Fading::no) return;
     const float volume = stream->GetVolume(), amount = fadeRate * seconds;
     const float goal = fading == Fading::in ? float(playerFile->musicVolume) : 0;
-    stream->SetVolume(fading == Fading::in ? std::min(volume + amount, goal) : std::max(volume - amount, goal));
+    stream->SetVolume(fading == Fading::in ? std::min(volume + amount, goal)
+                                           : std::max(volume - amount, goal));
     if (stream->GetVolume() == goal) fading = Fading::no;
 }
 
@@ -60,12 +61,15 @@ void Music::FadeIn() {
 }
 
 void Music::FadeOut() {
-    if (IsOn() && stream->GetVolume() >= 0) fading = Fading::out, fadeRate = stream->GetVolume() / fadeOutTime;
+    if (IsOn() && stream->GetVolume() >= 0)
+        fading = Fading::out, fadeRate = stream->GetVolume() / fadeOutTime;
 }
 
 void StartMusic() { soundMan->music->Start(); }
 void StopMusic() { soundMan->music->Stop(); }
-void UpdateMusic(double seconds) { soundMan->music->Update(float(seconds > 0 ? seconds : vidMan->frameTime)); }
+void UpdateMusic(double seconds) {
+    soundMan->music->Update(float(seconds > 0 ? seconds : vidMan->frameTime));
+}
 void FadeInMusic() { soundMan->music->FadeIn(); }
 void FadeOutMusic() { soundMan->music->FadeOut(); }
 bool IsMusicPlaying() { return GetStream() && GetStream()->IsActive(); }

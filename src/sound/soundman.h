@@ -1,5 +1,5 @@
-// The sound component: it starts the sound system, runs the sounds of every frame, and plays those that belong
-// to no object. Main thread. Without a sound system none of it does anything.
+// The sound component: it starts the sound system, runs the sounds of every frame, and plays those that
+// belong to no object. Main thread. Without a sound system none of it does anything.
 #pragma once
 
 #include <cstdint>

@@ -24,7 +24,8 @@ void StopIfItLoops(const EngineBank& bank, size_t i) {
 void VehicleSound::TriggerEffect(int effect, int priority, float gain, float pitch) {
     if (!IsEffect(effect)) return;
     if (slot && slot->GetControlMode() == localPhysics) ++priority;
-    requests[size_t(effect)] = {true, true, false, std::clamp(priority, 0, highestPriority), volume * gain, pitch, {}};
+    requests[size_t(effect)] = {true,          true,  false, std::clamp(priority, 0, highestPriority),
+                                volume * gain, pitch, {}};
 }
 
 void VehicleSound::TriggerEffectAt(int effect, int priority, float gain, float pitch, const Vec3& point) {
@@ -57,7 +58,8 @@ void VehicleSound::UpdateBrakes(float wheelSpeed, float brake) {
 
 void VehicleSound::UpdateSuspension(const Vec3& places, float weights, float largest) {
     if (weights == 0) return;
-    const float pitch = suspension.pitchScale * std::min(largest, suspension.pitchCap) + suspension.pitchOffset;
+    const float pitch =
+        suspension.pitchScale * std::min(largest, suspension.pitchCap) + suspension.pitchOffset;
     TriggerEffectAt(SoundSlot::suspension, foreground, std::min(suspension.volume * weights, 1.f), pitch,
                     places / weights);
 }
@@ -101,7 +103,8 @@ float VehicleSound::GetEngineVolume() const {
     constexpr SoundBlend leftBehind{53.3f, 80};  // m/s over which the profile may have it fall
     if (source.engineSpeed <= 0) return 0;
     const float revs = std::clamp((source.engineSpeed - idleEngineSpeed) * revsPerSpeed, 0.f, 1.f);
-    const float own = engineVolume.minimum + engineVolume.byThrottle * source.throttle + engineVolume.byRevs * revs;
+    const float own =
+        engineVolume.minimum + engineVolume.byThrottle * source.throttle + engineVolume.byRevs * revs;
     const float reduction = leftBehind.At(source.velocity.Length()) * playerFile->engineVolumeReduction;
     return std::clamp(own * GetLevel() * volume * playerFile->engineVolume * (1 - reduction), 0.f, 1.f);
 }
@@ -129,8 +132,10 @@ void VehicleSound::PlayEffects(float ofEngine) {
             request.attention = false;
         } else if (bank.samples[i]) {
             if (i == SoundSlot::tractionControl)
-                request.volume = std::clamp(playerFile->tractionControlVolume * ofEngine * request.volume, 0.f, 1.f);
-            bank.samples[i]->Play(request.priority, ToWorld(request.positioned ? request.position : enginePosition),
+                request.volume =
+                    std::clamp(playerFile->tractionControlVolume * ofEngine * request.volume, 0.f, 1.f);
+            bank.samples[i]->Play(request.priority,
+                                  ToWorld(request.positioned ? request.position : enginePosition),
                                   source.velocity, request.volume * factor, request.pitch, false);
         }
     }

@@ -25,9 +25,9 @@ struct VehicleSoundSettings {
         float pitchScale = 0.001f, threshold = 100;
     } dirt;
     struct Brakes {
-        float rampSpeed = 10;                        // rad/s of the wheels, as the next two
+        float rampSpeed = 10;                      // rad/s of the wheels, as the next two
         SoundBlend blend{60, 70}, fade{120, 140};  // from the low sample to the high, and on to silence
-        float pressure = 0.125f;                     // of the pedal, for half the volume
+        float pressure = 0.125f;                   // of the pedal, for half the volume
     } brakes;
     float whineRampSpeed = 1200 * radiansPerRpm;  // rad/s from which it has its full volume
 

@@ -32,7 +32,8 @@ void AddFolders(SampleFolders& folders, const SampleChoice& choice) {
     std::vector<std::string_view> names{""};
     for (const auto& side : choice.requests)
         for (const SoundRequest& request : side)
-            if (const std::string_view name = StripToFolder(request.fileName); std::ranges::count(names, name) == 0)
+            if (const std::string_view name = StripToFolder(request.fileName);
+                std::ranges::count(names, name) == 0)
                 names.push_back(name);
     for (const std::string_view name : names) {
         folders.Add(FolderRegistry::Get().MakeCorePath(Folder::sounds, name));
@@ -44,8 +45,8 @@ void AddFolders(SampleFolders& folders, const SampleChoice& choice) {
 SoundPointer CreateSample(const SoundRequest& request, size_t slot, const SampleChoice& choice) {
     if (request.fileName.empty()) return nullptr;
     const bool rain = slot == SoundSlot::lightRain || slot == SoundSlot::heavyRain;
-    SoundPointer sample = soundSystem->CreateSound(request, SlotLoops(slot) ? beepSound::loop : beepSound::once,
-                                                   rain ? beepSound::everywhere : 0);
+    SoundPointer sample = soundSystem->CreateSound(
+        request, SlotLoops(slot) ? beepSound::loop : beepSound::once, rain ? beepSound::everywhere : 0);
     if (!sample) return nullptr;
     sample->Load();
     sample->attenuation = choice.attenuations[size_t(GetDistanceClass(slot))];

@@ -39,7 +39,8 @@ void UpdateRumbleEffects(Vehicle& car) {
     for (size_t i = 0; i < car.wheels.size(); ++i) {
         const VehicleWheelState& wheel = car.wheels[i];
         const float grip = wheel.saturation;
-        if (!wheel.surface || wheel.surface->secondSound != SoundSlot::skid || grip <= -0.22f || grip >= 0.81f)
+        if (!wheel.surface || wheel.surface->secondSound != SoundSlot::skid || grip <= -0.22f ||
+            grip >= 0.81f)
             continue;
         const float near = grip > 0.47f ? (0.81f - grip) / 0.34f : 1 - (0.47f - grip) / 0.69f;
         const float volume = (3 - 2 * near) * near * near * wheel.load * playerFile->vehicleScrubbingVolMult;

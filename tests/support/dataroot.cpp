@@ -42,7 +42,7 @@ DataRoot::DataRoot() {
     components.emplace();
     if (!FolderRegistry::Get().Prepare()) throw std::runtime_error("no data root");
     config->ParseCommandLine("");
-    soundMan->noSound = !platform::AudioOutput::loopback;  // see `Ears`
+    soundMan->noSound = !platform::AudioOutput::loopback;  // unless a test listens
     MakeDirectoryTree(MakePath(Folder::log));
     TraceLog::Open(MakePath(Folder::log), "");
 }

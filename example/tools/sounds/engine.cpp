@@ -39,15 +39,24 @@ Wave WithRasp(Wave train, double amount) {
 
 Wave Exhaust(const Wave& train) {
     constexpr double echoTime = 0.0043;  // s along the pipe and back
-    return Wave(train).Add(train, -0.45, echoTime).Through(
-        {{125, 1.2, 1}, {310, 3, 1.3}, {640, 4, 1.8}, {1180, 4, 1.9}, {2300, 3, 1.5}, {3900, 2, 0.6}});
+    return Wave(train)
+        .Add(train, -0.45, echoTime)
+        .Through(
+            {{125, 1.2, 1}, {310, 3, 1.3}, {640, 4, 1.8}, {1180, 4, 1.9}, {2300, 3, 1.5}, {3900, 2, 0.6}});
 }
 
-Wave AirBox(const Wave& train) { return train.Through({{95, 1.5, 1}, {230, 3, 1.4}, {470, 5, 1.5}, {900, 3, 1}}); }
+Wave AirBox(const Wave& train) {
+    return train.Through({{95, 1.5, 1}, {230, 3, 1.4}, {470, 5, 1.5}, {900, 3, 1}});
+}
 
 Wave Engine(double seconds, double rpm, bool power, bool inside) {
     const Wave train = WithRasp(Firings(seconds, rpm, power ? 0.12 : 0.4), power ? 0.35 : 0.55);
-    Wave sound = Exhaust(train).Driven(power ? 0.9 : 0.4).LowPass(inside ? 1700 : power ? 6000 : 2800).AtLevel(1);
+    Wave sound = Exhaust(train)
+                     .Driven(power ? 0.9 : 0.4)
+                     .LowPass(inside  ? 1700
+                              : power ? 6000
+                                      : 2800)
+                     .AtLevel(1);
     if (inside) {
         sound.Add(AirBox(train).AtLevel(1), power ? 1.1 : 0.5);
         sound.Add(train.Through({{3100, 5, 1}, {4700, 5, 1}}).AtLevel(1), 0.09);  // the valves
@@ -59,12 +68,14 @@ Wave Starter() {
     constexpr double compressions = 10;  // a second
     Wave sound = Tone(1, 190, {0.3, 0.5, 0.2, 0.6, 0.2, 0.3}, Swell(compressions, 0.14)).AtLevel(1);
     sound.Add(Noise(1).Through({{1700, 2, 1}}).AtLevel(0.4));
-    return sound.Shaped(Swell(compressions, 0.45)).Add(AirBox(Firings(1, compressions * 30, 0.1)).AtLevel(0.7));
+    return sound.Shaped(Swell(compressions, 0.45))
+        .Add(AirBox(Firings(1, compressions * 30, 0.1)).AtLevel(0.7));
 }
 
 // The dogs of the gearbox: the lever, then the clack.
 Wave Shift(double pitch) {
-    const Wave clack = Noise(0.12).Through({{170 * pitch, 4, 4}, {880 * pitch, 12, 2}, {2500 * pitch, 15, 1}});
+    const Wave clack =
+        Noise(0.12).Through({{170 * pitch, 4, 4}, {880 * pitch, 12, 2}, {2500 * pitch, 15, 1}});
     return Wave(0.2).Add(clack.Struck(0.008), 0.4).Add(clack.Struck(0.022), 1, 0.045);
 }
 
@@ -79,8 +90,10 @@ void MakeEngineSounds(const std::filesystem::path& folder) {
     for (const bool inside : {true, false})
         for (const bool power : {true, false})
             for (int number = 1; const double rpm : recordedSpeeds) {
-                const std::string name = std::string(inside ? "inside" : "outside") + (power ? "_power_" : "_coast_");
-                Engine(loopLength, rpm, power, inside).SaveLoop(folder / (name + std::to_string(number++) + ".wav"), 0.33);
+                const std::string name =
+                    std::string(inside ? "inside" : "outside") + (power ? "_power_" : "_coast_");
+                Engine(loopLength, rpm, power, inside)
+                    .SaveLoop(folder / (name + std::to_string(number++) + ".wav"), 0.33);
             }
     for (const int variant : {1, 2, 3}) {
         const std::string ending = std::to_string(variant) + ".wav";

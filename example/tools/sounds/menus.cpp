@@ -7,7 +7,9 @@ namespace {
 
 double Pitch(int semitonesFromA) { return 440 * std::exp2(semitonesFromA / 12.0); }
 
-Wave Chime(int note, double seconds) { return Tone(seconds, Pitch(note), {1, 0.3, 0.1, 0.05}).Struck(seconds / 4); }
+Wave Chime(int note, double seconds) {
+    return Tone(seconds, Pitch(note), {1, 0.3, 0.1, 0.05}).Struck(seconds / 4);
+}
 
 Wave Signal(std::initializer_list<int> notes) {
     constexpr double spacing = 0.09, ring = 0.3;  // s
@@ -22,13 +24,15 @@ Wave Piece() {
     constexpr int chords[][3] = {{-12, -9, -5}, {-16, -12, -9}, {-9, -5, -2},   {-14, -10, -7},
                                  {-12, -9, -5}, {-16, -12, -9}, {-14, -10, -7}, {-17, -13, -10}};
     constexpr int figure[] = {0, 2, 1, 2, 0, 1, 2, 1};
-    const Wave kick = Tone(0.2, 50, {1}, [](double time) { return 1 + 1.5 * std::exp(-time / 0.02); }).Struck(0.07);
+    const Wave kick =
+        Tone(0.2, 50, {1}, [](double time) { return 1 + 1.5 * std::exp(-time / 0.02); }).Struck(0.07);
     const Wave hat = Noise(0.06).Through({{7500, 2, 1}}).Struck(0.015);
 
     Wave band(bar * std::size(chords) + 2), bells(band.Length());
     for (double start = 0; const auto& chord : chords) {
         for (const int note : chord)
-            band.Add(Tone(bar + 0.2, Pitch(note), {1, 0.3, 0.15}, Swell(5, 0.002)).Faded(0.3, 0.4), 0.09, start);
+            band.Add(Tone(bar + 0.2, Pitch(note), {1, 0.3, 0.15}, Swell(5, 0.002)).Faded(0.3, 0.4), 0.09,
+                     start);
         for (int i = 0; i < 8; ++i) {
             const double at = start + i * eighth;
             band.Add(Tone(eighth, Pitch(chord[0] - 12), {1, 0.5, 0.25, 0.1}).Struck(0.16), 0.3, at);

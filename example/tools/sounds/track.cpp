@@ -23,8 +23,10 @@ Wave Crowd(int voices, double pitch, double callLength) {
 
 void MakeCrowds(const std::filesystem::path& folder) {
     const Wave murmur = Crowd(160, 170, 0.22), boos = Crowd(30, 125, 1).LowPass(600);
-    const Wave cheers = Crowd(40, 330, 0.9).Add(Crackle(crowdLength, 300).Through({{1900, 1.2, 1}}).AtLevel(0.6));
-    for (const auto& [name, level] : {std::pair{"fans_light", 0.08}, {"fans_normal", 0.13}, {"fans_heavy", 0.2}}) {
+    const Wave cheers =
+        Crowd(40, 330, 0.9).Add(Crackle(crowdLength, 300).Through({{1900, 1.2, 1}}).AtLevel(0.6));
+    for (const auto& [name, level] :
+         {std::pair{"fans_light", 0.08}, {"fans_normal", 0.13}, {"fans_heavy", 0.2}}) {
         murmur.SaveLoop(folder / (name + std::string(".wav")), level);
         cheers.SaveLoop(folder / (name + std::string("_cheer.wav")), 1.5 * level);
         boos.SaveLoop(folder / (name + std::string("_bad.wav")), level);
@@ -55,7 +57,8 @@ Wave PitWork() {
     Wave sound = Noise(length).Through({{160, 0.7, 1}}).AtLevel(0.04);
     for (int i = 0; i < 9; ++i) {
         const double hammering = 42 + 8 * Chance();
-        Wave gun = Tone(0.5, 1300 + 300 * Chance(), {1, 0.4}, [](double time) { return 1 + time; }).AtLevel(0.25);
+        Wave gun =
+            Tone(0.5, 1300 + 300 * Chance(), {1, 0.4}, [](double time) { return 1 + time; }).AtLevel(0.25);
         gun.Add(Noise(0.5).Through({{1900, 3, 1}, {3800, 3, 1}}).AtLevel(0.4).Shaped(Swell(hammering, 1)));
         sound.Add(gun.Faded(0.02, 0.15), 0.4 + 0.3 * Chance(), length * Chance());
         const double pitch = 1900 + 700 * Chance();
@@ -82,7 +85,10 @@ void MakeTrackSounds(const std::filesystem::path& sounds) {
     Tone(0.7, 1320, {1, 0, 0.15}).Faded(0.005, 0.2).Save(folder / "startlight_greenGO.wav", 0.7);
 
     const auto rain = [](double drops, double hiss) {
-        return Crackle(2, drops).Through({{2600, 2, 1}, {5200, 2, 1}}).AtLevel(1).Add(Noise(2).Through({{1800, 0.4, 1}}).AtLevel(hiss));
+        return Crackle(2, drops)
+            .Through({{2600, 2, 1}, {5200, 2, 1}})
+            .AtLevel(1)
+            .Add(Noise(2).Through({{1800, 0.4, 1}}).AtLevel(hiss));
     };
     rain(250, 0.5).SaveLoop(folder / "light_rain.wav", 0.1);
     rain(2000, 1.5).SaveLoop(folder / "heavy_rain.wav");

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 #include <numbers>
+#include <numeric>
 #include <random>
 
 namespace {
@@ -18,6 +19,11 @@ Wave Filtered(Wave wave, Filter filter) {
     for (size_t i = size - runIn; i < size; ++i) filter(wave.samples[i]);
     for (float& sample : wave.samples) sample = float(filter(sample));
     return wave;
+}
+
+float GetPeak(const Wave& wave) {
+    const auto [lowest, highest] = std::ranges::minmax(wave.samples);
+    return std::max(-lowest, highest);
 }
 
 void Write(const Wave& wave, const std::filesystem::path& file) {
@@ -57,7 +63,8 @@ Wave Tone(double seconds, double frequency, std::initializer_list<double> harmon
     Wave wave(seconds);
     double phase = 0;
     for (size_t i = 0; i < wave.samples.size(); ++i) {
-        for (int order = 1; const double level : harmonics) wave.samples[i] += float(level * std::sin(phase * order++));
+        for (int order = 1; const double level : harmonics)
+            wave.samples[i] += float(level * std::sin(phase * order++));
         phase += turn * frequency * (bend ? bend(double(i) / Wave::rate) : 1) / Wave::rate;
     }
     return wave;
@@ -125,14 +132,15 @@ Wave Wave::Driven(double amount) const {
 }
 
 void Wave::Save(const std::filesystem::path& file, double peak) const {
-    const auto [lowest, highest] = std::ranges::minmax(samples);
-    Write(Wave(Length()).Add(*this, peak / std::max(-lowest, highest)), file);
+    Write(Wave(Length()).Add(*this, peak / GetPeak(*this)), file);
 }
 
 // It begins where it crosses zero, so that it starts without a click.
 void Wave::SaveLoop(const std::filesystem::path& file, double rms) const {
     Wave wave = Driven(rms);
+    const float offset = std::reduce(wave.samples.begin(), wave.samples.end()) / float(wave.samples.size());
+    for (float& sample : wave.samples) sample -= offset;
     const auto nearestZero = std::ranges::min_element(wave.samples, {}, [](float v) { return std::fabs(v); });
     std::ranges::rotate(wave.samples, nearestZero);
-    Write(wave, file);
+    wave.Save(file, std::min(GetPeak(wave), 0.99f));
 }

@@ -1,5 +1,5 @@
-// A small kit for making sounds. Time is a ring: what is mixed in past the end, or rings on past it, comes round
-// to the beginning. So whatever is made of steady parts loops without a seam.
+// A small kit for making sounds. Time is a ring: what is mixed in past the end, or rings on past it, comes
+// round to the beginning. So whatever is made of steady parts loops without a seam.
 #pragma once
 
 #include <filesystem>

@@ -29,6 +29,7 @@ class ReplayMan : public GameComponent {
     void AddCheckPoint(const GameEvent& event);
     void SetPlaybackMode(int32_t command);
     [[nodiscard]] bool IsPlayingBackwards() const;
+    [[nodiscard]] bool IsStopped() const;
     void SetPosition(float fraction);  // 0 to 1 of the recording
     float GetPositionFraction() const;
     void DrawBanner() const;

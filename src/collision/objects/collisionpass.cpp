@@ -3,13 +3,16 @@
 #include "ai/driver/aidriver.h"
 #include "collision/mesh/contact.h"
 #include "collision/objects/collisionobject.h"
+#include "collision/objects/impactsounds.h"
 #include "collision/objects/objectposes.h"
 #include "collision/objects/searchgrid.h"
 #include "game/dynman.h"
+#include "game/game.h"
 #include "physics/contact.h"
 #include "racecontrol/steward.h"
 #include "racecontrol/vehiclescoring.h"
 #include "scene/instance.h"
+#include "sound/vehicle/soundslots.h"
 #include "vehicle/vehicle.h"
 #include "vehicle/vehiclecollision.h"
 #include "world/specialfx.h"
@@ -61,6 +64,12 @@ double GetTrackFriction(const ContactFeature& feature) {
                                                  : 0;
 }
 
+int32_t GetTrackSound(const ContactFeature& feature) {
+    const uint8_t surface = GetFeatureTriangle(feature).surface;
+    return surface < specialFX->materials.size() ? specialFX->materials[surface].collisionSound
+                                                 : SoundSlot::hitWall;
+}
+
 // --- contacts ---------------------------------------------------------------------------------------
 
 // One side of a contact: a loose object, a part of a vehicle, or the track.
@@ -98,6 +107,7 @@ class ContactPass {
     struct Contact {
         pTavik::t_pmContact constraint;
         CollisionObject *first, *second;  // the second is none for the track
+        int32_t trackSound;
     };
     std::vector<Contact> contacts;
 
@@ -123,7 +133,7 @@ class ContactPass {
   private:
     void Add(const CollisionContact& contact, const Shape& first, const Shape& second) {
         const auto [slippery, rough] = std::minmax(first.friction, second.friction);
-        contacts.push_back({{}, first.entry, second.entry});
+        contacts.push_back({{}, first.entry, second.entry, second.entry ? 0 : GetTrackSound(contact.second)});
         pTavik::t_pmContact& constraint = contacts.back().constraint;
         constraint.Bind(*first.body, *second.body, LooseObjectBody::passStep);
         constraint.spring = 1e6;
@@ -140,6 +150,7 @@ class ContactPass {
     std::vector<CollisionContact> found;
 };
 ContactPass pass;
+ImpactSounds impactSounds;
 
 // A vehicle may lose parts or get them back meanwhile, which changes the list.
 template <class Function>
@@ -296,6 +307,16 @@ void ReportContact(const CollisionObject* entry, const CollisionObject* other, c
         scoring.NoteVehicleContact(*other->vehicle->slot);
 }
 
+void AddImpactSound(const CollisionObject* entry, const CollisionObject* other,
+                    const ContactPass::Contact& contact) {
+    if (!entry || !entry->vehicle) return;
+    const int32_t sound = !other           ? contact.trackSound
+                          : other->vehicle ? SoundSlot::hitOtherCar
+                                           : SoundSlot::hitCone;
+    impactSounds.Add(*entry->vehicle->slot, sound,
+                     float(std::fabs(Dot(contact.constraint.GetImpulse(), contact.constraint.normal))));
+}
+
 }  // namespace
 
 void CollisionImpulsePass() {
@@ -320,7 +341,10 @@ void CollisionImpulsePass() {
         HandOverImpulse(contact.second, contact.constraint.secondPoint, -impulse);
         ReportContact(contact.first, contact.second, contact.constraint.normal);
         ReportContact(contact.second, contact.first, contact.constraint.normal);
+        AddImpactSound(contact.first, contact.second, contact);
+        AddImpactSound(contact.second, contact.first, contact);
     }
+    impactSounds.Post(game->GetSimTime());
     forVehicles([](Vehicle& vehicle) {
         if (vehicle.collision->damagePending) vehicle.ApplyCollisionDamage();
     });

@@ -14,8 +14,8 @@ float GetQualifyingMood(float now) {
     const SessionTimes& times = steward->times;
     switch (game->GetSessionPhase()) {
         case SessionPhase::green:
-            return Within(0.6f * Square((now - times.phaseStart) / (times.phaseEnd - times.phaseStart)) + 0.5f,
-                          0.5f);
+            return Within(
+                0.6f * Square((now - times.phaseStart) / (times.phaseEnd - times.phaseStart)) + 0.5f, 0.5f);
         case SessionPhase::over:
             return Within(1 - (now - times.phaseEnd) * 0.008f, 0.25f);
         default:

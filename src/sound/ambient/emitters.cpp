@@ -91,7 +91,8 @@ class AmbientSoundAirHorns : public Emitter {
   public:
     AmbientSoundAirHorns() : Emitter(1) {}
     int32_t LoadFiles() override {
-        for (size_t i = 0; i < soundCount; ++i) Load(i, FormatText("air_horns_%zu.wav", i + 1), beepSound::once);
+        for (size_t i = 0; i < soundCount; ++i)
+            Load(i, FormatText("air_horns_%zu.wav", i + 1), beepSound::once);
         return 0;
     }
     void Trigger(float volume) override {

@@ -35,7 +35,8 @@ std::optional<Walls> MeasureWalls(const Vehicle& car, float far) {
         const float wall = std::lerp(from->*side, to->*side, along);
         return wall > 0 && wall < widestPath ? std::fabs(wall - towards) : far;
     };
-    return Walls{distance(&Waypoint::wallLeft, -lateral), distance(&Waypoint::wallRight, lateral), toTheRight};
+    return Walls{distance(&Waypoint::wallLeft, -lateral), distance(&Waypoint::wallRight, lateral),
+                 toTheRight};
 }
 
 Vec3 ToListenerAxes(const Vec3& direction, const Vec3& viewAngles) {
@@ -47,7 +48,7 @@ Vec3 ToListenerAxes(const Vec3& direction, const Vec3& viewAngles) {
 }  // namespace
 
 bool UpdateListenerReverb() {
-    constexpr float touching = 0.5f;        // m: nearer is no louder
+    constexpr float touching = 0.5f;      // m: nearer is no louder
     constexpr float crossing = 1.f / 16;  // of the way to the mean: each ear hears some of the other wall
     const VehicleSlot* viewed = dynMan->GetViewedSlot();
     const oxaCam::oxaBaseCam* camera = cameraManager->GetActiveCamera();

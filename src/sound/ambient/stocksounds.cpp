@@ -29,7 +29,8 @@ StockSounds::StockSounds() {
         thunder.push_back(std::move(sound));
     }
     redLight = LoadSound(MakeAmbientPath("startlight_red.wav"), 1, beepSound::once, beepSound::noDoppler);
-    greenLight = LoadSound(MakeAmbientPath("startlight_greenGO.wav"), 1, beepSound::once, beepSound::noDoppler);
+    greenLight =
+        LoadSound(MakeAmbientPath("startlight_greenGO.wav"), 1, beepSound::once, beepSound::noDoppler);
 }
 
 void StockSounds::UpdateRain(float density) {
@@ -42,11 +43,13 @@ void StockSounds::UpdateRain(float density) {
 }
 
 void StockSounds::PlayThunder(float volume) {
-    if (!thunder.empty()) thunder[chance::Below(thunder.size())]->Play(weatherPriority, {}, {}, volume, 1, false);
+    if (!thunder.empty())
+        thunder[chance::Below(thunder.size())]->Play(weatherPriority, {}, {}, volume, 1, false);
 }
 
 void StockSounds::PlayStartLight(int lightsLeft) {
-    Instance* const object = steward->lights.start.light ? steward->lights.start.light : FindTrackObject("XFINISH");
+    Instance* const object =
+        steward->lights.start.light ? steward->lights.start.light : FindTrackObject("XFINISH");
     beepSound* const sound = (lightsLeft > 0 ? redLight : greenLight).get();
     if (object && sound)
         sound->Play(startLightPriority, GetPlaceOfObject(*object), {}, playerFile->soundFXVolume, 1, false);

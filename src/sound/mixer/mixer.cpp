@@ -193,7 +193,8 @@ std::shared_ptr<const platform::AudioSample> beepObjectMixer::LoadSampleData(con
     const std::unique_ptr<MasFile> file = MasOpenFile(fileName);
     auto sample = file ? platform::AudioSample::Decode(file->contents) : nullptr;
     if (!sample)
-        ReportSoundFault(FormatText("Sound file \"%s\" is %s", fileName.c_str(), file ? "damaged" : "missing"));
+        ReportSoundFault(
+            FormatText("Sound file \"%s\" is %s", fileName.c_str(), file ? "damaged" : "missing"));
     shared = sample;
     return sample;
 }

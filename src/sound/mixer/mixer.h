@@ -39,7 +39,8 @@ class beepObjectMixer final : public beepObject {
     void ResumeAll() override;
 
     void SetListener(const Vec3& position, const Vec3& orientation) override;
-    void SetListenerWithVelocity(const Vec3& position, const Vec3& orientation, const Vec3& velocity) override;
+    void SetListenerWithVelocity(const Vec3& position, const Vec3& orientation,
+                                 const Vec3& velocity) override;
     Vec3 GetListenerPosition() const override { return listener.position; }
     void SetListenerGain(float gain) override { listener.gain = gain; }
 

@@ -103,7 +103,8 @@ int32_t beepSoundMixer::GetStatus() const {
 }
 
 void beepSoundMixer::SetFilter(int32_t index, float value) {
-    if (index >= 0 && index < platform::AudioFilter::count) filter = {platform::AudioFilter::Kind(index), value};
+    if (index >= 0 && index < platform::AudioFilter::count)
+        filter = {platform::AudioFilter::Kind(index), value};
 }
 
 }  // namespace beepSoundSystem

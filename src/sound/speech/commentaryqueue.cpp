@@ -14,7 +14,9 @@ void CommentaryQueue::QueueCommentaryEvent(const CommentaryRequest& request, boo
     const CommentaryEvent& event = *request.event;
     const int32_t detail = playerFile->spotterDetail;
     if (!(force && detail >= 1) && (detail < event.detail || event.probability < chance::Unit())) return;
-    const auto yields = [&](const CommentaryRequest& waiting) { return waiting.event->priority < event.priority; };
+    const auto yields = [&](const CommentaryRequest& waiting) {
+        return waiting.event->priority < event.priority;
+    };
     requests.insert(std::ranges::find_if(requests, yields), request);
     if (requests.size() > capacity) requests.pop_back();
 }

@@ -29,19 +29,21 @@ class Evaluation {
             if (const auto* variable = std::get_if<CommentaryVariable>(&item)) {
                 Visit(children, variable->Evaluate(inputs), event, inputs);
             } else if (const auto* test = std::get_if<CommentaryValue::Test>(&item)) {
-                if (number >= test->minimum && number <= test->maximum) Visit(children, number, event, inputs);
+                if (number >= test->minimum && number <= test->maximum)
+                    Visit(children, number, event, inputs);
             } else if (const auto* file = std::get_if<SoundRequest>(&item)) {
                 files.push_back(*file);
             } else {
-                PlayNamed(std::get<CommentaryValue::PlayEvent>(item).name, event, {number, inputs[1], inputs[2]});
+                PlayNamed(std::get<CommentaryValue::PlayEvent>(item).name, event,
+                          {number, inputs[1], inputs[2]});
             }
         }
     }
 
     void PlayNamed(const std::string& name, const CommentaryEvent& caller, const CommentaryInputs& inputs) {
         if (const CommentaryEvent* event = script.FindCommentaryEvent(name)) return Play(*event, inputs);
-        ReportSoundFault(FormatText("Could not find commentary event \"%s\" played by event \"%s\"", name.c_str(),
-                                    caller.name.c_str()));
+        ReportSoundFault(FormatText("Could not find commentary event \"%s\" played by event \"%s\"",
+                                    name.c_str(), caller.name.c_str()));
     }
 
     CommentaryScript& script;

@@ -50,12 +50,16 @@ std::optional<SoundRequest> FindFile(const std::string& name, float volume) {
 // False when the label names no setting.
 bool ReadSetting(std::string_view label, const std::string& text, CommentaryEvent& event) {
     constexpr std::pair<std::string_view, float CommentaryEvent::*> numbers[] = {
-        {"Spacing", &CommentaryEvent::spacing},         {"Priority", &CommentaryEvent::priority},
-        {"Probability", &CommentaryEvent::probability}, {"TTL", &CommentaryEvent::timeToLive},
-        {"Break", &CommentaryEvent::pause},             {"Duration", &CommentaryEvent::duration},
+        {"Spacing", &CommentaryEvent::spacing},
+        {"Priority", &CommentaryEvent::priority},
+        {"Probability", &CommentaryEvent::probability},
+        {"TTL", &CommentaryEvent::timeToLive},
+        {"Break", &CommentaryEvent::pause},
+        {"Duration", &CommentaryEvent::duration},
     };
     constexpr std::string_view noWords[] = {"off", "false", "no", "0"};
-    const auto number = std::ranges::find_if(numbers, [&](const auto& row) { return TextEqualNoCase(label, row.first); });
+    const auto number =
+        std::ranges::find_if(numbers, [&](const auto& row) { return TextEqualNoCase(label, row.first); });
     if (number != std::end(numbers))
         event.*number->second = std::strtof(text.c_str(), nullptr);
     else if (TextEqualNoCase(label, "Detail"))
@@ -107,8 +111,9 @@ void OpenSpeechArchive(const std::string& name, std::string_view scriptFile) {
 
 std::optional<CommentaryVariable> CommentaryVariable::Parse(const std::string& text) {
     constexpr std::string_view inputWord = "INPUT";
-    constexpr std::pair<std::string_view, Function> functions[] = {
-        {"INTFUNC", Function::truncated}, {"ROUNDFUNC", Function::rounded}, {"FLOATFUNC", Function::floating}};
+    constexpr std::pair<std::string_view, Function> functions[] = {{"INTFUNC", Function::truncated},
+                                                                   {"ROUNDFUNC", Function::rounded},
+                                                                   {"FLOATFUNC", Function::floating}};
     CommentaryVariable variable;
     const char digit = StartsWithNoCase(text, inputWord) ? text[inputWord.size()] : 0;
     if (digit >= '1' && digit <= '3') {

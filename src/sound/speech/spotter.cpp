@@ -59,8 +59,8 @@ bool IsRacing(const VehicleSlot& player) {
 }
 
 bool IsOnTrack(const VehicleSlot& slot, float now) {
-    const bool lost =
-        slot.GetControlMode() == remoteVehicle && std::fabs(slot.receivedTime - now) > mpFile->extrapolationTime;
+    const bool lost = slot.GetControlMode() == remoteVehicle &&
+                      std::fabs(slot.receivedTime - now) > mpFile->extrapolationTime;
     return slot.shown && !slot.pitState->inPitLane && !lost;
 }
 
@@ -78,8 +78,9 @@ Gap SpotterRelativeGap(const SpotterCar& car, const SpotterCar& reference, Point
     const SpotterCar::Frame& frame = reference.frames[point];
     const Vec3 way = car.frames[point].position - frame.position;
     const float c = Dot(way, frame.backward), e = Dot(way, frame.inside);
-    return {c, c - std::clamp(c, -std::fabs(car.rear + reference.front), std::fabs(reference.rear + car.front)),
-            e, e - std::clamp(e, -std::fabs(car.left + reference.right), std::fabs(reference.left + car.right))};
+    return {
+        c, c - std::clamp(c, -std::fabs(car.rear + reference.front), std::fabs(reference.rear + car.front)),
+        e, e - std::clamp(e, -std::fabs(car.left + reference.right), std::fabs(reference.left + car.right))};
 }
 
 struct Neighbour {
@@ -103,7 +104,8 @@ struct Neighbour {
             sides[soon] = sides[atOnce].value_or(sideOf(b.lateral));
         } else if (a.backwardOffset * b.backwardOffset < 0) {
             const float crossing = a.backwardOffset / (a.backwardOffset - b.backwardOffset);
-            sides[soon] = sides[atOnce].value_or(sideOf(std::lerp(a.lateralOffset, b.lateralOffset, crossing)));
+            sides[soon] =
+                sides[atOnce].value_or(sideOf(std::lerp(a.lateralOffset, b.lateralOffset, crossing)));
         }
     }
 };
@@ -150,7 +152,8 @@ void Spotter::Judge(const SpotterCar& player, std::span<const SpotterCar> others
     std::array<Neighbour, VehicleSlot::count> near;
     size_t count = 0;
     for (const SpotterCar& car : others) {
-        Neighbour neighbour{&car, {SpotterRelativeGap(car, player, atOnce), SpotterRelativeGap(car, player, soon)}, {}};
+        Neighbour neighbour{
+            &car, {SpotterRelativeGap(car, player, atOnce), SpotterRelativeGap(car, player, soon)}, {}};
         if (!neighbour.IsNear(behind)) continue;
         neighbour.FindSides();
         near.at(count++) = neighbour;

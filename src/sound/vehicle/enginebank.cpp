@@ -8,8 +8,8 @@
 namespace {
 
 void ReportDisorder(int i, const RevRange& lower, const RevRange& upper) {
-    ReportSoundFault(
-        FormatText("Engine sounds %d->%d fail because one or more rev ranges do not overlap properly", i - 1, i));
+    ReportSoundFault(FormatText(
+        "Engine sounds %d->%d fail because one or more rev ranges do not overlap properly", i - 1, i));
     ReportSoundFault(FormatText("%d range max %f should be more than or equal to %d range max %f", i,
                                 upper.maximum / radiansPerRpm, i - 1, lower.maximum / radiansPerRpm));
     ReportSoundFault(FormatText("%d range min %f should be more than or equal to %d range min %f", i,
@@ -19,19 +19,21 @@ void ReportDisorder(int i, const RevRange& lower, const RevRange& upper) {
 }  // namespace
 
 void RevRangeSet::ValidateRevRanges(Samples samples) {
-    count = size_t(std::ranges::find(samples, nullptr) - samples.begin());
+    count = size_t(std::find(samples.begin(), samples.end(), nullptr) - samples.begin());
     for (size_t i = 1; i < count; ++i)
         if (ranges[i].maximum < ranges[i - 1].maximum || ranges[i].minimum < ranges[i - 1].minimum)
             ReportDisorder(int(i), ranges[i - 1], ranges[i]);
     if (count > 0) ranges[count - 1].maximum = FLT_MAX;
 }
 
-void RevRangeSet::PlayRevRanges(Samples samples, float speed, float volume, const EngineVoicing& voicing) const {
+void RevRangeSet::PlayRevRanges(Samples samples, float speed, float volume,
+                                const EngineVoicing& voicing) const {
     std::array<float, most> shares{};
     for (size_t i = 0; i < count; ++i) {
         if (speed < ranges[i].minimum || speed > ranges[i].maximum) continue;
         const size_t next = i + 1;
-        const float handedOver = next < count ? SoundBlend{ranges[next].minimum, ranges[i].maximum}.At(speed) : 0;
+        const float handedOver =
+            next < count ? SoundBlend{ranges[next].minimum, ranges[i].maximum}.At(speed) : 0;
         shares[i] = 1 - handedOver;
         if (next < count) shares[next] = handedOver;
         break;

@@ -25,9 +25,10 @@ void WriteEngineRanges(SmartFile& file, const EngineBank& bank, const char* side
             file.Printf("EngRPM%s%s=(%zu,%9.2f,%9.2f,%9.2f)%s\n", GetLoadName(load), side, i,
                         range.minimum / radiansPerRpm, std::min(range.maximum / radiansPerRpm, openEnd),
                         range.GetNaturalRpm(),
-                        i > 0 ? ""
-                              : " // zero-based engine number, minimum RPM, maximum RPM, natural RPM at which "
-                                "sample was recorded");
+                        i > 0
+                            ? ""
+                            : " // zero-based engine number, minimum RPM, maximum RPM, natural RPM at which "
+                              "sample was recorded");
         }
         file.Puts("\n");
     }
@@ -40,9 +41,9 @@ bool EngineTuning::HandleTuning(EngineBank& bank, const EngineVoicing& voicing) 
     if (!std::exchange(keysHeld, held) && held) on = !on, load = EngineBank::power;
     if (!on) return false;
 
-    if (IsControlActive(CC_QuickChat01))
+    if (IsFrameControlActive(CC_QuickChat01))
         load = EngineBank::coast;
-    else if (IsControlActive(CC_QuickChat02))
+    else if (IsFrameControlActive(CC_QuickChat02))
         load = EngineBank::power;
     bank.PlaySet(load == EngineBank::coast ? EngineBank::power : EngineBank::coast, 1, 0, voicing);
     TuneRevRanges(bank, voicing);
@@ -52,16 +53,16 @@ bool EngineTuning::HandleTuning(EngineBank& bank, const EngineVoicing& voicing) 
 void EngineTuning::TuneRevRanges(EngineBank& bank, const EngineVoicing& voicing) {
     constexpr int32_t rpmStep = 100, priority = 2;
     constexpr float finestStep = 1.00045137f;  // a 128th of a semitone
-    if (IsControlActive(CC_PitMenuUp)) rpm += rpmStep;
-    if (IsControlActive(CC_PitMenuDown)) rpm -= rpmStep;
-    if (IsControlActive(CC_QuickChat10)) selected = (selected + 1) % RevRangeSet::most;
+    if (IsFrameControlActive(CC_PitMenuUp)) rpm += rpmStep;
+    if (IsFrameControlActive(CC_PitMenuDown)) rpm -= rpmStep;
+    if (IsFrameControlActive(CC_QuickChat10)) selected = (selected + 1) % RevRangeSet::most;
     const RevRangeSet::Samples samples = bank.GetEngineSamples(load);
     if (!samples[selected] && !samples[0]) return;
     if (!samples[selected]) selected = 0;
 
     RevRange& range = bank.sets[load].ranges[selected];
-    if (IsControlActive(CC_PitMenuIncrementValue)) range.pitchPerSpeed /= finestStep;
-    if (IsControlActive(CC_PitMenuDecrementValue)) range.pitchPerSpeed *= finestStep;
+    if (IsFrameControlActive(CC_PitMenuIncrementValue)) range.pitchPerSpeed /= finestStep;
+    if (IsFrameControlActive(CC_PitMenuDecrementValue)) range.pitchPerSpeed *= finestStep;
     for (size_t i = 0; i < bank.sets[load].count; ++i)
         if (i == selected)
             samples[i]->Play(priority, voicing.position, voicing.velocity, playerFile->engineVolume / 2,
@@ -74,8 +75,8 @@ void EngineTuning::TuneRevRanges(EngineBank& bank, const EngineVoicing& voicing)
 void EngineTuning::ShowState(const RevRange& range) const {
     constexpr int level = 3;
     ClearMessageCenter();
-    AddMessageCenterMessage(FormatText("Tune: %d RPM  %s Engine: %d  Natural: %.1f RPM", rpm, GetLoadName(load),
-                                       int(selected) + 1, range.GetNaturalRpm()),
+    AddMessageCenterMessage(FormatText("Tune: %d RPM  %s Engine: %d  Natural: %.1f RPM", rpm,
+                                       GetLoadName(load), int(selected) + 1, range.GetNaturalRpm()),
                             level);
     AddMessageCenterMessage("chat key 10 -> choose engine     pit menu up/down -> adjust RPM", level);
     AddMessageCenterMessage("pit menu inc/dec -> tune sound     chat keys 1 & 2-> choose loading", level);

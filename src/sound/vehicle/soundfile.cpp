@@ -105,12 +105,15 @@ class Reader {
     bool Numbers(std::initializer_list<std::string_view> key, Floats&... outputs) {
         if (!HasKey(key)) return false;
         std::tuple values(outputs...);
-        const auto read = [this](auto&... v) { return file.Line().ReadFloats(Key(), v...) && (std::isfinite(v) && ...); };
+        const auto read = [this](auto&... v) {
+            return file.Line().ReadFloats(Key(), v...) && (std::isfinite(v) && ...);
+        };
         if (std::apply(read, values)) {
             std::tie(outputs...) = values;
             return true;
         }
-        ReportSoundFault(FormatText("Wrong values in file \"%s\": \"%s\"", file.Name().c_str(), file.Text().c_str()));
+        ReportSoundFault(
+            FormatText("Wrong values in file \"%s\": \"%s\"", file.Name().c_str(), file.Text().c_str()));
         return false;
     }
 
@@ -198,7 +201,8 @@ class Reader {
         if (float from = 0, to = 0; Numbers({load, "BlendRPM", side}, from, to))
             whine.blend = {from * radiansPerRpm, to * radiansPerRpm};
         for (size_t i = 0; i < whine.samples.size(); ++i)
-            if (float rpm = 0, torque = 0; Numbers({load, i == 0 ? "1" : "2", "RPMTorque", side}, rpm, torque))
+            if (float rpm = 0, torque = 0;
+                Numbers({load, i == 0 ? "1" : "2", "RPMTorque", side}, rpm, torque))
                 whine.samples[i] = {rpm * radiansPerRpm, torque};
     }
 
@@ -225,7 +229,8 @@ class Reader {
         Numbers({"ScrubFreq"}, scrub[0], scrub[1], scrub[2], scrub[3]);
         float value = 0;
         if (Numbers({"ScrubIndividually"}, value)) sound.scrubIndividually = std::trunc(value) != 0;
-        if (Numbers({"TrannyInitialRampRPM"}, value)) sound.whineRampSpeed = std::max(value, 1.f) * radiansPerRpm;
+        if (Numbers({"TrannyInitialRampRPM"}, value))
+            sound.whineRampSpeed = std::max(value, 1.f) * radiansPerRpm;
     }
 
     // The file has speeds of the car.
@@ -233,8 +238,10 @@ class Reader {
         constexpr float wheelRadius = 0.3f;  // m
         float from = 0, to = 0;
         if (Numbers({"BrakeRampSpeed"}, to)) brakes.rampSpeed = to / wheelRadius;
-        if (Numbers({"BrakeBlendSpeeds"}, from, to) && to > from) brakes.blend = {from / wheelRadius, to / wheelRadius};
-        if (Numbers({"BrakeFadeSpeeds"}, from, to) && to > from) brakes.fade = {from / wheelRadius, to / wheelRadius};
+        if (Numbers({"BrakeBlendSpeeds"}, from, to) && to > from)
+            brakes.blend = {from / wheelRadius, to / wheelRadius};
+        if (Numbers({"BrakeFadeSpeeds"}, from, to) && to > from)
+            brakes.fade = {from / wheelRadius, to / wheelRadius};
         if (Numbers({"BrakePressure"}, to) && to > 0) brakes.pressure = to;
     }
 

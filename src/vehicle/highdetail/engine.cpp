@@ -8,6 +8,7 @@
 #include "game/game.h"
 #include "game/vehicleslot.h"
 #include "racecontrol/pits/vehiclepitstate.h"
+#include "sound/vehicle/soundslots.h"
 #include "vehicle/enginetorquetable.h"
 #include "vehicle/highdetail/highdetailvehicle.h"
 #include "vehicledata/definition/enginedefinition.h"
@@ -29,11 +30,11 @@ double TableNoise(double position) {
 }  // namespace
 
 // A vehicle sound that every instance plays with the same small differences from time to time.
-void HighDetailVehicle::PostVehicleSound(int kind) const {
+void HighDetailVehicle::PostVehicleSound(int sound) const {
     if (!owner || !eventQueues) return;
     const float level = 1 - 0.15f * NextRandomUnit(), ratio = 1 + 0.1f * NextRandomSigned();
-    constexpr uint8_t number = 64;
-    const std::array<uint8_t, 3> payload = PackLevelAndRatio(kind, level, number, ratio);
+    constexpr int priority = 2;
+    const std::array<uint8_t, 3> payload = PackLevelAndRatio(priority, level, uint8_t(sound), ratio);
     const EventHandle event = eventQueues->stepB.AddEvent();
     event->Init(Delivery::repeated, EventCategory::vfx, float(game->GetSimTime()), VfxEvent::VehSoundStart,
                 int(payload.size()), owner->index);
@@ -80,8 +81,7 @@ void HighDetailVehicle::SetSpeedLimiter(bool on, bool silent) {
     if (on == speedLimiterOn) return;
     speedLimiterOn = on;
     limiterReminderShown = false;
-    constexpr int limiterSound = 2;
-    if (!silent && speedLimiterFitted) PostVehicleSound(limiterSound);
+    if (!silent && speedLimiterFitted) PostVehicleSound(SoundSlot::speedLimiterToggle);
 }
 
 // --- starting and stopping ------------------------------------------------------------------------

@@ -8,6 +8,7 @@
 #include "input/hwinput.h"
 #include "racecontrol/pits/vehiclepitstate.h"
 #include "racecontrol/steward.h"
+#include "sound/vehicle/soundslots.h"
 #include "vehicle/highdetail/highdetailvehicle.h"
 #include "vehicle/vehiclegeometry.h"
 #include "vehicledata/definition/vehicledefinition.h"
@@ -187,9 +188,8 @@ void HighDetailVehicle::StartStalledEngine(int shiftLevel) {
 void HighDetailVehicle::TurnStarter() {
     const double before = starterTime;
     starterTime -= stepLength;
-    constexpr int starterSound = 2;
     if (before > starterThreshold && starterTime <= starterThreshold && engineSpeed < idleLow / stallShare)
-        PostVehicleSound(starterSound);
+        PostVehicleSound(SoundSlot::engineStarting);
     if (starterTime > 0) return;
     starterTime = 0;
     if (currentGear != neutral && clutchA != 1) return;

@@ -355,7 +355,7 @@ class HighDetailVehicle final : public AdvancedVehicleModelBase {
     double SmoothNoise() const;
     double GetFuelFeed() const;
     bool CanStartEngine() const;
-    void PostVehicleSound(int kind) const;
+    void PostVehicleSound(int sound) const;  // a `SoundSlot`
     double BurnFuel(double speed);
     void UpdateTemperatures(double speed, double fuelRate);
     void UpdateEngineCondition();

@@ -12,6 +12,7 @@
 #include "input/hwinput.h"
 #include "racecontrol/pits/vehiclepitstate.h"
 #include "racecontrol/steward.h"
+#include "sound/vehicle/soundslots.h"
 #include "vehicle/highdetail/debugdisplays.h"
 #include "vehicle/highdetail/highdetailvehicle.h"
 #include "vehicledata/definition/vehicledefinition.h"
@@ -277,7 +278,7 @@ void HighDetailVehicle::ShiftAutomatically(const StepInput& input) {
 // --- launch control -------------------------------------------------------------------------------
 
 void HighDetailVehicle::UpdateLaunchState(StepInput& input) {
-    constexpr int armed = 1, launching = 2, launchSound = 2;
+    constexpr int armed = 1, launching = 2;
     const bool button = input.controls.launchControl;
     if (button && launchEfficiency == 0) {
         if (!lastLaunchButton)
@@ -286,13 +287,13 @@ void HighDetailVehicle::UpdateLaunchState(StepInput& input) {
                chassis->velocity.LengthSquared() < 4) {
         launchState = armed;
         if (playerFile->holdBrakes) holdState = heldByBrakes;
-        PostVehicleSound(launchSound);
+        PostVehicleSound(SoundSlot::launchControlToggle);
     }
     if (launchState == armed) {
         input.shift = 0;
         if (!button) {
             launchState = launching;
-            PostVehicleSound(launchSound);
+            PostVehicleSound(SoundSlot::launchControlToggle);
         }
     } else if (launchState == launching && throttle < 0.8) {
         launchState = 0;
