@@ -4,16 +4,19 @@
 #include "camera/cameramanager.h"
 #include "foundation/text.h"
 #include "game/dynman.h"
+#include "game/game.h"
 #include "game/settings/config.h"
 #include "game/settings/plrfile.h"
 #include "hud/hudstate.h"
 #include "hud/layout/hudlayout.h"
 #include "hud/messagecenter.h"
 #include "hud/onscreen.h"
+#include "hud/race/racehudpage.h"
 #include "hud/scene/vehiclelabels.h"
 #include "hud/screenmessages.h"
 #include "racecontrol/vehiclescoring.h"
 #include "render/renderdevice.h"
+#include "scene/scene.h"
 #include "support/picture.h"
 #include "support/session.h"
 #include "vehicle/vehicle.h"
@@ -89,6 +92,46 @@ TEST_F(DrawnHud, ShowsEachPageOnTheHudAndInTheCockpit) {
         Show("WREN_LCD.TGA", {644, 560, 304, 152});
         Expect({640, 512, 1280, 720}, name);
     }
+}
+
+TEST_F(DrawnHud, ShowsNeedlesAndWhatParametersPlace) {
+    hudLayout.statBar = hudLayout.tach = {};
+    ParseHudLayout(R"(HUDSTATSBAR_SCREENYSIZE = 0.117
+        TVOP_statsPosX = 0.2
+        TVOP_statsPosY = 0.05
+        TVOP_statsOffsetX = 0
+        TVOP_statsLapY = 0.4
+        TVOP_speedPosX = 0.7
+        TVOP_speedPosY = 0.05
+        TVOP_unitsPosX = 0.7
+        TVOP_unitsPosY = 0.15
+        TVOP_fuelPosX = 0.6
+        TVOP_fuelPosY = 0.5
+        HUDTACH_SCREENYSIZE = 0.117
+        TVOP_gearPosX = 0.1
+        TVOP_gearPosY = 0.5
+        TVOP_tachNeedlePosX = 0.4
+        TVOP_tachNeedlePosY = 0.5
+        TVOP_spdNeedlePosX = 0.8
+        TVOP_spdNeedlePosY = 0.5)",
+                   "test.ini", hudLayout);
+    static_cast<TvOverlayPageRaceHUD&>(*hudState.overlay.raceHudPage).RefreshLayoutPositions();
+    Begin();
+    onScreen->DrawFrame();
+    Expect({0, 600, 800, 720}, "needles");
+}
+
+TEST_F(DrawnHud, MarksTheGridPlaceUntilThePlayerStandsInIt) {
+    const Instance* const marker = vidMan->trackScene->FindInstance("_PARKING_BOX_");
+    ASSERT_TRUE(marker);
+    game->SetSessionPhase(SessionPhase::pitsOpen);
+    session.Car().position.x += 20;
+    UpdateGridMarker();
+    EXPECT_TRUE(marker->IsRendered());
+    EXPECT_LT((marker->GetPosition() - session.Slot().GetGridLocation().position).Length(), 0.01);
+    playerFile->boxOutline.SetClamped(-1);
+    UpdateGridMarker();
+    EXPECT_FALSE(marker->IsRendered());
 }
 
 TEST_F(DrawnHud, WrapsCutsAndExpiresTextsAndLabelsTheNearestFirst) {
