@@ -19,7 +19,6 @@
 #include "ui/options.h"
 #include "vehicle/vehicle.h"
 #include "vehicledata/safetycar.h"
-#include "world/sky/cloudtextureset.h"
 #include "world/specialfx.h"
 #include "world/vehiclegraphics/vehiclegraphics.h"
 #include "world/weather/weather.h"
@@ -119,7 +118,7 @@ void DispatchVfx(const GameEvent& event) {
         case VfxEvent::WallSkid:
             return AddWallSkid(event);
         case VfxEvent::CloudMap:
-            return cloudTextureSet.ReceiveCloudMap(event);
+            return weather->ReceiveCloudMap(event);
         case VfxEvent::Lightning:
             return weather->SetLightning(GetFraction(event));
         case VfxEvent::RaceLights:

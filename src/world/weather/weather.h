@@ -1,48 +1,104 @@
-// The weather: its timeline, sky, rain and wet road.
+// The weather of the loaded track: its course through the session, the light of day, and the owner of sky and
+// wet road.
+//
+// The authority makes a timeline of samples and announces them one by one; a client and a replay build theirs
+// from what they receive. The physics and the picture each take their own sample from it.
 #pragma once
 
 #include <array>
+#include <atomic>
 #include <cstdint>
+#include <memory>
+#include <mutex>
 #include <vector>
 
 #include "foundation/engineerror.h"
+#include "world/weather/clocktime.h"
+#include "world/weather/weathersample.h"
 
 struct GameEvent;
+class Gripline;
 class Instance;
 class Mesh;
-
-struct ClockTime {
-    float hours = 2, minutes = 34, seconds = 18;
-};
+class WeatherGfx;
 
 class Weather : public GameComponent {
   public:
+    Weather();
+    ~Weather() override;
+
+    // --- life ---
     void Init();
     void Restart();
-    void UpdateFrame();            // main thread, every frame
     void SampleStep(double time);  // simulation thread, step A: takes the timeline's sample for the physics
-    void GriplineStep(double time, int phase);  // simulation thread, step B: simulation time, phase 0-49
-    void UpdateStep();                          // simulation thread, step B
-    void SetWetWeekend(bool on);
-    [[nodiscard]] bool HasNightLights() const;  // lights follow the light of day
-    [[nodiscard]] bool IsWetWeekend() const;    // it has rained
-    void ReceiveSample(const GameEvent& event);
-    void ReceiveGripline(const GameEvent& event);
-    void SetLightning(float level);  // 0 to 1
+    void UpdateStep();             // simulation thread, step B
+    void UpdateFrame();            // main thread, every frame
+    void UpdateSkyAndRain();       // main thread, before a frame is drawn
     void Post();
 
-    // What is shown of it; main thread.
-    void SetupGripline();  // when the track's collision mesh is there
-    void UpdateSkyAndRain();
+    // --- the weather now ---
+    WeatherSample physicsSample;                           // simulation thread
+    WeatherSample frameSample;                             // main thread
+    [[nodiscard]] WeatherSample GetCurrentSample() const;  // the physics', for any thread
+    // The cursor is the caller's, and speeds up the search. Without a timeline the sample stays as it is.
+    void SampleTimeline(WeatherSample& sample, uint32_t& cursor, double time) const;
+    double GetShownWetness() const { return frameSample.GetWetness(); }  // 0 to 1
+    bool HasRained() const { return wetSeen; }                           // in this session
+    bool IsWetWeekend() const { return wetWeekend; }                     // from qualifying on
+    void SetWetWeekend(bool on);
+
+    // --- time and light ---
+    float GetTimeOfDay() const { return timeOfDay; }  // s after midnight
+    float GetTimeScale() const { return timeScale; }
+    void SetStartTimeOfDay(float seconds);
+    ClockTime GetDisplayedClock() const;  // main thread
+    [[nodiscard]] float ComputeLightLevel(const WeatherSample& sample, double scaledTime) const;
+    bool HasNightLights() const { return gfx != nullptr; }  // lights follow the light of day
+    void SetLightning(float level);                         // 0 to 1, for one frame
+
+    // --- events ---
+    void ReceiveSample(const GameEvent& event);
+    void ReceiveCloudMap(const GameEvent& event);
+    void ReceiveGripline(const GameEvent& event);
+
+    // --- sky and road ---
+    std::unique_ptr<WeatherGfx> gfx;  // from Init to Post
+    const std::unique_ptr<Gripline> gripline;
+    void SetupGripline();                       // when the track's collision mesh is there
+    void GriplineStep(double time, int phase);  // simulation thread, step B: simulation time, phase 0-49
+    void ReplayGriplineStep(
+        int phase);  // simulation thread, for each fiftieth of a second that a replay moves
     void AddRoadReflector(Instance& instance);  // with its children
-    double GetShownWetness() const;             // 0 to 1
-    ClockTime GetDisplayedClock() const;
 
     // The wet road's triangles, by the surface cells of their corners. Those of a mesh stand together.
     std::vector<std::array<int32_t, 3>> wetTriangles;
     [[nodiscard]] int FindMeshTriangles(const Mesh& mesh) const;  // the first one, -1 for none
     // What lies on each surface cell, 0 to 255: groove, marbles, water, and the spare one. Simulation thread.
     std::vector<std::array<uint8_t, 4>> roadCells;
+
+  private:
+    friend float GetAmbientLightLevel();
+    friend float GetNightLightThreshold();
+    struct Parts;  // weatherparts.h
+    const std::unique_ptr<Parts> parts;
+
+    mutable std::mutex lock;  // of the timeline and the physics sample
+    // Written by the simulation thread, read by any; the time scale also by the sky's tool bar.
+    std::atomic<float> timeScale{1}, timeOfDay{0}, ambientLightLevel{1};
+    std::atomic<bool> wetSeen{false}, wetWeekend{false};
+
+    void BeginOwnWeather();
+    void BuildTimeline();
+    void ApplyClimate();
+    void ClearLists();
+
+    void Broadcast(double now);
+    void PlayLightningScript(double now);
+
+    void RefreshKitTime();
+    void UpdateGraphics(double scaledTime);
+    void SwitchSurfaceSounds();
+    void UpdateRainAndFog();
 };
 
 inline Weather* weather = nullptr;

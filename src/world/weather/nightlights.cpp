@@ -1,0 +1,91 @@
+// Switches a track's lamps, lightning and night scenery.
+#include "world/weather/nightlights.h"
+
+#include "foundation/text.h"
+#include "scene/material.h"
+#include "scene/scene.h"
+#include "world/sky/weathergfx.h"
+
+namespace {
+
+template <class Visit>
+void ForEachLight(Scene& scene, std::string_view nameStart, Visit visit) {
+    for (const Light::Type type : {Light::directional, Light::omni, Light::spot, Light::volume})
+        for (const auto& light : scene.Lights(type))
+            if (light->name.starts_with(nameStart)) visit(*light);
+}
+
+// Seconds: until a lamp begins to switch, and from then to its changes: on, off, on, off, on for good.
+constexpr double lampDelays[] = {2.3, 1.3, 4.4, 0.8, 2.6, 4.0, 2.0, 0};
+constexpr std::array<double, 5> flickers[] = {
+    {0, 0.05, 0.35, 0.5, 0.65}, {0, 0.15, 0.3, 0.5, 0.55}, {0, 0.1, 0.4, 0.5, 0.6}};
+
+struct LampState {
+    bool on, settled;
+};
+
+LampState GetLampState(size_t lamp, bool comingOn, double elapsed) {
+    const double since = elapsed - lampDelays[lamp % std::size(lampDelays)];
+    if (!comingOn) return {since <= 0, since > 0};
+    const auto& changes = flickers[lamp % std::size(flickers)];
+    const auto passed = size_t(std::ranges::count_if(changes, [&](double change) { return since > change; }));
+    return {passed % 2 == 1, passed == changes.size()};
+}
+
+// Under a drawn sky the first light may be the moon.
+bool IsSunDown(const WeatherGfx& gfx) {
+    if (gfx.sky) return !gfx.IsSunUp();
+    const Light* sun = gfx.scene.GetSun();
+    return sun && sun->GetDirection().y >= 0;
+}
+
+}  // namespace
+
+void NightLights::Update(Scene& scene, bool dark, double time) {
+    if (on == dark) {
+        changeTime = time;
+        return;
+    }
+    size_t lamp = 0;
+    bool settled = true;
+    ForEachLight(scene, "NIGHTLIGHT", [&](Light& light) {
+        const LampState state = GetLampState(lamp++, dark, std::fabs(time - changeTime));
+        settled = settled && state.settled;
+        if (on && light.IsActive() == state.on) return;
+        light.SetActive(state.on);
+        if (Instance* glow = scene.FindInstance(light.name + "GLOW"))
+            glow->SetVisibility(state.on, state.on, true);
+    });
+    if (settled) on = dark;
+}
+
+void LightningLights::Update(Scene& scene) {
+    if (level == 0) return;
+    const bool lit = level > 0;
+    ForEachLight(scene, "LIGHTNING", [&](Light& light) {
+        if (lit)
+            for (int set = 1; set <= 3; ++set) light.SetColor(set, {level, level, level});
+        light.SetActive(lit);
+    });
+    level = lit ? goingOut : 0;
+}
+
+void DayNightSwitch::Restart(const WeatherGfx& gfx) {
+    night = IsSunDown(gfx);
+    Apply();
+}
+
+void DayNightSwitch::Update(const WeatherGfx& gfx) {
+    if (IsSunDown(gfx) != night) Restart(gfx);
+}
+
+// The materials are looked up anew each time: those of a car go when it leaves.
+void DayNightSwitch::Apply() const {
+    constexpr uint32_t dayGroup = 0x200, nightGroup = 0x400;
+    constexpr int emissive = 4;
+    SetVisGroups(dayGroup, !night);
+    SetVisGroups(nightGroup, night);
+    for (const auto& material : GetMaterialLibrary().materials)
+        if (FindTextNoCase(material->name, "NIGHT_") != std::string_view::npos)
+            material->SetColor(emissive, night ? 0xFFFFFF : 0);
+}

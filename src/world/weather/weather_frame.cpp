@@ -1,0 +1,153 @@
+// The weather in a frame: it tells sky, rain, fog, lamps and the surfaces' sounds how things stand.
+#include "camera/cameramanager.h"
+#include "camera/replay/replayman.h"
+#include "game/dynman.h"
+#include "game/game.h"
+#include "game/vehicleslot.h"
+#include "input/keyboard.h"
+#include "input/scancodes.h"
+#include "scene/scene.h"
+#include "vehicle/vehicle.h"
+#include "world/road/gripline.h"
+#include "world/sky/raindrops.h"
+#include "world/sky/skyrenderer.h"
+#include "world/sky/sunocclusion.h"
+#include "world/sky/weathergfx.h"
+#include "world/specialfx.h"
+#include "world/vehiclegraphics/vehiclegraphics.h"
+#include "world/vidman.h"
+#include "world/weather/weatherparts.h"
+
+namespace {
+
+// The weather is the viewer's own to change.
+bool IsLiveAuthority() { return MakesOwnWeather() && !replayMan->viewActive; }
+
+void HandleToolBarKey(WeatherGfx& gfx) {
+    for (const uint16_t key : GetFrameTypedKeys()) {
+        if (key != (TypedKey::alt | ScanCode::w)) continue;
+        gfx.barsShown = !gfx.barsShown;
+        RequestMouseCursor(gfx.barsShown);
+    }
+}
+
+void ShowRain(RainDrops& drops, double density) {
+    constexpr double faintest = 1.0 / 255;
+    drops.Show(density >= faintest);
+    if (density < faintest) return;
+    const float strength = float(std::sqrt(density));
+    drops.drawnCount = std::min(drops.particleCount, int32_t(std::lrint(2500 * strength)));
+    drops.dropSize = 0.04f + 0.02f * strength;
+    drops.fallSpeed = 7 + 1.5f * strength;
+    drops.streakScale = 1.8f * drops.dropSize * drops.fallSpeed;
+    drops.alphaScale = 0.07f * strength;
+}
+
+void Exchange(int32_t& sound, int32_t from, int32_t to) {
+    if (sound == from) sound = to;
+}
+
+}  // namespace
+
+void Weather::UpdateFrame() {
+    if (!gfx) return;
+    const double now = vidMan->graphicsTime;
+    RefreshKitTime();
+    SampleTimeline(frameSample, parts->frameCursor, now);
+    const double scaledTime = timeScale * now;
+    if (IsLiveAuthority()) HandleToolBarKey(*gfx);
+
+    const bool dark = ComputeLightLevel(frameSample, scaledTime) < parts->climate.NightLightThreshold;
+    parts->nightLights.Update(gfx->scene, dark, now);
+    parts->lightning.Update(gfx->scene);
+    UpdateGraphics(scaledTime);
+    parts->dayAndNight.Update(*gfx);
+    SwitchSurfaceSounds();
+    gripline->UploadVertexBytes();
+}
+
+// When the authority has told of another time of day; the date stays.
+void Weather::RefreshKitTime() {
+    const float start = parts->receivedStartTime.exchange(Parts::noNews);
+    if (start == Parts::noNews) return;
+    platform::LocalTime time = gfx->GetTime();
+    SetTimeOfDay(time, start);
+    gfx->SetTime(time);
+}
+
+void Weather::UpdateGraphics(double scaledTime) {
+    if (const View* view = cameraManager->GetActiveView(); view && gfx->sunOcclusion)
+        gfx->sunOcclusion->cameraPosition = view->eyePoint;
+    gfx->reflectionCentre.instance = nullptr;
+    if (const VehicleSlot* viewed = dynMan->GetViewedSlot()) {
+        const VehicleGraphics& graphics = *viewed->vehicle->graphics;
+        gfx->reflectionCentre = {graphics.GetDriverEyePoint().position, graphics.body.instance};
+    }
+    gfx->Update(float(vidMan->graphicsStep), scaledTime);
+
+    SkyRenderer* sky = gfx->sky.get();
+    if (!sky) return;
+    if (const float received = parts->receivedTimeScale.exchange(Parts::noNews); received != Parts::noNews)
+        sky->timeScale = received;
+    timeScale = sky->timeScale;  // its tool bar may have changed it
+}
+
+// The steps read these sounds, so they must not run meanwhile.
+void Weather::SwitchSurfaceSounds() {
+    constexpr double noticeable = 0.01, splashing = 0.03;
+    constexpr int32_t drySkid = 41, wetSkid = 42;
+    const double water = frameSample.GetSurfaceWater(), before = parts->lastSurfaceWater;
+    if (std::fabs(water - before) <= noticeable) return;
+    parts->lastSurfaceWater = water;
+    const bool wet = water > splashing;
+    if (before >= 0 && wet == (before > splashing)) return;
+
+    game->RunOnMainThread([wet] {
+        constexpr int32_t dryRoll = TerrainMaterial::dry, wetRoll = TerrainMaterial::wet;
+        for (TerrainMaterial& ground : specialFX->materials) {
+            Exchange(ground.roadSound, wet ? dryRoll : wetRoll, wet ? wetRoll : dryRoll);
+            Exchange(ground.secondSound, wet ? drySkid : wetSkid, wet ? wetSkid : drySkid);
+        }
+    });
+}
+
+void Weather::UpdateSkyAndRain() {
+    View* view = cameraManager->GetActiveView();
+    if (!gfx || !view) return;
+    const Vec3 camera = view->eyePoint;
+    if (Instance* box = parts->skyBox) box->SetPosition({camera.x, box->GetPosition().y, camera.z});
+    gfx->HookView(*view, gfx->scene.FindView("REARVIEW"));
+    if (!gfx->barsShown) UpdateRainAndFog();
+    parts->clouds.PlaceBillboards(frameSample.clouds, camera, gfx->sky.get());
+}
+
+void Weather::UpdateRainAndFog() {
+    constexpr float grey = 0.57735f;  // as a colour of length 1
+    if (gfx->rain) ShowRain(*gfx->rain, frameSample.GetRainDensity());
+
+    const HazeFactors& haze = parts->climate.haze;
+    const float murk = float(frameSample.GetDampness() + frameSample.GetRainDensity()) / 2;
+    const float fog = parts->baseFogDensity + murk * haze.FogDensityMult;
+    if (fog >= 0 && fog <= 1 && fog != gfx->scene.GetFogDensity()) gfx->scene.SetFogDensity(fog);
+    if (SkyRenderer* sky = gfx->sky.get()) {
+        sky->turbidity = haze.TurbidityBase + murk * haze.TurbidityMult;
+        sky->hazeDepth = haze.HazeDepthBase + murk * haze.HazeDepthMult;
+        sky->fogOverride = murk;
+        sky->fogOverrideColor = {grey, grey, grey};
+    }
+}
+
+ClockTime Weather::GetDisplayedClock() const {
+    if (!gfx || !gfx->sky) return ClockTime::Of(timeOfDay);
+    const SkyRenderer::Clock clock = gfx->sky->GetDisplayedClock();
+    return {clock.hours, clock.minutes, clock.seconds};
+}
+
+void Weather::SetLightning(float level) {
+    if (level > 0) parts->lightning.Flash(level);
+}
+
+void Weather::ReceiveCloudMap(const GameEvent& event) {
+    const bool replaying = replayMan->viewActive || replayMan->state == ReplayMan::playback;
+    if (gfx && !MakesOwnWeather()) parts->clouds.ReceiveCloudMap(event, gfx->sky.get(), replaying);
+}

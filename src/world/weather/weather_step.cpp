@@ -1,0 +1,79 @@
+// The weather in the simulation step: its clock, and the events by which others learn of it.
+#include "game/events/eventqueue.h"
+#include "game/events/eventtypes.h"
+#include "game/game.h"
+#include "racecontrol/steward.h"
+#include "world/weather/weatherparts.h"
+
+void Weather::SampleStep(double time) { SampleTimeline(physicsSample, parts->physicsCursor, time); }
+
+void Weather::UpdateStep() {
+    constexpr double day = 86400;  // s
+    const double now = game->GetSimTime(), scaledTime = timeScale * now;
+    timeOfDay = float(std::fmod(scaledTime + steward->rules.startTimeOfDay, day));
+    ambientLightLevel = ComputeLightLevel(physicsSample, scaledTime);
+    const bool damp = physicsSample.GetMaxDampness() > 0;
+    if (damp) wetSeen = true;
+    if (!MakesOwnWeather()) return;
+
+    float& countdown = parts->announcements.countdown;
+    countdown -= float(Game::stepLength);
+    if (countdown < 0) {
+        countdown = 1;
+        if (damp && IsQualifyingOrRaceSession()) SetWetWeekend(true);
+        Broadcast(now);
+    }
+    PlayLightningScript(now);
+}
+
+// Each sample a little before it is due, and again now and then: the event may get lost.
+void Weather::Broadcast(double now) {
+    constexpr double lead = 0.5, repeatAfter = 3.5;  // s
+    Parts::Announcements& sent = parts->announcements;
+    if (std::exchange(sent.cloudMapPending, false)) parts->clouds.SendCloudMap(float(now));
+
+    const std::lock_guard guard(lock);
+    const WeatherSample* upcoming = parts->timeline.FindUpcoming(now + lead);
+    if (!upcoming) return;
+    const WeatherSample::Packed record =
+        upcoming->Pack({steward->rules.startTimeOfDay, wetWeekend, timeScale});
+    if (record == sent.lastRecord && std::fabs(now - sent.lastTime) <= repeatAfter) return;
+    sent.lastTime = now;
+    sent.lastRecord = record;
+
+    const auto event = eventQueues->stepB.AddEvent();
+    event->Init(Delivery::repeated, EventCategory::misc, float(now), MiscEvent::Weather, int(record.size()));
+    std::ranges::copy(record, event->payload.begin());
+}
+
+void Weather::PlayLightningScript(double now) {
+    auto& script = parts->lightningScript;
+    if (script.empty() || script.front().time >= now) return;
+    const bool flash = script.front().kind == LightningEvent::flash;
+    const auto event = eventQueues->stepB.AddEvent();
+    event->Init(flash ? Delivery::reliable : Delivery::repeated, EventCategory::vfx, float(now),
+                flash ? VfxEvent::Lightning : VfxEvent::Thunder, 1);
+    event->Put(0, uint8_t(script.front().level * 255));
+    script.erase(script.begin());
+}
+
+void Weather::ReceiveSample(const GameEvent& event) {
+    WeatherSample::Packed record;
+    if (MakesOwnWeather() || event.payloadLength < record.size()) return;
+    std::copy_n(event.payload.begin(), record.size(), record.begin());
+    WeatherSample sample;
+    WeatherSample::Session session;
+    if (!sample.Unpack(record, session)) return;
+
+    SetWetWeekend(session.wetWeekend);
+    SetStartTimeOfDay(session.startTimeOfDay);
+    parts->receivedTimeScale = timeScale = session.timeScale;
+    const std::lock_guard guard(lock);
+    parts->timeline.Insert(sample);
+}
+
+void Weather::SetStartTimeOfDay(float seconds) {
+    constexpr float noticeable = 0.1f;  // s
+    if (std::fabs(seconds - steward->rules.startTimeOfDay) > noticeable)
+        parts->receivedStartTime = steward->rules.startTimeOfDay = seconds;
+}
