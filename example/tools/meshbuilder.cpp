@@ -107,6 +107,8 @@ void AddMaterial(MaterialLibrary& library, const std::string& name, const Materi
             stage.animationSettings = TextureStage::clamp;
             stage.animationPeriod = 1e6f;  // s: it never moves on by itself
         }
+        if (look.framePeriod > 0)
+            stage.animationSettings = TextureStage::loop, stage.animationPeriod = look.framePeriod;
         if (look.drawnInto) stage.flags = TextureStage::renderTarget, stage.mipLevels = 1;
         if (look.cutOut) stage.flags |= TextureStage::alpha, stage.SetAlphaLevel(1);
     }

@@ -14,9 +14,10 @@
 struct MaterialLook {
     std::string texture = "PLAIN.TGA";  // white; none: only for what is never drawn
     std::string shader = "L2DIFFUSET0";
-    int frames = 1;        // more: the game chooses among the texture's name with 00, 01 and so on
-    bool cutOut = false;   // the texture's alpha is a shape
-    bool blended = false;  // the texture's alpha is transparency
+    int frames = 1;         // more: the game chooses among the texture's name with 00, 01 and so on
+    float framePeriod = 0;  // s; above 0 they follow each other by themselves
+    bool cutOut = false;    // the texture's alpha is a shape
+    bool blended = false;   // the texture's alpha is transparency
     bool twoSided = false;
     bool background = false;  // drawn first and behind everything
     bool drawnInto = false;   // the program draws the texture: a mirror

@@ -22,8 +22,6 @@ class BaseCameraManager {
     virtual oxaCam::oxaBaseCam* FindCamera(std::string_view name) = 0;
     bool HasCamera(std::string_view name) { return FindCamera(name) != nullptr; }
     virtual bool OwnsCamera(const oxaCam::oxaBaseCam* camera) const = 0;
-
-  protected:
     void PlaceView(const oxaCam::oxaBaseCam& camera, const FieldOfView& fov, const Vec3& position,
                    const Vec3& angles) const;
 };

@@ -1,11 +1,30 @@
-// The helicopter that circles over some tracks.
+// The helicopter that circles over some tracks. It is only seen and heard, so the main thread moves it, once
+// a frame.
 #pragma once
 
+#include <memory>
+#include <optional>
+
+class Animation;
 class Instance;
+class Material;
+namespace beepSoundSystem {
+class beepSound;
+}
 
 class TrackHelicopter {
   public:
-    void Init(Instance& instance);
+    explicit TrackHelicopter(Instance& object);
+    ~TrackHelicopter();
+
     void RandomisePhase();
     void Update(float time);  // s of simulation or replay time
+
+  private:
+    Instance& instance;
+    std::unique_ptr<beepSoundSystem::beepSound> sound;
+    Animation* flight = nullptr;
+    const Material* rotor = nullptr;
+    float phase = 0;  // s
+    std::optional<float> lastTime;
 };

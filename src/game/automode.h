@@ -8,13 +8,13 @@ class AutoMode : public GameComponent {
   public:
     void Reset();   // the menus begin: the time without input counts anew
     void Update();  // every frame, in the menus and while driving
+    void Start();   // at once
     void End();     // somebody wants the program back
 
     bool IsActive() const { return active; }
     bool IsQuickRaceOrReplay() const;
 
   private:
-    void Start();
     void StartReplay();
 
     bool active = false;

@@ -1,5 +1,6 @@
 #include "game/dynman.h"
 
+#include "camera/replay/replayman.h"
 #include "collision/objects/collobjects.h"
 #include "content/opponentfield.h"
 #include "foundation/keyvalue.h"
@@ -64,9 +65,10 @@ bool IsSafetyCarAvailable() {
 
 bool DynMan::Init() {
     if (!keepCurrentField && !IsNetworkGame()) BuildSinglePlayerField(playerFile->GetVehicleFilter());
-    sessionHasSafetyCar = IsSafetyCarAvailable();
-    safetyCarCount = sessionHasSafetyCar;
-    SetUpSafetyCar();
+    if (!replayMan->replayLoaded) {  // a replay brings its own, or none
+        safetyCarCount = sessionHasSafetyCar = IsSafetyCarAvailable();
+        SetUpSafetyCar();
+    }
     if (IsNetworkGame() && game->IsRaceSession())
         SetPlacesFromGridNumbers();
     else if (!keepCurrentField)

@@ -66,10 +66,8 @@ void Steward::Init() {
     workers.SetUpWorkers();
     FindTimingObjects();
     GoToFirstSession();
-    if (Instance* instance = FindTrackObject("HELICOPTER")) {
-        helicopter = std::make_unique<TrackHelicopter>();
-        helicopter->Init(*instance);
-    }
+    if (Instance* instance = FindTrackObject("HELICOPTER"))
+        helicopter = std::make_unique<TrackHelicopter>(*instance);
     rules.ReadForWeekend();
     eventStartTime = std::time(nullptr);
     WriteResultsFile();
@@ -100,8 +98,10 @@ void Steward::Restart() {
 }
 
 void Steward::UpdateFrame() {
+    const bool replayed = replayMan->viewActive || IsReplayPlayback();
+    if (helicopter) helicopter->Update(float(replayed ? replayMan->GetTargetTime() : game->GetSimTime()));
     workers.AnimateWorkers();
-    if (IsReplayPlayback()) return;
+    if (replayed) return;
     lights.UpdateFrame();
     if (game->IsPaused()) return;
     start->UpdatePresentation();
@@ -110,8 +110,6 @@ void Steward::UpdateFrame() {
 }
 
 void Steward::UpdateStep() {
-    if (helicopter)
-        helicopter->Update(float(IsReplayPlayback() ? replayMan->GetTargetTime() : game->GetSimTime()));
     if (IsReplayPlayback()) return;
     CheckRestartRaceKey();
     if (game->IsPaused()) return;

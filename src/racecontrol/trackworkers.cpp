@@ -155,7 +155,7 @@ void TrackWorkers::PromotePendingWorkerStates() {
 }
 
 void TrackWorkers::AnimateWorkers() {
-    const bool replay = IsReplayPlayback();
+    const bool replay = replayMan->viewActive || IsReplayPlayback();
     const double replayTime = replay ? replayMan->GetTargetTime() : 0;
     const std::lock_guard held(lock);
     for (TrackWorker& worker : workers) {

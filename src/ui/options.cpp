@@ -3,8 +3,10 @@
 #include "content/catalogue/trackcatalogue.h"
 #include "foundation/text.h"
 #include "foundation/tracelog.h"
+#include "game/automode.h"
 #include "game/game.h"
 #include "game/pluginmanager.h"
+#include "game/settings/config.h"
 #include "game/settings/plrfile.h"
 #include "input/controls.h"
 #include "input/hwinput.h"
@@ -27,6 +29,8 @@ int Options::Setup() {
     TRACE(2, "Entered Options::Setup()");
     if (endProgram) return 1;
     ApplyQuickStart();
+    // Without menus there is nobody to wait for.
+    if (skipOptions && quickStart == QuickStart::none && config->Mode != Config::Off) autoMode->Start();
     return 0;
 }
 
@@ -60,6 +64,7 @@ void Options::Restart() {
 int32_t Options::NextState() {
     if (skipOptions && monitorMode) RealtimeExitRequest = RealtimeExit::leaveNow;
     RunLeaveTimer();
+    if (autoMode->IsActive()) autoMode->Update();
     if (!monitorMode && (IsKeyTriggeredInFrame(ScanCode::escape) || IsFrameControlActive(CC_AlternateEsc)))
         OnExitKey();
     CheckRaceEnd();
@@ -79,6 +84,7 @@ void Options::RunLeaveTimer() {
 void Options::Post() {
     TRACE(2, "Entered Options::Post()");
     inputReinitRequested = false;
+    if (std::exchange(startSession, false) && skipOptions) endProgram = true;
     if (skipOptions) pluginManager->NotifyLeaveDriving();
 }
 

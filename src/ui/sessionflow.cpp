@@ -1,6 +1,7 @@
 #include "ui/sessionflow.h"
 
 #include "camera/cameramanager.h"
+#include "camera/letterboxfade.h"
 #include "camera/replay/replayman.h"
 #include "content/career/career.h"
 #include "foundation/text.h"
@@ -52,6 +53,8 @@ void PutPlayerIntoCar(VehicleSlot& player) {
 }
 
 void ViewOwnOrFollowedVehicle() {
+    // Without menus the race's presentation has begun a frame ago; it ends in the starting view.
+    if (options->skipOptions && cameraManager->scriptControl) return;
     cameraManager->RestoreDrivingView();
     if (VehicleSlot* player = dynMan->GetPlayerSlot()) dynMan->SetViewedSlot(player);
     for (int i = 0; VehicleSlot* slot = mpFile->spectatorMode ? dynMan->GetSlot(i) : nullptr; ++i)
@@ -63,6 +66,7 @@ void ViewOwnOrFollowedVehicle() {
 // Offline a fast rolling start begins as soon as the player is in the car.
 void StartFormationLapIfDue() {
     if (!game->IsRaceSession() || IsNetworkGame() || !steward->rules.autoSkipFormation) return;
+    if (replayMan->replayLoaded) return;
     if (game->GetSessionPhase() >= SessionPhase::formationLap) return;
     steward->ApplyNextPhase(SessionPhase::formationLap, neverTime);
     RemoveMessageCenterMessage(TranslateText("Begin Formation Lap"));
@@ -89,28 +93,32 @@ void GoToRealtime() {
         constexpr double runIn = 15;  // s
         game->DelayPluginReadiness(game->GetSimTime() + runIn);
         options->monitorMode = false;
-        game->SetPaused(false);
         ResumeAllSounds();
         SetSoundServiceMode(false);
+        replayMan->PostCameraEvent();
+        if (!replayMan->replayLoaded) game->SetPaused(false);
         PrepareInputForDriving();
         FadeScreenIn(0);
         if (VehicleSlot* player = GetActivePlayer(); player && game->GameMode() != replayMode)
             PutPlayerIntoCar(*player);
         ViewOwnOrFollowedVehicle();
         StartFormationLapIfDue();
+        replayMan->ShowInstantReplayHint();
         TRACE(1, "Driving begins: %s", std::string(Game::GetSessionDisplayName(game->GetSession())).c_str());
     });
 }
 
 void GoToOptions(bool abandon) {
     game->RunOnMainThread([abandon] {
+        letterboxFade.Reset();
         forceFeedback->ResetEffects();
         VehicleSlot* player = GetActivePlayer();
         if (game->IsRaceSession() && game->GameMode() != replayMode && abandon && player)
             player->scoring->PostDNF();
         SetSoundServiceMode(true);
         options->monitorMode = true;
-        if (player) {
+        replayMan->PostCameraEvent();
+        if (player && !replayMan->replayLoaded) {
             player->vehicle->StopEngine();
             player->Restart(false, true);
             pluginManager->NotifyLeaveDriving();
@@ -132,6 +140,7 @@ void PostReturnToSession() {
 void OnExitKey() {
     constexpr float stopped = 2.5f;  // m/s
     if (options->RealtimeExitRequest != RealtimeExit::driving) return;
+    if (replayMan->IsInstantReplay()) return;  // the key ends only that
     if (autoMode->IsActive())
         autoMode->End();
     else if (IsNetworkGame() && mpFile->mustBeStopped && IsPlayerMovingFasterThan(stopped))
@@ -171,7 +180,7 @@ bool AdvanceSession(bool force) {
 bool SkipDisabledSessions() {
     if (!options->skipOptions) return false;
     const int32_t before = game->GetSession();
-    while (game->IsSessionSkipped() && !AdvanceSession(false)) continue;
+    while (!replayMan->replayLoaded && game->IsSessionSkipped() && !AdvanceSession(false)) continue;
     if (game->GetSession() != before) return true;
     PostReturnToSession();
     return false;
@@ -199,6 +208,10 @@ void ApplyRequestedSession() {
 
 void CheckRaceEnd() {
     if (options->leaveTimer || options->monitorMode) return;
+    if (replayMan->viewActive || replayMan->replayLoaded) {
+        if (autoMode->IsActive() && replayMan->GetPositionFraction() == 1) ScheduleLeave();
+        return;
+    }
     if (GetTvOverlayPage() != noTvOverlayPage && !IsPlayerDisqualified()) return;
     const VehicleSlot* player = GetActivePlayer();
     const bool playerIsDone =

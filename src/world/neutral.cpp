@@ -9,7 +9,6 @@
 
 #include "foundation/tracelog.h"
 
-bool VidMan::PlayMovie(std::string_view) { return false; }
 void SpecialFX::AddWallSkid(const Vec3&, const Vec3&, float) {}
 const HdrState* GetHdrState() { return nullptr; }
 void SpecialFX::EmitTireEffects(const VehicleEffects::Wheel&, const TerrainMaterial&, const Emission&) {}

@@ -145,6 +145,7 @@ class VidMan : public GameComponent {
     std::array<uint8_t, 128> frameRing{};  // ms
     size_t frameRingIndex = 0;
     double limiterBalance = 0;  // s
+    double steppedClock = 0;    // s, at the last frame
     Stopwatch pacing;
     std::array<Polygon*, 2> debugPolygons{};
 };

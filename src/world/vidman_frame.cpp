@@ -157,8 +157,10 @@ void VidMan::KeepFrameRate() {
 
 void VidMan::UpdateClock() {
     frameTime = GetEngineTimerLap(0);
-    if (physicsThread->steppedByCaller)
-        frameTime = std::max(game->GetSimTime() - realTimeSinceRestart, Game::stepLength);
+    if (physicsThread->steppedByCaller) {  // its steps stand for the clock on the wall, also in a pause
+        const double clock = physicsThread->GetTime().seconds;
+        frameTime = std::max(clock - std::exchange(steppedClock, clock), Game::stepLength);
+    }
     realTimeSinceRestart += frameTime;
 
     constexpr double longestStep = 0.035;  // s, that the adjustment follows

@@ -202,6 +202,7 @@ TEST_F(Weekend, TheSpaceBarSkipsOnePhaseAtATime) {
     playerFile->Current().formationLap.SetClamped(StartType::rolling);
     playerFile->Current().reconnaissance.SetClamped(1);
     playerFile->Current().gridWalkthrough.SetClamped(1);
+    Write("Forgeyard\\Locations\\Larkfield\\Larkfield.cin", "");  // no presentation to wait for
     ASSERT_NO_FATAL_FAILURE(Begin());
     ASSERT_TRUE(ReachesPhase(SessionPhase::pitsOpen, 31));
     EXPECT_FALSE(steward->GetClosedPitExit());

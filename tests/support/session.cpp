@@ -23,6 +23,7 @@ Session::Session(uint32_t seed, const std::function<void(StartFolder&)>& prepare
     options->ParseCommandLine("+skipoptions");
     if (game->Enter() != 0) throw std::runtime_error("the game does not start:\n" + ReadTrace());
     SetOpponents(0);
+    playerFile->compressReplay.SetClamped(false);  // nobody keeps them
 }
 
 Session::~Session() {
@@ -52,9 +53,10 @@ void Session::SetUpWeekend(int opponents, int laps) {
 
 void Session::SelectTrack(std::string_view name) { SelectTrackByName(name); }
 
-bool Session::Load() {
+bool Session::Load(const std::function<void()>& choose) {
     options->endProgram = false;
     if (game->Setup() != 0) return false;
+    if (choose) choose();
     loaded = true;
     if (game->Init() != 0) return false;
     Begin();

@@ -32,7 +32,8 @@ class Session : public DataRoot {
     void SelectTrack(std::string_view name);
 
     // Up to the moment at which the player sits in the car. False when the track or a car cannot be loaded.
-    [[nodiscard]] bool Load();
+    // `choose` does what the menus would.
+    [[nodiscard]] bool Load(const std::function<void()>& choose = {});
     // Ends this session and begins the next enabled one; false when there is none.
     [[nodiscard]] bool Advance();
     void Restart();  // the same session anew

@@ -93,6 +93,10 @@ void MakeTrackSounds(const std::filesystem::path& sounds) {
     rain(250, 0.5).SaveLoop(folder / "light_rain.wav", 0.1);
     rain(2000, 1.5).SaveLoop(folder / "heavy_rain.wav");
 
+    // The beat of the blades, and the turbine above it.
+    Wave helicopter = Noise(1).Through({{140, 1, 1}, {450, 1, 0.5}}).Shaped(Swell(19, 0.95)).AtLevel(1);
+    helicopter.Add(Tone(1, 2300), 0.05).SaveLoop(folder / "Copter_cam.wav", 0.1);
+
     const Wave shutter = Noise(0.04).Through({{2400, 3, 1}}).Struck(0.006);
     Wave(0.15).Add(shutter).Add(shutter, 0.7, 0.07).Save(folder / "screenshot.wav", 0.6);
     PitWork().Save(sounds / "Pit/pitSounds.mp3", 0.7);

@@ -18,6 +18,7 @@ class oxaTrackingCam : public oxaStaticCam {
     void Write(SmartFile& file, int indentation = 0) const override;
     void Update(const CameraTarget& target) override;
     void Reset() override;
+    float GetPathDistance() const { return travel.distance; }
 
   private:
     void ReadKey(CameraEntryReader& entry) override;

@@ -32,9 +32,10 @@ void SpawnVehiclePart(int slot, int part, const PartMassInertia& properties, con
 void RemoveVehiclePart(int slot, int part);  // it is on the vehicle again
 
 // --- Location events 0 to 5, simulation thread ----------------------------------------------------
-void PostCollisionObjectStates();                       // every step
-void ApplyReceivedObjectState(const GameEvent& event);  // of an object that another instance moves
-void ApplyRecordedObjectState(const GameEvent& event);  // shows it in the replay view
+void PostCollisionObjectStates();                                  // every step
+void ApplyReceivedObjectState(const GameEvent& event);             // of an object that another instance moves
+void ApplyRecordedObjectState(const GameEvent& event);             // shows it in the replay view
+[[nodiscard]] Vec3 GetRecordedObjectSpin(const GameEvent& event);  // rad/s, of its own axes
 void ExtrapolateObjectsForReplay();  // once the replay view has ended: shows the live objects again
 
 void UpdateObjectGraphics(double now);  // main thread, every frame: places what moves as it is at that time

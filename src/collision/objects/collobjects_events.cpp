@@ -118,6 +118,15 @@ void ApplyRecordedObjectState(const GameEvent& event) {
     recordedShown = true;
 }
 
+Vec3 GetRecordedObjectSpin(const GameEvent& event) {
+    const CollisionObject* const entry = FindObject(event);
+    if (!entry) return {};
+    const CollisionObjectState state = ReadState(event);
+    Vec3d spin = state.orientation.TransposeTimes(state.angularMomentum);
+    for (int axis = 0; axis < 3; ++axis) spin[axis] *= entry->loose->body.inverseInertia[axis];
+    return Vec3(spin);
+}
+
 void ExtrapolateObjectsForReplay() {
     if (replayMan->viewActive || !std::exchange(recordedShown, false)) return;
     const auto isSeenOfVehicle = [](const CollisionObject& entry) {

@@ -66,7 +66,7 @@ void ObjectPoses::PlaceInstances(double now) {
 void ObjectPoses::PlaceRecordedInstances() {
     const std::lock_guard guard(lock);
     for (const RecordedPose& pose : recorded)
-        if (Instance* const instance = pose.body->instance)
+        if (Instance* const instance = pose.body->instance; instance && !instance->parent)
             instance->SetPositionAndOrientation(pose.position, pose.angles);
     recorded.clear();
 }

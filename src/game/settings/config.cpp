@@ -68,6 +68,7 @@ void VisitEntries(Visitor&& visit, Configuration& c) {
     visit("MaximumVidRes", c.MaximumVidRes);
     visit("CustomVidRes", c.CustomVidRes);
     visit.Section("INSTALL");
+    visit("InstallFrom", c.InstallFrom);
     for (const FolderKey& entry : folderKeys) visit(entry.key, entry.folder);
     visit.Section("AUTOLAUNCH");
     visit("Mode", c.Mode);

@@ -1,0 +1,31 @@
+// A camera that glides down the starting grid and lingers at each car. Main thread.
+#pragma once
+
+#include <cstdint>
+
+#include "camera/definitions/trackingcam.h"
+
+class Gridwalk {
+  public:
+    Gridwalk();   // takes over the view
+    ~Gridwalk();  // gives it back
+    Gridwalk(const Gridwalk&) = delete;
+    Gridwalk& operator=(const Gridwalk&) = delete;
+
+    [[nodiscard]] bool Step(float step);  // s; true when it is done
+
+  private:
+    enum Stage { title, walking, lingering };
+
+    void BuildPath();
+    float GetWayLeft() const;  // of the stretch to the current car, 1 to 0
+    Vec3 GetAim() const;
+    void GoToNextCar();
+    void Place(float step);
+
+    oxaCam::oxaBaseCam* originalCamera;
+    oxaCam::oxaTrackingCam camera;
+    Stage stage = title;
+    float stageTimer = 3;  // s
+    int32_t gridPosition = -1;
+};

@@ -1,0 +1,34 @@
+// When each vehicle of a recording crossed the timing lines, and what that says about any moment of it.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <mutex>
+#include <vector>
+
+#include "game/vehicleslot.h"
+
+// Each is -1 when unknown; times in s.
+struct CheckPointInfo {
+    int32_t sector = -1;  // by the line that ends it: 1, 2, and 0 for the finish line
+    int32_t lap = -1;     // from 1
+    float timeIntoSegment = -1, segmentDuration = -1;
+    float timeIntoLap = -1, lapTime = -1;
+};
+
+// Any thread.
+class CheckPointLists {
+  public:
+    void Add(const GameEvent& checkPoint);
+    void Clear();
+    [[nodiscard]] CheckPointInfo GetInfo(int slot, float time) const;
+
+  private:
+    struct CheckPointEntry {
+        uint16_t lap, sector;
+        float value;  // s since the lap began
+        float time;   // s of the session
+    };
+    mutable std::mutex lock;
+    std::array<std::vector<CheckPointEntry>, VehicleSlot::fieldCount> lists;
+};

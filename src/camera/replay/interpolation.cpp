@@ -1,0 +1,228 @@
+#include "camera/replay/interpolation.h"
+
+#include "camera/cameramanager.h"
+#include "collision/objects/collobjects.h"
+#include "game/dynman.h"
+#include "game/events/locationstate.h"
+#include "render/renderdevice.h"
+#include "vehicle/vehicle.h"
+
+namespace {
+
+constexpr int velocityAt = 24, positionAt = 37, anglesAt = 49;  // in a vehicle state
+
+void Clear(GameEvent& sample, float time) {
+    sample = {};
+    sample.payload = {};
+    sample.time = time;
+}
+
+GameEvent BeginResult(const GameEvent& like, int type, float time) {
+    GameEvent result;
+    result.Init(Delivery::repeated, like.category, time, type, like.payloadLength, like.slot);
+    return result;
+}
+
+// --- vehicles -------------------------------------------------------------------------------------
+
+float GetLaterWeight(const SampledPose& earlier, const SampledPose& later, float time) {
+    constexpr float longestGap = 5;       // s
+    constexpr float speedTolerance = 25;  // m/s
+    const float span = later.time - earlier.time;
+    if (earlier.time <= -InterpolationState::never) return 1;
+    if (!(span > 0) || span > longestGap) return 0;
+    const float fastest =
+        std::sqrt(std::max(earlier.velocity.LengthSquared(), later.velocity.LengthSquared()));
+    const float reach = (fastest + speedTolerance) * span;
+    if ((later.position - earlier.position).LengthSquared() >= reach * reach) return 1;
+    return std::clamp((time - earlier.time) / span, 0.f, 1.f);
+}
+
+// The cubic that passes both samples with their velocities.
+Vec3 FitCubicPosition(const SampledPose& earlier, const SampledPose& later, double u) {
+    const double span = later.time - earlier.time, rest = 1 - u;
+    const Vec3d from(earlier.position), way = Vec3d(later.position) - from;
+    const Vec3d bend = Vec3d(earlier.velocity) * (u * rest * rest) - Vec3d(later.velocity) * (u * u * rest);
+    return Vec3(from + way * (u * u * (3 - 2 * u)) + bend * span);
+}
+
+// --- loose objects --------------------------------------------------------------------------------
+
+struct ObjectSample {
+    static constexpr int positionAt = 2, orientationAt = 10, velocityAt = 14, momentumAt = 18;
+
+    Vec3 position, velocity, momentum;
+    Matrix33 orientation;
+
+    explicit ObjectSample(const GameEvent& event)
+        : position(UnpackPosition({event.Get<uint32_t>(positionAt), event.Get<uint32_t>(positionAt + 4)})),
+          velocity(UnpackVelocity(event.Get<uint32_t>(velocityAt))),
+          orientation(QuaternionToMatrix33(UnpackOrientation(event.Get<uint32_t>(orientationAt)))) {
+        for (int axis = 0; axis < 3; ++axis)
+            momentum[axis] = float(event.Get<int16_t>(momentumAt + 2 * axis)) / 128;
+    }
+    void Write(GameEvent& event) const {
+        const PackedPosition packed = PackPosition(position);
+        event.Put(positionAt, packed[0]), event.Put(positionAt + 4, packed[1]);
+        event.Put(orientationAt, PackOrientation(Matrix33ToQuaternion(orientation)));
+        event.Put(velocityAt, PackVelocity(velocity));
+        const ShortVec3 rounded = RoundVec3ToShort(momentum);
+        event.Put(momentumAt, rounded.x), event.Put(momentumAt + 2, rounded.y);
+        event.Put(momentumAt + 4, rounded.z);
+    }
+};
+
+Matrix33 Turned(Matrix33 orientation, const Vec3& rotation) {
+    if (const float angle = rotation.Length(); angle > 0)
+        orientation.RotateAxisAngle(angle, rotation / angle);
+    return orientation;
+}
+
+// An object may turn several times between two samples: its spin tells how, and what that leaves to the later
+// orientation is spread over the time.
+GameEvent InterpolateObjectState(float time, const GameEvent& earlier, const GameEvent& later) {
+    const float span = later.time - earlier.time;
+    const float share = span > 0 ? std::clamp((time - earlier.time) / span, 0.f, 1.f) : 0;
+    const ObjectSample from(earlier), to(later);
+    const Vec3 spinFrom = GetRecordedObjectSpin(earlier), spinTo = GetRecordedObjectSpin(later);
+    Matrix33 left;
+    left.SetTransposeProduct(Turned(from.orientation, (spinFrom + spinTo) * (span / 2)), to.orientation);
+    const Vec3 residual = QuaternionToRotationVector(Matrix33ToQuaternion(left));
+    const Vec3 meanSpin = Vec3Lerp(spinFrom, spinTo, share / 2);
+
+    ObjectSample now = from;
+    now.position = Vec3Lerp(from.position, to.position, share);
+    now.velocity = Vec3Lerp(from.velocity, to.velocity, share);
+    now.momentum = Vec3Lerp(from.momentum, to.momentum, share);
+    now.orientation = Turned(Turned(from.orientation, meanSpin * (span * share)), residual * share);
+    GameEvent result = BeginResult(earlier, earlier.type, time);
+    result.Put(0, earlier.Get<int16_t>(0));
+    now.Write(result);
+    return result;
+}
+
+}  // namespace
+
+bool HasPosition(const GameEvent& vehicleState) {
+    return vehicleState.Get<float>(positionAt) < missingPosition;
+}
+
+SampledPose SampledPose::Read(float time, const uint8_t* payload) {
+    float position[3], angles[3];
+    std::memcpy(position, payload + positionAt, sizeof position);
+    std::memcpy(angles, payload + anglesAt, sizeof angles);
+    return {time,
+            {position[0], position[1], position[2]},
+            UnpackVector40(payload + velocityAt),
+            EulerToQuaternion(angles[0], angles[1], angles[2])};
+}
+
+InterpolatedPose InterpolatePose(const SampledPose& earlier, const SampledPose& later, float time) {
+    const float weight = GetLaterWeight(earlier, later, time);
+    if (weight == 0) return {earlier.position, earlier.orientation, weight};
+    if (weight == 1) return {later.position, later.orientation, weight};
+    return {FitCubicPosition(earlier, later, weight),
+            Quaternion::Slerp(earlier.orientation, later.orientation, weight), weight};
+}
+
+GameEvent InterpolateVehicleState(float time, const GameEvent& earlier, const GameEvent& later) {
+    time = std::min(std::max(time, earlier.time), later.time);
+    InterpolatedPose pose = InterpolatePose(SampledPose::Read(earlier.time, earlier.payload.data()),
+                                            SampledPose::Read(later.time, later.payload.data()), time);
+    const LocationState from = LocationState::Read(earlier), to = LocationState::Read(later);
+    const bool laterIsNearer = pose.laterWeight >= 0.5f;
+    const auto blend = [&](auto a, auto b) { return a + (b - a) * pose.laterWeight; };
+
+    // Switches, lost parts and the gear are those of the nearer sample.
+    LocationState state = laterIsNearer ? to : from;
+    for (float LocationState::*value :
+         {&LocationState::steering, &LocationState::throttle, &LocationState::brake,
+          &LocationState::fadeDistance, &LocationState::fadeAmount})
+        state.*value = blend(from.*value, to.*value);
+    for (Vec3 LocationState::*value :
+         {&LocationState::velocity, &LocationState::angularVelocity, &LocationState::acceleration})
+        state.*value = blend(from.*value, to.*value);
+    for (size_t i = 0; i < state.wheelSpin.size(); ++i) {
+        state.suspensionTravel[i] = blend(from.suspensionTravel[i], to.suspensionTravel[i]);
+        state.wheelSpin[i] = blend(from.wheelSpin[i], to.wheelSpin[i]);
+    }
+    if (earlier.type == later.type) state.engineSpeed = blend(from.engineSpeed, to.engineSpeed);
+    pose.orientation.Normalize();
+    state.position = pose.position;
+    state.angles = QuaternionToEuler(pose.orientation);
+
+    const GameEvent& nearer = laterIsNearer ? later : earlier;
+    GameEvent result = BeginResult(nearer, nearer.type, time);
+    state.Write(result);
+    return result;
+}
+
+// --- the samples of one thing ---------------------------------------------------------------------
+
+void InterpolationState::Reset() {
+    lastReceivedTime = -never;
+    lastReceivedSession = noSession;
+    ClearEarlier();
+    ClearLater();
+}
+
+void InterpolationState::ClearEarlier() { Clear(earlier, -never); }
+void InterpolationState::ClearLater() { Clear(later, never); }
+
+void InterpolationState::AddSample(const GameEvent& record, float time) {
+    if (record.time <= time && record.time > earlier.time) record.CopyTo(earlier);
+    if (record.time > time && record.time < later.time) record.CopyTo(later);
+}
+
+GameEvent InterpolationState::Evaluate(float time) const {
+    if (!IsVehicleStateType(earlier.type)) return InterpolateObjectState(time, earlier, later);
+    GameEvent state = InterpolateVehicleState(time, earlier, later);
+    ClampToTrackWidth(state, 0);
+    return state;
+}
+
+bool StoreReceivedState(const GameEvent& record, InterpolationState& state) {
+    constexpr float restartedClock = 5;  // s: what is older than that is no latecomer
+    const bool full = IsVehicleStateType(record.type);
+    if (record.payloadLength != (full ? LocationState::size : simpleLocationSize)) return false;
+    const float age = state.lastReceivedTime - record.time;
+    if (state.HasLater() && record.session == state.lastReceivedSession && age >= 0 && age <= restartedClock)
+        return false;
+    state.lastReceivedTime = record.time;
+    state.lastReceivedSession = record.session;
+
+    SimpleLocation compact;
+    std::copy_n(record.payload.begin(), compact.size(), compact.begin());
+    if (full)
+        record.CopyTo(state.later);
+    else if (state.HasLater())
+        MergeSimpleLocation(compact, state.later, record.time);
+    else
+        state.later = ExpandSimpleLocation(record.slot, compact, record.time);
+
+    Vehicle* vehicle = record.slot < VehicleSlot::count ? dynMan->slots[record.slot].vehicle.get() : nullptr;
+    const Vec3 position = LocationState::Read(state.later).position;
+    if (vehicle && vehicle->IsLoaded() && position.IsFinite()) vehicle->QueryRideHeight(position);
+    return true;
+}
+
+void DrawSampleMarker(uint32_t color, const Vec3& position, float size, const Vec3& angles,
+                      uint32_t secondColor, std::optional<Vec3> secondPoint) {
+    View* const view = cameraManager->GetActiveView();
+    Texture* const target = renderDevice->GetActiveColorTarget();
+    if (!view || !target) return;
+    Matrix33 orientation;
+    orientation.SetEuler(angles);
+    const float length = 1.5f * size + 1;
+    const Vec3 top = position + Vec3(0, (size + 1) * 2 / 3, 0);
+    const Vec3 back = orientation.Column(2) * length, side = orientation.Column(0) * length;
+    const auto draw = [&](const Vec3& from, const Vec3& to, uint32_t lineColor) {
+        const ScreenLine line{from, to};
+        target->DrawLines(view, {&line, 1}, lineColor);
+    };
+    draw(position, top, ~color & 0xFFFFFF);
+    draw(top, top + back, color);
+    for (const Vec3& barb : {back + side, back - side})
+        draw(top, top + barb.Normalized() * (length / 4), color);
+    if (secondPoint) draw(position, *secondPoint, secondColor);
+}

@@ -1,0 +1,205 @@
+#include "camera/replay/playback.h"
+
+#include "ai/path/aidatabase.h"
+#include "collision/objects/collobjects.h"
+#include "game/events/eventqueue.h"
+#include "vehicle/vehicle.h"
+#include "world/weather/weather.h"
+
+namespace {
+
+constexpr double longestReplayed = 1.667;  // s: of a longer jump only so much happens again
+
+// Seen and heard, and gone again; or kept apart from the live session by those who handle it.
+bool IsOnlyShown(const GameEvent& event) {
+    constexpr int effects[] = {VfxEvent::Backfire,      VfxEvent::WallSkid,       VfxEvent::Lightning,
+                               VfxEvent::RaceLights,    VfxEvent::Thunder,        VfxEvent::PitHorn,
+                               VfxEvent::VehSoundStart, VfxEvent::StartLightSound};
+    return (event.category == EventCategory::vfx && std::ranges::count(effects, event.type)) ||
+           event.Is(EventCategory::system, SystemEvent::NewStations);
+}
+
+// A stranger's file must not work the program, or speak in the player's name.
+bool IsCommand(const GameEvent& event) {
+    switch (event.category) {
+        case EventCategory::vfx:
+            return event.type >= VfxEvent::AddMessage && event.type <= VfxEvent::SetCamera;
+        case EventCategory::misc:
+            return event.type >= MiscEvent::ChatLine;
+        case EventCategory::system:
+            return event.type >= SystemEvent::ReplayControl;
+        case EventCategory::other:
+            return event.type >= OtherEvent::KickVote && event.type != OtherEvent::QualCompounds;
+        default:
+            return true;
+    }
+}
+
+void ShowAtFirstGarage(Vehicle& vehicle, double time) {
+    const LocationEntry garage = aiDatabase->GetGarageLocation(0, 0);
+    Matrix33 orientation;
+    orientation.SetEuler(garage.orientation);
+    const std::lock_guard lock(vehicle.frameStateLock);
+    CopyPoseToRecord(vehicle.GetPositionForReference(garage.orientation, garage.position), orientation, {},
+                     time, vehicle.frameState);
+    vehicle.frameState.angularVelocity = {};
+    vehicle.frameState.controlMode = replayPlayback;
+}
+
+}  // namespace
+
+// --- loose objects --------------------------------------------------------------------------------
+
+void LooseObjectPlayer::Rebracket(float newTime) {
+    time = newTime;
+    for (auto& [key, state] : states) {
+        if (state.HasLater() && time > state.later.time) {
+            state.earlier = state.later;
+            state.ClearLater();
+        } else if (state.HasEarlier() && time < state.earlier.time) {
+            state.later = state.earlier;
+            state.ClearEarlier();
+        }
+    }
+}
+
+void LooseObjectPlayer::AddSample(const ReplayRecord& record) {
+    states[GetObjectKey(record)].AddSample(record.ReadEvent(), time);
+}
+
+bool LooseObjectPlayer::AllHave(bool (InterpolationState::*side)() const) const {
+    return std::ranges::all_of(states, [&](const auto& entry) { return (entry.second.*side)(); });
+}
+
+void LooseObjectPlayer::DropStale() {
+    constexpr float stale = 2.5f;  // s
+    std::erase_if(states, [&](const auto& entry) {
+        return std::min(time - entry.second.earlier.time, entry.second.later.time - time) > stale;
+    });
+}
+
+void LooseObjectPlayer::Apply(const ReplayRecording& recording) const {
+    for (const auto& [key, movements] : recording.movements) {
+        const auto next = std::ranges::upper_bound(movements, time, {},
+                                                   [](const ObjectMovement& one) { return one.first.time; });
+        const ObjectMovement::Sample& rest = next == movements.begin() ? next->first : next[-1].last;
+        const auto state = states.find(key);
+        const bool moves = next != movements.begin() && time < rest.time && state != states.end();
+        if (!moves)
+            ApplyRecordedObjectState(ReplayRecord{rest.time, rest.code, rest.payload.data()}.ReadEvent());
+        else if (const InterpolationState& around = state->second; around.Brackets(time))
+            ApplyRecordedObjectState(around.Evaluate(time));
+        else
+            ApplyRecordedObjectState(around.HasEarlier() ? around.earlier : around.later);
+    }
+}
+
+// --- samples --------------------------------------------------------------------------------------
+
+void ReplayPlayback::UpdatePlayback(double newTime) {
+    const std::optional<double> before = std::exchange(shownTime, newTime);
+    time = float(newTime);
+    if (!before || std::fabs(newTime - *before) > longestReplayed) objects = {}, effects = {};
+    if (before != newTime) {
+        LoadSamplesAround();
+        ReplayEventsBetween(before.value_or(-HUGE_VAL), newTime);
+    }
+    objects.Apply(recording);
+}
+
+void ReplayPlayback::LoadSamplesAround() {
+    Slots wanted;
+    for (size_t slot = 0; slot < samples.size(); ++slot) {
+        if (samples[slot].Brackets(time) || !recording.header.FindSlotEntryAt(int(slot), time)) continue;
+        samples[slot].Reset();
+        wanted.set(slot);
+    }
+    objects.Rebracket(time);
+    const int32_t next = recording.FindGroup(time);
+    ReadSamples(next - 1, -1, wanted);
+    ReadSamples(next, 1, wanted);
+    objects.DropStale();
+}
+
+// Until all have a sample on that side. An object that begins to move meanwhile is met within `objectReach`.
+void ReplayPlayback::ReadSamples(int32_t group, int32_t direction, const Slots& wanted) {
+    constexpr int mostGroups = 64;
+    constexpr float objectReach = 0.3f;  // s
+    const auto side = direction < 0 ? &InterpolationState::HasEarlier : &InterpolationState::HasLater;
+    Slots lacking = wanted;
+    for (int read = 0; read < mostGroups && group >= 0 && group < recording.GetGroupCount(); ++read) {
+        const ReplayGroup records = recording.GetGroup(group);
+        records.ForEachRecord([&](const ReplayRecord& record) {
+            const auto slot = size_t(record.GetSlot());
+            if (record.IsObjectState() && recording.movements.contains(GetObjectKey(record)))
+                objects.AddSample(record);
+            if (!record.IsVehicleState() || !lacking[slot]) return;
+            samples[slot].AddSample(record.ReadEvent(), time);
+            lacking[slot] = !(samples[slot].*side)();
+        });
+        const bool objectsMet = recording.movements.empty() || std::fabs(records.time - time) > objectReach;
+        if (lacking.none() && objectsMet && objects.AllHave(side)) return;
+        group += direction;
+    }
+}
+
+std::optional<GameEvent> ReplayPlayback::GetVehicleState(int slot) const {
+    if (!recording.header.FindSlotEntryAt(slot, time)) return {};
+    const InterpolationState& state = samples[size_t(slot)];
+    const bool earlier = state.HasEarlier(), later = state.HasLater();
+    if ((earlier && !HasPosition(state.earlier)) || (later && !HasPosition(state.later))) return {};
+    if (earlier && later) return state.Evaluate(time);
+    if (earlier || later) return ExtrapolateVehicleState(0, time, earlier ? state.earlier : state.later, 0);
+    return {};
+}
+
+void ReplayPlayback::PoseSlot(VehicleSlot& slot) {
+    const std::optional<GameEvent> state = GetVehicleState(slot.index);
+    slot.replayPosed = state.has_value();
+    if (!state) return ShowAtFirstGarage(*slot.vehicle, time);
+
+    PackedGraphicsState& packed = slot.vehicle->graphics->packedState;
+    const auto live = std::tuple(packed, slot.receivedTime, slot.locationFlag);
+    packed = effects[size_t(slot.index)];
+    slot.ApplyState(*state, shownTime.value_or(time));
+    std::tie(packed, slot.receivedTime, slot.locationFlag) = live;
+}
+
+// --- events ---------------------------------------------------------------------------------------
+
+void ReplayPlayback::Repost(const GameEvent& event) {
+    if (event.delivery == Delivery::unrecorded || IsCommand(event)) return;
+    if (event.Is(EventCategory::vfx, VfxEvent::Terrain) && event.slot < effects.size()) {
+        for (int i = 0; uint8_t & byte : effects[event.slot]) byte = event.Get<uint8_t>(i++);
+    } else if (!overLiveSession || IsOnlyShown(event)) {
+        PostEventCopy(event, eventQueues->stepA);
+    }
+}
+
+// Going backwards, an event that tells how things stand is undone by the one before it.
+void ReplayPlayback::ReplayGroupEvents(float from, float to, bool& standingsOff) {
+    const int32_t end = recording.FindGroup(std::max(from, to));
+    for (int32_t group = recording.FindGroup(std::min(from, to)); group < end; ++group)
+        recording.GetGroup(group).ForEachRecord([&](const ReplayRecord& record) {
+            if (record.GetCategory() == EventCategory::location) return;
+            if (FindStandingKind(record) && (standingsOff || to < from))
+                standingsOff = true;
+            else
+                Repost(record.ReadEvent());
+        });
+}
+
+void ReplayPlayback::ReplayEventsBetween(double from, double to) {
+    constexpr int ticksPerSecond = 50;
+    bool standingsOff = std::fabs(to - from) > longestReplayed;
+    from = std::clamp(from, to - longestReplayed, to + longestReplayed);
+    ReplayGroupEvents(float(from), float(to), standingsOff);
+    for (size_t kind = 0; standingsOff && kind < std::size(standingEvents); ++kind)
+        if (const auto event = recording.FindStandingEvent(kind, recording.FindGroup(float(to))))
+            Repost(*event);
+    eventQueues->Process(eventQueues->stepA);
+
+    const auto tickAt = [](double seconds) { return int64_t(std::max(seconds, 0.0) * ticksPerSecond); };
+    for (int64_t tick = tickAt(std::min(from, to)); tick < tickAt(std::max(from, to)); ++tick)
+        weather->ReplayGriplineStep(int(tick % ticksPerSecond));
+}

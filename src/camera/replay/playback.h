@@ -1,0 +1,53 @@
+// Shows a recording at any time: poses the vehicles and the loose objects, and lets its events happen again.
+// Simulation thread.
+#pragma once
+
+#include <array>
+#include <bitset>
+#include <map>
+#include <optional>
+
+#include "camera/replay/interpolation.h"
+#include "camera/replay/recording.h"
+#include "world/vehiclegraphics/vehiclegraphics.h"
+
+class LooseObjectPlayer {
+  public:
+    void Rebracket(float newTime);
+    void AddSample(const ReplayRecord& record);
+    bool AllHave(bool (InterpolationState::*side)() const) const;
+    void DropStale();
+    void Apply(const ReplayRecording& recording) const;
+
+  private:
+    std::map<LooseObjectKey, InterpolationState> states;  // of those that move
+    float time = 0;
+};
+
+class ReplayPlayback {
+  public:
+    // `live`: the session goes on underneath, and nothing may happen again that would change it.
+    ReplayPlayback(ReplayRecording& source, bool live) : recording(source), overLiveSession(live) {}
+
+    void UpdatePlayback(double newTime);
+    // Its picture only. The vehicle must be in replay playback meanwhile.
+    void PoseSlot(VehicleSlot& slot);
+    const InterpolationState& GetSamples(int slot) const { return samples[size_t(slot)]; }
+
+  private:
+    using Slots = std::bitset<VehicleSlot::count>;
+    void LoadSamplesAround();
+    void ReadSamples(int32_t group, int32_t direction, const Slots& wanted);
+    std::optional<GameEvent> GetVehicleState(int slot) const;
+    void ReplayEventsBetween(double from, double to);
+    void ReplayGroupEvents(float from, float to, bool& standingsOff);
+    void Repost(const GameEvent& event);
+
+    ReplayRecording& recording;
+    const bool overLiveSession;
+    std::optional<double> shownTime;
+    float time = 0;  // s
+    std::array<InterpolationState, VehicleSlot::count> samples;
+    std::array<PackedGraphicsState, VehicleSlot::count> effects{};  // smoke and brake glow
+    LooseObjectPlayer objects;
+};

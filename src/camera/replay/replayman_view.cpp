@@ -1,0 +1,209 @@
+// The replay view: how it begins, what it does in each step, and how it hands back to the live session.
+#include "camera/cameramanager.h"
+#include "camera/letterboxfade.h"
+#include "camera/replay/recorder.h"
+#include "camera/replay/replayman.h"
+#include "camera/replay/replayview.h"
+#include "collision/objects/collobjects.h"
+#include "foundation/text.h"
+#include "foundation/tracelog.h"
+#include "game/dynman.h"
+#include "game/events/eventqueue.h"
+#include "game/events/locationstate.h"
+#include "game/game.h"
+#include "game/physicsthread.h"
+#include "game/settings/plrfile.h"
+#include "hud/layout/hudlayout.h"
+#include "input/controls.h"
+#include "input/hwinput.h"
+#include "input/scancodes.h"
+#include "multiplayer/netcomm.h"
+#include "render/font.h"
+#include "render/renderdevice.h"
+#include "ui/options.h"
+#include "vehicle/vehicle.h"
+
+namespace {
+
+constexpr float fadeOutTime = 0.75f, fadeInTime = 1.125f;  // s
+constexpr int8_t unchanged = -1;
+constexpr std::array<int8_t, 4> tracksideCamera{unchanged, ViewType::firstTrackside, unchanged, unchanged};
+
+void PostSetCamera(const std::array<int8_t, 4>& camera) {
+    const EventHandle event = eventQueues->stepB.AddEvent();
+    event->Init(Delivery::unrecorded, EventCategory::vfx, float(game->GetSimTime()), VfxEvent::SetCamera,
+                int(camera.size()));
+    std::ranges::copy(camera, event->payload.begin());
+}
+
+std::array<int8_t, 4> DescribeCamera() {
+    const VehicleSlot* viewed = dynMan->GetViewedSlot();
+    return {viewed ? int8_t(viewed->index) : unchanged, int8_t(cameraManager->GetViewType()),
+            cameraManager->spectator.freeCamera, cameraManager->IsFreeLookOn()};
+}
+
+ReplayClock::Keys ReadKeys() {
+    const auto down = [](int key) { return hwInput->keyboard.IsKeyDown(key); };
+    return {down(ScanCode::up), down(ScanCode::down), down(ScanCode::left), down(ScanCode::right),
+            down(ScanCode::leftCtrl) || down(ScanCode::rightCtrl)};
+}
+
+// A private session hides the others; its replay does not.
+void SetShown(const std::bitset<VehicleSlot::count>& slots, bool on) {
+    if (slots.none()) return;
+    game->RunOnMainThread([slots, on] {
+        for (VehicleSlot& slot : dynMan->slots)
+            if (slots[size_t(slot.index)] && slot.IsInUse()) slot.SetShown(on);
+    });
+}
+
+}  // namespace
+
+// --- beginning ------------------------------------------------------------------------------------
+
+void ReplayMan::StepB() {
+    if (recorder && current->HasFailed()) GiveUpRecording();
+    if (IsRecording() && !game->IsPaused()) {
+        recorder->SampleVehicles(game->GetSimTime());
+        recorder->RecordQueue(eventQueues->stepB, float(game->GetSimTime()));
+    }
+
+    const bool pressed = recorder && IsControlActive(CC_InstantReplay);
+    if (view) {
+        if (pressed || IsKeyTriggered(ScanCode::escape)) PostCameraEvent();
+        FinishViewEnd();
+    } else {
+        if (pressed && options->RealtimeExitRequest != RealtimeExit::menuOpen) viewRequested = true;
+        RequestReplayView();
+    }
+}
+
+void ReplayMan::RequestReplayView() {
+    if (!viewRequested || !viewRequested.exchange(false)) return;
+    if (replayLoaded && current) return StartReplayView(current->GetStart(), false);
+    if (!recorder || (IsNetworkGame() && !options->monitorMode)) return;
+    StartReplayView(game->GetSimTime() - playerFile->instantReplayLength, !options->monitorMode);
+}
+
+void ReplayMan::StartReplayView(double time, bool pause) {
+    TRACE(1, replayLoaded ? "The replay begins" : "The instant replay begins");
+    view = std::make_unique<ReplayView>(*current, !replayLoaded);
+    view->paused = game->IsPaused();
+    view->camera = DescribeCamera();
+    for (const VehicleSlot& slot : dynMan->slots)
+        view->hidden[size_t(slot.index)] = slot.IsInUse() && !slot.shown;
+    SetShown(view->hidden, true);
+    clock.Reset(std::max(time, 0.0), ReplayClock::forward);
+    shownTime = pause ? game->GetSimTime() : clock.time.load();
+    viewActive = true;
+    if (!pause) return PostSetCamera(tracksideCamera);
+    game->SetPaused(true);
+    FadeScreenOut(view->fadeTimer = fadeOutTime);
+}
+
+// --- each step ------------------------------------------------------------------------------------
+
+void ReplayMan::AdvanceView() {
+    if (view->fadeTimer > 0) {
+        shownTime = game->GetSimTime();
+        view->fadeTimer -= float(Game::stepLength);
+        if (view->fadeTimer <= 0 && !view->ending) PostSetCamera(tracksideCamera);
+        return;
+    }
+    clock.Step(ReadKeys(), recorder && !game->IsPaused());
+    shownTime = clock.time.load();
+    if (clock.time >= clock.end && letterboxFade.IsShowing() && game->IsPaused()) PostCameraEvent();
+}
+
+bool ReplayMan::Update() {
+    if (!view) return false;
+    if (recorder) recorder->FlushAll();
+    clock.start = current->GetStart(), clock.end = current->GetEnd();
+    AdvanceView();
+    if (replayLoaded) SyncSlotsToReplay();
+
+    auto& modes = view->liveControlModes.emplace();
+    for (VehicleSlot& slot : dynMan->slots) {
+        modes[size_t(slot.index)] = slot.vehicle->controlMode;
+        if (slot.IsInUse()) slot.vehicle->controlMode = replayPlayback;
+    }
+    const int32_t liveState = state.exchange(playback);
+    view->playback.UpdatePlayback(shownTime);
+    state = liveState;
+    return true;
+}
+
+void ReplayMan::PoseSlot(int32_t slot) { view->playback.PoseSlot(dynMan->slots[size_t(slot)]); }
+
+void ReplayMan::RestoreLive() {
+    if (const auto modes = view ? std::exchange(view->liveControlModes, {}) : std::nullopt)
+        for (VehicleSlot& slot : dynMan->slots) slot.vehicle->controlMode = (*modes)[size_t(slot.index)];
+    ExtrapolateObjectsForReplay();
+}
+
+double ReplayMan::GetReplayTimeStep() const { return IsStopped() ? 0 : clock.lastChange.load(); }
+
+// --- ending ---------------------------------------------------------------------------------------
+
+// A loaded replay has nothing to go back to.
+void ReplayMan::PostCameraEvent() {
+    if (view && !replayLoaded) EndView();
+}
+
+void ReplayMan::EndView() {
+    if (std::exchange(view->ending, true)) return;
+    clock.Reset(clock.time, ReplayClock::stand);
+    view->fadeTimer = letterboxFade.IsShowing() ? fadeInTime : 0;
+    if (view->fadeTimer > 0) FadeScreenIn(fadeInTime);
+    if (!options->monitorMode) PostSetCamera(view->camera);
+}
+
+void ReplayMan::FinishViewEnd() {
+    if (!view->ending || view->fadeTimer > 0) return;
+    viewActive = false;
+    game->SetPaused(view->paused);
+    SetShown(view->hidden, false);
+    view.reset();
+    TRACE(1, "The replay view has ended");
+}
+
+void ReplayMan::StopReplayViewNow() {
+    viewRequested = false;
+    if (!view) return;
+    EndView();
+    view->fadeTimer = 0;
+    FinishViewEnd();
+}
+
+// --- for those who look into replays --------------------------------------------------------------
+
+void ReplayMan::DrawBanner() const {
+    constexpr uint32_t black = 0, white = 0xFFFFFF, green = 0x88FF88;
+    if (!IsKeyDownInFrame(ScanCode::leftCtrl) || !IsKeyDownInFrame(ScanCode::rightCtrl)) return;
+    const StepLock lock;
+    Texture* const target = renderDevice->GetActiveColorTarget();
+    if (!view || !target) return;
+
+    const std::string_view font = FindFont("FTOP12BL") ? "FTOP12BL" : hudLayout.GetMessageFontName();
+    const std::string_view title = replayLoaded ? "*** Replay ***" : "*** Instant Replay ***";
+    DrawTextByFontName(font, title, (target->width - GetTextExtentByFontName(font, title).width) / 2, 2,
+                       target);
+    const auto print = [&](int y, std::string_view line) { DrawTextByFontName(font, line, 20, y, target); };
+    print(125, FormatText(" ET: %8.3f", GetTargetTime()));
+    if (replayLoaded) {
+        print(145,
+              FormatText(" Replay Mode: %s", std::string(PlaybackMode::GetModeName(clock.mode)).c_str()));
+        print(165, " (Arrow keys to change mode)");
+        print(185, " (Up/Down to jump to beginning/end)");
+    }
+
+    const auto mark = [](const GameEvent& sample, uint32_t color) {
+        const LocationState at = LocationState::Read(sample);
+        if (sample.payloadLength > 0) DrawSampleMarker(color, at.position, 1, at.angles);
+    };
+    for (int slot = 0; slot < VehicleSlot::count; ++slot) {
+        if (!current->header.FindSlotEntryAt(slot, float(shownTime))) continue;
+        mark(view->playback.GetSamples(slot).earlier, black);
+        mark(view->playback.GetSamples(slot).later, slot % 2 == 0 ? white : green);
+    }
+}

@@ -1,0 +1,24 @@
+// What the replay view holds while it is active, and what it gives back to the live session afterwards.
+#pragma once
+
+#include <array>
+#include <bitset>
+#include <optional>
+
+#include "camera/replay/playback.h"
+
+struct ReplayView {
+    ReplayView(ReplayRecording& recording, bool live) : playback(recording, live) {}
+
+    ReplayPlayback playback;
+    float fadeTimer = 0;  // s left of the fade at its beginning or end
+    bool ending = false;
+
+    // From before it began.
+    bool paused = false;
+    std::array<int8_t, 4> camera{};  // as `VfxEvent::SetCamera` has it
+    std::bitset<VehicleSlot::count> hidden;
+
+    // Within a step, between `ReplayMan::Update` and `ReplayMan::RestoreLive`.
+    std::optional<std::array<int32_t, VehicleSlot::count>> liveControlModes;
+};

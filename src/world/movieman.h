@@ -1,0 +1,23 @@
+// The movies that are open, shared by name. Their pictures are the render device's video streams. Main
+// thread.
+#pragma once
+
+#include <map>
+#include <string>
+#include <string_view>
+
+class VideoStream;
+
+class MovieMan {
+  public:
+    [[nodiscard]] VideoStream* Open(
+        std::string_view name);  // none, with a trace line, when it cannot be played
+    // 0 when the last holder has closed it, -2 while others remain, 1 for one that is not open.
+    int Close(VideoStream* movie);
+    [[nodiscard]] VideoStream* Find(std::string_view name) const;  // with or without ".AVI", in any case
+
+  private:
+    std::map<std::string, VideoStream*> movies;
+};
+
+inline MovieMan movieMan;
