@@ -34,9 +34,11 @@ struct DrawnHud : testing::Test {
         playerFile->startingPos.SetClamped(6);
         playerFile->shadows.SetClamped(0);
         ASSERT_TRUE(session.Load());
+        const char* const byPlace[] = {
+            "Driver 1", "Driver 4", "Driver 3", "Driver 5", "Zo\xEB %s \x01with a very long name",
+            "Driver 0"};
         for (int i = 0; i < 6; ++i)
-            session.Slot(i).SetDriverName(i == 2 ? "Zo\xEB %s \x01with a very long name"
-                                                 : FormatText("Driver %d", i));
+            session.Slot(i).SetDriverName(byPlace[session.Slot(i).scoring->place - 1]);
         Vehicle& car = session.Car();
         car.velocity = {0, 0, 52}, car.gear = 4, car.engineSpeed = 0.94f * car.revLimit;
         ClearMessageCenter();
