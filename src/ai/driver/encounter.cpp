@@ -27,7 +27,7 @@ bool Encounter::Decide() {
     const bool pitting = other.GetState() == DriverState::readyForPitLane;
     if (!std::exchange(record.wasReadyForPitLane, pitting) && pitting && multiLine &&
         driver.GetState() != DriverState::readyForPitLane) {
-        driver.line.wantedLine = LineId::right;
+        driver.line.wantedLine = other.route.pitSide > 0 ? LineId::left : LineId::right;  // out of its way
         driver.line.nextLineChoice = now + 90;
     }
 

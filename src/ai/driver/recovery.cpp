@@ -40,7 +40,7 @@ void ChooseLine(AIDriver& driver) {
     if (driver.GetState() == DriverState::racing && free)
         driver.ChangeDrivingLine(line.wantedLine, 0.005f, false);
     if (driver.GetState() == DriverState::readyForPitLane && line.drivingLineCount >= 2)
-        driver.ChangeDrivingLine(LineId::left, 0.005f, true, 5);
+        driver.ChangeDrivingLine(driver.route.pitSide > 0 ? LineId::right : LineId::left, 0.005f, true, 5);
 }
 
 void WatchForSpin(AIDriver& driver) {
