@@ -22,7 +22,7 @@ double ThreadTime() {  // s
 // Round and round over gentle hills, up and down the gears.
 class Lap {
   public:
-    Lap() {
+    explicit Lap(bool slipCurves) : car(slipCurves) {
         playerFile->shiftMode.SetClamped(3);
         playerFile->autoClutch.SetClamped(1);
         car.model.ApplyDriverAids();
@@ -41,8 +41,9 @@ class Lap {
 
 double GentleHills(double x, double z) { return 0.8 * std::sin(x * 0.02) * std::cos(z * 0.025); }
 
+template <bool slipCurves>
 void MeasureStep(benchmark::State& state) {
-    Lap lap;
+    Lap lap(slipCurves);
     for (int i = 0; i < 400; ++i) lap.Step();
     for (auto _ : state) lap.Step();
     if (!lap.car.model.GetVelocity().IsFinite()) state.SkipWithError("the car has exploded");
@@ -55,13 +56,14 @@ struct Spread {
 
 // The same lap is driven three times. A step costs the least of its three times: more than that is what the
 // machine did meanwhile.
+template <bool slipCurves>
 const Spread& MeasureSpread() {
     static const Spread spread = [] {
-        constexpr size_t count = 100000;
+        constexpr size_t count = slipCurves ? 100000 : 20000;
         std::vector<double> times(count, HUGE_VAL);
         int64_t made = 0;
         for (int run = 0; run < 3; ++run) {
-            Lap lap;
+            Lap lap(slipCurves);
             for (int i = 0; i < 400; ++i) lap.Step();
             const int64_t before = CountAllocations();
             for (double& time : times) {
@@ -82,9 +84,9 @@ void MeasureLoad(benchmark::State& state) {
         if (!TestCar().built) state.SkipWithError("the car was not built");
 }
 
-template <double Spread::*value>
+template <double Spread::*value, bool slipCurves = true>
 void Show(benchmark::State& state) {
-    for (auto _ : state) state.counters["value"] = MeasureSpread().*value;
+    for (auto _ : state) state.counters["value"] = MeasureSpread<slipCurves>().*value;
 }
 
 }  // namespace
@@ -96,10 +98,13 @@ int main() {
     MakeGround(TrackCollisionMesh, builder);
     LayAsphalt();
     return RunFigures({
-        {"vehicle", "a step of the player's car", "ms", 0.1, false, MeasureStep, 20000},
+        {"vehicle", "a step of the player's car", "ms", 0.1, false, MeasureStep<true>, 20000},
         {"vehicle", "99.9 % of 100,000 steps", "ms", 0.2, false, Show<&Spread::slow>, 1},
         {"vehicle", "the longest of them", "ms", 2.5, false, Show<&Spread::longest>, 1},
         {"vehicle", "allocations in 100,000 steps", "", 0, false, Show<&Spread::allocations>, 1},
+        {"vehicle", "a step on rigid-ring tyres", "ms", 0.25, false, MeasureStep<false>, 8000},
+        {"vehicle", "99.9 % of 20,000 such steps", "ms", 1, false, Show<&Spread::slow, false>, 1},
+        {"vehicle", "allocations in them", "", 0, false, Show<&Spread::allocations, false>, 1},
         {"vehicle", "load the car", "ms", 50, false, MeasureLoad},
     });
 }

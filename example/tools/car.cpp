@@ -21,7 +21,7 @@ const MaterialTable looks = {
     {"STEEL", {.shader = "L2SPECULART0", .color = 0x50545A}},
     {"RAINLIGHT", {.texture = "RAINLIGHT.TGA", .shader = "L2NOLIGHTINGT0", .frames = 2}},
     {"SCREEN", {.texture = "SCREEN.TGA", .shader = "L2GLASST0", .blended = true, .twoSided = true}},
-    {"TYRE", {.texture = "TYRE.TGA", .shader = "L2SPECULART0", .frames = 2}},
+    {"TYRE", {.texture = "TYRE.TGA", .shader = "L2BUMPSPECMAPT0LERPALLVERTEXALPHA", .frames = 2}},
     {"RIM", {.texture = "RIM.TGA", .shader = "L2SPECULART0", .frames = 2}},
     {"WCHELMET", {.texture = "WREN_07HELMET.TGA", .shader = "L2PAINTT0"}},
     {"SUIT", {.color = 0x24457E}},
@@ -193,6 +193,7 @@ class Body {
     void RearWing();
     void Cockpit();
     void Suspension();
+    void Tail();
 
   private:
     float Start() const { return shape.body.front().z; }
@@ -429,6 +430,10 @@ void Body::Suspension() {
             if (axle > 0) Rod(mesh, {side * 0.1f, 0.3f, axle}, {side * 0.7f, 0.3f, axle}, 0.04f);
         }
     }
+}
+
+void Body::Tail() {
+    mesh.SetMaterial("STEEL");
     for (const float side : {1.0f, -1.0f})
         Rod(mesh, {side * 0.1f, 0.3f, 1.3f}, {side * 0.12f, 0.33f, 1.92f}, 0.07f);
 }
@@ -453,8 +458,9 @@ void Turn(MeshBuilder& mesh, const std::vector<Ring>& profile, int sides, float 
                       corner(profile[j], i));
 }
 
-void BuildWheel(const std::string& folder, const std::string& name, float radius, float width) {
-    MeshBuilder mesh(name);
+// Tyre and rim are two meshes: the program overwrites the colours of a mesh that has the tyre shader.
+void BuildWheel(const std::string& folder, const std::string& axle, float radius, float width) {
+    MeshBuilder mesh("WREN_TYRE" + axle);
     const float half = width / 2, rim = radius * 0.6f;
     mesh.SetMaterial("TYRE");
     // The picture runs the other way round on the other half, so that both sides can be read.
@@ -464,9 +470,12 @@ void BuildWheel(const std::string& folder, const std::string& name, float radius
                                      ring(0.97f, radius * 0.93f, 0.27f), ring(0.82f, radius, 0.36f),
                                      ring(0, radius, 0.5f)};
         if (side > 0) std::reverse(profile.begin(), profile.end());
-        Turn(mesh, profile, 28, -2 * side);
+        Turn(mesh, profile, 36, -2 * side);
     }
     mesh.SmoothNormals(50);
+    mesh.Save(folder, looks);
+
+    mesh = MeshBuilder("WREN_RIM" + axle);
     mesh.SetMaterial("RIM");
     // A dished disc on both sides, with the picture laid flat on it.
     for (const float side : {1.0f, -1.0f}) {
@@ -577,14 +586,19 @@ void BuildBody(const std::string& folder, const Shape& shape) {
     full.Build();
     full.Cockpit();
     body.SmoothNormals(42);
-    full.Suspension();
+    full.Tail();
     body.Save(folder, looks);
+
+    MeshBuilder arms("WREN_SUSPENSION");
+    Body(shape, arms, 0, 0).Suspension();
+    arms.Save(folder, looks);
 
     MeshBuilder simple("WREN_BODYLOW");  // from farther away
     Body rough(shape, simple, 11, 4);
     rough.Build();
     simple.SmoothNormals(50);
     rough.Suspension();
+    rough.Tail();
     simple.Save(folder, looks);
 
     MeshBuilder front("WREN_FWING"), rear("WREN_RWING");
@@ -618,8 +632,8 @@ int main(int argumentCount, char** arguments) {
         MakeDirectoryTree(folder);
         const Shape shape = ReadShape("wren.shape");
         BuildBody(folder, shape);
-        BuildWheel(folder, "WREN_TYREF", shape.radius, shape.frontWidth);
-        BuildWheel(folder, "WREN_TYRER", shape.radius, shape.rearWidth);
+        BuildWheel(folder, "F", shape.radius, shape.frontWidth);
+        BuildWheel(folder, "R", shape.radius, shape.rearWidth);
         BuildDriver(folder);
         BuildCockpit(folder);
         PaintCarPictures(folder);

@@ -3,7 +3,6 @@
 #include "world/postfx/hdrstate.h"
 #include "world/postfx/postfx.h"
 #include "world/specialfx.h"
-#include "world/vehiclegraphics/deformation.h"
 #include "world/vehiclegraphics/vehiclegraphics.h"
 #include "world/vidman.h"
 
@@ -25,8 +24,4 @@ void PostFX::Restart() {}
 void PostFX::Update(double) {}
 void PostFX::ResetHistory() {}
 void PostFX::Release() {}
-void VehicleGraphics::SetTyreProfiles(const std::array<WheelCollisionProfile, 4>&) {}
-void VehicleDeformation::Setup(VehicleGraphics&) {}
-void VehicleDeformation::PushTyreDeflection(int, const FrameWheelRecord&) {}
-void VehicleDeformation::DeformSuspension(VehicleGraphics&, int) {}
-void VehicleDeformation::Release() {}
+}

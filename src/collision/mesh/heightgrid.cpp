@@ -187,7 +187,6 @@ GroundHit CollisionMesh::FindGround(const Vec3d& point, double range) const {
 void CollisionMesh::SampleHeightGrid(const Vec3d& corner, int n, double spacing, Vec3d* samples,
                                      const CollisionTriangle** sampleTriangles, TriangleList& walls) const {
     const auto at = [n](int i, int j) { return size_t(i) * size_t(n) + size_t(j); };
-    std::vector<double> best(at(n, 0), std::numeric_limits<double>::max());
     FloatBox square;
     square.Add(Vec3d(corner.x, -FloatBox::largest, corner.z));
     square.Add(Vec3d(corner.x + (n - 1) * spacing, FloatBox::largest, corner.z + (n - 1) * spacing));
@@ -205,9 +204,7 @@ void CollisionMesh::SampleHeightGrid(const Vec3d& corner, int n, double spacing,
                 Vec3d& sample = samples[at(i, j)];
                 if (sample.z < minZ || sample.z > maxZ || !ground.Contains(sample.x, sample.z)) continue;
                 const double height = ground.GetHeight(sample.x, sample.z) - offset;
-                const double below = corner.y - height;
-                if (!(below > 0) || !(below < best[at(i, j)])) continue;
-                best[at(i, j)] = below;
+                if (!(height < corner.y) || (sampleTriangles[at(i, j)] && height <= sample.y)) continue;
                 sample.y = height;
                 sampleTriangles[at(i, j)] = &triangles[index];
             }

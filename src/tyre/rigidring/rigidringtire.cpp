@@ -133,9 +133,9 @@ RigidRingTire::Pose RigidRingTire::GetPose() const {
 RigidRingTire::NodeSample RigidRingTire::GetNodeSample(int index) const {
     if (size_t(index) >= elements.size()) return {};
     const TreadElement& element = elements[size_t(index)];
-    const bool touches = element.listed && element.state != TreadElement::inAir;
-    return {ColumnOf(element).Surface(), touches ? element.deflection : 0,
-            1 - ColumnOf(element).remainingDepth / heat.zones[element.strip + 1u].wearableDepth};
+    const double whole = heat.zones[element.strip + 1u].wearableDepth;
+    const double worn = whole - ColumnOf(element).remainingDepth;
+    return {ColumnOf(element).Surface(), worn, worn / whole};
 }
 
 bool RigidRingTire::GetContactNode(int index, ContactNode& node) const {

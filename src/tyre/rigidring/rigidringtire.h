@@ -67,8 +67,8 @@ class RigidRingTire {
     Pose GetPose() const;
 
     struct NodeSample {
-        double temperature = 0, deflection = 0;  // K, m
-        double worn = 0;                         // 0 to 1
+        double temperature = 0;  // K
+        double wornDepth = 0, worn = 0;  // m, and its share of the tread
     };
     NodeSample GetNodeSample(int index) const;
     struct ContactNode {

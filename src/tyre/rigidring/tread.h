@@ -61,5 +61,4 @@ struct TreadElement {
     // --- of the last step ---
     Vec3d anchor;                                    // where the bristle's tip is, in the world
     double lateralSlide = 0, longitudinalSlide = 0;  // m/s, while it slides
-    double deflection = 0;                           // m that it is pressed in
 };

@@ -51,7 +51,7 @@ void RigidRingTire::ComputeTreadForces(bool report, double step) {
         if (element.state == TreadElement::inAir && depth <= 0) continue;
 
         Touch touch;
-        touch.depth = element.deflection = depth;
+        touch.depth = depth;
         touch.point = tip + element.normal * depth;
         touch.along = Cross(axle, element.normal);
         touch.along *= 1 / std::sqrt(touch.along.LengthSquared() + tiny);

@@ -59,8 +59,8 @@ TireRingPose HighDetailVehicle::GetTireRingPose(int index) const {
     return pose;
 }
 
-// Bits 9 to 13 tell the temperature from 425 to 575 K, 5 to 8 how far it is pressed in, in mm, and 0 to 4 how
-// much of its tread is worn away.
+// Bits 9 to 13 tell the temperature from 425 to 575 K, 5 to 8 how much has worn off, in mm, and 0 to 4 the same
+// as a share of the tread.
 void HighDetailVehicle::GetTireContactSamples(int index, int first, std::span<uint16_t> out) const {
     const HighDetailWheel& wheel = At(index);
     for (size_t i = 0; i < out.size(); ++i) {
@@ -71,7 +71,7 @@ void HighDetailVehicle::GetTireContactSamples(int index, int first, std::span<ui
             return uint16_t(std::clamp(std::lrint(value), 0L, long(most)));
         };
         out[i] = uint16_t(field((node.temperature - 425) * 0.2066666666666667, 31) << 9 |
-                          field(node.deflection * 1000, 15) << 5 | field(node.worn * 31, 31));
+                          field(node.wornDepth * 1000, 15) << 5 | field(node.worn * 31, 31));
     }
 }
 

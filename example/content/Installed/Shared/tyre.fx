@@ -25,10 +25,15 @@ Surface vsTyre(MeshVertex v) {
     if (tyreSizes.x > 0.5 && tag.a > 0.5) {
         float packed = floor(GetSample(tag.g * 128 + tag.r + tag.a - 1) + 0.5);
         heat = floor(packed / 512) / 31;
-        float depth = (floor(packed / 32) - floor(packed / 512) * 16) * 0.001;  // m
+        float depth = (floor(packed / 32) - floor(packed / 512) * 16) * 0.001;  // m worn off
         float radius = max(length(v.position.yz), 0.01);
         v.position.yz *= 1 - depth / radius;
     }
+    // The sidewalls bulge over the ground by about as much as the tyre is pressed in.
+    float pressed = clamp(ground.w + tyreSizes.z, 0, 0.03), reach = max(length(v.position.yz), 0.01);
+    float up = saturate((reach - tyreSizes.y) / max(tyreSizes.z - tyreSizes.y, 0.01));
+    float down = saturate(-dot(ground.xyz, v.position) / reach * 4 - 3);
+    v.position.x += sign(v.position.x) * 1.5 * pressed * down * down * 4 * up * (1 - up);
     float below = ground.w - dot(ground.xyz, v.position);
     if (below > 0) v.position += ground.xyz * below;
     v.color = 1;
