@@ -70,8 +70,8 @@ void DynMan::UpdateVehicleFrame(VehicleSlot& slot) {
         const std::lock_guard lock(car.frameStateLock);
         car.graphics->TakeFrameState(car.frameState, vidMan->graphicsTime);
         for (FrameWheelRecord& wheel : car.frameState.wheels)  // their samples have been shown
-            wheel.firstSample =
-                (wheel.firstSample + std::exchange(wheel.usedSamples, 0)) % int(FrameWheelRecord::sampleCount);
+            wheel.firstSample = (wheel.firstSample + std::exchange(wheel.usedSamples, 0)) %
+                                int(FrameWheelRecord::sampleCount);
         noises.Take(car.frameState);
     }
     noises.Feed(*car.sound);

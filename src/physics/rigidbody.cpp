@@ -66,6 +66,7 @@ void pmRigidBody::SetOrientation(const Matrix33d& to) {
 
 void pmRigidBody::SetPose(const Matrix33d& to, const Vec3d& at) {
     position = at;
+    reortho = 0;  // from here on it moves the same, however many bodies were made before it
     ReplaceOrientation(to);
 }
 

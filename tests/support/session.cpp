@@ -44,6 +44,7 @@ void Session::SetUpRace(int opponents, int laps) {
 void Session::SetUpWeekend(int opponents, int laps) {
     constexpr int32_t byLaps = 1, standingStart = 0, firstPractice = 1;
     SetOpponents(opponents);
+    playerFile->oldTireModel.SetClamped(true);
     GameModeSettings& settings = playerFile->Current();
     settings.raceFinishCriteria.SetClamped(byLaps);
     settings.raceLaps.SetClamped(laps);

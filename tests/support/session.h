@@ -26,6 +26,7 @@ class Session : public DataRoot {
 
     // --- before loading; without these: a test day on Larkfield, alone ---
     void SetOpponents(int count);
+    // Races are long, so these two put the player on slip curves, which take a sixth of the time.
     // Just the race, from a standing start. The player's slot is the first.
     void SetUpRace(int opponents, int laps);
     void SetUpWeekend(int opponents, int laps);  // the sessions that the profile enables, from the first on

@@ -192,7 +192,7 @@ TEST(VehicleState, IsSeenHeardAndReportedInBothModels) {
         const Vec3 centre = car.orientation * Vec3(wheel.pose.position) + car.position;
         EXPECT_NEAR(centre.y, 0.29, 0.012) << "it is drawn on the ground";
         EXPECT_NEAR(car.graphics->body.position.y, 0, 0.02);
-        EXPECT_EQ(wheel.usedSamples, 504);
+        EXPECT_EQ(wheel.samples.size(), 504u);
 
         ground.Drive(i, 0.3, 0, 1);
         ground.Run(0.4);

@@ -7,6 +7,7 @@
 #include "game/settings/plrfile.h"
 #include "scene/instance.h"
 #include "scene/mesh.h"
+#include "scene/view.h"
 #include "support/session.h"
 #include "vehicle/vehicle.h"
 #include "world/vehiclegraphics/tyredeformation.h"
@@ -17,11 +18,11 @@ namespace {
 TEST(TyreDeformationTest, VerticesOnTheTreadNameTheirSample) {
     const TyreDeformation tyre({0.2f, 0.3f, 200, {{0.05f, -0.3f}, {0, -0.3f}, {-0.05f, -0.3f}}});
     const std::pair<Vec3, uint32_t> cases[] = {
-        {{0.01f, 0, -0.3f}, 0x02000080},   // angle 0, the middle point
-        {{-0.06f, 0.3f, 0}, 0x03C20280},   // three quarters round: from sample 450 on
-        {{0.08f, 0, -0.3f}, 0x80},         // beside the tread
-        {{0, 0, -0.24f}, 0x80},            // below it
-        {{0, 0.2f, 0}, 0x80},              // on the rim
+        {{0.01f, 0, -0.3f}, 0x02000080},  // angle 0, the middle point
+        {{-0.06f, 0.3f, 0}, 0x03C20280},  // three quarters round: from sample 450 on
+        {{0.08f, 0, -0.3f}, 0x80},        // beside the tread
+        {{0, 0, -0.24f}, 0x80},           // below it
+        {{0, 0.2f, 0}, 0x80},             // on the rim
     };
     for (const auto& [position, tag] : cases) EXPECT_EQ(tyre.GetVertexTag(position), tag) << position.x;
     EXPECT_EQ(TyreDeformation({0.2f, 0.3f, 72, {{0, -0.3f}}}).GetVertexTag({0, 0, -0.3f}), 0x80u);
@@ -46,8 +47,8 @@ TEST(DeformationTest, ATyreIsToldItsGroundAndItsSamples) {
     const std::span<const float> near = lookFrom(3);
     ASSERT_EQ(near.size(), 74u * 4);
     EXPECT_EQ(near[tyre.showsSamples], 1);
-    const Vec3 up = graphics.body.orientation * (graphics.wheels[0].tyre.orientation *
-                                                 Vec3(near[16], near[17], near[18]));
+    const Vec3 up = graphics.body.orientation *
+                    (graphics.wheels[0].tyre.orientation * Vec3(near[16], near[17], near[18]));
     EXPECT_GT(up.y, 0.99);
     EXPECT_NEAR(near[tyre.groundDistance], -0.292, 0.005);
     EXPECT_NEAR(near[tyre.meshRadius], 0.3, 1e-4);

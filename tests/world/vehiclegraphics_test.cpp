@@ -108,10 +108,11 @@ TEST_F(SpareVehicle, WearsTheLiveryOfItsFileOrOfItsSlot) {
 TEST_F(SpareVehicle, ShowsWhatEachViewCanSee) {
     Load();
     const std::pair<VehicleViewMode, const char*> cases[] = {
-        {VehicleViewMode::cockpit, "body LFTIRE RFTIRE LRTIRE RRTIRE FWING RWING COCKPIT DRIVER WHEEL"},
+        {VehicleViewMode::cockpit,
+         "body LFTIRE RFTIRE LRTIRE RRTIRE SUSPENSION FWING RWING COCKPIT DRIVER WHEEL"},
         {VehicleViewMode::nothing, "-"},
         {VehicleViewMode::exterior,
-         "body LFTIRE RFTIRE LRTIRE RRTIRE FWING RWING RAINLIGHT DRIVER HELMET WHEEL"}};
+         "body LFTIRE RFTIRE LRTIRE RRTIRE SUSPENSION FWING RWING RAINLIGHT DRIVER HELMET WHEEL"}};
     for (const auto& [mode, drawn] : cases) {
         graphics.SetVehicleViewMode(mode);
         Frame();
@@ -122,11 +123,11 @@ TEST_F(SpareVehicle, ShowsWhatEachViewCanSee) {
     playerFile->selfInCockpitRearview.current = 0;
     graphics.SetVehicleViewMode(VehicleViewMode::cockpit);
     Frame();
-    EXPECT_EQ(ListDrawn(), "body LFTIRE RFTIRE FWING COCKPIT");
+    EXPECT_EQ(ListDrawn(), "body LFTIRE RFTIRE SUSPENSION FWING COCKPIT");
     playerFile->partialCockpitView.current = 1;
     graphics.SetVehicleViewMode(VehicleViewMode::cockpit, true);
     Frame();
-    EXPECT_EQ(ListDrawn(), "- LFTIRE RFTIRE");
+    EXPECT_EQ(ListDrawn(), "- LFTIRE RFTIRE SUSPENSION");
     slot.shown = false;
     graphics.SetVehicleViewMode(VehicleViewMode::exterior);
     EXPECT_EQ(graphics.viewMode, VehicleViewMode::nothing);

@@ -142,7 +142,7 @@ struct ProfileSettings {
     PFBool autoDownshiftBySpeed{"Auto Downshift By Speed", true};
 
     PFDataSeparator modelHeading{"VEHICLE MODEL"};
-    PFBool oldTireModel{"Old Tire Model", true, "Slip curves in place of the rigid ring"};
+    PFBool oldTireModel{"Old Tire Model", false, "Slip curves in place of the rigid ring"};
     PFBool tgmDisplay{"TGM Display", false};
     PFBool alwaysRebuildCollision{
         "Always Rebuild Collision", false,

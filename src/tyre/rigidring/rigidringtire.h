@@ -67,7 +67,7 @@ class RigidRingTire {
     Pose GetPose() const;
 
     struct NodeSample {
-        double temperature = 0;  // K
+        double temperature = 0;          // K
         double wornDepth = 0, worn = 0;  // m, and its share of the tread
     };
     NodeSample GetNodeSample(int index) const;

@@ -59,8 +59,8 @@ TireRingPose HighDetailVehicle::GetTireRingPose(int index) const {
     return pose;
 }
 
-// Bits 9 to 13 tell the temperature from 425 to 575 K, 5 to 8 how much has worn off, in mm, and 0 to 4 the same
-// as a share of the tread.
+// Bits 9 to 13 tell the temperature from 425 to 575 K, 5 to 8 how much has worn off, in mm, and 0 to 4 the
+// same as a share of the tread.
 void HighDetailVehicle::GetTireContactSamples(int index, int first, std::span<uint16_t> out) const {
     const HighDetailWheel& wheel = At(index);
     for (size_t i = 0; i < out.size(); ++i) {

@@ -1,6 +1,6 @@
 #include "world/vehiclegraphics/deformation.h"
 
-#include "content/catalogue/vehicleentry.h"
+#include "content/catalogue/vehiclecatalogue.h"
 #include "foundation/keywordfile.h"
 #include "foundation/text.h"
 #include "foundation/tracelog.h"
@@ -22,7 +22,8 @@ std::string FindDamageFile(const VehicleSlot& slot) {
     if (!entry) return {};
     const auto definition = std::make_unique<VehicleDefinition>();
     const auto setup = std::make_unique<GarageSetup>();
-    const std::string& file = slot.upgradedPhysicsFile.empty() ? entry->physicsFile : slot.upgradedPhysicsFile;
+    const std::string& file =
+        slot.upgradedPhysicsFile.empty() ? entry->physicsFile : slot.upgradedPhysicsFile;
     return definition->Read(file, *setup, VehicleDefinition::references, entry->physicsFile)
                ? definition->damageFile
                : std::string();
@@ -110,7 +111,8 @@ void VehicleDeformation::SetupSuspensionDeformation(VehicleGraphics& graphics, s
     Arms& arm = arms[wheel];
     arm.mesh = PrepareMeshes(*instance);
     if (!arm.mesh) {
-        TRACE(1, "Disabling suspension deformation because instance has no mesh with an LOD switch in of 0.0");
+        TRACE(1,
+              "Disabling suspension deformation because instance has no mesh with an LOD switch in of 0.0");
         instance = nullptr;
         return;
     }
@@ -123,10 +125,12 @@ void VehicleDeformation::SetupSuspensionDeformation(VehicleGraphics& graphics, s
     for (int i = 0; i < arm.mesh->GetVertexCount(); ++i) {
         const Vec3 rest = arm.mesh->GetVertexPosition(i), place = inBody(rest);
         if (shared && NearestWheel(graphics, place) != wheel) continue;
-        innermost = std::min(innermost, std::abs(place.x)), outermost = std::max(outermost, std::abs(place.x));
+        innermost = std::min(innermost, std::abs(place.x)),
+        outermost = std::max(outermost, std::abs(place.x));
         arm.vertices.push_back({i, rest, tyre.orientation.TransposeTimes(place - tyre.position), 0});
     }
-    const float start = std::lerp(innermost, outermost, arm.start), end = std::lerp(innermost, outermost, arm.end);
+    const float start = std::lerp(innermost, outermost, arm.start),
+                end = std::lerp(innermost, outermost, arm.end);
     if (end > start)
         for (Arms::Vertex& vertex : arm.vertices)
             vertex.weight = std::clamp((std::abs(inBody(vertex.rest).x) - start) / (end - start), 0.f, 1.f);
@@ -137,9 +141,11 @@ void VehicleDeformation::DeformSuspension(VehicleGraphics& graphics, int index) 
     const WheelGraphics& wheel = graphics.wheels[size_t(index)];
     if (!arm.mesh || !wheel.tyre.attached) return;
     const Instance& instance = *arm.mesh->instance;
-    const Matrix33 toMesh = Transposed(GetTurn(instance)), lean = toMesh * KeepCamber(wheel.spindle.orientation);
+    const Matrix33 toMesh = Transposed(GetTurn(instance)),
+                   lean = toMesh * KeepCamber(wheel.spindle.orientation);
     const Vec3 hub =
         toMesh * (Vec3(wheel.tyre.position.x, wheel.tyre.position.y, arm.wheelZ) - instance.GetPosition());
     for (const Arms::Vertex& vertex : arm.vertices)
-        arm.mesh->SetVertexPosition(vertex.index, Vec3Lerp(vertex.rest, lean * vertex.offset + hub, vertex.weight));
+        arm.mesh->SetVertexPosition(vertex.index,
+                                    Vec3Lerp(vertex.rest, lean * vertex.offset + hub, vertex.weight));
 }

@@ -26,7 +26,7 @@ class VehicleDeformation {
     void DeformSuspension(VehicleGraphics& graphics, int wheel);
     void Release();
 
-    std::array<Instance*, 4> suspension{};                // of each wheel, where the model has one
+    std::array<Instance*, 4> suspension{};                  // of each wheel, where the model has one
     std::array<std::unique_ptr<TyreDeformation>, 4> tyres;  // none without profiles
 
   private:

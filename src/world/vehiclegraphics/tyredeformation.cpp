@@ -25,8 +25,11 @@ std::map<const MeshPart*, TyreDeformation*> tyreCallbackTable;
 
 // An identity matrix, a ground without a direction, the radii, and numbers for unpacking the samples.
 constexpr std::array<float, TyreDeformation::firstSamples> constantsAtRest = {
-    1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0,
-    0.016129032f, 0.001f, 1e-18f, 0.9f, 0.9f, 8, 1, 127, 32, 512, 8388608, 16384, 32, 16};
+    1,       0,      0,    0,    0, 1, 0,   0,  0,
+    0,       1,      0,    0,    0, 0, 1,   0,  0,
+    0,       0,      0,    0,    0, 0, 0,   0,  0.016129032f,
+    0.001f,  1e-18f, 0.9f, 0.9f, 8, 1, 127, 32, 512,
+    8388608, 16384,  32,   16};
 
 struct GroundPlane {
     Vec3d normal;
@@ -49,8 +52,10 @@ GroundPlane FitGroundPlane(std::span<const Vec3d> points) {
 // The triangle as it is drawn, seen from the centre: what the cars drive on has been smoothed.
 GroundPlane GetDrawnPlane(const CollisionTriangle& triangle, const Vec3d& centre) {
     const CollisionMesh& track = TrackCollisionMesh;
-    Vec3d a = track.GetCorner(triangle, 0), b = track.GetCorner(triangle, 1), c = track.GetCorner(triangle, 2);
-    const Mesh* const mesh = triangle.source < track.sources.size() ? track.sources[triangle.source].mesh : nullptr;
+    Vec3d a = track.GetCorner(triangle, 0), b = track.GetCorner(triangle, 1),
+          c = track.GetCorner(triangle, 2);
+    const Mesh* const mesh =
+        triangle.source < track.sources.size() ? track.sources[triangle.source].mesh : nullptr;
     if (Vec3 p, q, r; mesh && !mesh->IsMoveable() && mesh->GetTriangle(int(triangle.triangleIndex), p, q, r))
         a = Vec3d(p), b = Vec3d(q), c = Vec3d(r);
     const Vec3d normal = Cross(c - a, b - a).Normalized();
@@ -109,11 +114,13 @@ uint32_t TyreDeformation::GetVertexTag(const Vec3& position) const {
 int TyreDeformation::FindProfilePoint(float x, float radius) const {
     using Point = WheelCollisionProfile::Point;
     const auto apart = [](const Point& a, const Point& b) {  // squared
-        return (a.lateral - b.lateral) * (a.lateral - b.lateral) + (a.radial - b.radial) * (a.radial - b.radial);
+        return (a.lateral - b.lateral) * (a.lateral - b.lateral) +
+               (a.radial - b.radial) * (a.radial - b.radial);
     };
     const auto& points = profile.points;
     const Point vertex{x, -radius};
-    const auto nearest = std::ranges::min_element(points, {}, [&](const Point& p) { return apart(p, vertex); });
+    const auto nearest =
+        std::ranges::min_element(points, {}, [&](const Point& p) { return apart(p, vertex); });
     // The first and the last point reach only half as far.
     const bool first = nearest == points.begin(), last = nearest + 1 == points.end();
     const auto isOff = [&](const Point& neighbour, float share) {
@@ -142,8 +149,9 @@ void TyreDeformation::PushSamples(std::span<const uint16_t> ring, size_t start, 
 void TyreDeformation::InstallCallback() {
     const Shader* const shader = renderDevice->FindShader(shaderName, false);
     if (const ShaderPass* const pass = shader ? shader->GetPass(0) : nullptr; pass && pass->vertex)
-        pass->vertex->SetCallback(userDefinedConstants,
-                                  [](VertexShader&, View*, MeshPart* drawn) { TyreShaderPassCallback(drawn); });
+        pass->vertex->SetCallback(userDefinedConstants, [](VertexShader&, View*, MeshPart* drawn) {
+            TyreShaderPassCallback(drawn);
+        });
 }
 
 // A part that is nobody's tyre must not take the shape of the tyre that was drawn before it.
@@ -162,13 +170,14 @@ std::span<const float> TyreDeformation::PrepareConstants() {
     constants[groundDistance] = -profile.radius;
     if (near && part->attached) {
         UpdateTyreGroundPlane(centre);
-        const Vec3 normal = part->orientation.TransposeTimes(graphics->body.orientation.TransposeTimes(ground.normal));
+        const Vec3 normal =
+            part->orientation.TransposeTimes(graphics->body.orientation.TransposeTimes(ground.normal));
         for (int axis = 0; axis < 3; ++axis) constants[size_t(groundNormal + axis)] = normal[axis];
         constants[groundDistance] = ground.distance + playerFile->tireGroundOffset.current;
     }
     // Room for what smoothing the road may have lifted the car by.
-    constants[outerRadius] =
-        profile.radius + std::min(0.01f, float(specialFX->heightFilterPasses) * specialFX->heightFilterMaxOffset / 2);
+    constants[outerRadius] = profile.radius + std::min(0.01f, float(specialFX->heightFilterPasses) *
+                                                                  specialFX->heightFilterMaxOffset / 2);
 
     const bool whole = near && graphics->IsViewed() && playerFile->fullTireShader;
     constants[showsSamples] = whole;

@@ -1,5 +1,5 @@
-// What the tyre shader is told of one tyre: the ground under it, and a ring of samples of its tread. The colour of
-// each of the tyre's vertices names the sample that belongs to it.
+// What the tyre shader is told of one tyre: the ground under it, and a ring of samples of its tread. The
+// colour of each of the tyre's vertices names the sample that belongs to it.
 #pragma once
 
 #include <cstdint>
