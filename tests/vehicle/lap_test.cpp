@@ -117,6 +117,7 @@ TEST(Lap, SoDoTheyInARaceWithAccidents) {
         Session session;
         DriveOnOwn();
         session.SetUpRace(3, 2);
+        playerFile->oldTireModel.SetClamped(false);
         EXPECT_TRUE(session.Load());
         session.RunUntil([] { return game->GetSessionPhase() == SessionPhase::green; }, 60);
         const std::vector<State> states = Record(session, 15, stepsPerFrame, [](size_t step) {
