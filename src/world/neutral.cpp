@@ -24,4 +24,3 @@ void PostFX::Restart() {}
 void PostFX::Update(double) {}
 void PostFX::ResetHistory() {}
 void PostFX::Release() {}
-}
