@@ -17,6 +17,7 @@
 #include "support/ears.h"
 #include "support/session.h"
 #include "support/testinput.h"
+#include "ui/sessionflow.h"
 #include "vehicle/vehicle.h"
 
 namespace {
@@ -173,6 +174,20 @@ TEST_F(Race, TheExampleSaysLapTimes) {
         Run(0.1);
         EXPECT_EQ(*GetLastPlayTime("PlayerLaptime") > 0, when == 2);
     }
+}
+
+TEST_F(Race, TheMenusHaveMusicAndTheMonitorHearsThePits) {
+    StartMusic();
+    UpdateMusic(0.1);
+    EXPECT_GT(Hear(1).Level(), 0.01);
+    playerFile->realtimeInMonitor.current = false;
+    ASSERT_TRUE(session.Load());
+    EXPECT_FALSE(IsMusicPlaying());
+
+    GoToOptions(false);
+    EXPECT_LT(HearSettled(0.5).Level(), 0.002);
+    soundMan->Update();
+    EXPECT_GT(Hear(3).Level(), 0.004);
 }
 
 TEST_F(Race, RainGrowsFromLightToHeavy) {
