@@ -43,8 +43,9 @@ void TrackHelicopter::Update(float time) {
         instance.meshes.front()->ClearSkeletonUpdated();
         instance.meshes.front()->UpdateSkeleton();
     }
-    if (sound) sound->Play(priority, instance.GetMeshWorldCenter(0), {}, playerFile->soundFXVolume, 1, true);
 
     const bool standing = std::exchange(lastTime, time) == time;
+    if (sound && !standing)  // playing it would end its pause
+        sound->Play(priority, instance.GetMeshWorldCenter(0), {}, playerFile->soundFXVolume, 1, true);
     if (rotor) standing ? instance.RewindTextureAnimations(rotor) : instance.PlayTextureAnimations(rotor);
 }
