@@ -26,6 +26,7 @@
 #include "ui/options.h"
 #include "vehicle/vehicle.h"
 #include "world/vehiclegraphics/vehiclegraphics.h"
+#include "world/weather/weather.h"
 
 namespace {
 
@@ -142,6 +143,25 @@ TEST_F(Replay, ShowsTheRaceAsItWasForwardsBackwardsAndAfterJumps) {
     ASSERT_TRUE(session.Load());
     EXPECT_EQ(replayMan->state, ReplayMan::recording);
     EXPECT_EQ(session.Slot().GetControlMode(), localPhysics) << "the player drives again";
+}
+
+TEST_F(Replay, AJumpFindsTheWeatherAsItWas) {
+    const std::string track = "Forgeyard\\Locations\\Larkfield\\";
+    session.Write(track + "Larkfield.wet", session.Read(track + "Shower.wet"));
+    session.SetUpRace(0, 5);
+    playerFile->Current().raceTimeScale.SetClamped(30);
+    ASSERT_TRUE(session.Load());
+    std::vector<WeatherSample> live;  // every ten seconds
+    for (int i = 0; i < 7; ++i) live.push_back(weather->frameSample), session.Run(10);
+    ASSERT_GT(live.back().GetDampness(), 0.05);
+
+    Play("");
+    for (const size_t i : {6, 1, 4, 5}) {
+        JumpTo(10.0 * double(i));
+        EXPECT_NEAR(weather->frameSample.GetRainDensity(), live[i].GetRainDensity(), 0.01) << i;
+        EXPECT_NEAR(weather->frameSample.GetDampness(), live[i].GetDampness(), 0.01) << i;
+        EXPECT_NEAR(weather->frameSample.airTemperature, live[i].airTemperature, 0.2) << i;
+    }
 }
 
 TEST_F(Replay, AnInstantReplayLeavesTheLiveRaceAsItWas) {

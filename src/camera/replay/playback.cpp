@@ -99,6 +99,7 @@ void LooseObjectPlayer::Apply(const ReplayRecording& recording) const {
 void ReplayPlayback::UpdatePlayback(double newTime) {
     const std::optional<double> before = std::exchange(shownTime, newTime);
     time = float(newTime);
+    if (!before) std::ranges::for_each(recording.forecasts, DispatchEvent);
     if (!before || std::fabs(newTime - *before) > longestReplayed) objects = {}, effects = {};
     if (before != newTime) {
         LoadSamplesAround();

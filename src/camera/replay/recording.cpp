@@ -46,6 +46,13 @@ void ReplayRecording::NoteMovement(const ReplayRecord& record) {
         ofObject.back().last = sample;
 }
 
+void ReplayRecording::NoteForecast(const GameEvent& event) {
+    constexpr size_t most = 20000;  // days of them
+    const auto bytes = [](const GameEvent& one) { return std::span(one.payload).first(one.payloadLength); };
+    const bool repeated = !forecasts.empty() && std::ranges::equal(bytes(forecasts.back()), bytes(event));
+    if (!repeated && forecasts.size() < most) forecasts.push_back(event);
+}
+
 // --- finding --------------------------------------------------------------------------------------
 
 void ReplayRecording::ReadBlock(int32_t number, Block& block) {
@@ -110,6 +117,7 @@ std::string ReplayRecording::ReadFile(SmartFile& source, CheckPointLists& checkP
         group.ForEachRecord([&](const ReplayRecord& record) {
             if (record.Is(EventCategory::system, SystemEvent::CheckPoint))
                 checkPoints.Add(record.ReadEvent());
+            if (record.Is(EventCategory::misc, MiscEvent::Weather)) NoteForecast(record.ReadEvent());
         });
         file.WaitForWriter();
         Append(group);

@@ -49,6 +49,8 @@ class ReplayRecording {
 
     ReplayHeader header;
     std::map<LooseObjectKey, std::vector<ObjectMovement>> movements;
+    // Of a loaded file. Each tells of a time to come, and the weather of any moment lies between two of them.
+    std::vector<GameEvent> forecasts;
 
     bool HasFailed() const { return file.HasFailed(); }
     int32_t GetGroupCount() const { return int32_t(body.groupCount); }
@@ -83,6 +85,7 @@ class ReplayRecording {
         std::vector<ReplayGroup> groups;
     };
 
+    void NoteForecast(const GameEvent& event);
     void NoteMovement(const ReplayRecord& record);
     void ReadBlock(int32_t number, Block& block);
     bool CopyGroups(SmartFile& target, int32_t first, int32_t end);
