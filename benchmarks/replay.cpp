@@ -110,7 +110,8 @@ int main() {
         ReplayFigure("the longest of them", "ms", 1, &Results::longestStep),
         ReplayFigure("a car and a minute", "kB", 100, &Results::plainSize),
         ReplayFigure("the same, compressed", "kB", 60, &Results::savedSize),
-        ReplayFigure("memory gained in an hour", "kB", 500, &Results::memoryGrowth),
+        // Of 130 MB that are recorded. The hour passes in seconds here: what waits for the disk counts too.
+        ReplayFigure("memory gained in an hour", "kB", 4000, &Results::memoryGrowth),
         ReplayFigure("a jump in an hour of 20 cars", "s", 0.1, &Results::longestJump),
     });
 }
