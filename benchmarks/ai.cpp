@@ -1,4 +1,6 @@
 // Whole simulation steps of a race on Larkfield: drivers, cars, collisions and race control, on one core.
+#include <malloc.h>
+
 #include <algorithm>
 #include <cstdio>
 #include <ctime>
@@ -9,6 +11,7 @@
 #include "game/dynman.h"
 #include "game/game.h"
 #include "game/physicsthread.h"
+#include "racecontrol/steward.h"
 #include "racecontrol/vehiclescoring.h"
 #include "support/allocations.h"
 #include "support/figure.h"
@@ -84,6 +87,24 @@ const Race& GetRace(int cars) {
     return races[cars];
 }
 
+// Bytes that a lap of one car leaves on the heap, in a race of 200 laps with its pit stops.
+double MeasureGrowth() {
+    constexpr int cars = 4, laps = 200, settled = 20;
+    Session session;
+    session.SelectTrack("Rookmoor");
+    session.SetUpRace(cars - 1, laps + 1);
+    if (!session.Load()) throw std::runtime_error(session.ReadTrace());
+    session.HandPlayerToAI();
+    const auto heapAfter = [&](int lap) {
+        if (!session.RunUntil([&] { return steward->GetLeader().scoring->laps >= lap; }, 60.0 * laps))
+            throw std::runtime_error("the race has come to a halt");
+        const struct mallinfo2 heap = mallinfo2();
+        return double(heap.uordblks + heap.hblkhd);
+    };
+    const double before = heapAfter(settled);
+    return (heapAfter(laps) - before) / (cars * (laps - settled));
+}
+
 Figure RaceFigure(const char* name, const char* unit, double aim, bool more, double (*value)()) {
     const auto run = [value](benchmark::State& state) {
         for (auto _ : state) state.counters["value"] = value();
@@ -100,5 +121,6 @@ int main() {
         RaceFigure("99.9 % of its steps", "ms", 2.5, false, [] { return GetRace(104).slowStep; }),
         RaceFigure("104 cars against 26", "x", 6, false, [] { return GetRace(104).cost / GetRace(26).cost; }),
         RaceFigure("steady steps that allocate", "%", 0, false, [] { return GetRace(104).allocatingSteps; }),
+        RaceFigure("growth over 200 laps", "bytes a lap", 256, false, MeasureGrowth),
     });
 }
