@@ -5,6 +5,8 @@
 
 #include "camera/cameramanager.h"
 #include "game/settings/plrfile.h"
+#include "render/renderdevice.h"
+#include "render/shaders/shader.h"
 #include "scene/instance.h"
 #include "scene/mesh.h"
 #include "scene/view.h"
@@ -62,6 +64,15 @@ TEST(DeformationTest, ATyreIsToldItsGroundAndItsSamples) {
     EXPECT_NEAR(far[tyre.groundDistance], -0.3, 0.001);
     playerFile->fullTireShader.SetClamped(false);
     EXPECT_EQ(lookFrom(3)[tyre.showsSamples], 0);
+}
+
+TEST(DeformationTest, TheTyreShaderGetsTheTyreBesideWhatItAskedFor) {
+    Session session(1, {}, Session::inSmallWindow);
+    ASSERT_TRUE(session.Load());
+    const Shader* const shader = renderDevice->FindShader(TyreDeformation::shaderName, false);
+    ASSERT_TRUE(shader);
+    constexpr uint32_t needed = viewProjConstants | userDefinedConstants;
+    EXPECT_EQ(shader->passes[0].vertex->constants & needed, needed);
 }
 
 TEST(DeformationTest, TheArmsOuterEndsFollowTheirWheel) {

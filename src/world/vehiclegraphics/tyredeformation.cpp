@@ -149,9 +149,9 @@ void TyreDeformation::PushSamples(std::span<const uint16_t> ring, size_t start, 
 void TyreDeformation::InstallCallback() {
     const Shader* const shader = renderDevice->FindShader(shaderName, false);
     if (const ShaderPass* const pass = shader ? shader->GetPass(0) : nullptr; pass && pass->vertex)
-        pass->vertex->SetCallback(userDefinedConstants, [](VertexShader&, View*, MeshPart* drawn) {
-            TyreShaderPassCallback(drawn);
-        });
+        pass->vertex->SetCallback(
+            pass->vertex->constants | userDefinedConstants,
+            [](VertexShader&, View*, MeshPart* drawn) { TyreShaderPassCallback(drawn); });
 }
 
 // A part that is nobody's tyre must not take the shape of the tyre that was drawn before it.
