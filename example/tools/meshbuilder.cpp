@@ -121,6 +121,7 @@ void MeshBuilder::Save(const std::string& folder, const MaterialTable& looks) co
     Mesh mesh;
     mesh.name = name;
     mesh.bones = bones;
+    mesh.flags |= Mesh::lit;
     if (!bones.empty()) mesh.flags |= Mesh::vertexKinds;
     MaterialLibrary library;
     std::map<std::array<float, 13>, uint16_t> known;  // vertices of the part

@@ -9,6 +9,7 @@
 #include "picture.h"
 #include "trackcameras.h"
 #include "trackfittings.h"
+#include "tracklamps.h"
 #include "trackline.h"
 #include "tracklooks.h"
 #include "trackofficials.h"
@@ -592,6 +593,7 @@ void BuildTrack(const std::string& locations, const std::string& name) {
     BuildTrees(folder, track, land);
     BuildHorizon(folder, land);
     BuildFittings(folder, track);
+    BuildFloodlights(folder, track);
     BuildOfficials(folder, track);
     WritePathFile(stem + ".aiw", track);
     WriteCameraFile(stem + ".cam", track);

@@ -27,7 +27,7 @@ void BuildBay(MeshBuilder& mesh, bool last) {
     };
     front("WALLGARAGE", -0.01f, door, ceiling, 0.28f);
     front("WALLGARAGE", depth - 0.31f, 0, ceiling, 1);
-    front("WALLGLASS", 2.6f, gallery, roof, 1);
+    front("WALLNIGHT_GLASS", 2.6f, gallery, roof, 1);
 
     mesh.SetMaterial("WALLCONCRETE");
     const auto partition = [&](float z) {
@@ -57,7 +57,7 @@ void BuildPits(const std::string& folder, const TrackLine& track) {
     mesh.frame = StandingAt(track, track.Stall(-1) + 1, track.GarageFront() + 1);
     mesh.SetMaterial("WALLCONCRETE");
     mesh.Box({0, -0.5f, -4}, {8, 8, 4}, 4);
-    mesh.SetMaterial("WALLGLASS");
+    mesh.SetMaterial("WALLNIGHT_GLASS");
     mesh.Box({-0.8f, 8, -4.8f}, {8.8f, 10.8f, 4.8f}, 4);
     mesh.SetMaterial("WALLMETAL");
     mesh.Box({-1.4f, 10.8f, -5.4f}, {9.4f, 11.1f, 5.4f}, 6);

@@ -45,6 +45,7 @@ TEST(PitMenu, OffersWhatTheCarAllowsAndShowsChanges) {
     for (int i = 0; i < 2; ++i)
         for (const int entry : {PitEntry::fuel, PitEntry::frontTires, PitEntry::firstPressure})
             pit.IncrementEntry(entry);
+    pit.IncrementEntry(PitEntry::frontTires);  // past the rain tyres
     pit.IncrementEntry(PitEntry::rearTires), pit.DecrementEntry(PitEntry::frontDownforce),
         pit.IncrementEntry(99);
     EXPECT_EQ(ReadMenu(pit),
@@ -61,7 +62,7 @@ TEST(PitMenu, OffersWhatTheCarAllowsAndShowsChanges) {
     for (const int entry : {PitEntry::fuel, PitEntry::frontDownforce}) pit.IncrementEntry(entry);
     EXPECT_EQ(pit.menu[PitEntry::fuel].index, 25);
     EXPECT_FALSE(pit.menu[PitEntry::frontDownforce].IsChanged());
-    EXPECT_EQ(pit.menu[PitEntry::frontTires].count, 2);
+    EXPECT_EQ(pit.menu[PitEntry::frontTires].count, 3) << "those it has, the rain tyres, and no change";
     EXPECT_EQ(pit.LegalizeCompound(0, 1), 0);
 }
 

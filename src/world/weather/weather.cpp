@@ -36,7 +36,7 @@ double GetExpectedSessionLength() {
 }
 
 double GetRainLimit() {
-    const KeyValueNode* limit = FindSeasonKey("LimitWeather");
+    const KeyValueNode* limit = FindKeyInTrees("LimitWeather", GetSeasonRacesNode(), FindSeasonNode());
     if (!limit) return 1;
     const double value = std::strtod(limit->value.value_or("").c_str(), nullptr);
     return std::isnan(value) ? 0 : value;

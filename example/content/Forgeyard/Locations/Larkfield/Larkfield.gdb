@@ -24,4 +24,7 @@ Larkfield
   Altitude = 400
   RaceDate = July 12
   TimezoneRelativeGMT = 1
+  DSTRange = (84, 301)        // summer time, from and to these days of the year
+  NightLightThreshold = 0.45  // the floodlights come on below this light; 1 is a clear noon
+  FogDensityMult = 0.004      // how much fog the heaviest rain adds
 }

@@ -26,6 +26,9 @@ Rookmoor
   Altitude = 210
   RaceDate = August 23
   TimezoneRelativeGMT = 0
+  DSTRange = (84, 301)
+  NightLightThreshold = 0.45
+  LimitWeather = 0  // no rain, whatever the plan says
 
   ScoreboardBackground = SCOREBOARD.TGA
   ScoreboardMaxEntries = 10

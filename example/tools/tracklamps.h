@@ -1,0 +1,9 @@
+// The floodlights around a track, for the night.
+#pragma once
+
+#include <string>
+
+#include "trackline.h"
+
+// Their meshes, and "NIGHTLIGHTS.INC" for the scene file.
+void BuildFloodlights(const std::string& folder, const TrackLine& track);
