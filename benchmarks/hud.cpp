@@ -1,21 +1,15 @@
 // What the whole display costs the processor in a frame of a full field, with the standings and the labels
 // on. The graphics driver does nothing here.
-#include <epoxy/gl.h>
-
 #include "game/settings/plrfile.h"
 #include "hud/onscreen.h"
 #include "support/allocations.h"
 #include "support/figure.h"
+#include "support/idledriver.h"
 #include "support/session.h"
 #include "vehicle/vehicle.h"
 #include "world/vehiclegraphics/vehiclegraphics.h"
 
 namespace {
-
-template <class Result, class... Arguments>
-void MakeEmpty(Result (*&function)(Arguments...)) {
-    function = [](Arguments...) { return Result(); };
-}
 
 void DrawDisplays(Session& session) {
     session.Car().graphics->UpdateCockpitDisplay();
@@ -29,12 +23,7 @@ void LoadField(Session& session) {
     SetMFDMode(MfdPage::standings);
     ShowRaceHudPage(true);
     for (int i = 0; i < 3; ++i) DrawDisplays(session);
-    MakeEmpty(epoxy_glDrawArrays);
-    MakeEmpty(epoxy_glNamedBufferSubData);
-    MakeEmpty(epoxy_glVertexArrayVertexBuffer);
-    MakeEmpty(epoxy_glBindVertexArray);
-    MakeEmpty(epoxy_glBindTextureUnit);
-    MakeEmpty(epoxy_glUseProgram);
+    MakeDriverIdle();
 }
 
 }  // namespace

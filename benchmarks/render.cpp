@@ -1,12 +1,11 @@
 // What a frame costs the processor: sending a crowded view to the device, whose driver does nothing here, and
 // the memory that a frame asks for once everything is loaded.
-#include <epoxy/gl.h>
-
 #include "../tests/render/drawingdevice.h"
 #include "render/font.h"
 #include "render/polygon.h"
 #include "support/allocations.h"
 #include "support/figure.h"
+#include "support/idledriver.h"
 
 namespace {
 
@@ -47,23 +46,11 @@ struct Crowd {
     }
 };
 
-template <class Result, class... Arguments>
-void MakeEmpty(Result (*&function)(Arguments...)) {
-    function = [](Arguments...) { return Result(); };
-}
-
 // Within a frame, when the view's pass lists are filled.
 void SendParts(benchmark::State& state) {
     Crowd crowd;
+    MakeDriverIdle();
     epoxy_glDrawRangeElementsBaseVertex = [](auto...) { ++draws; };
-    MakeEmpty(epoxy_glNamedBufferSubData);
-    MakeEmpty(epoxy_glVertexArrayVertexBuffer);
-    MakeEmpty(epoxy_glVertexArrayElementBuffer);
-    MakeEmpty(epoxy_glBindVertexArray);
-    MakeEmpty(epoxy_glBindTextureUnit);
-    MakeEmpty(epoxy_glUseProgram);
-    MakeEmpty(epoxy_glSamplerParameteri);
-    MakeEmpty(epoxy_glSamplerParameterf);
     static benchmark::State* running;
     running = &state;
     crowd.view->AddPreDrawCallback(

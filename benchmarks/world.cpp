@@ -1,19 +1,13 @@
 // What the main thread does for a frame of a race: poses, cameras, mirror, shadows and the scene, with the
 // graphics driver's functions doing nothing.
-#include <epoxy/gl.h>
-
 #include "game/game.h"
 #include "game/settings/plrfile.h"
 #include "support/allocations.h"
 #include "support/figure.h"
+#include "support/idledriver.h"
 #include "support/session.h"
 
 namespace {
-
-template <class Result, class... Arguments>
-void MakeEmpty(Result (*&function)(Arguments...)) {
-    function = [](Arguments...) { return Result(); };
-}
 
 // From the cockpit, at the back of the grid: all cars are in view.
 struct Grid {
@@ -26,20 +20,7 @@ struct Grid {
         playerFile->activeSleepTime.current = playerFile->inactiveSleepTime.current = -1;
         if (!session.Load()) throw std::runtime_error(session.ReadTrace());
         session.Run(0.2);
-        MakeEmpty(epoxy_glDrawRangeElementsBaseVertex);
-        MakeEmpty(epoxy_glNamedBufferSubData);
-        MakeEmpty(epoxy_glVertexArrayVertexBuffer);
-        MakeEmpty(epoxy_glVertexArrayElementBuffer);
-        MakeEmpty(epoxy_glBindVertexArray);
-        MakeEmpty(epoxy_glBindTextureUnit);
-        MakeEmpty(epoxy_glUseProgram);
-        MakeEmpty(epoxy_glSamplerParameteri);
-        MakeEmpty(epoxy_glSamplerParameterf);
-        MakeEmpty(epoxy_glClearBufferfi);
-        MakeEmpty(epoxy_glClearBufferfv);
-        MakeEmpty(epoxy_glClearNamedFramebufferfv);
-        MakeEmpty(epoxy_glDrawArrays);
-        MakeEmpty(epoxy_glBlitNamedFramebuffer);
+        MakeDriverIdle();
     }
 };
 
