@@ -1,5 +1,5 @@
 // Writes a track: the ground with road, kerbs and pit lane, the land around it, rails and
-// buildings, trees and sky, and with them the fittings and paths that every track has.
+// buildings and trees, and with them the fittings and paths that every track has.
 #include <cstdio>
 #include <random>
 
@@ -464,7 +464,7 @@ void BuildBridges(const std::string& folder, const TrackLine& track) {
     mesh.Save(folder, looks);
 }
 
-// --- trees and sky
+// --- trees and hills
 
 constexpr int treeKinds = 4;
 
@@ -523,7 +523,7 @@ void Ridge(MeshBuilder& mesh, float radius, float lowest, float highest, int see
             mesh.Quad(corner(i + 1, step + 1), corner(i + 1, step), corner(i, step), corner(i, step + 1));
 }
 
-// Woods on the hills, the ridges behind them, and the sky.
+// Woods on the hills, and the ridges behind them.
 void BuildHorizon(const std::string& folder, const Land& land) {
     MeshBuilder woods("WOODS");
     woods.SetMaterial("FOREST");
@@ -552,23 +552,6 @@ void BuildHorizon(const std::string& folder, const Land& land) {
     Ridge(hills, 2300, 120, 380, 53);
     hills.SmoothNormals(70);
     hills.Save(folder, looks);
-
-    MeshBuilder sky("SKYBOXI");
-    sky.SetMaterial("SKY");
-    constexpr int around = 32, up = 12;
-    constexpr float radius = 300, lowest = skyLowest;  // near, so that little haze lies before it
-    const auto corner = [&](int i, int j) {
-        const float angle = turn * float(i) / around, t = float(j) / up;
-        const float rise = lowest + (1.5707963f - lowest) * t * t;
-        return Corner{{radius * std::cos(rise) * std::cos(angle), radius * std::sin(rise),
-                       radius * std::cos(rise) * std::sin(angle)},
-                      {float(i) / around, 1 - t},
-                      {0, -1, 0}};
-    };
-    for (int i = 0; i < around; ++i)
-        for (int j = 0; j < up; ++j)
-            sky.Quad(corner(i, j + 1), corner(i, j), corner(i + 1, j), corner(i + 1, j + 1));
-    sky.Save(folder, looks);
 }
 
 void BuildTrack(const std::string& locations, const std::string& name) {

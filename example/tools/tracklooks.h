@@ -28,7 +28,6 @@ inline const MaterialTable looks = {
     {"FOREST", {.texture = "FOREST.TGA", .shader = "L2DIFFUSENOSHADOWT0", .cutOut = true, .twoSided = true}},
     {"HEDGE", {.texture = "HEDGE.TGA", .shader = "L2DIFFUSENOSHADOWT0", .cutOut = true, .twoSided = true}},
     {"HILLS", {.texture = "HILLS.TGA", .shader = "L2DIFFUSENOSHADOWT0"}},
-    {"SKY", {.texture = "SKY.TGA", .shader = "L2NOLIGHTINGT0", .twoSided = true, .background = true}},
     {"MARKS", {.color = 0xE8C020}},
     {"CONE", {.color = 0xF0500C}},
     {"CONEBAND", {.color = 0xF0F0F0}},

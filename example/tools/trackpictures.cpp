@@ -212,7 +212,7 @@ void PaintBuildings(const std::string& folder) {
     crowd.Save(folder + "\\CROWD.TGA");
 }
 
-// --- trees and sky -----------------------------------------------------------------------------------------
+// --- trees and hills ---------------------------------------------------------------------------------------
 
 struct Crown {
     Paint leaf;
@@ -296,36 +296,6 @@ void PaintTrees(const std::string& folder) {
     hills.Save(folder + "\\HILLS.TGA");
 }
 
-// Clouds lie in a plane high above, so that they draw together towards the horizon.
-void PaintSky(const std::string& folder) {
-    Picture sky(2048, 512);
-    const Vec3 sun = Vec3{-0.42f, 0.72f, -0.55f}.Normalized();  // against the light of Larkfield.scn
-    sky.Fill([&](float u, float v) {
-        const float part = 1 - v, rise = skyLowest + (1.5707963f - skyLowest) * part * part;
-        const float around = 6.2831853f * u;
-        const Vec3 to{std::cos(rise) * std::cos(around), std::sin(rise), std::cos(rise) * std::sin(around)};
-        const Paint haze{0.74f, 0.82f, 0.90f}, middle{0.44f, 0.63f, 0.87f}, top{0.19f, 0.37f, 0.69f};
-        const float up = std::max(to.y, 0.0f);
-        Paint air = Mix(Mix(haze, middle, Smooth(0, 0.3f, up)), top, Smooth(0.2f, 1, up));
-        const float toSun = std::max(Dot(to, sun), 0.0f);
-        const float glow = 0.35f * std::pow(toSun, 12.0f) + 0.5f * std::pow(toSun, 160.0f);
-        air = Mix(air, {1, 0.98f, 0.90f}, std::min(glow, 1.0f));
-        if (toSun > 0.99965f) air = {1, 1, 0.97f};
-        if (up < 0.015f) return air;
-
-        const float scale = 1.35f / (up + 0.12f), x = to.x * scale + 40, z = to.z * scale + 40;
-        const float cloud = Noise(x, z, 128, 6, 81);
-        const float cover = Smooth(0.53f, 0.66f, cloud) * Smooth(0.015f, 0.12f, up);
-        if (cover <= 0) return air;
-        // Thick where there is more of it towards the sun.
-        const float before = Noise(x + sun.x * 0.22f, z + sun.z * 0.22f, 128, 4, 81);
-        const float shade = Smooth(0.48f, 0.74f, before);
-        const Paint lit = Mix({1, 1, 1}, {1, 0.97f, 0.90f}, glow);
-        return Mix(air, Mix(lit, {0.66f, 0.71f, 0.79f}, shade), cover * 0.95f);
-    });
-    sky.Save(folder + "\\SKY.TGA");
-}
-
 }  // namespace
 
 void PaintTrackPictures(const std::string& folder) {
@@ -333,5 +303,4 @@ void PaintTrackPictures(const std::string& folder) {
     PaintRails(folder);
     PaintBuildings(folder);
     PaintTrees(folder);
-    PaintSky(folder);
 }

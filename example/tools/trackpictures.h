@@ -3,6 +3,4 @@
 
 #include <string>
 
-inline constexpr float skyLowest = -0.12f;  // how far the sky reaches below the horizon, radians
-
 void PaintTrackPictures(const std::string& folder);

@@ -76,7 +76,7 @@ class Atmosphere {
     Conditions conditions;  // they count from the next `BeginFrame` on
     Haze haze;
 
-    // Reads the options of every file in the folder "Settings". Gives what is wrong with one, else nothing.
+    // Reads the options of the files "Settings/*.sky". Gives what is wrong with one, else nothing.
     [[nodiscard]] std::optional<std::string> Initialize(const ResourceLoader& resources);
 
     void SetOption(std::string_view key, std::string_view value);  // a number, "yes" or "no"

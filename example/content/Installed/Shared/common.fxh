@@ -126,9 +126,12 @@ float MappedSunShare(float4 start) {
     return share;
 }
 
+// What the clouds leave of the sun.
+float CloudShare() { return cloudsCoverSun ? tex2Dlod(sunIntensityMap, 0.5).r : 1; }
+
 // 1 in the sun, 0 in the shade.
 float SunShare(float3 world, float3 normal) {
-    float share = cloudsCoverSun ? tex2Dlod(sunIntensityMap, 0.5).r : 1;
+    float share = CloudShare();
     if (!shadowsOn) return share;
     // From a little above the surface, so that it does not shade itself.
     float offset = 0.02 + 0.06 * (1 - saturate(dot(normal, sunDirection.xyz)));

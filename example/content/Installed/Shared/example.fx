@@ -24,9 +24,9 @@ Surface vsSurfaceLamps(MeshVertex v) {
 
 // Road, grass, walls, trees.
 float4 psDiffuse(Surface p) : COLOR { return Matte(p, SunShare(p.world, normalize(p.normal))); }
-float4 psDiffuseNoShadow(Surface p) : COLOR { return Matte(p, 1); }
+float4 psDiffuseNoShadow(Surface p) : COLOR { return Matte(p, CloudShare()); }
 float4 psDiffuseStamp(Surface p) : COLOR {
-    float4 color = Matte(p, 1);
+    float4 color = Matte(p, CloudShare());
     clip(color.a - 0.25);
     return color;
 }
@@ -53,7 +53,7 @@ float4 psBump(Surface p) : COLOR {
     return Glossy(p, GetBumpNormal(p, stageValues.z), gloss);
 }
 
-// Screens, lamps, the sky: as bright as their texture.
+// Screens and lamps: as bright as their texture.
 float4 psNoLighting(Surface p) : COLOR {
     float4 texel = tex2D(diffuseMap, p.uv) * p.color;
     return float4(AddFog(texel.rgb, p.toEye, p.fog), texel.a * ambientColor.a);

@@ -1,4 +1,4 @@
-// What the weather changes: the road under rubber and rain, the rain itself, and how much of the sun the clouds hide.
+// What the weather changes: the road under rubber and rain.
 // "weather.gfx" beside this file says which functions make up which shader.
 #include "surfaces.fxh"
 
@@ -81,81 +81,4 @@ float4 psFilm(Road r) : COLOR {
     float fresnel = 0.04 + 0.96 * pow(1 - saturate(dot(normal, view)), 5);
     float3 light = SkyLight(reflect(-view, normal), 1) * tex2D(specularMap, r.uv.xy).rgb;
     return float4(AddFog(Expose(light), r.toEye, r.fog), fresnel * tex2D(diffuseMap, r.uv.xy).a * ambientColor.a);
-}
-
-// -------------------------------------------------------------------------------------------------------- rain
-// Every layer draws the same drops, in a box that goes with the camera: a drop that leaves it comes in on the other
-// side.
-
-float4 boxCorner : register(c8);                   // where the drops are in the box; w: its side
-float4 dropColor : register(c10);
-float4 camera : register(c11);
-float4 dropSize : register(c12);                   // x: half a drop's width
-float4 boxCentre : register(c14);                  // from the camera
-float4 streak : register(c15);                     // the drop's way while the picture is taken
-float4 dryPlanes[112] : register(c84);             // four for each zone where it does not rain
-int4 dryZones : register(i3);
-
-struct Drop {
-    float4 position : POSITION;
-    float4 color : COLOR0;
-    float2 uv : TEXCOORD0;
-};
-
-Drop vsRain(float3 position : POSITION, float4 color : COLOR0, float2 farEnd : TEXCOORD0, float2 nearEnd : TEXCOORD1) {
-    float side = max(boxCorner.w, 1);
-    float3 place = position * side - boxCorner.xyz;
-    place = place - floor(place / side) * side - side / 2 + boxCentre.xyz;
-    float2 corner = farEnd + nearEnd;
-    float3 across = normalize(cross(streak.xyz, place));
-    float3 world = camera.xyz + place + streak.xyz * (corner.x - 0.5) + across * dropSize.x * (corner.y - 0.5) * 2;
-    bool dry = false;
-    for (int i = 0; i < dryZones.x; ++i) {
-        bool inside = true;
-        for (int n = 0; n < 4; ++n) {
-            float4 plane = dryPlanes[i * 4 + n];
-            inside = inside && dot(plane.xyz, world) + plane.w < 0;
-        }
-        dry = dry || inside;
-    }
-    Drop o;
-    o.position = mul(float4(world, 1), worldToClip);
-    o.color = color * dropColor;
-    if (dry) o.color.a = 0;
-    o.uv = corner;
-    return o;
-}
-float4 psRain(Drop p) : COLOR { return tex2D(diffuseMap, p.uv) * p.color; }
-
-// --------------------------------------------------------------------------------------------- clouds over the sun
-
-float4 mapSize : register(c9);                     // 1 / width, 1 / height and half of both, of the occlusion picture
-float4 diffusion : register(c10);                  // how strongly clouds count; the least and the most diffusion
-int4 columns : register(i0);
-int4 rows : register(i1);
-
-// Clouds as the sun sees them, dark where they are thick, on white.
-Drop vsCloudCover(float3 position : POSITION, float4 color : COLOR0, float2 uv : TEXCOORD0) {
-    Drop o;
-    o.position = mul(float4(position, 1), worldToClip);
-    o.color = color;
-    o.uv = uv;
-    return o;
-}
-float4 psCloudCover(Drop p) : COLOR {
-    float cover = tex2D(diffuseMap, p.uv).a * p.color.a;
-    return float4((1 - cover).xxx, cover);
-}
-// One number for the whole picture, the middle counting most: the sun's share, and how soft its shadows are.
-float4 psSunIntensity(float2 uv : TEXCOORD0) : COLOR {
-    float sum = 0, weights = 0;
-    for (int y = 0; y < rows.x; y += 4)
-        for (int x = 0; x < columns.x; x += 4) {
-            float2 place = (float2(x, y) + 2) * mapSize.xy;
-            float weight = saturate(1 - length(place - 0.5) * 2);
-            sum += tex2Dlod(diffuseMap, float4(place, 0, 0)).r * weight;
-            weights += weight;
-        }
-    float share = saturate(1 - (1 - sum / max(weights, 0.001)) * diffusion.x);
-    return float4(share, lerp(diffusion.z, diffusion.y, share), 0, 1);
 }

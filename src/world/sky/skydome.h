@@ -1,0 +1,32 @@
+// Draws an atmosphere: a ball of triangles without end, whose corners carry the light of the sky. Its shaders
+// add sun, moon, stars and haze.
+#pragma once
+
+#include <vector>
+
+#include "platform/sky.h"
+#include "render/buffers.h"
+
+class Shader;
+struct Matrix44;
+
+class SkyDome {
+  public:
+    SkyDome();  // a missing shader is written to the log, and then nothing is drawn
+    ~SkyDome();
+    SkyDome(const SkyDome&) = delete;
+    SkyDome& operator=(const SkyDome&) = delete;
+
+    void Draw(const platform::Atmosphere& atmosphere, const Matrix44& viewProjection);
+
+  private:
+    void Shade(const platform::Atmosphere& atmosphere);
+
+    Shader *dayShader, *nightShader;
+    std::vector<WorldVertex> corners, triangles;
+    uint32_t shadedRevision = 0;
+};
+
+// What the shaders of sky and clouds get in the pixel registers from 48 on. `forSun`: the clouds are drawn to
+// see how much of the sun they hide.
+void LoadSkyConstants(const platform::Atmosphere& atmosphere, bool forSun);

@@ -1,0 +1,155 @@
+// What a view gets before its scene: fog, the sky, and the cloud layers.
+#include "render/renderdevice.h"
+#include "scene/scene.h"
+#include "world/postfx/hdrstate.h"
+#include "world/sky/skydome.h"
+#include "world/sky/skyrenderer.h"
+#include "world/sky/sunocclusion.h"
+#include "world/sky/weathergfx.h"
+
+namespace {
+
+constexpr uint32_t hdrFlags = View::offscreenTarget | View::postProcess;
+
+void ClearHdrFlags(View& view, void*) { view.SetFlag(hdrFlags, false); }
+
+void SetCloudIntensity(Mesh& mesh, float intensity) {
+    for (const MeshPart& part : mesh.parts) {
+        Material& material = *part.material;
+        if (material.flags & Material::useLightingFactor && material.lightingFactor == intensity) continue;
+        material.flags |= Material::useLightingFactor | Material::relight;
+        material.lightingFactor = intensity;
+    }
+}
+
+}  // namespace
+
+void SkyDrawCallback(View& view, void*) {
+    // A view keeps its callbacks, so it may outlive the object that it was hooked with.
+    if (!weatherGfx) return;
+    if (weatherGfx->sunOcclusion) weatherGfx->sunOcclusion->BindIntensity();
+    if (weatherGfx->sky) weatherGfx->sky->DrawSky(view);
+}
+
+void SkyRenderer::HookView(View& view, View* second) {
+    if (!enabled) return;
+    mainView = &view;
+    view.SetFlag(View::offscreenTarget, owner.IsHdr());
+    view.SetFlag(View::postProcess, GetHdrState() != nullptr);
+    view.AddPreDrawCallback(SkyDrawCallback, &owner);
+    for (const auto& child : view.children)
+        child->AddPreDrawCallback(SkyDrawCallback, &owner);  // side screens, mirror
+    if (second) {
+        secondView = second;
+        second->SetFlag(hdrFlags, owner.IsHdr());
+        if (owner.IsHdr()) second->AddPostDrawCallback(ClearHdrFlags, nullptr);
+        second->AddPreDrawCallback(SkyDrawCallback, &owner);
+    }
+    for (const auto& mapper : scene.reflectionMappers)
+        if (mapper->flags & (ReflectionMapper::isPlanar | ReflectionMapper::isCubic))
+            mapper->SetViewBit(owner.IsHdr());
+}
+
+bool SkyRenderer::IsReflection(const View& view) const {
+    return std::ranges::any_of(scene.reflectionMappers, [&](const auto& mapper) {
+        return mapper->flags & ReflectionMapper::isPlanar && !mapper->views.empty() &&
+               mapper->views.front().get() == &view;
+    });
+}
+
+void SkyRenderer::DrawSky(View& view) {
+    using platform::RenderState;
+    if (!enabled || !atmosphere) return;
+    const bool hdr = view.flags & View::offscreenTarget;
+    if (atmosphere->IsToneMapping() == hdr) {
+        atmosphere->SetToneMapping(!hdr);
+        ApplyLightColors();
+    }
+    view.Activate(View::activateView | View::activateProjection);
+    SetCameraAndDraw(&view, false);  // the fog takes the colour of the horizon ahead
+    ApplyFog(view);
+    if (!renderDevice->GetD3DDevice()) return;
+
+    const uint32_t srgbBefore = renderDevice->GetRenderState(RenderState::srgbWrite);
+    renderDevice->SetRenderState(RenderState::srgbWrite, renderDevice->flags & srgbDrawing && !hdr ? 1u : 0u);
+    const uint32_t maskBefore = renderDevice->GetColorWriteMask();
+    constexpr uint32_t withoutAlpha = 7;
+    renderDevice->SetColorWriteMask(withoutAlpha);
+    SetCameraAndDraw(&view, true);
+    DrawCloudLayers(view, IsReflection(view) ? reflected : upright);
+    renderDevice->SetColorWriteMask(maskBefore);
+    renderDevice->SetRenderState(RenderState::srgbWrite, srgbBefore == 1 ? 1u : 0u);
+}
+
+void SkyRenderer::SetCameraAndDraw(View* view, bool draw) {
+    if (!atmosphere) return;
+    atmosphere->BeginFrame(view ? RotateVector({0, 0, 1}, view->worldMatrix) : Vec3{0, 0, 1});
+    if (!draw || !view) return;
+    Matrix44 viewProjection = view->viewProjection;
+    if (IsReflection(*view))
+        viewProjection.SetProduct(ReflectMatrix(nullptr, 0, 1, 0, 0), view->viewProjection);
+    renderDevice->BeginScene();
+    LoadSkyConstants(*atmosphere, false);
+    dome->Draw(*atmosphere, viewProjection);
+}
+
+void SkyRenderer::ApplyFog(const View& view) {
+    if (!atmosphere) return;
+    if (fogMode == Scene::fogNone) {
+        atmosphere->ClearFog();
+        atmosphere->haze = {};
+        scene.SetFogMode(Scene::fogNone);
+        return;
+    }
+    platform::Atmosphere::Fog fog = atmosphere->GetOwnFog().value_or(
+        platform::Atmosphere::Fog{atmosphere->GetHorizonColor(view.hFovDeg), scene.GetFogDensity()});
+    if (const float length = fog.color.Length(); length > 0) {
+        const Vec3 hue = fog.color / length, mixed = (hue + (fogOverrideColor - hue) * fogOverride) * length;
+        fog.color = {std::max(mixed.x, 0.0f), std::max(mixed.y, 0.0f), std::max(mixed.z, 0.0f)};
+        atmosphere->SetFog(fog);
+    }
+    fogColor = fog.color;
+    atmosphere->haze = {fog.color, hazeDepth, fog.density};
+    scene.SetFogDensity(float(fog.density));
+    scene.SetFogColorF(fog.color);
+}
+
+// --- clouds
+// --------------------------------------------------------------------------------------------------
+
+CloudLayer* SkyRenderer::CreateCloudLayer() {
+    if (!cloudInstance) cloudInstance = scene.CreateEmptyInstance("_CLOUDLAYERS", Instance::moveable);
+    if (!cloudInstance || cloudInstance->LoadGMTFile("WCCLOUD.GMT") != 0) return nullptr;
+    cloudInstance->Hide();  // the scene does not draw it
+    Mesh& mesh = *cloudInstance->meshes.back();
+    mesh.planeCount = 4;  // no distance is too far
+    mesh.lodOut = 1.0e12f;
+    mesh.flags |= Mesh::hidden;
+    mesh.SetDeformable(true);
+    mesh.SetReflected(true);
+    SetCloudIntensity(mesh, cloudIntensity);
+    return &cloudLayers.emplace_back(CloudLayer{.mesh = &mesh});
+}
+
+void SkyRenderer::DrawCloudLayers(View& view, CloudMode mode) {
+    constexpr float sharper = -2;
+    scene.SetFogMode(Scene::fogNone);
+    renderDevice->SetLodBias(sharper);
+    if (cloudInstance) {
+        for (const auto& mesh : cloudInstance->meshes)
+            SetCloudIntensity(*mesh, owner.IsHdr() ? 2 * cloudIntensity : cloudIntensity);
+        scene.CommitSun();
+        const bool wasFar = view.flags & View::nearLayer;
+        view.SetFlag(View::nearLayer, true);
+        view.Activate(View::activateProjection);
+        cloudInstance->Show();
+        if (mode == reflected)
+            cloudInstance->SetReflected(true, false), cloudInstance->UpdateReflectedMatrix();
+        cloudInstance->Draw(view, mode);
+        cloudInstance->Hide();
+        view.SetFlag(View::nearLayer, wasFar);
+        view.Activate(View::activateProjection);
+    }
+    renderDevice->SetLodBias(0);
+    scene.SetFogMode(fogMode);
+}
