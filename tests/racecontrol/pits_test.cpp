@@ -6,9 +6,11 @@
 #include "racecontrol/pits/pitcrew.h"
 #include "racecontrol/rulesession.h"
 #include "scene/scene.h"
+#include "tyre/tirebrand.h"
 #include "vehicledata/setup/garagesetup.h"
 #include "vehicledata/setup/setupselection.h"
 #include "world/vidman.h"
+#include "world/weather/weatherschedule.h"
 
 namespace {
 
@@ -64,6 +66,23 @@ TEST(PitMenu, OffersWhatTheCarAllowsAndShowsChanges) {
     EXPECT_FALSE(pit.menu[PitEntry::frontDownforce].IsChanged());
     EXPECT_EQ(pit.menu[PitEntry::frontTires].count, 3) << "those it has, the rain tyres, and no change";
     EXPECT_EQ(pit.LegalizeCompound(0, 1), 0);
+}
+
+TEST(PitMenu, OffersRestrictedWetTyresInPracticeOnceItHasRained) {
+    constexpr int32_t firstPractice = 1;
+    RuleSession session;
+    playerFile->Current().weather.SetClamped(WeatherSetting::scripted);
+    session.LoadSession(firstPractice);
+    for (const int32_t chance : {0, 100}) {
+        weatherSchedule.lists.fill({{.RainChange = chance, .Temperature = 15}});
+        session.Restart();
+        session.Run(0.1);
+        VehiclePitState& pit = session.Pit();
+        pit.params.CompoundRestrictions = 1;
+        const int wet = int(pit.tireBrand->compounds.size()) - 1;
+        ASSERT_TRUE(pit.tireBrand->compounds[size_t(wet)].WetWeather);
+        EXPECT_EQ(pit.FindCompoundChoice(wet, PitEntry::frontTires) != 0, chance != 0);
+    }
 }
 
 TEST(PitStop, ThePlayerGetsWhatTheMenuAskedFor) {

@@ -71,9 +71,8 @@ TEST(WeatherPlan, ADamagedFileIsRefusedByName) {
     DataRoot root;
     std::string endless = "\n";
     for (size_t i = 0; i <= Plan::mostNodes; ++i) endless += "StartTime=1\n";
-    for (int n = 0; const std::string& text :
-                    {std::string("\n[Race Info]\nStartTime=(1)\nSky=(blue)\n"), std::string("\n\x01\xFF?\n"),
-                     std::string(), endless}) {
+    for (int n = 0; const std::string& text : {std::string("\n[Race Info]\nStartTime=(1)\nSky=(blue)\n"),
+                                               std::string("\n\x01\xFF?\n"), std::string(), endless}) {
         const std::string name = "bad" + std::to_string(n++) + ".wet";
         ASSERT_TRUE(WriteBinaryFile(name, text));
         Plan plan;
@@ -85,7 +84,8 @@ TEST(WeatherPlan, ADamagedFileIsRefusedByName) {
 
 // --- timelines ------------------------------------------------------------------------------------
 constexpr WeatherNode fair{.Sky = 1, .Temperature = 20, .WindSpeed = 5, .WindDirection = 7};
-constexpr WeatherNode pouring{.Sky = 8, .RainChange = 100, .RainDensity = 2, .Temperature = 10, .WindSpeed = 15};
+constexpr WeatherNode pouring{
+    .Sky = 8, .RainChange = 100, .RainDensity = 2, .Temperature = 10, .WindSpeed = 15};
 
 WeatherSample At(const WeatherTimeline& timeline, double time, uint32_t cursor = 0) {
     WeatherSample sample;
@@ -131,6 +131,15 @@ TEST(WeatherTimeline, OneNodeGivesSteadyWeatherAndATrackMayLimitTheRain) {
         EXPECT_TRUE(timeline.BuildTimeline(std::array{pouring}, 100, limit));
         EXPECT_NEAR(At(timeline, 50).GetRainDensity(), limit, 1e-9);
     }
+}
+
+TEST(WeatherTimeline, AfterTheLastNodeShowersStillComeAndGo) {
+    SeedRandomTables(1);
+    WeatherTimeline timeline;
+    timeline.BuildTimeline(std::array{fair, WeatherNode{.RainChange = 50, .Temperature = 20}}, 40, 1);
+    int rainy = 0;
+    for (int time = 40; time < 640; time += 20) rainy += At(timeline, time).GetRainDensity() > 0;
+    EXPECT_NEAR(rainy, 15, 10) << "of 30";
 }
 
 TEST(WeatherTimeline, AbsurdNodesGiveWeatherThatCanBeSent) {
@@ -187,9 +196,9 @@ TEST(WeatherSample, TravelsIn74Bytes) {
 
     std::array<uint32_t, 18> words;
     std::memcpy(words.data(), packed.data(), sizeof words);
-    EXPECT_EQ(words, (std::array<uint32_t, 18>{0x40000000, 0, 0, 0xBF800000, 0xCCCCCCC1, 0x7CCCCCCC, 0x30000C9C,
-                                               0x4000FF33, 511u << 23 | 1024 << 10 | 1023, 0, 0, 0, 0, 0, 0, 0, 0,
-                                               63u << 26 | 51 << 18 | 102 << 10 | 256}));
+    EXPECT_EQ(words, (std::array<uint32_t, 18>{0x40000000, 0, 0, 0xBF800000, 0xCCCCCCC1, 0x7CCCCCCC,
+                                               0x30000C9C, 0x4000FF33, 511u << 23 | 1024 << 10 | 1023, 0, 0,
+                                               0, 0, 0, 0, 0, 0, 63u << 26 | 51 << 18 | 102 << 10 | 256}));
     EXPECT_EQ(packed[72], 0x80 | 56);
     EXPECT_EQ(packed[73], 10);
 
@@ -225,8 +234,14 @@ TEST(Climate, FindsTheSessionsDate) {
         {"RaceDate = Jan 2, 2010\nDSTRange = (300, 90)", 3, {2009, 12, 30}, true},
         {"RaceDate = March 31\nDSTRange = (300, 90)", 0, {2007, 3, 31}, false},
         {"RaceDate = May", 0, {2007, 7, 1}, false},
-        {"RaceDate = May 2, 2011\nDSTRange = (200,300,2010,2012)\nDSTRange = (1,365,2000,2100)", 0, {2011, 5, 2}, false},
-        {"RaceDate = May 2, 2013\nDSTRange = (200,300,2010,2012)\nDSTRange = (1,365,2000,2100)", 0, {2013, 5, 2}, true},
+        {"RaceDate = May 2, 2011\nDSTRange = (200,300,2010,2012)\nDSTRange = (1,365,2000,2100)",
+         0,
+         {2011, 5, 2},
+         false},
+        {"RaceDate = May 2, 2013\nDSTRange = (200,300,2010,2012)\nDSTRange = (1,365,2000,2100)",
+         0,
+         {2013, 5, 2},
+         true},
     };
     for (const auto& c : cases) {
         const platform::LocalTime time = ReadClimate(c.keys).GetLocalTime(c.daysBefore, 49530.5f);
@@ -238,7 +253,8 @@ TEST(Climate, FindsTheSessionsDate) {
 
 TEST(Climate, LeavesOutWhatLiesOffTheGlobe) {
     EXPECT_EQ(ReadClimate("longitude = 97.5").timeZone, 6.5);
-    const Climate climate = ReadClimate("Longitude = 200\nLatitude = -33\nTurbidityBase = nan\nSunApeture = 0.5");
+    const Climate climate =
+        ReadClimate("Longitude = 200\nLatitude = -33\nTurbidityBase = nan\nSunApeture = 0.5");
     EXPECT_EQ(climate.location, (platform::Location{-33, 0, 0}));
     EXPECT_EQ(climate.timeZone, 0);
     EXPECT_EQ(climate.haze.TurbidityBase, 2.4f);

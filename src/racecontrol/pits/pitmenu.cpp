@@ -257,7 +257,7 @@ int VehiclePitState::GetCompoundChoice(int choice, int entry) const {
     const int32_t reference = slot->scoring->qualifyingCompounds[GetReferenceWheel(entry)];
     const int32_t session = game->GetSession();
     const bool wetsAllowed =
-        session == SessionNumber::testDay || session >= SessionNumber::warmup || weather->IsWetWeekend();
+        session == SessionNumber::testDay || session >= SessionNumber::warmup || weather->HasRained();
     for (int compound = 0; compound < int(tireBrand->compounds.size()); ++compound) {
         const bool offered =
             anyCompound ||

@@ -88,10 +88,12 @@ class Course {
         octave.previous = octave.next;
         octave.previousTime = octave.nextTime;
         octave.nextTime += nodeStep / fineness;
-        if (index > 0)
+        if (index > 0) {
             Vary(octave, fineness);
-        else if (node + 1 < nodes.size())
-            ReadNodeValues(nodes[++node], octave.next);
+        } else if (nodes.size() > 1) {  // the last node holds on, and its chance of rain is drawn anew
+            node = std::min(node + 1, nodes.size() - 1);
+            ReadNodeValues(nodes[node], octave.next);
+        }
     }
 
     // By as much as the plan changes between its nodes; most in the middle, not at all at a node.
