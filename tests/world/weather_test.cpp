@@ -175,6 +175,27 @@ TEST_F(WeatherSession, FloodlightsFlickerOnAndGoOffOneAfterAnother) {
     EXPECT_EQ(scene.omniLightCount, 0);
 }
 
+TEST_F(WeatherSession, TheSunsetSwitchesLampsWindowsAndScenery) {
+    constexpr uint32_t day = 0x200, night = 0x400;
+    session.SetUpRace(0, 1);
+    playerFile->Current().raceStartingTime.SetClamped(19 * 60);
+    ASSERT_TRUE(session.Load());
+    const auto seen = [] {
+        return std::tuple(vidMan->trackScene->FindLight("NIGHTLIGHT00")->IsActive(),
+                          GetVisGroups() & (day | night),
+                          GetMaterialLibrary().FindMaterial("WALLNIGHT_GLASS")->GetColor(4).g);
+    };
+    session.Run(0.1);
+    EXPECT_EQ(seen(), std::tuple(false, day, 0));
+    EXPECT_GT(GetAmbientLightLevel(), GetNightLightThreshold());
+
+    weather->SetStartTimeOfDay(22 * 3600);
+    session.Run(3.2);
+    EXPECT_EQ(seen(), std::tuple(true, night, 1));
+    EXPECT_LT(GetAmbientLightLevel(), GetNightLightThreshold());
+    EXPECT_EQ(weather->GetDisplayedClock().hours, 22);
+}
+
 TEST_F(WeatherSession, CloudsOverTheTrackTakeLightAway) {
     WeatherSample sample;
     EXPECT_EQ(weather->ComputeLightLevel(sample, 0), 1);
