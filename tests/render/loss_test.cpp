@@ -5,6 +5,7 @@
 #include "foundation/folderregistry.h"
 #include "game/settings/config.h"
 #include "game/settings/plrfile.h"
+#include "scene/instance.h"
 #include "support/dataroot.h"
 #include "support/picture.h"
 #include "world/render.h"
@@ -116,6 +117,7 @@ TEST(Loss, KeepsTheGame) {
     View& view = *vidMan->trackScene->FindView("MAINVIEW");
     view.SetEnabled(true);
     view.SetPosition({0, -2, 0});
+    vidMan->trackScene->FindInstance("SCOREBOARD")->Hide();  // the HUD, which is not here, writes it anew
     const auto draw = [&] {
         render->DrawFrame();
         vidMan->Update();
