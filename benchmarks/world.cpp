@@ -2,10 +2,17 @@
 // graphics driver's functions doing nothing.
 #include "game/game.h"
 #include "game/settings/plrfile.h"
+#include "scene/scene.h"
 #include "support/allocations.h"
 #include "support/figure.h"
 #include "support/idledriver.h"
 #include "support/session.h"
+#include "vehicle/vehicle.h"
+#include "world/effects/effectsclock.h"
+#include "world/effects/reaction.h"
+#include "world/specialfx.h"
+#include "world/vehiclegraphics/vehiclegraphics.h"
+#include "world/vidman.h"
 
 namespace {
 
@@ -28,6 +35,28 @@ void DrawFrame(benchmark::State& state) {
     for (auto _ : state) game->RunPass();
 }
 
+// Spread along the grid, so that the cars push them about. Moving and drawing.
+void MoveParticles(benchmark::State& state, Session& session) {
+    Reaction smoke;
+    smoke.type = RT_TIRESMOKE, smoke.particleCount = 10000, smoke.growth = {1, 1, 1};
+    smoke.description = specialFX->whiteSmoke->description;
+    smoke.CreateParticles(99, false);
+    const VehicleGraphics& car = *session.Car().graphics;
+    for (int i = 0; i < smoke.particleCount; ++i)
+        smoke.EmitAt({GetEffectsTime() - 1,
+                      car.ToWorld({0, 0, float(i) * 0.1f - 500}),
+                      {},
+                      1,
+                      ReactionParticle::everyVehicle},
+                     Reaction::onGround);
+    View& view = *vidMan->trackScene->FindView("MAINVIEW");
+    for (auto _ : state) {
+        smoke.Update();
+        smoke.system->Render(view);
+    }
+    smoke.Release();
+}
+
 void MeasureAllocations(benchmark::State& state, Session& session) {
     for (auto _ : state) {
         const int64_t before = CountAllocations();
@@ -42,6 +71,11 @@ int main() {
     Grid grid;
     return RunFigures({
         {.room = "world", .name = "a frame with 20 cars", .unit = "ms", .aim = 2, .run = DrawFrame},
+        {.room = "world",
+         .name = "10,000 particles in a frame",
+         .unit = "ms",
+         .aim = 1,
+         .run = [&](benchmark::State& state) { MoveParticles(state, grid.session); }},
         {.room = "world",
          .name = "allocations in steady steps and frames",
          .unit = "",

@@ -284,20 +284,24 @@ void ParticleSystem::DrawTransformed(View& view) {
         for (int i = 0; i < ActiveCount(); ++i) stack[size_t(i)]->slot = i;
     }
     if (!LockVertices()) return;
-    const Vec3 facing = flags & faceCameraYaw ? Vec3{0, -view.GetOrientation().y, 0} : -view.GetOrientation();
+    const bool faces = flags & (faceCamera | faceCameraYaw);
+    EngineTransform facing;  // the same turn for all
+    facing.SetAngles(flags & faceCameraYaw ? Vec3{0, -view.GetOrientation().y, 0} : -view.GetOrientation());
     auto* out = reinterpret_cast<ParticleVertex*>(part.vertexBuffer->data);
     for (Particle* particle : stack) {
         EngineTransform& transform = particle->transform;
-        if (flags & (faceCamera | faceCameraYaw)) {
-            transform.SetAngles(facing);
-            transform.SetScale(transform.scale);
-        }
-        transform.ApplyScale();
+        if (!faces) transform.ApplyScale();
+        const auto axis = [&](int i) {
+            const auto& row = (faces ? facing : transform).matrix.m[i];
+            return Vec3{row[0], row[1], row[2]} * (faces ? transform.scale[i] : 1);
+        };
+        const Vec3 x = axis(0), y = axis(1), z = axis(2), origin = transform.GetPosition();
         const ParticleVertex* const shape =
             flags & ownVertices ? BlockOf(*particle) : templateVertices.data();
         for (int i = 0; i < verticesPerParticle; ++i, ++out) {
+            const Vec3& corner = shape[i].position;
             *out = shape[i];
-            out->position = TransformPoint(shape[i].position, transform.matrix);
+            out->position = origin + x * corner.x + y * corner.y + z * corner.z;
             out->color = Modulate(particle->color, (shape[i].color & 0xFFFFFF) | alpha);
         }
     }

@@ -18,6 +18,7 @@
 #include "scene/material.h"
 #include "scene/scene.h"
 #include "vehicle/vehicle.h"
+#include "world/effects/effectsclock.h"
 #include "world/terraindata.h"
 #include "world/vehiclegraphics/vehiclegraphics.h"
 #include "world/vidman.h"
@@ -235,8 +236,7 @@ void SpecialFX::Update() {
     for (Reaction& reaction : reactions)
         if (!standing || reaction.type <= RT_SPLASH) reaction.Update();  // clouds keep facing the camera
     if (vidMan->trackScene) vidMan->trackScene->AdvanceTextureAnimations(std::abs(vidMan->graphicsStep));
-    const bool playback = replayMan->state == ReplayMan::playback;
-    AdvanceVibrations(float(playback ? replayMan->GetReplayTimeStep() : vidMan->graphicsStep));
+    AdvanceVibrations(GetEffectsStep());
 }
 
 void SpecialFX::AdvanceVibrations(float step) {

@@ -12,9 +12,12 @@
 #include "vehicle/advancedvehiclemodelbase.h"
 #include "world/terrainmaterial.h"
 
+struct EngineEmitter;
 class Reaction;
 struct TerrainData;
 class Vehicle;
+struct WheelEmitter;
+struct WheelSkids;
 
 // What the terrain data file gives is written in Init and Post alone: the simulation reads it without a lock.
 class SpecialFX : public GameComponent {
@@ -56,10 +59,9 @@ class SpecialFX : public GameComponent {
         Vec3 point, velocity;
         int slot = 0;
     };
-    void EmitTireEffects(const VehicleEffects::Wheel& wheel, const TerrainMaterial& ground, const Emission&);
-    void EmitEngineEffects(const std::array<float, 3>& exhaust, const Emission&);
-    void UpdateSkids(int slot, int wheel, const TerrainMaterial& ground, const Vec3& point,
-                     const Vec3& normal);
+    void EmitTireEffects(WheelEmitter& wheel, const TerrainMaterial& ground, const Emission&);
+    void EmitEngineEffects(EngineEmitter& engine, const Emission&);
+    void UpdateSkids(WheelSkids& wheel, const TerrainMaterial& ground, const Vec3& point, const Vec3& normal);
     void AddWallSkid(const Vec3& position, const Vec3& normal, float opacity);
     void ClearAllParticles();  // after the render device was reset
 

@@ -3,6 +3,10 @@
 #pragma once
 
 #include <cstdint>
+#include <vector>
+
+#include "foundation/vector.h"
+#include "scene/particlesystem.h"
 
 class ConfigLine;
 
@@ -26,14 +30,113 @@ enum ReactionType : int32_t {
     noReaction,
 };
 
-class Reaction {
-  public:
-    ReactionType type = noReaction;
+// How the particles of a reaction move, grow and fade.
+struct ReactionBehaviour {
+    struct Envelope {  // s of fading in, staying and fading out
+        float attack = 3, sustain = 3, decay = 3;
+        friend bool operator==(const Envelope&, const Envelope&) = default;
+    };
 
+    float suspensionFactor = 0;    // the share of gravity that pulls at them
+    float driftMultiplier = 0.1f;  // the share of their source's velocity that they keep
+    Vec3 scale{1, 1, 1};           // m
+    Vec3 growth, growthVelocity;   // m/s of smoke; m, and m for each m/s, of spray
+    float duration = 10;           // s
+    Envelope envelope;
+    float distributionChance = 0, distributionFactor = 1;  // so many live only for that share of the time
+    float power = 0.25f;                                   // of the age, by which spray grows
+    float rampSpeed = 16;                                  // m/s at which spray has its whole strength
+    float offsetVelocity = 0;                              // m ahead of its source at which spray begins
+};
+
+struct ReactionParticle {
+    static constexpr int32_t noOwner = -1, everyVehicle = 104;
+
+    int32_t index = -1;           // in the particle system
+    int32_t place = -1;           // in the active list
+    double birth = 0, death = 0;  // s of the effects clock
+    float envelopeRate = 1;
+    float attackEnd = 0, sustainEnd = 0, decayEnd = 0;  // s, times the rate
+    float inverseAttack = 0, inverseDecay = 0;
+    float maxAlpha = 0;
+    Vec3 position, velocity;  // at its birth; of sparks and bouncing particles, now
+    int32_t owner = noOwner;  // the slot that decides around which vehicles it flows
+    Vec3 direction, groundNormal{0, 1, 0};
+    uint32_t color = 0;
+    float groundOffset = 0;                   // m along the normal, of the plane that it bounces on
+    float sizeFactor = 1;                     // of smoke
+    float speed = 0;                          // m/s of the source of spray
+    float rearOpacity = 0, frontOpacity = 0;  // of a wet mark's ends
+
+    void Randomize(const ReactionBehaviour& behaviour);
+    [[nodiscard]] bool IsAliveAt(double time) const { return time >= birth && time < death; }
+    [[nodiscard]] uint32_t GetEnvelopeColor(float age) const;
+};
+
+// An edge of a mark, across a wheel's track.
+struct SkidEnd {
+    Vec3 centre, half;
+    uint32_t color = 0;
+};
+
+// Where and how a particle sets out.
+struct ParticleStart {
+    double time = 0;  // s
+    Vec3 position, velocity;
+    float strength = 1;
+    int32_t owner = ReactionParticle::noOwner;
+    float envelopeRate = 1;
+};
+
+class Reaction : public ReactionBehaviour {
+  public:
+    enum Footing { onGround = 1, aboveGround = 2 };
+
+    ReactionType type = noReaction;
+    int32_t particleCount = 0;  // as asked for; from `CreateParticles` on, as there are
+    ParticleSystemDesc description;
+    ParticleSystem* system = nullptr;  // the track's scene owns it
+    std::vector<ReactionParticle> particles;
+    std::vector<ReactionParticle*> active;
+
+    // --- life ---
     void Parse(const ConfigLine& line);
     bool Equals(const Reaction& other);  // if so, this one gets the larger number of particles of the two
     void CreateParticles(int index, bool scaledByDetail);
-    void Update();
-    void ReleaseAllParticles();
     void Release();
+
+    // --- the ring: when all are in use, the oldest is taken again ---
+    ReactionParticle& AcquireParticle();  // there must be particles
+    void ReleaseParticle(ReactionParticle& particle);
+    void ReleaseAllParticles();
+
+    // --- emitting; nothing happens without particles ---
+    void EmitAt(const ParticleStart& start, Footing footing);
+    void EmitMoving(const ParticleStart& start);
+    void AddSkidQuad(const SkidEnd& front, const SkidEnd& rear);
+    void AddWallMark(const Vec3& position, const Vec3& normal, float opacity);
+
+    void Update();
+
+  private:
+    void SetEnvelope(const Envelope& lengths);
+    void ParseDescription(const ConfigLine& line);
+    ReactionParticle& Launch(const ParticleStart& start);
+    ReactionParticle& TakeMark();
+    void Show(const ReactionParticle& particle, const Vec3& position, const Vec3& size, uint32_t color);
+    template <class Keep>
+    void KeepParticles(Keep keep);
+    void UpdateSmoke(double time);
+    void UpdateSpray(double time);
+    void UpdateWetSkids(double time);
+    void UpdateBouncing(double time);
+    void SetStreakQuad(const ReactionParticle& particle, const Vec3& streak);
+
+    float inverseDuration = 0;
+    size_t nextParticle = 0;
 };
+
+[[nodiscard]] inline uint32_t WhiteWithAlpha(float alpha) {
+    return uint32_t(RoundFloatToInt(alpha)) << 24 | 0xFFFFFF;
+}
+inline constexpr float opaqueMark = 254;  // the alpha of an opacity of 1

@@ -1,15 +1,17 @@
 // What a vehicle leaves behind it: skid marks, smoke and dust, and for vehicles that are only shown the
 // sounds of the ground.
 #include "collision/trackheight.h"
-#include "game/game.h"
 #include "game/vehicleslot.h"
 #include "input/controls.h"
 #include "input/hwinput.h"
 #include "multiplayer/netcomm.h"
 #include "sound/vehiclesound.h"
 #include "vehicle/vehicle.h"
+#include "world/effects/effectsclock.h"
+#include "world/effects/reaction.h"
 #include "world/specialfx.h"
 #include "world/vehiclegraphics/vehiclefittings.h"
+#include "world/weather/weathersample.h"
 
 namespace {
 
@@ -33,12 +35,41 @@ bool IsSmokeAskedFor() {
            (IsKeyDownInFrame(ScanCode::leftCtrl) || IsKeyDownInFrame(ScanCode::rightCtrl));
 }
 
-void LaySkidMarks(const VehicleGraphics& graphics) {
-    for (int i = 0; i < 4; ++i) {
-        const Vec3 hub = graphics.ToWorld(graphics.wheels[size_t(i)].tyre.position);
-        if (const Ground ground = FindGroundUnder(hub, tyreRange); ground.surface)
-            specialFX->UpdateSkids(graphics.slot->index, i, *ground.surface, hub, ground.normal);
+// What the wheel does to the ground becomes the amounts of its clouds and marks. A rolling one raises only
+// dust and spray.
+void TakeWheelEffects(const VehicleEffects::Wheel& effects, bool touches, WheelEmitter& emitter,
+                      WheelSkids& skids) {
+    constexpr float fullSpray = 0.25f;  // of standing water
+    const auto water = float(touches ? GetShownWeather().GetSurfaceWater() : 0);
+    emitter.dust.amount = effects.slideSpeed;
+    emitter.dirt.amount = effects.squeal;
+    emitter.tireSmoke.amount = effects.skid;
+    emitter.spray = std::min(water / fullSpray, 1.f);
+    skids.opacities = {effects.skid, effects.squeal, emitter.spray};
+}
+
+void LaySkidMarks(VehicleGraphics& graphics) {
+    constexpr float touching = 0.1f;  // m below the tyre
+    constexpr float lift = 0.02f;     // m: the ground that is drawn is not smoothed
+    for (size_t i = 0; i < graphics.wheels.size(); ++i) {
+        const WheelGraphics& wheel = graphics.wheels[i];
+        const Vec3 hub = graphics.ToWorld(wheel.tyre.position);
+        const Ground ground = FindGroundUnder(hub, tyreRange);
+        if (!ground.surface) continue;
+        WheelSkids& skids = graphics.fittings->skids[i];
+        TakeWheelEffects(graphics.effects.wheels[i],
+                         hub.y - wheel.tyreBounds.maximum.y - ground.height < touching,
+                         graphics.fittings->wheelEmitters[i], skids);
+        skids.halfWidth = wheel.markWidth;
+        specialFX->UpdateSkids(skids, *ground.surface, {hub.x, ground.height + lift, hub.z}, ground.normal);
     }
+}
+
+void TakeBodyEffects(VehicleGraphics& graphics) {
+    const auto& [white, black, flames] = graphics.effects.exhaust;
+    EngineEmitter& engine = graphics.fittings->engineEmitter;
+    engine.whiteSmoke.amount = white, engine.blackSmoke.amount = black, engine.flames.amount = flames;
+    graphics.fittings->floorEmitter.dirt.amount = graphics.fittings->floorEffects.squeal;
 }
 
 void PlayGroundSounds(const VehicleGraphics& graphics) {
@@ -69,16 +100,16 @@ void EmitParticles(const VehicleGraphics& graphics, double time, double now) {
         return SpecialFX::Emission{time, graphics.ToWorld(point) + back, graphics.velocity,
                                    graphics.slot->index};
     };
-    const auto onGround = [&](const VehicleEffects::Wheel& effects, const Vec3& point, double range) {
+    const auto onGround = [&](WheelEmitter& emitter, const Vec3& point, double range) {
         const SpecialFX::Emission emission = at(point);
         if (const Ground ground = FindGroundUnder(emission.point, range); ground.surface)
-            specialFX->EmitTireEffects(effects, *ground.surface, emission);
+            specialFX->EmitTireEffects(emitter, *ground.surface, emission);
     };
     for (size_t i = 0; i < graphics.wheels.size(); ++i)
-        onGround(graphics.effects.wheels[i], graphics.wheels[i].tyre.position, tyreRange);
-    specialFX->EmitEngineEffects(graphics.effects.exhaust,
+        onGround(graphics.fittings->wheelEmitters[i], graphics.wheels[i].tyre.position, tyreRange);
+    specialFX->EmitEngineEffects(graphics.fittings->engineEmitter,
                                  at(graphics.slot->vehicle->exhaustPosition - graphics.originOffset));
-    onGround(graphics.fittings->floorEffects, graphics.fittings->floorPoint - graphics.originOffset,
+    onGround(graphics.fittings->floorEmitter, graphics.fittings->floorPoint - graphics.originOffset,
              floorRange);
 }
 
@@ -86,7 +117,7 @@ void EmitParticles(const VehicleGraphics& graphics, double time, double now) {
 
 void EmitGroundEffects(VehicleGraphics& graphics) {
     constexpr double longestGap = 0.25, emissionsPerSecond = 50;
-    const double now = game->GetSimTime();
+    const double now = GetEffectsTime();
     const double last = std::max(std::exchange(graphics.fittings->effectsTime, now), now - longestGap);
     if (now <= last || netComm->IsServer()) return;
 
@@ -96,6 +127,7 @@ void EmitGroundEffects(VehicleGraphics& graphics) {
         PlayGroundSounds(graphics);
     if (specialFX->reactions.empty()) return;
     LaySkidMarks(graphics);
+    TakeBodyEffects(graphics);
     for (int64_t n = std::llrint(last * emissionsPerSecond); n < std::llrint(now * emissionsPerSecond); ++n)
         EmitParticles(graphics, double(n) / emissionsPerSecond, now);
 }

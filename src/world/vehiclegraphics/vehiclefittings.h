@@ -2,6 +2,7 @@
 #pragma once
 
 #include "world/cockpit/cockpitdisplay.h"
+#include "world/effects/emitters.h"
 #include "world/vehiclegraphics/deformation.h"
 #include "world/vehiclegraphics/mirrors.h"
 #include "world/vehiclegraphics/movingparts.h"
@@ -49,6 +50,10 @@ struct VehicleGraphics::Fittings {
     uint8_t frameCounter = 0;
     int opacity = 255;
     double effectsTime = 0;  // s, up to which they have been given off
+    std::array<WheelEmitter, 4> wheelEmitters;
+    WheelEmitter floorEmitter;
+    EngineEmitter engineEmitter;
+    std::array<WheelSkids, 4> skids;
 };
 
 void EmitGroundEffects(VehicleGraphics& graphics);

@@ -1,0 +1,76 @@
+// The pictures of smoke, dust, spray and marks that the terrain data file names.
+#include <cmath>
+#include <cstdio>
+
+#include "foundation/smartfile.h"
+#include "picture.h"
+
+namespace {
+
+void Save(const std::string& path, const std::function<Paint(float, float)>& painter) {
+    Picture picture(128, 128);
+    picture.Fill(painter);
+    picture.Save(path);
+}
+
+// 1 in the middle, 0 at the edge.
+float Roundness(float u, float v) { return 1 - Smooth(0, 0.5f, std::hypot(u - 0.5f, v - 0.5f)); }
+
+// Billowing, and lighter where the sun would fall on it.
+void SaveCloud(const std::string& path, const Paint& paint, int seed) {
+    Save(path, [&](float u, float v) {
+        const float billows = Noise(u * 4, v * 4, 4, 4, seed);
+        Paint cloud = paint * (0.92f - 0.14f * v + 0.14f * billows);
+        cloud.a = paint.a * Roundness(u, v) * Smooth(0.1f, 0.8f, billows);
+        return cloud;
+    });
+}
+
+void SaveClods(const std::string& path) {
+    Save(path, [](float u, float v) {
+        const float clods = Smooth(0.7f, 0.76f, Noise(u * 20, v * 20, 20, 2, 5));
+        return Paint{0.24f, 0.22f, 0.10f, clods * Smooth(0, 0.3f, Roundness(u, v))};
+    });
+}
+
+// Streaks along the wheel's track; u runs across it.
+void SaveMark(const std::string& path, const Paint& paint) {
+    Save(path, [&](float u, float) {
+        Paint mark = paint;
+        mark.a *= (1 - Smooth(0.32f, 0.5f, std::abs(u - 0.5f))) * (0.6f + 0.4f * Noise(u * 16, 0, 16, 2, 3));
+        return mark;
+    });
+}
+
+void SaveWallMark(const std::string& path) {
+    Save(path, [](float u, float v) {
+        return Paint{0.05f, 0.05f, 0.05f, Roundness(u, v) * Smooth(0.2f, 0.7f, Noise(u, v * 16, 16, 2, 7))};
+    });
+}
+
+}  // namespace
+
+int main(int argumentCount, char** arguments) {
+    if (argumentCount != 2) {
+        std::puts("make_effects FOLDER: writes the pictures of particles and marks below the folder");
+        return 2;
+    }
+    try {
+        const std::string folder = std::string(arguments[1]) + "\\Forgeyard\\Locations\\Effects";
+        MakeDirectoryTree(folder);
+        SaveCloud(folder + "\\SMOKE.TGA", {0.93f, 0.94f, 0.96f, 0.6f}, 1);
+        SaveCloud(folder + "\\SOOT.TGA", {0.12f, 0.12f, 0.12f, 0.8f}, 2);
+        SaveCloud(folder + "\\DUST.TGA", {0.66f, 0.60f, 0.45f, 0.5f}, 3);
+        SaveCloud(folder + "\\SPRAY.TGA", {0.78f, 0.80f, 0.83f, 0.25f}, 4);
+        SaveCloud(folder + "\\FLAME.TGA", {1, 0.6f, 0.15f, 1}, 5);
+        SaveClods(folder + "\\CLODS.TGA");
+        SaveMark(folder + "\\SKID.TGA", {0.03f, 0.03f, 0.03f, 0.8f});
+        SaveMark(folder + "\\RUT.TGA", {0.20f, 0.17f, 0.09f, 0.8f});
+        SaveMark(folder + "\\WETTRACK.TGA", {0.55f, 0.57f, 0.60f, 1});
+        SaveWallMark(folder + "\\WALLSKID.TGA");
+    } catch (const std::exception& error) {
+        std::fprintf(stderr, "make_effects: %s\n", error.what());
+        return 1;
+    }
+    return 0;
+}

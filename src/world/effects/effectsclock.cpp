@@ -1,0 +1,24 @@
+#include "world/effects/effectsclock.h"
+
+#include <random>
+
+#include "camera/replay/replayman.h"
+#include "world/vidman.h"
+
+double GetEffectsTime() {
+    return replayMan->state == ReplayMan::playback ? replayMan->GetTargetTime() : vidMan->graphicsTime;
+}
+
+float GetEffectsStep() {
+    return float(replayMan->state == ReplayMan::playback ? replayMan->GetReplayTimeStep()
+                                                         : vidMan->graphicsStep);
+}
+
+bool AreEffectsLaid() { return !replayMan->viewActive || replayMan->IsPlaying(); }
+
+float NextEffectsUnit() {
+    static std::minstd_rand generator;
+    return float(generator()) / float(std::minstd_rand::max());
+}
+
+float NextEffectsSigned() { return NextEffectsUnit() * 2 - 1; }

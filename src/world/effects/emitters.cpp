@@ -1,0 +1,149 @@
+// When and where engines and wheels give off their particles and marks.
+#include "world/effects/emitters.h"
+
+#include <algorithm>
+
+#include "game/settings/plrfile.h"
+#include "world/effects/effectsclock.h"
+#include "world/effects/reaction.h"
+#include "world/specialfx.h"
+
+namespace {
+
+// Most puffs of a trail fade soon, and ever fewer last ever longer.
+constexpr float smokeRates[] = {0.6f, 6.1f, 5.0f, 6.1f, 3.9f, 6.1f, 5.0f, 6.1f, 2.8f, 6.1f, 5.0f,
+                                6.1f, 3.9f, 6.1f, 5.0f, 6.1f, 1.7f, 6.1f, 5.0f, 6.1f, 3.9f, 6.1f,
+                                5.0f, 6.1f, 2.8f, 6.1f, 5.0f, 6.1f, 3.9f, 6.1f, 5.0f, 6.1f};
+constexpr float flameRates[] = {1.7f, 2.8f, 1.7f, 3.9f};
+constexpr float sprayRates[] = {1.4f, 2.8f, 1.4f, 4.2f};
+
+struct PuffKind {
+    float spacing;  // times the usual one
+    float jitter;   // m
+    std::span<const float> rates;
+    Reaction::Footing footing;
+    float lift;  // m/s
+};
+constexpr PuffKind engineSmoke{1, 0.25f, smokeRates, Reaction::aboveGround, 0.25f};
+constexpr PuffKind engineFlames{0.3f, 0.15f, flameRates, Reaction::aboveGround, 0.25f};
+constexpr PuffKind wheelDust{3, 0.25f, smokeRates, Reaction::onGround, 0};
+constexpr PuffKind wheelSmoke{1, 0.25f, smokeRates, Reaction::onGround, 0};
+constexpr float sprayJitter = 0.25f;  // m
+
+// Between two puffs; whichever has passed first.
+struct Spacing {
+    float time, distanceSquared;  // s, m2
+};
+
+Spacing GetSpacing() {
+    switch (playerFile->specialFX.current) {
+        case 2:
+            return {0.13888888f, 4.938271f};
+        case 3:
+            return {0.08333333f, 1.7777777f};
+        case 4:
+            return {0.05f, 0.64f};
+        default:
+            return {0.23148148f, 13.71742f};
+    }
+}
+
+// With "Smoke Flow" a particle flows around all but its owner, without it around its owner alone.
+int32_t ChooseOwner(bool aroundEmitter, int32_t slot) {
+    if (playerFile->smokeFlow) return aroundEmitter ? ReactionParticle::everyVehicle : slot;
+    return aroundEmitter ? slot : ReactionParticle::noOwner;
+}
+
+Vec3 Jitter(const Vec3& point, float range) {
+    return point + Vec3{NextEffectsSigned() * range, 0, NextEffectsSigned() * range};
+}
+
+// The moments up to an emission's own at which a puff may be due.
+std::array<SpecialFX::Emission, 4> GetSubSteps(const SpecialFX::Emission& emission) {
+    constexpr float length = 0.005f;  // s
+    std::array<SpecialFX::Emission, 4> steps;
+    for (size_t i = 0; i < steps.size(); ++i) {
+        const float before = float(steps.size() - 1 - i) * length;
+        steps[i] = {emission.time - before, emission.point - emission.velocity * before, emission.velocity,
+                    emission.slot};
+    }
+    return steps;
+}
+
+void PuffIfDue(Reaction* reaction, const PuffKind& kind, PuffSource& source, float strength,
+               const SpecialFX::Emission& at, int32_t owner) {
+    if (!reaction || !(strength > 0)) return;
+    const Spacing spacing = GetSpacing();
+    const Vec3 moved = at.point - source.lastPosition;
+    if (std::abs(at.time - source.lastTime) <= spacing.time * kind.spacing &&
+        moved.x * moved.x + moved.z * moved.z <= spacing.distanceSquared * kind.spacing * kind.spacing)
+        return;
+    source.lastTime = at.time, source.lastPosition = at.point;
+    reaction->EmitAt({at.time, Jitter(at.point, kind.jitter),
+                      at.velocity * reaction->driftMultiplier + Vec3{0, kind.lift, 0}, strength, owner,
+                      kind.rates[++source.counter % kind.rates.size()]},
+                     kind.footing);
+}
+
+}  // namespace
+
+void SpecialFX::EmitEngineEffects(EngineEmitter& engine, const Emission& emission) {
+    const int32_t owner = ChooseOwner(playerFile->engineEmitterFlow, emission.slot);
+    for (const Emission& at : GetSubSteps(emission)) {
+        PuffIfDue(whiteSmoke, engineSmoke, engine.whiteSmoke, engine.whiteSmoke.amount, at, owner);
+        PuffIfDue(blackSmoke, engineSmoke, engine.blackSmoke, engine.blackSmoke.amount, at, owner);
+        PuffIfDue(flames, engineFlames, engine.flames, engine.flames.amount, at, owner);
+    }
+}
+
+void SpecialFX::EmitTireEffects(WheelEmitter& wheel, const TerrainMaterial& ground,
+                                const Emission& emission) {
+    if (!AreEffectsLaid()) return;
+    const int32_t owner = ChooseOwner(playerFile->tireEmitterFlow, emission.slot);
+    const float dust = std::min(1.f, wheel.dust.amount * ground.topSpeedFactor);
+    for (const Emission& at : GetSubSteps(emission))
+        for (const int index : ground.reactions) {
+            Reaction* reaction = &reactions[size_t(index)];
+            if (reaction->type == RT_DUST) PuffIfDue(reaction, wheelDust, wheel.dust, dust, at, owner);
+            if (reaction->type == RT_DIRT)
+                PuffIfDue(reaction, wheelSmoke, wheel.dirt, wheel.dirt.amount, at, owner);
+            if (reaction->type == RT_TIRESMOKE)
+                PuffIfDue(reaction, wheelSmoke, wheel.tireSmoke, wheel.tireSmoke.amount, at, owner);
+        }
+    if (wheel.spray <= 0) return;
+    for (const int index : ground.reactions)
+        if (Reaction& reaction = reactions[size_t(index)];
+            reaction.type == RT_SPRAY || reaction.type == RT_SPLASH)
+            reaction.EmitMoving({emission.time, Jitter(emission.point, sprayJitter), emission.velocity,
+                                 wheel.spray, emission.slot,
+                                 sprayRates[++wheel.sprayCounter % std::size(sprayRates)]});
+}
+
+void SpecialFX::UpdateSkids(WheelSkids& wheel, const TerrainMaterial& ground, const Vec3& point,
+                            const Vec3& normal) {
+    constexpr float shortest = 0.1f, longest = 20;                           // m of a piece
+    constexpr float strongest[] = {opaqueMark, opaqueMark, opaqueMark / 4};  // by kind
+    const Vec3 moved = point - wheel.lastCentre;
+    const float length = moved.Length();
+    if (length <= shortest) return;
+
+    const Vec3 half = Cross(normal, moved) * (wheel.halfWidth / length);
+    std::array<uint32_t, WheelSkids::kinds> colors;
+    colors.fill(WhiteWithAlpha(0));
+    if (length < longest && AreEffectsLaid())
+        for (const int index : ground.reactions) {
+            Reaction& reaction = reactions[size_t(index)];
+            if (reaction.type < RT_SKID || reaction.type > RT_WETSKID) continue;
+            const auto kind = size_t(reaction.type - RT_SKID);
+            colors[kind] = WhiteWithAlpha(wheel.opacities[kind] * strongest[kind]);
+            if ((colors[kind] | wheel.lastColors[kind]) >> 24 != 0)
+                reaction.AddSkidQuad({point, half, colors[kind]},
+                                     {wheel.lastCentre, wheel.lastHalf, wheel.lastColors[kind]});
+        }
+    wheel.lastCentre = point, wheel.lastHalf = half, wheel.lastColors = colors;
+}
+
+void SpecialFX::AddWallSkid(const Vec3& position, const Vec3& normal, float opacity) {
+    constexpr float lift = 0.02f;  // m, so that the wall does not show through
+    if (wallSkid) wallSkid->AddWallMark(position + normal * lift, normal, opacity);
+}

@@ -1,0 +1,33 @@
+// What a vehicle remembers of the smoke and the marks that it gives off. The amounts are its own to set.
+#pragma once
+
+#include <array>
+
+#include "foundation/vector.h"
+
+// One kind of cloud from one place.
+struct PuffSource {
+    float amount = 0;
+    double lastTime = 0;  // s
+    Vec3 lastPosition;
+    uint8_t counter = 0;
+};
+
+struct EngineEmitter {
+    PuffSource whiteSmoke, blackSmoke, flames;  // 0 to 1
+};
+
+struct WheelEmitter {
+    PuffSource dust;             // m/s
+    PuffSource dirt, tireSmoke;  // 0 to 1
+    float spray = 0;             // 0 to 1
+    uint8_t sprayCounter = 0;
+};
+
+struct WheelSkids {
+    static constexpr size_t kinds = 3;     // on hard ground, on soft ground, in water
+    std::array<float, kinds> opacities{};  // 0 to 1
+    float halfWidth = 0;                   // m
+    Vec3 lastCentre, lastHalf;
+    std::array<uint32_t, kinds> lastColors{};
+};

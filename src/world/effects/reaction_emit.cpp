@@ -1,0 +1,103 @@
+// How a single particle, or a single piece of a mark, comes into the world.
+#include <algorithm>
+#include <limits>
+
+#include "collision/trackheight.h"
+#include "world/effects/effectsclock.h"
+#include "world/effects/reaction.h"
+
+namespace {
+
+struct Ground {
+    float height;
+    Vec3 normal;
+};
+
+Ground FindGround(const Vec3& point) {
+    constexpr float range = 0.25f;  // m
+    const GroundHit hit = QueryTrackGroundHeight(Vec3d(point), range);
+    return hit ? Ground{float(hit.height), Vec3(hit.normal)} : Ground{point.y - range, {0, 1, 0}};
+}
+
+float GetOpacity(uint32_t color) { return float(color >> 24) / opaqueMark; }
+
+}  // namespace
+
+ReactionParticle& Reaction::Launch(const ParticleStart& start) {
+    ReactionParticle& particle = AcquireParticle();
+    particle.birth = start.time;
+    particle.death = start.time + particle.decayEnd / start.envelopeRate;
+    particle.envelopeRate = start.envelopeRate;
+    particle.position = start.position;
+    particle.velocity = start.velocity;
+    particle.owner = start.owner;
+    particle.maxAlpha = (NextEffectsUnit() * 64 + 190) * start.strength;
+    return particle;
+}
+
+// A cloud rises as fast as it grows, so that it never reaches into the ground.
+void Reaction::EmitAt(const ParticleStart& start, Footing footing) {
+    if (particles.empty()) return;
+    ReactionParticle& particle = Launch(start);
+    const Ground ground = FindGround(start.position);
+    particle.groundNormal = ground.normal;
+    const float lowest = ground.height + scale.y / 2, rise = particle.sizeFactor * growth.y / 2;
+    if (footing == onGround) {
+        particle.position.y = lowest;
+        particle.velocity.y = rise;
+    } else {
+        const float life = particle.decayEnd / particle.envelopeRate;
+        particle.position.y = std::max(start.position.y, lowest);
+        if (life > 0)
+            particle.velocity.y = std::max(start.velocity.y, rise - (particle.position.y - lowest) / life);
+    }
+    Show(particle, particle.position, scale, WhiteWithAlpha(0));
+}
+
+void Reaction::EmitMoving(const ParticleStart& start) {
+    const float speed = start.velocity.Length();
+    if (particles.empty() || speed < 1) return;
+    ReactionParticle& particle = Launch(start);
+    const float missing = std::max(1 - speed / rampSpeed, 0.f);
+    particle.maxAlpha *= 1 - missing * missing;
+    particle.position += start.velocity * (offsetVelocity / speed);
+    const Ground ground = FindGround(particle.position);
+    particle.position.y = ground.height;
+    particle.groundNormal = ground.normal;
+    particle.velocity *= driftMultiplier;
+    particle.speed = speed;
+    Show(particle, particle.position, scale, WhiteWithAlpha(0));
+}
+
+ReactionParticle& Reaction::TakeMark() {
+    ReactionParticle& particle = AcquireParticle();
+    particle.birth = GetEffectsTime();
+    particle.death = std::numeric_limits<double>::infinity();
+    return particle;
+}
+
+void Reaction::AddSkidQuad(const SkidEnd& front, const SkidEnd& rear) {
+    if (particles.empty()) return;
+    ReactionParticle& particle = TakeMark();
+    if (type == RT_WETSKID) {
+        particle.death = particle.birth + duration;
+        particle.frontOpacity = GetOpacity(front.color);
+        particle.rearOpacity =
+            std::clamp(GetOpacity(rear.color) - GetEffectsStep() * inverseDuration, 0.f, 1.f);
+    }
+    system->SetVertex(particle.index, 0, rear.centre + rear.half, rear.color);
+    system->SetVertex(particle.index, 1, front.centre + front.half, front.color);
+    system->SetVertex(particle.index, 2, front.centre - front.half, front.color);
+    system->SetVertex(particle.index, 3, rear.centre - rear.half, rear.color);
+}
+
+void Reaction::AddWallMark(const Vec3& position, const Vec3& normal, float opacity) {
+    if (particles.empty()) return;
+    const int32_t index = TakeMark().index;
+    const Vec3 helper = std::abs(normal.y) > 0.99f ? Vec3{1, 0, 0} : Vec3{0, 1, 0};
+    const Vec3 along = Cross(helper, normal).Normalized();
+    const Vec3 u = along * (scale.x / 2), v = Cross(normal, along).Normalized() * (scale.y / 2);
+    const uint32_t color = WhiteWithAlpha(opacity * opaqueMark);
+    for (int corner = 0; const Vec3& offset : {u + v, u - v, -u - v, v - u})
+        system->SetVertex(index, corner++, position + offset, color);
+}
