@@ -33,6 +33,18 @@
 namespace {
 constexpr double pluginReadinessDelay = 15;  // s after a session's start
 constexpr int failed = 1;
+
+// After a load that failed half-way. The scene and what hangs on it must go before the engine does, but
+// there are no results or statistics to keep.
+void AbandonTrack() {
+    weather->Post();
+    specialFX->Post();
+    dynMan->Post();
+    cameraManager->Post();
+    render->Post();
+    onScreen->Post();
+    vidMan->Post();
+}
 }  // namespace
 
 int Game::RunStates() {
@@ -189,6 +201,7 @@ void Game::Exit() {
     physicsThread->SetSteps(nullptr, nullptr);
     SetState(GameState::Exit);
     physicsThread->Stop();
+    if (vidMan->trackScene) AbandonTrack();
     soundMan->Exit();
     specialFX->Exit();
     options->Exit();

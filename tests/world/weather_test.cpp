@@ -205,6 +205,16 @@ TEST_F(WeatherSession, CloudsOverTheTrackTakeLightAway) {
     EXPECT_FLOAT_EQ(weather->ComputeLightLevel(sample, 0), 0.8f);
 }
 
+TEST(WeatherGraphics, GoBeforeTheEngineWhenTheProgramEndsWithATrackLoaded) {
+    for (const bool carLoads : {false, true}) {
+        Session session(1, {}, carLoads ? Session::withoutScreen : Session::inSmallWindow);
+        if (!carLoads) session.Write("Forgeyard\\Vehicles\\Wren\\wren.pm", "");
+        ASSERT_EQ(game->Setup(), 0);
+        ASSERT_EQ(game->Init() == 0, carLoads);
+        ASSERT_TRUE(weather->gfx);
+    }
+}
+
 TEST(CloudTextureSet, ItsChoiceReachesOthersButNotOutOfTheirFolder) {
     DataRoot root;
     for (const char* name : {"DarkRainA.dds", "DarkRainA_b.dds", "DarkRainB.dds", "ThinCirrus7.DDS"})
