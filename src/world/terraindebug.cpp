@@ -7,8 +7,10 @@
 #include "hud/onscreen.h"
 #include "render/engine.h"
 #include "vehicle/vehicle.h"
+#include "world/road/gripline.h"
 #include "world/specialfx.h"
 #include "world/vehiclegraphics/vehiclegraphics.h"
+#include "world/weather/weather.h"
 
 namespace {
 
@@ -60,6 +62,7 @@ void DrawCollisionTriangles(const Vec3& centre) {
     TrackCollisionMesh.DrawInBox(trackColor, box);
     TimingLineMesh.DrawInBox(timingLineColor, box);
     searchGrid->DrawRestingInBox(box);
+    weather->gripline->DrawFootprints();
 }
 
 }  // namespace

@@ -1,13 +1,20 @@
-// The living road: groove, marbles and water on the race surface. It fills the weather's `wetTriangles` and
-// `roadCells`.
+// The living road: groove, marbles and water on the race surface.
+//
+// Only the authority works out how they change, and it tells of that in events. Everybody, the authority too,
+// blends these into the weather's `roadCells`, so that all cars of a race feel the same road.
 #pragma once
 
-struct GameEvent;
-class Instance;
-class Mesh;
+#include <memory>
+#include <mutex>
+
+#include "world/road/griplinequeue.h"
+#include "world/road/wetroad.h"
 
 class Gripline {
   public:
+    Gripline();
+    ~Gripline();
+
     void Setup();  // when the track's collision mesh is there
     void Release();
 
@@ -15,7 +22,25 @@ class Gripline {
     void ReplayStep(int phase);
     void Receive(const GameEvent& event);
     void UploadVertexBytes();  // main thread, every frame
+    void DrawFootprints();     // for makers of tracks: where vehicles have just wiped the road
 
     [[nodiscard]] int FindMeshTriangles(const Mesh& mesh) const;
     void AddRoadReflector(Instance& instance);
+
+  private:
+    struct Simulation;
+
+    void GriplineLock(WetRoad::Access access);
+    void Simulate(double time, int phase);
+    void UploadInTurn(std::span<const RoadCell> cells, double step);
+    void UploadNear(std::span<const RoadCell> cells, double step, const Vec3& eye);
+
+    WetRoad* road = nullptr;  // from Setup to Release, when it has points
+    std::mutex lock;          // of all below, and of the road's cells against the main thread
+    std::unique_ptr<Simulation> simulation;  // the authority's
+    GriplineQueue clientQueue, replayQueue;
+    double lastStepTime = 0;  // s
+    bool damageTold = false;
+    size_t uploadCursor = 0, nearbyCursor = 0;
+    bool replayShown = false;
 };

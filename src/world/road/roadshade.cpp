@@ -1,0 +1,188 @@
+#include "world/road/roadshade.h"
+
+#include <algorithm>
+#include <numeric>
+
+#include "foundation/bytestream.h"
+#include "foundation/smartfile.h"
+#include "foundation/text.h"
+#include "foundation/tracelog.h"
+#include "scene/material.h"
+#include "scene/mesh.h"
+#include "scene/scene.h"
+
+namespace {
+
+constexpr float probeLift = 0.125f, probeLength = 1500;  // m
+constexpr int32_t fileVersion = 211;
+
+// The same segment from every point of the road. Seen along it each is a spot, so a grid over the spots tells
+// the few that a triangle can cross; following every segment through the scene takes many times as long.
+class ParallelProbes {
+  public:
+    ParallelProbes(std::span<const Vec3> points, const Vec3& segment)
+        : along(segment.Normalized()), length(segment.Length()) {
+        across = Cross(along, std::fabs(along.y) < 0.9f ? Vec3{0, 1, 0} : Vec3{1, 0, 0}).Normalized();
+        up = Cross(across, along);
+        side = int(2 * std::sqrt(double(points.size()))) + 1;
+        std::vector<Vec3> seen;
+        seen.reserve(points.size());
+        for (const Vec3& point : points) seen.push_back(See(point + Vec3{0, probeLift, 0}));
+        for (const Vec3& place : seen) columns.Include(place.x), rows.Include(place.y);
+        SortIntoCells(seen);
+    }
+
+    // Calls `visit(point)` for each probe that crosses the triangle.
+    template <class Visit>
+    void FindCrossing(const std::array<Vec3, 3>& corners, Visit visit) const {
+        const Vec3 a = See(corners[0]), b = See(corners[1]), c = See(corners[2]);
+        const float left = std::min(a.x, std::min(b.x, c.x)), right = std::max(a.x, std::max(b.x, c.x));
+        const float bottom = std::min(a.y, std::min(b.y, c.y)), top = std::max(a.y, std::max(b.y, c.y));
+        if (!columns.Meets(left, right) || !rows.Meets(bottom, top)) return;
+        const Vec3 ab = b - a, ac = c - a;
+        const float area = ab.x * ac.y - ab.y * ac.x;
+        if (area == 0) return;
+
+        const int firstColumn = columns.Find(left, side), lastColumn = columns.Find(right, side);
+        for (int row = rows.Find(bottom, side), lastRow = rows.Find(top, side); row <= lastRow; ++row) {
+            const uint32_t end = cellStarts[size_t(row * side + lastColumn + 1)];
+            for (uint32_t k = cellStarts[size_t(row * side + firstColumn)]; k < end; ++k) {
+                const float x = spots[k].place.x - a.x, y = spots[k].place.y - a.y;
+                const float toB = (x * ac.y - y * ac.x) / area, toC = (ab.x * y - ab.y * x) / area;
+                if (toB < 0 || toC < 0 || toB + toC > 1) continue;
+                const float distance = a.z + toB * ab.z + toC * ac.z - spots[k].place.z;
+                if (distance >= 0 && distance <= length) visit(spots[k].point);
+            }
+        }
+    }
+
+  private:
+    struct Range {
+        float low = 1e30f, high = -1e30f;
+        void Include(float value) { low = std::min(low, value), high = std::max(high, value); }
+        bool Meets(float from, float to) const { return from <= high && to >= low; }
+        int Find(float value, int cells) const {
+            const float cell = (value - low) / (high - low) * float(cells);
+            return cell > 0 ? int(std::min(cell, float(cells - 1))) : 0;
+        }
+    };
+    struct Spot {
+        Vec3 place;
+        uint32_t point;
+    };
+
+    Vec3 See(const Vec3& point) const { return {Dot(point, across), Dot(point, up), Dot(point, along)}; }
+
+    void SortIntoCells(std::span<const Vec3> seen) {
+        const auto getCell = [&](const Vec3& place) {
+            return size_t(rows.Find(place.y, side) * side + columns.Find(place.x, side));
+        };
+        cellStarts.assign(size_t(side * side + 1), 0);
+        for (const Vec3& place : seen) ++cellStarts[getCell(place)];
+        std::partial_sum(cellStarts.begin(), cellStarts.end(), cellStarts.begin());
+        spots.resize(seen.size());
+        for (uint32_t point = 0; point < seen.size(); ++point)
+            spots[--cellStarts[getCell(seen[point])]] = {seen[point], point};
+    }
+
+    Vec3 along, across, up;
+    float length;
+    Range columns, rows;
+    int side;                          // cells
+    std::vector<Spot> spots;            // cell after cell
+    std::vector<uint32_t> cellStarts;  // among the spots
+};
+
+// From 0 under an open sky to 8: four probes, of which a tree stops half and anything else all.
+std::vector<uint8_t> MeasureCover(std::span<const Vec3> points, std::span<const RoadShade::Caster> casters) {
+    constexpr float lean = 100;  // m
+    constexpr Vec3 segments[] = {
+        {lean, probeLength, 0}, {0, probeLength, lean}, {-lean, probeLength, 0}, {0, probeLength, -lean}};
+    std::vector<uint8_t> cover(points.size());
+    for (const Vec3& segment : segments) {
+        const ParallelProbes probes(points, segment);
+        std::vector<uint8_t> stopped(points.size());
+        for (const RoadShade::Caster& caster : casters)
+            probes.FindCrossing(caster.corners, [&](uint32_t point) {
+                stopped[point] = std::max<uint8_t>(stopped[point], caster.tree ? 1 : 2);
+            });
+        for (size_t point = 0; point < cover.size(); ++point) cover[point] += stopped[point];
+    }
+    return cover;
+}
+
+// All of the header but the track detail.
+std::string MakeIdentity(const RoadShade::Key& key) {
+    ByteWriter file;
+    file.Put(fileVersion, key.vertexCount, uint8_t(key.date.daylightSaving), key.date.timeZone);
+    file.Put(key.date.year, key.date.month, key.date.day);
+    file.Put(key.location.latitude, key.location.longitude, key.location.altitude);
+    return file.bytes;
+}
+
+bool IsDirection(const Vec3& vector) { return std::fabs(vector.Length() - 1) < 0.01f; }
+
+}  // namespace
+
+std::vector<RoadShade::Caster> CollectShadeCasters(const Scene& scene) {
+    std::vector<RoadShade::Caster> casters;
+    for (int i = 0; i < scene.GetInstanceCount(); ++i) {
+        const Instance& instance = *scene.GetInstance(i);
+        if (instance.IsMoveable()) continue;
+        for (const auto& mesh : instance.meshes) {
+            if (!(mesh->flags & (Mesh::shadowCaster | Mesh::shadowObject))) continue;
+            const Material* material = nullptr;
+            RoadShade::Caster caster;
+            for (int t = 0; mesh->GetTriangle(t, caster.corners[0], caster.corners[1], caster.corners[2]); ++t) {
+                if (const Material* own = mesh->GetTriangleMaterial(t); own != std::exchange(material, own))
+                    caster.tree = own && FindTextNoCase(own->name, "TREE") != std::string::npos;
+                casters.push_back(caster);
+            }
+        }
+    }
+    return casters;
+}
+
+void RoadShade::Compute(std::span<const Vec3> points, std::span<const Caster> casters) {
+    words.clear();
+    for (const uint32_t cover : MeasureCover(points, casters))
+        words.push_back((fullyOpen - (fullyOpen * cover + 4) / 8) << sampleCount);
+
+    for (size_t sample = 0; sample < sampleCount; ++sample) {
+        if (sunPath[sample].y <= 0) continue;  // the earth is in the way
+        const uint32_t bit = 1u << sample;
+        for (uint32_t& word : words) word |= bit;
+        const ParallelProbes probes(points, sunPath[sample] * probeLength);
+        for (const Caster& caster : casters)
+            probes.FindCrossing(caster.corners, [&](uint32_t point) { words[point] &= ~bit; });
+    }
+}
+
+bool RoadShade::Read(const std::string& fileName, const Key& key) {
+    const std::optional<std::string> content = ReadWholeFile(fileName);
+    if (!content) return false;
+    const std::string identity = MakeIdentity(key);
+    ByteReader file({reinterpret_cast<const uint8_t*>(content->data()), content->size()});
+    file.Skip(identity.size());
+    const auto detail = file.Get<int32_t>();
+    if (!content->starts_with(identity) || detail < key.trackDetail) {
+        TRACE(1, "Shadow cache %s does not fit this track", fileName.c_str());
+        return false;
+    }
+    RoadShade read;
+    file.Get(read.sunPath);
+    if (!file.GetArray(read.words, size_t(key.vertexCount)) || file.Failed() ||
+        !std::ranges::all_of(read.sunPath, IsDirection)) {
+        TRACE(1, "Shadow cache %s is damaged", fileName.c_str());
+        return false;
+    }
+    *this = std::move(read);
+    return true;
+}
+
+bool RoadShade::Write(const std::string& fileName, const Key& key) const {
+    ByteWriter file{MakeIdentity(key)};
+    file.Put(key.trackDetail, sunPath);
+    file.PutArray(words);
+    return WriteBinaryFile(fileName, file.bytes);
+}

@@ -1,0 +1,36 @@
+// What vehicles do to the road: each lays groove in its path, clears that of water and marbles, and throws
+// marbles to one side.
+#pragma once
+
+#include <array>
+#include <optional>
+#include <vector>
+
+#include "collision/mesh/collisionmesh.h"
+
+class RoadValues;
+
+// Where a vehicle was when it last wiped the road.
+struct VehicleTrail {
+    std::optional<Vec3> position;
+    Vec3 side;  // level, across its way: of unit length, or none
+};
+
+class RoadWiper {
+  public:
+    using Footprint = std::array<Vec3, 4>;  // the corners of a path: its two earlier ones, then the later ones
+
+    explicit RoadWiper(const CollisionMesh& trackGround);
+    void WipeVehicle(RoadValues& values, VehicleTrail& trail, const Vec3& position, const Vec3& velocity);
+    const auto& GetLatestFootprints() const { return footprints; }
+
+  private:
+    struct Stroke;
+    void Remember(const Footprint& footprint);
+    bool WipeTriangle(RoadValues& values, const CollisionTriangle& triangle, const Stroke& stroke) const;
+
+    const CollisionMesh& ground;
+    std::vector<std::array<float, 3>> cornerAngles;  // of the ground's triangles that are road
+    std::array<Footprint, 10> footprints;            // a ring, for makers of tracks
+    size_t nextFootprint = 0;
+};

@@ -1,0 +1,23 @@
+// How much two triangles of a plane overlap, and at which of their corners.
+#pragma once
+
+#include <array>
+
+struct PlanePoint {
+    float x = 0, y = 0;
+};
+using PlaneTriangle = std::array<PlanePoint, 3>;
+
+struct TriangleOverlap {
+    float firstArea = 0, area = 0;  // twice that of the first triangle, and of the overlap
+    // Rows are the corners of the first triangle, columns those of the second. They add up to 1.
+    std::array<std::array<float, 3>, 3> weights{};
+};
+
+[[nodiscard]] inline float GetSignedTwiceArea(const PlaneTriangle& t) {
+    return (t[1].x - t[0].x) * (t[2].y - t[0].y) - (t[1].y - t[0].y) * (t[2].x - t[0].x);
+}
+
+// False when they share no area.
+[[nodiscard]] bool TriangleOverlapWeights(const PlaneTriangle& first, const PlaneTriangle& second,
+                                          TriangleOverlap& overlap);
