@@ -10,6 +10,7 @@
 #include "support/allocations.h"
 #include "support/figure.h"
 #include "support/session.h"
+#include "world/sky/weathergfx.h"
 #include "world/weather/weatherschedule.h"
 
 namespace {
@@ -26,7 +27,7 @@ struct Costs {
 };
 
 // The game has no clock around its parts, so every step's weather is run once more, and timed. The road's
-// step is run ahead of the game's own: it is the first that finds the cars moved.
+// step is run in place of the game's own.
 Costs RaceInTheRain() {
     constexpr int cars = 104, steps = 20 * Game::stepsPerSecond, roadPass = 8, roadPhases = 50;
     Session session;
@@ -49,7 +50,9 @@ Costs RaceInTheRain() {
         costs.mean += cost / steps;
         costs.most = std::max(costs.most, cost);
 
+        weather->gfx->switches.griplineSystem = false;
         physicsThread->RunStepNow();
+        weather->gfx->switches.griplineSystem = true;
         if (i % session.stepsPerFrame != 0) continue;
         game->RunPass();
         const int64_t allocations = CountAllocations();

@@ -112,6 +112,14 @@ void AddMaterial(MaterialLibrary& library, const std::string& name, const Materi
         if (look.drawnInto) stage.flags = TextureStage::renderTarget, stage.mipLevels = 1;
         if (look.cutOut) stage.flags |= TextureStage::alpha, stage.SetAlphaLevel(1);
     }
+    if (!look.secondTexture.empty()) {
+        constexpr size_t roadStages = 7;  // those for bumps and for a mirror stay empty
+        TextureStage second = material->stages.front(), empty;
+        second.textureName = look.secondTexture;
+        empty.kind = TextureStage::noTexture;
+        material->stages.push_back(second);
+        material->stages.resize(roadStages, empty);
+    }
     library.Add(std::move(material));
 }
 
@@ -145,7 +153,7 @@ void MeshBuilder::Save(const std::string& folder, const MaterialTable& looks) co
                 const Vec3 &p = corner.position, &n = corner.normal;
                 const auto [entry, isNew] = known.try_emplace(
                     {p.x, p.y, p.z, n.x, n.y, n.z, corner.uv.u, corner.uv.v, float(corner.color >> 16),
-                     float(corner.color & 0xFFFF), float(corner.bone)},
+                     float(corner.color & 0xFFFF), float(corner.bone), corner.secondUv.u, corner.secondUv.v},
                     uint16_t(mesh.GetVertexCount() - made.firstVertex));
                 if (isNew) {
                     MeshVertex& vertex = mesh.vertices.emplace_back();
@@ -154,6 +162,7 @@ void MeshBuilder::Save(const std::string& folder, const MaterialTable& looks) co
                     vertex.bones[0] = corner.bone;
                     if (!bones.empty()) vertex.boneWeights = 0x00FF0000;  // all on the first
                     vertex.uv[0][0] = corner.uv.u, vertex.uv[0][1] = corner.uv.v;
+                    vertex.uv[1][0] = corner.secondUv.u, vertex.uv[1][1] = corner.secondUv.v;
                 }
                 mesh.indices.push_back(entry->second);
                 triangle.vertices[j] = uint16_t(entry->second + made.firstVertex);

@@ -24,6 +24,7 @@ struct MaterialLook {
     uint32_t color = 0xFFFFFF;
     uint32_t gloss = 0;  // colour of the sun's highlight
     float glossPower = 20;
+    std::string secondTexture = {};  // of a road: laid over the first by the corners' second coordinates
 };
 using MaterialTable = std::map<std::string, MaterialLook>;
 
@@ -37,6 +38,7 @@ struct Corner {
     Vec3 normal;                  // none: the face's own
     uint32_t color = 0xFFFFFFFF;  // ARGB
     uint8_t bone = 0;             // the builder sets it
+    Uv secondUv = {};
 };
 
 // Where things stand that are built around an origin of their own.

@@ -92,10 +92,10 @@ class Ground {
   public:
     explicit Ground(const TrackLine& trackLine) : track(trackLine) {}
 
-    void Build(MeshBuilder& mesh, float from, float to) const {
+    void Build(MeshBuilder& paved, MeshBuilder& verges, float from, float to) const {
         const float step = track.length / float(track.samples.size());
         for (int i = int(std::lround(from / step)); i < int(std::lround(to / step)); ++i)
-            Strip(mesh, Row(float(i) * step), Row(float(i + 1) * step));
+            Strip(paved, verges, Row(float(i) * step), Row(float(i + 1) * step));
     }
 
   private:
@@ -150,20 +150,19 @@ class Ground {
                   {a.points[i + 1], {to, va}, up}, {b.points[i + 1], {to, vb}, up});
     }
 
-    // The road in lanes, darker where the cars leave their rubber.
+    // The road in lanes: only at their edges can it hold its own rubber and water.
     void Road(MeshBuilder& mesh, const Cut& a, const Cut& b, const char* material, float repeat) const {
         constexpr int lanes = 10;
         mesh.SetMaterial(material);
         const auto corner = [&](const Cut& cut, int lane) {
             const float part = float(lane) / lanes;
             const float offset = std::lerp(-track.leftWidth, track.rightWidth, part);
-            const float aside = (offset - cut.sample.line) / 1.9f;
-            const float rubber =
-                std::exp(-aside * aside) * (0.75f + 0.25f * Noise(cut.distance / 30, 0, 64, 2));
-            return Corner{track.Beside(cut.sample, offset),
-                          {part, -Along(cut.distance, repeat)},
-                          {0, 1, 0},
-                          Gray(1 - 0.5f * rubber)};
+            constexpr float rubberWidth = 32, rubberLength = 240;  // m that its picture covers
+            return Corner{.position = track.Beside(cut.sample, offset),
+                          .uv = {part, -Along(cut.distance, repeat)},
+                          .normal = {0, 1, 0},
+                          .secondUv = {0.5f + (offset - cut.sample.line) / rubberWidth,
+                                       Along(cut.distance, rubberLength)}};
         };
         for (int lane = 0; lane < lanes; ++lane)
             mesh.Quad(corner(b, lane), corner(a, lane), corner(a, lane + 1), corner(b, lane + 1));
@@ -181,9 +180,9 @@ class Ground {
                   OnGrass(farRight, up, tint));
     }
 
-    void Strip(MeshBuilder& mesh, const Cut& a, const Cut& b) const {
+    void Strip(MeshBuilder& mesh, MeshBuilder& verges, const Cut& a, const Cut& b) const {
         const auto grass = [&](size_t i) {
-            Grass(mesh, a.distance, b.points[i], a.points[i], a.points[i + 1], b.points[i + 1]);
+            Grass(verges, a.distance, b.points[i], a.points[i], a.points[i + 1], b.points[i + 1]);
         };
         constexpr float kerbRepeat = 3, laneRepeat = 10, roadLength = 12;
         const float place = track.SignedDistance((a.distance + b.distance) / 2),
@@ -213,7 +212,7 @@ class Ground {
         const auto below = [&](const Cut& cut) {
             return cut.points[10] + cut.sample.right * skirt - Vec3{0, drop, 0};
         };
-        Grass(mesh, a.distance, b.points[10], a.points[10], below(a), below(b));
+        Grass(verges, a.distance, b.points[10], a.points[10], below(a), below(b));
     }
 
     const TrackLine& track;
@@ -562,9 +561,11 @@ void BuildTrack(const std::string& locations, const std::string& name) {
     const Ground ground(track);
     constexpr int pieces = 6;
     for (int piece = 0; piece < pieces; ++piece) {
-        MeshBuilder mesh("GROUND" + std::to_string(piece));
-        ground.Build(mesh, track.length * float(piece) / pieces, track.length * float(piece + 1) / pieces);
-        mesh.Save(folder, looks);
+        MeshBuilder paved("ROAD" + std::to_string(piece)), verges("VERGE" + std::to_string(piece));
+        ground.Build(paved, verges, track.length * float(piece) / pieces,
+                     track.length * float(piece + 1) / pieces);
+        paved.Save(folder, looks);
+        verges.Save(folder, looks);
     }
     const Country country(land);
     country.BuildLand(folder);

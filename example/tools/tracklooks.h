@@ -3,13 +3,20 @@
 
 #include "meshbuilder.h"
 
+// For the race surface, whose vertex colours are the game's: they tell of rubber and water.
+inline MaterialLook LivingRoad(const char* texture, const char* stains = "PLAIN.TGA") {
+    return {.texture = texture,
+            .shader = "L2BUMPREFSPECMAPT0XT1MATALPHAVERTEXALPHAADDGROOVE",
+            .secondTexture = stains};
+}
+
 inline const MaterialTable looks = {
-    {"ROAD", {.texture = "ROAD.TGA"}},
-    {"ROADGRID", {.texture = "ROADGRID.TGA"}},
-    {"ROADLINE", {.texture = "ROADLINE.TGA"}},
-    {"PITROAD", {.texture = "PITROAD.TGA"}},
-    {"PITROADAPRON", {.texture = "APRON.TGA"}},
-    {"KERB", {.texture = "KERB.TGA"}},
+    {"ROAD", LivingRoad("ROAD.TGA", "OLDRUBBER.TGA")},
+    {"ROADGRID", LivingRoad("ROADGRID.TGA", "OLDRUBBER.TGA")},
+    {"ROADLINE", LivingRoad("ROADLINE.TGA", "OLDRUBBER.TGA")},
+    {"PITROAD", LivingRoad("PITROAD.TGA")},
+    {"PITROADAPRON", LivingRoad("APRON.TGA")},
+    {"KERB", LivingRoad("KERB.TGA")},
     {"GRASS", {.texture = "GRASS.TGA"}},
     {"WALLRAIL", {.texture = "RAIL.TGA", .shader = "L2SPECULART0", .twoSided = true}},
     {"WALLPIT", {.texture = "PITWALL.TGA"}},

@@ -23,7 +23,7 @@ Paint Asphalt(float u, float v, float light) {
 }
 
 // Across the road: laid in two strips with a seam between them, and a white line along both edges. The rubber
-// comes from the mesh, which knows where the cars go.
+// is a second picture, laid where the cars go.
 Paint Road(float u, float v) {
     const float wander = 0.5f + 0.002f * (Noise(0.5f, v * 32, 32, 2, 6) - 0.5f);
     const float seam = 1 - Smooth(0.0006f, 0.0022f, std::fabs(u - wander));
@@ -39,6 +39,14 @@ void PaintRoads(const std::string& folder) {
     Picture road(1024, 1024);
     road.Fill(Road);
     road.Save(folder + "\\ROAD.TGA");
+
+    Picture rubber(128, 64);  // of earlier races: 32 m across the driving line, 240 m along it
+    rubber.Fill([](float u, float v) {
+        const float aside = (u - 0.5f) * 32 / 1.9f;
+        const float light = 1 - 0.36f * std::exp(-aside * aside) * (0.75f + 0.25f * Noise(0.5f, v * 8, 8, 2));
+        return Paint{light, light, light};
+    });
+    rubber.Save(folder + "\\OLDRUBBER.TGA");
 
     // Two places of the grid, the right one half a row behind.
     const auto box = [&](float left, float top) {

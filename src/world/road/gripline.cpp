@@ -112,6 +112,7 @@ void Gripline::AddRoadReflector(Instance& instance) {
 
 void Gripline::GriplineLock(WetRoad::Access access) {
     using enum WetRoad::Access;
+    if (access == beforeClear) return Release();
     if (access == beforeLoad || access == beforeSave || access == beforeManual) return lock.lock();
     if (access == afterLoad && road) {
         clientQueue.Clear();  // it would bring the old road back
@@ -156,7 +157,8 @@ void Gripline::Receive(const GameEvent& event) {
     if (!road || (!IsReplaying() && event.session != game->GetSession())) return;
     if (!std::isfinite(event.time) || event.payloadLength > GriplinePayload::longest ||
         !GriplinePayload({event.payload.data(), event.payloadLength}, road->cells.size()).IsSound()) {
-        if (!std::exchange(damageTold, true)) TRACE(1, "A Gripline event is damaged or does not fit this track");
+        if (!std::exchange(damageTold, true))
+            TRACE(1, "A Gripline event is damaged or does not fit this track");
         return;
     }
     if (IsReplaying())

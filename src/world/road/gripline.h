@@ -35,8 +35,8 @@ class Gripline {
     void UploadInTurn(std::span<const RoadCell> cells, double step);
     void UploadNear(std::span<const RoadCell> cells, double step, const Vec3& eye);
 
-    WetRoad* road = nullptr;  // from Setup to Release, when it has points
-    std::mutex lock;          // of all below, and of the road's cells against the main thread
+    WetRoad* road = nullptr;                 // from Setup to Release, when it has points
+    std::mutex lock;                         // of all below, and of the road's cells against the main thread
     std::unique_ptr<Simulation> simulation;  // the authority's
     GriplineQueue clientQueue, replayQueue;
     double lastStepTime = 0;  // s

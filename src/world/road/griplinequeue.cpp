@@ -25,8 +25,8 @@ void ApplyGriplineRecord(std::span<RoadCell> cells, const GriplineRecord& record
 
 void GriplineQueue::Add(const GameEvent& event) {
     if (records.size() == capacity) records.erase(records.begin());
-    const auto later = std::ranges::upper_bound(records, event.time, {},
-                                                [](const GriplineRecord& record) { return record.event.time; });
+    const auto later = std::ranges::upper_bound(
+        records, event.time, {}, [](const GriplineRecord& record) { return record.event.time; });
     event.CopyTo(records.emplace(later)->event);
 }
 

@@ -89,7 +89,7 @@ class ParallelProbes {
     float length;
     Range columns, rows;
     int side;                          // cells
-    std::vector<Spot> spots;            // cell after cell
+    std::vector<Spot> spots;           // cell after cell
     std::vector<uint32_t> cellStarts;  // among the spots
 };
 
@@ -133,7 +133,8 @@ std::vector<RoadShade::Caster> CollectShadeCasters(const Scene& scene) {
             if (!(mesh->flags & (Mesh::shadowCaster | Mesh::shadowObject))) continue;
             const Material* material = nullptr;
             RoadShade::Caster caster;
-            for (int t = 0; mesh->GetTriangle(t, caster.corners[0], caster.corners[1], caster.corners[2]); ++t) {
+            for (int t = 0; mesh->GetTriangle(t, caster.corners[0], caster.corners[1], caster.corners[2]);
+                 ++t) {
                 if (const Material* own = mesh->GetTriangleMaterial(t); own != std::exchange(material, own))
                     caster.tree = own && FindTextNoCase(own->name, "TREE") != std::string::npos;
                 casters.push_back(caster);

@@ -1,5 +1,5 @@
-// How much sky each point of the road sees, and at which times of the day the sun reaches it. A file beside the
-// scene or in the cache folder keeps the answer.
+// How much sky each point of the road sees, and at which times of the day the sun reaches it. A file beside
+// the scene or in the cache folder keeps the answer.
 #pragma once
 
 #include <array>
@@ -32,7 +32,7 @@ struct RoadShade {
     };
 
     std::array<Vec3, sampleCount> sunPath;  // towards the sun
-    std::vector<uint32_t> words;            // a bit for each sample at which the sun shines, then the openness
+    std::vector<uint32_t> words;  // a bit for each sample at which the sun shines, then the openness
 
     static uint32_t GetOpenness(uint32_t word) { return word >> sampleCount; }
     static bool IsSunlit(uint32_t word, size_t sample) { return word >> sample & 1; }

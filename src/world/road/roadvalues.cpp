@@ -63,7 +63,8 @@ void RoadValues::BuildGriplineBlock(int kind, size_t start, BitWriter& bits) {
     });
     block.ForEachValue(vertexCount, [&](size_t k, size_t vertex, size_t channel) {
         RoadValue& value = At(channel, vertex);
-        block.values[k] = block.coarse ? uint8_t((value.GetByte() + step / 2) / step * step) : value.GetByte();
+        block.values[k] =
+            block.coarse ? uint8_t((value.GetByte() + step / 2) / step * step) : value.GetByte();
         value.SetSent(block.values[k]);
     });
     EncodeGriplineBlock(block, bits);

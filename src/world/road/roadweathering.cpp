@@ -8,7 +8,9 @@ namespace {
 constexpr int sideSteps = 511, upSteps = 2047;
 
 uint32_t PackNormal(const Vec3& normal) {
-    const auto pack = [](float part, int steps) { return uint32_t(RoundFloatToInt(part * float(steps)) + steps); };
+    const auto pack = [](float part, int steps) {
+        return uint32_t(RoundFloatToInt(part * float(steps)) + steps);
+    };
     return pack(normal.x, sideSteps) << 22 | pack(normal.y, upSteps) << 10 | pack(normal.z, sideSteps);
 }
 
@@ -23,7 +25,8 @@ Vec3 FindNormal(const CollisionMesh& ground, const CollisionVertex& vertex) {
     for (uint32_t k = 0; k < vertex.triangleCount; ++k) {
         const CollisionTriangle& triangle = ground.triangles[ground.GetVertexTriangle(vertex, k)];
         const Vec3d& first = ground.GetCorner(triangle, 0);
-        sum += Cross(ground.GetCorner(triangle, 2) - first, ground.GetCorner(triangle, 1) - first).Normalized();
+        sum +=
+            Cross(ground.GetCorner(triangle, 2) - first, ground.GetCorner(triangle, 1) - first).Normalized();
     }
     return Vec3(sum.Normalized());
 }
@@ -43,7 +46,8 @@ struct Sun {
     }
 
     float GetHeat(uint32_t shadeWord, uint32_t normal) const {  // 0 to 1
-        const float early = RoadShade::IsSunlit(shadeWord, before), late = RoadShade::IsSunlit(shadeWord, after);
+        const float early = RoadShade::IsSunlit(shadeWord, before),
+                    late = RoadShade::IsSunlit(shadeWord, after);
         return std::max(0.0f, Dot(UnpackNormal(normal), direction)) * (early + (late - early) * fraction);
     }
 };
@@ -53,11 +57,12 @@ struct Sun {
 RoadWeathering::RoadWeathering(RoadShade roadShade, const CollisionMesh& ground)
     : shade(std::move(roadShade)), normals(shade.words.size(), PackNormal({0, 1, 0})) {
     for (const CollisionVertex& vertex : ground.vertices)
-        if (vertex.surfaceCell < normals.size()) normals[vertex.surfaceCell] = PackNormal(FindNormal(ground, vertex));
+        if (vertex.surfaceCell < normals.size())
+            normals[vertex.surfaceCell] = PackNormal(FindNormal(ground, vertex));
 }
 
 void RoadWeathering::Step(RoadValues& values, int phase, float rainDensity, float timeOfDay) const {
-    constexpr float wetting = 0.05f, washing = 1.0f / 45;       // shares a second in the heaviest rain
+    constexpr float wetting = 0.05f, washing = 1.0f / 45;      // shares a second in the heaviest rain
     constexpr float dryingInShade = 5000, dryingBySun = 7000;  // a second, of the full value
     const Sun sun(shade, timeOfDay);
     const size_t count = values.GetVertexCount(), end = size_t(phase + 1) * count / phases;

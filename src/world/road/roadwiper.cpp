@@ -11,7 +11,9 @@ constexpr float heightReach = 4;                // m
 constexpr float wipingRate = 1e6f / (1 << 24);
 constexpr float marbleClearing = 1.3f, waterClearing = 2.5f;
 
-bool IsRoad(const CollisionTriangle& triangle) { return triangle.flags & CollisionTriangleAttributes::wetRoad; }
+bool IsRoad(const CollisionTriangle& triangle) {
+    return triangle.flags & CollisionTriangleAttributes::wetRoad;
+}
 
 PlanePoint FromAbove(const Vec3& point) { return {point.x, point.z}; }
 PlaneTriangle FromAbove(const Vec3& a, const Vec3& b, const Vec3& c) {
@@ -21,7 +23,8 @@ PlaneTriangle FromAbove(const Vec3& a, const Vec3& b, const Vec3& c) {
 std::array<float, 3> MeasureAngles(const CollisionMesh& ground, const CollisionTriangle& triangle) {
     std::array<Vec3d, 3> edges;
     for (int k = 0; k < 3; ++k)
-        edges[size_t(k)] = (ground.GetCorner(triangle, (k + 1) % 3) - ground.GetCorner(triangle, k)).Normalized();
+        edges[size_t(k)] =
+            (ground.GetCorner(triangle, (k + 1) % 3) - ground.GetCorner(triangle, k)).Normalized();
     std::array<float, 3> angles;
     for (size_t k = 0; k < 3; ++k)
         angles[k] = float(std::acos(std::clamp(-Dot(edges[k], edges[(k + 2) % 3]), -1.0, 1.0)));
@@ -69,7 +72,8 @@ RoadWiper::RoadWiper(const CollisionMesh& trackGround) : ground(trackGround) {
 
 void RoadWiper::WipeVehicle(RoadValues& values, VehicleTrail& trail, const Vec3& position,
                             const Vec3& velocity) {
-    // m: the way of one that only trembles has no direction, and one that was put elsewhere has not driven there.
+    // m: the way of one that only trembles has no direction, and one that was put elsewhere has not driven
+    // there.
     constexpr float shortestWay = 0.001f, longestWay = 20;
     const Vec3 from = trail.position.value_or(position), way{position.x - from.x, 0, position.z - from.z};
     const float distance = way.Length();
@@ -119,7 +123,8 @@ void RoadWiper::WipeVehicle(RoadValues& values, VehicleTrail& trail, const Vec3&
 }
 
 // True when the first half of the path lies on the triangle.
-bool RoadWiper::WipeTriangle(RoadValues& values, const CollisionTriangle& triangle, const Stroke& stroke) const {
+bool RoadWiper::WipeTriangle(RoadValues& values, const CollisionTriangle& triangle,
+                             const Stroke& stroke) const {
     PlaneTriangle road;
     std::array<size_t, 3> cells;
     for (size_t k = 0; k < 3; ++k) {
@@ -138,7 +143,8 @@ bool RoadWiper::WipeTriangle(RoadValues& values, const CollisionTriangle& triang
         const float covered = wipingRate * overlap.area / overlap.firstArea;
         for (size_t k = 0; k < 3; ++k) {
             const auto& weights = overlap.weights[k];
-            change(cells[k], std::sqrt(std::max(0.0f, weights[0] + weights[1] + weights[2])) * covered * angles[k]);
+            change(cells[k],
+                   std::sqrt(std::max(0.0f, weights[0] + weights[1] + weights[2])) * covered * angles[k]);
         }
         return true;
     };

@@ -18,7 +18,8 @@ struct VehicleTrail {
 
 class RoadWiper {
   public:
-    using Footprint = std::array<Vec3, 4>;  // the corners of a path: its two earlier ones, then the later ones
+    using Footprint =
+        std::array<Vec3, 4>;  // the corners of a path: its two earlier ones, then the later ones
 
     explicit RoadWiper(const CollisionMesh& trackGround);
     void WipeVehicle(RoadValues& values, VehicleTrail& trail, const Vec3& position, const Vec3& velocity);

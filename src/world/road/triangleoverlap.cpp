@@ -30,7 +30,8 @@ bool IsInside(const Shares& s) { return !std::signbit(s[0]) && !std::signbit(s[1
 Shares AtCorner(size_t k) { return {float(k == 0), float(k == 1), float(k == 2)}; }
 
 Shares Between(const Shares& from, const Shares& to, float t) {
-    return {from[0] + (to[0] - from[0]) * t, from[1] + (to[1] - from[1]) * t, from[2] + (to[2] - from[2]) * t};
+    return {from[0] + (to[0] - from[0]) * t, from[1] + (to[1] - from[1]) * t,
+            from[2] + (to[2] - from[2]) * t};
 }
 
 // The outline of the overlap.
@@ -96,7 +97,8 @@ void AddCrossings(Outline& outline, const PlaneTriangle& second, const CornerSha
 
 }  // namespace
 
-bool TriangleOverlapWeights(const PlaneTriangle& first, const PlaneTriangle& second, TriangleOverlap& overlap) {
+bool TriangleOverlapWeights(const PlaneTriangle& first, const PlaneTriangle& second,
+                            TriangleOverlap& overlap) {
     // Far from the origin floats would be too coarse.
     PlaneTriangle a, b;
     for (size_t k = 0; k < 3; ++k) {

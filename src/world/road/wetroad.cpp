@@ -64,10 +64,12 @@ std::string GetFilePath(const TrackEntry& track) {
 uint32_t GetRoadColor(const RoadCell& cell) {
     const uint32_t water = cell[RoadChannel::water];
     const uint32_t blue = water < 128 ? 255 - 2 * water : 0, alpha = water < 128 ? 255 : 2 * (255 - water);
-    return alpha << 24 | (255u - cell[RoadChannel::groove]) << 16 | (255u - cell[RoadChannel::marbles]) << 8 | blue;
+    return alpha << 24 | (255u - cell[RoadChannel::groove]) << 16 | (255u - cell[RoadChannel::marbles]) << 8 |
+           blue;
 }
 
-WetRoad::WetRoad(Scene& trackScene) : cells(weather->roadCells), scene(trackScene) {}
+WetRoad::WetRoad(Scene& trackScene)
+    : cells(weather->roadCells), scene(trackScene), triangles(weather->wetTriangles) {}
 WetRoad::~WetRoad() { HookShaders(false); }
 
 // --- the tables -----------------------------------------------------------------------------------
@@ -137,10 +139,10 @@ std::vector<int32_t> WetRoad::MergeVertices(std::span<const MeshVertexRef> all) 
 
 void WetRoad::ListTriangles(std::span<Mesh* const> meshes, std::span<const int32_t> pointOfVertex) {
     for (const Mesh* mesh : meshes) {
-        firstTriangles.emplace_back(mesh, int(weather->wetTriangles.size()));
+        firstTriangles.emplace_back(mesh, int(triangles.size()));
         for (const MeshTriangle& triangle : mesh->triangles)
-            weather->wetTriangles.push_back({pointOfVertex[triangle.vertices[0]], pointOfVertex[triangle.vertices[1]],
-                                             pointOfVertex[triangle.vertices[2]]});
+            triangles.push_back({pointOfVertex[triangle.vertices[0]], pointOfVertex[triangle.vertices[1]],
+                                 pointOfVertex[triangle.vertices[2]]});
         pointOfVertex = pointOfVertex.subspan(mesh->vertices.size());
     }
 }
@@ -152,11 +154,12 @@ int WetRoad::FindMeshTriangles(const Mesh& mesh) const {
 }
 
 void WetRoad::ReleaseVertexVectors() {
-    std::exchange(weather->wetTriangles, {});
+    std::exchange(triangles, {});
     std::exchange(firstTriangles, {});
 }
 
 void WetRoad::Clear() {
+    if (const auto last = std::exchange(notify, nullptr)) last(Access::beforeClear);
     HookShaders(false);
     ReleaseVertexVectors();
     wetMaterials.clear();
@@ -183,7 +186,8 @@ void WetRoad::ApplyManualValues() {
     for (Material* material : wetMaterials) {
         if (TextureStage* stage = material->GetStage(bumpStage))
             stage->bumpScale = look.bumpScale, stage->lodBias = look.mipBias;
-        if (TextureStage* stage = material->GetStage(reflectionStage)) stage->reflectionEnhance = look.enhance;
+        if (TextureStage* stage = material->GetStage(reflectionStage))
+            stage->reflectionEnhance = look.enhance;
     }
     manualApplied = manual.groove || manual.marbles || manual.water;
     if (!manualApplied) return;
@@ -213,7 +217,9 @@ void WetRoad::HookShaders(bool on) {
     };
     const auto setWetColor = [this](PixelShader&) {
         constexpr int colorRegister = 7;
-        const auto toLight = [&](int shift) { return std::pow(float(look.wetColor >> shift & 0xFF) / 255, 2.2f); };
+        const auto toLight = [&](int shift) {
+            return std::pow(float(look.wetColor >> shift & 0xFF) / 255, 2.2f);
+        };
         const float values[] = {toLight(16), toLight(8), toLight(0), look.mirageDistance};
         SetPixelShaderConstants(colorRegister, values, 1);
     };
@@ -223,10 +229,12 @@ void WetRoad::HookShaders(bool on) {
         const uint32_t others = function->constants & ~uint32_t(userDefinedConstants);
         function->SetCallback(on ? others | userDefinedConstants : others, callback);
     };
-    for (const char* name : {"L2BUMPREFSPECMAPT0MATALPHAVERTEXALPHA", "L2BUMPREFSPECMAPT0xT1MATALPHAVERTEXALPHA",
-                             "L2BUMPREFSPECMAPT0XT1MATALPHAVERTEXALPHAADDGROOVE", "L2SPECULARMAPFRESNELALPHAT0"})
+    for (const char* name :
+         {"L2BUMPREFSPECMAPT0MATALPHAVERTEXALPHA", "L2BUMPREFSPECMAPT0xT1MATALPHAVERTEXALPHA",
+          "L2BUMPREFSPECMAPT0XT1MATALPHAVERTEXALPHAADDGROOVE", "L2SPECULARMAPFRESNELALPHAT0"})
         if (const Shader* shader = renderDevice->FindShader(name, false))
-            for (const ShaderPass& pass : shader->passes) hook(pass.vertex, setMirage), hook(pass.pixel, setWetColor);
+            for (const ShaderPass& pass : shader->passes)
+                hook(pass.vertex, setMirage), hook(pass.pixel, setWetColor);
 }
 
 // --- the file -------------------------------------------------------------------------------------

@@ -1,5 +1,5 @@
-// The race surface as it is drawn. The vertices of all its meshes are merged into one table of points, and what
-// lies on a point becomes the colour of its vertices, which the road's shaders read. Main thread.
+// The race surface as it is drawn. The vertices of all its meshes are merged into one table of points, and
+// what lies on a point becomes the colour of its vertices, which the road's shaders read. Main thread.
 #pragma once
 
 #include <atomic>
@@ -31,7 +31,15 @@ class WetRoad {
         float marblesLevel = 1, grooveLevel = 1;
     };
     // The simulation uses the cells too: it is told before and after they are used here.
-    enum class Access { beforeLoad, afterLoad, beforeSave, afterSave, beforeManual, afterManual };
+    enum class Access {
+        beforeLoad,
+        afterLoad,
+        beforeSave,
+        afterSave,
+        beforeManual,
+        afterManual,
+        beforeClear
+    };
 
     explicit WetRoad(Scene& trackScene);
     ~WetRoad();
@@ -76,6 +84,7 @@ class WetRoad {
     void Notify(Access access) const;
 
     Scene& scene;
+    std::vector<std::array<int32_t, 3>>& triangles;  // the weather's, by their points
     std::vector<Material*> wetMaterials;
     ReflectionMapper* mapper = nullptr;
     std::vector<Vec3> points;

@@ -66,7 +66,7 @@ float GetCloudLightFactor(uint8_t type) {
 bool MakesOwnWeather() { return game->HasAuthority() && replayMan->state != ReplayMan::playback; }
 
 Weather::Weather() : gripline(std::make_unique<Gripline>()), parts(std::make_unique<Parts>()) {}
-Weather::~Weather() = default;
+Weather::~Weather() { gfx.reset(); }  // its wet road uses the other members
 
 // --- life -----------------------------------------------------------------------------------------
 void Weather::Init() {

@@ -12,13 +12,7 @@ Surface vsSurface(MeshVertex v) { return MakeSurface(v); }
 // The same for scenes with lamps that are on.
 Surface vsSurfaceLamps(MeshVertex v) {
     Surface o = MakeSurface(v);
-    float3 normal = normalize(o.normal);
-    for (int i = 0; i < lampLoop.x; ++i) {
-        float3 toLamp = lampPositions[i].xyz - o.world;
-        float distance = length(toLamp);
-        float near = saturate(1 - distance / lampPositions[i].w);
-        o.lamps += ToLight(lampColors[i].rgb) * near * near * saturate(dot(normal, toLamp / distance) * 0.8 + 0.2);
-    }
+    o.lamps = LampLight(o.world, normalize(o.normal));
     return o;
 }
 

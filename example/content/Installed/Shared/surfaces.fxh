@@ -60,6 +60,18 @@ Surface MakeSurface(MeshVertex v) {
 
 // ------------------------------------------------------------------------------------------------ light on them
 
+// Of the lamps nearby, for vertex functions.
+float3 LampLight(float3 world, float3 normal) {
+    float3 light = 0;
+    for (int i = 0; i < lampLoop.x; ++i) {
+        float3 toLamp = lampPositions[i].xyz - world;
+        float distance = length(toLamp);
+        float near = saturate(1 - distance / lampPositions[i].w);
+        light += ToLight(lampColors[i].rgb) * near * near * saturate(dot(normal, toLamp / distance) * 0.8 + 0.2);
+    }
+    return light;
+}
+
 // Headlights and floodlights that reach the thing.
 float3 SpotLight(float3 world, float3 normal) {
     float3 light = 0;

@@ -14,32 +14,40 @@ sampler2D reflectedMap : register(s6);             // what stands around, upside
 struct Road {
     float4 position : POSITION;
     float4 state : COLOR0;
+    float3 lamps : COLOR1;
     float3 uv : TEXCOORD0;                         // z: mirage
     float3 world : TEXCOORD1;
     float3 normal : TEXCOORD2;
     float3 toEye : TEXCOORD3;
     float4 mirror : TEXCOORD4;
-    float2 fog : TEXCOORD5;
+    float4 fog : TEXCOORD5;                        // z, w: the place in the second picture
     float3 tangent : TEXCOORD6;
     float3 binormal : TEXCOORD7;
 };
 
-Road vsRoad(MeshVertex v) {
+Road MakeRoad(MeshVertex v, float2 secondUv) {
     Surface p = MakeSurface(v);
     Road o;
     o.position = p.position;
     o.state = v.color;
+    o.lamps = 0;
     o.uv = float3(v.uv, saturate((length(p.toEye) + mirageValues.x) * mirageValues.y));
-    o.world = p.world, o.normal = p.normal, o.toEye = p.toEye, o.fog = p.fog;
+    o.world = p.world, o.normal = p.normal, o.toEye = p.toEye, o.fog = float4(p.fog, secondUv);
     o.mirror = mul(float4(p.world, 1), textureMatrix);
     o.tangent = p.tangent, o.binormal = p.binormal;
+    return o;
+}
+Road vsRoad(MeshVertex v, float2 secondUv : TEXCOORD1) { return MakeRoad(v, secondUv); }
+Road vsRoadLamps(MeshVertex v, float2 secondUv : TEXCOORD1) {
+    Road o = MakeRoad(v, secondUv);
+    o.lamps = LampLight(o.world, normalize(o.normal));
     return o;
 }
 
 Surface GetSurface(Road r) {
     Surface p;
     p.position = r.position, p.color = 1, p.uv = r.uv.xy, p.world = r.world, p.normal = r.normal;
-    p.toEye = r.toEye, p.lamps = 0, p.fog = r.fog, p.tangent = r.tangent, p.binormal = r.binormal;
+    p.toEye = r.toEye, p.lamps = r.lamps, p.fog = r.fog.xy, p.tangent = r.tangent, p.binormal = r.binormal;
     return p;
 }
 
@@ -70,15 +78,15 @@ float4 LightRoad(Road r, float4 texel, float rubber) {
 float4 psRoad(Road r) : COLOR { return LightRoad(r, tex2D(diffuseMap, r.uv.xy), 0); }
 // With a second picture laid over the first, for stains and joints; and with the racing line.
 float4 psRoadDetail(Road r) : COLOR {
-    return LightRoad(r, tex2D(diffuseMap, r.uv.xy) * tex2D(secondMap, r.uv.xy), 0);
+    return LightRoad(r, tex2D(diffuseMap, r.uv.xy) * tex2D(secondMap, r.fog.zw), 0);
 }
 float4 psRoadGroove(Road r) : COLOR {
-    return LightRoad(r, tex2D(diffuseMap, r.uv.xy) * tex2D(secondMap, r.uv.xy), 1 - r.state.r);
+    return LightRoad(r, tex2D(diffuseMap, r.uv.xy) * tex2D(secondMap, r.fog.zw), 1 - r.state.r);
 }
 // Puddles and varnish: only what they reflect is seen.
 float4 psFilm(Road r) : COLOR {
     float3 normal = normalize(r.normal), view = normalize(r.toEye);
     float fresnel = 0.04 + 0.96 * pow(1 - saturate(dot(normal, view)), 5);
     float3 light = SkyLight(reflect(-view, normal), 1) * tex2D(specularMap, r.uv.xy).rgb;
-    return float4(AddFog(Expose(light), r.toEye, r.fog), fresnel * tex2D(diffuseMap, r.uv.xy).a * ambientColor.a);
+    return float4(AddFog(Expose(light), r.toEye, r.fog.xy), fresnel * tex2D(diffuseMap, r.uv.xy).a * ambientColor.a);
 }
