@@ -1,19 +1,24 @@
-// The living road of Larkfield: its points, what cars and rain do to it, its events and its files.
+// The living road of Larkfield: its points, what cars and rain do to it, its events, files and look.
 #include <gmock/gmock.h>
 
 #include <set>
 
+#include "camera/cameramanager.h"
 #include "camera/replay/replayman.h"
 #include "collision/trackheight.h"
 #include "foundation/folderregistry.h"
 #include "foundation/smartfile.h"
 #include "game/events/eventqueue.h"
 #include "game/events/eventtypes.h"
+#include "game/settings/config.h"
 #include "game/settings/plrfile.h"
+#include "render/renderdevice.h"
 #include "scene/scene.h"
+#include "support/picture.h"
 #include "support/session.h"
 #include "vehicle/groundpoint.h"
 #include "vehicle/vehicle.h"
+#include "world/road/gripline.h"
 #include "world/road/roadvalues.h"
 #include "world/road/roadwiper.h"
 #include "world/road/wetroad.h"
@@ -30,13 +35,9 @@ constexpr size_t groove = RoadChannel::groove, marbles = RoadChannel::marbles, w
 struct LivingRoad : testing::Test {
     Session session;
     static WetRoad& Road() { return *weather->gfx->wetRoad; }
-    static int CountAbove(size_t channel, int level,
-                          const std::vector<RoadCell>& cells = weather->roadCells) {
-        return int(std::ranges::count_if(cells, [&](const RoadCell& cell) { return cell[channel] > level; }));
-    }
-    static void PlanRain() {
-        playerFile->Current().weather.SetClamped(WeatherSetting::scripted);
-        weatherSchedule.lists.fill({{.Sky = 8, .RainChange = 100, .RainDensity = 2, .Temperature = 15}});
+    static int CountAbove(size_t channel, int level) {
+        return int(std::ranges::count_if(weather->roadCells,
+                                         [&](const RoadCell& cell) { return cell[channel] > level; }));
     }
     static uint32_t GetFirstColor() {
         return weather->gfx->scene.FindInstance("RACESURFACE_ROAD0")->meshes[0]->vertices[0].color;
@@ -57,7 +58,7 @@ TEST_F(LivingRoad, HasOnePointForTheVerticesOfAPlace) {
     }
 
     Scene scene;
-    Instance* const instance = scene.CreateInstance("MY_RACESURFACE", "", 0);
+    Instance* const instance = scene.CreateEmptyInstance("MY_RACESURFACE", 0);
     ASSERT_TRUE(instance);
     for (const float shift : {0.0f, 0.005f, 0.001f, 0.02f}) {
         Mesh& mesh = *instance->meshes.emplace_back(std::make_unique<Mesh>());
@@ -124,32 +125,32 @@ TEST_F(LivingRoad, GathersRubberThatTyresFeelAndThatStaysForTheNextSession) {
     EXPECT_GT(CountAbove(groove, 20), rubbered);
 }
 
-TEST_F(LivingRoad, GetsWetUnderTheOpenSkyAndAReplayShowsThat) {
-    PlanRain();
+TEST_F(LivingRoad, GetsWetUnderTheOpenSkyAndItsReplayShowsThat) {
     session.SetUpRace(0, 1);
+    playerFile->Current().weather.SetClamped(WeatherSetting::scripted);
+    weatherSchedule.lists.fill({{.Sky = 8, .RainChange = 100, .RainDensity = 2, .Temperature = 15}});
     session.stepsPerFrame = 400;
     ASSERT_TRUE(session.Load());
-    std::vector<GameEvent> sent;
-    session.beforeStep = [&] {
-        int position = 0;
-        while (const GameEvent* event = eventQueues->stepB.ReadNext(position))
-            if (event->Is(EventCategory::misc, MiscEvent::Gripline)) sent.push_back(*event);
-    };
+    session.HandPlayerToAI();
     const int points = int(weather->roadCells.size());
-    ASSERT_TRUE(session.RunUntil([&] { return CountAbove(water, 50) > points * 0.9; }, 60));
-    EXPECT_GT(points - CountAbove(water, 0), 0) << "in the garages";
-    EXPECT_NEAR(double(sent.size()), session.Time() * 4, 2);
-
+    ASSERT_TRUE(session.RunUntil([&] { return CountAbove(water, 100) > points * 0.9; }, 60));
+    EXPECT_LT(CountAbove(water, 0), points) << "the garages stay dry";
     const std::vector<RoadCell> live = weather->roadCells;
-    const int32_t state = replayMan->state.exchange(ReplayMan::playback);
-    for (GameEvent& event : sent) {
-        event.time = float(replayMan->GetTargetTime() - 1);
-        weather->ReceiveGripline(event);
-        for (int phase = 0; phase < 200; ++phase) weather->ReplayGriplineStep(phase % 50);
-    }
-    replayMan->state = state;
-    EXPECT_GT(CountAbove(water, 50, Road().replayCells), points * 0.9);
-    EXPECT_EQ(weather->roadCells, live);
+    const double time = session.Time();
+    session.Run(2);
+
+    session.Unload();
+    ASSERT_TRUE(session.Load([] {
+        replayMan->playbackFile = replayMan->lastSavedName;
+        replayMan->state = ReplayMan::playback;
+    }));
+    ASSERT_TRUE(session.RunUntil([&] { return replayMan->GetTargetTime() > time - 0.5; }, time + 5));
+    int largestDifference = 0;
+    for (size_t point = 0; point < live.size(); ++point)
+        largestDifference =
+            std::max(largestDifference, std::abs(Road().replayCells[point][water] - live[point][water]));
+    EXPECT_LE(largestDifference, 17);
+    EXPECT_EQ(CountAbove(water, 0), 0);
 }
 
 TEST_F(LivingRoad, TakesOnlySoundEventsOfItsSession) {
@@ -157,7 +158,7 @@ TEST_F(LivingRoad, TakesOnlySoundEventsOfItsSession) {
     Road().manual.marbles = true;  // it sends none of its own
     Road().ApplyManualValues();
     EXPECT_EQ(GetFirstColor(), 0xFFFF00FF);
-    const auto isTaken = [&](auto change) {
+    const auto isTaken = [&](void (*change)(GameEvent&)) {
         RoadValues wet(std::vector<RoadCell>(1000, {0, 0, 255, 99}));
         GameEvent event{};
         event.Init(Delivery::reliable, EventCategory::misc, 0, MiscEvent::Gripline,
@@ -220,6 +221,32 @@ TEST_F(LivingRoad, UsesItsShadowCacheAndMakesADamagedOneAnew) {
     EXPECT_TRUE(loadWith(changed) == changed);
     EXPECT_TRUE(loadWith(made.substr(0, 500)) == made);
     EXPECT_THAT(session.ReadTrace(), HasSubstr("Larkfield.rrshd is damaged"));
+}
+
+// From left to right: standing water, a damp lane, the dry line with its rubber, and marbles.
+TEST(RoadPicture, ShowsWaterRubberAndMarbles) {
+    Session session(1, {}, Session::inSmallWindow);
+    config->UseHDRProcess = config->UsePostFX = false;
+    ASSERT_TRUE(session.Load());
+    session.Run(0.02);
+    WetRoad& road = *weatherGfx->wetRoad;
+    for (size_t point = 0; point < road.cells.size(); ++point) {
+        const float x = road.GetPoints()[point].x;
+        road.cells[point] = x < -3   ? RoadCell{0, 0, 255, 0}
+                            : x < -1 ? RoadCell{0, 0, 127, 0}
+                            : x < 2  ? RoadCell{255, 0, 0, 0}
+                                     : RoadCell{0, 255, 0, 0};
+    }
+    View& view = *cameraManager->GetActiveView();
+    view.SetPositionAndOrientation(-Vec3{0, 2.5f, -60}, {0, 0, 0});
+    for (int frame = 0; frame < 120; ++frame) weather->gripline->UploadVertexBytes();
+    weatherGfx->scene.Render(false);
+    renderDevice->Present();
+    const platform::ImageRef picture = platform::CreateSystemImage({.width = 320, .height = 120});
+    const platform::Rect lowerHalf{0, 120, 320, 240};
+    ASSERT_TRUE(platform::CopyPixels({picture}, nullptr, {renderDevice->GetD3DDevice()->GetFrontBuffer()},
+                                     &lowerHalf, platform::Filter::none));
+    ExpectPicture(picture, "world/pictures/road");
 }
 
 }  // namespace

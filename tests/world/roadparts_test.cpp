@@ -24,7 +24,7 @@ TEST(TriangleOverlap, GivesTheSharedAreaAndItsCorners) {
     } cases[] = {{"inside", {{{2, 1}, {4, 1}, {3, 3}}}, 4},
                  {"around, turned the other way", {{{-9, -1}, {3, 20}, {15, -1}}}, 36},
                  {"a star", {{{0, 4}, {6, 4}, {3, -2}}}, 24},
-                 {"one corner", {{{3, 3}, {9, 3}, {3, 9}}}, 4.5f},
+                 {"one corner", {{{1, 3}, {30, 3}, {1, 30}}}, 9},
                  {"along an edge", {{{0, 0}, {6, 0}, {3, -6}}}, 0},
                  {"at a corner", {{{6, 0}, {9, 0}, {9, 3}}}, 0},
                  {"a line", {{{0, 1}, {3, 1}, {6, 1}}}, 0}};
@@ -67,7 +67,7 @@ TEST(GriplineCode, GivesBackAnyBlock) {
         std::array<uint8_t, 170> bytes{};
         BitWriter out(bytes);
         EncodeGriplineBlock(block, out);
-        BitReader in(std::span(bytes).first(out.GetByteCount()));
+        BitReader in({bytes.data(), out.GetByteCount()});
         ASSERT_TRUE(DecodeGriplineBlock(in, read) && in.AtEnd()) << round;
         ASSERT_EQ(read.values, block.values) << round;
         ASSERT_EQ(read.start, block.start);
@@ -128,16 +128,16 @@ TEST_F(RoadEvents, BringTheWholeRoadOver) {
 }
 
 TEST_F(RoadEvents, AreBlendedInWhenTheyAreDue) {
-    Set(water, 3, 255);
+    Set(water, 990, 255);
     GriplineQueue queue;
     queue.Add(Send(10));
     queue.ApplyGriplineQueue(10.4, cells);
-    EXPECT_EQ(cells[3][water], 0);
+    EXPECT_EQ(cells[990][water], 0);
     for (int application = 1; application <= 16; ++application) {
         queue.ApplyGriplineQueue(10.5, cells);
-        EXPECT_NEAR(cells[3][water], 255 * application / 16, 1);
+        EXPECT_NEAR(cells[990][water], 255 * application / 16, 1);
     }
-    EXPECT_EQ(cells[3][water], 255);
+    EXPECT_EQ(cells[990][water], 255);
     EXPECT_EQ(queue.Count(), 0u);
 
     for (int flood = 0; flood < 300; ++flood) queue.Add(Send(1e9f));
