@@ -66,7 +66,7 @@ int main(int argumentCount, char** arguments) {
         SaveClods(folder + "\\CLODS.TGA");
         SaveMark(folder + "\\SKID.TGA", {0.03f, 0.03f, 0.03f, 0.8f});
         SaveMark(folder + "\\RUT.TGA", {0.20f, 0.17f, 0.09f, 0.8f});
-        SaveMark(folder + "\\WETTRACK.TGA", {0.55f, 0.57f, 0.60f, 1});
+        SaveMark(folder + "\\WETTRACK.TGA", {0.42f, 0.44f, 0.46f, 1});
         SaveWallMark(folder + "\\WALLSKID.TGA");
     } catch (const std::exception& error) {
         std::fprintf(stderr, "make_effects: %s\n", error.what());

@@ -125,7 +125,7 @@ void Render::CreatePostFX() {
     for (const std::string& folder : folders) MasAddSearchPath(folder);
     postFX = std::make_unique<PostFX>();
     postFX->Init(vidMan->trackScene, config->UsePostFX, config->UseHDRProcess, MasFindFilesWithDisk("*.hdp"));
-    postProcessing = postFX->enabled = config->UsePostFX;
+    postProcessing = postFX->enabled;
     postFX->window = osMan->GetMainWindow();
     MasSetDiskFiles(diskFiles);
     for (const std::string& folder : folders) MasRemoveSearchPath(folder);

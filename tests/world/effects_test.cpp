@@ -16,6 +16,7 @@
 #include "world/specialfx.h"
 #include "world/vehiclegraphics/vehiclefittings.h"
 #include "world/vidman.h"
+#include "world/weather/weatherschedule.h"
 
 namespace {
 
@@ -143,6 +144,24 @@ TEST_F(Effects, SparksBounce) {
     session.Run(0.2);
     EXPECT_GT(spark.position.y, spark.groundOffset);
     EXPECT_EQ(spark.velocity.x, 2);
+}
+
+TEST(EffectsInARace, CarsThrowSprayOnlyInTheWet) {
+    for (const bool raining : {false, true}) {
+        Session session;
+        session.SetUpRace(1, 1);
+        constexpr int32_t asScheduled = 5;
+        playerFile->Current().weather.current = asScheduled;
+        for (auto& list : weatherSchedule.lists)
+            list = {{.Sky = raining ? 8 : 0,
+                     .RainChange = raining ? 100 : 0,
+                     .RainDensity = 2,
+                     .Temperature = 10}};
+        ASSERT_TRUE(session.Load());
+        ASSERT_TRUE(session.RunUntil([&] { return session.Car(1).velocity.Length() > 15; }, 40));
+        EXPECT_EQ(Find(RT_SPRAY).active.empty(), !raining);
+        EXPECT_EQ(Find(RT_WETSKID).active.empty(), !raining);
+    }
 }
 
 TEST(VehicleBox, PushesParticlesOutSideways) {

@@ -1,20 +1,69 @@
-// What happens to the picture after the scene is drawn: exposure, glow and smoothed edges.
+// What happens to the picture after the scene is drawn: exposure, glow and smoothed edges. Both chains of
+// passes are layers of the render device's two screen polygons.
 #pragma once
 
+#include <span>
 #include <vector>
 
 #include "foundation/masmanager.h"
+#include "world/postfx/hdrprofile.h"
 
+class Polygon;
 class Scene;
+class SkyRenderer;
+class Texture;
 
 class PostFX {
   public:
-    void Init(Scene* scene, bool usePostFX, bool useHDR, const std::vector<FoundFile>& profiles);
+    // A chain whose targets or shaders are missing is left out.
+    void Init(Scene* scene, bool usePostFX, bool useHDR, const std::vector<FoundFile>& profileFiles);
     void Restart();
     void Update(double step);  // s
     void ResetHistory();
     void Release();
 
-    bool enabled = false;
+    bool enabled = false;  // edges are smoothed
+    bool hdr = false;
     void* window = nullptr;
+
+    std::vector<HDRProfile> profiles;  // by name
+    size_t profileIndex = 0;
+    bool runProfile = false;  // else the current values stay as they are set
+    int32_t elementIndex = -1;
+    HDRElement current;
+    // For who edits the values: the sky goes to their start time; the sky is worked out anew.
+    bool reapply = false, skyChanged = false;
+
+  private:
+    struct Pass {
+        const char *layer, *shader;
+        Texture *source, *target;
+        uint32_t layerFlags, sampling;
+        void (PostFX::*prepare)(Polygon&);
+    };
+
+    bool BuildChain(Polygon& quad, std::span<const Pass> passes);
+    bool BuildHdrChain(Texture* output);
+    bool BuildSmoothingChain();
+    void HookSideViews(Scene& scene);
+    void LoadProfiles(const std::vector<FoundFile>& files);
+    void FollowSky(SkyRenderer& sky);
+    void SetSkyOptions(SkyRenderer& sky);
+
+    void FitToView(Polygon& quad) const;
+    void PrepareLuminance(Polygon& quad);
+    void PrepareBrightPass(Polygon& quad);
+    void PrepareDownSample(Polygon& quad);
+    void PrepareHistoryWrite(Polygon& quad);
+    void PrepareAverage(Polygon& quad);
+    void PrepareBlur(Polygon& quad);
+    void PrepareToneMap(Polygon& quad);
+    void PrepareBrightness(Polygon& quad);
+    void PrepareSmoothing(Polygon& quad);
+
+    bool threeViews = false;
+    float frameStep = 0;  // s
+    int32_t frameCounter = 0,
+            period = 1;              // the frame's column in the luminance history, and how many there are
+    std::vector<float> stepHistory;  // of the frames that the eye still remembers, the oldest first
 };

@@ -1,7 +1,7 @@
 // What a view gets before its scene: fog, the sky, and the cloud layers.
 #include "render/renderdevice.h"
 #include "scene/scene.h"
-#include "world/postfx/hdrstate.h"
+#include "world/render.h"
 #include "world/sky/skydome.h"
 #include "world/sky/skyrenderer.h"
 #include "world/sky/sunocclusion.h"
@@ -35,7 +35,7 @@ void SkyRenderer::HookView(View& view, View* second) {
     if (!enabled) return;
     mainView = &view;
     view.SetFlag(View::offscreenTarget, owner.IsHdr());
-    view.SetFlag(View::postProcess, GetHdrState() != nullptr);
+    view.SetFlag(View::postProcess, render->postProcessing);
     view.AddPreDrawCallback(SkyDrawCallback, &owner);
     for (const auto& child : view.children)
         child->AddPreDrawCallback(SkyDrawCallback, &owner);  // side screens, mirror

@@ -74,14 +74,13 @@ float4 Blur(float2 uv, float2 direction, float4 channel) {
 float4 psBlurAcross(float2 uv : TEXCOORD0) : COLOR { return Blur(uv, float2(stepValues.x, 0), float4(0, 1, 0, 0)); }
 float4 psBlurDown(float2 uv : TEXCOORD0) : COLOR { return Blur(uv, float2(0, stepValues.y), float4(1, 0, 0, 0)); }
 
-float4 psToneMap(float2 uv : TEXCOORD0) : COLOR {
-    float exposure = tex2Dlod(adapted, 0.5).r;
-    float3 light = GetLight(uv) * exposure;
-    if (glows) light += tex2D(glow, uv).g * exposure;
-    light = max(light - tone.x, 0);
+float4 Develop(float3 light) {
+    light = max(light * tex2Dlod(adapted, 0.5).r - tone.x, 0);
     light = light * (1 + light * tone.y) / (0.6 + light);
     return float4(pow(saturate(light), tone.w), 1);
 }
+float4 psToneMap(float2 uv : TEXCOORD0) : COLOR { return Develop(GetLight(uv) + (glows ? tex2D(glow, uv).g : 0)); }
+float4 psMirror(float2 uv : TEXCOORD0) : COLOR { return Develop(GetLight(uv)); }
 
 // ------------------------------------------------------------------------------------------------------- edges
 

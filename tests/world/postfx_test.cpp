@@ -1,0 +1,103 @@
+// HDR profiles, and the picture that the post-processing makes with them.
+#include "world/postfx/postfx.h"
+
+#include <gmock/gmock.h>
+
+#include "game/settings/config.h"
+#include "game/settings/plrfile.h"
+#include "render/polygon.h"
+#include "render/renderdevice.h"
+#include "support/picture.h"
+#include "support/session.h"
+#include "world/render.h"
+
+namespace {
+
+using testing::HasSubstr;
+
+TEST(HDRProfile, IsReadBlendedAndWritten) {
+    Session session;
+    session.Write("Dusty.HDP",
+                  "ProfileVersion=1.01\nToneMapper=filmic\n\n"
+                  "[Element]\nStartET=61200\nWhitePoint=8\nUseBloom=1\nBloomOffset=4\n\n"
+                  "[element]\nStartET=18000\nWhitePoint=99\n\n"
+                  "[Element]\nName=dawn\nSkyType=dark\nStartET=18000\nWhitePoint=2\nBloomOffset=2\n\n");
+    HDRProfile profile;
+    ASSERT_TRUE(profile.Load(session.Path() + "Dusty.HDP", true, true));
+    EXPECT_EQ(profile.name, "dusty");
+    ASSERT_EQ(profile.elements.size(), 2u);
+    const struct {
+        float time, whitePoint, bloomOffset;
+    } cases[] = {{3600, 2, 0}, {43200, 5, 0}, {80000, 8, 4}};
+    for (const auto& c : cases) {
+        HDRElement now;
+        profile.Evaluate(c.time, now);
+        EXPECT_EQ(now.whitePoint, c.whitePoint) << c.time;
+        EXPECT_EQ(now.bloomOffset, c.bloomOffset) << c.time;
+    }
+    EXPECT_EQ(profile.PreviousOf(profile.elements[0]), &profile.elements[1]);
+
+    ASSERT_TRUE(profile.Save(session.Path() + "copy.hdp"));
+    EXPECT_THAT(session.Read("copy.hdp"),
+                testing::StartsWith("ProfileVersion=1.01\nProfileName=dusty\nToneMapper=Filmic\n\n"
+                                    "[Element]\nSkyType=Dark\nStartET=21600.0000\nAdaptET=0.3500\n"));
+    HDRProfile copy;
+    ASSERT_TRUE(copy.Load(session.Path() + "copy.hdp", false, true));
+    EXPECT_EQ(std::exchange(profile.elements[0].name, ""), "dawn");
+    EXPECT_EQ(copy.elements, profile.elements);
+    EXPECT_FALSE(profile.Save(session.Path() + "copy.hdp\\below a file.hdp"));
+}
+
+struct Chains {
+    bool hdr, smoothing;
+};
+void PrintTo(const Chains& chains, std::ostream* out) {
+    *out << (chains.hdr ? "Exposed" : "") << (chains.smoothing ? "Smoothed" : "");
+}
+
+struct DrawnPostFX : testing::TestWithParam<Chains> {
+    Session session{1,
+                    [](StartFolder& folder) {
+                        config->UseHDRProcess = GetParam().hdr, config->UsePostFX = GetParam().smoothing;
+                        const std::string track = "Forgeyard\\Locations\\Larkfield\\";
+                        folder.Write(track + "autumn.hdp", "ProfileVersion=1.01\n");
+                        folder.Write(track + "broken.hdp", "ProfileVersion=1.01\n\n[Element]\nWhitePoint=nan\n");
+                        folder.Write(track + "noise.hdp", "\x01\xFF=\n");
+                    },
+                    Session::inSmallWindow};
+
+    static float GetBrightness() {
+        const platform::ImageRef screen = renderDevice->GetD3DDevice()->GetFrontBuffer();
+        float sum = 0;
+        for (int i = 0; i < 32 * 24; ++i) sum += float(GetPixel(screen, i % 32 * 10, i / 32 * 10) >> 8 & 0xFF);
+        return sum / (32 * 24);
+    }
+};
+
+TEST_P(DrawnPostFX, ShowsTheSceneAsTheProfileSays) {
+    session.SetUpRace(0, 1);
+    playerFile->shadows.SetClamped(0);
+    ASSERT_TRUE(session.Load());
+    session.Run(0.06);
+    PostFX& post = *render->postFX;
+    const float brightness = GetBrightness();
+    EXPECT_NEAR(brightness, 110, 45);
+    EXPECT_EQ(post.enabled, GetParam().smoothing);
+    if (post.enabled) {
+        EXPECT_EQ(renderDevice->alternateQuad->FindLayer("LumConvert")->enabled, !GetParam().hdr);
+    }
+    ASSERT_EQ(post.profiles.size(), GetParam().hdr ? 2u : 0u);
+    if (!GetParam().hdr) return;
+
+    EXPECT_THAT(session.ReadTrace(), testing::ContainsRegex("(broken.hdp|BROKEN.HDP) is not used: line 4"));
+    EXPECT_THAT(session.ReadTrace(), HasSubstr("is not used: its version"));
+    HDRProfile& profile = post.profiles[post.profileIndex];
+    EXPECT_EQ(profile.name, "clear");
+    for (HDRElement& element : profile.elements) element.middleGrey /= 8;
+    session.Run(0.02);
+    EXPECT_LT(GetBrightness(), brightness * 0.7f);
+}
+
+INSTANTIATE_TEST_SUITE_P(, DrawnPostFX, testing::Values(Chains{true, false}, Chains{false, true}, Chains{true, true}));
+
+}  // namespace
