@@ -25,6 +25,7 @@ TEST(TriangleOverlap, GivesTheSharedAreaAndItsCorners) {
                  {"around, turned the other way", {{{-9, -1}, {3, 20}, {15, -1}}}, 36},
                  {"a star", {{{0, 4}, {6, 4}, {3, -2}}}, 24},
                  {"one corner", {{{1, 3}, {30, 3}, {1, 30}}}, 9},
+                 {"with a corner on its edge", {{{3, 3}, {9, 3}, {3, 9}}}, 4.5f},
                  {"along an edge", {{{0, 0}, {6, 0}, {3, -6}}}, 0},
                  {"at a corner", {{{6, 0}, {9, 0}, {9, 3}}}, 0},
                  {"a line", {{{0, 1}, {3, 1}, {6, 1}}}, 0}};

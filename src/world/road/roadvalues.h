@@ -18,7 +18,10 @@ class RoadValue {
     uint8_t GetSent() const { return sent; }
     void SetSent(uint8_t byte) { sent = byte; }
 
-    void Add(float amount) { value = uint32_t(std::clamp<int64_t>(Get() + std::llrint(amount), 0, full)); }
+    void Add(float amount) {
+        const double sum = Get() + double(amount) + 0.5;
+        value = sum > 0 ? uint32_t(sum < full ? sum : full) : 0;
+    }
     void Fill(float share) { Add(share * float(full - Get())); }  // of what is missing
     void Drain(float share) { Add(-share * float(Get())); }
 

@@ -98,7 +98,7 @@ void RoadWiper::WipeVehicle(RoadValues& values, VehicleTrail& trail, const Vec3&
         .path = {FromAbove(left0, right0, left1), FromAbove(right0, left1, right1), side},
         .beside = toLeft ? Strip(FromAbove(outer0, left0, outer1), FromAbove(left0, outer1, left1), side)
                          : Strip(FromAbove(right0, outer0, right1), FromAbove(outer0, right1, outer1), side),
-        .grooving = std::hypot(velocity.x, velocity.z) / 48 + 0.035f,
+        .grooving = Vec3{velocity.x, 0, velocity.z}.Length() / 48 + 0.035f,
         .throwing = std::sqrt(std::fabs(sideways)) / 120};
 
     FloatBox box;

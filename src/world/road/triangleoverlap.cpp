@@ -5,126 +5,114 @@
 
 namespace {
 
-using Shares = std::array<float, 3>;  // barycentric coordinates
-using CornerShares = std::array<Shares, 3>;
+// A point by its barycentric coordinates in both triangles; corner 0 has what is left of 1.
+struct Corner {
+    float first1, first2, second1, second2;
 
-constexpr size_t next[] = {1, 2, 0}, previous[] = {2, 0, 1};
-
-CornerShares FindShares(const PlaneTriangle& corners, const PlaneTriangle& within, float twiceArea) {
-    CornerShares shares;
-    const float scale = 1 / twiceArea;
-    for (size_t k = 0; k < 3; ++k)
-        for (size_t i = 0; i < 3; ++i)
-            shares[k][i] = GetSignedTwiceArea({corners[k], within[next[i]], within[previous[i]]}) * scale;
-    return shares;
-}
-
-bool AreBeyondOneEdge(const CornerShares& shares) {
-    for (size_t i = 0; i < 3; ++i)
-        if (shares[0][i] <= 0 && shares[1][i] <= 0 && shares[2][i] <= 0) return true;
-    return false;
-}
-
-bool IsInside(const Shares& s) { return !std::signbit(s[0]) && !std::signbit(s[1]) && !std::signbit(s[2]); }
-
-Shares AtCorner(size_t k) { return {float(k == 0), float(k == 1), float(k == 2)}; }
-
-Shares Between(const Shares& from, const Shares& to, float t) {
-    return {from[0] + (to[0] - from[0]) * t, from[1] + (to[1] - from[1]) * t,
-            from[2] + (to[2] - from[2]) * t};
-}
-
-// The outline of the overlap.
-class Outline {
-  public:
-    void Add(const PlanePoint& place, const Shares& inFirst, const Shares& inSecond) {
-        corners[count++] = {place.x, place.y, 0, inFirst, inSecond};
+    std::array<float, 3> InFirst() const { return {1 - first1 - first2, first1, first2}; }
+    std::array<float, 3> InSecond() const { return {1 - second1 - second2, second1, second2}; }
+    Corner Towards(const Corner& to, float t) const {
+        return {first1 + (to.first1 - first1) * t, first2 + (to.first2 - first2) * t,
+                second1 + (to.second1 - second1) * t, second2 + (to.second2 - second2) * t};
     }
-    bool IsPolygon() const { return count >= 3; }
+};
 
-    void SortAroundCentre() {
-        PlanePoint centre;
-        for (size_t k = 0; k < count; ++k) centre.x += corners[k].x, centre.y += corners[k].y;
-        centre.x /= float(count), centre.y /= float(count);
-        for (size_t k = 0; k < count; ++k) {
-            const float dx = corners[k].x - centre.x, dy = corners[k].y - centre.y;
-            const float rise = std::fabs(dy) + std::numeric_limits<float>::min();
-            corners[k].bearing = dx >= 0 ? 2 - dy / (rise + dx) : dy / (rise - dx);
-            for (size_t at = k; at > 0 && corners[at].bearing < corners[at - 1].bearing; --at)
-                std::swap(corners[at], corners[at - 1]);
-        }
-    }
-
-    // Over a fan of triangles from the first corner.
-    void Sum(TriangleOverlap& overlap) const {
-        const Corner& a = corners[0];
-        for (size_t k = 1; k + 1 < count; ++k) {
-            const Corner &b = corners[k], &c = corners[k + 1];
-            const float area = std::fabs(GetSignedTwiceArea({{{a.x, a.y}, {b.x, b.y}, {c.x, c.y}}}));
-            overlap.area += area;
-            for (size_t i = 0; i < 3; ++i)
-                for (size_t j = 0; j < 3; ++j)
-                    overlap.weights[i][j] += area / 3 *
-                                             (a.inFirst[i] * a.inSecond[j] + b.inFirst[i] * b.inSecond[j] +
-                                              c.inFirst[i] * c.inSecond[j]);
-        }
-    }
-
-  private:
-    struct Corner {
-        float x, y;
-        float bearing;  // grows with the angle around the centre
-        Shares inFirst, inSecond;
-    };
-    std::array<Corner, 3 + 3 + 9> corners;  // of both triangles, and where their edges cross
+struct Outline {
+    std::array<Corner, 10> corners;  // six, but for rounding, and one to write ahead
     size_t count = 0;
 };
 
-void AddCrossings(Outline& outline, const PlaneTriangle& second, const CornerShares& inFirst) {
-    for (size_t j = 0; j < 3; ++j) {
-        const Shares &from = inFirst[j], &to = inFirst[next[j]];
-        const PlanePoint &start = second[j], &end = second[next[j]];
-        for (size_t i = 0; i < 3; ++i) {
-            if (std::signbit(from[i]) == std::signbit(to[i]) || from[i] == to[i]) continue;
-            const float t = from[i] / (from[i] - to[i]);
-            const Shares shares = Between(from, to, t);
-            if (shares[next[i]] > 0 && shares[next[i]] < 1)
-                outline.Add({start.x + (end.x - start.x) * t, start.y + (end.y - start.y) * t}, shares,
-                            Between(AtCorner(j), AtCorner(next[j]), t));
-        }
+template <size_t edge>
+bool IsBeyond(const Outline& triangle) {
+    const auto outside = [&](size_t k) { return triangle.corners[k].InFirst()[edge] <= 0; };
+    return outside(0) & outside(1) & outside(2);
+}
+
+// Keeps what lies within the edge opposite to that corner of the first triangle. Which corners stay is as
+// good as random, so all are written and only counted when they do: that is much quicker than asking first.
+template <size_t edge>
+void Cut(const Outline& from, Outline& to) {
+    size_t count = 0;
+    for (size_t k = 0, before = from.count - 1; k < from.count; before = k++) {
+        const Corner &start = from.corners[before], &end = from.corners[k];
+        const float startDepth = start.InFirst()[edge], endDepth = end.InFirst()[edge];
+        to.corners[count] = start.Towards(end, startDepth / (startDepth - endDepth));
+        count += (startDepth < 0) != (endDepth < 0);
+        to.corners[count] = end;
+        count += !(endDepth < 0);
     }
+    to.count = count;
+}
+
+// The corner that comes first around the centre, from straight below it. The edges are those of the first
+// triangle from its corner 0.
+size_t FindFanStart(const Outline& outline, const PlanePoint& edge1, const PlanePoint& edge2) {
+    float centre1 = 0, centre2 = 0;
+    for (size_t k = 0; k < outline.count; ++k)
+        centre1 += outline.corners[k].first1, centre2 += outline.corners[k].first2;
+    centre1 /= float(outline.count), centre2 /= float(outline.count);
+
+    size_t start = 0;
+    float least = 2;
+    for (size_t k = 0; k < outline.count; ++k) {
+        const float along1 = outline.corners[k].first1 - centre1,
+                    along2 = outline.corners[k].first2 - centre2;
+        const float dx = along1 * edge1.x + along2 * edge2.x, dy = along1 * edge1.y + along2 * edge2.y;
+        const float rise = dy / (std::fabs(dy) + std::fabs(dx) + std::numeric_limits<float>::min());
+        const float bearing = rise + 3 * float(dx >= 0);  // one always lies left of the centre
+        start = bearing < least ? k : start;
+        least = bearing < least ? bearing : least;
+    }
+    return start;
 }
 
 }  // namespace
 
 bool TriangleOverlapWeights(const PlaneTriangle& first, const PlaneTriangle& second,
                             TriangleOverlap& overlap) {
-    // Far from the origin floats would be too coarse.
-    PlaneTriangle a, b;
-    for (size_t k = 0; k < 3; ++k) {
-        a[k] = {first[k].x - first[0].x, first[k].y - first[0].y};
-        b[k] = {second[k].x - first[0].x, second[k].y - first[0].y};
-    }
-    const float areaA = GetSignedTwiceArea(a), areaB = GetSignedTwiceArea(b);
-    overlap = {.firstArea = std::fabs(areaA)};
-    if (areaA == 0 || areaB == 0) return false;
+    const auto fromOrigin = [&](const PlanePoint& p) {
+        return PlanePoint{p.x - first[0].x, p.y - first[0].y};
+    };
+    const PlanePoint edge1 = fromOrigin(first[1]), edge2 = fromOrigin(first[2]);
+    const float firstArea = GetSignedTwiceArea(first);
+    overlap = {.firstArea = std::fabs(firstArea)};
+    if (firstArea == 0 || GetSignedTwiceArea(second) == 0) return false;
 
-    const CornerShares inFirst = FindShares(b, a, areaA);
-    if (AreBeyondOneEdge(inFirst)) return false;
-    const CornerShares inSecond = FindShares(a, b, areaB);
-    if (AreBeyondOneEdge(inSecond)) return false;
-
-    Outline outline;
+    Outline rest, outline;
     for (size_t k = 0; k < 3; ++k) {
-        if (IsInside(inSecond[k])) outline.Add(a[k], AtCorner(k), inSecond[k]);
-        if (IsInside(inFirst[k])) outline.Add(b[k], inFirst[k], AtCorner(k));
+        const PlanePoint p = fromOrigin(second[k]);
+        rest.corners[rest.count++] = {(p.x * edge2.y - p.y * edge2.x) / firstArea,
+                                      (edge1.x * p.y - edge1.y * p.x) / firstArea, float(k == 1),
+                                      float(k == 2)};
     }
-    AddCrossings(outline, b, inFirst);
-    if (!outline.IsPolygon()) return false;
-    outline.SortAroundCentre();
-    outline.Sum(overlap);
-    if (!(overlap.area > 0)) return false;
-    for (auto& row : overlap.weights)
-        for (float& weight : row) weight /= overlap.area;
+    if (IsBeyond<0>(rest) | IsBeyond<1>(rest) | IsBeyond<2>(rest)) return false;
+    Cut<0>(rest, outline), Cut<1>(outline, rest), Cut<2>(rest, outline);
+    if (outline.count < 3) return false;
+
+    // Each triangle of a fan over the outline gives a third of its area to its corners.
+    std::array<float, 10> thirds{};
+    float share = 0;  // of the first triangle
+    const auto next = [&](size_t k) { return k + 1 == outline.count ? 0 : k + 1; };
+    const size_t start = FindFanStart(outline, edge1, edge2);
+    for (size_t near = next(start), far = next(near); far != start; near = far, far = next(far)) {
+        const Corner &a = outline.corners[start], &b = outline.corners[near], &c = outline.corners[far];
+        const float area = std::fabs(
+            GetSignedTwiceArea({{{a.first1, a.first2}, {b.first1, b.first2}, {c.first1, c.first2}}}));
+        share += area;
+        thirds[start] += area, thirds[near] += area, thirds[far] += area;
+    }
+    if (!(share > 0)) return false;
+
+    overlap.area = share * overlap.firstArea;
+    const float scale = 1 / (3 * share);
+    for (size_t k = 0; k < outline.count; ++k) {
+        const auto inFirst = outline.corners[k].InFirst(), inSecond = outline.corners[k].InSecond();
+        const auto addRow = [&](size_t i) {
+            const float weight = thirds[k] * scale * inFirst[i];
+            auto& row = overlap.weights[i];
+            row[0] += weight * inSecond[0], row[1] += weight * inSecond[1], row[2] += weight * inSecond[2];
+        };
+        addRow(0), addRow(1), addRow(2);
+    }
     return true;
 }
