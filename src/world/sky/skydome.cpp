@@ -99,3 +99,10 @@ void LoadSkyConstants(const platform::Atmosphere& atmosphere, bool forSun) {
         {Vec3(places.toStars.Row(2))}};
     SetPixelShaderConstants(firstRegister, &values[0].xyz.x, int(std::size(values)));
 }
+
+void LoadAmbientConstant(const Vec3* sceneAmbient) {
+    constexpr int ambientRegister = 56;
+    const Vec3 color = sceneAmbient ? *sceneAmbient : Vec3();
+    const float values[] = {color.x, color.y, color.z, sceneAmbient ? 1.0f : 0.0f};
+    SetPixelShaderConstants(ambientRegister, values, 1);
+}

@@ -30,3 +30,5 @@ class SkyDome {
 // What the shaders of sky and clouds get in the pixel registers from 48 on. `forSun`: the clouds are drawn to
 // see how much of the sun they hide.
 void LoadSkyConstants(const platform::Atmosphere& atmosphere, bool forSun);
+// For every shader, in the register after those; none when the sky has gone.
+void LoadAmbientConstant(const Vec3* sceneAmbient);

@@ -55,6 +55,7 @@ void SkyRenderer::Release() {
         vertex.SetCallback(vertex.constants | userDefinedConstants, nullptr);
         renderDevice->ReleaseShader(shader);
     }
+    LoadAmbientConstant(nullptr);
     dome.reset();
     atmosphere.reset();
 }

@@ -69,6 +69,7 @@ void SkyRenderer::DrawSky(View& view) {
     SetCameraAndDraw(&view, false);  // the fog takes the colour of the horizon ahead
     ApplyFog(view);
     if (!renderDevice->GetD3DDevice()) return;
+    LoadAmbientConstant(&scene.GetAmbientColor());
 
     const uint32_t srgbBefore = renderDevice->GetRenderState(RenderState::srgbWrite);
     renderDevice->SetRenderState(RenderState::srgbWrite, renderDevice->flags & srgbDrawing && !hdr ? 1u : 0u);

@@ -28,6 +28,7 @@ float4 fogColor : register(c6);                    // w: density
 float4 shadowFilter : register(c9);                // x: half a texel of the shadow maps
 float4 screenValues : register(c10);               // z, w: 1 / width and height of the screen
 row_major float4x4 shadowMatrices[8] : register(c12);
+float4 sceneAmbient : register(c56);               // under a sky: the light from all around alone; w is 1 then
 float4 spotCount : register(c64);
 float4 spots[32] : register(c83);                  // four for each spot light
 bool shadowsOn : register(b3);
@@ -60,6 +61,9 @@ float3 SkyLight(float3 direction, float sharpness) {
     float sun = saturate(dot(direction, sunDirection.xyz));
     return light + ToLight(sunColor.rgb) * (pow(sun, 24) * 0.12 + pow(sun, 700) * 5) * step(0, up);
 }
+
+// The engine has multiplied the light of sky and sun with the material's colour, but not that of lamps.
+float3 MaterialColor() { return ToLight(lerp(1, saturate(ambientColor.rgb / max(sceneAmbient.rgb, 0.01)), sceneAmbient.w)); }
 
 // Light from the whole sky above and from the ground below.
 float3 AmbientLight(float3 normal) {

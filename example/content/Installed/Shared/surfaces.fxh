@@ -90,8 +90,8 @@ float3 SpotLight(float3 world, float3 normal) {
 // What falls on a surface from everywhere.
 float3 FallingLight(Surface p, float3 normal, float sunShare) {
     float facing = saturate(dot(normal, sunDirection.xyz));
-    return AmbientLight(normal) + ToLight(sunColor.rgb) * facing * sunShare * 1.7 + p.lamps +
-           SpotLight(p.world, normal);
+    return AmbientLight(normal) + ToLight(sunColor.rgb) * facing * sunShare * 1.7 +
+           (p.lamps + SpotLight(p.world, normal)) * MaterialColor();
 }
 
 // ---------------------------------------------------------------------------------------------------- surfaces
