@@ -228,6 +228,20 @@ TEST_F(SkyPictures, NoonSunsetNightAndRain) {
     ExpectPicture(Draw(12, 19, 36, 1.0f), "world/pictures/sunset");
     ExpectPicture(Draw(29, 0, 20, 2.9f), "world/pictures/night");
 
+    // A flat mirror on the ground has the sunset upside down.
+    Scene& scene = weatherGfx->scene;
+    scene.SetReflectPlane(0, 1, 0, 0);
+    ReflectionMapper& mirror = *scene.CreateReflectionMapper("POND", ReflectionMapper::planar, 128, nullptr);
+    mirror.AddPreDrawCallback(SkyDrawCallback, weatherGfx);
+    mirror.reflectors = {scene.CreateEmptyInstance("NOTHING", 0)};
+    mirror.Enable();
+    Draw(12, 19, 36, 1.0f);
+    ASSERT_TRUE(mirror.GetTexture());
+    renderDevice->CopyTexture(*mirror.GetTexture(), nullptr, *renderDevice->backBuffer, nullptr);
+    renderDevice->Present();
+    ExpectPicture(renderDevice->GetD3DDevice()->GetFrontBuffer(), "world/pictures/reflectedsky");
+    mirror.Disable();
+
     // Rain clouds take the sun from the fields.
     SetWeather(Clouds::darkRain, Clouds::none, 0);
     const auto fieldGreen = [&] { return int(GetPixel(Draw(12, 12, 30, 0), 160, 215) >> 8 & 255); };

@@ -116,7 +116,7 @@ float4 psCloud(Cloud p) : COLOR {
     float sunlit = cloud.g * (cloud.g * (0.45 + towards) + facing * 0.8);
     float3 light = (ToLight(ambientColor.rgb * full) * 1.25 + haze.rgb * 0.3) * (0.3 + 0.7 * cloud.rgb) +
                    ToLight(sunColor.rgb * full) * sunlit;
-    float clear = Clearness(0.035 + min(haze.w, 0.6) * 0.08, direction.y);
+    float clear = Clearness(0.035 + min(haze.w, 0.6) * 0.08, abs(direction.y));  // downwards in reflections
     light = lerp(haze.rgb, ToneMap(light), clear);
     return skyMoon.w > 0.5 ? float4(0, 0, 0, cover * slope.z) : float4(light, cover * saturate(clear * 3));
 }
