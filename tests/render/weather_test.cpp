@@ -47,16 +47,15 @@ TEST_F(WeatherShaders, RainFallsBesideDryZones) {
     constexpr int count = 500;
     for (int i = 0; i < count; ++i) {
         const Vec3 point{place(random), place(random), place(random)};
-        for (int corner = 0; corner < 4; ++corner) drops.Add(point, {}, {}, corner >= 2, corner == 2);
+        for (const auto& [u, v] : {std::pair(0.f, 0.f), {0, 1}, {1, 1}, {1, 0}})
+            drops.Add(point, {}, {}, u, v);
         drops.Quad(4 * i, 4 * i + 1, 4 * i + 2, 4 * i + 3);
     }
-    std::unique_ptr<Mesh> mesh = drops.Finish();
-    for (int i = 0; i < count; ++i)
-        mesh->vertices[size_t(4 * i + 1)].uv[1][1] = 1;  // the near end's own corner
+    scene->SetFogColor(255, 255, 255);  // drops show the light of the horizon
     Material& material = MakeMaterial("L2RAINDROPS");
     material.flags |= Material::twoSided;
     material.SetBlend(platform::blendSourceAlpha, platform::blendInverseSourceAlpha);
-    PlaceShape(*scene, std::move(mesh), material);
+    PlaceShape(*scene, drops.Finish(), material);
 
     int dryZones = 0;
     Shader* const rain = renderDevice->FindShader("L2RAINDROPS", false);
@@ -65,9 +64,9 @@ TEST_F(WeatherShaders, RainFallsBesideDryZones) {
         constexpr float side = 10;
         SetVertexShaderConstants(0, seen->viewProjection.Data(), 4);
         Set(8, {-3 * side, -3 * side, -3 * side, side}), Set(10, {1, 1, 1, 1}), Set(11, {0, 0, 0, 1});
-        Set(12, {0.02f, 4, 1, 1}), Set(14, {0, 0, side / 2, 0}), Set(15, {0.05f, -0.4f, 0, 0});
+        Set(12, {1, 4, 1, 1}), Set(14, {0, 0, side / 2, 0}), Set(15, {0.05f, -0.4f, 0, 0});
         Set(84, {1, 0, 0, 0});  // all that lies to the left
-        for (int i = 85; i < 88; ++i) Set(i, {0, 0, 0, -1});
+        for (int i = 85; i < 90; ++i) Set(i, {0, 0, 0, -1});
         const int zones[] = {dryZones, 0, 1, 0};
         SetVertexShaderConstantsI(3, zones, 1);
     });

@@ -50,7 +50,7 @@ TEST(ExampleCar, HasTheValuesOfItsFiles) {
     EXPECT_NEAR(s.GetValue(0, GarageSetup::Camber), -2.4 * 0.017453292519943295, 1e-12);
     EXPECT_EQ(s.GetValue(3, GarageSetup::Spring), 50000);
     EXPECT_NEAR(s.GetValue(GarageSetup::RevLimit), 8600 * radPerSecPerRpm, 1e-9);
-    EXPECT_EQ(s.general[GarageSetup::FrontTireCompound].choices, 2);
+    EXPECT_EQ(s.general[GarageSetup::FrontTireCompound].choices, 3);
 
     // Gears: teeth of the driven over those of the driving shaft, the shortest first.
     const double finalDrive = 32.0 / 10;
