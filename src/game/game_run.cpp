@@ -21,6 +21,16 @@
 #include "world/weather/weather.h"
 
 int32_t Game::Run() {
+    // The first frame compiles shaders, which can take longer than the countdown of a race: the clock waits.
+    if (!IsNetworkGame()) {
+        const GameLock lock;
+        SetState(GameState::Run);
+        const bool wasPaused = paused;
+        paused = true;
+        RunPass();
+        paused = wasPaused;
+        SetSimTime(0);
+    }
     BeginRun();
     {
         const GameLock lock;
