@@ -10,6 +10,7 @@
 #include "support/picture.h"
 #include "support/session.h"
 #include "world/render.h"
+#include "world/sky/weathergfx.h"
 
 namespace {
 
@@ -61,7 +62,8 @@ struct DrawnPostFX : testing::TestWithParam<Chains> {
                         config->UseHDRProcess = GetParam().hdr, config->UsePostFX = GetParam().smoothing;
                         const std::string track = "Forgeyard\\Locations\\Larkfield\\";
                         folder.Write(track + "autumn.hdp", "ProfileVersion=1.01\n");
-                        folder.Write(track + "broken.hdp", "ProfileVersion=1.01\n\n[Element]\nWhitePoint=nan\n");
+                        folder.Write(track + "broken.hdp",
+                                     "ProfileVersion=1.01\n\n[Element]\nWhitePoint=nan\n");
                         folder.Write(track + "noise.hdp", "\x01\xFF=\n");
                     },
                     Session::inSmallWindow};
@@ -69,7 +71,8 @@ struct DrawnPostFX : testing::TestWithParam<Chains> {
     static float GetBrightness() {
         const platform::ImageRef screen = renderDevice->GetD3DDevice()->GetFrontBuffer();
         float sum = 0;
-        for (int i = 0; i < 32 * 24; ++i) sum += float(GetPixel(screen, i % 32 * 10, i / 32 * 10) >> 8 & 0xFF);
+        for (int i = 0; i < 32 * 24; ++i)
+            sum += float(GetPixel(screen, i % 32 * 10, i / 32 * 10) >> 8 & 0xFF);
         return sum / (32 * 24);
     }
 };
@@ -95,9 +98,18 @@ TEST_P(DrawnPostFX, ShowsTheSceneAsTheProfileSays) {
     EXPECT_EQ(profile.name, "clear");
     for (HDRElement& element : profile.elements) element.middleGrey /= 8;
     session.Run(0.02);
-    EXPECT_LT(GetBrightness(), brightness * 0.7f);
+    const float dim = GetBrightness();
+    EXPECT_LT(dim, brightness * 0.7f);
+
+    // What is bright spills over.
+    for (HDRElement& element : profile.elements) element.useBloom = true, element.bloomThreshold = 0;
+    weatherGfx->SetSecondSwitch(true);
+    for (const char* layer : {"HorzBlur", "VertBlur"}) renderDevice->hdQuad->FindLayer(layer)->enabled = true;
+    session.Run(0.02);
+    EXPECT_GT(GetBrightness(), dim + 2);
 }
 
-INSTANTIATE_TEST_SUITE_P(, DrawnPostFX, testing::Values(Chains{true, false}, Chains{false, true}, Chains{true, true}));
+INSTANTIATE_TEST_SUITE_P(, DrawnPostFX,
+                         testing::Values(Chains{true, false}, Chains{false, true}, Chains{true, true}));
 
 }  // namespace

@@ -1,6 +1,7 @@
 // A whole race through the example's shower: weather, road, tyres and AI drivers together.
 #include <gtest/gtest.h>
 
+#include "ai/driver/aidriver.h"
 #include "ai/path/aidatabase.h"
 #include "ai/path/ground.h"
 #include "game/vehicleslot.h"
@@ -53,6 +54,7 @@ TEST(Shower, WetsTheRoadSlowsTheFieldAndSendsItForRainTyres) {
     session.Run(15);
     EXPECT_EQ(MeasureWater().onRoad, 0);
     EXPECT_EQ(countOnRainTyres(), 0);
+    const double dryLap = session.Slot(1).aiDriver->estimates.predictedLapTime;
 
     session.Run(175);
     const Water wettest = MeasureWater();
@@ -65,6 +67,7 @@ TEST(Shower, WetsTheRoadSlowsTheFieldAndSendsItForRainTyres) {
     EXPECT_LT(later.onRoad, wettest.onRoad - 0.1);
     EXPECT_LT(later.onLine, 0.5 * later.onRoad);
     EXPECT_LT(later.onLine / wettest.onLine, later.onRoad / wettest.onRoad) << "the line dries first";
+    EXPECT_GT(fastestInLap(1), 1.1 * dryLap);
     EXPECT_GT(fastestInLap(1), 1.05 * fastestInLap(4));
 }
 

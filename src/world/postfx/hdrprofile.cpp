@@ -36,7 +36,8 @@ constexpr Number bloomNumbers[] = {{"BloomWhitePoint", &HDRElement::bloomWhitePo
 constexpr const char* toneMapperWords[] = {"Linear", "Reinhard", "Modified Reinhard", "Filmic"};
 constexpr const char* skyTypeWords[] = {"Bright", "Medium", "Dark"};
 
-void ReadChoice(SceneFileReader& file, std::string_view key, std::span<const char* const> words, int32_t& choice) {
+void ReadChoice(SceneFileReader& file, std::string_view key, std::span<const char* const> words,
+                int32_t& choice) {
     if (!file.FindSingleKey(key)) return;
     for (size_t i = 0; i < words.size(); ++i)
         if (TextEqualNoCase(file.Value(), words[i])) choice = int32_t(i);
@@ -62,7 +63,8 @@ std::optional<HDRElement> ReadElement(SceneFileReader& file) {
         ReadChoice(file, "SKYTYPE", skyTypeWords, element.skyType);
         if (file.FindSingleKey("USEBLOOM"))
             element.useBloom = std::strtoll(std::string(file.Value()).c_str(), nullptr, 10) != 0;
-        if (!ReadNumbers(file, lightNumbers, element) || !ReadNumbers(file, bloomNumbers, element)) return std::nullopt;
+        if (!ReadNumbers(file, lightNumbers, element) || !ReadNumbers(file, bloomNumbers, element))
+            return std::nullopt;
         if (element.whitePoint == 0 || element.postGamma == 0) return std::nullopt;  // both are divided by
     }
     return element;
@@ -139,8 +141,9 @@ bool HDRProfile::Save(std::string_view path) const {
 // --- the elements ---------------------------------------------------------------------------------
 
 void HDRProfile::AddElement(int index, HDRElement element) {
-    const auto replaced = GetElement(index) ? elements.begin() + index
-                                            : std::ranges::find(elements, element.startTime, &HDRElement::startTime);
+    const auto replaced = GetElement(index)
+                              ? elements.begin() + index
+                              : std::ranges::find(elements, element.startTime, &HDRElement::startTime);
     if (replaced != elements.end()) elements.erase(replaced);
     elements.push_back(std::move(element));
 }
@@ -171,7 +174,8 @@ int HDRProfile::Evaluate(float timeOfDay, HDRElement& out) {
         out = current = {};
         return 0;
     }
-    const auto next = std::ranges::find_if(elements, [&](const HDRElement& e) { return timeOfDay <= e.startTime; });
+    const auto next =
+        std::ranges::find_if(elements, [&](const HDRElement& e) { return timeOfDay <= e.startTime; });
     if (next == elements.end()) {
         current = HDRElement::Lerp(elements.back(), elements.back(), 0);
     } else {

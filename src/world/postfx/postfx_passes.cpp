@@ -16,7 +16,13 @@ constexpr uint32_t cleared = PolygonLayer::clearTarget, covered = PolygonLayer::
 constexpr uint32_t clamped = Polygon::clampedTexture, wrapped = 0;
 constexpr uint32_t allChannels = 15;
 
-enum FloatRegister { toneRegister = 0, bloomRegister = 1, texelRegister = 9, passRegister = 10, blurRegister = 11 };
+enum FloatRegister {
+    toneRegister = 0,
+    bloomRegister = 1,
+    texelRegister = 9,
+    passRegister = 10,
+    blurRegister = 11
+};
 enum BoolRegister { oneFrameRegister = 2, bloomOnRegister = 4, linearLightRegister = 8 };
 
 void Set(FloatRegister number, float x, float y, float z, float w) {
@@ -75,7 +81,8 @@ bool PostFX::BuildChain(Polygon& quad, std::span<const Pass> passes) {
         }
         quad.SetLayer(pass.layer, shader, pass.source, pass.target, pass.layerFlags);
         quad.SetLayerTextureFlagByName(pass.sampling, 0, pass.layer);
-        quad.SetLayerCallback([this, prepare = pass.prepare](Polygon& drawn) { (this->*prepare)(drawn); }, pass.layer);
+        quad.SetLayerCallback([this, prepare = pass.prepare](Polygon& drawn) { (this->*prepare)(drawn); },
+                              pass.layer);
     }
     return true;
 }
@@ -87,11 +94,13 @@ bool PostFX::BuildHdrChain(Texture* output) {
     constexpr uint32_t anew = cleared | covered;
     const Pass passes[] = {
         {"RGBtoLogLum", "L2Luminance", scene, targets[0], cleared, clamped, &PostFX::PrepareLuminance},
-        {"DownSample0", "L2BrightPassDownSample", targets[0], bright, anew, clamped, &PostFX::PrepareBrightPass},
+        {"DownSample0", "L2BrightPassDownSample", targets[0], bright, anew, clamped,
+         &PostFX::PrepareBrightPass},
         {"DownSample1", "L2DownSample4x4", bright, targets[2], anew, wrapped, &PostFX::PrepareDownSample},
         {"DownSample2", "L2DownSample4x4", targets[2], targets[3], anew, wrapped, &PostFX::PrepareDownSample},
         {"DownSample3", "L2DownSample4x4", targets[3], targets[4], anew, wrapped, &PostFX::PrepareDownSample},
-        {"DownSample4", "L2DownSample4x4", targets[4], history, covered, wrapped, &PostFX::PrepareHistoryWrite},
+        {"DownSample4", "L2DownSample4x4", targets[4], history, covered, wrapped,
+         &PostFX::PrepareHistoryWrite},
         {"AvgLum", "L2LumHistogram", history, adapted, anew, clamped, &PostFX::PrepareAverage},
         {"HorzBlur", "L2HorzBlur", bright, blurred, anew, clamped, &PostFX::PrepareBlur},
         {"VertBlur", "L2VertBlur", blurred, bright, anew, clamped, &PostFX::PrepareBlur},
@@ -111,7 +120,8 @@ bool PostFX::BuildSmoothingChain() {
     Texture *first = renderDevice->screenTargets[0], *second = renderDevice->screenTargets[1];
     const Pass passes[] = {
         {"LumConvert", "L2AlphaToLum", first, second, cleared, clamped, &PostFX::PrepareBrightness},
-        {"FXAA", "L2FXAA", second, renderDevice->GetActiveColorTarget(), 0, clamped, &PostFX::PrepareSmoothing}};
+        {"FXAA", "L2FXAA", second, renderDevice->GetActiveColorTarget(), 0, clamped,
+         &PostFX::PrepareSmoothing}};
     return BuildChain(*renderDevice->alternateQuad, passes);
 }
 
@@ -121,7 +131,8 @@ void PostFX::HookSideViews(Scene& scene) {
     if (!left || !right) return;
     if (View* middle = scene.FindView("MAINVIEW"))
         middle->AddPreDrawCallback([](View&, void*) { ShowHdrLayers(true, IsBloomOn()); }, nullptr);
-    for (View* side : {left, right}) side->AddPreDrawCallback([](View&, void*) { ShowHdrLayers(false, false); }, nullptr);
+    for (View* side : {left, right})
+        side->AddPreDrawCallback([](View&, void*) { ShowHdrLayers(false, false); }, nullptr);
     threeViews = true;
 }
 
@@ -129,7 +140,8 @@ void PostFX::HookSideViews(Scene& scene) {
 
 void PostFX::FitToView(Polygon& quad) const {
     const Size picture = GetSourceSize(quad);
-    if (!threeViews || !quad.currentView) return PlaceQuad(quad, 0, 0, picture.width, picture.height, picture);
+    if (!threeViews || !quad.currentView)
+        return PlaceQuad(quad, 0, 0, picture.width, picture.height, picture);
     const ViewRect view = quad.currentView->GetViewport();
     const int right = view.left + view.width, bottom = view.top + view.height;
     PlaceQuad(quad, float(view.left), float(view.top), float(right), float(bottom), picture);
@@ -144,7 +156,8 @@ void PostFX::PrepareLuminance(Polygon& quad) {
 void PostFX::PrepareBrightPass(Polygon& quad) {
     constexpr int targetSide = 256;
     const auto [width, height] = GetSourceSize(quad);
-    Set(bloomRegister, 0, current.bloomWhitePoint * current.bloomWhitePoint, current.bloomThreshold, current.bloomOffset);
+    Set(bloomRegister, 0, current.bloomWhitePoint * current.bloomWhitePoint, current.bloomThreshold,
+        current.bloomOffset);
     Set(texelRegister, 1 / width, 1 / height, 4, 1.f / 16);
     Set(oneFrameRegister, false);
     SetLoop(0, 1 + int(width) / targetSide);
@@ -168,11 +181,13 @@ void PostFX::PrepareHistoryWrite(Polygon& quad) {
 void PostFX::PrepareAverage(Polygon& quad) {
     stepHistory.push_back(frameStep);
     int count = 0;
-    for (float time = 0; count < std::ssize(stepHistory) && count < period && (count == 0 || time <= current.adaptationTime);)
+    for (float time = 0;
+         count < std::ssize(stepHistory) && count < period && (count == 0 || time <= current.adaptationTime);)
         time += stepHistory[size_t(count++)];
     stepHistory.erase(stepHistory.begin(), stepHistory.end() - count);
 
-    Set(passRegister, float(frameCounter), 1 / GetSourceSize(quad).width, current.adaptationTime, current.middleGrey);
+    Set(passRegister, float(frameCounter), 1 / GetSourceSize(quad).width, current.adaptationTime,
+        current.middleGrey);
     Set(toneRegister, 0, 0, current.blackPoint, 0);
     SetLoop(0, count);
     renderDevice->SetColorWriteMask(allChannels);
