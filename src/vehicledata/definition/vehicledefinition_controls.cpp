@@ -155,6 +155,7 @@ void VehicleDefinition::Reader::ReadDriveline() {
             file.Report("A car has at most %d forward gears", mostGears);
             car.ForwardGears = mostGears;
         }
+        if (mode == references) continue;  // without the gear file there are no ratios to choose from
         for (int g = 0; g < mostGears; ++g) {
             const std::string name = "Gear" + std::to_string(g + 1);
             if (TextEqualNoCase(file.Key(), name + "Setting")) ++gearSettings;
