@@ -42,8 +42,26 @@ void PaintDisc(Picture& picture, float x, float y, float radius, const Paint& pa
     PaintBox(picture, {x - radius, y - radius, 2 * radius, 2 * radius}, radius, paint);
 }
 
-Lettering::Lettering(float size, float narrowing, float softness)
-    : face(platform::TextFace::Open("DejaVuSans", {}, {.height = -int(size * oversampling), .weight = 700})),
+void PaintStroke(Picture& picture, const std::vector<Spot>& spots, float width, const Paint& paint) {
+    const auto [left, right] = std::ranges::minmax(spots, {}, &Spot::x);
+    const auto [top, bottom] = std::ranges::minmax(spots, {}, &Spot::y);
+    for (int y = int(top.y - width); float(y) < bottom.y + width; ++y) {
+        for (int x = int(left.x - width); float(x) < right.x + width; ++x) {
+            float nearest = width;
+            for (size_t i = 1; i < spots.size(); ++i) {
+                const float dx = spots[i].x - spots[i - 1].x, dy = spots[i].y - spots[i - 1].y;
+                const float px = float(x) + 0.5f - spots[i - 1].x, py = float(y) + 0.5f - spots[i - 1].y;
+                const float along = std::clamp((px * dx + py * dy) / (dx * dx + dy * dy), 0.0f, 1.0f);
+                nearest = std::min(nearest, std::hypot(px - along * dx, py - along * dy));
+            }
+            LayOver(picture, x, y, paint, 0.5f + width / 2 - nearest);
+        }
+    }
+}
+
+Lettering::Lettering(float size, float narrowing, float softness, bool bold)
+    : face(platform::TextFace::Open("DejaVuSans", {},
+                                    {.height = -int(size * oversampling), .weight = bold ? 700 : 400})),
       across(narrowing / oversampling),
       down(1.0f / oversampling),
       blur(softness) {
@@ -54,6 +72,12 @@ float Lettering::GetLineHeight() const { return float(face->GetLineHeight()) * d
 
 float Lettering::GetWidth(char32_t character) const {
     return float(face->LoadGlyph(character).advance) * across;
+}
+
+float Lettering::GetWidth(std::string_view text) const {
+    float width = 0;
+    for (const char character : text) width += GetWidth(char32_t(uint8_t(character)));
+    return width;
 }
 
 void Lettering::Paint(Picture& picture, char32_t character, float left, float top,
@@ -79,7 +103,7 @@ void Lettering::Paint(Picture& picture, char32_t character, float left, float to
 
 void Lettering::PaintCentred(Picture& picture, std::string_view text, float x, float y,
                              const ::Paint& paint) const {
-    for (const char character : text) x -= GetWidth(char32_t(character)) / 2;
+    x -= GetWidth(text) / 2;
     for (const char character : text) {
         Paint(picture, char32_t(character), x, y - GetLineHeight() * 0.485f, paint);
         x += GetWidth(char32_t(character));

@@ -6,6 +6,7 @@
 #include <memory>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "picture.h"
 #include "platform/textface.h"
@@ -18,15 +19,21 @@ struct Area {
 Picture MakeClearPicture(int width, int height);
 void PaintBox(Picture& picture, const Area& area, float radius, const Paint& paint);  // with round corners
 void PaintDisc(Picture& picture, float x, float y, float radius, const Paint& paint);
+struct Spot {
+    float x = 0, y = 0;
+};
+// Straight from spot to spot, with round ends.
+void PaintStroke(Picture& picture, const std::vector<Spot>& spots, float width, const Paint& paint);
 
 class Lettering {
   public:
     // Size: the height of its em. Letters are narrowed for screens that stretch them, and blurred by so many
     // pixels for those that shrink them.
-    Lettering(float size, float narrowing, float blur = 1);
+    Lettering(float size, float narrowing, float blur = 1, bool bold = true);
 
     float GetLineHeight() const;
     float GetWidth(char32_t character) const;
+    float GetWidth(std::string_view text) const;
     void Paint(Picture& picture, char32_t character, float left, float top, const ::Paint& paint) const;
     void PaintCentred(Picture& picture, std::string_view text, float x, float y, const ::Paint& paint) const;
 

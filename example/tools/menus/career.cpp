@@ -1,0 +1,4 @@
+// Seasons, standings and upgrades.
+#include "menus.h"
+
+void AddCareerPages(Menus&) {}

@@ -1,0 +1,4 @@
+// Assigning and tuning the controls.
+#include "menus.h"
+
+void AddControlPages(Menus&) {}

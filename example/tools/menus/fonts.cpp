@@ -1,0 +1,79 @@
+// One typeface in three cuts. The sheets are twice as large as the text, for screens finer than the design.
+#include <array>
+
+#include "foundation/text.h"
+#include "look.h"
+
+namespace {
+
+constexpr float narrowing = 0.92f, sheetScale = 2;
+
+struct Cut {
+    const char* file;
+    float size;  // of the em, in the design's units
+    bool bold;
+};
+constexpr std::array<Cut, 5> cuts{{{"MenuText", 15, false},
+                                   {"MenuStrong", 15, true},
+                                   {"MenuSmall", 12, false},
+                                   {"MenuHeading", 12, true},
+                                   {"MenuTitle", 28, true}}};
+enum { text, strong, small, heading, title };
+
+struct MenuFont {
+    const char* name;
+    size_t cut;
+    Paint paint;
+};
+// In the order of `Type`.
+constexpr std::array<MenuFont, 11> fonts{{{"Body", text, colour::white},
+                                          {"Muted", text, colour::muted},
+                                          {"Faint", text, colour::faint},
+                                          {"Accent", text, colour::gold},
+                                          {"Strong", strong, colour::white},
+                                          {"StrongAccent", strong, colour::gold},
+                                          {"StrongFaint", strong, colour::faint},
+                                          {"OnGold", strong, colour::night},
+                                          {"Heading", heading, colour::gold},
+                                          {"Note", small, colour::muted},
+                                          {"Title", title, colour::white}}};
+
+const Lettering& GetLetters(size_t cut) {
+    static const auto all = [] {
+        std::vector<Lettering> letters;
+        for (const Cut& each : cuts) letters.emplace_back(each.size * sheetScale, narrowing, 1.5f, each.bold);
+        return letters;
+    }();
+    return all[cut];
+}
+
+int ToByte(float part) { return int(part * 255 + 0.5f); }
+
+}  // namespace
+
+std::string GetFontName(Type type) { return fonts[size_t(type)].name; }
+
+int MeasureText(Type type, std::string_view words) {
+    constexpr float rounding = 0.25f;  // that a sheet adds to a letter, on average
+    const float width = GetLetters(fonts[size_t(type)].cut).GetWidth(words) + rounding * float(words.size());
+    return int(width / sheetScale) + 1;
+}
+
+std::string WriteFonts() {
+    std::string script;
+    for (const auto& [name, cut, paint] : fonts)
+        script += FormatText(
+            "OPTIONSFONT=\"%s\"\n{\n  FILE=\"%s\"\n  COLORARGB=(255, %d, %d, %d)\n  SCALE=(%g, %g)\n}\n",
+            name, cuts[cut].file, ToByte(paint.r), ToByte(paint.g), ToByte(paint.b), 1 / sheetScale,
+            1 / sheetScale);
+    return script;
+}
+
+std::vector<PackedFile> PaintFontSheets() {
+    std::vector<PackedFile> sheets;
+    for (size_t cut = 0; cut < cuts.size(); ++cut)
+        sheets.push_back({std::string(cuts[cut].file) + ".tga", MakeTextFont(GetLetters(cut)).Encode()});
+    // The program asks for the tooltips' font by this name, and enlarges it by a fifth.
+    sheets.push_back({"FTIM14BLKOUTLINED.TGA", MakeTextFont({12, narrowing, 1, false}).Encode()});
+    return sheets;
+}

@@ -1,0 +1,4 @@
+// Setting the car up.
+#include "menus.h"
+
+void AddGaragePages(Menus&) {}

@@ -1,0 +1,66 @@
+// The example's menus as a whole. Each section is a layer, which shows the top bar and its tabs over all of
+// its pages; dialogs have a modal layer.
+#pragma once
+
+#include "page.h"
+
+enum class Section {
+    home,
+    race,
+    career,
+    multiplayer,
+    replays,
+    settings,
+    monitor,
+    garage,
+    online,
+    bare,
+    dialogs
+};
+
+class Menus {
+  public:
+    Menus();
+
+    // With the way back. A page that no tab opens names the tab's page that it belongs to, and leads back
+    // there. Pages of the section `bare` have neither bars nor a way back.
+    Page& AddPage(Section section, std::string_view name, std::string_view purpose,
+                  std::string_view under = {});
+    // So many rows stay free between the text and the buttons.
+    Dialog AddDialog(std::string_view name, std::string_view title, std::string_view text, int rows = 0,
+                     std::string_view cancel = "Cancel");
+    void AddNotice(std::string_view name, std::string_view title, std::string_view text);  // with "OK" alone
+
+    std::string Write() const;
+
+    Look look;
+
+  private:
+    struct Layer : Board {
+        using Board::Board;
+        using Board::WriteWidgets;
+        std::deque<Page> pages;
+    };
+    void AddTopBar(Section section);
+    void AddMainBar(Layer& layer, Section section);
+    void AddSessionBar(Layer& layer, Section section);
+    void AddMessageLine(Layer& layer);
+
+    std::deque<Layer> layers;  // in the order of the sections
+};
+
+// One for each file of pages.
+void AddHomePages(Menus& menus);
+void AddWidgetGallery(Menus& menus);
+void AddRacePages(Menus& menus);
+void AddContentPages(Menus& menus);
+void AddCareerPages(Menus& menus);
+void AddSettingsPages(Menus& menus);
+void AddControlPages(Menus& menus);
+void AddMonitorPages(Menus& menus);
+void AddGaragePages(Menus& menus);
+void AddReplayPages(Menus& menus);
+void AddMultiplayerPages(Menus& menus);
+
+void PaintProgramPictures(Look& look);  // those that the program asks for by name
+std::string PaintBackdrop(Look& look);

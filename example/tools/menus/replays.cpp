@@ -1,0 +1,4 @@
+// Saved replays, and watching them.
+#include "menus.h"
+
+void AddReplayPages(Menus&) {}

@@ -1,0 +1,4 @@
+// Difficulty, display, video and sound.
+#include "menus.h"
+
+void AddSettingsPages(Menus&) {}
