@@ -67,6 +67,19 @@ void ReadTalent() {
         if (!talentTree.ReadFile(path)) TRACE(1, "Cannot read \"%s\"", path.c_str());
 }
 
+// With the same mod, for another season, the career stays: its seasons ask for that themselves.
+void TakeUpCareer(std::string_view oldMod) {
+    const bool sameMod = TextEqualNoCase(oldMod, FolderRegistry::Get().modName);
+    if (sameMod && TextEqualNoCase(career.GetFileName(), playerFile->GetCareerFile())) {
+        career.ReadModSettings();
+        career.GrantAllVehicles();
+        return;
+    }
+    playerFile->LoadCareer();
+    // At the program's start the profile, or the command line, knows better.
+    if (!oldMod.empty() && !sameMod) career.GiveToProfile();
+}
+
 }  // namespace
 
 void Game::UnloadTalent() { talentTree.RemoveSourcesEnding(talentExtension); }
@@ -79,7 +92,8 @@ bool Game::LoadMod(std::string_view mod, std::string_view version, std::string_v
     }
     PlayerFile& profile = *playerFile;
     FolderRegistry& folders = FolderRegistry::Get();
-    if (full && !folders.modName.empty() && !profile.SaveCareerStatus())
+    const std::string oldMod = folders.modName;
+    if (full && !oldMod.empty() && !profile.GetProfileName().empty() && !profile.SaveCareerStatus())
         TRACE(1, "Cannot save the career in \"%s\"", folders.modName.c_str());
 
     UnloadTalent();
@@ -108,15 +122,14 @@ bool Game::LoadMod(std::string_view mod, std::string_view version, std::string_v
     ListHelmets();
     ListNationalities();
 
+    TakeUpCareer(oldMod);
+
     // Until a career says otherwise, the opponents are all that the mod has.
     for (GameModeSettings& settings : profile.mode)
         if (filteredVehicles.Build(settings.allowedVehicles.current, FilteredVehicleList::excludeNoAI) == 0)
             settings.allowedVehicles.Set(contentSettings.root.GetValue("Vehicle Filter").value_or("*"));
 
     weatherSchedule.SetDefaults();
-    career.Reset();
-    const std::string careerFile = profile.GetProfileFolder() + folders.modName + ".cch";
-    if (!career.Load(careerFile)) TRACE(2, "No career in \"%s\" yet", careerFile.c_str());
     return true;
 }
 

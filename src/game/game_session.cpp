@@ -60,6 +60,10 @@ void Game::SetSessionPhase(int32_t newPhase) {
 }
 
 void Game::SetRaceGridPlaces(int32_t newSession) {
+    if (state == GameState::Restart || state == GameState::Run) {
+        playerFile->SessionEndAwards();
+        if (GameMode() == championshipMode) career.AdvanceSeasonTo(newSession);
+    }
     FinishSession();
     steward->StoreSessionBests();
     session = newSession;

@@ -90,7 +90,7 @@ void Steward::Restart() {
     standings = Standings();
     CountParticipants();
 
-    if (game->IsRaceSession()) career.CountRaceStart();
+    career.BeginSession();
     if (helicopter) helicopter->RandomisePhase();
     if (game->IsRaceSession() && rules.pitOrderByQualifying) pitBoxes.ReassignPits();
     WriteRaceSettings();
@@ -120,6 +120,7 @@ void Steward::UpdateStep() {
 
 void Steward::Post() {
     TRACE(2, "Entered Steward::Post()");
+    playerFile->SessionEndAwards();
     WriteSessionResults();
     FinishResultsFile();
     helicopter.reset();

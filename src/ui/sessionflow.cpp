@@ -191,7 +191,7 @@ void ApplyRequestedSession() {
     if (requested < 0) return;
     game->RunOnMainThread([requested] {
         if (game->IsRaceSession()) {
-            if (playerFile->opponentStrength) career.AwardRaceResult();
+            if (steward->halfDistance) career.AwardRaceResult();
             for (int i = 0; VehicleSlot* slot = dynMan->GetSlot(i); ++i)
                 slot->scoring->SetPlace(slot->gridNumber);
         }

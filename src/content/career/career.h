@@ -1,48 +1,172 @@
-// The player's career with its seasons.
+// The player's standing within one mod: money and experience, vehicles, seasons, statistics. It is kept in a
+// file beside the profile, and belongs to the main thread.
 #pragma once
 
-#include <array>
+#include <cstdint>
+#include <memory>
 #include <string>
 #include <string_view>
+#include <vector>
 
-#include "vehicledata/upgrades/upgradelist.h"
+#include "content/career/careerseason.h"
+#include "content/career/careervehicle.h"
 
-struct GameModeSettings;
-class VehicleSlot;
-struct VehicleEntry;
+struct TrackClassRecord {
+    static constexpr std::string_view allClasses = "*";
 
-// A vehicle that the player owns.
-struct CareerVehicle {
-    std::string File, Skin;
-    UpgradeList upgrades;
-    // As the player has set them for it; the first three begin unset.
-    std::array<float, 2> Seat{10, 10}, Mirror{10, 10}, RearviewSize{-10, -10};
-    std::array<float, 3> MirrorPhysical{}, MirrorLeft{0, 0, 1}, MirrorCenter{0, 0, 1}, MirrorRight{0, 0, 1};
+    std::string className;
+    int32_t laps = 0;
+    float bestLap = -1, bestQualifyingLap = -1, bestRaceLap = -1;  // s
 };
 
-class Career {
-  public:
-    void Reset();
-    [[nodiscard]] bool Load(std::string_view fileName);
-    [[nodiscard]] bool Save(std::string_view fileName) const;
-    [[nodiscard]] const CareerVehicle* FindVehicle(std::string_view file) const;  // none when not owned
-    [[nodiscard]] bool HasUnlocked(const VehicleEntry& vehicle) const;  // by experience, where that counts
-    [[nodiscard]] bool MayDrive(const VehicleEntry& vehicle) const;     // owns or admits it
-    void SetUpgradedClasses(bool on);  // the owned vehicles carry the classes that their upgrades give them
-    void CheckVehiclesInCatalogue();   // after it was built anew
-    // The race settings of the current season.
-    void StoreSeasonSettings(const GameModeSettings& settings);
+struct TrackStats {
+    std::string trackName, trackFile;
+    std::vector<TrackClassRecord> classes;
 
+    TrackClassRecord& FindOrAddClass(std::string_view name);
+    void Write(SmartFile& file) const;
+    bool ReadLine(CareerReader& reader);  // false when the line is none of its own
+};
+
+struct CareerStatistics {
+    int32_t AbortedSeasons = 0, TotalLaps = 0, TotalRaces = 0, TotalRacesWithAI = 0;
+    float TotalPointsScored = 0;
+    int32_t TotalChampionships = 0, TotalWins = 0, TotalPoles = 0, TotalLapRecords = 0;
+    float AvgStartPosition = 0, AvgFinishPosition = 0, AvgRaceDistance = 0, AvgOpponentStrength = 0;
+};
+
+// What the player last chose in this mod; empty or negative: nothing yet.
+struct RememberedChoices {
+    std::string SinglePlayerVehicle, SinglePlayerFilter, MultiPlayerFilter;
+    float AIAggression = -1;
+    int32_t SinglePlayerAIStrength = -1, MultiPlayerAIStrength = -1;
+
+    void TakeFromProfile();
+    void GiveToProfile() const;
+};
+
+// What the mod pays for each unit of an achievement.
+struct CareerRates {
+    struct Rate {
+        float experience = 1, money = 1;
+    };
+    struct ByMode {
+        Rate single, career, multi;
+    };
+    Rate lap, championship;
+    ByMode pole, win, points;
+
+    void Read();
+};
+
+class Career : public CareerStatistics, public RememberedChoices {
+  public:
+    int32_t Experience = 0, Money = 0;
+    bool moneyChanged = false;  // cleared by whoever shows the money
+
+    // --- life ---
+    void Reset();            // an empty career by the loaded mod's settings, without a file
+    void ReadModSettings();  // after the mod was loaded again, perhaps with another season
+    // After `Reset`. False when there was no file, which is then made, or when it was damaged: that one is
+    // put aside, the player is told, and the career goes on with what could be read.
+    bool Load(std::string_view fileName);
+    [[nodiscard]] bool Save(std::string_view fileName);
+    const std::string& GetFileName() const { return file; }  // from which it came or to which it went
+
+    // --- money and experience ---
+    CareerRates rates;
+    void AddExperience(int32_t delta);
+    void AddMoney(int32_t delta);
+    // Each gives the money that it has added.
+    int32_t AwardForMode(const CareerRates::ByMode& rate, float value);
+    int32_t AwardLap(float value) { return Award(rates.lap, value); }
+    int32_t AwardChampionship(float value) { return Award(rates.championship, value); }
+    int32_t AwardPole(float value) { return AwardForMode(rates.pole, value); }
+    int32_t AwardWin(float value) { return AwardForMode(rates.win, value); }
+    int32_t AwardPoints(float value) { return AwardForMode(rates.points, value); }
+
+    // --- sessions: each counts once, however often it is ended, and a replay never does ---
+    struct Session {
+        bool awardsDue = false, lapsDue = false, resultDue = false;
+        // s that the player's vehicle has moved; the simulation thread adds to them.
+        float ownTime = 0, otherTime = 0;
+    } session;
+    void BeginSession();
     void CountRaceStart();
-    void AccumulateRaceStats();
-    void AwardLap(float value);
     void AwardQualifying();
     void AwardRaceResult();
+    void AwardSeasonEnd();
+    void AccumulateRaceStats();
+    void UpdateTrackStats();
+
+    // --- best times ---
+    std::vector<TrackStats> trackStats;
+    TrackStats* FindTrackStats(std::string_view trackFile);
+    TrackStats* FindOrAddTrackStats(std::string_view trackFile);  // none for an unknown track
+    void SortTrackStats();
+
+    // --- seasons ---
+    std::vector<std::unique_ptr<CareerSeason>> seasons;
+    int32_t CurSeasIndex = 0;
+    CareerSeason* GetCurrentSeason() const;
+    CareerSeason* FindSeasonInProgress(std::string_view name) const;
+    bool SelectSeason(std::string_view name);  // the one in progress becomes current
+    bool EnterSeason(std::string_view name, int32_t vehicleID);  // false unless it owns the vehicle
+    void RemoveSeason(const CareerSeason* season);
+    // Of the current season.
+    int32_t GetCurrentSeasonStatus() const;
+    int32_t GetCurrentRaceIndex() const;
+    int32_t GetCurrentRaceSession() const;
+    int32_t GetCurrentSeasonRaceCount() const;
+    SeasonRaceInfo GetCurrentRaceInfo(int race) const;
+    void StoreSeasonSettings(const GameModeSettings& settings);
+    bool StartCurrentSeasonRace();  // false without one; see `CareerSeason::StartRace`
     void RecordCurrentSeasonRace();
-    void UpdateTrackStats();  // at the end of a session
+    void AdvanceSeasonTo(int32_t nextSession);  // before the game leaves its session for that one
+    // The player leaves a season's race: awards, results file, points and statistics. True when that has won
+    // the player the championship.
+    bool EndSeasonRace();
+
+    // --- vehicles ---
+    enum Access : int32_t { driveOwned, driveUnlocked, driveAll };
+    int32_t DriveAnyUnlocked = driveUnlocked;
+    std::vector<std::unique_ptr<CareerVehicle>> vehicles, unavailableVehicles;
+    CareerVehicle* FindVehicle(std::string_view vehicleFile) const;  // none when not owned
+    CareerVehicle* FindVehicleByID(int32_t id) const;
+    bool CanDriveVehicle(const VehicleEntry* entry) const;
+    bool CanBuyVehicle(std::string_view vehicleFile) const;
+    CareerVehicle* BuyVehicle(std::string_view vehicleFile);  // none when it cannot
+    bool SellVehicle(const CareerVehicle& vehicle);
+    void GiveStartingVehicle();
+    void GrantAllVehicles();
+    void SplitVehicles();  // by whether the catalogue has them
+    void SortVehicles();
+    // Whether filters see the owned vehicles in the classes that their upgrades give them.
+    void RefreshVehicleClasses() const;
+    void ClearVehicleClassOverrides() const;
+
+    // --- upgrades; a type may be none ---
+    bool CanBuyUpgrade(const CareerVehicle& vehicle, const UpgradeType* type, int level) const;
+    bool BuyUpgrade(CareerVehicle& vehicle, const UpgradeType* type, int level);
+    bool SellUpgrade(CareerVehicle& vehicle, const UpgradeType* type, int level);
+    bool BuyUpgradePackage(CareerVehicle& vehicle, const UpgradeClass& package, bool checkOnly = false);
+    bool SellUpgradePackage(CareerVehicle& vehicle, const UpgradeClass& package, bool checkOnly = false);
+    void GiveUpgrade(CareerVehicle& vehicle, const UpgradeType* type, int level);
+    void GiveUpgradePackage(CareerVehicle& vehicle, const UpgradeClass& package);
+
+  private:
+    class FreeOfCharge;
+
+    int32_t Award(const CareerRates::Rate& rate, float value);
+    void WriteFile(SmartFile& out) const;
+    void ReadFile(CareerReader& reader);
+    void KeepDamagedFile();
+
+    std::string file;
+    bool fileIsProtected = false;  // it is damaged, and could not be put aside
 };
 
 inline Career career;
 
-// What the driver earns in the current session: for that place in its class, or for its place overall.
-[[nodiscard]] float ScoringPoints(const VehicleSlot& slot, int classPlace = -1);
+// The sum, held within the range of its type.
+[[nodiscard]] int32_t AddSaturating(int32_t value, int64_t delta);

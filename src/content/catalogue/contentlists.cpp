@@ -96,7 +96,7 @@ uint32_t PlayerVehicleFlags(bool profileFilter) {
 // In the shared list.
 const VehicleEntry* FindFirstOfTeam(std::string_view team, bool onlyDrivable = false) {
     for (int i = 0; const VehicleEntry* vehicle = filteredVehicles.GetEntry(i); ++i)
-        if (TextEqualNoCase(vehicle->team, team) && (!onlyDrivable || career.MayDrive(*vehicle)))
+        if (TextEqualNoCase(vehicle->team, team) && (!onlyDrivable || career.FindVehicle(vehicle->file) || career.CanDriveVehicle(vehicle)))
             return vehicle;
     return nullptr;
 }
@@ -132,9 +132,9 @@ int TeamManager::SelectTeam(std::optional<std::string_view> team, bool profileFi
     const std::string filter = filteredVehicles.filterText;
     const uint32_t flags = PlayerVehicleFlags(profileFilter);
     if (team && !TextEqualNoCase(*team, playerFile->team.current)) {
-        career.SetUpgradedClasses(true);
+        career.RefreshVehicleClasses();
         filteredVehicles.Build(filter, flags);
-        career.SetUpgradedClasses(false);
+        career.ClearVehicleClassOverrides();
         if (const VehicleEntry* first = FindFirstOfTeam(*team, profileFilter))
             playerFile->SetVehicle(first->file);
     }

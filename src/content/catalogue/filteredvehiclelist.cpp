@@ -67,7 +67,7 @@ int FilteredVehicleList::Build(std::string_view filter, uint32_t flags,
         const VehicleEntry& vehicle = *candidates[size_t(i)];
         if (!ParseFilterExpression(vehicle.GetClassText(), expression)) continue;
         if (team && !TextEqualNoCase(vehicle.team, *team)) continue;
-        if (asksCareer && !career.HasUnlocked(vehicle)) continue;
+        if (asksCareer && !career.CanDriveVehicle(&vehicle)) continue;
         if (netComm->IsVehicleTaken(StripExtension(GetPathFileName(vehicle.file)))) continue;
         listed.push_back(i);
     }

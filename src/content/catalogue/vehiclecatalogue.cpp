@@ -132,7 +132,7 @@ void BuildVehicleCatalogue() {
     SortByCategory();
     Renumber();
     SelectVehiclesByFilter(filteredVehicles);
-    career.CheckVehiclesInCatalogue();
+    career.SplitVehicles();
 }
 
 void ClearVehicleCatalogue() {

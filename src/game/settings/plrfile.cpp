@@ -146,9 +146,9 @@ void PlayerFile::SetVehicle(std::string_view file) {
 }
 
 void PlayerFile::SessionEndAwards() {
-    if (!steward->halfDistance) return;
-    const int session = game->GetSession();
-    if (session >= 5 && session <= 8) career.AwardQualifying();
+    if (!steward->halfDistance || !career.session.awardsDue) return;
+    if (IsQualifyingSession()) career.AwardQualifying();
     if (game->IsRaceSession()) career.AwardRaceResult();
+    career.session.awardsDue = false;
     if (GetGameMode() == championshipMode) career.RecordCurrentSeasonRace();
 }

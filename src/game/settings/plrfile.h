@@ -39,7 +39,9 @@ class PlayerFile : public GameComponent, public ProfileSettings {
     // The old file is replaced only once the new one is complete. True also when there is no profile yet.
     [[nodiscard]] bool Save();
     [[nodiscard]] bool CreateProfile(std::string_view name);
+    void LoadCareer();
     [[nodiscard]] bool SaveCareerStatus();
+    std::string GetCareerFile() const;  // empty without a profile, or when its mod is not the loaded one
 
     const std::string& GetProfileName() const { return profileName; }
     std::string GetProfileFolder() const;  // with a trailing back-slash; empty without a profile
@@ -60,7 +62,6 @@ class PlayerFile : public GameComponent, public ProfileSettings {
     void TakeSettings(const ProfileSettings& from);
     void ApplyCommandLine();
     void SetProfileName(std::string_view name);
-    std::string GetCareerFile() const;
 
     std::string profileName;  // as its files are named
     std::string driverName;   // the same as the player typed it

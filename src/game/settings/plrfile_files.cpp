@@ -79,6 +79,7 @@ bool PlayerFile::LoadProfile() {
             TakeSettings(*std::make_unique<ProfileSettings>());
             SetProfileName({});
             LoadControls(MakePath(Folder::userData));
+            career.Reset();
             firstProfile = true;
         }
     }
@@ -108,10 +109,7 @@ bool PlayerFile::LoadFile(std::string_view path) {
     TakeSettings(*read);
     SetProfileName(StripExtension(GetPathFileName(full)));
     LoadControls(GetProfileFolder());
-    career.Reset();
-    const std::string careerFile = GetCareerFile();
-    if (platform::FileExists(careerFile) && !career.Load(careerFile))
-        TRACE(1, "Career %s cannot be read", careerFile.c_str());
+    LoadCareer();
     return true;
 }
 
@@ -142,6 +140,7 @@ bool PlayerFile::CreateProfile(std::string_view name) {
             (this->*entry).Set((playerFile->*entry).current);
     }
     SetProfileName(safe);
+    if (playerFile == this) career.Reset();
     if (controller) {
         if (!controller->CreateFile(GetProfileFolder(), "Controller", true)) return false;
         controller->LoadForDevice();
@@ -155,15 +154,35 @@ void PlayerFile::SetProfileName(std::string_view name) {
     lastProfile = name;
 }
 
+// The career of a mod that is not loaded comes with that mod.
+void PlayerFile::LoadCareer() {
+    career.Reset();
+    if (const std::string file = GetCareerFile(); !file.empty())
+        career.Load(file);
+    else
+        career.GrantAllVehicles();
+}
+
 bool PlayerFile::SaveCareerStatus() {
     if (profileName.empty()) return false;
+    std::string file = career.GetFileName();
+    if (file.empty()) {  // a new career, which must not take the place of one that was never read
+        file = GetCareerFile();
+        if (file.empty() || platform::FileExists(file)) return true;
+    } else if (playerFile != this) {
+        return true;
+    }
+    career.TakeFromProfile();
     career.StoreSeasonSettings(mode[championshipMode]);
-    return gameDescription.current.empty() || career.Save(GetCareerFile());
+    return career.Save(file);
 }
 
 std::string PlayerFile::GetCareerFile() const {
-    return GetProfileFolder() + std::string(StripExtension(GetPathFileName(gameDescription.current))) +
-           ".cch";
+    constexpr size_t longestPath = 255;
+    const std::string_view mod = StripExtension(GetPathFileName(gameDescription.current));
+    if (profileName.empty() || mod.empty() || !TextEqualNoCase(mod, FolderRegistry::Get().modName)) return {};
+    const std::string file = GetProfileFolder() + std::string(mod) + ".cch";
+    return file.size() <= longestPath ? file : "";
 }
 
 std::string PlayerFile::GetProfileFolder() const {

@@ -1,5 +1,5 @@
 // What the results say of one driver: the vehicle, the places, every lap, and who drove with which aids.
-#include "content/career/career.h"
+#include "content/career/sessionpoints.h"
 #include "content/catalogue/vehiclecatalogue.h"
 #include "foundation/text.h"
 #include "racecontrol/field.h"

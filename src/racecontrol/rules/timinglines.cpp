@@ -162,7 +162,8 @@ void CountLap(VehicleScoring& scoring, float elapsed, float crossingTime, int32_
     scoring.laps = lapsBefore + 1;
     if (scoring.slot->IsPlayer()) TRACE(2, "The player has completed lap %d", scoring.laps);
     constexpr float awardPerMetre = 0.15f;
-    if (IsDrivenByPlayer(*scoring.slot) && elapsed > 0) career.AwardLap(awardPerMetre * field::LapLength());
+    if (IsDrivenByPlayer(*scoring.slot) && elapsed > 0 && career.session.lapsDue)
+        game->RunOnMainThread([] { career.AwardLap(awardPerMetre * field::LapLength()); });
     if (game->IsRaceSession())
         JudgeRaceLap(scoring, crossingTime);
     else

@@ -1,5 +1,6 @@
 // What a physics model would do to a car that has none: it burns fuel, wears and warms its tyres, heats its
 // brakes, and now and then breaks down.
+#include "content/career/career.h"
 #include "foundation/random.h"
 #include "foundation/text.h"
 #include "game/game.h"
@@ -202,6 +203,9 @@ void Vehicle::UpdateWearAndFailures() {
         ReportModelStatus();
     }
     odometer += GetSpeed() * wearStep;
+    constexpr float moving = 1;  // m/s
+    if (slot->IsPlayer() && GetSpeed() > moving)
+        (controlMode == localPhysics ? career.session.ownTime : career.session.otherTime) += wearStep;
 }
 
 void Vehicle::UpdateBrakeTemperatures() {

@@ -57,12 +57,17 @@ void UpgradeList::Read(MasFile& file) {
     while (MasGets(file, text)) {
         const ConfigLine::Kind kind = line.Normalize(text);
         if (kind == ConfigLine::empty || kind == ConfigLine::closing) return;
-        const size_t equals = line.Text().find('=');
-        if (kind == ConfigLine::comment || equals == std::string::npos) continue;
-        int installed = 0, first = 1, second = 0;
-        std::sscanf(line.Text().c_str() + equals + 1, "%d ,%d ,%d", &installed, &first, &second);
-        UpgradeListEntry& entry = entries.emplace_back(UpgradeListEntry{line.Text().substr(0, equals)});
-        entry.installed = Clamp(installed);
-        entry.owned = uint64_t(uint32_t(second)) << 32 | uint32_t(first) | 1 | uint64_t(1) << entry.installed;
+        ReadLine(line.Text());
     }
+}
+
+bool UpgradeList::ReadLine(const std::string& text) {
+    const size_t equals = text.find('=');
+    if (equals == std::string::npos) return false;
+    int installed = 0, first = 1, second = 0;
+    std::sscanf(text.c_str() + equals + 1, "%d ,%d ,%d", &installed, &first, &second);
+    UpgradeListEntry& entry = entries.emplace_back(UpgradeListEntry{text.substr(0, equals)});
+    entry.installed = Clamp(installed);
+    entry.owned = uint64_t(uint32_t(second)) << 32 | uint32_t(first) | 1 | uint64_t(1) << entry.installed;
+    return true;
 }

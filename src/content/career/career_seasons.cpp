@@ -1,0 +1,102 @@
+// The career's list of seasons, and the current one among them.
+#include "content/career/career.h"
+#include "content/career/seasonkeys.h"
+#include "foundation/text.h"
+#include "game/settings/plrfile.h"
+#include "racecontrol/steward.h"
+
+CareerSeason* Career::GetCurrentSeason() const {
+    return size_t(CurSeasIndex) < seasons.size() ? seasons[size_t(CurSeasIndex)].get() : nullptr;
+}
+
+CareerSeason* Career::FindSeasonInProgress(std::string_view name) const {
+    for (const auto& season : seasons)
+        if (season->SeasonStatus == SeasonState::entered && TextEqualNoCase(season->Name, name))
+            return season.get();
+    return nullptr;
+}
+
+bool Career::SelectSeason(std::string_view name) {
+    const auto found = std::ranges::find(seasons, FindSeasonInProgress(name), &std::unique_ptr<CareerSeason>::get);
+    if (found == seasons.end()) return false;
+    CurSeasIndex = int32_t(found - seasons.begin());
+    return true;
+}
+
+bool Career::EnterSeason(std::string_view name, int32_t vehicleID) {
+    const CareerVehicle* vehicle = FindVehicleByID(vehicleID);
+    if (!vehicle) return false;
+    auto season = std::make_unique<CareerSeason>();
+    season->Create(name, vehicleID, vehicle->File);
+    RemoveSeason(FindSeasonInProgress(season->Name));
+    for (const SeasonOffer& offer : ListSeasonOffers()) {
+        if (!TextEqualNoCase(offer.name, season->Name)) continue;
+        if (offer.entryFee != 0) AddMoney(AddSaturating(0, -int64_t(offer.entryFee)));
+        break;
+    }
+    CurSeasIndex = int32_t(seasons.size());
+    seasons.push_back(std::move(season));
+    return true;
+}
+
+void Career::RemoveSeason(const CareerSeason* season) {
+    const auto found = std::ranges::find(seasons, season, &std::unique_ptr<CareerSeason>::get);
+    if (found == seasons.end()) return;
+    // The current one stays what it is.
+    const auto index = int32_t(found - seasons.begin());
+    if (index <= CurSeasIndex) CurSeasIndex = index == CurSeasIndex ? 0 : CurSeasIndex - 1;
+    seasons.erase(found);
+}
+
+// --- the current season ---------------------------------------------------------------------------
+
+int32_t Career::GetCurrentSeasonStatus() const {
+    const CareerSeason* season = GetCurrentSeason();
+    return season ? season->SeasonStatus : SeasonState::none;
+}
+
+int32_t Career::GetCurrentRaceIndex() const { return GetCurrentSeason() ? GetCurrentSeason()->CurrentRace : -1; }
+int32_t Career::GetCurrentRaceSession() const { return GetCurrentSeason() ? GetCurrentSeason()->RaceSession : -1; }
+int32_t Career::GetCurrentSeasonRaceCount() const { return GetCurrentSeason() ? GetSeasonRaceCount() : -1; }
+
+SeasonRaceInfo Career::GetCurrentRaceInfo(int race) const {
+    return GetCurrentSeason() ? GetCurrentSeason()->GetRaceInfo(race) : SeasonRaceInfo();
+}
+
+void Career::StoreSeasonSettings(const GameModeSettings& settings) {
+    if (CareerSeason* season = GetCurrentSeason()) season->settings.Take(settings, SeasonSettings::current);
+}
+
+bool Career::StartCurrentSeasonRace() {
+    CareerSeason* season = GetCurrentSeason();
+    if (season) season->StartRace();
+    return season != nullptr;
+}
+
+void Career::RecordCurrentSeasonRace() {
+    if (GetCurrentSeasonStatus() == SeasonState::entered) GetCurrentSeason()->RecordResults();
+}
+
+void Career::AdvanceSeasonTo(int32_t nextSession) {
+    if (GetCurrentSeasonStatus() != SeasonState::entered) return;
+    CareerSeason& season = *GetCurrentSeason();
+    for (int32_t before = 0; before < season.RaceSession && season.RaceSession < nextSession;) {
+        before = season.RaceSession;
+        season.AdvanceSession();
+    }
+}
+
+// The next race is not prepared here: that loads the mod, which the vehicles on the track still use.
+bool Career::EndSeasonRace() {
+    if (!session.resultDue || GetCurrentSeasonStatus() != SeasonState::entered) return false;
+    playerFile->SessionEndAwards();
+    session.awardsDue = false;
+    steward->WriteSessionResults();
+    CareerSeason& season = *GetCurrentSeason();
+    season.AdvanceSession();
+    AccumulateRaceStats();
+    UpdateTrackStats();
+    const bool champion = season.SeasonStatus == SeasonState::finished && season.player.PointsPosition == 0;
+    TotalChampionships = AddSaturating(TotalChampionships, champion);
+    return champion;
+}

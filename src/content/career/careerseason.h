@@ -1,0 +1,93 @@
+// A season that the player has entered: its drivers with their results, and how far it has come.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <string>
+#include <string_view>
+#include <vector>
+
+class CareerReader;
+class SmartFile;
+struct GameModeSettings;
+
+struct SeasonState {
+    enum : int32_t { none = 0, notStarted = 1, entered = 2, finished = 3 };
+};
+
+struct SeasonDriverRecord {
+    static constexpr size_t mostRaces = 48;  // whose results are kept; later ones only add their points
+
+    SeasonDriverRecord() { FinishPosition.fill(-1), FinishPoints.fill(-1); }
+
+    std::string Name, VehFile, RCDFile;
+    std::array<int32_t, mostRaces> FinishPosition;  // from 1; -1 not run
+    std::array<float, mostRaces> FinishPoints;
+    float SeasonPoints = 0;
+    int32_t PointsPosition = 0;  // from 0
+    int32_t PolesTaken = 0;
+    int32_t OriginalGridPosition = 0;  // the driver's slot, all season
+    int32_t CurrentGridPosition = 0;   // from 0
+    int32_t ControlType = -1;
+    bool Active = false;
+
+    void Write(SmartFile& file) const;
+    void Read(CareerReader& reader);
+};
+
+// Each is empty when the catalogue lacks the record's vehicle.
+[[nodiscard]] std::string GetTeamNameForVehicle(const SeasonDriverRecord& record);
+[[nodiscard]] std::string GetVehicleNameForFile(std::string_view file);
+
+// The race settings that a season is run with.
+struct SeasonSettings {
+    std::array<float, 30> values{};
+
+    enum Which { current, saved };
+    void Take(const GameModeSettings& settings, Which which);
+    void Write(SmartFile& file) const;
+    void ReadLine(CareerReader& reader);
+};
+
+struct SeasonRaceInfo {
+    std::string trackName, trackFile;  // empty when the season has no such race
+    int32_t QualifyLaps = -1, QualifyTime = -1, RaceLaps = -1, RaceTime = -1;
+    int32_t finishPosition = -1;  // the player's
+};
+
+class CareerSeason {
+  public:
+    static constexpr int mostOpponents = 103;
+
+    std::string Name;
+    SeasonDriverRecord player;
+    std::array<SeasonDriverRecord, mostOpponents> opponents;
+    int32_t PlayerVehicleID = -1;
+    int32_t SeasonStatus = SeasonState::none;
+    int32_t CurrentRace = -1;
+    int32_t RaceSession = 1;  // how far the weekend has come
+    bool RaceOver = false;    // that session has been recorded
+    SeasonSettings settings;
+
+    // The mod must be loaded with this season.
+    void Create(std::string_view name, int32_t vehicleID, std::string_view vehicleFile);
+    SeasonRaceInfo GetRaceInfo(int race) const;  // and makes its track current
+    void StartRace();  // loads the mod with the season, selects the track, fills the slots: between sessions only
+    void AdvanceSession();
+    void RecordResults();
+
+    int CountActiveOpponents() const;
+    const SeasonDriverRecord* GetOpponent(int i) const;         // none outside the table
+    std::vector<const SeasonDriverRecord*> GetDrivers() const;  // the active ones, the player first
+    float GetTeamPoints(std::string_view team) const;           // of all teams whose name contains the text
+    int GetTeamPosition(std::string_view team) const;           // from 1
+
+    void Write(SmartFile& file) const;
+    bool Read(CareerReader& reader);  // false for a section without lines
+
+  private:
+    std::vector<SeasonDriverRecord*> ListDrivers();
+    bool IsLastRaceOfWeekend() const;
+};
+
+[[nodiscard]] int GetSeasonRaceCount();  // of the season that the mod is loaded with

@@ -1,0 +1,43 @@
+#include "screens/session/simulatesession.h"
+
+#include "camera/replay/replayman.h"
+#include "content/career/sessionsimulation.h"
+#include "game/osman.h"
+#include "game/physicsthread.h"
+#include "racecontrol/field.h"
+#include "racecontrol/steward.h"
+#include "sound/soundman.h"
+#include "ui/optionsscreens.h"
+#include "vehicle/vehicle.h"
+
+namespace {
+
+void ParkAIVehicles() {
+    for (VehicleSlot& slot : field::Slots()) {
+        if (slot.GetControlMode() != aiKinematic) continue;
+        slot.Restart(false, false);
+        const VehicleSlot::Place garage = slot.GetGarageLocation();
+        slot.vehicle->SetReferencePose(garage.angles, garage.position, true);
+    }
+}
+
+}  // namespace
+
+void SimulateRestOfSession([[maybe_unused]] Options_Screens* screens) {
+    const GameLock gameLock;
+    const StepLock stepLock;
+    StopAllSounds();
+    replayMan->PostCameraEvent();
+    replayMan->state = 0;
+    ParkAIVehicles();
+
+    // Before its start a race's times are those of the grid or the formation lap.
+    SessionTimes& times = steward->times;
+    if (game->IsRaceSession() && !IsSessionUnderway()) times.Begin(field::Now(), field::Now() + times.raceTimeLimit);
+    for (SessionSimulation simulation; simulation.Step(times.phaseEnd - times.phaseStart);) {
+        osMan->PumpMessages();
+    }
+    if (!game->IsRaceSession()) game->SetSimTime(times.phaseEnd + 1);
+    game->SetSessionPhase(SessionPhase::over);
+    steward->FinishFirstRunningVehicle();
+}
