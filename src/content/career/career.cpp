@@ -35,7 +35,8 @@ int32_t AddSaturating(int32_t value, int64_t delta) {
 void CareerRates::Read() {
     const float base = GetSeasonNumber("BaseCreditMult", 1);
     const auto read = [base](const std::string& what) {
-        return Rate{base * GetSeasonNumber(what + "ExpMult", 1), base * GetSeasonNumber(what + "MoneyMult", 1)};
+        return Rate{base * GetSeasonNumber(what + "ExpMult", 1),
+                    base * GetSeasonNumber(what + "MoneyMult", 1)};
     };
     const auto readByMode = [&](const std::string& what) {
         return ByMode{read(what + "Single"), read(what + "Career"), read(what + "Multi")};
@@ -87,7 +88,8 @@ int32_t Career::AwardForMode(const CareerRates::ByMode& rate, float value) {
 // --- remembered choices ---------------------------------------------------------------------------
 
 void RememberedChoices::TakeFromProfile() {
-    const GameModeSettings &single = playerFile->mode[grandPrixMode], &multi = playerFile->mode[multiplayerMode];
+    const GameModeSettings &single = playerFile->mode[grandPrixMode],
+                           &multi = playerFile->mode[multiplayerMode];
     *this = {.SinglePlayerVehicle = playerFile->vehicleFile,
              .SinglePlayerFilter = single.allowedVehicles,
              .MultiPlayerFilter = multi.allowedVehicles,

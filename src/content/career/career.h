@@ -110,7 +110,7 @@ class Career : public CareerStatistics, public RememberedChoices {
     int32_t CurSeasIndex = 0;
     CareerSeason* GetCurrentSeason() const;
     CareerSeason* FindSeasonInProgress(std::string_view name) const;
-    bool SelectSeason(std::string_view name);  // the one in progress becomes current
+    bool SelectSeason(std::string_view name);                    // the one in progress becomes current
     bool EnterSeason(std::string_view name, int32_t vehicleID);  // false unless it owns the vehicle
     void RemoveSeason(const CareerSeason* season);
     // Of the current season.

@@ -153,7 +153,8 @@ void Career::ReadFile(CareerReader& reader) {
     if (!begun) reader.ReportDamage("This is no career file");
     if (reader.file.NextLine()) reader.ReportDamage("A blank line has ended the file before this one");
     for (TrackStats& track : tracks)
-        if (!track.trackFile.empty() && !FindTrackStats(track.trackFile)) trackStats.push_back(std::move(track));
+        if (!track.trackFile.empty() && !FindTrackStats(track.trackFile))
+            trackStats.push_back(std::move(track));
 }
 
 bool Career::Load(std::string_view fileName) {
@@ -182,10 +183,13 @@ bool Career::Save(std::string_view fileName) {
 
 void Career::KeepDamagedFile() {
     std::string kept = file + ".damaged";
-    for (int number = 2; platform::FileExists(kept); ++number) kept = file + ".damaged" + std::to_string(number);
+    for (int number = 2; platform::FileExists(kept); ++number)
+        kept = file + ".damaged" + std::to_string(number);
     fileIsProtected = !platform::RenameFile(file, kept);
     if (fileIsProtected) kept = file;
     TRACE(1, "Career %s is damaged and kept as %s", file.c_str(), kept.c_str());
     ShowMessage(TranslateText("Your career file is damaged. The career goes on with what could be read; the "
-                              "damaged file is kept as") + " " + kept, "Career");
+                              "damaged file is kept as") +
+                    " " + kept,
+                "Career");
 }

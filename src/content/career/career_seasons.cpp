@@ -17,7 +17,8 @@ CareerSeason* Career::FindSeasonInProgress(std::string_view name) const {
 }
 
 bool Career::SelectSeason(std::string_view name) {
-    const auto found = std::ranges::find(seasons, FindSeasonInProgress(name), &std::unique_ptr<CareerSeason>::get);
+    const auto found =
+        std::ranges::find(seasons, FindSeasonInProgress(name), &std::unique_ptr<CareerSeason>::get);
     if (found == seasons.end()) return false;
     CurSeasIndex = int32_t(found - seasons.begin());
     return true;
@@ -55,8 +56,12 @@ int32_t Career::GetCurrentSeasonStatus() const {
     return season ? season->SeasonStatus : SeasonState::none;
 }
 
-int32_t Career::GetCurrentRaceIndex() const { return GetCurrentSeason() ? GetCurrentSeason()->CurrentRace : -1; }
-int32_t Career::GetCurrentRaceSession() const { return GetCurrentSeason() ? GetCurrentSeason()->RaceSession : -1; }
+int32_t Career::GetCurrentRaceIndex() const {
+    return GetCurrentSeason() ? GetCurrentSeason()->CurrentRace : -1;
+}
+int32_t Career::GetCurrentRaceSession() const {
+    return GetCurrentSeason() ? GetCurrentSeason()->RaceSession : -1;
+}
 int32_t Career::GetCurrentSeasonRaceCount() const { return GetCurrentSeason() ? GetSeasonRaceCount() : -1; }
 
 SeasonRaceInfo Career::GetCurrentRaceInfo(int race) const {

@@ -13,9 +13,12 @@
 namespace {
 
 bool IsReplay() {
-    return replayMan->state == ReplayMan::playback || replayMan->replayLoaded || game->GameMode() == replayMode;
+    return replayMan->state == ReplayMan::playback || replayMan->replayLoaded ||
+           game->GameMode() == replayMode;
 }
-bool IsSinglePlayerMode() { return game->GameMode() == grandPrixMode || game->GameMode() == championshipMode; }
+bool IsSinglePlayerMode() {
+    return game->GameMode() == grandPrixMode || game->GameMode() == championshipMode;
+}
 const VehicleSlot* GetCountedPlayer() { return IsReplay() ? nullptr : field::Player(); }
 
 // Who has ended behind the player.
@@ -65,7 +68,8 @@ std::string GetClassName(const VehicleSlot& slot) {
 
 std::optional<std::string> GetTrackNameOfFile(std::string_view trackFile) {
     const TrackEntry* track = FindTrackEntryByFile(trackFile);
-    return track ? std::optional(GetTrackProperty("TrackName", track->name).value_or(track->name)) : std::nullopt;
+    return track ? std::optional(GetTrackProperty("TrackName", track->name).value_or(track->name))
+                 : std::nullopt;
 }
 
 }  // namespace
@@ -85,7 +89,8 @@ void Career::AwardQualifying() {
     if (!std::exchange(session.awardsDue, false) || !player || !share) return;
     const Beaten beaten = FindBeaten(*player);
     const float timedShare = float(beaten.withLapTime) / float(dynMan->GetActiveCount());
-    AwardPole(beaten.strength * *share * (player->scoring->place == 1 ? forPole : timedShare * forOtherPlace));
+    AwardPole(beaten.strength * *share *
+              (player->scoring->place == 1 ? forPole : timedShare * forOtherPlace));
 }
 
 void Career::AwardRaceResult() {

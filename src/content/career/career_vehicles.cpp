@@ -138,13 +138,15 @@ void Career::SplitVehicles() {
 
 void Career::SortVehicles() {
     std::ranges::stable_sort(vehicles, {}, [](const auto& vehicle) {
-        return std::pair(uint32_t(FindVehicleIndex(vehicle->File)), LowerCase(vehicle->File));  // unknown last
+        return std::pair(uint32_t(FindVehicleIndex(vehicle->File)),
+                         LowerCase(vehicle->File));  // unknown last
     });
 }
 
 void Career::RefreshVehicleClasses() const {
     for (const auto& vehicle : vehicles)
-        if (const VehicleEntry* entry = vehicle->GetEntry()) GetVehicleClasses(*entry, &vehicle->upgrades, false);
+        if (const VehicleEntry* entry = vehicle->GetEntry())
+            GetVehicleClasses(*entry, &vehicle->upgrades, false);
 }
 
 void Career::ClearVehicleClassOverrides() const {

@@ -4,7 +4,8 @@
 
 std::string CareerWriter::Quote(std::string text) {
     std::ranges::replace(text, '"', '\'');
-    std::ranges::replace_if(text, [](char c) { return c == '\n' || c == '\r'; }, ' ');
+    std::ranges::replace_if(
+        text, [](char c) { return c == '\n' || c == '\r'; }, ' ');
     return '"' + text + '"';
 }
 

@@ -52,7 +52,9 @@ class CareerReader {
     bool HasKey(std::string_view key);
     void operator()(std::string_view key, int32_t& value) { Check(!HasKey(key) || file.Ints(key, value)); }
     void operator()(std::string_view key, bool& value) { Check(!HasKey(key) || file.Flags(key, value)); }
-    void operator()(std::string_view key, float& value, Digits) { Check(!HasKey(key) || file.Floats(key, value)); }
+    void operator()(std::string_view key, float& value, Digits) {
+        Check(!HasKey(key) || file.Floats(key, value));
+    }
     void operator()(std::string_view key, std::string& value) {
         if (HasKey(key)) file.Quoted(key, value);
     }

@@ -32,7 +32,8 @@ void SignUp(SeasonDriverRecord& record, std::string_view name, std::string_view 
 std::string GetOpponentFilter() {
     const KeyValueNode* season = FindSeasonNode();
     if (const auto own = season ? season->GetValue("Vehicle Filter") : std::nullopt) return std::string(*own);
-    return playerFile->mode[championshipMode].allowedVehicles.current + " " + playerFile->vehicleFilter.current;
+    return playerFile->mode[championshipMode].allowedVehicles.current + " " +
+           playerFile->vehicleFilter.current;
 }
 
 // A vehicle that is no longer installed is replaced by the catalogue's first.
@@ -181,8 +182,9 @@ void CareerSeason::RecordResults() {
     }
     if (!IsRace(RaceSession)) return;
     for (SeasonDriverRecord* driver : drivers)
-        driver->PointsPosition = int32_t(std::ranges::count_if(
-            drivers, [&](const SeasonDriverRecord* other) { return other->SeasonPoints > driver->SeasonPoints; }));
+        driver->PointsPosition = int32_t(std::ranges::count_if(drivers, [&](const SeasonDriverRecord* other) {
+            return other->SeasonPoints > driver->SeasonPoints;
+        }));
     if (CurrentRace >= GetSeasonRaceCount() - 1 && IsLastRaceOfWeekend()) career.AwardSeasonEnd();
 }
 
@@ -220,5 +222,6 @@ int CareerSeason::GetTeamPosition(std::string_view team) const {
     std::set<std::string, LessNoCase> teams;
     for (const SeasonDriverRecord* driver : GetDrivers()) teams.insert(GetTeamNameForVehicle(*driver));
     const float points = GetTeamPoints(team);
-    return 1 + int(std::ranges::count_if(teams, [&](const std::string& other) { return GetTeamPoints(other) > points; }));
+    return 1 + int(std::ranges::count_if(
+                   teams, [&](const std::string& other) { return GetTeamPoints(other) > points; }));
 }

@@ -72,7 +72,8 @@ class CareerSeason {
     // The mod must be loaded with this season.
     void Create(std::string_view name, int32_t vehicleID, std::string_view vehicleFile);
     SeasonRaceInfo GetRaceInfo(int race) const;  // and makes its track current
-    void StartRace();  // loads the mod with the season, selects the track, fills the slots: between sessions only
+    void
+    StartRace();  // loads the mod with the season, selects the track, fills the slots: between sessions only
     void AdvanceSession();
     void RecordResults();
 

@@ -28,7 +28,8 @@ float GetTablePoints(int place) {
 
 int CountLapsLed(const VehicleSlot& slot) {
     const VehicleScoring& score = *slot.scoring;
-    return int(std::ranges::count(score.lapRecords | std::views::take(std::max(score.laps, 0)), 1, &LapRecord::place));
+    return int(std::ranges::count(score.lapRecords | std::views::take(std::max(score.laps, 0)), 1,
+                                  &LapRecord::place));
 }
 
 // Of equals the first in the field.

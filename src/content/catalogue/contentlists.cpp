@@ -96,7 +96,8 @@ uint32_t PlayerVehicleFlags(bool profileFilter) {
 // In the shared list.
 const VehicleEntry* FindFirstOfTeam(std::string_view team, bool onlyDrivable = false) {
     for (int i = 0; const VehicleEntry* vehicle = filteredVehicles.GetEntry(i); ++i)
-        if (TextEqualNoCase(vehicle->team, team) && (!onlyDrivable || career.FindVehicle(vehicle->file) || career.CanDriveVehicle(vehicle)))
+        if (TextEqualNoCase(vehicle->team, team) &&
+            (!onlyDrivable || career.FindVehicle(vehicle->file) || career.CanDriveVehicle(vehicle)))
             return vehicle;
     return nullptr;
 }

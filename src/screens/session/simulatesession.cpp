@@ -33,7 +33,8 @@ void SimulateRestOfSession([[maybe_unused]] Options_Screens* screens) {
 
     // Before its start a race's times are those of the grid or the formation lap.
     SessionTimes& times = steward->times;
-    if (game->IsRaceSession() && !IsSessionUnderway()) times.Begin(field::Now(), field::Now() + times.raceTimeLimit);
+    if (game->IsRaceSession() && !IsSessionUnderway())
+        times.Begin(field::Now(), field::Now() + times.raceTimeLimit);
     for (SessionSimulation simulation; simulation.Step(times.phaseEnd - times.phaseStart);) {
         osMan->PumpMessages();
     }

@@ -1,0 +1,393 @@
+// Careers on the example mod: money, vehicles, the file, seasons, and sessions that are finished by lot.
+#include "content/career/career.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include "ai/driver/aidriver.h"
+#include "camera/replay/replayman.h"
+#include "content/career/sessionpoints.h"
+#include "content/career/sessionsimulation.h"
+#include "content/catalogue/trackcatalogue.h"
+#include "content/catalogue/vehiclecatalogue.h"
+#include "foundation/keyvalue.h"
+#include "foundation/text.h"
+#include "game/settings/plrfile.h"
+#include "racecontrol/field.h"
+#include "racecontrol/steward.h"
+#include "screens/session/simulatesession.h"
+#include "support/session.h"
+#include "vehicle/vehicle.h"
+#include "vehicledata/upgrades/vehicleupgrades.h"
+
+namespace {
+
+using testing::HasSubstr;
+
+constexpr std::string_view modFile = "Forgeyard/KVN/example.kvn";
+constexpr std::string_view careerFile = "Forgeyard/UserData/Tess/example.cch";
+
+// The example mod, with lines that go before its own, and the profile "Tess".
+struct CareerSession : Session {
+    explicit CareerSession(const std::string& modLines = "")
+        : Session(1, [&](StartFolder& folder) { folder.Write(modFile, modLines + folder.Read(modFile)); }) {
+        EXPECT_TRUE(playerFile->CreateProfile("Tess"));
+        Reload();
+    }
+    static void Reload() { EXPECT_TRUE(playerFile->LoadProfile()); }
+    static CareerVehicle& Own() { return *career.FindVehicle(playerFile->vehicleFile.current); }
+
+    static CareerSeason& Enter(int opponents, int qualifyings = 0, int races = 1) {
+        GameModeSettings& settings = playerFile->mode[championshipMode];
+        settings.opponents.SetClamped(opponents);
+        settings.numQualSessions.SetClamped(qualifyings);
+        settings.numRaceSessions.SetClamped(races);
+        settings.failureRate.SetClamped(3);
+        playerFile->runPractice1.SetClamped(false);
+        playerFile->oldTireModel.SetClamped(true);
+        playerFile->SetGameMode(championshipMode);
+        EXPECT_TRUE(game->LoadMod("example", {}, "Wren Cup"));
+        EXPECT_TRUE(career.EnterSeason("Wren Cup", Own().ID));
+        return *career.GetCurrentSeason();
+    }
+    bool LoadSeasonRace() {
+        return Load([] {
+            EXPECT_TRUE(career.StartCurrentSeasonRace());
+            dynMan->keepCurrentField = true;
+            game->SetRaceGridPlaces(career.GetCurrentRaceSession());
+        });
+    }
+    // The slots in their order, each with so many laps.
+    void Finish(int laps) const {
+        for (VehicleSlot& slot : field::Slots()) {
+            slot.scoring->SetPlace(slot.index + 1);
+            steward->standings.order[size_t(slot.index)] = uint8_t(slot.index);
+            slot.scoring->laps = laps;
+            slot.scoring->finishStatus = finishedVehicle;
+        }
+        steward->halfDistance = true;
+    }
+};
+
+TEST(Career, StartsByTheModsEconomyAndNeverOverflows) {
+    const CareerSession session(
+        "StartingMoney = 70\nStartingExperience = 9\nBaseCreditMult = 2\n"
+        "LapMoneyMult = 3\nWinSingleExpMult = 0.25\nStartingVehicle = none, wren_71\n");
+    EXPECT_EQ(career.Money, 70);
+    EXPECT_EQ(career.AwardLap(10), 60);
+    EXPECT_EQ(career.AwardWin(10), 20);
+    EXPECT_EQ(career.Experience, 9 + 20 + 5);
+    playerFile->SetGameMode(replayMode);
+    EXPECT_EQ(career.AwardWin(10), 0);
+
+    EXPECT_EQ(career.vehicles.size(), GetVehicleEntries().size());
+    EXPECT_THAT(career.vehicles[0]->File, testing::EndsWith("WREN_71.VEH"));
+    EXPECT_TRUE(career.vehicles[0]->FreeVehicle);
+    EXPECT_FALSE(career.vehicles[1]->FreeVehicle);
+
+    career.Money = INT32_MAX - 5;
+    career.AddMoney(100);
+    EXPECT_EQ(career.Money, INT32_MAX);
+    career.Money = INT32_MIN + 5;
+    career.AddMoney(-100);
+    EXPECT_EQ(career.Money, INT32_MIN);
+}
+
+TEST(Career, VehiclesLoseValueAndLeaveTheirNumberToTheNext) {
+    const CareerSession session;
+    CareerVehicle& vehicle = *career.FindVehicleByID(1);
+    const struct {
+        int32_t metres;
+        bool gift;
+        int32_t value;
+    } cases[] = {{0, true, 140}, {10'000'000, false, 928}, {60'000'000, false, 50}, {0, false, 1560}};
+    for (const auto& [metres, gift, value] : cases) {
+        vehicle.MetersDriven = metres, vehicle.FreeVehicle = gift;
+        EXPECT_EQ(vehicle.SaleValue(), value) << metres;
+    }
+    const std::string file = vehicle.File;
+    EXPECT_FALSE(career.CanBuyVehicle(file));
+    career.Money = 0;
+    ASSERT_TRUE(career.SellVehicle(vehicle));
+    EXPECT_EQ(career.BuyVehicle(file), nullptr);
+    career.AddMoney(440);
+    ASSERT_NE(career.BuyVehicle(file), nullptr);
+    EXPECT_EQ(career.FindVehicle(file)->ID, 1);
+    EXPECT_EQ(career.Money, 0);
+
+    VehicleEntry locked;
+    locked.unlockExperience = 1000;
+    EXPECT_FALSE(career.CanDriveVehicle(&locked));
+    career.DriveAnyUnlocked = Career::driveAll;
+    EXPECT_TRUE(career.CanDriveVehicle(&locked));
+}
+
+TEST(Career, UpgradesAreBoughtInOrderAndSoldAtALoss) {
+    const CareerSession session;
+    CareerVehicle& car = session.Own();
+    const UpgradeType* engine = car.FindUpgradeType("engine");
+    const UpgradeClass& works = *car.GetEntry()->upgrades->FindClass("Works");
+    EXPECT_FALSE(career.BuyUpgrade(car, engine, 1)) << "too dear";
+    career.Money = 29000;
+    for (const int level : {-1, 0, 2, 3}) EXPECT_FALSE(career.BuyUpgrade(car, engine, level)) << level;
+    EXPECT_TRUE(career.BuyUpgrade(car, engine, 1));
+    EXPECT_FALSE(career.BuyUpgrade(car, engine, 1));
+    EXPECT_FALSE(career.SellUpgrade(car, engine, 0));
+
+    EXPECT_FALSE(career.BuyUpgradePackage(car, works));
+    career.AddMoney(3500);
+    EXPECT_TRUE(career.BuyUpgradePackage(car, works));
+    EXPECT_EQ(career.Money, 0);
+    EXPECT_FALSE(car.ApplyUpgradePackage(works));
+    EXPECT_TRUE(car.SelectUpgradeLevel(engine, 0));
+    EXPECT_TRUE(car.ApplyUpgradePackage(works));
+    EXPECT_EQ(car.SaleValue(), 1560 + 8736);
+
+    EXPECT_TRUE(career.SellUpgradePackage(car, works));
+    EXPECT_EQ(career.Money, 8400 + 1750 + 4500);
+    EXPECT_EQ(car.upgrades.GetLevel("Engine"), 1);
+    career.GiveUpgradePackage(car, works);
+    EXPECT_TRUE(car.HasPackageInstalled(works));
+    EXPECT_EQ(career.Money, 8400 + 1750 + 4500);
+}
+
+// --- the file -------------------------------------------------------------------------------------
+
+TEST(CareerFile, ComesBackAsItWasWritten) {
+    const CareerSession session;
+    CareerSeason& season = session.Enter(2);
+    season.player.FinishPosition[0] = 2, season.player.FinishPoints[0] = season.player.SeasonPoints = 8.5f;
+    career.GiveUpgrade(session.Own(), session.Own().FindUpgradeType("Brakes"), 1);
+    career.unavailableVehicles.emplace_back(std::make_unique<CareerVehicle>())->File = "GONE.VEH";
+    career.trackStats.push_back({"OLD RING", "OLD.SCN", {{"*", 12, 61.5f, -1, 62}}});
+    ASSERT_TRUE(playerFile->Save());
+    const std::string written = session.Read(careerFile);
+    for (const char* lines :
+         {"\n[CAREER]\nExperience=0\nMoney=4500\nCurSeasIndex=0\n",
+          "AvgOpponentStrength=0.000000\n[VEHICLE]\nID=0\n",
+          "Seat=(10.000,10.000)\nRearviewSize=(-10.000,-10.000)\n", "=1.000\nUpgradeList:\nBrakes=1,3,0\n\n",
+          "[CAREERSEASON]\nName=\"Wren Cup\"\nSeasonStatus=2\nRaceSession=1\nRaceOver=0\nCurrentRace=0\n",
+          "RACECOND_unsportsmanlike=1.500000\nRACECOND_safetycarcollision=1\n",
+          "GAMEOPT_crash_recovery=0\n[PLAYER]\nName=\"Tess\"\n",
+          "RCDFile=\"\"\nFinishPosition00=2\nFinishPoints00=8.5\nSeasonPoints=8.5\n",
+          "Active=1\n\n[OPPONENT01]\n",
+          "Active=1\n\n\n[PLAYERTRACKSTAT]\nTrackName=OLD RING\nTrackFile=OLD.SCN\n"
+          "ClassRecord=\"*\",12,61.5000,-1.0000,62.0000\n\n"})
+        EXPECT_THAT(written, HasSubstr(lines));
+
+    session.Reload();
+    EXPECT_EQ(career.unavailableVehicles.size(), 1u);
+    EXPECT_EQ(career.GetCurrentSeason()->CountActiveOpponents(), 2);
+    ASSERT_TRUE(playerFile->Save());
+    EXPECT_EQ(UpperCase(session.Read(careerFile)), UpperCase(written));
+    EXPECT_THAT(session.ReadTrace(), testing::Not(HasSubstr(".cch")));
+}
+
+TEST(CareerFile, OlderAndUnknownKeysDoNoHarm) {
+    const CareerSession session;
+    session.Write(careerFile,
+                  "[CAREER]\nMoney=7\nNovelty=1\n[VEHICLE]\n\n[CAREERSEASON]\n[PLAYER]\nFinishPosition5=3\n"
+                  "FinishPosition04=2\n\n\n[PLAYERTRACKSTAT]\nTrackName=Larkfield Ring\nTrackFile=moved.scn\n"
+                  "TotalNumLaps=9\nBestLapTime=70.5\n[PLAYERTRACKSTAT]\nTrackFile=Larkfield.scn\n\n");
+    career.Reset();
+    EXPECT_TRUE(career.Load(playerFile->GetCareerFile()));
+    EXPECT_THAT(career.GetCurrentSeason()->player.FinishPosition, testing::Contains(-1).Times(47));
+    ASSERT_EQ(career.trackStats.size(), 1u);
+    EXPECT_EQ(career.FindTrackStats("Larkfield.scn")->classes.at(0).laps, 9);
+    EXPECT_TRUE(career.unavailableVehicles.empty());
+}
+
+TEST(CareerFile, ADamagedOneIsKeptAndThePlayerTold) {
+    const CareerSession session;
+    const std::string start = "[CAREER]\nMoney=7\n";
+    const std::string damaged[] = {start + "[VEHICLE]\nID=3\nFi",
+                                   start + "Experience=much\n\n",
+                                   start + "\x01\xfe rubbish\n\n",
+                                   start + "\nTotalWins=4\n\n",
+                                   start + "[CAREERSEASON]\n[OPPONENT103]\nActive=1\n\n\n\n",
+                                   start + "[CAREERSEASON]\n[PLAYER]\nOriginalGridPosition=104\n\n\n\n",
+                                   "Money=7\n\n"};
+    for (int count = 0; const std::string& text : damaged) {
+        session.Write(careerFile, text);
+        testing::internal::CaptureStderr();
+        session.Reload();
+        EXPECT_THAT(testing::internal::GetCapturedStderr(), HasSubstr("career file is damaged")) << text;
+        EXPECT_EQ(career.Money, 7);
+        EXPECT_TRUE(playerFile->Save());
+        const std::string number = ++count > 1 ? std::to_string(count) : "";
+        EXPECT_EQ(session.Read(std::string(careerFile) + ".damaged" + number), text);
+    }
+}
+
+TEST(CareerFile, EachModHasItsOwnWithTheChoicesMadeInIt) {
+    const CareerSession session;
+    session.Write("Forgeyard/KVN/other.kvn", "Vehicle Filter = WREN\nStartingMoney = 1\n");
+    career.AddMoney(11);
+    playerFile->SetVehicle("wren_84.veh");
+    ASSERT_TRUE(game->LoadMod("other"));
+    EXPECT_EQ(career.Money, 1);
+    playerFile->SetVehicle("wren_71.veh");
+    ASSERT_TRUE(game->LoadMod("example"));
+    EXPECT_EQ(career.Money, 5011);
+    EXPECT_THAT(playerFile->vehicleFile.current, testing::EndsWith("WREN_84.VEH"));
+
+    // As for a new profile that is then not made.
+    career.Reset();
+    EXPECT_TRUE(playerFile->Save());
+    EXPECT_THAT(session.Read(careerFile), HasSubstr("Money=5011"));
+}
+
+// --- sessions -------------------------------------------------------------------------------------
+
+TEST(CareerSessions, PointsGoByTableLapsAndFeats) {
+    CareerSession session("OtherScoringInfo\n{\nMostLapsLead = 0.5\nAnyLapsLead = 0.25\nFastestLap = 2\n}\n");
+    session.SetUpRace(3, 10);
+    ASSERT_TRUE(session.Load());
+    session.Finish(10);
+    const auto score = [&](int slot) -> VehicleScoring& { return *session.Slot(slot).scoring; };
+    score(0).lapRecords[9].place = score(1).lapRecords[0].place = score(1).lapRecords[1].place = 1;
+    score(2).laps = 5, score(2).bestLap = 60, score(0).bestLap = 61;
+    score(3).finishStatus = disqualifiedVehicle;
+    const float expected[] = {10.25f, 8.75f, 2, 0};
+    for (int i = 0; i < 4; ++i) EXPECT_EQ(ScoringPoints(session.Slot(i)), expected[i]) << i;
+    EXPECT_EQ(ScoringPoints(session.Slot(1), 1), 10.75f);
+
+    contentSettings.ReadText("SeasonScoringInfoRace\n{\nFirst = 25\n}\n", "test");
+    EXPECT_EQ(ScoringPoints(session.Slot(0)), 25.25f);
+}
+
+TEST(CareerSessions, ARacePaysOnceByTheShareThatThePlayerDrove) {
+    CareerSession session;
+    session.SetUpRace(2, 10);
+    playerFile->Current().aiDriverStrength.SetClamped(100);
+    const auto race = [&](float ownTime, float otherTime, bool finished) {
+        EXPECT_TRUE(session.Load());
+        for (VehicleSlot& slot : field::Slots()) slot.vehicle->performance.specificPower = 200;
+        if (finished) session.Finish(10);
+        session.Slot().scoring->bestLap = 70;
+        career.session.ownTime = ownTime, career.session.otherTime = otherTime;
+        const int32_t before = career.Money;
+        game->FinishSession();
+        session.Unload();
+        return career.Money - before;
+    };
+    constexpr double win = 2.01 * 128 + 10 / 2.1 * 2.01 * 192;
+    EXPECT_NEAR(race(60, 0, true), win, 1);
+    EXPECT_NEAR(race(30, 30, true), win / 2, 1);
+    EXPECT_EQ(race(60, 0, false), 0);
+    EXPECT_EQ(career.TotalRaces, 3);
+    EXPECT_EQ(career.TotalWins, 2);
+    EXPECT_EQ(career.TotalLaps, 20);
+    EXPECT_EQ(career.TotalPointsScored, 20);
+    const TrackClassRecord& record = career.FindTrackStats("Larkfield")->FindOrAddClass("Standard");
+    EXPECT_EQ(record.bestRaceLap, 70);
+    EXPECT_EQ(record.bestQualifyingLap, -1);
+}
+
+TEST(CareerSessions, AReplayCountsForNothing) {
+    CareerSession session;
+    session.SetUpRace(1, 10);
+    ASSERT_TRUE(session.Load());
+    replayMan->state = ReplayMan::playback;
+    steward->Restart();
+    replayMan->state = 0;  // as when it has been closed
+    session.Finish(10);
+    career.session.ownTime = 60;
+    session.Unload();
+    EXPECT_EQ(career.TotalRaces, 1);
+    EXPECT_EQ(career.TotalWins + career.TotalLaps, 0);
+    EXPECT_EQ(career.Money, 5000);
+}
+
+TEST(SessionSimulation, QualifyingAndRaceAreDecidedByLot) {
+    CareerSession session;
+    playerFile->runPractice1.SetClamped(false);
+    playerFile->Current().numQualSessions.SetClamped(1);
+    playerFile->Current().failureRate.SetClamped(0);
+    session.SetUpWeekend(5, 8);
+    ASSERT_TRUE(session.Load());
+    const auto inPlace = [](int place) -> VehicleSlot& {
+        return dynMan->slots[size_t(steward->GetSlotInPlace(place))];
+    };
+
+    SimulateRestOfSession(nullptr);
+    for (int place = 0; place < 5; ++place) {
+        const VehicleSlot& slot = inPlace(place);
+        EXPECT_EQ(slot.scoring->laps, 3);
+        EXPECT_EQ(slot.scoring->GetLapTime(1), slot.scoring->bestLap);
+        EXPECT_NEAR(slot.scoring->bestLap / slot.aiDriver->estimates.predictedLapTime, 1.12, 0.13);
+        EXPECT_GE(slot.scoring->bestLap, inPlace(std::max(place - 1, 0)).scoring->bestLap);
+    }
+    VehicleSlot& pole = inPlace(0);
+    ASSERT_TRUE(session.Advance());
+    EXPECT_EQ(pole.gridNumber, 1);
+
+    pole.vehicle->DetachPart(0);
+    SimulateRestOfSession(nullptr);
+    EXPECT_TRUE(steward->AllVehiclesFinished() && steward->halfDistance);
+    EXPECT_EQ(pole.scoring->retirementReason, RetirementReason::accident);
+    EXPECT_EQ(inPlace(0).scoring->laps, 8);
+    EXPECT_LT(inPlace(0).scoring->finishTime, inPlace(1).scoring->finishTime);
+    const VehicleSlot* winner = &inPlace(0);
+    session.Run(1);
+    EXPECT_EQ(&inPlace(0), winner) << "race control agrees";
+}
+
+// --- seasons --------------------------------------------------------------------------------------
+
+TEST(CareerSeason, WalksThroughTheSessionsOfItsWeekends) {
+    const CareerSession session;
+    CareerSeason& season = session.Enter(2, 2, 2);
+    for (const int32_t race : {0, 1})
+        for (const int32_t step : {1, 2, 3, 4, 5, 6, 9, 10, 11}) {
+            EXPECT_EQ(season.SeasonStatus, SeasonState::entered);
+            EXPECT_EQ(std::pair(season.CurrentRace, season.RaceSession), std::pair(race, step));
+            season.AdvanceSession();
+        }
+    EXPECT_EQ(season.SeasonStatus, SeasonState::finished);
+    EXPECT_EQ(season.GetRaceInfo(1).RaceLaps, 45);
+
+    session.Enter(3);
+    session.Enter(4);
+    ASSERT_EQ(career.seasons.size(), 2u) << "the finished one stays, the begun one is replaced";
+    EXPECT_EQ(career.GetCurrentSeason()->CountActiveOpponents(), 4);
+    EXPECT_EQ(career.Money, 5000 - 3 * 500);
+}
+
+TEST(CareerSeason, IsWonOverBothTracks) {
+    CareerSession session;
+    session.Enter(2, 1);
+    for (const char* track : {"Larkfield", "Rookmoor"}) {
+        ASSERT_TRUE(session.LoadSeasonRace());
+        EXPECT_EQ(GetCurrentTrackEntry()->name, track);
+        SimulateRestOfSession(nullptr);
+        const int poleSlot = steward->GetSlotInPlace(0);
+        ASSERT_TRUE(session.Advance());
+
+        // The grid outlasts a break between qualifying and race.
+        session.Unload();
+        session.Reload();
+        ASSERT_TRUE(session.LoadSeasonRace());
+        ASSERT_TRUE(game->IsRaceSession());
+        EXPECT_EQ(session.Slot(poleSlot).gridNumber, 1);
+
+        VehicleScoring& own = *dynMan->GetPlayerSlot()->scoring;
+        own.laps = steward->lapLimit;
+        SessionSimulation::MoveUpAfterLap(*own.slot);
+        own.SetFinished();
+        SimulateRestOfSession(nullptr);
+        EXPECT_EQ(career.EndSeasonRace(), track == std::string("Rookmoor"));
+        EXPECT_FALSE(career.EndSeasonRace());
+        session.Unload();
+        session.Reload();
+    }
+    const CareerSeason& season = *career.GetCurrentSeason();
+    EXPECT_EQ(season.SeasonStatus, SeasonState::finished);
+    EXPECT_EQ(season.player.SeasonPoints, 20);
+    EXPECT_EQ(season.opponents[0].PolesTaken + season.opponents[1].PolesTaken, 2);
+    EXPECT_EQ(season.GetTeamPosition(GetTeamNameForVehicle(season.player)), 1);
+    EXPECT_EQ(career.TotalChampionships, 1);
+    EXPECT_GT(career.Money, 5000);
+}
+
+}  // namespace
