@@ -42,7 +42,7 @@ void CollisionMesh::BuildFromBuilder(const TriangleMeshBuilder& builder) {
 
     triangles.reserve(tree.order.size());
     vertices.reserve(builder.Corners().size());
-    adjacency.reserve(tree.order.size() * 3);
+    adjacency.reserve(tree.order.size() * 3 - std::min(tree.order.size() * 3, builder.Corners().size()));
     std::vector<uint32_t> places(builder.Corners().size(), noVertex);
     for (const uint32_t index : tree.order) ConvertTriangle(builder, index, places);
     RefitBounds();

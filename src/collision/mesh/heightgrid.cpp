@@ -1,14 +1,63 @@
 #include "collision/mesh/heightgrid.h"
 
 #include <limits>
+#include <numeric>
 
 #include "collision/mesh/collisionmesh.h"
 
+// A triangle seen from above.
+struct GroundTriangle {
+    const CollisionTriangle& source;
+    const Vec3d &v0, &v1, &v2;
+
+    GroundTriangle(const CollisionMesh& mesh, uint32_t index)
+        : source(mesh.triangles[index]),
+          v0(mesh.GetCorner(source, 0)),
+          v1(mesh.GetCorner(source, 1)),
+          v2(mesh.GetCorner(source, 2)) {}
+
+    Vec3d GetNormal() const { return Cross(v2 - v0, v1 - v0); }  // not of unit length
+    bool IsGround() const { return source.IsGround() && GetNormal().y > 0; }
+    // Points on an edge are inside.
+    bool Contains(double x, double z) const {
+        const double dx = x - v0.x, dz = z - v0.z;
+        // No short cuts: which edge is crossed cannot be predicted.
+        return !((dz * (v0.x - v1.x) + dx * (v1.z - v0.z) > 0) |
+                 (dz * (v2.x - v0.x) + dx * (v0.z - v2.z) > 0) |
+                 ((z - v1.z) * (v1.x - v2.x) + (x - v1.x) * (v2.z - v1.z) > 0));
+    }
+};
+
 namespace {
 
-double GetSurfaceOffset(const CollisionMesh& mesh, uint8_t surface) {
-    return surface < mesh.surfaceOffsets.size() ? double(mesh.surfaceOffsets[surface]) : 0;
-}
+// The surface over a ground triangle: its plane, and what the edges' bulges add.
+struct GroundSurface {
+    const GroundTriangle& triangle;
+    double slopeX, slopeZ, offset;
+
+    GroundSurface(const CollisionMesh& mesh, const GroundTriangle& ground) : triangle(ground) {
+        const Vec3d normal = ground.GetNormal();
+        slopeX = -normal.x / normal.y, slopeZ = -normal.z / normal.y;
+        const uint32_t surface = ground.source.surface;
+        offset = surface < mesh.surfaceOffsets.size() ? double(mesh.surfaceOffsets[surface]) : 0;
+    }
+
+    double GetHeight(double x, double z) const {
+        const auto& [source, v0, v1, v2] = triangle;
+        const int8_t* const bulges = source.bulges;
+        const double dx = x - v0.x, dz = z - v0.z;
+        const double plane = v0.y + slopeX * dx + slopeZ * dz;
+        if ((bulges[0] | bulges[1] | bulges[2]) == 0) return plane - offset;
+        const double area = (v0.z - v2.z) * (v0.x - v1.x) - (v2.x - v0.x) * (v1.z - v0.z);
+        const double w2 = ((v1.x - x) * dz - (v1.z - z) * dx) / area;
+        const double w1 = ((v2.z - z) * dx - (v2.x - x) * dz) / area;
+        const double w0 = 1 - w1 - w2;
+        constexpr double justOver1 = 1.000001;  // the weights reach 1 in the corners
+        const double bulge = w0 * w1 * bulges[0] / (justOver1 - w2) + w1 * w2 * bulges[1] / (justOver1 - w0) +
+                             w0 * w2 * bulges[2] / (justOver1 - w1);
+        return plane + 2 * CollisionTriangle::bulgeUnit * bulge - offset;
+    }
+};
 
 // The nearest ground in height that is less than `range` above the point.
 struct NearestGround {
@@ -20,57 +69,25 @@ struct NearestGround {
 
     void Test(const GroundTriangle& ground) {
         if (!ground.Contains(point.x, point.z)) return;
-        const double height = ground.GetHeight(point.x, point.z) - GetSurfaceOffset(mesh, ground.surface);
-        const double above = height - point.y;
+        const GroundSurface surface(mesh, ground);
+        const double height = surface.GetHeight(point.x, point.z), above = height - point.y;
         if (!(above < range) || !(std::fabs(above) < best)) return;
         best = std::fabs(above);
-        hit.triangle = &mesh.triangles[ground.triangle];
-        hit.height = height;
-        hit.normal = {ground.slopeX, 1, ground.slopeZ};
+        hit = {&ground.source, height, {-surface.slopeX, 1, -surface.slopeZ}};
     }
     GroundHit GetResult() {
-        if (hit) hit.normal = Vec3d(-hit.normal.x, 1, -hit.normal.z).Normalized();
+        if (hit) hit.normal = hit.normal.Normalized();
         return hit;
     }
 };
 
 }  // namespace
 
-// --- the height of one triangle -------------------------------------------------------------------
-
-bool GroundTriangle::Set(const CollisionMesh& mesh, uint32_t index) {
-    const CollisionTriangle& source = mesh.triangles[index];
-    const Vec3d &v0 = mesh.GetCorner(source, 0), &v1 = mesh.GetCorner(source, 1),
-                &v2 = mesh.GetCorner(source, 2);
-    const Vec3d normal = Cross(v2 - v0, v1 - v0);
-    if (!(normal.y > 0)) return false;
-    x0 = v0.x, z0 = v0.z, x1 = v1.x, z1 = v1.z, x2 = v2.x, z2 = v2.z;
-    y0 = v0.y, slopeX = -normal.x / normal.y, slopeZ = -normal.z / normal.y;
-    triangle = index;
-    std::copy_n(source.bulges, 3, bulges);
-    surface = uint8_t(source.surface);
-    return true;
-}
-
-double GroundTriangle::GetHeight(double x, double z) const {
-    const double dx = x - x0, dz = z - z0;
-    const double plane = y0 + slopeX * dx + slopeZ * dz;
-    if ((bulges[0] | bulges[1] | bulges[2]) == 0) return plane;
-    const double area = (z0 - z2) * (x0 - x1) - (x2 - x0) * (z1 - z0);
-    const double w2 = ((x1 - x) * dz - (z1 - z) * dx) / area;
-    const double w1 = ((z2 - z) * dx - (x2 - x) * dz) / area;
-    const double w0 = 1 - w1 - w2;
-    constexpr double justOver1 = 1.000001;  // the weights reach 1 in the corners
-    return plane + 2 * CollisionTriangle::bulgeUnit *
-                       (w0 * w1 * bulges[0] / (justOver1 - w2) + w1 * w2 * bulges[1] / (justOver1 - w0) +
-                        w0 * w2 * bulges[2] / (justOver1 - w1));
-}
-
 // --- the grid -------------------------------------------------------------------------------------
 
 HeightGrid::CellRange HeightGrid::GetCells(const GroundTriangle& t) const {
-    const auto [lowX, highX] = std::minmax({t.x0, t.x1, t.x2});
-    const auto [lowZ, highZ] = std::minmax({t.z0, t.z1, t.z2});
+    const auto [lowX, highX] = std::minmax({t.v0.x, t.v1.x, t.v2.x});
+    const auto [lowZ, highZ] = std::minmax({t.v0.z, t.v1.z, t.v2.z});
     // By the same sums as a point's cell, so that rounding cannot part them.
     return {std::min(int((lowX - minX) * invCellWidthX), columns - 1),
             std::min(int((highX - minX) * invCellWidthX), columns - 1),
@@ -78,22 +95,28 @@ HeightGrid::CellRange HeightGrid::GetCells(const GroundTriangle& t) const {
             std::min(int((highZ - minZ) * invCellWidthZ), rows - 1)};
 }
 
-// False when an edge has the whole cell, with a margin, on its outside.
-bool HeightGrid::MayTouch(const GroundTriangle& t, int column, int row) const {
+// Those that no edge has wholly, with a margin, on its outside.
+void HeightGrid::AppendCells(const GroundTriangle& t, std::vector<uint32_t>& cells) const {
     constexpr double margin = 0.001;  // cells
-    const double x[] = {minX + (column - margin) / invCellWidthX,
-                        minX + (column + 1 + margin) / invCellWidthX};
-    const double z[] = {minZ + (row - margin) / invCellWidthZ, minZ + (row + 1 + margin) / invCellWidthZ};
-    const double corners[][2] = {{t.x0, t.z0}, {t.x1, t.z1}, {t.x2, t.z2}};
-    for (int k = 0; k < 3; ++k) {
-        const double* const a = corners[k];
-        const double* const b = corners[(k + 1) % 3];
-        bool outside = true;
-        for (int i = 0; i < 4; ++i)
-            outside &= (z[i / 2] - a[1]) * (a[0] - b[0]) + (x[i % 2] - a[0]) * (b[1] - a[1]) > 0;
-        if (outside) return false;
-    }
-    return true;
+    struct Edge {
+        double perColumn, perRow, atOrigin;  // of how far the innermost corner of a cell lies outside
+    };
+    const auto makeEdge = [&](const Vec3d& a, const Vec3d& b) {
+        const double perColumn = (b.z - a.z) / invCellWidthX, perRow = (a.x - b.x) / invCellWidthZ;
+        const auto innermost = [](double slope) { return slope * (slope > 0 ? -margin : 1 + margin); };
+        return Edge{perColumn, perRow,
+                    (minX - a.x) * (b.z - a.z) + (minZ - a.z) * (a.x - b.x) + innermost(perColumn) +
+                        innermost(perRow)};
+    };
+    const Edge edges[] = {makeEdge(t.v0, t.v1), makeEdge(t.v1, t.v2), makeEdge(t.v2, t.v0)};
+    const CellRange range = GetCells(t);
+    for (int column = range.firstColumn; column <= range.lastColumn; ++column)
+        for (int row = range.firstRow; row <= range.lastRow; ++row) {
+            bool outside = false;
+            for (const Edge& edge : edges)
+                outside |= edge.atOrigin + edge.perColumn * column + edge.perRow * row > 0;
+            if (!outside) cells.push_back(uint32_t(CellIndex(column, row)));
+        }
 }
 
 void HeightGrid::SetSize(double cellWidth, double sizeX, double sizeZ) {
@@ -105,58 +128,55 @@ void HeightGrid::SetSize(double cellWidth, double sizeX, double sizeZ) {
     invCellWidthZ = rows / std::max(sizeZ, smallestSize);
 }
 
+// Many cells for each triangle, as most triangles crowd on the road; but fewer where large triangles would
+// lie over very many. Gives the most entries that there can be.
+size_t HeightGrid::ChooseSize(std::span<const uint32_t> ground) {
+    double maxX = -std::numeric_limits<double>::max(), maxZ = maxX;
+    minX = minZ = std::numeric_limits<double>::max();
+    for (const uint32_t index : ground) {
+        const GroundTriangle t(*mesh, index);
+        minX = std::min({minX, t.v0.x, t.v1.x, t.v2.x});
+        maxX = std::max({maxX, t.v0.x, t.v1.x, t.v2.x});
+        minZ = std::min({minZ, t.v0.z, t.v1.z, t.v2.z});
+        maxZ = std::max({maxZ, t.v0.z, t.v1.z, t.v2.z});
+    }
+    constexpr double cellsPerTriangle = 12, enoughCells = 400'000;
+    const double count = double(ground.size()), sizeX = maxX - minX, sizeZ = maxZ - minZ;
+    const double cells = std::min(cellsPerTriangle * count, std::max(enoughCells, 2 * count));
+    const size_t entryLimit = 64 * ground.size() + 1'000'000;
+    for (double cellWidth = std::sqrt(std::max(sizeX * sizeZ, 1e-12) / cells);; cellWidth *= 2) {
+        SetSize(cellWidth, sizeX, sizeZ);
+        size_t most = 0;
+        for (const uint32_t index : ground) {
+            const CellRange range = GetCells({*mesh, index});
+            most +=
+                size_t(range.lastColumn - range.firstColumn + 1) * size_t(range.lastRow - range.firstRow + 1);
+        }
+        if (most <= entryLimit || (columns == 1 && rows == 1)) return most;
+    }
+}
+
 void HeightGrid::Build(const CollisionMesh& m) {
     *this = HeightGrid();
     mesh = &m;
-    double maxX = -std::numeric_limits<double>::max(), maxZ = maxX;
-    minX = minZ = std::numeric_limits<double>::max();
-    GroundTriangle ground;
-    for (uint32_t i = 0; i < m.triangles.size(); ++i) {
-        if (!m.triangles[i].IsGround() || !ground.Set(m, i)) continue;
-        triangles.push_back(ground);
-        minX = std::min({minX, ground.x0, ground.x1, ground.x2});
-        maxX = std::max({maxX, ground.x0, ground.x1, ground.x2});
-        minZ = std::min({minZ, ground.z0, ground.z1, ground.z2});
-        maxZ = std::max({maxZ, ground.z0, ground.z1, ground.z2});
-    }
-    if (triangles.empty()) return;
+    std::vector<uint32_t> ground;
+    for (uint32_t i = 0; i < m.triangles.size(); ++i)
+        if (GroundTriangle(m, i).IsGround()) ground.push_back(i);
+    if (ground.empty()) return;
 
-    // Many cells for each triangle, as most triangles crowd on the road; but fewer where large triangles
-    // would lie over very many.
-    constexpr double cellsPerTriangle = 12;
-    const double sizeX = maxX - minX, sizeZ = maxZ - minZ;
-    const double entryLimit = 64.0 * double(triangles.size()) + 1e6;
-    double cellWidth =
-        std::sqrt(std::max(sizeX * sizeZ, 1e-12) / double(triangles.size()) / cellsPerTriangle);
-    for (double entries = entryLimit + 1; entries > entryLimit; cellWidth *= 2) {
-        SetSize(cellWidth, sizeX, sizeZ);
-        entries = 0;
-        for (const GroundTriangle& t : triangles) {
-            const CellRange range = GetCells(t);
-            entries +=
-                double(range.lastColumn - range.firstColumn + 1) * (range.lastRow - range.firstRow + 1);
-        }
-        if (columns == 1 && rows == 1) break;
+    // The cells of one triangle after the other, sorted by counting: from the back, which keeps the order.
+    std::vector<uint32_t> cells, firstCells;
+    cells.reserve(ChooseSize(ground));
+    for (const uint32_t index : ground) {
+        firstCells.push_back(uint32_t(cells.size()));
+        AppendCells({m, index}, cells);
     }
-
-    std::vector<std::vector<uint32_t>> lists(size_t(columns) * size_t(rows));
-    for (uint32_t i = 0; i < triangles.size(); ++i) {
-        const CellRange range = GetCells(triangles[i]);
-        for (int c = range.firstColumn; c <= range.lastColumn; ++c)
-            for (int r = range.firstRow; r <= range.lastRow; ++r)
-                if (MayTouch(triangles[i], c, r)) lists[size_t(c) * size_t(rows) + size_t(r)].push_back(i);
-    }
-    cells.resize(lists.size());
-    overflow.push_back(none);  // the end of every list that fits into its cell
-    for (size_t c = 0; c < lists.size(); ++c) {
-        const std::vector<uint32_t>& list = lists[c];
-        const size_t inside = std::min<size_t>(list.size(), inlineCount);
-        std::copy_n(list.begin(), inside, cells[c].items);
-        if (list.size() <= inside) continue;
-        cells[c].more = uint32_t(overflow.size());
-        overflow.insert(overflow.end(), list.begin() + ptrdiff_t(inside), list.end());
-        overflow.push_back(none);
-    }
+    starts.resize(CellIndex(columns, 0) + 1);
+    for (const uint32_t cell : cells) ++starts[cell];
+    std::partial_sum(starts.begin(), starts.end(), starts.begin());
+    entries.resize(cells.size());
+    for (size_t i = ground.size(), end = cells.size(); i-- > 0;)
+        while (end > firstCells[i]) entries[--starts[cells[--end]]] = ground[i];
 }
 
 void CollisionMesh::BuildHeightGrid(HeightGrid& grid) const { grid.Build(*this); }
@@ -164,7 +184,7 @@ void CollisionMesh::BuildHeightGrid(HeightGrid& grid) const { grid.Build(*this);
 GroundHit CollisionMesh::QueryHeight(const Vec3d& point, double range) const {
     if (!heightGrid.IsFor(*this)) return {};
     NearestGround nearest{*this, point, range, std::numeric_limits<double>::max(), {}};
-    heightGrid.VisitTriangles(point.x, point.z, [&](const GroundTriangle& t) { nearest.Test(t); });
+    for (const uint32_t index : heightGrid.GetTriangles(point.x, point.z)) nearest.Test({*this, index});
     return nearest.GetResult();
 }
 
@@ -177,9 +197,8 @@ GroundHit CollisionMesh::FindGround(const Vec3d& point, double range) const {
             return box.min[0] <= x && x <= box.max[0] && box.min[2] <= z && z <= box.max[2];
         },
         [&](const CollisionNode& leaf) {
-            GroundTriangle ground;
             for (uint32_t t = leaf.link; t < leaf.link + leaf.LeafCount(); ++t)
-                if (triangles[t].IsGround() && ground.Set(*this, t)) nearest.Test(ground);
+                if (const GroundTriangle ground(*this, t); ground.IsGround()) nearest.Test(ground);
         });
     return nearest.GetResult();
 }
@@ -192,18 +211,18 @@ void CollisionMesh::SampleHeightGrid(const Vec3d& corner, int n, double spacing,
     square.Add(Vec3d(corner.x + (n - 1) * spacing, FloatBox::largest, corner.z + (n - 1) * spacing));
 
     const auto testTriangle = [&](uint32_t index) {
-        GroundTriangle ground;
-        if (!ground.Set(*this, index)) return;
-        const auto [minX, maxX] = std::minmax({ground.x0, ground.x1, ground.x2});
-        const auto [minZ, maxZ] = std::minmax({ground.z0, ground.z1, ground.z2});
-        const double offset = GetSurfaceOffset(*this, ground.surface);
+        const GroundTriangle ground(*this, index);
+        if (!ground.IsGround()) return;
+        const auto [minX, maxX] = std::minmax({ground.v0.x, ground.v1.x, ground.v2.x});
+        const auto [minZ, maxZ] = std::minmax({ground.v0.z, ground.v1.z, ground.v2.z});
+        const GroundSurface surface(*this, ground);
         for (int i = 0; i < n; ++i) {
             if (samples[at(i, 0)].x < minX) continue;
             if (samples[at(i, 0)].x > maxX) break;
             for (int j = 0; j < n; ++j) {
                 Vec3d& sample = samples[at(i, j)];
                 if (sample.z < minZ || sample.z > maxZ || !ground.Contains(sample.x, sample.z)) continue;
-                const double height = ground.GetHeight(sample.x, sample.z) - offset;
+                const double height = surface.GetHeight(sample.x, sample.z);
                 if (!(height < corner.y) || (sampleTriangles[at(i, j)] && height <= sample.y)) continue;
                 sample.y = height;
                 sampleTriangles[at(i, j)] = &triangles[index];

@@ -8,11 +8,14 @@ namespace {
 
 constexpr int largestFanCount = 4;
 
-void RemoveItem(std::vector<uint32_t>& list, uint32_t item) {
-    const auto found = std::find(list.begin(), list.end(), item);
-    if (found == list.end()) return;
-    *found = list.back();
-    list.pop_back();
+uint32_t HashPoint(const Vec3d& point) {
+    uint64_t hash = 0;
+    for (int axis = 0; axis < 3; ++axis) {
+        hash ^= std::bit_cast<uint64_t>(point[axis] + 0.0);  // -0 is the same place as 0
+        hash ^= hash >> 32;
+        hash *= 0x9E3779B97F4A7C15u;
+    }
+    return uint32_t(hash >> 32);
 }
 
 }  // namespace
@@ -21,34 +24,41 @@ void RemoveItem(std::vector<uint32_t>& list, uint32_t item) {
 struct TriangleMeshBuilder::Fans {
     uint32_t vertex = 0;
     int count = 0;
-    std::vector<uint32_t> triangles[largestFanCount];
+    IndexList triangles[largestFanCount];
     bool twoSided[largestFanCount] = {};  // the other side of the same sheet is a fan too
 };
 
 // --- adding ---------------------------------------------------------------------------------------
 
-size_t TriangleMeshBuilder::PointHash::operator()(const Vec3d& point) const {
-    uint64_t hash = 0;
-    for (int axis = 0; axis < 3; ++axis) {
-        hash ^= std::bit_cast<uint64_t>(point[axis]);
-        hash *= 0x9E3779B97F4A7C15u;
-        hash ^= hash >> 32;
+TriangleMeshBuilder::VertexSet::Place& TriangleMeshBuilder::VertexSet::FindPlace(const Vec3d& point,
+                                                                                 uint32_t hash) {
+    for (size_t i = hash;; ++i) {
+        Place& place = places[i & (places.size() - 1)];
+        if (place.vertex == none || (place.hash == hash && vertices[place.vertex].position == point))
+            return place;
     }
-    return size_t(hash);
+}
+
+void TriangleMeshBuilder::VertexSet::MakeRoom() {
+    places.assign(std::bit_ceil(4 * vertices.size() + 4), {});
+    for (uint32_t i = 0; i < vertices.size(); ++i) {
+        const uint32_t hash = HashPoint(vertices[i].position);
+        if (Place& place = FindPlace(vertices[i].position, hash); place.vertex == none) place = {i, hash};
+    }
 }
 
 uint32_t TriangleMeshBuilder::VertexSet::FindOrAdd(const Vec3d& point) {
-    const Vec3d key = point + Vec3d(0, 0, 0);  // turns -0 into 0, which is the same place
-    const auto [place, added] = places.try_emplace(key, uint32_t(vertices.size()));
-    if (added) Add(key, 0);
-    return place->second;
+    if (2 * vertices.size() >= places.size()) MakeRoom();
+    const uint32_t hash = HashPoint(point);
+    Place& place = FindPlace(point, hash);
+    if (place.vertex == none) place = {Add(point + Vec3d(0, 0, 0), 0), hash};
+    return place.vertex;
 }
 
 uint32_t TriangleMeshBuilder::VertexSet::Add(const Vec3d& point, float thickness) {
-    Vertex vertex;
+    Vertex& vertex = vertices.emplace_back();
     vertex.position = vertex.finalPosition = point;
     vertex.thickness = thickness;
-    vertices.push_back(std::move(vertex));
     return uint32_t(vertices.size()) - 1;
 }
 
@@ -117,7 +127,7 @@ uint32_t TriangleMeshBuilder::FindEdgeMidpoint(uint32_t a, uint32_t b) const {
 
 // 0: the triangle has no edge through the vertex in common with the fan; 1: it has, and is wound like it;
 // 2: it is one of the fan's triangles wound the other way.
-int TriangleMeshBuilder::FanLink(uint32_t vertex, uint32_t triangle, const std::vector<uint32_t>& fan) const {
+int TriangleMeshBuilder::FanLink(uint32_t vertex, uint32_t triangle, const IndexList& fan) const {
     const Triangle& t = triangles[triangle];
     const int i = CornerOf(t, vertex);
     for (const uint32_t member : fan) {
@@ -133,11 +143,11 @@ int TriangleMeshBuilder::FanLink(uint32_t vertex, uint32_t triangle, const std::
 TriangleMeshBuilder::Fans TriangleMeshBuilder::FindFans(uint32_t vertex) const {
     Fans fans;
     fans.vertex = vertex;
-    std::vector<uint32_t> remaining = corners.vertices[vertex].triangles;
+    IndexList remaining = corners.vertices[vertex].triangles;
     while (!remaining.empty() && fans.count < largestFanCount) {
-        std::vector<uint32_t>& fan = fans.triangles[fans.count++];
+        IndexList& fan = fans.triangles[fans.count++];
         fan.push_back(remaining[0]);
-        RemoveItem(remaining, remaining[0]);
+        remaining.RemoveUnordered(remaining[0]);
         for (bool moved = true; moved;) {
             moved = false;
             for (size_t i = 0; i < remaining.size();) {
@@ -147,7 +157,7 @@ TriangleMeshBuilder::Fans TriangleMeshBuilder::FindFans(uint32_t vertex) const {
                     continue;
                 }
                 fan.push_back(triangle);
-                RemoveItem(remaining, triangle);
+                remaining.RemoveUnordered(triangle);
                 moved = true;
             }
         }
@@ -168,7 +178,7 @@ TriangleMeshBuilder::Fans TriangleMeshBuilder::FindFans(uint32_t vertex) const {
             }
         if (low + high > best) best = low + high, nearest = f;
     }
-    fans.triangles[nearest].insert(fans.triangles[nearest].end(), remaining.begin(), remaining.end());
+    for (const uint32_t triangle : remaining) fans.triangles[nearest].push_back(triangle);
     return fans;
 }
 
@@ -176,8 +186,8 @@ void TriangleMeshBuilder::PairSheets(Fans& fans) const {
     int partner[largestFanCount] = {-1, -1, -1, -1};
     const auto merge = [&](int from, int into) {
         if (from == into) return;
-        std::vector<uint32_t>& source = fans.triangles[from];
-        fans.triangles[into].insert(fans.triangles[into].end(), source.begin(), source.end());
+        IndexList& source = fans.triangles[from];
+        for (const uint32_t triangle : source) fans.triangles[into].push_back(triangle);
         source.clear();
     };
     for (int a = 0; a < fans.count; ++a)
@@ -203,7 +213,7 @@ void TriangleMeshBuilder::MoveTriangle(uint32_t index, uint32_t from, uint32_t t
     Triangle& triangle = triangles[index];
     const int k = CornerOf(triangle, from);
     triangle.corners[k] = to;
-    RemoveItem(corners.vertices[from].triangles, index);
+    corners.vertices[from].triangles.RemoveUnordered(index);
     for (const int edge : {k, (k + 2) % 3}) {
         const uint32_t other = triangle.corners[edge == k ? (k + 1) % 3 : edge];
         const uint32_t old = triangle.midpoints[edge];
@@ -212,7 +222,7 @@ void TriangleMeshBuilder::MoveTriangle(uint32_t index, uint32_t from, uint32_t t
             midpoint = midpoints.Add((corners.vertices[to].position + corners.vertices[other].position) * 0.5,
                                      midpoints.vertices[old].thickness);
         triangle.midpoints[edge] = midpoint;
-        RemoveItem(midpoints.vertices[old].triangles, index);
+        midpoints.vertices[old].triangles.RemoveUnordered(index);
         midpoints.vertices[midpoint].triangles.push_back(index);
     }
     corners.vertices[to].triangles.push_back(index);

@@ -5,10 +5,11 @@
 #pragma once
 
 #include <cstdint>
-#include <unordered_map>
+#include <deque>
 #include <vector>
 
 #include "collision/mesh/collisionsource.h"
+#include "collision/mesh/indexlist.h"
 #include "foundation/vector.h"
 
 class TriangleMeshBuilder {
@@ -20,7 +21,7 @@ class TriangleMeshBuilder {
         Vec3d normal;
         Vec3d finalPosition;  // where the collision mesh has it
         float thickness = 0;  // m, the largest of its triangles
-        std::vector<uint32_t> triangles;
+        IndexList triangles;
     };
     struct Triangle {
         uint32_t corners[3];
@@ -47,32 +48,38 @@ class TriangleMeshBuilder {
     void Simplify(uint32_t targetVertexCount, double maxError);
 
     const std::vector<Triangle>& Triangles() const { return triangles; }
-    const std::vector<Vertex>& Corners() const { return corners.vertices; }
-    const std::vector<Vertex>& Midpoints() const { return midpoints.vertices; }
+    const std::deque<Vertex>& Corners() const { return corners.vertices; }
+    const std::deque<Vertex>& Midpoints() const { return midpoints.vertices; }
     const std::vector<CollisionSource>& Sources() const { return sources; }
 
   private:
     friend class EdgeCollapser;
+    static constexpr uint32_t none = UINT32_MAX;
 
-    struct PointHash {
-        size_t operator()(const Vec3d& point) const;
-    };
     struct VertexSet {
-        std::vector<Vertex> vertices;
-        std::unordered_map<Vec3d, uint32_t, PointHash> places;
+        std::deque<Vertex> vertices;
 
         uint32_t FindOrAdd(const Vec3d& point);
         uint32_t Add(const Vec3d& point, float thickness);  // even where there is one
+        void ForgetPlaces() { places.clear(); }             // after vertices have moved or gone
+
+      private:
+        struct Place {
+            uint32_t vertex = none, hash = 0;
+        };
+        Place& FindPlace(const Vec3d& point, uint32_t hash);
+        void MakeRoom();
+
+        std::vector<Place> places;  // a hash table without chains, at most half full
     };
     struct Fans;
 
     int32_t FindOrAddSource(const CollisionSource& source);
-    static constexpr uint32_t none = UINT32_MAX;
     static int CornerOf(const Triangle& triangle, uint32_t vertex) {
         return triangle.corners[0] == vertex ? 0 : triangle.corners[1] == vertex ? 1 : 2;
     }
     uint32_t FindEdgeMidpoint(uint32_t a, uint32_t b) const;
-    int FanLink(uint32_t vertex, uint32_t triangle, const std::vector<uint32_t>& fan) const;
+    int FanLink(uint32_t vertex, uint32_t triangle, const IndexList& fan) const;
     Fans FindFans(uint32_t vertex) const;
     void PairSheets(Fans& fans) const;
     void SplitVertex(const Fans& fans);

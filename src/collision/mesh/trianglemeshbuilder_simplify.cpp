@@ -77,7 +77,7 @@ class EdgeCollapser {
 
     void UpdateCandidate(uint32_t midpoint) {
         DropCandidate(midpoint);
-        const std::vector<uint32_t>& users = builder.midpoints.vertices[midpoint].triangles;
+        const IndexList& users = builder.midpoints.vertices[midpoint].triangles;
         if (users.empty()) return;
         const Triangle& triangle = builder.triangles[users[0]];
         const int k =
@@ -108,13 +108,13 @@ class EdgeCollapser {
     }
 
     void LeaveCorner(uint32_t corner, uint32_t triangle) {
-        std::vector<uint32_t>& users = Corner(corner).triangles;
-        std::erase(users, triangle);
+        IndexList& users = Corner(corner).triangles;
+        users.Remove(triangle);
         if (users.empty()) --surplus;
     }
     void LeaveMidpoint(uint32_t midpoint, uint32_t triangle) {
-        std::vector<uint32_t>& users = builder.midpoints.vertices[midpoint].triangles;
-        std::erase(users, triangle);
+        IndexList& users = builder.midpoints.vertices[midpoint].triangles;
+        users.Remove(triangle);
         if (users.empty()) DropCandidate(midpoint);
     }
 
@@ -150,7 +150,7 @@ class EdgeCollapser {
         const uint32_t a = chosen.endA, b = chosen.endB;
         quadrics[a] += quadrics[b];
         Corner(a).position = chosen.position;
-        const std::vector<uint32_t> around = Corner(b).triangles;
+        const IndexList around = Corner(b).triangles;
         for (const uint32_t index : around) {
             const auto& corners = builder.triangles[index].corners;
             if (std::find(corners, corners + 3, a) != corners + 3)
@@ -194,8 +194,7 @@ void TriangleMeshBuilder::RemoveUnusedParts() {
             set->vertices[used++].triangles.clear();
         }
         set->vertices.resize(used);
-        set->places.clear();
-        for (uint32_t i = 0; i < used; ++i) set->places.try_emplace(set->vertices[i].position, i);
+        set->ForgetPlaces();
         for (uint32_t t = 0; t < triangles.size(); ++t) {
             uint32_t* const vertices = set == &corners ? triangles[t].corners : triangles[t].midpoints;
             for (int k = 0; k < 3; ++k) {
