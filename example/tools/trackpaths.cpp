@@ -188,7 +188,7 @@ void WritePlaces(SmartFile& file, const TrackLine& track) {
         "\n[AUX]\n// The safety car, before the grid and parked at the end of the pits\nLocationIndex=0\n");
     WritePlace(file, track, "Pos=(", "Ori=(", {aheadOfLine, 0});
     file.Puts("LocationIndex=1\n");
-    WritePlace(file, track, "Pos=(", "Ori=(", {track.Stall(-1) + noseInStall, track.StallMiddle()});
+    WritePlace(file, track, "Pos=(", "Ori=(", {track.Stall(-2) + noseInStall, track.StallMiddle()});
     file.Puts("\n");
 }
 

@@ -2,8 +2,8 @@
 # A test day: out of the garage and round the track on the keyboard, through the views, and out with Escape.
 source "$(dirname "$0")/player.sh"
 
-# Nobody sees the road here, so the aids find the way. They would not steer round a parked safety car: there is none.
-profile 'Steering Help="3"' 'Brake Help="2"' 'Autopit="1"' 'Shadows="0"' 'GPRIX Opponents="0"' 'GPRIX Flag Rules="0"'
+# Nobody sees the road here, so the aids find the way.
+profile 'Steering Help="3"' 'Brake Help="2"' 'Autopit="1"' 'Shadows="0"' 'GPRIX Opponents="0"'
 start +skipoptions +testday
 await "Driving begins" 300
 focus
