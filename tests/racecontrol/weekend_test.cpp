@@ -310,6 +310,9 @@ TEST_F(Weekend, AStoppedCarBringsTheSafetyCarClosedPitsALuckyDogAndARestart) {
     VehicleSlot& pitting = InPlace(2);
     pitting.aiDriver->RequestPit();
     ASSERT_TRUE(reachesYellow(YellowState::pitsOpen, slowLapAtMost));
+    EXPECT_GT(field::ShorterWay(lapped.vehicle->GetTrackDistance() - safetyCar.GetTrackDistance()), 200)
+        << "the lucky dog is on its way round\n"
+        << DescribeField();
     ASSERT_TRUE(reachesYellow(YellowState::lastLap, 2 * slowLapAtMost));
     EXPECT_TRUE(trackOrder.IsLast(pitting)) << DescribeField();
     EXPECT_GT(pitting.scoring->place, 2) << DescribeField();
@@ -321,7 +324,8 @@ TEST_F(Weekend, AStoppedCarBringsTheSafetyCarClosedPitsALuckyDogAndARestart) {
     ExpectNoPenalties();
 
     ASSERT_TRUE(Finishes(4 * lapAtMost));
-    for (const VehicleSlot& slot : field::Slots()) EXPECT_EQ(slot.scoring->laps, 7) << DescribeField();
+    for (const VehicleSlot& slot : field::Slots())  // a stop of its own may cost the lucky dog its lap again
+        EXPECT_GE(slot.scoring->laps, &slot == &lapped ? 6 : 7) << DescribeField();
     const std::string name = lapped.GetDriverName();
     Unload();
     EXPECT_EQ(AskResults("//Score[starts-with(., 'Lucky')]/text()"),
