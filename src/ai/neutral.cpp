@@ -12,3 +12,5 @@ bool AIDatabase::ImportLocationsFromASE(ImportedLocations) { return false; }
 void WaypointEditor::OnStartLineCrossed() {}
 bool WaypointEditor::IsActive() const { return false; }
 void WaypointEditor::DrawOverlay() {}
+void EnterWaypointEditor() {}
+void LeaveWaypointEditor() {}

@@ -7,3 +7,4 @@ View* GetCameraEditorView() { return nullptr; }
 void UpdateCameraEditor(const Vec3&) {}
 void LeaveCameraEditor() {}
 void DrawCameraEditorOverlay() {}
+void EnterCameraEditor() {}

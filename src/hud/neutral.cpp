@@ -3,3 +3,4 @@
 
 void UpdateHudEditor() {}
 void CloseHudEditor() {}
+void OpenHudEditor() {}

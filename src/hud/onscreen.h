@@ -67,6 +67,7 @@ void QueueScreenQuad(std::span<const ScreenLine, 4> outline);
 void FlushScreenQuads();
 
 void UpdateHudEditor();  // every frame
+void OpenHudEditor();
 void CloseHudEditor();
 
 // --- the message centre; any thread ---

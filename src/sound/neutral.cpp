@@ -2,3 +2,6 @@
 #include "sound/soundeditor.h"
 
 void UpdateSoundEditor() {}
+void OpenSoundEditor() {}
+void CloseSoundEditor() {}
+bool IsSoundEditorOpen() { return false; }

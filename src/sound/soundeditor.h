@@ -2,3 +2,6 @@
 #pragma once
 
 void UpdateSoundEditor();  // every frame; nothing while it is closed
+void OpenSoundEditor();
+void CloseSoundEditor();
+[[nodiscard]] bool IsSoundEditorOpen();

@@ -4,6 +4,7 @@
 #include "camera/letterboxfade.h"
 #include "camera/replay/replayman.h"
 #include "content/career/career.h"
+#include "devtools/puppetmaster.h"
 #include "foundation/text.h"
 #include "foundation/tracelog.h"
 #include "game/automode.h"
@@ -116,6 +117,7 @@ void GoToOptions(bool abandon) {
         if (game->IsRaceSession() && game->GameMode() != replayMode && abandon && player)
             player->scoring->PostDNF();
         SetSoundServiceMode(true);
+        puppetMaster->CloseAllEditors();
         options->monitorMode = true;
         replayMan->PostCameraEvent();
         if (player && !replayMan->replayLoaded) {

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "content/catalogue/trackcatalogue.h"
+#include "devtools/puppetmaster.h"
 #include "foundation/random.h"
 #include "game/dynman.h"
 #include "game/game.h"
@@ -67,6 +68,8 @@ bool Session::Load(const std::function<void()>& choose) {
 void Session::Begin() {
     if (game->Restart() != 0) throw std::runtime_error("the session does not begin:\n" + ReadTrace());
     game->BeginRun();
+    puppetMaster->OpenMainMenu();
+    platform::DefineToolBar("db_bar visible=false");  // pictures are to show the scene alone
     // The way to driving is an event: a step hands it to the next frame.
     for (steps = 0; steps < stepsPerFrame;) Step();
 }

@@ -33,3 +33,6 @@ class WaypointEditor {
     static void ResetSpecialWaypoints(AIDatabase& path);  // removes the spurs
 };
 inline WaypointEditor* waypointEditor = nullptr;
+
+void EnterWaypointEditor();
+void LeaveWaypointEditor();

@@ -10,4 +10,5 @@ class View;
 [[nodiscard]] View* GetCameraEditorView();          // through which one flies
 void UpdateCameraEditor(const Vec3& viewPosition);  // every frame, also while it is closed
 void DrawCameraEditorOverlay();
+void EnterCameraEditor();
 void LeaveCameraEditor();

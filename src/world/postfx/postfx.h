@@ -22,6 +22,10 @@ class PostFX {
     void ResetHistory();
     void Release();
 
+    void CreateBar();  // the tool bar that edits all this
+    void DeleteBar();
+    [[nodiscard]] bool IsBarOpen() const;
+
     bool enabled = false;  // edges are smoothed
     bool hdr = false;
     void* window = nullptr;

@@ -5,3 +5,5 @@
 void WeatherGfx::AddSessionBars() {}
 void WeatherGfx::RemoveBars() {}
 void SkyRenderer::RemoveBars() {}
+void WeatherGfx::ShowBars(bool) {}
+bool WeatherGfx::AreBarsOpen() const { return false; }

@@ -53,6 +53,9 @@ class WeatherGfx {
     void Update(float step, double skyTime);
     void HookView(View& view, View* secondView = nullptr);  // they get the sky behind their scene
 
+    void ShowBars(bool show);  // the tool bars of sky and road
+    [[nodiscard]] bool AreBarsOpen() const;
+
     void SetHdr(bool on) { hdr = on; }
     bool IsHdr() const { return hdr; }
     void SetSecondSwitch(bool on) { bloom = on; }
