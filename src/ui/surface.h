@@ -1,0 +1,64 @@
+// The pictures of the menus. A surface is one image, a frame shows it for one state of a widget, a sprite
+// puts it at a place.
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "hud/drawing/flat.h"
+#include "ui/location.h"
+
+class MenuResources;
+
+// It belongs to the screen manager, and a pointer to it is good as long as that lives.
+class OptionsSurface {
+  public:
+    // A ".DDS" file of the same name is preferred. False when neither can be read.
+    bool SetFile(std::string_view path);
+    [[nodiscard]] bool CreateBlank(std::string_view newName, int newWidth,
+                                   int newHeight);  // to be written to
+    bool Load();
+    void Unload();
+    Texture* GetTexture();  // loaded at the first call; none when that fails
+
+    // All of it, or a part in its own pixels, stretched over pixels of the screen.
+    bool Draw(const FlatRect& pixels, const std::optional<FlatRect>& part = {}, uint32_t tint = opaqueWhite);
+
+    std::string file, name;
+    int width = 0, height = 0;  // pixels of the image, which count as design units
+    bool registered = true;     // it is found by its name
+    bool blank = false;
+
+  private:
+    OwnedTexture texture;
+    OwnedPolygon polygon;
+    bool unreadable = false;  // the file is not tried again before `Unload`
+};
+
+// Its rectangle is in pixels of the surface.
+struct OptionsFrame : MenuRect {
+    enum AnimationRule : int { playOnce, loop, playOnPageEnter };
+    static constexpr float defaultStep = 0.1f;
+
+    void SetSurface(OptionsSurface* whole);
+    // 0 is the frame itself, n its n-th sub-frame; none past the end.
+    const OptionsFrame* GetAnimationFrame(int index) const;
+
+    OptionsSurface* surface = nullptr;
+    float animationStep = defaultStep;  // s
+    int animationRule = playOnce;
+    std::vector<OptionsFrame> subFrames;
+};
+
+struct OptionsSprite {
+    // A sprite with a dynamic base name and no surface gets a blank one of the dynamic size.
+    OptionsSurface* ResolveSurface(MenuResources& resources);
+    bool Draw() const;
+
+    OptionsSurface* surface = nullptr;
+    MenuRect place;
+    std::string dynamicBaseName{};
+    MenuSize dynamicSize{};
+};
