@@ -27,7 +27,6 @@
 #include "racecontrol/steward.h"
 #include "sound/soundman.h"
 #include "ui/options.h"
-#include "ui/optionsscreens.h"
 #include "world/render.h"
 #include "world/specialfx.h"
 #include "world/vidman.h"
@@ -65,7 +64,6 @@ struct Components::All {
     Owned<Render, render> render_;
     Owned<ReplayMan, replayMan> replayMan_;
     Owned<OnScreen, onScreen> onScreen_;
-    Owned<Options_Screens, optionsScreens> optionsScreens_;
     Owned<Options, options> options_;
     Owned<Steward, steward> steward_;
     Owned<AIDatabase, aiDatabase> aiDatabase_;

@@ -110,7 +110,7 @@ int RunProgram(std::string_view commandLine) {
     }
     const std::string& text = GetCommandLineText();
     config->ParseCommandLine(text);
-    optionsScreens->ParseCommandLine(text);
+    Options_Screens::ParseCommandLine(text);
     const std::string logFolder = MakePath(Folder::log);
     MakeDirectoryTree(logFolder);
     TraceLog::Open(logFolder, text);

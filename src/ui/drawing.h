@@ -13,6 +13,7 @@ class OptionsSurface;
 // The pixels of the screen over which the design space is stretched: its own size until somebody says.
 [[nodiscard]] FlatRect GetMenuViewport();
 void SetMenuViewport(const std::optional<FlatRect>& pixels);
+[[nodiscard]] Texture* GetMenuTarget();  // none when nothing is drawn
 [[nodiscard]] PixelPoint ToPixels(MenuPoint point);
 [[nodiscard]] FlatRect ToPixels(const MenuRect& rect);  // without its right and bottom edge
 

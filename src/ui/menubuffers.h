@@ -1,6 +1,6 @@
-// The textures that the menus draw into.
+// What the video manager tells the menus about the device.
 #pragma once
 
-void CreateMenuBuffers();
-void DestroyMenuBuffers();
-void RefreshMenuLayout();  // fonts and places, for another screen size
+void CreateMenuBuffers();   // there is one, with a UI area
+void DestroyMenuBuffers();  // it is about to go: the menus let go of their pictures and fonts
+void RefreshMenuLayout();   // for another screen size

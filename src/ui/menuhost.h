@@ -36,7 +36,8 @@ class MenuHost {
     virtual void Pause(int /*milliseconds*/) {}
     virtual void FadeIn(float /*seconds*/) {}
     virtual bool DrawBusyIndicator() { return false; }
-    virtual void PlayIntro() {}  // the first call of a run does
+    virtual void PurgeChangedShaders() {}  // before a scene is loaded
+    virtual void PlayIntro() {}            // the first call of a run does
     virtual void ShowTitlePicture() {}
     virtual void ShowMessageBox(std::string_view caption, std::string_view text) = 0;
     [[noreturn]] virtual void EndWithError() = 0;
@@ -46,6 +47,8 @@ class MenuHost {
     virtual std::string GetOptionsFolder() const = 0;
     virtual std::string GetLogFolder() const = 0;
     virtual bool ShowsToolTips() const { return true; }
+    virtual bool AnimatesBackgrounds() const { return true; }
+    virtual int GetTextureFilter() const { return 1; }  // as the profile counts
     virtual float GetClickVolume() const { return 1; }
     virtual void SetStartMode(bool /*multiplayer*/) {}  // the game mode that goes with the first page
 };

@@ -149,8 +149,8 @@ class Options_Screens : public MenuResources {
         float seconds = 0;
     };
 
-    void TrackHoveredGizmo();
-    void DeliverMouseEvent(Options_BaseGizmo& gizmo);
+    bool TrackHoveredGizmo();
+    void DeliverMouseEvent(Options_BaseGizmo& gizmo, bool arrived);
     void Drop();
     void ProcessKeys();
     void HandleKeys(KeyCodes keys, bool consumedByFocus);
@@ -160,13 +160,14 @@ class Options_Screens : public MenuResources {
     void DrawDragIcon();
     void DrawMessage(std::string_view text, bool alreadyDrawn);
     void OfferToSave();
+    void DeleteTree();
 
     std::vector<Options_Layer*> stack;
     std::vector<Options_Page*> history;  // the latest last
     std::vector<Options_BaseGizmo*> sceneDisplays;
     std::vector<const Options_BaseGizmo*> activating;  // one inside the other
     MenuPointer pointer;
-    Options_BaseGizmo *hovered = nullptr, *focused = nullptr, *keyFocus = nullptr;
+    Options_BaseGizmo *hovered = nullptr, *keyFocus = nullptr;
     Drag drag;
     std::unique_ptr<ToolTipDisplay> toolTip;
     float frameTime = 0, totalTime = 0;  // s

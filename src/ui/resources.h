@@ -36,6 +36,8 @@ class MenuResources {
 
     MenuHost& host;
 
+    // Its files, and those of its archives, are found by their names for as long as the menus live.
+    void MountFolder(std::string_view folder);
     // Without a folder, of the UI folder.
     bool OpenUIArchive(std::string_view file, std::string_view folder = {},
                        ScriptFile script = ScriptFile::ui);
@@ -84,6 +86,11 @@ class MenuResources {
     void DrawCenteredText(std::string_view text, int x, int y1, int y2, bool translate = true) const;
     void DrawRightAlignedText(std::string_view text, int x, int y1, int y2, bool translate = true) const;
 
+    // Before the device goes, and once there is a new one.
+    void ReleaseDeviceObjects();
+    void ReloadFonts();
+    MenuPen GetToolTipPen();
+
     // In the order of the scripts.
     std::vector<OptionsArchiveEntry> archives;
     std::vector<std::unique_ptr<Options_GizmoBaseAttributes>> attributeSets;
@@ -97,5 +104,8 @@ class MenuResources {
 
     std::map<std::string, std::unique_ptr<OptionsSurface>, LessNoCase> surfaces;
     std::map<std::string, std::unique_ptr<beepSoundSystem::beepSound>, LessNoCase> sounds;
+    std::vector<std::string> mountedFolders;
+    std::vector<MasArchive*> folderArchives;
+    std::optional<OptionsFont> toolTipFont;  // loaded when it is first wanted
     OptionsFont *defaultFont = nullptr, *currentFont = nullptr;
 };

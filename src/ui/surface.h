@@ -11,6 +11,7 @@
 #include "ui/location.h"
 
 class MenuResources;
+class Shader;
 
 // It belongs to the screen manager, and a pointer to it is good as long as that lives.
 class OptionsSurface {
@@ -24,7 +25,8 @@ class OptionsSurface {
     Texture* GetTexture();  // loaded at the first call; none when that fails
 
     // All of it, or a part in its own pixels, stretched over pixels of the screen.
-    bool Draw(const FlatRect& pixels, const std::optional<FlatRect>& part = {}, uint32_t tint = opaqueWhite);
+    bool Draw(const FlatRect& pixels, const std::optional<FlatRect>& part = {}, uint32_t tint = opaqueWhite,
+              Shader* shader = nullptr);
 
     std::string file, name;
     int width = 0, height = 0;  // pixels of the image, which count as design units
@@ -34,7 +36,8 @@ class OptionsSurface {
   private:
     OwnedTexture texture;
     OwnedPolygon polygon;
-    bool unreadable = false;  // the file is not tried again before `Unload`
+    const Shader* polygonShader = nullptr;  // none: the usual one
+    bool unreadable = false;                // the file is not tried again before `Unload`
 };
 
 // Its rectangle is in pixels of the surface.

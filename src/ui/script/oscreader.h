@@ -3,12 +3,15 @@
 
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "ui/basegizmo.h"
 
-// What the places of the core script are multiplied by.
-struct ScriptScale {
-    float x = 1, y = 1;
+// What a reading leaves for the writer besides the tree.
+struct ScriptRecord {
+    bool hasCoreScript = false;
+    MenuSize coreSize;  // 0 where it does not say
+    std::vector<std::string> disabledGizmos;
 };
 
 class Options_OSC_Reader {
@@ -16,7 +19,7 @@ class Options_OSC_Reader {
     explicit Options_OSC_Reader(Options_Screens& screens) : owner(screens) {}
 
     // Into an empty tree, and shows the start page. Problems go to "osc.err". A UI script that cannot be
-    // opened gives way to the fallback; false, after a message, when there is no page to show.
+    // opened gives way to the fallback; false, after a message, when that fails too.
     [[nodiscard]] bool ReadOSC(std::string_view fallbackScript = {});
     // One of the application's types, else a generic one; it has its screen manager and its type name.
     GizmoPointer CreateGizmo(std::string_view typeName) const;
@@ -32,5 +35,6 @@ class Options_OSC_Reader {
   private:
     Options_Screens& owner;
     std::string scriptPath;
-    MenuSize coreSize;  // 0 without a core script that says
+    ScriptRecord record;
+    std::string pageNameHeader;  // of all writings so far
 };

@@ -1,0 +1,249 @@
+#include "ui/basegizmo.h"
+
+#include <algorithm>
+
+#include "ui/drawing.h"
+#include "ui/optionsscreens.h"
+
+namespace {
+
+std::string_view GetText(const std::vector<std::string>& texts, int index) {
+    return size_t(index) < texts.size() ? texts[size_t(index)] : std::string_view();
+}
+
+}  // namespace
+
+Options_BaseGizmo::Options_BaseGizmo() = default;
+Options_BaseGizmo::~Options_BaseGizmo() = default;
+
+// --- state and its animation ----------------------------------------------------------------------
+
+void Options_BaseGizmo::SetDisabled(bool on) {
+    disabled = on;
+    for (const GizmoPointer& child : children) child->SetDisabled(on);
+}
+
+void Options_BaseGizmo::SetVisible(bool on) {
+    visible = on;
+    for (const GizmoPointer& child : children) child->SetVisible(on);
+}
+
+void Options_BaseGizmo::SetState(int newState) {
+    if (std::exchange(state, newState) != newState) frameTimer = 0;
+}
+
+void Options_BaseGizmo::OnPageEnter() {
+    const OptionsFrame* frame = GetStateFrame(state);
+    if (frame && frame->animationRule == OptionsFrame::playOnPageEnter) frameIndex = 0;
+}
+
+bool Options_BaseGizmo::AdvanceStateAnimation() {
+    const OptionsFrame* frame = GetStateFrame(state);
+    if (!frame) return false;
+    const int last = int(frame->subFrames.size());
+    if (last == 0) return frameIndex = 0, false;
+    if ((frameTimer += GetFrameTime()) <= frame->animationStep) return false;
+
+    if (focusSoundDelay != 0 && --focusSoundDelay == 0) PlaySound(GizmoSound::focus);
+    frameTimer = 0;
+    switch (frame->animationRule) {
+        case OptionsFrame::playOnce:
+        case OptionsFrame::playOnPageEnter:
+            frameIndex = std::min(frameIndex + 1, last);
+            break;
+        case OptionsFrame::loop:
+            frameIndex = (frameIndex + 1) % (last + 1);
+            break;
+    }
+    return true;
+}
+
+void Options_BaseGizmo::DrawFrame() {
+    if (initializePending) {
+        Initialize();
+        initializePending = false;
+    }
+    AdvanceStateAnimation();
+    if (!visible) return;
+    const OptionsFrame* frame = GetStateFrame(state);
+    if (frame) frame = frame->GetAnimationFrame(frameIndex);
+    if (frame && frame->surface)
+        DrawSprite(frame->surface, left, top, std::min(frame->Width(), frame->surface->width),
+                   std::min(frame->Height(), frame->surface->height));
+    Draw();
+}
+
+std::array<uint32_t, 4> Options_BaseGizmo::GetColours() const {
+    constexpr uint32_t white = 0x00FFFFFF;
+    return {white, white, white, white};
+}
+
+// --- places ---------------------------------------------------------------------------------------
+
+std::optional<MenuPoint> Options_BaseGizmo::GetOffsetPoint(int index) const {
+    const auto& pairs =
+        size_t(index) < offsetPairs.size() || !attributes ? offsetPairs : attributes->offsetPairs;
+    if (size_t(index) >= pairs.size()) return std::nullopt;
+    return MenuPoint{left + pairs[size_t(index)].x, top + pairs[size_t(index)].y};
+}
+
+std::optional<MenuRect> Options_BaseGizmo::GetOffsetRect(int first) const {
+    const auto from = GetOffsetPoint(first), to = GetOffsetPoint(first + 1);
+    if (!from || !to) return std::nullopt;
+    return MenuRect{from->x, from->y, to->x, to->y};
+}
+
+int Options_BaseGizmo::GetOffsetPairX(int index) const {
+    return GetOffsetPoint(index).value_or(MenuPoint{noPoint, noPoint}).x;
+}
+
+int Options_BaseGizmo::GetOffsetPairY(int index) const {
+    return GetOffsetPoint(index).value_or(MenuPoint{noPoint, noPoint}).y;
+}
+
+void Options_BaseGizmo::MoveBy(int dx, int dy) {
+    Offset(dx, dy);
+    for (const GizmoPointer& child : children) child->MoveBy(dx, dy);
+    Initialize();
+}
+
+void Options_BaseGizmo::ApplyAttributeLayout(bool useSize, bool useOffsets) {
+    if (!attributes) return;
+    const auto [width, height] = attributes->GetSize();
+    if (useSize && width > 0 && height > 0) SetSize(width, height);
+    const MenuRect offsets = attributes->GetSecondaryOffsets().value_or(MenuRect{});
+    if (useOffsets && offsets != MenuRect{}) secondaryOffsets = offsets;
+}
+
+// --- the attribute set and the screen manager -----------------------------------------------------
+
+const OptionsFrame* Options_BaseGizmo::GetStateFrame(int index) const {
+    return attributes ? attributes->GetFrame(index) : nullptr;
+}
+
+std::string_view Options_BaseGizmo::GetFontName(int number) const {
+    const size_t index = size_t(number - 1);
+    return attributes && index < attributes->fonts.size() ? attributes->fonts[index] : std::string_view();
+}
+
+MenuPen Options_BaseGizmo::GetPen(int number) const {
+    if (!screens) return {};
+    screens->SelectFont(GetFontName(number));
+    return screens->GetCurrentPen();
+}
+
+std::string_view Options_BaseGizmo::GetSoundName(int index) const {
+    return attributes ? attributes->GetSound(index) : std::string_view();
+}
+
+void Options_BaseGizmo::PlaySound(int index) const {
+    if (screens) screens->PlayOptionsSound(screens->FindSound(GetSoundName(index)));
+}
+
+MenuPoint Options_BaseGizmo::GetPointer() const {
+    return screens ? screens->GetMousePosition() : MenuPoint{};
+}
+bool Options_BaseGizmo::IsUnderPointer() const { return screens && Contains(GetPointer().x, GetPointer().y); }
+float Options_BaseGizmo::GetFrameTime() const { return screens ? screens->GetFrameTime() : 0; }
+bool Options_BaseGizmo::HasKeyFocus() const { return screens && screens->GetKeyFocus() == this; }
+bool Options_BaseGizmo::GoToPage(std::string_view pageName) { return screens && screens->GoToPage(pageName); }
+
+void Options_BaseGizmo::RunActions(const ActionList& actions) {
+    for (const OptionsAction& action : actions) action.Execute(*this);
+}
+
+// --- pictures -------------------------------------------------------------------------------------
+
+void Options_BaseGizmo::DrawSprite(OptionsSurface* surface, int x, int y, int width, int height) const {
+    DrawSurface(surface, At(x, y, width, height));
+}
+
+void Options_BaseGizmo::DrawSprite(OptionsSurface* surface, int x, int y) const {
+    if (surface) DrawSprite(surface, x, y, surface->width, surface->height);
+}
+
+void Options_BaseGizmo::DrawSprite(const OptionsFrame* frame, int x, int y) const {
+    if (frame) DrawSprite(frame->surface, x, y, frame->Width(), frame->Height());
+}
+
+void Options_BaseGizmo::RebuildSprites() {
+    if (!attributes) return;
+    sprites.clear();
+    for (const OptionsFrame& frame : attributes->frames)
+        if (frame.surface) AddSpriteForSurface(*frame.surface);
+}
+
+OptionsSprite& Options_BaseGizmo::AddSpriteForSurface(OptionsSurface& surface) {
+    OptionsSprite& sprite = AddBlankSprite(surface.width, surface.height);
+    sprite.surface = &surface;
+    return sprite;
+}
+
+OptionsSprite& Options_BaseGizmo::AddBlankSprite(int width, int height) {
+    return sprites.emplace_back(OptionsSprite{nullptr, At(left, top, width, height)});
+}
+
+void Options_BaseGizmo::PlaceSprite(int index, const MenuRect& place) {
+    if (size_t(index) >= sprites.size()) return;
+    sprites[size_t(index)].place = place;
+    sprites[size_t(index)].Draw();
+}
+
+void Options_BaseGizmo::UnloadSpriteSurfaces() {
+    for (const OptionsSprite& sprite : sprites)
+        if (sprite.surface) sprite.surface->Unload();
+}
+
+// --- children and texts ---------------------------------------------------------------------------
+
+Options_BaseGizmo& Options_BaseGizmo::AddChild(GizmoPointer child, bool atFront) {
+    child->Attach(screens, layer, page);
+    return **children.insert(atFront ? children.begin() : children.end(), std::move(child));
+}
+
+Options_BaseGizmo* Options_BaseGizmo::GetChild(int index) const {
+    return size_t(index) < children.size() ? children[size_t(index)].get() : nullptr;
+}
+
+GizmoPointer Options_BaseGizmo::RemoveChild(const Options_BaseGizmo* child) {
+    return RemoveGizmo(children, child);
+}
+
+GizmoPointer RemoveGizmo(GizmoList& list, const Options_BaseGizmo* gizmo) {
+    const auto found = std::ranges::find(list, gizmo, &GizmoPointer::get);
+    if (found == list.end()) return nullptr;
+    GizmoPointer removed = std::move(*found);
+    list.erase(found);
+    return removed;
+}
+
+std::string_view Options_BaseGizmo::GetString(int index) const { return GetText(strings, index); }
+
+std::string_view Options_BaseGizmo::GetFriendGizmoName(int index) const {
+    return GetText(friendGizmoNames, index);
+}
+
+// --- for the script reader and the builder --------------------------------------------------------
+
+void Options_BaseGizmo::Attach(Options_Screens* owner, Options_Layer* onLayer, Options_Page* onPage) {
+    screens = owner, layer = onLayer, page = onPage;
+    for (const GizmoPointer& child : children) child->Attach(owner, onLayer, onPage);
+}
+
+void Options_BaseGizmo::LoadedFromScript() {
+    RebuildSprites();
+    OnLoaded();
+}
+
+void Options_BaseGizmo::CopyFrom(const Options_BaseGizmo& source) {
+    SetRect(source);
+    secondaryOffsets = source.secondaryOffsets;
+    Attach(source.screens, source.layer, source.page);
+    caption1 = source.caption1, caption2 = source.caption2, caption3 = source.caption3;
+    toolTip = source.toolTip;
+    attributes = source.attributes;
+    typeName = source.typeName;
+    for (const auto list : {&Options_BaseGizmo::clickActions, &Options_BaseGizmo::releaseActions,
+                            &Options_BaseGizmo::focusActions, &Options_BaseGizmo::lostFocusActions})
+        (this->*list).insert((this->*list).end(), (source.*list).begin(), (source.*list).end());
+}

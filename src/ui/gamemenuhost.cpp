@@ -1,0 +1,117 @@
+// The one place where the toolkit meets the game's components.
+#include <cstdlib>
+
+#include "foundation/folderregistry.h"
+#include "game/osman.h"
+#include "game/settings/plrfile.h"
+#include "hud/onscreen.h"
+#include "input/hwinput.h"
+#include "platform/system.h"
+#include "platform/window.h"
+#include "render/shaders/shadersystem.h"
+#include "ui/drawing.h"
+#include "ui/menubuffers.h"
+#include "ui/optionsscreens.h"
+#include "world/render.h"
+#include "world/vidman.h"
+
+namespace {
+
+class GameMenuHost : public MenuHost {
+  public:
+    float GetFrameTime() const override { return float(vidMan->frameTime); }
+
+    MenuMouse ReadMouse() override {
+        osMan->PumpMessages();
+        MouseState& mouse = hwInput->mouse;
+        const MenuPoint position{
+            (mouse.x - vidMan->uiLeft) * designSize.width / std::max(vidMan->uiWidth, 1),
+            (mouse.y - vidMan->uiTop) * designSize.height / std::max(vidMan->uiHeight, 1)};
+        return {position, mouse.leftButton, mouse.middleButton, mouse.rightButton,
+                std::exchange(mouse.wheel, 0)};
+    }
+    void SetCursorShape(int index) override { hwInput->mouse.SetCursorShape(index); }
+
+    void TakeFrameInput() override {
+        osMan->PumpMessages();
+        hwInput->TakeFrameInput();
+    }
+    KeyCodes GetMenuKeys() const override { return GetFrameTypedKeys(); }
+    KeyCodes GetTextKeys() const override {
+        return IsTextEntry() ? hwInput->keyboard.GetFrameTypedKeys() : KeyCodes();
+    }
+    bool IsTextEntry() const override {
+        return hwInput->keyboard.ownerMask & KeyboardDevice::ownedByTextEntry;
+    }
+    void SetTextEntry(bool on) override {
+        hwInput->keyboard.ownerMask = on ? KeyboardDevice::ownedByTextEntry : KeyboardDevice::ownedByGame;
+        on ? hwInput->keyboard.SetTextEntryKeyModes() : hwInput->SetDefaultKeyModes();
+    }
+    bool IsKeyDown(int scanCode) const override { return IsKeyDownInFrame(scanCode); }
+    char ScanCodeToChar(uint16_t code) const override { return char(hwInput->ScanCodeToChar(code)); }
+
+    void WaitMenuFrame() override { vidMan->WaitFrame(); }
+    void Pause(int milliseconds) override { platform::SleepMs(milliseconds); }
+    void FadeIn(float seconds) override {
+        render->FadeGamma(render->gammaRamp, GammaRamp::identity, seconds);
+    }
+    bool DrawBusyIndicator() override { return GetMenuTarget() && ::DrawBusyIndicator(); }
+    void PurgeChangedShaders() override {
+        if (std::exchange(vidMan->shaderPurgePending, false)) PurgeShaderObjectCache();
+    }
+
+    void PlayIntro() override {
+        constexpr float noticeTime = 0.1f;  // s
+        if (std::exchange(introPlayed, true) || !vidMan->HasScreen()) return;
+        const auto play = [](const std::string& name) {
+            return vidMan->PlayMovie(MakePath(Folder::movies, name));
+        };
+        play("OXALogo.bik");
+        const std::string& mod = playerFile->gameDescription.current;
+        if (!play(std::string(StripExtension(GetPathFileName(mod))) + ".bik")) play("PreGame.bik");
+        vidMan->ShowImage("LegalNotice.jpg", noticeTime, true);
+    }
+    void ShowTitlePicture() override {
+        if (vidMan->HasScreen()) vidMan->ShowImage("Gametitle.jpg", 0, false);
+    }
+    void ShowMessageBox(std::string_view caption, std::string_view text) override {
+        platform::ShowMessageBox(text, caption);
+    }
+    // Other threads are running: no destructor of a static may.
+    [[noreturn]] void EndWithError() override {
+        std::fflush(nullptr);
+        std::_Exit(EXIT_FAILURE);
+    }
+
+    std::string GetUIFolder() const override { return playerFile->GetUIFolder(); }
+    std::string GetOptionsFolder() const override { return MakePath(Folder::options); }
+    std::string GetLogFolder() const override { return MakePath(Folder::log); }
+    bool ShowsToolTips() const override { return playerFile->messageCenterDetail != 0; }
+    bool AnimatesBackgrounds() const override { return playerFile->uiBackgroundAnimation != 0; }
+    int GetTextureFilter() const override { return playerFile->textureFilter; }
+    float GetClickVolume() const override { return playerFile->menuVolume; }
+    void SetStartMode(bool multiplayer) override {
+        playerFile->SetGameMode(multiplayer ? multiplayerMode : grandPrixMode, false);
+    }
+
+  private:
+    bool introPlayed = false;
+};
+
+}  // namespace
+
+MenuHost& GetGameMenuHost() {
+    static GameMenuHost host;
+    return host;
+}
+
+void CreateMenuBuffers() { SetMenuViewport(GetHudArea()); }
+
+void DestroyMenuBuffers() {
+    SetMenuViewport(std::nullopt);
+    if (optionsScreens) optionsScreens->ReleaseDeviceObjects();
+}
+
+void RefreshMenuLayout() {
+    if (optionsScreens) optionsScreens->ReloadFonts();
+}

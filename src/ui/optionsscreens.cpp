@@ -1,0 +1,229 @@
+// The screen manager's life, its tree, and the way from page to page.
+#include "ui/optionsscreens.h"
+
+#include <algorithm>
+
+#include "ui/builder/optionsbuilder.h"
+#include "ui/script/oscreader.h"
+#include "ui/tooltipdisplay.h"
+
+namespace {
+
+constexpr int arrowCursor = 0, busyCursor = 1;
+
+void Append(std::vector<Options_BaseGizmo*>& all, const GizmoList& list) {
+    for (const GizmoPointer& gizmo : list) all.push_back(gizmo.get());
+}
+
+}  // namespace
+
+Options_Screens::Options_Screens(MenuHost& menuHost)
+    : MenuResources(menuHost),
+      reader(std::make_unique<Options_OSC_Reader>(*this)),
+      builder(std::make_unique<OptionsBuilder>(*this)),
+      toolTip(std::make_unique<ToolTipDisplay>()) {}
+
+Options_Screens::~Options_Screens() { DeleteTree(); }
+
+void Options_Screens::ParseCommandLine(std::string_view text) {
+    constexpr std::string_view mainMenuKey = "mainmenu=";
+    if (const size_t at = FindTextNoCase(text, mainMenuKey); at != std::string_view::npos)
+        menuStartOptions.mainMenu = text.substr(at + mainMenuKey.size());
+    menuStartOptions.multiplayer = FindTextNoCase(text, "+multiplayer") != std::string_view::npos;
+}
+
+void Options_Screens::Shutdown() {
+    ReleaseKeyFocus();
+    if (builderSettings.developmentMode) OfferToSave();
+    for (Options_BaseGizmo* gizmo : GetAllGizmos()) gizmo->Shutdown();
+    DeleteTree();
+    ReleaseResources();
+}
+
+// A widget's destructor finds an empty tree, not half of one.
+void Options_Screens::DeleteTree() {
+    stack.clear(), history.clear(), sceneDisplays.clear();
+    hovered = keyFocus = nullptr;
+    loadingScreenPage = nullptr;
+    toolTip->Reset();
+    ClearDrag();
+    const auto oldGizmos = std::exchange(screenGizmos, {});
+    const auto oldLayers = std::exchange(layers, {});
+}
+
+// --- the tree -------------------------------------------------------------------------------------
+
+Options_Layer& Options_Screens::AddLayer(std::unique_ptr<Options_Layer> layer) {
+    layer->owner = this;
+    layer->visible = true;
+    return *layers.emplace_back(std::move(layer));
+}
+
+Options_BaseGizmo& Options_Screens::AddGizmoToPage(GizmoPointer gizmo, Options_Page& page) {
+    return page.AddGizmo(std::move(gizmo));
+}
+
+Options_BaseGizmo& Options_Screens::AddGizmoToLayer(GizmoPointer gizmo, Options_Layer& layer) {
+    return layer.AddGizmo(std::move(gizmo));
+}
+
+Options_BaseGizmo& Options_Screens::AddScreenGizmo(GizmoPointer gizmo) {
+    gizmo->Attach(this, nullptr, nullptr);
+    return *screenGizmos.emplace_back(std::move(gizmo));
+}
+
+void Options_Screens::ForgetGizmo(const Options_BaseGizmo& gizmo) {
+    if (keyFocus == &gizmo) ReleaseKeyFocus();
+    if (hovered == &gizmo) hovered = nullptr;
+    if (toolTip->GetGizmo() == &gizmo) toolTip->Reset();
+    std::erase(sceneDisplays, &gizmo);
+    for (const GizmoPointer& child : gizmo.children) ForgetGizmo(*child);
+}
+
+void Options_Screens::ForgetPage(const Options_Page& page) {
+    for (const GizmoPointer& gizmo : page.gizmos) ForgetGizmo(*gizmo);
+    std::erase(history, &page);
+    if (loadingScreenPage == &page) loadingScreenPage = nullptr;
+}
+
+bool Options_Screens::RemoveAttributeSet(const Options_GizmoBaseAttributes* set) {
+    std::vector<Options_BaseGizmo*> gizmos = GetAllGizmos();
+    for (size_t i = 0; i < gizmos.size(); ++i) {
+        if (gizmos[i]->attributes == set) gizmos[i]->attributes = nullptr;
+        Append(gizmos, gizmos[i]->children);
+    }
+    return std::erase_if(attributeSets, [&](const auto& each) { return each.get() == set; }) > 0;
+}
+
+Options_Page* Options_Screens::FindPage(std::string_view name) const {
+    if (name.empty()) return nullptr;
+    Options_Page* found = nullptr;
+    for (const auto& layer : layers)
+        for (const auto& page : layer->pages)
+            if (page->HasName(name)) found = page.get();
+    return found;
+}
+
+Options_BaseGizmo* Options_Screens::FindGizmo(std::string_view name) const {
+    if (name.empty()) return nullptr;
+    for (Options_BaseGizmo* gizmo : GetAllGizmos())
+        if (gizmo->HasName(name)) return gizmo;
+    return nullptr;
+}
+
+std::vector<Options_BaseGizmo*> Options_Screens::GetAllGizmos() const {
+    std::vector<Options_BaseGizmo*> all;
+    Append(all, screenGizmos);
+    for (const auto& layer : layers) {
+        Append(all, layer->gizmos);
+        for (const auto& page : layer->pages) Append(all, page->gizmos);
+    }
+    return all;
+}
+
+std::vector<Options_BaseGizmo*> Options_Screens::GetShownGizmos() const {
+    std::vector<Options_BaseGizmo*> shown;
+    if (const Options_Layer* top = GetTopLayer()) Append(shown, top->gizmos);
+    if (Options_Page* page = GetCurrentPage()) Append(shown, page->GetFinalPage().gizmos);
+    return shown;
+}
+
+void Options_Screens::SetLoadingScreenPage(Options_Page* page) {
+    if (page) loadingScreenPage = page;
+}
+
+void Options_Screens::RegisterSceneDisplay(Options_BaseGizmo& gizmo) {
+    if (!std::ranges::count(sceneDisplays, &gizmo)) sceneDisplays.push_back(&gizmo);
+}
+
+void Options_Screens::ReleaseSceneDisplays() {
+    for (Options_BaseGizmo* gizmo : sceneDisplays) gizmo->ReleaseScene();
+}
+
+// --- pages and layers -----------------------------------------------------------------------------
+
+bool Options_Screens::ShowPage(Options_Page* page, bool remember) {
+    constexpr size_t longestHistory = 8;
+    if (Options_Layer* leaving = GetTopLayer()) {
+        if (remember && leaving->GetCurrentPage()) {
+            if (history.size() == longestHistory) history.erase(history.begin());
+            history.push_back(leaving->GetCurrentPage());
+        }
+        leaving->ApplyAll();
+    }
+    const auto holder = std::ranges::find_if(layers, [&](const auto& layer) {
+        return std::ranges::count(layer->pages, page, &std::unique_ptr<Options_Page>::get) > 0;
+    });
+    const bool found = holder != layers.end();
+    if (found) {
+        messageTime = 0;
+        PushLayer(**holder);
+        (*holder)->SetCurrentPage(page);
+    }
+    if (Options_Layer* top = GetTopLayer()) {
+        if (!top->ShowsGizmo(keyFocus)) ReleaseKeyFocus(true);
+        top->RequestPageEnter();
+    }
+    SetCursor(busyCursor);
+    return found;
+}
+
+bool Options_Screens::GoToPage(std::string_view name) {
+    Options_Page* page = FindPage(name);
+    return page && ShowPage(page);
+}
+
+void Options_Screens::GoBack() {
+    if (history.empty()) return;
+    Options_Page* const page = history.back();
+    history.pop_back();
+    ShowPage(page, false);
+}
+
+// Pages that send each other on in a circle go on with it in the next frame. While a session is ending its
+// track is still loaded, which the main pages must not meet.
+void Options_Screens::EnterShownPage() {
+    constexpr int mostInARow = 8;
+    for (int i = 0; i < mostInARow && menuResult != MenuResult::sessionEnded; ++i) {
+        if (!GetTopLayer() || !GetTopLayer()->ProcessPageEnter()) return;
+        SetCursor(arrowCursor);
+    }
+}
+
+void Options_Screens::RefreshTopLayer() {
+    for (const GizmoPointer& gizmo : screenGizmos) gizmo->Update();
+    EnterShownPage();
+    if (Options_Layer* top = GetTopLayer()) top->Update();
+}
+
+void Options_Screens::PushLayer(Options_Layer& layer) {
+    RemoveLayerFromStack(layer);
+    stack.push_back(&layer);
+}
+
+Options_Layer* Options_Screens::PopLayer() {
+    Options_Layer* const top = GetTopLayer();
+    if (stack.size() <= 1) return top;
+    stack.pop_back();
+    // Else the keys would go on to a text box that nobody sees.
+    if (top->ShowsGizmo(keyFocus)) ReleaseKeyFocus();
+    return top;
+}
+
+void Options_Screens::RemoveLayerFromStack(const Options_Layer& layer) { std::erase(stack, &layer); }
+
+bool Options_Screens::DropPopups() {
+    const auto popupOnTop = [&] { return !stack.empty() && stack.back()->GetType() == Options_Layer::modal; };
+    const bool any = popupOnTop();
+    while (popupOnTop() && stack.size() > 1) PopLayer();
+    return any;
+}
+
+Options_Page* Options_Screens::GetCurrentPage() const {
+    return stack.empty() ? nullptr : stack.back()->GetCurrentPage();
+}
+
+std::string_view Options_Screens::GetCurrentPageName() const {
+    const Options_Page* page = GetCurrentPage();
+    return page ? page->GetName() : std::string_view();
+}

@@ -1,0 +1,191 @@
+// The screen manager turns each frame's mouse and keys into calls on the widgets.
+#include <algorithm>
+#include <ranges>
+
+#include "input/scancodes.h"
+#include "ui/builder/optionsbuilder.h"
+#include "ui/optionsscreens.h"
+#include "ui/tooltipdisplay.h"
+
+namespace {
+
+constexpr uint16_t quitKey = TypedKey::ctrl | TypedKey::alt | ScanCode::backspace;
+constexpr uint16_t frameRateKey = TypedKey::ctrl | ScanCode::f;
+
+// With the other events the widget on which a button went down keeps the mouse.
+bool SeeksGizmo(MouseEvent event) {
+    using enum MouseEvent;
+    return event == Hover || event == LeftPress || event == LeftDoublePress || event == RightPress ||
+           event == MiddlePress;
+}
+
+Options_BaseGizmo* FindUppermost(const GizmoList& gizmos, MenuPoint point) {
+    for (const GizmoPointer& gizmo : gizmos | std::views::reverse)
+        if (gizmo->Contains(point.x, point.y)) return gizmo.get();
+    return nullptr;
+}
+
+// A widget's loop of its own takes new frames of input while these are gone through.
+std::vector<uint16_t> Copy(KeyCodes keys) { return {keys.begin(), keys.end()}; }
+
+}  // namespace
+
+void Options_Screens::ProcessInput() {
+    frameTime = host.GetFrameTime();
+    totalTime += frameTime;
+    ReadMouse();
+    pointer.ClassifyMouseEvent(frameTime);
+    const bool arrived = TrackHoveredGizmo();
+    if (pointer.event == MouseEvent::LeftPress) ReleaseKeyFocus();
+    if (hovered && builderSettings.active)
+        builder->OnMouseEvent(pointer.event, *hovered);
+    else if (hovered)
+        DeliverMouseEvent(*hovered, arrived);
+    ProcessKeys();
+    if (menuResult == MenuResult::reloadUI) return;
+    if (menuResult == MenuResult::stay) RefreshTopLayer();
+    CountFrame();
+    pointer.EndFrame(frameTime);
+}
+
+// --- mouse ----------------------------------------------------------------------------------------
+
+void Options_Screens::ReadMouse() { static_cast<MenuMouse&>(pointer) = host.ReadMouse(); }
+
+void Options_Screens::SetCursor(int shape) { host.SetCursorShape(pointer.cursorShape = shape); }
+
+Options_BaseGizmo* Options_Screens::GizmoAtPointer() const {
+    if (stack.empty()) return nullptr;
+    if (Options_BaseGizmo* gizmo = FindUppermost(stack.back()->gizmos, pointer.position)) return gizmo;
+    Options_Page* page = GetCurrentPage();
+    return page ? FindUppermost(page->GetFinalPage().gizmos, pointer.position) : nullptr;
+}
+
+Options_BaseGizmo* Options_Screens::GetToolTipGizmo() const { return toolTip->GetGizmo(); }
+
+// True when it is another one than before.
+bool Options_Screens::TrackHoveredGizmo() {
+    Options_BaseGizmo* const before = hovered;
+    if (!hovered || SeeksGizmo(pointer.event)) hovered = GizmoAtPointer();
+    if (hovered && hovered == before) return toolTip->Rest(frameTime), false;
+    toolTip->Reset();
+    if (before) before->OnLostFocus();
+    return true;
+}
+
+void Options_Screens::DeliverMouseEvent(Options_BaseGizmo& gizmo, bool arrived) {
+    using enum MouseEvent;
+    const auto answer = [&](int result, int sound) {
+        if (result == Options_BaseGizmo::handled) gizmo.PlaySound(sound);
+    };
+    activating.push_back(&gizmo);
+    switch (pointer.event) {
+        case Hover:
+            if (arrived) answer(gizmo.OnFocus(), GizmoSound::focus);
+            break;
+        case LeftPress:
+        case LeftDoublePress:
+            answer(gizmo.OnMousePress(), GizmoSound::click);
+            if (pointer.event == LeftDoublePress) gizmo.OnDoubleClick();
+            break;
+        case RightPress:
+            answer(gizmo.OnRightPress(), GizmoSound::click);
+            break;
+        case LeftRelease:
+        case RightRelease:
+            answer(pointer.event == LeftRelease ? gizmo.OnMouseRelease() : gizmo.OnRightRelease(),
+                   GizmoSound::release);
+            Drop();
+            break;
+        case LeftHeld:
+        case RightHeld:
+            if (pointer.dragTime == 0) gizmo.BeginDrag();
+            gizmo.OnMouseMove();
+            gizmo.PlaySound(GizmoSound::drag);
+            break;
+        case WheelForward:
+            gizmo.OnWheelUp();
+            break;
+        case WheelBack:
+            gizmo.OnWheelDown();
+            break;
+        default:
+            break;
+    }
+    activating.pop_back();
+}
+
+void Options_Screens::StartDrag(std::string_view kind, std::string_view payload, int value,
+                                OptionsSurface* icon) {
+    if (!kind.empty()) drag = {std::string(kind), std::string(payload), value, icon};
+}
+
+void Options_Screens::Drop() {
+    const Drag item = std::exchange(drag, {});
+    Options_BaseGizmo* target = item.kind.empty() ? nullptr : GizmoAtPointer();
+    if (target && target->CanAcceptDrop(item.kind)) target->AcceptDrop(item.kind, item.payload, item.value);
+}
+
+// Widgets that click each other in a circle stop at the first that comes round again.
+int Options_Screens::ActivateGizmo(Options_BaseGizmo& gizmo) {
+    constexpr size_t longestChain = 16;
+    if (activating.size() >= longestChain || std::ranges::count(activating, &gizmo))
+        return Options_BaseGizmo::refused;
+    activating.push_back(&gizmo);
+    const MenuPoint position = std::exchange(pointer.position, {gizmo.left, gizmo.top});
+    gizmo.OnMousePress();
+    if (gizmo.AcceptsKeyboardFocus()) SetKeyFocus(&gizmo);
+    const int result = gizmo.OnMouseRelease();
+    pointer.position = position;
+    activating.pop_back();
+    return result;
+}
+
+int Options_Screens::ActivateGizmoByName(std::string_view name) {
+    Options_BaseGizmo* gizmo = GetCurrentPage() ? FindGizmo(name) : nullptr;
+    return gizmo ? ActivateGizmo(*gizmo) : Options_BaseGizmo::refused;
+}
+
+// --- keyboard -------------------------------------------------------------------------------------
+
+void Options_Screens::SetKeyFocus(Options_BaseGizmo* gizmo) {
+    if (!gizmo) return ReleaseKeyFocus(true);
+    keyFocus = gizmo;
+    host.SetTextEntry(true);
+}
+
+void Options_Screens::ReleaseKeyFocus(bool force) {
+    if (std::exchange(keyFocus, nullptr) || force) host.SetTextEntry(false);
+}
+
+void Options_Screens::ProcessKeys() {
+    constexpr int quitPause = 500;  // ms for which the message can be read
+    const std::vector<uint16_t> keys = Copy(host.GetMenuKeys());
+    if (std::ranges::count(keys, quitKey)) {
+        ShowMessage("Quiting");
+        menuResult = MenuResult::quit;
+        host.Pause(quitPause);
+    }
+    const bool consumed = keyFocus && !builderSettings.active && keyFocus->OnKeys(Copy(host.GetTextKeys()));
+    HandleKeys(keys, consumed);
+    builder->OnKeys(keys);
+    if (std::ranges::count(keys, frameRateKey)) frameRate = {.shown = !frameRate.shown};
+}
+
+void Options_Screens::HandleKeys(KeyCodes keys, bool consumedByFocus) {
+    for (const uint16_t key : keys) {
+        const Options_Page* page = GetCurrentPage();
+        if (!page || builderSettings.active) break;
+        if (key == ScanCode::escape) ActivateGizmoByName(page->escapeTarget);
+        if (key == ScanCode::enter) ActivateGizmoByName(page->enterTarget);
+    }
+    OnKeys(keys, consumedByFocus);
+}
+
+void Options_Screens::CountFrame() {
+    constexpr float window = 0.5f;  // s
+    if (!frameRate.shown) return;
+    ++frameRate.frames;
+    if ((frameRate.seconds += frameTime) > window)
+        frameRate = {.shown = true, .value = RoundToPixel(float(frameRate.frames) / frameRate.seconds)};
+}

@@ -1,0 +1,111 @@
+// The files that the builder has written: the scripts, a header of their page names, and the dictionaries.
+#include <algorithm>
+#include <cctype>
+
+#include "foundation/safefile.h"
+#include "foundation/smartfile.h"
+#include "platform/system.h"
+#include "ui/optionsscreens.h"
+#include "ui/script/scriptkeys.h"
+#include "ui/script/scriptlines.h"
+#include "ui/script/treewriter.h"
+
+namespace {
+
+constexpr std::string_view headerOpening =
+    "//\n//OSC Page Name Definitions Include File\n//\n//Generated Automatically by:\n//  File: O_Osc\n"
+    "//  Fx:   Options_OSC_Reader::WritePageNameToHeader( char *, bool )\n//\n\n"
+    "#ifndef OSC_REFERENCE_PAGENAMES_H_\n#define OSC_REFERENCE_PAGENAMES_H_\n\n";
+
+void WritePageNameToHeader(std::string& header, const std::string& name) {
+    std::string identifier = UpperCase("OSCREF_" + name);
+    for (char& character : identifier)
+        if (!std::isalnum(uint8_t(character))) character = character == ' ' || character == '_' ? '_' : 'A';
+    header += FormatText("#define %-45s \"%s\"\n", identifier.c_str(), name.c_str());
+}
+
+// The core script must be able to stand by itself, so it takes the sets and fonts that its layers use.
+void AssignDefinitionsToScripts(Options_Screens& screens) {
+    const auto assign = [&](Options_GizmoBaseAttributes& set, ScriptFile file) {
+        set.script = file;
+        for (const std::string& name : set.fonts)
+            if (OptionsFont* font = screens.FindFont(name)) font->script = file;
+    };
+    for (const auto& set : screens.attributeSets) assign(*set, ScriptFile::ui);
+    for (const Options_BaseGizmo* gizmo : screens.GetAllGizmos())
+        if (gizmo->attributes && gizmo->layer && gizmo->layer->script == ScriptFile::core)
+            assign(*gizmo->attributes, ScriptFile::core);
+}
+
+void SortForWriting(Options_Screens& screens) {
+    screens.SortAttributeSets();
+    for (const auto& layer : screens.layers)
+        std::ranges::stable_sort(layer->pages, LessNoCase(), &Options_Page::GetName);
+}
+
+bool ReplaceScript(const std::string& path, std::string_view text) {
+    if (path.empty()) return false;
+    MakeDirectoryTree(StripToFolder(path));
+    if (platform::FileExists(path) && !CopyFileContents(path, path + ".bak")) return false;
+    return WriteSafely(path, [&](SmartFile& file) { file.Puts(text); });
+}
+
+std::vector<std::string> CollectTexts(const Options_Screens& screens, std::string script) {
+    constexpr size_t longest = 127;
+    std::vector<std::string> texts;
+    const auto add = [&](std::string_view text) {
+        std::erase(texts.emplace_back(text.substr(0, longest)), ',');
+    };
+    for (const Options_BaseGizmo* gizmo : screens.GetAllGizmos()) std::ranges::for_each(gizmo->strings, add);
+    ScriptLines lines(std::move(script));
+    for (std::string text; lines.ReadLine();) {
+        for (const CaptionKey& caption : captionKeys)
+            if (lines.Text(caption.key, text)) add(text);
+        if (lines.Text(toolTipKeys[0], text)) add(text);
+    }
+    std::ranges::sort(texts);
+    // Of neighbours that differ only in their letter case the last stays.
+    texts.erase(texts.begin(), std::unique(texts.rbegin(), texts.rend(), TextEqualNoCase).base());
+    return texts;
+}
+
+}  // namespace
+
+bool Options_OSC_Reader::WriteOSC() {
+    const auto unscaled = [](int own, int design) { return own == 0 || own == design; };
+    const auto inCore = [](const auto& layer) { return layer->script == ScriptFile::core; };
+    const bool withCore = (record.hasCoreScript || std::ranges::any_of(owner.layers, inCore)) &&
+                          unscaled(record.coreSize.width, designSize.width) &&
+                          unscaled(record.coreSize.height, designSize.height);
+    if (withCore) AssignDefinitionsToScripts(owner);
+    SortForWriting(owner);
+
+    const auto write = [&](ScriptFile file, const std::string& path) {
+        const WrittenScript script = WriteTree(owner, record, file);
+        if (!ReplaceScript(path, script.text)) return false;
+        if (pageNameHeader.empty()) pageNameHeader = headerOpening;
+        for (const std::string& name : script.pageNames) WritePageNameToHeader(pageNameHeader, name);
+        pageNameHeader += "\n\n#endif\n";
+        (void)WriteBinaryFile("Log\\O_OSCRef.hpp", pageNameHeader);  // only for those who have that folder
+        return true;
+    };
+    return write(ScriptFile::ui, scriptPath) && (!withCore || write(ScriptFile::core, GetCoreScriptPath()));
+}
+
+bool Options_OSC_Reader::ExtractDictionary(std::string_view script, std::string_view dictionary) const {
+    std::optional<std::string> content = ReadTextFile(script);
+    if (!content) return false;
+    std::string all, translated, untranslated;
+    const auto entry = [](const std::string& text, const std::string& translation) {
+        return FormatText("\"%s\", =, \"%s\"\n", text.c_str(), translation.c_str());
+    };
+    for (const std::string& text : CollectTexts(owner, std::move(*content))) {
+        all += entry(text, text);
+        if (const std::string translation = TranslateText(text); translation != text)
+            translated += entry(text, translation);
+        else
+            untranslated += text + '\n';
+    }
+    return WriteBinaryFile(dictionary, all) && WriteBinaryFile("trans.dic", translated) &&
+           WriteBinaryFile("nottrans.dic", untranslated);
+}

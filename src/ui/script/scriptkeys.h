@@ -1,0 +1,52 @@
+// The keys that the reader and the writer go through alike, spelled as they are written.
+#pragma once
+
+#include <array>
+#include <string_view>
+
+#include "ui/basegizmo.h"
+#include "ui/builder/buildersettings.h"
+
+// By `GizmoSound`; the last is that of all further sounds.
+inline constexpr std::array<std::string_view, 6> soundKeys{"Sound_Click",     "Sound_Release", "Sound_Focus",
+                                                           "Sound_LostFocus", "Sound_Drag",    "Sound_Aux"};
+inline constexpr std::array<std::string_view, 4> fontKeys{"Font1", "Font2", "Font3", "Font4"};
+inline constexpr std::array<std::string_view, 3> toolTipKeys{"ToolTip", "ToolTip2", "ToolTip3"};
+
+struct CaptionKey {
+    std::string_view key;
+    std::string Options_BaseGizmo::*caption;
+};
+inline constexpr CaptionKey captionKeys[] = {{"Caption1", &Options_BaseGizmo::caption1},
+                                             {"Caption2", &Options_BaseGizmo::caption2},
+                                             {"Caption3", &Options_BaseGizmo::caption3}};
+
+struct ActionListName {
+    std::string_view name;
+    ActionList Options_BaseGizmo::*list;
+};
+inline constexpr ActionListName actionListNames[] = {{"Click", &Options_BaseGizmo::clickActions},
+                                                     {"Release", &Options_BaseGizmo::releaseActions},
+                                                     {"Focus", &Options_BaseGizmo::focusActions},
+                                                     {"LostFocus", &Options_BaseGizmo::lostFocusActions}};
+
+struct ActionKey {
+    std::string_view key;
+    ActionKind kind;
+    bool named;  // else any value will do
+};
+inline constexpr ActionKey actionKeys[] = {
+    {"Do_Page", ActionKind::doPage, true},           {"Do_Layer", ActionKind::doLayer, true},
+    {"Do_Sound", ActionKind::doSound, true},         {"Drop_Popups", ActionKind::dropPopups, false},
+    {"Exit_Game", ActionKind::exitGame, false},      {"SimulateClick", ActionKind::simulateClick, true},
+    {"Do_Last_Page", ActionKind::doLastPage, false}, {"Run_Code", ActionKind::runCode, true}};
+
+inline std::array<std::pair<std::string_view, uint32_t*>, 7> GetBuilderColourKeys(BuilderSettings& settings) {
+    return {{{"Builder_Color_A_Outside", &settings.coloursA.outside},
+             {"Builder_Color_A_Inside", &settings.coloursA.inside},
+             {"Builder_Color_A_Selection", &settings.coloursA.selection},
+             {"Builder_Color_B_Outside", &settings.coloursB.outside},
+             {"Builder_Color_B_Inside", &settings.coloursB.inside},
+             {"Builder_Color_B_Selection", &settings.coloursB.selection},
+             {"Builder_Color_Highlighted_Section", &settings.highlightedSection}}};
+}

@@ -1,0 +1,49 @@
+#include "ui/script/scriptlines.h"
+
+#include <algorithm>
+
+#include "foundation/text.h"
+
+bool ScriptLines::ReadLine() {
+    constexpr size_t longestLine = 255;  // what is left over is the next line
+    while (position < text.size()) {
+        const std::string_view rest = std::string_view(text).substr(position, longestLine);
+        const size_t length = std::min(rest.find_first_of("\r\n"), rest.size());
+        position += length;
+        for (const char end : {'\r', '\n'})
+            if (position < text.size() && text[position] == end) ++position;
+        ++lineNumber;
+        line.Normalize(rest.substr(0, length));
+        if (!line.Text().empty()) return true;
+    }
+    return false;
+}
+
+bool ScriptLines::NextInBlock() { return ReadLine() && !line.Text().ends_with('}'); }
+
+void ScriptLines::SkipBlock() {
+    bool opened = false;
+    for (int64_t depth = 0; (!opened || depth > 0) && ReadLine();) {
+        opened |= Contains("{");
+        if (opened) depth += std::ranges::count(line.Text(), '{') - std::ranges::count(line.Text(), '}');
+    }
+}
+
+bool ScriptLines::HasKey(std::string_view key) const {
+    const std::string_view whole = line.Text();
+    return TextEqualNoCase(whole.substr(0, whole.find('=')), key);
+}
+
+bool ScriptLines::Text(std::string_view key, std::string& value) const {
+    constexpr size_t longestText = 127;
+    if (!line.ReadQuoted(key, value)) return false;
+    if (value.size() > longestText) value.resize(longestText);
+    return true;
+}
+
+bool ScriptLines::Colour(std::string_view key, uint32_t& argb) const {
+    int a = 0, r = 0, g = 0, b = 0;
+    if (!Ints(key, a, r, g, b)) return false;
+    argb = uint32_t(a) << 24 | uint32_t(r) << 16 | uint32_t(g) << 8 | uint32_t(b);
+    return true;
+}

@@ -1,0 +1,102 @@
+#include "ui/surface.h"
+
+#include "foundation/text.h"
+#include "render/pixelformat.h"
+#include "render/polygon.h"
+#include "render/renderdevice.h"
+#include "render/textures/texture.h"
+#include "ui/drawing.h"
+#include "ui/resources.h"
+
+namespace {
+
+// The engine shares textures by name. But every car's picture has the same file name, and a track may use the
+// name of a button.
+std::string MakeTextureName() {
+    static int count = 0;
+    return FormatText("MENU PICTURE %d", ++count);
+}
+
+}  // namespace
+
+bool OptionsSurface::SetFile(std::string_view path) {
+    Unload();
+    name = path;
+    width = height = 0;
+    for (const std::string& candidate : {std::string(StripExtension(path)) + ".DDS", std::string(path)}) {
+        file = candidate;
+        if (const auto info = renderDevice ? GetSurfaceFileInfo(file) : std::nullopt) {
+            width = info->width, height = info->height;
+            return true;
+        }
+    }
+    return false;
+}
+
+bool OptionsSurface::CreateBlank(std::string_view newName, int newWidth, int newHeight) {
+    name = newName;
+    width = newWidth, height = newHeight;
+    blank = true;
+    return width > 0 && height > 0 && Load();
+}
+
+bool OptionsSurface::Load() {
+    constexpr uint32_t flags = Texture::fullSize | Texture::systemTexture | Texture::uncompressed;
+    Unload();
+    if (!renderDevice) return false;
+    if (blank) {
+        texture.reset(CreateTexture(MakeTextureName(), width, height, rgb8888, flags));
+    } else if (auto loaded = std::make_unique<Texture[]>(1);
+               loaded[0].LoadFile(file, {.levels = 1, .flags = flags}) == 0) {
+        loaded[0].name = MakeTextureName();
+        loaded[0].references = 1;
+        texture.reset(AddTexture(std::move(loaded)));
+        width = texture->width, height = texture->height;
+    }
+    unreadable = !texture;
+    return !unreadable;
+}
+
+void OptionsSurface::Unload() {
+    polygon.reset();
+    texture.reset();
+    unreadable = false;
+}
+
+Texture* OptionsSurface::GetTexture() {
+    if (!texture && !unreadable) Load();
+    return texture.get();
+}
+
+bool OptionsSurface::Draw(const FlatRect& pixels, const std::optional<FlatRect>& part, uint32_t tint,
+                          Shader* shader) {
+    if (!GetMenuTarget() || !GetTexture()) return false;
+    if (!polygon || shader != polygonShader) {
+        polygon = CreateQuads(texture.get());
+        polygonShader = shader;
+        if (polygon && shader) polygon->SetLayerShaderByName(shader, {});
+    }
+    if (!polygon) return false;
+    SetQuad(*polygon, 0, pixels, part ? ToTextureCoordinates(*part, texture.get()) : wholeRect, tint);
+    DrawFlat(polygon);
+    return true;
+}
+
+void OptionsFrame::SetSurface(OptionsSurface* whole) {
+    surface = whole;
+    static_cast<MenuRect&>(*this) = whole ? MenuRect{0, 0, whole->width, whole->height} : MenuRect{};
+}
+
+const OptionsFrame* OptionsFrame::GetAnimationFrame(int index) const {
+    if (index <= 0) return this;
+    return size_t(index) <= subFrames.size() ? &subFrames[size_t(index) - 1] : nullptr;
+}
+
+OptionsSurface* OptionsSprite::ResolveSurface(MenuResources& resources) {
+    if (surface || dynamicBaseName.empty()) return surface;
+    const auto [width, height] = dynamicSize;
+    return surface = resources.AddRenderSurface(
+               FormatText("%s_%d_%d", dynamicBaseName.c_str(), width, height), width, height);
+}
+
+bool OptionsSprite::Draw() const { return surface && surface->Draw(ToPixels(place)); }
