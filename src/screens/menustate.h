@@ -1,0 +1,50 @@
+// What widgets of different topics tell each other. It begins anew with every set of menus.
+#pragma once
+
+#include <cstdint>
+#include <string>
+
+// What the next page change does with the choice of a carousel or list.
+enum class PageAction : int32_t {
+    normal,
+    cancel,       // nothing is taken over
+    alternative,  // it goes to the next page instead of the profile
+};
+
+struct MenuState {
+    // --- from the browsers of one page to those of the next ---
+    PageAction PageOutAction = PageAction::normal, PageInAction = PageAction::normal;
+    std::string VehicleListTeam;     // whose vehicles are listed; empty: the profile's team
+    std::string PreviewVehicleFile;  // that the team's pictures show
+    std::string AltPickedVehicleFile, AltPickedTeam;
+    std::string PendingSelection;  // a team or track that the next list selects, once
+    std::string HighlightedKVNFile;
+    std::string SelectedUIScript;
+    bool CarouselScrolling = false;  // one has moved in this update
+    int32_t ShowOnlyOwned = 0;
+
+    // --- the showroom ---
+    float ShowroomReloadDelay = -1;       // s; negative: no reload is due
+    bool ShowroomLiveryOnly = false;      // the reload just changes the textures
+    bool ShowroomRefreshRequest = false;  // the vehicle is to be dressed anew
+    bool skinReloadRequest = false;       // the skins' files have been listed anew
+    std::string ShownVehicleFile, ShownLivery, ShownHelmet;
+
+    // --- the upgrade that is selected ---
+    std::string SelectedUpgradeType;    // empty: none
+    int32_t SelectedUpgradeLevel = -1;  // or the class of a class package
+    std::string SelectedUpgradeDescription, SelectedUpgradePrerequisite, SelectedUpgradeMinimumClass;
+    int32_t SelectedUpgradePrice = 0;
+    bool CareerButtonsPresent = false;
+
+    // --- what was typed into an input, for the button beside it ---
+    std::string newProfileName, newControllerName, replayName;
+    std::string gameName, gamePassword, hostAddress, matchmakerAddress, friendName;
+
+    std::string controllerFileName;  // that is chosen in the list of them; without folder and extension
+    bool isAdmin = false;            // as the server has last said in the chat
+    std::string pageAfterSession;    // once the player has agreed to end it
+    int32_t CreditsMode = 0;  // even: the program's or the mod's are shown; odd: the others are asked for
+};
+
+inline MenuState menuState;

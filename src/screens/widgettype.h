@@ -1,0 +1,28 @@
+// The types of the game's own widgets. An enumerator is spelt as a script names the type, and types of one
+// family follow each other, so that `type - first` counts within it.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <span>
+#include <string_view>
+
+enum WidgetType : int32_t {
+#define WIDGET_TYPE(number, name) name = number,
+#include "screens/widgettypes.inc"
+#undef WIDGET_TYPE
+};
+inline constexpr int32_t widgetTypeCount = 753;
+
+constexpr bool IsBetween(WidgetType type, WidgetType first, WidgetType last) {
+    return type >= first && type <= last;
+}
+
+// The menus hold at most one widget of such a type, which others find by it.
+constexpr bool IsUniqueWidgetType(WidgetType type) {
+    return IsBetween(type, APP_Unique_Button_AddProfile, APP_Unique_Text_Config_DirectX_Desc) ||
+           type == TextInput_Garage_SaveFile;
+}
+
+std::span<const std::string_view> GetWidgetTypeNames();          // by number
+std::optional<WidgetType> FindWidgetType(std::string_view name);  // in any letter case
