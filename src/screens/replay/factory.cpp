@@ -1,0 +1,4 @@
+// The widgets of replays.
+#include "screens/widgetfactory.h"
+
+NewWidget CreateReplayWidget(WidgetType) { return nullptr; }  // not built yet

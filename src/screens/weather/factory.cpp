@@ -1,0 +1,4 @@
+// The widgets of the weather of a race weekend.
+#include "screens/widgetfactory.h"
+
+NewWidget CreateWeatherWidget(WidgetType) { return nullptr; }  // not built yet

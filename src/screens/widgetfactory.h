@@ -1,0 +1,31 @@
+// Makes the game's widgets. Each topic makes its own, in the factory.cpp of its folder.
+#pragma once
+
+#include <memory>
+
+#include "screens/widgettype.h"
+#include "ui/basegizmo.h"
+
+using NewWidget = std::unique_ptr<Options_BaseGizmo>;
+
+NewWidget CreateWidget(WidgetType type);
+
+// Each gives null for a type of another topic.
+NewWidget CreateGeneralWidget(WidgetType type);
+NewWidget CreateListWidget(WidgetType type);
+NewWidget CreateProfileWidget(WidgetType type);
+NewWidget CreateSettingsWidget(WidgetType type);
+NewWidget CreateRulesWidget(WidgetType type);
+NewWidget CreateWeatherWidget(WidgetType type);
+NewWidget CreateBrowserWidget(WidgetType type);
+NewWidget CreateContentWidget(WidgetType type);
+NewWidget CreateSelectionWidget(WidgetType type);
+NewWidget CreateModWidget(WidgetType type);
+NewWidget CreateShowroomWidget(WidgetType type);
+NewWidget CreateUpgradeWidget(WidgetType type);
+NewWidget CreateCareerWidget(WidgetType type);
+NewWidget CreateSessionWidget(WidgetType type);
+NewWidget CreateReplayWidget(WidgetType type);
+NewWidget CreateGarageWidget(WidgetType type);
+NewWidget CreateControlsWidget(WidgetType type);
+NewWidget CreateMultiplayerWidget(WidgetType type);
