@@ -39,6 +39,10 @@ FlatRect ToPixels(const MenuRect& rect) {
     return ToFlat({from.x, from.y, to.x, to.y});
 }
 
+FlatRect ToPolygonEdges(const FlatRect& pixels) {
+    return {pixels.x - 0.5f, pixels.y - 0.5f, pixels.width, pixels.height};
+}
+
 void FillPixels(const FlatRect& pixels, uint32_t colour) {
     const Texture::Rect rect{ToPixel(pixels.x), ToPixel(pixels.y), ToPixel(pixels.width),
                              ToPixel(pixels.height)};
@@ -53,7 +57,8 @@ void FillScreen(uint32_t colour) {
 }
 
 void BlendRect(const MenuRect& rect, uint32_t argb) {
-    if (GetMenuTarget() && !IsEmpty(rect)) DrawFlat(CreateQuad(nullptr, ToPixels(rect), wholeRect, argb));
+    if (GetMenuTarget() && !IsEmpty(rect))
+        DrawFlat(CreateQuad(nullptr, ToPolygonEdges(ToPixels(rect)), wholeRect, argb));
 }
 
 void DrawLine(MenuPoint from, MenuPoint to, uint32_t colour) {
@@ -78,6 +83,6 @@ void DrawSurfaceRegion(OptionsSurface* surface, const MenuRect& source, const Me
 
 void BlitToScreenBuffer(Texture* picture, const MenuRect& source, const MenuRect& place) {
     if (!picture || !GetMenuTarget() || IsEmpty(place)) return;
-    DrawFlat(
-        CreateQuad(picture, ToPixels(place), ToTextureCoordinates(ToFlat(source), picture), opaqueWhite));
+    DrawFlat(CreateQuad(picture, ToPolygonEdges(ToPixels(place)),
+                        ToTextureCoordinates(ToFlat(source), picture), opaqueWhite));
 }

@@ -16,6 +16,8 @@ void SetMenuViewport(const std::optional<FlatRect>& pixels);
 [[nodiscard]] Texture* GetMenuTarget();  // none when nothing is drawn
 [[nodiscard]] PixelPoint ToPixels(MenuPoint point);
 [[nodiscard]] FlatRect ToPixels(const MenuRect& rect);  // without its right and bottom edge
+// A pixel's centre lies at its whole coordinates: a polygon that covers it begins half a pixel before.
+[[nodiscard]] FlatRect ToPolygonEdges(const FlatRect& pixels);
 
 // Colours are RGB, and cover what is below, unless they are called ARGB.
 void FillRect(const MenuRect& rect, uint32_t colour);

@@ -1,6 +1,8 @@
 #include "ui/surface.h"
 
+#include "foundation/masmanager.h"
 #include "foundation/text.h"
+#include "platform/graphics.h"
 #include "render/pixelformat.h"
 #include "render/polygon.h"
 #include "render/renderdevice.h"
@@ -25,7 +27,8 @@ bool OptionsSurface::SetFile(std::string_view path) {
     width = height = 0;
     for (const std::string& candidate : {std::string(StripExtension(path)) + ".DDS", std::string(path)}) {
         file = candidate;
-        if (const auto info = renderDevice ? GetSurfaceFileInfo(file) : std::nullopt) {
+        const std::unique_ptr<MasFile> content = MasOpenFile(file);
+        if (const auto info = content ? platform::ReadImageFileInfo(*content->contents) : std::nullopt) {
             width = info->width, height = info->height;
             return true;
         }
@@ -51,7 +54,6 @@ bool OptionsSurface::Load() {
         loaded[0].name = MakeTextureName();
         loaded[0].references = 1;
         texture.reset(AddTexture(std::move(loaded)));
-        width = texture->width, height = texture->height;
     }
     unreadable = !texture;
     return !unreadable;
@@ -77,7 +79,8 @@ bool OptionsSurface::Draw(const FlatRect& pixels, const std::optional<FlatRect>&
         if (polygon && shader) polygon->SetLayerShaderByName(shader, {});
     }
     if (!polygon) return false;
-    SetQuad(*polygon, 0, pixels, part ? ToTextureCoordinates(*part, texture.get()) : wholeRect, tint);
+    SetQuad(*polygon, 0, ToPolygonEdges(pixels),
+            part ? ToTextureCoordinates(*part, texture.get()) : wholeRect, tint);
     DrawFlat(polygon);
     return true;
 }

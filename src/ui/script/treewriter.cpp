@@ -196,7 +196,7 @@ void WriteGlobalGizmos(ScriptWriter& out, const Options_Screens& screens) {
 
 void WriteCommands(ScriptWriter& out, Options_Screens& screens, const ScriptRecord& record) {
     const auto write = [&](std::string_view key, std::string_view name) {
-        if (!name.empty()) out.WriteLine(std::string(key).append("=").append(name));
+        if (!name.empty()) out.WriteLine(std::string(key).append("=") + UpperCase(name));
     };
     WriteSpacedHeading(out, "OSC Commands");
     write("DoPage", screens.startPages.start);

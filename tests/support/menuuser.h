@@ -1,0 +1,54 @@
+// A person at the menus: looks for widgets, clicks and types, and lets the frames that this takes pass. Both
+// `BareMenus` and `GameMenus` are one. What is not there, or cannot be reached with the mouse, throws.
+#pragma once
+
+#include <stdexcept>
+#include <string>
+#include <string_view>
+
+#include "input/scancodes.h"
+#include "ui/optionsscreens.h"
+
+class MenuUser {
+  public:
+    static constexpr float frameTime = 0.02f;  // s
+    virtual ~MenuUser() = default;
+
+    virtual Options_Screens& Screens() const = 0;
+    virtual void Frame() = 0;
+    void Wait(float seconds);
+    std::string Page() const { return std::string(Screens().GetCurrentPageName()); }
+    void GoTo(std::string_view page);  // without a click
+
+    // A widget of the shown page, else of its layer: by its name, else its first caption, else its type.
+    Options_BaseGizmo* Look(std::string_view what) const;
+    template <class Widget = Options_BaseGizmo>
+    Widget& Find(std::string_view what) const {
+        if (auto* widget = dynamic_cast<Widget*>(Look(what))) return *widget;
+        throw std::runtime_error("no such widget on page " + Page() + ": " + std::string(what));
+    }
+    MenuPoint Middle(std::string_view what) const;
+    MenuPoint Inside(std::string_view what, int x, int y) const;  // from its top left corner
+
+    // --- mouse: two clicks never make a double click by chance ---
+    void MoveTo(MenuPoint point);
+    void Press();
+    void Release();
+    void Click(MenuPoint point);
+    void Click(std::string_view what);
+    void DoubleClick(MenuPoint point);
+    void RightClick(MenuPoint point);
+    void Drag(MenuPoint from, MenuPoint to);
+    void Wheel(int notches);  // forward above 0
+
+    // --- keys, with the modifiers of `TypedKey` ---
+    void Key(uint16_t code);
+    void Type(std::string_view text);
+
+  protected:
+    virtual void SendKey(uint16_t code) = 0;  // for the next frame
+    MenuMouse mouse;                          // for every frame, which takes the wheel's notches
+
+  private:
+    float lastPress = -1;  // s of the menus
+};
