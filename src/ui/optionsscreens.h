@@ -110,6 +110,7 @@ class Options_Screens : public MenuResources {
     Options_BaseGizmo* GizmoAtPointer() const;
     Options_BaseGizmo* GetHoveredGizmo() const { return hovered; }  // it stays while a button is held
     Options_BaseGizmo* GetToolTipGizmo() const;
+    void RestartHoverTime();  // so that a new tooltip waits its delay
     void StartDrag(std::string_view kind, std::string_view payload, int value, OptionsSurface* icon);
     void ClearDrag() { drag = {}; }
     // Presses and releases it, as a click on its top left corner does. The answer of `OnMouseRelease`.

@@ -62,6 +62,7 @@ Options_BaseGizmo* Options_Screens::GizmoAtPointer() const {
 }
 
 Options_BaseGizmo* Options_Screens::GetToolTipGizmo() const { return toolTip->GetGizmo(); }
+void Options_Screens::RestartHoverTime() { toolTip->Reset(); }
 
 // True when it is another one than before.
 bool Options_Screens::TrackHoveredGizmo() {

@@ -1,0 +1,96 @@
+// The carousel: a strip of pictures, large in the middle and smaller to the sides, that glides from item to
+// item while the pointer is held on one half of it or drags an item. The item in the middle is the current
+// one.
+//
+// A carousel of the application overrides `Rebuild`: `BeginRebuild`, `AddPicture` for each item, `CentreOn`
+// the chosen one, `LayoutItems`.
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "ui/widgets/pictureitem.h"
+#include "ui/widgets/scrollbox.h"
+
+class Shader;
+
+// Of the current picture, and of the others. Each is none on a device that lacks it.
+struct CarouselShaders {
+    Shader *colour = nullptr, *grey = nullptr;
+};
+[[nodiscard]] CarouselShaders LoadCarouselShaders();
+
+class Options_MouselessScrollBox : public Options_ScrollBox {
+  public:
+    using Item = Options_ScalingSurface;
+    enum TabStyle {
+        dynamicOldschool,
+        staticOldschool,
+        arrowOnStatic,
+        scrollingScaling
+    };                                // the last one glides
+    static constexpr int steps = 65;  // from one item to the next
+
+    Options_MouselessScrollBox();
+
+    bool ReadCustomData(ScriptLines& lines) override;
+    bool WriteCustomData(ScriptWriter& out) const override;
+    void OnPageEnter() override;
+    int OnMousePress() override;
+    int OnMouseRelease() override;
+    void DrawItems() override;
+    void AfterUpdate() override;
+    void SetCurrentItem(int index) override;
+    void PositionItems() override;
+
+    virtual void UnloadItemPictures();
+    virtual void Rebuild();  // on every entry of the page; the items stay
+    virtual void RunEntryActions() {}
+
+    void BeginRebuild();  // the base's `Rebuild`; then it is empty, is moved by holding, and glides
+    // With both captions, the look of the custom data and an overlay. Its picture is loaded at once, while
+    // the caller has its archives open, unless `dynamicLoading` is on.
+    Item& AddPicture(std::string_view name, std::string_view file, std::string_view label,
+                     std::string_view overlay, std::string_view lookupName = {});
+    void CentreOn(int index);  // and make it the current one
+    int GetVisibleCount() const { return int(slots.size()); }
+
+    void ParseItemSizes(std::string_view sizes);  // percentages, from the left
+    std::string FormatItemSizes() const;
+    float PointerSpeed() const;  // from -1 to 1
+
+    // --- the custom data ---------------------------------------------------------------------------------
+    bool dynamicLoading = false;
+    int overLap = 0;  // not 0: items keep a smallest size, and overlap
+    int tabStyle = staticOldschool;
+    float textX1 = 0.05f, textX2 = 0.79f, textY = 0.02f, textScale = 1;
+    ActionList entryActions;
+
+    bool speedMode = false;  // it is moved by holding; else by dragging
+    int firstVisible = 0;    // the item in the first slot; may be negative
+    int substep = 0;         // on the way to the next
+
+  private:
+    struct Slot {  // percentages
+        int leftSize, size;
+    };
+
+    int GetTotalSize() const;
+    int GetUnitWidth() const;
+    int GetLowestFirst() const { return 1 - GetVisibleCount() / 2; }
+    float GetSmallestScale() const;
+    bool ScrollBackward(float time);
+    bool ScrollOnward(float time);
+    bool Drag();
+    bool Glide();
+    void LoadNearPictures();
+    void FollowCentre(float haste);
+
+    std::vector<Slot> slots;
+    float deadZone = 0;                       // of the pointer's speed
+    float step = 0.01f;                       // s that a substep takes at the lowest speed
+    float backwardTime = 0, forwardTime = 0;  // s of scrolling that are owed
+    int direction = 0;
+    int pressedItem = -1, dragOffset = 0;  // of its left edge from the pointer
+};

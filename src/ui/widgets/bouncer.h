@@ -1,0 +1,13 @@
+// An unseen widget that performs its CLICK actions once its page has been up for CAPTION1 seconds.
+#pragma once
+
+#include "ui/basegizmo.h"
+
+class Options_Bouncer : public Options_BaseGizmo {
+  public:
+    Options_Bouncer();
+
+    void OnPageEnter() override;
+    int OnMousePress() override;  // ends the wait
+    void Update() override;
+};

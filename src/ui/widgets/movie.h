@@ -1,0 +1,43 @@
+// Movies in the menus: a panel that plays one over and over, and a button that starts and stops one.
+#pragma once
+
+#include <memory>
+#include <string>
+
+#include "ui/widgets/clickbutton.h"
+
+class VideoStream;
+
+struct ReleaseMovie {
+    void operator()(VideoStream* movie) const;
+};
+using OwnedMovie = std::unique_ptr<VideoStream, ReleaseMovie>;
+
+// CAPTION1 names the movie. CAPTION2 is the pause between its runs in seconds, or "no" or "off" for a still.
+class Options_BinkAnimation : public Options_BaseGizmo {
+  public:
+    void Draw() override;
+    void Initialize() override;
+
+  private:
+    bool IsAnimated() const;
+
+    OwnedMovie movie;
+    std::string loadedName;
+    float pauseTimer = 0, loopPause = 0;  // s
+};
+
+// CAPTION2 names a movie of the UI folder, which plays in the screen's corner.
+class Options_BinkAnimButton : public Options_ClickButton {
+  public:
+    void Draw() override;
+    int OnPress() override;
+    void Initialize() override;
+
+    bool IsPlaying() const { return playing; }
+
+  private:
+    OwnedMovie movie;
+    std::string loadedName;
+    bool playing = false;
+};

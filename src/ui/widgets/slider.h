@@ -1,0 +1,68 @@
+// A thumb on a track, and the slider that is bound to a number.
+//
+// Offset pairs: 0 and 1 the track's corners; 2, or 5 for a right edge, CAPTION1, the value; 3 and 4 CAPTION2,
+// the label.
+#pragma once
+
+#include "ui/basegizmo.h"
+
+class Options_SliderBar : public Options_BaseGizmo {
+  public:
+    enum Frame { empty, underPointer, full, thumb };
+
+    void Draw() override;
+    int OnFocus() override;
+    void OnLostFocus() override;
+    int OnMousePress() override;
+    int OnMouseRelease() override;
+    void OnMouseMove() override;  // `OnDrag` follows the thumb's move
+    void Initialize() override;
+    std::string_view GetStateName(int index) const override;
+
+    virtual void OnThumbMoved() {}                       // by the user
+    void SetSliderInput(bool on) { inputEnabled = on; }  // off: it has no thumb and only shows
+    int GetTrackLength() const;
+
+    bool vertical = false;
+    int thumbOffset = 0;  // from the track's start
+    bool inputEnabled = true, dragging = false;
+
+  protected:
+    bool TakesInput() const { return inputEnabled && !disabled; }
+    void MoveThumb(int offset);  // as the user does
+
+  private:
+    void FollowPointer();
+    void DrawFill();
+    void DrawThumb();
+    void DrawValue();
+    void DrawLabel();
+};
+
+// The number that a slider edits: a real one, a whole one, or none.
+struct SliderValue {
+    SliderValue(std::nullptr_t = nullptr) {}
+    SliderValue(float* value) : real(value) {}
+    SliderValue(int32_t* value) : integer(value) {}
+
+    explicit operator bool() const { return real || integer; }
+    float Get() const { return real ? *real : float(*integer); }
+
+    float* real = nullptr;
+    int32_t* integer = nullptr;
+};
+
+// The thumb follows the value in every frame; the value changes only when the user moves the thumb.
+class Options_HSliderBar : public Options_SliderBar {
+  public:
+    Options_HSliderBar(float minimum, float maximum) : minValue(minimum), maxValue(maximum) {}
+
+    bool OnKeys(KeyCodes keys) override;
+    void Update() override;
+    void OnThumbMoved() override;
+
+    virtual SliderValue GetValuePointer() = 0;  // none disables the slider
+    virtual void UpdateSlider() {}              // every frame; the value's text belongs in CAPTION1
+
+    float minValue, maxValue;
+};
