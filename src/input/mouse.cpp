@@ -38,7 +38,10 @@ void MouseState::OnMessage(const platform::WindowMessage& message) {
         wheel += std::clamp(message.value, -1, 1);
     else if (message.kind == Message::mouseButton)
         (message.index == 0 ? leftButton : message.index == 1 ? middleButton : rightButton) = message.value;
+    tapped |= visible && message.kind == Message::mouseButton && message.index == 0 && message.value;
 }
+
+bool MouseState::TakeLeftButton() { return std::exchange(tapped, false) || leftButton; }
 
 void MouseState::MoveTo(int32_t toX, int32_t toY) {
     if (toX == x && toY == y) return;

@@ -25,6 +25,8 @@ class MouseState {
     // Keeps the pointer in the window: a hidden one at its centre, a visible one wraps round its edges.
     void Confine(bool on);
     bool IsConfined() const { return confined; }
+    // It is down, or has been since the last call: a tap may be shorter than a frame.
+    bool TakeLeftButton();
 
     void LoadCursors();
     void ReleaseCursors();
@@ -40,7 +42,7 @@ class MouseState {
 
     int32_t right = 0, bottom = 0;
     float xScale = 0, yScale = 0;
-    bool confined = false, visible = true;
+    bool confined = false, visible = true, tapped = false;
     std::vector<std::shared_ptr<platform::Cursor>> cursors;
     int32_t currentCursor = 0;
 };

@@ -27,7 +27,7 @@ class GameMenuHost : public MenuHost {
         const MenuPoint position{
             (mouse.x - vidMan->uiLeft) * designSize.width / std::max(vidMan->uiWidth, 1),
             (mouse.y - vidMan->uiTop) * designSize.height / std::max(vidMan->uiHeight, 1)};
-        return {position, mouse.leftButton, mouse.middleButton, mouse.rightButton,
+        return {position, mouse.TakeLeftButton(), mouse.middleButton, mouse.rightButton,
                 std::exchange(mouse.wheel, 0)};
     }
     void SetCursorShape(int index) override { hwInput->mouse.SetCursorShape(index); }
