@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "foundation/tracelog.h"
 #include "input/scancodes.h"
 #include "render/font.h"
 #include "ui/drawing.h"
@@ -15,12 +16,15 @@ constexpr int passTime = 60;  // ms
 bool Edit(const MenuHost& host, uint16_t key, std::string& text, size_t maxLength) {
     switch (key & TypedKey::scanCodeMask) {
         case ScanCode::escape:
+            TRACE(1, "Z-Test 2b");
             text.clear();
             return false;
         case ScanCode::enter:
         case ScanCode::padEnter:
+            TRACE(1, "Z-Test 2a");
             return false;
         case ScanCode::backspace:
+            TRACE(1, "Z-Test 2c");
             if (!text.empty()) text.pop_back();
             return true;
     }
@@ -40,6 +44,7 @@ std::string ModalTextInput(Options_Screens& screens, std::string_view fontName, 
     const MenuPen pen = own ? own->GetPen() : MenuPen{FindFont(fontName)};
     if (!pen.font) return text;
 
+    TRACE(1, "Z-Test Start");
     MenuHost& host = screens.host;
     const bool wasTextEntry = host.IsTextEntry();
     host.SetTextEntry(true);

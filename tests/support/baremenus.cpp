@@ -1,5 +1,7 @@
 #include "support/baremenus.h"
 
+#include <cstring>
+
 #include "input/keyboardlayout.h"
 #include "render/drawingdevice.h"
 #include "ui/drawing.h"
@@ -38,7 +40,7 @@ class BareMenus::Host : public MenuHost {
   public:
     explicit Host(BareMenus& user) : menus(user) {}
 
-    float GetFrameTime() const override { return frameTime; }
+    float GetFrameTime() const override { return menus.TakeFrameTime(); }
     MenuMouse ReadMouse() override {
         const MenuMouse state = menus.mouse;
         menus.mouse.wheel = 0;

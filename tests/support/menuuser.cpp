@@ -1,7 +1,7 @@
 #include "support/menuuser.h"
 
+#include <algorithm>
 #include <cmath>
-#include <ranges>
 
 void MenuUser::Wait(float seconds) {
     for (int64_t left = std::lround(seconds / frameTime); left > 0; --left) Frame();
@@ -41,14 +41,11 @@ void MenuUser::MoveTo(MenuPoint point) {
     Frame();
 }
 
+// After one frame that is long enough to part it from the last press.
 void MenuUser::Press() {
-    while (Screens().GetTotalTime() - lastPress <= MenuPointer::doublePressTime) {
-        const float before = Screens().GetTotalTime();
-        Frame();
-        if (Screens().GetTotalTime() <= before) break;  // the menus do not run, or are new ones
-    }
+    const float pause = MenuPointer::doublePressTime - Screens().GetCursorState().pressInterval;
+    if (pause > 0) nextFrameTime += pause, Frame();
     mouse.left = true;
-    lastPress = Screens().GetTotalTime() + frameTime;
     Frame();
 }
 
@@ -75,8 +72,8 @@ void MenuUser::Click(std::string_view what) {
 
 void MenuUser::DoubleClick(MenuPoint point) {
     Click(point);
-    lastPress = -1;
-    Press();
+    mouse.left = true;
+    Frame();
     Release();
 }
 

@@ -1,10 +1,11 @@
-// A person at the menus: looks for widgets, clicks and types, and lets the frames that this takes pass. Both
-// `BareMenus` and `GameMenus` are one. What is not there, or cannot be reached with the mouse, throws.
+// A person at the menus: looks for widgets, clicks and types, and lets the frames that this takes pass.
+// What is not there, or cannot be reached with the mouse, throws.
 #pragma once
 
 #include <stdexcept>
 #include <string>
 #include <string_view>
+#include <utility>
 
 #include "input/scancodes.h"
 #include "ui/optionsscreens.h"
@@ -47,8 +48,9 @@ class MenuUser {
 
   protected:
     virtual void SendKey(uint16_t code) = 0;  // for the next frame
-    MenuMouse mouse;                          // for every frame, which takes the wheel's notches
+    float TakeFrameTime() { return std::exchange(nextFrameTime, frameTime); }
+    MenuMouse mouse;  // for every frame, which takes the wheel's notches
 
   private:
-    float lastPress = -1;  // s of the menus
+    float nextFrameTime = frameTime;
 };
