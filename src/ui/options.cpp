@@ -1,5 +1,6 @@
 #include "ui/options.h"
 
+#include "ai/editor/waypointeditor.h"
 #include "content/catalogue/trackcatalogue.h"
 #include "foundation/text.h"
 #include "foundation/tracelog.h"
@@ -69,6 +70,8 @@ int32_t Options::NextState() {
         OnExitKey();
     CheckRaceEnd();
 
+    if (RealtimeExitRequest == RealtimeExit::leaveNow && !waypointEditor->ConfirmSaveBeforeLeaving())
+        RealtimeExitRequest = RealtimeExit::leaveNextFrame;
     if (RealtimeExitRequest == RealtimeExit::leaveNow) endProgram = true;
     if (RealtimeExitRequest == RealtimeExit::leaveNextFrame) RealtimeExitRequest = RealtimeExit::leaveNow;
     if (endProgram) return GameState::Post;

@@ -4,6 +4,7 @@
 
 #include "ai/driver/aidriver.h"
 #include "ai/driver/talent.h"
+#include "ai/editor/waypointeditor.h"
 #include "ai/path/aidatabase.h"
 #include "content/catalogue/trackcatalogue.h"
 #include "content/catalogue/vehiclecatalogue.h"
@@ -290,10 +291,7 @@ void DriverEdit::AddDrivingLine(KeyValueNode& section, bool forTrack) {
         toolBox.AddItem("", GetAddCommand(drivingLineKey, forTrack), "Add Driving line");
         return;
     }
-    std::vector<platform::BarChoice> names;
-    for (const DrivingLine& line : aiDatabase->drivingLines)
-        names.push_back({int32_t(names.size()), line.name});
-    platform::DefineBarChoices("Current Path", std::move(names));
+    platform::DefineBarChoices("Current Path", WaypointEditor::BuildPathEnum(false));
     toolBox.AddCallbackVar("Current Path", platform::BarVariable::Of(field->whole).From("Current Path"));
 }
 

@@ -1,21 +1,35 @@
-// The editor of the track's path.
+// The editor of the track's paths and places, worked from the shared tool bar while driving. Main thread,
+// except where said. Commands run under the step lock, so the simulation never sees a half-changed path.
 #pragma once
 
-#include <cstdint>
+#include <atomic>
 #include <span>
+#include <string_view>
+
+#include "ai/editor/driveredit.h"
+#include "ai/editor/editorstate.h"
+#include "ai/editor/markers.h"
+#include "devtools/devtoolbox.h"
 
 class AIDatabase;
+class View;
 struct LocationEntry;
 
 class WaypointEditor {
   public:
-    [[nodiscard]] bool IsActive() const;
-    void Update();  // main thread, every frame
+    [[nodiscard]] bool IsActive() const { return active; }  // any thread
+    void Update();                                          // every frame
+    void DrawOverlay();                                     // likewise, after the scene
+    void OnStartLineCrossed();                              // by the player; any thread
+    // True when driving may end now; else it has asked whether to save, and is to be asked again.
+    [[nodiscard]] bool ConfirmSaveBeforeLeaving();
+    [[nodiscard]] bool HasUnsavedWork() const;
+    void AddDrivingLine(std::string_view name);
 
-    void DrawOverlay();         // likewise, after the scene
-    void OnStartLineCrossed();  // by the player; simulation thread
-
-    int forcedLine = -1;  // index of the driving line that all AI drivers have to take; -1 none
+    // Index of the driving line that all AI drivers have to take; -1 none. Changed under the step lock.
+    int forcedLine = -1;
+    EditorDisplay display;
+    WaypointMarkers markers;
 
     // What the database tells it.
     void OnTrackLoaded();
@@ -31,7 +45,108 @@ class WaypointEditor {
                              float spacing);
     static void BuildTeleportPlaces(AIDatabase& path);
     static void ResetSpecialWaypoints(AIDatabase& path);  // removes the spurs
+
+    // The driving lines as a tool bar's choices.
+    static std::vector<platform::BarChoice> BuildPathEnum(bool withNone);
+    // None behind the camera.
+    static std::optional<ProjectedPoint> ProjectToScreen(const View& view, const Vec3& point);
+
+  private:
+    friend void EnterWaypointEditor();
+    friend void LeaveWaypointEditor();
+
+    // --- waypointeditor.cpp
+    void RunState(int32_t command);
+    void RunMainCommand(int32_t command);
+    void AnswerSaveQuestion(int32_t command);
+    void ShowMainMenu();
+    void ReturnToMainMenu();
+    bool TakeKeys(int first, int second);  // both are down and the key gate is open; it closes
+    void RefreshMarkers();
+    void NoteChange();
+    void NoteMovedLines();  // also works out what follows from them
+    void NoteNewLinks();    // likewise
+
+    // --- recording.cpp
+    void BeginRecording();
+    void RecordStep();
+    void ShowPathTypeMenu();
+    void StoreRecording(int32_t command);
+    void StoreAsMainPath();
+    void AppendRecordedPath(int32_t branchId);
+    void DeletePath(int32_t branchId);
+
+    // --- timedlaps.cpp
+    void RunTimedLap(int32_t command);
+    void HandleCrossing();
+    bool BeginTimedLap();
+    void FinishRecordedLap();
+    void FinishTestRun();
+    int TimingStep(bool recordLateral);  // how many waypoints were passed
+    void CheckReplayStart();
+
+    // --- linemenu.cpp
+    bool RunLineCommand(int32_t command);  // each of these: false for a command of another page
+    void ShowPathMenu();
+    void CopyLine(bool selectedOnly);
+
+    // --- locations.cpp
+    bool OpenLocationMenu(int32_t command);
+    void ShowLocationMenu();
+    void RunLocationCommand(int32_t command);
+    void ShowAuxMenu();
+    void RunGridCommand(int32_t command);
+    void ShowStartMenu(int32_t page);  // of the alternate grid while that is being recorded
+    void ShowPitMenu(int32_t page, std::string_view pageLabel = {}, int32_t nextPage = 0);
+    void StepThroughPits();
+    void ShowGarageMenu(int32_t page, int32_t marked = -1);
+
+    // --- selection.cpp
+    void SelectInRectangle();
+    void ShowSelectedMenu();
+    void RunSelectedCommand(int32_t command);
+    bool RunShapeCommand(int32_t command);
+
+    // --- arrowkeys.cpp
+    void ArrowKeyEdit();
+
+    // --- specialoptions.cpp
+    bool RunSpecialCommand(int32_t command);
+    void ShowSpecialMenu();
+    void DeleteAllWaypoints();
+    bool RunShowHideCommand(int32_t command);
+    void ShowShowHideMenu();
+
+    // --- loadmenu.cpp
+    bool RunLoadCommand(int32_t command);
+    void ShowLoadMenu();
+    void ShowFilePicker();
+
+    std::atomic<bool> active = false;
+    EditorState state = EditorState::main;
+    bool hasEdited = false;  // since the track was loaded
+    double keyGateTime = 0;  // s of real time, until which keys are ignored
+    DevToolBox toolBox;
+    DriverEdit driverEdit{toolBox};
+
+    std::vector<Vec3> recording;
+    bool recordingClosed = false;
+
+    // Race control reports a crossing only while the notification is set, and that clears it.
+    std::atomic<bool> startLineNotification = false, startLineCrossed = false;
+    TimedLap timing;
+    bool readyForSpeedTrial = false;
+    std::array<float, Waypoint::maxLines> testRunTimes{};  // s, of each driving line's last one
+
+    MouseSelection selection;
+    ReverbValues reverb;
+    bool linearInterpolation = false;
+    float copyOffset = 0;  // m
+    int32_t currentPit = -1;
+    bool loadsPitSpots = false;
+    std::vector<std::string> pickedFiles;
 };
+
 inline WaypointEditor* waypointEditor = nullptr;
 
 void EnterWaypointEditor();

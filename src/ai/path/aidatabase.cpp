@@ -54,13 +54,14 @@ void AIDatabase::Restart() {
     useAlternateGrid = steward->rules.startLocation != 0;
     deletedLines.clear();
     waypointEditor->OnSessionStart();
+    const bool unsaved = waypointEditor->HasUnsavedWork();
 
     if (!(trackState & TrackState::corridorsFound)) {
         LayOnGround(hoverHeight);
         WaypointEditor::FindAllCorridors(*this, false);
     }
     LayOnGround(0);
-    pathState = PathState::saved;
+    pathState = unsaved ? PathState::changed : PathState::saved;
     ignoreHint = false;
 
     PrepareWaypoints();

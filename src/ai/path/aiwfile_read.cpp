@@ -3,6 +3,7 @@
 
 #include "ai/path/aidatabase.h"
 #include "ai/path/linkcheck.h"
+#include "ai/path/restructure.h"
 #include "foundation/keywordfile.h"
 #include "foundation/masmanager.h"
 #include "foundation/text.h"
@@ -13,7 +14,7 @@ namespace {
 
 constexpr int32_t spareWaypoints = 500;
 // Far beyond any track: they keep a damaged number from taking all memory.
-constexpr int32_t mostWaypoints = 100000, mostPlaces = 1000, mostPitLanes = 100;
+constexpr int32_t mostPlaces = 1000, mostPitLanes = 100;
 constexpr float largestValue = 1e7f;
 
 bool IsSound(float value) { return std::fabs(value) <= largestValue; }

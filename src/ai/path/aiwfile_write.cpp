@@ -3,6 +3,7 @@
 
 #include "ai/editor/waypointeditor.h"
 #include "ai/path/aidatabase.h"
+#include "ai/path/restructure.h"
 #include "foundation/safefile.h"
 #include "foundation/smartfile.h"
 #include "foundation/text.h"
@@ -222,7 +223,7 @@ bool AIDatabase::WriteAIW() {
     FindSectors();
     LayOnGround(hoverHeight);
     LayPlacesOnGround(*this);
-    ++editCounter;  // the drivers find their waypoints anew
+    VoidWaypointPointers(*this);
     if (StripToFolder(aiwPath).empty()) return false;
 
     constexpr int x = 320, y = 240;

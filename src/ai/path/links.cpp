@@ -57,6 +57,8 @@ void AIDatabase::FindPartners() {
 void AIDatabase::ReleaseWaypoints() {
     WaypointEditor::ResetSpecialWaypoints(*this);
     waypoints = std::vector<Waypoint>();
+    teleportwp = -1;
+    PitExtensionsStart = noPitExtensions;
 }
 
 void WaypointEditor::CompactWaypoints(AIDatabase& path) {
@@ -68,6 +70,10 @@ void WaypointEditor::CompactWaypoints(AIDatabase& path) {
         return path.GetWaypoint(index) ? newIndices[size_t(index)] : -1;
     };
 
+    if (path.GetWaypoint(path.teleportwp)) path.teleportwp = renumber(path.teleportwp);
+    if (path.GetWaypoint(path.PitExtensionsStart))
+        path.PitExtensionsStart = int32_t(std::ranges::count(
+            std::span(path.waypoints).first(size_t(path.PitExtensionsStart)), true, &Waypoint::inUse));
     for (std::vector<LocationEntry>* table : {&path.grid, &path.altGrid, &path.pits})
         for (LocationEntry& entry : *table)
             if (entry.link) entry.link = path.GetWaypoint(renumber(entry.link->index));

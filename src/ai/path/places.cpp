@@ -3,6 +3,7 @@
 
 #include "ai/editor/waypointeditor.h"
 #include "ai/path/aidatabase.h"
+#include "ai/path/restructure.h"
 #include "hud/screenmessages.h"
 
 namespace {
@@ -52,10 +53,7 @@ void TrackLocations::AllocateLocationTables() {
     pits.assign(size_t(pitspots), {});
     garages.assign(size_t(pitspots) * size_t(garagespots), {});
     aux.assign(size_t(auxspots), {});
-    gridStart = pitlanes + 1;
-    pitStart = gridStart + startinggrid;
-    altStart = pitStart + pitspots;
-    altEnd = altStart + startinggrid;
+    NumberSpurBranches(*this);
 }
 
 void AIDatabase::ComputeGridSide() {
@@ -77,7 +75,7 @@ void WaypointEditor::GenerateGrid(AIDatabase& path, std::span<LocationEntry> tab
 }
 
 void WaypointEditor::BuildTeleportPlaces(AIDatabase& path) {
-    constexpr size_t leftLine = 1, rightLine = 2;
+    constexpr size_t leftLine = 1;
     constexpr float rowSpacing = 10.5f;  // m
     const Waypoint* at = path.GetWaypoint(path.teleportwp);
     float carried = 0;  // m that the row lies ahead of its waypoint
@@ -85,8 +83,9 @@ void WaypointEditor::BuildTeleportPlaces(AIDatabase& path) {
         const Vec3 forward = at->next->next->lines[leftLine].point - at->lines[leftLine].point;
         Vec3 orientation;
         if (!OrientationFromVectors(forward, Cross(forward, at->perpendicular), orientation)) return;
+        const auto [left, right] = GetPlacesAbreast(path, *at);
         for (size_t place = row; place < std::min(row + 2, path.teleport.size()); ++place) {
-            const Vec3& point = at->lines[(place == row) == path.poleSide ? leftLine : rightLine].point;
+            const Vec3& point = (place == row) == path.poleSide ? left : right;
             path.teleport[place] = {point + at->lines.front().direction.Normalized() * carried, orientation};
         }
         float covered = 0;

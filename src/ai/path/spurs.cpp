@@ -4,6 +4,7 @@
 #include "ai/editor/waypointeditor.h"
 #include "ai/path/aidatabase.h"
 #include "ai/path/ground.h"
+#include "ai/path/restructure.h"
 #include "foundation/tracelog.h"
 
 namespace {
@@ -81,14 +82,8 @@ class SpurBuilder {
     }
 
     Waypoint& AddWaypoint(const Vec3& position, int32_t branchId, int32_t lane) {
-        Waypoint& waypoint = path.waypoints[size_t(slot)];
-        waypoint.Reset();
-        waypoint.AllocateLines(int(path.drivingLines.size()));
-        waypoint.index = slot++;
-        waypoint.inUse = true;
+        Waypoint& waypoint = TakeWaypoint(path, slot++, branchId, position);
         waypoint.bitfields = Waypoint::locationWaypoint;
-        waypoint.position = position;
-        waypoint.branchId = branchId;
         waypoint.pitLane = lane;
         return waypoint;
     }

@@ -161,7 +161,9 @@ void Waypoint::UpdateDerived() {
 }
 
 void Waypoint::UpdateLapDistance() {
-    if (prev) lapDistance = prev->lapDistance + (lines.front().point - prev->lines.front().point).Length();
+    const bool beyondLine = prev && prev->lapDistance > lapDistance;
+    if (prev && !beyondLine)
+        lapDistance = prev->lapDistance + (lines.front().point - prev->lines.front().point).Length();
 }
 
 void Waypoint::ComputeRoomTables() {

@@ -1,0 +1,27 @@
+// The waypoints in the scene while the path editor is open: billboards of three particle systems. One that
+// the scene cannot make is left out.
+#pragma once
+
+#include <cstddef>
+
+#include "ai/editor/editorstate.h"
+
+class ParticleSystem;
+
+class WaypointMarkers {
+  public:
+    ParticleSystem *unselected = nullptr, *selected = nullptr, *recorded = nullptr;  // the scene's
+
+    void RefreshMarkers(const EditorDisplay& display);  // and makes them for the waypoints' number
+    [[nodiscard]] bool AreOutdated() const;             // the waypoints were renumbered since
+    void ShowRecording(const std::vector<Vec3>& points);
+    void DestroyMarkers();
+
+  private:
+    void CreateWaypointMarkers();
+    void CreateMarkerSystem(const char* name, const char* texture, size_t count, ParticleSystem*& system);
+
+    size_t waypointCount = 0, recordingCapacity = 0;
+    int32_t edition = -1;
+    bool folderMounted = false;
+};

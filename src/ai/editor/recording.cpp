@@ -1,0 +1,119 @@
+// A new path is recorded from the player's car and stored as the main path, a pit lane or a further piece.
+#include <algorithm>
+
+#include "ai/editor/editorcommands.h"
+#include "ai/editor/waypointeditor.h"
+#include "ai/path/restructure.h"
+#include "game/dynman.h"
+#include "vehicle/vehicle.h"
+
+namespace {
+
+// The spurs' branches are numbered after the pit lanes.
+void MakeRoomForPitLane(AIDatabase& path, int32_t lane) {
+    if (path.pitlanes >= lane) return;
+    WaypointEditor::ResetSpecialWaypoints(path);
+    path.pitlanes = lane;
+    NumberSpurBranches(path);
+}
+
+}  // namespace
+
+void WaypointEditor::BeginRecording() {
+    const VehicleSlot* const player = dynMan->GetPlayerSlot();
+    if (!player) return;
+    toolBox.Reset("waypoint editor");
+    toolBox.AddItem("", EditorCommand::recordPath, "press to stop");
+    state = EditorState::recordingPath;
+    NoteChange();
+    markers.ShowRecording({});
+    recording = {player->vehicle->position};
+    recordingClosed = false;
+    markers.ShowRecording(recording);
+}
+
+void WaypointEditor::RecordStep() {
+    constexpr float leastSpacing = 0.05f;  // m
+    constexpr size_t longestOpenLine = 6;  // a shorter one is still near its start
+    const VehicleSlot* const player = dynMan->GetPlayerSlot();
+    if (!player) return;
+    const float spacing = std::max(aiDatabase->waypointspan, leastSpacing);
+    const Vec3 car = player->vehicle->position;
+    const auto isFull = [&] { return aiDatabase->WaypointCount() + std::ssize(recording) >= mostWaypoints; };
+    while (!recordingClosed && !isFull() && (car - recording.back()).Length() > spacing) {
+        recording.push_back(recording.back() + (car - recording.back()).Normalized() * spacing);
+        recordingClosed =
+            recording.size() > longestOpenLine && (recording.back() - recording.front()).Length() < spacing;
+    }
+    markers.ShowRecording(recording);
+    if (recordingClosed || isFull()) ShowPathTypeMenu();
+}
+
+void WaypointEditor::ShowPathTypeMenu() {
+    using Command = EditorCommand;
+    state = EditorState::main;
+    toolBox.Reset("Choose Path Type");
+    toolBox.AddItem("", Command::storeAsMain, "add new path as main");
+    toolBox.AddItem("", Command::storeAsFirstPit, "add new path and mark as 1st pit");
+    if (aiDatabase->pitlanes > 0)
+        toolBox.AddItem("", Command::storeAsSecondPit, "add new path and mark as 2nd pit");
+    toolBox.AddItem("", Command::storeAsFirstExtension, "add new path and mark as 1st pit extension");
+    toolBox.AddItem("", Command::storeAsSecondExtension, "add new path and mark as 2nd pit extension");
+    toolBox.AddItem("", Command::storeAsGeneric, "add new generic path");
+}
+
+void WaypointEditor::StoreRecording(int32_t command) {
+    using Command = EditorCommand;
+    AIDatabase& path = *aiDatabase;
+    const bool second = command == Command::storeAsSecondPit || command == Command::storeAsSecondExtension;
+    const int32_t lane = Waypoint::firstPitLane + second;
+    switch (command) {
+        case Command::storeAsMain:
+            StoreAsMainPath();
+            break;
+        case Command::storeAsFirstPit:
+            path.trackState |= TrackState::hasPitLane;
+            [[fallthrough]];
+        case Command::storeAsSecondPit:
+            MakeRoomForPitLane(path, lane);
+            DeletePath(lane);
+            AppendRecordedPath(lane);
+            break;
+        case Command::storeAsFirstExtension:
+        case Command::storeAsSecondExtension:
+            MakeRoomForPitLane(path, lane);
+            path.PitExtensionsStart = std::min(path.PitExtensionsStart, path.WaypointCount());
+            AppendRecordedPath(lane);
+            break;
+        default:
+            AppendRecordedPath(Waypoint::mainPath);
+    }
+    NoteNewLinks();
+}
+
+// What was known of the old waypoints goes with them.
+void WaypointEditor::StoreAsMainPath() {
+    AIDatabase& path = *aiDatabase;
+    path.ReleaseWaypoints();
+    path.trackState &= TrackState::pitLocationsDone | TrackState::startLocationsDone;
+    AppendRecordedPath(Waypoint::mainPath);
+    if (IsMainPathClosed(path)) path.trackState |= TrackState::mainPathComplete;
+}
+
+void WaypointEditor::AppendRecordedPath(int32_t branchId) {
+    AppendChain(*aiDatabase, recording, branchId, recordingClosed);
+    recording = {};
+    markers.ShowRecording(recording);
+}
+
+void WaypointEditor::DeletePath(int32_t branchId) {
+    AIDatabase& path = *aiDatabase;
+    ResetSpecialWaypoints(path);
+    for (Waypoint& waypoint : path.waypoints)
+        if (waypoint.branchId == branchId) waypoint.inUse = false;
+    CompactWaypoints(path);
+    path.RelinkWaypoints();
+    // Else the lane that follows would count as an extension.
+    if (path.PitExtensionsStart >= path.WaypointCount())
+        path.PitExtensionsStart = PathSettings::noPitExtensions;
+}

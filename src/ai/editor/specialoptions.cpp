@@ -1,0 +1,184 @@
+// Two pages of the path editor: its rarer commands and settings, and the switches of what it shows.
+#include <algorithm>
+
+#include "ai/editor/editorcommands.h"
+#include "ai/editor/waypointeditor.h"
+#include "ai/path/restructure.h"
+#include "foundation/text.h"
+
+namespace {
+
+using Command = EditorCommand;
+using Display = EditorDisplay;
+
+// An automatic grid is off, or follows the branch of its mode. Its button shows the mode and steps to the
+// next.
+struct GridMode {
+    int32_t command, nextMode;
+    const char* label;
+};
+using GridModes = std::array<GridMode, 3>;
+constexpr GridModes gridModes{{{Command::gridFollowsMain, 0, "Auto grid Gen Off"},
+                               {Command::gridFollowsPit, 1, "Auto grid gen follows main"},
+                               {Command::gridOff, -1, "Auto grid gen follows pit"}}};
+constexpr GridModes altGridModes{{{Command::altGridFollowsMain, 0, "Auto altgrid Gen Off"},
+                                  {Command::altGridFollowsPit, 1, "Auto altgrid gen follows main"},
+                                  {Command::altGridOff, -1, "Auto altgrid gen follows pit"}}};
+
+void AddGridMode(DevToolBox& toolBox, const GridModes& modes, int32_t mode) {
+    const GridMode& shown = modes[size_t(std::clamp(mode, -1, 1) + 1)];
+    toolBox.AddItem("", shown.command, shown.label);
+}
+
+bool StepGridMode(const GridModes& modes, int32_t command, int32_t& mode) {
+    const auto pressed = std::ranges::find(modes, command, &GridMode::command);
+    if (pressed != modes.end()) mode = pressed->nextMode;
+    return pressed != modes.end();
+}
+
+void ResetCutCorridors(AIDatabase& path) {
+    for (Waypoint& waypoint : path.waypoints) {
+        waypoint.cutLeft = waypoint.cutRight = 0;
+        waypoint.cutEdgeLeft = waypoint.roadLeft;
+        waypoint.cutEdgeRight = waypoint.roadRight;
+    }
+}
+
+// True when the command was one that changes what the path file holds.
+bool ChangeTrackSetting(AIDatabase& path, int32_t command) {
+    constexpr float spacingStep = 0.05f, widestSpacing = 20;  // m
+    switch (command) {
+        case Command::resetCutCorridors:
+            ResetCutCorridors(path);
+            return true;
+        case Command::recalculateGroove:
+            path.trackState &= ~TrackState::grooveComputed;
+            return true;
+        case Command::simulateFuel:
+            path.FuelUse = path.fuelPerLapEstimate;
+            return true;
+        case Command::widenSpacing:
+            path.waypointspan = std::min(path.waypointspan + spacingStep, widestSpacing);
+            return true;
+        case Command::narrowSpacing:
+            path.waypointspan = std::max(path.waypointspan - spacingStep, 0.0f);
+            return true;
+        default:
+            return StepGridMode(gridModes, command, path.autogengrid[0]) ||
+                   StepGridMode(altGridModes, command, path.autogenaltgrid[0]);
+    }
+}
+
+struct Switch {
+    int32_t command;
+    uint32_t flag;
+    const char *hide, *show;
+};
+constexpr Switch switches[] = {
+    {51, Display::mainWaypoints, "hide main waypoints", "show main waypoints"},
+    {52, Display::pitWaypoints, "hide pit waypoints", "show pit waypoints"},
+    {53, Display::specialWaypoints, "hide special waypoints", "show special waypoints"},
+    {54, Display::connections, "hide wp connections", "show wp connections"},
+    {55, Display::flagStations, "hide flag stations", "show flag stations"},
+    {57, Display::corridors, "hide corridors", "show corridors"},
+    {56, Display::cutTrack, "hide cut track ", "show cut track"},
+    {58, Display::alphaValues, "hide alpha values", "show alpha values"},
+    {59, Display::orientation, "hide oriantation", "show oriantation"},
+    {60, Display::collisionCorridors, "hide collision corridors", "show collision corridors"},
+    {64, Display::garageSpots, "hide garage spots", "show garage spots"},
+    {63, Display::pitSpots, "hide pit spots", "show pit spots"},
+    {61, Display::gridPositions, "hide grid positions", "show grid positions"},
+    {62, Display::altGridPositions, "hide alt grid positions", "show alt grid positions"},
+    {65, Display::waypointIndex, "hide waypoint index", "show waypoint index"},
+};
+
+}  // namespace
+
+void WaypointEditor::ShowSpecialMenu() {
+    const AIDatabase& path = *aiDatabase;
+    toolBox.Reset("Special Options Menu");
+    toolBox.AddItem("", Command::loadMenu, "Load AIW path menu");
+    if (path.trackState & TrackState::hasLocationWaypoints)
+        toolBox.AddItem("", Command::resetSpecialWaypoints, "reset special waypoints");
+    toolBox.AddItem("", Command::classifyTurns, "Calculate Abstract Turns");
+    AddGridMode(toolBox, gridModes, path.autogengrid[0]);
+    AddGridMode(toolBox, altGridModes, path.autogenaltgrid[0]);
+    toolBox.AddItem("", Command::resetCutCorridors, "Reset cut corridors");
+    toolBox.AddItem("", Command::recalculateGroove, "ReCalculate Groove on save");
+    toolBox.AddItem("", Command::simulateFuel,
+                    FormatText("Simulate Fuel Usage (%d->%d)", int(std::lround(path.FuelUse)),
+                               int(std::lround(path.fuelPerLapEstimate))));
+    toolBox.AddItem("", Command::deleteAllWaypoints, "delete all waypoints");
+    toolBox.AddItem("", Command::forceNextLine,
+                    "ForceLine: " + (forcedLine < 0 ? "none" : path.drivingLines[size_t(forcedLine)].name));
+    toolBox.AddItem("", Command::widenSpacing,
+                    FormatText("Increase Waypoint distance (%.2f)", path.waypointspan));
+    toolBox.AddItem("", Command::narrowSpacing,
+                    FormatText("Decrease Waypoint distance (%.2f)", path.waypointspan));
+    toolBox.AddItem("", Command::toggleQuickKeys,
+                    toolBox.hotKeys ? "turn off quick keys" : "turn on quick keys");
+    toolBox.AddItem("", Command::back, backLabel);
+}
+
+bool WaypointEditor::RunSpecialCommand(int32_t command) {
+    AIDatabase& path = *aiDatabase;
+    switch (command) {
+        case Command::resetSpecialWaypoints:
+            NoteChange();
+            ResetSpecialWaypoints(path);
+            return true;
+        case Command::deleteAllWaypoints:
+            DeleteAllWaypoints();
+            return true;
+        case Command::classifyTurns:
+            path.ClassifyTurns();
+            break;
+        case Command::forceNextLine:
+            if (++forcedLine >= std::ssize(path.drivingLines)) forcedLine = -1;
+            break;
+        case Command::toggleQuickKeys:
+            toolBox.hotKeys = !toolBox.hotKeys;
+            break;
+        case Command::specialMenu:
+            break;
+        default:
+            if (!ChangeTrackSetting(path, command)) return false;
+            NoteChange();
+    }
+    ShowSpecialMenu();
+    return true;
+}
+
+void WaypointEditor::DeleteAllWaypoints() {
+    aiDatabase->ReleaseWaypoints();
+    aiDatabase->trackState = 0;
+    recording = {};
+    markers.DestroyMarkers();
+    timing = {};
+    NoteNewLinks();
+}
+
+void WaypointEditor::ShowShowHideMenu() {
+    toolBox.Reset("Show Hide Menu");
+    for (const Switch& item : switches)
+        toolBox.AddItem("", item.command, display.Shows(item.flag) ? item.hide : item.show);
+    toolBox.AddItem("", Command::toggleDriverStats, "toggle driver stats");
+    toolBox.AddItem("", Command::back, backLabel);
+}
+
+bool WaypointEditor::RunShowHideCommand(int32_t command) {
+    constexpr int statisticsModes = 3;
+    if (command == Command::toggleDriverStats) {
+        display.driverStatistics = (display.driverStatistics + 1) % statisticsModes;
+        return true;
+    }
+    if (const Switch* pressed = std::ranges::find(switches, command, &Switch::command);
+        pressed != std::end(switches)) {
+        display.flags ^= pressed->flag;
+        RefreshMarkers();
+    } else if (command != Command::showHideMenu) {
+        return false;
+    }
+    ShowShowHideMenu();
+    return true;
+}

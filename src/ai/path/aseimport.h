@@ -1,0 +1,16 @@
+// Paths and places from the spline shapes in a modelling tool's text export (.ase). A shape is a line with
+// its name and, later, a list of vertices; each reader takes the next list of the file.
+#pragma once
+
+#include <string_view>
+
+#include "ai/path/aidatabase.h"
+
+class SmartFile;
+
+// To the end of the file when it has no such shape.
+[[nodiscard]] bool SkipToShape(SmartFile& file, std::string_view name);
+bool ImportLocationsFromASE(AIDatabase& path, SmartFile& file, AIDatabase::ImportedLocations kind);
+
+// The angles of a car whose row goes on behind it in that direction.
+[[nodiscard]] Vec3 FaceAwayFrom(Vec3 direction);
