@@ -104,6 +104,7 @@ void PuppetMaster::CloseMainMenu() {
 
 void PuppetMaster::ShowMainMenu() {
     hub.Reset("Main Editor Menu");
+    hub.Define(" size='220 170' ");  // it is in the driver's sight
     for (const Editor& editor : editors) hub.AddItem("", editor.mode, editor.button);
     hub.AddItem("", forceFeedbackBar, "Toggle Force Feedback Menu");
     hub.AddItem("", weatherBars, "Toggle Weather gfx Menus");

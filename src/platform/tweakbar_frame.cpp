@@ -61,13 +61,15 @@ ImVec2 GetPointer(const WindowMessage& message) {
             float(message.y) * area.y / float(std::max(height, 1))};
 }
 
-// Up to one press or release a frame, so that none is lost between two slow frames.
+// Up to one press or release a frame, so that none is lost between two slow frames. The repeats of a
+// held key do not count: clicks would have to wait behind them.
 void TakeMessages() {
     ImGuiIO& io = ImGui::GetIO();
     for (bool pressed = false; !pressed && !screen.messages.empty(); screen.messages.pop_front()) {
         const WindowMessage& message = screen.messages.front();
         const bool button = message.kind == WindowMessage::mouseButton,
-                   key = message.kind == WindowMessage::key;
+                   key = message.kind == WindowMessage::key &&
+                         io.KeysDown[uint8_t(message.index)] != bool(message.value);
         constexpr int buttons[] = {ImGuiMouseButton_Left, ImGuiMouseButton_Middle, ImGuiMouseButton_Right};
         if (button || message.kind == WindowMessage::mouseMove) io.MousePos = GetPointer(message);
         if (button) io.MouseDown[buttons[message.index]] = message.value;

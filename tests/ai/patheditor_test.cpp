@@ -117,6 +117,7 @@ TEST_F(PathEditor, LeavingWaitsForAnAnswerAndAFailedSaveKeepsTheChanges) {
 TEST_F(PathEditor, ARectangleTogglesTheShownWaypointsAndTheirMarkers) {
     session.SetUpRace(1, 1);
     Open();
+    session.Run(5);  // until the car, and the camera with it, has settled
     const WaypointMarkers& markers = waypointEditor->markers;
     ASSERT_TRUE(markers.unselected && markers.selected);
     const auto dragOverAll = [&] { Drag(0, 0, vidMan->screenWidth, vidMan->screenHeight); };

@@ -23,7 +23,7 @@ void EnterWaypointEditor() {
     editor.RefreshMarkers();
     ShowMouseCursor();
     DevToolBox::CreateBar();
-    editor.toolBox.Define(" size='420 440' valueswidth=150 ");  // its labels are long
+    editor.toolBox.Define(" size='440 400' valueswidth=150 ");  // its labels are long
     RequestMouseCursor(true);
     editor.ReturnToMainMenu();
     editor.driverEdit.SelectViewedDriver();
