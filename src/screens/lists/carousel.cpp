@@ -4,17 +4,24 @@
 #include <algorithm>
 
 #include "render/renderdevice.h"
+#include "render/shaders/shader.h"
 #include "screens/lists/picturelist.h"
 #include "screens/menustate.h"
+#include "ui/drawing.h"
 #include "ui/optionsscreens.h"
 #include "ui/script/scriptlines.h"
 #include "ui/script/scriptwriter.h"
 #include "ui/widgets/customactions.h"
 
 CarouselShaders LoadCarouselShaders() {
-    if (!renderDevice) return {};
-    return {renderDevice->FindShader("L2SCREENT0", false),
-            renderDevice->FindShader("L2SCREENMONOCHROMET0", false)};
+    if (!GetMenuTarget()) return {};
+    const auto keep = [](std::string_view name) {
+        Shader* shader = renderDevice->FindShader(name, true);
+        if (shader)
+            ++shader->references;  // items point to it, so it must not go with the last picture's polygon
+        return shader;
+    };
+    return {keep("L2SCREENT0"), keep("L2SCREENMONOCHROMET0")};
 }
 
 Options_MouselessScrollBox::Options_MouselessScrollBox() { ParseItemSizes("25 50 100 50 25"); }

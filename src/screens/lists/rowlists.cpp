@@ -24,6 +24,10 @@ void Options_OvalRacingScrollBox::AfterUpdate() {
     lastSelectedRow = currentIndex, lastHoveredRow = hoveredIndex;
 }
 
+void Options_SelectableScrollBox::DrawHighlight(OptionsSurface* surface, int x, int y) {
+    if (drawHighlights && currentHighlight) DrawCropped(surface, x, y, area);
+}
+
 bool Options_SelectableScrollBox::ShowFrame(Options_SelectableData& row, int frame) {
     const bool ofRow = frame >= firstRowFrame && frame <= lastRowFrame;
     if (ofRow) row.SetSurface(GetStateSurface(*this, frame));

@@ -20,6 +20,9 @@ class Options_OvalRacingScrollBox : public Options_ScrollBox {
 };
 
 class Options_SelectableScrollBox : public Options_OvalRacingScrollBox {
+  public:
+    void DrawHighlight(OptionsSurface* surface, int x, int y) override;  // no further than an indented row
+
   protected:
     static constexpr int firstRowFrame = 6, lastRowFrame = 13;
     static constexpr int hoveredFrame = 1;  // added to a state's frame
