@@ -7,7 +7,9 @@ source "$(dirname "$0")/player.sh"
 settle() { sleep "${PAUSE:-1.5}"; }
 click() { xdotool mousemove "$1" "$2" sleep 0.3 click 1 && settle; }
 row() { for n; do click 60 $((31 + 19 * n)); done; }  # of the shared bar, from 1
-drag() { xdotool mousemove "$1" "$2" mousedown 1 && settle && xdotool mousemove "$3" "$4" mouseup 1 && settle; }
+drag() {
+    for step in "mousemove $1 $2" "mousedown 1" "mousemove $3 $4" "mouseup 1"; do xdotool $step && settle; done
+}
 
 profile 'Shadows="0"' 'GPRIX Opponents="1"' 'GPRIX Formation Lap="0"'
 start +skipoptions +quickrace
@@ -23,7 +25,7 @@ picture paths
 row 5 4 6 13 15
 picture paths-shown
 row 17
-drag 460 230 1270 500
+drag 480 230 1270 500
 row 3
 picture paths-selected
 press Escape

@@ -64,9 +64,9 @@ void TextPen::Draw(std::string_view text, int x, int y, uint32_t color, int anch
         const FlatPoint offset = Rotate(float(across), float(down), rotation);
         x -= RoundToPixel(offset.x), y -= RoundToPixel(offset.y);
     }
-    // A font counts places in its own pixels, which keeps small letters evenly spaced. Those of an enlarged
-    // picture are too coarse to hit the place.
-    const bool inOwnPixels = font->IsTrueType() || (scaleX <= 1 && scaleY <= 1);
+    // A picture font counts places in its own pixels, which keeps small letters evenly spaced. Those of an
+    // enlarged picture are too coarse to hit the place.
+    const bool inOwnPixels = !font->IsTrueType() && scaleX <= 1 && scaleY <= 1;
     if (inOwnPixels) x = RoundToPixel(float(x) / scaleX), y = RoundToPixel(float(y) / scaleY);
 
     const auto before = std::tuple(font->scaleX, font->scaleY, font->color, font->blendFlags);
