@@ -48,12 +48,13 @@ class Overlay {
 
     void DrawFlagStations(int32_t selected) {
         const std::vector<TrackWorker>& workers = steward->workers.workers;
+        const std::vector<const Waypoint*> beside = FindBeside(workers);
         for (int32_t i = 0; i < std::ssize(workers); ++i) {
             const TrackWorker& worker = workers[size_t(i)];
             if (!worker.figure) continue;
             Vec3 position = worker.figure->GetPosition();
             Label(position, std::to_string(i), i == selected ? opaqueRed : ownTextColor);
-            const Waypoint* const nearest = FindAtLapDistance(worker.lapDistance);
+            const Waypoint* const nearest = beside[size_t(i)];
             if (!nearest) continue;
             position.y = std::max(position.y, nearest->position.y);
             AddLine(position, nearest->position, i == selected ? red : black, white);
@@ -86,6 +87,7 @@ class Overlay {
     void DrawOrientationsAndCorridors() const {
         const bool cuts = display.Shows(Display::cutTrack) && path.trackState & TrackState::corridorsFound;
         for (const Waypoint& w : path.InUse()) {
+            if ((w.position - view.eyePoint).LengthSquared() > corridorSight * corridorSight) continue;
             if (display.Shows(Display::orientation) && display.Shows(w))
                 DrawLineOrientation(display.currentLine, w);
             if (display.Shows(Display::corridors)) DrawWaypointCorridor(w, CorridorKind::road);
@@ -148,11 +150,15 @@ class Overlay {
         }
     }
 
-    const Waypoint* FindAtLapDistance(float lapDistance) const {
-        auto inUse = path.InUse();
-        const auto nearest = std::ranges::min_element(
-            inUse, {}, [&](const Waypoint& w) { return std::fabs(w.lapDistance - lapDistance); });
-        return nearest == inUse.end() ? nullptr : &*nearest;
+    // For each of them the waypoint that is nearest along the lap, in one pass over a long path.
+    std::vector<const Waypoint*> FindBeside(const std::vector<TrackWorker>& workers) const {
+        std::vector<const Waypoint*> nearest(workers.size());
+        std::vector<float> gaps(workers.size(), FLT_MAX);
+        for (const Waypoint& w : path.InUse())
+            for (size_t i = 0; i < workers.size(); ++i)
+                if (const float gap = std::fabs(w.lapDistance - workers[i].lapDistance); gap < gaps[i])
+                    gaps[i] = gap, nearest[i] = &w;
+        return nearest;
     }
 
     AIDatabase& path = *aiDatabase;

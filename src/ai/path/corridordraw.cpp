@@ -12,39 +12,37 @@ constexpr uint32_t yellow = 0xFFFF00, red = 0xFF0000, blue = 0x0000FF, white = 0
 
 // None when it is too far away.
 View* FindViewOn(const Waypoint& waypoint) {
-    constexpr float farthest = 150;  // m
     View* const view = cameraManager->GetActiveView();
-    return view && (waypoint.position - view->eyePoint).Length() < farthest ? view : nullptr;
+    return view && (waypoint.position - view->eyePoint).Length() < corridorSight ? view : nullptr;
 }
 
-void DrawLine(View& view, const Vec3& from, const Vec3& to, uint32_t fromColor, uint32_t toColor) {
+ScreenLine Raised(const Vec3& from, const Vec3& to, uint32_t fromColor, uint32_t toColor) {
     constexpr Vec3 lift = straightUp * 0.1f;
-    const ScreenLine line{from + lift, to + lift, fromColor, toColor};
-    renderDevice->DrawWorldLines(&view, renderDevice->GetActiveColorTarget(), {&line, 1}, ownLineColors);
+    return {from + lift, to + lift, fromColor, toColor};
+}
+
+void Draw(View& view, std::initializer_list<ScreenLine> lines) {
+    renderDevice->DrawWorldLines(&view, renderDevice->GetActiveColorTarget(), lines, ownLineColors);
 }
 
 }  // namespace
 
-void DrawWaypointCorridor(const Waypoint& waypoint, CorridorKind kind) {
-    View* const view = FindViewOn(waypoint);
+void DrawWaypointCorridor(const Waypoint& w, CorridorKind kind) {
+    View* const view = FindViewOn(w);
     if (!view) return;
     const auto across = [&](float from, float to, uint32_t fromColor, uint32_t toColor) {
-        DrawLine(*view, waypoint.position + waypoint.perpendicular * from,
-                 waypoint.position + waypoint.perpendicular * to, fromColor, toColor);
+        return Raised(w.position + w.perpendicular * from, w.position + w.perpendicular * to, fromColor,
+                      toColor);
     };
     switch (kind) {
         case CorridorKind::cutTrack:
-            across(-waypoint.roadLeft - waypoint.cutLeft, waypoint.roadRight + waypoint.cutRight, yellow,
-                   yellow);
-            break;
+            return Draw(*view, {across(-w.roadLeft - w.cutLeft, w.roadRight + w.cutRight, yellow, yellow)});
         case CorridorKind::road:
-            across(-waypoint.roadLeft, waypoint.roadRight, red, red);
-            across(-waypoint.roadLeft, -waypoint.wallLeft, blue, white);
-            across(waypoint.roadRight, waypoint.wallRight, blue, white);
-            break;
+            return Draw(*view, {across(-w.roadLeft, w.roadRight, red, red),
+                                across(-w.roadLeft, -w.wallLeft, blue, white),
+                                across(w.roadRight, w.wallRight, blue, white)});
         case CorridorKind::collision:
-            across(-waypoint.wallLeft, waypoint.wallRight, blue, blue);
-            break;
+            return Draw(*view, {across(-w.wallLeft, w.wallRight, blue, blue)});
     }
 }
 
@@ -59,5 +57,6 @@ void DrawLineOrientation(int line, const Waypoint& waypoint) {
             : AxesFromOrientation(entry.orientation);
     const Vec3 front = entry.point, rear = front - axes.forward * length;
     const Vec3 corners[] = {front - axes.side, front + axes.side, rear + axes.side, rear - axes.side};
-    for (int i = 0; i < 4; ++i) DrawLine(*view, corners[i], corners[(i + 1) % 4], white, white);
+    const auto edge = [&](int i) { return Raised(corners[i], corners[(i + 1) % 4], white, white); };
+    Draw(*view, {edge(0), edge(1), edge(2), edge(3)});
 }

@@ -3,6 +3,8 @@
 
 struct Waypoint;
 
+constexpr float corridorSight = 150;  // m from the camera
+
 enum class CorridorKind { cutTrack, road, collision };
 
 void DrawWaypointCorridor(const Waypoint& waypoint, CorridorKind kind);

@@ -72,8 +72,8 @@ void TextPen::Draw(std::string_view text, int x, int y, uint32_t color, int anch
     const auto before = std::tuple(font->scaleX, font->scaleY, font->color, font->blendFlags);
     font->scaleX = scaleX, font->scaleY = scaleY;
     font->SetColor(color);
-    font->DrawText(text, x, y, target ? target : GetScreenTarget(),
-                   inOwnPixels ? 0u : Font::scaledAdvance, rotation);
+    font->DrawText(text, x, y, target ? target : GetScreenTarget(), inOwnPixels ? 0u : Font::scaledAdvance,
+                   rotation);
     std::tie(font->scaleX, font->scaleY, font->color, font->blendFlags) = before;
 }
 

@@ -177,6 +177,8 @@ void RenderDevice::DrawFontText(const Font& font, std::string_view text, int x, 
     if (!outline) outline = font.keyColor;
 
     const float cosine = std::cos(rotation), sine = std::sin(rotation);
+    const auto textureSize = float(utility->GetTextureSize());
+    Shader* const shader = FindShader("L0SCREENT0", true);
     const auto draw = [&](int offsetX, int offsetY, uint32_t textColor) {
         const VertexRange range = AllocDynamicVertices(nullptr, 0, int(text.size()) * 6, screenVertices);
         if (!range || !range.buffer->data) return;
@@ -195,8 +197,8 @@ void RenderDevice::DrawFontText(const Font& font, std::string_view text, int x, 
                 vertex.x = float(x) + px * cosine - py * sine - 0.5f;
                 vertex.y = float(y) + px * sine + py * cosine - 0.5f;
                 vertex.color = textColor;
-                vertex.uvw[0][0] = float(glyph.x + column * glyph.width) / float(utility->GetTextureSize());
-                vertex.uvw[0][1] = float(glyph.y + row * glyph.height) / float(utility->GetTextureSize());
+                vertex.uvw[0][0] = float(glyph.x + column * glyph.width) / textureSize;
+                vertex.uvw[0][1] = float(glyph.y + row * glyph.height) / textureSize;
                 out[count++] = vertex;
             }
         }
@@ -206,7 +208,7 @@ void RenderDevice::DrawFontText(const Font& font, std::string_view text, int x, 
         DrawTexturedTriangles({.buffer = range.buffer,
                                .firstVertex = range.first,
                                .vertexCount = count,
-                               .shader = FindShader("L0SCREENT0", true),
+                               .shader = shader,
                                .blendFlags = blended,
                                .alphaReference = 1},
                               texture, clamped);
