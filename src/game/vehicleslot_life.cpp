@@ -13,6 +13,7 @@
 #include "racecontrol/pits/vehiclepitstate.h"
 #include "racecontrol/vehiclescoring.h"
 #include "sound/vehiclesound.h"
+#include "vehicle/prototype/protovehicle.h"
 #include "vehicle/vehicle.h"
 #include "vehicledata/setup/setupselection.h"
 #include "vehicledata/upgrades/vehicleupgrades.h"
@@ -26,6 +27,16 @@ void WriteUpgradedPhysics(VehicleSlot& slot, const VehicleEntry& entry) {
     const bool written =
         entry.upgrades && entry.upgrades->WriteUpgradedFile(file, *slot.upgrades, entry.physicsFile);
     slot.upgradedPhysicsFile = written ? file : "";
+}
+
+// The physics file tells which model drives the car. A slot that has had the other one makes it anew.
+void ChoosePhysicsType(VehicleSlot& slot, const VehicleEntry& entry) {
+    const std::string& file = slot.upgradedPhysicsFile.empty() ? entry.physicsFile : slot.upgradedPhysicsFile;
+    const int32_t type = DescribesProtoVehicle(file) ? ProtoVehicle::physicsType : 0;
+    if (std::exchange(slot.physicsType, type) == type) return;
+    const ControlMode mode = slot.GetControlMode();
+    slot.vehicle->SetControlMode(unloadedVehicle, false);
+    slot.vehicle->SetControlMode(mode, false);
 }
 
 bool LoadGraphics(VehicleSlot& slot, const VehicleEntry& entry) {
@@ -60,6 +71,7 @@ bool LoadVehicle(VehicleSlot& slot) {
         GarageSetup::SelectSetupFile(slot);
         if (slot.IsPlayer()) SaveTempGarageSetup();
         WriteUpgradedPhysics(slot, *entry);
+        ChoosePhysicsType(slot, *entry);
         const bool shown = LoadGraphics(slot, *entry);
         ClosePackageArchives();
         if (!shown) return false;

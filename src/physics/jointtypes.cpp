@@ -3,6 +3,7 @@
 // Notation: the errors are positions and rotations of body A relative to body B; the rotation joints alone
 // count B relative to A.
 #include "foundation/text.h"
+#include "physics/constraintsystem.h"
 #include "physics/joint.h"
 
 namespace pTavik {
@@ -58,8 +59,6 @@ constexpr JointType types[] = {
     {"Differential_ZX", fourRigid, 1, true, single | Bits(9, 41, 42, 43), 0, false, false, 0, false},
 };
 static_assert(std::size(types) == pmBaseConstraint::typeCount);
-
-enum TypeNumber { isoPlunge = 6, lever2 = 10, angularHinge = 16, coneTwist = 17 };
 
 constexpr Vec3d unit[] = {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}};
 
@@ -188,7 +187,7 @@ class t_pmLever final : public pmJoint {
 
   private:
     void ComputeRows() override {
-        const int third = GetType() == lever2 ? 0 : 2;
+        const int third = GetType() == Lever_2 ? 0 : 2;
         const Vec3d arm = rigid[size_t(third)]->orientation * offsets[2];
         const Vec3d end = GetAnchor(1) * weight + (rigid[size_t(third)]->position + arm) * (1 - weight);
         const Span span = MeasureSpan(GetAnchor(0) - end);
@@ -200,7 +199,7 @@ class t_pmLever final : public pmJoint {
         AddPart(0, 1, d * -weight, Cross(GetOffset(1), d) * -weight);
         if (third != 0) AddPart(0, 2, d * (weight - 1), Cross(arm, d) * (weight - 1));
     }
-    pmRigidBody* GetBodyC() const override { return GetType() == lever2 ? rigid[0] : rigid[2]; }
+    pmRigidBody* GetBodyC() const override { return GetType() == Lever_2 ? rigid[0] : rigid[2]; }
 };
 
 // Two bodies keep their orientation to each other.
@@ -437,27 +436,27 @@ class t_pmGearing : public TurningJoint {
 std::unique_ptr<pmBaseConstraint> pmBaseConstraint::Create(int number) {
     if (number < 0 || number >= typeCount) return nullptr;
     const JointType& type = types[number];
-    if (number < isoPlunge) return std::make_unique<t_pmBallJoint>(number, type);
-    if (number == isoPlunge) return std::make_unique<t_pmPlungeJoint>(number, type);
-    if (number < lever2) return std::make_unique<t_pmBar>(number, type);
-    if (number <= lever2 + 1) return std::make_unique<t_pmLever>(number, type);
-    if (number < angularHinge) return std::make_unique<t_pmOriJoint>(number, type);
+    if (number < IsoPlungeJoint) return std::make_unique<t_pmBallJoint>(number, type);
+    if (number == IsoPlungeJoint) return std::make_unique<t_pmPlungeJoint>(number, type);
+    if (number < Lever_2) return std::make_unique<t_pmBar>(number, type);
+    if (number <= Lever_3) return std::make_unique<t_pmLever>(number, type);
+    if (number < AngularHinge) return std::make_unique<t_pmOriJoint>(number, type);
     switch (number) {
-        case angularHinge:
+        case AngularHinge:
             return std::make_unique<t_pmAngularHinge>(number, type);
-        case coneTwist:
+        case ConeTwist:
             return std::make_unique<t_pmConeTwist>(number, type);
-        case 18:
+        case RotJoint:
             return std::make_unique<t_pmRotJoint>(number, type, false, 2);
-        case 19:
+        case RotJoint_X:
             return std::make_unique<t_pmRotJoint>(number, type, true, 0);
-        case 20:
+        case RotJoint_Z:
             return std::make_unique<t_pmRotJoint>(number, type, true, 2);
-        case 21:
+        case Gearbox:
             return std::make_unique<t_pmGearing>(number, type, false, 1, 2);
-        case 22:
+        case Gearbox_Z:
             return std::make_unique<t_pmGearing>(number, type, true, 1, 2);
-        case 23:
+        case Differential:
             return std::make_unique<t_pmGearing>(number, type, false, 2, 0);
         default:
             return std::make_unique<t_pmGearing>(number, type, true, 2, 0);

@@ -35,6 +35,7 @@ class pmRigidBody : public pmPointMass {
     Vec3d torque;                   // N m, until the next IntegrateVelocity
     Vec3d inertia{1, 1, 1};         // kg m2, about the body's axes
     Vec3d inverseInertia{1, 1, 1};
+    uint32_t reortho;  // turns until the orientation is made square again, in its low 7 bits
 
     pmRigidBody();
     void Reset() { *this = pmRigidBody(); }
@@ -57,9 +58,6 @@ class pmRigidBody : public pmPointMass {
     Vec3d WorldToLocalPoint(const Vec3d& p) const { return orientation.TransposeTimes(p - position); }
     Vec3d GetEulerAngles() const { return orientation.GetEuler(); }
     double KineticEnergy() const;  // J
-
-  private:
-    uint32_t reortho;  // turns until the orientation is made square again, in its low 7 bits
 };
 
 }  // namespace pTavik

@@ -63,19 +63,19 @@ const std::map<std::string, Setting, std::less<>> shortForms = {
     {"open", {"opened", "true"}},       {"close", {"opened", "false"}},
     {"show", {"visible", "true"}},      {"hide", {"visible", "false"}},
     {"readonly", {"readonly", "true"}}, {"readwrite", {"readonly", "false"}},
-    {"iconify", {"iconified", "true"}}};
+    {"iconify", {"iconified", "true"}}, {"alpha", {"coloralpha", "true"}}};
 
 enum class Form { text, flag, number, pair, triple };
 const std::map<std::string, Form, std::less<>> keyForms = {
-    {"label", Form::text},       {"help", Form::text},        {"group", Form::text},
-    {"key", Form::text},         {"true", Form::text},        {"false", Form::text},
-    {"val", Form::text},         {"axisx", Form::text},       {"visible", Form::flag},
-    {"readonly", Form::flag},    {"opened", Form::flag},      {"iconified", Form::flag},
-    {"showval", Form::flag},     {"min", Form::number},       {"max", Form::number},
-    {"step", Form::number},      {"precision", Form::number}, {"alpha", Form::number},
-    {"fontsize", Form::number},  {"refresh", Form::number},   {"valueswidth", Form::number},
-    {"position", Form::pair},    {"size", Form::pair},        {"color", Form::triple},
-    {"arrowcolor", Form::triple}};
+    {"label", Form::text},        {"help", Form::text},        {"group", Form::text},
+    {"key", Form::text},          {"true", Form::text},        {"false", Form::text},
+    {"val", Form::text},          {"axisx", Form::text},       {"visible", Form::flag},
+    {"readonly", Form::flag},     {"opened", Form::flag},      {"iconified", Form::flag},
+    {"showval", Form::flag},      {"min", Form::number},       {"max", Form::number},
+    {"step", Form::number},       {"precision", Form::number}, {"alpha", Form::number},
+    {"fontsize", Form::number},   {"refresh", Form::number},   {"valueswidth", Form::number},
+    {"position", Form::pair},     {"size", Form::pair},        {"color", Form::triple},
+    {"arrowcolor", Form::triple}, {"coloralpha", Form::flag}};
 
 std::vector<double> ReadNumbers(const std::string& text) {
     std::vector<double> numbers;

@@ -5,7 +5,8 @@
 //   bar:    label help position='x y' size='w h' valueswidth color='r g b' alpha fontsize refresh visible
 //           iconified (iconify)
 //   entry:  label help group visible (show, hide) readonly (readwrite) key min max step precision true false
-//           val='0 {one}, 1 {other}'; directions and rotations: opened showval arrowcolor axisx
+//           val='0 {one}, 1 {other}'; directions and rotations: opened showval arrowcolor axisx;
+//           colours: coloralpha (alpha)
 //   group:  label help group visible opened (open, close); it exists while an entry is in it
 #pragma once
 
@@ -28,7 +29,7 @@ struct WindowMessage;
 struct BarContent;
 
 struct BarColor {  // 0 to 1
-    float r = 0, g = 0, b = 0;
+    float r = 0, g = 0, b = 0, a = 1;
     friend bool operator==(const BarColor&, const BarColor&) = default;
 };
 struct BarDirection {

@@ -55,10 +55,12 @@ bool Edit(std::string text, const BarEntry&, BarValue& result) {
     return changed;
 }
 
-bool Edit(const BarColor& color, const BarEntry&, BarValue& result) {
-    float rgb[] = {color.r, color.g, color.b};
-    const bool changed = ImGui::ColorEdit3("##value", rgb, ImGuiColorEditFlags_NoInputs);
-    result = BarColor{rgb[0], rgb[1], rgb[2]};
+bool Edit(const BarColor& color, const BarEntry& entry, BarValue& result) {
+    float rgba[] = {color.r, color.g, color.b, color.a};
+    const int alpha =
+        entry.parameters.Flag("coloralpha") ? ImGuiColorEditFlags_AlphaBar : ImGuiColorEditFlags_NoAlpha;
+    const bool changed = ImGui::ColorEdit4("##value", rgba, ImGuiColorEditFlags_NoInputs | alpha);
+    result = BarColor{rgba[0], rgba[1], rgba[2], rgba[3]};
     return changed;
 }
 
@@ -249,8 +251,11 @@ void LayOutToolBar(ToolBar& toolBar, std::vector<BarAction>& actions) {
     if (!parameters.Flag("visible")) return;
     if (std::exchange(bar.placementChanged, false)) {
         const Rect rect = toolBar.GetRect();
+        // What reached below the screen could not be scrolled into view.
+        const float room = ImGui::GetIO().DisplaySize.y - float(rect.top);
+        const float height = room > 0 ? std::min(float(rect.Height()), room) : float(rect.Height());
         ImGui::SetNextWindowPos({float(rect.left), float(rect.top)});
-        ImGui::SetNextWindowSize({float(rect.Width()), float(rect.Height())});
+        ImGui::SetNextWindowSize({float(rect.Width()), height});
     }
     if (std::exchange(bar.raise, false)) ImGui::SetNextWindowFocus();
     ImGui::SetNextWindowCollapsed(parameters.Flag("iconified"));

@@ -121,9 +121,3 @@ void DrawScreenRects(Texture& target, std::span<const ScreenLine> lines, uint32_
         if (ClipLine(line, float(target.width - 1), float(target.height - 1))) visible.push_back(line);
     if (!visible.empty()) renderDevice->DrawScreenLines(&target, visible, color);
 }
-
-void FlushColorBatch(View& view, Texture* target) {
-    if (renderDevice && !colorBatch.empty())
-        renderDevice->DrawWorldLines(&view, target, colorBatch, ownLineColors);
-    colorBatch.clear();
-}

@@ -2,10 +2,13 @@
 
 #include "ai/editor/waypointeditor.h"
 #include "content/catalogue/trackcatalogue.h"
+#include "devtools/testharness.h"
 #include "foundation/text.h"
 #include "foundation/tracelog.h"
 #include "game/automode.h"
+#include "game/commandline.h"
 #include "game/game.h"
+#include "game/osman.h"
 #include "game/pluginmanager.h"
 #include "game/settings/config.h"
 #include "game/settings/plrfile.h"
@@ -28,6 +31,10 @@ void Options::ParseCommandLine(std::string_view text) {
 
 int Options::Setup() {
     TRACE(2, "Entered Options::Setup()");
+    if (const std::optional<TestHarness> harness = FindTestHarness(GetCommandLineText())) {
+        if (!RunTestHarness(*harness)) ShowMessage(GetEngineError().text, "Error");
+        return 1;
+    }
     if (endProgram) return 1;
     ApplyQuickStart();
     // Without menus there is nobody to wait for.

@@ -38,8 +38,7 @@ void Vehicle::LinkSlot(VehicleSlot& owner) { slot = graphics->slot = sound->slot
 namespace {
 
 std::unique_ptr<AdvancedVehicleModelBase> CreateModel(const VehicleSlot& slot) {
-    constexpr int32_t prototype = 1;
-    if (slot.physicsType == prototype) return CreateProtoVehicle();
+    if (slot.physicsType == ProtoVehicle::physicsType) return std::make_unique<ProtoVehicle>();
     return std::make_unique<HighDetailVehicle>();
 }
 

@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include "foundation/numbertext.h"
 #include "foundation/smartfile.h"
 #include "smalltire.h"
 #include "support/dataroot.h"

@@ -212,6 +212,3 @@ struct QuasiStaticTireModel::TreadLoad {
     double below = -HUGE_VAL;  // m: nodes under this y carry it
     Vec3d acceleration, angularAcceleration;
 };
-
-// With as few digits as read back to the same number.
-std::string FormatRoundTripNumber(double number);

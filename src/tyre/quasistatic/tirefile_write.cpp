@@ -1,6 +1,7 @@
 // Writes a tyre file (.tgm): the whole of it, or new lookup data into one that a person wrote.
 #include <bit>
 
+#include "foundation/numbertext.h"
 #include "foundation/smartfile.h"
 #include "foundation/text.h"
 #include "tyre/quasistatic/quasistatictiremodel.h"
@@ -90,15 +91,6 @@ std::string WithoutLookup(std::string_view file) {
 }
 
 }  // namespace
-
-std::string FormatRoundTripNumber(double number) {
-    if (std::isinf(number)) return number < 0 ? "-1e999" : "1e999";
-    for (const int digits : {15, 16})
-        if (std::string text = FormatText("%.*g", digits, number);
-            std::strtod(text.c_str(), nullptr) == number)
-            return text;
-    return FormatText("%.17g", number);
-}
 
 bool QuasiStaticTireModel::WriteFile(std::string_view path, bool lookupOnly) const {
     if (const std::optional<std::string> old = lookupOnly ? ReadWholeFile(path) : std::nullopt)

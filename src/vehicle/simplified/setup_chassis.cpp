@@ -6,6 +6,7 @@
 #include "game/vehicleslot.h"
 #include "physics/model.h"
 #include "tyre/tiremanager.h"
+#include "vehicle/prototype/protovehicle.h"
 #include "vehicle/simplified/setup.h"
 #include "vehicle/vehicle.h"
 #include "vehicledata/definition/vehicledefinition.h"
@@ -163,7 +164,8 @@ void SimplifiedSetup::FindCentreOfMass() {
     const auto height = float(moment / (fuel + definition.Mass));
     car.centreHeight = height - floorLevel + 0.75f * meanRideHeight;
 
-    if (car.model->GetSlot() != car.slot) {  // a physics model has found its own
+    // The high-detail model has found its own.
+    if (car.model->GetSlot() != car.slot || car.slot->physicsType == ProtoVehicle::physicsType) {
         const Places& p = car.graphicsLayout.wheels;
         const float x = MoveTowards(Mean(p[0].x, p[2].x), Mean(p[1].x, p[3].x), right);
         const float z = MoveTowards(Mean(p[0].z, p[1].z), Mean(p[2].z, p[3].z), rear);

@@ -1,0 +1,154 @@
+// The physics editor's model file. It holds the motion as well as the set-up, so that a loaded model goes on
+// from where it was saved.
+#include "devtools/physicseditor/editormodel.h"
+#include "physics/systemfile.h"
+
+using namespace pTavik;
+
+namespace {
+
+constexpr std::string_view groupHeaders[] = {"[Constraint]", "[TestingConstraint]", "[DisabledConstraint]"};
+
+class ModelReader {
+  public:
+    ModelReader(pmSystemReader& source, EditorModel& target) : file(source), model(target) {}
+
+    void ReadSection() {
+        const auto group =
+            std::ranges::find_if(groupHeaders, [&](auto header) { return file.IsSection(header); });
+        if (group != std::end(groupHeaders))
+            ReadConstraint(ConstraintGroup(group - groupHeaders));
+        else if (file.IsSection("[SystemParameters]"))
+            ReadParameters();
+        else if (file.IsSection("[RigidBody]"))
+            ReadBody();
+        else if (file.IsSection("[Subsystem]"))
+            ReadSubsystem();
+        else if (file.IsSection("[RigidBodyGraphicsRep]"))
+            ReadBodyRep();
+        else if (file.IsSection("[ConstraintGraphicsRep]"))
+            ReadConstraintRep();
+        else
+            file.Complain("An unknown section is ignored");
+    }
+
+  private:
+    void ReadParameters() {
+        while (file.NextKey()) {
+            file.TakeParameter(model.parameters, EditorModel::lowestSampleRate);
+            file.Take("OffsetsStayLocal", model.OffsetsStayLocal);
+        }
+    }
+
+    void ReadBody() { CheckName(model.bodies, model.AddRigidBody(file.ReadBody())); }
+
+    void ReadConstraint(ConstraintGroup group) {
+        const auto findBody = [this](std::string_view name) {
+            EditedBody* const edited = FindNamed(model.bodies, name);
+            return edited ? &edited->body : nullptr;
+        };
+        EditedConstraint& edited = model.AddConstraint(
+            file.ReadConstraint(findBody, model.staticWorld, 1 / model.parameters.SampleRate));
+        CheckName(model.constraints, edited);
+        model.SetConstraintGroup(edited, group);
+    }
+
+    void ReadSubsystem() {
+        model.AddSubsystem(file.ReadSubsystem([this](std::string_view name) {
+            const EditedConstraint* const edited = FindNamed(model.constraints, name);
+            return edited && edited->group == ConstraintGroup::Normal ? edited->constraint.get() : nullptr;
+        }));
+    }
+
+    void ReadBodyRep() {
+        EditedBody* const edited = PickObject("BodyName", model.bodies);
+        for (std::string word; edited && file.NextKey();) {
+            if (file.Take("Type", word)) edited->rep.Type = FindShape(word);
+            for (const char* key : {"Instance", "Bone"}) file.Take(key, word);  // the editor has no scene
+            TakeProperty(edited->rep, bodyRepProperties);
+        }
+    }
+
+    void ReadConstraintRep() {
+        EditedConstraint* const edited = PickObject("ConstraintName", model.constraints);
+        while (edited && file.NextKey()) TakeProperty(edited->rep, constraintRepProperties);
+    }
+
+    int32_t FindShape(const std::string& word) {
+        for (const ShapeName& shape : shapeNames)
+            if (TextEqualNoCase(word, shape.key)) return int32_t(&shape - shapeNames);
+        file.Complain("There is no shape \"" + word + "\"");
+        return RigidBodyGraphicsRep::Invalid;
+    }
+
+    template <class Object>
+    void CheckName(const std::vector<std::unique_ptr<Object>>& list, const Object& added) {
+        if (FindNamed(list, NameOf(added)) != &added)
+            file.Complain("The name \"" + NameOf(added) + "\" above is given twice");
+    }
+
+    template <class Object>
+    Object* PickObject(std::string_view key, const std::vector<std::unique_ptr<Object>>& list) {
+        for (std::string name; file.NextKey();) {
+            if (!file.Take(key, name)) continue;
+            if (Object* const object = FindNamed(list, name)) return object;
+            file.Complain("Nothing is named \"" + name + "\"");
+        }
+        return nullptr;
+    }
+
+    void TakeProperty(auto& rep, const auto& properties) {
+        for (const auto& property : properties)
+            std::visit([&](auto member) { file.Take(property.key, rep.*member); }, property.member);
+    }
+
+    pmSystemReader& file;
+    EditorModel& model;
+};
+
+void PutProperties(pmSystemWriter& file, const auto& rep, const auto& properties) {
+    for (const auto& property : properties)
+        std::visit([&](auto member) { file.Put(property.key, rep.*member); }, property.member);
+}
+
+}  // namespace
+
+std::string EditorModel::Read(const std::string& path) {
+    pmSystemReader file;
+    if (!file.Open(path)) return FormatText("Could not open file %s", path.c_str());
+    for (ModelReader reader(file, *this); file.NextSection();) reader.ReadSection();
+    SetSampleRate(parameters.SampleRate);  // it may stand below the constraints
+    return file.GetFirstProblem();
+}
+
+std::string EditorModel::Format() const {
+    pmSystemWriter file;
+    file.BeginSection("[SystemParameters]");
+    file.PutParameters(parameters);
+    file.Put("OffsetsStayLocal", OffsetsStayLocal);
+    for (const auto& edited : bodies) {
+        file.BeginSection("[RigidBody]");
+        file.PutBody(edited->body);
+    }
+    for (const auto& edited : constraints) {
+        file.BeginSection(groupHeaders[int(edited->group)]);
+        file.PutConstraint(*edited->constraint);
+    }
+    for (const auto& subsystem : subsystems) {
+        file.BeginSection("[Subsystem]");
+        file.PutSubsystem(*subsystem);
+    }
+    for (const auto& edited : bodies) {
+        const int32_t shape = edited->rep.Type;
+        file.BeginSection("[RigidBodyGraphicsRep]");
+        file.Put("BodyName", NameOf(*edited));
+        file.PutWord("Type", shape == RigidBodyGraphicsRep::Invalid ? "Invalid" : shapeNames[shape].key);
+        PutProperties(file, edited->rep, bodyRepProperties);
+    }
+    for (const auto& edited : constraints) {
+        file.BeginSection("[ConstraintGraphicsRep]");
+        file.Put("ConstraintName", NameOf(*edited));
+        PutProperties(file, edited->rep, constraintRepProperties);
+    }
+    return file.GetText();
+}

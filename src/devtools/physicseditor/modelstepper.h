@@ -1,0 +1,36 @@
+// Steps the physics editor's model, timing each phase and measuring how well the iterations converge.
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+#include "physics/constraint.h"
+
+class EditorModel;
+
+class ModelStepper {
+  public:
+    double minChangeThreshold = 1e-10;  // N s: impulses about as small count as unchanged
+    bool testConvergence = false;       // the next step iterates until next to nothing is left to do
+
+    // --- of the latest step ---
+    double prepTime = 0, subsystemTime = 0, motionTime = 0, locationTime = 0;  // s
+    struct Change {                                  // of the impulses over a pass, as shares of their size
+        double total = 0, average = 0, maximum = 0;  // of all rows together, and row by row
+        double impulse = 0;                          // their sum
+    };
+    Change penultimate, last;
+
+    void Run(EditorModel& model, int64_t steps);
+
+  private:
+    using Impulses = std::vector<double>;
+
+    void StepOnce(EditorModel& model);
+    void IterateMotion(uint32_t passes);
+    void NoteImpulses(Impulses& impulses) const;
+    Change Compare(const Impulses& before, const Impulses& after) const;
+
+    std::vector<pTavik::pmBaseConstraint*> active;  // the testing ones first
+    Impulses beforePenultimate, beforeLast, afterLast;
+};

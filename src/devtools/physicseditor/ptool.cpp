@@ -1,0 +1,124 @@
+#include "devtools/physicseditor/ptool.h"
+
+#include "devtools/physicseditor/objectbars.h"
+#include "devtools/physicseditor/pictures.h"
+#include "foundation/smartfile.h"
+#include "platform/system.h"
+
+using pTavik::pmRigidBody;
+
+pTool::pTool() {
+    if (platform::FileExists(GetToolFile(systemName))) LoadModel();
+    SetUp();
+}
+
+pTool::~pTool() {
+    DeleteObjectBars();
+    platform::DeleteToolBar(mainBarName);
+}
+
+void pTool::TearDown() {
+    SaveModel(true);
+    DeleteObjectBars();
+    platform::DeleteToolBar(mainBarName);
+    model.Clear();
+    running = singleStepRequested = cameraOrientationChanged = false;
+    clock = {};
+    stepper = {};
+}
+
+void pTool::SetUp() {
+    running = false;
+    clock = {};
+    BuildMainBar();
+}
+
+// --- files ----------------------------------------------------------------------------------------
+
+void pTool::LoadModel() {
+    TearDown();
+    const std::string problem = model.Read(GetToolFile(systemName));
+    BuildMainBar();
+    if (!problem.empty()) ShowErrorBar(problem);
+}
+
+void pTool::SaveModel(bool backup) {
+    // Neither is worth the place of a good file.
+    if (backup && (model.IsEmpty() || !model.IsFinite())) return;
+    if (!model.IsFinite()) return ShowErrorBar("The system has flown apart and is not saved");
+    CreateToolFolders();
+    const std::string path = backup ? backups.NextPath(systemName) : GetToolFile(systemName);
+    if (!WriteWholeFile(path, model.Format())) ShowErrorBar("Could not write file " + path);
+}
+
+// --- running --------------------------------------------------------------------------------------
+
+void pTool::SetRunPhysics(bool on) {
+    if (on) SaveModel(true);
+    running = on;
+}
+
+void pTool::SetSampleRate(double rate) {
+    clock.time *= model.parameters.SampleRate / rate;  // as many steps have passed as before
+    model.SetSampleRate(rate);
+}
+
+void pTool::Step(double seconds) {
+    const double rate = model.parameters.SampleRate;
+    if (std::exchange(singleStepRequested, false))
+        seconds = 1 / rate;
+    else if (!running)
+        return;
+    stepper.Run(model, clock.Advance(seconds, rate));
+    if (model.IsFinite()) return;
+    running = false;
+    ShowErrorBar("The system has flown apart: load it again, or one of its backups");
+}
+
+// --- the selection --------------------------------------------------------------------------------
+
+std::vector<pmRigidBody*> pTool::GetSelectedBodies() const {
+    std::vector<pmRigidBody*> selected;
+    for (const auto& edited : model.bodies)
+        if (FindBodyBar(NameOf(*edited))) selected.push_back(&edited->body);
+    return selected;
+}
+
+void pTool::SetSelectedCenterOfGravity(int axis, double value) {
+    const std::vector<pmRigidBody*> selected = GetSelectedBodies();
+    Vec3d shift;
+    shift[axis] = value - SumMasses(selected).centre[axis];
+    for (pmRigidBody* body : selected) model.MoveBody(*body, body->orientation, body->position + shift);
+}
+
+// --- the picture ----------------------------------------------------------------------------------
+
+void pTool::UpdateAndDraw() {
+    const auto colorOf = [](const EditedBody& edited) {
+        return uint32_t(FindBodyBar(NameOf(edited)) ? edited.rep.Highlight : edited.rep.Color);
+    };
+    for (const auto& edited : model.bodies) DrawBody(edited->body, edited->rep, colorOf(*edited));
+
+    for (const auto& edited : model.constraints) {
+        if (!edited->IsActive()) continue;
+        const ConstraintGraphicsRep& rep = edited->rep;
+        ConstraintColors colors{uint32_t(FindConstraintBar(NameOf(*edited)) ? rep.Highlight : rep.Color)};
+        const pTavik::pmEnds ends = GetEnds(*edited->constraint);
+        for (const auto& body : model.bodies)
+            for (size_t end = 0; end < ends.size(); ++end)
+                if (ends[end] == &body->body) colors.ends[end] = colorOf(*body);
+        DrawConstraint(*edited->constraint, rep, colors);
+    }
+}
+
+// The ball in the main bar follows the camera, and the camera a turn of the ball, without its roll.
+bool pTool::AdjustCameraAngles(float& pitch, float& yaw) {
+    if (cameraOrientationChanged) {
+        const auto [x, y, z, w] = cameraOrientation;
+        const Vec3 angles = QuaternionToEuler({float(w), float(-x), float(y), float(z)});
+        pitch = angles.x, yaw = angles.y;
+    }
+    const Quaternion q = EulerToQuaternion(pitch, yaw, 0);
+    cameraOrientation = {-q.x, q.y, q.z, q.w};
+    return std::exchange(cameraOrientationChanged, false);
+}

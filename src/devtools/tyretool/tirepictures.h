@@ -1,0 +1,10 @@
+// What the tyre tool draws into the colour batch.
+#pragma once
+
+class QuasiStaticTireModel;
+class TireRig;
+
+void DrawTireRig(const TireRig& rig);                   // rim and ring, and the sidewalls between them
+void DrawTireModel(const QuasiStaticTireModel& model);  // its mesh, the ground and the ground's forces
+// As it is defined and as it is deformed, in a square at the top of the screen. In pixels.
+void DrawCrossSection(const QuasiStaticTireModel& model, double right, double side);

@@ -1,0 +1,7 @@
+// Numbers in text files that must come back as they were.
+#pragma once
+
+#include <string>
+
+// With as few digits as read back to the same number; infinity is "1e999".
+[[nodiscard]] std::string FormatRoundTripNumber(double number);
