@@ -19,7 +19,7 @@ BarVariable InUnits(double& stored, double unit, double zero = 0) {
 // So that a value which is kept while another is dragged does not creep.
 double Rounded(double value, double step) { return std::round(value / step) * step; }
 
-void AddRigResults(BarBuilder& entries, const TireRig& rig) {
+void AddRigResults(BarBuilder& entries, const TireTestRig& rig) {
     const RigidRingTire::Powers& powers = rig.tire.powers;
     const struct {
         const char* name;
@@ -36,7 +36,8 @@ void AddRigResults(BarBuilder& entries, const TireRig& rig) {
                    {"Bristle Sliding Power (W)", powers.sliding},
                    {"Ring Damping Power (W)", powers.ringDamping}};
     for (const auto& result : results)
-        entries.Number(result.name, "precision=2", [result] { return result.sign * result.value; });
+        entries.Number(result.name, "precision=2",
+                       [result] { return 0 + result.sign * result.value; });  // never "-0"
 }
 
 void AddShape(BarBuilder& entries, Model& model) {
@@ -216,19 +217,19 @@ void TireTool::AddRigSettings(BarBuilder& entries) {
         const char *name, *definition;
         BarVariable variable;
     } settings[] = {
-        {"Long Vel (m/s)", speeds, of(&TireRig::GetForwardVelocity, &TireRig::SetForwardVelocity)},
-        {"Lat Vel (m/s)", speeds, of(&TireRig::GetSidewaysVelocity, &TireRig::SetSidewaysVelocity)},
+        {"Long Vel (m/s)", speeds, of(&TireTestRig::GetForwardVelocity, &TireTestRig::SetForwardVelocity)},
+        {"Lat Vel (m/s)", speeds, of(&TireTestRig::GetSidewaysVelocity, &TireTestRig::SetSidewaysVelocity)},
         {"Rotation (rad/s)", "min=-500 max=500 step=0.01 precision=2",
-         of(&TireRig::GetSpin, &TireRig::SetSpin)},
-        {"Rotation (m/s)", speeds, of(&TireRig::GetSurfaceSpeed, &TireRig::SetSurfaceSpeed)},
+         of(&TireTestRig::GetSpin, &TireTestRig::SetSpin)},
+        {"Rotation (m/s)", speeds, of(&TireTestRig::GetSurfaceSpeed, &TireTestRig::SetSurfaceSpeed)},
         {"Nominal Radius (m)", sizes, BarVariable::Of(rig.nominalRadius)},
         {"Width (m)", sizes, BarVariable::Of(rig.width)},
         {"Deflection (m)", "min=0.0 max=1.50 step=0.001 precision=4",
-         of(&TireRig::GetDeflection, &TireRig::SetDeflection)},
-        {"Slip Angle (deg)", angles, of(&TireRig::GetSlipAngle, &TireRig::SetSlipAngle)},
+         of(&TireTestRig::GetDeflection, &TireTestRig::SetDeflection)},
+        {"Slip Angle (deg)", angles, of(&TireTestRig::GetSlipAngle, &TireTestRig::SetSlipAngle)},
         {"Slip Ratio (%)", "min=-100 max=100 step=0.1 precision=3",
-         of(&TireRig::GetSlipRatio, &TireRig::SetSlipRatio)},
-        {"Camber (deg)", angles, of(&TireRig::GetCamber, &TireRig::SetCamber)},
+         of(&TireTestRig::GetSlipRatio, &TireTestRig::SetSlipRatio)},
+        {"Camber (deg)", angles, of(&TireTestRig::GetCamber, &TireTestRig::SetCamber)},
         {"Gauge Pressure (kPa)", gas, InUnits(rig.gaugePressure, pascalsPerKilopascal)},
         {"Temperature (C)", gas, InUnits(rig.temperature, 1, celsiusZero)}};
     for (const auto& setting : settings) {

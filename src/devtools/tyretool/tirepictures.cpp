@@ -2,7 +2,7 @@
 
 #include <numbers>
 
-#include "devtools/tyretool/tirerig.h"
+#include "devtools/tyretool/tiretestrig.h"
 #include "render/colorbatch.h"
 #include "tyre/quasistatic/quasistatictiremodel.h"
 
@@ -24,7 +24,7 @@ double GetGroundHeight(const QuasiStaticTireModel& model, double x) {
 
 }  // namespace
 
-void DrawTireRig(const TireRig& rig) {
+void DrawTireRig(const TireTestRig& rig) {
     constexpr int segments = 24;
     constexpr uint32_t rimColor = 0x4F4F5F, ringColor = 0x3F3F2F, sidewallColor = 0x3F2F3F;
     const auto onCircle = [&](const pTavik::pmRigidBody& body, double share, int side, int k) {

@@ -2,9 +2,9 @@
 #pragma once
 
 class QuasiStaticTireModel;
-class TireRig;
+class TireTestRig;
 
-void DrawTireRig(const TireRig& rig);                   // rim and ring, and the sidewalls between them
+void DrawTireRig(const TireTestRig& rig);               // rim and ring, and the sidewalls between them
 void DrawTireModel(const QuasiStaticTireModel& model);  // its mesh, the ground and the ground's forces
 // As it is defined and as it is deformed, in a square at the top of the screen. In pixels.
 void DrawCrossSection(const QuasiStaticTireModel& model, double right, double side);

@@ -7,14 +7,14 @@
 
 #include "devtools/harness/physicstest.h"
 #include "devtools/harness/workfiles.h"
-#include "devtools/tyretool/tirerig.h"
+#include "devtools/tyretool/tiretestrig.h"
 #include "tyre/quasistatic/quasistatictiremodel.h"
 
 class BarBuilder;
 
 class TireTool final : public PhysicsTest {
   public:
-    TireRig rig;
+    TireTestRig rig;
     QuasiStaticTireModel model{true};  // the built-in one until a file is loaded
 
     TireTool() { SetUp(); }

@@ -1,10 +1,10 @@
-#include "devtools/tyretool/tirerig.h"
+#include "devtools/tyretool/tiretestrig.h"
 
 #include <utility>
 
 #include "devtools/harness/barbuilder.h"
 
-TireRig::TireRig() {
+TireTestRig::TireTestRig() {
     constexpr double loadedRadius = 0.30875, speed = 10;
     rim.SetName("Rim");
     rim.SetMass(11.5);
@@ -14,13 +14,13 @@ TireRig::TireRig() {
     SetSpin(speed / loadedRadius);
 }
 
-void TireRig::Mount(const std::string& path) {
+void TireTestRig::Mount(const std::string& path) {
     const std::pair switches(tire.thermodynamics, tire.ringDynamics);
     tire.LoadFromFile(&rim, path, nominalRadius, staticFriction, slidingFriction, gaugePressure, temperature);
     std::tie(tire.thermodynamics, tire.ringDynamics) = switches;
 }
 
-void TireRig::Step(double seconds) {
+void TireTestRig::Step(double seconds) {
     if (std::exchange(singleStepPending, false))
         seconds = 1 / sampleRate;
     else if (runPhysics)
@@ -31,7 +31,7 @@ void TireRig::Step(double seconds) {
 }
 
 // The rig takes the forces off the body that it holds, which therefore keeps its motion.
-void TireRig::StepOnce(double step) {
+void TireTestRig::StepOnce(double step) {
     constexpr double searchContactsEveryStep = -1;
     tire.Step(&rim, nullptr, false, step, searchContactsEveryStep);
     pTavik::pmRigidBody& held = tire.ringDynamics ? rim : tire.ring;
@@ -48,18 +48,18 @@ void TireRig::StepOnce(double step) {
     rim.IntegratePosition(step);
 }
 
-double TireRig::GetSpin() const { return -Dot(rim.angularVelocity, rim.orientation.Column(0)); }
+double TireTestRig::GetSpin() const { return -Dot(rim.angularVelocity, rim.orientation.Column(0)); }
 
-void TireRig::SetSpin(double spin) {
+void TireTestRig::SetSpin(double spin) {
     rim.angularVelocity = rim.orientation.Column(0) * -spin;
     rim.UpdateAngularMomentum();
 }
 
-double TireRig::GetSlipAngle() const {
+double TireTestRig::GetSlipAngle() const {
     return std::atan2(rim.velocity.x, std::fabs(rim.velocity.z)) * degreesPerRadian;
 }
 
-void TireRig::SetSlipAngle(double degrees) {
+void TireTestRig::SetSlipAngle(double degrees) {
     const double along = std::fabs(rim.velocity.z);
     if (std::fabs(degrees) == 90)
         rim.velocity = {std::copysign(std::max(along, 1.0), degrees), 0, 0};
@@ -67,16 +67,16 @@ void TireRig::SetSlipAngle(double degrees) {
         rim.velocity = {std::tan(degrees / degreesPerRadian) * along, 0, rim.velocity.z};
 }
 
-double TireRig::GetSlipRatio() const {
+double TireTestRig::GetSlipRatio() const {
     const double forward = GetForwardVelocity();
     return forward == 0 ? 0 : (GetSurfaceSpeed() - forward) * 100 / forward;
 }
 
-double TireRig::GetCamber() const {
+double TireTestRig::GetCamber() const {
     return std::atan2(rim.orientation[1][0], rim.orientation[0][0]) * degreesPerRadian;
 }
 
-void TireRig::SetCamber(double degrees) {
+void TireTestRig::SetCamber(double degrees) {
     const double spin = GetSpin();
     Matrix33d leaning;
     leaning.SetEuler(0, 0, degrees / degreesPerRadian);

@@ -7,7 +7,7 @@
 #include "devtools/harness/stepclock.h"
 #include "tyre/rigidring/rigidringtire.h"
 
-class TireRig {
+class TireTestRig {
   public:
     bool runPhysics = false, singleStepPending = false;
     double timeMultiplier = 1;
@@ -26,7 +26,7 @@ class TireRig {
     RigidRingTire tire;
     Vec3d force, torque;  // N, N m: what the rig held in the latest step
 
-    TireRig();
+    TireTestRig();
     void Mount(const std::string& path);  // a fresh tyre, around the rim as it stands and moves
     void Step(double seconds);
 
