@@ -116,6 +116,7 @@ TEST_F(TireToolTest, ItsResultsAreTheTyresOwn) {
 TEST_F(TireToolTest, ItsAutomatedTestsMakeAFileThatRolls) {
     root.Write("pTool\\small.tgm", SmallTireText());
     Open("small.tgm");
+    bar.Set("Nominal Radius (m)", 0.3), bar.Set("Deflection (m)", 0.015);
     EXPECT_FALSE(tool.rig.tire.IsLoaded());
     EXPECT_EQ(bar.Get<uint32_t>("Num Automated Tests"), 6u);
     bar.Set("Run Automated", true);

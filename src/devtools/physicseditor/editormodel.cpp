@@ -64,10 +64,11 @@ void EditorModel::Clear() {
     parameters = defaultParameters;
 }
 
-bool EditorModel::IsFinite() const {
-    return std::ranges::all_of(bodies, [](const auto& edited) {
+bool EditorModel::HasFlownApart() const {
+    constexpr double absurd = 1e12;  // m, m/s and rad/s
+    return std::ranges::any_of(bodies, [](const auto& edited) {
         const pmRigidBody& body = edited->body;
-        return (body.position + body.velocity + body.angularVelocity + body.orientation.Column(0)).IsFinite();
+        return !(body.position.Length() + body.velocity.Length() + body.angularVelocity.Length() < absurd);
     });
 }
 

@@ -67,7 +67,7 @@ class EditorModel {
 
     void Clear();  // `OffsetsStayLocal` stays
     bool IsEmpty() const { return bodies.empty() && constraints.empty() && subsystems.empty(); }
-    bool IsFinite() const;  // false once it has flown apart
+    bool HasFlownApart() const;
 
     // --- changing it; without an object each makes a new one with a free name ----------------------
     EditedBody& AddRigidBody(std::unique_ptr<pTavik::pmRigidBody> body = nullptr);

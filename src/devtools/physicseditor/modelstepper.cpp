@@ -10,7 +10,7 @@ void ModelStepper::Run(EditorModel& model, int64_t steps) {
     for (const ConstraintGroup group : {ConstraintGroup::Testing, ConstraintGroup::Normal})
         for (const auto& edited : model.constraints)
             if (edited->group == group) active.push_back(edited->constraint.get());
-    for (; steps > 0 && model.IsFinite(); --steps) StepOnce(model);
+    for (; steps > 0 && !model.HasFlownApart(); --steps) StepOnce(model);
 }
 
 void ModelStepper::StepOnce(EditorModel& model) {

@@ -44,8 +44,8 @@ void pTool::LoadModel() {
 
 void pTool::SaveModel(bool backup) {
     // Neither is worth the place of a good file.
-    if (backup && (model.IsEmpty() || !model.IsFinite())) return;
-    if (!model.IsFinite()) return ShowErrorBar("The system has flown apart and is not saved");
+    if (backup && (model.IsEmpty() || model.HasFlownApart())) return;
+    if (model.HasFlownApart()) return ShowErrorBar("The system has flown apart and is not saved");
     CreateToolFolders();
     const std::string path = backup ? backups.NextPath(systemName) : GetToolFile(systemName);
     if (!WriteWholeFile(path, model.Format())) ShowErrorBar("Could not write file " + path);
@@ -70,7 +70,7 @@ void pTool::Step(double seconds) {
     else if (!running)
         return;
     stepper.Run(model, clock.Advance(seconds, rate));
-    if (model.IsFinite()) return;
+    if (!model.HasFlownApart()) return;
     running = false;
     ShowErrorBar("The system has flown apart: load it again, or one of its backups");
 }
