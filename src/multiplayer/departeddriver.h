@@ -1,6 +1,7 @@
 // What a host keeps of the drivers who have left, for the grid and the results.
 #pragma once
 
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -14,6 +15,8 @@ struct DepartedDriver {
     bool serverScored = true;
     bool active = true;  // has not come back since
     WeekendResults weekend;
+    float penaltyMass = 0;  // kg
+    std::optional<GameEvent> parcFerme;
 
     // The session that it left.
     int32_t session = 0;

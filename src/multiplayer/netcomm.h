@@ -1,9 +1,16 @@
-// The race weekend as a network session.
+// The race weekend as a network session: one node hosts, the others join it. The work is done by the records
+// that it holds; here are its life cycle and what the rest of the game asks of it.
+//
+// Unless they say otherwise, operations that change something need the step lock while the game runs
+// (`Game::RunOnMainThread` takes it), and questions may come from any thread.
 #pragma once
 
 #include <array>
+#include <atomic>
 #include <cstdint>
+#include <memory>
 #include <optional>
+#include <string>
 #include <string_view>
 #include <vector>
 
@@ -13,51 +20,139 @@
 struct GameEvent;
 class VehicleSlot;
 class GarageSetup;
+struct NetPlayerInfo;
+
+struct NetworkRole {
+    enum : int32_t { none = 0, server = 1, host = 2, client = 3, joining = 5 };
+};
+
+// Only `urgent` makes a difference on the wire: it does not wait to share a datagram.
+enum class SendKind { chat = 0, normal = 1, urgent = 2 };
 
 class NetComm : public GameComponent {
   public:
-    void ParseCommandLine(std::string_view text);
+    NetComm();
+    ~NetComm() override;
+
+    class NetInterface* net = nullptr;  // from Enter to Exit; none without sockets
+
+    // --- session/ and messages/ ---
+    const std::unique_ptr<struct LaunchOptions> launch;       // of the command line
+    const std::unique_ptr<class NetCommResponse> response;    // what the network layer reports, and its log
+    const std::unique_ptr<class PlayerTable> players;         // who is there, and whose each slot is
+    const std::unique_ptr<class NetVehicles> vehicles;        // loads and unloads the slots to match
+    const std::unique_ptr<class NetOpponents> opponents;      // the host's AI
+    const std::unique_ptr<class Admission> admission;         // ready, and the host's answer to it
+    const std::unique_ptr<class Spectators> spectators;       // what each node looks at, and who rides along
+    const std::unique_ptr<class QualifyingOrder> qualifying;  // the grid of a race
+    const std::unique_ptr<class SessionChanges> changes;      // to the next session or track
+    const std::unique_ptr<class NetSender> sender;
+    const std::unique_ptr<class NetReceiver> receiver;
+    // --- traffic/ ---
+    const std::unique_ptr<class NetCommThrottle> throttle;
+    const std::unique_ptr<class ServerClock> clockSync;
+    const std::unique_ptr<class NetStats> stats;
+    const std::unique_ptr<class RemoteVehicles> remotes;
+    // --- rules/ ---
+    const std::unique_ptr<class ConsistencyRecord> consistency;
+    const std::unique_ptr<class BanList> bans;
+    const std::unique_ptr<class NodeBoots> boots;
+    const std::unique_ptr<class NetChat> chat;
+    const std::unique_ptr<class SharedSetups> setups;
+    const std::unique_ptr<class DriverChanges> driverChanges;
+    // --- browser/ ---
+    const std::unique_ptr<class ServerBrowserState> browser;
+
+    // --- life cycle (netcomm.cpp) ---
     void StartNetwork();  // the Enter step
     void Setup();
-    bool AutoHost();  // as the command line wants it; false when it doesn't
-    void AutoJoin();
     void Init();
     void SynchronizeWithServer();  // the Restart step
     void Post();
     void Exit();
     void StepReceive();  // simulation thread, step A
     void StepSend();     // simulation thread, step B
-    void StepHook();
+    void StepTimer();    // main thread, every frame
     void OnGameStateChange(int32_t state);
-    [[nodiscard]] int32_t GetNetworkRole() const;  // 0 none, 1 and 2 hosting, 3 client, 5 joining
+
+    // --- hosting, joining and leaving (netcomm_start.cpp); main thread, no track loaded ---
+    void ParseCommandLine(std::string_view text);
+    // With the profile's track, mod and multiplayer rules, and the session password. The game's Init may
+    // follow. Without a name: that of the command line, else the driver's.
+    [[nodiscard]] bool Host(bool dedicated, std::string_view gameName = {});
+    // "host:port". Only begins it: ask `PollJoin` until it has an answer.
+    [[nodiscard]] bool Join(std::string_view address, std::string_view password);
+    enum class JoinState { waiting, joined, failed };
+    // Once joined, the host's mod, track and rules are the current ones, and the game's Init may follow.
+    [[nodiscard]] JoinState PollJoin();
+    void LeaveSession();  // also gives up a join
+    void SetSessionPassword(std::string_view password);
+    const std::string& GetSessionPassword() const { return sessionPassword; }
+    // Why the last attempt to host or join failed, or the session was lost; translated. Empty when it wasn't.
+    std::string failureText;
+    std::string joinPlayerName;  // in place of the profile's driver name, when it is not empty
+    [[nodiscard]] std::string GetJoinProgressText() const;
+    [[nodiscard]] static std::string_view GetJoinTimeoutText() { return "Join timed out."; }
+    // What the command line asks for, when the menus begin.
+    bool RunDedicatedServer();  // true when this program was one, and has to end now
+    bool AutoHost();            // false when it doesn't ask for it
+    void AutoJoin();
+    [[nodiscard]] bool IsAutoMode() const;
+    [[nodiscard]] bool HasRunFailed() const { return runFailed; }  // without menus: for the exit code
+    // From any thread, while a track is loaded: leaves it for the menus, and tells the reason there.
+    void AbandonSession(std::string_view reason);
+
+    // --- roles ---
+    [[nodiscard]] int32_t GetNetworkRole() const;  // a `NetworkRole`
+    [[nodiscard]] bool IsHosting() const;          // with a player of its own or without
     [[nodiscard]] bool IsServer() const;           // a dedicated server
-    [[nodiscard]] int32_t GetLocalNodeId() const;  // this instance among the nodes of the session
+    [[nodiscard]] bool IsSessionActive() const;    // hosting or joined
+    [[nodiscard]] int32_t GetLocalNodeId() const;
+    std::atomic<bool> drivingDisabled{false};  // the host keeps the player from the track
+
+    // --- what this node and the host publish (netcomm_records.cpp); any thread ---
+    void SetMyPlayerInfo(const NetPlayerInfo& info);
+    [[nodiscard]] std::optional<NetPlayerInfo> GetMyPlayerInfo() const;
+    [[nodiscard]] std::optional<NetSessionSettings> GetSessionSettings() const;   // none offline
+    [[nodiscard]] std::optional<NetSessionSettings> ReadSessionSettings() const;  // with the real node limit
+    void WriteSessionSettings(const NetSessionSettings& settings);
+
+    // --- messages ---
+    // To a node, or with -1 to all. With `count` a host takes it from their budgets.
+    void SendEvent(const GameEvent& event, SendKind kind = SendKind::normal, int node = -1,
+                   bool count = true);
+    void SetSimulatedInternet(const GameEvent& event);
     [[nodiscard]] double GetLocationSendInterval(int32_t slot) const;  // s, of a slot's vehicle
     void StoreRemoteLocation(int32_t slot, const GameEvent& event);
     // Fills a full Location event for that time; false when nothing is known of the vehicle.
     [[nodiscard]] bool UpdateRemoteVehicle(int32_t slot, float time, GameEvent& state);
-    void SendFixedSetup(int32_t slot, const GarageSetup& setup);  // of a host, to the vehicle's driver
-    void SelectNextPassenger();
-    [[nodiscard]] bool IsAIToggleAllowed() const;
-    void ApplyPenaltyMass(const GameEvent& event);
-    void ApplyLapAdjustment(const GameEvent& event);
-    void RelaySetup(const GameEvent& event);
-    void SetSimulatedInternet(const GameEvent& event);
-    // Another player has it (a file name without extension) in a session where no two may have the same.
-    [[nodiscard]] bool IsVehicleTaken(std::string_view vehicleName) const;
-    void SendChat(std::string_view text);
-    void SendChatAs(std::string_view sender, std::string_view text);  // for an AI driver; any thread
+    [[nodiscard]] double GetHostTime() const;  // s, the host's simulation time as a client knows it
+
+    // --- sessions ---
+    [[nodiscard]] int32_t GetServerSession() const;  // with which a client begins
     void BuildQualifyingOrder();
     void ApplyServerQualifyingOrder();
-    void SendParcFerme(const VehicleSlot& slot);
+
+    // --- chat and orders ---
+    void SendChat(std::string_view text);
+    void SendChatAs(std::string_view sender, std::string_view text);  // for an AI driver; any thread
+    void SendControlMessage(int32_t type, int32_t value);  // to every node, and to this one's own handler
+    void ApplyPenaltyMass(const GameEvent& event);
+    void ApplyLapAdjustment(const GameEvent& event);
+    static void CloseChatInputBox();
+
+    // --- drivers and setups ---
+    void SelectNextPassenger();
+    [[nodiscard]] bool IsAIToggleAllowed() const;
+    // Another player has it (a file name without extension) in a session where no two may have the same.
+    [[nodiscard]] bool IsVehicleTaken(std::string_view vehicleName) const;
     // Both are false when no co-driver rides along.
     [[nodiscard]] bool SendDriverChange(int driver, bool testOnly);
     [[nodiscard]] bool SendDriverChangeNotify(int driver, float handOverTime);
+    void RelaySetup(const GameEvent& event);
+    void SendFixedSetup(int32_t slot, const GarageSetup& setup);  // of a host, to the vehicle's driver
+    void SendParcFerme(const VehicleSlot& slot);
     void DropParcFermeSetups();
-    [[nodiscard]] std::optional<NetSessionSettings> GetSessionSettings() const;  // none offline
-    [[nodiscard]] int32_t GetServerSession() const;                              // with which a client begins
-    [[nodiscard]] double GetHostTime() const;  // s, the host's simulation time as a client knows it
-    void SendControlMessage(int32_t type, int32_t value);  // to every node, and to this one's own handler
     // How the player's car was after qualifying, when it has to start the race like that.
     struct ParcFermeSetup {
         double fuel = 0;                   // share of the tank
@@ -68,9 +163,8 @@ class NetComm : public GameComponent {
     // The packed setup that the host wants the player's car to have.
     [[nodiscard]] std::optional<std::vector<uint8_t>> GetReceivedFixedSetup() const;
 
-    // --- for the on-screen display; main thread ---
-    void StepTimer();  // every frame
-    [[nodiscard]] bool IsBusy() const;
+    // --- for the on-screen display and the menus (netcomm_records.cpp) ---
+    [[nodiscard]] bool IsBusy() const;  // waiting for the host
     [[nodiscard]] int32_t GetPlayerInfoCount() const;
     [[nodiscard]] bool SessionAllowsVoting() const;
     [[nodiscard]] bool IsTrackChangePending() const;
@@ -81,8 +175,26 @@ class NetComm : public GameComponent {
     // From the local player's published record: 0 spectator, 1 steward, 2 passenger, 3 driver.
     [[nodiscard]] std::optional<int32_t> GetMyPlayerRole() const;
     [[nodiscard]] int32_t GetMyDriverIndex() const;  // among his vehicle's drivers; -1 none
+
+    void ForgetDepartedNodes();  // all that hangs on the ids of those who have left
+
+  private:
+    void ResetSession(bool keepPlayers);
+    void AlertPlayer();
+    bool Fail(std::string reason);
+    bool TakeOverHostSettings();
+    bool AwaitJoin();
+    void JoinListedServer();
+
+    mutable std::atomic<int32_t> role{NetworkRole::none};
+    std::string sessionPassword;
+    bool joinCompleted = false, runFailed = false;
+    std::atomic<bool> abandoned{false};
+    float untilRebuild = 0;  // s
+    struct Alert;
+    std::unique_ptr<Alert> alert;
 };
 
 inline NetComm* netComm = nullptr;
 
-[[nodiscard]] inline bool IsNetworkGame() { return netComm->GetNetworkRole() != 0; }
+[[nodiscard]] inline bool IsNetworkGame() { return netComm->GetNetworkRole() != NetworkRole::none; }

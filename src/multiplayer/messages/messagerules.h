@@ -1,0 +1,22 @@
+// For every message: who may send it and how long it must be. What is not listed is not taken from anybody.
+#pragma once
+
+#include <span>
+
+#include "game/events/gameevent.h"
+
+// Each may send what those before it may.
+enum class Standing { anybody, driver, administrator, host };
+
+struct MessageRule {
+    enum Sessions { ofAnySession, ofThisSession };  // also when it is sent reliably
+
+    EventCategory category;
+    int firstType, lastType;
+    Standing sender;
+    int shortest, longest;  // bytes of payload on the wire
+    Sessions sessions = ofAnySession;
+};
+
+[[nodiscard]] std::span<const MessageRule> GetMessageRules();
+[[nodiscard]] const MessageRule* FindMessageRule(const GameEvent& event);  // none for what never travels

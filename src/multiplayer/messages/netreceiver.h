@@ -1,0 +1,29 @@
+// Takes in what the other nodes have sent, in step A: checks each message, handles the session's own, and
+// queues the rest for the game. A host passes what it has queued on to its other clients.
+#pragma once
+
+#include <atomic>
+#include <span>
+
+#include "game/events/gameevent.h"
+
+struct MessageRule;
+
+class NetReceiver {
+  public:
+    void ReceiveMessages();
+    // One of them. False when it is refused or dropped.
+    bool Receive(std::span<const uint8_t> message, int node);
+
+    [[nodiscard]] uint32_t TakeBytesReceived() { return bytesReceived.exchange(0); }
+    std::atomic<float> silence{0};  // s since the last message
+
+  private:
+    static bool Attribute(GameEvent& event, const MessageRule& rule);
+    static bool DispatchEvent(GameEvent& event, const MessageRule& rule);
+    static bool Queue(const GameEvent& event, const MessageRule& rule);
+    void Refuse(const GameEvent& event, const char* why);
+
+    std::atomic<uint32_t> bytesReceived{0};
+    double lastRefusal = -1;  // s of the wall clock
+};

@@ -1,0 +1,48 @@
+// Everything that a node sends leaves through here, on request over an imitation of a poor connection.
+#pragma once
+
+#include <atomic>
+#include <list>
+#include <mutex>
+
+#include "game/events/gameevent.h"
+#include "multiplayer/netcomm.h"
+
+struct SimulatedInternet {
+    float clockJitter = 0, minimumDelay = 0, maximumDelay = 0;  // s
+    float loss = 0;                                             // 0 to 1
+
+    bool HoldsMessages() const { return minimumDelay != 0 || maximumDelay != 0 || loss != 0; }
+};
+
+class NetSender {
+  public:
+    void Reset();  // the session has been left
+    void SendEvent(const GameEvent& event, SendKind kind, int node);  // any thread
+    void SendPass();                                                  // step B
+
+    [[nodiscard]] SimulatedInternet GetSimulatedInternet() const;
+    void SetSimulatedInternet(const GameEvent& event);
+    [[nodiscard]] uint32_t TakeBytesSent() { return bytesSent.exchange(0); }
+
+    std::atomic<double> locationSendInterval{0};  // s
+    void UpdateLocationSendInterval(uint8_t hostRateCode, int drivers);
+
+  private:
+    struct Delayed {
+        GameEvent event;
+        SendKind kind;
+        int node;
+        float due;  // s of simulation time
+    };
+    void SendQueuedEvent(const GameEvent& event, SendKind kind, int node);
+    void DelayedSend(const GameEvent& event, SendKind kind, int node);
+    void SendDueEvents();
+    void SendToHost(const GameEvent& event);
+    static void ServeClients();
+
+    std::atomic<uint32_t> bytesSent{0};
+    mutable std::mutex lock;  // of the imitation
+    SimulatedInternet simulated;
+    std::list<Delayed> delayed;  // the earliest first
+};

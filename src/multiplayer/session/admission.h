@@ -1,0 +1,31 @@
+// How a node comes to take part: after each start of a session a client says that it is ready, and the host
+// answers with a slot and with how the session stands.
+#pragma once
+
+#include <atomic>
+
+#include "multiplayer/netplayerinfo.h"
+
+class Admission {
+  public:
+    [[nodiscard]] static NetPlayerInfo DescribeLocalPlayer();  // without a slot
+    static void SetSelfAsReady(int slot);                      // -1: a host takes one, a client keeps its own
+
+    // --- a client ---
+    void Restart();
+    void Advance(float step);  // says it again until there is an answer
+    void HandlePlayerVerify(const GameEvent& event);
+    [[nodiscard]] bool IsVerified() const { return verified; }  // any thread
+
+    // --- a host ---
+    static void HandlePlayerReady(const GameEvent& event);
+    static void SendScore(const VehicleSlot& slot, int node);
+
+  private:
+    std::atomic<bool> verified{false};
+    float untilReady = 0;  // s
+};
+
+// Laps and best lap in the 25 bits in which a joining node is told them.
+[[nodiscard]] uint32_t PackLapWord(const VehicleSlot& slot);
+void UnpackLapWord(uint32_t word, VehicleSlot& slot);

@@ -1,0 +1,36 @@
+// Keeps the vehicle slots in line with the player table and the host's AI: loads the vehicles of those who
+// come, and unloads those of who have gone. Loading is the main thread's work, under the game and step locks.
+#pragma once
+
+#include <bitset>
+#include <string_view>
+
+#include "game/vehicleslot.h"
+
+struct NetPlayer;
+struct NetPlayerInfo;
+
+class NetVehicles {
+  public:
+    void Reset();    // no track is loaded: all slots are empty
+    void Restart();  // a session begins
+    void Follow();   // step A, after a rebuild of the player table; hands what is due to the main thread
+
+    // False when the vehicle is not installed here, or cannot be loaded.
+    bool LoadSlot(int slot, const NetPlayerInfo& driver, int node);  // `noNode` for the AI
+    bool UnloadSlot(int slot);                                       // false for an empty one
+    // Its driver has left a race; the vehicle stays in its garage, and in the results.
+    [[nodiscard]] bool IsStored(int slot) const { return stored[size_t(slot)]; }
+
+  private:
+    enum class Task { none, load, unload, store, seatDrivers };
+    Task FindTask(const VehicleSlot& slot) const;
+    void DoTasks();
+    void LoadWanted(int slot);
+    void StoreInGarage(VehicleSlot& slot);
+
+    using SlotSet = std::bitset<VehicleSlot::fieldCount>;
+    SlotSet stored, failed;  // failed: not tried again until its driver has gone
+    SlotSet people;          // loaded for a person
+    bool tasksPosted = false;
+};
