@@ -136,7 +136,6 @@ void Game::StepB() {
     // What other threads have posted is sent and recorded too.
     eventQueues->stepB.MergePending();
     netComm->StepSend();
-    netComm->StepHook();
     replayMan->StepB();
     eventQueues->Process(eventQueues->stepB);
     if (netComm->IsServer())

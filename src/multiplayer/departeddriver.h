@@ -24,6 +24,9 @@ struct DepartedDriver {
     float bestLap = -1, finishTime = 0;  // s
     VehicleScoring::Score score{};
     std::vector<LapRecord> lapRecords;
+
+    static DepartedDriver Of(const VehicleSlot& slot);
+    void ReturnTo(VehicleSlot& slot);  // he has come back, and gets what he had
 };
 
 inline std::vector<DepartedDriver> departedDrivers;  // the oldest first

@@ -35,6 +35,7 @@ class NetComm : public GameComponent {
     ~NetComm() override;
 
     class NetInterface* net = nullptr;  // from Enter to Exit; none without sockets
+    bool anyPort = false;               // the system picks the ports, whatever the settings say; before Enter
 
     // --- session/ and messages/ ---
     const std::unique_ptr<struct LaunchOptions> launch;       // of the command line
@@ -179,20 +180,25 @@ class NetComm : public GameComponent {
     void ForgetDepartedNodes();  // all that hangs on the ids of those who have left
 
   private:
-    void ResetSession(bool keepPlayers);
-    void AlertPlayer();
-    bool Fail(std::string reason);
-    bool TakeOverHostSettings();
+    void ApplyLaunchSettings();
+    bool JoinListedServer();
     bool AwaitJoin();
-    void JoinListedServer();
+    bool CompleteJoin();
+    bool TakeOverHostSettings();
+    bool Fail(std::string reason);  // leaves the session; always false
+    void EndSession(std::string reason);
+    void RestartAsHost();
+    void RestartAsClient();
+    void AlertPlayer();
+    void FollowPlayers(const std::optional<NetSessionSettings>& hostSettings);
 
-    mutable std::atomic<int32_t> role{NetworkRole::none};
+    std::atomic<int32_t> role{NetworkRole::none};
     std::string sessionPassword;
-    bool joinCompleted = false, runFailed = false;
-    std::atomic<bool> abandoned{false};
+    std::optional<double> joinDeadline;  // s of the wall clock; none once the join is complete
+    std::atomic<bool> runFailed{false}, abandoned{false};
     float untilRebuild = 0;  // s
     struct Alert;
-    std::unique_ptr<Alert> alert;
+    const std::unique_ptr<Alert> alert;
 };
 
 inline NetComm* netComm = nullptr;

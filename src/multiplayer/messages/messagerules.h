@@ -5,7 +5,7 @@
 
 #include "game/events/gameevent.h"
 
-// Each may send what those before it may.
+// The host may send everything. What a driver sends is about his own vehicle.
 enum class Standing { anybody, driver, administrator, host };
 
 struct MessageRule {

@@ -19,11 +19,11 @@ class NetReceiver {
     std::atomic<float> silence{0};  // s since the last message
 
   private:
-    static bool Attribute(GameEvent& event, const MessageRule& rule);
-    static bool DispatchEvent(GameEvent& event, const MessageRule& rule);
-    static bool Queue(const GameEvent& event, const MessageRule& rule);
-    void Refuse(const GameEvent& event, const char* why);
+    bool Attribute(GameEvent& event, const MessageRule& rule);
+    bool Queue(const GameEvent& event, const MessageRule& rule);
+    bool Refuse(const GameEvent& event, const char* why);  // always false
+    bool MayComplain();
 
     std::atomic<uint32_t> bytesReceived{0};
-    double lastRefusal = -1;  // s of the wall clock
+    double nextComplaint = 0;  // s of the wall clock
 };

@@ -8,6 +8,8 @@
 #include "game/events/gameevent.h"
 #include "multiplayer/netcomm.h"
 
+struct MessageRule;
+
 struct SimulatedInternet {
     float clockJitter = 0, minimumDelay = 0, maximumDelay = 0;  // s
     float loss = 0;                                             // 0 to 1
@@ -25,10 +27,12 @@ class NetSender {
     void SetSimulatedInternet(const GameEvent& event);
     [[nodiscard]] uint32_t TakeBytesSent() { return bytesSent.exchange(0); }
 
-    std::atomic<double> locationSendInterval{0};  // s
+    static constexpr double fewestLocations = 4, mostLocations = 635;  // of a vehicle, in a second
+    std::atomic<double> locationSendInterval{1 / fewestLocations};  // s, on a client
     void UpdateLocationSendInterval(uint8_t hostRateCode, int drivers);
 
   private:
+    static constexpr float longestDelay = 10;  // s
     struct Delayed {
         GameEvent event;
         SendKind kind;
@@ -38,10 +42,12 @@ class NetSender {
     void SendQueuedEvent(const GameEvent& event, SendKind kind, int node);
     void DelayedSend(const GameEvent& event, SendKind kind, int node);
     void SendDueEvents();
-    void SendToHost(const GameEvent& event);
+    void SendToHost(const GameEvent& event, const MessageRule& rule);
+    static void SendToClients(const GameEvent& event);
     static void ServeClients();
 
     std::atomic<uint32_t> bytesSent{0};
+    std::atomic<bool> imitating{false};
     mutable std::mutex lock;  // of the imitation
     SimulatedInternet simulated;
     std::list<Delayed> delayed;  // the earliest first

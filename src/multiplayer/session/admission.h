@@ -24,6 +24,7 @@ class Admission {
   private:
     std::atomic<bool> verified{false};
     float untilReady = 0;  // s
+    bool asked = false;
 };
 
 // Laps and best lap in the 25 bits in which a joining node is told them.

@@ -8,11 +8,13 @@
 
 #include "multiplayer/netplayerinfo.h"
 
+struct VehicleEntry;
+
 struct NetAIEntry {
     NetPlayerInfo info;                 // its team stands in place of a livery
     std::optional<double> lastSendTime;  // s of the wall clock
 
-    void Fill(std::string_view driverName, int slot, std::string_view vehicleFile);
+    void Fill(const VehicleEntry& vehicle, int slot);
 };
 
 class NetOpponents {
@@ -37,7 +39,7 @@ class NetOpponents {
     void FollowMask(uint32_t aiSlotMask);  // forgets those that have gone, and asks for the unknown
 
   private:
-    bool AddOne(int slot);
+    bool AddOne();
     static void SendAIInfo(NetAIEntry& entry);
 
     std::vector<NetAIEntry> entries;

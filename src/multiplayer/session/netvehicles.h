@@ -2,12 +2,11 @@
 // come, and unloads those of who have gone. Loading is the main thread's work, under the game and step locks.
 #pragma once
 
+#include <array>
 #include <bitset>
-#include <string_view>
 
 #include "game/vehicleslot.h"
 
-struct NetPlayer;
 struct NetPlayerInfo;
 
 class NetVehicles {
@@ -27,10 +26,11 @@ class NetVehicles {
     Task FindTask(const VehicleSlot& slot) const;
     void DoTasks();
     void LoadWanted(int slot);
+    void SeatDrivers(VehicleSlot& slot);
     void StoreInGarage(VehicleSlot& slot);
 
     using SlotSet = std::bitset<VehicleSlot::fieldCount>;
     SlotSet stored, failed;  // failed: not tried again until its driver has gone
-    SlotSet people;          // loaded for a person
+    std::array<int, VehicleSlot::fieldCount> drivenFrom{};  // node of each loaded one; none for the AI
     bool tasksPosted = false;
 };

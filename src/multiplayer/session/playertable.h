@@ -36,7 +36,8 @@ class PlayerTable {
     [[nodiscard]] std::optional<NetPlayer> GetPlayerInfoOfSlot(int slot) const;
     [[nodiscard]] std::string GetNodeName(int node) const;  // "?" for a stranger
     [[nodiscard]] int GetPlayerInfoCount() const;
-    [[nodiscard]] int GetMyEntryIndex() const;  // -1 outside a session
+    [[nodiscard]] int GetEntryIndex(int node) const;  // -1 for a stranger
+    [[nodiscard]] int GetMyEntryIndex() const;
     [[nodiscard]] int GetDriverCount() const { return Count(PlayerKind::driver); }
     [[nodiscard]] int GetPassengerCount() const { return Count(PlayerKind::passenger); }
     [[nodiscard]] int GetOccupiedVehicleCount() const { return GetDriverCount() + GetPassengerCount(); }
@@ -68,10 +69,11 @@ class PlayerTable {
         int releaseOrder = 0;
     };
     int Count(PlayerKind kind) const;
+    bool IsFree(int slot) const;
     int PickAmong(int first, int last) const;
     void GrantClaims();
     void RefuseClaim(NetPlayer& player);
-    void FreeOrphanedSlots();
+    void FreeOrphanedSlot(int slot);
     void FollowClaims(uint32_t aiSlotMask);
 
     mutable std::recursive_mutex lock;

@@ -9,6 +9,7 @@ struct GameEvent;
 
 class SessionChanges {
   public:
+    void Reset();    // the session has been left
     void Init();     // a track has been loaded
     void Restart();  // a session begins
 
@@ -31,8 +32,7 @@ class SessionChanges {
     void HandleSyncNotify(const GameEvent& event);
     void HandleTrackToLoad();
     void HandleTrackOpened();
-    // True when the first message on a new track has come from another session, which now follows.
-    bool FollowServerSession(const GameEvent& event);
+    void FollowServerSession(const GameEvent& event);  // to that of the first message on a new track
     void Advance(float step);
 
     // --- any thread ---
@@ -45,11 +45,12 @@ class SessionChanges {
 
   private:
     void GoToSession(int32_t next);
+    void BeginTrackChange(float wait);
     void LeaveForNewEvent();
 
     std::atomic<bool> restartPending{false}, trackChangePending{false};
     float trackChangeCountdown = 0;  // s
-    bool followServerSession = false;
+    bool followServerSession = false, trackAnnounced = false;
     std::optional<int32_t> announcedSession;
     float untilAsking = 0;  // s
 };

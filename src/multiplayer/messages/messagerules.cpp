@@ -1,0 +1,112 @@
+#include "multiplayer/messages/messagerules.h"
+
+#include "game/events/eventtypes.h"
+#include "multiplayer/rules/controlmessage.h"
+
+namespace {
+
+using enum Standing;
+using L = LocationEvent;
+using V = VfxEvent;
+using M = MiscEvent;
+using S = SystemEvent;
+using O = OtherEvent;
+using C = ControlMessage;
+
+constexpr auto location = EventCategory::location, vfx = EventCategory::vfx, misc = EventCategory::misc,
+               sys = EventCategory::system, other = EventCategory::other;
+constexpr int any = GameEvent::longestPayload;
+// Clients follow a change of session some seconds late. A lap or a flag of the one must not count in the other.
+constexpr auto now = MessageRule::ofThisSession;
+
+constexpr MessageRule rules[] = {
+    {location, L::Cone, L::Part, driver, 24, 24},
+    {location, L::ZipLocR, L::ZipLoc9, driver, 49, 49},
+    {location, L::SimpleLoc, L::LastSimpleLoc, host, 15, 15},
+
+    {vfx, V::Backfire, V::Backfire, driver, 0, 0},
+    {vfx, V::Terrain, V::Terrain, driver, 6, 16},
+    {vfx, V::WallSkid, V::WallSkid, driver, 12, 12},
+    {vfx, V::CloudMap, V::CloudMap, host, 5, any},
+    {vfx, V::Lightning, V::Lightning, host, 1, 1},
+    {vfx, V::DentBody, V::DentBody, driver, 6, 6},
+    {vfx, V::ResetBody, V::ResetBody, driver, 4, 4},
+    {vfx, V::FixDents, V::FixDents, driver, 0, 0},
+    {vfx, V::RaceLights, V::RaceLights, host, 3, 3},
+    {vfx, V::VehSoundStart, V::VehSoundStart, driver, 3, 3},
+    {vfx, V::Thunder, V::Thunder, host, 1, 1},
+    {vfx, V::PitHorn, V::PitHorn, driver, 0, 0},
+
+    {misc, M::LuckyDog, M::LuckyDog, host, 1, 1, now},
+    {misc, M::AdjFormLaps, M::AdjFormLaps, host, 2, 2, now},
+    {misc, M::SetPenaltyMass, M::SetPenaltyMass, host, 2, 2},
+    {misc, M::ChangeLaps, M::ChangeLaps, host, 2, 2, now},
+    {misc, M::Penalty, M::Penalty, driver, 1, 4, now},
+    {misc, M::PenaltyLive, M::PenaltyLive, host, 1, 4, now},
+    {misc, M::ServePenalty, M::ServePenalty, driver, 1, 1, now},
+    {misc, M::ServePenaltyLive, M::ServePenaltyLive, host, 1, 1, now},
+    {misc, M::Gripline, M::Gripline, host, 0, 384},
+    {misc, M::Weather, M::Weather, host, 74, 74},
+
+    {sys, S::SyncNotify, S::SyncNotify, host, 1, 105},
+    {sys, S::PlayerReady, S::PlayerReady, anybody, 3, 67},
+    {sys, S::PlayerVerify, S::PlayerVerify, host, 4, 212},
+    {sys, S::TrackToLoad, S::TrackToLoad, host, 0, 0},
+    {sys, S::ChatMsg, S::ChatMsg, anybody, 1, 160},
+    {sys, S::ScoreBoard, S::ScoreBoard, host, 10, 114},
+    {sys, S::CheckPoint, S::CheckPoint, driver, 11, 14, now},
+    {sys, S::SpeedComp, S::SpeedComp, host, 1, 104},
+    {sys, S::NewStations, S::NewStations, host, 1, any},
+    {sys, S::CountDown, S::CountDown, host, 8, 8, now},
+    {sys, S::NextPhase, S::NextPhase, host, 12, 12, now},
+    {sys, S::SkipFormation, S::SkipFormation, host, 4, 4, now},
+    {sys, S::YellowFlag, S::YellowFlag, host, 2, 2, now},
+    {sys, S::DNF, S::DNF, driver, 5, 5, now},
+    {sys, S::UndoDNF, S::UndoDNF, host, 0, 0, now},
+    {sys, S::Disqualify, S::Disqualify, driver, 0, 0, now},
+    {sys, S::ClientKick, S::ClientKick, host, 5, any},
+    {sys, S::PitExitLight, S::PitExitLight, host, 1, 1, now},
+    {sys, S::AuthResponse, S::AuthResponse, anybody, 23, 23},
+    {sys, S::DrivingView, S::DrivingView, host, 31, 31},
+    {sys, S::TrackOrder, S::TrackOrder, host, 0, any},
+    {sys, S::SafetyCarOn, S::SafetyCarLaps, host, 0, 0, now},
+    {sys, S::NewEngine, S::NewEngine, driver, 0, 0, now},
+    {sys, S::TrackOrderAdd, S::TrackOrderAdd, driver, 6, 6, now},
+    {sys, S::TrackOrderRemove, S::TrackOrderMoveToBack, driver, 0, 0, now},
+    {sys, S::TrackClosed, S::TrackOpened, host, 0, 0},
+    {sys, S::DriverChange, S::DriverChange, driver, 121, 395},
+    {sys, S::DriverChangeNotify, S::DriverChangeNotify, driver, 5, 5},
+    {sys, S::RideAlong, S::RideAlong, anybody, 6, 6},
+    {sys, S::NetAIInfo, S::NetAIInfo, host, 17, any},
+    {sys, S::NetAIRequest, S::NetAIRequest, anybody, 4, 4},
+    {sys, S::NetRestart, S::NetRestart, host, 1, 1},
+    {sys, S::Viewer, S::Viewer, anybody, 0, 9},
+
+    {other, O::Fix, O::FixMore, driver, 0, 0},
+    {other, O::PitState, O::PitState, driver, 1, 1, now},
+    {other, O::BasicScoreClient, O::BasicScoreClient, host, 57, 57},
+    {other, O::BasicScoreHotSwap, O::BasicScoreHotSwap, driver, 29, 29},
+    {other, O::RaceState, O::RaceState, host, 25, 233, now},
+    {other, C::callNextSession, C::voteNo, anybody, 0, 0},
+    {other, C::mayNotVote, C::longestLine, host, 0, any},
+    {other, O::Setup, O::Setup, driver, 1, 395},
+    {other, O::FixedSetup, O::FixedSetup, host, 1, 395},
+    {other, O::ParcFerme, O::ParcFerme, driver, 10, 395},
+    {other, O::DisableDrive, O::DisableDrive, host, 0, 0},
+    {other, O::SimulateInternet, O::SimulateInternet, administrator, 16, 16},
+    {other, O::QualCompounds, O::QualCompounds, driver, 1, 1},
+    {other, O::AdminStatus, O::AdminStatus, host, 1, 1},
+    {other, C::unthrottled, C::unthrottled, host, 0, any},
+};
+
+}  // namespace
+
+std::span<const MessageRule> GetMessageRules() { return rules; }
+
+const MessageRule* FindMessageRule(const GameEvent& event) {
+    if (event.delivery != Delivery::repeated && event.delivery != Delivery::reliable) return nullptr;
+    for (const MessageRule& rule : rules)
+        if (rule.category == event.category && event.type >= rule.firstType && event.type <= rule.lastType)
+            return &rule;
+    return nullptr;
+}

@@ -1,0 +1,151 @@
+#include "multiplayer/messages/netsender.h"
+
+#include "foundation/random.h"
+#include "foundation/tracelog.h"
+#include "game/dynman.h"
+#include "game/events/eventqueue.h"
+#include "game/events/eventtypes.h"
+#include "game/game.h"
+#include "game/settings/mpfile.h"
+#include "multiplayer/messages/messagerules.h"
+#include "multiplayer/messages/wiremessage.h"
+#include "multiplayer/session/playertable.h"
+#include "multiplayer/session/sessionchanges.h"
+#include "multiplayer/session/spectators.h"
+#include "multiplayer/traffic/throttle.h"
+#include "net/netinterface.h"
+
+namespace {
+
+float Now() { return float(game->GetSimTime()); }
+float WithinOrZero(float value, float most) { return value > 0 ? std::min(value, most) : 0; }
+
+}  // namespace
+
+void NetSender::Reset() {
+    const std::lock_guard held(lock);
+    simulated = {};
+    imitating = false;
+    delayed.clear();
+}
+
+void NetSender::SendEvent(const GameEvent& event, SendKind kind, int node) {
+    if (!netComm->IsSessionActive()) return;
+    imitating ? DelayedSend(event, kind, node) : SendQueuedEvent(event, kind, node);
+}
+
+void NetSender::SendQueuedEvent(const GameEvent& event, SendKind kind, int node) {
+    const WireMessage message(event);
+    const bool reliable = event.delivery == Delivery::reliable;
+    const SendParams to = node == noNode ? SendParams::ToAll() : SendParams::ToNode(node);
+    const SendOptions options{.reliable = reliable, .sendNow = kind == SendKind::urgent, .priority = int(kind)};
+    if (netComm->net->SendAppData(message.GetBytes(), &to, options) != NetResult::ok)
+        TRACE(1, "Failed to send event %d %d %d %d %f", int(event.category), event.type, int(message.length),
+              reliable, double(event.time));
+    const bool toClients = node == noNode && netComm->IsHosting();
+    const int destinations = toClients ? std::max(netComm->GetPlayerInfoCount() - 1, 0) : 1;
+    bytesSent += uint32_t(message.length) * uint32_t(destinations);
+}
+
+// --- each step ------------------------------------------------------------------------------------
+void NetSender::SendPass() {
+    // What is posted on the way to another session or track belongs to neither.
+    const SessionChanges& changes = *netComm->changes;
+    if (!changes.IsRestartPending() && !changes.IsTrackChangePending() && !changes.newEventFollows) {
+        const bool hosting = netComm->IsHosting();
+        int position = 0;
+        while (const GameEvent* event = eventQueues->stepB.ReadNext(position))
+            if (const MessageRule* rule = FindMessageRule(*event))
+                hosting ? SendToClients(*event) : SendToHost(*event, *rule);
+        if (hosting) ServeClients();
+    }
+    SendDueEvents();
+    netComm->net->FlushAppMessages();
+}
+
+void NetSender::SendToClients(const GameEvent& event) {
+    if (event.Is(EventCategory::system, SystemEvent::DriverChange))
+        netComm->players->AllowHandOver(event.slot, event.Get<uint8_t>(0));
+    netComm->throttle->Enqueue(event);
+}
+
+// The host books every message to the sender's own vehicle, so what is about another one stays here.
+void NetSender::SendToHost(const GameEvent& event, const MessageRule& rule) {
+    if (rule.sender == Standing::host) return;
+    if (rule.sender == Standing::driver) {
+        const int own = netComm->players->GetMySlot();
+        if (own < 0 || (event.slot != own && event.slot != GameEvent::noSlot)) return;
+    }
+    for (const auto& [node, info] : netComm->players->GetEntries())
+        if (info.ready) SendEvent(event, SendKind::normal, node);
+}
+
+void NetSender::ServeClients() {
+    const int localNode = netComm->GetLocalNodeId();
+    for (const auto& [node, info] : netComm->players->GetEntries()) {
+        if (node == localNode) continue;
+        const NodeView& view = netComm->spectators->views[size_t(node)];
+        int followed = view.followedSlot;
+        if (followed >= VehicleSlot::count || !dynMan->slots[size_t(followed)].IsInUse())
+            followed = info.HasSlot() ? info.vehicle.slot : 0;
+        // A passenger has to be told where the vehicle is that he sits in.
+        const int ownSlot = info.IsDriver() && info.HasSlot() ? info.vehicle.slot : -1;
+        netComm->throttle->SendLowPriority(node, ownSlot, followed, view.camera);
+    }
+}
+
+// A client takes its share of what its own line and the host's can carry.
+void NetSender::UpdateLocationSendInterval(uint8_t hostRateCode, int drivers) {
+    constexpr double bytesPerUpdate = 115, ownShare = 0.7, hostShare = 0.6;
+    constexpr double enough = 6, beyondEnough = 0.8;  // Hz, and how much of the rest is used
+    const double up = NetCommThrottle::RateFromKbps(mpFile->upstreamRatedKBPS) * ownShare;
+    const double down =
+        NetCommThrottle::ClassBoundFromKbps(DecodeRateCode(hostRateCode)) * hostShare / std::max(drivers, 1);
+    double rate = std::min(up, down) / bytesPerUpdate;
+    if (rate > enough) rate = (rate - enough) * beyondEnough + enough;
+    locationSendInterval = 1 / std::clamp(rate, fewestLocations, mostLocations);
+}
+
+// --- the imitation of a poor connection -----------------------------------------------------------
+SimulatedInternet NetSender::GetSimulatedInternet() const {
+    const std::lock_guard held(lock);
+    return simulated;
+}
+
+void NetSender::SetSimulatedInternet(const GameEvent& event) {
+    const std::lock_guard held(lock);
+    simulated = {WithinOrZero(event.Get<float>(0), longestDelay), WithinOrZero(event.Get<float>(4), longestDelay),
+                 WithinOrZero(event.Get<float>(8), longestDelay), WithinOrZero(event.Get<float>(12), 1)};
+    imitating = simulated.HoldsMessages();
+}
+
+// Reliable messages all take the same time, and so keep their order.
+void NetSender::DelayedSend(const GameEvent& event, SendKind kind, int node) {
+    const float now = Now();
+    const std::lock_guard held(lock);
+    const bool reliable = event.delivery == Delivery::reliable;
+    if (NextRandomUnit() <= simulated.loss && !reliable) return;
+    const float due =
+        now + std::lerp(simulated.minimumDelay, simulated.maximumDelay, reliable ? 0.5f : NextRandomUnit());
+    auto place = delayed.end();
+    while (place != delayed.begin() && std::prev(place)->due > due &&
+           !(reliable && std::prev(place)->event.delivery == Delivery::reliable))
+        --place;
+    delayed.insert(place, {event, kind, node, due});
+}
+
+void NetSender::SendDueEvents() {
+    const float now = Now();
+    const bool clockStands = game->IsPaused();
+    std::list<Delayed> due;
+    {
+        const std::lock_guard held(lock);
+        for (auto next = delayed.begin(); next != delayed.end();) {
+            const auto one = next++;
+            if (clockStands || one->event.session != game->GetSession() || now > one->due ||
+                one->due > now + longestDelay)
+                due.splice(due.end(), delayed, one);
+        }
+    }
+    for (const Delayed& one : due) SendQueuedEvent(one.event, one.kind, one.node);
+}

@@ -1,0 +1,114 @@
+#include "multiplayer/messages/sessionmessages.h"
+
+#include "foundation/text.h"
+#include "game/dynman.h"
+#include "game/events/eventtypes.h"
+#include "game/game.h"
+#include "multiplayer/netcomm.h"
+#include "multiplayer/rules/chat.h"
+#include "multiplayer/rules/consistency.h"
+#include "multiplayer/rules/driverchange.h"
+#include "multiplayer/rules/sharedsetups.h"
+#include "multiplayer/session/admission.h"
+#include "multiplayer/session/netopponents.h"
+#include "multiplayer/session/playertable.h"
+#include "multiplayer/session/sessionchanges.h"
+#include "multiplayer/session/spectators.h"
+#include "racecontrol/pits/vehiclepitstate.h"
+#include "ui/options.h"
+
+namespace {
+
+using Event = const GameEvent&;
+
+void HandleClientKick(Event event) {
+    const auto node = event.Get<int32_t>(0);
+    std::string reason;
+    AssignPeerText(reason, event.GetText(sizeof node), NetChat::longestTypedLine);
+    reason = TranslateText(reason);
+    if (node != netComm->GetLocalNodeId())
+        return NetChat::ShowMessage(netComm->players->GetNodeName(node) + " " +
+                                    TranslateText("was removed from the game:") + " " + reason);
+    netComm->AbandonSession(reason.empty() ? TranslateText("You have been booted")
+                                           : TranslateText("You have been booted:") + " " + reason);
+}
+
+void HandleDriverChange(Event event) {
+    if (netComm->IsHosting()) netComm->players->AllowHandOver(event.slot, event.Get<uint8_t>(0));
+    netComm->driverChanges->HandleDriverChange(event);
+}
+
+void HandleDisableDrive(Event) {
+    netComm->drivingDisabled = true;
+    game->RunOnMainThread([] {
+        // Without menus there is nowhere else to wait.
+        if (!options->monitorMode && !options->skipOptions) options->RealtimeExitRequest = RealtimeExit::leaveNow;
+    });
+}
+
+void HandleQualCompounds(Event event) {
+    if (event.slot < VehicleSlot::fieldCount) dynMan->slots[event.slot].pitState->ApplyQualCompoundsEvent(event);
+}
+
+void HandleAdminStatus(Event event) {
+    constexpr const char* names[] = {"None", "Regular", "Super", "Unknown"};
+    const auto level = std::min<uint8_t>(event.Get<uint8_t>(0), std::size(names) - 1);
+    if (std::optional<NetPlayerInfo> own = netComm->GetMyPlayerInfo()) {
+        own->adminLevel = level;
+        netComm->SetMyPlayerInfo(*own);
+    }
+    NetChat::ShowMessage(TranslateText("Your new admin status is:") + " " + TranslateText(names[level]));
+}
+
+enum Receiver { host, client, both };
+
+struct Handler {
+    int type;
+    Receiver receiver;
+    void (*handle)(Event);
+};
+
+constexpr Handler systemHandlers[] = {
+    {SystemEvent::SyncNotify, client, [](Event event) { netComm->changes->HandleSyncNotify(event); }},
+    {SystemEvent::PlayerReady, host, Admission::HandlePlayerReady},
+    {SystemEvent::PlayerVerify, client, [](Event event) { netComm->admission->HandlePlayerVerify(event); }},
+    {SystemEvent::TrackToLoad, client, [](Event) { netComm->changes->HandleTrackToLoad(); }},
+    {SystemEvent::ChatMsg, both, [](Event event) { netComm->chat->HandleChat(event); }},
+    {SystemEvent::ClientKick, client, HandleClientKick},
+    {SystemEvent::AuthResponse, host, [](Event event) { netComm->consistency->HandleAuthResponse(event); }},
+    {SystemEvent::DrivingView, client, ConsistencyRecord::HandleDrivingView},
+    {SystemEvent::TrackClosed, client, [](Event) { SessionChanges::SetTrackOpen(false); }},
+    {SystemEvent::TrackOpened, client, [](Event) { netComm->changes->HandleTrackOpened(); }},
+    {SystemEvent::DriverChange, both, HandleDriverChange},
+    {SystemEvent::DriverChangeNotify, both,
+     [](Event event) { netComm->driverChanges->HandleDriverChangeNotify(event); }},
+    {SystemEvent::RideAlong, both, Spectators::HandleRideAlong},
+    {SystemEvent::NetAIInfo, client, [](Event event) { netComm->opponents->HandleAIInfo(event); }},
+    {SystemEvent::NetAIRequest, host, [](Event event) { netComm->opponents->HandleAIRequest(event); }},
+    {SystemEvent::NetRestart, client, [](Event event) { netComm->changes->ChangeSession(event.Get<int8_t>(0)); }},
+    {SystemEvent::Viewer, host, [](Event event) { netComm->spectators->HandleViewer(event); }},
+};
+
+constexpr Handler otherHandlers[] = {
+    {OtherEvent::Setup, both, SharedSetups::ReceiveSetup},
+    {OtherEvent::FixedSetup, client, [](Event event) { netComm->setups->ReceiveFixedSetup(event); }},
+    {OtherEvent::ParcFerme, both, [](Event event) { netComm->setups->ReceiveParcFerme(event); }},
+    {OtherEvent::DisableDrive, client, HandleDisableDrive},
+    {OtherEvent::QualCompounds, both, HandleQualCompounds},
+    {OtherEvent::AdminStatus, client, HandleAdminStatus},
+};
+
+bool Handle(std::span<const Handler> handlers, Event event) {
+    const auto found = std::ranges::find(handlers, event.type, &Handler::type);
+    if (found == handlers.end()) return false;
+    if (found->receiver != (netComm->IsHosting() ? client : host)) found->handle(event);
+    return true;
+}
+
+}  // namespace
+
+bool HandleSessionMessage(const GameEvent& event) {
+    if (event.category == EventCategory::system) return Handle(systemHandlers, event);
+    return event.category == EventCategory::other &&
+           (Handle(otherHandlers, event) || netComm->chat->HandleVote(event));
+}

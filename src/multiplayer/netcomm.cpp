@@ -1,0 +1,279 @@
+// The life cycle of the network session, in the order in which the game goes through it.
+#include "multiplayer/netcomm.h"
+
+#include "foundation/folderregistry.h"
+#include "foundation/text.h"
+#include "foundation/tracelog.h"
+#include "game/commandline.h"
+#include "game/game.h"
+#include "game/osman.h"
+#include "game/settings/plrfile.h"
+#include "hud/onscreen.h"
+#include "input/hwinput.h"
+#include "multiplayer/browser/serverbrowser.h"
+#include "multiplayer/dedicated/dedicatedserver.h"
+#include "multiplayer/departeddriver.h"
+#include "multiplayer/messages/netreceiver.h"
+#include "multiplayer/messages/netsender.h"
+#include "multiplayer/rules/banlist.h"
+#include "multiplayer/rules/boots.h"
+#include "multiplayer/rules/chat.h"
+#include "multiplayer/rules/consistency.h"
+#include "multiplayer/rules/driverchange.h"
+#include "multiplayer/rules/sharedsetups.h"
+#include "multiplayer/session/admission.h"
+#include "multiplayer/session/launchoptions.h"
+#include "multiplayer/session/netcommresponse.h"
+#include "multiplayer/session/netopponents.h"
+#include "multiplayer/session/netvehicles.h"
+#include "multiplayer/session/playertable.h"
+#include "multiplayer/session/qualifyingorder.h"
+#include "multiplayer/session/sessionchanges.h"
+#include "multiplayer/session/spectators.h"
+#include "multiplayer/traffic/netstats.h"
+#include "multiplayer/traffic/remotevehicles.h"
+#include "multiplayer/traffic/serverclock.h"
+#include "multiplayer/traffic/throttle.h"
+#include "net/netinterface.h"
+#include "racecontrol/sessiontypes.h"
+#include "screens/gamemessage.h"
+#include "sound/soundsystem.h"
+#include "ui/options.h"
+#include "world/vidman.h"
+
+namespace {
+
+constexpr auto stepLength = float(Game::stepLength);
+
+bool IsSessionClosed() {
+    constexpr int32_t closed = 2;
+    return (IsQualifyingSession() && mpFile->closedQualifySessions == closed) ||
+           (game->IsRaceSession() && mpFile->closedRaceSessions == closed);
+}
+
+}  // namespace
+
+struct NetComm::Alert {
+    SoundPointer sound;
+};
+
+NetComm::NetComm()
+    : launch(std::make_unique<LaunchOptions>()),
+      response(std::make_unique<NetCommResponse>()),
+      players(std::make_unique<PlayerTable>()),
+      vehicles(std::make_unique<NetVehicles>()),
+      opponents(std::make_unique<NetOpponents>()),
+      admission(std::make_unique<Admission>()),
+      spectators(std::make_unique<Spectators>()),
+      qualifying(std::make_unique<QualifyingOrder>()),
+      changes(std::make_unique<SessionChanges>()),
+      sender(std::make_unique<NetSender>()),
+      receiver(std::make_unique<NetReceiver>()),
+      throttle(std::make_unique<NetCommThrottle>()),
+      clockSync(std::make_unique<ServerClock>()),
+      stats(std::make_unique<NetStats>()),
+      remotes(std::make_unique<RemoteVehicles>()),
+      consistency(std::make_unique<ConsistencyRecord>()),
+      bans(std::make_unique<BanList>()),
+      boots(std::make_unique<NodeBoots>()),
+      chat(std::make_unique<NetChat>()),
+      setups(std::make_unique<SharedSetups>()),
+      driverChanges(std::make_unique<DriverChanges>()),
+      browser(std::make_unique<ServerBrowserState>()),
+      alert(std::make_unique<Alert>()) {}
+
+NetComm::~NetComm() { DestroyNetInterface(net); }
+
+// --- the program ----------------------------------------------------------------------------------
+void NetComm::StartNetwork() {
+    TRACE(2, "Entered NetComm::Enter()");
+    ApplyLaunchSettings();
+    NetInterfaceParams params;
+    params.response = response.get();
+    params.basePort = anyPort ? 0 : uint16_t(mpFile->wanJoinPort);
+    params.applicationId = FormatText("%s %.3f", programName, double(ProgramVersion));
+    net = CreateNetInterface(params);
+    if (net)
+        bans->LoadBans();
+    else
+        TRACE(1, "There is no network");
+    SharedSetups::PrepareReceivedFolder();
+}
+
+void NetComm::Exit() {
+    TRACE(2, "Entered NetComm::Exit()");
+    alert->sound.reset();
+    if (net) bans->SaveBans();
+    role = NetworkRole::none;
+    DestroyNetInterface(net);
+    browser->ShutdownMatchmaking();
+    response->ReportMissedLines();
+}
+
+void NetComm::OnGameStateChange(int32_t state) { response->inMainLoop = state == GameState::Run; }
+
+// --- a track --------------------------------------------------------------------------------------
+void NetComm::Setup() {
+    TRACE(2, "Entered NetComm::Setup()");
+    // Who has backed out of hosting or joining in the menus races alone.
+    if (IsNetworkGame() && game->GameMode() != multiplayerMode) LeaveSession();
+    if (!IsNetworkGame()) return;
+    vehicles->Reset();
+    opponents->Reset();
+}
+
+void NetComm::Init() {
+    TRACE(2, "Entered NetComm::Init()");
+    departedDrivers.clear();
+    clockSync->Init();
+    drivingDisabled = false;
+    if (!IsNetworkGame()) return;
+    changes->Init();
+    qualifying->Clear();
+    remotes->Reset();
+    setups->Reset();
+    driverChanges->Reset();
+    net->SetMaxAppMessageSize(size_t(mpFile->netFlushThreshold.current));
+    throttle->Reset(mpFile->upstreamRatedKBPS);
+    if (IsHosting()) {
+        Admission::SetSelfAsReady(-1);
+        browser->PublishServer();
+        consistency->ComputeConsistencyChecksums();
+    }
+    const std::string& alertFile = playerFile->alertSound;
+    if (!alert->sound && !alertFile.empty()) alert->sound = LoadSound(MakePath(Folder::sounds, alertFile), 1);
+}
+
+void NetComm::Post() {
+    TRACE(2, "Entered NetComm::Post()");
+    departedDrivers.clear();
+    SharedSetups::EmptyReceivedFolder();
+    if (!IsNetworkGame()) return;
+    CloseChatInputBox();
+    vehicles->Reset();
+    opponents->Reset();
+    const bool goesOn = changes->newEventFollows && !abandoned && !options->endProgram && IsSessionActive();
+    browser->StopPublishing(goesOn);
+    if (goesOn && (IsHosting() || TakeOverHostSettings())) return;
+
+    LeaveSession();
+    if (!failureText.empty()) ShowGameMessage(failureText, false);
+    if (options->skipOptions || (mpFile->autoExit && IsAutoMode())) options->endProgram = true;
+}
+
+// --- a session ------------------------------------------------------------------------------------
+void NetComm::SynchronizeWithServer() {
+    TRACE(2, "Entered NetComm::Restart()");
+    if (!IsNetworkGame()) {
+        options->delayRender = false;
+        return;
+    }
+    ForgetDepartedNodes();
+    players->RebuildNodeMaps();
+    remotes->ResetBuffers();
+    stats->Reset();
+    changes->Restart();
+    vehicles->Restart();
+    IsHosting() ? RestartAsHost() : RestartAsClient();
+    game->raceStartDelay = mpFile->received.raceClientWait;
+    receiver->silence = 0;
+    untilRebuild = 0;
+    if (!IsServer() && game->IsRaceSession()) AlertPlayer();
+}
+
+void NetComm::RestartAsHost() {
+    throttle->AssignPhases();
+    net->SetAcceptMode(IsSessionClosed() ? AcceptMode::closed : AcceptMode::open);
+    const int lacking = mpFile->minimumAI - opponents->GetAICount();
+    if (game->GetSession() < SessionNumber::warmup && lacking > 0) opponents->AddAIToNetGame(lacking);
+    browser->RefreshListing();
+}
+
+void NetComm::RestartAsClient() {
+    TRACE(1, "Entering \"SynchronizeWithServer()\"");
+    clockSync->Restart();
+    admission->Restart();
+    spectators->Restart();
+}
+
+// For a player who has turned to something else while he waited for the race.
+void NetComm::AlertPlayer() {
+    constexpr int32_t priority = 2;
+    if (playerFile->alertSound.current.empty()) return;
+    if (platform::Window* window = osMan->GetMainWindow(); window && vidMan->HasScreen()) window->Show();
+    if (alert->sound) alert->sound->Play(priority, {}, {}, 1, 1, true);
+}
+
+void NetComm::CloseChatInputBox() {
+    hwInput->SetDefaultKeyModes();
+    DeactivateChatInput();
+}
+
+// --- a step ---------------------------------------------------------------------------------------
+void NetComm::StepReceive() {
+    constexpr size_t worthSending = 256;      // bytes
+    constexpr float rebuildInterval = 0.1f;  // s
+    if (!IsNetworkGame() || abandoned) return;
+    net->FlushAppMessages(worthSending);
+    const bool rebuild = (untilRebuild -= stepLength) <= 0;
+    // Read first: every message that the host has sent before these settings is then taken in this step.
+    const auto settings = rebuild && !IsHosting() ? GetSessionSettings() : std::nullopt;
+
+    receiver->silence = receiver->silence + stepLength;
+    stats->Advance(stepLength);
+    receiver->ReceiveMessages();
+    if (!IsSessionActive()) return EndSession(TranslateText("The connection to the server has been lost."));
+    if (changes->IsRestartPending()) return;
+    if (rebuild) {
+        untilRebuild = rebuildInterval;
+        FollowPlayers(settings);
+    }
+    boots->CheckSlotTimeouts();
+    chat->RunPendingCommand();
+}
+
+void NetComm::FollowPlayers(const std::optional<NetSessionSettings>& hostSettings) {
+    const int before = players->GetPlayerInfoCount();
+    ForgetDepartedNodes();
+    players->RebuildNodeMaps();
+    if (IsHosting() && players->GetPlayerInfoCount() != before)
+        game->RunOnMainThread([this] { browser->RefreshListing(); });
+    if (changes->IsTrackChangePending()) return;
+    if (hostSettings) {
+        opponents->FollowMask(hostSettings->aiSlotMask);
+        sender->UpdateLocationSendInterval(hostSettings->rateCode, players->GetDriverCount());
+    }
+    driverChanges->Update();
+    vehicles->Follow();
+}
+
+void NetComm::ForgetDepartedNodes() {
+    const NodeSet departed = response->TakeDeparted();
+    for (int node = 0; node < maxNodes; ++node) {
+        if (!departed[size_t(node)]) continue;
+        players->ForgetNode(node);
+        spectators->views[size_t(node)] = {};
+        throttle->ForgetNode(node);
+        stats->ResetNode(node);
+        boots->ForgetNode(node);
+        dedicatedServer->ForgetNode(node);
+    }
+}
+
+void NetComm::StepSend() {
+    if (!IsNetworkGame() || abandoned) return;
+    if (!IsHosting() && !changes->IsRestartPending()) {
+        admission->Advance(stepLength);
+        changes->Advance(stepLength);
+        consistency->Advance(stepLength);
+        spectators->SendView(stepLength);
+        clockSync->SyncTime(stepLength);
+    }
+    sender->SendPass();
+}
+
+void NetComm::StepTimer() {
+    if (!IsSessionActive()) return;
+    changes->syncNoticeTimer = std::max(changes->syncNoticeTimer - float(vidMan->frameTime), 0.0f);
+    spectators->NoteCamera();
+}

@@ -1,0 +1,247 @@
+// How a network session begins and ends: hosting, joining and leaving, by the menus or by the command line.
+#include "foundation/text.h"
+#include "foundation/tracelog.h"
+#include "game/game.h"
+#include "game/osman.h"
+#include "game/settings/config.h"
+#include "game/settings/plrfile.h"
+#include "multiplayer/browser/serverbrowser.h"
+#include "multiplayer/dedicated/dedicatedserver.h"
+#include "multiplayer/messages/netsender.h"
+#include "multiplayer/netcomm.h"
+#include "multiplayer/rules/chat.h"
+#include "multiplayer/session/admission.h"
+#include "multiplayer/session/launchoptions.h"
+#include "multiplayer/session/netopponents.h"
+#include "multiplayer/session/playertable.h"
+#include "multiplayer/session/sessionchanges.h"
+#include "net/netinterface.h"
+#include "net/session/netmanager.h"
+#include "net/transport/hostresolver.h"
+#include "screens/gamemessage.h"
+#include "ui/options.h"
+
+namespace {
+
+constexpr double joinPatience = 7.5;  // s
+
+std::string_view DescribeJoinFailure(JoinFailure failure) {
+    switch (failure) {
+        case JoinFailure::otherApplication:
+            return "The server runs another version of the game.";
+        case JoinFailure::sessionFull:
+            return "The server is full.";
+        case JoinFailure::notAccepting:
+            return "The server lets nobody join during this session.";
+        case JoinFailure::wrongPassword:
+            return "The password is wrong.";
+        case JoinFailure::banned:
+            return "Banned from server.";
+        case JoinFailure::noAnswer:
+            return NetComm::GetJoinTimeoutText();
+        case JoinFailure::noConnection:
+        case JoinFailure::none:
+            break;
+    }
+    return "Cannot connect to the server.";
+}
+
+// With its host as a number; empty when that is unknown.
+std::string Resolve(const std::string& address) {
+    const size_t colon = address.find(':');
+    const uint32_t host = HostResolver::Resolve(address.substr(0, colon));
+    return host == 0 ? "" : HostResolver::AddressToText(host) + address.substr(colon);
+}
+
+}  // namespace
+
+// --- hosting --------------------------------------------------------------------------------------
+bool NetComm::Host(bool dedicated, std::string_view gameName) {
+    LeaveSession();
+    failureText.clear();
+    if (!net) return Fail(TranslateText("There is no network."));
+    // Nobody comes in before there are settings to tell him.
+    net->SetAcceptMode(AcceptMode::closed);
+    net->SetPassword(sessionPassword);
+    net->SetNagle(mpFile->nagleAlgorithm);
+    if (net->GetManager().Host(uint8_t(mpFile->maxMPPlayers)) != NetResult::ok)
+        return Fail(TranslateText("Cannot open a port for the session."));
+    role = dedicated ? NetworkRole::server : NetworkRole::host;
+
+    NetSessionSettings settings;
+    settings.serverName = gameName.empty() ? launch->gameName : gameName;
+    if (settings.serverName.empty()) settings.serverName = playerFile->GetDriverName();
+    settings.FillFromLocal();
+    WriteSessionSettings(settings);
+    Admission::SetSelfAsReady(-1);
+    players->RebuildNodeMaps();
+    net->SetAcceptMode(AcceptMode::open);
+    TRACE(1, "Hosting \"%s\" on port %d", settings.serverName.c_str(), net->GetSessionDesc().endpoint.port);
+    return true;
+}
+
+void NetComm::SetSessionPassword(std::string_view password) {
+    constexpr int longest = 30;
+    sessionPassword = CopyStringN(password, longest);
+    if (IsHosting()) net->SetPassword(sessionPassword);
+}
+
+// --- joining --------------------------------------------------------------------------------------
+bool NetComm::Join(std::string_view address, std::string_view password) {
+    LeaveSession();
+    failureText.clear();
+    if (!net) return Fail(TranslateText("There is no network."));
+    const std::string endpoint = Resolve(WithPort(address, mpFile->wanJoinPort));
+    net->SetNagle(mpFile->nagleAlgorithm);
+    if (endpoint.empty() || net->GetManager().Join(endpoint, password) != NetResult::ok)
+        return Fail(TranslateText("Cannot reach the address") + " " + std::string(address));
+    role = NetworkRole::joining;
+    joinDeadline = platform::PerformanceTime() + joinPatience;
+    return true;
+}
+
+NetComm::JoinState NetComm::PollJoin() {
+    if (!IsNetworkGame() || IsHosting()) return JoinState::failed;
+    const NetSessionState state = net->GetSessionState();
+    if (state == NetSessionState::none) {
+        Fail(TranslateText(DescribeJoinFailure(net->GetJoinFailure())));
+    } else if (state != NetSessionState::joined) {
+        if (platform::PerformanceTime() < joinDeadline) return JoinState::waiting;
+        Fail(TranslateText(GetJoinTimeoutText()));
+    } else if (!joinDeadline || CompleteJoin()) {
+        return JoinState::joined;
+    }
+    return JoinState::failed;
+}
+
+bool NetComm::CompleteJoin() {
+    joinDeadline.reset();
+    role = NetworkRole::client;
+    // As a driver from the start, or he would be taken for a spectator while his track loads.
+    SetMyPlayerInfo(Admission::DescribeLocalPlayer());
+    players->RebuildNodeMaps();
+    return TakeOverHostSettings();
+}
+
+bool NetComm::TakeOverHostSettings() {
+    const std::optional<NetSessionSettings> settings = ReadSessionSettings();
+    if (!settings) return Fail(TranslateText(DescribeJoinFailure(JoinFailure::otherApplication)));
+    TRACE(2, "Join Session was successful, setting local session description:");
+    TRACE(2, " ** Session Name:  %s", settings->serverName.c_str());
+    TRACE(2, " ** Scene Base:    %s", settings->track.c_str());
+    TRACE(2, " ** Human Opp:     %d", players->GetOccupiedVehicleCount());
+    TRACE(2, " ** Max Players:   %d", settings->maxPlayers);
+    const std::optional<std::string> missing = settings->Apply();
+    return !missing || Fail(*missing);
+}
+
+std::string NetComm::GetJoinProgressText() const {
+    return GetNetworkRole() == NetworkRole::joining ? TranslateText("Joining...") : failureText;
+}
+
+// --- leaving --------------------------------------------------------------------------------------
+bool NetComm::Fail(std::string reason) {
+    TRACE(1, "%s", reason.c_str());
+    failureText = std::move(reason);
+    runFailed = options->skipOptions;
+    LeaveSession();
+    return false;
+}
+
+void NetComm::LeaveSession() {
+    if (!net) return;
+    if (IsHosting()) browser->StopPublishing(false);
+    net->LeaveSession();
+    net->SuspendThread();
+    role = NetworkRole::none;
+    abandoned = false;
+    changes->Reset();
+    sender->Reset();
+    opponents->Reset();
+    chat->pendingCommands.clear();
+    players->Clear();
+    ForgetDepartedNodes();
+}
+
+void NetComm::AbandonSession(std::string_view reason) {
+    if (!abandoned) runFailed = options->skipOptions;
+    EndSession(std::string(reason));
+}
+
+void NetComm::EndSession(std::string reason) {
+    if (abandoned.exchange(true)) return;
+    TRACE(1, "%s", reason.c_str());
+    net->LeaveSession();
+    game->RunOnMainThread([this, reason = std::move(reason)] {
+        failureText = reason;
+        options->endSession = true;
+    });
+}
+
+// --- by the command line --------------------------------------------------------------------------
+void NetComm::ParseCommandLine(std::string_view text) {
+    *launch = LaunchOptions::Parse(text);
+    if (launch->queryDevelopment) browser->EnableDevelopmentQuery();
+    if (launch->mode != LaunchOptions::Mode::dedicated) return;
+    config->WindowedMode = true;
+    dedicatedServer->SetMode(DedicatedServer::Mode(launch->serverDisplay));
+}
+
+// Once Multiplayer.ini has been read.
+void NetComm::ApplyLaunchSettings() {
+    if (launch->port) mpFile->wanJoinPort.SetClamped(mpFile->lanJoinPort.SetClamped(*launch->port));
+    if (launch->mode != LaunchOptions::Mode::host) return;
+    if (launch->maxPlayers > 0) mpFile->maxMPPlayers.SetClamped(launch->maxPlayers);
+    SetSessionPassword(launch->password);
+}
+
+bool NetComm::IsAutoMode() const {
+    return launch->mode == LaunchOptions::Mode::host || launch->mode == LaunchOptions::Mode::join;
+}
+
+bool NetComm::RunDedicatedServer() {
+    if (launch->mode != LaunchOptions::Mode::dedicated) return false;
+    runFailed = !dedicatedServer->Run();
+    return true;
+}
+
+bool NetComm::AutoHost() {
+    if (launch->mode != LaunchOptions::Mode::host) return false;
+    playerFile->SetGameMode(multiplayerMode, false);
+    mpFile->announceHost.SetClamped(true);
+    if (options->skipOptions) return Host(false);
+    ShowMenuPage(launch->gameName.empty() ? "MULTIPLAYER_CREATEGAME" : "SELECTCIRCUITPAGE");
+    return true;
+}
+
+void NetComm::AutoJoin() {
+    if (launch->mode != LaunchOptions::Mode::join) return;
+    playerFile->SetGameMode(multiplayerMode, false);
+    const bool begun = launch->joinsByName ? JoinListedServer() : Join(launch->joinAddress, launch->password);
+    if (begun && AwaitJoin()) {
+        if (!options->skipOptions) ShowMenuPage("CLIENT TEAM SELECT");
+    } else if (options->skipOptions) {
+        ShowMessage(failureText, "Error");
+    } else {
+        ShowGameMessage(failureText, false);
+        ShowMenuPage("AutoJoin Failure Page");
+    }
+}
+
+bool NetComm::JoinListedServer() {
+    browser->details.StopAllDetailsFetches();
+    browser->ApplyEndpoint();
+    browser->matchmaker.RetrieveServersAndWait("ascend", "server_name", "is", launch->joinAddress);
+    if (browser->matchmaker.GetServerCount() == 0) return Fail(TranslateText(GetJoinTimeoutText()));
+    return browser->SendJoinRequest(0, launch->password);
+}
+
+bool NetComm::AwaitJoin() {
+    constexpr double pollInterval = 20;  // ms
+    JoinState state;
+    while ((state = PollJoin()) == JoinState::waiting) {
+        osMan->PumpMessages();
+        platform::SleepMs(pollInterval);
+    }
+    return state == JoinState::joined;
+}

@@ -1,0 +1,409 @@
+#include "multiplayer/session/netvehicles.h"
+
+#include "camera/cameramanager.h"
+#include "content/catalogue/contentlists.h"
+#include "content/catalogue/nationality.h"
+#include "content/catalogue/vehiclecatalogue.h"
+#include "foundation/random.h"
+#include "foundation/text.h"
+#include "foundation/tracelog.h"
+#include "game/dynman.h"
+#include "game/game.h"
+#include "game/settings/plrfile.h"
+#include "hud/onscreen.h"
+#include "multiplayer/departeddriver.h"
+#include "multiplayer/netcomm.h"
+#include "multiplayer/rules/boots.h"
+#include "multiplayer/rules/chat.h"
+#include "multiplayer/rules/consistency.h"
+#include "multiplayer/rules/sharedsetups.h"
+#include "multiplayer/session/admission.h"
+#include "multiplayer/session/netopponents.h"
+#include "multiplayer/session/playertable.h"
+#include "multiplayer/session/qualifyingorder.h"
+#include "multiplayer/session/sessionchanges.h"
+#include "multiplayer/session/spectators.h"
+#include "multiplayer/traffic/netstats.h"
+#include "multiplayer/traffic/remotevehicles.h"
+#include "multiplayer/traffic/throttle.h"
+#include "racecontrol/pits/vehiclepitstate.h"
+#include "racecontrol/steward.h"
+#include "racecontrol/trackorder.h"
+#include "ui/options.h"
+#include "vehicle/vehicle.h"
+#include "world/vehiclegraphics/vehiclegraphics.h"
+
+namespace {
+
+std::span<VehicleSlot> GetField() { return {dynMan->slots.data(), VehicleSlot::fieldCount}; }
+bool IsRunning() { return game->GetState() == GameState::Run; }
+
+// --- who sits in a slot ---------------------------------------------------------------------------
+int FindSeat(const VehicleSlot& slot, const NetPlayerInfo& player) {  // -1 without one
+    for (int i = 0; i < slot.driversUsed; ++i)
+        if (const SlotDriver& seat = slot.drivers[size_t(i)];
+            seat.id == uint16_t(player.uniqueId) && seat.name == player.name)
+            return i;
+    return -1;
+}
+
+void AddSeat(VehicleSlot& slot, const NetPlayerInfo& player) {
+    slot.drivers[size_t(slot.driversUsed++)] = {player.name, uint16_t(player.uniqueId)};
+}
+
+// One who rides along and may take over, but is not among the vehicle's drivers yet.
+const NetPlayerInfo* FindNewCoDriver(const VehicleSlot& slot) {
+    if (!mpFile->received.allowHotswaps || slot.driversUsed >= VehicleSlot::driverCount) return nullptr;
+    for (const auto& [node, info] : netComm->players->GetEntries())
+        if (info.kind == PlayerKind::passenger && info.vehicle.slot == slot.index && FindSeat(slot, info) < 0)
+            return &info;
+    return nullptr;
+}
+
+void SetControl(VehicleSlot& slot, int node) {
+    const bool own = node == netComm->GetLocalNodeId();
+    slot.driverKind = own ? DriverKind::local : node == noNode ? DriverKind::ai : DriverKind::remote;
+    slot.playerControl = node != noNode;
+    if (own) dynMan->SetPlayerSlot(&slot);
+    if (own && slot.GetControlMode() == aiKinematic) return;
+    const bool ownAI = node == noNode && netComm->IsHosting();
+    slot.vehicle->SetControlMode(own ? localPhysics : ownAI ? aiKinematic : remoteVehicle, slot.IsInUse());
+}
+
+// --- what a peer has named is looked up, never opened ---------------------------------------------
+const VehicleEntry* FindNamedVehicle(std::string_view file) {
+    NetPlayerInfo::VehiclePart installed;
+    for (const auto& entry : GetVehicleEntries()) {
+        installed.StoreVehicleFileName(entry->file);
+        if (TextEqualNoCase(installed.file, file)) return entry.get();
+    }
+    return nullptr;
+}
+
+std::string FindNamedSkin(const VehicleEntry& entry, std::string_view livery) {
+    for (const VehicleSkin& skin : entry.skins)
+        if (FindTextNoCase(skin.texture, livery) != std::string::npos) return skin.texture;
+    return {};
+}
+
+void ClearLooks(VehicleSlot& slot) {
+    slot.bodySkin.clear();
+    slot.helmet.clear();
+    slot.vehicle->graphics->skinName.clear();
+    slot.removedByHost = slot.banned = false;
+}
+
+void Furnish(VehicleSlot& slot, const VehicleEntry& entry, const NetPlayerInfo& driver, bool person) {
+    ClearLooks(slot);
+    slot.SetVehicle(entry.catalogueIndex);
+    slot.drivers = {};
+    slot.driversUsed = 0;
+    AddSeat(slot, driver);
+    slot.nationality = driver.nationality < GetNationalities().size() ? driver.nationality : 0;
+    slot.SetUpgradeCode(driver.vehicle.upgradeCode);
+    slot.InstallTrackUpgrades();
+    if (person) {
+        slot.bodySkin = FindNamedSkin(entry, driver.vehicle.livery);
+        slot.helmet = helmetManager.FindHelmetFile(driver.vehicle.helmet);
+    } else if (!driver.vehicle.livery.empty()) {
+        slot.teamName = driver.vehicle.livery;
+    }
+}
+
+// --- loading --------------------------------------------------------------------------------------
+// Everything stands still while a vehicle loads, so the log tells what took long.
+class LoadTimer {
+  public:
+    void EndStage() {
+        const double now = platform::PerformanceTime();
+        stages += FormatText(stages.empty() ? "%.3f" : "+%.3f", now - std::exchange(stageStart, now));
+    }
+    ~LoadTimer() {
+        constexpr double noticed = 0.01;  // s
+        EndStage();
+        if (stageStart - start > noticed)
+            TRACE(1, "HALT? (netcomm) Time loading somebody was (%s) = %.3f", stages.c_str(),
+                  stageStart - start);
+    }
+
+  private:
+    double start = platform::PerformanceTime(), stageStart = start;
+    std::string stages;
+};
+
+void MakeRoomForPerson() {
+    NetOpponents& opponents = *netComm->opponents;
+    if (dynMan->GetActiveCount() < NetOpponents::GetMaxVehicles() || opponents.GetAICount() == 0) return;
+    const NetAIEntry& chosen = opponents.GetEntries()[size_t(RunTimeRandom() % opponents.GetAICount())];
+    opponents.RemoveAI(chosen.info.vehicle.slot, true);
+}
+
+void ForgetTraffic(int slot, int node) {
+    netComm->remotes->ResetSlot(slot);
+    if (node == noNode) return;
+    netComm->stats->ResetSlot(slot);
+    netComm->stats->ResetNode(node);
+    netComm->spectators->views[size_t(node)] = {slot, std::nullopt};
+}
+
+void CountVehicles() {
+    dynMan->BuildSlotMap();
+    game->loadedVehicleCount = dynMan->GetActiveCount();
+}
+
+// A client may have been told its score before the vehicle came.
+bool LoadVehicle(VehicleSlot& slot) {
+    VehicleScoring& scoring = *slot.scoring;
+    const bool scored = !scoring.lapRecords.empty();
+    const int32_t finishStatus = scoring.finishStatus;
+    CountVehicles();
+    scoring.SetPlace(dynMan->GetActiveCount());
+    if (!slot.Init()) return false;
+    if (!IsRunning()) return true;  // the session's own restart follows
+    if (scored)
+        scoring.finishStatus = finishStatus;
+    else
+        scoring.StartSession();
+    slot.running = scoring.IsRunning();
+    slot.statusBits = 0;
+    return true;
+}
+
+void WelcomeBack(VehicleSlot& slot, int node) {
+    for (DepartedDriver& departed : departedDrivers | std::views::reverse) {
+        if (!departed.active || departed.id != slot.drivers[0].id || departed.name != slot.GetDriverName())
+            continue;
+        departed.ReturnTo(slot);
+        Admission::SendScore(slot, noNode);
+        netComm->setups->slotParcFerme[size_t(slot.index)] = departed.parcFerme;
+        return netComm->setups->SendStoredParcFerme(slot.index, node);
+    }
+}
+
+void EnterSession(VehicleSlot& slot, int node) {
+    if (netComm->IsHosting() && node != noNode) WelcomeBack(slot, node);
+    steward->BuildStartingGrid(slot.index);
+    if (!netComm->IsHosting() && game->IsRaceSession() && !IsSessionUnderway() &&
+        netComm->qualifying->Lists(slot.index))
+        netComm->qualifying->ApplyServerQualifyingOrder();
+    if (IsRunning()) slot.Restart(false, true);
+    dynMan->ProcessPluginCommentary();
+
+    if (netComm->IsHosting())
+        netComm->consistency->OnSlotLoaded(slot.index);
+    else if (slot.IsPlayer() && netComm->consistency->receivedSeeds)
+        netComm->consistency->SendConsistencyAnswer();
+}
+
+bool IsSpectated(const VehicleSlot* slot) {
+    return slot && mpFile->spectatorMode &&
+           TextEqualNoCase(slot->GetDriverName(), mpFile->spectateVehicle.current);
+}
+
+void ShowNewcomer(VehicleSlot& slot) {
+    const bool first = !dynMan->GetViewedSlot();
+    if (first || slot.IsPlayer() || IsSpectated(&slot)) {
+        TRACE(1, "%s", first ? "*** Slot is first one loaded" : "*** Slot is tagged as player slot");
+        if (!IsSpectated(dynMan->GetViewedSlot())) dynMan->SetViewedSlot(&slot);
+        for (int i = 0; VehicleSlot* other = dynMan->GetSlot(i); ++i) other->SetShown(other->shown);
+        cameraManager->Restart();
+        cameraManager->SelectStartingView();
+    }
+    if (slot.IsPlayer() || mpFile->spectatorMode) options->delayRender = false;
+    if (slot.IsPlayer() && IsRunning() && !options->monitorMode) GoToRealtime();
+}
+
+// --- unloading ------------------------------------------------------------------------------------
+void TellOfLeaving(const VehicleSlot& slot) {
+    constexpr int32_t onScreen = 1, inChat = 2;
+    const std::string text = slot.GetDriverName() + " " + TranslateText("left the race.");
+    const int32_t wanted = mpFile->leaveJoinMessages;
+    if (netComm->IsServer()) {
+        if (wanted != 0) NetChat::ShowMessage(text);
+        return;
+    }
+    if (wanted & onScreen) PostAddMessageEvent(text);
+    if (wanted & inChat) SendChatMessage(text);
+}
+
+void RecordDeparture(const VehicleSlot& slot) {
+    constexpr size_t mostKept = 1000;  // however often somebody comes and goes
+    if (departedDrivers.size() >= mostKept) departedDrivers.erase(departedDrivers.begin());
+    departedDrivers.push_back(DepartedDriver::Of(slot));
+    departedDrivers.back().parcFerme = std::exchange(netComm->setups->slotParcFerme[size_t(slot.index)], {});
+    netComm->consistency->ForgetSlot(slot.index);
+}
+
+void LookAwayFrom(const VehicleSlot& slot) {
+    if (slot.IsPlayer()) dynMan->SetPlayerSlot(nullptr);
+    if (dynMan->GetViewedSlot() != &slot) return;
+    dynMan->SetViewedSlot(dynMan->GetPlayerSlot() ? dynMan->GetPlayerSlot() : dynMan->GetSlot(0));
+    cameraManager->UpdateViewedVehicle();
+    const bool hasMenus = !options->skipOptions && !netComm->IsServer();
+    if (!dynMan->GetViewedSlot() && hasMenus && !options->monitorMode) GoToOptions(false);
+}
+
+void StopRiding(const VehicleSlot& slot) {
+    std::optional<NetPlayerInfo> own = netComm->GetMyPlayerInfo();
+    if (!own || own->kind != PlayerKind::passenger || own->vehicle.slot != slot.index) return;
+    own->kind = PlayerKind::spectator;
+    own->vehicle = {};
+    netComm->SetMyPlayerInfo(*own);
+}
+
+}  // namespace
+
+void NetVehicles::Reset() {
+    *this = {};
+    dynMan->ResetAllSlots();
+    dynMan->SetPlayerSlot(nullptr);
+    dynMan->SetViewedSlot(nullptr);
+    for (VehicleSlot& slot : GetField()) {
+        ClearLooks(slot);
+        slot.scoring->ClearSession(false);
+    }
+    CountVehicles();
+}
+
+void NetVehicles::Restart() {
+    tasksPosted = false;
+    for (VehicleSlot& slot : GetField()) {
+        if (IsStored(slot.index)) UnloadSlot(slot.index);
+        if (!slot.IsInUse()) slot.scoring->ClearSession(false);
+    }
+    DoTasks();
+}
+
+// --- following the table --------------------------------------------------------------------------
+NetVehicles::Task NetVehicles::FindTask(const VehicleSlot& slot) const {
+    const auto index = size_t(slot.index);
+    const NetPlayer* driver = netComm->players->FindDriver(slot.index);
+    const NetAIEntry* ai = netComm->opponents->Find(slot.index);
+    if (stored[index]) return Task::none;
+    if (!slot.IsInUse()) {
+        const bool wanted = ai || (driver && driver->info.IsDriver());
+        return wanted == failed[index] ? Task::none : wanted ? Task::load : Task::unload;
+    }
+    if (drivenFrom[index] == noNode) return ai && FindSeat(slot, ai->info) == 0 ? Task::none : Task::unload;
+
+    if (!driver || FindSeat(slot, driver->info) < 0)
+        return game->IsRaceSession() && IsRunning() ? Task::store : Task::unload;
+    return driver->node != drivenFrom[index] || FindNewCoDriver(slot) ? Task::seatDrivers : Task::none;
+}
+
+void NetVehicles::Follow() {
+    const auto hasTask = [this](const VehicleSlot& slot) { return FindTask(slot) != Task::none; };
+    if (tasksPosted || std::ranges::none_of(GetField(), hasTask)) return;
+    tasksPosted = true;
+    game->RunOnMainThread([this] {
+        tasksPosted = false;
+        // The results of a session that is ending shall have all who were in it.
+        const SessionChanges& changes = *netComm->changes;
+        if (IsRunning() && netComm->IsSessionActive() && !changes.IsRestartPending() &&
+            !changes.IsTrackChangePending() && !changes.newEventFollows)
+            DoTasks();
+    });
+}
+
+void NetVehicles::DoTasks() {
+    for (VehicleSlot& slot : GetField()) {
+        const Task task = FindTask(slot);
+        if (task == Task::load) LoadWanted(slot.index);
+        if (task == Task::unload) UnloadSlot(slot.index);
+        if (task == Task::store) StoreInGarage(slot);
+        if (task == Task::seatDrivers) SeatDrivers(slot);
+    }
+}
+
+void NetVehicles::LoadWanted(int slot) {
+    const NetAIEntry* ai = netComm->opponents->Find(slot);
+    const NetPlayer wanted = ai ? NetPlayer{noNode, ai->info} : *netComm->players->FindDriver(slot);
+    if (LoadSlot(slot, wanted.info, wanted.node)) return;
+    failed[size_t(slot)] = true;
+    if (wanted.node == netComm->GetLocalNodeId())
+        netComm->AbandonSession(GetEngineError().text);
+    else if (netComm->IsHosting())
+        netComm->boots->BootNode(wanted.node, "The server does not have your vehicle");
+}
+
+void NetVehicles::SeatDrivers(VehicleSlot& slot) {
+    while (const NetPlayerInfo* coDriver = FindNewCoDriver(slot)) AddSeat(slot, *coDriver);
+    const NetPlayer& driver = *netComm->players->FindDriver(slot.index);
+    if (std::exchange(drivenFrom[size_t(slot.index)], driver.node) == driver.node) return;
+    slot.ChangeDriver(FindSeat(slot, driver.info));
+    ForgetTraffic(slot.index, driver.node);
+    SetControl(slot, driver.node);
+}
+
+void NetVehicles::StoreInGarage(VehicleSlot& slot) {
+    stored[size_t(slot.index)] = true;
+    if (netComm->IsHosting()) {
+        if (slot.scoring->IsRunning()) slot.scoring->PostDNF();
+        netComm->throttle->ForgetSlot(slot.index);
+        netComm->chat->SendControlMessage({ControlMessage::storedInGarage, 0, slot.GetDriverName()});
+    }
+    netComm->remotes->ResetSlot(slot.index);
+    const VehicleSlot::Place garage = slot.GetGarageLocation();
+    slot.vehicle->SetReferencePose(garage.angles, garage.position, true);
+    slot.vehicle->StopMotion();
+    slot.vehicle->StopEngine();
+    slot.vehicle->remoteCollides = false;
+    slot.pitState->SetInGarage();
+    StopRiding(slot);
+}
+
+// --- one slot -------------------------------------------------------------------------------------
+bool NetVehicles::LoadSlot(int index, const NetPlayerInfo& driver, int node) {
+    VehicleSlot& slot = dynMan->slots.at(size_t(index));
+    const VehicleEntry* entry = FindNamedVehicle(driver.vehicle.file);
+    if (!entry) {
+        SetEngineError(1, "The vehicle \"%s\" is not installed", driver.vehicle.file.c_str());
+        TRACE(1, "%s", GetEngineError().text.c_str());
+        // A client can still race against it, with another one in its place.
+        entry = netComm->IsHosting() ? nullptr : GetCurrentVehicleEntry();
+        if (!entry) return false;
+    }
+    LoadTimer timer;
+    if (netComm->IsHosting() && node != noNode) MakeRoomForPerson();
+    ForgetTraffic(index, node);
+    TRACE(1, "Init'ing slot %d, control=%d", index, int(slot.GetControlMode()));
+    Furnish(slot, *entry, driver, node != noNode);
+    SetControl(slot, node);
+    drivenFrom[size_t(index)] = node;
+    TRACE(1, "*** LOADING Human Slot \"%s\" (unmapSlotID %d, pid %d, nid %d, \"%s\") @ et=%8.4f",
+          driver.name.c_str(), index, netComm->players->GetEntryIndex(node), node, entry->file.c_str(),
+          game->GetSimTime());
+    timer.EndStage();
+
+    if (!LoadVehicle(slot)) {
+        slot.vehicle->SetControlMode(unloadedVehicle);
+        CountVehicles();
+        LookAwayFrom(slot);
+        return false;
+    }
+    timer.EndStage();
+    EnterSession(slot, node);
+    timer.EndStage();
+    ShowNewcomer(slot);
+    return true;
+}
+
+bool NetVehicles::UnloadSlot(int index) {
+    VehicleSlot& slot = dynMan->slots.at(size_t(index));
+    stored[size_t(index)] = failed[size_t(index)] = false;
+    if (!slot.IsInUse()) return false;
+    TellOfLeaving(slot);
+    TRACE(1, "*** UNLOADING Slot \"%s\" (unmapSlotID %d) @ et=%8.4f", slot.GetDriverName().c_str(), index,
+          game->GetSimTime());
+    if (netComm->IsHosting()) RecordDeparture(slot);
+    netComm->throttle->ForgetSlot(index);
+    trackOrder.Remove(slot);
+    slot.Unload();
+    slot.scoring->ClearSession(false);
+    slot.vehicle->SetControlMode(unloadedVehicle);
+    CountVehicles();
+    LookAwayFrom(slot);
+    StopRiding(slot);
+    TRACE(1, "*** Unsetting Slot (index %d)", index);
+    return true;
+}

@@ -1,0 +1,197 @@
+#include "multiplayer/session/sessionchanges.h"
+
+#include "foundation/text.h"
+#include "foundation/tracelog.h"
+#include "game/events/eventqueue.h"
+#include "game/events/eventtypes.h"
+#include "game/game.h"
+#include "game/physicsthread.h"
+#include "game/settings/plrfile.h"
+#include "multiplayer/departeddriver.h"
+#include "multiplayer/messages/wiremessage.h"
+#include "multiplayer/netcomm.h"
+#include "multiplayer/rules/boots.h"
+#include "multiplayer/rules/consistency.h"
+#include "multiplayer/session/netopponents.h"
+#include "multiplayer/session/qualifyingorder.h"
+#include "multiplayer/traffic/serverclock.h"
+#include "racecontrol/sessiontypes.h"
+#include "ui/options.h"
+
+namespace {
+
+constexpr int32_t restartAsItIs = SessionNumber::count;  // as `Options::requestedSession`
+
+std::string GetName(int32_t session) { return std::string(Game::GetSessionDisplayName(session)); }
+
+void UpdateDepartedDrivers(int32_t next) {
+    if (next <= SessionNumber::practice) departedDrivers.clear();
+    if (next != SessionNumber::warmup) return;
+    // Who has left in a warm-up has no part in the one that begins.
+    const int32_t lastQualifying = SessionNumber::qualifying + std::max(playerFile->Current().numQualSessions - 1, 0);
+    for (DepartedDriver& driver : departedDrivers)
+        if (driver.session == SessionNumber::warmup) driver.session = lastQualifying;
+}
+
+void SendSyncNotify() { netComm->SendEvent(netComm->qualifying->MakeSyncNotify()); }
+
+void SendNetRestart(int32_t session) {
+    if (game->IsRaceSession()) SendSyncNotify();  // for the grid
+    GameEvent event = MakeNetEvent(EventCategory::system, SystemEvent::NetRestart, 1);
+    event.Put(0, int8_t(session));
+    netComm->SendEvent(event, SendKind::urgent);
+}
+
+void ShowNextTrackNotice() {
+    const std::string text = TranslateText("Next Track");
+    const EventHandle event = eventQueues->mainLoop.AddEvent();
+    event->Init(Delivery::unrecorded, EventCategory::vfx, 0, VfxEvent::GameNoticeNow, int(text.size()));
+    event->PutText(0, text);
+}
+
+}  // namespace
+
+void SessionChanges::Reset() {
+    newEventFollows = trackChangePending = restartPending = trackAnnounced = false;
+    announcedSession.reset();
+}
+
+void SessionChanges::Init() {
+    Reset();
+    followServerSession = !netComm->IsHosting();
+}
+
+void SessionChanges::Restart() {
+    restartPending = false;
+    syncNoticeTimer = 0;
+    if (netComm->IsHosting()) {
+        if (!std::exchange(trackAnnounced, true)) SetTrackOpen(true);
+    } else if (const auto settings = netComm->ReadSessionSettings()) {
+        // The host may have gone on to another track while this one was loading.
+        settings->NamesCurrentTrack() ? settings->ApplyRules() : BeginTrackChange(0);
+    }
+}
+
+// --- to another session ---------------------------------------------------------------------------
+void SessionChanges::ChangeSession(int32_t next) {
+    if (next < 0 || next >= SessionNumber::count || trackChangePending) return;
+    if (netComm->IsHosting() && mpFile->testDay && next == SessionNumber::practice) next = SessionNumber::testDay;
+    if (restartPending.exchange(true) && !netComm->IsHosting()) return;
+    game->RunOnMainThread([this, next] { GoToSession(next); });
+}
+
+void SessionChanges::GoToSession(int32_t next) {
+    if (game->GetState() != GameState::Run && game->GetState() != GameState::Restart) return;
+    TRACE(1, "Changing session (next=%s, previous=%s)", GetName(next).c_str(), GetName(game->GetSession()).c_str());
+    if (!options->monitorMode && !options->skipOptions && !netComm->IsServer()) GoToOptions(false);
+    game->SetRaceGridPlaces(next);
+    if (netComm->IsHosting())
+        UpdateDepartedDrivers(next);  // they were still in the results
+    else
+        netComm->clockSync->RequestSoon();
+
+    if (!netComm->IsServer())
+        options->requestedSession = restartAsItIs;
+    else if (game->Restart() != 0)
+        TRACE(1, "The session does not begin");
+    if (netComm->IsHosting()) SendNetRestart(next);
+}
+
+bool SessionChanges::AdvanceSession(bool straightToRace) {
+    const StepLock held;
+    if (!netComm->IsHosting()) return false;
+    // Or a client that asks meanwhile would be told the new session with the old one's time.
+    const bool wasPending = restartPending.exchange(true);
+    if (::AdvanceSession(straightToRace)) {
+        restartPending = wasPending;
+        return false;
+    }
+    if (game->IsRaceSession() && !mpFile->received.allowSpectators) netComm->boots->BootSpectators();
+    SendSyncNotify();
+    return true;
+}
+
+bool SessionChanges::MoveOnWithoutMenus() {
+    if (!IsNetworkGame() || game->IsRaceSession()) return false;
+    const bool over = game->GetSessionPhase() == SessionPhase::over;
+    if (!netComm->IsHosting() || restartPending || !over) return true;
+    if (!AdvanceSession(false)) return false;
+    options->requestedSession = restartAsItIs;
+    return true;
+}
+
+void SessionChanges::HandleSyncNotify(const GameEvent& event) {
+    constexpr float noticeTime = 3;  // s
+    netComm->qualifying->ReadSyncNotify(event);
+    // The grid of the next race must not get into the results of this one.
+    if (game->IsRaceSession() && event.session == game->GetSession() && !IsSessionUnderway())
+        netComm->qualifying->ApplyServerQualifyingOrder();
+    netComm->clockSync->RequestSoon();
+    syncNoticeTimer = untilAsking = noticeTime;
+    announcedSession = event.session;
+}
+
+void SessionChanges::FollowServerSession(const GameEvent& event) {
+    if (std::exchange(followServerSession, false) && event.session != game->GetSession())
+        ChangeSession(event.session);
+}
+
+void SessionChanges::Advance(float step) {
+    if (trackChangePending) {
+        if ((trackChangeCountdown -= step) <= 0) LeaveForNewEvent();
+    } else if (announcedSession == game->GetSession()) {
+        announcedSession.reset();
+    } else if (announcedSession && (untilAsking -= step) <= 0) {
+        constexpr float askingInterval = 1;  // s; a host does not answer while it restarts
+        untilAsking = askingInterval;
+        netComm->clockSync->SendSyncRequest();
+    }
+}
+
+// --- to another track -----------------------------------------------------------------------------
+bool SessionChanges::StartNewEvent() {
+    const StepLock held;
+    game->FinishSession();
+    std::optional<NetSessionSettings> settings = netComm->ReadSessionSettings();
+    if (!settings || !netComm->IsHosting()) return false;
+    netComm->opponents->RemoveAll();
+    SetTrackOpen(false);
+    // Before the settings, or clients would take the AI out of the results that they have yet to write.
+    netComm->SendEvent(MakeNetEvent(EventCategory::system, SystemEvent::TrackToLoad), SendKind::urgent);
+    settings->aiSlotMask = 0;
+    settings->FillFromLocal();
+    netComm->WriteSessionSettings(*settings);
+    LeaveForNewEvent();
+    return true;
+}
+
+void SessionChanges::SetTrackOpen(bool open) {
+    ConsistencyRecord& notices = *netComm->consistency;
+    if (!netComm->IsHosting()) return notices.ShowServerTrackNotice(open);
+    open ? notices.AnnounceTrackOpen() : notices.AnnounceTrackClosed();
+}
+
+void SessionChanges::HandleTrackToLoad() {
+    constexpr float longestWait = 12.5f;  // s
+    if (trackChangePending) return;
+    BeginTrackChange(longestWait);
+    ShowNextTrackNotice();
+    game->RunOnMainThread([] { game->FinishSession(); });
+}
+
+void SessionChanges::HandleTrackOpened() {
+    SetTrackOpen(true);
+    trackChangeCountdown = 0;
+}
+
+void SessionChanges::BeginTrackChange(float wait) {
+    trackChangePending = true;
+    trackChangeCountdown = wait;
+}
+
+void SessionChanges::LeaveForNewEvent() {
+    if (newEventFollows.exchange(true) || netComm->IsServer()) return;
+    game->RunOnMainThread([] {
+        if (game->GetState() == GameState::Run) NotifyNetworkSessionEnded();
+    });
+}
