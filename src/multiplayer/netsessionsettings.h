@@ -34,9 +34,9 @@ struct NetSessionSettings {
     uint8_t unsportsmanlikeSensitivity = 0;
     uint8_t switches = 0;  // of `Switch`
     std::array<uint8_t, 3> aids{};
-    uint8_t raceClientWait = 32;                  // s
+    uint8_t raceClientWait = 32;                   // s
     uint8_t reconPitOpen = 0, reconPitClosed = 0;  // 5 s
-    uint16_t collisionFadeThreshold = 200;        // ms
+    uint16_t collisionFadeThreshold = 200;         // ms
     uint16_t pitWord = 0;
 
     enum Switch : uint8_t {

@@ -180,10 +180,11 @@ class MPFile : public GameComponent {
     PFFloat extrapolationTime{"Extrapolation Time", 2, 0, 1e9f,
                               "Extrapolation time (in seconds) before car disappears"};
     PFFloat pathPrediction{"Path Prediction", 1, 0, 1};
-    PFFloat positionSpring{"Position Spring", 12, 0, 1e5f,
+    // Stiffer ones would not be stable in steps of 0.02 s.
+    PFFloat positionSpring{"Position Spring", 12, 0, 1000,
                            "Position spring at 1000ms latency (lower latencies have stronger springs, higher "
                            "latencies have same springs)"};
-    PFFloat orientationSpring{"Orientation Spring", 8, 0, 1e5f, "Orientation spring at 1000ms latency"};
+    PFFloat orientationSpring{"Orientation Spring", 8, 0, 1000, "Orientation spring at 1000ms latency"};
     PFFloat dampingMultiplier{"Damping Multiplier", 1, 0, 100,
                               "1.0 = critical damping, higher values are overdamped, lower values are "
                               "underdamped and not recommended"};

@@ -19,7 +19,7 @@ struct SimulatedInternet {
 
 class NetSender {
   public:
-    void Reset();  // the session has been left
+    void Reset();                                                     // the session has been left
     void SendEvent(const GameEvent& event, SendKind kind, int node);  // any thread
     void SendPass();                                                  // step B
 

@@ -1,4 +1,5 @@
-// What the network layer reports, mostly on its own thread, and the log "NetCommResponse.txt" that it goes to.
+// What the network layer reports, mostly on its own thread, and the log "NetCommResponse.txt" that it goes
+// to.
 #pragma once
 
 #include <atomic>

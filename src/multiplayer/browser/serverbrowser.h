@@ -1,0 +1,53 @@
+// The list of servers, joining one of them, and this host's own entry in it. Main thread.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "multiplayer/browser/detailsfetchers.h"
+#include "net/matchmaker.h"
+
+struct NetSessionSettings;
+
+class ServerBrowserState {
+  public:
+    Matchmaker matchmaker;
+    DetailsFetchers details;
+
+    // --- the list ---
+    void ApplyEndpoint();  // the matchmaker that the settings name
+    [[nodiscard]] std::string GetQueryStatusText() const;
+    [[nodiscard]] bool IsQueryRunning() const { return matchmaker.IsRetrievingServers(); }
+    void WaitForQuery() { matchmaker.StopRetrievingServers(); }
+    void ClearServerList() { matchmaker.ClearServers(); }
+    enum Column { nameColumn, pingColumn, circuitColumn, playersColumn, modColumn };
+    void SortServerList(int column);
+    void EnableDevelopmentQuery() { matchmaker.SetDevelopmentList(true); }
+
+    // --- joining ---
+    enum Choice { noServer = 0, modMissing = 1, joinable = 3 };
+    [[nodiscard]] Choice SelectServerToJoin(size_t index, NetSessionSettings& settings,
+                                            ServerListing& listing);
+    bool SendJoinRequest(size_t index, std::string_view password = {});  // true when the join has begun
+
+    bool realName = false;  // the chosen server admits no nicknames
+    bool fixedUpgrades = false;
+    uint32_t joinAddress = 0;
+    uint16_t joinPort = 0, queryPort = 0;
+    std::string localPlayerName;
+
+    // --- publishing ---
+    void PublishServer();
+    void RefreshListing();  // after nodes came or went, or the session changed
+    static void FillAdvertisedListing(ServerListing& listing);
+    void StopPublishing(bool trackChangeFollows);
+    void ShutdownMatchmaking();
+
+  private:
+    void Advertise();
+    ServerListing FillListing();  // gives a copy
+
+    bool ascending = false;
+};

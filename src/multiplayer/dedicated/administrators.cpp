@@ -1,0 +1,71 @@
+#include "multiplayer/dedicated/administrators.h"
+
+#include "game/settings/mpfile.h"
+#include "multiplayer/messages/wiremessage.h"
+#include "multiplayer/netcomm.h"
+#include "multiplayer/rules/adminorder.h"
+#include "multiplayer/rules/chat.h"
+#include "multiplayer/session/playertable.h"
+#include "racecontrol/field.h"
+
+namespace {
+
+enum AdminLevel : uint8_t { noAdmin, regularAdmin, superAdministrator };
+
+void SendLevel(int node, AdminLevel level) {
+    GameEvent event = MakeNetEvent(EventCategory::other, OtherEvent::AdminStatus, 1);
+    event.Put<uint8_t>(0, level);
+    netComm->SendEvent(event, SendKind::urgent, node);
+}
+
+void Announce(ControlMessage::Administration news, int toNode, const std::string& name = {}) {
+    netComm->chat->SendControlMessage({ControlMessage::administration, news, name}, toNode, false);
+}
+
+// In a time that does not tell how much of it was right.
+bool Matches(std::string_view typed, const std::string& password) {
+    size_t differences = typed.size() ^ password.size();
+    for (size_t i = 0; i < typed.size() && !password.empty(); ++i)
+        differences |= uint8_t(typed[i] ^ password[i % password.size()]);
+    return differences == 0 && !password.empty();
+}
+
+}  // namespace
+
+bool Administrators::IsAnyPasswordSet() {
+    return !mpFile->adminPassword.current.empty() || !mpFile->superAdminPassword.current.empty();
+}
+
+void Administrators::AdminLogin(int node, std::string_view rest) {
+    if (!IsAnyPasswordSet()) return Announce(ControlMessage::noAdminPassword, node);
+    const auto player = netComm->players->GetPlayerInfoOfNode(node);
+    if (!player) return;
+
+    if (Matches(SkipSeparator(rest), mpFile->adminPassword)) {
+        if (IsRegular(node) || !admins.push_back(node)) return;
+        if (superAdmin == node) superAdmin = noNode;
+        Announce(ControlMessage::becameAdmin, noNode, player->info.name);
+        SendLevel(node, regularAdmin);
+    } else if (Matches(SkipSeparator(rest), mpFile->superAdminPassword)) {
+        if (superAdmin != noNode) return;
+        ForgetNode(node);
+        superAdmin = node;
+        SendLevel(node, superAdministrator);
+    } else if (IsAdmin(node)) {
+        if (IsRegular(node)) Announce(ControlMessage::noLongerAdmin, noNode, player->info.name);
+        ForgetNode(node);
+        SendLevel(node, noAdmin);
+    }
+}
+
+void Administrators::SetAdminPassword(int node, std::string_view rest) {
+    if (node != superAdmin || rest.empty()) return;
+    mpFile->adminPassword.Set(SkipSeparator(rest));
+    if (node != noNode) Announce(ControlMessage::adminPasswordReset, node);
+    for (const int admin : std::exchange(admins, {})) SendLevel(admin, noAdmin);
+}
+
+void Administrators::ForgetNode(int node) {
+    if (superAdmin == node) superAdmin = noNode;
+    admins.erase_if([node](int admin) { return admin == node; });
+}

@@ -1,0 +1,31 @@
+// The dedicated server's own file: the events that it runs in turn, and a limit for the number of players.
+#pragma once
+
+#include <optional>
+#include <string>
+#include <vector>
+
+class ServerConfig {
+  public:
+    static constexpr int notSet = -1;
+
+    int MaxClients = notSet;
+
+    [[nodiscard]] static std::string GetConfigPath();  // of the current profile and mod
+    void ReadConfig();                                 // without a usable rotation: all tracks of the mod
+    void WriteConfig();
+
+    const std::vector<std::string>& GetRotation() const { return rotation; }  // track names
+    void SetRotation(std::vector<std::string> tracks) { rotation = std::move(tracks), next = 0; }
+    [[nodiscard]] std::optional<std::string> TakeNextEvent();
+
+  private:
+    bool ReadLines(const std::string& path);
+
+    std::vector<std::string> rotation;
+    size_t next = 0;
+    std::string damagedFile;  // is set aside before it is written anew
+};
+
+[[nodiscard]] std::vector<std::string> ListModTracks();  // those that pass its "Track Filter"
+[[nodiscard]] std::string GetTrackText(std::string_view key, std::string_view track = {});  // as it is shown

@@ -1,0 +1,60 @@
+// An administrator's order about vehicles or the race, as it is typed on a host or sent to a dedicated
+// server.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+
+// " 5 Ann Smith"
+struct SlotArgument {
+    int32_t number = 0;
+    std::optional<std::string_view> name;
+    int slot = -1;  // of the driver who has that name, else whose name agrees longest with it
+};
+// None unless the text is one character and a number; a name counts after a blank.
+[[nodiscard]] std::optional<SlotArgument> ParseSlotArgument(std::string_view arguments, size_t minimumMatch);
+
+// What follows a command and the one character that parts them.
+[[nodiscard]] inline std::string_view SkipSeparator(std::string_view rest) {
+    return rest.substr(!rest.empty());
+}
+[[nodiscard]] size_t CountAgreeingCharacters(std::string_view a,
+                                             std::string_view b);  // from the start, any case
+
+// The profile's "Race Finish Criteria".
+struct RaceFinish {
+    enum : int32_t { shareOfLaps = -2, shareOfTime, shareOfBoth, laps, time, lapsAndTime };
+};
+
+struct AdminOrder {
+    enum Kind {
+        editGrid,
+        setMass,
+        score,
+        unscore,
+        changeLaps,
+        addPenalty,
+        subPenalty,
+        throwYellow,
+        clearYellow,
+        raceLength,
+    };
+
+    Kind kind = clearYellow;
+    int32_t number = 0;
+    int slot = -1;
+    std::string name{};                // of a driver who may have left
+    std::array<int32_t, 2> lengths{};  // of the race; `number` is then a `RaceFinish`
+
+    [[nodiscard]] static bool IsOrder(std::string_view line);                     // by its first word
+    [[nodiscard]] static std::optional<AdminOrder> Parse(std::string_view line);  // none for bad arguments
+    void Execute() const;                                                         // on the deciding node
+};
+
+void MoveOnGrid(int slot, int position);  // in the warm-up
+
+void Unthrottle(int node);  // the one client that is not throttled; with -1 none
+[[nodiscard]] int FindNodeByName(std::string_view name);  // -1 when there is none

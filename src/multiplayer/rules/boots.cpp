@@ -1,0 +1,101 @@
+#include "multiplayer/rules/boots.h"
+
+#include "foundation/text.h"
+#include "foundation/tracelog.h"
+#include "multiplayer/messages/wiremessage.h"
+#include "multiplayer/netcomm.h"
+#include "multiplayer/rules/chat.h"
+#include "multiplayer/session/netopponents.h"
+#include "multiplayer/session/playertable.h"
+#include "multiplayer/traffic/netstats.h"
+#include "net/netinterface.h"
+#include "racecontrol/field.h"
+
+namespace {
+bool IsNode(int node) { return node >= 0 && node < maxNodes; }
+}  // namespace
+
+void NodeBoots::BootNode(int node, std::string_view reason, std::string_view name) {
+    if (!netComm->IsHosting() || !IsNode(node)) return;
+    std::optional<Attempt>& attempt = attempts[size_t(node)];
+    if (attempt) {
+        TRACE(1, "Already attempted to boot node %d at %f (currently %f)", node, attempt->simTime,
+              field::Now());
+        return;
+    }
+    if (node == netComm->GetLocalNodeId()) return NetChat::ShowMessage(TranslateText("Cannot boot server."));
+
+    constexpr int reasonAt = sizeof(int32_t);
+    GameEvent event =
+        MakeNetEvent(EventCategory::system, SystemEvent::ClientKick, reasonAt + int(reason.size()) + 1);
+    event.Put<int32_t>(0, node);
+    event.PutText(reasonAt, reason);
+    netComm->SendEvent(event, SendKind::normal, noNode);
+    if (const std::string who = name.empty() ? netComm->players->GetNodeName(node) : std::string(name);
+        !who.empty())
+        NetChat::ShowMessage(FormatText("%s %s %s", who.c_str(),
+                                        TranslateText("was removed from the game:").c_str(),
+                                        TranslateText(reason).c_str()));
+    attempt = {field::Now(), clock()};
+}
+
+void NodeBoots::BootSpectators() {
+    for (const NetPlayer& entry : netComm->players->GetEntries())
+        if (entry.info.kind == PlayerKind::spectator && !entry.info.ready)
+            BootNode(entry.node, "Spectators Disallowed In Race");
+}
+
+void NodeBoots::RemoveSlotOccupant(int slot, bool clearAIMask, std::string_view reason) {
+    if (!netComm->opponents->RemoveAI(slot, clearAIMask))
+        BootNode(netComm->players->GetSlotOwner(slot), reason);
+}
+
+void NodeBoots::SendDisableDrive(int node) {
+    GameEvent event = MakeNetEvent(EventCategory::other, OtherEvent::DisableDrive);
+    netComm->SendEvent(event, SendKind::urgent, node);
+}
+
+void NodeBoots::CheckSlotTimeouts() {
+    constexpr float idleLimit = 150, bootLimit = 300, dropLimit = 310;  // s of silence
+    if (!netComm->IsHosting()) return;
+    for (const VehicleSlot& slot : field::Slots()) {
+        NetStats::SlotStats& stats = netComm->stats->slots[size_t(slot.index)];
+        if (stats.followTimer <= idleLimit || slot.GetControlMode() != remoteVehicle) continue;
+        const int node = netComm->players->GetSlotOwner(slot.index);
+        if (!slot.inSession || node == noNode) {  // nothing is expected of it
+            netComm->stats->ResetSlot(slot.index);
+        } else if (stats.followTimer > dropLimit) {
+            TRACE(
+                1,
+                "Haven't gotten slot %d update from node %d in 5 minutes (and kick didn't work?) ... we are "
+                "destroying their node",
+                slot.index, node);
+            netComm->net->RemoveNode(node);
+            netComm->stats->ResetSlot(slot.index);
+        } else if (stats.followTimer > bootLimit && !IsBeingBooted(node)) {
+            BootNode(node, "Server is not receiving updates from client");
+        }
+    }
+}
+
+bool NodeBoots::ForcePendingBoots() {
+    constexpr double patience = 3;  // s
+    bool forced = false;
+    for (int node = 0; node < maxNodes; ++node) {
+        if (!IsBeingBooted(node)) continue;
+        if (netComm->players->GetPlayerInfoOfNode(node)) {
+            if (clock() - attempts[size_t(node)]->realTime <= patience) continue;
+            TRACE(1, "Client not responding fast enough to boot, now trying to force it");
+            netComm->net->RemoveNode(node);
+            forced = true;
+        }
+        ForgetNode(node);
+    }
+    return forced;
+}
+
+bool NodeBoots::IsBeingBooted(int node) const { return IsNode(node) && attempts[size_t(node)]; }
+
+void NodeBoots::ForgetNode(int node) {
+    if (IsNode(node)) attempts[size_t(node)].reset();
+}

@@ -1,0 +1,135 @@
+// Chat lines and control messages on their way; the commands among the lines are in chat_commands.cpp.
+#include "multiplayer/rules/chat.h"
+
+#include "foundation/text.h"
+#include "game/settings/plrfile.h"
+#include "hud/messagecenter.h"
+#include "hud/onscreen.h"
+#include "multiplayer/dedicated/dedicatedserver.h"
+#include "multiplayer/messages/wiremessage.h"
+#include "multiplayer/netcomm.h"
+#include "multiplayer/rules/adminorder.h"
+#include "multiplayer/session/playertable.h"
+#include "racecontrol/field.h"
+#include "racecontrol/results/results.h"
+#include "ui/options.h"
+
+namespace {
+
+std::string_view SkipBlanks(std::string_view text) {
+    return text.substr(std::min(text.find_first_not_of(' '), text.size()));
+}
+
+// What others have written goes into logs and files.
+std::string MakePrintable(std::string_view text) {
+    std::string line = CopyStringN(text, NetChat::longestLine);
+    std::ranges::replace_if(
+        line, [](char character) { return uint8_t(character) < ' '; }, ' ');
+    return line;
+}
+
+std::string GetOwnName() {
+    return IsNetworkGame() ? netComm->players->GetNodeName(netComm->GetLocalNodeId())
+                           : playerFile->GetDriverName();
+}
+
+void ShowReceivedLine(std::string_view line) {
+    if (netComm->IsServer()) return dedicatedServer->AddChatLine(line);
+    if (!options->monitorMode && mpFile->allowChatInCar) PostAddMessageEvent(line);
+    SendChatMessage(line);
+}
+
+bool MayChat(const NetPlayerInfo& player) {
+    if (player.kind == PlayerKind::spectator) return mpFile->received.allowSpectatorChat;
+    return player.kind != PlayerKind::passenger || mpFile->received.allowPassengerChat;
+}
+
+}  // namespace
+
+std::string HidePassword(std::string_view line) {
+    for (const std::string_view command : {"/admin", "/apwd"})
+        if (StartsWithNoCase(line, command)) return std::string(line.substr(0, command.size())) + " ***";
+    return CopyStringN(line, NetChat::longestLine);
+}
+
+void NetChat::ShowMessage(std::string_view text) {
+    if (netComm->IsServer()) return dedicatedServer->AddChatLine(text);
+    PostAddMessageEvent(text);
+    SendChatMessage(text);
+}
+
+// --- sending --------------------------------------------------------------------------------------
+
+void NetChat::SendLine(std::string_view line, int node) {
+    if (!IsNetworkGame() || line.empty()) return;
+    GameEvent event =
+        MakeNetEvent(EventCategory::system, SystemEvent::ChatMsg, int(std::min(line.size(), longestLine)));
+    event.PutText(0, line);
+    netComm->SendEvent(event, SendKind::chat, node);
+}
+
+void NetChat::BroadcastChat(std::string_view text, std::string_view sender) {
+    if (!ExecuteChatCommand(text)) Say(text, sender);
+}
+
+void NetChat::Say(std::string_view text, std::string_view sender) {
+    text = text.substr(0, longestTypedLine);
+    if (IsNetworkGame() && !netComm->IsHosting()) return SendLine(text);  // the host adds the name
+    const std::string line = FormatChatLine(text, sender.empty() ? GetOwnName() : std::string(sender));
+    if (!line.empty()) ShowMessage(line);
+    SendLine(line);
+}
+
+void NetChat::SendWhisper(std::string_view text, std::string_view sender) {
+    constexpr std::string_view longForm = "/whisper", shortForm = "/w";
+    text = SkipBlanks(text.substr((StartsWithNoCase(text, longForm) ? longForm : shortForm).size()));
+    int target = noNode;
+    size_t longest = 0;
+    for (const NetPlayer& entry : netComm->players->GetEntries())
+        if (const size_t agreeing = CountAgreeingCharacters(text, entry.info.name); agreeing > longest)
+            longest = agreeing, target = entry.node;
+    if (target == noNode) return;
+    const std::string line = FormatChatLine("/w " + std::string(SkipBlanks(text.substr(longest))), sender);
+    target == netComm->GetLocalNodeId() ? ShowMessage(line) : SendLine(line, target);
+}
+
+void NetChat::SendControlMessage(const ControlMessage& message, int node, bool showLocally) {
+    if (!ControlMessage::IsType(message.type)) return;
+    if (IsNetworkGame()) netComm->SendEvent(message.MakeEvent(), SendKind::normal, node);
+    if (showLocally && !ControlMessage::IsVoteButton(message.type))
+        ShowReceivedLine(message.GetText());
+    else
+        AddResultsStreamEntry("Sent", {}, message.GetText());
+}
+
+// --- receiving ------------------------------------------------------------------------------------
+
+void NetChat::HandleChat(const GameEvent& event) { HandleLine(MakePrintable(event.GetText()), event.sender); }
+
+bool NetChat::HandleVote(const GameEvent& event) {
+    const std::optional<ControlMessage> message = ControlMessage::Read(event);
+    if (!message) return false;
+    // Buttons go to the host, notices come from it.
+    if (ControlMessage::IsVoteButton(message->type) == netComm->IsHosting())
+        HandleLine(MakePrintable(message->GetText()), event.sender);
+    return true;
+}
+
+void NetChat::HandleLine(std::string_view text, int sender) {
+    if (text.empty()) return;
+    if (!netComm->IsHosting()) return ShowReceivedLine(text);
+    const auto player = netComm->players->GetPlayerInfoOfNode(sender);
+    if (!player || (!MayChat(player->info) && sender != netComm->GetLocalNodeId())) return;
+    if (StartsWithNoCase(text, "/w")) return SendWhisper(text, player->info.name);
+    if (netComm->IsServer() && dedicatedServer->HandleChatCommand(text, player->info.name, sender)) return;
+
+    const std::string line = FormatChatLine(HidePassword(text), player->info.name);
+    ShowReceivedLine(line);
+    if (!text.starts_with('/')) SendLine(line);
+}
+
+// --- for the rest of the game ---------------------------------------------------------------------
+
+void NetComm::SendChat(std::string_view text) { chat->BroadcastChat(text); }
+void NetComm::SendChatAs(std::string_view sender, std::string_view text) { chat->Say(text, sender); }
+void NetComm::SendControlMessage(int32_t type, int32_t value) { chat->SendControlMessage({type, value}); }

@@ -1,0 +1,48 @@
+// Sums of the files that define a session, the seeds that go to joining clients, and a client's answer to
+// them, which waits until the host has opened the track.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <optional>
+#include <string_view>
+
+#include "game/vehicleslot.h"
+#include "net/nettypes.h"
+
+class ConsistencyRecord {
+  public:
+    static constexpr int32_t waitingForVehicle = -2;
+    using Seeds = std::array<uint8_t, 2>;
+
+    Seeds seeds{};
+    std::optional<Seeds> receivedSeeds;  // a client's, from PlayerVerify
+    uint32_t programSum = 0, trackSum = 0;
+    struct SlotSums {
+        int32_t definition = waitingForVehicle;  // with the seeds
+        uint32_t withUpgrades = 0;
+        int drivingViewNode = noNode;  // that was told the driving view last
+    };
+    std::array<SlotSums, VehicleSlot::count> slots;
+
+    // --- a host ---
+    void ComputeConsistencyChecksums();
+    void ChecksumSlotVehicle(int slot);
+    void CheckVehicleFiles(int slot);
+    void OnSlotLoaded(int slot);  // both of them
+    void ForgetSlot(int slot) { slots[size_t(slot)] = {}; }
+    void HandleAuthResponse(const GameEvent& event);
+    void AnnounceTrackOpen();
+    void AnnounceTrackClosed();
+
+    // --- a client ---
+    void ShowServerTrackNotice(bool opened);
+    void SendConsistencyAnswer();  // now, or when the track has been open long enough
+    void Advance(float step);      // every step
+    static void HandleDrivingView(const GameEvent& event);
+
+  private:
+    bool trackOpen = true;
+    float trackOpenDelay = -1;  // s
+    bool answerOwed = false;
+};

@@ -1,0 +1,29 @@
+// A driver hands his vehicle to a co-driver who rides along. The old one sends its state; the new one then
+// says that he drives it, and the old one becomes his passenger. Under the step lock.
+#pragma once
+
+#include <optional>
+
+#include "game/events/gameevent.h"
+
+class DriverChanges {
+  public:
+    [[nodiscard]] static int GetCoDriverNodeID(int driver);  // -1 without one
+    [[nodiscard]] bool SendDriverChange(int driver, bool testOnly);
+    [[nodiscard]] static bool SendDriverChangeNotify(int driver, float time);
+
+    // System::DriverChange and System::DriverChangeNotify, on the host and on the co-driver's node.
+    void HandleDriverChange(const GameEvent& event);
+    void HandleDriverChangeNotify(const GameEvent& event);
+    void Update();  // several times a second
+    void Reset();
+
+    std::optional<float> handOverTime;  // s, at which this node is to take over
+
+  private:
+    void FinishGivingUp();
+    void FinishTakingOver();
+
+    std::optional<float> givenUpTime;  // s
+    std::optional<GameEvent> offer;    // until this node has become the vehicle's owner
+};

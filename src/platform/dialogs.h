@@ -1,0 +1,90 @@
+// Forms with buttons, lists and fields. Their owner keeps them as plain data and hands over copies; windows
+// on a thread of their own show those, and report what a person does there. Texts are Latin-1.
+#pragma once
+
+#include <cstdint>
+#include <deque>
+#include <memory>
+#include <string>
+#include <vector>
+
+namespace platform {
+
+struct DialogControl {
+    enum Kind {
+        label,
+        frame,
+        button,
+        defaultButton,  // Enter presses it
+        checkBox,
+        edit,
+        secretEdit,
+        numberEdit,  // with arrows
+        choice,
+        list,
+        multipleList,
+        logList,  // follows its end
+        slider,
+    };
+    struct Place {
+        int x = 0, y = 0, width = 0, height = 0;  // pixels
+        bool operator==(const Place&) const = default;
+    };
+
+    Kind kind = label;
+    Place place;
+    std::string text{};
+    bool enabled = true;
+    int value = 0;                 // checked, the chosen item or -1, a slider's position, the number
+    int minimum = 0, maximum = 0;  // of the value; of an edit: its most characters
+    std::vector<std::string> items{};
+    std::vector<int> selection{};  // of a list, ascending
+
+    bool operator==(const DialogControl&) const = default;
+};
+
+struct Dialog {
+    enum State { hidden, shown, minimised };
+
+    std::string caption;
+    int width = 0, height = 0;
+    bool modal = false;
+    State state = hidden;
+    std::deque<DialogControl> controls;  // their number, kinds and places stay as they were first shown
+
+    bool operator==(const Dialog&) const = default;
+};
+
+struct DialogEvent {
+    enum Kind {
+        changed,  // pressed, chosen, moved; of an edit: left or full
+        typed,
+        doubleClicked,
+        closed,  // the window; it stays until its owner hides it
+    };
+    Kind kind = changed;
+    int dialog = 0, control = 0;
+    // The control as it is now.
+    int value = 0;
+    std::string text{};
+    std::vector<int> selection{};
+};
+
+// At most one at a time, for one thread.
+class DialogWindows {
+  public:
+    [[nodiscard]] static std::unique_ptr<DialogWindows> Open();  // none without a display
+    ~DialogWindows();
+
+    void Show(int number, const Dialog& dialog);
+    // The owner answers these by showing every dialog again: until then the windows keep what the person did.
+    [[nodiscard]] std::vector<DialogEvent> TakeEvents();
+
+  private:
+    DialogWindows();
+    struct Shared;
+    class View;
+    std::unique_ptr<Shared> shared;
+};
+
+}  // namespace platform

@@ -1,0 +1,29 @@
+#include "platform/termination.h"
+
+#include <signal.h>
+
+#include <atomic>
+
+namespace platform {
+
+namespace {
+constexpr int watched[] = {SIGTERM, SIGINT};
+struct sigaction previous[std::size(watched)];
+std::atomic<bool> requested;
+}  // namespace
+
+TerminationWatch::TerminationWatch() {
+    requested = false;
+    struct sigaction action {};
+    action.sa_handler = [](int) { requested = true; };
+    action.sa_flags = SA_RESTART | SA_RESETHAND;
+    for (size_t i = 0; i < std::size(watched); ++i) sigaction(watched[i], &action, &previous[i]);
+}
+
+TerminationWatch::~TerminationWatch() {
+    for (size_t i = 0; i < std::size(watched); ++i) sigaction(watched[i], &previous[i], nullptr);
+}
+
+bool TerminationWatch::IsRequested() const { return requested; }
+
+}  // namespace platform

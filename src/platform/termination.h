@@ -1,0 +1,17 @@
+// Requests from outside to end the process (SIGTERM, Ctrl-C), for a program that has no window to get them.
+#pragma once
+
+namespace platform {
+
+// While one lives, the first such request is only noted; a second one ends the process as usual.
+class TerminationWatch {
+  public:
+    TerminationWatch();
+    ~TerminationWatch();
+    TerminationWatch(const TerminationWatch&) = delete;
+    TerminationWatch& operator=(const TerminationWatch&) = delete;
+
+    [[nodiscard]] bool IsRequested() const;
+};
+
+}  // namespace platform
