@@ -64,7 +64,7 @@ int Game::RunStates() {
             } while (next == GameState::Restart);
             Post();
         }
-        if (result == endedByOptions) result = 0;
+        if (result == endedByOptions) result = netComm->HasRunFailed() ? failed : 0;
     }
     Exit();
     return result;
@@ -102,7 +102,8 @@ int Game::Setup(bool menus) {
     SetState(GameState::Setup);
     hwInput->Setup();
     replayMan->Setup();
-    if (menus && options->Setup() != 0) return endedByOptions;
+    if (menus && (netComm->RunDedicatedServer() || options->Setup() != 0 || netComm->HasRunFailed()))
+        return endedByOptions;
     specialFX->Setup();
     steward->Setup();
     soundMan->Setup();
@@ -120,9 +121,7 @@ int Game::Setup(bool menus) {
 int Game::Init() {
     SetState(GameState::Init);
     replayMan->LoadForPlayback();
-    const int32_t role = netComm->GetNetworkRole();
-    const bool hosting = role == 1 || role == 2;
-    sessionMode = role == 0 || hosting ? sessionModeAuthority : sessionModeClient;
+    sessionMode = !IsNetworkGame() || netComm->IsHosting() ? sessionModeAuthority : sessionModeClient;
     if (vidMan->Init() != 0) return failed;
     searchGrid->Init();
     weather->Init();
@@ -169,7 +168,7 @@ int Game::Restart() {
         SetSimTime(0);
         pluginReadyTime = pluginReadinessDelay;
         pluginsReady = false;
-    } while ((stateFlags & 1) && SkipDisabledSessions());
+    } while ((stateFlags & 1) && !netComm->IsServer() && SkipDisabledSessions());
     return 0;
 }
 

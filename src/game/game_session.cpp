@@ -87,6 +87,7 @@ void Game::FinishSession() {
 }
 
 bool Game::IsSessionSkipped() const {
+    if (!HasAuthority()) return false;  // the host has chosen it
     const PlayerFile& profile = *playerFile;
     const PFBool* practices[] = {&profile.runPractice1, &profile.runPractice2, &profile.runPractice3,
                                  &profile.runPractice4};

@@ -5,6 +5,7 @@
 #include "foundation/text.h"
 #include "foundation/tracelog.h"
 #include "game/commandline.h"
+#include "game/dynman.h"
 #include "game/game.h"
 #include "game/osman.h"
 #include "game/settings/plrfile.h"
@@ -97,6 +98,7 @@ void NetComm::StartNetwork() {
         bans->LoadBans();
     else
         TRACE(1, "There is no network");
+    browser->ApplyEndpoint();
     SharedSetups::PrepareReceivedFolder();
 }
 
@@ -128,6 +130,7 @@ void NetComm::Init() {
     clockSync->Init();
     drivingDisabled = false;
     if (!IsNetworkGame()) return;
+    dynMan->keepCurrentField = false;  // it comes from the table of players
     changes->Init();
     qualifying->Clear();
     remotes->Reset();
@@ -157,6 +160,7 @@ void NetComm::Post() {
     if (goesOn && (IsHosting() || TakeOverHostSettings())) return;
 
     LeaveSession();
+    options->networkSessionEnded = false;
     if (!failureText.empty()) ShowGameMessage(failureText, false);
     if (options->skipOptions || (mpFile->autoExit && IsAutoMode())) options->endProgram = true;
 }
@@ -213,6 +217,7 @@ void NetComm::CloseChatInputBox() {
 void NetComm::StepReceive() {
     constexpr size_t worthSending = 256;      // bytes
     constexpr float rebuildInterval = 0.1f;  // s
+    chat->RunPendingCommand();
     if (!IsNetworkGame() || abandoned) return;
     net->FlushAppMessages(worthSending);
     const bool rebuild = (untilRebuild -= stepLength) <= 0;
@@ -229,7 +234,6 @@ void NetComm::StepReceive() {
         FollowPlayers(settings);
     }
     boots->CheckSlotTimeouts();
-    chat->RunPendingCommand();
 }
 
 void NetComm::FollowPlayers(const std::optional<NetSessionSettings>& hostSettings) {

@@ -181,6 +181,7 @@ class NetComm : public GameComponent {
 
   private:
     void ApplyLaunchSettings();
+    bool BeginAttempt();
     bool JoinListedServer();
     bool AwaitJoin();
     bool CompleteJoin();

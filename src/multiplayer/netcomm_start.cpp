@@ -20,6 +20,7 @@
 #include "net/transport/hostresolver.h"
 #include "screens/gamemessage.h"
 #include "ui/options.h"
+#include "ui/optionsscreens.h"
 
 namespace {
 
@@ -46,6 +47,10 @@ std::string_view DescribeJoinFailure(JoinFailure failure) {
     return "Cannot connect to the server.";
 }
 
+void ShowMenuPage(std::string_view name) {
+    if (optionsScreens) optionsScreens->GoToPage(name);
+}
+
 // With its host as a number; empty when that is unknown.
 std::string Resolve(const std::string& address) {
     const size_t colon = address.find(':');
@@ -55,15 +60,21 @@ std::string Resolve(const std::string& address) {
 
 }  // namespace
 
-// --- hosting --------------------------------------------------------------------------------------
-bool NetComm::Host(bool dedicated, std::string_view gameName) {
+bool NetComm::BeginAttempt() {
     LeaveSession();
     failureText.clear();
+    runFailed = false;
     if (!net) return Fail(TranslateText("There is no network."));
+    net->SetNagle(mpFile->nagleAlgorithm);
+    return true;
+}
+
+// --- hosting --------------------------------------------------------------------------------------
+bool NetComm::Host(bool dedicated, std::string_view gameName) {
+    if (!BeginAttempt()) return false;
     // Nobody comes in before there are settings to tell him.
     net->SetAcceptMode(AcceptMode::closed);
     net->SetPassword(sessionPassword);
-    net->SetNagle(mpFile->nagleAlgorithm);
     if (net->GetManager().Host(uint8_t(mpFile->maxMPPlayers)) != NetResult::ok)
         return Fail(TranslateText("Cannot open a port for the session."));
     role = dedicated ? NetworkRole::server : NetworkRole::host;
@@ -88,11 +99,8 @@ void NetComm::SetSessionPassword(std::string_view password) {
 
 // --- joining --------------------------------------------------------------------------------------
 bool NetComm::Join(std::string_view address, std::string_view password) {
-    LeaveSession();
-    failureText.clear();
-    if (!net) return Fail(TranslateText("There is no network."));
+    if (!BeginAttempt()) return false;
     const std::string endpoint = Resolve(WithPort(address, mpFile->wanJoinPort));
-    net->SetNagle(mpFile->nagleAlgorithm);
     if (endpoint.empty() || net->GetManager().Join(endpoint, password) != NetResult::ok)
         return Fail(TranslateText("Cannot reach the address") + " " + std::string(address));
     role = NetworkRole::joining;
@@ -154,6 +162,7 @@ void NetComm::LeaveSession() {
     net->LeaveSession();
     net->SuspendThread();
     role = NetworkRole::none;
+    game->SetSessionMode(Game::sessionModeAuthority);
     abandoned = false;
     changes->Reset();
     sender->Reset();
@@ -174,7 +183,7 @@ void NetComm::EndSession(std::string reason) {
     net->LeaveSession();
     game->RunOnMainThread([this, reason = std::move(reason)] {
         failureText = reason;
-        options->endSession = true;
+        options->endSessionRequested = true;
     });
 }
 
@@ -184,7 +193,7 @@ void NetComm::ParseCommandLine(std::string_view text) {
     if (launch->queryDevelopment) browser->EnableDevelopmentQuery();
     if (launch->mode != LaunchOptions::Mode::dedicated) return;
     config->WindowedMode = true;
-    dedicatedServer->SetMode(DedicatedServer::Mode(launch->serverDisplay));
+    dedicatedServer->SetMode(launch->serverDisplay);
 }
 
 // Once Multiplayer.ini has been read.

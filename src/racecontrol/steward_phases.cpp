@@ -224,6 +224,8 @@ void Steward::ApplyRaceState(const GameEvent& event) {
     }
     caution.state = yellow;
     if (phase != game->GetSessionPhase()) game->SetSessionPhase(phase);
+    if (phase == SessionPhase::countdown)
+        for (VehicleSlot& slot : field::Slots()) slot.scoring->lapStart = times.green;
     UpdateCautionLights();
     for (; at + 2 <= event.payloadLength; at += 2) {
         const int state = event.Get<uint16_t>(at), index = state >> 8;

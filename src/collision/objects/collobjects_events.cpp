@@ -104,8 +104,10 @@ void ApplyReceivedObjectState(const GameEvent& event) {
     if (IsNetworkGame() && !isPart && !(player && event.slot == player->index)) return;
     if (!entry->loose->instance) return;
     if (isPart) {
-        if (!entry->IsActive()) SetUpLooseObject(*entry);
         const auto [slot, part] = GetVehiclePartPlace(*entry);
+        // A host marks what a client sends with that one's slot: nobody breaks another's vehicle.
+        if (event.slot != GameEvent::noSlot && event.slot != slot) return;
+        if (!entry->IsActive()) SetUpLooseObject(*entry);
         dynMan->slots[size_t(slot)].vehicle->DetachPart(part);
     }
     ApplyCollisionObjectState(*entry, ReadState(event));

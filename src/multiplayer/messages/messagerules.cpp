@@ -36,6 +36,7 @@ constexpr MessageRule rules[] = {
     {vfx, V::VehSoundStart, V::VehSoundStart, driver, 3, 3},
     {vfx, V::Thunder, V::Thunder, host, 1, 1},
     {vfx, V::PitHorn, V::PitHorn, driver, 0, 0},
+    {vfx, V::StartLightSound, V::StartLightSound, host, 0, 0, now},
 
     {misc, M::LuckyDog, M::LuckyDog, host, 1, 1, now},
     {misc, M::AdjFormLaps, M::AdjFormLaps, host, 2, 2, now},

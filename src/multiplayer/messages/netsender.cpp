@@ -4,7 +4,6 @@
 #include "foundation/tracelog.h"
 #include "game/dynman.h"
 #include "game/events/eventqueue.h"
-#include "game/events/eventtypes.h"
 #include "game/game.h"
 #include "game/settings/mpfile.h"
 #include "multiplayer/messages/messagerules.h"
@@ -56,17 +55,11 @@ void NetSender::SendPass() {
         int position = 0;
         while (const GameEvent* event = eventQueues->stepB.ReadNext(position))
             if (const MessageRule* rule = FindMessageRule(*event))
-                hosting ? SendToClients(*event) : SendToHost(*event, *rule);
+                hosting ? netComm->throttle->Enqueue(*event) : SendToHost(*event, *rule);
         if (hosting) ServeClients();
     }
     SendDueEvents();
     netComm->net->FlushAppMessages();
-}
-
-void NetSender::SendToClients(const GameEvent& event) {
-    if (event.Is(EventCategory::system, SystemEvent::DriverChange))
-        netComm->players->AllowHandOver(event.slot, event.Get<uint8_t>(0));
-    netComm->throttle->Enqueue(event);
 }
 
 // The host books every message to the sender's own vehicle, so what is about another one stays here.

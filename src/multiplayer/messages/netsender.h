@@ -43,7 +43,6 @@ class NetSender {
     void DelayedSend(const GameEvent& event, SendKind kind, int node);
     void SendDueEvents();
     void SendToHost(const GameEvent& event, const MessageRule& rule);
-    static void SendToClients(const GameEvent& event);
     static void ServeClients();
 
     std::atomic<uint32_t> bytesSent{0};

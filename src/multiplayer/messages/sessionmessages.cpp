@@ -33,11 +33,6 @@ void HandleClientKick(Event event) {
                                            : TranslateText("You have been booted:") + " " + reason);
 }
 
-void HandleDriverChange(Event event) {
-    if (netComm->IsHosting()) netComm->players->AllowHandOver(event.slot, event.Get<uint8_t>(0));
-    netComm->driverChanges->HandleDriverChange(event);
-}
-
 void HandleDisableDrive(Event) {
     netComm->drivingDisabled = true;
     game->RunOnMainThread([] {
@@ -79,7 +74,7 @@ constexpr Handler systemHandlers[] = {
     {SystemEvent::DrivingView, client, ConsistencyRecord::HandleDrivingView},
     {SystemEvent::TrackClosed, client, [](Event) { SessionChanges::SetTrackOpen(false); }},
     {SystemEvent::TrackOpened, client, [](Event) { netComm->changes->HandleTrackOpened(); }},
-    {SystemEvent::DriverChange, both, HandleDriverChange},
+    {SystemEvent::DriverChange, both, [](Event event) { netComm->driverChanges->HandleDriverChange(event); }},
     {SystemEvent::DriverChangeNotify, both,
      [](Event event) { netComm->driverChanges->HandleDriverChangeNotify(event); }},
     {SystemEvent::RideAlong, both, Spectators::HandleRideAlong},

@@ -15,7 +15,7 @@
 #include "multiplayer/session/netopponents.h"
 #include "multiplayer/session/qualifyingorder.h"
 #include "multiplayer/traffic/serverclock.h"
-#include "racecontrol/sessiontypes.h"
+#include "racecontrol/steward.h"
 #include "ui/options.h"
 
 namespace {
@@ -113,7 +113,9 @@ bool SessionChanges::AdvanceSession(bool straightToRace) {
 
 bool SessionChanges::MoveOnWithoutMenus() {
     if (!IsNetworkGame() || game->IsRaceSession()) return false;
-    const bool over = game->GetSessionPhase() == SessionPhase::over;
+    const bool over = game->GetSessionPhase() == SessionPhase::over &&
+                      (steward->AllVehiclesFinished() ||
+                       game->GetSimTime() > steward->times.phaseEnd + float(mpFile->delayBetweenSessions));
     if (!netComm->IsHosting() || restartPending || !over) return true;
     if (!AdvanceSession(false)) return false;
     options->requestedSession = restartAsItIs;
