@@ -15,6 +15,7 @@
 #include "input/controls.h"
 #include "input/hwinput.h"
 #include "input/scancodes.h"
+#include "multiplayer/netcomm.h"
 #include "racecontrol/sessiontypes.h"
 #include "world/vidman.h"
 
@@ -36,7 +37,9 @@ int Options::Setup() {
         return 1;
     }
     if (endProgram) return 1;
+    if (networkSessionEnded) return 0;
     ApplyQuickStart();
+    if (std::exchange(firstStart, false) && !netComm->AutoHost()) netComm->AutoJoin();
     // Without menus there is nobody to wait for.
     if (skipOptions && quickStart == QuickStart::none && config->Mode != Config::Off) autoMode->Start();
     return 0;
@@ -66,10 +69,12 @@ void Options::Init() { TRACE(2, "Entered Options::Init()"); }
 void Options::Restart() {
     TRACE(2, "Entered Options::Restart()");
     RealtimeExitRequest = RealtimeExit::driving;
+    networkSessionEnded = false;
     leaveTimer.reset();
 }
 
 int32_t Options::NextState() {
+    if (endSessionRequested.exchange(false) || networkSessionEnded) return GameState::Post;
     if (skipOptions && monitorMode) RealtimeExitRequest = RealtimeExit::leaveNow;
     RunLeaveTimer();
     if (autoMode->IsActive()) autoMode->Update();
@@ -97,5 +102,7 @@ void Options::Post() {
     if (std::exchange(startSession, false) && skipOptions) endProgram = true;
     if (skipOptions) pluginManager->NotifyLeaveDriving();
 }
+
+void NotifyNetworkSessionEnded() { options->networkSessionEnded = true; }
 
 void Options::Exit() { TRACE(2, "Entered Options::Exit()"); }

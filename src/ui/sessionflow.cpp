@@ -18,6 +18,7 @@
 #include "input/forcefeedback.h"
 #include "input/hwinput.h"
 #include "multiplayer/netcomm.h"
+#include "multiplayer/session/sessionchanges.h"
 #include "racecontrol/pits/vehiclepitstate.h"
 #include "racecontrol/steward.h"
 #include "racecontrol/vehiclescoring.h"
@@ -209,6 +210,7 @@ void ApplyRequestedSession() {
 // --- the end of a race ----------------------------------------------------------------------------
 
 void CheckRaceEnd() {
+    if (options->skipOptions && netComm->changes->MoveOnWithoutMenus()) return;
     if (options->leaveTimer || options->monitorMode) return;
     if (replayMan->viewActive || replayMan->replayLoaded) {
         if (autoMode->IsActive() && replayMan->GetPositionFraction() == 1) ScheduleLeave();
