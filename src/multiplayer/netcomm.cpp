@@ -215,7 +215,7 @@ void NetComm::CloseChatInputBox() {
 
 // --- a step ---------------------------------------------------------------------------------------
 void NetComm::StepReceive() {
-    constexpr size_t worthSending = 256;      // bytes
+    constexpr size_t worthSending = 256;     // bytes
     constexpr float rebuildInterval = 0.1f;  // s
     chat->RunPendingCommand();
     if (!IsNetworkGame() || abandoned) return;

@@ -19,7 +19,8 @@ void ReadText(ByteReader& in, std::string& text, size_t longest) {
 
 void AssignPeerText(std::string& text, std::string_view received, size_t longest) {
     text.assign(received.substr(0, std::min(received.find('\0'), longest)));
-    std::ranges::replace_if(text, [](uint8_t character) { return character < ' ' || character == 127; }, '?');
+    std::ranges::replace_if(
+        text, [](uint8_t character) { return character < ' ' || character == 127; }, '?');
 }
 
 void NetPlayerInfo::VehiclePart::StoreVehicleFileName(std::string_view path) {

@@ -29,7 +29,8 @@ struct Bits {
     }
 };
 
-// In the race length word: with a criterion of 0, a percentage and what it is of stand in place of the limits.
+// In the race length word: with a criterion of 0, a percentage and what it is of stand in place of the
+// limits.
 constexpr Bits criterionBits{30, 2}, qualifyingLapBits{22, 8}, raceLapBits{11, 11}, raceTimeBits{0, 11};
 constexpr Bits percentageKindBits{19, 3}, percentageBits{0, 19};
 constexpr int32_t percentageKindOffset = 2;
@@ -140,11 +141,12 @@ void FillRules(NetSessionSettings& settings, GameModeSettings& rules) {
     settings.raceLengthWord = PackRaceLength(rules);
 
     const int32_t start = rules.raceStartingTime;
-    startingTimeBits.Put(settings.sessionWord, (start < 0 ? start : start / quarterHour) + startingTimeOffset);
+    startingTimeBits.Put(settings.sessionWord,
+                         (start < 0 ? start : start / quarterHour) + startingTimeOffset);
     timeScaleBits.Put(settings.sessionWord, rules.raceTimeScale + 1);
     const PFFloat& sensitivity = rules.unsportsmanlikeSensitivity;
-    settings.unsportsmanlikeSensitivity =
-        uint8_t(Round((sensitivity - sensitivity.minimum) * 255 / (sensitivity.maximum - sensitivity.minimum)));
+    settings.unsportsmanlikeSensitivity = uint8_t(
+        Round((sensitivity - sensitivity.minimum) * 255 / (sensitivity.maximum - sensitivity.minimum)));
     settings.reconPitOpen = uint8_t(rules.reconPitOpen / reconUnit);
     settings.reconPitClosed = uint8_t(rules.reconPitClosed / reconUnit);
     const std::string& filter = rules.allowedVehicles;
@@ -181,7 +183,9 @@ void FillHostChoices(NetSessionSettings& settings, const MPFile& own) {
 void LimitRaceByPercentage(GameModeSettings& rules) {
     constexpr int32_t ofLaps = -2, ofTime = -1;
     constexpr float usualMinutes = 120;
-    const auto getShare = [&](float whole) { return whole > 0 ? std::max(Round(whole * rules.raceLength), 1) : 0; };
+    const auto getShare = [&](float whole) {
+        return whole > 0 ? std::max(Round(whole * rules.raceLength), 1) : 0;
+    };
     const int32_t laps = rules.raceFinishCriteria == ofTime ? 0 : getShare(GetRuleFloat("RaceLaps", 0));
     const bool timed = rules.raceFinishCriteria != ofLaps || laps == 0;
     rules.raceLaps.SetClamped(laps);
@@ -201,7 +205,8 @@ void UnpackRaceLength(uint32_t word, GameModeSettings& rules) {
 }
 
 void TakeRules(const NetSessionSettings& settings, GameModeSettings& rules) {
-    ForPlainRules(settings, rules, [](auto word, Bits bits, auto& entry) { entry.SetClamped(bits.Get(word)); });
+    ForPlainRules(settings, rules,
+                  [](auto word, Bits bits, auto& entry) { entry.SetClamped(bits.Get(word)); });
     UnpackRaceLength(settings.raceLengthWord, rules);
     const int32_t start = startingTimeBits.Get(settings.sessionWord) - startingTimeOffset;
     rules.raceStartingTime.SetClamped(start < 0 ? start : start * quarterHour);
@@ -209,8 +214,8 @@ void TakeRules(const NetSessionSettings& settings, GameModeSettings& rules) {
     rules.reconPitOpen.SetClamped(settings.reconPitOpen * reconUnit);
     rules.reconPitClosed.SetClamped(settings.reconPitClosed * reconUnit);
     PFFloat& sensitivity = rules.unsportsmanlikeSensitivity;
-    sensitivity.SetClamped(
-        std::lerp(sensitivity.minimum, sensitivity.maximum, float(settings.unsportsmanlikeSensitivity) / 255));
+    sensitivity.SetClamped(std::lerp(sensitivity.minimum, sensitivity.maximum,
+                                     float(settings.unsportsmanlikeSensitivity) / 255));
 }
 
 ReceivedSessionValues GetHostChoices(const NetSessionSettings& settings) {
@@ -269,7 +274,8 @@ std::optional<NetSessionSettings> NetSessionSettings::Read(std::span<const uint8
 
 uint32_t NetSessionSettings::GetAllowedAidsMask() const {
     auto mask = uint32_t(forcedViewBits.Get(aids[2])) << aidCount;
-    for (int aid = 0; const auto& [byte, bits] : aidFields) mask |= uint32_t(bits.Get(aids[byte]) > 0) << aid++;
+    for (int aid = 0; const auto& [byte, bits] : aidFields)
+        mask |= uint32_t(bits.Get(aids[byte]) > 0) << aid++;
     return mask;
 }
 

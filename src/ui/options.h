@@ -35,7 +35,7 @@ class Options : public GameComponent {
     std::atomic<bool> endSessionRequested{false};  // back to the menus
     // The host has gone on to another event, which is loaded without menus and with the same field.
     std::atomic<bool> networkSessionEnded{false};
-    bool firstStart = true;  // what the command line asks for once has not been done yet
+    bool firstStart = true;           // what the command line asks for once has not been done yet
     std::optional<float> leaveTimer;  // s until driving ends by itself
 
   private:
@@ -46,7 +46,7 @@ class Options : public GameComponent {
 inline Options* options = nullptr;
 
 void NotifyNetworkSessionEnded();  // any thread
-void DrawMenus();     // in monitor mode, in place of the scene
-void DrawExitMenu();  // over the scene, while driving
+void DrawMenus();                  // in monitor mode, in place of the scene
+void DrawExitMenu();               // over the scene, while driving
 void SendChatMessage(std::string_view text);
 void AddChatOutputLine(std::string_view text);

@@ -16,7 +16,8 @@ using C = ControlMessage;
 constexpr auto location = EventCategory::location, vfx = EventCategory::vfx, misc = EventCategory::misc,
                sys = EventCategory::system, other = EventCategory::other;
 constexpr int any = GameEvent::longestPayload;
-// Clients follow a change of session some seconds late. A lap or a flag of the one must not count in the other.
+// Clients follow a change of session some seconds late. A lap or a flag of the one must not count in the
+// other.
 constexpr auto now = MessageRule::ofThisSession;
 
 constexpr MessageRule rules[] = {

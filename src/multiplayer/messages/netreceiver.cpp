@@ -41,20 +41,24 @@ void NoteLocation(GameEvent& event) {
     if (event.type < LocationEvent::ZipLocR) return;
     UnpackLocationEvent(event);
     if (event.slot >= VehicleSlot::count) {
-        TRACE(2, "received loc event from unknown or invalid owner (slotid=%d, nodeid=%d)", event.slot, event.sender);
+        TRACE(2, "received loc event from unknown or invalid owner (slotid=%d, nodeid=%d)", event.slot,
+              event.sender);
         return;
     }
     VehicleSlot& slot = dynMan->slots[event.slot];
     // The first one says enough.
     if (!slot.IsInUse() && std::fabs(event.time - slot.receivedTime) > 1)
-        TRACE(2, "received loc event from unloaded slot, which is okay for short periods of time (sid=%d, nid=%d)",
-              event.slot, event.sender);
+        TRACE(
+            2,
+            "received loc event from unloaded slot, which is okay for short periods of time (sid=%d, nid=%d)",
+            event.slot, event.sender);
     slot.receivedTime = event.time;
 }
 
 std::string DescribeSlot(int slot) {
     const bool known = slot < VehicleSlot::fieldCount;
-    return FormatText("[%d] %s", slot, known ? dynMan->slots[size_t(slot)].GetDriverName().c_str() : "<No Player>");
+    return FormatText("[%d] %s", slot,
+                      known ? dynMan->slots[size_t(slot)].GetDriverName().c_str() : "<No Player>");
 }
 
 }  // namespace
@@ -101,7 +105,8 @@ bool NetReceiver::Receive(std::span<const uint8_t> message, int node) {
 bool NetReceiver::Attribute(GameEvent& event, const MessageRule& rule) {
     PlayerTable& players = *netComm->players;
     if (!netComm->IsHosting()) {
-        if (const int owner = players.GetSlotOwner(event.slot); owner != noNode && rule.sender != Standing::host)
+        if (const int owner = players.GetSlotOwner(event.slot);
+            owner != noNode && rule.sender != Standing::host)
             event.sender = owner;
         return true;
     }

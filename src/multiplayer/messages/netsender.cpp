@@ -37,7 +37,8 @@ void NetSender::SendQueuedEvent(const GameEvent& event, SendKind kind, int node)
     const WireMessage message(event);
     const bool reliable = event.delivery == Delivery::reliable;
     const SendParams to = node == noNode ? SendParams::ToAll() : SendParams::ToNode(node);
-    const SendOptions options{.reliable = reliable, .sendNow = kind == SendKind::urgent, .priority = int(kind)};
+    const SendOptions options{
+        .reliable = reliable, .sendNow = kind == SendKind::urgent, .priority = int(kind)};
     if (netComm->net->SendAppData(message.GetBytes(), &to, options) != NetResult::ok)
         TRACE(1, "Failed to send event %d %d %d %d %f", int(event.category), event.type, int(message.length),
               reliable, double(event.time));
@@ -107,7 +108,8 @@ SimulatedInternet NetSender::GetSimulatedInternet() const {
 
 void NetSender::SetSimulatedInternet(const GameEvent& event) {
     const std::lock_guard held(lock);
-    simulated = {WithinOrZero(event.Get<float>(0), longestDelay), WithinOrZero(event.Get<float>(4), longestDelay),
+    simulated = {WithinOrZero(event.Get<float>(0), longestDelay),
+                 WithinOrZero(event.Get<float>(4), longestDelay),
                  WithinOrZero(event.Get<float>(8), longestDelay), WithinOrZero(event.Get<float>(12), 1)};
     imitating = simulated.HoldsMessages();
 }

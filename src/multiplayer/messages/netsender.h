@@ -28,7 +28,7 @@ class NetSender {
     [[nodiscard]] uint32_t TakeBytesSent() { return bytesSent.exchange(0); }
 
     static constexpr double fewestLocations = 4, mostLocations = 635;  // of a vehicle, in a second
-    std::atomic<double> locationSendInterval{1 / fewestLocations};  // s, on a client
+    std::atomic<double> locationSendInterval{1 / fewestLocations};     // s, on a client
     void UpdateLocationSendInterval(uint8_t hostRateCode, int drivers);
 
   private:

@@ -37,12 +37,14 @@ void HandleDisableDrive(Event) {
     netComm->drivingDisabled = true;
     game->RunOnMainThread([] {
         // Without menus there is nowhere else to wait.
-        if (!options->monitorMode && !options->skipOptions) options->RealtimeExitRequest = RealtimeExit::leaveNow;
+        if (!options->monitorMode && !options->skipOptions)
+            options->RealtimeExitRequest = RealtimeExit::leaveNow;
     });
 }
 
 void HandleQualCompounds(Event event) {
-    if (event.slot < VehicleSlot::fieldCount) dynMan->slots[event.slot].pitState->ApplyQualCompoundsEvent(event);
+    if (event.slot < VehicleSlot::fieldCount)
+        dynMan->slots[event.slot].pitState->ApplyQualCompoundsEvent(event);
 }
 
 void HandleAdminStatus(Event event) {
@@ -80,7 +82,8 @@ constexpr Handler systemHandlers[] = {
     {SystemEvent::RideAlong, both, Spectators::HandleRideAlong},
     {SystemEvent::NetAIInfo, client, [](Event event) { netComm->opponents->HandleAIInfo(event); }},
     {SystemEvent::NetAIRequest, host, [](Event event) { netComm->opponents->HandleAIRequest(event); }},
-    {SystemEvent::NetRestart, client, [](Event event) { netComm->changes->ChangeSession(event.Get<int8_t>(0)); }},
+    {SystemEvent::NetRestart, client,
+     [](Event event) { netComm->changes->ChangeSession(event.Get<int8_t>(0)); }},
     {SystemEvent::Viewer, host, [](Event event) { netComm->spectators->HandleViewer(event); }},
 };
 

@@ -124,11 +124,13 @@ void SendPlayerVerify(int node, int slot) {
         event.Put(Verify::slot, uint8_t(from == 0 && slot >= 0 ? slot : GameEvent::noSlot));
         if (from == 0) {
             event.Put(Verify::first, uint8_t(1));
-            for (int at = Verify::seeds; const uint8_t seed : netComm->consistency->seeds) event.Put(at++, seed);
+            for (int at = Verify::seeds; const uint8_t seed : netComm->consistency->seeds)
+                event.Put(at++, seed);
         }
         for (int i = 0; i < words; ++i) {
             const VehicleSlot& listed = *dynMan->GetSlot(from + i);
-            event.Put(Verify::words + 4 * i, uint32_t(listed.index) << Verify::slotShift | PackLapWord(listed));
+            event.Put(Verify::words + 4 * i,
+                      uint32_t(listed.index) << Verify::slotShift | PackLapWord(listed));
         }
         netComm->SendEvent(event, SendKind::urgent, node);
     }
@@ -162,7 +164,8 @@ void UnpackLapWord(uint32_t word, VehicleSlot& slot) {
 
 NetPlayerInfo Admission::DescribeLocalPlayer() {
     // With the same id in all profiles, bans and returning drivers would go by the name alone.
-    if (playerFile->uniqueID == 0) playerFile->uniqueID.SetClamped(int32_t(uint32_t(RandomInt()) % INT16_MAX) + 1);
+    if (playerFile->uniqueID == 0)
+        playerFile->uniqueID.SetClamped(int32_t(uint32_t(RandomInt()) % INT16_MAX) + 1);
     NetPlayerInfo info;
     const std::string& name = netComm->joinPlayerName;
     info.name = netComm->IsServer() ? "[Server]" : name.empty() ? playerFile->GetDriverName() : name;
@@ -227,7 +230,8 @@ void Admission::HandlePlayerVerify(const GameEvent& event) {
     TRACE(1, "Converted %d to %d", given, slot);
     SetSelfAsReady(slot);
     if (ofThisSession) verified = true;
-    netComm->consistency->receivedSeeds = {event.Get<uint8_t>(Verify::seeds), event.Get<uint8_t>(Verify::seeds + 1)};
+    netComm->consistency->receivedSeeds = {event.Get<uint8_t>(Verify::seeds),
+                                           event.Get<uint8_t>(Verify::seeds + 1)};
     if (IsPlayerVehicleActive()) netComm->consistency->SendConsistencyAnswer();
 }
 
@@ -254,16 +258,18 @@ void Admission::HandlePlayerReady(const GameEvent& event) {
                 NodeBoots::SendDisableDrive(node);
                 break;
             case closed:
-                return netComm->boots->BootNode(
-                    node, game->IsRaceSession() ? "Not Ready In Time For Race" : "Not Ready In Time For Qualification",
-                    name);
+                return netComm->boots->BootNode(node,
+                                                game->IsRaceSession() ? "Not Ready In Time For Race"
+                                                                      : "Not Ready In Time For Qualification",
+                                                name);
         }
     }
     SendPlayerVerify(node, slot);
     SendSessionState(node, slot);
     TRACE(1, "Player (id=%d) ready (assigning slot? %s (%d)) (et %8.3f)", node, slot >= 0 ? "Yes" : "", slot,
           game->GetSimTime());
-    netComm->response->Log("Responding to ETYPE_PLAYER_READY event, from owner %d, assigning slot %d", node, slot);
+    netComm->response->Log("Responding to ETYPE_PLAYER_READY event, from owner %d, assigning slot %d", node,
+                           slot);
     game->networkActivityFlag = true;
 }
 

@@ -76,7 +76,9 @@ std::string WithPort(std::string_view address, int usualPort) {
     const size_t colon = address.find(':');
     if (colon != nowhere && ToNumber(address.substr(colon + 1)) != 0) return std::string(address);
     const std::string whole = std::string(address.substr(0, colon)) + ":" + std::to_string(usualPort);
-    TRACE(1, "*** Autojoin address specified port 0 (or other reserved port), assigning multiplayer.ini port of %d",
+    TRACE(1,
+          "*** Autojoin address specified port 0 (or other reserved port), assigning multiplayer.ini port of "
+          "%d",
           usualPort);
     TRACE(1, "*** New address string = \"%s\"", whole.c_str());
     return whole;

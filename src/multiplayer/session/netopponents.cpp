@@ -101,8 +101,9 @@ void NetOpponents::AddAIToNetGame(int wanted) {
         int added = 0;
         while (added < wanted && CanAddAI(1) && AddOne()) ++added;
         if (added > 0 && gridEdited && game->GetSession() == SessionNumber::warmup)
-            NetChat::ShowMessage(TranslateText(
-                "AI added after qualifying positions were manually edited.  Please re-check qualifying order!"));
+            NetChat::ShowMessage(
+                TranslateText("AI added after qualifying positions were manually edited.  Please re-check "
+                              "qualifying order!"));
     });
 }
 
@@ -114,7 +115,8 @@ bool NetOpponents::AddOne() {
     NetAIEntry entry;
     entry.Fill(*vehicle, slot);
     if (!netComm->vehicles->LoadSlot(slot, entry.info, noNode)) {
-        TRACE(1, "Could not generate multiplayer AI opponent with vehicle file \"%s\"", vehicle->file.c_str());
+        TRACE(1, "Could not generate multiplayer AI opponent with vehicle file \"%s\"",
+              vehicle->file.c_str());
         return false;
     }
     netComm->players->SetSlotOwner(netComm->GetLocalNodeId(), slot, true);
@@ -183,7 +185,8 @@ void NetOpponents::HandleAIInfo(const GameEvent& event) {
     readText(info.vehicle.file, NetPlayerInfo::longestVehicleFile);
     readText(info.vehicle.livery, NetPlayerInfo::longestName);
     if (at > event.payloadLength) return;
-    std::copy_n(&event.payload[upgradesAt], info.vehicle.upgradeCode.size(), info.vehicle.upgradeCode.begin());
+    std::copy_n(&event.payload[upgradesAt], info.vehicle.upgradeCode.size(),
+                info.vehicle.upgradeCode.begin());
     info.uniqueId = aiUniqueId;
     info.kind = PlayerKind::driver;
     info.vehicle.slot = slot;
@@ -191,14 +194,16 @@ void NetOpponents::HandleAIInfo(const GameEvent& event) {
     std::erase_if(entries, [&](const NetAIEntry& old) { return old.info.vehicle.slot == slot; });
     entries.push_back({std::move(info), std::nullopt});
     count = int(entries.size());
-    if (VehicleSlot& place = dynMan->slots[size_t(slot)]; !place.IsInUse() && event.session == game->GetSession())
+    if (VehicleSlot& place = dynMan->slots[size_t(slot)];
+        !place.IsInUse() && event.session == game->GetSession())
         UnpackLapWord(event.Get<uint32_t>(lapWordAt), place);
 }
 
 void NetOpponents::FollowMask(uint32_t aiSlotMask) {
     constexpr double requestInterval = 1;  // s
-    std::erase_if(entries,
-                  [&](const NetAIEntry& entry) { return !(aiSlotMask & GetSlotBit(entry.info.vehicle.slot)); });
+    std::erase_if(entries, [&](const NetAIEntry& entry) {
+        return !(aiSlotMask & GetSlotBit(entry.info.vehicle.slot));
+    });
     count = int(entries.size());
     uint32_t missing = aiSlotMask;
     for (const NetAIEntry& entry : entries) missing &= ~GetSlotBit(entry.info.vehicle.slot);

@@ -1,5 +1,7 @@
 #include "multiplayer/session/netvehicles.h"
 
+#include <ranges>
+
 #include "camera/cameramanager.h"
 #include "content/catalogue/contentlists.h"
 #include "content/catalogue/nationality.h"

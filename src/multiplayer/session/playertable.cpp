@@ -102,7 +102,8 @@ int PlayerTable::GetSlotOwner(int slot) const {
 int PlayerTable::GetSlotOfNode(int node) const {
     if (node == noNode) return noSlot;
     const Lock held(lock);
-    const auto found = std::ranges::find_if(slots, [&](const Slot& one) { return one.owner == node && !one.ai; });
+    const auto found =
+        std::ranges::find_if(slots, [&](const Slot& one) { return one.owner == node && !one.ai; });
     return found == slots.end() ? noSlot : int(found - slots.begin());
 }
 

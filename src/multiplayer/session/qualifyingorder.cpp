@@ -50,7 +50,8 @@ void QualifyingOrder::BuildQualifyingOrder() {
     Sort(starters);
     starters.resize(std::min<size_t>(starters.size(), VehicleSlot::fieldCount));
 
-    for (int slot = 0; slot < VehicleSlot::fieldCount; ++slot) dynMan->slots[size_t(slot)].gridNumber = slot + 1;
+    for (int slot = 0; slot < VehicleSlot::fieldCount; ++slot)
+        dynMan->slots[size_t(slot)].gridNumber = slot + 1;
     order.clear();
     for (const Starter& starter : starters) {
         order.push_back(uint8_t(starter.slot));
@@ -62,7 +63,8 @@ void QualifyingOrder::BuildQualifyingOrder() {
 }
 
 void QualifyingOrder::ApplyServerQualifyingOrder() const {
-    TRACE(1, "Looking at last sync notify message to find local qualify position in server's view of the game");
+    TRACE(1,
+          "Looking at last sync notify message to find local qualify position in server's view of the game");
     TRACE(1, "  %d positions listed", int(order.size()));
     for (int i = 0; const uint8_t index : order) TRACE(1, "    [%d]: unmappedSlotID=%d", i++, index);
 

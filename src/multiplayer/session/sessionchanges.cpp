@@ -28,7 +28,8 @@ void UpdateDepartedDrivers(int32_t next) {
     if (next <= SessionNumber::practice) departedDrivers.clear();
     if (next != SessionNumber::warmup) return;
     // Who has left in a warm-up has no part in the one that begins.
-    const int32_t lastQualifying = SessionNumber::qualifying + std::max(playerFile->Current().numQualSessions - 1, 0);
+    const int32_t lastQualifying =
+        SessionNumber::qualifying + std::max(playerFile->Current().numQualSessions - 1, 0);
     for (DepartedDriver& driver : departedDrivers)
         if (driver.session == SessionNumber::warmup) driver.session = lastQualifying;
 }
@@ -75,14 +76,16 @@ void SessionChanges::Restart() {
 // --- to another session ---------------------------------------------------------------------------
 void SessionChanges::ChangeSession(int32_t next) {
     if (next < 0 || next >= SessionNumber::count || trackChangePending) return;
-    if (netComm->IsHosting() && mpFile->testDay && next == SessionNumber::practice) next = SessionNumber::testDay;
+    if (netComm->IsHosting() && mpFile->testDay && next == SessionNumber::practice)
+        next = SessionNumber::testDay;
     if (restartPending.exchange(true) && !netComm->IsHosting()) return;
     game->RunOnMainThread([this, next] { GoToSession(next); });
 }
 
 void SessionChanges::GoToSession(int32_t next) {
     if (game->GetState() != GameState::Run && game->GetState() != GameState::Restart) return;
-    TRACE(1, "Changing session (next=%s, previous=%s)", GetName(next).c_str(), GetName(game->GetSession()).c_str());
+    TRACE(1, "Changing session (next=%s, previous=%s)", GetName(next).c_str(),
+          GetName(game->GetSession()).c_str());
     if (!options->monitorMode && !options->skipOptions && !netComm->IsServer()) GoToOptions(false);
     game->SetRaceGridPlaces(next);
     if (netComm->IsHosting())

@@ -63,7 +63,8 @@ void Spectators::NoteCamera() {
     const VehicleSlot* viewed = dynMan->GetViewedSlot();
     const View* view = cameraManager->IsTracksideCurrent() ? cameraManager->GetActiveView() : nullptr;
     const std::lock_guard held(cameraLock);
-    ownView = {viewed ? viewed->index : GameEvent::noSlot, view ? std::optional(view->eyePoint) : std::nullopt};
+    ownView = {viewed ? viewed->index : GameEvent::noSlot,
+               view ? std::optional(view->eyePoint) : std::nullopt};
 }
 
 void Spectators::SendView(float step) {
