@@ -2,6 +2,8 @@
 #include <gmock/gmock.h>
 
 #include "foundation/text.h"
+#include "screens/widgettype.h"
+#include "support/paths.h"
 #include "support/tempfolder.h"
 #include "ui/probe.h"
 #include "ui/script/oscreader.h"
@@ -121,6 +123,32 @@ TEST_F(MenuScript, IsReadWrittenAndReadAgainWithoutADifference) {
     ExpectWholeScript();
     ASSERT_TRUE(Write());
     EXPECT_EQ(Folder().Read("ui.osc"), written);
+}
+
+// With base widgets in the place of the game's.
+TEST_F(MenuScript, TheExamplesMenusSurviveAWriting) {
+    std::filesystem::copy(BuildFolder() + "/content/Forgeyard/Options/UIDATA", Folder().folder);
+    for (const std::string_view type : GetWidgetTypeNames()) types[UpperCase(type)] = types["PLAIN"];
+    const auto describe = [&] {
+        std::multiset<std::string> widgets;
+        for (const Options_BaseGizmo* each : Screens().GetAllGizmos())
+            widgets.insert(FormatText("%s %s \"%s\" %d %d %zu",
+                                      each->page ? each->page->GetName().c_str() : "", each->typeName.c_str(),
+                                      each->caption1.c_str(), each->left, each->bottom,
+                                      each->releaseActions.size()));
+        return widgets;
+    };
+    ASSERT_TRUE(Read());
+    const std::multiset<std::string> original = describe();
+    ASSERT_TRUE(Write());
+    const std::string written = Folder().Read("ui.osc");
+    ASSERT_TRUE(Read());
+    EXPECT_EQ(ReadErrors(), "");
+    EXPECT_THAT(messageBoxes, IsEmpty());
+    EXPECT_EQ(Page(), "KV2_MAIN");
+    EXPECT_EQ(describe(), original);
+    ASSERT_TRUE(Write());
+    EXPECT_TRUE(Folder().Read("ui.osc") == written);
 }
 
 TEST_F(MenuScript, AWritingThatFailsKeepsTheOldOneAndNoTextBreaksTheNew) {
