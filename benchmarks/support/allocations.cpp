@@ -6,12 +6,14 @@
 
 namespace {
 std::atomic<int64_t> count = 0;
-}
+thread_local int64_t threadCount = 0;
+}  // namespace
 
 int64_t CountAllocations() { return count; }
+int64_t CountThreadAllocations() { return threadCount; }
 
 void* operator new(size_t size) {
-    ++count;
+    ++count, ++threadCount;
     if (void* const memory = std::malloc(size)) return memory;
     throw std::bad_alloc();
 }

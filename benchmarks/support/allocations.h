@@ -3,4 +3,5 @@
 
 #include <cstdint>
 
-int64_t CountAllocations();  // so far
+int64_t CountAllocations();        // so far
+int64_t CountThreadAllocations();  // those of the calling thread

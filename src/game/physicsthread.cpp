@@ -107,7 +107,8 @@ void PhysicsThreadManager::Run() {
 
 void PhysicsThreadManager::RunStepNow() {
     const std::lock_guard lock(stepLock);
-    clockBase = double(stepCount + 1) * stepLength;
+    const double corrected = clockBase - double(stepCount) * stepLength + (rate - 1) * stepLength;
+    clockBase = double(stepCount + 1) * stepLength + corrected;
     threadId = platform::CurrentThreadId();
     RunStep();
     threadId = 0;

@@ -217,7 +217,7 @@ void NetComm::CloseChatInputBox() {
 void NetComm::StepReceive() {
     constexpr size_t worthSending = 256;     // bytes
     constexpr float rebuildInterval = 0.1f;  // s
-    chat->RunPendingCommand();
+    chat->RunPendingCommand();  // batch files also serve a player who races alone
     if (!IsNetworkGame() || abandoned) return;
     net->FlushAppMessages(worthSending);
     const bool rebuild = (untilRebuild -= stepLength) <= 0;

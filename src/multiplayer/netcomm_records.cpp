@@ -80,8 +80,6 @@ void NetComm::SendEvent(const GameEvent& event, SendKind kind, int node, bool co
     if (count && IsHosting()) throttle->DebitNode(node, int(WireMessage::headerSize) + event.payloadLength);
 }
 
-void NetComm::SetSimulatedInternet(const GameEvent& event) { sender->SetSimulatedInternet(event); }
-
 double NetComm::GetLocationSendInterval(int32_t) const {
     return IsHosting() ? 1 / NetSender::mostLocations : sender->locationSendInterval.load();
 }

@@ -1,4 +1,4 @@
-// The dialogs' windows, on FLTK. Only their own thread touches the library.
+// The dialogs' windows, on FLTK. Once the display is open, only their own thread touches the library.
 #include "platform/dialogs.h"
 
 #include <FL/Fl.H>
@@ -165,7 +165,7 @@ void Update(Fl_Widget& widget, const Control& now) {
         slider->step(1);
         slider->value(now.value);
     } else {
-        widget.copy_label(ToUtf8(now.text, "@&").c_str());
+        widget.copy_label(ToUtf8(now.text, dynamic_cast<Fl_Button*>(&widget) ? "@&" : "@").c_str());
         if (auto* box = dynamic_cast<Fl_Check_Button*>(&widget)) box->value(now.value);
     }
     widget.redraw();
@@ -297,10 +297,12 @@ void DialogWindows::Shared::Run() {
 }
 
 std::unique_ptr<DialogWindows> DialogWindows::Open() {
-    // The library would end the process.
-    Display* display = XOpenDisplay(nullptr);
-    if (!display) return nullptr;
-    XCloseDisplay(display);
+    // Left to itself the library would end the process for want of a display.
+    if (!fl_display) {
+        Display* display = XOpenDisplay(nullptr);
+        if (!display) return nullptr;
+        fl_open_display(display);
+    }
     return std::unique_ptr<DialogWindows>(new DialogWindows);
 }
 

@@ -50,6 +50,7 @@ void DedicatedServer::SetMode(int newMode) {
 bool DedicatedServer::Run() {
     if (mode == interactive && !frontEnd->HasWindows()) {
         Fail("There is no display for the server's pages: start it with +nowindow");
+        End();
         return false;
     }
     const platform::TerminationWatch termination;
@@ -144,6 +145,7 @@ bool DedicatedServer::Tick() {
 void DedicatedServer::StartHosting() {
     startTime = GetClock().seconds;
     frontEnd->pages->events.OnServerStarted();
+    netComm->SetSessionPassword(mpFile->joinPassword.current);  // before anybody can knock
     const std::string& name = netComm->launch->gameName;
     if (!netComm->Host(true, name.empty() ? "My Server" : name)) return Fail(netComm->failureText.c_str());
     ApplyEventOptions();

@@ -44,8 +44,8 @@ class BitReader {
 
 size_t NextByte(size_t bitPosition) { return (bitPosition - 1) / 8 + 1; }
 
-bool IsTooLong(size_t bitPosition, size_t size) {
-    if (size >= reserve && bitPosition / 8 <= size - reserve) return false;
+bool IsTooLong(size_t needed, size_t size) {
+    if (needed <= size) return false;
     TRACE(1, "Garage transfer uses more space than available");
     return true;
 }
@@ -67,7 +67,7 @@ int GarageSetup::Pack(std::span<uint8_t> bytes) const {
         writer.Put(uint32_t(std::min(chosen, shortLimit)), 3);
         if (chosen >= shortLimit) writer.Put(uint32_t(std::min(chosen, middleLimit) - shortLimit), 6);
         if (chosen >= middleLimit) writer.Put(uint32_t(chosen - middleLimit), 10);
-        if (IsTooLong(writer.position, bytes.size())) return -1;
+        if (IsTooLong(writer.position / 8 + reserve, bytes.size())) return -1;
     }
     size_t at = NextByte(writer.position);
     if (!custom) {
@@ -87,9 +87,10 @@ int GarageSetup::Unpack(std::span<const uint8_t> bytes) {
         choice = reader.Get(3);
         if (choice == shortLimit) choice += reader.Get(6);
         if (choice == middleLimit) choice += reader.Get(10);
-        if (IsTooLong(reader.position, bytes.size())) return -1;
     }
+    // A message holds just what was packed, without the room that packing had.
     size_t at = NextByte(reader.position);
+    if (IsTooLong(at + (newCustom ? 0 : sizeof sliders) + 1, bytes.size())) return -1;
     std::array<float, sliderCount> newSliders = sliders;
     if (!newCustom) {
         std::memcpy(newSliders.data(), bytes.data() + at, sizeof newSliders);

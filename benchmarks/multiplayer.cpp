@@ -1,0 +1,93 @@
+// What a full field costs a dedicated server, and how closely a client keeps to it.
+#include <ctime>
+#include <memory>
+
+#include "../tests/multiplayer/linemodels.h"
+#include "../tests/multiplayer/serverrig.h"
+#include "foundation/tracelog.h"
+#include "game/events/eventqueue.h"
+#include "multiplayer/traffic/throttle.h"
+#include "support/allocations.h"
+#include "support/figure.h"
+
+namespace {
+
+double ReadThreadClock() {  // s
+    timespec time{};
+    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+    return double(time.tv_sec) + double(time.tv_nsec) * 1e-9;
+}
+
+struct ServerLoad {
+    double step = 0;  // ms
+    double allocations = 0;
+    double budgetUsed = 0;  // %, by the client that got the most
+};
+
+// 103 clients on a line of 50 Mbit/s, each of which sends its location 25 times a second.
+ServerLoad ServeFullField() {
+    constexpr int clients = 103, stepsPerLocation = 16, warmUp = Game::stepsPerSecond,
+                  steps = 4 * Game::stepsPerSecond;
+    TraceLog::level = 0;
+    ServerRig rig("+nowindow +maxplayers 104");
+    mpFile->upstreamRatedKBPS.SetClamped(50000);
+    rig.Start();
+    for (int i = 0; i < clients; ++i) rig.AddGuest(FormatText("Driver %d;", i));
+
+    ServerLoad load;
+    std::array<int64_t, maxNodes> bytes{};
+    const double start = platform::PerformanceTime();
+    for (int step = -warmUp; step < steps; ++step) {
+        for (Guest& guest : rig.guests) {
+            if ((step + guest.Id()) % stepsPerLocation != 0) continue;
+            guest.Send(guest.Slot().PackState(game->GetSimTime()));
+            guest.Poll();
+            for (const GameEvent& event : std::exchange(guest.received, {}))
+                if (step >= 0)
+                    bytes[size_t(guest.Id())] += event.payloadLength + NetCommThrottle::messageHeaderSize;
+        }
+        platform::SleepUntil(start + (step + warmUp) * Game::stepLength);
+        const int64_t allocations = CountThreadAllocations();
+        const double before = ReadThreadClock();
+        netComm->StepReceive();
+        netComm->StepSend();
+        if (step >= 0) {
+            load.step += (ReadThreadClock() - before) * 1e3 / steps;
+            load.allocations += double(CountThreadAllocations() - allocations) / steps;
+        }
+        eventQueues->stepA.Clear();
+        game->AdvanceStepCounter(1);
+    }
+    load.budgetUsed = 100 * double(std::ranges::max(bytes)) / (steps * Game::stepLength) /
+                      netComm->throttle->NodeRate(rig.guests.front().Id());
+    return load;
+}
+
+// The figures that need no quiet machine, or share one long run, are measured once.
+Figure Once(const char* name, const char* unit, double aim, std::function<double()> measure) {
+    const auto value = std::make_shared<std::optional<double>>();
+    const auto run = [=](benchmark::State& state) {
+        for (auto _ : state)
+            if (!*value) *value = measure();
+        state.counters["value"] = **value;
+    };
+    return {"multiplayer", name, unit, aim, false, run, 1};
+}
+
+const ServerLoad& GetLoad() {
+    static const ServerLoad load = ServeFullField();
+    return load;
+}
+
+}  // namespace
+
+int main() {
+    return RunFigures({
+        Once("server's network step, 103 clients", "ms", 0.5, [] { return GetLoad().step; }),
+        Once("allocations in that step", "count", 0, [] { return GetLoad().allocations; }),
+        Once("share of its budget that a client gets", "%", 102, [] { return GetLoad().budgetUsed; }),
+        Once("clock error on loopback", "ms", 5, [] { return MeasureClockError(loopbackLine) * 1e3; }),
+        Once("clock error at 25-75 ms", "ms", 20, [] { return MeasureClockError(internetLine) * 1e3; }),
+        Once("remote car's error on loopback", "m", 0.5, [] { return MeasureFollowError(loopbackLine, 1); }),
+    });
+}
