@@ -30,11 +30,18 @@ namespace fs = std::filesystem;
 // --- clocks ---------------------------------------------------------------------------------------
 
 namespace {
-const auto processStart = std::chrono::steady_clock::now();
+
+// Taken when it is first asked for: global stopwatches of other files may be made before this file's globals.
+std::chrono::steady_clock::time_point GetProcessStart() {
+    static const auto start = std::chrono::steady_clock::now();
+    return start;
 }
 
+}  // namespace
+
 double PerformanceTime() {
-    return std::chrono::duration<double>(std::chrono::steady_clock::now() - processStart).count();
+    const auto start = GetProcessStart();
+    return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
 }
 uint32_t TickCount() {
     return uint32_t(std::chrono::duration_cast<std::chrono::milliseconds>(
@@ -45,7 +52,7 @@ void SleepMs(double duration) {
     std::this_thread::sleep_for(std::chrono::duration<double, std::milli>(duration));
 }
 void SleepUntil(double performanceTime) {
-    std::this_thread::sleep_until(processStart +
+    std::this_thread::sleep_until(GetProcessStart() +
                                   std::chrono::duration_cast<std::chrono::steady_clock::duration>(
                                       std::chrono::duration<double>(performanceTime)));
 }
