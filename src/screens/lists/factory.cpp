@@ -1,4 +1,5 @@
 // The widgets of boxes of settings, carousels of HUDs and menus, and plain lists of choices.
+#include "screens/lists/choicelists.h"
 #include "screens/lists/gizmoscrollbox.h"
 #include "screens/lists/skincarousels.h"
 #include "screens/widgetfactory.h"
@@ -20,6 +21,15 @@ NewWidget CreateListWidget(WidgetType type) {
             return std::make_unique<Options_HUDScrollBox>();
         case APP_Selbox_OptionsScalingScroll:
             return std::make_unique<Options_OptionsScrollBox>();
+        case APP_Selbox_ChoiceList:
+            return std::make_unique<Options_ChoiceList>();
+        case APP_Selbox_SkinList:
+        case APP_Selbox_SeriesList:
+        case APP_Selbox_Teamlist:
+        case APP_Selbox_Helmetlist:
+        case APP_Selbox_NationalityList:
+            return std::make_unique<Options_AttributeList>(
+                Options_AttributeList::Kind(type - APP_Selbox_SkinList));
         default:
             return nullptr;
     }

@@ -1,0 +1,33 @@
+// The base of the description panels: wrapped text that is only read, and is made anew when its subject
+// changes.
+//
+// CAPTION1 may name a template in the UI folder, in which "<tag>" stands for a value. Only whole lines count.
+// One that begins with "OK! " shows a tick, one with "ERROR! " a cross.
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "ui/widgets/scrollingselect.h"
+
+class Options_GenericScrollableText : public Options_ScrollingSelect {
+  public:
+    void Initialize() override;
+    void Update() override;
+
+    virtual std::string FillText() { return {}; }      // without a template
+    virtual std::string GetSourceKey() { return {}; }  // differs when the subject does
+    virtual std::string ExpandTag(std::string_view /*tag*/) { return {}; }
+    virtual bool IsTag(std::string_view /*tag*/) { return true; }  // false also drops the text before it
+
+    void LoadTextFile();
+    std::string ExpandText();
+    void FillLines(std::string_view text);
+
+    uint32_t textColour = fontColour;
+
+  private:
+    std::string sourceKey;
+    std::optional<std::string> fileText;
+};
