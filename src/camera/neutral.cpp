@@ -6,5 +6,6 @@ bool IsTracksidePreviewOn() { return false; }
 View* GetCameraEditorView() { return nullptr; }
 void UpdateCameraEditor(const Vec3&) {}
 void LeaveCameraEditor() {}
+bool AskToSaveCameras() { return true; }
 void DrawCameraEditorOverlay() {}
 void EnterCameraEditor() {}

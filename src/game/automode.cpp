@@ -13,6 +13,7 @@
 #include "game/settings/plrfile.h"
 #include "hud/onscreen.h"
 #include "multiplayer/netcomm.h"
+#include "racecontrol/sessiontypes.h"
 #include "ui/options.h"
 #include "world/vidman.h"
 
@@ -56,6 +57,7 @@ void AutoMode::Start() {
     switch (config->Mode) {
         case Config::QuickRace:
             playerFile->SetupQuickRace();
+            game->SetRaceGridPlaces(SessionNumber::practice);
             cameraManager->SelectStartingView(tracksideView);
             StartDemoModeHeader();
             FadeScreenOut(fadeTime);

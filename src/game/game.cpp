@@ -23,6 +23,7 @@
 #include "platform/system.h"
 #include "racecontrol/pits/pitman.h"
 #include "racecontrol/steward.h"
+#include "screens/frontend.h"
 #include "sound/soundman.h"
 #include "ui/options.h"
 #include "world/render.h"
@@ -64,7 +65,7 @@ int Game::RunStates() {
             } while (next == GameState::Restart);
             Post();
         }
-        if (result == endedByOptions) result = netComm->HasRunFailed() ? failed : 0;
+        if (result == endedByOptions) result = netComm->HasRunFailed() || options->menusFailed ? failed : 0;
     }
     Exit();
     return result;
@@ -99,11 +100,19 @@ int Game::Enter() {
 }
 
 int Game::Setup(bool menus) {
+    BeginSetup();
+    if (menus && (netComm->RunDedicatedServer() || options->Setup() != 0 || netComm->HasRunFailed()))
+        return endedByOptions;
+    return FinishSetup();
+}
+
+void Game::BeginSetup() {
     SetState(GameState::Setup);
     hwInput->Setup();
     replayMan->Setup();
-    if (menus && (netComm->RunDedicatedServer() || options->Setup() != 0 || netComm->HasRunFailed()))
-        return endedByOptions;
+}
+
+int Game::FinishSetup() {
     specialFX->Setup();
     steward->Setup();
     soundMan->Setup();
@@ -200,6 +209,7 @@ void Game::Exit() {
     physicsThread->SetSteps(nullptr, nullptr);
     SetState(GameState::Exit);
     physicsThread->Stop();
+    CloseOptionsScreens();
     if (vidMan->trackScene) AbandonTrack();
     soundMan->Exit();
     specialFX->Exit();

@@ -57,6 +57,8 @@ class Game : public GameComponent {
     [[nodiscard]] int Enter();
     static constexpr int endedByOptions = 2;  // of Setup: the user wants to end the program
     [[nodiscard]] int Setup(bool menus = true);
+    void BeginSetup();                // what it does before the menus,
+    [[nodiscard]] int FinishSetup();  // and after them
     [[nodiscard]] int Init();
     [[nodiscard]] int Restart();
     int32_t Run();  // returns the state that follows
@@ -133,6 +135,7 @@ class Game : public GameComponent {
     // Loads a mod by its file name or description.
     [[nodiscard]] bool LoadMod(std::string_view mod, std::string_view version = {},
                                std::string_view season = {}, bool full = true);
+    void LoadStartMod();  // the profile's, with its track and vehicle, or others in their place
 
   private:
     friend struct GameLock;
@@ -155,7 +158,6 @@ class Game : public GameComponent {
     std::vector<std::function<void()>> tasks;
     void RunTasks();
 
-    void LoadStartMod();    // with the profile's track and vehicle, or others in their place
     void LoadProfileMod();  // the profile's, else the first there is
     void UnloadTalent();
     void StepForceFeedback();

@@ -70,6 +70,7 @@ void Game::RunPass() {
     specialFX->Update();
     if (!netComm->IsServer()) {
         if (options->monitorMode) {
+            render->drawing = true;
             render->Update(true);
             DrawMenus();
         } else {

@@ -41,6 +41,11 @@ struct MenuState {
     std::string newProfileName, newControllerName, replayName;
     std::string gameName, gamePassword, hostAddress, matchmakerAddress, friendName;
 
+    // --- the message line ---
+    std::string GameMessageText;
+    bool GameMessageNew = false, GameMessageImmediate = false;
+
+    // --- others ---
     std::string controllerFileName;  // that is chosen in the list of them; without folder and extension
     bool isAdmin = false;            // as the server has last said in the chat
     std::string pageAfterSession;    // once the player has agreed to end it

@@ -1,4 +1,4 @@
 // Answers for what is not built yet: the pieces that stand here are missing.
-#include "screens/gamemessage.h"
+#include "screens/session/gridselection.h"
 
-void ShowGameMessage(std::string_view, bool) {}
+VehicleSlot* GetSelectedVehicle(const Options_BaseGizmo&) { return nullptr; }

@@ -24,5 +24,5 @@ constexpr bool IsUniqueWidgetType(WidgetType type) {
            type == TextInput_Garage_SaveFile;
 }
 
-std::span<const std::string_view> GetWidgetTypeNames();          // by number
+std::span<const std::string_view> GetWidgetTypeNames();           // by number
 std::optional<WidgetType> FindWidgetType(std::string_view name);  // in any letter case

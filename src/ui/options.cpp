@@ -1,93 +1,119 @@
+// The component's life, and its part in the frames of a session. Setup: flow/setup.cpp.
 #include "ui/options.h"
 
 #include "ai/editor/waypointeditor.h"
-#include "content/catalogue/trackcatalogue.h"
-#include "devtools/testharness.h"
+#include "camera/editor/cameraeditor.h"
 #include "foundation/text.h"
 #include "foundation/tracelog.h"
 #include "game/automode.h"
 #include "game/commandline.h"
+#include "game/dynman.h"
 #include "game/game.h"
-#include "game/osman.h"
 #include "game/pluginmanager.h"
-#include "game/settings/config.h"
 #include "game/settings/plrfile.h"
-#include "input/controls.h"
-#include "input/hwinput.h"
-#include "input/scancodes.h"
-#include "multiplayer/netcomm.h"
-#include "racecontrol/sessiontypes.h"
+#include "input/mouse.h"
+#include "screens/frontend.h"
+#include "ui/flow/batchrun.h"
+#include "ui/flow/exitmenu.h"
+#include "ui/optionsscreens.h"
 #include "world/vidman.h"
+
+Options::Options() : exitMenu(std::make_unique<ExitMenu>()) {}
+Options::~Options() = default;
 
 void Options::ParseCommandLine(std::string_view text) {
     const auto has = [&](std::string_view option) {
         return FindTextNoCase(text, option) != std::string_view::npos;
     };
-    skipOptions |= has("+skipoptions");
+    const auto hasExactly = [&](std::string_view option) {
+        return text.find(option) != std::string_view::npos;
+    };
+    if (constexpr std::string_view page = "+page="; has(page))
+        menuStartOptions.page =
+            FindOptionValue(text, text.substr(FindTextNoCase(text, page), page.size())).value_or("");
+    skipOptions = has("+skipoptions");
     delayRender = has("+delayrender");
+    altScript = has("+altosc");
+    uiReset = has("+uireset");
+    autoEscape = has("+autoescape");
+    if (has("+skipmonitor")) leaveDelay = 0;
     if (has("+testday")) quickStart = QuickStart::testDay;
     if (has("+quickrace")) quickStart = QuickStart::quickRace;
     if (has("+grandprix")) quickStart = QuickStart::grandPrix;
+    if (hasExactly("+autotest")) autoTest = plainAutoTest;
+    if (hasExactly("+autohdtest")) autoTest = highDetailAutoTest;
+    if (hasExactly("+batch")) batch = std::make_unique<BatchRun>();
 }
 
-int Options::Setup() {
-    TRACE(2, "Entered Options::Setup()");
-    if (const std::optional<TestHarness> harness = FindTestHarness(GetCommandLineText())) {
-        if (!RunTestHarness(*harness)) ShowMessage(GetEngineError().text, "Error");
-        return 1;
-    }
-    if (endProgram) return 1;
-    if (networkSessionEnded) return 0;
-    ApplyQuickStart();
-    if (std::exchange(firstStart, false) && !netComm->AutoHost()) netComm->AutoJoin();
-    // Without menus there is nobody to wait for.
-    if (skipOptions && quickStart == QuickStart::none && config->Mode != Config::Off) autoMode->Start();
-    return 0;
+void Options::Init() {
+    TRACE(2, "Entered Options::Init()");
+    exitMenu->CreatePicture();
 }
-
-// What the menus' start button would do.
-void Options::ApplyQuickStart() const {
-    SetCurrentTrackFiles(*playerFile);
-    switch (quickStart) {
-        case QuickStart::none:
-            return;
-        case QuickStart::testDay:
-            playerFile->SetupTestDay();
-            break;
-        case QuickStart::quickRace:
-            playerFile->SetupQuickRace();
-            break;
-        case QuickStart::grandPrix:
-            playerFile->SetGameMode(grandPrixMode);
-            break;
-    }
-    game->SetRaceGridPlaces(SessionNumber::practice);
-}
-
-void Options::Init() { TRACE(2, "Entered Options::Init()"); }
 
 void Options::Restart() {
     TRACE(2, "Entered Options::Restart()");
+    menuFrame = 0;
     RealtimeExitRequest = RealtimeExit::driving;
     networkSessionEnded = false;
     leaveTimer.reset();
 }
 
+void Options::Post() {
+    TRACE(2, "Entered Options::Post()");
+    menuFrame = 0;
+    inputReinitRequested = false;
+    exitMenu->DestroyPicture();
+    if (std::exchange(startSession, false) && skipOptions) endProgram = true;
+    if (skipOptions) pluginManager->NotifyLeaveDriving();
+}
+
+void Options::Exit() {
+    TRACE(2, "Entered Options::Exit()");
+    exitMenu->DestroyPicture();
+}
+
+// --- a frame of a session -------------------------------------------------------------------------
+
 int32_t Options::NextState() {
-    if (endSessionRequested.exchange(false) || networkSessionEnded) return GameState::Post;
-    if (skipOptions && monitorMode) RealtimeExitRequest = RealtimeExit::leaveNow;
-    RunLeaveTimer();
+    if (endSessionRequested.exchange(false) || networkSessionEnded || endProgram) {
+        requestedSession = -1;
+        return GameState::Post;
+    }
     if (autoMode->IsActive()) autoMode->Update();
-    if (!monitorMode && (IsKeyTriggeredInFrame(ScanCode::escape) || IsFrameControlActive(CC_AlternateEsc)))
-        OnExitKey();
+    if (monitorMode && (skipOptions || batch)) {
+        RealtimeExitRequest = RealtimeExit::leaveNow;
+    } else if (monitorMode) {
+        if (const std::optional<int32_t> next = RunMonitorFrame()) return *next;
+    }
+    RunLeaveTimer();
+    if (autoEscape && mpFile->spectatorMode) CheckAutoEscape();
+    if (!monitorMode) exitMenu->Update();
     CheckRaceEnd();
 
-    if (RealtimeExitRequest == RealtimeExit::leaveNow && !waypointEditor->ConfirmSaveBeforeLeaving())
-        RealtimeExitRequest = RealtimeExit::leaveNextFrame;
-    if (RealtimeExitRequest == RealtimeExit::leaveNow) endProgram = true;
+    if (RealtimeExitRequest == RealtimeExit::leaveNow) LeaveDriving();
     if (RealtimeExitRequest == RealtimeExit::leaveNextFrame) RealtimeExitRequest = RealtimeExit::leaveNow;
     if (endProgram) return GameState::Post;
     return requestedSession >= 0 ? int32_t(GameState::Restart) : game->GetState();
+}
+
+// The state that the menus want the game to go to, if any.
+std::optional<int32_t> Options::RunMonitorFrame() {
+    if (!optionsScreens) return std::nullopt;
+    switch (RunOptionsScreens(menuFrame++, false, MenuDrawing::byCaller)) {
+        case MenuResult::quit:
+            endProgram = true;
+            return GameState::Post;
+        case MenuResult::sessionEnded:
+            return GameState::Post;
+        case MenuResult::restartSession:
+            return GameState::Restart;
+        default:
+            return std::nullopt;
+    }
+}
+
+void Options::ArmLeaveTimer(float seconds) {
+    if (!leaveTimer) leaveTimer = seconds;
 }
 
 void Options::RunLeaveTimer() {
@@ -96,13 +122,49 @@ void Options::RunLeaveTimer() {
     RealtimeExitRequest = RealtimeExit::leaveNow;
 }
 
-void Options::Post() {
-    TRACE(2, "Entered Options::Post()");
-    inputReinitRequested = false;
-    if (std::exchange(startSession, false) && skipOptions) endProgram = true;
-    if (skipOptions) pluginManager->NotifyLeaveDriving();
+void Options::CheckAutoEscape() {
+    const bool followsAnybody = mpFile->spectateVehicle.current.empty();
+    if (followsAnybody ? dynMan->GetActiveCount() > 0 : FindFollowedSlot() != nullptr)
+        autoEscapeSeen = true;
+    else if (autoEscapeSeen)
+        RealtimeExitRequest = RealtimeExit::leaveNow;
 }
 
-void NotifyNetworkSessionEnded() { options->networkSessionEnded = true; }
+void Options::LeaveDriving() {
+    if (!monitorMode && !(waypointEditor->ConfirmSaveBeforeLeaving() && AskToSaveCameras()))
+        RealtimeExitRequest = RealtimeExit::leaveNextFrame;  // until the editor has its answer
+    else if (batch)
+        game->SetState(GameState::Post);
+    else if (skipOptions || autoEscape)
+        endProgram = true;
+    else if (autoMode->IsQuickRaceOrReplay())
+        autoMode->End();
+    else if (monitorMode)
+        RealtimeExitRequest = RealtimeExit::driving;  // there is nothing to leave
+    else
+        LeaveForMenus();
+}
 
-void Options::Exit() { TRACE(2, "Entered Options::Exit()"); }
+void Options::SetMonitorFlag(bool on) {
+    if (on != monitorMode) menuFrame = 0;
+    monitorMode = on;
+}
+
+// --- for other rooms ------------------------------------------------------------------------------
+
+void RequestInputReinit(bool on) {
+    const int32_t state = game->GetState();
+    options->inputReinitRequested = on && state >= GameState::Init && state <= GameState::Run;
+}
+
+void NotifyNetworkSessionEnded() {
+    options->networkSessionEnded = true;
+    game->RunOnMainThread(HideMouseCursor);
+}
+
+void DrawMenus() {
+    // The page that follows a session must not be entered before that is unloaded.
+    if (optionsScreens && game->GetState() == GameState::Run) optionsScreens->Draw(options->leaveDelay < 0);
+}
+
+void DrawExitMenu() { options->exitMenu->Draw(); }

@@ -1,13 +1,13 @@
+// Between the menus and driving. Changes of the session and the end of a race: in the folder flow.
 #include "ui/sessionflow.h"
 
 #include "camera/cameramanager.h"
 #include "camera/letterboxfade.h"
 #include "camera/replay/replayman.h"
-#include "content/career/career.h"
 #include "devtools/puppetmaster.h"
+#include "foundation/folderregistry.h"
 #include "foundation/text.h"
 #include "foundation/tracelog.h"
-#include "game/automode.h"
 #include "game/dynman.h"
 #include "game/events/eventqueue.h"
 #include "game/events/eventtypes.h"
@@ -18,24 +18,29 @@
 #include "input/forcefeedback.h"
 #include "input/hwinput.h"
 #include "multiplayer/netcomm.h"
-#include "multiplayer/session/sessionchanges.h"
 #include "racecontrol/pits/vehiclepitstate.h"
 #include "racecontrol/steward.h"
 #include "racecontrol/vehiclescoring.h"
+#include "screens/frontend.h"
 #include "sound/soundman.h"
 #include "ui/options.h"
+#include "ui/optionsscreens.h"
+#include "ui/runcode.h"
 #include "vehicle/vehicle.h"
+#include "vehicledata/setup/garagesetup.h"
+#include "world/vidman.h"
 
 namespace {
-
-constexpr int noticeLevel = 3;  // in the message centre
 
 VehicleSlot* GetActivePlayer() { return IsPlayerVehicleActive() ? dynMan->GetPlayerSlot() : nullptr; }
 
 // --- to driving -----------------------------------------------------------------------------------
 
 void PrepareInputForDriving() {
+    if (optionsScreens) optionsScreens->ReleaseKeyFocus(true);
+    if (vidMan->cursorRequests == 0) HideMouseCursor();
     if (std::exchange(options->inputReinitRequested, false)) return hwInput->Reinitialise();
+    hwInput->ApplyAxisZones();
     hwInput->SetDefaultControlModes();
     hwInput->SetDefaultKeyModes();
 }
@@ -54,14 +59,13 @@ void PutPlayerIntoCar(VehicleSlot& player) {
     car.ComputeAIPathSpeeds();
 }
 
-void ViewOwnOrFollowedVehicle() {
+void ViewOwnOrFollowedVehicle(bool fromMonitor) {
     // Without menus the race's presentation has begun a frame ago; it ends in the starting view.
-    if (options->skipOptions && cameraManager->scriptControl) return;
+    if (!fromMonitor && cameraManager->scriptControl) return;
     cameraManager->RestoreDrivingView();
     if (VehicleSlot* player = dynMan->GetPlayerSlot()) dynMan->SetViewedSlot(player);
-    for (int i = 0; VehicleSlot* slot = mpFile->spectatorMode ? dynMan->GetSlot(i) : nullptr; ++i)
-        if (TextEqualNoCase(slot->GetDriverName(), mpFile->spectateVehicle.current))
-            dynMan->SetViewedSlot(slot);
+    if (VehicleSlot* followed = mpFile->spectatorMode ? FindFollowedSlot() : nullptr)
+        dynMan->SetViewedSlot(followed);
     cameraManager->SelectStartingView();
 }
 
@@ -75,17 +79,44 @@ void StartFormationLapIfDue() {
     steward->SkipFormationWithRunningStart();
 }
 
-bool IsPlayerMovingFasterThan(float speed) {
-    constexpr float falling = -20;  // m/s: who has left the world may always go
-    const VehicleSlot* player = GetActivePlayer();
-    if (!player || player->GetControlMode() != localPhysics) return false;
-    const Vec3 velocity = player->vehicle->GetWorldVelocity();
-    return Dot(velocity, velocity) > speed * speed && velocity.y > falling;
+void PlayRaceMovie() {
+    const auto play = [](std::string_view file) { vidMan->PlayMovie(MakePath(Folder::movies, file)); };
+    if (game->GameMode() == championshipMode && game->GetSession() == SessionNumber::race &&
+        playerFile->playMovies)
+        play("Championship.bik");
+    if (game->GameMode() == grandPrixMode && playerFile->preRaceMovie) play("Prerace.bik");
 }
 
-bool IsPlayerDisqualified() {
-    const VehicleSlot* player = GetActivePlayer();
-    return player && player->scoring->finishStatus == disqualifiedVehicle;
+// --- to the menus ---------------------------------------------------------------------------------
+
+void GiveUpRace(VehicleSlot* player, bool abandon) {
+    if (!game->IsRaceSession() || game->GameMode() == replayMode) return;
+    if (abandon) {
+        if (player && player->scoring->finishStatus == runningVehicle) player->scoring->PostDNF();
+    } else if (game->GameMode() != multiplayerMode && !playerFile->noRaceRestart) {
+        options->requestedSession = game->GetSession();
+    }
+}
+
+// Their pages need the session, which may also have been ended by the host.
+void LeaveSessionLayers(Options_Screens& screens) {
+    bool wasShown = false;
+    for (const Options_Layer* layer : std::vector(screens.GetLayerStack())) {
+        const bool ofSession = layer->GetName().starts_with("SESSION");
+        if (layer->GetType() == Options_Layer::normal) wasShown = ofSession;
+        if (ofSession) screens.RemoveLayerFromStack(*layer);
+    }
+    RunCode("Move control to options");
+    if (wasShown) ShowMainPage();
+}
+
+enum ToggleFlags : uint8_t { toDriving = 0, toMenus = 1, abandoning = 2 };
+
+void PostToggle(uint8_t flags) {
+    GameEvent event;
+    event.Init(Delivery::unrecorded, EventCategory::system, -1, SystemEvent::ToggleRTOptions, 1);
+    event.Put(0, flags);
+    PostEventCopy(event);
 }
 
 }  // namespace
@@ -94,16 +125,20 @@ void GoToRealtime() {
     game->RunOnMainThread([] {
         constexpr double runIn = 15;  // s
         game->DelayPluginReadiness(game->GetSimTime() + runIn);
-        options->monitorMode = false;
+        const bool fromMonitor = options->monitorMode;
+        if (fromMonitor) PlayRaceMovie();
+        hwInput->CheckDeviceChange();
+        options->SetMonitorFlag(false);
         ResumeAllSounds();
         SetSoundServiceMode(false);
         replayMan->PostCameraEvent();
         if (!replayMan->replayLoaded) game->SetPaused(false);
         PrepareInputForDriving();
         FadeScreenIn(0);
+        if (fromMonitor) ClearMessageCenter();
         if (VehicleSlot* player = GetActivePlayer(); player && game->GameMode() != replayMode)
             PutPlayerIntoCar(*player);
-        ViewOwnOrFollowedVehicle();
+        ViewOwnOrFollowedVehicle(fromMonitor);
         StartFormationLapIfDue();
         replayMan->ShowInstantReplayHint();
         TRACE(1, "Driving begins: %s", std::string(Game::GetSessionDisplayName(game->GetSession())).c_str());
@@ -115,11 +150,12 @@ void GoToOptions(bool abandon) {
         letterboxFade.Reset();
         forceFeedback->ResetEffects();
         VehicleSlot* player = GetActivePlayer();
-        if (game->IsRaceSession() && game->GameMode() != replayMode && abandon && player)
-            player->scoring->PostDNF();
+        GiveUpRace(player, abandon);
         SetSoundServiceMode(true);
         puppetMaster->CloseAllEditors();
-        options->monitorMode = true;
+        options->SetMonitorFlag(true);
+        options->leaveTimer.reset();
+        RevertTemporaryHudOption();
         replayMan->PostCameraEvent();
         if (player && !replayMan->replayLoaded) {
             player->vehicle->StopEngine();
@@ -130,123 +166,57 @@ void GoToOptions(bool abandon) {
         cameraManager->RestoreDrivingView();
         cameraManager->SetFreeLook(false);
         FadeScreenIn(0);
+        RequestTvOverlayPage(noTvOverlayPage);
+        if (optionsScreens)
+            menuResult = MenuResult::stay;
+        else
+            RunCode("Bounce Back to Main");
+        TRACE(1, "Driving ends");
     });
 }
 
-void PostReturnToSession() {
-    GameEvent event;
-    event.Init(Delivery::unrecorded, EventCategory::system, -1, SystemEvent::ToggleRTOptions, 1);
-    event.Put<uint8_t>(0, 0);
-    PostEventCopy(event);
+void PostReturnToSession() { PostToggle(toDriving); }
+
+void LeaveForMenus() {
+    if (options->monitorMode) return;
+    PostToggle(toMenus | abandoning);
+    options->RealtimeExitRequest = RealtimeExit::driving;
 }
 
-void OnExitKey() {
-    constexpr float stopped = 2.5f;  // m/s
-    if (options->RealtimeExitRequest != RealtimeExit::driving) return;
-    if (replayMan->IsInstantReplay()) return;  // the key ends only that
-    if (autoMode->IsActive())
-        autoMode->End();
-    else if (IsNetworkGame() && mpFile->mustBeStopped && IsPlayerMovingFasterThan(stopped))
-        AddMessageCenterMessage(TranslateText("Vehicle must be stopped before exiting in multiplayer"),
-                                noticeLevel);
-    else
-        options->RealtimeExitRequest = RealtimeExit::leaveNow;
+VehicleSlot* FindFollowedSlot() {
+    for (int i = 0; VehicleSlot* slot = dynMan->GetSlot(i); ++i)
+        if (TextEqualNoCase(slot->GetDriverName(), mpFile->spectateVehicle.current)) return slot;
+    return nullptr;
 }
 
-// --- sessions -------------------------------------------------------------------------------------
+// --- the menus' side ------------------------------------------------------------------------------
 
-bool AdvanceSession(bool force) {
-    const PlayerFile& profile = *playerFile;
-    const bool practices[] = {profile.runPractice1, profile.runPractice2, profile.runPractice3,
-                              profile.runPractice4};
-    const int32_t qualifyings = profile.Current().numQualSessions;
-    const bool warmupIsAllThereIs =
-        game->GameMode() == multiplayerMode && std::ranges::count(practices, true) + qualifyings == 0;
-    const auto isEnabled = [&](int32_t session) {
-        if (session >= SessionNumber::race)
-            return session - SessionNumber::race < profile.Current().numRaceSessions;
-        if (session == SessionNumber::warmup) return (!force && profile.runWarmup) || warmupIsAllThereIs;
-        if (session >= SessionNumber::qualifying)
-            return !force && session - SessionNumber::qualifying < qualifyings;
-        return !force && practices[session - SessionNumber::practice];
-    };
-
-    if (game->GetSession() < SessionNumber::practice) return true;
-    for (int32_t next = game->GetSession() + 1; next < SessionNumber::count; ++next) {
-        // The way to a race always leads through the warm-up, where the grid is settled.
-        if (isEnabled(next) || next == SessionNumber::warmup) game->SetRaceGridPlaces(next);
-        if (isEnabled(next)) return false;
-    }
-    return true;
+void EnterMonitor(bool showMonitorPage) {
+    options->SetMonitorFlag(true);
+    if (showMonitorPage) ShowSessionPage();
+    SetSoundServiceMode(true);
+    PlayerGarageSetup.readouts = {};
 }
 
-bool SkipDisabledSessions() {
-    if (!options->skipOptions) return false;
-    const int32_t before = game->GetSession();
-    while (!replayMan->replayLoaded && game->IsSessionSkipped() && !AdvanceSession(false)) continue;
-    if (game->GetSession() != before) return true;
-    PostReturnToSession();
-    return false;
+void ShowSessionPage() {
+    if (!optionsScreens) return;
+    if (game->GameMode() == grandPrixMode || game->GameMode() == championshipMode)
+        optionsScreens->GoToPage("MONITORPAGE");
+    if (game->GameMode() == multiplayerMode)
+        optionsScreens->GoToPage(netComm->IsHosting() ? "MPHOSTGRID" : "MPCLIENTGRID");
 }
 
-void ApplyRequestedSession() {
-    const int32_t requested = std::exchange(options->requestedSession, -1);
-    if (requested < 0) return;
-    game->RunOnMainThread([requested] {
-        if (game->IsRaceSession()) {
-            if (steward->halfDistance) career.AwardRaceResult();
-            for (int i = 0; VehicleSlot* slot = dynMan->GetSlot(i); ++i)
-                slot->scoring->SetPlace(slot->gridNumber);
-        }
-        if (VehicleSlot* player = GetActivePlayer(); player && player->GetControlMode() == aiKinematic)
-            player->vehicle->SetControlMode(localPhysics);
-        if (requested == game->GetSession())
-            game->FinishSession();
-        else if (requested < SessionNumber::count)
-            game->SetRaceGridPlaces(requested);
-    });
+void ReturnToMonitorMenus() {
+    optionsScreens->MarkChanged();
+    SetSoundServiceMode(false);
 }
 
-// --- the end of a race ----------------------------------------------------------------------------
-
-void CheckRaceEnd() {
-    if (options->skipOptions && netComm->changes->MoveOnWithoutMenus()) return;
-    if (options->leaveTimer || options->monitorMode) return;
-    if (replayMan->viewActive || replayMan->replayLoaded) {
-        if (autoMode->IsActive() && replayMan->GetPositionFraction() == 1) ScheduleLeave();
-        return;
-    }
-    if (GetTvOverlayPage() != noTvOverlayPage && !IsPlayerDisqualified()) return;
-    const VehicleSlot* player = GetActivePlayer();
-    const bool playerIsDone =
-        IsPlayerDisqualified() || (player && player->scoring->finishStatus == finishedVehicle);
-    if (playerIsDone || (game->GetSessionPhase() == SessionPhase::over && steward->AllVehiclesFinished()))
-        ScheduleLeave();
-}
-
-void ScheduleLeave() {
-    game->RunOnMainThread([] {
-        if (autoMode->IsActive()) return autoMode->End();
-        const bool thrownOut = IsNetworkGame() && IsPlayerDisqualified();
-        // Who never lets the AI drive brings the car home, and leaves when he likes.
-        if (options->monitorMode || (playerFile->noAIControl && !thrownOut)) return;
-        FadeScreenOut(thrownOut ? 0.2f : 0.5f);
-        if (!options->leaveTimer) options->leaveTimer = thrownOut ? 2 : 5;
-    });
-}
-
-void OnLapCompleted(const VehicleSlot& slot) {
-    constexpr int32_t every = 5;  // laps
-    const int32_t laps = slot.scoring->laps;
-    if (&slot == dynMan->GetViewedSlot() && laps % every == 1) RequestTvOverlayPage(driverTvOverlayPage);
-    if (slot.scoring->place == 1 && laps % every == 2) RequestTvOverlayPage(standingsTvOverlayPage);
-}
-
-void OnPlayerFinished(VehicleSlot& slot) {
-    if (slot.scoring->place == 1) RequestTvOverlayPage(standingsTvOverlayPage);
-    if (!slot.IsPlayer() || playerFile->noAIControl) return;
-    game->RunOnMainThread([&slot] {
-        cameraManager->SelectView(ViewType::firstTrackside, false);
-        slot.vehicle->SetControlMode(aiKinematic, true);
-    });
+void ResumeOptions() {
+    ShowMouseCursor();
+    options->SetMonitorFlag(false);
+    dynMan->keepCurrentField = false;
+    LeaveSessionLayers(*optionsScreens);
+    if (game->GameMode() == championshipMode && game->IsRaceSession()) SelectCareerRaceTrack();
+    RefreshCareerStatistics();
+    StartMusic();
 }

@@ -1,23 +1,39 @@
-// The ways between driving and the menus, and from one session of a weekend to the next.
+// The ways between the menus and driving, and from one session of a weekend to the next. Main thread, except
+// where said.
 #pragma once
 
 class VehicleSlot;
 
 // --- driving and the menus ---
+void EnterMonitor(bool showMonitorPage);  // the session that is about to be loaded begins under the menus
+void ShowSessionPage();                   // the monitor that suits the game mode
+void ReturnToMonitorMenus();              // their first frame over a session,
+void ResumeOptions();                     // and after one
 // Any thread: they run on the main thread, with the simulation held.
 void GoToRealtime();
 void GoToOptions(bool abandon);  // the session may be given up
-void PostReturnToSession();      // has the dispatcher call `GoToRealtime`
-void OnExitKey();
+// These have the dispatcher call them.
+void PostReturnToSession();
+void LeaveForMenus();
+VehicleSlot* FindFollowedSlot();  // whose driver a spectator has named; none when there is no such driver
 
 // --- sessions ---
 // Makes the next session that the race settings enable the current one, or with `force` the next race. True
 // when none follows.
 bool AdvanceSession(bool force);
-// Without menus: true when the current session was not enabled and another has become current; else driving
-// begins.
+// Unless the menus show: true when the current session was not enabled and another has become current; else
+// driving begins.
 [[nodiscard]] bool SkipDisabledSessions();
 void ApplyRequestedSession();
+// The event ends, and the menus get `MenuResult::sessionEnded`. A season's race is run to its end and
+// counted.
+void AbandonSession();
+
+// --- seasons; between sessions only ---
+bool PrepareCareerRace();  // mod, track and field of the season's next race; false when there is none
+bool StartCareerRace();    // the same, and the menus get `MenuResult::startSession`
+void SelectCareerRaceTrack();
+void PlayTrackMovie();
 
 // --- the end of a race ---
 void CheckRaceEnd();   // every frame

@@ -55,6 +55,7 @@ TEST(Game, RunsItsStatesInOrderUntilTheUserEndsIt) {
     const DataRoot root;
     root.AddExampleContent();
     config->CustomVidRes = {320, 240};
+    options->ParseCommandLine("+skipoptions");
     // The first pass asks for a restart; after it the simulation moves on, then the window is closed.
     bool restarted = false;
     int32_t steps = 0;

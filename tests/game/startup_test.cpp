@@ -47,7 +47,7 @@ TEST(Startup, TakesTheCommandLineFromItsFileAndTheStartFolderFromThere) {
     const StartFolder folder;
     folder.Write("inner/Core/data.path", "data\n");
     folder.AddExampleContent("inner/data");
-    folder.Write("commandline.txt", "+multiple +path=inner trace=2\nsecond line\n");
+    folder.Write("commandline.txt", "+multiple +skipoptions +path=inner trace=2\nsecond line\n");
     const std::string trace = "inner/data/Forgeyard/UserData/Log/trace.txt";
     // The running program is asked to end, as the host does it.
     std::thread host([&] {
@@ -56,7 +56,7 @@ TEST(Startup, TakesTheCommandLineFromItsFileAndTheStartFolderFromThere) {
     });
     EXPECT_EQ(RunProgram("+ignored"), 0);
     host.join();
-    EXPECT_EQ(GetCommandLineText(), "+multiple +path=inner trace=2");
+    EXPECT_EQ(GetCommandLineText(), "+multiple +skipoptions +path=inner trace=2");
     EXPECT_THAT(folder.Read(trace), HasSubstr("The program ends with code 0"));
 }
 

@@ -4,7 +4,7 @@
 source "$(dirname "$0")/player.sh"
 
 profile 'GPRIX Opponents="5"' 'GPRIX Formation Lap="0"' 'GPRIX Grid Walkthrough="1"' 'Starting Pos="3"' \
-    'Instant Replay Length="10"' "Shadows=\"${SHADOWS:-0}\""
+    'Instant Replay Length="10"' 'Exit Menu="0"' "Shadows=\"${SHADOWS:-0}\""
 start +skipoptions +quickrace
 await "Driving begins: Race 1" 300
 focus

@@ -12,3 +12,4 @@ void UpdateCameraEditor(const Vec3& viewPosition);  // every frame, also while i
 void DrawCameraEditorOverlay();
 void EnterCameraEditor();
 void LeaveCameraEditor();
+[[nodiscard]] bool AskToSaveCameras();  // true when no change is unsaved; else it asks

@@ -147,6 +147,10 @@ VehicleEntries GetVehicleEntries() { return vehicles; }
 const VehicleEntry* GetVehicleEntry(int index) {
     return index >= 0 && index < int(vehicles.size()) ? vehicles[size_t(index)].get() : nullptr;
 }
+void ReloadVehicleSkins() {
+    for (const auto& entry : vehicles) LoadVehicleSkins(*entry);
+}
+
 VehicleCameras* GetVehicleCameras(int index) {
     return GetVehicleEntry(index) ? &vehicles[size_t(index)]->cameras : nullptr;
 }

@@ -9,6 +9,7 @@
 // Entries whose file is still there and still passes the mod's filter are kept, not read again.
 void BuildVehicleCatalogue();
 void ClearVehicleCatalogue();
+void ReloadVehicleSkins();  // of every vehicle
 
 // --- finding ---
 [[nodiscard]] VehicleEntries GetVehicleEntries();

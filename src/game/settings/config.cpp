@@ -69,6 +69,7 @@ void VisitEntries(Visitor&& visit, Configuration& c) {
     visit("CustomVidRes", c.CustomVidRes);
     visit.Section("INSTALL");
     visit("InstallFrom", c.InstallFrom);
+    visit("ModDevProgram", c.ModDevProgram);
     for (const FolderKey& entry : folderKeys) visit(entry.key, entry.folder);
     visit.Section("AUTOLAUNCH");
     visit("Mode", c.Mode);

@@ -37,7 +37,8 @@ class Config : public GameComponent {
     int32_t SubViews = 0;     // 0 or 2
     Size MinimumVidRes{640, 480}, MaximumVidRes{16384, 16384}, CustomVidRes{1280, 960};
     // [INSTALL]
-    std::string InstallFrom;  // where movies lie that were not installed; with its trailing back-slash
+    std::string InstallFrom;    // where movies lie that were not installed; with its trailing back-slash
+    std::string ModDevProgram;  // that the menus may start in this one's place
     // [AUTOLAUNCH]
     AutoLaunch Mode = Off;
     float LaunchTime = 60;  // s without input

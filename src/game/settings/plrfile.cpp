@@ -28,14 +28,16 @@ void PlayerFile::SetupQuickRace() {
     SetGameMode(grandPrixMode);
     for (PFBool* practice : {&runPractice1, &runPractice2, &runPractice3, &runPractice4, &runWarmup})
         practice->SetClamped(false);
-    Current().numQualSessions.SetClamped(0);
-    Current().numRaceSessions.SetClamped(1);
+    for (GameModeSettings* set : {&Current(), &mode[grandPrixMode]}) {
+        set->numQualSessions.SetClamped(0);
+        set->numRaceSessions.SetClamped(1);
+    }
 }
 
 void PlayerFile::SetupTestDay() {
     SetupQuickRace();
     runPractice1.SetClamped(true);
-    Current().numRaceSessions.SetClamped(0);
+    for (GameModeSettings* set : {&Current(), &mode[grandPrixMode]}) set->numRaceSessions.SetClamped(0);
 }
 
 bool PlayerFile::IsPracticeOnlyWeekend() const {

@@ -43,7 +43,7 @@ void LoadControls(std::string_view folder) {
 
 void PlayerFile::ParseCommandLine(std::string_view text) {
     const auto has = [&](std::string_view option) { return text.find(option) != std::string_view::npos; };
-    noPlayer = has("+noplayer");
+    noPlayer = has("+noplayer") || has("+batch");
     if (const auto name = FindOptionValue(text, "+profile")) wantedProfile = SafeName(*name);
     if (has("+dedicated")) wantedProfile = "DedicatedServer";
     commandLine = text;

@@ -199,7 +199,7 @@ struct ProfileSettings {
     PFDataSeparator menuHeading{"MENUS"};
     PFString showroom{"Showroom", "Vview.scn"};
     PFBool displayTrackStats{"Display Track Stats", true};
-    PFBool displayDriverStats{"Display Driver Stats", true};
+    PFBool displayDriverStats{"Display Driver Stats", false};
     PFLong uiState{"UI State", 0, 0, 3, "Lists in place of carousels: 1=vehicles, 2=tracks"};
     PFLong uiBackgroundAnimation{"UI Background Animation", 1, 0, 1};
     PFString optionsDir{"Options Dir", "UIDATA\\"};

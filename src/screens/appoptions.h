@@ -1,0 +1,34 @@
+// The game's screen manager: it gives the toolkit the game's widgets, commands and script.
+#pragma once
+
+#include <array>
+
+#include "screens/widgettype.h"
+#include "ui/optionsscreens.h"
+
+class AppOptions : public Options_Screens {
+  public:
+    static std::string GetDefaultScriptPath();  // the menus that come with the program
+
+    std::string GetScriptPath() override;
+    std::string GetDictionaryPath() override;
+    GizmoPointer CreateGizmo(std::string_view typeName) override;  // none for a second one of a unique type
+    std::span<const std::string_view> GetTypeNames() const override { return GetWidgetTypeNames(); }
+    Options_BaseGizmo* GetRegisteredGizmo(int typeIndex) const override;
+    void ForgetGizmo(const Options_BaseGizmo& gizmo) override;
+    int RunCode(std::string_view command, Options_BaseGizmo& gizmo) override;
+    void OnKeys(KeyCodes keys, bool consumedByFocus) override;
+    void DrawOverlay() override;
+
+    int SetStatusText(std::string_view text);  // gives how much of it is kept
+    const std::string& GetStatusText() const { return statusText; }
+
+    bool showsVersion = true;
+    bool versionAtBottom = false;  // it makes way for the pointer
+
+  private:
+    std::array<Options_BaseGizmo*, widgetTypeCount> uniqueWidgets{};  // by their type
+    std::string statusText;
+};
+
+inline AppOptions* GetAppOptions() { return dynamic_cast<AppOptions*>(optionsScreens); }

@@ -1,0 +1,149 @@
+#include "screens/frontend.h"
+
+#include "content/catalogue/trackcatalogue.h"
+#include "content/catalogue/vehiclecatalogue.h"
+#include "foundation/folderregistry.h"
+#include "foundation/tracelog.h"
+#include "game/dynman.h"
+#include "game/game.h"
+#include "game/gamedictionary.h"
+#include "game/settings/config.h"
+#include "game/settings/plrfile.h"
+#include "input/hwinput.h"
+#include "multiplayer/netcomm.h"
+#include "screens/appoptions.h"
+#include "screens/menustate.h"
+#include "sound/soundman.h"
+#include "ui/options.h"
+#include "ui/script/oscreader.h"
+
+namespace {
+
+std::unique_ptr<AppOptions> menus;  // `optionsScreens` points to them
+
+// What the command line asks of the menus, once a run.
+void StartAsCommanded() {
+    if (options->quickStart != Options::QuickStart::none) {
+        options->ApplyQuickStart();
+        if (menus->GoToPage("SelectCircuitPage")) {
+            menus->EnterShownPage();
+            if (Options_BaseGizmo* start = FindOnShownPage(APP_Button_CircuitSelect)) start->OnClick();
+        }
+    }
+    netComm->AutoJoin();
+    netComm->AutoHost();
+    if (menuResult == MenuResult::quit) TRACE(2, "Quit called from autojoin");
+}
+
+// The result becomes `quit` when there is nothing to show.
+void CreateOptionsScreens() {
+    TRACE(2, "Initiate options object creation");
+    menuState = {};
+    hwInput->mouse.SetRangeToScreen();
+    menus = std::make_unique<AppOptions>();
+    optionsScreens = menus.get();
+    const bool read = menus->reader->ReadOSC(AppOptions::GetDefaultScriptPath());
+    playerFile->useBuildFolder = false;
+    if (!read) {
+        options->menusFailed = true;
+        menuResult = MenuResult::quit;
+        return;
+    }
+    StartMusic();
+    RefreshCareerStatistics();
+    ShowMouseCursor();
+    if (std::exchange(options->firstStart, false)) StartAsCommanded();
+    if (menuResult != MenuResult::quit) TRACE(2, "Options object creation successful");
+}
+
+void EnterAgain() {
+    if (menuResult != MenuResult::returnToSession) ShowMouseCursor();
+    game->GetState() == GameState::Run ? ReturnToMonitorMenus() : ResumeOptions();
+}
+
+void AskForFirstProfile() {
+    menuState.ShowOnlyOwned = true;
+    if (!gameDictionary->Load(MakePath(Folder::options, config->LanguagesFile)))
+        (void)gameDictionary->Load(playerFile->GetUIFolder() + config->LanguagesFile);  // there need be none
+    if (!menus->GoToPage("FIRST_PROFILE_PAGE")) return;
+    menus->EnterShownPage();
+    menus->ActivateGizmoByName("ADD PROFILE TEXT BOX");
+}
+
+void RunFrame(int pass, MenuDrawing drawing) {
+    if (pass == 0) {
+        if (!menus->GetKeyFocus()) menus->ReleaseKeyFocus(true);
+        hwInput->mouse.TakeLeftButton();  // a tap before they showed was not for them
+        menus->MarkChanged();
+    }
+    // Who has asked for a session on the command line is asked for his name after it.
+    const bool idle = menuResult == MenuResult::stay && game->GetState() != GameState::Run;
+    if (idle && std::exchange(playerFile->firstProfile, false)) AskForFirstProfile();
+    menus->ProcessInput();
+    if (menuResult == MenuResult::stay && drawing == MenuDrawing::here) menus->Draw();
+    if (menuResult == MenuResult::stay) menuResult = MenuResult::none;
+    UpdateMusic(0);
+}
+
+}  // namespace
+
+MenuResult RunOptionsScreens(int pass, bool quit, MenuDrawing drawing) {
+    if (menuResult != MenuResult::quit)
+        menuResult = menuResult == MenuResult::startDriving ? MenuResult::returnToSession : MenuResult::stay;
+    if (!menus)
+        CreateOptionsScreens();
+    else if (pass == 0)
+        EnterAgain();
+    if (menuResult != MenuResult::quit) RunFrame(pass, drawing);
+    if (quit) menuResult = MenuResult::quit;
+
+    const MenuResult result = menuResult;
+    if (result == MenuResult::startSession || result == MenuResult::startDriving) {
+        LeaveOptionsScreens();
+        EnterMonitor(result == MenuResult::startSession);
+    }
+    if (result == MenuResult::returnToSession) PostReturnToSession();
+    if (result == MenuResult::quit) CloseOptionsScreens();
+    return result;
+}
+
+void LeaveOptionsScreens() {
+    menus->ReleaseSceneDisplays();
+    menus->ReleaseKeyFocus();
+    HideMouseCursor();
+    if (game->GetState() == GameState::Run) return;  // what is loaded stays
+    ReleaseUnlistedVehicleSlots();
+    SelectListedTrack();
+}
+
+void CloseOptionsScreens() {
+    if (!menus) return;
+    menus->ReleaseKeyFocus();
+    menus->Shutdown();
+    menus.reset();
+    optionsScreens = nullptr;
+    if (!playerFile->Save()) TRACE(1, "Cannot save the profile \"%s\"", playerFile->GetProfileName().c_str());
+}
+
+void ReleaseUnlistedVehicleSlots() {
+    if (!GetVehicleEntry(0)) return;
+    for (int i = 0; VehicleSlot* slot = dynMan->GetSlot(i); ++i)
+        if (FindVehicleIndex(slot->vehicleFile) < 0) slot->SetVehicle(0);
+}
+
+void SelectListedTrack() {
+    for (int i = 0; const TrackEntry* track = GetTrackEntry(i); ++i)
+        if (!track->path.empty() && StartsWithNoCase(playerFile->sceneFile.current, track->path)) return;
+    SetCurrentTrackFiles(*playerFile);
+}
+
+Options_BaseGizmo* FindOnShownPage(WidgetType type) {
+    if (!optionsScreens) return nullptr;
+    for (Options_BaseGizmo* gizmo : optionsScreens->GetShownGizmos())
+        if (TextEqualNoCase(gizmo->typeName, GetWidgetTypeNames()[type])) return gizmo;
+    return nullptr;
+}
+
+void RefreshCareerStatistics() {
+    if (Options_BaseGizmo* list = GetUniqueWidget(APP_Unique_SelBox_DisplayCareerStats)) list->Initialize();
+}

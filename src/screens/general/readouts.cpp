@@ -1,0 +1,26 @@
+#include "screens/general/readouts.h"
+
+#include "content/career/career.h"
+#include "content/catalogue/trackcatalogue.h"
+#include "content/catalogue/vehiclecatalogue.h"
+#include "foundation/keyvalue.h"
+#include "screens/menustate.h"
+#include "ui/drawing.h"
+
+Options_LiveText::Options_LiveText(Source textSource) : source(textSource) { translate = false; }
+
+void Options_ReadOnlyCheckBox::UpdateCheckBox() {
+    SetVisible(!menuState.CarouselScrolling);
+    ShowChecked(FindKeyInTrees(key, GetSeasonRacesNode(), FindSeasonNode()) != nullptr);
+}
+
+void Options_LockedPicture::UpdatePicture() {
+    const VehicleEntry* vehicle = GetCurrentVehicleEntry();
+    SetVisible(vehicle && career.Experience < vehicle->unlockExperience);
+}
+
+void Options_PictureProgressBar::Draw() {
+    constexpr uint32_t white = 0xFFFFFF, fill = 0x48AAB3;
+    DrawOutline({left - 3, top - 3, right + 2, bottom + 2}, white);
+    FillRect({left, top, left + Width() / 2, bottom}, fill);
+}

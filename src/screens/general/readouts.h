@@ -1,0 +1,43 @@
+// Small widgets that only show something.
+#pragma once
+
+#include "ui/widgets/checkbox.h"
+#include "ui/widgets/picture.h"
+#include "ui/widgets/text.h"
+
+// A text that is asked for anew in every frame, and is not translated.
+class Options_LiveText : public Options_Text {
+  public:
+    using Source = std::string (*)();
+    explicit Options_LiveText(Source textSource);
+
+    void Update() override { SetText(source()); }
+    void OnPageEnter() override { Update(); }
+
+  private:
+    Source source;
+};
+
+// Whether the track, the season or the mod has the key.
+class Options_ReadOnlyCheckBox : public Options_CheckBox {
+  public:
+    explicit Options_ReadOnlyCheckBox(std::string_view contentKey) : key(contentKey) {}
+
+    void UpdateCheckBox() override;
+
+  private:
+    std::string_view key;
+};
+
+// Shown while the career's experience is too little for the current vehicle.
+class Options_LockedPicture : public Options_Picture {
+  public:
+    void Initialize() override { UpdatePicture(); }
+    void UpdatePicture() override;
+};
+
+// No download reports its progress: the bar stands at a half.
+class Options_PictureProgressBar : public Options_Picture {
+  public:
+    void Draw() override;
+};

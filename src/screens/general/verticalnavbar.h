@@ -1,0 +1,33 @@
+// A tab bar whose first level stands in a column. One of those tabs is open, with its children below it; the
+// others slide out of their way.
+#pragma once
+
+#include "ui/widgets/tabnavbar.h"
+
+class Options_Vertical_Nav_Bar : public Options_TabNavBar {
+  public:
+    void Draw() override;
+    void Update() override;
+    void OnPageEnter() override {}  // the open menu stays with its pages
+    int OnMouseRelease() override;
+    void LayoutTabs(OptionsNavTab& tab, int x, int y, bool isChild) override;
+    void DrawRow(OptionsNavTab& parent) override;
+
+    bool SelectMenu(int index);  // opens it; an open one closes, and the main page shows
+    void Reset();
+    int GetOpenMenu() const { return openMenu; }  // -1 for none
+
+  private:
+    void PlaceChildren(OptionsNavTab& tab, int x, int y, bool load);
+    void PlaceFriend(OptionsNavTab& tab);
+    int GetMenuOffset(int index, int open) const;
+    void Slide();
+    void Open(OptionsNavTab& tab, bool runActions);
+    void Close(OptionsNavTab& menu);
+    void FindOpenMenu();
+
+    int openMenu = -1, previousMenu = -1;
+    float timeLeft = 0;    // s of the slide
+    float fraction = 0;    // of the way back to the places that go with the previous menu
+    bool settled = false;  // it has been laid out with all of the script read
+};

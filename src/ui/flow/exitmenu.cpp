@@ -1,0 +1,190 @@
+#include "ui/flow/exitmenu.h"
+
+#include "camera/replay/replayman.h"
+#include "foundation/text.h"
+#include "game/automode.h"
+#include "game/dynman.h"
+#include "game/game.h"
+#include "game/settings/plrfile.h"
+#include "hud/drawing/fonttext.h"
+#include "hud/layout/hudlayout.h"
+#include "hud/onscreen.h"
+#include "input/controls.h"
+#include "input/hwinput.h"
+#include "multiplayer/netcomm.h"
+#include "racecontrol/vehiclescoring.h"
+#include "render/devicetypes.h"
+#include "sound/soundman.h"
+#include "ui/options.h"
+#include "vehicle/vehicle.h"
+#include "world/vidman.h"
+
+namespace {
+
+constexpr std::string_view entryNames[] = {"Exit To Monitor", "Tow Unimplemented", "Restart Race",
+                                           "Instant Replay", "Cancel"};
+constexpr float rowPitch = 0.035f;  // of the UI area's height
+constexpr float rowShare = 0.9f;    // of the panel's width and of the pitch
+
+// Where the server wants those who leave to have stopped.
+bool IsTooFastToLeave(float limit) {
+    constexpr float falling = -20;  // m/s: who has left the world may always go
+    if (!IsNetworkGame() || !mpFile->mustBeStopped || !IsPlayerVehicleActive()) return false;
+    const VehicleSlot& player = *dynMan->GetPlayerSlot();
+    if (player.GetControlMode() != localPhysics) return false;
+    const Vec3 velocity = player.vehicle->GetWorldVelocity();
+    return Dot(velocity, velocity) > limit * limit && velocity.y > falling;
+}
+
+FlatRect ToScreen(const FlatRect& fractions) {
+    return FlatRect{float(vidMan->uiLeft), float(vidMan->uiTop), float(vidMan->uiWidth),
+                    float(vidMan->uiHeight)}
+        .Part(fractions);
+}
+
+void QueueOutline(const FlatRect& rect, uint32_t colour) {
+    const float right = rect.x + rect.width, bottom = rect.y + rect.height;
+    const Vec3 corners[] = {{rect.x, rect.y, 0}, {right, rect.y, 0}, {right, bottom, 0}, {rect.x, bottom, 0}};
+    std::array<ScreenLine, 4> lines;
+    for (size_t i = 0; i < lines.size(); ++i)
+        lines[i] = {corners[i], corners[(i + 1) % lines.size()], colour, colour};
+    QueueScreenQuad(lines);
+}
+
+}  // namespace
+
+void ExitMenu::CreatePicture() {
+    if (!vidMan->HasScreen()) return;
+    const HudFiles files;
+    texture = LoadHudTexture();
+    if (texture) panel = CreateQuads(texture.get());
+}
+
+void ExitMenu::DestroyPicture() {
+    panel.reset();
+    texture.reset();
+}
+
+// --- input ----------------------------------------------------------------------------------------
+
+void ExitMenu::Update() {
+    constexpr float drivingOn = 4;  // m/s
+    if (options->RealtimeExitRequest == RealtimeExit::driving) {
+        if (IsKeyTriggeredInFrame(ScanCode::escape) || IsFrameControlActive(CC_AlternateEsc)) OnExitKey();
+    } else if (options->RealtimeExitRequest == RealtimeExit::menuOpen) {
+        if (const auto entry = IsTooFastToLeave(drivingOn) ? cancel : ExitMenuClickedEntry()) Close(*entry);
+    }
+}
+
+void ExitMenu::OnExitKey() {
+    constexpr float stopped = 2.5f;  // m/s
+    constexpr int noticeLevel = 3;
+    if (replayMan->IsInstantReplay()) return;  // the key ends only that
+    if (autoMode->IsActive())
+        autoMode->End();
+    else if (IsTooFastToLeave(stopped))
+        AddMessageCenterMessage(TranslateText("Vehicle must be stopped before exiting in multiplayer"),
+                                noticeLevel);
+    else if (panel && IsWanted())
+        Open();
+    else
+        options->RealtimeExitRequest = RealtimeExit::leaveNow;
+}
+
+bool ExitMenu::IsWanted() const {
+    constexpr int32_t inRaces = 1, always = 2;
+    if (playerFile->exitMenu != inRaces) return playerFile->exitMenu == always;
+    return game->IsRaceSession() && !replayMan->replayLoaded && IsPlayerVehicleActive() &&
+           dynMan->GetPlayerSlot()->scoring->finishStatus == runningVehicle;
+}
+
+void ExitMenu::Open() {
+    options->RealtimeExitRequest = RealtimeExit::menuOpen;
+    pausedBefore = game->IsPaused();
+    if (!IsNetworkGame() && !pausedBefore) {
+        game->RunOnMainThread([] { game->SetPaused(true); });
+        PauseAllSounds();
+    }
+    BuildExitMenuEntries();
+    ShowMouseCursor();
+}
+
+void ExitMenu::Close(Entry chosen) {
+    if (!pausedBefore) game->RunOnMainThread([] { game->SetPaused(false); });
+    if (chosen != cancel)
+        StopAllSounds();
+    else if (!game->IsPaused())
+        ResumeAllSounds();
+    HideMouseCursor();
+    options->RealtimeExitRequest = chosen == exitToMonitor ? RealtimeExit::leaveNow : RealtimeExit::driving;
+    if (chosen == restartRace) options->requestedSession = game->GetSession();
+    if (chosen == instantReplay) replayMan->viewRequested = true;
+}
+
+void ExitMenu::BuildExitMenuEntries() {
+    const int32_t phase = game->GetSessionPhase();
+    const bool begun = phase == SessionPhase::formationLap || phase >= SessionPhase::green;
+    entries = {exitToMonitor};
+    if (!IsNetworkGame() && game->IsRaceSession() && begun) entries.push_back(restartRace);
+    if (!IsNetworkGame() && replayMan->state == ReplayMan::recording) entries.push_back(instantReplay);
+    entries.push_back(cancel);
+    scale = 0;
+    buttonWasDown = false;
+    hwInput->mouse.TakeLeftButton();  // an earlier tap was not for it
+}
+
+// The one on which the button comes up.
+std::optional<ExitMenu::Entry> ExitMenu::ExitMenuClickedEntry() {
+    const bool down = hwInput->mouse.TakeLeftButton();
+    if (!std::exchange(buttonWasDown, down) || down) return std::nullopt;
+    const std::optional<size_t> row = ExitMenuRowAtPointer();
+    return row ? std::optional(entries[*row]) : std::nullopt;
+}
+
+std::optional<size_t> ExitMenu::ExitMenuRowAtPointer() const {
+    const float x = float(hwInput->mouse.x), y = float(hwInput->mouse.y);
+    for (size_t row = 0; row < entries.size(); ++row) {
+        const FlatRect rect = GetRowRect(row);
+        if (x >= rect.x && x <= rect.x + rect.width && y >= rect.y && y <= rect.y + rect.height) return row;
+    }
+    return std::nullopt;
+}
+
+// --- looks ----------------------------------------------------------------------------------------
+
+float ExitMenu::GetWidth() const { return scale * 0.25f * float(vidMan->uiWidth) / float(vidMan->uiHeight); }
+
+float ExitMenu::GetRowCentre(size_t row) const {
+    return 0.5f + (float(row + 1) - float(entries.size() + 1) / 2) * rowPitch * scale;
+}
+
+FlatRect ExitMenu::GetRowRect(size_t row) const {
+    const float width = rowShare * GetWidth(), height = rowShare * rowPitch * scale;
+    return ToScreen({0.5f - width / 2, GetRowCentre(row) - height / 2, width, height});
+}
+
+void ExitMenu::LayoutExitMenu() {
+    const float width = GetWidth(), height = scale * rowPitch * float(entries.size() + 1);
+    SetQuad(*panel, 0, ToScreen({0.5f - width / 2, 0.5f - height / 2, width, height}),
+            ToTextureCoordinates(hudLayout.GetRect(HudParam::EXITCONF_TEXXPOS), texture.get()), opaqueWhite);
+}
+
+void ExitMenu::Draw() {
+    constexpr uint32_t outline = 0x404040, litOutline = 0x606000, yellow = 0xFFFFFF00;
+    constexpr float growth = 10;  // of its area, per s
+    if (!panel) return;
+    if (scale < 1) {
+        scale = std::min(1.f, std::sqrt(std::abs(float(vidMan->frameTime) * growth) + scale * scale));
+        LayoutExitMenu();
+    }
+    DrawFlat(panel);
+    const float textScale = GetHudParameter(HudParam::TVOP_MCfontScale) * scale * float(vidMan->uiHeight) /
+                            float(vidMan->screenHeight);
+    const std::optional<size_t> lit = ExitMenuRowAtPointer();
+    for (size_t row = 0; row < entries.size(); ++row) {
+        QueueOutline(GetRowRect(row), row == lit ? litOutline : outline);
+        DrawFontText(hudLayout.GetMessageFontName(), TranslateText(entryNames[entries[row]]), 0.5f,
+                     GetRowCentre(row), row == lit ? yellow : opaqueWhite, Anchor::centre, textScale,
+                     textScale);
+    }
+}

@@ -1,0 +1,121 @@
+#include "ui/flow/runcode_multiplayer.h"
+
+#include "content/catalogue/filteredvehiclelist.h"
+#include "content/catalogue/filterexpression.h"
+#include "game/settings/mpfile.h"
+#include "game/vehicleslot.h"
+#include "multiplayer/browser/serverbrowser.h"
+#include "multiplayer/netcomm.h"
+#include "screens/frontend.h"
+#include "screens/gamemessage.h"
+#include "screens/menustate.h"
+#include "screens/session/gridselection.h"
+#include "ui/widgets/scrollingselect.h"
+
+// --- the filter -----------------------------------------------------------------------------------
+
+namespace {
+
+constexpr std::string_view inFilter = "GOODLIST", outOfFilter = "BADLIST";
+
+template <class Gizmo = Options_ScrollingSelect>
+std::vector<Gizmo*> FindOnPage(const Options_BaseGizmo* caller, std::string_view name) {
+    std::vector<Gizmo*> found;
+    if (!caller || !caller->page) return found;
+    for (const GizmoPointer& gizmo : caller->page->gizmos)
+        if (auto* wanted = dynamic_cast<Gizmo*>(gizmo.get()); wanted && wanted->HasName(name))
+            found.push_back(wanted);
+    return found;
+}
+
+void MoveSelectedName(const Options_BaseGizmo* caller, std::string_view from, std::string_view to) {
+    const std::vector<Options_ScrollingSelect*> sources = FindOnPage(caller, from);
+    const std::string name(sources.empty() ? "" : sources.front()->GetSelectedText());
+    if (name.empty()) return;
+    sources.front()->RemoveItemByText(name);
+    for (Options_ScrollingSelect* list : FindOnPage(caller, to)) list->AddItem(name);
+
+    for (const Options_ScrollingSelect* list : FindOnPage(caller, inFilter)) {
+        std::string filter;
+        for (int row = 0; row < list->GetItemCount(); ++row) filter.append(list->GetItemText(row)) += ' ';
+        mpFile->filterListText.Set(filter);
+    }
+}
+
+// The filter becomes the known names that pass the test.
+void SetFilter(const Options_BaseGizmo* caller, bool (*passes)(const std::string& name)) {
+    if (!caller) return;
+    std::string filter;
+    for (const std::string& name : filteredVehicles.classNames)
+        if (passes(name)) filter += name + ' ';
+    mpFile->filterListText.Set(filter);
+    for (Options_BaseGizmo* gizmo : FindOnPage<Options_BaseGizmo>(caller, "FILTER")) gizmo->Initialize();
+}
+
+}  // namespace
+
+void AddToMultiplayerFilter(Options_BaseGizmo* caller) { MoveSelectedName(caller, outOfFilter, inFilter); }
+void RemoveFromMultiplayerFilter(Options_BaseGizmo* caller) {
+    MoveSelectedName(caller, inFilter, outOfFilter);
+}
+
+void FillMultiplayerFilter(Options_BaseGizmo* caller) {
+    SetFilter(caller, [](const std::string&) { return true; });
+}
+
+void EmptyMultiplayerFilter(Options_BaseGizmo* caller) {
+    SetFilter(caller, [](const std::string&) { return false; });
+}
+
+void InvertMultiplayerFilter(Options_BaseGizmo* caller) {
+    SetFilter(caller, [](const std::string& name) {
+        return !ParseFilterExpression(name, mpFile->filterListText.current);
+    });
+}
+
+// --- the network ----------------------------------------------------------------------------------
+
+void InitiateMultiplayerJoin(Options_BaseGizmo*) {
+    if (Options_BaseGizmo* button = FindOnShownPage(APP_Button_Multiplayer_Join)) {
+        button->OnClick();
+        return;
+    }
+    const auto* servers = GetUniqueWidget<Options_ScrollingSelect>(APP_Unique_Selbox_Multiplayer_GameList);
+    if (!servers || servers->GetSelectedData().empty()) return;
+    const size_t server = std::strtoul(std::string(servers->GetSelectedData()).c_str(), nullptr, 10);
+    if (!netComm->browser->SendJoinRequest(server, menuState.gamePassword))
+        ShowGameMessage(netComm->failureText, false);
+    optionsScreens->GoToPage("KV2_MULTI_JOIN_MAIN");
+}
+
+namespace {
+
+bool NamesADriver(std::string_view instruction) {
+    constexpr std::string_view commands[] = {"/subpenalty",   "/addpenalty", "/changelaps", "/callvote kick",
+                                             "/callvote ban", "/editgrid",   "/setmass",    "/unthrottle"};
+    return std::ranges::any_of(commands, [&](std::string_view command) {
+        return FindTextNoCase(instruction, command) != std::string_view::npos;
+    });
+}
+
+// What is selected on another page was not meant.
+const VehicleSlot* FindSelectedVehicle() {
+    for (const WidgetType type :
+         {APP_Unique_SelBox_RaceGrid, APP_Unique_SelBox_ClientRaceGrid, APP_Unique_SelBox_PostRaceGrid,
+          APP_Unique_SelBox_RaceGrid_Monitor_IRC, APP_Unique_SelBox_HostRaceGrid_IRC,
+          APP_Unique_SelBox_ClientRaceGrid_IRC, APP_Unique_SelBox_HostRaceGrid})
+        if (const Options_BaseGizmo* grid = FindOnShownPage(type))
+            if (const VehicleSlot* slot = GetSelectedVehicle(*grid)) return slot;
+    return nullptr;
+}
+
+}  // namespace
+
+void SendNetworkInstruction(Options_BaseGizmo* caller) {
+    constexpr int longest = 256;
+    if (!caller || !IsNetworkGame()) return;
+    std::string instruction = CopyStringN(caller->caption2, longest);
+    if (const VehicleSlot* target = NamesADriver(instruction) ? FindSelectedVehicle() : nullptr)
+        instruction = CopyStringN(instruction + target->GetDriverName(), longest);
+    if (!instruction.empty()) netComm->SendChat(instruction);
+}

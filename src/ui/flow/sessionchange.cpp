@@ -1,0 +1,133 @@
+// From one session of a weekend to the next, and out of the weekend.
+#include "camera/replay/replayman.h"
+#include "content/career/career.h"
+#include "content/catalogue/trackcatalogue.h"
+#include "foundation/folderregistry.h"
+#include "foundation/text.h"
+#include "foundation/tracelog.h"
+#include "game/dynman.h"
+#include "game/game.h"
+#include "game/settings/plrfile.h"
+#include "racecontrol/steward.h"
+#include "racecontrol/vehiclescoring.h"
+#include "screens/session/simulatesession.h"
+#include "ui/menuresult.h"
+#include "ui/options.h"
+#include "vehicle/vehicle.h"
+#include "world/vidman.h"
+
+namespace {
+
+void PlayMovieIfWanted(std::string_view file) {
+    if (playerFile->playMovies) vidMan->PlayMovie(MakePath(Folder::movies, file));
+}
+
+bool HasTeamWonSeason() {
+    const CareerSeason* season = career.GetCurrentSeason();
+    return season && season->SeasonStatus == SeasonState::finished &&
+           season->GetTeamPosition(GetTeamNameForVehicle(season->player)) == 1;
+}
+
+void FinishChampionshipRace() {
+    if (!steward->AllVehiclesFinished()) SimulateRestOfSession(nullptr);
+    bool raceWon = false, titleWon = false;
+    game->RunOnMainThread([&] {
+        raceWon = IsPlayerVehicleActive() && dynMan->GetPlayerSlot()->scoring->place == 1;
+        titleWon = career.EndSeasonRace();
+    });
+    if (raceWon) PlayMovieIfWanted("winRace.bik");
+    if (titleWon) PlayMovieIfWanted("windrivers.bik");
+    if (HasTeamWonSeason()) PlayMovieIfWanted("winconstructors.bik");
+}
+
+}  // namespace
+
+bool AdvanceSession(bool force) {
+    const PlayerFile& profile = *playerFile;
+    const bool practices[] = {profile.runPractice1, profile.runPractice2, profile.runPractice3,
+                              profile.runPractice4};
+    const int32_t qualifyings = profile.Current().numQualSessions;
+    const bool warmupIsAllThereIs =
+        game->GameMode() == multiplayerMode && std::ranges::count(practices, true) + qualifyings == 0;
+    const auto isEnabled = [&](int32_t session) {
+        if (session >= SessionNumber::race)
+            return session - SessionNumber::race < profile.Current().numRaceSessions;
+        if (session == SessionNumber::warmup) return (!force && profile.runWarmup) || warmupIsAllThereIs;
+        if (session >= SessionNumber::qualifying)
+            return !force && session - SessionNumber::qualifying < qualifyings;
+        return !force && practices[session - SessionNumber::practice];
+    };
+
+    if (game->GetSession() < SessionNumber::practice) return true;
+    for (int32_t next = game->GetSession() + 1; next < SessionNumber::count; ++next) {
+        // The way to a race always leads through the warm-up, where the grid is settled.
+        if (isEnabled(next) || next == SessionNumber::warmup) game->SetRaceGridPlaces(next);
+        if (isEnabled(next)) return false;
+    }
+    return true;
+}
+
+bool SkipDisabledSessions() {
+    if (!options->skipOptions && options->monitorMode) return false;
+    const int32_t before = game->GetSession();
+    while (!replayMan->replayLoaded && game->IsSessionSkipped() && !AdvanceSession(false)) continue;
+    if (game->GetSession() != before) return true;
+    PostReturnToSession();
+    return false;
+}
+
+void ApplyRequestedSession() {
+    const int32_t requested = std::exchange(options->requestedSession, -1);
+    if (requested < 0) return;
+    game->RunOnMainThread([requested] {
+        if (game->IsRaceSession()) {
+            if (steward->halfDistance) career.AwardRaceResult();
+            for (int i = 0; VehicleSlot* slot = dynMan->GetSlot(i); ++i)
+                slot->scoring->SetPlace(slot->gridNumber);
+        }
+        if (VehicleSlot* player = dynMan->GetPlayerSlot();
+            IsPlayerVehicleActive() && player->GetControlMode() == aiKinematic)
+            player->vehicle->SetControlMode(localPhysics);
+        if (requested == game->GetSession())
+            game->FinishSession();
+        else if (requested < SessionNumber::count)
+            game->SetRaceGridPlaces(requested);
+    });
+}
+
+void AbandonSession() {
+    if (game->GetState() != GameState::Run) {
+        // A loaded replay stays in its mode until it is unloaded.
+        if (game->GameMode() == replayMode) playerFile->SetGameMode(grandPrixMode);
+    } else if (menuResult != MenuResult::sessionEnded) {
+        game->RunOnMainThread([] { game->SetPaused(false); });
+        if (game->GameMode() == championshipMode && game->IsRaceSession()) FinishChampionshipRace();
+        menuResult = MenuResult::sessionEnded;
+    }
+    if (game->GameMode() == championshipMode && !playerFile->Save())
+        TRACE(1, "Cannot save the season of \"%s\"", playerFile->GetProfileName().c_str());
+}
+
+// --- seasons --------------------------------------------------------------------------------------
+
+bool PrepareCareerRace() { return career.StartCurrentSeasonRace(); }
+
+bool StartCareerRace() {
+    playerFile->SetGameMode(championshipMode);
+    if (!PrepareCareerRace()) return false;
+    dynMan->keepCurrentField = true;
+    game->SetRaceGridPlaces(career.GetCurrentRaceSession());
+    menuResult = MenuResult::startSession;
+    return true;
+}
+
+void SelectCareerRaceTrack() {
+    if (career.GetCurrentSeasonStatus() != SeasonState::entered) return;
+    SelectTrackByName(career.GetCurrentRaceInfo(career.GetCurrentRaceIndex()).trackName);
+    PlayTrackMovie();
+}
+
+void PlayTrackMovie() {
+    if (const TrackEntry* track = GetCurrentTrackEntry())
+        PlayMovieIfWanted(std::string(GetPathFileName(track->path)) + ".bik");
+}

@@ -1,0 +1,145 @@
+// What happens before a session is loaded: the menus run until one is to begin, or the command line stands in
+// for them.
+#include "content/catalogue/trackcatalogue.h"
+#include "devtools/testharness.h"
+#include "foundation/folderregistry.h"
+#include "foundation/masmanager.h"
+#include "foundation/text.h"
+#include "foundation/tracelog.h"
+#include "game/automode.h"
+#include "game/commandline.h"
+#include "game/dynman.h"
+#include "game/game.h"
+#include "game/osman.h"
+#include "game/settings/config.h"
+#include "game/settings/plrfile.h"
+#include "input/hwinput.h"
+#include "multiplayer/netcomm.h"
+#include "racecontrol/sessiontypes.h"
+#include "screens/frontend.h"
+#include "ui/flow/batchrun.h"
+#include "ui/options.h"
+#include "world/vidman.h"
+
+namespace {
+constexpr int loadSession = 0, endTheProgram = 1;
+}
+
+int Options::Setup() {
+    TRACE(2, "Entered Options::Setup()");
+    if (const std::optional<TestHarness> harness = FindTestHarness(GetCommandLineText())) {
+        if (!RunTestHarness(*harness)) ShowMessage(GetEngineError().text, "Error");
+        return endTheProgram;
+    }
+    if (endProgram) return endTheProgram;
+    if (networkSessionEnded) {
+        dynMan->keepCurrentField = true;
+        return loadSession;
+    }
+    if (batch) return SetupBatch();
+    if (skipOptions) return SetupWithoutMenus();
+
+    BeginMenus();
+    for (;;)
+        if (const std::optional<int> result = RunMenuFrame()) return *result;
+}
+
+// --- without a person -----------------------------------------------------------------------------
+
+void Options::ApplyQuickStart() const {
+    switch (quickStart) {
+        case QuickStart::none:
+            break;
+        case QuickStart::testDay:
+            return playerFile->SetupTestDay();
+        case QuickStart::quickRace:
+            return playerFile->SetupQuickRace();
+        case QuickStart::grandPrix:
+            return playerFile->SetGameMode(grandPrixMode);
+    }
+}
+
+int Options::SetupWithoutMenus() {
+    SetCurrentTrackFiles(*playerFile);
+    ApplyQuickStart();
+    if (quickStart != QuickStart::none) game->SetRaceGridPlaces(SessionNumber::practice);
+    if (std::exchange(firstStart, false) && !netComm->AutoHost()) netComm->AutoJoin();
+    // There is nobody to wait for.
+    if (quickStart == QuickStart::none && config->Mode != Config::Off) autoMode->Start();
+    return loadSession;
+}
+
+int Options::SetupBatch() {
+    if (!batch->RunBatchStep()) return endTheProgram;
+    playerFile->SetGameMode(grandPrixMode);
+    ApplyQuickStart();
+    game->SetRaceGridPlaces(SessionNumber::practice);
+    SetMonitorFlag(false);
+    return loadSession;
+}
+
+// --- the menus ------------------------------------------------------------------------------------
+
+void Options::BeginMenus() {
+    autoMode->Reset();
+    MasAddSearchPath(MakePath(Folder::uiSearch));
+    ClosePackageArchives();
+    SelectUIPackage();
+}
+
+std::optional<int> Options::RunMenuFrame() {
+    hwInput->TakeFrameInput();
+    MenuResult result = RunOptionsScreens(menuFrame++, endProgram);
+    if (result == MenuResult::reloadUI) {
+        if (!ReloadMenus()) {
+            menusFailed = true;
+            return endTheProgram;
+        }
+        result = RunOptionsScreens(0, false);
+    }
+    vidMan->AdvanceFrameClock();
+    if (result == MenuResult::quit) return endTheProgram;
+    if (result == MenuResult::startSession || result == MenuResult::startDriving) return loadSession;
+
+    autoMode->Update();
+    if (std::exchange(startSession, false)) {
+        LeaveOptionsScreens();
+        return loadSession;
+    }
+    osMan->PumpMessages();
+    return std::nullopt;
+}
+
+// The next pass builds them anew, perhaps from another script and for another display.
+bool Options::ReloadMenus() {
+    hwInput->TakeFrameInput();
+    CloseOptionsScreens();
+    ClosePackageArchives();
+    SelectUIPackage();
+    menuResult = MenuResult::stay;
+    return vidMan->ChangeVideoMode(config->VideoMode, config->WindowedMode) == 0;
+}
+
+// The package that the profile names, else the last of the program's own.
+void Options::SelectUIPackage() {
+    constexpr std::string_view ownPackages = "Kelvane2 UI";
+    FolderRegistry& registry = FolderRegistry::Get();
+    registry.ScanComponents();
+    std::string_view wanted = playerFile->optionsDir.current;
+    if (wanted.ends_with('\\')) wanted.remove_suffix(1);
+    wanted = GetPathFileName(wanted);
+
+    const InstalledComponent* chosen = nullptr;
+    for (const InstalledComponent& component : registry.GetComponents()) {
+        if (!component.IsUIPackage()) continue;
+        const size_t own = component.name.find(ownPackages);
+        const bool isOwn = own != std::string::npos;
+        const bool isWanted = isOwn ? TextEqualNoCase(component.name, wanted)
+                                    : FindTextNoCase(component.name, wanted) != std::string::npos;
+        if (isOwn) uiPackageName = component.name.substr(own);
+        if (isOwn || isWanted) chosen = &component;
+        if (isWanted) break;
+    }
+    if (chosen && registry.OpenComponentArchive(chosen->name, chosen->version, {}) != 0)
+        TRACE(1, "Cannot open the menus' package \"%s\"", chosen->name.c_str());
+}

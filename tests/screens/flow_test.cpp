@@ -1,0 +1,224 @@
+// From the program's start through the menus into a session, between monitor and driving, and out again.
+#include <gmock/gmock.h>
+
+#include "camera/replay/replayman.h"
+#include "content/career/career.h"
+#include "content/catalogue/trackcatalogue.h"
+#include "game/automode.h"
+#include "game/dynman.h"
+#include "game/game.h"
+#include "game/settings/config.h"
+#include "game/settings/plrfile.h"
+#include "input/hwinput.h"
+#include "racecontrol/sessiontypes.h"
+#include "racecontrol/vehiclescoring.h"
+#include "screens/gamemessage.h"
+#include "support/gamemenus.h"
+#include "support/session.h"
+#include "ui/flow/exitmenu.h"
+#include "ui/options.h"
+#include "ui/runcode.h"
+
+namespace {
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::Not;
+
+void SetOpponents(int count) { playerFile->mode[grandPrixMode].opponents.SetClamped(count); }
+
+// A standing start, under way, with the player in the car.
+void DriveRace(GameMenus& menus) {
+    SetOpponents(1);
+    playerFile->mode[grandPrixMode].formationLap.SetClamped(0);
+    RunCode("Set Gamemode Quickrace");
+    menus.StartSession();
+    if (!game->IsRaceSession()) options->requestedSession = SessionNumber::race;
+    ASSERT_TRUE(menus.WaitUntil([] { return game->IsRaceSession() && game->IsPaused(); }, 1));
+    menus.Drive();
+}
+
+TEST(MenuFlow, GoesToTheTrackAndBackTwiceAndEndsWithTheProfileSaved) {
+    GameMenus menus;
+    SetOpponents(0);
+    for (int visit = 0; visit < 2; ++visit) {
+        ASSERT_EQ(menus.Page(), "KV2_MAIN");
+        menus.Click("Test day");
+        menus.Click(APP_Button_CircuitSelect);
+        ASSERT_TRUE(menus.IsInSession());
+        EXPECT_EQ(menus.Page(), "MONITORPAGE");
+        EXPECT_TRUE(options->monitorMode);
+        EXPECT_EQ(playerFile->Current().numRaceSessions, 0);
+
+        menus.Drive();
+        EXPECT_FALSE(options->monitorMode || hwInput->mouse.IsVisible());
+        menus.Wait(0.5f);
+        menus.Key(ScanCode::escape);
+        ASSERT_TRUE(menus.WaitUntil([] { return options->monitorMode; }, 1));
+        menus.Wait(0.2f);
+        EXPECT_EQ(menus.Page(), "MONITORPAGE") << "the key that has left the car does nothing here";
+        EXPECT_TRUE(hwInput->mouse.IsVisible());
+
+        menus.Key(ScanCode::escape);
+        menus.Click(APP_Button_BackToMain);
+        menus.Frame();
+        EXPECT_FALSE(menus.IsInSession() || options->monitorMode);
+    }
+    playerFile->location.Set("Larkfield");
+    menus.Key(ScanCode::escape);
+    EXPECT_EQ(menus.Page(), "EXIT GAME");
+    menus.Key(ScanCode::enter);
+    EXPECT_TRUE(menus.HasEnded());
+    EXPECT_FALSE(optionsScreens || options->menusFailed);
+    EXPECT_THAT(menus.Read("Forgeyard/UserData/Player/Player.plr"), HasSubstr("Location=\"Larkfield\""));
+}
+
+TEST(MenuFlow, TheWeekendsSettingsReachTheSessionUnlessThereIsNobodyToRace) {
+    GameMenus menus;
+    menus.GoTo("SELECTCIRCUITPAGE");
+    GameModeSettings& weekend = playerFile->mode[grandPrixMode];
+    weekend.allowedVehicles.Set("NoSuchClass");
+    SetOpponents(2);
+    menus.Click(APP_Button_CircuitSelect);
+    EXPECT_EQ(menus.Page(), "NO_OPPONENTS");
+    menus.Key(ScanCode::escape);
+    weekend.allowedVehicles.Set("*");
+    menus.Click(APP_Button_CircuitSelect);
+    ASSERT_TRUE(menus.IsInSession());
+    EXPECT_EQ(dynMan->GetActiveCount(), 3);
+}
+
+TEST(MenuFlow, ASessionThatEndsFromOutsideTakesItsPagesWithIt) {
+    GameMenus menus({.commandLine = "+profile Player +testday"});
+    ASSERT_TRUE(menus.IsInSession());
+    EXPECT_EQ(menus.Page(), "MONITORPAGE");
+    dynMan->keepCurrentField = true;
+    menus.GoTo("LEAVE_SESSION");
+    menus.LeaveSession();
+    menus.Wait(0.1f);
+    EXPECT_FALSE(menus.IsInSession()) << "the command line counts once";
+    EXPECT_EQ(menus.Page(), "KV2_MAIN");
+    EXPECT_FALSE(dynMan->keepCurrentField);
+}
+
+TEST(MenuFlow, QuittingAtTheMonitorEndsTheProgram) {
+    GameMenus menus({.commandLine = "+profile Player +testday"});
+    RunCode("Check, then exit game");
+    EXPECT_EQ(menus.Page(), "CHAMPIONSHIP START NEW SEASON WANING");
+    menus.Key(TypedKey::ctrl | TypedKey::alt | ScanCode::backspace);
+    EXPECT_TRUE(menus.HasEnded());
+    EXPECT_FALSE(optionsScreens);
+}
+
+TEST(MenuFlow, ACommandSkipsTheMonitor) {
+    GameMenus menus({.script = PageOf(
+                         Gizmo("Generic_Button_Normal",
+                               "NAME=GO ; ACTIONS=RELEASE { RUN_CODE=\"Go to realtime skip monitor\" ; }"))});
+    playerFile->Current().opponents.SetClamped(0);
+    menus.Click("GO");
+    ASSERT_TRUE(menus.IsInSession());
+    EXPECT_TRUE(menus.WaitUntil([] { return !options->monitorMode; }, 1));
+}
+
+TEST(MenuFlow, LeavingARaceRetiresTheCarAndWithoutAPictureNothingIsAsked) {
+    GameMenus menus;
+    DriveRace(menus);
+    EXPECT_FALSE(game->IsPaused());
+    menus.Key(ScanCode::escape);
+    menus.Wait(0.2f);
+    EXPECT_TRUE(options->monitorMode);
+    EXPECT_EQ(dynMan->GetPlayerSlot()->scoring->finishStatus, retiredVehicle);
+}
+
+TEST(MenuFlow, TheExitMenuPausesAndCancelsRestartsOrLeaves) {
+    GameMenus menus({.prepare = [](StartFolder&) { config->CustomVidRes = {320, 240}; }, .window = true});
+    playerFile->shadows.SetClamped(0);
+    DriveRace(menus);
+    const ExitMenu& exitMenu = *options->exitMenu;
+    const auto choose = [&](ExitMenu::Entry entry) {
+        menus.Key(ScanCode::escape);
+        ASSERT_EQ(options->RealtimeExitRequest, RealtimeExit::menuOpen);
+        EXPECT_TRUE(game->IsPaused() && hwInput->mouse.IsVisible());
+        menus.Wait(0.1f);
+        const size_t row = std::ranges::find(exitMenu.GetEntries(), entry) - exitMenu.GetEntries().begin();
+        const FlatRect middle = exitMenu.GetRowRect(row).Part({0.5f, 0.5f});
+        menus.Click(
+            MenuPoint{int(middle.x) * designSize.width / 320, int(middle.y) * designSize.height / 240});
+    };
+    choose(ExitMenu::cancel);
+    EXPECT_THAT(exitMenu.GetEntries(),
+                ElementsAre(ExitMenu::exitToMonitor, ExitMenu::instantReplay, ExitMenu::cancel));
+    EXPECT_FALSE(game->IsPaused() || options->monitorMode);
+
+    game->SetSessionPhase(SessionPhase::green);
+    const double before = game->GetSimTime();
+    choose(ExitMenu::restartRace);
+    EXPECT_LT(game->GetSimTime(), before);
+    EXPECT_FALSE(game->IsPaused() || options->monitorMode);
+
+    choose(ExitMenu::exitToMonitor);
+    EXPECT_TRUE(menus.WaitUntil([] { return options->monitorMode; }, 0.2f));
+}
+
+TEST(MenuFlow, AnAbandonedSeasonRaceIsRunToItsEndAndCountsOnce) {
+    GameMenus menus;
+    playerFile->mode[championshipMode].opponents.SetClamped(3);
+    RunCode("Set Gamemode Championship");
+    ASSERT_TRUE(career.EnterSeason("Wren Cup", career.vehicles.at(0)->ID));
+    menus.StartSession();
+    options->requestedSession = SessionNumber::race;
+    ASSERT_TRUE(menus.WaitUntil([] { return game->IsRaceSession(); }, 1));
+    menus.Frame();
+    RunCode("Check, then goto Main");
+    RunCode("Run delayed Action");
+    EXPECT_EQ(menuResult, MenuResult::sessionEnded);
+    EXPECT_EQ(career.GetCurrentRaceIndex(), 1);
+    EXPECT_EQ(menus.Page(), "KV2_MAIN");
+}
+
+TEST(MenuFlow, IdleMenusStartTheDemonstrationWhichEscapeEnds) {
+    GameMenus menus;
+    SetOpponents(1);
+    config->Mode = Config::QuickRace, config->LaunchTime = 0;
+    menus.Frame();
+    config->LaunchTime = 1000;
+    ASSERT_TRUE(menus.IsInSession());
+    menus.Wait(0.2f);
+    EXPECT_TRUE(game->IsRaceSession() && !options->monitorMode);
+    menus.Key(ScanCode::escape);
+    EXPECT_FALSE(menus.IsInSession() || menus.HasEnded() || autoMode->IsActive());
+}
+
+TEST(MenuFlow, WithoutAScriptTheProgramEndsWithAnError) {
+    const GameMenus menus({.prepare = [](StartFolder& folder) {
+        std::filesystem::remove(folder.folder / "Forgeyard/Options/UIDATA/ui.osc");
+    }});
+    EXPECT_TRUE(menus.HasEnded() && options->menusFailed);
+}
+
+TEST(MenuFlow, ABatchRunsEveryTrackOrEveryUsableFileOfItsList) {
+    Session session;
+    options->ParseCommandLine("+BATCH +SKIPOPTIONS");
+    EXPECT_TRUE(options->skipOptions);
+    ASSERT_EQ(game->Setup(), 0);
+    EXPECT_THAT(session.ReadTrace(), Not(HasSubstr("Batch step")));
+
+    const auto runBatch = [] {
+        options->ParseCommandLine("+batch");
+        std::vector<std::string> events;
+        while (game->Setup() == 0)
+            events.push_back(FormatText("%s %d", GetCurrentTrackEntry()->name.c_str(),
+                                        int(playerFile->Current().raceLaps)));
+        return events;
+    };
+    const std::vector<std::string> tracks = runBatch();
+    ASSERT_EQ(int(tracks.size()), GetTrackCount());
+    EXPECT_THAT(tracks.front(), testing::StartsWith(GetTrackEntry(0)->name));
+
+    session.Write("Forgeyard/UserData/batch.txt", "// runs\nshort.txt\n\nmissing.txt\nbatch.txt\nlong.txt\n");
+    session.Write("Forgeyard/UserData/short.txt", "GPRIX Race Laps=\"2\"\n");
+    session.Write("Forgeyard/UserData/long.txt", "GPRIX Race Laps=\"30\"\n");
+    EXPECT_THAT(runBatch(), ElementsAre(testing::EndsWith(" 2"), testing::EndsWith(" 30")));
+}
+
+}  // namespace

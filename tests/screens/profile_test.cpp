@@ -1,0 +1,119 @@
+#include <gmock/gmock.h>
+
+#include "content/catalogue/trackcatalogue.h"
+#include "game/settings/plrfile.h"
+#include "screens/appoptions.h"
+#include "screens/gamemessage.h"
+#include "screens/menustate.h"
+#include "screens/profile/fileselect.h"
+#include "support/gamemenus.h"
+
+namespace {
+
+using testing::ElementsAre;
+
+std::vector<std::string> GetProfileNames() {
+    std::vector<std::string> names;
+    for (const ListedFile& file : ListProfiles()) names.push_back(file.name);
+    return names;
+}
+
+void AddProfile(GameMenus& menus, std::string_view name) {
+    menus.GoTo("NEW_PROFILE");
+    menuState.newProfileName = name;
+    menus.Click(APP_Button_AddProfile);
+}
+
+void DeleteProfile(GameMenus& menus) {
+    menus.GoTo("DELETE_PROFILE");
+    menus.Click(APP_Button_DeleteProfile);
+}
+
+TEST(Profiles, TheFirstStartAsksForANameAndSoDoesDeletingTheLast) {
+    GameMenus menus({.commandLine = ""});
+    ASSERT_EQ(menus.Page(), "FIRST_PROFILE_PAGE");
+    EXPECT_TRUE(menus.Find(APP_Unique_Button_AddProfile).IsDisabled());
+    menuState.newProfileName = "J. Doe/2";
+    menus.Click(APP_Unique_Button_AddProfile);
+    EXPECT_EQ(menus.Page(), "KV2_MAIN");
+    EXPECT_EQ(menus.Find(APP_TextValue_ProfileName).caption1, "J_ Doe_2");
+    EXPECT_THAT(GetProfileNames(), ElementsAre("J_ Doe_2"));
+    EXPECT_NE(playerFile->GetVehicleFilter(), "") << "it can race";
+    EXPECT_NE(playerFile->vehicleFile.current, "");
+
+    menuState.ShowOnlyOwned = false;
+    DeleteProfile(menus);
+    EXPECT_EQ(menus.Page(), "FIRST_PROFILE_PAGE");
+    EXPECT_TRUE(menuState.ShowOnlyOwned);
+    EXPECT_FALSE(std::filesystem::exists(menus.folder / "Forgeyard/UserData/J_ Doe_2"));
+    EXPECT_NE(menus.ReadTrace(), "") << "the other folders stay";
+}
+
+TEST(Profiles, ANameThatIsTakenOrReservedIsRefused) {
+    GameMenus menus;
+    AddProfile(menus, "a_PlAyErNaMeNeVeRuSeD");
+    menus.Write("Forgeyard/UserData/Notes/mine.txt", "keep");
+    for (const char* name : {"PLAYER", " Player ", "a.PlAyErNaMeNeVeRuSeD", "log", "Replays", "notes"}) {
+        AddProfile(menus, name);
+        EXPECT_EQ(menus.Page(), "PROFILE EXISTS PAGE") << name;
+    }
+    EXPECT_EQ(GetAppOptions()->GetStatusText(), "Profile already exists");
+    EXPECT_THAT(GetProfileNames(), ElementsAre("a_PlAyErNaMeNeVeRuSeD", "Player"));
+}
+
+TEST(Profiles, DeletingOneOfAReservedNameKeepsTheFolder) {
+    GameMenus menus({.commandLine = "+profile Replays"});
+    menus.Write("Forgeyard/UserData/Replays/best.Vcr", "laps");
+    DeleteProfile(menus);
+    EXPECT_THAT(GetProfileNames(), ElementsAre());
+    EXPECT_EQ(menus.Read("Forgeyard/UserData/Replays/best.Vcr"), "laps");
+}
+
+TEST(Profiles, TheSpinBoxSavesOneAndLoadsTheNextWithItsTrack) {
+    GameMenus menus;
+    AddProfile(menus, "zed");
+    AddProfile(menus, "Amy");
+    const TrackEntry* usual = GetCurrentTrackEntry();
+    const std::string usualName = usual->name, otherName = GetTrackEntry(usual == GetTrackEntry(0))->name;
+    SelectTrackByName(otherName);
+    SetCurrentTrackFiles(*playerFile);
+    menus.Write("Forgeyard/UserData/Broken/Broken.PLR", "no settings");
+    menus.GoTo("PROFILE");
+    const auto& box = menus.Find<Options_FileSelectBox>(APP_DropDownSpinbox_PlayerProfile);
+
+    menus.Spin(APP_DropDownSpinbox_PlayerProfile, -1);
+    EXPECT_EQ(box.GetText(), "zed");
+    EXPECT_EQ(GetCurrentTrackEntry()->name, usualName);
+    menus.Spin(APP_DropDownSpinbox_PlayerProfile);
+    EXPECT_EQ(playerFile->GetProfileName(), "Amy");
+    EXPECT_EQ(GetCurrentTrackEntry()->name, otherName);
+
+    menus.Spin(APP_DropDownSpinbox_PlayerProfile);
+    EXPECT_EQ(GetGameMessage(), "The profile cannot be read: Broken");
+    EXPECT_EQ(box.GetText(), "Amy");
+    menus.Spin(APP_DropDownSpinbox_PlayerProfile);
+    EXPECT_EQ(box.GetText(), "Player");
+}
+
+TEST(Profiles, TheControllerSelectNamesTheFirstFileAndOpensItsFriend) {
+    GameMenus menus(
+        {.script = PageOf(Gizmo("APP_DropDownSpinbox_ControllerFile", "NAME=BOX ; FRIENDGIZMO=LIST") +
+                          Gizmo("Generic_SelectBox", "NAME=LIST", {100, 200})),
+         .prepare = [](StartFolder& folder) {
+             for (const std::string name : {"zz wheel", "0 pad"})
+                 folder.Write("Forgeyard/UserData/Controller/" + name + ".ini", "");
+         }});
+    auto& box = menus.Find<Options_FileSelectBox>("BOX");
+    EXPECT_EQ(box.GetText(), "0 pad");
+    box.Step(false);
+    EXPECT_EQ(menuState.controllerFileName, "zz wheel");
+
+    EXPECT_FALSE(menus.Find("LIST").IsVisible());
+    menus.Click("BOX");
+    menus.Click("LIST");
+    EXPECT_TRUE(menus.Find("LIST").IsVisible());
+    menus.Click(MenuPoint{900, 600});
+    EXPECT_FALSE(menus.Find("LIST").IsVisible());
+}
+
+}  // namespace
