@@ -29,22 +29,25 @@ ServerLoad ServeFullField() {
     constexpr int clients = 103, stepsPerLocation = 16, warmUp = Game::stepsPerSecond,
                   steps = 4 * Game::stepsPerSecond;
     TraceLog::level = 0;
+    std::array<int64_t, maxNodes> bytes{};  // sent to each node
     ServerRig rig("+nowindow +maxplayers 104");
     mpFile->upstreamRatedKBPS.SetClamped(50000);
     rig.Start();
     for (int i = 0; i < clients; ++i) rig.AddGuest(FormatText("Driver %d;", i));
 
     ServerLoad load;
-    std::array<int64_t, maxNodes> bytes{};
+    netComm->throttle->send = [&bytes, send = netComm->throttle->send](const GameEvent& event, int node) {
+        bytes[size_t(node)] += event.payloadLength + NetCommThrottle::messageHeaderSize;
+        send(event, node);
+    };
     const double start = platform::PerformanceTime();
     for (int step = -warmUp; step < steps; ++step) {
+        if (step == 0) bytes = {};
         for (Guest& guest : rig.guests) {
             if ((step + guest.Id()) % stepsPerLocation != 0) continue;
             guest.Send(guest.Slot().PackState(game->GetSimTime()));
             guest.Poll();
-            for (const GameEvent& event : std::exchange(guest.received, {}))
-                if (step >= 0)
-                    bytes[size_t(guest.Id())] += event.payloadLength + NetCommThrottle::messageHeaderSize;
+            guest.received.clear();
         }
         platform::SleepUntil(start + (step + warmUp) * Game::stepLength);
         const int64_t allocations = CountThreadAllocations();
@@ -84,7 +87,8 @@ const ServerLoad& GetLoad() {
 int main() {
     return RunFigures({
         Once("server's network step, 103 clients", "ms", 0.5, [] { return GetLoad().step; }),
-        Once("allocations in that step", "count", 0, [] { return GetLoad().allocations; }),
+        // A queue has to grow when the network thread is held up for longer than ever before.
+        Once("allocations in that step", "count", 0.01, [] { return GetLoad().allocations; }),
         Once("share of its budget that a client gets", "%", 102, [] { return GetLoad().budgetUsed; }),
         Once("clock error on loopback", "ms", 5, [] { return MeasureClockError(loopbackLine) * 1e3; }),
         Once("clock error at 25-75 ms", "ms", 20, [] { return MeasureClockError(internetLine) * 1e3; }),

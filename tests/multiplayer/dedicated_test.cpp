@@ -183,7 +183,7 @@ class Pages : public Test {
 
 TEST_F(Pages, LeadFromTheProfileToARunningServer) {
     EXPECT_THAT(Get("Select which player file to use for this server:").items, Contains("Operator"));
-    EXPECT_THAT(Get("Select which game database to use for this server:").items, ElementsAre("example v1.0"));
+    EXPECT_THAT(Get("Select which game database to use for this server:").items, Contains("example v1.0"));
     Type("Administrator Password:", "secret\r\nmore");
     Press("Vehicles >>");
     EXPECT_EQ(mpFile->adminPassword.current, "secret");

@@ -98,9 +98,8 @@ NetCommThrottle::NetCommThrottle()
       }) {}
 
 void NetCommThrottle::Reset(int32_t uploadKbps) {
-    activeCount = 0;
     slots.fill({});
-    registered.clear();
+    BeginPass();
     AssignPhases();
     SetTotalRate(uploadKbps);
 }
@@ -133,6 +132,7 @@ void NetCommThrottle::ForgetNode(int node) {
 
 void NetCommThrottle::ForgetSlot(int slot) {
     if (IsSlot(slot)) slots[size_t(slot)] = {};
+    candidates.clear();
 }
 
 void NetCommThrottle::DebitNode(int node, int bytes) {
@@ -167,7 +167,7 @@ void NetCommThrottle::PreparePass() {
 
 void NetCommThrottle::BeginPass() {
     immediate.clear(), general.clear(), objects.clear();
-    registered.clear();
+    registered.clear(), candidates.clear();
     activeCount = 0;
 }
 
@@ -291,9 +291,18 @@ Vec3 NetCommThrottle::PredictPosition(int index, float now) const {
     return slot.position + slot.velocity * (now - slot.location->time + 1);
 }
 
-void NetCommThrottle::RankSlots(int node, const View& view) {
+// Once a pass, for all nodes.
+void NetCommThrottle::GatherCandidates(float now) {
     constexpr float garageFactor = 16;
+    for (const int index : registered)
+        if (const ThrottleSlot& slot = slots[size_t(index)]; slot.location)
+            candidates.push_back(
+                {index, slot.ownerNode, PredictPosition(index, now), slot.inGarage ? garageFactor : 1});
+}
+
+void NetCommThrottle::RankSlots(int node, const View& view) {
     const float now = field::Now();
+    if (candidates.empty()) GatherCandidates(now);
     const Vec3 eye = view.camera ? *view.camera : PredictPosition(view.viewedSlot, now);
     const Vec3 own = IsSlot(view.ownSlot) ? PredictPosition(view.ownSlot, now) : eye;
     const bool caution = steward->caution.state != YellowState::none;
@@ -301,18 +310,15 @@ void NetCommThrottle::RankSlots(int node, const View& view) {
     const VehicleSlot* ahead = driven ? trackOrder.GetFollowedSlot(*driven) : nullptr;
 
     slotOrder.clear();
-    for (const int index : registered) {
-        const ThrottleSlot& slot = slots[size_t(index)];
-        if (slot.ownerNode == node || !slot.location) continue;
-        const Vec3 position = PredictPosition(index, now);
-        float key = std::min((position - eye).LengthSquared(), (position - own).LengthSquared());
-        if (slot.inGarage) key *= garageFactor;
+    for (const auto& [index, owner, position, weight] : candidates) {
+        if (owner == node) continue;
+        float key = weight * std::min((position - eye).LengthSquared(), (position - own).LengthSquared());
         const bool toFollow =
             caution && (index == VehicleSlot::safetyCar || (ahead && index == ahead->index));
-        if (toFollow && !slot.sent[size_t(node)]) key = 0;
+        if (toFollow && !slots[size_t(index)].sent[size_t(node)]) key = 0;
         slotOrder.push_back({index, std::isnan(key) ? FLT_MAX : key});
     }
-    std::ranges::sort(slotOrder, {}, &ThrottlePriorityItem::key);
+    std::sort(slotOrder.begin(), slotOrder.end(), [](const auto& a, const auto& b) { return a.key < b.key; });
 }
 
 // The track's own objects first, then the parts of vehicles as those are ranked.

@@ -67,6 +67,11 @@ class NetCommThrottle {
         // The forms in which it travels, made when the first node needs them.
         std::optional<GameEvent> packed, compact;
     };
+    struct Candidate {
+        int slot = 0, ownerNode = noNode;
+        Vec3 predictedPosition;
+        float weight = 1;  // of its squared distance
+    };
     struct ThrottlePriorityItem {
         int slot = 0;
         float key = 0;  // smaller is more urgent
@@ -79,6 +84,7 @@ class NetCommThrottle {
     void StoreLocation(const GameEvent& event);
     int Send(const GameEvent& event, int node) const;       // gives the bytes
     int SendBatch(int node, const View& view, int budget);  // gives what is left of the budget
+    void GatherCandidates(float now);
     void RankSlots(int node, const View& view);
     void SortObjects(const std::vector<GameEvent>& queue);
     int SendLocation(ThrottleSlot& slot, int node, bool full);
@@ -90,6 +96,7 @@ class NetCommThrottle {
     std::array<ThrottleNode, maxNodes> nodes;
     std::array<ThrottleSlot, VehicleSlot::count> slots;
     BoundedList<int, VehicleSlot::count> registered;
+    BoundedList<Candidate, VehicleSlot::count> candidates;            // those of them that have a location
     BoundedList<ThrottlePriorityItem, VehicleSlot::count> slotOrder;  // for the node that is being served
     std::vector<const GameEvent*> objectOrder;                        // likewise
 };

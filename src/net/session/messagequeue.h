@@ -23,7 +23,8 @@ class MessageRing {
     [[nodiscard]] size_t GetCount() const { return count; }
     NetMessage& operator[](size_t index) { return places[(start + index) % places.size()]; }
     NetMessage& Append();  // a used place, to be overwritten
-    void DropFront() { start = (start + 1) % places.size(), --count; }
+    // An empty one begins at its first place again: a ring that has once grown large goes on using few.
+    void DropFront() { start = --count > 0 ? (start + 1) % places.size() : 0; }
     void Truncate(size_t kept) { count = kept; }
 
   private:
