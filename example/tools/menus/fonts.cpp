@@ -26,7 +26,7 @@ struct MenuFont {
     Paint paint;
 };
 // In the order of `Type`.
-constexpr std::array<MenuFont, 11> fonts{{{"Body", text, colour::white},
+constexpr std::array<MenuFont, 12> fonts{{{"Body", text, colour::white},
                                           {"Muted", text, colour::muted},
                                           {"Faint", text, colour::faint},
                                           {"Accent", text, colour::gold},
@@ -36,7 +36,7 @@ constexpr std::array<MenuFont, 11> fonts{{{"Body", text, colour::white},
                                           {"OnGold", strong, colour::night},
                                           {"Heading", heading, colour::gold},
                                           {"Note", small, colour::muted},
-                                          {"Title", title, colour::white}}};
+                                          {"Title", title, colour::white}, {"Selected", text, colour::night}}};
 
 const Lettering& GetLetters(size_t cut) {
     static const auto all = [] {

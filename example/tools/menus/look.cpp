@@ -180,7 +180,7 @@ const Style& Look::Spin(int width, int field, int second) {
     Style style{name,
                 width,
                 rowHeight,
-                {Type::body, Type::muted, Type::accent},
+                {Type::body, Type::muted, Type::faint},
                 {{value, 0},
                  {up, rowHeight},
                  {padding, 0},

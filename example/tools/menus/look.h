@@ -29,8 +29,8 @@ enum class Type {
     onGold,
     heading,
     note,
-    title
-};
+    title,
+ selected};
 std::string GetFontName(Type type);
 int MeasureText(Type type, std::string_view text);
 std::string WriteFonts();                   // the script's blocks

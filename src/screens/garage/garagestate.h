@@ -1,0 +1,31 @@
+// What the widgets of the garage share, beside the setup that they edit (`PlayerGarageSetup`).
+#pragma once
+
+#include <optional>
+#include <string>
+
+#include "vehicledata/setup/garagesetup.h"
+#include "vehicledata/setup/setupselection.h"
+
+// A quantity of a wheel, or of the whole car.
+struct SetupParameter {
+    int wheel = GarageSetup::anyWheel, index = 0;
+
+    bool IsGeneral() const { return wheel == GarageSetup::anyWheel; }
+    GarageParameter& In(GarageSetup& setup) const {
+        return IsGeneral() ? setup.general[size_t(index)] : setup.wheels[size_t(wheel)][size_t(index)];
+    }
+};
+
+struct GarageState {
+    GarageSetup comparison;                 // only its texts are shown
+    std::optional<SetupParameter> focused;  // until the graph has drawn it
+    std::string saveName;
+    float chartScale = 1;  // of the speeds in the gear chart
+};
+inline GarageState garageState;
+
+// By parc ferme, or by a host that imposes its setup.
+inline bool IsSetupRestricted() {
+    return setupSelection.ImposedSetupFreeSettings != SetupSelection::everythingFree;
+}

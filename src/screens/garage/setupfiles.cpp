@@ -1,0 +1,123 @@
+#include "screens/garage/setupfiles.h"
+
+#include <algorithm>
+#include <bit>
+
+#include "content/catalogue/vehiclecatalogue.h"
+#include "foundation/configline.h"
+#include "foundation/smartfile.h"
+#include "foundation/text.h"
+#include "game/dynman.h"
+#include "game/settings/plrfile.h"
+#include "game/vehicleslot.h"
+#include "platform/system.h"
+#include "screens/gamemessage.h"
+#include "screens/garage/garagestate.h"
+#include "vehicledata/setup/setupfolders.h"
+#include "vehicledata/upgrades/vehicleupgrades.h"
+
+namespace {
+
+constexpr std::string_view extension = ".svm";
+
+// A file that has been put there by hand may have a name that the garage would not give.
+std::string GetFileName(std::string_view name) {
+    constexpr int longestName = 127;
+    const std::string listed = std::string(name).append(extension);
+    const auto same = [&](const std::string& file) { return TextEqualNoCase(file, listed); };
+    if (std::ranges::any_of(setupBrowser.GetFiles(), same)) return EscapeFileName(listed);
+    return EscapeFileName(SanitizeFileName(CopyStringN(name, longestName)).append(extension));
+}
+
+bool Report(bool succeeded, std::string_view failure, std::string_view name) {
+    if (!succeeded) ShowGameMessage(TranslateText(failure).append(" ").append(name), false);
+    return succeeded;
+}
+
+// Only those count that change how the car drives, or that it does not know.
+int CountDifferingUpgrades(const VehicleUpgrades& upgrades, const UpgradeList& ours, const UpgradeList& theirs) {
+    return int(std::ranges::count_if(upgrades.types, [&](const UpgradeType& type) {
+        const auto matters = [&](int level) {
+            return size_t(level) >= type.levels.size() || !type.levels[size_t(level)].hdvLines.empty();
+        };
+        const int our = ours.GetLevel(type.name), their = theirs.GetLevel(type.name);
+        return our != their && (matters(our) || matters(their));
+    }));
+}
+
+std::string WithoutNoAI(std::string classes) {
+    constexpr std::string_view word = "NO_AI";
+    if (const size_t at = FindTextNoCase(classes, word); at != std::string::npos)
+        classes.erase(at, word.size() + (classes[at + word.size()] == ' '));
+    return std::string(TrimBlanks(classes));
+}
+
+bool LoadInto(GarageSetup& setup, std::string_view name, bool remember) {
+    GarageSetup loaded = setup;
+    const bool read = LoadSetupForSlot(nullptr, GetSetupFilePath(name), remember, nullptr, false, loaded);
+    if (read) setup = std::move(loaded), setup.FormatAllValues();
+    return Report(read, "Could not load the setup", name);
+}
+
+}  // namespace
+
+std::string GetSetupFilePath(std::string_view name) { return setupBrowser.GetPath() + GetFileName(name); }
+
+std::optional<std::string> RemarkOnSetupFile(std::string_view name) {
+    const VehicleSlot* player = dynMan->GetPlayerSlot();
+    const VehicleEntry* car = player ? FindVehicleEntry(player->vehicleFile) : nullptr;
+    SmartFile file;
+    ConfigLine line;
+    const auto readLine = [&] {
+        std::string text;
+        return file.Gets(text) && (line.Normalize(text), true);
+    };
+    std::string classes;
+    if (!car || !file.OpenRead(GetSetupFilePath(name)) || !readLine()) return "";
+    if (line.ReadQuoted("VehicleClassSetting", classes) &&
+        !TextEqualNoCase(WithoutNoAI(classes), WithoutNoAI(GetVehicleClasses(*car, nullptr, true)))) {
+        if (playerFile->relevantSetupsOnly) return std::nullopt;
+        return "\t " + TranslateText("N/A");
+    }
+
+    std::array<int32_t, 2> code{};
+    if (!car->upgrades || !readLine() || !line.ReadInts("UpgradeSetting", code[0], code[1])) return "";
+    UpgradeList saved;
+    car->upgrades->UnpackInstalled(std::bit_cast<UpgradeCode>(code), saved);
+    const int count = CountDifferingUpgrades(*car->upgrades, *player->upgrades, saved);
+    return count == 0 ? "" : FormatText("\t [%c]", count > 9 ? '+' : '0' + count);
+}
+
+bool LoadPlayerSetup(std::string_view name) {
+    return !IsSetupRestricted() && LoadInto(PlayerGarageSetup, name, true);
+}
+
+bool LoadComparisonSetup(std::string_view name) {
+    return !IsSetupRestricted() && LoadInto(garageState.comparison, name, false);
+}
+
+bool SavePlayerSetup(std::string_view name) {
+    const bool saved = SavePlayerSetupAs(GetSetupFilePath(name));
+    setupBrowser.Scan();
+    return Report(saved, "Could not save the setup", name);
+}
+
+bool DeleteSetupFile(std::string_view name) {
+    const std::string path = GetSetupFilePath(name);
+    if (!Report(DeleteFileForced(path), "Could not delete the setup", name)) return false;
+    RemoveFavoriteSetup(path);
+    setupBrowser.Scan();
+    return true;
+}
+
+bool MakeSetupFileDefault(std::string_view name) {
+    return SetFavoriteSetup(GetSetupFilePath(name), GetTrackSettingsFolder());
+}
+
+bool CopySetupFile(std::string_view name, std::string_view toFolder) {
+    const std::string source = GetSetupFilePath(name);
+    const std::string target = setupBrowser.GetRoot() + EscapeFileName(toFolder) + '\\' + GetFileName(name);
+    if (TextEqualNoCase(source, target)) return false;
+    platform::MakeWritable(target);
+    return Report(CopyFileContents(source, target), "Could not copy the setup", name);
+}

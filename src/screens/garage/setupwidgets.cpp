@@ -1,0 +1,176 @@
+#include "screens/garage/setupwidgets.h"
+
+#include "foundation/text.h"
+#include "game/game.h"
+#include "game/settings/plrfile.h"
+#include "ui/sessionflow.h"
+#include "ui/widgets/widgettext.h"
+
+namespace {
+
+// The car's file says what its aerodynamic parts are. None for a parameter whose label is the script's.
+const char* FindAeroLabel(int index, uint32_t flags) {
+    constexpr uint32_t radiatorSize = 0x02, flipUps = 0x80;
+    constexpr const char* front[] = {"FRONT DOWNFORCE", "FRONT WING", "FRONT SPLITTER", "FRONT AIR DAM"};
+    constexpr const char* rear[] = {"REAR DOWNFORCE", "REAR WING", "REAR SPOILER", "REAR DOWNFORCE"};
+    switch (index) {
+        case GarageSetup::LeftFenderFlare:
+        case GarageSetup::RightFenderFlare: return flags & flipUps ? "FLIP UPS" : "FENDER FLARE";
+        case GarageSetup::FW: return front[flags >> 3 & 3];
+        case GarageSetup::RW: return rear[flags >> 5 & 3];
+        case GarageSetup::Radiator: return flags & radiatorSize ? "RADIATOR SIZE" : "GRILLE TAPE";
+        default: return nullptr;
+    }
+}
+
+}  // namespace
+
+// --- one parameter --------------------------------------------------------------------------------
+
+void Options_GarageSpinBox::Initialize() {
+    Options_SpinBox::Initialize();
+    RefreshText();
+}
+
+void Options_GarageSpinBox::Update() {
+    if (focused) garageState.focused = parameter;
+    RefreshText();
+    Options_SpinBox::Update();
+}
+
+void Options_GarageSpinBox::Step(bool up) {
+    const auto [wheel, index] = parameter;
+    if (!IsSettingFree(wheel, index)) return;
+    const int direction = up ? 1 : -1, next = parameter.In(PlayerGarageSetup).chosen + direction;
+    if (!parameter.IsGeneral())
+        PlayerGarageSetup.SetWheelValue(next, wheel, index);
+    else if (index == GarageSetup::FrontTireCompound || index == GarageSetup::RearTireCompound)
+        StepCompound(direction);
+    else
+        PlayerGarageSetup.SetValue(next, index);
+    RefreshText();
+}
+
+// Over those that the rules refuse.
+void Options_GarageSpinBox::StepCompound(int direction) {
+    GarageParameter& compound = parameter.In(PlayerGarageSetup);
+    const int before = compound.chosen;
+    for (int choice = before + direction; choice >= 0 && choice < compound.choices; choice += direction) {
+        PlayerGarageSetup.SetValue(choice, parameter.index);
+        if (compound.chosen == choice) return;
+    }
+    compound.chosen = before;
+}
+
+void Options_GarageSpinBox::RefreshText() {
+    GarageSetup& setup = PlayerGarageSetup;
+    const auto [wheel, index] = parameter;
+    parameter.IsGeneral() ? setup.FormatGeneralValue(index) : setup.FormatWheelValue(wheel, index);
+    SetDisabled(!IsSettingFree(wheel, index) || !setup.CanChange(wheel, index));
+    if (const char* label = parameter.IsGeneral() ? FindAeroLabel(index, setup.GarageDisplayFlags) : nullptr)
+        caption1 = Translated(label);
+    SetText(parameter.In(setup).valueText);
+    const std::string& compared = parameter.In(garageState.comparison).valueText;
+    secondText = compared.empty() ? "--" : compared;
+}
+
+// --- symmetry -------------------------------------------------------------------------------------
+
+void Options_SymmetricGarageSpinBox::Step(bool) { PlayerGarageSetup.symmetric = !PlayerGarageSetup.symmetric; }
+void Options_SymmetricGarageSpinBox::UpdateInput() { SetText(PlayerGarageSetup.symmetric ? "Yes" : "No"); }
+
+int Options_SymmetricGarageCheckBox::OnPress() {
+    PlayerGarageSetup.symmetric = !PlayerGarageSetup.symmetric;
+    return handled;
+}
+
+void Options_SymmetricGarageCheckBox::UpdateCheckBox() { ShowChecked(PlayerGarageSetup.symmetric); }
+
+// --- the four sliders -----------------------------------------------------------------------------
+
+void Options_SBBasicGarageSlider::Initialize() {
+    Options_SBSlider::Initialize();
+    value = PlayerGarageSetup.sliders[slider];
+    caption1.clear();
+    if (!PlayerGarageSetup.custom) PlayerGarageSetup.UpdateEstimates();
+    strings = {"Custom"};
+}
+
+void Options_SBBasicGarageSlider::UpdateSlider() {
+    const bool custom = PlayerGarageSetup.custom;
+    SetDisabled(IsSetupRestricted());
+    SetSliderInput(!custom);
+    caption1 = custom ? GetString(0) : "";
+    if (custom)
+        value = 0.5f;
+    else if (!held)
+        value = PlayerGarageSetup.sliders[slider];
+}
+
+int Options_SBBasicGarageSlider::OnMousePress() {
+    if (IsSetupRestricted()) return refused;
+    PlayerGarageSetup.SetBasicSlider(slider, value);
+    SetSliderInput(true);
+    held = true;
+    return Options_SBSlider::OnMousePress();
+}
+
+int Options_SBBasicGarageSlider::OnClick() {
+    if (!std::exchange(held, false) || IsSetupRestricted()) return refused;
+    PlayerGarageSetup.SetBasicSlider(slider, value);
+    PlayerGarageSetup.UpdateEstimates();
+    return handled;
+}
+
+bool Options_SBBasicGarageSlider::OnKeys(KeyCodes keys) {
+    if (IsSetupRestricted() || !Options_SBSlider::OnKeys(keys)) return false;
+    PlayerGarageSetup.SetBasicSlider(slider, value);
+    return true;
+}
+
+// --- readings -------------------------------------------------------------------------------------
+
+std::vector<std::string> Options_GarageDataDisplay::FormatRows() const {
+    constexpr int frontRight = 1;
+    const GarageSetup& setup = PlayerGarageSetup;
+    if (reading == pressure) return {setup.FormatTyrePressureReadout(wheel)};
+    if (reading != wholeTread || playerFile->horizontalTireTemps)
+        return {setup.FormatTreadTemperatures(wheel, reading)};
+    std::vector<std::string> lines;
+    if (wheel == frontRight) lines.push_back(setup.GetTemperatureUnitText());
+    for (const Reading part : {rightTread, middleTread, leftTread})
+        lines.push_back(setup.FormatTreadTemperatures(wheel, part));
+    return lines;
+}
+
+void Options_GarageDataDisplay::Update() {
+    const std::vector<std::string> lines = FormatRows();
+    if (GetItemCount() != int(lines.size())) ClearItems();
+    for (int row = 0; const std::string& line : lines)
+        if (!SetItem(row++, line)) AddItem(line);
+}
+
+void Options_TextValueDefaultGarageSetup::Update() {
+    SetText(TranslateText("Default:") + ' ' + GetSetupDisplayName(setupSelection.FavoriteSetupFile));
+}
+
+void Options_TextValueCurrentVehicleSetup::Update() {
+    SetText(TranslateText("Current:") + ' ' + GetCurrentSetupDisplayName().text);
+}
+
+// --- buttons --------------------------------------------------------------------------------------
+
+void Options_OnlySetupPhaseButton::OnPageEnter() {
+    const bool betweenSessions = game->GetState() == GameState::Setup;
+    SetVisible(betweenSessions);
+    SetDisabled(!betweenSessions);
+}
+
+void Options_OnlySetupPhaseButton::UpdateButton() {
+    if (IsBuilderActive(*this)) SetVisible(true);
+}
+
+int Options_ButtonGarageNavigateBackToMonitor::OnClick() {
+    ShowSessionPage();
+    return refused;
+}
