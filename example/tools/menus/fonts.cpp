@@ -36,7 +36,8 @@ constexpr std::array<MenuFont, 12> fonts{{{"Body", text, colour::white},
                                           {"OnGold", strong, colour::night},
                                           {"Heading", heading, colour::gold},
                                           {"Note", small, colour::muted},
-                                          {"Title", title, colour::white}, {"Selected", text, colour::night}}};
+                                          {"Title", title, colour::white},
+                                          {"Selected", text, colour::night}}};
 
 const Lettering& GetLetters(size_t cut) {
     static const auto all = [] {

@@ -13,7 +13,8 @@ void AddSettings(Page& page, Column& column, std::string_view heading, const std
     const bool wide = column.columns > 4;
     page.Heading(column.Next(), heading);
     for (const auto& [type, label, tip] : rows)
-        page.Spin(column.Next(), "APP_SpinBox_Garage_" + part + type, label, wide ? 220 : 164, wide ? 120 : 72)
+        page.Spin(column.Next(), "APP_SpinBox_Garage_" + part + type, label, wide ? 220 : 164,
+                  wide ? 120 : 72)
             .Tip(tip);
 }
 
@@ -41,7 +42,8 @@ void AddNotepad(Page& page, const Box& box) {
 }
 
 void AddOverview(Menus& menus) {
-    Page& page = AddGaragePage(menus, "GARAGE", "The whole car by four sliders, and what is to be expected of it");
+    Page& page =
+        AddGaragePage(menus, "GARAGE", "The whole car by four sliders, and what is to be expected of it");
     Column left{0, 6}, right{6, 6};
     page.Group(left, "Quick setup",
                {{"APP_Slider_Garage_BasicDownForce", "Downforce: less to more",
@@ -50,10 +52,12 @@ void AddOverview(Menus& menus) {
                 {"APP_Slider_Garage_BasicRide", "Ride: soft to stiff"},
                 {"APP_Slider_Garage_BasicGearing", "Gearing: short to long",
                  "Short gears accelerate better, long ones reach a higher speed."}});
-    page.Label(left.Next(), "A slider sets the whole car up anew. The other pages change single parts.", Type::note);
+    page.Label(left.Next(), "A slider sets the whole car up anew. The other pages change single parts.",
+               Type::note);
     page.Heading(left.Next(), "What to expect");
-    for (const auto& [header, value] :
-         {std::pair("AccelHeader", "Acceleration"), {"TopSpeedHeader", "TopSpeed"}, {"CorneringHeader", "Cornering"}}) {
+    for (const auto& [header, value] : {std::pair("AccelHeader", "Acceleration"),
+                                        {"TopSpeedHeader", "TopSpeed"},
+                                        {"CorneringHeader", "Cornering"}}) {
         const Box row = left.Next();
         page.Reading(row, std::string("APP_TextValue_Garage") + value, "");
         page.Value(row.Inset(padding, 0), std::string("APP_TextValue_Garage") + header, Type::muted);
@@ -63,7 +67,8 @@ void AddOverview(Menus& menus) {
                  "Off for ovals, where the two sides differ."}});
     const Box buttons = left.Next();
     page.Button(buttons.Part(0, 2), "Factory setup", "APP_Button_Garage_LoadFactoryDefaults");
-    page.Button(buttons.Part(1, 2), "Tyre readings", "APP_Button_Garage_DataAcquisitionToggle").GoTo("GARAGE_WHEELS");
+    page.Button(buttons.Part(1, 2), "Tyre readings", "APP_Button_Garage_DataAcquisitionToggle")
+        .GoTo("GARAGE_WHEELS");
 
     page.Heading(right.Next(), "Tread temperatures after the last run");
     const Box tyres = right.Next(4);
@@ -79,7 +84,8 @@ void AddOverview(Menus& menus) {
 }
 
 void AddGeneralPage(Menus& menus) {
-    Page& page = AddGaragePage(menus, "GARAGE_GENERAL", "Fuel, tyres, wings, brakes, engine and differential");
+    Page& page =
+        AddGaragePage(menus, "GARAGE_GENERAL", "Fuel, tyres, wings, brakes, engine and differential");
     Column left{0, 4}, middle{4, 4}, right{8, 4};
     AddSettings(page, left, "Fuel and stops",
                 {{"FuelLevel", "Starting fuel"},
@@ -125,20 +131,31 @@ void AddGearChart(Page& page, const Box& box) {
         for (int mark = 0; mark <= marks; ++mark) {
             const float x = float(left + mark * pitch);
             PaintBox(chart, {x, top, 1, float(bottom - top)}, 0, colour::hover);
-            digits.PaintCentred(chart, std::to_string(mark * speedPerMark), x, float(bottom + 16), colour::muted);
+            digits.PaintCentred(chart, std::to_string(mark * speedPerMark), x, float(bottom + 16),
+                                colour::muted);
         }
     });
-    page.Add(box, "APP_Picture_GearRatios",
-             page.look.Define({"GearChart", box.width, box.height, {}, {{left, bottom}, {left + 2 * pitch, top}}, {picture}}));
+    page.Add(
+        box, "APP_Picture_GearRatios",
+        page.look.Define(
+            {"GearChart", box.width, box.height, {}, {{left, bottom}, {left + 2 * pitch, top}}, {picture}}));
 }
 
 void AddGearsPage(Menus& menus) {
     Page& page = AddGaragePage(menus, "GARAGE_GEARS", "The gearbox");
     Column left{0, 5}, right{5, 7};
     AddSettings(page, left, "Ratios",
-                {{"GearFinal", "Final drive"}, {"RatioSet", "Set of ratios"}, {"GearOne", "First"},
-                 {"GearTwo", "Second"}, {"GearThree", "Third"}, {"GearFour", "Fourth"}, {"GearFive", "Fifth"},
-                 {"GearSix", "Sixth"}, {"GearSeven", "Seventh"}, {"GearEight", "Eighth"}, {"GearNine", "Ninth"},
+                {{"GearFinal", "Final drive"},
+                 {"RatioSet", "Set of ratios"},
+                 {"GearOne", "First"},
+                 {"GearTwo", "Second"},
+                 {"GearThree", "Third"},
+                 {"GearFour", "Fourth"},
+                 {"GearFive", "Fifth"},
+                 {"GearSix", "Sixth"},
+                 {"GearSeven", "Seventh"},
+                 {"GearEight", "Eighth"},
+                 {"GearNine", "Ninth"},
                  {"GearReverse", "Reverse"}});
     page.Heading(right.Next(), "Revs against speed");
     AddGearChart(page, right.Next(6));
@@ -156,23 +173,32 @@ void AddChassisPage(Menus& menus) {
                      {"WheelTrack", "Track width"}},
                     axle);
         AddSettings(page, column, axle + " third spring",
-                    {{"Spring", "Rate"}, {"Packers", "Packers"}, {"SlowBump", "Slow bump"}, {"FastBump", "Fast bump"},
-                     {"SlowRebound", "Slow rebound"}, {"FastRebound", "Fast rebound"}},
+                    {{"Spring", "Rate"},
+                     {"Packers", "Packers"},
+                     {"SlowBump", "Slow bump"},
+                     {"FastBump", "Fast bump"},
+                     {"SlowRebound", "Slow rebound"},
+                     {"FastRebound", "Fast rebound"}},
                     axle + "3rd");
     }
     Column right{8, 4};
     AddSettings(page, right, "Weight",
-                {{"Distrib", "Front to rear"}, {"Lateral", "Left to right"}, {"Vertical", "Height"}, {"Wedge", "Wedge"}},
+                {{"Distrib", "Front to rear"},
+                 {"Lateral", "Left to right"},
+                 {"Vertical", "Height"},
+                 {"Wedge", "Wedge"}},
                 "Weight");
     AddSettings(page, right, "Geometry",
-                {{"LeftCaster", "Caster, left"}, {"RightCaster", "Caster, right"},
-                 {"LeftTrackBar", "Track bar, left"}, {"RightTrackBar", "Track bar, right"}});
+                {{"LeftCaster", "Caster, left"},
+                 {"RightCaster", "Caster, right"},
+                 {"LeftTrackBar", "Track bar, left"},
+                 {"RightTrackBar", "Track bar, right"}});
 }
 
 // Each wheel has the quarter of the page that it has of the car.
 template <class AddMore>
-void AddCornerPage(Menus& menus, std::string_view name, std::string_view purpose, const std::vector<Row>& rows,
-                   AddMore addMore) {
+void AddCornerPage(Menus& menus, std::string_view name, std::string_view purpose,
+                   const std::vector<Row>& rows, AddMore addMore) {
     Page& page = AddGaragePage(menus, name, purpose);
     for (int i = 0; const auto& [wheel, title] : corners) {
         Column quarter{i % 2 * 6, 6, i / 2 * rowCount / 2};
@@ -186,7 +212,8 @@ void AddCornerPage(Menus& menus, std::string_view name, std::string_view purpose
 void AddWheelPages(Menus& menus) {
     AddCornerPage(menus, "GARAGE_WHEELS", "Tyres and springs",
                   {{"Pressure", "Tyre pressure"},
-                   {"Camber", "Camber", "It is right when the inside of the tread is a little warmer than the outside."},
+                   {"Camber", "Camber",
+                    "It is right when the inside of the tread is a little warmer than the outside."},
                    {"Spring", "Spring"},
                    {"RideHeight", "Ride height"},
                    {"Packers", "Packers"}},
@@ -236,20 +263,24 @@ void AddSetupPages(Menus& menus) {
     page.Value(middle.Next(), "APP_TextValue_FavoriteGarageSetup", Type::muted);
     page.Heading(right.Next(), "The setup on the car");
     page.Button(right.Next(), "Save").GoTo("SAVE_SETUP").Click("SETUP NAME");
-    page.Group(right, "The selected setup",
-               {{"APP_Button_Garage_LoadSetup", "Load"},
-                {"APP_Button_Garage_LoadComparisonSetup", "Compare", "Its values show beside yours on all pages."},
-                {"APP_Button_Garage_SetSetupAsDefault", "Make default", "It is loaded whenever you come to this track."}});
+    page.Group(
+        right, "The selected setup",
+        {{"APP_Button_Garage_LoadSetup", "Load"},
+         {"APP_Button_Garage_LoadComparisonSetup", "Compare", "Its values show beside yours on all pages."},
+         {"APP_Button_Garage_SetSetupAsDefault", "Make default",
+          "It is loaded whenever you come to this track."}});
     page.Button(right.Next(), "Delete", "APP_Button_Garage_ToDeleteSetup").GoTo("DELETE_SETUP");
     page.Group(right, "The list",
                {{"APP_ToggleRelevantSetups", "Only for this car",
                  "N/A marks a setup of another class; a number tells how many upgrades differ."}});
 
-    Dialog save = menus.AddDialog("SAVE_SETUP", "Save the setup", "It goes into the folder that is selected.", 1);
+    Dialog save =
+        menus.AddDialog("SAVE_SETUP", "Save the setup", "It goes into the folder that is selected.", 1);
     save.page.Input(save.NextRow(), "TextInput_Garage_SaveFile", "Name").Name("SETUP NAME");
     save.Confirm("Save", "APP_Button_Garage_SaveSetup").CloseDialog();
-    menus.AddDialog("GARAGE_SAVE_FILE_OVERWRITE_CONFIRMATION", "Replace that setup?",
-                    "This folder has a setup of that name already.")
+    menus
+        .AddDialog("GARAGE_SAVE_FILE_OVERWRITE_CONFIRMATION", "Replace that setup?",
+                   "This folder has a setup of that name already.")
         .Confirm("Replace", "APP_Button_Garage_SaveSetupConfirmation")
         .CloseDialog();
     menus.AddDialog("DELETE_SETUP", "Delete this setup?", "Its file is lost for good.")

@@ -30,7 +30,8 @@ enum class Type {
     heading,
     note,
     title,
- selected};
+    selected
+};
 std::string GetFontName(Type type);
 int MeasureText(Type type, std::string_view text);
 std::string WriteFonts();                   // the script's blocks

@@ -25,8 +25,9 @@ std::string GetSelectedFile() {
 std::string RemarkOnFolder(std::string_view folder) {
     if (TextEqualNoCase(folder, UnescapeFileName(GetCurrentTrackSetupFolder()))) return "*";
     if (!TextEqualNoCase(folder, TranslateText("Received"))) return "";
-    const auto count = std::ranges::count_if(platform::ListFolder(GarageSetup::GetReceivedSetupsPath()),
-                                             [](const auto& entry) { return EndsWithNoCase(entry.name, ".svm"); });
+    const auto count =
+        std::ranges::count_if(platform::ListFolder(GarageSetup::GetReceivedSetupsPath()),
+                              [](const auto& entry) { return EndsWithNoCase(entry.name, ".svm"); });
     return FormatText(" [%d]", int(count));
 }
 
@@ -115,7 +116,8 @@ void Options_GarageSettingsFileList::Rebuild(bool entering) {
     scanSeen = setupBrowser.GetScanCount();
     ClearItems();
     for (const std::string& file : setupBrowser.GetFiles())
-        if (const auto remark = RemarkOnSetupFile(StripExtension(file))) AddRow(StripExtension(file), *remark);
+        if (const auto remark = RemarkOnSetupFile(StripExtension(file)))
+            AddRow(StripExtension(file), *remark);
     SelectIndex(FindRow(selected));
 }
 
@@ -179,4 +181,6 @@ bool SetupFileButton::CanAcceptDrop(std::string_view kind) {
     return work.onDrop && kind == setupFileDrag && !(work.changesSetup && IsSetupRestricted());
 }
 
-bool SetupFileButton::AcceptDrop(std::string_view, std::string_view payload, int) { return work.onDrop(payload); }
+bool SetupFileButton::AcceptDrop(std::string_view, std::string_view payload, int) {
+    return work.onDrop(payload);
+}

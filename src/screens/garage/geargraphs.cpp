@@ -13,7 +13,8 @@
 
 namespace {
 
-constexpr uint32_t red = 0xFF0000, darkGrey = 0x404040, grey = 0x808080, lightGrey = 0xC0C0C0, white = 0xFFFFFF;
+constexpr uint32_t red = 0xFF0000, darkGrey = 0x404040, grey = 0x808080, lightGrey = 0xC0C0C0,
+                   white = 0xFFFFFF;
 
 // Lines in pixels, drawn in one call.
 class Sketch {
@@ -48,7 +49,8 @@ void Sketch::RoundedBox(const FlatRect& box, uint32_t colour) {
 
 void Sketch::FilledBox(const FlatRect& box, uint32_t colour) {
     constexpr float pitch = 0.9f;
-    for (int ring = 0; ring <= 3; ++ring) RoundedBox(Inset(box, float(ring) * pitch, float(ring) * pitch), colour);
+    for (int ring = 0; ring <= 3; ++ring)
+        RoundedBox(Inset(box, float(ring) * pitch, float(ring) * pitch), colour);
     const FlatRect inner = Inset(box, 3 * pitch, 3 * pitch);
     for (float y = inner.y; y < inner.y + inner.height; y += pitch)
         Line({inner.x, y}, {inner.x + inner.width, y}, colour);
@@ -110,7 +112,8 @@ Graph::Graph(const FlatRect& pixels, const MenuPen& labelPen) : pen(labelPen), o
     constexpr float gap = 2, leftShare = 0.15f, heightShare = 0.8f, largestScale = 1.99f;
     constexpr std::pair<float, uint32_t> bevel[] = {
         {0.5f, grey}, {2.5f, grey}, {1.0f, lightGrey}, {2.0f, lightGrey}, {1.5f, white}};
-    const float sx = std::min(GetScreenScale().x, largestScale), sy = std::min(GetScreenScale().y, largestScale);
+    const float sx = std::min(GetScreenScale().x, largestScale),
+                sy = std::min(GetScreenScale().y, largestScale);
     plot = {outer.x + leftShare * outer.width, outer.y + gap, (1 - leftShare) * outer.width - gap,
             heightShare * outer.height - gap};
     area = Inset(plot, 2.5f * sy + 3.5f, 2.5f * sy + 3.5f);
@@ -125,21 +128,33 @@ void Graph::AddGrid(const GraphAxis& speed, const GraphAxis& revs) {
         const float across = float(i) / float(speed.intervals);
         sketch.Line(Place(across, 0), Place(across, 1), grey);
         if (i % speed.labelEvery == 0)
-            labels.push_back({FormatText("%g", i * speed.step), {Place(across, 0).x, plot.y + plot.height + gap},
-                              numberScale, Anchor::middleRight, Anchor::topCentre, true});
+            labels.push_back({FormatText("%g", i * speed.step),
+                              {Place(across, 0).x, plot.y + plot.height + gap},
+                              numberScale,
+                              Anchor::middleRight,
+                              Anchor::topCentre,
+                              true});
     }
     for (int i = 0; i <= revs.intervals; ++i) {
         const float up = float(i) / float(revs.intervals);
         sketch.Line(Place(0, up), Place(1, up), grey);
         if (i % revs.labelEvery == 0)
-            labels.push_back({FormatText("%g", i * revs.step), {plot.x - gap, Place(0, up).y}, numberScale,
-                              Anchor::middleRight, Anchor::middleRight, false});
+            labels.push_back({FormatText("%g", i * revs.step),
+                              {plot.x - gap, Place(0, up).y},
+                              numberScale,
+                              Anchor::middleRight,
+                              Anchor::middleRight,
+                              false});
     }
     const FlatPoint middle = Place(0.5f, 0.5f);
-    labels.push_back({playerFile->speedUnits ? "kph" : "mph", {middle.x, outer.y + outer.height - gap}, titleScale,
-                      Anchor::bottomCentre, Anchor::bottomCentre, false});
-    labels.push_back({"rpm / 1000", {outer.x + gap, middle.y}, titleScale, Anchor::topCentre, Anchor::middleLeft,
-                      true});
+    labels.push_back({playerFile->speedUnits ? "kph" : "mph",
+                      {middle.x, outer.y + outer.height - gap},
+                      titleScale,
+                      Anchor::bottomCentre,
+                      Anchor::bottomCentre,
+                      false});
+    labels.push_back(
+        {"rpm / 1000", {outer.x + gap, middle.y}, titleScale, Anchor::topCentre, Anchor::middleLeft, true});
 }
 
 void Graph::AddGears() {
@@ -161,10 +176,11 @@ void Graph::Draw() const {
     const FlatPoint screen = GetScreenScale();
     for (const Label& label : labels) {
         const bool turned = label.turned && pen.font->IsTrueType();
-        const TextPen letters{pen.font, pen.scaleX * screen.x * label.scale, pen.scaleY * screen.y * label.scale,
-                              GetMenuTarget()};
+        const TextPen letters{pen.font, pen.scaleX * screen.x * label.scale,
+                              pen.scaleY * screen.y * label.scale, GetMenuTarget()};
         letters.Draw(Translated(label.text), ToPixel(label.place.x), ToPixel(label.place.y), pen.colour,
-                     turned ? label.anchor : label.uprightAnchor, turned ? -std::numbers::pi_v<float> / 2 : 0);
+                     turned ? label.anchor : label.uprightAnchor,
+                     turned ? -std::numbers::pi_v<float> / 2 : 0);
     }
 }
 

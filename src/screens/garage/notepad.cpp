@@ -85,7 +85,8 @@ int Options_GarageNotepad::GetCaretLine() const {
     return int(std::ranges::upper_bound(lineStarts, caret) - lineStarts.begin()) - 1;
 }
 
-// The boundary nearest to x, but not the one behind the character that ends the line: that is the next line's.
+// The boundary nearest to x, but not the one behind the character that ends the line: that is the next
+// line's.
 size_t Options_GarageNotepad::FindPosition(int line, int x) const {
     std::string_view characters = GetLine(line);
     if (line + 1 < CountLines()) characters.remove_suffix(1);
@@ -149,17 +150,32 @@ void Options_GarageNotepad::HandleKey(uint16_t key) {
     constexpr uint16_t backTab = TypedKey::shift | ScanCode::tab;
     switch (key == backTab ? ScanCode::left : key & TypedKey::scanCodeMask) {
         case ScanCode::escape:
-        case ScanCode::insert: return;
-        case ScanCode::home: caret = 0; return;
-        case ScanCode::end: caret = Notes().size(); return;
-        case ScanCode::left: caret -= caret > 0; return;
-        case ScanCode::right: caret += caret < Notes().size(); return;
-        case ScanCode::up: return MoveCaretByLines(-1);
-        case ScanCode::down: return MoveCaretByLines(1);
-        case ScanCode::pageUp: return MoveCaretByLines(-visibleLines);
-        case ScanCode::pageDown: return MoveCaretByLines(visibleLines);
-        case ScanCode::tab: return Insert(' ');
-        case ScanCode::enter: return Insert(lineBreak);
+        case ScanCode::insert:
+            return;
+        case ScanCode::home:
+            caret = 0;
+            return;
+        case ScanCode::end:
+            caret = Notes().size();
+            return;
+        case ScanCode::left:
+            caret -= caret > 0;
+            return;
+        case ScanCode::right:
+            caret += caret < Notes().size();
+            return;
+        case ScanCode::up:
+            return MoveCaretByLines(-1);
+        case ScanCode::down:
+            return MoveCaretByLines(1);
+        case ScanCode::pageUp:
+            return MoveCaretByLines(-visibleLines);
+        case ScanCode::pageDown:
+            return MoveCaretByLines(visibleLines);
+        case ScanCode::tab:
+            return Insert(' ');
+        case ScanCode::enter:
+            return Insert(lineBreak);
         case ScanCode::backspace:
             if (caret > 0) Notes().erase(--caret, 1);
             return;
@@ -262,11 +278,14 @@ void Options_GarageNotepad::OnMouseMove() {
         case Press::down:
             if (IsRepeatDue(lineInterval)) ScrollTo(firstLine + (press == Press::up ? -1 : 1));
             break;
-        case Press::thumb: MoveThumbTo(y - grabOffset); break;
+        case Press::thumb:
+            MoveThumbTo(y - grabOffset);
+            break;
         case Press::track:
             if (IsRepeatDue(pageInterval)) PageTowardsPointer();
             break;
-        case Press::none: break;
+        case Press::none:
+            break;
     }
 }
 

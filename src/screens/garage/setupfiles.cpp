@@ -35,7 +35,8 @@ bool Report(bool succeeded, std::string_view failure, std::string_view name) {
 }
 
 // Only those count that change how the car drives, or that it does not know.
-int CountDifferingUpgrades(const VehicleUpgrades& upgrades, const UpgradeList& ours, const UpgradeList& theirs) {
+int CountDifferingUpgrades(const VehicleUpgrades& upgrades, const UpgradeList& ours,
+                           const UpgradeList& theirs) {
     return int(std::ranges::count_if(upgrades.types, [&](const UpgradeType& type) {
         const auto matters = [&](int level) {
             return size_t(level) >= type.levels.size() || !type.levels[size_t(level)].hdvLines.empty();

@@ -15,11 +15,16 @@ const char* FindAeroLabel(int index, uint32_t flags) {
     constexpr const char* rear[] = {"REAR DOWNFORCE", "REAR WING", "REAR SPOILER", "REAR DOWNFORCE"};
     switch (index) {
         case GarageSetup::LeftFenderFlare:
-        case GarageSetup::RightFenderFlare: return flags & flipUps ? "FLIP UPS" : "FENDER FLARE";
-        case GarageSetup::FW: return front[flags >> 3 & 3];
-        case GarageSetup::RW: return rear[flags >> 5 & 3];
-        case GarageSetup::Radiator: return flags & radiatorSize ? "RADIATOR SIZE" : "GRILLE TAPE";
-        default: return nullptr;
+        case GarageSetup::RightFenderFlare:
+            return flags & flipUps ? "FLIP UPS" : "FENDER FLARE";
+        case GarageSetup::FW:
+            return front[flags >> 3 & 3];
+        case GarageSetup::RW:
+            return rear[flags >> 5 & 3];
+        case GarageSetup::Radiator:
+            return flags & radiatorSize ? "RADIATOR SIZE" : "GRILLE TAPE";
+        default:
+            return nullptr;
     }
 }
 
@@ -76,7 +81,9 @@ void Options_GarageSpinBox::RefreshText() {
 
 // --- symmetry -------------------------------------------------------------------------------------
 
-void Options_SymmetricGarageSpinBox::Step(bool) { PlayerGarageSetup.symmetric = !PlayerGarageSetup.symmetric; }
+void Options_SymmetricGarageSpinBox::Step(bool) {
+    PlayerGarageSetup.symmetric = !PlayerGarageSetup.symmetric;
+}
 void Options_SymmetricGarageSpinBox::UpdateInput() { SetText(PlayerGarageSetup.symmetric ? "Yes" : "No"); }
 
 int Options_SymmetricGarageCheckBox::OnPress() {
