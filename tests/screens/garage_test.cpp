@@ -95,7 +95,7 @@ TEST_F(Garage, ASetupIsChangedSavedFoundAgainAndFeltByTheCar) {
     Change("General", APP_SpinBox_Garage_FuelLevel, -2);
     menus.Drive();
     menus.Wait(0.2f);
-    EXPECT_NEAR(dynMan->GetPlayerSlot()->vehicle->GetFuel(), fuel + 1 - 7, 0.1);
+    EXPECT_NEAR(dynMan->GetPlayerSlot()->vehicle->fuel, fuel + 1 - 7, 0.1);
 }
 
 TEST_F(Garage, NoSetupIsLostWithoutAQuestionOrAWord) {
