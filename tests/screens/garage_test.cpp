@@ -23,7 +23,7 @@ constexpr WidgetType fileList = APP_Unique_Selbox_GarageSettingsFolderContentDis
                      folderList = APP_Unique_Selbox_GarageSettingsFolderList;
 
 struct Garage : testing::Test {
-    GameMenus menus{{.window = true}};
+    GameMenus menus;
 
     Garage() {
         menus.Click("Test day");
@@ -31,7 +31,9 @@ struct Garage : testing::Test {
         menus.Click("Garage");
     }
     static int Chosen(GarageSetup::General k) { return PlayerGarageSetup.general[k].chosen; }
-    static int Chosen(size_t wheel, GarageSetup::OfWheel k) { return PlayerGarageSetup.wheels[wheel][k].chosen; }
+    static int Chosen(size_t wheel, GarageSetup::OfWheel k) {
+        return PlayerGarageSetup.wheels[wheel][k].chosen;
+    }
 
     void Change(std::string_view tab, WidgetType type, int steps) {
         menus.Click(tab);
@@ -170,7 +172,8 @@ TEST_F(Garage, NotesWrapAreEditedAndStayWithTheSetup) {
 
     menus.Drag({pad.left + 1, pad.top + 9}, {pad.left + 5 + pad.GetPen().Measure("soft").width, pad.top + 9});
     menus.Type("hard");
-    for (const uint16_t key : {ScanCode::down, ScanCode::del, ScanCode::home, ScanCode::backspace, ScanCode::end})
+    for (const uint16_t key :
+         {ScanCode::down, ScanCode::del, ScanCode::home, ScanCode::backspace, ScanCode::end})
         menus.Key(key);
     EXPECT_EQ(PlayerGarageSetup.notes, "hard rear\xFF");
 

@@ -62,11 +62,13 @@ int MeasureText(Type type, std::string_view words) {
 
 std::string WriteFonts() {
     std::string script;
-    for (const auto& [name, cut, paint] : fonts)
-        script += FormatText(
-            "OPTIONSFONT=\"%s\"\n{\n  FILE=\"%s\"\n  COLORARGB=(255, %d, %d, %d)\n  SCALE=(%g, %g)\n}\n",
-            name, cuts[cut].file, ToByte(paint.r), ToByte(paint.g), ToByte(paint.b), 1 / sheetScale,
-            1 / sheetScale);
+    for (const auto& [name, cut, paint] : fonts) {
+        constexpr float pointsPerPixel = 0.75f;  // of the face that stands in where no sheet can be read
+        script += FormatText("OPTIONSFONT=\"%s\"\n{\n  FILE=\"%s\"\n  COLORARGB=(255, %d, %d, %d)\n", name,
+                             cuts[cut].file, ToByte(paint.r), ToByte(paint.g), ToByte(paint.b));
+        script += FormatText("  SCALE=(%g, %g)\n  POINTSIZE=%d\n}\n", 1 / sheetScale, 1 / sheetScale,
+                             int(cuts[cut].size * sheetScale * pointsPerPixel));
+    }
     return script;
 }
 
