@@ -80,7 +80,7 @@ class Look {
     std::string WriteStyles() const;
     std::vector<PackedFile> GetPictures() const;
 
-    static constexpr int scrollBarWidth = 16, listRowHeight = 26, sliderValueWidth = 64;
+    static constexpr int scrollBarWidth = 16, listRowHeight = 26, sliderValueWidth = 72;
 
   private:
     std::string Switch(int width, bool on, const ::Paint& background, bool enabled = true);

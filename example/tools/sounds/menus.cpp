@@ -54,7 +54,8 @@ void MakeMenuSounds(const std::filesystem::path& sounds) {
     Signal({15}).Save(sounds / "Options/chatMessageIn.wav", 0.4);
     Signal({12, 12, 12}).Save(sounds / "alert.wav", 0.6);
     Signal({26, 31}).Save(sounds / "CoinDrop.wav", 0.4);
-    Tone(0.04, 1400, {1, 0.3}).Struck(0.007).Save(sounds / "../Options/UIDATA/click.wav", 0.4);
+    for (const char* file : {"click.wav", "../Options/UIDATA/click.wav"})
+        Tone(0.04, 1400, {1, 0.3}).Struck(0.007).Save(sounds / file, 0.4);
 }
 
 void MakeMusic(const std::filesystem::path& folder) { Piece().Save(folder / "paddock.mp3", 0.85); }

@@ -226,7 +226,7 @@ class ValueTexts {
     }
     std::string Gear(const GarageParameter& p, int k) const {
         std::array<int, 4> t{};
-        if (ReadTeeth(p, t) < 2) return NotAvailable();
+        if (!p.present || ReadTeeth(p, t) < 2) return NotAvailable();
         const double ratio = t[0] != 0 ? double(t[1]) / t[0] : 0, overall = std::fabs(setup.GetGearRatio(k));
         return Shows(toothCounts) ? FormatText("%2d/%2d (%.3f)", t[0], t[1], overall)
                                   : FormatText("%.2f (%.2f)", ratio, overall);
