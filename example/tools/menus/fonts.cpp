@@ -50,9 +50,22 @@ const Lettering& GetLetters(size_t cut) {
 
 int ToByte(float part) { return int(part * 255 + 0.5f); }
 
+// From 0xF2 on: an upgrade that is not owned, owned, installed; and the same while the showroom shows it.
+constexpr const char* pipsFont = "MenuPips";
+Picture PaintPips() {
+    constexpr int first = 0xF2, kinds = 3, size = 36;
+    return MakeFontSheet(size, size, 255, [](Picture& picture, int character, const Area& cell) {
+        const int pip = character - first;
+        if (pip < 0 || pip >= 2 * kinds) return 1;
+        const Paint paints[kinds] = {colour::line, colour::muted, colour::gold};
+        PaintDisc(picture, cell.x + 14, cell.y + size / 2, pip < kinds ? 7 : 11, paints[pip % kinds]);
+        return 28;
+    });
+}
+
 }  // namespace
 
-std::string GetFontName(Type type) { return fonts[size_t(type)].name; }
+std::string GetFontName(Type type) { return type == Type::pips ? pipsFont : fonts[size_t(type)].name; }
 
 int MeasureText(Type type, std::string_view words) {
     constexpr float rounding = 0.25f;  // that a sheet adds to a letter, on average
@@ -69,13 +82,15 @@ std::string WriteFonts() {
         script += FormatText("  SCALE=(%g, %g)\n  POINTSIZE=%d\n}\n", 1 / sheetScale, 1 / sheetScale,
                              int(cuts[cut].size * sheetScale * pointsPerPixel));
     }
-    return script;
+    return script + FormatText("OPTIONSFONT=\"%s\"\n{\n  FILE=\"%s\"\n  SCALE=(%g, %g)\n}\n", pipsFont,
+                               pipsFont, 1 / sheetScale, 1 / sheetScale);
 }
 
 std::vector<PackedFile> PaintFontSheets() {
     std::vector<PackedFile> sheets;
     for (size_t cut = 0; cut < cuts.size(); ++cut)
         sheets.push_back({std::string(cuts[cut].file) + ".tga", MakeTextFont(GetLetters(cut)).Encode()});
+    sheets.push_back({std::string(pipsFont) + ".tga", PaintPips().Encode()});
     // The program asks for the tooltips' font by this name, and enlarges it by a fifth.
     sheets.push_back({"FTIM14BLKOUTLINED.TGA", MakeTextFont({12, narrowing, 1, false}).Encode()});
     return sheets;

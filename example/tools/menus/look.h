@@ -30,7 +30,8 @@ enum class Type {
     heading,
     note,
     title,
-    selected
+    selected,
+    pips  // only the glyphs that tell of upgrades
 };
 std::string GetFontName(Type type);
 int MeasureText(Type type, std::string_view text);

@@ -12,9 +12,9 @@ void Save(const std::string& path, const std::string& bytes) {
 
 void WriteMenus(const std::string& root) {
     Menus menus;
-    for (const auto addPages :
-         {AddHomePages, AddWidgetGallery, AddRacePages, AddContentPages, AddCareerPages, AddSettingsPages,
-          AddControlPages, AddMonitorPages, AddGaragePages, AddReplayPages, AddMultiplayerPages})
+    for (const auto addPages : {AddHomePages, AddWidgetGallery, AddRacePages, AddContentPages, AddCareerPages,
+                                AddUpgradePages, AddSettingsPages, AddControlPages, AddMonitorPages,
+                                AddGaragePages, AddReplayPages, AddMultiplayerPages})
         addPages(menus);
     PaintProgramPictures(menus.look);
 

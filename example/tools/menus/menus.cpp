@@ -38,7 +38,10 @@ const std::vector<SectionPlan> plans = {
       {"Sessions", "SESSIONS"},
       {"Rules", "RULES"},
       {"Weather", "KV2_RACE_OPTIONS"}}},
-    {"CAREER", "Career", "Set Gamemode Championship", {{"Seasons", "CAREER_PAGE_ONE"}}},
+    {"CAREER",
+     "Career",
+     "Set Gamemode Championship",
+     {{"Seasons", "CAREER_PAGE_ONE"}, {"Current season", "CH_RESUME"}, {"Upgrades", "CAREER_UPGRADES"}}},
     {"MULTIPLAYER",
      "Multiplayer",
      "Set Gamemode Multiplayer",
@@ -128,6 +131,9 @@ void Menus::AddTopBar(Section section) {
             layer.Button(PlaceTab(plan, tab.page), tab.title, Board::plainButton, Look::Button::tab);
         button.GoTo(tab.page).Name(tab.outsideSessions ? hiddenInSession : "");
     }
+    if (section == Section::career)
+        layer.Reading({Grid(9, 3, 0).x, tabBar.y + 2, Grid(9, 3, 0).width, rowHeight},
+                      "APP_TextValue_CareerCredits", "Credits");
     AddMessageLine(layer);
 }
 

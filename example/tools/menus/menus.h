@@ -55,6 +55,7 @@ void AddWidgetGallery(Menus& menus);
 void AddRacePages(Menus& menus);
 void AddContentPages(Menus& menus);
 void AddCareerPages(Menus& menus);
+void AddUpgradePages(Menus& menus);
 void AddSettingsPages(Menus& menus);
 void AddControlPages(Menus& menus);
 void AddMonitorPages(Menus& menus);
@@ -62,5 +63,6 @@ void AddGaragePages(Menus& menus);
 void AddReplayPages(Menus& menus);
 void AddMultiplayerPages(Menus& menus);
 
-void PaintProgramPictures(Look& look);  // those that the program asks for by name
+void AddSeriesStatistics(Page& page, const Box& box);  // of the highlighted series; two rows high
+void PaintProgramPictures(Look& look);                 // those that the program asks for by name
 std::string PaintBackdrop(Look& look);

@@ -1,4 +1,78 @@
 // What the player sees at the track while not driving.
 #include "menus.h"
 
-void AddMonitorPages(Menus& menus) { menus.AddPage(Section::monitor, "MONITORPAGE", "Times and places"); }
+namespace {
+
+// The list of laps, which a right click opens, has these columns too.
+void AddTimingTable(Page& page, const Box& box, std::string_view type) {
+    constexpr int vehicleColumn = 212;
+    page.List(box, type,
+              {{"Pos", 0, Align::right},
+               {"Driver", 44},
+               {" ", vehicleColumn},
+               {"In class", 444, Align::right},
+               {"Class", 520},
+               {"Laps", 590, Align::right},
+               {"Time", 654, Align::right},
+               {"Gap", 760, Align::right}})
+        .Caption(1, "pdmctlxg");
+    page.Value({box.x + padding + vehicleColumn, box.y + 8, 200, rowHeight - 8},
+               "APP_TextValue_GridHeadingTeam", Type::heading);
+}
+
+void AddTimingPage(Menus& menus) {
+    Page& page = menus.AddPage(Section::monitor, "MONITORPAGE", "Times and places");
+    Column table{0, 9}, side{9, 3};
+    AddTimingTable(page, table.Rest(), "APP_Unique_SelBox_RaceGrid");
+
+    page.Heading(side.Next(), "On the track");
+    const Box view = side.Next(5);
+    page.Plate(view);
+    page.Add(view, "APP_Picture_ReplayDisplay");
+    page.Button(side.Next(), "Watch").GoTo("MONITOR MAXIMIZED");
+    page.Value(side.Next(), "APP_TextValue_InstantReplayStatus", Type::note, Align::centre);
+    page.Heading(side.Next(), "Temperatures");
+    for (const std::string kind : {"Ambient", "Track"}) {
+        const Box row = side.Next();
+        page.Plate(row, colour::tile);
+        page.Value(row.Inset(padding, 0), "APP_TextValue_Weather" + kind + "Header", Type::muted);
+        page.Value(row.Inset(padding, 0), "APP_TextValue_Weather" + kind + "Temp", Type::body, Align::right);
+    }
+    page.Paragraph(side.Rest().Inset(2, 12), "Click a driver to follow the car, right-click for its laps.",
+                   Type::note);
+
+    page.Button(Footer(6), "Skip to the end", "APP_Button_FinishSession")
+        .Tip("The others' remaining laps are simulated. In a race: once yours is over.");
+    page.Button(Footer(8), "Next session", "APP_Button_NextSession");
+}
+
+void AddResultsPage(Menus& menus) {
+    Page& page = menus.AddPage(Section::monitor, "RESULTS", "How the session has ended");
+    Column table{0, 9}, side{9, 3};
+    page.List(table.Rest(), "APP_Unique_SelBox_PostRaceGrid",
+              {{"Pos", 0, Align::right},
+               {"Driver", 44},
+               {"Car", 212},
+               {"Laps", 444, Align::right},
+               {"Speed", 520, Align::right},
+               {"Time", 604, Align::right},
+               {"Gap", 760, Align::right}})
+        .Caption(1, "pdmlsxg");
+    page.Group(
+        side, "Your session",
+        {{"APP_TextValue_FastestLap", "Fastest lap"},
+         {"APP_TextValue_TotalTime", "Race time"},
+         {"APP_TextValue_CareerCredits", "Credits", "Prize money is paid when you leave the session."}});
+    page.Heading(side.Next(), "Report");
+    page.Button(side.Next(), "Print Results", "APP_Button_KV_PrintResults")
+        .Tip("Needs a report tool in the folder Support.");
+    page.Button(Footer(8), "End weekend", "APP_Button_PostRaceNavigation")
+        .Tip("Leaves the track. A season's race is first simulated to its end, and counts.");
+}
+
+}  // namespace
+
+void AddMonitorPages(Menus& menus) {
+    AddTimingPage(menus);
+    AddResultsPage(menus);
+}
