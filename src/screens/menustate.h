@@ -4,6 +4,8 @@
 #include <cstdint>
 #include <string>
 
+#include "vehicledata/upgrades/upgradelist.h"
+
 // What the next page change does with the choice of a carousel or list.
 enum class PageAction : int32_t {
     normal,
@@ -31,11 +33,13 @@ struct MenuState {
     std::string ShownVehicleFile, ShownLivery, ShownHelmet;
 
     // --- the upgrade that is selected ---
+    UpgradeList currentUpgrades;        // that the showroom shows; the player races with the career's
     std::string SelectedUpgradeType;    // empty: none
     int32_t SelectedUpgradeLevel = -1;  // or the class of a class package
     std::string SelectedUpgradeDescription, SelectedUpgradePrerequisite, SelectedUpgradeMinimumClass;
     int32_t SelectedUpgradePrice = 0;
     bool CareerButtonsPresent = false;
+    int32_t SelectedSeasonVehicle = -1;  // the career's number of the vehicle for a new season
 
     // --- what was typed into an input, for the button beside it ---
     std::string newProfileName, newControllerName, replayName;

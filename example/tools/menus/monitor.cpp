@@ -26,7 +26,8 @@ void AddTimingPage(Menus& menus) {
     AddTimingTable(page, table.Rest(), "APP_Unique_SelBox_RaceGrid");
 
     page.Heading(side.Next(), "On the track");
-    const Box view = side.Next(5);
+    Box view = side.Next(5);
+    view.height = view.width * 9 / 16;
     page.Plate(view);
     page.Add(view, "APP_Picture_ReplayDisplay");
     page.Button(side.Next(), "Watch").GoTo("MONITOR MAXIMIZED");

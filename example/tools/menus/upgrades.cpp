@@ -37,7 +37,7 @@ void AddTestParts(Page& page, Column& column) {
     page.Heading(column.Next(), "Fit parts for nothing");
     const Box tabs = column.Next();
     const std::string tab = page.look.Tile(tabWidth, rowHeight, colour::hover);
-    const std::string panel = page.look.Paint("choice", tabWidth, choiceHeight, [](Picture& picture) {
+    const std::string panel = page.look.Paint("choices", tabWidth, 4, [](Picture& picture) {
         picture.Fill([](float, float) { return colour::tile; });
     });
     Style style =

@@ -23,7 +23,7 @@ void ParkAIVehicles() {
 
 }  // namespace
 
-void SimulateRestOfSession([[maybe_unused]] Options_Screens* screens) {
+void SimulateRestOfSession(Options_Screens* screens) {
     const GameLock gameLock;
     const StepLock stepLock;
     StopAllSounds();
@@ -37,8 +37,10 @@ void SimulateRestOfSession([[maybe_unused]] Options_Screens* screens) {
         times.Begin(field::Now(), field::Now() + times.raceTimeLimit);
     for (SessionSimulation simulation; simulation.Step(times.phaseEnd - times.phaseStart);) {
         osMan->PumpMessages();
+        if (screens) screens->Draw();  // and no update: a button could start all this again
     }
     if (!game->IsRaceSession()) game->SetSimTime(times.phaseEnd + 1);
     game->SetSessionPhase(SessionPhase::over);
     steward->FinishFirstRunningVehicle();
+    if (screens) screens->MarkChanged();
 }

@@ -7,3 +7,4 @@ void OptionsBuilder::OnMouseEvent(MouseEvent, Options_BaseGizmo&) {}
 void OptionsBuilder::DrawOverlay() {}
 void OptionsBuilder::WriteScripts(bool, bool) {}
 std::string PromptForText(std::string_view, std::string_view, size_t) { return ""; }
+int RunMenu(std::span<const std::string>, int) { return -1; }

@@ -1,0 +1,46 @@
+// What the menus show of a career: statistics, the season's table and progress, and the money.
+#pragma once
+
+#include <optional>
+#include <string>
+
+#include "ui/widgets/scrollingselect.h"
+#include "ui/widgets/text.h"
+
+class Options_SelboxCareerStats : public Options_ScrollingSelect {
+  public:
+    void Initialize() override;
+    void OnPageEnter() override { Initialize(); }
+    void Update() override;
+
+  private:
+    std::string driverName;
+};
+
+// Driver, vehicle, points.
+class Options_SelBoxChampStandings : public Options_ScrollingSelect {
+  public:
+    void Initialize() override;
+    void OnPageEnter() override;
+};
+
+class Options_TextValueSeason : public Options_Text {
+  public:
+    void OnPageEnter() override;
+    void Update() override;
+};
+
+// Counts from the old amount to the new one.
+class Options_TextValueCareer : public Options_Text {
+  public:
+    void Update() override;
+
+  private:
+    void Count();
+
+    std::string owner;  // profile and mod
+    int32_t shown = 0;
+    std::optional<int32_t> countStart;
+    int64_t announced = 0;
+    float untilTick = 0;  // s
+};

@@ -1,0 +1,46 @@
+#include "screens/upgrades/upgradeselection.h"
+
+#include "content/career/career.h"
+#include "content/catalogue/vehiclecatalogue.h"
+#include "game/settings/plrfile.h"
+#include "screens/menustate.h"
+#include "vehicledata/upgrades/vehicleupgrades.h"
+
+namespace {
+const VehicleUpgrades noUpgrades;
+}
+
+UpgradeTarget::UpgradeTarget()
+    : entry(GetCurrentVehicleEntry()),
+      upgrades(entry && entry->upgrades ? *entry->upgrades : noUpgrades),
+      owned(entry ? career.FindVehicle(entry->file) : nullptr) {}
+
+UpgradeTarget UpgradeTarget::Begin() {
+    SelectVehicleByPath(playerFile->vehicleFile.current);
+    const UpgradeTarget target;
+    menuState.currentUpgrades = target.owned ? target.owned->upgrades : UpgradeList();
+    return target;
+}
+
+void UpgradeTarget::ShowLevel(std::string_view type, int level) {
+    menuState.currentUpgrades.InstallLevel(type, level);
+    menuState.ShowroomRefreshRequest = true;
+}
+
+void UpgradeTarget::ShowPackage(const UpgradeClass& package) const {
+    for (const UpgradeType& type : upgrades.types) ShowLevel(type.name, package.aiList.GetLevel(type.name));
+}
+
+bool UpgradeTarget::IsPackageShown(const UpgradeClass& package) const {
+    return std::ranges::all_of(upgrades.types, [&](const UpgradeType& type) {
+        return menuState.currentUpgrades.GetLevel(type.name) == package.aiList.GetLevel(type.name);
+    });
+}
+
+void ClearUpgradeSelection() {
+    for (std::string* text : {&menuState.SelectedUpgradeType, &menuState.SelectedUpgradeDescription,
+                              &menuState.SelectedUpgradePrerequisite, &menuState.SelectedUpgradeMinimumClass})
+        text->clear();
+    menuState.SelectedUpgradeLevel = -1;
+    menuState.SelectedUpgradePrice = 0;
+}

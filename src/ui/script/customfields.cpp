@@ -1,0 +1,62 @@
+#include "ui/script/customfields.h"
+
+#include "foundation/text.h"
+#include "ui/builder/prompts.h"
+#include "ui/script/scriptlines.h"
+#include "ui/script/scriptwriter.h"
+
+namespace {
+
+void Read(const ScriptLines& lines, std::string_view key, int& value) { lines.Ints(key, value); }
+void Read(const ScriptLines& lines, std::string_view key, float& value) { lines.Floats(key, value); }
+void Read(const ScriptLines& lines, std::string_view key, uint32_t& colour) { lines.Colour(key, colour); }
+
+std::string Show(int value) { return FormatText("(%d)", value); }
+std::string Show(float value) { return FormatText("(%f)", value); }
+std::string Show(uint32_t argb) {
+    return FormatText("(%u, %u, %u, %u)", argb >> 24, argb >> 16 & 255, argb >> 8 & 255, argb & 255);
+}
+
+void Write(ScriptWriter& out, std::string_view key, int value) { out.WriteInt(key, value); }
+void Write(ScriptWriter& out, std::string_view key, float value) { out.WriteFloat(key, value); }
+void Write(ScriptWriter& out, std::string_view key, uint32_t colour) {
+    out.WriteLine(std::string(key) + '=' + Show(colour));
+}
+
+void Parse(const std::string& text, int& value) { value = std::atoi(text.c_str()); }
+void Parse(const std::string& text, float& value) { value = std::strtof(text.c_str(), nullptr); }
+void Parse(const std::string& text, uint32_t& argb) {
+    uint32_t a = 0, r = 0, g = 0, b = 0;
+    if (std::sscanf(text.c_str(), "%u ,%u ,%u ,%u", &a, &r, &g, &b) == 4)
+        argb = (a & 255) << 24 | (r & 255) << 16 | (g & 255) << 8 | (b & 255);
+}
+
+}  // namespace
+
+void ReadCustomFields(ScriptLines& lines, CustomFields fields) {
+    while (lines.NextInBlock())
+        for (const CustomField& field : fields)
+            std::visit([&](auto* value) { Read(lines, field.key, *value); }, field.value);
+}
+
+void WriteCustomFields(ScriptWriter& out, CustomFields fields) {
+    out.BeginCustomData();
+    for (const CustomField& field : fields)
+        std::visit([&](auto* value) { Write(out, field.key, *value); }, field.value);
+    out.EndBlock();
+}
+
+void EditCustomFields(std::string_view title, CustomFields fields) {
+    constexpr size_t longestAnswer = 63;
+    while (true) {
+        std::vector<std::string> entries{std::string(title)};
+        for (const CustomField& field : fields)
+            entries.push_back(std::string(field.label) +
+                              std::visit([](auto* value) { return Show(*value); }, field.value));
+        const int chosen = RunMenu(entries, 1);
+        if (chosen < 1) return;
+        const CustomField& field = fields[size_t(chosen - 1)];
+        if (const std::string answer = PromptForText({}, field.prompt, longestAnswer); !answer.empty())
+            std::visit([&](auto* value) { Parse(answer, *value); }, field.value);
+    }
+}

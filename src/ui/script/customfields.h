@@ -1,0 +1,23 @@
+// The CUSTOMDATA block of a widget as a table: one list of its values serves reading, writing and editing.
+#pragma once
+
+#include <cstdint>
+#include <span>
+#include <string_view>
+#include <variant>
+
+class ScriptLines;
+class ScriptWriter;
+
+struct CustomField {
+    std::string_view key;
+    std::variant<int*, float*, uint32_t*> value;  // the last is a colour
+    std::string_view label;                       // in the builder's menu, before the value
+    std::string_view prompt;
+};
+using CustomFields = std::span<const CustomField>;
+
+void ReadCustomFields(ScriptLines& lines, CustomFields fields);
+void WriteCustomFields(ScriptWriter& out, CustomFields fields);
+// Shows the builder's menu again and again until it is left.
+void EditCustomFields(std::string_view title, CustomFields fields);

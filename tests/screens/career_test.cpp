@@ -1,0 +1,304 @@
+// The monitor, seasons and upgrades, worked through the example's menus.
+#include "content/career/career.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include "content/catalogue/trackcatalogue.h"
+#include "game/settings/plrfile.h"
+#include "racecontrol/field.h"
+#include "racecontrol/steward.h"
+#include "screens/gamemessage.h"
+#include "screens/menustate.h"
+#include "screens/mods/kvninfolist.h"
+#include "screens/session/racegrid.h"
+#include "screens/session/racegridrows.h"
+#include "screens/session/sessiontexts.h"
+#include "screens/upgrades/upgradechoices.h"
+#include "screens/upgrades/upgradetree.h"
+#include "support/gamemenus.h"
+#include "support/session.h"
+#include "ui/options.h"
+#include "ui/script/scriptwriter.h"
+#include "vehicledata/upgrades/upgradelist.h"
+
+namespace {
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::StartsWith;
+
+using List = Options_ScrollingSelect;
+
+std::vector<std::string> GetRows(const GameMenus& menus, WidgetType type) {
+    const List& list = menus.Find<List>(type);
+    std::vector<std::string> rows;
+    for (int i = 0; i < list.GetItemCount(); ++i) rows.emplace_back(list.GetItemText(i));
+    return rows;
+}
+
+// Without a window there are no fonts, and rows cannot be clicked.
+MenuPoint OnRow(const GameMenus& menus, WidgetType type, int row) {
+    const List& list = menus.Find<List>(type);
+    return {list.left + 40, list.GetRowTop(row) + 6};
+}
+
+MenuPoint OnItem(const Options_ScrollBox& box, int index) {
+    return {box.GetItem(index)->x + 60, box.GetItem(index)->y + 10};
+}
+
+VehicleSlot& InPlace(int place) {
+    for (VehicleSlot& slot : field::Slots())
+        if (slot.scoring->place == place) return slot;
+    throw std::runtime_error("nobody is in that place");
+}
+
+CareerVehicle& Own() { return *career.FindVehicle(playerFile->vehicleFile.current); }
+
+// The program ends and is started again with what the player's folder holds.
+void Restart(std::optional<GameMenus>& menus) {
+    std::map<std::string, std::string> files;
+    for (const std::string name : {"Player.plr", "example.cch"})
+        files[name] = menus->Read("Forgeyard/UserData/Player/" + name);
+    menus.reset();
+    career.Reset();
+    menus.emplace(MenusStart{.prepare = [&](StartFolder& folder) {
+        for (const auto& [name, text] : files) folder.Write("Forgeyard/UserData/Player/" + name, text);
+    }});
+}
+
+void EnterWrenCup(GameMenus& menus) {
+    menus.Click("Career");
+    EXPECT_THAT(GetRows(menus, App_Selbox_SeasonList),
+                ElementsAre("Wren Cup\tAvailable\tEntry Fee: 500", "Wren Masters\tLocked"));
+    menus.Click(OnRow(menus, App_Selbox_SeasonList, 1));
+    EXPECT_TRUE(menus.Find("New season").IsDisabled());
+    menus.Click(OnRow(menus, App_Selbox_SeasonList, 0));
+    EXPECT_TRUE(menus.Find("Continue").IsDisabled());
+    menus.Click("New season");
+    menus.Click(OnRow(menus, App_Selbox_SeasonVehicleList, 2));
+    playerFile->mode[championshipMode].opponents.SetClamped(0);
+    playerFile->mode[championshipMode].numQualSessions.SetClamped(1);
+    playerFile->mode[championshipMode].failureRate.SetClamped(3);
+    menus.Click("Next");
+    menus.Spin(APP_SpinBox_CH_NumOpponents);
+    menus.Click("Enter season");
+}
+
+TEST(CareerMenus, ASeasonIsSimulatedToItsEndOverRestartsOfTheProgram) {
+    std::optional<GameMenus> menus(std::in_place, MenusStart{.window = true});
+    const std::string usualCar = playerFile->vehicleFile;
+    EnterWrenCup(*menus);
+    EXPECT_EQ(menus->Find(APP_TextValue_SeasonStatus).caption1, "Not Started");
+    EXPECT_EQ(playerFile->vehicleFile.current, usualCar);
+    EXPECT_NE(career.GetCurrentSeason()->player.VehFile, usualCar);
+    ASSERT_EQ(career.GetCurrentSeason()->CountActiveOpponents(), 3) << "one more than the least";
+    ASSERT_TRUE(playerFile->Save());
+
+    std::map<std::string, float> points{{"Player", 0}};  // who never drives
+    for (const std::string track : {"Larkfield", "Rookmoor"}) {
+        Restart(menus);
+        menus->Click("Career");
+        menus->Click("Current season");
+        menus->Click("Go to track");
+        ASSERT_EQ(menus->Page(), "MONITORPAGE");
+        EXPECT_EQ(GetCurrentTrackEntry()->name, track);
+        for (const char* next : {"QUALIFYING", "RACE"}) {
+            menus->Wait(0.1f);
+            menus->Click("Next session");
+            menus->Wait(0.1f);
+            EXPECT_THAT(menus->Find(APP_TextValue_CurrentSession).caption1, StartsWith(next));
+        }
+        EXPECT_TRUE(menus->Find("Next session").IsDisabled());
+        EXPECT_TRUE(menus->Find("Skip to the end").IsDisabled());
+        points[InPlace(1).GetDriverName()] += 1;
+        dynMan->GetPlayerSlot()->scoring->PostDNF();
+        menus->Wait(0.1f);
+        menus->Click("Skip to the end");
+        EXPECT_TRUE(menus->Find("Drive").IsDisabled());
+        for (int place = 0; const float worth : {10, 8, 6}) {
+            const VehicleSlot& slot = InPlace(place + 1);
+            EXPECT_THAT(GetRows(*menus, APP_Unique_SelBox_RaceGrid).at(size_t(place++)),
+                        HasSubstr(slot.GetDriverName()));
+            points[slot.GetDriverName()] += worth;
+        }
+        menus->Click("Results");
+        menus->Click("End weekend");
+        menus->Wait(0.1f);
+        ASSERT_EQ(menus->Page(), "CH_POSTRACEDRIVERSTANDINGS");
+        EXPECT_EQ(menus->Find(APP_TextValue_SeasonStatus).caption1,
+                  track == "Larkfield" ? "1 / 2 Races Completed" : "Finished");
+    }
+
+    Restart(menus);
+    menus->Click("Career");
+    menus->Click("Current season");
+    EXPECT_TRUE(menus->Find("Go to track").IsDisabled());
+    std::map<std::string, float> shown;
+    for (float above = 100;
+         const std::string& row : GetRows(*menus, APP_Unique_Selbox_CH_PreraceDriverStandings)) {
+        const float own = shown[row.substr(0, row.find('\t'))] = std::stof(row.substr(row.rfind('\t')));
+        EXPECT_GE(std::exchange(above, own), own);
+    }
+    EXPECT_EQ(shown, points);
+    menus->GoTo("RECORDS");
+    EXPECT_THAT(GetRows(*menus, APP_Unique_SelBox_DisplayCareerStats), testing::Contains("Starts:\t2"));
+}
+
+TEST(CareerMenus, ABegunSeasonIsNotLostWithoutAQuestion) {
+    GameMenus menus({.window = true});
+    EnterWrenCup(menus);
+    menus.Click("Seasons");
+    menus.Click(OnRow(menus, App_Selbox_SeasonList, 0));
+    menus.Click("New season");
+    EXPECT_EQ(menus.Page(), "CAREER_OVERWRITE_SEASON_WARNING");
+    menus.Click("Cancel");
+
+    playerFile->SetVehicle(career.GetCurrentSeason()->player.VehFile);
+    menus.Click("Upgrades");
+    menus.Click("Sell car");
+    EXPECT_EQ(career.seasons.size(), 1u);
+    menus.Click("Sell anyway");
+    EXPECT_TRUE(career.seasons.empty());
+    EXPECT_EQ(career.Money, 5000 - 500 + 1560);
+    menus.Click("Buy car");
+    EXPECT_TRUE(menus.Find("Buy car").IsDisabled());
+}
+
+TEST(CareerMenus, AnUpgradeIsBoughtCountedAndRacedWith) {
+    std::optional<GameMenus> menus(std::in_place);
+    menus->GoTo("UPGRADES");
+    const auto& tree = menus->Find<Options_UpgradeTreeScrollBox>(APP_Selbox_UpgradeTreeList);
+    const auto text = [&](int row) { return tree.GetItem<Options_MenuItemText>(row)->text; };
+    constexpr int clubPackage = 2, worksEngine = 7, brakes = 8, racingBrakes = 10;
+    menus->Click(OnItem(tree, clubPackage));
+    EXPECT_EQ(menuState.SelectedUpgradePrice, 9500);
+    menus->Click(OnItem(tree, worksEngine));
+    EXPECT_EQ(menuState.SelectedUpgradePrerequisite, "Club");
+    EXPECT_TRUE(menus->Find("Buy").IsDisabled());
+
+    menus->Click(OnItem(tree, racingBrakes));
+    EXPECT_EQ(text(racingBrakes), "Racing *");
+    menus->Click("Buy");
+    EXPECT_EQ(text(racingBrakes), "Racing (installed) *");
+    EXPECT_EQ(text(brakes), "Brakes\t\xF3\xF7");
+    EXPECT_EQ(GetGameMessage(), "Credits spent: 3,500");
+    menus->Wait(1.5f);
+    EXPECT_THAT(menus->Find(APP_TextValue_CareerCredits).caption1, StartsWith("3,"));
+    menus->Wait(2.2f);
+    EXPECT_EQ(menus->Find(APP_TextValue_CareerCredits).caption1, "1,500");
+
+    ASSERT_TRUE(playerFile->Save());
+    Restart(menus);
+    playerFile->mode[grandPrixMode].opponents.SetClamped(0);
+    menus->StartSession();
+    EXPECT_EQ(dynMan->GetPlayerSlot()->upgrades->GetLevel("Brakes"), 1);
+    EXPECT_EQ(Own().upgrades.GetLevel("Engine"), 0) << "it was only looked at";
+}
+
+TEST(CareerMenus, TheFoldOutBoxFitsPartsForNothing) {
+    GameMenus menus;
+    menus.GoTo("COMPONENTS");
+    const auto& box = menus.Find<Options_UpgradeSSelect>(APP_Selbox_UpgradeButtonList);
+    menus.Click(OnItem(box, 0));
+    menus.Click(MenuPoint{OnItem(box, 0).x, box.bottom + 70});
+    EXPECT_EQ(Own().upgrades.GetLevel("Engine"), 2);
+    EXPECT_EQ(box.GetItem<Options_FurledMenuItem>(box.GetItemCount() - 1)->selectedEntry, 1);
+    EXPECT_EQ(career.Money, 5000);
+    ScriptWriter script;
+    box.WriteCustomData(script);
+    EXPECT_THAT(script.GetText(), HasSubstr("Tab COlor Select=(255, 245, 184, 26)"));
+}
+
+TEST(ModWidgets, StatisticsAreRevealedInTurnWhileNoCarouselMoves) {
+    GameMenus menus(
+        {.script = PageOf(Gizmo("APP_Selbox_KVN_Info_Icons", "CUSTOMDATA { MinTime=1 ; MaxTime=6 ; }") +
+                          Gizmo("APP_Button_InstallMOD") + Gizmo("APP_Button_UpdateMOD"))});
+    const auto& strip = menus.Find<Options_KVNInfoList>(APP_Selbox_KVN_Info_Icons);
+    menuState.HighlightedKVNFile = "example.kvn";
+    menus.Wait(1.53f);
+    EXPECT_EQ(strip.GetItem<Options_MenuItemSurface>(1)->caption, "2-TRACKS");
+    EXPECT_EQ(strip.AnimateValue("40", 0), "40");
+    EXPECT_NEAR(std::stof(strip.AnimateValue("12.4", 1)), 6.2, 0.4);
+    EXPECT_EQ(strip.AnimateValue("40", 2), "0");
+
+    menuState.CarouselScrolling = true;
+    menus.Frame();
+    EXPECT_FALSE(strip.IsVisible());
+    EXPECT_TRUE(menus.Find(APP_Button_InstallMOD).IsDisabled());
+    EXPECT_FALSE(menus.Find(APP_Button_UpdateMOD).IsDisabled());
+}
+
+// --- the monitor ----------------------------------------------------------------------------------
+
+TEST(Monitor, SkipsToTheRaceListsLapsAndLetsThePlayerDrive) {
+    GameMenus menus({.window = true});
+    playerFile->mode[grandPrixMode].opponents.SetClamped(2);
+    menus.Click("Quick race");
+    menus.StartSession();
+    ASSERT_TRUE(menus.WaitUntil([] { return game->IsRaceSession(); }, 1));
+    menus.Wait(0.1f);
+
+    VehicleSlot& second = InPlace(2);
+    second.scoring->lapRecords[0] = {.sector1 = 20, .sector2 = 45, .time = 62, .place = 2};
+    second.scoring->lapRecords[1] = {.sector1 = 19, .sector2 = 43, .time = 60.5f, .place = 1};
+    second.scoring->laps = 2, second.scoring->bestLap = 60.5f;
+    const MenuPoint row = OnRow(menus, APP_Unique_SelBox_RaceGrid, 1);
+    menus.Click(row);
+    EXPECT_EQ(dynMan->GetViewedSlot(), &second);
+    menus.RightClick(row);
+    EXPECT_THAT(
+        GetRows(menus, APP_Unique_SelBox_RaceGrid),
+        ElementsAre(testing::EndsWith("\t0:20.000  0:25.000  0:17.000\t1\tWREN\t1\t1:02.000\t+0:01.500"),
+                    StartsWith("1\t")));
+    EXPECT_EQ(menus.Find<List>(APP_Unique_SelBox_RaceGrid).GetSelectedIndex(), 1);
+    EXPECT_EQ(menus.Find(APP_TextValue_GridHeadingTeam).caption1, "SECTORS");
+
+    menus.RightClick(row);
+    second.inSession = false;
+    steward->standings.participants = 2;
+    menus.Frame();
+    EXPECT_THAT(GetRows(menus, APP_Unique_SelBox_RaceGrid).at(2), HasSubstr("-----"));
+    menus.Click("Drive");
+    EXPECT_TRUE(menus.WaitUntil([] { return !options->monitorMode; }, 1));
+}
+
+TEST(Monitor, TextsTellHowTheRaceStands) {
+    Session session;
+    session.SetUpRace(3, 20);
+    ASSERT_TRUE(session.Load());
+    const auto finish = [&](int slot, FinishStatus status, int laps, float time) {
+        VehicleScoring& score = *session.Slot(slot).scoring;
+        score.finishStatus = status, score.laps = laps, score.finishTime = time, score.place = slot + 1;
+        steward->standings.order[size_t(slot)] = uint8_t(slot);
+    };
+    finish(0, finishedVehicle, 5, 359.9996f);
+    finish(1, finishedVehicle, 5, 361.25f);
+    finish(2, finishedVehicle, 4, 370);
+    finish(3, retiredVehicle, 1, 0);
+    session.Slot(3).scoring->retirementReason = RetirementReason::engine;
+    const char* expected[] = {"1\t5/20\t0:06:00.000\t 00:00.000", "2\t5/20\t0:06:01.250\t+00:01.250",
+                              "3\t4/20\t0:06:10.000\t+1 Lap", "4\t1/20\t--:--.--- Engine\t--:--.---"};
+    for (int i = 0; i < 4; ++i) EXPECT_EQ(FormatStandingsRow(session.Slot(i), "pl?xg"), expected[i]);
+    EXPECT_NEAR(std::stof(FormatStandingsRow(session.Slot(), "s")), field::LapLength() / 20, 0.01);
+    EXPECT_EQ(DescribePlayersTotalTime(), "6:00.00");
+    EXPECT_EQ(DescribeSessionTime(), "5/20 laps");
+
+    game->SetSessionPhase(SessionPhase::green);
+    steward->times.Begin(0, neverTime);
+    game->SetSimTime(1800);
+    const struct {
+        int32_t laps;
+        float minutes;
+        const char* text;
+    } limits[] = {{20, 200, "25% complete"},
+                  {20, 60, "50% complete"},
+                  {noLapLimit, 45, "30/45 mins"},
+                  {noLapLimit, 120, "0.5/2.0 hours"}};
+    for (const auto& [laps, minutes, text] : limits) {
+        steward->lapLimit = laps, steward->times.raceTimeLimit = minutes * 60;
+        EXPECT_EQ(DescribeSessionTime(), text);
+    }
+}
+
+}  // namespace
