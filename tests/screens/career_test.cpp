@@ -20,7 +20,7 @@
 #include "support/session.h"
 #include "ui/options.h"
 #include "ui/script/scriptwriter.h"
-#include "vehicledata/upgrades/upgradelist.h"
+#include "vehicle/vehicle.h"
 
 namespace {
 
@@ -37,7 +37,6 @@ std::vector<std::string> GetRows(const GameMenus& menus, WidgetType type) {
     return rows;
 }
 
-// Without a window there are no fonts, and rows cannot be clicked.
 MenuPoint OnRow(const GameMenus& menus, WidgetType type, int row) {
     const List& list = menus.Find<List>(type);
     return {list.left + 40, list.GetRowTop(row) + 6};
@@ -86,7 +85,7 @@ void EnterWrenCup(GameMenus& menus) {
 }
 
 TEST(CareerMenus, ASeasonIsSimulatedToItsEndOverRestartsOfTheProgram) {
-    std::optional<GameMenus> menus(std::in_place, MenusStart{.window = true});
+    std::optional<GameMenus> menus(std::in_place);
     const std::string usualCar = playerFile->vehicleFile;
     EnterWrenCup(*menus);
     EXPECT_EQ(menus->Find(APP_TextValue_SeasonStatus).caption1, "Not Started");
@@ -95,7 +94,7 @@ TEST(CareerMenus, ASeasonIsSimulatedToItsEndOverRestartsOfTheProgram) {
     ASSERT_EQ(career.GetCurrentSeason()->CountActiveOpponents(), 3) << "one more than the least";
     ASSERT_TRUE(playerFile->Save());
 
-    std::map<std::string, float> points{{"Player", 0}};  // who never drives
+    std::map<std::string, float> points{{"Player", 0}};  // who gives up on the grid
     for (const std::string track : {"Larkfield", "Rookmoor"}) {
         Restart(menus);
         menus->Click("Career");
@@ -112,7 +111,10 @@ TEST(CareerMenus, ASeasonIsSimulatedToItsEndOverRestartsOfTheProgram) {
         EXPECT_TRUE(menus->Find("Next session").IsDisabled());
         EXPECT_TRUE(menus->Find("Skip to the end").IsDisabled());
         points[InPlace(1).GetDriverName()] += 1;
-        dynMan->GetPlayerSlot()->scoring->PostDNF();
+        menus->Click("Drive");
+        menus->Wait(0.1f);
+        EXPECT_FALSE(dynMan->GetPlayerSlot()->vehicle->IsInGarage());
+        menus->LeaveDriving();
         menus->Wait(0.1f);
         menus->Click("Skip to the end");
         EXPECT_TRUE(menus->Find("Drive").IsDisabled());
@@ -146,7 +148,7 @@ TEST(CareerMenus, ASeasonIsSimulatedToItsEndOverRestartsOfTheProgram) {
 }
 
 TEST(CareerMenus, ABegunSeasonIsNotLostWithoutAQuestion) {
-    GameMenus menus({.window = true});
+    GameMenus menus;
     EnterWrenCup(menus);
     menus.Click("Seasons");
     menus.Click(OnRow(menus, App_Selbox_SeasonList, 0));
@@ -157,6 +159,7 @@ TEST(CareerMenus, ABegunSeasonIsNotLostWithoutAQuestion) {
     playerFile->SetVehicle(career.GetCurrentSeason()->player.VehFile);
     menus.Click("Upgrades");
     menus.Click("Sell car");
+    menus.Click("Sell");
     EXPECT_EQ(career.seasons.size(), 1u);
     menus.Click("Sell anyway");
     EXPECT_TRUE(career.seasons.empty());
@@ -232,7 +235,7 @@ TEST(ModWidgets, StatisticsAreRevealedInTurnWhileNoCarouselMoves) {
 // --- the monitor ----------------------------------------------------------------------------------
 
 TEST(Monitor, SkipsToTheRaceListsLapsAndLetsThePlayerDrive) {
-    GameMenus menus({.window = true});
+    GameMenus menus;
     playerFile->mode[grandPrixMode].opponents.SetClamped(2);
     menus.Click("Quick race");
     menus.StartSession();

@@ -80,7 +80,8 @@ void AddStandingsPages(Menus& menus) {
     Column side = AddSeasonSummary(page, "APP_Unique_Selbox_CH_PreraceDriverStandings");
     page.Group(side, "", {{"APP_TextValue_CurrentTrack", "Track"}});
     page.Paragraph(side.Rest().Inset(2, 12),
-                   "You may leave the track before the race and come back later. Once its session has begun, "
+                   "The table fills once you have entered a season.\n\nYou may leave the track before the "
+                   "race and come back later. Once its session has begun, "
                    "the race counts.");
     // The button that starts a session knows nothing of seasons: the one in sight asks first, and clicks it.
     page.Add({}, "APP_Button_CircuitSelect").Name("START SEASON RACE");

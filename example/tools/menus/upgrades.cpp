@@ -14,7 +14,7 @@ void AddUpgradesPage(Menus& menus, Section section, std::string_view name) {
     Style style = menus.look.Tree(tree.width, tree.height);
     style.name = "UpgradeTree";
     style.fonts.back() = Type::pips;
-    page.Add(tree, "APP_Selbox_UpgradeTreeList", menus.look.Define(style)).Caption(3, "280");
+    page.Add(tree, "APP_Selbox_UpgradeTreeList", menus.look.Define(style)).Caption(3, "0 280");
     page.Label(list.Next().Inset(2, 0), "* is what the showroom shows. You race with what is installed.",
                Type::note);
 
@@ -28,7 +28,7 @@ void AddUpgradesPage(Menus& menus, Section section, std::string_view name) {
     page.Heading(side.Next(), "This car");
     const Box car = side.Next();
     page.Button(car.Part(0, 2), "Buy car", "APP_Button_Career_BuyVehicle");
-    page.Button(car.Part(1, 2), "Sell car", "APP_Button_Career_SellVehicle").Tip("With all of its upgrades.");
+    page.Button(car.Part(1, 2), "Sell car").GoTo("SELL_CAR");
 }
 
 // Fitting without paying, for trying a car's upgrade file.
@@ -114,6 +114,11 @@ void AddUpgradePages(Menus& menus) {
         .AddDialog("CAREER_VEHICLE_IN_ACTIVE_SEASON", "This car is in a season",
                    "If you sell it, every unfinished season that it races in is given up.")
         .Confirm("Sell anyway", "APP_Button_Career_SellVehicleForce")
+        .CloseDialog();
+    menus
+        .AddDialog("SELL_CAR", "Sell this car?",
+                   "Its upgrades go with it, and you get back only a part of what they have cost.")
+        .Confirm("Sell", "APP_Button_Career_SellVehicle")
         .CloseDialog();
     AddComponentsPage(menus);
 }
