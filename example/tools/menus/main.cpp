@@ -14,7 +14,7 @@ void WriteMenus(const std::string& root) {
     Menus menus;
     for (const auto addPages : {AddHomePages, AddWidgetGallery, AddRacePages, AddContentPages, AddCareerPages,
                                 AddUpgradePages, AddSettingsPages, AddControlPages, AddMonitorPages,
-                                AddGaragePages, AddReplayPages, AddMultiplayerPages})
+                                AddGaragePages, AddReplayPages, AddShowroomPages, AddMultiplayerPages})
         addPages(menus);
     PaintProgramPictures(menus.look);
 

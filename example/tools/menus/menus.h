@@ -54,6 +54,7 @@ void AddHomePages(Menus& menus);
 void AddWidgetGallery(Menus& menus);
 void AddRacePages(Menus& menus);
 void AddContentPages(Menus& menus);
+void AddShowroomPages(Menus& menus);
 void AddCareerPages(Menus& menus);
 void AddUpgradePages(Menus& menus);
 void AddSettingsPages(Menus& menus);
