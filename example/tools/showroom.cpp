@@ -58,7 +58,8 @@ Paint PaintWall(const Studio& studio, float u, float v) {
     const float glow = std::exp(-height * 0.9f) * (0.62f + 0.2f * std::cos(u * fullTurn));
     const float across = u - 0.045f * height;
     const float stripes = Band(across, 0.46f, 0.016f, 0.002f) + Band(across, 0.495f, 0.016f, 0.002f);
-    const Paint wall = Mix(Mix(studio.dark, studio.light, glow), gold, stripes * Band(height, 1, 1.1f, 0.01f));
+    const Paint wall =
+        Mix(Mix(studio.dark, studio.light, glow), gold, stripes * Band(height, 1, 1.1f, 0.01f));
     return Mix(wall, studio.dark * 0.7f, Smooth(0.07f, 0.05f, height));
 }
 
@@ -72,7 +73,8 @@ Paint PaintFloor(const Studio& studio, float radius) {
 Paint PaintTable(const Studio& studio, float x, float z) {
     const float radius = std::hypot(x, z), turn = std::atan2(x, z) / fullTurn + 0.5f;
     Paint table = Mix(studio.light, studio.dark, 0.3f * Smooth(0.5f, tableRadius, radius));
-    const float mark = Band(std::fmod(turn * 48, 1.0f), 0.5f, 0.04f, 0.03f) * Band(radius, 2.56f, 0.1f, 0.01f);
+    const float mark =
+        Band(std::fmod(turn * 48, 1.0f), 0.5f, 0.04f, 0.03f) * Band(radius, 2.56f, 0.1f, 0.01f);
     table = Mix(table, studio.dark, std::max(mark, Band(radius, 2.69f, 0.03f, 0.01f)));
     table = Mix(table, gold, Smooth(tableRadius - 0.045f, tableRadius - 0.035f, radius));
     const float outside = std::hypot(std::max(std::abs(x) - 0.45f, 0.0f), std::max(std::abs(z) - 1.5f, 0.0f));

@@ -41,6 +41,11 @@ struct MenuState {
     bool CareerButtonsPresent = false;
     int32_t SelectedSeasonVehicle = -1;  // the career's number of the vehicle for a new season
 
+    // --- replays ---
+    bool ReplayMinimized = false;        // the view fills the screen instead of its widget
+    bool ReplayRenameConfirmed = false;  // a replay of the new name may be overwritten
+    std::string replayListPage;          // from which a file was started, until that has been loaded
+
     // --- what was typed into an input, for the button beside it ---
     std::string newProfileName, newControllerName, replayName;
     std::string gameName, gamePassword, hostAddress, matchmakerAddress, friendName;

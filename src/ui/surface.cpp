@@ -70,15 +70,31 @@ Texture* OptionsSurface::GetTexture() {
     return texture.get();
 }
 
-bool OptionsSurface::Draw(const FlatRect& pixels, const std::optional<FlatRect>& part, uint32_t tint,
-                          Shader* shader) {
+bool OptionsSurface::PreparePolygon(Shader* shader) {
     if (!GetMenuTarget() || !GetTexture()) return false;
     if (!polygon || shader != polygonShader) {
         polygon = CreateQuads(texture.get());
         polygonShader = shader;
         if (polygon && shader) polygon->SetLayerShaderByName(shader, {});
     }
-    if (!polygon) return false;
+    return polygon != nullptr;
+}
+
+bool OptionsSurface::DrawShaded(const FlatRect& pixels, const std::array<uint32_t, 4>& tints) {
+    constexpr size_t cornerOfVertex[verticesOfQuad] = {0, 1, 2, 2, 3, 0};
+    if (!PreparePolygon(nullptr)) return false;
+    SetQuad(*polygon, 0, ToPolygonEdges(pixels), wholeRect, opaqueWhite);
+    for (int n = 0; n < verticesOfQuad; ++n) {
+        const ScreenVertex v = *polygon->GetScreenVertex(n);
+        polygon->SetScreenVertex(n, v.x, v.y, v.z, v.uvw[0][0], v.uvw[0][1], tints[cornerOfVertex[n]]);
+    }
+    DrawFlat(polygon);
+    return true;
+}
+
+bool OptionsSurface::Draw(const FlatRect& pixels, const std::optional<FlatRect>& part, uint32_t tint,
+                          Shader* shader) {
+    if (!PreparePolygon(shader)) return false;
     SetQuad(*polygon, 0, ToPolygonEdges(pixels),
             part ? ToTextureCoordinates(*part, texture.get()) : wholeRect, tint);
     DrawFlat(polygon);

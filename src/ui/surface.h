@@ -2,6 +2,7 @@
 // puts it at a place.
 #pragma once
 
+#include <array>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -27,6 +28,8 @@ class OptionsSurface {
     // All of it, or a part in its own pixels, stretched over pixels of the screen.
     bool Draw(const FlatRect& pixels, const std::optional<FlatRect>& part = {}, uint32_t tint = opaqueWhite,
               Shader* shader = nullptr);
+    // With a tint for each corner: top left, bottom left, bottom right, top right.
+    bool DrawShaded(const FlatRect& pixels, const std::array<uint32_t, 4>& tints);
 
     std::string file, name;
     int width = 0, height = 0;  // pixels of the image, which count as design units
@@ -34,6 +37,8 @@ class OptionsSurface {
     bool blank = false;
 
   private:
+    bool PreparePolygon(Shader* shader);
+
     OwnedTexture texture;
     OwnedPolygon polygon;
     const Shader* polygonShader = nullptr;  // none: the usual one

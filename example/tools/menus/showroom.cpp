@@ -15,7 +15,7 @@ void AddShowroomPages(Menus& menus) {
                Type::muted, Align::right);
     page.Button(Footer(6), "Livery").GoTo("LIVERY");
     page.Button(Footer(8), "Room").Tip("Choose another showroom.").GoTo("SHOWROOM_CHOICE");
-    page.Primary("Full screen").ForgetActions().GoTo("SHOWROOM_FULLSCREEN");
+    page.Primary("Full screen").GoTo("SHOWROOM_FULLSCREEN");
 
     Page& full = menus.AddPage(Section::bare, "SHOWROOM_FULLSCREEN", "The showroom alone");
     full.Add(wholeScreen, display).Caption(1, "MAX");

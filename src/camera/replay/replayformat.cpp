@@ -8,7 +8,8 @@
 namespace {
 
 constexpr std::array tag{'Z', 'P', 'L', 'Y'};
-constexpr float version = 1.05f, marker = -10;
+constexpr float marker = -10;
+constexpr float highestMarker = -5;  // older files have their duration in its place
 constexpr size_t longestText = 255, nameField = 32;
 constexpr uint8_t privateBit = 0x80, lastSession = 13;
 constexpr int objectStateSize = 24;
@@ -126,10 +127,9 @@ std::string ReplayHeader::ReadHeader(SmartFile& file, Body& body) {
 
     body.groupCount = in.Get<uint32_t>();
     body.recordTotal = in.Get<uint32_t>();
-    in.Get<float>();  // the marker
-    body.start = in.Get<float>();
-    body.end = in.Get<float>();
-    in.Get<float>();  // the duration
+    body.start = 0, body.end = body.duration = in.Get<float>();
+    if (body.duration < highestMarker)
+        for (float* time : {&body.start, &body.end, &body.duration}) *time = in.Get<float>();
     return in.fault ? in.fault : "";
 }
 

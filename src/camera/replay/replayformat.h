@@ -28,6 +28,8 @@ struct ReplaySlotEntry {
 };
 
 struct ReplayHeader {
+    static constexpr float version = 1.05f;
+
     std::string mod, season, trackScene, trackPath;
     uint8_t focusSlot = 0;
     uint8_t session = 0;
@@ -37,6 +39,7 @@ struct ReplayHeader {
     struct Body {
         uint32_t groupCount = 0, recordTotal = 0;
         float start = 0, end = 0;  // s
+        float duration = 0;        // s, as a file that was read states it
     };
 
     const ReplaySlotEntry* FindSlotEntryAt(int slot, float time) const;  // none while the slot is empty

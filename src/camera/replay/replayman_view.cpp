@@ -93,6 +93,7 @@ void ReplayMan::StartReplayView(double time, bool pause) {
     for (const VehicleSlot& slot : dynMan->slots)
         view->hidden[size_t(slot.index)] = slot.IsInUse() && !slot.shown;
     SetShown(view->hidden, true);
+    clock.start = current->GetStart(), clock.end = current->GetEnd();  // for the events of this step
     clock.Reset(std::max(time, 0.0), ReplayClock::forward);
     shownTime = pause ? game->GetSimTime() : clock.time.load();
     viewActive = true;

@@ -65,7 +65,6 @@ class PostFX {
     void PrepareBrightness(Polygon& quad);
     void PrepareSmoothing(Polygon& quad);
 
-    bool threeViews = false;
     float frameStep = 0;  // s
     int32_t frameCounter = 0,
             period = 1;              // the frame's column in the luminance history, and how many there are

@@ -133,15 +133,13 @@ void PostFX::HookSideViews(Scene& scene) {
         middle->AddPreDrawCallback([](View&, void*) { ShowHdrLayers(true, IsBloomOn()); }, nullptr);
     for (View* side : {left, right})
         side->AddPreDrawCallback([](View&, void*) { ShowHdrLayers(false, false); }, nullptr);
-    threeViews = true;
 }
 
 // --- before each pass -----------------------------------------------------------------------------
 
 void PostFX::FitToView(Polygon& quad) const {
     const Size picture = GetSourceSize(quad);
-    if (!threeViews || !quad.currentView)
-        return PlaceQuad(quad, 0, 0, picture.width, picture.height, picture);
+    if (!quad.currentView) return PlaceQuad(quad, 0, 0, picture.width, picture.height, picture);
     const ViewRect view = quad.currentView->GetViewport();
     const int right = view.left + view.width, bottom = view.top + view.height;
     PlaceQuad(quad, float(view.left), float(view.top), float(right), float(bottom), picture);

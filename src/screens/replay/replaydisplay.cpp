@@ -1,0 +1,92 @@
+#include "screens/replay/replaydisplay.h"
+
+#include "camera/cameramanager.h"
+#include "foundation/text.h"
+#include "game/dynman.h"
+#include "game/game.h"
+#include "game/settings/plrfile.h"
+#include "hud/onscreen.h"
+#include "input/hwinput.h"
+#include "input/scancodes.h"
+#include "scene/scene.h"
+#include "screens/menustate.h"
+#include "screens/replay/replayfiles.h"
+#include "ui/drawing.h"
+#include "ui/optionsscreens.h"
+#include "world/vidman.h"
+
+namespace {
+
+// Those of the side screens would paint over the menus.
+std::vector<View*> DisableSideViews(const Scene& scene) {
+    std::vector<View*> disabled;
+    for (const std::string_view name : {"LEFTVIEW", "RIGHTVIEW"})
+        if (View* side = scene.FindView(name); side && side->flags & View::enabled) {
+            side->SetEnabled(false);
+            disabled.push_back(side);
+        }
+    return disabled;
+}
+
+// It shows as much across as on the whole screen. The passes that follow a view keep to its viewport.
+void RenderInto(View& view, const FlatRect& pixels) {
+    constexpr float widestFov = 2.8f;  // rad
+    const ViewRect whole = view.GetViewport();
+    const float hFov = view.hFov, vFov = view.vFov;
+    const float fittedFov = std::min(vFov * view.aspect * pixels.height / pixels.width, widestFov);
+    const std::vector<View*> sideViews = DisableSideViews(*view.scene);
+    view.SetViewport(pixels.x, pixels.y, pixels.width, pixels.height);
+    view.SetFOV(hFov, fittedFov);
+
+    view.scene->Render(false);
+
+    for (View* side : sideViews) side->SetEnabled(true);
+    view.SetViewport(float(whole.left), float(whole.top), float(whole.width), float(whole.height));
+    view.SetFOV(hFov, vFov);
+    view.Activate(View::activateProjection | View::activateViewport | View::activateTarget);
+}
+
+}  // namespace
+
+MenuRect Options_ReplayDisplay::GetViewRect() const {
+    if (menuState.ReplayMinimized) return {0, 0, designSize.width, designSize.height};
+    return {std::max(left, 0), std::max(top, 0), std::min(right, designSize.width),
+            std::min(bottom, designSize.height)};
+}
+
+void Options_ReplayDisplay::Draw() {
+    const VehicleSlot* viewed = dynMan->GetViewedSlot();
+    if (game->GetState() != GameState::Run || !viewed || !viewed->IsInUse() || !GetMenuTarget()) return;
+    View* view = vidMan->trackScene ? vidMan->trackScene->FindView("MAINVIEW") : nullptr;
+    const FlatRect pixels = ToPixels(GetViewRect());
+    if (!view || pixels.width < 1 || pixels.height < 1) return;
+    RenderInto(*view, pixels);
+    onScreen->DrawFrame();
+}
+
+void Options_ReplayDisplay::OnPageEnter() {
+    menuState.ReplayMinimized = false;
+    hwInput->ApplyAxisZones();
+    hwInput->SetDefaultControlModes();
+    hwInput->SetDefaultKeyModes();
+    if (game->GameMode() != replayMode || game->GetState() != GameState::Run) return;
+    cameraManager->SelectStartingView();
+    cameraManager->ResetActiveCamera();
+}
+
+void Options_ReplayDisplay::UpdatePicture() {
+    LeaveFailedReplay(*screens);
+    const bool fullScreen = TextEqualNoCase(caption1, "MAX");
+    if (IsKeyTriggeredInFrame(ScanCode::enter)) {
+        if (TextEqualNoCase(caption1, "MIN")) GoToPage("REPLAY_FULLSCREEN");
+        if (fullScreen) screens->GoBack();
+    } else if (fullScreen && IsKeyTriggeredInFrame(ScanCode::del)) {
+        ShowCursor(cursorHidden);
+    }
+}
+
+void Options_ReplayDisplay::ShowCursor(bool on) {
+    if (cursorHidden != on) return;
+    cursorHidden = !on;
+    on ? ShowMouseCursor() : HideMouseCursor();
+}
