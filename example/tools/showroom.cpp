@@ -23,10 +23,9 @@ struct Studio {
 constexpr Studio studios[] = {{"Midnight", {0.035f, 0.06f, 0.125f}, {0.17f, 0.25f, 0.43f}},
                               {"Noon", {0.52f, 0.57f, 0.66f}, {0.88f, 0.9f, 0.94f}}};
 
-const MaterialTable looks = {
-    {"WALL", {.texture = "STUDIO_WALL.TGA", .shader = "L2NOLIGHTINGT0"}},
-    {"FLOOR", {.texture = "STUDIO_FLOOR.TGA", .shader = "L2NOLIGHTINGT0", .blended = true}},
-    {"TABLE", {.texture = "STUDIO_TABLE.TGA", .shader = "L2NOLIGHTINGT0", .blended = true}}};
+const MaterialTable looks = {{"WALL", {.texture = "STUDIO_WALL.TGA", .shader = "L2NOLIGHTINGT0"}},
+                             {"FLOOR", {.texture = "STUDIO_FLOOR.TGA", .shader = "L2NOLIGHTINGT0"}},
+                             {"TABLE", {.texture = "STUDIO_TABLE.TGA", .shader = "L2NOLIGHTINGT0"}}};
 
 // --- pictures ---------------------------------------------------------------------------------------
 
@@ -46,12 +45,6 @@ Picture PaintPicture(int width, int height, const std::function<Paint(float u, f
     return picture;
 }
 
-// What the floor does not cover is its mirror image.
-Paint Polished(Paint paint, float cover = 0.86f) {
-    paint.a = cover;
-    return paint;
-}
-
 // One panel: light from below, and two stripes that lean like those of the wordmark.
 Paint PaintWall(const Studio& studio, float u, float v) {
     const float height = (1 - v) * wallHeight;
@@ -60,13 +53,14 @@ Paint PaintWall(const Studio& studio, float u, float v) {
     const float stripes = Band(across, 0.46f, 0.016f, 0.002f) + Band(across, 0.495f, 0.016f, 0.002f);
     const Paint wall =
         Mix(Mix(studio.dark, studio.light, glow), gold, stripes * Band(height, 1, 1.1f, 0.01f));
-    return Mix(wall, studio.dark * 0.7f, Smooth(0.07f, 0.05f, height));
+    return Mix(wall, studio.light, Smooth(0.12f, 0, height));
 }
 
 Paint PaintFloor(const Studio& studio, float radius) {
     const float pool = std::exp(-std::pow(radius / 4.4f, 2.0f));
+    const float wallGlow = 0.42f * Smooth(5.5f, roomRadius, radius);
     const float rimGlow = 0.1f * std::exp(-std::abs(radius - tableRadius) * 5);
-    return Polished(Mix(Mix(studio.dark, studio.light, pool * 0.85f), gold, rimGlow));
+    return Mix(Mix(studio.dark, studio.light, pool * 0.85f + wallGlow), gold, rimGlow);
 }
 
 // A gold rim with marks that show the turning, and the soft shadow of a car.
@@ -79,7 +73,7 @@ Paint PaintTable(const Studio& studio, float x, float z) {
     table = Mix(table, gold, Smooth(tableRadius - 0.045f, tableRadius - 0.035f, radius));
     const float outside = std::hypot(std::max(std::abs(x) - 0.45f, 0.0f), std::max(std::abs(z) - 1.5f, 0.0f));
     const float shade = Smooth(0.85f, 0, outside);
-    return Polished(table * (1 - 0.8f * shade), 0.86f + 0.1f * shade);
+    return table * (1 - 0.8f * shade);
 }
 
 // The empty turntable before the wall.
@@ -87,23 +81,23 @@ Paint PaintPreview(const Studio& studio, float u, float v) {
     constexpr float horizon = 0.36f;
     if (v < horizon) return PaintWall(studio, u, 1 - (horizon - v));
     const float radius = std::hypot((u - 0.5f) * 7.4f, (v - 0.7f) * 16);
-    const Paint floor = Mix(PaintFloor(studio, radius), gold, Band(radius, tableRadius, 0.04f, 0.06f));
-    return Polished(floor, 1);
+    return Mix(PaintFloor(studio, radius), gold, Band(radius, tableRadius, 0.04f, 0.06f));
 }
 
 // --- meshes -----------------------------------------------------------------------------------------
 
-Vec3 Around(int segment, float radius, float height = 0) {
+Vec3 Around(int segment, float radius, float height) {
     const float angle = fullTurn * float(segment) / segments;
     return {radius * std::sin(angle), height, radius * std::cos(angle)};
 }
 
 // A ring of the floor, under a picture that reaches to its outer edge.
-MeshBuilder BuildRing(std::string_view name, const std::string& material, float inner, float outer) {
+MeshBuilder BuildRing(std::string_view name, const std::string& material, float inner, float outer,
+                      float height) {
     MeshBuilder mesh(name);
     mesh.SetMaterial(material);
     const auto corner = [&](int segment, float radius) {
-        const Vec3 place = Around(segment, radius);
+        const Vec3 place = Around(segment, radius, height);
         return Corner{place, {0.5f + place.x / outer / 2, 0.5f + place.z / outer / 2}, {0, 1, 0}};
     };
     for (int i = 0; i < segments; ++i)
@@ -117,7 +111,9 @@ MeshBuilder BuildWall() {
     const auto corner = [](int segment, float height) {
         constexpr float edge = 0.004f;  // the picture's other end must not bleed in
         const float v = std::lerp(1 - edge, edge, height / wallHeight);
-        return Corner{Around(segment, roomRadius, height), {float(segment * wallPanels) / segments, v}, {}};
+        return Corner{Around(segment, roomRadius - 0.02f, height - 0.01f),
+                      {float(segment * wallPanels) / segments, v},
+                      {}};
     };
     for (int i = 0; i < segments; ++i)
         mesh.Quad(corner(i, 0), corner(i + 1, 0), corner(i + 1, wallHeight), corner(i, wallHeight));
@@ -139,8 +135,8 @@ std::vector<PackedFile> MakeSharedFiles(const std::string& folder) {
         DeleteFileForced(folder + "\\" + name);
     };
     add("STUDIO_WALL.GMT", BuildWall());
-    add("STUDIO_FLOOR.GMT", BuildRing("STUDIO_FLOOR.GMT", "FLOOR", tableRadius - 0.01f, roomRadius));
-    add("STUDIO_TABLE.GMT", BuildRing("STUDIO_TABLE.GMT", "TABLE", 0, tableRadius));
+    add("STUDIO_FLOOR.GMT", BuildRing("STUDIO_FLOOR.GMT", "FLOOR", tableRadius - 0.05f, roomRadius, -0.004f));
+    add("STUDIO_TABLE.GMT", BuildRing("STUDIO_TABLE.GMT", "TABLE", 0, tableRadius, 0));
     return files;
 }
 

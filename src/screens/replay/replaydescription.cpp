@@ -4,7 +4,7 @@
 
 #include "camera/replay/replayformat.h"
 #include "foundation/folderregistry.h"
-#include "foundation/keyvaluetree.h"
+#include "foundation/keyvalue.h"
 #include "foundation/smartfile.h"
 #include "foundation/text.h"
 #include "platform/system.h"
