@@ -6,6 +6,8 @@
 #include "content/catalogue/vehiclecatalogue.h"
 #include "game/dynman.h"
 #include "game/settings/plrfile.h"
+#include "render/textures/texture.h"
+#include "render/textures/texturestage.h"
 #include "scene/material.h"
 #include "scene/scene.h"
 #include "screens/gamemessage.h"
