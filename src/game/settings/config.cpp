@@ -211,13 +211,13 @@ bool Config::Write() const {
     return WriteWholeFile(path, writer.text);
 }
 
-uint32_t Config::GetMultisampleFlags() const {
+uint32_t Config::GetMultisampleFlags(int32_t fsaa) {
     constexpr int32_t firstLevel = 32, lastLevel = 39;
-    if (FSAA >= firstLevel && FSAA <= lastLevel) return 0x10000u << (FSAA - firstLevel);
+    if (fsaa >= firstLevel && fsaa <= lastLevel) return 0x10000u << (fsaa - firstLevel);
     // 3 and 4 samples have changed places.
     constexpr uint32_t fewSamples[] = {0, 0, 0x1, 0x4, 0x2, 0x8};
-    if (FSAA >= 0 && FSAA < int32_t(std::size(fewSamples))) return fewSamples[FSAA];
-    return FSAA >= 6 && FSAA <= 16 ? 0x10u << (FSAA - 6) : 0;
+    if (fsaa >= 0 && fsaa < int32_t(std::size(fewSamples))) return fewSamples[fsaa];
+    return fsaa >= 6 && fsaa <= 16 ? 0x10u << (fsaa - 6) : 0;
 }
 
 std::string Config::GetOSVersionString() const {

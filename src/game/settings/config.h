@@ -44,7 +44,8 @@ class Config : public GameComponent {
     float LaunchTime = 60;  // s without input
 
     // The multisample flags of the device for the FSAA value.
-    [[nodiscard]] uint32_t GetMultisampleFlags() const;
+    [[nodiscard]] uint32_t GetMultisampleFlags() const { return GetMultisampleFlags(FSAA); }
+    [[nodiscard]] static uint32_t GetMultisampleFlags(int32_t fsaa);
     // "%s %s Build %d"
     [[nodiscard]] std::string GetOSVersionString() const;
     std::string directXVersion = "9.0c";

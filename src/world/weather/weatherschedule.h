@@ -46,6 +46,7 @@ class WeatherSchedule {
 
     bool abstractNodes = false;  // the menus show the nodes as shares of the session, not by the clock
     std::array<std::vector<WeatherNode>, listCount> lists;
+    std::array<bool, listCount> random{};  // the menus' switches; neither the files nor the weather know them
 
     void SetDefaults();
     void ApplyPreset(int32_t setting);  // a `WeatherSetting`

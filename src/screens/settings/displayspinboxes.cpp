@@ -1,0 +1,192 @@
+#include "screens/settings/displayspinboxes.h"
+
+#include <bit>
+
+#include "camera/attachedcameramanager.h"
+#include "camera/cameramanager.h"
+#include "foundation/text.h"
+#include "game/game.h"
+#include "game/settings/config.h"
+#include "game/settings/plrfile.h"
+#include "render/renderdevice.h"
+#include "sound/soundman.h"
+#include "ui/optionsscreens.h"
+#include "vehicledata/setup/garagesetup.h"
+#include "vehicledata/setup/setupselection.h"
+#include "world/vidman.h"
+
+namespace {
+constexpr bool wraps = true;
+}
+
+// --- the preset -----------------------------------------------------------------------------------
+
+Options_BasicDisplaySpinBox::Options_BasicDisplaySpinBox()
+    : Options_PresetSpinBox(playerFile->basicDisplay, {"Custom", "Basic", "Normal", "High", "Ultra ", "Auto"}) {}
+
+void Options_BasicDisplaySpinBox::ApplyPreset() {
+    gameModeSeen = playerFile->GetGameMode();
+    playerFile->ApplyDisplayPreset();
+}
+
+void Options_BasicDisplaySpinBox::Step(bool up) {
+    const int32_t shadows = playerFile->shadows;
+    Options_PresetSpinBox::Step(up);
+    if (playerFile->shadows != shadows) vidMan->shaderPurgePending = true;
+}
+
+void Options_BasicDisplaySpinBox::RefreshCaption() {
+    constexpr int plainFont = 1, warningFont = 3;
+    if (playerFile->GetGameMode() != gameModeSeen) ApplyPreset();
+    valueFont = config->ObjDetail < preset - 1 ? warningFont : plainFont;
+    Options_PresetSpinBox::RefreshCaption();
+}
+
+// --- single settings ------------------------------------------------------------------------------
+
+Options_HUDSpinBox::Options_HUDSpinBox()
+    : Options_SBSpinBox(APP_SpinBox_GameOpt_HUD, playerFile->hud.current, {0, 7, wraps, 7, 7},
+                        {"Off", "On", "On", "On", "On", "On", "On", "On"}) {}
+
+void Options_HUDSpinBox::Step(bool up) {
+    Options_SBSpinBox::Step(up);
+    for (PFLong* element : {&playerFile->hudRaceStats, &playerFile->hudTachometer, &playerFile->hudMFD})
+        element->SetClamped(*value == range.maximum);
+}
+
+Options_ShadowsSpinBox::Options_ShadowsSpinBox()
+    : Options_SBSpinBox(APP_SpinBox_GraphOpt_Shadows, playerFile->shadows.current, {0, 4},
+                        {"Off", "Low", "Medium", "High", "Max"}) {}
+
+void Options_ShadowsSpinBox::Step(bool up) {
+    Options_SBSpinBox::Step(up);
+    vidMan->shaderPurgePending = true;
+}
+
+Options_StartingViewSpinBox::Options_StartingViewSpinBox()
+    : Options_SBSpinBox(APP_SpinBox_GraphOpt_StartingView, playerFile->startingView.current, {0, 3, wraps},
+                        {"TV Cockpit", "Cockpit", "Nose", "Swingman", "Trackside"}) {}
+
+void Options_StartingViewSpinBox::RefreshCaption() {
+    const int onboard = *value - int(strings.size());
+    SetText(onboard < 0 ? TranslateText(GetString(*value))
+                        : FormatText("%s #%.3i", TranslateText("Onboard").c_str(), onboard));
+}
+
+Options_FOVSpinBox::Options_FOVSpinBox()
+    : Options_SBSpinBox(APP_SpinBox_GraphOpt_FOV, playerFile->verticalFOVDegrees.current,
+                        {playerFile->verticalFOVDegrees.minimum, playerFile->verticalFOVDegrees.maximum, wraps}) {}
+
+void Options_FOVSpinBox::RefreshCaption() {
+    SetText(*value == range.minimum ? "Default" : std::to_string(*value));
+}
+
+Options_TextureFilter::Options_TextureFilter()
+    : Options_SBSpinBox(APP_SpinBox_GraphOpt_TextureFilter, playerFile->textureFilter.current, {0, 5},
+                        {"Bilinear", "Trilinear", "X2 Anisotropic", "X4 Anisotropic", "X8 Anisotropic",
+                         "X16 Anisotropic"}) {}
+
+void Options_TextureFilter::OnPageEnter() {
+    Options_SBSpinBox::OnPageEnter();
+    const auto samples = unsigned(renderDevice->CanFilterAnisotropic() ? renderDevice->GetMaxAnisotropy() : 0);
+    const bool offered = samples >= 2 && samples <= 16 && std::has_single_bit(samples);
+    range.maximum = offered ? int32_t(std::bit_width(samples)) : 0;
+}
+
+Options_UnitsSpinBox::Options_UnitsSpinBox()
+    : Options_SBSpinBox(APP_SpinBox_GameOpt_Units, playerFile->measurementUnits.current, {0, 1, wraps},
+                        {"Metric", "Imperial"}) {}
+
+void Options_UnitsSpinBox::Step(bool up) {
+    Options_SBSpinBox::Step(up);
+    PlayerGarageSetup.imperialUnits = *value == 1;
+    PlayerGarageSetup.SetUnitTexts();
+    PlayerGarageSetup.FormatAllValues();
+}
+
+void Options_RearviewSpinBox::Step(bool) {
+    LeavePreset(APP_SpinBox_GraphOpt_Rearveiw);
+    playerFile->rearview.SetClamped(playerFile->rearview == 0);
+    if (game->GetState() == GameState::Run && cameraManager->attached)
+        cameraManager->attached->mirror.SetMirrorMode();
+}
+
+void Options_RearviewSpinBox::RefreshCaption() { SetText(playerFile->rearview != 0 ? "On" : "Off"); }
+
+void Options_VisibleVehiclesSpinBox::Step(bool up) {
+    playerFile->maxVisibleVehicles.SetClamped(playerFile->maxVisibleVehicles + (up ? 1 : -1));
+    LeavePreset(APP_SpinBox_GraphOpt_VisibleVehicles);
+}
+
+void Options_VisibleVehiclesSpinBox::RefreshCaption() { SetNumber(playerFile->maxVisibleVehicles); }
+
+void Options_FramerateSpinBox::Step(bool up) {
+    constexpr SpinRange rates{15, 150};
+    PFLong& rate = playerFile->autoDetailFramerate;
+    rate.SetClamped(!up && rate <= rates.minimum ? 0 : rates.Next(rate, up));
+    LeavePreset(APP_SpinBox_GraphOpt_MinFramerate);
+}
+
+void Options_FramerateSpinBox::RefreshCaption() {
+    const int32_t rate = playerFile->autoDetailFramerate;
+    SetText(rate == 0 ? "Off" : std::to_string(rate));
+}
+
+// --- yes or no ------------------------------------------------------------------------------------
+
+Options_BoolSpinBox::Options_BoolSpinBox(WidgetType widgetType, PFBool& entry, std::string_view off,
+                                         std::string_view on)
+    : type(widgetType), setting(entry) {
+    AddStrings({off, on});
+}
+
+void Options_BoolSpinBox::Initialize() {
+    JoinSettingsBoxes(*this, type);
+    Options_SpinBox::Initialize();
+}
+
+void Options_BoolSpinBox::Step(bool) {
+    setting.SetClamped(!setting);
+    LeavePreset(type);
+    if (type == APP_SpinBox_GraphOpt_ShadowBlur || type == APP_SpinBox_GameOpt_Road_Reflections ||
+        type == APP_SpinBox_GameOpt_Wind_And_Crowd_Motion)
+        vidMan->shaderPurgePending = true;
+}
+
+// --- sound ----------------------------------------------------------------------------------------
+
+// A profile may hold a number beyond the ends, from which the arrows only lead back.
+void Options_SoundChannelsSpinBox::Step(bool up) {
+    constexpr int32_t fewest = 8, most = 64;
+    PFLong& channels = playerFile->maximumEffects;
+    if (up ? channels < most : channels > fewest) channels.SetClamped(channels + (up ? 1 : -1));
+}
+
+void Options_SoundChannelsSpinBox::RefreshCaption() { SetNumber(playerFile->maximumEffects); }
+
+Options_SpeakerConfigSpinBox::Options_SpeakerConfigSpinBox() : Options_SettingSpinBox(noPlace) {
+    AddStrings({"Windows Settings", "Headphones", "Single Speaker", "Stereo Speakers", "SRS Circle Surround",
+                "4.0 Speakers", "5.1 Speakers", "6.1 Speakers", "7.1 Speakers", "8.1 Speakers"});
+}
+
+void Options_SpeakerConfigSpinBox::OnPageEnter() {
+    Options_SpinBox::OnPageEnter();
+    channelsAtEntry = playerFile->outputChannels;
+}
+
+void Options_SpeakerConfigSpinBox::Step(bool up) {
+    playerFile->outputChannels.SetClamped(playerFile->outputChannels + (up ? 1 : -1));
+}
+
+void Options_SpeakerConfigSpinBox::RefreshCaption() {
+    SetText(GetString(playerFile->outputChannels - playerFile->outputChannels.minimum));
+}
+
+void Options_SpeakerConfigSpinBox::Apply() {
+    if (playerFile->outputChannels == channelsAtEntry || game->GetState() != GameState::Setup) return;
+    channelsAtEntry = playerFile->outputChannels;
+    soundMan->Exit();
+    soundMan->Enter();
+    screens->ReloadSounds();
+    StartMusic();
+}

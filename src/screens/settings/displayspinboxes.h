@@ -1,0 +1,113 @@
+// The spin boxes of display and sound that do more than step through their texts.
+#pragma once
+
+#include "game/settings/profilesettings.h"
+#include "screens/settings/sbspinbox.h"
+
+// Its value stands out when the machine was found too slow for it.
+class Options_BasicDisplaySpinBox : public Options_PresetSpinBox {
+  public:
+    Options_BasicDisplaySpinBox();
+
+    void Step(bool up) override;
+    void RefreshCaption() override;
+
+  private:
+    void ApplyPreset() override;
+
+    ProfileMode gameModeSeen = currentMode;
+};
+
+// All or nothing.
+class Options_HUDSpinBox : public Options_SBSpinBox {
+  public:
+    Options_HUDSpinBox();
+    void Step(bool up) override;
+};
+
+class Options_ShadowsSpinBox : public Options_SBSpinBox {
+  public:
+    Options_ShadowsSpinBox();
+    void Step(bool up) override;
+};
+
+// It steps through the four driving views, and names any that the profile holds.
+class Options_StartingViewSpinBox : public Options_SBSpinBox {
+  public:
+    Options_StartingViewSpinBox();
+    void RefreshCaption() override;
+};
+
+class Options_FOVSpinBox : public Options_SBSpinBox {
+  public:
+    Options_FOVSpinBox();
+    void RefreshCaption() override;
+};
+
+// It offers what the device can do.
+class Options_TextureFilter : public Options_SBSpinBox {
+  public:
+    Options_TextureFilter();
+    void OnPageEnter() override;
+};
+
+class Options_UnitsSpinBox : public Options_SBSpinBox {
+  public:
+    Options_UnitsSpinBox();
+    void Step(bool up) override;
+};
+
+// Any arrangement of mirrors is "On".
+class Options_RearviewSpinBox : public Options_SettingSpinBox {
+  public:
+    void Step(bool up) override;
+    void RefreshCaption() override;
+};
+
+class Options_VisibleVehiclesSpinBox : public Options_SettingSpinBox {
+  public:
+    void Step(bool up) override;
+    void RefreshCaption() override;
+};
+
+// Below this frame rate detail is given up.
+class Options_FramerateSpinBox : public Options_SettingSpinBox {
+  public:
+    void Step(bool up) override;
+    void RefreshCaption() override;
+};
+
+// Either arrow turns the setting over.
+class Options_BoolSpinBox : public Options_SettingSpinBox {
+  public:
+    Options_BoolSpinBox(WidgetType widgetType, PFBool& entry, std::string_view off = "No",
+                        std::string_view on = "Yes");
+
+    void Initialize() override;
+    void Step(bool up) override;
+    void RefreshCaption() override { SetText(GetString(setting.current)); }
+
+  private:
+    const WidgetType type;
+    PFBool& setting;
+};
+
+class Options_SoundChannelsSpinBox : public Options_SettingSpinBox {
+  public:
+    void Step(bool up) override;
+    void RefreshCaption() override;
+};
+
+// Outside a session, the sound starts anew when the page is left with other speakers.
+class Options_SpeakerConfigSpinBox : public Options_SettingSpinBox {
+  public:
+    Options_SpeakerConfigSpinBox();
+
+    void OnPageEnter() override;
+    void Apply() override;
+    void Step(bool up) override;
+    void RefreshCaption() override;
+
+  private:
+    int32_t channelsAtEntry = 0;
+};

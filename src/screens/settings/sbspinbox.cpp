@@ -1,0 +1,126 @@
+#include "screens/settings/sbspinbox.h"
+
+#include <algorithm>
+
+#include "game/settings/plrfile.h"
+#include "screens/frontend.h"
+#include "screens/lists/gizmoscrollbox.h"
+#include "ui/options.h"
+
+namespace {
+
+struct TypeRun {
+    TypeRun(WidgetType only) : first(only), last(only) {}
+    TypeRun(WidgetType from, WidgetType to) : first(from), last(to) {}
+    WidgetType first, last;
+};
+
+bool IsAmong(WidgetType type, std::initializer_list<TypeRun> runs) {
+    return std::ranges::any_of(runs, [&](TypeRun run) { return IsBetween(type, run.first, run.last); });
+}
+
+const TypeRun drivingAids{APP_SpinBox_DrivingAid_AntilockBrakes, APP_SpinBox_DrivingAid_ThrottleControl};
+const TypeRun difficultySliders{APP_Slider_GameOpt_AIDriverStrength, APP_Slider_GameOpt_MP_DamageMultiplier};
+const TypeRun damageSliders{APP_Slider_GameOpt_DamageMultiplier, APP_Slider_GameOpt_MP_DamageMultiplier};
+const TypeRun worldDetails{APP_SpinBox_Video_TrackDetail, APP_SpinBox_Video_TextureDetail};
+
+}  // namespace
+
+void JoinSettingsBoxes(Options_BaseGizmo& widget, WidgetType type) {
+    const auto join = [&](WidgetType box, std::initializer_list<TypeRun> members) {
+        if (IsAmong(type, members)) Options_SBGizmoScrollBox::AddGizmoItem(GetUniqueWidget(box), widget);
+    };
+    join(APP_Unique_ScrollBox_DifficultyGizmo, {drivingAids, difficultySliders});
+    join(APP_Unique_ScrollBox_MP_Difficulty, {damageSliders});
+    join(APP_Unique_ScrollBox_RulesGizmo,
+         {APP_SpinBox_GameOpt_Opponents, APP_SpinBox_GameOpt_QRStartPos, APP_SpinBox_GameOpt_PrivateTestDay,
+          APP_SpinBox_GameOpt_FuelUsage, APP_SpinBox_GameOpt_TireWear});
+    join(APP_Unique_ScrollBox_AdvDisplay,
+         {{APP_SpinBox_GameOpt_HUD, APP_SpinBox_GameOpt_PlayMovies},
+          APP_SpinBox_GameOpt_KPH_or_MPH,
+          {APP_SpinBox_GraphOpt_OpponentDetail, APP_SpinBox_GraphOpt_PlayerDetail},
+          {APP_SpinBox_GraphOpt_Shadows, APP_SpinBox_GraphOpt_StartingView},
+          APP_SpinBox_GraphOpt_TextureFilter,
+          worldDetails});
+}
+
+void LeavePreset(WidgetType type) {
+    const auto leave = [&](PFLong& preset, std::initializer_list<TypeRun> members) {
+        constexpr int32_t custom = 0;
+        if (IsAmong(type, members)) preset.SetClamped(custom);
+    };
+    if (type == APP_SpinBox_DrivingAid_AutoReverse) return;  // it belongs to the controller
+    leave(playerFile->difficulty, {drivingAids, difficultySliders});
+    leave(playerFile->basicRules, {APP_SpinBox_GameOpt_Opponents,
+                                   {APP_SpinBox_GameOpt_FuelUsage, APP_SpinBox_GameOpt_MP_NumRaceSessions},
+                                   APP_SpinBox_GameOpt_PrivateTestDay,
+                                   APP_SpinBox_GameOpt_QRStartPos,
+                                   {APP_SpinBox_MechFail_MechFailure, APP_Spinbox_MP_MechFail_MechFailure},
+                                   APP_SpinBox_RaceCond_FlagRules});
+    leave(playerFile->basicDisplay, {{App_SpinBox_GameOpt_MessageCenterDetail, APP_SpinBox_GameOpt_PlayMovies},
+                                     APP_SpinBox_GameOpt_KPH_or_MPH,
+                                     {APP_SpinBox_GraphOpt_OpponentDetail, APP_SpinBox_GraphOpt_ShadowBlur},
+                                     worldDetails});
+}
+
+GameModeSettings& GetChosenModeSettings() { return playerFile->mode[size_t(playerFile->GetGameMode())]; }
+
+int32_t SpinRange::Next(int32_t value, bool up) const {
+    const int64_t next = int64_t(value) + (up ? stepUp : -stepDown);
+    if (next < minimum) return wrap && !up ? maximum : minimum;
+    if (next > maximum) return wrap && up ? minimum : maximum;
+    return int32_t(next);
+}
+
+void Options_SettingSpinBox::AddStrings(std::initializer_list<std::string_view> texts) {
+    for (const std::string_view valueText : texts) AddString(valueText);
+}
+
+Options_SBSpinBox::Options_SBSpinBox(WidgetType widgetType, int32_t& setting, const SpinRange& values,
+                                     std::initializer_list<std::string_view> texts)
+    : type(widgetType), value(&setting), range(values) {
+    AddStrings(texts);
+}
+
+void Options_SBSpinBox::Initialize() {
+    JoinSettingsBoxes(*this, type);
+    Options_SpinBox::Initialize();
+}
+
+void Options_SBSpinBox::UpdateInput() {
+    RefreshCaption();
+    if (type == APP_SpinBox_ForceFB_ControlType) RequestInputReinit(true);
+}
+
+void Options_SBSpinBox::Step(bool up) {
+    *value = range.Next(*value, up);
+    LeavePreset(type);
+    RefreshCaption();
+}
+
+void Options_SBSpinBox::RefreshCaption() {
+    constexpr size_t longestCaption = 62;
+    *value = std::max(std::min(*value, range.maximum), range.minimum);
+    SetText(GetString(*value).substr(0, longestCaption));
+}
+
+Options_ModeBoundSpinBox::Options_ModeBoundSpinBox(WidgetType widgetType, PFLong GameModeSettings::*setting,
+                                                   const SpinRange& values,
+                                                   std::initializer_list<std::string_view> texts)
+    : Options_SBSpinBox(widgetType, (GetChosenModeSettings().*setting).current, values, texts), entry(setting) {}
+
+void Options_ModeBoundSpinBox::RefreshCaption() {
+    value = &(GetChosenModeSettings().*entry).current;
+    Options_SBSpinBox::RefreshCaption();
+}
+
+void Options_PresetSpinBox::Initialize() {
+    ApplyPreset();
+    Options_SpinBox::Initialize();
+}
+
+void Options_PresetSpinBox::Step(bool up) {
+    preset.SetClamped(SpinRange{1, preset.maximum}.Next(preset, up));
+    ApplyPreset();
+    RefreshCaption();
+}

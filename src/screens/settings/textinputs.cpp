@@ -1,0 +1,146 @@
+#include "screens/settings/textinputs.h"
+
+#include <algorithm>
+
+#include "ai/driver/tracklearning.h"
+#include "game/events/eventqueue.h"
+#include "game/events/eventtypes.h"
+#include "game/game.h"
+#include "game/settings/plrfile.h"
+#include "input/hwinput.h"
+#include "multiplayer/netcomm.h"
+#include "screens/menustate.h"
+#include "ui/chatlist.h"
+#include "ui/optionsscreens.h"
+
+namespace {
+
+constexpr int chatSize = 126, lobbyChatSize = 191;
+
+bool IsQuickChat(WidgetType type) { return IsBetween(type, TextInput_QuickChat_01, TextInput_QuickChat_12); }
+
+OptionsTextInput::Plan GetPlan(WidgetType type) {
+    using enum Options_TextInputBox::InputMode;
+    if (IsQuickChat(type))
+        return {anyCharacter, chatSize, nullptr, &playerFile->quickChat[size_t(type - TextInput_QuickChat_01)]};
+    switch (type) {
+        case TextInput_NewControllerName:
+            return {fileName, 128, &menuState.newControllerName, nullptr, 17};
+        case TextInput_NewProfileName:
+            return {fileName, 24, &menuState.newProfileName, nullptr, 17};
+        case TextInput_MultiGameName:
+            return {anyCharacter, 26, &menuState.gameName, nullptr, 15};
+        case TextInput_MultiGamePassword:
+            return {anyCharacter, 15, &menuState.gamePassword};
+        case TextInput_Multi_Host_IP_Address:
+            return {address, 32, &menuState.hostAddress, &mpFile->defaultIPAddress};
+        case TextInput_Multi_IP_Matchmaker:
+            return {address, 32, &menuState.matchmakerAddress, &mpFile->matchmakerAddress};
+        case TextInput_Multi_ChatInput:
+        case TextInput_Multi_LobbyChatInput:
+            return {anyCharacter, chatSize};
+        case TextInput_Multi_AddFriend:
+            return {anyCharacter, 24, &menuState.friendName};
+        case TextInput_RenameReplay:
+            return {fileName, 32, &menuState.replayName};
+        case TextInput_ServerMOTD:
+            return {anyCharacter, 96, nullptr, &mpFile->motd};
+        case TextInput_PlayerName:
+            return {.setting = &playerFile->playerName};
+        case TextInput_BirthDate:
+            return {.setting = &playerFile->birthDate};
+        case TextInput_Location:
+            return {.setting = &playerFile->location};
+        default:
+            return {anyCharacter};
+    }
+}
+
+}  // namespace
+
+bool OptionsTextInput::IsTextInput(WidgetType type) {
+    return IsBetween(type, TextInput_NewControllerName, TextInput_QuickChat_12) &&
+           type != TextInput_Garage_SaveFile;
+}
+
+OptionsTextInput::OptionsTextInput(WidgetType widgetType) : type(widgetType), plan(GetPlan(type)) {
+    inputMode = plan.filter;
+    fitText.assign(plan.widestText, 'W');
+    password = type == TextInput_Multi_OV_Password;
+    clearOnEdit = !plan.setting && !password && type != TextInput_Multi_OV_Email;
+    keepFocus = IsBetween(type, TextInput_Multi_ChatInput, TextInput_Multi_AddFriend);
+    stopOnActionResult = type == TextInput_NewProfileName;
+}
+
+void OptionsTextInput::Initialize() {
+    Options_TextInputBox::Initialize();
+    plan.buffer ? SetBuffer(*plan.buffer, plan.size) : SetMaxLength(plan.size);
+    if (type == TextInput_MultiGameName) ShowGameName();
+}
+
+void OptionsTextInput::OnPageEnter() {
+    Options_TextInputBox::OnPageEnter();
+    if (plan.setting) ShowSetting();
+    if (IsQuickChat(type)) hwInput->BuildControlNames();
+    if (type == TextInput_Multi_LobbyChatInput) SetMaxLength(lobbyChatSize);
+    // The first profile is made after the menus.
+    if (type == TextInput_MultiGameName && GetText().empty()) ShowGameName();
+    if (type == TextInput_NewProfileName || type == TextInput_MultiGameName ||
+        (type == TextInput_Multi_ChatInput && visible && !disabled))
+        TakeKeyboardFocus();
+}
+
+// Another profile may be loaded while the page shows.
+void OptionsTextInput::UpdateInput() {
+    if (plan.setting && plan.setting->current != knownSetting) ShowSetting();
+}
+
+void OptionsTextInput::OnCommit() {
+    StoreSetting();
+    if (type == TextInput_Multi_ChatInput) SendChatLine();
+    if (type == TextInput_Multi_ChatInput || (type == TextInput_Multi_LobbyChatInput && HasKeyFocus()))
+        StartEditing(true);
+}
+
+void OptionsTextInput::Apply() {
+    StoreSetting();
+    if (type == TextInput_Multi_FilterValue)
+        mpFile->filterSecondOperand.Set(GetText().starts_with('*') ? "" : GetText());
+}
+
+// --- settings -------------------------------------------------------------------------------------
+
+void OptionsTextInput::ShowGameName() {
+    const std::string& name = mpFile->defaultGameName;
+    SetTextAndDefault((name.empty() ? playerFile->GetDriverName() : name).substr(0, size_t(plan.size - 1)));
+}
+
+// One that is too long shows as nothing, and stays until something is typed.
+void OptionsTextInput::ShowSetting() {
+    knownSetting = plan.setting->current;
+    SetTextAndDefault(int(knownSetting.size()) < plan.size ? knownSetting : "");
+}
+
+void OptionsTextInput::StoreSetting() {
+    if (!plan.setting || GetText() == defaultText || plan.setting->current != knownSetting) return;
+    plan.setting->Set(GetText());
+    ShowSetting();
+}
+
+// --- chat -----------------------------------------------------------------------------------------
+
+bool OptionsTextInput::IsChatShown() const {
+    return menuState.comboChatView == 0 ||
+           std::ranges::none_of(screens->FindGizmos<Options_ChatList>(), [](const Options_ChatList* list) {
+               return FindWidgetType(list->typeName) == APP_Selbox_ComboCharOutput;
+           });
+}
+
+void OptionsTextInput::SendChatLine() const {
+    if (GetText().empty() || !HasKeyFocus() || !IsChatShown()) return;
+    if (!IsNetworkGame() && !IsTrackLearningMode()) return;
+    const EventHandle event = eventQueues->stepB.AddEvent();
+    event->Init(Delivery::unrecorded, EventCategory::misc, float(game->GetSimTime()), MiscEvent::ChatLine,
+                int(GetText().size()) + 1);
+    event->PutText(0, GetText());
+}

@@ -1,0 +1,159 @@
+#include "screens/weather/weatherwidgets.h"
+
+#include <cmath>
+
+#include "foundation/text.h"
+#include "game/settings/plrfile.h"
+#include "screens/gamemessage.h"
+#include "ui/timeofday.h"
+#include "world/weather/weather.h"
+
+namespace {
+
+PFLong& GetChosenWeather() { return GetChosenModeSettings().weather; }
+bool IsImperial() { return playerFile->measurementUnits == 1; }
+
+std::string FormatWindSpeed(int32_t metresPerSecond) {
+    constexpr double kph = 3.6, mph = 2.236936292054402;
+    return FormatText("%.1f %s", metresPerSecond * (IsImperial() ? mph : kph),
+                      TranslateText(IsImperial() ? "mph" : "kph").c_str());
+}
+
+}  // namespace
+
+void LoadWeatherPlan() { weatherSchedule.ApplyPreset(GetChosenWeather()); }
+
+void SaveScriptedWeather() {
+    const std::string path = WeatherSchedule::GetPlayerPlanPath();
+    if (GetChosenWeather() == WeatherSetting::playersPlan && !path.empty() && !weatherSchedule.Write(path))
+        ShowGameMessage(TranslateText("The scripted weather cannot be saved"), false);
+}
+
+std::string FormatTemperature(double celsius) {
+    return FormatText("%d %s", int(std::lround(IsImperial() ? (celsius + 40) * 1.8 - 40 : celsius)),
+                      TranslateText(IsImperial() ? "F." : "C.").c_str());
+}
+
+// --- the kind of weather --------------------------------------------------------------------------
+
+void Options_WeatherConditionsSpinBox::OnPageEnter() {
+    Options_SpinBox::OnPageEnter();
+    LoadWeatherPlan();
+}
+
+void Options_WeatherConditionsSpinBox::Step(bool up) {
+    const int32_t next = SpinRange{WeatherSetting::sun, WeatherSetting::playersPlan}.Next(GetChosenWeather(), up);
+    if (next == GetChosenWeather()) return;
+    SaveScriptedWeather();
+    GetChosenWeather().SetClamped(next);
+    LoadWeatherPlan();
+}
+
+void Options_WeatherConditionsSpinBox::RefreshCaption() { SetText(GetString(GetChosenWeather())); }
+
+void Options_WeatherNodeTypeSpinBox::Step(bool) {
+    weatherSchedule.abstractNodes = !weatherSchedule.abstractNodes;
+    WeatherPlanChanged = true;
+}
+
+int Options_RandomWeather::OnPress() {
+    random = !random;
+    ShowChecked(random);
+    return handled;
+}
+
+// --- the values of a node -------------------------------------------------------------------------
+
+int32_t Options_WeatherSliceSpinBox::Get(WeatherSchedule::Field which) const {
+    return weatherSchedule.GetNodeValue(CurrentWeatherNode, list, which);
+}
+
+void Options_WeatherSliceSpinBox::Set(int32_t value) const {
+    weatherSchedule.SetNodeValue(list, CurrentWeatherNode, field, value);
+}
+
+bool Options_WeatherSliceSpinBox::IsRaining() const { return Get(WeatherSchedule::sky) >= firstRainySky; }
+
+bool Options_WeatherSliceSpinBox::CanChange() const {
+    switch (field) {
+        case WeatherSchedule::rainChange:
+            return IsRaining();
+        case WeatherSchedule::duration:
+            return !weatherSchedule.abstractNodes;
+        case WeatherSchedule::startTime:  // the other nodes follow the first
+            return !weatherSchedule.abstractNodes && CurrentWeatherNode == 0;
+        default:
+            return true;
+    }
+}
+
+void Options_WeatherSliceSpinBox::Step(bool up) {
+    using enum WeatherSchedule::Field;
+    const int32_t step = field == startTime || field == duration ? 15 : field == rainChange || field == humidity ? 10 : 1;
+    Set(int32_t(std::clamp<int64_t>(int64_t(Get(field)) + (up ? step : -step), INT32_MIN, INT32_MAX)));
+    if (field == duration) WeatherPlanChanged = true;
+    GetChosenWeather().SetClamped(WeatherSetting::playersPlan);
+}
+
+void Options_WeatherSliceSpinBox::RefreshCaption() {
+    constexpr int32_t certain = 100;
+    SetVisible(true);
+    SetDisabled(!CanChange());
+    if (field == WeatherSchedule::rainChange && (!IsRaining() || Get(field) == 0)) Set(IsRaining() ? certain : 0);
+    SetText(FormatValue());
+}
+
+std::string Options_WeatherSliceSpinBox::FormatValue() const {
+    const int32_t value = Get(field);
+    const bool abstract = weatherSchedule.abstractNodes;
+    switch (field) {
+        case WeatherSchedule::startTime:
+            return abstract ? std::string(GetNodeSlotName(CurrentWeatherNode)) : FormatMinutesOfDay(value);
+        case WeatherSchedule::duration:
+            return abstract ? "N/A" : FormatText("%d minutes", value);
+        case WeatherSchedule::sky:
+            return GetSkyTypeName(value);
+        case WeatherSchedule::rainDensity:
+            return std::string(GetRainDensityName(value));
+        case WeatherSchedule::temperature:
+            return FormatTemperature(value);
+        case WeatherSchedule::windSpeed:
+            return FormatWindSpeed(value);
+        case WeatherSchedule::windDirection:
+            return std::string(GetWindDirectionName(value));
+        default:
+            return FormatText("%d%%", value);
+    }
+}
+
+// --- readings -------------------------------------------------------------------------------------
+
+namespace {
+
+constexpr double freezing = 273.15;  // K
+
+std::string DescribeTrack(const WeatherSample& sample) {
+    constexpr double damp = 0.05;
+    const std::string temperature = FormatTemperature(sample.GetTrackTemperature() - freezing);
+    if (sample.GetWetness() <= damp) return temperature;
+    std::string word;
+    const bool translated = translateHook && (translateHook("Wet", word) || translateHook("Wet Compound", word));
+    return temperature + FormatText(" (%s)", translated ? word.c_str() : "Wet");
+}
+
+}  // namespace
+
+void Options_TextValueWeather::Update() {
+    switch (type) {
+        case APP_TextValue_WeatherAmbientHeader:
+            return SetText("Ambient Temperature:");
+        case APP_TextValue_WeatherTrackHeader:
+            return SetText("Track Temperature:");
+        case APP_TextValue_WeatherAmbientTemp:
+            return SetText(FormatTemperature(weather->GetCurrentSample().airTemperature - freezing));
+        case APP_TextValue_WeatherTrackTemp:
+            return SetText(DescribeTrack(weather->GetCurrentSample()));
+        default:  // the weather tells no conditions, neither present nor coming ones
+            return SetText("Sunny");
+    }
+}

@@ -1,0 +1,77 @@
+// The widgets that choose the weather or script it node by node, and those that read it off in a session.
+// They edit `weatherSchedule`; a scripted plan is kept in the profile's folder, one for each track.
+#pragma once
+
+#include <string>
+
+#include "screens/settings/sbspinbox.h"
+#include "ui/widgets/checkbox.h"
+#include "ui/widgets/text.h"
+#include "world/weather/weatherschedule.h"
+
+inline constexpr int32_t firstRainySky = 5, firstStormySky = 9;
+
+inline int32_t CurrentWeatherNode = 0;   // that the spin boxes edit
+inline bool WeatherPlanChanged = false;  // a strip is to be built anew
+
+// Makes the plan that of the chosen weather on the chosen track: what is there may be another's.
+void LoadWeatherPlan();
+void SaveScriptedWeather();  // nothing unless that is what is chosen
+[[nodiscard]] std::string FormatTemperature(double celsius);  // in the player's units
+
+class Options_WeatherConditionsSpinBox : public Options_SettingSpinBox {
+  public:
+    Options_WeatherConditionsSpinBox() { AddStrings({"Sunny", "Overcast", "Raining", "Default", "Scripted"}); }
+
+    void OnPageEnter() override;
+    void Step(bool up) override;
+    void RefreshCaption() override;
+};
+
+class Options_WeatherNodeTypeSpinBox : public Options_SettingSpinBox {
+  public:
+    void Step(bool up) override;
+    void RefreshCaption() override { SetText(weatherSchedule.abstractNodes ? "Abstract" : "Explicit"); }
+};
+
+// One value of the current node. A step makes the weather a scripted one.
+class Options_WeatherSliceSpinBox : public Options_SettingSpinBox {
+  public:
+    Options_WeatherSliceSpinBox(WeatherSchedule::List session, WeatherSchedule::Field value)
+        : list(session), field(value) {}
+
+    void Step(bool up) override;
+    void RefreshCaption() override;
+
+  private:
+    int32_t Get(WeatherSchedule::Field which) const;
+    void Set(int32_t value) const;
+    bool IsRaining() const;
+    bool CanChange() const;
+    std::string FormatValue() const;
+
+    const WeatherSchedule::List list;
+    const WeatherSchedule::Field field;
+};
+
+class Options_RandomWeather : public Options_CheckBox {
+  public:
+    explicit Options_RandomWeather(WeatherSchedule::List session) : random(weatherSchedule.random[size_t(session)]) {}
+
+    void OnPageEnter() override { ShowChecked(random); }
+    int OnPress() override;
+
+  private:
+    bool& random;
+};
+
+// A temperature, its header, or the conditions.
+class Options_TextValueWeather : public Options_Text {
+  public:
+    explicit Options_TextValueWeather(WidgetType widgetType) : Options_Text(Justify::right), type(widgetType) {}
+
+    void Update() override;
+
+  private:
+    const WidgetType type;
+};
