@@ -12,9 +12,10 @@ void Save(const std::string& path, const std::string& bytes) {
 
 void WriteMenus(const std::string& root) {
     Menus menus;
-    for (const auto addPages : {AddHomePages, AddWidgetGallery, AddRacePages, AddContentPages, AddCareerPages,
-                                AddUpgradePages, AddSettingsPages, AddControlPages, AddMonitorPages,
-                                AddGaragePages, AddReplayPages, AddShowroomPages, AddMultiplayerPages})
+    for (const auto addPages :
+         {AddHomePages, AddWidgetGallery, AddRacePages, AddRulesPages, AddWeatherPages, AddContentPages,
+          AddCareerPages, AddUpgradePages, AddSettingsPages, AddControlPages, AddMonitorPages, AddGaragePages,
+          AddReplayPages, AddShowroomPages, AddMultiplayerPages})
         addPages(menus);
     PaintProgramPictures(menus.look);
 

@@ -53,6 +53,8 @@ class Menus {
 void AddHomePages(Menus& menus);
 void AddWidgetGallery(Menus& menus);
 void AddRacePages(Menus& menus);
+void AddRulesPages(Menus& menus);
+void AddWeatherPages(Menus& menus);
 void AddContentPages(Menus& menus);
 void AddShowroomPages(Menus& menus);
 void AddCareerPages(Menus& menus);

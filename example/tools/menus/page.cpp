@@ -214,6 +214,17 @@ void Board::Group(Column& column, std::string_view heading, const std::vector<Ro
     for (const Row& row : rows) AddRow(column.Next(), row);
 }
 
+// The box must come first, for the rows to find it. It gives each a unit more than its height.
+void Board::Group(Column& column, std::string_view heading, std::string_view boxType,
+                  const std::vector<Row>& rows) {
+    Heading(column.Next(), heading);
+    const Box first = Column(column).Next();
+    const Box box{first.x, first.y, first.width + Look::scrollBarWidth, int(rows.size()) * rowPitch};
+    Add(box, boxType, look.ScrollBox("Rows", box.width, box.height, {}, false))
+        .Caption(2, std::to_string(rowPitch - rowHeight - 1));
+    Group(column, "", rows);
+}
+
 // --- lists --------------------------------------------------------------------------------------------
 
 Widget& Board::List(const Box& box, std::string_view type, const std::vector<ListColumn>& columns) {

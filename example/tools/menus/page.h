@@ -83,6 +83,10 @@ class Board {
     // A heading, unless it is empty, and the rows below it.
     void Group(Column& column, std::string_view heading, const std::vector<Row>& rows);
 
+    // The same with rows that a box of the given type collects; it scrolls when they do not fit.
+    void Group(Column& column, std::string_view heading, std::string_view boxType,
+               const std::vector<Row>& rows);
+
     // The titles of the columns, if they have any, take the top of the box.
     Widget& List(const Box& box, std::string_view type, const std::vector<ListColumn>& columns = {{}});
     Widget& Tree(const Box& box, std::string_view type);

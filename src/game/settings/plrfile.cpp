@@ -92,7 +92,8 @@ void PlayerFile::ApplyDifficulty() {
     for (const Row& row : rows) row.entry.SetClamped(row.levels[level - 1]);
     constexpr int damage[] = {25, 25, 50, 75, 100}, strength[] = {75, 85, 95, 100, 110};
     for (GameModeSettings& set : mode) {
-        if (IsNetworkGame() && (set.mode == currentMode || set.mode == multiplayerMode)) continue;  // the host's
+        if (IsNetworkGame() && (set.mode == currentMode || set.mode == multiplayerMode))
+            continue;  // the host's
         set.damageMultiplier.SetClamped(damage[level - 1]);
         set.aiDriverStrength.SetClamped(strength[level - 1]);
     }

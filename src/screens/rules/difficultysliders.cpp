@@ -20,16 +20,20 @@ void Options_DifficultySlider::UpdateSlider() {
     caption1 = FormatText("%d%%", setting.integer ? *setting.integer : int(*setting.real * 100 + 0.5f));
 }
 
-Options_AIDriverStrengthSlider::Options_AIDriverStrengthSlider(WidgetType widgetType, GameModeSettings& settings)
-    : Options_DifficultySlider(widgetType, &settings.aiDriverStrength.current, 70, 120), mode(settings.mode) {}
+Options_AIDriverStrengthSlider::Options_AIDriverStrengthSlider(WidgetType widgetType,
+                                                               GameModeSettings& settings)
+    : Options_DifficultySlider(widgetType, &settings.aiDriverStrength.current, 70, 120),
+      mode(settings.mode) {}
 
 void Options_AIDriverStrengthSlider::OnThumbMoved() {
     Options_DifficultySlider::OnThumbMoved();
-    if (playerFile->GetGameMode() == mode) playerFile->Current().aiDriverStrength.SetClamped(*setting.integer);
+    if (playerFile->GetGameMode() == mode)
+        playerFile->Current().aiDriverStrength.SetClamped(*setting.integer);
 }
 
 Options_AIAggressionSlider::Options_AIAggressionSlider()
-    : Options_DifficultySlider(APP_Slider_GameOpt_AIDriverAggression, &playerFile->aiAggression.current, 0, 1) {}
+    : Options_DifficultySlider(APP_Slider_GameOpt_AIDriverAggression, &playerFile->aiAggression.current, 0,
+                               1) {}
 
 // The series may have changed since the menus were built.
 void Options_AIAggressionSlider::OnPageEnter() {
@@ -44,7 +48,7 @@ void Options_AIAggressionSlider::Draw() {
     if (recommended < minValue || recommended > maxValue) return;
     const int x = GetX1() + int(recommended * float(GetTrackLength()));
     FlatRect mark = ToPixels(MenuRect{x, top, x, bottom});
-    mark.left -= markWidth / 2;
-    mark.right = mark.left + markWidth;
+    mark.x -= markWidth / 2;
+    mark.width = markWidth;
     FillPixels(mark, yellow);
 }

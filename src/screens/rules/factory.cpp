@@ -15,7 +15,8 @@ NewWidget CreateRulesWidget(WidgetType type) {
     if (const auto* kind = Options_RaceSettingSpinBox::FindKind(type))
         return make_unique<Options_RaceSettingSpinBox>(type, *kind);
     if (IsBetween(type, APP_Slider_GameOpt_AIDriverStrength, APP_Slider_GameOpt_MP_AIDriverStrength))
-        return make_unique<Options_AIDriverStrengthSlider>(type, settingsFrom(APP_Slider_GameOpt_AIDriverStrength));
+        return make_unique<Options_AIDriverStrengthSlider>(type,
+                                                           settingsFrom(APP_Slider_GameOpt_AIDriverStrength));
     if (IsBetween(type, APP_Slider_GameOpt_DamageMultiplier, APP_Slider_GameOpt_MP_DamageMultiplier))
         return make_unique<Options_DifficultySlider>(
             type, &settingsFrom(APP_Slider_GameOpt_DamageMultiplier).damageMultiplier.current, 0, 100);
@@ -23,7 +24,8 @@ NewWidget CreateRulesWidget(WidgetType type) {
         return make_unique<Options_SBSessionCheckBox>(WeekendSession(type - APP_CheckBox_RunPractice1));
     switch (type) {
         case APP_SpinBox_GameOpt_BasicRules:
-            return make_unique<Options_RacePresetSpinBox>(playerFile->basicRules, Texts{"Custom", "Casual", "Strict"},
+            return make_unique<Options_RacePresetSpinBox>(playerFile->basicRules,
+                                                          Texts{"Custom", "Casual", "Strict"},
                                                           [] { playerFile->ApplyBasicRules(); });
         case APP_SpinBox_GameOpt_Difficulty:
             return make_unique<Options_RacePresetSpinBox>(

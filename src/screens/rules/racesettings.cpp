@@ -72,7 +72,10 @@ void StepStartTime(PFLong& minutes, bool up) {
     if (up)
         minutes.SetClamped(now < 0 ? now + 1 : now >= last ? randomTime : (now / step + 1) * step);
     else
-        minutes.SetClamped(now <= randomTime ? last : now < 0 ? now - 1 : now < step ? defaultTime : (now / step - 1) * step);
+        minutes.SetClamped(now <= randomTime ? last
+                           : now < 0         ? now - 1
+                           : now < step      ? defaultTime
+                                             : (now / step - 1) * step);
 }
 
 std::string ShowStartTime(int32_t minutes, std::string_view ruleKey) {
@@ -112,7 +115,8 @@ std::string ShowLength(int32_t length, std::string_view ruleKey, int32_t meansDe
 enum FinishCriteria : int32_t { shareOfLaps = -2, shareOfTime, shareOfBoth, byLaps, byTime, byLapsAndTime };
 
 std::string ShowCriteria(Mode& mode) {
-    constexpr const char* names[] = {"% Track Laps", "% Track Time", "% Track Default", "Laps", "Time", "Laps and Time"};
+    constexpr const char* names[] = {"% Track Laps", "% Track Time", "% Track Default",
+                                     "Laps",         "Time",         "Laps and Time"};
     const auto index = size_t(mode.raceFinishCriteria - shareOfLaps);
     return index < std::size(names) ? names[index] : "? Unknown ?";
 }
@@ -123,10 +127,15 @@ struct RaceLimit {
     PFLong Mode::*entry;
     int32_t least;
 
-    bool IsShare(const Mode& mode) const { return mode.raceFinishCriteria == share || mode.raceFinishCriteria == shareOfBoth; }
-    bool IsCount(const Mode& mode) const { return mode.raceFinishCriteria == count || mode.raceFinishCriteria == byLapsAndTime; }
+    bool IsShare(const Mode& mode) const {
+        return mode.raceFinishCriteria == share || mode.raceFinishCriteria == shareOfBoth;
+    }
+    bool IsCount(const Mode& mode) const {
+        return mode.raceFinishCriteria == count || mode.raceFinishCriteria == byLapsAndTime;
+    }
 };
-constexpr RaceLimit lapLimit{shareOfLaps, byLaps, &Mode::raceLaps, 2}, timeLimit{shareOfTime, byTime, &Mode::raceTime, 3};
+constexpr RaceLimit lapLimit{shareOfLaps, byLaps, &Mode::raceLaps, 2},
+    timeLimit{shareOfTime, byTime, &Mode::raceTime, 3};
 
 int32_t ToPercent(float share) { return int32_t(std::lround(share * 100)); }
 
@@ -153,9 +162,11 @@ void StepTimeScale(Mode& mode, bool up) {
     constexpr std::array ring{-1, 0, 1, 2, 3, 4, 5, 10, 15, 20, 25, 30, 45, 60};
     PFLong& scale = mode.raceTimeScale;
     if (up)
-        scale.SetClamped(scale >= ring.back() ? ring.front() : *std::ranges::upper_bound(ring, scale.current));
+        scale.SetClamped(scale >= ring.back() ? ring.front()
+                                              : *std::ranges::upper_bound(ring, scale.current));
     else
-        scale.SetClamped(scale <= ring.front() ? ring.back() : std::ranges::lower_bound(ring, scale.current)[-1]);
+        scale.SetClamped(scale <= ring.front() ? ring.back()
+                                               : std::ranges::lower_bound(ring, scale.current)[-1]);
 }
 
 std::string ShowTimeScale(Mode& mode) {
@@ -196,26 +207,38 @@ const Options_RaceSettingSpinBox::Kind* Options_RaceSettingSpinBox::FindKind(Wid
         {APP_SpinBox_GameOpt_QRStartPos, StepStartingPosition, ShowStartingPosition},
         {APP_SpinBox_GameOpt_FuelUsage, StepAround<&Mode::fuelConsumptionMultiplier>,
          ShowUsage<&Mode::fuelConsumptionMultiplier>, everyMode},
-        {APP_SpinBox_GameOpt_TireWear, StepAround<&Mode::tireWearMultiplier>, ShowUsage<&Mode::tireWearMultiplier>, everyMode},
-        {APP_SpinBox_GameOpt_RaceFinishCriteria, StepAround<&Mode::raceFinishCriteria>, ShowCriteria, everyMode},
+        {APP_SpinBox_GameOpt_TireWear, StepAround<&Mode::tireWearMultiplier>,
+         ShowUsage<&Mode::tireWearMultiplier>, everyMode},
+        {APP_SpinBox_GameOpt_RaceFinishCriteria, StepAround<&Mode::raceFinishCriteria>, ShowCriteria,
+         everyMode},
         {APP_SpinBox_GameOpt_RaceLaps, StepLimit<lapLimit>, ShowLimit<lapLimit>, everyMode},
         {APP_SpinBox_GameOpt_RaceTime, StepLimit<timeLimit>, ShowLimit<timeLimit>, everyMode},
-        {APP_SpinBox_GameOpt_StartingTime, [](Mode& mode, bool up) { StepStartTime(mode.raceStartingTime, up); },
+        {APP_SpinBox_GameOpt_StartingTime,
+         [](Mode& mode, bool up) { StepStartTime(mode.raceStartingTime, up); },
          [](Mode& mode) { return ShowStartTime(mode.raceStartingTime, "RaceStart"); }, everyMode},
         {APP_SpinBox_GameOpt_TimeScale, StepTimeScale, ShowTimeScale, everyMode},
-        {APP_SpinBox_GameOpt_Formation, StepFormation,
+        {APP_SpinBox_GameOpt_Formation,
+         StepFormation,
          [](Mode& mode) -> std::string { return startKinds[size_t(FindStartKind(mode))].second; },
          {grandPrixMode, multiplayerMode}},
-        {APP_SpinBox_GameOpt_NumQualSessions, StepAround<&Mode::numQualSessions>, ShowNumber<&Mode::numQualSessions>, everyMode},
-        {APP_SpinBox_GameOpt_NumRaceSessions, StepAround<&Mode::numRaceSessions>, ShowNumber<&Mode::numRaceSessions>, everyMode},
-        {APP_SpinBox_GameOpt_StartingTime_Prac, [](Mode&, bool up) { StepStartTime(playerFile->practice1StartingTime, up); },
+        {APP_SpinBox_GameOpt_NumQualSessions, StepAround<&Mode::numQualSessions>,
+         ShowNumber<&Mode::numQualSessions>, everyMode},
+        {APP_SpinBox_GameOpt_NumRaceSessions, StepAround<&Mode::numRaceSessions>,
+         ShowNumber<&Mode::numRaceSessions>, everyMode},
+        {APP_SpinBox_GameOpt_StartingTime_Prac,
+         [](Mode&, bool up) { StepStartTime(playerFile->practice1StartingTime, up); },
          [](Mode&) { return ShowStartTime(playerFile->practice1StartingTime, "Practice1Start"); }},
-        {APP_SpinBox_GameOpt_StartingTime_Qual, [](Mode&, bool up) { StepStartTime(playerFile->qualifyingStartingTime, up); },
+        {APP_SpinBox_GameOpt_StartingTime_Qual,
+         [](Mode&, bool up) { StepStartTime(playerFile->qualifyingStartingTime, up); },
          [](Mode&) { return ShowStartTime(playerFile->qualifyingStartingTime, "QualifyStart"); }},
-        {APP_SpingBox_GameOpt_StartingTime_Warm, [](Mode&, bool up) { StepStartTime(playerFile->warmupStartingTime, up); },
+        {APP_SpingBox_GameOpt_StartingTime_Warm,
+         [](Mode&, bool up) { StepStartTime(playerFile->warmupStartingTime, up); },
          [](Mode&) { return ShowStartTime(playerFile->warmupStartingTime, "WarmupStart"); }},
-        {APP_SpinBox_RaceCond_QualifyingLaps, [](Mode&, bool up) { QualifyingLaps().SetClamped(QualifyingLaps() + (up ? 1 : -1)); },
-         [](Mode&) { return ShowLength(QualifyingLaps(), "QualifyLaps", playerFile->qualifyingLaps.minimum); }},
+        {APP_SpinBox_RaceCond_QualifyingLaps,
+         [](Mode&, bool up) { QualifyingLaps().SetClamped(QualifyingLaps() + (up ? 1 : -1)); },
+         [](Mode&) {
+             return ShowLength(QualifyingLaps(), "QualifyLaps", playerFile->qualifyingLaps.minimum);
+         }},
         {APP_SpinBox_RaceCond_QualifyingLength, StepMinutes<QualifyingLength>,
          [](Mode&) { return ShowLength(QualifyingLength(), "QualifyDuration"); }},
         {APP_SpinBox_RaceCond_PracticeLength, StepMinutes<PracticeLength>,

@@ -20,10 +20,11 @@ class Options_RacePresetSpinBox : public Options_PresetSpinBox {
 // A setting with its own way to step and to read.
 class Options_RaceSettingSpinBox : public Options_SettingSpinBox {
   public:
-    struct Kind;                                    // a row of racesettings.cpp
+    struct Kind;                                   // a row of racesettings.cpp
     static const Kind* FindKind(WidgetType type);  // none for the type of another widget
 
-    Options_RaceSettingSpinBox(WidgetType widgetType, const Kind& itsKind) : type(widgetType), kind(itsKind) {}
+    Options_RaceSettingSpinBox(WidgetType widgetType, const Kind& itsKind)
+        : type(widgetType), kind(itsKind) {}
 
     void Initialize() override;
     void Step(bool up) override;

@@ -13,17 +13,20 @@ bool CanChooseSessions() {
 
 // Of the practices and the warm-up.
 PFBool& GetSwitch(WeekendSession session) {
-    PFBool* const switches[] = {&playerFile->runPractice1, &playerFile->runPractice2, &playerFile->runPractice3,
-                                &playerFile->runPractice4, &playerFile->runWarmup};
+    PFBool* const switches[] = {&playerFile->runPractice1, &playerFile->runPractice2,
+                                &playerFile->runPractice3, &playerFile->runPractice4, &playerFile->runWarmup};
     return *switches[int(session)];
 }
 
 // Of qualifying and race.
 PFLong& GetCount(WeekendSession session) {
-    return session == race ? GetChosenModeSettings().numRaceSessions : GetChosenModeSettings().numQualSessions;
+    return session == race ? GetChosenModeSettings().numRaceSessions
+                           : GetChosenModeSettings().numQualSessions;
 }
 
-bool IsRun(WeekendSession session) { return session >= qualifying ? GetCount(session) > 0 : GetSwitch(session); }
+bool IsRun(WeekendSession session) {
+    return session >= qualifying ? GetCount(session) > 0 : GetSwitch(session);
+}
 
 // A practice takes the later ones off with it, and brings those from the second on along.
 void SetRun(WeekendSession session, bool on) {
@@ -51,7 +54,8 @@ void Options_SBSessionCheckBox::Draw() {
     constexpr int captionPair = 4, noChoice = 2;
     Options_CheckBox::Draw();
     if (const auto place = GetOffsetPoint(captionPair))
-        GetPen(2).Draw(Translated(GetString(CanChooseSessions() ? IsChecked() : noChoice)), place->x, place->y);
+        GetPen(2).Draw(Translated(GetString(CanChooseSessions() ? IsChecked() : noChoice)), place->x,
+                       place->y);
 }
 
 void Options_Picture_Active_Session::UpdatePicture() { SetVisible(!IsRun(session)); }

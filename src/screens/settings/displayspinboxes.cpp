@@ -22,7 +22,8 @@ constexpr bool wraps = true;
 // --- the preset -----------------------------------------------------------------------------------
 
 Options_BasicDisplaySpinBox::Options_BasicDisplaySpinBox()
-    : Options_PresetSpinBox(playerFile->basicDisplay, {"Custom", "Basic", "Normal", "High", "Ultra ", "Auto"}) {}
+    : Options_PresetSpinBox(playerFile->basicDisplay,
+                            {"Custom", "Basic", "Normal", "High", "Ultra ", "Auto"}) {}
 
 void Options_BasicDisplaySpinBox::ApplyPreset() {
     gameModeSeen = playerFile->GetGameMode();
@@ -74,8 +75,9 @@ void Options_StartingViewSpinBox::RefreshCaption() {
 }
 
 Options_FOVSpinBox::Options_FOVSpinBox()
-    : Options_SBSpinBox(APP_SpinBox_GraphOpt_FOV, playerFile->verticalFOVDegrees.current,
-                        {playerFile->verticalFOVDegrees.minimum, playerFile->verticalFOVDegrees.maximum, wraps}) {}
+    : Options_SBSpinBox(
+          APP_SpinBox_GraphOpt_FOV, playerFile->verticalFOVDegrees.current,
+          {playerFile->verticalFOVDegrees.minimum, playerFile->verticalFOVDegrees.maximum, wraps}) {}
 
 void Options_FOVSpinBox::RefreshCaption() {
     SetText(*value == range.minimum ? "Default" : std::to_string(*value));
@@ -88,7 +90,8 @@ Options_TextureFilter::Options_TextureFilter()
 
 void Options_TextureFilter::OnPageEnter() {
     Options_SBSpinBox::OnPageEnter();
-    const auto samples = unsigned(renderDevice->CanFilterAnisotropic() ? renderDevice->GetMaxAnisotropy() : 0);
+    const auto samples =
+        unsigned(renderDevice->CanFilterAnisotropic() ? renderDevice->GetMaxAnisotropy() : 0);
     const bool offered = samples >= 2 && samples <= 16 && std::has_single_bit(samples);
     range.maximum = offered ? int32_t(std::bit_width(samples)) : 0;
 }

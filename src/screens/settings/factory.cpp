@@ -15,9 +15,9 @@ using std::make_unique;
 using Texts = std::initializer_list<std::string_view>;
 
 constexpr bool wraps = true, stops = false;
-const Texts offOn = {"Off", "On"}, offLowHigh = {"Off", "Low", "High"}, details = {"Low", "Medium", "High", "Full"},
-            offToFull = {"Off", "Low", "Medium", "High", "Full"}, failures = {"Off", "Normal", "Time Scaled"},
-            flagRules = {"None", "Black Only", "Full"};
+const Texts offOn = {"Off", "On"}, offLowHigh = {"Off", "Low", "High"},
+            details = {"Low", "Medium", "High", "Full"}, offToFull = {"Off", "Low", "Medium", "High", "Full"},
+            failures = {"Off", "Normal", "Time Scaled"}, flagRules = {"None", "Black Only", "Full"};
 
 // Those whose value is the position of their text.
 NewWidget CreatePlainSpinBox(WidgetType type) {
@@ -40,10 +40,20 @@ NewWidget CreatePlainSpinBox(WidgetType type) {
         {APP_SpinBox_DrivingAid_DrivingAssist, profile.stabilityControl, wraps, offLowHigh},
         {APP_SpinBox_DrivingAid_SteeringHelp, profile.steeringHelp, wraps, {"Off", "Low", "High", "Full"}},
         {APP_SpinBox_DrivingAid_ShiftMode, profile.shiftMode, wraps, {"Off", "Upshifts", "Downshifts", "On"}},
-        {APP_SpinBox_DrivingAid_ThrottleControl, profile.throttleControl, wraps, {"Off", "Low", "Medium", "High"}},
+        {APP_SpinBox_DrivingAid_ThrottleControl,
+         profile.throttleControl,
+         wraps,
+         {"Off", "Low", "Medium", "High"}},
         {APP_SpinBox_GameOpt_SpotterDetail, profile.spotterDetail, wraps, offToFull},
-        {APP_SpinBox_GameOpt_SpotterLaptimes, profile.spotterLaptimes, wraps, {"Never", "Except For Race", "Always"}},
-        {App_SpinBox_GameOpt_MessageCenterDetail, profile.messageCenterDetail, wraps, {"Off", "On", "On", "On"}, 3},
+        {APP_SpinBox_GameOpt_SpotterLaptimes,
+         profile.spotterLaptimes,
+         wraps,
+         {"Never", "Except For Race", "Always"}},
+        {App_SpinBox_GameOpt_MessageCenterDetail,
+         profile.messageCenterDetail,
+         wraps,
+         {"Off", "On", "On", "On"},
+         3},
         {APP_SpinBox_GameOpt_PlayMovies, profile.playMovies, wraps, offOn},
         {APP_SpinBox_GameOpt_PrivateTestDay, profile.mode[grandPrixMode].privatePractice, wraps, offOn},
         {APP_SpinBox_GraphOpt_MovingSWheel, profile.steeringWheel, wraps, {"On", "Fixed", "Off", "No Arms"}},
@@ -61,8 +71,8 @@ NewWidget CreatePlainSpinBox(WidgetType type) {
     };
     for (const auto& [rowType, setting, wrap, texts, step] : rows)
         if (rowType == type)
-            return make_unique<Options_SBSpinBox>(type, setting.current,
-                                                  SpinRange{0, int32_t(texts.size()) - 1, wrap, step, step}, texts);
+            return make_unique<Options_SBSpinBox>(
+                type, setting.current, SpinRange{0, int32_t(texts.size()) - 1, wrap, step, step}, texts);
     return nullptr;
 }
 
@@ -72,11 +82,16 @@ NewWidget CreateBoolSpinBox(WidgetType type) {
         return make_unique<Options_BoolSpinBox>(type, profile.speedUnits, "MPH", "KPH");
     if (type == APP_SpinBox_GraphOpt_ShadowBlur)
         return make_unique<Options_BoolSpinBox>(type, profile.shadowBlur, "Off", "On");
-    if (!IsBetween(type, APP_SpinBox_GameOpt_FixedSetups, APP_SpinBox_GameOpt_Wind_And_Crowd_Motion)) return nullptr;
-    PFBool* const settings[] = {&profile.fixedSetups,     &profile.fixedUpgrades,
-                                &profile.sunOcclusion,    &profile.rainDrops,
-                                &profile.griplineSystem,  &profile.roadReflections,
-                                &profile.environmentReflections, &profile.windAndCrowdMotion};
+    if (!IsBetween(type, APP_SpinBox_GameOpt_FixedSetups, APP_SpinBox_GameOpt_Wind_And_Crowd_Motion))
+        return nullptr;
+    PFBool* const settings[] = {&profile.fixedSetups,
+                                &profile.fixedUpgrades,
+                                &profile.sunOcclusion,
+                                &profile.rainDrops,
+                                &profile.griplineSystem,
+                                &profile.roadReflections,
+                                &profile.environmentReflections,
+                                &profile.windAndCrowdMotion};
     return make_unique<Options_BoolSpinBox>(type, *settings[type - APP_SpinBox_GameOpt_FixedSetups]);
 }
 
@@ -88,7 +103,8 @@ NewWidget CreateSpecialSpinBox(WidgetType type) {
             return make_unique<Options_HUDSpinBox>();
         case APP_SpinBox_GameOpt_PrivateQualifying:
             return make_unique<Options_ModeBoundSpinBox>(type, &GameModeSettings::privateQualifying,
-                                                         SpinRange{0, 2, wraps}, Texts{"Off", "On", "Default"});
+                                                         SpinRange{0, 2, wraps},
+                                                         Texts{"Off", "On", "Default"});
         case APP_SpinBox_GameOpt_Units:
             return make_unique<Options_UnitsSpinBox>();
         case APP_SpinBox_GraphOpt_Rearveiw:
@@ -126,10 +142,10 @@ NewWidget CreateSlider(WidgetType type) {
         return make_unique<Options_HPercentSlider>(profile.headPhysics.current, 0, 1);
     if (type == APP_Slider_GraphOpt_ExaggerateYaw) return make_unique<Options_ExaggerateYawSlider>();
     if (!IsBetween(type, APP_Slider_Sound_SpotterVolume, APP_Slider_Sound_SoundFXVolume)) return nullptr;
-    const std::pair<PFFloat&, float> volumes[] = {{profile.spotterVolume, 1},     {profile.engineVolume, 1},
-                                                  {profile.tireVolumeRatio, 2},   {profile.musicVolume, 1},
-                                                  {profile.playerVolumeRatio, 2}, {profile.otherVolumeRatio, 2},
-                                                  {profile.soundFXVolume, 1}};
+    const std::pair<PFFloat&, float> volumes[] = {
+        {profile.spotterVolume, 1}, {profile.engineVolume, 1},      {profile.tireVolumeRatio, 2},
+        {profile.musicVolume, 1},   {profile.playerVolumeRatio, 2}, {profile.otherVolumeRatio, 2},
+        {profile.soundFXVolume, 1}};
     const auto& [volume, loudest] = volumes[type - APP_Slider_Sound_SpotterVolume];
     return make_unique<Options_VolumeSlider>(type, volume.current, loudest);
 }

@@ -50,8 +50,9 @@ void Options_CustomPluginSpinBox::LoadDefinition() {
 void Options_CustomPluginSpinBox::ReadKey(const ConfigLine& line) {
     const bool known = line.ReadBools("WRAPAROUND", wrapAround) || line.ReadInts("NUMBER", count) ||
                        line.ReadInts("SETTING", index) || line.ReadInts("PRECISION", decimals) ||
-                       line.ReadDoubles("STARTVALUE", startValue) || line.ReadDoubles("INCVALUE", increment) ||
-                       line.ReadQuoted("PREFIX", prefix) || line.ReadQuoted("POSTFIX", postfix);
+                       line.ReadDoubles("STARTVALUE", startValue) ||
+                       line.ReadDoubles("INCVALUE", increment) || line.ReadQuoted("PREFIX", prefix) ||
+                       line.ReadQuoted("POSTFIX", postfix);
     if (!known) ReadLabel(line.Text());
 }
 
@@ -100,7 +101,8 @@ bool Options_CustomPluginSpinBox::SaveSetting() const {
     VisitLines(*old, GetName(), [&](std::string_view raw, const ConfigLine& line, Place place) {
         if (int setting = 0; place == Place::inside && line.ReadInts("SETTING", setting)) return;
         content += raw;
-        if (place == Place::header) content += FormatText("%sSetting=%d\n", raw.ends_with('\n') ? "" : "\n", index);
+        if (place == Place::header)
+            content += FormatText("%sSetting=%d\n", raw.ends_with('\n') ? "" : "\n", index);
     });
     return WriteBinaryFile(path + ".bak", *old) && WriteBinaryFile(path, content);
 }

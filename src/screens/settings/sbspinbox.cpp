@@ -57,10 +57,11 @@ void LeavePreset(WidgetType type) {
                                    APP_SpinBox_GameOpt_QRStartPos,
                                    {APP_SpinBox_MechFail_MechFailure, APP_Spinbox_MP_MechFail_MechFailure},
                                    APP_SpinBox_RaceCond_FlagRules});
-    leave(playerFile->basicDisplay, {{App_SpinBox_GameOpt_MessageCenterDetail, APP_SpinBox_GameOpt_PlayMovies},
-                                     APP_SpinBox_GameOpt_KPH_or_MPH,
-                                     {APP_SpinBox_GraphOpt_OpponentDetail, APP_SpinBox_GraphOpt_ShadowBlur},
-                                     worldDetails});
+    leave(playerFile->basicDisplay,
+          {{App_SpinBox_GameOpt_MessageCenterDetail, APP_SpinBox_GameOpt_PlayMovies},
+           APP_SpinBox_GameOpt_KPH_or_MPH,
+           {APP_SpinBox_GraphOpt_OpponentDetail, APP_SpinBox_GraphOpt_ShadowBlur},
+           worldDetails});
 }
 
 GameModeSettings& GetChosenModeSettings() { return playerFile->mode[size_t(playerFile->GetGameMode())]; }
@@ -107,7 +108,8 @@ void Options_SBSpinBox::RefreshCaption() {
 Options_ModeBoundSpinBox::Options_ModeBoundSpinBox(WidgetType widgetType, PFLong GameModeSettings::*setting,
                                                    const SpinRange& values,
                                                    std::initializer_list<std::string_view> texts)
-    : Options_SBSpinBox(widgetType, (GetChosenModeSettings().*setting).current, values, texts), entry(setting) {}
+    : Options_SBSpinBox(widgetType, (GetChosenModeSettings().*setting).current, values, texts),
+      entry(setting) {}
 
 void Options_ModeBoundSpinBox::RefreshCaption() {
     value = &(GetChosenModeSettings().*entry).current;

@@ -54,8 +54,8 @@ class Options_SBSpinBox : public Options_SettingSpinBox {
 // For a setting of whichever game mode is chosen.
 class Options_ModeBoundSpinBox : public Options_SBSpinBox {
   public:
-    Options_ModeBoundSpinBox(WidgetType widgetType, PFLong GameModeSettings::*setting, const SpinRange& values,
-                             std::initializer_list<std::string_view> texts);
+    Options_ModeBoundSpinBox(WidgetType widgetType, PFLong GameModeSettings::*setting,
+                             const SpinRange& values, std::initializer_list<std::string_view> texts);
 
     void RefreshCaption() override;
 

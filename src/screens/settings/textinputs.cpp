@@ -22,7 +22,8 @@ bool IsQuickChat(WidgetType type) { return IsBetween(type, TextInput_QuickChat_0
 OptionsTextInput::Plan GetPlan(WidgetType type) {
     using enum Options_TextInputBox::InputMode;
     if (IsQuickChat(type))
-        return {anyCharacter, chatSize, nullptr, &playerFile->quickChat[size_t(type - TextInput_QuickChat_01)]};
+        return {anyCharacter, chatSize, nullptr,
+                &playerFile->quickChat[size_t(type - TextInput_QuickChat_01)]};
     switch (type) {
         case TextInput_NewControllerName:
             return {fileName, 128, &menuState.newControllerName, nullptr, 17};

@@ -69,7 +69,8 @@ std::optional<float> GetChosenAspect() {
 
 Options_SpinBoxConfigVideo::Options_SpinBoxConfigVideo(std::initializer_list<std::string_view> texts,
                                                        int32_t chosen) {
-    for (int32_t code = 0; const std::string_view label : texts) AddChoice(label, code, code == chosen), ++code;
+    for (int32_t code = 0; const std::string_view label : texts)
+        AddChoice(label, code, code == chosen), ++code;
 }
 
 void Options_SpinBoxConfigVideo::ClearChoices() {
@@ -111,7 +112,8 @@ void Options_SpinBoxConfigVideoResolution::Rebuild() {
         const VideoMode& mode = *driver->GetMode(n);
         const std::string label = FormatText("%-4d x %-4d %d bit", mode.width, mode.height,
                                              mode.pixelFormat < firstDeepFormat ? 16 : 32);
-        if (std::ranges::count(strings, label) == 0) AddChoice(label, n, IsSameResolution(mode, GetModeInUse()));
+        if (std::ranges::count(strings, label) == 0)
+            AddChoice(label, n, IsSameResolution(mode, GetModeInUse()));
     }
 }
 
@@ -139,7 +141,8 @@ void Options_SpinBoxConfigVideoFSAA::Rebuild() {
     };
     ClearChoices();
     AddChoice("None", 0, true);
-    for (int32_t level = 0; level < levels; ++level) offer(FormatText("Level %d", level + 1), firstLevel + level);
+    for (int32_t level = 0; level < levels; ++level)
+        offer(FormatText("Level %d", level + 1), firstLevel + level);
     for (int32_t samples = 2; samples <= mostSamples; ++samples)
         offer(FormatText("%dx MultiSample", samples), samples);
 }
@@ -195,8 +198,9 @@ const VideoMode* FindChosenMode(const VideoDriver& driver, const VideoMode& reso
 }
 
 std::optional<VideoChoice> CollectChoice() {
-    for (const WidgetType type : {APP_Unique_SpinBox_Config_Video_Driver, APP_Unique_SpinBox_Config_Video_Resolution,
-                                  APP_Unique_SpinBox_Config_Video_Refresh, APP_Unique_SpinBox_Config_Video_FSAA})
+    for (const WidgetType type :
+         {APP_Unique_SpinBox_Config_Video_Driver, APP_Unique_SpinBox_Config_Video_Resolution,
+          APP_Unique_SpinBox_Config_Video_Refresh, APP_Unique_SpinBox_Config_Video_FSAA})
         if (!GetUniqueWidget(type)) return std::nullopt;
     const VideoDriver* driver = GetChosenDriver();
     const VideoMode* resolution = GetChosenResolution();
@@ -235,10 +239,9 @@ int Options_ButtonConfigApplyChanges::OnClick() {
     const std::optional<VideoChoice> choice = CollectChoice();
     if (!choice || choice == old) return handled;
     if (choice->driver != old.driver || choice->hdr != old.hdr) vidMan->shaderPurgePending = true;
-    const Config before = *config;
     Configure(*choice);
     if (!config->Write()) {
-        *config = before;
+        if (old.mode) Configure(old);
         ShowGameMessage(TranslateText("Config.ini cannot be written"), false);
         return refused;
     }
@@ -254,7 +257,8 @@ std::string DescribeProcessor() {
     constexpr uint64_t granularity = 4, gigabyte = 1024;  // MB
     const uint64_t memory = (systemInfo.totalMemory / megabyte + granularity) / granularity * granularity;
     return systemInfo.processor + "  " +
-           (memory > gigabyte ? FormatText("%d GB", int(memory / gigabyte)) : FormatText("%d MB", int(memory)));
+           (memory > gigabyte ? FormatText("%d GB", int(memory / gigabyte))
+                              : FormatText("%d MB", int(memory)));
 }
 
 }  // namespace

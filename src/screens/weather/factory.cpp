@@ -10,10 +10,12 @@ NewWidget CreateWeatherWidget(WidgetType type) {
     if (type == APP_SpinBox_Weather_NodeType) return make_unique<Options_WeatherNodeTypeSpinBox>();
     if (IsBetween(type, APP_SpinBox_Weather_Prac_Sky, APP_SpinBox_Weather_Race_Starttime)) {
         using enum WeatherSchedule::Field;
-        constexpr WeatherSchedule::Field fields[] = {sky,       rainChange,    rainDensity, temperature, humidity,
-                                                     windSpeed, windDirection, duration,    startTime};
+        constexpr WeatherSchedule::Field fields[] = {sky,           rainChange, rainDensity,
+                                                     temperature,   humidity,   windSpeed,
+                                                     windDirection, duration,   startTime};
         const int number = type - APP_SpinBox_Weather_Prac_Sky;
-        return make_unique<Options_WeatherSliceSpinBox>(List(number / fieldCount), fields[number % fieldCount]);
+        return make_unique<Options_WeatherSliceSpinBox>(List(number / fieldCount),
+                                                        fields[number % fieldCount]);
     }
     if (IsBetween(type, APP_Selbox_WeatherSlicePicker_Prac, APP_Selbox_WeatherSlicePicker_Race))
         return make_unique<Options_WeatherSliceScroll>(List(type - APP_Selbox_WeatherSlicePicker_Prac));

@@ -37,7 +37,8 @@ void Options_WeatherSliceScroll::Rebuild() {
     ClearItems();
     weatherSeen = GetChosenModeSettings().weather;
     for (int32_t node = 0; const WeatherNode& values : weatherSchedule.lists[size_t(list)]) {
-        const int32_t quarters = weatherSchedule.abstractNodes ? 1 : std::min(values.Duration, wholeDay) / quarter;
+        const int32_t quarters =
+            weatherSchedule.abstractNodes ? 1 : std::min(values.Duration, wholeDay) / quarter;
         AddPiece(node, startPiece);
         for (int32_t i = 0; i < 2 * quarters - 2; ++i) AddPiece(node, middlePiece);
         AddPiece(node++, endPiece);
@@ -88,7 +89,8 @@ void Options_WeatherSliceScroll::DrawItems() {
         if (!piece->shown) continue;
         if (!first) first = piece;
         if (next && next->shown && next->node == piece->node) continue;
-        DrawNode(piece->node, {first->x, piece->y, piece->x + piece->GetWidth(), piece->y + piece->GetHeight()});
+        DrawNode(piece->node,
+                 {first->x, piece->y, piece->x + piece->GetWidth(), piece->y + piece->GetHeight()});
         first = nullptr;
     }
 }
@@ -100,14 +102,16 @@ void Options_WeatherSliceScroll::DrawNode(int32_t node, const MenuRect& place) {
         if (const OptionsFrame* icon = GetStateFrame(frame))
             DrawSprite(icon, middle - icon->Width() / 2, place.top + (place.Height() - icon->Height()) / 2);
     };
-    const int32_t sky = std::clamp(weatherSchedule.GetNodeValue(node, list, WeatherSchedule::sky), 0, stormiest);
+    const int32_t sky =
+        std::clamp(weatherSchedule.GetNodeValue(node, list, WeatherSchedule::sky), 0, stormiest);
     const int32_t clouds = sky >= firstStormySky  ? sky - firstStormySky + mostlyCloudy
                            : sky >= firstRainySky ? sky - firstRainySky + lightClouds
                                                   : sky;
     drawIcon(clearSky + clouds);
     if (sky >= firstRainySky) drawIcon(sky >= firstStormySky ? stormOverlay : rainOverlay);
 
-    const std::string label = FormatTemperature(weatherSchedule.GetNodeValue(node, list, WeatherSchedule::temperature));
+    const std::string label =
+        FormatTemperature(weatherSchedule.GetNodeValue(node, list, WeatherSchedule::temperature));
     const MenuPen pen = GetPen();
     const MenuSize size = pen.Measure(label);
     pen.Draw(label, middle - size.width / 2, place.bottom - labelMargin - size.height);

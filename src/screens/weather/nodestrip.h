@@ -11,8 +11,8 @@ class Options_WeatherSliceScroll : public Options_OvalRacingScrollBox {
         startPiece = 6,
         middlePiece,
         endPiece,
-        highlightedPieces,   // the same three
-        clearSky = 12,       // to overcast, in five
+        highlightedPieces,  // the same three
+        clearSky = 12,      // to overcast, in five
         rainOverlay = 17,
         stormOverlay = 19
     };

@@ -42,7 +42,8 @@ void Options_WeatherConditionsSpinBox::OnPageEnter() {
 }
 
 void Options_WeatherConditionsSpinBox::Step(bool up) {
-    const int32_t next = SpinRange{WeatherSetting::sun, WeatherSetting::playersPlan}.Next(GetChosenWeather(), up);
+    const int32_t next =
+        SpinRange{WeatherSetting::sun, WeatherSetting::playersPlan}.Next(GetChosenWeather(), up);
     if (next == GetChosenWeather()) return;
     SaveScriptedWeather();
     GetChosenWeather().SetClamped(next);
@@ -89,7 +90,9 @@ bool Options_WeatherSliceSpinBox::CanChange() const {
 
 void Options_WeatherSliceSpinBox::Step(bool up) {
     using enum WeatherSchedule::Field;
-    const int32_t step = field == startTime || field == duration ? 15 : field == rainChange || field == humidity ? 10 : 1;
+    const int32_t step = field == startTime || field == duration    ? 15
+                         : field == rainChange || field == humidity ? 10
+                                                                    : 1;
     Set(int32_t(std::clamp<int64_t>(int64_t(Get(field)) + (up ? step : -step), INT32_MIN, INT32_MAX)));
     if (field == duration) WeatherPlanChanged = true;
     GetChosenWeather().SetClamped(WeatherSetting::playersPlan);
@@ -99,7 +102,8 @@ void Options_WeatherSliceSpinBox::RefreshCaption() {
     constexpr int32_t certain = 100;
     SetVisible(true);
     SetDisabled(!CanChange());
-    if (field == WeatherSchedule::rainChange && (!IsRaining() || Get(field) == 0)) Set(IsRaining() ? certain : 0);
+    if (field == WeatherSchedule::rainChange && (!IsRaining() || Get(field) == 0))
+        Set(IsRaining() ? certain : 0);
     SetText(FormatValue());
 }
 
@@ -137,7 +141,8 @@ std::string DescribeTrack(const WeatherSample& sample) {
     const std::string temperature = FormatTemperature(sample.GetTrackTemperature() - freezing);
     if (sample.GetWetness() <= damp) return temperature;
     std::string word;
-    const bool translated = translateHook && (translateHook("Wet", word) || translateHook("Wet Compound", word));
+    const bool translated =
+        translateHook && (translateHook("Wet", word) || translateHook("Wet Compound", word));
     return temperature + FormatText(" (%s)", translated ? word.c_str() : "Wet");
 }
 

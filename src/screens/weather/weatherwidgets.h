@@ -16,12 +16,14 @@ inline bool WeatherPlanChanged = false;  // a strip is to be built anew
 
 // Makes the plan that of the chosen weather on the chosen track: what is there may be another's.
 void LoadWeatherPlan();
-void SaveScriptedWeather();  // nothing unless that is what is chosen
+void SaveScriptedWeather();                                   // nothing unless that is what is chosen
 [[nodiscard]] std::string FormatTemperature(double celsius);  // in the player's units
 
 class Options_WeatherConditionsSpinBox : public Options_SettingSpinBox {
   public:
-    Options_WeatherConditionsSpinBox() { AddStrings({"Sunny", "Overcast", "Raining", "Default", "Scripted"}); }
+    Options_WeatherConditionsSpinBox() {
+        AddStrings({"Sunny", "Overcast", "Raining", "Default", "Scripted"});
+    }
 
     void OnPageEnter() override;
     void Step(bool up) override;
@@ -56,7 +58,8 @@ class Options_WeatherSliceSpinBox : public Options_SettingSpinBox {
 
 class Options_RandomWeather : public Options_CheckBox {
   public:
-    explicit Options_RandomWeather(WeatherSchedule::List session) : random(weatherSchedule.random[size_t(session)]) {}
+    explicit Options_RandomWeather(WeatherSchedule::List session)
+        : random(weatherSchedule.random[size_t(session)]) {}
 
     void OnPageEnter() override { ShowChecked(random); }
     int OnPress() override;
@@ -68,7 +71,8 @@ class Options_RandomWeather : public Options_CheckBox {
 // A temperature, its header, or the conditions.
 class Options_TextValueWeather : public Options_Text {
   public:
-    explicit Options_TextValueWeather(WidgetType widgetType) : Options_Text(Justify::right), type(widgetType) {}
+    explicit Options_TextValueWeather(WidgetType widgetType)
+        : Options_Text(Justify::right), type(widgetType) {}
 
     void Update() override;
 
