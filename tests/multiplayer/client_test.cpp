@@ -1,0 +1,255 @@
+// The whole game as a client of a host that says what the test tells it to.
+#include <gtest/gtest.h>
+
+#include "content/catalogue/trackcatalogue.h"
+#include "messagemutator.h"
+#include "multiplayer/messages/netreceiver.h"
+#include "multiplayer/messages/netsender.h"
+#include "multiplayer/session/sessionchanges.h"
+#include "racecontrol/steward.h"
+#include "serverrig.h"
+#include "ui/options.h"
+
+namespace {
+
+constexpr auto sys = EventCategory::system;
+
+class ScriptedHost : public TestNode {
+  public:
+    ScriptedHost() : TestNode([](NetInterfaceParams& params) { params.applicationId = "Kelvane2Editor 1.080"; }) {
+        Host();
+        settings.FillFromLocal();
+        Publish();
+        info.name = "Host", info.ready = true, info.kind = PlayerKind::driver;
+        info.vehicle.slot = 0, info.vehicle.file = "wren_08";
+        net->SetLocalNodeData(AsNetBytes(info.Write()));
+    }
+    ~ScriptedHost() override { DestroyNetInterface(net); }
+
+    NetSessionSettings settings;
+    NetPlayerInfo info;
+    std::atomic<int> session{SessionNumber::practice};
+
+    void Publish() {
+        SessionDesc description = net->GetSessionDesc();
+        const std::string bytes = settings.Write();
+        description.data.assign(bytes.begin(), bytes.end());
+        net->SetSessionDesc(description);
+    }
+    void Tell(int type, std::string_view payload = {}) {
+        GameEvent event = MakeNetEvent(sys, type);
+        event.SetHeader(sys, session, Delivery::reliable, GameEvent::noSlot, type, int(payload.size()));
+        std::ranges::copy(payload, event.payload.begin());
+        (void)net->SendAppData(WireMessage(event).GetBytes(), nullptr, {.reliable = true});
+    }
+    // The next of its kind from this session; those before it are passed over.
+    std::optional<GameEvent> Take(EventCategory category, int type) {
+        uint8_t bytes[WireMessage::longest];
+        GameEvent event;
+        for (ReceivedAppData got; (got = net->ReceiveAppData(bytes)).result == NetResult::ok;)
+            if (WireMessage::Read({bytes, got.length}, 0, event) && event.Is(category, type) && event.session == session)
+                return event;
+        return std::nullopt;
+    }
+
+  private:
+    std::optional<SyncAnswer> GetSyncAnswer(int) override {
+        return SyncAnswer{game->GetContinuousSimTime(), {uint8_t(session)}};
+    }
+};
+
+class NetClient : public testing::Test {
+  protected:
+    NetComm::JoinState Join(std::string_view password = {}) {
+        NetComm::JoinState state = NetComm::JoinState::failed;
+        if (netComm->Join(EndpointText(Loopback(host.Port())), password))
+            Eventually([&] { return (state = netComm->PollJoin()) != NetComm::JoinState::waiting; });
+        return state;
+    }
+
+    // Steps, and follows the game from state to state as the program does.
+    bool Until(const std::function<bool()>& done) {
+        return Eventually([&] {
+            if (done()) return true;
+            if (game->GetState() == GameState::Run) client.Run(0.02);
+            if (game->GetState() == GameState::Restart) {
+                game->EndRun();
+                EXPECT_EQ(game->Restart(), 0);
+                game->BeginRun();
+            } else if (game->GetState() == GameState::Post) {
+                client.Unload();
+                if (IsNetworkGame() && !client.Load()) ADD_FAILURE() << client.ReadTrace();
+            }
+            return false;
+        });
+    }
+    GameEvent Await(EventCategory category, int type) {
+        std::optional<GameEvent> event;
+        Until([&] { return (event = host.Take(category, type)).has_value(); });
+        return event.value();
+    }
+
+    void TakeSlot() {
+        Await(sys, SystemEvent::PlayerReady);
+        host.Tell(SystemEvent::PlayerVerify, Hex("01 00 00 05  3c f0 18 00"));
+        ASSERT_TRUE(Until([&] { return client.Slot(5).IsPlayer() && !netComm->IsBusy(); }));
+    }
+    void Enter() {
+        ASSERT_EQ(Join(), NetComm::JoinState::joined);
+        ASSERT_TRUE(client.Load());
+        TakeSlot();
+    }
+
+    Session client{1, [](StartFolder&) {
+                       netComm->ParseCommandLine(FormatText("+portstart %d", std::min<int>(RawUdp().Port(), 65000)));
+                   }};
+    ScriptedHost host;
+};
+
+}  // namespace
+
+TEST_F(NetClient, IsToldWhyItCannotJoin) {
+    const auto expectRefusal = [&](std::string_view reason) {
+        EXPECT_EQ(Join("right"), NetComm::JoinState::failed);
+        EXPECT_EQ(netComm->failureText, reason);
+        EXPECT_FALSE(IsNetworkGame());
+    };
+    host.settings.track = "Elsewhere";
+    host.Publish();
+    host->SetPassword("right");
+    expectRefusal("The server's track is not installed: Elsewhere");
+    host->SetPassword("other");
+    expectRefusal("The password is wrong.");
+    host->SetPassword("right");
+    host->SetAcceptMode(AcceptMode::closed);
+    expectRefusal("The server lets nobody join during this session.");
+    host->SetAcceptMode(AcceptMode::open);
+    SessionDesc full = host->GetSessionDesc();
+    full.maxPlayers = 1;
+    host->SetSessionDesc(full);
+    expectRefusal("The server is full.");
+    host->AddBan("127.0.0.1");
+    expectRefusal("Banned from server.");
+}
+
+TEST_F(NetClient, FindsTheHostsSessionAndFieldAndDrivesItsOwnSlot) {
+    playerFile->playerName.Set("Ada");
+    playerFile->uniqueID.SetClamped(258);
+    host.session = SessionNumber::warmup;
+    host.settings.aiSlotMask = 2;
+    host.Publish();
+    ASSERT_EQ(Join(), NetComm::JoinState::joined);
+    ASSERT_TRUE(client.Load());
+
+    const GameEvent ready = Await(sys, SystemEvent::PlayerReady);
+    EXPECT_EQ(ready.GetText(), "\3\2\1Ada");
+    EXPECT_EQ(Await(sys, SystemEvent::NetAIRequest).Get<uint32_t>(0), 2u);
+    host.Tell(SystemEvent::NetAIInfo,
+              Hex("49  00 00 10 00  00 00 00 00 00 00 00 00") + "Robo" + Hex("00 02") + "not_here" + Hex("00 00"));
+    TakeSlot();
+    ASSERT_TRUE(Until([] { return dynMan->GetActiveCount() == 3; }));
+    EXPECT_EQ(std::tuple(client.Slot(0).GetDriverName(), client.Slot(0).scoring->laps, client.Slot(0).scoring->bestLap),
+              std::tuple("Host", 3, 61.5f));
+    EXPECT_EQ(std::tuple(client.Slot(73).GetDriverName(), client.Slot(73).scoring->laps, client.Slot(73).GetControlMode()),
+              std::tuple("Robo", 2, remoteVehicle));
+    EXPECT_EQ(client.Slot(5).GetControlMode(), localPhysics);
+    EXPECT_EQ(Await(EventCategory::location, LocationEvent::ZipLocN).slot, 5);
+
+    host.settings.aiSlotMask = 0;
+    host.Publish();
+    EXPECT_TRUE(Until([&] { return !client.Slot(73).IsInUse(); }));
+}
+
+TEST_F(NetClient, SendsItsLocationAsOftenAsBothLinesAllow) {
+    constexpr struct {
+        int ownKbps, hostKbps, drivers;
+        double rate;
+    } cases[] = {{64, 64, 2, 14}, {64, 64, 12, 4}, {5000, 5000, 2, 635}, {5000, 5000, 104, 23}};
+    for (const auto& [ownKbps, hostKbps, drivers, rate] : cases) {
+        mpFile->upstreamRatedKBPS.SetClamped(ownKbps);
+        netComm->sender->UpdateLocationSendInterval(EncodeRateCode(hostKbps), drivers);
+        EXPECT_NEAR(1 / netComm->GetLocationSendInterval(0), rate, 1) << ownKbps << " " << drivers;
+    }
+}
+
+TEST_F(NetClient, FollowsToTheGridOfARaceAndOnToTheNextTrack) {
+    Enter();
+    host.session = SessionNumber::race;
+    host.Tell(SystemEvent::SyncNotify, Hex("03  ff 05 00"));
+    TakeSlot();
+    EXPECT_EQ(game->GetSession(), SessionNumber::race);
+    EXPECT_EQ(std::pair(client.Slot(5).gridNumber, client.Slot(0).gridNumber), std::pair(2, 3));
+
+    host.Tell(SystemEvent::SyncNotify, Hex("01  00"));
+    host.Tell(SystemEvent::NetRestart, Hex("0a"));
+    TakeSlot();
+    EXPECT_EQ(client.Slot(5).gridNumber, 2);  // not listed, so the last
+
+    host.Tell(SystemEvent::TrackToLoad);
+    host.settings.track = "Rookmoor";
+    host.Publish();
+    ASSERT_TRUE(Until([&] { return netComm->IsTrackChangePending() && netComm->GetSessionSettings() == host.settings; }));
+    host.session = SessionNumber::practice;
+    host.Tell(SystemEvent::TrackOpened);
+    TakeSlot();
+    EXPECT_EQ(GetVenueName(), "Rookmoor");
+    EXPECT_EQ(dynMan->GetActiveCount(), 2);
+}
+
+TEST_F(NetClient, ASpectatorRidesAlongUntilThatDriverLeaves) {
+    mpFile->spectatorMode.SetClamped(true);
+    ASSERT_EQ(Join(), NetComm::JoinState::joined);
+    ASSERT_TRUE(client.Load());
+    ASSERT_TRUE(Until([&] { return dynMan->GetViewedSlot() == &client.Slot(0); }));
+    netComm->SelectNextPassenger();
+    const GameEvent ride = Await(sys, SystemEvent::RideAlong);
+    EXPECT_EQ(AsNetText(std::span(ride.payload).first(6)), Hex("01 00  00 00  ff ff"));
+    EXPECT_TRUE(Until([] { return netComm->GetMyDriverIndex() == 1; }));
+
+    host.info.vehicle = {};
+    host->SetLocalNodeData(AsNetBytes(host.info.Write()));
+    EXPECT_TRUE(Until([] { return netComm->GetMyPlayerRole() == 0; }));
+    client.Run(1);
+    EXPECT_EQ(dynMan->GetViewedSlot(), nullptr);
+}
+
+TEST_F(NetClient, EndsItsSessionWithItsResultsWhenTheHostGoes) {
+    Enter();
+    client.Run(6);
+    host->LeaveSession();
+    ASSERT_TRUE(Until([] { return !IsNetworkGame(); }));
+    EXPECT_EQ(netComm->failureText, "The connection to the server has been lost.");
+    EXPECT_FALSE(netComm->HasRunFailed());
+    EXPECT_NE(client.Read(steward->lastResultsFile).find("<Name>Host<"), std::string::npos);
+
+    playerFile->SetupTestDay();
+    ASSERT_TRUE(client.Load());
+    EXPECT_TRUE(client.Slot(0).IsPlayer() && game->HasAuthority());
+}
+
+TEST_F(NetClient, LeavesWhenItIsBooted) {
+    Enter();
+    host.Tell(SystemEvent::ClientKick, Hex("01 00 00 00") + "Too quick" + Hex("00"));
+    ASSERT_TRUE(Until([] { return !IsNetworkGame(); }));
+    EXPECT_EQ(netComm->failureText, "You have been booted: Too quick");
+    EXPECT_TRUE(host.Counts(1));
+}
+
+TEST_F(NetClient, NoMessageOfAnyContentBringsItDown) {
+    host.session = SessionNumber::race;
+    Enter();
+    MessageMutator mutator;
+    for (int round = 0; round < 40; ++round)
+        for (const MessageRule& rule : GetMessageRules()) {
+            // These would rightly end the session.
+            const std::string bytes = mutator.Make(rule);
+            GameEvent event;
+            if (WireMessage::Read(AsNetBytes(bytes), 0, event) &&
+                (event.Is(sys, SystemEvent::TrackToLoad) || event.Is(sys, SystemEvent::NetRestart) ||
+                 (event.Is(sys, SystemEvent::ClientKick) && event.Get<int32_t>(0) == 1)))
+                continue;
+            netComm->receiver->Receive(AsNetBytes(bytes), 0);
+            client.Step();
+        }
+    EXPECT_TRUE(netComm->IsSessionActive());
+}
