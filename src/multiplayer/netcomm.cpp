@@ -91,7 +91,7 @@ void NetComm::StartNetwork() {
     ApplyLaunchSettings();
     NetInterfaceParams params;
     params.response = response.get();
-    params.basePort = uint16_t(mpFile->wanJoinPort);
+    params.basePort = anyPort ? 0 : uint16_t(mpFile->wanJoinPort);
     params.applicationId = FormatText("%s %.3f", programName, double(ProgramVersion));
     net = CreateNetInterface(params);
     if (net)

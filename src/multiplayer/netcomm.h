@@ -35,6 +35,7 @@ class NetComm : public GameComponent {
     ~NetComm() override;
 
     class NetInterface* net = nullptr;  // from Enter to Exit; none without sockets
+    bool anyPort = false;               // the system picks the ports, whatever the settings say; before Enter
 
     // --- session/ and messages/ ---
     const std::unique_ptr<struct LaunchOptions> launch;       // of the command line

@@ -7,6 +7,7 @@
 #include "multiplayer/messages/netsender.h"
 #include "multiplayer/session/sessionchanges.h"
 #include "racecontrol/steward.h"
+#include "racecontrol/vehiclescoring.h"
 #include "serverrig.h"
 #include "ui/options.h"
 
@@ -16,7 +17,8 @@ constexpr auto sys = EventCategory::system;
 
 class ScriptedHost : public TestNode {
   public:
-    ScriptedHost() : TestNode([](NetInterfaceParams& params) { params.applicationId = "Kelvane2Editor 1.080"; }) {
+    ScriptedHost()
+        : TestNode([](NetInterfaceParams& params) { params.applicationId = "Kelvane2Editor 1.080"; }) {
         Host();
         settings.FillFromLocal();
         Publish();
@@ -47,7 +49,8 @@ class ScriptedHost : public TestNode {
         uint8_t bytes[WireMessage::longest];
         GameEvent event;
         for (ReceivedAppData got; (got = net->ReceiveAppData(bytes)).result == NetResult::ok;)
-            if (WireMessage::Read({bytes, got.length}, 0, event) && event.Is(category, type) && event.session == session)
+            if (WireMessage::Read({bytes, got.length}, 0, event) && event.Is(category, type) &&
+                event.session == session)
                 return event;
         return std::nullopt;
     }
@@ -100,9 +103,7 @@ class NetClient : public testing::Test {
         TakeSlot();
     }
 
-    Session client{1, [](StartFolder&) {
-                       netComm->ParseCommandLine(FormatText("+portstart %d", std::min<int>(RawUdp().Port(), 65000)));
-                   }};
+    Session client{1, [](StartFolder&) { netComm->anyPort = true; }};
     ScriptedHost host;
 };
 
@@ -128,6 +129,8 @@ TEST_F(NetClient, IsToldWhyItCannotJoin) {
     full.maxPlayers = 1;
     host->SetSessionDesc(full);
     expectRefusal("The server is full.");
+    full.maxPlayers = 2;
+    host->SetSessionDesc(full);
     host->AddBan("127.0.0.1");
     expectRefusal("Banned from server.");
 }
@@ -144,13 +147,15 @@ TEST_F(NetClient, FindsTheHostsSessionAndFieldAndDrivesItsOwnSlot) {
     const GameEvent ready = Await(sys, SystemEvent::PlayerReady);
     EXPECT_EQ(ready.GetText(), "\3\2\1Ada");
     EXPECT_EQ(Await(sys, SystemEvent::NetAIRequest).Get<uint32_t>(0), 2u);
-    host.Tell(SystemEvent::NetAIInfo,
-              Hex("49  00 00 10 00  00 00 00 00 00 00 00 00") + "Robo" + Hex("00 02") + "not_here" + Hex("00 00"));
+    host.Tell(SystemEvent::NetAIInfo, Hex("49  00 00 10 00  00 00 00 00 00 00 00 00") + "Robo" +
+                                          Hex("00 02") + "not_here" + Hex("00 00"));
     TakeSlot();
     ASSERT_TRUE(Until([] { return dynMan->GetActiveCount() == 3; }));
-    EXPECT_EQ(std::tuple(client.Slot(0).GetDriverName(), client.Slot(0).scoring->laps, client.Slot(0).scoring->bestLap),
+    EXPECT_EQ(std::tuple(client.Slot(0).GetDriverName(), client.Slot(0).scoring->laps,
+                         client.Slot(0).scoring->bestLap),
               std::tuple("Host", 3, 61.5f));
-    EXPECT_EQ(std::tuple(client.Slot(73).GetDriverName(), client.Slot(73).scoring->laps, client.Slot(73).GetControlMode()),
+    EXPECT_EQ(std::tuple(client.Slot(73).GetDriverName(), client.Slot(73).scoring->laps,
+                         client.Slot(73).GetControlMode()),
               std::tuple("Robo", 2, remoteVehicle));
     EXPECT_EQ(client.Slot(5).GetControlMode(), localPhysics);
     EXPECT_EQ(Await(EventCategory::location, LocationEvent::ZipLocN).slot, 5);
@@ -188,7 +193,8 @@ TEST_F(NetClient, FollowsToTheGridOfARaceAndOnToTheNextTrack) {
     host.Tell(SystemEvent::TrackToLoad);
     host.settings.track = "Rookmoor";
     host.Publish();
-    ASSERT_TRUE(Until([&] { return netComm->IsTrackChangePending() && netComm->GetSessionSettings() == host.settings; }));
+    ASSERT_TRUE(Until(
+        [&] { return netComm->IsTrackChangePending() && netComm->GetSessionSettings() == host.settings; }));
     host.session = SessionNumber::practice;
     host.Tell(SystemEvent::TrackOpened);
     TakeSlot();

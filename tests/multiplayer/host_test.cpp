@@ -1,8 +1,6 @@
 // A host among guests that behave, and guests that don't.
 #include <gtest/gtest.h>
 
-
-
 #include "foundation/keyvalue.h"
 #include "messagemutator.h"
 #include "multiplayer/departeddriver.h"
@@ -146,7 +144,8 @@ TEST_F(NetHost, WhoLeavesARaceStaysInItsResults) {
 
     netComm->changes->ChangeSession(SessionNumber::warmup);
     const std::string results = rig.Read(steward->lastResultsFile);
-    for (const char* name : {"<Name>Ben<", "<Name>Cy<"}) EXPECT_NE(results.find(name), std::string::npos) << name;
+    for (const char* name : {"<Name>Ben<", "<Name>Cy<"})
+        EXPECT_NE(results.find(name), std::string::npos) << name;
     EXPECT_EQ(dynMan->GetActiveCount(), 1);
 }
 
@@ -157,7 +156,8 @@ TEST_F(NetHost, ADriverWhoseVehicleIsNotInstalledIsToldSo) {
     guest.info.vehicle.slot = guest.Await(sys, SystemEvent::PlayerVerify).value().Get<uint8_t>(3);
     guest.info.vehicle.file = "..\\Wren\\wren";
     guest.node->SetLocalNodeData(AsNetBytes(guest.info.Write()));
-    EXPECT_EQ(guest.Await(sys, SystemEvent::ClientKick).value().GetText(4), "The server does not have your vehicle");
+    EXPECT_EQ(guest.Await(sys, SystemEvent::ClientKick).value().GetText(4),
+              "The server does not have your vehicle");
     EXPECT_EQ(dynMan->GetActiveCount(), 0);
 }
 
@@ -193,15 +193,17 @@ TEST_F(NetHost, NoClientSpeaksForTheHostOrReachesWhatIsLocal) {
     const std::pair<EventCategory, std::vector<int>> forbidden[] = {
         {location, {6, LocationEvent::SimpleLoc, 63}},
         {vfx, {4, 5, 10, 12, 14, 15, 16, 17, 18, 19, 20, 22, 23}},
-        {misc, {M::LuckyDog, M::AdjFormLaps, M::SetPenaltyMass, M::ChangeLaps, M::PenaltyLive, M::ServePenaltyLive,
-                M::Gripline, M::Weather, M::ChatLine}},
-        {sys, {S::SyncNotify, S::PlayerVerify, S::TrackToLoad, S::ScoreBoard, S::SpeedComp, S::NewStations,
-               S::CountDown, S::NextPhase, S::SkipFormation, S::YellowFlag, S::UndoDNF, S::ClientKick,
-               S::PitExitLight, S::DrivingView, S::TrackOrder, S::SafetyCarOn, S::SafetyCarOff, S::SafetyCarLaps,
-               S::TrackClosed, S::TrackOpened, S::NetAIInfo, S::NetRestart, S::ReplayControl, S::ReplayPosition,
-               S::ToggleRTOptions}},
-        {other, {O::BasicScoreClient, O::RaceState, O::KickVote, 17, 33, 37, 41, O::FixedSetup, O::DisableDrive,
-                 O::SimulateInternet, O::AdminStatus, 49}},
+        {misc,
+         {M::LuckyDog, M::AdjFormLaps, M::SetPenaltyMass, M::ChangeLaps, M::PenaltyLive, M::ServePenaltyLive,
+          M::Gripline, M::Weather, M::ChatLine}},
+        {sys, {S::SyncNotify,  S::PlayerVerify, S::TrackToLoad,   S::ScoreBoard,     S::SpeedComp,
+               S::NewStations, S::CountDown,    S::NextPhase,     S::SkipFormation,  S::YellowFlag,
+               S::UndoDNF,     S::ClientKick,   S::PitExitLight,  S::DrivingView,    S::TrackOrder,
+               S::SafetyCarOn, S::SafetyCarOff, S::SafetyCarLaps, S::TrackClosed,    S::TrackOpened,
+               S::NetAIInfo,   S::NetRestart,   S::ReplayControl, S::ReplayPosition, S::ToggleRTOptions}},
+        {other,
+         {O::BasicScoreClient, O::RaceState, O::KickVote, 17, 33, 37, 41, O::FixedSetup, O::DisableDrive,
+          O::SimulateInternet, O::AdminStatus, 49}},
     };
     const Guest& guest = rig.AddGuest("Mal");
     for (const auto& [category, types] : forbidden)

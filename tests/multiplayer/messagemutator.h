@@ -16,7 +16,9 @@ class MessageMutator {
                                        Draw(rule.shortest, rule.longest), slots[Draw(0, 7)]);
         const int style = Draw(0, 3);
         for (int i = 0; i < event.payloadLength; ++i)
-            event.payload[size_t(i)] = uint8_t(style == 0 ? Draw(0, 2) : style == 1 ? Draw(254, 255) : Draw(0, 255));
+            event.payload[size_t(i)] = uint8_t(style == 0   ? Draw(0, 2)
+                                               : style == 1 ? Draw(254, 255)
+                                                            : Draw(0, 255));
         constexpr float extremes[] = {NAN, INFINITY, -INFINITY, 3e38f, -3e38f, 1e10f};
         if (style == 3) event.Put(Draw(0, 12), extremes[Draw(0, 5)]);
 

@@ -84,8 +84,8 @@ TEST(NetPlayerInfo, IsAHeaderAloneUntilItHasASlot) {
 
     info.vehicle = {5, "", "red", "plain", {1, 2, 3, 4, 5, 6, 7, 8}};
     info.vehicle.StoreVehicleFileName("Cars\\wren_08.veh");
-    const std::string whole = header + "\5" + Padded("wren_08", 20) + Padded("red", 24) + Padded("plain", 24) +
-                              Hex("01 02 03 04 05 06 07 08");
+    const std::string whole = header + "\5" + Padded("wren_08", 20) + Padded("red", 24) +
+                              Padded("plain", 24) + Hex("01 02 03 04 05 06 07 08");
     EXPECT_EQ(info.Write(), whole);
     EXPECT_TRUE(read.Read(AsNetBytes(whole)));
     EXPECT_EQ(read, info);
@@ -158,6 +158,11 @@ TEST(NetSessionSettings, NameOnlyWhatIsInstalled) {
     EXPECT_EQ(settings.Apply(), "The server's track is not installed: ..\\Larkfield\\Larkfield");
     settings.mod = "other";
     EXPECT_EQ(settings.Apply(), "The server's mod is not installed: other 1.0");
+}
+
+TEST(NetSessionSettings, TheUsersOwnSurviveTheMakingOfAProfile) {
+    const Session session(1, [](StartFolder&) { playerFile->ParseCommandLine("+profile Newcomer"); });
+    EXPECT_EQ(mpFile->upstreamRatedKBPS, 5000);  // the example's
 }
 
 TEST(LaunchOptions, TellWhomToJoin) {

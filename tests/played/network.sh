@@ -40,8 +40,10 @@ classification() {
 
 # The warm-up is short, and its clock stands until somebody is there. Who is late may still join the race.
 prepare server
-profile 'Run Practice1="0"' "MULTI Race Laps=\"$laps\"" 'MULTI Formation Lap="0"' 'MULTI Failure Rate="0"' \
-    'MULTI Flag Rules="1"' 'MULTI Damage Multiplier="0"'
+mkdir "$user/DedicatedServer"
+printf '%s\n' 'Run Practice1="0"' 'Run Warmup="1"' "MULTI Race Laps=\"$laps\"" 'MULTI Formation Lap="0"' \
+    'MULTI Failure Rate="0"' 'MULTI Flag Rules="1"' 'MULTI Damage Multiplier="0"' \
+    >"$user/DedicatedServer/DedicatedServer.PLR"
 printf '%s\n' "Minimum AI=\"$opponents\"" 'Warmup Time="0"' 'Race Client Wait="20"' 'Closed Race Sessions="0"' \
     'Delay Between Sessions="3"' 'Delay After Race="2"' 'Join Password="sesame"' >>"$user/Multiplayer.ini"
 for name in "${clients[@]}"; do

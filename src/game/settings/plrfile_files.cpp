@@ -68,6 +68,7 @@ void PlayerFile::ApplyCommandLine() {
 }
 
 bool PlayerFile::LoadProfile() {
+    if (mpFile) mpFile->Load();  // first, since making a profile saves it too
     if (!wantedProfile.empty()) {
         const std::string name = std::exchange(wantedProfile, {});
         const bool exists = platform::FileExists(ProfilePath(name));
@@ -83,7 +84,6 @@ bool PlayerFile::LoadProfile() {
             firstProfile = true;
         }
     }
-    if (mpFile) mpFile->Load();
     ApplyCommandLine();
     return true;
 }
