@@ -182,6 +182,7 @@ class NetComm : public GameComponent {
   private:
     void ApplyLaunchSettings();
     bool BeginAttempt();
+    bool JoinAddress();
     bool JoinListedServer();
     bool AwaitJoin();
     bool CompleteJoin();

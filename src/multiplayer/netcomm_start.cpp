@@ -18,9 +18,11 @@
 #include "net/netinterface.h"
 #include "net/session/netmanager.h"
 #include "net/transport/hostresolver.h"
+#include "screens/frontend.h"
 #include "screens/gamemessage.h"
+#include "screens/menustate.h"
 #include "ui/options.h"
-#include "ui/optionsscreens.h"
+#include "ui/widgets/scrollingselect.h"
 
 namespace {
 
@@ -49,6 +51,23 @@ std::string_view DescribeJoinFailure(JoinFailure failure) {
 
 void ShowMenuPage(std::string_view name) {
     if (optionsScreens) optionsScreens->GoToPage(name);
+}
+
+// Joins the first listed server as a person would. Gives what the menus lack for that.
+std::string_view PressJoinButton(std::string_view password) {
+    if (!optionsScreens->GoToPage("KV2_MULTI_JOIN_MAIN"))
+        return "Could not find options page \"MPLOBBY\" for auto-join";
+    auto* servers = GetUniqueWidget<Options_ScrollingSelect>(APP_Unique_Selbox_Multiplayer_GameList);
+    if (!servers)
+        return "Could not find options gizmo \"APP_Unique_Selbox_Multiplayer_GameList\" for auto-join";
+    servers->ClearItems();
+    servers->Update();
+    servers->SelectIndex(0);
+    Options_BaseGizmo* button = FindOnShownPage(APP_Button_Multiplayer_Join);
+    if (!button) return "Could not find options gizmo \"APP_Button_Multiplayer_Join\" for auto-join";
+    menuState.gamePassword = password;
+    button->OnClick();
+    return {};
 }
 
 // With its host as a number; empty when that is unknown.
@@ -226,15 +245,16 @@ bool NetComm::AutoHost() {
 void NetComm::AutoJoin() {
     if (launch->mode != LaunchOptions::Mode::join) return;
     playerFile->SetGameMode(multiplayerMode, false);
-    const bool begun = launch->joinsByName ? JoinListedServer() : Join(launch->joinAddress, launch->password);
-    if (begun && AwaitJoin()) {
-        if (!options->skipOptions) ShowMenuPage("CLIENT TEAM SELECT");
-    } else if (options->skipOptions) {
-        ShowMessage(failureText, "Error");
-    } else {
-        ShowGameMessage(failureText, false);
-        ShowMenuPage("AutoJoin Failure Page");
-    }
+    if (launch->joinsByName ? JoinListedServer() : JoinAddress()) return;
+    if (!optionsScreens) return ShowMessage(failureText, "Error");
+    ShowGameMessage(failureText, false);
+    ShowMenuPage("AutoJoin Failure Page");
+}
+
+bool NetComm::JoinAddress() {
+    if (!Join(launch->joinAddress, launch->password) || !AwaitJoin()) return false;
+    ShowMenuPage("CLIENT TEAM SELECT");
+    return true;
 }
 
 bool NetComm::JoinListedServer() {
@@ -242,7 +262,9 @@ bool NetComm::JoinListedServer() {
     browser->ApplyEndpoint();
     browser->matchmaker.RetrieveServersAndWait("ascend", "server_name", "is", launch->joinAddress);
     if (browser->matchmaker.GetServerCount() == 0) return Fail(TranslateText(GetJoinTimeoutText()));
-    return browser->SendJoinRequest(0, launch->password);
+    if (!optionsScreens) return browser->SendJoinRequest(0, launch->password) && AwaitJoin();
+    const std::string_view missing = PressJoinButton(launch->password);
+    return missing.empty() || Fail(TranslateText(missing));
 }
 
 bool NetComm::AwaitJoin() {

@@ -9,6 +9,7 @@
 #include "racecontrol/steward.h"
 #include "racecontrol/vehiclescoring.h"
 #include "serverrig.h"
+#include "support/gamemenus.h"
 #include "ui/options.h"
 
 namespace {
@@ -231,6 +232,38 @@ TEST_F(NetClient, EndsItsSessionWithItsResultsWhenTheHostGoes) {
     playerFile->SetupTestDay();
     ASSERT_TRUE(client.Load());
     EXPECT_TRUE(client.Slot(0).IsPlayer() && game->HasAuthority());
+}
+
+TEST(NetClientWithMenus, WaitsAtTheMonitorForEachSessionAndIsBackInTheMenusWhenTheHostGoes) {
+    GameMenus menus({.prepare = [](StartFolder&) { netComm->anyPort = true; }});
+    ScriptedHost host;
+    const auto until = [&](const std::function<bool()>& done) {
+        return Eventually([&] { return done() || (menus.Frame(), false); });
+    };
+    const auto takeSlot = [&] {
+        ASSERT_TRUE(until([&] { return host.Take(sys, SystemEvent::PlayerReady).has_value(); }));
+        host.Tell(SystemEvent::PlayerVerify, Hex("01 00 00 05"));
+        ASSERT_TRUE(until([] { return IsPlayerVehicleActive() && !netComm->IsBusy(); }));
+    };
+    netComm->ParseCommandLine("+connect " + EndpointText(Loopback(host.Port())));
+    netComm->AutoJoin();
+    ASSERT_EQ(netComm->GetNetworkRole(), NetworkRole::client);
+    options->startSession = true;
+    EnterMonitor(true);
+    takeSlot();
+    EXPECT_TRUE(options->monitorMode);
+
+    menus.Drive();
+    host.session = SessionNumber::warmup;
+    host.Tell(SystemEvent::NetRestart, Hex("09"));
+    takeSlot();
+    EXPECT_TRUE(options->monitorMode);
+
+    host->LeaveSession();
+    ASSERT_TRUE(until([&] { return !menus.IsInSession(); }));
+    menus.Frame();
+    EXPECT_FALSE(IsNetworkGame() || menus.HasEnded());
+    EXPECT_EQ(netComm->failureText, "The connection to the server has been lost.");
 }
 
 TEST_F(NetClient, LeavesWhenItIsBooted) {

@@ -63,7 +63,6 @@ for name in "${clients[@]}"; do
     turn_to "$name"
     await "LOADING Human Slot \"$name\"" 300
     await "Driving begins: Race 1" 300
-    sleep 2  # a latecomer's car is there in the next frame
     focus
     press i 1.5
 done
@@ -75,6 +74,7 @@ await "*** Opening Rookmoor" 400
 for name in "${clients[@]}"; do
     turn_to "$name"
     await "Scene Base:    Rookmoor" 120
+    from="Scene Base:    Rookmoor" await "LOADING Human Slot \"$name\"" 300
 done
 
 turn_to server

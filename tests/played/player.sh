@@ -34,11 +34,14 @@ start() {
     trap 'kill -KILL $program 2>/dev/null || true' EXIT
 }
 
+# With `from=TEXT` only what follows that text counts.
+logged() { [ -f "$log" ] && grep -qF -- "$1" < <(sed -n "${from:+/$from/,\$}p" "$log"); }
+
 # await TEXT SECONDS: until the log has the text
 await() {
     local end=$((SECONDS + $2))
-    until grep -qsF "$1" "$log"; do
-        kill -0 $program 2>/dev/null || grep -qsF "$1" "$log" || fail "the program has ended before \"$1\""
+    until logged "$1"; do
+        kill -0 $program 2>/dev/null || logged "$1" || fail "the program has ended before \"$1\""
         ((SECONDS < end)) || fail "no \"$1\" within $2 s"
         sleep 0.2
     done

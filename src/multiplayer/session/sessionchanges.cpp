@@ -64,6 +64,7 @@ void SessionChanges::Init() {
 
 void SessionChanges::Restart() {
     restartPending = false;
+    newEventFollows = false;  // when this restart has come in between, the track is left anew
     syncNoticeTimer = 0;
     if (netComm->IsHosting()) {
         if (!std::exchange(trackAnnounced, true)) SetTrackOpen(true);
