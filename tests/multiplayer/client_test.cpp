@@ -8,6 +8,7 @@
 #include "multiplayer/session/sessionchanges.h"
 #include "racecontrol/steward.h"
 #include "racecontrol/vehiclescoring.h"
+#include "screens/gamemessage.h"
 #include "serverrig.h"
 #include "support/gamemenus.h"
 #include "ui/options.h"
@@ -234,7 +235,7 @@ TEST_F(NetClient, EndsItsSessionWithItsResultsWhenTheHostGoes) {
     EXPECT_TRUE(client.Slot(0).IsPlayer() && game->HasAuthority());
 }
 
-TEST(NetClientWithMenus, WaitsAtTheMonitorForEachSessionAndIsBackInTheMenusWhenTheHostGoes) {
+TEST(NetClientWithMenus, GoesToTheMonitorForANewSessionAndToTheMenusWhenTheHostGoes) {
     GameMenus menus({.prepare = [](StartFolder&) { netComm->anyPort = true; }});
     ScriptedHost host;
     const auto until = [&](const std::function<bool()>& done) {
@@ -249,11 +250,9 @@ TEST(NetClientWithMenus, WaitsAtTheMonitorForEachSessionAndIsBackInTheMenusWhenT
     netComm->AutoJoin();
     ASSERT_EQ(netComm->GetNetworkRole(), NetworkRole::client);
     options->startSession = true;
-    EnterMonitor(true);
     takeSlot();
-    EXPECT_TRUE(options->monitorMode);
-
     menus.Drive();
+
     host.session = SessionNumber::warmup;
     host.Tell(SystemEvent::NetRestart, Hex("09"));
     takeSlot();
@@ -263,7 +262,7 @@ TEST(NetClientWithMenus, WaitsAtTheMonitorForEachSessionAndIsBackInTheMenusWhenT
     ASSERT_TRUE(until([&] { return !menus.IsInSession(); }));
     menus.Frame();
     EXPECT_FALSE(IsNetworkGame() || menus.HasEnded());
-    EXPECT_EQ(netComm->failureText, "The connection to the server has been lost.");
+    EXPECT_EQ(GetGameMessage(), "The connection to the server has been lost.");
 }
 
 TEST_F(NetClient, LeavesWhenItIsBooted) {

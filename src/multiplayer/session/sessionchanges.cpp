@@ -2,7 +2,6 @@
 
 #include "foundation/text.h"
 #include "foundation/tracelog.h"
-#include "game/events/eventqueue.h"
 #include "game/events/eventtypes.h"
 #include "game/game.h"
 #include "game/physicsthread.h"
@@ -16,6 +15,7 @@
 #include "multiplayer/session/qualifyingorder.h"
 #include "multiplayer/traffic/serverclock.h"
 #include "racecontrol/steward.h"
+#include "screens/gamemessage.h"
 #include "ui/options.h"
 
 namespace {
@@ -41,13 +41,6 @@ void SendNetRestart(int32_t session) {
     GameEvent event = MakeNetEvent(EventCategory::system, SystemEvent::NetRestart, 1);
     event.Put(0, int8_t(session));
     netComm->SendEvent(event, SendKind::urgent);
-}
-
-void ShowNextTrackNotice() {
-    const std::string text = TranslateText("Next Track");
-    const EventHandle event = eventQueues->mainLoop.AddEvent();
-    event->Init(Delivery::unrecorded, EventCategory::vfx, 0, VfxEvent::GameNoticeNow, int(text.size()));
-    event->PutText(0, text);
 }
 
 }  // namespace
@@ -181,7 +174,7 @@ void SessionChanges::HandleTrackToLoad() {
     constexpr float longestWait = 12.5f;  // s
     if (trackChangePending) return;
     BeginTrackChange(longestWait);
-    ShowNextTrackNotice();
+    PostGameNoticeEvent(TranslateText("Next Track"), true);
     game->RunOnMainThread([] { game->FinishSession(); });
 }
 
