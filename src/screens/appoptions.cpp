@@ -77,6 +77,7 @@ void AppOptions::OnKeys(KeyCodes keys, bool) {
 
 void AppOptions::DrawOverlay() {
     constexpr int reach = 100;  // of the pointer
+    constexpr int margin = 4;   // scaled letters are drawn a little wider than they measure
     if (!showsVersion) return;
     static const std::string line =
         FormatText("Kelvane2Editor v%1.3f %s %s %s", ProgramVersion, "Dev Build", __DATE__, __TIME__);
@@ -86,5 +87,5 @@ void AppOptions::DrawOverlay() {
     UseDefaultFont();
     const MenuSize size = MeasureText(line);
     const int top = versionAtBottom ? designSize.height - size.height - 1 : 0;
-    DrawCenteredText(line, designSize.width - size.width, top, top + size.height);
+    DrawRightAlignedText(line, designSize.width - margin, top, top + size.height);
 }

@@ -11,7 +11,7 @@ drag() {
     for step in "mousemove $1 $2" "mousedown 1" "mousemove $3 $4" "mouseup 1"; do xdotool $step && settle; done
 }
 
-profile 'Shadows="0"' 'GPRIX Opponents="1"' 'GPRIX Formation Lap="0"'
+profile 'Shadows="0"' 'GPRIX Opponents="1"' 'GPRIX Formation Lap="0"' 'Exit Menu="0"'
 start +skipoptions +quickrace
 await "Driving begins" 300
 focus

@@ -41,7 +41,9 @@ void AddMainPage(Menus& menus) {
 }
 
 void AddNameInput(Dialog& dialog, std::string_view confirmType) {
-    dialog.page.Input(dialog.NextRow(), "TextInput_NewProfileName", "Your name").Name("ADD PROFILE TEXT BOX");
+    dialog.page.Input(dialog.NextRow(), "TextInput_NewProfileName", "Your name")
+        .Name("ADD PROFILE TEXT BOX")
+        .CustomData({"Run Code=\"Add Profile Release\"", "Do page=\"KV2_MAIN\""});
     dialog.Confirm("Create profile", confirmType).CloseDialog().GoTo("KV2_MAIN");
 }
 
