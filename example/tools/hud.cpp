@@ -57,6 +57,7 @@ Picture PaintHudTexture() {
     PaintPanel(texture, {2, 460, 308, 166}, 8, nightWhenDarkened);
     PaintBox(texture, {2, 640, 372, 84}, 8, nightWhenDarkened);                  // messages
     PaintBox(texture, {2, 730, 512, 24}, 6, {night.r, night.g, night.b, 0.8f});  // chat
+    PaintPanel(texture, {2, 770, 568, 112}, 10, night);                          // exit menu
     PaintPanel(texture, {400, 2, 556, 168}, 16, night);                          // tachometer
     PaintRevBar(texture, {428, 20, 500, 24}, false);
     PaintRevBar(texture, {428, 200, 500, 24}, true);

@@ -30,6 +30,7 @@ int32_t Game::Run() {
         RunPass();
         paused = wasPaused;
         SetSimTime(0);
+        if (state != GameState::Run) return state;  // the menus have passed over this session
     }
     BeginRun();
     {

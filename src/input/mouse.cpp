@@ -28,7 +28,11 @@ void MouseState::SetRange(int32_t lastColumn, int32_t lastRow) {
     yScale = bottom > 0 ? 2 / float(bottom) : 0;
 }
 
-void MouseState::SetRangeToScreen() { SetRange(vidMan->screenWidth - 1, vidMan->screenHeight - 1); }
+// On the same screen the pointer is where it was: the next click may come without a move.
+void MouseState::SetRangeToScreen() {
+    if (right != vidMan->screenWidth - 1 || bottom != vidMan->screenHeight - 1)
+        SetRange(vidMan->screenWidth - 1, vidMan->screenHeight - 1);
+}
 
 void MouseState::OnMessage(const platform::WindowMessage& message) {
     using Message = platform::WindowMessage;

@@ -1,7 +1,6 @@
 // From the program's start through the menus into a session, between monitor and driving, and out again.
 #include <gmock/gmock.h>
 
-#include "camera/replay/replayman.h"
 #include "content/career/career.h"
 #include "content/catalogue/trackcatalogue.h"
 #include "game/automode.h"
@@ -12,12 +11,12 @@
 #include "input/hwinput.h"
 #include "racecontrol/sessiontypes.h"
 #include "racecontrol/vehiclescoring.h"
-#include "screens/gamemessage.h"
 #include "support/gamemenus.h"
 #include "support/session.h"
 #include "ui/flow/exitmenu.h"
 #include "ui/options.h"
 #include "ui/runcode.h"
+#include "vehicle/vehicle.h"
 
 namespace {
 
@@ -33,7 +32,6 @@ void DriveRace(GameMenus& menus) {
     playerFile->mode[grandPrixMode].formationLap.SetClamped(0);
     RunCode("Set Gamemode Quickrace");
     menus.StartSession();
-    if (!game->IsRaceSession()) options->requestedSession = SessionNumber::race;
     ASSERT_TRUE(menus.WaitUntil([] { return game->IsRaceSession() && game->IsPaused(); }, 1));
     menus.Drive();
 }
@@ -71,6 +69,23 @@ TEST(MenuFlow, GoesToTheTrackAndBackTwiceAndEndsWithTheProfileSaved) {
     EXPECT_TRUE(menus.HasEnded());
     EXPECT_FALSE(optionsScreens || options->menusFailed);
     EXPECT_THAT(menus.Read("Forgeyard/UserData/Player/Player.plr"), HasSubstr("Location=\"Larkfield\""));
+}
+
+TEST(MenuFlow, AQuickRaceIsThreeClicksAwayAndEndsAtTheMonitor) {
+    GameMenus menus;
+    SetOpponents(1);
+    playerFile->mode[grandPrixMode].raceLaps.SetClamped(1);
+    playerFile->mode[grandPrixMode].formationLap.SetClamped(0);
+    for (const char* button : {"Quick race", "APP_Button_CircuitSelect", "APP_Button_ToRealtime"})
+        menus.Click(button);
+    ASSERT_TRUE(menus.WaitUntil([] { return game->GetSessionPhase() == SessionPhase::green; }, 30));
+    VehicleSlot& player = *dynMan->GetPlayerSlot();
+    EXPECT_FALSE(player.vehicle->IsInGarage());
+    player.ToggleAIControl();
+    ASSERT_TRUE(menus.WaitUntil([] { return options->monitorMode; }, 300));
+    menus.Wait(0.2f);
+    EXPECT_EQ(player.scoring->finishStatus, finishedVehicle);
+    EXPECT_EQ(player.scoring->laps, 1);
 }
 
 TEST(MenuFlow, TheWeekendsSettingsReachTheSessionUnlessThereIsNobodyToRace) {

@@ -1,5 +1,9 @@
 #include "support/gamemenus.h"
 
+#include <cmath>
+#include <cstring>
+#include <utility>
+
 #include "foundation/random.h"
 #include "game/game.h"
 #include "game/osman.h"

@@ -115,7 +115,7 @@ void ExitMenu::Close(Entry chosen) {
         StopAllSounds();
     else if (!game->IsPaused())
         ResumeAllSounds();
-    HideMouseCursor();
+    if (vidMan->cursorRequests == 0) HideMouseCursor();
     options->RealtimeExitRequest = chosen == exitToMonitor ? RealtimeExit::leaveNow : RealtimeExit::driving;
     if (chosen == restartRace) options->requestedSession = game->GetSession();
     if (chosen == instantReplay) replayMan->viewRequested = true;
