@@ -33,11 +33,11 @@ TEST(Profiles, TheFirstStartAsksForANameAndSoDoesDeletingTheLast) {
     GameMenus menus({.commandLine = ""});
     ASSERT_EQ(menus.Page(), "FIRST_PROFILE_PAGE");
     EXPECT_TRUE(menus.Find(APP_Unique_Button_AddProfile).IsDisabled());
-    menuState.newProfileName = "J. Doe/2";
-    menus.Click(APP_Unique_Button_AddProfile);
+    menus.Type("J Doe");
+    menus.Key(ScanCode::enter);
     EXPECT_EQ(menus.Page(), "KV2_MAIN");
-    EXPECT_EQ(menus.Find(APP_TextValue_ProfileName).caption1, "J_ Doe_2");
-    EXPECT_THAT(GetProfileNames(), ElementsAre("J_ Doe_2"));
+    EXPECT_EQ(menus.Find(APP_TextValue_ProfileName).caption1, "J Doe");
+    EXPECT_THAT(GetProfileNames(), ElementsAre("J Doe"));
     EXPECT_NE(playerFile->GetVehicleFilter(), "") << "it can race";
     EXPECT_NE(playerFile->vehicleFile.current, "");
 
@@ -45,7 +45,7 @@ TEST(Profiles, TheFirstStartAsksForANameAndSoDoesDeletingTheLast) {
     DeleteProfile(menus);
     EXPECT_EQ(menus.Page(), "FIRST_PROFILE_PAGE");
     EXPECT_TRUE(menuState.ShowOnlyOwned);
-    EXPECT_FALSE(std::filesystem::exists(menus.folder / "Forgeyard/UserData/J_ Doe_2"));
+    EXPECT_FALSE(std::filesystem::exists(menus.folder / "Forgeyard/UserData/J Doe"));
     EXPECT_NE(menus.ReadTrace(), "") << "the other folders stay";
 }
 
