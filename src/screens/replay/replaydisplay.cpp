@@ -61,7 +61,8 @@ void Options_ReplayDisplay::Draw() {
     const FlatRect pixels = ToPixels(GetViewRect());
     if (!view || pixels.width < 1 || pixels.height < 1) return;
     RenderInto(*view, pixels);
-    onScreen->DrawFrame();
+    // The overlays are laid out for the whole screen: around a smaller view they would lie on the menus.
+    if (Width() + 1 >= designSize.width && Height() + 1 >= designSize.height) onScreen->DrawFrame();
 }
 
 void Options_ReplayDisplay::OnPageEnter() {

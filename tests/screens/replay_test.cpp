@@ -1,0 +1,220 @@
+// Saved replays in the example's menus, and watching one.
+#include <gmock/gmock.h>
+
+#include "camera/replay/replayformat.h"
+#include "camera/replay/replayman.h"
+#include "foundation/folderregistry.h"
+#include "foundation/smartfile.h"
+#include "foundation/text.h"
+#include "game/dynman.h"
+#include "game/game.h"
+#include "game/settings/plrfile.h"
+#include "screens/gamemessage.h"
+#include "screens/menustate.h"
+#include "support/gamemenus.h"
+#include "ui/widgets/scrollingselect.h"
+#include "ui/widgets/spinbox.h"
+
+namespace {
+
+using testing::Contains;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+using testing::MatchesRegex;
+using testing::StartsWith;
+
+constexpr std::string_view listPage = "REPLAY MINIMIZED";
+
+std::string ReplayPath(std::string_view name) {
+    return MakePath(Folder::replays, std::string(name) + ".Vcr");
+}
+
+// Only a header, of a track that does not exist.
+void WriteReplay(std::string_view name, float length, const std::string& mod = "example.kvn") {
+    ReplayHeader header;
+    header.mod = mod, header.trackScene = "Nowhere.scn", header.raceStartingTime = 9 * 60 + 5;
+    header.entries[0].resize(1), header.entries[3].resize(1);
+    MakeDirectoryTree(MakePath(Folder::replays));
+    SmartFile file;
+    ASSERT_TRUE(file.OpenWrite(ReplayPath(name)));
+    header.WriteHeader(file, {.start = 10, .end = 10 + length});
+}
+
+class ReplayMenus : public testing::Test, public GameMenus {
+  protected:
+    std::vector<std::string> Rows(WidgetType type = APP_Unique_Selbox_ReplayFileList) const {
+        const auto& list = *GetUniqueWidget<Options_ScrollingSelect>(type);
+        std::vector<std::string> rows;
+        for (int i = 0; i < list.GetItemCount(); ++i) rows.emplace_back(list.GetItemText(i));
+        return rows;
+    }
+    std::vector<std::string> Description() const { return Rows(APP_Selbox_ReplayDescription); }
+
+    void Choose(int row) {
+        GoTo(listPage);
+        const auto& list = Find<Options_ScrollingSelect>(APP_Unique_Selbox_ReplayFileList);
+        Click(MenuPoint{list.left + 40, list.GetRowTop(row) + 5});
+    }
+    void RenameTo(std::string_view name) {
+        Click(APP_Button_ReplayRenameSelect);
+        menuState.replayName = name;
+        Frame();
+        Click(APP_Button_ReplayRenameConfirm);
+    }
+    std::string Text(WidgetType type) const { return Find(type).caption1; }
+
+    void DriveFor(float seconds) {
+        playerFile->mode[grandPrixMode].opponents.SetClamped(1);
+        StartSession();
+        Drive();
+        Wait(seconds);
+        LeaveDriving();
+    }
+};
+
+TEST_F(ReplayMenus, TheListShowsValidFilesAndDescribesTheChosenOne) {
+    WriteReplay("b", 3725.4f);
+    WriteReplay(EscapeFileName("a: first"), 1, "..\\KVN\\example.kvn");
+    Write(ReplayPath("broken"), "not a replay");
+    GoTo(listPage);
+    EXPECT_THAT(Rows(), ElementsAre("a: first", "b"));
+    for (const auto type : {APP_Button_PlayReplay, APP_Button_ToDeleteReplay, APP_Button_ReplayRenameSelect})
+        EXPECT_TRUE(Find(type).IsDisabled()) << type;
+
+    Choose(0);
+    EXPECT_THAT(Description(), Contains("Series: ..\\KVN\\example")) << "a path is not followed";
+    Choose(1);
+    const char* const date = R"( 2[0-9]{3}\\[0-9]{2}\\[0-9]{2} [0-9]+:[0-9]{2})";
+    EXPECT_THAT(Description(),
+                ElementsAre("Series: Wren Cup", "Version: 1.05", "Race Start Time:  9:05",
+                            "Number of Participants: 2", "Length (hr:min:sec): 1:02:05",
+                            MatchesRegex(std::string("Created:") + date),
+                            MatchesRegex(std::string("Last Modified:") + date), "File Size: 0 KB"));
+
+    // In an older header the duration stands where the marker is now.
+    std::string older = Read(ReplayPath("b"));
+    const float duration = 61;
+    older.replace(older.size() - 16, 16, reinterpret_cast<const char*>(&duration), sizeof duration);
+    Write(ReplayPath("b"), older);
+    WriteReplay("a new one", 1);
+    Wait(3.6f);
+    EXPECT_EQ(Rows().size(), 3u);
+    EXPECT_THAT(Description(), Contains("Length (hr:min:sec): 0:01:01"));
+}
+
+TEST_F(ReplayMenus, RenamingAsksBeforeItReplacesAndDeletingRemoves) {
+    WriteReplay("one", 1), WriteReplay("two", 2);
+    Choose(0);
+    RenameTo("ONE");
+    EXPECT_THAT(Rows(), ElementsAre("one", "two"));
+    RenameTo("a.b/c+~41");
+    EXPECT_THAT(Rows(), ElementsAre("a_b_c-~41", "two"));
+
+    RenameTo("two");
+    ASSERT_EQ(Page(), "REPLAY OVERWRITE CONFIRM");
+    Click("Cancel");
+    EXPECT_EQ(Rows().size(), 2u);
+    RenameTo("two");
+    ASSERT_EQ(Page(), "REPLAY OVERWRITE CONFIRM");
+    Click("Replace");
+    EXPECT_THAT(Rows(), ElementsAre("two"));
+    EXPECT_THAT(Description(), Contains("Length (hr:min:sec): 0:00:01"));
+
+    MakeDirectoryTree(ReplayPath("folder") + "\\");
+    RenameTo("folder");
+    EXPECT_EQ(GetGameMessage(), "The replay cannot be renamed: two");
+
+    Click(APP_Button_ToDeleteReplay);
+    Click(APP_Button_DeleteReplay);
+    EXPECT_EQ(Page(), listPage);
+    EXPECT_THAT(Rows(), IsEmpty());
+    EXPECT_THAT(Description(), IsEmpty());
+    EXPECT_FALSE(platform::FileExists(ReplayPath("two")));
+}
+
+TEST_F(ReplayMenus, AFileThatCannotBePlayedLeadsBackToTheListWithTheReason) {
+    playerFile->mode[grandPrixMode].opponents.SetClamped(0);
+    WriteReplay("empty", 1);
+    Choose(0);
+    Click(APP_Button_PlayReplay);
+    Wait(0.2f);
+    EXPECT_FALSE(IsInSession());
+    EXPECT_EQ(Page(), listPage);
+    EXPECT_THAT(GetGameMessage(), StartsWith("The replay cannot be played: "));
+    EXPECT_EQ(game->GameMode(), grandPrixMode);
+}
+
+TEST_F(ReplayMenus, ASessionIsWatchedAtOnceAndLaterFromItsFile) {
+    playerFile->instantReplayLength.SetClamped(10);
+    DriveFor(12);
+    GoTo("SESSION_REPLAY");
+    EXPECT_EQ(Text(APP_TextValue_InstantReplayStatus), "*LIVE*");
+    Click(APP_Button_ReplayPlay);
+    Wait(0.1f);
+    EXPECT_EQ(Text(APP_TextValue_InstantReplayStatus), "Tape Delay: 10 s");
+    LeaveSession();
+
+    Choose(0);
+    Click(APP_Button_PlayReplay);
+    Wait(0.1f);
+    ASSERT_TRUE(IsInSession() && replayMan->replayLoaded) << ReadTrace();
+    EXPECT_EQ(Page(), "MONITOR MAXIMIZED");
+    const Options_BaseGizmo& play = Find(APP_Button_ReplayPlay);
+    EXPECT_LT(play.GetColours()[0] >> 24, 50u);
+    Wait(1);
+    EXPECT_THAT(play.GetColours(), ElementsAre(0xAAFFFFFF, 0x44FFFFFF, 0x44FFFFFF, 0xAAFFFFFF));
+
+    Click(APP_Button_ReplayToEnd);
+    Frame();
+    EXPECT_EQ(replayMan->GetPositionFraction(), 1);
+    const std::pair<WidgetType, double> speeds[] = {{APP_Button_ReplayRewind, -4},
+                                                    {APP_Button_ReplayBackward, -1},
+                                                    {APP_Button_ReplayPlay, 1},
+                                                    {APP_Button_ReplayStop, 0}};
+    for (const auto& [button, speed] : speeds) {
+        Click(button);
+        Frame();
+        EXPECT_NEAR(replayMan->GetReplayTimeStep() / Game::stepLength, speed, 0.01);
+    }
+    Click(APP_Slider_Replay);
+    Wait(0.1f);
+    EXPECT_NEAR(replayMan->GetPositionFraction(), 0.5f, 0.02f);
+
+    EXPECT_THAT(Text(APP_TextValue_ReplayCurrentDriver), HasSubstr(playerFile->GetDriverName()));
+    EXPECT_EQ(Text(APP_TextValue_ReplaySpeed), "0 kph");
+    EXPECT_EQ(Text(APP_TextValue_ReplayGear), "Gear: N");
+    EXPECT_EQ(Text(APP_TextValue_ReplayLapNumber), "Lap N/A");
+    const VehicleSlot* viewed = dynMan->GetViewedSlot();
+    Click(APP_Button_ReplayChangeVehicle);
+    Frame();
+    EXPECT_NE(dynMan->GetViewedSlot(), viewed);
+
+    Click(APP_Button_ReplayMinimize);
+    EXPECT_TRUE(menuState.ReplayMinimized);
+    for (const char* page : {"REPLAY_FULLSCREEN", "MONITOR MAXIMIZED"}) {
+        Key(ScanCode::enter);
+        Frame();
+        EXPECT_EQ(Page(), page);
+    }
+    EXPECT_FALSE(menuState.ReplayMinimized);
+    Click("Back");
+    Wait(0.1f);
+    EXPECT_FALSE(IsInSession());
+    EXPECT_EQ(Page(), listPage);
+    EXPECT_EQ(game->GameMode(), grandPrixMode);
+}
+
+TEST_F(ReplayMenus, TheSettingsOfRecordingAreEdited) {
+    GoTo("OTHER_OPTIONS");
+    Spin(APP_SpinBox_Replay_InstantReplay_Length, -12);
+    Spin(APP_SpinBox_Replay_ReplayFidelity, 3);
+    Spin(APP_SpinBox_Replay_RecordHotLaps, 1);
+    Spin(APP_ToggleButton_Replay, 1);
+    const PlayerFile& profile = *playerFile;
+    EXPECT_THAT((std::array{profile.instantReplayLength.current, profile.replayBaseFidelity.current,
+                            profile.recordHotlaps.current, profile.recordReplays.current}),
+                ElementsAre(10, 4, 1, 0));
+}
+
+}  // namespace
