@@ -30,7 +30,7 @@ void AddTimingPage(Menus& menus) {
     view.height = view.width * 9 / 16;
     page.Plate(view);
     page.Add(view, "APP_Picture_ReplayDisplay");
-    page.Button(side.Next(), "Watch").GoTo("MONITOR MAXIMIZED");
+    page.Button(side.Next(), "Watch").GoTo("SESSION_REPLAY");
     page.Value(side.Next(), "APP_TextValue_InstantReplayStatus", Type::note, Align::centre);
     page.Heading(side.Next(), "Temperatures");
     for (const std::string kind : {"Ambient", "Track"}) {
