@@ -70,7 +70,7 @@ void PaintSigns(Picture& picture, std::string_view signs, const Paint& paint) {
     }
 }
 
-// The program draws these buttons translucent, so each has a plate of its own below it.
+// The program draws these buttons translucent, so each stands on its own picture.
 void AddKey(Page& page, const Box& box, const Key& key) {
     const std::string name = std::string("Key") + key.type;
     const auto paint = [&](const char* state, const Paint& paper, const Paint& ink) {
@@ -82,14 +82,14 @@ void AddKey(Page& page, const Box& box, const Key& key) {
     const std::string rest = paint("", colour::hover, colour::white),
                       over = paint("_over", colour::line, colour::gold),
                       down = paint("_down", colour::gold, colour::night);
-    page.Plate(box, colour::tile);
+    page.Add(box, "Generic_Static_Picture", page.look.Plate(rest, box.width, box.height));
     page.Add(box, button + key.type,
              page.look.Define({name, box.width, box.height, {}, {}, {rest, down, over, down, rest}, true}))
         .Tip(key.tip);
 }
 
 Widget& AddTool(Page& page, const Box& box, std::string_view caption, std::string_view type) {
-    page.Plate(box, colour::tile);
+    page.Plate(box, colour::hover);
     return page.Button(box, caption, button + std::string(type));
 }
 
