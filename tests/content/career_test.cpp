@@ -356,7 +356,7 @@ TEST(CareerSeason, WalksThroughTheSessionsOfItsWeekends) {
 
 TEST(CareerSeason, IsWonOverBothTracks) {
     CareerSession session;
-    session.Enter(2, 1);
+    session.Enter(2, 1, 0);  // it has a race all the same
     for (const char* track : {"Larkfield", "Rookmoor"}) {
         ASSERT_TRUE(session.LoadSeasonRace());
         EXPECT_EQ(GetCurrentTrackEntry()->name, track);

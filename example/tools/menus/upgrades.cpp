@@ -7,7 +7,10 @@ void AddUpgradesPage(Menus& menus, Section section, std::string_view name) {
     Page& page = menus.AddPage(section, name, "Upgrades of the player's car");
     Column list{0, 4}, view{4, 5}, side{9, 3};
     page.Value(view.Next(), "APP_TextValue_CarClass", Type::strong, Align::centre);
-    page.Add(view.Rest(), "APP_Picture_VehicleDisplay");
+    page.Add(view.Next(10), "APP_Picture_VehicleDisplay");
+    page.Paragraph(view.Rest().Inset(2, 8),
+                   "Parts belong to the car that they were bought for. A bought part is installed at once; "
+                   "you may go back to an older one at no cost.");
 
     page.Heading(list.Next(), "Parts");
     const Box tree = list.Next(12);
@@ -52,11 +55,22 @@ void AddTestParts(Page& page, Column& column) {
                      "Tab Color Rollover=(255, 245, 184, 26)"});
 }
 
+// The carousel of components asks for these by name.
+void PaintComponentCards(Look& look) {
+    constexpr int size = 128;
+    for (const char* card : {"default_CMT_Background.tga", "DEFAULT_CMT_UNINSTALLED.tga"})
+        look.Paint(card, size, size, [](Picture& picture) { PaintTile(picture, colour::faint); });
+    look.Paint("DEFAULT_CMT_INSTALLED.tga", size, size,
+               [](Picture& picture) { PaintTick(picture, size / 2, size / 2, colour::gold); });
+}
+
 void AddComponentsPage(Menus& menus) {
     Page& page = menus.AddPage(Section::home, "COMPONENTS", "For makers of series and cars", "SERIES_LIST");
     Column left{0, 8}, right{8, 4};
     page.Heading(left.Next(), "Components of the series (a prototype)");
+    PaintComponentCards(menus.look);
     page.Add(left.Next(5), "APP_Unique_ScrollBox_Component");
+    left.Next();  // the cards' names hang below them
     page.Paragraph(
         left.Next(),
         "The buttons below do only what a script tells them. Here they open a dialog or lead back.",

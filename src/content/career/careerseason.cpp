@@ -132,6 +132,10 @@ void CareerSeason::StartRace() {
     if (!game->LoadMod(mod, {}, Name)) return;
     if (!GetRaceInfo(CurrentRace).trackName.empty()) SetCurrentTrackFiles(*playerFile);
 
+    // A weekend without a race would never end.
+    for (GameModeSettings* mode : {&playerFile->mode[championshipMode], &playerFile->Current()})
+        mode->numRaceSessions.SetClamped(std::max(int32_t(mode->numRaceSessions), 1));
+
     const bool gridIsSettled = RaceSession >= SessionNumber::warmup;
     dynMan->ResetAllSlots();
     for (SeasonDriverRecord& opponent : opponents)
