@@ -20,7 +20,7 @@ struct MenuState {
     std::string PreviewVehicleFile;  // that the team's pictures show
     std::string AltPickedVehicleFile, AltPickedTeam;
     std::string PendingSelection;  // a team or track that the next list selects, once
-    std::string HighlightedKVNFile;
+    std::string HighlightedKVNFile, SelectedVenueName;
     std::string SelectedUIScript;
     bool CarouselScrolling = false;  // one has moved in this update
     int32_t ShowOnlyOwned = 0;

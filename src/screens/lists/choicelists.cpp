@@ -1,12 +1,11 @@
 #include "screens/lists/choicelists.h"
 
-#include "content/career/career.h"
 #include "content/catalogue/contentlists.h"
 #include "content/catalogue/filteredvehiclelist.h"
 #include "content/catalogue/vehiclecatalogue.h"
 #include "foundation/text.h"
 #include "game/settings/plrfile.h"
-#include "screens/menustate.h"
+#include "screens/browsers/modcontent.h"
 
 // --- vehicles -------------------------------------------------------------------------------------
 
@@ -29,12 +28,6 @@ namespace {
 std::span<const VehicleSkin> GetSkins() {
     const VehicleEntry* vehicle = GetCurrentVehicleEntry();
     return vehicle ? vehicle->skins : std::span<const VehicleSkin>();
-}
-
-void ChooseSkin(const VehicleSkin& skin) {
-    SetSelectedSkin(skin.texture);
-    if (CareerVehicle* owned = career.FindVehicle(GetCurrentVehicleEntry()->file)) owned->Skin = skin.texture;
-    menuState.ShowroomRefreshRequest = menuState.ShowroomLiveryOnly = true;
 }
 
 }  // namespace
@@ -65,9 +58,9 @@ void Options_AttributeList::ApplyChoice(int index) {
     if (index < 0 || index >= Count()) return;
     switch (kind) {
         case skins:
-            return ChooseSkin(GetSkins()[size_t(index)]);
+            return ChooseSkin(*GetCurrentVehicleEntry(), GetSkins()[size_t(index)]);
         case series:
-            return (void)modManager.SelectMod(index, true);
+            return (void)ChooseMod(index);
         case teams:
             teamManager.SelectTeamAt(index, false);
             return (void)filteredVehicles.Build(playerFile->vehicleFilter.current,

@@ -62,6 +62,14 @@ void Options_FilterScrollBox::ResetItems() {
         if (Row* row = GetItem<Row>(i)) SetItemFrame(*row, unusedFrame);
 }
 
+std::string Options_FilterScrollBox::BuildFilterExpression() const {
+    std::string expression;
+    for (int i = 0; const Row* row = GetItem<Row>(i); ++i)
+        if (row->state != Row::unused)
+            expression += (row->state == Row::wanted ? '|' : row->state == Row::demanded ? '&' : '!') + row->data;
+    return expression;
+}
+
 bool Options_FilterScrollBox::IsAnotherInUse(const Row& row) const {
     for (int i = 0; i < GetItemCount(); ++i)
         if (const Row* other = GetItem<Row>(i); other && other != &row && other->state != Row::unused)

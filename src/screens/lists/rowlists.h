@@ -49,6 +49,7 @@ class Options_FilterScrollBox : public Options_SelectableScrollBox {
 
     Row& AddRow(std::string_view text, int rowState);  // the text is its data too
     static int GetFrameOf(int rowState);
+    std::string BuildFilterExpression() const;  // "|GT&WET!OLD"
 
     bool allowAllOff = true;  // else a click that would leave every row unused does nothing
 

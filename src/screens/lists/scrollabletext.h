@@ -24,6 +24,7 @@ class Options_GenericScrollableText : public Options_ScrollingSelect {
     void LoadTextFile();
     std::string ExpandText();
     void FillLines(std::string_view text);
+    void ForgetSource() { sourceKey.clear(); }  // the next update makes the text anew
 
     uint32_t textColour = fontColour;
 

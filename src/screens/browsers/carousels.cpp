@@ -1,0 +1,190 @@
+#include "screens/browsers/carousels.h"
+
+#include "content/career/career.h"
+#include "content/catalogue/contentlists.h"
+#include "content/catalogue/filteredvehiclelist.h"
+#include "content/catalogue/trackcatalogue.h"
+#include "content/catalogue/vehiclecatalogue.h"
+#include "foundation/directoryscan.h"
+#include "foundation/folderregistry.h"
+#include "foundation/keyvalue.h"
+#include "foundation/text.h"
+#include "game/settings/plrfile.h"
+#include "screens/browsers/modcontent.h"
+#include "screens/menustate.h"
+
+namespace {
+
+using Item = Options_MouselessScrollBox::Item;
+
+constexpr std::string_view installedOverlay = "DEFAULT_KVN_INSTALLED.TGA";
+
+bool HasPart(std::string_view text, std::string_view part) { return FindTextNoCase(text, part) != text.npos; }
+
+template <class Test>
+int FindLastItem(const Options_MouselessScrollBox& box, int otherwise, Test test) {
+    for (int i = box.GetItemCount() - 1; i >= 0; --i)
+        if (test(*box.GetItem<Item>(i))) return i;
+    return otherwise;
+}
+
+// What the page before has handed over, else the profile's.
+std::string TakeOr(std::string& handedOver, const std::string& otherwise) {
+    return handedOver.empty() ? otherwise : std::exchange(handedOver, {});
+}
+
+}  // namespace
+
+// --- vehicles -------------------------------------------------------------------------------------
+
+void Options_VEHScrollBox::Rebuild() {
+    BeginRebuild();
+    files.clear();
+    ListOfferedVehicles();
+    std::optional<ArchivesBeside> archives;
+    std::string_view openFolder;
+    for (int i = 0; const VehicleEntry* vehicle = filteredVehicles.GetEntry(i); ++i) {
+        if (HasPart(vehicle->classes, "pacecar")) continue;
+        if (std::exchange(openFolder, vehicle->GetFolder()) != vehicle->GetFolder()) archives.emplace(vehicle->file);
+        AddPicture(std::to_string(i), std::string(vehicle->GetFolder()) + "icon.dds", vehicle->description,
+                   installedOverlay);
+        files.push_back(vehicle->file);
+    }
+    SelectCurrentVehicle();
+    LayoutItems();
+}
+
+bool Options_VEHScrollBox::SelectCurrentVehicle() {
+    const auto found =
+        std::ranges::find(files, TakeOr(menuState.AltPickedVehicleFile, playerFile->vehicleFile.current));
+    const int middle = GetItemCount() < GetVisibleCount() ? GetItemCount() / 2 : GetVisibleCount() / 2 - 1;
+    CentreOn(found == files.end() ? middle : int(found - files.begin()));
+    return found != files.end();
+}
+
+void Options_VEHScrollBox::Apply() {
+    if (menuState.PageOutAction == PageAction::cancel || !GetCurrentItem()) return;
+    const VehicleEntry* vehicle = GetVehicleEntry(FindVehicleIndex(files[size_t(currentIndex)]));
+    if (!vehicle) return;
+    if (std::exchange(menuState.PageOutAction, PageAction::normal) == PageAction::alternative) {
+        menuState.AltPickedVehicleFile = vehicle->file;
+        menuState.AltPickedTeam = menuState.PendingSelection = vehicle->team;
+        return;
+    }
+    filteredVehicles.SetPosition(LeadingInt(GetCurrentItem<Item>()->name));
+    playerFile->SetVehicle(vehicle->file);
+}
+
+// --- venues ---------------------------------------------------------------------------------------
+
+void Options_TrackScrollBox::Rebuild() {
+    BeginRebuild();
+    std::set<std::string> listed;
+    for (const TrackEntry* track : ListOfferedTracks()) {
+        const std::string icon = GetTrackProperty("VenueIcon", track->name).value_or("Needs a VenueIcon in GDB");
+        if (!listed.insert(icon).second) continue;
+        const std::optional<std::string> venue = GetTrackProperty("VenueName", track->name);
+        const ArchivesBeside archives(track->path);
+        Item& item = AddPicture(track->name, MakePath(Folder::locations, icon), venue.value_or(icon), installedOverlay);
+        item.title = venue.value_or("");
+    }
+    SelectCurrentVenue();
+    LayoutItems();
+}
+
+void Options_TrackScrollBox::SelectCurrentVenue() {
+    SelectTrackByName(TakeOr(menuState.PendingSelection, playerFile->sceneDescription.current));
+    const std::string venue = GetVenueName();
+    CentreOn(FindLastItem(*this, 0, [&](const Item& item) { return TextEqualNoCase(item.title, venue); }));
+}
+
+void Options_TrackScrollBox::SetCurrentItem(int index) {
+    Options_MouselessScrollBox::SetCurrentItem(index);
+    if (const Item* item = GetCurrentItem<Item>()) menuState.SelectedVenueName = item->title;
+}
+
+// --- mods -----------------------------------------------------------------------------------------
+
+void Options_KVNScrollBox::Rebuild() {
+    if (menuState.PageInAction == PageAction::cancel) {
+        menuState.PageInAction = PageAction::normal;
+        return;
+    }
+    BeginRebuild();
+    for (int i = 0; const std::optional<std::string> file = modManager.GetModFile(i); ++i) {
+        const std::string path = MakePath(Folder::mods, *file);
+        const ArchivesBeside archives(path);
+        KeyValueTree definition;
+        (void)definition.ReadFile(path);  // an unreadable one has no label
+        const auto text = [&](std::string_view key) { return std::string(definition.root.GetValue(key).value_or("")); };
+        AddPicture(*file, MakeModFileName(*file, "icon.dds"), text("Mod Name") + ' ' + text("Mod Version"),
+                   installedOverlay);
+    }
+    SelectCurrentMod();
+    fallbackIndex = currentIndex;
+    LayoutItems();
+}
+
+// Among mods whose names hold each other the loaded one goes first, or merely leaving the page would load
+// another.
+void Options_KVNScrollBox::SelectCurrentMod() {
+    const std::string& file = playerFile->gameDescription.current;
+    const int similar = FindLastItem(*this, GetItemCount() / 2, [&](const Item& item) {
+        return item.name.find(StripExtension(file)) != item.name.npos;
+    });
+    CentreOn(FindLastItem(*this, similar, [&](const Item& item) { return TextEqualNoCase(item.name, file); }));
+    PublishHighlight();
+}
+
+void Options_KVNScrollBox::PublishHighlight() {
+    const Item* item = GetCurrentItem<Item>();
+    menuState.HighlightedKVNFile = item ? item->name : "";
+    highlightedIndex = currentIndex;
+}
+
+void Options_KVNScrollBox::Update() {
+    Options_MouselessScrollBox::Update();
+    if (currentIndex != highlightedIndex) PublishHighlight();
+}
+
+void Options_KVNScrollBox::Apply() {
+    if (menuState.PageOutAction == PageAction::cancel || !GetCurrentItem()) return;
+    if (!ChooseMod(currentIndex)) {
+        playerFile->gameDescription.Set("XXXX");
+        modManager.SelectMod(fallbackIndex, true);
+    }
+    career.GrantAllVehicles();
+}
+
+// --- showrooms ------------------------------------------------------------------------------------
+
+void Options_ShowroomScrollBox::Rebuild() {
+    BeginRebuild();
+    const std::string folder = MakePath(Folder::showroom);
+    const ArchivesBeside archives(folder);
+    DirectoryScan showrooms;
+    ScanWithCoreFolder(folder, "*.mas", showrooms);
+    for (const std::string& path : showrooms) {
+        const std::string_view file = GetPathFileName(path), stem = StripExtension(file);
+        AddPicture(file, folder + std::string(stem) + ".tga", stem, "DEFAULT_KVN_INSTALLED_OUT.TGA");
+    }
+    SelectCurrentShowroom();
+    LayoutItems();
+}
+
+void Options_ShowroomScrollBox::SelectCurrentShowroom() {
+    const std::string& chosen = playerFile->showroom.current;
+    const int similar = FindLastItem(*this, GetItemCount() / 2, [&](const Item& item) {
+        return HasPart(item.name, chosen) || HasPart(chosen, item.name);
+    });
+    CentreOn(FindLastItem(*this, similar, [&](const Item& item) { return TextEqualNoCase(item.name, chosen); }));
+}
+
+void Options_ShowroomScrollBox::Apply() {
+    constexpr float atOnce = 0.01f;  // s
+    const Item* item = GetCurrentItem<Item>();
+    if (menuState.PageOutAction == PageAction::cancel || !item || item->name == playerFile->showroom.current) return;
+    menuState.ShowroomReloadDelay = atOnce;
+    menuState.ShowroomLiveryOnly = false;
+    playerFile->showroom.Set(item->name);
+}

@@ -1,0 +1,48 @@
+// The carousels of vehicles, venues, mods and showrooms. What stands in the middle is taken when the page is
+// left.
+#pragma once
+
+#include "screens/lists/carousel.h"
+
+class Options_VEHScrollBox : public Options_MouselessScrollBox {
+  public:
+    void Apply() override;
+    void Rebuild() override;
+
+    bool SelectCurrentVehicle();  // false when it is not among the items
+
+  private:
+    std::vector<std::string> files;  // of the items
+};
+
+// It only names the venue, in `SelectedVenueName`: a list of that venue's layouts chooses the track.
+class Options_TrackScrollBox : public Options_MouselessScrollBox {
+  public:
+    void SetCurrentItem(int index) override;
+    void Rebuild() override;
+
+    void SelectCurrentVenue();
+};
+
+class Options_KVNScrollBox : public Options_MouselessScrollBox {
+  public:
+    void Apply() override;
+    void Update() override;
+    void Rebuild() override;
+
+    void SelectCurrentMod();
+
+  private:
+    void PublishHighlight();
+
+    int highlightedIndex = -1;
+    int fallbackIndex = -1;  // is loaded when the chosen one cannot be
+};
+
+class Options_ShowroomScrollBox : public Options_MouselessScrollBox {
+  public:
+    void Apply() override;
+    void Rebuild() override;
+
+    void SelectCurrentShowroom();
+};

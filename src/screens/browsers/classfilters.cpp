@@ -1,0 +1,94 @@
+#include "screens/browsers/classfilters.h"
+
+#include "content/catalogue/filteredvehiclelist.h"
+#include "content/catalogue/vehicleentry.h"
+#include "foundation/text.h"
+#include "game/settings/plrfile.h"
+#include "screens/browsers/textbrowsers.h"
+#include "screens/frontend.h"
+#include "screens/menustate.h"
+
+namespace {
+
+using List = FilteredVehicleList;
+using Row = Options_FilterScrollBox::Row;
+
+// In the states that the filter of the shared list gives them. The safety car's is never among them.
+void ListClasses(Options_FilterScrollBox& box, std::optional<int> textOffset = {}) {
+    RefreshVehicleFilter();
+    box.ClearItems();
+    for (size_t i = 0; i < filteredVehicles.classNames.size(); ++i) {
+        const std::string& name = filteredVehicles.classNames[i];
+        const int state = filteredVehicles.classFlags[i];
+        if (name.empty() || IsAIClassWord(name)) continue;
+        Row& row = box.AddRow(name, state != 0 ? state : int(Row::unused));
+        row.leftMargin = textOffset.value_or(row.leftMargin);
+    }
+    box.lastHoveredRow = -1;
+    box.LayoutItems();
+}
+
+}  // namespace
+
+// --- the player's classes -------------------------------------------------------------------------
+
+void Options_VehicleFilterSB::Initialize() {
+    Options_FilterScrollBox::Initialize();
+    SelectVehiclesByFilter(filteredVehicles);
+    filteredVehicles.Build(filteredVehicles.allClassesExpression, List::excludeAIOnly);
+    ListClasses(*this);
+}
+
+int Options_VehicleFilterSB::OnMousePress() {
+    allowAllOff = true;
+    const int answer = Options_FilterScrollBox::OnMousePress();
+    const std::string filter = BuildFilterExpression();
+    if (auto* vehicles = GetUniqueWidget<Options_VehicleList>(APP_Unique_Selbox_VehicleFileList)) {
+        vehicles->classFilter = filter;
+        vehicles->FillList();
+    }
+    filteredVehicles.Build(filter, List::excludeAIOnly);
+    return answer;
+}
+
+// --- the opponents' classes -----------------------------------------------------------------------
+
+void Options_OpponentsFilterSB::Initialize() {
+    constexpr int textOffset = 40;
+    Options_FilterScrollBox::Initialize();
+    SelectVehiclesByFilter(filteredVehicles);
+    filteredVehicles.Build(playerFile->GetVehicleFilter(), List::excludeNoAI);
+    ListClasses(*this, textOffset);
+}
+
+void Options_OpponentsFilterSB::OnPageEnter() {
+    scrollOffset = 0;
+    enteredMode = playerFile->GetGameMode();
+    playerFile->Current().allowedVehicles.Set(std::string(playerFile->mode[enteredMode].allowedVehicles.current));
+    Initialize();
+}
+
+int Options_OpponentsFilterSB::OnMousePress() {
+    const int answer = Options_FilterScrollBox::OnMousePress();
+    filteredVehicles.Build(BuildFilterExpression(), List::excludeNoAI);
+    playerFile->Current().allowedVehicles.Set(filteredVehicles.filterText);
+    return answer;
+}
+
+void Options_OpponentsFilterSB::Apply() {
+    playerFile->mode[enteredMode].allowedVehicles.Set(std::string(playerFile->GetVehicleFilter()));
+}
+
+// --- toggles --------------------------------------------------------------------------------------
+
+int32_t* Options_ToggleShowOnlyOwned::GetValuePointer() { return &menuState.ShowOnlyOwned; }
+
+int Options_ToggleShowOnlyOwned::OnClick() {
+    screens->ShowPage(screens->GetCurrentPage(), false);  // entering it again fills the tree anew
+    return handled;
+}
+
+void Options_ToggleFiltersRelevent::SyncState() {
+    const bool relevant = !mpFile->filterPasswordServers;
+    if (relevant != IsClicked()) SetClicked(relevant);
+}

@@ -1,0 +1,64 @@
+#include "screens/browsers/modcontent.h"
+
+#include "content/catalogue/filteredtracklist.h"
+#include "content/catalogue/filteredvehiclelist.h"
+#include "content/catalogue/trackcatalogue.h"
+#include "foundation/folderregistry.h"
+#include "foundation/keyvalue.h"
+#include "foundation/masmanager.h"
+#include "foundation/text.h"
+#include "content/career/career.h"
+#include "screens/menustate.h"
+#include "game/settings/plrfile.h"
+#include "screens/gamemessage.h"
+#include "content/catalogue/contentlists.h"
+#include "content/catalogue/vehiclecatalogue.h"
+
+bool ChooseMod(int index) {
+    const int before = modManager.current;
+    if (!modManager.GetModFile(index)) return false;
+    if (!modManager.SelectMod(index, true)) {
+        ShowGameMessage(TranslateText("This series cannot be loaded:") + ' ' + modManager.GetName(index), false);
+        modManager.Select(before);
+        return false;
+    }
+    SelectTrackByFile(playerFile->sceneFile.current);
+    SetCurrentTrackFiles(*playerFile);
+    ListOfferedVehicles();
+    if (filteredVehicles.SelectByFile(playerFile->vehicleFile.current))
+        SelectVehicleByPath(playerFile->vehicleFile.current);
+    return true;
+}
+
+void ChooseSkin(const VehicleEntry& vehicle, const VehicleSkin& skin) {
+    SetSelectedSkin(skin.texture);
+    if (CareerVehicle* owned = career.FindVehicle(vehicle.file)) owned->Skin = skin.texture;
+    menuState.ShowroomRefreshRequest = menuState.ShowroomLiveryOnly = true;
+}
+
+std::vector<const TrackEntry*> ListOfferedTracks(std::optional<std::string_view> venue) {
+    FilteredTrackList list;
+    BuildFilteredTrackList(list, contentSettings.root.GetValue("Track Filter").value_or("*"), venue);
+    std::vector<const TrackEntry*> tracks;
+    for (const FilteredTrackList::Item& item : list.items) tracks.push_back(GetTrackEntry(item.trackIndex));
+    return tracks;
+}
+
+int ListOfferedVehicles() {
+    const std::string filter(contentSettings.root.GetValue("Vehicle Filter").value_or("*"));
+    return filteredVehicles.Build(filter + "!AI_ONLY !PACECAR", 0);
+}
+
+std::string GetTrackText(const TrackEntry& track, std::string_view key) {
+    return GetTrackProperty(key, track.name).value_or("");
+}
+
+std::string MakeModFileName(std::string_view modFile, std::string_view ending) {
+    return MakePath(Folder::mods, StripExtension(modFile)).append(ending);
+}
+
+ArchivesBeside::ArchivesBeside(std::string_view file) {
+    if (const std::string_view folder = StripToFolder(file); !folder.empty()) OpenFolderArchives(folder);
+}
+
+ArchivesBeside::~ArchivesBeside() { ClosePackageArchives(); }

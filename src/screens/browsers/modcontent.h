@@ -1,0 +1,34 @@
+// What the loaded mod offers the browsers and their pictures.
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+struct TrackEntry;
+struct VehicleEntry;
+struct VehicleSkin;
+
+// Loads that mod of the manager's list, and gives the player a track and a vehicle of it. False, with a
+// message, when it cannot be loaded.
+bool ChooseMod(int index);
+void ChooseSkin(const VehicleEntry& vehicle, const VehicleSkin& skin);  // the career remembers it
+
+// Those that pass its "Track Filter".
+[[nodiscard]] std::vector<const TrackEntry*> ListOfferedTracks(std::optional<std::string_view> venue = {});
+// Into the shared list: those that pass its "Vehicle Filter" and that the player may drive. Gives their number.
+int ListOfferedVehicles();
+// Of a track's database; empty without the key.
+[[nodiscard]] std::string GetTrackText(const TrackEntry& track, std::string_view key);
+// A file that belongs to a mod: "Cup.kvn" and "icon.dds" give the mod folder's "Cupicon.dds".
+[[nodiscard]] std::string MakeModFileName(std::string_view modFile, std::string_view ending);
+
+// Keeps the archives beside a file open while it lives.
+class ArchivesBeside {
+  public:
+    explicit ArchivesBeside(std::string_view file);
+    ~ArchivesBeside();
+    ArchivesBeside(const ArchivesBeside&) = delete;
+    ArchivesBeside& operator=(const ArchivesBeside&) = delete;
+};

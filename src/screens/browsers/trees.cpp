@@ -1,0 +1,203 @@
+#include "screens/browsers/trees.h"
+
+#include "content/career/career.h"
+#include "content/catalogue/contentlists.h"
+#include "content/catalogue/filterexpression.h"
+#include "content/catalogue/trackcatalogue.h"
+#include "content/catalogue/vehiclecatalogue.h"
+#include "foundation/text.h"
+#include "game/settings/plrfile.h"
+#include "screens/browsers/modcontent.h"
+#include "screens/menustate.h"
+#include "ui/builder/prompts.h"
+#include "ui/script/scriptlines.h"
+#include "ui/script/scriptwriter.h"
+#include "vehicledata/upgrades/vehicleupgrades.h"
+
+// --- trees of paths -------------------------------------------------------------------------------
+
+std::optional<std::string_view> SplitLastPathElement(std::string_view& path) {
+    const size_t comma = path.rfind(',');
+    if (comma == path.npos) return std::nullopt;
+    return std::exchange(path, path.substr(0, comma)).substr(comma + 1);
+}
+
+void Options_PathTreeScrollBox::Clear() {
+    ClearItems();
+    lastPath.clear();
+    lastHoveredRow = -1;
+    scrollOffset = 0;
+}
+
+int Options_PathTreeScrollBox::AddHeaders(std::string_view path) {
+    constexpr size_t deepest = Row::leafLevel - 1;
+    std::vector<std::string> elements;
+    while (!path.empty() && elements.size() < deepest) {
+        const std::string_view element = path.substr(0, path.find(','));
+        path.remove_prefix(std::min(element.size() + 1, path.size()));
+        if (!element.empty()) elements.emplace_back(TrimBlanks(element));
+    }
+    for (auto element = std::ranges::mismatch(elements, lastPath).in1; element != elements.end(); ++element)
+        AddRow(int(element - elements.begin()), *element);
+    lastPath = std::move(elements);
+    return int(lastPath.size());
+}
+
+int Options_PathTreeScrollBox::FindLeaf(bool (*equal)(std::string_view, std::string_view),
+                                        std::string_view data) const {
+    for (int i = 0; const Row* row = GetItem<Row>(i); ++i)
+        if (row->IsLeaf() && equal(row->data, data)) return i;
+    return -1;
+}
+
+const Options_PathTreeScrollBox::Row* Options_PathTreeScrollBox::GetSelectedLeaf() const {
+    for (int i = 0; const Row* row = GetItem<Row>(i); ++i)
+        if (row->IsLeaf() && row->state == Row::on) return row;
+    return nullptr;
+}
+
+void Options_PathTreeScrollBox::Reveal(int index) {
+    currentIndex = index;
+    int linesAbove = 0;
+    if (Row* row = GetItem<Row>(index); row && row->IsLeaf()) {
+        SetItemFrame(*row, selectedLeafFrame);
+        for (int depth = row->GetDepth(); (row = GetItem<Row>(--index));) {
+            if (row->GetDepth() > depth) continue;  // under a header that stays closed
+            ++linesAbove;
+            if (row->GetDepth() == depth) continue;
+            depth = row->GetDepth();
+            SetItemFrame(*row, openHeaderFrame);
+        }
+    }
+    LayoutItems();
+    ScrollTo(linesAbove * GetRowPitch());
+}
+
+int Options_PathTreeScrollBox::OnMousePress() {
+    const int answer = Options_TreeScrollBox::OnMousePress();
+    if (const Row* row = GetItemAtPointer<Row>(); row && row->IsLeaf() && !disabled) OnLeafSelected(*row);
+    return answer;
+}
+
+// --- teams ----------------------------------------------------------------------------------------
+
+void Options_VehicleListTreeScrollBox::Clear() {
+    Options_PathTreeScrollBox::Clear();
+    lastLeafText.clear();
+}
+
+void Options_VehicleListTreeScrollBox::AddVehicle(const VehicleEntry& vehicle) {
+    std::string_view path = vehicle.category;
+    const std::optional<std::string_view> team = SplitLastPathElement(path);
+    const int depth = AddHeaders(path);
+    if (!team) return;
+    const std::string text = vehicle.fullTeamName.empty() ? vehicle.team : vehicle.fullTeamName;
+    if (std::exchange(lastLeafText, text) != text) AddRow(Row::leafLevel + depth, text, *team);
+}
+
+void Options_VehicleListTreeScrollBox::FillTree() {
+    Clear();
+    teamManager.Rebuild(multiplayer);
+    const bool onlyOwned = menuState.ShowOnlyOwned && !multiplayer;
+    if (onlyOwned) {
+        career.SortVehicles();
+        for (const auto& owned : career.vehicles)
+            if (const VehicleEntry* vehicle = owned->GetEntry();
+                vehicle && ParseFilterExpression(vehicle->GetClassText(), "*!AI_ONLY!PaceCar"))
+                AddVehicle(*vehicle);
+    } else {
+        for (int i = 0; i < teamManager.GetListedCount(); ++i)
+            if (const VehicleEntry* vehicle = teamManager.FindVehicleOfTeam(i)) AddVehicle(*vehicle);
+    }
+    IndentRows();
+    SelectTeam(multiplayer || onlyOwned);
+}
+
+void Options_VehicleListTreeScrollBox::SelectTeam(bool profileFilter) {
+    const std::string picked = std::exchange(menuState.AltPickedTeam, {});
+    int index = FindLeaf([](std::string_view a, std::string_view b) { return a == b; },
+                         picked.empty() ? playerFile->team.current : picked);
+    if (index < 0) {
+        index = FindLeaf([](std::string_view, std::string_view) { return true; }, {});
+        if (index >= 0) teamManager.SelectByName(GetItem<Row>(index)->data, profileFilter);
+    }
+    Reveal(index);
+}
+
+void Options_VehicleListTreeScrollBox::OnLeafSelected(const Row& leaf) { menuState.VehicleListTeam = leaf.data; }
+
+void Options_VehicleListTreeScrollBox::Update() {
+    Options_PathTreeScrollBox::Update();
+    if (multiplayer && mpFile->received.fixedUpgrades) ShowFixedUpgrades();
+}
+
+// The player's vehicle races with the package of its class, and is shown with it.
+void Options_VehicleListTreeScrollBox::ShowFixedUpgrades() {
+    const CareerVehicle* owned = career.FindVehicle(playerFile->vehicleFile.current);
+    const VehicleEntry* vehicle = owned ? owned->GetEntry() : nullptr;
+    if (!vehicle || !vehicle->upgrades) return;
+    const UpgradeClass* package = vehicle->upgrades->FindClass(vehicle->upgrades->DetermineClass(owned->upgrades));
+    const auto same = [](const UpgradeListEntry& a, const UpgradeListEntry& b) {
+        return a.name == b.name && a.installed == b.installed;
+    };
+    if (!package || std::ranges::equal(package->aiList.entries, menuState.currentUpgrades.entries, same)) return;
+    menuState.currentUpgrades = package->aiList;
+    menuState.ShowroomRefreshRequest = true;
+}
+
+void Options_VehicleListTreeScrollBox::IndentRows() {
+    for (int i = 0; Row* row = GetItem<Row>(i); ++i) row->leftMargin = textOffset;
+}
+
+bool Options_VehicleListTreeScrollBox::ReadCustomData(ScriptLines& lines) {
+    while (lines.NextInBlock()) lines.Ints("TEXTOFFSET", textOffset);
+    return true;
+}
+
+bool Options_VehicleListTreeScrollBox::WriteCustomData(ScriptWriter& out) const {
+    out.BeginCustomData();
+    out.WriteLine(FormatText("TEXTOFFSET=%d", textOffset));
+    out.EndBlock();
+    return true;
+}
+
+bool Options_VehicleListTreeScrollBox::EditCustomData() {
+    constexpr size_t mostDigits = 4;
+    const std::string typed =
+        PromptForText(std::to_string(textOffset), "Enter number of pixels to offset text", mostDigits);
+    if (!typed.empty()) textOffset = LeadingInt(typed);
+    IndentRows();
+    return true;
+}
+
+// --- tracks ---------------------------------------------------------------------------------------
+
+void Options_TrackListTreeScrollBox::AddTrack(std::string_view venue, std::string_view event) {
+    AddRow(Row::leafLevel + AddHeaders(venue), event, event);
+}
+
+void Options_TrackListTreeScrollBox::FillTree() {
+    Clear();
+    if (!menuState.PendingSelection.empty()) SelectTrackByEventName(std::exchange(menuState.PendingSelection, {}));
+    for (const TrackEntry* track : ListOfferedTracks())
+        AddTrack(GetTrackText(*track, "VenueName"), GetTrackText(*track, "EventName"));
+    Reveal(std::max(FindLeaf(TextEqualNoCase, GetEventName()), 0));
+}
+
+void Options_TrackListTreeScrollBox::OnPageEnter() {
+    SelectTrackByFile(playerFile->sceneFile.current);
+    FillTree();
+}
+
+void Options_TrackListTreeScrollBox::OnLeafSelected(const Row& leaf) { SelectTrackByEventName(leaf.data); }
+
+void Options_TrackListTreeScrollBox::Apply() {
+    const PageAction action = std::exchange(menuState.PageOutAction, PageAction::normal);
+    const Row* leaf = GetSelectedLeaf();
+    if (!leaf || action == PageAction::cancel) return SelectTrackByFile(playerFile->sceneFile.current);
+    if (!TextEqualNoCase(leaf->data, GetEventName())) SelectTrackByEventName(leaf->data);  // names may repeat
+    if (action == PageAction::normal)
+        SetCurrentTrackFiles(*playerFile);
+    else if (const TrackEntry* track = GetCurrentTrackEntry())
+        menuState.PendingSelection = track->name;
+}

@@ -1,0 +1,72 @@
+// The trees of teams by their categories, and of tracks by their venues.
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "screens/lists/rowlists.h"
+
+struct VehicleEntry;
+
+// Cuts a path at its last comma and gives what stood behind it; none without a comma.
+std::optional<std::string_view> SplitLastPathElement(std::string_view& path);
+
+// Is filled leaf by leaf, each with the path of its headers: "Cars, Open".
+class Options_PathTreeScrollBox : public Options_TreeScrollBox {
+  public:
+    int OnMousePress() override;
+    virtual void Clear();
+
+    const Row* GetSelectedLeaf() const;
+
+  protected:
+    virtual void OnLeafSelected(const Row& leaf) = 0;  // by a click
+
+    int AddHeaders(std::string_view path);  // those that the last path lacked; gives the depth below them
+    int FindLeaf(bool (*equal)(std::string_view, std::string_view), std::string_view data) const;  // or -1
+    void Reveal(int index);  // selects the row, opens the headers above it and scrolls to it
+
+  private:
+    std::vector<std::string> lastPath;
+};
+
+// A click hands the team to the vehicle list.
+class Options_VehicleListTreeScrollBox : public Options_PathTreeScrollBox {
+  public:
+    explicit Options_VehicleListTreeScrollBox(bool forMultiplayer) : multiplayer(forMultiplayer) {}
+
+    bool ReadCustomData(ScriptLines& lines) override;
+    bool WriteCustomData(ScriptWriter& out) const override;
+    bool EditCustomData() override;
+    void OnPageEnter() override { FillTree(); }
+    void Update() override;
+    void Clear() override;
+
+    void FillTree();
+    void AddVehicle(const VehicleEntry& vehicle);
+
+  private:
+    void OnLeafSelected(const Row& leaf) override;
+    void SelectTeam(bool profileFilter);
+    void ShowFixedUpgrades();
+    void IndentRows();
+
+    bool multiplayer;
+    int32_t textOffset = 40;
+    std::string lastLeafText;
+};
+
+// A click makes the track current; it is the player's when the page is left.
+class Options_TrackListTreeScrollBox : public Options_PathTreeScrollBox {
+  public:
+    void OnPageEnter() override;
+    void Apply() override;
+
+    void FillTree();
+    void AddTrack(std::string_view venue, std::string_view event);
+
+  private:
+    void OnLeafSelected(const Row& leaf) override;
+};

@@ -1,0 +1,87 @@
+#include "screens/content/descriptions.h"
+
+#include "content/catalogue/contentlists.h"
+#include "content/catalogue/trackcatalogue.h"
+#include "content/catalogue/vehiclecatalogue.h"
+#include "foundation/folderregistry.h"
+#include "foundation/keyvalue.h"
+#include "foundation/smartfile.h"
+#include "foundation/text.h"
+#include "foundation/tracelog.h"
+#include "game/settings/plrfile.h"
+#include "screens/content/vehiclefigures.h"
+
+// --- the vehicle ----------------------------------------------------------------------------------
+
+// Upgrades, distance and units change on other pages.
+void Options_VehicleDescription::OnPageEnter() { ForgetSource(); }
+
+std::string Options_VehicleDescription::GetSourceKey() {
+    const VehicleEntry* vehicle = GetCurrentVehicleEntry();
+    return vehicle ? vehicle->description + vehicle->file : "";
+}
+
+std::string Options_VehicleDescription::ExpandTag(std::string_view tag) {
+    const VehicleEntry* vehicle = GetCurrentVehicleEntry();
+    if (!vehicle) return {};
+    const std::string value = ReadVehicleKey(*vehicle, tag);
+    return value.empty() ? DescribeVehicleFigure(*vehicle, tag) : value;
+}
+
+// --- the track ------------------------------------------------------------------------------------
+
+// Not every track has a name for its race.
+std::string Options_TrackScrollDescription::GetSourceKey() {
+    const TrackEntry* track = GetCurrentTrackEntry();
+    return track ? ExpandTag("GrandPrixName") + track->name : "";
+}
+
+std::string Options_TrackScrollDescription::ExpandTag(std::string_view tag) {
+    return GetTrackProperty(tag).value_or("");
+}
+
+bool Options_TrackScrollDescription::IsTag(std::string_view tag) { return GetTrackProperty(tag).has_value(); }
+
+// --- skin and helmet ------------------------------------------------------------------------------
+
+std::string Options_SkinDescription::GetSourceKey() { return playerFile->playerLivery; }
+
+std::string Options_SkinDescription::FillText() {
+    const VehicleEntry* vehicle = GetVehicleEntry(FindVehicleIndex(playerFile->vehicleFile.current));
+    if (!vehicle) return {};
+    for (const VehicleSkin& skin : vehicle->skins) {
+        if (!TextEqualNoCase(skin.texture, playerFile->playerLivery.current)) continue;
+        std::string text = TranslateText("Painted by: ") + skin.painter + '\n';
+        for (const std::string& line : skin.extraLines) text += line + '\n';
+        return text;
+    }
+    return {};
+}
+
+std::string Options_HelmetDescription::GetSourceKey() { return playerFile->helmet; }
+
+// The profile may name the helmet with or without its picture's extension.
+std::string Options_HelmetDescription::FillText() {
+    const std::string& helmet = playerFile->helmet.current;
+    SmartFile file;
+    if (helmet.empty() || (!file.OpenRead(MakePath(Folder::helmets, helmet + ".txt")) &&
+                           !file.OpenRead(helmetManager.FindHelmetFile(helmet) + ".txt")))
+        return {};
+    std::string text;
+    for (std::string line; file.Gets(line);) text += line + '\n';
+    return text;
+}
+
+// --- the mod --------------------------------------------------------------------------------------
+
+void Options_KVNDescription::Initialize() {
+    FillLines("OK! name\tversion\n");
+    SetSelectable(false);
+}
+
+std::string Options_KVNDescription::ExpandTag(std::string_view tag) {
+    const std::string file = MakePath(Folder::mods, playerFile->gameDescription.current);
+    KeyValueTree definition;
+    if (!definition.ReadFile(file)) TRACE(1, "Could not open %s", file.c_str());
+    return std::string(definition.root.GetValue(tag).value_or(""));
+}

@@ -1,0 +1,149 @@
+#include "screens/content/pickers.h"
+
+#include "content/career/career.h"
+#include "content/catalogue/contentlists.h"
+#include "content/catalogue/filteredvehiclelist.h"
+#include "content/catalogue/vehiclecatalogue.h"
+#include "foundation/text.h"
+#include "game/settings/plrfile.h"
+#include "screens/browsers/modcontent.h"
+#include "screens/menustate.h"
+
+namespace {
+
+int Wrap(int index, int count) { return index < 0 ? count - 1 : index >= count ? 0 : index; }
+
+void ListVehiclesOfTeam() {
+    filteredVehicles.Build(filteredVehicles.allClassesExpression, FilteredVehicleList::excludeAIOnly,
+                           playerFile->team.current);
+}
+
+}  // namespace
+
+void Options_PickerSB::OnPageEnter() {
+    Options_SpinBox::OnPageEnter();
+    TakeProfileValue();
+    Refresh();
+}
+
+void Options_PickerSB::Step(bool up) {
+    if (GetCount() == 0) return;
+    Choose(Wrap(GetIndex() + (up ? -1 : 1), GetCount()));
+    Refresh();
+}
+
+void Options_PickerSB::Refresh() {
+    constexpr int longestName = 62;
+    SetText(GetCount() > 0 ? CopyStringN(GetEntryName(Wrap(GetIndex(), GetCount())), longestName) : "");
+}
+
+// --- series ---------------------------------------------------------------------------------------
+
+void Options_SeriesSB::TakeProfileValue() {
+    const std::string file = playerFile->gameDescription;
+    file.empty() ? ChooseMod(0) : modManager.FindModFile(file, true);
+}
+
+int Options_SeriesSB::GetCount() const { return modManager.GetCount(); }
+int Options_SeriesSB::GetIndex() const { return modManager.current; }
+std::string Options_SeriesSB::GetEntryName(int index) const { return modManager.GetName(index); }
+void Options_SeriesSB::Choose(int index) { ChooseMod(index); }
+
+// --- teams ----------------------------------------------------------------------------------------
+
+void Options_TeamSB::Initialize() {
+    Options_PickerSB::Initialize();
+    teamManager.Rebuild(false);
+}
+
+void Options_TeamSB::TakeProfileValue() {
+    teamManager.Rebuild(false);
+    const std::string team = playerFile->team;
+    team.empty() ? teamManager.SelectTeamAt(0, false) : teamManager.SelectByName(team, false);
+    ListVehiclesOfTeam();
+}
+
+int Options_TeamSB::GetCount() const { return teamManager.GetListedCount(); }
+int Options_TeamSB::GetIndex() const { return teamManager.current; }
+std::string Options_TeamSB::GetEntryName(int index) const { return teamManager.GetListedName(index); }
+
+void Options_TeamSB::Choose(int index) {
+    teamManager.SelectTeamAt(index, false);
+    ListVehiclesOfTeam();
+}
+
+// --- vehicles -------------------------------------------------------------------------------------
+
+void Options_VehicleSB::TakeProfileValue() {
+    ListVehiclesOfTeam();
+    RefreshVehicleFilter();
+    filteredVehicles.SelectByFile(playerFile->vehicleFile.current);
+}
+
+int Options_VehicleSB::GetCount() const { return filteredVehicles.GetCount(); }
+int Options_VehicleSB::GetIndex() const { return std::max(std::min(filteredVehicles.position, GetCount() - 1), 0); }
+std::string Options_VehicleSB::GetEntryName(int index) const { return filteredVehicles.GetEntry(index)->description; }
+
+void Options_VehicleSB::Choose(int index) {
+    filteredVehicles.SetPosition(index);
+    Refresh();
+    ValidateSelectedSkin();
+}
+
+void Options_VehicleSB::Refresh() {
+    const VehicleEntry* vehicle = filteredVehicles.GetEntry(GetIndex());
+    if (vehicle && vehicle->file != playerFile->vehicleFile.current) playerFile->SetVehicle(vehicle->file);
+    Options_PickerSB::Refresh();
+}
+
+// --- helmets and nationalities --------------------------------------------------------------------
+
+Options_HelmetSB::Options_HelmetSB() : Options_NamePickerSB(helmetManager, playerFile->helmet) {}
+Options_NationalitySB::Options_NationalitySB() : Options_NamePickerSB(nationalityManager, playerFile->nationality) {}
+
+void Options_NamePickerSB::TakeProfileValue() {
+    if (setting.current.empty())
+        manager.Select(0);
+    else
+        manager.SelectByName(setting.current);
+}
+
+int Options_NamePickerSB::GetCount() const { return manager.GetCount(); }
+int Options_NamePickerSB::GetIndex() const { return manager.current; }
+std::string Options_NamePickerSB::GetEntryName(int index) const { return manager.GetName(index); }
+void Options_NamePickerSB::Choose(int index) { manager.Select(index); }
+
+// --- skins ----------------------------------------------------------------------------------------
+
+void Options_SkinSelect::OnPageEnter() {
+    Options_SpinBox::OnPageEnter();
+    strings.clear();
+    shownLivery = playerFile->playerLivery;
+    const VehicleEntry* vehicle = FindVehicleEntry(playerFile->vehicleFile.current);
+    if (!vehicle) return;
+    const CareerVehicle* owned = career.FindVehicle(vehicle->file);
+    index = 0;
+    for (const VehicleSkin& skin : vehicle->skins) {
+        const bool worn = owned && !owned->Skin.empty()
+                              ? skin.texture == owned->Skin
+                              : FindTextNoCase(skin.texture, vehicle->defaultLivery) != std::string::npos;
+        if (worn) index = int(strings.size());
+        AddString(skin.name);
+    }
+    SetText(GetString(index));
+}
+
+void Options_SkinSelect::Step(bool up) {
+    const VehicleEntry* vehicle = FindVehicleEntry(playerFile->vehicleFile.current);
+    if (!vehicle || strings.size() < 2 || strings.size() != vehicle->skins.size()) return;
+    index = Wrap(index + (up ? 1 : -1), int(strings.size()));
+    SetText(GetString(index));
+    shownLivery = vehicle->skins[size_t(index)].texture;
+    ChooseSkin(*vehicle, vehicle->skins[size_t(index)]);
+}
+
+void Options_SkinSelect::UpdateInput() {
+    const bool reloaded = std::exchange(menuState.skinReloadRequest, false);
+    if (reloaded) menuState.ShowroomRefreshRequest = true;
+    if (reloaded || shownLivery != playerFile->playerLivery.current) OnPageEnter();
+}

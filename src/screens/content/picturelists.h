@@ -1,0 +1,45 @@
+// Lists of pictures from which a mod, a vehicle or a track is picked. CAPTION1 is an item's "width,height".
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "screens/lists/picturelist.h"
+
+// A click loads the mod.
+class Options_KVNPictureList : public Options_DynamicPictureList {
+  public:
+    void Initialize() override;
+    void OnPageEnter() override { Initialize(); }
+    void AfterUpdate() override;
+    void OnSelectionChanged(int index) override;
+};
+
+// The whole catalogue; a click gives the player the vehicle.
+class Options_VEHPictureList : public Options_DynamicPictureList {
+  public:
+    void Initialize() override;
+    void OnPageEnter() override { Initialize(); }
+    void OnSelectionChanged(int index) override;
+};
+
+// All but the selected picture are grey. Its track is the player's when the page is left.
+class Options_TrackPictureList : public Options_DynamicPictureList {
+  public:
+    enum Kind { layouts, venues };  // those of `SelectedVenueName`; the first track of each
+    explicit Options_TrackPictureList(Kind listKind);
+
+    void Initialize() override;
+    void OnPageEnter() override { Initialize(); }
+    void Update() override;
+    void Apply() override;
+    void OnSelectionChanged(int index) override;
+
+  private:
+    void ListVenues(MenuSize size);
+    void ListLayouts(MenuSize size);
+
+    Kind kind;
+    std::string shownVenue;
+    std::vector<std::string> trackNames;  // of the items
+};

@@ -1,0 +1,45 @@
+#include "screens/selection/teamdriverbutton.h"
+
+#include "content/career/career.h"
+#include "content/catalogue/filteredvehiclelist.h"
+#include "content/catalogue/vehiclecatalogue.h"
+#include "game/settings/plrfile.h"
+#include "multiplayer/netcomm.h"
+#include "screens/gamemessage.h"
+#include "ui/menuresult.h"
+
+namespace {
+bool IsClient() { return netComm->GetNetworkRole() == NetworkRole::client; }
+}  // namespace
+
+void Options_TeamDriverButton::UpdateButton() {
+    if (playerFile->GetGameMode() != multiplayerMode) return;
+    if (IsClient()) SelectVehicleByPath(playerFile->vehicleFile.current);
+    const bool nothingToDrive = !IsClient() && filteredVehicles.GetCount() == 0;
+    if (nothingToDrive != disabled) SetDisabled(nothingToDrive);
+}
+
+int Options_TeamDriverButton::OnClick() {
+    const ProfileMode mode = playerFile->GetGameMode();
+    if (mode == grandPrixMode) {
+        GoToPage("SELECTCIRCUITPAGE");
+    } else if (mode == championshipMode) {
+        career.SelectSeason(playerFile->season.current);
+        GoToPage("CH_RESUME");
+    } else if (mode == multiplayerMode && IsClient()) {
+        EnterHostsSession();
+    } else if (mode == multiplayerMode) {
+        mpFile->defaultGameName.Set("");
+        GoToPage("MPRULESSETTINGS");
+    }
+    return refused;  // it has chosen the next page itself
+}
+
+// The host may have moved on to another track while the player chose.
+void Options_TeamDriverButton::EnterHostsSession() {
+    const std::optional<NetSessionSettings> settings = netComm->ReadSessionSettings();
+    if (const std::optional<std::string> missing = settings ? settings->Apply() : std::nullopt)
+        return ShowGameMessage(*missing, false);
+    GoToPage("MPCLIENTGRID");
+    menuResult = MenuResult::startSession;
+}

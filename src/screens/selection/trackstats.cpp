@@ -1,0 +1,80 @@
+#include "screens/selection/trackstats.h"
+
+#include <cmath>
+
+#include "content/career/career.h"
+#include "content/catalogue/trackcatalogue.h"
+#include "foundation/text.h"
+
+// --- the current track ----------------------------------------------------------------------------
+
+Options_TrackStatsText::Options_TrackStatsText() {
+    strings = {"Circuit Name:", "Location:", "First Grand Prix:", "Circuit Length:", "Lap Record:", "Race Laps (100%):"};
+}
+
+void Options_TrackStatsText::OnPageEnter() {
+    constexpr struct {
+        int label;
+        char separator;
+        std::string_view key;
+    } facts[] = {{2, '\t', "First Grand Prix"}, {3, '\t', "Circuit Length"}, {4, '\t', "Lap Record"}, {5, ' ', "RaceLaps"}};
+    shownTrack = GetCurrentTrackEntry();
+    ClearItems();
+    for (const auto& [label, separator, key] : facts)
+        if (const auto value = GetTrackProperty(key)) AddItem(std::string(GetString(label)) + separator + *value);
+}
+
+void Options_TrackStatsText::Update() {
+    if (shownTrack != GetCurrentTrackEntry()) OnPageEnter();
+}
+
+// --- the player's records -------------------------------------------------------------------------
+
+namespace {
+
+std::string FormatLap(float seconds) {
+    constexpr float longest = 1e6f;
+    if (!(seconds > 0)) return "-:--.---";
+    const int64_t thousandths = std::llround(std::min(seconds, longest) * 1000.0);
+    return FormatText("%d:%06.3f", int(thousandths / 60000), double(thousandths % 60000) / 1000);
+}
+
+std::string JoinColumns(std::initializer_list<std::string> columns) {
+    std::string row = " ";
+    for (const std::string& column : columns) row += '\t' + column;
+    return row;
+}
+
+std::string FindDisplayName(const std::string& trackName) {
+    for (const std::string_view key : {"SettingsFolder", "TrackName"})
+        if (const auto name = trackName.empty() ? std::nullopt : GetTrackProperty(key, trackName)) return *name;
+    return trackName;
+}
+
+}  // namespace
+
+void Options_TextValuePlayerTrackStats::Initialize() {
+    ClearItems();
+    career.SortTrackStats();
+    for (const TrackStats& track : career.trackStats) AddTrack(track);
+    SetSelectable(false);
+}
+
+void Options_TextValuePlayerTrackStats::AddTrack(const TrackStats& track) {
+    std::string_view layout = caption2;
+    AddItem(TranslateText("Circuit:") + ' ' + FindDisplayName(track.trackName), {.layout = TakeWord(layout)});
+    const auto title = [](std::string_view word) { return '-' + TranslateText(word) + '-'; };
+    AddItem(JoinColumns({title("Class"), title("Laps"), title("Best"), title("Qualifying"), title("Race")}));
+    for (const TrackClassRecord& record : track.classes)
+        AddItem(JoinColumns({record.className == TrackClassRecord::allClasses ? TranslateText("* OVERALL *") : record.className,
+                             FormatThousands(record.laps), FormatLap(record.bestLap),
+                             FormatLap(record.bestQualifyingLap), FormatLap(record.bestRaceLap)}));
+    AddItem("");
+}
+
+void Options_TextValuePlayerTrackStats::Update() {
+    constexpr float refreshInterval = 2;  // s
+    if ((sinceRefresh += GetFrameTime()) <= refreshInterval) return;
+    sinceRefresh = 0;
+    Initialize();
+}
