@@ -4,9 +4,11 @@
 #include <cstdio>
 #include <numbers>
 
+#include "carcards.h"
 #include "carpictures.h"
 #include "foundation/smartfile.h"
 #include "meshbuilder.h"
+#include "portrait.h"
 #include "scene/scenefilereader.h"
 
 namespace {
@@ -33,6 +35,8 @@ const MaterialTable looks = {
     {"MIRROR", {.texture = "MIRROR.BMP", .shader = "L2NOLIGHTINGT0", .drawnInto = true}},
     {"LINE", {.texture = ""}},
 };
+
+Portrait portrait(looks);  // of the whole car, for the menus
 
 // The middle of the left mirror's glass, and half its size.
 constexpr Vec3 mirrorPlace{0.375f, 0.665f, -0.58f};
@@ -459,7 +463,12 @@ void Turn(MeshBuilder& mesh, const std::vector<Ring>& profile, int sides, float 
 }
 
 // Tyre and rim are two meshes: the program overwrites the colours of a mesh that has the tyre shader.
-void BuildWheel(const std::string& folder, const std::string& axle, float radius, float width) {
+void BuildWheel(const std::string& folder, const std::string& axle, const Vec3& leftHub, float width) {
+    const float radius = leftHub.y;
+    const auto save = [&](const MeshBuilder& part) {
+        part.Save(folder, looks);
+        for (const float x : {leftHub.x, -leftHub.x}) portrait.Add(part, {x, leftHub.y, leftHub.z});
+    };
     MeshBuilder mesh("WREN_TYRE" + axle);
     const float half = width / 2, rim = radius * 0.6f;
     mesh.SetMaterial("TYRE");
@@ -473,7 +482,7 @@ void BuildWheel(const std::string& folder, const std::string& axle, float radius
         Turn(mesh, profile, 36, -2 * side);
     }
     mesh.SmoothNormals(50);
-    mesh.Save(folder, looks);
+    save(mesh);
 
     mesh = MeshBuilder("WREN_RIM" + axle);
     mesh.SetMaterial("RIM");
@@ -497,7 +506,7 @@ void BuildWheel(const std::string& folder, const std::string& axle, float radius
             }
         }
     }
-    mesh.Save(folder, looks);
+    save(mesh);
 }
 
 void BuildDriver(const std::string& folder) {
@@ -505,6 +514,7 @@ void BuildDriver(const std::string& folder) {
     helmet.SetMaterial("WCHELMET");
     Ball(helmet, {}, {0.125f, 0.14f, 0.15f}, 20);
     helmet.Save(folder, looks);
+    portrait.Add(helmet, {0, 0.72f, 0.17f});
 
     MeshBuilder driver("WREN_DRIVER");
     driver.SetMaterial("SUIT");
@@ -518,6 +528,7 @@ void BuildDriver(const std::string& folder) {
         Rod(driver, elbow, wrist, 0.06f);
     }
     driver.Save(folder, looks);
+    portrait.Add(driver);
 }
 
 // A picture that faces the driver.
@@ -605,6 +616,7 @@ void BuildBody(const std::string& folder, const Shape& shape) {
     Body(shape, front, 0, 0).FrontWing();
     Body(shape, rear, 0, 0).RearWing();
     front.Save(folder, looks), rear.Save(folder, looks);
+    for (const MeshBuilder* part : {&body, &arms, &front, &rear}) portrait.Add(*part);
 
     MeshBuilder lamp("WREN_RAINLIGHT");
     lamp.SetMaterial("RAINLIGHT");
@@ -632,11 +644,12 @@ int main(int argumentCount, char** arguments) {
         MakeDirectoryTree(folder);
         const Shape shape = ReadShape("wren.shape");
         BuildBody(folder, shape);
-        BuildWheel(folder, "F", shape.radius, shape.frontWidth);
-        BuildWheel(folder, "R", shape.radius, shape.rearWidth);
+        BuildWheel(folder, "F", {shape.track, shape.radius, shape.frontAxle}, shape.frontWidth);
+        BuildWheel(folder, "R", {shape.track, shape.radius, shape.rearAxle}, shape.rearWidth);
         BuildDriver(folder);
         BuildCockpit(folder);
         PaintCarPictures(folder);
+        PaintCarCards(arguments[1], folder, portrait);
     } catch (const std::exception& error) {
         std::fprintf(stderr, "make_car: %s\n", error.what());
         return 1;

@@ -7,29 +7,24 @@
 #include "foundation/bytestream.h"
 #include "foundation/smartfile.h"
 #include "foundation/text.h"
-#include "picture.h"
+#include "cards.h"
 
 namespace {
 
 constexpr float pi = std::numbers::pi_v<float>;
 constexpr Paint white{0.94f, 0.94f, 0.92f}, black{0.05f, 0.05f, 0.06f};
 
-struct Team {
-    const char* name;
-    Paint ground, band, lettering;
-    int firstNumber;  // of its two cars
-};
 constexpr Team teams[] = {
-    {"WREN", {0.07f, 0.17f, 0.4f}, {0.96f, 0.72f, 0.1f}, white, 7},
-    {"REDPOLL", {0.68f, 0.07f, 0.06f}, {0.1f, 0.1f, 0.11f}, white, 71},
-    {"SISKIN", {0.05f, 0.33f, 0.17f}, {0.85f, 0.86f, 0.16f}, white, 77},
-    {"EGRET", {0.88f, 0.89f, 0.9f}, {0.1f, 0.5f, 0.78f}, black, 88},
-    {"JACKDAW", {0.09f, 0.09f, 0.1f}, {0.95f, 0.38f, 0.06f}, white, 95},
-    {"LINNET", {0.45f, 0.1f, 0.4f}, {0.92f, 0.8f, 0.85f}, white, 74},
-    {"DUNLIN", {0.95f, 0.5f, 0.08f}, {0.08f, 0.15f, 0.35f}, black, 81},
-    {"TEAL", {0.04f, 0.48f, 0.5f}, {0.94f, 0.92f, 0.8f}, white, 84},
-    {"MERLIN", {0.5f, 0.53f, 0.57f}, {0.75f, 0.08f, 0.1f}, black, 91},
-    {"PIPIT", {0.5f, 0.74f, 0.92f}, {0.36f, 0.22f, 0.12f}, black, 98},
+    {"WREN", "Larkfield Works", {0.07f, 0.17f, 0.4f}, {0.96f, 0.72f, 0.1f}, white, 7},
+    {"REDPOLL", "Redpoll Racing", {0.68f, 0.07f, 0.06f}, {0.1f, 0.1f, 0.11f}, white, 71},
+    {"SISKIN", "Siskin Motors", {0.05f, 0.33f, 0.17f}, {0.85f, 0.86f, 0.16f}, white, 77},
+    {"EGRET", "Team Egret", {0.88f, 0.89f, 0.9f}, {0.1f, 0.5f, 0.78f}, black, 88},
+    {"JACKDAW", "Jackdaw Garage", {0.09f, 0.09f, 0.1f}, {0.95f, 0.38f, 0.06f}, white, 95},
+    {"LINNET", "Linnet Engineering", {0.45f, 0.1f, 0.4f}, {0.92f, 0.8f, 0.85f}, white, 74},
+    {"DUNLIN", "Dunlin Sport", {0.95f, 0.5f, 0.08f}, {0.08f, 0.15f, 0.35f}, black, 81},
+    {"TEAL", "Teal Brothers", {0.04f, 0.48f, 0.5f}, {0.94f, 0.92f, 0.8f}, white, 84},
+    {"MERLIN", "Merlin Cars", {0.5f, 0.53f, 0.57f}, {0.75f, 0.08f, 0.1f}, black, 91},
+    {"PIPIT", "Pipit Racing Club", {0.5f, 0.74f, 0.92f}, {0.36f, 0.22f, 0.12f}, black, 98},
 };
 
 // The upper half is the left side from nose to tail, the lower half the right side from tail to nose.
@@ -81,10 +76,37 @@ void PaintLivery(const std::string& folder, const Team& team, int number) {
     wing.Save(name + "WING.TGA");
 }
 
+// Pictures in a folder "Skins" after a vehicle file's name are offered for that car, as is the one that has
+// its name. A text file beside each describes it.
+void PaintSkins(const std::string& folder) {
+    const auto describe = [](const std::string& stem, const char* description, const char* painter) {
+        SaveText(FormatText("Description=\"%s\"\nPainter=\"%s\"\n", description, painter), stem + ".txt");
+    };
+    const Team& works = teams[0];
+    for (const Team& team : teams)
+        for (const int number : {team.firstNumber, team.firstNumber + 1})
+            if (number != works.firstNumber)
+                describe(folder + FormatText("\\WREN_%02d", number), "Team colours", team.fullName);
+
+    const struct {
+        const char *file, *description;
+        Paint ground, band, lettering;
+    } skins[] = {{"WREN_07", "Team colours", works.ground, works.band, works.lettering},
+                 {"WREN_GOLD", "Jubilee gold", works.band, works.ground, black},
+                 {"WREN_WHITE", "Winter testing", white, works.band, works.ground}};
+    const std::string skinFolder = folder + "\\wrenSkins\\";
+    MakeDirectoryTree(skinFolder);
+    for (const auto& [file, description, ground, band, lettering] : skins) {
+        const Team painted{works.name, works.fullName, ground, band, lettering, works.firstNumber};
+        PaintBody(painted, works.firstNumber, 1024).Save(skinFolder + file + ".TGA");
+        describe(skinFolder + file, description, works.fullName);
+    }
+}
+
 void PaintLiveries(const std::string& folder) {
     for (const Team& team : teams)
         for (const int number : {team.firstNumber, team.firstNumber + 1}) PaintLivery(folder, team, number);
-    PaintLivery(folder, {"SAFETY", {1, 0.82f, 0.02f}, {0.9f, 0.1f, 0.05f}, black, 0}, 0);
+    PaintLivery(folder, {"SAFETY", "Race Control", {1, 0.82f, 0.02f}, {0.9f, 0.1f, 0.05f}, black, 0}, 0);
 }
 
 // The middle of the steering wheel, and the switches beside it.
@@ -196,8 +218,11 @@ void PaintParts(const std::string& folder) {
 
 }  // namespace
 
+std::span<const Team> GetTeams() { return teams; }
+
 void PaintCarPictures(const std::string& folder) {
     PaintLiveries(folder);
+    PaintSkins(folder);
     PaintCockpit(folder);
     PaintParts(folder);
     WriteMirror(folder);

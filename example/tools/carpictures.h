@@ -1,6 +1,16 @@
 // The pictures of the car Wren: the liveries of its teams, and what all of them share.
 #pragma once
 
+#include <span>
 #include <string>
+
+#include "picture.h"
+
+struct Team {
+    const char *name, *fullName;  // on the car, and in the vehicle files
+    Paint ground, band, lettering;
+    int firstNumber;  // of its two cars
+};
+std::span<const Team> GetTeams();  // the works team first
 
 void PaintCarPictures(const std::string& folder);

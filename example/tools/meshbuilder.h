@@ -72,6 +72,12 @@ class MeshBuilder {
     void SmoothNormals(float angle);
     bool Empty() const { return parts.empty(); }
     int TriangleCount() const;
+    template <class Visit>
+    void VisitTriangles(Visit visit) const {  // with the material's name and the three corners
+        for (const auto& [material, part] : parts)
+            for (size_t i = 0; i < part.corners.size(); i += 3)
+                visit(material, part.corners[i], part.corners[i + 1], part.corners[i + 2]);
+    }
 
     void Save(const std::string& folder, const MaterialTable& looks) const;
 

@@ -8,6 +8,7 @@
 #include "meshbuilder.h"
 #include "picture.h"
 #include "trackcameras.h"
+#include "trackcards.h"
 #include "trackfittings.h"
 #include "tracklamps.h"
 #include "trackline.h"
@@ -581,6 +582,7 @@ void BuildTrack(const std::string& locations, const std::string& name) {
     BuildOfficials(folder, track);
     WritePathFile(stem + ".aiw", track);
     WriteCameraFile(stem + ".cam", track);
+    PaintTrackCards(stem, track);
     PaintLoadingPicture(stem + "_LOADING.TGA", UpperCase(name), track);
     std::printf("%s: a lap of %.0f m\n", name.c_str(), track.length);
 }

@@ -45,7 +45,8 @@ void Options_VEHScrollBox::Rebuild() {
     std::string_view openFolder;
     for (int i = 0; const VehicleEntry* vehicle = filteredVehicles.GetEntry(i); ++i) {
         if (HasPart(vehicle->classes, "pacecar")) continue;
-        if (std::exchange(openFolder, vehicle->GetFolder()) != vehicle->GetFolder()) archives.emplace(vehicle->file);
+        if (std::exchange(openFolder, vehicle->GetFolder()) != vehicle->GetFolder())
+            archives.emplace(vehicle->file);
         AddPicture(std::to_string(i), std::string(vehicle->GetFolder()) + "icon.dds", vehicle->description,
                    installedOverlay);
         files.push_back(vehicle->file);
@@ -81,11 +82,13 @@ void Options_TrackScrollBox::Rebuild() {
     BeginRebuild();
     std::set<std::string> listed;
     for (const TrackEntry* track : ListOfferedTracks()) {
-        const std::string icon = GetTrackProperty("VenueIcon", track->name).value_or("Needs a VenueIcon in GDB");
+        const std::string icon =
+            GetTrackProperty("VenueIcon", track->name).value_or("Needs a VenueIcon in GDB");
         if (!listed.insert(icon).second) continue;
         const std::optional<std::string> venue = GetTrackProperty("VenueName", track->name);
         const ArchivesBeside archives(track->path);
-        Item& item = AddPicture(track->name, MakePath(Folder::locations, icon), venue.value_or(icon), installedOverlay);
+        Item& item = AddPicture(track->name, MakePath(Folder::locations, icon), venue.value_or(icon),
+                                installedOverlay);
         item.title = venue.value_or("");
     }
     SelectCurrentVenue();
@@ -116,7 +119,9 @@ void Options_KVNScrollBox::Rebuild() {
         const ArchivesBeside archives(path);
         KeyValueTree definition;
         (void)definition.ReadFile(path);  // an unreadable one has no label
-        const auto text = [&](std::string_view key) { return std::string(definition.root.GetValue(key).value_or("")); };
+        const auto text = [&](std::string_view key) {
+            return std::string(definition.root.GetValue(key).value_or(""));
+        };
         AddPicture(*file, MakeModFileName(*file, "icon.dds"), text("Mod Name") + ' ' + text("Mod Version"),
                    installedOverlay);
     }
@@ -132,7 +137,8 @@ void Options_KVNScrollBox::SelectCurrentMod() {
     const int similar = FindLastItem(*this, GetItemCount() / 2, [&](const Item& item) {
         return item.name.find(StripExtension(file)) != item.name.npos;
     });
-    CentreOn(FindLastItem(*this, similar, [&](const Item& item) { return TextEqualNoCase(item.name, file); }));
+    CentreOn(
+        FindLastItem(*this, similar, [&](const Item& item) { return TextEqualNoCase(item.name, file); }));
     PublishHighlight();
 }
 
@@ -177,13 +183,15 @@ void Options_ShowroomScrollBox::SelectCurrentShowroom() {
     const int similar = FindLastItem(*this, GetItemCount() / 2, [&](const Item& item) {
         return HasPart(item.name, chosen) || HasPart(chosen, item.name);
     });
-    CentreOn(FindLastItem(*this, similar, [&](const Item& item) { return TextEqualNoCase(item.name, chosen); }));
+    CentreOn(
+        FindLastItem(*this, similar, [&](const Item& item) { return TextEqualNoCase(item.name, chosen); }));
 }
 
 void Options_ShowroomScrollBox::Apply() {
     constexpr float atOnce = 0.01f;  // s
     const Item* item = GetCurrentItem<Item>();
-    if (menuState.PageOutAction == PageAction::cancel || !item || item->name == playerFile->showroom.current) return;
+    if (menuState.PageOutAction == PageAction::cancel || !item || item->name == playerFile->showroom.current)
+        return;
     menuState.ShowroomReloadDelay = atOnce;
     menuState.ShowroomLiveryOnly = false;
     playerFile->showroom.Set(item->name);

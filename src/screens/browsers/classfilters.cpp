@@ -64,7 +64,8 @@ void Options_OpponentsFilterSB::Initialize() {
 void Options_OpponentsFilterSB::OnPageEnter() {
     scrollOffset = 0;
     enteredMode = playerFile->GetGameMode();
-    playerFile->Current().allowedVehicles.Set(std::string(playerFile->mode[enteredMode].allowedVehicles.current));
+    playerFile->Current().allowedVehicles.Set(
+        std::string(playerFile->mode[enteredMode].allowedVehicles.current));
     Initialize();
 }
 

@@ -1,24 +1,25 @@
 #include "screens/browsers/modcontent.h"
 
+#include "content/career/career.h"
+#include "content/catalogue/contentlists.h"
 #include "content/catalogue/filteredtracklist.h"
 #include "content/catalogue/filteredvehiclelist.h"
 #include "content/catalogue/trackcatalogue.h"
+#include "content/catalogue/vehiclecatalogue.h"
 #include "foundation/folderregistry.h"
 #include "foundation/keyvalue.h"
 #include "foundation/masmanager.h"
 #include "foundation/text.h"
-#include "content/career/career.h"
-#include "screens/menustate.h"
 #include "game/settings/plrfile.h"
 #include "screens/gamemessage.h"
-#include "content/catalogue/contentlists.h"
-#include "content/catalogue/vehiclecatalogue.h"
+#include "screens/menustate.h"
 
 bool ChooseMod(int index) {
     const int before = modManager.current;
     if (!modManager.GetModFile(index)) return false;
     if (!modManager.SelectMod(index, true)) {
-        ShowGameMessage(TranslateText("This series cannot be loaded:") + ' ' + modManager.GetName(index), false);
+        ShowGameMessage(TranslateText("This series cannot be loaded:") + ' ' + modManager.GetName(index),
+                        false);
         modManager.Select(before);
         return false;
     }

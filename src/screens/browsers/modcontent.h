@@ -17,7 +17,8 @@ void ChooseSkin(const VehicleEntry& vehicle, const VehicleSkin& skin);  // the c
 
 // Those that pass its "Track Filter".
 [[nodiscard]] std::vector<const TrackEntry*> ListOfferedTracks(std::optional<std::string_view> venue = {});
-// Into the shared list: those that pass its "Vehicle Filter" and that the player may drive. Gives their number.
+// Into the shared list: those that pass its "Vehicle Filter" and that the player may drive. Gives their
+// number.
 int ListOfferedVehicles();
 // Of a track's database; empty without the key.
 [[nodiscard]] std::string GetTrackText(const TrackEntry& track, std::string_view key);

@@ -129,7 +129,8 @@ void Options_TrackList::Update() {
 void Options_OpponentsList::Initialize() {
     const bool online = playerFile->GetGameMode() == multiplayerMode;
     shownFilter = filteredVehicles.filterText;
-    filteredVehicles.Build(*shownFilter, List::excludePaceCar | (online ? List::skipUnlockTest : List::excludeNoAI));
+    filteredVehicles.Build(*shownFilter,
+                           List::excludePaceCar | (online ? List::skipUnlockTest : List::excludeNoAI));
     ClearItems();
     for (int i = 0; const VehicleEntry* vehicle = filteredVehicles.GetEntry(i); ++i)
         AddItem(vehicle->description);

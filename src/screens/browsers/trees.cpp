@@ -124,7 +124,9 @@ void Options_VehicleListTreeScrollBox::SelectTeam(bool profileFilter) {
     Reveal(index);
 }
 
-void Options_VehicleListTreeScrollBox::OnLeafSelected(const Row& leaf) { menuState.VehicleListTeam = leaf.data; }
+void Options_VehicleListTreeScrollBox::OnLeafSelected(const Row& leaf) {
+    menuState.VehicleListTeam = leaf.data;
+}
 
 void Options_VehicleListTreeScrollBox::Update() {
     Options_PathTreeScrollBox::Update();
@@ -136,11 +138,13 @@ void Options_VehicleListTreeScrollBox::ShowFixedUpgrades() {
     const CareerVehicle* owned = career.FindVehicle(playerFile->vehicleFile.current);
     const VehicleEntry* vehicle = owned ? owned->GetEntry() : nullptr;
     if (!vehicle || !vehicle->upgrades) return;
-    const UpgradeClass* package = vehicle->upgrades->FindClass(vehicle->upgrades->DetermineClass(owned->upgrades));
+    const UpgradeClass* package =
+        vehicle->upgrades->FindClass(vehicle->upgrades->DetermineClass(owned->upgrades));
     const auto same = [](const UpgradeListEntry& a, const UpgradeListEntry& b) {
         return a.name == b.name && a.installed == b.installed;
     };
-    if (!package || std::ranges::equal(package->aiList.entries, menuState.currentUpgrades.entries, same)) return;
+    if (!package || std::ranges::equal(package->aiList.entries, menuState.currentUpgrades.entries, same))
+        return;
     menuState.currentUpgrades = package->aiList;
     menuState.ShowroomRefreshRequest = true;
 }
@@ -178,7 +182,8 @@ void Options_TrackListTreeScrollBox::AddTrack(std::string_view venue, std::strin
 
 void Options_TrackListTreeScrollBox::FillTree() {
     Clear();
-    if (!menuState.PendingSelection.empty()) SelectTrackByEventName(std::exchange(menuState.PendingSelection, {}));
+    if (!menuState.PendingSelection.empty())
+        SelectTrackByEventName(std::exchange(menuState.PendingSelection, {}));
     for (const TrackEntry* track : ListOfferedTracks())
         AddTrack(GetTrackText(*track, "VenueName"), GetTrackText(*track, "EventName"));
     Reveal(std::max(FindLeaf(TextEqualNoCase, GetEventName()), 0));

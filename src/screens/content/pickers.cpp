@@ -81,8 +81,12 @@ void Options_VehicleSB::TakeProfileValue() {
 }
 
 int Options_VehicleSB::GetCount() const { return filteredVehicles.GetCount(); }
-int Options_VehicleSB::GetIndex() const { return std::max(std::min(filteredVehicles.position, GetCount() - 1), 0); }
-std::string Options_VehicleSB::GetEntryName(int index) const { return filteredVehicles.GetEntry(index)->description; }
+int Options_VehicleSB::GetIndex() const {
+    return std::max(std::min(filteredVehicles.position, GetCount() - 1), 0);
+}
+std::string Options_VehicleSB::GetEntryName(int index) const {
+    return filteredVehicles.GetEntry(index)->description;
+}
 
 void Options_VehicleSB::Choose(int index) {
     filteredVehicles.SetPosition(index);
@@ -99,7 +103,8 @@ void Options_VehicleSB::Refresh() {
 // --- helmets and nationalities --------------------------------------------------------------------
 
 Options_HelmetSB::Options_HelmetSB() : Options_NamePickerSB(helmetManager, playerFile->helmet) {}
-Options_NationalitySB::Options_NationalitySB() : Options_NamePickerSB(nationalityManager, playerFile->nationality) {}
+Options_NationalitySB::Options_NationalitySB()
+    : Options_NamePickerSB(nationalityManager, playerFile->nationality) {}
 
 void Options_NamePickerSB::TakeProfileValue() {
     if (setting.current.empty())

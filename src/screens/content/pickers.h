@@ -1,4 +1,5 @@
-// Spin boxes that step through a catalogue. Unlike the browsers they write each step into the profile at once.
+// Spin boxes that step through a catalogue. Unlike the browsers they write each step into the profile at
+// once.
 #pragma once
 
 #include <string>

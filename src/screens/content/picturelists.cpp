@@ -38,7 +38,8 @@ std::string MakePictureName(const std::string& file) {
 void Options_KVNPictureList::Initialize() {
     const auto [width, height] = BeginList(*this, "800,200");
     for (int i = 0; const std::optional<std::string> file = modManager.GetModFile(i); ++i)
-        AddPicture(MakePath(Folder::mods, MakePictureName(*file)), width, height).name = modManager.GetName(i);
+        AddPicture(MakePath(Folder::mods, MakePictureName(*file)), width, height).name =
+            modManager.GetName(i);
     currentIndex = modManager.current;
     LayoutItems();
 }
@@ -64,7 +65,9 @@ void Options_VEHPictureList::OnSelectionChanged(int index) {
 
 // --- tracks ---------------------------------------------------------------------------------------
 
-Options_TrackPictureList::Options_TrackPictureList(Kind listKind) : kind(listKind) { vertical = kind == venues; }
+Options_TrackPictureList::Options_TrackPictureList(Kind listKind) : kind(listKind) {
+    vertical = kind == venues;
+}
 
 void Options_TrackPictureList::Initialize() {
     const MenuSize size = BeginList(*this, usualItemSize);

@@ -88,7 +88,8 @@ const Options_TeamData* Options_TeamThemeBGDisplay::SelectPlayersTeam() {
 void Options_TeamThemeBGDisplay::Initialize() {
     profileKey = GetProfileKey();
     if (const Options_TeamData* team = SelectPlayersTeam())
-        Show(std::string(StripToFolder(team->vehicleFile)) + team->manufacturer + caption2, "dfoptionsbk.jpg");
+        Show(std::string(StripToFolder(team->vehicleFile)) + team->manufacturer + caption2,
+             "dfoptionsbk.jpg");
 }
 
 const OptionsFrame* Options_TeamThemeBGDisplay::GetPictureFrame() {
@@ -100,7 +101,8 @@ void Options_TeamThemeMainPageBGDisplay::Initialize() {
     profileKey = GetProfileKey();
     SelectPlayersTeam();
     const VehicleEntry* vehicle = FindVehicleEntry(playerFile->vehicleFile.current);
-    Show(vehicle ? std::string(StripToFolder(vehicle->physicsFile)) + vehicle->manufacturer + "MainBK.jpg" : "",
+    Show(vehicle ? std::string(StripToFolder(vehicle->physicsFile)) + vehicle->manufacturer + "MainBK.jpg"
+                 : "",
          "DFMainBk.jpg");
 }
 
@@ -122,7 +124,8 @@ std::string Options_FlagIconDisplay::GetProfileKey() const { return playerFile->
 
 void Options_FlagIconDisplay::Initialize() {
     profileKey = GetProfileKey();
-    if (!Show(profileKey.empty() ? "" : FindAnywhere(profileKey + ".jpg"), defaultIcon)) ownFrame.SetSurface(nullptr);
+    if (!Show(profileKey.empty() ? "" : FindAnywhere(profileKey + ".jpg"), defaultIcon))
+        ownFrame.SetSurface(nullptr);
 }
 
 // --- movies ---------------------------------------------------------------------------------------

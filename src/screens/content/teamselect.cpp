@@ -13,7 +13,8 @@ void Options_TeamSelectScrollBox::Initialize() {
     ClearItems();
     for (int i = 0; const VehicleEntry* vehicle = filteredVehicles.GetEntry(i); ++i) {
         AddVehicle(*vehicle);
-        if (TextEqualNoCase(vehicle->file, playerFile->vehicleFile.current)) currentIndex = FindTeam(vehicle->team);
+        if (TextEqualNoCase(vehicle->file, playerFile->vehicleFile.current))
+            currentIndex = FindTeam(vehicle->team);
     }
     LayoutItems();
 }
@@ -24,7 +25,8 @@ void Options_TeamSelectScrollBox::OnPageEnter() {
     const VehicleEntry* vehicle = FindVehicleEntry(playerFile->vehicleFile.current);
     if (!vehicle || vehicle->manufacturer.empty() || FindTeam(vehicle->team) >= 0) return;
     for (int i = GetItemCount() - 1; i >= 0; --i)
-        if (TextEqualNoCase(GetItem<Options_TeamData>(i)->manufacturer, vehicle->manufacturer)) currentIndex = i;
+        if (TextEqualNoCase(GetItem<Options_TeamData>(i)->manufacturer, vehicle->manufacturer))
+            currentIndex = i;
 }
 
 int Options_TeamSelectScrollBox::FindTeam(std::string_view team) const {

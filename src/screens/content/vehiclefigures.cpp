@@ -60,14 +60,16 @@ constexpr struct {
 
 // --- from the physics -----------------------------------------------------------------------------
 
-std::unique_ptr<VehicleDefinition> ReadUpgradedPhysics(const VehicleEntry& vehicle, const CareerVehicle* owned) {
+std::unique_ptr<VehicleDefinition> ReadUpgradedPhysics(const VehicleEntry& vehicle,
+                                                       const CareerVehicle* owned) {
     const std::string copy = MakePath(Folder::userData, "~temp.hdv");
-    const bool upgraded = vehicle.upgrades &&
-        vehicle.upgrades->WriteUpgradedFile(copy, owned ? owned->upgrades : UpgradeList(), vehicle.physicsFile);
+    const bool upgraded =
+        vehicle.upgrades && vehicle.upgrades->WriteUpgradedFile(copy, owned ? owned->upgrades : UpgradeList(),
+                                                                vehicle.physicsFile);
     auto definition = std::make_unique<VehicleDefinition>();
     const auto setup = std::make_unique<GarageSetup>();
-    const bool read = definition->Read(upgraded ? copy : vehicle.physicsFile, *setup, VehicleDefinition::vehicleFile,
-                                       vehicle.physicsFile);
+    const bool read = definition->Read(upgraded ? copy : vehicle.physicsFile, *setup,
+                                       VehicleDefinition::vehicleFile, vehicle.physicsFile);
     DeleteFileForced(copy);
     return read ? std::move(definition) : nullptr;
 }
@@ -81,7 +83,8 @@ std::string DescribePeak(const EngineDefinition& engine, bool power) {
         const double speed = i * step, value = engine.ComputeEngineTorque(speed).full * (power ? speed : 1);
         if (value > best) best = value, bestSpeed = speed;
     }
-    return Describe(best, power ? powerUnits : torqueUnits) + " @ " + Describe(bestSpeed, Unit{rpmPerRadian, "RPM"});
+    return Describe(best, power ? powerUnits : torqueUnits) + " @ " +
+           Describe(bestSpeed, Unit{rpmPerRadian, "RPM"});
 }
 
 constexpr struct {

@@ -66,7 +66,10 @@ std::string Options_FilterScrollBox::BuildFilterExpression() const {
     std::string expression;
     for (int i = 0; const Row* row = GetItem<Row>(i); ++i)
         if (row->state != Row::unused)
-            expression += (row->state == Row::wanted ? '|' : row->state == Row::demanded ? '&' : '!') + row->data;
+            expression += (row->state == Row::wanted     ? '|'
+                           : row->state == Row::demanded ? '&'
+                                                         : '!') +
+                          row->data;
     return expression;
 }
 

@@ -6,6 +6,7 @@
 #include "content/catalogue/vehiclecatalogue.h"
 #include "game/game.h"
 #include "game/settings/plrfile.h"
+#include "multiplayer/browser/serverbrowser.h"
 #include "multiplayer/netcomm.h"
 #include "racecontrol/sessiontypes.h"
 #include "ui/options.h"
@@ -21,15 +22,24 @@ int TakeWeekendSettings() {
     return filteredVehicles.Build(playerFile->GetVehicleFilter(), List::excludeNoAI);
 }
 
+void AdvertiseFixedUpgrades() {
+    Matchmaker& matchmaker = netComm->browser->matchmaker;
+    matchmaker.LockAdvertisedListing(true);
+    matchmaker.GetAdvertisedListing().details.fixedUpgrades = playerFile->fixedUpgrades;
+    matchmaker.LockAdvertisedListing(false);
+}
+
 }  // namespace
 
 void Options_CircuitSelectButton::OnPageEnter() {
     Options_ClickButton::OnPageEnter();
     if (game->GetState() == GameState::Run) return;
-    if (game->GameMode() == multiplayerMode)
+    if (game->GameMode() == multiplayerMode) {
         filteredVehicles.Build("*", List::excludeAIOnly | List::excludePaceCar);
-    else if (game->GameMode() != championshipMode)
+        AdvertiseFixedUpgrades();
+    } else if (game->GameMode() != championshipMode) {
         TakeWeekendSettings();
+    }
 }
 
 int Options_CircuitSelectButton::OnClick() {
@@ -62,6 +72,7 @@ void Options_CircuitSelectButton::StartWeekend() {
 
 void Options_CircuitSelectButton::GoOnToHosting() {
     playerFile->SetGameMode(multiplayerMode);
+    AdvertiseFixedUpgrades();
     if (filteredVehicles.Build("*", List::excludePaceCar | List::skipUnlockTest) == 0) {
         GoToPage("NO_PLAYER_CARS_PAGE");
         return;

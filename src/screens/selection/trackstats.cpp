@@ -9,7 +9,8 @@
 // --- the current track ----------------------------------------------------------------------------
 
 Options_TrackStatsText::Options_TrackStatsText() {
-    strings = {"Circuit Name:", "Location:", "First Grand Prix:", "Circuit Length:", "Lap Record:", "Race Laps (100%):"};
+    strings = {"Circuit Name:",   "Location:",   "First Grand Prix:",
+               "Circuit Length:", "Lap Record:", "Race Laps (100%):"};
 }
 
 void Options_TrackStatsText::OnPageEnter() {
@@ -17,11 +18,15 @@ void Options_TrackStatsText::OnPageEnter() {
         int label;
         char separator;
         std::string_view key;
-    } facts[] = {{2, '\t', "First Grand Prix"}, {3, '\t', "Circuit Length"}, {4, '\t', "Lap Record"}, {5, ' ', "RaceLaps"}};
+    } facts[] = {{2, '\t', "First Grand Prix"},
+                 {3, '\t', "Circuit Length"},
+                 {4, '\t', "Lap Record"},
+                 {5, ' ', "RaceLaps"}};
     shownTrack = GetCurrentTrackEntry();
     ClearItems();
     for (const auto& [label, separator, key] : facts)
-        if (const auto value = GetTrackProperty(key)) AddItem(std::string(GetString(label)) + separator + *value);
+        if (const auto value = GetTrackProperty(key))
+            AddItem(std::string(GetString(label)) + separator + *value);
 }
 
 void Options_TrackStatsText::Update() {
@@ -47,7 +52,8 @@ std::string JoinColumns(std::initializer_list<std::string> columns) {
 
 std::string FindDisplayName(const std::string& trackName) {
     for (const std::string_view key : {"SettingsFolder", "TrackName"})
-        if (const auto name = trackName.empty() ? std::nullopt : GetTrackProperty(key, trackName)) return *name;
+        if (const auto name = trackName.empty() ? std::nullopt : GetTrackProperty(key, trackName))
+            return *name;
     return trackName;
 }
 
@@ -66,7 +72,8 @@ void Options_TextValuePlayerTrackStats::AddTrack(const TrackStats& track) {
     const auto title = [](std::string_view word) { return '-' + TranslateText(word) + '-'; };
     AddItem(JoinColumns({title("Class"), title("Laps"), title("Best"), title("Qualifying"), title("Race")}));
     for (const TrackClassRecord& record : track.classes)
-        AddItem(JoinColumns({record.className == TrackClassRecord::allClasses ? TranslateText("* OVERALL *") : record.className,
+        AddItem(JoinColumns({record.className == TrackClassRecord::allClasses ? TranslateText("* OVERALL *")
+                                                                              : record.className,
                              FormatThousands(record.laps), FormatLap(record.bestLap),
                              FormatLap(record.bestQualifyingLap), FormatLap(record.bestRaceLap)}));
     AddItem("");

@@ -3,10 +3,12 @@ Larkfield
 {
   Filter Properties = EXAMPLE ROAD
   VenueName = Larkfield
+  VenueIcon = Larkfield\LarkfieldVenue.tga  // below the folder of all tracks
   EventName = Larkfield Trophy
   TrackName = Larkfield Ring
   TrackType = Road Course
   Circuit Length = 2.4 km
+  First Grand Prix = 1962
   RaceLaps = 10
   GarageDepth = 4.5           // m that the AI drives straight out of a garage before it steers
   SettingsFolder = Larkfield  // where the player's setups for it are kept

@@ -3,10 +3,12 @@ Rookmoor
 {
   Filter Properties = EXAMPLE OVAL
   VenueName = Rookmoor
+  VenueIcon = Rookmoor\RookmoorVenue.tga
   EventName = Rookmoor 50
   TrackName = Rookmoor Speedway
   TrackType = Short Track Oval  // trouble brings out the safety car sooner than on a road course
   Circuit Length = 1.1 km
+  First Grand Prix = 1978
   RaceLaps = 45
   GarageDepth = 4.5
   SettingsFolder = Rookmoor

@@ -1,0 +1,9 @@
+// What the menus show of the cars, their teams and the two series.
+#pragma once
+
+#include <string>
+
+class Portrait;
+
+// Once the car's own pictures lie in its folder.
+void PaintCarCards(const std::string& root, const std::string& carFolder, Portrait& portrait);
