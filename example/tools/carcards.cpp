@@ -11,8 +11,9 @@ namespace {
 // So much of the card's width, with its middle there.
 void PlaceCar(Picture& picture, Picture& car, float share, float u = 0.5f, float v = 0.5f) {
     const float width = share * float(picture.Width()), height = width * Portrait::height / Portrait::width;
-    PaintPicture(picture, car,
-                 {u * float(picture.Width()) - width / 2, v * float(picture.Height()) - height / 2, width, height});
+    PaintPicture(
+        picture, car,
+        {u * float(picture.Width()) - width / 2, v * float(picture.Height()) - height / 2, width, height});
 }
 
 Picture MakeCarCard(CardSize size, Picture& car, const Paint& glow) {
@@ -42,7 +43,8 @@ void SaveTeamBadge(const std::string& folder, const Team& team) {
     const std::string_view name = team.fullName, first = name.substr(0, name.find(' '));
     PaintWords(badge, UpperCase(first), 12, 36, 20, team.lettering);
     PaintWords(badge, UpperCase(name.substr(first.size() + 1)), 12, 58, 13, team.lettering);
-    PaintWords(badge, FormatText("%d  %d", team.firstNumber, team.firstNumber + 1), 12, 84, 13, team.lettering);
+    PaintWords(badge, FormatText("%d  %d", team.firstNumber, team.firstNumber + 1), 12, 84, 13,
+               team.lettering);
     SaveAs(badge, folder + team.fullName + "Icon.tga");
 }
 
@@ -86,7 +88,8 @@ void PaintCarCards(const std::string& root, const std::string& carFolder, Portra
         for (const int number : {team.firstNumber, team.firstNumber + 1}) {
             const std::string livery = FormatText("WREN_%02d", number);
             Picture car = portrait.Develop(carFolder, livery);
-            SaveCarCards(folder + (number == works.firstNumber ? "wren" : LowerCase(livery)), car, team.ground);
+            SaveCarCards(folder + (number == works.firstNumber ? "wren" : LowerCase(livery)), car,
+                         team.ground);
         }
     }
     Picture safetyCar = portrait.Develop(carFolder, "WREN_00"), car = portrait.Develop(carFolder, "WREN_07");
@@ -98,7 +101,8 @@ void PaintCarCards(const std::string& root, const std::string& carFolder, Portra
     Picture make = MakeBadge(card::banner, works.ground, works.band, works.lettering);
     PaintWords(make, "WREN", 24, 44, 38, works.lettering);
     PaintWords(make, "RACING CARS", 26, 76, 13, works.band);
-    for (const std::string& file : {folder + "WrenTeams.tga", root + "\\Forgeyard\\Vehicles\\VehiclesLogo.tga"})
+    for (const std::string& file :
+         {folder + "WrenTeams.tga", root + "\\Forgeyard\\Vehicles\\VehiclesLogo.tga"})
         SaveAs(make, file);
     SaveAs(MakeCarCard(card::medium, car, works.ground), folder + "WrenMainBK.jpg");
 

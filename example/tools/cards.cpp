@@ -10,7 +10,8 @@ Picture MakeCard(CardSize size, const Paint& glow) {
     Picture picture(size.width, size.height);
     picture.Fill([&](float u, float v) {
         const Paint floor = Mix(colour::tile, colour::hover, Smooth(0, 1, v));
-        return Mix(floor, Mix(glow, colour::muted, 0.45f), 0.55f * Smooth(0.75f, 0, std::hypot(u - 0.5f, v - 0.55f)));
+        return Mix(floor, Mix(glow, colour::muted, 0.45f),
+                   0.55f * Smooth(0.75f, 0, std::hypot(u - 0.5f, v - 0.55f)));
     });
     RoundCorners(picture);
     return picture;
@@ -27,7 +28,8 @@ void RoundCorners(Picture& picture) {
 void PaintPicture(Picture& target, Picture& source, const Area& place) {
     const int samples = int(std::ceil(float(source.Width()) / place.width));  // along a side of a pixel
     const auto locate = [&](int pixel, int sample, float start, float length, int size) {
-        return int(std::floor((float(pixel) + (float(sample) + 0.5f) / float(samples) - start) / length * float(size)));
+        return int(std::floor((float(pixel) + (float(sample) + 0.5f) / float(samples) - start) / length *
+                              float(size)));
     };
     for (int y = 0; y < target.Height(); ++y) {
         for (int x = 0; x < target.Width(); ++x) {
@@ -48,20 +50,24 @@ void PaintPicture(Picture& target, Picture& source, const Area& place) {
     }
 }
 
-void PaintWords(Picture& picture, std::string_view text, float left, float middle, float size, const Paint& paint) {
+void PaintWords(Picture& picture, std::string_view text, float left, float middle, float size,
+                const Paint& paint) {
     const Lettering letters(size, 0.92f);
     letters.PaintCentred(picture, text, left + letters.GetWidth(text) / 2, middle, paint);
 }
 
-void SaveAs(const Picture& picture, const std::string& path) {
-    if (EndsWithNoCase(path, ".tga")) return picture.Save(path);
+std::string EncodeAs(const Picture& picture, std::string_view name) {
+    if (EndsWithNoCase(name, ".bmp")) return EncodeBmp(picture);
     const std::string plain = picture.Encode();
+    if (EndsWithNoCase(name, ".tga")) return plain;
     const std::vector<uint8_t> file = platform::WriteImageFile(
         {platform::ReadImageFile({reinterpret_cast<const uint8_t*>(plain.data()), plain.size()})},
-        EndsWithNoCase(path, ".jpg") ? platform::ImageFileKind::jpg : platform::ImageFileKind::dds);
-    if (file.empty()) throw std::runtime_error("cannot encode " + path);
-    SaveText({file.begin(), file.end()}, path);
+        EndsWithNoCase(name, ".jpg") ? platform::ImageFileKind::jpg : platform::ImageFileKind::dds);
+    if (file.empty()) throw std::runtime_error("cannot encode " + std::string(name));
+    return {file.begin(), file.end()};
 }
+
+void SaveAs(const Picture& picture, const std::string& path) { SaveText(EncodeAs(picture, path), path); }
 
 void SaveText(const std::string& text, const std::string& path) {
     if (!WriteBinaryFile(path, text)) throw std::runtime_error("cannot write " + path);

@@ -4,10 +4,10 @@
 #include <numbers>
 #include <stdexcept>
 
+#include "cards.h"
 #include "foundation/bytestream.h"
 #include "foundation/smartfile.h"
 #include "foundation/text.h"
-#include "cards.h"
 
 namespace {
 

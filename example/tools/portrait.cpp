@@ -1,5 +1,6 @@
 #include "portrait.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "cards.h"
@@ -32,12 +33,13 @@ void Rasterize(const Vec3& a, const Vec3& b, const Vec3& c, Visit visit) {
                 return ((to.x - from.x) * (float(y) - from.y) - (to.y - from.y) * (float(x) - from.x)) / area;
             };
             const Vec3 weights{weigh(b, c), weigh(c, a), weigh(a, b)};
-            if (weights.x >= 0 && weights.y >= 0 && weights.z >= 0) visit(size_t(y * Portrait::width + x), weights);
+            if (weights.x >= 0 && weights.y >= 0 && weights.z >= 0)
+                visit(size_t(y * Portrait::width + x), weights);
         }
     }
 }
 
-Paint Light(const Paint& paint, Vec3 normal, float gloss) {
+Paint Shade(const Paint& paint, Vec3 normal, float gloss) {
     static const Vec3 lamp = Vec3{0.55f, 0.8f, -0.15f}.Normalized(), halfway = (lamp - ahead).Normalized();
     if (Dot(normal, ahead) > 0.2f) normal = -normal;  // the inside of the cockpit
     const float light = 0.62f + 0.2f * normal.y + 0.5f * std::max(Dot(normal, lamp), 0.0f);
@@ -56,7 +58,8 @@ void Portrait::Add(const MeshBuilder& mesh, const Vec3& place) {
         const auto onGround = [&](const Corner& corner) {
             return Project({corner.position.x + place.x, 0, corner.position.z + place.z});
         };
-        Rasterize(onGround(a), onGround(b), onGround(c), [&](size_t i, const Vec3&) { pixels[i].shadowed = true; });
+        Rasterize(onGround(a), onGround(b), onGround(c),
+                  [&](size_t i, const Vec3&) { pixels[i].shadowed = true; });
         const Vec3 nearnesses{inAir(a).z, inAir(b).z, inAir(c).z};
         Rasterize(inAir(a), inAir(b), inAir(c), [&](size_t i, const Vec3& w) {
             Pixel& pixel = pixels[i];
@@ -107,10 +110,13 @@ Picture Portrait::Develop(const std::string& folder, const std::string& livery) 
         out = {0, 0, 0.02f, darkness[i] > 0.002f ? 0.75f * darkness[i] : 0};
         if (!pixel.look) continue;
         Picture& texture = getTexture(*pixel.look);
-        const auto texel = [](float at, int size) { return std::min(int((at - std::floor(at)) * float(size)), size - 1); };
-        const Paint paint = texture.At(texel(pixel.uv.u, texture.Width()), texel(pixel.uv.v, texture.Height()));
+        const auto texel = [](float at, int size) {
+            return std::min(int((at - std::floor(at)) * float(size)), size - 1);
+        };
+        const Paint paint =
+            texture.At(texel(pixel.uv.u, texture.Width()), texel(pixel.uv.v, texture.Height()));
         const auto tint = [&](int shift) { return float(pixel.look->color >> shift & 0xFF) / 255; };
-        out = Light({paint.r * tint(16), paint.g * tint(8), paint.b * tint(0)}, pixel.normal,
+        out = Shade({paint.r * tint(16), paint.g * tint(8), paint.b * tint(0)}, pixel.normal,
                     pixel.look->shader == "L2PAINTT0" ? 1 : 0.3f);
     }
     return picture;

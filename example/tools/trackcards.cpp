@@ -1,8 +1,10 @@
 #include "trackcards.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "cards.h"
+#include "foundation/text.h"
 #include "trackline.h"
 
 namespace {
@@ -11,8 +13,10 @@ namespace {
 class Map {
   public:
     Map(CardSize size, const TrackLine& line) : picture(MakeCard(size, colour::night)), track(line) {
-        const auto [top, bottom] = std::ranges::minmax(track.samples, {}, [](auto& s) { return s.position.x; });
-        const auto [left, right] = std::ranges::minmax(track.samples, {}, [](auto& s) { return s.position.z; });
+        const auto [top, bottom] =
+            std::ranges::minmax(track.samples, {}, [](auto& s) { return s.position.x; });
+        const auto [left, right] =
+            std::ranges::minmax(track.samples, {}, [](auto& s) { return s.position.z; });
         middle = {(top.position.x + bottom.position.x) / 2, 0, (left.position.z + right.position.z) / 2};
         float across = right.position.z - left.position.z, down = bottom.position.x - top.position.x;
         if ((turned = down > across)) std::swap(across, down);
@@ -22,15 +26,20 @@ class Map {
 
     void PaintCourse() {
         for (float at = -track.pitEntry; at < track.pitExit; at += 1 / scale) {
-            const float out = Smooth(-track.pitEntry, track.PitWallStart(), at) * Smooth(track.pitExit, track.PitWallEnd(), at);
+            const float out = Smooth(-track.pitEntry, track.PitWallStart(), at) *
+                              Smooth(track.pitExit, track.PitWallEnd(), at);
             Dot(Beside(at, out * road * 1.8f), road * 0.18f, colour::muted);
         }
         for (const auto& [radius, paint] : {std::pair(0.85f, colour::night), {0.5f, colour::white}})
-            for (float at = 0; at < track.length; at += 0.7f / scale) Dot(Beside(at, 0), radius * road, paint);
+            for (float at = 0; at < track.length; at += 0.7f / scale)
+                Dot(Beside(at, 0), radius * road, paint);
         PaintStroke(picture, {Beside(0, -1.2f * road), Beside(0, 1.2f * road)}, road * 0.6f, colour::gold);
-        const float tip = 3.5f * road / scale, tail = 2.6f * road / scale, aside = -2.4f * road;  // the way round
-        PaintStroke(picture, {Beside(tail, aside - 0.7f * road), Beside(tip, aside), Beside(tail, aside + 0.7f * road)},
-                    road * 0.33f, colour::gold);
+        const float tip = 3.5f * road / scale, tail = 2.6f * road / scale,
+                    aside = -2.4f * road;  // the way round
+        PaintStroke(
+            picture,
+            {Beside(tail, aside - 0.7f * road), Beside(tip, aside), Beside(tail, aside + 0.7f * road)},
+            road * 0.33f, colour::gold);
     }
 
     void PaintScale() {
@@ -46,9 +55,12 @@ class Map {
     Spot Beside(float distance, float pixelsToTheRight) const {
         const TrackSample sample = track.At(distance);
         const Vec3 at = (sample.position - middle) * scale + sample.right * pixelsToTheRight;
-        return {float(picture.Width()) / 2 + (turned ? -at.x : at.z), float(picture.Height()) / 2 + (turned ? at.z : at.x)};
+        return {float(picture.Width()) / 2 + (turned ? -at.x : at.z),
+                float(picture.Height()) / 2 + (turned ? at.z : at.x)};
     }
-    void Dot(Spot spot, float radius, const Paint& paint) { PaintDisc(picture, spot.x, spot.y, radius, paint); }
+    void Dot(Spot spot, float radius, const Paint& paint) {
+        PaintDisc(picture, spot.x, spot.y, radius, paint);
+    }
 
     const TrackLine& track;
     Vec3 middle;
@@ -59,18 +71,17 @@ class Map {
 }  // namespace
 
 void PaintTrackCards(const std::string& stem, const TrackLine& track) {
-    const struct {
-        const char* ending;
-        CardSize size;
-        bool withScale;
-    } cards[] = {{"SMicon.dds", card::medium, false},
-                 {"icon.tga", card::small, false},
-                 {"Venue.tga", card::large, false},
-                 {"Map.tga", card::map, true}};
-    for (const auto& [ending, size, withScale] : cards) {
+    const auto paint = [&](CardSize size) {
         Map map(size, track);
         map.PaintCourse();
-        if (withScale) map.PaintScale();
-        SaveAs(map.picture, stem + ending);
-    }
+        return map;
+    };
+    SaveAs(paint(card::medium).picture, stem + "SMicon.dds");
+    SaveAs(paint(card::small).picture, stem + "icon.tga");
+    Map venue = paint(card::large), large = paint(card::map);
+    PaintWords(venue.picture, UpperCase(GetPathFileName(stem)), 24, float(card::large.height) - 26, 20,
+               colour::white);
+    SaveAs(venue.picture, stem + "Venue.tga");
+    large.PaintScale();
+    SaveAs(large.picture, stem + "Map.tga");
 }

@@ -5,4 +5,5 @@
 
 class TrackLine;
 
-void PaintTrackCards(const std::string& stem, const TrackLine& track);  // its scene file without the extension
+void PaintTrackCards(const std::string& stem,
+                     const TrackLine& track);  // its scene file without the extension

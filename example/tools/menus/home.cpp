@@ -1,5 +1,5 @@
 // The first page, the player's profile and records, and the dialogs that any page may raise.
-#include "menus.h"
+#include "browsing.h"
 
 namespace {
 
@@ -60,12 +60,16 @@ void AddProfilePages(Menus& menus) {
                {{"TextInput_PlayerName", "Name"},
                 {"TextInput_BirthDate", "Born"},
                 {"TextInput_Location", "Lives in"}});
-    page.Group(middle, "Nationality", {{"APP_SpinBox_Profile_Nationality", ""}});
+    page.Heading(middle.Next(), "Nationality");
+    AddPicker(page, middle.Next(), "APP_SpinBox_Profile_Nationality");
     page.List(middle.Next(9), "APP_Selbox_NationalityList");
-    page.Add(middle.Rest(), "APP_Picture_FlagIconDisplay");
-    page.Group(right, "Helmet", {{"APP_SpinBox_Profile_Helmet", ""}});
+    const Box flag = middle.Rest();
+    page.Plate(flag);
+    page.Add(flag.Inset((flag.width - card::flag.width) / 2, 0), "APP_Picture_FlagIconDisplay");
+    page.Heading(right.Next(), "Helmet");
+    AddPicker(page, right.Next(), "APP_SpinBox_Profile_Helmet");
     page.List(right.Next(9), "APP_Selbox_Helmetlist");
-    page.List(right.Rest(), "APP_Selbox_HelmetDescription");
+    AddFacts(page, right.Rest(), "APP_Selbox_HelmetDescription");
 
     Dialog first = menus.AddDialog("FIRST_PROFILE_PAGE", "Welcome to Kelvane 2",
                                    "Your settings, setups and career are kept in a profile. Under which name "

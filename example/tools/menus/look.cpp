@@ -1,5 +1,6 @@
 #include "look.h"
 
+#include "cards.h"
 #include "foundation/text.h"
 
 using namespace colour;
@@ -50,7 +51,7 @@ std::string Look::Paint(const std::string& name, int width, int height, const Pa
     if (!pictures.contains(file)) {
         Picture picture = MakeClearPicture(width, height);
         painter(picture);
-        pictures[file] = file.ends_with(".bmp") ? EncodeBmp(picture) : picture.Encode();
+        pictures[file] = EncodeAs(picture, file);
         sizes[file] = {width, height};
     }
     return file;

@@ -13,11 +13,12 @@ void Save(const std::string& path, const std::string& bytes) {
 void WriteMenus(const std::string& root) {
     Menus menus;
     for (const auto addPages :
-         {AddHomePages, AddWidgetGallery, AddRacePages, AddRulesPages, AddWeatherPages, AddContentPages,
-          AddCareerPages, AddUpgradePages, AddSettingsPages, AddControlPages, AddMonitorPages, AddGaragePages,
-          AddReplayPages, AddShowroomPages, AddMultiplayerPages})
+         {AddHomePages, AddWidgetGallery, AddWeekendPages, AddRulesPages, AddWeatherPages, AddCarPages,
+          AddTrackPages, AddSeriesPages, AddCareerPages, AddUpgradePages, AddSettingsPages, AddControlPages,
+          AddMonitorPages, AddGaragePages, AddReplayPages, AddShowroomPages, AddMultiplayerPages})
         addPages(menus);
     PaintProgramPictures(menus.look);
+    PaintFallbackPictures(menus.look);
 
     std::vector<PackedFile> files = menus.look.GetPictures();
     for (PackedFile& sheet : PaintFontSheets()) files.push_back(std::move(sheet));

@@ -52,11 +52,13 @@ class Menus {
 // One for each file of pages.
 void AddHomePages(Menus& menus);
 void AddWidgetGallery(Menus& menus);
-void AddRacePages(Menus& menus);
 void AddRulesPages(Menus& menus);
 void AddWeatherPages(Menus& menus);
-void AddContentPages(Menus& menus);
 void AddShowroomPages(Menus& menus);
+void AddWeekendPages(Menus& menus);
+void AddSeriesPages(Menus& menus);
+void AddCarPages(Menus& menus);
+void AddTrackPages(Menus& menus);
 void AddCareerPages(Menus& menus);
 void AddUpgradePages(Menus& menus);
 void AddSettingsPages(Menus& menus);
@@ -68,4 +70,5 @@ void AddMultiplayerPages(Menus& menus);
 
 void AddSeriesStatistics(Page& page, const Box& box);  // of the highlighted series; two rows high
 void PaintProgramPictures(Look& look);                 // those that the program asks for by name
+void PaintFallbackPictures(Look& look);                // for content that brings none of its own
 std::string PaintBackdrop(Look& look);

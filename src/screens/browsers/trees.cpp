@@ -9,8 +9,6 @@
 #include "game/settings/plrfile.h"
 #include "screens/browsers/modcontent.h"
 #include "screens/menustate.h"
-#include "ui/builder/prompts.h"
-#include "ui/script/scriptlines.h"
 #include "ui/script/scriptwriter.h"
 #include "vehicledata/upgrades/vehicleupgrades.h"
 
@@ -153,8 +151,12 @@ void Options_VehicleListTreeScrollBox::IndentRows() {
     for (int i = 0; Row* row = GetItem<Row>(i); ++i) row->leftMargin = textOffset;
 }
 
+std::array<CustomField, 1> Options_VehicleListTreeScrollBox::GetFields() {
+    return {{{"TEXTOFFSET", &textOffset, "Edit Text Offset", "Enter number of pixels to offset text"}}};
+}
+
 bool Options_VehicleListTreeScrollBox::ReadCustomData(ScriptLines& lines) {
-    while (lines.NextInBlock()) lines.Ints("TEXTOFFSET", textOffset);
+    ReadCustomFields(lines, GetFields());
     return true;
 }
 
@@ -166,10 +168,7 @@ bool Options_VehicleListTreeScrollBox::WriteCustomData(ScriptWriter& out) const 
 }
 
 bool Options_VehicleListTreeScrollBox::EditCustomData() {
-    constexpr size_t mostDigits = 4;
-    const std::string typed =
-        PromptForText(std::to_string(textOffset), "Enter number of pixels to offset text", mostDigits);
-    if (!typed.empty()) textOffset = LeadingInt(typed);
+    EditCustomFields("Options Editor - Text Input Custom Data", GetFields());
     IndentRows();
     return true;
 }

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "screens/lists/rowlists.h"
+#include "ui/script/customfields.h"
 
 struct VehicleEntry;
 
@@ -52,6 +53,7 @@ class Options_VehicleListTreeScrollBox : public Options_PathTreeScrollBox {
     void SelectTeam(bool profileFilter);
     void ShowFixedUpgrades();
     void IndentRows();
+    std::array<CustomField, 1> GetFields();
 
     bool multiplayer;
     int32_t textOffset = 40;

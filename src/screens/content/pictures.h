@@ -51,6 +51,7 @@ class Options_ProfilePicture : public Options_Picture {
 class Options_TeamThemeBGDisplay : public Options_ProfilePicture {
   public:
     void Initialize() override;
+    void OnPageEnter() override { Initialize(); }  // the list of teams may stand later in the script
     const OptionsFrame* GetPictureFrame() override;
 
   protected:
