@@ -13,7 +13,7 @@ void AddDifficultyPage(Menus& menus) {
     Page& page = menus.AddPage(Section::settings, "DIFFICULTY", "Driving aids and opponents");
     Column left{0, 6}, right{6, 6};
     page.Group(left, "Preset", {{"APP_SpinBox_GameOpt_Difficulty", "Difficulty"}});
-    AddNote(page, left, 2, "It sets all that you see here. Change one thing, and it becomes Custom.");
+    AddNote(page, left, 2, "It sets aids, opponents and damage. Change one, and it becomes Custom.");
     // They stand before the box, which would else collect them without their labels.
     page.Group(left, "Opponents and damage",
                {{"APP_Slider_GameOpt_AIDriverStrength", "Opponents' strength"},
@@ -198,7 +198,7 @@ Page& AddCarouselPage(Menus& menus, std::string_view name, std::string_view head
     page.Heading(Grid(0, 12, 0), heading);
     page.Plate(well, night);
     page.Add(inner, type, menus.look.Text(Type::strong))
-        .CustomData({"ItemSizes=\"55 100 55\"", "TextX1=0.03", "TextX2=-1", "TextY=0.04"});
+        .CustomData({"ItemSizes=\"55 100 55\"", "TextX1=0.06", "TextX2=-1", "TextY=0.05", "TextScale=0.65"});
     page.Paragraph(Grid(0, 12, 11, 2).Inset(2, 6), note);
     return page;
 }
