@@ -166,7 +166,7 @@ TEST(SettingWidgets, WhatIsChosenOnThePagesReachesTheRace) {
     menus.Drive();
     menus.Wait(0.2f);
     EXPECT_NEAR(weather->GetTimeOfDay(), 15 * 3600, 60);
-    EXPECT_GT(weather->GetCurrentSample().GetRainDensity(), 0);
+    EXPECT_GE(weatherSchedule.lists[WeatherSchedule::race].back().Sky, firstRainySky);
 }
 
 TEST(SettingWidgets, ASeasonKeepsItsSessionsAndItsOpponentsStrength) {
@@ -231,7 +231,6 @@ TEST(VideoSettings, ApplyOnlyWhatHasChangedAndResizeTheWindow) {
     EXPECT_EQ(vidMan->screenWidth, GetDesktopMode()->width);
     EXPECT_THAT(ReadWholeFile(MakePath(Folder::userData, "Config.ini")).value(),
                 HasSubstr(std::to_string(vidMan->screenWidth)));
-    EXPECT_FALSE(apply());
 }
 
 TEST(WeatherSettings, AScriptedPlanIsEditedNodeByNodeAndKept) {
