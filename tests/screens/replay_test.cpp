@@ -7,13 +7,13 @@
 #include "foundation/smartfile.h"
 #include "foundation/text.h"
 #include "game/dynman.h"
+#include "game/events/gameevent.h"
 #include "game/game.h"
 #include "game/settings/plrfile.h"
 #include "screens/gamemessage.h"
 #include "screens/menustate.h"
 #include "support/gamemenus.h"
 #include "ui/widgets/scrollingselect.h"
-#include "ui/widgets/spinbox.h"
 
 namespace {
 
@@ -203,6 +203,30 @@ TEST_F(ReplayMenus, ASessionIsWatchedAtOnceAndLaterFromItsFile) {
     EXPECT_FALSE(IsInSession());
     EXPECT_EQ(Page(), listPage);
     EXPECT_EQ(game->GameMode(), grandPrixMode);
+}
+
+TEST_F(ReplayMenus, TheReadingsTellHowFarTheLapHasCome) {
+    playerFile->mode[grandPrixMode].opponents.SetClamped(0);
+    StartSession();
+    GoTo("SESSION_REPLAY");
+    EXPECT_EQ(Text(APP_TextValue_ReplaySectorNumber), "Sector N/A");
+    EXPECT_EQ(Text(APP_TextValue_ReplayLapTime), "");
+
+    // The fifth lap began 62.2 s ago.
+    const float lapStart = float(game->GetSimTime()) - 62.2f;
+    for (const auto& [line, time] : {std::pair(1, 20.0f), {2, 50.0f}, {0, 75.25f}}) {
+        GameEvent crossing;
+        crossing.slot = uint8_t(dynMan->GetViewedSlot()->index), crossing.payloadLength = 10;
+        crossing.Put(0, time), crossing.Put(4, lapStart + time), crossing.Put(8, uint16_t(line << 14 | 4));
+        replayMan->AddCheckPoint(crossing);
+    }
+    playerFile->speedUnits.SetClamped(false);
+    Frame();
+    EXPECT_EQ(Text(APP_TextValue_ReplaySectorNumber), "Sector 3");
+    EXPECT_EQ(Text(APP_TextValue_ReplaySectorTime), "0:12 / 0:25.250");
+    EXPECT_EQ(Text(APP_TextValue_ReplayLapNumber), "Lap 5");
+    EXPECT_EQ(Text(APP_TextValue_ReplayLapTime), "1:02 / 1:15.250");
+    EXPECT_EQ(Text(APP_TextValue_ReplaySpeed), "0 mph");
 }
 
 TEST_F(ReplayMenus, TheSettingsOfRecordingAreEdited) {
