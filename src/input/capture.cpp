@@ -68,7 +68,7 @@ std::optional<ControlAssignment> CaptureAssignment(bool start) {
         for (JoystickDevice& joystick : hwInput->joysticks)
             joystick.captureBaseline = joystick.TakeSnapshot();
 
-    if (const auto typed = GetFrameTypedKeys(); !typed.empty()) {
+    if (const auto typed = hwInput->keyboard.GetFrameTypedKeys(); !typed.empty()) {
         const ControlAssignment key{0, typed[0] & TypedKey::scanCodeMask};
         return key.GetDescription().empty() ? std::nullopt : std::optional(key);
     }

@@ -73,7 +73,8 @@ const std::vector<SectionPlan> plans = {
       {"Chassis", "GARAGE_CHASSIS"},
       {"Wheels", "GARAGE_WHEELS"},
       {"Dampers", "GARAGE_DAMPERS"},
-      {"Setups", "SETUPS"}}},
+      {"Setups", "SETUPS"},
+      {"Controls", "SESSION_CONTROLS"}}},
     {"SESSION ONLINE", "Monitor", "", {}},
     {"SESSION BARE", "", "", {}},
     {"DIALOGS", "", "", {}}};

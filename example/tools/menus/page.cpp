@@ -91,6 +91,7 @@ Widget& Widget::Click(std::string_view name) {
 }
 Widget& Widget::GoBack() { return actions.push_back(Quote("DO_LAST_PAGE", "X")), *this; }
 Widget& Widget::CloseDialog() { return actions.push_back(Quote("DROP_POPUPS", "X")), *this; }
+Widget& Widget::OnPress() { return trigger = "CLICK", *this; }
 Widget& Widget::ForgetActions() { return actions.clear(), *this; }
 
 std::string Widget::Write(const std::string& indent) const {
@@ -98,7 +99,7 @@ std::string Widget::Write(const std::string& indent) const {
     keys.insert(keys.end(), lines.begin(), lines.end());
     std::string inner;
     if (!customData.empty()) inner += WriteBlock(indent + "  ", "CUSTOMDATA", customData);
-    if (!actions.empty()) inner += WriteBlock(indent + "  ", Quote("ACTIONS", "RELEASE"), actions);
+    if (!actions.empty()) inner += WriteBlock(indent + "  ", Quote("ACTIONS", trigger), actions);
     return WriteBlock(indent, Quote("GIZMO", type), keys, inner);
 }
 

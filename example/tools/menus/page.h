@@ -27,6 +27,7 @@ class Widget {
     Widget& GoBack();
     Widget& CloseDialog();
     Widget& ForgetActions();
+    Widget& OnPress();  // in place of the release
 
     std::string Write(const std::string& indent) const;
 
@@ -36,6 +37,7 @@ class Widget {
     std::string type;
     Box box;
     std::string style;
+    std::string_view trigger = "RELEASE";
     std::vector<std::string> lines, actions, customData;
 };
 

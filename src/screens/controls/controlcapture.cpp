@@ -1,0 +1,76 @@
+#include "screens/controls/controlcapture.h"
+
+#include "foundation/text.h"
+#include "input/capture.h"
+#include "input/controller.h"
+#include "input/hwinput.h"
+#include "ui/optionsscreens.h"
+
+namespace {
+
+// They only work the menus of plug-ins, so they may share an input with anything.
+bool MayShare(int32_t control) { return control == CC_EXT_Select || control == CC_EXT_Cancel; }
+
+}  // namespace
+
+void ControlCapture::Start(Options_BaseGizmo& list, int32_t forControl) {
+    returnPage = list.screens->GetCurrentPageName();
+    if (!list.GoToPage("POPUP_CONTROL_SET")) return;
+    control = forControl;
+    firstPoll = true;
+    Ask();
+}
+
+void ControlCapture::Ask() {
+    state = State::waiting;
+    firstLine = TranslateText("Press key or controller (ESC to skip) -") + ' ' +
+                TranslateText(GetControlName(control));
+    secondLine.clear();
+}
+
+void ControlCapture::Step(Options_BaseGizmo& prompt) {
+    if (state == State::idle) return;
+    if (!prompt.HasKeyFocus()) prompt.screens->SetKeyFocus(&prompt);
+    const std::optional<ControlAssignment> input = CaptureAssignment(std::exchange(firstPoll, false));
+    if (!input) return;
+    if (state == State::waiting) return TakeInput(prompt, *input);
+    if (input->device != 0) return;
+    if (input->element == ScanCode::enter) return Commit(prompt);
+    hwInput->keyboard.FlushTypedKeys();
+    firstPoll = true;  // else the pedal that is still down would raise the same question at once
+    Ask();
+}
+
+void ControlCapture::TakeInput(Options_BaseGizmo& prompt, ControlAssignment input) {
+    if (input.device == 0) input.element = KeyAssignmentFilter(input.element);
+    if (input.element == reservedKey) return prompt.screens->AddStatusLine(TranslateText("Reserved Key"));
+    captured = input;
+    if (!ShowConflict()) Commit(prompt);
+}
+
+bool ControlCapture::ShowConflict() {
+    const std::string description = captured.GetDescription();
+    int32_t other = 0;
+    while (other < controlCount &&
+           (other == control || controller->assignments[size_t(other)].current != captured))
+        ++other;
+    if (other == controlCount || MayShare(other) || MayShare(control) || description.empty()) return false;
+    state = State::conflictShown;
+    firstLine = TranslateText(description) + TranslateText(" is currently used for ") +
+                TranslateText(GetControlName(other)) + TranslateText(".");
+    secondLine = TranslateText("Press ") +
+                 TranslateText(ControlAssignment{0, ScanCode::enter}.GetDescription()) +
+                 TranslateText(" to overwrite or ESC to retry.");
+    return true;
+}
+
+void ControlCapture::Commit(Options_BaseGizmo& prompt) {
+    state = State::idle;
+    controller->assignments[size_t(control)].current = captured;
+    ++controlPages.changes;
+    Options_Screens& screens = *prompt.screens;
+    screens.DropPopups();
+    screens.ReleaseKeyFocus();
+    hwInput->keyboard.FlushTypedKeys();
+    screens.ShowPage(screens.FindPage(returnPage), false);
+}

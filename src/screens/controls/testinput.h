@@ -1,0 +1,41 @@
+// The curve from a driving control's travel to what the car gets, filled as far as the control is moved now.
+// It is drawn over the widget's whole rectangle, provided that it has two offset pairs.
+#pragma once
+
+#include <vector>
+
+#include "input/controlreader.h"
+#include "ui/widgets/picture.h"
+
+class Options_TestInput : public Options_Picture {
+  public:
+    struct Input {
+        Control control;
+        uint32_t colour;
+        const float& sensitivity;
+        float VehicleControls::*shaped;
+    };
+    explicit Options_TestInput(const Input& plotted) : input(plotted) {}
+
+    void OnPageEnter() override;
+    void DrawFrame() override;
+
+    struct Column {
+        float height;  // 0 to 1
+        bool filled;
+    };
+    std::vector<Column> Plot(int width) const;  // from left to right
+
+  private:
+    struct Response {
+        float travel, output;  // -1 to 1 for the steering
+    };
+    void Sample();
+    Response RespondAlong(float fraction) const;
+    float GetCurrentTravel() const;
+
+    Input input;
+    // Keys ramp here as they do in the car, whose own ramps are the simulation thread's.
+    ControlShapingState ramps;
+    VehicleControls sample;
+};
