@@ -394,12 +394,12 @@ void SetCursor(const std::shared_ptr<Cursor>& cursor) {
 
 // --- the rest -------------------------------------------------------------------------------------
 
-namespace {
-
 bool IsUnattended() {
     const char* value = std::getenv("KELVANE_UNATTENDED");
     return value && *value && *value != '0';
 }
+
+namespace {
 
 bool ShowBox(std::string_view text, std::string_view caption, bool cancel) {
     const std::string message(text), title(caption);

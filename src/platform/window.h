@@ -82,7 +82,8 @@ class Cursor;
 void SetCursor(const std::shared_ptr<Cursor>& cursor);                    // none: the host's
 
 // --- the rest -------------------------------------------------------------------------------------
-// Any thread. Without a person there (KELVANE_UNATTENDED=1) it goes to standard error and counts as OK.
+bool IsUnattended();  // nobody is there to answer a question (KELVANE_UNATTENDED=1)
+// Any thread. Without a person there it goes to standard error and counts as OK.
 void ShowMessageBox(std::string_view text, std::string_view caption);
 [[nodiscard]] bool AskOkCancel(std::string_view text, std::string_view caption);
 Rect GetMonitorRect(int32_t monitor);

@@ -11,6 +11,7 @@
 #include "render/shaders/shadersystem.h"
 #include "ui/drawing.h"
 #include "ui/menubuffers.h"
+#include "ui/options.h"
 #include "ui/optionsscreens.h"
 #include "world/render.h"
 #include "world/vidman.h"
@@ -35,6 +36,7 @@ class GameMenuHost : public MenuHost {
     void TakeFrameInput() override {
         osMan->PumpMessages();
         hwInput->TakeFrameInput();
+        if (options->endProgram) menuResult = MenuResult::quit;  // the window was closed
     }
     KeyCodes GetMenuKeys() const override { return GetFrameTypedKeys(); }
     KeyCodes GetTextKeys() const override {

@@ -36,7 +36,8 @@ bool Edit(const MenuHost& host, uint16_t key, std::string& text, size_t maxLengt
 }  // namespace
 
 std::string ModalTextInput(Options_Screens& screens, std::string_view fontName, std::string_view prompt,
-                           std::string text, MenuPoint place, size_t maxLength) {
+                           std::string text, MenuPoint place, size_t maxLength,
+                           const std::function<void()>& drawBackground) {
     constexpr uint32_t textColour = 0xFFFFCC00;
     constexpr float promptScale = 0.75f;
     constexpr size_t longestShown = 255;
@@ -54,6 +55,7 @@ std::string ModalTextInput(Options_Screens& screens, std::string_view fontName, 
         const auto edit = [&](uint16_t key) { return Edit(host, key, text, maxLength); };
         if (menuResult == MenuResult::quit || !std::ranges::all_of(host.GetTextKeys(), edit)) break;
         FillScreen(0);
+        if (drawBackground) drawBackground();
         pen.Coloured(textColour)
             .Draw(text.substr(0, longestShown) + (caretShown ? '_' : ' '), place.x, place.y);
         pen.Coloured(opaqueWhite).Scaled(promptScale, promptScale).Draw(prompt, 0, 0);

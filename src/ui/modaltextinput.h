@@ -1,6 +1,7 @@
 // A line of text that must be typed before the menus can go on.
 #pragma once
 
+#include <functional>
 #include <string>
 #include <string_view>
 
@@ -11,4 +12,4 @@ class Options_Screens;
 // Runs a loop of its own until Return, or Escape, which gives "". Without the font: the text as it was.
 [[nodiscard]] std::string ModalTextInput(Options_Screens& screens, std::string_view fontName,
                                          std::string_view prompt, std::string text, MenuPoint place,
-                                         size_t maxLength);
+                                         size_t maxLength, const std::function<void()>& drawBackground = {});

@@ -65,7 +65,7 @@ void Options_Screens::DrawLayers() {
 
 void Options_Screens::Present(bool present) {
     if (!present) return;
-    if (!builderSettings.overlaySuppressed) builder->DrawOverlay();
+    builder->DrawOverlay();
     host.WaitMenuFrame();
 }
 

@@ -221,7 +221,7 @@ Dialog Menus::AddDialog(std::string_view name, std::string_view title, std::stri
         picture.Fill([](float, float) { return Paint{0.01f, 0.015f, 0.03f, 0.88f}; });
     });
     // What lies below a page is drawn as long as the page says that it does not fill the screen.
-    constexpr Box notTheScreen{0, 0, width, width};
+    constexpr Box notTheScreen{0, 0, wholeScreen.width - 2, wholeScreen.height - 2};
     Page& page = layers[size_t(Section::dialogs)].pages.emplace_back(look, name, title, veil, notTheScreen);
 
     const Box button = Footer(0);

@@ -36,6 +36,7 @@ class Options_MouselessScrollBox : public Options_ScrollBox {
 
     bool ReadCustomData(ScriptLines& lines) override;
     bool WriteCustomData(ScriptWriter& out) const override;
+    bool EditCustomData() override;
     void OnPageEnter() override;
     int OnMousePress() override;
     int OnMouseRelease() override;

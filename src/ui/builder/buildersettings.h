@@ -16,6 +16,5 @@ struct BuilderSettings {
 
     bool active = false;           // it takes the mouse and the keys
     bool developmentMode = false;  // it has been active since the scripts were last written
-    bool overlaySuppressed = false;
     bool showFrameRate = false;
 };

@@ -1,17 +1,92 @@
-// The editor inside the running menus.
+// The editor inside the running menus, switched on and off with Ctrl+D. It changes the live tree; the scripts
+// change only when it writes them.
 #pragma once
+
+#include <memory>
+#include <vector>
 
 #include "ui/basegizmo.h"
 #include "ui/pointer.h"
 
 class OptionsBuilder {
   public:
-    explicit OptionsBuilder(Options_Screens& owner) : screens(owner) {}
+    explicit OptionsBuilder(Options_Screens& owner);
+    ~OptionsBuilder();
 
     void OnKeys(KeyCodes keys);                                     // every frame
     void OnMouseEvent(MouseEvent event, Options_BaseGizmo& gizmo);  // while it is active
     void DrawOverlay();
-    void WriteScripts(bool waitForAnswer, bool drawQuestion);  // nobody to answer means no
+    // Nobody to answer means no. False when the scripts are not written, which it says if they should be.
+    bool WriteScripts(bool waitForAnswer, bool drawQuestion);
+
+    std::vector<std::string> DescribeState() const;  // the lines of the information box
+    bool FlipColourSet() { return coloursA = !coloursA; }
+
+  private:
+    // --- keys and clipboard: optionsbuilder.cpp ---
+    enum class Target { page, layer };
+    void HandleKey(uint16_t key);
+    bool HandleArrow(uint16_t key);
+    void CutGizmo(bool keep);
+    bool CopyGizmo(const Options_BaseGizmo* gizmo);
+    void CopyAreaToClipboard();
+    bool PasteGizmo(Target target, bool atPointer);
+    void ClearClipboard();
+    void MoveInfoBox();
+    void Note(const std::string& text);  // in verbose mode
+
+    // --- the main menu, and writing: mainmenu.cpp ---
+    void MainMenu();
+    void ConfirmExit();
+    void WriteDictionaries();
+    void Preferences();
+    void EditMenuColours();
+    void SelectSystemFont();
+
+    // --- widgets: gizmomenu.cpp ---
+    void EditGizmo(Options_BaseGizmo* gizmo);
+    void NewGizmoOnPage(Options_Page* page);
+    void NewGizmoOnLayer(Options_Layer* layer);
+    GizmoPointer MakeGizmo();
+
+    // --- pages and layers: treemenus.cpp ---
+    void EditPage();
+    void EditLayer();
+    void GeneralOptions();
+    void AddLayer();
+    void AddPage();
+    void AddFont();
+    void ShowTreeInfo();
+    void MovePage(Options_Page* page);
+    void DeletePage(Options_Page* page);
+    std::unique_ptr<Options_Page> CutPageFromLayer(Options_Page& page);
+    void DeleteLayer(Options_Layer& layer);
+    void Unlink(const Options_BaseGizmo& gizmo);  // from the widgets that hold it
+
+    // --- attribute sets: attributemenus.cpp ---
+    void AddAttributeSet();
+    void EditAttributeSet(Options_GizmoBaseAttributes* set);
+    void DeleteAttributeSet();
+    void RemoveAttributeSet(const Options_GizmoBaseAttributes* set);
+
+    // --- the information box: overlay.cpp ---
+    struct FrameRate {
+        int frames = 0;
+        float seconds = 0, average = 0;
+    };
+    void DrawInfoBox(const std::vector<std::string>& lines) const;
 
     Options_Screens& screens;
+    GizmoList clipboard;
+    // What has been deleted lives on here, since widgets of the application may still point to it.
+    GizmoList deletedGizmos;
+    std::vector<std::unique_ptr<Options_Page>> deletedPages;
+    std::vector<std::unique_ptr<Options_Layer>> deletedLayers;
+    Options_Layer* activeLayer = nullptr;
+    bool coloursA = true, showsMouse = false;
+    MenuPoint infoBoxCorner{10, 40};
+    FrameRate frameRate;
 };
+
+// The list of its layer or page; none for a widget of neither.
+[[nodiscard]] GizmoList* FindHoldingList(const Options_BaseGizmo& gizmo);

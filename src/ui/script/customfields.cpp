@@ -46,17 +46,20 @@ void WriteCustomFields(ScriptWriter& out, CustomFields fields) {
     out.EndBlock();
 }
 
-void EditCustomFields(std::string_view title, CustomFields fields) {
+void AddCustomFields(BuilderMenu& menu, CustomFields fields) {
     constexpr size_t longestAnswer = 63;
-    while (true) {
-        std::vector<std::string> entries{std::string(title)};
-        for (const CustomField& field : fields)
-            entries.push_back(std::string(field.label) +
-                              std::visit([](auto* value) { return Show(*value); }, field.value));
-        const int chosen = RunMenu(entries, 1);
-        if (chosen < 1) return;
-        const CustomField& field = fields[size_t(chosen - 1)];
-        if (const std::string answer = PromptForText({}, field.prompt, longestAnswer); !answer.empty())
-            std::visit([&](auto* value) { Parse(answer, *value); }, field.value);
-    }
+    for (const CustomField& field : fields)
+        menu.Add(std::string(field.label) + std::visit([](auto* value) { return Show(*value); }, field.value),
+                 [field] {
+                     if (const std::string answer = PromptForText({}, field.prompt, longestAnswer);
+                         !answer.empty())
+                         std::visit([&](auto* value) { Parse(answer, *value); }, field.value);
+                 });
+}
+
+void EditCustomFields(std::string_view title, CustomFields fields) {
+    BuilderMenu::Run([&](BuilderMenu& menu) {
+        menu.AddHeaders({std::string(title)});
+        AddCustomFields(menu, fields);
+    });
 }

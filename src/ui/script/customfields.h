@@ -6,6 +6,7 @@
 #include <string_view>
 #include <variant>
 
+class BuilderMenu;
 class ScriptLines;
 class ScriptWriter;
 
@@ -19,5 +20,6 @@ using CustomFields = std::span<const CustomField>;
 
 void ReadCustomFields(ScriptLines& lines, CustomFields fields);
 void WriteCustomFields(ScriptWriter& out, CustomFields fields);
+void AddCustomFields(BuilderMenu& menu, CustomFields fields);  // an entry for each
 // Shows the builder's menu again and again until it is left.
 void EditCustomFields(std::string_view title, CustomFields fields);

@@ -55,6 +55,7 @@ class Options_TabNavBar : public Options_BaseGizmo {
     void Draw() override;
     bool ReadCustomData(ScriptLines& lines) override;
     bool WriteCustomData(ScriptWriter& out) const override;
+    bool EditCustomData() override;
     void OnPageEnter() override;
     void OnLoaded() override;
     int OnMouseRelease() override;

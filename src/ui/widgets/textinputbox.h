@@ -16,6 +16,7 @@ class Options_TextInputBox : public Options_BaseGizmo {
     void Draw() override;
     bool ReadCustomData(ScriptLines& lines) override;
     bool WriteCustomData(ScriptWriter& out) const override;
+    bool EditCustomData() override;
     bool OnKeys(KeyCodes keys) override;
     bool AcceptsKeyboardFocus() const override { return editable; }
     void TakeKeyboardFocus() override;

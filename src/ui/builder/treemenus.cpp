@@ -1,0 +1,221 @@
+// Editing pages and layers, and the tree as a whole.
+#include <algorithm>
+
+#include "foundation/text.h"
+#include "ui/builder/optionsbuilder.h"
+#include "ui/builder/pickers.h"
+#include "ui/builder/prompts.h"
+#include "ui/optionsscreens.h"
+#include "ui/widgets/scrollbox.h"
+#include "ui/widgets/tabnavbar.h"
+
+namespace {
+
+constexpr size_t longestName = 64;
+
+// A name without an extension may be of a ".BMP" or a ".JPG".
+OptionsSurface* LoadBackground(Options_Screens& screens, const std::string& name) {
+    for (const char* extension : {"", ".BMP", ".JPG"})
+        if (OptionsSurface* picture = screens.LoadSurface(UpperCase(name) + extension)) return picture;
+    return nullptr;
+}
+
+// In the middle of its layer. The widgets keep their places on the page.
+void SetCentredBackground(Options_Page& page, OptionsSurface& picture) {
+    const MenuPoint before{page.left, page.top};
+    page.SetBackground(&picture, true);
+    page.SetBackground(&picture, false);  // the picture follows the page
+    page.SetSize(picture.width, picture.height);
+    for (const GizmoPointer& gizmo : page.gizmos) gizmo->MoveBy(page.left - before.x, page.top - before.y);
+}
+
+void ChangeTarget(std::string Options_Page::*target) {
+    Options_Page* const page = PickPage();
+    if (!page) return;
+    const Options_BaseGizmo* gizmo = PickGizmoFromList(page->parent, page);
+    page->*target = gizmo ? gizmo->GetName() : "";
+    if ((page->*target).empty()) ShowSystemMessage("Target gizmo must have a name!");
+}
+
+Options_Page* AskForPage(std::string_view request) {
+    return ShowSystemMessage(request) ? PickPage() : nullptr;
+}
+
+void ForgetFollower(OptionsNavTab& tab, const Options_BaseGizmo& gizmo) {
+    if (tab.follower == &gizmo) tab.follower = nullptr;
+    for (const auto& child : tab.children) ForgetFollower(*child, gizmo);
+}
+
+}  // namespace
+
+// --- the menus ------------------------------------------------------------------------------------
+
+void OptionsBuilder::EditPage() {
+    BuilderMenu::Run([&](BuilderMenu& menu) {
+        menu.AddTitle("Options Editor Sub Menu - Page");
+        menu.Add("Add Gizmo", [&] { NewGizmoOnPage(nullptr); });
+        menu.Add("Change Background Image", [&] {
+            OptionsSurface* picture =
+                LoadBackground(screens, PromptForText({}, "Enter new bitmap name", longestName));
+            if (!picture)
+                ShowSystemMessage("Could not load bitmap");
+            else if (Options_Page* page = PickPage())
+                SetCentredBackground(*page, *picture);
+        });
+        menu.Add("Change ENTER Tgt ()", [] { ChangeTarget(&Options_Page::enterTarget); });
+        menu.Add("Change ESC Tgt ()", [] { ChangeTarget(&Options_Page::escapeTarget); });
+        menu.Add("Point A Page To Another ()", [] {
+            Options_Page* const page = PickPage();
+            if (const Options_Page* other = page ? PickPage() : nullptr) page->pagePointer = other->GetName();
+        });
+        menu.AddLast("Back");
+    });
+}
+
+void OptionsBuilder::EditLayer() {
+    BuilderMenu::Run([&](BuilderMenu& menu) {
+        menu.AddTitle("Options Editor Sub Menu - " +
+                      (activeLayer ? activeLayer->GetName() : "no Layer selected"));
+        menu.Add("Add Gizmo", [&] { NewGizmoOnLayer(activeLayer); });
+        menu.Add("Pick Active Layer", [&] { activeLayer = PickLayer(); });
+        menu.AddLast("Back");
+        if (!activeLayer) return;
+        const bool inCore = activeLayer->script == ScriptFile::core;
+        menu.Add(inCore ? "Layer placed in Core OSC (click to change)"
+                        : "Layer placed in Config OSC (click to change)",
+                 [&, inCore] { activeLayer->script = inCore ? ScriptFile::ui : ScriptFile::core; });
+    });
+}
+
+void OptionsBuilder::GeneralOptions() {
+    BuilderMenu::Run([&](BuilderMenu& menu) {
+        menu.AddTitle("Options Editor Sub Menu - Tree");
+        menu.Add("Edit Attribute Set", [&] { EditAttributeSet(PickAttributeSet()); });
+        menu.Add("Add Attribute Set", [&] { AddAttributeSet(); });
+        menu.Add("Delete Attribute Set", [&] { DeleteAttributeSet(); });
+        menu.Add("Add Layer", [&] { AddLayer(); });
+        menu.Add("Add Page", [&] { AddPage(); });
+        menu.Add("Delete Layer", [&] {
+            Options_Layer* const layer = PickLayer();
+            if (layer && ShowSystemMessage("Delete this layer and its pages? (hit ESC to cancel)"))
+                DeleteLayer(*layer);
+        });
+        menu.Add("Delete Page", [&] { DeletePage(nullptr); });
+        menu.Add("Move Page to different layer", [&] { MovePage(nullptr); });
+        menu.Add("Add Font", [&] { AddFont(); });
+        menu.Add("Change System Font", [&] { SelectSystemFont(); });
+        menu.Add("View OSC Info", [&] { ShowTreeInfo(); });
+        menu.AddLast("Back");
+    });
+}
+
+void OptionsBuilder::ShowTreeInfo() {
+    const std::vector<Options_BaseGizmo*> gizmos = screens.GetAllGizmos();
+    size_t pages = 0;
+    for (const auto& layer : screens.layers) pages += layer->pages.size();
+    BuilderMenu menu;
+    menu.AddHeaders({"-- OSC Information --", "", FormatText("Layers: %d", int(screens.layers.size())),
+                     FormatText("Pages: %d", int(pages)), FormatText("Gizmos: %d", int(gizmos.size())),
+                     FormatText("Gizmos w/no attribset: %d",
+                                int(std::ranges::count(gizmos, nullptr, &Options_BaseGizmo::attributes))),
+                     FormatText("Global Gizmos: %d", int(screens.screenGizmos.size()))});
+    menu.Add("OK");
+    menu.RunOnce();
+}
+
+// --- adding ---------------------------------------------------------------------------------------
+
+void OptionsBuilder::AddLayer() {
+    const std::string name = PromptForText({}, "Enter Layer Name", longestName);
+    if (name.empty()) return void(ShowSystemMessage("Layer not added (invalid name)"));
+    const auto add = [&](Options_Layer::Type type, const char* typeText) {
+        Options_Layer& layer = screens.AddLayer(std::make_unique<Options_Layer>(type));
+        layer.typeText = typeText;
+        layer.SetSize(designSize.width - 1, designSize.height - 1);
+        layer.SetName(name);
+        ShowIfVerbose("Layer added");
+    };
+    BuilderMenu menu;
+    menu.AddHeaders({"Select Layer Type:"});
+    menu.Add("Normal", [&] { add(Options_Layer::normal, "Normal"); });
+    menu.Add("Popup", [&] { add(Options_Layer::modal, "Modal"); });
+    if (!menu.RunOnce()) ShowSystemMessage("Layer not added (could not instanciate new layer)");
+}
+
+void OptionsBuilder::AddPage() {
+    Options_Layer* const layer = ShowSystemMessage("Select Parent Layer") ? PickLayer() : nullptr;
+    if (!layer) return;
+    const std::string name = PromptForText({}, "Enter page name:", longestName);
+    if (name.empty()) return void(ShowSystemMessage("Invalid page name"));
+    OptionsSurface* const picture =
+        LoadBackground(screens, PromptForText({}, "Enter page bitmap name:", longestName));
+    if (!picture) return void(ShowSystemMessage("Could not add source surface"));
+    Options_Page& page = layer->AddPage(std::make_unique<Options_Page>());
+    page.SetName(name);
+    SetCentredBackground(page, *picture);
+    ShowIfVerbose("Page Added Successfully");
+}
+
+void OptionsBuilder::AddFont() {
+    constexpr size_t longest = 32;
+    const auto askNumber = [](const char* initial, const char* prompt, int least, int most) {
+        return std::clamp(std::atoi(PromptForText(initial, prompt, longest).c_str()), least, most);
+    };
+    auto font = std::make_unique<OptionsFont>();
+    font->name = font->file = UpperCase(PromptForText({}, "Enter Font name", longest));
+    font->pointSize = askNumber("12", "Enter Point Size (8 - 128)", 8, 128);
+    font->weight = askNumber("400", "Enter Weight (0 - 1000)", 0, 1000);
+    if (screens.FindFont(font->name) || !font->Load()) return void(ShowSystemMessage("Font was not loaded!"));
+    screens.fonts.push_back(std::move(font));
+    ShowIfVerbose("Font Added");
+}
+
+// --- moving and deleting --------------------------------------------------------------------------
+
+void OptionsBuilder::Unlink(const Options_BaseGizmo& gizmo) {
+    for (Options_ScrollBox* box : screens.FindGizmos<Options_ScrollBox>()) {
+        const auto wrapsIt = [&](const auto& item) {
+            const auto* wrapper = dynamic_cast<const Options_MenuItemGizmo*>(item.get());
+            return wrapper && wrapper->GetGizmo() == &gizmo;
+        };
+        if (std::erase_if(box->items, wrapsIt) > 0) box->LayoutItems();
+    }
+    for (Options_TabNavBar* bar : screens.FindGizmos<Options_TabNavBar>())
+        if (bar->root) ForgetFollower(*bar->root, gizmo);
+}
+
+std::unique_ptr<Options_Page> OptionsBuilder::CutPageFromLayer(Options_Page& page) {
+    Options_Layer& layer = *page.parent;
+    std::unique_ptr<Options_Page> cut = layer.RemovePage(&page);
+    if (layer.pages.empty() && screens.GetTopLayer() == &layer) screens.PopLayer();
+    return cut;
+}
+
+void OptionsBuilder::MovePage(Options_Page* page) {
+    if (!page) page = AskForPage("Select page to move");
+    Options_Layer* const layer =
+        page && ShowSystemMessage("Select layer to move page to") ? PickLayer() : nullptr;
+    if (!layer) return;
+    const MenuRect place = page->GetRect();
+    layer->AddPage(CutPageFromLayer(*page)).SetRect(place);
+    for (const GizmoPointer& gizmo : page->gizmos) gizmo->Attach(&screens, layer, page);
+}
+
+void OptionsBuilder::DeletePage(Options_Page* page) {
+    if (!page) page = AskForPage("Select page to delete");
+    if (!page) return;
+    for (const GizmoPointer& gizmo : page->gizmos) Unlink(*gizmo);
+    screens.ForgetPage(*page);
+    deletedPages.push_back(CutPageFromLayer(*page));
+    screens.MarkChanged();
+}
+
+void OptionsBuilder::DeleteLayer(Options_Layer& layer) {
+    while (!layer.pages.empty()) DeletePage(layer.pages.back().get());
+    for (const GizmoPointer& gizmo : layer.gizmos) screens.ForgetGizmo(*gizmo);
+    screens.RemoveLayerFromStack(layer);
+    if (activeLayer == &layer) activeLayer = nullptr;
+    const auto place = std::ranges::find(screens.layers, &layer, &std::unique_ptr<Options_Layer>::get);
+    deletedLayers.push_back(std::move(*place));
+    screens.layers.erase(place);
+}
