@@ -9,7 +9,7 @@
 namespace {
 
 // They only work the menus of plug-ins, so they may share an input with anything.
-bool MayShare(int32_t control) { return control == CC_EXT_Select || control == CC_EXT_Cancel; }
+bool MayShare(int32_t control) { return control == CC_SharedMemSelect || control == CC_SharedMemCancel; }
 
 }  // namespace
 
