@@ -45,7 +45,7 @@ TEST_F(ControlsPages, AControlIsAssignedAnewAndDrivesTheCar) {
     menus.Key(ScanCode::capsLock);
     EXPECT_EQ(menus.Page(), "POPUP_CONTROL_SET") << "reserved";
     menus.Key(ScanCode::z);
-    EXPECT_EQ(menus.Find(APP_TextValue_ControlConfigQuery).caption1, "Z is currently used for Brake.");
+    EXPECT_EQ(menus.Find(APP_TextValue_ControlConfigQuery).caption1, "Z_KEY is currently used for Brake.");
     menus.Key(ScanCode::escape);
     menus.Key(ScanCode::leftShift);
     EXPECT_EQ(menus.Page(), controlsPage);
@@ -91,11 +91,12 @@ TEST_F(ControlsPages, SetsAreSavedAndLoadedAndNothingIsOverwritten) {
     menus.Spin(APP_SpinBox_GameOpt_BasicControls);
     EXPECT_EQ(Input(CC_Throttle).device, 1);
     ASSERT_TRUE(playerFile->Save());
-    EXPECT_THAT(*ReadWholeFile(controller->GetLoadedPath()), HasSubstr("Throttle=\"(1,"));
+    EXPECT_THAT(*ReadWholeFile(playerFile->GetProfileFolder() + "Controller.ini"),
+                HasSubstr("Throttle=\"(1,"));
 
     menuState.controllerFileName = "Mine";
     menus.Click(APP_Button_LoadController);
-    EXPECT_EQ(List().GetItemText(CC_Throttle), "Throttle\tA");
+    EXPECT_EQ(List().GetItemText(CC_Throttle), "Throttle\tA_KEY");
 }
 
 TEST_F(ControlsPages, AWheelIsAssignedCalibratedAndPlotted) {

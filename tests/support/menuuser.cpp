@@ -100,13 +100,13 @@ void MenuUser::Key(uint16_t code) {
     Frame();
 }
 
+uint16_t MenuUser::FindKey(char character) const {
+    for (const uint16_t modifier : {uint16_t(0), TypedKey::shift})
+        for (uint16_t key = 1; key <= ScanCode::space; ++key)
+            if (Screens().host.ScanCodeToChar(key | modifier) == character) return key | modifier;
+    throw std::runtime_error(std::string("no key for ") + character);
+}
+
 void MenuUser::Type(std::string_view text) {
-    const auto findKey = [&](char character) {
-        for (const uint16_t modifier : {uint16_t(0), TypedKey::shift})
-            for (uint16_t key = 1; key <= ScanCode::space; ++key)
-                if (Screens().host.ScanCodeToChar(key | modifier) == character)
-                    return uint16_t(key | modifier);
-        throw std::runtime_error(std::string("no key for ") + character);
-    };
-    for (const char character : text) Key(findKey(character));
+    for (const char character : text) Key(FindKey(character));
 }

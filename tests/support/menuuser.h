@@ -45,6 +45,7 @@ class MenuUser {
     // --- keys, with the modifiers of `TypedKey` ---
     void Key(uint16_t code);
     void Type(std::string_view text);
+    uint16_t FindKey(char character) const;
 
   protected:
     virtual void SendKey(uint16_t code) = 0;  // for the next frame

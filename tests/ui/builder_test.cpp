@@ -1,4 +1,5 @@
-// The menu builder, worked by keys and mouse: what it changes, and what is there once the script is read again.
+// The menu builder, worked by keys and mouse: what it changes, and what is there once the script is read
+// again.
 #include <deque>
 
 #include "ui/builder/optionsbuilder.h"
@@ -21,7 +22,8 @@ enum GizmoEntry { changeName = 1, changeCaption = 4, toRear = -9, customData, ad
 struct Answers {
     // Below 0 it counts from the last entry.
     Answers& Choose(int entry) {
-        keys.insert(keys.end(), size_t(entry > 0 ? entry - 1 : -entry), entry > 0 ? ScanCode::down : ScanCode::up);
+        keys.insert(keys.end(), size_t(entry > 0 ? entry - 1 : -entry),
+                    entry > 0 ? ScanCode::down : ScanCode::up);
         return Key(ScanCode::enter);
     }
     Answers& Confirm() { return Choose(1); }
@@ -29,12 +31,13 @@ struct Answers {
     // A prompt throws the frame behind its last key away.
     Answers& Enter(std::string_view text, size_t erased = 0) {
         keys.insert(keys.end(), erased, ScanCode::backspace);
-        for (const char letter : text) Key(FindTypedKey(letter));
+        for (const char letter : text) Key(user.FindKey(letter));
         return Key(ScanCode::enter).Key(0);
     }
     Answers& Key(uint16_t key) { return keys.push_back(key), *this; }
 
-    std::deque<uint16_t> keys;
+    const MenuUser& user;
+    std::deque<uint16_t> keys{};
 };
 
 struct Builder : Test, WidgetMenus {
@@ -42,14 +45,13 @@ struct Builder : Test, WidgetMenus {
         DefineSet("GO", {{40, 20}});
         Place("Generic_Text_Align_Left", "GO", MenuRect::At(10, 10, 40, 20), "CAPTION1=\"Go\"");
         beforeOwnInput = [&] {
-            Release(mouse);
+            if (std::exchange(mouse.right, false)) return;  // a menu first waits for that
             if (answers.keys.empty()) throw std::runtime_error("a question is left without an answer");
             SendKey(answers.keys.front());
             answers.keys.pop_front();
         };
     }
     ~Builder() override { Screens().builderSettings.developmentMode = false; }
-    static void Release(MenuMouse& buttons) { buttons.left = buttons.right = false; }
 
     void Begin() {
         Open();
@@ -62,19 +64,26 @@ struct Builder : Test, WidgetMenus {
         Key(ScanCode::escape);
         ExpectAllAsked();
     }
+    void InMenuOfWidgetAt(MenuPoint point) {
+        answers.Leave().Key(0);
+        RightClick(point);
+        ExpectAllAsked();
+    }
     void WriteAndReadAgain() {
         answers.Choose(writeScript);
         InMainMenu();
+        answers.Key(ScanCode::n);  // to writing it once more as the menus end
         ASSERT_TRUE(Read());
         EXPECT_EQ(ReadErrors(), "");
     }
     std::vector<MenuRect> Places() const {
         std::vector<MenuRect> places;
-        for (const GizmoPointer& gizmo : Screens().GetCurrentPage()->gizmos) places.push_back(gizmo->GetRect());
+        for (const GizmoPointer& gizmo : Screens().GetCurrentPage()->gizmos)
+            places.push_back(gizmo->GetRect());
         return places;
     }
 
-    Answers answers;
+    Answers answers{*this};
 };
 
 }  // namespace
@@ -105,10 +114,9 @@ TEST_F(Builder, WidgetsAreMovedSizedCopiedAndDeleted) {
 TEST_F(Builder, AWidgetGetsItsTextsOrderAndActions) {
     Place("Generic_Text_Align_Left", "GO", MenuRect::At(100, 10, 40, 20));
     Begin();
-    answers.Choose(changeName).Enter("back", 2).Choose(changeCaption).Enter("home").Choose(toRear);
-    answers.Choose(addReleaseAction).Choose(1).Choose(1).Choose(1).Leave().Leave();  // "Do Page", layer, page
-    RightClick({110, 20});
-    ExpectAllAsked();
+    answers.Choose(changeName).Enter("back", 2).Choose(changeCaption).Enter("home", 9).Choose(toRear);
+    answers.Choose(addReleaseAction).Choose(1).Choose(1).Choose(1).Leave();  // "Do Page", layer, page
+    InMenuOfWidgetAt({110, 20});
     WriteAndReadAgain();
 
     const Options_BaseGizmo& gizmo = *Screens().GetCurrentPage()->gizmos.at(0);
@@ -164,9 +172,8 @@ TEST_F(Builder, TabsAreAddedRenamedAndDeleted) {
     Begin();
     answers.Choose(customData).Choose(1).Enter("55").Choose(editTabs);
     answers.Choose(lastChild).Choose(remove).Choose(addTab).Choose(lastChild).Choose(rename).Enter("race");
-    answers.Choose(addTab).Leave().Leave().Leave().Leave();
-    RightClick({105, 105});
-    ExpectAllAsked();
+    answers.Choose(addTab).Leave().Leave().Leave();
+    InMenuOfWidgetAt({105, 105});
     WriteAndReadAgain();
 
     const Options_TabNavBar& bar = Find<Options_TabNavBar>("Generic_Tab_NavBar");
@@ -181,7 +188,8 @@ TEST_F(Builder, TheMenusOutliveTheirLastPageAndLayer) {
     MoveTo({20, 20});
     Key(ctrl | ScanCode::c);
     Key(ctrl | shift | ScanCode::del);
-    for (const int key : {ctrl | ScanCode::v, +ScanCode::del, +ScanCode::f2, +ScanCode::left}) Key(uint16_t(key));
+    for (const int key : {ctrl | ScanCode::v, +ScanCode::del, +ScanCode::f2, +ScanCode::left})
+        Key(uint16_t(key));
     Click({20, 20});
     answers.Choose(generalOptions).Choose(deleteLayer).Choose(1).Confirm().Leave().Choose(goToPage);
     InMainMenu();
@@ -193,7 +201,7 @@ TEST_F(Builder, AScriptThatCannotBeWrittenKeepsTheProgramAndItsChanges) {
     constexpr int exitAndWrite = 2;
     Begin();
     Drag({20, 20}, {30, 20});
-    std::filesystem::remove(Folder().HostPath("ui.osc"));
+    ASSERT_TRUE(platform::RemoveFile(Folder().Path() + "ui.osc"));
     Folder().Write("ui.osc/in the way", "");
     answers.Choose(exitOptions).Choose(exitAndWrite);
     Key(ScanCode::escape);

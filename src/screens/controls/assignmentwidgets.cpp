@@ -4,6 +4,7 @@
 
 #include "foundation/folderregistry.h"
 #include "foundation/text.h"
+#include "game/settings/plrfile.h"
 #include "input/capture.h"
 #include "platform/system.h"
 #include "screens/appoptions.h"
@@ -122,10 +123,9 @@ int Options_AddControllerButton::OnClick() {
         GoToPage("CONTROLLER EXISTS PAGE");
         return refused;
     }
-    // The profile's own file stays the one that later changes go to.
-    const std::string own = controller->GetLoadedPath();
     const bool created = controller->CreateFile(folder, file, false);
-    if (!controller->Save(own) || !created) {
+    // Later changes go to the file that was written last, which must be the profile's own.
+    if (!controller->CreateFile(playerFile->GetProfileFolder(), "Controller", false) || !created) {
         ShowGameMessage(TranslateText("Could not save the controls"), false);
         return refused;
     }

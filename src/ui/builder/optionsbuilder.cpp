@@ -124,7 +124,9 @@ void OptionsBuilder::OnMouseEvent(MouseEvent event, Options_BaseGizmo& gizmo) {
     const MenuPointer& pointer = screens.GetCursorState();
     const MenuPoint now = pointer.position, before = pointer.previous.position;
     if (event == MouseEvent::LeftHeld && now != before) gizmo.MoveBy(now.x - before.x, now.y - before.y);
-    if (event == MouseEvent::RightPress) EditGizmo(&gizmo);
+    if (event != MouseEvent::RightPress) return;
+    EditGizmo(&gizmo);
+    (void)TakeModalFrame();  // the Escape that left its menu must not open the main menu
 }
 
 void OptionsBuilder::MoveInfoBox() {
