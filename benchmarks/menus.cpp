@@ -2,6 +2,9 @@
 // graphics driver does nothing here.
 #include <ctime>
 
+#include "content/catalogue/trackcatalogue.h"
+#include "content/catalogue/vehiclecatalogue.h"
+#include "game/game.h"
 #include "support/figure.h"
 #include "support/gamemenus.h"
 #include "support/idledriver.h"
@@ -38,6 +41,33 @@ void EnterPages(benchmark::State& state) {
     state.counters["value"] = slowest * 1000;
 }
 
+// With the example's own: 500 cars, two to a team and its folder, and 100 tracks.
+void AddManyCarsAndTracks(StartFolder& folder) {
+    const std::string car = folder.Read("Forgeyard/Vehicles/Wren/wren_84.veh");
+    for (int i = 0; i < 480; ++i)
+        folder.Write(FormatText("Forgeyard/Vehicles/Wren/Team%d/car%d.veh", i / 2, i),
+                     car + FormatText("Team=\"Team %d\"\nDescription=\"Car %d\"\n", i / 2, i));
+    for (int i = 0; i < 98; ++i) {
+        const std::string stem = FormatText("Forgeyard/Locations/Track%d/Track%d", i, i);
+        folder.Write(stem + ".gdb",
+                     FormatText("Track%d\n{\nFilter Properties = EXAMPLE\nVenueName = Venue %d\n"
+                                "EventName = Event %d\nTrackName = Track %d\n}\n",
+                                i, i / 3, i, i));
+        for (const char* extension : {".scn", ".aiw"}) folder.Write(stem + extension, "");
+    }
+}
+
+// From the files to the pages that show them.
+void ListCatalogues(benchmark::State& state) {
+    GameMenus menus({.prepare = AddManyCarsAndTracks});
+    for (auto _ : state) {
+        ClearVehicleCatalogue();
+        if (!game->LoadMod("example.kvn") || GetVehicleEntries().size() < 500 || GetTrackCount() < 100)
+            throw std::runtime_error("the catalogues are not complete");
+        for (const char* page : {"KV2_CAR_LIST", "CAR_TREE", "KV2_TRACK_LIST", "OPPONENTS"}) menus.GoTo(page);
+    }
+}
+
 }  // namespace
 
 int main() {
@@ -52,5 +82,11 @@ int main() {
                         .unit = "ms",
                         .aim = 50,
                         .run = EnterPages,
+                        .iterations = 1},
+                       {.room = "screens",
+                        .name = "listing 500 cars and 100 tracks",
+                        .unit = "s",
+                        .aim = 1,
+                        .run = ListCatalogues,
                         .iterations = 1}});
 }

@@ -71,7 +71,7 @@ std::unique_ptr<VehicleDefinition> ReadUpgradedPhysics(const VehicleEntry& vehic
     const bool read = definition->Read(upgraded ? copy : vehicle.physicsFile, *setup,
                                        VehicleDefinition::vehicleFile, vehicle.physicsFile);
     DeleteFileForced(copy);
-    return read ? std::move(definition) : nullptr;
+    return read && definition->Mass > 0 ? std::move(definition) : nullptr;
 }
 
 // The greatest torque or power at whole hundreds of revolutions a minute.
