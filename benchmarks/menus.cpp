@@ -46,7 +46,8 @@ void AddManyCarsAndTracks(StartFolder& folder) {
     const std::string car = folder.Read("Forgeyard/Vehicles/Wren/wren_84.veh");
     for (int i = 0; i < 480; ++i)
         folder.Write(FormatText("Forgeyard/Vehicles/Wren/Team%d/car%d.veh", i / 2, i),
-                     car + FormatText("Team=\"Team %d\"\nDescription=\"Car %d\"\n", i / 2, i));
+                     car + FormatText("Team=\"Team %d\"\nDescription=\"Car %d\"\nDriver=\"Driver %d\"\n",
+                                      i / 2, i, i));
     for (int i = 0; i < 98; ++i) {
         const std::string stem = FormatText("Forgeyard/Locations/Track%d/Track%d", i, i);
         folder.Write(stem + ".gdb",

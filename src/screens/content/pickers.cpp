@@ -4,6 +4,8 @@
 #include "content/catalogue/contentlists.h"
 #include "content/catalogue/filteredvehiclelist.h"
 #include "content/catalogue/vehiclecatalogue.h"
+#include "foundation/folderregistry.h"
+#include "foundation/keyvalue.h"
 #include "foundation/text.h"
 #include "game/settings/plrfile.h"
 #include "screens/browsers/modcontent.h"
@@ -41,7 +43,9 @@ void Options_PickerSB::Refresh() {
 
 void Options_SeriesSB::TakeProfileValue() {
     const std::string file = playerFile->gameDescription;
-    file.empty() ? ChooseMod(0) : modManager.FindModFile(file, true);
+    const bool loaded = currentSeason.empty() &&
+                        TextEqualNoCase(StripExtension(GetPathFileName(file)), FolderRegistry::Get().modName);
+    file.empty() ? ChooseMod(0) : modManager.FindModFile(file, !loaded);
 }
 
 int Options_SeriesSB::GetCount() const { return modManager.GetCount(); }
