@@ -20,7 +20,7 @@ class Map {
         middle = {(top.position.x + bottom.position.x) / 2, 0, (left.position.z + right.position.z) / 2};
         float across = right.position.z - left.position.z, down = bottom.position.x - top.position.x;
         if ((turned = down > across)) std::swap(across, down);
-        scale = std::min(0.82f * float(size.width) / across, 0.74f * float(size.height) / down);
+        scale = std::min(0.82f * float(size.width) / across, 0.68f * float(size.height) / down);
         road = 2 + float(size.height) / 64;
     }
 

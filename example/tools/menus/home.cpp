@@ -99,7 +99,10 @@ void AddRecordsPage(Menus& menus) {
     Column left{0, 5}, right{5, 7};
     page.Heading(left.Next(), "Career");
     page.List(left.Rest(), "APP_Unique_SelBox_DisplayCareerStats", {{}, {"", 300, Align::right}});
-    page.Heading(right.Next(), "Best laps");
+    const Box heading = right.Next();
+    page.Heading(heading, "Best laps");
+    page.Label({heading.x, heading.y + 8, heading.width, heading.height - 8},
+               "A track is listed once you have completed a lap of it.", Type::note, Align::right);
     page.List(right.Rest(), "APP_Unique_Display_TrackStats",
               {{},
                {"", 20},

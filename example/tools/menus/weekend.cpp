@@ -41,7 +41,7 @@ void AddSessionTiles(Page& page, const Box& box) {
         const Box part = box.Part(i++, count), inner = part.Inset(padding, 0);
         page.Label({inner.x, inner.y + 20, inner.width, 20}, title, Type::strong);
         page.Value({inner.x, inner.y + 42, inner.width, 16}, value, Type::note);
-        const Paint shade{colour::night.r, colour::night.g, colour::night.b + 0.01f, 0.55f};
+        const Paint shade{colour::night.r, colour::night.g, colour::night.b + 0.01f, 0.28f};
         page.Add(part, veil,
                  page.look.Plate(page.look.Tile(part.width, part.height, shade), part.width, part.height));
     }
