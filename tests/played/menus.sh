@@ -8,9 +8,8 @@ click() { xdotool mousemove "$1" "$2" sleep 0.5 click 1 sleep 1; }
 way_on() { click 1140 668; }
 restarts() { grep -c "Entered VidMan::Restart()" "$log"; }
 
-# The menus apply a preset unless it is "custom".
 profile 'GPRIX Race Laps="1"' 'GPRIX Opponents="1"' 'GPRIX Formation Lap="0"' 'GPRIX Failure Rate="0"' \
-    'Shadows="0"' 'Basic Rules="0"' 'Basic Display="0"'
+    'Shadows="0"'
 start
 await "Options object creation successful" 120
 focus

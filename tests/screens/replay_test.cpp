@@ -115,6 +115,14 @@ TEST_F(ReplayMenus, RenamingAsksBeforeItReplacesAndDeletingRemoves) {
     ASSERT_EQ(Page(), "REPLAY OVERWRITE CONFIRM");
     Click("Cancel");
     EXPECT_EQ(Rows().size(), 2u);
+    WriteReplay("three", 3);
+    GoTo("RENAME_REPLAY");  // as in a script whose "No" leads back to the name
+    menuState.replayName = "three";
+    Frame();
+    Click(APP_Button_ReplayRenameConfirm);
+    ASSERT_EQ(Page(), "REPLAY OVERWRITE CONFIRM") << "the question was about another file";
+    Click("Cancel");
+    ASSERT_TRUE(DeleteFileForced(ReplayPath("three")));
     RenameTo("two");
     ASSERT_EQ(Page(), "REPLAY OVERWRITE CONFIRM");
     Click("Replace");

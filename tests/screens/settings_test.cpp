@@ -117,6 +117,7 @@ TEST(SettingWidgets, SpinBoxesStepWrapAndStopAsTheirSettingsAsk) {
     EXPECT_EQ(p.hudTachometer + p.hudRaceStats + p.hudMFD, 0) << "they went off with the HUD";
 
     p.difficulty.SetClamped(2);
+    p.ApplyDifficulty();
     EXPECT_EQ(Walk(APP_SpinBox_DrivingAid_AutoReverse, "+"), "Off|On");
     EXPECT_EQ(Walk(APP_SpinBox_GameOpt_Difficulty, "--"), "Novice|Beginner|Beginner");
     p.qualifyingStartingTime.SetClamped(15);
@@ -167,6 +168,56 @@ TEST(SettingWidgets, WhatIsChosenOnThePagesReachesTheRace) {
     menus.Wait(0.2f);
     EXPECT_NEAR(weather->GetTimeOfDay(), 15 * 3600, 60);
     EXPECT_GE(weatherSchedule.lists[WeatherSchedule::race].back().Sky, firstRainySky);
+}
+
+std::string ShownPresets(GameMenus& menus) {
+    std::string texts;
+    for (const auto& [page, type] : {std::pair("RULES", APP_SpinBox_GameOpt_BasicRules),
+                                     {"DIFFICULTY", APP_SpinBox_GameOpt_Difficulty},
+                                     {"DISPLAY", APP_SpinBox_GameOpt_BasicDisplay}}) {
+        menus.GoTo(page);
+        menus.Frame();
+        texts += Shown(menus, type) + '|';
+    }
+    return texts;
+}
+
+TEST(SettingWidgets, ANewProfileTakesItsPresetsAndKeepsThemUntilASettingDiffers) {
+    GameMenus menus;
+    EXPECT_FLOAT_EQ(Weekend().raceLength, 0.5f);
+    EXPECT_FLOAT_EQ(playerFile->aiAggression, 0.25f);
+    ASSERT_TRUE(playerFile->Save() && playerFile->LoadProfile());
+    playerFile->Current().damageMultiplier.SetClamped(100);  // as a host's session leaves it
+    EXPECT_EQ(ShownPresets(menus), "Strict|Intermediate|High|");
+    EXPECT_EQ(playerFile->textureFilter, 3) << "though this device shows it as bilinear";
+
+    playerFile->throttleControl.SetClamped(0);  // as the keys in the car do
+    playerFile->rearview.SetClamped(0);
+    EXPECT_EQ(ShownPresets(menus), "Strict|Custom|Custom|");
+    EXPECT_EQ(playerFile->throttleControl, 0);
+    EXPECT_EQ(playerFile->rearview, 0);
+}
+
+TEST(SettingWidgets, PresetsLeaveAStoredProfileAndTheCommandLineAlone) {
+    GameMenus menus({.commandLine = "+profile Player +nosecam", .prepare = [](StartFolder& folder) {
+                         folder.Write("Forgeyard/UserData/Player/Player.PLR",
+                                      "GPRIX Opponents=\"3\"\nShift Mode=\"0\"\n");
+                     }});
+    EXPECT_EQ(ShownPresets(menus), "Custom|Custom|Custom|");
+    EXPECT_EQ(Weekend().opponents, 3);
+    EXPECT_EQ(playerFile->shiftMode, 0);
+    EXPECT_EQ(playerFile->startingView, 2);
+}
+
+TEST(SettingWidgets, AModeKeepsItsOpponentsWhenAQuickRaceLeavesTheirPage) {
+    GameMenus menus;
+    PFString& online = playerFile->mode[multiplayerMode].allowedVehicles;
+    online.Set("|Other");
+    playerFile->SetGameMode(multiplayerMode);
+    menus.GoTo("OPPONENTS");
+    playerFile->SetupQuickRace();
+    menus.GoTo("RULES");
+    EXPECT_EQ(online.current, "|Other");
 }
 
 TEST(SettingWidgets, ASeasonKeepsItsSessionsAndItsOpponentsStrength) {

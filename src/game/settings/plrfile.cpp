@@ -6,7 +6,7 @@
 #include "foundation/text.h"
 #include "game/dynman.h"
 #include "game/game.h"
-#include "game/settings/config.h"
+#include "game/settings/presets.h"
 #include "multiplayer/netcomm.h"
 #include "racecontrol/steward.h"
 
@@ -60,76 +60,12 @@ int PlayerFile::GetAidAllowance(DrivingAid aid) const {
 bool PlayerFile::IsSafetyCarDisabled() const { return Current().flagRules == 0; }
 
 // --- presets --------------------------------------------------------------------------------------
-void PlayerFile::ApplyBasicRules() {
-    if (basicRules == 0) return;
-    GameModeSettings& grandPrix = mode[grandPrixMode];
-    const bool strict = basicRules == 2;
-    grandPrix.fuelConsumptionMultiplier.SetClamped(strict);
-    grandPrix.tireWearMultiplier.SetClamped(strict);
-    grandPrix.failureRate.SetClamped(strict ? 2 : 0);
-    grandPrix.flagRules.SetClamped(strict ? 2 : 1);
-    grandPrix.raceLength.SetClamped(strict ? 0.5f : 0.05f);
-    grandPrix.opponents.SetClamped(9);
-    startingPos.SetClamped(0);
-    grandPrix.privatePractice.SetClamped(1);
-}
+void PlayerFile::ApplyBasicRules() { Preset::OfRules(*this, basicRules).Apply(); }
 
-void PlayerFile::ApplyDifficulty() {
-    const int level = difficulty;
-    if (level == 0) return;
-    struct Row {
-        PFLong& entry;
-        int levels[5];
-    };
-    const Row rows[] = {
-        {steeringHelp, {3, 2, 1, 0, 0}},    {oppositeLock, {1, 1, 0, 0, 0}},
-        {brakeHelp, {2, 1, 0, 0, 0}},       {stabilityControl, {2, 2, 1, 0, 0}},
-        {spinRecovery, {1, 1, 0, 0, 0}},    {invulnerability, {1, 1, 1, 0, 0}},
-        {shiftMode, {3, 3, 3, 3, 0}},       {autoClutch, {1, 1, 1, 1, 1}},
-        {throttleControl, {3, 3, 2, 1, 0}}, {antilockBrakes, {2, 2, 2, 1, 0}},
-        {autopit, {1, 1, 0, 0, 0}},
-    };
-    for (const Row& row : rows) row.entry.SetClamped(row.levels[level - 1]);
-    constexpr int damage[] = {25, 25, 50, 75, 100}, strength[] = {75, 85, 95, 100, 110};
-    for (GameModeSettings& set : mode) {
-        if (IsNetworkGame() && (set.mode == currentMode || set.mode == multiplayerMode))
-            continue;  // the host's
-        set.damageMultiplier.SetClamped(damage[level - 1]);
-        set.aiDriverStrength.SetClamped(strength[level - 1]);
-    }
-    aiAggression.SetClamped(level == 5 ? 0.5f : 0.25f);
-}
+void PlayerFile::ApplyDifficulty() { Preset::OfDifficulty(*this, difficulty).Apply(); }
 
 void PlayerFile::ApplyDisplayPreset(int preset) {
-    constexpr int automatic = 5;
-    if (preset < 0) preset = basicDisplay;
-    if (preset < 1 || preset > automatic) return;
-    // The automatic one follows what the machine was found able to show.
-    const size_t objects = size_t(preset == automatic ? std::clamp(config->ObjDetail, 0, 3) : preset - 1);
-    const size_t textures = size_t(preset == automatic ? std::clamp(config->TexDetail, 0, 3) : preset - 1);
-    struct Row {
-        PFLong& entry;
-        int levels[4];
-    };
-    const Row rows[] = {
-        {messageCenterDetail, {3, 3, 3, 3}},
-        {playMovies, {0, 1, 1, 1}},
-        {opponentDetail, {0, 1, 2, 3}},
-        {playerDetail, {1, 2, 3, 3}},
-        {verticalFOVDegrees, {10, 10, 10, 10}},
-        {shadows, {0, 1, 3, 4}},
-        {specialFX, {0, 2, 3, 4}},
-        {startingView, {1, 1, 1, 1}},
-        {trackDetail, {0, 1, 2, 3}},
-        {rearview, {0, 2, 1, 1}},
-        {maxVisibleVehicles, {8, 12, 20, 40}},
-        {autoDetailFramerate, {30, 30, 0, 0}},
-    };
-    for (const Row& row : rows) row.entry.SetClamped(row.levels[objects]);
-    shadowBlur.SetClamped(objects >= 2);
-    constexpr int filters[] = {0, 1, 3, 5};
-    textureDetail.SetClamped(int(textures));
-    textureFilter.SetClamped(filters[textures]);
+    Preset::OfDisplay(*this, preset < 0 ? basicDisplay.current : preset).Apply();
 }
 
 // --- driver, vehicle, awards ----------------------------------------------------------------------

@@ -64,21 +64,20 @@ void Options_OpponentsFilterSB::Initialize() {
 void Options_OpponentsFilterSB::OnPageEnter() {
     scrollOffset = 0;
     enteredMode = playerFile->GetGameMode();
-    playerFile->Current().allowedVehicles.Set(
-        std::string(playerFile->mode[enteredMode].allowedVehicles.current));
+    chosenFilter = playerFile->mode[enteredMode].allowedVehicles;
+    playerFile->Current().allowedVehicles.Set(chosenFilter);
     Initialize();
 }
 
 int Options_OpponentsFilterSB::OnMousePress() {
     const int answer = Options_FilterScrollBox::OnMousePress();
     filteredVehicles.Build(BuildFilterExpression(), List::excludeNoAI);
-    playerFile->Current().allowedVehicles.Set(filteredVehicles.filterText);
+    chosenFilter = filteredVehicles.filterText;
+    playerFile->Current().allowedVehicles.Set(chosenFilter);
     return answer;
 }
 
-void Options_OpponentsFilterSB::Apply() {
-    playerFile->mode[enteredMode].allowedVehicles.Set(std::string(playerFile->GetVehicleFilter()));
-}
+void Options_OpponentsFilterSB::Apply() { playerFile->mode[enteredMode].allowedVehicles.Set(chosenFilter); }
 
 // --- toggles --------------------------------------------------------------------------------------
 

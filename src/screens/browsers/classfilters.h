@@ -21,7 +21,9 @@ class Options_OpponentsFilterSB : public Options_FilterScrollBox {
     void Apply() override;
 
   private:
-    size_t enteredMode = 0;  // a button that leaves the page may have chosen another by then
+    // A button that leaves the page may have put another mode's settings in use before Apply.
+    size_t enteredMode = 0;
+    std::string chosenFilter;
 };
 
 class Options_ToggleShowOnlyOwned : public Options_ToggleButton {

@@ -74,6 +74,8 @@ void Options_SCN_SmallDisplay::OnPageEnter() {
     caption2 = GetEventName();
     ShowIcon(playerFile->sceneFile.current, "smallscnicon", track ? track->venue : "");
     if (!track) return;
-    (void)weatherSchedule.Read(WeatherSchedule::GetPlayerPlanPath());  // he need not have made one
+    // The player may keep nodes for the track, which the chosen weather then fills or replaces.
+    (void)weatherSchedule.Read(playerFile->GetProfileFolder() + "Settings\\" + track->name + '\\' +
+                               track->name + ".wet");
     weatherSchedule.ApplyPreset(playerFile->mode[playerFile->GetGameMode()].weather);
 }

@@ -21,6 +21,8 @@ namespace {
 
 constexpr std::string_view cannotPlay = "The replay cannot be played:";
 
+std::string fileAskedAbout;  // the leave to overwrite holds for no other
+
 std::string GetReplayFolder() { return MakePath(Folder::replays, FolderRegistry::Get().replaySubFolder); }
 
 Options_ReplayList* GetList() {
@@ -154,7 +156,9 @@ int Options_ButtonReplayRename::Rename() {
     if (TextEqualNoCase(fileName, GetPathFileName(from))) return handled;
 
     const std::string to = GetReplayFolder() + fileName;
-    if (platform::FileExists(to) && !std::exchange(menuState.ReplayRenameConfirmed, true)) {
+    if (platform::FileExists(to) && !(menuState.ReplayRenameConfirmed && to == fileAskedAbout)) {
+        menuState.ReplayRenameConfirmed = true;
+        fileAskedAbout = to;
         GoToPage("REPLAY OVERWRITE CONFIRM");
         return refused;
     }

@@ -24,14 +24,12 @@ NewWidget CreateRulesWidget(WidgetType type) {
         return make_unique<Options_SBSessionCheckBox>(WeekendSession(type - APP_CheckBox_RunPractice1));
     switch (type) {
         case APP_SpinBox_GameOpt_BasicRules:
-            return make_unique<Options_RacePresetSpinBox>(playerFile->basicRules,
-                                                          Texts{"Custom", "Casual", "Strict"},
-                                                          [] { playerFile->ApplyBasicRules(); });
+            return make_unique<Options_PresetSpinBox>(playerFile->basicRules, Options_PresetSpinBox::rules,
+                                                      Texts{"Custom", "Casual", "Strict"});
         case APP_SpinBox_GameOpt_Difficulty:
-            return make_unique<Options_RacePresetSpinBox>(
-                playerFile->difficulty,
-                Texts{"Custom", "Beginner", "Novice", "Intermediate", "Professional", "Veteran"},
-                [] { playerFile->ApplyDifficulty(); });
+            return make_unique<Options_PresetSpinBox>(
+                playerFile->difficulty, Options_PresetSpinBox::difficulty,
+                Texts{"Custom", "Beginner", "Novice", "Intermediate", "Professional", "Veteran"});
         case APP_Slider_GameOpt_AIDriverAggression:
             return make_unique<Options_AIAggressionSlider>();
         case APP_Picture_Session_Practice1Active:

@@ -9,13 +9,6 @@
 #include "racecontrol/rules/rules.h"
 #include "ui/timeofday.h"
 
-// --- presets --------------------------------------------------------------------------------------
-
-void Options_RacePresetSpinBox::UpdateInput() {
-    ApplyPreset();
-    RefreshCaption();
-}
-
 namespace {
 
 using Mode = GameModeSettings;

@@ -22,13 +22,8 @@ constexpr bool wraps = true;
 // --- the preset -----------------------------------------------------------------------------------
 
 Options_BasicDisplaySpinBox::Options_BasicDisplaySpinBox()
-    : Options_PresetSpinBox(playerFile->basicDisplay,
+    : Options_PresetSpinBox(playerFile->basicDisplay, display,
                             {"Custom", "Basic", "Normal", "High", "Ultra ", "Auto"}) {}
-
-void Options_BasicDisplaySpinBox::ApplyPreset() {
-    gameModeSeen = playerFile->GetGameMode();
-    playerFile->ApplyDisplayPreset();
-}
 
 void Options_BasicDisplaySpinBox::Step(bool up) {
     const int32_t shadows = playerFile->shadows;
@@ -38,8 +33,7 @@ void Options_BasicDisplaySpinBox::Step(bool up) {
 
 void Options_BasicDisplaySpinBox::RefreshCaption() {
     constexpr int plainFont = 1, warningFont = 3;
-    if (playerFile->GetGameMode() != gameModeSeen) ApplyPreset();
-    valueFont = config->ObjDetail < preset - 1 ? warningFont : plainFont;
+    valueFont = config->ObjDetail < level - 1 ? warningFont : plainFont;
     Options_PresetSpinBox::RefreshCaption();
 }
 
@@ -95,6 +89,8 @@ void Options_TextureFilter::OnPageEnter() {
     const bool offered = samples >= 2 && samples <= 16 && std::has_single_bit(samples);
     range.maximum = offered ? int32_t(std::bit_width(samples)) : 0;
 }
+
+void Options_TextureFilter::RefreshCaption() { SetText(GetString(std::min(*value, range.maximum))); }
 
 Options_UnitsSpinBox::Options_UnitsSpinBox()
     : Options_SBSpinBox(APP_SpinBox_GameOpt_Units, playerFile->measurementUnits.current, {0, 1, wraps},

@@ -11,11 +11,6 @@ class Options_BasicDisplaySpinBox : public Options_PresetSpinBox {
 
     void Step(bool up) override;
     void RefreshCaption() override;
-
-  private:
-    void ApplyPreset() override;
-
-    ProfileMode gameModeSeen = currentMode;
 };
 
 // All or nothing.
@@ -44,11 +39,12 @@ class Options_FOVSpinBox : public Options_SBSpinBox {
     void RefreshCaption() override;
 };
 
-// It offers what the device can do.
+// It offers what the device can do. A finer filter in the profile stays there until an arrow is used.
 class Options_TextureFilter : public Options_SBSpinBox {
   public:
     Options_TextureFilter();
     void OnPageEnter() override;
+    void RefreshCaption() override;
 };
 
 class Options_UnitsSpinBox : public Options_SBSpinBox {

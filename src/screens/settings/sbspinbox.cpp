@@ -3,11 +3,14 @@
 #include <algorithm>
 
 #include "game/settings/plrfile.h"
+#include "game/settings/presets.h"
 #include "screens/frontend.h"
 #include "screens/lists/gizmoscrollbox.h"
 #include "ui/options.h"
 
 namespace {
+
+constexpr int32_t custom = 0;  // the level of a preset that stands for nothing
 
 struct TypeRun {
     TypeRun(WidgetType only) : first(only), last(only) {}
@@ -46,7 +49,6 @@ void JoinSettingsBoxes(Options_BaseGizmo& widget, WidgetType type) {
 
 void LeavePreset(WidgetType type) {
     const auto leave = [&](PFLong& preset, std::initializer_list<TypeRun> members) {
-        constexpr int32_t custom = 0;
         if (IsAmong(type, members)) preset.SetClamped(custom);
     };
     if (type == APP_SpinBox_DrivingAid_AutoReverse) return;  // it belongs to the controller
@@ -116,13 +118,36 @@ void Options_ModeBoundSpinBox::RefreshCaption() {
     Options_SBSpinBox::RefreshCaption();
 }
 
+using PresetKind = Options_PresetSpinBox::Kind;
+const PresetKind Options_PresetSpinBox::rules{Preset::OfRules, [](PlayerFile& p) { p.ApplyBasicRules(); }};
+const PresetKind Options_PresetSpinBox::difficulty{Preset::OfDifficulty,
+                                                   [](PlayerFile& p) { p.ApplyDifficulty(); }};
+const PresetKind Options_PresetSpinBox::display{Preset::OfDisplay,
+                                                [](PlayerFile& p) { p.ApplyDisplayPreset(); }};
+
 void Options_PresetSpinBox::Initialize() {
-    ApplyPreset();
+    Reconcile();
     Options_SpinBox::Initialize();
 }
 
+void Options_PresetSpinBox::UpdateInput() {
+    Reconcile();
+    RefreshCaption();
+}
+
+// Keys in the car, the command line and a text editor change the same settings, and what they chose stays.
+// Only a new profile takes the values of its preset unasked.
+void Options_PresetSpinBox::Reconcile() {
+    const Preset preset = kind.describe(*playerFile, level);
+    if (preset.Holds()) return;
+    if (preset.IsUntouched())
+        kind.apply(*playerFile);
+    else
+        level.SetClamped(custom);
+}
+
 void Options_PresetSpinBox::Step(bool up) {
-    preset.SetClamped(SpinRange{1, preset.maximum}.Next(preset, up));
-    ApplyPreset();
+    level.SetClamped(SpinRange{custom + 1, level.maximum}.Next(level, up));
+    kind.apply(*playerFile);
     RefreshCaption();
 }

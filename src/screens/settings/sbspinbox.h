@@ -10,7 +10,10 @@
 #include "screens/widgettype.h"
 #include "ui/widgets/spinbox.h"
 
+class PlayerFile;
+class Preset;
 struct GameModeSettings;
+struct ProfileSettings;
 
 // The values that a spin box steps through.
 struct SpinRange {
@@ -63,21 +66,34 @@ class Options_ModeBoundSpinBox : public Options_SBSpinBox {
     PFLong GameModeSettings::*const entry;
 };
 
-// Sets many settings at once. Its first text, "Custom", shows after a change by hand; no step leads to it.
+// A step sets many settings at once. Its first text, "Custom", shows when one of them was changed otherwise;
+// no step leads to it.
 class Options_PresetSpinBox : public Options_SettingSpinBox {
   public:
-    Options_PresetSpinBox(PFLong& entry, std::initializer_list<std::string_view> texts) : preset(entry) {
+    struct Kind {
+        Preset (*describe)(ProfileSettings&, int level);
+        void (*apply)(PlayerFile&);
+    };
+    static const Kind rules, difficulty, display;
+
+    Options_PresetSpinBox(PFLong& entry, const Kind& presetKind,
+                          std::initializer_list<std::string_view> texts)
+        : level(entry), kind(presetKind) {
         AddStrings(texts);
     }
 
     void Initialize() override;
+    void UpdateInput() override;
     void Step(bool up) override;
-    void RefreshCaption() override { SetText(GetString(preset)); }
+    void RefreshCaption() override { SetText(GetString(level)); }
 
   protected:
-    virtual void ApplyPreset() = 0;
+    PFLong& level;
 
-    PFLong& preset;
+  private:
+    void Reconcile();
+
+    const Kind& kind;
 };
 
 // The set that the menus edit; a session begins with a copy of it.
