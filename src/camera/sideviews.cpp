@@ -21,7 +21,7 @@ void SideViews::SetupSideViews(View& mainView) {
         if (!view) {
             view = mainView.scene->CreateView(name);
             view->SetClearColor(0);
-            view->SetEnabled(false);  // the post-processing draws it
+            view->SetEnabled(false);  // until driving begins
             view->SetClipPlanes(mainView.nearClip, mainView.farClip);
             CoverScreen(*view, screen);
             mainView.AddChild(view);

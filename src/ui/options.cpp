@@ -53,6 +53,7 @@ void Options::Init() {
 void Options::Restart() {
     TRACE(2, "Entered Options::Restart()");
     menuFrame = 0;
+    drivingRequested = false;
     RealtimeExitRequest = RealtimeExit::driving;
     networkSessionEnded = false;
     leaveTimer.reset();
@@ -148,6 +149,13 @@ void Options::LeaveDriving() {
 void Options::SetMonitorFlag(bool on) {
     if (on != monitorMode) menuFrame = 0;
     monitorMode = on;
+    drivingRequested = false;
+}
+
+// One that stays, because there is no car to get into, must be seen.
+bool Options::IsSkippingMonitor() const {
+    constexpr int32_t framesOfASkip = 10;
+    return leaveDelay >= 0 && menuFrame < framesOfASkip;
 }
 
 // --- for other rooms ------------------------------------------------------------------------------
@@ -164,7 +172,8 @@ void NotifyNetworkSessionEnded() {
 
 void DrawMenus() {
     // The page that follows a session must not be entered before that is unloaded.
-    if (optionsScreens && game->GetState() == GameState::Run) optionsScreens->Draw(options->leaveDelay < 0);
+    if (optionsScreens && game->GetState() == GameState::Run)
+        optionsScreens->Draw(!options->IsSkippingMonitor());
 }
 
 void DrawExitMenu() { options->exitMenu->Draw(); }

@@ -48,11 +48,13 @@ class Options : public GameComponent {
     std::atomic<int32_t> RealtimeExitRequest{0};  // see `RealtimeExit`
     bool monitorMode = false;                     // the menus show over the loaded session
     void SetMonitorFlag(bool on);
-    int32_t requestedSession = -1;      // that the next Restart goes to
-    bool startSession = false;          // the menus end and the session begins
-    bool inputReinitRequested = false;  // the devices are opened anew on the way to driving
-    std::optional<float> leaveTimer;    // s until driving ends by itself
-    void ArmLeaveTimer(float seconds);  // unless it runs
+    std::atomic<bool> drivingRequested{false};  // the monitor stays up until the dispatcher has the event
+    bool IsSkippingMonitor() const;             // it is expected to be gone at once, and is not shown
+    int32_t requestedSession = -1;              // that the next Restart goes to
+    bool startSession = false;                  // the menus end and the session begins
+    bool inputReinitRequested = false;          // the devices are opened anew on the way to driving
+    std::optional<float> leaveTimer;            // s until driving ends by itself
+    void ArmLeaveTimer(float seconds);          // unless it runs
     const std::unique_ptr<ExitMenu> exitMenu;
 
     // --- ends; any thread ---

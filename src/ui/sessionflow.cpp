@@ -21,6 +21,7 @@
 #include "racecontrol/pits/vehiclepitstate.h"
 #include "racecontrol/steward.h"
 #include "racecontrol/vehiclescoring.h"
+#include "scene/scene.h"
 #include "screens/frontend.h"
 #include "sound/soundman.h"
 #include "ui/options.h"
@@ -33,6 +34,13 @@
 namespace {
 
 VehicleSlot* GetActivePlayer() { return IsPlayerVehicleActive() ? dynMan->GetPlayerSlot() : nullptr; }
+
+// The outer two of three screens show the track only while driving: the menus have the middle one alone.
+void SetDrivingViews(bool driving) {
+    if (!vidMan->trackScene) return;
+    for (const std::string_view name : {"LEFTVIEW", "RIGHTVIEW"})
+        if (View* side = vidMan->trackScene->FindView(name)) side->SetEnabled(driving);
+}
 
 // --- to driving -----------------------------------------------------------------------------------
 
@@ -126,6 +134,7 @@ void GoToRealtime() {
         constexpr double runIn = 15;  // s
         game->DelayPluginReadiness(game->GetSimTime() + runIn);
         const bool fromMonitor = options->monitorMode;
+        SetDrivingViews(true);
         if (fromMonitor) PlayRaceMovie();
         hwInput->CheckDeviceChange();
         options->SetMonitorFlag(false);
@@ -148,6 +157,7 @@ void GoToRealtime() {
 void GoToOptions(bool abandon) {
     game->RunOnMainThread([abandon] {
         letterboxFade.Reset();
+        SetDrivingViews(false);
         forceFeedback->ResetEffects();
         VehicleSlot* player = GetActivePlayer();
         GiveUpRace(player, abandon);
@@ -175,7 +185,10 @@ void GoToOptions(bool abandon) {
     });
 }
 
-void PostReturnToSession() { PostToggle(toDriving); }
+void PostReturnToSession() {
+    options->drivingRequested = true;
+    PostToggle(toDriving);
+}
 
 void LeaveForMenus() {
     if (options->monitorMode) return;
@@ -192,6 +205,7 @@ VehicleSlot* FindFollowedSlot() {
 // --- the menus' side ------------------------------------------------------------------------------
 
 void EnterMonitor(bool showMonitorPage) {
+    SetDrivingViews(false);
     options->SetMonitorFlag(true);
     if (showMonitorPage) ShowSessionPage();
     SetSoundServiceMode(true);

@@ -11,12 +11,16 @@
 #include "input/hwinput.h"
 #include "racecontrol/sessiontypes.h"
 #include "racecontrol/vehiclescoring.h"
+#include "scene/scene.h"
+#include "screens/lists/carousel.h"
+#include "screens/menustate.h"
 #include "support/gamemenus.h"
 #include "support/session.h"
 #include "ui/flow/exitmenu.h"
 #include "ui/options.h"
 #include "ui/runcode.h"
 #include "vehicle/vehicle.h"
+#include "world/vidman.h"
 
 namespace {
 
@@ -135,6 +139,76 @@ TEST(MenuFlow, ACommandSkipsTheMonitor) {
     EXPECT_TRUE(menus.WaitUntil([] { return !options->monitorMode; }, 1));
 }
 
+TEST(MenuFlow, WhoSkipsTheMonitorGoesStraightToTheCarAndFromThereToTheMainMenu) {
+    for (const auto& [start, session] :
+         {std::pair("+testday", SessionNumber::practice), {"+quickrace", SessionNumber::race}}) {
+        SCOPED_TRACE(start);
+        GameMenus menus({.commandLine = std::string("+profile Player +skipmonitor ") + start});
+        ASSERT_TRUE(menus.WaitUntil([] { return !options->monitorMode; }, 1));
+        menus.Wait(0.5f);
+        ASSERT_TRUE(menus.IsInSession());
+        EXPECT_EQ(game->GetSession(), session);
+
+        menus.Key(ScanCode::escape);
+        menus.Wait(0.5f);
+        if (session == SessionNumber::race) {
+            EXPECT_TRUE(options->monitorMode) << "the car has retired";
+            EXPECT_FALSE(options->IsSkippingMonitor());
+        } else {
+            EXPECT_FALSE(menus.IsInSession());
+            EXPECT_EQ(menus.Page(), "KV2_MAIN");
+        }
+    }
+}
+
+TEST(MenuFlow, ASpectatorWhoEscapesAutomaticallyStaysUntilHisDriverHasComeAndGone) {
+    GameMenus menus({.commandLine = "+profile Player +testday +autoescape"});
+    mpFile->spectatorMode.SetClamped(true);
+    mpFile->spectateVehicle.Set("Nobody");
+    menus.Drive();
+    menus.Wait(0.2f);
+    mpFile->spectateVehicle.Set(UpperCase(dynMan->GetSlot(0)->GetDriverName()));
+    menus.Wait(0.2f);
+    EXPECT_FALSE(menus.HasEnded());
+    mpFile->spectateVehicle.Set("Nobody");
+    menus.Wait(0.2f);
+    EXPECT_TRUE(menus.HasEnded());
+}
+
+TEST(MenuFlow, TheSideScreensShowTheTrackOnlyWhileDriving) {
+    const auto threeScreens = [](StartFolder&) { config->CustomVidRes = {480, 120}, config->SubViews = 2; };
+    GameMenus menus({.commandLine = "+profile Player +testday", .prepare = threeScreens});
+    const auto countShown = [] {
+        int shown = 0;
+        for (const char* name : {"LEFTVIEW", "RIGHTVIEW"})
+            if (const View* side = vidMan->trackScene->FindView(name))
+                shown += bool(side->flags & View::enabled);
+        return shown;
+    };
+    EXPECT_EQ(countShown(), 0);
+    menus.Drive();
+    EXPECT_EQ(countShown(), 2);
+    menus.LeaveDriving();
+    EXPECT_EQ(countShown(), 0);
+}
+
+TEST(MenuFlow, AnotherPackageOfMenusIsTakenUpAndPutAway) {
+    const auto addPackage = [](StartFolder& folder) {
+        folder.Write("Forgeyard/Options/Plain/plain.osc", PageOf(Gizmo("APP_Button_Reset_UI", "NAME=PLAIN")));
+    };
+    GameMenus menus({.script = PageOf(Gizmo("APP_Button_Cycle_UI") +
+                                      Gizmo("APP_Selbox_OptionsScalingScroll", {}, {100, 300})),
+                     .prepare = addPackage,
+                     .window = true});
+    EXPECT_EQ(menuState.SelectedUIScript, "UIDATA\\ui.osc");
+    menus.Find<Options_MouselessScrollBox>(APP_Selbox_OptionsScalingScroll).CentreOn(0);
+    menus.Click(APP_Button_Cycle_UI);
+    EXPECT_EQ(playerFile->optionsFile.current, "plain.osc");
+    menus.Click("PLAIN");
+    EXPECT_TRUE(FindOnShownPage(APP_Button_Cycle_UI));
+    EXPECT_FALSE(menus.HasEnded());
+}
+
 TEST(MenuFlow, LeavingARaceRetiresTheCarAndWithoutAPictureNothingIsAsked) {
     GameMenus menus;
     DriveRace(menus);
@@ -179,7 +253,8 @@ TEST(MenuFlow, AnAbandonedSeasonRaceIsRunToItsEndAndCountsOnce) {
     GameMenus menus;
     playerFile->mode[championshipMode].opponents.SetClamped(3);
     RunCode("Set Gamemode Championship");
-    ASSERT_TRUE(career.EnterSeason("Wren Cup", career.vehicles.at(0)->ID));
+    ASSERT_TRUE(StartCareerSeason("Wren Cup"));
+    EXPECT_EQ(GetCurrentTrackEntry()->name, career.GetCurrentRaceInfo(0).trackName);
     menus.StartSession();
     options->requestedSession = SessionNumber::race;
     ASSERT_TRUE(menus.WaitUntil([] { return game->IsRaceSession(); }, 1));

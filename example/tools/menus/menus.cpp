@@ -178,6 +178,8 @@ void Menus::AddSessionBar(Layer& layer, Section section) {
     layer.Button({1104, barTop, 128, barHeight}, "Leave track", Board::plainButton, Look::Button::tab)
         .GoTo("LEAVE_SESSION");
     layer.Button(Footer(10), "Drive", "APP_Button_ToRealtime", Look::Button::primary);
+    // Off the screen: it clicks itself when a player who has skipped the monitor comes back from the car.
+    layer.Add({-2, -2, 1, 1}, "APP_Button_BackToMain").Run("Go to Best Main Page");
 }
 
 // What the program has to say shows below the footer: hidden, coming, and shown.

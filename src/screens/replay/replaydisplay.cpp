@@ -17,30 +17,17 @@
 
 namespace {
 
-// Those of the side screens would paint over the menus.
-std::vector<View*> DisableSideViews(const Scene& scene) {
-    std::vector<View*> disabled;
-    for (const std::string_view name : {"LEFTVIEW", "RIGHTVIEW"})
-        if (View* side = scene.FindView(name); side && side->flags & View::enabled) {
-            side->SetEnabled(false);
-            disabled.push_back(side);
-        }
-    return disabled;
-}
-
 // It shows as much across as on the whole screen. The passes that follow a view keep to its viewport.
 void RenderInto(View& view, const FlatRect& pixels) {
     constexpr float widestFov = 2.8f;  // rad
     const ViewRect whole = view.GetViewport();
     const float hFov = view.hFov, vFov = view.vFov;
     const float fittedFov = std::min(vFov * view.aspect * pixels.height / pixels.width, widestFov);
-    const std::vector<View*> sideViews = DisableSideViews(*view.scene);
     view.SetViewport(pixels.x, pixels.y, pixels.width, pixels.height);
     view.SetFOV(hFov, fittedFov);
 
     view.scene->Render(false);
 
-    for (View* side : sideViews) side->SetEnabled(true);
     view.SetViewport(float(whole.left), float(whole.top), float(whole.width), float(whole.height));
     view.SetFOV(hFov, vFov);
     view.Activate(View::activateProjection | View::activateViewport | View::activateTarget);

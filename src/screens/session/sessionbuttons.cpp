@@ -120,7 +120,8 @@ void Options_ToRealtimeButton::UpdateButton() {
     const bool enabled = MayDrive();
     if (enabled && options->autoTest != Options::noAutoTest && testFrames++ % framesPerTestClick == 0)
         ClickUnattended();
-    if (float& countdown = options->leaveDelay; enabled && countdown >= 0) {
+    const bool staying = menuResult == MenuResult::stay && !options->drivingRequested;
+    if (float& countdown = options->leaveDelay; enabled && staying && countdown >= 0) {
         if ((countdown -= GetFrameTime()) < 0) {
             countdown = skipAgainAfter;
             ClickUnattended();
