@@ -175,7 +175,7 @@ void ServerBrowserState::FillAdvertisedListing(ServerListing& listing) {
     const std::optional<NetSessionSettings> settings = netComm->ReadSessionSettings();
     if (!settings) return;
     listing.serverName = settings->serverName;
-    listing.hasPassword = !mpFile->joinPassword.current.empty();
+    listing.hasPassword = !netComm->GetSessionPassword().empty();
     listing.isClosed = !netComm->IsSessionActive();
     listing.inDevelopment = mpFile->inDevelopment;
     listing.isAnonymous = !mpFile->enforceRealName;

@@ -5,6 +5,7 @@
 #include "game/settings/plrfile.h"
 #include "racecontrol/field.h"
 #include "racecontrol/steward.h"
+#include "screens/frontend.h"
 #include "screens/session/gridselection.h"
 #include "screens/session/participants.h"
 #include "screens/session/racegridrows.h"
@@ -63,9 +64,18 @@ std::optional<int> Options_SelboxRaceGrid::GetSelectedSlot() const {
     return slot >= 0 && slot < VehicleSlot::fieldCount ? std::optional(slot) : std::nullopt;
 }
 
-VehicleSlot* GetSelectedVehicle(const Options_BaseGizmo& raceGrid) {
-    const auto* grid = dynamic_cast<const Options_SelboxRaceGrid*>(&raceGrid);
-    return grid ? field::Find(grid->GetSelectedSlot().value_or(-1)) : nullptr;
+VehicleSlot* FindSelectedVehicle(std::initializer_list<WidgetType> raceGrids) {
+    for (const WidgetType type : raceGrids)
+        if (const auto* grid = dynamic_cast<const Options_SelboxRaceGrid*>(FindOnShownPage(type)))
+            if (VehicleSlot* slot = field::Find(grid->GetSelectedSlot().value_or(-1))) return slot;
+    return nullptr;
+}
+
+VehicleSlot* FindSelectedVehicle() {
+    return FindSelectedVehicle({APP_Unique_SelBox_RaceGrid, APP_Unique_SelBox_ClientRaceGrid,
+                                APP_Unique_SelBox_PostRaceGrid, APP_Unique_SelBox_RaceGrid_Monitor_IRC,
+                                APP_Unique_SelBox_HostRaceGrid_IRC, APP_Unique_SelBox_ClientRaceGrid_IRC,
+                                APP_Unique_SelBox_HostRaceGrid});
 }
 
 // --- rows: they are replaced where they stand, so that the view keeps its place --------------------

@@ -2,13 +2,12 @@
 
 #include "content/catalogue/filteredvehiclelist.h"
 #include "content/catalogue/filterexpression.h"
+#include "game/game.h"
 #include "game/settings/mpfile.h"
 #include "game/vehicleslot.h"
-#include "multiplayer/browser/serverbrowser.h"
 #include "multiplayer/netcomm.h"
 #include "screens/frontend.h"
-#include "screens/gamemessage.h"
-#include "screens/menustate.h"
+#include "screens/multiplayer/joining.h"
 #include "screens/session/gridselection.h"
 #include "ui/widgets/scrollingselect.h"
 
@@ -76,16 +75,7 @@ void InvertMultiplayerFilter(Options_BaseGizmo* caller) {
 // --- the network ----------------------------------------------------------------------------------
 
 void InitiateMultiplayerJoin(Options_BaseGizmo*) {
-    if (Options_BaseGizmo* button = FindOnShownPage(APP_Button_Multiplayer_Join)) {
-        button->OnClick();
-        return;
-    }
-    const auto* servers = GetUniqueWidget<Options_ScrollingSelect>(APP_Unique_Selbox_Multiplayer_GameList);
-    if (!servers || servers->GetSelectedData().empty()) return;
-    const size_t server = std::strtoul(std::string(servers->GetSelectedData()).c_str(), nullptr, 10);
-    if (!netComm->browser->SendJoinRequest(server, menuState.gamePassword))
-        ShowGameMessage(netComm->failureText, false);
-    optionsScreens->GoToPage("KV2_MULTI_JOIN_MAIN");
+    if (optionsScreens) JoinFromAnyPage();
 }
 
 namespace {
@@ -98,17 +88,6 @@ bool NamesADriver(std::string_view instruction) {
     });
 }
 
-// What is selected on another page was not meant.
-const VehicleSlot* FindSelectedVehicle() {
-    for (const WidgetType type :
-         {APP_Unique_SelBox_RaceGrid, APP_Unique_SelBox_ClientRaceGrid, APP_Unique_SelBox_PostRaceGrid,
-          APP_Unique_SelBox_RaceGrid_Monitor_IRC, APP_Unique_SelBox_HostRaceGrid_IRC,
-          APP_Unique_SelBox_ClientRaceGrid_IRC, APP_Unique_SelBox_HostRaceGrid})
-        if (const Options_BaseGizmo* grid = FindOnShownPage(type))
-            if (const VehicleSlot* slot = GetSelectedVehicle(*grid)) return slot;
-    return nullptr;
-}
-
 }  // namespace
 
 void SendNetworkInstruction(Options_BaseGizmo* caller) {
@@ -117,5 +96,5 @@ void SendNetworkInstruction(Options_BaseGizmo* caller) {
     std::string instruction = CopyStringN(caller->caption2, longest);
     if (const VehicleSlot* target = NamesADriver(instruction) ? FindSelectedVehicle() : nullptr)
         instruction = CopyStringN(instruction + target->GetDriverName(), longest);
-    if (!instruction.empty()) netComm->SendChat(instruction);
+    if (!instruction.empty()) game->RunOnMainThread([&] { netComm->SendChat(instruction); });
 }

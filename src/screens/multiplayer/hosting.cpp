@@ -1,0 +1,61 @@
+#include "screens/multiplayer/hosting.h"
+
+#include "foundation/text.h"
+#include "game/game.h"
+#include "game/settings/plrfile.h"
+#include "multiplayer/netcomm.h"
+#include "multiplayer/session/launchoptions.h"
+#include "multiplayer/session/sessionchanges.h"
+#include "racecontrol/sessiontypes.h"
+#include "screens/gamemessage.h"
+#include "screens/menustate.h"
+#include "screens/multiplayer/chatwidgets.h"
+#include "ui/optionsscreens.h"
+
+namespace {
+
+void ChooseFirstSession() {
+    game->SetRaceGridPlaces(mpFile->testDay ? SessionNumber::testDay : SessionNumber::practice);
+}
+
+void StartHosting() {
+    const LaunchOptions& launch = *netComm->launch;
+    const bool commanded = launch.mode == LaunchOptions::Mode::host && menuState.gamePassword.empty();
+    netComm->SetSessionPassword(commanded ? launch.password : menuState.gamePassword);
+    netComm->joinPlayerName.clear();
+    if (!netComm->Host(false, menuState.gameName)) return ShowGameMessage(netComm->failureText, false);
+    ClearMultiChatOutputs();
+    ChooseFirstSession();
+    ShowGameMessage(TranslateText("Starting Session..."), true);
+    menuResult = MenuResult::startSession;
+}
+
+void StartNextEvent() {
+    game->RunOnMainThread([] {
+        if (!netComm->changes->StartNewEvent()) return;
+        ChooseFirstSession();
+        optionsScreens->DropPopups();
+        optionsScreens->GoToPage("MPHOSTGRID");
+    });
+}
+
+}  // namespace
+
+int Options_MultiSettingsOK::OnClick() {
+    const bool running = game->GetState() == GameState::Run;
+    if (running && !netComm->IsHosting()) return refused;
+    // The widgets change the settings of the mode; the game reads their copy.
+    if (layer) layer->ApplyAll();
+    playerFile->SetGameMode(multiplayerMode);
+    running ? StartNextEvent() : StartHosting();
+    return refused;  // it has chosen the next page itself
+}
+
+void Options_MultiSettingsOutput::OnPageEnter() {
+    if (!mpFile->announceAllowed) AddWrappedText(TranslateText("Perform Hosting Test to allow announce"));
+}
+
+void Options_MultiSettingsOutput::Initialize() {
+    maxRows = 64;
+    Layout();
+}

@@ -1,0 +1,17 @@
+// The button that starts hosting, and the host's notices.
+#pragma once
+
+#include "ui/widgets/clickbutton.h"
+#include "ui/widgets/scrollingselect.h"
+
+// While a session runs, it takes all players to a new event with the track and the rules that are now set.
+class Options_MultiSettingsOK : public Options_ClickButton {
+  public:
+    int OnClick() override;
+};
+
+class Options_MultiSettingsOutput : public Options_ScrollingSelect {
+  public:
+    void OnPageEnter() override;
+    void Initialize() override;
+};

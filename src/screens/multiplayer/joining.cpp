@@ -1,0 +1,137 @@
+#include "screens/multiplayer/joining.h"
+
+#include "foundation/text.h"
+#include "game/game.h"
+#include "game/settings/plrfile.h"
+#include "multiplayer/netcomm.h"
+#include "screens/frontend.h"
+#include "screens/gamemessage.h"
+#include "screens/menustate.h"
+#include "screens/multiplayer/chatwidgets.h"
+#include "screens/multiplayer/serverlist.h"
+#include "ui/widgets/textinputbox.h"
+
+namespace {
+
+bool joinPageIsDue = false;  // a join has begun on another page, and is to be followed there
+
+void ShowJoinFailure() {
+    optionsScreens->DropPopups();
+    if (!optionsScreens->GoToPage("AutoJoin Failure Page")) ShowGameMessage(netComm->failureText, false);
+}
+
+void FollowJoin() {
+    if (netComm->GetNetworkRole() != NetworkRole::joining) return;
+    const NetComm::JoinState state = netComm->PollJoin();
+    if (state == NetComm::JoinState::failed) ShowJoinFailure();
+    if (state != NetComm::JoinState::joined) return;
+    optionsScreens->DropPopups();
+    optionsScreens->GoToPage("CLIENT TEAM SELECT");
+}
+
+std::string_view OrBlank(std::string_view status) { return status.empty() ? "DEV - BLANK" : status; }
+
+// The matchmaker's account is kept nowhere but in its inputs.
+std::string GetTypedText(WidgetType inputType) {
+    for (const Options_TextInputBox* input : optionsScreens->FindGizmos<Options_TextInputBox>())
+        if (FindWidgetType(input->typeName) == inputType) return input->GetText();
+    return {};
+}
+
+}  // namespace
+
+// --- joining --------------------------------------------------------------------------------------
+
+bool JoinChosenServer() {
+    if (game->GetState() == GameState::Run) return false;
+    const std::optional<ServerInfo> server = GetSelectedServer();
+    const std::string address = GetSelectedAddress().value_or(menuState.hostAddress);
+    if (!server && address.empty()) {
+        ShowGameMessage(TranslateText("Type the address of the host, or choose a server."), false);
+        return false;
+    }
+    playerFile->SetGameMode(multiplayerMode, false);
+    ClearMultiChatOutputs();
+    menuState.isAdmin = false;
+    netComm->joinPlayerName.clear();
+    const bool begun = server ? netComm->browser->SendJoinRequest(server->index, menuState.gamePassword)
+                              : netComm->Join(address, menuState.gamePassword);
+    if (!begun) ShowJoinFailure();
+    return begun;
+}
+
+void JoinFromAnyPage() {
+    // The join button's own click may have begun it.
+    if (netComm->GetNetworkRole() == NetworkRole::joining || !JoinChosenServer()) return;
+    joinPageIsDue =
+        !FindOnShownPage(APP_Button_Multiplayer_Join) && optionsScreens->GoToPage("KV2_MULTI_JOIN_MAIN");
+}
+
+void Options_JoinButton::OnPageEnter() {
+    Options_ClickButton::OnPageEnter();
+    knownAddress = menuState.hostAddress;
+    const bool justBegun = std::exchange(joinPageIsDue, false);
+    if (IsNetworkGame() && game->GetState() != GameState::Run && !justBegun) netComm->LeaveSession();
+}
+
+void Options_JoinButton::UpdateButton() {
+    // Who types an address no longer means the row that he has selected.
+    if (knownAddress != menuState.hostAddress) DropServerSelection();
+    knownAddress = menuState.hostAddress;
+    FollowJoin();
+}
+
+void Options_JoinProgress::Update() {
+    SetText(OrBlank(netComm->GetJoinProgressText()));
+    FollowJoin();
+}
+
+void Options_JoinFailureMessage::OnPageEnter() {
+    Options_Text::OnPageEnter();
+    SetText(netComm->failureText.empty() ? "No Join Failure" : netComm->failureText);
+}
+
+// --- the list -------------------------------------------------------------------------------------
+
+int Options_MultiRefreshList::OnClick() {
+    constexpr int32_t descending = 1;
+    ServerBrowserState& browser = *netComm->browser;
+    browser.details.StopAllDetailsFetches();
+    browser.ApplyEndpoint();
+    browser.matchmaker.SetAccount(GetTypedText(TextInput_Multi_OV_Email),
+                                  GetTypedText(TextInput_Multi_OV_Password));
+    browser.matchmaker.SetPasswordFilter(mpFile->filterPasswordServers);
+    browser.matchmaker.RetrieveServers(mpFile->multiplayerSortType == descending ? "decend" : "ascend",
+                                       mpFile->filterFirstOperand.current, mpFile->filterOperator.current,
+                                       mpFile->filterSecondOperand.current);
+    return handled;
+}
+
+int Options_MultiRefreshStop::OnClick() {
+    netComm->browser->matchmaker.StopRetrievingServers();
+    return handled;
+}
+
+void Options_EnumProgress::Update() { SetText(OrBlank(netComm->browser->GetQueryStatusText())); }
+
+int Options_MultiAddServer::OnClick() {
+    if (menuState.hostAddress.empty()) return refused;
+    Options_MultiGameList::AddTypedAddress(menuState.hostAddress);
+    return handled;
+}
+
+int Options_MultiSortButton::OnClick() {
+    netComm->browser->SortServerList(column);
+    RebuildGameLists();
+    return handled;
+}
+
+void Options_MultiBookmarkButton::OnPageEnter() {
+    Options_ClickButton::OnPageEnter();
+    SetDisabled(netComm->IsHosting());
+}
+
+int Options_MultiRefreshFriends::OnClick() {
+    Options_MultiFriends::refreshRequested = true;
+    return handled;
+}

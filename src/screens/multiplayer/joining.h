@@ -1,0 +1,77 @@
+// Joining a server from the menus, the buttons of the server list, and the texts that tell how both go.
+#pragma once
+
+#include <string>
+
+#include "multiplayer/browser/serverbrowser.h"
+#include "ui/widgets/clickbutton.h"
+#include "ui/widgets/text.h"
+
+// The selected server, else the address that was typed. False, and the player is told, when no join begins.
+bool JoinChosenServer();
+void JoinFromAnyPage();  // the same, and shows the page of the join button
+
+// While it or an `Options_JoinProgress` shows, the server's answer leads on to the choice of a vehicle, or to
+// the page that tells why not. To enter its page is to give up the join.
+class Options_JoinButton : public Options_ClickButton {
+  public:
+    void OnPageEnter() override;
+    int OnClick() override { return JoinChosenServer() ? handled : refused; }
+    void UpdateButton() override;
+
+  private:
+    std::string knownAddress;
+};
+
+class Options_JoinProgress : public Options_Text {
+  public:
+    void Update() override;
+};
+
+class Options_JoinFailureMessage : public Options_Text {
+  public:
+    void OnPageEnter() override;
+};
+
+// --- the list ---
+
+class Options_MultiRefreshList : public Options_ClickButton {
+  public:
+    int OnClick() override;
+};
+
+class Options_MultiRefreshStop : public Options_ClickButton {
+  public:
+    int OnClick() override;
+};
+
+class Options_EnumProgress : public Options_Text {
+  public:
+    void Update() override;
+};
+
+class Options_MultiAddServer : public Options_ClickButton {
+  public:
+    int OnClick() override;
+};
+
+// Every click, on whichever of them, turns the direction round.
+class Options_MultiSortButton : public Options_ClickButton {
+  public:
+    explicit Options_MultiSortButton(ServerBrowserState::Column sortedBy) : column(sortedBy) {}
+
+    int OnClick() override;
+
+  private:
+    const ServerBrowserState::Column column;
+};
+
+class Options_MultiBookmarkButton : public Options_ClickButton {
+  public:
+    void OnPageEnter() override;
+};
+
+class Options_MultiRefreshFriends : public Options_ClickButton {
+  public:
+    int OnClick() override;
+};

@@ -1,0 +1,146 @@
+#include "screens/multiplayer/networkspinboxes.h"
+
+#include "foundation/text.h"
+#include "game/settings/mpfile.h"
+#include "multiplayer/traffic/throttle.h"
+#include "screens/multiplayer/serverlist.h"
+
+namespace {
+
+constexpr int32_t customConnection = 6;  // the last "Net Connection Type"
+
+// The steps grow with the rate. Past one end comes the other.
+int32_t StepDataRate(int32_t kbps, bool up) {
+    constexpr struct {
+        int32_t from, to, step;
+    } bands[] = {{10, 100, 1}, {100, 500, 5}, {500, 1000, 10}, {1000, 5000, 50}, {5000, 10000, 100}};
+    const auto &slowest = bands[0], &fastest = bands[std::size(bands) - 1];
+    if (up) {
+        for (const auto& band : bands)
+            if (kbps < band.to) return (kbps / band.step + 1) * band.step;
+        return slowest.from;
+    }
+    for (const auto& band : bands | std::views::reverse)
+        if (kbps > band.from) return (kbps - 1) / band.step * band.step;
+    return fastest.to;
+}
+
+PFLong& GetLimit(WidgetType type) {
+    MPFile& file = *mpFile;
+    PFLong* const limits[] = {&file.allowedTractionControl, &file.allowedAntilockBrakes,
+                              &file.allowedStabilityControl, &file.allowedAutoShift,
+                              &file.allowedAutoClutch, &file.allowedInvulnerability,
+                              &file.allowedOppositeLock, &file.allowedSteeringHelp,
+                              &file.allowedBrakeHelp, &file.allowedSpinRecovery,
+                              &file.allowedAutoPit, &file.forcedDrivingView};
+    return *limits[type - APP_SpinBox_MultiAllowedAid_Throttle];
+}
+
+}  // namespace
+
+std::string FormatDataRate(int32_t kbps) { return FormatText("%d %s", kbps, TranslateText("kbps").c_str()); }
+
+std::string_view NameAidLevel(int aid, int32_t level) {
+    const bool hasThreeLevels = aid == aidThrottleControl || aid == aidSteeringHelp;
+    const bool hasTwoLevels = aid == aidAntilockBrakes || aid == aidStabilityControl || aid == aidBrakeHelp;
+    if (level == 0) return "Disallowed";
+    if (level == 1 && aid == aidShiftMode) return "Up Allowed";
+    if (level == 2 && aid == aidShiftMode) return "Up or Down Only";
+    if (level == 1 && (hasThreeLevels || hasTwoLevels)) return "Low Allowed";
+    return level == 2 && hasThreeLevels ? "Medium Allowed" : "Allowed";
+}
+
+Options_CyclingSpinBox::Options_CyclingSpinBox(PFLong& entry, std::initializer_list<std::string_view> texts)
+    : setting(entry) {
+    AddStrings(texts);
+}
+
+void Options_CyclingSpinBox::Step(bool up) {
+    setting.SetClamped(SpinRange{setting.minimum, setting.maximum, true}.Next(setting, up));
+}
+
+Options_YesNoSpinBox::Options_YesNoSpinBox(PFBool& entry, std::string_view no, std::string_view yes)
+    : setting(entry) {
+    AddStrings({no, yes});
+}
+
+// --- the list of servers --------------------------------------------------------------------------
+
+Options_ServerFilterSpinBox::Options_ServerFilterSpinBox(PFString* entry, std::vector<Entry> choices)
+    : setting(entry), entries(std::move(choices)) {
+    if (!setting) return;
+    const auto known = std::ranges::find(entries, setting->current, &Entry::key);
+    Choose(known == entries.end() ? 0 : size_t(known - entries.begin()));
+}
+
+void Options_ServerFilterSpinBox::Step(bool up) {
+    Choose(size_t(SpinRange{0, int32_t(entries.size()) - 1}.Next(int32_t(shown), up)));
+}
+
+void Options_ServerFilterSpinBox::Choose(size_t index) {
+    shown = index;
+    if (setting) setting->Set(entries[shown].key);
+}
+
+Options_SpinBoxMultiGameSpectate::Options_SpinBoxMultiGameSpectate()
+    : Options_YesNoSpinBox(mpFile->spectatorMode, "Off", "On") {}
+
+void Options_SpinBoxMultiGameSpectate::UpdateInput() {
+    const std::optional<ServerInfo> server = GetSelectedServer();
+    const bool barred = server && !server->settings.Has(NetSessionSettings::allowSpectators) &&
+                        !server->settings.Has(NetSessionSettings::allowPassengers);
+    if (barred) setting.SetClamped(false);
+    if (barred != disabled) SetDisabled(barred);
+    RefreshCaption();
+}
+
+int Options_LocalGameCheckBox::OnPress() {
+    mpFile->multiplayerEnumType.SetClamped(IsChecked() ? localServers : internetServers);
+    return handled;
+}
+
+void Options_LocalGameCheckBox::UpdateCheckBox() { ShowChecked(mpFile->multiplayerEnumType == localServers); }
+
+int Options_ShowPasswordProtectedGames::OnPress() {
+    mpFile->filterPasswordServers.SetClamped(IsChecked());
+    return handled;
+}
+
+void Options_ShowPasswordProtectedGames::UpdateCheckBox() { ShowChecked(mpFile->filterPasswordServers); }
+
+// --- the connection -------------------------------------------------------------------------------
+
+Options_MultConnectSpinBox::Options_MultConnectSpinBox()
+    : Options_SBSpinBox(
+          APP_SpinBox_MultPlay_ConnectionType, mpFile->netConnectionType.current, {0, customConnection, true},
+          {"Modem < 56K", "Modem 56K", "ISDN", "Cable/DSL 128K Up", "Cable/DSL 256K Up", "LAN", "Custom"}) {}
+
+void Options_MultConnectSpinBox::Step(bool up) {
+    Options_SBSpinBox::Step(up);
+    NetCommThrottle::ApplyConnectionPreset();
+}
+
+void Options_MultThroughputSpinBox::Step(bool up) {
+    kbps.SetClamped(StepDataRate(kbps, up));
+    mpFile->netConnectionType.SetClamped(customConnection);
+}
+
+// --- a host ---------------------------------------------------------------------------------------
+
+Options_SpinBoxMultiDrivingAidsAllowed::Options_SpinBoxMultiDrivingAidsAllowed(WidgetType widgetType)
+    : Options_CyclingSpinBox(GetLimit(widgetType), {}), type(widgetType) {}
+
+void Options_SpinBoxMultiDrivingAidsAllowed::RefreshCaption() {
+    if (type != APP_SpinBox_MultiForceDrivingView) {
+        SetText(NameAidLevel(type - APP_SpinBox_MultiAllowedAid_Throttle, setting));
+        return;
+    }
+    const std::string views[] = {"None", "No Swingman", TranslateText("Nose") + ", " + TranslateText("Cockpit"),
+                                 "Cockpit", "Tracking Cameras"};
+    if (size_t(setting.current) < std::size(views)) SetText(views[setting]);
+}
+
+Options_SpinBoxMultiGameAnnounce::Options_SpinBoxMultiGameAnnounce()
+    : Options_YesNoSpinBox(mpFile->announceHost, "No", "Yes") {}
+
+void Options_SpinBoxMultiGameAnnounce::Step(bool) { setting.SetClamped(!setting && mpFile->announceAllowed); }

@@ -1,0 +1,124 @@
+#include "screens/multiplayer/serverdetails.h"
+
+#include "foundation/text.h"
+#include "game/game.h"
+#include "game/settings/plrfile.h"
+#include "multiplayer/browser/serverbrowser.h"
+#include "multiplayer/netcomm.h"
+#include "racecontrol/sessiontypes.h"
+#include "screens/multiplayer/networkspinboxes.h"
+#include "screens/multiplayer/serverlist.h"
+
+namespace {
+
+constexpr int forcedViewShift = 13;  // in the details' aids
+int GetForcedView(const ServerDetails& details) { return details.aids >> forcedViewShift & 3; }
+
+// --- the description ------------------------------------------------------------------------------
+
+std::string Line(std::string_view label, std::string_view separator, std::string_view value) {
+    return TranslateText(label).append(separator).append(value) + '\n';
+}
+
+std::string DescribeForcedView(int forcedView) {
+    constexpr std::string_view views[] = {"TV Cockpit", "Nose", "Cockpit"};  // each step takes one away
+    if (forcedView == 0) return TranslateText("None");
+    std::string text;
+    for (const std::string_view view : std::span(views).subspan(size_t(forcedView - 1)))
+        text += (text.empty() ? "" : ", ") + TranslateText(view);
+    return text;
+}
+
+std::string DescribeListing(const ServerInfo& server) {
+    const ServerListing& listing = server.listing;
+    std::string text = listing.serverName + "\n---------------------\n";
+    text += Line("Version", ": ", FormatText("%g", double(listing.GetVersion())));
+    text += Line("Mod Id", ": ", listing.modId) + " \n";
+    text += Line("Session", ": ", Game::GetSessionDisplayName(listing.session));
+    text += Line("Drivers", ": ", std::to_string(listing.currentPlayers)) + " \n";
+    text += TranslateText(server.hasMod ? "Series Installed: Yes" : "Series Installed: No\nMod not found") + '\n';
+    if (!server.HasOurVersion()) text += TranslateText("Server and client versions do not match") + '\n';
+    return text + " \n";
+}
+
+std::string DescribeDetails(const ServerDetails& details) {
+    return Line("Fixed Setups", ": ", TranslateText(details.fixedSetups ? "Yes" : "No")) +
+           Line("Fixed Upgrades", ": ", TranslateText(details.fixedUpgrades ? "Yes" : "No")) +
+           Line("Forced Driving View:", " ", DescribeForcedView(GetForcedView(details))) +
+           Line("Number of AI:", " ", std::to_string(details.numAI));
+}
+
+// --- single values --------------------------------------------------------------------------------
+
+std::string_view NameSession(int32_t session) {
+    constexpr std::string_view names[] = {
+        "Test Day",     "Practice",     "Practice 2", "Practice 3", "Practice 4", "Qualifying 1", "Qualifying 2",
+        "Qualifying 3", "Qualifying 4", "Warmup",     "Race 1",     "Race 2",     "Race 3",       "Race 4"};
+    const GameModeSettings& rules = playerFile->Current();
+    if (session == SessionNumber::qualifying && rules.numQualSessions <= 1) return "Qualifying";
+    if (session == SessionNumber::race && rules.numRaceSessions <= 1) return "Race";
+    return names[std::min(size_t(session), std::size(names) - 1)];
+}
+
+std::string FormatServerValue(const ServerInfo& server, WidgetType type) {
+    constexpr int32_t unlimited = 0x3FFFFFFF;
+    constexpr size_t longestModName = 255;
+    const ServerDetails& details = server.listing.details;
+    switch (type) {
+        case APP_TextValues_MPInfo_Session:
+            return std::string(NameSession(server.listing.session));
+        case APP_TextValues_MPInfo_Laps:
+            return details.lapsLeft >= unlimited ? "N/A" : std::to_string(details.lapsLeft);
+        case APP_TextValues_MPInfo_Time:
+            if (details.timeLeft >= unlimited) return "N/A";
+            return FormatText("%d:%02d:%02d", details.timeLeft / 3600, details.timeLeft / 60 % 60,
+                              details.timeLeft % 60);
+        case APP_TextValues_MPInfo_DataRate:
+            return FormatDataRate(DecodeRateCode(uint8_t(details.stream)));
+        case APP_TextValues_MPInfo_FlagRules:
+            return details.rules == 1 ? "Black Only" : details.rules == 2 ? "All" : "None";
+        case APP_TextValues_MPInfo_DamageMul:
+            return FormatText("%u%%", unsigned(details.damageMult));
+        case APP_TextValues_MPInfo_ModName:
+            return server.listing.modName.size() > longestModName ? "" : server.GetModName();
+        default:
+            return "Unknown";
+    }
+}
+
+}  // namespace
+
+std::string Options_SessionScrollDescription::GetSourceKey() {
+    const std::optional<ServerInfo> server = GetSelectedServer();
+    if (!server) {
+        requestedServer.reset();  // in the next list another server may have its index
+        return description = {};
+    }
+    textColour = server->hasMod && server->HasOurVersion() ? fitServerColour : unfitServerColour;
+    description = DescribeListing(*server);
+    if (server->hasDetails)
+        description += DescribeDetails(server->listing.details);
+    else
+        RequestDetails(*server);
+    return description;
+}
+
+void Options_SessionScrollDescription::RequestDetails(const ServerInfo& server) {
+    DetailsFetchers& fetchers = netComm->browser->details;
+    if (requestedServer == server.index || fetchers.IsFetchingDetails(server.listing)) return;
+    fetchers.StartDetailsFetch(server.listing, mpFile->multiplayerEnumType == localServers);
+    requestedServer = server.index;
+}
+
+void Options_TextValuesMPInfo::Update() {
+    const std::optional<ServerInfo> server = GetSelectedServer();
+    SetText(server ? FormatServerValue(*server, type) : "");
+}
+
+void Options_CheckBoxMultiDrivingAidsAllowed::UpdateCheckBox() {
+    const std::optional<ServerInfo> server = GetSelectedServer();
+    if (!server) return ShowChecked(true);
+    const ServerDetails& details = server->listing.details;
+    const int aid = type - APP_CheckBox_DrivingAid_ThrottleControl;
+    ShowChecked(type == APP_CheckBox_FreeDrivingViews ? GetForcedView(details) != 0 : !(details.aids >> aid & 1));
+}

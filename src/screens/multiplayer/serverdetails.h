@@ -1,0 +1,45 @@
+// What the join pages tell of the server that is selected in the list.
+#pragma once
+
+#include <optional>
+
+#include "screens/lists/scrollabletext.h"
+#include "screens/widgettype.h"
+#include "ui/widgets/checkbox.h"
+#include "ui/widgets/text.h"
+
+struct ServerInfo;
+
+// It also has the server asked for its details, which the others then show as well.
+class Options_SessionScrollDescription : public Options_GenericScrollableText {
+  public:
+    std::string GetSourceKey() override;
+    std::string FillText() override { return description; }
+
+  private:
+    void RequestDetails(const ServerInfo& server);
+
+    std::optional<size_t> requestedServer;
+    std::string description;
+};
+
+class Options_TextValuesMPInfo : public Options_Text {
+  public:
+    explicit Options_TextValuesMPInfo(WidgetType widgetType) : type(widgetType) {}
+
+    void Update() override;
+
+  private:
+    const WidgetType type;
+};
+
+// Checked when the server takes an aid, or the free choice of a view, away.
+class Options_CheckBoxMultiDrivingAidsAllowed : public Options_CheckBox {
+  public:
+    explicit Options_CheckBoxMultiDrivingAidsAllowed(WidgetType widgetType) : type(widgetType) {}
+
+    void UpdateCheckBox() override;
+
+  private:
+    const WidgetType type;
+};
