@@ -13,12 +13,13 @@ struct Cut {
     float size;  // of the em, in the design's units
     bool bold;
 };
-constexpr std::array<Cut, 5> cuts{{{"MenuText", 15, false},
+constexpr std::array<Cut, 6> cuts{{{"MenuText", 15, false},
                                    {"MenuStrong", 15, true},
                                    {"MenuSmall", 12, false},
                                    {"MenuHeading", 12, true},
-                                   {"MenuTitle", 28, true}}};
-enum { text, strong, small, heading, title };
+                                   {"MenuTitle", 28, true},
+                                   {"MenuMarked", 15, false}}};
+enum { text, strong, small, heading, title, marked };
 
 struct MenuFont {
     const char* name;
@@ -26,7 +27,7 @@ struct MenuFont {
     Paint paint;
 };
 // In the order of `Type`.
-constexpr std::array<MenuFont, 12> fonts{{{"Body", text, colour::white},
+constexpr std::array<MenuFont, 13> fonts{{{"Body", text, colour::white},
                                           {"Muted", text, colour::muted},
                                           {"Faint", text, colour::faint},
                                           {"Accent", text, colour::gold},
@@ -37,7 +38,8 @@ constexpr std::array<MenuFont, 12> fonts{{{"Body", text, colour::white},
                                           {"Heading", heading, colour::gold},
                                           {"Note", small, colour::muted},
                                           {"Title", title, colour::white},
-                                          {"Selected", text, colour::night}}};
+                                          {"Selected", text, colour::night},
+                                          {"Marked", marked, colour::white}}};
 
 const Lettering& GetLetters(size_t cut) {
     static const auto all = [] {
@@ -49,6 +51,31 @@ const Lettering& GetLetters(size_t cut) {
 }
 
 int ToByte(float part) { return int(part * 255 + 0.5f); }
+
+// Three characters give way to what the server list shows: a password, a missing mod, an installed one.
+Picture PaintMarkedFont(const Lettering& letters) {
+    enum { lock = 185, cross, tick };
+    constexpr Paint ink{1, 1, 1};
+    const int width = int(letters.GetWidth('W')) + 6, height = int(letters.GetLineHeight()) + 4;
+    return MakeFontSheet(width, height, 255, [&](Picture& picture, int character, const Area& cell) {
+        if (character < lock || character > tick) {
+            letters.Paint(picture, char32_t(character), cell.x, cell.y, ink);
+            return int(letters.GetWidth(char32_t(character)) + 0.75f);
+        }
+        const float x = cell.x + 12, y = cell.y + cell.height / 2;
+        if (character == lock) {
+            PaintBox(picture, {x - 10, y - 3, 20, 15}, 3, ink);
+            PaintStroke(picture,
+                        {{x - 6, y - 3}, {x - 5, y - 10}, {x, y - 12}, {x + 5, y - 10}, {x + 6, y - 3}}, 3,
+                        ink);
+        }
+        if (character == cross)
+            for (const float slope : {-8.0f, 8.0f})
+                PaintStroke(picture, {{x - 8, y - slope}, {x + 8, y + slope}}, 4, ink);
+        if (character == tick) PaintStroke(picture, {{x - 10, y}, {x - 3, y + 7}, {x + 10, y - 8}}, 4, ink);
+        return 24;
+    });
+}
 
 // From 0xF2 on: an upgrade that is not owned, owned, installed; and the same while the showroom shows it.
 constexpr const char* pipsFont = "MenuPips";
@@ -88,8 +115,11 @@ std::string WriteFonts() {
 
 std::vector<PackedFile> PaintFontSheets() {
     std::vector<PackedFile> sheets;
-    for (size_t cut = 0; cut < cuts.size(); ++cut)
-        sheets.push_back({std::string(cuts[cut].file) + ".tga", MakeTextFont(GetLetters(cut)).Encode()});
+    for (size_t cut = 0; cut < cuts.size(); ++cut) {
+        const Picture sheet =
+            cut == marked ? PaintMarkedFont(GetLetters(cut)) : MakeTextFont(GetLetters(cut));
+        sheets.push_back({std::string(cuts[cut].file) + ".tga", sheet.Encode()});
+    }
     sheets.push_back({std::string(pipsFont) + ".tga", PaintPips().Encode()});
     // The program asks for the tooltips' font by this name, and enlarges it by a fifth.
     sheets.push_back({"FTIM14BLKOUTLINED.TGA", MakeTextFont({12, narrowing, 1, false}).Encode()});

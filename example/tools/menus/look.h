@@ -31,7 +31,8 @@ enum class Type {
     note,
     title,
     selected,
-    pips  // only the glyphs that tell of upgrades
+    marked,  // the body's letters, and the marks of the server list
+    pips     // only the glyphs that tell of upgrades
 };
 std::string GetFontName(Type type);
 int MeasureText(Type type, std::string_view text);

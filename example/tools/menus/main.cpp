@@ -15,7 +15,8 @@ void WriteMenus(const std::string& root) {
     for (const auto addPages :
          {AddHomePages, AddWidgetGallery, AddWeekendPages, AddRulesPages, AddWeatherPages, AddCarPages,
           AddTrackPages, AddSeriesPages, AddCareerPages, AddUpgradePages, AddSettingsPages, AddControlPages,
-          AddMonitorPages, AddGaragePages, AddReplayPages, AddShowroomPages, AddMultiplayerPages})
+          AddMonitorPages, AddGaragePages, AddReplayPages, AddShowroomPages, AddMultiplayerPages,
+          AddHostingPages, AddOnlinePages})
         addPages(menus);
     PaintProgramPictures(menus.look);
     PaintFallbackPictures(menus.look);

@@ -75,7 +75,14 @@ const std::vector<SectionPlan> plans = {
       {"Dampers", "GARAGE_DAMPERS"},
       {"Setups", "SETUPS"},
       {"Controls", "SESSION_CONTROLS"}}},
-    {"SESSION ONLINE", "Monitor", "", {}},
+    {"SESSION ONLINE",
+     "Monitor",
+     "",
+     {{"Timing", "MPHOSTGRID"},
+      {"Chat", "CHAT"},
+      {"Votes", "VOTES"},
+      {"Rules", "MP_RULES"},
+      {"Aids", "MP_AIDS"}}},
     {"SESSION BARE", "", "", {}},
     {"DIALOGS", "", "", {}}};
 
@@ -134,6 +141,7 @@ void Menus::AddTopBar(Section section) {
         Widget& button =
             layer.Button(PlaceTab(plan, tab.page), tab.title, Board::plainButton, Look::Button::tab);
         button.GoTo(tab.page).Name(tab.outsideSessions ? hiddenInSession : "");
+        if (section == Section::online && &tab == &plan.tabs.front()) button.Retype(toMonitor);
     }
     if (section == Section::career)
         layer.Reading({Grid(9, 3, 0).x, tabBar.y + 2, Grid(9, 3, 0).width, rowHeight},
@@ -203,7 +211,9 @@ Page& Menus::AddPage(Section section, std::string_view name, std::string_view pu
     if (first && section == Section::home) return page;
     Widget& back = page.OnEscape(page.Button(Footer(0), "Back"));
     page.back = &back;
-    if (!under.empty())
+    if (section == Section::online && !first)
+        back.Retype(toMonitor);
+    else if (!under.empty())
         back.GoTo(under);
     else if (section == Section::settings || section == Section::garage)
         back.Retype(toMonitor).GoTo("KV2_MAIN");

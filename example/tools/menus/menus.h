@@ -67,7 +67,10 @@ void AddMonitorPages(Menus& menus);
 void AddGaragePages(Menus& menus);
 void AddReplayPages(Menus& menus);
 void AddMultiplayerPages(Menus& menus);
+void AddHostingPages(Menus& menus);
+void AddOnlinePages(Menus& menus);
 
+void AddTimingTable(Page& page, const Box& box, std::string_view type);
 void AddSeriesStatistics(Page& page, const Box& box);  // of the highlighted series; two rows high
 void PaintProgramPictures(Look& look);                 // those that the program asks for by name
 void PaintFallbackPictures(Look& look);                // for content that brings none of its own

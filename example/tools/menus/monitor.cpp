@@ -1,8 +1,6 @@
 // What the player sees at the track while not driving.
 #include "menus.h"
 
-namespace {
-
 // The list of laps, which a right click opens, has these columns too.
 void AddTimingTable(Page& page, const Box& box, std::string_view type) {
     constexpr int vehicleColumn = 212;
@@ -19,6 +17,8 @@ void AddTimingTable(Page& page, const Box& box, std::string_view type) {
     page.Value({box.x + padding + vehicleColumn, box.y + 8, 200, rowHeight - 8},
                "APP_TextValue_GridHeadingTeam", Type::heading);
 }
+
+namespace {
 
 void AddTimingPage(Menus& menus) {
     Page& page = menus.AddPage(Section::monitor, "MONITORPAGE", "Times and places");
@@ -42,6 +42,9 @@ void AddTimingPage(Menus& menus) {
     page.Paragraph(side.Rest().Inset(2, 12), "Click a driver to follow the car, right-click for its laps.",
                    Type::note);
 
+    page.Button(Footer(2).Part(0, 2), "Add AI", "APP_Button_Multiplayer_AddAI").Tip("One more opponent.");
+    page.Button(Footer(2).Part(1, 2), "Remove", "APP_Button_Multiplayer_Kick").Tip("The selected opponent.");
+    page.Button(Footer(4), "Restart the race", "APP_Button_Multiplayer_Restart_Race");
     page.Button(Footer(6), "Skip to the end", "APP_Button_FinishSession")
         .Tip("The others' remaining laps are simulated. In a race: once yours is over.");
     page.Button(Footer(8), "Next session", "APP_Button_NextSession");

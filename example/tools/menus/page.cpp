@@ -83,6 +83,7 @@ Widget& Widget::Tip(std::string_view text) {
 Widget& Widget::Line(std::string_view line) { return lines.emplace_back(line), *this; }
 Widget& Widget::CustomData(const std::vector<std::string>& data) { return customData = data, *this; }
 Widget& Widget::Retype(std::string_view newType) { return type = newType, *this; }
+Widget& Widget::Restyle(const Style& newStyle) { return style = newStyle.name, *this; }
 
 Widget& Widget::GoTo(std::string_view page) { return actions.push_back(Quote("DO_PAGE", page)), *this; }
 Widget& Widget::Run(std::string_view command) { return actions.push_back(Quote("RUN_CODE", command)), *this; }
@@ -215,15 +216,19 @@ void Board::Group(Column& column, std::string_view heading, const std::vector<Ro
     for (const Row& row : rows) AddRow(column.Next(), row);
 }
 
-// The box must come first, for the rows to find it. It gives each a unit more than its height.
 void Board::Group(Column& column, std::string_view heading, std::string_view boxType,
                   const std::vector<Row>& rows) {
     Heading(column.Next(), heading);
-    const Box first = Column(column).Next();
-    const Box box{first.x, first.y, first.width + Look::scrollBarWidth, int(rows.size()) * rowPitch};
+    CollectingBox(column, boxType, int(rows.size()));
+    Group(column, "", rows);
+}
+
+// It must come first, for the rows to find it. It gives each a unit more than its height.
+void Board::CollectingBox(Column column, std::string_view boxType, int rows) {
+    const Box first = column.Next();
+    const Box box{first.x, first.y, first.width + Look::scrollBarWidth, rows * rowPitch};
     Add(box, boxType, look.ScrollBox("Rows", box.width, box.height, {}, false))
         .Caption(2, std::to_string(rowPitch - rowHeight - 1));
-    Group(column, "", rows);
 }
 
 // --- lists --------------------------------------------------------------------------------------------

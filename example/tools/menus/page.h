@@ -19,6 +19,7 @@ class Widget {
     Widget& Line(std::string_view line);                 // any other key of the block
     Widget& CustomData(const std::vector<std::string>& lines);
     Widget& Retype(std::string_view newType);
+    Widget& Restyle(const Style& newStyle);
 
     // What a click does, in this order, after the type's own work has succeeded.
     Widget& GoTo(std::string_view page);
@@ -88,6 +89,7 @@ class Board {
     // The same with rows that a box of the given type collects; it scrolls when they do not fit.
     void Group(Column& column, std::string_view heading, std::string_view boxType,
                const std::vector<Row>& rows);
+    void CollectingBox(Column column, std::string_view boxType, int rows);  // that box alone
 
     // The titles of the columns, if they have any, take the top of the box.
     Widget& List(const Box& box, std::string_view type, const std::vector<ListColumn>& columns = {{}});

@@ -81,8 +81,9 @@ NewWidget CreateSpinBox(WidgetType type) {
                                                         {"Track Name", "track_name"},
                                                         {"Race Series Name", "mod_name"}});
         case APP_SpinBox_MultiFilterResultsOperand:
-            return Filter(&mpFile->filterOperator,
-                          {{"Equals", "is"}, {"Contains", "has"}, {"Less than", "lt"}, {"Greater than", "gt"}});
+            return Filter(
+                &mpFile->filterOperator,
+                {{"Equals", "is"}, {"Contains", "has"}, {"Less than", "lt"}, {"Greater than", "gt"}});
         case APP_SpinBox_MultiGameSpectate:
             return make_unique<Options_SpinBoxMultiGameSpectate>();
         case APP_SpinBox_MultiFriendAnnounce:

@@ -94,11 +94,13 @@ void Options_AddAIButton::OnPageEnter() {
 bool Options_AddAIButton::CanAddAI() const {
     if (!IsRunning()) return false;
     if (game->GameMode() == multiplayerMode) return netComm->IsHosting() && netComm->opponents->CanAddAI(1);
-    return game->GameMode() == grandPrixMode && !game->IsRaceSession() && dynMan->GetActiveCount() < slotLimit;
+    return game->GameMode() == grandPrixMode && !game->IsRaceSession() &&
+           dynMan->GetActiveCount() < slotLimit;
 }
 
 int Options_AddAIButton::OnClick() {
-    if (CanAddAI()) game->GameMode() == multiplayerMode ? netComm->opponents->AddAIToNetGame(1) : AddOffline();
+    if (CanAddAI())
+        game->GameMode() == multiplayerMode ? netComm->opponents->AddAIToNetGame(1) : AddOffline();
     return handled;
 }
 
@@ -109,7 +111,8 @@ void Options_AddAIButton::AddOffline() {
         GetListedVehicle(GenerateOpponents(1, present, playerFile->GetVehicleFilter()), 0);
     if (!vehicle) {
         constexpr const char* noOpponents = "NO_OPPONENTS";
-        if (!GoToPage(noOpponents)) TRACE(1, "code trying to goto a page that doesn't exist: %s", noOpponents);
+        if (!GoToPage(noOpponents))
+            TRACE(1, "code trying to goto a page that doesn't exist: %s", noOpponents);
         return;
     }
     game->RunOnMainThread([vehicle] {

@@ -6,17 +6,12 @@
 #include "multiplayer/netcomm.h"
 #include "multiplayer/session/launchoptions.h"
 #include "multiplayer/session/sessionchanges.h"
-#include "racecontrol/sessiontypes.h"
 #include "screens/gamemessage.h"
 #include "screens/menustate.h"
 #include "screens/multiplayer/chatwidgets.h"
 #include "ui/optionsscreens.h"
 
 namespace {
-
-void ChooseFirstSession() {
-    game->SetRaceGridPlaces(mpFile->testDay ? SessionNumber::testDay : SessionNumber::practice);
-}
 
 void StartHosting() {
     const LaunchOptions& launch = *netComm->launch;
@@ -25,7 +20,6 @@ void StartHosting() {
     netComm->joinPlayerName.clear();
     if (!netComm->Host(false, menuState.gameName)) return ShowGameMessage(netComm->failureText, false);
     ClearMultiChatOutputs();
-    ChooseFirstSession();
     ShowGameMessage(TranslateText("Starting Session..."), true);
     menuResult = MenuResult::startSession;
 }
@@ -33,7 +27,6 @@ void StartHosting() {
 void StartNextEvent() {
     game->RunOnMainThread([] {
         if (!netComm->changes->StartNewEvent()) return;
-        ChooseFirstSession();
         optionsScreens->DropPopups();
         optionsScreens->GoToPage("MPHOSTGRID");
     });

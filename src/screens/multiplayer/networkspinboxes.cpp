@@ -1,5 +1,7 @@
 #include "screens/multiplayer/networkspinboxes.h"
 
+#include <ranges>
+
 #include "foundation/text.h"
 #include "game/settings/mpfile.h"
 #include "multiplayer/traffic/throttle.h"
@@ -27,12 +29,11 @@ int32_t StepDataRate(int32_t kbps, bool up) {
 
 PFLong& GetLimit(WidgetType type) {
     MPFile& file = *mpFile;
-    PFLong* const limits[] = {&file.allowedTractionControl, &file.allowedAntilockBrakes,
-                              &file.allowedStabilityControl, &file.allowedAutoShift,
-                              &file.allowedAutoClutch, &file.allowedInvulnerability,
-                              &file.allowedOppositeLock, &file.allowedSteeringHelp,
-                              &file.allowedBrakeHelp, &file.allowedSpinRecovery,
-                              &file.allowedAutoPit, &file.forcedDrivingView};
+    PFLong* const limits[] = {
+        &file.allowedTractionControl, &file.allowedAntilockBrakes, &file.allowedStabilityControl,
+        &file.allowedAutoShift,       &file.allowedAutoClutch,     &file.allowedInvulnerability,
+        &file.allowedOppositeLock,    &file.allowedSteeringHelp,   &file.allowedBrakeHelp,
+        &file.allowedSpinRecovery,    &file.allowedAutoPit,        &file.forcedDrivingView};
     return *limits[type - APP_SpinBox_MultiAllowedAid_Throttle];
 }
 
@@ -135,8 +136,9 @@ void Options_SpinBoxMultiDrivingAidsAllowed::RefreshCaption() {
         SetText(NameAidLevel(type - APP_SpinBox_MultiAllowedAid_Throttle, setting));
         return;
     }
-    const std::string views[] = {"None", "No Swingman", TranslateText("Nose") + ", " + TranslateText("Cockpit"),
-                                 "Cockpit", "Tracking Cameras"};
+    const std::string views[] = {"None", "No Swingman",
+                                 TranslateText("Nose") + ", " + TranslateText("Cockpit"), "Cockpit",
+                                 "Tracking Cameras"};
     if (size_t(setting.current) < std::size(views)) SetText(views[setting]);
 }
 

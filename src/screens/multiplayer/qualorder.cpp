@@ -14,7 +14,9 @@ constexpr std::string_view dragKind = "Qual Order Object", dragPicture = "Q_Orde
 
 std::vector<int> panes[2];  // slots
 
-bool IsListed(int slot) { return std::ranges::count(panes[0], slot) + std::ranges::count(panes[1], slot) > 0; }
+bool IsListed(int slot) {
+    return std::ranges::count(panes[0], slot) + std::ranges::count(panes[1], slot) > 0;
+}
 
 // Drivers come and go while the host is at work.
 void FollowField() {

@@ -1,5 +1,5 @@
-// The host's editor of the starting order: drivers go from the left pane into the right one, by a double click
-// or by dragging, until the order is complete and can be enacted.
+// The host's editor of the starting order: drivers go from the left pane into the right one, by a double
+// click or by dragging, until the order is complete and can be enacted.
 #pragma once
 
 #include "ui/widgets/clickbutton.h"

@@ -24,9 +24,9 @@ std::string DescribeMultiplier(int32_t factor) {
 std::string DescribeRaceLength(int32_t laps, int32_t minutes) {
     constexpr int32_t hour = 60;
     const std::string distance = FormatText("%d %s", laps, TranslateText("laps").c_str());
-    const std::string time = minutes < hour
-                                 ? FormatText("%d %s", minutes, TranslateText("mins").c_str())
-                                 : FormatText("%.1f %s", double(minutes) / hour, TranslateText("hours").c_str());
+    const std::string time =
+        minutes < hour ? FormatText("%d %s", minutes, TranslateText("mins").c_str())
+                       : FormatText("%.1f %s", double(minutes) / hour, TranslateText("hours").c_str());
     return minutes == 0 ? distance : laps == 0 ? time : distance + ", " + time;
 }
 
@@ -96,7 +96,8 @@ std::optional<std::string> DescribeRule(WidgetType type) {
 }  // namespace
 
 void Options_MultiplayerSettings::Initialize() {
-    for (const WidgetType box : {APP_Unique_ScrollBox_MP_ClientDifficulty, APP_Unique_ScrollBox_MP_ClientRules})
+    for (const WidgetType box :
+         {APP_Unique_ScrollBox_MP_ClientDifficulty, APP_Unique_ScrollBox_MP_ClientRules})
         Options_SBGizmoScrollBox::AddGizmoItem(GetUniqueWidget(box), *this);
 }
 

@@ -36,7 +36,8 @@ std::string DescribeListing(const ServerInfo& server) {
     text += Line("Mod Id", ": ", listing.modId) + " \n";
     text += Line("Session", ": ", Game::GetSessionDisplayName(listing.session));
     text += Line("Drivers", ": ", std::to_string(listing.currentPlayers)) + " \n";
-    text += TranslateText(server.hasMod ? "Series Installed: Yes" : "Series Installed: No\nMod not found") + '\n';
+    text +=
+        TranslateText(server.hasMod ? "Series Installed: Yes" : "Series Installed: No\nMod not found") + '\n';
     if (!server.HasOurVersion()) text += TranslateText("Server and client versions do not match") + '\n';
     return text + " \n";
 }
@@ -51,9 +52,10 @@ std::string DescribeDetails(const ServerDetails& details) {
 // --- single values --------------------------------------------------------------------------------
 
 std::string_view NameSession(int32_t session) {
-    constexpr std::string_view names[] = {
-        "Test Day",     "Practice",     "Practice 2", "Practice 3", "Practice 4", "Qualifying 1", "Qualifying 2",
-        "Qualifying 3", "Qualifying 4", "Warmup",     "Race 1",     "Race 2",     "Race 3",       "Race 4"};
+    constexpr std::string_view names[] = {"Test Day",     "Practice",     "Practice 2",   "Practice 3",
+                                          "Practice 4",   "Qualifying 1", "Qualifying 2", "Qualifying 3",
+                                          "Qualifying 4", "Warmup",       "Race 1",       "Race 2",
+                                          "Race 3",       "Race 4"};
     const GameModeSettings& rules = playerFile->Current();
     if (session == SessionNumber::qualifying && rules.numQualSessions <= 1) return "Qualifying";
     if (session == SessionNumber::race && rules.numRaceSessions <= 1) return "Race";
@@ -120,5 +122,6 @@ void Options_CheckBoxMultiDrivingAidsAllowed::UpdateCheckBox() {
     if (!server) return ShowChecked(true);
     const ServerDetails& details = server->listing.details;
     const int aid = type - APP_CheckBox_DrivingAid_ThrottleControl;
-    ShowChecked(type == APP_CheckBox_FreeDrivingViews ? GetForcedView(details) != 0 : !(details.aids >> aid & 1));
+    ShowChecked(type == APP_CheckBox_FreeDrivingViews ? GetForcedView(details) != 0
+                                                      : !(details.aids >> aid & 1));
 }

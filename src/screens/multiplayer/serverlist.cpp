@@ -97,7 +97,8 @@ std::optional<ServerInfo> GetSelectedServer() {
 
 std::optional<std::string> GetSelectedAddress() {
     const Options_MultiGameList* list = GetMainList();
-    if (!list || !list->GetSelectedData().empty() || size_t(list->GetSelectedIndex()) >= typedAddresses.size())
+    if (!list || !list->GetSelectedData().empty() ||
+        size_t(list->GetSelectedIndex()) >= typedAddresses.size())
         return std::nullopt;
     return typedAddresses[size_t(list->GetSelectedIndex())];
 }

@@ -1,0 +1,384 @@
+// Network games through the menus: the list of servers, joining, hosting, and the monitor's buttons.
+#include <gmock/gmock.h>
+
+#include "../multiplayer/scriptedhost.h"
+#include "../net/servicedouble.h"
+#include "content/catalogue/trackcatalogue.h"
+#include "multiplayer/browser/serverbrowser.h"
+#include "multiplayer/session/netopponents.h"
+#include "racecontrol/field.h"
+#include "screens/gamemessage.h"
+#include "screens/menustate.h"
+#include "screens/multiplayer/rulestexts.h"
+#include "support/gamemenus.h"
+#include "ui/options.h"
+#include "ui/widgets/checkbox.h"
+#include "ui/widgets/scrollingselect.h"
+#include "ui/widgets/spinbox.h"
+
+using namespace testing;
+
+namespace {
+
+constexpr auto sys = EventCategory::system;
+constexpr std::string_view joinPage = "KV2_MULTI_JOIN_MAIN";
+constexpr WidgetType serverList = APP_Unique_Selbox_Multiplayer_GameList;
+
+class NetworkMenus : public Test, public GameMenus {
+  protected:
+    NetworkMenus() : GameMenus({.prepare = [](StartFolder&) { netComm->anyPort = true; }}) {
+        stepHost = [this] { Frame(); };
+        Click("Multiplayer");
+    }
+
+    Lines Rows(WidgetType type) const {
+        const auto& list = Find<Options_ScrollingSelect>(type);
+        Lines rows;
+        for (int i = 0; i < list.GetItemCount(); ++i) rows.emplace_back(list.GetItemText(i));
+        return rows;
+    }
+    MenuPoint RowAt(WidgetType type, int row) const {
+        const auto& list = Find<Options_ScrollingSelect>(type);
+        return {list.left + 60, list.GetRowTop(row) + 4};
+    }
+    void Select(WidgetType type, std::string_view text) {
+        Frame();
+        const Lines rows = Rows(type);
+        const auto row = std::ranges::find_if(rows, [&](auto& each) { return each.find(text) != each.npos; });
+        ASSERT_NE(row, rows.end()) << text;
+        Click(RowAt(type, int(row - rows.begin())));
+    }
+    void Fill(WidgetType input, std::string_view text) {
+        Click(input);
+        Type(text);
+    }
+    std::string Shown(WidgetType spinBox) const { return Find<Options_SpinBox>(spinBox).GetText(); }
+    bool Reaches(std::string_view page) {
+        return TickUntil([&] { return Page() == page; });
+    }
+
+    void ListServers(const std::string& entries) {
+        ServiceDouble service;
+        mpFile->matchmakerAddress.Set("127.0.0.1");
+        mpFile->matchmakerTCPPort.SetClamped(service.Port());
+        GoTo("MPSETTINGS");
+        Fill(TextInput_Multi_OV_Email, "ada");
+        Fill(TextInput_Multi_OV_Password, "secret");
+        GoTo(joinPage);
+        EXPECT_EQ(Find(APP_TextValue_MP_Enum_Status).caption1, "Query Running");
+        request = service.Answer("[" + entries + "]");
+        ASSERT_TRUE(TickUntil([] { return !netComm->browser->IsQueryRunning(); }));
+        Frame();
+    }
+
+    void JoinAsDriver(ScriptedHost& host) {
+        Fill(TextInput_Multi_Host_IP_Address, EndpointText(Loopback(host.Port())));
+        Key(ScanCode::enter);
+        ASSERT_TRUE(Reaches("CLIENT TEAM SELECT"));
+        Click(APP_Button_TeamDriver);
+        ASSERT_TRUE(TickUntil([&] { return host.Take(sys, SystemEvent::PlayerReady).has_value(); }));
+        host.Tell(SystemEvent::PlayerVerify, Hex("01 00 00 05"));
+        ASSERT_TRUE(TickUntil([] { return IsPlayerVehicleActive() && dynMan->GetActiveCount() == 2; }));
+    }
+
+    void StartHosting() {
+        Click("Host");
+        Click(APP_Button_CircuitSelect);
+        Click(APP_Button_TeamDriver);
+        Click(APP_Button_Multiplayer_SettingsOKButton);
+        ASSERT_TRUE(TickUntil([] { return IsPlayerVehicleActive(); }));
+        Frame();
+    }
+
+    std::string request;  // the last to the matchmaker
+};
+
+// --- the list of servers --------------------------------------------------------------------------
+
+TEST_F(NetworkMenus, ListsSortsAndDescribesTheMatchmakersServers) {
+    EXPECT_THAT(Rows(serverList), ElementsAre("No Games Available"));
+    Click(RowAt(serverList, 0));
+    EXPECT_EQ(Find<Options_ScrollingSelect>(serverList).GetSelectedIndex(), -1);
+
+    GoTo("SERVER_FILTER");
+    Spin(APP_SpinBox_MultiFilterResultsField, 5);
+    Spin(APP_SpinBox_MultiFilterResultsOperand, 9);
+    Spin(APP_SpinBox_MultiGameSortType);
+    Fill(TextInput_Multi_FilterValue, "lark");
+    Click(APP_CheckBox_Multiplayer_ShowPasswordGames);
+    ServiceDouble server;
+    ListServers(
+        Entry(R"("server_name": "B", "version": "1.07")") + "," + Entry(R"("server_name": "")") + "," +
+        Entry(FormatText(R"("server_name": "A", "has_password": 1, "in_development": true, "session": 5,
+                                    "version": "1.08", "wan_ip": "127.0.0.1", "http_port": %d)",
+                         server.Port())));
+    EXPECT_THAT(request, AllOf(HasSubstr("/decend/track_name/gt/lark/exclusive/"), HasSubstr("secret")));
+
+    Select(serverList, "B");
+    EXPECT_THAT(Rows(APP_Selbox_SessionDescription),
+                IsSupersetOf({"Version: 1.07", "Drivers: 8", "Series Installed: No", "Mod not found",
+                              "Server and client versions do not match"}));
+    for (const char* first : {"\xB9\tA\tM\tT\t8/20\t\xBB\t", " \tB\tM\tT\t8/20\t\xBA\t"}) {
+        Click(APP_Button_Multiplayer_Sort_By_Name);
+        EXPECT_THAT(Rows(serverList), Contains(first));
+        EXPECT_EQ(Rows(serverList)[first[0] == ' ' ? 0 : 1], first);
+        EXPECT_THAT(Find<Options_ScrollingSelect>(serverList).GetSelectedText(), HasSubstr("\tB\t"));
+    }
+
+    mpFile->spectatorMode.SetClamped(true);
+    Select(serverList, "\tA\t");
+    const ServerDetails details{.gameName = "",
+                                .password = "",
+                                .aids = 0b101 | 2 << 13,
+                                .numAI = 3,
+                                .rules = 1,
+                                .lapsLeft = 0x3FFFFFFF,
+                                .timeLeft = 3725,
+                                .fixedSetups = true};
+    server.Answer(details.ToJson());
+    ASSERT_TRUE(TickUntil([&] { return Rows(APP_Selbox_SessionDescription).back() == "Number of AI: 3"; }));
+    EXPECT_THAT(
+        Rows(APP_Selbox_SessionDescription),
+        IsSupersetOf({"Series Installed: Yes", "Fixed Setups: Yes", "Forced Driving View: Nose, Cockpit"}));
+    EXPECT_TRUE(Find(APP_SpinBox_MultiGameSpectate).IsDisabled() && !mpFile->spectatorMode);
+
+    Click("Server details");
+    Frame();
+    for (const auto& [type, text] : {std::pair(APP_TextValues_MPInfo_Session, "Qualifying"),
+                                     {APP_TextValues_MPInfo_Laps, "N/A"},
+                                     {APP_TextValues_MPInfo_Time, "1:02:05"},
+                                     {APP_TextValues_MPInfo_FlagRules, "Black Only"}})
+        EXPECT_EQ(Find(type).caption1, text);
+    for (const auto& [type, takenAway] : {std::pair(APP_CheckBox_DrivingAid_ThrottleControl, false),
+                                          {APP_CheckBox_DrivingAid_AntilockBrakes, true},
+                                          {APP_CheckBox_FreeDrivingViews, true}})
+        EXPECT_EQ(Find<Options_CheckBox>(type).IsChecked(), takenAway) << type;
+    Select(APP_Selbox_Multiplayer_Gamelist_Slave, "\tB\t");
+    EXPECT_EQ(Find(APP_TextValues_MPInfo_Session).caption1, "Race") << "both lists select together";
+}
+
+// --- joining --------------------------------------------------------------------------------------
+
+TEST_F(NetworkMenus, ARefusedJoinerIsToldWhyAndMayTryAgain) {
+    ScriptedHost host;
+    host->SetPassword("sesame");
+    Click(APP_Button_Multiplayer_AddServer);
+    Click(APP_Button_Multiplayer_Join);
+    EXPECT_EQ(Page(), joinPage);
+    EXPECT_THAT(GetGameMessage(), HasSubstr("Type the address"));
+
+    const std::string address = EndpointText(Loopback(host.Port()));
+    Fill(TextInput_Multi_Host_IP_Address, address);
+    Click(APP_Button_Multiplayer_AddServer);
+    EXPECT_THAT(Rows(serverList), ElementsAre(HasSubstr(address)));
+    const auto expectRefusal = [&](std::string_view reason) {
+        Click(APP_Button_Multiplayer_Join);
+        ASSERT_TRUE(Reaches("AutoJoin Failure Page"));
+        Frame();
+        EXPECT_THAT(Find(APP_TextValue_MP_Join_Failure_Message).caption1, HasSubstr(std::string(reason)));
+        Click("OK");
+        EXPECT_EQ(Page(), joinPage);
+        EXPECT_FALSE(IsNetworkGame());
+    };
+    expectRefusal("The password is wrong.");
+
+    Fill(TextInput_MultiGamePassword, "sesame");
+    const std::string track = std::exchange(host.settings.track, "Nowhere");
+    host.Publish();
+    expectRefusal("Nowhere");
+
+    host.settings.track = track;
+    host.Publish();
+    Click(APP_Button_Multiplayer_Join);
+    ASSERT_TRUE(Reaches("CLIENT TEAM SELECT"));
+    Click("Back");
+    EXPECT_EQ(Page(), joinPage);
+    EXPECT_TRUE(host.Counts(1)) << "who backs out has left";
+}
+
+TEST_F(NetworkMenus, AClientChatsVotesAndReadsTheRules) {
+    GameModeSettings& rules = playerFile->Current();
+    rules.raceLaps.SetClamped(12), rules.raceTime.SetClamped(90), rules.raceStartingTime.SetClamped(750);
+    rules.tireWearMultiplier.SetClamped(3), rules.formationLap.SetClamped(2);
+    mpFile->allowedAutoShift.SetClamped(2);
+    ScriptedHost host;
+    mpFile->allowedAutoShift.SetClamped(0);
+    host.settings.switches |= NetSessionSettings::dedicated;
+    host.Publish();
+    JoinAsDriver(host);
+    ASSERT_EQ(Page(), "MPCLIENTGRID");
+    const auto await = [&](EventCategory category, int type) {
+        std::optional<GameEvent> event;
+        EXPECT_TRUE(TickUntil([&] { return event || (event = host.Take(category, type)); })) << type;
+        return std::string(event ? event->GetText() : "");
+    };
+
+    Type("hello");
+    Key(ScanCode::enter);
+    EXPECT_EQ(await(sys, SystemEvent::ChatMsg), "hello");
+    EXPECT_TRUE(Find(APP_Button_GotoAdminPage).IsDisabled());
+    AddChatOutputLine("Your new admin status is: Super");
+    Frame();
+    Click(APP_Button_GotoAdminPage);
+    EXPECT_EQ(Page(), "ADMIN");
+    EXPECT_THAT(Rows(APP_Selbox_MultiplayerChat), Contains("Your new admin status is: Super"));
+
+    Click("Timing");
+    Select(APP_Unique_SelBox_ClientRaceGrid, "Host");
+    Click(APP_Button_Whisper);
+    EXPECT_EQ(Find<Options_TextInputBox>(TextInput_Multi_ChatInput).GetText(), "/whisper Host ");
+    Click("Votes");
+    EXPECT_TRUE(Find(APP_Button_Multiplayer_Call_Vote_Kick).IsDisabled()) << "he is selected on another page";
+    Select(APP_Unique_SelBox_ClientRaceGrid_IRC, "Host");
+    Click(APP_Button_Multiplayer_Call_Vote_Kick);
+    EXPECT_EQ(await(sys, SystemEvent::ChatMsg), "/callvote kick Host");
+    EXPECT_TRUE(Find(APP_Button_Multiplayer_Call_Vote_Kick).IsDisabled()) << "it rests";
+    for (const auto& [button, message] :
+         {std::pair(APP_Button_Multiplayer_Call_Vote_Restart_Race, ControlMessage::callRestartRace),
+          {APP_Button_Multiplayer_RemoteServer, ControlMessage::callKingMe},
+          {APP_Button_Multiplayer_Vote_No, ControlMessage::voteNo}}) {
+        Click(button);
+        await(EventCategory::other, message);
+    }
+
+    const auto rule = [&](WidgetType type) { return Find<Options_MultiplayerSettings>(type).GetValueText(); };
+    Click("Rules");
+    for (const auto& [type, text] : {std::pair(APP_TextValue_MPSetting_RaceLength, "12 laps, 1.5 hours"),
+                                     {APP_TextValue_MPSetting_RaceStartTime, "12:30 PM"},
+                                     {APP_TextValue_MPSetting_RaceStartType, "Rolling"},
+                                     {APP_TextValue_MPSetting_TyreWear, "3x"}})
+        EXPECT_EQ(rule(type), text);
+    Click("Aids");
+    EXPECT_EQ(rule(APP_TextValue_MPSetting_ShiftingAssist), "Up or Down Only") << "the host's, not his own";
+}
+
+// --- hosting --------------------------------------------------------------------------------------
+
+TEST_F(NetworkMenus, TheSettingsOfLineAndHostStepAsTheyShould) {
+    GoTo("MPSETTINGS");
+    const struct {
+        int from, steps, to;
+    } rates[] = {{99, 2, 105},   {500, -1, 495},   {10, -1, 10000},
+                 {10000, 1, 10}, {1001, -1, 1000}, {64, -1, 63}};
+    for (const auto [from, steps, to] : rates) {
+        mpFile->upstreamRatedKBPS.SetClamped(from);
+        Spin(APP_SpinBox_MultPlay_Upstream, steps);
+        EXPECT_EQ(Shown(APP_SpinBox_MultPlay_Upstream), FormatText("%d kbps", to));
+    }
+    EXPECT_EQ(Shown(APP_SpinBox_MultPlay_ConnectionType), "Custom");
+    Spin(APP_SpinBox_MultPlay_ConnectionType);
+    EXPECT_EQ(Shown(APP_SpinBox_MultPlay_Downstream), "14 kbps");
+
+    mpFile->announceAllowed.SetClamped(false);
+    Spin(APP_SpinBox_MultiGameAnnounce, 2);
+    EXPECT_FALSE(mpFile->announceHost) << "it turns off, but not on again";
+    GoTo("MPSETTINGS");
+    EXPECT_THAT(Rows(APP_Unique_Selbox_Multiplayer_Settings), ElementsAre(HasSubstr("Hosting Test")));
+
+    GoTo("MPRULESSETTINGS");
+    for (const char* level : {"Disallowed", "Low Allowed", "Medium Allowed", "Allowed"}) {
+        Spin(APP_SpinBox_MultiAllowedAid_Throttle);
+        EXPECT_EQ(Shown(APP_SpinBox_MultiAllowedAid_Throttle), level);
+    }
+    Spin(APP_SpinBox_MultiForceDrivingView, -3);
+    EXPECT_EQ(Shown(APP_SpinBox_MultiForceDrivingView), "Nose, Cockpit");
+}
+
+TEST_F(NetworkMenus, AHostLetsAGuestInKeepsOrderAndGoesOnToAnotherTrack) {
+    playerFile->mode[multiplayerMode].damageMultiplier.SetClamped(77);
+    StartHosting();
+    ASSERT_EQ(Page(), "MPHOSTGRID");
+    EXPECT_EQ(netComm->GetSessionSettings()->damageMultiplier, 77);
+    EXPECT_EQ(netComm->GetSessionSettings()->serverName, playerFile->GetDriverName());
+
+    Guest guest("Ben", 100);
+    ASSERT_TRUE(guest.Connect(PlayerKind::driver) && guest.TakeSlot());
+    guest.Say("good evening");
+    Frame();
+    EXPECT_THAT(Rows(APP_Unique_Selbox_Multiplayer_ChatOutput_Host), Contains("Ben: good evening"));
+    EXPECT_TRUE(Find(APP_Button_Multiplayer_Kick).IsDisabled());
+    Select(APP_Unique_SelBox_HostRaceGrid, "Ben");
+    Click(APP_Button_Multiplayer_Send_Setup);
+    EXPECT_TRUE(guest.Await(EventCategory::other, OtherEvent::Setup));
+    Click(APP_Button_Multiplayer_Kick);
+    EXPECT_TRUE(guest.Await(sys, SystemEvent::ClientKick));
+
+    const std::string first = netComm->GetSessionSettings()->track;
+    const auto chooseOther = [&] {
+        Click("Another track");
+        auto& tree = Find(APP_Selbox_TrackTreeList);
+        for (int y = tree.top + 12; y < tree.bottom && netComm->GetSessionSettings()->NamesCurrentTrack();
+             y += 26)
+            Click(MenuPoint{tree.left + 120, y});
+        ASSERT_FALSE(netComm->GetSessionSettings()->NamesCurrentTrack());
+    };
+    chooseOther();
+    Click("Cancel");
+    EXPECT_TRUE(netComm->GetSessionSettings()->NamesCurrentTrack());
+    chooseOther();
+    Click(APP_Button_Multiplayer_SettingsOKButton);
+    EXPECT_NE(netComm->GetSessionSettings()->track, first);
+    EXPECT_TRUE(options->networkSessionEnded || !IsInSession()) << "the old track is left";
+    EXPECT_EQ(Page(), "MPHOSTGRID");
+}
+
+TEST_F(NetworkMenus, AHostAddsOpponentsAndArrangesTheGrid) {
+    constexpr WidgetType left = APP_Selbox_Multiplayer_QualOrder_LeftPane,
+                         right = APP_Selbox_Multiplayer_QualOrder_RightPane;
+    playerFile->runWarmup.SetClamped(true);
+    StartHosting();
+    Click(APP_Button_Multiplayer_AddAI);
+    Click(APP_Button_Multiplayer_AddAI);
+    ASSERT_EQ(dynMan->GetActiveCount(), 3);
+    const auto nextSession = [&] { Click(APP_Button_NextSession), Wait(0.2f); };
+    for (int i = 0; i < 3 && game->GetSession() != SessionNumber::warmup; ++i) {
+        EXPECT_TRUE(Find(APP_Button_GotoMultiplayerEnactQualPositions).IsDisabled());
+        nextSession();
+    }
+    Click(APP_Button_GotoMultiplayerEnactQualPositions);
+    const Lines names = Rows(left);
+    ASSERT_EQ(names.size(), 3u);
+    DoubleClick(RowAt(left, 2));
+    DoubleClick(RowAt(left, 0));
+    Frame();
+    EXPECT_TRUE(Find(APP_Button_MultiplayerEnactQualPositions).IsDisabled());
+    Drag(RowAt(left, 0), RowAt(right, 1));
+    Frame();
+    EXPECT_THAT(Rows(right), ElementsAre(names[2], names[1], names[0]));
+    Click(APP_Button_MultiplayerEnactQualPositions);
+
+    nextSession();
+    ASSERT_TRUE(game->IsRaceSession());
+    for (int i = 0; i < 3; ++i) EXPECT_EQ(dynMan->GetSlot(i)->gridNumber, 3 - i);
+    EXPECT_TRUE(Find(APP_Button_Multiplayer_AddAI).IsDisabled());
+    Click(APP_Button_Multiplayer_Restart_Event);
+    Wait(0.2f);
+    EXPECT_FALSE(game->IsRaceSession());
+}
+
+TEST_F(NetworkMenus, WhoRacesAloneChangesTheFieldAtTheMonitor) {
+    Click("Race");
+    playerFile->mode[grandPrixMode].opponents.SetClamped(1);
+    playerFile->runPractice1.SetClamped(true);
+    StartSession();
+    Frame();
+    EXPECT_TRUE(Find(APP_Button_Multiplayer_Restart_Race).IsDisabled());
+    Click(APP_Button_Multiplayer_AddAI);
+    ASSERT_EQ(dynMan->GetActiveCount(), 3);
+    const VehicleSlot& added = *dynMan->GetSlot(2);
+    EXPECT_TRUE(added.inSession && added.GetControlMode() == aiKinematic);
+
+    Select(APP_Unique_SelBox_RaceGrid, playerFile->GetDriverName());
+    Click(APP_Button_Multiplayer_Kick);
+    EXPECT_EQ(dynMan->GetActiveCount(), 3) << "not the player";
+    Select(APP_Unique_SelBox_RaceGrid, dynMan->GetSlot(1)->GetDriverName());
+    Click(APP_Button_Multiplayer_Kick);
+    EXPECT_EQ(dynMan->GetActiveCount(), 2);
+    EXPECT_EQ(dynMan->GetViewedSlot(), dynMan->GetPlayerSlot());
+    Drive();
+    Wait(2);
+    EXPECT_THAT((std::array{added.scoring->place, field::Player()->scoring->place}),
+                UnorderedElementsAre(1, 2));
+}
+
+}  // namespace
