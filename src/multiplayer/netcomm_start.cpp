@@ -57,6 +57,7 @@ void ShowMenuPage(std::string_view name) {
 std::string_view PressJoinButton(std::string_view password) {
     if (!optionsScreens->GoToPage("KV2_MULTI_JOIN_MAIN"))
         return "Could not find options page \"MPLOBBY\" for auto-join";
+    optionsScreens->EnterShownPage();  // later it would give up the join
     auto* servers = GetUniqueWidget<Options_ScrollingSelect>(APP_Unique_Selbox_Multiplayer_GameList);
     if (!servers)
         return "Could not find options gizmo \"APP_Unique_Selbox_Multiplayer_GameList\" for auto-join";
