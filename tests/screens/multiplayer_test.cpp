@@ -173,7 +173,7 @@ TEST_F(NetworkMenus, ARefusedJoinerIsToldWhyAndMayTryAgain) {
     EXPECT_THAT(Rows(serverList), ElementsAre(HasSubstr(address)));
     const auto expectRefusal = [&](std::string_view reason) {
         Click(APP_Button_Multiplayer_Join);
-        ASSERT_TRUE(Reaches("AutoJoin Failure Page"));
+        ASSERT_TRUE(Reaches("AUTOJOIN FAILURE PAGE"));
         Frame();
         EXPECT_THAT(Find(APP_TextValue_MP_Join_Failure_Message).caption1, HasSubstr(std::string(reason)));
         Click("OK");
@@ -338,8 +338,7 @@ TEST_F(NetworkMenus, AHostAddsOpponentsAndArrangesTheGrid) {
     Click(APP_Button_GotoMultiplayerEnactQualPositions);
     const Lines names = Rows(left);
     ASSERT_EQ(names.size(), 3u);
-    DoubleClick(RowAt(left, 2));
-    DoubleClick(RowAt(left, 0));
+    for (const int row : {2, 0}) Wait(1), DoubleClick(RowAt(left, row));
     Frame();
     EXPECT_TRUE(Find(APP_Button_MultiplayerEnactQualPositions).IsDisabled());
     Drag(RowAt(left, 0), RowAt(right, 1));

@@ -61,10 +61,11 @@ bool JoinChosenServer() {
 }
 
 void JoinFromAnyPage() {
-    // The join button's own click may have begun it.
-    if (netComm->GetNetworkRole() == NetworkRole::joining || !JoinChosenServer()) return;
-    joinPageIsDue =
-        !FindOnShownPage(APP_Button_Multiplayer_Join) && optionsScreens->GoToPage("KV2_MULTI_JOIN_MAIN");
+    if (netComm->GetNetworkRole() == NetworkRole::joining) return;  // the join button's click has begun it
+    if (Options_BaseGizmo* button = FindOnShownPage(APP_Button_Multiplayer_Join))
+        optionsScreens->ActivateGizmo(*button);
+    else if (JoinChosenServer())
+        joinPageIsDue = optionsScreens->GoToPage("KV2_MULTI_JOIN_MAIN");
 }
 
 void Options_JoinButton::OnPageEnter() {
