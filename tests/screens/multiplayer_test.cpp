@@ -341,6 +341,7 @@ TEST_F(NetworkMenus, AHostAddsOpponentsAndArrangesTheGrid) {
     for (const int row : {2, 0}) Wait(1), DoubleClick(RowAt(left, row));
     Frame();
     EXPECT_TRUE(Find(APP_Button_MultiplayerEnactQualPositions).IsDisabled());
+    Wait(1);
     Drag(RowAt(left, 0), RowAt(right, 1));
     Frame();
     EXPECT_THAT(Rows(right), ElementsAre(names[2], names[1], names[0]));

@@ -13,6 +13,7 @@
 
 namespace {
 
+bool awaitingAnswer = false;
 bool joinPageIsDue = false;  // a join has begun on another page, and is to be followed there
 
 void ShowJoinFailure() {
@@ -21,8 +22,9 @@ void ShowJoinFailure() {
 }
 
 void FollowJoin() {
-    if (netComm->GetNetworkRole() != NetworkRole::joining) return;
+    if (!awaitingAnswer) return;
     const NetComm::JoinState state = netComm->PollJoin();
+    awaitingAnswer = state == NetComm::JoinState::waiting;
     if (state == NetComm::JoinState::failed) ShowJoinFailure();
     if (state != NetComm::JoinState::joined) return;
     optionsScreens->DropPopups();
@@ -54,14 +56,14 @@ bool JoinChosenServer() {
     ClearMultiChatOutputs();
     menuState.isAdmin = false;
     netComm->joinPlayerName.clear();
-    const bool begun = server ? netComm->browser->SendJoinRequest(server->index, menuState.gamePassword)
-                              : netComm->Join(address, menuState.gamePassword);
-    if (!begun) ShowJoinFailure();
-    return begun;
+    awaitingAnswer = server ? netComm->browser->SendJoinRequest(server->index, menuState.gamePassword)
+                            : netComm->Join(address, menuState.gamePassword);
+    if (!awaitingAnswer) ShowJoinFailure();
+    return awaitingAnswer;
 }
 
 void JoinFromAnyPage() {
-    if (netComm->GetNetworkRole() == NetworkRole::joining) return;  // the join button's click has begun it
+    if (awaitingAnswer) return;  // the join button's click has begun it
     if (Options_BaseGizmo* button = FindOnShownPage(APP_Button_Multiplayer_Join))
         optionsScreens->ActivateGizmo(*button);
     else if (JoinChosenServer())
@@ -71,8 +73,9 @@ void JoinFromAnyPage() {
 void Options_JoinButton::OnPageEnter() {
     Options_ClickButton::OnPageEnter();
     knownAddress = menuState.hostAddress;
-    const bool justBegun = std::exchange(joinPageIsDue, false);
-    if (IsNetworkGame() && game->GetState() != GameState::Run && !justBegun) netComm->LeaveSession();
+    if (std::exchange(joinPageIsDue, false) || game->GetState() == GameState::Run) return;
+    awaitingAnswer = false;
+    if (IsNetworkGame()) netComm->LeaveSession();
 }
 
 void Options_JoinButton::UpdateButton() {
