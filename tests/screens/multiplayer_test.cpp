@@ -197,7 +197,7 @@ TEST_F(NetworkMenus, ARefusedJoinerIsToldWhyAndMayTryAgain) {
 }
 
 TEST_F(NetworkMenus, AClientChatsVotesAndReadsTheRules) {
-    GameModeSettings& rules = playerFile->Current();
+    GameModeSettings& rules = playerFile->mode[multiplayerMode];
     rules.raceLaps.SetClamped(12), rules.raceTime.SetClamped(90), rules.raceStartingTime.SetClamped(750);
     rules.tireWearMultiplier.SetClamped(3), rules.formationLap.SetClamped(2);
     mpFile->allowedAutoShift.SetClamped(2);
