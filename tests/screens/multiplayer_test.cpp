@@ -250,6 +250,11 @@ TEST_F(NetworkMenus, AClientChatsVotesAndReadsTheRules) {
         EXPECT_EQ(rule(type), text);
     Click("Aids");
     EXPECT_EQ(rule(APP_TextValue_MPSetting_ShiftingAssist), "Up or Down Only") << "the host's, not his own";
+
+    host.Tell(SystemEvent::ClientKick, Hex("01 00 00 00") + "Too quick" + Hex("00"));
+    ASSERT_TRUE(Reaches("AUTOJOIN FAILURE PAGE"));
+    Frame();
+    EXPECT_THAT(Find(APP_TextValue_MP_Join_Failure_Message).caption1, HasSubstr("Too quick"));
 }
 
 // --- hosting --------------------------------------------------------------------------------------

@@ -70,8 +70,9 @@ void AddRulesPage(Menus& menus) {
     page.back->ForgetActions().GoBack();
     Column left{0, 4}, middle{4, 4}, right{8, 4};
     AddWeekendRows(page, left);
-    page.Group(middle, "Difficulty", "APP_Unique_ScrollBox_MP_Difficulty",
-               {{"APP_Slider_GameOpt_MP_DamageMultiplier", "Damage"}});
+    page.Heading(middle.Next(), "Difficulty");
+    page.CollectingBox(Board::GetSliderTrack(Column(middle).Next()), "APP_Unique_ScrollBox_MP_Difficulty", 1);
+    page.Slider(middle.Next(), "APP_Slider_GameOpt_MP_DamageMultiplier", "Damage");
     page.Group(middle, "",
                {{"APP_Slider_GameOpt_MP_AIDriverStrength", "AI strength"},
                 {"APP_SpinBox_GameOpt_MP_FuelUsage", "Fuel use"},

@@ -70,7 +70,7 @@ void AddJoinDialogs(Menus& menus) {
         dialog.Cancel().GoTo(joinPage);
     };
     add("JOINING", "Asking the host", "APP_TextValue_MP_Join_Status", "Cancel");
-    add("AutoJoin Failure Page", "You could not join", "APP_TextValue_MP_Join_Failure_Message", "OK");
+    add("AutoJoin Failure Page", "You are not in the game", "APP_TextValue_MP_Join_Failure_Message", "OK");
 }
 
 // These boxes are checked for what a server takes away. They only show, so that nothing of them takes a

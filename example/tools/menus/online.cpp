@@ -87,7 +87,7 @@ void AddVotesPage(Menus& menus) {
     page.Button(column.Next(), "Make me administrator", "APP_Button_Multiplayer_RemoteServer");
     AddBallot(page, column);
     page.Paragraph(column.Rest().Inset(2, 10),
-                   "Only dedicated servers hold votes. Where a player hosts, he decides.", Type::note);
+                   "Only dedicated servers hold votes. Elsewhere the host decides.", Type::note);
 }
 
 void AddAdminPage(Menus& menus) {
@@ -140,8 +140,9 @@ void AddRuleTexts(Page& page, std::string_view heading, std::string_view boxType
     constexpr int valueLeft = 300, textTop = 7;
     Column column{0, 6};
     page.Heading(column.Next(), heading);
-    page.CollectingBox(column, boxType, int(rows.size()));
-    const int width = Column(column).Next().width;
+    const Box first = Column(column).Next();
+    const int width = first.width;
+    page.CollectingBox(first, boxType, int(rows.size()));
     const Style& style = page.look.Define({"Rule",
                                            width,
                                            rowHeight,

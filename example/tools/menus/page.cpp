@@ -169,10 +169,15 @@ Widget& Board::Spin(const Box& box, std::string_view type, std::string_view labe
         .Caption(3, valueCentred);
 }
 
+Box Board::GetSliderTrack(const Box& row) {
+    const int field = GetUsualField(row.width);
+    return {row.Right() - field, row.y, field - Look::sliderValueWidth, row.height};
+}
+
 Widget& Board::Slider(const Box& box, std::string_view type, std::string_view label) {
-    const int field = GetUsualField(box.width), track = field - Look::sliderValueWidth;
-    LabelRow(box, label, box.width - field);
-    return Add({box.Right() - field, box.y, track, box.height}, type, look.Slider(track));
+    const Box track = GetSliderTrack(box);
+    LabelRow(box, label, track.x - box.x);
+    return Add(track, type, look.Slider(track.width));
 }
 
 Widget& Board::CheckBox(const Box& box, std::string_view type, std::string_view label) {
@@ -219,13 +224,12 @@ void Board::Group(Column& column, std::string_view heading, const std::vector<Ro
 void Board::Group(Column& column, std::string_view heading, std::string_view boxType,
                   const std::vector<Row>& rows) {
     Heading(column.Next(), heading);
-    CollectingBox(column, boxType, int(rows.size()));
+    CollectingBox(Column(column).Next(), boxType, int(rows.size()));
     Group(column, "", rows);
 }
 
 // It must come first, for the rows to find it. It gives each a unit more than its height.
-void Board::CollectingBox(Column column, std::string_view boxType, int rows) {
-    const Box first = column.Next();
+void Board::CollectingBox(const Box& first, std::string_view boxType, int rows) {
     const Box box{first.x, first.y, first.width + Look::scrollBarWidth, rows * rowPitch};
     Add(box, boxType, look.ScrollBox("Rows", box.width, box.height, {}, false))
         .Caption(2, std::to_string(rowPitch - rowHeight - 1));

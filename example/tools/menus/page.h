@@ -78,6 +78,7 @@ class Board {
     Widget& Spin(const Box& box, std::string_view type, std::string_view label, int field = 0,
                  int second = 0);
     Widget& Slider(const Box& box, std::string_view type, std::string_view label);
+    static Box GetSliderTrack(const Box& row);  // the part of it that is the widget
     Widget& CheckBox(const Box& box, std::string_view type, std::string_view label);
     Widget& Toggle(const Box& box, std::string_view type, std::string_view label);
     Widget& Input(const Box& box, std::string_view type, std::string_view label = {});
@@ -89,7 +90,7 @@ class Board {
     // The same with rows that a box of the given type collects; it scrolls when they do not fit.
     void Group(Column& column, std::string_view heading, std::string_view boxType,
                const std::vector<Row>& rows);
-    void CollectingBox(Column column, std::string_view boxType, int rows);  // that box alone
+    void CollectingBox(const Box& first, std::string_view boxType, int rows);  // that box alone
 
     // The titles of the columns, if they have any, take the top of the box.
     Widget& List(const Box& box, std::string_view type, const std::vector<ListColumn>& columns = {{}});

@@ -14,6 +14,7 @@
 namespace {
 
 bool awaitingAnswer = false;
+bool wasAdmitted = false;    // and has not been back on the join page since
 bool joinPageIsDue = false;  // a join has begun on another page, and is to be followed there
 
 void ShowJoinFailure() {
@@ -27,6 +28,7 @@ void FollowJoin() {
     awaitingAnswer = state == NetComm::JoinState::waiting;
     if (state == NetComm::JoinState::failed) ShowJoinFailure();
     if (state != NetComm::JoinState::joined) return;
+    wasAdmitted = true;
     optionsScreens->DropPopups();
     optionsScreens->GoToPage("CLIENT TEAM SELECT");
 }
@@ -82,6 +84,8 @@ void Options_JoinButton::UpdateButton() {
     // Who types an address no longer means the row that he has selected.
     if (knownAddress != menuState.hostAddress) DropServerSelection();
     knownAddress = menuState.hostAddress;
+    // A ban, for one, comes to light only when the track has been loaded.
+    if (std::exchange(wasAdmitted, false) && !netComm->failureText.empty()) return ShowJoinFailure();
     FollowJoin();
 }
 
