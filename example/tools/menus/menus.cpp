@@ -87,6 +87,7 @@ const std::vector<SectionPlan> plans = {
     {"DIALOGS", "", "", {}}};
 
 const SectionPlan& GetPlan(Section section) { return plans[size_t(section)]; }
+bool IsMonitor(Section section) { return section == Section::monitor || section == Section::online; }
 bool IsInSession(Section section) { return section >= Section::monitor; }
 
 constexpr int barTop = 20, barHeight = 44, firstSectionLeft = 300;
@@ -141,7 +142,7 @@ void Menus::AddTopBar(Section section) {
         Widget& button =
             layer.Button(PlaceTab(plan, tab.page), tab.title, Board::plainButton, Look::Button::tab);
         button.GoTo(tab.page).Name(tab.outsideSessions ? hiddenInSession : "");
-        if (section == Section::online && &tab == &plan.tabs.front()) button.Retype(toMonitor);
+        if (IsMonitor(section) && &tab == &plan.tabs.front()) button.Retype(toMonitor);
     }
     if (section == Section::career)
         layer.Reading({Grid(9, 3, 0).x, tabBar.y + 2, Grid(9, 3, 0).width, rowHeight},
@@ -211,8 +212,8 @@ Page& Menus::AddPage(Section section, std::string_view name, std::string_view pu
     if (first && section == Section::home) return page;
     Widget& back = page.OnEscape(page.Button(Footer(0), "Back"));
     page.back = &back;
-    if (section == Section::online && !first)
-        back.Retype(toMonitor);
+    if (IsMonitor(section) && !first && (under.empty() || under == plan.tabs.front().page))
+        back.Retype(toMonitor).GoTo(plan.tabs.front().page);
     else if (!under.empty())
         back.GoTo(under);
     else if (section == Section::settings || section == Section::garage)

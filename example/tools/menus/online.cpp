@@ -52,7 +52,7 @@ void AddHostMonitor(Menus& menus) {
                {{"APP_Button_Multiplayer_Restart_Race", "Restart the race"},
                 {"APP_Button_Multiplayer_Restart_Event", "Restart the weekend"}});
     page.Button(column.Next(), "Another track").GoTo("NEXT_EVENT");
-    page.Button(column.Next(), "Watch").GoTo("MONITOR MAXIMIZED");
+    page.Button(column.Next(), "Watch").GoTo("SESSION_REPLAY");
     page.Button(Footer(8), "Next session", "APP_Button_NextSession");
 }
 
@@ -64,7 +64,7 @@ void AddClientMonitor(Menus& menus) {
     AddDriverButtons(page, column);
     AddBallot(page, column);
     page.Heading(column.Next(), "The event");
-    page.Button(column.Next(), "Watch").GoTo("MONITOR MAXIMIZED");
+    page.Button(column.Next(), "Watch").GoTo("SESSION_REPLAY");
     page.Button(column.Next(), "Race control", "APP_Button_GotoAdminPage")
         .Caption(2, "ADMIN")
         .Tip("For a dedicated server's administrators: say /admin and the password.");

@@ -2,35 +2,16 @@
 
 #include "game/vehicleslot.h"
 #include "screens/menustate.h"
-#include "screens/multiplayer/serverlist.h"
 #include "screens/session/gridselection.h"
 #include "ui/optionsscreens.h"
 #include "ui/widgets/textinputbox.h"
 
-namespace {
-constexpr int chatRows = 80;
-}
-
-void Options_ChatOutput::OnPageEnter() { Options_MultiGameList::newGameList = true; }
-
-void Options_ChatOutput::Initialize() {
-    maxRows = chatRows;
-    Layout();
-}
-
-void Options_SessionChatList::OnPageEnter() { Options_MultiGameList::newGameList = true; }
-
-void Options_SessionChatList::Initialize() {
-    maxRows = chatRows;
-    Layout();
-}
-
 void Options_ComboChatOutput::DrawList() {
-    if (menuState.comboChatView == 0) Options_SessionChatList::DrawList();
+    if (menuState.comboChatView == 0) Options_MultiChatOutput::DrawList();
 }
 
 void ClearMultiChatOutputs() {
-    for (Options_ChatList* list : optionsScreens->FindGizmos<Options_SessionChatList>()) list->ClearItems();
+    for (Options_ChatList* list : optionsScreens->FindGizmos<Options_MultiChatOutput>()) list->ClearItems();
 }
 
 int32_t* Options_ToggleComboChatOut::GetValuePointer() { return &menuState.comboChatView; }

@@ -1,26 +1,26 @@
 // The lists that show the chat, and the buttons that belong to them.
 #pragma once
 
+#include "screens/multiplayer/serverlist.h"
 #include "ui/chatlist.h"
 #include "ui/widgets/clickbutton.h"
 
-// For the lobby's chat, to which no service is connected.
-class Options_ChatOutput : public Options_ScrollingSelect {
+// What lists of chat lines have in common, whoever fills them.
+template <class List>
+class Options_ChatRows : public List {
   public:
-    void OnPageEnter() override;
-    void Initialize() override;
+    static constexpr int keptRows = 80;
+    Options_ChatRows() { this->maxRows = keptRows; }
+
+    void OnPageEnter() override { Options_MultiGameList::newGameList = true; }
 };
 
-class Options_SessionChatList : public Options_ChatList {
-  public:
-    void OnPageEnter() override;
-    void Initialize() override;
-};
-
-class Options_MultiChatOutput : public Options_SessionChatList {};
+class Options_ChatOutput : public Options_ChatRows<Options_ScrollingSelect> {
+};  // the lobby's: it stays empty
+class Options_MultiChatOutput : public Options_ChatRows<Options_ChatList> {};
 
 // Has a second view beside the chat, into which nothing is written.
-class Options_ComboChatOutput : public Options_SessionChatList {
+class Options_ComboChatOutput : public Options_MultiChatOutput {
   public:
     void DrawList() override;
 };
