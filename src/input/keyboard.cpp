@@ -11,6 +11,7 @@
 namespace {
 
 using S = ScanCode;
+constexpr uint16_t repeated = 0x0100;  // marks typed keys that wait for their frame
 
 bool IsScanCode(int key) { return key >= 0 && key < scanCodeCount; }
 
@@ -91,7 +92,7 @@ void KeyboardDevice::PollKey(uint8_t scanCode, uint16_t modifiers, float elapsed
         if (key.down) key.repeatTimer += repeatInterval;
         if (keys[S::capsLock].held && IsLetterKey(scanCode)) modifiers ^= TypedKey::shift;
         sampleTyped.Add(scanCode | modifiers);
-        pendingTyped.Add(scanCode | modifiers);
+        pendingTyped.Add(scanCode | modifiers | (key.down ? repeated : 0));
     }
     key.repeatTimer -= elapsed;
     key.down = true;
@@ -116,8 +117,16 @@ void KeyboardDevice::Poll(float elapsed) {
 
 // --- typed keys -----------------------------------------------------------------------------------
 
+// No release is heard of during a long frame, so the repeats of a key that turns out to be up do not count.
 void KeyboardDevice::TakeFrame() {
-    frameTyped = pendingTyped;
+    const auto isStillHeld = [&](uint8_t key) {
+        return keys[key].held && std::none_of(messages.begin(), messages.begin() + messageCount,
+                                              [&](KeyMessage next) { return next.key == key && !next.down; });
+    };
+    frameTyped.count = 0;
+    for (const uint16_t code : pendingTyped.Get())
+        if (!(code & repeated) || isStillHeld(code & TypedKey::scanCodeMask))
+            frameTyped.Add(code & ~repeated);
     pendingTyped.count = 0;
 }
 
@@ -134,7 +143,8 @@ void KeyboardDevice::ConsumeKey(int key) {
     keys[size_t(key)].down = false;
     keys[size_t(key)].blockTimer = blockTime;
     for (TypedKeys* typed : {&sampleTyped, &pendingTyped, &frameTyped})
-        std::ranges::replace(typed->codes, uint16_t(key), uint16_t(0));
+        std::ranges::replace_if(
+            typed->codes, [&](uint16_t code) { return (code & ~repeated) == key; }, uint16_t(0));
 }
 
 // --- key modes and tests --------------------------------------------------------------------------

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 
+#include "foundation/tracelog.h"
 #include "ui/builder/optionsbuilder.h"
 #include "ui/script/oscreader.h"
 #include "ui/tooltipdisplay.h"
@@ -156,6 +157,7 @@ bool Options_Screens::ShowPage(Options_Page* page, bool remember) {
     });
     const bool found = holder != layers.end();
     if (found) {
+        TRACE(2, "Page shown: %s", page->GetName().c_str());
         messageTime = 0;
         PushLayer(**holder);
         (*holder)->SetCurrentPage(page);

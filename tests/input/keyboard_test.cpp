@@ -37,6 +37,14 @@ TEST_F(Keyboard, AHeldKeyIsTypedAgainAndAFullQueueDropsKeys) {
     EXPECT_TRUE(IsKeyDownInFrame(27));
 }
 
+TEST_F(Keyboard, AKeyThatWasLetGoDuringALongFrameIsTypedOnce) {
+    HoldKey(S::enter, true);
+    for (int step = 0; step < 800; ++step) Step();
+    HoldKey(S::enter, false);
+    hwInput->TakeFrameInput();
+    EXPECT_EQ(Typed(), Codes{S::enter});
+}
+
 TEST_F(Keyboard, MessagesThatNobodyPollsLeaveTheKeysAsTheyAre) {
     HoldKey(S::k, true);
     for (int i = 0; i < 500; ++i) TapKey(S::j);

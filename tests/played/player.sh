@@ -28,8 +28,9 @@ fail() {
 # Frames are few, since software draws them.
 profile() { printf '%s\n' 'Active Sleep Time="100"' "$@" >"$user/Player/Player.PLR"; }
 
+# With `as=` the program is told no profile.
 start() {
-    "$build/kelvane" +profile Player "$@" &
+    "$build/kelvane" ${as-+profile Player} "$@" &
     program=$!
     trap 'kill -KILL $program 2>/dev/null || true' EXIT
 }

@@ -273,6 +273,12 @@ std::string Menus::Write() const {
         for (const Page& page : layers[i].pages) script += page.Write();
         script += "}\n";
     }
+    script += "\n// The colours of the menu builder, which Ctrl+D switches on.\n";
+    for (const char set : {'A', 'B'})
+        for (const auto& [part, rgb] :
+             {std::pair("Outside", 0xF5B719), {"Inside", 0x1A2440}, {"Selection", 0x0E1528}})
+            script += FormatText("Builder_Color_%c_%s=%d\n", set, part, rgb);
+    script += FormatText("Builder_Color_Highlighted_Section=%d\n", 0x2A3E68);
     return script +
            "\nSYSTEMFONT=\"Note\"\nDOPAGE=\"KV2_MAIN\"\nMAINMENU=\"KV2_MAIN\"\n"
            "MultiplayerDOPAGE=\"KV2_MULTI_JOIN_MAIN\"\nMultiplayerMAINMENU=\"KV2_MULTI_JOIN_MAIN\"\n";
