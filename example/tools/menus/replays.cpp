@@ -35,6 +35,8 @@ void AddFileDialogs(Menus& menus) {
                    "Another replay has this name. It is lost if you go on.")
         .Confirm("Replace", button + "RenameConfirm")
         .CloseDialog();
+    menus.AddNotice("REPLAY RESTORE SESSION", "This is a replay",
+                    "Nobody can drive in it. Leave it, and begin a session of your own.");
     menus.AddDialog("DELETE_REPLAY", "Delete this replay?", "It is lost for good.")
         .Confirm("Delete", "APP_Button_DeleteReplay")
         .CloseDialog();

@@ -158,6 +158,11 @@ void AddOtherPages(Menus& menus) {
                {{"APP_CheckBox_Weather_Random_Practice", "Practice"},
                 {"APP_CheckBox_Weather_Random_Qualifying", "Qualifying"},
                 {"APP_CheckBox_Weather_Random_Race", "Race"}});
+    idle.Group(weather, "Weather in a word, which is always the same",
+               {{"APP_TextValue_WeatherCurrent", "Now"}, {"APP_TextValue_WeatherProjected", "Later"}});
+    // No widget joins these two, so they stay unseen.
+    for (const char* box : {"APP_Unique_ScrollBox_AdvJoystickOne", "APP_Unique_ScrollBox_AdvJoystickTwo"})
+        idle.CollectingBox(video.Next(), box, 1);
 }
 
 // --- looks, each with a picture of its name -------------------------------------------------------
