@@ -44,7 +44,7 @@ Preset Preset::OfDifficulty(ProfileSettings& profile, int level) {
     for (const Row& row : rows) preset.Add(row.entry, row.levels[level - 1]);
     constexpr int damage[] = {25, 25, 50, 75, 100}, strength[] = {75, 85, 95, 100, 110};
     for (GameModeSettings& set : profile.mode) {
-        if (IsNetworkGame() && (set.mode == currentMode || set.mode == multiplayerMode))
+        if (netComm && IsNetworkGame() && (set.mode == currentMode || set.mode == multiplayerMode))
             continue;  // the host's
         const bool isCopy = set.mode == currentMode || set.mode == replayMode;
         preset.Add(set.damageMultiplier, damage[level - 1], isCopy);
