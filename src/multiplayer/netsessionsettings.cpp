@@ -179,19 +179,6 @@ void FillHostChoices(NetSessionSettings& settings, const MPFile& own) {
 }
 
 // --- to the settings in use -----------------------------------------------------------------------
-// Race control goes by laps and minutes, which do not travel then: every node works out the same ones.
-void LimitRaceByPercentage(GameModeSettings& rules) {
-    constexpr int32_t ofLaps = -2, ofTime = -1;
-    constexpr float usualMinutes = 120;
-    const auto getShare = [&](float whole) {
-        return whole > 0 ? std::max(Round(whole * rules.raceLength), 1) : 0;
-    };
-    const int32_t laps = rules.raceFinishCriteria == ofTime ? 0 : getShare(GetRuleFloat("RaceLaps", 0));
-    const bool timed = rules.raceFinishCriteria != ofLaps || laps == 0;
-    rules.raceLaps.SetClamped(laps);
-    rules.raceTime.SetClamped(timed ? getShare(GetRuleFloat("RaceTime", usualMinutes)) : 0);
-}
-
 void UnpackRaceLength(uint32_t word, GameModeSettings& rules) {
     if (const int32_t criterion = criterionBits.Get(word)) {
         rules.raceFinishCriteria.SetClamped(criterion);
@@ -200,7 +187,6 @@ void UnpackRaceLength(uint32_t word, GameModeSettings& rules) {
     } else {
         rules.raceFinishCriteria.SetClamped(percentageKindBits.Get(word) - percentageKindOffset);
         rules.raceLength.SetClamped(float(percentageBits.Get(word)) / 100);
-        LimitRaceByPercentage(rules);
     }
 }
 

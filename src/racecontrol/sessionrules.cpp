@@ -7,6 +7,7 @@
 #include "game/game.h"
 #include "game/settings/plrfile.h"
 #include "multiplayer/netcomm.h"
+#include "racecontrol/racelength.h"
 #include "racecontrol/rules/rules.h"
 #include "racecontrol/sessiontypes.h"
 #include "ui/options.h"
@@ -161,7 +162,7 @@ void SessionRules::ScaleRaceTime() {
     const float realMinutes = GetRuleFloat("RaceTimeScaled", GetRuleFloat("RaceTime", longest));
     if (realMinutes <= 0) return;
     const float counted = std::min(realMinutes, longest);
-    const int32_t laps = playerFile->Current().raceLaps, minutes = playerFile->Current().raceTime;
+    const auto [laps, minutes] = GetChosenRaceLength();
 
     std::optional<float> byLaps, byTime;
     if (realLaps >= 0 && laps != 0) byLaps = (realLaps / realMinutes * counted + 1) / float(laps + 1);

@@ -7,6 +7,7 @@
 #include "input/hwinput.h"
 #include "multiplayer/netcomm.h"
 #include "racecontrol/field.h"
+#include "racecontrol/racelength.h"
 #include "racecontrol/racestart.h"
 #include "racecontrol/rules/rules.h"
 #include "racecontrol/steward.h"
@@ -91,11 +92,11 @@ void Steward::BeginTimedSession() {
 }
 
 void Steward::BeginRace() {
-    const GameModeSettings& settings = playerFile->Current();
-    if (settings.raceLaps != 0) lapLimit = settings.raceLaps;
-    times.raceTimeLimit = settings.raceTime != 0 ? float(settings.raceTime * 60) : noTimeLimit;
+    const RaceLength length = GetChosenRaceLength();
+    if (length.laps != 0) lapLimit = length.laps;
+    times.raceTimeLimit = length.minutes != 0 ? float(length.minutes * 60) : noTimeLimit;
     rules.ScaleRaceTime();
-    rules.ChooseStartTimeOfDay(settings.raceStartingTime);
+    rules.ChooseStartTimeOfDay(playerFile->Current().raceStartingTime);
     start->BeginRace();
 }
 

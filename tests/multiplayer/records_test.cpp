@@ -10,6 +10,7 @@
 #include "multiplayer/netplayerinfo.h"
 #include "multiplayer/netsessionsettings.h"
 #include "multiplayer/session/launchoptions.h"
+#include "racecontrol/racelength.h"
 #include "support/session.h"
 
 namespace {
@@ -142,8 +143,8 @@ TEST(NetSessionSettings, APercentageGivesEveryNodeTheSameLaps) {
     rules.raceLength.SetClamped(1.234f);
     EXPECT_EQ(FillSettings().raceLengthWord, 255u << 22 | 123);
     EXPECT_FLOAT_EQ(rules.raceLength, 1.23f);
-    EXPECT_EQ(playerFile->Current().raceLaps, 12);  // of the track's ten
-    EXPECT_EQ(playerFile->Current().raceTime, 0);
+    EXPECT_EQ(GetChosenRaceLength().laps, 12);  // of the track's ten
+    EXPECT_EQ(GetChosenRaceLength().minutes, 0);
 }
 
 TEST(NetSessionSettings, NameOnlyWhatIsInstalled) {

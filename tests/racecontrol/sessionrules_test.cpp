@@ -1,5 +1,6 @@
 // How rules and settings together shape a session, and the phases up to the start.
 #include "paperfield.h"
+#include "racecontrol/racelength.h"
 #include "racecontrol/rules/rules.h"
 
 namespace {
@@ -94,6 +95,35 @@ TEST_F(SessionSetUp, AShortRaceRunsThroughTheDayFasterUnlessTheTrackLimitsItsHou
     EXPECT_EQ(begin("RaceLaps = 98\nRaceTime = 240\n"), std::pair(5.0f, 5.0f));  // only two hours count
     EXPECT_EQ(begin("RaceLaps = 49\nLimitHours = 8, 18\n"), std::pair(1.0f, 8.0f));
     EXPECT_EQ(begin("RaceTime = 0\nLimitHours = -1, 3\n"), std::pair(1.0f, 5.0f));
+}
+
+TEST_F(SessionSetUp, ARaceEndsByWhatThePlayerHasChosen) {
+    const struct {
+        int32_t finish;
+        const char* rules;
+        int32_t laps;
+        float seconds;
+    } cases[] = {
+        {RaceFinish::laps, "", 7, noTimeLimit},
+        {RaceFinish::time, "", noLapLimit, 30 * 60},
+        {RaceFinish::lapsAndTime, "", 7, 30 * 60},
+        {RaceFinish::shareOfLaps, "RaceLaps = 50\nRaceTime = 80\n", 13, noTimeLimit},
+        {RaceFinish::shareOfTime, "RaceLaps = 50\nRaceTime = 80\n", noLapLimit, 20 * 60},
+        {RaceFinish::shareOfBoth, "RaceLaps = 1\nRaceTime = 80\n", 1, 20 * 60},
+        {RaceFinish::shareOfLaps, "RaceLaps = 0\nRaceTime = 80\n", noLapLimit, 20 * 60},
+    };
+    GameModeSettings& settings = playerFile->Current();
+    settings.raceLaps.SetClamped(7);
+    settings.raceTime.SetClamped(30);
+    settings.raceLength.SetClamped(0.25f);
+    Enter(1);
+    for (const auto& one : cases) {
+        settings.raceFinishCriteria.SetClamped(one.finish);
+        SetRules(one.rules);
+        steward->Restart();
+        EXPECT_EQ(steward->lapLimit, one.laps) << &one - cases;
+        EXPECT_EQ(steward->times.raceTimeLimit, one.seconds) << &one - cases;
+    }
 }
 
 TEST_F(SessionSetUp, RedLightsComeOnOneASecondAndTheGreenSoundsOnlyAtTheStart) {

@@ -12,6 +12,7 @@
 #include "foundation/text.h"
 #include "game/settings/plrfile.h"
 #include "racecontrol/field.h"
+#include "racecontrol/racelength.h"
 #include "racecontrol/steward.h"
 #include "racecontrol/trackobjects.h"
 #include "racecontrol/trackorder.h"
@@ -228,7 +229,8 @@ TEST_F(Weekend, AFastRollingStartBeginsBeforeTheLine) {
 }
 
 TEST_F(Weekend, ATimedRaceEndsWithTheLeadersLapAlsoForTheLapped) {
-    SetUpRace(1, 0);
+    SetUpRace(1, 1);
+    playerFile->Current().raceFinishCriteria.SetClamped(RaceFinish::time);
     playerFile->Current().raceTime.SetClamped(4);
     playerFile->Current().flagRules.SetClamped(FlagRules::penalties);
     ASSERT_NO_FATAL_FAILURE(Begin());

@@ -5,6 +5,7 @@
 #include "multiplayer/dedicated/frontend.h"
 #include "multiplayer/netsessionsettings.h"
 #include "multiplayer/rules/adminorder.h"
+#include "racecontrol/racelength.h"
 
 namespace {
 

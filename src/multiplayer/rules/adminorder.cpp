@@ -11,6 +11,7 @@
 #include "multiplayer/session/playertable.h"
 #include "multiplayer/traffic/throttle.h"
 #include "racecontrol/field.h"
+#include "racecontrol/racelength.h"
 #include "racecontrol/steward.h"
 #include "vehicle/vehicle.h"
 

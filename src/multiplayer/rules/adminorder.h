@@ -24,11 +24,6 @@ struct SlotArgument {
 [[nodiscard]] size_t CountAgreeingCharacters(std::string_view a,
                                              std::string_view b);  // from the start, any case
 
-// The profile's "Race Finish Criteria".
-struct RaceFinish {
-    enum : int32_t { shareOfLaps = -2, shareOfTime, shareOfBoth, laps, time, lapsAndTime };
-};
-
 struct AdminOrder {
     enum Kind {
         editGrid,

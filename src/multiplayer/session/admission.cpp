@@ -20,6 +20,7 @@
 #include "multiplayer/session/playertable.h"
 #include "multiplayer/session/sessionchanges.h"
 #include "multiplayer/traffic/serverclock.h"
+#include "multiplayer/traffic/throttle.h"
 #include "racecontrol/steward.h"
 #include "racecontrol/vehiclescoring.h"
 #include "vehicledata/upgrades/vehicleupgrades.h"
@@ -264,6 +265,7 @@ void Admission::HandlePlayerReady(const GameEvent& event) {
                                                 name);
         }
     }
+    netComm->throttle->ClearNodeQueues(node);
     SendPlayerVerify(node, slot);
     SendSessionState(node, slot);
     TRACE(1, "Player (id=%d) ready (assigning slot? %s (%d)) (et %8.3f)", node, slot >= 0 ? "Yes" : "", slot,

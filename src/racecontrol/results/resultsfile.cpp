@@ -16,6 +16,7 @@
 #include "multiplayer/netcomm.h"
 #include "platform/system.h"
 #include "racecontrol/field.h"
+#include "racecontrol/racelength.h"
 #include "racecontrol/results/results.h"
 #include "racecontrol/results/resultsdocument.h"
 #include "racecontrol/steward.h"
@@ -82,8 +83,11 @@ void WriteConnection(XmlLines& lines) {
 // On a client the current settings are those that the server has sent.
 void WriteSettings(XmlLines& lines) {
     const GameModeSettings& settings = playerFile->Current();
-    lines.Add("RaceLaps", settings.raceLaps);
-    lines.Add("RaceTime", settings.raceTime);
+    const RaceLength length = settings.raceFinishCriteria <= RaceFinish::shareOfBoth
+                                  ? GetChosenRaceLength()
+                                  : RaceLength{settings.raceLaps, settings.raceTime};
+    lines.Add("RaceLaps", length.laps);
+    lines.Add("RaceTime", length.minutes);
     lines.Add("MechFailRate", settings.failureRate);
     lines.Add("DamageMult", settings.damageMultiplier);
     lines.Add("FuelMult", settings.fuelConsumptionMultiplier);

@@ -6,6 +6,7 @@
 #include "content/career/seasonkeys.h"
 #include "foundation/text.h"
 #include "game/settings/plrfile.h"
+#include "racecontrol/racelength.h"
 #include "racecontrol/rules/rules.h"
 #include "ui/timeofday.h"
 
@@ -105,30 +106,28 @@ std::string ShowLength(int32_t length, std::string_view ruleKey, int32_t meansDe
 
 // --- the race's end -------------------------------------------------------------------------------
 
-enum FinishCriteria : int32_t { shareOfLaps = -2, shareOfTime, shareOfBoth, byLaps, byTime, byLapsAndTime };
-
 std::string ShowCriteria(Mode& mode) {
     constexpr const char* names[] = {"% Track Laps", "% Track Time", "% Track Default",
                                      "Laps",         "Time",         "Laps and Time"};
-    const auto index = size_t(mode.raceFinishCriteria - shareOfLaps);
+    const auto index = size_t(mode.raceFinishCriteria - RaceFinish::shareOfLaps);
     return index < std::size(names) ? names[index] : "? Unknown ?";
 }
 
 // The laps or the time. The criteria say whether it is a share of the track's race, a count, or of no use.
 struct RaceLimit {
-    FinishCriteria share, count;
+    int32_t share, count;
     PFLong Mode::*entry;
     int32_t least;
 
     bool IsShare(const Mode& mode) const {
-        return mode.raceFinishCriteria == share || mode.raceFinishCriteria == shareOfBoth;
+        return mode.raceFinishCriteria == share || mode.raceFinishCriteria == RaceFinish::shareOfBoth;
     }
     bool IsCount(const Mode& mode) const {
-        return mode.raceFinishCriteria == count || mode.raceFinishCriteria == byLapsAndTime;
+        return mode.raceFinishCriteria == count || mode.raceFinishCriteria == RaceFinish::lapsAndTime;
     }
 };
-constexpr RaceLimit lapLimit{shareOfLaps, byLaps, &Mode::raceLaps, 2},
-    timeLimit{shareOfTime, byTime, &Mode::raceTime, 3};
+constexpr RaceLimit lapLimit{RaceFinish::shareOfLaps, RaceFinish::laps, &Mode::raceLaps, 2},
+    timeLimit{RaceFinish::shareOfTime, RaceFinish::time, &Mode::raceTime, 3};
 
 int32_t ToPercent(float share) { return int32_t(std::lround(share * 100)); }
 
@@ -146,7 +145,8 @@ std::string ShowLimit(Mode& mode) {
     if (limit.IsShare(mode)) return FormatText("%d%%", ToPercent(mode.raceLength));
     if (!limit.IsCount(mode)) return "N/A";
     const int32_t count = mode.*limit.entry;
-    return limit.count == byLaps ? std::to_string(count) : FormatText("%d:%02d:00", count / 60, count % 60);
+    return limit.count == RaceFinish::laps ? std::to_string(count)
+                                           : FormatText("%d:%02d:00", count / 60, count % 60);
 }
 
 // --- its clock and its start ----------------------------------------------------------------------
