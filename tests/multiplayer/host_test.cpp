@@ -109,6 +109,13 @@ TEST_F(NetHost, AIComesUpToTheLimitsAndMakesRoomForAPerson) {
     EXPECT_FALSE(netComm->opponents->CanAddAI(1));
 }
 
+TEST_F(NetHost, AVehicleThatComesDuringASessionHasCrossedNoLine) {
+    netComm->opponents->AddAIToNetGame(3);
+    for (int i = 0; const VehicleSlot* slot = dynMan->GetSlot(i); ++i) {
+        EXPECT_EQ(slot->scoring->laps, 0);
+    }
+}
+
 TEST_F(NetHost, TheGridGoesToAllAndALateDriverWaitsOrIsTurnedAway) {
     Guest &ada = rig.AddGuest("Ada"), &ben = rig.AddGuest("Ben"), &cy = rig.AddGuest("Cy");
     Guest& late = rig.AddGuest("Dot", PlayerKind::spectator);

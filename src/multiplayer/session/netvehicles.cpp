@@ -182,13 +182,20 @@ void WelcomeBack(VehicleSlot& slot, int node) {
     }
 }
 
+// A vehicle that restarts elsewhere is carried home along the track, over timing lines that count.
+void PutAtStart(VehicleSlot& slot) {
+    const VehicleSlot::Place start = slot.GetStartLocation();
+    slot.vehicle->SetReferencePose(start.angles, start.position, true);
+    slot.Restart(false, true);
+}
+
 void EnterSession(VehicleSlot& slot, int node) {
     if (netComm->IsHosting() && node != noNode) WelcomeBack(slot, node);
     steward->BuildStartingGrid(slot.index);
     if (!netComm->IsHosting() && game->IsRaceSession() && !IsSessionUnderway() &&
         netComm->qualifying->Lists(slot.index))
         netComm->qualifying->ApplyServerQualifyingOrder();
-    if (IsRunning()) slot.Restart(false, true);
+    if (IsRunning()) PutAtStart(slot);
     dynMan->ProcessPluginCommentary();
 
     if (netComm->IsHosting())
