@@ -113,8 +113,8 @@ void PuppetMaster::ShowMainMenu() {
 
 PuppetMaster::BarPosition PuppetMaster::FindFreeBarPosition(int width, int height) const {
     constexpr std::string_view neighbours[] = {
-        DevToolBox::barName, "CamAdjBar", "Headlights", "FFBBar", "WetBar",
-        "TimeBar",           "WindBar",   "ShadowBar"};
+        DevToolBox::barName, "CamAdjBar", "Headlights", "FFBBar",  "WetBar",
+        "TimeBar",           "WindBar",   "ShadowBar",  "MatProps"};
     int left = 99999, right = 0;
     for (const std::string_view name : neighbours) {
         const platform::ToolBar* const bar = platform::FindToolBar(name);

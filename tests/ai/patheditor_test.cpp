@@ -4,6 +4,8 @@
 #include "ai/driver/aidriver.h"
 #include "ai/editedtrack.h"
 #include "ai/editor/speedtext.h"
+#include "camera/replay/replayman.h"
+#include "devtools/puppetmaster.h"
 #include "foundation/text.h"
 #include "game/game.h"
 #include "hud/screenmessages.h"
@@ -303,6 +305,50 @@ TEST_F(PathEditor, ABetterLapBecomesTheLineAndATestRunNotesTheAIsSpeeds) {
     ASSERT_TRUE(session.RunUntil([] { return waypointEditor->forcedLine == -1; }, 90));
     EXPECT_GT(At(50).lines[1].extraD, 10);
     EXPECT_EQ(At(50).lines[0].extraD, -1);
+}
+
+TEST_F(PathEditor, AReplayedLapBecomesTheLine) {
+    session.SetUpRace(0, 5);
+    Load();
+    session.HandPlayerToAI();
+    const VehicleScoring& scoring = *session.Slot().scoring;
+    ASSERT_TRUE(session.RunUntil([&] { return scoring.laps == 1; }, 100));
+    const float lapStart = float(session.Time());
+    ASSERT_TRUE(session.RunUntil([&] { return scoring.laps == 2; }, 100));
+    const float lap = float(session.Time()) - lapStart;
+    session.Run(5);
+    session.Unload();
+    ASSERT_TRUE(session.Load([] {
+        replayMan->playbackFile = replayMan->lastSavedName;
+        replayMan->state = ReplayMan::playback;
+    }));
+    replayMan->SetPosition(float((lapStart - 5) / replayMan->GetEndTime()));
+
+    puppetMaster->SelectEditor(PuppetMaster::waypoints);
+    waypointEditor->AddDrivingLine("SEEN");
+    bar.Press("path sub menu");
+    bar.Set("Current Path", 3);
+    bar.Press("Record a new best path");
+    ASSERT_TRUE(session.RunUntil([&] { return bar.Title() == "recording best"; }, 100));
+    EXPECT_NEAR(path.drivingLines[3].bestTime, lap, 0.3);
+    for (int32_t i = 0; i < Count(Waypoint::mainPath); ++i) {
+        ASSERT_NEAR(At(i).lines[3].lateral, At(i).lines[0].lateral, 3) << i;
+        ASSERT_GT(At(i).lines[3].extraB, 10) << i;
+    }
+}
+
+TEST_F(PathEditor, ARecordingIsHiddenWithTheWaypointsAndNamingSaysWhatItNeeds) {
+    Open();
+    bar.Press("record a path", "press to stop");
+    Select({5});
+    bar.Press("unselect all", "show/hide menu", "hide pit waypoints");
+    EXPECT_FALSE(waypointEditor->markers.recorded);
+    bar.Press("show pit waypoints");
+    EXPECT_TRUE(waypointEditor->markers.recorded);
+
+    ClearScreenMessages();
+    bar.Press("<-- Back", "path sub menu", "Name a new path");  // there are no menus
+    EXPECT_EQ(CountScreenMessages(), 1u);
 }
 
 TEST_F(PathEditor, PagesThroughThePlacesAndPutsTheCarIntoThePits) {

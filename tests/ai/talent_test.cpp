@@ -14,6 +14,8 @@
 #include "game/dynman.h"
 #include "game/game.h"
 #include "game/settings/plrfile.h"
+#include "hud/screenmessages.h"
+#include "platform/system.h"
 #include "racecontrol/sessiontypes.h"
 #include "support/session.h"
 
@@ -134,6 +136,11 @@ TEST_F(Talent, IsEditedOnTheToolBarAndSavedWithTheFilesOtherClasses) {
     EXPECT_EQ(saved.root.Find("Home Hero", 1)->GetValue("DrivingLine"), "Fastest");
     EXPECT_EQ(saved.root.Find(GetVehicleEntry(0)->drivers[0], 1)->GetValue("Wins"), "3");
     EXPECT_FALSE(edit.Run(DriverEdit::back));
+
+    ClearScreenMessages();
+    ASSERT_TRUE(platform::RemoveFile(file) && platform::CreateFolder(file));
+    EXPECT_FALSE(edit.Save());
+    EXPECT_EQ(CountScreenMessages(), 1u);
 }
 
 TEST_F(Talent, DriversAnswerWhenSpokenToButNotThemselves) {

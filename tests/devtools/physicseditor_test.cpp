@@ -256,6 +256,16 @@ TEST_F(PhysicsEditorTest, AModelThatFliesApartSpoilsNoFile) {
     EXPECT_EQ(platform::ListFolder("pTool\\backups").size(), 10u);
 }
 
+TEST_F(PhysicsEditorTest, ABackupBringsTheModelBackAndGetsBackupsOfItsOwn) {
+    NewBody("a", {0, 5, 0});
+    Run(1);
+    main.Set("System Name", "backups\\" + platform::ListFolder("pTool\\backups").at(0).name);
+    main.Press("Load System");
+    EXPECT_EQ(Error(), "");
+    EXPECT_EQ(Body("a").position.y, 5);
+    EXPECT_EQ(platform::ListFolder("pTool\\backups").size(), 2u);
+}
+
 TEST_F(PhysicsEditorTest, EachShapeAndTypeHasItsPicture) {
     const BarHand body = NewBody("a", {1, 0, 0});
     body.Set("Mass", 12.0), body.Set("Inertia X", 13.0), body.Set("Inertia Y", 10.0),

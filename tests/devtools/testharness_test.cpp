@@ -135,6 +135,25 @@ TEST_F(TireToolTest, ItsAutomatedTestsMakeAFileThatRolls) {
     EXPECT_TRUE(tool.rig.tire.IsLoaded());
 }
 
+TEST_F(TireToolTest, ATyreThatBlewUpCanBeResetAndSavingKeepsItsTables) {
+    root.Write("pTool\\wren.tgm", wrenTyre);
+    Open("wren.tgm");
+    Run(0.1);
+    const double load = bar.Get<double>("Vertical Force (N)");
+    bar.Press("Save File");
+
+    bar.Set("Free Rolling", true), bar.Set("Sample Rate", 20.0);
+    Run(20);
+    tool.UpdateAndDraw();
+    DrawLattice(*tool.GetFocusPoint());
+    ASSERT_FALSE(std::fabs(bar.Get<double>("Rotation (rad/s)")) < 1e6);
+
+    tool.TearDown(), tool.SetUp();
+    bar.Set("Free Rolling", false), bar.Set("Sample Rate", 2400.0);
+    Run(0.1);
+    EXPECT_NEAR(bar.Get<double>("Vertical Force (N)"), load, 0.01 * load);
+}
+
 TEST_F(TireToolTest, KeepsTheGaugePressureAndTheSurfaceHeight) {
     bar.Set("Tire Gauge Pressure (kPa)", 120.0), bar.Set("Ambient Pressure (kPa)", 80.0);
     EXPECT_DOUBLE_EQ(tool.model.conditions.gasPressure, 200000);

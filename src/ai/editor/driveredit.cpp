@@ -4,6 +4,7 @@
 
 #include "ai/driver/aidriver.h"
 #include "ai/driver/talent.h"
+#include "ai/editor/editorcommands.h"
 #include "ai/editor/waypointeditor.h"
 #include "ai/path/aidatabase.h"
 #include "content/catalogue/trackcatalogue.h"
@@ -179,6 +180,7 @@ bool DriverEdit::Save() {
             if (block->source == selected->source) block->Write(file, 0, false);
     });
     if (!saved) TRACE(1, "Cannot write \"%s\"", fileName.c_str());
+    TellPathMaker(saved ? "Saved: " + fileName : "DID NOT SAVE, check file is not read only", 2);
     return saved;
 }
 

@@ -7,6 +7,7 @@
 #include "foundation/text.h"
 #include "game/physicsthread.h"
 #include "ui/builder/prompts.h"
+#include "ui/optionsscreens.h"
 
 namespace {
 
@@ -80,7 +81,10 @@ bool WaypointEditor::RunLineCommand(int32_t command) {
             if (ToggleDeleted(*aiDatabase, display.currentLine)) NoteChange();
             break;
         case Command::nameLine:
-            AddDrivingLine(PromptForText("", "Edit Caption1", longestName));
+            if (optionsScreens)
+                AddDrivingLine(PromptForText("", "Edit Caption1", longestName));
+            else
+                TellPathMaker("a name is typed in the menus: start without +skipoptions", 2);
             break;
         case Command::toggleSpeedText:
             display.flags ^= EditorDisplay::speedText;

@@ -176,6 +176,8 @@ bool WaypointEditor::RunShowHideCommand(int32_t command) {
         pressed != std::end(switches)) {
         display.flags ^= pressed->flag;
         RefreshMarkers();
+        if (pressed->flag & Display::allWaypoints)
+            markers.ShowRecording(display.Shows(pressed->flag) ? recording : std::vector<Vec3>());
     } else if (command != Command::showHideMenu) {
         return false;
     }

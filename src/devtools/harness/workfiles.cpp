@@ -17,7 +17,8 @@ void CreateToolFolders() {
 std::string BackupSlots::NextPath(std::string_view name) {
     constexpr int count = 10;
     last = ((last ? *last : RunTimeRandom()) + 1) % count;
-    return FormatText("pTool\\backups\\%s.bak%d", std::string(name).c_str(), *last);
+    // The name has a folder when a backup was loaded.
+    return FormatText("pTool\\backups\\%s.bak%d", std::string(GetPathFileName(name)).c_str(), *last);
 }
 
 void ShowErrorBar(std::string_view message) {

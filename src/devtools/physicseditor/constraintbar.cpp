@@ -154,8 +154,7 @@ void ConstraintBarFiller::AddIdentity() {
             "Group", "ConsGroup", [&edited = edited] { return int32_t(edited.group); }, regroup)
         .Help(
             "Normal and testing constraints act, disabled ones are only kept. A constraint is disabled for "
-            "as "
-            "long as two of its bodies are the same.");
+            "as long as two of its bodies are the same.");
 }
 
 void ConstraintBarFiller::AddBodies() {
@@ -221,10 +220,9 @@ void ConstraintBarFiller::AddLocalAxis(int number, const std::string& name, std:
             set({-to.x, to.y, to.z});
         });
     entries.Add(name, arrow, "opened=true showval=false")
-        .Help(FormatText(
-            "This is an axis defined relative to body %c's reference frame.  The resulting behavior "
-            "depends on the type of constraint.",
-            number == Constraint::LocalAxisB ? 'B' : 'A'));
+        .Help(FormatText("This is an axis defined relative to body %c's reference frame.  The resulting "
+                         "behavior depends on the type of constraint.",
+                         number == Constraint::LocalAxisB ? 'B' : 'A'));
     if (!color.empty()) entries.Set("arrowcolor", color);
 }
 

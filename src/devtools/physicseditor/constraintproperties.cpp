@@ -37,27 +37,26 @@ const Property locationSolvingProperty{
     .form = Property::flag,
     .linear = {"Location Solving"},
     .help =
-        "After each step the bodies are put back where the rigid directions want them. Without it only "
-        "their speeds are held, and an error may creep in."};
+        "After each step the bodies are put back where the rigid directions want them. Without it only their "
+        "speeds are held, and an error may creep in."};
 
 namespace {
 
-constexpr Property rates[] = {
-    {.first = Constraint::SpringRate,
-     .form = Property::text,
-     .linear = {"Spring Rate", "N/m"},
-     .angular = {"Spring Rate", "Nm/rad"},
-     .help = "Pulls the error back between its limits. It acts once the damper rate is finite; 'inf' may be "
-             "typed.",
-     .set = SetRate,
-     .lowest = 0},
-    {.first = Constraint::DamperRate,
-     .form = Property::text,
-     .linear = {"Damper Rate", "N/m/s"},
-     .angular = {"Damper Rate", "Nm/rad/s"},
-     .help = "Resists a change of the error. Type 'inf' for a rigid joint.",
-     .set = SetRate,
-     .lowest = 0}};
+constexpr Property rates[] = {{.first = Constraint::SpringRate,
+                               .form = Property::text,
+                               .linear = {"Spring Rate", "N/m"},
+                               .angular = {"Spring Rate", "Nm/rad"},
+                               .help = "Pulls the error back between its limits. It acts once the damper "
+                                       "rate is finite; 'inf' may be typed.",
+                               .set = SetRate,
+                               .lowest = 0},
+                              {.first = Constraint::DamperRate,
+                               .form = Property::text,
+                               .linear = {"Damper Rate", "N/m/s"},
+                               .angular = {"Damper Rate", "Nm/rad/s"},
+                               .help = "Resists a change of the error. Type 'inf' for a rigid joint.",
+                               .set = SetRate,
+                               .lowest = 0}};
 
 constexpr Property errorLimits[] = {
     {.first = Constraint::MinError,
@@ -128,9 +127,8 @@ constexpr Property breakabilities[] = {
      .form = Property::choice,
      .linear = {"Breakability"},
      .detail = "BreakabilityType",
-     .help =
-         "What becomes zero once a limit of force or torque is reached: that limit ('Same Side Only'), both "
-         "of this direction ('Both Sides'), or those of all directions ('Whole Constraint')."}};
+     .help = "What becomes zero once a limit of force or torque is reached: that limit ('Same Side Only'), "
+             "both of this direction ('Both Sides'), or those of all directions ('Whole Constraint')."}};
 
 constexpr DirectedProperties rows[] = {{"Flexibility", "Flexibility", rates},
                                        {"Displacement Errors", "Displacement Errors", errorLimits},
@@ -176,10 +174,8 @@ std::string_view GetBodyHelp(int type, size_t end) {
 
 const std::string_view constraintTypeHelp =
     "Ball joints hold two points together (3 DOFs); a plunge joint lets one slide along an axis (2). Bars "
-    "keep "
-    "two points at a distance, levers a point from a place between two others (1). Ori joints hold two "
+    "keep two points at a distance, levers a point from a place between two others (1). Ori joints hold two "
     "orientations together, a hinge leaves one axis free, a cone twist limits swing and twist (3). Rot "
-    "joints, "
-    "gearboxes and differentials couple turns about axes (1).\n"
+    "joints, gearboxes and differentials couple turns about axes (1).\n"
     "Iso types have one set of properties for all directions, Aniso types one for each. The number tells how "
     "many offsets a type has; a letter, that its axes are fixed.";

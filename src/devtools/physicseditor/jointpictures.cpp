@@ -132,10 +132,10 @@ void ConstraintPainter::DrawBallJoint() const {
         highest[i] = Drawable(Scalar(Constraint::MaxError + i, highest.x));
     }
     if (lowest == highest || !rep.ShowLines) return;
-    std::array<Vec3d, 8> corners;  // of the room that anchor A has
+    std::array<Vec3d, 8> corners;  // of the room that anchor B has: the error counts from B to A
     for (size_t k = 0; k < corners.size(); ++k) {
-        corners[k] = GetAnchor(B);
-        for (int i = 0; i < 3; ++i) corners[k] += GetAxisA(i) * (k >> i & 1 ? highest[i] : lowest[i]);
+        corners[k] = GetAnchor(A);
+        for (int i = 0; i < 3; ++i) corners[k] -= GetAxisA(i) * (k >> i & 1 ? highest[i] : lowest[i]);
     }
     AddColorBox(corners, colors.own);
 }

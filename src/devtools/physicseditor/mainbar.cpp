@@ -63,9 +63,8 @@ void pTool::AddControls(BarBuilder& entries) {
              "axisx=-x opened=true")
         .Help(
             "Drag the ball, or the picture, to turn the camera; the wheel zooms. With Ctrl: keypad 4, 6, 8 "
-            "and "
-            "2 turn it, 7 and 9 move it back and forth, 1 and 3 zoom, 5 looks along the next axis, the arrow "
-            "keys shift it. Alt makes each finer.");
+            "and 2 turn it, 7 and 9 move it back and forth, 1 and 3 zoom, 5 looks along the next axis, the "
+            "arrow keys shift it. Alt makes each finer.");
     entries.Add("Gravity Accel", BarVariable::Of(parameters.GravityAccel),
                 "min=-1000.0 max=1000.0 step=0.001");
     entries.Flag(
@@ -119,8 +118,7 @@ void pTool::AddStatistics(BarBuilder& entries) {
              Counted([this] { return model.CountConstraintDOFs(ConstraintGroup::Normal); }))
         .Help(
             "The degrees of freedom that constraints restrict, though not always fully: an angular hinge "
-            "counts "
-            "3, one of which only brakes and friction restrict. An overconstrained system counts some "
+            "counts 3, one of which only brakes and friction restrict. An overconstrained system counts some "
             "twice.");
     entries.Add("Testing Constraint DOFs",
                 Counted([this] { return model.CountConstraintDOFs(ConstraintGroup::Testing); }));
@@ -130,8 +128,7 @@ void pTool::AddStatistics(BarBuilder& entries) {
         entries.Number(name, "precision=1", [seconds] { return seconds() * 1e6; })
             .Help(
                 "This wall clock measurement may be inaccurate for small systems or below 1 or 2 "
-                "microseconds "
-                "and includes time retrieval.");
+                "microseconds and includes time retrieval.");
     };
     addTime("Prep/Misc Time (us)", [&s] { return s.prepTime; });
     addTime("Subsystem Time (us)", [&s] { return s.subsystemTime; });
@@ -143,8 +140,7 @@ void pTool::AddStatistics(BarBuilder& entries) {
     entries.Button("Test Convergence", [this] { stepper.testConvergence = true, RequestSingleStep(); })
         .Help(
             "Runs one step with about 10,000 iterations in place of its last. 'Last Iter Total % Change' "
-            "then "
-            "shows how far the usual result is from the nearly exact one. The system is not put back.");
+            "then shows how far the usual result is from the nearly exact one. The system is not put back.");
     entries.Add("Impulse (mixed units and approximate)", BarVariable::Of(s.last.impulse), "precision=5");
     entries.Add("Min % Change Threshold", BarVariable::Of(stepper.minChangeThreshold), "step=1.0e-12")
         .Help(
@@ -175,8 +171,7 @@ void pTool::AddEnergies(BarBuilder& entries) {
                 [this] { return model.SpringPotentialEnergy(); })
         .Help(
             "This is the approximate potential energy stored in springs.  Note that the potential energy of "
-            "a "
-            "spring with infinite rate is assumed to be zero, even if the displacement is non-zero.");
+            "a spring with infinite rate is assumed to be zero, even if the displacement is non-zero.");
     entries
         .Number("Potential Energy [Gravity] (J)", "precision=5",
                 [this] { return model.GravityPotentialEnergy(); })

@@ -144,10 +144,8 @@ void RebuildSubsystemBar(pTool& tool, pmSubsystem& subsystem) {
              BarVariable::With<int32_t>([&] { return subsystem.CountRestrictedMotions(); }))
         .Help(
             "The degrees of freedom that the subsystem restricts, unless it is overconstrained. Its "
-            "constraints "
-            "are solved together, exactly: group those that the iterations alone leave loose, such as a "
-            "closed "
-            "loop, or a light body between heavy ones.");
+            "constraints are solved together, exactly: group those that the iterations alone leave loose, "
+            "such as a closed loop, or a light body between heavy ones.");
     entries
         .Add("# of Unique Motions",
              BarVariable::With<int32_t>([&] { return subsystem.CountUniqueMotions(); }))

@@ -42,6 +42,5 @@ inline constexpr std::string_view gravityEnergyHelp =
     "The energy of gravity, measured from ground level at 0.0 along y, so it is negative below the ground.";
 inline constexpr std::string_view totalEnergyHelp =
     "This is the sum of the approximate kinetic plus potential energy.  This value may wobble slightly "
-    "around "
-    "the true value, and of course may also dissipate with damping, or change with other factors such as "
-    "motors or user edits.";
+    "around the true value, and of course may also dissipate with damping, or change with other factors such "
+    "as motors or user edits.";

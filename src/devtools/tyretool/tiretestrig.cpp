@@ -4,8 +4,11 @@
 
 #include "devtools/harness/barbuilder.h"
 
-TireTestRig::TireTestRig() {
+TireTestRig::TireTestRig() { ResetRim(); }
+
+void TireTestRig::ResetRim() {
     constexpr double loadedRadius = 0.30875, speed = 10;
+    rim.Reset();
     rim.SetName("Rim");
     rim.SetMass(11.5);
     rim.SetInertia({0.45, 0.35, 0.35});
@@ -15,6 +18,9 @@ TireTestRig::TireTestRig() {
 }
 
 void TireTestRig::Mount(const std::string& path) {
+    // Too coarse a step blows the tyre up, and a free rim with it.
+    constexpr double absurdSpin = 1e6;  // rad/s
+    if (!(rim.angularVelocity.Length() < absurdSpin)) ResetRim();
     const std::pair switches(tire.thermodynamics, tire.ringDynamics);
     tire.LoadFromFile(&rim, path, nominalRadius, staticFriction, slidingFriction, gaugePressure, temperature);
     std::tie(tire.thermodynamics, tire.ringDynamics) = switches;

@@ -48,5 +48,6 @@ class TireTestRig {
     void SetCamber(double degrees);
 
   private:
+    void ResetRim();
     void StepOnce(double step);
 };
