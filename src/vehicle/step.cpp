@@ -101,6 +101,7 @@ void Vehicle::StepRemote(double time) {
     activeThisTick = (known || activeThisTick) && remoteCollides && SharesTrack(*slot);
 
     constexpr float longSilence = 10;  // s: what was told of its dirt and smoke is no longer true
+    const std::lock_guard lock(frameStateLock);
     if (std::fabs(float(time) - graphics->packedStateTime) > longSilence) {
         graphics->packedState = {};
         graphics->packedStateTime = float(time);

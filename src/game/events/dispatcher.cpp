@@ -54,6 +54,7 @@ void StorePackedState(Vehicle& vehicle, const GameEvent& event) {
     VehicleGraphics& graphics = *vehicle.graphics;
     if (graphics.controlMode == localPhysics || graphics.controlMode == aiKinematic) return;
     if (event.payloadLength != shortForm && event.payloadLength != fullForm) return;
+    const std::lock_guard lock(vehicle.frameStateLock);  // a step forgets what has grown old
     for (int i = 0; i < event.payloadLength; ++i) graphics.packedState[size_t(i)] = event.Get<uint8_t>(i);
     if (event.payloadLength == shortForm)
         for (const size_t i : {6, 8, 9, 10, 11}) graphics.packedState[i] = 0;

@@ -4,6 +4,7 @@
 #include "content/catalogue/trackcatalogue.h"
 #include "foundation/text.h"
 #include "foundation/tracelog.h"
+#include "game/physicsthread.h"
 #include "game/pluginmanager.h"
 #include "game/settings/plrfile.h"
 #include "multiplayer/dedicated/frontend.h"
@@ -223,6 +224,8 @@ void DedicatedServer::StepSession() {
     }
     if (std::optional<DedicatedCommand> passed = votes.Tick(float(Game::stepLength))) PostCommand(*passed);
     if (game->GetState() != GameState::Run) game->SetState(GameState::Run);
+    const GameLock gameLock;
+    const StepLock stepLock;  // the simulation thread runs no steps here, but it still samples the controls
     game->StepA();
     game->StepB();
     eventQueues->Process(eventQueues->mainLoop);

@@ -2,6 +2,7 @@
 
 #include "camera/cameramanager.h"
 #include "foundation/text.h"
+#include "game/physicsthread.h"
 #include "game/settings/plrfile.h"
 #include "racecontrol/field.h"
 #include "racecontrol/steward.h"
@@ -40,7 +41,10 @@ void Options_SelboxRaceGrid::OnPageEnter() {
 void Options_SelboxRaceGrid::Update() {
     if (menuResult == MenuResult::startSession) return;
     if (detailSlot && !field::Find(*detailSlot)) detailSlot.reset();
-    detailSlot ? ListLaps() : ListStandings();
+    {
+        const StepLock held;  // all rows are of one moment
+        detailSlot ? ListLaps() : ListStandings();
+    }
     Options_ScrollingSelect::Update();
 }
 
