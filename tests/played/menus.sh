@@ -67,7 +67,7 @@ press i
 await "Driving ends" 500
 sleep 3
 picture results
-opening "CHAMPIONSHIP START NEW SEASON WANING" press Escape 0.1
+opening LEAVE_SESSION press Escape 0.1
 leading_to "Entered Options::Setup()" 120 press Return 0.1
 
 [ "$(result '//Race/Driver[isPlayer=1]/Name')" = Ann ] || fail "the results do not name the new profile"
