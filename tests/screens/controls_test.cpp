@@ -110,6 +110,21 @@ TEST_F(ControlsPages, AWheelIsAssignedCalibratedAndPlotted) {
     menus.Wait(0.1f);
     ASSERT_EQ(Input(CC_SteerLeft), (ControlAssignment{1, JoystickElement::LowerHalf(0)}));
 
+    wheel.SetAxis(0, 0.5);
+    menus.Wait(0.1f);
+    const ControlAssignment brake = Input(CC_Brake);
+    Pick(CC_Brake);
+    wheel.SetAxis(0, 0.1);
+    menus.Wait(0.1f);
+    menus.Key(ScanCode::escape);
+    wheel.SetAxis(0, 0.5);
+    menus.Wait(0.1f);
+    EXPECT_EQ(Input(CC_Brake), brake) << "letting go after a refused conflict is no new choice";
+    menus.Key(ScanCode::escape);
+    menus.Key(ScanCode::escape);
+    ASSERT_EQ(menus.Page(), controlsPage);
+    wheel.SetAxis(0, 0.1);
+
     menus.Click("Calibration");
     EXPECT_TRUE(menus.Find(APP_Button_Control_SetBrakeMax).IsDisabled());
     menus.Click(APP_Button_Control_SetSteeringMaxLeft);

@@ -37,8 +37,7 @@ void ControlCapture::Step(Options_BaseGizmo& prompt) {
     if (input->device != 0) return;
     if (input->element == ScanCode::enter) return Commit(prompt);
     hwInput->keyboard.FlushTypedKeys();
-    firstPoll = true;  // else the pedal that is still down would raise the same question at once
-    Ask();
+    Ask();  // from the same baseline: against a new one, letting a pedal go would count as its opposite
 }
 
 void ControlCapture::TakeInput(Options_BaseGizmo& prompt, ControlAssignment input) {

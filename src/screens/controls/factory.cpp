@@ -3,7 +3,6 @@
 #include "screens/controls/assignmentwidgets.h"
 #include "screens/controls/testinput.h"
 #include "screens/controls/tuningwidgets.h"
-#include "screens/settings/sliders.h"
 #include "screens/widgetfactory.h"
 
 namespace {
@@ -89,7 +88,7 @@ NewWidget CreateControlsWidget(WidgetType type) {
         case APP_Slider_GameOpt_Steering_Deadzone:
             return make_unique<Options_ControlDeadzoneSlider>();
         case APP_Slider_DrivingAid_SpeedSensitivity:
-            return make_unique<Options_HPercentSlider>(controller->speedSensitiveSteering.current, 0, 1);
+            return make_unique<Options_SpeedSensitivitySlider>(controller->speedSensitiveSteering.current);
         case APP_Slider_ForceFeedBackStrength:
             return CreateForceSlider(controller->steeringEffectsStrength, -10000, 10000);
         case APP_Slider_FFB_SteerResistCoefficient:

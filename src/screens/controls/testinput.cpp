@@ -25,20 +25,33 @@ float GetTravel(const ControlAxis& axis, bool steering, float position) {
                     [&](int sign) { return axis.GetDevice().GetCentredHalf(axis.axis, position, sign); });
 }
 
-}  // namespace
+// Reads the controls once a frame, for all pictures together.
+struct Sampler {
+    void SampleIfDue(float frameTime);
 
-void Options_TestInput::OnPageEnter() { ApplyControllerSettings(); }
+    bool due = false;
+    // Keys ramp here as they do in the car, whose own ramps are the simulation thread's.
+    ControlShapingState ramps;
+    VehicleControls sample;
+} sampler;
 
-void Options_TestInput::Sample() {
+void Sampler::SampleIfDue(float frameTime) {
+    if (!std::exchange(due, false)) return;
     hwInput->CheckDeviceChange();
     hwInput->ApplyAxisZones();
     const std::lock_guard held(hwInput->lock);
     ControlEntries controls;
     for (int32_t i = 0; i < controlCount; ++i) controls[size_t(i)] = hwInput->GetControl(i);
     const VehicleControls raw = ReadFrameControls(controls);
-    const auto steps = int(std::ceil(std::min(GetFrameTime(), 1.0f) * Game::stepsPerSecond));
-    for (int i = 0; i < steps; ++i) sample = ramps.Shape(raw, controls, GetFrameTime() / float(steps));
+    const auto steps = int(std::ceil(std::min(frameTime, 1.0f) * Game::stepsPerSecond));
+    for (int i = 0; i < steps; ++i) sample = ramps.Shape(raw, controls, frameTime / float(steps));
 }
+
+}  // namespace
+
+void Options_TestInput::OnPageEnter() { ApplyControllerSettings(); }
+
+void Options_TestInput::UpdatePicture() { sampler.due = true; }
 
 Options_TestInput::Response Options_TestInput::RespondAlong(float fraction) const {
     const bool steering = input.control == CC_SteerLeft;
@@ -58,7 +71,8 @@ Options_TestInput::Response Options_TestInput::RespondAlong(float fraction) cons
 
 float Options_TestInput::GetCurrentTravel() const {
     const std::optional<ControlAxis> axis = FindPlottedAxis(input.control);
-    return axis ? GetTravel(*axis, input.control == CC_SteerLeft, axis->GetPosition()) : sample.*input.shaped;
+    return axis ? GetTravel(*axis, input.control == CC_SteerLeft, axis->GetPosition())
+                : sampler.sample.*input.shaped;
 }
 
 std::vector<Options_TestInput::Column> Options_TestInput::Plot(int width) const {
@@ -73,7 +87,7 @@ std::vector<Options_TestInput::Column> Options_TestInput::Plot(int width) const 
 }
 
 void Options_TestInput::DrawFrame() {
-    Sample();
+    sampler.SampleIfDue(GetFrameTime());
     const FlatRect box = ToPixels(GetRect());
     if (!visible || !GetOffsetRect(0) || box.height <= 0 || !GetMenuTarget()) return;
     const float base = box.y + box.height;

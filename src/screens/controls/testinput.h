@@ -18,6 +18,7 @@ class Options_TestInput : public Options_Picture {
     explicit Options_TestInput(const Input& plotted) : input(plotted) {}
 
     void OnPageEnter() override;
+    void UpdatePicture() override;
     void DrawFrame() override;
 
     struct Column {
@@ -30,12 +31,8 @@ class Options_TestInput : public Options_Picture {
     struct Response {
         float travel, output;  // -1 to 1 for the steering
     };
-    void Sample();
     Response RespondAlong(float fraction) const;
     float GetCurrentTravel() const;
 
     Input input;
-    // Keys ramp here as they do in the car, whose own ramps are the simulation thread's.
-    ControlShapingState ramps;
-    VehicleControls sample;
 };

@@ -7,6 +7,7 @@
 #include "input/controls.h"
 #include "screens/boundwidgets.h"
 #include "screens/settings/sbspinbox.h"
+#include "screens/settings/sliders.h"
 #include "ui/widgets/checkbox.h"
 
 class Options_FFBControlTypeSpinBox : public Options_SettingSpinBox {
@@ -86,6 +87,14 @@ class Options_ControlSensitivitySlider : public Options_SBSlider {
   private:
     float& setting;
     float atPageEntry = 0;
+};
+
+class Options_SpeedSensitivitySlider : public Options_HPercentSlider {
+  public:
+    explicit Options_SpeedSensitivitySlider(float& boundSetting)
+        : Options_HPercentSlider(boundSetting, 0, 1) {}
+
+    bool OnKeys(KeyCodes) override { return false; }
 };
 
 // How fast a key moves its control. It is off while axes drive that.
