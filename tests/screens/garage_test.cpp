@@ -102,13 +102,16 @@ TEST_F(Garage, ASetupIsChangedSavedFoundAgainAndFeltByTheCar) {
 
 TEST_F(Garage, NoSetupIsLostWithoutAQuestionOrAWord) {
     Save("mine");
+    Save("other");
     Change("General", APP_SpinBox_Garage_RearWing, -1);
     const std::string path = setupBrowser.GetPath() + "mine.svm", before = *ReadWholeFile(path);
     Save("MINE");
     EXPECT_EQ(menus.Page(), "GARAGE_SAVE_FILE_OVERWRITE_CONFIRMATION");
     EXPECT_EQ(ReadWholeFile(path), before);
     menus.Click("Replace");
-    EXPECT_NE(ReadWholeFile(path), before);
+    EXPECT_NE(ReadWholeFile(path), before) << "the one that was typed, not the current one";
+    menus.Click(Row(fileList, "other"));
+    menus.Drag(Row(fileList, "other"), menus.Middle("Delete"));
     EXPECT_THAT(Files(), ElementsAre("mine"));
 
     menus.Click(Row(fileList, "mine"));

@@ -112,7 +112,7 @@ bool DeleteSetupFile(std::string_view name) {
 }
 
 bool MakeSetupFileDefault(std::string_view name) {
-    return SetFavoriteSetup(GetSetupFilePath(name), GetTrackSettingsFolder());
+    return Report(SetFavoriteSetup(GetSetupFilePath(name)), "Could not keep as the default setup", name);
 }
 
 bool CopySetupFile(std::string_view name, std::string_view toFolder) {

@@ -186,8 +186,7 @@ bool SetFavoriteSetup(std::string_view file, std::string_view trackFolder, bool 
     else
         found->File = file, found->Classes = classes;
     setupSelection.FavoriteSetupFile = file;
-    SaveFavorites();
-    return true;
+    return SaveFavorites();
 }
 
 void RemoveFavoriteSetup(std::string_view file) {

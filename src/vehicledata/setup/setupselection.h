@@ -55,7 +55,7 @@ struct ImposedSetup {
 
 [[nodiscard]] std::optional<std::string> FindFavoriteSetup(const VehicleSlot& slot);
 [[nodiscard]] std::optional<std::string> GetAISetupFile(const VehicleSlot& slot);
-// False when the track has another favourite that is not to be replaced. Without a track the current one.
+// False when another favourite is not to be replaced, or saving fails. Without a track the current one.
 bool SetFavoriteSetup(std::string_view file, std::string_view track = {}, bool replace = true);
 void RemoveFavoriteSetup(std::string_view file);
 void LoadFavorites();
