@@ -62,6 +62,7 @@ void Game::SetSessionPhase(int32_t newPhase) {
 void Game::SetRaceGridPlaces(int32_t newSession) {
     if (state == GameState::Restart || state == GameState::Run) {
         playerFile->SessionEndAwards();
+        if (newSession > session) career.AccumulateRaceStats();  // of a race that is not the weekend's last
         if (GameMode() == championshipMode) career.AdvanceSeasonTo(newSession);
     }
     FinishSession();

@@ -15,6 +15,7 @@
 #include "screens/frontend.h"
 #include "ui/flow/batchrun.h"
 #include "ui/flow/exitmenu.h"
+#include "ui/flow/raceend.h"
 #include "ui/optionsscreens.h"
 #include "world/vidman.h"
 
@@ -57,6 +58,7 @@ void Options::Restart() {
     RealtimeExitRequest = RealtimeExit::driving;
     networkSessionEnded = false;
     leaveTimer.reset();
+    EndCoolDownLap();
 }
 
 void Options::Post() {

@@ -5,7 +5,9 @@
 #include <gtest/gtest.h>
 
 #include "content/catalogue/trackcatalogue.h"
+#include "foundation/folderregistry.h"
 #include "game/settings/plrfile.h"
+#include "platform/system.h"
 #include "racecontrol/field.h"
 #include "racecontrol/steward.h"
 #include "screens/gamemessage.h"
@@ -145,6 +147,62 @@ TEST(CareerMenus, ASeasonIsSimulatedToItsEndOverRestartsOfTheProgram) {
     EXPECT_EQ(shown, points);
     menus->GoTo("RECORDS");
     EXPECT_THAT(GetRows(*menus, APP_Unique_SelBox_DisplayCareerStats), testing::Contains("Starts:\t2"));
+}
+
+// The AI drives up to the last metres. After the flag the game comes back to the monitor by itself.
+void DriveToTheFlag(GameMenus& menus) {
+    menus.Click("Drive");
+    ASSERT_TRUE(menus.WaitUntil([] { return !options->monitorMode; }, 1));
+    VehicleSlot& player = *dynMan->GetPlayerSlot();
+    ASSERT_EQ(player.GetControlMode(), localPhysics)
+        << "the cool-down lap of a race is the AI's, but no more";
+    player.ToggleAIControl();
+    const VehicleScoring& score = *player.scoring;
+    ASSERT_TRUE(menus.WaitUntil(
+        [&] { return score.lapRecords[0].sector2 > 0 && score.lapDistance > field::LapLength() - 60; }, 200));
+    player.ToggleAIControl();
+    ASSERT_TRUE(menus.WaitUntil([] { return options->monitorMode; }, 60));
+    menus.Wait(0.1f);
+    EXPECT_EQ(player.scoring->finishStatus, finishedVehicle);
+}
+
+TEST(CareerMenus, AWeekendOfTwoRacesIsDriven) {
+    GameMenus menus;
+    EnterWrenCup(menus);
+    constexpr int32_t byLaps = 1;
+    GameModeSettings& settings = playerFile->mode[championshipMode];
+    settings.numQualSessions.SetClamped(0);
+    settings.numRaceSessions.SetClamped(2);
+    settings.raceFinishCriteria.SetClamped(byLaps);
+    settings.raceLaps.SetClamped(1);
+    menus.Click("Go to track");
+    const float lapLength = field::LapLength();
+    std::map<std::string, float> points;
+    for (const char* race : {"RACE 1", "RACE 2"}) {
+        menus.Wait(0.1f);
+        menus.Click("Next session");
+        menus.Wait(0.1f);
+        ASSERT_EQ(menus.Find(APP_TextValue_CurrentSession).caption1, race);
+        ASSERT_NO_FATAL_FAILURE(DriveToTheFlag(menus));
+        if (!steward->AllVehiclesFinished()) menus.Click("Skip to the end");
+        for (int place = 0; const float worth : {10, 8, 6, 5})
+            points[InPlace(++place).GetDriverName()] += worth;
+    }
+    menus.Click("Results");
+    menus.Click("End weekend");
+    menus.Wait(0.1f);
+    EXPECT_EQ(menus.Find(APP_TextValue_SeasonStatus).caption1, "1 / 2 Races Completed");
+    for (const SeasonDriverRecord* driver : career.GetCurrentSeason()->GetDrivers())
+        EXPECT_EQ(driver->SeasonPoints, points[driver->Name]) << driver->Name;
+    EXPECT_EQ(career.TotalPointsScored, points["Player"]);
+    EXPECT_EQ(career.TotalLaps, 2);
+    EXPECT_GT(career.trackStats.at(0).classes.at(0).bestRaceLap, 0);
+    EXPECT_GT(career.Money, 5000 - 500 + 2 * 0.15 * lapLength) << "two laps, and a little for the places";
+
+    menus.Click("Continue");
+    ASSERT_TRUE(platform::RenameFile(MakePath(Folder::mods, "example.kvn"), MakePath(Folder::mods, "gone")));
+    menus.Click("Go to track");
+    EXPECT_FALSE(menus.IsInSession());
 }
 
 TEST(CareerMenus, ABegunSeasonIsNotLostWithoutAQuestion) {

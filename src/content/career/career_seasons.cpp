@@ -74,8 +74,7 @@ void Career::StoreSeasonSettings(const GameModeSettings& settings) {
 
 bool Career::StartCurrentSeasonRace() {
     CareerSeason* season = GetCurrentSeason();
-    if (season) season->StartRace();
-    return season != nullptr;
+    return season && season->StartRace();
 }
 
 void Career::RecordCurrentSeasonRace() {

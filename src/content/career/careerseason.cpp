@@ -127,9 +127,9 @@ SeasonRaceInfo CareerSeason::GetRaceInfo(int race) const {
             .finishPosition = wasRun ? player.FinishPosition[size_t(race)] : -1};
 }
 
-void CareerSeason::StartRace() {
+bool CareerSeason::StartRace() {
     const std::string mod = playerFile->gameDescription;
-    if (!game->LoadMod(mod, {}, Name)) return;
+    if (!game->LoadMod(mod, {}, Name)) return false;
     if (!GetRaceInfo(CurrentRace).trackName.empty()) SetCurrentTrackFiles(*playerFile);
 
     // A weekend without a race would never end.
@@ -149,6 +149,7 @@ void CareerSeason::StartRace() {
     *own.upgrades = {};
     playerFile->SetVehicle(own.vehicleFile);  // with the upgrades that the career has for it
     own.InstallTrackUpgrades();
+    return true;
 }
 
 bool CareerSeason::IsLastRaceOfWeekend() const {

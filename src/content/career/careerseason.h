@@ -72,8 +72,9 @@ class CareerSeason {
     // The mod must be loaded with this season.
     void Create(std::string_view name, int32_t vehicleID, std::string_view vehicleFile);
     SeasonRaceInfo GetRaceInfo(int race) const;  // and makes its track current
-    void
-    StartRace();  // loads the mod with the season, selects the track, fills the slots: between sessions only
+    // Between sessions only: loads the mod with the season, selects the track and fills the slots. False when
+    // the mod cannot be loaded.
+    [[nodiscard]] bool StartRace();
     void AdvanceSession();
     void RecordResults();
 

@@ -53,14 +53,17 @@ Availability DescribeAvailability(const SeasonOffer& offer) {
     return {TranslateText("Available") + (offer.entryFee > 0 ? fee : ""), true};
 }
 
+void ReportUnloadableSeason() {
+    if (optionsScreens) optionsScreens->AddStatusLine(TranslateText("The season cannot be loaded"));
+}
+
 }  // namespace
 
 void LoadSeason(const std::string& name) {
     // The vehicles of a loaded session live on the mod's data.
     if (name == currentSeason || game->GetState() > GameState::Setup) return;
     const std::string mod = playerFile->gameDescription, version = playerFile->gameVersion;
-    if (!game->LoadMod(mod, version, name) && optionsScreens)
-        optionsScreens->AddStatusLine(TranslateText("The season cannot be loaded"));
+    if (!game->LoadMod(mod, version, name)) ReportUnloadableSeason();
 }
 
 // --- the season -----------------------------------------------------------------------------------
@@ -142,8 +145,9 @@ int Options_CH_NewSeason::OnClick() {
 }
 
 int Options_CH_ResumeSeason::OnClick() {
-    PrepareCareerRace();
-    return handled;
+    if (PrepareCareerRace()) return handled;
+    ReportUnloadableSeason();
+    return refused;
 }
 
 void Options_CH_ResumeSeason::UpdateButton() {

@@ -1,4 +1,6 @@
 // How driving ends by itself when the race is over, and what the broadcast shows on the way there.
+#include "ui/flow/raceend.h"
+
 #include "camera/cameramanager.h"
 #include "camera/replay/replayman.h"
 #include "game/automode.h"
@@ -14,6 +16,8 @@
 #include "vehicle/vehicle.h"
 
 namespace {
+
+bool aiDrivesCoolDownLap = false;  // the player has not asked for it
 
 bool HasPlayerStatus(int32_t status) {
     return IsPlayerVehicleActive() && dynMan->GetPlayerSlot()->scoring->finishStatus == status;
@@ -58,6 +62,13 @@ void OnPlayerFinished(VehicleSlot& slot) {
     if (!slot.IsPlayer() || playerFile->noAIControl) return;
     game->RunOnMainThread([&slot] {
         cameraManager->SelectView(ViewType::firstTrackside, false);
+        aiDrivesCoolDownLap |= slot.GetControlMode() == localPhysics;
         slot.vehicle->SetControlMode(aiKinematic, true);
     });
+}
+
+void EndCoolDownLap() {
+    if (!std::exchange(aiDrivesCoolDownLap, false) || !IsPlayerVehicleActive()) return;
+    VehicleSlot& player = *dynMan->GetPlayerSlot();
+    if (player.GetControlMode() == aiKinematic) player.vehicle->SetControlMode(localPhysics);
 }
