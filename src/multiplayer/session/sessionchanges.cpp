@@ -95,7 +95,8 @@ void SessionChanges::GoToSession(int32_t next) {
 }
 
 bool SessionChanges::AdvanceSession(bool straightToRace) {
-    const StepLock held;
+    const GameLock gameLock;
+    const StepLock stepLock;
     if (!netComm->IsHosting()) return false;
     // Or a client that asks meanwhile would be told the new session with the old one's time.
     const bool wasPending = restartPending.exchange(true);
@@ -149,7 +150,8 @@ void SessionChanges::Advance(float step) {
 
 // --- to another track -----------------------------------------------------------------------------
 bool SessionChanges::StartNewEvent() {
-    const StepLock held;
+    const GameLock gameLock;
+    const StepLock stepLock;
     game->FinishSession();
     std::optional<NetSessionSettings> settings = netComm->ReadSessionSettings();
     if (!settings || !netComm->IsHosting()) return false;

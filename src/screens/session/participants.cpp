@@ -7,7 +7,7 @@
 std::string GetDriverPostfix(const VehicleSlot& slot) {
     if (!IsNetworkGame()) return {};
     const std::optional<NetPlayer> player = netComm->players->GetPlayerInfoOfSlot(slot.index);
-    if (!player) return playerFile->monitorAIPostfix;
+    if (!player) return slot.playerControl ? "" : playerFile->monitorAIPostfix.current;  // he may have left
     return player->info.adminLevel == 1 ? playerFile->monitorAdminPostfix.current : "";
 }
 
