@@ -192,10 +192,12 @@ void Admission::SetSelfAsReady(int slot) {
     VehicleSlot* ridden = info.kind == PlayerKind::passenger && info.HasSlot()
                               ? &dynMan->slots[size_t(info.vehicle.slot)]
                               : nullptr;
-    if (ridden && ridden->GetControlMode() == remoteVehicle) {
-        dynMan->SetPlayerSlot(ridden);
-        dynMan->SetViewedSlot(ridden);
-    }
+    if (ridden)
+        game->RunOnMainThread([ridden] {
+            if (ridden->GetControlMode() != remoteVehicle) return;
+            dynMan->SetPlayerSlot(ridden);
+            dynMan->SetViewedSlot(ridden);
+        });
     netComm->SetMyPlayerInfo(info);
 }
 
