@@ -124,11 +124,30 @@ bool AttachedCameraManager::SaveCamFile(std::string_view name) const {
     });
 }
 
+bool AttachedCameraManager::SaveEditedOnboardCameras() {
+    const auto write = [this](SmartFile& file) {
+        for (const oxaLocalCam& camera : cameras.further) camera.Write(file);
+    };
+    onboardEdited = onboardEdited && !WriteSafely(editedCamerasFile, write);
+    return !onboardEdited;
+}
+
+void AttachedCameraManager::TakeCameras(const VehicleEntry& vehicle) {
+    const std::string file = playerFile->GetProfileFolder() + "onboard_" +
+                             std::string(StripExtension(GetPathFileName(vehicle.cameraFile))) + ".cfg";
+    const bool same = std::exchange(editedCamerasFile, file) == file;
+    onboardEdited = onboardEdited && same;
+    VehicleCameras edited;
+    if (onboardEdited) edited.further = std::move(cameras.further);
+    cameras = vehicle.cameras;
+    if (onboardEdited || edited.ReadFile(file)) cameras.further = std::move(edited.further);
+}
+
 void AttachedCameraManager::LoadVehicleCams(const VehicleEntry& vehicle, const VehicleSlot* slot) {
     // The swingman stays where the player has swung it.
     oxaLocalCam& swingman = cameras.named[VehicleCameras::swingman];
     const CameraOffsets swung = swingman.SaveOffsets();
-    cameras = vehicle.cameras;
+    TakeCameras(vehicle);
     swingman.radius = swung.radius, swingman.orientationOffset = swung.orientationOffset;
     onboardIndex = std::min(onboardIndex, std::max<size_t>(cameras.further.size(), 1) - 1);
     ResetCamera();

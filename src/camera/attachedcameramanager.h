@@ -30,6 +30,11 @@ class AttachedCameraManager : public BaseCameraManager {
     void LoadVehicleCams(const VehicleEntry& vehicle, const VehicleSlot* slot);
     void RemoveOnboardCameras(std::span<const size_t> indices);
 
+    // --- onboard cameras that the player has edited: they take the place of that vehicle's own -----
+    bool onboardEdited = false;  // and not saved; they stay while vehicles with the same cameras are viewed
+    const std::string& GetEditedCamerasFile() const { return editedCamerasFile; }  // in the profile's folder
+    [[nodiscard]] bool SaveEditedOnboardCameras();  // true also when there is nothing to save
+
     // --- choosing ---------------------------------------------------------------------------------
     // Unless it is `initial`, a driving camera stands for the remembered one. The step moves on from a
     // driving or onboard camera to its neighbour.
@@ -52,6 +57,7 @@ class AttachedCameraManager : public BaseCameraManager {
     bool IsBesidePits() const { return kind >= AttachedKind::leftOfPits; }
     AttachedKind FindKind(const oxaCam::oxaBaseCam* camera) const;
     void CreateBuiltInCameras();
+    void TakeCameras(const VehicleEntry& vehicle);
 
     void HandleViewControls(float time);
     void SetLookBehind(bool on);
@@ -62,6 +68,7 @@ class AttachedCameraManager : public BaseCameraManager {
     Vec3 GetEyeOffset(const Matrix33& head, const Matrix33& vehicle) const;
 
     std::array<oxaCam::oxaLocalCam, 4> builtIn;
+    std::string editedCamerasFile;
     AttachedKind kind = AttachedKind::none;
     size_t onboardIndex = 0;
     int32_t framesBesidePits = 0;

@@ -130,7 +130,7 @@ void AttachedCameraManager::Update() {
     FieldOfView fov = camera->fov;
     const PFLong& chosenFov = playerFile->verticalFOVDegrees;
     if (chosenFov != chosenFov.minimum) fov.vertical = float(chosenFov);
-    PlaceView(*camera, fov, position, SwapViewAngles(head.GetEuler()));
+    PlaceView(*view, *camera, fov, position, SwapViewAngles(head.GetEuler()));
     mirror.Place(*vehicle);
     if (kind == AttachedKind::cockpit && vehicle->visor)
         vehicle->visor->SetPositionAndOrientation(body.TransposeTimes(-position - vehicle->body.position),

@@ -4,15 +4,15 @@
 #include "scene/view.h"
 #include "vehicle/vehicle.h"
 
-void BaseCameraManager::PlaceView(const oxaCam::oxaBaseCam& camera, const FieldOfView& fov,
-                                  const Vec3& position, const Vec3& angles) const {
+void BaseCameraManager::PlaceView(View& placed, const oxaCam::oxaBaseCam& camera, const FieldOfView& fov,
+                                  const Vec3& position, const Vec3& angles) {
     // A camera whose entry lacks its lens keeps the view's.
     const oxaCam::oxaBaseCam::Lens& lens = camera.lens;
-    if (lens.nearClip > 0 && lens.farClip > lens.nearClip) view->SetClipPlanes(lens.nearClip, lens.farClip);
+    if (lens.nearClip > 0 && lens.farClip > lens.nearClip) placed.SetClipPlanes(lens.nearClip, lens.farClip);
     if (fov.vertical > 0 && fov.vertical < 180)
-        view->SetFOV(fov.horizontal * radiansPerDegree, fov.vertical * radiansPerDegree);
-    view->lodFactor = lens.lodMultiplier;
-    if (position.IsFinite() && angles.IsFinite()) view->SetPositionAndOrientation(position, angles);
+        placed.SetFOV(fov.horizontal * radiansPerDegree, fov.vertical * radiansPerDegree);
+    placed.lodFactor = lens.lodMultiplier;
+    if (position.IsFinite() && angles.IsFinite()) placed.SetPositionAndOrientation(position, angles);
 }
 
 VehicleGraphics* GetSlotGraphics(const VehicleSlot* slot) {

@@ -22,8 +22,8 @@ class BaseCameraManager {
     virtual oxaCam::oxaBaseCam* FindCamera(std::string_view name) = 0;
     bool HasCamera(std::string_view name) { return FindCamera(name) != nullptr; }
     virtual bool OwnsCamera(const oxaCam::oxaBaseCam* camera) const = 0;
-    void PlaceView(const oxaCam::oxaBaseCam& camera, const FieldOfView& fov, const Vec3& position,
-                   const Vec3& angles) const;
+    static void PlaceView(View& placed, const oxaCam::oxaBaseCam& camera, const FieldOfView& fov,
+                          const Vec3& position, const Vec3& angles);
 };
 
 inline constexpr float radiansPerDegree = 0.017453292f;

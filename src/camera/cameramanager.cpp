@@ -4,6 +4,7 @@
 #include <algorithm>
 
 #include "camera/attachedcameramanager.h"
+#include "camera/editor/adjustbar.h"
 #include "camera/editor/cameraeditor.h"
 #include "camera/letterboxfade.h"
 #include "camera/replay/replayman.h"
@@ -106,9 +107,10 @@ void CameraManager::Restart() {
 
 void CameraManager::Post() {
     TRACE(2, "Entered CamMan::Post()");
+    cameraEditor.OnTrackReleased();
+    ToggleCameraAdjustBar(false);
     current = nullptr, directCamera = nullptr, mainView = nullptr;
     letterboxFade.ReleaseLogos();
-    LeaveCameraEditor();
     StopIfPlaying(playingSound.lock().get());
     playingSound.reset();
     attached.reset();
@@ -122,7 +124,7 @@ void CameraManager::Post() {
 // --- the camera in use ----------------------------------------------------------------------------
 
 View* CameraManager::GetActiveView() const {
-    return IsCameraEditorActive() ? GetCameraEditorView() : current ? current->view : nullptr;
+    return IsCameraEditorActive() ? GetEditorView() : current ? current->view : nullptr;
 }
 
 oxaBaseCam* CameraManager::GetActiveCamera() const {
@@ -173,11 +175,11 @@ void CameraManager::Update() {
     if (startingViewRequested.exchange(false)) SelectStartingView();
     SetViewedSlot(requestedViewedSlot.exchange(-1));
     if (!mirrorSetUp) mirrorSetUp = attached->mirror.SetupMirror(mainView);
-    if (const View* view = GetActiveView()) UpdateCameraEditor(view->GetPosition());
-    if (!IsCameraEditorActive()) {
-        ShowRaceHudPage(false);  // the cameras that have it switch it on again
-        if (!skipNextUpdate.exchange(false)) StepCamera();
-    }
+    cameraEditor.Update();
+    ShowRaceHudPage(false);  // the cameras that have it switch it on again
+    // In the editor the camera goes on showing, but nothing changes the view.
+    if (!skipNextUpdate.exchange(false)) IsCameraEditorActive() ? current->Update() : StepCamera();
+    if (cameraEditor.fly.GetView()) ShowRaceHudPage(false);
     if (soundSystem) PlaceListener();
 }
 

@@ -99,7 +99,7 @@ void Gridwalk::Place(float step) {
     cameraManager->directCamera = &camera;
     cameraManager->skipNextUpdate = true;
     if (const TracksideCameraManager& manager = *cameraManager->trackside; manager.view)
-        manager.PlaceView(camera, camera.fov, camera.position, camera.orientation);
+        manager.PlaceView(*manager.view, camera, camera.fov, camera.position, camera.orientation);
 }
 
 bool Gridwalk::Step(float step) {

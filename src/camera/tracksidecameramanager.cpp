@@ -50,7 +50,6 @@ float GetPassingTraffic(const oxaBaseCam& camera) {
 // --- files ----------------------------------------------------------------------------------------
 
 bool TracksideCameraManager::LoadCamFile(std::string_view name) {
-    constexpr size_t mostOfAKind = 512;
     view = vidMan->trackScene ? vidMan->trackScene->FindView("MAINVIEW") : nullptr;
     if (view) view->SetFlag(View::clearAll, false);
     KeywordFile file;
@@ -73,12 +72,11 @@ bool TracksideCameraManager::LoadCamFile(std::string_view name) {
 }
 
 bool TracksideCameraManager::SaveCamFile(std::string_view name) const {
-    const bool written = WriteSafely(name, [this](SmartFile& file) {
+    return WriteSafely(name, [this](SmartFile& file) {
         for (const oxaBaseCam& camera : trackingCameras) camera.Write(file);
         for (const oxaBaseCam& camera : staticCameras) camera.Write(file);
         WriteAmbientSoundBlocks(file);
     });
-    return written && !IsEmpty();
 }
 
 void TracksideCameraManager::RemoveTrackingCameras(std::span<const size_t> indices) {
@@ -159,7 +157,7 @@ void TracksideCameraManager::Update() {
     if (IsFrameControlActive(CC_CycleTracking) && current && current->GetKind() == oxaBaseCam::tracking)
         current = NextCamera();
     if (const VehicleGraphics* vehicle = GetViewedGraphics()) {
-        const bool editing = IsCameraEditorActive() && !IsTracksidePreviewOn();
+        const bool editing = IsCameraEditorActive() && !cameraEditor.autoSwitch;
         if (!editing && !cameraManager->scriptControl) ChooseCamera(vehicle->referencePosition);
         if (view && current) PlaceTracksideView(*vehicle);
     }
@@ -196,6 +194,6 @@ void TracksideCameraManager::PlaceTracksideView(const VehicleGraphics& vehicle) 
         rotation.SetEuler(SwapViewAngles(angles));
         position += rotation * GetHeadTrackingOffset() * (headLever / current->fov.vertical);
     }
-    PlaceView(*current, current->fov, position, angles);
+    PlaceView(*view, *current, current->fov, position, angles);
     cameraManager->attached->sideViews.PlaceSideViews(*view);
 }

@@ -10,12 +10,13 @@
 
 class TracksideCameraManager : public BaseCameraManager {
   public:
+    static constexpr size_t mostOfAKind = 512;  // in a file
+
     std::vector<oxaCam::oxaTrackingCam> trackingCameras;
     std::vector<oxaCam::oxaStaticCam> staticCameras;
     int32_t groupMask = 1;  // the current group: 1, 2, 4 or 8
 
-    // Both are false without a camera.
-    bool LoadCamFile(std::string_view name);
+    bool LoadCamFile(std::string_view name);                      // false without a camera
     [[nodiscard]] bool SaveCamFile(std::string_view name) const;  // with the track's ambient sounds
     void RemoveTrackingCameras(std::span<const size_t> indices);
     void RemoveStaticCameras(std::span<const size_t> indices);

@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "foundation/text.h"
+#include "foundation/tracelog.h"
 
 using platform::BarVariable;
 using platform::ToolBar;
@@ -29,6 +30,7 @@ void DevToolBox::DeleteBar() { platform::DeleteToolBar(barName); }
 
 void DevToolBox::Reset(std::string_view title) {
     if (ToolBar* bar = GetBar()) {
+        TRACE(2, "Editor page: %s", std::string(title).c_str());
         bar->RemoveAll();
         bar->SetParameter("", "label", title.empty() ? "Development Tool Box" : title);
     }

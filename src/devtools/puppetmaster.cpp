@@ -4,11 +4,12 @@
 #include <utility>
 
 #include "ai/editor/waypointeditor.h"
+#include "camera/editor/adjustbar.h"
 #include "camera/editor/cameraeditor.h"
 #include "foundation/tracelog.h"
 #include "game/settings/config.h"
+#include "hud/editor/hudeditor.h"
 #include "hud/hudstate.h"
-#include "hud/onscreen.h"
 #include "input/forcefeedback.h"
 #include "input/mouse.h"
 #include "sound/soundeditor.h"
@@ -39,7 +40,7 @@ constexpr Editor editors[] = {
 };
 
 // The menu's other buttons; an editor's has the value of its mode.
-enum Toggle : int32_t { forceFeedbackBar = 4, weatherBars = 5, postFxBar = 6 };
+enum Toggle : int32_t { forceFeedbackBar = 4, weatherBars = 5, postFxBar = 6, cameraAdjustBar = 7 };
 
 void ToggleBars(int32_t command) {
     if (command == forceFeedbackBar) {
@@ -48,6 +49,8 @@ void ToggleBars(int32_t command) {
         weather->gfx->ShowBars(!weather->gfx->AreBarsOpen());
     } else if (command == postFxBar && render->postFX) {
         render->postFX->IsBarOpen() ? render->postFX->DeleteBar() : render->postFX->CreateBar();
+    } else if (command == cameraAdjustBar) {
+        ToggleCameraAdjustBar(!IsCameraAdjustBarOpen());
     }
 }
 
@@ -73,6 +76,7 @@ void PuppetMaster::Update() {
 void PuppetMaster::Post() {
     TRACE(2, "Entered PuppetMaster::Post()");
     CloseMainMenu();
+    CloseSoundEditor();  // the others go with what they edit
 }
 
 void PuppetMaster::SelectEditor(EditorMode mode) {
@@ -109,6 +113,7 @@ void PuppetMaster::ShowMainMenu() {
     hub.AddItem("", forceFeedbackBar, "Toggle Force Feedback Menu");
     hub.AddItem("", weatherBars, "Toggle Weather gfx Menus");
     if (config->UseHDRProcess) hub.AddItem("", postFxBar, "Toggle Post fx Menus");
+    if (vidMan->HasSideViews()) hub.AddItem("", cameraAdjustBar, "Toggle Camera Adjust Menu");
 }
 
 PuppetMaster::BarPosition PuppetMaster::FindFreeBarPosition(int width, int height) const {

@@ -9,10 +9,12 @@
 #include "game/osman.h"
 #include "game/physicsthread.h"
 #include "game/pluginmanager.h"
+#include "hud/editor/hudeditor.h"
 #include "hud/onscreen.h"
 #include "input/hwinput.h"
 #include "multiplayer/netcomm.h"
 #include "racecontrol/steward.h"
+#include "sound/soundeditor.h"
 #include "sound/soundman.h"
 #include "ui/options.h"
 #include "world/render.h"
@@ -58,6 +60,7 @@ void Game::RunPass() {
     waypointEditor->Update();
     puppetMaster->Update();
     UpdateHudEditor();
+    UpdateSoundEditor();
     weather->UpdateFrame();
     hwInput->Update();
     dynMan->UpdateFrame();

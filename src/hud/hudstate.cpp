@@ -10,6 +10,7 @@
 #include "game/game.h"
 #include "game/settings/plrfile.h"
 #include "hud/drawing/hudstring.h"
+#include "hud/editor/hudeditor.h"
 #include "hud/layout/hudlayout.h"
 #include "hud/onscreen.h"
 #include "hud/readouts/status.h"
@@ -177,7 +178,7 @@ void ResetHud() {
     hudState.overlay.DestroyTvOverlayPages();
     ReleaseHudElements();
     ReleaseHudFonts();
-    if (hudState.editorOpen) CloseHudEditor();
+    CloseHudEditor();
 }
 
 // --- drawing --------------------------------------------------------------------------------------

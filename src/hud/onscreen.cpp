@@ -10,6 +10,7 @@
 #include "game/dynman.h"
 #include "game/game.h"
 #include "game/settings/plrfile.h"
+#include "hud/editor/hudeditor.h"
 #include "hud/hudstate.h"
 #include "hud/layout/hudlayout.h"
 #include "hud/messagecenter.h"
@@ -75,13 +76,14 @@ void OnScreen::DrawFrame() {
     DrawVehicleLabels();
     DrawNetworkStatusIcons();
     waypointEditor->DrawOverlay();
-    DrawCameraEditorOverlay();
+    cameraEditor.DrawOverlay();
     if (player) player->vehicle->model->DrawDebugOverlay();
     DrawScreenMessages();
     replayMan->DrawBanner();
     RefreshScoreboard();
     if (options->RealtimeExitRequest == RealtimeExit::menuOpen) DrawExitMenu();
     FlushScreenQuads();
+    DrawHudEditor();
 }
 
 void OnScreen::Post() {

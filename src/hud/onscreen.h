@@ -66,10 +66,6 @@ void StepPitMenuSelection(bool up);
 void QueueScreenQuad(std::span<const ScreenLine, 4> outline);
 void FlushScreenQuads();
 
-void UpdateHudEditor();  // every frame
-void OpenHudEditor();
-void CloseHudEditor();
-
 // --- the message centre; any thread ---
 // A line at a detail level 0-3; removing takes the lines that are the text, or that contain it.
 void AddMessageCenterMessage(std::string_view text, int level = 0);

@@ -2,6 +2,7 @@
 
 #include <deque>
 
+#include "foundation/tracelog.h"
 #include "hud/drawing/fonttext.h"
 #include "world/vidman.h"
 
@@ -15,19 +16,29 @@ struct ScreenMessage {
     double start, expiry;  // s of real time
     float scale;
     int x, y;
+    int32_t tag;
 };
 
 std::deque<ScreenMessage> messages;
 
 }  // namespace
 
-void AddScreenMessage(std::string_view text, int x, int y, int32_t, uint32_t color, float lifetime,
+void AddScreenMessage(std::string_view text, int x, int y, int32_t tag, uint32_t color, float lifetime,
                       float scale) {
     constexpr size_t most = 8192;  // without the font nothing expires
     constexpr float smallestScale = 0.05f;
     if (messages.size() == most) messages.pop_front();
     const double now = vidMan->realTimeSinceRestart;
-    messages.push_back({std::string(text), color, now, now + lifetime, scale > smallestScale ? scale : 0, x, y});
+    messages.push_back(
+        {std::string(text), color, now, now + lifetime, scale > smallestScale ? scale : 0, x, y, tag});
+}
+
+void ShowEditorMessage(std::string_view text) {
+    constexpr int32_t tag = 1;
+    constexpr float lifetime = 2;  // s
+    TRACE(2, "Editor message: %s", std::string(text).c_str());
+    std::erase_if(messages, [](const ScreenMessage& one) { return one.tag == tag; });  // it would be covered
+    AddScreenMessage(text, vidMan->screenWidth * 35 / 100, vidMan->screenHeight * 45 / 100, tag, 0, lifetime);
 }
 
 void DrawScreenMessages() {

@@ -9,6 +9,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <filesystem>
+#include <fstream>
 
 #include "platform/audio_decoder.h"
 
@@ -71,6 +73,26 @@ std::unique_ptr<AudioOutput> AudioOutput::Open(Settings settings) {
                 serve();
         });
     return output;
+}
+
+double AudioOutput::GetLatency() const {
+    ALCint64SOFT nanoseconds = 0;
+    alcGetInteger64vSOFT(Device(device), ALC_DEVICE_LATENCY_SOFT, 1, &nanoseconds);
+    return double(nanoseconds) * 1e-9;
+}
+
+// The library does not tell, but the kernel knows its mixing thread by name.
+double AudioOutput::GetMixingTime() const {
+    double seconds = 0;
+    std::error_code ignored;
+    for (const auto& thread : std::filesystem::directory_iterator("/proc/self/task", ignored)) {
+        std::string name;
+        double nanoseconds = 0;
+        std::ifstream(thread.path() / "comm") >> name;
+        if (name == "alsoft-mixer") std::ifstream(thread.path() / "schedstat") >> nanoseconds;
+        seconds += nanoseconds * 1e-9;
+    }
+    return seconds;
 }
 
 AudioOutput::~AudioOutput() {

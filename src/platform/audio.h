@@ -28,7 +28,9 @@ class AudioOutput {
 
     [[nodiscard]] static std::unique_ptr<AudioOutput> Open(Settings settings);  // none without a device
     ~AudioOutput();
-    void Render(std::span<float> stereo);  // left and right in turn
+    void Render(std::span<float> stereo);        // left and right in turn
+    [[nodiscard]] double GetLatency() const;     // s until what is mixed now is heard
+    [[nodiscard]] double GetMixingTime() const;  // s of processor time that the mixing has taken so far
 
     struct Room {
         float decay = 0, predelay = 0;  // s

@@ -296,14 +296,14 @@ void DialogWindows::Shared::Run() {
     Fl::flush();
 }
 
+// Left to itself the library would end the process for want of a display.
+bool OpenDialogDisplay() {
+    if (Display* display = fl_display ? nullptr : XOpenDisplay(nullptr)) fl_open_display(display);
+    return fl_display != nullptr;
+}
+
 std::unique_ptr<DialogWindows> DialogWindows::Open() {
-    // Left to itself the library would end the process for want of a display.
-    if (!fl_display) {
-        Display* display = XOpenDisplay(nullptr);
-        if (!display) return nullptr;
-        fl_open_display(display);
-    }
-    return std::unique_ptr<DialogWindows>(new DialogWindows);
+    return std::unique_ptr<DialogWindows>(OpenDialogDisplay() ? new DialogWindows : nullptr);
 }
 
 DialogWindows::DialogWindows() : shared(std::make_unique<Shared>()) {

@@ -70,6 +70,8 @@ struct DialogEvent {
     std::vector<int> selection{};
 };
 
+[[nodiscard]] bool OpenDialogDisplay();  // false when there is none
+
 // At most one at a time, for one thread.
 class DialogWindows {
   public:

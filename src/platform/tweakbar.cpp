@@ -126,11 +126,12 @@ std::optional<std::vector<Setting>> ReadDefinition(std::string_view text) {
     return settings;
 }
 
-// "0 {tripod}, 1 {free}"
+// "0 {tripod}, 1 {free}" or "0 (tripod), 1 (free)"
 std::vector<BarChoice> ReadChoices(const std::string& text) {
     std::vector<BarChoice> choices;
+    const char* const brackets = text.find('{') != text.npos ? "{}" : "()";
     for (size_t at = 0;;) {
-        const size_t open = text.find('{', at), close = text.find('}', open);
+        const size_t open = text.find(brackets[0], at), close = text.find(brackets[1], open);
         if (close == text.npos) return choices;
         const size_t number = text.find_first_not_of(", ", at);
         choices.push_back({int32_t(std::strtol(text.c_str() + number, nullptr, 10)),

@@ -133,6 +133,10 @@ float GetCrowdExcitement() { return excitement.level; }
 
 // --- the list -------------------------------------------------------------------------------------
 
+const Instance* AmbientSoundEmitterBase::GetInstance() const {
+    return std::ranges::count(ListTopInstances(), instance) ? instance : nullptr;
+}
+
 AmbientSoundEmitterBase* CreateAmbientEmitterAt(int32_t kind, const Vec3& position,
                                                 std::optional<std::string_view> file) {
     std::unique_ptr<AmbientSoundEmitterBase> emitter = CreateAmbientEmitter(kind);
@@ -203,8 +207,8 @@ void WriteAmbientSoundBlocks(SmartFile& file) {
         file.Printf("AMBIENTSOUND=%s\n{\n", std::string(AmbientKindName(emitter->kind)).c_str());
         if (!emitter->file.empty()) file.Printf("  FILE=%s\n", emitter->file.c_str());
         file.Printf("  ATTENUATION=(%f, %f, %f)\n", law.range, law.shape, law.ambient);
-        if (emitter->instance)
-            file.Printf("  INSTANCE=%s\n", emitter->instance->name.c_str());
+        if (const Instance* instance = emitter->GetInstance())
+            file.Printf("  INSTANCE=%s\n", instance->name.c_str());
         else
             file.Printf("  POSITION=(%f, %f, %f)\n", at.x, at.y, at.z);
         file.Puts("}\n");

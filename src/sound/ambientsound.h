@@ -28,6 +28,8 @@ class AmbientSoundEmitterBase {
     virtual void SetAttenuation(float range, float shape, float ambient);  // values above 0 count
     virtual void Trigger(float volume) = 0;
     void Tick(float seconds, float volume);
+    [[nodiscard]] const Instance* GetInstance()
+        const;  // none once the scene has lost it, as it does a vehicle
 
     int32_t kind = AmbientKind::invalid;
     Instance* instance = nullptr;  // that it is attached to, if any

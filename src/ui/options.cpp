@@ -134,7 +134,7 @@ void Options::CheckAutoEscape() {
 }
 
 void Options::LeaveDriving() {
-    if (!monitorMode && !(waypointEditor->ConfirmSaveBeforeLeaving() && AskToSaveCameras()))
+    if (!monitorMode && !(waypointEditor->ConfirmSaveBeforeLeaving() && cameraEditor.AskToSave()))
         RealtimeExitRequest = RealtimeExit::leaveNextFrame;  // until the editor has its answer
     else if (batch)
         game->SetState(GameState::Post);

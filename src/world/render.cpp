@@ -7,7 +7,6 @@
 #include "foundation/tracelog.h"
 #include "game/commandline.h"
 #include "game/dynman.h"
-#include "game/osman.h"
 #include "game/pluginmanager.h"
 #include "game/settings/config.h"
 #include "game/settings/plrfile.h"
@@ -126,7 +125,6 @@ void Render::CreatePostFX() {
     postFX = std::make_unique<PostFX>();
     postFX->Init(vidMan->trackScene, config->UsePostFX, config->UseHDRProcess, MasFindFilesWithDisk("*.hdp"));
     postProcessing = postFX->enabled;
-    postFX->window = osMan->GetMainWindow();
     MasSetDiskFiles(diskFiles);
     for (const std::string& folder : folders) MasRemoveSearchPath(folder);
 }

@@ -4,6 +4,7 @@
 #include <optional>
 
 #include "ai/path/waypoint.h"
+#include "devtools/mouserectangle.h"
 
 enum class EditorState {
     main,
@@ -80,10 +81,7 @@ struct ProjectedPoint {
 };
 
 struct MouseSelection {
-    struct Pixel {
-        float x = 0, y = 0;
-    };
-    std::optional<Pixel> anchor;  // where the drag began
+    MouseRectangle drag;
     int32_t flagStation = -1;
 };
 

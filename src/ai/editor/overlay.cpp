@@ -15,7 +15,6 @@
 #include "game/physicsthread.h"
 #include "hud/onscreen.h"
 #include "hud/screenmessages.h"
-#include "input/hwinput.h"
 #include "racecontrol/steward.h"
 #include "render/renderdevice.h"
 #include "scene/instance.h"
@@ -168,15 +167,6 @@ class Overlay {
     size_t lineCount = 0;
 };
 
-void DrawSelectionRectangle(const MouseSelection::Pixel& anchor) {
-    constexpr uint32_t color = 0x500000;
-    const auto x = float(hwInput->mouse.x), y = float(hwInput->mouse.y);
-    const Vec3 corners[] = {{anchor.x, anchor.y, 0}, {x, anchor.y, 0}, {x, y, 0}, {anchor.x, y, 0}};
-    ScreenLine outline[4];
-    for (size_t i = 0; i < 4; ++i) outline[i] = {corners[i], corners[(i + 1) % 4], color, color};
-    QueueScreenQuad(outline);
-}
-
 }  // namespace
 
 std::optional<ProjectedPoint> WaypointEditor::ProjectToScreen(const View& view, const Vec3& point) {
@@ -202,7 +192,7 @@ void WaypointEditor::DrawOverlay() {
     overlay.DrawVisibleLines();
     if (display.Shows(Display::alphaValues)) overlay.DrawAlphaPoints();
     overlay.FlushLines();
-    if (selection.anchor) DrawSelectionRectangle(*selection.anchor);
+    selection.drag.Draw();
     overlay.DrawOrientationsAndCorridors();
     if (hint && display.Shows(Display::speedText)) overlay.DrawSpeedTexts(*hint, *viewed->vehicle);
     if (hint && display.Shows(Display::waypointIndex)) overlay.DrawIndices(*hint);

@@ -7,7 +7,6 @@
 #include "ai/path/restructure.h"
 #include "camera/cameramanager.h"
 #include "foundation/text.h"
-#include "input/hwinput.h"
 #include "racecontrol/steward.h"
 #include "scene/instance.h"
 
@@ -44,19 +43,10 @@ void MarkTeleportSpot(AIDatabase& path) {
 
 void WaypointEditor::SelectInRectangle() {
     if (!display.Shows(EditorDisplay::allWaypoints)) return;
-    const MouseSelection::Pixel pointer{float(hwInput->mouse.x), float(hwInput->mouse.y)};
-    if (hwInput->mouse.leftButton) {
-        if (!selection.anchor) selection.anchor = pointer;
-        return;
-    }
-    if (!selection.anchor) return;
-    const MouseSelection::Pixel anchor = *std::exchange(selection.anchor, std::nullopt);
+    const std::optional<MouseRectangle::Area> area = selection.drag.Follow();
+    if (!area) return;
     const View* const view = cameraManager->GetActiveView();
-    const auto isInside = [&](const Vec3& position) {
-        const std::optional<ProjectedPoint> at = view ? ProjectToScreen(*view, position) : std::nullopt;
-        return at && (at->x - anchor.x) * (at->x - pointer.x) < 0 &&
-               (at->y - anchor.y) * (at->y - pointer.y) < 0;
-    };
+    const auto isInside = [&](const Vec3& position) { return view && area->Covers(*view, position); };
 
     for (Waypoint& waypoint : aiDatabase->waypoints)
         if (display.Shows(waypoint) && isInside(waypoint.position)) waypoint.selected = !waypoint.selected;

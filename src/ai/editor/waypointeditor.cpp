@@ -35,7 +35,7 @@ void LeaveWaypointEditor() {
     editor.recording = {};
     editor.markers.DestroyMarkers();
     editor.state = EditorState::main;
-    editor.selection.anchor.reset();
+    editor.selection.drag.Cancel();
     editor.startLineNotification = editor.startLineCrossed = false;
     HideMouseCursor();
     DevToolBox::DeleteBar();
@@ -212,7 +212,7 @@ bool WaypointEditor::HasUnsavedWork() const {
 
 bool WaypointEditor::ConfirmSaveBeforeLeaving() {
     if (aiDatabase->pathState != PathState::changed) return true;
-    if (IsCameraEditorActive() || state == EditorState::saveQuestion) return false;
+    if (cameraEditor.IsAskingToSave() || IsAskingToSave()) return false;
     puppetMaster->SelectEditor(PuppetMaster::waypoints);
     toolBox.Reset("save AIW 1st?");
     toolBox.AddItem("", EditorCommand::saveAndLeave, "yes");

@@ -23,6 +23,7 @@ class WaypointEditor {
     void OnStartLineCrossed();                              // by the player; any thread
     // True when driving may end now; else it has asked whether to save, and is to be asked again.
     [[nodiscard]] bool ConfirmSaveBeforeLeaving();
+    bool IsAskingToSave() const { return state == EditorState::saveQuestion; }
     [[nodiscard]] bool HasUnsavedWork() const;
     void AddDrivingLine(std::string_view name);
 

@@ -115,7 +115,6 @@ void oxaLocalCam::Write(SmartFile& file, int indentation) const {
 
 bool VehicleCameras::ReadFile(std::string_view fileName) {
     constexpr std::array<std::string_view, 4> names = {"NOSECAM", "COCKPIT", "TVCOCKPIT", "SWINGMAN"};
-    constexpr size_t mostFurther = 64;
     KeywordFile file;
     if (fileName.empty() || !file.Open(fileName)) return false;
     for (std::string name; file.NextLine(); name.clear()) {

@@ -40,6 +40,7 @@ class oxaLocalCam : public oxaBaseCam {
 
 // The cameras of one vehicle.
 struct VehicleCameras {
+    static constexpr size_t mostFurther = 64;
     enum Place : size_t { nose, cockpit, tvCockpit, swingman };
     std::array<oxaCam::oxaLocalCam, 4> named;
     std::vector<oxaCam::oxaLocalCam> further;  // the onboard cameras

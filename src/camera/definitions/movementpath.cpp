@@ -22,7 +22,6 @@ Vec3 MovementPath::Evaluate(float distance) const {
 }
 
 void MovementPath::Parse(KeywordFile& file) {
-    constexpr size_t mostInFiles = 20;
     std::vector<Vec3> positions;
     for (CameraEntryReader entry(file); entry.NextLine();)
         if (Vec3 position; entry.Read("ControlPoint", position) && positions.size() < mostInFiles)

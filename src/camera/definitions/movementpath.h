@@ -17,7 +17,7 @@ struct ControlPoint {
 
 class MovementPath {
   public:
-    static constexpr size_t fewestPoints = 4;
+    static constexpr size_t fewestPoints = 4, mostInFiles = 20;
 
     bool IsEmpty() const { return points.empty(); }
     std::span<const ControlPoint> GetPoints() const { return points; }

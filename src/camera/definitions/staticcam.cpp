@@ -109,7 +109,7 @@ void oxaStaticCam::WriteListener(const CameraEntryWriter& entry) const {
 
 void oxaStaticCam::Write(SmartFile& file, int indentation) const {
     const CameraEntryWriter entry(file, indentation, "StaticCam=" + name);
-    WritePlace(entry, fov);
+    WritePlace(entry, triggers.empty() ? fov : lens.baseFov);  // triggers move the current lens
     WriteListener(entry);
 }
 

@@ -9,8 +9,12 @@
 #include "camera/definitions/basecam.h"
 
 struct ActivationZone {
+    static constexpr Vec3 outOfReach{FLT_MAX, FLT_MAX, FLT_MAX};  // of a camera that only scripts choose
+
     Vec3 location;     // negated, like a camera's position
     float radius = 0;  // m
+
+    bool IsOutOfReach() const { return !std::isfinite(location.LengthSquared()); }
 };
 
 // From the moment the target passes here, lens and aim move to these values.

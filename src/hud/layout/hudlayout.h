@@ -107,12 +107,13 @@ struct HudLayout {
 
     static std::array<float, HudParam::count> GetDefaults();
     FlatRect GetRect(int firstParameter) const;
-    FlatRect GetBox(int32_t attachedTo) const;  // fractions of the HUD area
+    FlatRect GetBox(int32_t attachedTo) const;    // fractions of the HUD area
     std::string_view GetMessageFontName() const;  // "" when the list has no such font
 };
 
 inline HudLayout hudLayout;
 
+[[nodiscard]] std::string GetHudLayoutPath();
 void ResetHudLayout();
 void ReadHudLayout();  // the profile's file, else any in the HUD folder, else the defaults
 void ParseHudLayout(std::string_view text, std::string_view fileName, HudLayout& layout);

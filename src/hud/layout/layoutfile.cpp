@@ -114,7 +114,8 @@ class LayoutReader {
 
     bool ReadGaugeKey() {
         if (key == "Texture") return gauge->texture = Word(), true;
-        if (FlatPoint frame; Pair("TextureRec", frame.x, frame.y)) return gauge->frames.push_back(frame), true;
+        if (FlatPoint frame; Pair("TextureRec", frame.x, frame.y))
+            return gauge->frames.push_back(frame), true;
         return Rect("ScreenPos", "ScreenSize", gauge->screen);
     }
 
@@ -125,11 +126,6 @@ class LayoutReader {
     HudText* text = nullptr;
     HudGauge* gauge = nullptr;
 };
-
-std::string GetLayoutPath() {
-    const std::string folder = MakePath(Folder::hud), &name = playerFile->hudFile.current;
-    return FindTextNoCase(name, folder) != std::string::npos ? name : folder + name;
-}
 
 bool ReadLayoutFile(const std::string& path) {
     const std::optional<std::string> text = ReadTextFile(path);
@@ -230,10 +226,15 @@ void ParseHudLayout(std::string_view text, std::string_view fileName, HudLayout&
     }
 }
 
+std::string GetHudLayoutPath() {
+    const std::string folder = MakePath(Folder::hud), &name = playerFile->hudFile.current;
+    return FindTextNoCase(name, folder) != std::string::npos ? name : folder + name;
+}
+
 void ReadHudLayout() {
     ResetHudLayout();
     OpenFolderArchives(MakePath(Folder::hud));
-    if (!ReadLayoutFile(GetLayoutPath()) && !ReadAnyLayoutFile())
+    if (!ReadLayoutFile(GetHudLayoutPath()) && !ReadAnyLayoutFile())
         TRACE(1, "ERROR: No HUD INI file found.  Please fill your HUD directory with the nessecary files");
     ClosePackageArchives();
 }
@@ -243,7 +244,8 @@ std::string FormatHudLayout(const HudLayout& layout) {
     for (const std::string& font : layout.fontNames) file.Word("FONT", font);
     file.out += "// unattached parameters go here\n";
     file.Unattached();
-    file.Section("\n// automap then HUD stat bar parameters\n", P::AUTOMAP_XSTART, P::HUDSTATSBAR_SCREENYSIZE);
+    file.Section("\n// automap then HUD stat bar parameters\n", P::AUTOMAP_XSTART,
+                 P::HUDSTATSBAR_SCREENYSIZE);
     file.Box("\n// parameters attached to HUD stat bar go here\n", onStatBar, layout.statBar);
     file.Section("\n// tach parameters\n", P::HUDTACH_SCREENXPOS, P::HUDTACH_SCREENYSIZE);
     file.Box("\n// parameters attached to tach go here\n", onTach, layout.tach);
@@ -263,5 +265,5 @@ std::string FormatHudLayout(const HudLayout& layout) {
 }
 
 bool WriteHudLayout(const HudLayout& layout) {
-    return WriteBinaryFile(GetLayoutPath(), FormatHudLayout(layout));
+    return WriteBinaryFile(GetHudLayoutPath(), FormatHudLayout(layout));
 }

@@ -151,16 +151,14 @@ void RenderDevice::ApplyPostProcess(bool copyToHdr, bool finalPass, View* view) 
     const auto draw = [&](Polygon& quad, Texture* target) {
         if (quad.Draw(target, view) != 0) TRACE(2, "A post-processing polygon could not be drawn");
     };
-    Texture* firstTarget = !hdTargets.empty()       ? hdTargets[0]
-                           : !screenTargets.empty() ? screenTargets[0]
-                                                    : nullptr;
-    if (copyToHdr && hdBackBuffer && firstTarget && hdQuad) {
+    if (copyToHdr && hdBackBuffer && !hdTargets.empty() && hdQuad) {
         CopySurfaceToTexture(*hdBackBuffer, *hdBackBuffer, rect);
         if (!finalPass) return draw(*hdQuad, backBuffer);
         Texture* screen = FindTexture("RenderTarget00");
         draw(*hdQuad, screen ? screen : backBuffer);
     }
     if (!finalPass || !alternateQuad) return;
-    if (!copyToHdr && firstTarget) CopySurfaceToTexture(*GetActiveColorTarget(), *firstTarget, rect);
+    if (!copyToHdr && !screenTargets.empty())
+        CopySurfaceToTexture(*GetActiveColorTarget(), *screenTargets[0], rect);
     draw(*alternateQuad, backBuffer);
 }

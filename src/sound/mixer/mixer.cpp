@@ -5,7 +5,6 @@
 #include "sound/mixer/mixersound.h"
 #include "sound/mixer/mixerstream.h"
 #include "sound/samplefiles.h"
-#include "sound/soundeditor.h"
 
 beepSoundSystem::beepObjectMixer& GetSoundSystem() {
     static beepSoundSystem::beepObjectMixer system;
@@ -58,7 +57,7 @@ int32_t beepObjectMixer::Startup() {
     output = platform::AudioOutput::Open({rate, bufferLength, [this] { ServeStreams(); }});
     if (!output) return 1;
     SetVoiceCount(firstVoiceCount);
-    listener = {.position = {}, .velocity = {}, .panAxis = {}, .gain = listener.gain};
+    listener = {.position = {}, .orientation = {}, .velocity = {}, .panAxis = {}, .gain = listener.gain};
     return 0;
 }
 
@@ -75,7 +74,6 @@ void beepObjectMixer::Shutdown() {
 }
 
 void beepObjectMixer::Update() {
-    UpdateSoundEditor();
     for (SoundVoice& voice : voices) {
         if (!voice.sound) continue;
         if (std::exchange(voice.pending, false) || voice.sound->Loops())
@@ -112,7 +110,7 @@ void beepObjectMixer::SetListener(const Vec3& position, const Vec3& orientation)
 
 void beepObjectMixer::SetListenerWithVelocity(const Vec3& position, const Vec3& orientation,
                                               const Vec3& velocity) {
-    listener.position = position, listener.velocity = velocity;
+    listener.position = position, listener.orientation = orientation, listener.velocity = velocity;
     listener.panAxis = {std::cos(orientation.y), 0, std::sin(orientation.y)};
 }
 

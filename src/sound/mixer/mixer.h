@@ -61,6 +61,13 @@ class beepObjectMixer final : public beepObject {
     bool IsValidSound(const beepSound* sound) const override;
 
     platform::AudioOutput* GetOutput() const { return output.get(); }  // none while it is not started
+    int32_t GetVoiceCount() const { return int32_t(voices.size()); }
+
+    struct Listener {
+        Vec3 position, orientation, velocity;
+        Vec3 panAxis;  // to the right
+        float gain = 1;
+    } listener;
 
   private:
     friend class beepSoundMixer;
@@ -75,11 +82,6 @@ class beepObjectMixer final : public beepObject {
     std::unordered_set<beepSound*> sounds;
     std::map<std::string, std::weak_ptr<const platform::AudioSample>, LessNoCase> samples;
 
-    struct Listener {
-        Vec3 position, velocity;
-        Vec3 panAxis;  // to the right
-        float gain = 1;
-    } listener;
     float masterVolume = 0, rateFactor = 1;
     int32_t sampleRate = fullRate;
     float speakerReverbScale = 1;

@@ -11,6 +11,8 @@
 
 namespace {
 
+constexpr float hour = 3600, day = 86400;  // s
+
 struct Number {
     const char* key;
     float HDRElement::*field;
@@ -98,8 +100,8 @@ HDRElement HDRElement::Lerp(const HDRElement& a, const HDRElement& b, float frac
 // --- the file -------------------------------------------------------------------------------------
 
 bool HDRProfile::Load(std::string_view path, bool addAnHour, bool allowLoose) {
-    constexpr float hour = 3600, day = 86400;  // s
     elements.clear();
+    hourAdded = addAnHour;
     SceneFileReader file;
     if (!file.Open(path, allowLoose)) return false;
     name = GetNameOfFile(path);
@@ -121,6 +123,15 @@ bool HDRProfile::Load(std::string_view path, bool addAnHour, bool allowLoose) {
     SortByStartTime();
     if (!elements.empty()) current = elements.front();
     return true;
+}
+
+HDRProfile HDRProfile::InStandardTime() const {
+    HDRProfile copy = *this;
+    if (!std::exchange(copy.hourAdded, false)) return copy;
+    for (HDRElement& element : copy.elements)
+        element.startTime += element.startTime < hour ? day - hour : -hour;
+    copy.SortByStartTime();
+    return copy;
 }
 
 bool HDRProfile::Save(std::string_view path) const {

@@ -38,6 +38,7 @@ class HDRProfile {
     // False for a missing file, and for a damaged one, which the trace log names. It then has no elements.
     [[nodiscard]] bool Load(std::string_view path, bool addAnHour, bool allowLoose);
     [[nodiscard]] bool Save(std::string_view path) const;  // without the elements' names
+    [[nodiscard]] HDRProfile InStandardTime() const;       // without the hour that loading has added
 
     // In place of the one at the index, or else of one with the same start time. The caller sorts.
     void AddElement(int index, HDRElement element);
@@ -54,4 +55,6 @@ class HDRProfile {
 
   private:
     HDRElement* GetNeighbour(const HDRElement& element, int direction);
+
+    bool hourAdded = false;
 };

@@ -24,8 +24,7 @@ const HdrState* GetHdrState() {
 
 void PostFX::Init(Scene* scene, bool usePostFX, bool useHDR, const std::vector<FoundFile>& profileFiles) {
     enabled = usePostFX && renderDevice->alternateQuad && BuildSmoothingChain();
-    hdr = useHDR && renderDevice->hdQuad &&
-          BuildHdrChain(enabled ? renderDevice->screenTargets[1] : renderDevice->GetActiveColorTarget());
+    hdr = useHDR && renderDevice->hdQuad && BuildHdrChain(GetHdrOutput());
     if (weatherGfx && !hdr) weatherGfx->SetHdr(false);
     if (!hdr) return;
     if (enabled) renderDevice->alternateQuad->HideLayer("LumConvert");
@@ -61,6 +60,7 @@ void PostFX::ResetHistory() {
 }
 
 void PostFX::Release() {
+    DeleteBar();
     for (Polygon* quad : {renderDevice->hdQuad, renderDevice->alternateQuad})
         if (quad) quad->RemoveAllLayers();
     enabled = hdr = false;
@@ -69,6 +69,7 @@ void PostFX::Release() {
 void PostFX::Update(double step) {
     frameStep = float(step);
     if (weatherGfx && weatherGfx->sky) FollowSky(*weatherGfx->sky);
+    RefreshBar();
     frameCounter = (frameCounter + 1) % period;
 }
 

@@ -12,6 +12,9 @@ class Polygon;
 class Scene;
 class SkyRenderer;
 class Texture;
+namespace platform {
+class ToolBar;
+}
 
 class PostFX {
   public:
@@ -28,7 +31,9 @@ class PostFX {
 
     bool enabled = false;  // edges are smoothed
     bool hdr = false;
-    void* window = nullptr;
+    int32_t toneMapper = HDRProfile::modifiedReinhard;  // whatever the profile's own says
+    void UseChains(bool useHDR, bool usePostFX);        // of those that are built
+    static void UseBloom(bool on);
 
     std::vector<HDRProfile> profiles;  // by name
     size_t profileIndex = 0;
@@ -49,10 +54,21 @@ class PostFX {
     bool BuildChain(Polygon& quad, std::span<const Pass> passes);
     bool BuildHdrChain(Texture* output);
     bool BuildSmoothingChain();
+    Texture* GetHdrOutput() const;
     void HookSideViews(Scene& scene);
     void LoadProfiles(const std::vector<FoundFile>& files);
     void FollowSky(SkyRenderer& sky);
     void SetSkyOptions(SkyRenderer& sky);
+
+    void AddProfileEntries(platform::ToolBar& bar);
+    void AddElementEntries(platform::ToolBar& bar);
+    void RefreshBar() const;
+    HDRProfile* GetProfile();  // the current one, if any
+    void LoadChosenProfile();
+    void SaveCurrentProfile();
+    void StoreCurrent(int32_t replacedIndex);
+    void DeleteElement();
+    void StepElement(bool forward);
 
     void FitToView(Polygon& quad) const;
     void PrepareLuminance(Polygon& quad);
@@ -65,6 +81,8 @@ class PostFX {
     void PrepareBrightness(Polygon& quad);
     void PrepareSmoothing(Polygon& quad);
 
+    std::string fileName;      // that the tool bar last loaded or saved
+    bool showHdrMaps = false;  // only kept
     float frameStep = 0;  // s
     int32_t frameCounter = 0,
             period = 1;              // the frame's column in the luminance history, and how many there are

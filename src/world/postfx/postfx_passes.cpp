@@ -23,7 +23,7 @@ enum FloatRegister {
     passRegister = 10,
     blurRegister = 11
 };
-enum BoolRegister { oneFrameRegister = 2, bloomOnRegister = 4, linearLightRegister = 8 };
+enum BoolRegister { oneFrameRegister = 2, bloomOnRegister = 4, curveRegisters = 5, linearLightRegister = 8 };
 
 void Set(FloatRegister number, float x, float y, float z, float w) {
     const float values[] = {x, y, z, w};
@@ -135,6 +135,29 @@ void PostFX::HookSideViews(Scene& scene) {
         side->AddPreDrawCallback([](View&, void*) { ShowHdrLayers(false, false); }, nullptr);
 }
 
+// --- switching ------------------------------------------------------------------------------------
+
+void PostFX::UseChains(bool useHDR, bool usePostFX) {
+    hdr = useHDR, enabled = usePostFX;
+    if (weatherGfx) weatherGfx->SetHdr(hdr);
+    skyChanged = true;
+    if (Polygon* quad = renderDevice->hdQuad; quad && quad->FindLayer("ToneMap"))
+        quad->SetLayerTarget(GetHdrOutput(), "ToneMap");
+    if (Polygon* quad = renderDevice->alternateQuad) {
+        enabled && !hdr ? quad->ShowLayer("LumConvert") : quad->HideLayer("LumConvert");
+        enabled ? quad->ShowLayer("FXAA") : quad->HideLayer("FXAA");
+    }
+}
+
+Texture* PostFX::GetHdrOutput() const {
+    return enabled ? renderDevice->screenTargets[1] : renderDevice->GetActiveColorTarget();
+}
+
+void PostFX::UseBloom(bool on) {
+    if (weatherGfx) weatherGfx->SetSecondSwitch(on);
+    ShowHdrLayers(true, on);
+}
+
 // --- before each pass -----------------------------------------------------------------------------
 
 void PostFX::FitToView(Polygon& quad) const {
@@ -201,6 +224,9 @@ void PostFX::PrepareToneMap(Polygon& quad) {
     Set(toneRegister, current.blackPoint, 1 / (current.whitePoint * current.whitePoint), current.blackPoint,
         1 / current.postGamma);
     Set(bloomOnRegister, IsBloomOn());
+    constexpr bool curves[4][3] = {
+        {true, true, false}, {false, true, false}, {true, false, true}, {false, false, true}};
+    SetPixelShaderBoolConstants(curveRegisters, curves[toneMapper], 3);
     FitToView(quad);
 }
 

@@ -6,6 +6,7 @@
 #include "platform/tweakbar.h"
 #include "render/renderdevice.h"
 #include "scene/scene.h"
+#include "world/editor/weatherbars.h"
 #include "world/sky/skydome.h"
 #include "world/sky/skyresourceloader.h"
 #include "world/sky/weathergfx.h"
@@ -49,7 +50,6 @@ int SkyRenderer::Init(std::string_view resourceFolder, Instance* sun) {
 }
 
 void SkyRenderer::Release() {
-    RemoveBars();
     for (Shader* shader : std::exchange(leafShaders, {})) {
         VertexShader& vertex = *shader->passes[0].vertex;
         vertex.SetCallback(vertex.constants | userDefinedConstants, nullptr);
@@ -65,6 +65,20 @@ void SkyRenderer::Restart() {
     appliedOffset.reset();
 }
 
+// Without the sky the views clear their background, and the track's own sun shows.
+void SkyRenderer::SetEnabled(bool on) {
+    enabled = on;
+    for (View* view : {mainView, secondView})
+        if (view) view->SetFlag(View::clearAll, !on);
+    if (sunInstance) on ? sunInstance->Hide() : sunInstance->Show();
+}
+
+void SkyRenderer::CreateBars() {
+    if (atmosphere) CreateTimeBar(owner);
+    if (!leafShaders.empty()) CreateWindBar(useGlobalLeafWind, leafWind);
+    if (scene.shadowMaps) CreateShadowBar(scene);
+}
+
 // --- time
 // ----------------------------------------------------------------------------------------------------
 
@@ -72,7 +86,7 @@ void SkyRenderer::Update(double skyTime) {
     if (!enabled || !atmosphere) return;
     frameTime = skyTime;
     AdvanceDisplayedTime();
-    if (platform::FindToolBar("TimeBar")) platform::DefineToolBar(" TimeBar/Time" + GetTimeLabel());
+    if (platform::FindToolBar(timeBarName)) platform::DefineToolBar(" TimeBar/Time" + GetTimeLabel());
 
     const double lag =
         std::abs(displayedTime.GetJulianDate(true) - atmosphereTime.GetJulianDate(true)) * 86400;

@@ -68,6 +68,8 @@ class SkyRenderer {
     void Restart();
     void Update(double skyTime);  // s since the local time
     void HookView(View& view, View* second);
+    void SetEnabled(bool on);
+    void CreateBars();  // the owner deletes them
 
     // Loads "WCCLOUD.GMT" from the search paths; none when that fails. The record stays where it is.
     [[nodiscard]] CloudLayer* CreateCloudLayer();
@@ -93,7 +95,6 @@ class SkyRenderer {
     void InstallLeafWind();
     void LeafWindPassCallback(const LeafWind& own) const;
     bool IsReflection(const View& view) const;
-    void RemoveBars();
 
     WeatherGfx& owner;
     Scene& scene;

@@ -32,8 +32,8 @@ void SkyDrawCallback(View& view, void*) {
 }
 
 void SkyRenderer::HookView(View& view, View* second) {
-    if (!enabled) return;
     mainView = &view;
+    if (!enabled) return;
     view.SetFlag(View::offscreenTarget, owner.IsHdr());
     view.SetFlag(View::postProcess, render->postProcessing);
     view.AddPreDrawCallback(SkyDrawCallback, &owner);

@@ -133,10 +133,10 @@ void SunOcclusion::SetShaderSwitch() const { SetCloudSwitch(ready); }
 
 void SunOcclusion::BindIntensity() const {
     constexpr int intensitySampler = 12;
+    SetShaderSwitch();  // a reset device has forgotten it, and the tone mapping uses its register too
     if (!ready || !renderDevice->LoadTextureToVideo(intensity)) return;
     SamplerCache& sampler = renderDevice->GetSampler(intensitySampler);
     sampler.SetFilter(SamplerCache::pointFilter);
     sampler.SetMipMode(0);
     sampler.SetTexture(intensity);
-    SetShaderSwitch();  // a reset device has forgotten it
 }

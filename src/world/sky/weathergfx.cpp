@@ -3,11 +3,19 @@
 #include "game/settings/plrfile.h"
 #include "platform/system.h"
 #include "scene/scene.h"
+#include "world/editor/weatherbars.h"
 #include "world/road/wetroad.h"
 #include "world/sky/mountedfiles.h"
 #include "world/sky/raindrops.h"
 #include "world/sky/skyrenderer.h"
 #include "world/sky/sunocclusion.h"
+#include "world/vidman.h"
+
+namespace {
+
+constexpr const char* tuningBars[] = {timeBarName, windBarName, shadowBarName, wetBarName};
+
+}  // namespace
 
 WeatherGfx::WeatherGfx(Scene& trackScene) : scene(trackScene) {
     const auto& profile = *playerFile;
@@ -80,17 +88,32 @@ void WeatherGfx::HookReflections() {
 void WeatherGfx::Restart() {
     if (sunOcclusion) sunOcclusion->SetShaderSwitch();
     if (sky) sky->Restart();
-    AddSessionBars();
+    CreateMaterialBar();
 }
 
 void WeatherGfx::Destroy() {
+    ShowBars(false);
+    platform::DeleteToolBar(materialBarName);
     sky.reset();
     sunOcclusion.reset();
     rain.reset();
     if (wetRoad) wetRoad->Clear();
     wetRoad.reset();
-    RemoveBars();
 }
+
+// --- tool bars ------------------------------------------------------------------------------------
+
+void WeatherGfx::ShowBars(bool show) {
+    if (show) {
+        if (sky) sky->CreateBars();
+        if (wetRoad || rain) CreateWetBar(*this);
+        return;
+    }
+    for (const char* name : tuningBars) platform::DeleteToolBar(name);
+    if (std::exchange(barsShown, false)) RequestMouseCursor(false);
+}
+
+bool WeatherGfx::AreBarsOpen() const { return std::ranges::any_of(tuningBars, platform::FindToolBar); }
 
 // --- each frame
 // ----------------------------------------------------------------------------------------------

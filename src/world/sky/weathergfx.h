@@ -77,8 +77,6 @@ class WeatherGfx {
 
     Instance* FindSun(std::string_view resourceFolder);
     void HookReflections();
-    void AddSessionBars();
-    void RemoveBars();
 
     bool hdr = false, bloom = false;
     ReflectionMapper *roadMapper = nullptr, *environmentMapper = nullptr;

@@ -117,7 +117,7 @@ void Weather::UpdateSkyAndRain() {
     const Vec3 camera = view->eyePoint;
     if (Instance* box = parts->skyBox) box->SetPosition({camera.x, box->GetPosition().y, camera.z});
     gfx->HookView(*view, gfx->scene.FindView("REARVIEW"));
-    if (!gfx->barsShown) UpdateRainAndFog();
+    if (!gfx->barsShown && !gfx->AreBarsOpen()) UpdateRainAndFog();  // it would undo their values
     parts->clouds.PlaceBillboards(frameSample.clouds, camera, gfx->sky.get());
 }
 

@@ -10,6 +10,8 @@ float4 texel : register(c9);       // 1 / width, 1 / height of the picture that 
 float4 stepValues : register(c10);     // width and height again; or column, 1 / width, seconds to adapt, middle grey
 bool oneFrame : register(b2);      // the luminance goes into the frame's column
 bool glows : register(b4);
+bool keepsWhite : register(b5);    // these two choose the curve: both for a straight one, neither for film's
+bool plainCurve : register(b6);
 bool lightStored : register(b8);   // the scene's picture holds light, not colours
 int4 loopX : register(i0);
 int4 loopY : register(i1);
@@ -76,7 +78,12 @@ float4 psBlurDown(float2 uv : TEXCOORD0) : COLOR { return Blur(uv, float2(0, ste
 
 float4 Develop(float3 light) {
     light = max(light * tex2Dlod(adapted, 0.5).r - tone.x, 0);
-    light = light * (1 + light * tone.y) / (0.6 + light);
+    if (plainCurve)
+        light = keepsWhite ? light : light / (0.6 + light);
+    else if (keepsWhite)
+        light = light * (1 + light * tone.y) / (0.6 + light);
+    else
+        light = light * (2.51 * light + 0.03) / (light * (2.43 * light + 0.59) + 0.14);
     return float4(pow(saturate(light), tone.w), 1);
 }
 float4 psToneMap(float2 uv : TEXCOORD0) : COLOR { return Develop(GetLight(uv) + (glows ? tex2D(glow, uv).g : 0)); }

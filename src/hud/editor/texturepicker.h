@@ -1,0 +1,35 @@
+// Asks for points on the HUD's texture, which it shows in place of the scene. The game goes on meanwhile,
+// without the keyboard.
+#pragma once
+
+#include <deque>
+#include <functional>
+
+#include "hud/drawing/flat.h"
+
+class TexturePicker {
+  public:
+    struct Question {
+        const char* prompt;
+        std::function<void(FlatPoint)> take;  // pixels of the texture
+    };
+
+    // One after the other: Space passes one by, Escape all that are left.
+    void Ask(std::deque<Question> wanted);
+    void End();
+    bool IsAsking() const { return !questions.empty(); }
+    void Update();  // every frame while it asks
+    void Draw() const;
+
+  private:
+    void Next();
+    FlatPoint GetPointedPixel() const;
+
+    std::deque<Question> questions;
+    OwnedTexture texture;
+    OwnedPolygon backdrop, picture;
+    float scale = 1;   // pixels of the screen for one of the texture
+    float scroll = 0;  // pixels of the screen
+    bool pressed = false;
+    uint32_t keyboardOwner = 0;  // that gets it back
+};
