@@ -69,6 +69,7 @@ bool CinematicPlayer::StartPresentation() {
 void CinematicPlayer::Begin() {
     if (state != started) return;
     originalCamera = lastCamera = cameraManager->GetActiveCamera();
+    holdsCameras = true;
     originalViewed = dynMan->GetViewedSlot();
     state = running;
     Parse(event.entry);  // only now are its cameras and places known
@@ -80,6 +81,7 @@ void CinematicPlayer::Reset() {
     if (originalViewed) cameraManager->SetViewedSlot(originalViewed->index);
     if (lastCamera) cameraManager->SetActiveCamera(lastCamera);
     originalCamera = lastCamera = nullptr;
+    holdsCameras = false;
     originalViewed = nullptr;
     state = idle;
     event = {};

@@ -53,6 +53,7 @@ class CinematicPlayer {
     void Begin();                            // nothing once it has begun
     void Update();                           // every frame
     [[nodiscard]] bool IsRunning() const { return state == running; }
+    static inline bool holdsCameras = false;  // one points into their lists, which must stay as they are
     void Stop() { Reset(); }
     void Reset();  // gives camera and viewed vehicle back
 

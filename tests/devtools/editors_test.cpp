@@ -52,7 +52,9 @@ struct Editing : testing::Test {
         playerFile->oldTireModel.SetClamped(true);
     }
 
-    BarHand Hand(std::string_view name) { return {[this] { Frame(); }, std::string(name)}; }
+    BarHand Hand(std::string_view name) {
+        return {[this] { Frame(); }, std::string(name)};
+    }
     void Frame() { session.Run(session.stepsPerFrame * 0.0025); }
     void Load() {
         session.Unload();
@@ -125,7 +127,8 @@ TEST_F(EditedCameras, SavingKeepsTheMeaningAndAChangeIsThereInTheNextSession) {
     const MovementPath& path = Trackside().trackingCameras.back().path;
     EXPECT_LT((path.Evaluate(0) + place).Length() + (path.Evaluate(path.GetLength()) + far).Length(), 0.01f);
     for (int i = 1; i < 20; ++i) LookFrom(far + Vec3(float(i), 0, 0)), bar.Press("Place Camera Movement");
-    bar.Press("Edit Cam Values", "Add new trigger", "Add new trigger", "current trigger: 0", "delete trigger");
+    bar.Press("Edit Cam Values", "Add new trigger", "Add new trigger", "current trigger: 0",
+              "delete trigger");
     bar.Set("Vertical Fov", 20.0f);
     bar.Set("trigger rate", 7.0f);
     bar.Press("<-- Back", "Edit Sound Values");
@@ -195,8 +198,8 @@ TEST_F(EditedCameras, FliesSelectsMovesPreviewsAndDeletes) {
     EXPECT_EQ(platform::FindToolBar(DevToolBox::barName)->GetParameter("Back  Plane Depth", "step"), "10.00");
     HoldKey(ScanCode::leftCtrl, false);
     DragAround(-Onboard()[0].position);
-    EXPECT_THAT(bar.Entries(), ElementsAre("- Num Cams Currently Selected: 2", "Unselect All", "--------------",
-                                           "Delete Selected Camera(s)"));
+    EXPECT_THAT(bar.Entries(), ElementsAre("- Num Cams Currently Selected: 2", "Unselect All",
+                                           "--------------", "Delete Selected Camera(s)"));
     Hold({ScanCode::del});
     EXPECT_FALSE(scene.FindView("CamEd_Preview"));
     EXPECT_TRUE(Trackside().staticCameras.empty());
@@ -337,7 +340,8 @@ TEST_F(EditedHud, SavingKeepsTheMeaningAndAChangeIsThereInTheNextSession) {
 TEST_F(EditedHud, EveryPageOpensButNoneOnAWideScreen) {
     Open();
     const std::vector<std::string> buttons = bar.Entries();
-    for (const std::string& button : std::span(buttons).first(buttons.size() - 2)) bar.Press(button, "main menu");
+    for (const std::string& button : std::span(buttons).first(buttons.size() - 2))
+        bar.Press(button, "main menu");
     EXPECT_EQ(onScreen->mfdMode, MfdPage::raceInfo);
     bar.Press("Return To Editor Hub");
     Frame();
@@ -351,7 +355,8 @@ TEST_F(EditedHud, EveryPageOpensButNoneOnAWideScreen) {
 
 struct EditedPicture : Editing {
     EditedPicture()
-        : Editing([](StartFolder&) { config->UseHDRProcess = config->UsePostFX = true; }, Session::inSmallWindow) {}
+        : Editing([](StartFolder&) { config->UseHDRProcess = config->UsePostFX = true; },
+                  Session::inSmallWindow) {}
 
     // The bars are not to be in the picture.
     float GetBrightness() {
@@ -359,7 +364,8 @@ struct EditedPicture : Editing {
         Frame();
         const platform::ImageRef screen = renderDevice->GetD3DDevice()->GetFrontBuffer();
         float sum = 0;
-        for (int i = 0; i < 32 * 24; ++i) sum += float(GetPixel(screen, i % 32 * 10, i / 32 * 10) >> 8 & 0xFF);
+        for (int i = 0; i < 32 * 24; ++i)
+            sum += float(GetPixel(screen, i % 32 * 10, i / 32 * 10) >> 8 & 0xFF);
         return sum / (32 * 24);
     }
 };
@@ -380,7 +386,8 @@ TEST_F(EditedPicture, ThePostProcessingIsSwitchedAndItsProfileEditedAndSaved) {
     }
 
     const std::string file = session.Path() + trackFolder + "clear.hdp";
-    session.Write("day.hdp", "ProfileVersion=1.01\n\n[Element]\nStartET=30000\n\n[Element]\nStartET=84000\n\n");
+    session.Write("day.hdp",
+                  "ProfileVersion=1.01\n\n[Element]\nStartET=30000\n\n[Element]\nStartET=84000\n\n");
     platform::LocalTime summer = weatherGfx->GetTime();
     summer.daylightSaving = true;
     weatherGfx->SetTime(summer);
@@ -400,7 +407,8 @@ TEST_F(EditedPicture, ThePostProcessingIsSwitchedAndItsProfileEditedAndSaved) {
     HDRProfile saved;
     ASSERT_TRUE(saved.Load(file, false, true));
     ASSERT_EQ(saved.elements.size(), 2u);
-    EXPECT_EQ(std::pair(saved.elements[0].whitePoint, saved.elements[1].startTime), std::pair(3.0f, 84000.0f));
+    EXPECT_EQ(std::pair(saved.elements[0].whitePoint, saved.elements[1].startTime),
+              std::pair(3.0f, 84000.0f));
 }
 
 TEST_F(Editing, SkyRoadAndMaterialsAreTunedWithinTheirLimits) {

@@ -29,7 +29,8 @@ told() { expect "Editor message: $2" click 60 $((31 + 19 * $1)); }  # ROW TEXT
 hub="Main Editor Menu"
 
 printf 'WidescreenUI=0\nUseHDRProcess=1\n' >>"$user/Config.ini"  # the HUD is laid out on 4:3
-profile 'Basic Rules="0"' 'Basic Display="0"' 'Shadows="0"' 'GPRIX Opponents="1"' 'GPRIX Formation Lap="0"'
+profile 'Basic Rules="0"' 'Basic Display="0"' 'Shadows="0"' 'GPRIX Opponents="1"' 'GPRIX Formation Lap="0"' \
+    'Exit Menu="0"'
 start +skipoptions +quickrace +trace=2
 await "Driving begins" 300
 await "Editor page: $hub" 60
@@ -37,18 +38,26 @@ focus
 press Prior
 show hub
 
-# The camera editor: a camera is made where one flies, the one that shows is previewed, a sound is looked at.
+# The camera editor: the trackside camera that shows is selected and previewed, a new one is made in its place,
+# and an ambient sound looked at.
 cameras="- CAMERA EDITOR MAIN MENU -"
 page 2 "$cameras"
+show cameras
+page 13 "$hub"
+press Next
+page 2 "$cameras"
+page 4 "- CAMERA EDITOR SELECTION MENU -"
+row 6
+show cameras-selected
+page 7 "- CAMERA NUMERIC VALUES -"
+show cameras-values
+expect "Editor page: - CAMERA EDITOR SELECTION" drag 900 20 910 30
+page 3 "$cameras"
 told 1 "Entered Fly Mode"
 page 6 "- CAMERA EDITOR CAMERA CREATION MENU -"
 told 2 "Created Static Cam: STATIC001"
 page 4 "$cameras"
-press KP_Down 1
-show cameras
-expect "Editor page: - CAMERA EDITOR" drag 430 40 1270 700
-show cameras-selected
-grep -F "Editor page:" "$log" | tail -n 1 | grep -qF SELECTION && page "$(unselect_row)" "$cameras"
+show cameras-flying
 page 12 "Ambient Sound Manager"
 page 7 "Sound 1 of"
 show ambient
@@ -59,6 +68,48 @@ page 13 "$hub"
 grep -q StaticCam=STATIC001 Forgeyard/Locations/Larkfield/Larkfield.cam || fail "the new camera is not saved"
 
 # The HUD editor: the exit box gets another part of the texture.
+press Prior
 page 3 "Main HUD Hub"
-page 4 tach
 show hud
+page 14 "exit box"
+row 1
+show hud-texture
+for corner in "12 34" "112 84"; do click $corner && settle; done
+page 2 "Main HUD Hub"
+told 16 "Saved HUD"
+page 17 "$hub"
+grep -q 'EXITCONF_TEXXSIZE = 100' Forgeyard/HUD/*.ini || fail "the HUD's file has not got the change"
+
+page 4 "Sound Editor"
+show sound
+page 21 "$hub"
+
+# The bars that stand beside the menu: force feedback, the picture, the weather.
+row 5 7
+show bars
+row 5 7 6
+show weather
+row 6
+
+# The path editor: links, corridors, grid and numbers are shown, the waypoints ahead selected and marked.
+page 1 "waypoint editor main menu"
+show paths
+row 5 4 6 13 15
+picture paths-shown
+row 17
+expect "Editor page:" drag 480 230 1270 500
+row 3
+picture paths-selected
+expect "Editor page: save AIW 1st?" press Escape
+show paths-question
+row 1
+await_end 120
+paths=Forgeyard/Locations/Larkfield/Larkfield.aiw
+marked() { grep -c 'wp_wpse=(1' "$1"; }
+(($(marked $paths) != $(marked "$build/content/$paths"))) || fail "the path file has not got the change"
+
+# The next start keeps it.
+saved=$(cksum <$paths)
+"$root/scripts/lay" "$build" .
+[ "$(cksum <$paths)" = "$saved" ] || fail "laying the example anew has undone the change"
+echo "edited: a track's cameras and paths, and the HUD"

@@ -4,6 +4,7 @@
 
 #include "camera/attachedcameramanager.h"
 #include "camera/cameramanager.h"
+#include "camera/cinematicplayer.h"
 #include "camera/editor/cameraeditor.h"
 #include "camera/editor/editorcommands.h"
 #include "camera/tracksidecameramanager.h"
@@ -13,8 +14,6 @@
 #include "hud/screenmessages.h"
 #include "scene/view.h"
 #include "world/vehiclegraphics/vehiclegraphics.h"
-#include "racecontrol/racestart.h"
-#include "racecontrol/steward.h"
 
 using oxaCam::oxaBaseCam;
 using oxaCam::oxaLocalCam;
@@ -38,11 +37,9 @@ bool HasRoom(size_t count, size_t most, const char* things) {
     return count < most;
 }
 
-// A presentation points into the lists of cameras while it runs.
 bool MayChangeLists() {
-    const bool held = steward->start->presentation.IsRunning();
-    if (held) ShowEditorMessage("Not during the presentation");
-    return !held;
+    if (CinematicPlayer::holdsCameras) ShowEditorMessage("Not during the presentation");
+    return !CinematicPlayer::holdsCameras;
 }
 
 Vec3 ToVehicleAxes(const VehicleGraphics& vehicle, const Vec3& direction) {
@@ -69,7 +66,9 @@ void CameraEditor::NoteChange(const oxaBaseCam& camera) {
 void CameraEditor::CreateOnboardCamera() {
     std::vector<oxaLocalCam>& cameras = cameraManager->attached->cameras.further;
     const VehicleGraphics* vehicle = GetViewedGraphics();
-    if (!vehicle || !MayChangeLists() || !HasRoom(cameras.size(), VehicleCameras::mostFurther, "onboard cameras")) return;
+    if (!vehicle || !MayChangeLists() ||
+        !HasRoom(cameras.size(), VehicleCameras::mostFurther, "onboard cameras"))
+        return;
     const View& view = *GetEditorView();
     const auto [position, angles] = vehicle->GetCameraReference();
     oxaLocalCam camera;
@@ -84,7 +83,9 @@ void CameraEditor::CreateOnboardCamera() {
 
 template <class Camera>
 void CameraEditor::CreateTracksideCamera(std::vector<Camera>& cameras, const char* prefix, const char* kind) {
-    if (!MayChangeLists() || !HasRoom(cameras.size(), TracksideCameraManager::mostOfAKind, "cameras of a kind")) return;
+    if (!MayChangeLists() ||
+        !HasRoom(cameras.size(), TracksideCameraManager::mostOfAKind, "cameras of a kind"))
+        return;
     const View& view = *GetEditorView();
     Camera camera;
     camera.name = FindFreeName(cameras, prefix);

@@ -83,7 +83,7 @@ class PostFX {
 
     std::string fileName;      // that the tool bar last loaded or saved
     bool showHdrMaps = false;  // only kept
-    float frameStep = 0;  // s
+    float frameStep = 0;       // s
     int32_t frameCounter = 0,
             period = 1;              // the frame's column in the luminance history, and how many there are
     std::vector<float> stepHistory;  // of the frames that the eye still remembers, the oldest first
