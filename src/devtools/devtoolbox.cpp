@@ -23,7 +23,8 @@ std::string InGroup(std::string_view group) {
 }  // namespace
 
 void DevToolBox::CreateBar() {
-    if (!GetBar()) platform::NewToolBar(barName);
+    // Always in one place, whatever other bars are open.
+    if (!GetBar()) platform::NewToolBar(barName)->Define("", "position='16 16'");
 }
 
 void DevToolBox::DeleteBar() { platform::DeleteToolBar(barName); }

@@ -7,6 +7,7 @@
 #include "camera/editor/adjustbar.h"
 #include "camera/editor/cameraeditor.h"
 #include "camera/tracksidecameramanager.h"
+#include "foundation/text.h"
 #include "game/game.h"
 #include "game/settings/config.h"
 #include "game/settings/plrfile.h"
@@ -77,8 +78,8 @@ struct Editing : testing::Test {
     }
     // The new file is written beside the old one first: a folder of that name is in its way.
     void BlockWriting(const std::string& file, bool blocked) {
-        const std::string obstacle = file + ".new";
-        ASSERT_TRUE(blocked ? platform::CreateFolder(obstacle) : platform::RemoveFolderTree(obstacle));
+        for (const std::string& obstacle : {file + ".new", std::string(StripExtension(file)) + ".TMP"})
+            ASSERT_TRUE(blocked ? platform::CreateFolder(obstacle) : platform::RemoveFolderTree(obstacle));
     }
 };
 
@@ -93,6 +94,7 @@ struct EditedCameras : Editing {
     void Open() {
         Load();
         bar.Press("Enter Camera Editor", "Toggle Fly");
+        GetEditorView()->SetViewport(0, 0, 1280, 960);  // there is no screen to give it a size
     }
     // Along +z.
     static void LookFrom(const Vec3& eye) { GetEditorView()->SetPositionAndOrientation(-eye, {}); }
