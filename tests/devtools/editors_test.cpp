@@ -205,8 +205,6 @@ TEST_F(EditedCameras, FliesSelectsMovesPreviewsAndDeletes) {
     Hold({ScanCode::del});
     EXPECT_FALSE(scene.FindView("CamEd_Preview"));
     EXPECT_TRUE(Trackside().staticCameras.empty());
-    session.Restart();
-    EXPECT_EQ(Onboard().size(), 1u);
 
     bar.Press("return to Editor Hub");
     Frame();
@@ -214,6 +212,8 @@ TEST_F(EditedCameras, FliesSelectsMovesPreviewsAndDeletes) {
     EXPECT_EQ(countMarkers("staticCAM00"), -1);
     EXPECT_TRUE(cameraManager->GetActiveView()->flags & View::enabled);
     EXPECT_EQ(vidMan->cursorRequests, 1);
+    session.Restart();
+    EXPECT_EQ(Onboard().size(), 1u);
 }
 
 TEST_F(EditedCameras, LeavingAsksAndAFailedSaveKeepsTheChanges) {
@@ -447,14 +447,17 @@ TEST_F(Editing, SkyRoadAndMaterialsAreTunedWithinTheirLimits) {
 
 TEST_F(EditedPicture, ShadowSplitsStayInOrder) {
     session.SetUpRace(0, 1);
-    Load();
-    const CascadedShadowMap& maps = *vidMan->trackScene->shadowMaps;
-    bar.Press("Toggle Weather gfx Menus");
+    playerFile->shadows.SetClamped(0);  // software draws them slowly: the maps come after the last frame
+    ASSERT_TRUE(session.Load());
+    ASSERT_EQ(vidMan->trackScene->CreateCascadedShadowMap(64, 3, 0), 0);
+    CascadedShadowMap& maps = *vidMan->trackScene->shadowMaps;
+    maps.ComputeSplits(1, 100, 0.5f);
+    weatherGfx->ShowBars(true);
     const BarHand shadows{{}, shadowBarName};
     shadows.Set("Split 0 Far Plane: ", 1.0f);
     shadows.Set("Split 0 Far Plane: ", maps.GetCascadeFar(1));
     EXPECT_EQ(maps.GetCascadeFar(0), 1);
-    shadows.Set("Split " + std::to_string(maps.cascadeCount - 1) + " Far Plane: ", 400.0f);
+    shadows.Set("Split 2 Far Plane: ", 400.0f);
     EXPECT_EQ(vidMan->trackScene->maxShadowRange, 400);
 }
 
