@@ -49,7 +49,7 @@ class Marker {
         };
         for (int i = 0; i < pieces; ++i)
             for (const auto& [a, b] : {std::pair{i, i + 1}, {i + 1, i}})
-                Face(at(a, 0.3f), at(a, 0.6f), at(b, 0.6f), at(b, 0.3f));
+                Face(at(a, 0.3f), at(a, 0.38f), at(b, 0.38f), at(b, 0.3f));
     }
 
     void Save(const std::string& folder) const { mesh.Save(folder, {{material, {}}}); }

@@ -3,6 +3,7 @@
 #include <cfloat>
 #include <utility>
 
+#include "foundation/tracelog.h"
 #include "hud/onscreen.h"
 #include "input/hwinput.h"
 #include "render/devicetypes.h"
@@ -21,7 +22,10 @@ bool MouseRectangle::Area::Covers(const View& view, const Vec3& point) const {
 }
 
 std::optional<MouseRectangle::Area> MouseRectangle::Follow() {
-    if (hwInput->mouse.leftButton && !anchor) anchor = GetPointer();
+    if (hwInput->mouse.leftButton && !anchor) {
+        anchor = GetPointer();
+        TRACE(2, "Editor rectangle begins");
+    }
     if (hwInput->mouse.leftButton || !anchor) return std::nullopt;
     return Area{*std::exchange(anchor, std::nullopt), GetPointer()};
 }

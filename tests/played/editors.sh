@@ -7,9 +7,6 @@ source "$(dirname "$0")/player.sh"
 settle() { sleep "${PAUSE:-1.5}"; }
 click() { xdotool mousemove "$1" "$2" sleep 0.3 click 1; }
 row() { for n; do click 60 $((31 + 19 * n)) && settle; done; }  # of the shared bar, from 1
-drag() {
-    for step in "mousemove $1 $2" "mousedown 1" "mousemove $3 $4" "mouseup 1"; do xdotool $step && settle; done
-}
 show() { settle && picture "$1"; }
 
 # expect TEXT COMMAND...: does it, and waits until the log has the text once more
@@ -26,6 +23,10 @@ expect() {
 }
 page() { expect "Editor page: $2" click 60 $((31 + 19 * $1)); }     # ROW TITLE
 told() { expect "Editor message: $2" click 60 $((31 + 19 * $1)); }  # ROW TEXT
+drag() {
+    expect "Editor rectangle" xdotool mousemove "$1" "$2" sleep 0.3 mousedown 1
+    expect "Editor page:" xdotool mousemove "$3" "$4" sleep 0.3 mouseup 1
+}
 hub="Main Editor Menu"
 
 printf 'WidescreenUI=0\nUseHDRProcess=1\n' >>"$user/Config.ini"  # the HUD is laid out on 4:3
@@ -51,7 +52,7 @@ row 6
 show cameras-selected
 page 7 "- CAMERA NUMERIC VALUES -"
 show cameras-values
-expect "Editor page: - CAMERA EDITOR SELECTION" drag 900 20 910 30
+page 17 "- CAMERA EDITOR SELECTION MENU -"
 page 3 "$cameras"
 told 1 "Entered Fly Mode"
 page 6 "- CAMERA EDITOR CAMERA CREATION MENU -"
@@ -72,9 +73,9 @@ press Prior
 page 3 "Main HUD Hub"
 show hud
 page 14 "exit box"
-row 1
+expect "Editor asks" row 1
 show hud-texture
-for corner in "12 34" "112 84"; do click $corner && settle; done
+for corner in "12 34" "112 84"; do expect "Editor point" click $corner && settle; done
 page 2 "Main HUD Hub"
 told 16 "Saved HUD"
 page 17 "$hub"
@@ -94,10 +95,11 @@ row 6
 # The path editor: links, corridors, grid and numbers are shown, the waypoints ahead selected and marked.
 page 1 "waypoint editor main menu"
 show paths
-row 5 4 6 13 15
+page 5 ""
+row 4 6 13 15
 picture paths-shown
-row 17
-expect "Editor page:" drag 480 230 1270 500
+page 17 "waypoint editor main menu"
+drag 480 230 1270 500
 row 3
 picture paths-selected
 expect "Editor page: save AIW 1st?" press Escape

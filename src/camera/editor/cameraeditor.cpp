@@ -46,7 +46,7 @@ void CameraEditor::Enter() {
     ShowMouseCursor();
     markers.Load();
     DevToolBox::CreateBar();
-    toolBox.Define(" size='400 330' valueswidth=120 ");  // its labels are long
+    toolBox.Define(" size='400 480' valueswidth=120 ");  // its labels are long
     RequestMouseCursor(true);
     UnselectAll();
 }

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "foundation/text.h"
+#include "foundation/tracelog.h"
 #include "hud/layout/hudlayout.h"
 #include "hud/screenmessages.h"
 #include "input/hwinput.h"
@@ -15,6 +16,7 @@ void TexturePicker::Ask(std::deque<Question> wanted) {
     End();
     if (wanted.empty()) return;
     questions = std::move(wanted);
+    TRACE(2, "Editor asks for points on the HUD texture");
     if (const HudFiles files; files.IsOpen()) texture = LoadHudTexture();
     constexpr uint32_t darkBlue = 0xFF000010;
     const auto width = float(vidMan->screenWidth), height = float(vidMan->screenHeight);
@@ -59,7 +61,9 @@ void TexturePicker::Update() {
 
     pressed = mouse.TakeLeftButton() || pressed;
     if (mouse.leftButton || !std::exchange(pressed, false)) return;
-    questions.front().take(GetPointedPixel());
+    const FlatPoint pixel = GetPointedPixel();
+    TRACE(2, "Editor point: %.0f, %.0f", pixel.x, pixel.y);
+    questions.front().take(pixel);
     Next();
 }
 
