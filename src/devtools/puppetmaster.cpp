@@ -43,6 +43,8 @@ constexpr Editor editors[] = {
 enum Toggle : int32_t { forceFeedbackBar = 4, weatherBars = 5, postFxBar = 6, cameraAdjustBar = 7 };
 
 void ToggleBars(int32_t command) {
+    if (command >= forceFeedbackBar && command <= cameraAdjustBar)
+        TRACE(2, "Editor bars toggled: %d", command);
     if (command == forceFeedbackBar) {
         forceFeedback->IsTweakBarOpen() ? forceFeedback->CloseTweakBar() : forceFeedback->OpenTweakBar();
     } else if (command == weatherBars && weather->gfx) {

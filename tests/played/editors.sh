@@ -4,7 +4,17 @@ SIZE=${SIZE:-1280x720}
 source "$(dirname "$0")/player.sh"
 
 # A bar takes one press or release a frame, and the next page comes a frame later.
-settle() { sleep "${PAUSE:-1.5}"; }
+# Clouds and flags change every frame: this waits for three, however slowly they are drawn.
+settle() {
+    local seen= now end=$((SECONDS + 15))
+    for _ in 0 1 2 3; do
+        while now=$(import -window root -crop 640x240+640+0 ppm:- | cksum) && [ "$now" = "$seen" ]; do
+            ((SECONDS < end)) || return 0
+            sleep 0.2
+        done
+        seen=$now
+    done
+}
 click() { xdotool mousemove "$1" "$2" sleep 0.3 click 1; }
 row() { for n; do click 60 $((31 + 19 * n)) && settle; done; }  # of the shared bar, from 1
 show() { settle && picture "$1"; }
@@ -23,6 +33,7 @@ expect() {
 }
 page() { expect "Editor page: $2" click 60 $((31 + 19 * $1)); }     # ROW TITLE
 told() { expect "Editor message: $2" click 60 $((31 + 19 * $1)); }  # ROW TEXT
+toggle() { for n; do expect "Editor bars toggled" click 60 $((31 + 19 * n)); done; }  # ROW...
 drag() {
     expect "Editor rectangle" xdotool mousemove "$1" "$2" sleep 0.3 mousedown 1
     expect "Editor page:" xdotool mousemove "$3" "$4" sleep 0.3 mouseup 1
@@ -30,7 +41,7 @@ drag() {
 hub="Main Editor Menu"
 
 printf 'WidescreenUI=0\nUseHDRProcess=1\n' >>"$user/Config.ini"  # the HUD is laid out on 4:3
-profile 'Basic Rules="0"' 'Basic Display="0"' 'Shadows="0"' 'GPRIX Opponents="1"' 'GPRIX Formation Lap="0"' \
+profile 'Basic Rules="0"' 'Basic Display="0"' 'Shadows="0"' 'GPRIX Opponents="0"' 'GPRIX Formation Lap="0"' \
     'Exit Menu="0"'
 start +skipoptions +quickrace +trace=2
 await "Driving begins" 300
@@ -46,6 +57,7 @@ page 2 "$cameras"
 show cameras
 page 13 "$hub"
 press Next
+settle
 page 2 "$cameras"
 page 4 "- CAMERA EDITOR SELECTION MENU -"
 row 6
@@ -73,9 +85,10 @@ press Prior
 page 3 "Main HUD Hub"
 show hud
 page 14 "exit box"
-expect "Editor asks" row 1
+expect "Editor asks" click 60 50
 show hud-texture
-for corner in "12 34" "112 84"; do expect "Editor point" click $corner && settle; done
+for corner in "12 34" "112 84"; do expect "Editor point" click $corner; done
+settle
 page 2 "Main HUD Hub"
 told 16 "Saved HUD"
 page 17 "$hub"
@@ -86,22 +99,22 @@ show sound
 page 21 "$hub"
 
 # The bars that stand beside the menu: force feedback, the picture, the weather.
-row 5 7
+toggle 5 7
 show bars
-row 5 7 6
+toggle 5 7 6
 show weather
-row 6
+toggle 6
 
 # The path editor: links, corridors, grid and numbers are shown, the waypoints ahead selected and marked.
 page 1 "waypoint editor main menu"
 show paths
-page 5 ""
-row 4 6 13 15
-picture paths-shown
+page 5 "Show Hide Menu"
+for n in 4 6 13 15; do page $n "Show Hide Menu"; done
+show paths-shown
 page 17 "waypoint editor main menu"
 drag 480 230 1270 500
 row 3
-picture paths-selected
+show paths-selected
 expect "Editor page: save AIW 1st?" press Escape
 show paths-question
 row 1

@@ -57,11 +57,11 @@ bool ChooseProfileFile(bool toSave, std::string& fileName) {
 // --- the bar --------------------------------------------------------------------------------------
 
 void PostFX::CreateBar() {
-    const auto [x, y] = puppetMaster->FindFreeBarPosition(200, 250);
+    const auto [x, y] = puppetMaster->FindFreeBarPosition(290, 250);
     ToolBar* const bar = platform::NewToolBar(barName);
     if (!bar) return;
     platform::DefineToolBar(
-        FormatText(" PostFX position='%d %d' size='200 580' fontsize=2 refresh=0.1", x, y));
+        FormatText(" PostFX position='%d %d' size='290 580' valueswidth=120 fontsize=2 refresh=0.1", x, y));
     if (IsBuilt(renderDevice->hdQuad)) {
         AddProfileEntries(*bar);
         AddElementEntries(*bar);
