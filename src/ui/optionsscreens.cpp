@@ -77,6 +77,8 @@ void Options_Screens::ForgetGizmo(const Options_BaseGizmo& gizmo) {
     if (keyFocus == &gizmo) ReleaseKeyFocus();
     if (hovered == &gizmo) hovered = nullptr;
     if (toolTip->GetGizmo() == &gizmo) toolTip->Reset();
+    // Were it the last of them, nobody would release the scene that they share.
+    if (std::ranges::count(sceneDisplays, &gizmo)) ReleaseSceneDisplays();
     std::erase(sceneDisplays, &gizmo);
     for (const GizmoPointer& child : gizmo.children) ForgetGizmo(*child);
 }

@@ -301,6 +301,29 @@ TEST(PitCrew, TheExitWorkerHoldsThePlayerWhileAnotherComesDownTheLane) {
               vidMan->trackScene->FindInstance("PITDIRRIGHT000")->IsVisible());
 }
 
+TEST(PitCrew, ItsEditorMovesAFigureAndWritesWhereAllStand) {
+    RuleSession session;
+    session.StartRace(0, 9);
+    session.Pit().SetFuelChoice(12);
+    TapControl(CC_PitRequest);
+    session.Run(0.1);
+    ASSERT_TRUE(session.DriveToStall());
+    const auto tap = [&](int key) {
+        return TapKey(key), session.Run(0.1), session.folder.Read("pitcrewposition.txt");
+    };
+    EXPECT_EQ(tap(ScanCode::comma), "") << "it is off";
+
+    HoldKey(ScanCode::leftCtrl, true);
+    session.Run(0.1);
+    tap(ScanCode::a);
+    HoldKey(ScanCode::leftCtrl, false);
+    session.Run(0.1);
+    const std::string raised = tap(ScanCode::comma), lowered = tap(ScanCode::period);
+    EXPECT_EQ(std::ranges::count(raised, '\n'), 3 * 8);
+    EXPECT_NE(lowered, raised);
+    EXPECT_EQ(tap(ScanCode::comma), raised);
+}
+
 TEST(PitCrew, StopsGoOnWithoutItsFiles) {
     RuleSession session;
     std::filesystem::remove(session.folder / "Forgeyard/PitCrew/STARTBOX.gmt");

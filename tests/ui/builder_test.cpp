@@ -2,6 +2,7 @@
 // again.
 #include <deque>
 
+#include "scene/scene.h"
 #include "ui/builder/optionsbuilder.h"
 #include "ui/widgetmenus.h"
 #include "ui/widgets/generictypes.h"
@@ -181,6 +182,20 @@ TEST_F(Builder, TabsAreAddedRenamedAndDeleted) {
     ASSERT_THAT(bar.root->children, SizeIs(1));
     EXPECT_EQ(bar.root->autoSelectChild, "race");
     EXPECT_NE(bar.root->children[0]->FindChild("NewTab"), nullptr);
+}
+
+TEST_F(Builder, ADeletedWidgetHoldsOnToNeitherItsSceneNorItsSet) {
+    Folder().Write("room.scn", "VIEW=SPINNERVIEW {\nFOV=(80,50) CLIPPLANES=(0.2,20)\n}\n");
+    Place("Generic_3DObjectGizmo", "GO", MenuRect::At(100, 100, 80, 40), "CAPTION2=\"room.scn\"");
+    Begin();
+    const Options_BaseGizmo& display = *Screens().GetCurrentPage()->gizmos.back();
+    MoveTo({110, 110});
+    ASSERT_THAT(GetSceneList(), SizeIs(1));
+    Key(ScanCode::del);
+    EXPECT_THAT(GetSceneList(), IsEmpty());
+    answers.Choose(generalOptions).Choose(deleteSet).Choose(1).Choose(2).Leave();
+    InMainMenu();
+    EXPECT_EQ(display.attributes, nullptr);
 }
 
 TEST_F(Builder, TheMenusOutliveTheirLastPageAndLayer) {

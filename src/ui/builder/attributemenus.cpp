@@ -62,6 +62,13 @@ int ChangeUsers(Options_Screens& screens, const AttributeSet& set, Change change
     return count;
 }
 
+void TakeSetFrom(const GizmoList& gizmos, const AttributeSet* set) {
+    for (const GizmoPointer& gizmo : gizmos) {
+        if (gizmo->attributes == set) gizmo->attributes = nullptr;
+        TakeSetFrom(gizmo->children, set);
+    }
+}
+
 // BASE0000, BASE0100... are the states, BASE0001, BASE0002... the steps of the first one's animation.
 int LoadArtwork(AttributeSet& set, std::string_view name) {
     constexpr int mostStates = 32, mostSteps = 99;
@@ -179,7 +186,9 @@ void OptionsBuilder::DeleteAttributeSet() {
 }
 
 void OptionsBuilder::RemoveAttributeSet(const AttributeSet* set) {
-    for (const GizmoPointer& gizmo : clipboard)
-        if (gizmo->attributes == set) gizmo->attributes = nullptr;
+    TakeSetFrom(clipboard, set);
+    TakeSetFrom(deletedGizmos, set);
+    for (const auto& page : deletedPages) TakeSetFrom(page->gizmos, set);
+    for (const auto& layer : deletedLayers) TakeSetFrom(layer->gizmos, set);
     screens.RemoveAttributeSet(set);
 }

@@ -68,6 +68,13 @@ void Restack(const Options_BaseGizmo& gizmo, bool toFront) {
         list->insert(toFront ? list->end() : list->begin(), std::move(moved));
 }
 
+// Once it has its place, where a tab bar lays out its tabs.
+void BringToLife(Options_BaseGizmo& gizmo) {
+    gizmo.LoadedFromScript();
+    gizmo.Initialize();
+    gizmo.OnPageEnter();
+}
+
 void AddTextEntries(BuilderMenu& menu, Options_BaseGizmo& gizmo) {
     std::string& tip = gizmo.toolTip.lines[0];
     menu.Add("Change Gizmo Name (" + gizmo.GetName() + ')',
@@ -129,7 +136,7 @@ GizmoPointer OptionsBuilder::MakeGizmo() {
     GizmoPointer gizmo = screens.reader->CreateGizmo(PickGizmoType().value_or(""));
     if (!gizmo) return nullptr;
     if (ChangeAttributeSet(*gizmo)) return EnsureMinimumSize(*gizmo), std::move(gizmo);
-    screens.ForgetGizmo(*gizmo);
+    Discard(std::move(gizmo));
     ShowSystemMessage("No attribute set selected, gizmo not added");
     return nullptr;
 }
@@ -138,10 +145,8 @@ void OptionsBuilder::NewGizmoOnPage(Options_Page* page) {
     GizmoPointer gizmo = MakeGizmo();
     if (!gizmo) return;
     if (!page) page = PickPage();
-    if (!page) return screens.ForgetGizmo(*gizmo);
-    gizmo->Attach(&screens, page->parent, page);
-    gizmo->LoadedFromScript();
-    screens.AddGizmoToPage(std::move(gizmo), *page).OnPageEnter();
+    if (!page) return Discard(std::move(gizmo));
+    BringToLife(screens.AddGizmoToPage(std::move(gizmo), *page));
     ShowIfVerbose("Gizmo added to page");
 }
 
@@ -149,9 +154,7 @@ void OptionsBuilder::NewGizmoOnLayer(Options_Layer* layer) {
     GizmoPointer gizmo = MakeGizmo();
     if (!gizmo) return;
     if (!layer) layer = PickLayer();
-    if (!layer) return screens.ForgetGizmo(*gizmo);
-    gizmo->Attach(&screens, layer, nullptr);
-    gizmo->LoadedFromScript();
-    screens.AddGizmoToLayer(std::move(gizmo), *layer).OnPageEnter();
+    if (!layer) return Discard(std::move(gizmo));
+    BringToLife(screens.AddGizmoToLayer(std::move(gizmo), *layer));
     ShowIfVerbose("Gizmo added to layer");
 }

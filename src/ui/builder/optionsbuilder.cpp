@@ -148,11 +148,12 @@ void OptionsBuilder::CutGizmo(bool keep) {
     GizmoPointer cut = RemoveGizmo(*FindHoldingList(*gizmo), gizmo);
     if (!cut) return screens.AddStatusLine("Cannot Cut Gizmo From list!");
     Unlink(*cut);
-    // One that may be pasted again stays the application's one of its type.
-    keep ? screens.Options_Screens::ForgetGizmo(*cut) : screens.ForgetGizmo(*cut);
     Note(keep ? FormatText("Gizmo cut and placed clipboard: (type \"%s\")", cut->typeName.c_str())
               : FormatText("Gizmo deleted. (type: \"%s\")", cut->typeName.c_str()));
-    (keep ? clipboard : deletedGizmos).push_back(std::move(cut));
+    if (!keep) return Discard(std::move(cut));
+    // One that may be pasted again stays the application's one of its type.
+    screens.Options_Screens::ForgetGizmo(*cut);
+    clipboard.push_back(std::move(cut));
 }
 
 bool OptionsBuilder::CopyGizmo(const Options_BaseGizmo* gizmo) {
@@ -199,8 +200,10 @@ bool OptionsBuilder::PasteGizmo(Target target, bool atPointer) {
 
 void OptionsBuilder::ClearClipboard() {
     screens.AddStatusLine(FormatText("Clipboard Cleared (%d gizmos removed)", int(clipboard.size())));
-    for (GizmoPointer& gizmo : std::exchange(clipboard, {})) {
-        screens.ForgetGizmo(*gizmo);
-        deletedGizmos.push_back(std::move(gizmo));
-    }
+    for (GizmoPointer& gizmo : std::exchange(clipboard, {})) Discard(std::move(gizmo));
+}
+
+void OptionsBuilder::Discard(GizmoPointer gizmo) {
+    screens.ForgetGizmo(*gizmo);
+    deletedGizmos.push_back(std::move(gizmo));
 }

@@ -32,6 +32,7 @@ class OptionsBuilder {
     void CopyAreaToClipboard();
     bool PasteGizmo(Target target, bool atPointer);
     void ClearClipboard();
+    void Discard(GizmoPointer gizmo);  // one that is not in the tree
     void MoveInfoBox();
     void Note(const std::string& text);  // in verbose mode
 

@@ -12,9 +12,15 @@ void Read(const ScriptLines& lines, std::string_view key, float& value) { lines.
 void Read(const ScriptLines& lines, std::string_view key, uint32_t& colour) { lines.Colour(key, colour); }
 
 std::string Show(int value) { return FormatText("(%d)", value); }
-std::string Show(float value) { return FormatText("(%f)", value); }
 std::string Show(uint32_t argb) {
     return FormatText("(%u, %u, %u, %u)", argb >> 24, argb >> 16 & 255, argb >> 8 & 255, argb & 255);
+}
+
+std::string Show(const CustomField& field) {
+    if (const auto real = std::get_if<float*>(&field.value))
+        return FormatText("(%.*f)", field.decimals, **real);
+    const auto whole = std::get_if<int*>(&field.value);
+    return whole ? Show(**whole) : Show(*std::get<uint32_t*>(field.value));
 }
 
 void Write(ScriptWriter& out, std::string_view key, int value) { out.WriteInt(key, value); }
@@ -49,12 +55,10 @@ void WriteCustomFields(ScriptWriter& out, CustomFields fields) {
 void AddCustomFields(BuilderMenu& menu, CustomFields fields) {
     constexpr size_t longestAnswer = 63;
     for (const CustomField& field : fields)
-        menu.Add(std::string(field.label) + std::visit([](auto* value) { return Show(*value); }, field.value),
-                 [field] {
-                     if (const std::string answer = PromptForText({}, field.prompt, longestAnswer);
-                         !answer.empty())
-                         std::visit([&](auto* value) { Parse(answer, *value); }, field.value);
-                 });
+        menu.Add(std::string(field.label) + Show(field), [field] {
+            if (const std::string answer = PromptForText({}, field.prompt, longestAnswer); !answer.empty())
+                std::visit([&](auto* value) { Parse(answer, *value); }, field.value);
+        });
 }
 
 void EditCustomFields(std::string_view title, CustomFields fields) {

@@ -15,6 +15,7 @@ struct CustomField {
     std::variant<int*, float*, uint32_t*> value;  // the last is a colour
     std::string_view label;                       // in the builder's menu, before the value
     std::string_view prompt;
+    int decimals = 6;  // of a real number in the menu
 };
 using CustomFields = std::span<const CustomField>;
 
