@@ -309,7 +309,7 @@ TEST(PitCrew, ItsEditorMovesAFigureAndWritesWhereAllStand) {
     session.Run(0.1);
     ASSERT_TRUE(session.DriveToStall());
     const auto tap = [&](int key) {
-        return TapKey(key), session.Run(0.1), session.folder.Read("pitcrewposition.txt");
+        return TapKey(key), session.Run(0.1), session.Read("pitcrewposition.txt");
     };
     EXPECT_EQ(tap(ScanCode::comma), "") << "it is off";
 
