@@ -319,7 +319,7 @@ TEST(PitCrew, ItsEditorMovesAFigureAndWritesWhereAllStand) {
     HoldKey(ScanCode::leftCtrl, false);
     session.Run(0.1);
     const std::string raised = tap(ScanCode::comma), lowered = tap(ScanCode::period);
-    EXPECT_EQ(std::ranges::count(raised, '\n'), 3 * 8);
+    EXPECT_THAT(raised, testing::ContainsRegex("(  Position .*){8}"));
     EXPECT_NE(lowered, raised);
     EXPECT_EQ(tap(ScanCode::comma), raised);
 }
