@@ -5,12 +5,22 @@ source "$(dirname "$0")/player.sh"
 
 click() { xdotool mousemove "$1" "$2" sleep 0.5 mousedown 1 sleep 0.5 mouseup 1 sleep 0.5; }
 
-# moves AREA: until the picture there is another than at first
-moves() {
-    local end=$((SECONDS + 60)) first
-    look() { import -window root -crop "$1" rgb:- | cksum; }
-    first=$(look "$1")
-    while [ "$(look "$1")" = "$first" ]; do ((SECONDS < end)) || fail "nothing moves in $1"; done
+# within SECONDS TEST...: until it holds
+within() {
+    local end=$((SECONDS + $1))
+    until "${@:2}"; do ((SECONDS < end)) && sleep 0.5 || return 1; done
+}
+view() { import -silent -window root -crop 600x600+400+50 "$@"; }
+is_drawn() { (($(view -format %k info:) > 2)); }
+differs_from() { [ "$(view rgb:- | cksum)" != "$1" ]; }
+
+# A busy machine's frames may be too long for a click.
+set_moving() {
+    for _ in 1 2 3; do
+        "$@"
+        within 30 differs_from "$(view rgb:- | cksum)" && return
+    done
+    fail "nothing moves"
 }
 
 # run TOOL ACTION...
@@ -18,9 +28,10 @@ run() {
     rm -f "$log"
     start "+$1"
     await "The test tool begins" 300
+    within 120 is_drawn || fail "$1 draws nothing"
+    sleep 3
     focus
-    "${@:2}"
-    moves 600x600+400+50
+    set_moving "${@:2}"
     picture "$1"
     press Escape 1
     await_end 120
