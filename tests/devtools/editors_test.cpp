@@ -11,12 +11,15 @@
 #include "game/game.h"
 #include "game/settings/config.h"
 #include "game/settings/plrfile.h"
+#include "game/vehicleslot.h"
 #include "hud/hudstate.h"
 #include "hud/layout/hudlayout.h"
 #include "hud/messagecenter.h"
 #include "hud/onscreen.h"
 #include "input/hwinput.h"
 #include "platform/system.h"
+#include "racecontrol/pits/pitcrew.h"
+#include "racecontrol/pits/vehiclepitstate.h"
 #include "racecontrol/trackobjects.h"
 #include "render/renderdevice.h"
 #include "render/textures/texturestage.h"
@@ -279,6 +282,17 @@ TEST_F(Editing, TheSmallBarsReachTheirValuesAndGoWithTheSession) {
     Load();
     EXPECT_EQ(bar.Title(), "Main Editor Menu");
     EXPECT_FALSE(IsCameraAdjustBarOpen());
+}
+
+TEST_F(Editing, AMemberOfThePitCrewIsMovedByKeys) {
+    Load();
+    session.Slot().pitState->tenSecondCrew->Show(false);
+    Hold({ScanCode::leftCtrl, ScanCode::a});
+    Hold({ScanCode::left});
+    const std::string moved = session.Read("pitcrewposition.txt");
+    EXPECT_THAT(moved, HasSubstr("Position"));
+    Hold({ScanCode::right});
+    EXPECT_NE(session.Read("pitcrewposition.txt"), moved);
 }
 
 // --- the HUD --------------------------------------------------------------------------------------

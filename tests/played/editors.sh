@@ -64,7 +64,7 @@ row 6
 show cameras-selected
 page 7 "- CAMERA NUMERIC VALUES -"
 show cameras-values
-page 17 "- CAMERA EDITOR SELECTION MENU -"
+page 16 "- CAMERA EDITOR SELECTION MENU -"
 page 3 "$cameras"
 told 1 "Entered Fly Mode"
 page 6 "- CAMERA EDITOR CAMERA CREATION MENU -"
