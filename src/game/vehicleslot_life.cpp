@@ -154,6 +154,7 @@ void VehicleSlot::Unload() {
     DeactivateVehicleEntry(index);
     if (!upgradedPhysicsFile.empty()) DeleteMemoryFile(std::exchange(upgradedPhysicsFile, {}));
     pitState->Reset();
+    pitState->tireBrand = nullptr;  // the brands go with the session
     aiDriver->Unload();
     scoring->Init();
     shown = effects = false;

@@ -25,6 +25,7 @@ TEST(PuppetMasterTest, ShowsItsMenuWhileDrivingAndPutsNewBarsBesideTheOpenOnes) 
         EXPECT_EQ(platform::FindToolBar("FFBBar") != nullptr, open);
     }
 
+    platform::DeleteToolBar("MatProps");  // the track has one, at the left edge
     vidMan->screenWidth = vidMan->uiWidth = 1000, vidMan->uiHeight = 700;
     ASSERT_TRUE(platform::DefineToolBar("db_bar position='500 20' size='200 300'"));
     for (const auto& [width, x, y] : {std::tuple{299, 701, 0}, {300, 200, 0}, {500, 499, 599}}) {

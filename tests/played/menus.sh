@@ -60,9 +60,16 @@ opening SELECTCIRCUITPAGE way_on
 picture weekend
 
 opening MONITORPAGE way_on
-sleep 10  # it passes over the sessions that are switched off
+# The monitor passes over the practice: the race is the second session that begins.
+for ((waited = 0; $(count "Entered VidMan::Restart()") < 2; ++waited)); do
+    ((waited < 300)) || fail "the race has not begun"
+    sleep 1
+done
+sleep 5
 picture monitor
-leading_to "Driving begins: Race 1" 120 way_on
+for _ in $(seq 20); do logged "Driving begins" || { way_on && sleep 4; }; done
+await "Driving begins: Race 1" 60
+sleep 2
 press i
 await "Driving ends" 500
 sleep 3
@@ -76,8 +83,9 @@ leading_to "Entered Options::Setup()" 120 press Return 0.1
 
 opening "REPLAY MINIMIZED" click 710 43
 click 200 180
-opening "MONITOR MAXIMIZED" way_on
-sleep 3
+leading_to "Entered VidMan::Restart()" 300 way_on
+sleep 10
+logged "Page shown: MONITOR MAXIMIZED" || fail "the replay is not shown"
 picture replay
 leading_to "Entered Options::Setup()" 120 click 140 668
 opening "EXIT GAME" click 1195 43
