@@ -1,5 +1,7 @@
 #include "scene/material.h"
 
+#include <algorithm>
+
 #include "foundation/text.h"
 #include "render/renderdevice.h"
 #include "render/textures/texturestage.h"
@@ -145,6 +147,10 @@ int Material::Unload() {
 }
 
 void Material::Release() {
+    // What was listed for the last frame must not outlive it, as when a car leaves the session.
+    if (std::ranges::any_of(passes, &Pass::listed))
+        for (const auto& scene : GetSceneList())
+            for (PassList& list : scene->passLists) list.Clear();
     for (Pass& pass : passes) pass = Pass();
     for (TextureStage& stage : stages) UnloadStage(stage, false);
     stages.clear();

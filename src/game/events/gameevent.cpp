@@ -172,7 +172,7 @@ std::string_view GameEvent::GetText(int offset) const {
 void GameEvent::PutText(int offset, std::string_view text) {
     if (offset < 0 || offset >= payloadLength) return;
     const size_t room = size_t(payloadLength - offset), count = std::min(room, text.size());
-    std::memcpy(payload.data() + offset, text.data(), count);
+    text.copy(reinterpret_cast<char*>(payload.data()) + offset, count);
     std::memset(payload.data() + offset + count, 0, room - count);
 }
 
