@@ -1,5 +1,5 @@
 // What loading content hangs on: text parsed, files found.
-#include "../example/tools/packarchive.h"
+#include "../example/tools/kit/packarchive.h"
 #include "../tests/support/tempfolder.h"
 #include "foundation/configline.h"
 #include "foundation/keyvalue.h"

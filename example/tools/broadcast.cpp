@@ -1,13 +1,13 @@
 // What makes a race look televised: the helicopter over Larkfield with its flight, and the logos in the
 // corner.
-#include <cstdio>
 #include <numbers>
 #include <stdexcept>
 
 #include "foundation/smartfile.h"
 #include "foundation/text.h"
-#include "person.h"
-#include "picture.h"
+#include "kit/generator.h"
+#include "kit/person.h"
+#include "kit/picture.h"
 #include "scene/animation.h"
 
 namespace {
@@ -102,24 +102,14 @@ void PaintLogo(const std::string& path, const Paint& ring, std::string_view larg
 
 }  // namespace
 
-int main(int argumentCount, char** arguments) {
-    if (argumentCount != 2) {
-        std::puts("make_broadcast FOLDER: writes the helicopter and the logos below the folder");
-        return 2;
-    }
-    try {
-        const std::string track = std::string(arguments[1]) + "\\Forgeyard\\Locations\\Larkfield";
-        const std::string shared = std::string(arguments[1]) + "\\Installed\\Shared";
-        MakeDirectoryTree(track), MakeDirectoryTree(shared);
-        PaintRotor(track);
-        BuildHelicopter(track);
-        WriteFlight(track);
-        PaintLogo(shared + "\\KELVANE_LOGO.TGA", {0.95f, 0.72f, 0.1f}, "K2", "KELVANE");
-        PaintLogo(shared + "\\AICONTROL_LOGO.TGA", {0.3f, 0.8f, 0.5f}, "AI", "DRIVES");
-        PaintLogo(shared + "\\PLUGIN_LOGO.TGA", {0.95f, 0.3f, 0.2f}, "P", "PLUGIN");
-    } catch (const std::exception& error) {
-        std::fprintf(stderr, "make_broadcast: %s\n", error.what());
-        return 1;
-    }
-    return 0;
+void MakeContent(const std::string& root) {
+    const std::string track = root + "\\Forgeyard\\Locations\\Larkfield";
+    const std::string shared = root + "\\Installed\\Shared";
+    MakeDirectoryTree(track), MakeDirectoryTree(shared);
+    PaintRotor(track);
+    BuildHelicopter(track);
+    WriteFlight(track);
+    PaintLogo(shared + "\\KELVANE_LOGO.TGA", {0.95f, 0.72f, 0.1f}, "K2", "KELVANE");
+    PaintLogo(shared + "\\AICONTROL_LOGO.TGA", {0.3f, 0.8f, 0.5f}, "AI", "DRIVES");
+    PaintLogo(shared + "\\PLUGIN_LOGO.TGA", {0.95f, 0.3f, 0.2f}, "P", "PLUGIN");
 }

@@ -1,10 +1,10 @@
 // Writes what a player chooses for himself: helmets with their descriptions, and the flags that stripes,
 // crosses and discs can draw. The menus show a chequered flag for the other nations.
 #include <cmath>
-#include <cstdio>
 
-#include "cards.h"
 #include "foundation/smartfile.h"
+#include "kit/cards.h"
+#include "kit/generator.h"
 
 namespace {
 
@@ -99,7 +99,9 @@ void WriteHelmet(const std::string& folder, const Helmet& helmet) {
     SaveText(std::string(helmet.description) + '\n', file + ".txt");
 }
 
-void WriteAll(const std::string& root) {
+}  // namespace
+
+void MakeContent(const std::string& root) {
     const std::string flagFolder = root + "\\Forgeyard\\Options\\Flags\\",
                       helmetFolder = root + "\\Forgeyard\\Helmets\\";
     MakeDirectoryTree(flagFolder);
@@ -110,20 +112,4 @@ void WriteAll(const std::string& root) {
         SaveAs(picture, flagFolder + flag.nationality + ".jpg");
     }
     for (const Helmet& helmet : helmets) WriteHelmet(helmetFolder, helmet);
-}
-
-}  // namespace
-
-int main(int argumentCount, char** arguments) {
-    if (argumentCount != 2) {
-        std::puts("make_drivers FOLDER: writes helmets and flags below the folder");
-        return 2;
-    }
-    try {
-        WriteAll(arguments[1]);
-    } catch (const std::exception& error) {
-        std::fprintf(stderr, "make_drivers: %s\n", error.what());
-        return 1;
-    }
-    return 0;
 }

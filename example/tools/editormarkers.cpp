@@ -1,11 +1,11 @@
 // What the editors put into the scene: the pictures of waypoints, unselected, selected and newly recorded,
 // and the meshes of cameras, activation zones and control points.
 #include <cmath>
-#include <cstdio>
 
 #include "foundation/smartfile.h"
-#include "meshbuilder.h"
-#include "picture.h"
+#include "kit/generator.h"
+#include "kit/meshbuilder.h"
+#include "kit/picture.h"
 
 namespace {
 
@@ -102,21 +102,11 @@ void SaveCameraMarkers(const std::string& folder) {
 
 }  // namespace
 
-int main(int argumentCount, char** arguments) {
-    if (argumentCount != 2) {
-        std::puts("make_editormarkers FOLDER: writes the editors' markers below the folder");
-        return 2;
-    }
-    try {
-        const std::string folder = std::string(arguments[1]) + "\\DevFiles";
-        MakeDirectoryTree(folder);
-        SaveMarker(folder + "\\WP1.TGA", {0.1f, 0.9f, 1});
-        SaveMarker(folder + "\\WP2.TGA", {1, 0.15f, 0.1f});
-        SaveMarker(folder + "\\WP3.TGA", {1, 0.9f, 0.1f});
-        SaveCameraMarkers(folder);
-    } catch (const std::exception& error) {
-        std::fprintf(stderr, "make_editormarkers: %s\n", error.what());
-        return 1;
-    }
-    return 0;
+void MakeContent(const std::string& root) {
+    const std::string folder = root + "\\DevFiles";
+    MakeDirectoryTree(folder);
+    SaveMarker(folder + "\\WP1.TGA", {0.1f, 0.9f, 1});
+    SaveMarker(folder + "\\WP2.TGA", {1, 0.15f, 0.1f});
+    SaveMarker(folder + "\\WP3.TGA", {1, 0.9f, 0.1f});
+    SaveCameraMarkers(folder);
 }

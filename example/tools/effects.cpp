@@ -1,9 +1,9 @@
 // The pictures of smoke, dust, spray and marks that the terrain data file names.
 #include <cmath>
-#include <cstdio>
 
 #include "foundation/smartfile.h"
-#include "picture.h"
+#include "kit/generator.h"
+#include "kit/picture.h"
 
 namespace {
 
@@ -50,27 +50,17 @@ void SaveWallMark(const std::string& path) {
 
 }  // namespace
 
-int main(int argumentCount, char** arguments) {
-    if (argumentCount != 2) {
-        std::puts("make_effects FOLDER: writes the pictures of particles and marks below the folder");
-        return 2;
-    }
-    try {
-        const std::string folder = std::string(arguments[1]) + "\\Forgeyard\\Locations\\Effects";
-        MakeDirectoryTree(folder);
-        SaveCloud(folder + "\\SMOKE.TGA", {0.93f, 0.94f, 0.96f, 0.6f}, 1);
-        SaveCloud(folder + "\\SOOT.TGA", {0.12f, 0.12f, 0.12f, 0.8f}, 2);
-        SaveCloud(folder + "\\DUST.TGA", {0.66f, 0.60f, 0.45f, 0.5f}, 3);
-        SaveCloud(folder + "\\SPRAY.TGA", {0.78f, 0.80f, 0.83f, 0.25f}, 4);
-        SaveCloud(folder + "\\FLAME.TGA", {1, 0.6f, 0.15f, 1}, 5);
-        SaveClods(folder + "\\CLODS.TGA");
-        SaveMark(folder + "\\SKID.TGA", {0.03f, 0.03f, 0.03f, 0.8f});
-        SaveMark(folder + "\\RUT.TGA", {0.20f, 0.17f, 0.09f, 0.8f});
-        SaveMark(folder + "\\WETTRACK.TGA", {0.42f, 0.44f, 0.46f, 1});
-        SaveWallMark(folder + "\\WALLSKID.TGA");
-    } catch (const std::exception& error) {
-        std::fprintf(stderr, "make_effects: %s\n", error.what());
-        return 1;
-    }
-    return 0;
+void MakeContent(const std::string& root) {
+    const std::string folder = root + "\\Forgeyard\\Locations\\Effects";
+    MakeDirectoryTree(folder);
+    SaveCloud(folder + "\\SMOKE.TGA", {0.93f, 0.94f, 0.96f, 0.6f}, 1);
+    SaveCloud(folder + "\\SOOT.TGA", {0.12f, 0.12f, 0.12f, 0.8f}, 2);
+    SaveCloud(folder + "\\DUST.TGA", {0.66f, 0.60f, 0.45f, 0.5f}, 3);
+    SaveCloud(folder + "\\SPRAY.TGA", {0.78f, 0.80f, 0.83f, 0.25f}, 4);
+    SaveCloud(folder + "\\FLAME.TGA", {1, 0.6f, 0.15f, 1}, 5);
+    SaveClods(folder + "\\CLODS.TGA");
+    SaveMark(folder + "\\SKID.TGA", {0.03f, 0.03f, 0.03f, 0.8f});
+    SaveMark(folder + "\\RUT.TGA", {0.20f, 0.17f, 0.09f, 0.8f});
+    SaveMark(folder + "\\WETTRACK.TGA", {0.42f, 0.44f, 0.46f, 1});
+    SaveWallMark(folder + "\\WALLSKID.TGA");
 }

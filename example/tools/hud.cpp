@@ -1,14 +1,14 @@
 // Writes what the displays are drawn with: the HUD's archive, whose pictures Forgeyard\HUD\Ponscreen.ini
 // places, the fonts and icons that go with the menus, and the Wren's instruments.
 #include <cmath>
-#include <cstdio>
 #include <numbers>
 
-#include "fontsheet.h"
 #include "foundation/smartfile.h"
 #include "hud/hudstate.h"
 #include "instruments.h"
-#include "packarchive.h"
+#include "kit/fontsheet.h"
+#include "kit/generator.h"
+#include "kit/packarchive.h"
 
 namespace {
 
@@ -206,19 +206,9 @@ void WriteInterfaceArchive(const std::string& root) {
 
 }  // namespace
 
-int main(int argumentCount, char** arguments) {
-    if (argumentCount != 2) {
-        std::puts("make_hud FOLDER: writes the fonts and pictures of the displays below the folder");
-        return 2;
-    }
-    try {
-        WriteHudArchive(arguments[1]);
-        WriteInterfaceArchive(arguments[1]);
-        BuildWrenInstruments(arguments[1]);
-        BuildGridMarker(arguments[1]);
-    } catch (const std::exception& error) {
-        std::fprintf(stderr, "make_hud: %s\n", error.what());
-        return 1;
-    }
-    return 0;
+void MakeContent(const std::string& root) {
+    WriteHudArchive(root);
+    WriteInterfaceArchive(root);
+    BuildWrenInstruments(root);
+    BuildGridMarker(root);
 }

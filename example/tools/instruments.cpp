@@ -3,10 +3,10 @@
 #include <cmath>
 #include <numbers>
 
-#include "fontsheet.h"
 #include "foundation/smartfile.h"
-#include "meshbuilder.h"
-#include "packarchive.h"
+#include "kit/fontsheet.h"
+#include "kit/meshbuilder.h"
+#include "kit/packarchive.h"
 
 namespace {
 

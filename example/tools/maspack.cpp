@@ -1,5 +1,5 @@
 // Packs the files of a folder into an archive: maspack FOLDER ARCHIVE.mas [--package]
-#include "packarchive.h"
+#include "kit/packarchive.h"
 
 #include <algorithm>
 #include <cstdio>

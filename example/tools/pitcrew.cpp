@@ -1,11 +1,11 @@
 // Writes the people of the pit crews with their tools and animations. Who stands where, and at which cue of a
 // stop he moves, is in the crews' files, Forgeyard\PitCrew\*\PITCREW.SCR.
-#include <cstdio>
 #include <exception>
 
 #include "foundation/smartfile.h"
-#include "person.h"
-#include "picture.h"
+#include "kit/generator.h"
+#include "kit/person.h"
+#include "kit/picture.h"
 
 namespace {
 
@@ -190,20 +190,10 @@ void SaveMarks(const std::string& folder) {
 
 }  // namespace
 
-int main(int argumentCount, char** arguments) {
-    if (argumentCount != 2) {
-        std::puts("make_pitcrew FOLDER: writes the pit crews' meshes and animations below the folder");
-        return 2;
-    }
-    try {
-        const std::string folder = std::string(arguments[1]) + "\\Forgeyard\\PitCrew";
-        MakeDirectoryTree(folder);
-        for (const auto save : {SaveWheelChanger, SaveJackOperator, SaveRefueller, SaveChief, SaveExitWorker,
-                                SaveMarks, SavePlainPicture})
-            save(folder);
-    } catch (const std::exception& error) {
-        std::fprintf(stderr, "make_pitcrew: %s\n", error.what());
-        return 1;
-    }
-    return 0;
+void MakeContent(const std::string& root) {
+    const std::string folder = root + "\\Forgeyard\\PitCrew";
+    MakeDirectoryTree(folder);
+    for (const auto save : {SaveWheelChanger, SaveJackOperator, SaveRefueller, SaveChief, SaveExitWorker,
+                            SaveMarks, SavePlainPicture})
+        save(folder);
 }

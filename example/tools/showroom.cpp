@@ -1,13 +1,13 @@
 // The showrooms: one round studio by night and by day, each as an archive with a picture for the menus. Light
 // and shade are painted on, so that only the car is lit.
 #include <cmath>
-#include <cstdio>
 #include <numbers>
 
 #include "foundation/smartfile.h"
-#include "meshbuilder.h"
-#include "packarchive.h"
-#include "picture.h"
+#include "kit/generator.h"
+#include "kit/meshbuilder.h"
+#include "kit/packarchive.h"
+#include "kit/picture.h"
 
 namespace {
 
@@ -158,19 +158,9 @@ void WriteShowroom(const std::string& folder, const Studio& studio, std::vector<
 
 }  // namespace
 
-int main(int argumentCount, char** arguments) {
-    if (argumentCount != 2) {
-        std::puts("make_showroom FOLDER: writes the showrooms below the folder");
-        return 2;
-    }
-    try {
-        const std::string folder = std::string(arguments[1]) + "\\Forgeyard\\Showroom";
-        MakeDirectoryTree(folder);
-        const std::vector<PackedFile> shared = MakeSharedFiles(folder);
-        for (const Studio& studio : studios) WriteShowroom(folder, studio, shared);
-    } catch (const std::exception& error) {
-        std::fprintf(stderr, "make_showroom: %s\n", error.what());
-        return 1;
-    }
-    return 0;
+void MakeContent(const std::string& root) {
+    const std::string folder = root + "\\Forgeyard\\Showroom";
+    MakeDirectoryTree(folder);
+    const std::vector<PackedFile> shared = MakeSharedFiles(folder);
+    for (const Studio& studio : studios) WriteShowroom(folder, studio, shared);
 }

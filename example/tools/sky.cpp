@@ -1,11 +1,11 @@
 // Makes what the sky draws with: the square that every cloud layer is, two pictures for each cloud, and a
 // rain drop.
-#include <cstdio>
 #include <stdexcept>
 
 #include "foundation/bytestream.h"
 #include "foundation/smartfile.h"
-#include "picture.h"
+#include "kit/generator.h"
+#include "kit/picture.h"
 #include "render/textures/texturestage.h"
 #include "scene/material.h"
 #include "scene/mesh.h"
@@ -132,20 +132,10 @@ void BuildCloudSquare(const std::string& folder) {
 
 }  // namespace
 
-int main(int argumentCount, char** arguments) {
-    if (argumentCount != 2) {
-        std::puts("make_sky FOLDER: writes the clouds and the rain below the folder");
-        return 2;
-    }
-    try {
-        const std::string folder = std::string(arguments[1]) + "\\Core\\slresources";
-        MakeDirectoryTree(folder);
-        for (int seed = 0; const Cloud& cloud : clouds) PaintCloud(folder + "\\", cloud, seed += 10);
-        PaintSmallPictures(folder + "\\");
-        BuildCloudSquare(folder);
-    } catch (const std::exception& error) {
-        std::fprintf(stderr, "make_sky: %s\n", error.what());
-        return 1;
-    }
-    return 0;
+void MakeContent(const std::string& root) {
+    const std::string folder = root + "\\Core\\slresources";
+    MakeDirectoryTree(folder);
+    for (int seed = 0; const Cloud& cloud : clouds) PaintCloud(folder + "\\", cloud, seed += 10);
+    PaintSmallPictures(folder + "\\");
+    BuildCloudSquare(folder);
 }

@@ -179,9 +179,13 @@ void ReadColors(ByteReader& file, Material& material) {
     file.Get(material.specularPower);
 }
 
-// Nothing that a file says of what is loaded counts.
-void ReadFlags(ByteReader& file, Material& material) {
-    material.flags = file.Get<uint32_t>() | Material::notLoaded | Material::relight;
+// Old and new files agree on the beginning of a material. Nothing that they say of what is loaded counts.
+std::unique_ptr<Material> BeginMaterial(ByteReader& file) {
+    auto material = std::make_unique<Material>();
+    material->name = file.GetText(64);
+    material->flags = file.Get<uint32_t>() | Material::notLoaded | Material::relight;
+    ReadColors(file, *material);
+    return material;
 }
 
 }  // namespace
@@ -189,10 +193,7 @@ void ReadFlags(ByteReader& file, Material& material) {
 int MaterialLibrary::ReadSection(ByteReader& file) {
     const uint32_t count = file.Get<uint32_t>();
     for (uint32_t i = 0; i < count && !file.Failed(); ++i) {
-        auto material = std::make_unique<Material>();
-        material->name = file.GetText(64);
-        ReadFlags(file, *material);
-        ReadColors(file, *material);
+        auto material = BeginMaterial(file);
         material->sortBias = file.Get<int32_t>();
         material->shaderName = file.GetText(64);
         EnvCoefficients& env = material->env;
@@ -224,10 +225,7 @@ int MaterialLibrary::ReadOldSection(ByteReader& file) {
     };
     const uint32_t count = file.Get<uint32_t>();
     for (uint32_t i = 0; i < count && !file.Failed(); ++i) {
-        auto material = std::make_unique<Material>();
-        material->name = file.GetText(64);
-        ReadFlags(file, *material);
-        ReadColors(file, *material);
+        auto material = BeginMaterial(file);
         const StageSet set1 = readSet();
         file.Skip(192);
         const StageSet set2 = readSet();

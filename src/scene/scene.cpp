@@ -22,6 +22,16 @@ std::unique_ptr<T> Take(std::vector<std::unique_ptr<T>>& list, const T* item) {
     return taken;
 }
 
+// Children come before their parent.
+template <class T>
+T* FindInTrees(const std::vector<std::unique_ptr<T>>& roots, std::string_view name) {
+    for (const auto& root : roots) {
+        if (T* const child = FindInTrees(root->children, name)) return child;
+        if (TextEqualNoCase(root->name, name)) return root.get();
+    }
+    return nullptr;
+}
+
 }  // namespace
 
 // --- the engine's scenes -----------------------------------------------------------------------------------
@@ -252,22 +262,10 @@ View* Scene::CreateView(std::string_view name, uint32_t options) {
     return list.insert(options & View::frontOfList ? list.begin() : list.end(), std::move(view))->get();
 }
 
-namespace {
-
-View* FindViewIn(const std::vector<std::unique_ptr<View>>& list, std::string_view name) {
-    for (const auto& view : list) {
-        if (View* const child = FindViewIn(view->children, name)) return child;
-        if (TextEqualNoCase(view->name, name)) return view.get();
-    }
-    return nullptr;
-}
-
-}  // namespace
-
 View* Scene::FindView(std::string_view name, const View* parent) const {
-    if (parent) return FindViewIn(parent->children, name);
-    View* const view = FindViewIn(views, name);
-    return view ? view : FindViewIn(auxViews, name);
+    if (parent) return FindInTrees(parent->children, name);
+    View* const view = FindInTrees(views, name);
+    return view ? view : FindInTrees(auxViews, name);
 }
 
 std::unique_ptr<View> Scene::TakeView(View* view) {
@@ -335,24 +333,12 @@ void Scene::ForgetInstance(Instance& instance) {
     if (focusInstance == &instance) focusInstance = nullptr;
 }
 
-namespace {
-
-Instance* FindInstanceIn(const std::vector<std::unique_ptr<Instance>>& list, std::string_view name) {
-    for (const auto& instance : list) {
-        if (Instance* const child = FindInstanceIn(instance->children, name)) return child;
-        if (TextEqualNoCase(instance->name, name)) return instance.get();
-    }
-    return nullptr;
-}
-
-}  // namespace
-
 Instance* Scene::FindInstance(std::string_view name, const Instance* parent) const {
-    if (parent) return FindInstanceIn(parent->children, name);
-    Instance* found = FindInstanceIn(moveables, name);
-    if (!found) found = FindInstanceIn(statics, name);
+    if (parent) return FindInTrees(parent->children, name);
+    Instance* found = FindInTrees(moveables, name);
+    if (!found) found = FindInTrees(statics, name);
     for (const auto& group : groups)
-        if (!found) found = FindInstanceIn(group->instances, name);
+        if (!found) found = FindInTrees(group->instances, name);
     return found;
 }
 

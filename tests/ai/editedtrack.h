@@ -33,17 +33,10 @@ struct EditedTrack : testing::Test {
         return std::ranges::count(path.InUse(), branchId, &Waypoint::branchId);
     }
 
-    void Drag(int fromX, int fromY, int toX, int toY) {
-        MouseState& mouse = hwInput->mouse;
-        mouse.x = fromX, mouse.y = fromY, mouse.leftButton = true;
-        Frame();
-        mouse.x = toX, mouse.y = toY, mouse.leftButton = false;
-        Frame();
-    }
     // Wherever the camera is; the click brings up their menu.
     void Select(const std::vector<int32_t>& indices) {
         for (Waypoint& waypoint : path.waypoints)
             waypoint.selected = std::ranges::count(indices, waypoint.index) && waypoint.inUse;
-        Drag(0, 0, 0, 0);
+        bar.DragBeside(0, 0, 0, 0);
     }
 };

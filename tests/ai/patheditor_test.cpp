@@ -122,11 +122,11 @@ TEST_F(PathEditor, ARectangleTogglesTheShownWaypointsAndTheirMarkers) {
     session.Run(5);  // until the car, and the camera with it, has settled
     const WaypointMarkers& markers = waypointEditor->markers;
     ASSERT_TRUE(markers.unselected && markers.selected);
-    const auto dragOverAll = [&] { Drag(0, 0, vidMan->screenWidth, vidMan->screenHeight); };
+    const auto dragOverAll = [&] { bar.DragBeside(0, 0, vidMan->screenWidth, vidMan->screenHeight); };
     const auto selected = [&] { return std::ranges::count(path.waypoints, true, &Waypoint::selected); };
     bar.Press("show/hide menu", "hide pit waypoints", "hide special waypoints");
     EXPECT_EQ(markers.unselected->ActiveCount(), Count(Waypoint::mainPath));
-    Drag(100, 100, 100, 100);
+    bar.DragBeside(100, 100, 100, 100);
     EXPECT_EQ(bar.Title(), "Show Hide Menu");
     dragOverAll();
     EXPECT_EQ(bar.Title(), "Selected Waypoint Menu");

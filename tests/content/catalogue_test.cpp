@@ -1,6 +1,6 @@
 #include <gmock/gmock.h>
 
-#include "../example/tools/packarchive.h"
+#include "../example/tools/kit/packarchive.h"
 #include "content/catalogue/contentlists.h"
 #include "content/catalogue/filteredtracklist.h"
 #include "content/catalogue/filteredvehiclelist.h"

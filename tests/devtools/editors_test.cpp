@@ -65,14 +65,7 @@ struct Editing : testing::Test {
         if (!session.Load()) throw std::runtime_error(session.ReadTrace());
         Frame();
     }
-    void Drag(int fromX, int fromY, int toX, int toY) {
-        MouseState& mouse = hwInput->mouse;
-        mouse.x = fromX, mouse.y = fromY, mouse.leftButton = true;
-        Frame();
-        mouse.x = toX, mouse.y = toY, mouse.leftButton = false;
-        Frame();
-    }
-    void Click(int x, int y) { Drag(x, y, x, y); }
+    void Click(int x, int y) { bar.DragBeside(x, y, x, y); }
     void Hold(const std::vector<int>& keys) {
         for (const bool down : {true, false}) {
             for (const int key : keys) HoldKey(key, down);
@@ -104,7 +97,7 @@ struct EditedCameras : Editing {
     void DragAround(const Vec3& point) {
         LookFrom(point - Vec3(0, 0, 5));
         const View& view = *GetEditorView();
-        Drag(view.centerX - 3, view.centerY - 3, view.centerX + 3, view.centerY + 3);
+        bar.DragBeside(view.centerX - 3, view.centerY - 3, view.centerX + 3, view.centerY + 3);
     }
     void Create(const char* button, const Vec3& place) {
         LookFrom(place);
@@ -378,11 +371,7 @@ struct EditedPicture : Editing {
     float GetBrightness() {
         for (platform::ToolBar* open : platform::GetToolBars()) open->Define("", "hide");
         Frame();
-        const platform::ImageRef screen = renderDevice->GetD3DDevice()->GetFrontBuffer();
-        float sum = 0;
-        for (int i = 0; i < 32 * 24; ++i)
-            sum += float(GetPixel(screen, i % 32 * 10, i / 32 * 10) >> 8 & 0xFF);
-        return sum / (32 * 24);
+        return GetScreenBrightness();
     }
 };
 

@@ -1,7 +1,7 @@
 // Folder scans and the registry of folders.
 #include <gtest/gtest.h>
 
-#include "../example/tools/packarchive.h"
+#include "../example/tools/kit/packarchive.h"
 #include "foundation/directoryscan.h"
 #include "foundation/folderregistry.h"
 #include "foundation/masmanager.h"

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "../example/tools/packarchive.h"
+#include "../example/tools/kit/packarchive.h"
 #include "foundation/engineerror.h"
 #include "foundation/folderregistry.h"
 #include "support/tempfolder.h"

@@ -1,7 +1,7 @@
 // The showroom: its motions, and the vehicle in the example's studios.
 #include <gmock/gmock.h>
 
-#include "../example/tools/packarchive.h"
+#include "../example/tools/kit/packarchive.h"
 #include "content/career/career.h"
 #include "content/catalogue/vehiclecatalogue.h"
 #include "game/dynman.h"

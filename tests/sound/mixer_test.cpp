@@ -1,7 +1,7 @@
 // The sound system by itself, judged by what comes out.
 #include <gtest/gtest.h>
 
-#include "../example/tools/packarchive.h"
+#include "../example/tools/kit/packarchive.h"
 #include "foundation/masmanager.h"
 #include "game/settings/plrfile.h"
 #include "sound/samplefiles.h"

@@ -3,9 +3,19 @@
 #include <algorithm>
 #include <stdexcept>
 
+#include "input/hwinput.h"
+
 void BarHand::Press(std::string_view button) const {
     if (!Bar().Press(FindEntry(button))) throw std::runtime_error("not a button: " + std::string(button));
     if (afterAction) afterAction();
+}
+
+void BarHand::DragBeside(int fromX, int fromY, int toX, int toY) const {
+    MouseState& mouse = hwInput->mouse;
+    mouse.x = fromX, mouse.y = fromY, mouse.leftButton = true;
+    afterAction();
+    mouse.x = toX, mouse.y = toY, mouse.leftButton = false;
+    afterAction();
 }
 
 void BarHand::Set(std::string_view name, const platform::BarValue& value) const {

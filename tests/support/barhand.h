@@ -25,6 +25,8 @@ struct BarHand {
     T Get(std::string_view name) const {
         return std::get<T>(GetValue(name));
     }
+    // With the left button, over the picture.
+    void DragBeside(int fromX, int fromY, int toX, int toY) const;
 
     bool IsOpen() const;
     std::string Title() const;                 // "" without the bar

@@ -7,6 +7,7 @@
 #include <fstream>
 #include <iterator>
 
+#include "render/renderdevice.h"
 #include "support/paths.h"
 
 namespace {
@@ -61,4 +62,13 @@ void ExpectPicture(const platform::ImageRef& actual, std::string_view name) {
     ADD_FAILURE() << (expected ? "differs in " + std::to_string(difference * 100) + " % of its pixels from "
                                : "cannot read ")
                   << fileName << "; what was drawn: " << folder / fileName;
+}
+
+float GetScreenBrightness() {
+    constexpr int columns = 32, rows = 24, spacing = 10;
+    const platform::ImageRef screen = renderDevice->GetD3DDevice()->GetFrontBuffer();
+    float sum = 0;
+    for (int i = 0; i < columns * rows; ++i)
+        sum += float(GetPixel(screen, i % columns * spacing, i / columns * spacing) >> 8 & 0xFF);
+    return sum / (columns * rows);
 }

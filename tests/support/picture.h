@@ -14,3 +14,5 @@ void ExpectPicture(const platform::ImageRef& actual, std::string_view name);
 double CompareColors(const platform::ImageRef& a, const platform::ImageRef& b);
 // 0xAARRGGBB of an image in the processor's memory.
 uint32_t GetPixel(const platform::ImageRef& image, int x, int y);
+// The mean green, 0 to 255, of the small window that a session draws in.
+float GetScreenBrightness();

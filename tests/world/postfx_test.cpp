@@ -67,14 +67,6 @@ struct DrawnPostFX : testing::TestWithParam<Chains> {
                         folder.Write(track + "noise.hdp", "\x01\xFF=\n");
                     },
                     Session::inSmallWindow};
-
-    static float GetBrightness() {
-        const platform::ImageRef screen = renderDevice->GetD3DDevice()->GetFrontBuffer();
-        float sum = 0;
-        for (int i = 0; i < 32 * 24; ++i)
-            sum += float(GetPixel(screen, i % 32 * 10, i / 32 * 10) >> 8 & 0xFF);
-        return sum / (32 * 24);
-    }
 };
 
 TEST_P(DrawnPostFX, ShowsTheSceneAsTheProfileSays) {
@@ -83,7 +75,7 @@ TEST_P(DrawnPostFX, ShowsTheSceneAsTheProfileSays) {
     ASSERT_TRUE(session.Load());
     session.Run(0.06);
     PostFX& post = *render->postFX;
-    const float brightness = GetBrightness();
+    const float brightness = GetScreenBrightness();
     EXPECT_NEAR(brightness, 110, 45);
     EXPECT_EQ(post.enabled, GetParam().smoothing);
     if (post.enabled) {
@@ -98,7 +90,7 @@ TEST_P(DrawnPostFX, ShowsTheSceneAsTheProfileSays) {
     EXPECT_EQ(profile.name, "clear");
     for (HDRElement& element : profile.elements) element.middleGrey /= 8;
     session.Run(0.02);
-    const float dim = GetBrightness();
+    const float dim = GetScreenBrightness();
     EXPECT_LT(dim, brightness * 0.7f);
 
     // What is bright spills over.
@@ -106,7 +98,7 @@ TEST_P(DrawnPostFX, ShowsTheSceneAsTheProfileSays) {
     weatherGfx->SetSecondSwitch(true);
     for (const char* layer : {"HorzBlur", "VertBlur"}) renderDevice->hdQuad->FindLayer(layer)->enabled = true;
     session.Run(0.02);
-    EXPECT_GT(GetBrightness(), dim + 2);
+    EXPECT_GT(GetScreenBrightness(), dim + 2);
 }
 
 INSTANTIATE_TEST_SUITE_P(, DrawnPostFX,

@@ -3,7 +3,7 @@
 
 #include <span>
 
-#include "cards.h"
+#include "kit/cards.h"
 #include "menus.h"
 
 // A spin box of a catalogue.

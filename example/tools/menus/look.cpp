@@ -1,7 +1,7 @@
 #include "look.h"
 
-#include "cards.h"
 #include "foundation/text.h"
+#include "kit/cards.h"
 
 using namespace colour;
 

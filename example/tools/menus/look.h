@@ -7,9 +7,9 @@
 #include <string>
 #include <vector>
 
-#include "fontsheet.h"
 #include "grid.h"
-#include "packarchive.h"
+#include "kit/fontsheet.h"
+#include "kit/packarchive.h"
 
 namespace colour {
 inline constexpr Paint night{0.035f, 0.055f, 0.105f}, well{0.055f, 0.085f, 0.155f},

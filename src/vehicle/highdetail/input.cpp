@@ -1,5 +1,5 @@
 // From the player's controls to what the car obeys: the driver aids, the gear lever, the steering bars, the
-// pedals and the brake of each wheel. Aids that follow the track are in highdetailvehicle_path.cpp.
+// pedals and the brake of each wheel. Aids that follow the track are in path.cpp.
 #include "vehicle/stepinput.h"
 
 #include "foundation/text.h"

@@ -13,6 +13,7 @@
 #include "tyre/tirebrand.h"
 #include "tyre/tiremanager.h"
 #include "vehicle/highdetail/highdetailvehicle.h"
+#include "vehicle/wheelplaces.h"
 #include "vehicledata/definition/vehicledefinition.h"
 
 namespace {
@@ -22,14 +23,6 @@ constexpr double usualTireRadius = 0.325, usualTireRate = 275000;  // m, N/m: wi
 constexpr double emptyTankMass = 0.5;                              // kg
 
 double Mean(double a, double b) { return (a + b) / 2; }
-
-// Moves two values apart, or together, about their middle.
-void SetDistance(double& greater, double& smaller, double distance) {
-    if (distance == 0) return;
-    const double middle = Mean(greater, smaller);
-    greater = middle + distance / 2;
-    smaller = middle - distance / 2;
-}
 
 struct BarEnds {
     Vec3d *onA, *onB;  // world points
@@ -83,24 +76,7 @@ class HighDetailVehicle::Layout {
     Vec3d ToWorld(const Vec3d& point) const { return car.chassis->position + point; }
 
     void PlanWheels() {
-        for (size_t i = 0; i < 4; ++i) places[i] = Vec3d(graphics.wheels[i]);
-        if (definition.AlignWheels)
-            for (int left : {0, 2})
-                places[left].z = places[left + 1].z = Mean(places[left].z, places[left + 1].z);
-        if (definition.AlignWheels || definition.CenterWheelsOnBodyX) {
-            const double centre = definition.CenterWheelsOnBodyX
-                                      ? Mean(graphics.bodyLeft, graphics.bodyRight)
-                                      : (places[0].x + places[1].x + places[2].x + places[3].x) / 4;
-            for (int left : {0, 2}) {
-                const double half = (places[left].x - places[left + 1].x) / 2;
-                places[left].x = centre + half;
-                places[left + 1].x = centre - half;
-            }
-        }
-        SetDistance(places[0].x, places[1].x, setup.GetValue(GarageSetup::FrontWheelTrack));
-        SetDistance(places[2].x, places[3].x, setup.GetValue(GarageSetup::RearWheelTrack));
-        SetDistance(places[2].z, places[0].z, definition.LeftWheelBase);
-        SetDistance(places[3].z, places[1].z, definition.RightWheelBase);
+        places = PlanWheelPlaces(graphics, definition, setup);
         referenceHeight = double(graphics.bodyBottom) - definition.GraphicalOffset.y;
         for (int i = 0; i < 4; ++i)
             places[i].y = referenceHeight - setup.GetValue(i, GarageSetup::RideHeight) + GetTireRadius(i);

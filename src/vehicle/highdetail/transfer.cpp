@@ -1,6 +1,6 @@
 // Takes the vehicle definition and the garage setup over into the model: wheels, brakes, floor, fuel and
-// driver aids. Engine and drivetrain are in highdetailvehicle_transfer_drive.cpp, the aerodynamics in
-// highdetailvehicle_transfer_aero.cpp. Afterwards the model needs neither any more.
+// driver aids. Engine and drivetrain are in transfer_drive.cpp, the aerodynamics in
+// transfer_aero.cpp. Afterwards the model needs neither any more.
 #include "foundation/keyvalue.h"
 #include "foundation/random.h"
 #include "foundation/tracelog.h"

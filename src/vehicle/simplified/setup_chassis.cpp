@@ -9,6 +9,7 @@
 #include "vehicle/prototype/protovehicle.h"
 #include "vehicle/simplified/setup.h"
 #include "vehicle/vehicle.h"
+#include "vehicle/wheelplaces.h"
 #include "vehicledata/definition/vehicledefinition.h"
 #include "world/specialfx.h"
 #include "world/vehiclegraphics/vehiclegraphics.h"
@@ -23,14 +24,6 @@ constexpr float emptyTankMass = 0.5f;  // kg
 
 float Mean(float a, float b) { return (a + b) / 2; }
 float MoveTowards(float value, float target, double share) { return value + (target - value) * float(share); }
-
-// Moves two values apart, or together, about their middle; 0 leaves them.
-void SetDistance(float& greater, float& smaller, double distance) {
-    if (distance == 0) return;
-    const float middle = Mean(greater, smaller);
-    greater = middle + float(distance) / 2;
-    smaller = middle - float(distance) / 2;
-}
 
 float GetTrack(const Places& p) { return Mean(p[0].x - p[1].x, p[2].x - p[3].x); }
 float GetWheelbase(const Places& p) { return Mean(p[2].z - p[0].z, p[3].z - p[1].z); }
@@ -71,23 +64,9 @@ void SimplifiedSetup::AttachPlugins() {
 
 void SimplifiedSetup::PlaceWheels() {
     Vehicle::GraphicsLayout& layout = car.graphicsLayout;
-    Places places = layout.wheels;
-    if (definition.AlignWheels)
-        for (size_t left : {0, 2})
-            places[left].z = places[left + 1].z = Mean(places[left].z, places[left + 1].z);
-    if (definition.AlignWheels || definition.CenterWheelsOnBodyX) {
-        const float centre = definition.CenterWheelsOnBodyX
-                                 ? Mean(layout.bodyLeft, layout.bodyRight)
-                                 : (places[0].x + places[1].x + places[2].x + places[3].x) / 4;
-        for (size_t left : {0, 2}) {
-            const float half = (places[left].x - places[left + 1].x) / 2;
-            places[left].x = centre + half, places[left + 1].x = centre - half;
-        }
-    }
-    SetDistance(places[0].x, places[1].x, setup.GetValue(GarageSetup::FrontWheelTrack));
-    SetDistance(places[2].x, places[3].x, setup.GetValue(GarageSetup::RearWheelTrack));
-    SetDistance(places[2].z, places[0].z, definition.LeftWheelBase);
-    SetDistance(places[3].z, places[1].z, definition.RightWheelBase);
+    Places places;
+    std::ranges::transform(PlanWheelPlaces(layout, definition, setup), places.begin(),
+                           [](const Vec3d& place) { return Vec3(place); });
 
     const Vec3 before(GetTrack(layout.wheels), 1, GetWheelbase(layout.wheels));
     const Vec3 after(GetTrack(places), 1, GetWheelbase(places));

@@ -1,7 +1,7 @@
 // The materials of the tracks. The terrain file gives them their surfaces by the start of their names.
 #pragma once
 
-#include "meshbuilder.h"
+#include "kit/meshbuilder.h"
 
 // For the race surface, whose vertex colours are the game's: they tell of rubber and water.
 inline MaterialLook LivingRoad(const char* texture, const char* stains = "PLAIN.TGA") {

@@ -1,11 +1,11 @@
-#include "trackposter.h"
+#include "track/poster.h"
 
 #include <algorithm>
 #include <cmath>
 
 #include "foundation/text.h"
-#include "picture.h"
-#include "trackline.h"
+#include "kit/picture.h"
+#include "track/line.h"
 
 void PaintLoadingPicture(const std::string& path, const std::string& title, const TrackLine& track) {
     constexpr Paint night{0.02f, 0.04f, 0.1f}, blue{0.07f, 0.17f, 0.4f}, gold{0.96f, 0.72f, 0.1f},

@@ -1,10 +1,10 @@
-#include "trackfittings.h"
+#include "track/fittings.h"
 
 #include <numbers>
 
 #include "foundation/text.h"
-#include "picture.h"
-#include "tracklooks.h"
+#include "kit/picture.h"
+#include "track/looks.h"
 
 Frame StandingAt(const TrackLine& track, float distance, float toTheRight) {
     const TrackSample sample = track.At(distance);

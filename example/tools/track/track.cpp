@@ -5,18 +5,19 @@
 
 #include "foundation/smartfile.h"
 #include "foundation/text.h"
-#include "meshbuilder.h"
-#include "picture.h"
-#include "trackcameras.h"
-#include "trackcards.h"
-#include "trackfittings.h"
-#include "tracklamps.h"
-#include "trackline.h"
-#include "tracklooks.h"
-#include "trackofficials.h"
-#include "trackpaths.h"
-#include "trackpictures.h"
-#include "trackposter.h"
+#include "kit/generator.h"
+#include "kit/meshbuilder.h"
+#include "kit/picture.h"
+#include "track/cameras.h"
+#include "track/cards.h"
+#include "track/fittings.h"
+#include "track/lamps.h"
+#include "track/line.h"
+#include "track/looks.h"
+#include "track/officials.h"
+#include "track/paths.h"
+#include "track/pictures.h"
+#include "track/poster.h"
 
 namespace {
 
@@ -557,7 +558,7 @@ void BuildHorizon(const std::string& folder, const Land& land) {
 void BuildTrack(const std::string& locations, const std::string& name) {
     const std::string folder = locations + name, stem = folder + "\\" + name;
     MakeDirectoryTree(folder);
-    const TrackLine track(LowerCase(name) + ".trk");
+    const TrackLine track("track\\" + LowerCase(name) + ".trk");
     const Land land(track);
     const Ground ground(track);
     constexpr int pieces = 6;
@@ -589,21 +590,11 @@ void BuildTrack(const std::string& locations, const std::string& name) {
 
 }  // namespace
 
-int main(int argumentCount, char** arguments) {
-    if (argumentCount != 2) {
-        std::puts("make_track FOLDER: writes the meshes and pictures of the tracks below the folder");
-        return 2;
-    }
-    try {
-        const std::string locations = std::string(arguments[1]) + "\\Forgeyard\\Locations\\";
-        for (const char* name : {"Larkfield", "Rookmoor"}) BuildTrack(locations, name);
-        const std::string shared = locations + "Shared";
-        MakeDirectoryTree(shared);
-        PaintTrackPictures(shared);
-        SavePlainPicture(shared);
-    } catch (const std::exception& error) {
-        std::fprintf(stderr, "make_track: %s\n", error.what());
-        return 1;
-    }
-    return 0;
+void MakeContent(const std::string& root) {
+    const std::string locations = root + "\\Forgeyard\\Locations\\";
+    for (const char* name : {"Larkfield", "Rookmoor"}) BuildTrack(locations, name);
+    const std::string shared = locations + "Shared";
+    MakeDirectoryTree(shared);
+    PaintTrackPictures(shared);
+    SavePlainPicture(shared);
 }

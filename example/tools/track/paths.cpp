@@ -1,4 +1,4 @@
-#include "trackpaths.h"
+#include "track/paths.h"
 
 #include <algorithm>
 #include <stdexcept>
@@ -6,8 +6,8 @@
 #include "ai/path/aidatabase.h"
 #include "foundation/safefile.h"
 #include "foundation/smartfile.h"
-#include "picture.h"
-#include "trackline.h"
+#include "kit/picture.h"
+#include "track/line.h"
 
 namespace {
 

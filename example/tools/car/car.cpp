@@ -1,14 +1,14 @@
 // Writes the meshes and pictures of the car Wren: the body in two grades, its hull for collisions, wings,
 // wheels, cockpit and driver.
 #include <cmath>
-#include <cstdio>
 #include <numbers>
 
-#include "carcards.h"
-#include "carpictures.h"
+#include "car/cards.h"
+#include "car/pictures.h"
+#include "car/portrait.h"
 #include "foundation/smartfile.h"
-#include "meshbuilder.h"
-#include "portrait.h"
+#include "kit/generator.h"
+#include "kit/meshbuilder.h"
 #include "scene/scenefilereader.h"
 
 namespace {
@@ -634,25 +634,15 @@ void BuildBody(const std::string& folder, const Shape& shape) {
 
 }  // namespace
 
-int main(int argumentCount, char** arguments) {
-    if (argumentCount != 2) {
-        std::puts("make_car FOLDER: writes the meshes and pictures of the car Wren below the folder");
-        return 2;
-    }
-    try {
-        const std::string folder = std::string(arguments[1]) + "\\Forgeyard\\Vehicles\\Wren";
-        MakeDirectoryTree(folder);
-        const Shape shape = ReadShape("wren.shape");
-        BuildBody(folder, shape);
-        BuildWheel(folder, "F", {shape.track, shape.radius, shape.frontAxle}, shape.frontWidth);
-        BuildWheel(folder, "R", {shape.track, shape.radius, shape.rearAxle}, shape.rearWidth);
-        BuildDriver(folder);
-        BuildCockpit(folder);
-        PaintCarPictures(folder);
-        PaintCarCards(arguments[1], folder, portrait);
-    } catch (const std::exception& error) {
-        std::fprintf(stderr, "make_car: %s\n", error.what());
-        return 1;
-    }
-    return 0;
+void MakeContent(const std::string& root) {
+    const std::string folder = root + "\\Forgeyard\\Vehicles\\Wren";
+    MakeDirectoryTree(folder);
+    const Shape shape = ReadShape("car\\wren.shape");
+    BuildBody(folder, shape);
+    BuildWheel(folder, "F", {shape.track, shape.radius, shape.frontAxle}, shape.frontWidth);
+    BuildWheel(folder, "R", {shape.track, shape.radius, shape.rearAxle}, shape.rearWidth);
+    BuildDriver(folder);
+    BuildCockpit(folder);
+    PaintCarPictures(folder);
+    PaintCarCards(root, folder, portrait);
 }

@@ -1,9 +1,9 @@
-#include "portrait.h"
+#include "car/portrait.h"
 
 #include <algorithm>
 #include <cmath>
 
-#include "cards.h"
+#include "kit/cards.h"
 
 namespace {
 

@@ -1,11 +1,11 @@
-#include "tracklamps.h"
+#include "track/lamps.h"
 
 #include <stdexcept>
 
 #include "foundation/smartfile.h"
 #include "foundation/text.h"
-#include "trackfittings.h"
-#include "tracklooks.h"
+#include "track/fittings.h"
+#include "track/looks.h"
 
 namespace {
 

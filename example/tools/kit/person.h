@@ -8,7 +8,7 @@
 #include <string_view>
 #include <vector>
 
-#include "meshbuilder.h"
+#include "kit/meshbuilder.h"
 
 // Where hands and feet are; elbows and knees follow. Metres and radians, in the person's own axes.
 struct Posture {

@@ -1,4 +1,4 @@
-#include "person.h"
+#include "kit/person.h"
 
 #include <algorithm>
 #include <cmath>

@@ -8,7 +8,7 @@
 #include <string_view>
 #include <vector>
 
-#include "picture.h"
+#include "kit/picture.h"
 #include "platform/textface.h"
 
 struct Area {

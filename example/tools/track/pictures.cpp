@@ -1,10 +1,10 @@
-#include "trackpictures.h"
+#include "track/pictures.h"
 
 #include <algorithm>
 #include <cmath>
 
 #include "foundation/vector.h"
-#include "picture.h"
+#include "kit/picture.h"
 
 namespace {
 

@@ -1,14 +1,14 @@
-#include "trackofficials.h"
+#include "track/officials.h"
 
 #include <numbers>
 #include <stdexcept>
 
 #include "foundation/smartfile.h"
 #include "foundation/text.h"
-#include "person.h"
-#include "picture.h"
-#include "trackfittings.h"
-#include "tracklooks.h"
+#include "kit/person.h"
+#include "kit/picture.h"
+#include "track/fittings.h"
+#include "track/looks.h"
 
 namespace {
 

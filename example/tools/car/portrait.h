@@ -6,8 +6,8 @@
 #include <string>
 #include <vector>
 
-#include "meshbuilder.h"
-#include "picture.h"
+#include "kit/meshbuilder.h"
+#include "kit/picture.h"
 
 class Portrait {
   public:

@@ -4,9 +4,9 @@
 
 #include <string>
 
-#include "meshbuilder.h"
-#include "picture.h"
-#include "trackline.h"
+#include "kit/meshbuilder.h"
+#include "kit/picture.h"
+#include "track/line.h"
 
 // Upright on the ground: x to the right, z along the track.
 Frame StandingAt(const TrackLine& track, float distance, float toTheRight);

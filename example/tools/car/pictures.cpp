@@ -1,13 +1,13 @@
-#include "carpictures.h"
+#include "car/pictures.h"
 
 #include <cmath>
 #include <numbers>
 #include <stdexcept>
 
-#include "cards.h"
 #include "foundation/bytestream.h"
 #include "foundation/smartfile.h"
 #include "foundation/text.h"
+#include "kit/cards.h"
 
 namespace {
 

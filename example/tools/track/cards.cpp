@@ -1,11 +1,11 @@
-#include "trackcards.h"
+#include "track/cards.h"
 
 #include <algorithm>
 #include <cmath>
 
-#include "cards.h"
 #include "foundation/text.h"
-#include "trackline.h"
+#include "kit/cards.h"
+#include "track/line.h"
 
 namespace {
 

@@ -4,7 +4,7 @@
 #include <span>
 #include <string>
 
-#include "picture.h"
+#include "kit/picture.h"
 
 struct Team {
     const char *name, *fullName;  // on the car, and in the vehicle files

@@ -1,4 +1,4 @@
-#include "meshbuilder.h"
+#include "kit/meshbuilder.h"
 
 #include <array>
 #include <cmath>

@@ -1,4 +1,4 @@
-#include "picture.h"
+#include "kit/picture.h"
 
 #include <algorithm>
 #include <cmath>

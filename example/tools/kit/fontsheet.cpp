@@ -1,4 +1,4 @@
-#include "fontsheet.h"
+#include "kit/fontsheet.h"
 
 #include <algorithm>
 #include <cmath>

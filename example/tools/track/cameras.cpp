@@ -1,6 +1,6 @@
 // Two groups of cameras, each of which covers the whole lap: posts at the rail, and cranes that travel along
 // with the car. Camera files hold places negated.
-#include "trackcameras.h"
+#include "track/cameras.h"
 
 #include <stdexcept>
 
@@ -9,7 +9,7 @@
 #include "foundation/safefile.h"
 #include "foundation/smartfile.h"
 #include "foundation/text.h"
-#include "trackline.h"
+#include "track/line.h"
 
 namespace {
 

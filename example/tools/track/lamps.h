@@ -3,7 +3,7 @@
 
 #include <string>
 
-#include "trackline.h"
+#include "track/line.h"
 
 // Their meshes, and "NIGHTLIGHTS.INC" for the scene file.
 void BuildFloodlights(const std::string& folder, const TrackLine& track);

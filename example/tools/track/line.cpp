@@ -1,4 +1,4 @@
-#include "trackline.h"
+#include "track/line.h"
 
 #include <algorithm>
 #include <array>

@@ -1,10 +1,10 @@
-#include "carcards.h"
+#include "car/cards.h"
 
-#include "cards.h"
-#include "carpictures.h"
+#include "car/pictures.h"
+#include "car/portrait.h"
 #include "foundation/smartfile.h"
 #include "foundation/text.h"
-#include "portrait.h"
+#include "kit/cards.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-#include "cards.h"
+#include "kit/cards.h"
 
 #include <cmath>
 

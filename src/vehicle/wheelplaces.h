@@ -1,0 +1,13 @@
+// Where both vehicle models put the wheels.
+#pragma once
+
+#include <array>
+
+#include "vehicle/vehicle.h"
+
+class GarageSetup;
+class VehicleDefinition;
+
+// In the frame of the graphics and at their height: lined up, centred and spread as definition and setup ask.
+std::array<Vec3d, 4> PlanWheelPlaces(const Vehicle::GraphicsLayout& graphics,
+                                     const VehicleDefinition& definition, const GarageSetup& setup);
