@@ -13,6 +13,7 @@
 #include "hud/onscreen.h"
 #include "input/hwinput.h"
 #include "multiplayer/netcomm.h"
+#include "multiplayer/rules/chat.h"
 #include "racecontrol/steward.h"
 #include "sound/soundeditor.h"
 #include "sound/soundman.h"
@@ -63,6 +64,7 @@ void Game::RunPass() {
     UpdateSoundEditor();
     weather->UpdateFrame();
     hwInput->Update();
+    netComm->chat->inCar.Update();
     dynMan->UpdateFrame();
 
     const int32_t next = options->NextState();

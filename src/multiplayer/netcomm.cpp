@@ -9,8 +9,6 @@
 #include "game/game.h"
 #include "game/osman.h"
 #include "game/settings/plrfile.h"
-#include "hud/onscreen.h"
-#include "input/hwinput.h"
 #include "multiplayer/browser/serverbrowser.h"
 #include "multiplayer/dedicated/dedicatedserver.h"
 #include "multiplayer/departeddriver.h"
@@ -208,16 +206,13 @@ void NetComm::AlertPlayer() {
     if (alert->sound) alert->sound->Play(priority, {}, {}, 1, 1, true);
 }
 
-void NetComm::CloseChatInputBox() {
-    hwInput->SetDefaultKeyModes();
-    DeactivateChatInput();
-}
+void NetComm::CloseChatInputBox() { netComm->chat->inCar.Close(); }
 
 // --- a step ---------------------------------------------------------------------------------------
 void NetComm::StepReceive() {
     constexpr size_t worthSending = 256;     // bytes
     constexpr float rebuildInterval = 0.1f;  // s
-    chat->RunPendingCommand();  // batch files also serve a player who races alone
+    chat->RunPendingCommand();               // batch files also serve a player who races alone
     if (!IsNetworkGame() || abandoned) return;
     net->FlushAppMessages(worthSending);
     const bool rebuild = (untilRebuild -= stepLength) <= 0;

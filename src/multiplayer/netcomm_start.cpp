@@ -261,6 +261,14 @@ bool NetComm::JoinAddress() {
 bool NetComm::JoinListedServer() {
     browser->details.StopAllDetailsFetches();
     browser->ApplyEndpoint();
+    // Nobody has been in the menus to type the account, and a command line is for all to see.
+    const char *email = std::getenv("KELVANE_MATCHMAKER_EMAIL"),
+               *word = std::getenv("KELVANE_MATCHMAKER_PASSWORD");
+    if (!email || !word || !browser->matchmaker.HasEndpoint())
+        return Fail(
+            TranslateText("Finding a server by its name needs a matchmaker, and your account there in "
+                          "KELVANE_MATCHMAKER_EMAIL and KELVANE_MATCHMAKER_PASSWORD."));
+    browser->matchmaker.SetAccount(email, word);
     browser->matchmaker.RetrieveServersAndWait("ascend", "server_name", "is", launch->joinAddress);
     if (browser->matchmaker.GetServerCount() == 0) return Fail(TranslateText(GetJoinTimeoutText()));
     if (!optionsScreens) return browser->SendJoinRequest(0, launch->password) && AwaitJoin();

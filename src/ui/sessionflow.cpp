@@ -163,6 +163,7 @@ void GoToOptions(bool abandon) {
         GiveUpRace(player, abandon);
         SetSoundServiceMode(true);
         puppetMaster->CloseAllEditors();
+        NetComm::CloseChatInputBox();
         options->SetMonitorFlag(true);
         options->leaveTimer.reset();
         RevertTemporaryHudOption();

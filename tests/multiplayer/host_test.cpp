@@ -189,6 +189,10 @@ TEST_F(NetHost, AnImitatedLineDelaysAllAndLosesOnlyWhatIsUnreliable) {
     EXPECT_GT(netComm->sender->TakeBytesSent(), 0u);
     EXPECT_TRUE(ada.Await(EventCategory::comm, 3) && ben.Await(EventCategory::comm, 3));
     EXPECT_FALSE(ada.Take(EventCategory::comm, 2));
+
+    // The settings of the next track, which nothing delays, must not overtake its announcement.
+    ASSERT_TRUE(netComm->changes->StartNewEvent());
+    EXPECT_TRUE(Eventually([&] { return ada.Take(sys, SystemEvent::TrackToLoad).has_value(); }));
 }
 
 // --- hostile guests -------------------------------------------------------------------------------

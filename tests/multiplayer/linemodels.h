@@ -13,6 +13,7 @@
 #include "multiplayer/netcomm.h"
 #include "multiplayer/traffic/remotevehicles.h"
 #include "multiplayer/traffic/serverclock.h"
+#include "net/session/netclock.h"
 #include "racecontrol/vehiclescoring.h"
 #include "support/session.h"
 
@@ -38,11 +39,15 @@ inline void RunClock(double seconds) {
 inline double MeasureClockError(LineModel line) {
     constexpr double interval = 10, drift = 1.0001;
     Session session;
+    ClockSync exchange;
     ServerClock clock;
     double serverTime = 300, worst = 0;
     for (double time = 0; time < 600; time += interval) {
         const double there = line.DrawDelay(), back = line.DrawDelay();
-        clock.ApplyEstimate(serverTime + (there - back) / 2, float(there + back));
+        const uint32_t question = exchange.BeginRequest(time - back - there);
+        exchange.TakeResponse({question, {serverTime - back, {}}}, time);
+        const SyncResult estimate = exchange.TakeResult(time).value();
+        clock.ApplyEstimate(estimate.peerTime, float(estimate.roundTrip));
         RunClock(interval);
         serverTime += interval * drift;
         if (time >= 60) worst = std::max(worst, std::fabs(serverTime - game->GetContinuousSimTime()));

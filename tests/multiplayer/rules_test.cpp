@@ -1,6 +1,7 @@
 // Chat, commands, votes, rights, bans and setups, as the clients of a dedicated server meet them.
 #include <gmock/gmock.h>
 
+#include "camera/cameramanager.h"
 #include "content/catalogue/trackcatalogue.h"
 #include "game/events/eventqueue.h"
 #include "multiplayer/rules/banlist.h"
@@ -522,6 +523,7 @@ TEST_F(Hosting, TheVehicleGoesToTheCoDriverAndComesBackAsHeLeftIt) {
     EXPECT_EQ(slot.GetControlMode(), remoteVehicle);
     EXPECT_EQ(slot.GetDriverName(), "Tom");
 
+    ASSERT_TRUE(cameraManager->SelectView(ViewType::trackside1, false));
     slot.vehicle->model->SetFuel(50);
     slot.vehicle->model->AdjustBrakeBias(-5);
     handOver[0] = char(netComm->GetLocalNodeId());
@@ -531,6 +533,7 @@ TEST_F(Hosting, TheVehicleGoesToTheCoDriverAndComesBackAsHeLeftIt) {
     EXPECT_EQ(slot.GetDriverName(), "Ann");
     EXPECT_NEAR(slot.vehicle->fuel, 11, 0.1);
     EXPECT_EQ(slot.vehicle->model->GetBrakeBiasSetting(), bias);
+    EXPECT_TRUE(cameraManager->IsAttachedCurrent());
 }
 
 TEST(SharedSetups, AreKeptInTheReceivedFolderWhateverTheSenderIsCalled) {

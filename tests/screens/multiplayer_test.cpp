@@ -4,6 +4,7 @@
 #include "../multiplayer/scriptedhost.h"
 #include "../net/servicedouble.h"
 #include "content/catalogue/trackcatalogue.h"
+#include "hud/messagecenter.h"
 #include "multiplayer/browser/serverbrowser.h"
 #include "multiplayer/session/netopponents.h"
 #include "racecontrol/field.h"
@@ -255,6 +256,70 @@ TEST_F(NetworkMenus, AClientChatsVotesAndReadsTheRules) {
     ASSERT_TRUE(Reaches("AUTOJOIN FAILURE PAGE"));
     Frame();
     EXPECT_THAT(Find(APP_TextValue_MP_Join_Failure_Message).caption1, HasSubstr("Too quick"));
+}
+
+TEST_F(NetworkMenus, AClientDrivesAndChatsFromTheCar) {
+    playerFile->oldTireModel.SetClamped(true);
+    ScriptedHost host;
+    host.settings.switches |= NetSessionSettings::dedicated;
+    host.Publish();
+    JoinAsDriver(host);
+    Drive();
+    const auto heard = [&] {
+        std::optional<GameEvent> line;
+        TickUntil([&] { return line || (line = host.Take(sys, SystemEvent::ChatMsg)); });
+        return std::string(line ? line->GetText() : "");
+    };
+
+    Key(ScanCode::t);
+    Type("it isx");  // "i" would hand the car to the AI
+    Key(ScanCode::backspace);
+    EXPECT_TRUE(messageCenter.chat.active);
+    Key(ScanCode::enter);
+    EXPECT_EQ(heard(), "it is");
+    EXPECT_EQ(dynMan->GetPlayerSlot()->GetControlMode(), localPhysics);
+
+    Key(ScanCode::t);
+    Type("never mind");
+    Key(ScanCode::escape);
+    Wait(0.6f);
+    EXPECT_FALSE(messageCenter.chat.active || options->monitorMode);
+    Key(ScanCode::n1);
+    EXPECT_EQ(heard(), "/vote yes");
+
+    Key(ScanCode::t);
+    host.session = SessionNumber::warmup;
+    host.Tell(SystemEvent::NetRestart, Hex("09"));
+    ASSERT_TRUE(TickUntil([] { return game->GetSession() == SessionNumber::warmup; }));
+    Wait(0.1f);
+    EXPECT_FALSE(messageCenter.chat.active);
+    Type("at the monitor");
+    Key(ScanCode::enter);
+    EXPECT_EQ(heard(), "at the monitor");
+}
+
+TEST_F(NetworkMenus, TheCommandLineJoinsAListedServerByItsName) {
+    ScriptedHost host;
+    host->SetPassword("sesame");
+    ServiceDouble service;
+    mpFile->matchmakerAddress.Set("127.0.0.1");
+    mpFile->matchmakerTCPPort.SetClamped(service.Port());
+    setenv("KELVANE_MATCHMAKER_EMAIL", "ada", true);
+    setenv("KELVANE_MATCHMAKER_PASSWORD", "secret", true);
+    const auto autoJoin = [&](const std::string& entries) {
+        std::jthread answering([&] { request = service.Answer("[" + entries + "]"); });
+        netComm->ParseCommandLine("+autojoin=\"kv2://Sunday club\" +password sesame");
+        netComm->AutoJoin();
+    };
+    autoJoin("");
+    EXPECT_THAT(request, HasSubstr("/server_name/is/Sunday%20club/"));
+    EXPECT_TRUE(Reaches("AUTOJOIN FAILURE PAGE"));
+    Click("OK");
+
+    autoJoin(Entry(FormatText(R"("server_name": "Sunday club", "wan_ip": "127.0.0.1", "wan_join_port": %d,
+                                 "version": "1.08", "is_closed": false)",
+                              host.Port())));
+    EXPECT_TRUE(Reaches("CLIENT TEAM SELECT")) << GetGameMessage();
 }
 
 // --- hosting --------------------------------------------------------------------------------------

@@ -222,7 +222,9 @@ void DedicatedServer::StepSession() {
         state = advancing;
         return;
     }
-    if (std::optional<DedicatedCommand> passed = votes.Tick(float(Game::stepLength))) PostCommand(*passed);
+    // The ticks that an overloaded server skips are a part of a vote's time too.
+    const int64_t ticks = std::max<int64_t>(tickCount - std::exchange(lastVoteTick, tickCount), 1);
+    if (const auto passed = votes.Tick(float(double(ticks) * Game::stepLength))) PostCommand(*passed);
     if (game->GetState() != GameState::Run) game->SetState(GameState::Run);
     const GameLock gameLock;
     const StepLock stepLock;  // the simulation thread runs no steps here, but it still samples the controls

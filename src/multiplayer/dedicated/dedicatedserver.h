@@ -94,6 +94,7 @@ class DedicatedServer {
 
     std::atomic<double> clockOrigin{0};  // s of the performance clock
     std::atomic<int64_t> tickCount{0};
+    int64_t lastVoteTick = 0;
     double startTime = 0;  // s of the clock
 };
 

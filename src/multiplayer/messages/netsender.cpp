@@ -59,7 +59,7 @@ void NetSender::SendPass() {
                 hosting ? netComm->throttle->Enqueue(*event) : SendToHost(*event, *rule);
         if (hosting) ServeClients();
     }
-    SendDueEvents();
+    SendDueEvents(game->IsPaused());  // while the clock stands, nothing would ever be due
     netComm->net->FlushAppMessages();
 }
 
@@ -129,15 +129,16 @@ void NetSender::DelayedSend(const GameEvent& event, SendKind kind, int node) {
     delayed.insert(place, {event, kind, node, due});
 }
 
-void NetSender::SendDueEvents() {
+void NetSender::SendHeldEvents() { SendDueEvents(true); }
+
+void NetSender::SendDueEvents(bool all) {
     const float now = Now();
-    const bool clockStands = game->IsPaused();
     std::list<Delayed> due;
     {
         const std::lock_guard held(lock);
         for (auto next = delayed.begin(); next != delayed.end();) {
             const auto one = next++;
-            if (clockStands || one->event.session != game->GetSession() || now > one->due ||
+            if (all || one->event.session != game->GetSession() || now > one->due ||
                 one->due > now + longestDelay)
                 due.splice(due.end(), delayed, one);
         }

@@ -25,6 +25,7 @@ class NetSender {
 
     [[nodiscard]] SimulatedInternet GetSimulatedInternet() const;
     void SetSimulatedInternet(const GameEvent& event);
+    void SendHeldEvents();  // all that the imitation holds back, due or not
     [[nodiscard]] uint32_t TakeBytesSent() { return bytesSent.exchange(0); }
 
     static constexpr double fewestLocations = 4, mostLocations = 635;  // of a vehicle, in a second
@@ -41,7 +42,7 @@ class NetSender {
     };
     void SendQueuedEvent(const GameEvent& event, SendKind kind, int node);
     void DelayedSend(const GameEvent& event, SendKind kind, int node);
-    void SendDueEvents();
+    void SendDueEvents(bool all);
     void SendToHost(const GameEvent& event, const MessageRule& rule);
     static void ServeClients();
 

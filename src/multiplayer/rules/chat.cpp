@@ -72,6 +72,15 @@ void NetChat::BroadcastChat(std::string_view text, std::string_view sender) {
     if (!ExecuteChatCommand(text)) Say(text, sender);
 }
 
+void NetChat::PostTypedLine(std::string_view text) {
+    if (text.empty()) return;
+    text = text.substr(0, longestTypedLine);
+    const EventHandle event = eventQueues->stepB.AddEvent();
+    event->Init(Delivery::unrecorded, EventCategory::misc, float(game->GetSimTime()), MiscEvent::ChatLine,
+                int(text.size()) + 1);
+    event->PutText(0, text);
+}
+
 void NetChat::Say(std::string_view text, std::string_view sender) {
     text = text.substr(0, longestTypedLine);
     if (IsNetworkGame() && !netComm->IsHosting()) return SendLine(text);  // the host adds the name

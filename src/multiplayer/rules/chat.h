@@ -5,6 +5,7 @@
 #include <string>
 #include <string_view>
 
+#include "multiplayer/rules/carchat.h"
 #include "multiplayer/rules/controlmessage.h"
 
 struct GameEvent;
@@ -15,6 +16,8 @@ class NetChat {
 
     // A line that was typed here: a command, or chat under the given name, by default this node's.
     void BroadcastChat(std::string_view text, std::string_view sender = {});
+    static void PostTypedLine(std::string_view text);  // for the next step to broadcast; any thread
+    CarChat inCar;
     void Say(std::string_view text, std::string_view sender = {});  // never a command
     void HandleChat(const GameEvent& event);
     static void ShowMessage(std::string_view text);  // on this node; any thread

@@ -142,8 +142,10 @@ void ConsistencyRecord::ShowServerTrackNotice(bool opened) {
     trackOpen = opened;
     trackOpenDelay = opened ? 5 : -1;
     if (!vidMan->HasScreen()) return;
+    // The track that opens is not loaded here yet.
+    const auto settings = opened ? netComm->GetSessionSettings() : std::nullopt;
     const std::string line = TranslateText(opened ? "*** The server opened" : "*** The server closed") + ' ' +
-                             GetCurrentTrackName();
+                             (settings ? settings->track : GetCurrentTrackName());
     NetChat::ShowMessage(line);
     TRACE(1, "%s", line.c_str());
 }

@@ -342,6 +342,9 @@ void NetVehicles::SeatDrivers(VehicleSlot& slot) {
     slot.ChangeDriver(FindSeat(slot, driver.info));
     ForgetTraffic(slot.index, driver.node);
     SetControl(slot, driver.node);
+    if (driver.node != netComm->GetLocalNodeId()) return;
+    dynMan->SetViewedSlot(&slot);
+    cameraManager->SelectStartingView();  // a driver's, in place of a spectator's
 }
 
 void NetVehicles::StoreInGarage(VehicleSlot& slot) {

@@ -7,6 +7,7 @@
 #include "game/physicsthread.h"
 #include "game/settings/plrfile.h"
 #include "multiplayer/departeddriver.h"
+#include "multiplayer/messages/netsender.h"
 #include "multiplayer/messages/wiremessage.h"
 #include "multiplayer/netcomm.h"
 #include "multiplayer/rules/boots.h"
@@ -159,6 +160,7 @@ bool SessionChanges::StartNewEvent() {
     SetTrackOpen(false);
     // Before the settings, or clients would take the AI out of the results that they have yet to write.
     netComm->SendEvent(MakeNetEvent(EventCategory::system, SystemEvent::TrackToLoad), SendKind::urgent);
+    netComm->sender->SendHeldEvents();
     settings->aiSlotMask = 0;
     settings->FillFromLocal();
     netComm->WriteSessionSettings(*settings);

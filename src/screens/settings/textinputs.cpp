@@ -3,12 +3,10 @@
 #include <algorithm>
 
 #include "ai/driver/tracklearning.h"
-#include "game/events/eventqueue.h"
-#include "game/events/eventtypes.h"
-#include "game/game.h"
 #include "game/settings/plrfile.h"
 #include "input/hwinput.h"
 #include "multiplayer/netcomm.h"
+#include "multiplayer/rules/chat.h"
 #include "screens/menustate.h"
 #include "ui/chatlist.h"
 #include "ui/optionsscreens.h"
@@ -138,10 +136,6 @@ bool OptionsTextInput::IsChatShown() const {
 }
 
 void OptionsTextInput::SendChatLine() const {
-    if (GetText().empty() || !HasKeyFocus() || !IsChatShown()) return;
-    if (!IsNetworkGame() && !IsTrackLearningMode()) return;
-    const EventHandle event = eventQueues->stepB.AddEvent();
-    event->Init(Delivery::unrecorded, EventCategory::misc, float(game->GetSimTime()), MiscEvent::ChatLine,
-                int(GetText().size()) + 1);
-    event->PutText(0, GetText());
+    if (HasKeyFocus() && IsChatShown() && (IsNetworkGame() || IsTrackLearningMode()))
+        NetChat::PostTypedLine(GetText());
 }
