@@ -9,6 +9,7 @@
 #include "multiplayer/traffic/throttle.h"
 #include "support/allocations.h"
 #include "support/figure.h"
+#include "support/liverace.h"
 
 namespace {
 
@@ -85,13 +86,15 @@ const ServerLoad& GetLoad() {
 }  // namespace
 
 int main() {
+    const LiveRace::Errors live = LiveRace::Measure();
     return RunFigures({
         Once("server's network step, 103 clients", "ms", 0.5, [] { return GetLoad().step; }),
         // A queue has to grow when the network thread is held up for longer than ever before.
         Once("allocations in that step", "count", 0.01, [] { return GetLoad().allocations; }),
         Once("share of its budget that a client gets", "%", 102, [] { return GetLoad().budgetUsed; }),
-        Once("clock error on loopback", "ms", 5, [] { return MeasureClockError(loopbackLine) * 1e3; }),
+        Once("clock error on loopback", "ms", 5, [&] { return live.clock * 1e3; }),
+        // The game's imitation of a poor line holds up its events, but not the questions for the time.
         Once("clock error at 25-75 ms", "ms", 20, [] { return MeasureClockError(internetLine) * 1e3; }),
-        Once("remote car's error on loopback", "m", 0.5, [] { return MeasureFollowError(loopbackLine, 1); }),
+        Once("remote car's error on loopback", "m", 0.5, [&] { return live.car; }),
     });
 }
