@@ -264,10 +264,12 @@ bool NetComm::JoinListedServer() {
     // Nobody has been in the menus to type the account, and a command line is for all to see.
     const char *email = std::getenv("KELVANE_MATCHMAKER_EMAIL"),
                *word = std::getenv("KELVANE_MATCHMAKER_PASSWORD");
-    if (!email || !word || !browser->matchmaker.HasEndpoint())
-        return Fail(
-            TranslateText("Finding a server by its name needs a matchmaker, and your account there in "
-                          "KELVANE_MATCHMAKER_EMAIL and KELVANE_MATCHMAKER_PASSWORD."));
+    if (!email || !word || !browser->matchmaker.HasEndpoint()) {
+        TRACE(1,
+              "A server's name is looked up at the \"Matchmaker Address\", with the account in "
+              "KELVANE_MATCHMAKER_EMAIL and KELVANE_MATCHMAKER_PASSWORD");
+        return Fail(TranslateText("There is no matchmaker to ask for that server."));
+    }
     browser->matchmaker.SetAccount(email, word);
     browser->matchmaker.RetrieveServersAndWait("ascend", "server_name", "is", launch->joinAddress);
     if (browser->matchmaker.GetServerCount() == 0) return Fail(TranslateText(GetJoinTimeoutText()));

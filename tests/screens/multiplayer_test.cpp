@@ -293,7 +293,7 @@ TEST_F(NetworkMenus, AClientDrivesAndChatsFromTheCar) {
     ASSERT_TRUE(TickUntil([] { return game->GetSession() == SessionNumber::warmup; }));
     Wait(0.1f);
     EXPECT_FALSE(messageCenter.chat.active);
-    Type("at the monitor");
+    Fill(TextInput_Multi_ChatInput, "at the monitor");
     Key(ScanCode::enter);
     EXPECT_EQ(heard(), "at the monitor");
 }
