@@ -1,24 +1,26 @@
-// The pictures of smoke, dust, spray and marks that the terrain data file names.
+// The pictures of smoke, dust, spray and marks that the terrain data file names, in the archive that all
+// tracks share.
 #include <cmath>
 
 #include "foundation/smartfile.h"
+#include "kit/cards.h"
 #include "kit/generator.h"
-#include "kit/picture.h"
+#include "kit/packarchive.h"
 
 namespace {
 
-void Save(const std::string& path, const std::function<Paint(float, float)>& painter) {
+std::string Encode(const std::function<Paint(float, float)>& painter) {
     Picture picture(128, 128);
     picture.Fill(painter);
-    picture.Save(path);
+    return picture.Encode();
 }
 
 // 1 in the middle, 0 at the edge.
 float Roundness(float u, float v) { return 1 - Smooth(0, 0.5f, std::hypot(u - 0.5f, v - 0.5f)); }
 
 // Billowing, and lighter where the sun would fall on it.
-void SaveCloud(const std::string& path, const Paint& paint, int seed) {
-    Save(path, [&](float u, float v) {
+std::string PaintCloud(const Paint& paint, int seed) {
+    return Encode([&](float u, float v) {
         const float billows = Noise(u * 4, v * 4, 4, 4, seed);
         Paint cloud = paint * (0.92f - 0.14f * v + 0.14f * billows);
         cloud.a = paint.a * Roundness(u, v) * Smooth(0.1f, 0.8f, billows);
@@ -26,24 +28,24 @@ void SaveCloud(const std::string& path, const Paint& paint, int seed) {
     });
 }
 
-void SaveClods(const std::string& path) {
-    Save(path, [](float u, float v) {
+std::string PaintClods() {
+    return Encode([](float u, float v) {
         const float clods = Smooth(0.7f, 0.76f, Noise(u * 20, v * 20, 20, 2, 5));
         return Paint{0.24f, 0.22f, 0.10f, clods * Smooth(0, 0.3f, Roundness(u, v))};
     });
 }
 
 // Streaks along the wheel's track; u runs across it.
-void SaveMark(const std::string& path, const Paint& paint) {
-    Save(path, [&](float u, float) {
+std::string PaintMark(const Paint& paint) {
+    return Encode([&](float u, float) {
         Paint mark = paint;
         mark.a *= (1 - Smooth(0.32f, 0.5f, std::abs(u - 0.5f))) * (0.6f + 0.4f * Noise(u * 16, 0, 16, 2, 3));
         return mark;
     });
 }
 
-void SaveWallMark(const std::string& path) {
-    Save(path, [](float u, float v) {
+std::string PaintWallMark() {
+    return Encode([](float u, float v) {
         return Paint{0.05f, 0.05f, 0.05f, Roundness(u, v) * Smooth(0.2f, 0.7f, Noise(u, v * 16, 16, 2, 7))};
     });
 }
@@ -51,16 +53,19 @@ void SaveWallMark(const std::string& path) {
 }  // namespace
 
 void MakeContent(const std::string& root) {
-    const std::string folder = root + "\\Forgeyard\\Locations\\Effects";
+    const std::string folder = root + "\\Forgeyard\\Locations";
+    const std::vector<PackedFile> pictures = {
+            {"SMOKE.TGA", PaintCloud({0.93f, 0.94f, 0.96f, 0.6f}, 1)},
+            {"SOOT.TGA", PaintCloud({0.12f, 0.12f, 0.12f, 0.8f}, 2)},
+            {"DUST.TGA", PaintCloud({0.66f, 0.60f, 0.45f, 0.5f}, 3)},
+            {"SPRAY.TGA", PaintCloud({0.78f, 0.80f, 0.83f, 0.25f}, 4)},
+            {"FLAME.TGA", PaintCloud({1, 0.6f, 0.15f, 1}, 5)},
+            {"CLODS.TGA", PaintClods()},
+            {"SKID.TGA", PaintMark({0.03f, 0.03f, 0.03f, 0.8f})},
+            {"RUT.TGA", PaintMark({0.20f, 0.17f, 0.09f, 0.8f})},
+            {"WETTRACK.TGA", PaintMark({0.42f, 0.44f, 0.46f, 1})},
+            {"WALLSKID.TGA", PaintWallMark()},
+    };
     MakeDirectoryTree(folder);
-    SaveCloud(folder + "\\SMOKE.TGA", {0.93f, 0.94f, 0.96f, 0.6f}, 1);
-    SaveCloud(folder + "\\SOOT.TGA", {0.12f, 0.12f, 0.12f, 0.8f}, 2);
-    SaveCloud(folder + "\\DUST.TGA", {0.66f, 0.60f, 0.45f, 0.5f}, 3);
-    SaveCloud(folder + "\\SPRAY.TGA", {0.78f, 0.80f, 0.83f, 0.25f}, 4);
-    SaveCloud(folder + "\\FLAME.TGA", {1, 0.6f, 0.15f, 1}, 5);
-    SaveClods(folder + "\\CLODS.TGA");
-    SaveMark(folder + "\\SKID.TGA", {0.03f, 0.03f, 0.03f, 0.8f});
-    SaveMark(folder + "\\RUT.TGA", {0.20f, 0.17f, 0.09f, 0.8f});
-    SaveMark(folder + "\\WETTRACK.TGA", {0.42f, 0.44f, 0.46f, 1});
-    SaveWallMark(folder + "\\WALLSKID.TGA");
+    SaveText(PackArchive(pictures), folder + "\\COMMONMAPS.MAS");
 }

@@ -33,7 +33,7 @@ Texture* LoadLogo(std::string_view file) {
     return texture ? texture : LoadTexture(MakePath(Folder::sharedContent, file), options);
 }
 
-void DrawKeyHelp(int32_t screenWidth) {
+void DrawKeyHelp(int32_t screenWidth, int32_t screenHeight) {
     constexpr struct {
         float x, y;
         const char *keys, *effect;
@@ -43,9 +43,12 @@ void DrawKeyHelp(int32_t screenWidth) {
                  {0.70f, 0.94f, "Up Arrow:", "Stop"},
                  {0.70f, 0.96f, "Right Arrow:", "Fast Forward"},
                  {0.70f, 0.98f, "Down Arrow:", "Slow Motion"}};
-    const float scale = GetHudParameter(HudParam::TVOP_MCfontScale) * float(screenWidth) / 1024;
+    // The height follows the screen's, or the lines would overlap on a wide one.
+    const float scale = GetHudParameter(HudParam::TVOP_MCfontScale);
+    const float scaleX = scale * float(screenWidth) / 1024, scaleY = scale * float(screenHeight) / 768;
     const auto draw = [&](const char* text, float x, float y, int anchor) {
-        DrawFontText(hudLayout.GetMessageFontName(), TranslateText(text), x, y, white, anchor, scale, scale);
+        DrawFontText(hudLayout.GetMessageFontName(), TranslateText(text), x, y, white, anchor, scaleX,
+                     scaleY);
     };
     for (const auto& line : lines) {
         draw(line.keys, line.x, line.y, Anchor::middleRight);
@@ -130,7 +133,7 @@ void LetterboxFade::DrawBars(Texture& screen) {
     if (level != target || !replayMan->viewActive) return;
     DrawLogo(productLogo, 0, barShare * float(height));
     DrawProgressBar(screen);
-    DrawKeyHelp(width);
+    DrawKeyHelp(width, height);
 }
 
 void LetterboxFade::DrawProgressBar(Texture& screen) const {

@@ -6,6 +6,7 @@
 #include "ai/editor/waypointeditor.h"
 #include "camera/editor/adjustbar.h"
 #include "camera/editor/cameraeditor.h"
+#include "foundation/text.h"
 #include "foundation/tracelog.h"
 #include "game/settings/config.h"
 #include "hud/editor/hudeditor.h"
@@ -103,6 +104,8 @@ void PuppetMaster::OpenMainMenu() {
 
 void PuppetMaster::CloseMainMenu() {
     if (!std::exchange(menuOpen, false)) return;
+    if (const platform::ToolBar* bar = platform::FindToolBar(DevToolBox::barName))
+        menuFolded = bar->GetParameter("", "iconified") == "true";
     HideMouseCursor();
     DevToolBox::DeleteBar();
     RequestMouseCursor(false);
@@ -110,7 +113,9 @@ void PuppetMaster::CloseMainMenu() {
 
 void PuppetMaster::ShowMainMenu() {
     hub.Reset("Main Editor Menu");
-    hub.Define(" size='220 170' ");  // it is in the driver's sight
+    const int besideLogo = vidMan->screenHeight / 6;
+    hub.Define(FormatText(" position='%d 16' size='220 170' iconified=%s", besideLogo,
+                          menuFolded ? "true" : "false"));
     for (const Editor& editor : editors) hub.AddItem("", editor.mode, editor.button);
     hub.AddItem("", forceFeedbackBar, "Toggle Force Feedback Menu");
     hub.AddItem("", weatherBars, "Toggle Weather gfx Menus");

@@ -28,6 +28,7 @@ class PuppetMaster : public GameComponent {
 
     DevToolBox hub;
     bool menuOpen = false;
+    bool menuFolded = true;  // to its title, out of the driver's sight; it comes back as it was left
 };
 
 inline PuppetMaster* puppetMaster = nullptr;

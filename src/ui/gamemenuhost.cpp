@@ -13,6 +13,7 @@
 #include "ui/menubuffers.h"
 #include "ui/options.h"
 #include "ui/optionsscreens.h"
+#include "world/movieman.h"
 #include "world/render.h"
 #include "world/vidman.h"
 
@@ -65,12 +66,10 @@ class GameMenuHost : public MenuHost {
     void PlayIntro() override {
         constexpr float noticeTime = 0.1f;  // s
         if (std::exchange(introPlayed, true) || !vidMan->HasScreen()) return;
-        const auto play = [](const std::string& name) {
-            return vidMan->PlayMovie(MakePath(Folder::movies, name));
-        };
-        play("OXALogo.bik");
+        PlayInstalledMovie("OXALogo.bik");
         const std::string& mod = playerFile->gameDescription.current;
-        if (!play(std::string(StripExtension(GetPathFileName(mod))) + ".bik")) play("PreGame.bik");
+        if (!PlayInstalledMovie(std::string(StripExtension(GetPathFileName(mod))) + ".bik"))
+            PlayInstalledMovie("PreGame.bik");
         vidMan->ShowImage("LegalNotice.jpg", noticeTime, true);
     }
     void ShowTitlePicture() override {

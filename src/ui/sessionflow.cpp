@@ -5,7 +5,6 @@
 #include "camera/letterboxfade.h"
 #include "camera/replay/replayman.h"
 #include "devtools/puppetmaster.h"
-#include "foundation/folderregistry.h"
 #include "foundation/text.h"
 #include "foundation/tracelog.h"
 #include "game/dynman.h"
@@ -29,6 +28,7 @@
 #include "ui/runcode.h"
 #include "vehicle/vehicle.h"
 #include "vehicledata/setup/garagesetup.h"
+#include "world/movieman.h"
 #include "world/vidman.h"
 
 namespace {
@@ -88,11 +88,10 @@ void StartFormationLapIfDue() {
 }
 
 void PlayRaceMovie() {
-    const auto play = [](std::string_view file) { vidMan->PlayMovie(MakePath(Folder::movies, file)); };
     if (game->GameMode() == championshipMode && game->GetSession() == SessionNumber::race &&
         playerFile->playMovies)
-        play("Championship.bik");
-    if (game->GameMode() == grandPrixMode && playerFile->preRaceMovie) play("Prerace.bik");
+        PlayInstalledMovie("Championship.bik");
+    if (game->GameMode() == grandPrixMode && playerFile->preRaceMovie) PlayInstalledMovie("Prerace.bik");
 }
 
 // --- to the menus ---------------------------------------------------------------------------------

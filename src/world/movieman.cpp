@@ -1,10 +1,12 @@
 #include "world/movieman.h"
 
+#include "foundation/folderregistry.h"
 #include "foundation/text.h"
 #include "foundation/tracelog.h"
 #include "game/osman.h"
 #include "game/settings/config.h"
 #include "input/hwinput.h"
+#include "platform/system.h"
 #include "render/pixelformat.h"
 #include "render/renderdevice.h"
 #include "render/textures/videostream.h"
@@ -101,4 +103,9 @@ bool VidMan::PlayMovie(std::string_view fileName) {
     ResumeAllSounds();
     TRACE(2, "Bink file video play success");
     return true;
+}
+
+bool PlayInstalledMovie(std::string_view name) {
+    if (config->InstallFrom.empty() && !platform::FolderExists(MakePath(Folder::movies))) return false;
+    return vidMan->PlayMovie(MakePath(Folder::movies, name));
 }

@@ -21,3 +21,7 @@ class MovieMan {
 };
 
 inline MovieMan movieMan;
+
+// Plays a file of the movie folder on the whole screen; false when it cannot. Without that folder no movies
+// are installed, and none is missed.
+bool PlayInstalledMovie(std::string_view name);

@@ -20,6 +20,9 @@ TEST(PuppetMasterTest, ShowsItsMenuWhileDrivingAndPutsNewBarsBesideTheOpenOnes) 
         testing::ElementsAre("Enter AIW Editor", "Enter Camera Editor", "Enter HUD Editor",
                              "Enter Sound Editor", "Toggle Force Feedback Menu", "Toggle Weather gfx Menus"));
     EXPECT_EQ(vidMan->cursorRequests, 1);
+    const auto folded = [] { return platform::FindToolBar("db_bar")->GetParameter("", "iconified"); };
+    EXPECT_EQ(folded(), "true");
+    ASSERT_TRUE(platform::DefineToolBar("db_bar iconified=false"));
     for (const bool open : {true, false}) {
         bar.Press("Toggle Force Feedback Menu");
         EXPECT_EQ(platform::FindToolBar("FFBBar") != nullptr, open);
@@ -41,4 +44,5 @@ TEST(PuppetMasterTest, ShowsItsMenuWhileDrivingAndPutsNewBarsBesideTheOpenOnes) 
     config->UseHDRProcess = true;
     puppetMaster->SelectEditor(PuppetMaster::mainMenu);
     EXPECT_TRUE(bar.Has("Toggle Post fx Menus"));
+    EXPECT_EQ(folded(), "false");  // as it was left
 }

@@ -16,7 +16,7 @@ settle() {
     done
 }
 click() { xdotool mousemove "$1" "$2" sleep 0.3 click 1; }
-row() { for n; do click 60 $((31 + 19 * n)) && settle; done; }  # of the shared bar, from 1
+row() { for n; do click 150 $((31 + 19 * n)) && settle; done; }  # of the shared bar, from 1
 show() { settle && picture "$1"; }
 
 # expect TEXT COMMAND...: does it, and waits until the log has the text once more
@@ -31,9 +31,9 @@ expect() {
     done
     sleep 0.5
 }
-page() { expect "Editor page: $2" click 60 $((31 + 19 * $1)); }     # ROW TITLE
-told() { expect "Editor message: $2" click 60 $((31 + 19 * $1)); }  # ROW TEXT
-toggle() { for n; do expect "Editor bars toggled" click 60 $((31 + 19 * n)); done; }  # ROW...
+page() { expect "Editor page: $2" click 150 $((31 + 19 * $1)); }     # ROW TITLE
+told() { expect "Editor message: $2" click 150 $((31 + 19 * $1)); }  # ROW TEXT
+toggle() { for n; do expect "Editor bars toggled" click 150 $((31 + 19 * n)); done; }  # ROW...
 drag() {
     expect "Editor rectangle" xdotool mousemove "$1" "$2" sleep 0.3 mousedown 1
     expect "Editor page:" xdotool mousemove "$3" "$4" sleep 0.3 mouseup 1
@@ -48,6 +48,7 @@ await "Driving begins" 300
 await "Editor page: $hub" 60
 focus
 press Prior
+click 130 24  # unfolds it
 show hub
 
 # The camera editor: the trackside camera that shows is selected and previewed, a new one is made in its place,
@@ -85,7 +86,7 @@ press Prior
 page 3 "Main HUD Hub"
 show hud
 page 14 "exit box"
-expect "Editor asks" click 60 50
+expect "Editor asks" click 150 50
 show hud-texture
 for corner in "12 34" "112 84"; do expect "Editor point" click $corner; done
 settle

@@ -5,6 +5,7 @@
 #include <random>
 #include <set>
 
+#include "content/catalogue/trackcatalogue.h"
 #include "foundation/text.h"
 #include "support/gamemenus.h"
 #include "ui/options.h"
@@ -165,6 +166,18 @@ TEST(ExampleMenus, NameOnlyWhatExists) {
             EXPECT_TRUE(page->pagePointer.empty() || screens.FindPage(page->pagePointer))
                 << page->pagePointer;
         }
+}
+
+TEST(ExampleMenus, LeadToBothTracksWithoutAWarningInTheLog) {
+    GameMenus menus;
+    for (const std::string_view track : {"Larkfield", "Rookmoor"}) {
+        SelectTrackByName(track);
+        menus.StartSession();
+        menus.Drive();
+        menus.LeaveSession();
+    }
+    EXPECT_THAT(menus.ReadTrace(),
+                Not(ContainsRegex("[Ee]rror|[Ww]arning|[Ff]ail|[Mm]issing|n't| [Nn]ot? ")));
 }
 
 TEST_P(RandomHands, BreakNothingBeforeASession) { Monkey(false).VisitPages(GetParam(), shares); }

@@ -75,7 +75,10 @@ void AddVehicle(const std::string& path, std::string_view filter, Entries& old) 
     auto entry = std::make_unique<VehicleEntry>();
     entry->file = path;
     if (ReadVehicleFile(*entry, filter, vehicles) != 0) {
-        TRACE(1, "Did not add vehicle %s (either because it did not pass filter or error)", path.c_str());
+        // The cars of the other mods are no cause for a warning.
+        const bool ofAnotherMod = !entry->classes.empty() && !ParseFilterExpression(entry->classes, filter);
+        TRACE(ofAnotherMod ? 4 : 1, "Did not add vehicle %s (either because it did not pass filter or error)",
+              path.c_str());
         return;
     }
     for (const auto& other : vehicles)

@@ -45,7 +45,10 @@ std::string OpenShowroomArchive(std::string_view name) {
 // The profile's, else the first that there is, which becomes the profile's.
 std::string OpenShowroom() {
     if (std::string file = OpenShowroomArchive(playerFile->showroom.current); !file.empty()) return file;
-    TRACE(1, "couldn't find plrfile showroom.  spinner updating DRIVER_showroom to one that actually exists");
+    if (!EndsWithNoCase(playerFile->showroom.current, ".scn"))  // as in a new profile, which has chosen none
+        TRACE(
+            1,
+            "couldn't find plrfile showroom.  spinner updating DRIVER_showroom to one that actually exists");
     DirectoryScan archives;
     archives.Scan("*.mas", MakePath(Folder::showroom), {.relativeNames = true, .archives = false});
     archives.Sort();

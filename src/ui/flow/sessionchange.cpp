@@ -2,7 +2,6 @@
 #include "camera/replay/replayman.h"
 #include "content/career/career.h"
 #include "content/catalogue/trackcatalogue.h"
-#include "foundation/folderregistry.h"
 #include "foundation/text.h"
 #include "foundation/tracelog.h"
 #include "game/dynman.h"
@@ -14,12 +13,12 @@
 #include "ui/menuresult.h"
 #include "ui/options.h"
 #include "vehicle/vehicle.h"
-#include "world/vidman.h"
+#include "world/movieman.h"
 
 namespace {
 
 void PlayMovieIfWanted(std::string_view file) {
-    if (playerFile->playMovies) vidMan->PlayMovie(MakePath(Folder::movies, file));
+    if (playerFile->playMovies) PlayInstalledMovie(file);
 }
 
 bool HasTeamWonSeason() {
