@@ -5,6 +5,7 @@
 
 #include "foundation/smartfile.h"
 #include "foundation/text.h"
+#include "kit/fontsheet.h"
 #include "kit/generator.h"
 #include "kit/person.h"
 #include "kit/picture.h"
@@ -88,15 +89,12 @@ void WriteFlight(const std::string& folder) {
 
 void PaintLogo(const std::string& path, const Paint& ring, std::string_view large, std::string_view small) {
     constexpr Paint navy{0.05f, 0.1f, 0.26f}, white{0.96f, 0.96f, 0.94f};
-    Picture picture(128, 128);
-    picture.Fill([&](float u, float v) {
-        const float radius = std::hypot(u - 0.5f, v - 0.5f);
-        Paint paint = Mix(navy, ring, Smooth(0.41f, 0.425f, radius));
-        paint.a = 1 - Smooth(0.465f, 0.48f, radius);
-        return paint;
-    });
-    picture.Text(large, 0.5f, 0.42f, 0.3f, white);
-    picture.Text(small, 0.5f, 0.69f, 0.085f, ring);
+    constexpr float middle = 64;
+    Picture picture = MakeClearPicture(128, 128);
+    PaintDisc(picture, middle, middle, 48, ring);
+    PaintDisc(picture, middle, middle, 44, navy);
+    Lettering(38, 0.92f).PaintCentred(picture, large, middle, 54, white);
+    Lettering(14, 0.92f).PaintCentred(picture, small, middle, 83, ring);
     picture.Save(path);
 }
 

@@ -55,16 +55,16 @@ std::string PaintWallMark() {
 void MakeContent(const std::string& root) {
     const std::string folder = root + "\\Forgeyard\\Locations";
     const std::vector<PackedFile> pictures = {
-            {"SMOKE.TGA", PaintCloud({0.93f, 0.94f, 0.96f, 0.6f}, 1)},
-            {"SOOT.TGA", PaintCloud({0.12f, 0.12f, 0.12f, 0.8f}, 2)},
-            {"DUST.TGA", PaintCloud({0.66f, 0.60f, 0.45f, 0.5f}, 3)},
-            {"SPRAY.TGA", PaintCloud({0.78f, 0.80f, 0.83f, 0.25f}, 4)},
-            {"FLAME.TGA", PaintCloud({1, 0.6f, 0.15f, 1}, 5)},
-            {"CLODS.TGA", PaintClods()},
-            {"SKID.TGA", PaintMark({0.03f, 0.03f, 0.03f, 0.8f})},
-            {"RUT.TGA", PaintMark({0.20f, 0.17f, 0.09f, 0.8f})},
-            {"WETTRACK.TGA", PaintMark({0.42f, 0.44f, 0.46f, 1})},
-            {"WALLSKID.TGA", PaintWallMark()},
+        {"SMOKE.TGA", PaintCloud({0.93f, 0.94f, 0.96f, 0.6f}, 1)},
+        {"SOOT.TGA", PaintCloud({0.12f, 0.12f, 0.12f, 0.8f}, 2)},
+        {"DUST.TGA", PaintCloud({0.66f, 0.60f, 0.45f, 0.5f}, 3)},
+        {"SPRAY.TGA", PaintCloud({0.78f, 0.80f, 0.83f, 0.25f}, 4)},
+        {"FLAME.TGA", PaintCloud({1, 0.6f, 0.15f, 1}, 5)},
+        {"CLODS.TGA", PaintClods()},
+        {"SKID.TGA", PaintMark({0.03f, 0.03f, 0.03f, 0.8f})},
+        {"RUT.TGA", PaintMark({0.20f, 0.17f, 0.09f, 0.8f})},
+        {"WETTRACK.TGA", PaintMark({0.42f, 0.44f, 0.46f, 1})},
+        {"WALLSKID.TGA", PaintWallMark()},
     };
     MakeDirectoryTree(folder);
     SaveText(PackArchive(pictures), folder + "\\COMMONMAPS.MAS");

@@ -45,7 +45,7 @@ TEST_F(ControlsPages, AControlIsAssignedAnewAndDrivesTheCar) {
     menus.Key(ScanCode::capsLock);
     EXPECT_EQ(menus.Page(), "POPUP_CONTROL_SET") << "reserved";
     menus.Key(ScanCode::z);
-    EXPECT_EQ(menus.Find(APP_TextValue_ControlConfigQuery).caption1, "Z_KEY is currently used for Brake.");
+    EXPECT_EQ(menus.Find(APP_TextValue_ControlConfigQuery).caption1, "Z is currently used for Brake.");
     menus.Key(ScanCode::escape);
     menus.Key(ScanCode::leftShift);
     EXPECT_EQ(menus.Page(), controlsPage);
@@ -59,7 +59,7 @@ TEST_F(ControlsPages, AControlIsAssignedAnewAndDrivesTheCar) {
     Pick(CC_Neutral);
     menus.Key(ScanCode::escape);
     EXPECT_EQ(menus.Page(), controlsPage) << "that key is not the page's";
-    EXPECT_THAT(List().GetItemText(CC_Neutral), HasSubstr("-EMPTY-"));
+    EXPECT_THAT(List().GetItemText(CC_Neutral), EndsWith("\t-"));
     menus.Click(APP_CheckBox_Controls_Seat);
     EXPECT_EQ(List().GetItemCount(), 4);
 
@@ -96,7 +96,7 @@ TEST_F(ControlsPages, SetsAreSavedAndLoadedAndNothingIsOverwritten) {
 
     menuState.controllerFileName = "Mine";
     menus.Click(APP_Button_LoadController);
-    EXPECT_EQ(List().GetItemText(CC_Throttle), "Throttle\tA_KEY");
+    EXPECT_EQ(List().GetItemText(CC_Throttle), "Throttle\tA");
 }
 
 TEST_F(ControlsPages, AWheelIsAssignedCalibratedAndPlotted) {

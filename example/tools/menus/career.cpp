@@ -50,12 +50,13 @@ void AddRulesPage(Menus& menus) {
         left, "Each weekend",
         {{"APP_SpinBox_GameOpt_CH_NumQualSessions", "Qualifying sessions", "Without one you start last."},
          {"APP_SpinBox_GameOpt_CH_NumRaceSessions", "Races"}});
-    page.Group(middle, "The race",
-               {{"APP_SpinBox_GameOpt_CH_RaceFinishCriteria", "Ends by"},
-                {"APP_SpinBox_GameOpt_CH_RaceLaps", "Laps"},
-                {"APP_SpinBox_GameOpt_CH_RaceTime", "Duration"},
-                {"APP_SpinBox_GameOpt_CH_StartingTime", "Starts at"},
-                {"APP_SpinBox_GameOpt_CH_TimeScale", "Time scale", "How fast the time of day passes."}});
+    page.Group(
+        middle, "The race",
+        {{"APP_SpinBox_GameOpt_CH_RaceFinishCriteria", "Ends by"},
+         {"APP_SpinBox_GameOpt_CH_RaceLaps", "Laps"},
+         {"APP_SpinBox_GameOpt_CH_RaceTime", "Duration"},
+         {"APP_SpinBox_GameOpt_CH_StartingTime", "Starts at"},
+         {"APP_SpinBox_GameOpt_CH_TimeScale", "Time scale", "How fast the day and its weather go by."}});
     page.Group(right, "Realism",
                {{"APP_SpinBox_RaceCond_CH_FlagRules", "Flags"},
                 {"APP_SpinBox_GameOpt_CH_FuelUsage", "Fuel use"},

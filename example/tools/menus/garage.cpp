@@ -75,9 +75,14 @@ void AddOverview(Menus& menus) {
     for (int i = 0; const auto& [wheel, title] : corners) {
         const Box tyre = tyres.Part(i++, 4);
         page.Plate(tyre, colour::tile);
-        page.Label({tyre.x, tyre.y, tyre.width, rowHeight}, title, Type::muted, Align::centre);
-        AddReading(page, {tyre.x, tyre.y + rowHeight - 4, tyre.width, tyre.height - rowHeight},
-                   std::string(wheel) + "TireTemps");
+        // One of the four begins with a line for the unit, which goes behind the title.
+        const int unitLine = wheel == std::string_view("FR") ? 22 : 0;
+        AddReading(
+            page, {tyre.x, tyre.y + rowHeight + 4 - unitLine, tyre.width, tyre.height - rowHeight + unitLine},
+            std::string(wheel) + "TireTemps");
+        const Box top{tyre.x, tyre.y, tyre.width, rowHeight + 8};
+        page.Plate(top, colour::tile);
+        page.Label(top, title, Type::muted, Align::centre);
     }
     page.Heading(right.Next(), "Notes, which are saved with the setup");
     AddNotepad(page, right.Rest());

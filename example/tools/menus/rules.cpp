@@ -38,7 +38,7 @@ void AddSessionsPage(Menus& menus) {
              {{"APP_SpinBox_GameOpt_NumRaceSessions", "Races"},
               {"APP_SpinBox_GameOpt_StartingTime", "Begins", startTip},
               {"APP_SpinBox_GameOpt_Formation", "Start"},
-              {"APP_SpinBox_GameOpt_TimeScale", "Time scale", "How fast the day goes by."}});
+              {"APP_SpinBox_GameOpt_TimeScale", "Time scale", "How fast the day and its weather go by."}});
     ++right.row;
     addGroup(right, "Race length", {},
              {{"APP_SpinBox_GameOpt_RaceFinishCriteria", "Ends by",

@@ -68,6 +68,23 @@ class Map {
     float scale, road;  // pixels: of a metre, across the road
 };
 
+// It fills the screen while the track loads; the program draws its bar along the lower edge.
+Picture PaintLoadingPicture(const std::string& title, const TrackLine& track) {
+    Picture poster(wholeScreen.width, wholeScreen.height);
+    poster.Fill([](float u, float v) {
+        return Mix(colour::well, colour::night, Smooth(0, 0.7f, std::hypot(u - 0.5f, v - 0.5f)));
+    });
+    constexpr CardSize size{1152, 504};
+    constexpr float left = 64, top = 152;
+    Map map(size, track);
+    map.PaintCourse();
+    map.PaintScale();
+    PaintPicture(poster, map.picture, {left, top, size.width, size.height});
+    PaintWords(poster, title, left, 72, 52, colour::white);
+    PaintWords(poster, FormatText("%d METRES", int(track.length)), left + 2, 120, 18, colour::gold);
+    return poster;
+}
+
 }  // namespace
 
 void PaintTrackCards(const std::string& stem, const TrackLine& track) {
@@ -84,4 +101,5 @@ void PaintTrackCards(const std::string& stem, const TrackLine& track) {
     SaveAs(venue.picture, stem + "Venue.tga");
     large.PaintScale();
     SaveAs(large.picture, stem + "Map.tga");
+    SaveAs(PaintLoadingPicture(UpperCase(GetPathFileName(stem)), track), stem + "_LOADING.TGA");
 }

@@ -1,4 +1,4 @@
-// The maps by which the menus show a track.
+// The maps by which the menus show a track, and the picture that shows while it loads.
 #pragma once
 
 #include <string>

@@ -17,7 +17,6 @@
 #include "track/officials.h"
 #include "track/paths.h"
 #include "track/pictures.h"
-#include "track/poster.h"
 
 namespace {
 
@@ -584,7 +583,6 @@ void BuildTrack(const std::string& locations, const std::string& name) {
     WritePathFile(stem + ".aiw", track);
     WriteCameraFile(stem + ".cam", track);
     PaintTrackCards(stem, track);
-    PaintLoadingPicture(stem + "_LOADING.TGA", UpperCase(name), track);
     std::printf("%s: a lap of %.0f m\n", name.c_str(), track.length);
 }
 
