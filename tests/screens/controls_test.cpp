@@ -59,7 +59,7 @@ TEST_F(ControlsPages, AControlIsAssignedAnewAndDrivesTheCar) {
     Pick(CC_Neutral);
     menus.Key(ScanCode::escape);
     EXPECT_EQ(menus.Page(), controlsPage) << "that key is not the page's";
-    EXPECT_THAT(List().GetItemText(CC_Neutral), EndsWith("\t-"));
+    EXPECT_THAT(List().GetItemText(CC_Neutral), testing::EndsWith("\t-"));
     menus.Click(APP_CheckBox_Controls_Seat);
     EXPECT_EQ(List().GetItemCount(), 4);
 

@@ -14,6 +14,7 @@
 #include "screens/menustate.h"
 #include "support/gamemenus.h"
 #include "ui/widgets/scrollingselect.h"
+#include "vehicle/vehicle.h"
 
 namespace {
 
@@ -189,6 +190,8 @@ TEST_F(ReplayMenus, ASessionIsWatchedAtOnceAndLaterFromItsFile) {
     Wait(0.1f);
     EXPECT_NEAR(replayMan->GetPositionFraction(), 0.5f, 0.02f);
 
+    dynMan->GetViewedSlot()->vehicle->gear = 3;  // the texts are to tell what was recorded
+    Frame();
     EXPECT_THAT(Text(APP_TextValue_ReplayCurrentDriver), HasSubstr(playerFile->GetDriverName()));
     EXPECT_EQ(Text(APP_TextValue_ReplaySpeed), "0 kph");
     EXPECT_EQ(Text(APP_TextValue_ReplayGear), "Gear: N");

@@ -16,7 +16,9 @@ void AddListPage(Menus& menus) {
     page.Heading(right.Next(), "Selected replay");
     page.List(right.Next(8), "APP_Selbox_ReplayDescription");
     const Box buttons = right.Next();
-    page.Button(buttons.Part(0, 2), "Rename", button + "RenameSelect").GoTo("RENAME_REPLAY");
+    page.Button(buttons.Part(0, 2), "Rename", button + "RenameSelect")
+        .GoTo("RENAME_REPLAY")
+        .Click("REPLAY NAME");
     page.Button(buttons.Part(1, 2), "Delete", "APP_Button_ToDeleteReplay").GoTo("DELETE_REPLAY");
     page.Paragraph(
         right.Rest().Inset(0, padding),
@@ -28,7 +30,7 @@ void AddListPage(Menus& menus) {
 void AddFileDialogs(Menus& menus) {
     Dialog rename =
         menus.AddDialog("RENAME_REPLAY", "Rename replay", "Give it a name that you will know again.", 1);
-    rename.page.Input(rename.NextRow(), "TextInput_RenameReplay", "New name");
+    rename.page.Input(rename.NextRow(), "TextInput_RenameReplay", "New name").Name("REPLAY NAME");
     rename.Confirm("Rename", button + "RenameConfirm").CloseDialog();
     menus
         .AddDialog("REPLAY OVERWRITE CONFIRM", "Replace that replay?",
@@ -149,7 +151,7 @@ void AddFilePage(Menus& menus) {
     page.OnEscape(page.Button(Footer(0), "Back", "APP_Button_BackToMain")).GoTo(listPage);
 
     Dialog more = menus.AddDialog("REPLAY_MORE", "For makers of menus",
-                                  "Replays keep no bookmarks yet, so these buttons do nothing.", 3, "Close");
+                                  "Replays keep no bookmarks, so these buttons do nothing.", 3, "Close");
     more.page.Reading(more.NextRow(), reading + "UpgradeCode", "Upgrade code");
     const std::pair<const char*, const char*> bookmarks[][3] = {
         {{"Set", "DropBookmark"}, {"Previous", "GotoPrevBookmark"}, {"Next", "GotoNextBookmark"}},

@@ -147,12 +147,9 @@ int GetEngineDamageState(int blinking) {
 
 float GetEngineRPM() { return Car().engineSpeed * rpmPerRadian; }
 int32_t GetGear() { return Car().gear; }
-char GetGearChar() { return GetVehicleGearChar(Viewed()); }
+char GetGearChar() { return GetGearChar(Car().gear); }
 
-char GetVehicleGearChar(const VehicleSlot& slot) {
-    const int32_t gear = slot.vehicle->gear;
-    return gear < 0 ? 'R' : gear == 0 ? 'N' : char('0' + gear);
-}
+char GetGearChar(int32_t gear) { return gear < 0 ? 'R' : gear == 0 ? 'N' : char('0' + gear); }
 
 float GetSpeedKPH() { return Car().GetSpeed() * 3.6f; }
 float GetSpeedMPH() { return Car().GetSpeed() * 2.2369363f; }

@@ -14,7 +14,7 @@ class VehicleSlot;
 [[nodiscard]] float GetEngineRPM();
 [[nodiscard]] int32_t GetGear();
 [[nodiscard]] char GetGearChar();
-[[nodiscard]] char GetVehicleGearChar(const VehicleSlot& slot);
+[[nodiscard]] char GetGearChar(int32_t gear);
 [[nodiscard]] float GetSpeedKPH();
 [[nodiscard]] float GetSpeedMPH();
 [[nodiscard]] float GetUserSpeed();  // one of the two

@@ -52,15 +52,17 @@ std::string WithUnit(double value, std::string_view unit) {
 
 std::string DescribeVehicle(WidgetType type, const VehicleSlot& slot) {
     constexpr double kphPerMps = 3.6, mphPerMps = 2.236936292054402;
-    const Vehicle& vehicle = *slot.vehicle;
+    // A replay moves only what is drawn of a vehicle.
+    const std::lock_guard lock(slot.vehicle->frameStateLock);
+    const FrameState& shown = slot.vehicle->frameState;
     switch (type) {
         case APP_TextValue_ReplaySpeed:
-            return playerFile->speedUnits ? WithUnit(vehicle.GetSpeed() * kphPerMps, "kph")
-                                          : WithUnit(vehicle.GetSpeed() * mphPerMps, "mph");
+            return playerFile->speedUnits ? WithUnit(shown.velocity.Length() * kphPerMps, "kph")
+                                          : WithUnit(shown.velocity.Length() * mphPerMps, "mph");
         case APP_TextValue_ReplayGear:
-            return FormatText("%s %c", TranslateText("Gear:").c_str(), GetVehicleGearChar(slot));
+            return FormatText("%s %c", TranslateText("Gear:").c_str(), GetGearChar(shown.gear));
         case APP_TextValue_ReplayRPM:
-            return WithUnit(vehicle.engineSpeed * rpmPerRadPerSec, "RPM");
+            return WithUnit(shown.engineSpeed * rpmPerRadPerSec, "RPM");
         default:
             const UpgradeCode c = slot.GetUpgradeCode();
             return FormatText("%02x%02x%02x%02x %02x%02x%02x%02x", c[0], c[1], c[2], c[3], c[4], c[5], c[6],
