@@ -1,10 +1,6 @@
 // Whole simulation steps of a race on Larkfield: drivers, cars, collisions and race control, on one core.
-#include <malloc.h>
-
 #include <algorithm>
 #include <cstdio>
-#include <ctime>
-#include <map>
 #include <numeric>
 #include <stdexcept>
 
@@ -15,7 +11,8 @@
 #include "racecontrol/vehiclescoring.h"
 #include "support/allocations.h"
 #include "support/figure.h"
-#include "support/session.h"
+#include "support/processortime.h"
+#include "support/race.h"
 #include "vehicle/vehicle.h"
 
 namespace {
@@ -27,14 +24,7 @@ struct Race {
     double cost = 0;             // s of processor time for a second of racing
     double slowStep = 0;         // ms that 99.9 % of the steps stay under
     double allocatingSteps = 0;  // %
-    uint32_t endState = 0;
 };
-
-double ReadThreadClock() {
-    timespec time{};
-    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
-    return double(time.tv_sec) + double(time.tv_nsec) * 1e-9;
-}
 
 uint32_t HashPositions() {
     uint32_t hash = 2166136261;
@@ -53,10 +43,7 @@ int CountLinesCrossed() {
 
 Race RunRace(int cars) {
     Session session;
-    session.SetUpRace(cars - 1, 10);
-    if (!session.Load() || dynMan->GetActiveCount() != cars) throw std::runtime_error(session.ReadTrace());
-    session.HandPlayerToAI();
-    session.RunUntil([] { return game->GetSessionPhase() == SessionPhase::green; }, 60);
+    StartRace(session, cars);
 
     std::vector<double> times(size_t(raceLength * Game::stepsPerSecond));
     const auto firstSteady = size_t(warmUp * Game::stepsPerSecond);
@@ -64,27 +51,16 @@ Race RunRace(int cars) {
     for (size_t step = 0; step < times.size(); ++step) {
         const int64_t allocations = CountAllocations();
         const int lines = CountLinesCrossed();
-        const double start = ReadThreadClock();
-        physicsThread->RunStepNow();
-        times[step] = ReadThreadClock() - start;
+        times[step] = TimeOf([] { physicsThread->RunStepNow(); });
         // A time that is taken goes into the results.
         const bool steady = step >= firstSteady && CountLinesCrossed() == lines;
         allocating += steady && CountAllocations() != allocations;
         if (step % 8 == 7) game->RunPass();
     }
+    std::printf("ai: the race of %d cars ends in state %08x\n", cars, HashPositions());
     std::ranges::sort(times);
     return {std::reduce(times.begin(), times.end()) / raceLength, times[times.size() * 999 / 1000] * 1e3,
-            100.0 * allocating / double(times.size() - firstSteady), HashPositions()};
-}
-
-// Every figure of a field comes from the same race.
-const Race& GetRace(int cars) {
-    static std::map<int, Race> races;
-    if (!races.contains(cars)) {
-        races[cars] = RunRace(cars);
-        std::printf("ai: the race of %d cars ends in state %08x\n", cars, races[cars].endState);
-    }
-    return races[cars];
+            100.0 * allocating / double(times.size() - firstSteady)};
 }
 
 // Bytes that a lap of one car leaves on the heap, in a race of 200 laps with its pit stops.
@@ -92,35 +68,27 @@ double MeasureGrowth() {
     constexpr int cars = 4, laps = 200, settled = 20;
     Session session;
     session.SelectTrack("Rookmoor");
-    session.SetUpRace(cars - 1, laps + 1);
-    if (!session.Load()) throw std::runtime_error(session.ReadTrace());
-    session.HandPlayerToAI();
+    StartRace(session, cars, laps + 1);
     const auto heapAfter = [&](int lap) {
         if (!session.RunUntil([&] { return steward->GetLeader().scoring->laps >= lap; }, 60.0 * laps))
             throw std::runtime_error("the race has come to a halt");
-        const struct mallinfo2 heap = mallinfo2();
-        return double(heap.uordblks + heap.hblkhd);
+        return CountHeapBytes();
     };
     const double before = heapAfter(settled);
     return (heapAfter(laps) - before) / (cars * (laps - settled));
 }
 
-Figure RaceFigure(const char* name, const char* unit, double aim, bool more, double (*value)()) {
-    const auto run = [value](benchmark::State& state) {
-        for (auto _ : state) state.counters["value"] = value();
-    };
-    return {"ai", name, unit, aim, more, run, 1};
-}
-
 }  // namespace
 
 int main() {
+    constexpr auto fullField = Once<RunRace, 104>;
     return RunFigures({
-        RaceFigure("race of 20 cars", "x real time", 25, true, [] { return 1 / GetRace(20).cost; }),
-        RaceFigure("race of 104 cars", "x real time", 5, true, [] { return 1 / GetRace(104).cost; }),
-        RaceFigure("99.9 % of its steps", "ms", 2.5, false, [] { return GetRace(104).slowStep; }),
-        RaceFigure("104 cars against 26", "x", 6, false, [] { return GetRace(104).cost / GetRace(26).cost; }),
-        RaceFigure("steady steps that allocate", "%", 0, false, [] { return GetRace(104).allocatingSteps; }),
-        RaceFigure("growth over 200 laps", "bytes a lap", 256, false, MeasureGrowth),
+        {"ai", "race of 20 cars", "x real time", 25, true, [] { return 1 / Once<RunRace, 20>().cost; }},
+        {"ai", "race of 104 cars", "x real time", 5, true, [] { return 1 / fullField().cost; }},
+        {"ai", "99.9 % of its steps", "ms", 2.5, false, [] { return fullField().slowStep; }},
+        {"ai", "104 cars against 26", "x", 6, false,
+         [] { return fullField().cost / Once<RunRace, 26>().cost; }},
+        {"ai", "steady steps that allocate", "%", 0, false, [] { return fullField().allocatingSteps; }},
+        {"ai", "growth over 200 laps", "bytes a lap", 256, false, Once<MeasureGrowth>},
     });
 }

@@ -1,11 +1,10 @@
 // Ground, contacts and loose objects.
-#include <malloc.h>
+#include <numbers>
 
 #include "../tests/collision/loosetrack.h"
 #include "foundation/text.h"
+#include "support/allocations.h"
 #include "support/figure.h"
-
-#include <numbers>
 
 namespace {
 
@@ -46,15 +45,12 @@ void BuildTrack(benchmark::State& state) {
     }
 }
 
-void MeasureTrack(benchmark::State& state) {
-    const auto countBytes = [] { return double(mallinfo2().uordblks + mallinfo2().hblkhd); };
-    for (auto _ : state) {
-        heightGrid = {};
-        const double before = countBytes();
-        CollisionMesh mesh;
-        BuildTrackMesh(mesh);
-        state.counters["value"] = (countBytes() - before) * 1e-6;
-    }
+double MeasureTrack() {  // MB
+    heightGrid = {};
+    const double before = CountHeapBytes();
+    CollisionMesh mesh;
+    BuildTrackMesh(mesh);
+    return (CountHeapBytes() - before) * 1e-6;
 }
 
 void LoadTrack(benchmark::State& state) {
@@ -137,7 +133,7 @@ int main() {
     return RunFigures({
         {"collision", "height queries of 104 cars, 200,000 triangles", "M/s", 5, true, QueryGround},
         {"collision", "building that mesh, its tree and grid", "s", 0.3, false, BuildTrack, 1},
-        {"collision", "what they keep in memory", "MB", 25, false, MeasureTrack, 1},
+        {"collision", "what they keep in memory", "MB", 25, false, Once<MeasureTrack>},
         {"collision", "loading it from its cache", "ms", 50, false, LoadTrack, 5},
         {"collision", "pass of 500 resting and 50 moving objects", "ms", 1, false, MoveObjects, 500},
     });

@@ -5,7 +5,7 @@
 #include "support/allocations.h"
 #include "support/figure.h"
 #include "support/idledriver.h"
-#include "support/session.h"
+#include "support/race.h"
 #include "vehicle/vehicle.h"
 #include "world/vehiclegraphics/vehiclegraphics.h"
 
@@ -19,7 +19,7 @@ void DrawDisplays(Session& session) {
 void LoadField(Session& session) {
     session.SetUpRace(103, 10);
     playerFile->displayVehicleLabels.SetClamped(3);
-    if (!session.Load()) throw std::runtime_error(session.ReadTrace());
+    LoadOrThrow(session);
     SetMFDMode(MfdPage::standings);
     ShowRaceHudPage(true);
     for (int i = 0; i < 3; ++i) DrawDisplays(session);
@@ -31,27 +31,12 @@ void LoadField(Session& session) {
 int main() {
     Session session(1, {}, Session::inSmallWindow);
     LoadField(session);
+    const auto drawFrames = [](benchmark::State& state) {
+        for (auto _ : state) onScreen->DrawFrame();
+    };
     return RunFigures({
-        {.room = "hud",
-         .name = "the display of 104 cars, a frame",
-         .unit = "ms",
-         .aim = 0.5,
-         .run =
-             [](benchmark::State& state) {
-                 for (auto _ : state) onScreen->DrawFrame();
-             }},
-        {.room = "hud",
-         .name = "allocations in it and in the cockpit's",
-         .unit = "",
-         .aim = 0,
-         .run =
-             [&](benchmark::State& state) {
-                 for (auto _ : state) {
-                     const int64_t before = CountAllocations();
-                     DrawDisplays(session);
-                     state.counters["value"] = double(CountAllocations() - before);
-                 }
-             },
-         .iterations = 3},
+        {"hud", "the display of 104 cars, a frame", "ms", 0.5, false, drawFrames},
+        {"hud", "allocations in it and in the cockpit's", "", 0, false,
+         [&] { return AllocationsOf([&] { DrawDisplays(session); }); }},
     });
 }

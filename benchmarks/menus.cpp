@@ -1,44 +1,31 @@
 // What the example's menus cost the processor: the program's start, and the slowest page's first frame. The
 // graphics driver does nothing here.
-#include <ctime>
-
 #include "content/catalogue/trackcatalogue.h"
 #include "content/catalogue/vehiclecatalogue.h"
 #include "game/game.h"
 #include "support/figure.h"
 #include "support/gamemenus.h"
 #include "support/idledriver.h"
+#include "support/processortime.h"
 
 namespace {
 
-double GetThreadTime() {
-    timespec time{};
-    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
-    return double(time.tv_sec) + double(time.tv_nsec) * 1e-9;
+double MeasureStart() {  // s
+    double laidOut = 0;
+    const GameMenus menus({.prepare = [&](StartFolder&) { laidOut = ReadThreadClock(); }, .window = true});
+    return ReadThreadClock() - laidOut;
 }
 
-void Start(benchmark::State& state) {
-    for (auto _ : state) {
-        double laidOut = 0;
-        const GameMenus menus({.prepare = [&](StartFolder&) { laidOut = GetThreadTime(); }, .window = true});
-        state.counters["value"] = GetThreadTime() - laidOut;
-    }
-}
-
-void EnterPages(benchmark::State& state) {
+double MeasureSlowestPage() {  // ms
     GameMenus menus({.window = true});
     MakeDriverIdle();
     double slowest = 0;
-    for (auto _ : state)
-        for (const auto& layer : menus.Screens().layers) {
-            if (layer->GetName().starts_with("SESSION")) continue;
-            for (const auto& page : layer->pages) {
-                const double before = GetThreadTime();
-                menus.GoTo(page->GetName());
-                slowest = std::max(slowest, GetThreadTime() - before);
-            }
-        }
-    state.counters["value"] = slowest * 1000;
+    for (const auto& layer : menus.Screens().layers) {
+        if (layer->GetName().starts_with("SESSION")) continue;
+        for (const auto& page : layer->pages)
+            slowest = std::max(slowest, TimeOf([&] { menus.GoTo(page->GetName()); }));
+    }
+    return slowest * 1000;
 }
 
 // With the example's own: 500 cars, two to a team and its folder, and 100 tracks.
@@ -72,22 +59,9 @@ void ListCatalogues(benchmark::State& state) {
 }  // namespace
 
 int main() {
-    return RunFigures({{.room = "screens",
-                        .name = "from the start to the main menu",
-                        .unit = "s",
-                        .aim = 2,
-                        .run = Start,
-                        .iterations = 1},
-                       {.room = "screens",
-                        .name = "entering the slowest page",
-                        .unit = "ms",
-                        .aim = 50,
-                        .run = EnterPages,
-                        .iterations = 1},
-                       {.room = "screens",
-                        .name = "listing 500 cars and 100 tracks",
-                        .unit = "s",
-                        .aim = 1,
-                        .run = ListCatalogues,
-                        .iterations = 1}});
+    return RunFigures({
+        {"screens", "from the start to the main menu", "s", 2, false, MeasureStart},
+        {"screens", "entering the slowest page", "ms", 50, false, MeasureSlowestPage},
+        {"screens", "listing 500 cars and 100 tracks", "s", 1, false, ListCatalogues, 1},
+    });
 }

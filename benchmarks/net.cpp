@@ -1,22 +1,15 @@
 // The session layer and the file server, over the loopback address. Processor time is that of the whole
 // process.
-#include <ctime>
-
 #include "../tests/net/testnode.h"
 #include "foundation/timer.h"
 #include "net/web/httpserverthread.h"
 #include "support/figure.h"
+#include "support/processortime.h"
 #include "support/tempfolder.h"
 
 namespace {
 
 constexpr size_t locationSize = 55;  // bytes
-
-double ProcessorTime(clockid_t of = CLOCK_PROCESS_CPUTIME_ID) {  // s
-    timespec time;
-    clock_gettime(of, &time);
-    return double(time.tv_sec) + double(time.tv_nsec) * 1e-9;
-}
 
 void AsInTheGame(NetInterfaceParams& params) {
     params.timing.maintenanceInterval = NetTiming().maintenanceInterval;
@@ -52,11 +45,9 @@ void Relay(benchmark::State& state) {
     uint8_t buffer[512];
     double clientsTime = 0;  // s; they would be on other machines
     const auto asEachClient = [&](const auto& work) {
-        const double before = ProcessorTime(CLOCK_THREAD_CPUTIME_ID);
-        std::ranges::for_each(field, work);
-        clientsTime += ProcessorTime(CLOCK_THREAD_CPUTIME_ID) - before;
+        clientsTime += TimeOf([&] { std::ranges::for_each(field, work); });
     };
-    const double start = ProcessorTime();
+    const double start = ReadProcessClock();
     for (auto _ : state) {
         for (int relayed = 0; relayed < messages; relayed += clients) {
             asEachClient(
@@ -72,7 +63,7 @@ void Relay(benchmark::State& state) {
             asEachClient([](PlainClient& client) { client.udp.Next(); });
         }
     }
-    state.counters["value"] = (ProcessorTime() - start - clientsTime) * 100;
+    state.counters["value"] = (ReadProcessClock() - start - clientsTime) * 100;
 }
 
 void FlushToWire(benchmark::State& state) {
@@ -101,9 +92,9 @@ void Idle(benchmark::State& state) {
     std::vector<PlainClient> field;
     for (int i = 0; i < 103; ++i) field.emplace_back(host);
     platform::SleepMs(500);
-    const double start = ProcessorTime();
+    const double start = ReadProcessClock();
     for (auto _ : state) platform::SleepMs(1000);
-    state.counters["value"] = (ProcessorTime() - start) * 100;
+    state.counters["value"] = (ReadProcessClock() - start) * 100;
 }
 
 void ServeFile(benchmark::State& state) {

@@ -4,7 +4,7 @@
 #include "ai/path/restructure.h"
 #include "support/figure.h"
 #include "support/idledriver.h"
-#include "support/session.h"
+#include "support/race.h"
 
 namespace {
 
@@ -24,7 +24,7 @@ void LengthenPath(size_t count) {
 int main() {
     Session session(1, {}, Session::inSmallWindow);
     session.SetUpRace(1, 10);
-    if (!session.Load()) throw std::runtime_error(session.ReadTrace());
+    LoadOrThrow(session);
     LengthenPath(5000);
     EnterWaypointEditor();
     waypointEditor->display.flags = ~0u;

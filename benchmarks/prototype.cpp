@@ -1,9 +1,8 @@
 // The prototype car on Larkfield: what a step of its model costs.
-#include <stdexcept>
-
 #include "support/allocations.h"
 #include "support/figure.h"
 #include "support/prototypesession.h"
+#include "support/race.h"
 #include "support/testinput.h"
 
 namespace {
@@ -11,7 +10,7 @@ namespace {
 // In tight circles, with throttle, brakes and steering all at work.
 void DriveInCircles(const std::function<void(AdvancedVehicleModelBase&)>& measure) {
     PrototypeSession session;
-    if (!session.Load()) throw std::runtime_error(session.ReadTrace());
+    LoadOrThrow(session);
     session.PutOnGrid();
     TestWheel wheel;
     session.beforeStep = [&] { wheel.Drive(1, 0.3, 0.04); };

@@ -65,11 +65,11 @@ void SendParts(benchmark::State& state) {
     crowd.scene->Render(false);
 }
 
-void MeasureAllocations(benchmark::State& state) {
+double CountFrameAllocations() {
     Crowd crowd;
     Font* font = LoadFont("DejaVuSans", "", 14, 400, 0xFFFFFF00, 0xFF000000, Font::outline);
     Polygon* overlay = CreatePolygon(Polygon::screen, FindTexture("LOOK0.BMP"));
-    if (!font || !overlay) return state.SkipWithError("no font or no polygon");
+    if (!font || !overlay) throw std::runtime_error("no font or no polygon");
     for (int i = 0; i < 4; ++i) overlay->SetScreenVertex(i, float(i / 2), float(i % 3 != 0), 0, 0, 0, ~0u);
     const auto draw = [&] {
         crowd.scene->Render(false);
@@ -79,27 +79,14 @@ void MeasureAllocations(benchmark::State& state) {
         renderDevice->Present();
     };
     for (int i = 0; i < 3; ++i) draw();
-    for (auto _ : state) {
-        const int64_t before = CountAllocations();
-        draw();
-        state.counters["value"] = double(CountAllocations() - before);
-    }
+    return AllocationsOf(draw);
 }
 
 }  // namespace
 
 int main() {
     return RunFigures({
-        {.room = "render",
-         .name = "5,000 mesh parts sent to the device",
-         .unit = "ms",
-         .aim = 3,
-         .run = SendParts},
-        {.room = "render",
-         .name = "allocations in a steady frame",
-         .unit = "",
-         .aim = 0,
-         .run = MeasureAllocations,
-         .iterations = 3},
+        {"render", "5,000 mesh parts sent to the device", "ms", 3, false, SendParts, 100},
+        {"render", "allocations in a steady frame", "", 0, false, Once<CountFrameAllocations>},
     });
 }

@@ -1,48 +1,38 @@
 // What recording costs a step, how large recordings grow, and how quickly one finds one's way in an hour of
 // it.
-#include <malloc.h>
-
-#include <ctime>
 #include <stdexcept>
 
 #include "camera/replay/playback.h"
 #include "camera/replay/recorder.h"
 #include "camera/replay/replayman.h"
-#include "game/dynman.h"
 #include "game/events/eventqueue.h"
 #include "game/game.h"
 #include "game/settings/plrfile.h"
+#include "support/allocations.h"
 #include "support/figure.h"
-#include "support/session.h"
+#include "support/processortime.h"
+#include "support/race.h"
 #include "vehicle/vehicle.h"
 
 namespace {
 
-double ReadThreadClock() {
-    timespec time{};
-    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
-    return double(time.tv_sec) + double(time.tv_nsec) * 1e-9;
+// The game's own recorder stays out of it.
+void StartUnrecordedRace(Session& session, int cars) {
+    playerFile->recordReplays.SetClamped(0), playerFile->recordHotlaps.SetClamped(0);
+    StartRace(session, cars);
 }
 
-struct Results {
-    double stepCost = 0, longestStep = 0;      // ms
-    double plainSize = 0, savedSize = 0;       // kB for a car and a minute
-    double memoryGrowth = 0, longestJump = 0;  // kB, s
+struct Minute {
+    double stepCost = 0, longestStep = 0;  // ms
+    double plainSize = 0, savedSize = 0;   // kB for a car
 };
 
-void StartRace(Session& session, int cars) {
-    playerFile->recordReplays.SetClamped(0), playerFile->recordHotlaps.SetClamped(0);
-    session.SetUpRace(cars - 1, 10);
-    if (!session.Load() || dynMan->GetActiveCount() != cars) throw std::runtime_error(session.ReadTrace());
-    session.HandPlayerToAI();
-    session.RunUntil([] { return game->GetSessionPhase() == SessionPhase::green; }, 60);
-}
-
 // Beside the race, so that it can be timed alone.
-void MeasureRecording(Results& results) {
+Minute RecordMinute() {
+    Minute results;
     constexpr int cars = 104, seconds = 60;
     Session session;
-    StartRace(session, cars);
+    StartUnrecordedRace(session, cars);
     ReplayRecording recording("recording.tmp");
     ReplayRecorder recorder(recording, playerFile->replayBaseFidelity);
     session.beforeStep = [&] {
@@ -59,24 +49,30 @@ void MeasureRecording(Results& results) {
         throw std::runtime_error("the replay was not saved");
     results.plainSize = double(recording.GetSize()) / 1000 / cars;
     results.savedSize = double(platform::FileSize("saved.Vcr")) / 1000 / cars;
+    return results;
 }
 
+struct Hour {
+    double memoryGrowth = 0;  // kB
+    double longestJump = 0;   // s
+};
+
 // An hour of samples: the cars are shaken, so that none is thinned out.
-void MeasureHour(Results& results) {
+Hour RecordHour() {
+    Hour results;
     constexpr int cars = 20, hour = 3600;
     Session session;
-    StartRace(session, cars);
+    StartUnrecordedRace(session, cars);
     ReplayRecording recording("recording.tmp");
     ReplayRecorder recorder(recording, playerFile->replayBaseFidelity);
-    const auto usedMemory = [] { return double(mallinfo2().uordblks + mallinfo2().hblkhd) / 1000; };
     for (int step = 0; step < hour * Game::stepsPerSecond; ++step) {
-        if (step == 60 * Game::stepsPerSecond) results.memoryGrowth = -usedMemory();
+        if (step == 60 * Game::stepsPerSecond) results.memoryGrowth = -CountHeapBytes() / 1000;
         const double time = step * Game::stepLength;
         for (int i = 0; i < cars; ++i) session.Car(i).angles.y = float(std::sin(time * 70));
         recorder.SampleVehicles(time);
         recorder.RecordQueue(eventQueues->stepB, float(time));
     }
-    results.memoryGrowth += usedMemory();
+    results.memoryGrowth += CountHeapBytes() / 1000;
     recorder.Finish();
 
     for (int i = 0; i < cars; ++i) session.Car(i).controlMode = replayPlayback;
@@ -87,31 +83,21 @@ void MeasureHour(Results& results) {
         for (int i = 0; i < cars; ++i) playback.PoseSlot(session.Slot(i));
         results.longestJump = std::max(results.longestJump, platform::PerformanceTime() - start);
     }
-}
-
-Figure ReplayFigure(const char* name, const char* unit, double aim, double Results::*value) {
-    static const Results results = [] {
-        Results measured;
-        MeasureRecording(measured);
-        MeasureHour(measured);
-        return measured;
-    }();
-    const auto run = [value](benchmark::State& state) {
-        for (auto _ : state) state.counters["value"] = results.*value;
-    };
-    return {"replay", name, unit, aim, false, run, 1};
+    return results;
 }
 
 }  // namespace
 
 int main() {
+    constexpr auto minute = Once<RecordMinute>;
+    constexpr auto hour = Once<RecordHour>;
     return RunFigures({
-        ReplayFigure("recording 104 cars, a step", "ms", 0.02, &Results::stepCost),
-        ReplayFigure("the longest of them", "ms", 1, &Results::longestStep),
-        ReplayFigure("a car and a minute", "kB", 100, &Results::plainSize),
-        ReplayFigure("the same, compressed", "kB", 60, &Results::savedSize),
+        {"replay", "recording 104 cars, a step", "ms", 0.02, false, [] { return minute().stepCost; }},
+        {"replay", "the longest of them", "ms", 1, false, [] { return minute().longestStep; }},
+        {"replay", "a car and a minute", "kB", 100, false, [] { return minute().plainSize; }},
+        {"replay", "the same, compressed", "kB", 60, false, [] { return minute().savedSize; }},
         // Of 130 MB that are recorded. The hour passes in seconds here: what waits for the disk counts too.
-        ReplayFigure("memory gained in an hour", "kB", 4000, &Results::memoryGrowth),
-        ReplayFigure("a jump in an hour of 20 cars", "s", 0.1, &Results::longestJump),
+        {"replay", "memory gained in an hour", "kB", 4000, false, [] { return hour().memoryGrowth; }},
+        {"replay", "a jump in an hour of 20 cars", "s", 0.1, false, [] { return hour().longestJump; }},
     });
 }

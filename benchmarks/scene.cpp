@@ -1,12 +1,11 @@
 // What a view costs before the device draws: finding, sorting and listing what it sees. And loading a scene.
-#include <filesystem>
-
+#include "scene/scene.h"
 #include "foundation/smartfile.h"
 #include "render/renderdevice.h"
 #include "render/textures/texturestage.h"
-#include "scene/scene.h"
 #include "support/allocations.h"
 #include "support/figure.h"
+#include "support/tempfolder.h"
 
 namespace {
 
@@ -43,15 +42,12 @@ void MeasureView(benchmark::State& state) {
     DestroyScene(&scene);
 }
 
-void MeasureAllocations(benchmark::State& state) {
+double CountFrameAllocations() {
     Scene& scene = MakeTown(5000);
     for (int i = 0; i < 3; ++i) scene.Render(false);
-    for (auto _ : state) {
-        const int64_t before = CountAllocations();
-        scene.Render(false);
-        state.counters["value"] = double(CountAllocations() - before);
-    }
+    const double allocations = AllocationsOf([&] { scene.Render(false); });
     DestroyScene(&scene);
+    return allocations;
 }
 
 void MeasureLoading(benchmark::State& state) {
@@ -72,26 +68,17 @@ void MeasureLoading(benchmark::State& state) {
 }  // namespace
 
 int main() {
-    const std::filesystem::path before = std::filesystem::current_path(),
-                                folder = std::filesystem::temp_directory_path() /
-                                         ("kelvane-scene-" + std::to_string(std::rand()));
-    std::filesystem::create_directories(folder);
-    std::filesystem::current_path(folder);
-    int result = 1;
-    {
-        NullDevice device;
-        renderDevice = &device;
-        if (device.CreateDirect3D() == 0)
-            result = RunFigures({
-                {"scene", "a view of 5,000 meshes", "ms", 1, false, MeasureView},
-                {"scene", "allocations in a steady frame", "allocations", 0, false, MeasureAllocations, 3},
-                {"scene", "loading 200 meshes", "ms", 1000, false, MeasureLoading, 3},
-            });
-        GetMaterialLibrary().Clear();
-        device.ReleaseDirect3D();
-        renderDevice = nullptr;
-    }
-    std::filesystem::current_path(before);
-    std::filesystem::remove_all(folder);
+    const TempFolder folder;
+    NullDevice device;
+    renderDevice = &device;
+    if (device.CreateDirect3D() != 0) return 1;
+    const int result = RunFigures({
+        {"scene", "a view of 5,000 meshes", "ms", 1, false, MeasureView, 200},
+        {"scene", "allocations in a steady frame", "", 0, false, Once<CountFrameAllocations>},
+        {"scene", "loading 200 meshes", "ms", 1000, false, MeasureLoading, 3},
+    });
+    GetMaterialLibrary().Clear();
+    device.ReleaseDirect3D();
+    renderDevice = nullptr;
     return result;
 }

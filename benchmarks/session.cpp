@@ -1,6 +1,5 @@
 // A test day on the example mod with the player alone: how soon the car can be driven, and what a whole
 // simulation step costs on a lap, from the controller to the state for the frames.
-#include <ctime>
 #include <stdexcept>
 #include <utility>
 
@@ -12,27 +11,20 @@
 #include "racecontrol/vehiclescoring.h"
 #include "support/allocations.h"
 #include "support/figure.h"
-#include "support/session.h"
+#include "support/processortime.h"
+#include "support/race.h"
 #include "support/testdriver.h"
 #include "support/testinput.h"
 
 namespace {
 
-double ReadThreadClock() {  // s
-    timespec time{};
-    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
-    return double(time.tv_sec) + double(time.tv_nsec) * 1e-9;
-}
-
 // Laying out the start folder is no part of it.
-void MeasureStart(benchmark::State& state) {
-    for (auto _ : state) {
-        double start = 0;
-        Session session(1, [&](StartFolder&) { start = ReadThreadClock(); });
-        if (!session.Load()) throw std::runtime_error(session.ReadTrace());
-        session.Step();
-        state.counters["value"] = ReadThreadClock() - start;
-    }
+double MeasureStart() {  // s
+    double start = 0;
+    Session session(1, [&](StartFolder&) { start = ReadThreadClock(); });
+    LoadOrThrow(session);
+    session.Step();
+    return ReadThreadClock() - start;
 }
 
 struct Lap {
@@ -47,7 +39,7 @@ Lap DriveLap() {
     Session session;
     for (PFLong* aid : {&playerFile->steeringHelp, &playerFile->brakeHelp, &playerFile->autopit})
         aid->SetClamped(0);
-    if (!session.Load()) throw std::runtime_error(session.ReadTrace());
+    LoadOrThrow(session);
     TestWheel wheel;
     TestDriver driver(session.Car());
     TapControl(CC_SpeedLimiter);
@@ -62,9 +54,7 @@ Lap DriveLap() {
         const auto [steering, throttle, brake] = driver.Drive();
         wheel.Drive(steering, throttle, brake);
         const int64_t allocations = CountAllocations();
-        const double start = ReadThreadClock();
-        physicsThread->RunStepNow();
-        lap.step += (ReadThreadClock() - start) * 1e3;
+        lap.step += TimeOf([] { physicsThread->RunStepNow(); }) * 1e3;
         if (std::exchange(section, getSection()) != getSection()) steadyFrom = steps + unsteadySteps;
         if (steps >= steadyFrom) lap.allocations += double(CountAllocations() - allocations);
         if (steps % session.stepsPerFrame == 0) game->RunPass();
@@ -73,18 +63,14 @@ Lap DriveLap() {
     return lap;
 }
 
-template <double Lap::*value>
-void Show(benchmark::State& state) {
-    static const Lap lap = DriveLap();
-    for (auto _ : state) state.counters["value"] = lap.*value;
-}
-
 }  // namespace
 
 int main() {
     return RunFigures({
-        {"session", "from the start to the first driven step", "s", 2, false, MeasureStart, 1},
-        {"session", "a whole step with the player's car", "ms", 0.1, false, Show<&Lap::step>, 1},
-        {"session", "allocations in the steady steps of a lap", "", 0, false, Show<&Lap::allocations>, 1},
+        {"session", "from the start to the first driven step", "s", 2, false, MeasureStart},
+        {"session", "a whole step with the player's car", "ms", 0.1, false,
+         [] { return Once<DriveLap>().step; }},
+        {"session", "allocations in the steady steps of a lap", "", 0, false,
+         [] { return Once<DriveLap>().allocations; }},
     });
 }

@@ -2,7 +2,6 @@
 // worst, and how long the car takes to load.
 #include <algorithm>
 #include <cmath>
-#include <ctime>
 #include <vector>
 
 #include "../tests/collision/terrain.h"
@@ -10,14 +9,9 @@
 #include "game/components.h"
 #include "support/allocations.h"
 #include "support/figure.h"
+#include "support/processortime.h"
 
 namespace {
-
-double ThreadTime() {  // s
-    timespec time{};
-    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
-    return double(time.tv_sec) + double(time.tv_nsec) * 1e-9;
-}
 
 // Round and round over gentle hills, up and down the gears.
 class Lap {
@@ -56,37 +50,25 @@ struct Spread {
 
 // The same lap is driven three times. A step costs the least of its three times: more than that is what the
 // machine did meanwhile.
-template <bool slipCurves>
-const Spread& MeasureSpread() {
-    static const Spread spread = [] {
-        constexpr size_t count = slipCurves ? 100000 : 20000;
-        std::vector<double> times(count, HUGE_VAL);
-        int64_t made = 0;
-        for (int run = 0; run < 3; ++run) {
-            Lap lap(slipCurves);
-            for (int i = 0; i < 400; ++i) lap.Step();
-            const int64_t before = CountAllocations();
-            for (double& time : times) {
-                const double start = ThreadTime();
-                lap.Step();
-                time = std::min(time, (ThreadTime() - start) * 1000);
-            }
-            made = std::max(made, CountAllocations() - before);
-        }
-        std::sort(times.begin(), times.end());
-        return Spread{times[count / 1000 * 999], times.back(), double(made)};
-    }();
-    return spread;
+Spread MeasureSpread(bool slipCurves) {
+    const size_t count = slipCurves ? 100000 : 20000;
+    std::vector<double> times(count, HUGE_VAL);
+    double allocations = 0;
+    for (int run = 0; run < 3; ++run) {
+        Lap lap(slipCurves);
+        for (int i = 0; i < 400; ++i) lap.Step();
+        const auto drive = [&] {
+            for (double& time : times) time = std::min(time, TimeOf([&] { lap.Step(); }) * 1000);
+        };
+        allocations = std::max(allocations, AllocationsOf(drive));
+    }
+    std::ranges::sort(times);
+    return {times[count / 1000 * 999], times.back(), allocations};
 }
 
 void MeasureLoad(benchmark::State& state) {
     for (auto _ : state)
         if (!TestCar().built) state.SkipWithError("the car was not built");
-}
-
-template <double Spread::*value, bool slipCurves = true>
-void Show(benchmark::State& state) {
-    for (auto _ : state) state.counters["value"] = MeasureSpread<slipCurves>().*value;
 }
 
 }  // namespace
@@ -97,14 +79,15 @@ int main() {
     AddTerrain(builder, 317, 4, GentleHills);
     MakeGround(TrackCollisionMesh, builder);
     LayAsphalt();
+    constexpr auto onCurves = Once<MeasureSpread, true>, onRings = Once<MeasureSpread, false>;
     return RunFigures({
         {"vehicle", "a step of the player's car", "ms", 0.1, false, MeasureStep<true>, 20000},
-        {"vehicle", "99.9 % of 100,000 steps", "ms", 0.2, false, Show<&Spread::slow>, 1},
-        {"vehicle", "the longest of them", "ms", 2.5, false, Show<&Spread::longest>, 1},
-        {"vehicle", "allocations in 100,000 steps", "", 0, false, Show<&Spread::allocations>, 1},
+        {"vehicle", "99.9 % of 100,000 steps", "ms", 0.2, false, [] { return onCurves().slow; }},
+        {"vehicle", "the longest of them", "ms", 2.5, false, [] { return onCurves().longest; }},
+        {"vehicle", "allocations in 100,000 steps", "", 0, false, [] { return onCurves().allocations; }},
         {"vehicle", "a step on rigid-ring tyres", "ms", 0.25, false, MeasureStep<false>, 8000},
-        {"vehicle", "99.9 % of 20,000 such steps", "ms", 1, false, Show<&Spread::slow, false>, 1},
-        {"vehicle", "allocations in them", "", 0, false, Show<&Spread::allocations, false>, 1},
+        {"vehicle", "99.9 % of 20,000 such steps", "ms", 1, false, [] { return onRings().slow; }},
+        {"vehicle", "allocations in them", "", 0, false, [] { return onRings().allocations; }},
         {"vehicle", "load the car", "ms", 50, false, MeasureLoad},
     });
 }

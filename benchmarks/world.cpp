@@ -6,7 +6,7 @@
 #include "support/allocations.h"
 #include "support/figure.h"
 #include "support/idledriver.h"
-#include "support/session.h"
+#include "support/race.h"
 #include "vehicle/vehicle.h"
 #include "world/effects/effectsclock.h"
 #include "world/effects/reaction.h"
@@ -25,7 +25,7 @@ struct Grid {
         session.SetUpRace(cars - 1, 3);
         playerFile->startingPos.current = cars;
         playerFile->activeSleepTime.current = playerFile->inactiveSleepTime.current = -1;
-        if (!session.Load()) throw std::runtime_error(session.ReadTrace());
+        LoadOrThrow(session);
         session.Run(0.2);
         MakeDriverIdle();
     }
@@ -57,30 +57,15 @@ void MoveParticles(benchmark::State& state, Session& session) {
     smoke.Release();
 }
 
-void MeasureAllocations(benchmark::State& state, Session& session) {
-    for (auto _ : state) {
-        const int64_t before = CountAllocations();
-        session.Run(0.1);
-        state.counters["value"] = double(CountAllocations() - before);
-    }
-}
-
 }  // namespace
 
 int main() {
     Grid grid;
     return RunFigures({
-        {.room = "world", .name = "a frame with 20 cars", .unit = "ms", .aim = 2, .run = DrawFrame},
-        {.room = "world",
-         .name = "10,000 particles in a frame",
-         .unit = "ms",
-         .aim = 1,
-         .run = [&](benchmark::State& state) { MoveParticles(state, grid.session); }},
-        {.room = "world",
-         .name = "allocations in steady steps and frames",
-         .unit = "",
-         .aim = 0,
-         .run = [&](benchmark::State& state) { MeasureAllocations(state, grid.session); },
-         .iterations = 3},
+        {"world", "a frame with 20 cars", "ms", 2, false, DrawFrame},
+        {"world", "10,000 particles in a frame", "ms", 1, false,
+         [&](benchmark::State& state) { MoveParticles(state, grid.session); }},
+        {"world", "allocations in steady steps and frames", "", 0, false,
+         [&] { return AllocationsOf([&] { grid.session.Run(0.1); }); }},
     });
 }

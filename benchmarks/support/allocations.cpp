@@ -1,5 +1,7 @@
 #include "support/allocations.h"
 
+#include <malloc.h>
+
 #include <atomic>
 #include <cstdlib>
 #include <new>
@@ -11,6 +13,11 @@ thread_local int64_t threadCount = 0;
 
 int64_t CountAllocations() { return count; }
 int64_t CountThreadAllocations() { return threadCount; }
+
+double CountHeapBytes() {
+    const struct mallinfo2 heap = mallinfo2();
+    return double(heap.uordblks + heap.hblkhd);
+}
 
 void* operator new(size_t size) {
     ++count, ++threadCount;

@@ -1,5 +1,6 @@
 #include "support/figure.h"
 
+#include <algorithm>
 #include <cstdio>
 
 namespace {
@@ -29,7 +30,7 @@ class FigureReporter : public benchmark::BenchmarkReporter {
 
   private:
     void Report(const Run& run) {
-        const Figure& figure = figures[run.family_index];
+        const Figure& figure = *std::ranges::find(figures, run.run_name.function_name, &Figure::name);
         const auto counter = run.counters.find("value");
         const double value = counter != run.counters.end()
                                  ? counter->second.value
@@ -45,14 +46,22 @@ class FigureReporter : public benchmark::BenchmarkReporter {
     const std::vector<Figure>& figures;
 };
 
+benchmark::internal::Benchmark* Register(const Figure& figure) {
+    if (const auto* measure = std::get_if<Figure::Measurement>(&figure.run)) {
+        const auto loop = [measure](benchmark::State& state) {
+            for (auto _ : state) state.counters["value"] = (*measure)();
+        };
+        return benchmark::RegisterBenchmark(figure.name.c_str(), loop)->Iterations(1);
+    }
+    constexpr double shortestRun = 0.1;  // s
+    auto* const loop = benchmark::RegisterBenchmark(figure.name.c_str(), std::get<Figure::Loop>(figure.run));
+    return figure.iterations > 0 ? loop->Iterations(figure.iterations) : loop->MinTime(shortestRun);
+}
+
 }  // namespace
 
 int RunFigures(const std::vector<Figure>& figures) {
-    for (const Figure& figure : figures) {
-        auto* registered = benchmark::RegisterBenchmark(figure.name.c_str(), figure.run);
-        registered->Repetitions(5)->ReportAggregatesOnly();
-        if (figure.iterations > 0) registered->Iterations(figure.iterations);
-    }
+    for (const Figure& figure : figures) Register(figure)->Repetitions(5)->ReportAggregatesOnly();
     FigureReporter reporter(figures);
     benchmark::RunSpecifiedBenchmarks(&reporter);
     return reporter.allReached ? 0 : 1;
