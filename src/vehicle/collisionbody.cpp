@@ -41,13 +41,21 @@ void MeasureExtents(Vehicle& car) {
     car.collision->boundingRadius = float(radius + 0.1);
 }
 
-void PlaceShapes(VehicleCollision& collision, void (CollisionMesh::*updatePoints)()) {
+struct PartBounds {
+    FloatBox all, withoutTyres;  // in the body's axes
+};
+
+// Takes the pose of the body and of its parts as one end of their ways.
+void NotePoses(VehicleCollision& collision, SweptBox::Pose SweptBox::*end, PartBounds& bounds) {
     const pTavik::pmRigidBody& body = collision.rigidBody;
-    for (CollisionPart& part : collision.parts) {
-        if (part.mesh.IsEmpty()) continue;
-        part.mesh.position = body.orientation * part.position + body.position;
-        part.mesh.orientation = body.orientation * part.orientation;
-        (part.mesh.*updatePoints)();
+    collision.way.*end = collision.wayAboveTrack.*end = {body.position, body.orientation};
+    for (size_t i = 0; i < collision.parts.size(); ++i) {
+        CollisionPart& part = collision.parts[i];
+        part.way.*end = {body.orientation * part.position + body.position, body.orientation * part.orientation};
+        part.placed = false;
+        const FloatBox box = part.way.GetBounds({part.position, part.orientation});
+        bounds.all.Add(box);
+        if (i < VehicleCollision::wheels || i >= VehicleCollision::hubs) bounds.withoutTyres.Add(box);
     }
 }
 
@@ -85,6 +93,22 @@ void CorrectModel(Vehicle& car) {
 
 }  // namespace
 
+void CollisionPart::MeasureMesh() {
+    FloatBox box;
+    for (const CollisionLocalVertex& vertex : mesh.localVertices) box.Add(vertex.inner), box.Add(vertex.surface);
+    if (!mesh.localVertices.empty()) way.SetLocalBounds(box);
+}
+
+const CollisionMesh& CollisionPart::PlaceMesh() {
+    if (std::exchange(placed, true) || mesh.IsEmpty()) return mesh;
+    mesh.position = way.before.position, mesh.orientation = way.before.orientation;
+    mesh.UpdateWorldInnerVertices();
+    mesh.position = way.after.position, mesh.orientation = way.after.orientation;
+    mesh.UpdateWorldVertices();
+    mesh.RefitBounds();
+    return mesh;
+}
+
 void Vehicle::ClearCollisionBody() { collision->parts = {}; }
 
 void Vehicle::BuildCollisionBody() {
@@ -98,6 +122,7 @@ void Vehicle::BuildCollisionBody() {
                          graphics->wheels[i].tyre.instance);
     BuildShape(parts[VehicleCollision::frontWing], graphics->frontWing.instance, allVertices);
     BuildShape(parts[VehicleCollision::rearWing], graphics->rearWing.instance, allVertices);
+    for (CollisionPart& part : parts) part.MeasureMesh();
     if (IsLoaded()) SetUpCollisionBody();
 }
 
@@ -146,7 +171,8 @@ void Vehicle::PrepareForImpulses() {
 void Vehicle::ClearCollisionForce() { model->ClearCollisionForce(); }
 
 Vehicle::Sphere Vehicle::UpdateCollisionGeometry() {
-    PlaceShapes(*collision, &CollisionMesh::UpdateWorldInnerVertices);
+    PartBounds bounds;
+    NotePoses(*collision, &SweptBox::before, bounds);
     const Vec3 before(collision->rigidBody.position);
     SyncCollisionBody();
     for (size_t i = 0; i < wheels.size(); ++i) FollowWheel(*this, i);
@@ -154,9 +180,9 @@ Vehicle::Sphere Vehicle::UpdateCollisionGeometry() {
         CollisionPart& part = collision->parts[VehicleCollision::frontWing + wing];
         part.trackContacts = part.objectContacts = !IsPartOff(frontWingPart + wing);
     }
-    PlaceShapes(*collision, &CollisionMesh::UpdateWorldVertices);
-    for (CollisionPart& part : collision->parts)
-        if (!part.mesh.IsEmpty()) part.mesh.RefitBounds();
+    NotePoses(*collision, &SweptBox::after, bounds);
+    collision->way.SetLocalBounds(bounds.all);
+    collision->wayAboveTrack.SetLocalBounds(bounds.withoutTyres);
     return {(before + position) / 2, (position - before).Length() / 2 + collision->boundingRadius};
 }
 

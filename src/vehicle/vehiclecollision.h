@@ -5,6 +5,7 @@
 #include <array>
 
 #include "collision/mesh/collisionmesh.h"
+#include "collision/mesh/sweptbox.h"
 #include "physics/rigidbody.h"
 
 struct CollisionPart {
@@ -13,7 +14,13 @@ struct CollisionPart {
     double contactCoefficient = 0.5;  // of friction
     Vec3d position;                   // in the collision body's axes
     Matrix33d orientation;
-    CollisionMesh mesh;  // inner points: pose before the pass, surface points: pose after it
+    SweptBox way;         // in this pass
+    bool placed = false;  // the mesh has followed it
+    CollisionMesh mesh;   // inner points: pose before the pass, surface points: pose after it
+
+    void MeasureMesh();  // when that has been built
+    // For those few parts whose way comes near something.
+    const CollisionMesh& PlaceMesh();
 };
 
 struct VehicleCollision {
@@ -27,6 +34,8 @@ struct VehicleCollision {
     bool touched = false;        // it has a contact in this pass
     bool damagePending = false;  // it got impulses in this pass
     float boundingRadius = 0;    // m, of all parts about the body's position
+    // Around all parts in this pass, and around those but the tyres, which stand on the track.
+    SweptBox way, wayAboveTrack;
 
     // What the pass has dealt out, in N s and in the body's axes.
     struct Impulses {

@@ -138,6 +138,7 @@ TEST(CollisionPass, APersonsCarIsNotThrownBack) {
         TriangleMeshBuilder box;
         AddBox(box, {2, 1, 4}, squares);
         MakeMoving(part.mesh, box);
+        part.MeasureMesh();
         part.trackContacts = true;
         pTavik::pmRigidBody& body = slot.vehicle->collision->rigidBody;
         body.SetMass(100 * mass);

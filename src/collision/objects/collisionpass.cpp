@@ -89,8 +89,8 @@ struct Shape {
 Shape MakeShape(CollisionObject& loose) {
     return {&loose, &loose.loose->body, &loose.loose->mesh, loose.loose->friction, nullptr};
 }
-Shape MakeShape(CollisionObject& vehicle, const CollisionPart& part) {
-    return {&vehicle, &vehicle.vehicle->collision->rigidBody, &part.mesh, part.contactCoefficient, &part};
+Shape MakeShape(CollisionObject& vehicle, CollisionPart& part) {
+    return {&vehicle, &vehicle.vehicle->collision->rigidBody, &part.PlaceMesh(), part.contactCoefficient, &part};
 }
 
 class ContactPass {
@@ -196,6 +196,30 @@ void StepCollisionObject(CollisionObject& entry, double time) {
     if (IsSound(entry)) searchGrid->AddActive(entry);
 }
 
+void MeetVehicle(CollisionObject& entry, CollisionObject& other) {
+    VehicleCollision &first = *entry.vehicle->collision, &second = *other.vehicle->collision;
+    if (!second.meetsObjects || !first.way.MayTouch(second.way)) return;
+    for (CollisionPart& part : first.parts) {
+        if (!part.objectContacts || !part.way.MayTouch(second.way)) continue;
+        for (CollisionPart& otherPart : second.parts)
+            if (otherPart.objectContacts && part.way.MayTouch(otherPart.way))
+                pass.Meet(MakeShape(entry, part), MakeShape(other, otherPart));
+    }
+}
+
+void MeetLooseObject(CollisionObject& entry, CollisionObject& other) {
+    for (CollisionPart& part : entry.vehicle->collision->parts)
+        if (part.objectContacts && part.way.MayTouch(other.loose->mesh))
+            pass.Meet(MakeShape(entry, part), MakeShape(other));
+}
+
+void MeetTrack(CollisionObject& entry) {
+    VehicleCollision& vehicle = *entry.vehicle->collision;
+    if (!vehicle.wayAboveTrack.MayTouch(TrackCollisionMesh)) return;
+    for (CollisionPart& part : vehicle.parts)
+        if (part.trackContacts && part.way.MayTouch(TrackCollisionMesh)) pass.MeetTrack(MakeShape(entry, part));
+}
+
 void CollectObjectContacts(CollisionObject& entry, CollisionObject& other, double time) {
     if (entry.loose && other.vehicle) return CollectObjectContacts(other, entry, time);
     if (entry.loose) {
@@ -204,17 +228,11 @@ void CollectObjectContacts(CollisionObject& entry, CollisionObject& other, doubl
             pass.Meet(MakeShape(entry), MakeShape(other));
         return;
     }
-    const VehicleCollision& vehicle = *entry.vehicle->collision;
-    if (!vehicle.meetsObjects || (other.vehicle && !other.vehicle->collision->meetsObjects)) return;
-    for (const CollisionPart& part : vehicle.parts) {
-        if (!part.objectContacts) continue;
-        if (other.loose) {
-            pass.Meet(MakeShape(entry, part), MakeShape(other));
-            continue;
-        }
-        for (const CollisionPart& otherPart : other.vehicle->collision->parts)
-            if (otherPart.objectContacts) pass.Meet(MakeShape(entry, part), MakeShape(other, otherPart));
-    }
+    if (!entry.vehicle->collision->meetsObjects) return;
+    if (other.vehicle)
+        MeetVehicle(entry, other);
+    else
+        MeetLooseObject(entry, other);
 }
 
 void CollectTrackContacts(CollisionObject& entry, double time) {
@@ -227,9 +245,7 @@ void CollectTrackContacts(CollisionObject& entry, double time) {
     }
     const int32_t mode = entry.vehicle->controlMode;
     if (mode == remoteVehicle) return;
-    if (mode != aiKinematic || !IsTrackLearningMode())
-        for (const CollisionPart& part : entry.vehicle->collision->parts)
-            if (part.trackContacts) pass.MeetTrack(MakeShape(entry, part));
+    if (mode != aiKinematic || !IsTrackLearningMode()) MeetTrack(entry);
     DetectTimingLineCrossings(entry);
 }
 
@@ -248,9 +264,10 @@ void Touch(CollisionObject& entry, double time) {
 
 void DetectTimingLineCrossings(const CollisionObject& entry) {
     constexpr int pitLines[] = {Steward::pitEntryLine, Steward::pitExitLine};
-    const CollisionMesh& body = entry.vehicle->collision->parts[VehicleCollision::body].mesh;
+    CollisionPart& body = entry.vehicle->collision->parts[VehicleCollision::body];
+    if (!body.way.MayTouch(TimingLineMesh)) return;
     std::array<bool, 5> crossed{};  // a body touches a line in many places
-    for (const CollisionContact& contact : pass.FindTimingLines(body)) {
+    for (const CollisionContact& contact : pass.FindTimingLines(body.PlaceMesh())) {
         const CollisionTriangle& triangle = GetFeatureTriangle(contact.second);
         const auto& lines = steward->timingObjects;
         const Instance* const instance = TimingLineMesh.sources[triangle.source].instance;

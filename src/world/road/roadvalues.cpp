@@ -7,8 +7,8 @@ void RoadValues::Take(std::span<const RoadCell> cells) {
     vertexCount = cells.size();
     values.clear();
     values.reserve(vertexCount * RoadChannel::count);
-    for (size_t channel = 0; channel < RoadChannel::count; ++channel)
-        for (const RoadCell& cell : cells) values.emplace_back(cell[channel]);
+    for (const RoadCell& cell : cells)
+        for (const uint8_t byte : cell) values.emplace_back(byte);
 }
 
 void RoadValues::NoteChange(size_t vertex) {

@@ -35,7 +35,7 @@ class RoadValues {
     void Take(std::span<const RoadCell> cells);  // as if they had just been sent
 
     size_t GetVertexCount() const { return vertexCount; }
-    RoadValue& At(size_t channel, size_t vertex) { return values[channel * vertexCount + vertex]; }
+    RoadValue& At(size_t channel, size_t vertex) { return values[vertex * RoadChannel::count + channel]; }
 
     void NoteChange(size_t vertex);  // for every vertex in turn, round and round
     // Fills a cleared payload with the next blocks; gives its length.
@@ -54,7 +54,7 @@ class RoadValues {
     void Sweep(BitWriter& bits);
 
     size_t vertexCount = 0;
-    std::vector<RoadValue> values;  // channel after channel
+    std::vector<RoadValue> values;  // vertex after vertex
     std::array<int32_t, RoadChannel::count> sums{};
     size_t sumsStart = 0, sweepStart = 0;
     std::array<Change, 32> mostChanged;  // the largest first

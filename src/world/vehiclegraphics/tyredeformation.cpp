@@ -135,9 +135,9 @@ int TyreDeformation::FindProfilePoint(float x, float radius) const {
 // Two samples of 14 bits share a word, which stays a normal float.
 void TyreDeformation::PushSamples(std::span<const uint16_t> ring, size_t start, size_t count) {
     constexpr uint32_t low = 0x3FFF, high = low << 14, two = 0x40000000;
-    if (SampleCount() == 0 || SampleCount() > ring.size()) return;
-    for (size_t i = 0; i < count; ++i) {
-        const size_t n = (start + i) % SampleCount();
+    const size_t samples = SampleCount();
+    if (samples == 0 || samples > ring.size()) return;
+    for (size_t n = start % samples; count > 0; --count, n = n + 1 == samples ? 0 : n + 1) {
         float& word = constants[firstSamples + (n + 1) / 2];
         const uint32_t bits = std::bit_cast<uint32_t>(word), sample = ring[n] & low;
         word = std::bit_cast<float>(two | (n % 2 ? sample << 14 | (bits & low) : (bits & high) | sample));
