@@ -51,7 +51,8 @@ void NotePoses(VehicleCollision& collision, SweptBox::Pose SweptBox::*end, PartB
     collision.way.*end = collision.wayAboveTrack.*end = {body.position, body.orientation};
     for (size_t i = 0; i < collision.parts.size(); ++i) {
         CollisionPart& part = collision.parts[i];
-        part.way.*end = {body.orientation * part.position + body.position, body.orientation * part.orientation};
+        part.way.*
+            end = {body.orientation * part.position + body.position, body.orientation * part.orientation};
         part.placed = false;
         const FloatBox box = part.way.GetBounds({part.position, part.orientation});
         bounds.all.Add(box);
@@ -95,7 +96,8 @@ void CorrectModel(Vehicle& car) {
 
 void CollisionPart::MeasureMesh() {
     FloatBox box;
-    for (const CollisionLocalVertex& vertex : mesh.localVertices) box.Add(vertex.inner), box.Add(vertex.surface);
+    for (const CollisionLocalVertex& vertex : mesh.localVertices)
+        box.Add(vertex.inner), box.Add(vertex.surface);
     if (!mesh.localVertices.empty()) way.SetLocalBounds(box);
 }
 

@@ -1,5 +1,6 @@
 #include "collision/mesh/heightgrid.h"
 
+#include <climits>
 #include <limits>
 #include <numeric>
 
@@ -85,47 +86,70 @@ struct NearestGround {
 
 // --- the grid -------------------------------------------------------------------------------------
 
-HeightGrid::CellRange HeightGrid::GetCells(const GroundTriangle& t) const {
+HeightGrid::TileRange HeightGrid::GetTiles(const GroundTriangle& t) const {
     const auto [lowX, highX] = std::minmax({t.v0.x, t.v1.x, t.v2.x});
     const auto [lowZ, highZ] = std::minmax({t.v0.z, t.v1.z, t.v2.z});
-    // By the same sums as a point's cell, so that rounding cannot part them.
-    return {std::min(int((lowX - minX) * invCellWidthX), columns - 1),
-            std::min(int((highX - minX) * invCellWidthX), columns - 1),
-            std::min(int((lowZ - minZ) * invCellWidthZ), rows - 1),
-            std::min(int((highZ - minZ) * invCellWidthZ), rows - 1)};
+    // By the same sums as a point's tile, so that rounding cannot part them.
+    return {std::min(int((lowX - minX) * tilesPerMetreX), columns - 1),
+            std::min(int((highX - minX) * tilesPerMetreX), columns - 1),
+            std::min(int((lowZ - minZ) * tilesPerMetreZ), rows - 1),
+            std::min(int((highZ - minZ) * tilesPerMetreZ), rows - 1)};
 }
 
-// Those that no edge has wholly, with a margin, on its outside.
-void HeightGrid::AppendCells(const GroundTriangle& t, std::vector<uint32_t>& cells) const {
-    constexpr double margin = 0.001;  // cells
+// The tiles that no edge has wholly, with a margin, on its outside.
+void HeightGrid::AppendCells(const GroundTriangle& t, std::vector<CoveredCell>& cells) const {
+    constexpr double margin = 0.004;  // tiles
+    // The row at which a tile's innermost corner lies on the edge: the last one inside, or the first.
     struct Edge {
-        double perColumn, perRow, atOrigin;  // of how far the innermost corner of a cell lies outside
+        double atOrigin, perColumn;
+        bool last;
     };
     const auto makeEdge = [&](const Vec3d& a, const Vec3d& b) {
-        const double perColumn = (b.z - a.z) / invCellWidthX, perRow = (a.x - b.x) / invCellWidthZ;
+        const double perColumn = (b.z - a.z) / tilesPerMetreX, perRow = (a.x - b.x) / tilesPerMetreZ;
+        if (perRow == 0) return Edge{HUGE_VAL, 0, true};  // it runs along the first or the last column
         const auto innermost = [](double slope) { return slope * (slope > 0 ? -margin : 1 + margin); };
-        return Edge{perColumn, perRow,
-                    (minX - a.x) * (b.z - a.z) + (minZ - a.z) * (a.x - b.x) + innermost(perColumn) +
-                        innermost(perRow)};
+        const double outside = (minX - a.x) * (b.z - a.z) + (minZ - a.z) * (a.x - b.x) +
+                               innermost(perColumn) + innermost(perRow);
+        return Edge{-outside / perRow, -perColumn / perRow, perRow > 0};
     };
     const Edge edges[] = {makeEdge(t.v0, t.v1), makeEdge(t.v1, t.v2), makeEdge(t.v2, t.v0)};
-    const CellRange range = GetCells(t);
-    for (int column = range.firstColumn; column <= range.lastColumn; ++column)
-        for (int row = range.firstRow; row <= range.lastRow; ++row) {
-            bool outside = false;
-            for (const Edge& edge : edges)
-                outside |= edge.atOrigin + edge.perColumn * column + edge.perRow * row > 0;
-            if (!outside) cells.push_back(uint32_t(CellIndex(column, row)));
+    const TileRange range = GetTiles(t);
+
+    struct Rows {
+        int begin = INT_MAX / 2, end = 0;
+    };
+    const auto findRows = [&](int column) {
+        double first = range.firstRow, last = range.lastRow;
+        for (const Edge& edge : edges) {
+            const double row = edge.atOrigin + edge.perColumn * column;
+            edge.last ? last = std::min(last, row) : first = std::max(first, row);
         }
+        if (column < range.firstColumn || column > range.lastColumn || first > last) return Rows();
+        return Rows{int(first) + (int(first) < first), int(last) + 1};
+    };
+    for (int column = range.firstColumn / side; column <= range.lastColumn / side; ++column) {
+        Rows strips[side], all;
+        for (int k = 0; k < side; ++k) {
+            strips[k] = findRows(column * side + k);
+            all = {std::min(all.begin, strips[k].begin), std::max(all.end, strips[k].end)};
+        }
+        for (int row = all.begin / side; row * side < all.end; ++row) {
+            const auto below = [&](int limit) { return (1 << std::clamp(limit - row * side, 0, side)) - 1; };
+            int tiles = 0;
+            for (int k = 0; k < side; ++k)
+                tiles |= (below(strips[k].end) & ~below(strips[k].begin)) << k * side;
+            cells.push_back({uint32_t(CellIndex(size_t(column), size_t(row))), uint16_t(tiles)});
+        }
+    }
 }
 
 void HeightGrid::SetSize(double cellWidth, double sizeX, double sizeZ) {
-    constexpr int longestSide = 2048;
-    columns = int(std::clamp(std::ceil(sizeX / cellWidth), 1.0, double(longestSide)));
-    rows = int(std::clamp(std::ceil(sizeZ / cellWidth), 1.0, double(longestSide)));
+    constexpr int longestSide = 2048;  // cells
+    columns = side * int(std::clamp(std::ceil(sizeX / cellWidth), 1.0, double(longestSide)));
+    rows = side * int(std::clamp(std::ceil(sizeZ / cellWidth), 1.0, double(longestSide)));
     constexpr double smallestSize = 1e-6;  // m, of ground without extent
-    invCellWidthX = columns / std::max(sizeX, smallestSize);
-    invCellWidthZ = rows / std::max(sizeZ, smallestSize);
+    tilesPerMetreX = columns / std::max(sizeX, smallestSize);
+    tilesPerMetreZ = rows / std::max(sizeZ, smallestSize);
 }
 
 // Many cells for each triangle, as most triangles crowd on the road; but fewer where large triangles would
@@ -140,19 +164,19 @@ size_t HeightGrid::ChooseSize(std::span<const uint32_t> ground) {
         minZ = std::min({minZ, t.v0.z, t.v1.z, t.v2.z});
         maxZ = std::max({maxZ, t.v0.z, t.v1.z, t.v2.z});
     }
-    constexpr double cellsPerTriangle = 12, enoughCells = 400'000;
+    constexpr double cellsPerTriangle = 4, enoughCells = 150'000;
     const double count = double(ground.size()), sizeX = maxX - minX, sizeZ = maxZ - minZ;
-    const double cells = std::min(cellsPerTriangle * count, std::max(enoughCells, 2 * count));
+    const double cells = std::min(cellsPerTriangle * count, std::max(enoughCells, count / 2));
     const size_t entryLimit = 64 * ground.size() + 1'000'000;
     for (double cellWidth = std::sqrt(std::max(sizeX * sizeZ, 1e-12) / cells);; cellWidth *= 2) {
         SetSize(cellWidth, sizeX, sizeZ);
         size_t most = 0;
         for (const uint32_t index : ground) {
-            const CellRange range = GetCells({*mesh, index});
-            most +=
-                size_t(range.lastColumn - range.firstColumn + 1) * size_t(range.lastRow - range.firstRow + 1);
+            const TileRange range = GetTiles({*mesh, index});
+            most += size_t(range.lastColumn / side - range.firstColumn / side + 1) *
+                    size_t(range.lastRow / side - range.firstRow / side + 1);
         }
-        if (most <= entryLimit || (columns == 1 && rows == 1)) return most;
+        if (most <= entryLimit || (columns == side && rows == side)) return most;
     }
 }
 
@@ -165,18 +189,22 @@ void HeightGrid::Build(const CollisionMesh& m) {
     if (ground.empty()) return;
 
     // The cells of one triangle after the other, sorted by counting: from the back, which keeps the order.
-    std::vector<uint32_t> cells, firstCells;
+    std::vector<CoveredCell> cells;
+    std::vector<uint32_t> firstCells;
     cells.reserve(ChooseSize(ground));
     for (const uint32_t index : ground) {
         firstCells.push_back(uint32_t(cells.size()));
         AppendCells({m, index}, cells);
     }
-    starts.resize(CellIndex(columns, 0) + 1);
-    for (const uint32_t cell : cells) ++starts[cell];
+    starts.resize(CellIndex(size_t(columns / side), 0) + 1);
+    for (const CoveredCell& covered : cells) ++starts[covered.cell];
     std::partial_sum(starts.begin(), starts.end(), starts.begin());
     entries.resize(cells.size());
     for (size_t i = ground.size(), end = cells.size(); i-- > 0;)
-        while (end > firstCells[i]) entries[--starts[cells[--end]]] = ground[i];
+        while (end > firstCells[i]) {
+            const CoveredCell& covered = cells[--end];
+            entries[--starts[covered.cell]] = {ground[i], covered.tiles};
+        }
 }
 
 void CollisionMesh::BuildHeightGrid(HeightGrid& grid) const { grid.Build(*this); }
@@ -184,7 +212,7 @@ void CollisionMesh::BuildHeightGrid(HeightGrid& grid) const { grid.Build(*this);
 GroundHit CollisionMesh::QueryHeight(const Vec3d& point, double range) const {
     if (!heightGrid.IsFor(*this)) return {};
     NearestGround nearest{*this, point, range, std::numeric_limits<double>::max(), {}};
-    for (const uint32_t index : heightGrid.GetTriangles(point.x, point.z)) nearest.Test({*this, index});
+    heightGrid.VisitTriangles(point.x, point.z, [&](uint32_t index) { nearest.Test({*this, index}); });
     return nearest.GetResult();
 }
 

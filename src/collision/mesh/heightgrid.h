@@ -1,4 +1,5 @@
-// The ground seen from above, laid out for the height query: which ground triangles lie over a cell.
+// The ground seen from above, laid out for the height query: which ground triangles lie over a cell, and over
+// which of its 16 tiles. The tiles spare a query most of the triangles, and take little memory.
 #pragma once
 
 #include <algorithm>
@@ -14,30 +15,45 @@ class HeightGrid {
     void Build(const CollisionMesh& mesh);
     bool IsFor(const CollisionMesh& m) const { return mesh == &m; }
 
-    // Those of the mesh's triangles that face up and may lie over or under a point.
-    std::span<const uint32_t> GetTriangles(double x, double z) const {
-        const double column = (x - minX) * invCellWidthX, row = (z - minZ) * invCellWidthZ;
-        if (!(column >= 0 && column <= columns && row >= 0 && row <= rows)) return {};
-        const size_t cell = CellIndex(std::min(int(column), columns - 1), std::min(int(row), rows - 1));
-        return {entries.data() + starts[cell], entries.data() + starts[cell + 1]};
+    // Calls `visit` for those of the mesh's triangles that face up and may lie over or under a point.
+    template <class Visit>
+    void VisitTriangles(double x, double z, Visit visit) const {
+        const double inX = (x - minX) * tilesPerMetreX, inZ = (z - minZ) * tilesPerMetreZ;
+        if (!(inX >= 0 && inX <= columns && inZ >= 0 && inZ <= rows)) return;
+        const auto column = unsigned(std::min(int(inX), columns - 1)),
+                   row = unsigned(std::min(int(inZ), rows - 1));
+        const size_t cell = CellIndex(column / side, row / side);
+        const unsigned tile = 1u << (column % side * side + row % side);
+        for (const Entry& entry : std::span(entries.data() + starts[cell], entries.data() + starts[cell + 1]))
+            if (entry.tiles & tile) visit(uint32_t(entry.triangle));
     }
 
   private:
-    size_t CellIndex(int column, int row) const { return size_t(column) * size_t(rows) + size_t(row); }
-    struct CellRange {
+    static constexpr int side = 4;  // tiles of a cell
+    struct [[gnu::packed]] Entry {
+        uint32_t triangle;  // of the mesh
+        uint16_t tiles;     // those that it may lie over: a bit each, column by column
+    };
+    struct CoveredCell {
+        uint32_t cell;
+        uint16_t tiles;
+    };
+    struct TileRange {
         int firstColumn, lastColumn, firstRow, lastRow;
     };
-    CellRange GetCells(const GroundTriangle& triangle) const;
-    void AppendCells(const GroundTriangle& triangle, std::vector<uint32_t>& cells) const;
+
+    size_t CellIndex(size_t column, size_t row) const { return column * size_t(rows / side) + row; }
+    TileRange GetTiles(const GroundTriangle& triangle) const;
+    void AppendCells(const GroundTriangle& triangle, std::vector<CoveredCell>& cells) const;
     void SetSize(double cellWidth, double sizeX, double sizeZ);
     size_t ChooseSize(std::span<const uint32_t> ground);
 
     const CollisionMesh* mesh = nullptr;
     double minX = 0, minZ = 0;
-    double invCellWidthX = 0, invCellWidthZ = 0;
-    int columns = -1, rows = -1;    // -1: no point lies in it
-    std::vector<uint32_t> starts;   // of each cell's entries, column (x) by column, and their end
-    std::vector<uint32_t> entries;  // triangles of the mesh
+    double tilesPerMetreX = 0, tilesPerMetreZ = 0;
+    int columns = -1, rows = -1;   // of tiles; -1: no point lies in it
+    std::vector<uint32_t> starts;  // of each cell's entries, column (x) by column, and their end
+    std::vector<Entry> entries;
 };
 
 inline HeightGrid heightGrid;  // the track's

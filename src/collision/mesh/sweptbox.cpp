@@ -12,7 +12,8 @@ struct Span {
 };
 
 double GetReach(const Vec3d& half, const Vec3d& direction) {
-    return half.x * std::fabs(direction.x) + half.y * std::fabs(direction.y) + half.z * std::fabs(direction.z);
+    return half.x * std::fabs(direction.x) + half.y * std::fabs(direction.y) +
+           half.z * std::fabs(direction.z);
 }
 
 Span GetSpan(const SweptBox& box, const SweptBox::Pose& pose, const Vec3d& direction) {

@@ -1,5 +1,6 @@
-// A box around a moving shape, where it was before a collision pass and where it is after it. Most shapes touch
-// nothing in most passes: their box tells that for a small part of what placing and testing their mesh costs.
+// A box around a moving shape, where it was before a collision pass and where it is after it. Most shapes
+// touch nothing in most passes: their box tells that for a small part of what placing and testing their mesh
+// costs.
 #pragma once
 
 #include "collision/mesh/boundingtree.h"

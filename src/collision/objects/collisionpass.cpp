@@ -90,7 +90,8 @@ Shape MakeShape(CollisionObject& loose) {
     return {&loose, &loose.loose->body, &loose.loose->mesh, loose.loose->friction, nullptr};
 }
 Shape MakeShape(CollisionObject& vehicle, CollisionPart& part) {
-    return {&vehicle, &vehicle.vehicle->collision->rigidBody, &part.PlaceMesh(), part.contactCoefficient, &part};
+    return {&vehicle, &vehicle.vehicle->collision->rigidBody, &part.PlaceMesh(), part.contactCoefficient,
+            &part};
 }
 
 class ContactPass {
@@ -217,7 +218,8 @@ void MeetTrack(CollisionObject& entry) {
     VehicleCollision& vehicle = *entry.vehicle->collision;
     if (!vehicle.wayAboveTrack.MayTouch(TrackCollisionMesh)) return;
     for (CollisionPart& part : vehicle.parts)
-        if (part.trackContacts && part.way.MayTouch(TrackCollisionMesh)) pass.MeetTrack(MakeShape(entry, part));
+        if (part.trackContacts && part.way.MayTouch(TrackCollisionMesh))
+            pass.MeetTrack(MakeShape(entry, part));
 }
 
 void CollectObjectContacts(CollisionObject& entry, CollisionObject& other, double time) {

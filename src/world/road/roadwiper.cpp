@@ -1,7 +1,6 @@
 #include "world/road/roadwiper.h"
 
 #include "world/road/roadvalues.h"
-#include "world/road/triangleoverlap.h"
 
 namespace {
 
@@ -65,9 +64,16 @@ struct RoadWiper::Stroke {
 };
 
 RoadWiper::RoadWiper(const CollisionMesh& trackGround) : ground(trackGround) {
-    cornerAngles.reserve(ground.triangles.size());
-    for (const CollisionTriangle& triangle : ground.triangles)
-        cornerAngles.push_back(IsRoad(triangle) ? MeasureAngles(ground, triangle) : std::array<float, 3>{});
+    patches.reserve(ground.triangles.size());
+    for (const CollisionTriangle& triangle : ground.triangles) {
+        Patch& patch = patches.emplace_back();
+        if (!IsRoad(triangle)) continue;
+        patch.angles = MeasureAngles(ground, triangle);
+        for (size_t k = 0; k < 3; ++k) {
+            const CollisionVertex& vertex = ground.vertices[triangle.vertices[k]];
+            patch.corners[k] = FromAbove(Vec3(vertex.surface)), patch.cells[k] = vertex.surfaceCell;
+        }
+    }
 }
 
 void RoadWiper::WipeVehicle(RoadValues& values, VehicleTrail& trail, const Vec3& position,
@@ -111,7 +117,7 @@ void RoadWiper::WipeVehicle(RoadValues& values, VehicleTrail& trail, const Vec3&
         ground.nodes, [&](const FloatBox& nodeBox) { return nodeBox.Overlaps(box); },
         [&](const CollisionNode& leaf) {
             for (uint32_t t = leaf.link; t < leaf.link + leaf.LeafCount(); ++t)
-                if (IsRoad(ground.triangles[t])) onRoad |= WipeTriangle(values, ground.triangles[t], stroke);
+                onRoad |= WipePatch(values, patches[t], stroke);
         });
 
     // After a long step off the road, the next footprint starts from a point.
@@ -123,19 +129,12 @@ void RoadWiper::WipeVehicle(RoadValues& values, VehicleTrail& trail, const Vec3&
 }
 
 // True when the first half of the path lies on the triangle.
-bool RoadWiper::WipeTriangle(RoadValues& values, const CollisionTriangle& triangle,
-                             const Stroke& stroke) const {
-    PlaneTriangle road;
-    std::array<size_t, 3> cells;
-    for (size_t k = 0; k < 3; ++k) {
-        const CollisionVertex& vertex = ground.vertices[triangle.vertices[k]];
-        if (vertex.surfaceCell >= values.GetVertexCount()) return false;
-        road[k] = FromAbove(Vec3(vertex.surface)), cells[k] = vertex.surfaceCell;
-    }
+bool RoadWiper::WipePatch(RoadValues& values, const Patch& patch, const Stroke& stroke) {
+    const auto& [road, cells, angles] = patch;
+    if (std::ranges::max(cells) >= values.GetVertexCount()) return false;
     Extent along, across;
     along.Include(road, {stroke.side.z, -stroke.side.x}), across.Include(road, FromAbove(stroke.side));
 
-    const auto& angles = cornerAngles[size_t(&triangle - ground.triangles.data())];
     const auto wipe = [&](const Strip& strip, size_t half, auto change) {
         if (!along.Meets(strip.along) || !across.Meets(strip.across)) return false;
         TriangleOverlap overlap;

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "collision/mesh/collisionmesh.h"
+#include "world/road/triangleoverlap.h"
 
 class RoadValues;
 
@@ -27,11 +28,18 @@ class RoadWiper {
 
   private:
     struct Stroke;
+    // All that wiping needs of a triangle, in one place.
+    struct Patch {
+        PlaneTriangle corners;
+        std::array<uint32_t, 3> cells{CollisionVertex::noCell};  // none: it is no road
+        std::array<float, 3> angles{};
+    };
+
     void Remember(const Footprint& footprint);
-    bool WipeTriangle(RoadValues& values, const CollisionTriangle& triangle, const Stroke& stroke) const;
+    static bool WipePatch(RoadValues& values, const Patch& patch, const Stroke& stroke);
 
     const CollisionMesh& ground;
-    std::vector<std::array<float, 3>> cornerAngles;  // of the ground's triangles that are road
-    std::array<Footprint, 10> footprints;            // a ring, for makers of tracks
+    std::vector<Patch> patches;            // for each of the ground's triangles
+    std::array<Footprint, 10> footprints;  // a ring, for makers of tracks
     size_t nextFootprint = 0;
 };

@@ -1,30 +1,30 @@
 #include "world/road/triangleoverlap.h"
 
+#include <algorithm>
 #include <cmath>
 #include <limits>
+#include <span>
 
 namespace {
 
-// A point by its barycentric coordinates in both triangles; corner 0 has what is left of 1.
-struct Corner {
-    float first1, first2, second1, second2;
+// A point by its barycentric coordinates in both triangles; corner 0 has what is left of 1. The processor
+// works on the four at once.
+using Corner = float __attribute__((vector_size(16)));
+constexpr int first1 = 0, first2 = 1, second1 = 2, second2 = 3;
 
-    std::array<float, 3> InFirst() const { return {1 - first1 - first2, first1, first2}; }
-    std::array<float, 3> InSecond() const { return {1 - second1 - second2, second1, second2}; }
-    Corner Towards(const Corner& to, float t) const {
-        return {first1 + (to.first1 - first1) * t, first2 + (to.first2 - first2) * t,
-                second1 + (to.second1 - second1) * t, second2 + (to.second2 - second2) * t};
-    }
-};
+template <size_t corner>
+float InFirst(const Corner& point) {
+    return corner == 0 ? 1 - point[first1] - point[first2] : corner == 1 ? point[first1] : point[first2];
+}
 
 struct Outline {
-    std::array<Corner, 10> corners;  // six, but for rounding, and one to write ahead
+    Corner corners[10];  // six, but for rounding, and one to write ahead
     size_t count = 0;
 };
 
 template <size_t edge>
 bool IsBeyond(const Outline& triangle) {
-    const auto outside = [&](size_t k) { return triangle.corners[k].InFirst()[edge] <= 0; };
+    const auto outside = [&](size_t k) { return InFirst<edge>(triangle.corners[k]) <= 0; };
     return outside(0) & outside(1) & outside(2);
 }
 
@@ -33,13 +33,15 @@ bool IsBeyond(const Outline& triangle) {
 template <size_t edge>
 void Cut(const Outline& from, Outline& to) {
     size_t count = 0;
-    for (size_t k = 0, before = from.count - 1; k < from.count; before = k++) {
-        const Corner &start = from.corners[before], &end = from.corners[k];
-        const float startDepth = start.InFirst()[edge], endDepth = end.InFirst()[edge];
-        to.corners[count] = start.Towards(end, startDepth / (startDepth - endDepth));
+    Corner start = from.corners[std::max<size_t>(from.count, 1) - 1];
+    float startDepth = InFirst<edge>(start);
+    for (const Corner& end : std::span(from.corners, from.count)) {
+        const float endDepth = InFirst<edge>(end);
+        to.corners[count] = start + (end - start) * (startDepth / (startDepth - endDepth));
         count += (startDepth < 0) != (endDepth < 0);
         to.corners[count] = end;
         count += !(endDepth < 0);
+        start = end, startDepth = endDepth;
     }
     to.count = count;
 }
@@ -47,17 +49,16 @@ void Cut(const Outline& from, Outline& to) {
 // The corner that comes first around the centre, from straight below it. The edges are those of the first
 // triangle from its corner 0.
 size_t FindFanStart(const Outline& outline, const PlanePoint& edge1, const PlanePoint& edge2) {
-    float centre1 = 0, centre2 = 0;
-    for (size_t k = 0; k < outline.count; ++k)
-        centre1 += outline.corners[k].first1, centre2 += outline.corners[k].first2;
-    centre1 /= float(outline.count), centre2 /= float(outline.count);
+    Corner centre{};
+    for (size_t k = 0; k < outline.count; ++k) centre += outline.corners[k];
+    centre /= float(outline.count);
 
     size_t start = 0;
     float least = 2;
     for (size_t k = 0; k < outline.count; ++k) {
-        const float along1 = outline.corners[k].first1 - centre1,
-                    along2 = outline.corners[k].first2 - centre2;
-        const float dx = along1 * edge1.x + along2 * edge2.x, dy = along1 * edge1.y + along2 * edge2.y;
+        const Corner along = outline.corners[k] - centre;
+        const float dx = along[first1] * edge1.x + along[first2] * edge2.x;
+        const float dy = along[first1] * edge1.y + along[first2] * edge2.y;
         const float rise = dy / (std::fabs(dy) + std::fabs(dx) + std::numeric_limits<float>::min());
         const float bearing = rise + 3 * float(dx >= 0);  // one always lies left of the centre
         start = bearing < least ? k : start;
@@ -81,9 +82,9 @@ bool TriangleOverlapWeights(const PlaneTriangle& first, const PlaneTriangle& sec
     Outline rest, outline;
     for (size_t k = 0; k < 3; ++k) {
         const PlanePoint p = fromOrigin(second[k]);
-        rest.corners[rest.count++] = {(p.x * edge2.y - p.y * edge2.x) / firstArea,
-                                      (edge1.x * p.y - edge1.y * p.x) / firstArea, float(k == 1),
-                                      float(k == 2)};
+        rest.corners[rest.count++] =
+            Corner{(p.x * edge2.y - p.y * edge2.x) / firstArea, (edge1.x * p.y - edge1.y * p.x) / firstArea,
+                   float(k == 1), float(k == 2)};
     }
     if (IsBeyond<0>(rest) | IsBeyond<1>(rest) | IsBeyond<2>(rest)) return false;
     Cut<0>(rest, outline), Cut<1>(outline, rest), Cut<2>(rest, outline);
@@ -97,7 +98,7 @@ bool TriangleOverlapWeights(const PlaneTriangle& first, const PlaneTriangle& sec
     for (size_t near = next(start), far = next(near); far != start; near = far, far = next(far)) {
         const Corner &a = outline.corners[start], &b = outline.corners[near], &c = outline.corners[far];
         const float area = std::fabs(
-            GetSignedTwiceArea({{{a.first1, a.first2}, {b.first1, b.first2}, {c.first1, c.first2}}}));
+            GetSignedTwiceArea({{{a[first1], a[first2]}, {b[first1], b[first2]}, {c[first1], c[first2]}}}));
         share += area;
         thirds[start] += area, thirds[near] += area, thirds[far] += area;
     }
@@ -105,14 +106,15 @@ bool TriangleOverlapWeights(const PlaneTriangle& first, const PlaneTriangle& sec
 
     overlap.area = share * overlap.firstArea;
     const float scale = 1 / (3 * share);
+    Corner rows[3] = {};
     for (size_t k = 0; k < outline.count; ++k) {
-        const auto inFirst = outline.corners[k].InFirst(), inSecond = outline.corners[k].InSecond();
-        const auto addRow = [&](size_t i) {
-            const float weight = thirds[k] * scale * inFirst[i];
-            auto& row = overlap.weights[i];
-            row[0] += weight * inSecond[0], row[1] += weight * inSecond[1], row[2] += weight * inSecond[2];
-        };
-        addRow(0), addRow(1), addRow(2);
+        const Corner& point = outline.corners[k];
+        const Corner inSecond{1 - point[second1] - point[second2], point[second1], point[second2], 0};
+        const float weight = thirds[k] * scale;
+        rows[0] += weight * InFirst<0>(point) * inSecond;
+        rows[1] += weight * InFirst<1>(point) * inSecond;
+        rows[2] += weight * InFirst<2>(point) * inSecond;
     }
+    for (size_t i = 0; i < 3; ++i) overlap.weights[i] = {rows[i][0], rows[i][1], rows[i][2]};
     return true;
 }

@@ -137,10 +137,14 @@ void TyreDeformation::PushSamples(std::span<const uint16_t> ring, size_t start, 
     constexpr uint32_t low = 0x3FFF, high = low << 14, two = 0x40000000;
     const size_t samples = SampleCount();
     if (samples == 0 || samples > ring.size()) return;
-    for (size_t n = start % samples; count > 0; --count, n = n + 1 == samples ? 0 : n + 1) {
+    for (size_t n = start % samples; count > 0;) {
         float& word = constants[firstSamples + (n + 1) / 2];
         const uint32_t bits = std::bit_cast<uint32_t>(word), sample = ring[n] & low;
-        word = std::bit_cast<float>(two | (n % 2 ? sample << 14 | (bits & low) : (bits & high) | sample));
+        const bool both = n % 2 && count > 1 && n + 1 < samples;
+        const uint32_t other = both ? ring[n + 1] : bits;
+        word = std::bit_cast<float>(two | (n % 2 ? sample << 14 | (other & low) : (bits & high) | sample));
+        count -= 1 + both, n += 1 + both;
+        if (n == samples) n = 0;
     }
 }
 
