@@ -23,8 +23,7 @@ struct Costs {
 Costs RaceInTheRain() {
     constexpr int cars = 104, steps = 20 * Game::stepsPerSecond, roadPass = 8, roadPhases = 50;
     Session session;
-    playerFile->SetupQuickRace();  // each kind of game has its own weather
-    playerFile->Current().weather.SetClamped(WeatherSetting::scripted);
+    playerFile->mode[grandPrixMode].weather.SetClamped(WeatherSetting::scripted);
     weatherSchedule.lists.fill({{.Sky = 8, .RainChange = 100, .RainDensity = 1, .Temperature = 15}});
     StartRace(session, cars);
     session.Run(20);

@@ -138,18 +138,19 @@ FileTimes GetFileTimes(std::string_view path) {
 
 std::vector<FolderEntry> ListFolder(std::string_view path) {
     std::vector<FolderEntry> entries;
-    std::error_code error;
     const std::string folder = DiskPath(path);
-    for (fs::directory_iterator i(folder.empty() ? "." : folder, error), end; !error && i != end;
-         i.increment(error)) {
-        FolderEntry entry;
-        entry.name = i->path().filename().string();
-        entry.folder = i->is_directory(error);
-        entry.hidden = entry.name[0] == '.';
-        if (!entry.folder) entry.size = int64_t(i->file_size(error));
-        error.clear();  // an entry that vanished meanwhile doesn't end the list
-        entries.push_back(std::move(entry));
+    DIR* const directory = opendir(folder.empty() ? "." : folder.c_str());
+    if (!directory) return entries;
+    while (const dirent* found = readdir(directory)) {
+        const std::string_view name = found->d_name;
+        if (name == "." || name == "..") continue;
+        FolderEntry& entry = entries.emplace_back(std::string(name), false, name[0] == '.', -1);
+        struct stat status;
+        if (fstatat(dirfd(directory), found->d_name, &status, 0) != 0) continue;  // vanished, or a dead link
+        entry.folder = S_ISDIR(status.st_mode);
+        entry.size = entry.folder ? 0 : status.st_size;
     }
+    closedir(directory);
     std::sort(entries.begin(), entries.end(), [](const auto& a, const auto& b) { return a.name < b.name; });
     return entries;
 }

@@ -3,7 +3,9 @@
 #include <gtest/gtest.h>
 
 #include <numbers>
+#include <random>
 
+#include "collision/mesh/sweptbox.h"
 #include "terrain.h"
 
 namespace {
@@ -69,6 +71,54 @@ TEST(Contacts, CrossedEdgesTouchOnce) {
     EXPECT_NEAR(place.x, 0.1, 1e-3);
     EXPECT_NEAR(place.y, reach, 1e-9);
     EXPECT_NEAR(place.z, 0, 1e-3);
+}
+
+// Boxes tumble over hills and past each other, all at a car's speed.
+TEST(SweptBox, HidesNoContact) {
+    TriangleMeshBuilder ground, shape;
+    AddTerrain(ground, 20, 2, Hills);
+    AddBox(shape, {2, 1, 4});
+    CollisionMesh track, meshes[2];
+    MakeGround(track, ground);
+    MakeMoving(meshes[0], shape);
+    meshes[1] = meshes[0];
+    SweptBox ways[2];
+    for (SweptBox& way : ways) way.SetLocalBounds(meshes[0].nodes[0].box);
+
+    std::mt19937 generator(1);
+    const auto random = [&](double x, double y, double z) {
+        std::uniform_real_distribution<double> share(-1, 1);
+        return Vec3d{x * share(generator), y * share(generator), z * share(generator)};
+    };
+    const auto move = [&](SweptBox& way, CollisionMesh& mesh) {
+        const Vec3d angles = random(0.1, 3, 0.1);
+        way.before.position = random(4, 0.3, 4);
+        way.before.position.y += Hills(way.before.position.x, way.before.position.z) + 0.9;
+        way.before.orientation.SetEuler(angles);
+        way.after.position = way.before.position + Vec3d(0, 0, 1) + random(0.3, 0.3, 0.3);
+        way.after.orientation.SetEuler(angles + random(0.05, 0.05, 0.05));
+        Place(mesh, way.before.position, angles);
+        mesh.position = way.after.position, mesh.orientation = way.after.orientation;
+        mesh.UpdateWorldVertices();
+        mesh.RefitBounds();
+    };
+    struct Tally {
+        int touching = 0, hidden = 0, spared = 0;
+        void Add(bool mayTouch, bool touches) {
+            touching += touches, hidden += touches && !mayTouch, spared += !mayTouch;
+        }
+    } withTrack, withBox;
+    constexpr int tries = 3000;
+    for (int i = 0; i < tries; ++i) {
+        move(ways[0], meshes[0]), move(ways[1], meshes[1]);
+        withTrack.Add(ways[0].MayTouch(track), !Collect(meshes[0], track).empty());
+        withBox.Add(ways[0].MayTouch(ways[1]), !Collect(meshes[0], meshes[1]).empty());
+    }
+    for (const Tally& tally : {withTrack, withBox}) {
+        EXPECT_EQ(tally.hidden, 0);
+        EXPECT_GT(tally.touching, 50);
+        EXPECT_GT(tally.spared, 50);
+    }
 }
 
 }  // namespace

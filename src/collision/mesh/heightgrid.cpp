@@ -69,7 +69,9 @@ struct NearestGround {
     GroundHit hit;
 
     void Test(const GroundTriangle& ground) {
-        if (!ground.Contains(point.x, point.z)) return;
+        if (ground.Contains(point.x, point.z)) Offer(ground);
+    }
+    void Offer(const GroundTriangle& ground) {
         const GroundSurface surface(mesh, ground);
         const double height = surface.GetHeight(point.x, point.z), above = height - point.y;
         if (!(above < range) || !(std::fabs(above) < best)) return;
