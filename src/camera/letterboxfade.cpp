@@ -8,6 +8,7 @@
 #include "foundation/folderregistry.h"
 #include "foundation/text.h"
 #include "game/dynman.h"
+#include "game/physicsthread.h"
 #include "game/pluginmanager.h"
 #include "game/settings/plrfile.h"
 #include "hud/drawing/fonttext.h"
@@ -168,6 +169,7 @@ void LetterboxFade::DrawLogo(Logo which, float corner, float size) const {
 
 void LetterboxFade::ChooseLogo(float now) {
     constexpr float pluginLogoTime = 15;  // s
+    const StepLock lock;
     const VehicleSlot* const player = dynMan->GetPlayerSlot();
     const ControlMode mode = player ? player->GetControlMode() : localPhysics;
     const bool pluginsAllowed = pluginManager->allowUnapproved;

@@ -3,6 +3,7 @@
 #include "camera/attachedcameramanager.h"
 #include "camera/cameramanager.h"
 #include "game/dynman.h"
+#include "game/physicsthread.h"
 #include "game/settings/plrfile.h"
 #include "render/polygon.h"
 #include "render/renderdevice.h"
@@ -55,6 +56,7 @@ void SetMirrorLumConstants(Polygon&) {
 
 // None while the player's vehicle is being edited: then it shows in the mirror.
 Instance* GetBodyToHide() {
+    const StepLock lock;
     if (IsPlayerVehicleActive() && dynMan->GetPlayerSlot()->vehicle->model->GetEditorMode() > 0)
         return nullptr;
     const VehicleGraphics* vehicle = GetViewedGraphics();

@@ -173,6 +173,7 @@ void HarnessLoop::DrawStatus(bool cut) {
     if (!hasBars) return;
     if (renderDevice->WasDeviceReset()) platform::SetToolBarArea(vidMan->screenWidth, vidMan->screenHeight);
     if (renderDevice->IsDeviceLost()) return;
+    platform::WorkToolBars();
     renderDevice->SetRenderTarget(nullptr);
     platform::DrawToolBars(*renderDevice->GetD3DDevice());
 }

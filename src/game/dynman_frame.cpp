@@ -1,6 +1,7 @@
 // What the vehicles hand to graphics, sound and plug-ins.
 #include "camera/cameramanager.h"
 #include "game/dynman.h"
+#include "game/framelock.h"
 #include "game/game.h"
 #include "game/pluginmanager.h"
 #include "input/controls.h"
@@ -88,6 +89,7 @@ void DynMan::UpdateVehicleFrame(VehicleSlot& slot) {
 void DynMan::UpdateFrame() {
     for (VehicleSlot* slot : slotMap) UpdateVehicleFrame(*slot);
     if (IsSafetyCarInUse()) UpdateVehicleFrame(GetSafetyCar());
+    const FrameLock lock;
     for (VehicleSlot* slot : slotMap)
         slot->pitState->UpdateCrews(float(vidMan->frameTime), float(vidMan->graphicsTime));
 }
@@ -102,6 +104,7 @@ void DynMan::DrawFlowDebug() {
     View* const view = flowDebug.on ? cameraManager->GetActiveView() : nullptr;
     if (!view) return;
     for (const VehicleSlot* slot : slotMap) {
+        const StepLock lock;
         const Vehicle& car = *slot->vehicle;
         const VehicleGraphics& shown = *car.graphics;
         for (const auto& [z, wind] :

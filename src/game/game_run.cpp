@@ -1,10 +1,12 @@
-// The main loop.
+// The main loop. The parts of a pass that decide something hold a `FrameLock`; those that move the scene,
+// draw and play sounds work from what the steps have handed over.
 #include "ai/editor/waypointeditor.h"
 #include "camera/cameramanager.h"
 #include "collision/objects/collobjects.h"
 #include "devtools/puppetmaster.h"
 #include "game/dynman.h"
 #include "game/events/eventqueue.h"
+#include "game/framelock.h"
 #include "game/game.h"
 #include "game/osman.h"
 #include "game/physicsthread.h"
@@ -22,6 +24,44 @@
 #include "world/specialfx.h"
 #include "world/vidman.h"
 #include "world/weather/weather.h"
+
+namespace {
+
+void UpdateEditors() {
+    const FrameLock lock;
+    waypointEditor->Update();
+    puppetMaster->Update();
+    UpdateHudEditor();
+    UpdateSoundEditor();
+}
+
+// The menus take their input, and the cameras their places.
+void UpdateFlowAndCameras() {
+    const FrameLock lock;
+    const int32_t next = options->NextState();
+    if (next != game->GetState()) game->SetState(next);
+    if (options->requestedSession >= 0) ApplyRequestedSession();
+    UpdateObjectGraphics(vidMan->graphicsTime);
+    cameraManager->Update();
+}
+
+void Draw() {
+    if (!options->monitorMode) return render->DrawFrame();
+    render->drawing = true;
+    render->Update(true);
+    DrawMenus();
+}
+
+void HandleWhatHasHappened() {
+    const FrameLock lock;
+    pluginManager->UpdateFrame();
+    osMan->PumpMessages();
+    steward->UpdateFrame();
+    eventQueues->Process(eventQueues->mainLoop);
+    eventQueues->DispatchVfx();
+}
+
+}  // namespace
 
 int32_t Game::Run() {
     // The first frame compiles shaders, which can take longer than the countdown of a race: the clock waits.
@@ -58,39 +98,17 @@ void Game::EndRun() {
 }
 
 void Game::RunPass() {
-    waypointEditor->Update();
-    puppetMaster->Update();
-    UpdateHudEditor();
-    UpdateSoundEditor();
+    UpdateEditors();
     weather->UpdateFrame();
     hwInput->Update();
     netComm->chat->inCar.Update();
     dynMan->UpdateFrame();
-
-    const int32_t next = options->NextState();
-    if (next != state) SetState(next);
-    if (options->requestedSession >= 0) ApplyRequestedSession();
-
-    UpdateObjectGraphics(vidMan->graphicsTime);
-    cameraManager->Update();
+    UpdateFlowAndCameras();
     specialFX->Update();
-    if (!netComm->IsServer()) {
-        if (options->monitorMode) {
-            render->drawing = true;
-            render->Update(true);
-            DrawMenus();
-        } else {
-            render->DrawFrame();
-        }
-    }
+    if (!netComm->IsServer()) Draw();
     vidMan->Update();
     if (state == GameState::Run) soundMan->Update();
-    pluginManager->UpdateFrame();
-    osMan->PumpMessages();
-    steward->UpdateFrame();
-
-    eventQueues->Process(eventQueues->mainLoop);
-    eventQueues->DispatchVfx();
+    HandleWhatHasHappened();
     RunTasks();
     pluginsReady = GetSimTime() > pluginReadyTime;
 }

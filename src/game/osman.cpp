@@ -4,6 +4,7 @@
 #include "foundation/text.h"
 #include "foundation/tracelog.h"
 #include "game/commandline.h"
+#include "game/framelock.h"
 #include "game/game.h"
 #include "input/forcefeedback.h"
 #include "input/hwinput.h"
@@ -54,6 +55,7 @@ void OSMan::UpdateClientRect() {
 }
 
 void OSMan::PumpMessages() {
+    const FrameUnlock stepsGoOn;
     platform::PumpMessages([this](const platform::WindowMessage& message) { WindowProc(message); });
 }
 

@@ -1,5 +1,7 @@
 #include "hud/messagecenter.h"
 
+#include <ranges>
+
 #include "foundation/text.h"
 #include "game/events/eventqueue.h"
 #include "game/events/eventtypes.h"
@@ -161,25 +163,29 @@ int MessageCenterTextBox::CountVisibleLines() const {
     return std::min(int(live), usualLines);
 }
 
-void MessageCenterTextBox::Draw() {
+void MessageCenterTextBox::Age() {
     showing = false;
     for (MessageLine& line : lines)
         if (line.time > 0) line.time -= float(vidMan->frameTime), showing = true;
-    if (!showing) {
-        historyOffset = 0;
-        return;
+    if (!showing) historyOffset = 0;
+    rowCount = 0;
+    for (const MessageLine& line : lines | std::views::drop(historyOffset)) {
+        Row& row = rows[rowCount++];
+        row.text = line.text;
+        row.colour = line.time > 0 ? line.colour : Dim(line.colour);
     }
+}
+
+void MessageCenterTextBox::Draw() {
+    if (!showing) return;
     DrawBackground();
     constexpr float usedHeight = 0.92f;
     const float screenHeight = GetHudArea().height;
     const int lineHeight = std::max(ToPixel(GetHudParameter(P::MSG_LINE_SIZE_Y) * screenHeight), 1);
     int row = ToPixel(GetHudParameter(P::MSGCTR_SCREENYSIZE) * screenHeight * usedHeight / float(lineHeight));
     const PixelPoint start = GetTextStart(P::MSGCTR_SCREENXPOS);
-    for (size_t i = historyOffset; i < lines.size() && row > 0; ++i, --row) {
-        const MessageLine& line = lines[i];
-        Print(line.text, start.x, start.y + lineHeight * row, line.time > 0 ? line.colour : Dim(line.colour),
-              Anchor::middleLeft);
-    }
+    for (size_t i = 0; i < rowCount && row > 0; ++i, --row)
+        Print(rows[i].text, start.x, start.y + lineHeight * row, rows[i].colour, Anchor::middleLeft);
 }
 
 // --- chat -----------------------------------------------------------------------------------------
@@ -195,11 +201,10 @@ void ChatInputBox::SetText(std::string_view typed) {
     if (!text.empty() && int64_t(2 * vidMan->realTimeSinceRestart) % 2 != 0) text.pop_back();
 }
 
-void ChatInputBox::Draw() {
-    if (!active) return;
+void ChatInputBox::Draw(std::string_view line) {
     DrawBackground();
     const PixelPoint start = GetTextStart(P::CHATBOX_SCREENXPOS);
-    Print(text, start.x, start.y, opaqueWhite, Anchor::middleLeft);
+    Print(line, start.x, start.y, opaqueWhite, Anchor::middleLeft);
 }
 
 std::string FormatChatPrefix(std::string_view sender) {
@@ -243,9 +248,14 @@ void ReleaseMessageCenter() {
 }
 
 void DrawMessageCenter() {
-    const std::lock_guard lock(messageCenter.lock);
+    std::optional<std::string> typed;
+    {
+        const std::lock_guard lock(messageCenter.lock);
+        messageCenter.messages.Age();
+        if (messageCenter.chat.active) typed = messageCenter.chat.GetText();
+    }
     messageCenter.messages.Draw();
-    messageCenter.chat.Draw();
+    if (typed) messageCenter.chat.Draw(*typed);
 }
 
 void AddMessageCenterMessage(std::string_view text, int level) {

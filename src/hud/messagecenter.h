@@ -49,7 +49,8 @@ class MessageCenterTextBox : public MessageFontBox {
     bool AddLine(std::string_view text, std::string_view key, uint32_t colour, float time, int32_t level);
     void RemoveMessages(std::string_view keyText, bool contains);
     void ScrollBack();
-    void Draw();  // once a frame: the lines age
+    void Age();   // once a frame; also copies what `Draw` shows
+    void Draw();  // needs no lock
 
     const std::vector<MessageLine>& GetLines() const { return lines; }  // the newest first
     int CountVisibleLines() const;                                      // up to 4
@@ -62,6 +63,13 @@ class MessageCenterTextBox : public MessageFontBox {
     std::vector<MessageLine> lines;
     size_t historyOffset = 0;  // newest lines that are scrolled out of view
     bool showing = false;
+
+    struct Row {
+        std::string text;
+        uint32_t colour = 0;
+    };
+    std::array<Row, capacity> rows;  // the first `rowCount` are drawn, from the bottom up
+    size_t rowCount = 0;
 };
 
 class ChatInputBox : public MessageFontBox {
@@ -71,7 +79,7 @@ class ChatInputBox : public MessageFontBox {
     void Init();
     void SetText(std::string_view typed);  // its last character is the cursor, which blinks
     const std::string& GetText() const { return text; }
-    void Draw();
+    void Draw(std::string_view line);
 
   private:
     std::string text;

@@ -8,6 +8,7 @@
 #include "foundation/boundedlist.h"
 #include "foundation/tracelog.h"
 #include "game/dynman.h"
+#include "game/framelock.h"
 #include "game/game.h"
 #include "game/settings/plrfile.h"
 #include "hud/editor/hudeditor.h"
@@ -66,11 +67,15 @@ void OnScreen::DrawFrame() {
     if (live) HandleDisplayKeys();
     DrawVirtualMirror();
     letterboxFade.Draw();
-    netComm->StepTimer();
+    {
+        const StepLock lock;
+        netComm->StepTimer();
+    }
     UpdateHud();
     if (live) {
         DrawMessageCenter();
-        if (player && IsPlayerVehicleActive() && player->GetControlMode() == localPhysics)
+        if (ReadBetweenSteps(
+                [&] { return IsPlayerVehicleActive() && player->GetControlMode() == localPhysics; }))
             player->vehicle->model->DrawTireContactDisplay();
     }
     DrawVehicleLabels();

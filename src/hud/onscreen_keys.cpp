@@ -1,5 +1,6 @@
 // The keys with which the driver pages through the displays, scrolls the standings and works the pit menu.
 #include "game/dynman.h"
+#include "game/physicsthread.h"
 #include "game/settings/plrfile.h"
 #include "hud/drawing/hudstring.h"
 #include "hud/hudstate.h"
@@ -35,6 +36,7 @@ void ToggleRealtimeSplits() {
 }  // namespace
 
 void OnScreen::HandleDisplayKeys() {
+    const StepLock lock;
     if (IsFrameControlActive(CC_MessageHistory)) ShowMessageHistory();
     if (IsFrameControlActive(CC_DisplayMode)) SelectNextPage(mfdMode);
     if (mfdMode == MfdPage::pit) HandlePitMenuKeys();

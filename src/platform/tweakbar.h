@@ -120,9 +120,10 @@ bool DefineToolBar(std::string_view text);
 void DefineBarChoices(std::string_view list, std::vector<BarChoice> choices);
 [[nodiscard]] const std::string& GetToolBarError();  // why the last call failed
 
-[[nodiscard]] bool StartToolBars(void* window);      // false when they cannot be drawn
-void SetToolBarArea(int width, int height);          // pixels
-void DrawToolBars(GraphicsDevice& device);           // into the back buffer
+[[nodiscard]] bool StartToolBars(void* window);  // false when they cannot be drawn
+void SetToolBarArea(int width, int height);      // pixels
+void WorkToolBars();  // every frame: reads their variables, and does what the person has asked for
+void DrawToolBars(GraphicsDevice& device);           // after that, into the back buffer
 bool OfferToToolBars(const WindowMessage& message);  // true when a bar took it
 void EndToolBars();                                  // deletes all bars
 

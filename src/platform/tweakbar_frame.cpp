@@ -19,6 +19,7 @@ struct Screen {
     SDL_Window* window = nullptr;
     std::deque<WindowMessage> messages;  // that no frame has seen yet
     uint32_t lastFrame = 0;              // ms
+    bool laidOut = false;                // and not yet drawn
     ImageRef font;
     VertexLayoutRef layout;
     BufferRef vertices;
@@ -225,7 +226,7 @@ bool OfferToToolBars(const WindowMessage& message) {
     return taken;
 }
 
-void DrawToolBars(GraphicsDevice& device) {
+void WorkToolBars() {
     if (!screen.context || (GetToolBars().empty() && screen.messages.empty())) return;
     const uint32_t now = SDL_GetTicks();
     ImGui::GetIO().DeltaTime = std::clamp(float(now - screen.lastFrame) / 1000, 0.001f, 0.1f);
@@ -235,11 +236,15 @@ void DrawToolBars(GraphicsDevice& device) {
     ImGui::NewFrame();
     for (ToolBar* bar : GetToolBars()) LayOutToolBar(*bar, actions);
     ImGui::Render();
+    screen.laidOut = true;
+    std::ranges::for_each(actions, CarryOut);
+}
 
+void DrawToolBars(GraphicsDevice& device) {
+    if (!std::exchange(screen.laidOut, false)) return;
     const ImDrawData& data = *ImGui::GetDrawData();
     if (data.TotalIdxCount > 0 && MakeResources(device, data.TotalIdxCount) && UploadTriangles(device, data))
         device.DrawOverlay([&] { DrawTriangles(device, data); });
-    std::ranges::for_each(actions, CarryOut);
 }
 
 void EndToolBars() {

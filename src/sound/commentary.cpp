@@ -17,12 +17,13 @@
 
 namespace {
 
-// The simulation thread asks and the main thread speaks: all of this is under the lock.
+// The simulation thread asks and the main thread speaks: these are under the lock.
 std::mutex commentaryLock;
 CommentaryScript script;
 CommentaryQueue queue;
-StreamPointer stream;  // none without sound
 float frameClock = 0;  // s
+
+StreamPointer stream;  // main thread; none without sound
 
 void ReadScriptOfSeries() {
     const std::string common = MakePath(Folder::commentary);
@@ -55,12 +56,16 @@ void RestartCommentary() {
 }
 
 void UpdateCommentary() {
-    const std::lock_guard lock(commentaryLock);
+    const bool speaking = stream && stream->IsActive();
+    std::unique_lock lock(commentaryLock);
     frameClock = float(vidMan->graphicsTime);
     if (!stream || game->IsPaused()) return;
-    if (stream->IsActive()) return queue.NoteSpeech(frameClock);
-    if (const std::optional<CommentaryRequest> request = queue.TakeNext(frameClock))
-        stream->Open(script.EvaluateCommentaryEvent(*request->event, request->inputs), true);
+    if (speaking) return queue.NoteSpeech(frameClock);
+    const std::optional<CommentaryRequest> request = queue.TakeNext(frameClock);
+    if (!request) return;
+    const auto phrases = script.EvaluateCommentaryEvent(*request->event, request->inputs);
+    lock.unlock();  // no step waits for their files
+    stream->Open(phrases, true);
 }
 
 void EndCommentary() {
@@ -71,7 +76,6 @@ void EndCommentary() {
 }
 
 void SetCommentaryVolume(float volume) {
-    const std::lock_guard lock(commentaryLock);
     if (stream) stream->SetVolume(volume);
 }
 

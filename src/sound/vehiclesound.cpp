@@ -6,6 +6,8 @@
 #include "sound/chance.h"
 #include "sound/vehicle/enginetuning.h"
 #include "sound/vehicle/soundfile.h"
+#include "vehicle/vehicle.h"
+#include "world/vehiclegraphics/vehiclegraphics.h"
 
 namespace {
 
@@ -23,7 +25,7 @@ void StopIfItLoops(const EngineBank& bank, size_t i) {
 
 void VehicleSound::TriggerEffect(int effect, int priority, float gain, float pitch) {
     if (!IsEffect(effect)) return;
-    if (slot && slot->GetControlMode() == localPhysics) ++priority;
+    if (slot && slot->vehicle->graphics->controlMode == localPhysics) ++priority;
     requests[size_t(effect)] = {true,          true,  false, std::clamp(priority, 0, highestPriority),
                                 volume * gain, pitch, {}};
 }

@@ -2,6 +2,7 @@
 #include <cstdlib>
 
 #include "foundation/folderregistry.h"
+#include "game/framelock.h"
 #include "game/osman.h"
 #include "game/settings/plrfile.h"
 #include "hud/onscreen.h"
@@ -54,7 +55,10 @@ class GameMenuHost : public MenuHost {
     char ScanCodeToChar(uint16_t code) const override { return char(hwInput->ScanCodeToChar(code)); }
 
     void WaitMenuFrame() override { vidMan->WaitFrame(); }
-    void Pause(int milliseconds) override { platform::SleepMs(milliseconds); }
+    void Pause(int milliseconds) override {
+        const FrameUnlock stepsGoOn;
+        platform::SleepMs(milliseconds);
+    }
     void FadeIn(float seconds) override {
         render->FadeGamma(render->gammaRamp, GammaRamp::identity, seconds);
     }
@@ -76,6 +80,7 @@ class GameMenuHost : public MenuHost {
         if (vidMan->HasScreen()) vidMan->ShowImage("Gametitle.jpg", 0, false);
     }
     void ShowMessageBox(std::string_view caption, std::string_view text) override {
+        const FrameUnlock stepsGoOn;
         platform::ShowMessageBox(text, caption);
     }
     // Other threads are running: no destructor of a static may.

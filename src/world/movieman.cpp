@@ -3,6 +3,7 @@
 #include "foundation/folderregistry.h"
 #include "foundation/text.h"
 #include "foundation/tracelog.h"
+#include "game/framelock.h"
 #include "game/osman.h"
 #include "game/settings/config.h"
 #include "input/hwinput.h"
@@ -74,6 +75,7 @@ int MovieMan::Close(VideoStream* movie) {
 
 bool VidMan::PlayMovie(std::string_view fileName) {
     constexpr float fadeTime = 0.25f;  // s
+    const FrameUnlock stepsGoOn;
     TRACE(2, "Trying to Play Bink File:  %s", std::string(fileName).c_str());
     VideoStream* movie = movieMan.Open(fileName);
     if (!movie && !config->InstallFrom.empty())

@@ -7,6 +7,7 @@
 #include "foundation/tracelog.h"
 #include "game/commandline.h"
 #include "game/dynman.h"
+#include "game/framelock.h"
 #include "game/pluginmanager.h"
 #include "game/settings/config.h"
 #include "game/settings/plrfile.h"
@@ -158,6 +159,7 @@ void Render::SetGammaBlack() {
 }
 
 void Render::FadeGamma(GammaRamp from, GammaRamp to, float seconds) {
+    const FrameUnlock stepsGoOn;
     gammaRamp = to;
     renderDevice->FadeGammaRamp(BuildRamp(from), BuildRamp(to), seconds, true);
 }

@@ -3,6 +3,7 @@
 #include "camera/cameramanager.h"
 #include "foundation/text.h"
 #include "game/dynman.h"
+#include "game/framelock.h"
 #include "game/game.h"
 #include "game/osman.h"
 #include "game/pluginmanager.h"
@@ -116,7 +117,7 @@ void Render::Update(bool live) {
     if (const VehicleSlot* viewed = dynMan->GetViewedSlot()) {
         VehicleGraphics& graphics = *viewed->vehicle->graphics;
         vidMan->trackScene->SetFocusInstance(graphics.body.instance);
-        if (viewed->IsInUse()) graphics.UpdateCockpitDisplay();
+        if (ReadBetweenSteps([&] { return viewed->IsInUse(); })) graphics.UpdateCockpitDisplay();
     }
     UpdateVisibleVehicles();
     for (int i = 0; i < dynMan->GetActiveCount(); ++i) dynMan->GetSlot(i)->vehicle->graphics->UpdateFade();

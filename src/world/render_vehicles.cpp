@@ -3,6 +3,7 @@
 
 #include "camera/cameramanager.h"
 #include "game/dynman.h"
+#include "game/physicsthread.h"
 #include "game/settings/plrfile.h"
 #include "scene/instance.h"
 #include "scene/view.h"
@@ -72,6 +73,7 @@ void Render::UpdateVisibleVehicles() {
         if (!viewed) return;
         constexpr float bonusOfVisible = 5;  // against flicker
         const Matrix33 axes = GetCameraAxes();
+        const StepLock lock;
         for (size_t i = 0; i < count; ++i)
             scores[i] = ScoreVehicle(*vehicles[i], *viewed->vehicle->graphics, axes) -
                         (vehicleVisible[i] ? bonusOfVisible : 0);

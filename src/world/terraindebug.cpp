@@ -4,6 +4,7 @@
 #include "collision/objects/searchgrid.h"
 #include "collision/trackheight.h"
 #include "foundation/text.h"
+#include "game/framelock.h"
 #include "hud/onscreen.h"
 #include "render/engine.h"
 #include "vehicle/vehicle.h"
@@ -61,6 +62,7 @@ void DrawCollisionTriangles(const Vec3& centre) {
     box.Add(Vec3d(centre - reach)), box.Add(Vec3d(centre + reach));
     TrackCollisionMesh.DrawInBox(trackColor, box);
     TimingLineMesh.DrawInBox(timingLineColor, box);
+    const StepLock lock;
     searchGrid->DrawRestingInBox(box);
     weather->gripline->DrawFootprints();
 }
@@ -72,6 +74,7 @@ void DrawTerrainDebug(TerrainDebugView view, const Vehicle& vehicle) {
     const Vec3 at = vehicle.graphics->referencePosition;
     view == TerrainDebugView::heightGrid ? DrawHeightGrid(at) : DrawCollisionTriangles(at);
     RemoveMessageCenterMessage("VehPos", true);
-    AddMessageCenterMessage(
-        FormatText("VehPos=(%.2f,%.2f,%.2f) LapDist=%.1f", at.x, at.y, at.z, vehicle.GetTrackDistance()), 3);
+    const float distance = ReadBetweenSteps([&] { return vehicle.GetTrackDistance(); });
+    AddMessageCenterMessage(FormatText("VehPos=(%.2f,%.2f,%.2f) LapDist=%.1f", at.x, at.y, at.z, distance),
+                            3);
 }

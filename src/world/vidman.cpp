@@ -13,6 +13,7 @@
 #include "game/automode.h"
 #include "game/commandline.h"
 #include "game/dynman.h"
+#include "game/framelock.h"
 #include "game/game.h"
 #include "game/osman.h"
 #include "game/settings/config.h"
@@ -238,6 +239,7 @@ int VidMan::Init() {
         if (tweakBarsReady) platform::SetToolBarArea(screenWidth, screenHeight);
         // The bars show while somebody asks for the pointer.
         osMan->offerToToolBars = [this](const platform::WindowMessage& message) {
+            const FrameLock lock;  // a key may press one of their buttons
             return cursorRequests > 0 && platform::OfferToToolBars(message);
         };
     }

@@ -1,6 +1,7 @@
 // The frame clock, the frame rate, and what is drawn over the picture for whoever watches them.
 #include "camera/replay/replayman.h"
 #include "foundation/text.h"
+#include "game/framelock.h"
 #include "game/game.h"
 #include "game/osman.h"
 #include "game/physicsthread.h"
@@ -84,6 +85,10 @@ void VidMan::DrawTweakBars() {
     if (renderDevice->WasDeviceReset()) {
         platform::SetToolBarArea(screenWidth, screenHeight);
     } else if (!renderDevice->IsDeviceLost() && cursorRequests > 0) {
+        {
+            const FrameLock lock;  // their variables may be the simulation's
+            platform::WorkToolBars();
+        }
         renderDevice->SetRenderTarget(nullptr);
         if (platform::GraphicsDevice* device = renderDevice->GetD3DDevice()) platform::DrawToolBars(*device);
     }
@@ -115,6 +120,7 @@ void VidMan::CreateDebugPolygons() {
 // --- pacing ---------------------------------------------------------------------------------------
 
 int VidMan::WaitFrame(bool delayVideoSwap) {
+    const FrameUnlock stepsGoOn;
     if (HasScreen()) {
         pacing.Start();
         int32_t sleep =

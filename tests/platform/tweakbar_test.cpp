@@ -66,6 +66,7 @@ TEST(ToolBarTest, IsDrawnAndWorkedWithMouseAndKeys) {
     const auto frames = [&](int count) {
         for (int i = 0; i < count; ++i) {
             device.Clear(nullptr, true, 0xFF507040, false);
+            WorkToolBars();
             DrawToolBars(device);
         }
     };

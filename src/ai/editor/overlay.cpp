@@ -12,6 +12,7 @@
 #include "camera/cameramanager.h"
 #include "foundation/text.h"
 #include "game/dynman.h"
+#include "game/framelock.h"
 #include "game/physicsthread.h"
 #include "hud/onscreen.h"
 #include "hud/screenmessages.h"
@@ -101,7 +102,7 @@ class Overlay {
         for (int i = 0; i < behind && at->prev && at->prev->branchId == hint.branchId; ++i) at = at->prev;
         for (int i = 0; i < labelled && at; ++i, at = at->IsChainEnd() ? nullptr : at->next) {
             if (!display.Shows(*at)) continue;
-            const SpeedText label = DescribeWaypoint(*at, display, car);
+            const SpeedText label = ReadBetweenSteps([&] { return DescribeWaypoint(*at, display, car); });
             Label(at->position, label.text, label.setByHand ? lockedRed : ownTextColor);
         }
     }

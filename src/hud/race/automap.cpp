@@ -1,8 +1,10 @@
 // The strip in the stat bar: the lap as a line, and each car as a dot with its place.
 #include "ai/path/aidatabase.h"
 #include "camera/replay/replayman.h"
+#include "foundation/boundedlist.h"
 #include "game/dynman.h"
 #include "game/game.h"
+#include "game/physicsthread.h"
 #include "game/settings/plrfile.h"
 #include "hud/hudstate.h"
 #include "hud/race/racehudpage.h"
@@ -38,16 +40,38 @@ float GetSideStep(const VehicleSlot& slot) {
     return waypoint->branchId != Waypoint::mainPath ? -step : step;
 }
 
-void DrawDot(const TextPen& pen, const VehicleSlot& slot, int icon, uint32_t colour) {
-    constexpr float aboveMiddle = 0.57f;  // of the glyph's height
+struct MapDot {
+    char glyph = 0;
+    uint32_t colour = 0;
+    float share = 0, sideStep = 0;  // of the lap, of the height
+};
+
+// The leader's last, to lie on top.
+BoundedList<MapDot, VehicleSlot::count> CollectDots() {
+    const StepLock lock;
+    const VehicleSlot* const followed = GetVehicleToFollow();
     const float length = aiDatabase->lap_length;
-    const float share = length > 0 ? std::clamp(slot.vehicle->GetLapDistance() / length, 0.0f, 1.0f) : 0;
+    BoundedList<MapDot, VehicleSlot::count> dots;
+    const auto add = [&](const VehicleSlot* slot, int icon, bool leader) {
+        if (!slot || !IsOnMap(*slot)) return;
+        const float share = length > 0 ? std::clamp(slot->vehicle->GetLapDistance() / length, 0.0f, 1.0f) : 0;
+        dots.push_back({char(icon), GetDotColour(*slot, leader, followed), share, GetSideStep(*slot)});
+    };
+    for (int place = dynMan->GetActiveCount() - 1; place >= 0; --place)
+        add(FindSlotInPlace(place),
+            place < HudIcon::numberedPlaces ? HudIcon::firstPlace + place : HudIcon::anyPlace, place == 0);
+    if (dynMan->IsSafetyCarInUse()) add(&dynMan->GetSafetyCar(), HudIcon::paceCar, false);
+    return dots;
+}
+
+void DrawDot(const TextPen& pen, const MapDot& dot) {
+    constexpr float aboveMiddle = 0.57f;  // of the glyph's height
     const FlatRect place = GetHudArea().Part(
-        {std::lerp(GetHudParameter(P::AUTOMAP_XSTART), GetHudParameter(P::AUTOMAP_XEND), share),
-         GetHudParameter(P::AUTOMAP_YCENTER) + GetSideStep(slot)});
-    const char glyph = char(icon);
-    const float height = float(pen.Measure({&glyph, 1}).height);
-    pen.Draw({&glyph, 1}, ToPixel(place.x), ToPixel(place.y - aboveMiddle * height), fullAlpha | colour,
+        {std::lerp(GetHudParameter(P::AUTOMAP_XSTART), GetHudParameter(P::AUTOMAP_XEND), dot.share),
+         GetHudParameter(P::AUTOMAP_YCENTER) + dot.sideStep});
+    const std::string_view glyph(&dot.glyph, 1);
+    const float height = float(pen.Measure(glyph).height);
+    pen.Draw(glyph, ToPixel(place.x), ToPixel(place.y - aboveMiddle * height), fullAlpha | dot.colour,
              Anchor::topCentre);
 }
 
@@ -60,14 +84,5 @@ void DrawAutomap() {
         return;
     const float scale = GetHudParameter(P::TVOP_specialfontScale);
     const TextPen pen{hudState.iconFont.get(), scale, scale};
-    const VehicleSlot* const followed = GetVehicleToFollow();
-    for (int place = dynMan->GetActiveCount() - 1; place >= 0; --place) {
-        const VehicleSlot* const slot = FindSlotInPlace(place);
-        if (slot && IsOnMap(*slot))
-            DrawDot(pen, *slot,
-                    place < HudIcon::numberedPlaces ? HudIcon::firstPlace + place : HudIcon::anyPlace,
-                    GetDotColour(*slot, place == 0, followed));
-    }
-    if (const VehicleSlot& paceCar = dynMan->GetSafetyCar(); dynMan->IsSafetyCarInUse() && IsOnMap(paceCar))
-        DrawDot(pen, paceCar, HudIcon::paceCar, GetDotColour(paceCar, false, followed));
+    for (const MapDot& dot : CollectDots()) DrawDot(pen, dot);
 }

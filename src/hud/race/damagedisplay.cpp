@@ -3,6 +3,7 @@
 #include "foundation/masmanager.h"
 #include "foundation/text.h"
 #include "game/dynman.h"
+#include "game/physicsthread.h"
 #include "hud/readouts/status.h"
 #include "render/polygon.h"
 #include "render/renderdevice.h"
@@ -45,6 +46,7 @@ void DamageDisplay::Place(const FlatRect& pixels, uint32_t tint) {
 }
 
 void DamageDisplay::UpdateTyreDisplayColours() {
+    const StepLock lock;
     const uint32_t missingColour = IsBlinkOn() ? 0xFF000000 : 0xFFFF0000;
     for (int wheel = 0; const auto& [bar, firstCell, direction, top] : wheelMarks) {
         const bool missing = dynMan->GetViewedSlot()->vehicle->IsPartOff(size_t(wheel));

@@ -51,8 +51,8 @@ void DrawStandings() {
                        value = row.viewed ? HudState::green : yellow;
         pen.DrawLabelValue(Get(P::TVOP_standingsAPosX), 0, y, row.place, {}, label, value);
         pen.DrawLabelValue(nameEnd, nameEnd + Get(P::TVOP_standingsXOffset), y,
-                           HudString(pen.Fit(row.name.substr(0, longestName), nameWidth)) + ":", row.gap,
-                           label, value);
+                           HudString(pen.Fit(row.name.View().substr(0, longestName), nameWidth)) + ":",
+                           row.gap, label, value);
         y += Get(P::TVOP_standingsIncrY);
     }
 }

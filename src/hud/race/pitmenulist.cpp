@@ -1,6 +1,8 @@
 #include "hud/race/pitmenulist.h"
 
+#include "foundation/boundedlist.h"
 #include "game/dynman.h"
+#include "game/physicsthread.h"
 #include "hud/drawing/hudstring.h"
 #include "hud/hudstate.h"
 #include "hud/onscreen.h"
@@ -15,6 +17,24 @@ struct Selection {
     int right = 0;  // of the longest value
 };
 
+struct Row {
+    int entry = 0;
+    HudString value;
+};
+
+// Those that fit, from the first one on, which is scrolled so that the selection is among them.
+BoundedList<Row, PitEntry::count> CollectRows(VehiclePitState& pit, int32_t& first, int room) {
+    const StepLock lock;
+    const PitMenu& menu = pit.menu;
+    pit.FormatEntryTexts();
+    if (menu[size_t(onScreen->pitMenuItem)].count <= 1) StepPitMenuSelection(true);
+    first = ScrollPitMenu(menu, first, onScreen->pitMenuItem, room);
+    BoundedList<Row, PitEntry::count> rows;
+    for (int entry = first; entry < PitEntry::count && int(rows.size()) < room; ++entry)
+        if (menu[size_t(entry)].shown) rows.push_back({entry, HudString(menu[size_t(entry)].valueText)});
+    return rows;
+}
+
 std::optional<Selection> DrawEntries(int x, int y, const TextPen& pen, int32_t& first, uint32_t labelColour,
                                      uint32_t valueColour) {
     constexpr size_t longestText = 31;
@@ -24,25 +44,19 @@ std::optional<Selection> DrawEntries(int x, int y, const TextPen& pen, int32_t& 
     if (!player || sample.height <= 0) return {};
     const int letter = sample.width / 4, middle = x + labelLetters * letter;
     const int labelX = middle - letter / 2, valueX = middle + letter / 2;
-
-    const PitMenu& menu = player->pitState->menu;
-    player->pitState->FormatEntryTexts();
-    if (menu[size_t(onScreen->pitMenuItem)].count <= 1) StepPitMenuSelection(true);
     const FlatRect area = pen.GetArea();
-    int rows = (ToPixel(area.y + area.height) - y) / sample.height;
-    first = ScrollPitMenu(menu, first, onScreen->pitMenuItem, rows);
+    const int room = (ToPixel(area.y + area.height) - y) / sample.height;
 
     std::optional<Selection> selection;
     int right = 0;
-    for (int entry = first; entry < PitEntry::count && rows > 0; ++entry) {
-        if (!menu[size_t(entry)].shown) continue;
-        const std::string_view value = std::string_view(menu[size_t(entry)].valueText).substr(0, longestText);
+    for (const Row& row : CollectRows(*player->pitState, first, room)) {
+        const std::string_view value = row.value.View().substr(0, longestText);
         pen.DrawLabelValuePixels(labelX, valueX, y,
-                                 Translated(GetPitMenuEntryName(entry)).substr(0, longestText), value,
+                                 Translated(GetPitMenuEntryName(row.entry)).substr(0, longestText), value,
                                  labelColour, valueColour);
         right = std::max(right, valueX + pen.Measure(value).width);
-        if (entry == onScreen->pitMenuItem) selection = Selection{y, y + sample.height};
-        y += sample.height, --rows;
+        if (row.entry == onScreen->pitMenuItem) selection = Selection{y, y + sample.height};
+        y += sample.height;
     }
     if (selection) selection->right = right;
     return selection;

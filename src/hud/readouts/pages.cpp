@@ -6,6 +6,7 @@
 #include "foundation/text.h"
 #include "game/dynman.h"
 #include "game/game.h"
+#include "game/physicsthread.h"
 #include "game/settings/plrfile.h"
 #include "hud/layout/hudlayout.h"
 #include "hud/readouts/status.h"
@@ -62,6 +63,7 @@ HudString GetStandingsGap(const VehicleSlot& slot, const VehicleSlot& viewed) {
 }  // namespace
 
 InfoRows GetTimingRows() {
+    const StepLock lock;
     const bool race = game->IsRaceSession();
     const HeldTime best = race ? GetSessionBestLap() : GetSplitToSessionBest();
     InfoRows rows;
@@ -76,6 +78,7 @@ InfoRows GetTimingRows() {
 }
 
 InfoRows GetEngineRows() {
+    const StepLock lock;
     const AdvancedVehicleModelBase& model = GetPlayerModel();
     const int rpm = RoundToPixel(float(model.GetEngineSpeed() * 30 / std::numbers::pi));
     InfoRows rows;
@@ -94,6 +97,7 @@ HudString FormatTimeOfDay(int hours, int minutes) {
 }
 
 InfoRows GetRaceInfoRows() {
+    const StepLock lock;
     const ClockTime clock = weather->GetDisplayedClock();
     const VehicleSlot* leader = FindSlotInPlace(0);
     if (leader && !game->IsRaceSession() && leader->scoring->bestLap <= 0) leader = nullptr;
@@ -109,6 +113,7 @@ InfoRows GetRaceInfoRows() {
 }
 
 InfoRows GetPenaltyRows() {
+    const StepLock lock;
     const PenaltyList penalties = dynMan->GetViewedSlot()->scoring->penalties;
     InfoRows rows;
     if (penalties.IsEmpty())
@@ -125,12 +130,13 @@ InfoRows GetPenaltyRows() {
 }
 
 BoundedList<StandingsRow, OnScreen::standingsRows> GetStandingsRows() {
+    const StepLock lock;
     const VehicleSlot& viewed = *dynMan->GetViewedSlot();
     BoundedList<StandingsRow, OnScreen::standingsRows> rows;
     for (int row = 0, first = GetStandingsFirstRow(); row < GetStandingsRowCount(); ++row) {
         const int place = (first + row) % dynMan->GetActiveCount();
         if (const VehicleSlot* const slot = FindSlotInPlace(place))
-            rows.push_back({HudString::Format("%d", place + 1), slot->GetDriverName(),
+            rows.push_back({HudString::Format("%d", place + 1), HudString(slot->GetDriverName()),
                             GetStandingsGap(*slot, viewed), slot == &viewed});
     }
     return rows;

@@ -1,5 +1,6 @@
 // What the pages of the multi-function display and of the cockpit's display say, row by row, about the viewed
-// vehicle. Each of the two lays them out in its own way.
+// vehicle. Each of the two lays them out in its own way. A page's rows are all of one moment between two
+// steps.
 #pragma once
 
 #include <array>
@@ -20,8 +21,7 @@ using InfoRows = BoundedList<InfoRow, 7>;
 [[nodiscard]] HudString FormatTimeOfDay(int hours, int minutes);
 
 struct StandingsRow {
-    HudString place;
-    std::string_view name;
+    HudString place, name;
     HudString gap;  // to the viewed vehicle; in its own row its best lap
     bool viewed = false;
 };

@@ -5,6 +5,7 @@
 #include "ai/path/aidatabase.h"
 #include "game/dynman.h"
 #include "game/game.h"
+#include "game/physicsthread.h"
 #include "game/settings/mpfile.h"
 #include "game/settings/plrfile.h"
 #include "hud/layout/hudlayout.h"
@@ -32,6 +33,12 @@ bool IsPlayerViewed() { return &Viewed() == dynMan->GetPlayerSlot(); }
 float ToFahrenheit(float celsius) { return (celsius + 40) * 1.8f - 40; }
 float GetFuelFraction() { return Car().fuelCapacity > 0 ? Car().fuel / Car().fuelCapacity : 0; }
 bool IsBeforeLine() { return Car().GetLapDistance() > aiDatabase->lap_length - nearLine; }
+
+// A value or a question of the car.
+auto Read(auto member) {
+    const StepLock lock;
+    return std::invoke(member, Car());
+}
 
 // --- lamps ----------------------------------------------------------------------------------------
 
@@ -145,25 +152,34 @@ int GetEngineDamageState(int blinking) {
 
 // --- small readouts -------------------------------------------------------------------------------
 
-float GetEngineRPM() { return Car().engineSpeed * rpmPerRadian; }
-int32_t GetGear() { return Car().gear; }
-char GetGearChar() { return GetGearChar(Car().gear); }
+float GetEngineRPM() { return Read(&Vehicle::engineSpeed) * rpmPerRadian; }
+int32_t GetGear() { return Read(&Vehicle::gear); }
+char GetGearChar() { return GetGearChar(GetGear()); }
 
 char GetGearChar(int32_t gear) { return gear < 0 ? 'R' : gear == 0 ? 'N' : char('0' + gear); }
 
-float GetSpeedKPH() { return Car().GetSpeed() * 3.6f; }
-float GetSpeedMPH() { return Car().GetSpeed() * 2.2369363f; }
+float GetSpeedKPH() { return Read(&Vehicle::GetSpeed) * 3.6f; }
+float GetSpeedMPH() { return Read(&Vehicle::GetSpeed) * 2.2369363f; }
 float GetUserSpeed() { return playerFile->speedUnits ? GetSpeedKPH() : GetSpeedMPH(); }
-int GetDriverCount() { return Viewed().driversUsed; }
+
+int GetDriverCount() {
+    const StepLock lock;
+    return Viewed().driversUsed;
+}
 
 int GetTurnsUntilOwnDriver() {
+    const StepLock lock;
     const int own = IsNetworkGame() ? netComm->GetMyDriverIndex() : 0, count = GetDriverCount();
     return IsPlayerViewed() && own >= 0 && own < count ? (own - Viewed().currentDriver + count) % count : -1;
 }
 
-bool IsVehicleStatusActive() { return Viewed().pitState->WantsStop(); }
+bool IsVehicleStatusActive() {
+    const StepLock lock;
+    return Viewed().pitState->WantsStop();
+}
 
 const VehicleSlot* GetVehicleToFollow() {
+    const StepLock lock;
     const bool inFormation =
         game->GetSessionPhase() == SessionPhase::formationLap && steward->startType == StartType::rolling;
     if (!inFormation && !Score().IsFollowingSafetyCar()) return nullptr;
@@ -179,6 +195,7 @@ const AdvancedVehicleModelBase& GetPlayerModel() {
 
 bool HasInstrumentModel(const VehicleSlot& slot) {
     constexpr int32_t prototype = 1;
+    const StepLock lock;
     return slot.GetControlMode() == localPhysics && slot.vehicle->hasPhysicsModel &&
            slot.physicsType != prototype;
 }
@@ -200,11 +217,15 @@ bool IsBlinkOn() { return vidMan->graphicsTime - std::floor(vidMan->graphicsTime
 
 // --- lamps and gauges -----------------------------------------------------------------------------
 
-int GetLampState(int32_t kind) { return kind < 0 || kind >= LampKind::count ? -1 : IsLit(kind); }
+int GetLampState(int32_t kind) {
+    const StepLock lock;
+    return kind < 0 || kind >= LampKind::count ? -1 : IsLit(kind);
+}
 
 uint32_t GetShiftLightMask() {
     constexpr uint32_t everyFourth = 0x11111111;
     constexpr int lights = 32, chaseRate = 3;  // steps a second
+    const StepLock lock;
     if (IsPlayerViewed() && GetPlayerModel().GetLaunchControlState() != 0)
         return everyFourth << (std::llround(vidMan->graphicsTime * chaseRate) & 3);
     const int lit = std::clamp(RoundToPixel(Car().engineSpeed / Car().revLimit * lights), 0, lights);
@@ -212,6 +233,7 @@ uint32_t GetShiftLightMask() {
 }
 
 GaugeRange GetGaugeRange(int32_t kind) {
+    const StepLock lock;
     if (kind < 0 || kind >= CockpitInfo::gaugeCount || !Car().graphics->fittings) return {};
     const CockpitInfo& info = Car().graphics->GetCockpitInfo();
     const GaugeInfo& gauge = info.gauges[size_t(kind)];
@@ -221,6 +243,7 @@ GaugeRange GetGaugeRange(int32_t kind) {
 
 float GetGaugeValue(int32_t kind) {
     constexpr float psiPerKilopascal = 0.14503774f;
+    const StepLock lock;
     const float value = GetPlainGaugeValue(kind);
     if (kind == CockpitInfo::waterTemp || kind == CockpitInfo::oilTemp) return ToFahrenheit(value);
     if (kind == CockpitInfo::oilPressure || kind == CockpitInfo::fuelPressure)
@@ -229,6 +252,7 @@ float GetGaugeValue(int32_t kind) {
 }
 
 float GetGaugeFraction(int32_t kind) {
+    const StepLock lock;
     GaugeRange range = GetGaugeRange(kind);
     if (kind == CockpitInfo::tachometer) range.maximum = Car().revLimit * rpmPerRadian;
     if (range.maximum <= 0) return GetPlainGaugeValue(kind);
@@ -240,6 +264,7 @@ float GetGaugeFraction(int32_t kind) {
 // --- damage, tyres and aids -----------------------------------------------------------------------
 
 int GetDamagePartState(int part) {
+    const StepLock lock;
     const int blinking = IsBlinkOn() ? 3 : 2;
     if (part < 0 || part >= DamagePart::count) return 3;
     if (part == DamagePart::middle || part == DamagePart::outline) return 0;
@@ -261,6 +286,7 @@ uint32_t TemperatureColour(float celsius) {
 }
 
 TyreWear TyreWearColour(int wheel) {
+    const StepLock lock;
     const float tread = float(GetPlayerModel().GetTireWear(wheel));
     return {tread > 0.8f ? 0xFF00FF00 : tread > 0.5f ? 0xFFFFFF00 : 0xFFFF0000, tread};
 }
@@ -281,6 +307,7 @@ void UpdateAidColours(Polygon& icons) {
                                  {aidAntilockBrakes, 3},  {aidBrakeHelp, 3},        {aidThrottleControl, 4},
                                  {aidOppositeLock, 2},    {aidShiftMode, 4},        {aidSpinRecovery, 2},
                                  {aidAutoClutch, 2},      {aidAutopit, 2}};
+    const StepLock lock;
     uint32_t colour = 0;
     int icon = 0;
     for (const auto& [aid, levels] : shown)

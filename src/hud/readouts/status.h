@@ -1,5 +1,5 @@
 // The state of the car as lamps, gauges and colours show it. Unless a comment says otherwise it is the viewed
-// vehicle's, and there must be one.
+// vehicle's, and there must be one. Each readout is taken between two steps, so drawing it needs no lock.
 #pragma once
 
 #include <cstdint>
@@ -24,7 +24,8 @@ class VehicleSlot;
 // The one that it must stay behind in a formation or under a caution; else none.
 [[nodiscard]] const VehicleSlot* GetVehicleToFollow();
 
-[[nodiscard]] const AdvancedVehicleModelBase& GetPlayerModel();  // without a player one of nothing
+// To be read under the step lock. Without a player one of nothing.
+[[nodiscard]] const AdvancedVehicleModelBase& GetPlayerModel();
 [[nodiscard]] bool HasInstrumentModel(const VehicleSlot& slot);  // its physics has temperatures and the like
 [[nodiscard]] bool UsesImperialUnits();
 [[nodiscard]] float ToUserDegrees(double celsius);

@@ -5,6 +5,7 @@
 #include "ai/path/aidatabase.h"
 #include "game/dynman.h"
 #include "game/game.h"
+#include "game/physicsthread.h"
 #include "game/settings/plrfile.h"
 #include "hud/layout/hudlayout.h"
 #include "hud/onscreen.h"
@@ -267,6 +268,7 @@ HeldTime GetSplitToSessionBest() {
 }
 
 Readout GetHudText(int32_t kind) {
+    const StepLock lock;
     if (kind == TextKind::MyPlayerType) return GetPlayerType();
     const VehicleSlot* const slot = dynMan->GetViewedSlot();
     if (!slot || kind >= TextKind::count) return {};

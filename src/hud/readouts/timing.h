@@ -1,5 +1,6 @@
 // Times, gaps and places as the displays write them. Unless a slot is given they are the viewed vehicle's,
-// and there must be one. What is not known shows as dashes.
+// and there must be one. What is not known shows as dashes. `GetHudText` takes the step lock; the callers of
+// the others that look at vehicles hold it.
 #pragma once
 
 #include <cstdint>

@@ -5,6 +5,7 @@
 #include "camera/replay/replayman.h"
 #include "game/dynman.h"
 #include "game/game.h"
+#include "game/physicsthread.h"
 #include "game/settings/plrfile.h"
 #include "hud/drawing/flat.h"
 #include "hud/onscreen.h"
@@ -35,6 +36,7 @@ bool IsMarkerWanted(const VehicleSlot* player) {
 }
 
 VehicleSlot::Place GetBoxPlace(VehicleSlot& player, int32_t place, bool pit) {
+    const StepLock lock;
     if (place < 0) return pit ? player.GetPitLocation() : player.GetGridLocation();
     const LocationEntry entry = pit ? aiDatabase->GetPitLocation(place) : aiDatabase->GetGridLocation(place);
     return {entry.position, entry.orientation};
@@ -51,6 +53,7 @@ void CreateGridMarker() {
 void ForgetGridMarker() { gridMarker = nullptr; }
 
 void UpdateGridMarker() {
+    const StepLock lock;
     if (!gridMarker) return;
     const VehicleSlot* const player = dynMan->GetPlayerSlot();
     const bool wanted = IsMarkerWanted(player);

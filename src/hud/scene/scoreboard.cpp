@@ -5,6 +5,7 @@
 #include "foundation/masmanager.h"
 #include "foundation/text.h"
 #include "game/dynman.h"
+#include "game/framelock.h"
 #include "hud/drawing/fonttext.h"
 #include "hud/readouts/timing.h"
 #include "render/textures/texture.h"
@@ -53,7 +54,7 @@ void RefreshScoreboard() {
     RestoreTexture(*scoreboard.texture);
     const TextPen pen{scoreboard.font.get(), scoreboard.scale.x, scoreboard.scale.y, scoreboard.texture};
     for (int i = 0; i < std::min(dynMan->GetActiveCount(), scoreboard.maxEntries); ++i)
-        if (const VehicleSlot* const slot = FindSlotInPlace(i))
+        if (const VehicleSlot* const slot = ReadBetweenSteps([i] { return FindSlotInPlace(i); }))
             pen.Draw(slot->numberText, RoundToPixel(scoreboard.start.x + float(i) * scoreboard.step.x),
                      RoundToPixel(scoreboard.start.y + float(i) * scoreboard.step.y), opaqueWhite);
     ReturnToScreen();

@@ -2,6 +2,8 @@
 
 #include <cmath>
 
+#include "game/framelock.h"
+#include "game/physicsthread.h"
 #include "hud/drawing/fonttext.h"
 #include "hud/drawing/screenpoly.h"
 #include "hud/onscreen.h"
@@ -34,6 +36,7 @@ bool DrawSpinner() {
 
 std::optional<StatusBitmap> ChooseNetworkIcon() {
     constexpr int32_t client = 3;
+    const StepLock lock;
     const int players = netComm->GetPlayerInfoCount();
     if (netComm->GetNetworkRole() != client && players <= 1) return {};
     if (netComm->IsTrackChangePending()) return StatusBitmap::nextTrack;
@@ -72,7 +75,7 @@ bool DrawBusyIndicator() {
 void DrawNetworkStatusIcons() {
     constexpr int margin = 4;  // pixels
     if (options->monitorMode || !IsNetworkGame()) return;
-    if (netComm->IsBusy()) DrawSpinner();
+    if (ReadBetweenSteps([] { return netComm->IsBusy(); })) DrawSpinner();
     const int size = vidMan->uiHeight / 8;
     if (const std::optional<StatusBitmap> icon = ChooseNetworkIcon())
         DrawStatusBitmap(*icon, vidMan->uiWidth - size - margin, vidMan->uiHeight / 2 - size / 2, size, size,

@@ -5,7 +5,9 @@
 #include "camera/cameramanager.h"
 #include "camera/letterboxfade.h"
 #include "game/dynman.h"
+#include "game/framelock.h"
 #include "game/game.h"
+#include "game/physicsthread.h"
 #include "game/settings/mpfile.h"
 #include "game/settings/plrfile.h"
 #include "hud/hudstate.h"
@@ -68,6 +70,7 @@ std::optional<VehicleLabel> MakeLabel(const VehicleSlot& slot, const View& view,
 }
 
 HudString GetLabelText(const VehicleSlot& slot) {
+    const StepLock lock;
     HudString text = slot.IsSafetyCar() ? Translated("Safety Car") : slot.GetDriverName();
     if (game->IsRaceSession() && slot.scoring->laps > 0 && playerFile->miscellaneous != 0)
         text = HudString::Format("%d ", slot.number) + text + HudString::Format(" (%d)", slot.scoring->place);
@@ -103,9 +106,11 @@ int DrawVehicleLabel(const VehicleLabel& label, int y, Font* font, View& view, c
     const int boxLeft = left - padding - vidMan->uiLeft, boxTop = y - padding - vidMan->uiTop;
     DrawStatusBitmap(StatusBitmap::labelBackdrop, boxLeft, boxTop, width + 2 * padding, boxHeight,
                      0x66FFFFFF);
-    if (label.followed)
+    if (label.followed) {
+        const StepLock lock;
         text += HudString::Format(" DevDistBehind=%dm",
                                   RoundToPixel(dynMan->GetViewedSlot()->scoring->GetFollowDistance()));
+    }
     pen.Draw(text, left, y, label.followed ? 0xFFFFFF44 : opaqueWhite);
     if (!onScreen->showVehicleLabels)  // then it is there because its car lags
         DrawStatusBitmap(StatusBitmap::netProblem, boxLeft + width + 2 * padding + 1, boxTop, boxHeight,
@@ -125,6 +130,7 @@ void ToggleLabels() {
 int32_t GetVehicleLabelsBit() { return IsNetworkGame() ? 2 : 1; }
 
 VehicleLabels CollectVehicleLabels(const View& view) {
+    const StepLock lock;
     const LabelArea area(view);
     const VehicleSlot* const followed = dynMan->GetViewedSlot() ? GetVehicleToFollow() : nullptr;
     const auto sortKey = [](const VehicleLabel& label) { return label.followed ? nearest : label.distance; };
@@ -150,7 +156,7 @@ void DrawVehicleLabels() {
     const LabelArea area(*view);
     int y = area.top, count = 0;
     for (const VehicleLabel& label : CollectVehicleLabels(*view)) {
-        if (!all && !netComm->IsSlotLagging(label.vehicle->index)) continue;
+        if (!all && !ReadBetweenSteps([&] { return netComm->IsSlotLagging(label.vehicle->index); })) continue;
         y = DrawVehicleLabel(label, y, font, *view, area);
         if (++count == mostLabels) break;
     }

@@ -3,6 +3,7 @@
 #include "camera/cameramanager.h"
 #include "foundation/text.h"
 #include "game/dynman.h"
+#include "game/framelock.h"
 #include "game/game.h"
 #include "game/settings/plrfile.h"
 #include "hud/onscreen.h"
@@ -43,7 +44,8 @@ MenuRect Options_ReplayDisplay::GetViewRect() const {
 
 void Options_ReplayDisplay::Draw() {
     const VehicleSlot* viewed = dynMan->GetViewedSlot();
-    if (game->GetState() != GameState::Run || !viewed || !viewed->IsInUse() || !GetMenuTarget()) return;
+    if (game->GetState() != GameState::Run || !viewed || !GetMenuTarget()) return;
+    if (!ReadBetweenSteps([&] { return viewed->IsInUse(); })) return;
     View* view = vidMan->trackScene ? vidMan->trackScene->FindView("MAINVIEW") : nullptr;
     const FlatRect pixels = ToPixels(GetViewRect());
     if (!view || pixels.width < 1 || pixels.height < 1) return;

@@ -1,6 +1,7 @@
 #include "sound/ambient/crowdexcitement.h"
 
 #include "game/game.h"
+#include "game/physicsthread.h"
 #include "racecontrol/steward.h"
 #include "world/vidman.h"
 
@@ -47,6 +48,7 @@ float GetRaceMood(float now) {
 
 float GetMood() {
     constexpr float beforeQualifying[SessionNumber::qualifying] = {0.25f, 0.25f, 0.25f, 0.28f, 0.31f};
+    const StepLock lock;
     const int32_t session = game->GetSession();
     const auto now = float(vidMan->graphicsTime);
     if (session >= SessionNumber::race) return GetRaceMood(now);

@@ -4,6 +4,7 @@
 #include "foundation/text.h"
 #include "game/dynman.h"
 #include "game/game.h"
+#include "game/physicsthread.h"
 #include "game/settings/plrfile.h"
 #include "racecontrol/sessiontypes.h"
 #include "racecontrol/vehiclescoring.h"
@@ -158,6 +159,7 @@ class AmbientSoundCrowd : public Emitter {
     // In the cars that drive past: nearly 1 for the leader, none for the last.
     float GetInterest() const {
         constexpr float slowest = 5;  // m/s
+        const StepLock lock;
         const int count = dynMan->GetActiveCount();
         int sum = 0;
         for (int i = 0; const VehicleSlot* slot = dynMan->GetSlot(i); ++i) {

@@ -7,6 +7,7 @@
 #include "camera/cameramanager.h"
 #include "camera/definitions/basecam.h"
 #include "game/dynman.h"
+#include "game/physicsthread.h"
 #include "game/settings/plrfile.h"
 #include "sound/soundman.h"
 #include "sound/soundsystem.h"
@@ -22,6 +23,7 @@ struct Walls {
 // A side without a wall counts as `far`.
 std::optional<Walls> MeasureWalls(const Vehicle& car, float far) {
     constexpr float widestPath = 25;  // m to a side
+    const StepLock lock;
     const Waypoint* from = car.GetNearestWaypoint();
     if (!from || !from->next || !from->prev) return std::nullopt;
     const Waypoint* to = from->next;

@@ -2,6 +2,7 @@
 
 #include "foundation/folderregistry.h"
 #include "foundation/text.h"
+#include "game/framelock.h"
 #include "game/vehicleslot.h"
 #include "hud/layout/hudlayout.h"
 #include "hud/onscreen.h"
@@ -135,9 +136,10 @@ void CockpitDisplay::ResetPeaks() {
 // --- each frame -----------------------------------------------------------------------------------
 
 void CockpitDisplay::Update(const VehicleSlot& slot) {
-    const ControlMode mode = slot.GetControlMode();
+    const auto [mode, engineRuns, driver] = ReadBetweenSteps(
+        [&] { return std::tuple(slot.GetControlMode(), slot.vehicle->engineSpeed > 0, slot.driverKind); });
     const int32_t page = onScreen->mfdMode;
-    const bool hasData = mode == localPhysics ? HasInstrumentModel(slot) : slot.vehicle->engineSpeed > 0;
+    const bool hasData = mode == localPhysics ? HasInstrumentModel(slot) : engineRuns;
     const bool ofAnyCar = page == MfdPage::timing || page == MfdPage::standings || page == MfdPage::raceInfo;
     const bool pageAvailable =
         hasData && (mode == localPhysics || (ofAnyCar && (mode == aiKinematic || mode == remoteVehicle)));
@@ -150,7 +152,7 @@ void CockpitDisplay::Update(const VehicleSlot& slot) {
     if (const Readout& lcd = readouts[CockpitInfo::lcd]; lcd.font) {
         if (pageAvailable)
             pages.Draw(page, lcd.GetPen(), lcd.colour);
-        else if (hasData && slot.driverKind != DriverKind::local)
+        else if (hasData && driver != DriverKind::local)
             OnboardPages::DrawNotice(page, lcd.GetPen(), lcd.colour);
     }
     DrawDials();
@@ -164,18 +166,22 @@ void CockpitDisplay::Print(CockpitInfo::Readout readout, std::string_view text) 
 void CockpitDisplay::DrawReadouts(const VehicleSlot& slot) const {
     constexpr uint32_t allChannels = 15;
     constexpr size_t longestGear = 3;
+    const auto [mode, oil, water] = ReadBetweenSteps([&] {
+        const AdvancedVehicleModelBase& model = *slot.vehicle->model;
+        return std::tuple(slot.GetControlMode(), model.GetOilTemperature(), model.GetWaterTemperature());
+    });
     renderDevice->SetColorWriteMask(allChannels);
     const char letter = GetGearChar();
     const std::string_view gear(&letter, 1);
     Print(CockpitInfo::gears, GetGear() > 0 ? gear : Translated(gear).substr(0, longestGear));
     Print(CockpitInfo::speed, HudString::Format("%3d", RoundToPixel(GetUserSpeed())));
-    if (slot.GetControlMode() == replayPlayback) return;
+    if (mode == replayPlayback) return;
     Print(CockpitInfo::place, GetHudText(TextKind::PositionOutOfMax).text);
     Print(CockpitInfo::laps, GetHudText(TextKind::LapsOutOfMax).text);
-    if (slot.GetControlMode() != localPhysics) return;
+    if (mode != localPhysics) return;
     Print(CockpitInfo::rpm, HudString::Format("%5d", RoundToPixel(GetEngineRPM())));
-    Print(CockpitInfo::oilTempDigit, FormatTemperature(slot.vehicle->model->GetOilTemperature()));
-    Print(CockpitInfo::waterTempDigit, FormatTemperature(slot.vehicle->model->GetWaterTemperature()));
+    Print(CockpitInfo::oilTempDigit, FormatTemperature(oil));
+    Print(CockpitInfo::waterTempDigit, FormatTemperature(water));
 }
 
 void CockpitDisplay::DrawDials() {

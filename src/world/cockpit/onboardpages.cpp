@@ -1,6 +1,7 @@
 #include "world/cockpit/onboardpages.h"
 
 #include "game/dynman.h"
+#include "game/framelock.h"
 #include "hud/hudstate.h"
 #include "hud/layout/hudlayout.h"
 #include "hud/race/pitmenulist.h"
@@ -35,7 +36,8 @@ void DrawStandings(const TextPen& pen, uint32_t colour) {
     constexpr float placeEnd = 0.136f, nameWidth = 0.42f, nameEnd = 0.572f, gapStart = 0.592f, step = 0.172f;
     float y = 0.03f;
     for (const StandingsRow& row : GetStandingsRows()) {
-        const HudString name = pen.Fit(row.name.substr(0, longestName), nameWidth * pen.GetArea().width);
+        const HudString name =
+            pen.Fit(row.name.View().substr(0, longestName), nameWidth * pen.GetArea().width);
         pen.DrawLabelValue(placeEnd, 0, y, row.place, {}, colour, colour);
         pen.DrawLabelValue(nameEnd, gapStart, y, name + ":", row.gap, colour, colour);
         y += step;
@@ -44,7 +46,8 @@ void DrawStandings(const TextPen& pen, uint32_t colour) {
 
 void DrawRaceInfo(const TextPen& pen, uint32_t colour) {
     const InfoRows rows = GetRaceInfoRows();  // the last one has the vehicle's own laps
-    DrawRows({rows.data(), rows.size() - !dynMan->GetViewedSlot()->inSession}, pen, colour);
+    const bool takesPart = ReadBetweenSteps([] { return dynMan->GetViewedSlot()->inSession; });
+    DrawRows({rows.data(), rows.size() - !takesPart}, pen, colour);
 }
 
 void DrawWith(const OwnedPolygon& polygon, Texture* texture, Texture* target) {

@@ -5,6 +5,7 @@
 #include "camera/replay/replayman.h"
 #include "collision/trackheight.h"
 #include "foundation/linear.h"
+#include "game/framelock.h"
 #include "game/game.h"
 #include "game/settings/plrfile.h"
 #include "game/vehicleslot.h"
@@ -54,8 +55,8 @@ void TakeWheels(VehicleGraphics& graphics, const FrameState& state, float ahead)
 void ChooseGarageDetail(VehicleGraphics& graphics) {
     constexpr float garageRadius = 2.5f;  // m
     const Vec3 nose = graphics.ToWorld({0, graphics.bodyBounds.minimum.y, graphics.bodyBounds.minimum.z});
-    const bool parked =
-        !graphics.IsViewed() && (nose - graphics.slot->GetGarageLocation().position).Length() < garageRadius;
+    const Vec3 garage = ReadBetweenSteps([&] { return graphics.slot->GetGarageLocation().position; });
+    const bool parked = !graphics.IsViewed() && (nose - garage).Length() < garageRadius;
     const float multiplier = parked ? playerFile->garageDetail.current : 1;
     if (multiplier != graphics.fittings->lodMultiplier) graphics.SetLodMultiplier(multiplier);
 }

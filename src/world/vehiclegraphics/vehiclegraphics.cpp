@@ -298,26 +298,33 @@ bool VehicleGraphics::Setup(std::string_view sceneFile) {
     return scene->PrepareInstance(*model, true) || !renderDevice->GetD3DDevice();
 }
 
+namespace {
+void ResetLooks(VehicleGraphics& graphics) {
+    VehicleGraphics::Fittings& fittings = *graphics.fittings;
+    fittings.lights.Reset(graphics.headlightOffset);  // the careful driver is early with both
+    fittings.backfire.Reset(playerFile->backfireAnimSpeed);
+    graphics.wheelsOn = graphics.driverShown = true;
+    graphics.SetVehicleViewMode(graphics.viewMode, true);
+    if (fittings.lodMultiplier != 1) graphics.SetLodMultiplier(1);
+    fittings.switches.rain = graphics.warningLight = false;
+    fittings.chainSpeed = fittings.chain.position = fittings.heatHaze.level = 0;
+    graphics.fadeDistance = graphics.fadeAmount = 0;
+    if (Animation* steer = fittings.driver.animations[DriverFigure::steer]) steer->SetTime(1);
+    fittings.display.ResetPeaks();
+}
+}  // namespace
+
+// Also in a step, when a retired vehicle is pushed into its garage.
 void VehicleGraphics::Reset(bool fullReset) {
-    fittings->lights.Reset();
-    headlightOffset = fittings->lights.wetnessThreshold;  // the careful driver is early with both
+    headlightOffset = NextRandomUnit() * 0.14f + 0.01f;
     const ControlMode mode = slot->GetControlMode();
     if (fullReset)
         ClearImpacts();
     else if (mode == localPhysics || mode == aiKinematic)
         PostResetBody(slot->index);
-
-    fittings->backfire.Reset(playerFile->backfireAnimSpeed);
-    wheelsOn = driverShown = true;
-    SetVehicleViewMode(viewMode, true);
-    if (fittings->lodMultiplier != 1) SetLodMultiplier(1);
     packedState = {};
     packedStateTime = 0;
-    fittings->switches.rain = warningLight = false;
-    fittings->chainSpeed = fittings->chain.position = fittings->heatHaze.level = 0;
-    fadeDistance = fadeAmount = 0;
-    if (Animation* steer = fittings->driver.animations[DriverFigure::steer]) steer->SetTime(1);
-    fittings->display.ResetPeaks();
+    game->RunOnMainThread([this] { ResetLooks(*this); });
 }
 
 void VehicleGraphics::Release() {

@@ -1,6 +1,5 @@
 #include "world/vehiclegraphics/vehiclelights.h"
 
-#include "foundation/random.h"
 #include "scene/scene.h"
 
 namespace {
@@ -57,10 +56,10 @@ void VehicleLights::Find(Scene& scene, const Instance& body) {
     blinkPeriod = (NextRandomSigned() / 32 + 1) * 0.67f;
 }
 
-void VehicleLights::Reset() {
+void VehicleLights::Reset(float rainLampWetness) {
     appliedRain = false;
     if (rainLamp) rainLamp->SetTextureAnimationFrame(0);
-    wetnessThreshold = NextRandomUnit() * 0.14f + 0.01f;
+    wetnessThreshold = rainLampWetness;
 }
 
 void VehicleLights::Update(const Switches& switches, bool shown, double time, double wetness) {

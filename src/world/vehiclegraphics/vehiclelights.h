@@ -18,7 +18,7 @@ class VehicleLights {
     };
 
     void Find(Scene& scene, const Instance& body);
-    void Reset();
+    void Reset(float rainLampWetness);
     // Only what has changed is applied. A vehicle that is not shown throws no light.
     void Update(const Switches& switches, bool shown, double time, double wetness);
     void ForgetHeadLights() { appliedHead.reset(); }
