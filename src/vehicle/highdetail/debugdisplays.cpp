@@ -5,6 +5,7 @@
 #include <tuple>
 
 #include "foundation/text.h"
+#include "game/framelock.h"
 #include "game/settings/plrfile.h"
 #include "game/vehicleslot.h"
 #include "hud/onscreen.h"
@@ -163,7 +164,8 @@ void HighDetailVehicle::DrawEditorOverlay(int mode) {
     };
     const Vec3 corners[] = {corner(left, top), corner(right, top), corner(right, bottom),
                             corner(left, bottom)};
-    const Vec3 eye = graphics.GetDriverEyePoint().position, half(0, 0.02f, 0);
+    const Vec3 eye = ReadBetweenSteps([&] { return graphics.GetDriverEyePoint().position; }),
+               half(0, 0.02f, 0);
     std::vector<ScreenLine> lines;
     for (size_t i = 0; i < 4; ++i) lines.push_back({corners[i], corners[(i + 1) % 4]});
     lines.push_back({eye + half, eye - half});

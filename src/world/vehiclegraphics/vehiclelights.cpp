@@ -1,5 +1,6 @@
 #include "world/vehiclegraphics/vehiclelights.h"
 
+#include "foundation/random.h"
 #include "scene/scene.h"
 
 namespace {

@@ -2,6 +2,7 @@
 #include "camera/cameramanager.h"
 #include "camera/replay/replayman.h"
 #include "game/dynman.h"
+#include "game/framelock.h"
 #include "game/game.h"
 #include "game/vehicleslot.h"
 #include "input/keyboard.h"
@@ -81,7 +82,9 @@ void Weather::UpdateGraphics(double scaledTime) {
     gfx->reflectionCentre.instance = nullptr;
     if (const VehicleSlot* viewed = dynMan->GetViewedSlot()) {
         const VehicleGraphics& graphics = *viewed->vehicle->graphics;
-        gfx->reflectionCentre = {graphics.GetDriverEyePoint().position, graphics.body.instance};
+        const Vec3 eye =
+            ReadBetweenSteps([&] { return graphics.GetDriverEyePoint().position; });  // steps move the seat
+        gfx->reflectionCentre = {eye, graphics.body.instance};
     }
     gfx->Update(float(vidMan->graphicsStep), scaledTime);
 
