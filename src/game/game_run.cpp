@@ -38,6 +38,7 @@ void UpdateEditors() {
 // The menus take their input, and the cameras their places.
 void UpdateFlowAndCameras() {
     const FrameLock lock;
+    netComm->chat->inCar.Update();
     const int32_t next = options->NextState();
     if (next != game->GetState()) game->SetState(next);
     if (options->requestedSession >= 0) ApplyRequestedSession();
@@ -101,7 +102,6 @@ void Game::RunPass() {
     UpdateEditors();
     weather->UpdateFrame();
     hwInput->Update();
-    netComm->chat->inCar.Update();
     dynMan->UpdateFrame();
     UpdateFlowAndCameras();
     specialFX->Update();
