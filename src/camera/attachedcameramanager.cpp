@@ -198,7 +198,7 @@ void AttachedCameraManager::SelectAttachedKind(AttachedKind wanted, int32_t step
                                       : kind == AttachedKind::swingman && playerFile->allowRearviewInSwingman;
     mirror.UpdateMirrorView(mirrorOn, kind <= AttachedKind::swingman ? view : nullptr);
     if (camera && view && camera->fov.vertical > 0)
-        view->SetFOV(camera->fov.horizontal * radiansPerDegree, camera->fov.vertical * radiansPerDegree);
+        view->SetFOV(camera->fov.horizontal * radiansPerDegreeF, camera->fov.vertical * radiansPerDegreeF);
 }
 
 AttachedKind AttachedCameraManager::FindKind(const oxaCam::oxaBaseCam* camera) const {

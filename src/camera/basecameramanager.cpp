@@ -10,7 +10,7 @@ void BaseCameraManager::PlaceView(View& placed, const oxaCam::oxaBaseCam& camera
     const oxaCam::oxaBaseCam::Lens& lens = camera.lens;
     if (lens.nearClip > 0 && lens.farClip > lens.nearClip) placed.SetClipPlanes(lens.nearClip, lens.farClip);
     if (fov.vertical > 0 && fov.vertical < 180)
-        placed.SetFOV(fov.horizontal * radiansPerDegree, fov.vertical * radiansPerDegree);
+        placed.SetFOV(fov.horizontal * radiansPerDegreeF, fov.vertical * radiansPerDegreeF);
     placed.lodFactor = lens.lodMultiplier;
     if (position.IsFinite() && angles.IsFinite()) placed.SetPositionAndOrientation(position, angles);
 }

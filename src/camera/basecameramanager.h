@@ -5,6 +5,7 @@
 #include <string_view>
 
 #include "camera/definitions/basecam.h"
+#include "foundation/units.h"
 
 class VehicleGraphics;
 class VehicleSlot;
@@ -25,8 +26,6 @@ class BaseCameraManager {
     static void PlaceView(View& placed, const oxaCam::oxaBaseCam& camera, const FieldOfView& fov,
                           const Vec3& position, const Vec3& angles);
 };
-
-inline constexpr float radiansPerDegree = 0.017453292f;
 
 // A view looks along +z and turns the other way than a vehicle: from the angles of either to the other's.
 [[nodiscard]] inline Vec3 SwapViewAngles(const Vec3& angles) {

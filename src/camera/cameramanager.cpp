@@ -31,10 +31,6 @@ using oxaCam::oxaBaseCam;
 
 namespace {
 
-VehicleSlot* FindSlot(int32_t index) {
-    return index >= 0 && index < VehicleSlot::count ? &dynMan->slots[size_t(index)] : nullptr;
-}
-
 int32_t GetViewedIndex() { return dynMan->GetViewedSlot() ? dynMan->GetViewedSlot()->index : -1; }
 
 // What a vehicle shows, and how it sounds, depends on the view and on whose it is.
@@ -280,7 +276,7 @@ void CameraManager::UpdateViewedVehicle() {
 }
 
 void CameraManager::ReloadViewedCameras() {
-    const VehicleSlot* slot = FindSlot(appliedViewedSlot);
+    const VehicleSlot* slot = dynMan->FindSlot(appliedViewedSlot);
     const VehicleEntry* vehicle = GetSlotGraphics(slot) ? GetVehicleEntry(slot->vehicleIndex) : nullptr;
     if (!attached || !vehicle) return;
     attached->LoadVehicleCams(*vehicle, slot);
@@ -288,7 +284,7 @@ void CameraManager::ReloadViewedCameras() {
 }
 
 bool CameraManager::SetViewedSlot(int32_t index) {
-    VehicleSlot* slot = FindSlot(index);
+    VehicleSlot* slot = dynMan->FindSlot(index);
     const bool inUse = slot && slot->IsInUse();
     if (inUse) dynMan->SetViewedSlot(slot);
     UpdateViewedVehicle();
@@ -311,7 +307,7 @@ bool CameraManager::LeaveDepartedVehicle() {
 
 // A replay has no standings of its own: there the order is that of the slots.
 int32_t CameraManager::FindNextVehicle(int32_t index, int32_t direction, bool skipPits) const {
-    const VehicleSlot* from = FindSlot(index);
+    const VehicleSlot* from = dynMan->FindSlot(index);
     const int32_t count = dynMan->GetActiveCount();
     if (replayMan->viewActive) {
         for (int i = 0; i < count; ++i)

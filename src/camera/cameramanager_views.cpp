@@ -280,8 +280,8 @@ bool CameraManager::HandleVehicleKeys() {
 
 void CameraManager::HandleLookKeys() {
     if (IsFrameControlActive(CC_ToggleFreeLook)) {
-        ApplyFreeLook(!freeLookOn && game->GetState() == GameState::Run);
-        if (replayMan->state == ReplayMan::playback) freeLookOn ? HideMouseCursor() : ShowMouseCursor();
+        ApplyFreeLook(!freeLookOn && game->IsRunning());
+        if (replayMan->IsPlayingBack()) freeLookOn ? HideMouseCursor() : ShowMouseCursor();
     }
     const MouseState& mouse = hwInput->mouse;
     if (IsControlPressed(CC_ZeroFreeLook)) {

@@ -1,15 +1,13 @@
 #include "camera/freelook.h"
 
 #include <algorithm>
-#include <numbers>
 
 #include "camera/cameracontrols.h"
 #include "camera/definitions/basecam.h"
+#include "foundation/units.h"
 #include "input/controller.h"
 
 namespace {
-
-constexpr float pi = std::numbers::pi_v<float>;
 
 struct KeyResponse {
     float speed, acceleration, deceleration;  // rad/s, rad/s²
@@ -36,9 +34,9 @@ void FreeLook::Turn(float mouseRight, float mouseDown, float horizontalFov, floa
                {c.freelookKeyboardYawSpeed, c.freelookKeyboardYawAccel, c.freelookKeyboardYawDecel}, seconds);
     TurnByKeys(roll, GetControlBalance(CC_Camera_RollRight, CC_Camera_RollLeft), {1.5f, 4, 4}, seconds);
 
-    if (yaw.angle > 2 * pi) yaw.angle -= 2 * pi;
-    if (yaw.angle < 0) yaw.angle += 2 * pi;
-    pitch.angle = std::clamp(pitch.angle, -pi / 2, pi / 2);
+    if (yaw.angle > 2 * piF) yaw.angle -= 2 * piF;
+    if (yaw.angle < 0) yaw.angle += 2 * piF;
+    pitch.angle = std::clamp(pitch.angle, -piF / 2, piF / 2);
 }
 
 void FreeLook::Move(const Matrix33& rotation, float seconds) {

@@ -1,17 +1,17 @@
 #include "camera/headlook.h"
 
 #include <algorithm>
-#include <numbers>
 
 #include "camera/cameracontrols.h"
 #include "camera/definitions/basecam.h"
+#include "foundation/units.h"
 #include "game/settings/plrfile.h"
 #include "world/vehiclegraphics/vehiclegraphics.h"
 
 float GetDriftAngle(const Vec3& velocity) {
-    constexpr float pi = std::numbers::pi_v<float>, largest = 0.175f, fullSpeed = 10;
+    constexpr float largest = 0.175f, fullSpeed = 10;
     float angle = std::atan2(velocity.x, -velocity.z);
-    if (std::fabs(angle) > largest) angle = (std::copysign(pi, angle) - angle) * largest / (pi - largest);
+    if (std::fabs(angle) > largest) angle = (std::copysign(piF, angle) - angle) * largest / (piF - largest);
     return angle * std::min(std::hypot(velocity.x, velocity.z) / fullSpeed, 1.0f);
 }
 

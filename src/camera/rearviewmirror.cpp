@@ -100,7 +100,7 @@ bool RearviewMirror::SetupMirror(View* mainView) {
 void RearviewMirror::ConfigureRearView() {
     const PlayerFile& profile = *playerFile;
     rearView->SetFlag(View::clearAll, true);
-    rearView->SetFOV(profile.rearviewWidth * radiansPerDegree, profile.rearviewHeight * radiansPerDegree);
+    rearView->SetFOV(profile.rearviewWidth * radiansPerDegreeF, profile.rearviewHeight * radiansPerDegreeF);
     // Before the view gathers its meshes: later, hiding would change nothing.
     rearView->AddPreViewCallback(
         [](View&, void*) {

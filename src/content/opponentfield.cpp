@@ -60,7 +60,7 @@ void SetUpSafetyCar() {
         return dynMan->GetSafetyCar().vehicle->SetControlMode(unloadedVehicle);
     const KeyValueNode* named = FindSeasonKey("SafetyCar");
     const int found = FindVehicleIndex(named ? named->value.value_or("") : "safetycar.veh");
-    const bool remote = !game->HasAuthority() && replayMan->state != ReplayMan::playback;
+    const bool remote = !game->HasAuthority() && !replayMan->IsPlayingBack();
     Fill(dynMan->GetSafetyCar(), std::max(found, 0), remote ? remoteVehicle : aiKinematic);
 }
 

@@ -208,7 +208,7 @@ std::optional<TestHarness> FindTestHarness(std::string_view commandLine) {
         {"+pTool", TestHarness::physicsEditor},
         {"+testbed", TestHarness::bare}};
     for (const auto& [option, harness] : optionsByRank)
-        if (FindTextNoCase(commandLine, option) != std::string_view::npos) return harness;
+        if (ContainsNoCase(commandLine, option)) return harness;
     return {};
 }
 

@@ -17,6 +17,9 @@ using SimpleString = std::string;
 [[nodiscard]] bool EndsWithNoCase(std::string_view text, std::string_view end);
 // Where the part begins in the text, or npos; an empty part is nowhere.
 [[nodiscard]] size_t FindTextNoCase(std::string_view text, std::string_view part);
+[[nodiscard]] inline bool ContainsNoCase(std::string_view text, std::string_view part) {
+    return FindTextNoCase(text, part) != std::string_view::npos;
+}
 // True when b orders before a, byte by byte: mind the name.
 [[nodiscard]] inline bool StringLess(std::string_view a, std::string_view b) { return b < a; }
 // "*" and "?" as in file patterns, without regard to case; "*.*" matches everything.

@@ -1,4 +1,5 @@
 #include "foundation/transform.h"
+#include "foundation/units.h"
 
 #include <algorithm>
 #include <limits>
@@ -46,7 +47,7 @@ void EngineTransform::RebuildTranslation() {
 }
 
 void EngineTransform::SetAngles(float x, float y, float z) {
-    constexpr float turn = 6.2831854820251465f;
+    constexpr float turn = 2 * piF;
     angles = {std::fmod(x, turn), std::fmod(y, turn), std::fmod(z, turn)};
     Matrix33 rotation;
     if (mode == view) {

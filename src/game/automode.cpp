@@ -44,7 +44,7 @@ void AutoMode::Update() {
     if (!active) {
         const double idleSince = std::max(resetTime, osMan->lastInputTime);
         if (platform::PerformanceTime() - idleSince >= config->LaunchTime) Start();
-    } else if (!showing && IsQuickRaceOrReplay() && game->GetState() == GameState::Run) {
+    } else if (!showing && IsQuickRaceOrReplay() && game->IsRunning()) {
         showing = true;
         cameraManager->StartTvDirector(shortestScene, longestScene);
         FadeScreenIn(fadeTime);
@@ -96,7 +96,7 @@ void AutoMode::StartReplay() {
 
 void AutoMode::End() {
     if (!active) return;
-    if (game->GetState() == GameState::Run) game->SetState(GameState::Post);
+    if (game->IsRunning()) game->SetState(GameState::Post);
     FadeScreenIn(0);
     Reset();
 }

@@ -32,6 +32,10 @@ class DynMan : public GameComponent {
 
     std::array<VehicleSlot, VehicleSlot::count> slots;
 
+    VehicleSlot* FindSlot(int index) {  // for an index from outside
+        return index >= 0 && index < VehicleSlot::count ? &slots[size_t(index)] : nullptr;
+    }
+
     // --- the slots in use ---
     int GetActiveCount() const { return int(slotMap.size()); }
     VehicleSlot* GetSlot(int i) const;  // active slot i; none outside the count. Never the safety car.

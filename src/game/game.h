@@ -70,6 +70,7 @@ class Game : public GameComponent {
     void EndRun();
 
     int32_t GetState() const { return state; }
+    bool IsRunning() const { return state == GameState::Run; }
     void SetState(int32_t newState);
     uint32_t stateFlags = 1;  // bit 0: `SkipDisabledSessions` has work to do
 
@@ -121,11 +122,13 @@ class Game : public GameComponent {
     // The profile's "Settings Type": 0 current race type, 1 grand prix or race weekend, 2 championship,
     // 3 multiplayer, 4 replay.
     int32_t GameMode() const;
+    bool IsSinglePlayerMode() const;               // a weekend or a championship
     std::atomic<int32_t> FuelMult{1};              // factor of every vehicle's fuel consumption
     std::atomic<bool> PlayerVehicleFlag{true};     // this process drives a player vehicle
     std::atomic<bool> networkActivityFlag{false};  // a driver has been given a slot
     double raceStartDelay = 0;                     // s after the session start, in multiplayer
     int32_t loadedVehicleCount = 0;
+    void CountVehicles();                  // after some came or went
     std::vector<int32_t> sessionVehicles;  // slot indices
 
     // True once the simulation time has passed a threshold: plug-ins may take over parts of the display.

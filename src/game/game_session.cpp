@@ -37,6 +37,14 @@ std::string_view Game::GetSessionKey(int32_t session) { return FindSessionName(s
 std::string_view Game::GetSessionDisplayName(int32_t session) { return FindSessionName(session).displayName; }
 
 int32_t Game::GameMode() const { return playerFile->GetGameMode(); }
+bool Game::IsSinglePlayerMode() const {
+    return GameMode() == grandPrixMode || GameMode() == championshipMode;
+}
+
+void Game::CountVehicles() {
+    dynMan->BuildSlotMap();
+    loadedVehicleCount = dynMan->GetActiveCount();
+}
 
 void Game::SetSessionPhase(int32_t newPhase) {
     phase = newPhase;

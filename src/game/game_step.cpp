@@ -86,7 +86,7 @@ void ShowVehicles() {
     if (replayMan->Update()) {
         ForActiveSlots([](VehicleSlot& slot) { replayMan->PoseSlot(slot.index); });
         if (dynMan->IsSafetyCarInUse()) replayMan->PoseSlot(VehicleSlot::safetyCar);
-    } else if (replayMan->state != ReplayMan::playback) {
+    } else if (!replayMan->IsPlayingBack()) {
         ForSafetyCarAndSlots([](VehicleSlot& slot) {
             const std::lock_guard lock(slot.vehicle->frameStateLock);
             slot.vehicle->FillFrameState();
@@ -108,7 +108,7 @@ void Game::StepA() {
     steward->UpdateStep();
     dynMan->ControlPass();
 
-    const bool live = !pausedInStep && replayMan->state != ReplayMan::playback;
+    const bool live = !pausedInStep && !replayMan->IsPlayingBack();
     if (live) weather->SampleStep(time);
     if (live && stepCounter % slowPass == 0) {
         UpdateWakes();
@@ -124,7 +124,7 @@ void Game::StepB() {
     const double time = step * stepLength;
     if (!pausedInStep) {
         const bool slow = step % slowPass == 0;
-        if (slow && replayMan->state != ReplayMan::playback) RunSlowPasses(step);
+        if (slow && !replayMan->IsPlayingBack()) RunSlowPasses(step);
         constexpr int griplinePhases = 50;
         if (slow) weather->GriplineStep(time + stepLength, step / slowPass % griplinePhases);
         StepPlayer(time);

@@ -71,7 +71,7 @@ void OSMan::WindowProc(const platform::WindowMessage& message) {
             break;
         case Message::keyboardFocus:
             keyboardFocus = applicationActive = message.value != 0;
-            if (applicationActive && game->GetState() == GameState::Run) {
+            if (applicationActive && game->IsRunning()) {
                 forceFeedback->ResetEffects();
                 hwInput->SetWheelRange();
             }

@@ -96,7 +96,7 @@ void VehicleSlot::SetDriverName(std::string_view name, int driver, bool takeNati
 void VehicleSlot::ChangeDriver(int driver) {
     if (driver < 0 || driver >= driverCount) return;
     const std::string &older = GetDriverName(), &newer = drivers[size_t(driver)].name;
-    if (game->GetState() == GameState::Run && older != newer) {
+    if (game->IsRunning() && older != newer) {
         AddResultsStreamEntry("DriverChange", {},
                               FormatText("Slot=%d Vehicle=\"%s\" Old=\"%s\" New=\"%s\"", index,
                                          vehicleDescription.c_str(), older.c_str(), newer.c_str()));

@@ -173,7 +173,7 @@ void VehicleSlot::SetShown(bool on) {
     vehicle->graphics->SetVehicleViewMode(!on      ? VehicleViewMode::nothing
                                           : viewed ? VehicleViewMode(cameraManager->GetVehicleViewMode())
                                                    : VehicleViewMode::exterior);
-    if (!on && game->GetState() == GameState::Run) vehicle->sound->StopLoopingSounds();
+    if (!on && game->IsRunning()) vehicle->sound->StopLoopingSounds();
 }
 
 bool VehicleSlotFaultA(const VehicleSlot& slot) { return slot.vehicle->graphics->frontWing.IsDetached(); }

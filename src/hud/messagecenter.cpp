@@ -149,7 +149,7 @@ bool MessageCenterTextBox::RefreshDuplicate(std::string_view text) {
 
 void MessageCenterTextBox::RemoveMessages(std::string_view keyText, bool contains) {
     std::erase_if(lines, [&](const MessageLine& line) {
-        return contains ? FindTextNoCase(line.key, keyText) != std::string::npos : line.key == keyText;
+        return contains ? ContainsNoCase(line.key, keyText) : line.key == keyText;
     });
 }
 

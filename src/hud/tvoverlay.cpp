@@ -46,8 +46,8 @@ bool TvOverlayPageLetterboxDependentHeader::Draw() {
 }
 
 bool TvOverlayPageDemoModeHeader::Draw() {
-    const double time = replayMan->state == ReplayMan::playback ? std::fabs(replayMan->GetTargetTime())
-                                                                : vidMan->realTimeSinceRestart;
+    const double time =
+        replayMan->IsPlayingBack() ? std::fabs(replayMan->GetTargetTime()) : vidMan->realTimeSinceRestart;
     title = int64_t(time) % 2 != 0 ? "DEMO MODE" : "";
     return TvOverlayPageLetterboxDependentHeader::Draw();
 }

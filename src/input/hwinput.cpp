@@ -144,7 +144,7 @@ void HWInput::CheckDeviceChange() {
     const std::lock_guard held(lock);
     if (!devicesExist || !deviceLibrary || platform::ListGameControllers() == seenJoysticks) return;
 
-    if (game->GetState() == GameState::Run && !options->monitorMode) {
+    if (game->IsRunning() && !options->monitorMode) {
         constexpr int detailLevel = 3;
         const std::string text = TranslateText("Input controller change was detected!");
         physicsThread->IsCurrentThread() ? PostAddMessageEvent(text)

@@ -28,6 +28,7 @@ inline std::string_view AsNetText(NetBytes bytes) {
 inline constexpr int noNode = -1;
 inline constexpr int maxNodes = 208;  // every node id is below this
 using NodeSet = std::bitset<maxNodes>;
+constexpr bool IsNodeId(int id) { return id >= 0 && id < maxNodes; }
 
 enum class NodeKind { none = 0, client = 1, server = 2 };
 enum class NetSessionState { none = 0, portRequested = 1, joinRequested = 2, joined = 3, hosting = 4 };
@@ -106,12 +107,11 @@ struct SendParams {
     // Both are false when nothing changed.
     bool AddNode(int id) { return Mark(id, true); }
     bool RemoveNode(int id) { return Mark(id, false); }
-    [[nodiscard]] bool Contains(int id) const { return IsId(id) && (broadcast || nodes[id]); }
+    [[nodiscard]] bool Contains(int id) const { return IsNodeId(id) && (broadcast || nodes[id]); }
 
   private:
-    static bool IsId(int id) { return id >= 0 && id < maxNodes; }
     bool Mark(int id, bool named) {
-        if (!IsId(id) || nodes[id] == named) return false;
+        if (!IsNodeId(id) || nodes[id] == named) return false;
         nodes[id] = named;
         return true;
     }

@@ -3,14 +3,13 @@
 // Notation: the errors are positions and rotations of body A relative to body B; the rotation joints alone
 // count B relative to A.
 #include "foundation/text.h"
+#include "foundation/units.h"
 #include "physics/constraintsystem.h"
 #include "physics/joint.h"
 
 namespace pTavik {
 
 namespace {
-
-constexpr double pi = 3.141592653589793;
 
 template <class... Numbers>
 constexpr uint64_t Bits(Numbers... numbers) {

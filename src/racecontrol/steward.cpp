@@ -22,8 +22,6 @@
 
 namespace {
 
-bool IsReplayPlayback() { return replayMan->state == ReplayMan::playback; }
-
 float FindPitEntryDistance() {
     for (const Waypoint& waypoint : aiDatabase->waypoints)
         if (waypoint.inUse && waypoint.branchId == Waypoint::firstPitLane) return waypoint.lapDistance;
@@ -98,7 +96,7 @@ void Steward::Restart() {
 }
 
 void Steward::UpdateFrame() {
-    const bool replayed = replayMan->viewActive || IsReplayPlayback();
+    const bool replayed = replayMan->viewActive || replayMan->IsPlayingBack();
     if (helicopter) helicopter->Update(float(replayed ? replayMan->GetTargetTime() : game->GetSimTime()));
     workers.AnimateWorkers();
     if (replayed) return;
@@ -110,7 +108,7 @@ void Steward::UpdateFrame() {
 }
 
 void Steward::UpdateStep() {
-    if (IsReplayPlayback()) return;
+    if (replayMan->IsPlayingBack()) return;
     CheckRestartRaceKey();
     if (game->IsPaused()) return;
     workers.PromotePendingWorkerStates();

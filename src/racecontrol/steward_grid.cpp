@@ -203,7 +203,7 @@ void Steward::BuildStartingGrid(int32_t target) {
     if (game->GetSession() == SessionNumber::warmup || target == byQualifyingTimes) OrderByQualifying();
     ChooseParticipants(target);
     CountParticipants();
-    if (game->GetState() != GameState::Restart && game->GetState() != GameState::Run) return;
+    if (game->GetState() != GameState::Restart && !game->IsRunning()) return;
 
     if (VehicleSlot* newcomer = field::Find(target)) {
         newcomer->scoring->SetPlace(dynMan->GetActiveCount());

@@ -56,8 +56,6 @@ void Show(TrackWorker& worker, WorkerState state) {
     worker.shown = state;
 }
 
-bool IsReplayPlayback() { return replayMan->state == ReplayMan::playback; }
-
 }  // namespace
 
 WorkerState WorkerState::Unpack(uint8_t byte) {
@@ -138,7 +136,7 @@ int32_t TrackWorkers::GetSectorFlag(int32_t sector) const {
 // --- from the event to the picture ----------------------------------------------------------------
 void TrackWorkers::ApplyWorkerStates(const GameEvent& event) {
     if (event.payloadLength < 1) return;
-    const auto pending = IsReplayPlayback() ? &TrackWorker::replay : &TrackWorker::live;
+    const auto pending = replayMan->IsPlayingBack() ? &TrackWorker::replay : &TrackWorker::live;
     const std::lock_guard held(lock);
     for (int i = 0; TrackWorker & worker : workers)
         worker.*pending = {event.time + GetStagger(i++), WorkerState::Unpack(event.Get<uint8_t>(0))};
@@ -155,7 +153,7 @@ void TrackWorkers::PromotePendingWorkerStates() {
 }
 
 void TrackWorkers::AnimateWorkers() {
-    const bool replay = replayMan->viewActive || IsReplayPlayback();
+    const bool replay = replayMan->viewActive || replayMan->IsPlayingBack();
     const double replayTime = replay ? replayMan->GetTargetTime() : 0;
     const std::lock_guard held(lock);
     for (TrackWorker& worker : workers) {

@@ -413,7 +413,7 @@ class RenderDevice : public EngineObject {
     void WaitForVerticalBlank(bool forItsEnd, bool withoutYield);
 
   private:
-    // --- setup (renderdevice_setup.cpp) ----------------------------------------------------------
+    // --- setup (device/setup.cpp) ----------------------------------------------------------------
     bool IsStillDrawing();
     void MarkShownFrame();
     platform::PresentParameters BuildPresentParameters(const DeviceRequest& request);

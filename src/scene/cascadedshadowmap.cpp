@@ -1,6 +1,7 @@
 #include "scene/cascadedshadowmap.h"
 
 #include "foundation/text.h"
+#include "foundation/units.h"
 #include "render/polygon.h"
 #include "render/renderdevice.h"
 #include "scene/scene.h"
@@ -9,7 +10,7 @@ namespace {
 
 ShadowMapOptions shadowMapOptions;
 
-constexpr float rightAngle = 1.5707964f;
+constexpr float rightAngle = piF / 2;
 constexpr uint32_t regularCasters = Mesh::shadowCaster | Mesh::shadowObject;
 constexpr uint32_t ambientOnes = Mesh::ambientCaster | Mesh::ambientObject;
 

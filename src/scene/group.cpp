@@ -1,5 +1,6 @@
 #include "scene/group.h"
 
+#include "foundation/containers.h"
 #include "foundation/text.h"
 #include "scene/scene.h"
 
@@ -22,18 +23,9 @@ void Group::AddInstance(Instance& instance) {
         instances.push_back(std::move(owned));
 }
 
-namespace {
-
-template <class T>
-void AddOnce(std::vector<T*>& list, T& item) {
-    if (std::find(list.begin(), list.end(), &item) == list.end()) list.push_back(&item);
-}
-
-}  // namespace
-
-void Group::AddLight(Light& light) { AddOnce(lights, light); }
-void Group::AddLink(Group& group) { AddOnce(links, group); }
-void Group::AddAdjacent(Group& group) { AddOnce(adjacents, group); }
+void Group::AddLight(Light& light) { AddOnce(lights, &light); }
+void Group::AddLink(Group& group) { AddOnce(links, &group); }
+void Group::AddAdjacent(Group& group) { AddOnce(adjacents, &group); }
 
 void Group::ResolveInstances() {
     std::erase_if(instanceNames, [&](const std::string& wanted) {
@@ -54,7 +46,7 @@ void Group::ResolveLights() {
 void Group::ResolveGroups(std::vector<std::string>& names, std::vector<Group*>& groups) {
     std::erase_if(names, [&](const std::string& wanted) {
         Group* const group = scene.FindGroup(wanted);
-        if (group) AddOnce(groups, *group);
+        if (group) AddOnce(groups, group);
         return group != nullptr;
     });
 }

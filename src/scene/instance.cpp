@@ -1,6 +1,7 @@
 #include "scene/instance.h"
 
 #include "foundation/text.h"
+#include "foundation/units.h"
 #include "render/renderdevice.h"
 #include "scene/scene.h"
 
@@ -215,10 +216,9 @@ bool Instance::UpdateTransform(const View* view) {
     flags &= ~transformChanged;
     if (flags & (stamp | billboard)) {
         if (!view) return false;
-        constexpr float pi = 3.1415927f;
         const Vec3 angles = view->GetOrientation();
-        transform.SetAngles(flags & stamp ? Vec3{angles.x, pi - angles.y, -angles.z}
-                                          : Vec3{0, pi - angles.y, 0});
+        transform.SetAngles(flags & stamp ? Vec3{angles.x, piF - angles.y, -angles.z}
+                                          : Vec3{0, piF - angles.y, 0});
     }
     transform.ApplyScale();
     flags |= matrixChanged | transformUpdated;

@@ -1,5 +1,6 @@
 #include "scene/mesh.h"
 
+#include "foundation/containers.h"
 #include "foundation/text.h"
 #include "render/renderdevice.h"
 #include "render/textures/texturestage.h"
@@ -304,11 +305,6 @@ PassChoice ChoosePass(uint32_t materialFlags, uint32_t renderFlags, bool alterna
 }
 
 int BiasedPass(int bias) { return bias < 0 ? bias + 10 : bias + 22; }
-
-template <class T>
-void AddOnce(std::vector<T*>& list, T* item) {
-    if (std::find(list.begin(), list.end(), item) == list.end()) list.push_back(item);
-}
 
 }  // namespace
 

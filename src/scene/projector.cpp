@@ -41,7 +41,7 @@ int Projector::CreateTextured(const Placement& placement, std::string_view textu
     if (Init(options) != 0) return -1;
     stage->SetName(texture.substr(0, maxTextureName), 0);
     stage->frameCount = std::clamp(frames, 1, 127);
-    if (FindTextNoCase(texture, ".BIK") != std::string_view::npos) {
+    if (ContainsNoCase(texture, ".BIK")) {
         stage->kind = 7;
         stage->animationSettings = TextureStage::videoStream;
     } else if (stage->frameCount > 1) {

@@ -1,19 +1,21 @@
 #include "scene/reflectionmapper.h"
 
+#include "foundation/containers.h"
 #include "foundation/text.h"
+#include "foundation/units.h"
 #include "render/renderdevice.h"
 #include "scene/scene.h"
 
 namespace {
 
-constexpr float pi = 3.1415927f, rightAngle = 1.5707964f;
+constexpr float rightAngle = piF / 2;
 
 struct CubeFace {
     const char* name;
     Vec3 offset;  // angles
 };
-constexpr CubeFace cubeFaces[] = {{"RT", {0, -pi / 2, 0}}, {"LF", {0, pi / 2, 0}}, {"TP", {pi / 2, 0, 0}},
-                                  {"BT", {-pi / 2, 0, 0}}, {"FR", {0, 0, 0}},      {"BK", {0, -pi, 0}}};
+constexpr CubeFace cubeFaces[] = {{"RT", {0, -piF / 2, 0}}, {"LF", {0, piF / 2, 0}}, {"TP", {piF / 2, 0, 0}},
+                                  {"BT", {-piF / 2, 0, 0}}, {"FR", {0, 0, 0}},       {"BK", {0, -piF, 0}}};
 
 constexpr uint32_t everything = View::activateView | View::activateProjection | View::activateViewport |
                                 View::activateTarget | View::activateConstants;
@@ -150,10 +152,6 @@ namespace {
 int RefuseInstance() {
     SetEngineError(-1, "Invalid reflector instance pointer");
     return -1;
-}
-
-void AddOnce(std::vector<Instance*>& list, Instance* instance) {
-    if (std::find(list.begin(), list.end(), instance) == list.end()) list.push_back(instance);
 }
 
 }  // namespace

@@ -1,6 +1,7 @@
 // Scene files: the text description of a scene, block by block.
 #include "foundation/masmanager.h"
 #include "foundation/text.h"
+#include "foundation/units.h"
 #include "render/renderdevice.h"
 #include "render/textures/texturestage.h"
 #include "scene/scene.h"
@@ -8,7 +9,6 @@
 
 namespace {
 
-constexpr float radians = 0.017453292f;
 constexpr int deepestInclude = 16;
 
 template <class T>
@@ -249,7 +249,7 @@ int Scene::ParseView(std::string_view name, View* parent, SceneFileReader& reade
     scale(width, renderDevice->backBufferWidth), scale(centerX, renderDevice->backBufferWidth);
     scale(height, renderDevice->backBufferHeight), scale(centerY, renderDevice->backBufferHeight);
     view->SetViewport(centerX - width / 2, centerY - height / 2, width, height);
-    view->SetFOV(hFov * radians, vFov * radians);
+    view->SetFOV(hFov * radiansPerDegreeF, vFov * radiansPerDegreeF);
     view->SetClipPlanes(nearClip, farClip);
     view->SetClearColor(color);
     view->flags = View::particles | View::shadowMaps | View::flag400 | (clear ? View::clearAll : 0);
@@ -298,8 +298,8 @@ int Scene::ParseLight(std::string_view name, Instance* owner, SceneFileReader& r
     if (type == Light::directional || type == Light::spot) light->SetDirection(direction);
     if (type == Light::omni) light->SetInnerRange(inner);
     if (type == Light::omni || type == Light::spot) light->SetOuterRange(outer);
-    light->SetHotspot(hotspot * radians);
-    light->SetConeAngle(cone * radians);
+    light->SetHotspot(hotspot * radiansPerDegreeF);
+    light->SetConeAngle(cone * radiansPerDegreeF);
     light->SetFalloff(falloff);
     light->SetAttenuation(attenuation);
     if (type == Light::volume)

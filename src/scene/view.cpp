@@ -1,11 +1,10 @@
 #include "scene/view.h"
 
+#include "foundation/units.h"
 #include "render/renderdevice.h"
 #include "scene/scene.h"
 
 namespace {
-
-constexpr float degrees = 57.29578f;
 
 // The near and the far side of the frustum, in view space.
 void SetDepthPlanes(Plane (&planes)[6], float nearClip, float farClip) {
@@ -48,7 +47,7 @@ View& GetDefaultView() {
     static View& view = []() -> View& {
         View& made = *new View;  // fonts and polygons may draw to the very end
         made.SetPosition({0, 0, 150});
-        made.SetFOV(1.5707964f, 1.5707964f, View::fixedFov);
+        made.SetFOV(piF / 2, piF / 2, View::fixedFov);
         made.SetClipPlanes(0.1f, 1);
         return made;
     }();
@@ -118,10 +117,10 @@ void View::SaveTransform(bool save) {
 void View::SetFOV(float h, float v, uint32_t options) {
     if (!(options & force) && h == hFov && v == vFov) return;
     flags |= options & fixedFov;
-    vFov = v, vFovDeg = v * degrees;
+    vFov = v, vFovDeg = v * degreesPerRadianF;
     if (!(flags & fixedFov) && width > 0 && height > 0)
         h = 2 * std::atan(float(width) / float(height) * std::tan(v / 2));
-    hFov = h, hFovDeg = h * degrees;
+    hFov = h, hFovDeg = h * degreesPerRadianF;
 
     const float ch = std::cos(h / 2), sh = std::sin(h / 2), cv = std::cos(v / 2), sv = std::sin(v / 2);
     viewPlanes[0] = {{-ch, 0, -sh}, 0};

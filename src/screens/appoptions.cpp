@@ -70,7 +70,7 @@ void AppOptions::OnKeys(KeyCodes keys, bool) {
     constexpr uint16_t ctrlAlt = TypedKey::ctrl | TypedKey::alt;
     for (const uint16_t key : keys) {
         if (key == (ctrlAlt | ScanCode::f12)) showsVersion = !showsVersion;
-        if (key == (ctrlAlt | ScanCode::q) && game->GetState() == GameState::Run && !IsNetworkGame())
+        if (key == (ctrlAlt | ScanCode::q) && game->IsRunning() && !IsNetworkGame())
             options->requestedSession = SessionNumber::qualifying;
     }
 }

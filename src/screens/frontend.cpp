@@ -58,7 +58,7 @@ void CreateOptionsScreens() {
 
 void EnterAgain() {
     if (menuResult != MenuResult::returnToSession) ShowMouseCursor();
-    game->GetState() == GameState::Run ? ReturnToMonitorMenus() : ResumeOptions();
+    game->IsRunning() ? ReturnToMonitorMenus() : ResumeOptions();
 }
 
 void AskForFirstProfile() {
@@ -77,7 +77,7 @@ void RunFrame(int pass, MenuDrawing drawing) {
         menus->MarkChanged();
     }
     // Who has asked for a session on the command line is asked for his name after it.
-    const bool idle = menuResult == MenuResult::stay && game->GetState() != GameState::Run;
+    const bool idle = menuResult == MenuResult::stay && !game->IsRunning();
     if (idle && std::exchange(playerFile->firstProfile, false)) AskForFirstProfile();
     menus->ProcessInput();
     if (menuResult == MenuResult::stay && drawing == MenuDrawing::here) menus->Draw();
@@ -111,7 +111,7 @@ void LeaveOptionsScreens() {
     menus->ReleaseSceneDisplays();
     menus->ReleaseKeyFocus();
     HideMouseCursor();
-    if (game->GetState() == GameState::Run) return;  // what is loaded stays
+    if (game->IsRunning()) return;  // what is loaded stays
     ReleaseUnlistedVehicleSlots();
     SelectListedTrack();
 }

@@ -57,7 +57,7 @@ SoundMan::~SoundMan() {
 // --- life -----------------------------------------------------------------------------------------
 
 void SoundMan::ParseCommandLine(std::string_view text) {
-    if (FindTextNoCase(text, "+nosound") != std::string_view::npos) noSound = true;
+    if (ContainsNoCase(text, "+nosound")) noSound = true;
 }
 
 void SoundMan::Enter() {

@@ -29,7 +29,7 @@ struct VehicleSoundSettings {
         SoundBlend blend{60, 70}, fade{120, 140};  // from the low sample to the high, and on to silence
         float pressure = 0.125f;                   // of the pedal, for half the volume
     } brakes;
-    float whineRampSpeed = 1200 * radiansPerRpm;  // rad/s from which it has its full volume
+    float whineRampSpeed = 1200 * radPerSecPerRpmF;  // rad/s from which it has its full volume
 
     bool scrubIndividually = true;  // each tyre has its own sound
     // Its pitch: constant, by grip, by slip speed, by load.

@@ -4,10 +4,9 @@
 #include "foundation/smartfile.h"
 #include "foundation/text.h"
 #include "foundation/tracelog.h"
+#include "foundation/units.h"
 
 namespace {
-
-constexpr double radians = 0.017453292519943295;  // of a degree
 
 // The same on every machine that plays together.
 constexpr uint32_t checksumSeedA = 17, checksumSeedB = 41;
@@ -43,7 +42,7 @@ void ReadCurveName(KeywordFile& file, std::string_view key, std::string& name, c
 // A quantity whose first value stands in degrees.
 template <size_t count>
 void ReadAngle(KeywordFile& file, std::string_view key, std::array<double, count>& values) {
-    if (file.Plain(key, values)) values[0] *= radians;
+    if (file.Plain(key, values)) values[0] *= radiansPerDegree;
 }
 
 void ReadWear(KeywordFile& file, TireParameters& p) {
@@ -75,7 +74,7 @@ void ReadParameters(KeywordFile& file, TireParameters& p, const TireBrand& brand
     file.Plain("DryLatLong", p.DryLat, p.DryLong);
     file.Plain("WetLatLong", p.WetLat, p.WetLong);
     file.Positive().Plain("Radius", p.Radius);
-    if (file.Plain("RadiusRPM", p.RadiusRPM)) p.RadiusRPM *= 9.549296585513721;
+    if (file.Plain("RadiusRPM", p.RadiusRPM)) p.RadiusRPM *= rpmPerRadPerSec;
     file.Positive().Plain("Width", p.Width);
     file.Plain("SpringBase", p.SpringBase);
     file.Plain("SpringkPa", p.SpringkPa);

@@ -8,6 +8,8 @@
 #include <string_view>
 #include <vector>
 
+#include "foundation/units.h"
+
 class KeywordFile;
 class TireBrand;
 
@@ -91,7 +93,8 @@ struct TireParameters {
     void SetDefaults() { *this = TireParameters(); }
     // N/m of the warm tyre at a pressure in kPa.
     double GetSpringRate(double pressure) const {
-        return SpringBase + SpringkPa * pressure * (OptimumTemp + 273.15) / (ReferenceTemp + 273.15);
+        return SpringBase +
+               SpringkPa * pressure * (OptimumTemp + celsiusZero) / (ReferenceTemp + celsiusZero);
     }
 };
 

@@ -23,9 +23,7 @@ Options::Options() : exitMenu(std::make_unique<ExitMenu>()) {}
 Options::~Options() = default;
 
 void Options::ParseCommandLine(std::string_view text) {
-    const auto has = [&](std::string_view option) {
-        return FindTextNoCase(text, option) != std::string_view::npos;
-    };
+    const auto has = [&](std::string_view option) { return ContainsNoCase(text, option); };
     const auto hasExactly = [&](std::string_view option) {
         return text.find(option) != std::string_view::npos;
     };
@@ -174,8 +172,7 @@ void NotifyNetworkSessionEnded() {
 
 void DrawMenus() {
     // The page that follows a session must not be entered before that is unloaded.
-    if (optionsScreens && game->GetState() == GameState::Run)
-        optionsScreens->Draw(!options->IsSkippingMonitor());
+    if (optionsScreens && game->IsRunning()) optionsScreens->Draw(!options->IsSkippingMonitor());
 }
 
 void DrawExitMenu() { options->exitMenu->Draw(); }

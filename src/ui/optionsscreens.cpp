@@ -30,7 +30,7 @@ void Options_Screens::ParseCommandLine(std::string_view text) {
     constexpr std::string_view mainMenuKey = "mainmenu=";
     if (const size_t at = FindTextNoCase(text, mainMenuKey); at != std::string_view::npos)
         menuStartOptions.mainMenu = text.substr(at + mainMenuKey.size());
-    menuStartOptions.multiplayer = FindTextNoCase(text, "+multiplayer") != std::string_view::npos;
+    menuStartOptions.multiplayer = ContainsNoCase(text, "+multiplayer");
 }
 
 void Options_Screens::Shutdown() {

@@ -5,6 +5,7 @@
 #include "collision/objects/collisionobject.h"
 #include "collision/objects/collisionpass.h"
 #include "collision/trackheight.h"
+#include "foundation/units.h"
 #include "game/game.h"
 #include "game/settings/plrfile.h"
 #include "racecontrol/pits/vehiclepitstate.h"
@@ -120,13 +121,13 @@ Vec3 Vehicle::GetRightingPoint() const { return {flipDirection * GetOuterTrack(*
 
 // It brings one side of the car to a steady pace within 0.6 s, and carries half of the car's weight.
 Vehicle::Wrench Vehicle::ComputeRightingImpulse(bool toWorld) const {
-    constexpr float time = 0.6f, gravity = 9.81f;
+    constexpr float time = 0.6f;
     const Vec3 point = GetRightingPoint();
     const Vec3 lacking = Vec3(0, -0.7f * GetOuterTrack(*this), 0) - GetPointVelocity(point);
     Vec3 force;
     for (int axis = 0; axis < 3; ++axis)
         force[axis] = lacking[axis] * GetInverseEffectiveMass(point, Matrix33().Column(axis)) / time;
-    force.y -= mass * gravity * std::max(1.f / 16, -orientation[1][1]) / 2;
+    force.y -= mass * gravityF * std::max(1.f / 16, -orientation[1][1]) / 2;
     const Vec3 torque = Cross(point, force);
     return toWorld ? Wrench{orientation * force, orientation * torque} : Wrench{force, torque};
 }

@@ -96,7 +96,7 @@ void Vehicle::SetControlMode(int32_t newMode, bool transferState) {
     }
     if (!IsLoaded() || newMode == oldMode || newMode == unloadedVehicle) return;
 
-    const bool running = game->GetState() == GameState::Run;
+    const bool running = game->IsRunning();
     if (newMode == localPhysics) {
         if (model->GetSlot() != slot) {  // it was loaded as a car of the AI; its body stays where it is
             const Vec3 origin = bodyOrigin;

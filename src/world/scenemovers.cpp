@@ -1,7 +1,6 @@
 #include "world/scenemovers.h"
 
-#include <numbers>
-
+#include "foundation/units.h"
 #include "render/textures/texturestage.h"
 #include "scene/material.h"
 #include "scene/scene.h"
@@ -30,16 +29,15 @@ std::optional<float> TakeNumber(std::string_view& text) {
 }  // namespace
 
 void Rotator::ReadName(std::string_view name) {
-    constexpr float pi = std::numbers::pi_v<float>;
     name.remove_prefix(name.find(rotatorPrefix) + rotatorPrefix.size());
     if (!name.empty() && name[0] >= 'X' && name[0] <= 'Z') {
         axis = name[0] - 'X';
         name.remove_prefix(1);
     }
     if (name.find('_') == std::string_view::npos) return;
-    if (const auto rpm = TakeNumber(name)) speed = *rpm * pi / 30;
+    if (const auto rpm = TakeNumber(name)) speed = *rpm * piF / 30;
     if (const auto degrees = TakeNumber(name); degrees && speed != 0)
-        runTime = std::fabs(*degrees * pi / 180 / speed);
+        runTime = std::fabs(*degrees * piF / 180 / speed);
     pause = TakeNumber(name).value_or(0);
 }
 

@@ -78,9 +78,7 @@ class TerrainReader {
     }
 
     bool DoesSectionApply() {
-        const auto namesTrack = [&](std::string_view text) {
-            return FindTextNoCase(text, trackName) != std::string_view::npos;
-        };
+        const auto namesTrack = [&](std::string_view text) { return ContainsNoCase(text, trackName); };
         bool applies = true;
         while (NextInSection()) {
             if (const auto tracks = ReadWord("INCLUDETRACKS"); tracks && !namesTrack(*tracks))

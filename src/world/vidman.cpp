@@ -311,7 +311,7 @@ void VidMan::SetUpShadowMap() {
 
 void VidMan::Restart() {
     TRACE(2, "Entered VidMan::Restart()");
-    if (replayMan->state != ReplayMan::playback) game->SetPaused(false);
+    if (!replayMan->IsPlayingBack()) game->SetPaused(false);
 
     constexpr uint32_t a = 0x40, b = 0x80, c = 0x100, d = 0x1000;
     const int32_t session = game->GetSession();
@@ -340,9 +340,9 @@ void VidMan::Restart() {
 
 // The player looks at the monitor page while the race is about to begin.
 bool VidMan::PausesBeforeStart() const {
-    return game->IsRaceSession() && replayMan->state != ReplayMan::playback &&
-           !autoMode->IsQuickRaceOrReplay() && options->monitorMode && !IsNetworkGame() &&
-           IsPlayerVehicleActive() && dynMan->GetPlayerSlot()->inSession;
+    return game->IsRaceSession() && !replayMan->IsPlayingBack() && !autoMode->IsQuickRaceOrReplay() &&
+           options->monitorMode && !IsNetworkGame() && IsPlayerVehicleActive() &&
+           dynMan->GetPlayerSlot()->inSession;
 }
 
 void VidMan::PrepareScene() {

@@ -1,13 +1,12 @@
 // Camera definitions: their entries in camera files, and how they move.
 #include <gtest/gtest.h>
 
-#include <numbers>
-
 #include "camera/definitions/localcam.h"
 #include "camera/definitions/trackingcam.h"
 #include "foundation/keywordfile.h"
 #include "foundation/smartfile.h"
 #include "foundation/text.h"
+#include "foundation/units.h"
 #include "scene/view.h"
 #include "support/tracecapture.h"
 
@@ -15,7 +14,6 @@ using namespace oxaCam;
 
 namespace {
 
-constexpr float pi = std::numbers::pi_v<float>;
 constexpr const char* fileName = "?|test.cam";
 
 template <class Camera>
@@ -108,7 +106,7 @@ TEST(CameraFileTest, PitchLimitsAreKeptInOrder) {
         const char* values;
         float first, second;
     } cases[] = {
-        {"(10,200)", -0.17453292f, -3.1101768f}, {"(100,50)", -pi / 2, -pi / 2}, {"(10)", -0.01f, -2.95f}};
+        {"(10,200)", -0.17453292f, -3.1101768f}, {"(100,50)", -piF / 2, -piF / 2}, {"(10)", -0.01f, -2.95f}};
     for (const auto& [values, first, second] : cases) {
         const auto camera = Read<oxaLocalCam>(FormatText("PitchLimits=%s\n}", values));
         EXPECT_FLOAT_EQ(camera.pitchLimits[0], first) << values;
@@ -166,8 +164,8 @@ TEST(LocalCameraTest, EasesTheShortWayRoundAtAnyFrameRate) {
         auto camera = Read<oxaLocalCam>("OrientationRate=(0,2,0)\n}");
         camera.currentOrientation.y = 3;
         for (int i = 0; i < frames; ++i) camera.Update(At({}, 0.5f / float(frames), {0.3f, -3, 0.3f}));
-        const float covered = (2 * pi - 6) * (1 - std::exp(-1.0f));
-        EXPECT_CLOSE(camera.currentOrientation, Vec3(0, 3 + covered - 2 * pi, 0));
+        const float covered = (2 * piF - 6) * (1 - std::exp(-1.0f));
+        EXPECT_CLOSE(camera.currentOrientation, Vec3(0, 3 + covered - 2 * piF, 0));
         camera.Reset();
         camera.Update(At({}, 0, {0.3f, -3, 0.3f}));
         EXPECT_CLOSE(camera.currentOrientation, Vec3(0.3f, -3, 0));

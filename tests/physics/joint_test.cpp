@@ -4,6 +4,7 @@
 #include <limits>
 #include <random>
 
+#include "foundation/units.h"
 #include "physics/constraint.h"
 #include "physics/contact.h"
 #include "physics/subsystem.h"
@@ -13,7 +14,7 @@ namespace {
 using namespace pTavik;
 using C = pmBaseConstraint;
 
-constexpr double gravity = 9.81, infinity = std::numeric_limits<double>::infinity();
+constexpr double infinity = std::numeric_limits<double>::infinity();
 constexpr double step = 0.0025;
 
 pmRigidBody MakeBody(double mass, const Vec3d& inertia, const Vec3d& position = {}) {
@@ -182,7 +183,7 @@ TEST(Joint, FourBarLinkageStaysClosed) {
         pmRigidBody crank = MakeBody(1, {0.01, 0.01, 0.01}, {0, 0.1, 0});
         pmRigidBody coupler = MakeBody(2, {0.1, 0.1, 0.1}, {0.25, 0.2, 0});
         pmRigidBody rocker = MakeBody(1, {0.01, 0.01, 0.01}, {0.5, 0.1, 0});
-            struct Joint {
+        struct Joint {
             pmRigidBody *a, *b;
             Vec3d at;
         };

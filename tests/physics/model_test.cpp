@@ -5,11 +5,10 @@
 
 #include <random>
 
+#include "foundation/units.h"
 #include "physics/modelsolver.h"
 
 namespace {
-
-constexpr double gravity = 9.81;
 
 pmModelBody& AddBody(pmModel& model, std::string_view name, double mass, const Vec3d& inertia,
                      const Vec3d& position) {

@@ -3,10 +3,10 @@
 
 #include <cmath>
 #include <memory>
-#include <numbers>
 #include <stdexcept>
 #include <string_view>
 
+#include "foundation/units.h"
 #include "scene/material.h"
 #include "scene/mesh.h"
 #include "scene/scene.h"
@@ -44,10 +44,9 @@ class Shape {
 inline std::unique_ptr<Mesh> MakeBall(std::string_view name) {
     Shape shape(name);
     constexpr int rings = 20, sides = 32;
-    constexpr float pi = std::numbers::pi_v<float>;
     for (int ring = 0; ring <= rings; ++ring)
         for (int side = 0; side <= sides; ++side) {
-            const float up = pi * float(ring) / rings, around = 2 * pi * float(side) / sides;
+            const float up = piF * float(ring) / rings, around = 2 * piF * float(side) / sides;
             const Vec3 normal{std::sin(up) * std::cos(around), std::cos(up), std::sin(up) * std::sin(around)};
             shape.Add(normal * 0.5f, normal, {-std::sin(around), 0, std::cos(around)},
                       4 * float(side) / sides, 2 * float(ring) / rings);

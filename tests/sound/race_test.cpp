@@ -52,7 +52,7 @@ TEST_F(Race, TheEnginesPitchFollowsItsSpeedAndAPauseIsSilent) {
     for (const double pedal : {0.0, 1.0}) {
         throttle = pedal;
         Run(4);
-        const double firings = session.Car().engineSpeed / radiansPerRpm / 30;  // a second
+        const double firings = session.Car().engineSpeed / radPerSecPerRpmF / 30;  // a second
         notes.push_back(Run(0.3).Loudest(0.7 * firings, 1.3 * firings));
         EXPECT_NEAR(notes.back(), firings, 0.04 * firings);
     }

@@ -40,7 +40,7 @@ TEST(SoundFile, SetsSamplesRangesAndEffects) {
     EXPECT_EQ(request(outside, SoundSlot::tireScrub + 1), Request("OTHER.WAV", 0.5f));
     EXPECT_EQ(request(inside, SoundSlot::horn), Request("", 1));
     const auto& sets = sound.banks[inside].sets;
-    EXPECT_FLOAT_EQ(sets[EngineBank::power].ranges[3].maximum, 200 * radiansPerRpm);
+    EXPECT_FLOAT_EQ(sets[EngineBank::power].ranges[3].maximum, 200 * radPerSecPerRpmF);
     EXPECT_FLOAT_EQ(sets[EngineBank::coast].ranges[2].GetNaturalRpm(), 15);
     EXPECT_FLOAT_EQ(sound.banks[outside].sets[EngineBank::coast].ranges[2].GetNaturalRpm(), 2000);
     EXPECT_FLOAT_EQ(sound.banks[inside].loadBlend.to, 0.401f);
@@ -93,7 +93,7 @@ struct ToneCar : testing::Test, Ears {
         sound->source = {soundSystem->GetListenerPosition() - sound->enginePosition,
                          {},
                          {},
-                         rpm * radiansPerRpm,
+                         rpm * radPerSecPerRpmF,
                          throttle};
         sound->Update();
         soundSystem->Update();

@@ -6,12 +6,11 @@
 
 #include "../collision/terrain.h"
 #include "foundation/smartfile.h"
+#include "foundation/units.h"
 #include "support/dataroot.h"
 #include "support/testcar.h"
 
 namespace {
-
-constexpr double gravity = 9.81;
 
 class Drive : public testing::Test {
   protected:

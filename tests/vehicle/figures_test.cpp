@@ -4,12 +4,11 @@
 #include <numbers>
 
 #include "../collision/terrain.h"
+#include "foundation/units.h"
 #include "support/dataroot.h"
 #include "support/testcar.h"
 
 namespace {
-
-constexpr double gravity = 9.81;
 
 double TimeTo100(TestCar& car) {
     car.Run(1);

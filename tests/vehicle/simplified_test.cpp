@@ -1,10 +1,11 @@
 // The simplified model beside the full one, and what it tells the AI drivers of itself.
+#include "foundation/units.h"
 #include "provingground.h"
 #include "racecontrol/vehiclescoring.h"
 
 namespace {
 
-constexpr double gravity = 9.81, wheelbase = 2.55;
+constexpr double wheelbase = 2.55;
 
 double Slip(const Vehicle& car, size_t wheel) {
     return -car.wheels[wheel].spinSpeed * car.wheels[wheel].tyreRadius /

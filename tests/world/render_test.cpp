@@ -2,13 +2,12 @@
 
 #include <gmock/gmock.h>
 
-#include <numbers>
-
 #include "collision/objects/collobjects.h"
 #include "collision/trackheight.h"
 #include "foundation/directoryscan.h"
 #include "foundation/folderregistry.h"
 #include "foundation/keyvalue.h"
+#include "foundation/units.h"
 #include "game/dynman.h"
 #include "game/settings/config.h"
 #include "game/settings/plrfile.h"
@@ -26,14 +25,13 @@
 namespace {
 
 TEST(Rotator, TakesItsMotionFromItsName) {
-    constexpr float pi = std::numbers::pi_v<float>;
     const struct {
         const char* name;
         int axis;
         float speed, runTime, pause;
-    } cases[] = {{"ROTATEY30_P90_D2", 1, pi, 0.5f, 2},
+    } cases[] = {{"ROTATEY30_P90_D2", 1, piF, 0.5f, 2},
                  {"ROTATEX12", 0, 0.2f, 1e12f, 0},
-                 {"MILL_ROTATEZ-60_", 2, -2 * pi, 1e12f, 0},
+                 {"MILL_ROTATEZ-60_", 2, -2 * piF, 1e12f, 0},
                  {"ROTATE0_P90", 1, 0, 1e12f, 0}};
     for (const auto& c : cases) {
         Rotator rotator;

@@ -1,19 +1,17 @@
 // Writes the meshes and pictures of the car Wren: the body in two grades, its hull for collisions, wings,
 // wheels, cockpit and driver.
 #include <cmath>
-#include <numbers>
 
 #include "car/cards.h"
 #include "car/pictures.h"
 #include "car/portrait.h"
 #include "foundation/smartfile.h"
+#include "foundation/units.h"
 #include "kit/generator.h"
 #include "kit/meshbuilder.h"
 #include "scene/scenefilereader.h"
 
 namespace {
-
-constexpr float pi = std::numbers::pi_v<float>;
 
 const MaterialTable looks = {
     {"WCCARBODY", {.texture = "WREN_07.TGA", .shader = "L2PAINTT0"}},
@@ -123,7 +121,7 @@ void Rod(MeshBuilder& mesh, const Vec3& from, const Vec3& to, float thick) {
                b = Cross(along, a);
     constexpr int sides = 6;
     const auto corner = [&](const Vec3& end, int i) {
-        const float angle = 2 * pi * float(i) / sides;
+        const float angle = 2 * piF * float(i) / sides;
         const Vec3 out = a * std::cos(angle) + b * std::sin(angle);
         return Corner{end + out * (thick / 2), {float(i) / sides, 0}, out};
     };
@@ -133,7 +131,7 @@ void Rod(MeshBuilder& mesh, const Vec3& from, const Vec3& to, float thick) {
 
 void Ball(MeshBuilder& mesh, const Vec3& middle, const Vec3& radii, int sides) {
     const auto corner = [&](int i, int j) {
-        const float around = 2 * pi * float(i) / float(sides), up = pi * float(j) / float(sides / 2);
+        const float around = 2 * piF * float(i) / float(sides), up = piF * float(j) / float(sides / 2);
         const Vec3 out{std::sin(up) * std::sin(around), std::cos(up), -std::sin(up) * std::cos(around)};
         return Corner{middle + Vec3{out.x * radii.x, out.y * radii.y, out.z * radii.z},
                       {0.5f + float(i) / float(sides), float(j) / float(sides / 2)},
@@ -150,7 +148,7 @@ constexpr int mirrorCorners = 24;
 
 // A rectangle with round corners: from -1 to 1.
 Vec3 MirrorOutline(int i) {
-    const float angle = 2 * pi * float(i) / mirrorCorners;
+    const float angle = 2 * piF * float(i) / mirrorCorners;
     return {Power(std::cos(angle), 0.35f), Power(std::sin(angle), 0.35f), 0};
 }
 
@@ -226,10 +224,10 @@ class Body {
 
     // Both sides have a half of the picture, upright for someone beside the car.
     Corner Point(const Cut& cut, float part, bool left) const {
-        const float from = OpeningAngle(cut), angle = from + (pi - from) * part;
+        const float from = OpeningAngle(cut), angle = from + (piF - from) * part;
         const float along = (cut.z - Start()) / (End() - Start());
         const Vec3 point = OnCut(cut, left ? angle : -angle);
-        const float v = angle / pi * 0.5f;
+        const float v = angle / piF * 0.5f;
         return {point, {left ? along : 1 - along, left ? v : 0.5f + v}, {}};
     }
 
@@ -260,7 +258,7 @@ class Body {
         if (!front) mesh.SetMaterial("CARBON");
         for (int i = 0; i < 2 * columns; ++i) {
             const auto corner = [&](int n) {
-                return Corner{OnCut(cut, pi * float(n) / float(columns)), {front ? 0.0f : 1.0f, 0.1f}, {}};
+                return Corner{OnCut(cut, piF * float(n) / float(columns)), {front ? 0.0f : 1.0f, 0.1f}, {}};
             };
             const Corner centre{middle, {front ? 0.0f : 1.0f, 0.1f}, {}};
             if (front)
@@ -277,7 +275,7 @@ class Body {
             const auto corner = [&](int row, int column) {
                 const float t = float(row) / float(podRows), z = start + (end - start) * t;
                 const PodCut cut = Between(shape.pod, z);
-                const float angle = 2 * pi * float(column) / float(podColumns),
+                const float angle = 2 * piF * float(column) / float(podColumns),
                             middle = (cut.low + cut.high) / 2;
                 const float x = cut.half * Power(std::sin(angle), 0.45f);
                 const float y = (cut.high - cut.low) / 2 * Power(std::cos(angle), 0.45f);
@@ -317,9 +315,9 @@ class Body {
     void Element(const WingElement& wing) {
         // Thin and hollow below, as wings that press down are.
         constexpr int steps = 5;
-        const float angle = wing.angle * pi / 180;
+        const float angle = wing.angle * piF / 180;
         const auto point = [&](float x, int i, bool top) {
-            const float t = float(i) / steps, camber = -0.07f * std::sin(pi * t);
+            const float t = float(i) / steps, camber = -0.07f * std::sin(piF * t);
             const float thick = 0.11f * std::sqrt(t) * (1 - t) + 0.005f;
             const float along = t * wing.depth, up = (camber + (top ? thick : -thick) / 2) * wing.depth;
             return Corner{{x, wing.y + along * std::sin(angle) + up * std::cos(angle),
@@ -371,7 +369,7 @@ void Body::Cockpit() {
         const float angle = OpeningAngle(cut);
         return OnCut(cut, left ? angle : -angle);
     };
-    const auto place = [&](int i) { return -std::cos(pi * float(i) / steps) * 0.999f; };
+    const auto place = [&](int i) { return -std::cos(piF * float(i) / steps) * 0.999f; };
     mesh.SetMaterial("INTERIOR");
     for (int i = 0; i < steps; ++i) {
         for (const bool left : {true, false}) {
@@ -386,7 +384,7 @@ void Body::Cockpit() {
     mesh.SetMaterial("PADDING");
     constexpr int padPieces = 40;
     for (int i = 0; i < padPieces; ++i) {
-        const auto along = [&](int n) { return -std::cos(pi * float(n) / padPieces) * 0.9999f; };
+        const auto along = [&](int n) { return -std::cos(piF * float(n) / padPieces) * 0.9999f; };
         for (const bool left : {true, false})
             Rod(mesh, edge(along(i), left), edge(along(i + 1), left), 0.016f);
     }
@@ -395,14 +393,14 @@ void Body::Cockpit() {
     constexpr int panes = 28;
     for (int i = 0; i < panes; ++i) {
         const auto foot = [&](int n) {
-            const float turn = pi * float(n) / panes;  // from the left side over the front to the right
+            const float turn = piF * float(n) / panes;  // from the left side over the front to the right
             const float t = -std::sin(turn) * 0.999f, z = shape.cockpitMiddle + shape.cockpitHalfLength * t;
             const Cut cut = Between(shape.body, z);
             const float angle = OpeningAngle(cut) * 1.04f;
             return OnCut(cut, n * 2 <= panes ? angle : -angle);
         };
         const auto top = [&](int n) {
-            const float height = 0.085f * std::sin(pi * float(n) / panes);
+            const float height = 0.085f * std::sin(piF * float(n) / panes);
             return foot(n) + Vec3{0, height, height * 0.55f};
         };
         const float u = float(i) / panes, v = float(i + 1) / panes;
@@ -451,7 +449,7 @@ struct Ring {  // of a turned part: along its axle, and from it
 // Turns a profile about the x axis; the outside lies to the left of the way along it.
 void Turn(MeshBuilder& mesh, const std::vector<Ring>& profile, int sides, float repeats = 1) {
     const auto corner = [&](const Ring& ring, int i) {
-        const float angle = 2 * pi * float(i) / float(sides);
+        const float angle = 2 * piF * float(i) / float(sides);
         return Corner{{ring.x, ring.r * std::cos(angle), ring.r * std::sin(angle)},
                       {repeats * float(i) / float(sides), ring.v},
                       {}};
@@ -489,7 +487,7 @@ void BuildWheel(const std::string& folder, const std::string& axle, const Vec3& 
     // A dished disc on both sides, with the picture laid flat on it.
     for (const float side : {1.0f, -1.0f}) {
         const auto corner = [&](int i, float part) {
-            const float angle = 2 * pi * float(i) / 24, r = rim * 1.01f * part;
+            const float angle = 2 * piF * float(i) / 24, r = rim * 1.01f * part;
             const float dish = half * (0.86f - 0.45f * (1 - part * part * part * part));
             return Corner{
                 {side * dish, r * std::cos(angle), r * std::sin(angle)},
@@ -542,7 +540,7 @@ void BuildSteeringWheel(const std::string& folder) {
     MeshBuilder wheel("WREN_WHEEL");
     constexpr int sides = 40, around = 10;
     const auto rim = [](int i, int j) {
-        const float angle = 2 * pi * float(i) / sides, turn = 2 * pi * float(j) / around;
+        const float angle = 2 * piF * float(i) / sides, turn = 2 * piF * float(j) / around;
         const Vec3 middle{0.125f * Power(std::sin(angle), 0.85f), 0.1f * Power(std::cos(angle), 0.85f), 0};
         const Vec3 out = middle.Normalized() * std::cos(turn) + Vec3{0, 0, std::sin(turn)};
         return Corner{middle + out * 0.013f, {}, out};

@@ -1,17 +1,16 @@
 #include "car/pictures.h"
 
 #include <cmath>
-#include <numbers>
 #include <stdexcept>
 
 #include "foundation/bytestream.h"
 #include "foundation/smartfile.h"
 #include "foundation/text.h"
+#include "foundation/units.h"
 #include "kit/cards.h"
 
 namespace {
 
-constexpr float pi = std::numbers::pi_v<float>;
 constexpr Paint white{0.94f, 0.94f, 0.92f}, black{0.05f, 0.05f, 0.06f};
 
 constexpr Team teams[] = {
@@ -197,7 +196,7 @@ void PaintParts(const std::string& folder) {
     rim.Fill([](float u, float v) {
         const float x = u * 2 - 1, y = v * 2 - 1, r = std::hypot(x, y), angle = std::atan2(y, x);
         constexpr int spokes = 8;
-        const float turn = std::fabs(std::remainder(angle * spokes / (2 * pi), 1.0f));
+        const float turn = std::fabs(std::remainder(angle * spokes / (2 * piF), 1.0f));
         const bool metal = r > 0.84f || r < 0.3f || turn * r < 0.14f * (1.15f - 0.4f * r);
         if (r < 0.1f) return Paint{0.7f, 0.12f, 0.1f};
         return metal ? Paint{0.72f, 0.72f, 0.7f} * (0.8f + 0.2f * std::cos(r * 9))
@@ -205,7 +204,7 @@ void PaintParts(const std::string& folder) {
     });
     SaveWithBlur(rim, folder + "\\RIM", [](float& u, float& v, float share) {
         const float radius = std::hypot(u - 0.5f, v - 0.5f),
-                    angle = std::atan2(v - 0.5f, u - 0.5f) + share * pi / 4;
+                    angle = std::atan2(v - 0.5f, u - 0.5f) + share * piF / 4;
         u = 0.5f + radius * std::cos(angle), v = 0.5f + radius * std::sin(angle);
     });
 

@@ -2,15 +2,13 @@
 
 #include <algorithm>
 #include <cmath>
-#include <numbers>
 #include <stdexcept>
 
 #include "foundation/engineerror.h"
+#include "foundation/units.h"
 #include "scene/animation.h"
 
 namespace {
-
-constexpr float pi = std::numbers::pi_v<float>;
 
 // The limbs come in pairs, the left one first. In the mesh each hangs straight down from its joint.
 enum Bone {
@@ -56,7 +54,7 @@ void AddTurned(MeshBuilder& mesh, const Vec3& origin, const Vec3& direction, con
         Cross(direction, std::abs(direction.z) < 0.9f ? Vec3(0, 0, 1) : Vec3(0, 1, 0)).Normalized();
     const Vec3 deep = Cross(across, direction) * depth;
     const auto corner = [&](const Ring& ring, int side) {
-        const float angle = 2 * pi * float(side % sides) / sides;
+        const float angle = 2 * piF * float(side % sides) / sides;
         const Vec3 outwards = across * std::cos(angle) + deep * std::sin(angle);
         return Corner{origin + direction * ring.along + outwards * ring.radius, {}, {}};
     };
@@ -71,7 +69,7 @@ void AddBall(MeshBuilder& mesh, const Vec3& centre, float radius) {
     std::vector<Ring> rings;
     for (int i = 0; i <= slices; ++i)
         rings.push_back(
-            {-radius * std::cos(pi * float(i) / slices), radius * std::sin(pi * float(i) / slices)});
+            {-radius * std::cos(piF * float(i) / slices), radius * std::sin(piF * float(i) / slices)});
     AddTurned(mesh, centre, {0, 1, 0}, rings);
 }
 
@@ -185,7 +183,7 @@ Posture GetPosture(const std::vector<PostureAt>& postures, float time) {
                   mix(a.tool, b.tool),
                   mix(a.toolAngles, b.toolAngles)};
     // On the way to another place the feet take turns.
-    const float stride = std::min((b.place - a.place).Length(), 1.f) * 0.14f * std::sin(4 * pi * share);
+    const float stride = std::min((b.place - a.place).Length(), 1.f) * 0.14f * std::sin(4 * piF * share);
     for (size_t side = 0; side < 2; ++side) {
         mixed.hands[side] = mix(a.hands[side], b.hands[side]);
         mixed.ankles[side] = mix(a.ankles[side], b.ankles[side]);

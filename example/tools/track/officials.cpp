@@ -1,10 +1,10 @@
 #include "track/officials.h"
 
-#include <numbers>
 #include <stdexcept>
 
 #include "foundation/smartfile.h"
 #include "foundation/text.h"
+#include "foundation/units.h"
 #include "kit/person.h"
 #include "kit/picture.h"
 #include "track/fittings.h"
@@ -12,7 +12,6 @@
 
 namespace {
 
-constexpr float pi = std::numbers::pi_v<float>;
 constexpr float platformHeight = 1.3f;
 
 // --- flags
@@ -71,7 +70,7 @@ Posture Resting(float sway) {
     Posture posture;
     posture.hips.x = sway;
     posture.tool = {0.4f, 0.03f, 0.5f};
-    posture.toolAngles = {-pi / 2, 0, 0};
+    posture.toolAngles = {-piF / 2, 0, 0};
     return posture;
 }
 

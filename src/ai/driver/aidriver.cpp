@@ -22,7 +22,7 @@ constexpr size_t longestVehiclePath = 511;
 constexpr float spotRadiusSquared = 3;  // m²
 
 // While a session is being prepared the clock still shows the end of the last one.
-float GetSessionTime() { return game->GetState() == GameState::Run ? float(game->GetSimTime()) : 0; }
+float GetSessionTime() { return game->IsRunning() ? float(game->GetSimTime()) : 0; }
 
 float DrawWeavePeriod() { return float(2 + RunTimeRandom() % 8); }
 

@@ -16,28 +16,24 @@ namespace {
 
 std::mutex chatLock;
 
-bool Mentions(std::string_view text, std::string_view word) {
-    return FindTextNoCase(text, word) != std::string_view::npos;
-}
-
 // By the full name or the surname.
 bool IsAddressed(std::string_view text, std::string_view name) {
-    return Mentions(text, name) || Mentions(text, name.substr(name.rfind(' ') + 1));
+    return ContainsNoCase(text, name) || ContainsNoCase(text, name.substr(name.rfind(' ') + 1));
 }
 
 std::string AnswerAddress(std::string_view text, const VehicleSlot& slot) {
     const bool keepingStation =
         slot.scoring->IsFollowingSafetyCar() ||
         (game->GetSessionPhase() == SessionPhase::formationLap && steward->startType == StartType::rolling);
-    if (!keepingStation || !Mentions(text, "wtf")) return TranslateText("Lag.");
+    if (!keepingStation || !ContainsNoCase(text, "wtf")) return TranslateText("Lag.");
     const VehicleSlot* const followed = trackOrder.GetFollowedSlot(slot);
     return FormatText("%.0f meters from %d", slot.scoring->GetFollowDistance(),
                       followed ? followed->index : OrderLine::none);
 }
 
 std::string MakeSmallTalk(std::string_view text) {
-    if (Mentions(text, "!")) return TranslateText("Dude!!!");
-    if (Mentions(text, "?")) return TranslateText("Dude???");
+    if (ContainsNoCase(text, "!")) return TranslateText("Dude!!!");
+    if (ContainsNoCase(text, "?")) return TranslateText("Dude???");
     constexpr std::array words{"right on", "okie", "sure"};
     const size_t choice = size_t(RunTimeRandom()) % (words.size() + 1);
     return choice < words.size() ? TranslateText(words[choice]) : "...";
@@ -65,8 +61,8 @@ std::string DriverChat::TakePendingLine() {
 void AIDriver::OnChatLine(std::string_view text) {
     const std::string& name = slot->GetDriverName();
     if (slot->GetControlMode() != aiKinematic || (!name.empty() && text.starts_with(name))) return;
-    if (Mentions(text, "turndevchaton")) chat.devChat = true;
-    if (Mentions(text, "turndevchatoff")) chat.devChat = false;
+    if (ContainsNoCase(text, "turndevchaton")) chat.devChat = true;
+    if (ContainsNoCase(text, "turndevchatoff")) chat.devChat = false;
     OnLearningChat(text);
 
     constexpr int32_t reticence = 20;

@@ -74,7 +74,7 @@ struct TalentReader {
     // The one that goes with the driver's line, else the one for all.
     int FindBlockingLine() const {
         const auto holds = [](const DrivingLine& line, std::string_view word) {
-            return FindTextNoCase(line.name, word) != std::string_view::npos;
+            return ContainsNoCase(line.name, word);
         };
         const std::vector<DrivingLine>& lines = aiDatabase->drivingLines;
         const auto own = std::ranges::find_if(

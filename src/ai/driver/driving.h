@@ -2,18 +2,17 @@
 #pragma once
 
 #include <cmath>
-#include <numbers>
 #include <string>
 #include <utility>
 
 #include "ai/driver/aidriver.h"
 #include "ai/path/waypoint.h"
+#include "foundation/units.h"
 
 // From a to b the shorter way round, for angles that lie within one turn.
 inline float WrapAngleDifference(float a, float b) {
-    constexpr float pi = std::numbers::pi_v<float>;
     const float difference = b - a;
-    return difference >= pi ? difference - 2 * pi : difference <= -pi ? difference + 2 * pi : difference;
+    return difference >= piF ? difference - 2 * piF : difference <= -piF ? difference + 2 * piF : difference;
 }
 
 // Seen from above; 0 to pi.

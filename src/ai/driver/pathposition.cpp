@@ -290,7 +290,7 @@ bool AIDriver::UpdatePathPosition() {
     }
     if (route.pathGeneration != aiDatabase->editCounter) FindPitPath();
     ReadPose(place, GetVehicle());
-    if (game->GetState() == GameState::Run) driverClock = float(game->GetSimTime());
+    if (game->IsRunning()) driverClock = float(game->GetSimTime());
 
     const Tracking tracking = TrackWaypoints(*this);
     if (tracking == Tracking::lost) {

@@ -209,9 +209,7 @@ void AIDriver::ReportLearningLap() {
 
 void AIDriver::OnLearningChat(std::string_view text) {
     if (!learningMode) return;
-    const auto says = [text](std::string_view word) {
-        return FindTextNoCase(text, word) != std::string_view::npos;
-    };
+    const auto says = [text](std::string_view word) { return ContainsNoCase(text, word); };
     if (says("status")) SendChat(FormatText("I am currently hoping for %0.2f meters", learning.tolerance));
     if (says("faster"))
         for (Waypoint& waypoint : aiDatabase->waypoints)

@@ -18,7 +18,7 @@ constexpr int32_t noCompound = -1;
 constexpr size_t mostListed = 10;
 
 bool IsCalled(const TireCompound& compound, std::string_view word) {
-    return FindTextNoCase(compound.Name, word) != std::string_view::npos;
+    return ContainsNoCase(compound.Name, word);
 }
 
 int32_t ChooseDryCompound(std::span<const TireCompound> compounds, int32_t preference) {

@@ -1,14 +1,12 @@
 // The values of selected waypoints: their widths and marks, and the smoothing of a line along a run of them.
 #include <algorithm>
-#include <numbers>
 
 #include "ai/editor/selectionedits.h"
 #include "ai/path/ground.h"
 #include "ai/path/restructure.h"
+#include "foundation/units.h"
 
 namespace {
-
-constexpr float pi = std::numbers::pi_v<float>;
 
 std::vector<Waypoint*> FindRun(AIDatabase& path) {
     auto selected = SelectedWaypoints(path);
@@ -29,10 +27,11 @@ std::vector<Waypoint*> FindRun(AIDatabase& path) {
 // Each angle the shorter way round.
 Vec3 GetTurn(const Vec3& from, const Vec3& to) {
     const Vec3 turn = to - from;
-    return {std::remainder(turn.x, 2 * pi), std::remainder(turn.y, 2 * pi), std::remainder(turn.z, 2 * pi)};
+    return {std::remainder(turn.x, 2 * piF), std::remainder(turn.y, 2 * piF),
+            std::remainder(turn.z, 2 * piF)};
 }
 
-float Ease(float share) { return (std::sin((share - 0.5f) * pi) + 1) / 2; }
+float Ease(float share) { return (std::sin((share - 0.5f) * piF) + 1) / 2; }
 
 }  // namespace
 

@@ -1,9 +1,9 @@
 #include "ai/path/waypoint.h"
 
 #include <algorithm>
-#include <numbers>
 
 #include "ai/path/ground.h"
+#include "foundation/units.h"
 #include "game/dynman.h"
 
 namespace {
@@ -150,8 +150,7 @@ void Waypoint::UpdateDerived() {
     direction = direction.Normalized();
     if (branch) partnerDistance = (branch->lines.front().point - point).Length();
 
-    constexpr float pi = std::numbers::pi_v<float>;
-    heading = direction.z == 0 ? pi / 2 : std::atan(direction.x / direction.z) + (direction.z > 0 ? pi : 0);
+    heading = direction.z == 0 ? piF / 2 : std::atan(direction.x / direction.z) + (direction.z > 0 ? piF : 0);
 
     const Waypoint* ahead = next;
     for (float& angle : lookAheadAngles) {

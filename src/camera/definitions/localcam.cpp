@@ -1,18 +1,17 @@
 #include "camera/definitions/localcam.h"
 
 #include <algorithm>
-#include <numbers>
 #include <utility>
 
 #include "camera/definitions/cameraentry.h"
 #include "foundation/text.h"
+#include "foundation/units.h"
 
 namespace {
 
-constexpr float pi = std::numbers::pi_v<float>;
 constexpr float fastTurn = 2;  // rad/s
 
-float WithinHalfTurn(float angle) { return std::remainder(angle, 2 * pi); }
+float WithinHalfTurn(float angle) { return std::remainder(angle, 2 * piF); }
 
 }  // namespace
 
@@ -37,7 +36,7 @@ void oxaLocalCam::Update(const CameraTarget& target) {
     }
     if (!now.IsFinite()) now = {};  // it recovers with its vehicle
     if (orientationRate.z == 0) now.z = 0;
-    orientation = {now.x, pi - now.y, now.z};
+    orientation = {now.x, piF - now.y, now.z};
 
     Matrix33 vehicle;
     vehicle.SetEuler(target.angles);
@@ -50,7 +49,7 @@ void oxaLocalCam::Update(const CameraTarget& target) {
 
 void oxaLocalCam::AdjustOrientation(int axis, bool increase, float angle) {
     for (Vec3* angles : {&orientationOffset, &currentOrientation})
-        (*angles)[axis] = std::fmod((*angles)[axis] + (increase ? angle : -angle), 2 * pi);
+        (*angles)[axis] = std::fmod((*angles)[axis] + (increase ? angle : -angle), 2 * piF);
 }
 
 void oxaLocalCam::AdjustOrientationX(bool increase, bool fast, float time) {
@@ -85,9 +84,9 @@ void oxaLocalCam::RestoreOffsets(const CameraOffsets& offsets) {
 void oxaLocalCam::ReadKey(CameraEntryReader& entry) {
     entry.Read("RadiusLimits", radiusLimits[0], radiusLimits[1]);
     if (float first = 0, second = 0; entry.Read("PitchLimits", first, second)) {
-        constexpr float radians = 0.017453292f, lowest = -3.1101768f;
-        pitchLimits[0] = std::clamp(-first * radians, -pi / 2, pi / 2);
-        pitchLimits[1] = std::clamp(-second * radians, lowest, pitchLimits[0]);
+        constexpr float lowest = -3.1101768f;
+        pitchLimits[0] = std::clamp(-first * radiansPerDegreeF, -piF / 2, piF / 2);
+        pitchLimits[1] = std::clamp(-second * radiansPerDegreeF, lowest, pitchLimits[0]);
     }
     entry.Read("OrientationRate", orientationRate);
     entry.Read("PositionOffset", positionOffset);

@@ -50,7 +50,7 @@ void FlyView::Begin() {
     view = CreateEditorView("Cam_Edit_Fly_View", View::frontOfList);  // the preview is drawn over it
     const ViewRect area = mainView->GetViewport();
     view->SetViewport(float(area.left), float(area.top), float(area.width), float(area.height));
-    view->SetFOV(60 * radiansPerDegree, 45 * radiansPerDegree);
+    view->SetFOV(60 * radiansPerDegreeF, 45 * radiansPerDegreeF);
     view->SetClipPlanes(0.5f, 800);
     view->SetPositionAndOrientation(mainView->GetPosition(), mainView->GetOrientation());
     mainView->SetEnabled(false);

@@ -5,6 +5,7 @@
 #include "ai/path/waypoint.h"
 #include "camera/replay/interpolation.h"
 #include "collision/trackheight.h"
+#include "foundation/units.h"
 #include "game/dynman.h"
 #include "game/events/locationstate.h"
 #include "game/settings/mpfile.h"
@@ -12,7 +13,6 @@
 
 namespace {
 
-constexpr float gravity = 9.81f;   // m/s2
 constexpr double groundRange = 4;  // m
 constexpr float farthest = 1e6f;   // m: nothing beyond is looked up on the track
 
@@ -76,7 +76,7 @@ Vec3 GetRotationBetween(const Matrix33& from, const Matrix33& to) {  // of the w
 
 float GetVerticalAcceleration(const Vehicle* vehicle) {
     const float along = vehicle ? vehicle->localVelocity.z : 0;
-    return along < 0 ? -gravity - vehicle->downforce * vehicle->inverseMass * along * along : -gravity;
+    return along < 0 ? -gravityF - vehicle->downforce * vehicle->inverseMass * along * along : -gravityF;
 }
 
 void TurnWithPath(LocationState& state, float step, const PathMotion& here, const PathMotion& there) {

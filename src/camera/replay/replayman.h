@@ -27,6 +27,7 @@ class ReplayMan : public GameComponent {
     // 0 nothing. Whoever sets `playback` and `playbackFile` before Init has that file played. Within a step
     // an instant replay counts as playback too, while its events happen again.
     std::atomic<int32_t> state{0};
+    bool IsPlayingBack() const { return state == playback; }
     std::string playbackFile;
     std::atomic<bool> replayLoaded{false};
     std::string loadFault;               // why the file could not be played

@@ -2,6 +2,7 @@
 
 #include "ai/path/aidatabase.h"
 #include "ai/path/waypoint.h"
+#include "foundation/units.h"
 #include "game/settings/plrfile.h"
 #include "scene/instance.h"
 
@@ -66,7 +67,6 @@ ObjectSphere LooseObjectBody::Place() {
 }
 
 void LooseObjectBody::ApplyForces() {
-    constexpr double gravity = 9.81;  // m/s2
     body.force = GetDrag(body.velocity, linearDrag) - Vec3d(0, body.mass * gravity, 0);
     body.torque = GetDrag(body.angularVelocity, angularDrag);
     body.IntegrateVelocity(passStep);

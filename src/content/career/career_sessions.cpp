@@ -13,11 +13,7 @@
 namespace {
 
 bool IsReplay() {
-    return replayMan->state == ReplayMan::playback || replayMan->replayLoaded ||
-           game->GameMode() == replayMode;
-}
-bool IsSinglePlayerMode() {
-    return game->GameMode() == grandPrixMode || game->GameMode() == championshipMode;
+    return replayMan->IsPlayingBack() || replayMan->replayLoaded || game->GameMode() == replayMode;
 }
 const VehicleSlot* GetCountedPlayer() { return IsReplay() ? nullptr : field::Player(); }
 
@@ -133,7 +129,7 @@ void Career::CountRaceStart() {
         AddToMean(AvgOpponentStrength, TotalRacesWithAI, float(settings.aiDriverStrength), 70, 120);
     }
     AddToMean(AvgRaceDistance, TotalRaces, 100 * settings.raceLength, 1, 200);
-    if (IsSinglePlayerMode() && player->gridNumber == 1) Increment(TotalPoles);
+    if (game->IsSinglePlayerMode() && player->gridNumber == 1) Increment(TotalPoles);
 }
 
 void Career::AccumulateRaceStats() {
@@ -143,7 +139,7 @@ void Career::AccumulateRaceStats() {
     AddToMean(AvgFinishPosition, TotalRaces, float(score.place), 1, VehicleSlot::fieldCount);
     // Who walks away from the first place on the grid has not won.
     if (score.place == 1 && score.finishStatus == finishedVehicle) Increment(TotalWins);
-    if (IsSinglePlayerMode()) TotalPointsScored += ScoringPoints(*player);
+    if (game->IsSinglePlayerMode()) TotalPointsScored += ScoringPoints(*player);
 }
 
 // --- best times -----------------------------------------------------------------------------------

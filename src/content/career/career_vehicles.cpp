@@ -28,7 +28,7 @@ std::vector<const VehicleEntry*> FindNamedVehicles(std::string_view words) {
     std::vector<const VehicleEntry*> found;
     for (const std::string_view word : SplitClassWords(words)) {
         std::string name(word);
-        if (FindTextNoCase(name, ".veh") == std::string_view::npos) name += ".veh";
+        if (!ContainsNoCase(name, ".veh")) name += ".veh";
         const VehicleEntry* entry = GetVehicleEntry(FindVehicleIndex(name));
         if (entry && TextEqualNoCase(GetPathFileName(entry->file), name)) found.push_back(entry);
     }

@@ -218,8 +218,7 @@ std::vector<const SeasonDriverRecord*> CareerSeason::GetDrivers() const {
 float CareerSeason::GetTeamPoints(std::string_view team) const {
     float points = 0;
     for (const SeasonDriverRecord* driver : GetDrivers())
-        if (FindTextNoCase(GetTeamNameForVehicle(*driver), team) != std::string_view::npos)
-            points += driver->SeasonPoints;
+        if (ContainsNoCase(GetTeamNameForVehicle(*driver), team)) points += driver->SeasonPoints;
     return points;
 }
 

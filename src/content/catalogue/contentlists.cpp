@@ -110,7 +110,7 @@ void TeamManager::List() {
         const auto team = std::ranges::find(entries, vehicle->team, &Entry::name);
         if (team == entries.end())
             entries.push_back({vehicle->team, vehicle->description, {}});
-        else if (FindTextNoCase(team->text, vehicle->description) == std::string_view::npos)
+        else if (!ContainsNoCase(team->text, vehicle->description))
             team->text += ',' + vehicle->description;
     }
     Rebuild(false);

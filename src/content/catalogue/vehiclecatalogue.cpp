@@ -172,7 +172,7 @@ void SelectVehicleByPath(std::string_view path) {
 
 bool SelectVehicleByFileName(std::string_view name) {
     std::string fileName = CopyStringN(name, 27);
-    if (FindTextNoCase(fileName, ".veh") == std::string_view::npos) fileName += ".veh";
+    if (!ContainsNoCase(fileName, ".veh")) fileName += ".veh";
     const int found = FindIndexByFileName(fileName);
     currentVehicle = std::max(found, 0);
     return found >= 0;

@@ -2,14 +2,12 @@
 #pragma once
 
 #include <functional>
-#include <numbers>
 #include <string>
 #include <string_view>
 
+#include "foundation/units.h"
 #include "foundation/vector.h"
 #include "platform/tweakbar.h"
-
-inline constexpr double degreesPerRadian = 180 / std::numbers::pi;
 
 class BarBuilder {
   public:

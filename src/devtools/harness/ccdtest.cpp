@@ -1,12 +1,12 @@
 #include "devtools/harness/ccdtest.h"
 
+#include "foundation/units.h"
 #include "physics/constraintsystem.h"
 #include "render/colorbatch.h"
 
 namespace {
 
 constexpr double stepsPerSecond = 40, stepLength = 1 / stepsPerSecond;
-constexpr double gravity = -9.81;  // m/s2
 constexpr int impulsePasses = 15, penetrationPasses = 2;
 
 constexpr std::array<Vec3d, 8> corners = {{{-0.5, -0.4, -0.3},
@@ -42,7 +42,7 @@ void CCDTest::Step(double seconds) {
 }
 
 void CCDTest::StepOnce() {
-    cuboid.force.y += cuboid.mass * gravity;
+    cuboid.force.y -= cuboid.mass * gravity;
     cuboid.IntegrateVelocity(stepLength);
     for (pTavik::t_pmContact& contact : contacts) contact.Update();
     for (int pass = 0; pass < impulsePasses; ++pass)

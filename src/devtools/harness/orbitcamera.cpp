@@ -1,9 +1,9 @@
 #include "devtools/harness/orbitcamera.h"
 
 #include <algorithm>
-#include <numbers>
 #include <utility>
 
+#include "foundation/units.h"
 #include "input/keyboard.h"
 #include "input/mouse.h"
 #include "render/colorbatch.h"
@@ -11,7 +11,6 @@
 
 namespace {
 
-constexpr float pi = std::numbers::pi_v<float>;
 constexpr float widestZoom = 2;
 
 float KeyAxis(int less, int more) {
@@ -30,8 +29,8 @@ uint32_t Faded(uint32_t color, float factor) {
 OrbitCamera::OrbitCamera(const MouseState& mouse) : mouseX(mouse.x), mouseY(mouse.y) {}
 
 void OrbitCamera::Turn(float byPitch, float byYaw) {
-    pitch = std::remainder(pitch + byPitch, 2 * pi);
-    yaw = std::remainder(yaw + byYaw, 2 * pi);
+    pitch = std::remainder(pitch + byPitch, 2 * piF);
+    yaw = std::remainder(yaw + byYaw, 2 * piF);
 }
 
 void OrbitCamera::TurnByKeys(float amount) {
@@ -61,15 +60,15 @@ void OrbitCamera::FollowMouse(MouseState& mouse, float rate) {
 }
 
 void OrbitCamera::NextAxisView() {
-    constexpr float quarter = pi / 2, tolerance = 0.01f;
+    constexpr float quarter = piF / 2, tolerance = 0.01f;
     constexpr struct {
         float OrbitCamera::*angle;
         float at, nextPitch, nextYaw;
     } views[] = {{&OrbitCamera::pitch, -quarter, 0, 0},     {&OrbitCamera::pitch, quarter, -quarter, 0},
-                 {&OrbitCamera::yaw, -quarter, quarter, 0}, {&OrbitCamera::yaw, pi, 0, -quarter},
-                 {&OrbitCamera::yaw, quarter, 0, pi},       {&OrbitCamera::yaw, 0, 0, quarter}};
+                 {&OrbitCamera::yaw, -quarter, quarter, 0}, {&OrbitCamera::yaw, piF, 0, -quarter},
+                 {&OrbitCamera::yaw, quarter, 0, piF},      {&OrbitCamera::yaw, 0, 0, quarter}};
     const auto view = std::ranges::find_if(views, [this](const auto& from) {
-        return std::fabs(std::remainder(this->*from.angle - from.at, 2 * pi)) < tolerance;
+        return std::fabs(std::remainder(this->*from.angle - from.at, 2 * piF)) < tolerance;
     });
     const bool onAxis = view != std::end(views);
     pitch = onAxis ? view->nextPitch : 0;
@@ -79,7 +78,7 @@ void OrbitCamera::NextAxisView() {
 
 void OrbitCamera::Aim(View& view, const Vec3& focus) const {
     const Vec3 toEye(std::sin(yaw) * std::cos(pitch), -std::sin(pitch), std::cos(yaw) * std::cos(pitch));
-    view.SetPositionAndOrientation(-(focus + toEye * distance), {pitch, pi - yaw, 0});
+    view.SetPositionAndOrientation(-(focus + toEye * distance), {pitch, piF - yaw, 0});
     view.SetFOV(0, zoom);
 }
 

@@ -11,7 +11,7 @@ std::string FormatBarNumber(double number) {
 }
 
 double ParseBarNumber(double lowest, double highest, const std::string& text) {
-    const auto has = [&](std::string_view word) { return FindTextNoCase(text, word) != std::string::npos; };
+    const auto has = [&](std::string_view word) { return ContainsNoCase(text, word); };
     const double number = has("-inf")  ? -HUGE_VAL
                           : has("inf") ? HUGE_VAL
                                        : std::strtod(text.c_str(), nullptr);

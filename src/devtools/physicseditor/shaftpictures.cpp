@@ -1,14 +1,12 @@
 // Pictures of the constraints that couple turns: rotation joints, gearboxes and differentials.
-#include <numbers>
 
 #include "devtools/physicseditor/constraintpainter.h"
+#include "foundation/units.h"
 
 using Constraint = pTavik::pmBaseConstraint;
 using Frame = ConstraintPainter::Frame;
 
 namespace {
-
-constexpr double pi = std::numbers::pi;
 
 Frame Mirrored(const Frame& frame) { return {-frame.axis, -frame.quarter, -frame.zero}; }
 Frame TurnedOver(const Frame& frame) { return {-frame.axis, -frame.quarter, frame.zero}; }

@@ -1,13 +1,13 @@
 // The tyre tool's bar: every setting, button and result of the tool.
 #include "devtools/harness/barbuilder.h"
 #include "devtools/tyretool/tiretool.h"
+#include "foundation/units.h"
 
 using platform::BarVariable;
 using Model = QuasiStaticTireModel;
 
 namespace {
 
-constexpr double celsiusZero = 273.15;  // K
 constexpr double litresPerCubicMetre = 1000, pascalsPerKilopascal = 1000;
 
 // Shown = stored / unit - zero.

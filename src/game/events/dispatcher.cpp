@@ -25,12 +25,7 @@
 
 namespace {
 
-bool IsReplayPlayback() { return replayMan->state == ReplayMan::playback; }
-
 // The slot that an event names; none when it names none.
-VehicleSlot* FindSlot(int index) {
-    return index >= 0 && index < VehicleSlot::count ? &dynMan->slots[size_t(index)] : nullptr;
-}
 Vec3 GetSignedUnits(const GameEvent& event, int offset) {  // three signed bytes of 127 steps
     return Vec3(event.Get<int8_t>(offset), event.Get<int8_t>(offset + 1), event.Get<int8_t>(offset + 2)) /
            127;
@@ -42,7 +37,7 @@ void DispatchLocation(const GameEvent& event) {
     if (event.type <= LocationEvent::Part) {
         if (event.sender != netComm->GetLocalNodeId()) ApplyReceivedObjectState(event);
     } else if (event.type <= LocationEvent::LastSimpleLoc) {
-        const VehicleSlot* slot = FindSlot(event.slot);
+        const VehicleSlot* slot = dynMan->FindSlot(event.slot);
         if (slot && slot->GetControlMode() == remoteVehicle) netComm->StoreRemoteLocation(event.slot, event);
     }
 }
@@ -97,7 +92,7 @@ void DispatchVehicleEffect(VehicleSlot& slot, const GameEvent& event) {
 }
 
 void AddWallSkid(const GameEvent& event) {
-    const VehicleSlot* slot = FindSlot(event.slot);
+    const VehicleSlot* slot = dynMan->FindSlot(event.slot);
     if (!slot || !slot->effects) return;
     const Vec3 position = UnpackPosition({event.Get<uint32_t>(0), event.Get<uint32_t>(4)});
     specialFX->AddWallSkid(position, GetSignedUnits(event, 8), GetFraction(event, 11));
@@ -147,19 +142,19 @@ void DispatchVfx(const GameEvent& event) {
         case VfxEvent::StartLightSound:
             return PlayStartLightSound(event.slot);  // here no slot but lights
     }
-    if (event.slot < VehicleSlot::fieldCount) DispatchVehicleEffect(*FindSlot(event.slot), event);
+    if (event.slot < VehicleSlot::fieldCount) DispatchVehicleEffect(*dynMan->FindSlot(event.slot), event);
 }
 
 // --- Misc -----------------------------------------------------------------------------------------
 void DispatchMisc(const GameEvent& event) {
-    VehicleSlot* slot = FindSlot(event.slot);
-    const bool applied = game->HasAuthority() && !IsReplayPlayback();  // when it was decided
+    VehicleSlot* slot = dynMan->FindSlot(event.slot);
+    const bool applied = game->HasAuthority() && !replayMan->IsPlayingBack();  // when it was decided
     switch (event.type) {
         case MiscEvent::LuckyDog:
             if (!applied) steward->ApplyLuckyDog(event);
             return;
         case MiscEvent::AdjFormLaps:
-            if (VehicleSlot* adjusted = FindSlot(event.Get<uint8_t>(0)); adjusted && !applied)
+            if (VehicleSlot* adjusted = dynMan->FindSlot(event.Get<uint8_t>(0)); adjusted && !applied)
                 adjusted->scoring->cautionLaps += event.Get<int8_t>(1);
             return;
         case MiscEvent::SetPenaltyMass:
@@ -211,7 +206,7 @@ void DispatchRunningOrder(VehicleSlot& slot, const GameEvent& event) {
 }
 
 void DispatchSystem(const GameEvent& event) {
-    VehicleSlot* slot = FindSlot(event.slot);
+    VehicleSlot* slot = dynMan->FindSlot(event.slot);
     const bool client = !game->HasAuthority();
     switch (event.type) {
         case SystemEvent::ScoreBoard:
@@ -224,10 +219,10 @@ void DispatchSystem(const GameEvent& event) {
         case SystemEvent::NewStations:
             return steward->workers.ApplyWorkerStates(event);
         case SystemEvent::CountDown:
-            if (!IsReplayPlayback()) steward->ApplyCountDown(event);
+            if (!replayMan->IsPlayingBack()) steward->ApplyCountDown(event);
             return;
         case SystemEvent::NextPhase:
-            if (!IsReplayPlayback())
+            if (!replayMan->IsPlayingBack())
                 steward->ApplyNextPhase(event.Get<int32_t>(0), event.Get<float>(4), event.Get<float>(8));
             return;
         case SystemEvent::SkipFormation:
@@ -278,7 +273,7 @@ void DispatchSystem(const GameEvent& event) {
 // --- Other ----------------------------------------------------------------------------------------
 void DispatchOther(const GameEvent& event) {
     constexpr int firstVote = 7, lastVote = 16;  // what the menus' vote buttons post
-    VehicleSlot* slot = FindSlot(event.slot);
+    VehicleSlot* slot = dynMan->FindSlot(event.slot);
     switch (event.type) {
         case OtherEvent::Fix:
         case OtherEvent::FixMore:

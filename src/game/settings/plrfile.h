@@ -16,6 +16,7 @@ class PlayerFile : public GameComponent, public ProfileSettings {
     GameModeSettings& Current() { return mode[currentMode]; }  // of the mode in use
     const GameModeSettings& Current() const { return mode[currentMode]; }
     ProfileMode GetGameMode() const { return ProfileMode(settingsType.current); }
+    bool UsesImperialUnits() const { return measurementUnits == 1; }
     // With `copy` the mode's settings become the ones in use.
     void SetGameMode(ProfileMode gameMode, bool copy = true);
     void SetupQuickRace();

@@ -228,7 +228,7 @@ void ParseHudLayout(std::string_view text, std::string_view fileName, HudLayout&
 
 std::string GetHudLayoutPath() {
     const std::string folder = MakePath(Folder::hud), &name = playerFile->hudFile.current;
-    return FindTextNoCase(name, folder) != std::string::npos ? name : folder + name;
+    return ContainsNoCase(name, folder) ? name : folder + name;
 }
 
 void ReadHudLayout() {

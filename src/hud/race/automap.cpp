@@ -80,7 +80,7 @@ void DrawDot(const TextPen& pen, const MapDot& dot) {
 void DrawAutomap() {
     constexpr int32_t inRaces = 1, elsewhere = 2;
     if (!(playerFile->automap & (game->IsRaceSession() ? inRaces : elsewhere)) ||
-        replayMan->state == ReplayMan::playback || !hudState.iconFont)
+        replayMan->IsPlayingBack() || !hudState.iconFont)
         return;
     const float scale = GetHudParameter(P::TVOP_specialfontScale);
     const TextPen pen{hudState.iconFont.get(), scale, scale};

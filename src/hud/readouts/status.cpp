@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "ai/path/aidatabase.h"
+#include "foundation/units.h"
 #include "game/dynman.h"
 #include "game/game.h"
 #include "game/physicsthread.h"
@@ -23,7 +24,6 @@
 
 namespace {
 
-constexpr float rpmPerRadian = 9.549296585513721f;
 constexpr float nearLine = 100;  // m
 
 const VehicleSlot& Viewed() { return *dynMan->GetViewedSlot(); }
@@ -152,7 +152,7 @@ int GetEngineDamageState(int blinking) {
 
 // --- small readouts -------------------------------------------------------------------------------
 
-float GetEngineRPM() { return Read(&Vehicle::engineSpeed) * rpmPerRadian; }
+float GetEngineRPM() { return Read(&Vehicle::engineSpeed) * rpmPerRadPerSecF; }
 int32_t GetGear() { return Read(&Vehicle::gear); }
 char GetGearChar() { return GetGearChar(GetGear()); }
 
@@ -200,17 +200,14 @@ bool HasInstrumentModel(const VehicleSlot& slot) {
            slot.physicsType != prototype;
 }
 
-bool UsesImperialUnits() { return playerFile->measurementUnits == 1; }
-
 float ToUserDegrees(double celsius) {
-    return UsesImperialUnits() ? ToFahrenheit(float(celsius)) : float(celsius);
+    return playerFile->UsesImperialUnits() ? ToFahrenheit(float(celsius)) : float(celsius);
 }
 
 HudString FormatTemperature(double celsius) {
-    constexpr double absoluteZero = -273.15;
-    if (celsius < absoluteZero) return Translated("N/A");
+    if (celsius < -celsiusZero) return Translated("N/A");
     return HudString::Format("%4d %s", RoundToPixel(ToUserDegrees(celsius)),
-                             UsesImperialUnits() ? "F." : "C.");
+                             playerFile->UsesImperialUnits() ? "F." : "C.");
 }
 
 bool IsBlinkOn() { return vidMan->graphicsTime - std::floor(vidMan->graphicsTime) > 0.5; }
@@ -238,7 +235,7 @@ GaugeRange GetGaugeRange(int32_t kind) {
     const CockpitInfo& info = Car().graphics->GetCockpitInfo();
     const GaugeInfo& gauge = info.gauges[size_t(kind)];
     const bool toRevLimit = kind == CockpitInfo::tachometer && info.relativeTachometer;
-    return {gauge.minimum, toRevLimit ? Car().revLimit * rpmPerRadian : gauge.maximum};
+    return {gauge.minimum, toRevLimit ? Car().revLimit * rpmPerRadPerSecF : gauge.maximum};
 }
 
 float GetGaugeValue(int32_t kind) {
@@ -254,7 +251,7 @@ float GetGaugeValue(int32_t kind) {
 float GetGaugeFraction(int32_t kind) {
     const StepLock lock;
     GaugeRange range = GetGaugeRange(kind);
-    if (kind == CockpitInfo::tachometer) range.maximum = Car().revLimit * rpmPerRadian;
+    if (kind == CockpitInfo::tachometer) range.maximum = Car().revLimit * rpmPerRadPerSecF;
     if (range.maximum <= 0) return GetPlainGaugeValue(kind);
     return range.maximum != range.minimum
                ? (GetGaugeValue(kind) - range.minimum) / (range.maximum - range.minimum)

@@ -27,7 +27,6 @@ class VehicleSlot;
 // To be read under the step lock. Without a player one of nothing.
 [[nodiscard]] const AdvancedVehicleModelBase& GetPlayerModel();
 [[nodiscard]] bool HasInstrumentModel(const VehicleSlot& slot);  // its physics has temperatures and the like
-[[nodiscard]] bool UsesImperialUnits();
 [[nodiscard]] float ToUserDegrees(double celsius);
 [[nodiscard]] HudString FormatTemperature(double celsius);
 [[nodiscard]] bool IsBlinkOn();  // in the second half of each second

@@ -129,8 +129,9 @@ HudString GetFuelAndLaps(const VehicleSlot& slot) {
     constexpr float gallonsPerLitre = 0.26417205f;
     if (&slot != dynMan->GetPlayerSlot()) return {};
     const float fuel = slot.vehicle->fuel, lapsPerLitre = slot.pitState->plan.lapsPerLitre;
-    const HudString amount = UsesImperialUnits() ? HudString::Format("%.1f", fuel * gallonsPerLitre)
-                                                 : HudString::Format("%d", RoundToPixel(fuel));
+    const HudString amount = playerFile->UsesImperialUnits()
+                                 ? HudString::Format("%.1f", fuel * gallonsPerLitre)
+                                 : HudString::Format("%d", RoundToPixel(fuel));
     return amount + (lapsPerLitre > 0 ? HudString::Format("/%d", ToPixel(fuel * lapsPerLitre)) : "/-");
 }
 

@@ -119,7 +119,7 @@ void DedicatedServer::WaitForTick() {
     const double due = clockOrigin + double(++tickCount) * Game::stepLength;
     const int64_t skipped = CountSkippedTicks(platform::PerformanceTime() - due);
     tickCount += skipped;
-    if (game->GetState() == GameState::Run && !game->IsPaused()) game->AdvanceStepCounter(int32_t(skipped));
+    if (game->IsRunning() && !game->IsPaused()) game->AdvanceStepCounter(int32_t(skipped));
     platform::SleepUntil(due);
 }
 
@@ -225,7 +225,7 @@ void DedicatedServer::StepSession() {
     // The ticks that an overloaded server skips are a part of a vote's time too.
     const int64_t ticks = std::max<int64_t>(tickCount - std::exchange(lastVoteTick, tickCount), 1);
     if (const auto passed = votes.Tick(float(double(ticks) * Game::stepLength))) PostCommand(*passed);
-    if (game->GetState() != GameState::Run) game->SetState(GameState::Run);
+    if (!game->IsRunning()) game->SetState(GameState::Run);
     const GameLock gameLock;
     const StepLock stepLock;  // the simulation thread runs no steps here, but it still samples the controls
     game->StepA();

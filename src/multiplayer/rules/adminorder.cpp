@@ -264,7 +264,7 @@ void NetComm::ApplyPenaltyMass(const GameEvent& event) {
     const float mass = event.Get<uint8_t>(1);
     slot->vehicle->dryMass += mass - std::exchange(slot->penaltyMass, mass);
     slot->vehicle->UpdateMass();
-    const bool imperial = playerFile->measurementUnits != 0;
+    const bool imperial = playerFile->UsesImperialUnits();
     NetChat::ShowMessage(
         FormatText("%.1f %s ", imperial ? mass * poundsPerKilogram : mass, imperial ? "lb" : "kg") +
         TranslateText("penalty mass applied to") + ' ' + slot->GetDriverName());

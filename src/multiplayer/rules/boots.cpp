@@ -11,12 +11,8 @@
 #include "net/netinterface.h"
 #include "racecontrol/field.h"
 
-namespace {
-bool IsNode(int node) { return node >= 0 && node < maxNodes; }
-}  // namespace
-
 void NodeBoots::BootNode(int node, std::string_view reason, std::string_view name) {
-    if (!netComm->IsHosting() || !IsNode(node)) return;
+    if (!netComm->IsHosting() || !IsNodeId(node)) return;
     std::optional<Attempt>& attempt = attempts[size_t(node)];
     if (attempt) {
         TRACE(1, "Already attempted to boot node %d at %f (currently %f)", node, attempt->simTime,
@@ -94,8 +90,8 @@ bool NodeBoots::ForcePendingBoots() {
     return forced;
 }
 
-bool NodeBoots::IsBeingBooted(int node) const { return IsNode(node) && attempts[size_t(node)]; }
+bool NodeBoots::IsBeingBooted(int node) const { return IsNodeId(node) && attempts[size_t(node)]; }
 
 void NodeBoots::ForgetNode(int node) {
-    if (IsNode(node)) attempts[size_t(node)].reset();
+    if (IsNodeId(node)) attempts[size_t(node)].reset();
 }

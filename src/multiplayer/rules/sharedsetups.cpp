@@ -60,7 +60,7 @@ void WriteReceivedSetup(const std::vector<uint8_t>& packed, int senderSlot) {
     const VehicleSlot* sender = field::Find(senderSlot);
     const std::string name = sender ? sender->GetDriverName() : TranslateText("Unknown");
     GarageSetup setup = sender && sender->vehicle->setup ? *sender->vehicle->setup : GarageSetup();
-    setup.imperialUnits = playerFile->measurementUnits != 0;
+    setup.imperialUnits = playerFile->UsesImperialUnits();
     if (setup.Unpack(packed) <= 0) return;
 
     const std::string folder = GarageSetup::GetReceivedSetupsPath() + '\\';

@@ -96,7 +96,7 @@ bool NetOpponents::CanAddAI(int wanted) const {
 
 void NetOpponents::AddAIToNetGame(int wanted) {
     game->RunOnMainThread([this, wanted] {
-        const bool loaded = game->GetState() == GameState::Run || game->GetState() == GameState::Restart;
+        const bool loaded = game->IsRunning() || game->GetState() == GameState::Restart;
         if (!loaded || !netComm->IsHosting()) return;
         int added = 0;
         while (added < wanted && CanAddAI(1) && AddOne()) ++added;

@@ -38,7 +38,6 @@
 namespace {
 
 std::span<VehicleSlot> GetField() { return {dynMan->slots.data(), VehicleSlot::fieldCount}; }
-bool IsRunning() { return game->GetState() == GameState::Run; }
 
 // --- who sits in a slot ---------------------------------------------------------------------------
 int FindSeat(const VehicleSlot& slot, const NetPlayerInfo& player) {  // -1 without one
@@ -84,7 +83,7 @@ const VehicleEntry* FindNamedVehicle(std::string_view file) {
 
 std::string FindNamedSkin(const VehicleEntry& entry, std::string_view livery) {
     for (const VehicleSkin& skin : entry.skins)
-        if (FindTextNoCase(skin.texture, livery) != std::string::npos) return skin.texture;
+        if (ContainsNoCase(skin.texture, livery)) return skin.texture;
     return {};
 }
 
@@ -148,20 +147,15 @@ void ForgetTraffic(int slot, int node) {
     netComm->spectators->views[size_t(node)] = {slot, std::nullopt};
 }
 
-void CountVehicles() {
-    dynMan->BuildSlotMap();
-    game->loadedVehicleCount = dynMan->GetActiveCount();
-}
-
 // A client may have been told its score before the vehicle came.
 bool LoadVehicle(VehicleSlot& slot) {
     VehicleScoring& scoring = *slot.scoring;
     const bool scored = !scoring.lapRecords.empty();
     const int32_t finishStatus = scoring.finishStatus;
-    CountVehicles();
+    game->CountVehicles();
     scoring.SetPlace(dynMan->GetActiveCount());
     if (!slot.Init()) return false;
-    if (!IsRunning()) return true;  // the session's own restart follows
+    if (!game->IsRunning()) return true;  // the session's own restart follows
     if (scored)
         scoring.finishStatus = finishStatus;
     else
@@ -195,7 +189,7 @@ void EnterSession(VehicleSlot& slot, int node) {
     if (!netComm->IsHosting() && game->IsRaceSession() && !IsSessionUnderway() &&
         netComm->qualifying->Lists(slot.index))
         netComm->qualifying->ApplyServerQualifyingOrder();
-    if (IsRunning()) PutAtStart(slot);
+    if (game->IsRunning()) PutAtStart(slot);
     dynMan->ProcessPluginCommentary();
 
     if (netComm->IsHosting())
@@ -219,7 +213,7 @@ void ShowNewcomer(VehicleSlot& slot) {
         cameraManager->SelectStartingView();
     }
     if (slot.IsPlayer() || mpFile->spectatorMode) options->delayRender = false;
-    if (slot.IsPlayer() && IsRunning() && !options->monitorMode) GoToRealtime();
+    if (slot.IsPlayer() && game->IsRunning() && !options->monitorMode) GoToRealtime();
 }
 
 // --- unloading ------------------------------------------------------------------------------------
@@ -271,7 +265,7 @@ void NetVehicles::Reset() {
         ClearLooks(slot);
         slot.scoring->ClearSession(false);
     }
-    CountVehicles();
+    game->CountVehicles();
 }
 
 void NetVehicles::Restart() {
@@ -296,7 +290,7 @@ NetVehicles::Task NetVehicles::FindTask(const VehicleSlot& slot) const {
     if (drivenFrom[index] == noNode) return ai && FindSeat(slot, ai->info) == 0 ? Task::none : Task::unload;
 
     if (!driver || FindSeat(slot, driver->info) < 0)
-        return game->IsRaceSession() && IsRunning() ? Task::store : Task::unload;
+        return game->IsRaceSession() && game->IsRunning() ? Task::store : Task::unload;
     return driver->node != drivenFrom[index] || FindNewCoDriver(slot) ? Task::seatDrivers : Task::none;
 }
 
@@ -308,7 +302,7 @@ void NetVehicles::Follow() {
         tasksPosted = false;
         // The results of a session that is ending shall have all who were in it.
         const SessionChanges& changes = *netComm->changes;
-        if (IsRunning() && netComm->IsSessionActive() && !changes.IsRestartPending() &&
+        if (game->IsRunning() && netComm->IsSessionActive() && !changes.IsRestartPending() &&
             !changes.IsTrackChangePending() && !changes.newEventFollows)
             DoTasks();
     });
@@ -389,7 +383,7 @@ bool NetVehicles::LoadSlot(int index, const NetPlayerInfo& driver, int node) {
 
     if (!LoadVehicle(slot)) {
         slot.vehicle->SetControlMode(unloadedVehicle);
-        CountVehicles();
+        game->CountVehicles();
         LookAwayFrom(slot);
         return false;
     }
@@ -413,7 +407,7 @@ bool NetVehicles::UnloadSlot(int index) {
     slot.Unload();
     slot.scoring->ClearSession(false);
     slot.vehicle->SetControlMode(unloadedVehicle);
-    CountVehicles();
+    game->CountVehicles();
     LookAwayFrom(slot);
     StopRiding(slot);
     TRACE(1, "*** Unsetting Slot (index %d)", index);

@@ -78,7 +78,7 @@ void SessionChanges::ChangeSession(int32_t next) {
 }
 
 void SessionChanges::GoToSession(int32_t next) {
-    if (game->GetState() != GameState::Run && game->GetState() != GameState::Restart) return;
+    if (!game->IsRunning() && game->GetState() != GameState::Restart) return;
     TRACE(1, "Changing session (next=%s, previous=%s)", GetName(next).c_str(),
           GetName(game->GetSession()).c_str());
     if (!options->monitorMode && !options->skipOptions && !netComm->IsServer()) GoToOptions(false);
@@ -195,6 +195,6 @@ void SessionChanges::BeginTrackChange(float wait) {
 void SessionChanges::LeaveForNewEvent() {
     if (newEventFollows.exchange(true) || netComm->IsServer()) return;
     game->RunOnMainThread([] {
-        if (game->GetState() == GameState::Run) NotifyNetworkSessionEnded();
+        if (game->IsRunning()) NotifyNetworkSessionEnded();
     });
 }

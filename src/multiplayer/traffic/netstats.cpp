@@ -8,10 +8,6 @@
 #include "multiplayer/traffic/throttle.h"
 #include "racecontrol/field.h"
 
-namespace {
-bool IsNode(int node) { return node >= 0 && node < maxNodes; }
-}  // namespace
-
 void NetStats::Reset() {
     total = {};
     for (int node = 0; node < maxNodes; ++node) ResetNode(node);
@@ -22,7 +18,7 @@ void NetStats::Reset() {
 }
 
 void NetStats::ResetNode(int node) {
-    if (!IsNode(node)) return;
+    if (!IsNodeId(node)) return;
     nodes[size_t(node)] = {};
     const std::lock_guard guard(lock);
     samples[size_t(node)] = {};
@@ -45,7 +41,7 @@ void NetStats::CountReceived(GameEvent& event, float now) {
         event.type <= LocationEvent::LastSimpleLoc && event.slot < slots.size())
         slots[event.slot].followTimer = 0;
     count(total);
-    if (IsNode(event.sender)) {
+    if (IsNodeId(event.sender)) {
         count(nodes[size_t(event.sender)]);
         Samples& ages = samples[size_t(event.sender)];
         if (event.delivery != Delivery::reliable && ages.timer > sampleInterval) {
@@ -73,7 +69,7 @@ void NetStats::Samples::Add(float age) {
 }
 
 NetStats::Latency NetStats::GetSampledLatency(int node, bool requireFull) const {
-    if (!IsNode(node)) return {};
+    if (!IsNodeId(node)) return {};
     const std::lock_guard guard(lock);
     const Samples& ages = samples[size_t(node)];
     const bool full = ages.count == Samples::capacity;
@@ -81,7 +77,7 @@ NetStats::Latency NetStats::GetSampledLatency(int node, bool requireFull) const 
 }
 
 NetStats::Latency NetStats::GetNodeLatency(int node, bool requireFull) const {
-    if (!IsNode(node)) return {};
+    if (!IsNodeId(node)) return {};
     const int slot = netComm->players->GetSlotOfNode(node);
     const bool drivenHere = slot < VehicleSlot::fieldCount
                                 ? dynMan->slots[size_t(slot)].GetControlMode() != remoteVehicle

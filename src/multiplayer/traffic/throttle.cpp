@@ -25,7 +25,6 @@ int32_t ConvertKbps(int32_t kbps, const std::array<float, 4>& shares) {
     return RoundFloatToInt(std::min(float(bytes) * share, largest));
 }
 
-bool IsNode(int node) { return node >= 0 && node < maxNodes; }
 bool IsSlot(int slot) { return slot >= 0 && slot < VehicleSlot::count; }
 
 // A node that has had no budget for long loses the older half of what waits for it.
@@ -111,7 +110,7 @@ void NetCommThrottle::AssignPhases() {
 }
 
 void NetCommThrottle::SetUnthrottled(int node, bool on) {
-    if (IsNode(node)) nodes[size_t(node)].unthrottled = on;
+    if (IsNodeId(node)) nodes[size_t(node)].unthrottled = on;
 }
 
 void NetCommThrottle::ClearUnthrottled() {
@@ -119,13 +118,13 @@ void NetCommThrottle::ClearUnthrottled() {
 }
 
 void NetCommThrottle::ClearNodeQueues(int node) {
-    if (!IsNode(node)) return;
+    if (!IsNodeId(node)) return;
     nodes[size_t(node)].generalQueue.clear();
     nodes[size_t(node)].objectQueue.clear();
 }
 
 void NetCommThrottle::ForgetNode(int node) {
-    if (!IsNode(node)) return;
+    if (!IsNodeId(node)) return;
     nodes[size_t(node)] = {};
     for (ThrottleSlot& slot : slots) slot.sent.reset(size_t(node));
 }
@@ -137,7 +136,7 @@ void NetCommThrottle::ForgetSlot(int slot) {
 
 void NetCommThrottle::DebitNode(int node, int bytes) {
     for (ThrottleNode& debited :
-         IsNode(node) ? std::span(nodes).subspan(size_t(node), 1) : std::span<ThrottleNode>(nodes))
+         IsNodeId(node) ? std::span(nodes).subspan(size_t(node), 1) : std::span<ThrottleNode>(nodes))
         debited.carry -= float(bytes);
 }
 
@@ -230,7 +229,7 @@ int NetCommThrottle::Send(const GameEvent& event, int node) const {
 
 void NetCommThrottle::SendLowPriority(int node, int ownSlot, int viewedSlot,
                                       const std::optional<Vec3>& camera) {
-    if (!IsNode(node)) return;
+    if (!IsNodeId(node)) return;
     constexpr auto step = float(Game::stepLength);
     ThrottleNode& client = nodes[size_t(node)];
     const int32_t rate = NodeRate(node);

@@ -10,6 +10,7 @@
 #include "foundation/smartfile.h"
 #include "foundation/text.h"
 #include "foundation/tracelog.h"
+#include "foundation/units.h"
 #include "game/settings/plrfile.h"
 #include "hud/onscreen.h"
 #include "input/keyboard.h"
@@ -128,9 +129,8 @@ void PitCrew::AddFigure(const KeyValueNode& description) {
                      castsShadows))
         return;
     root->AddChild(figure.instance);
-    constexpr float degrees = 0.017453292f;
     figure.position = ReadVector(description, "Position");
-    figure.angles = ReadVector(description, "Angles") * degrees;
+    figure.angles = ReadVector(description, "Angles") * radiansPerDegreeF;
     figure.ApplyPose();
     member.visibleAtRest = ReadNumber(description, "VisibleAtRest", 1);
     member.governed = ReadNumber(description, "Governed", 0);

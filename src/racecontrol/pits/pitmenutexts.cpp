@@ -15,8 +15,6 @@ namespace {
 constexpr uint32_t rearWingByNumber = 0x1, grilleTape = 0x2, flipUps = 0x80;
 constexpr int frontDeviceShift = 3, rearDeviceShift = 5;
 
-bool IsImperial() { return playerFile->measurementUnits == 1; }
-
 // The selected value and, in brackets, how far it is from the one that the vehicle has.
 template <class Value>
 std::string FormatChange(const PitMenuEntry& entry, int decimals, Value getValue, const char* unit = "") {
@@ -40,17 +38,18 @@ std::string FormatSettingNumber(const PitMenuEntry& entry) {
 
 std::string FormatLength(const PitMenuEntry& entry) {
     constexpr double centimetres = 100, inches = 39.370078740157477;
-    return IsImperial() ? FormatScaled(entry, 2, inches) : FormatScaled(entry, 1, centimetres);
+    return playerFile->UsesImperialUnits() ? FormatScaled(entry, 2, inches)
+                                           : FormatScaled(entry, 1, centimetres);
 }
 
 std::string FormatPressure(const PitMenuEntry& entry) {
     constexpr double psi = 0.14503773773870307;
-    return IsImperial() ? FormatScaled(entry, 1, psi) : FormatScaled(entry, 0, 1);
+    return playerFile->UsesImperialUnits() ? FormatScaled(entry, 1, psi) : FormatScaled(entry, 0, 1);
 }
 
 std::string FormatRubber(const PitMenuEntry& entry) {
     constexpr double perMillimetre = 0.001, poundsPerInch = 0.005710147155067049;
-    const double scale = IsImperial() ? poundsPerInch : perMillimetre;
+    const double scale = playerFile->UsesImperialUnits() ? poundsPerInch : perMillimetre;
     return FormatChange(entry, 0,
                         [&](int32_t choice) { return choice ? entry.GetValue(choice) * scale : 0; });
 }
@@ -73,7 +72,8 @@ std::string FormatFuel(const PitMenuEntry& entry, float lapsPerLitre) {
     constexpr double gallons = 0.26417203728418465;
     const double litres = entry.GetValue();
     std::string text = playerFile->relativeFuelStrategy && litres >= 0 ? "+" : "";
-    text += IsImperial() ? FormatText("%4.1f", litres * gallons) : FormatText("%.0f", std::round(litres));
+    text += playerFile->UsesImperialUnits() ? FormatText("%4.1f", litres * gallons)
+                                            : FormatText("%.0f", std::round(litres));
     if (lapsPerLitre != 0) text += FormatText("/%.0f", std::trunc(lapsPerLitre * litres));
     return text;
 }

@@ -19,7 +19,7 @@ void VehiclePitState::LoadPitCrew() {
     Reset();
     constexpr int32_t detailForEverybody = 3;
     const bool player = slot->IsPlayer() && slot->GetControlMode() != remoteVehicle;
-    if (replayMan->state == ReplayMan::playback || slot->IsSafetyCar() ||
+    if (replayMan->IsPlayingBack() || slot->IsSafetyCar() ||
         (!player && playerFile->pitcrewDetail < detailForEverybody))
         return;
 

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "foundation/text.h"
+#include "foundation/units.h"
 #include "game/dynman.h"
 #include "game/game.h"
 #include "game/settings/plrfile.h"
@@ -13,9 +14,9 @@
 #include "vehicle/vehicle.h"
 
 void VehicleScoring::NoteWallContact(const Vec3& normal) {
-    constexpr float steepestGround = 0.5f, gravity = 9.81f;
+    constexpr float steepestGround = 0.5f;
     if (!IsDrivenByPlayer(*slot) || std::abs(normal.y) > steepestGround) return;
-    const float push = std::abs(Dot(slot->vehicle->acceleration, normal)) / gravity;
+    const float push = std::abs(Dot(slot->vehicle->acceleration, normal)) / gravityF;
     wallRiding.push = std::max(wallRiding.push.value_or(0), push);
 }
 

@@ -87,9 +87,8 @@ bool VehicleScoring::RulesApply(int32_t flagRules) const {
     if (finishStatus == disqualifiedVehicle || GetFlagRules() < flagRules) return false;
     if (finishStatus == finishedVehicle) return IsQualifyingSession();
     const int32_t now = game->GetSessionPhase();
-    return game->GetState() == GameState::Run &&
-           (now == SessionPhase::formationLap || now == SessionPhase::green ||
-            now == SessionPhase::fullCourseYellow || now == SessionPhase::over);
+    return game->IsRunning() && (now == SessionPhase::formationLap || now == SessionPhase::green ||
+                                 now == SessionPhase::fullCourseYellow || now == SessionPhase::over);
 }
 
 void VehicleScoring::ShowWarning(std::string_view text) const {

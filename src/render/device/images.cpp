@@ -93,8 +93,7 @@ constexpr WrittenKind otherKind = {ImageFileKind::jpg, ".JPG", false};
 
 const WrittenKind& KindOfName(std::string_view name) {
     for (const WrittenKind& written : writtenKinds)
-        if (written.byName && FindTextNoCase(name, written.extension) != std::string_view::npos)
-            return written;
+        if (written.byName && ContainsNoCase(name, written.extension)) return written;
     return otherKind;
 }
 const WrittenKind& KindOfNumber(int number) {

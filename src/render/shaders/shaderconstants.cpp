@@ -3,8 +3,8 @@
 // rows.
 #include <array>
 #include <cstring>
-#include <numbers>
 
+#include "foundation/units.h"
 #include "render/renderdevice.h"
 #include "render/textures/texturestage.h"
 #include "scene/animation.h"
@@ -13,7 +13,6 @@
 namespace {
 
 constexpr int vertexRegisters = 256, pixelRegisters = 224, boolRegisters = 16;
-constexpr float pi = std::numbers::pi_v<float>;
 
 namespace vertexRegister {
 constexpr int viewProjection = 0, world = 4, eye = 8, fog = 9, facing = 10, pi = 13, materialDirection = 14,
@@ -102,10 +101,10 @@ void SetFacing(const View* view, const MeshPart& part, bool towardsLight, bool m
     } else if (view && mirrored) {
         const Vec3 angles = GetMatrixAngles(ReflectAt(&view->worldMatrix, mesh.instance, state.scene));
         tilt = angles.x;
-        turn = pi - angles.y;
+        turn = piF - angles.y;
     } else if (view) {
         tilt = view->negAngles.x;
-        turn = pi - view->negAngles.y;
+        turn = piF - view->negAngles.y;
     }
     if (mesh.flags & Mesh::noTilt) tilt = 0;
     if (mesh.flags & Mesh::noTurn) turn = 0;
@@ -401,7 +400,7 @@ void SetSceneVertexConstants(Scene* scene, View* view) {
         SetTransforms(nullptr, view, nullptr, false, false, false);
     const std::optional<std::string> skipWind = renderDevice->GetShaderDefine("SKIP_WIND");
     state.skipWind = skipWind && std::atoi(skipWind->c_str()) != 0;
-    SetVertex(vertexRegister::pi, {{pi, 2 * pi, 0, 0}});
+    SetVertex(vertexRegister::pi, {{piF, 2 * piF, 0, 0}});
 }
 
 void SetScenePixelConstants(Scene* scene, View* view) {

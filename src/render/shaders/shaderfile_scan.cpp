@@ -103,7 +103,7 @@ int RenderDevice::LoadCoreShaders(std::string_view file, std::string_view wanted
         options |= writeCache;
         for (const std::string& folder : shaderCacheFolders) MasAddSearchPath(folder);
     }
-    const bool oneFile = FindTextNoCase(file, ".gfx") != std::string_view::npos;
+    const bool oneFile = ContainsNoCase(file, ".gfx");
     for (const std::string& archiveName : shaderArchives) {
         const OpenArchive archive(archiveName);
         if (!archive.Get() && !(options & checkOnly))

@@ -19,8 +19,6 @@ using Item = Options_MouselessScrollBox::Item;
 
 constexpr std::string_view installedOverlay = "DEFAULT_KVN_INSTALLED.TGA";
 
-bool HasPart(std::string_view text, std::string_view part) { return FindTextNoCase(text, part) != text.npos; }
-
 template <class Test>
 int FindLastItem(const Options_MouselessScrollBox& box, int otherwise, Test test) {
     for (int i = box.GetItemCount() - 1; i >= 0; --i)
@@ -44,7 +42,7 @@ void Options_VEHScrollBox::Rebuild() {
     std::optional<ArchivesBeside> archives;
     std::string_view openFolder;
     for (int i = 0; const VehicleEntry* vehicle = filteredVehicles.GetEntry(i); ++i) {
-        if (HasPart(vehicle->classes, "pacecar")) continue;
+        if (ContainsNoCase(vehicle->classes, "pacecar")) continue;
         if (std::exchange(openFolder, vehicle->GetFolder()) != vehicle->GetFolder())
             archives.emplace(vehicle->file);
         AddPicture(std::to_string(i), std::string(vehicle->GetFolder()) + "icon.dds", vehicle->description,
@@ -181,7 +179,7 @@ void Options_ShowroomScrollBox::Rebuild() {
 void Options_ShowroomScrollBox::SelectCurrentShowroom() {
     const std::string& chosen = playerFile->showroom.current;
     const int similar = FindLastItem(*this, GetItemCount() / 2, [&](const Item& item) {
-        return HasPart(item.name, chosen) || HasPart(chosen, item.name);
+        return ContainsNoCase(item.name, chosen) || ContainsNoCase(chosen, item.name);
     });
     CentreOn(
         FindLastItem(*this, similar, [&](const Item& item) { return TextEqualNoCase(item.name, chosen); }));

@@ -135,7 +135,7 @@ void Options_SkinSelect::OnPageEnter() {
     for (const VehicleSkin& skin : vehicle->skins) {
         const bool worn = owned && !owned->Skin.empty()
                               ? skin.texture == owned->Skin
-                              : FindTextNoCase(skin.texture, vehicle->defaultLivery) != std::string::npos;
+                              : ContainsNoCase(skin.texture, vehicle->defaultLivery);
         if (worn) index = int(strings.size());
         AddString(skin.name);
     }

@@ -37,7 +37,7 @@ std::string Describe(double value, const Unit& unit) {
 }
 
 std::string Describe(double value, const Units& units) {
-    return Describe(value, playerFile->measurementUnits == 1 ? units.imperial : units.metric);
+    return Describe(value, playerFile->UsesImperialUnits() ? units.imperial : units.metric);
 }
 
 // --- from the career ------------------------------------------------------------------------------

@@ -34,7 +34,7 @@ const char* FindAeroLabel(int index, uint32_t flags) {
 
 void Options_GarageSpinBox::Initialize() {
     Options_SpinBox::Initialize();
-    if (game->GetState() == GameState::Run) RefreshText();  // before that the setup is of no car
+    if (game->IsRunning()) RefreshText();  // before that the setup is of no car
 }
 
 void Options_GarageSpinBox::Update() {

@@ -37,7 +37,7 @@ void Options_BackToMainButton::UpdateButton() {
 
 int Options_ButtonChangeUI::OnClick() {
     const std::string& script = menuState.SelectedUIScript;
-    if (game->GetState() == GameState::Run) return refused;  // the display is reset with the menus
+    if (game->IsRunning()) return refused;  // the display is reset with the menus
     if (kind == cycle && (menuResult != MenuResult::stay || script.empty())) return refused;
     playerFile->optionsDir.Set(kind == reset ? "UIDATA\\" : StripToFolder(MakePath(Folder::options, script)));
     playerFile->optionsFile.Set(script.empty() ? "ui.osc" : GetPathFileName(script));
@@ -47,7 +47,7 @@ int Options_ButtonChangeUI::OnClick() {
 
 int Options_BasicControlNavButton::OnClick() {
     RunCode("Move control to options", this);
-    if (game->GetState() != GameState::Run) return handled;
+    if (!game->IsRunning()) return handled;
     if (game->GameMode() == multiplayerMode)
         ShowSessionPage();
     else

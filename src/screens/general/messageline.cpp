@@ -12,7 +12,7 @@ void ShowGameMessage(std::string_view text, bool immediate) {
     menuState.GameMessageText = text;
     menuState.GameMessageNew = true;
     menuState.GameMessageImmediate = immediate;
-    const bool driving = game->GetState() == GameState::Run && !options->monitorMode;
+    const bool driving = game->IsRunning() && !options->monitorMode;
     // Drawing may enter a page, whose widgets may have something to say as well.
     static bool drawing = false;
     if (!immediate || !optionsScreens || driving || std::exchange(drawing, true)) return;

@@ -11,15 +11,13 @@ namespace {
 
 constexpr std::string_view installedOverlay = "DEFAULT_KVN_INSTALLED_OUT.TGA";
 
-bool HasPart(std::string_view text, std::string_view part) { return FindTextNoCase(text, part) != text.npos; }
-
 // The item that the setting names: by its whole end, or else the last that holds it or is held by it.
 int FindChosen(const Options_MouselessScrollBox& box, std::string_view setting, int otherwise) {
     int found = otherwise;
     for (int i = 0; i < box.GetItemCount(); ++i) {
         const std::string& name = box.GetItem<Options_ScalingSurface>(i)->name;
         if (TextEqualNoCase(setting, name) || EndsWithNoCase(setting, '\\' + name)) return i;
-        if (HasPart(name, setting) || HasPart(setting, name)) found = i;
+        if (ContainsNoCase(name, setting) || ContainsNoCase(setting, name)) found = i;
     }
     return found;
 }
@@ -61,7 +59,7 @@ void Options_OptionsScrollBox::Rebuild() {
     DirectoryScan scripts;
     scripts.Scan("*.osc", folder, {.recursive = true, .relativeNames = true});
     for (const std::string& script : scripts) {
-        if (HasPart(script, "core")) continue;
+        if (ContainsNoCase(script, "core")) continue;
         std::string_view package = StripToFolder(script);
         if (!package.empty()) package.remove_suffix(1);
         // Packages may name their pictures alike.
@@ -90,7 +88,7 @@ constexpr const char* sampleCategories[] = {"MOD", "LOCATIONS", "VEHICLES"};
 
 std::string FindPreviewIcon() {
     for (const FoundFile& file : MasFindFiles("*previewicon.*"))
-        if (!HasPart(file.name, "smicon")) return file.name;
+        if (!ContainsNoCase(file.name, "smicon")) return file.name;
     return {};
 }
 

@@ -18,17 +18,10 @@
 
 namespace {
 
-bool IsRunning() { return game->GetState() == GameState::Run; }
-
-void CountVehicles() {
-    dynMan->BuildSlotMap();
-    game->loadedVehicleCount = dynMan->GetActiveCount();
-}
-
 void RemoveOffline(VehicleSlot& slot) {
     slot.Unload();
     slot.vehicle->SetControlMode(unloadedVehicle);
-    CountVehicles();
+    game->CountVehicles();
     for (VehicleSlot& other : field::Slots()) {
         if (other.gridNumber > slot.gridNumber) --other.gridNumber;
         if (other.scoring->place > slot.scoring->place) other.scoring->SetPlace(other.scoring->place - 1);
@@ -43,11 +36,11 @@ bool LoadOpponent(const VehicleEntry& vehicle) {
     slot.driverKind = DriverKind::ai;
     slot.SetVehicle(vehicle.catalogueIndex);
     AssignAIDriverNames(0, dynMan->GetActiveCount(), &slot);
-    CountVehicles();
+    game->CountVehicles();
     slot.gridNumber = slot.scoring->SetPlace(dynMan->GetActiveCount());
     if (!slot.Init()) {
         slot.vehicle->SetControlMode(unloadedVehicle);
-        CountVehicles();
+        game->CountVehicles();
         return false;
     }
     slot.scoring->StartSession();
@@ -63,7 +56,7 @@ bool LoadOpponent(const VehicleEntry& vehicle) {
 // --- out of the field -----------------------------------------------------------------------------
 
 VehicleSlot* Options_KickButton::FindTarget() {
-    if (!IsRunning()) return nullptr;
+    if (!game->IsRunning()) return nullptr;
     if (game->GameMode() == grandPrixMode) return FindSelectedVehicle({APP_Unique_SelBox_RaceGrid});
     if (game->GameMode() != multiplayerMode) return nullptr;
     return FindSelectedVehicle({APP_Unique_SelBox_HostRaceGrid, APP_Unique_SelBox_RaceGrid_Monitor_IRC,
@@ -92,7 +85,7 @@ void Options_AddAIButton::OnPageEnter() {
 }
 
 bool Options_AddAIButton::CanAddAI() const {
-    if (!IsRunning()) return false;
+    if (!game->IsRunning()) return false;
     if (game->GameMode() == multiplayerMode) return netComm->IsHosting() && netComm->opponents->CanAddAI(1);
     return game->GameMode() == grandPrixMode && !game->IsRaceSession() &&
            dynMan->GetActiveCount() < slotLimit;
@@ -125,7 +118,7 @@ void Options_AddAIButton::AddOffline() {
 // --- once more ------------------------------------------------------------------------------------
 
 bool Options_MultiplayerRestart::MayRestart() const {
-    return IsRunning() && game->GetSession() != SessionNumber::testDay && game->HasAuthority() &&
+    return game->IsRunning() && game->GetSession() != SessionNumber::testDay && game->HasAuthority() &&
            (scope == weekend || game->IsRaceSession());
 }
 

@@ -35,7 +35,7 @@ void StartNextEvent() {
 }  // namespace
 
 int Options_MultiSettingsOK::OnClick() {
-    const bool running = game->GetState() == GameState::Run;
+    const bool running = game->IsRunning();
     if (running && !netComm->IsHosting()) return refused;
     // The widgets change the settings of the mode; the game reads their copy.
     if (layer) layer->ApplyAll();

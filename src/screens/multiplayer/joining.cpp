@@ -47,7 +47,7 @@ std::string GetTypedText(WidgetType inputType) {
 // --- joining --------------------------------------------------------------------------------------
 
 bool JoinChosenServer() {
-    if (game->GetState() == GameState::Run) return false;
+    if (game->IsRunning()) return false;
     const std::optional<ServerInfo> server = GetSelectedServer();
     const std::string address = GetSelectedAddress().value_or(menuState.hostAddress);
     if (!server && address.empty()) {
@@ -75,7 +75,7 @@ void JoinFromAnyPage() {
 void Options_JoinButton::OnPageEnter() {
     Options_ClickButton::OnPageEnter();
     knownAddress = menuState.hostAddress;
-    if (std::exchange(joinPageIsDue, false) || game->GetState() == GameState::Run) return;
+    if (std::exchange(joinPageIsDue, false) || game->IsRunning()) return;
     awaitingAnswer = false;
     if (IsNetworkGame()) netComm->LeaveSession();
 }

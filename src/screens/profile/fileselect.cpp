@@ -112,7 +112,7 @@ std::string Options_PlayerProfileSelect::GetCurrentName() const {
 }
 
 void Options_PlayerProfileSelect::Select(const ListedFile& file) {
-    if (game->GetState() == GameState::Run) return;  // the session needs its mod
+    if (game->IsRunning()) return;  // the session needs its mod
     if (!playerFile->Save())
         ShowGameMessage(TranslateText("The profile cannot be saved"), false);
     else if (!playerFile->LoadFile(file.path))

@@ -61,7 +61,7 @@ void TakeUpProfile() {
 
 int Options_AddProfileButton::OnClick() {
     const std::string name = SanitizeFileName(TrimBlanks(menuState.newProfileName));
-    if (name.empty() || game->GetState() == GameState::Run) return refused;
+    if (name.empty() || game->IsRunning()) return refused;
     if (IsTaken(EscapeFileName(name))) {
         GetAppOptions()->SetStatusText(TranslateText("Profile already exists"));
         GoToPage("PROFILE EXISTS PAGE");
@@ -97,7 +97,7 @@ void Options_AddProfileButton::SetNewProfileMode(bool on) {
 
 int Options_DeleteProfileButton::OnClick() {
     const std::string name = playerFile->GetProfileName();
-    if (name.empty() || game->GetState() == GameState::Run) return refused;
+    if (name.empty() || game->IsRunning()) return refused;
     (void)playerFile->Save();  // it counts only when the files stay
     const bool deleted = DeleteProfileFiles(name);
     if (!playerFile->LoadProfile()) return Fail("No profile can be read");

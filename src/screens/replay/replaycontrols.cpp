@@ -31,7 +31,7 @@ constexpr std::pair<WidgetType, int8_t> commands[] = {
 // The view is asked for first: a step begins it before it looks at the events.
 template <class Payload>
 void PostReplayEvent(int type, Payload payload) {
-    if (game->GetState() != GameState::Run) return;
+    if (!game->IsRunning()) return;
     if (!replayMan->viewActive) replayMan->viewRequested = true;
     GameEvent event;
     event.Init(Delivery::unrecorded, EventCategory::system, float(game->GetSimTime()), type, sizeof payload);
@@ -51,7 +51,7 @@ int Options_ButtonReplayToolbar::OnClick() {
         menuState.ReplayMinimized = !menuState.ReplayMinimized;
         return handled;
     }
-    if (game->GetState() != GameState::Run) return refused;
+    if (!game->IsRunning()) return refused;
     if (type == APP_Button_ReplayChangeVehicle) cameraManager->ViewNextSlot();
     if (type == APP_Button_ReplayChangeCamera) cameraManager->SelectNextTracksideGroup();
     for (const auto& [button, command] : commands)

@@ -44,7 +44,7 @@ MenuRect Options_ReplayDisplay::GetViewRect() const {
 
 void Options_ReplayDisplay::Draw() {
     const VehicleSlot* viewed = dynMan->GetViewedSlot();
-    if (game->GetState() != GameState::Run || !viewed || !GetMenuTarget()) return;
+    if (!game->IsRunning() || !viewed || !GetMenuTarget()) return;
     if (!ReadBetweenSteps([&] { return viewed->IsInUse(); })) return;
     View* view = vidMan->trackScene ? vidMan->trackScene->FindView("MAINVIEW") : nullptr;
     const FlatRect pixels = ToPixels(GetViewRect());
@@ -59,7 +59,7 @@ void Options_ReplayDisplay::OnPageEnter() {
     hwInput->ApplyAxisZones();
     hwInput->SetDefaultControlModes();
     hwInput->SetDefaultKeyModes();
-    if (game->GameMode() != replayMode || game->GetState() != GameState::Run) return;
+    if (game->GameMode() != replayMode || !game->IsRunning()) return;
     cameraManager->SelectStartingView();
     cameraManager->ResetActiveCamera();
 }

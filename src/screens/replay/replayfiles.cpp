@@ -128,7 +128,7 @@ void Options_PlayReplayButton::StartPlayback() {
 
 // An ordinary session has been loaded in its place.
 void LeaveFailedReplay(Options_Screens& screens) {
-    if (menuState.replayListPage.empty() || game->GetState() != GameState::Run) return;
+    if (menuState.replayListPage.empty() || !game->IsRunning()) return;
     const std::string listPage = std::exchange(menuState.replayListPage, {});
     if (replayMan->replayLoaded) return;
     AbandonSession();

@@ -33,7 +33,7 @@ void AdvertiseFixedUpgrades() {
 
 void Options_CircuitSelectButton::OnPageEnter() {
     Options_ClickButton::OnPageEnter();
-    if (game->GetState() == GameState::Run) return;
+    if (game->IsRunning()) return;
     if (game->GameMode() == multiplayerMode) {
         filteredVehicles.Build("*", List::excludeAIOnly | List::excludePaceCar);
         AdvertiseFixedUpgrades();
@@ -43,7 +43,7 @@ void Options_CircuitSelectButton::OnPageEnter() {
 }
 
 int Options_CircuitSelectButton::OnClick() {
-    if (game->GetState() == GameState::Run) return refused;
+    if (game->IsRunning()) return refused;
     if (GetTrackCount() == 0 || !GetVehicleEntry(0)) {
         GoToPage("NO_CARS_OR_TRACKS");
         return refused;

@@ -20,11 +20,6 @@
 
 namespace {
 
-bool IsRunning() { return game->GetState() == GameState::Run; }
-bool IsSinglePlayerMode() {
-    return game->GameMode() == grandPrixMode || game->GameMode() == championshipMode;
-}
-
 bool IsPlayerDone(const VehicleScoring& score) {
     const bool mayDriveOn = playerFile->noAIControl;
     if (score.finishStatus == disqualifiedVehicle && (IsNetworkGame() || !mayDriveOn)) return true;
@@ -97,7 +92,7 @@ bool Options_ToRealtimeButton::MayDrive() {
         game->GetSessionPhase() == SessionPhase::green || game->GetSessionPhase() == SessionPhase::over;
     const bool timeIsUp = timed && steward->times.phaseEnd < field::Now();
     const bool blocked = netComm->drivingDisabled;
-    const bool may = IsRunning() && (playerFile->noAIControl || !steward->AllVehiclesFinished()) &&
+    const bool may = game->IsRunning() && (playerFile->noAIControl || !steward->AllVehiclesFinished()) &&
                      (player ? !IsPlayerDone(*player->scoring) : !IsNetworkGame() || MayWatchOnline()) &&
                      !timeIsUp && !blocked;
     const std::string reason =
@@ -143,8 +138,9 @@ int Options_FinishSessionButton::OnClick() {
 void Options_FinishSessionButton::UpdateButton() {
     const VehicleSlot* player = field::Player();
     const bool playerIsOut = player && (!player->scoring->IsRunning() || !player->inSession);
-    SetDisabled(!IsRunning() || !IsSinglePlayerMode() || (game->IsRaceSession() && !playerIsOut) ||
-                steward->times.phaseEnd <= field::Now() || steward->AllVehiclesFinished());
+    SetDisabled(!game->IsRunning() || !game->IsSinglePlayerMode() ||
+                (game->IsRaceSession() && !playerIsOut) || steward->times.phaseEnd <= field::Now() ||
+                steward->AllVehiclesFinished());
 }
 
 bool AdvanceToNextSession(Options_Screens* screens) {
@@ -167,10 +163,10 @@ int Options_NextSessionButton::OnClick() { return AdvanceToNextSession(screens) 
 
 void Options_NextSessionButton::UpdateButton() {
     // The session's number may have changed already, while its times are still those of the old one.
-    if (!IsRunning() || options->networkSessionEnded || menuResult == MenuResult::restartSession)
+    if (!game->IsRunning() || options->networkSessionEnded || menuResult == MenuResult::restartSession)
         return SetDisabled(true);
     if (netComm->IsHosting()) AdvanceOverdueServerSession(screens);
-    const bool decides = IsSinglePlayerMode() || netComm->IsHosting();
+    const bool decides = game->IsSinglePlayerMode() || netComm->IsHosting();
     SetDisabled(!decides || !IsLaterSessionEnabled());
     // One step leads to an enabled session, however many lie between.
     if (!IsDisabled() && game->GameMode() != championshipMode && game->IsSessionSkipped())

@@ -106,8 +106,7 @@ void Options_UnitsSpinBox::Step(bool up) {
 void Options_RearviewSpinBox::Step(bool) {
     LeavePreset(APP_SpinBox_GraphOpt_Rearveiw);
     playerFile->rearview.SetClamped(playerFile->rearview == 0);
-    if (game->GetState() == GameState::Run && cameraManager->attached)
-        cameraManager->attached->mirror.SetMirrorMode();
+    if (game->IsRunning() && cameraManager->attached) cameraManager->attached->mirror.SetMirrorMode();
 }
 
 void Options_RearviewSpinBox::RefreshCaption() { SetText(playerFile->rearview != 0 ? "On" : "Off"); }

@@ -64,8 +64,7 @@ void PrepareTyre(Instance& tyre, float roll) {
 // An upgrade's instances count from 1, unless its base level has a mesh for them too.
 int GetFirstNumber(const UpgradeType& type, std::string_view instance) {
     const auto namesMesh = [&](const UpgradeToken& token) {
-        return FindTextNoCase(token.name, instance) != std::string_view::npos &&
-               FindTextNoCase(token.value, ".gmt") != std::string_view::npos;
+        return ContainsNoCase(token.name, instance) && ContainsNoCase(token.value, ".gmt");
     };
     return !type.levels.empty() && std::ranges::any_of(type.levels.front().tokens, namesMesh) ? 0 : 1;
 }

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "foundation/text.h"
+#include "foundation/units.h"
 #include "game/settings/plrfile.h"
 #include "screens/gamemessage.h"
 #include "ui/timeofday.h"
@@ -11,12 +12,11 @@
 namespace {
 
 PFLong& GetChosenWeather() { return GetChosenModeSettings().weather; }
-bool IsImperial() { return playerFile->measurementUnits == 1; }
 
 std::string FormatWindSpeed(int32_t metresPerSecond) {
     constexpr double kph = 3.6, mph = 2.236936292054402;
-    return FormatText("%.1f %s", metresPerSecond * (IsImperial() ? mph : kph),
-                      TranslateText(IsImperial() ? "mph" : "kph").c_str());
+    return FormatText("%.1f %s", metresPerSecond * (playerFile->UsesImperialUnits() ? mph : kph),
+                      TranslateText(playerFile->UsesImperialUnits() ? "mph" : "kph").c_str());
 }
 
 }  // namespace
@@ -30,8 +30,9 @@ void SaveScriptedWeather() {
 }
 
 std::string FormatTemperature(double celsius) {
-    return FormatText("%d %s", int(std::lround(IsImperial() ? (celsius + 40) * 1.8 - 40 : celsius)),
-                      TranslateText(IsImperial() ? "F." : "C.").c_str());
+    return FormatText("%d %s",
+                      int(std::lround(playerFile->UsesImperialUnits() ? (celsius + 40) * 1.8 - 40 : celsius)),
+                      TranslateText(playerFile->UsesImperialUnits() ? "F." : "C.").c_str());
 }
 
 // --- the kind of weather --------------------------------------------------------------------------
@@ -134,11 +135,9 @@ std::string Options_WeatherSliceSpinBox::FormatValue() const {
 
 namespace {
 
-constexpr double freezing = 273.15;  // K
-
 std::string DescribeTrack(const WeatherSample& sample) {
     constexpr double damp = 0.05;
-    const std::string temperature = FormatTemperature(sample.GetTrackTemperature() - freezing);
+    const std::string temperature = FormatTemperature(sample.GetTrackTemperature() - celsiusZero);
     if (sample.GetWetness() <= damp) return temperature;
     std::string word;
     const bool translated =
@@ -155,7 +154,7 @@ void Options_TextValueWeather::Update() {
         case APP_TextValue_WeatherTrackHeader:
             return SetText("Track Temperature:");
         case APP_TextValue_WeatherAmbientTemp:
-            return SetText(FormatTemperature(weather->GetCurrentSample().airTemperature - freezing));
+            return SetText(FormatTemperature(weather->GetCurrentSample().airTemperature - celsiusZero));
         case APP_TextValue_WeatherTrackTemp:
             return SetText(DescribeTrack(weather->GetCurrentSample()));
         default:  // the weather tells no conditions, neither present nor coming ones

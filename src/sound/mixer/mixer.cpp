@@ -187,7 +187,7 @@ bool beepObjectMixer::IsValidSound(const beepSound* sound) const {
 std::shared_ptr<const platform::AudioSample> beepObjectMixer::LoadSampleData(const std::string& name) {
     std::weak_ptr<const platform::AudioSample>& shared = samples[name];
     if (auto sample = shared.lock()) return sample;
-    const std::string fileName = FindTextNoCase(name, ".wav") == std::string::npos ? name + ".wav" : name;
+    const std::string fileName = !ContainsNoCase(name, ".wav") ? name + ".wav" : name;
     const std::unique_ptr<MasFile> file = MasOpenFile(fileName);
     auto sample = file ? platform::AudioSample::Decode(file->contents) : nullptr;
     if (!sample)

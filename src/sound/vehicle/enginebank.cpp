@@ -11,9 +11,9 @@ void ReportDisorder(int i, const RevRange& lower, const RevRange& upper) {
     ReportSoundFault(FormatText(
         "Engine sounds %d->%d fail because one or more rev ranges do not overlap properly", i - 1, i));
     ReportSoundFault(FormatText("%d range max %f should be more than or equal to %d range max %f", i,
-                                upper.maximum / radiansPerRpm, i - 1, lower.maximum / radiansPerRpm));
+                                upper.maximum / radPerSecPerRpmF, i - 1, lower.maximum / radPerSecPerRpmF));
     ReportSoundFault(FormatText("%d range min %f should be more than or equal to %d range min %f", i,
-                                upper.minimum / radiansPerRpm, i - 1, lower.minimum / radiansPerRpm));
+                                upper.minimum / radPerSecPerRpmF, i - 1, lower.minimum / radPerSecPerRpmF));
 }
 
 }  // namespace

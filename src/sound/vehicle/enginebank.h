@@ -4,12 +4,10 @@
 
 #include <algorithm>
 #include <array>
-#include <numbers>
 
+#include "foundation/units.h"
 #include "sound/soundsystem.h"
 #include "sound/vehicle/soundslots.h"
-
-inline constexpr float radiansPerRpm = std::numbers::pi_v<float> / 30;
 
 // Between two values one sample hands over to another.
 struct SoundBlend {
@@ -28,8 +26,8 @@ struct RevRange {
     float minimum = 0, maximum = 0;  // rad/s
     float pitchPerSpeed = 0;         // 1 over the speed at which it was recorded; 0 when none is given
 
-    void SetNaturalRpm(float rpm) { pitchPerSpeed = rpm > 0 ? 1 / (rpm * radiansPerRpm) : 0; }
-    float GetNaturalRpm() const { return pitchPerSpeed > 0 ? 1 / (pitchPerSpeed * radiansPerRpm) : 0; }
+    void SetNaturalRpm(float rpm) { pitchPerSpeed = rpm > 0 ? 1 / (rpm * radPerSecPerRpmF) : 0; }
+    float GetNaturalRpm() const { return pitchPerSpeed > 0 ? 1 / (pitchPerSpeed * radPerSecPerRpmF) : 0; }
 };
 
 // The engine under one load: at most two of its samples are heard at a time.
@@ -47,10 +45,10 @@ struct RevRangeSet {
 // The whine of the transmission under one load: a sample for low speeds and one for high.
 struct Whine {
     struct Sample {
-        float naturalSpeed = 8192 * radiansPerRpm;  // rad/s
-        float fullTorque = 256;                     // N m at which it has its full volume
+        float naturalSpeed = 8192 * radPerSecPerRpmF;  // rad/s
+        float fullTorque = 256;                        // N m at which it has its full volume
     };
-    SoundBlend blend{4096 * radiansPerRpm, 8192 * radiansPerRpm};
+    SoundBlend blend{4096 * radPerSecPerRpmF, 8192 * radPerSecPerRpmF};
     std::array<Sample, 2> samples;
 };
 

@@ -23,7 +23,7 @@ void WriteEngineRanges(SmartFile& file, const EngineBank& bank, const char* side
         for (size_t i = 0; i < bank.sets[load].count; ++i) {
             const RevRange& range = bank.sets[load].ranges[i];
             file.Printf("EngRPM%s%s=(%zu,%9.2f,%9.2f,%9.2f)%s\n", GetLoadName(load), side, i,
-                        range.minimum / radiansPerRpm, std::min(range.maximum / radiansPerRpm, openEnd),
+                        range.minimum / radPerSecPerRpmF, std::min(range.maximum / radPerSecPerRpmF, openEnd),
                         range.GetNaturalRpm(),
                         i > 0
                             ? ""
@@ -66,7 +66,7 @@ void EngineTuning::TuneRevRanges(EngineBank& bank, const EngineVoicing& voicing)
     for (size_t i = 0; i < bank.sets[load].count; ++i)
         if (i == selected)
             samples[i]->Play(priority, voicing.position, voicing.velocity, playerFile->engineVolume / 2,
-                             range.pitchPerSpeed * float(rpm) * radiansPerRpm, false);
+                             range.pitchPerSpeed * float(rpm) * radPerSecPerRpmF, false);
         else
             samples[i]->Stop();
     ShowState(range);

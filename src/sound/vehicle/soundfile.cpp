@@ -166,7 +166,7 @@ class Reader {
         index = std::nearbyint(index);
         if (!IsRangeIndex(index)) return;
         ChangeRanges(sets, index, [&](RevRange& range) {
-            range.minimum = minimum * radiansPerRpm, range.maximum = maximum * radiansPerRpm;
+            range.minimum = minimum * radPerSecPerRpmF, range.maximum = maximum * radPerSecPerRpmF;
             range.SetNaturalRpm(natural);
         });
     }
@@ -180,8 +180,8 @@ class Reader {
         for (bool more = true; more;) {
             more = file.NextBlockLine();
             ChangeRanges(sets, index, [&](RevRange& range) {
-                if (Numbers({"MinimumRPM"}, rpm)) range.minimum = rpm * radiansPerRpm;
-                if (Numbers({"MaximumRPM"}, rpm)) range.maximum = rpm * radiansPerRpm;
+                if (Numbers({"MinimumRPM"}, rpm)) range.minimum = rpm * radPerSecPerRpmF;
+                if (Numbers({"MaximumRPM"}, rpm)) range.maximum = rpm * radPerSecPerRpmF;
                 if (Numbers({"NaturalRPM"}, rpm)) range.SetNaturalRpm(rpm);
             });
         }
@@ -199,11 +199,11 @@ class Reader {
 
     void ReadWhine(std::string_view load, std::string_view side, Whine& whine) {
         if (float from = 0, to = 0; Numbers({load, "BlendRPM", side}, from, to))
-            whine.blend = {from * radiansPerRpm, to * radiansPerRpm};
+            whine.blend = {from * radPerSecPerRpmF, to * radPerSecPerRpmF};
         for (size_t i = 0; i < whine.samples.size(); ++i)
             if (float rpm = 0, torque = 0;
                 Numbers({load, i == 0 ? "1" : "2", "RPMTorque", side}, rpm, torque))
-                whine.samples[i] = {rpm * radiansPerRpm, torque};
+                whine.samples[i] = {rpm * radPerSecPerRpmF, torque};
     }
 
     void ReadVolumes(std::string_view whose, VehicleSoundSettings::EngineVolume& volume) {
@@ -230,7 +230,7 @@ class Reader {
         float value = 0;
         if (Numbers({"ScrubIndividually"}, value)) sound.scrubIndividually = std::trunc(value) != 0;
         if (Numbers({"TrannyInitialRampRPM"}, value))
-            sound.whineRampSpeed = std::max(value, 1.f) * radiansPerRpm;
+            sound.whineRampSpeed = std::max(value, 1.f) * radPerSecPerRpmF;
     }
 
     // The file has speeds of the car.

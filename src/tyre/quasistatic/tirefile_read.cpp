@@ -5,12 +5,11 @@
 #include "foundation/keywordfile.h"
 #include "foundation/text.h"
 #include "foundation/tracelog.h"
+#include "foundation/units.h"
 #include "tyre/quasistatic/quasistatictiremodel.h"
 #include "tyre/quasistatic/realtimeparameters.h"
 
 namespace {
-
-constexpr double toRadians = 0.017453292519943295;
 
 class TireFileReader {
   public:
@@ -104,7 +103,7 @@ class TireFileReader {
         Count("NumSections", model.NumSections, 3, 10000);
         Numbers("RimVolume", model.RimVolume);
         if (double limit = 0; Numbers("RealtimeCamberLimit", limit))
-            model.RealtimeCamberLimit = limit * toRadians;
+            model.RealtimeCamberLimit = limit * radiansPerDegree;
         Breakpoint("GaugePressure", lookup.GaugePressure);
         Breakpoint("CarcassTemperature", lookup.CarcassTemperature);
         Breakpoint("RotationSquared", lookup.RotationSquared);
@@ -128,7 +127,7 @@ class TireFileReader {
         MaterialRow("TreadMaterial", node.treadMaterial);
         Numbers("RingAndRim", node.ringShare, node.rimStiffness);
         if (double angle = 0, thickness = 0, flags = 0; Numbers("PlyParams", angle, thickness, flags))
-            node.plies.push_back({angle * toRadians, thickness, uint8_t(std::lrint(flags)), {}});
+            node.plies.push_back({angle * radiansPerDegree, thickness, uint8_t(std::lrint(flags)), {}});
         if (!node.plies.empty()) MaterialRow("PlyMaterial", node.plies.back().material);
     }
 

@@ -4,11 +4,11 @@
 #include "foundation/numbertext.h"
 #include "foundation/smartfile.h"
 #include "foundation/text.h"
+#include "foundation/units.h"
 #include "tyre/quasistatic/quasistatictiremodel.h"
 
 namespace {
 
-constexpr double toDegrees = 57.29577951308232;
 constexpr std::string_view lookupSection = "[LookupData]";
 
 std::string Line(std::string_view key, std::initializer_list<double> values) {
@@ -39,7 +39,7 @@ std::string FormatAnalysis(const QuasiStaticTireModel& model) {
     return FormatText("[QuasiStaticAnalysis]\nNumLayers=%d\nNumSections=%d\n", int(model.NumLayers),
                       int(model.NumSections)) +
            Line("RimVolume", {model.RimVolume}) +
-           Line("RealtimeCamberLimit", {model.RealtimeCamberLimit * toDegrees}) +
+           Line("RealtimeCamberLimit", {model.RealtimeCamberLimit * degreesPerRadian}) +
            AxisLines("GaugePressure", results.GaugePressure) +
            AxisLines("CarcassTemperature", results.CarcassTemperature) +
            AxisLines("RotationSquared", results.RotationSquared) +
@@ -60,7 +60,7 @@ std::string FormatNode(const TireNode& node, size_t index) {
                        MaterialLines("TreadMaterial", node.treadMaterial) +
                        Line("RingAndRim", {node.ringShare, node.rimStiffness});
     for (const TirePly& ply : node.plies)
-        text += Line("PlyParams", {ply.angle * toDegrees, ply.thickness, double(ply.flags)}) +
+        text += Line("PlyParams", {ply.angle * degreesPerRadian, ply.thickness, double(ply.flags)}) +
                 MaterialLines("PlyMaterial", ply.material);
     return text + "\n";
 }

@@ -54,13 +54,13 @@ void RunDelayedAction(Caller) {
 }
 
 void CheckThenExit(Caller) {
-    const bool loaded = game->GetState() == GameState::Run;
+    const bool loaded = game->IsRunning();
     if (loaded) menuState.pageAfterSession = "EXIT GAME";
     Show(loaded ? "CHAMPIONSHIP START NEW SEASON WANING" : "EXIT GAME");
 }
 
 void CheckThenGoToMain(Caller) {
-    if (game->GetState() == GameState::Run) {
+    if (game->IsRunning()) {
         menuState.pageAfterSession = "KV2_MAIN";
         AbandonSession();
     }

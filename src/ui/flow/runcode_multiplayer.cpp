@@ -83,9 +83,8 @@ namespace {
 bool NamesADriver(std::string_view instruction) {
     constexpr std::string_view commands[] = {"/subpenalty",   "/addpenalty", "/changelaps", "/callvote kick",
                                              "/callvote ban", "/editgrid",   "/setmass",    "/unthrottle"};
-    return std::ranges::any_of(commands, [&](std::string_view command) {
-        return FindTextNoCase(instruction, command) != std::string_view::npos;
-    });
+    return std::ranges::any_of(
+        commands, [&](std::string_view command) { return ContainsNoCase(instruction, command); });
 }
 
 }  // namespace

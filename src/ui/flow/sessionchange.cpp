@@ -95,7 +95,7 @@ void ApplyRequestedSession() {
 }
 
 void AbandonSession() {
-    if (game->GetState() != GameState::Run) {
+    if (!game->IsRunning()) {
         // A loaded replay stays in its mode until it is unloaded.
         if (game->GameMode() == replayMode) playerFile->SetGameMode(grandPrixMode);
     } else if (menuResult != MenuResult::sessionEnded) {

@@ -134,8 +134,8 @@ void Options::SelectUIPackage() {
         if (!component.IsUIPackage()) continue;
         const size_t own = component.name.find(ownPackages);
         const bool isOwn = own != std::string::npos;
-        const bool isWanted = isOwn ? TextEqualNoCase(component.name, wanted)
-                                    : FindTextNoCase(component.name, wanted) != std::string::npos;
+        const bool isWanted =
+            isOwn ? TextEqualNoCase(component.name, wanted) : ContainsNoCase(component.name, wanted);
         if (isOwn) uiPackageName = component.name.substr(own);
         if (isOwn || isWanted) chosen = &component;
         if (isWanted) break;

@@ -38,7 +38,7 @@ void HighDetailVehicle::AdjustRearAntiSway(int steps) {
 
 // A spring rate or a diameter, in the player's units.
 std::string HighDetailVehicle::FormatAntiSwayText(const AntiSwayBar& bar) const {
-    const bool imperial = playerFile->measurementUnits != 0;
+    const bool imperial = playerFile->UsesImperialUnits();
     const double value = bar.setting.GetValue() * (bar.springBased ? 0.001 : 100);
     if (value == 0 || (bar.zeroDetaches && bar.setting.chosen == 0)) return TranslateText("Detached");
     if (bar.springBased)

@@ -1,4 +1,5 @@
 #include "vehicle/highdetail/aeroelement.h"
+#include "foundation/units.h"
 
 double AeroYawCurve::Factor(double x, double z) const {
     double factor = 1;
@@ -20,12 +21,12 @@ double AeroBody::AngleTerm::At(double angle) const {
 }
 
 void AeroBody::Set(const AeroSurface& definition) {
-    constexpr double degrees = 57.29577951308232;
     surface = definition;
     angleTerms = definition.HasRakeCoefficients();
     // A nose that points up meets the air from below: a negative rake, and a positive angle here.
     const auto convert = [](const std::array<double, 3>& rake, double sign) {
-        return AngleTerm{sign * degrees * rake[0], degrees * degrees * rake[1], sign * rake[2] / degrees};
+        return AngleTerm{sign * degreesPerRadian * rake[0], degreesPerRadian * degreesPerRadian * rake[1],
+                         sign * rake[2] / degreesPerRadian};
     };
     drag = {convert(definition.NegRakeDrag, 1), convert(definition.PosRakeDrag, -1)};
     lift = {convert(definition.NegRakeLift, 1), convert(definition.PosRakeLift, -1)};

@@ -3,6 +3,7 @@
 #include <cfloat>
 
 #include "foundation/random.h"
+#include "foundation/units.h"
 #include "game/events/eventqueue.h"
 #include "game/events/eventtypes.h"
 #include "game/game.h"
@@ -132,7 +133,7 @@ double HighDetailVehicle::BurnFuel(double speed) {
 
 // Gauges follow their value slowly, and fall once it has boiled.
 static void MoveGauge(double& gauge, double value, double temperature, double limit, double step) {
-    constexpr double halfPi = 1.5707963267948966;
+    constexpr double halfPi = pi / 2;
     if (temperature > limit) value *= std::max(0.0, std::sin(limit / temperature * halfPi));
     gauge += (value - gauge) * step * 4;
 }

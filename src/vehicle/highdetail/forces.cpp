@@ -2,6 +2,7 @@
 //
 // Forces act at offsets in world axes from their body's centre.
 #include "foundation/text.h"
+#include "foundation/units.h"
 #include "game/game.h"
 #include "game/vehicleslot.h"
 #include "hud/onscreen.h"
@@ -15,7 +16,6 @@
 
 namespace {
 
-constexpr double gravity = 9.81;
 // Points of the chassis look for ground from a little above themselves.
 constexpr double probeRise = 0.15, probeRange = 0.35;  // m
 

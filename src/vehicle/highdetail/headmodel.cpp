@@ -3,6 +3,7 @@
 #include "foundation/configline.h"
 #include "foundation/smartfile.h"
 #include "foundation/text.h"
+#include "foundation/units.h"
 #include "game/settings/plrfile.h"
 #include "physics/modelbody.h"
 
@@ -27,7 +28,6 @@ void HeadModel::ReadLine(const ConfigLine& line) {
     const auto readVector = [&line](std::string_view key, Vec3d& v) {
         return line.ReadDoubles(key, v.x, v.y, v.z);
     };
-    constexpr double degree = 0.017453292519943295;
     if (double mass; line.ReadDoubles("HeadMass", mass) && mass > 0) {
         head->mass = mass;
         head->inverseMass = 1 / mass;
@@ -36,8 +36,8 @@ void HeadModel::ReadLine(const ConfigLine& line) {
         head->SetInertia(inertia);
     static_cast<void>(readVector("MinPos", minimumPosition));
     static_cast<void>(readVector("MaxPos", maximumPosition));
-    if (readVector("MinOri", minimumAngles)) minimumAngles *= degree;
-    if (readVector("MaxOri", maximumAngles)) maximumAngles *= degree;
+    if (readVector("MinOri", minimumAngles)) minimumAngles *= radiansPerDegree;
+    if (readVector("MaxOri", maximumAngles)) maximumAngles *= radiansPerDegree;
 
     if (std::string kind; line.ReadTextPair("Spring", kind)) {
         constexpr std::string_view kinds[] = {"SLIDING", "NORMAL", "FREEDAMPING"};
@@ -87,7 +87,7 @@ void HeadModel::ApplyForces(const pmModelBody& chassis) {
 
 void HeadModel::Settle(const pmModelBody& chassis) {
     if (!head) return;
-    constexpr double gravity = 9.81, step = 0.000625, still = 1e-10;
+    constexpr double step = 0.000625, still = 1e-10;
     constexpr int mostSteps = 65536;
     const double forceLimit = std::pow(head->mass * 1e-5, 2);
     const double torqueLimit =

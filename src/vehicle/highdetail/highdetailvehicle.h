@@ -2,11 +2,11 @@
 // drivetrain, engine and driver aids. One object drives one car; SI units, temperatures in kelvin.
 //
 // Its operations are spread over files by what they do:
-//   highdetailvehicle.cpp             the simple questions and orders of the interface
-//   highdetailvehicle_layout.cpp      lays the chassis out from graphics, definition and setup
-//   highdetailvehicle_transfer*.cpp   takes over the definition and the setup
-//   highdetailvehicle_forces.cpp      all forces of one integration stage
-//   highdetailvehicle_aero.cpp, _tire*.cpp, _brake.cpp, _drivetrain.cpp, _input*.cpp, ...
+//   highdetailvehicle.cpp: the simple questions and orders of the interface
+//   layout.cpp: lays the chassis out from graphics, definition and setup
+//   transfer*.cpp: takes over the definition and the setup
+//   forces.cpp: all forces of one integration stage
+//   aero.cpp, tire*.cpp, wheels.cpp, drivetrain.cpp, input*.cpp, ...
 #pragma once
 
 #include <array>

@@ -7,6 +7,7 @@
 
 #include "foundation/text.h"
 #include "foundation/tracelog.h"
+#include "foundation/units.h"
 #include "game/vehicleslot.h"
 #include "input/controller.h"
 #include "input/hwinput.h"
@@ -18,7 +19,6 @@
 
 namespace {
 
-constexpr double gravity = 9.81;
 constexpr double usualTireRadius = 0.325, usualTireRate = 275000;  // m, N/m: without a tyre
 constexpr double emptyTankMass = 0.5;                              // kg
 
@@ -436,7 +436,7 @@ void HighDetailVehicle::SetupSteeringGeometry(const GarageSetup& setup, const Ve
         const double arm = Cross(axis, *ends->onB - *upper).x * std::fabs(std::sin(steeringLock.maximum));
         steeringLock.rackTravel[size_t(side)] = ends->onB->x > ends->onA->x ? arm : -arm;
     }
-    const double turn = definition.TurnsLockToLock * 3.141592653589793;  // of the wheel, to either side
+    const double turn = definition.TurnsLockToLock * pi;  // of the wheel, to either side
     steeringRatio = turn != 0 ? (steeringLock.rackTravel[1] - steeringLock.rackTravel[0]) / 2 / turn : 0;
 
     if (controller->rangeFromVehicle) {

@@ -4,6 +4,7 @@
 #include "foundation/smartfile.h"
 #include "foundation/text.h"
 #include "foundation/tracelog.h"
+#include "foundation/units.h"
 #include "game/vehicleslot.h"
 #include "tyre/rigidring/rigidringtire.h"
 #include "vehicle/enginetorquetable.h"
@@ -181,7 +182,7 @@ void HighDetailVehicle::AddCollisionForceAtPoint(const Vec3d& point, const Vec3d
 void HighDetailVehicle::SetAnchors(const std::array<double, 4>& heights) {
     anchored = chassis && std::any_of(heights.begin(), heights.end(), [](double h) { return h != 0; });
     if (!anchored) return;
-    constexpr double sagPerMass = 9.81 / (4 * 160000);  // m/kg
+    constexpr double sagPerMass = gravity / (4 * 160000);  // m/kg
     for (size_t k = 0; k < anchorPoints.size(); ++k) {
         const UndertrayPoint& point = undertray[k];
         anchorPoints[k] = chassis->orientation * point.place + chassis->position;

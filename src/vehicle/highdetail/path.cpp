@@ -2,6 +2,7 @@
 // place for the start, and turning a spun car round.
 #include "ai/path/aidatabase.h"
 #include "ai/path/waypoint.h"
+#include "foundation/units.h"
 #include "game/dynman.h"
 #include "game/game.h"
 #include "game/vehicleslot.h"
@@ -16,9 +17,6 @@
 #include "world/weather/weathersample.h"
 
 namespace {
-
-constexpr double pi = 3.141592653589793;
-constexpr double degree = pi / 180;
 
 double Wrap(double angle) { return std::remainder(angle, 2 * pi); }
 
@@ -222,7 +220,7 @@ void HighDetailVehicle::HelpSteering(const StepInput& input, const Vec3d& target
         steering = std::clamp(wanted + std::clamp(steering, -driversShare, driversShare), -1.0, 1.0);
         return;
     }
-    double most = (level == 1 ? 9.5 : 6.5) * degree / steeringLock.current;
+    double most = (level == 1 ? 9.5 : 6.5) * radiansPerDegree / steeringLock.current;
     if (wanted * steering > 0) most = std::max(most, std::fabs(wanted));
     steering = unfilteredSteering * std::min(input.steeringShare, most);
 }

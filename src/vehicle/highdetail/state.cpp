@@ -3,6 +3,7 @@
 #include <cstring>
 
 #include "foundation/random.h"
+#include "foundation/units.h"
 #include "game/vehicleslot.h"
 #include "racecontrol/pits/vehiclepitstate.h"
 #include "vehicle/highdetail/highdetailvehicle.h"
@@ -59,7 +60,7 @@ void HighDetailVehicle::SetWheelDamage(int index, double amount) {
     } else {
         constexpr double mostBend = 0.08726646259971647, limit = 2 * mostBend;  // 5 and 10 degrees
         constexpr double visibleBend = 0.015;                                   // rad
-        const double direction = 3.141592653589793 * double(NextRandomUnit()), bend = amount * mostBend;
+        const double direction = pi * double(NextRandomUnit()), bend = amount * mostBend;
         const double toe = std::sin(direction) * bend * (index == 0 || index == 3 ? 1 : -1);
         Vec3d& angles = wheel.currentAngles;
         angles.y = std::clamp(angles.y + toe, -limit, limit);

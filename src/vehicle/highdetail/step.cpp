@@ -4,6 +4,7 @@
 // the rigid-ring tyre it is six semi-implicit ones.
 #include "foundation/text.h"
 #include "foundation/tracelog.h"
+#include "foundation/units.h"
 #include "game/gamedictionary.h"
 #include "game/settings/plrfile.h"
 #include "game/vehicleslot.h"
@@ -18,7 +19,7 @@
 
 namespace {
 
-constexpr double twoPi = 6.283185307179586;
+constexpr double twoPi = 2 * pi;
 
 // --- development keys: scan codes with what is held beside them ---
 constexpr uint16_t windKey = 0x0011, failureKey = 0x2012, tireModelKey = 0x2014, contactKey = 0x200D;

@@ -4,6 +4,7 @@
 #include "content/catalogue/trackcatalogue.h"
 #include "foundation/text.h"
 #include "foundation/tracelog.h"
+#include "foundation/units.h"
 #include "game/settings/plrfile.h"
 #include "tyre/rigidring/rigidringtire.h"
 #include "tyre/tirebrand.h"
@@ -14,7 +15,7 @@
 
 namespace {
 
-constexpr double quarterTurn = 1.5707963267948966;
+constexpr double quarterTurn = pi / 2;
 
 double Inverse(double value) { return value > 0 ? 1 / value : 0; }
 

@@ -2,6 +2,7 @@
 //
 // The tyre's shape is a ball about the wheel's centre, cut to the tread's width by two larger balls on the
 // axle. It is pressed into eight triangles over the nine ground points around it; the deepest counts.
+#include "foundation/units.h"
 #include "game/vehicleslot.h"
 #include "vehicle/groundpoint.h"
 #include "vehicle/highdetail/highdetailvehicle.h"
@@ -9,7 +10,7 @@
 
 namespace {
 
-constexpr double halfPi = 1.5707963267948966, pi = 3.141592653589793;
+constexpr double halfPi = pi / 2;
 
 struct Contact {
     double depth = 0;  // m

@@ -1,13 +1,12 @@
 // The simplified motion: one rigid body on four sprung wheels, in a few passes for each tick.
 #include "ai/path/waypoint.h"
 #include "foundation/random.h"
+#include "foundation/units.h"
 #include "multiplayer/netcomm.h"
 #include "vehicle/vehicle.h"
 #include "world/terrainmaterial.h"
 
 namespace {
-
-constexpr float gravity = 9.81f;  // m/s2
 
 Vec3 Product(const Vec3& a, const Vec3& b) { return {a.x * b.x, a.y * b.y, a.z * b.z}; }
 
@@ -118,7 +117,7 @@ float GetPresentDrag(const Vehicle& car) {
 void Vehicle::ApplySimplifiedAeroAndAssist() {
     const Vec3 localWind = orientation.TransposeTimes(wind), air = localVelocity - localWind;
     ramAirSpeed = ramDraftScale * localWind.z - localVelocity.z;
-    passForce -= orientation.Row(1) * (gravity * mass);
+    passForce -= orientation.Row(1) * (gravityF * mass);
     passForce.x -= sideDrag * air.x * std::fabs(air.x);
     passForce.y -= verticalDrag * air.y * std::fabs(air.y);
 

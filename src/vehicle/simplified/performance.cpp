@@ -1,10 +1,10 @@
 // Condenses a vehicle into its performance tables.
+#include "foundation/units.h"
 #include "game/settings/plrfile.h"
 #include "vehicle/vehicle.h"
 
 namespace {
 
-constexpr float gravity = 9.81f;    // m/s2
 constexpr float speedPerEntry = 3;  // m/s, of the braking deceleration
 constexpr size_t intervals = 14;    // of the other tables
 
@@ -35,7 +35,7 @@ class GripModel {
 
     void SetLoad(float newLoad) {
         load = newLoad;
-        aeroShift = std::max(0.f, load - car.mass * gravity) * aeroPitch;
+        aeroShift = std::max(0.f, load - car.mass * gravityF) * aeroPitch;
         plainForce = 0;
         for (const VehicleWheelState& wheel : car.wheels) {
             const float own = wheel.staticWeight * load;
@@ -147,7 +147,7 @@ float FindCornerSpeed(const Vehicle& car, float curvature) {
     const auto attempt = [&](float speed) {
         constexpr float plenty = 1024;
         const float needed = car.mass * speed * speed * curvature;
-        const float load = car.downforce * speed * speed + gravity * car.mass;
+        const float load = car.downforce * speed * speed + gravityF * car.mass;
         const float grip = std::max(tables.corneringGrip1.At(load), tables.corneringGrip2.At(load)) *
                            car.speedSensitivity / (speed + car.speedSensitivity);
         previous = std::exchange(last, {speed, needed != 0 ? grip / needed : plenty});
@@ -164,7 +164,7 @@ float GetEffectiveDrag(const Vehicle& car) {
     float rolling = 0;
     for (size_t i = 0; i < car.wheels.size(); ++i)
         rolling += (i < 2 ? 0.225f : 0.275f) * car.wheels[i].rollingResistance / car.wheels[i].rollingRadius;
-    return car.drag + rolling * (car.downforce + car.mass * gravity / pressure);
+    return car.drag + rolling * (car.downforce + car.mass * gravityF / pressure);
 }
 
 float GetPeakPower(const Vehicle& car) {

@@ -1,6 +1,7 @@
 // The simplified model's geometry, masses and suspension.
 #include "collision/objects/instancevertices.h"
 #include "foundation/text.h"
+#include "foundation/units.h"
 #include "game/game.h"
 #include "game/pluginmanager.h"
 #include "game/vehicleslot.h"
@@ -19,7 +20,6 @@ namespace {
 
 using Places = std::array<Vec3, 4>;
 
-constexpr float gravity = 9.81f;       // m/s2
 constexpr float emptyTankMass = 0.5f;  // kg
 
 float Mean(float a, float b) { return (a + b) / 2; }
@@ -106,7 +106,7 @@ SimplifiedSetup::Unsprung SimplifiedSetup::MeasureUnsprungParts() {
         double sum = 0;
         int ends = 0;
         for (const pmModelBar& bar : model.bars) {
-            if (FindTextNoCase(bar.name, "_steering") != std::string_view::npos) continue;
+            if (ContainsNoCase(bar.name, "_steering")) continue;
             if (bar.positiveBody == spindle) sum += bar.positiveEnd.x, ++ends;
             if (bar.negativeBody == spindle) sum += bar.negativeEnd.x, ++ends;
         }
@@ -191,7 +191,7 @@ void SimplifiedSetup::SetUpWheel(size_t i, float springRate) {
         damper(rate(S::SlowRebound, S::Front3rdSlowRebound, S::Rear3rdSlowRebound),
                rate(S::FastRebound, S::Front3rdFastRebound, S::Rear3rdFastRebound), section.ReboundStage2);
 
-    staticDeflections[i] = wheel.staticWeight * float(definition.Mass) * gravity / together;
+    staticDeflections[i] = wheel.staticWeight * float(definition.Mass) * gravityF / together;
     wheel.wheelPosition += car.bodyOrigin;
     wheel.lowestPoint = floorLevel - value(S::RideHeight) + car.bodyOrigin.y;
     wheel.restHeight = wheel.wheelPosition.y = wheel.lowestPoint + wheel.tyreRadius - staticDeflections[i];

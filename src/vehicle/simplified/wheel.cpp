@@ -1,6 +1,7 @@
 // One wheel of the simplified model: its tyre's compound, its contact with the ground, its forces and spin.
 #include <numbers>
 
+#include "foundation/units.h"
 #include "vehicle/groundpoint.h"
 #include "vehicle/vehiclewheelstate.h"
 #include "world/terrainmaterial.h"
@@ -49,9 +50,8 @@ void VehicleWheelState::FitTyre(const TireBrand& brand, const TireParameters& pa
     const float slope = MeasureInitialSlope(brand, parameters);
     curveShape = {slope - 2, 3 - 2 * slope, slope};
 
-    constexpr double kelvinAtZero = 273.15;
     const double chill = (tyre->ReferenceTemp - tyre->OptimumTemp) * tyre->GripTempPress[0] /
-                         (tyre->OptimumTemp + kelvinAtZero);
+                         (tyre->OptimumTemp + celsiusZero);
     coldGrip = float(1 - chill * chill / 2);
     warmUpRate = float(tyre->AIHeatRate);
     warmUp = 0;
@@ -196,7 +196,8 @@ float LimitSpinForce(const VehicleWheelState& wheel, float along, float slip) {
     const float slipPerTorque = 2 * radius * wheel.passTime * wheel.inverseInertia;
     const float slipAfter = slip - (free - resisting) * slipPerTorque;
     if (slip * slipAfter >= 0) return along;
-    return std::clamp(along - slipAfter / (slipPerTorque * radius), std::min(along, 0.f), std::max(along, 0.f));
+    return std::clamp(along - slipAfter / (slipPerTorque * radius), std::min(along, 0.f),
+                      std::max(along, 0.f));
 }
 
 TyreForce Slide(VehicleWheelState& wheel, float rollingSpeed, float lateralSpeed) {

@@ -2,6 +2,7 @@
 
 #include "foundation/keywordfile.h"
 #include "foundation/text.h"
+#include "foundation/units.h"
 #include "tyre/rigidring/rigidringtire.h"
 #include "tyre/tiremanager.h"
 
@@ -104,7 +105,7 @@ std::array<WheelCollisionProfile, 4> ReadWheelCollisionProfiles(std::string_view
         profile.radius = float(parameters.Radius);
         RigidRingTire tire;
         tire.LoadFromFile(nullptr, brand->GetTgmPath(parameters), parameters.Radius, 1, 0.5, 200000,
-                          parameters.OptimumTemp + 273.15);
+                          parameters.OptimumTemp + celsiusZero);
         if (!tire.IsLoaded()) continue;  // a round wheel without a profile
         profile.radius = float(tire.GetRadius());
         profile.count = 72;

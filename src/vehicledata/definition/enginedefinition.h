@@ -8,10 +8,6 @@
 #include <utility>
 #include <vector>
 
-inline constexpr double radPerSecPerRpm = 0.10471975511965977;
-inline constexpr double rpmPerRadPerSec = 9.549296585513721;
-inline constexpr double celsiusZero = 273.15;
-
 // The engine's torque at one speed, and how it answers the throttle there.
 struct TorquePoint {
     float speed = 0, closed = 0, full = 0;                    // closed and open throttle
@@ -73,6 +69,8 @@ struct EngineDefinition {
 };
 
 // The simplified engine's torque curve, sampled every 8 rad/s.
+#include "foundation/units.h"
+
 class EngineTorqueCurve {
   public:
     struct Sample {

@@ -227,7 +227,7 @@ void VehicleDefinition::Reader::ReadGeneral() {
 }
 
 void VehicleDefinition::Reader::ReadUndertray() {
-    if (FindTextNoCase(file.Key(), "Undertray") == std::string_view::npos) return;
+    if (!ContainsNoCase(file.Key(), "Undertray")) return;
     constexpr const char* corners[] = {"FLUndertray", "FRUndertray", "RLUndertray", "RRUndertray"};
     for (size_t i = 0; i < std::size(corners); ++i) file.Numbers(corners[i], car.undertray[i]);
     file.Numbers("UndertrayParams", car.UndertrayParams);

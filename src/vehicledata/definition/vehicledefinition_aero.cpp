@@ -1,14 +1,13 @@
 // Reading the aerodynamic sections.
 #include <cmath>
 
+#include "foundation/units.h"
 #include "vehicledata/definition/vehiclereader.h"
 
 namespace {
 
-constexpr double radians = 0.017453292519943295;  // of a degree
-
 void ReadPeakYaw(KeywordFile& file, std::string_view key, PeakYaw& yaw) {
-    if (file.Plain(key, yaw.angle, yaw.factor)) yaw.angle *= radians;
+    if (file.Plain(key, yaw.angle, yaw.factor)) yaw.angle *= radiansPerDegree;
 }
 
 }  // namespace

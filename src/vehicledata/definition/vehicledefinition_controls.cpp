@@ -2,11 +2,11 @@
 #include <cmath>
 
 #include "foundation/text.h"
+#include "foundation/units.h"
 #include "vehicledata/definition/vehiclereader.h"
 
 namespace {
 
-constexpr double radians = 0.017453292519943295;  // of a degree
 constexpr int mostGears = 9;
 
 }  // namespace
@@ -94,7 +94,7 @@ void VehicleDefinition::Reader::ReadControls() {
         file.Numbers("MarshalPushForce", car.MarshalPushForce);
         file.Numbers("SeatRangeLongitudinal", car.SeatRangeLongitudinal);
         file.Numbers("SeatRangeVertical", car.SeatRangeVertical);
-        Adjustables({{GarageSetup::SteerLock, "SteerLock", radians},
+        Adjustables({{GarageSetup::SteerLock, "SteerLock", radiansPerDegree},
                      {GarageSetup::RearBrake, "RearBrake"},
                      {GarageSetup::BrakePressure, "BrakePressure"},
                      {GarageSetup::HandfrontbrakePress, "HandfrontbrakePress"},

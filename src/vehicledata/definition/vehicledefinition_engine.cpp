@@ -2,6 +2,7 @@
 #include <cmath>
 
 #include "foundation/text.h"
+#include "foundation/units.h"
 #include "vehicledata/definition/vehiclereader.h"
 
 namespace {
@@ -154,7 +155,7 @@ void VehicleDefinition::Reader::ReadTorquePoint(KeywordFile& lines, std::vector<
         !lines.Floats("RPMBase", point.speed, point.closed, point.full, point.base1, point.base2))
         return;
     const double rpm = double(point.speed);
-    point.speed *= 0.10471976f;
+    point.speed *= radPerSecPerRpmF;
     if (points.size() == EngineDefinition::maxTorquePoints) {
         lines.Report("Too many RPM-torque points @ %f", rpm);
         return;

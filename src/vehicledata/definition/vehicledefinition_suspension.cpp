@@ -1,11 +1,6 @@
 // Reading the suspension and the four wheel sections.
+#include "foundation/units.h"
 #include "vehicledata/definition/vehiclereader.h"
-
-namespace {
-
-constexpr double radians = 0.017453292519943295;  // of a degree
-
-}  // namespace
 
 void SpringDefinition::Read(KeywordFile& file, const std::string& prefix, std::vector<double>& tableEntries) {
     file.Numbers(prefix + "BumpTravel", BumpTravel);
@@ -59,12 +54,12 @@ void VehicleDefinition::Reader::ReadSuspension() {
                      {GarageSetup::RearWheelTrack, "RearWheelTrack"},
                      {GarageSetup::FrontAntiSway, "FrontAntiSway"},
                      {GarageSetup::RearAntiSway, "RearAntiSway"},
-                     {GarageSetup::FrontToeIn, "FrontToeIn", radians},
-                     {GarageSetup::RearToeIn, "RearToeIn", radians},
+                     {GarageSetup::FrontToeIn, "FrontToeIn", radiansPerDegree},
+                     {GarageSetup::RearToeIn, "RearToeIn", radiansPerDegree},
                      {GarageSetup::LeftFenderFlare, "LeftFenderFlare"},
                      {GarageSetup::RightFenderFlare, "RightFenderFlare"},
-                     {GarageSetup::LeftCaster, "LeftCaster", radians},
-                     {GarageSetup::RightCaster, "RightCaster", radians},
+                     {GarageSetup::LeftCaster, "LeftCaster", radiansPerDegree},
+                     {GarageSetup::RightCaster, "RightCaster", radiansPerDegree},
                      {GarageSetup::LeftTrackBar, "LeftTrackBar"},
                      {GarageSetup::RightTrackBar, "RightTrackBar"},
                      {GarageSetup::Front3rdPacker, "Front3rdPacker"},
@@ -133,7 +128,7 @@ void VehicleDefinition::Reader::ReadWheel(int index) {
         file.Numbers("PushrodSpindle", wheel.PushrodSpindle);
         file.Numbers("PushrodBody", wheel.PushrodBody);
         auto& parameters = setup.wheels[size_t(index)];
-        parameters[GarageSetup::Camber].Read(file, "Camber", radians);
+        parameters[GarageSetup::Camber].Read(file, "Camber", radiansPerDegree);
         for (const auto& [k, name] : adjustables) parameters[k].Read(file, name);
     }
     if (!table.empty()) wheel.stiffnessTable = std::move(table);

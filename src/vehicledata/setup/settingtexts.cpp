@@ -2,6 +2,7 @@
 #include <cmath>
 
 #include "foundation/text.h"
+#include "foundation/units.h"
 #include "game/settings/plrfile.h"
 #include "tyre/tiremanager.h"
 #include "vehicledata/setup/garagesetup.h"
@@ -17,7 +18,6 @@ constexpr double poundsPerInchPerRate = 5.710147155067049;  // for one N/mm
 constexpr double poundSecondsPerInch = 0.00571014715506705;
 constexpr double inchesPerCentimeter = 0.39370078740157477;
 constexpr double gallonsPerLitre = 0.26417203728418465;
-constexpr double degreesPerRadian = 57.29577951308232;
 
 enum DisplayFlags : uint32_t {
     plainRearWing = 1,
@@ -277,7 +277,7 @@ std::string GarageSetup::GetTemperatureUnitText() const {
 
 std::string GarageSetup::FormatTreadTemperatures(int wheel, int part) const {
     const auto shown = [this](float kelvin) {
-        const double celsius = double(kelvin) - 273.15;
+        const double celsius = double(kelvin) - celsiusZero;
         return Round(imperialUnits ? (celsius + 40) * 1.8 - 40 : celsius);
     };
     const std::array<float, 3>& tread = readouts.wheels[size_t(wheel)].treadTemperatures;

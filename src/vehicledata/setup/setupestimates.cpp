@@ -2,6 +2,7 @@
 #include <cmath>
 
 #include "foundation/text.h"
+#include "foundation/units.h"
 #include "game/settings/plrfile.h"
 #include "tyre/tiremanager.h"
 #include "vehicle/loadsensitivity.h"
@@ -10,7 +11,6 @@
 
 namespace {
 
-constexpr double gravity = 9.81;        // m/s^2
 constexpr double lowestHeight = 0.025;  // m: how the car sits when it counts
 constexpr double loadedShare = 0.98;    // of a tyre's radius, under the car's weight
 constexpr double speedStep = 0.135;     // m/s

@@ -115,7 +115,7 @@ AutoLoadEntry ReadAutoLoadEntry(SmartFile& file) {
 std::optional<std::string> FindCommandLineSetup() {
     auto name = FindOptionValue(GetCommandLineText(), "+setup");
     if (!name) return {};
-    if (FindTextNoCase(*name, setupExtension) == std::string::npos) *name += setupExtension;
+    if (!ContainsNoCase(*name, setupExtension)) *name += setupExtension;
     setupBrowser.OpenSettingsRoot();
     const std::string& root = setupBrowser.GetRoot();
     const std::string track = GetCurrentTrackSetupFolder();
@@ -294,7 +294,7 @@ bool LoadSetupForSlot(const VehicleSlot* slot, std::string_view file, bool remem
     if (!slot && HasDrivenVehicle(dynMan->GetPlayerSlot())) slot = dynMan->GetPlayerSlot();
     if (!slot && !keepDefinition) return false;
     if (!keepDefinition && !ReadCar(*slot, setup)) return false;
-    setup.imperialUnits = playerFile->measurementUnits == 1;
+    setup.imperialUnits = playerFile->UsesImperialUnits();
     setup.SetUnitTexts();
 
     const bool loaded = imposed ? TakeImposedSetup(*imposed, setup) : setup.ReadFile(file);

@@ -1,9 +1,8 @@
 #include "world/cockpit/cockpitinfo.h"
 
-#include <numbers>
-
 #include "foundation/keywordfile.h"
 #include "foundation/text.h"
+#include "foundation/units.h"
 #include "vehicledata/upgrades/vehicleupgrades.h"
 
 namespace {
@@ -65,12 +64,11 @@ class CockpitReader {
         Numbers("WheelSpeedAnims", 1, info.wheelSpeedAnims);
         Array("WheelSpeedRPM", info.wheelSpeedRPM);
         Numbers("GraphicalTireCompounds", 1, info.graphicalTireCompounds);
-        constexpr float degree = std::numbers::pi_v<float> / 180;
         auto& [front, rear] = info.flaps;
         Vector("FrontFlapPosChange", front.position);
         Vector("RearFlapPosChange", rear.position);
-        if (Vector("FrontFlapOriChange", front.angles)) front.angles *= degree;
-        if (Vector("RearFlapOriChange", rear.angles)) rear.angles *= degree;
+        if (Vector("FrontFlapOriChange", front.angles)) front.angles *= radiansPerDegreeF;
+        if (Vector("RearFlapOriChange", rear.angles)) rear.angles *= radiansPerDegreeF;
     }
 
     void ReadWipersAndRain() {
@@ -87,7 +85,7 @@ class CockpitReader {
     }
 
     void ReadGauge(const std::string& name, GaugeInfo& gauge) {
-        if (FindTextNoCase(line.Text(), name) == std::string::npos) return;
+        if (!ContainsNoCase(line.Text(), name)) return;
         Numbers(name + "Range", 1, gauge.minimum, gauge.maximum, gauge.startAngle, gauge.endAngle);
         Array(name + "Needle", gauge.needleSize);
         Array(name + "Center", gauge.centre);
@@ -98,7 +96,7 @@ class CockpitReader {
     }
 
     void ReadReadout(const std::string& name, ReadoutInfo& readout) {
-        if (FindTextNoCase(line.Text(), name) == std::string::npos) return;
+        if (!ContainsNoCase(line.Text(), name)) return;
         Name(name + "Font", readout.font);
         Name(name + "Background", readout.background);
         Array(name + "Scale", readout.scale);

@@ -3,6 +3,7 @@
 #include <cmath>
 #include <numbers>
 
+#include "foundation/units.h"
 #include "render/polygon.h"
 #include "render/textures/texture.h"
 
@@ -36,7 +37,7 @@ float NeedleGauge::GetAngle(float fraction) const {
 void NeedleGauge::Draw(const Needle& one, float fraction, Texture* target) const {
     constexpr FlatPoint corners[verticesOfQuad] = {{0, 0}, {0, 1}, {1, 1}, {1, 1}, {1, 0}, {0, 0}};
     if (!one.polygon) return;
-    const float angle = GetAngle(fraction) * std::numbers::pi_v<float> / 180;
+    const float angle = GetAngle(fraction) * radiansPerDegreeF;
     const float sine = std::sin(angle), cosine = std::cos(angle);
     for (int vertex = 0; const auto& [u, v] : corners) {
         const float across = (u - 0.5f) * float(size.x), along = (0.5f - v) * float(size.y);

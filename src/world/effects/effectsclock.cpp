@@ -6,12 +6,11 @@
 #include "world/vidman.h"
 
 double GetEffectsTime() {
-    return replayMan->state == ReplayMan::playback ? replayMan->GetTargetTime() : vidMan->graphicsTime;
+    return replayMan->IsPlayingBack() ? replayMan->GetTargetTime() : vidMan->graphicsTime;
 }
 
 float GetEffectsStep() {
-    return float(replayMan->state == ReplayMan::playback ? replayMan->GetReplayTimeStep()
-                                                         : vidMan->graphicsStep);
+    return float(replayMan->IsPlayingBack() ? replayMan->GetReplayTimeStep() : vidMan->graphicsStep);
 }
 
 bool AreEffectsLaid() { return !replayMan->viewActive || replayMan->IsPlaying(); }

@@ -67,7 +67,7 @@ void ReadFlags(const ConfigLine& line, std::string_view key, std::span<const Fla
     if (!text) return;
     out = 0;
     for (const auto& [word, flag] : words)
-        if (FindTextNoCase(*text, word) != std::string_view::npos) out |= flag;
+        if (ContainsNoCase(*text, word)) out |= flag;
 }
 
 ReactionType FindType(const std::string& word) {

@@ -5,6 +5,7 @@
 #include "camera/cameramanager.h"
 #include "camera/definitions/basecam.h"
 #include "camera/replay/replayman.h"
+#include "foundation/units.h"
 #include "game/dynman.h"
 #include "game/settings/plrfile.h"
 #include "game/vehicleslot.h"
@@ -16,8 +17,6 @@
 #include "world/vehiclegraphics/vehiclegraphics.h"
 
 namespace {
-
-constexpr float gravity = 9.81f;  // m/s2
 
 FlowSphere GetFlowSphere() { return {playerFile->vehicleFlowRadius, playerFile->vehicleFlowOffset}; }
 
@@ -55,7 +54,7 @@ void FlowAroundVehicles(const FlowSphere& sphere, const ReactionParticle& partic
 
 void FallAndBounce(ReactionParticle& particle, float step) {
     particle.position += particle.velocity * step;
-    particle.velocity.y -= gravity * step;
+    particle.velocity.y -= gravityF * step;
     const Vec3& normal = particle.groundNormal;
     const float depth = particle.groundOffset - Dot(particle.position, normal);
     if (depth <= 0) return;
@@ -98,7 +97,7 @@ void Reaction::Update() {
         case RT_SKID:
         case RT_SOFTSKID:
         case RT_WALLSKID:
-            if (replayMan->state == ReplayMan::playback)
+            if (replayMan->IsPlayingBack())
                 KeepParticles([&](const ReactionParticle& mark) { return mark.birth <= time; });
             return;
         case RT_WETSKID:
@@ -125,7 +124,7 @@ void Reaction::UpdateSmoke(double time) {
         if (!particle.IsAliveAt(time)) return false;
         const auto age = float(time - particle.birth);
         Vec3 position = particle.position + particle.velocity * age;
-        position.y -= suspensionFactor * gravity * age * age;
+        position.y -= suspensionFactor * gravityF * age * age;
         Vec3 size = scale + growth * (particle.sizeFactor * age);
         if (particle.owner != ReactionParticle::noOwner)
             FlowAroundVehicles(sphere, particle, position, size, [&](const Vehicle& vehicle) {

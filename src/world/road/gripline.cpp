@@ -35,7 +35,6 @@ namespace {
 bool IsSendingPhase(int phase) { return phase == 0 || phase == 13 || phase == 25 || phase == 38; }
 bool IsBlendingPhase(int phase) { return phase == 6 || phase == 19 || phase == 31 || phase == 44; }
 
-bool IsReplaying() { return replayMan->state == ReplayMan::playback; }
 WetRoad* FindWetRoad() { return weather->gfx ? weather->gfx->wetRoad.get() : nullptr; }
 
 // For the date and the place that the sky has before a session gives it the track's.
@@ -82,7 +81,7 @@ void Gripline::Setup() {
     const std::lock_guard guard(lock);
     road = wetRoad;
     road->notify = [this](WetRoad::Access access) { GriplineLock(access); };
-    replayShown = IsReplaying();
+    replayShown = replayMan->IsPlayingBack();
     if (MakesOwnWeather())
         simulation = std::make_unique<Simulation>(
             RoadValues(road->cells),
@@ -154,14 +153,14 @@ void Gripline::Simulate(double time, int phase) {
 
 void Gripline::Receive(const GameEvent& event) {
     const std::lock_guard guard(lock);
-    if (!road || (!IsReplaying() && event.session != game->GetSession())) return;
+    if (!road || (!replayMan->IsPlayingBack() && event.session != game->GetSession())) return;
     if (!std::isfinite(event.time) || event.payloadLength > GriplinePayload::longest ||
         !GriplinePayload({event.payload.data(), event.payloadLength}, road->cells.size()).IsSound()) {
         if (!std::exchange(damageTold, true))
             TRACE(1, "A Gripline event is damaged or does not fit this track");
         return;
     }
-    if (IsReplaying())
+    if (replayMan->IsPlayingBack())
         replayQueue.AddReplayed(event, replayMan->GetTargetTime(), road->replayCells);
     else
         clientQueue.Add(event);
@@ -178,7 +177,7 @@ void Gripline::ReplayStep(int phase) {
 void Gripline::UploadVertexBytes() {
     const std::lock_guard guard(lock);
     if (!road) return;
-    const bool replay = replayMan->viewActive || IsReplaying();
+    const bool replay = replayMan->viewActive || replayMan->IsPlayingBack();
     // An instant replay starts from the road as it is, and not from a clean one.
     if (!std::exchange(replayShown, replay) && replay) road->replayCells = road->cells;
     if (!renderDevice->GetD3DDevice()) return;

@@ -136,7 +136,7 @@ std::vector<RoadShade::Caster> CollectShadeCasters(const Scene& scene) {
             for (int t = 0; mesh->GetTriangle(t, caster.corners[0], caster.corners[1], caster.corners[2]);
                  ++t) {
                 if (const Material* own = mesh->GetTriangleMaterial(t); own != std::exchange(material, own))
-                    caster.tree = own && FindTextNoCase(own->name, "TREE") != std::string::npos;
+                    caster.tree = own && ContainsNoCase(own->name, "TREE");
                 casters.push_back(caster);
             }
         }

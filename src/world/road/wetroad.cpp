@@ -19,10 +19,6 @@
 
 namespace {
 
-bool Mentions(std::string_view name, std::string_view word) {
-    return FindTextNoCase(name, word) != std::string::npos;
-}
-
 // For each position the one that stands for all at its place. Those that are near have nearly the same sum of
 // coordinates, so only neighbours in the order of that sum are compared.
 std::vector<uint32_t> FindSurvivors(std::span<const Vec3> positions) {
@@ -77,7 +73,7 @@ WetRoad::~WetRoad() { HookShaders(false); }
 int WetRoad::Init() {
     Clear();
     for (const auto& material : GetMaterialLibrary().materials)
-        if (Mentions(material->name, "_WET")) wetMaterials.push_back(material.get());
+        if (ContainsNoCase(material->name, "_WET")) wetMaterials.push_back(material.get());
 
     const std::vector<Mesh*> meshes = TakeRaceSurfaces();
     std::vector<MeshVertexRef> all;
@@ -104,7 +100,7 @@ std::vector<Mesh*> WetRoad::TakeRaceSurfaces() {
     std::vector<Mesh*> meshes;
     for (int i = 0; i < scene.GetInstanceCount(); ++i) {
         const Instance& instance = *scene.GetInstance(i);
-        if (!Mentions(instance.name, "RACESURFACE")) continue;
+        if (!ContainsNoCase(instance.name, "RACESURFACE")) continue;
         for (const auto& mesh : instance.meshes) {
             if (!(mesh->flags & Mesh::deformable)) mesh->SetDeformable(true);
             meshes.push_back(mesh.get());

@@ -102,8 +102,7 @@ int RainDrops::Init(std::string_view rainFolder) {
         layer.start = RandomPoint() * (layer.sizeFactor * boxSize);
     }
     for (int i = 0; i < scene.GetInstanceCount(); ++i)
-        if (Instance* zone = scene.GetInstance(i);
-            FindTextNoCase(zone->name, "norainzone") != std::string::npos)
+        if (Instance* zone = scene.GetInstance(i); ContainsNoCase(zone->name, "norainzone"))
             noRainZones.push_back(zone);
     dryZones.reserve(maxZones);
     Show(false);

@@ -1,15 +1,14 @@
 #include "world/sky/skydome.h"
 
 #include <cstring>
-#include <numbers>
 
 #include "foundation/tracelog.h"
 #include "foundation/transform.h"
+#include "foundation/units.h"
 #include "render/renderdevice.h"
 
 namespace {
 
-constexpr float pi = std::numbers::pi_v<float>;
 constexpr float ringElevations[] = {-90, 0, 1.5f, 3, 5, 7.5f, 11, 15, 20, 27, 36, 47, 60, 74, 90};  // degrees
 constexpr size_t rings = std::size(ringElevations), segments = 24;
 
@@ -37,10 +36,10 @@ void SkyDome::Shade(const platform::Atmosphere& atmosphere) {
     const auto sunHeading = float(std::atan2(sun.x, sun.z));
     corners.clear(), triangles.clear();
     for (size_t segment = 0; segment < segments; ++segment) {
-        const float even = 2 * pi * float(segment) / segments;
+        const float even = 2 * piF * float(segment) / segments;
         const float heading = sunHeading + even - 0.5f * std::sin(even);
         for (const float degrees : ringElevations) {
-            const float elevation = degrees * pi / 180, level = std::cos(elevation);
+            const float elevation = degrees * piF / 180, level = std::cos(elevation);
             WorldVertex& corner = corners.emplace_back();
             corner.position = {level * std::sin(heading), std::sin(elevation), level * std::cos(heading)};
             corner.normal = atmosphere.GetSkyLight(corner.position);  // too fine for a packed colour

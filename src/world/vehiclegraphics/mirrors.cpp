@@ -51,7 +51,7 @@ void MirrorPlane::Setup(const Vec3& eye, const Vec3& mirror, float width, float 
 
 void CockpitMirror::Find(Instance& cockpit, std::string_view name) {
     for (const auto& candidate : cockpit.meshes) {
-        if (FindTextNoCase(candidate->name, name) == std::string::npos) continue;
+        if (!ContainsNoCase(candidate->name, name)) continue;
         candidate->SetDeformable(true);
         mesh = candidate.get();
     }

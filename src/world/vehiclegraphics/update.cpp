@@ -1,10 +1,10 @@
 // Each frame: the vehicle's model takes the pose and the state that the simulation has last handed over.
-#include <numbers>
 
 #include "camera/cameramanager.h"
 #include "camera/replay/replayman.h"
 #include "collision/trackheight.h"
 #include "foundation/linear.h"
+#include "foundation/units.h"
 #include "game/framelock.h"
 #include "game/game.h"
 #include "game/settings/plrfile.h"
@@ -18,8 +18,6 @@
 #include "world/weather/weather.h"
 
 namespace {
-
-constexpr float pi = std::numbers::pi_v<float>;
 
 Matrix33 ToFloat(const Matrix33d& precise) {
     Matrix33 matrix;
@@ -119,8 +117,7 @@ void BendSuspension(VehicleGraphics& graphics, float cameraDistance) {
     constexpr float farthest = 50;  // m
     const bool outOfSight = !graphics.fittings->info.frontWheelsInCockpit &&
                             cameraManager->GetAttachedKind() == AttachedKind::cockpit;
-    const bool watched =
-        (graphics.IsViewed() && playerFile->playerDetail > 0) || replayMan->state == ReplayMan::playback;
+    const bool watched = (graphics.IsViewed() && playerFile->playerDetail > 0) || replayMan->IsPlayingBack();
     if (outOfSight || !watched || cameraDistance >= farthest || graphics.viewMode == VehicleViewMode::nothing)
         return;
     const int count = graphics.viewMode == VehicleViewMode::cockpit ? 2 : 4;
@@ -147,7 +144,7 @@ void ShowSteering(VehicleGraphics& graphics) {
         if (playerFile->steeringWheel == noWheelOrArms) SetRendered(*wheel, !ownSeat);
         Matrix33 turn;
         const Vec3 axis = fittings.info.steeringWheelAxis.Normalized();
-        if (axis != Vec3()) turn.RotateAxisAngle(degrees * pi / 180, axis);
+        if (axis != Vec3()) turn.RotateAxisAngle(degrees * piF / 180, axis);
         wheel->SetOrientation(turn.GetEuler());
     }
     if (Instance* driver = fittings.driver.instance) {
@@ -235,7 +232,7 @@ void VehicleGraphics::SetSimpleWheelPose(int wheel, const Vec3& position, float 
 
 void VehicleGraphics::SetWheelBlurFrame(int index, float spin) {
     const CockpitInfo& info = fittings->info;
-    const float rpm = std::fabs(spin) * 30 / pi;
+    const float rpm = std::fabs(spin) * 30 / piF;
     int blur = std::clamp(info.wheelSpeedAnims - 1, 0, int(info.wheelSpeedRPM.size()));
     while (blur > 0 && !(rpm > info.wheelSpeedRPM[size_t(blur - 1)])) --blur;
     WheelGraphics& wheel = wheels.at(size_t(index));

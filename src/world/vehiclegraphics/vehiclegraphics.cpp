@@ -33,10 +33,6 @@ constexpr const char* tyreNames[] = {"LFTIRE", "RFTIRE", "LRTIRE", "RRTIRE"};
 constexpr const char* spindleNames[] = {"LFSPINDLE", "RFSPINDLE", "LRSPINDLE", "RRSPINDLE"};
 constexpr const char* wiperNames[] = {"WIPER", "WIPERLEFT", "WIPERFIGHT", "WIPERREAR"};
 
-bool Contains(std::string_view text, std::string_view part) {
-    return FindTextNoCase(text, part) != std::string_view::npos;
-}
-
 void SetTextureDetail(int32_t level) {
     constexpr int32_t fullDetail = 3;
     SetTextureReduction(fullDetail - level);
@@ -186,10 +182,10 @@ class ModelSurvey {
         fittings.suspension = Find("SUSPENSION");
         fittings.backfire.instance = Find("BACKFIRE");
         for (const auto& child : body.children) {
-            if (Contains(child->name, "chain"))
+            if (ContainsNoCase(child->name, "chain"))
                 fittings.chain = {child.get(), std::max(child->GetAnimatedFrameCount(), 1)};
-            if (Contains(child->name, "heat_fx")) fittings.heatHaze.instance = child.get();
-            if (Contains(child->name, "AUX") && Contains(child->name, "TIRE")) AddAuxTyre(*child);
+            if (ContainsNoCase(child->name, "heat_fx")) fittings.heatHaze.instance = child.get();
+            if (ContainsNoCase(child->name, "AUX") && ContainsNoCase(child->name, "TIRE")) AddAuxTyre(*child);
         }
     }
 
@@ -198,7 +194,7 @@ class ModelSurvey {
         if (fittings.auxTyres.size() == most) return;
         size_t wheel = 0;
         for (size_t i = 1; i < std::size(tyreNames); ++i)
-            if (Contains(tyre.name, tyreNames[i])) wheel = i;
+            if (ContainsNoCase(tyre.name, tyreNames[i])) wheel = i;
         fittings.auxTyres.push_back({&tyre, wheel, tyre.GetPosition() - graphics.wheels[wheel].tyrePosition});
     }
 

@@ -51,9 +51,6 @@ constexpr struct {
 constexpr size_t candidateCount = 3;
 
 std::string GetSlotSuffix(int slot) { return FormatText("_%03d", slot); }
-bool Contains(std::string_view text, std::string_view part) {
-    return FindTextNoCase(text, part) != std::string_view::npos;
-}
 
 std::string ChooseLivery(const VehicleSlot& slot, const VehicleEntry& entry) {
     const std::string& chosen = slot.vehicle->graphics->skinName;
@@ -65,9 +62,9 @@ std::string ChooseLivery(const VehicleSlot& slot, const VehicleEntry& entry) {
     }
     std::string livery = skin;
     for (const TrackLivery& special : entry.trackLiveries)
-        if (Contains(special.livery, skin)) livery = special.livery;
+        if (ContainsNoCase(special.livery, skin)) livery = special.livery;
     for (const VehicleSkin& painted : entry.skins)
-        if (Contains(painted.texture, skin)) livery = painted.texture;
+        if (ContainsNoCase(painted.texture, skin)) livery = painted.texture;
     return livery;
 }
 
@@ -87,7 +84,7 @@ std::vector<std::string> ListLiveries(const VehicleEntry& entry, int kind, const
         ofPitCrew ? entry.pitCrewLivery : "", entry.defaultLivery};
     // Other players name their skins: no name leads out of the vehicle's folder.
     std::erase_if(liveries, [&](const std::string& name) {
-        return name.empty() || (Contains(skin, "..") && name == skin);
+        return name.empty() || (ContainsNoCase(skin, "..") && name == skin);
     });
     return liveries;
 }

@@ -1,15 +1,13 @@
 // The points of a vehicle that cameras look from and at.
-#include <numbers>
 
 #include "camera/cameramanager.h"
+#include "foundation/units.h"
 #include "game/settings/plrfile.h"
 #include "game/vehicleslot.h"
 #include "world/specialfx.h"
 #include "world/vehiclegraphics/vehiclefittings.h"
 
 namespace {
-
-constexpr float degree = std::numbers::pi_v<float> / 180;
 
 // The vector is the axis, in the matrix's own axes, times the angle.
 void Turn(Matrix33& orientation, const Vec3& rotation) {
@@ -37,8 +35,8 @@ Shake GetCockpitShake(const VehicleGraphics& graphics) {
 
 // The engine's, under load: a fifth of a millimetre at 7000 rpm.
 Shake GetCarVibration(const VehicleGraphics& graphics) {
-    constexpr float rpmPerRadian = 9.549296f, perRpm = 0.03e-6f;
-    const float size = graphics.engineSpeed * rpmPerRadian * graphics.fittings->throttle * perRpm;
+    constexpr float perRpm = 0.03e-6f;
+    const float size = graphics.engineSpeed * rpmPerRadPerSecF * graphics.fittings->throttle * perRpm;
     return GetShake(6, size * playerFile->carVibrationMult1, size * playerFile->carVibrationMult2);
 }
 
@@ -100,7 +98,7 @@ VehicleGraphics::EyePoint VehicleGraphics::GetDriverEyePoint() const {
     Vec3 position = ToWorld(GetSeatedEye(*this));
     Matrix33 orientation = body.orientation;
     Turn(orientation, fittings->head.angles);
-    Turn(orientation, Vec3(profile.seatPitch, profile.seatYaw, profile.seatRoll) * degree);
+    Turn(orientation, Vec3(profile.seatPitch, profile.seatYaw, profile.seatRoll) * radiansPerDegreeF);
     for (const Shake& shake : {GetCockpitShake(*this), GetCarVibration(*this)}) {
         position += shake.offset;
         Turn(orientation, shake.rotation);
@@ -136,8 +134,8 @@ VehicleGraphics::RearviewEye VehicleGraphics::GetRearviewEye() const {
     const PlayerFile& profile = *playerFile;
     const MirrorPlane& plane = fittings->mirrorPlane;
     RearviewEye view{{ToWorld(fittings->info.mirrorPosition), body.angles},
-                     profile.rearviewWidth * degree,
-                     profile.rearviewHeight * degree};
+                     profile.rearviewWidth * radiansPerDegreeF,
+                     profile.rearviewHeight * radiansPerDegreeF};
     const int32_t moving = profile.movingRearview;
     if (viewMode != VehicleViewMode::cockpit || plane.normal == Vec3() || moving == 0) return view;
 
@@ -164,8 +162,8 @@ VehicleGraphics::RearviewEye VehicleGraphics::GetRearviewEye() const {
 
 void VehicleGraphics::SetupMirrorPlane(const Vec3& eyeOffset) {
     fittings->mirrorPlane.Setup(eyePoint + eyeOffset, fittings->info.mirrorPosition,
-                                playerFile->rearviewWidth.saved * degree,
-                                playerFile->rearviewHeight.saved * degree);
+                                playerFile->rearviewWidth.saved * radiansPerDegreeF,
+                                playerFile->rearviewHeight.saved * radiansPerDegreeF);
     mirrorEdges = fittings->mirrorPlane.edges;
 }
 

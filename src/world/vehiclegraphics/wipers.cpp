@@ -50,7 +50,7 @@ void RainGlassZone::Find(Instance* owner, const CockpitInfo& info, size_t zone) 
     textureRates = info.wiperTexRates[zone];
     if (!owner) return;
     for (const auto& mesh : owner->meshes) {
-        if (FindTextNoCase(mesh->name, "rain_plane") == std::string::npos) continue;
+        if (!ContainsNoCase(mesh->name, "rain_plane")) continue;
         mesh->flags |= Mesh::hidden;
         rainPlane = mesh.get();
         for (MeshPart& part : mesh->parts) {

@@ -30,8 +30,7 @@ std::vector<std::string> ListPictures(size_t type) {
     for (const FoundFile& file : MasFindFilesWithDisk(GetPathStart(type) + "*")) {
         const std::string path = GetSkyResourceFolder() + "\\" + file.name;
         const auto same = [&](const std::string& other) { return TextEqualNoCase(path, other); };
-        if (FindTextNoCase(file.name, "_b.") == std::string_view::npos && std::ranges::none_of(found, same))
-            found.push_back(path);
+        if (!ContainsNoCase(file.name, "_b.") && std::ranges::none_of(found, same)) found.push_back(path);
     }
     std::ranges::sort(found, LessNoCase());
     return found;

@@ -86,6 +86,5 @@ void DayNightSwitch::Apply() const {
     SetVisGroups(dayGroup, !night);
     SetVisGroups(nightGroup, night);
     for (const auto& material : GetMaterialLibrary().materials)
-        if (FindTextNoCase(material->name, "NIGHT_") != std::string_view::npos)
-            material->SetColor(emissive, night ? 0xFFFFFF : 0);
+        if (ContainsNoCase(material->name, "NIGHT_")) material->SetColor(emissive, night ? 0xFFFFFF : 0);
 }

@@ -63,7 +63,7 @@ float GetCloudLightFactor(uint8_t type) {
 
 }  // namespace
 
-bool MakesOwnWeather() { return game->HasAuthority() && replayMan->state != ReplayMan::playback; }
+bool MakesOwnWeather() { return game->HasAuthority() && !replayMan->IsPlayingBack(); }
 
 Weather::Weather() : gripline(std::make_unique<Gripline>()), parts(std::make_unique<Parts>()) {}
 Weather::~Weather() { gfx.reset(); }  // its wet road uses the other members

@@ -151,6 +151,6 @@ void Weather::SetLightning(float level) {
 }
 
 void Weather::ReceiveCloudMap(const GameEvent& event) {
-    const bool replaying = replayMan->viewActive || replayMan->state == ReplayMan::playback;
+    const bool replaying = replayMan->viewActive || replayMan->IsPlayingBack();
     if (gfx && !MakesOwnWeather()) parts->clouds.ReceiveCloudMap(event, gfx->sky.get(), replaying);
 }

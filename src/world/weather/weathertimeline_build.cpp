@@ -6,6 +6,7 @@
 #include <numbers>
 
 #include "foundation/random.h"
+#include "foundation/units.h"
 #include "world/weather/weatherschedule.h"
 #include "world/weather/weathertimeline.h"
 
@@ -47,7 +48,7 @@ void ReadNodeValues(const WeatherNode& node, Conditions& values) {
     values.precipitation = rains ? GetPrecipitation(0.2 + 0.4 * node.RainDensity)
                                  : rainBegins * (NextRandomUnit() + values.cloudiness) / 2;
     values.temperature =
-        std::clamp(node.Temperature + 273.15, WeatherSample::coldest, WeatherSample::hottest);
+        std::clamp(node.Temperature + celsiusZero, WeatherSample::coldest, WeatherSample::hottest);
     values.windSpeed = std::clamp(node.WindSpeed, 0, strongestWind);
     values.windDirection = node.WindDirection % directions * 2 * pi / directions;
 }
