@@ -6,7 +6,7 @@
 #include "camera/attachedcameramanager.h"
 #include "camera/editor/adjustbar.h"
 #include "camera/editor/cameraeditor.h"
-#include "camera/letterboxfade.h"
+#include "camera/presentation/letterboxfade.h"
 #include "camera/replay/replayman.h"
 #include "camera/tracksidecameramanager.h"
 #include "content/catalogue/trackcatalogue.h"

@@ -3,7 +3,7 @@
 #include "ai/editor/waypointeditor.h"
 #include "camera/cameramanager.h"
 #include "camera/editor/cameraeditor.h"
-#include "camera/letterboxfade.h"
+#include "camera/presentation/letterboxfade.h"
 #include "camera/replay/replayman.h"
 #include "foundation/boundedlist.h"
 #include "foundation/tracelog.h"

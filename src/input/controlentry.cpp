@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "input/keyboard.h"
+#include "input/devices/keyboard.h"
 
 void ControlEntry::Bind(ControlAssignment to, const InputElement* source, TriggerMode triggerMode) {
     using enum ControlSourceKind;

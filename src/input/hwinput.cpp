@@ -9,8 +9,8 @@
 #include "input/capture.h"
 #include "input/controller.h"
 #include "input/controltable.h"
+#include "input/devices/keyboardlayout.h"
 #include "input/forcefeedback.h"
-#include "input/keyboardlayout.h"
 #include "platform/window.h"
 #include "ui/options.h"
 

@@ -12,10 +12,10 @@
 
 #include "foundation/engineerror.h"
 #include "input/controlreader.h"
-#include "input/joystick.h"
-#include "input/keyboard.h"
-#include "input/mouse.h"
-#include "input/wheelvendorlink.h"
+#include "input/devices/joystick.h"
+#include "input/devices/keyboard.h"
+#include "input/devices/mouse.h"
+#include "input/devices/wheelvendorlink.h"
 
 class HWInput : public GameComponent {
     // Before the devices, which need them.

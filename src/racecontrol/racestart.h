@@ -7,7 +7,7 @@
 #include <string>
 #include <string_view>
 
-#include "camera/cinematicplayer.h"
+#include "camera/presentation/cinematicplayer.h"
 
 class RaceStart {
   public:

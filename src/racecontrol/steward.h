@@ -17,8 +17,8 @@
 #include "racecontrol/sessionrules.h"
 #include "racecontrol/sessiontypes.h"
 #include "racecontrol/standings.h"
-#include "racecontrol/tracklights.h"
-#include "racecontrol/trackworkers.h"
+#include "racecontrol/trackside/tracklights.h"
+#include "racecontrol/trackside/trackworkers.h"
 
 class Instance;
 class RaceStart;

@@ -5,10 +5,10 @@
 #include "foundation/text.h"
 #include "render/renderdevice.h"
 #include "render/textures/texturestage.h"
+#include "scene/effects/reflectionmapper.h"
 #include "scene/instance.h"
 #include "scene/light.h"
 #include "scene/mesh.h"
-#include "scene/reflectionmapper.h"
 #include "scene/scene.h"
 
 namespace {

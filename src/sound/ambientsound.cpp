@@ -8,7 +8,7 @@
 #include "foundation/text.h"
 #include "game/settings/plrfile.h"
 #include "racecontrol/steward.h"
-#include "racecontrol/trackobjects.h"
+#include "racecontrol/trackside/trackobjects.h"
 #include "scene/instance.h"
 #include "scene/mesh.h"
 #include "scene/scene.h"

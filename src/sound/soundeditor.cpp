@@ -5,7 +5,7 @@
 #include "devtools/devtoolbox.h"
 #include "foundation/text.h"
 #include "foundation/timer.h"
-#include "input/mouse.h"
+#include "input/devices/mouse.h"
 #include "sound/mixer/mixer.h"
 #include "world/vidman.h"
 

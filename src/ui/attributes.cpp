@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "ui/resources.h"
+#include "ui/drawing/resources.h"
 
 void Options_GizmoBaseAttributes::SetSound(int index, std::string_view sound) {
     (size_t(index) < sounds.size() ? sounds[size_t(index)] : sounds.emplace_back()) = sound;

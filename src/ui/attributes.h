@@ -7,8 +7,8 @@
 #include <string_view>
 #include <vector>
 
+#include "ui/drawing/surface.h"
 #include "ui/script/scriptfile.h"
-#include "ui/surface.h"
 
 // Indices of a set's sounds.
 struct GizmoSound {

@@ -17,8 +17,8 @@
 
 #include "ui/action.h"
 #include "ui/attributes.h"
+#include "ui/drawing/menufont.h"
 #include "ui/location.h"
-#include "ui/menufont.h"
 
 class Options_BaseGizmo;
 class Options_Layer;

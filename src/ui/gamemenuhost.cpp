@@ -10,7 +10,7 @@
 #include "platform/system.h"
 #include "platform/window.h"
 #include "render/shaders/shadersystem.h"
-#include "ui/drawing.h"
+#include "ui/drawing/drawing.h"
 #include "ui/menubuffers.h"
 #include "ui/options.h"
 #include "ui/optionsscreens.h"

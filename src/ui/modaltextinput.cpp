@@ -5,7 +5,7 @@
 #include "foundation/tracelog.h"
 #include "input/scancodes.h"
 #include "render/font.h"
-#include "ui/drawing.h"
+#include "ui/drawing/drawing.h"
 #include "ui/optionsscreens.h"
 
 namespace {

@@ -11,7 +11,7 @@
 #include "game/game.h"
 #include "game/pluginmanager.h"
 #include "game/settings/plrfile.h"
-#include "input/mouse.h"
+#include "input/devices/mouse.h"
 #include "screens/frontend.h"
 #include "ui/flow/batchrun.h"
 #include "ui/flow/exitmenu.h"

@@ -5,8 +5,8 @@
 
 #include "foundation/tracelog.h"
 #include "ui/builder/optionsbuilder.h"
+#include "ui/drawing/tooltipdisplay.h"
 #include "ui/script/oscreader.h"
-#include "ui/tooltipdisplay.h"
 
 namespace {
 

@@ -10,10 +10,10 @@
 #include <vector>
 
 #include "ui/builder/buildersettings.h"
+#include "ui/drawing/pointer.h"
+#include "ui/drawing/resources.h"
 #include "ui/layer.h"
 #include "ui/menuresult.h"
-#include "ui/pointer.h"
-#include "ui/resources.h"
 #include "ui/statuslines.h"
 
 class OptionsBuilder;

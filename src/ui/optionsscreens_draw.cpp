@@ -3,9 +3,9 @@
 
 #include "render/font.h"
 #include "ui/builder/optionsbuilder.h"
-#include "ui/drawing.h"
+#include "ui/drawing/drawing.h"
+#include "ui/drawing/tooltipdisplay.h"
 #include "ui/optionsscreens.h"
-#include "ui/tooltipdisplay.h"
 
 namespace {
 

@@ -4,8 +4,8 @@
 
 #include "input/scancodes.h"
 #include "ui/builder/optionsbuilder.h"
+#include "ui/drawing/tooltipdisplay.h"
 #include "ui/optionsscreens.h"
-#include "ui/tooltipdisplay.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "ui/drawing.h"
+#include "ui/drawing/drawing.h"
 #include "ui/optionsscreens.h"
 
 Options_Page* Options_Page::ResolvePointer() const { return owner ? owner->FindPage(pagePointer) : nullptr; }

@@ -2,7 +2,7 @@
 #include "ui/sessionflow.h"
 
 #include "camera/cameramanager.h"
-#include "camera/letterboxfade.h"
+#include "camera/presentation/letterboxfade.h"
 #include "camera/replay/replayman.h"
 #include "devtools/puppetmaster.h"
 #include "foundation/text.h"

@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "foundation/text.h"
-#include "ui/drawing.h"
-#include "ui/menufont.h"
+#include "ui/drawing/drawing.h"
+#include "ui/drawing/menufont.h"
 
 void StatusLines::Add(std::string_view text, float seconds) {
     constexpr size_t mostLines = 3;

@@ -10,7 +10,7 @@
 #include "game/game.h"
 #include "hud/screenmessages.h"
 #include "racecontrol/vehiclescoring.h"
-#include "scene/particlesystem.h"
+#include "scene/effects/particlesystem.h"
 #include "support/testinput.h"
 #include "ui/options.h"
 #include "vehicle/vehicle.h"

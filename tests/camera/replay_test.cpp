@@ -5,7 +5,7 @@
 #include <csignal>
 
 #include "camera/cameramanager.h"
-#include "camera/letterboxfade.h"
+#include "camera/presentation/letterboxfade.h"
 #include "camera/replay/checkpoints.h"
 #include "camera/replay/replayman.h"
 #include "collision/objects/collisionobject.h"

@@ -20,7 +20,7 @@
 #include "platform/system.h"
 #include "racecontrol/pits/pitcrew.h"
 #include "racecontrol/pits/vehiclepitstate.h"
-#include "racecontrol/trackobjects.h"
+#include "racecontrol/trackside/trackobjects.h"
 #include "render/renderdevice.h"
 #include "render/textures/texturestage.h"
 #include "scene/scene.h"

@@ -9,7 +9,7 @@
 #include "devtools/harness/ccdtest.h"
 #include "devtools/harness/orbitcamera.h"
 #include "devtools/tyretool/tiretool.h"
-#include "input/mouse.h"
+#include "input/devices/mouse.h"
 #include "render/colorbatch.h"
 #include "support/barhand.h"
 #include "support/dataroot.h"

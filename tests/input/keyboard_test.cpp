@@ -1,6 +1,6 @@
 // Typed keys, key tests, characters, and the mouse.
 #include "game/osman.h"
-#include "input/keyboardlayout.h"
+#include "input/devices/keyboardlayout.h"
 #include "inputtest.h"
 
 namespace {

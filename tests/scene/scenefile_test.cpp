@@ -3,8 +3,8 @@
 
 #include "foundation/text.h"
 #include "nullscene.h"
+#include "scene/files/scenefilereader.h"
 #include "scene/group.h"
-#include "scene/scenefilereader.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;

@@ -2,9 +2,9 @@
 
 #include <cstring>
 
-#include "input/keyboardlayout.h"
+#include "input/devices/keyboardlayout.h"
 #include "render/drawingdevice.h"
-#include "ui/drawing.h"
+#include "ui/drawing/drawing.h"
 #include "ui/script/oscreader.h"
 
 namespace {

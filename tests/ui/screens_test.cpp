@@ -2,10 +2,10 @@
 #include <gmock/gmock.h>
 
 #include "support/picture.h"
-#include "ui/drawing.h"
+#include "ui/drawing/drawing.h"
+#include "ui/drawing/tooltipdisplay.h"
 #include "ui/modaltextinput.h"
 #include "ui/probe.h"
-#include "ui/tooltipdisplay.h"
 
 using namespace testing;
 

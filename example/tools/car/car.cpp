@@ -9,7 +9,7 @@
 #include "foundation/units.h"
 #include "kit/generator.h"
 #include "kit/meshbuilder.h"
-#include "scene/scenefilereader.h"
+#include "scene/files/scenefilereader.h"
 
 namespace {
 

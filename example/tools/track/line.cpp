@@ -6,7 +6,7 @@
 #include <stdexcept>
 
 #include "foundation/smartfile.h"
-#include "scene/scenefilereader.h"
+#include "scene/files/scenefilereader.h"
 
 namespace {
 

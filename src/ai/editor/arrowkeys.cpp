@@ -6,7 +6,7 @@
 #include "ai/editor/selectionedits.h"
 #include "ai/editor/waypointeditor.h"
 #include "game/physicsthread.h"
-#include "input/keyboard.h"
+#include "input/devices/keyboard.h"
 
 namespace {
 

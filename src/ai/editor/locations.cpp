@@ -8,7 +8,7 @@
 #include "foundation/text.h"
 #include "game/dynman.h"
 #include "game/physicsthread.h"
-#include "input/keyboard.h"
+#include "input/devices/keyboard.h"
 #include "vehicle/vehicle.h"
 
 namespace {

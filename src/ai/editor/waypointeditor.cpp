@@ -8,8 +8,8 @@
 #include "devtools/puppetmaster.h"
 #include "game/game.h"
 #include "game/physicsthread.h"
-#include "input/keyboard.h"
-#include "input/mouse.h"
+#include "input/devices/keyboard.h"
+#include "input/devices/mouse.h"
 #include "ui/options.h"
 #include "world/vidman.h"
 

@@ -4,9 +4,9 @@
 
 #include "camera/attachedcameramanager.h"
 #include "camera/cameramanager.h"
-#include "camera/cinematicplayer.h"
 #include "camera/editor/cameraeditor.h"
 #include "camera/editor/editorcommands.h"
+#include "camera/presentation/cinematicplayer.h"
 #include "camera/tracksidecameramanager.h"
 #include "content/catalogue/trackcatalogue.h"
 #include "foundation/text.h"

@@ -6,7 +6,7 @@
 #include "camera/editor/cameraeditor.h"
 #include "foundation/text.h"
 #include "hud/screenmessages.h"
-#include "racecontrol/trackobjects.h"
+#include "racecontrol/trackside/trackobjects.h"
 #include "render/renderdevice.h"
 #include "scene/scene.h"
 #include "sound/ambientsound.h"

@@ -6,7 +6,7 @@
 #include "foundation/directoryscan.h"
 #include "foundation/text.h"
 #include "hud/screenmessages.h"
-#include "racecontrol/trackobjects.h"
+#include "racecontrol/trackside/trackobjects.h"
 #include "scene/scene.h"
 #include "sound/ambient/emitters.h"
 #include "sound/samplefiles.h"

@@ -14,8 +14,8 @@
 #include "foundation/text.h"
 #include "foundation/tracelog.h"
 #include "game/dynman.h"
+#include "scene/files/scenefilereader.h"
 #include "scene/scene.h"
-#include "scene/scenefilereader.h"
 #include "vehicle/vehicle.h"
 #include "world/vidman.h"
 

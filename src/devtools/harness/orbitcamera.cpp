@@ -4,8 +4,8 @@
 #include <utility>
 
 #include "foundation/units.h"
-#include "input/keyboard.h"
-#include "input/mouse.h"
+#include "input/devices/keyboard.h"
+#include "input/devices/mouse.h"
 #include "render/colorbatch.h"
 #include "scene/view.h"
 

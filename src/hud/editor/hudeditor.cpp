@@ -10,7 +10,7 @@
 #include "hud/onscreen.h"
 #include "hud/race/racehudpage.h"
 #include "hud/screenmessages.h"
-#include "input/mouse.h"
+#include "input/devices/mouse.h"
 #include "world/vidman.h"
 
 namespace {

@@ -3,7 +3,7 @@
 #include <cmath>
 
 #include "camera/cameramanager.h"
-#include "camera/letterboxfade.h"
+#include "camera/presentation/letterboxfade.h"
 #include "game/dynman.h"
 #include "game/framelock.h"
 #include "game/game.h"

@@ -7,7 +7,7 @@
 #include "foundation/text.h"
 #include "platform/system.h"
 #include "racecontrol/field.h"
-#include "racecontrol/trackobjects.h"
+#include "racecontrol/trackside/trackobjects.h"
 #include "scene/instance.h"
 #include "scene/material.h"
 #include "vehicle/vehicle.h"

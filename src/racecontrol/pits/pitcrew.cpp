@@ -13,7 +13,7 @@
 #include "foundation/units.h"
 #include "game/settings/plrfile.h"
 #include "hud/onscreen.h"
-#include "input/keyboard.h"
+#include "input/devices/keyboard.h"
 #include "input/scancodes.h"
 #include "racecontrol/pits/crewfiles.h"
 #include "scene/scene.h"

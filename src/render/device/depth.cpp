@@ -2,8 +2,8 @@
 // that they fall on.
 #include "render/renderdevice.h"
 #include "render/textures/texturestage.h"
+#include "scene/effects/projector.h"
 #include "scene/material.h"
-#include "scene/projector.h"
 #include "scene/scene.h"
 
 using State = platform::RenderState;

@@ -3,7 +3,7 @@
 #include "render/renderdevice.h"
 #include "render/shaders/shadersystem.h"
 #include "render/textures/texturestage.h"
-#include "scene/cascadedshadowmap.h"
+#include "scene/effects/cascadedshadowmap.h"
 #include "scene/material.h"
 #include "scene/mesh.h"
 #include "scene/scene.h"

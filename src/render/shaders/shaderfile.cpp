@@ -4,7 +4,7 @@
 #include "foundation/text.h"
 #include "render/renderdevice.h"
 #include "render/shaders/shadersystem.h"
-#include "scene/scenefilereader.h"
+#include "scene/files/scenefilereader.h"
 
 namespace {
 

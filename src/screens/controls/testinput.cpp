@@ -5,7 +5,7 @@
 #include "game/game.h"
 #include "render/engine.h"
 #include "screens/controls/controlaxis.h"
-#include "ui/drawing.h"
+#include "ui/drawing/drawing.h"
 
 namespace {
 

@@ -8,7 +8,7 @@
 #include "screens/gamemessage.h"
 #include "screens/garage/garagestate.h"
 #include "screens/garage/setupfiles.h"
-#include "ui/drawing.h"
+#include "ui/drawing/drawing.h"
 #include "vehicledata/setup/setupfolders.h"
 
 namespace {

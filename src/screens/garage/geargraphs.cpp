@@ -9,7 +9,7 @@
 #include "hud/drawing/fonttext.h"
 #include "render/engine.h"
 #include "screens/garage/garagestate.h"
-#include "ui/drawing.h"
+#include "ui/drawing/drawing.h"
 
 namespace {
 

@@ -5,7 +5,7 @@
 #include "content/catalogue/vehiclecatalogue.h"
 #include "foundation/keyvalue.h"
 #include "screens/menustate.h"
-#include "ui/drawing.h"
+#include "ui/drawing/drawing.h"
 
 Options_LiveText::Options_LiveText(Source textSource) : source(textSource) { translate = false; }
 

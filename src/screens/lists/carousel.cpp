@@ -7,7 +7,7 @@
 #include "render/shaders/shader.h"
 #include "screens/lists/picturelist.h"
 #include "screens/menustate.h"
-#include "ui/drawing.h"
+#include "ui/drawing/drawing.h"
 #include "ui/optionsscreens.h"
 #include "ui/script/scriptlines.h"
 #include "ui/script/scriptwriter.h"

@@ -6,7 +6,7 @@
 #include "game/events/eventtypes.h"
 #include "game/game.h"
 #include "screens/menustate.h"
-#include "ui/drawing.h"
+#include "ui/drawing/drawing.h"
 
 namespace {
 

@@ -12,7 +12,7 @@
 #include "scene/scene.h"
 #include "screens/menustate.h"
 #include "screens/replay/replayfiles.h"
-#include "ui/drawing.h"
+#include "ui/drawing/drawing.h"
 #include "ui/optionsscreens.h"
 #include "world/vidman.h"
 

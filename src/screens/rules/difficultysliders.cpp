@@ -4,7 +4,7 @@
 #include "foundation/text.h"
 #include "game/settings/plrfile.h"
 #include "screens/settings/sbspinbox.h"
-#include "ui/drawing.h"
+#include "ui/drawing/drawing.h"
 
 void Options_DifficultySlider::Initialize() {
     Options_HSliderBar::Initialize();

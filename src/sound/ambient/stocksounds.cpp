@@ -4,7 +4,7 @@
 #include "foundation/text.h"
 #include "game/settings/plrfile.h"
 #include "racecontrol/steward.h"
-#include "racecontrol/trackobjects.h"
+#include "racecontrol/trackside/trackobjects.h"
 #include "sound/ambient/emitters.h"
 #include "sound/ambientsound.h"
 #include "sound/chance.h"

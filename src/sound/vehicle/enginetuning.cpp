@@ -6,8 +6,8 @@
 #include "game/settings/plrfile.h"
 #include "hud/onscreen.h"
 #include "input/controls.h"
+#include "input/devices/keyboard.h"
 #include "input/hwinput.h"
-#include "input/keyboard.h"
 #include "sound/samplefiles.h"
 
 namespace {

@@ -6,7 +6,7 @@
 #include "input/scancodes.h"
 #include "ui/builder/optionsbuilder.h"
 #include "ui/builder/prompts.h"
-#include "ui/drawing.h"
+#include "ui/drawing/drawing.h"
 #include "ui/optionsscreens.h"
 
 namespace {

@@ -11,7 +11,7 @@
 #include "ui/builder/optionsbuilder.h"
 #include "ui/builder/pickers.h"
 #include "ui/builder/prompts.h"
-#include "ui/drawing.h"
+#include "ui/drawing/drawing.h"
 #include "ui/optionsscreens.h"
 #include "ui/script/oscreader.h"
 

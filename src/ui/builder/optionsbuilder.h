@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "ui/basegizmo.h"
-#include "ui/pointer.h"
+#include "ui/drawing/pointer.h"
 
 class OptionsBuilder {
   public:

@@ -5,7 +5,7 @@
 #include "foundation/text.h"
 #include "input/scancodes.h"
 #include "ui/builder/optionsbuilder.h"
-#include "ui/drawing.h"
+#include "ui/drawing/drawing.h"
 #include "ui/optionsscreens.h"
 #include "ui/widgets/widgettext.h"
 

@@ -5,7 +5,7 @@
 #include "foundation/text.h"
 #include "input/scancodes.h"
 #include "render/textures/texture.h"
-#include "ui/drawing.h"
+#include "ui/drawing/drawing.h"
 #include "ui/modaltextinput.h"
 #include "ui/optionsscreens.h"
 

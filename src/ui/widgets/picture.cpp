@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "ui/drawing.h"
+#include "ui/drawing/drawing.h"
 #include "ui/layer.h"
 #include "ui/widgets/clickbutton.h"
 #include "ui/widgets/widgettext.h"

@@ -4,7 +4,7 @@
 
 #include "foundation/masmanager.h"
 #include "hud/drawing/fonttext.h"
-#include "ui/drawing.h"
+#include "ui/drawing/drawing.h"
 #include "ui/optionsscreens.h"
 
 // --- one of several pictures ----------------------------------------------------------------------

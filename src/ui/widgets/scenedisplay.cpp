@@ -6,7 +6,7 @@
 #include "render/renderdevice.h"
 #include "render/shaders/shader.h"
 #include "scene/scene.h"
-#include "ui/drawing.h"
+#include "ui/drawing/drawing.h"
 #include "ui/optionsscreens.h"
 
 namespace {

@@ -4,7 +4,7 @@
 #include <cmath>
 
 #include "input/scancodes.h"
-#include "ui/drawing.h"
+#include "ui/drawing/drawing.h"
 #include "ui/widgets/widgettext.h"
 
 // --- the thumb on its track -----------------------------------------------------------------------

@@ -5,7 +5,7 @@
 #include <initializer_list>
 #include <string_view>
 
-#include "ui/menufont.h"
+#include "ui/drawing/menufont.h"
 
 class Options_BaseGizmo;
 class OptionsSurface;

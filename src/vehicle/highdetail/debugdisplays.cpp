@@ -9,7 +9,7 @@
 #include "game/settings/plrfile.h"
 #include "game/vehicleslot.h"
 #include "hud/onscreen.h"
-#include "input/keyboard.h"
+#include "input/devices/keyboard.h"
 #include "vehicle/highdetail/highdetailvehicle.h"
 #include "world/vehiclegraphics/vehiclegraphics.h"
 #include "world/vidman.h"

@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "foundation/vector.h"
-#include "scene/particlesystem.h"
+#include "scene/effects/particlesystem.h"
 
 class ConfigLine;
 

@@ -7,7 +7,7 @@
 #include "foundation/smartfile.h"
 #include "foundation/text.h"
 #include "foundation/tracelog.h"
-#include "scene/scenefilereader.h"
+#include "scene/files/scenefilereader.h"
 
 namespace {
 

@@ -10,7 +10,7 @@
 #include "game/settings/plrfile.h"
 #include "game/vehicleslot.h"
 #include "input/controller.h"
-#include "input/keyboard.h"
+#include "input/devices/keyboard.h"
 #include "scene/scene.h"
 #include "vehicle/vehicle.h"
 #include "world/vehiclegraphics/vehiclefittings.h"

@@ -5,7 +5,7 @@
 #include "game/framelock.h"
 #include "game/game.h"
 #include "game/vehicleslot.h"
-#include "input/keyboard.h"
+#include "input/devices/keyboard.h"
 #include "input/scancodes.h"
 #include "scene/scene.h"
 #include "vehicle/vehicle.h"

@@ -1,0 +1,112 @@
+#include "camera/presentation/gridwalk.h"
+
+#include "ai/path/aidatabase.h"
+#include "camera/cameramanager.h"
+#include "camera/tracksidecameramanager.h"
+#include "game/dynman.h"
+#include "hud/onscreen.h"
+#include "world/vidman.h"
+
+namespace {
+
+constexpr float topSpeed = 3.25f;  // m/s
+constexpr int leadingPoints = 3;   // of the path, before the one between the first two cars
+constexpr int32_t carPage = 0, afterPage = 1, titlePage = 2;  // of the broadcast overlay
+
+Vec3 GetPointBehind(int place) {
+    return (aiDatabase->GetGridLocation(place).position + aiDatabase->GetGridLocation(place + 1).position) /
+           2;
+}
+
+}  // namespace
+
+Gridwalk::Gridwalk() : originalCamera(cameraManager->GetActiveCamera()) {
+    camera.name = "GRIDWALK_CAM";
+    camera.fov = camera.lens.baseFov = {90, 62.5f};
+    camera.lens.lodMultiplier = 1.25f;
+    camera.lens.farClip = 0;  // the view keeps its planes
+    camera.movementRate = topSpeed;
+    camera.trackingRate = 2;
+    BuildPath();
+    camera.Reset();
+    cameraManager->SelectView(ViewType::firstTrackside, true);
+    RequestTvOverlayPage(titlePage);
+    Place(0);
+}
+
+Gridwalk::~Gridwalk() {
+    RequestTvOverlayPage(noTvOverlayPage);
+    RequestTvOverlayPage(afterPage);
+    cameraManager->directCamera = nullptr;
+    cameraManager->SetActiveCamera(originalCamera);
+}
+
+// Between the two files of cars, at the height of a crouching cameraman, after a descent from ahead.
+void Gridwalk::BuildPath() {
+    constexpr float height = 0.65f, descent[leadingPoints] = {2.25f, 0.75f, 0.25f};  // m
+    constexpr int lastBetween = VehicleSlot::fieldCount - 2;
+    std::vector<Vec3> points;
+    for (int place = -leadingPoints; place < dynMan->GetActiveCount() + 2; ++place) {
+        // Beyond both ends, and where the track has no more places, it goes straight on.
+        Vec3 point;
+        if (place < 0)
+            point = GetPointBehind(0) + (GetPointBehind(1) - GetPointBehind(0)) * float(place);
+        else if (place > lastBetween || !AIDatabase::IsLocationSet(aiDatabase->GetGridLocation(place + 1)))
+            point = points.back() * 2 - points.end()[-2];
+        else
+            point = GetPointBehind(place);
+        points.push_back(point);
+    }
+    for (size_t i = 0; i < points.size(); ++i)
+        points[i] = -(points[i] + Vec3(0, height + (i < leadingPoints ? descent[i] : 0), 0));
+    camera.path.SetPoints(points);
+}
+
+// The curve runs one control point ahead of its distances.
+float Gridwalk::GetWayLeft() const {
+    const auto points = camera.path.GetPoints().subspan(size_t(gridPosition + 1), 2);
+    const float length = points[1].distance - points[0].distance;
+    return length > 0 ? (points[1].distance - camera.GetPathDistance()) / length : 0;
+}
+
+Vec3 Gridwalk::GetAim() const {
+    const int point = stage == walking ? gridPosition + leadingPoints : leadingPoints + 1;
+    return -camera.path.GetPoints()[size_t(point)].position;
+}
+
+void Gridwalk::GoToNextCar() {
+    if (gridPosition + 1 < dynMan->GetActiveCount()) {
+        ++gridPosition;
+        stage = walking;
+        if (gridPosition == 0) RequestTvOverlayPage(carPage, true);
+        AdvanceTvOverlayPage();
+    } else {
+        stage = lingering;
+        stageTimer = 3;
+    }
+}
+
+void Gridwalk::Place(float step) {
+    constexpr float acceleration = 1, deceleration = 1.5f;  // m/s2
+    const bool advances = stage != title;
+    if (advances) {
+        const float wanted = std::clamp(GetWayLeft(), 0.f, 1.f) * topSpeed;
+        camera.movementRate = MoveToward(camera.movementRate, wanted,
+                                         step * (wanted > camera.movementRate ? acceleration : deceleration));
+    }
+    camera.Update({GetAim(), {}, {}, float(vidMan->frameTime), advances ? step : 0});
+
+    cameraManager->directCamera = &camera;
+    cameraManager->skipNextUpdate = true;
+    if (const TracksideCameraManager& manager = *cameraManager->trackside; manager.view)
+        manager.PlaceView(*manager.view, camera, camera.fov, camera.position, camera.orientation);
+}
+
+bool Gridwalk::Step(float step) {
+    constexpr float arrived = 0.4f;  // of the stretch: the camera slows down, and would never get there
+    stageTimer -= step;
+    if (stage == lingering && stageTimer <= 0) return true;
+    if (stage == title ? stageTimer <= 0 : stage == walking && GetWayLeft() < arrived) GoToNextCar();
+    Place(step);
+    return false;
+}

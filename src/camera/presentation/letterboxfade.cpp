@@ -1,0 +1,202 @@
+#include "camera/presentation/letterboxfade.h"
+
+#include <cfloat>
+
+#include "camera/cameramanager.h"
+#include "camera/definitions/basecam.h"
+#include "camera/replay/replayman.h"
+#include "foundation/folderregistry.h"
+#include "foundation/text.h"
+#include "game/dynman.h"
+#include "game/physicsthread.h"
+#include "game/pluginmanager.h"
+#include "game/settings/plrfile.h"
+#include "hud/drawing/fonttext.h"
+#include "hud/layout/hudlayout.h"
+#include "hud/onscreen.h"
+#include "render/polygon.h"
+#include "render/renderdevice.h"
+#include "world/vidman.h"
+
+namespace {
+
+constexpr const char* logoFiles[] = {"KELVANE_LOGO.TGA", "AICONTROL_LOGO.TGA", "PLUGIN_LOGO.TGA"};
+constexpr float barShare = 0.1f;  // of the screen's height
+constexpr float growTime = 1.5f;  // s in which a logo comes or goes
+constexpr float openEnded = FLT_MAX;
+constexpr uint32_t white = 0xFFFFFFFF;
+
+// Where textures are looked for, else among the pictures that all mods share.
+Texture* LoadLogo(std::string_view file) {
+    const Texture::LoadOptions options{
+        .levels = 1, .flags = Texture::colorKeyed | Texture::systemTexture | Texture::fullSize};
+    Texture* texture = LoadTexture(file, options);
+    return texture ? texture : LoadTexture(MakePath(Folder::sharedContent, file), options);
+}
+
+void DrawKeyHelp(int32_t screenWidth, int32_t screenHeight) {
+    constexpr struct {
+        float x, y;
+        const char *keys, *effect;
+    } lines[] = {{0.29f, 0.94f, "Left Arrow:", "Rewind"},
+                 {0.29f, 0.96f, "Control + Left Arrow:", "Rewind Fast"},
+                 {0.29f, 0.98f, "Down Arrow + Left Arrow:", "Rewind Slow"},
+                 {0.70f, 0.94f, "Up Arrow:", "Stop"},
+                 {0.70f, 0.96f, "Right Arrow:", "Fast Forward"},
+                 {0.70f, 0.98f, "Down Arrow:", "Slow Motion"}};
+    // The height follows the screen's, or the lines would overlap on a wide one.
+    const float scale = GetHudParameter(HudParam::TVOP_MCfontScale);
+    const float scaleX = scale * float(screenWidth) / 1024, scaleY = scale * float(screenHeight) / 768;
+    const auto draw = [&](const char* text, float x, float y, int anchor) {
+        DrawFontText(hudLayout.GetMessageFontName(), TranslateText(text), x, y, white, anchor, scaleX,
+                     scaleY);
+    };
+    for (const auto& line : lines) {
+        draw(line.keys, line.x, line.y, Anchor::middleRight);
+        draw(line.effect, line.x + 0.01f, line.y, Anchor::middleLeft);
+    }
+}
+
+}  // namespace
+
+void FadeScreenOut(float seconds) { letterboxFade.Fade(1, seconds > 0 ? seconds : 1); }
+void FadeScreenIn(float seconds) { letterboxFade.Fade(0, seconds); }
+
+// --- life -----------------------------------------------------------------------------------------
+
+void LetterboxFade::LoadLogos() {
+    for (size_t i = 0; Picture & picture : pictures) {
+        picture.texture = LoadLogo(logoFiles[i++]);
+        if (!picture.texture) continue;
+        picture.polygon =
+            CreatePolygon(Polygon::screen, picture.texture, Polygon::alphaBlended | Polygon::clampedTexture);
+        if (!picture.polygon) continue;
+        picture.polygon->AllocateVertices(Polygon::screen, 6);
+        picture.polygon->flags |= Polygon::triangleList;
+    }
+    logo = productLogo;
+    logoStart = 0, logoEnd = playerFile->logoSeconds;
+}
+
+void LetterboxFade::ReleaseLogos() {
+    for (Picture& picture : pictures) {
+        if (picture.polygon) DestroyPolygon(picture.polygon);
+        if (picture.texture) ReleaseTexture(picture.texture);
+        picture = {};
+    }
+    logo = noLogo;
+    width = height = 0;
+    Reset();
+}
+
+void LetterboxFade::TakeScreenSize() {
+    Reset();
+    width = vidMan->screenWidth, height = vidMan->screenHeight;
+}
+
+void LetterboxFade::Reset() {
+    Fade(0, 0);
+    logoStart = logoEnd = 0;
+    ShowRaceTableAgain();
+}
+
+// --- bars -----------------------------------------------------------------------------------------
+
+void LetterboxFade::Fade(float toLevel, float seconds) {
+    target = toLevel;
+    speed = seconds > 0 ? 1 / seconds : 1;
+    if (seconds <= 0) level = toLevel;
+}
+
+void LetterboxFade::ShowRaceTableAgain() {
+    if (std::exchange(raceTableHidden, false)) ShowRaceHudPage(true);
+}
+
+void LetterboxFade::Draw() {
+    if (IsShowing()) {
+        raceTableHidden = true;
+        ShowRaceHudPage(false);
+        Texture* const screen = renderDevice->GetActiveColorTarget();
+        if (screen && playerFile->allowLetterboxing) DrawBars(*screen);
+    } else {
+        ShowRaceTableAgain();
+        StepLogo();
+    }
+    level = MoveToward(level, target, float(vidMan->frameTime) * speed);
+}
+
+void LetterboxFade::DrawBars(Texture& screen) {
+    constexpr uint32_t black = 0xFF000000;
+    const int bar = RoundFloatToInt(level * float(height) * barShare);
+    if (bar == 0) return;  // which would stand for the whole screen
+    screen.FillRect({0, 0, width, bar}, black);
+    screen.FillRect({0, height - bar, width, bar + 1}, black);
+    if (level != target || !replayMan->viewActive) return;
+    DrawLogo(productLogo, 0, barShare * float(height));
+    DrawProgressBar(screen);
+    DrawKeyHelp(width, height);
+}
+
+void LetterboxFade::DrawProgressBar(Texture& screen) const {
+    constexpr uint32_t orange = 0xFFF04000;
+    const double left =
+        (replayMan->GetEndTime() - replayMan->GetTargetTime()) / playerFile->instantReplayLength;
+    const float progress = std::clamp(float(1 - left), 0.f, 1.f);
+    const float x0 = std::round(0.05f * float(width)), x1 = std::round(0.95f * float(width));
+    const float y0 = std::round(0.92f * float(height) - 3.5f), y1 = y0 + 7;
+    const Vec3 corners[] = {{x0, y0, 0}, {x1, y0, 0}, {x1, y1, 0}, {x0, y1, 0}};
+    ScreenLine outline[4], fill[4];
+    for (size_t i = 0; i < 4; ++i) {
+        const float row = y0 + 2 + float(i);
+        outline[i] = {corners[i], corners[(i + 1) % 4]};
+        fill[i] = {{x0 + 2, row, 0}, {std::round((x1 - x0 - 3) * progress + x0 + 2), row, 0}};
+    }
+    screen.DrawLines(nullptr, outline, white);
+    screen.DrawLines(nullptr, fill, orange);
+}
+
+// --- logos ----------------------------------------------------------------------------------------
+
+void LetterboxFade::DrawLogo(Logo which, float corner, float size) const {
+    constexpr float vertices[6][2] = {{0, 0}, {0, 1}, {1, 1}, {0, 0}, {1, 1}, {1, 0}};
+    Polygon* const polygon = pictures[which].polygon;
+    Texture* const screen = renderDevice->GetActiveColorTarget();
+    if (!polygon || !screen) return;
+    for (int n = 0; const auto& [u, v] : vertices)
+        polygon->SetScreenVertex(n++, corner + u * size, corner + v * size, 0, u, v, white);
+    (void)polygon->Draw(screen, nullptr);  // a logo that cannot be drawn is not shown
+}
+
+void LetterboxFade::ChooseLogo(float now) {
+    constexpr float pluginLogoTime = 15;  // s
+    const StepLock lock;
+    const VehicleSlot* const player = dynMan->GetPlayerSlot();
+    const ControlMode mode = player ? player->GetControlMode() : localPhysics;
+    const bool pluginsAllowed = pluginManager->allowUnapproved;
+    const float soon = now + growTime;
+    if (logo == aiLogo) {
+        if (mode == localPhysics && logoEnd == openEnded) logoEnd = soon;
+    } else if (logo != noLogo) {
+        const bool givesWay = (logo == pluginLogo && pluginsAllowed) || (mode == aiKinematic && now > 1);
+        if (givesWay) logoEnd = std::min(logoEnd, soon);
+    } else if (mode == aiKinematic) {
+        logo = aiLogo, logoStart = now, logoEnd = openEnded;
+    } else if (pluginManager->hasUnapproved && !pluginsAllowed) {
+        logo = pluginLogo;
+        if (now > logoEnd) logoStart = now, logoEnd = now + pluginLogoTime;
+    } else if (now < playerFile->logoSeconds) {
+        logo = productLogo, logoStart = now, logoEnd = playerFile->logoSeconds;
+    }
+}
+
+void LetterboxFade::StepLogo() {
+    const auto now = float(vidMan->graphicsTime);
+    ChooseLogo(now);
+    if (logo == noLogo || now < logoStart || now >= logoEnd) {
+        logo = noLogo;
+        return;
+    }
+    const float box = 1.625f * barShare * float(height);
+    const float size = box * std::min({now - logoStart, logoEnd - now, growTime}) / growTime;
+    if (size > 0) DrawLogo(logo, (box - size) / 2, size);
+}

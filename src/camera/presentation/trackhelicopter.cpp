@@ -1,0 +1,51 @@
+#include "camera/presentation/trackhelicopter.h"
+
+#include "foundation/folderregistry.h"
+#include "foundation/random.h"
+#include "game/settings/plrfile.h"
+#include "scene/animation.h"
+#include "scene/instance.h"
+#include "scene/material.h"
+#include "sound/soundsystem.h"
+
+namespace {
+
+std::unique_ptr<beepSoundSystem::beepSound> LoadRotorSound() {
+    if (!soundSystem) return nullptr;
+    auto sound = soundSystem->CreateSound({MakePath(Folder::sounds, "Ambient\\Copter_cam.wav")},
+                                          beepSoundSystem::beepSound::loop, 0);
+    if (!sound || sound->Load() != 0) return nullptr;
+    sound->attenuation = {playerFile->helicopterRange, playerFile->helicopterShape,
+                          playerFile->helicopterAmbient};
+    return sound;
+}
+
+}  // namespace
+
+TrackHelicopter::TrackHelicopter(Instance& object) : instance(object), sound(LoadRotorSound()) {
+    if (!instance.meshes.empty() && instance.meshes.front()->GetAnimationCount() > 0) {
+        flight = instance.meshes.front()->skeleton->animations.front().get();
+        if (flight->IsPlaying()) flight->TogglePause();  // its time is set from here
+    }
+    rotor = GetMaterialLibrary().FindMaterial("HELI");
+    if (rotor) instance.RewindTextureAnimations(rotor);
+}
+
+TrackHelicopter::~TrackHelicopter() = default;
+
+void TrackHelicopter::RandomisePhase() { phase = flight ? flight->GetLength() * NextRandomUnit() : 0; }
+
+void TrackHelicopter::Update(float time) {
+    constexpr int32_t priority = 2;
+    if (flight && flight->GetLength() > 0) {
+        flight->SetTime(std::fmod(phase + std::max(time, 0.f), flight->GetLength()));
+        // Also out of sight, or it would never fly into it.
+        instance.meshes.front()->ClearSkeletonUpdated();
+        instance.meshes.front()->UpdateSkeleton();
+    }
+
+    const bool standing = std::exchange(lastTime, time) == time;
+    if (sound && !standing)  // playing it would end its pause
+        sound->Play(priority, instance.GetMeshWorldCenter(0), {}, playerFile->soundFXVolume, 1, true);
+    if (rotor) standing ? instance.RewindTextureAnimations(rotor) : instance.PlayTextureAnimations(rotor);
+}

@@ -1,0 +1,112 @@
+#include "input/devices/joystick.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+#include "input/hwinput.h"
+
+namespace {
+
+// How far the position is on the way from one place to another, 0 to 1.
+float Share(float position, float from, float to) {
+    const float share = to == from ? 0 : (position - from) / (to - from);
+    return share > 0 ? std::min(share, 1.0f) : 0;
+}
+
+}  // namespace
+
+void JoystickDevice::Create(const platform::ControllerInfo& attached) {
+    Release();
+    zones.fill({});
+    info = attached;
+    device = platform::GameController::Open(info.id);
+    if (!device) return;
+    motors = device->OpenForceDevice();
+    ready = device->Read().has_value();
+}
+
+void JoystickDevice::Release() {
+    motors.reset();
+    device.reset();
+    ready = false;
+    Clear();
+}
+
+// Nothing is pressed on a controller that is gone.
+void JoystickDevice::Clear() {
+    state = {};
+    for (InputElement& element : elements) element.value = 0;
+}
+
+// A controller that is plugged in again is a new one to the host, of the same make.
+void JoystickDevice::Reacquire() {
+    for (const platform::ControllerInfo& attached : platform::ListGameControllers()) {
+        const bool sameMake =
+            attached.name == info.name && attached.vendor == info.vendor && attached.product == info.product;
+        const auto usesIt = [&](const JoystickDevice& other) {
+            return other.device && other.info == attached;
+        };
+        if (!sameMake || std::ranges::any_of(hwInput->joysticks, usesIt)) continue;
+        if (auto opened = platform::GameController::Open(attached.id)) {
+            info = attached;
+            device = std::move(opened);
+            motors = device->OpenForceDevice();
+            return;
+        }
+    }
+}
+
+bool JoystickDevice::Poll(double time) {
+    if (!device) return false;
+    std::optional<platform::ControllerState> read = device->Read();
+    constexpr double reacquireInterval = 3;  // s
+    if (!read && std::fabs(time - lastReacquireTime) >= reacquireInterval) {
+        lastReacquireTime = time;
+        Reacquire();
+        read = device->Read();
+    }
+    if (read) state = *read;
+    return read.has_value();
+}
+
+void JoystickDevice::Update(double time) {
+    if (!Poll(time)) return Clear();
+    for (int axis = 0; axis < axisCount; ++axis) {
+        const float position = state.axes[size_t(axis)];
+        elements[JoystickElement::UpperHalf(axis)].value = GetHalf(axis, position, 1);
+        elements[JoystickElement::LowerHalf(axis)].value = GetHalf(axis, position, -1);
+    }
+    for (int hat = 0; hat < hatCount; ++hat) SetHat(hat, state.hats[size_t(hat)]);
+    for (int button = 0; button < buttonCount; ++button)
+        elements[JoystickElement::Button(button)].value = state.buttons[size_t(button)];
+}
+
+void JoystickDevice::SetHat(int hat, int32_t angle) {
+    constexpr float radiansPerUnit = std::numbers::pi_v<float> / 18000;
+    const float radians = float(angle) * radiansPerUnit;
+    const float up = angle < 0 ? 0 : std::cos(radians), right = angle < 0 ? 0 : std::sin(radians);
+    const float clockwise[] = {up, right, -up, -right};
+    for (int direction = 0; direction < 4; ++direction)
+        elements[JoystickElement::Hat(hat, direction)].value = std::max(clockwise[direction], 0.0f);
+}
+
+float JoystickDevice::GetHalf(int axis, float position, int sign) const {
+    const AxisZone& zone = zones[size_t(axis)];
+    return sign < 0 ? Share(position, zone.lowerStart, zone.low)
+                    : Share(position, zone.upperStart, zone.high);
+}
+
+float JoystickDevice::GetCentredHalf(int axis, float position, int sign) const {
+    return Share(position, zones[size_t(axis)].centre, sign < 0 ? 0 : 1);
+}
+
+float JoystickDevice::GetHalfWithSensitivity(int axis, float position, int sign, float sensitivity) const {
+    return ApplySensitivity(GetHalf(axis, position, sign), sensitivity);
+}
+
+JoystickDevice::Snapshot JoystickDevice::TakeSnapshot() const {
+    Snapshot snapshot{framePositions};
+    std::ranges::transform(elements, snapshot.down.begin(), &InputElement::IsDownInFrame);
+    return snapshot;
+}

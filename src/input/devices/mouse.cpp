@@ -1,0 +1,110 @@
+#include "input/devices/mouse.h"
+
+#include <algorithm>
+
+#include "foundation/smartfile.h"
+#include "foundation/text.h"
+#include "game/osman.h"
+#include "game/settings/plrfile.h"
+#include "input/hwinput.h"
+#include "multiplayer/netcomm.h"
+#include "world/vidman.h"
+
+namespace {
+
+int32_t Limit(int32_t position, int32_t last) { return std::clamp(position, 0, std::max(last - 1, 0)); }
+
+// A pointer that touches an edge comes back at the opposite one.
+int32_t Wrap(int32_t position, int32_t last) {
+    return Limit(position <= 0 ? last - 2 : position >= last - 1 ? 1 : position, last);
+}
+
+}  // namespace
+
+void MouseState::SetRange(int32_t lastColumn, int32_t lastRow) {
+    right = lastColumn, bottom = lastRow;
+    x = right / 2, y = bottom / 2;
+    xScale = right > 0 ? 2 / float(right) : 0;
+    yScale = bottom > 0 ? 2 / float(bottom) : 0;
+}
+
+// On the same screen the pointer is where it was: the next click may come without a move.
+void MouseState::SetRangeToScreen() {
+    if (right != vidMan->screenWidth - 1 || bottom != vidMan->screenHeight - 1)
+        SetRange(vidMan->screenWidth - 1, vidMan->screenHeight - 1);
+}
+
+void MouseState::OnMessage(const platform::WindowMessage& message) {
+    using Message = platform::WindowMessage;
+    if (message.kind == Message::mouseMove)
+        MoveTo(message.x, message.y);
+    else if (message.kind == Message::mouseWheel)
+        wheel += std::clamp(message.value, -1, 1);
+    else if (message.kind == Message::mouseButton)
+        (message.index == 0 ? leftButton : message.index == 1 ? middleButton : rightButton) = message.value;
+    tapped |= visible && message.kind == Message::mouseButton && message.index == 0 && message.value;
+}
+
+bool MouseState::TakeLeftButton() { return std::exchange(tapped, false) || leftButton; }
+
+void MouseState::MoveTo(int32_t toX, int32_t toY) {
+    if (toX == x && toY == y) return;
+    movedX += toX - x, movedY += toY - y;
+    if (!confined)
+        x = Limit(toX, right), y = Limit(toY, bottom);
+    else if (visible)
+        x = Wrap(toX, right), y = Wrap(toY, bottom);
+    else
+        Centre();
+    if (confined && (x != toX || y != toY)) PlacePointer();
+    normalisedX = float(x) * xScale, normalisedY = float(y) * yScale;
+}
+
+void MouseState::Centre() { x = (right + 1) / 2, y = (bottom + 1) / 2; }
+
+void MouseState::PlacePointer() const {
+    if (platform::Window* window = osMan->GetMainWindow()) window->SetCursorPosition(x, y);
+}
+
+void MouseState::Confine(bool on) {
+    confined = on;
+    if (on) osMan->UpdateClientRect();
+    if (on && !visible) Centre(), PlacePointer();
+    if (platform::Window* window = osMan->GetMainWindow()) window->ConfineCursor(on);
+}
+
+// --- the pointer's looks --------------------------------------------------------------------------
+
+void MouseState::LoadCursors() {
+    SetRangeToScreen();
+    cursors.clear();
+    constexpr int32_t shapes = 4;
+    for (int32_t shape = 0; shape < shapes; ++shape) {
+        const auto file = ReadWholeFile(playerFile->GetUIFolder() + FormatText("cursor%d.cur", shape));
+        std::shared_ptr<platform::Cursor> cursor = file ? platform::MakeCursor(*file) : nullptr;
+        if (!cursor) cursor = platform::GetStockCursor(shape);
+        if (cursor) cursors.push_back(std::move(cursor));
+    }
+    SetCursorShape(0);
+}
+
+void MouseState::ReleaseCursors() {
+    if (!cursors.empty()) platform::SetCursor(nullptr);
+    cursors.clear();
+}
+
+bool MouseState::SetCursorShape(int32_t index) {
+    if (index < 0 || size_t(index) >= cursors.size()) return false;
+    platform::SetCursor(cursors[size_t(index)]);
+    currentCursor = index;
+    return true;
+}
+
+void MouseState::SetVisible(bool on) {
+    if (netComm->IsServer()) return;
+    visible = on;
+    platform::ShowCursor(on);
+}
+
+void ShowMouseCursor() { hwInput->mouse.SetVisible(true); }
+void HideMouseCursor() { hwInput->mouse.SetVisible(false); }

@@ -1,0 +1,171 @@
+#include "scene/files/scenefilereader.h"
+
+#include <cstdlib>
+
+#include "foundation/masmanager.h"
+#include "foundation/text.h"
+
+bool SceneFileReader::Open(std::string_view name, bool allowLoose) {
+    const std::unique_ptr<MasFile> file = MasOpenFile(name, {.keep = false, .allowLoose = allowLoose});
+    if (!file) return false;
+    OpenText(std::string(reinterpret_cast<const char*>(file->Data()), size_t(file->Size())));
+    return true;
+}
+
+void SceneFileReader::OpenText(std::string text) {
+    data = std::move(text);
+    position = 0, lineNumber = 0;
+    line.clear(), value = {};
+}
+
+// A last line without a line feed is no line.
+bool SceneFileReader::NextLine(std::string_view& raw) {
+    const size_t end = data.find('\n', position);
+    if (end == std::string::npos) {
+        position = data.size();
+        return false;
+    }
+    raw = std::string_view(data).substr(position, end - position);
+    position = end + 1;
+    ++lineNumber;
+    if (raw.size() > maxLine) raw = raw.substr(0, maxLine);
+    return true;
+}
+
+SceneFileReader::Kind SceneFileReader::ReadLine() {
+    line.clear(), value = {};
+    std::string_view raw;
+    return NextLine(raw) ? Normalize(raw) : endOfFile;
+}
+
+SceneFileReader::Kind SceneFileReader::ReadRawLine(std::vector<std::string>& lines) {
+    std::string_view raw;
+    if (!NextLine(raw)) return endOfFile;
+    lines.emplace_back(raw);
+    return content;
+}
+
+SceneFileReader::Kind SceneFileReader::Normalize(std::string_view raw) {
+    if (raw.ends_with('\r')) raw.remove_suffix(1);
+    while (!raw.empty() && (raw.front() == ' ' || raw.front() == '\t')) raw.remove_prefix(1);
+    raw = raw.substr(0, raw.find("//"));
+    while (raw.ends_with(' ')) raw.remove_suffix(1);
+    if (raw.empty()) return empty;
+
+    // Keys in upper case, values as written, and no blanks around "=" and after ",".
+    bool inKey = true, inQuotes = false;
+    for (const char c : raw) {
+        const char last = line.empty() ? '\0' : line.back();
+        if (c == '"') inQuotes = !inQuotes;
+        if (c == ' ') {
+            if (!inQuotes) inKey = true;
+            if (last == '=' || last == ',' || last == ' ') {
+                if (last == '=') inKey = false;  // the value is still to come
+                continue;
+            }
+            line += c;
+        } else if (c == '=' && !inQuotes) {
+            if (last == ' ') line.pop_back();
+            line += c;
+            inKey = false;
+        } else {
+            if (c == ',' && last == ' ') line.pop_back();
+            line += inKey && c >= 'a' && c <= 'z' ? char(c - 'a' + 'A') : c;
+        }
+    }
+    return raw.back() == '{' ? blockStart : raw.back() == '}' ? blockEnd : content;
+}
+
+bool SceneFileReader::FindValue(std::string_view key) {
+    const std::string_view text(line);
+    for (size_t at = text.find(key); at != std::string::npos; at = text.find(key, at + 1)) {
+        const size_t end = at + key.size();
+        if ((at == 0 || text[at - 1] == ' ') && end < text.size() && text[end] == '=') {
+            value = text.substr(end + 1);
+            return true;
+        }
+    }
+    return false;
+}
+
+bool SceneFileReader::FindKey(std::string_view key) {
+    if (!FindValue(key)) return false;
+    const bool quoted = value.starts_with('"');
+    const size_t end = quoted ? value.find('"', 1) : value.find(' ');
+    value = value.substr(0, quoted && end != std::string_view::npos ? end + 1 : end);
+    return true;
+}
+
+bool SceneFileReader::FindSingleKey(std::string_view key) {
+    return std::count(line.begin(), line.end(), '=') == 1 && FindValue(key);
+}
+
+bool SceneFileReader::ReadQuoted(std::string_view key, std::string& out, char separator) {
+    const size_t at = line.find(separator);
+    if (at == std::string::npos || !TextEqualNoCase(std::string_view(line).substr(0, at), key)) return false;
+    std::string_view text = std::string_view(line).substr(at + 1);
+    if (text.starts_with('"')) text.remove_prefix(1);
+    out = text.substr(0, text.find('"'));
+    return true;
+}
+
+std::vector<std::string> SceneFileReader::ReadTuple(std::string_view key) {
+    std::vector<std::string> elements;
+    if (!FindSingleKey(key) && !FindKey(key)) return elements;
+    std::string_view rest = value;
+    if (rest.size() >= 2 && rest.front() == '"' && rest.back() == '"') {
+        elements.emplace_back(rest.substr(1, rest.size() - 2));  // a text in quotes is taken as written
+        return elements;
+    }
+    if (rest.starts_with('(')) rest.remove_prefix(1);
+    while (elements.size() < 8) {
+        const size_t end = rest.find_first_of("(,");
+        const std::string_view element = rest.substr(0, end);
+        std::string word = UpperCase(element.substr(0, element.find(')')));
+        // The brace that opens a block stands on the line of its key.
+        if (word.ends_with('{')) word.pop_back();
+        while (word.ends_with(' ')) word.pop_back();
+        elements.push_back(std::move(word));
+        if (end == std::string_view::npos) break;
+        rest.remove_prefix(end + 1);
+    }
+    return elements;
+}
+
+bool SceneFileReader::ReadWord(std::string_view key, std::string& word) {
+    const std::vector<std::string> elements = ReadTuple(key);
+    if (elements.empty()) return false;
+    word = elements.front();
+    return true;
+}
+
+bool SceneFileReader::ReadCountedTuple(std::string_view key, int& number,
+                                       std::vector<std::string>& elements) {
+    elements = ReadTuple(key);
+    if (elements.empty()) return false;
+    number = std::atoi(elements.front().c_str());
+    elements.erase(elements.begin());
+    return true;
+}
+
+template <class T>
+bool SceneFileReader::ReadNumbers(std::string_view key, T* const* outputs, int count) {
+    if (!FindSingleKey(key) && !FindKey(key)) return false;
+    std::string text(value);
+    const char* at = text.c_str();
+    for (int i = 0; i < count && *at != '\0'; ++i) {
+        ++at;  // the parenthesis or the comma
+        char* end = nullptr;
+        T number;
+        if constexpr (std::is_same_v<T, float>)
+            number = std::strtof(at, &end);
+        else
+            number = int(std::strtol(at, &end, 10));
+        if (end != at && std::isfinite(float(number))) *outputs[i] = number;
+        at = end;
+        while (*at != '\0' && *at != ',') ++at;
+    }
+    return true;
+}
+template bool SceneFileReader::ReadNumbers(std::string_view, int* const*, int);
+template bool SceneFileReader::ReadNumbers(std::string_view, float* const*, int);

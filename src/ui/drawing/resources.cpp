@@ -1,0 +1,258 @@
+#include "ui/drawing/resources.h"
+
+#include <algorithm>
+
+#include "foundation/masmanager.h"
+#include "platform/system.h"
+#include "sound/soundsystem.h"
+#include "ui/basegizmo.h"
+
+namespace {
+
+template <class Named>
+Named* FindNamed(const std::vector<std::unique_ptr<Named>>& list, std::string_view name) {
+    if (name.empty()) return nullptr;
+    for (const auto& each : list)
+        if (TextEqualNoCase(each->name, name)) return each.get();
+    return nullptr;
+}
+
+std::string_view Shown(std::string_view text, bool translate) { return translate ? Translated(text) : text; }
+
+}  // namespace
+
+MenuResources::MenuResources(MenuHost& menuHost) : host(menuHost) {}
+MenuResources::~MenuResources() { ReleaseResources(); }
+
+void MenuResources::ReleaseResources() {
+    attributeSets.clear();
+    surfaces.clear();
+    sounds.clear();
+    UnloadFonts();
+    toolTipFont.reset();
+    for (const OptionsArchiveEntry& entry : std::exchange(archives, {})) MasReleaseArchive(entry.archive);
+    for (MasArchive* archive : std::exchange(folderArchives, {})) MasReleaseArchive(archive);
+    for (const std::string& folder : std::exchange(mountedFolders, {})) MasRemoveSearchPath(folder);
+}
+
+void MenuResources::ReleaseDeviceObjects() {
+    for (const auto& [name, surface] : surfaces) surface->Unload();
+    for (const auto& font : fonts) font->Unload();
+    toolTipFont.reset();
+}
+
+// --- archives -------------------------------------------------------------------------------------
+
+// Not as packages: those are closed whenever a car or a track has been read, and pictures load later.
+void MenuResources::MountFolder(std::string_view folder) {
+    const auto same = [&](const std::string& each) { return TextEqualNoCase(each, folder); };
+    if (std::ranges::any_of(mountedFolders, same) || !platform::FolderExists(folder)) return;
+    MasAddSearchPath(mountedFolders.emplace_back(folder));
+    for (const platform::FolderEntry& entry : platform::ListFolder(folder)) {
+        MasArchive* archive = nullptr;
+        if (!entry.folder && EndsWithNoCase(entry.name, ".mas") &&
+            MasOpenArchive(archive, std::string(folder) + entry.name) == 0)
+            folderArchives.push_back(archive);
+    }
+}
+
+bool MenuResources::OpenUIArchive(std::string_view file, std::string_view folder, ScriptFile script) {
+    MasArchive* archive = nullptr;
+    std::string path = folder.empty() ? host.GetUIFolder() : std::string(folder);
+    if (MasOpenArchive(archive, path.append(file)) != 0) return false;
+    archives.push_back({std::string(file), archive, script});
+    return true;
+}
+
+// --- pictures -------------------------------------------------------------------------------------
+
+// A name that comes again takes the place that it had.
+OptionsSurface& MenuResources::Register(OptionsSurface surface) {
+    std::unique_ptr<OptionsSurface>& place = surfaces[surface.name];
+    if (!place) place = std::make_unique<OptionsSurface>();
+    place->Unload();
+    return *place = std::move(surface);
+}
+
+OptionsSurface* MenuResources::LoadSurface(std::string_view path, const SurfaceRequest& request) {
+    constexpr size_t longestMessage = 127;
+    if (path.empty()) return nullptr;
+    const std::string_view name = request.lookupName.empty() ? path : request.lookupName;
+    if (OptionsSurface* known = FindSurface(name)) return known;
+    OptionsSurface surface;
+    if (!surface.SetFile(path)) return nullptr;
+    surface.name = name;
+    if (request.loadNow && !surface.Load() && request.mustLoad) {
+        const std::string message = FormatText("Unable to load surface \"%s\"", std::string(path).c_str());
+        host.ShowMessageBox("Options Error", message.substr(0, longestMessage));
+        host.EndWithError();
+    }
+    return &Register(std::move(surface));
+}
+
+OptionsSurface* MenuResources::AddRenderSurface(std::string_view name, int width, int height) {
+    if (OptionsSurface* known = FindSurface(name)) return known;
+    OptionsSurface surface;
+    return surface.CreateBlank(name, width, height) ? &Register(std::move(surface)) : nullptr;
+}
+
+OptionsSurface* MenuResources::FindSurface(std::string_view name) const {
+    const auto found = surfaces.find(name);
+    return found != surfaces.end() && found->second->registered ? found->second.get() : nullptr;
+}
+
+std::vector<OptionsSurface*> MenuResources::GetSurfaces() const {
+    std::vector<OptionsSurface*> all;
+    for (const auto& [name, surface] : surfaces)
+        if (surface->registered) all.push_back(surface.get());
+    return all;
+}
+
+bool MenuResources::UnloadSurface(std::string_view name) {
+    OptionsSurface* surface = FindSurface(name);
+    if (!surface) return false;
+    surface->Unload();
+    surface->registered = false;
+    return true;
+}
+
+bool MenuResources::ReleaseSurfaceTexture(std::string_view name) {
+    OptionsSurface* surface = FindSurface(name);
+    if (surface) surface->Unload();
+    return surface != nullptr;
+}
+
+// --- attribute sets -------------------------------------------------------------------------------
+
+Options_GizmoBaseAttributes& MenuResources::AppendAttributeSet(std::string_view name) {
+    auto& set = *attributeSets.emplace_back(std::make_unique<Options_GizmoBaseAttributes>(*this));
+    set.name = name;
+    return set;
+}
+
+Options_GizmoBaseAttributes* MenuResources::FindAttributeSet(std::string_view name) const {
+    return FindNamed(attributeSets, name);
+}
+
+void MenuResources::SortAttributeSets() {
+    std::ranges::stable_sort(attributeSets, LessNoCase(), &Options_GizmoBaseAttributes::name);
+}
+
+// --- sounds ---------------------------------------------------------------------------------------
+
+bool MenuResources::RegisterSound(std::string_view name) {
+    if (FindSound(name)) return true;
+    if (name.empty() || !soundSystem) return false;
+    soundSystem->AddSearchPath(host.GetUIFolder());
+    SoundPointer sound = LoadSound(name, 1);
+    return sound && sounds.emplace(name, std::move(sound)).second;
+}
+
+beepSoundSystem::beepSound* MenuResources::FindSound(std::string_view name) const {
+    const auto found = sounds.find(name);
+    return found == sounds.end() ? nullptr : found->second.get();
+}
+
+void MenuResources::ReloadSounds() {
+    for (auto& [name, sound] : std::exchange(sounds, {})) {
+        sound.reset();
+        RegisterSound(name);
+    }
+}
+
+void MenuResources::PlayOptionsSound(beepSoundSystem::beepSound* sound, float rate) const {
+    constexpr int32_t priority = 0;
+    if (sound) sound->Play(priority, {}, {}, std::clamp(host.GetClickVolume(), 0.0f, 1.0f), rate, true);
+}
+
+// --- fonts and text -------------------------------------------------------------------------------
+
+bool MenuResources::LoadFont(std::string_view name) {
+    if (FindFont(name)) return true;
+    auto font = std::make_unique<OptionsFont>();
+    font->name = font->file = name;
+    if (!font->Load()) return false;
+    fonts.push_back(std::move(font));
+    return true;
+}
+
+OptionsFont* MenuResources::FindFont(std::string_view name) const { return FindNamed(fonts, name); }
+
+void MenuResources::SetDefaultFont(std::string_view name) {
+    if (name.empty()) return;
+    defaultFont = LoadFont(name) ? FindFont(name) : fonts.empty() ? nullptr : fonts.front().get();
+}
+
+void MenuResources::UseDefaultFont() {
+    if (defaultFont) currentFont = defaultFont;
+}
+
+OptionsFont* MenuResources::SelectFont(std::string_view name) {
+    OptionsFont* font = FindFont(name);
+    if (font) currentFont = font;
+    return font;
+}
+
+std::string_view MenuResources::GetCurrentFontName() const {
+    return currentFont ? currentFont->name : std::string_view();
+}
+
+void MenuResources::RemoveFont(const OptionsFont* font) {
+    if (defaultFont == font) defaultFont = nullptr;
+    if (currentFont == font) currentFont = nullptr;
+    std::erase_if(fonts, [&](const auto& each) { return each.get() == font; });
+}
+
+void MenuResources::UnloadFonts() {
+    defaultFont = currentFont = nullptr;
+    fonts.clear();
+}
+
+void MenuResources::ReloadFonts() {
+    // One that fails, which the engine reports, writes nothing.
+    for (const auto& font : fonts) (void)font->Load();
+}
+
+MenuPen MenuResources::GetToolTipPen() {
+    if (!toolTipFont) {
+        const std::string name(GizmoToolTip::defaultFont);
+        // A TrueType face in its place would be of another size.
+        for (const char* extension : {".TGA", ".BMP"})
+            if (toolTipFont.emplace(OptionsFont{name, name + extension}).Load()) break;
+    }
+    return toolTipFont->GetPen();
+}
+
+MenuPen MenuResources::GetPen(std::string_view fontName) const {
+    const OptionsFont* font = FindFont(fontName);
+    if (!font) font = defaultFont;
+    return font ? font->GetPen() : MenuPen();
+}
+
+MenuPen MenuResources::GetCurrentPen() const { return currentFont ? currentFont->GetPen() : GetPen(); }
+
+MenuSize MenuResources::MeasureTextWithFont(std::string_view fontName, std::string_view text,
+                                            bool translate) const {
+    return GetPen(fontName).Measure(Shown(text, translate));
+}
+
+void MenuResources::DrawTextWithFont(std::string_view fontName, std::string_view text, int x, int y,
+                                     bool translate) const {
+    GetPen(fontName).Draw(Shown(text, translate), x, y);
+}
+
+MenuSize MenuResources::MeasureText(std::string_view text, bool translate) const {
+    return GetCurrentPen().Measure(Shown(text, translate));
+}
+
+void MenuResources::DrawTextInRect(std::string_view text, const MenuRect& box, bool translate) const {
+    GetCurrentPen().DrawIn(Shown(text, translate), box, Justify::centre);
+}
+
+void MenuResources::DrawCenteredText(std::string_view text, int x, int y1, int y2, bool translate) const {
+    GetCurrentPen().DrawIn(Shown(text, translate), {x, y1, x, y2}, Justify::left);
+}
+
+void MenuResources::DrawRightAlignedText(std::string_view text, int x, int y1, int y2, bool translate) const {
+    GetCurrentPen().DrawIn(Shown(text, translate), {x, y1, x, y2}, Justify::right);
+}
