@@ -4,12 +4,14 @@
 
 #include <thread>
 
+#include "game/framelock.h"
 #include "game/physicsthread.h"
 #include "game/settings/config.h"
 #include "game/settings/plrfile.h"
 #include "support/dataroot.h"
 #include "support/nullgraphics.h"
 #include "ui/options.h"
+#include "world/vidman.h"
 
 namespace {
 
@@ -136,6 +138,28 @@ TEST(Game, StepsSeeTheStepTimeAndHandWorkToTheMainThread) {
     EXPECT_FALSE(options->endProgram);
     game->Run();  // what is left is done when it ends
     EXPECT_TRUE(options->endProgram);
+}
+
+TEST(Game, AFrameHoldsTheStepsUpButNotWhileItWaitsForTheScreen) {
+    const DataRoot root;
+    const NullGraphics graphics;
+    playerFile->activeSleepTime.SetClamped(5);  // two steps
+    playerFile->inactiveSleepTime.SetClamped(5);
+    int steps = 0;  // under the step lock
+    physicsThread->SetSteps([&] { ++steps; }, nullptr);
+    physicsThread->Start();
+    {
+        const FrameLock frame;
+        const FrameLock nested;
+        while (steps < 3) vidMan->WaitFrame();  // as the loop of a dialogue does
+
+        const int before = steps;
+        platform::SleepMs(10);
+        const StepLock wholeOperation;
+        for (int i = 0; i < 3; ++i) vidMan->WaitFrame();
+        EXPECT_EQ(steps, before);
+    }
+    physicsThread->Stop();
 }
 
 TEST(Game, SessionsAreSkippedAsTheRaceSettingsSay) {
