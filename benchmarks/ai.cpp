@@ -1,7 +1,6 @@
 // Whole simulation steps of a race on Larkfield: drivers, cars, collisions and race control, on one core.
 #include <algorithm>
 #include <cstdio>
-#include <numeric>
 #include <stdexcept>
 
 #include "game/dynman.h"
@@ -11,8 +10,8 @@
 #include "racecontrol/vehiclescoring.h"
 #include "support/allocations.h"
 #include "support/figure.h"
-#include "support/processortime.h"
 #include "support/race.h"
+#include "support/steptimes.h"
 #include "vehicle/vehicle.h"
 
 namespace {
@@ -21,9 +20,10 @@ constexpr double raceLength = 90;  // s from the green light
 constexpr double warmUp = 30;      // s of that in which buffers may still grow
 
 struct Race {
-    double cost = 0;             // s of processor time for a second of racing
-    double slowStep = 0;         // ms that 99.9 % of the steps stay under
+    StepTimes times{size_t(raceLength * Game::stepsPerSecond)};
     double allocatingSteps = 0;  // %
+
+    double GetSpeed() const { return Game::stepLength * 1e3 / times.GetMean(); }  // times real time
 };
 
 uint32_t HashPositions() {
@@ -41,26 +41,32 @@ int CountLinesCrossed() {
     return lines;
 }
 
-Race RunRace(int cars) {
+// Gives the state in which it ends.
+uint32_t RunRace(int cars, Race& race) {
     Session session;
     StartRace(session, cars);
-
-    std::vector<double> times(size_t(raceLength * Game::stepsPerSecond));
     const auto firstSteady = size_t(warmUp * Game::stepsPerSecond);
     int allocating = 0;
-    for (size_t step = 0; step < times.size(); ++step) {
+    for (size_t step = 0; step < race.times.size(); ++step) {
         const int64_t allocations = CountAllocations();
         const int lines = CountLinesCrossed();
-        times[step] = TimeOf([] { physicsThread->RunStepNow(); });
+        race.times.Take(step, [] { physicsThread->RunStepNow(); });
         // A time that is taken goes into the results.
         const bool steady = step >= firstSteady && CountLinesCrossed() == lines;
         allocating += steady && CountAllocations() != allocations;
         if (step % 8 == 7) game->RunPass();
     }
-    std::printf("ai: the race of %d cars ends in state %08x\n", cars, HashPositions());
-    std::ranges::sort(times);
-    return {std::reduce(times.begin(), times.end()) / raceLength, times[times.size() * 999 / 1000] * 1e3,
-            100.0 * allocating / double(times.size() - firstSteady)};
+    race.allocatingSteps =
+        std::max(race.allocatingSteps, 100.0 * allocating / double(race.times.size() - firstSteady));
+    return HashPositions();
+}
+
+Race MeasureRace(int cars, bool twice) {
+    Race race;
+    const uint32_t end = RunRace(cars, race);
+    std::printf("ai: the race of %d cars ends in state %08x\n", cars, end);
+    if (twice && RunRace(cars, race) != end) throw std::runtime_error("the same race has ended otherwise");
+    return race;
 }
 
 // Bytes that a lap of one car leaves on the heap, in a race of 200 laps with its pit stops.
@@ -81,13 +87,14 @@ double MeasureGrowth() {
 }  // namespace
 
 int main() {
-    constexpr auto fullField = Once<RunRace, 104>;
+    constexpr auto fullField = Once<MeasureRace, 104, true>;
     return RunFigures({
-        {"ai", "race of 20 cars", "x real time", 25, true, [] { return 1 / Once<RunRace, 20>().cost; }},
-        {"ai", "race of 104 cars", "x real time", 5, true, [] { return 1 / fullField().cost; }},
-        {"ai", "99.9 % of its steps", "ms", 2.5, false, [] { return fullField().slowStep; }},
+        {"ai", "race of 20 cars", "x real time", 25, true,
+         [] { return Once<MeasureRace, 20, false>().GetSpeed(); }},
+        {"ai", "race of 104 cars", "x real time", 5, true, [] { return fullField().GetSpeed(); }},
+        {"ai", "99.9 % of its steps", "ms", 2.5, false, [] { return fullField().times.GetSlow(); }},
         {"ai", "104 cars against 26", "x", 6, false,
-         [] { return fullField().cost / Once<RunRace, 26>().cost; }},
+         [] { return Once<MeasureRace, 26, false>().GetSpeed() / fullField().GetSpeed(); }},
         {"ai", "steady steps that allocate", "%", 0, false, [] { return fullField().allocatingSteps; }},
         {"ai", "growth over 200 laps", "bytes a lap", 256, false, Once<MeasureGrowth>},
     });

@@ -1,4 +1,7 @@
 // Ground, contacts and loose objects.
+#include <malloc.h>
+
+#include <climits>
 #include <numbers>
 
 #include "../tests/collision/loosetrack.h"
@@ -18,11 +21,10 @@ void BuildTrackMesh(CollisionMesh& mesh) {
 }
 
 // The wheels of a full field on a lap, 400 times a second.
-void QueryGround(benchmark::State& state) {
+void QueryGround(benchmark::State& state, const CollisionMesh& mesh) {
     constexpr int cars = 104;
     constexpr double speed = 60, step = 0.0025, lapRadius = 400;  // m/s, s, m
-    CollisionMesh mesh;
-    BuildTrackMesh(mesh);
+    mesh.BuildHeightGrid(heightGrid);
     double time = 0;
     for (auto _ : state) {
         time += step;
@@ -53,10 +55,8 @@ double MeasureTrack() {  // MB
     return (CountHeapBytes() - before) * 1e-6;
 }
 
-void LoadTrack(benchmark::State& state) {
+void LoadTrack(benchmark::State& state, CollisionMesh& mesh) {
     const TempFolder folder;
-    CollisionMesh mesh;
-    BuildTrackMesh(mesh);
     mesh.ComputeContentChecksum();
     if (!mesh.WriteCache("track.cbash")) state.SkipWithError("the cache cannot be written");
     for (auto _ : state) {
@@ -130,11 +130,18 @@ void MoveObjects(benchmark::State& state) {
 }  // namespace
 
 int main() {
+    // What is freed stays on the heap. A virtual machine takes as long to hand out fresh pages as the mesh
+    // takes to build, and the library would else decide by chance whether a run needs them.
+    mallopt(M_MMAP_MAX, 0), mallopt(M_TRIM_THRESHOLD, INT_MAX);
+    CollisionMesh mesh;
+    BuildTrackMesh(mesh);
     return RunFigures({
-        {"collision", "height queries of 104 cars, 200,000 triangles", "M/s", 5, true, QueryGround},
+        {"collision", "height queries of 104 cars, 200,000 triangles", "M/s", 5, true,
+         [&](benchmark::State& state) { QueryGround(state, mesh); }, 2000},
         {"collision", "building that mesh, its tree and grid", "s", 0.3, false, BuildTrack, 1},
         {"collision", "what they keep in memory", "MB", 25, false, Once<MeasureTrack>},
-        {"collision", "loading it from its cache", "ms", 50, false, LoadTrack, 5},
+        {"collision", "loading it from its cache", "ms", 50, false,
+         [&](benchmark::State& state) { LoadTrack(state, mesh); }, 5},
         {"collision", "pass of 500 resting and 50 moving objects", "ms", 1, false, MoveObjects, 500},
     });
 }

@@ -40,7 +40,7 @@ int main() {
     const Components components;
     return RunFigures({
         {"game", "simulation steps", "1/s", Game::stepsPerSecond - 1, true,
-         [] { return MeasurePace().stepsPerSecond; }},
+         [] { return Once<MeasurePace>().stepsPerSecond; }},
         {"game", "own load of the simulation thread", "% of a core", 2, false,
          [] { return MeasurePace().load; }},
     });

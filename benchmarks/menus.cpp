@@ -46,14 +46,18 @@ void AddManyCarsAndTracks(StartFolder& folder) {
 }
 
 // From the files to the pages that show them.
-void ListCatalogues(benchmark::State& state) {
+double MeasureListing() {  // s
     GameMenus menus({.prepare = AddManyCarsAndTracks});
-    for (auto _ : state) {
+    const auto list = [&] {
         ClearVehicleCatalogue();
         if (!game->LoadMod("example.kvn") || GetVehicleEntries().size() < 500 || GetTrackCount() < 100)
             throw std::runtime_error("the catalogues are not complete");
         for (const char* page : {"KV2_CAR_LIST", "CAR_TREE", "KV2_TRACK_LIST", "OPPONENTS"}) menus.GoTo(page);
-    }
+    };
+    std::array<double, 5> times;  // all in the one folder, which takes longer to lay out than to read
+    for (double& time : times) time = TimeOf(list);
+    std::ranges::sort(times);
+    return times[times.size() / 2];
 }
 
 }  // namespace
@@ -62,6 +66,6 @@ int main() {
     return RunFigures({
         {"screens", "from the start to the main menu", "s", 2, false, MeasureStart},
         {"screens", "entering the slowest page", "ms", 50, false, MeasureSlowestPage},
-        {"screens", "listing 500 cars and 100 tracks", "s", 1, false, ListCatalogues, 1},
+        {"screens", "listing 500 cars and 100 tracks", "s", 1, false, Once<MeasureListing>},
     });
 }

@@ -10,8 +10,8 @@
 #include "game/settings/plrfile.h"
 #include "support/allocations.h"
 #include "support/figure.h"
-#include "support/processortime.h"
 #include "support/race.h"
+#include "support/steptimes.h"
 #include "vehicle/vehicle.h"
 
 namespace {
@@ -23,33 +23,33 @@ void StartUnrecordedRace(Session& session, int cars) {
 }
 
 struct Minute {
-    double stepCost = 0, longestStep = 0;  // ms
-    double plainSize = 0, savedSize = 0;   // kB for a car
+    StepTimes times{60 * Game::stepsPerSecond};
+    double plainSize = 0, savedSize = 0;  // kB for a car
 };
 
-// Beside the race, so that it can be timed alone.
+// Beside the race, so that it can be timed alone, and twice over.
 Minute RecordMinute() {
-    Minute results;
-    constexpr int cars = 104, seconds = 60;
+    constexpr int cars = 104;
     Session session;
     StartUnrecordedRace(session, cars);
-    ReplayRecording recording("recording.tmp");
-    ReplayRecorder recorder(recording, playerFile->replayBaseFidelity);
-    session.beforeStep = [&] {
-        const double start = ReadThreadClock();
-        recorder.SampleVehicles(session.Time());
-        recorder.RecordQueue(eventQueues->stepB, float(session.Time()));
-        const double cost = (ReadThreadClock() - start) * 1000;
-        results.stepCost += cost / (seconds * Game::stepsPerSecond);
-        results.longestStep = std::max(results.longestStep, cost);
-    };
-    session.Run(seconds);
-    recorder.Finish();
+    ReplayRecording recording("recording.tmp"), again("again.tmp");
+    ReplayRecorder recorders[] = {{recording, playerFile->replayBaseFidelity},
+                                  {again, playerFile->replayBaseFidelity}};
+    Minute minute;
+    for (size_t step = 0; step < minute.times.size(); ++step) {
+        for (ReplayRecorder& recorder : recorders)
+            minute.times.Take(step, [&] {
+                recorder.SampleVehicles(session.Time());
+                recorder.RecordQueue(eventQueues->stepB, float(session.Time()));
+            });
+        session.Step();
+    }
+    for (ReplayRecorder& recorder : recorders) recorder.Finish();
     if (recording.Save("saved.Vcr", 0, recording.GetEnd(), true) != ReplayRecording::Saved::yes)
         throw std::runtime_error("the replay was not saved");
-    results.plainSize = double(recording.GetSize()) / 1000 / cars;
-    results.savedSize = double(platform::FileSize("saved.Vcr")) / 1000 / cars;
-    return results;
+    minute.plainSize = double(recording.GetSize()) / 1000 / cars;
+    minute.savedSize = double(platform::FileSize("saved.Vcr")) / 1000 / cars;
+    return minute;
 }
 
 struct Hour {
@@ -92,8 +92,8 @@ int main() {
     constexpr auto minute = Once<RecordMinute>;
     constexpr auto hour = Once<RecordHour>;
     return RunFigures({
-        {"replay", "recording 104 cars, a step", "ms", 0.02, false, [] { return minute().stepCost; }},
-        {"replay", "the longest of them", "ms", 1, false, [] { return minute().longestStep; }},
+        {"replay", "recording 104 cars, a step", "ms", 0.02, false, [] { return minute().times.GetMean(); }},
+        {"replay", "the longest of them", "ms", 1, false, [] { return minute().times.GetLongest(); }},
         {"replay", "a car and a minute", "kB", 100, false, [] { return minute().plainSize; }},
         {"replay", "the same, compressed", "kB", 60, false, [] { return minute().savedSize; }},
         // Of 130 MB that are recorded. The hour passes in seconds here: what waits for the disk counts too.

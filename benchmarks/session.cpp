@@ -32,13 +32,14 @@ struct Lap {
     double allocations = 0;
 };
 
-Lap DriveLap() {
+Lap DriveLap(bool slipCurves) {
     // Buffers grow at the start, and crossing a line makes records and messages: such steps are not steady.
     constexpr int unsteadySteps = Game::stepsPerSecond;
     constexpr int mostSteps = 200 * Game::stepsPerSecond;
     Session session;
     for (PFLong* aid : {&playerFile->steeringHelp, &playerFile->brakeHelp, &playerFile->autopit})
         aid->SetClamped(0);
+    playerFile->oldTireModel.SetClamped(slipCurves);
     LoadOrThrow(session);
     TestWheel wheel;
     TestDriver driver(session.Car());
@@ -66,11 +67,13 @@ Lap DriveLap() {
 }  // namespace
 
 int main() {
+    constexpr auto onCurves = Once<DriveLap, true>, onRings = Once<DriveLap, false>;
     return RunFigures({
         {"session", "from the start to the first driven step", "s", 2, false, MeasureStart},
-        {"session", "a whole step with the player's car", "ms", 0.1, false,
-         [] { return Once<DriveLap>().step; }},
-        {"session", "allocations in the steady steps of a lap", "", 0, false,
-         [] { return Once<DriveLap>().allocations; }},
+        {"session", "a whole step with the player's car on slip curves", "ms", 0.1, false,
+         [] { return onCurves().step; }},
+        {"session", "the same on rigid-ring tyres", "ms", 0.25, false, [] { return onRings().step; }},
+        {"session", "allocations in the steady steps of those laps", "", 0, false,
+         [] { return onCurves().allocations + onRings().allocations; }},
     });
 }

@@ -1,15 +1,13 @@
 // The player's car on a track of 200,000 triangles: what a simulation step costs, on average and at its
 // worst, and how long the car takes to load.
-#include <algorithm>
 #include <cmath>
-#include <vector>
 
 #include "../tests/collision/terrain.h"
 #include "../tests/support/testcar.h"
 #include "game/components.h"
 #include "support/allocations.h"
 #include "support/figure.h"
-#include "support/processortime.h"
+#include "support/steptimes.h"
 
 namespace {
 
@@ -44,26 +42,20 @@ void MeasureStep(benchmark::State& state) {
 }
 
 struct Spread {
-    double slow, longest;  // ms: what 99.9 % of the steps stay under, and the longest
-    double allocations;
+    StepTimes times;
+    double allocations = 0;
 };
 
-// The same lap is driven three times. A step costs the least of its three times: more than that is what the
-// machine did meanwhile.
 Spread MeasureSpread(bool slipCurves) {
-    const size_t count = slipCurves ? 100000 : 20000;
-    std::vector<double> times(count, HUGE_VAL);
-    double allocations = 0;
-    for (int run = 0; run < 3; ++run) {
+    Spread spread{StepTimes(slipCurves ? 100000 : 20000)};
+    for (int run = 0; run < 2; ++run) {
         Lap lap(slipCurves);
         for (int i = 0; i < 400; ++i) lap.Step();
-        const auto drive = [&] {
-            for (double& time : times) time = std::min(time, TimeOf([&] { lap.Step(); }) * 1000);
-        };
-        allocations = std::max(allocations, AllocationsOf(drive));
+        spread.allocations += AllocationsOf([&] {
+            for (size_t i = 0; i < spread.times.size(); ++i) spread.times.Take(i, [&] { lap.Step(); });
+        });
     }
-    std::ranges::sort(times);
-    return {times[count / 1000 * 999], times.back(), allocations};
+    return spread;
 }
 
 void MeasureLoad(benchmark::State& state) {
@@ -82,11 +74,11 @@ int main() {
     constexpr auto onCurves = Once<MeasureSpread, true>, onRings = Once<MeasureSpread, false>;
     return RunFigures({
         {"vehicle", "a step of the player's car", "ms", 0.1, false, MeasureStep<true>, 20000},
-        {"vehicle", "99.9 % of 100,000 steps", "ms", 0.2, false, [] { return onCurves().slow; }},
-        {"vehicle", "the longest of them", "ms", 2.5, false, [] { return onCurves().longest; }},
+        {"vehicle", "99.9 % of 100,000 steps", "ms", 0.2, false, [] { return onCurves().times.GetSlow(); }},
+        {"vehicle", "the longest of them", "ms", 2.5, false, [] { return onCurves().times.GetLongest(); }},
         {"vehicle", "allocations in 100,000 steps", "", 0, false, [] { return onCurves().allocations; }},
-        {"vehicle", "a step on rigid-ring tyres", "ms", 0.25, false, MeasureStep<false>, 8000},
-        {"vehicle", "99.9 % of 20,000 such steps", "ms", 1, false, [] { return onRings().slow; }},
+        {"vehicle", "a step on rigid-ring tyres", "ms", 0.25, false, MeasureStep<false>, 4000},
+        {"vehicle", "99.9 % of 20,000 such steps", "ms", 1, false, [] { return onRings().times.GetSlow(); }},
         {"vehicle", "allocations in them", "", 0, false, [] { return onRings().allocations; }},
         {"vehicle", "load the car", "ms", 50, false, MeasureLoad},
     });

@@ -26,10 +26,13 @@ inline void AddQuad(TriangleMeshBuilder& builder, const Vec3d& low, double sizeX
 // n x n squares around the origin.
 inline void AddTerrain(TriangleMeshBuilder& builder, int n, double spacing,
                        const std::function<double(double, double)>& height) {
-    const auto point = [&](int i, int j) {
-        const double x = (i - n / 2) * spacing, z = (j - n / 2) * spacing;
-        return Vec3d{x, height(x, z), z};
-    };
+    std::vector<Vec3d> points;
+    for (int i = 0; i <= n; ++i)
+        for (int j = 0; j <= n; ++j) {
+            const double x = (i - n / 2) * spacing, z = (j - n / 2) * spacing;
+            points.emplace_back(x, height(x, z), z);
+        }
+    const auto point = [&](int i, int j) { return points[size_t(i * (n + 1) + j)]; };
     for (int i = 0; i < n; ++i)
         for (int j = 0; j < n; ++j) {
             builder.AddTriangle(point(i, j), point(i + 1, j), point(i + 1, j + 1), GroundAttributes());

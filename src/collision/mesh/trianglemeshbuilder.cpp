@@ -2,7 +2,6 @@
 
 #include <bit>
 #include <limits>
-#include <numbers>
 
 namespace {
 
@@ -240,7 +239,7 @@ void TriangleMeshBuilder::SplitVertex(const Fans& fans) {
     for (int f = 0; f < fans.count; ++f) {
         if (fans.triangles[f].empty()) continue;
         Vertex& vertex = corners.vertices[vertices[f]];
-        vertex.normal = ComputeNormal(vertex, vertices[f], false);
+        vertex.normal = ComputeNormal(vertices[f]);
         if (fans.twoSided[f]) vertex.position += vertex.normal * double(vertex.thickness);
     }
     for (int f = 0; f < fans.count; ++f)
@@ -272,7 +271,8 @@ Vec3d TriangleMeshBuilder::TriangleNormal(const Triangle& triangle) const {
                  corners.vertices[triangle.corners[1]].position - origin);
 }
 
-Vec3d TriangleMeshBuilder::ComputeNormal(const Vertex& vertex, uint32_t index, bool isMidpoint) const {
+Vec3d TriangleMeshBuilder::ComputeNormal(uint32_t index) const {
+    const Vertex& vertex = corners.vertices[index];
     constexpr double outwardShare = 1.1920928955078125e-7;  // decides where the triangles cancel out
     uint16_t group = CollisionTriangleAttributes::noFilter;
     for (const uint32_t t : vertex.triangles) group = std::min(group, triangles[t].attributes.filterId);
@@ -281,13 +281,10 @@ Vec3d TriangleMeshBuilder::ComputeNormal(const Vertex& vertex, uint32_t index, b
     for (const uint32_t t : vertex.triangles) {
         const Triangle& triangle = triangles[t];
         if (triangle.attributes.filterId != group) continue;
-        double weight = std::numbers::pi;
-        if (!isMidpoint) {
-            const int k = CornerOf(triangle, index);
-            const Vec3d a = midpoints.vertices[triangle.midpoints[k]].position - vertex.position;
-            const Vec3d b = midpoints.vertices[triangle.midpoints[(k + 2) % 3]].position - vertex.position;
-            weight = std::acos(std::clamp(Dot(a.Normalized(), b.Normalized()), -1.0, 1.0));
-        }
+        const int k = CornerOf(triangle, index);
+        const Vec3d a = midpoints.vertices[triangle.midpoints[k]].position - vertex.position;
+        const Vec3d b = midpoints.vertices[triangle.midpoints[(k + 2) % 3]].position - vertex.position;
+        const double weight = std::acos(std::clamp(Dot(a.Normalized(), b.Normalized()), -1.0, 1.0));
         const Vec3d centroid =
             (corners.vertices[triangle.corners[0]].position + corners.vertices[triangle.corners[1]].position +
              corners.vertices[triangle.corners[2]].position) /
@@ -299,10 +296,7 @@ Vec3d TriangleMeshBuilder::ComputeNormal(const Vertex& vertex, uint32_t index, b
 }
 
 void TriangleMeshBuilder::ComputeNormals() {
-    for (uint32_t i = 0; i < corners.vertices.size(); ++i)
-        corners.vertices[i].normal = ComputeNormal(corners.vertices[i], i, false);
-    for (uint32_t i = 0; i < midpoints.vertices.size(); ++i)
-        midpoints.vertices[i].normal = ComputeNormal(midpoints.vertices[i], i, true);
+    for (uint32_t i = 0; i < corners.vertices.size(); ++i) corners.vertices[i].normal = ComputeNormal(i);
 }
 
 void TriangleMeshBuilder::PlaceMidpoints(const Triangle& triangle) {

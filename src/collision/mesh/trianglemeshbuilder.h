@@ -1,5 +1,5 @@
 // Turns loose triangles into a welded, edge-connected mesh: corners at the same place are one vertex, every
-// edge has one midpoint vertex, the two sides of a thin sheet stand apart, and every vertex has a normal.
+// edge has one midpoint vertex, the two sides of a thin sheet stand apart, and every corner has a normal.
 //
 // Add the triangles, simplify if wanted, `Finish`, then filter the heights or take the positions as final.
 #pragma once
@@ -18,7 +18,7 @@ class TriangleMeshBuilder {
 
     struct Vertex {
         Vec3d position;
-        Vec3d normal;
+        Vec3d normal;         // of a corner
         Vec3d finalPosition;  // where the collision mesh has it
         float thickness = 0;  // m, the largest of its triangles
         IndexList triangles;
@@ -85,7 +85,7 @@ class TriangleMeshBuilder {
     void SplitVertex(const Fans& fans);
     void MoveTriangle(uint32_t triangle, uint32_t from, uint32_t to);
     Vec3d TriangleNormal(const Triangle& triangle) const;  // not of unit length
-    Vec3d ComputeNormal(const Vertex& vertex, uint32_t index, bool isMidpoint) const;
+    Vec3d ComputeNormal(uint32_t index) const;             // of a corner
     void ComputeNormals();
     void PlaceMidpoints(const Triangle& triangle);
     Vec3d ComputeDisplacement(uint32_t vertex, double maxDisplacement) const;

@@ -8,7 +8,7 @@
 #include "world/vidman.h"
 
 void SearchGrid::Init() {
-    constexpr size_t crowd = 32;  // so that a race does not allocate
+    constexpr size_t crowd = 2 * VehicleSlot::count;  // so that a race does not allocate
     for (Cell& cell : cells) cell.active.reserve(crowd);
     const Scene* const scene = vidMan->trackScene;
     FloatBox box;
