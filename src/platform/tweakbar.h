@@ -111,7 +111,7 @@ class ToolBar {
 // A bar lives until it is deleted or the session's bars end: keep its name, not its pointer.
 ToolBar* NewToolBar(std::string_view name);  // none when the name is taken
 [[nodiscard]] ToolBar* FindToolBar(std::string_view name);
-[[nodiscard]] std::vector<ToolBar*> GetToolBars();  // oldest first
+[[nodiscard]] const std::vector<std::unique_ptr<ToolBar>>& GetToolBars();  // oldest first
 bool DeleteToolBar(std::string_view name);
 void RaiseToolBar(std::string_view name);
 // "Bar key=value ...", "Bar/entry key=value ..." or "Bar/'an entry' key=value ...".

@@ -369,7 +369,7 @@ struct EditedPicture : Editing {
 
     // The bars are not to be in the picture.
     float GetBrightness() {
-        for (platform::ToolBar* open : platform::GetToolBars()) open->Define("", "hide");
+        for (const auto& open : platform::GetToolBars()) open->Define("", "hide");
         Frame();
         return GetScreenBrightness();
     }

@@ -22,7 +22,7 @@ using testing::Not;
 class PhysicsEditorTest : public testing::Test {
   protected:
     static BarHand On(const platform::ToolBar* bar) { return {{}, bar ? bar->GetName() : "none"}; }
-    static BarHand Newest() { return On(platform::GetToolBars().back()); }
+    static BarHand Newest() { return On(platform::GetToolBars().back().get()); }
     static std::string Error() {
         const platform::ToolBar* bar = platform::FindToolBar("erbar0");
         const std::string message = bar ? *bar->GetParameter("Message", "label") : "";

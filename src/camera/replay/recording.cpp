@@ -16,6 +16,11 @@ LooseObjectKey GetObjectKey(const ReplayRecord& record) {
 
 // --- growing --------------------------------------------------------------------------------------
 
+ReplayRecording::ReplayRecording(std::string workingFileName) : file(std::move(workingFileName)) {
+    constexpr size_t hoursOfBlocks = 1 << 14;  // so that a race's steps do not allocate
+    index.reserve(hoursOfBlocks);
+}
+
 void ReplayRecording::Append(const ReplayGroup& group) {
     const int32_t number = GetGroupCount();
     if (number == 0) body.start = body.end = group.time;

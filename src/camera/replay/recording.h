@@ -3,7 +3,6 @@
 #pragma once
 
 #include <array>
-#include <deque>
 #include <map>
 #include <optional>
 #include <string>
@@ -45,7 +44,7 @@ class ReplayRecording {
   public:
     static constexpr int32_t noGroup = -1;
 
-    explicit ReplayRecording(std::string workingFileName) : file(std::move(workingFileName)) {}
+    explicit ReplayRecording(std::string workingFileName);
 
     ReplayHeader header;
     std::map<LooseObjectKey, std::vector<ObjectMovement>> movements;
@@ -92,7 +91,7 @@ class ReplayRecording {
 
     WorkingFile file;
     ReplayHeader::Body body;
-    std::deque<ChunkIndexEntry> index;
+    std::vector<ChunkIndexEntry> index;
     StandingGroups standing{noGroup, noGroup, noGroup, noGroup, noGroup};
     std::array<Block, 8> cache;
 };

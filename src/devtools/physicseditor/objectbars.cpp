@@ -18,10 +18,10 @@ constexpr struct {
 } barKinds[] = {{"rbbar", 0.033, -380, 50}, {"bcbar", 0.025, 30, 500}, {"ssbar", 0.042, -380, 500}};
 
 ToolBar* FindBar(BarKind kind, std::string_view label) {
-    for (ToolBar* bar : platform::GetToolBars())
+    for (const auto& bar : platform::GetToolBars())
         if (bar->GetName().starts_with(barKinds[int(kind)].prefix) &&
             TextEqualNoCase(*bar->GetParameter("", "label"), label))
-            return bar;
+            return bar.get();
     return nullptr;
 }
 
@@ -38,8 +38,9 @@ ToolBar* FindConstraintBar(std::string_view name) {
 ToolBar* FindSubsystemBar(std::string_view name) { return FindBar(BarKind::subsystem, name); }
 
 void DeleteObjectBars() {
-    for (const ToolBar* bar : platform::GetToolBars()) {
-        const std::string name = bar->GetName();
+    const auto& bars = platform::GetToolBars();
+    for (size_t i = bars.size(); i-- > 0;) {
+        const std::string name = bars[i]->GetName();
         if (std::ranges::any_of(barKinds, [&](const auto& kind) { return name.starts_with(kind.prefix); }))
             platform::DeleteToolBar(name);
     }

@@ -84,7 +84,7 @@ void TakeMessages() {
 }
 
 bool IsOverBar(const ImVec2& point) {
-    return std::ranges::any_of(GetToolBars(), [&](const ToolBar* bar) {
+    return std::ranges::any_of(GetToolBars(), [&](const auto& bar) {
         const BarParameters& parameters = bar->GetContent().parameters;
         const Rect rect = bar->GetRect();
         return parameters.Flag("visible") && !parameters.Flag("iconified") && int(point.x) >= rect.left &&
@@ -93,7 +93,7 @@ bool IsOverBar(const ImVec2& point) {
 }
 
 bool PressHotKey(int32_t character) {
-    for (ToolBar* bar : GetToolBars())
+    for (const auto& bar : GetToolBars())
         for (const BarEntry& entry : bar->GetContent().entries)
             if (const std::string* key = entry.parameters.Find("key");
                 key && key->size() == 1 && (*key)[0] == character)
@@ -234,7 +234,7 @@ void WorkToolBars() {
     TakeMessages();
     std::vector<BarAction> actions;
     ImGui::NewFrame();
-    for (ToolBar* bar : GetToolBars()) LayOutToolBar(*bar, actions);
+    for (const auto& bar : GetToolBars()) LayOutToolBar(*bar, actions);
     ImGui::Render();
     screen.laidOut = true;
     std::ranges::for_each(actions, CarryOut);

@@ -416,11 +416,7 @@ ToolBar* FindToolBar(std::string_view name) {
     return nullptr;
 }
 
-std::vector<ToolBar*> GetToolBars() {
-    std::vector<ToolBar*> list;
-    for (const auto& bar : bars) list.push_back(bar.get());
-    return list;
-}
+const std::vector<std::unique_ptr<ToolBar>>& GetToolBars() { return bars; }
 
 bool DeleteToolBar(std::string_view name) {
     const ToolBar* doomed = FindToolBar(name);
