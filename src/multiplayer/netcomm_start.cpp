@@ -21,6 +21,7 @@
 #include "screens/frontend.h"
 #include "screens/gamemessage.h"
 #include "screens/menustate.h"
+#include "screens/multiplayer/joining.h"
 #include "ui/options.h"
 #include "ui/widgets/scrollingselect.h"
 
@@ -254,7 +255,7 @@ void NetComm::AutoJoin() {
 
 bool NetComm::JoinAddress() {
     if (!Join(launch->joinAddress, launch->password) || !AwaitJoin()) return false;
-    ShowMenuPage("CLIENT TEAM SELECT");
+    if (optionsScreens) FollowAdmission();
     return true;
 }
 

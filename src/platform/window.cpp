@@ -161,10 +161,11 @@ std::atomic<bool> capsLock{false}, numLock{false};
 // What keys have written so far, by modifier state: the library tells characters only as they are typed.
 enum ModifierState { plain, shifted, alternate, modifierStates };
 std::array<std::array<std::atomic<uint32_t>, 256>, modifierStates> typedCharacters;
-int32_t lastKey = 0;  // main thread
+// Main thread. The library's own state is that of the last event that waits, not of the one in hand.
+int32_t lastKey = 0;
+ModifierState lastKeyState = plain;
 
-ModifierState GetModifierState() {
-    const SDL_Keymod modifiers = SDL_GetModState();
+ModifierState GetModifierState(uint16_t modifiers) {
     if (modifiers & (KMOD_RALT | KMOD_MODE)) return alternate;
     return modifiers & KMOD_SHIFT ? shifted : plain;
 }
@@ -278,13 +279,13 @@ WindowMessage TranslateEvent(const SDL_Event& event) {
             keysDown[size_t(code)] = down;
             capsLock = SDL_GetModState() & KMOD_CAPS;
             numLock = SDL_GetModState() & KMOD_NUM;
-            if (down) lastKey = code;
+            if (down) lastKey = code, lastKeyState = GetModifierState(event.key.keysym.mod);
             set(WindowMessage::key, down, code);
             break;
         }
         case SDL_TEXTINPUT: {
             const uint32_t character = FirstCodePoint(event.text.text);
-            if (!capsLock) typedCharacters[GetModifierState()][size_t(lastKey)] = character;
+            if (!capsLock) typedCharacters[lastKeyState][size_t(lastKey)] = character;
             set(WindowMessage::character, int32_t(character), lastKey);
             break;
         }

@@ -247,6 +247,8 @@ void CarryAlongPath(Vehicle& car, const Waypoint* at, const Waypoint* stall, boo
         }
         car.position = at->position + height;
         car.UpdateCollisionGeometry();
+        // No time is to be gained by this, on the lap that ends or on one that begins on the way.
+        if (auto& timing = car.slot->scoring->lapTiming; timing == lapTimed) timing = lapInvalid;
         if (entry.vehicle) DetectTimingLineCrossings(entry);
         pastStall = pastStall || at == stall;
         if ((pastStall && at->sectorId == 0) || at->IsChainEnd()) return;

@@ -152,6 +152,13 @@ TEST_F(NetClient, FollowsToTheGridOfARaceAndOnToTheNextTrack) {
     host.Publish();
     ASSERT_TRUE(Until(
         [&] { return netComm->IsTrackChangePending() && netComm->GetSessionSettings() == host.settings; }));
+    // He has tired of waiting and loaded it, when something of the old race still comes.
+    netComm->changes->Advance(13);
+    ASSERT_TRUE(Until([] { return game->GetSession() == SessionNumber::practice; }));
+    GameEvent late = MakeNetEvent(sys, SystemEvent::ChatMsg);
+    late.SetHeader(sys, SessionNumber::race, Delivery::reliable, GameEvent::noSlot, SystemEvent::ChatMsg, 1);
+    EXPECT_TRUE(netComm->receiver->Receive(WireMessage(late).GetBytes(), 0));
+    EXPECT_EQ(game->GetSession(), SessionNumber::practice);
     host.session = SessionNumber::practice;
     host.Tell(SystemEvent::TrackOpened);
     TakeSlot();
@@ -218,6 +225,7 @@ TEST(NetClientWithMenus, GoesToTheMonitorForANewSessionAndToTheMenusWhenTheHostG
     menus.Frame();
     EXPECT_FALSE(IsNetworkGame() || menus.HasEnded());
     EXPECT_EQ(GetGameMessage(), "The connection to the server has been lost.");
+    EXPECT_TRUE(until([&] { return menus.Page() == "AUTOJOIN FAILURE PAGE"; }));
 }
 
 TEST_F(NetClient, LeavesWhenItIsBooted) {

@@ -69,6 +69,11 @@ TEST_F(StandingsTest, AClientTakesPlacesAndTheLeadersTimesFromTheScoreBoard) {
     EXPECT_EQ(Score(2).place, 1);
     EXPECT_EQ(Score(2).bestLap, 83.5f);
     EXPECT_FALSE(Slot(0).inSession);
+
+    Score(2).bestLap = -1;
+    board.Put<uint8_t>(10, 50);  // a leader whose vehicle is yet to be loaded
+    DispatchEvent(board);
+    for (int slot = 0; slot < 3; ++slot) EXPECT_EQ(Score(slot).bestLap, -1) << slot;
 }
 
 TEST_F(StandingsTest, SpeedCompensationHoldsTheLeaderBackAroundThePlayer) {

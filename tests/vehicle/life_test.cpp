@@ -131,6 +131,17 @@ TEST(VehicleLife, KnowsWhereItIsAndFindsItsWayBackToTheGarage) {
     EXPECT_NE(scoring.sector, 1) << "race control saw it pass the lines";
     EXPECT_LE(scoring.bestLap, 0) << "and gave it no time for that";
     EXPECT_FALSE(aiDatabase->ignoreHint);
+
+    // Nor from beyond the pit entry, where his way leads over the finish line on the track.
+    const Waypoint* beforeLine = aiDatabase->GetWaypoint(0);
+    while (beforeLine->sectorId != 2) beforeLine = beforeLine->prev;
+    session.Car(1).SetReferencePose({}, beforeLine->prev->prev->position, true);
+    session.Slot(1).pitState->inPitLane = false;
+    session.Slot(1).scoring->sector = 2, session.Slot(1).scoring->lapTiming = lapTimed;
+    const int laps = scoring.laps;
+    session.Slot(1).Restart(false, true);
+    EXPECT_GT(scoring.laps, laps);
+    EXPECT_LE(scoring.bestLap, 0);
 }
 
 TEST(VehicleState, MovesARemoteVehicleAndPosesAReplayedOne) {

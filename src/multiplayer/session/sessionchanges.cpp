@@ -47,12 +47,14 @@ void SendNetRestart(int32_t session) {
 }  // namespace
 
 void SessionChanges::Reset() {
-    newEventFollows = trackChangePending = restartPending = trackAnnounced = false;
+    newEventFollows = trackChangePending = restartPending = trackAnnounced = awaitingOpening = false;
     announcedSession.reset();
 }
 
 void SessionChanges::Init() {
+    const bool stillAwaiting = awaitingOpening;
     Reset();
+    awaitingOpening = stillAwaiting;
     followServerSession = !netComm->IsHosting();
 }
 
@@ -133,6 +135,7 @@ void SessionChanges::HandleSyncNotify(const GameEvent& event) {
 }
 
 void SessionChanges::FollowServerSession(const GameEvent& event) {
+    if (awaitingOpening) return;
     if (std::exchange(followServerSession, false) && event.session != game->GetSession())
         ChangeSession(event.session);
 }
@@ -176,6 +179,7 @@ void SessionChanges::SetTrackOpen(bool open) {
 
 void SessionChanges::HandleTrackToLoad() {
     constexpr float longestWait = 12.5f;  // s
+    awaitingOpening = true;
     if (trackChangePending) return;
     BeginTrackChange(longestWait);
     PostGameNoticeEvent(TranslateText("Next Track"), true);
@@ -184,6 +188,7 @@ void SessionChanges::HandleTrackToLoad() {
 
 void SessionChanges::HandleTrackOpened() {
     SetTrackOpen(true);
+    awaitingOpening = false;
     trackChangeCountdown = 0;
 }
 

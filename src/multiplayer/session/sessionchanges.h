@@ -51,6 +51,7 @@ class SessionChanges {
     std::atomic<bool> restartPending{false}, trackChangePending{false};
     float trackChangeCountdown = 0;  // s
     bool followServerSession = false, trackAnnounced = false;
+    bool awaitingOpening = false;  // of the next track: what comes until then is about the last one
     std::optional<int32_t> announcedSession;
     float untilAsking = 0;  // s
 };

@@ -259,8 +259,10 @@ void Steward::ApplyScoreBoard(const GameEvent& event) {
     if (!client || count == 0) return;
     standings.participants = std::min(participants, count);
     constexpr float rounding = 0.00075f;  // s: the client's own value may be the more exact one
-    for (int i = 0; i < 3; ++i) {
-        float& own = *GetLeader().scoring.*bestTimes[i];
+    // Who has just joined may not have the leader's vehicle yet; the times are nobody else's.
+    const VehicleSlot* leader = field::Find(standings.order.front());
+    for (int i = 0; leader && i < 3; ++i) {
+        float& own = *leader->scoring.*bestTimes[i];
         const float sent = GetTime(event, 1 + 3 * i);
         if (sent > 0 && std::abs(sent - own) > rounding) own = sent;
     }

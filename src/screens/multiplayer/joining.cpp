@@ -27,10 +27,7 @@ void FollowJoin() {
     const NetComm::JoinState state = netComm->PollJoin();
     awaitingAnswer = state == NetComm::JoinState::waiting;
     if (state == NetComm::JoinState::failed) ShowJoinFailure();
-    if (state != NetComm::JoinState::joined) return;
-    wasAdmitted = true;
-    optionsScreens->DropPopups();
-    optionsScreens->GoToPage("CLIENT TEAM SELECT");
+    if (state == NetComm::JoinState::joined) FollowAdmission();
 }
 
 std::string_view OrBlank(std::string_view status) { return status.empty() ? "DEV - BLANK" : status; }
@@ -62,6 +59,12 @@ bool JoinChosenServer() {
                             : netComm->Join(address, menuState.gamePassword);
     if (!awaitingAnswer) ShowJoinFailure();
     return awaitingAnswer;
+}
+
+void FollowAdmission() {
+    wasAdmitted = true;
+    optionsScreens->DropPopups();
+    optionsScreens->GoToPage("CLIENT TEAM SELECT");
 }
 
 void JoinFromAnyPage() {

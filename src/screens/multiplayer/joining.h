@@ -10,6 +10,7 @@
 // The selected server, else the address that was typed. False, and the player is told, when no join begins.
 bool JoinChosenServer();
 void JoinFromAnyPage();  // by the join button if one shows; else the same, and its page is shown
+void FollowAdmission();  // a join has succeeded: on to the choice of a vehicle
 
 // While it or an `Options_JoinProgress` shows, the server's answer leads on to the choice of a vehicle, or to
 // the page that tells why not. To enter its page is to give up the join.
