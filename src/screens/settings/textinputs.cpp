@@ -65,8 +65,8 @@ bool OptionsTextInput::IsTextInput(WidgetType type) {
 OptionsTextInput::OptionsTextInput(WidgetType widgetType) : type(widgetType), plan(GetPlan(type)) {
     inputMode = plan.filter;
     fitText.assign(plan.widestText, 'W');
-    password = type == TextInput_Multi_OV_Password;
-    clearOnEdit = !plan.setting && !password && type != TextInput_Multi_OV_Email;
+    password = type == TextInput_Multi_OV_Password || type == TextInput_MultiGamePassword;
+    clearOnEdit = !plan.setting && type != TextInput_Multi_OV_Password && type != TextInput_Multi_OV_Email;
     keepFocus = IsBetween(type, TextInput_Multi_ChatInput, TextInput_Multi_AddFriend);
     stopOnActionResult = type == TextInput_NewProfileName;
 }
