@@ -211,7 +211,8 @@ TEST(NetClientWithMenus, GoesToTheMonitorForANewSessionAndToTheMenusWhenTheHostG
     netComm->ParseCommandLine("+connect " + EndpointText(Loopback(host.Port())));
     netComm->AutoJoin();
     ASSERT_EQ(netComm->GetNetworkRole(), NetworkRole::client);
-    options->startSession = true;
+    menus.Frame();
+    menus.Click(APP_Button_TeamDriver);
     takeSlot();
     menus.Drive();
 
