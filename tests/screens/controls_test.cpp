@@ -49,7 +49,7 @@ TEST_F(ControlsPages, AControlIsAssignedAnewAndDrivesTheCar) {
     menus.Key(ScanCode::escape);
     menus.Key(ScanCode::leftShift);
     EXPECT_EQ(menus.Page(), controlsPage);
-    EXPECT_EQ(List().GetItemText(CC_Throttle), "Throttle\tLF_SHFT");
+    EXPECT_EQ(List().GetItemText(CC_Throttle), "Throttle\tLeft Shift");
     EXPECT_EQ(Shown(APP_SpinBox_GameOpt_BasicControls), "Custom");
 
     Pick(CC_Neutral);
