@@ -7,7 +7,7 @@ using Usage = platform::VertexUsage;
 
 namespace {
 
-constexpr uint8_t geometryStream = 0, boneStream = 1, bumpStream = 2, texture0Stream = 3, texture1Stream = 4;
+constexpr uint8_t geometryStream = 0, bumpStream = 2, texture0Stream = 3;
 
 constexpr VertexElement screenElements[] = {
     {0, 0, float4, Usage::positionT, 0}, {0, 16, color, Usage::color, 0},

@@ -127,8 +127,10 @@ class Guest {
 
 class ServerRig : public Session {
   public:
-    explicit ServerRig(const std::string& commandLine = "+nowindow")
-        : Session(1, [&](StartFolder&) {
+    explicit ServerRig(const std::string& commandLine = "+nowindow",
+                       const std::function<void(StartFolder&)>& prepare = {})
+        : Session(1, [&](StartFolder& start) {
+              if (prepare) prepare(start);
               netComm->anyPort = true;
               netComm->ParseCommandLine("+dedicated " + commandLine);
           }) {

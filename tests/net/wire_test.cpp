@@ -4,47 +4,12 @@
 
 #include <random>
 
-#include "testnode.h"
+#include "rawclient.h"
 
 namespace {
 
 using enum NetSessionState;
-const std::string tag = "<<BNWsock>> ";
-
-std::string Little(uint16_t number) { return {char(number), char(number >> 8)}; }
-std::string Big(uint16_t number) { return {char(number >> 8), char(number)}; }
-std::string Frame(int kind, const std::string& payload) {
-    return Little(uint16_t(kind * 4096 + payload.size())) + payload;
-}
-std::string ImplData(uint16_t port, const char* address = "7f000001") {
-    return Hex("10 40 02 00") + Little(port) + Hex(address) + std::string(8, '\0');
-}
-const std::string joinRequest = Hex("11 10") + std::string(17, '\0');
-
-struct RawClient {
-    const uint16_t hostPort;
-    RawUdp udp;
-    uint16_t tcpPort = 0;
-    RawTcp tcp;
-
-    explicit RawClient(const TestNode& host) : hostPort(host.Port()) {
-        udp.Send(tag + "TCPReqnApp 1.0", hostPort);
-        tcpPort = uint16_t(std::stoi(udp.Next().substr(tag.size() + 8)));
-        tcp = RawTcp(tcpPort);
-    }
-    void Join() {
-        tcp.Send(ImplData(udp.Port()) + joinRequest);
-        while (!tcp.ended && !tcp.NextFrame().starts_with(Hex("02 20"))) {
-        }
-    }
-    void SendUdp(const std::string& bytes) { udp.Send(bytes, hostPort); }
-    std::string NextBut(int kind) {  // passes over the frames of that kind
-        std::string frame;
-        do frame = tcp.NextFrame();
-        while (frame.size() >= 2 && uint8_t(frame[1]) >> 4 == kind);
-        return frame;
-    }
-};
+const std::string& tag = handshakeTag;
 
 struct Wire : testing::Test {
     void SetUp() override { ASSERT_TRUE(host.Host(8)); }

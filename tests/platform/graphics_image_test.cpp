@@ -68,6 +68,8 @@ TEST(GraphicsImage, ReadsTheRarerFormsOfFiles) {
     }
     EXPECT_FALSE(ReadImageFileInfo(fromHex("000002000000000000000000002000201800ff0000")))
         << "8192 x 8192 in 3 bytes";
+    EXPECT_FALSE(ReadImageFileInfo(fromHex("ffd8ffc4001313" + std::string(32, 'f'))))
+        << "JPG with a table of 4080 codes";
 }
 
 TEST(GraphicsImage, CopiesPartsScalesAndMakesTheKeyTransparent) {

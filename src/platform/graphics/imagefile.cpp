@@ -36,7 +36,7 @@ struct DdsHeader {
     uint32_t caps = 0x1000, caps2 = 0, unused[3] = {};
 };
 static_assert(sizeof(DdsHeader) == 128);
-constexpr uint32_t ddsCode = 0x4, ddsMipMaps = 0x20000, ddsDepth = 0x800000;
+constexpr uint32_t ddsCode = 0x4;
 constexpr uint32_t ddsCube = 0x200, ddsVolume = 0x200000;
 
 constexpr uint32_t FourCC(const char (&text)[5]) {
@@ -271,6 +271,28 @@ void OrientTarga(std::span<const uint8_t> file, uint8_t* pixels, size_t width, s
             std::swap_ranges(row + x * bytes, row + (x + 1) * bytes, row + (width - 1 - x) * bytes);
 }
 
+// The library writes beyond its tables when a JPG file announces more codes than bytes have values.
+bool HasOverlongCodeTable(std::span<const uint8_t> file) {
+    constexpr size_t markerStart = 0xFF, codeTables = 0xC4, codeLengths = 16, mostCodes = 256;
+    const auto at = [&](size_t place) { return place < file.size() ? size_t(file[place]) : 0; };
+    const auto hasLength = [](size_t marker) {
+        return marker >= 0xC0 && marker < 0xFF && (marker < 0xD0 || marker > 0xD9);
+    };
+    if (at(0) != markerStart) return false;
+    for (size_t place = 0; place < file.size(); ++place) {
+        if (at(place) != markerStart || !hasLength(at(place + 1))) continue;
+        const size_t end = place + 2 + at(place + 2) * 256 + at(place + 3);
+        for (size_t table = place + 4, codes = 0; at(place + 1) == codeTables && table < end;
+             table += 1 + codeLengths + codes) {
+            codes = 0;
+            for (size_t length = 1; length <= codeLengths; ++length) codes += at(table + length);
+            if (codes > mostCodes) return true;
+        }
+        place = end - 1;
+    }
+    return false;
+}
+
 void Append(void* context, void* data, int size) {
     auto& out = *static_cast<std::vector<uint8_t>*>(context);
     out.insert(out.end(), static_cast<uint8_t*>(data), static_cast<uint8_t*>(data) + size);
@@ -288,7 +310,7 @@ std::optional<ImageFileInfo> ReadImageFileInfo(std::span<const uint8_t> file) {
         return info;
     }
     int channels = 0;
-    if (file.size() > size_t(INT32_MAX) ||
+    if (file.size() > size_t(INT32_MAX) || HasOverlongCodeTable(file) ||
         !stbi_info_from_memory(file.data(), int(file.size()), &info.width, &info.height, &channels) ||
         info.width > maxSize || info.height > maxSize || info.width < 1 || info.height < 1)
         return std::nullopt;

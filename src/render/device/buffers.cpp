@@ -7,8 +7,6 @@
 namespace {
 
 constexpr uint32_t callerFlags = 0xF | pooledBuffer | survivingBuffer;
-constexpr const char* vertexError = "Invalid ORBA vertex buffer pointer";
-constexpr const char* indexError = "Invalid ORBA index buffer pointer";
 
 struct StreamKind {
     VertexKind kind;

@@ -17,7 +17,7 @@ constexpr int vertexRegisters = 256, pixelRegisters = 224, boolRegisters = 16;
 namespace vertexRegister {
 constexpr int viewProjection = 0, world = 4, eye = 8, fog = 9, facing = 10, pi = 13, materialDirection = 14,
               view = 16, textureMatrix = 36, lightPositions = 44, lightColors = 64, bones = 84;
-constexpr int skinned = 0, casting = 1, fogBits = 2;  // booleans
+constexpr int skinned = 0;  // a boolean
 }  // namespace vertexRegister
 namespace pixelRegister {
 constexpr int lighting = 0, stages = 4, environment = 5, fog = 6, materialEnvironment = 8, shadowFilter = 9,

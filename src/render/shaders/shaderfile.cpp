@@ -193,9 +193,9 @@ class ShaderFileParser {
         isPublic = true;
         existedBefore = false;
         const bool complete = ReadBlock([this] {
-            reader.ReadQuoted("SHADERDESC", description) ||
-                reader.ReadQuoted("SHADERALTDESC", alternativeDescription) ||
-                reader.ReadQuoted("SHADERLONGDESC", longDescription);
+            std::ignore = reader.ReadQuoted("SHADERDESC", description) ||
+                          reader.ReadQuoted("SHADERALTDESC", alternativeDescription) ||
+                          reader.ReadQuoted("SHADERLONGDESC", longDescription);
             TakeWord("SHADERDOWNGRADE", downgradeName);
             TakeWord("SHADERUPGRADE", upgradeName);
             std::string word;

@@ -343,7 +343,7 @@ int Scene::ParseProjector(std::string_view name, Instance& owner, SceneFileReade
             sourceBlend = FindWord(factors, blend[0], 2);
             destinationBlend = FindWord(factors, blend[1], 1);
         }
-        reader.ReadWord("TEXMAP", texture) || reader.ReadQuoted("TEXMAP", texture);
+        std::ignore = reader.ReadWord("TEXMAP", texture) || reader.ReadQuoted("TEXMAP", texture);
         reader.ReadInts("FRAMES", frames);
         if (reader.ReadWord("ANIMTYPE", word)) {
             static constexpr Word<bool> kinds[] = {{"CYCLE", true},     {"ONESHOT", true}, {"PENDULUM", true},
@@ -450,8 +450,8 @@ int Scene::ParseReflectionMapper(std::string_view name, SceneFileReader& reader)
 
 // Position and angles are the last ones that the block has given, whatever its meshes have brought.
 void Scene::ParsePlacement(Instance& instance, Vec3& position, Vec3& angles, SceneFileReader& reader) {
-    if (reader.ReadFloats("POS", position.x, position.y, position.z) |
-        reader.ReadFloats("ORIENT", angles.x, angles.y, angles.z))
+    const bool moved = reader.ReadFloats("POS", position.x, position.y, position.z);
+    if (reader.ReadFloats("ORIENT", angles.x, angles.y, angles.z) || moved)
         instance.SetPositionAndOrientation(position, angles);
     if (const auto on = ReadTrue(reader, "MOVEABLE")) SetFlag(instance.flags, Instance::moveable, *on);
     for (const auto& [key, bit] :

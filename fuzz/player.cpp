@@ -1,0 +1,215 @@
+// What is read before a session: the mod with its catalogues, the player's own files, and the menus.
+#include "ai/driver/dialog.h"
+#include "content/career/career.h"
+#include "content/catalogue/vehiclecatalogue.h"
+#include "game/game.h"
+#include "game/settings/config.h"
+#include "game/settings/mpfile.h"
+#include "game/settings/plrfile.h"
+#include "input/controller.h"
+#include "kit/packarchive.h"
+#include "multiplayer/dedicated/serverconfig.h"
+#include "multiplayer/netcomm.h"
+#include "multiplayer/rules/banlist.h"
+#include "smallrace.h"
+#include "support/gamemenus.h"
+#include "target.h"
+#include "ui/flow/batchrun.h"
+#include "ui/script/oscreader.h"
+#include "vehicledata/setup/setupselection.h"
+
+namespace {
+
+const std::string userFolder = "Forgeyard/UserData/", profileFolder = userFolder + "Tess/";
+
+class ModTarget : public FuzzTarget {
+  public:
+    ModTarget() {
+        const auto load = [this] { return Load(); };
+        AddFile("Forgeyard/KVN/example.kvn", {"racecontrol", "content", "game/dynman", "game/game_mod"},
+                load);
+        AddFile(trackFolder + "Larkfield.gdb",
+                {"racecontrol", "content/catalogue/track", "world/weather", "world/specialfx"}, load);
+        AddFile(trackFolder + "vehicleconfig.ini", {"vehicledata/upgrades"}, load,
+                {"\"WREN\":\nENGINE=1\n\n\"Other\"=\"WREN\"\n"});
+        AddFile(carFolder + "wren.veh", {"content/catalogue/vehicleentry"}, load);
+        AddFile(carFolder + "wrenSkins/WREN_GOLD.txt", {"content/catalogue/vehicleentry"}, load);
+        AddFile("Forgeyard/Talent/wren.rcd", {"ai/driver/talent", "ai/driver/drivertalent"}, load);
+        AddFile("Forgeyard/Talent/Dialog.ini", {"ai/driver/dialog"}, Talk);
+    }
+
+  private:
+    bool Load() {
+        race.Unload();
+        ClearVehicleCatalogue();  // it would keep what it has read
+        playerFile->gameDescription.Set("example.kvn");
+        game->LoadStartMod();
+        if (!race.Reload()) return false;
+        return career.AwardLap(1) >= 0;
+    }
+    static bool Talk() {
+        dialog.Load();
+        const bool said = !(dialog.Compose("ANGRY") + dialog.Compose("WHINE")).empty();
+        dialog.Clear();
+        return said;
+    }
+
+    SmallRace race;
+};
+
+class ProfileTarget : public FuzzTarget {
+  public:
+    ProfileTarget() {
+        WriteSeedFiles();
+        const auto play = [this] { return Play(); };
+        AddFile(profileFolder + "Tess.plr", {}, play);
+        AddFile(profileFolder + "Controller.ini", {}, play, {ReadBytes(userFolder + "Controller/Wheel.ini")});
+        AddFile(profileFolder + "example.cch", {"content/career"}, [this] { return UseCareer(); });
+        AddFile(profileFolder + "FavoriteAndFixedSetups.gal", {"vehicledata/setup/setupselection"}, [this] {
+            LoadFavorites(), (void)FindFavoriteSetup(race.Slot());
+            return !setupSelection.favorites.empty();
+        });
+        AddFile(userFolder + "Config.ini", {"game/settings/config"},
+                [] { return Config().ParseCommandLine(""), true; });
+        AddFile(userFolder + "Multiplayer.ini", {}, UseNetworkSettings);
+        AddFile(userFolder + "bans.txt", {}, UseBans, {"10.1.2.3 77 Mal\n"});
+        AddFile(platform::DiskPath(ServerConfig::GetConfigPath()), {"multiplayer/dedicated/serverconfig"},
+                UseRotation);
+        AddFile(userFolder + "batch.txt", {}, [] { return BatchRun().RunBatchStep(); }, {"Tess\\Tess.plr\n"});
+    }
+
+  private:
+    void WriteSeedFiles() {
+        (void)playerFile->CreateProfile("Tess"), (void)playerFile->LoadProfile();
+        career.EnterSeason("Wren Cup", career.vehicles.at(0)->ID);
+        race.Reload();
+        (void)PlayerGarageSetup.WriteFile("any.svm", nullptr, true), SetFavoriteSetup("any.svm");
+        race.Unload();
+        ServerConfig server;
+        server.ReadConfig(), server.WriteConfig();
+        for (const char* name : {"Tess.plr", "Controller.ini", "example.cch"})
+            sound[profileFolder + name] = ReadBytes(profileFolder + name);
+    }
+    // A session saves the profile, with all that it has taken from the input.
+    void RestoreProfile() {
+        race.Unload();
+        std::filesystem::remove_all(profileFolder);
+        for (const auto& [path, bytes] : sound) WriteBytes(path, bytes);
+        (void)playerFile->LoadFile("Tess\\Tess.plr");
+    }
+    bool Play() {
+        constexpr int mostOpponents = 2;  // more are sound, and only take time
+        controller->LoadForProfile("");
+        bool played = playerFile->LoadFile("Tess\\Tess.plr");
+        race.SetOpponents(std::min<int>(playerFile->Current().opponents, mostOpponents));
+        played = played && race.Reload();
+        RestoreProfile();
+        return played;
+    }
+    bool UseCareer() {
+        career.Reset();
+        const bool read = career.Load(playerFile->GetCareerFile());
+        for (const auto& vehicle : career.vehicles) (void)vehicle->SaleValue();
+        for (int i = 0; i < career.GetCurrentSeasonRaceCount(); ++i) (void)career.GetCurrentRaceInfo(i);
+        playerFile->SetGameMode(championshipMode);
+        if (career.StartCurrentSeasonRace()) career.RecordCurrentSeasonRace();
+        career.AccumulateRaceStats();
+        (void)playerFile->SaveCareerStatus();
+        RestoreProfile();
+        return read;
+    }
+    static bool UseNetworkSettings() {
+        const bool read = mpFile->Load();
+        NetSessionSettings settings;
+        settings.FillFromLocal();
+        return read && !settings.Write().empty();
+    }
+    static bool UseBans() {
+        BanList bans;
+        bans.LoadBans();
+        return std::ranges::any_of(bans.GetEntries(), [](const BanEntry& ban) {
+            return ban.Recognises({"10.1.2.3", 77, "Mal"});
+        });
+    }
+    static bool UseRotation() {
+        ServerConfig server;
+        server.ReadConfig();
+        return server.TakeNextEvent().has_value();
+    }
+
+    SmallRace race;
+    std::map<std::string, std::string> sound;
+};
+
+class MenuTarget : public FuzzTarget {
+  public:
+    MenuTarget() {
+        const auto browse = [this] { return Browse(); };
+        const std::string folder = "Forgeyard/Options/UIDATA/";
+        AddFile(folder + "ui.osc", {"ui/script", "ui/widgets", "ui/runcode", "screens/widgettype"}, browse,
+                SplitIntoPages(SmallRace::ExampleFile(folder + "ui.osc")));
+        AddFile(folder + "credits.txt", {"screens/general/credits"}, browse);
+        AddFile(folder + "car.txt", {}, browse);
+        AddFile("Forgeyard/Showroom/Noon.ini", {"screens/showroom"}, browse);
+    }
+
+  private:
+    static void ShrinkPictures(StartFolder& start) {
+        SmallRace::CutDown(start);
+        const std::string archive = "Forgeyard/Options/UIDATA/uibttn.mas";
+        std::string fault;
+        std::vector<PackedFile> pictures;
+        for (const auto opened = MasArchive::Open(archive, fault);
+             const MasArchive::Entry& entry : opened->Entries())
+            pictures.push_back({entry.name, start.Read("Core/slresources/NOCLOUD.DDS")});
+        start.Write(archive, PackArchive(pictures));
+    }
+    static std::string TextPage() {
+        return PageOf(Gizmo("APP_Animation_Credits") +
+                      Gizmo("APP_Selbox_VehicleDescription", "CAPTION1=\"car.txt\"") +
+                      Gizmo("APP_Picture_VehicleDisplay"));
+    }
+    // Each page of the script as a script of its own, with its attribute sets and the main font.
+    static Seeds SplitIntoPages(const std::string& script) {
+        Seeds pages;
+        for (size_t start = 0; (start = script.find("\n  PAGE=", start + 1)) != std::string::npos;) {
+            const std::string page = script.substr(start, script.find("\n  }", start) + 4 - start) + '\n';
+            pages.push_back(ScriptOf(FindDefinitions(script, page + "\"Body\"") + LayerBlock("MAIN", page)));
+        }
+        return pages;
+    }
+    // Those that the text names.
+    static std::string FindDefinitions(const std::string& script, const std::string& text) {
+        std::string found;
+        for (const std::string kind : {"\nOPTIONSFONT=", "\nATTRIBUTESET="})
+            for (size_t start = 0; (start = script.find(kind, start + 1)) != std::string::npos;) {
+                const size_t name = start + kind.size();
+                if (text.find(script.substr(name, script.find('\n', name) - name)) != std::string::npos)
+                    found += script.substr(start, script.find("\n}", start) + 2 - start);
+            }
+        return found + '\n';
+    }
+
+    // Every page is entered and drawn, and the builder writes the script back.
+    bool Browse() {
+        CloseOptionsScreens();
+        menuResult = MenuResult::none;
+        RunOptionsScreens(0, false);
+        if (!optionsScreens) return false;
+        for (const auto& layer : optionsScreens->layers)
+            for (const auto& page : layer->pages) {
+                optionsScreens->ShowPage(page.get());
+                optionsScreens->RefreshTopLayer();
+                optionsScreens->Draw();
+            }
+        return optionsScreens->GetTopLayer() && optionsScreens->reader->WriteOSC();
+    }
+
+    GameMenus menus{{.script = TextPage(), .prepare = ShrinkPictures}};
+};
+
+}  // namespace
+
+std::unique_ptr<FuzzTarget> MakeModTarget() { return std::make_unique<ModTarget>(); }
+std::unique_ptr<FuzzTarget> MakeProfileTarget() { return std::make_unique<ProfileTarget>(); }
+std::unique_ptr<FuzzTarget> MakeMenuTarget() { return std::make_unique<MenuTarget>(); }

@@ -1,0 +1,22 @@
+// The example mod cut down so far that it loads in moments: Larkfield is a ring on flat ground, the Wren has
+// plain graphics, and the player races one opponent.
+#pragma once
+
+#include "support/session.h"
+
+inline const std::string trackFolder = "Forgeyard/Locations/Larkfield/",
+                         carFolder = "Forgeyard/Vehicles/Wren/";
+
+class SmallRace : public Session {
+  public:
+    enum Sound { silent, withSound };
+    explicit SmallRace(Sound sound = silent);
+    static void CutDown(StartFolder& folder);
+
+    static std::string ExampleFile(const std::string& path);  // as it was before
+    // Loads the session anew and drives. False when it cannot be loaded.
+    bool Reload(const std::function<void()>& choose = {});
+    // A moment of racing: the cars set off at speed, and the player steers.
+    void Drive(int steps = 24);
+    void DriveInEveryView();
+};
