@@ -43,6 +43,10 @@ TEST(Shaders, TellWhereASourceIsWrong) {
     EXPECT_FALSE(CompileShader(assembler, messages));
     EXPECT_THAT(messages, HasSubstr("PAINT.FX:3"));
     EXPECT_THAT(messages, HasSubstr("unknown instruction blend"));
+    for (const char* text : {"ps_1_1\ntex .xyz\n", "ps_1_1\ntexm3x3tex t4294967295, t0\n"}) {
+        assembler.text = text;
+        EXPECT_FALSE(CompileShader(assembler, messages)) << text;
+    }
 }
 
 TEST(Shaders, TakeTheIdiomsOfTheOldDialect) {

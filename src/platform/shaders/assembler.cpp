@@ -1,5 +1,6 @@
 // Assembler source of shader models 1 and 2, without flow control, to the high-level dialect: it then goes
 // the way of all other shaders. Registers keep their names, each instruction becomes an assignment.
+#include <charconv>
 #include <set>
 #include <sstream>
 
@@ -111,7 +112,7 @@ class AssemblerTranslator {
         }
         if (operation == "phase" || operation == "nop") return "";
         for (const std::string& operand : operands)
-            if (operand.empty()) return Unknown(operation);
+            if (operand.empty() || operand[0] == '.') return Unknown(operation);
         if (operands.empty()) return Unknown(operation);
         if (operation == "def") return Define(operands);
         if (operation.starts_with("dcl")) return Declare(operation, operands[0]);
@@ -230,9 +231,9 @@ class AssemblerTranslator {
     }
 
     static int GetNumber(const std::string& name) {
-        return name.size() > 1 && std::isdigit(static_cast<unsigned char>(name[1]))
-                   ? std::stoi(name.substr(1))
-                   : 0;
+        uint16_t number = 0;  // also for one that no register has
+        if (!name.empty()) std::from_chars(name.data() + 1, name.data() + name.size(), number);
+        return number;
     }
 
     std::string MatrixExpression(const std::string& operation, const std::vector<std::string>& operands,
