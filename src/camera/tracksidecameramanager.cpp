@@ -29,8 +29,6 @@ template <class Camera>
 Camera* RemoveCameras(std::vector<Camera>& cameras, std::span<const size_t> indices) {
     for (size_t i = cameras.size(); i-- > 0;)
         if (std::ranges::count(indices, i)) cameras.erase(cameras.begin() + ptrdiff_t(i));
-    // A running sound has stayed at its place in the list, where another camera may stand now.
-    for (Camera& camera : cameras) camera.StopSound(), camera.StartSound();
     return cameras.empty() ? nullptr : cameras.data();
 }
 
@@ -67,8 +65,6 @@ bool TracksideCameraManager::LoadCamFile(std::string_view name) {
         read("TRACKINGCAM", trackingCameras);
         read("STATICCAM", staticCameras);
     }
-    // The editor adds to the lists, and cameras that are copied to a larger one lose their running sounds.
-    trackingCameras.reserve(mostOfAKind), staticCameras.reserve(mostOfAKind);
     for (oxaBaseCam& camera : trackingCameras) camera.StartSound();
     for (oxaBaseCam& camera : staticCameras) camera.StartSound();
     current = !trackingCameras.empty() ? trackingCameras.data() : IsEmpty() ? nullptr : staticCameras.data();

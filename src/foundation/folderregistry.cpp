@@ -131,6 +131,18 @@ void FolderRegistry::ScanComponents() {
         if (platform::FileExists(package)) component.packagePath = package;
         components.push_back(std::move(component));
     }
+
+    // Menus may be installed as one archive, beside the folders of loose ones.
+    DirectoryScan menus;
+    menus.Scan("*.mas", MakePath(Folder::uiPackages), looseOnly);
+    menus.Sort();
+    for (const std::string& path : menus) {
+        constexpr uint32_t uiPackageFlag = 0x400;
+        InstalledComponent& component = components.emplace_back();
+        component.id = component.name = StripExtension(GetPathFileName(path));
+        component.packagePath = path;
+        component.flags = uiPackageFlag;
+    }
 }
 
 const InstalledComponent* FolderRegistry::FindComponent(std::string_view name, std::string_view version,

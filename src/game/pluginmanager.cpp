@@ -12,6 +12,7 @@
 #include "input/controls.h"
 #include "input/hwinput.h"
 #include "racecontrol/steward.h"
+#include "render/renderdevice.h"
 #include "world/vidman.h"
 
 namespace {
@@ -64,7 +65,7 @@ void PluginManager::Load(const std::string& path) {
         return;
     }
     if (const char* name = getName()) plugin->name = name;
-    plugin->version = getVersion();
+    plugin->version = std::min(getVersion(), plugin->object->GetVersion());
     if (!IsApproved(path)) hasUnapproved = true;
     TRACE(1, "Plug-in \"%s\", version %d: \"%s\"", plugin->name.c_str(), plugin->version, path.c_str());
     plugins.push_back(std::move(plugin));
@@ -134,6 +135,7 @@ void PluginManager::CollectStreamText(std::string_view text) {
 PluginScreenInfo PluginManager::FillScreenInfo() const {
     PluginScreenInfo info;
     if (const platform::Window* window = osMan->GetMainWindow()) info.window = window->GetLibraryWindow();
+    if (renderDevice) info.device = renderDevice, info.renderTarget = renderDevice->GetActiveColorTarget();
     info.width = vidMan->screenWidth, info.height = vidMan->screenHeight;
     info.viewLeft = vidMan->uiLeft, info.viewTop = vidMan->uiTop;
     info.viewWidth = vidMan->uiWidth, info.viewHeight = vidMan->uiHeight;

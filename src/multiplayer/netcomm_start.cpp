@@ -214,6 +214,7 @@ void NetComm::ParseCommandLine(std::string_view text) {
     if (launch->queryDevelopment) browser->EnableDevelopmentQuery();
     if (launch->mode != LaunchOptions::Mode::dedicated) return;
     config->WindowedMode = true;
+    game->PlayerVehicleFlag = false;
     dedicatedServer->SetMode(launch->serverDisplay);
 }
 

@@ -3,6 +3,7 @@
 #include "content/catalogue/trackcatalogue.h"
 #include "content/catalogue/vehiclecatalogue.h"
 #include "foundation/folderregistry.h"
+#include "foundation/masmanager.h"
 #include "foundation/tracelog.h"
 #include "game/dynman.h"
 #include "game/game.h"
@@ -20,6 +21,9 @@
 namespace {
 
 std::unique_ptr<AppOptions> menus;  // `optionsScreens` points to them
+// Open as long as they are: packages are closed whenever a car or a track has been read, and pictures load
+// later.
+MasArchive* menusPackage = nullptr;
 
 // What the command line asks of the menus, once a run.
 void StartAsCommanded() {
@@ -40,6 +44,8 @@ void CreateOptionsScreens() {
     TRACE(2, "Initiate options object creation");
     menuState = {};
     hwInput->mouse.SetRangeToScreen();
+    if (const InstalledComponent* package = FolderRegistry::Get().FindComponent(options->uiPackageName, {}))
+        MasOpenArchive(menusPackage, package->packagePath);
     menus = std::make_unique<AppOptions>();
     optionsScreens = menus.get();
     const bool read = menus->reader->ReadOSC(AppOptions::GetDefaultScriptPath());
@@ -122,6 +128,7 @@ void CloseOptionsScreens() {
     menus->Shutdown();
     menus.reset();
     optionsScreens = nullptr;
+    MasReleaseArchive(std::exchange(menusPackage, nullptr));
     if (!playerFile->Save()) TRACE(1, "Cannot save the profile \"%s\"", playerFile->GetProfileName().c_str());
 }
 

@@ -99,7 +99,8 @@ void AddWind(Vehicle& car) {
 bool IsStarterHeard(const Vehicle& car) {
     const bool cranking = car.starterTimer > std::max(car.starterTiming[2], 0.f);
     if (car.controlMode == localPhysics) return cranking || car.model->IsStarterRunning();
-    return cranking && car.controlMode == aiKinematic;
+    // It falls silent in time for the sound of the engine catching.
+    return cranking && car.controlMode == aiKinematic && car.starterTimer > car.sound->engineStartLength;
 }
 
 }  // namespace

@@ -12,6 +12,7 @@
 #include "game/settings/plrfile.h"
 #include "racecontrol/vehiclescoring.h"
 #include "scene/scene.h"
+#include "support/ears.h"
 #include "support/session.h"
 #include "support/testinput.h"
 #include "world/vehiclegraphics/vehiclegraphics.h"
@@ -243,6 +244,28 @@ TEST_F(Cameras, AreSavedAndLoadedAndDoWithoutATracksFile) {
     EXPECT_TRUE(cameraManager->SelectView(ViewType::trackside1, false));
     session.Run(0.1);
     EXPECT_FALSE(cameraManager->GetActiveCamera());  // neither has an activation zone
+}
+
+TEST(CameraSounds, StayWithTheirCamerasWhileOthersComeAndGo) {
+    const Ears ears;
+    Session session;
+    ASSERT_TRUE(session.Load());
+    const auto check = [](auto& cameras, const auto& removeFirst) {
+        cameras.resize(2);
+        cameras[1].sound.name = "Copter_cam.wav";
+        cameras[1].StartSound();
+        const auto sound = cameras[1].running.sound;
+        ASSERT_TRUE(sound);
+        cameras.resize(cameras.capacity() + 1);
+        removeFirst(std::array<size_t, 1>{0});
+        EXPECT_EQ(cameras[0].running.sound, sound);
+        EXPECT_FALSE(cameras[1].running.sound);
+    };
+    AttachedCameraManager& attached = *cameraManager->attached;
+    TracksideCameraManager& trackside = *cameraManager->trackside;
+    check(attached.cameras.further, [&](auto first) { attached.RemoveOnboardCameras(first); });
+    check(trackside.staticCameras, [&](auto first) { trackside.RemoveStaticCameras(first); });
+    check(trackside.trackingCameras, [&](auto first) { trackside.RemoveTrackingCameras(first); });
 }
 
 TEST_F(Cameras, OffsetsTravelInThirtyOneBytes) {

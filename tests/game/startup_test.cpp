@@ -3,17 +3,22 @@
 #include <gmock/gmock.h>
 
 #include <csignal>
+#include <set>
 #include <thread>
 
 #include "game/automode.h"
 #include "game/commandline.h"
+#include "game/dynman.h"
 #include "game/game.h"
 #include "game/osman.h"
 #include "game/pluginmanager.h"
 #include "game/settings/config.h"
 #include "game/settings/plrfile.h"
-#include "support/dataroot.h"
+#include "racecontrol/results/results.h"
+#include "support/session.h"
 #include "ui/options.h"
+#include "vehicle/plugintelemetry.h"
+#include "world/vidman.h"
 
 namespace {
 
@@ -86,6 +91,54 @@ TEST(PluginManager, LoadsLibrariesAndTellsThemWhatHappens) {
     pluginManager->UnloadAll();
     pluginManager->LoadAll();
     EXPECT_FALSE(pluginManager->hasUnapproved);
+}
+
+// It wants all that there is, and notes each operation's first call.
+struct CuriousPlugin : PluginObject {
+    std::vector<std::string> calls;
+    std::set<int32_t> vehicles;
+    PluginScreenInfo screen;
+
+    bool Note(const char* call) {
+        const bool first = std::ranges::count(calls, call) == 0;
+        if (first) calls.push_back(call);
+        return first;
+    }
+    void EnterDriving() override { Note("enter"); }
+    void LeaveDriving() override { Note("leave"); }
+    void EndSession() override { Note("end"); }
+    void UpdateFrame() override { Note("frame"); }
+    bool WantsCamera(PluginCameraRequest& request) override { return request.slot = 1, Note("camera"); }
+    void ReceiveStreamText(const char*) override { Note("stream"); }
+    TelemetryWish WantsTelemetry() const override { return TelemetryWish::all; }
+    void ReceiveTelemetry(const PluginTelemetry& record) override { vehicles.insert(record.slot); }
+    bool HasHardwareControl() const override { return true; }
+    bool OverrideControl(const char*, double&) override { return Note("control"), false; }
+    bool RequestCommentary(PluginCommentaryRequest&) override { return Note("commentary"), false; }
+    void ReceiveDrivingAids(const DrivingAidInfo&) override { Note("aids"); }
+    void ScreenCreated(const PluginScreenInfo&) override { Note("created"); }
+    void ScreenReleased(const PluginScreenInfo&) override { Note("released"); }
+    void BeforeOverlays(const PluginScreenInfo& info) override { screen = info, Note("before"); }
+    void AfterOverlays(const PluginScreenInfo&) override { Note("after"); }
+};
+
+TEST(PluginManager, APluginTakesPartInAWholeSession) {
+    CuriousPlugin plugin;
+    Session session(1, {}, Session::inSmallWindow);
+    PluginRecord& record = *pluginManager->GetPlugins().emplace_back(std::make_unique<PluginRecord>());
+    record.version = pluginInterfaceVersion, record.object = &plugin, record.destroy = [](PluginObject*) {};
+    session.SetUpRace(1, 2);
+    ASSERT_TRUE(session.Load());
+    AddResultsStreamEntry("Chat", "", "Hello");
+    session.Run(0.1);
+    EXPECT_EQ(dynMan->GetViewedSlot(), &session.Slot(1));
+    EXPECT_THAT(plugin.vehicles, testing::ElementsAre(0, 1));
+    EXPECT_TRUE(plugin.screen.window && plugin.screen.device && plugin.screen.renderTarget);
+    EXPECT_EQ(plugin.screen.width, vidMan->screenWidth);
+    session.Unload();
+    EXPECT_THAT(plugin.calls,
+                testing::IsSupersetOf({"aids", "created", "enter", "control", "commentary", "frame", "camera",
+                                       "stream", "before", "after", "leave", "end", "released"}));
 }
 
 TEST(AutoMode, StartsARaceWhenNobodyTouchesAnything) {

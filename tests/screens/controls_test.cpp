@@ -1,6 +1,7 @@
 // The controls pages of the example's menus.
 #include <gmock/gmock.h>
 
+#include "content/catalogue/vehiclecatalogue.h"
 #include "foundation/folderregistry.h"
 #include "foundation/smartfile.h"
 #include "game/dynman.h"
@@ -12,6 +13,7 @@
 #include "screens/menustate.h"
 #include "support/gamemenus.h"
 #include "support/testinput.h"
+#include "ui/runcode.h"
 #include "ui/widgets/slider.h"
 
 using testing::HasSubstr;
@@ -97,6 +99,29 @@ TEST_F(ControlsPages, SetsAreSavedAndLoadedAndNothingIsOverwritten) {
     menuState.controllerFileName = "Mine";
     menus.Click(APP_Button_LoadController);
     EXPECT_EQ(List().GetItemText(CC_Throttle), "Throttle\tA");
+}
+
+TEST_F(ControlsPages, AnUnknownDeviceOffersItsNameForASetThatIsThenFound) {
+    const VirtualController wheel;
+    hwInput->Reinitialise();
+    RunCode("Detect and Load Default device");
+    EXPECT_EQ(menus.Page(), "NO DETECT CONTROLLER");
+    menus.Key(ScanCode::escape);
+    menus.Click("Save mine");
+    EXPECT_EQ(menuState.newControllerName, "Test Controller");
+    menus.Click(APP_Button_AddController);
+    EXPECT_TRUE(controller->LoadForDevice());
+}
+
+TEST_F(ControlsPages, EachCarKeepsItsOwnSteeringTorque) {
+    const std::string first = playerFile->vehicleFile;
+    const std::string second = GetVehicleEntry(FindVehicleIndex(first) == 0 ? 1 : 0)->file;
+    menus.Click("Force feedback");
+    menus.Spin(APP_SpinBox_Max_Steering_Torque, 2);
+    playerFile->SetVehicle(second);
+    EXPECT_EQ(controller->steeringTorquePerVehicleMult, 1);
+    playerFile->SetVehicle(first);
+    EXPECT_FLOAT_EQ(controller->steeringTorquePerVehicleMult, 1.04f);
 }
 
 TEST_F(ControlsPages, AWheelIsAssignedCalibratedAndPlotted) {

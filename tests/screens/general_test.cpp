@@ -3,7 +3,9 @@
 
 #include <set>
 
+#include "../example/tools/kit/packarchive.h"
 #include "content/catalogue/filteredvehiclelist.h"
+#include "foundation/masmanager.h"
 #include "game/dynman.h"
 #include "game/settings/plrfile.h"
 #include "screens/appoptions.h"
@@ -97,6 +99,33 @@ TEST(AppOptions, AnotherScriptTakesOverAndAMissingOneGivesWayToTheProgramsOwn) {
     menus.Click(APP_Button_Reset_UI);
     EXPECT_FALSE(menus.Look("DARK"));
     EXPECT_EQ(menus.Page(), "KV2_MAIN");
+}
+
+TEST(AppOptions, InstalledPackagesBringTheProgramsOwnMenusAndOthers) {
+    const auto pack = [](std::string_view script, std::string_view widget) {
+        return PackArchive(
+            {{std::string(script), PageOf(Gizmo("APP_Button_Cycle_UI", "NAME=" + std::string(widget)))},
+             {"later.txt", std::string(widget)}},
+            true);
+    };
+    GameMenus menus({.prepare = [&](StartFolder& folder) {
+        std::filesystem::remove(folder.folder / uiFolder / "ui.osc");
+        folder.Write("Forgeyard/Options/Kelvane2 UI 1.mas", pack("ui.osc", "OLD"));
+        folder.Write("Forgeyard/Options/Kelvane2 UI 2.mas", pack("ui.osc", "OWN"));
+        folder.Write("Forgeyard/Options/The Dark One.mas", pack("dark.osc", "DARK"));
+        std::filesystem::copy(folder.folder / uiFolder, folder.folder / "Forgeyard/Options/Dark");
+    }});
+    const auto readLater = [] {
+        ClosePackageArchives();  // as after every car and track
+        std::string line;
+        if (const auto file = MasOpenFile("later.txt")) MasGets(*file, line);
+        return line;
+    };
+    EXPECT_EQ(readLater(), "OWN");
+    menuState.SelectedUIScript = "Dark\\dark.osc";
+    menus.Click("OWN");
+    EXPECT_TRUE(menus.Look("DARK"));
+    EXPECT_EQ(readLater(), "DARK");
 }
 
 // --- commands -------------------------------------------------------------------------------------

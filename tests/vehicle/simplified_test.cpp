@@ -2,6 +2,7 @@
 #include "foundation/units.h"
 #include "provingground.h"
 #include "racecontrol/vehiclescoring.h"
+#include "sound/vehiclesound.h"
 
 namespace {
 
@@ -140,6 +141,9 @@ TEST(SimplifiedModel, RestsOnItsWheelsSleepsAndIsStartedAgain) {
     ground.Run(0.2);
     EXPECT_EQ(car.engineSpeed, 0);
     EXPECT_EQ(car.frameState.cues.size(), 1u) << "the starter";
+    car.sound->engineStartLength = car.starterTimer;
+    ground.Run(0.1);
+    EXPECT_TRUE(car.frameState.cues.empty()) << "the engine's catching takes the rest of the time";
     ground.Run(4);
     EXPECT_EQ(car.engineSpeed, car.idleSpeed);
 

@@ -69,6 +69,19 @@ TEST_F(WeatherSession, TheSettingChoosesAmongPresetsAndThePlansOfTrackAndPlayer)
     EXPECT_EQ(temperatureWith(WeatherSetting::tracksPlan), 20);
 }
 
+TEST_F(WeatherSession, GoesByTheRacesTimeScaleOnlyWhenAsked) {
+    for (const bool scaled : {true, false}) {
+        session.SetUpRace(0, 2);
+        ASSERT_TRUE(session.Load([&] {
+            playerFile->Current().raceTimeScale.SetClamped(20);
+            playerFile->Current().timeScaledWeather.SetClamped(scaled);
+        }));
+        session.Run(0.1);
+        EXPECT_EQ(weather->GetTimeScale(), scaled ? 20 : 1);
+        session.Unload();
+    }
+}
+
 TEST_F(WeatherSession, RainInARaceFreesTheSetupAndChangesSoundsAndFog) {
     session.SetUpRace(0, 3);
     Plan({pouring});

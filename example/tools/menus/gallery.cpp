@@ -133,6 +133,19 @@ void AddGameWidgets(Menus& menus) {
     AddTabs(page, Exhibit(page, right, "APP_NavBar_Vertical", 5), "APP_NavBar_Vertical", 300, sampleTabs);
 }
 
+// The commands find the two lists by their names.
+void AddClassFilter(Page& page, Column& column) {
+    page.Heading(column.Next(), "Classes out of and in the multiplayer filter");
+    const Box lists = column.Next(3), single = column.Next(), whole = column.Next();
+    page.List(lists.Part(0, 2), "Generic_SelectBox").Name("BADLIST");
+    page.List(lists.Part(1, 2), "Generic_SelectBox").Name("GOODLIST");
+    page.Button(single.Part(0, 2), "Add").Run("Multi Filter add");
+    page.Button(single.Part(1, 2), "Remove").Run("Multi Filter remove");
+    page.Button(whole.Part(0, 3), "Add all").Run("Multi Filter add all");
+    page.Button(whole.Part(1, 3), "Remove all").Run("Multi Filter remove all");
+    page.Button(whole.Part(2, 3), "Invert").Run("Multi Filter invert all");
+}
+
 void AddEmptyWidgets(Menus& menus) {
     Page& page = AddGalleryPage(menus, "WIDGETS_EMPTY", "Widgets that need something to show", "WIDGETS");
     Column left{0, 6}, right{6, 6};
@@ -151,6 +164,7 @@ void AddEmptyWidgets(Menus& menus) {
     addEmpty(right, "Generic_BinkAnimation", 3);
     addEmpty(right, "Generic_3DObjectGizmo", 3);
     AddButton(page, right, "Generic_BinkAnimButton", "Start or stop", "CAPTION2 names its movie.");
+    AddClassFilter(page, right);
 }
 
 }  // namespace

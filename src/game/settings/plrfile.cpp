@@ -7,6 +7,7 @@
 #include "game/dynman.h"
 #include "game/game.h"
 #include "game/settings/presets.h"
+#include "input/controller.h"
 #include "multiplayer/netcomm.h"
 #include "racecontrol/steward.h"
 
@@ -82,6 +83,7 @@ void PlayerFile::SetVehicle(std::string_view file) {
     const CareerVehicle* owned = career.FindVehicle(entry->file);
     if (!owned) return;
     playerLivery.Set(owned->Skin);
+    controller->steeringTorquePerVehicleMult.SetClamped(owned->FFBSteeringTorqueMult);
     if (VehicleSlot* player = dynMan->GetPlayerSlot()) *player->upgrades = owned->upgrades;
 }
 

@@ -92,7 +92,7 @@ void ConsistencyRecord::ComputeConsistencyChecksums() {
     if (!netComm->IsHosting() || !mpFile->postResults) return;
     programSum = FileSum(programSeeds).Add(platform::GetWorkingFolder() + "Kelvane Dedicated.exe").value;
     trackSum = trackBase + FileSum(terrainSeeds).Add(GetTerrainDataFileName()).value + terrainOffset +
-               uint32_t(specialFX->materials.size());
+               uint32_t(SpecialFX::consistencyValue);
     if (const TrackEntry* track = GetCurrentTrackEntry()) trackSum += ChecksumTrackDatabase(*track);
 }
 

@@ -4,6 +4,7 @@
 
 #include "ai/driver/tracklearning.h"
 #include "game/settings/plrfile.h"
+#include "input/controller.h"
 #include "input/hwinput.h"
 #include "multiplayer/netcomm.h"
 #include "multiplayer/rules/chat.h"
@@ -81,6 +82,9 @@ void OptionsTextInput::OnPageEnter() {
     Options_TextInputBox::OnPageEnter();
     if (plan.setting) ShowSetting();
     if (IsQuickChat(type)) hwInput->BuildControlNames();
+    // A set that is named after the device is found by itself from then on.
+    if (type == TextInput_NewControllerName)
+        SetTextAndDefault(std::exchange(controller->notedDeviceName, {}));
     if (type == TextInput_Multi_LobbyChatInput) SetMaxLength(lobbyChatSize);
     // The first profile is made after the menus.
     if (type == TextInput_MultiGameName && GetText().empty()) ShowGameName();

@@ -4,7 +4,6 @@
 
 #include "foundation/text.h"
 #include "input/scancodes.h"
-#include "render/textures/texture.h"
 #include "ui/drawing/drawing.h"
 #include "ui/modaltextinput.h"
 #include "ui/optionsscreens.h"
@@ -35,10 +34,8 @@ class PointPicker {
 };
 
 MenuSize PointPicker::GetBackdropSize() const {
-    if (const OptionsSurface* picture = request.backdropFrame ? request.backdropFrame->surface : nullptr)
-        return {picture->width, picture->height};
-    const Texture* texture = request.backdropTexture;
-    return texture ? MenuSize{texture->width, texture->height} : MenuSize{};
+    const OptionsSurface* picture = request.backdropFrame ? request.backdropFrame->surface : nullptr;
+    return picture ? MenuSize{picture->width, picture->height} : MenuSize{};
 }
 
 PickedPoint PointPicker::Run() {
@@ -62,11 +59,9 @@ void PointPicker::Draw() const {
     FillScreen(nightBlue);
     const auto [width, height] = GetBackdropSize();
     const MenuPoint origin{request.origin.x, request.origin.y - scroll};
-    const MenuRect place = MenuRect::At(origin.x, origin.y, width, height);
-    if (request.backdropFrame)
-        DrawSurface(request.backdropFrame->surface, place);
-    else
-        BlitToScreenBuffer(request.backdropTexture, {0, 0, width, height}, place);
+    if (OptionsSurface* picture = request.backdropFrame ? request.backdropFrame->surface : nullptr)
+        BlitToScreenBuffer(picture->GetTexture(), {0, 0, width, height},
+                           MenuRect::At(origin.x, origin.y, width, height));
 
     const MenuPoint reference = request.reference.value_or(MenuPoint{-1, -1}), point = GetPoint();
     optionsScreens->DrawTextWithFont(

@@ -12,7 +12,6 @@
 
 #include "ui/location.h"
 
-class Texture;
 struct OptionsFrame;
 
 // The index of the chosen line, which is none of the first `headerCount`; -1 after Escape.
@@ -46,10 +45,9 @@ class BuilderMenu {
 
 struct PointRequest {
     std::string prompt;
-    const OptionsFrame* backdropFrame = nullptr;
-    Texture* backdropTexture = nullptr;    // the wheel scrolls one that is higher than the screen
-    MenuPoint origin{2, 2};                // of the backdrop, and of the answer
-    std::optional<MenuPoint> reference{};  // it is marked, and lets the step be skipped
+    const OptionsFrame* backdropFrame = nullptr;  // the wheel scrolls one that is higher than the screen
+    MenuPoint origin{2, 2};                       // of the backdrop, and of the answer
+    std::optional<MenuPoint> reference{};         // it is marked, and lets the step be skipped
 };
 struct PickedPoint {
     enum Answer { clicked, skipped, escape, space };

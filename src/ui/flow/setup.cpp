@@ -16,6 +16,7 @@
 #include "input/hwinput.h"
 #include "multiplayer/netcomm.h"
 #include "racecontrol/sessiontypes.h"
+#include "screens/appoptions.h"
 #include "screens/frontend.h"
 #include "ui/flow/batchrun.h"
 #include "ui/options.h"
@@ -125,21 +126,27 @@ void Options::SelectUIPackage() {
     constexpr std::string_view ownPackages = "Kelvane2 UI";
     FolderRegistry& registry = FolderRegistry::Get();
     registry.ScanComponents();
-    std::string_view wanted = playerFile->optionsDir.current;
+    // The first menus of a run are the program's own, whatever the profile says.
+    const std::string folder = playerFile->useBuildFolder
+                                   ? std::string(StripToFolder(AppOptions::GetDefaultScriptPath()))
+                                   : playerFile->optionsDir.current;
+    std::string_view wanted = folder;
     if (wanted.ends_with('\\')) wanted.remove_suffix(1);
     wanted = GetPathFileName(wanted);
 
     const InstalledComponent* chosen = nullptr;
     for (const InstalledComponent& component : registry.GetComponents()) {
         if (!component.IsUIPackage()) continue;
-        const size_t own = component.name.find(ownPackages);
-        const bool isOwn = own != std::string::npos;
+        const bool isOwn = component.name.find(ownPackages) != std::string::npos;
         const bool isWanted =
             isOwn ? TextEqualNoCase(component.name, wanted) : ContainsNoCase(component.name, wanted);
-        if (isOwn) uiPackageName = component.name.substr(own);
         if (isOwn || isWanted) chosen = &component;
         if (isWanted) break;
     }
-    if (chosen && registry.OpenComponentArchive(chosen->name, chosen->version, {}) != 0)
+    uiPackageName.clear();
+    if (!chosen) return;
+    if (registry.OpenComponentArchive(chosen->name, chosen->version, {}) == 0)
+        uiPackageName = chosen->name;
+    else
         TRACE(1, "Cannot open the menus' package \"%s\"", chosen->name.c_str());
 }

@@ -120,6 +120,7 @@ void Weather::BeginOwnWeather() {
     const auto& settings = playerFile->Current();
     const float wanted = settings.timeScaledWeather ? steward->rules.timeScale : 1;
     timeScale = std::floor(std::clamp(wanted, 0.0f, Parts::largestTimeScale) * 4) / 4;  // as it can be sent
+    if (gfx->sky) gfx->sky->timeScale = timeScale;  // every frame reads it back from there
     parts->announcements = {.cloudMapPending = true};
 
     if (parts->dayName != steward->rules.day) {
