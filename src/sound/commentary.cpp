@@ -29,12 +29,13 @@ void ReadScriptOfSeries() {
     const std::string common = MakePath(Folder::commentary);
     std::string series(contentSettings.root.GetValue("CommentarySeries").value_or(common));
     if (!series.ends_with('\\')) series += '\\';
-    for (const std::string& folder : {series, common})
-        for (const char* name : {"CommentaryEnglish-USA.ini", "Commentary.ini"}) {
-            if (!script.ReadCommentaryScript(folder + name)) continue;
-            TRACE(2, "Read commentary file successfully: \"%s\"", (folder + name).c_str());
-            return;
-        }
+    const std::string chosen = commentaryFile, plain = "Commentary.ini", usual = usualCommentaryFile;
+    for (const std::string& file :
+         {series + chosen, series + plain, common + chosen, common + plain, series + usual, common + usual}) {
+        if (!script.ReadCommentaryScript(file)) continue;
+        TRACE(2, "Read commentary file successfully: \"%s\"", file.c_str());
+        return;
+    }
     TRACE(2, "Failed to find suitable commentary file");
 }
 

@@ -2,7 +2,11 @@
 #pragma once
 
 #include <optional>
+#include <string>
 #include <string_view>
+
+inline constexpr char usualCommentaryFile[] = "CommentaryEnglish-USA.ini";
+inline std::string commentaryFile = usualCommentaryFile;  // the script that is tried first; from Config.ini
 
 class VehicleSlot;
 

@@ -41,8 +41,10 @@ TEST(Config, IsWrittenWithDefaultsAndReadBack) {
     config->WindowedMode = false;
     config->VideoGUID = "{1-2=3}";
     FolderRegistry::Get().SetSetting(Folder::vehicles, "Garage\\Cars");
+    FolderRegistry::Get().replaySubFolder = "Kept\\";
     ASSERT_TRUE(config->Write());
     FolderRegistry::Get().SetSetting(Folder::vehicles, "Elsewhere");
+    FolderRegistry::Get().replaySubFolder.clear();
     Config read;
     read.ParseCommandLine("");
     EXPECT_EQ(read.GetMultisampleFlags(), 2u);
@@ -53,6 +55,7 @@ TEST(Config, IsWrittenWithDefaultsAndReadBack) {
     EXPECT_FALSE(read.WindowedMode);
     EXPECT_EQ(read.VideoGUID, "{1-2=3}");
     EXPECT_THAT(MakePath(Folder::vehicles), testing::EndsWith("Garage\\Cars\\"));
+    EXPECT_EQ(FolderRegistry::Get().replaySubFolder, "Kept\\");
     read.ParseCommandLine("+dedicated");
     EXPECT_TRUE(read.WindowedMode);
 }

@@ -139,6 +139,19 @@ struct Spotting : testing::Test, Ears, DataRoot {
     float now = 0;
 };
 
+TEST_F(Spotting, TakesTheConfiguredScriptBeforeThePlainOneAndTheEnglishLast) {
+    commentaryFile = "Own.ini";
+    for (const std::string file : {"CommentaryEnglish-USA.ini", "Own.ini"}) {
+        Write("Forgeyard\\Commentary\\" + file, "Event=" + file + "\n{\n}\n");
+        InitCommentary();
+        vidMan->graphicsTime = ++now;
+        UpdateCommentary();
+        TriggerCommentaryEvent(file, true, 0, 0, 0);
+        UpdateCommentary();
+        EXPECT_EQ(GetLastPlayTime(file) == now, file == "Own.ini");
+    }
+}
+
 TEST_F(Spotting, CallsEachChangeOnceAndRemindsAfterAWhile) {
     EXPECT_EQ(Look({Car(3, 30), Car(15, 0)}), "");
     EXPECT_EQ(Look({Car(3, 8, -5)}), "");  // about to pass

@@ -8,6 +8,7 @@
 #include "foundation/tracelog.h"
 #include "game/commandline.h"
 #include "platform/system.h"
+#include "sound/commentary.h"
 
 namespace {
 
@@ -37,6 +38,11 @@ constexpr FolderKey folderKeys[] = {
     {"PitCrewDir", Folder::pitCrew},
     {"SharedDir", Folder::sharedContent},
     {"FontsDir", Folder::fonts},
+    {"LogDir", Folder::log},
+    {"CoreDataDir", Folder::coreData},
+    {"EditorModelsDir", Folder::editorModels},
+    {"UISearchDir", Folder::uiSearch},
+    {"UIPackagesDir", Folder::uiPackages},
 };
 constexpr std::string_view launchModes[] = {"Off",         "QuickRace",   "Replay",
                                             "MultiServer", "MultiClient", "Movie"};
@@ -71,6 +77,8 @@ void VisitEntries(Visitor&& visit, Configuration& c) {
     visit("InstallFrom", c.InstallFrom);
     visit("ModDevProgram", c.ModDevProgram);
     for (const FolderKey& entry : folderKeys) visit(entry.key, entry.folder);
+    visit("ReplaysSubDir", FolderRegistry::Get().replaySubFolder);
+    visit("CommentaryFile", commentaryFile);
     visit.Section("AUTOLAUNCH");
     visit("Mode", c.Mode);
     visit("LaunchTime", c.LaunchTime);
