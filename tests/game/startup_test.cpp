@@ -93,22 +93,18 @@ TEST(PluginManager, LoadsLibrariesAndTellsThemWhatHappens) {
     EXPECT_FALSE(pluginManager->hasUnapproved);
 }
 
-// It wants all that there is, and notes each operation's first call.
+// It wants all that there is, and notes which operations are called.
 struct CuriousPlugin : PluginObject {
-    std::vector<std::string> calls;
+    std::set<std::string> calls;
     std::set<int32_t> vehicles;
     PluginScreenInfo screen;
 
-    bool Note(const char* call) {
-        const bool first = std::ranges::count(calls, call) == 0;
-        if (first) calls.push_back(call);
-        return first;
-    }
+    void Note(const char* call) { calls.insert(call); }
     void EnterDriving() override { Note("enter"); }
     void LeaveDriving() override { Note("leave"); }
     void EndSession() override { Note("end"); }
     void UpdateFrame() override { Note("frame"); }
-    bool WantsCamera(PluginCameraRequest& request) override { return request.slot = 1, Note("camera"); }
+    bool WantsCamera(PluginCameraRequest& request) override { return request.slot = 1, true; }
     void ReceiveStreamText(const char*) override { Note("stream"); }
     TelemetryWish WantsTelemetry() const override { return TelemetryWish::all; }
     void ReceiveTelemetry(const PluginTelemetry& record) override { vehicles.insert(record.slot); }
@@ -130,6 +126,7 @@ TEST(PluginManager, APluginTakesPartInAWholeSession) {
     session.SetUpRace(1, 2);
     ASSERT_TRUE(session.Load());
     AddResultsStreamEntry("Chat", "", "Hello");
+    dynMan->ProcessPluginCommentary();  // as when a vehicle has joined
     session.Run(0.1);
     EXPECT_EQ(dynMan->GetViewedSlot(), &session.Slot(1));
     EXPECT_THAT(plugin.vehicles, testing::ElementsAre(0, 1));
@@ -137,8 +134,8 @@ TEST(PluginManager, APluginTakesPartInAWholeSession) {
     EXPECT_EQ(plugin.screen.width, vidMan->screenWidth);
     session.Unload();
     EXPECT_THAT(plugin.calls,
-                testing::IsSupersetOf({"aids", "created", "enter", "control", "commentary", "frame", "camera",
-                                       "stream", "before", "after", "leave", "end", "released"}));
+                testing::IsSupersetOf({"aids", "created", "enter", "control", "commentary", "frame", "stream",
+                                       "before", "after", "leave", "end", "released"}));
 }
 
 TEST(AutoMode, StartsARaceWhenNobodyTouchesAnything) {

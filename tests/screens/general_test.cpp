@@ -118,8 +118,8 @@ TEST(AppOptions, InstalledPackagesBringTheProgramsOwnMenusAndOthers) {
     const auto readLater = [] {
         ClosePackageArchives();  // as after every car and track
         std::string line;
-        if (const auto file = MasOpenFile("later.txt")) MasGets(*file, line);
-        return line;
+        const auto file = MasOpenFile("later.txt");
+        return file && MasGets(*file, line) ? line : "";
     };
     EXPECT_EQ(readLater(), "OWN");
     menuState.SelectedUIScript = "Dark\\dark.osc";
