@@ -38,7 +38,8 @@ class LiveRace {
     }
 
   private:
-    static constexpr double settling = 15, duration = 60, interval = 0.01;  // s
+    // s; the pits open after half a minute
+    static constexpr double settling = 30, duration = 75, interval = 0.01;
 
     struct Note {
         double wall, clock;  // s
@@ -116,7 +117,7 @@ class LiveRace {
     }
 
     Errors Compare() const {
-        constexpr double racingPace = 25;  // m/s on average
+        constexpr double racingPace = 20;  // m/s on average
         Errors errors;
         for (const Diary* client : {&driver, &watcher})
             for (const Note& note : client->Get())
