@@ -10,8 +10,8 @@
 #include <thread>
 
 #include "../../tests/multiplayer/serverrig.h"
+#include "game/events/locationstate.h"
 #include "game/physicsthread.h"
-#include "vehicle/vehicle.h"
 
 class LiveRace {
   public:
@@ -54,9 +54,11 @@ class LiveRace {
         void Write() {
             const StepLock lock;
             const double clock = game->GetContinuousSimTime(), wall = ReadWall();
-            const double sinceStep = clock - game->GetStepCounter() * Game::stepLength;
-            if (count < notes.size())
-                notes[count++] = {wall, clock, wall - sinceStep, dynMan->slots[0].vehicle->position};
+            // The AI's cars are not moved in every step: their state tells where they are by now.
+            const double stepTime = game->GetStepCounter() * Game::stepLength;
+            const VehicleSlot& slot = dynMan->slots[0];
+            const Vec3 car = slot.IsInUse() ? LocationState::Read(slot.PackState(stepTime)).position : Vec3();
+            if (count < notes.size()) notes[count++] = {wall, clock, wall - (clock - stepTime), car};
         }
         template <class Value>
         std::optional<Value> Interpolate(Value Note::*value, double Note::*time, double at) const {
@@ -85,6 +87,7 @@ class LiveRace {
 
     void Serve() {
         const ServerRig rig;
+        mpFile->pauseWhileZeroPlayers.SetClamped(false);  // or its clock stops before the watcher has done
         const std::jthread scribe([this](const std::stop_token& stop) {
             for (; !stop.stop_requested(); platform::SleepMs(interval * 1000)) {
                 if (game->GetState() != GameState::Run) continue;
