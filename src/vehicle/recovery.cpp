@@ -160,8 +160,10 @@ bool IsExcused(const Vehicle& car) {
     if (phase < SessionPhase::green && phase != SessionPhase::formationLap)
         return true;  // all wait for the start
     const DriverState driver = car.slot->aiDriver->GetState();
+    // In the pit lane it may have to wait long for its team-mate's place; its driver knows when to give up.
     if (car.controlMode != localPhysics)
-        return driver == DriverState::tryingToLeavePit || driver == DriverState::onGridAfterFormation;
+        return driver == DriverState::tryingToLeavePit || driver == DriverState::onGridAfterFormation ||
+               driver == DriverState::pitLaneDriving;
     const bool onItsWheels =
         std::ranges::all_of(car.wheels, [](const auto& wheel) { return wheel.load > 0; });
     return playerFile->noAIControl || (onItsWheels && std::fabs(car.engineSpeed) > 0.1f);

@@ -150,6 +150,21 @@ TEST_F(Driving, GetsGoingAgainFromWhereverItIsPut) {
     }
 }
 
+TEST_F(Driving, OneThatShuntsToAndFroWithoutGettingAwayGivesUp) {
+    Start();
+    // Held in a pen, but never standing long enough for the marshals to take it away.
+    const Vehicle::Pose pen = car.GetReferencePose();
+    session.beforeStep = [&] {
+        if (driver.GetState() != DriverState::gimpped && game->GetStepCounter() % 400 == 0) {
+            car.SetReferencePose(pen.angles, pen.position, true);
+            car.StopMotion();
+            car.stuckTimer = 0;
+        }
+    };
+    EXPECT_FALSE(session.RunUntil([&] { return !scoring.IsRunning(); }, 45));
+    EXPECT_TRUE(session.RunUntil([&] { return !scoring.IsRunning(); }, 200));
+}
+
 TEST_F(Driving, OutOfFuelItParksBesideTheRoad) {
     Start();
     car.SetFuel(0);

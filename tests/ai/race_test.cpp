@@ -134,6 +134,41 @@ TEST(Racing, CarsStopInTheirStallsKeepThePitLimitAndRejoin) {
     EXPECT_EQ(race.recoveries, 0);
 }
 
+TEST(Racing, ACarThatIsWedgedInThePitLaneIsPushedOutAndPitsThatCloseDoNotTurnItAway) {
+    Race race(1, 2, 3, "Rookmoor");
+    race.Run(15);
+    AIDriver& driver = *race.Slot(1).aiDriver;
+    Vehicle& car = race.Car(1);
+    const VehiclePitState& pit = *race.Slot(1).pitState;
+    driver.RequestPit();
+    ASSERT_TRUE(race.RunUntil([&] { return driver.route.Ahead()->branchId == driver.route.pitPathId; }, 90));
+    driver.CancelPitRequest();
+    ASSERT_TRUE(race.RunUntil([&] { return pit.state == PitStatus::stopped; }, 10));
+
+    // Where it is put, it can neither go on nor back out.
+    ASSERT_TRUE(race.RunUntil([&] { return driver.GetState() == DriverState::pitLaneDriving; }, 60));
+    const Vehicle::Pose wedged = car.GetReferencePose();
+    race.beforeStep = [&] { car.StopMotion(); };
+    EXPECT_TRUE(race.Session::RunUntil(
+        [&] { return (car.GetReferencePosition() - wedged.position).Length() > 0.5f; }, 20));
+    ASSERT_TRUE(race.RunToFlag());
+    EXPECT_EQ(race.Slot(1).scoring->finishStatus, finishedVehicle);
+}
+
+TEST(Racing, OnAnOvalAHeapOfCarsSortsItselfOut) {
+    Race race(1, 6, 5, "Rookmoor");
+    race.Run(15);
+    const Waypoint& at = *race.Slot(1).aiDriver->route.Ahead();
+    for (int i = 0; i < 6; ++i) {  // three abreast, wheel to wheel
+        const Vec3 place = at.position + at.perpendicular * float(i % 3 - 1) * 2 -
+                           DirectionAt(at) * (float(i / 3) * 5 + float(i % 3));
+        race.Car(i).StopMotion();
+        race.Car(i).SetReferencePose(at.lines[0].orientation, place, true);
+    }
+    const auto isAway = [](const VehicleSlot* slot) { return slot->vehicle->GetSpeed() > 20; };
+    EXPECT_TRUE(race.RunUntil([&] { return std::ranges::all_of(race.field, isAway); }, 15));
+}
+
 TEST(Racing, ACarInTheSlipstreamHasLessDrag) {
     Race race(1, 2, 1);
     race.Run(18);

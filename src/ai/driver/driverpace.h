@@ -99,6 +99,7 @@ struct DriverRecovery {
     int spinCounter = 0;
     Vec3 lastCheckPosition{0, 999, 0};
     float nextStuckCheck = 0;     // s
+    int fruitlessAttempts = 0;    // to back out, since it was last under way
     float arrivalTime = FLT_MAX;  // s until the next car comes by
     bool waitingToRejoin = false;
 

@@ -5,6 +5,19 @@
 
 #include "ai/driver/driving.h"
 
+namespace {
+
+// A pit lane has just one, and at a crawl a change of line would lead into the car alongside, not away from
+// it.
+int CountUsableLines(const AIDriver& driver) {
+    constexpr float crawling = 12;  // m/s
+    return driver.route.IsOffMainPath() || driver.place.currentSpeed < crawling
+               ? 1
+               : driver.line.drivingLineCount;
+}
+
+}  // namespace
+
 Encounter::Encounter(AIDriver& who, Neighbour& with)
     : driver(who),
       other(*with.neighbourCar->aiDriver),
@@ -15,7 +28,8 @@ Encounter::Encounter(AIDriver& who, Neighbour& with)
       width((who.ownWidth + other.ownWidth) / 2),
       clearance(
           std::max(width, 1.5f * width + 1 - who.talent.aggression -
-                              10 * std::abs(LineOf(*with.foundAt, who.line.currentLine).turnCurvature))) {}
+                              10 * std::abs(LineOf(*with.foundAt, who.line.currentLine).turnCurvature))),
+      lines(CountUsableLines(who)) {}
 
 bool AIDriver::DecideAroundCar(Neighbour& neighbour) {
     return !neighbour.neighbourCar || Encounter(*this, neighbour).Decide();
@@ -126,9 +140,9 @@ void Encounter::KeepClear() {
     BoundShift(away, neighbour.neighbourOffset, 0);
     MarkBusySide(side);
 
-    if (driver.line.drivingLineCount == 2) {
+    if (lines == 2) {
         driver.ChangeDrivingLine(away == Side::left ? LineId::left : LineId::right, 0.005f, true, 5);
-    } else if (driver.line.drivingLineCount > 2) {
+    } else if (lines > 2) {
         if (!TakeLineBeside(away, false, 0.0075f, 20) && neighbour.relation == Relation::nextToSub)
             driver.LimitSpeedBehind(neighbour, 2, 0, true);
     } else {

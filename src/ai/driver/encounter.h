@@ -56,4 +56,5 @@ class Encounter {
     const float now;        // s
     const float width;      // m, the mean of both cars'
     const float clearance;  // m that the driver wants between their middles
+    const int lines;        // driving lines between which it may choose to keep clear
 };

@@ -149,7 +149,7 @@ void Encounter::Follow() {
     const float margin =
         driver.aggressionMargin *
         std::clamp((driver.place.currentSpeed - 0.5f * slowest) / std::max(1.0f, 1.5f * slowest), 0.0f, 1.0f);
-    if (driver.line.drivingLineCount < 2) return driver.LimitSpeedBehind(neighbour, margin, 1, true);
+    if (lines < 2) return driver.LimitSpeedBehind(neighbour, margin, 1, true);
     FollowSoftly(margin);
     Stalk();
 }

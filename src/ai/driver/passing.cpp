@@ -195,9 +195,8 @@ bool Encounter::IsPassForbidden() const {
     if (driver.GetState() == DriverState::pitLaneDriving &&
         driver.place.currentSpeed / 2 > -neighbour.relSpeed)
         return true;
-    return driver.line.drivingLineCount >= 2 && !other.slot->IsPlayer() &&
-           std::abs(neighbour.lateralGap) < 2 && driver.pace.speedScale > other.pace.speedScale &&
-           !IsFasterCar();
+    return lines >= 2 && !other.slot->IsPlayer() && std::abs(neighbour.lateralGap) < 2 &&
+           driver.pace.speedScale > other.pace.speedScale && !IsFasterCar();
 }
 
 // False when the other car is itself passing on that side.
@@ -219,7 +218,7 @@ bool Encounter::Pass(Side side) {
                                  other.place.currentSpeed + 1,
                              true);
 
-    if (driver.line.drivingLineCount >= 2) {
+    if (lines >= 2) {
         if (!TakeLineBeside(side, false, 0.0075f, 20)) driver.LimitSpeedBehind(neighbour, 2, 1, true);
         return true;
     }

@@ -180,9 +180,8 @@ void AIDriver::RequestPit() {
 }
 
 void AIDriver::CancelPitRequest() {
-    const Waypoint* const ahead = route.Ahead();
-    if (route.routeId == DriverRoute::mainPath || (ahead && ahead->branchId == DriverRoute::pitLane) ||
-        state <= DriverState::retired)
+    // In the pit lane, and on the way from there to the stall, it is too late.
+    if (route.routeId == DriverRoute::mainPath || route.IsOffMainPath() || state <= DriverState::retired)
         return;
     SetRouteId(DriverRoute::mainPath);
     slot->pitState->CancelRequest();

@@ -2,12 +2,14 @@
 #include <algorithm>
 
 #include "ai/driver/driving.h"
+#include "racecontrol/field.h"
 #include "racecontrol/steward.h"
 #include "vehicle/vehicle.h"
 
 namespace {
 
 constexpr float stuckCheckInterval = 4;  // s
+constexpr float underWay = 10;           // m/s
 constexpr float facingAngle = 0.5f;      // rad within which the car points where it should
 
 void Stop(DriverControls& controls) { controls.throttleOut = 0, controls.brakeOut = 1; }
@@ -55,6 +57,44 @@ void WatchForSpin(AIDriver& driver) {
     recovery.recoveryMode = RecoveryMode::settling;
 }
 
+bool IsTakenByAnother(const AIDriver& driver, const Vec3& place) {
+    return std::ranges::any_of(field::Slots(), [&](const VehicleSlot& other) {
+        return &other != driver.slot &&
+               (other.aiDriver->place.position - place).Length() < driver.ownLength + 1;
+    });
+}
+
+// Between busy stalls there is no room to shunt. The crews push the car into its own, or back into the lane.
+bool IsPushedByCrew(AIDriver& driver) {
+    constexpr float reach = 10;  // m
+    const DriverRoute& route = driver.route;
+    if (!driver.slot->pitState->inPitLane || !route.IsOffMainPath()) return false;
+    VehicleSlot::Place to = driver.slot->GetPitLocation();
+    const bool atStall = route.IsApproachingPit() && route.Ahead()->branchId == route.pitPathId &&
+                         (to.position - driver.place.position).Length() < reach;
+    if (!atStall) {
+        const Vec3 way = DirectionAt(*route.Ahead());
+        to = {route.Ahead()->position, {0, std::atan2(-way.x, -way.z), 0}};
+    }
+    if (IsTakenByAnother(driver, to.position)) return false;
+    driver.GetVehicle().StopMotion();
+    driver.GetVehicle().SetReferencePose(to.angles, to.position, true);
+    driver.lateral.lateralShift = 0;
+    return true;
+}
+
+// Marshals take away only a car that stands still. One that shunts to and fro for ever would keep the race
+// from ending, and so its driver gives up at last.
+void TryToGetFree(AIDriver& driver) {
+    constexpr int mostAttempts = 16;
+    DriverRecovery& recovery = driver.recovery;
+    const bool pushed = recovery.fruitlessAttempts > 0 && IsPushedByCrew(driver);
+    const bool backsOut = !pushed && recovery.recoveryMode != RecoveryMode::reversingOut;
+    recovery.recoveryMode = backsOut ? RecoveryMode::reversingOut : RecoveryMode::driving;
+    if (++recovery.fruitlessAttempts > mostAttempts && !recovery.waitingToRejoin)
+        driver.SetState(DriverState::gimpped);
+}
+
 }  // namespace
 
 void AIDriver::UpdateLineAndRecovery() {
@@ -85,6 +125,7 @@ void AIDriver::UpdateLineAndRecovery() {
             break;
     }
     if (fast) recovery.recovering = false;
+    if (place.currentSpeed > underWay) recovery.fruitlessAttempts = 0;
 }
 
 void AIDriver::ResumeDriving() {
@@ -105,7 +146,7 @@ void AIDriver::CheckStuck() {
     if (!checkDue) return;
     if ((place.position - recovery.lastCheckPosition).LengthSquared() < 1 &&
         driverClock > recovery.recoveryGuardTime)
-        mode = mode == RecoveryMode::reversingOut ? RecoveryMode::driving : RecoveryMode::reversingOut;
+        TryToGetFree(*this);
     recovery.lastCheckPosition = place.position;
     recovery.nextStuckCheck = driverClock + stuckCheckInterval;
 }
