@@ -19,6 +19,7 @@
 #include "game/game.h"
 #include "game/settings/plrfile.h"
 #include "racecontrol/pits/vehiclepitstate.h"
+#include "racecontrol/steward.h"
 #include "racecontrol/vehiclescoring.h"
 #include "scene/instance.h"
 #include "support/session.h"
@@ -104,8 +105,10 @@ TEST_F(Replay, ShowsTheRaceAsItWasForwardsBackwardsAndAfterJumps) {
     thrown.time = float(session.Time()), thrown.position = cone.loose->body.position;
     thrown.orientation = cone.loose->body.orientation, thrown.velocity = {1, 3, 2};
     ApplyCollisionObjectState(cone, thrown);
-    for (int i = 0; i < cars; ++i)
-        if (session.Slot(i).scoring->place == 1) session.Slot(i).scoring->PostDNF();
+    const VehicleSlot& retired = steward->GetLeader();
+    const VehicleSlot& punished = session.Slot(steward->GetSlotInPlace(1));
+    retired.scoring->PostDNF();
+    punished.scoring->GivePenalty("Test", stopGoPenalty, 5);
     session.Run(4);
     session.Car(2).DetachPart(Vehicle::rearWingPart);
     session.Run(16);
@@ -132,6 +135,8 @@ TEST_F(Replay, ShowsTheRaceAsItWasForwardsBackwardsAndAfterJumps) {
         JumpTo(time);
         ExpectAsItWas();
         EXPECT_EQ(session.Car(2).graphics->rearWing.IsDetached(), time > 20);
+        EXPECT_EQ(retired.scoring->IsRunning(), time < 16);
+        EXPECT_EQ(punished.scoring->penalties.Count(), time > 16);
         EXPECT_LT((shownCone.GetPosition() - (time > 16 ? coneAfter : coneBefore)).Length(), 0.15f) << time;
     }
     watch(PlaybackMode::end, 0);

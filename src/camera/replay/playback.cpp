@@ -2,7 +2,9 @@
 
 #include "ai/path/aidatabase.h"
 #include "collision/objects/collobjects.h"
+#include "game/dynman.h"
 #include "game/events/eventqueue.h"
+#include "racecontrol/vehiclescoring.h"
 #include "vehicle/vehicle.h"
 #include "world/weather/weather.h"
 
@@ -44,6 +46,15 @@ void ShowAtFirstGarage(Vehicle& vehicle, double time) {
                      time, vehicle.frameState);
     vehicle.frameState.angularVelocity = {};
     vehicle.frameState.controlMode = replayPlayback;
+}
+
+void ForgetVerdicts(VehicleSlot& slot) {
+    VehicleScoring& score = *slot.scoring;
+    score.finishStatus = runningVehicle;
+    score.retirementReason = RetirementReason::none;
+    score.retiredLapDistance = VehicleScoring::notRetired;
+    score.laps = 0;  // a replay counts none, but a penalty may take some
+    score.penalties = {};
 }
 
 }  // namespace
@@ -104,6 +115,7 @@ void ReplayPlayback::UpdatePlayback(double newTime) {
     if (before != newTime) {
         LoadSamplesAround();
         ReplayEventsBetween(before.value_or(-HUGE_VAL), newTime);
+        BringVerdictsUpToTime();
     }
     objects.Apply(recording);
 }
@@ -177,12 +189,23 @@ void ReplayPlayback::Repost(const GameEvent& event) {
     }
 }
 
+// One cannot be undone alone: behind the last that was given, all are given again from the first.
+void ReplayPlayback::BringVerdictsUpToTime() {
+    const std::vector<GameEvent>& verdicts = recording.verdicts;
+    if (verdictsGiven > 0 && verdicts[verdictsGiven - 1].time > time) {
+        std::ranges::for_each(dynMan->slots, ForgetVerdicts);
+        verdictsGiven = 0;
+    }
+    while (verdictsGiven < verdicts.size() && verdicts[verdictsGiven].time <= time)
+        DispatchEvent(verdicts[verdictsGiven++]);
+}
+
 // Going backwards, an event that tells how things stand is undone by the one before it.
 void ReplayPlayback::ReplayGroupEvents(float from, float to, bool& standingsOff) {
     const int32_t end = recording.FindGroup(std::max(from, to));
     for (int32_t group = recording.FindGroup(std::min(from, to)); group < end; ++group)
         recording.GetGroup(group).ForEachRecord([&](const ReplayRecord& record) {
-            if (record.GetCategory() == EventCategory::location) return;
+            if (record.GetCategory() == EventCategory::location || IsVerdict(record)) return;
             if (FindStandingKind(record) && (standingsOff || to < from))
                 standingsOff = true;
             else

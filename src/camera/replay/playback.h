@@ -41,12 +41,14 @@ class ReplayPlayback {
     std::optional<GameEvent> GetVehicleState(int slot) const;
     void ReplayEventsBetween(double from, double to);
     void ReplayGroupEvents(float from, float to, bool& standingsOff);
+    void BringVerdictsUpToTime();
     void Repost(const GameEvent& event);
 
     ReplayRecording& recording;
     const bool overLiveSession;
     std::optional<double> shownTime;
     float time = 0;  // s
+    size_t verdictsGiven = 0;
     std::array<InterpolationState, VehicleSlot::count> samples;
     std::array<PackedGraphicsState, VehicleSlot::count> effects{};  // smoke and brake glow
     LooseObjectPlayer objects;

@@ -10,6 +10,14 @@ std::optional<size_t> FindStandingKind(const ReplayRecord& record) {
     return {};
 }
 
+bool IsVerdict(const ReplayRecord& record) {
+    constexpr int ofRace[] = {SystemEvent::DNF, SystemEvent::UndoDNF, SystemEvent::Disqualify};
+    constexpr int ofPenalty[] = {MiscEvent::Penalty, MiscEvent::PenaltyLive, MiscEvent::ServePenalty,
+                                 MiscEvent::ServePenaltyLive};
+    return (record.GetCategory() == EventCategory::system && std::ranges::count(ofRace, record.GetType())) ||
+           (record.GetCategory() == EventCategory::misc && std::ranges::count(ofPenalty, record.GetType()));
+}
+
 LooseObjectKey GetObjectKey(const ReplayRecord& record) {
     return LooseObjectKey(record.GetType() << 16 | record.payload[1] << 8 | record.payload[0]);
 }
@@ -52,7 +60,7 @@ void ReplayRecording::NoteMovement(const ReplayRecord& record) {
 }
 
 void ReplayRecording::NoteForecast(const GameEvent& event) {
-    constexpr size_t most = 20000;  // days of them
+    constexpr size_t most = 90000;  // the longest race, at one a second
     const auto bytes = [](const GameEvent& one) { return std::span(one.payload).first(one.payloadLength); };
     const bool repeated = !forecasts.empty() && std::ranges::equal(bytes(forecasts.back()), bytes(event));
     if (!repeated && forecasts.size() < most) forecasts.push_back(event);
@@ -112,6 +120,7 @@ std::optional<GameEvent> ReplayRecording::FindStandingEvent(size_t kind, int32_t
 
 std::string ReplayRecording::ReadFile(SmartFile& source, CheckPointLists& checkPoints) {
     constexpr int64_t largest = int64_t(1) << 32;  // bytes: a small compressed file may unpack without end
+    constexpr size_t mostVerdicts = 10000;
     ReplayHeader::Body announced;
     if (std::string fault = header.ReadHeader(source, announced); !fault.empty()) return fault;
 
@@ -123,6 +132,7 @@ std::string ReplayRecording::ReadFile(SmartFile& source, CheckPointLists& checkP
             if (record.Is(EventCategory::system, SystemEvent::CheckPoint))
                 checkPoints.Add(record.ReadEvent());
             if (record.Is(EventCategory::misc, MiscEvent::Weather)) NoteForecast(record.ReadEvent());
+            if (IsVerdict(record) && verdicts.size() < mostVerdicts) verdicts.push_back(record.ReadEvent());
         });
         file.WaitForWriter();
         Append(group);

@@ -25,6 +25,8 @@ inline constexpr StandingEvent standingEvents[] = {{EventCategory::system, Syste
                                                    {EventCategory::vfx, VfxEvent::CloudMap},
                                                    {EventCategory::misc, MiscEvent::Weather}};
 [[nodiscard]] std::optional<size_t> FindStandingKind(const ReplayRecord& record);
+// Retirements, disqualifications and penalties: each builds on all that came before it.
+[[nodiscard]] bool IsVerdict(const ReplayRecord& record);
 
 // A loose object: the type of its records and its number among those.
 using LooseObjectKey = uint32_t;
@@ -50,6 +52,7 @@ class ReplayRecording {
     std::map<LooseObjectKey, std::vector<ObjectMovement>> movements;
     // Of a loaded file. Each tells of a time to come, and the weather of any moment lies between two of them.
     std::vector<GameEvent> forecasts;
+    std::vector<GameEvent> verdicts;  // of a loaded file, in the order of their times
 
     bool HasFailed() const { return file.HasFailed(); }
     int32_t GetGroupCount() const { return int32_t(body.groupCount); }
