@@ -5,11 +5,13 @@
 #include <cstring>
 #include <thread>
 
+#include "../tyre/smalltire.h"
 #include "foundation/text.h"
 #include "provingground.h"
 #include "racecontrol/vehiclescoring.h"
 #include "support/testdriver.h"
 #include "support/testinput.h"
+#include "tyre/quasistatic/quasistatictiremodel.h"
 #include "world/vehiclegraphics/vehiclegraphics.h"
 #include "world/vidman.h"
 
@@ -29,6 +31,47 @@ void Operate(TestWheel& wheel, const Session& session, const TestDriver::Inputs&
     const bool looks = game->GetStepCounter() % 100 == 0;
     if (looks && session.Car().IsSpeedLimiterOn() != session.Slot().pitState->inPitLane)
         TapControl(CC_SpeedLimiter);
+}
+
+// Gives the tread that is gone from the driven wheels after the first 200 m out of the garage.
+double PullAway(Session& session) {
+    DriveOnOwn();
+    if (!session.Load()) throw std::runtime_error(session.ReadTrace());
+    const Vehicle& car = session.Car();
+    TestWheel wheel;
+    TestDriver driver(car);
+    session.beforeStep = [&] { Operate(wheel, session, driver.Drive()); };
+    EXPECT_TRUE(session.RunUntil([&] { return car.odometer > 200; }, 30)) << car.odometer;
+    EXPECT_LT(driver.GetStray(), 1.5);
+    session.beforeStep = {};
+    return 2 - car.model->GetTireWear(2) - car.model->GetTireWear(3);
+}
+
+TEST(Lap, RingTyresWearAsTheRulesSay) {
+    std::vector<double> worn;
+    for (const int multiplier : {0, 1, 7}) {
+        Session session;
+        playerFile->Current().tireWearMultiplier.SetClamped(multiplier);
+        worn.push_back(PullAway(session));
+    }
+    EXPECT_NEAR(worn[0], 0, 1e-12);
+    EXPECT_GT(worn[1], 1e-9);
+    EXPECT_NEAR(worn[2] / worn[1], 7, 1);
+}
+
+TEST(Lap, IsBegunOnTyresWhoseTablesHaveJustBeenMade) {
+    Session session(1, [](StartFolder& folder) {
+        folder.Write("small.tgm", SmallTireText());
+        QuasiStaticTireModel model(false);
+        model.analyse = true;
+        ASSERT_TRUE(model.ReadFile("small.tgm"));
+        for (uint32_t job = 0; job < 6; ++job)
+            for (int calls = 0; !model.GenerateLookupJob(job); ++calls) ASSERT_LT(calls, 500);
+        for (const std::string axle : {"front", "rear"})
+            ASSERT_TRUE(model.WriteFile("Forgeyard\\Vehicles\\Wren\\wren_" + axle + ".tgm", false));
+    });
+    PullAway(session);
+    EXPECT_FALSE(dynamic_cast<const HighDetailVehicle&>(*session.Car().model).UsesSlipCurves());
 }
 
 TEST(Lap, GoesOverTheKerbsAndThroughThePitLane) {

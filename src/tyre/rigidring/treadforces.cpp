@@ -219,7 +219,8 @@ void RigidRingTire::HeatByDamping(const TreadElement& element, double energy) {
 void RigidRingTire::Wear(const TreadElement& element, double energy) {
     const LateralZone& zone = heat.zones[element.strip + 1u];
     ThermalColumn& column = ColumnOf(element);
-    const double lost = std::min(column.remainingDepth, parameters.abrasion * energy / zone.area);
+    const double lost =
+        std::min(column.remainingDepth, wearFactor * parameters.abrasion * energy / zone.area);
     auto& [t0, t1, t2, t3, t4] = column.temperatures;
     t4 += lost * (t3 - t4) / parameters.thermalDepthAtSurface;
     t3 += lost * (t2 - t3) / parameters.thermalDepthBelowSurface;

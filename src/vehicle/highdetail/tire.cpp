@@ -32,6 +32,11 @@ double GetWearGrip(const std::array<double, 17>& table, double wear) {
     return table[i] + (table[i + 1] - table[i]) * (place - double(i));
 }
 
+// By the race's rules and the track's surface.
+double GetWearFactor() {
+    return playerFile->Current().tireWearMultiplier.current * double(specialFX->playerTireWear);
+}
+
 }  // namespace
 
 void HighDetailVehicle::SetTireCompound(int wheel, int compound) {
@@ -137,8 +142,7 @@ void HighDetailVehicle::SetupTireHeat(HighDetailWheel& wheel, const TireParamete
     wheel.pressureHeatSpread = Inverse(tire.HeatDistrib[1]);
     wheel.carcassTransfer = tire.AirTreadRate;
 
-    wheel.wearRate = tire.WearRate * playerFile->Current().tireWearMultiplier.current *
-                     double(specialFX->playerTireWear) * stiffness;
+    wheel.wearRate = tire.WearRate * GetWearFactor() * stiffness;
     wheel.tireWear = wheel.thermalGrip = 1;
     std::copy(tire.WearGrip.begin(), tire.WearGrip.end(), wheel.wearGripTable.begin());
     wheel.wearGripTable[16] = tire.WearGrip[15];
@@ -162,6 +166,7 @@ void HighDetailVehicle::SetupRingTire(HighDetailWheel& wheel, const TireParamete
     const pTavik::pmRigidBody rim = MakeRim(wheel);
     wheel.ringTire->LoadFromFile(&rim, path, tire.Radius, 1.6 * grip, 1.1 * grip, wheel.setPressure * 1000,
                                  wheel.referenceTemperature);
+    wheel.ringTire->wearFactor = GetWearFactor();
 }
 
 // A car without files for its rigid-ring tyres would stand on nothing.
