@@ -24,6 +24,13 @@ bool HasPlayerStatus(int32_t status) {
 }
 bool IsPlayerDisqualified() { return HasPlayerStatus(disqualifiedVehicle); }
 
+bool HasWinnerLongFinished() {
+    constexpr float minute = 60;  // s
+    const VehicleScoring& leader = *steward->GetLeader().scoring;
+    return leader.finishStatus == finishedVehicle &&
+           game->GetSimTime() > steward->times.phaseStart + leader.finishTime + minute;
+}
+
 }  // namespace
 
 void CheckRaceEnd() {
@@ -65,6 +72,7 @@ void OnPlayerFinished(VehicleSlot& slot) {
         aiDrivesCoolDownLap |= slot.GetControlMode() == localPhysics;
         slot.vehicle->SetControlMode(aiKinematic, true);
     });
+    if (HasWinnerLongFinished() && GetTvOverlayPage() != standingsTvOverlayPage) ScheduleLeave();
 }
 
 void EndCoolDownLap() {
