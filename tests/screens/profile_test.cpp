@@ -61,6 +61,14 @@ TEST(Profiles, ANameThatIsTakenOrReservedIsRefused) {
     EXPECT_THAT(GetProfileNames(), ElementsAre("a_PlAyErNaMeNeVeRuSeD", "Player"));
 }
 
+TEST(Profiles, OneThatAKilledProgramHasOnlyBegunCanBeMadeAgain) {
+    GameMenus menus;
+    menus.Write("Forgeyard/UserData/Amy/Controller.ini", "[CONTROLS]");
+    menus.Write("Forgeyard/UserData/Amy/Amy.TMP", "[ SESS");
+    AddProfile(menus, "Amy");
+    EXPECT_THAT(GetProfileNames(), ElementsAre("Amy", "Player"));
+}
+
 TEST(Profiles, DeletingOneOfAReservedNameKeepsTheFolder) {
     GameMenus menus({.commandLine = "+profile Replays"});
     menus.Write("Forgeyard/UserData/Replays/best.Vcr", "laps");

@@ -208,7 +208,6 @@ class PathWriter {
 void KeepBackup(const std::string& fileName) {
     constexpr const char* backup = "backup.aiw";
     if (!platform::FileExists(fileName)) return;
-    DeleteFileForced(backup);
     if (!CopyFileContents(fileName, backup))
         TRACE(1, "\"%s\" could not be kept as %s", fileName.c_str(), backup);
 }

@@ -24,10 +24,19 @@ bool IsReserved(std::string_view fileName) {
     return false;
 }
 
+// All that is there of a profile when the program was killed while it made it.
+bool HoldsOnlyBeginnings(const std::string& folder) {
+    return std::ranges::all_of(platform::ListFolder(folder + '\\'), [](const platform::FolderEntry& entry) {
+        return !entry.folder &&
+               (TextEqualNoCase(entry.name, "Controller.ini") || EndsWithNoCase(entry.name, ".TMP"));
+    });
+}
+
 // Also by a folder that is no profile's: it would be deleted with the profile.
 bool IsTaken(std::string_view fileName) {
     const std::string path = MakePath(Folder::userData, fileName);
-    return IsReserved(fileName) || platform::FolderExists(path) || platform::FileExists(path);
+    if (IsReserved(fileName)) return true;
+    return platform::FolderExists(path) ? !HoldsOnlyBeginnings(path) : platform::FileExists(path);
 }
 
 bool CreateProfileFiles(std::string_view name) {
