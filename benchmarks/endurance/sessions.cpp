@@ -1,0 +1,95 @@
+// Weekends one after another, as a person goes through them: from the menus to the track, practice and race,
+// and back; on both tracks, in sun and rain, with pictures and sound. The software renderer and the mixer
+// keep their textures and buffers on the heap, so what leaks there is seen too.
+#include <cstdio>
+
+#include "content/catalogue/trackcatalogue.h"
+#include "endurance.h"
+#include "foundation/text.h"
+#include "game/dynman.h"
+#include "game/game.h"
+#include "game/physicsthread.h"
+#include "game/settings/config.h"
+#include "game/settings/plrfile.h"
+#include "game/vehicleslot.h"
+#include "support/ears.h"
+#include "support/gamemenus.h"
+#include "world/weather/weatherschedule.h"
+
+namespace {
+
+constexpr struct Visit {
+    const char* track;
+    int32_t weather, opponents;
+} visits[] = {
+    {"Larkfield", WeatherSetting::sun, 11},
+    {"Rookmoor", WeatherSetting::clouds, 3},
+    {"Larkfield", WeatherSetting::rain, 3},
+    {"Rookmoor", WeatherSetting::sun, 11},
+};
+constexpr int visitsInARound = int(std::size(visits));
+
+void Choose(const Visit& visit) {
+    SelectTrackByName(visit.track);
+    GameModeSettings& settings = playerFile->mode[grandPrixMode];
+    settings.weather.SetClamped(visit.weather);
+    settings.opponents.SetClamped(visit.opponents);
+    settings.formationLap.SetClamped(0);
+}
+
+// Gives the level of the loudest moment. Frames are few, for drawing takes the software renderer long.
+double DriveFor(GameMenus& menus, int seconds) {
+    menus.Drive();
+    dynMan->GetPlayerSlot()->ToggleAIControl();
+    double loudest = 0;
+    for (int second = 0; second < seconds; ++second) {
+        for (int step = 0; step < Game::stepsPerSecond; ++step) physicsThread->RunStepNow();
+        menus.Frame();
+        loudest = std::max(loudest, Ears::Hear(0.2).Level());
+    }
+    menus.LeaveDriving();
+    return loudest;
+}
+
+// True when it has come to the race, and that was heard.
+bool SpendWeekend(GameMenus& menus) {
+    constexpr int awayFromGrid = 15;  // s
+    menus.StartSession();
+    DriveFor(menus, 2);
+    menus.Click(APP_Button_NextSession);
+    menus.Wait(0.1f);
+    const bool raced = game->IsRaceSession() && DriveFor(menus, awayFromGrid) > 0;
+    menus.LeaveSession();
+    menus.Wait(0.2f);
+    return raced && !menus.IsInSession();
+}
+
+}  // namespace
+
+void LoadSessionsInARow(int count) {
+    constexpr double leastLeak = 0.05, unevenHeap = 2;  // MB for each weekend; of resident memory
+    const Ears ears;
+    GameMenus menus({.prepare = [](StartFolder&) { config->CustomVidRes = {320, 180}; }, .window = true});
+
+    std::vector<Resources> after;
+    int raced = 0;
+    for (int i = 0; i < count; ++i) {
+        const Visit& visit = visits[i % visitsInARound];
+        Choose(visit);
+        raced += SpendWeekend(menus);
+        after.push_back(Resources::Measure());
+        std::printf("%2d %-9s: %s\n", i + 1, visit.track, after.back().Describe().c_str());
+    }
+    Expect(raced == count, "each weekend has come to its race and back to the menus");
+
+    // The first round fills the caches; like is compared with like.
+    const int compared = (count / visitsInARound - 1) * visitsInARound;
+    if (compared <= 0) return;
+    const Resources &early = after[size_t(count - 1 - compared)], &late = after.back();
+    const double heap = (late.heap - early.heap) / compared,
+                 resident = (late.resident - early.resident) / compared;
+    Expect(late.files == early.files && late.threads == early.threads, "no more files or threads");
+    Expect(heap < leastLeak && resident < unevenHeap,
+           FormatText("memory does not grow: %.3f MB of heap and %.2f MB resident for each weekend", heap,
+                      resident));
+}
