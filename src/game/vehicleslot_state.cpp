@@ -29,7 +29,9 @@ GameEvent VehicleSlot::PackState(double time) const {
     state.acceleration = car.acceleration;
     // The simplified motion is up to a tick behind the step.
     const auto lag = float(std::clamp(time - car.lastStepTime, 0.0, double(Vehicle::tickLength)));
-    state.position = car.position + car.velocity * lag;
+    // Late in a long race the time that an event can carry is some milliseconds off.
+    const auto rounding = float(float(time) - time);
+    state.position = car.position + car.velocity * (lag + rounding);
     state.angles = car.angles;
 
     GameEvent event;

@@ -64,18 +64,20 @@ bool IsTakenByAnother(const AIDriver& driver, const Vec3& place) {
     });
 }
 
+bool IsBeforeOwnStall(const AIDriver& driver) {
+    return driver.route.IsApproachingPit() && driver.route.Ahead()->branchId == driver.route.pitPathId;
+}
+
+VehicleSlot::Place GetPlaceInLane(const AIDriver& driver) {
+    const Waypoint& ahead = *driver.route.Ahead();
+    return {ahead.position, {0, std::atan2(-DirectionAt(ahead).x, -DirectionAt(ahead).z), 0}};
+}
+
 // Between busy stalls there is no room to shunt. The crews push the car into its own, or back into the lane.
-bool IsPushedByCrew(AIDriver& driver) {
-    constexpr float reach = 10;  // m
-    const DriverRoute& route = driver.route;
-    if (!driver.slot->pitState->inPitLane || !route.IsOffMainPath()) return false;
-    VehicleSlot::Place to = driver.slot->GetPitLocation();
-    const bool atStall = route.IsApproachingPit() && route.Ahead()->branchId == route.pitPathId &&
-                         (to.position - driver.place.position).Length() < reach;
-    if (!atStall) {
-        const Vec3 way = DirectionAt(*route.Ahead());
-        to = {route.Ahead()->position, {0, std::atan2(-way.x, -way.z), 0}};
-    }
+bool PushByCrew(AIDriver& driver) {
+    if (!driver.slot->pitState->inPitLane || !driver.route.IsOffMainPath()) return false;
+    const VehicleSlot::Place to =
+        IsBeforeOwnStall(driver) ? driver.slot->GetPitLocation() : GetPlaceInLane(driver);
     if (IsTakenByAnother(driver, to.position)) return false;
     driver.GetVehicle().StopMotion();
     driver.GetVehicle().SetReferencePose(to.angles, to.position, true);
@@ -83,16 +85,22 @@ bool IsPushedByCrew(AIDriver& driver) {
     return true;
 }
 
+// For the traffic to pass, or for its team-mate to leave.
+bool IsWaiting(const AIDriver& driver) {
+    return driver.recovery.waitingToRejoin ||
+           (IsBeforeOwnStall(driver) && IsTakenByAnother(driver, driver.slot->GetPitLocation().position));
+}
+
 // Marshals take away only a car that stands still. One that shunts to and fro for ever would keep the race
 // from ending, and so its driver gives up at last.
 void TryToGetFree(AIDriver& driver) {
-    constexpr int mostAttempts = 16;
+    constexpr int mostAttempts = 16, mostWithHope = 64;
     DriverRecovery& recovery = driver.recovery;
-    const bool pushed = recovery.fruitlessAttempts > 0 && IsPushedByCrew(driver);
+    const bool pushed = recovery.fruitlessAttempts > 0 && PushByCrew(driver);
     const bool backsOut = !pushed && recovery.recoveryMode != RecoveryMode::reversingOut;
     recovery.recoveryMode = backsOut ? RecoveryMode::reversingOut : RecoveryMode::driving;
-    if (++recovery.fruitlessAttempts > mostAttempts && !recovery.waitingToRejoin)
-        driver.SetState(DriverState::gimpped);
+    const int most = pushed || IsWaiting(driver) ? mostWithHope : mostAttempts;
+    if (++recovery.fruitlessAttempts > most) driver.SetState(DriverState::gimpped);
 }
 
 }  // namespace

@@ -174,7 +174,7 @@ void ReplayPlayback::PoseSlot(VehicleSlot& slot) {
     PackedGraphicsState& packed = slot.vehicle->graphics->packedState;
     const auto live = std::tuple(packed, slot.receivedTime, slot.locationFlag);
     packed = effects[size_t(slot.index)];
-    slot.ApplyState(*state, shownTime.value_or(time));
+    slot.ApplyState(*state, time);
     std::tie(packed, slot.receivedTime, slot.locationFlag) = live;
 }
 
