@@ -40,7 +40,7 @@ void FitEnduranceEngines(StartFolder& start, int hours) {
 
 void SetUp(Session& session, int hours) {
     session.SetUpRace(cars - 1, 0);
-    session.stepsPerFrame = 40;
+    session.stepsPerFrame = 100;
     GameModeSettings& settings = playerFile->Current();
     settings.raceFinishCriteria.SetClamped(RaceFinish::time);
     settings.raceTime.SetClamped(hours * 60);

@@ -20,6 +20,7 @@ bool TakesDamage(const Vehicle& car) {
     if (car.slot->IsPlayer())
         return !car.model->GetDriverAid(aidInvulnerability) &&
                !(car.slot->pitState->inPitLane && car.model->GetDriverAid(aidAutopit));
+    if (car.slot->IsSafetyCar()) return false;  // a caution would never end without it
     const int32_t phase = game->GetSessionPhase();
     return car.controlMode == aiKinematic && !car.slot->playerControl && phase != SessionPhase::pitsOpen &&
            phase != SessionPhase::formationLap;

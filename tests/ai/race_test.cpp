@@ -155,6 +155,25 @@ TEST(Racing, ACarThatIsWedgedInThePitLaneIsPushedOutAndPitsThatCloseDoNotTurnItA
     EXPECT_EQ(race.Slot(1).scoring->finishStatus, finishedVehicle);
 }
 
+TEST(Racing, ACautionEndsAlthoughTheSafetyCarHasRunIntoAWall) {
+    Session session;
+    session.SelectTrack("Rookmoor");
+    session.SetUpRace(1, 20);
+    session.stepsPerFrame = 80;
+    ASSERT_TRUE(session.Load());
+    session.HandPlayerToAI();
+    session.Run(15);
+    steward->ThrowYellow(2);
+    const AIDriver& driver = *dynMan->GetSafetyCar().aiDriver;
+    ASSERT_TRUE(session.RunUntil([&] { return driver.place.currentSpeed > 10; }, 60));
+
+    const Waypoint& at = *driver.route.Ahead();
+    const Vec3 wall = at.perpendicular * (at.wallRight - 0.1f);
+    driver.GetVehicle().StopMotion();
+    driver.GetVehicle().SetReferencePose({0, std::atan2(-wall.x, -wall.z), 0}, at.position + wall, true);
+    EXPECT_TRUE(session.RunUntil([] { return steward->caution.state == YellowState::none; }, 200));
+}
+
 TEST(Racing, OnAnOvalAHeapOfCarsSortsItselfOut) {
     Race race(1, 6, 5, "Rookmoor");
     race.Run(15);

@@ -68,21 +68,38 @@ bool IsBeforeOwnStall(const AIDriver& driver) {
     return driver.route.IsApproachingPit() && driver.route.Ahead()->branchId == driver.route.pitPathId;
 }
 
-VehicleSlot::Place GetPlaceInLane(const AIDriver& driver) {
+VehicleSlot::Place GetPlaceOnPath(const AIDriver& driver) {
     const Waypoint& ahead = *driver.route.Ahead();
     return {ahead.position, {0, std::atan2(-DirectionAt(ahead).x, -DirectionAt(ahead).z), 0}};
 }
 
-// Between busy stalls there is no room to shunt. The crews push the car into its own, or back into the lane.
-bool PushByCrew(AIDriver& driver) {
-    if (!driver.slot->pitState->inPitLane || !driver.route.IsOffMainPath()) return false;
-    const VehicleSlot::Place to =
-        IsBeforeOwnStall(driver) ? driver.slot->GetPitLocation() : GetPlaceInLane(driver);
-    if (IsTakenByAnother(driver, to.position)) return false;
+// False while another car is there.
+bool PutAt(AIDriver& driver, const VehicleSlot::Place& place) {
+    if (IsTakenByAnother(driver, place.position)) return false;
     driver.GetVehicle().StopMotion();
-    driver.GetVehicle().SetReferencePose(to.angles, to.position, true);
+    driver.GetVehicle().SetReferencePose(place.angles, place.position, true);
     driver.lateral.lateralShift = 0;
     return true;
+}
+
+// Between busy stalls there is no room to shunt. The crews push the car into its own, or back into the lane.
+bool PushByCrew(AIDriver& driver) {
+    return driver.slot->pitState->inPitLane && driver.route.IsOffMainPath() &&
+           PutAt(driver, IsBeforeOwnStall(driver) ? driver.slot->GetPitLocation() : GetPlaceOnPath(driver));
+}
+
+// When a check is due: true if the car is still where it was at the last one.
+bool HasNotMoved(AIDriver& driver) {
+    DriverRecovery& recovery = driver.recovery;
+    const Vec3 before = std::exchange(recovery.lastCheckPosition, driver.place.position);
+    recovery.nextStuckCheck = driver.driverClock + stuckCheckInterval;
+    return (driver.place.position - before).LengthSquared() < 1;
+}
+
+// A caution lasts until the safety car has led its laps. So when that is stuck, it is put back on its way.
+void KeepSafetyCarGoing(AIDriver& driver) {
+    if (driver.driverClock > driver.recovery.nextStuckCheck && HasNotMoved(driver))
+        PutAt(driver, GetPlaceOnPath(driver));
 }
 
 // For the traffic to pass, or for its team-mate to leave.
@@ -106,6 +123,7 @@ void TryToGetFree(AIDriver& driver) {
 }  // namespace
 
 void AIDriver::UpdateLineAndRecovery() {
+    if (slot->IsSafetyCar()) return KeepSafetyCarGoing(*this);
     const bool fast =
         (driverClock - place.lastFastTime < 0.5f && place.rawSpeedRatio > 0.75f) || place.currentSpeed > 50;
     if (steward->caution.state != YellowState::pending) traffic.followTarget = nullptr;
@@ -151,12 +169,7 @@ void AIDriver::CheckStuck() {
         recovery.recoveryGuardTime = driverClock + 2;
         mode = RecoveryMode::stopping;
     }
-    if (!checkDue) return;
-    if ((place.position - recovery.lastCheckPosition).LengthSquared() < 1 &&
-        driverClock > recovery.recoveryGuardTime)
-        TryToGetFree(*this);
-    recovery.lastCheckPosition = place.position;
-    recovery.nextStuckCheck = driverClock + stuckCheckInterval;
+    if (checkDue && HasNotMoved(*this) && driverClock > recovery.recoveryGuardTime) TryToGetFree(*this);
 }
 
 void AIDriver::RecoverFromSpin() {

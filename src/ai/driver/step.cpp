@@ -145,7 +145,7 @@ void AIDriver::Update() {
     ComputePedals();
     speed.targetSpeed = std::min(speed.targetSpeed, caps.hardSpeedCap);
     ShiftGears();
-    if (!slot->IsSafetyCar()) UpdateLineAndRecovery();
+    UpdateLineAndRecovery();
     WriteControls(*this);
 }
 
