@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "ai/driver/driving.h"
+#include "ai/path/aidatabase.h"
 #include "racecontrol/steward.h"
 #include "vehicle/vehicle.h"
 
@@ -149,7 +150,9 @@ void AIDriver::ScanTraffic() {
     const float range = std::max(20.0f, 3 * place.currentSpeed);
     const Waypoint *waypoint = route.Behind(), *next = route.Ahead();
     float way = -place.alongSegment;
-    while (next && way < range && !traffic.neighbours.back().neighbourCar) {
+    // At most once round: for a car that has been flung far off, the way would never reach the range.
+    size_t left = aiDatabase->waypoints.size();
+    while (next && way < range && left-- > 0 && !traffic.neighbours.back().neighbourCar) {
         lookAt(*waypoint, *next, way);
         if (next == waypoint) break;
         way += std::max(lengthOf(*waypoint, *next), 0.1f);
