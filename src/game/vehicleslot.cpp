@@ -39,9 +39,8 @@ void VehicleSlot::LinkParts() {
 ControlMode VehicleSlot::GetControlMode() const { return ControlMode(vehicle->controlMode); }
 bool VehicleSlot::IsPlayer() const { return dynMan->GetPlayerSlot() == this; }
 bool VehicleSlot::IsFollowing() const {
-    constexpr int followingSafetyCar = 10, rollingStart = 2;
-    return scoring->phase == followingSafetyCar ||
-           (game->GetSessionPhase() == SessionPhase::formationLap && steward->startType == rollingStart);
+    return scoring->IsFollowingSafetyCar() || (game->GetSessionPhase() == SessionPhase::formationLap &&
+                                               steward->startType == StartType::rolling);
 }
 
 // --- vehicle and drivers --------------------------------------------------------------------------

@@ -91,6 +91,14 @@ std::unique_ptr<TextFace> TextFace::Open(std::string_view name, std::string file
 
 TextFace::~TextFace() = default;
 
+std::string TextFace::GetName() const {
+    const FT_Face face = library->face;
+    std::string name = face->family_name ? face->family_name : "";
+    if (face->style_name && (face->style_flags & (FT_STYLE_FLAG_BOLD | FT_STYLE_FLAG_ITALIC)))
+        name.append(" ").append(face->style_name);
+    return name;
+}
+
 int TextFace::GetLineHeight() const {
     const FT_Size_Metrics& metrics = library->face->size->metrics;
     return int((metrics.ascender - metrics.descender + 63) / 64);

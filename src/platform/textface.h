@@ -31,6 +31,7 @@ class TextFace {
     TextFace(const TextFace&) = delete;
     TextFace& operator=(const TextFace&) = delete;
 
+    [[nodiscard]] std::string GetName() const;  // as the font calls itself: "Arial", "Arial Bold"
     [[nodiscard]] int GetLineHeight() const;
     [[nodiscard]] Glyph LoadGlyph(char32_t character) const;  // of the "missing" box where the font lacks it
 

@@ -6,15 +6,36 @@
 #include "platform/textface.h"
 #include "render/renderdevice.h"
 
+namespace {
+
+using platform::TextFace;
+
+std::unique_ptr<TextFace> OpenFontFile(const std::string& fileName, const TextFace::Style& style) {
+    const auto file = MasOpenFile(fileName);
+    if (!file || file->Size() == 0) return nullptr;
+    auto face =
+        TextFace::Open({}, {reinterpret_cast<const char*>(file->Data()), size_t(file->Size())}, style);
+    if (!face) TRACE(1, "Could not load font \"%s\"", fileName.c_str());
+    return face;
+}
+
+// Content may bring its fonts along. They go by the name of their file, or by their own.
+std::unique_ptr<TextFace> OpenFace(const std::string& name, const TextFace::Style& style) {
+    if (auto face = OpenFontFile(name + ".TTF", style)) return face;
+    for (const FoundFile& file : MasFindFiles("*.?tf"))
+        if (auto face = OpenFontFile(file.name, style); face && TextEqualNoCase(face->GetName(), name))
+            return face;
+    return TextFace::Open(name, {}, style);
+}
+
+}  // namespace
+
 std::shared_ptr<UtilityFont> UtilityFont::Create(const UtilityFontDescription& description) {
     std::shared_ptr<UtilityFont> font(new UtilityFont);
     font->description = description;
-    std::string file;
-    if (const auto own = MasOpenFile(description.face + ".TTF"))  // content may bring its fonts along
-        file.assign(reinterpret_cast<const char*>(own->Data()), size_t(own->Size()));
-    font->face = platform::TextFace::Open(
-        description.face, std::move(file),
-        {.height = description.height, .weight = description.weight, .italic = description.italic});
+    font->face =
+        OpenFace(description.face,
+                 {.height = description.height, .weight = description.weight, .italic = description.italic});
     return font->face ? font : nullptr;
 }
 

@@ -48,7 +48,8 @@ void FillFromModel(FrameState& frame, const AdvancedVehicleModelBase& model) {
 
 void FillFromSimplified(FrameState& frame, Vehicle& car, bool moved) {
     frame.headPose = {};
-    frame.throttleCut = frame.drivenWheelSpeed = frame.drivetrainTorque = frame.clutch = 0;
+    frame.throttleCut = car.controlMode == aiKinematic ? car.tractionCut : 0;
+    frame.drivenWheelSpeed = frame.drivetrainTorque = frame.clutch = 0;
     for (size_t i = 0; i < car.wheels.size(); ++i) {
         VehicleWheelState& wheel = car.wheels[i];
         if (car.controlMode == remoteVehicle)

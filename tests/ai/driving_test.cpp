@@ -165,6 +165,12 @@ TEST_F(Driving, OneThatShuntsToAndFroWithoutGettingAwayGivesUp) {
     EXPECT_TRUE(session.RunUntil([&] { return !scoring.IsRunning(); }, 200));
 }
 
+TEST_F(Driving, HoldingBackTheThrottleInASlideIsHeardAsTractionControl) {
+    Start();
+    car.angularVelocity.y += 1.5f;
+    EXPECT_TRUE(session.RunUntil([&] { return car.frameState.throttleCut > 0; }, 5));
+}
+
 TEST_F(Driving, OutOfFuelItParksBesideTheRoad) {
     Start();
     car.SetFuel(0);

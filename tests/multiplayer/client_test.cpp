@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "content/catalogue/trackcatalogue.h"
+#include "input/hwinput.h"
 #include "messagemutator.h"
 #include "multiplayer/messages/netreceiver.h"
 #include "multiplayer/messages/netsender.h"
@@ -12,7 +13,10 @@
 #include "scriptedhost.h"
 #include "serverrig.h"
 #include "support/gamemenus.h"
+#include "support/testinput.h"
+#include "ui/flow/exitmenu.h"
 #include "ui/options.h"
+#include "vehicle/vehicle.h"
 
 namespace {
 
@@ -227,6 +231,25 @@ TEST(NetClientWithMenus, GoesToTheMonitorForANewSessionAndToTheMenusWhenTheHostG
     EXPECT_FALSE(IsNetworkGame() || menus.HasEnded());
     EXPECT_EQ(GetGameMessage(), "The connection to the server has been lost.");
     EXPECT_TRUE(until([&] { return menus.Page() == "AUTOJOIN FAILURE PAGE"; }));
+}
+
+TEST_F(NetClient, TheHostDecidesWhetherACarMustStandToLeave) {
+    constexpr uint8_t mustBeStopped = 4;
+    host.settings.failureByte |= mustBeStopped;
+    mpFile->mustBeStopped.SetClamped(false);
+    Enter();
+    const auto leavesAt = [&](float speed) {
+        ExitMenu menu;
+        options->RealtimeExitRequest = RealtimeExit::driving;
+        client.Car(5).velocity = {speed, 0, 0};
+        TapKey(ScanCode::escape);
+        hwInput->Sample(Game::stepLength, client.Time());
+        hwInput->Update();
+        menu.Update();
+        return options->RealtimeExitRequest != RealtimeExit::driving;
+    };
+    EXPECT_FALSE(leavesAt(3));
+    EXPECT_TRUE(leavesAt(2));
 }
 
 TEST_F(NetClient, LeavesWhenItIsBooted) {

@@ -31,14 +31,11 @@ TEST(DebugPicture, ShowsWhatAMeshIsMadeOf) {
         instance->SetOrientation({0.5f, 0.5f, 0});
         instance->meshes[0]->highlight = one.shown;
     }
-    scene->Render(false);
+    scene->Render(false);  // with the wireframes
     renderDevice->BeginScene();
     for (const auto& instance : scene->moveables)
         for (const auto& mesh : instance->meshes)
             for (MeshPart& part : mesh->parts) {
-                renderDevice->BindMeshPartStreams(part);
-                ApplyVertexConstants(*renderDevice->SelectShaderPass(*part.shader, 0).vertex, view, &part);
-                renderDevice->DrawMeshPartWireframe(part, part.baseVertex, *part.material, false);
                 renderDevice->DrawMeshDebug({.normalLength = 0.3f, .view = view}, *mesh, part);
             }
     Vec3 corners[8];

@@ -8,10 +8,13 @@
 #include "render/polygon.h"
 #include "render/textures/texturestage.h"
 #include "render/textures/videostream.h"
+#include "render/utilityfont.h"
 #include "support/moviefile.h"
 #include "support/picture.h"
 
 namespace {
+
+using namespace std::string_view_literals;
 
 // A picture of 16 characters in cells of 8 x 10 pixels. Character n, a space first, is a bar n + 1 pixels
 // high and half its cell wide.
@@ -38,6 +41,25 @@ Polygon* MakeQuad(Texture* texture, float x, float y, float width, float height,
         quad->SetScreenVertex(i, x + width * corners[i][0] - 0.5f, y + height * corners[i][1] - 0.5f, 0,
                               corners[i][0], corners[i][1], color);
     return quad;
+}
+
+TEST(Overlays, AFontThatContentBringsIsFoundByItsOwnName) {
+    DrawingDevice device;
+    // A typewriter's font under a name that the machine does not know; names stand in it in two encodings.
+    std::string font = ReadWholeFile("/usr/share/fonts/truetype/dejavu/DejaVuSansMono.ttf").value();
+    for (const auto& [known, fresh] :
+         {std::pair{"DejaVu"sv, "Pitbox"sv}, {"D\0e\0j\0a\0V\0u"sv, "P\0i\0t\0b\0o\0x"sv}})
+        for (size_t at; (at = font.find(known)) != std::string::npos;) font.replace(at, known.size(), fresh);
+    ASSERT_TRUE(WriteBinaryFile(device.folder.Path() + "lettering.otf", font));
+    ASSERT_TRUE(WriteBinaryFile(device.folder.Path() + "damaged.ttf", "no font"));
+
+    const auto isTypewritten = [](const char* face) {
+        const auto made = UtilityFont::Create({.height = 20, .face = face});
+        return made->Measure("iii").width == made->Measure("WWW").width;
+    };
+    EXPECT_TRUE(isTypewritten("PITBOX SANS MONO"));
+    EXPECT_FALSE(isTypewritten("PITBOX")) << "the machine's font stands in";
+    EXPECT_FALSE(isTypewritten("DAMAGED"));
 }
 
 TEST(Overlays, ShowTextMoviesTargetsAndRunningTextures) {

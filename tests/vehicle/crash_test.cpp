@@ -4,6 +4,7 @@
 #include "collision/objects/collisionobject.h"
 #include "provingground.h"
 #include "racecontrol/vehiclescoring.h"
+#include "sound/vehicle/soundslots.h"
 #include "vehicle/vehiclecollision.h"
 
 namespace {
@@ -190,6 +191,24 @@ TEST(Recovery, WhoFallsOffTheWorldOrIsStuckLeavesTheRace) {
     EXPECT_EQ(ground.Slot(1).scoring->finishStatus, retiredVehicle);
     EXPECT_EQ(ground.Slot(0).scoring->finishStatus, runningVehicle)
         << "on its wheels, with its engine running";
+}
+
+TEST(Floor, ScrapesAtEveryLandingAndNotOnlyAtTheHardest) {
+    ProvingGround ground;
+    ASSERT_NO_FATAL_FAILURE(ground.Open());
+    specialFX->materials.at(0).scraping = true;
+    const Vehicle& car = ground.Car(ProvingGround::full);
+    bool heard = false;
+    ground.beforeStep = [&] {
+        heard |= std::ranges::count(car.frameState.cues, SoundSlot::scraping, &SoundCue::kind) > 0;
+    };
+    for (const double height : {0.8, 0.4, 0.0}) {
+        ground.Put(ProvingGround::full, {0, 0, 0}, 20);
+        ground.Full().MoveBy({0, height, 0}, {});
+        heard = false;
+        ground.Run(1.5);
+        EXPECT_EQ(heard, height > 0) << height;
+    }
 }
 
 }  // namespace

@@ -22,10 +22,7 @@ bool IsAddressed(std::string_view text, std::string_view name) {
 }
 
 std::string AnswerAddress(std::string_view text, const VehicleSlot& slot) {
-    const bool keepingStation =
-        slot.scoring->IsFollowingSafetyCar() ||
-        (game->GetSessionPhase() == SessionPhase::formationLap && steward->startType == StartType::rolling);
-    if (!keepingStation || !ContainsNoCase(text, "wtf")) return TranslateText("Lag.");
+    if (!slot.IsFollowing() || !ContainsNoCase(text, "wtf")) return TranslateText("Lag.");
     const VehicleSlot* const followed = trackOrder.GetFollowedSlot(slot);
     return FormatText("%.0f meters from %d", slot.scoring->GetFollowDistance(),
                       followed ? followed->index : OrderLine::none);

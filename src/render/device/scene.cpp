@@ -196,6 +196,8 @@ void RenderDevice::DrawListedPart(const ShaderPass& pass, View& view, Material& 
     if (pass.pixel) ApplyPixelConstants(*pass.pixel, &material, &part);
     BindMeshPartStreams(part);
     DrawBothSides(pass, view, part, modes);
+    if (part.mesh && part.mesh->highlight && !(modes & drawAlphaOnly))
+        DrawMeshPartWireframe(part, part.baseVertex, material, false);
     if (far) {
         view.flags &= ~uint32_t(View::nearLayer);
         view.Activate(View::activateProjection);

@@ -29,7 +29,7 @@ constexpr float rowShare = 0.9f;    // of the panel's width and of the pitch
 // Where the server wants those who leave to have stopped.
 bool IsTooFastToLeave(float limit) {
     constexpr float falling = -20;  // m/s: who has left the world may always go
-    if (!IsNetworkGame() || !mpFile->mustBeStopped || !IsPlayerVehicleActive()) return false;
+    if (!IsNetworkGame() || !mpFile->received.mustBeStopped || !IsPlayerVehicleActive()) return false;
     const VehicleSlot& player = *dynMan->GetPlayerSlot();
     if (player.GetControlMode() != localPhysics) return false;
     const Vec3 velocity = player.vehicle->GetWorldVelocity();

@@ -109,8 +109,7 @@ void HighDetailVehicle::ComputeUndertrayContact(UndertrayPoint& point) {
         undertrayFriction * (point.surface ? double(point.surface->collisionFriction) : 0);
     chassis->AddForceAtPoint(offset, (ground->normal - direction * friction) * push);
 
-    if (push <= maxContactForce || !point.surface || !point.surface->scraping) return;
-    maxContactForce = push;
+    if (!point.surface || !point.surface->scraping) return;
     const float intensity = std::min(float(push * slideSpeed / (2048 * 128)), 1.0f);
     if (owner && intensity > owner->vehicle->scrape.intensity)
         owner->vehicle->scrape = {intensity, std::min(float(slideSpeed * 0.01 + 0.5), 2.0f),
