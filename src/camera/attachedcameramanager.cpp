@@ -146,9 +146,10 @@ void AttachedCameraManager::TakeCameras(const VehicleEntry& vehicle) {
 void AttachedCameraManager::LoadVehicleCams(const VehicleEntry& vehicle, const VehicleSlot* slot) {
     // The swingman stays where the player has swung it.
     oxaLocalCam& swingman = cameras.named[VehicleCameras::swingman];
-    const CameraOffsets swung = swingman.SaveOffsets();
+    const float radius = swingman.radius;
+    const Vec3 swung = swingman.orientationOffset;
     TakeCameras(vehicle);
-    swingman.radius = swung.radius, swingman.orientationOffset = swung.orientationOffset;
+    swingman.radius = radius, swingman.orientationOffset = swung;
     onboardIndex = std::min(onboardIndex, std::max<size_t>(cameras.further.size(), 1) - 1);
     ResetCamera();
 

@@ -40,7 +40,6 @@ class AttachedCameraManager : public BaseCameraManager {
     // driving or onboard camera to its neighbour.
     void SelectAttachedKind(AttachedKind wanted, int32_t step, bool initial);
     bool SelectCamera(const oxaCam::oxaBaseCam* camera, bool reset);  // false when it is not its own
-    bool SelectCameraByName(std::string_view name) { return SelectCamera(FindCamera(name), false); }
     AttachedKind GetKind() const { return kind; }
     oxaCam::oxaLocalCam* GetCamera(AttachedKind wanted);  // of the onboard cameras the first
     bool IsLookingBehind() const { return lookBehind; }
@@ -50,7 +49,7 @@ class AttachedCameraManager : public BaseCameraManager {
     void ResetCamera() override;
     oxaCam::oxaLocalCam* GetActiveCamera() override;
     oxaCam::oxaLocalCam* FindCamera(std::string_view name) override;
-    bool OwnsCamera(const oxaCam::oxaBaseCam* camera) const override;
+    bool OwnsCamera(const oxaCam::oxaBaseCam* camera) const;
 
   private:
     bool IsDriving() const { return kind >= AttachedKind::nose && kind <= AttachedKind::tvCockpit; }

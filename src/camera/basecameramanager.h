@@ -21,8 +21,6 @@ class BaseCameraManager {
     virtual void ResetCamera() = 0;  // the active camera starts afresh
     virtual oxaCam::oxaBaseCam* GetActiveCamera() = 0;
     virtual oxaCam::oxaBaseCam* FindCamera(std::string_view name) = 0;
-    bool HasCamera(std::string_view name) { return FindCamera(name) != nullptr; }
-    virtual bool OwnsCamera(const oxaCam::oxaBaseCam* camera) const = 0;
     static void PlaceView(View& placed, const oxaCam::oxaBaseCam& camera, const FieldOfView& fov,
                           const Vec3& position, const Vec3& angles);
 };

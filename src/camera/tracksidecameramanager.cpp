@@ -94,11 +94,6 @@ bool TracksideCameraManager::HasGroup(int32_t mask) const {
     return std::ranges::any_of(trackingCameras, belongs) || std::ranges::any_of(staticCameras, belongs);
 }
 
-bool TracksideCameraManager::OwnsCamera(const oxaBaseCam* camera) const {
-    const auto isIt = [camera](const oxaBaseCam& own) { return &own == camera; };
-    return std::ranges::any_of(trackingCameras, isIt) || std::ranges::any_of(staticCameras, isIt);
-}
-
 oxaBaseCam* TracksideCameraManager::FindCamera(std::string_view name) {
     for (oxaBaseCam& camera : staticCameras)
         if (TextEqualNoCase(camera.name, name)) return &camera;

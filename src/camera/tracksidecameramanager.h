@@ -31,7 +31,6 @@ class TracksideCameraManager : public BaseCameraManager {
     void ResetCamera() override;
     oxaCam::oxaBaseCam* GetActiveCamera() override { return current; }
     oxaCam::oxaBaseCam* FindCamera(std::string_view name) override;
-    bool OwnsCamera(const oxaCam::oxaBaseCam* camera) const override;
 
   private:
     void ChooseCamera(const Vec3& target);

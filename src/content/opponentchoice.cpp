@@ -129,9 +129,6 @@ OpponentList GenerateOpponentsForVehicle(std::string_view playerVehicle, std::st
 const VehicleEntry* GetListedVehicle(const OpponentList& list, int i) {
     return size_t(i) < list.size() ? GetVehicleEntry(list[size_t(i)].vehicleIndex) : nullptr;
 }
-int GetListedVehicleIndex(const OpponentList& list, int i) {
-    return size_t(i) < list.size() ? list[size_t(i)].vehicleIndex : 0;
-}
 
 float QualifyingAbility(std::string_view driver) {
     constexpr int belowTheirClass = 1;

@@ -22,7 +22,6 @@ using OpponentList = std::vector<Opponent>;
 [[nodiscard]] OpponentList GenerateOpponentsForVehicle(std::string_view playerVehicle,
                                                        std::string_view filter, int wanted);
 [[nodiscard]] const VehicleEntry* GetListedVehicle(const OpponentList& list, int i);  // none beyond the list
-[[nodiscard]] int GetListedVehicleIndex(const OpponentList& list, int i);             // 0 beyond the list
 [[nodiscard]] float QualifyingAbility(std::string_view driver);  // the talent's, and a little luck
 
 // Among the first `count` active slots those from `first` on get another name when theirs is taken. With

@@ -37,8 +37,6 @@ class FrameTimer {
         return startValue + accumulated + (running ? platform::PerformanceTime() - stamp : 0);
     }
     bool IsRunning() const { return running; }
-    // Such a clock stands while the game is paused: the game stops and starts it.
-    bool pausesWithGame = false;
 
   private:
     double startValue = 0, accumulated = 0, stamp = 0;

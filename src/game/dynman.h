@@ -51,7 +51,6 @@ class DynMan : public GameComponent {
     void SetViewedSlot(VehicleSlot* slot) { viewedSlot = slot; }
     VehicleSlot* GetPlayerSlot() const { return playerSlot; }
     VehicleSlot* GetViewedSlot() const { return viewedSlot; }
-    int GetPlayerMapIndex() const { return FindMapIndex(playerSlot); }
     int GetViewedMapIndex() const { return FindMapIndex(viewedSlot); }
 
     bool keepCurrentField = false;  // Init keeps the vehicles that are there

@@ -177,7 +177,7 @@ int Game::Restart() {
         SetSimTime(0);
         pluginReadyTime = pluginReadinessDelay;
         pluginsReady = false;
-    } while ((stateFlags & 1) && !netComm->IsServer() && SkipDisabledSessions());
+    } while (!netComm->IsServer() && SkipDisabledSessions());
     return 0;
 }
 

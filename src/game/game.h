@@ -72,7 +72,6 @@ class Game : public GameComponent {
     int32_t GetState() const { return state; }
     bool IsRunning() const { return state == GameState::Run; }
     void SetState(int32_t newState);
-    uint32_t stateFlags = 1;  // bit 0: `SkipDisabledSessions` has work to do
 
     // --- the simulation step ----------------------------------------------------------------------
     // On the simulation thread, or on a dedicated server's main thread, under the step lock.
@@ -115,7 +114,6 @@ class Game : public GameComponent {
     bool IsSessionSkipped() const;
 
     static constexpr int32_t sessionModeAuthority = 3, sessionModeClient = 2;  // authority: offline or host
-    int32_t GetSessionMode() const { return sessionMode; }
     void SetSessionMode(int32_t mode) { sessionMode = mode; }
     bool HasAuthority() const { return sessionMode & 1; }
 
@@ -125,11 +123,7 @@ class Game : public GameComponent {
     bool IsSinglePlayerMode() const;               // a weekend or a championship
     std::atomic<int32_t> FuelMult{1};              // factor of every vehicle's fuel consumption
     std::atomic<bool> PlayerVehicleFlag{true};     // this process drives a player vehicle
-    std::atomic<bool> networkActivityFlag{false};  // a driver has been given a slot
     double raceStartDelay = 0;                     // s after the session start, in multiplayer
-    int32_t loadedVehicleCount = 0;
-    void CountVehicles();                  // after some came or went
-    std::vector<int32_t> sessionVehicles;  // slot indices
 
     // True once the simulation time has passed a threshold: plug-ins may take over parts of the display.
     bool ArePluginsReady() const { return pluginsReady; }

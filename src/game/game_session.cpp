@@ -41,11 +41,6 @@ bool Game::IsSinglePlayerMode() const {
     return GameMode() == grandPrixMode || GameMode() == championshipMode;
 }
 
-void Game::CountVehicles() {
-    dynMan->BuildSlotMap();
-    loadedVehicleCount = dynMan->GetActiveCount();
-}
-
 void Game::SetSessionPhase(int32_t newPhase) {
     phase = newPhase;
     if (state != GameState::Run) return;

@@ -35,23 +35,17 @@ bool OSMan::CreateMainWindow(int32_t width, int32_t height, bool visible) {
     mainWindow = platform::Window::Create(programName, {width, height}, visible);
     if (!mainWindow) return false;
     platform::KeepDisplayAwake(true);
-    UpdateClientRect();
     return true;
 }
 
 void OSMan::PlaceMainWindow(int32_t width, int32_t height, bool windowed) {
     if (mainWindow) mainWindow->Place({width, height, windowed});
-    UpdateClientRect();
 }
 
 void OSMan::ShowSplash(std::string_view bitmapFile) {
     splash.reset();
     if (bitmapFile.empty()) return;
     if (const auto picture = ReadWholeFile(bitmapFile)) splash = platform::Window::CreateSplash(*picture);
-}
-
-void OSMan::UpdateClientRect() {
-    if (mainWindow) clientRect = mainWindow->GetClientRect();
 }
 
 void OSMan::PumpMessages() {

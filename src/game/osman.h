@@ -29,9 +29,7 @@ class OSMan : public GameComponent {
     // A tool bar that is open sees the messages first; it gives true for those it takes.
     std::function<bool(const platform::WindowMessage&)> offerToToolBars;
 
-    void UpdateClientRect();
-    platform::Rect clientRect;  // of the main window on the screen
-    double lastInputTime = 0;   // s of the performance clock: key, button or movement
+    double lastInputTime = 0;  // s of the performance clock: key, button or movement
     bool applicationActive = true;
     std::atomic<bool> keyboardFocus = true;  // the simulation thread reads it
 

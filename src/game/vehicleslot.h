@@ -60,7 +60,7 @@ class VehicleSlot {
     int vehicleIndex = -1;  // in the vehicle catalogue
     std::string vehicleFile, vehicleDescription, vehicleFolder, vehicleClasses;
     std::string teamName;  // also the name of its pit group
-    std::string bodySkin, helmet, graphicsFile;
+    std::string bodySkin, helmet;
     std::string numberText;  // at most 7 characters
     int number = 0;
     int nationality = 0;
@@ -76,14 +76,11 @@ class VehicleSlot {
     DriverKind driverKind = DriverKind::ai;
 
     // --- the place in the session ---
-    int pit = -1;                                            // pit group, -1 none
-    int garageSpot = -1;                                     // within the group
-    int gridNumber = 0, qualifyingPlace = 0, racePlace = 0;  // from 1
-    bool inSession = false;                                  // takes part
-    bool running = false;                                    // cleared by a retirement
-    bool racing = false;                                     // was taken over by the AI while the game ran
-    bool playerControl = false;                              // a person drives
-    bool beingMoved = false, removedByHost = false, banned = false;
+    int pit = -1;                // pit group, -1 none
+    int garageSpot = -1;         // within the group
+    int gridNumber = 0;          // from 1
+    bool inSession = false;      // takes part
+    bool playerControl = false;  // a person drives
 
     // --- graphics ---
     bool shown = false, replayPosed = false, effects = false;
@@ -105,8 +102,8 @@ class VehicleSlot {
     void LinkParts();
     bool IsInUse() const { return GetControlMode() != unloadedVehicle; }
     bool IsSafetyCar() const { return index == safetyCar; }
-    bool IsPlayer() const;  // a player exists and this is the player's slot
-    bool IsFollowing() const;
+    bool IsPlayer() const;           // a player exists and this is the player's slot
+    bool IsFollowing() const;        // it keeps station: behind the safety car, or before a rolling start
     bool ShowsWarningLight() const;  // the safety car's, while it is out
     ControlMode GetControlMode() const;
 

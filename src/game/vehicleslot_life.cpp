@@ -103,7 +103,6 @@ bool VehicleSlot::Init() {
 void VehicleSlot::Restart(bool fullReset, bool reload) {
     if (fullReset) {
         scoring->StartSession();
-        running = true;
         statusBits = 0;
         vehicle->odometer = 0;
     } else {

@@ -54,7 +54,6 @@ class MessageCenterTextBox : public MessageFontBox {
 
     const std::vector<MessageLine>& GetLines() const { return lines; }  // the newest first
     int CountVisibleLines() const;                                      // up to 4
-    size_t GetHistoryOffset() const { return historyOffset; }
 
   private:
     bool RefreshDuplicate(std::string_view text);

@@ -29,7 +29,6 @@ class Controller : public GameComponent, public ControllerSettings {
     void LoadCurrentFile();
     bool CreateFile(std::string_view folder, std::string_view name, bool reset);
     bool Save(std::string_view path = {});  // a path becomes the current file
-    const std::string& GetLoadedPath() const { return loadedPath; }
 
     // From the controller folder; the current file stays.
     bool Load(std::string_view name);

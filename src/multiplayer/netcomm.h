@@ -127,7 +127,6 @@ class NetComm : public GameComponent {
     void StoreRemoteLocation(int32_t slot, const GameEvent& event);
     // Fills a full Location event for that time; false when nothing is known of the vehicle.
     [[nodiscard]] bool UpdateRemoteVehicle(int32_t slot, float time, GameEvent& state);
-    [[nodiscard]] double GetHostTime() const;  // s, the host's simulation time as a client knows it
 
     // --- sessions ---
     [[nodiscard]] int32_t GetServerSession() const;  // with which a client begins

@@ -21,7 +21,6 @@ class pmSubsystem {
 
     // After the constraints' PrepareRows.
     void Solve();
-    int GetHeldCount() const { return held; }  // rows at a bound in the last solve
 
     int CountRestrictedMotions() const;  // rows
     int CountUniqueMotions() const;      // velocities and rotations of bodies that the rows can change

@@ -14,7 +14,6 @@ class FolderIndex {
     // The path on disk of the folder's file; empty when there is none. `folder` is a program path, empty or
     // with a trailing back-slash; the name may lead through subfolders.
     std::string FindFile(std::string_view folder, std::string_view name);
-    void Clear() { listings.clear(); }
 
   private:
     struct Stamp {

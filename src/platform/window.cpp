@@ -400,29 +400,12 @@ bool IsUnattended() {
     return value && *value && *value != '0';
 }
 
-namespace {
-
-bool ShowBox(std::string_view text, std::string_view caption, bool cancel) {
+void ShowMessageBox(std::string_view text, std::string_view caption) {
     const std::string message(text), title(caption);
-    constexpr int ok = 1;
-    const SDL_MessageBoxButtonData buttons[] = {
-        {SDL_MESSAGEBOX_BUTTON_RETURNKEY_DEFAULT, ok, "OK"},
-        {SDL_MESSAGEBOX_BUTTON_ESCAPEKEY_DEFAULT, 0, "Cancel"},
-    };
-    SDL_MessageBoxData box{};
-    box.title = title.c_str(), box.message = message.c_str();
-    box.buttons = buttons, box.numbuttons = cancel ? 2 : 1;
-    int pressed = ok;
     // What cannot be shown must not get lost.
-    if (IsUnattended() || SDL_ShowMessageBox(&box, &pressed) != 0)
+    if (IsUnattended() || SDL_ShowSimpleMessageBox(0, title.c_str(), message.c_str(), nullptr) != 0)
         std::fprintf(stderr, "%s: %s\n", title.c_str(), message.c_str());
-    return pressed == ok;
 }
-
-}  // namespace
-
-void ShowMessageBox(std::string_view text, std::string_view caption) { (void)ShowBox(text, caption, false); }
-bool AskOkCancel(std::string_view text, std::string_view caption) { return ShowBox(text, caption, true); }
 
 Rect GetMonitorRect(int32_t monitor) {
     SDL_Rect bounds{};

@@ -85,7 +85,6 @@ void SetCursor(const std::shared_ptr<Cursor>& cursor);                    // non
 bool IsUnattended();  // nobody is there to answer a question (KELVANE_UNATTENDED=1)
 // Any thread. Without a person there it goes to standard error and counts as OK.
 void ShowMessageBox(std::string_view text, std::string_view caption);
-[[nodiscard]] bool AskOkCancel(std::string_view text, std::string_view caption);
 Rect GetMonitorRect(int32_t monitor);
 void KeepDisplayAwake(bool on);
 

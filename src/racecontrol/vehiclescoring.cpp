@@ -122,13 +122,6 @@ void VehicleScoring::SetLapTime(int lap, float time) {
     if (LapRecord* record = FindLapRecord(lap)) record->time = time;
 }
 
-void VehicleScoring::StartTimedLap(float time) {
-    sector = 0;
-    lapStart = time;
-    lapTiming = lapTimed;
-    if (LapRecord* first = FindLapRecord(0)) first->start = time;
-}
-
 void VehicleScoring::InvalidateLapInPitLane() {
     if (!game->IsRaceSession() && slot->pitState->inPitLane && lapTiming == lapTimed) lapTiming = lapInvalid;
 }
@@ -164,13 +157,11 @@ void VehicleScoring::ApplyDNFEvent(const GameEvent& event) {
     if (event.type != SystemEvent::DNF) {
         if (finishStatus == retiredVehicle) finishStatus = runningVehicle;
         retiredLapDistance = notRetired;
-        slot->running = true;
     } else if (IsRunning()) {
         finishStatus = retiredVehicle;
         if (retirementReason == RetirementReason::none) retirementReason = event.Get<uint8_t>(0);
         const float distance = event.Get<float>(1);
         retiredLapDistance = std::isfinite(distance) ? distance : notRetired;
-        slot->running = false;
         slot->aiDriver->Retire();
     }
     if (game->HasAuthority()) trackOrder.Remove(*slot);

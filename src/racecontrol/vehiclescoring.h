@@ -62,7 +62,6 @@ struct WeekendResults {
     float practiceBest = noTime;  // s
     int32_t qualifyingNumber = -1;
     std::array<float, 4> qualifyingBests{noTime, noTime, noTime, noTime};  // s
-    float warmupBest = noTime;                                             // s
     std::array<uint8_t, 4> racePlaces{};
     std::array<float, 4> raceTimes{noTime, noTime, noTime, noTime};  // s
 };
@@ -84,7 +83,6 @@ struct SessionScore {
     int32_t sector = 0;                               // 0 to 2
     float lapProgress = 0;                            // laps and the share of the current one
     float lapDistance = 0;                            // m from the finish line
-    float pathDistance = -1;                          // m, of the player's vehicle
     float retiredLapDistance = notRetired;            // m
     VehicleSlot *ahead = nullptr, *behind = nullptr;  // in the standings
 
@@ -136,7 +134,6 @@ class VehicleScoring : public SessionScore {
     void ClearSession(bool start);
     void StartSession();  // clears it, and makes room for its laps
     void Reset();         // back in the garage, or the slot restarts
-    void ClearDriverNames() { driverNames.clear(); }
 
     bool IsRunning() const { return finishStatus == runningVehicle; }
     bool IsFollowingSafetyCar() const { return phase == RacePhase::followingSafetyCar; }
@@ -148,7 +145,6 @@ class VehicleScoring : public SessionScore {
     float GetLapStart(int lap) const;
     float GetLapTime(int lap) const;
     void SetLapTime(int lap, float time);
-    void StartTimedLap(float time);
     void InvalidateLapInPitLane();
     void AddPitLap();
     int32_t GetPitLap(int i) const;
@@ -205,10 +201,8 @@ class VehicleScoring : public SessionScore {
     void NoteVehicleContact(const VehicleSlot& other);
 
     // --- for other instances; a record of the wrong size is refused ---
-    using BasicScore = std::array<uint8_t, 12>;
     using Score = std::array<uint8_t, 57>;
     using ScoreWithSession = std::array<uint8_t, 29>;
-    BasicScore PackBasicScore() const;
     Score PackScore() const;
     ScoreWithSession PackScoreWithSession() const;
     bool UnpackScore(std::span<const uint8_t> record);

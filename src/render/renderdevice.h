@@ -39,7 +39,7 @@ class View;
 struct BufferPools;
 struct Matrix44;
 struct MeshPart;
-struct RenderBucket;
+class RenderBucket;
 struct ShaderSystem;
 
 class RenderDevice : public EngineObject {
@@ -179,7 +179,6 @@ class RenderDevice : public EngineObject {
     enum ClearFlags : uint32_t { clearWholeTarget = 1, clearDepthOnly = 2 };
     void ClearView(View* view, uint32_t clearFlags);
     void Clear(uint32_t color, const platform::Rect* rect = nullptr, bool depthToo = false);  // ARGB
-    void ClearDepth(float depth, const platform::Rect* rect = nullptr);
     void ApplyPostProcess(bool copyToHdr, bool finalPass, View* view);
 
     // --- textures and surfaces: kinds are `Texture::Flags`, 0 takes the texture's own ------------

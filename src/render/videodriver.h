@@ -114,7 +114,6 @@ class VideoDriverList {
     void Clear();
     int Count() const { return int(drivers.size()); }
     VideoDriver* GetDriver(int n) const { return n >= 0 && n < Count() ? drivers[size_t(n)].get() : nullptr; }
-    VideoDriver* GetCurrent() const { return GetDriver(current); }
     void SetCurrent(const VideoDriver* driver);
 
   private:

@@ -82,5 +82,4 @@ class Light {
     void DrawBounds(View& view, uint32_t color);
 
   private:
-    void TransformBounds(const Matrix44* matrix);
 };

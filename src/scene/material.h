@@ -113,10 +113,6 @@ class Material : public EngineObject {
     const std::string& GetShaderName() const { return shaderName; }
     uint32_t GetRenderFlags() const { return renderFlags; }
     void SetRenderFlags(uint32_t value) { renderFlags = value; }
-    void* GetUserPointer(int slot) const { return slot == 0 || slot == 1 ? userPointers[slot] : nullptr; }
-    void SetUserPointer(void* pointer, int slot) {
-        if (slot == 0 || slot == 1) userPointers[slot] = pointer;
-    }
     // Of the first environment stage when asked for and there is one, else the material's.
     EnvCoefficients GetEnvCoefficients(bool ofStage) const;
 
@@ -143,7 +139,6 @@ class Material : public EngineObject {
     static void UnloadStage(TextureStage& stage, bool keepSequence);
 
     std::array<Color4, 4> colors;  // ambient, diffuse, specular, emissive
-    void* userPointers[2] = {};
 };
 
 // The colours that the lighting of a material is made of; each argument may be none.

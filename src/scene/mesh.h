@@ -178,7 +178,6 @@ class Mesh {
     // What other parts of the system note about a mesh.
     int32_t responseValue = 0;  // handed to responses when a vehicle crosses it
     int32_t ambientSound = 0;   // kind of the sound that it makes, 0 none
-    int32_t ownerSlot = -1;     // vehicle slot that it belongs to
 
     int GetVertexCount() const { return int(vertices.size()); }
     MeshVertex& GetVertex(int n) { return vertices[size_t(n)]; }

@@ -98,7 +98,6 @@ class Scene : public EngineObject {
     std::vector<std::unique_ptr<ActorResponse>> actorResponses;
 
     Light* GetSun() const { return dirLights.empty() ? nullptr : dirLights.front().get(); }
-    float GetMaxShadowRange() const { return maxShadowRange; }
 
     // --- loading
     int InitFromFile(std::string_view fileName, uint32_t options);  // 0, or -1 after an engine error

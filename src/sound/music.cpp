@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr float fadeInTime = 3, fadeOutTime = 1;  // s
+constexpr float fadeOutTime = 1;  // s
 
 beepSoundSystem::beepStream* GetStream() { return soundMan->music->stream.get(); }
 
@@ -29,7 +29,7 @@ void Music::Start() {
     if (!stream && soundSystem) stream = soundSystem->CreateStream();
     if (!stream) return;
     enabled = true;
-    fading = Fading::no;
+    fadeRate = 0;
     stream->SetVolume(playerFile->musicVolume);
 }
 
@@ -47,22 +47,11 @@ void Music::Update(float seconds) {
 }
 
 void Music::Fade(float seconds) {
-    if (fading == Fading::no) return;
-    const float volume = stream->GetVolume(), amount = fadeRate * seconds;
-    const float goal = fading == Fading::in ? float(playerFile->musicVolume) : 0;
-    stream->SetVolume(fading == Fading::in ? std::min(volume + amount, goal)
-                                           : std::max(volume - amount, goal));
-    if (stream->GetVolume() == goal) fading = Fading::no;
-}
-
-void Music::FadeIn() {
-    const float goal = playerFile->musicVolume;
-    if (IsOn() && goal != 0 && stream->GetVolume() != goal) fading = Fading::in, fadeRate = goal / fadeInTime;
+    if (fadeRate > 0) stream->SetVolume(std::max(stream->GetVolume() - fadeRate * seconds, 0.f));
 }
 
 void Music::FadeOut() {
-    if (IsOn() && stream->GetVolume() >= 0)
-        fading = Fading::out, fadeRate = stream->GetVolume() / fadeOutTime;
+    if (IsOn()) fadeRate = stream->GetVolume() / fadeOutTime;
 }
 
 void StartMusic() { soundMan->music->Start(); }
@@ -70,18 +59,9 @@ void StopMusic() { soundMan->music->Stop(); }
 void UpdateMusic(double seconds) {
     soundMan->music->Update(float(seconds > 0 ? seconds : vidMan->frameTime));
 }
-void FadeInMusic() { soundMan->music->FadeIn(); }
 void FadeOutMusic() { soundMan->music->FadeOut(); }
 bool IsMusicPlaying() { return GetStream() && GetStream()->IsActive(); }
 
 void SetMusicVolume(float volume) {
     if (GetStream()) GetStream()->SetVolume(volume);
-}
-
-void PauseMusic() {
-    if (GetStream()) GetStream()->Pause();
-}
-
-void ResumeMusic() {
-    if (GetStream()) GetStream()->Resume();
 }

@@ -13,7 +13,6 @@ class Music {
     void Start();
     void Stop();
     void Update(float seconds);
-    void FadeIn();
     void FadeOut();
     void Release() { stream.reset(); }
 
@@ -26,6 +25,5 @@ class Music {
     std::vector<std::string> files;
     size_t cursor = 0;
     bool enabled = false;
-    enum class Fading { no, in, out } fading = Fading::no;
-    float fadeRate = 0;  // of the volume, 1/s
+    float fadeRate = 0;  // of the volume, 1/s; 0: it does not fade
 };

@@ -67,9 +67,6 @@ void PlayRandomThunder(float volume);       // 0 to 1
 void StartMusic();
 void StopMusic();
 void UpdateMusic(double seconds);  // every frame of the menus; 0: the frame's length
-void FadeInMusic();
 void FadeOutMusic();
 void SetMusicVolume(float volume);
 [[nodiscard]] bool IsMusicPlaying();
-void PauseMusic();
-void ResumeMusic();

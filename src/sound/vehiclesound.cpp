@@ -108,7 +108,7 @@ float VehicleSound::GetEngineVolume() const {
     const float own =
         engineVolume.minimum + engineVolume.byThrottle * source.throttle + engineVolume.byRevs * revs;
     const float reduction = leftBehind.At(source.velocity.Length()) * playerFile->engineVolumeReduction;
-    return std::clamp(own * GetLevel() * volume * playerFile->engineVolume * (1 - reduction), 0.f, 1.f);
+    return std::clamp(own * volume * playerFile->engineVolume * (1 - reduction), 0.f, 1.f);
 }
 
 void VehicleSound::Update() {
@@ -125,7 +125,7 @@ void VehicleSound::Update() {
 
 void VehicleSound::PlayEffects(float ofEngine) {
     const EngineBank& bank = GetBank();
-    const float factor = GetLevel() * playerFile->soundFXVolume;
+    const float factor = playerFile->soundFXVolume;
     for (size_t i = SoundSlot::firstEffect; i < requests.size(); ++i) {
         EffectRequest& request = requests[i];
         if (!request.attention) continue;

@@ -62,7 +62,6 @@ class VehicleSound : public VehicleSoundSettings {
         float engineSpeed = 0, throttle = 0;
         float transmissionSpeed = 0, transmissionTorque = 0;
     } source;
-    uint8_t soundLevel = 255;  // less for a vehicle that fades away
     void UpdateBrakes(float wheelSpeed, float brake);
     // Places in the vehicle's axes, weighted and summed.
     void UpdateSuspension(const Vec3& places, float weights, float largest);
@@ -87,7 +86,6 @@ class VehicleSound : public VehicleSoundSettings {
     void LoadSounds(bool temporary);
     EngineBank& GetBank() { return banks[inside ? insideSet : outsideSet]; }
     Vec3 ToWorld(const Vec3& point) const { return source.position + source.orientation * point; }
-    float GetLevel() const { return float(soundLevel) / 255; }
     float GetEngineVolume() const;
     void UpdateWhine();
     void PlayEffects(float ofEngine);

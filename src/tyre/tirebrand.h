@@ -36,8 +36,6 @@ class TireSlipCurve {
     void Clear() { *this = TireSlipCurve(); }
     // Reads the section whose header the file has just passed.
     void Read(KeywordFile& file);
-    // Draws the curve into the area of 960 x 480 pixels at the upper left: a development display.
-    void DrawGraph() const;
 
   private:
     struct Segment {  // a cubic in the position from the first data point

@@ -3,7 +3,6 @@
 
 #include "foundation/keywordfile.h"
 #include "foundation/linear.h"
-#include "render/renderdevice.h"
 #include "tyre/tirebrand.h"
 
 namespace {
@@ -100,40 +99,4 @@ void TireSlipCurve::Build(const std::vector<double>& p, double step) {
     }
     for (Segment& s : segments) s.a /= peak, s.b /= peak, s.c /= peak, s.d /= peak;
     DropoffScale = (1 - DropoffFunction) / (PeakPosition * step);
-}
-
-void TireSlipCurve::DrawGraph() const {
-    constexpr int width = 960, top = 120, bottom = 480;
-    constexpr int columns = 20, rows = 10;
-    Texture* const target = renderDevice->GetActiveColorTarget();
-    const auto draw = [&](const std::vector<ScreenLine>& lines, uint32_t color) {
-        renderDevice->DrawScreenLines(target, lines, color);
-    };
-    const auto across = [](int y) {
-        ScreenLine line;
-        line.from = {0, float(y), 0}, line.to = {float(width), float(y), 0};
-        return line;
-    };
-    std::vector<ScreenLine> band, grid, curve(width);
-    for (int y = top; y <= bottom; ++y) band.push_back(across(y));
-    draw(band, 0xFFFFFF);
-
-    for (int row = 0; row <= rows; ++row) grid.push_back(across(top + row * (bottom - top) / rows));
-    for (int column = 0; column <= columns; ++column) {
-        ScreenLine line;
-        line.from = {float(column * width / columns), float(top), 0};
-        line.to = {line.from.x, float(bottom), 0};
-        grid.push_back(line);
-    }
-    draw(grid, 0x7F7F7F);
-
-    constexpr double peakSlip = 0.15;
-    Vec3 last(0, float(bottom), 0);
-    for (int i = 0; i < width; ++i) {
-        const double height = Evaluate(i / 480.0, peakSlip);
-        const Vec3 point(float(i + 1), float(bottom - (bottom - top) * height), 0);
-        curve[size_t(i)].from = last, curve[size_t(i)].to = point;
-        last = point;
-    }
-    draw(curve, 0xFF0000);
 }

@@ -34,7 +34,6 @@ class Options_GizmoBaseAttributes {
                            std::string_view path, bool reportFailure = false);
     const OptionsFrame* GetFrame(int state) const;  // none past the end
     int CountSubFrames(int state) const;
-    void ClearFrames() { frames.clear(); }
 
     std::string name;
     std::vector<OptionsFrame> frames;  // by state

@@ -189,11 +189,6 @@ void Options_BaseGizmo::PlaceSprite(int index, const MenuRect& place) {
     sprites[size_t(index)].Draw();
 }
 
-void Options_BaseGizmo::UnloadSpriteSurfaces() {
-    for (const OptionsSprite& sprite : sprites)
-        if (sprite.surface) sprite.surface->Unload();
-}
-
 // --- children and texts ---------------------------------------------------------------------------
 
 Options_BaseGizmo& Options_BaseGizmo::AddChild(GizmoPointer child, bool atFront) {
@@ -203,10 +198,6 @@ Options_BaseGizmo& Options_BaseGizmo::AddChild(GizmoPointer child, bool atFront)
 
 Options_BaseGizmo* Options_BaseGizmo::GetChild(int index) const {
     return size_t(index) < children.size() ? children[size_t(index)].get() : nullptr;
-}
-
-GizmoPointer Options_BaseGizmo::RemoveChild(const Options_BaseGizmo* child) {
-    return RemoveGizmo(children, child);
 }
 
 GizmoPointer RemoveGizmo(GizmoList& list, const Options_BaseGizmo* gizmo) {

@@ -65,7 +65,6 @@ class Options_BaseGizmo : public Options_BaseLocation {
     virtual void DrawFrame();  // the picture of the state, then `Draw`; nothing when it is hidden
     virtual void Draw() {}
     virtual bool HidesPageBackground() const { return false; }
-    virtual std::string_view GetStateName(int /*state*/) const { return {}; }
     virtual std::array<uint32_t, 4> GetColours() const;
 
     // --- mouse: what follows a press goes to the widget that got the press ---
@@ -148,12 +147,10 @@ class Options_BaseGizmo : public Options_BaseLocation {
     OptionsSprite& AddSpriteForSurface(OptionsSurface& surface);
     OptionsSprite& AddBlankSprite(int width, int height);
     void PlaceSprite(int index, const MenuRect& place);  // and draws it
-    void UnloadSpriteSurfaces();
 
     // --- children, which it must draw and feed itself ---
     Options_BaseGizmo& AddChild(GizmoPointer child, bool atFront = false);
     Options_BaseGizmo* GetChild(int index) const;
-    GizmoPointer RemoveChild(const Options_BaseGizmo* child);
     int GetChildCount() const { return int(children.size()); }
 
     // --- texts: "" past the end ---

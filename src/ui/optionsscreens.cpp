@@ -160,7 +160,6 @@ bool Options_Screens::ShowPage(Options_Page* page, bool remember) {
     const bool found = holder != layers.end();
     if (found) {
         TRACE(2, "Page shown: %s", page->GetName().c_str());
-        messageTime = 0;
         PushLayer(**holder);
         (*holder)->SetCurrentPage(page);
     }

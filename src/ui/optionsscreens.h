@@ -90,7 +90,6 @@ class Options_Screens : public MenuResources {
     bool ShowPage(Options_Page* page, bool remember = true);
     bool GoToPage(std::string_view name);
     void GoBack();
-    void ClearHistory() { history.clear(); }
     void PushLayer(Options_Layer& layer);
     Options_Layer* PopLayer();  // the last one stays
     void RemoveLayerFromStack(const Options_Layer& layer);
@@ -103,7 +102,6 @@ class Options_Screens : public MenuResources {
     // --- mouse ---
     void ReadMouse();
     MenuPoint GetMousePosition() const { return pointer.position; }
-    void SetMousePosition(MenuPoint position) { pointer.position = position; }  // until it is next read
     const MenuPointer& GetCursorState() const { return pointer; }
     void SetCursor(int shape);
     float GetDragTime() const { return pointer.dragTime; }
@@ -124,8 +122,7 @@ class Options_Screens : public MenuResources {
 
     // --- notes for the user ---
     void AddStatusLine(std::string_view text) { statusLines.Add(text); }
-    void ShowMessage(std::string_view text, bool alreadyDrawn = false);  // over the menus, at once
-    void ShowTimedMessage(std::string_view text, float seconds);         // in each frame, on this page
+    void ShowMessage(std::string_view text);  // over the menus, at once
     void ToggleBuilderFrameRate() { builderSettings.showFrameRate = !builderSettings.showFrameRate; }
 
     std::vector<std::unique_ptr<Options_Layer>> layers;  // in the order of the scripts
@@ -159,7 +156,7 @@ class Options_Screens : public MenuResources {
     void DrawLayers();
     void DrawFrameRate() const;
     void DrawDragIcon();
-    void DrawMessage(std::string_view text, bool alreadyDrawn);
+    void DrawMessage(std::string_view text);
     void OfferToSave();
     void DeleteTree();
 
@@ -173,8 +170,6 @@ class Options_Screens : public MenuResources {
     std::unique_ptr<ToolTipDisplay> toolTip;
     float frameTime = 0, totalTime = 0;  // s
     FrameRate frameRate;
-    std::string messageText;
-    float messageTime = 0;  // s
     bool showingMessage = false;
 };
 

@@ -45,12 +45,7 @@ bool Options_Screens::Draw(bool present) {
     DrawDragIcon();
     toolTip->Draw(*this, hovered, pointer.position);
     DrawOverlay();
-    if (messageTime > 0 && !showingMessage) {
-        ShowMessage(messageText, true);
-        messageTime -= frameTime;
-    } else {
-        Present(present);
-    }
+    Present(present);
     return true;
 }
 
@@ -95,19 +90,14 @@ void Options_Screens::DrawDragIcon() {
 
 // --- messages -------------------------------------------------------------------------------------
 
-void Options_Screens::ShowTimedMessage(std::string_view text, float seconds) {
-    messageText = text;
-    messageTime = seconds;
-}
-
-void Options_Screens::ShowMessage(std::string_view text, bool alreadyDrawn) {
+void Options_Screens::ShowMessage(std::string_view text) {
     constexpr size_t longest = 255;
     if (std::exchange(showingMessage, true)) return;
-    if (alreadyDrawn || Draw(false)) DrawMessage(text.substr(0, longest), alreadyDrawn);
+    if (Draw(false)) DrawMessage(text.substr(0, longest));
     showingMessage = false;
 }
 
-void Options_Screens::DrawMessage(std::string_view text, bool alreadyDrawn) {
+void Options_Screens::DrawMessage(std::string_view text) {
     constexpr float textMiddle = 0.52f, fadeTime = 0.1f;  // of the width; s
     OptionsSurface* const picture = LoadSurface("Savingreplay0000.tga");
     const Options_BaseGizmo* const place = FindGizmo("TOOLTIP");
@@ -127,7 +117,7 @@ void Options_Screens::DrawMessage(std::string_view text, bool alreadyDrawn) {
         pen.Draw(text, box.left, box.top);
     }
     Present();
-    if (picture && !alreadyDrawn) host.FadeIn(fadeTime);
+    if (picture) host.FadeIn(fadeTime);
 }
 
 void Options_Screens::OfferToSave() {

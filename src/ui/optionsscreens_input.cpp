@@ -52,7 +52,7 @@ void Options_Screens::ProcessInput() {
 
 void Options_Screens::ReadMouse() { static_cast<MenuMouse&>(pointer) = host.ReadMouse(); }
 
-void Options_Screens::SetCursor(int shape) { host.SetCursorShape(pointer.cursorShape = shape); }
+void Options_Screens::SetCursor(int shape) { host.SetCursorShape(shape); }
 
 Options_BaseGizmo* Options_Screens::GizmoAtPointer() const {
     if (stack.empty()) return nullptr;

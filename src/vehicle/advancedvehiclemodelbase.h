@@ -33,7 +33,7 @@ struct TireRingPose {
 // What sound and graphics show of a car's wheels and exhaust. Levels from 0 to 1.
 struct VehicleEffects {
     struct Wheel {
-        float skid = 0, squeal = 0, heavySkid = 0;
+        float skid = 0, squeal = 0;
         int squealSteps = 0;                       // 0 to 16
         const TerrainMaterial* surface = nullptr;  // none without load
         float slideSpeed = 0;                      // m/s above 2
@@ -58,8 +58,6 @@ class AdvancedVehicleModelBase {
     // To the target time; adaptive: in shorter steps where the forces change fast.
     virtual void Step(double /*targetTime*/, bool /*adaptive*/) {}
     virtual double GetTimeStep() const { return 0; }  // s
-    virtual void SetTimeStep(double) {}
-    virtual double GetSimTime() const { return 0; }  // s
     virtual void SetSimTime(double) {}
 
     // --- collisions -------------------------------------------------------------------------------
@@ -68,8 +66,6 @@ class AdvancedVehicleModelBase {
     virtual void SetCollisionForce(const Vec3d& /*force*/, const Vec3d& /*torque*/) {}
     virtual void AddCollisionForceAtPoint(const Vec3d& /*point*/, const Vec3d& /*force*/) {}
     virtual void MoveBy(const Vec3d& /*offset*/, const Matrix33d& /*rotation*/) {}
-    virtual const Vec3d& GetCollisionForce() const { return zeroVector; }
-    virtual const Vec3d& GetCollisionTorque() const { return zeroVector; }
 
     // --- damage -----------------------------------------------------------------------------------
     virtual void ReattachPart(int /*wheel*/) {}
@@ -92,8 +88,6 @@ class AdvancedVehicleModelBase {
     // --- controls and drivetrain ------------------------------------------------------------------
     virtual VehicleSlot* GetSlot() const { return nullptr; }
     virtual int GetGear() const { return 0; }  // -1 reverse, 0 neutral
-    virtual int GetForwardGears() const { return 0; }
-    virtual double GetSteeringAngle() const { return 0; }  // rad, of the front wheels
     // After the driver aids.
     virtual double GetSteering() const { return 0; }
     virtual double GetThrottle() const { return 0; }
@@ -110,13 +104,9 @@ class AdvancedVehicleModelBase {
     virtual double GetDrivelineRPM() const { return 0; }        // gearbox side of the clutch
     virtual double GetEngineSpeed() const { return 0; }         // rad/s
     virtual double GetEngineSpeedLimited() const { return 0; }  // within what the engine can turn
-    virtual double GetRevLimit() const { return 0; }            // rad/s
     virtual double GetFuel() const { return 0; }                // l
-    virtual double GetFuelMass() const { return 0; }            // kg
     virtual double GetSteeringTorque() const { return 0; }      // N m
     virtual double GetForceFeedbackTorque() const { return 0; }
-    virtual double GetClutchTorque() const { return 0; }  // N m, what the closed clutch holds
-    virtual void SetClutchTorque(double) {}
     virtual double GetDrivenWheelSpeed() const { return 0; }
     virtual double GetDrivetrainTorque() const { return 0; }  // N m
 
@@ -131,12 +121,10 @@ class AdvancedVehicleModelBase {
     virtual double GetTireTemperature(int /*wheel*/, int /*zone*/) const { return 0; }
     virtual double GetTireTemperatureMean(int /*wheel*/) const { return 0; }
     virtual double GetBrakeTemperature(int /*wheel*/) const { return 0; }
-    virtual void ResetMaxContactForce() {}
 
     // --- engine -----------------------------------------------------------------------------------
     virtual bool IsStarterRunning() const { return false; }
     virtual double GetStarterTime() const { return 0; }  // s left
-    virtual void AdvanceStarter(double /*seconds*/) {}
     virtual bool IsOilOverheated() const { return false; }
     virtual bool IsEngineBlown() const { return false; }
     virtual double GetEngineFailureEffect1() const { return 0; }
@@ -145,7 +133,6 @@ class AdvancedVehicleModelBase {
     virtual double GetOilTemperature() const { return 0; }
     virtual double GetOilGauge() const { return 0; }  // pressure
     virtual double GetWaterTemperature() const { return 0; }
-    virtual double GetWaterGauge() const { return 0; }
     virtual double GetFuelPressure() const { return 0; }
 
     // --- settings ---------------------------------------------------------------------------------
@@ -165,8 +152,6 @@ class AdvancedVehicleModelBase {
     virtual void AdjustRearAntiSway(int /*steps*/) {}
     virtual void AdjustBrakeBias(int /*steps*/) {}
     virtual void AdjustEngineBoost(int /*steps*/) {}
-    virtual void ApplyMaxEngineBoost() {}
-    virtual void ApplySelectedEngineBoost() {}
     // Reason: 0 a sequential shift, 1 a direct choice, 4 automatic.
     virtual void RequestGear(int /*gear*/, int /*reason*/) {}
     virtual int GetBrakeBiasSetting() const { return 0; }
@@ -183,7 +168,6 @@ class AdvancedVehicleModelBase {
         for (uint16_t& sample : out) sample = 0;
     }
     virtual double GetSpringTravel(int /*wheel*/) const { return 0; }  // m
-    virtual void SetWheelSurface(int /*wheel*/, const TerrainMaterial*) {}
     virtual const TerrainMaterial* GetWheelSurface(int /*wheel*/) const { return nullptr; }
     virtual void SetWheelRotation(int /*wheel*/, double /*angle*/) {}  // rad
     virtual double GetWheelRotation(int /*wheel*/) const { return 0; }

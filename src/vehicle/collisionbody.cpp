@@ -37,7 +37,6 @@ void MeasureExtents(Vehicle& car) {
             radius = std::max(radius, point.Length());
         }
     car.extents = {float(front + 0.05), float(rear + 0.05), float(left * 0.75), float(right * 0.75)};
-    car.collisionRadius = float(1.5 * radius);
     car.collision->boundingRadius = float(radius + 0.1);
 }
 

@@ -159,8 +159,6 @@ void Vehicle::FillWheelEffects() {
         FillSimplifiedEffects(frameState.effects, *this);
     else
         UnpackEffects(frameState, *this);
-    for (VehicleEffects::Wheel& wheel : frameState.effects.wheels)
-        wheel.heavySkid = std::max(0.f, (wheel.skid - 0.25f) / 0.75f);
 }
 
 void Vehicle::PostTerrainEvent() {

@@ -38,8 +38,9 @@ struct FrameState {
     Vec3 angularVelocity, localAcceleration;  // vehicle's axes
     AdvancedVehicleModelBase::HeadPose headPose;
     int32_t gear = 0;
-    float engineSpeed = 0;                                              // rad/s
-    float throttleCut = 0, drivenWheelSpeed = 0, drivetrainTorque = 0;  // of a physics model
+    float engineSpeed = 0;  // rad/s
+    float throttleCut = 0;  // by traction control or an AI driver; at 1 it is heard in full
+    float drivenWheelSpeed = 0, drivetrainTorque = 0;  // of a physics model
     float steering = 0, throttle = 0, brake = 0, clutch = 0;
     int8_t controlMode = -1;
     bool headlightsOn = false, brakeLightsOn = false, pitLimiterOn = false;

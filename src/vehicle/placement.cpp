@@ -67,10 +67,6 @@ Vehicle::Pose Vehicle::GetWheelbaseCentre() const {
     return {orientation * (centre + bodyOrigin) + position, angles};
 }
 
-Vec3 Vehicle::GetFrontPoint() const {
-    return orientation * ((wheels[0].GetMountPoint() + wheels[1].GetMountPoint()) / 2) + position;
-}
-
 // --- along the path -------------------------------------------------------------------------------
 
 namespace {

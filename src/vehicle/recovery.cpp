@@ -205,10 +205,7 @@ void Vehicle::CheckRetirement() {
         return;
     }
     engineFailureEffects = {};
-    if (running)
-        RemoveStuckVehicle(*this);
-    else if (game->IsRaceSession())
-        slot->running = false;
+    if (running) RemoveStuckVehicle(*this);
 }
 
 // --- back to the garage ---------------------------------------------------------------------------
@@ -277,9 +274,7 @@ void Vehicle::ReturnToGarageAlongPitLane() {
                            Follow(start, &Waypoint::next,
                                   [&](const Waypoint& w) { return &w == stall || !IsPitLane(&w); }) != stall;
     orientation.SetEuler(angles = pit.angles);
-    slot->beingMoved = true;
     CarryAlongPath(*this, start, stall, pastStall);
-    slot->beingMoved = false;
 
     const VehicleSlot::Place place = slot->GetStartLocation();
     SetReferencePose(place.angles, place.position, true);

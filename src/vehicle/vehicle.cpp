@@ -109,7 +109,6 @@ void Vehicle::SetControlMode(int32_t newMode, bool transferState) {
         TakeStateFromModel(*this);
     }
     if (running && newMode == aiKinematic) {
-        slot->racing = true;
         GetNearestWaypoint();
         slot->aiDriver->StartRacing();
     }
@@ -201,8 +200,6 @@ const char* Build(Vehicle& car, const VehicleEntry& entry, bool restart) {
     car.graphics->FindDamageChildren(definition.damage.DeactivateInstance,
                                      definition.damage.ActivateInstance);
     car.graphics->TrackRadiatorCover(definition.damage.RadiatorCoverInstance);
-    const auto& reaction = definition.ai.AISlipReaction;
-    slot.aiDriver->SetSlipReaction(std::max(reaction[0], 1.f), std::max(reaction[1], 1.f));
     SetPasses(car, definition.ai);
     car.lastStepTime = game->GetSimTime();
     car.SetupSimplifiedModel(definition);

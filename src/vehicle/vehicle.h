@@ -147,14 +147,10 @@ class Vehicle : public VehicleState {
     Pose GetReferencePose() const { return {GetReferencePosition(), angles}; }
     Vec3 GetReferencePosition() const { return orientation * GetReferenceOffset() + position; }
     Vec3 GetWorldVelocity() const { return velocity; }
-    Vec3 GetWorldPointVelocity(const Vec3& point) const {
-        return velocity + Cross(orientation * angularVelocity, point - position);
-    }
     // Places it; `drop`: onto the ground below.
     void SetReferencePose(const Vec3& newAngles, const Vec3& reference, bool drop);
     Vec3 GetPositionForReference(const Vec3& atAngles, const Vec3& reference) const;
     Pose GetWheelbaseCentre() const;  // the middle of the body
-    Vec3 GetFrontPoint() const;       // between the front wheels, world
     const Waypoint* GetNearestWaypoint() const { return GetNearestWaypointAt(position); }
     const Waypoint* GetNearestWaypointAt(const Vec3& point) const;
     float GetTrackDistance() const;      // m, within one lap

@@ -62,7 +62,6 @@ struct VehicleInputs {
     bool headlightsOn = false;
     bool frontFlapOpen = false, rearFlapOpen = false;
     float assistLevel = 0;  // holds the car back above its middle, helps it below; 0: none
-    float assistScale = 1;
 
     void SetSteering(float value) { steering = value; }
     void SetThrottle(float value) { throttle = value; }
@@ -113,10 +112,9 @@ struct VehicleShape {
     struct {
         float front = 0, rear = 0, left = 0, right = 0;  // m; the sides three quarters of the real ones
     } extents;
-    float collisionRadius = 0;  // m, with room to spare
-    float centreHeight = 0;     // m of the centre of mass above the ground, at rest
-    Vec3 nose;                  // on the ground below the body's front
-    Vec3 referenceCentre;       // between the wheels, and a little behind
+    float centreHeight = 0;  // m of the centre of mass above the ground, at rest
+    Vec3 nose;               // on the ground below the body's front
+    Vec3 referenceCentre;    // between the wheels, and a little behind
     Vec3 exhaustPosition, engineSoundPosition;
     std::array<Vec3, 12> undertray;
 };

@@ -19,13 +19,13 @@ struct VehicleWheelState {
     Vec3 velocity;                                            // of the wheel's centre, m/s
     float steerAngle = 0, staticSteer = 0, staticCamber = 0;  // rad; the first includes the second, its toe
     float steerCos = 1, steerSin = 0;
-    float steeringAxisOffset = 0;             // m from the wheel to the steering axis
-    float spinSpeed = 0, spinAngle = 0;       // rad/s, rad
-    float inertia = 0;                        // kg m2, of the wheel alone
-    float effectiveInertia = 0;               // with its share of the drivetrain in the gear
-    float inverseInertia = 0;                 // of the effective one
-    float driveTorque = 0, brakeTorque = 0;   // N m; the second resists in either direction
-    float passTime = 0, inversePassTime = 0;  // s, 1/s
+    float steeringAxisOffset = 0;            // m from the wheel to the steering axis
+    float spinSpeed = 0, spinAngle = 0;      // rad/s, rad
+    float inertia = 0;                       // kg m2, of the wheel alone
+    float effectiveInertia = 0;              // with its share of the drivetrain in the gear
+    float inverseInertia = 0;                // of the effective one
+    float driveTorque = 0, brakeTorque = 0;  // N m; the second resists in either direction
+    float passTime = 0;                      // s
 
     // --- suspension -------------------------------------------------------------------------------
     float staticWeight = 0;                 // fraction of the vehicle's

@@ -1,7 +1,6 @@
 #include "vehicledata/safetycar.h"
 
 #include "ai/driver/aidriver.h"
-#include "multiplayer/netcomm.h"
 #include "racecontrol/field.h"
 #include "racecontrol/steward.h"
 #include "racecontrol/trackorder.h"
@@ -138,8 +137,4 @@ float SafetyCar::GetLapDistance() const {
     if (!IsThere()) return 0;
     Car().scoring->sector = sector;
     return Car().vehicle->GetLapDistance();
-}
-
-double GetRaceClockTime() {
-    return IsNetworkGame() && !game->HasAuthority() ? netComm->GetHostTime() : game->GetSimTime();
 }

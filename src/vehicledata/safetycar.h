@@ -38,6 +38,3 @@ class SafetyCar {
     bool StaysOut() const;
 };
 inline SafetyCar safetyCar;
-
-// Simulation time, or on a client the host's clock.
-[[nodiscard]] double GetRaceClockTime();

@@ -93,10 +93,6 @@ void Render::Enter() {
     if (useMersive && !suppressWarpMessage) ShowWarpMessage();
 }
 
-PluginRecord* Render::GetDisplayPlugin(int n) const {
-    return size_t(n) < displayPlugins.size() ? displayPlugins[size_t(n)] : nullptr;
-}
-
 void Render::Setup() { TRACE(2, "Entered Render::Setup()"); }
 
 void Render::Init() {

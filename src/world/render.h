@@ -59,8 +59,6 @@ class Render : public GameComponent {
     // --- plug-ins that warp the picture for projectors --------------------------------------------
     void ParseOptions(std::string_view commandLine);
     static constexpr int screenPluginVersion = 5;  // from it on a plug-in knows of the screen
-    int GetDisplayPluginCount() const { return int(displayPlugins.size()); }
-    PluginRecord* GetDisplayPlugin(int n) const;  // none outside the count
 
     std::unique_ptr<PostFX> postFX;  // from Init to Post
     bool postProcessing = false;

@@ -121,7 +121,6 @@ void SpecialFX::Init() {
     }
     TakeTerrainData(*data);
     CreateParticles(*data);
-    AssignTerrainMaterials();
 
     constexpr float loadedBeforeMeshes = 0.7732f, loadedAfterMeshes = 0.7868f;
     VidMan::LoadingScreen(loadedBeforeMeshes, false);
@@ -204,7 +203,6 @@ void SpecialFX::Post() {
     TimingLineMesh.Clear();
     heightGrid = {};
     materials.clear();
-    AssignTerrainMaterials();  // drawn materials may outlive the track
     for (Reaction& reaction : reactions) reaction.Release();
     reactions.clear();
     sparks = whiteSmoke = blackSmoke = flames = wallSkid = nullptr;
@@ -219,13 +217,6 @@ int SpecialFX::FindTerrainMaterial(std::string_view materialName) const {
     for (size_t i = 0; i < materials.size(); ++i)
         if (materials[i].Matches(name)) return int(i);
     return int(materials.size()) - 1;
-}
-
-void SpecialFX::AssignTerrainMaterials() {
-    for (const auto& drawn : GetMaterialLibrary().materials) {
-        const int index = FindTerrainMaterial(drawn->name);
-        drawn->SetUserPointer(index >= 0 ? &materials[size_t(index)] : nullptr, 0);
-    }
 }
 
 // --- each frame -----------------------------------------------------------------------------------

@@ -38,7 +38,6 @@ class SpecialFX : public GameComponent {
     std::vector<TerrainMaterial> materials;
     // By the name of a drawn material; -1 without a terrain data file.
     [[nodiscard]] int FindTerrainMaterial(std::string_view materialName) const;
-    void AssignTerrainMaterials();                  // to the drawn materials, as their first user pointer
     const TerrainMaterial* roadMaterial = nullptr;  // the best one on the starting grid
     // How the track's collision mesh is smoothed: groups are 0 surfaces, 1 legal and other ground, 2 the
     // surfaces' own groups.

@@ -154,10 +154,7 @@ class TerrainReader {
 
     void ReadGrip(TerrainMaterial& material) {
         if (ReadWord("LEGAL") == "TRUE") material.legal = true;
-        if (const auto dry = ReadTerrainValue("DRY")) {
-            material.dryGrip = material.wetLoss = *dry;
-            material.gripBlend = *dry * 0.65f + 0.35f;
-        }
+        if (const auto dry = ReadTerrainValue("DRY")) material.dryGrip = material.wetLoss = *dry;
         if (float a = 0, b = 0; line.ReadFloats("ROUGHNESS", a, b)) {
             material.roughnessA = std::clamp(a, 0.f, 1.f);
             material.roughnessB = std::clamp(b, 0.f, 1 - material.roughnessA);

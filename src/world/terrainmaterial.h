@@ -16,8 +16,7 @@ struct TerrainMaterial {
     // Shares by which a tyre's rubber holds on: smooth, and two kinds of roughness.
     float smoothFraction = 0.25f, roughnessA = 0.5f, roughnessB = 0.25f, roughnessSum = 0.75f;
     float dryGrip = 0;
-    float wetLoss = 0;  // of the dry grip, on a soaked surface
-    float gripBlend = 1;
+    float wetLoss = 0;     // of the dry grip, on a soaked surface
     float resistance = 0;  // N m per m that the tyre is pressed in
     float wear = 1;
     float bumpAmplitude = 0;   // m

@@ -55,13 +55,11 @@ class VidMan : public GameComponent {
     // Mode n of the configured driver; the given one, with a trace line, when it has no such mode.
     [[nodiscard]] DisplayMode GetModeInfo(int32_t n, DisplayMode otherwise = {}) const;
     void SelectVideoDriver(int32_t n);  // nothing for an unknown one
-    [[nodiscard]] int32_t GetVideoDriverCount() const;
-    [[nodiscard]] int32_t GetModeCount() const;  // 1 without a driver
     [[nodiscard]] int32_t GetModeBitDepth(int32_t n) const;
     [[nodiscard]] int32_t GetConfiguredModeBitDepth() const;
 
     VideoDriver* driver = nullptr;  // the current one
-    int32_t driverIndex = 0, modeIndex = 0;
+    int32_t driverIndex = 0;
     int32_t screenWidth = 1280, screenHeight = 960;  // of the back buffer
     int32_t pixelFormat = 6, refresh = 0;
     int32_t uiWidth = 1280, uiHeight = 960, uiLeft = 0, uiTop = 0;

@@ -33,13 +33,9 @@ bool VidMan::HasSideViews() const {
 
 // --- drivers and their modes ----------------------------------------------------------------------
 
-int32_t VidMan::GetVideoDriverCount() const { return videoDrivers.Count(); }
-
 void VidMan::SelectVideoDriver(int32_t n) {
     if (VideoDriver* found = videoDrivers.GetDriver(n)) driver = found, driverIndex = n;
 }
-
-int32_t VidMan::GetModeCount() const { return driver ? driver->GetModeCount() : 1; }
 
 int32_t VidMan::GetModeBitDepth(int32_t n) const {
     constexpr int32_t withoutDriver = 16;
@@ -77,10 +73,8 @@ int32_t VidMan::FindModeIndex(const DisplayMode& wanted) {
 int VidMan::SetVideoMode(DisplayMode mode) {
     if (HasCustomSize()) {
         mode.width = config->CustomVidRes.width, mode.height = config->CustomVidRes.height;
-    } else {
-        const int32_t found = FindModeIndex(mode);
-        if (found < 0) return 1;
-        modeIndex = found;
+    } else if (FindModeIndex(mode) < 0) {
+        return 1;
     }
     screenWidth = mode.width, screenHeight = mode.height;
     pixelFormat = mode.pixelFormat, refresh = mode.refresh;
@@ -109,7 +103,6 @@ int VidMan::SetupDevice(bool reset) {
     const int result = reset ? videoDrivers.SetVideoModeWindowed(driverIndex, request)
                              : videoDrivers.SetVideoMode(driverIndex, request);
     if (result != 0) return 1;
-    if (HasCustomSize()) modeIndex = driver->GetLastModeIndex();
     return 0;
 }
 

@@ -96,7 +96,7 @@ struct NewTrack : EditedTrack {
         EXPECT_EQ(session.Slot(1).scoring->pitStops, 1);
         for (int i = 0; i < 4; ++i) {
             EXPECT_EQ(session.Slot(i).scoring->laps, 2) << i;
-            EXPECT_TRUE(session.Slot(i).running) << i;
+            EXPECT_TRUE(session.Slot(i).scoring->finishStatus != retiredVehicle) << i;
         }
     }
 };

@@ -217,10 +217,6 @@ void AIDriver::Reset(int path) {
     lateral.RaiseAvoidRate(Side::right, startAvoidRate);
 }
 
-void AIDriver::SetSlipReaction(float first, float second) {
-    slipReaction = {std::max(first, 1.0f), std::max(second, 1.0f)};
-}
-
 void AIDriver::SetState(DriverState newState) {
     if (newState == state) return;
     if (chat.devChat) SendChat(GetDriverStateName(newState));

@@ -30,7 +30,6 @@ class AIDriver {
     TrackLearning learning;
     DriverChat chat;
     float ownLength = 4, ownWidth = 1.7f;  // m
-    std::array<float, 2> slipReaction{1, 1};
 
     // --- how it drives ---
     float driverClock = 0;   // s of simulation time
@@ -56,7 +55,6 @@ class AIDriver {
     void ResetForSession();     // the car has been put at its starting place
     void Reset(int path = -1);  // finds itself on that path, or on any
     void Unload();
-    void SetSlipReaction(float first, float second);
 
     // --- every eighth step, each for all slots before the next ---
     void ClearWaypointOccupancy();
@@ -83,7 +81,6 @@ class AIDriver {
     void SetRouteId(int branchId) { route.routeId = branchId; }
     static Waypoint* NextWaypointOnRoute(int routeId, const Waypoint& waypoint);
     static float GetLineOffset(const Waypoint& waypoint, int lineId, float extra = 0);
-    static float GetSegmentLength(int lineId, const Waypoint& waypoint);
     float GetBlendedLineOffset(const Waypoint& waypoint, float extra) const;
     // Without the fastest line it is the current one of a car that the AI drives.
     int FindClosestLine(bool includeFastest) const;

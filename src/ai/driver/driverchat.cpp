@@ -8,7 +8,6 @@
 #include "game/dynman.h"
 #include "game/game.h"
 #include "multiplayer/netcomm.h"
-#include "racecontrol/steward.h"
 #include "racecontrol/trackorder.h"
 #include "racecontrol/vehiclescoring.h"
 

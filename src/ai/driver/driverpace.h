@@ -38,11 +38,9 @@ struct SpeedPlan {
     float availableAccel = 0;  // m/s²
     // m/s that the car could be faster and still make every corner; below 0 it has to brake.
     float trackSpeedMargin = 0;
-    float constrainingSpeed = 0;                // m/s, at the corner that sets the margin
     float initialDecel = 0, initialEffort = 1;  // m/s² and share of the brakes, where the car is
     float brakingPointTime = 0;                 // s
     const Waypoint* firstBrakeWaypoint = nullptr;
-    float firstBrakeTime = 0;                 // s
     double turnSum = 0, turnSumAtTarget = 0;  // above 0 before a right-hand bend
     double cornerSpeedStep = 0;               // m/s
     bool atSpot = false;                      // has just reached or left its pit spot

@@ -144,7 +144,6 @@ void AIDriver::LoadTalent(std::string_view driverName) {
     talent.accelerationEffect = aiDatabase->StrengthAccelerationLimit();
     talent.maxSpeedEffect = aiDatabase->AISpec[1];
     talent.cornerEffect = aiDatabase->AISpec[2];
-    talent.brakeEffect = aiDatabase->AISpec[3];
     if (slot->IsSafetyCar()) return;
 
     talent.speed = 0.5f + float(RunTimeRandom() % 50) / 100;

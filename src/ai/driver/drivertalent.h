@@ -28,5 +28,5 @@ struct DriverTalent {
     std::array<float, 8> stepSpeeds{21, 30, 50, 65, 90, 120, 140, 170};  // m/s
 
     // How much the track lets the talent count, each 0 to 1.
-    float accelerationEffect = 1, maxSpeedEffect = 1, cornerEffect = 1, brakeEffect = 1;
+    float accelerationEffect = 1, maxSpeedEffect = 1, cornerEffect = 1;
 };

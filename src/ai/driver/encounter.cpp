@@ -80,7 +80,6 @@ bool Encounter::Decide() {
             undisturbed = true;
             break;
     }
-    record.lastRelation = relation;
     record.lastLineSpeed = neighbour.neighbourLineSpeed;
     record.lastDistance = neighbour.neighbourDistance;
     return undisturbed;

@@ -13,10 +13,6 @@ namespace {
 
 constexpr float stalkingRange = 20;  // m
 
-void NoteHeldUp(OpponentRecord& record, float now, float weight = 1) {
-    record.brakingTime = std::max(record.brakingTime, now) + weight * 5 * AIDriver::stepInterval;
-}
-
 // s until a gap closes that shrinks at that speed and grows with that acceleration; none if it never does.
 std::optional<float> TimeToClose(float gap, float closing, float acceleration) {
     const float discriminant = closing * closing - 2 * acceleration * gap;
@@ -101,14 +97,7 @@ void AIDriver::LimitSpeedBehind(const Neighbour& neighbour, float margin, float 
     const float urgency = own > std::max(distance, 1.0f) ? (1 - distance / own) * float(chain) : 1;
     const float spare = distance - (brakingGap * urgency + margin);
     float cap = spare < 0 ? own + spare : CapForClosingIn(*this, neighbour, spare);
-    if (spare < 0)
-        NoteHeldUp(record, driverClock);
-    else if (controls.brakeOut == 0 && own > caps.hardSpeedCap)
-        NoteHeldUp(record, driverClock, talent.aggression);
-    if (cap < own) {
-        NoteHeldUp(record, driverClock);
-        traffic.brakingChain = std::max(traffic.brakingChain, chain);
-    }
+    if (cap < own) traffic.brakingChain = std::max(traffic.brakingChain, chain);
 
     const bool noWayPast = (IsOrderFrozen() && neighbour.neighbourLineSpeed > 10) || theirs.stackLeft > 0 ||
                            theirs.stackRight > 0;

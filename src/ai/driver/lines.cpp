@@ -56,11 +56,6 @@ float AIDriver::GetBlendedLineOffset(const Waypoint& waypoint, float extra) cons
            (GetLineOffset(waypoint, line.previousLine, line.lineBlendOffset) - current) * line.lineBlend;
 }
 
-float AIDriver::GetSegmentLength(int lineId, const Waypoint& waypoint) {
-    return waypoint.next ? (LineOf(*waypoint.next, lineId).point - LineOf(waypoint, lineId).point).Length()
-                         : 0;
-}
-
 int AIDriver::FindClosestLine(bool includeFastest) const {
     if (!route.Behind() || (!includeFastest && IsDriving())) return line.currentLine;
     const Waypoint& waypoint = *route.Behind();

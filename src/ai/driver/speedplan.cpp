@@ -282,7 +282,7 @@ void SpeedScan::Brake(float length, float deceleration) {
 void SpeedScan::Run() {
     const DriverRoute& route = driver.route;
     const float speed = driver.place.currentSpeed;
-    plan.trackSpeedMargin = plan.constrainingSpeed = noMargin;
+    plan.trackSpeedMargin = noMargin;
     plan.turnSum = plan.cornerSpeedStep = 0;
     plan.firstBrakeWaypoint = nullptr;
     plan.initialDecel = Deceleration(driver, *route.Ahead(), speed);
@@ -308,10 +308,7 @@ void SpeedScan::Run() {
         if (waypoint == route.gridPathWaypoint ||
             (route.IsApproachingPit() && waypoint == route.pitEntryWaypoint))
             allowed = endSpeed;
-        if (allowed < speed && !plan.firstBrakeWaypoint) {
-            plan.firstBrakeWaypoint = waypoint;
-            plan.firstBrakeTime = driver.driverClock + 0.5f;
-        }
+        if (allowed < speed && !plan.firstBrakeWaypoint) plan.firstBrakeWaypoint = waypoint;
 
         const WaypointLine& line = LineOf(*waypoint, driver.line.currentLine);
         const float deceleration = car.EstimateDeceleration(reachable, line.crestCurvature, curvature,
@@ -320,10 +317,7 @@ void SpeedScan::Run() {
                                    windDrag;
         if (first) plan.initialDecel = deceleration, plan.initialEffort = effort;
         Brake(length, deceleration);
-        if (tightest && reachable >= allowed) {
-            plan.brakingPointTime = driver.driverClock + 1;
-            plan.constrainingSpeed = allowed;
-        }
+        if (tightest && reachable >= allowed) plan.brakingPointTime = driver.driverClock + 1;
         if (reachable <= endSpeed) break;
         waypoint = next;
     }

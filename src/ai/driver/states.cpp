@@ -60,12 +60,9 @@ void StartRace(AIDriver& driver) {
     driver.start.startDelayDistance = NextRandomUnit() * 2 * aiDatabase->StartingStretch;
     driver.ResetLateralOffset();
     driver.line.lineChoiceEarliest = driver.driverClock + float(RunTimeRandom() % 500) * 0.02f;
-    // Every fourth driver begins as if it had been held up by everybody.
+    // Every fourth driver begins as if everybody were alongside.
     if (driver.slot->index % 4 == 0)
-        for (OpponentRecord& record : driver.traffic.opponents) {
-            record.brakingTime = driver.driverClock + 60 * driver.talent.aggression;
-            record.alongside = true;
-        }
+        for (OpponentRecord& record : driver.traffic.opponents) record.alongside = true;
     driver.SetState(racing);
 }
 

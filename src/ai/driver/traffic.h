@@ -50,7 +50,6 @@ struct Neighbour {
 
 // Times in s.
 struct OpponentRecord {
-    float brakingTime = 0;
     bool alongside = false;
     bool closeFollower = false;  // now and then a driver sits right on the other's tail
 
@@ -61,7 +60,6 @@ struct OpponentRecord {
     float draftValue = 0, peakDraftValue = 0;  // m/s in hand
 
     float lastLineSpeed = 0, lastDistance = 0;
-    Relation lastRelation = Relation::nextToSub;
     bool wasReadyForPitLane = false;
 };
 

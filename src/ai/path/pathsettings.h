@@ -39,7 +39,7 @@ struct TrackLocations {
     std::vector<LocationEntry> garages;  // garage g of pit p is entry p + g * pitspots
 
     // The branch id of a place's spur is its table's start and its number.
-    int32_t gridStart = 2, pitStart = 3, altStart = 4, altEnd = 5;
+    int32_t gridStart = 2, pitStart = 3, altStart = 4;
 
     void AllocateLocationTables();  // for the counts above, all places unset
 };

@@ -79,7 +79,6 @@ void NumberSpurBranches(TrackLocations& places) {
     places.gridStart = places.pitlanes + 1;
     places.pitStart = places.gridStart + places.startinggrid;
     places.altStart = places.pitStart + places.pitspots;
-    places.altEnd = places.altStart + places.startinggrid;
 }
 
 bool IsMainPathClosed(AIDatabase& path) {

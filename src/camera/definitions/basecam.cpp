@@ -54,12 +54,6 @@ void oxaBaseCam::StartSound() {
     if (running.sound && running.sound->Load() != 0) StopSound();
 }
 
-CameraOffsets oxaBaseCam::SaveOffsets() const {
-    CameraOffsets offsets;
-    offsets.kind = GetKind();
-    return offsets;
-}
-
 void oxaBaseCam::SetFarShadowCasters(bool moveables) {
     constexpr int32_t nearCascades = 4;
     const Scene* scene = GetFirstScene();

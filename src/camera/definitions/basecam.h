@@ -32,13 +32,6 @@ struct CameraTarget {
     float step = 0;       // s of the simulation; negative while a replay runs backwards
 };
 
-// How a camera on a vehicle was adjusted; the other kinds have nothing to keep.
-struct CameraOffsets {
-    int32_t kind = -1;
-    Vec3 positionOffset, orientationOffset, currentOrientation;
-    float radius = 0;
-};
-
 // What belongs to one camera while it runs: a copy of the camera neither gets nor loses it.
 template <class T>
 struct NotCopied : T {
@@ -114,13 +107,6 @@ class oxaBaseCam {
     void Zoom(float amount, float time);                   // above 0: closer
     void StartSound();
     void StopSound() { running.sound.reset(); }
-
-    // --- adjusting; only cameras on a vehicle take part -------------------------------------------
-    virtual void AdjustOrientationX(bool /*increase*/, bool /*fast*/, float /*time*/) {}
-    virtual void AdjustOrientationY(bool /*increase*/, bool /*fast*/, float /*time*/) {}
-    virtual void AdjustOrientationZ(bool /*increase*/, bool /*fast*/, float /*time*/) {}
-    virtual CameraOffsets SaveOffsets() const;
-    virtual void RestoreOffsets(const CameraOffsets&) {}
 
   protected:
     oxaBaseCam();

@@ -58,25 +58,10 @@ void oxaLocalCam::AdjustOrientationX(bool increase, bool fast, float time) {
 void oxaLocalCam::AdjustOrientationY(bool increase, bool fast, float time) {
     AdjustOrientation(1, increase, (fast ? fastTurn : 0.2f) * time);
 }
-void oxaLocalCam::AdjustOrientationZ(bool increase, bool fast, float time) {
-    AdjustOrientation(2, increase, (fast ? fastTurn : 0.2f) * time);
-}
 
 void oxaLocalCam::AdjustRadius(bool increase, float time) {
     constexpr float speed = 6;  // m/s
     radius += (increase ? speed : -speed) * time;
-}
-
-CameraOffsets oxaLocalCam::SaveOffsets() const {
-    return {local, positionOffset, orientationOffset, currentOrientation, radius};
-}
-
-void oxaLocalCam::RestoreOffsets(const CameraOffsets& offsets) {
-    if (offsets.kind != local) return;
-    positionOffset = offsets.positionOffset;
-    orientationOffset = offsets.orientationOffset;
-    currentOrientation = offsets.currentOrientation;
-    radius = offsets.radius;
 }
 
 // --- camera files ---------------------------------------------------------------------------------

@@ -23,12 +23,9 @@ class oxaLocalCam : public oxaBaseCam {
     void Update(const CameraTarget& target) override;
     void Reset() override { running.snapPending = true; }
 
-    void AdjustOrientationX(bool increase, bool fast, float time) override;
-    void AdjustOrientationY(bool increase, bool fast, float time) override;
-    void AdjustOrientationZ(bool increase, bool fast, float time) override;
+    void AdjustOrientationX(bool increase, bool fast, float time);
+    void AdjustOrientationY(bool increase, bool fast, float time);
     void AdjustRadius(bool increase, float time);
-    CameraOffsets SaveOffsets() const override;
-    void RestoreOffsets(const CameraOffsets& offsets) override;
 
   private:
     void ReadKey(CameraEntryReader& entry) override;

@@ -62,7 +62,6 @@ class ReplayMan : public GameComponent {
     double GetTargetTime() const { return shownTime; }  // s
     double GetEndTime() const { return clock.end; }     // s
     double GetReplayTimeStep() const;                   // s, of the last step
-    int32_t GetPlaybackMode() const { return clock.mode; }
     bool IsStopped() const { return clock.mode == PlaybackMode::stop; }
     bool IsPlaying() const { return clock.mode >= PlaybackMode::stop; }
     bool IsPlayingBackwards() const { return clock.mode >= PlaybackMode::reverseScanFast && !IsPlaying(); }

@@ -37,7 +37,6 @@ class TriangleMeshBuilder {
                      int32_t triangleIndex = -1, float thickness = defaultThickness);
     void Finish();
     void TakePositionsAsFinal();
-    void Clear() { *this = TriangleMeshBuilder(); }
 
     // Rounds the small creases of a faceted surface, moving no corner further than this. The second form goes
     // on from the last pass.

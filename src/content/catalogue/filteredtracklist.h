@@ -21,7 +21,6 @@ struct FilteredTrackList {
 
     int GetCount() const { return int(items.size()); }
     void SetPosition(int newPosition);  // nothing outside the list
-    void Clear() { *this = {}; }
 };
 
 // Gives the number of tracks. One without "Filter Properties" is never listed.

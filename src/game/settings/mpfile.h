@@ -190,6 +190,8 @@ class MPFile : public GameComponent {
                               "underdamped and not recommended"};
     PFFloat collisionFadeThresh{"Collision Fade Thresh", 0.7f, 0, 60, "Seconds"};
     PFFloat driverHotswapDelay{"Driver Hotswap Delay", 5, 0, 60, "Seconds"};
+    PFBool reportMismatches{"Report Mismatches", false, "No effect"};
+    PFLong mismatchResponse{"Mismatch Response", 0, 0, 3, "No effect"};
 
   private:
     const std::array<const PFLong*, aidCount> allowedAids{

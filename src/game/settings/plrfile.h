@@ -57,7 +57,7 @@ class PlayerFile : public GameComponent, public ProfileSettings {
     std::string scenePath;       // of the current track
 
     // From the command line.
-    bool noPlayer = false, spectate = false;
+    bool noPlayer = false;
 
   private:
     void TakeSettings(const ProfileSettings& from);

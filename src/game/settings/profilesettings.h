@@ -115,7 +115,6 @@ struct ProfileSettings {
     PFFloat speedCompensationRange{"Speed Compensation Range", 0.25f, 0, 1e5f,
                                    "Up to 2 a fraction of the lap, above it meters"};
     PFFloat stalenessLimit{"Multiplayer Staleness Limit", 1, 0, 60, "Seconds"};
-    PFLong gridInversion{"Multiplayer Grid Inversion", 0, 0, 104, "Places inverted for later races"};
     PFString vehicleFilter{"Vehicle Filter", "", "Of the current mod"};
 
     PFDataSeparator aidsHeading{"DRIVING AIDS"};
@@ -212,7 +211,6 @@ struct ProfileSettings {
     PFBool chatColors{"Chat Colors", true};
     PFLong exitMenu{"Exit Menu", 1, 0, 2, "0=never, 1=race only, 2=always"};
     PFLong noRaceRestart{"No Race Restart", 1, 0, 1, "0=leaving for the menus restarts the race"};
-    PFBool opponentStrength{"Opponent Strength", false, "The career finds the opponents' strength"};
     PFBool preRaceMovie{"Pre-race Movie", true};
     PFString alertSound{"Alert Sound", "alert.wav", "Somebody joins the multiplayer game"};
 

@@ -31,15 +31,6 @@ PixelPoint AnchorRect(int anchor, int x, int y, int width, int height) {
     return {x + vidMan->uiLeft - across, y + vidMan->uiTop - down};
 }
 
-FlatPoint AnchorRectFraction(int anchor, const FlatRect& rect) { return AnchorRectRotated(anchor, rect, 0); }
-
-FlatPoint AnchorRectRotated(int anchor, const FlatRect& rect, float rotation) {
-    const FlatRect area = GetHudArea();
-    const auto [across, down] = GetAnchorOffset(anchor, rect.width * area.width, rect.height * area.height);
-    const FlatPoint offset = Rotate(across, down, rotation);
-    return {rect.x + (area.x - offset.x) / area.width, rect.y + (area.y - offset.y) / area.height};
-}
-
 void SetBlendedDrawMode(const Font& font) { SetFontDrawMode(font.name, 0x20, 0x10, 0, 2); }
 void SetCutOutDrawMode(const Font& font) { SetFontDrawMode(font.name, 0, 0x90, 0x10002, 2); }
 
@@ -94,16 +85,6 @@ FlatRect TextPen::GetArea() const {
     return IsScreen(target) ? GetHudArea() : FlatRect{0, 0, float(target->width), float(target->height)};
 }
 
-void DrawStyledText(int x, int y, Texture* target, bool rightAligned, std::string_view text, Font* font) {
-    if (!font || !target) return;
-    TextPen{font, font->scaleX, font->scaleY, target}.Draw(text, x, y, font->color,
-                                                           rightAligned ? Anchor::topRight : Anchor::topLeft);
-}
-
-int CentreTextX(std::string_view text, int x, const Font* font) {
-    return font ? x - font->GetTextExtent(text).width / 2 : x;
-}
-
 // --- by name --------------------------------------------------------------------------------------
 
 Font::Extent MeasureText(std::string_view fontName, std::string_view text, float scaleX, float scaleY) {
@@ -122,12 +103,4 @@ void DrawFontText(std::string_view fontName, std::string_view text, float fx, fl
     const FlatRect place = GetHudArea().Part({fx, fy});
     TextPen{FindNamedFont(fontName), scaleX, scaleY, target}.Draw(
         text, RoundToPixel(place.x), RoundToPixel(place.y), color, anchor, rotation);
-}
-
-void DrawFontTextInTarget(std::string_view fontName, std::string_view text, float fx, float fy,
-                          uint32_t color, float scaleX, float scaleY, Texture* target) {
-    if (!target) target = GetScreenTarget();
-    if (!target) return;
-    TextPen{FindNamedFont(fontName), scaleX, scaleY, target}.Draw(
-        text, RoundToPixel(fx * float(target->width)), RoundToPixel(fy * float(target->height)), color);
 }

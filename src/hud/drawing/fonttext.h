@@ -26,8 +26,6 @@ struct Anchor {
 // The top left corner of a rectangle that is anchored at a place of the UI area, on the screen: in pixels, or
 // all in fractions of that area. The rotation is in radians.
 [[nodiscard]] PixelPoint AnchorRect(int anchor, int x, int y, int width, int height);
-[[nodiscard]] FlatPoint AnchorRectFraction(int anchor, const FlatRect& rect);
-[[nodiscard]] FlatPoint AnchorRectRotated(int anchor, const FlatRect& rect, float rotation);
 
 // How a picture font's glyphs meet what is behind them: softly, or cut out along the picture's alpha.
 void SetBlendedDrawMode(const Font& font);
@@ -52,10 +50,6 @@ struct TextPen {
     FlatRect GetArea() const;  // that fractions are of
 };
 
-// With the font's own scale and colour, at pixels of the target.
-void DrawStyledText(int x, int y, Texture* target, bool rightAligned, std::string_view text, Font* font);
-[[nodiscard]] int CentreTextX(std::string_view text, int x, const Font* font);
-
 // --- by the name of a font; without a target onto the screen ---------------------------------------
 [[nodiscard]] Font::Extent MeasureText(std::string_view fontName, std::string_view text, float scaleX,
                                        float scaleY);
@@ -65,6 +59,3 @@ void DrawTextScaled(Texture* target, uint32_t color, std::string_view fontName, 
 // At fractions of the UI area.
 void DrawFontText(std::string_view fontName, std::string_view text, float fx, float fy, uint32_t color,
                   int anchor, float scaleX, float scaleY, Texture* target = nullptr, float rotation = 0);
-// Its top left corner at fractions of the target.
-void DrawFontTextInTarget(std::string_view fontName, std::string_view text, float fx, float fy,
-                          uint32_t color, float scaleX, float scaleY, Texture* target);

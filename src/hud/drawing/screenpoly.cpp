@@ -35,7 +35,6 @@ void ScreenPoly::Release() {
     texture.reset();
     corner = size = {};
     depth = 0, tint = 0;
-    textureExtent = {1, 1};
 }
 
 void ScreenPoly::Place(int anchor, int x, int y, int z) {
@@ -44,19 +43,9 @@ void ScreenPoly::Place(int anchor, int x, int y, int z) {
     UpdateVertices();
 }
 
-void ScreenPoly::SetPosition(float fx, float fy) {
-    const FlatRect area = GetHudArea();
-    Place(Anchor::topLeft, ToPixel(fx * area.width), ToPixel(fy * area.height), 1);
-}
-
 void ScreenPoly::SetSize(int width, int height) {
     size = {width, height};
     UpdateVertices();
-}
-
-void ScreenPoly::SetSizeFraction(float fw, float fh) {
-    const FlatRect area = GetHudArea();
-    SetSize(ToPixel(fw * area.width), ToPixel(fh * area.height));
 }
 
 void ScreenPoly::SetColor(uint32_t color) {
@@ -64,14 +53,8 @@ void ScreenPoly::SetColor(uint32_t color) {
     UpdateVertices();
 }
 
-void ScreenPoly::SetTextureExtent(float u, float v) {
-    textureExtent = {u, v};
-    if (polygon) polygon->SetLayerTextureFlag(u == 1 && v == 1 ? Polygon::clampedTexture : 0, 0, 0);
-    UpdateVertices();
-}
-
 void ScreenPoly::UpdateVertices() {
     if (!polygon) return;
-    SetQuad(*polygon, 0, {float(corner.x), float(corner.y), float(size.x), float(size.y)},
-            {0, 0, textureExtent.x, textureExtent.y}, tint, float(depth));
+    SetQuad(*polygon, 0, {float(corner.x), float(corner.y), float(size.x), float(size.y)}, {0, 0, 1, 1}, tint,
+            float(depth));
 }

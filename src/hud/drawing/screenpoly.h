@@ -20,11 +20,8 @@ class ScreenPoly {
     bool IsCreated() const { return polygon != nullptr; }
 
     void Place(int anchor, int x, int y, int z);
-    void SetPosition(float fx, float fy);
     void SetSize(int width, int height);
-    void SetSizeFraction(float fw, float fh);
     void SetColor(uint32_t color);
-    void SetTextureExtent(float u, float v);  // the coordinates of its right and bottom edge
     PixelPoint GetSize() const { return size; }
     PixelPoint GetPosition() const { return corner; }  // on the screen
     void Draw() const { DrawFlat(polygon); }
@@ -37,5 +34,4 @@ class ScreenPoly {
     PixelPoint corner, size;
     int depth = 0;
     uint32_t tint = 0;
-    FlatPoint textureExtent{1, 1};
 };

@@ -19,10 +19,6 @@ Font::Extent TextBox::MeasureText(std::string_view text) const {
     return ::MeasureText(fontName, text, textScale.x, textScale.y);
 }
 
-float TextBox::MeasureWidthFraction(std::string_view text) const {
-    return float(MeasureText(text).width) / GetHudArea().width;
-}
-
 std::string_view TextBox::Clip(std::string_view text, int x, int anchor) const {
     constexpr size_t longest = 127;
     constexpr int most = 1000;
@@ -46,9 +42,4 @@ void TextBox::Print(std::string_view text, int x, int y, uint32_t color, int anc
     const PixelPoint from = GetPosition();
     DrawTextScaled(nullptr, color, fontName, Clip(text, x, anchor), from.x - vidMan->uiLeft + x,
                    from.y - vidMan->uiTop + y, anchor, textScale.x, textScale.y);
-}
-
-void TextBox::PrintScaled(std::string_view text, float fx, float fy, uint32_t color, int anchor, float sx,
-                          float sy) {
-    Print(text, ToPixel(fx * float(GetSize().x)), ToPixel(fy * float(GetSize().y)), color, anchor, sx, sy);
 }

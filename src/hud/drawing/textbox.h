@@ -12,8 +12,9 @@ class TextBox : public ScreenPoly {
     static constexpr float keepScale = -1;
 
     // The font must be loaded by somebody; the rest is for `CreateAtFractions`.
-    [[nodiscard]] bool Setup(std::string_view fontFile, uint32_t color, std::string_view textureFile, float fx,
-                             float fy, float z, float fw, float fh, int anchor, std::string_view archive = {});
+    [[nodiscard]] bool Setup(std::string_view fontFile, uint32_t color, std::string_view textureFile,
+                             float fx, float fy, float z, float fw, float fh, int anchor,
+                             std::string_view archive = {});
     void Release();
 
     void SetTextScale(float sx, float sy) { textScale = {sx, sy}; }
@@ -23,12 +24,9 @@ class TextBox : public ScreenPoly {
     // From the box's corner: in pixels, or in fractions of the box. A scale above 0 stays.
     void Print(std::string_view text, int x, int y, uint32_t color, int anchor, float sx = keepScale,
                float sy = keepScale);
-    void PrintScaled(std::string_view text, float fx, float fy, uint32_t color, int anchor,
-                     float sx = keepScale, float sy = keepScale);
     std::string_view Clip(std::string_view text, int x, int anchor) const;  // what `Print` shows of it
 
     Font::Extent MeasureText(std::string_view text) const;
-    float MeasureWidthFraction(std::string_view text) const;  // of the UI area
 
   private:
     std::string fontName;

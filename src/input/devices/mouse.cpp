@@ -68,7 +68,6 @@ void MouseState::PlacePointer() const {
 
 void MouseState::Confine(bool on) {
     confined = on;
-    if (on) osMan->UpdateClientRect();
     if (on && !visible) Centre(), PlacePointer();
     if (platform::Window* window = osMan->GetMainWindow()) window->ConfineCursor(on);
 }

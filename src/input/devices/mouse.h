@@ -24,7 +24,6 @@ class MouseState {
     void OnMessage(const platform::WindowMessage& message);
     // Keeps the pointer in the window: a hidden one at its centre, a visible one wraps round its edges.
     void Confine(bool on);
-    bool IsConfined() const { return confined; }
     // It is down, or has been since the last call: a tap may be shorter than a frame.
     bool TakeLeftButton();
 

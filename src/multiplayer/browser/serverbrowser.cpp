@@ -110,8 +110,6 @@ ServerBrowserState::Choice ServerBrowserState::SelectServerToJoin(size_t index, 
     settings.serverName = CopyStringN(listing.serverName, longestName);
     settings.maxPlayers = uint8_t(listing.maxPlayers);
     settings.rateCode = uint8_t(listing.details.stream);
-    joinAddress = listing.wanAddress, joinPort = listing.wanJoinPort, queryPort = listing.wanQueryPort;
-    fixedUpgrades = listing.details.fixedUpgrades;
     if (FolderRegistry::Get().GetComponents().empty()) FolderRegistry::Get().ScanComponents();
     return !HasMod(listing) ? modMissing : settings.serverName.empty() ? noServer : joinable;
 }
@@ -123,9 +121,7 @@ bool ServerBrowserState::SendJoinRequest(size_t index, std::string_view password
     const std::string address =
         FormatText("%s:%d", platform::AddressText(internet ? server->wanAddress : server->lanAddress).c_str(),
                    internet ? server->wanJoinPort : server->lanJoinPort);
-    realName = !server->isAnonymous;
-    netComm->joinPlayerName = (realName ? playerFile->playerName : playerFile->playerNick).current;
-    fixedUpgrades = server->details.fixedUpgrades;
+    netComm->joinPlayerName = (server->isAnonymous ? playerFile->playerNick : playerFile->playerName).current;
     TRACE(1, "Sending Join Request to \"%s\"", address.c_str());
     return netComm->Join(address, password);
 }
@@ -133,11 +129,8 @@ bool ServerBrowserState::SendJoinRequest(size_t index, std::string_view password
 // --- publishing -----------------------------------------------------------------------------------
 
 void ServerBrowserState::PublishServer() {
-    constexpr int longestName = 31;
     ApplyEndpoint();
     if (netComm->IsHosting() && mpFile->announceHost && matchmaker.HasEndpoint()) Advertise();
-    localPlayerName =
-        CopyStringN(realName ? playerFile->GetDriverName() : playerFile->playerNick.current, longestName);
 }
 
 void ServerBrowserState::Advertise() {

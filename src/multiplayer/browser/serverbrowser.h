@@ -32,12 +32,6 @@ class ServerBrowserState {
                                             ServerListing& listing);
     bool SendJoinRequest(size_t index, std::string_view password = {});  // true when the join has begun
 
-    bool realName = false;  // the chosen server admits no nicknames
-    bool fixedUpgrades = false;
-    uint32_t joinAddress = 0;
-    uint16_t joinPort = 0, queryPort = 0;
-    std::string localPlayerName;
-
     // --- publishing ---
     void PublishServer();
     void RefreshListing();  // after nodes came or went, or the session changed

@@ -93,7 +93,6 @@ void DedicatedServer::Execute(const DedicatedCommand& command) {
             break;
         case boot:
             if (!slot) break;
-            slot->removedByHost = true;
             netComm->boots->RemoveSlotOccupant(slot->index, true);
             break;
         case ban:

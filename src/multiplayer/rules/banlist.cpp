@@ -106,9 +106,6 @@ void BanList::BanSlot(int index) {
     const int node = netComm->players->GetSlotOwner(index);
     const auto player = netComm->players->GetPlayerInfoOfNode(node);
     if (!player) return;
-    if (node != netComm->GetLocalNodeId()) {
-        AddBan(Describe(node, player->info.name, player->info.uniqueId));
-        slot->banned = true;
-    }
+    if (node != netComm->GetLocalNodeId()) AddBan(Describe(node, player->info.name, player->info.uniqueId));
     netComm->boots->BootNode(node);
 }

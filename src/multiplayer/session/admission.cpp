@@ -274,7 +274,6 @@ void Admission::HandlePlayerReady(const GameEvent& event) {
           game->GetSimTime());
     netComm->response->Log("Responding to ETYPE_PLAYER_READY event, from owner %d, assigning slot %d", node,
                            slot);
-    game->networkActivityFlag = true;
 }
 
 void Admission::SendScore(const VehicleSlot& slot, int node) {

@@ -91,7 +91,6 @@ void ClearLooks(VehicleSlot& slot) {
     slot.bodySkin.clear();
     slot.helmet.clear();
     slot.vehicle->graphics->skinName.clear();
-    slot.removedByHost = slot.banned = false;
 }
 
 void Furnish(VehicleSlot& slot, const VehicleEntry& entry, const NetPlayerInfo& driver, bool person) {
@@ -152,7 +151,7 @@ bool LoadVehicle(VehicleSlot& slot) {
     VehicleScoring& scoring = *slot.scoring;
     const bool scored = !scoring.lapRecords.empty();
     const int32_t finishStatus = scoring.finishStatus;
-    game->CountVehicles();
+    dynMan->BuildSlotMap();
     scoring.SetPlace(dynMan->GetActiveCount());
     if (!slot.Init()) return false;
     if (!game->IsRunning()) return true;  // the session's own restart follows
@@ -160,7 +159,6 @@ bool LoadVehicle(VehicleSlot& slot) {
         scoring.finishStatus = finishStatus;
     else
         scoring.StartSession();
-    slot.running = scoring.IsRunning();
     slot.statusBits = 0;
     return true;
 }
@@ -265,7 +263,7 @@ void NetVehicles::Reset() {
         ClearLooks(slot);
         slot.scoring->ClearSession(false);
     }
-    game->CountVehicles();
+    dynMan->BuildSlotMap();
 }
 
 void NetVehicles::Restart() {
@@ -383,7 +381,7 @@ bool NetVehicles::LoadSlot(int index, const NetPlayerInfo& driver, int node) {
 
     if (!LoadVehicle(slot)) {
         slot.vehicle->SetControlMode(unloadedVehicle);
-        game->CountVehicles();
+        dynMan->BuildSlotMap();
         LookAwayFrom(slot);
         return false;
     }
@@ -407,7 +405,7 @@ bool NetVehicles::UnloadSlot(int index) {
     slot.Unload();
     slot.scoring->ClearSession(false);
     slot.vehicle->SetControlMode(unloadedVehicle);
-    game->CountVehicles();
+    dynMan->BuildSlotMap();
     LookAwayFrom(slot);
     StopRiding(slot);
     TRACE(1, "*** Unsetting Slot (index %d)", index);

@@ -166,10 +166,6 @@ void PlayerTable::ForgetNode(int node) {
 }
 
 // --- rebuilding -----------------------------------------------------------------------------------
-void PlayerTable::RefreshPlayerList() {
-    const StepLock held;
-    RebuildNodeMaps();
-}
 
 void PlayerTable::OnNodeData(int node, NodeKind kind, NetBytes data) {
     if (node < 0 || node >= maxNodes || deliveredCount == delivered.size()) return;

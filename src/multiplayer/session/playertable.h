@@ -57,8 +57,7 @@ class PlayerTable {
     void AllowHandOver(int slot, int node);  // its driver has named that node as the next one
     void ForgetNode(int node);
 
-    void RebuildNodeMaps();    // asks the network layer for every node's record
-    void RefreshPlayerList();  // the same for the menus: takes the step lock
+    void RebuildNodeMaps();  // asks the network layer for every node's record
     void OnNodeData(int node, NodeKind kind, NetBytes data);
 
   private:

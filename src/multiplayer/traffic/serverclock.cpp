@@ -92,5 +92,3 @@ void ServerClock::Bleed(double serverTime, double difference) {
     lastTarget = target;
     lastDifference = difference;
 }
-
-double NetComm::GetHostTime() const { return game->GetSimTime() + physicsThread->GetClockAdjustment(); }

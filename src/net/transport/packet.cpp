@@ -37,12 +37,6 @@ bool Packet::SetData(std::span<const uint8_t> bytes, uint32_t flags) {
     return true;
 }
 
-void ReliablePacket::MakeAcknowledgement(uint32_t value, NetAddress to) {
-    reliableFlags = acknowledgement;
-    length = PutWords(data, 0, value);
-    destination = to;
-}
-
 void ReliablePacket::WriteRaw(std::span<const uint8_t> bytes) {
     std::copy_n(bytes.begin(), std::min(bytes.size(), capacity), data.begin());
 }

@@ -20,7 +20,6 @@ struct NetAddress {
     static NetAddress Of(platform::Endpoint endpoint) {
         return {__builtin_bswap32(endpoint.address), endpoint.port};
     }
-    [[nodiscard]] platform::Endpoint ToEndpoint() const { return {__builtin_bswap32(address), port}; }
 };
 
 namespace nTavik {
@@ -67,8 +66,6 @@ class ReliablePacket : public Packet {
 
     ReliablePacket() { kindFlags = datagram | reliable; }
     std::unique_ptr<Packet> Clone() const override { return std::make_unique<ReliablePacket>(*this); }
-    void MakeAcknowledgement(uint32_t value, NetAddress to);
-    [[nodiscard]] bool HasFlag(uint32_t flag) const { return (reliableFlags & flag) != 0; }
     void WriteRaw(std::span<const uint8_t> bytes);  // to the start of the data; the length stays
 
     bool IsReliable() const override { return true; }

@@ -69,11 +69,6 @@ std::string AdvertiseServerThread::GetStatus() const {
     return status;
 }
 
-uint32_t AdvertiseServerThread::GetCycleCount() const {
-    const std::lock_guard lock(guard);
-    return cycles;
-}
-
 void AdvertiseServerThread::LockListing(bool locked) {
     if (locked) return guard.lock();
     {
@@ -91,14 +86,12 @@ bool AdvertiseServerThread::IsOffered(std::string_view path) const {
 
 void AdvertiseServerThread::Run() {
     if (!Enter()) return;
-    std::unique_lock lock(guard);
-    cycles = 0;
-    lock.unlock();
     while (RunCycle() && KeepRunning()) {
     }
-    lock.lock();
-    if (IsRunning()) status = "Could not connect to matchmaker.";
-    lock.unlock();
+    if (IsRunning()) {
+        const std::lock_guard lock(guard);
+        status = "Could not connect to matchmaker.";
+    }
     Leave();
 }
 
@@ -112,8 +105,6 @@ bool AdvertiseServerThread::RunCycle() {
     if (!interval) return false;
     WriteDetails();
     SetWaitInterval(*interval);
-    lock.lock();
-    cycles += cycles < std::numeric_limits<uint32_t>::max();
     return true;
 }
 

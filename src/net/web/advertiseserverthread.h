@@ -18,7 +18,6 @@ class AdvertiseServerThread : public tTavik::Thread {
     void SetMatchmaker(const MatchmakerEndpoint& endpoint);
     void SetDocumentRoot(std::string_view folder);
     [[nodiscard]] std::string GetStatus() const;
-    [[nodiscard]] uint32_t GetCycleCount() const;  // successful ones since the start
 
     // The listing is for whoever holds its lock, which one thread may take again.
     void LockListing(bool locked);
@@ -37,7 +36,6 @@ class AdvertiseServerThread : public tTavik::Thread {
     MatchmakerEndpoint matchmaker;
     std::string documentFolder, status;
     ServerListing listing;
-    uint32_t cycles = 0;
 
     mutable std::mutex offerGuard;  // its own, so that the file server never waits for the listing
     std::string offeredPackage;

@@ -157,7 +157,6 @@ struct GraphicsDevice::Implementation {
     DrawState drawState;
     uint32_t drawStateBuffer = 0;
     void ApplyState(RenderState state);
-    void ApplyBlend();
     void ApplyDepthBias();
     void ApplySampler(int sampler, SamplerState state);
     void BindImage(int sampler);

@@ -11,7 +11,7 @@ struct PitParams {
     std::array<bool, 2> FenderFlare{};
     bool FrontWing = true, RearWing = false, Driver = true, Wedge = false, Radiator = false, TrackBar = false;
     std::array<bool, 4> Pressure{}, SpringRubber{};
-    bool damageEntry = true, pitStopsEntry = false;
+    bool damageEntry = true;
 
     bool StopGoSimultaneous = false;  // other work may be done while a penalty is served
     bool PressureOnTheFly = false;    // pressures change without changing the tyre

@@ -99,10 +99,6 @@ void VehicleScoring::UnpackQualifyingCompounds(uint8_t packed) {
     qualifyingCompounds = {front, front, rear, rear};
 }
 
-VehicleScoring::BasicScore VehicleScoring::PackBasicScore() const {
-    return ToRecord<BasicScore>(CommonScore(*this).Write());
-}
-
 VehicleScoring::Score VehicleScoring::PackScore() const {
     ByteWriter out = CommonScore(*this).Write();
     for (const float time : {bestSector1, bestSector2, fastest.sector1, fastest.sector2})

@@ -180,7 +180,6 @@ void VehicleScoring::CheckTrackLimits() {
     const Waypoint* const waypoint =
         waypointEditor->IsActive() ? nullptr : slot->vehicle->GetNearestWaypoint();
     if (!waypoint) return;
-    pathDistance = slot->vehicle->GetLapDistance();
     MeasurePitSpeeding(step);
     if (RulesApply(FlagRules::penalties)) {
         CheckWallRiding(*this, *waypoint, wallPush);

@@ -162,9 +162,7 @@ void Store(const SessionOutcome& outcome, WeekendResults& weekend) {
             weekend.practiceBest = time;
     } else if (session < SessionNumber::warmup) {
         weekend.qualifyingBests[size_t(session - SessionNumber::qualifying)] = time;
-    } else if (session == SessionNumber::warmup) {
-        weekend.warmupBest = time;
-    } else if (session < SessionNumber::count && outcome.tookPart) {
+    } else if (session >= SessionNumber::race && session < SessionNumber::count && outcome.tookPart) {
         weekend.racePlaces[size_t(session - SessionNumber::race)] = uint8_t(std::max(outcome.place, 0));
         weekend.raceTimes[size_t(session - SessionNumber::race)] = outcome.finishTime;
     }

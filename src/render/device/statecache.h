@@ -16,8 +16,6 @@ class TextureStageCache {
     void SetTexCoordIndex(int index);  // -1: as it is
     void Reset(int stageNumber);       // to texture times current colour
     void Disable();
-    int GetColorMode() const { return colorMode; }
-    int GetAlphaMode() const { return alphaMode; }
 
     bool active = true;  // only the first eight stages reach the device
 

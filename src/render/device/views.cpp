@@ -115,9 +115,6 @@ void RenderDevice::SetTransform(platform::TransformKind kind, const Matrix44& ma
 void RenderDevice::Clear(uint32_t color, const platform::Rect* rect, bool depthToo) {
     if (drawing) drawing->Clear(rect, true, color, depthToo);
 }
-void RenderDevice::ClearDepth(float depth, const platform::Rect* rect) {
-    if (drawing) drawing->Clear(rect, false, 0, true, depth);
-}
 
 void RenderDevice::ClearView(View* view, uint32_t clearFlags) {
     if (!drawing) return;

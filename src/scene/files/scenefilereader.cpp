@@ -38,13 +38,6 @@ SceneFileReader::Kind SceneFileReader::ReadLine() {
     return NextLine(raw) ? Normalize(raw) : endOfFile;
 }
 
-SceneFileReader::Kind SceneFileReader::ReadRawLine(std::vector<std::string>& lines) {
-    std::string_view raw;
-    if (!NextLine(raw)) return endOfFile;
-    lines.emplace_back(raw);
-    return content;
-}
-
 SceneFileReader::Kind SceneFileReader::Normalize(std::string_view raw) {
     if (raw.ends_with('\r')) raw.remove_suffix(1);
     while (!raw.empty() && (raw.front() == ' ' || raw.front() == '\t')) raw.remove_prefix(1);

@@ -19,7 +19,6 @@ class SceneFileReader {
     void Close() { data.clear(), position = 0; }
 
     Kind ReadLine();
-    Kind ReadRawLine(std::vector<std::string>& lines);  // appended as it stands
     const std::string& Line() const { return line; }
     int LineNumber() const { return lineNumber; }
     int openBlocks = 0;  // counted by whoever reads blocks within blocks

@@ -47,7 +47,6 @@ class Options_MouselessScrollBox : public Options_ScrollBox {
 
     virtual void UnloadItemPictures();
     virtual void Rebuild();  // on every entry of the page; the items stay
-    virtual void RunEntryActions() {}
 
     void BeginRebuild();  // the base's `Rebuild`; then it is empty, is moved by holding, and glides
     // With both captions, the look of the custom data and an overlay. Its picture is loaded at once, while

@@ -49,16 +49,6 @@ class Options_SelectableBoolData : public Options_SelectableData {
     int cycleMask = wanted | unused;  // the states that clicks go through
 };
 
-class Options_MenuFileData : public Options_MenuItemText {
-  public:
-    using Options_MenuItemText::Options_MenuItemText;
-
-    std::string_view GetText() const override { return fileName; }
-    const std::string& GetPath() const { return path; }
-
-    std::string fileName, path;
-};
-
 // Keeps its size whatever its pictures have. Over the fallback picture it writes its name.
 class Options_DynamicLoadingMenuItem : public Options_MenuItemPictureFiles {
   public:

@@ -57,11 +57,6 @@ Options_FilterScrollBox::Row& Options_FilterScrollBox::AddRow(std::string_view t
     return row;
 }
 
-void Options_FilterScrollBox::ResetItems() {
-    for (int i = 0; i < GetItemCount(); ++i)
-        if (Row* row = GetItem<Row>(i)) SetItemFrame(*row, unusedFrame);
-}
-
 std::string Options_FilterScrollBox::BuildFilterExpression() const {
     std::string expression;
     for (int i = 0; const Row* row = GetItem<Row>(i); ++i)

@@ -45,7 +45,6 @@ class Options_FilterScrollBox : public Options_SelectableScrollBox {
     void AfterUpdate() override;
 
     virtual void SetItemFrame(Row& row, int frame);  // and the state that the frame stands for
-    virtual void ResetItems();                       // all unused
 
     Row& AddRow(std::string_view text, int rowState);  // the text is its data too
     static int GetFrameOf(int rowState);

@@ -21,7 +21,7 @@ namespace {
 void RemoveOffline(VehicleSlot& slot) {
     slot.Unload();
     slot.vehicle->SetControlMode(unloadedVehicle);
-    game->CountVehicles();
+    dynMan->BuildSlotMap();
     for (VehicleSlot& other : field::Slots()) {
         if (other.gridNumber > slot.gridNumber) --other.gridNumber;
         if (other.scoring->place > slot.scoring->place) other.scoring->SetPlace(other.scoring->place - 1);
@@ -36,15 +36,14 @@ bool LoadOpponent(const VehicleEntry& vehicle) {
     slot.driverKind = DriverKind::ai;
     slot.SetVehicle(vehicle.catalogueIndex);
     AssignAIDriverNames(0, dynMan->GetActiveCount(), &slot);
-    game->CountVehicles();
+    dynMan->BuildSlotMap();
     slot.gridNumber = slot.scoring->SetPlace(dynMan->GetActiveCount());
     if (!slot.Init()) {
         slot.vehicle->SetControlMode(unloadedVehicle);
-        game->CountVehicles();
+        dynMan->BuildSlotMap();
         return false;
     }
     slot.scoring->StartSession();
-    slot.running = true;
     steward->BuildStartingGrid(slot.index);
     slot.Restart(true, true);
     dynMan->ProcessPluginCommentary();
@@ -68,7 +67,6 @@ int Options_KickButton::OnClick() {
         VehicleSlot* slot = FindTarget();
         if (!slot) return;
         if (IsNetworkGame()) {
-            slot->removedByHost = netComm->IsHosting() && !slot->IsPlayer();
             netComm->boots->RemoveSlotOccupant(slot->index, true);
         } else if (!slot->IsPlayer() && dynMan->GetActiveCount() > 1) {
             RemoveOffline(*slot);

@@ -90,7 +90,6 @@ class QuasiStaticTireModel {
     void SetAmbientPressure(double pressure) { conditions.ambientPressure = pressure; }
     void SetConstantPressure(bool on);
     void SetGasPressure(double pressure);
-    void SetGasTemperature(double temperature) { conditions.gasTemperature = temperature; }
     void SetCarcassTemperature(double temperature);  // builds the mesh anew
 
     // --- coming to rest ---------------------------------------------------------------------------

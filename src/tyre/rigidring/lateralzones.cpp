@@ -138,7 +138,7 @@ double SidewaysRate(const ColumnShape& own, const ColumnShape& other, size_t dir
     return rate;
 }
 
-LateralZone DeriveZone(const ColumnShape& shape, const RigidRingRealtimeParameters& p) {
+LateralZone DeriveZone(const ColumnShape& shape) {
     const ZoneSource& source = *shape.source;
     const auto conductance = [](const Slab& slab, double conductivity) {
         return conductivity * slab.Area() / (tiny + slab.thickness);
@@ -148,14 +148,10 @@ LateralZone DeriveZone(const ColumnShape& shape, const RigidRingRealtimeParamete
     const double g12 = conductance(shape.SlabAt(source.carcassThickness + depth / 2, depth), rubber);
     const double g23 = conductance(shape.layers[3], rubber), g34 = conductance(shape.layers[4], rubber);
     const auto [c0, c1, c2, c3, c4] = shape.capacities;
-    const double treadHeight = shape.thickness - depth / 2;
-    const ProfilePosition centre = source.inner.Towards(source.outer, treadHeight / shape.thickness);
     return {.innerArea = shape.SlabAt(0).Area(),
             .area = shape.SlabAt(shape.thickness).Area(),
             .wearableDepth = depth,
             .carcassMass = source.carcass.density * shape.layers[0].Area() * source.carcassThickness,
-            .treadMassPerDepth = source.tread.density * shape.SlabAt(treadHeight).Area(),
-            .treadCentre = {centre.x * p.sizeMultiplier[0], centre.y * p.sizeMultiplier[1]},
             .carcassWarming = 1 / c0,
             .underWarming = 1 / c3,
             .surfaceWarming = 1 / c4,
@@ -202,7 +198,7 @@ LateralZones DeriveLateralZones(const ZoneSources& sources, const RigidRingRealt
             return LimitRate(other < lateralZones ? SidewaysRate(shapes[k], shapes[other], 0)
                                                   : SidewaysRate(shapes[k], shapes[k], 0) / 2);
         };
-        zones[k] = DeriveZone(shapes[k], parameters);
+        zones[k] = DeriveZone(shapes[k]);
         zones[k].rateToPrevious = rateTo(k - 1);
         zones[k].rateToNext = rateTo(k + 1);
     }

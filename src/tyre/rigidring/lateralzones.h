@@ -32,11 +32,9 @@ ZoneSources BuildLateralZones(const QuasiStaticTireModel& construction);
 struct LateralZone {
     static constexpr double fastestRate = 23.4375;  // an eighth of a difference in one thermal step
 
-    double innerArea = 0, area = 0;  // m2 of one column
-    double wearableDepth = 0;        // m
-    double carcassMass = 0;          // kg
-    double treadMassPerDepth = 0;    // kg/m
-    ProfilePosition treadCentre;
+    double innerArea = 0, area = 0;                                   // m2 of one column
+    double wearableDepth = 0;                                         // m
+    double carcassMass = 0;                                           // kg
     double carcassWarming = 0, underWarming = 0, surfaceWarming = 0;  // K/J of layers 0, 3 and 4
     double r10 = 0, q01 = 0, q12 = 0, q21 = 0, q23 = 0, r32 = 0, r34 = 0, r43 = 0;
     double rateAround = 0, rateToPrevious = 0, rateToNext = 0;  // of the carcass

@@ -94,24 +94,11 @@ void RigidRingTire::StepHeat(double step, double spin) {
 }
 
 void RigidRingTire::SumSection(size_t section) {
-    double mass = 0, carcassHeat = 0;
-    Vec3d moment;
-    for (size_t a = section * ThermalSection::angles; a < (section + 1) * ThermalSection::angles; ++a) {
-        double radialMoment = 0;
+    double carcassHeat = 0;
+    for (size_t a = section * ThermalSection::angles; a < (section + 1) * ThermalSection::angles; ++a)
         for (size_t k = 0; k < lateralZones; ++k)
             carcassHeat += heat.zones[k].carcassMass * heat.columns[a][k].Carcass();
-        for (size_t k = 1; k <= treadStrips; ++k) {
-            const LateralZone& zone = heat.zones[k];
-            const double tread = zone.treadMassPerDepth * heat.columns[a][k].remainingDepth;
-            mass += tread;
-            moment.x += tread * zone.treadCentre.x;
-            radialMoment += tread * zone.treadCentre.y;
-        }
-        moment.y += radialMoment * ringAngleTable[a].sine;
-        moment.z += radialMoment * ringAngleTable[a].cosine;
-    }
-    ThermalSection& sums = heat.sections[section];
-    sums.treadMass = mass, sums.treadMassMoment = moment, sums.carcassHeat = carcassHeat;
+    heat.sections[section].carcassHeat = carcassHeat;
 }
 
 void RigidRingTire::StepSectionThermal(size_t section, double step, double gasTemperature, double gasWarming,

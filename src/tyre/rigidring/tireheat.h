@@ -20,8 +20,6 @@ struct InflationGas {
 struct ThermalSection {
     static constexpr size_t count = 8, angles = ringAngles / count;
 
-    double treadMass = 0;    // kg that can still wear off
-    Vec3d treadMassMoment;   // kg m in the ring's frame
     double carcassHeat = 0;  // kg K: masses times temperatures
     double pendingHeat = 0;  // J of the ring's damping, of which this section gets its share
 };

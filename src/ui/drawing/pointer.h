@@ -29,7 +29,6 @@ struct MenuPointer : MenuMouse {
 
     MenuMouse previous;
     MouseEvent event = MouseEvent::none;
-    int cursorShape = 0;
     float pressInterval = 2 * doublePressTime;  // s since the left button last went down
     float dragTime = 0;                         // s for which it has been held
 };

@@ -101,13 +101,6 @@ OptionsSurface* MenuResources::FindSurface(std::string_view name) const {
     return found != surfaces.end() && found->second->registered ? found->second.get() : nullptr;
 }
 
-std::vector<OptionsSurface*> MenuResources::GetSurfaces() const {
-    std::vector<OptionsSurface*> all;
-    for (const auto& [name, surface] : surfaces)
-        if (surface->registered) all.push_back(surface.get());
-    return all;
-}
-
 bool MenuResources::UnloadSurface(std::string_view name) {
     OptionsSurface* surface = FindSurface(name);
     if (!surface) return false;
@@ -193,16 +186,6 @@ OptionsFont* MenuResources::SelectFont(std::string_view name) {
     return font;
 }
 
-std::string_view MenuResources::GetCurrentFontName() const {
-    return currentFont ? currentFont->name : std::string_view();
-}
-
-void MenuResources::RemoveFont(const OptionsFont* font) {
-    if (defaultFont == font) defaultFont = nullptr;
-    if (currentFont == font) currentFont = nullptr;
-    std::erase_if(fonts, [&](const auto& each) { return each.get() == font; });
-}
-
 void MenuResources::UnloadFonts() {
     defaultFont = currentFont = nullptr;
     fonts.clear();
@@ -247,10 +230,6 @@ MenuSize MenuResources::MeasureText(std::string_view text, bool translate) const
 
 void MenuResources::DrawTextInRect(std::string_view text, const MenuRect& box, bool translate) const {
     GetCurrentPen().DrawIn(Shown(text, translate), box, Justify::centre);
-}
-
-void MenuResources::DrawCenteredText(std::string_view text, int x, int y1, int y2, bool translate) const {
-    GetCurrentPen().DrawIn(Shown(text, translate), {x, y1, x, y2}, Justify::left);
 }
 
 void MenuResources::DrawRightAlignedText(std::string_view text, int x, int y1, int y2, bool translate) const {

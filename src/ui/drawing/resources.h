@@ -46,7 +46,6 @@ class MenuResources {
     OptionsSurface* LoadSurface(std::string_view path, const SurfaceRequest& request = {});
     OptionsSurface* AddRenderSurface(std::string_view name, int width, int height);
     OptionsSurface* FindSurface(std::string_view name) const;
-    std::vector<OptionsSurface*> GetSurfaces() const;
     bool UnloadSurface(std::string_view name);  // forgets the name; pointers to it stay good
     bool ReleaseSurfaceTexture(std::string_view name);
 
@@ -68,9 +67,6 @@ class MenuResources {
     OptionsFont* GetDefaultFont() const { return defaultFont; }
     void UseDefaultFont();
     OptionsFont* SelectFont(std::string_view name);  // makes it current when there is one
-    OptionsFont* GetCurrentFont() const { return currentFont; }
-    std::string_view GetCurrentFontName() const;
-    void RemoveFont(const OptionsFont* font);
     void UnloadFonts();
     MenuPen GetPen(std::string_view fontName = {}) const;  // of that font, else of the default font
     MenuPen GetCurrentPen() const;
@@ -83,7 +79,6 @@ class MenuResources {
     // --- text in the current font: centred, from x on, and up to x; see `MenuPen::DrawIn` ---
     MenuSize MeasureText(std::string_view text, bool translate = true) const;
     void DrawTextInRect(std::string_view text, const MenuRect& box, bool translate = true) const;
-    void DrawCenteredText(std::string_view text, int x, int y1, int y2, bool translate = true) const;
     void DrawRightAlignedText(std::string_view text, int x, int y1, int y2, bool translate = true) const;
 
     // Before the device goes, and once there is a new one.

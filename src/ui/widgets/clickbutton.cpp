@@ -79,10 +79,6 @@ void Options_ClickButton::Draw() {
     GetPen(GetCaptionFont()).DrawIn(Translated(caption1), box, justification);
 }
 
-std::string_view Options_ClickButton::GetStateName(int index) const {
-    return PickName({"Unclicked", "Clicked", "Unclicked Focus", "Clicked Focus", "Disabled"}, index);
-}
-
 // --- the toggle -----------------------------------------------------------------------------------
 
 void Options_ToggleButton::SyncState() {

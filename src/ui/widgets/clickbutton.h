@@ -17,7 +17,6 @@ class Options_ClickButton : public Options_BaseGizmo {
     int OnMouseRelease() override;  // on the button: `OnClick`, and the RELEASE actions when it answers 0
     void OnMouseMove() override;
     void Update() override;
-    std::string_view GetStateName(int index) const override;
 
     virtual void SetClicked(bool pressed);
     virtual void SetFocused(bool focused);

@@ -24,10 +24,6 @@ void DrawCropped(OptionsSurface* surface, int left, int top, const MenuRect& cli
             surface, MenuRect::At(part->left - left, part->top - top, part->Width(), part->Height()), *part);
 }
 
-bool ItemTextGreater(const Options_BaseMenuItem& a, const Options_BaseMenuItem& b) {
-    return StringLess(a.GetText(), b.GetText());
-}
-
 // --- a picture ------------------------------------------------------------------------------------
 
 int Options_MenuItemSurface::GetWidth() const { return surface ? surface->width : width; }

@@ -36,9 +36,6 @@ class Options_BaseMenuItem {
                                                 const MenuRect& b);                  // none without an area
 void DrawCropped(OptionsSurface* surface, int left, int top, const MenuRect& clip);  // it may be none
 
-// For sorting: whether b's text orders before a's.
-[[nodiscard]] bool ItemTextGreater(const Options_BaseMenuItem& a, const Options_BaseMenuItem& b);
-
 class Options_MenuItemSurface : public Options_BaseMenuItem {
   public:
     using Options_BaseMenuItem::Options_BaseMenuItem;

@@ -22,12 +22,7 @@ void Options_Picture::Draw() {
     }
 }
 
-void Options_Picture::Update() {
-    noPicture = !GetPictureFrame();
-    UpdatePicture();
-}
-
-std::string_view Options_Picture::GetStateName(int index) const { return PickName({"BG"}, index); }
+void Options_Picture::Update() { UpdatePicture(); }
 
 // --- the animation --------------------------------------------------------------------------------
 

@@ -7,14 +7,12 @@ class Options_Picture : public Options_BaseGizmo {
   public:
     void Draw() override;  // the widget takes the size of its frame
     void Update() override;
-    std::string_view GetStateName(int index) const override;
 
     // The first frame of the attribute set. Without a frame the rectangle is filled with black.
     virtual const OptionsFrame* GetPictureFrame();
     virtual void UpdatePicture() {}  // every frame
 
     OptionsFrame ownFrame;  // for those that load their picture themselves
-    bool noPicture = true;
 };
 
 // Always plays its first frame's animation; the pointer's arrival restarts it.

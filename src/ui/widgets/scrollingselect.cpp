@@ -22,13 +22,11 @@ int Rescale(int place, int range, int newRange) {
 // --- the layout -----------------------------------------------------------------------------------
 
 void Options_ScrollingSelect::Layout() {
-    constexpr int unitsPerCharacter = 40;
     rowHeight = screens ? GetPen().Measure("Ttgjz").height : 0;
     listHeight = visibleRows = maxTopRow = thumbHeight = trackLength = 0;
     if (rowHeight <= 0) return;
     const int rowsEnd = GetOffsetPairY(rowsEndPair);
     listHeight = rowsEnd > 0 ? rowsEnd - GetOffsetPairY(rowsStartPair) : Height();
-    charsPerRow = Width() / unitsPerCharacter + 2;
     visibleRows = std::max(listHeight / GetRowPitch(), 0);
     maxTopRow = std::max(GetItemCount() - visibleRows, 0);
     if (const OptionsFrame* thumb = GetStateFrame(sliderHandle)) thumbHeight = thumb->Height();
@@ -154,8 +152,4 @@ void Options_ScrollingSelect::DrawRows() {
         row.SetRect({x1, y, x2, y + rowHeight});
         row.DrawWith(WithColour(GetRowPen(index), row.value));
     }
-}
-
-std::string_view Options_ScrollingSelect::GetStateName(int index) const {
-    return PickName({"Unclicked", "Clicked Up", "Clicked Down", "Slider Handle"}, index);
 }

@@ -33,7 +33,6 @@ class Options_ScrollingSelect : public Options_BaseGizmo {
     void OnMouseMove() override;
     void Initialize() override { Layout(); }
     void Update() override;
-    std::string_view GetStateName(int index) const override;
 
     // A row was selected, by a click or by `SelectIndex`. The list may be refilled here, which ends the row.
     virtual void OnSelect(const Options_SelectBoxItem& /*row*/) {}
@@ -45,7 +44,6 @@ class Options_ScrollingSelect : public Options_BaseGizmo {
     // Empty data and a value of 0 leave the row's own.
     bool SetItem(int index, std::string_view text, std::string_view data1 = {}, std::string_view data2 = {},
                  uint32_t value = 0);
-    bool SetItemData1(int index, std::string_view text);
     void RemoveItemAt(int index);                  // the selected index stays
     void RemoveItemByText(std::string_view text);  // the first row is selected afterwards
     void ClearItems();
@@ -91,7 +89,7 @@ class Options_ScrollingSelect : public Options_BaseGizmo {
     int selectedRow = -1, hoverRow = -1;
     int topRow = 0;
     // What the last layout found.
-    int rowHeight = 0, rowGap = 0, visibleRows = 0, maxTopRow = 0, charsPerRow = 0;
+    int rowHeight = 0, rowGap = 0, visibleRows = 0, maxTopRow = 0;
 
   private:
     enum class Held { nothing, up, down, thumb };

@@ -73,12 +73,6 @@ bool Options_ScrollingSelect::SetItem(int index, std::string_view text, std::str
     return true;
 }
 
-bool Options_ScrollingSelect::SetItemData1(int index, std::string_view text) {
-    Options_SelectBoxItem* row = GetItem(index);
-    if (row) row->data1 = text;
-    return row != nullptr;
-}
-
 void Options_ScrollingSelect::RemoveItemAt(int index) {
     if (GetItem(index)) rows.erase(rows.begin() + index);
 }

@@ -42,5 +42,3 @@ void Options_SelectBoxItem::DrawWith(const MenuPen& pen) const {
         DrawFittedText(pen, text, box, box.Width(), column.alignment, translate);
     }
 }
-
-std::string_view Options_SelectBoxItem::GetStateName(int index) const { return PickName({"BG"}, index); }

@@ -15,7 +15,6 @@ class Options_SelectBoxItem : public Options_BaseGizmo {
 
     void Draw() override;
     void DrawWith(const MenuPen& pen) const;
-    std::string_view GetStateName(int index) const override;
 
     bool translate = true;
     OptionsSurface* icon = nullptr;

@@ -102,10 +102,6 @@ void Options_SliderBar::DrawLabel() {
         pen.Draw(label, right, top);
 }
 
-std::string_view Options_SliderBar::GetStateName(int index) const {
-    return PickName({"Empty", "", "Full", "Slider"}, index);
-}
-
 // --- bound to a number ----------------------------------------------------------------------------
 
 void Options_HSliderBar::Update() {

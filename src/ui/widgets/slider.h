@@ -17,7 +17,6 @@ class Options_SliderBar : public Options_BaseGizmo {
     int OnMouseRelease() override;
     void OnMouseMove() override;  // `OnDrag` follows the thumb's move
     void Initialize() override;
-    std::string_view GetStateName(int index) const override;
 
     virtual void OnThumbMoved() {}                       // by the user
     void SetSliderInput(bool on) { inputEnabled = on; }  // off: it has no thumb and only shows

@@ -27,15 +27,11 @@ void Options_Text::Draw() {
     const MenuPen pen = GetPen();
     const std::string_view text = (translate ? Translated(caption1) : caption1).substr(0, longest);
     alignment = ParseAlignment(std::string_view(caption2).substr(0, 1), alignment);
-    if (maxWidth <= 0) {
-        const MenuSize size = pen.Measure(text);
-        if (size.width > Width() || size.height > Height()) GrowTo(size.width, size.height);
-    }
+    const MenuSize size = pen.Measure(text);
+    if (size.width > Width() || size.height > Height()) GrowTo(size.width, size.height);
     const MenuPoint corner = GetOffsetPoint(0).value_or(MenuPoint{left, top});
-    DrawFittedText(pen, text, At(corner.x, corner.y, Width(), Height()), maxWidth, alignment, false);
+    pen.DrawIn(text, At(corner.x, corner.y, Width(), Height()), alignment);
 }
-
-std::string_view Options_Text::GetStateName(int index) const { return PickName({"BG"}, index); }
 
 // --- the tooltip ----------------------------------------------------------------------------------
 

@@ -13,12 +13,8 @@ class Options_Text : public Options_BaseGizmo {
     explicit Options_Text(int textAlignment = Justify::left);
 
     void Draw() override;
-    std::string_view GetStateName(int index) const override;
 
     void SetText(std::string_view text);
-    void SetAlignment(int value) { alignment = value; }
-    // Above 0 a wider text is narrowed and cut; otherwise the widget grows with its text.
-    void SetMaxWidth(int width) { maxWidth = width; }
 
     bool translate = true;
 
@@ -26,7 +22,6 @@ class Options_Text : public Options_BaseGizmo {
     void GrowTo(int width, int height);
 
     int alignment;
-    int maxWidth = -1;
 };
 
 class Options_ToolTip : public Options_Text {

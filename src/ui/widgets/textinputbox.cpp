@@ -186,10 +186,6 @@ void Options_TextInputBox::Draw() {
     pen.DrawIn(Translated(shown), GetZone(*this, 0));
 }
 
-std::string_view Options_TextInputBox::GetStateName(int index) const {
-    return PickName({"Background"}, index);
-}
-
 bool Options_TextInputBox::ReadCustomData(ScriptLines& lines) {
     while (lines.NextInBlock()) ReadCustomAction(lines, enterActions);
     return true;

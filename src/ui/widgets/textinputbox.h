@@ -25,7 +25,6 @@ class Options_TextInputBox : public Options_BaseGizmo {
     int OnPress() override;
     void Initialize() override { StartEditing(true); }
     void Update() override;
-    std::string_view GetStateName(int index) const override;
 
     virtual void StartEditing(bool reset);
     virtual void UpdateInput() {}  // every frame

@@ -152,7 +152,6 @@ void HighDetailVehicle::UpdateTemperatures(double speed, double fuelRate) {
     air = air < 0 ? -air : air * fromBehind;
     waterTemperature +=
         stepLength * ((radiatorCooling * air + waterMinimumCooling) * (ambient - waterTemperature) + toWater);
-    MoveGauge(waterGauge, speed * 0.30162500000000003, waterTemperature, 373.15, stepLength);
 }
 
 void HighDetailVehicle::UpdateEngineCondition() {

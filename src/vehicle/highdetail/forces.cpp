@@ -96,7 +96,6 @@ void HighDetailVehicle::ComputeUndertrayContact(UndertrayPoint& point) {
     if (!ground) return;
     point.height = place.y - ground->height;
     if (point.height >= 0) return;
-    anyContact = true;
     const Vec3d speed = PointVelocity(*chassis, offset);
     const double away = Dot(speed, ground->normal);
     const double push = undertrayStiffness * point.height + undertrayDamping * away;

@@ -98,10 +98,6 @@ double HighDetailVehicle::GetBrakeTemperature(int wheel) const {
     return At(wheel).brakeTemperature - celsiusZero;
 }
 
-void HighDetailVehicle::AdvanceStarter(double seconds) {
-    if (starterTime > 0) starterTime -= seconds;
-}
-
 double HighDetailVehicle::GetOilTemperature() const { return oilTemperature - celsiusZero; }
 double HighDetailVehicle::GetWaterTemperature() const { return waterTemperature - celsiusZero; }
 

@@ -80,8 +80,6 @@ class HighDetailVehicle final : public AdvancedVehicleModelBase {
     void StopMotion() override;
     void Step(double targetTime, bool adaptive) override;
     double GetTimeStep() const override { return stepLength; }
-    void SetTimeStep(double seconds) override { stepLength = seconds; }
-    double GetSimTime() const override { return simTime; }
     void SetSimTime(double seconds) override { simTime = seconds; }
     void ClearCollisionForce() override { collisionForce = collisionTorque = {}; }
     void SetCollisionForce(const Vec3d& force, const Vec3d& torque) override {
@@ -90,8 +88,6 @@ class HighDetailVehicle final : public AdvancedVehicleModelBase {
     }
     void AddCollisionForceAtPoint(const Vec3d& point, const Vec3d& force) override;
     void MoveBy(const Vec3d& offset, const Matrix33d& rotation) override;
-    const Vec3d& GetCollisionForce() const override { return collisionForce; }
-    const Vec3d& GetCollisionTorque() const override { return collisionTorque; }
     void ReattachPart(int wheel) override { SetWheelAttached(wheel, true); }
     void DetachPart(int wheel) override { SetWheelAttached(wheel, false); }
     void ApplyDamage1(double amount) override;
@@ -108,8 +104,6 @@ class HighDetailVehicle final : public AdvancedVehicleModelBase {
     double GetRearDownforce() const override { return MeanReadout(&AeroReadout::rearDownforce); }
     VehicleSlot* GetSlot() const override { return owner; }
     int GetGear() const override { return currentGear; }
-    int GetForwardGears() const override { return forwardGears; }
-    double GetSteeringAngle() const override { return steering * steeringLock.current; }
     double GetSteering() const override { return steering; }
     double GetThrottle() const override { return throttle; }
     double GetBrake() const override { return brake; }
@@ -124,13 +118,9 @@ class HighDetailVehicle final : public AdvancedVehicleModelBase {
     double GetDrivelineRPM() const override;
     double GetEngineSpeed() const override { return engineSpeed; }
     double GetEngineSpeedLimited() const override;
-    double GetRevLimit() const override { return revLimit; }
     double GetFuel() const override { return fuel; }
-    double GetFuelMass() const override { return fuel * fuelDensity; }
     double GetSteeringTorque() const override { return steeringTorque; }
     double GetForceFeedbackTorque() const override;
-    double GetClutchTorque() const override { return clutchTorque; }
-    void SetClutchTorque(double torque) override { clutchTorque = torque; }
     double GetDrivenWheelSpeed() const override { return MeanDrivenSpin() * finalDrive; }
     double GetDrivetrainTorque() const override { return gearboxTorque; }
     double GetWheelSpin(int wheel) const override { return At(wheel).spinRate; }
@@ -143,10 +133,8 @@ class HighDetailVehicle final : public AdvancedVehicleModelBase {
     double GetTireTemperature(int wheel, int zone) const override;
     double GetTireTemperatureMean(int wheel) const override;
     double GetBrakeTemperature(int wheel) const override;
-    void ResetMaxContactForce() override { maxContactForce = 0; }
     bool IsStarterRunning() const override { return starterTime > starterThreshold; }
     double GetStarterTime() const override { return starterTime; }
-    void AdvanceStarter(double seconds) override;
     bool IsOilOverheated() const override { return oilTemperature > oilLimit; }
     bool IsEngineBlown() const override { return engineLife <= 0; }
     double GetEngineFailureEffect1() const override { return failureEffects[0]; }
@@ -155,7 +143,6 @@ class HighDetailVehicle final : public AdvancedVehicleModelBase {
     double GetOilTemperature() const override;
     double GetOilGauge() const override { return oilGauge; }
     double GetWaterTemperature() const override;
-    double GetWaterGauge() const override { return waterGauge; }
     double GetFuelPressure() const override;
     double GetDamageScale() const override { return radiatorSetting; }
     void SetWheelSetupValue(int wheel, int kind, double value) override;
@@ -173,8 +160,8 @@ class HighDetailVehicle final : public AdvancedVehicleModelBase {
     void AdjustRearAntiSway(int steps) override;
     void AdjustBrakeBias(int steps) override;
     void AdjustEngineBoost(int steps) override;
-    void ApplyMaxEngineBoost() override;
-    void ApplySelectedEngineBoost() override;
+    void ApplyMaxEngineBoost();
+    void ApplySelectedEngineBoost();
     void RequestGear(int gear, int reason) override;
     int GetBrakeBiasSetting() const override { return brakeBiasSetting.chosen; }
     int GetEngineBoostSetting() const override { return boostSetting.chosen; }
@@ -185,7 +172,6 @@ class HighDetailVehicle final : public AdvancedVehicleModelBase {
     TireRingPose GetTireRingPose(int wheel) const override;
     void GetTireContactSamples(int wheel, int first, std::span<uint16_t> out) const override;
     double GetSpringTravel(int wheel) const override { return At(wheel).springTravel; }
-    void SetWheelSurface(int wheel, const TerrainMaterial* surface) override { At(wheel).surface = surface; }
     const TerrainMaterial* GetWheelSurface(int wheel) const override { return At(wheel).surface; }
     void SetWheelRotation(int wheel, double angle) override { At(wheel).spinAngle = angle; }
     double GetWheelRotation(int wheel) const override { return At(wheel).spinAngle; }
@@ -326,7 +312,6 @@ class HighDetailVehicle final : public AdvancedVehicleModelBase {
     void StepRingTire(HighDetailWheel& wheel, bool last, double step);
     void ResetRingTire(HighDetailWheel& wheel);
     static double TakeAxleTorque(HighDetailWheel& wheel);
-    void ComputeWheelYawMoment(HighDetailWheel& wheel);
     void UpdateTireHeatAndWear(HighDetailWheel& wheel, double step);
     // In kPa, at the reference temperature.
     static void SetTirePressure(HighDetailWheel& wheel, double pressure);
@@ -522,7 +507,6 @@ class HighDetailVehicle final : public AdvancedVehicleModelBase {
     double trackBarHeight = 0;
     double wedge = 0, wedgePushrodRate = 0;  // m of pushrod per unit of wedge
     double steeringTorque = 0, steeringScale = 0, steeringRatio = 0;
-    Vec3d engineEmission;
     std::array<AntiSwayBar, 2> antiSway;  // front, rear
     std::array<SpringDamperUnit, 2> thirdSprings;
     bool hasThirdSprings = false;
@@ -537,8 +521,6 @@ class HighDetailVehicle final : public AdvancedVehicleModelBase {
     };
     std::array<UndertrayPoint, undertrayCount> undertray;
     double undertrayStiffness = 0, undertrayDamping = 0, undertrayFriction = 0;  // the first two negative
-    double maxContactForce = 0;
-    bool anyContact = false;
     bool anchored = false;
     std::array<Vec3d, 4> anchorPoints;
 
@@ -609,9 +591,9 @@ class HighDetailVehicle final : public AdvancedVehicleModelBase {
     double ramDraftMult = 0, ramSpeed = 0;
 
     // --- fuel -------------------------------------------------------------------------------------
-    double fuel = 0, inverseFuelCapacity = 0, fuelDensity = 0;  // l, kg/l
-    double fuelConsumption = 0, fuelConsumptionScale = 0;       // the scale is for one step
-    Vec3d fuelTankPoint;                                        // chassis frame
+    double fuel = 0, fuelDensity = 0;                      // l, kg/l
+    double fuelConsumption = 0, fuelConsumptionScale = 0;  // the scale is for one step
+    Vec3d fuelTankPoint;                                   // chassis frame
     double fuelTankSpring = 0, fuelTankDamping = 0;
 
     // --- brakes -----------------------------------------------------------------------------------
@@ -651,7 +633,7 @@ class HighDetailVehicle final : public AdvancedVehicleModelBase {
     double launchLow = 0, launchHigh = 0;
 
     // --- engine condition -------------------------------------------------------------------------
-    double oilTemperature = 0, waterTemperature = 0, oilLimit = 0, oilGauge = 0, waterGauge = 0;
+    double oilTemperature = 0, waterTemperature = 0, oilLimit = 0, oilGauge = 0;
     double combustionHeat = 0, engineSpeedHeat = 0, oilMinimumCooling = 0;
     std::array<double, 2> oilWaterHeatTransfer{};
     double waterMinimumCooling = 0, radiatorCooling = 0, radiatorDraft = 0;
@@ -663,7 +645,7 @@ class HighDetailVehicle final : public AdvancedVehicleModelBase {
     // --- drivetrain -------------------------------------------------------------------------------
     int driveLayout = 0;  // VehicleDefinition::Drive
     double drivelineSpeed = 0, inverseDrivelineInertia = 0, clutchTorque = 0, clutchFriction = 0;
-    double clutchWear = 0, clutchEngageRate = 0, baulkTorque = 0;
+    double clutchEngageRate = 0, baulkTorque = 0;
     std::array<double, 2> clutchEngineSpeeds{};
     double savedEngineSpeed = 0, savedDrivelineSpeed = 0;
     double wheelDriveTorque = 0, gearboxTorque = 0;

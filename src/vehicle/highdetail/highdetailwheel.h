@@ -45,7 +45,6 @@ struct HighDetailWheel {
     double baseSpinInertia = 1, inverseSpinInertia = 1;
     double brakeLimit = 0;      // N m that brake and bearing can hold
     double frictionTorque = 0;  // N m of the bearing
-    double yawMoment = 0;       // N m about the chassis's up axis
 
     // --- suspension spring ------------------------------------------------------------------------
     SpringDamperUnit spring;
@@ -88,7 +87,7 @@ struct HighDetailWheel {
     double lateralForce = 0, longitudinalForce = 0;
     double lateralSlideVelocity = 0, longitudinalSlideVelocity = 0;
     double lateralVelocity = 0, longitudinalVelocity = 0;
-    double normalizedSlip = 0, surfaceGrip = 1, wetness = 0;
+    double surfaceGrip = 1, wetness = 0;
 
     // What a midpoint step goes back to.
     struct Saved {

@@ -58,9 +58,6 @@ class HighDetailVehicle::Layout {
         car.wedgePushrodRate = -std::sqrt(definition.wheels[2].motionRatio) * definition.WedgePushrod;
         car.ApplyWedge(setup.GetValue(GarageSetup::Wedge));
         PlaceTank();
-        const EngineDefinition& engine = definition.engine;
-        car.engineEmission = car.FromAxle(
-            {engine.EngineEmission[0], engine.EngineEmission[1], engine.EngineEmission[2]}, false);
     }
 
   private:

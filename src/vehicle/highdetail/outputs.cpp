@@ -128,7 +128,6 @@ void HighDetailVehicle::GetWheelEffects(VehicleEffects& out) const {
         effects.squealSteps = int(effects.squeal * 16);
         effects.surface = loaded ? wheel.surface : nullptr;
         if (wheel.surface && wheel.surface->roadSound > TerrainMaterial::wet) effects.skid = 0;
-        effects.heavySkid = std::max(0.f, (effects.skid - 0.25f) * 1.3333334f);
         effects.slideSpeed = float(wheel.slideSpeed - 2);
         effects.brakeGlow = float(Ramp(wheel.brakeTemperature, wheel.brakeGlowStart, wheel.brakeGlowScale));
     }

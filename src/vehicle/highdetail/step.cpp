@@ -178,7 +178,6 @@ void HighDetailVehicle::StageMidpointPredict(double step) {
 double HighDetailVehicle::StageMidpointCorrect(double step) {
     RestoreWheelStates();
     StepDrivetrain(step);
-    for (HighDetailWheel& wheel : wheels) ComputeWheelYawMoment(wheel);
     model.Solve();
     model.ApplyConstraintForces();
     const double scale = model.StepFromSaved(step);

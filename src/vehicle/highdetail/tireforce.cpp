@@ -170,7 +170,6 @@ void ComputeSlipForces(HighDetailWheel& wheel, const Contact& contact, double sl
     const double peakLat = PeakSlip(wheel.latPeakSlip, peakLoad),
                  peakLong = PeakSlip(wheel.longPeakSlip, peakLoad);
     const double peak = std::sqrt(peakLong * peakLong * shareLong + peakLat * peakLat * shareLat);
-    if (peak > 0) wheel.normalizedSlip = slip / peak;
 
     const double curveLat = EvaluateCurve(wheel.latCurve, slip, peak);
     const double curveLong = EvaluateLongitudinal(wheel, slip, peak, slipLong);
@@ -284,7 +283,7 @@ double ComputeLoad(const HighDetailWheel& wheel, const Vec3d& contactPoint, cons
 
 void HighDetailVehicle::ComputeTireForce(HighDetailWheel& wheel, double time) {
     const bool slipCurveTire = UsesSlipCurves();
-    wheel.normalizedSlip = wheel.tireLoad = wheel.slipHeatFactor = 0;
+    wheel.tireLoad = wheel.slipHeatFactor = 0;
     wheel.surfaceGrip = 1;
     wheel.lateralForce = wheel.longitudinalForce = wheel.penetration = 0;
     if (slipCurveTire) wheel.slideSpeed = wheel.gripLimit = wheel.gripUsed = 0;

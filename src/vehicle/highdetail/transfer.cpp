@@ -192,8 +192,7 @@ void HighDetailVehicle::TransferUndertray(const GarageSetup& setup, const Vehicl
     undertrayStiffness = -std::fabs(definition.UndertrayParams[0]);
     undertrayDamping = -std::fabs(definition.UndertrayParams[1]);
     undertrayFriction = std::fabs(definition.UndertrayParams[2]);
-    maxContactForce = 0;
-    anyContact = anchored = false;
+    anchored = false;
 }
 
 void HighDetailVehicle::TransferAids(const VehicleDefinition& definition) {
@@ -218,7 +217,6 @@ void HighDetailVehicle::TransferAids(const VehicleDefinition& definition) {
 void HighDetailVehicle::TransferFuel(const GarageSetup& setup, const VehicleDefinition& definition) {
     const double capacity = setup.general[GarageSetup::Fuel].GetMaximum();
     fuel = setup.GetValue(GarageSetup::Fuel);
-    inverseFuelCapacity = Inverse(capacity);
     fuelConsumption = definition.engine.FuelConsumption;
     fuelConsumptionScale = double(specialFX->playerFuelMult) *
                            playerFile->Current().fuelConsumptionMultiplier.current * stepLength;

@@ -71,7 +71,7 @@ void HighDetailVehicle::TransferEngine(const GarageSetup& setup, const VehicleDe
     const double ambient = GetPhysicsWeather().airTemperature;
     oilLimit = engine.OptimumOilTemp;
     oilTemperature = waterTemperature = (oilLimit + ambient) / 2;
-    oilGauge = waterGauge = 0;
+    oilGauge = 0;
     combustionHeat = engine.CombustionHeat;
     engineSpeedHeat = engine.EngineSpeedHeat;
     oilMinimumCooling = engine.OilMinimumCooling;
@@ -112,7 +112,6 @@ void HighDetailVehicle::TransferDrivetrain(const GarageSetup& setup, const Vehic
     inverseDrivelineInertia = 1 / definition.ClutchInertia;
     clutchTorque = definition.ClutchTorque;
     clutchFriction = definition.ClutchFriction;
-    clutchWear = definition.ClutchWear;
     clutchEngageRate = definition.ClutchEngageRate * stepLength;
     clutchEngineSpeeds = definition.ClutchEngineRPM;
     baulkTorque = definition.BaulkTorque;

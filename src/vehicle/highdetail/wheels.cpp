@@ -42,12 +42,6 @@ double HighDetailVehicle::TakeAxleTorque(HighDetailWheel& wheel) {
     return torque;
 }
 
-void HighDetailVehicle::ComputeWheelYawMoment(HighDetailWheel& wheel) {
-    const Vec3d arm = wheel.wheelBody->position - GetReferencePointWorld();
-    wheel.yawMoment =
-        Dot(wheel.wheelBody->torque + Cross(arm, wheel.wheelBody->force), chassis->orientation.Column(1));
-}
-
 // --- rigid-ring tyre ------------------------------------------------------------------------------
 
 pTavik::pmRigidBody HighDetailVehicle::MakeRim(const HighDetailWheel& wheel) {

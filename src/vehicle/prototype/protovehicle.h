@@ -30,8 +30,6 @@ class ProtoVehicle final : public AdvancedVehicleModelBase {
     void StopMotion() override;
     void Step(double targetTime, bool adaptive) override;
     double GetTimeStep() const override { return subStepLength; }
-    void SetTimeStep(double seconds) override { subStepLength = seconds; }
-    double GetSimTime() const override { return modelTime; }
     void SetSimTime(double time) override { modelTime = time; }
 
     WheelPose GetWheelPose(int wheel) const override;  // its `spin` is the wheel's speed upwards, m/s

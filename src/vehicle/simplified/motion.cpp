@@ -60,7 +60,6 @@ void Vehicle::StepSimplified() {
     angles = orientation.GetEuler();
     for (size_t i = 0; i < wheels.size(); ++i) {
         VehicleWheelState& wheel = wheels[i];
-        wheel.inversePassTime = 1 / currentPassTime;
         float radius = wheel.tyreRadius + wheel.radiusGrowth * std::fabs(wheel.spinSpeed) -
                        wheel.radiusDeflection * wheel.load;
         if (IsPartOff(i)) radius *= 0.9f;  // that corner hangs
@@ -100,7 +99,6 @@ void ApplyAssist(Vehicle& car) {
     float along = (back < 0 ? -0.8f : -0.4f) * strength * back;
     if (car.GetForwardSpeed() > 1 && strength > 0) along += std::fabs(sideways) / 2;
     car.passForce += Vec3(sideways, 0, along);
-    car.assistScale = 1 - 0.2f * level;
 }
 
 float GetPresentDrag(const Vehicle& car) {
@@ -126,8 +124,6 @@ void Vehicle::ApplySimplifiedAeroAndAssist() {
         const float back = GetPresentDrag(*this) * pressure, down = downforce * pressure;
         passForce += Vec3(0, -down, back);
         passTorque.x += pressureCentre * down + dragCentreHeight * back;
-        const float inStillAir = localVelocity.z * localVelocity.z;
-        currentDownforce = pressure < inStillAir ? down / inStillAir : downforce;
     } else {
         passForce.z -= drag * pressure;
     }

@@ -55,7 +55,7 @@ void SimplifiedSetup::SumAeroForces(const std::array<float, 2>& heights) {
     add(rearWing, definition.rearWing.centre, false);
 
     car.drag = car.baseDrag = sum.drag;
-    car.downforce = car.fullDownforce = car.currentDownforce = -sum.lift;
+    car.downforce = car.fullDownforce = -sum.lift;
     car.sideDrag = sum.side, car.verticalDrag = sum.vertical;
     car.wingDrag = {frontWing.drag, rearWing.drag};
     car.dragPerHeight = float(body.BodyDragHeightAvg), car.dragPerRake = float(body.BodyDragHeightDiff);

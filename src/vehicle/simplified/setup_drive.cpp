@@ -68,7 +68,6 @@ void SimplifiedSetup::SetUpGearbox() {
 
     // No two cars of a kind get away quite alike.
     const auto [low, high] = definition.engine.LaunchRPMLogic;
-    car.launchCapable = definition.engine.LaunchEfficiency > 0;
     car.launchSpeed =
         std::min(std::max(float(low + NextRandomUnit() * (high - low)), car.idleSpeed), car.revLimit);
     const double engageRate =

@@ -11,7 +11,6 @@ struct DraftingParams;
 struct SimplifiedAero {
     float drag = 0, baseDrag = 0;  // with and without damage
     float downforce = 0, fullDownforce = 0, winglessDownforce = 0;
-    float currentDownforce = 0;  // what the wake of other cars leaves of it
     float sideDrag = 0, verticalDrag = 0;
     std::array<float, 2> wingDrag{};                 // front and rear: it goes with the wing
     float dragPerHeight = 0, dragPerRake = 0;        // for each m of the floor's clearance

@@ -70,7 +70,7 @@ struct SimplifiedGearbox {
     float shiftTimer = 0, upshiftTime = 0, downshiftTime = 0;  // s
     bool shiftingUp = false, gearboxStuck = false;
 
-    bool launching = false, launchCapable = false;                // its clutch slips; it has launch control
+    bool launching = false;                                       // its clutch slips
     float clutchEngagement = 1, clutchRate = 0, launchSpeed = 0;  // 1: closed; 1/s; of the engine
 
     struct Differential {  // for each driven wheel

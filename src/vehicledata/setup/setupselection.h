@@ -31,8 +31,6 @@ struct SetupSelection {
     std::vector<AutoLoadEntry> favorites;
     bool favoritesLoaded = false;
     int32_t ImposedSetupFreeSettings = everythingFree;
-
-    void Clear() { *this = SetupSelection(); }
 };
 inline SetupSelection setupSelection;
 

@@ -25,12 +25,6 @@ void ForInstalledLevels(const UpgradeType& type, int installed, Visit visit) {
 
 }  // namespace
 
-void VehicleUpgrades::Reset() {
-    BaseVehiclePrice = UnlockExperience = -1;
-    HasClassPackages = false;
-    types.clear(), classes.clear();
-}
-
 const UpgradeType* VehicleUpgrades::FindType(std::string_view name) const { return FindByName(types, name); }
 const UpgradeClass* VehicleUpgrades::FindClass(std::string_view name) const {
     return FindByName(classes, name);

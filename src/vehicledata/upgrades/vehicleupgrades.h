@@ -50,7 +50,6 @@ class VehicleUpgrades {
     // Adds what the file and the track configurations beside it say. Its mistakes go to the trace log, but
     // only the first time that the program reads it.
     void Read(std::string_view fileName);
-    void Reset();  // the track configurations stay
 
     const UpgradeType* FindType(std::string_view name) const;
     const UpgradeClass* FindClass(std::string_view name) const;

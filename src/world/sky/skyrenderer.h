@@ -82,7 +82,6 @@ class SkyRenderer {
         return sunDirection;
     }  // in which its light, or the moon's, travels
     const Vec3& GetFogColor() const { return fogColor; }
-    const platform::LocalTime& GetDisplayedTime() const { return displayedTime; }
     Clock GetDisplayedClock() const;
     float GetTimeOfDaySeconds() const;
     void SetTimeOfDaySeconds(float seconds);

@@ -19,9 +19,8 @@ constexpr const char* tuningBars[] = {timeBarName, windBarName, shadowBarName, w
 
 WeatherGfx::WeatherGfx(Scene& trackScene) : scene(trackScene) {
     const auto& profile = *playerFile;
-    switches = {profile.sunOcclusion,           profile.rainDrops,
-                profile.griplineSystem,         profile.roadReflections,
-                profile.environmentReflections, profile.windAndCrowdMotion};
+    switches = {profile.sunOcclusion, profile.rainDrops, profile.griplineSystem, profile.roadReflections,
+                profile.environmentReflections};
     for (std::atomic<float>& level : dayLight) level = 1;
     weatherGfx = this;
 }

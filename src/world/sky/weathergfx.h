@@ -22,7 +22,7 @@ class WeatherGfx {
   public:
     struct Switches {  // of the player's profile
         bool sunOcclusion = true, rainDrops = true, griplineSystem = true;
-        bool roadReflections = true, environmentReflections = true, windAndCrowdMotion = true;
+        bool roadReflections = true, environmentReflections = true;
     };
     struct ReflectionCentre {
         Vec3 position;

@@ -254,10 +254,6 @@ void VehicleGraphics::SetFlapRates(int flap, float opening, float closing) {
     animator.rateUp = opening, animator.rateDown = closing;
 }
 
-int VehicleGraphics::GetWiperState(int wiper) const {
-    return size_t(wiper) < fittings->wipers.size() ? fittings->wipers[size_t(wiper)].state : wiperOff;
-}
-
 void VehicleGraphics::SetWiperState(int wiper, int state) {
     if (size_t(wiper) >= fittings->wipers.size() || fittings->wipers[size_t(wiper)].animations.empty())
         return;

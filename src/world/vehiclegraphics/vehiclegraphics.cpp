@@ -86,7 +86,6 @@ class ModelSurvey {
     void Run() {
         body.Show();
         graphics.body.Capture(&body);
-        if (!body.meshes.empty()) body.meshes.front()->ownerSlot = graphics.slot->index;
         graphics.bodyBounds = Measure(body);
         graphics.checksum = ComputeCollisionChecksum(body);
         for (size_t i = 0; i < graphics.wheels.size(); ++i) FindWheel(i);
@@ -276,7 +275,6 @@ bool VehicleGraphics::Setup(std::string_view sceneFile) {
     if (hasFile && !ownModel) TRACE(1, "Could not find instance \"%s\"", name.c_str());
     if (!model) model = TakeStandIn(name);
     if (!model) return false;
-    specialFX->AssignTerrainMaterials();
 
     ModelSurvey(*this, *model).Run();
     PlaceCameraPoints(*this, ownModel);

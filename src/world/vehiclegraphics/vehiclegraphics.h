@@ -87,7 +87,6 @@ class VehicleGraphics {
     void SetTyreCompound(int wheel, int variant);
     void SetFlapRates(int flap, float opening, float closing);  // 0 front, 1 rear; 1/s
     void SetWiperState(int wiper, int state);                   // 0 off, 1 normal, 2 fast
-    int GetWiperState(int wiper) const;
     void StartBackfire();
     void SetLodMultiplier(float multiplier);
 

@@ -47,7 +47,6 @@ struct WeatherSample {
     double GetDampness() const { return zones[centre].dampness; }
     double GetWetness() const { return (zones[centre].surfaceWater + zones[centre].dampness) / 2; }
     double GetMaxDampness() const;
-    double GetReserved() const { return 0; }  // a place in the plug-ins' data
 
     // Becomes the weather at a time between the two samples.
     void Interpolate(const WeatherSample& earlier, const WeatherSample& later, double at);
