@@ -20,6 +20,7 @@ struct NetAddress {
     static NetAddress Of(platform::Endpoint endpoint) {
         return {__builtin_bswap32(endpoint.address), endpoint.port};
     }
+    [[nodiscard]] platform::Endpoint ToEndpoint() const { return {__builtin_bswap32(address), port}; }
 };
 
 namespace nTavik {

@@ -69,7 +69,8 @@ std::optional<float> FindRunningStartDistance() {
     if (!AIDatabase::IsLocationSet(place)) return std::nullopt;
     const Waypoint* waypoint =
         aiDatabase->FindNearestWaypoint(place.position, aiDatabase->GetWaypoint(aiDatabase->teleportwp));
-    return waypoint ? std::optional(waypoint->lapDistance) : std::nullopt;
+    if (!waypoint) return std::nullopt;
+    return waypoint->lapDistance;
 }
 
 // The first in the queue who is a lap down.
