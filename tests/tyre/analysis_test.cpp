@@ -7,8 +7,6 @@
 #include "tirerig.h"
 #include "tyre/quasistatic/quasistatictiremodel.h"
 
-using std::numbers::pi;
-
 namespace {
 
 TEST(BreakpointTableTest, FindsSegmentsAndGoesOnBeyondThem) {
