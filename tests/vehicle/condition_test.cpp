@@ -234,9 +234,10 @@ TEST_F(Condition, GearsAreTakenAsTheBoxAllows) {
         car.SetControls(&controls);
         car.Place({0, 0, 0}, {});
         car.StartEngine(true);
+        double time = 0;
         for (const int gear : {c.from, c.asked}) {
             car.RequestGear(gear, GearReason::direct);
-            for (int step = 0; step < 200; ++step) car.Step(car.GetSimTime() + car.GetTimeStep(), true);
+            for (int step = 0; step < 200; ++step) car.Step(time += car.GetTimeStep(), true);
         }
         EXPECT_EQ(car.GetGear(), c.expected);
     }

@@ -23,7 +23,7 @@ using testing::ElementsAre;
 class SetupSelectionTest : public testing::Test {
   protected:
     SetupSelectionTest() {
-        setupSelection.Clear();
+        setupSelection = {};
         EXPECT_TRUE(playerFile->CreateProfile("Ada"));
         profile = playerFile->GetProfileFolder();
         ExampleCar car;
