@@ -236,16 +236,19 @@ TEST(NetClientWithMenus, GoesToTheMonitorForANewSessionAndToTheMenusWhenTheHostG
 TEST_F(NetClient, TheHostDecidesWhetherACarMustStandToLeave) {
     constexpr uint8_t mustBeStopped = 4;
     host.settings.failureByte |= mustBeStopped;
+    host.Publish();
     mpFile->mustBeStopped.SetClamped(false);
     Enter();
     const auto leavesAt = [&](float speed) {
         ExitMenu menu;
         options->RealtimeExitRequest = RealtimeExit::driving;
         client.Car(5).velocity = {speed, 0, 0};
-        TapKey(ScanCode::escape);
-        hwInput->Sample(Game::stepLength, client.Time());
-        hwInput->Update();
-        menu.Update();
+        for (const bool down : {true, false}) {
+            HoldKey(ScanCode::escape, down);
+            hwInput->Sample(Game::stepLength, client.Time());
+            hwInput->Update();
+            menu.Update();
+        }
         return options->RealtimeExitRequest != RealtimeExit::driving;
     };
     EXPECT_FALSE(leavesAt(3));
