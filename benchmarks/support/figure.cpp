@@ -15,7 +15,7 @@ double UnitsPerSecond(const std::string& unit) {
 // Prints a figure's line when its median arrives.
 class FigureReporter : public benchmark::BenchmarkReporter {
   public:
-    explicit FigureReporter(const std::vector<Figure>& list) : figures(list) {}
+    explicit FigureReporter(const std::vector<SpeedFigure>& list) : figures(list) {}
     bool ReportContext(const Context&) override { return true; }
     void ReportRuns(const std::vector<Run>& runs) override {
         for (const Run& run : runs) {
@@ -30,7 +30,8 @@ class FigureReporter : public benchmark::BenchmarkReporter {
 
   private:
     void Report(const Run& run) {
-        const Figure& figure = *std::ranges::find(figures, run.run_name.function_name, &Figure::name);
+        const SpeedFigure& figure =
+            *std::ranges::find(figures, run.run_name.function_name, &SpeedFigure::name);
         const auto counter = run.counters.find("value");
         const double value = counter != run.counters.end()
                                  ? counter->second.value
@@ -43,25 +44,26 @@ class FigureReporter : public benchmark::BenchmarkReporter {
                     figure.unit.c_str(), figure.more ? ">=" : "<=", figure.aim, reached ? "ok" : "short");
         std::fflush(stdout);
     }
-    const std::vector<Figure>& figures;
+    const std::vector<SpeedFigure>& figures;
 };
 
-benchmark::internal::Benchmark* Register(const Figure& figure) {
-    if (const auto* measure = std::get_if<Figure::Measurement>(&figure.run)) {
+benchmark::internal::Benchmark* Register(const SpeedFigure& figure) {
+    if (const auto* measure = std::get_if<SpeedFigure::Measurement>(&figure.run)) {
         const auto loop = [measure](benchmark::State& state) {
             for (auto _ : state) state.counters["value"] = (*measure)();
         };
         return benchmark::RegisterBenchmark(figure.name.c_str(), loop)->Iterations(1);
     }
     constexpr double shortestRun = 0.1;  // s
-    auto* const loop = benchmark::RegisterBenchmark(figure.name.c_str(), std::get<Figure::Loop>(figure.run));
+    auto* const loop =
+        benchmark::RegisterBenchmark(figure.name.c_str(), std::get<SpeedFigure::Loop>(figure.run));
     return figure.iterations > 0 ? loop->Iterations(figure.iterations) : loop->MinTime(shortestRun);
 }
 
 }  // namespace
 
-int RunFigures(const std::vector<Figure>& figures) {
-    for (const Figure& figure : figures) Register(figure)->Repetitions(5)->ReportAggregatesOnly();
+int RunFigures(const std::vector<SpeedFigure>& figures) {
+    for (const SpeedFigure& figure : figures) Register(figure)->Repetitions(5)->ReportAggregatesOnly();
     FigureReporter reporter(figures);
     benchmark::RunSpecifiedBenchmarks(&reporter);
     return reporter.allReached ? 0 : 1;

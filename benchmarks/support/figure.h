@@ -8,7 +8,7 @@
 #include <string>
 #include <variant>
 
-struct Figure {
+struct SpeedFigure {
     // The value is the CPU time of one iteration, unless the loop stores another in
     // `state.counters["value"]`.
     using Loop = std::function<void(benchmark::State&)>;
@@ -32,4 +32,4 @@ const auto& Once() {
 
 // Runs the figures, five times each, and prints the medians. To be returned from main.
 // BENCHMARK_FILTER=REGEX in the environment picks figures by their names.
-int RunFigures(const std::vector<Figure>& figures);
+int RunFigures(const std::vector<SpeedFigure>& figures);

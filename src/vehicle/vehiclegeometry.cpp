@@ -2,8 +2,8 @@
 
 #include <cfloat>
 
-std::optional<SegmentHit> IntersectSegmentTriangle(const Vec3d& p0, const Vec3d& p1, const Vec3d& p2,
-                                                   const Vec3d& start, const Vec3d& end) {
+std::optional<TriangleCrossing> IntersectSegmentTriangle(const Vec3d& p0, const Vec3d& p1, const Vec3d& p2,
+                                                         const Vec3d& start, const Vec3d& end) {
     const Vec3d normal = Cross(p0 - p2, p1 - p2);
     const double plane = Dot(normal, p2), before = Dot(normal, start) - plane,
                  after = Dot(normal, end) - plane;
@@ -15,7 +15,7 @@ std::optional<SegmentHit> IntersectSegmentTriangle(const Vec3d& p0, const Vec3d&
         return Dot(inward, opposite - on) * Dot(inward, hit - on) > 0;
     };
     if (!inside(p1 - p2, p2, p0) || !inside(p0 - p2, p2, p1) || !inside(p0 - p1, p1, p2)) return {};
-    return SegmentHit{hit, normal.Normalized()};
+    return TriangleCrossing{hit, normal.Normalized()};
 }
 
 float IntersectLinesXZ(const Vec3& direction, const Vec3& point, const Vec3& start, const Vec3& along) {

@@ -5,13 +5,13 @@
 
 #include "foundation/vector.h"
 
-struct SegmentHit {
+struct TriangleCrossing {
     Vec3d point, normal;  // the triangle's unit normal
 };
 // Where a segment crosses a triangle from its front to its back; a hit on an edge counts as outside.
-[[nodiscard]] std::optional<SegmentHit> IntersectSegmentTriangle(const Vec3d& p0, const Vec3d& p1,
-                                                                 const Vec3d& p2, const Vec3d& start,
-                                                                 const Vec3d& end);
+[[nodiscard]] std::optional<TriangleCrossing> IntersectSegmentTriangle(const Vec3d& p0, const Vec3d& p1,
+                                                                       const Vec3d& p2, const Vec3d& start,
+                                                                       const Vec3d& end);
 
 template <class To, class From>
 Matrix3<To> ConvertMatrix(const Matrix3<From>& from) {

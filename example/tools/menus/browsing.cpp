@@ -47,12 +47,13 @@ Widget& AddPictureList(Page& page, const Box& box, std::string_view type, CardSi
         .Caption(2, FormatText("%d %d l", gap, gap));
 }
 
-Page& AddView(Menus& menus, Section section, std::span<const View> views, std::string_view name,
+Page& AddView(Menus& menus, Section section, std::span<const BrowserView> views, std::string_view name,
               std::string_view under) {
-    Page& page = menus.AddPage(section, name, std::ranges::find(views, name, &View::page)->purpose, under);
+    Page& page =
+        menus.AddPage(section, name, std::ranges::find(views, name, &BrowserView::page)->purpose, under);
     const Box row = Grid(0, 12, 0);
     page.Plate(row);
-    for (int left = row.x; const View& view : views) {
+    for (int left = row.x; const BrowserView& view : views) {
         const Box box{left, row.y, MeasureText(Type::strong, view.title) + 3 * padding, row.height};
         if (view.page == name) page.Plate(box, colour::hover);
         page.Button(box, view.title, Board::plainButton, Look::Button::tab).GoTo(view.page);

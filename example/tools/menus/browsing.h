@@ -16,8 +16,8 @@ Widget& AddCarousel(Page& page, int row, std::string_view type, bool labelled = 
 Widget& AddPictureList(Page& page, const Box& box, std::string_view type, CardSize item);
 
 // One of several pages that make the same choice in different ways. Their first row leads to each other.
-struct View {
+struct BrowserView {
     std::string_view page, title, purpose;
 };
-Page& AddView(Menus& menus, Section section, std::span<const View> views, std::string_view name,
+Page& AddView(Menus& menus, Section section, std::span<const BrowserView> views, std::string_view name,
               std::string_view under);

@@ -6,12 +6,12 @@ namespace {
 constexpr std::string_view mainPage = "KV2_CAR_LIST", showroom = "APP_Picture_VehicleDisplay",
                            description = "APP_Selbox_VehicleDescription";
 
-constexpr View views[] = {{"CAR_PICTURES", "Pictures", "Every car of the series"},
-                          {"CAR_TREE", "Categories", "Cars by category and team"},
-                          {"TEAMS", "Teams", "The teams of the series"},
-                          {"KV2_CAR", "Carousel", "Cars in a carousel"},
-                          {"CAR_OF_TEAM", "Your team", "The cars of the player's team"},
-                          {"CAR_QUICK", "Step by step", "Team and car in two spin boxes"}};
+constexpr BrowserView views[] = {{"CAR_PICTURES", "Pictures", "Every car of the series"},
+                                 {"CAR_TREE", "Categories", "Cars by category and team"},
+                                 {"TEAMS", "Teams", "The teams of the series"},
+                                 {"KV2_CAR", "Carousel", "Cars in a carousel"},
+                                 {"CAR_OF_TEAM", "Your team", "The cars of the player's team"},
+                                 {"CAR_QUICK", "Step by step", "Team and car in two spin boxes"}};
 
 Page& AddCarView(Menus& menus, std::string_view name) {
     return AddView(menus, Section::race, views, name, mainPage);

@@ -42,7 +42,7 @@ void AddAssignmentPages(Menus& menus) {
 }
 
 void AddAssignmentDialogs(Menus& menus) {
-    Dialog ask =
+    DialogPage ask =
         menus.AddDialog("POPUP_CONTROL_SET", "Assign a control",
                         "Press a key or a button, or move an axis all the way. Escape leaves the control "
                         "without any.",
@@ -50,7 +50,7 @@ void AddAssignmentDialogs(Menus& menus) {
     ask.page.Value(ask.NextRow(), "APP_TextValue_ControlConfigQuery", Type::accent);
     ask.page.Value(ask.NextRow(), "APP_TextValue_ControlConfigQueryTwo");
 
-    Dialog save =
+    DialogPage save =
         menus.AddDialog("NEW_CONTROLLER", "Save your controls",
                         "Keys, calibration and force feedback become a set that any profile can load.", 1);
     save.page.Input(save.NextRow(), "TextInput_NewControllerName", "Name").Name("CONTROLLER NAME");
@@ -68,7 +68,7 @@ void AddAssignmentDialogs(Menus& menus) {
     menus.AddNotice(
         "NO DETECT CONTROLLER", "No set for this controller",
         "There is no saved set with its name. Load Wheel or Gamepad, or assign the controls yourself.");
-    Dialog found =
+    DialogPage found =
         menus.AddDialog("DETECT CONTROLLER", "Controller found", "Its saved set has been loaded.", 0, "OK");
     found.page.Add(found.body, "Generic_Bouncer").Caption(1, "3").OnPress().CloseDialog();
 }

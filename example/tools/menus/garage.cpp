@@ -279,7 +279,7 @@ void AddSetupPages(Menus& menus) {
                {{"APP_ToggleRelevantSetups", "Only for this car",
                  "N/A marks a setup of another class; a number tells how many upgrades differ."}});
 
-    Dialog save =
+    DialogPage save =
         menus.AddDialog("SAVE_SETUP", "Save the setup", "It goes into the folder that is selected.", 1);
     save.page.Input(save.NextRow(), "TextInput_Garage_SaveFile", "Name").Name("SETUP NAME");
     save.Confirm("Save", "APP_Button_Garage_SaveSetup").CloseDialog();

@@ -40,7 +40,7 @@ void AddMainPage(Menus& menus) {
     page.back = &page.OnEscape(page.Button(Footer(0), "Exit", "APP_Button_ExitGame"));
 }
 
-void AddNameInput(Dialog& dialog, std::string_view confirmType) {
+void AddNameInput(DialogPage& dialog, std::string_view confirmType) {
     dialog.page.Input(dialog.NextRow(), "TextInput_NewProfileName", "Your name")
         .Name("ADD PROFILE TEXT BOX")
         .CustomData({"Run Code=\"Add Profile Release\"", "Do page=\"KV2_MAIN\""});
@@ -71,13 +71,14 @@ void AddProfilePages(Menus& menus) {
     page.List(right.Next(9), "APP_Selbox_Helmetlist");
     AddFacts(page, right.Rest(), "APP_Selbox_HelmetDescription");
 
-    Dialog first = menus.AddDialog("FIRST_PROFILE_PAGE", "Welcome to Kelvane 2",
-                                   "Your settings, setups and career are kept in a profile. Under which name "
-                                   "do you race?",
-                                   1, "");
+    DialogPage first =
+        menus.AddDialog("FIRST_PROFILE_PAGE", "Welcome to Kelvane 2",
+                        "Your settings, setups and career are kept in a profile. Under which name "
+                        "do you race?",
+                        1, "");
     AddNameInput(first, "APP_Unique_Button_AddProfile");
-    Dialog another = menus.AddDialog("NEW_PROFILE", "New profile",
-                                     "It starts with the usual settings and an empty career.", 1);
+    DialogPage another = menus.AddDialog("NEW_PROFILE", "New profile",
+                                         "It starts with the usual settings and an empty career.", 1);
     AddNameInput(another, "APP_Button_AddProfile");
     menus
         .AddDialog("PROFILE EXISTS PAGE", "That name is taken",

@@ -227,8 +227,8 @@ Page& Menus::AddPage(Section section, std::string_view name, std::string_view pu
     return page;
 }
 
-Dialog Menus::AddDialog(std::string_view name, std::string_view title, std::string_view text, int rows,
-                        std::string_view cancel) {
+DialogPage Menus::AddDialog(std::string_view name, std::string_view title, std::string_view text, int rows,
+                            std::string_view cancel) {
     constexpr int width = 584, margin = 32, titleHeight = 48, textHeight = 72;
     const std::string veil = look.Paint("veil", wholeScreen.width, wholeScreen.height, [](Picture& picture) {
         picture.Fill([](float, float) { return Paint{0.01f, 0.015f, 0.03f, 0.88f}; });

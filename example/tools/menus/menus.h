@@ -27,8 +27,8 @@ class Menus {
     Page& AddPage(Section section, std::string_view name, std::string_view purpose,
                   std::string_view under = {});
     // So many rows stay free between the text and the buttons.
-    Dialog AddDialog(std::string_view name, std::string_view title, std::string_view text, int rows = 0,
-                     std::string_view cancel = "Cancel");
+    DialogPage AddDialog(std::string_view name, std::string_view title, std::string_view text, int rows = 0,
+                         std::string_view cancel = "Cancel");
     void AddNotice(std::string_view name, std::string_view title, std::string_view text);  // with "OK" alone
 
     std::string Write() const;

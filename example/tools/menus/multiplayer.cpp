@@ -64,7 +64,7 @@ void AddJoinPage(Menus& menus) {
 void AddJoinDialogs(Menus& menus) {
     const auto add = [&](std::string_view name, std::string_view title, std::string_view textType,
                          std::string_view wayOut) {
-        const Dialog dialog = menus.AddDialog(name, title, "", 0, wayOut);
+        const DialogPage dialog = menus.AddDialog(name, title, "", 0, wayOut);
         dialog.page.Value({dialog.body.x, dialog.body.y - 2 * rowPitch, dialog.body.width, rowHeight},
                           textType);
         dialog.Cancel().GoTo(joinPage);

@@ -205,7 +205,7 @@ void AddStartingOrderPage(Menus& menus) {
 // A dialog, because every other way out of a page would take the track that is selected.
 void AddNextEventDialog(Menus& menus) {
     constexpr int rows = 7;
-    const Dialog dialog =
+    const DialogPage dialog =
         menus.AddDialog("NEXT_EVENT", "Another track",
                         "This weekend ends, and all players go on to the track that you choose.", rows);
     dialog.page.Tree({dialog.body.x, dialog.body.y - rowPitch, dialog.body.width, (rows + 1) * rowPitch},

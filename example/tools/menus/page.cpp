@@ -293,13 +293,13 @@ std::string Page::Write() const {
                       keys + WriteWidgets("    "));
 }
 
-Widget& Dialog::Confirm(std::string_view caption, std::string_view type) const {
+Widget& DialogPage::Confirm(std::string_view caption, std::string_view type) const {
     const Box place = Footer(0);
     return page.OnEnter(page.Button({body.Right() - place.width, body.Bottom(), place.width, place.height},
                                     caption, type, Look::Button::primary));
 }
 
-Box Dialog::NextRow() {
+Box DialogPage::NextRow() {
     body.y += rowPitch, body.height -= rowPitch;
     return {body.x, body.y - rowPitch, body.width, rowHeight};
 }

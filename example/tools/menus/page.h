@@ -128,7 +128,7 @@ class Page : public Board {
 };
 
 // A question over the page that raised it, with a button that closes it.
-struct Dialog {
+struct DialogPage {
     Page& page;
     Box body;  // what the text has left free
 

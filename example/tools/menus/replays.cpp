@@ -28,7 +28,7 @@ void AddListPage(Menus& menus) {
 }
 
 void AddFileDialogs(Menus& menus) {
-    Dialog rename =
+    DialogPage rename =
         menus.AddDialog("RENAME_REPLAY", "Rename replay", "Give it a name that you will know again.", 1);
     rename.page.Input(rename.NextRow(), "TextInput_RenameReplay", "New name").Name("REPLAY NAME");
     rename.Confirm("Rename", button + "RenameConfirm").CloseDialog();
@@ -150,8 +150,8 @@ void AddFilePage(Menus& menus) {
     page.Button(side.Next().Part(0, 2), "More").GoTo("REPLAY_MORE");
     page.OnEscape(page.Button(Footer(0), "Back", "APP_Button_BackToMain")).GoTo(listPage);
 
-    Dialog more = menus.AddDialog("REPLAY_MORE", "For makers of menus",
-                                  "Replays keep no bookmarks, so these buttons do nothing.", 3, "Close");
+    DialogPage more = menus.AddDialog("REPLAY_MORE", "For makers of menus",
+                                      "Replays keep no bookmarks, so these buttons do nothing.", 3, "Close");
     more.page.Reading(more.NextRow(), reading + "UpgradeCode", "Upgrade code");
     const std::pair<const char*, const char*> bookmarks[][3] = {
         {{"Set", "DropBookmark"}, {"Previous", "GotoPrevBookmark"}, {"Next", "GotoNextBookmark"}},

@@ -5,7 +5,7 @@ namespace {
 
 constexpr std::string_view mainPage = "SERIES_LIST";
 
-constexpr View views[] = {
+constexpr BrowserView views[] = {
     {"SERIES", "Carousel", "Series in a carousel, with their figures"},
     {"SERIES_PICTURES", "Banners", "A banner of each series"},
     {"THEMES", "Theme pictures", "The pictures and movies that a series may bring for menus"}};

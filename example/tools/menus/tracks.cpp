@@ -5,9 +5,9 @@ namespace {
 
 constexpr std::string_view mainPage = "KV2_TRACK_LIST";
 
-constexpr View views[] = {{"VENUES", "Venues", "A picture of each venue"},
-                          {"KV2_TRACK", "Carousel", "Venues in a carousel, and their layouts"},
-                          {"TRACK_EVENTS", "Events", "Tracks by the names of their events"}};
+constexpr BrowserView views[] = {{"VENUES", "Venues", "A picture of each venue"},
+                                 {"KV2_TRACK", "Carousel", "Venues in a carousel, and their layouts"},
+                                 {"TRACK_EVENTS", "Events", "Tracks by the names of their events"}};
 
 Page& AddTrackView(Menus& menus, std::string_view name) {
     return AddView(menus, Section::race, views, name, mainPage);

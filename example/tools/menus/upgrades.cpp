@@ -87,7 +87,7 @@ void AddComponentsPage(Menus& menus) {
     page.Heading(right.Next(), "All upgrade levels of your car");
     page.List(right.Rest(), "APP_Selbox_DevUpgradeList");
 
-    Dialog install = menus.AddDialog(
+    DialogPage install = menus.AddDialog(
         "INSTALL MOD MULTI PAGE", "Installing a series",
         "The program cannot fetch one. Copy its files into the folder Forgeyard, and start again.", 3,
         "Close");

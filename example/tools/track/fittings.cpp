@@ -91,7 +91,7 @@ void BuildPitMarks(const std::string& folder, const TrackLine& track) {
 constexpr Paint dark{0.10f, 0.09f, 0.09f}, red{0.95f, 0.07f, 0.04f}, amber{1, 0.65f, 0.05f},
     green{0.1f, 0.9f, 0.2f};
 
-void PaintLight(const std::string& folder, const Light& light) {
+void PaintLight(const std::string& folder, const SignalLight& light) {
     constexpr int lampPixels = 64;
     for (size_t state = 0; state < light.states.size(); ++state) {
         const std::vector<Paint>& lamps = light.states[state];
@@ -115,7 +115,7 @@ void BuildLights(const std::string& folder, const TrackLine& track) {
         return frame;
     };
     constexpr size_t startLamps = 4;  // race control lights one after the other, then shows green
-    Light start{"STARTLIGHT", "STARTGLOW", {}, above(-0.4f, 0, 5)};
+    SignalLight start{"STARTLIGHT", "STARTGLOW", {}, above(-0.4f, 0, 5)};
     for (size_t lit = 0; lit <= startLamps; ++lit)
         start.states.emplace_back(lit, red).resize(startLamps, dark);
     start.states.emplace_back(startLamps, green);
@@ -195,7 +195,7 @@ Frame AtStall(const TrackLine& track, int stall, float toTheRight) {
     return frame;
 }
 
-void BuildLight(const std::string& folder, const Light& light) {
+void BuildLight(const std::string& folder, const SignalLight& light) {
     PaintLight(folder, light);
     constexpr float halfLamp = 0.42f, depth = 0.2f;
     const float half = halfLamp * float(light.states.front().size());

@@ -15,13 +15,13 @@ Frame StandingAt(const TrackLine& track, float distance, float toTheRight);
 Frame AtStall(const TrackLine& track, int stall, float toTheRight);
 
 // A row of lamps that looks at the oncoming cars. The glow is the bright middle of those that are lit.
-struct Light {
+struct SignalLight {
     std::string name, glowName;
     std::vector<std::vector<Paint>> states;  // the colour of each lamp
     Frame frame;                             // its middle
     float postHeight = 0;                    // m; 0: it hangs
 };
 
-void BuildLight(const std::string& folder, const Light& light);
+void BuildLight(const std::string& folder, const SignalLight& light);
 
 void BuildFittings(const std::string& folder, const TrackLine& track);

@@ -205,7 +205,7 @@ void Officials::AddCautionLights() {
         Frame frame = StandingAt(track, track.length * (float(third) + 0.15f) / 3, track.LeftRail() - 0.4f);
         frame.origin.y += height;
         const std::string letter(1, char('A' + third));
-        const Light light{
+        const SignalLight light{
             "CAUTIONLIGHT" + letter, "CAUTIONGLOW" + letter, {{dark, dark}, {yellow, yellow}}, frame, height};
         BuildLight(folder, light);
         AddStatic(light.name, 800);
