@@ -67,34 +67,22 @@ ServerLoad ServeFullField() {
     return load;
 }
 
-// The figures that need no quiet machine, or share one long run, are measured once.
-Figure Once(const char* name, const char* unit, double aim, std::function<double()> measure) {
-    const auto value = std::make_shared<std::optional<double>>();
-    const auto run = [=](benchmark::State& state) {
-        for (auto _ : state)
-            if (!*value) *value = measure();
-        state.counters["value"] = **value;
-    };
-    return {"multiplayer", name, unit, aim, false, run, 1};
-}
-
-const ServerLoad& GetLoad() {
-    static const ServerLoad load = ServeFullField();
-    return load;
-}
-
 }  // namespace
 
 int main() {
     const LiveRace::Errors live = LiveRace::Measure();
     return RunFigures({
-        Once("server's network step, 103 clients", "ms", 0.5, [] { return GetLoad().step; }),
+        {"multiplayer", "server's network step, 103 clients", "ms", 0.5, false,
+         [] { return Once<ServeFullField>().step; }},
         // A queue has to grow when the network thread is held up for longer than ever before.
-        Once("allocations in that step", "count", 0.01, [] { return GetLoad().allocations; }),
-        Once("share of its budget that a client gets", "%", 102, [] { return GetLoad().budgetUsed; }),
-        Once("clock error on loopback", "ms", 5, [&] { return live.clock * 1e3; }),
+        {"multiplayer", "allocations in that step", "count", 0.01, false,
+         [] { return Once<ServeFullField>().allocations; }},
+        {"multiplayer", "share of its budget that a client gets", "%", 102, false,
+         [] { return Once<ServeFullField>().budgetUsed; }},
+        {"multiplayer", "clock error on loopback", "ms", 5, false, [&] { return live.clock * 1e3; }},
         // The game's imitation of a poor line holds up its events, but not the questions for the time.
-        Once("clock error at 25-75 ms", "ms", 20, [] { return MeasureClockError(internetLine) * 1e3; }),
-        Once("remote car's error on loopback", "m", 0.5, [&] { return live.car; }),
+        {"multiplayer", "clock error at 25-75 ms", "ms", 20, false,
+         [] { return MeasureClockError(internetLine) * 1e3; }},
+        {"multiplayer", "remote car's error on loopback", "m", 0.5, false, [&] { return live.car; }},
     });
 }
