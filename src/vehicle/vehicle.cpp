@@ -55,11 +55,12 @@ void HandStateToModel(Vehicle& car, bool limiterOn) {
     ShiftByLag(car, 1);
     model.SetSimTime(car.lastStepTime);
     if (car.engineSpeed > 0 && !model.IsEngineRunning()) model.StartEngine(true);
+    // First the rims' angles: the tyres are put on them anew with the velocity, and would else be twisted.
+    for (int i = 0; i < 4; ++i) model.SetWheelRotation(i, car.wheels[size_t(i)].spinAngle);
     model.SetVelocity(Vec3d(car.velocity));  // its wheels take up the speed
     model.SetFuel(car.fuel);
     model.SetSpeedLimiter(limiterOn, true);
     for (int i = 0; i < 4; ++i) {
-        model.SetWheelRotation(i, car.wheels[size_t(i)].spinAngle);
         model.SetTireWear(i, car.wheels[size_t(i)].tread);
         if (car.IsPartOff(size_t(i))) model.DetachPart(i);
     }

@@ -109,6 +109,21 @@ TEST(VehicleLife, ThePlayersButtonsReachTheCar) {
     EXPECT_EQ(car.controlMode, aiKinematic);
 }
 
+TEST(VehicleLife, TakenBackFromTheAIAtSpeedItsWheelsRollOn) {
+    Session session;
+    ASSERT_TRUE(session.Load());
+    const Vehicle& car = session.Car();
+    for (int turn = 0; turn < 4; ++turn) {  // at as many angles of the wheels
+        session.HandPlayerToAI();
+        session.Run(0.5);
+        ASSERT_TRUE(session.RunUntil([&] { return car.GetSpeed() > 20; }, 60));
+        session.Slot().ToggleAIControl();
+        const double spin = car.model->GetWheelSpin(0);
+        session.Step();
+        for (int wheel = 0; wheel < 4; ++wheel) EXPECT_NEAR(car.model->GetWheelSpin(wheel) / spin, 1, 0.2);
+    }
+}
+
 TEST(VehicleLife, KnowsWhereItIsAndFindsItsWayBackToTheGarage) {
     Session session;
     session.SetUpWeekend(1, 5);
