@@ -1,4 +1,5 @@
 // The prototype car on Larkfield: what a step of its model costs.
+#include "game/game.h"
 #include "support/allocations.h"
 #include "support/figure.h"
 #include "support/prototypesession.h"
@@ -8,12 +9,12 @@
 namespace {
 
 void MeasureStep(benchmark::State& state, AdvancedVehicleModelBase& model) {
-    for (auto _ : state) model.Step(model.GetSimTime(), true);
+    for (auto _ : state) model.Step(game->GetSimTime(), true);
 }
 
 double CountStepAllocations(AdvancedVehicleModelBase& model) {
     return AllocationsOf([&] {
-        for (int i = 0; i < 2000; ++i) model.Step(model.GetSimTime(), true);
+        for (int i = 0; i < 2000; ++i) model.Step(game->GetSimTime(), true);
     });
 }
 
