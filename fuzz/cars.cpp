@@ -8,6 +8,7 @@
 #include "game/settings/plrfile.h"
 #include "racecontrol/pits/vehiclepitstate.h"
 #include "render/colorbatch.h"
+#include "screens/garage/setupfiles.h"
 #include "smallrace.h"
 #include "target.h"
 #include "tyre/smalltire.h"
@@ -44,8 +45,9 @@ class CarPhysicsTarget : public FuzzTarget {
         AddFile(carFolder + "wren_head.ini", {"vehicle/highdetail/headmodel"}, drive);
         AddFile(carFolder + "wren.pm", {"physics/model_read"}, drive);
         AddFile(carFolder + "wren.tbc", {"tyre/tirebrand", "tyre/tireslipcurve"}, drive);
-        (void)PlayerGarageSetup.WriteFile("any.svm", nullptr, true);
-        AddFile("any.svm", {"vehicledata/setup/setupfile"}, [this] { return UseSetup(); });
+        (void)PlayerGarageSetup.WriteFile(GetSetupFilePath("any"), nullptr, true);
+        AddFile(platform::DiskPath(GetSetupFilePath("any")), {"vehicledata/setup/setupfile"},
+                [this] { return UseSetup(); });
     }
 
   private:
@@ -56,7 +58,8 @@ class CarPhysicsTarget : public FuzzTarget {
         return true;
     }
     bool UseSetup() {
-        if (!ReloadCars() || !PlayerGarageSetup.ReadFile("any.svm")) return false;
+        (void)RemarkOnSetupFile("any");
+        if (!ReloadCars() || !PlayerGarageSetup.ReadFile(GetSetupFilePath("any"))) return false;
         PlayerGarageSetup.FormatAllValues(), PlayerGarageSetup.UpdateEstimates();
         race.Slot().Restart(true, true);
         race.Drive();

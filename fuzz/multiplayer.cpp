@@ -4,6 +4,7 @@
 
 #include "multiplayer/messages/messagerules.h"
 #include "multiplayer/messages/netreceiver.h"
+#include "multiplayer/rules/chat.h"
 #include "multiplayer/scriptedhost.h"
 #include "multiplayer/session/netopponents.h"
 #include "multiplayer/session/sessionchanges.h"
@@ -79,6 +80,10 @@ class HostTarget : public FuzzTarget {
              {"/w Eve hello\n/callvote add5ai\n/vote no\n",
               "/setmass 20 Ada\n/changelaps 1 Ada\n/addpenalty 10 Ada\n",
               "/editgrid 2 Ada\n/racelength 1 20\n/set upload 500\n/throttle 1 Ada\n/dq Ada\n/undq Ada\n"}});
+        readers.push_back({"batch file",
+                           {"multiplayer/rules", "multiplayer/dedicated/vote"},
+                           [this](std::string_view text) { return RunBatch(text); },
+                           {"/addpenalty 10 Ada\n/callvote add5ai\n/set droppct 1\n/racelength 1 20\n"}});
         readers.push_back({"a driver's record",
                            {},
                            [this](std::string_view record) {
@@ -121,6 +126,14 @@ class HostTarget : public FuzzTarget {
             event.PutText(0, line);
             netComm->receiver->Receive(WireMessage(event).GetBytes(), driver->Id());
         }
+        return true;
+    }
+
+    bool RunBatch(std::string_view text) {
+        Open();
+        WriteBytes("orders.txt", text);
+        (void)netComm->chat->ExecuteChatCommand("/batch orders.txt");
+        while (running && !netComm->chat->pendingCommands.empty()) Step();
         return true;
     }
 

@@ -1,7 +1,9 @@
 // What comes from the network before it is a message of the game: frames over real sockets, and the texts of
 // the web services.
+#include "net/matchmaker.h"
 #include "net/rawclient.h"
 #include "net/serverlisting.h"
+#include "net/servicedouble.h"
 #include "net/transport/packet.h"
 #include "net/web/httpfileserver.h"
 #include "net/web/json.h"
@@ -140,6 +142,7 @@ class WebTarget : public FuzzTarget {
                                return !details.gameName.empty();
                            },
                            {Hex("02000000 4142 00000000") + std::string(46, 1)}});
+        readers.push_back({"registration", {}, Register, {"Welcome\n600000"}});
     }
 
   private:
@@ -160,6 +163,18 @@ class WebTarget : public FuzzTarget {
         const JSON_Object* const entry = entries ? entries->Get<JSON_Object>(0) : nullptr;
         const JSON_Object* const fields = entry ? entry->Get<JSON_Object>("fields") : nullptr;
         return fields && ServerListing::FromFields(*fields);
+    }
+    // The service answers with the own address, which begins with a digit, and then to the registration.
+    static bool Register(std::string_view answer) {
+        ServiceDouble service;
+        Matchmaker matchmaker;
+        matchmaker.SetEndpoint({"127.0.0.1", service.Port(), 600});
+        matchmaker.GetAdvertisedListing().lanAddress = platform::loopbackAddress;
+        matchmaker.Advertise(true);
+        service.Answer("1" + std::string(answer));
+        service.Answer(std::string(answer));
+        Eventually([&] { return !matchmaker.IsAdvertising() || !matchmaker.GetAdvertiseStatus().empty(); });
+        return matchmaker.IsAdvertising();
     }
 
     TempFolder folder;

@@ -1,26 +1,71 @@
-// What is read before a session: the mod with its catalogues, the player's own files, and the menus.
+// What is read before a session: the start-up files, the mod with its catalogues, the player's own files, and
+// the menus.
 #include "ai/driver/dialog.h"
+#include "camera/replay/replayformat.h"
 #include "content/career/career.h"
 #include "content/catalogue/vehiclecatalogue.h"
+#include "foundation/folderregistry.h"
+#include "foundation/smartfile.h"
+#include "game/commandline.h"
 #include "game/game.h"
 #include "game/settings/config.h"
 #include "game/settings/mpfile.h"
 #include "game/settings/plrfile.h"
+#include "game/startup.h"
 #include "input/controller.h"
 #include "kit/packarchive.h"
 #include "multiplayer/dedicated/serverconfig.h"
 #include "multiplayer/netcomm.h"
 #include "multiplayer/rules/banlist.h"
+#include "screens/menustate.h"
+#include "screens/replay/replaydescription.h"
 #include "smallrace.h"
 #include "support/gamemenus.h"
 #include "target.h"
 #include "ui/flow/batchrun.h"
 #include "ui/script/oscreader.h"
+#include "ui/widgets/spinbox.h"
 #include "vehicledata/setup/setupselection.h"
 
 namespace {
 
 const std::string userFolder = "Forgeyard/UserData/", profileFolder = userFolder + "Tess/";
+
+// The program starts as far as to find that it runs already.
+class StartTarget : public FuzzTarget {
+  public:
+    StartTarget() {
+        if (!otherInstance.Take("Global\\Kelvane2Editor_APP_MUTEX_"))
+            throw std::runtime_error("a program runs");
+        AddFile("commandline.txt", {"game/startup", "ui/options", "multiplayer/session/launchoptions"},
+                [this] { return Start(), !GetCommandLineText().empty(); },
+                {"trace=3 +path=. +procmask=0xFF +profile \"Tess T\" +connect \"kv2://10.0.0.2:5 x\"\n",
+                 "+dedicated +oneclick +maxplayers 9 +gamename Mine +portstart=7 +page=\"MAIN\"\n"});
+        readers.push_back(
+            {"data.path", {}, [this](auto text) { return FindDataFolder(text); }, {"here\\\n"}});
+    }
+
+  private:
+    void Start() {
+        (void)RunProgram("");
+        // What the command line may have changed for good.
+        std::filesystem::current_path(start.folder);
+        platform::SetProcessorMask(UINT64_MAX), platform::SetProcessPriority(platform::Priority::normal);
+    }
+    // The folder is made, so it must not lie just anywhere.
+    bool FindDataFolder(std::string_view text) {
+        if (text.find("..") != std::string_view::npos) return false;
+        WriteBytes("Core/data.path", "made/" + std::string(text));
+        Start();
+        const bool found = platform::FolderExists(MakePath(Folder::packages));
+        std::filesystem::remove_all("made");
+        WriteBytes("Core/data.path", ".\\\n");
+        return found;
+    }
+
+    StartFolder start;
+    platform::NamedLock otherInstance;
+};
 
 class ModTarget : public FuzzTarget {
   public:
@@ -72,6 +117,10 @@ class ProfileTarget : public FuzzTarget {
         AddFile(userFolder + "Config.ini", {"game/settings/config"},
                 [] { return Config().ParseCommandLine(""), true; });
         AddFile(userFolder + "Multiplayer.ini", {}, UseNetworkSettings);
+        readers.push_back({"a host's settings",
+                           {},
+                           [this](std::string_view bytes) { return UseHostSettings(bytes); },
+                           {GetOwnSettings().Write()}});
         AddFile(userFolder + "bans.txt", {}, UseBans, {"10.1.2.3 77 Mal\n"});
         AddFile(platform::DiskPath(ServerConfig::GetConfigPath()), {"multiplayer/dedicated/serverconfig"},
                 UseRotation);
@@ -120,9 +169,20 @@ class ProfileTarget : public FuzzTarget {
     }
     static bool UseNetworkSettings() {
         const bool read = mpFile->Load();
+        return read && !GetOwnSettings().Write().empty();
+    }
+    static NetSessionSettings GetOwnSettings() {
         NetSessionSettings settings;
         settings.FillFromLocal();
-        return read && !settings.Write().empty();
+        return settings;
+    }
+    // As on joining.
+    bool UseHostSettings(std::string_view bytes) {
+        const std::optional<NetSessionSettings> settings = NetSessionSettings::Read(AsBytes(bytes));
+        const bool installed = settings && !settings->Apply();
+        RestoreProfile();
+        game->LoadStartMod();
+        return installed;
     }
     static bool UseBans() {
         BanList bans;
@@ -151,6 +211,16 @@ class MenuTarget : public FuzzTarget {
         AddFile(folder + "credits.txt", {"screens/general/credits"}, browse);
         AddFile(folder + "car.txt", {}, browse);
         AddFile("Forgeyard/Showroom/Noon.ini", {"screens/showroom"}, browse);
+        playerFile->helmet.Set("any");
+        AddFile("Forgeyard/Helmets/any.txt", {}, browse, {"Painted by Ada\nin 1971\n"});
+        menuState.HighlightedKVNFile = "any.kvn";
+        AddFile("Forgeyard/KVN/any.kvn", {"screens/mods"}, browse,
+                {"Size = 12-MB\nTracks = 2\nLayouts = 3\nCars = 1\nSkins = 4\nRating = 4.5-stars\n"});
+        AddFile(platform::DiskPath(playerFile->GetProfileFolder()) + "CustomPluginOptions.ini",
+                {"screens/settings/pluginspinbox"}, [this] { return ChoosePluginOption(); },
+                {"[Gain]\nNumber=3\nSetting=1\nStartValue=0.5\nIncValue=0.25\nPrecision=2\nPostfix=\" x\"\n"
+                 "WrapAround=1\nEnum[0]=\"Low\"\n"});
+        AddFile("any.Vcr", {}, [this] { return DescribeReplay(); }, {MakeReplayHeader()});
     }
 
   private:
@@ -167,7 +237,17 @@ class MenuTarget : public FuzzTarget {
     static std::string TextPage() {
         return PageOf(Gizmo("APP_Animation_Credits") +
                       Gizmo("APP_Selbox_VehicleDescription", "CAPTION1=\"car.txt\"") +
-                      Gizmo("APP_Picture_VehicleDisplay"));
+                      Gizmo("APP_Picture_VehicleDisplay") + Gizmo("APP_Selbox_HelmetDescription") +
+                      Gizmo("APP_Selbox_KVN_Info_Icons") + Gizmo("APP_SpinBox_Custom_Plugin", "NAME=Gain") +
+                      Gizmo("APP_Selbox_ReplayDescription"));
+    }
+    static std::string MakeReplayHeader() {
+        ReplayHeader header;
+        header.mod = "example.kvn", header.entries[0].resize(1);
+        SmartFile file;
+        if (file.OpenWrite("seed.Vcr")) header.WriteHeader(file, {.end = 100});
+        file.Close();
+        return ReadBytes("seed.Vcr");
     }
     // Each page of the script as a script of its own, with its attribute sets and the main font.
     static Seeds SplitIntoPages(const std::string& script) {
@@ -204,12 +284,26 @@ class MenuTarget : public FuzzTarget {
             }
         return optionsScreens->GetTopLayer() && optionsScreens->reader->WriteOSC();
     }
+    bool ChoosePluginOption() {
+        if (!Browse()) return false;
+        auto& option = menus.Find<Options_SpinBox>(APP_SpinBox_Custom_Plugin);
+        option.Step(true), option.Apply();
+        return optionsScreens->Draw();
+    }
+    bool DescribeReplay() {
+        constexpr int linesOfFault = 4;
+        if (!Browse()) return false;
+        auto& description = menus.Find<Options_ReplayDescription>(APP_Selbox_ReplayDescription);
+        description.Describe("any.Vcr");
+        return optionsScreens->Draw() && description.GetItemCount() > linesOfFault;
+    }
 
     GameMenus menus{{.script = TextPage(), .prepare = ShrinkPictures}};
 };
 
 }  // namespace
 
+std::unique_ptr<FuzzTarget> MakeStartTarget() { return std::make_unique<StartTarget>(); }
 std::unique_ptr<FuzzTarget> MakeModTarget() { return std::make_unique<ModTarget>(); }
 std::unique_ptr<FuzzTarget> MakeProfileTarget() { return std::make_unique<ProfileTarget>(); }
 std::unique_ptr<FuzzTarget> MakeMenuTarget() { return std::make_unique<MenuTarget>(); }

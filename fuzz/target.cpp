@@ -19,6 +19,7 @@ std::span<const TargetKind> GetTargetKinds() {
         {"carphysics", MakeCarPhysicsTarget},
         {"carlooks", MakeCarLooksTarget},
         {"tools", MakeToolTarget},
+        {"start", MakeStartTarget},
         {"mod", MakeModTarget},
         {"profile", MakeProfileTarget},
         {"menus", MakeMenuTarget},

@@ -67,6 +67,7 @@ std::unique_ptr<FuzzTarget> MakeCarPhysicsTarget();
 std::unique_ptr<FuzzTarget> MakeCarLooksTarget();
 std::unique_ptr<FuzzTarget> MakeToolTarget();
 // --- player.cpp ---
+std::unique_ptr<FuzzTarget> MakeStartTarget();
 std::unique_ptr<FuzzTarget> MakeModTarget();
 std::unique_ptr<FuzzTarget> MakeProfileTarget();
 std::unique_ptr<FuzzTarget> MakeMenuTarget();

@@ -1,5 +1,6 @@
 // The files of a track, and of what is shown and heard on it. A race is driven with each.
 #include "ai/driver/aidriver.h"
+#include "ai/editor/waypointeditor.h"
 #include "ai/ringtrack.h"
 #include "camera/cameramanager.h"
 #include "camera/presentation/cinematicplayer.h"
@@ -15,6 +16,7 @@
 #include "smallrace.h"
 #include "sound/ambientsound.h"
 #include "sound/speech/commentaryscript.h"
+#include "support/barhand.h"
 #include "target.h"
 #include "vehicle/vehicle.h"
 #include "world/postfx/hdrprofile.h"
@@ -79,6 +81,8 @@ class PathTarget : public FuzzTarget {
         std::string learned = "size=150\n";
         for (int i = 98; i < 104; ++i) learned += FormatText("lat=(%d,0.5,2)\n", i);
         AddFile(carFolder + "Larkfield.ini", {"ai/driver/tracklearning"}, reload, {learned});
+        AddFile(trackFolder + "pits.mtn", {}, [this] { return LoadPitSpots(); },
+                {"AICURVE_PITTOSTOP_00\n{\npos=(10, 0, 5)\n}\nAICURVE_PITTOSTOP_01\n{\npos=(20, 0, 5)\n}\n"});
     }
 
   private:
@@ -98,6 +102,15 @@ class PathTarget : public FuzzTarget {
         race.HandPlayerToAI();
         race.Drive(40);
         return aiDatabase->IsMainPathComplete();
+    }
+    // In the editor, which stays open from one input to the next.
+    bool LoadPitSpots() {
+        const BarHand bar{[this] { race.Run(race.stepsPerFrame * Game::stepLength); }};
+        if (!waypointEditor->IsActive()) race.Reload(), bar.Press("Enter AIW Editor");
+        aiDatabase->pathState = PathState::saved;
+        bar.Press("unsupported/test options", "Load AIW path menu", "Load pit locations from file");
+        bar.Press(bar.Entries().at(1));
+        return aiDatabase->pathState == PathState::changed;
     }
 
     static inline const std::string pathFile = trackFolder + "Larkfield.aiw";
