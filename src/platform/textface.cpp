@@ -107,7 +107,8 @@ int TextFace::GetLineHeight() const {
 TextFace::Glyph TextFace::LoadGlyph(char32_t character) const {
     Glyph glyph;
     const FT_Face face = library->face;
-    if (FT_Load_Char(face, character, FT_LOAD_DEFAULT) != 0) return glyph;
+    // Some fonts have pictures for small sizes too, with one bit a pixel.
+    if (FT_Load_Char(face, character, FT_LOAD_NO_BITMAP) != 0) return glyph;
     if (style.weight >= boldWeight && !boldFile) FT_GlyphSlot_Embolden(face->glyph);
     if (style.italic && !(face->style_flags & FT_STYLE_FLAG_ITALIC)) FT_GlyphSlot_Oblique(face->glyph);
     if (FT_Render_Glyph(face->glyph, FT_RENDER_MODE_NORMAL) != 0) return glyph;

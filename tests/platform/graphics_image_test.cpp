@@ -36,6 +36,11 @@ TEST(GraphicsImage, EveryFormatKeepsWhatItCanHold) {
     }
     const ImageRef depth = CreateSystemImage({.format = d16, .width = 16, .height = 16});
     EXPECT_FALSE(CopyPixels({depth}, nullptr, {source}, nullptr, Filter::none));
+
+    const auto outOfRange = [](const float*, const float*, const void*) { return Color{NAN, 2, -1, 1}; };
+    const ImageRef floating = Make(a32b32g32r32f, 16, 16, outOfRange);
+    ASSERT_TRUE(CopyPixels({source}, nullptr, {floating}, nullptr, Filter::none));
+    EXPECT_EQ(GetPixel(source, 0, 0), 0xFF00FF00);
 }
 
 // Each holds a red pixel left of a blue or transparent one.

@@ -174,9 +174,7 @@ std::optional<DisplayMode> GraphicsDevice::GetDesktopMode(int adapter) const {
 }
 
 Rect GraphicsDevice::GetMonitorRect(int adapter) const {
-    SDL_Rect rect{};
-    if (self) SDL_GetDisplayBounds(adapter, &rect);
-    return {rect.x, rect.y, rect.x + rect.w, rect.y + rect.h};
+    return self ? platform::GetMonitorRect(adapter) : Rect();
 }
 
 bool GraphicsDevice::SupportsFormat(SurfaceFormat format, FormatUse use) const {
@@ -189,10 +187,8 @@ bool GraphicsDevice::SupportsFormat(SurfaceFormat format, FormatUse use) const {
         case FormatUse::depthTexture:
             return fetched;  // the only depth that shaders can read here
         case FormatUse::texture:
-            return !info.depth && !GetDriverFormat(format).internal
-                       ? false
-                       : !info.depth &&
-                             (!info.block || epoxy_has_gl_extension("GL_EXT_texture_compression_s3tc"));
+            return !info.depth && GetDriverFormat(format).internal &&
+                   (!info.block || epoxy_has_gl_extension("GL_EXT_texture_compression_s3tc"));
         default:
             break;
     }

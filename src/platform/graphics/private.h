@@ -93,8 +93,7 @@ struct GraphicsDevice::Implementation {
         return parameters.window ? parameters.window : hidden ? hidden->GetLibraryWindow() : nullptr;
     }
 
-    // --- the device
-    // -----------------------------------------------------------------------------------------
+    // --- the device --------------------------------------------------------------------------------
     PresentParameters parameters;
     bool created = false, mayReset = true;
     DeviceState state = DeviceState::ready;
@@ -108,8 +107,7 @@ struct GraphicsDevice::Implementation {
     bool MakeBackBuffer();
     void SetDefaults();
 
-    // --- images
-    // -----------------------------------------------------------------------------------------------
+    // --- images ------------------------------------------------------------------------------------
     bool MakeTexture(DeviceImage& image);
     void DropTexture(DeviceImage& image);
     void Upload(DeviceImage& to, int level, int face, const Rect& part, const uint8_t* pixels, int pitch);
@@ -118,8 +116,7 @@ struct GraphicsDevice::Implementation {
     void Blit(const Surface& target, const Rect& targetPart, const Surface& source, const Rect& sourcePart,
               Filter filter);
 
-    // --- targets
-    // ----------------------------------------------------------------------------------------------
+    // --- targets -----------------------------------------------------------------------------------
     struct Frame {  // a set of surfaces drawn into together: the colours, then the depth
         std::array<const Image*, maxTargets + 1> images{};
         std::array<int, maxTargets + 1> levels{}, faces{};
@@ -135,8 +132,7 @@ struct GraphicsDevice::Implementation {
     void BindTargets();
     void SuspendClipping(bool on);  // scissor and sRGB, around clears and copies
 
-    // --- states
-    // -----------------------------------------------------------------------------------------------
+    // --- states ------------------------------------------------------------------------------------
     std::array<uint32_t, 256> states{};
     struct Stage {
         std::array<uint32_t, 28> values{};
@@ -161,8 +157,7 @@ struct GraphicsDevice::Implementation {
     void ApplySampler(int sampler, SamplerState state);
     void BindImage(int sampler);
 
-    // --- vertices and shaders
-    // -----------------------------------------------------------------------------------
+    // --- vertices and shaders ----------------------------------------------------------------------
     VertexLayoutRef layout;
     BufferRef indices;
     struct Stream {

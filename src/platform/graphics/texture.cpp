@@ -297,7 +297,7 @@ void GraphicsDevice::Implementation::Blit(const Surface& target, const Rect& t, 
     const bool scaled = t.Width() != s.Width() || t.Height() != s.Height();
     const bool multisampled = source.image->GetDescription().samples > 1;
     if (source == target && t == s) return;
-    if ((source == target || (multisampled && scaled)) && source.image->GetDescription().samples >= 1) {
+    if (source == target || (multisampled && scaled)) {
         // Neither onto itself nor scaled out of several samples: by way of a copy.
         ImageDescription plain = source.image->GetDescription();
         plain.shape = ImageShape::plain;

@@ -83,8 +83,7 @@ std::array<float, 3> GetZenith(float turbidity, float sunAngle) {
 Vec3 LightToColor(const Vec3& light) { return Power(light, 1 / screenGamma); }
 Vec3 ColorToLight(const Vec3& color) { return Power(color, screenGamma); }
 
-// --- working it out
-// ------------------------------------------------------------------------------------------
+// --- working it out --------------------------------------------------------------------------------
 
 float Atmosphere::Distribution::At(float cosZenith, float angleToSun) const {
     const auto& [a, b, c, d, e] = terms;
@@ -187,8 +186,7 @@ void Atmosphere::ComputeGroundLight() {
                     darkestAmbient;
 }
 
-// --- answers
-// -------------------------------------------------------------------------------------------------
+// --- answers ---------------------------------------------------------------------------------------
 
 Vec3 Atmosphere::GetSkyLight(const Vec3& direction) const {
     constexpr float lowestLook = 0.11f;  // below it the model turns pink

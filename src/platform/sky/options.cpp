@@ -4,19 +4,10 @@
 #include <cstdlib>
 #include <sstream>
 
+#include "foundation/text.h"
 #include "platform/sky.h"
 
 namespace platform {
-
-namespace {
-
-std::string Trimmed(const std::string& text) {
-    constexpr const char* blanks = " \t\r";
-    const size_t first = text.find_first_not_of(blanks);
-    return first == std::string::npos ? "" : text.substr(first, text.find_last_not_of(blanks) + 1 - first);
-}
-
-}  // namespace
 
 std::optional<std::string> Atmosphere::Initialize(const ResourceLoader& resources) {
     std::vector<std::string> names = resources.List("Settings");
@@ -26,14 +17,14 @@ std::optional<std::string> Atmosphere::Initialize(const ResourceLoader& resource
         const auto text = resources.Load("Settings/" + name, true);
         if (!text) return name + " cannot be read";
         std::istringstream lines(text->data());
-        std::string line;
-        for (int number = 1; std::getline(lines, line); ++number) {
-            line = Trimmed(line.substr(0, line.find('#')));
+        int number = 1;
+        for (std::string whole; std::getline(lines, whole); ++number) {
+            const std::string_view line = TrimBlanks(std::string_view(whole).substr(0, whole.find('#')));
             if (line.empty()) continue;
             const size_t sign = line.find('=');
-            if (sign == std::string::npos || sign == 0)
+            if (sign == line.npos || sign == 0)
                 return name + ", line " + std::to_string(number) + ": \"key = value\" is expected";
-            SetOption(Trimmed(line.substr(0, sign)), Trimmed(line.substr(sign + 1)));
+            SetOption(TrimBlanks(line.substr(0, sign)), TrimBlanks(line.substr(sign + 1)));
         }
     }
     return std::nullopt;

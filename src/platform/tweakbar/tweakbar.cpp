@@ -7,6 +7,7 @@
 #include <cstdlib>
 #include <limits>
 
+#include "foundation/text.h"
 #include "platform/tweakbar/content.h"
 
 namespace platform {
@@ -21,12 +22,6 @@ std::string lastError;
 bool Fail(std::string_view reason, std::string_view subject) {
     lastError = std::string(reason) + " \"" + std::string(subject) + "\"";
     return false;
-}
-
-std::string Lower(std::string_view text) {
-    std::string lower(text);
-    for (char& c : lower) c = char(std::tolower(uint8_t(c)));
-    return lower;
 }
 
 // --- definition strings ---------------------------------------------------------------------------
@@ -89,12 +84,12 @@ std::vector<double> ReadNumbers(const std::string& text) {
 
 // Brings key and value into their stored form; false when they are not valid.
 bool Normalize(Setting& setting) {
-    setting.key = Lower(setting.key);
+    setting.key = LowerCase(setting.key);
     const auto form = keyForms.find(setting.key);
     if (form == keyForms.end()) return Fail("Unknown parameter", setting.key);
     if (form->second == Form::text) return true;
     if (form->second == Form::flag) {
-        const std::string word = Lower(setting.value);
+        const std::string word = LowerCase(setting.value);
         const bool on = word == "true" || word == "1";
         setting.value = on ? "true" : "false";
         return on || word == "false" || word == "0" || Fail("Bad value for", setting.key);
@@ -112,7 +107,7 @@ std::optional<std::vector<Setting>> ReadDefinition(std::string_view text) {
         const bool hasValue = text.starts_with('=');
         if (hasValue) text.remove_prefix(1);
         const std::optional<std::string> value = hasValue ? TakeWord(text) : std::nullopt;
-        const auto shortForm = shortForms.find(Lower(key.value_or("")));
+        const auto shortForm = shortForms.find(LowerCase(key.value_or("")));
         if (key && value) {
             settings.push_back({*key, *value});
         } else if (!hasValue && shortForm != shortForms.end()) {
@@ -351,7 +346,7 @@ bool ToolBar::SetParameter(std::string_view name, std::string_view key, std::str
 std::optional<std::string> ToolBar::GetParameter(std::string_view name, std::string_view key) const {
     const BarEntry* entry = content->Find(name);
     if (!entry && !name.empty()) return std::nullopt;
-    const std::string lowerKey = Lower(key);
+    const std::string lowerKey = LowerCase(key);
     if (const std::string* value = (entry ? entry->parameters : content->parameters).Find(lowerKey))
         return *value;
     if (lowerKey == "label") return entry ? entry->name : content->name;
