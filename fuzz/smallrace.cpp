@@ -117,7 +117,17 @@ std::string SmallRace::ExampleFile(const std::string& path) {
 
 bool SmallRace::Reload(const std::function<void()>& choose) {
     Unload();
-    if (!Load(choose)) return false;
+    isReady = Load(choose);
+    if (isReady) Drive();
+    return isReady;
+}
+
+bool SmallRace::RestartWith(const std::function<void()>& reload) {
+    if (!isReady) return Reload();
+    game->EndRun();
+    reload();
+    if (game->Restart() != 0) throw std::runtime_error("the session does not begin:\n" + ReadTrace());
+    game->BeginRun();
     Drive();
     return true;
 }

@@ -16,7 +16,12 @@ class SmallRace : public Session {
     static std::string ExampleFile(const std::string& path);  // as it was before
     // Loads the session anew and drives. False when it cannot be loaded.
     bool Reload(const std::function<void()>& choose = {});
+    // Begins the loaded session anew with just a part of it loaded again, which takes a fraction of the time.
+    bool RestartWith(const std::function<void()>& reload);
     // A moment of racing: the cars set off at speed, and the player steers.
     void Drive(int steps = 24);
     void DriveInEveryView();
+
+  private:
+    bool isReady = false;  // the session stands
 };

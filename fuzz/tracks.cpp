@@ -33,18 +33,22 @@ class TrackTarget : public FuzzTarget {
     TrackTarget() {
         playerFile->Current().weather.SetClamped(WeatherSetting::tracksPlan);
         const auto reload = [this] { return race.Reload(); };
+        const auto reloadWeather = [this] {
+            return race.RestartWith([] { weather->Post(), weather->Init(); });
+        };
         reload();
         AddFile(trackFolder + "Larkfield.scn", {"scene/files/scenefile"}, reload);
         AddFile("Forgeyard/Locations/terrain.tdf", {"world/terraindata"}, reload);
-        AddFile(trackFolder + "Larkfield.wet", {"world/weather/weatherschedule"}, reload,
+        AddFile(trackFolder + "Larkfield.wet", {"world/weather/weatherschedule"}, reloadWeather,
                 {ReadBytes(trackFolder + "Shower.wet")});
-        AddFile("Core/slresources/Settings/example.sky", {"platform/sky", "world/sky"}, reload);
-        AddFile("Forgeyard/UserData/Log/CBash/Larkfield.rrshd", {}, reload);
+        AddFile("Core/slresources/Settings/example.sky", {"platform/sky", "world/sky"}, reloadWeather);
+        AddFile("Forgeyard/UserData/Log/CBash/Larkfield.rrshd", {}, reloadWeather);
         weather->gfx->wetRoad->SaveGripline();
         const std::string rubber = trackFolder + WetRoad::fileName;
-        AddFile(rubber, {},
-                [=] { return reload() && weather->gfx->wetRoad && weather->gfx->wetRoad->LoadGripline(); },
-                {ReadWholeFile(rubber).value()});
+        AddFile(
+            rubber, {},
+            [=] { return reloadWeather() && weather->gfx->wetRoad && weather->gfx->wetRoad->LoadGripline(); },
+            {ReadWholeFile(rubber).value()});
         AddFile("Installed/Shared/clear.hdp", {"world/postfx/hdrprofile"}, UseExposure);
     }
 
@@ -98,7 +102,10 @@ class PathTarget : public FuzzTarget {
         return text + "}\n";
     }
     bool Reload() {
-        if (!race.Reload()) return false;
+        const auto loadPath = [] {
+            aiDatabase->Post(), aiDatabase->Init(), aiDatabase->InitLocationWaypoints();
+        };
+        if (!race.RestartWith(loadPath)) return false;
         race.HandPlayerToAI();
         race.Drive(40);
         return aiDatabase->IsMainPathComplete();

@@ -112,7 +112,8 @@ class TerrainReader {
             file.Report("HATFilterMethod should be between 0 and 2 in TDF file");
         if (line.ReadInts("HATFilterPasses", data.heightFilterPasses))
             data.heightFilterPasses = std::min(data.heightFilterPasses, mostPasses);
-        if (const auto offset = ReadNumber("HATFilterMaxOffset")) data.heightFilterMaxOffset = *offset;
+        if (const auto offset = ReadNumber("HATFilterMaxOffset"))
+            data.heightFilterMaxOffset = std::max(0.f, *offset);
     }
 
     void ReadSurface() {

@@ -31,6 +31,7 @@ TEST(Shaders, TellWhereASourceIsWrong) {
         {"#include \"missing.fxh\"\nfloat4 main() : COLOR { return 1; }\n", "missing.fxh"},
         {"float4 other() : COLOR { return 1; }\n", "PAINT.FX has no function main"},
         {"#include \"wrong.fxh\"\nfloat4 main() : COLOR { return 1; }\n", "wrong.fxh:2: 'nothing'"},
+        {"float4 main(uniform bool) : COLOR { return 1; }\n", "PAINT.FX: the compiler fails on it"},
     };
     for (const Case& one : cases) {
         std::string messages;

@@ -80,6 +80,7 @@ TEST(Overlays, ShowTextMoviesTargetsAndRunningTextures) {
     ASSERT_TRUE(plain) << GetEngineError().text;
     Font* const text = LoadFont("DejaVuSans", "Title", 18, 700, 0xFFFFFFFF, 0xFF802020, Font::outline);
     ASSERT_TRUE(text) << GetEngineError().text;
+    EXPECT_TRUE(LoadFont("DejaVuSans", "Huge", 100'000'000, 400, 0, 0, 0));
 
     // Two layers: the checks in grey into a target, and the target on the screen.
     constexpr uint32_t kind = Texture::videoTexture | Texture::renderTarget | Texture::noZBuffer;

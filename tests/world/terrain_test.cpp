@@ -69,12 +69,14 @@ TEST_F(TerrainFile, TakesOnlyTheSectionsOfItsTrack) {
 }
 
 TEST_F(TerrainFile, NamesTheLineOfAMistakeAndGoesOn) {
-    const TerrainData data =
-        Read("HATFilterMethod=7\n[FEEDBACK]\nDry=+3\nFilterID=255\nSpring=1e999 Wear=2\n");
+    const TerrainData data = Read(
+        "HATFilterMethod=7\nHATFilterMaxOffset=-1\n[FEEDBACK]\nDry=+3\nFilterID=255\nSpring=1e999 "
+        "Wear=2\n");
+    EXPECT_EQ(data.heightFilterMaxOffset, 0);
     EXPECT_EQ(data.materials[0].dryGrip, 0);
     EXPECT_EQ(data.materials[0].spring, 0);
     EXPECT_EQ(data.materials[0].wear, 2);
-    for (const char* part : {"between 0 and 2", "track variable \"+3\"", "test.tdf, line 3",
+    for (const char* part : {"between 0 and 2", "track variable \"+3\"", "test.tdf, line 4",
                              "between 0 and 254", "SPRING needs a number"})
         EXPECT_THAT(root.ReadTrace(), HasSubstr(part));
 }

@@ -80,8 +80,8 @@ struct Compiler {
     Compiler(const Compiler&) = delete;
 };
 
-std::vector<uint32_t> CompileToSpirv(const ShaderSource& source, const std::string& text,
-                                     std::string& messages) {
+std::vector<uint32_t> RunCompiler(const ShaderSource& source, const std::string& text,
+                                  std::string& messages) {
     Compiler compiler(source, text);
     Includer includer(source);
     const bool parsed =
@@ -104,6 +104,28 @@ std::vector<uint32_t> CompileToSpirv(const ShaderSource& source, const std::stri
     std::vector<uint32_t> spirv;
     glslang::GlslangToSpv(*program.getIntermediate(compiler.shader.getStage()), spirv, &logger, &options);
     messages += logger.getAllMessages();
+    return spirv;
+}
+
+// The library does not survive every faulty source: a function that lacks its last brace is enough.
+std::vector<uint32_t> CompileToSpirv(const ShaderSource& source, const std::string& text,
+                                     std::string& messages) {
+    constexpr std::string_view spirvStart = "\x03\x02\x23\x07";
+    const std::optional<std::string> answer = RunApart([&] {
+        std::string problems;
+        const std::vector<uint32_t> spirv = RunCompiler(source, text, problems);
+        const auto* bytes = reinterpret_cast<const char*>(spirv.data());
+        return spirv.empty() ? problems : std::string(bytes, spirv.size() * sizeof(uint32_t));
+    });
+    if (!answer)
+        messages +=
+            std::string(source.fileName) + ": the compiler fails on it; a brace or a name may be missing";
+    if (!answer || !answer->starts_with(spirvStart)) {
+        messages += answer.value_or("");
+        return {};
+    }
+    std::vector<uint32_t> spirv(answer->size() / sizeof(uint32_t));
+    std::memcpy(spirv.data(), answer->data(), answer->size());
     return spirv;
 }
 
