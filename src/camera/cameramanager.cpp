@@ -230,9 +230,10 @@ void CameraManager::PlayCameraSound(const Vec3& position, const Vec3& velocity) 
     const oxaBaseCam* camera = current->GetActiveCamera();
     const auto playing = playingSound.lock(), wanted = camera ? camera->running.sound : nullptr;
     if (wanted != playing) StopIfPlaying(playing.get());
+    const float volume =
+        soundSystem->GetMasterVolume() * playerFile->soundFXVolume * playerFile->cameraVolume;
     if (wanted && (camera->sound.loop == 1 || wanted != playing))
-        wanted->Play(priority, position, velocity, soundSystem->GetMasterVolume() * playerFile->soundFXVolume,
-                     1, false);
+        wanted->Play(priority, position, velocity, volume, 1, false);
     playingSound = wanted;
 }
 

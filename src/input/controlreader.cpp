@@ -44,6 +44,17 @@ VehicleControls Gather(auto position, auto isHeld, auto shifts) {
     return controls;
 }
 
+// Noise is kept off those axes that the driver has picked.
+bool IsFiltered(Control control) {
+    constexpr std::pair<Control, int32_t> filterBits[] = {
+        {CC_Throttle, 1},   {CC_Brake, 2},       {CC_Handfrontbrake, 4}, {CC_Handbrake, 8},
+        {CC_SteerLeft, 16}, {CC_SteerRight, 16}, {CC_ClutchIn, 32},      {CC_PowerDemand, 64}};
+    const auto picked = [control](const auto& row) {
+        return row.first == control && controller->analogControlFilter & row.second;
+    };
+    return std::ranges::any_of(filterBits, picked) && hwInput->GetControl(control).IsAnalog();
+}
+
 // How one output follows its control in this call.
 struct Ramp {
     bool analog;
@@ -51,6 +62,7 @@ struct Ramp {
     float step;  // s
 
     float Stride() const { return rate * step * 10; }
+    float ReleaseStride() const { return Stride() * controller->keyboardReleaseRate; }
 
     float FollowAxis(float state, float raw) const {
         if (!controller->useKeyboardRatesForAnalog) return raw;
@@ -58,12 +70,12 @@ struct Ramp {
     }
     float Pedal(float state, float raw, float releaseFactor = 1) const {
         if (analog) return FollowAxis(state, raw);
-        return std::clamp(state + Stride() * (raw > pressed ? 1 : -releaseFactor), 0.0f, 1.0f);
+        return std::clamp(state + (raw > pressed ? Stride() : -releaseFactor * ReleaseStride()), 0.0f, 1.0f);
     }
     float Clutch(float state, float raw) const { return !analog && raw > pressed ? 1 : Pedal(state, raw); }
     float Steering(float state, float raw) const {
         if (analog) return FollowAxis(state, raw);
-        if (std::fabs(raw) <= pressed) return state - std::clamp(state, -Stride(), Stride());
+        if (std::fabs(raw) <= pressed) return state - std::clamp(state, -ReleaseStride(), ReleaseStride());
         constexpr float reversing = 4;
         const float side = raw < 0 ? -1 : 1;
         return std::clamp(state + side * Stride() * (state * side < 0 ? reversing : 1), -1.0f, 1.0f);
@@ -78,19 +90,32 @@ void ControlSampleRing::Push(double time, const ControlEntries& controls) {
     for (size_t i = 0; i < sampledControls; ++i) records[newest].values[i] = controls[i].value;
 }
 
+// The mean of the latest samples, without the lowest and the highest.
+float ControlSampleRing::GetPosition(size_t record, Control control) const {
+    if (!IsFiltered(control)) return records[record].values[control];
+    const auto count = size_t(controller->filterSamples);
+    float sum = 0, lowest = 1, highest = 0;
+    for (size_t age = 0; age < count; ++age) {
+        const float value = records[(record + size - age) % size].values[control];
+        sum += value, lowest = std::min(lowest, value), highest = std::max(highest, value);
+    }
+    return (sum - lowest - highest) / float(count - 2);
+}
+
 VehicleControls ControlSampleRing::Read(double time) const {
     const auto distance = [time](const Record& record) { return std::fabs(time - record.time); };
-    const size_t index = size_t(std::ranges::min_element(records, {}, distance) - records.begin());
-    const Record &before = records[(index + size - 1) % size], &nearest = records[index],
-                 &after = records[(index + 1) % size];
-    const bool earlierPair = distance(after) > distance(before);
-    const Record &a = earlierPair ? before : nearest, &b = earlierPair ? nearest : after;
-    const auto share = float(std::clamp((time - a.time) / std::max(b.time - a.time, 1e-15), -0.5, 1.5));
+    const auto nearest = size_t(std::ranges::min_element(records, {}, distance) - records.begin());
+    const size_t before = (nearest + size - 1) % size, after = (nearest + 1) % size;
+    const bool earlierPair = distance(records[after]) > distance(records[before]);
+    const size_t a = earlierPair ? before : nearest, b = earlierPair ? nearest : after;
+    const double span = std::max(records[b].time - records[a].time, 1e-15);
+    const auto share = float(std::clamp((time - records[a].time) / span, -0.5, 1.5));
 
     const auto position = [&](Control control) {
-        return std::clamp(a.values[control] + (b.values[control] - a.values[control]) * share, 0.0f, 1.0f);
+        const float from = GetPosition(a, control);
+        return std::clamp(from + (GetPosition(b, control) - from) * share, 0.0f, 1.0f);
     };
-    const auto isHeld = [&](Control control) { return nearest.values[control] > pressed; };
+    const auto isHeld = [&](Control control) { return records[nearest].values[control] > pressed; };
     return Gather(position, isHeld, isHeld);
 }
 

@@ -19,6 +19,8 @@ class ControlSampleRing {
     double GetNewestTime() const { return records[newest].time; }
 
   private:
+    float GetPosition(size_t record, Control control) const;  // with the settings' filter for axes
+
     static constexpr size_t size = 32, sampledControls = CC_PitRequest + 1;
     struct Record {
         double time = -1;  // s, on the simulation thread's clock

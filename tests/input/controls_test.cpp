@@ -81,6 +81,16 @@ TEST_F(Controls, SteeringKeysReverseFastAndCentreWithoutOvershoot) {
     EXPECT_EQ(Drive(110).steering, 0);
 }
 
+TEST_F(Controls, KeysAreReleasedAsFastAsTheSettingSays) {
+    HoldControl(CC_Throttle, true), HoldControl(CC_SteerLeft, true);
+    EXPECT_EQ(Drive(200).throttle, 1);
+    HoldControl(CC_Throttle, false), HoldControl(CC_SteerLeft, false);
+    controller->keyboardReleaseRate.SetClamped(2);
+    const VehicleControls controls = Drive(20);
+    EXPECT_NEAR(controls.throttle, 0.5, 1e-4);
+    EXPECT_NEAR(controls.steering, -0.8, 1e-4);
+}
+
 TEST_F(Controls, TheHighestGearButtonWins) {
     EXPECT_EQ(Drive().gear, -2);  // no lever, which could stand in neutral
     HoldControl(CC_Gear_3, false);
@@ -119,6 +129,20 @@ TEST_F(Controls, TheRingInterpolatesAndExtrapolatesALittle) {
     EXPECT_EQ(ring.Read(99).brake, 1);
     EXPECT_FALSE(ring.Read(38.4).rearFlap);
     EXPECT_TRUE(ring.Read(38.6).rearFlap);
+}
+
+TEST_F(Controls, TheFilterKeepsANoisyAxisStill) {
+    Assign(CC_Throttle, 1, 0), Assign(CC_Brake, 1, 2);
+    controller->analogControlFilter.SetClamped(1);
+    controller->filterSamples.SetClamped(5);
+    ControlSampleRing ring;
+    ControlEntries entries;
+    for (int i = 0; i < 10; ++i) {
+        entries[CC_Throttle].value = entries[CC_Brake].value = i == 9 ? 1 : 0.5f;
+        ring.Push(i, entries);
+    }
+    EXPECT_EQ(ring.Read(9).throttle, 0.5f);
+    EXPECT_EQ(ring.Read(9).brake, 1);  // not picked
 }
 
 struct PedalPlugin : PluginObject {

@@ -198,6 +198,9 @@ TEST_F(Race, RainGrowsFromLightToHeavy) {
     soundSystem->Update();
     const Heard heard = HearSettled();
     EXPECT_NEAR(heard.Amplitude(400) / heard.Amplitude(700), 0.6 / 0.4, 0.3);
+    const VehicleSound& car = *session.Car().sound;
+    EXPECT_NEAR(car.GetEffectVolume(SoundSlot::lightRain) / car.GetEffectVolume(SoundSlot::heavyRain), 1.5,
+                0.01);
 }
 
 TEST_F(Race, ACameraTakesTheListenerAndItsOwnSoundWithIt) {

@@ -26,6 +26,11 @@ Wave Kerb() {
     return sound;
 }
 
+// Drops on a helmet and on bodywork.
+Wave Patter(double drops) {
+    return Crackle(2, drops).Through({{380, 5, 1}, {760, 7, 0.8}, {1700, 4, 0.5}});
+}
+
 // A thud, bodywork that rings at `pitch`, and for a hard one the bits that fly.
 Wave Impact(double force, double pitch) {
     const double length = 0.3 + 0.5 * force;
@@ -33,7 +38,8 @@ Wave Impact(double force, double pitch) {
     const Wave panels =
         Noise(length).Through({{pitch, 9, 1}, {pitch * 2.3, 14, 0.8}, {pitch * 4.7, 12, 0.6}});
     sound.Add(panels.AtLevel(0.7).Struck(0.02 + 0.08 * force));
-    return sound.Add(Crackle(length, 500).Through({{2600, 1.5, 1}}).AtLevel(0.3 * force).Struck(0.2));
+    sound.Add(Crackle(length, 500).Through({{2600, 1.5, 1}}).AtLevel(0.3 * force).Struck(0.2));
+    return sound.Driven(0.15 + 0.2 * force).Faded(0.001, 0.1);
 }
 
 }  // namespace
@@ -56,6 +62,9 @@ void MakeCarSounds(const std::filesystem::path& folder) {
         .Add(Crackle(1, 200), 12)
         .Through({{600, 3, 1}, {1900, 12, 1.5}, {3700, 10, 1.2}})
         .SaveLoop(folder / "scrape.wav", 0.3);
+
+    Patter(60).SaveLoop(folder / "patter.wav", 0.12);
+    Patter(500).SaveLoop(folder / "drumming.wav");
 
     constexpr int forces = 5;
     for (int i = 1; i <= forces; ++i) {

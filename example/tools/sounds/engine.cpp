@@ -53,9 +53,9 @@ Wave Engine(double seconds, double rpm, bool power, bool inside) {
     const Wave train = WithRasp(Firings(seconds, rpm, power ? 0.12 : 0.4), power ? 0.35 : 0.55);
     Wave sound = Exhaust(train)
                      .Driven(power ? 0.9 : 0.4)
-                     .LowPass(inside  ? 1700
-                              : power ? 6000
-                                      : 2800)
+                     .LowPass(!power   ? 2800
+                              : inside ? 4000
+                                       : 6000)
                      .AtLevel(1);
     if (inside) {
         sound.Add(AirBox(train).AtLevel(1), power ? 1.1 : 0.5);

@@ -48,7 +48,7 @@ Wave Thunder(double seconds, double crack) {
     Wave roll = Noise(seconds).Through({{70, 0.7, 1}}).LowPass(250).AtLevel(1);
     roll = roll.Shaped(Swell(1.1 + 0.4 * Chance(), 0.5)).Shaped(Swell(3.3 + Chance(), 0.35));
     roll.Add(Crackle(seconds, 1500).Through({{700, 0.6, 1}}).AtLevel(crack).Struck(0.25));
-    return roll.Struck(seconds / 3).Faded(0.03, 0.5);
+    return roll.Struck(seconds / 3).Driven(0.3).Faded(0.03, 0.5);
 }
 
 // Wheel guns and dropped tools in the garages.

@@ -2,12 +2,15 @@
 
 #include "foundation/masmanager.h"
 #include "foundation/text.h"
+#include "game/dynman.h"
 #include "game/settings/plrfile.h"
 #include "racecontrol/steward.h"
 #include "racecontrol/trackside/trackobjects.h"
 #include "sound/ambient/emitters.h"
 #include "sound/ambientsound.h"
 #include "sound/chance.h"
+#include "sound/vehiclesound.h"
+#include "vehicle/vehicle.h"
 
 namespace {
 
@@ -35,16 +38,22 @@ StockSounds::StockSounds() {
 
 void StockSounds::UpdateRain(float density) {
     constexpr float heavyFrom = 0.5f, allHeavy = 0.75f;
-    if (!lightRain || !heavyRain) return;
-    const float volume = std::sqrt(density) * playerFile->rainVolumeMultiplier * GetAmbientVolume();
+    const float volume = std::sqrt(density) * playerFile->rainVolumeMultiplier;
     const float heavy = std::clamp((density - heavyFrom) / (allHeavy - heavyFrom), 0.f, 1.f);
-    lightRain->Play(weatherPriority, {}, {}, (1 - heavy) * volume, 1, false);
-    heavyRain->Play(weatherPriority, {}, {}, heavy * volume, 1, false);
+    if (const VehicleSlot* viewed = dynMan->GetViewedSlot()) {
+        VehicleSound& car = *viewed->vehicle->sound;  // on its bodywork
+        car.TriggerEffect(SoundSlot::lightRain, weatherPriority, (1 - heavy) * volume, 1);
+        car.TriggerEffect(SoundSlot::heavyRain, weatherPriority, heavy * volume, 1);
+    }
+    if (!lightRain || !heavyRain) return;
+    lightRain->Play(weatherPriority, {}, {}, (1 - heavy) * volume * GetAmbientVolume(), 1, false);
+    heavyRain->Play(weatherPriority, {}, {}, heavy * volume * GetAmbientVolume(), 1, false);
 }
 
 void StockSounds::PlayThunder(float volume) {
     if (!thunder.empty())
-        thunder[chance::Below(thunder.size())]->Play(weatherPriority, {}, {}, volume, 1, false);
+        thunder[chance::Below(thunder.size())]->Play(weatherPriority, {}, {},
+                                                     volume * playerFile->soundFXVolume, 1, false);
 }
 
 void StockSounds::PlayStartLight(int lightsLeft) {
