@@ -100,7 +100,7 @@ void BuildWrenInstruments(const std::string& root) {
     SaveArchive(vehicles + "\\CMAPS.MAS",
                 {{"NEEDLE_01.TGA", PaintNeedle().Encode()},
                  {"FONTREAD.BMP", EncodeBmp(MakeTextFont({52, 0.9f, 2}, 127, true))},
-                 {"FONTLCD.BMP", EncodeBmp(MakeTextFont({33, 0.44f, 3}))}});
+                 {"FONTLCD.BMP", EncodeBmp(MakeTextFont({33, 0.4f, 3}))}});
     MakeDirectoryTree(vehicles + "\\Wren");
     Pod pod(vehicles + "\\Wren");
     pod.Screen("WREN_TACH", PaintTachometer(), 0.092f, 0.584f, 0.045f, 0.045f);

@@ -6,7 +6,7 @@
 namespace {
 
 constexpr double recordedSpeeds[] = {1600, 3200, 5200, 7600};  // RPM, as wren.sfx has them
-constexpr double loopLength = 1.2;                             // s: whole cycles at each of them
+constexpr double loopLength = 2.4;                             // s: whole cycles at each of them
 
 // No two cylinders are alike, and no two firings: that is what gives the growl below the firing note.
 struct Cylinder {

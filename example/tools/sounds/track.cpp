@@ -26,7 +26,7 @@ void MakeCrowds(const std::filesystem::path& folder) {
     const Wave cheers =
         Crowd(40, 330, 0.9).Add(Crackle(crowdLength, 300).Through({{1900, 1.2, 1}}).AtLevel(0.6));
     for (const auto& [name, level] :
-         {std::pair{"fans_light", 0.08}, {"fans_normal", 0.13}, {"fans_heavy", 0.2}}) {
+         {std::pair{"fans_light", 0.08}, {"fans_normal", 0.13}, {"fans_heavy", 0.16}}) {
         murmur.SaveLoop(folder / (name + std::string(".wav")), level);
         cheers.SaveLoop(folder / (name + std::string("_cheer.wav")), 1.5 * level);
         boos.SaveLoop(folder / (name + std::string("_bad.wav")), level);
@@ -81,7 +81,7 @@ void MakeTrackSounds(const std::filesystem::path& sounds) {
         Thunder(2.5 + 0.5 * i, 0.7 * (3 - i) + 0.1).Save(folder / ("thunder_" + ending));
     }
     Wave(1).Add(Horn(0.4, 740)).Add(Horn(0.4, 740), 1, 0.55).Save(folder / "pithorn.wav", 0.6);
-    Tone(0.25, 660, {1, 0, 0.15}).Faded(0.005, 0.05).Save(folder / "startlight_red.wav", 0.7);
+    Tone(0.25, 990, {1, 0, 0.15}).Faded(0.005, 0.05).Save(folder / "startlight_red.wav", 0.7);
     Tone(0.7, 1320, {1, 0, 0.15}).Faded(0.005, 0.2).Save(folder / "startlight_greenGO.wav", 0.7);
 
     const auto rain = [](double drops, double hiss) {
