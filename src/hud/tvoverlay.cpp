@@ -28,7 +28,8 @@ void DrawReplayProgress() {
     const float position = replayMan->GetPositionFraction();
     for (int i = 0; i <= steps; ++i)
         DrawHudText(position >= float(i) / steps ? HudState::red : opaqueWhite, {&mark, 1}, Anchor::topLeft,
-                    left + spacing * float(i), top, hudState.iconFont.get(), 1, 1);
+                    left + spacing * float(i), top, hudState.iconFont.get(), hudState.scaleX,
+                    hudState.scaleY);
 }
 
 }  // namespace
@@ -40,7 +41,8 @@ bool TvOverlayPageLetterboxDependentHeader::Draw() {
     if (level <= 0) return true;
     if (!title.empty())
         DrawHudText(opaqueWhite, HudString(Translated(title)), Anchor::topLeft, 100,
-                    std::trunc(letterboxBar * level - 50), hudState.textFont.get(), 1, 1);
+                    std::trunc(letterboxBar * level - 50), hudState.textFont.get(), hudState.scaleX,
+                    hudState.scaleY);
     if (replayMan->viewActive && level == 1) DrawReplayProgress();
     return false;
 }

@@ -27,9 +27,7 @@ Wave Kerb() {
 }
 
 // Drops on a helmet and on bodywork.
-Wave Patter(double drops) {
-    return Crackle(2, drops).Through({{380, 5, 1}, {760, 7, 0.8}, {1700, 4, 0.5}});
-}
+Wave Patter(double drops) { return Crackle(2, drops).Through({{380, 5, 1}, {760, 7, 0.8}, {1700, 4, 0.5}}); }
 
 // A thud, bodywork that rings at `pitch`, and for a hard one the bits that fly.
 Wave Impact(double force, double pitch) {
