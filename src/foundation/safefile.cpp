@@ -2,10 +2,12 @@
 
 #include "foundation/smartfile.h"
 #include "foundation/text.h"
+#include "platform/privatefile.h"
 #include "platform/system.h"
 
-bool WriteSafely(std::string_view path, const std::function<void(SmartFile&)>& write) {
+bool WriteSafely(std::string_view path, const std::function<void(SmartFile&)>& write, FileReaders readers) {
     const std::string temporary = std::string(StripExtension(path)) + ".TMP";
+    if (readers == FileReaders::owner && !platform::CreatePrivateFile(temporary)) return false;
     SmartFile file;
     if (!file.OpenWrite(temporary, SmartFile::plain, true)) return false;
     write(file);

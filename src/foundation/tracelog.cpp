@@ -26,9 +26,9 @@ void Append(std::string_view text) {
 std::string HidePassword(std::string_view commandLine) {
     constexpr std::string_view option = "+password ";
     std::string text(commandLine);
-    const size_t at = text.find(option);
+    const size_t at = FindTextNoCase(text, option);
     if (at == std::string::npos) return text;
-    const size_t start = at + option.size();
+    const size_t start = std::min(text.find_first_not_of(' ', at + option.size()), text.size());
     size_t end = text.find(' ', start);
     if (start < text.size() && text[start] == '"')
         end = text.find('"', start + 1) + 1;  // 0 when never closed

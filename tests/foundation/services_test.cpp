@@ -88,13 +88,13 @@ TEST(Thread, StopEndsAWait) {
 TEST(TraceLog, WritesWhatMattersAndHidesPasswords) {
     const TempFolder folder;
     TRACE(1, "before the file");
-    TraceLog::Open("", "kelvane trace=2 +password \"open sesame\" +x");
+    TraceLog::Open("", "kelvane trace=2 +Password  \"open sesame\" +x");
     TRACE(2, "entry %d", 7);
     TRACE(3, "too fine");
     TraceLog::Close();
     const std::string log = folder.Read("trace.txt");
     EXPECT_THAT(log, testing::HasSubstr("before the file"));
-    EXPECT_THAT(log, testing::HasSubstr("+password ####HIDDEN#### +x"));
+    EXPECT_THAT(log, testing::HasSubstr("+Password  ####HIDDEN#### +x"));
     EXPECT_THAT(log, testing::ContainsRegex("\nservices_tes +[0-9]+: entry 7"));
     EXPECT_THAT(log, testing::Not(testing::HasSubstr("too fine")));
     EXPECT_THAT(log, testing::Not(testing::HasSubstr("sesame")));

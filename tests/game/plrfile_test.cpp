@@ -142,7 +142,7 @@ TEST(PlayerFile, HostsLimitTheDrivingAids) {
     EXPECT_EQ(playerFile->GetAidAllowance(aidSteeringHelp), 1);
 }
 
-TEST(MPFile, KeepsItsSettings) {
+TEST(MPFile, KeepsItsSettingsForNobodyElse) {
     const TempFolder folder;
     MPFile settings;
     EXPECT_FALSE(settings.Load());
@@ -154,7 +154,9 @@ TEST(MPFile, KeepsItsSettings) {
     ASSERT_TRUE(again.Load());
     EXPECT_EQ(again.GetAllowedAid(aidShiftMode), 1);
     EXPECT_EQ(again.motd.current, settings.motd.current);
-    EXPECT_EQ(folder.Read("Forgeyard\\UserData\\Multiplayer.ini").find("[MULTIPLAYER]\n"), 14u);
+    const std::string file = "Forgeyard\\UserData\\Multiplayer.ini";
+    EXPECT_EQ(folder.Read(file).find("[MULTIPLAYER]\n"), 14u);
+    EXPECT_EQ(int(std::filesystem::status(platform::DiskPath(file)).permissions()), 0600);
 }
 
 }  // namespace

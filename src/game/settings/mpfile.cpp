@@ -1,6 +1,7 @@
 #include "game/settings/mpfile.h"
 
 #include "foundation/folderregistry.h"
+#include "foundation/safefile.h"
 #include "foundation/smartfile.h"
 
 namespace {
@@ -19,7 +20,9 @@ bool MPFile::Load() {
 
 bool MPFile::Save() {
     MakeDirectoryTree(MakePath(Folder::userData));
-    if (!settings.Save(MakePath(Folder::userData, fileName), "[MULTIPLAYER]\n")) return false;
+    const auto write = [this](SmartFile& file) { settings.Write(file, "[MULTIPLAYER]\n", true); };
+    // Its passwords stand there for people to read and to change.
+    if (!WriteSafely(MakePath(Folder::userData, fileName), write, FileReaders::owner)) return false;
     settings.CommitAll();
     return true;
 }
