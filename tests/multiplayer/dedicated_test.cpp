@@ -3,6 +3,7 @@
 #include <signal.h>
 
 #include "content/catalogue/trackcatalogue.h"
+#include "game/pluginmanager.h"
 #include "multiplayer/dedicated/frontend.h"
 #include "multiplayer/session/netopponents.h"
 #include "racecontrol/steward.h"
@@ -63,6 +64,21 @@ TEST(DedicatedServer, RunsWithoutADisplayUntilItIsToldToEnd) {
     EXPECT_EQ(mpFile->maxMPPlayers, 104);
     EXPECT_EQ(DedicatedServer::CountSkippedTicks(0.2), 0);
     EXPECT_EQ(DedicatedServer::CountSkippedTicks(0.3), 20);
+}
+
+TEST(DedicatedServer, APluginCanEndIt) {
+    struct : PluginObject {
+        bool HasHardwareControl() const override { return true; }
+        bool OverrideControl(const char* control, double& value) override {
+            return std::string_view(control) == "AlternateEsc" && (value = 1);
+        }
+    } quitter;
+    ServerRig rig;
+    rig.Start();
+    pluginManager->GetPlugins().emplace_back(std::make_unique<PluginRecord>())->object = &quitter;
+    EXPECT_TRUE(dedicatedServer->Tick());
+    EXPECT_FALSE(dedicatedServer->Tick());
+    pluginManager->GetPlugins().clear();
 }
 
 TEST(DedicatedServer, FailsWithoutADisplayForItsPagesOrWithoutAnEvent) {

@@ -41,19 +41,26 @@ void Administrators::AdminLogin(int node, std::string_view rest) {
     const auto player = netComm->players->GetPlayerInfoOfNode(node);
     if (!player) return;
 
-    if (Matches(SkipSeparator(rest), mpFile->adminPassword)) {
+    constexpr int mostGuesses = 10;
+    int& wrong = wrongPasswords[size_t(node)];
+    if (wrong >= mostGuesses) return;
+    const bool isRegular = Matches(SkipSeparator(rest), mpFile->adminPassword);
+    const bool isSuper = !isRegular && Matches(SkipSeparator(rest), mpFile->superAdminPassword);
+    wrong = isRegular || isSuper ? 0 : wrong + 1;
+
+    if (isRegular) {
         if (IsRegular(node) || !admins.push_back(node)) return;
         if (superAdmin == node) superAdmin = noNode;
         Announce(ControlMessage::becameAdmin, noNode, player->info.name);
         SendLevel(node, regularAdmin);
-    } else if (Matches(SkipSeparator(rest), mpFile->superAdminPassword)) {
+    } else if (isSuper) {
         if (superAdmin != noNode) return;
-        ForgetNode(node);
+        TakeRights(node);
         superAdmin = node;
         SendLevel(node, superAdministrator);
     } else if (IsAdmin(node)) {
         if (IsRegular(node)) Announce(ControlMessage::noLongerAdmin, noNode, player->info.name);
-        ForgetNode(node);
+        TakeRights(node);
         SendLevel(node, noAdmin);
     }
 }
@@ -66,6 +73,11 @@ void Administrators::SetAdminPassword(int node, std::string_view rest) {
 }
 
 void Administrators::ForgetNode(int node) {
+    TakeRights(node);
+    wrongPasswords[size_t(node)] = 0;
+}
+
+void Administrators::TakeRights(int node) {
     if (superAdmin == node) superAdmin = noNode;
     admins.erase_if([node](int admin) { return admin == node; });
 }

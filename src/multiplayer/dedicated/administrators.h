@@ -13,15 +13,17 @@ class Administrators {
     [[nodiscard]] bool IsSuperAdmin(int node) const { return node != noNode && node == superAdmin; }
     [[nodiscard]] static bool IsAnyPasswordSet();
 
-    // Both take what follows the command. A wrong password logs out.
+    // Both take what follows the command. A wrong password logs out, and a guesser is soon no longer heard.
     void AdminLogin(int node, std::string_view rest);
     void SetAdminPassword(int node, std::string_view rest);
     void SetAdminPasswordAsServer(std::string_view rest) { SetAdminPassword(superAdmin, rest); }
-    void ForgetNode(int node);
+    void ForgetNode(int node);  // it has left
 
   private:
     bool IsRegular(int node) const { return std::ranges::count(admins, node) > 0; }
+    void TakeRights(int node);
 
     int superAdmin = noNode;
     BoundedList<int, 3> admins;
+    std::array<int, maxNodes> wrongPasswords{};  // since the last right one
 };

@@ -108,6 +108,7 @@ void DedicatedServer::Execute(const DedicatedCommand& command) {
 // --- chat -----------------------------------------------------------------------------------------
 
 void DedicatedServer::TypeChat(std::string_view text) {
+    text = TrimBlanks(text);
     typedLines.emplace_back(text);
     AddChatLine("> " + HidePassword(text));
 }

@@ -69,6 +69,7 @@ void NetChat::SendLine(std::string_view line, int node) {
 }
 
 void NetChat::BroadcastChat(std::string_view text, std::string_view sender) {
+    text = TrimBlanks(text);  // or a password after " /admin" would be chat
     if (!ExecuteChatCommand(text)) Say(text, sender);
 }
 
