@@ -190,6 +190,10 @@ TEST_F(NetHost, AnImitatedLineDelaysAllAndLosesOnlyWhatIsUnreliable) {
     EXPECT_TRUE(ada.Await(EventCategory::comm, 3) && ben.Await(EventCategory::comm, 3));
     EXPECT_FALSE(ada.Take(EventCategory::comm, 2));
 
+    Guest& late = rig.AddGuest("Cy");
+    const std::optional<GameEvent> told = late.Await(other, OtherEvent::SimulateInternet);
+    EXPECT_EQ(told ? GetPayload(*told) : "", GetPayload(line));
+
     // The settings of the next track, which nothing delays, must not overtake its announcement.
     ASSERT_TRUE(netComm->changes->StartNewEvent());
     EXPECT_TRUE(Eventually([&] { return ada.Take(sys, SystemEvent::TrackToLoad).has_value(); }));

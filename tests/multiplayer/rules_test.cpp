@@ -256,6 +256,9 @@ TEST_F(Rules, RightsComeWithAPasswordAndEndWithTheConnection) {
     dedicatedServer->TypeChat("/apwd changedagain");
     rig.Settle();
     EXPECT_EQ(mpFile->adminPassword.current, "changedagain");
+    for (int guess = 0; guess < 10; ++guess) heir.Say("/admin guess");
+    heir.Say("/admin changedagain");
+    EXPECT_FALSE(admins.IsAdmin(heir.Id()));
     const std::string results = TakeResults();
     EXPECT_THAT(results, AllOf(HasSubstr("/admin ***"), HasSubstr("from=\"&quot;&lt;Heir&gt;\"")));
     for (const char* password : {"secret", "hunter2", "stolen", "changed"})
@@ -431,6 +434,11 @@ TEST_F(Rules, AVehicleIsHandedOnlyToItsPassengerAndWithItsParcFerme) {
     partner.info.kind = PlayerKind::passenger;
     partner.info.vehicle = ann->info.vehicle;
     ASSERT_TRUE(partner.Publish());
+    mpFile->received.allowHotswaps = false;
+    ann->Send(systemEvent, SystemEvent::DriverChange, char(partner.Id()) + state);
+    ann->Hear(), partner.Hear();
+    EXPECT_FALSE(partner.Take(systemEvent, SystemEvent::DriverChange));
+    mpFile->received.allowHotswaps = true;
     ann->Send(systemEvent, SystemEvent::DriverChange, char(partner.Id()) + state);
     ASSERT_TRUE(partner.Await(systemEvent, SystemEvent::DriverChange));
     EXPECT_EQ(PayloadOf(*partner.Take(other, OtherEvent::ParcFerme)), "new head..setup");
@@ -481,6 +489,7 @@ TEST_F(Hosting, TypedCommandsAnswerAndStayHere) {
         {"/unthrottle tom", {"Unthrottled Client: Tom"}},
         {"/unthrottle", {"Unthrottled Client: N/A"}},
         {"/admin secret", {}},
+        {" /admin secret", {}},
         {"/w Ann note", {"Ann: /w note"}},
         {"hello", {"Ann: hello"}},
     };

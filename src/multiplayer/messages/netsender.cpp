@@ -4,6 +4,7 @@
 #include "foundation/tracelog.h"
 #include "game/dynman.h"
 #include "game/events/eventqueue.h"
+#include "game/events/eventtypes.h"
 #include "game/game.h"
 #include "game/settings/mpfile.h"
 #include "multiplayer/messages/messagerules.h"
@@ -101,6 +102,13 @@ void NetSender::UpdateLocationSendInterval(uint8_t hostRateCode, int drivers) {
 }
 
 // --- the imitation of a poor connection -----------------------------------------------------------
+GameEvent SimulatedInternet::MakeEvent() const {
+    GameEvent event = MakeNetEvent(EventCategory::other, OtherEvent::SimulateInternet, 16);
+    for (int at = 0; const float value : {clockJitter, minimumDelay, maximumDelay, loss})
+        event.Put(std::exchange(at, at + 4), value);
+    return event;
+}
+
 SimulatedInternet NetSender::GetSimulatedInternet() const {
     const std::lock_guard held(lock);
     return simulated;

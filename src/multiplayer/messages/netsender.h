@@ -14,7 +14,9 @@ struct SimulatedInternet {
     float clockJitter = 0, minimumDelay = 0, maximumDelay = 0;  // s
     float loss = 0;                                             // 0 to 1
 
+    bool operator==(const SimulatedInternet&) const = default;
     bool HoldsMessages() const { return minimumDelay != 0 || maximumDelay != 0 || loss != 0; }
+    [[nodiscard]] GameEvent MakeEvent() const;  // by which a node takes it over
 };
 
 class NetSender {

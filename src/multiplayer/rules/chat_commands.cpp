@@ -2,6 +2,8 @@
 #include "foundation/folderregistry.h"
 #include "foundation/smartfile.h"
 #include "foundation/text.h"
+#include "game/events/eventqueue.h"
+#include "game/game.h"
 #include "game/settings/mpfile.h"
 #include "multiplayer/dedicated/dedicatedserver.h"
 #include "multiplayer/messages/netsender.h"
@@ -14,7 +16,6 @@
 #include "multiplayer/traffic/serverclock.h"
 #include "multiplayer/traffic/throttle.h"
 #include "net/netinterface.h"
-#include "racecontrol/field.h"
 #include "racecontrol/results/results.h"
 #include "racecontrol/sessiontypes.h"
 
@@ -101,11 +102,7 @@ void Simulate(const Line& line) {
     SimulatedInternet conditions = netComm->sender->GetSimulatedInternet();
     size_t i = 0;
     ((conditions.*values = float((*numbers)[i++]) / partsPerUnit), ...);
-    const EventHandle event =
-        field::Post(Delivery::reliable, EventCategory::other, OtherEvent::SimulateInternet, 16);
-    for (int at = 0; const float value : {conditions.clockJitter, conditions.minimumDelay,
-                                          conditions.maximumDelay, conditions.loss})
-        event->Put(std::exchange(at, at + 4), value);
+    PostEventCopy(conditions.MakeEvent());
 }
 
 // --- for those who decide -------------------------------------------------------------------------

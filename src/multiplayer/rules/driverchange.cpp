@@ -71,6 +71,7 @@ void PostScore(const VehicleSlot& slot) {
 
 // The node that the message names, when that one rides in the vehicle that it is about.
 const NetPlayer* FindAddressee(const GameEvent& event) {
+    if (!mpFile->received.allowHotswaps) return nullptr;
     const NetPlayer* player = netComm->players->FindNode(event.Get<uint8_t>(0));
     return player && player->info.kind == PlayerKind::passenger && player->info.vehicle.slot == event.slot
                ? player

@@ -10,6 +10,7 @@
 #include "game/events/eventtypes.h"
 #include "game/game.h"
 #include "game/settings/plrfile.h"
+#include "multiplayer/messages/netsender.h"
 #include "multiplayer/messages/wiremessage.h"
 #include "multiplayer/netcomm.h"
 #include "multiplayer/rules/banlist.h"
@@ -145,6 +146,8 @@ void SendSessionState(int node, int ownSlot) {
         if (hasScore && slot->index != ownSlot) Admission::SendScore(*slot, node);
     }
     if (game->IsRaceSession()) netComm->SendEvent(steward->PrepareRaceState(), SendKind::urgent, node);
+    if (const SimulatedInternet line = netComm->sender->GetSimulatedInternet(); line != SimulatedInternet())
+        netComm->SendEvent(line.MakeEvent(), SendKind::urgent, node);
 }
 
 }  // namespace
