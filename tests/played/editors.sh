@@ -35,7 +35,9 @@ page() { expect "Editor page: $2" click 150 $((31 + 19 * $1)); }     # ROW TITLE
 told() { expect "Editor message: $2" click 150 $((31 + 19 * $1)); }  # ROW TEXT
 toggle() { for n; do expect "Editor bars toggled" click 150 $((31 + 19 * n)); done; }  # ROW...
 drag() {
-    expect "Editor rectangle" xdotool mousemove "$1" "$2" sleep 0.3 mousedown 1
+    xdotool mousemove "$1" "$2"
+    settle  # a press belongs to the bar until a frame has seen the mouse outside it
+    expect "Editor rectangle" xdotool mousedown 1
     expect "Editor page:" xdotool mousemove "$3" "$4" sleep 0.3 mouseup 1
 }
 hub="Main Editor Menu"
