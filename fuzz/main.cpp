@@ -4,6 +4,8 @@
 //     fuzzer TARGET FOLDER [OPTION...] [INPUT...]   with libFuzzer's options; given inputs are only run
 //
 // The folder gets "corpus", and in "finds" the inputs that have made a sanitizer speak.
+#include <unistd.h>
+
 #include <algorithm>
 #include <cstdio>
 #include <filesystem>
@@ -43,6 +45,14 @@ void SowSeeds() {
 
 }  // namespace
 
+// A serious fault in a menu script ends the program. Here it ends only the input.
+struct ProgramEnded {};
+[[noreturn]] void EndProgram(int status) asm("_Exit");
+[[noreturn]] void EndProgram(int status) {
+    if (status == EXIT_FAILURE && !running.empty()) throw ProgramEnded();
+    _exit(status);
+}
+
 extern "C" int LLVMFuzzerInitialize(int* count, char*** arguments) {
     const TargetKind& kind = FindKind(*count > 1 ? (*arguments)[1] : "");
     folder = std::filesystem::absolute(*count > 2 ? (*arguments)[2] : ".");
@@ -53,13 +63,16 @@ extern "C" int LLVMFuzzerInitialize(int* count, char*** arguments) {
     SowSeeds();
     std::filesystem::create_directories(folder + "/finds");
     // The target stays in the midst of its session, which the program's globals must not be torn out of.
-    on_exit([](int status, void*) { std::_Exit(status); }, nullptr);
+    on_exit([](int status, void*) { _exit(status); }, nullptr);
     return 0;
 }
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     running = {reinterpret_cast<const char*>(data), size};
-    target->Run(running);
+    try {
+        target->Run(running);
+    } catch (const ProgramEnded&) {
+    }
     running = {};
     return 0;
 }

@@ -117,13 +117,15 @@ std::string SmallRace::ExampleFile(const std::string& path) {
 
 bool SmallRace::Reload(const std::function<void()>& choose) {
     Unload();
+    restarts = 0;
     isReady = Load(choose);
     if (isReady) Drive();
     return isReady;
 }
 
 bool SmallRace::RestartWith(const std::function<void()>& reload) {
-    if (!isReady) return Reload();
+    constexpr int mostRestarts = 20;  // some materials go only with the track
+    if (!isReady || ++restarts > mostRestarts) return Reload();
     game->EndRun();
     reload();
     if (game->Restart() != 0) throw std::runtime_error("the session does not begin:\n" + ReadTrace());

@@ -24,4 +24,5 @@ class SmallRace : public Session {
 
   private:
     bool isReady = false;  // the session stands
+    int restarts = 0;      // since it was loaded
 };

@@ -49,9 +49,9 @@ void FuzzTarget::AddFile(const std::string& path, std::vector<std::string> sourc
     if (own) seeds.push_back(*own);
     const auto useInItsPlace = [=](std::string_view bytes) {
         WriteBytes(path, bytes);
-        const bool accepted = use();
-        own ? WriteBytes(path, *own) : void(fs::remove(path));
-        return accepted;
+        const std::shared_ptr<void> putBack(
+            nullptr, [&](void*) { own ? WriteBytes(path, *own) : void(fs::remove(path)); });
+        return use();
     };
     readers.push_back({path, std::move(sources), useInItsPlace, std::move(seeds)});
 }

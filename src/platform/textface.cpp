@@ -7,7 +7,6 @@
 #include <algorithm>
 #include <filesystem>
 #include <fstream>
-#include <iterator>
 
 namespace platform {
 
@@ -71,8 +70,9 @@ std::unique_ptr<TextFace> TextFace::Open(std::string_view name, std::string file
     std::unique_ptr<TextFace> text(new TextFace);
     if (file.empty()) {
         std::ifstream stream(FindHostFont(name, style.weight >= boldWeight, text->boldFile),
-                             std::ios::binary);
-        file.assign(std::istreambuf_iterator<char>(stream), {});
+                             std::ios::binary | std::ios::ate);
+        file.resize(size_t(std::max<std::streamoff>(stream.tellg(), 0)));
+        stream.seekg(0).read(file.data(), std::streamsize(file.size()));
     }
     text->file = std::move(file);
     text->style = style;
