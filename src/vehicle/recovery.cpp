@@ -233,12 +233,14 @@ const Waypoint* FindStallWaypoint(const Vec3& stall) {
     });
 }
 
-// Into the pit lane, past the stall, and on until the lap has ended.
+// Into the pit lane and past the stall, and on until the lap has ended: no other may be counted. Beyond the
+// pit entry that comes before the stall.
 void CarryAlongPath(Vehicle& car, const Waypoint* at, const Waypoint* stall, bool pastStall) {
     const CollisionObject& entry = collisionObjects.vehicles[size_t(car.slot->index)];
     const Vec3 height(0, car.centreHeight, 0);
     car.position = at->position + height;
     car.SyncCollisionBody();
+    bool beyondFirstSector = false;
     for (int steps = 2 * aiDatabase->WaypointCount(); at; --steps) {
         if (steps < 0) {
             aiDatabase->ignoreHint = true;
@@ -250,7 +252,8 @@ void CarryAlongPath(Vehicle& car, const Waypoint* at, const Waypoint* stall, boo
         if (auto& timing = car.slot->scoring->lapTiming; timing == lapTimed) timing = lapInvalid;
         if (entry.vehicle) DetectTimingLineCrossings(entry);
         pastStall = pastStall || at == stall;
-        if ((pastStall && at->sectorId == 0) || at->IsChainEnd()) return;
+        beyondFirstSector = beyondFirstSector || at->sectorId != 0;
+        if (((pastStall || beyondFirstSector) && at->sectorId == 0) || at->IsChainEnd()) return;
         at = !pastStall && !IsPitLane(at) && IsPitLane(at->branch) && !IsPitLane(at->branch->prev)
                  ? at->branch
                  : at->next;

@@ -155,7 +155,7 @@ TEST(VehicleLife, KnowsWhereItIsAndFindsItsWayBackToTheGarage) {
     session.Slot(1).scoring->sector = 2, session.Slot(1).scoring->lapTiming = lapTimed;
     const int laps = scoring.laps;
     session.Slot(1).Restart(false, true);
-    EXPECT_GT(scoring.laps, laps);
+    EXPECT_EQ(scoring.laps, laps + 1) << "just the lap that it was on";
     EXPECT_LE(scoring.bestLap, 0);
 }
 
