@@ -94,6 +94,8 @@ TEST_F(PitPlanning, AsksForAStopWhenThereIsAReason) {
     } cases[] = {
         {"all is well", 50, YellowState::none, [] {}, false},
         {"last lap of fuel", 8, YellowState::none, [] {}, true},
+        {"the same before a lap is known", 8, YellowState::none, [&] { driver.plan.RestartFuelRing(8); },
+         true},
         {"but the flag is as near", 8, YellowState::none, [&] { slot.scoring->laps = 29; }, false},
         {"the crew is taken", 8, YellowState::none, [&] { mate.pitState->state = PitStatus::approaching; },
          false},

@@ -24,13 +24,14 @@ int32_t WholeLaps(float laps) {
     return std::fabs(laps) < most ? int32_t(laps) : laps < 0 ? -int32_t(most) : int32_t(most);
 }
 
-// By the better of the car's own figure and the last lap.
+// By the better of the car's own figure and the last lap; until a lap is known, by the estimate for one.
 int32_t LapsOnFuel(const AIDriver& driver, float litres) {
     constexpr int32_t withoutConsumption = 100;
     constexpr float reserve = 0.2f;  // laps
     if (GetFuelMultiplier() == 0) return withoutConsumption;
     const GarageSetup* const setup = driver.slot->vehicle->setup.get();
-    const float measured = 1 / std::max(driver.plan.GetLastLapFuel(), leastFuelPerLap);
+    const float lastLap = driver.plan.GetLastLapFuel();
+    const float measured = 1 / std::max(lastLap > 0 ? lastLap : driver.plan.fuelPerLap, leastFuelPerLap);
     return WholeLaps(litres * std::max(setup ? float(setup->lapsPerFuel) : 0, measured) - reserve);
 }
 
