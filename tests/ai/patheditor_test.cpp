@@ -21,6 +21,8 @@ namespace {
 using Display = EditorDisplay;
 
 struct PathEditor : EditedTrack {
+    static constexpr size_t addedLine = 4;  // the first line beyond the example's own
+
     // One stroke: the key gate is open for just one frame.
     void Type(const std::vector<int>& keys) {
         for (const int key : keys) HoldKey(key, true);
@@ -61,14 +63,14 @@ TEST_F(PathEditor, SavingKeepsTheMeaningAndAChangeIsThereInTheNextSession) {
     bar.Set("Visible/Actionable Path", std::string("WET"));
     bar.Set("Visible Path 2", 1);
     bar.Set("Copy Offset", 0.5f);
-    bar.Set("Current Path", 4);
+    bar.Set("Current Path", int(addedLine) + 1);
     bar.Press("Copy Path 2 onto Path 1", "(Un)Delete Current Path");
     bar.Set("Current Path", 2);
     bar.Press("(Un)Delete Current Path", "<-- Back", "save waypoints <-", "Return To Editor Hub");
     EXPECT_EQ(bar.Title(), "Main Editor Menu");
 
     Load();
-    ASSERT_EQ(path.drivingLines.size(), 4u);
+    ASSERT_EQ(path.drivingLines.size(), addedLine + 1);
     for (const Waypoint& old : before) {
         if (!old.inUse) continue;
         const Waypoint& w = At(old.index);
@@ -77,7 +79,7 @@ TEST_F(PathEditor, SavingKeepsTheMeaningAndAChangeIsThereInTheNextSession) {
                   std::tie(old.prevIndex, old.nextIndex, old.branchId));
         ASSERT_NEAR(w.roadLeft, old.roadLeft, 0.001);
         if (w.branchId == Waypoint::mainPath) {
-            ASSERT_NEAR(w.lines[3].lateral, old.lines[1].lateral + 0.5f, 0.001);
+            ASSERT_NEAR(w.lines[addedLine].lateral, old.lines[1].lateral + 0.5f, 0.001);
         }
     }
     EXPECT_EQ(At(31).reverb.GetReverbLeft(), 15);
@@ -276,30 +278,30 @@ TEST_F(PathEditor, ABetterLapBecomesTheLineAndATestRunNotesTheAIsSpeeds) {
     session.Run(20);
     waypointEditor->AddDrivingLine("MINE");
     bar.Press("path sub menu");
-    bar.Set("Current Path", 3);
+    bar.Set("Current Path", int(addedLine));
     bar.Press("Record a new best path");
     const auto await = [&](const char* title) {
         return session.RunUntil([&] { return bar.Title() == title; }, 90);
     };
     ASSERT_TRUE(await("recording MINE") && await("recording best"));
-    const float best = path.drivingLines[3].bestTime;
+    const float best = path.drivingLines[addedLine].bestTime;
     EXPECT_TRUE(bar.Has(FormatText("New Best time = %.4f!", best)));
     float sum = 0;
     for (const Waypoint& w : path.InUse()) {
         if (w.branchId != Waypoint::mainPath) continue;
-        ASSERT_NEAR(w.lines[3].lateral, w.lines[0].lateral, 3) << w.index;
-        ASSERT_GT(w.lines[3].extraB, 10) << w.index;
-        sum += w.lines[3].extraA;
+        ASSERT_NEAR(w.lines[addedLine].lateral, w.lines[0].lateral, 3) << w.index;
+        ASSERT_GT(w.lines[addedLine].extraB, 10) << w.index;
+        sum += w.lines[addedLine].extraA;
     }
     EXPECT_NEAR(sum, best, 0.3);
 
-    path.drivingLines[3].bestTime = 20;
-    const float speed = At(50).lines[3].extraB;
+    path.drivingLines[addedLine].bestTime = 20;
+    const float speed = At(50).lines[addedLine].extraB;
     ASSERT_TRUE(session.RunUntil([&] { return bar.Has("Old time stands = 20.0000!"); }, 90));
-    EXPECT_EQ(At(50).lines[3].extraB, speed);
+    EXPECT_EQ(At(50).lines[addedLine].extraB, speed);
     bar.Press("reset MINE time", "stop recording best", "unsupported/test options", "ForceLine: none",
               "ForceLine: F", "<-- Back", "path sub menu");
-    EXPECT_EQ(path.drivingLines[3].bestTime, DrivingLine::noTime);
+    EXPECT_EQ(path.drivingLines[addedLine].bestTime, DrivingLine::noTime);
     bar.Set("Ready AI speed trial", true);
     ASSERT_TRUE(await("test run"));
     ASSERT_TRUE(session.RunUntil([] { return waypointEditor->forcedLine == -1; }, 90));
@@ -327,13 +329,13 @@ TEST_F(PathEditor, AReplayedLapBecomesTheLine) {
     puppetMaster->SelectEditor(PuppetMaster::waypoints);
     waypointEditor->AddDrivingLine("SEEN");
     bar.Press("path sub menu");
-    bar.Set("Current Path", 3);
+    bar.Set("Current Path", int(addedLine));
     bar.Press("Record a new best path");
     ASSERT_TRUE(session.RunUntil([&] { return bar.Title() == "recording best"; }, 100));
-    EXPECT_NEAR(path.drivingLines[3].bestTime, lap, 0.3);
+    EXPECT_NEAR(path.drivingLines[addedLine].bestTime, lap, 0.3);
     for (int32_t i = 0; i < Count(Waypoint::mainPath); ++i) {
-        ASSERT_NEAR(At(i).lines[3].lateral, At(i).lines[0].lateral, 3) << i;
-        ASSERT_GT(At(i).lines[3].extraB, 10) << i;
+        ASSERT_NEAR(At(i).lines[addedLine].lateral, At(i).lines[0].lateral, 3) << i;
+        ASSERT_GT(At(i).lines[addedLine].extraB, 10) << i;
     }
 }
 

@@ -24,7 +24,7 @@ Vec3 Tangent(const TrackLine& track, float distance) {
 // All in m to the right of the track's middle.
 struct CrossSection {
     float middle = 0;
-    std::array<float, 3> lines{};
+    std::array<float, 4> lines{};
     float roadLeft = 0, roadRight = 0, wallLeft = 0, wallRight = 0;
 };
 
@@ -35,7 +35,8 @@ bool HasPitWall(const TrackLine& track, float distance) {
 
 CrossSection CutRoad(const TrackLine& track, const TrackSample& sample) {
     const float tyres = track.HasTyreWall(sample) ? TrackLine::tyreWallDepth : 0;
-    return {.lines = {sample.line, sample.leftLine, sample.rightLine},
+    // The drivers take the state of the road from the last line: it lies where they drive, which dries first.
+    return {.lines = {sample.line, sample.leftLine, sample.rightLine, sample.line},
             .roadLeft = -track.leftWidth,
             .roadRight = track.rightWidth,
             .wallLeft = track.LeftRail() + (sample.curvature > 0 ? tyres : 0),
@@ -44,7 +45,7 @@ CrossSection CutRoad(const TrackLine& track, const TrackSample& sample) {
                              : track.RightRail(sample.distance) - (sample.curvature < 0 ? tyres : 0)};
 }
 
-// The lane swings out from the middle of the road, and its three lines become one on the way.
+// The lane swings out from the middle of the road, and its lines become one on the way.
 CrossSection CutPitLane(const TrackLine& track, const TrackSample& sample) {
     const float place = track.SignedDistance(sample.distance);
     const float swing =
@@ -199,7 +200,9 @@ void WritePathFile(const std::string& fileName, const TrackLine& track) {
         file.Puts("// Made by make_track.\n");
         file.Printf("[Features]\npitlanes=1\nstartinggrid=%d\npitspots=%d\n", TrackLine::gridPlaces,
                     track.stallCount);
-        file.Puts("definepath=\"Fastest\"\ndefinepath=\"Left\"\ndefinepath=\"Right\"\n\n");
+        for (const char* line : {"Fastest", "Left", "Right", "Road"})
+            file.Printf("definepath=\"%s\"\n", line);
+        file.Puts("\n");
         WritePlaces(file, track);
         WriteWaypoints(file, track);
     });
