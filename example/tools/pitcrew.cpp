@@ -153,21 +153,22 @@ void SaveChief(const std::string& folder) {
                   {{0, stop}, {releaseTime - 0.4f, stop}, {releaseTime, go}, {releaseTime + 0.2f, go}});
 }
 
-// He watches the lane with a hand held towards the garage, then waves the car out.
+// He holds a hand towards the garage at his right, then waves the car out. The game puts him in its way, so
+// he stands aside from there, up the lane: behind him where the garages are on the right, else before him.
 void SaveExitWorker(const std::string& folder) {
+    constexpr float aside = 2.2f;  // m
     SavePerson(folder, "PITEXITWORKER", {});
-    for (const size_t hand : {0, 1}) {
-        const std::string side = hand == 0 ? "LEFT" : "RIGHT";
-        const float out = hand == 0 ? 1 : -1;
-        const auto signal = [&](float x, float y, float z) {
-            Posture posture;
-            posture.hands[hand] = {x * out, y, z};
+    for (const auto& [side, back] : {std::pair{"LEFT", -aside}, {"RIGHT", aside}}) {
+        const auto signal = [&](float out, float y, float z) {
+            Posture posture = At({}, {0, 0, back});
+            posture.hands[1] = {-out, y, z};
             return posture;
         };
         const Posture hold = signal(0.7f, 1.62f, -0.1f), outwards = signal(0.75f, 1.3f, -0.2f),
                       inwards = signal(-0.1f, 1.35f, -0.4f);
-        SaveAnimation(folder, "HOLD" + side, {{0, hold}, {1, signal(0.7f, 1.56f, -0.14f)}, {2, hold}});
-        SaveAnimation(folder, "PITEXIT" + side,
+        SaveAnimation(folder, std::string("HOLD") + side,
+                      {{0, hold}, {1, signal(0.7f, 1.56f, -0.14f)}, {2, hold}});
+        SaveAnimation(folder, std::string("PITEXIT") + side,
                       {{0, hold},
                        {0.4f, inwards},
                        {0.8f, outwards},
