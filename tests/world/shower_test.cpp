@@ -69,6 +69,8 @@ TEST(Shower, WetsTheRoadSlowsTheFieldAndSendsItForRainTyres) {
     EXPECT_LT(later.onLine / wettest.onLine, later.onRoad / wettest.onRoad) << "the line dries first";
     EXPECT_GT(fastestInLap(1), 1.1 * dryLap);
     EXPECT_GT(fastestInLap(1), 1.05 * fastestInLap(4));
+
+    EXPECT_TRUE(session.RunUntil([&] { return countOnRainTyres() == 0; }, 200)) << "back to slicks";
 }
 
 }  // namespace
