@@ -44,6 +44,15 @@ std::string PaintMark(const Paint& paint) {
     });
 }
 
+// White-hot in front, red behind; u runs along its flight.
+std::string PaintSpark() {
+    return Encode([](float u, float v) {
+        Paint spark = Mix({1, 0.92f, 0.66f}, {1, 0.3f, 0.04f}, Smooth(0, 0.7f, u));
+        spark.a = (1 - Smooth(0, 0.5f, std::abs(v - 0.5f))) * (1 - Smooth(0.3f, 1, u));
+        return spark;
+    });
+}
+
 std::string PaintWallMark() {
     return Encode([](float u, float v) {
         return Paint{0.05f, 0.05f, 0.05f, Roundness(u, v) * Smooth(0.2f, 0.7f, Noise(u, v * 16, 16, 2, 7))};
@@ -60,6 +69,7 @@ void MakeContent(const std::string& root) {
         {"DUST.TGA", PaintCloud({0.66f, 0.60f, 0.45f, 0.5f}, 3)},
         {"SPRAY.TGA", PaintCloud({0.78f, 0.80f, 0.83f, 0.25f}, 4)},
         {"FLAME.TGA", PaintCloud({1, 0.6f, 0.15f, 1}, 5)},
+        {"SPARK.TGA", PaintSpark()},
         {"CLODS.TGA", PaintClods()},
         {"SKID.TGA", PaintMark({0.03f, 0.03f, 0.03f, 0.8f})},
         {"RUT.TGA", PaintMark({0.20f, 0.17f, 0.09f, 0.8f})},

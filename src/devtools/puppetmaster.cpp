@@ -15,6 +15,7 @@
 #include "input/forcefeedback.h"
 #include "sound/soundeditor.h"
 #include "ui/options.h"
+#include "world/editor/lightbars.h"
 #include "world/postfx/postfx.h"
 #include "world/render.h"
 #include "world/sky/weathergfx.h"
@@ -40,22 +41,33 @@ constexpr Editor editors[] = {
     {PuppetMaster::sound, "Enter Sound Editor", OpenSoundEditor, CloseSoundEditor, IsSoundEditorOpen},
 };
 
-// The menu's other buttons; an editor's has the value of its mode.
-enum Toggle : int32_t { forceFeedbackBar = 4, weatherBars = 5, postFxBar = 6, cameraAdjustBar = 7 };
-
-void ToggleBars(int32_t command) {
-    if (command >= forceFeedbackBar && command <= cameraAdjustBar)
-        TRACE(2, "Editor bars toggled: %d", command);
-    if (command == forceFeedbackBar) {
-        forceFeedback->IsTweakBarOpen() ? forceFeedback->CloseTweakBar() : forceFeedback->OpenTweakBar();
-    } else if (command == weatherBars && weather->gfx) {
-        weather->gfx->ShowBars(!weather->gfx->AreBarsOpen());
-    } else if (command == postFxBar && render->postFX) {
-        render->postFX->IsBarOpen() ? render->postFX->DeleteBar() : render->postFX->CreateBar();
-    } else if (command == cameraAdjustBar) {
-        ToggleCameraAdjustBar(!IsCameraAdjustBarOpen());
-    }
-}
+// The menu's other buttons open tool bars, and close them again.
+struct BarToggle {
+    int32_t command;  // none is an editor's mode
+    const char* button;
+    bool (*isOffered)();
+    void (*toggle)();
+};
+bool Always() { return true; }
+constexpr BarToggle barToggles[] = {
+    {4, "Toggle Force Feedback Menu", Always,
+     [] {
+         forceFeedback->IsTweakBarOpen() ? forceFeedback->CloseTweakBar() : forceFeedback->OpenTweakBar();
+     }},
+    {5, "Toggle Weather gfx Menus", Always,
+     [] {
+         if (weather->gfx) weather->gfx->ShowBars(!weather->gfx->AreBarsOpen());
+     }},
+    {6, "Toggle Post fx Menus", [] { return bool(config->UseHDRProcess); },
+     [] {
+         if (render->postFX)
+             render->postFX->IsBarOpen() ? render->postFX->DeleteBar() : render->postFX->CreateBar();
+     }},
+    {7, "Toggle Camera Adjust Menu", [] { return vidMan->HasSideViews(); },
+     [] { ToggleCameraAdjustBar(!IsCameraAdjustBarOpen()); }},
+    {9, "Toggle Light & Wiper Menus", Always,
+     [] { AreLightBarsOpen() ? CloseLightBars() : OpenLightBars(); }},
+};
 
 void LeaveEditorsBut(PuppetMaster::EditorMode mode) {
     for (const Editor& editor : editors)
@@ -73,7 +85,11 @@ void PuppetMaster::Update() {
     const int32_t command = hub.Poll();
     for (const Editor& editor : editors)
         if (command == editor.mode) SelectEditor(editor.mode);
-    ToggleBars(command);
+    for (const BarToggle& bars : barToggles)
+        if (command == bars.command) {
+            TRACE(2, "Editor bars toggled: %d", command);
+            bars.toggle();
+        }
 }
 
 void PuppetMaster::Post() {
@@ -114,18 +130,16 @@ void PuppetMaster::CloseMainMenu() {
 void PuppetMaster::ShowMainMenu() {
     hub.Reset("Main Editor Menu");
     const int besideLogo = vidMan->screenHeight / 6;
-    hub.Define(FormatText(" position='%d 16' size='220 170' iconified=%s", besideLogo,
+    hub.Define(FormatText(" position='%d 16' size='220 190' iconified=%s", besideLogo,
                           menuFolded ? "true" : "false"));
     for (const Editor& editor : editors) hub.AddItem("", editor.mode, editor.button);
-    hub.AddItem("", forceFeedbackBar, "Toggle Force Feedback Menu");
-    hub.AddItem("", weatherBars, "Toggle Weather gfx Menus");
-    if (config->UseHDRProcess) hub.AddItem("", postFxBar, "Toggle Post fx Menus");
-    if (vidMan->HasSideViews()) hub.AddItem("", cameraAdjustBar, "Toggle Camera Adjust Menu");
+    for (const BarToggle& bars : barToggles)
+        if (bars.isOffered()) hub.AddItem("", bars.command, bars.button);
 }
 
 PuppetMaster::BarPosition PuppetMaster::FindFreeBarPosition(int width, int height) const {
     constexpr std::string_view neighbours[] = {
-        DevToolBox::barName, "CamAdjBar", "Headlights", "FFBBar",  "WetBar",
+        DevToolBox::barName, "CamAdjBar", "Headlights", "Wipers",  "FFBBar", "WetBar",
         "TimeBar",           "WindBar",   "ShadowBar",  "MatProps"};
     int left = 99999, right = 0;
     for (const std::string_view name : neighbours) {

@@ -10,7 +10,6 @@
 #include "multiplayer/netcomm.h"
 #include "racecontrol/pits/vehiclepitstate.h"
 #include "vehicle/vehicle.h"
-#include "world/vehiclegraphics/vehiclegraphics.h"
 
 namespace {
 
@@ -66,12 +65,9 @@ void CycleAids(Model& model) {
 }
 
 void CycleWipers(VehicleSlot& slot) {
-    constexpr int states = 3, wipers = 4;
+    constexpr int states = 3;
+    const std::lock_guard lock(slot.vehicle->frameStateLock);
     slot.wiperState = (slot.wiperState + 1) % states;
-    game->RunOnMainThread([&slot] {
-        for (int wiper = 0; wiper < wipers; ++wiper)
-            slot.vehicle->graphics->SetWiperState(wiper, slot.wiperState);
-    });
 }
 
 // Whether it moves.

@@ -157,6 +157,7 @@ void VehicleSlot::Unload() {
     aiDriver->Unload();
     scoring->Init();
     shown = effects = false;
+    wiperState = 0;
 }
 
 void VehicleSlot::ToggleAIControl() {

@@ -108,6 +108,7 @@ void VehicleSlot::ApplyState(const GameEvent& event, double time) {
     const std::lock_guard lock(vehicle->frameStateLock);
     receivedTime = time;
     locationFlag = state.onPitLane;
+    wiperState = state.wiperState;
     FrameState& frame = vehicle->frameState;
     frame.driverShown = state.driverShown, frame.pitLimiterOn = state.pitLimiter;
     frame.warningLight = state.warningLight;

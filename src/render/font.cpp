@@ -382,7 +382,6 @@ int Font::DrawQuads(std::string_view text, int x, int y, Texture& target, uint32
 }
 
 void Font::ReleaseDeviceObjects() {
-    if (utilityFont) utilityFont->ReleaseDeviceObjects();
     if (shader) renderDevice->ReleaseShader(shader);
     shader = nullptr;
 }

@@ -114,4 +114,3 @@ const UtilityFont::Glyph& UtilityFont::GetGlyph(char32_t character) {
     return glyph;
 }
 
-void UtilityFont::ReleaseDeviceObjects() {}  // the characters stay in memory, and go up again when drawn

@@ -43,7 +43,6 @@ class UtilityFont {
     int GetLineHeight() const;
     int GetTextureSize() const;   // pixels a side: room for some hundred characters
     Texture* GetTexture();        // of the characters; none without a device
-    void ReleaseDeviceObjects();  // before a device reset; the next draw makes them again
 
   private:
     UtilityFont() = default;

@@ -229,7 +229,7 @@ void Scene::SelectInstanceLights(const View& view, Instance& instance, Light::Ty
         }
         chosen.push_back(light.get());
     }
-    const size_t limit = size_t(type == Light::spot ? spotLimit : omniLimit);
+    const size_t limit = size_t(type == Light::spot ? std::min(spotLimit, maxLights) : omniLimit);
     if (chosen.size() <= limit) return;
     std::sort(chosen.begin(), chosen.end(), IsNearer);
     if (type == Light::spot) FadeSpotLights(chosen, limit, view.eyePoint);

@@ -106,6 +106,7 @@ void UnpackEffects(FrameState& frame, const Vehicle& car) {
         shown.slideSpeed = touches ? velocity.Length() - slideThreshold : 0;
         shown.surface = nullptr;
     }
+    frame.scrapeIntensity = 0;  // nobody is told of it
     frame.effects.exhaust = {float(engine & 3) / 3, float(engine >> 2 & 7) / 7, float(engine >> 5) / 7};
 }
 
@@ -182,6 +183,7 @@ void Vehicle::PostTerrainEvent() {
 }
 
 void Vehicle::TriggerEmitter(size_t index, const Vec3& sparkVelocity) {
+    const std::lock_guard lock(frameStateLock);
     effectEmitters[index] = {15, 10, sparkVelocity};
     emittersChanged = true;
 }

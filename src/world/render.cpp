@@ -14,6 +14,7 @@
 #include "render/engine.h"
 #include "render/font.h"
 #include "vehicle/vehicle.h"
+#include "world/editor/lightbars.h"
 #include "world/postfx/postfx.h"
 #include "world/scenemovers.h"
 #include "world/vehiclegraphics/vehiclegraphics.h"
@@ -142,6 +143,7 @@ void Render::Post() {
     TRACE(2, "Entered Render::Post()");
     TellScreenPlugins(&PluginObject::ScreenReleased);
     movers.reset();
+    CloseLightBars();
     if (postFX) postFX->Release();
     postFX.reset();
     drawing = true;

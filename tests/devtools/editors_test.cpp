@@ -2,6 +2,8 @@
 // mouse and the keys on the example mod.
 #include <gmock/gmock.h>
 
+#include <numbers>
+
 #include "camera/attachedcameramanager.h"
 #include "camera/cameramanager.h"
 #include "camera/editor/adjustbar.h"
@@ -31,12 +33,14 @@
 #include "support/session.h"
 #include "support/testinput.h"
 #include "ui/options.h"
+#include "vehicle/vehicle.h"
 #include "world/editor/weatherbars.h"
 #include "world/postfx/postfx.h"
 #include "world/render.h"
 #include "world/road/wetroad.h"
 #include "world/sky/skyrenderer.h"
 #include "world/sky/weathergfx.h"
+#include "world/vehiclegraphics/vehiclefittings.h"
 #include "world/vidman.h"
 
 namespace {
@@ -446,6 +450,35 @@ TEST_F(Editing, SkyRoadAndMaterialsAreTunedWithinTheirLimits) {
 
     bar.Press("Toggle Weather gfx Menus");
     EXPECT_FALSE(time.IsOpen() || road.IsOpen());
+}
+
+struct EditedLamps : Editing {
+    EditedLamps()
+        : Editing([](StartFolder& folder) {
+              const char* file = "Forgeyard\\Vehicles\\Wren\\wren.gen";
+              std::string model = folder.Read(file);
+              model.insert(model.find("INSTANCE=LFTIRE"), "PROJECTOR=HEADLIGHT {\nTEXMAP=WREN_TACH.TGA\n}\n");
+              folder.Write(file, model);
+          }) {}
+};
+
+TEST_F(EditedLamps, TheViewedCarsLightsAndWipersAreTuned) {
+    Load();
+    bar.Press("Toggle Light & Wiper Menus");
+    const BarHand lights = Hand("Headlights"), wipers = Hand("Wipers");
+    lights.Set("Beam Far", 80.0f);
+    lights.Set("Left Light Cone", 90.0f);
+    wipers.Set("Wipers", std::string("Fast"));
+    wipers.Set("Wiper Rates 2 Fast", 3.0f);
+    wipers.Set("Glass Rates Body Normal", 4.0f);
+    const VehicleGraphics::Fittings& car = *session.Car().graphics->fittings;
+    ASSERT_TRUE(car.lights.beam && car.lights.headLights[0]);
+    EXPECT_EQ(car.lights.beam->view->farClip, 80);
+    EXPECT_FLOAT_EQ(car.lights.headLights[0]->coneAngle, std::numbers::pi_v<float> / 2);
+    EXPECT_EQ(session.Slot().wiperState, wiperFast);
+    EXPECT_EQ(std::pair(car.wipers[1].rates[1], car.rainGlass[1].textureRates[0]), std::pair(3.0f, 4.0f));
+    session.Unload();
+    EXPECT_FALSE(lights.IsOpen() || wipers.IsOpen());
 }
 
 TEST_F(EditedPicture, ShadowSplitsStayInOrder) {

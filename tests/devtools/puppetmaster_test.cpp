@@ -15,10 +15,10 @@ TEST(PuppetMasterTest, ShowsItsMenuWhileDrivingAndPutsNewBarsBesideTheOpenOnes) 
     const BarHand bar{[&] { session.Run(0.02); }};
     session.Run(0.1);
     EXPECT_EQ(bar.Title(), "Main Editor Menu");
-    EXPECT_THAT(
-        bar.Entries(),
-        testing::ElementsAre("Enter AIW Editor", "Enter Camera Editor", "Enter HUD Editor",
-                             "Enter Sound Editor", "Toggle Force Feedback Menu", "Toggle Weather gfx Menus"));
+    EXPECT_THAT(bar.Entries(),
+                testing::ElementsAre("Enter AIW Editor", "Enter Camera Editor", "Enter HUD Editor",
+                                     "Enter Sound Editor", "Toggle Force Feedback Menu",
+                                     "Toggle Weather gfx Menus", "Toggle Light & Wiper Menus"));
     EXPECT_EQ(vidMan->cursorRequests, 1);
     const auto folded = [] { return platform::FindToolBar("db_bar")->GetParameter("", "iconified"); };
     EXPECT_EQ(folded(), "true");

@@ -88,8 +88,7 @@ TEST(Instance, SegmentsTouchAndTrigger) {
     EXPECT_TRUE(wall.responses.empty());
 }
 
-// --- lights
-// --------------------------------------------------------------------------------------------------
+// --- lights ---------------------------------------------------------------------------------------
 
 TEST(Lights, NearestOnesAreChosen) {
     NullScene test;
@@ -132,8 +131,7 @@ TEST(Lights, ManySpotLightsFadeWithTheirAngle) {
     EXPECT_NEAR((0.707f - 0.436f) * 1.4144f, test.scene.FindLight("S6")->intensityScale2, 0.01f);
 }
 
-// --- shadows, reflections, particles
-// -------------------------------------------------------------------------
+// --- shadows, reflections, particles --------------------------------------------------------------
 
 TEST(ShadowMaps, SplitsAndOptions) {
     NullScene test;

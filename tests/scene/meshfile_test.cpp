@@ -182,8 +182,7 @@ TEST(MeshFile, ExportsHeaders) {
     EXPECT_EQ(14 * 6, text.find('\n', first) - first);
 }
 
-// --- binding
-// -------------------------------------------------------------------------------------------------
+// --- binding --------------------------------------------------------------------------------------
 
 TEST(MeshBinding, ChoosesPassAndBucketByMaterial) {
     NullScene test;

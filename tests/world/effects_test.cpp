@@ -54,7 +54,7 @@ TEST(Reactions, AreReadSharedAndScaledByTheDetail) {
 }
 
 struct Effects : testing::Test {
-    Session session{1, WithLines("REACTION=SPARK TEX=FLAME.TGA MAX=5 PARTICLE=PLANE+DEFORMABLE\n")};
+    Session session{1, WithLines("REACTION=PARTICLE TEX=FLAME.TGA MAX=5\n")};
     const Vec3 up{0, 1, 0}, far{5000, 100, 5000};  // from the track and the car
 
     void SetUp() override {
@@ -65,12 +65,12 @@ struct Effects : testing::Test {
 };
 
 TEST_F(Effects, TheRingTakesItsOldestParticleAgain) {
-    Reaction& sparks = Find(RT_SPARK);
-    for (const int index : {0, 1, 2, 0}) EXPECT_EQ(sparks.AcquireParticle().index, index);
-    sparks.ReleaseParticle(sparks.particles[0]);
-    EXPECT_THAT(sparks.active, testing::ElementsAre(&sparks.particles[2], &sparks.particles[1]));
+    Reaction& ring = Find(RT_PARTICLE);
+    for (const int index : {0, 1, 2, 0}) EXPECT_EQ(ring.AcquireParticle().index, index);
+    ring.ReleaseParticle(ring.particles[0]);
+    EXPECT_THAT(ring.active, testing::ElementsAre(&ring.particles[2], &ring.particles[1]));
     specialFX->ClearAllParticles();
-    EXPECT_EQ(sparks.system->ActiveCount(), 0);
+    EXPECT_EQ(ring.system->ActiveCount(), 0);
 }
 
 TEST_F(Effects, MarksFollowAWheelThatSlides) {
@@ -144,6 +144,25 @@ TEST_F(Effects, SparksBounce) {
     session.Run(0.2);
     EXPECT_GT(spark.position.y, spark.groundOffset);
     EXPECT_EQ(spark.velocity.x, 2);
+}
+
+TEST_F(Effects, RimsAndFloorsThrowSparksWhereTheSurfaceGivesAny) {
+    Vehicle& car = session.Car();
+    const Reaction& sparks = Find(RT_SPARK);
+    CockpitInfo& info = car.graphics->fittings->info;
+    const auto scrapes = [&](bool withRim, bool onSparkingGround, bool bodySparks) {
+        for (TerrainMaterial& material : specialFX->materials) material.sparks = onSparkingGround;
+        info.bodySparks = bodySparks;
+        session.Run(2);
+        EXPECT_TRUE(sparks.active.empty());
+        withRim ? car.EmitWheelSparks(3, {0, 2, 20}) : car.TriggerEmitter(0, {0, 3, 20});
+        session.Run(0.04);
+        return !sparks.active.empty();
+    };
+    EXPECT_TRUE(scrapes(true, true, false));
+    EXPECT_FALSE(scrapes(true, false, true));
+    EXPECT_TRUE(scrapes(false, true, true));
+    EXPECT_FALSE(scrapes(false, true, false));
 }
 
 TEST(EffectsInARace, CarsThrowSprayOnlyInTheWet) {

@@ -9,12 +9,14 @@
 #include "game/game.h"
 #include "game/settings/plrfile.h"
 #include "render/textures/texturestage.h"
+#include "scene/animation.h"
 #include "scene/material.h"
 #include "scene/scene.h"
 #include "support/session.h"
 #include "vehicle/vehicle.h"
 #include "world/vehiclegraphics/mirrors.h"
 #include "world/vehiclegraphics/tempnetvehicle.h"
+#include "world/vehiclegraphics/vehiclefittings.h"
 #include "world/vehiclegraphics/vehiclegenfile.h"
 #include "world/vidman.h"
 
@@ -112,7 +114,7 @@ TEST_F(SpareVehicle, ShowsWhatEachViewCanSee) {
          "body LFTIRE RFTIRE LRTIRE RRTIRE SUSPENSION FWING RWING COCKPIT DRIVER WHEEL"},
         {VehicleViewMode::nothing, "-"},
         {VehicleViewMode::exterior,
-         "body LFTIRE RFTIRE LRTIRE RRTIRE SUSPENSION FWING RWING RAINLIGHT DRIVER HELMET WHEEL"}};
+         "body LFTIRE RFTIRE LRTIRE RRTIRE SUSPENSION FWING RWING RAINLIGHT HLIGHTDS HLIGHTPS DRIVER HELMET WHEEL"}};
     for (const auto& [mode, drawn] : cases) {
         graphics.SetVehicleViewMode(mode);
         Frame();
@@ -170,6 +172,29 @@ TEST_F(SpareVehicle, BlursFastWheelsAndBlinksUnderThePitLimiter) {
     game->SetSimTime(0.5);
     Frame();
     EXPECT_EQ(frameOf("RAINLIGHT"), 0);
+}
+
+TEST_F(SpareVehicle, WipesAsItsDriverDoes) {
+    Load();
+    AnimationFile file;
+    Animation sweep(file);
+    WiperSlot& wiper = graphics.fittings->wipers[1];
+    wiper.animations = {&sweep};
+    slot.wiperState = wiperFast;
+    Frame();
+    EXPECT_EQ(wiper.state, wiperFast);
+    EXPECT_TRUE(sweep.IsPlaying());
+    wiper.animations.clear();
+}
+
+TEST_F(SpareVehicle, ShowsItsInstrumentsToWhoGetsInLater) {
+    Load();
+    EXPECT_FALSE(graphics.fittings->display.IsSetUp());
+    VehicleSlot* const own = dynMan->GetPlayerSlot();
+    dynMan->SetPlayerSlot(&slot);
+    graphics.UpdateCockpitDisplay();
+    EXPECT_TRUE(graphics.fittings->display.IsSetUp());
+    dynMan->SetPlayerSlot(own);
 }
 
 TEST_F(SpareVehicle, LosesPartsAndGetsThemBack) {

@@ -20,6 +20,7 @@ const MaterialTable looks = {
     {"INTERIOR", {.texture = "CARBON.TGA", .twoSided = true}},
     {"STEEL", {.shader = "L2SPECULART0", .color = 0x50545A}},
     {"RAINLIGHT", {.texture = "RAINLIGHT.TGA", .shader = "L2NOLIGHTINGT0", .frames = 2}},
+    {"HEADLAMP", {.texture = "HEADLAMP.TGA", .shader = "L2NOLIGHTINGT0", .frames = 2}},
     {"SCREEN", {.texture = "SCREEN.TGA", .shader = "L2GLASST0", .blended = true, .twoSided = true}},
     {"TYRE", {.texture = "TYRE.TGA", .shader = "L2BUMPSPECMAPT0LERPALLVERTEXALPHA", .frames = 2}},
     {"RIM", {.texture = "RIM.TGA", .shader = "L2SPECULART0", .frames = 2}},
@@ -620,6 +621,14 @@ void BuildBody(const std::string& folder, const Shape& shape) {
     lamp.SetMaterial("RAINLIGHT");
     lamp.Box({-0.045f, 0.255f, 1.70f}, {0.045f, 0.325f, 1.765f}, 1);
     lamp.Save(folder, looks);
+
+    // In the flanks of the nose. The game knows them by these names.
+    for (const auto& [name, side] : {std::pair("HLGLO_DS", 1.0f), {"HLGLO_PS", -1.0f}}) {
+        MeshBuilder glass(name);
+        glass.SetMaterial("HEADLAMP");
+        Ball(glass, {side * 0.115f, 0.295f, -1.81f}, {0.034f, 0.03f, 0.05f}, 12);
+        glass.Save(folder, looks);
+    }
 
     MeshBuilder hull("WREN_HULL");  // what others touch; wheels and wings have shapes of their own
     hull.SetMaterial("LINE");

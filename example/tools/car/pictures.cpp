@@ -208,11 +208,15 @@ void PaintParts(const std::string& folder) {
         u = 0.5f + radius * std::cos(angle), v = 0.5f + radius * std::sin(angle);
     });
 
-    for (const bool lit : {false, true}) {
-        Picture lamp(4, 4);
-        lamp.Fill([&](float, float) { return lit ? Paint{1, 0.12f, 0.08f} : Paint{0.35f, 0.03f, 0.03f}; });
-        lamp.Save(folder + FormatText("\\RAINLIGHT%02d.TGA", lit));
-    }
+    const auto saveLamp = [&](const char* name, const Paint& dark, const Paint& lit) {
+        for (int frame = 0; const Paint& paint : {dark, lit}) {
+            Picture lamp(4, 4);
+            lamp.Fill([&](float, float) { return paint; });
+            lamp.Save(folder + FormatText("\\%s%02d.TGA", name, frame++));
+        }
+    };
+    saveLamp("RAINLIGHT", {0.35f, 0.03f, 0.03f}, {1, 0.12f, 0.08f});
+    saveLamp("HEADLAMP", {0.10f, 0.11f, 0.12f}, {1, 0.98f, 0.90f});
 }
 
 }  // namespace

@@ -80,6 +80,7 @@ Texture* FindDialFace(size_t gauge, const std::string& name) {
 
 void CockpitDisplay::Setup(const CockpitInfo& info, Instance& body) {
     Release();
+    isSetUp = true;
     const ScopedArchive commonPictures(MakePath(Folder::vehicles, "CMAPS.MAS"));
     SetUpDials(info);
     SetUpReadouts(info, body);

@@ -17,6 +17,7 @@ class VehicleSlot;
 class CockpitDisplay {
   public:
     void Setup(const CockpitInfo& info, Instance& body);
+    [[nodiscard]] bool IsSetUp() const { return isSetUp; }
     void Update(const VehicleSlot& slot);  // each frame, of the viewed vehicle
     void ResetPeaks();
     void Release() { *this = {}; }
@@ -49,6 +50,7 @@ class CockpitDisplay {
     void DrawDials();
     static void SwitchLights(const std::vector<Light>& lights, uint32_t pattern);
 
+    bool isSetUp = false;
     std::array<Dial, CockpitInfo::gaugeCount> dials;
     std::array<Readout, CockpitInfo::lcd + 1> readouts;
     std::vector<Light> rpmLights, statusLights;

@@ -28,7 +28,9 @@ constexpr PuffKind engineSmoke{1, 0.25f, smokeRates, Reaction::aboveGround, 0.25
 constexpr PuffKind engineFlames{0.3f, 0.15f, flameRates, Reaction::aboveGround, 0.25f};
 constexpr PuffKind wheelDust{3, 0.25f, smokeRates, Reaction::onGround, 0};
 constexpr PuffKind wheelSmoke{1, 0.25f, smokeRates, Reaction::onGround, 0};
-constexpr float sprayJitter = 0.25f;  // m
+constexpr float sprayJitter = 0.25f;                      // m
+constexpr float sparkSpacing = 0.3f, sparkJitter = 0.1f;  // as of flames; m
+constexpr float mostSparks = 4;                           // at once
 
 // Between two puffs; whichever has passed first.
 struct Spacing {
@@ -70,15 +72,19 @@ std::array<SpecialFX::Emission, 4> GetSubSteps(const SpecialFX::Emission& emissi
     return steps;
 }
 
-void PuffIfDue(Reaction* reaction, const PuffKind& kind, PuffSource& source, float strength,
-               const SpecialFX::Emission& at, int32_t owner) {
-    if (!reaction || !(strength > 0)) return;
+bool TakeTurn(PuffSource& source, float spacingFactor, const SpecialFX::Emission& at) {
     const Spacing spacing = GetSpacing();
     const Vec3 moved = at.point - source.lastPosition;
-    if (std::abs(at.time - source.lastTime) <= spacing.time * kind.spacing &&
-        moved.x * moved.x + moved.z * moved.z <= spacing.distanceSquared * kind.spacing * kind.spacing)
-        return;
+    if (std::abs(at.time - source.lastTime) <= spacing.time * spacingFactor &&
+        moved.x * moved.x + moved.z * moved.z <= spacing.distanceSquared * spacingFactor * spacingFactor)
+        return false;
     source.lastTime = at.time, source.lastPosition = at.point;
+    return true;
+}
+
+void PuffIfDue(Reaction* reaction, const PuffKind& kind, PuffSource& source, float strength,
+               const SpecialFX::Emission& at, int32_t owner) {
+    if (!reaction || !(strength > 0) || !TakeTurn(source, kind.spacing, at)) return;
     reaction->EmitAt({at.time, Jitter(at.point, kind.jitter),
                       at.velocity * reaction->driftMultiplier + Vec3{0, kind.lift, 0}, strength, owner,
                       kind.rates[++source.counter % kind.rates.size()]},
@@ -117,6 +123,19 @@ void SpecialFX::EmitTireEffects(WheelEmitter& wheel, const TerrainMaterial& grou
             reaction.EmitMoving({emission.time, Jitter(emission.point, sprayJitter), emission.velocity,
                                  wheel.spray, emission.slot,
                                  sprayRates[++wheel.sprayCounter % std::size(sprayRates)]});
+}
+
+void SparkEmitter::Emit(const TerrainMaterial& ground, const SpecialFX::Emission& emission) {
+    constexpr float scatter = 1.5f;  // m/s
+    Reaction* const sparks = specialFX->sparks;
+    if (!sparks || !ground.sparks || !AreEffectsLaid()) return;
+    for (const SpecialFX::Emission& at : GetSubSteps(emission)) {
+        if (!TakeTurn(source, sparkSpacing, at)) continue;
+        for (float left = std::min(source.amount, 1.f) * mostSparks; left > 0; --left) {
+            const Vec3 scattered{NextEffectsSigned(), NextEffectsSigned(), NextEffectsSigned()};
+            sparks->EmitBouncing({at.time, Jitter(at.point, sparkJitter), velocity + scattered * scatter});
+        }
+    }
 }
 
 void SpecialFX::UpdateSkids(WheelSkids& wheel, const TerrainMaterial& ground, const Vec3& point,

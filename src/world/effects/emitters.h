@@ -3,7 +3,7 @@
 
 #include <array>
 
-#include "foundation/vector.h"
+#include "world/specialfx.h"
 
 // One kind of cloud from one place.
 struct PuffSource {
@@ -11,6 +11,15 @@ struct PuffSource {
     double lastTime = 0;  // s
     Vec3 lastPosition;
     uint8_t counter = 0;
+};
+
+// Where the floor or a rim scrapes over the ground.
+struct SparkEmitter {
+    PuffSource source;  // 0 to 1
+    double until = 0;   // s, that it goes on
+    Vec3 velocity;      // of the sparks, world
+
+    void Emit(const TerrainMaterial& ground, const SpecialFX::Emission& emission);
 };
 
 struct EngineEmitter {

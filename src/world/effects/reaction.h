@@ -113,6 +113,7 @@ class Reaction : public ReactionBehaviour {
     // --- emitting; nothing happens without particles ---
     void EmitAt(const ParticleStart& start, Footing footing);
     void EmitMoving(const ParticleStart& start);
+    void EmitBouncing(const ParticleStart& start);  // on the ground that lies there
     void AddSkidQuad(const SkidEnd& front, const SkidEnd& rear);
     void AddWallMark(const Vec3& position, const Vec3& normal, float opacity);
 

@@ -69,6 +69,14 @@ void Reaction::EmitMoving(const ParticleStart& start) {
     Show(particle, particle.position, scale, WhiteWithAlpha(0));
 }
 
+void Reaction::EmitBouncing(const ParticleStart& start) {
+    if (particles.empty()) return;
+    ReactionParticle& particle = Launch(start);
+    const Ground ground = FindGround(start.position);
+    particle.groundNormal = ground.normal;
+    particle.groundOffset = Dot({start.position.x, ground.height, start.position.z}, ground.normal);
+}
+
 ReactionParticle& Reaction::TakeMark() {
     ReactionParticle& particle = AcquireParticle();
     particle.birth = GetEffectsTime();

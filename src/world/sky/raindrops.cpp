@@ -60,8 +60,7 @@ BoxPlanes BuildFrustumPlanes(const Vec3 (&corners)[8]) {
     return planes;
 }
 
-// --- set-up
-// --------------------------------------------------------------------------------------------------
+// --- set-up ---------------------------------------------------------------------------------------
 
 RainDrops::~RainDrops() {
     if (!system) return;
@@ -140,8 +139,7 @@ void RainDrops::Show(bool on) {
 
 bool RainDrops::IsShown() const { return system->flags & ParticleSystem::visible; }
 
-// --- each frame
-// ----------------------------------------------------------------------------------------------
+// --- each frame -----------------------------------------------------------------------------------
 
 void RainDrops::Update(float step, const Vec3* viewedVehicle) {
     if (!IsShown()) return;
@@ -190,8 +188,7 @@ void RainDrops::SortZones(const Vec3& from) {
     for (size_t i = 0; i < count; ++i) dryZones.push_back(BuildFrustumPlanes(found[i].box->transformed));
 }
 
-// --- drawing
-// -------------------------------------------------------------------------------------------------
+// --- drawing --------------------------------------------------------------------------------------
 
 // The device is about to draw the drops once: that will be the last layer, after the others.
 void RainDrops::PassCallback(View& view) {

@@ -79,8 +79,7 @@ void SkyRenderer::CreateBars() {
     if (scene.shadowMaps) CreateShadowBar(scene);
 }
 
-// --- time
-// ----------------------------------------------------------------------------------------------------
+// --- time -----------------------------------------------------------------------------------------
 
 void SkyRenderer::Update(double skyTime) {
     if (!enabled || !atmosphere) return;
@@ -144,8 +143,7 @@ std::string SkyRenderer::GetTimeLabel() const {
                       displayedTime.seconds);
 }
 
-// --- wind in the leaves
-// --------------------------------------------------------------------------------------
+// --- wind in the leaves ---------------------------------------------------------------------------
 
 void SkyRenderer::InstallLeafWind() {
     leafShaders = renderDevice->FindShadersByVertexConstants(stampWorldConstants);

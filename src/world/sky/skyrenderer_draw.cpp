@@ -115,8 +115,7 @@ void SkyRenderer::ApplyFog(const View& view) {
     scene.SetFogColorF(fog.color);
 }
 
-// --- clouds
-// --------------------------------------------------------------------------------------------------
+// --- clouds ---------------------------------------------------------------------------------------
 
 CloudLayer* SkyRenderer::CreateCloudLayer() {
     if (!cloudInstance) cloudInstance = scene.CreateEmptyInstance("_CLOUDLAYERS", Instance::moveable);

@@ -30,8 +30,7 @@ WeatherGfx::~WeatherGfx() {
     if (weatherGfx == this) weatherGfx = nullptr;
 }
 
-// --- set-up
-// --------------------------------------------------------------------------------------------------
+// --- set-up ---------------------------------------------------------------------------------------
 
 void WeatherGfx::Setup(std::string_view resourceFolder, std::string_view skyFolder,
                        std::string_view rainFolder) {
@@ -114,8 +113,7 @@ void WeatherGfx::ShowBars(bool show) {
 
 bool WeatherGfx::AreBarsOpen() const { return std::ranges::any_of(tuningBars, platform::FindToolBar); }
 
-// --- each frame
-// ----------------------------------------------------------------------------------------------
+// --- each frame -----------------------------------------------------------------------------------
 
 void WeatherGfx::Update(float step, double skyTime) {
     if (sky) sky->Update(skyTime);
@@ -137,8 +135,7 @@ void WeatherGfx::HookView(View& view, View* secondView) {
     if (sky) sky->HookView(view, secondView);
 }
 
-// --- place and time
-// ------------------------------------------------------------------------------------------
+// --- place and time -------------------------------------------------------------------------------
 
 void WeatherGfx::SetLocation(double latitude, double longitude, double altitude) {
     location = {latitude, longitude, altitude};

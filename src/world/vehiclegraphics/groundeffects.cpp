@@ -16,6 +16,7 @@
 namespace {
 
 constexpr double tyreRange = 0.1, floorRange = 0.3;  // m that the ground may lie above them
+constexpr size_t firstRimEmitter = 12;               // of the vehicle's; before them are its floor's
 
 struct Ground {
     const TerrainMaterial* surface = nullptr;  // none: there is no ground
@@ -69,7 +70,20 @@ void TakeBodyEffects(VehicleGraphics& graphics) {
     const auto& [white, black, flames] = graphics.effects.exhaust;
     EngineEmitter& engine = graphics.fittings->engineEmitter;
     engine.whiteSmoke.amount = white, engine.blackSmoke.amount = black, engine.flames.amount = flames;
-    graphics.fittings->floorEmitter.dirt.amount = graphics.fittings->floorEffects.squeal;
+    const float scraping = graphics.fittings->scrapeIntensity;
+    graphics.fittings->floorEmitter.dirt.amount = scraping;  // it raises dust as a sliding tyre does
+    SparkEmitter& floor = graphics.fittings->sparkEmitters.back();
+    floor.source.amount = scraping;
+    floor.velocity = graphics.velocity * 0.5f + Vec3{0, 3, 0};
+    floor.until = scraping > 0 ? std::numeric_limits<double>::max() : 0;
+}
+
+// From the body's origin.
+Vec3 GetSparkPoint(const VehicleGraphics& graphics, size_t emitter) {
+    if (emitter < firstRimEmitter) return graphics.slot->vehicle->undertray[emitter] - graphics.originOffset;
+    const size_t wheel = emitter - firstRimEmitter;
+    return wheel < graphics.wheels.size() ? graphics.wheels[wheel].tyre.position
+                                          : graphics.fittings->floorPoint - graphics.originOffset;
 }
 
 void PlayGroundSounds(const VehicleGraphics& graphics) {
@@ -111,6 +125,16 @@ void EmitParticles(const VehicleGraphics& graphics, double time, double now) {
                                  at(graphics.slot->vehicle->exhaustPosition - graphics.originOffset));
     onGround(graphics.fittings->floorEmitter, graphics.fittings->floorPoint - graphics.originOffset,
              floorRange);
+    for (size_t i = 0; i < graphics.fittings->sparkEmitters.size(); ++i) {
+        SparkEmitter& sparks = graphics.fittings->sparkEmitters[i];
+        const bool ofRim = i >= firstRimEmitter && i < firstRimEmitter + graphics.wheels.size();
+        if (time >= sparks.until || !(ofRim || graphics.fittings->info.bodySparks)) continue;
+        SpecialFX::Emission emission = at(GetSparkPoint(graphics, i));
+        const Ground ground = FindGroundUnder(emission.point, floorRange);
+        if (!ground.surface) continue;
+        emission.point.y = ground.height;
+        sparks.Emit(*ground.surface, emission);
+    }
 }
 
 }  // namespace

@@ -13,6 +13,7 @@
 #include "input/devices/keyboard.h"
 #include "scene/scene.h"
 #include "vehicle/vehicle.h"
+#include "world/effects/effectsclock.h"
 #include "world/vehiclegraphics/vehiclefittings.h"
 #include "world/vidman.h"
 #include "world/weather/weather.h"
@@ -46,6 +47,20 @@ void TakeWheels(VehicleGraphics& graphics, const FrameState& state, float ahead)
         graphics.SetTyreCompound(i, wheel.compound);
         graphics.SetWheelBlurFrame(i, float(wheel.pose.spin));
         graphics.fittings->deformation.PushTyreDeflection(i, wheel);
+    }
+}
+
+// What has begun to scrape since the last frame goes on for a moment.
+void TakeSparks(Vehicle& car, VehicleGraphics::Fittings& fittings) {
+    if (!std::exchange(car.emittersChanged, false)) return;
+    for (size_t i = 0; i < car.effectEmitters.size(); ++i) {
+        Vehicle::Emitter& source = car.effectEmitters[i];
+        if (source.state == 0) continue;
+        SparkEmitter& sparks = fittings.sparkEmitters[i];
+        sparks.until = GetEffectsTime() + source.counter * Game::stepLength;
+        sparks.velocity = source.velocity;
+        sparks.source.amount = 1;
+        source.state = 0;
     }
 }
 
@@ -165,8 +180,7 @@ void ShowEngine(VehicleGraphics& graphics, float frameTime) {
 void ShowRainAndWipers(VehicleGraphics::Fittings& fittings, float frameTime) {
     for (const uint16_t key : GetFrameTypedKeys()) {
         if (key != (TypedKey::alt | uint16_t(ScanCode::d))) continue;  // for makers of vehicles
-        fittings.rain = RainGlassZone::Rain((fittings.rain + 1) % 3);
-        for (RainGlassZone& zone : fittings.rainGlass) zone.restart = true;
+        fittings.SetRain(RainGlassZone::Rain((fittings.rain + 1) % 3));
     }
     for (RainGlassZone& zone : fittings.rainGlass) zone.SetRain(fittings.rain);
     for (WiperSlot& wiper : fittings.wipers) wiper.Update(frameTime);
@@ -196,7 +210,7 @@ void VehicleGraphics::TakeFrameState(const FrameState& state, double time) {
     fittings->head = state.headPose;
     fittings->acceleration = state.localAcceleration;
     fittings->throttle = state.throttle;
-    fittings->floorEffects.squeal = state.scrapeIntensity;  // it raises dust as a sliding tyre does
+    fittings->scrapeIntensity = state.scrapeIntensity;
     fittings->floorPoint = state.scrapePoint;
     fittings->chainSpeed = float(state.wheels[2].pose.spin + state.wheels[3].pose.spin) / 2;
     fittings->switches = {.head = state.headlightsOn,
@@ -207,6 +221,9 @@ void VehicleGraphics::TakeFrameState(const FrameState& state, double time) {
         SetVehicleViewMode(viewMode, true);
     TakePartStates(*this, state);
     TakeWheels(*this, state, ahead);
+    TakeSparks(*slot->vehicle, *fittings);
+    for (int wiper = 0; wiper < int(fittings->wipers.size()); ++wiper)
+        if (fittings->wipers[size_t(wiper)].state != slot->wiperState) SetWiperState(wiper, slot->wiperState);
 }
 
 void VehicleGraphics::SetVehicleTransform(const Matrix33& orientation, const Vec3& position,
@@ -261,6 +278,11 @@ void VehicleGraphics::SetWiperState(int wiper, int state) {
     for (RainGlassZone& zone : fittings->rainGlass) zone.SetWiperMode(state);
 }
 
+void VehicleGraphics::Fittings::SetRain(RainGlassZone::Rain falling) {
+    rain = falling;
+    for (RainGlassZone& zone : rainGlass) zone.restart = true;
+}
+
 void VehicleGraphics::StartBackfire() {
     Backfire& backfire = fittings->backfire;
     backfire.start = game->GetSimTime();
@@ -296,4 +318,9 @@ void VehicleGraphics::Update() {
     ShowRainAndWipers(*fittings, frameTime);
 }
 
-void VehicleGraphics::UpdateCockpitDisplay() { fittings->display.Update(*slot); }
+void VehicleGraphics::UpdateCockpitDisplay() {
+    // Who rides along or takes over got into the car after it was loaded.
+    if (slot->IsPlayer() && body.instance && !fittings->display.IsSetUp())
+        fittings->display.Setup(fittings->info, *body.instance);
+    fittings->display.Update(*slot);
+}

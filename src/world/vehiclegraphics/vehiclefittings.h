@@ -30,6 +30,7 @@ struct VehicleGraphics::Fittings {
     std::array<WiperSlot, 4> wipers;
     std::array<RainGlassZone, 2> rainGlass;  // cockpit, body
     RainGlassZone::Rain rain = RainGlassZone::none;
+    void SetRain(RainGlassZone::Rain falling);
     std::array<CockpitMirror, 3> mirrors;  // left, centre, right
     MirrorPlane mirrorPlane;
     CockpitDisplay display;
@@ -42,7 +43,7 @@ struct VehicleGraphics::Fittings {
     float throttle = 0;
     float chainSpeed = 0;  // rad/s
     VehicleLights::Switches switches;
-    VehicleEffects::Wheel floorEffects;
+    float scrapeIntensity = 0;
     Vec3 floorPoint;  // where it scrapes, from the vehicle's position
 
     // --- from frame to frame ---
@@ -52,6 +53,7 @@ struct VehicleGraphics::Fittings {
     double effectsTime = 0;  // s, up to which they have been given off
     std::array<WheelEmitter, 4> wheelEmitters;
     WheelEmitter floorEmitter;
+    std::array<SparkEmitter, 17> sparkEmitters;  // those of the vehicle, and where its floor scrapes
     EngineEmitter engineEmitter;
     std::array<WheelSkids, 4> skids;
 };

@@ -24,6 +24,9 @@ class VehicleLights {
     void ForgetHeadLights() { appliedHead.reset(); }
 
     float wetnessThreshold = 0;  // above it the rain light blinks
+    // What shines ahead, as far as the model has it.
+    Projector* beam = nullptr;
+    std::array<Light*, 2> headLights{};  // left, right
 
   private:
     void SetHeadAndTailLights(bool on, bool braking) const;
@@ -38,8 +41,7 @@ class VehicleLights {
     };
     LampPair headLamps, brakeLamps;
     Instance *rainLamp = nullptr, *reverseLamp = nullptr, *warningLamp = nullptr;
-    Projector* beam = nullptr;
-    std::array<Light*, 2> headLights{}, tailLights{}, brakeLights{};  // left, right
+    std::array<Light*, 2> tailLights{}, brakeLights{};  // left, right
 
     float blinkPeriod = 1;  // s; no two vehicles blink together
     std::optional<bool> appliedHead, appliedBrake, appliedReverse, appliedWarning, appliedRain;
