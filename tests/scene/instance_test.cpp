@@ -115,6 +115,7 @@ TEST(Lights, ManySpotLightsFadeWithTheirAngle) {
     Instance& car = *AddShape(test.scene, "CAR", {});
     View& view = *test.scene.CreateView("TEST");  // the eye at the origin
     test.scene.spotLimit = 8;
+    test.scene.SetMaxLights(20);
     for (int i = 0; i < 10; ++i) {
         Light& light = *test.scene.CreateLight("S" + std::to_string(i), Light::spot, Scene::lightActive);
         light.SetOuterRange(50), light.SetConeAngle(1);
@@ -129,6 +130,9 @@ TEST(Lights, ManySpotLightsFadeWithTheirAngle) {
     test.scene.FindLight("S6")->SetDirection({0.9f, 0, 0.436f});
     test.scene.SelectInstanceLights(view, car, Light::spot);
     EXPECT_NEAR((0.707f - 0.436f) * 1.4144f, test.scene.FindLight("S6")->intensityScale2, 0.01f);
+    test.scene.SetMaxLights(0);
+    test.scene.SelectInstanceLights(view, car, Light::spot);
+    EXPECT_TRUE(car.spotLights.empty());
 }
 
 // --- shadows, reflections, particles --------------------------------------------------------------
