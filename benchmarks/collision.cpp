@@ -1,7 +1,6 @@
 // Ground, contacts and loose objects.
 #include <malloc.h>
 
-#include <climits>
 #include <numbers>
 
 #include "../tests/collision/loosetrack.h"
@@ -42,6 +41,10 @@ void QueryGround(benchmark::State& state, const CollisionMesh& mesh) {
 
 void BuildTrack(benchmark::State& state) {
     for (auto _ : state) {
+        state.PauseTiming();
+        heightGrid = {};
+        malloc_trim(0);  // a program builds it once, on pages that are fresh
+        state.ResumeTiming();
         CollisionMesh mesh;
         BuildTrackMesh(mesh);
     }
@@ -130,9 +133,6 @@ void MoveObjects(benchmark::State& state) {
 }  // namespace
 
 int main() {
-    // What is freed stays on the heap. A virtual machine takes as long to hand out fresh pages as the mesh
-    // takes to build, and the library would else decide by chance whether a run needs them.
-    mallopt(M_MMAP_MAX, 0), mallopt(M_TRIM_THRESHOLD, INT_MAX);
     CollisionMesh mesh;
     BuildTrackMesh(mesh);
     return RunFigures({

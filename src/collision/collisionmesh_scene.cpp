@@ -112,6 +112,21 @@ const TerrainMaterial* GetTerrain(const CollisionTriangle& triangle) {
     return &specialFX->materials[triangle.surface];
 }
 
+// The meshes of a build, each with its instance and the flags that its triangles get from that.
+template <class Visit>
+void ForTakenMeshes(Scene& scene, CollisionBuildKind kind, Visit visit) {
+    for (int i = 0; i < scene.GetInstanceCount(); ++i) {
+        const Instance& instance = *scene.GetInstance(i);
+        const bool timing = IsTimingObject(instance);
+        if (instance.IsMoveable() || timing != (kind == CollisionBuildKind::TimingLines)) continue;
+        uint8_t flags = timing ? CollisionTriangleAttributes::timingLine : 0;
+        if ((steward && steward->pitBoxes.IsPitBoxObject(instance)) || (instance.visGroups & changingGroups))
+            flags |= CollisionTriangleAttributes::hideable;
+        for (const auto& mesh : instance.meshes)
+            if (IsTaken(*mesh, kind)) visit(instance, *mesh, flags);
+    }
+}
+
 // Whether the file was written after the other one. A missing one is never older.
 bool IsNewer(int64_t time, const std::string& other) {
     const int64_t otherTime = platform::GetFileTimes(other).modification;
@@ -121,17 +136,17 @@ bool IsNewer(int64_t time, const std::string& other) {
 }  // namespace
 
 uint32_t ComputeSceneCollisionChecksum(Scene& scene, TriangleMeshBuilder* builder, CollisionBuildKind kind) {
-    ByteSum sum(sceneStep);
-    for (int i = 0; i < scene.GetInstanceCount(); ++i) {
-        const Instance& instance = *scene.GetInstance(i);
-        const bool timing = IsTimingObject(instance);
-        if (instance.IsMoveable() || timing != (kind == CollisionBuildKind::TimingLines)) continue;
-        uint8_t flags = timing ? CollisionTriangleAttributes::timingLine : 0;
-        if ((steward && steward->pitBoxes.IsPitBoxObject(instance)) || (instance.visGroups & changingGroups))
-            flags |= CollisionTriangleAttributes::hideable;
-        for (const auto& mesh : instance.meshes)
-            if (IsTaken(*mesh, kind)) TakeSceneMesh(sum, builder, instance, *mesh, flags);
+    if (builder) {
+        size_t count = 0;
+        ForTakenMeshes(scene, kind, [&](const Instance&, const Mesh& mesh, uint8_t) {
+            count += size_t(mesh.GetTriangleCount());
+        });
+        builder->Reserve(count);
     }
+    ByteSum sum(sceneStep);
+    ForTakenMeshes(scene, kind, [&](const Instance& instance, const Mesh& mesh, uint8_t flags) {
+        TakeSceneMesh(sum, builder, instance, mesh, flags);
+    });
     return sum.Get();
 }
 

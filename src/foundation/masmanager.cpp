@@ -170,6 +170,13 @@ std::unique_ptr<MasFile> MasOpenFile(std::string_view name, MasOpenOptions optio
     return file;
 }
 
+bool MasHasFile(std::string_view name) {
+    const Guard guard(managerLock);
+    return !name.empty() &&
+           (manager.kept.contains(UpperCase(name)) || (manager.diskFiles && !FindLooseFile(name).empty()) ||
+            FindArchivedFile(name).entry);
+}
+
 bool MasGets(MasFile& file, std::string& line) {
     const char* const start = reinterpret_cast<const char*>(file.Data()) + file.position;
     const char* const end = reinterpret_cast<const char*>(file.Data()) + file.Size();

@@ -120,7 +120,8 @@ void DynMan::DrawFlowDebug() {
 void DynMan::SendPluginTelemetry() {
     const std::lock_guard lock(pluginManager->lock);
     for (const auto& plugin : pluginManager->GetPlugins()) {
-        const TelemetryWish wish = plugin->enabled ? plugin->object->WantsTelemetry() : TelemetryWish::none;
+        const TelemetryWish wish =
+            pluginManager->ShouldCall(*plugin) ? plugin->object->WantsTelemetry() : TelemetryWish::none;
         const auto send = [&](const VehicleSlot* slot) {
             PluginTelemetry record;
             slot->vehicle->FillPluginTelemetry(record);
@@ -135,7 +136,7 @@ void DynMan::ProcessPluginCommentary() {
     const std::lock_guard lock(pluginManager->lock);
     for (const auto& plugin : pluginManager->GetPlugins()) {
         PluginCommentaryRequest request;
-        if (!plugin->enabled || !plugin->object->RequestCommentary(request)) continue;
+        if (!pluginManager->ShouldCall(*plugin) || !plugin->object->RequestCommentary(request)) continue;
         const std::string_view name(request.name, strnlen(request.name, sizeof request.name));
         TriggerCommentaryEvent(name, request.force, request.input1, request.input2, request.input3);
     }

@@ -81,6 +81,19 @@ TEST_F(Driving, ThePlannedSpeedsCanBeReachedAndSmoothingRaisesTheSlowest) {
     const PathEstimates plain = driver.estimates;
     EXPECT_NEAR(plain.predictedLapTime, time, 0.3);
 
+    // The field shares what the session's start has measured: doing it again changes nothing.
+    const std::vector<Waypoint> measured = aiDatabase->waypoints;
+    aiDatabase->ComputeLineGeometry();
+    for (const Waypoint& at : aiDatabase->InUse()) {
+        const Waypoint& before = measured[size_t(at.index)];
+        EXPECT_EQ(at.grip, before.grip) << at.index;
+        for (size_t k = 0; k < at.lines.size(); ++k) {
+            EXPECT_EQ(at.lines[k].gravity, before.lines[k].gravity) << at.index;
+            EXPECT_EQ(at.lines[k].turnCurvature, before.lines[k].turnCurvature) << at.index;
+            EXPECT_EQ(at.lines[k].crestCurvature, before.lines[k].crestCurvature) << at.index;
+        }
+    }
+
     playerFile->autoLineSmooth.SetClamped(1);
     car.ComputeAIPathSpeeds();
     EXPECT_GT(driver.estimates.minCornerSpeed, plain.minCornerSpeed);

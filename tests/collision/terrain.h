@@ -33,6 +33,7 @@ inline void AddTerrain(TriangleMeshBuilder& builder, int n, double spacing,
             points.emplace_back(x, height(x, z), z);
         }
     const auto point = [&](int i, int j) { return points[size_t(i * (n + 1) + j)]; };
+    builder.Reserve(size_t(2 * n * n));
     for (int i = 0; i < n; ++i)
         for (int j = 0; j < n; ++j) {
             builder.AddTriangle(point(i, j), point(i + 1, j), point(i + 1, j + 1), GroundAttributes());

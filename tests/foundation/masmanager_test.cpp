@@ -31,10 +31,13 @@ TEST_F(MasManager, OpensFilesFromArchivesAndFolders) {
     EXPECT_EQ(Content(MasOpenFile("Any\\Where\\road.GMT")), large);
     EXPECT_EQ(Content(MasOpenFile("empty.txt")), "");
     EXPECT_EQ(MasOpenFile("other.txt"), nullptr);
+    EXPECT_TRUE(MasHasFile("Any\\Where\\road.GMT"));
+    EXPECT_FALSE(MasHasFile("other.txt"));
 
     EXPECT_EQ(Content(MasOpenFile("both.txt")), "archived");
     EXPECT_EQ(MasAddSearchPath("maps"), 0);
     EXPECT_EQ(Content(MasOpenFile("both.txt")), "loose");
+    EXPECT_TRUE(MasHasFile("both.txt"));
     MasSetDiskFiles(false);
     EXPECT_EQ(Content(MasOpenFile("both.txt")), "archived");
     EXPECT_EQ(Content(MasOpenFile("both.txt", {.keep = true, .allowLoose = true})), "loose");

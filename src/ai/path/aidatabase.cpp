@@ -74,6 +74,7 @@ void AIDatabase::Restart() {
     bool imported = false;
     if (!IsGridPlaceGiven(0)) imported |= ImportLocationsFromASE(ImportedLocations::gridStart);
     if (teleportwp == -1) imported |= ImportLocationsFromASE(ImportedLocations::teleportStart);
+    if (imported) ComputeLineGeometry();
     ComputeGridSide();
     if (GetTeleportLocation(0).IsZero()) WaypointEditor::BuildTeleportPlaces(*this);
     FillLineOrientations();

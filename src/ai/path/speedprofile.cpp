@@ -138,7 +138,8 @@ void AIDatabase::ComputePathSpeeds(Vehicle& vehicle) {
     if (first == waypoints.end()) return;
     const Profile profile{vehicle, LineIndexOf(*first, driver.talent.drivingLine)};
     OptimiseLines(vehicle);
-    ComputeLineGeometry();
+    // Lines that stay where they are have been measured, once for the whole field.
+    if (playerFile->autoLineSmooth != 0) ComputeLineGeometry();
 
     minCornerSpeed = 99999.9f;
     for (Waypoint& waypoint : waypoints) {

@@ -1,26 +1,32 @@
 #include "collision/mesh/boundingtree.h"
 
-#include <numeric>
+#include "platform/largepages.h"
 
 namespace {
 
 constexpr uint32_t largestLeaf = 3;
+
+// An integer that orders as the number does.
+uint32_t MakeSortKey(float value) {
+    const uint32_t bits = std::bit_cast<uint32_t>(value + 0.0f);  // -0 is the same as 0
+    return bits >> 31 ? ~bits : bits | 1u << 31;
+}
 
 // Splits ranges of items that are kept sorted along all three axes, so that no level sorts again.
 class TreeBuilder {
   public:
     TreeBuilder(std::span<const FloatBox> boxes, BoundingTree& t)
         : items(boxes), tree(t), goesLeft(boxes.size()), scratch(boxes.size()) {
-        std::vector<float> centres(items.size());
+        std::vector<uint64_t> centres(items.size());  // with the item in the lower half
         for (int axis = 0; axis < 3; ++axis) {
             for (size_t i = 0; i < items.size(); ++i)
-                centres[i] = (items[i].min[axis] + items[i].max[axis]) * 0.5f;
+                centres[i] =
+                    uint64_t(MakeSortKey((items[i].min[axis] + items[i].max[axis]) * 0.5f)) << 32 | i;
+            std::sort(centres.begin(), centres.end());
             sorted[axis].resize(items.size());
-            std::iota(sorted[axis].begin(), sorted[axis].end(), 0u);
-            std::stable_sort(sorted[axis].begin(), sorted[axis].end(),
-                             [&](uint32_t a, uint32_t b) { return centres[a] < centres[b]; });
+            std::ranges::transform(centres, sorted[axis].begin(), [](uint64_t c) { return uint32_t(c); });
         }
-        tree.nodes.reserve(CountTreeNodes(uint32_t(items.size())));
+        platform::ReserveInLargePages(tree.nodes, CountTreeNodes(uint32_t(items.size())));
         tree.order.reserve(items.size());
         if (!items.empty()) Build(0, items.size());
     }

@@ -2,6 +2,7 @@
 
 #include "collision/mesh/bytesum.h"
 #include "collision/mesh/trianglemeshbuilder.h"
+#include "platform/largepages.h"
 
 namespace {
 
@@ -33,16 +34,19 @@ void CollisionTriangle::SetEdgeBulge(int edge, double height) {
 void CollisionMesh::BuildFromBuilder(const TriangleMeshBuilder& builder) {
     Clear();
     sources = builder.Sources();
-    std::vector<FloatBox> boxes(builder.Triangles().size());
-    for (size_t i = 0; i < boxes.size(); ++i)
-        for (const uint32_t corner : builder.Triangles()[i].corners)
-            boxes[i].Add(builder.Corners()[corner].position);
+    std::vector<FloatBox> boxes;
+    platform::ReserveInLargePages(boxes, builder.Triangles().size());
+    for (const TriangleMeshBuilder::Triangle& triangle : builder.Triangles()) {
+        FloatBox& box = boxes.emplace_back();
+        for (const uint32_t corner : triangle.corners) box.Add(builder.Corners()[corner].position);
+    }
     BoundingTree tree = BuildBoundingTree(boxes);
     nodes = std::move(tree.nodes);
 
-    triangles.reserve(tree.order.size());
-    vertices.reserve(builder.Corners().size());
-    adjacency.reserve(tree.order.size() * 3 - std::min(tree.order.size() * 3, builder.Corners().size()));
+    platform::ReserveInLargePages(triangles, tree.order.size());
+    platform::ReserveInLargePages(vertices, builder.Corners().size());
+    platform::ReserveInLargePages(
+        adjacency, tree.order.size() * 3 - std::min(tree.order.size() * 3, builder.Corners().size()));
     std::vector<uint32_t> places(builder.Corners().size(), noVertex);
     for (const uint32_t index : tree.order) ConvertTriangle(builder, index, places);
     RefitBounds();
@@ -61,9 +65,8 @@ void CollisionMesh::ConvertTriangle(const TriangleMeshBuilder& builder, uint32_t
     for (int k = 0; k < 3; ++k) {
         const TriangleMeshBuilder::Vertex& corner = builder.Corners()[source.corners[k]];
         const TriangleMeshBuilder::Vertex& next = builder.Corners()[source.corners[(k + 1) % 3]];
-        const TriangleMeshBuilder::Vertex& midpoint = builder.Midpoints()[source.midpoints[k]];
-        triangle.SetEdgeBulge(
-            k, midpoint.finalPosition.y - (corner.finalPosition.y + next.finalPosition.y) * 0.5);
+        const double midpoint = builder.Midpoints()[source.midpoints[k]].finalHeight;
+        triangle.SetEdgeBulge(k, midpoint - (corner.finalPosition.y + next.finalPosition.y) * 0.5);
 
         const uint32_t cell = uint32_t(source.attributes.surfaceCells[k]);
         uint32_t& place = places[source.corners[k]];

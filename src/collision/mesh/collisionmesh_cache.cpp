@@ -6,9 +6,8 @@
 //   each, u32 content checksum, u32 version, u32 reserved, the file's name
 //
 // Boxes, links and adjacency are made anew.
-#include <cstring>
-
 #include "collision/mesh/collisionmesh.h"
+#include "foundation/bytestream.h"
 #include "foundation/smartfile.h"
 
 namespace {
@@ -19,56 +18,16 @@ constexpr uint32_t nodesPerWord = 16;
 constexpr size_t longestName = 1023;
 constexpr size_t vertexSize = 54;
 
-class Writer {
-  public:
-    template <class T>
-    void Put(const T& value) {
-        Put(&value, sizeof value);
-    }
-    void Put(const void* source, size_t count) { bytes.append(static_cast<const char*>(source), count); }
-    void PutName(std::string_view name) {
-        bytes += name.substr(0, longestName);
-        bytes += '\0';
-    }
-    std::string bytes;
-};
+void PutName(ByteWriter& file, std::string_view name) {
+    file.PutText(name.substr(0, longestName), std::min(name.size(), longestName) + 1);
+}
 
-// Gives nothing more once it has been asked for more than there is.
-class Reader {
-  public:
-    explicit Reader(std::string_view b) : bytes(b) {}
-    template <class T>
-    T Get() {
-        T value{};
-        Get(&value, 1);
-        return value;
-    }
-    template <class T>
-    void Get(T* out, size_t count) {
-        if (!Has(count, sizeof(T)) || count == 0) return;
-        std::memcpy(out, bytes.data(), count * sizeof(T));
-        bytes.remove_prefix(count * sizeof(T));
-    }
-    // Whether that many records can follow: to be asked before memory is taken for them.
-    bool Has(uint64_t count, size_t size) {
-        if (good && count * size > bytes.size()) good = false;
-        return good;
-    }
-    std::string GetName() {
-        const size_t end = bytes.substr(0, longestName + 1).find('\0');
-        if (end == std::string_view::npos) good = false;
-        if (!good) return {};
-        std::string name(bytes.substr(0, end));
-        bytes.remove_prefix(end + 1);
-        return name;
-    }
-    bool IsGood() const { return good; }
-    bool IsAtEnd() const { return good && bytes.empty(); }
-
-  private:
-    std::string_view bytes;
-    bool good = true;
-};
+std::string GetName(ByteReader& file, std::string_view bytes) {
+    const size_t length = bytes.substr(file.Position(), longestName + 1).find('\0');
+    if (length != std::string_view::npos) return file.GetText(length + 1);
+    file.Fail();
+    return {};
+}
 
 uint32_t MakeValidation(uint32_t content, uint32_t source) { return (content ^ source) + validationOffset; }
 
@@ -86,7 +45,7 @@ bool LinkTree(std::vector<CollisionNode>& nodes, size_t& cursor, int depth) {
 }  // namespace
 
 bool CollisionMesh::WriteCache(std::string_view fileName) const {
-    Writer file;
+    ByteWriter file;
     file.bytes.reserve(triangles.size() * sizeof(CollisionTriangle) + vertices.size() * vertexSize +
                        nodes.size() / 2 + 65536);
     file.Put(magic);
@@ -101,27 +60,24 @@ bool CollisionMesh::WriteCache(std::string_view fileName) const {
     file.Put(uint32_t(sources.size()));
     for (const CollisionSource& source : sources)
         for (const std::string* name : {&source.instanceName, &source.meshName, &source.materialName})
-            file.PutName(*name);
+            PutName(file, *name);
     file.Put(uint32_t(triangles.size()));
-    file.Put(triangles.data(), triangles.size() * sizeof(CollisionTriangle));
+    file.PutArray(triangles);
     file.Put(uint32_t(vertices.size()));
-    for (const CollisionVertex& vertex : vertices) {
-        file.Put(&vertex, sizeof(Vec3d) * 2);
-        file.Put(uint16_t(vertex.triangleCount));
-        file.Put(vertex.surfaceCell);
-    }
+    for (const CollisionVertex& vertex : vertices)
+        file.Put(vertex.inner, vertex.surface, uint16_t(vertex.triangleCount), vertex.surfaceCell);
     const bool moving = !localVertices.empty();
     file.Put(uint8_t(moving));
     file.Put(MakeValidation(contentChecksum, sourceChecksum));
     file.Put(uint32_t(adjacency.size()));
     if (!moving) {
         file.Put(uint32_t(surfaceOffsets.size()));
-        file.Put(surfaceOffsets.data(), surfaceOffsets.size() * sizeof(float));
+        file.PutArray(surfaceOffsets);
     }
     file.Put(contentChecksum);
     file.Put(version);
     file.Put(uint32_t(0));
-    file.PutName(fileName);
+    PutName(file, fileName);
     return WriteBinaryFile(fileName, file.bytes);
 }
 
@@ -134,13 +90,12 @@ bool CollisionMesh::ReadCache(std::string_view fileName) {
 }
 
 bool CollisionMesh::ParseCache(std::string_view bytes) {
-    Reader file(bytes);
+    ByteReader file({reinterpret_cast<const uint8_t*>(bytes.data()), bytes.size()});
     if (file.Get<uint32_t>() != magic) return false;
     const uint32_t nodeCount = file.Get<uint32_t>();
     const size_t wordCount = (size_t(nodeCount) + nodesPerWord - 1) / nodesPerWord;
-    if (!file.Has(wordCount, sizeof(uint32_t))) return false;
-    std::vector<uint32_t> leafCounts(wordCount);
-    file.Get(leafCounts.data(), wordCount);
+    std::vector<uint32_t> leafCounts;
+    if (!file.GetArray(leafCounts, wordCount)) return false;
     const uint32_t inLastWord = nodeCount % nodesPerWord;
     if (inLastWord > 0 && leafCounts.back() >> (inLastWord * 2) != 0) return false;
     nodes.resize(nodeCount);
@@ -155,25 +110,22 @@ bool CollisionMesh::ParseCache(std::string_view bytes) {
 
     sourceChecksum = file.Get<uint32_t>();
     const uint32_t sourceCount = file.Get<uint32_t>();
-    if (!file.Has(sourceCount, 3)) return false;  // a zero byte for each name at least
+    if (sourceCount > file.Remaining() / 3) return false;  // a zero byte for each name at least
     sources.resize(sourceCount);
     for (CollisionSource& source : sources)
         for (std::string* name : {&source.instanceName, &source.meshName, &source.materialName})
-            *name = file.GetName();
+            *name = GetName(file, bytes);
 
     const uint32_t triangleCount = file.Get<uint32_t>();
-    if (!file.Has(triangleCount, sizeof(CollisionTriangle)) || triangleCount != inLeaves) return false;
-    triangles.resize(triangleCount);
-    file.Get(triangles.data(), triangleCount);
+    if (triangleCount != inLeaves || !file.GetArray(triangles, triangleCount)) return false;
 
     const uint32_t vertexCount = file.Get<uint32_t>();
-    if (!file.Has(vertexCount, vertexSize)) return false;
+    if (vertexCount > file.Remaining() / vertexSize) return false;
     vertices.resize(vertexCount);
     int64_t adjacencyLength = 0;
     for (CollisionVertex& vertex : vertices) {
-        file.Get(&vertex.inner, 2);
-        const uint16_t count = file.Get<uint16_t>();
-        vertex.surfaceCell = file.Get<uint32_t>();
+        uint16_t count = 0;
+        file.Get(vertex.inner, vertex.surface, count, vertex.surfaceCell);
         vertex.adjacencyStart = int32_t(adjacencyLength - 1);
         if (count == 0 || !vertex.inner.IsFinite() || !vertex.surface.IsFinite()) return false;
         adjacencyLength += count - 1;
@@ -202,16 +154,14 @@ bool CollisionMesh::ParseCache(std::string_view bytes) {
         MakeLocalCopy();
     } else {
         const uint32_t surfaceCount = file.Get<uint32_t>();
-        if (!file.Has(surfaceCount, sizeof(float))) return false;
-        surfaceOffsets.resize(surfaceCount);
-        file.Get(surfaceOffsets.data(), surfaceCount);
+        if (!file.GetArray(surfaceOffsets, surfaceCount)) return false;
     }
 
     const uint32_t storedChecksum = file.Get<uint32_t>();
     if (file.Get<uint32_t>() != version) return false;
     file.Get<uint32_t>();
-    file.GetName();
-    if (!file.IsAtEnd() || storedChecksum != ComputeContentChecksum() ||
+    GetName(file, bytes);
+    if (file.Failed() || file.Remaining() > 0 || storedChecksum != ComputeContentChecksum() ||
         validation != MakeValidation(contentChecksum, sourceChecksum))
         return false;
     RefitBounds();

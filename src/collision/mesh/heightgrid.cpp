@@ -5,6 +5,7 @@
 #include <numeric>
 
 #include "collision/mesh/collisionmesh.h"
+#include "platform/largepages.h"
 
 // A triangle seen from above.
 struct GroundTriangle {
@@ -193,7 +194,7 @@ void HeightGrid::Build(const CollisionMesh& m) {
     // The cells of one triangle after the other, sorted by counting: from the back, which keeps the order.
     std::vector<CoveredCell> cells;
     std::vector<uint32_t> firstCells;
-    cells.reserve(ChooseSize(ground));
+    platform::ReserveInLargePages(cells, ChooseSize(ground));
     for (const uint32_t index : ground) {
         firstCells.push_back(uint32_t(cells.size()));
         AppendCells({m, index}, cells);
@@ -201,6 +202,7 @@ void HeightGrid::Build(const CollisionMesh& m) {
     starts.resize(CellIndex(size_t(columns / side), 0) + 1);
     for (const CoveredCell& covered : cells) ++starts[covered.cell];
     std::partial_sum(starts.begin(), starts.end(), starts.begin());
+    platform::ReserveInLargePages(entries, cells.size());
     entries.resize(cells.size());
     for (size_t i = ground.size(), end = cells.size(); i-- > 0;)
         while (end > firstCells[i]) {

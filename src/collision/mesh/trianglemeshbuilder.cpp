@@ -3,6 +3,8 @@
 #include <bit>
 #include <limits>
 
+#include "platform/largepages.h"
+
 namespace {
 
 constexpr int largestFanCount = 4;
@@ -29,8 +31,9 @@ struct TriangleMeshBuilder::Fans {
 
 // --- adding ---------------------------------------------------------------------------------------
 
-TriangleMeshBuilder::VertexSet::Place& TriangleMeshBuilder::VertexSet::FindPlace(const Vec3d& point,
-                                                                                 uint32_t hash) {
+template <class Point>
+TriangleMeshBuilder::VertexSet<Point>::Place& TriangleMeshBuilder::VertexSet<Point>::FindPlace(
+    const Vec3d& point, uint32_t hash) {
     for (size_t i = hash;; ++i) {
         Place& place = places[i & (places.size() - 1)];
         if (place.vertex == none || (place.hash == hash && vertices[place.vertex].position == point))
@@ -38,27 +41,44 @@ TriangleMeshBuilder::VertexSet::Place& TriangleMeshBuilder::VertexSet::FindPlace
     }
 }
 
-void TriangleMeshBuilder::VertexSet::MakeRoom() {
-    places.assign(std::bit_ceil(4 * vertices.size() + 4), {});
+template <class Point>
+void TriangleMeshBuilder::VertexSet<Point>::MakePlaces(size_t count) {
+    const size_t size = std::bit_ceil(count + count / 3 + 4);
+    platform::ReserveInLargePages(places, size);
+    places.assign(size, {});
     for (uint32_t i = 0; i < vertices.size(); ++i) {
         const uint32_t hash = HashPoint(vertices[i].position);
         if (Place& place = FindPlace(vertices[i].position, hash); place.vertex == none) place = {i, hash};
     }
 }
 
-uint32_t TriangleMeshBuilder::VertexSet::FindOrAdd(const Vec3d& point) {
-    if (2 * vertices.size() >= places.size()) MakeRoom();
+template <class Point>
+uint32_t TriangleMeshBuilder::VertexSet<Point>::FindOrAdd(const Vec3d& point) {
+    if (4 * vertices.size() >= 3 * places.size()) MakePlaces(2 * vertices.size());
     const uint32_t hash = HashPoint(point);
     Place& place = FindPlace(point, hash);
-    if (place.vertex == none) place = {Add(point + Vec3d(0, 0, 0), 0), hash};
+    if (place.vertex == none) place = {Add(point + Vec3d(0, 0, 0)), hash};
     return place.vertex;
 }
 
-uint32_t TriangleMeshBuilder::VertexSet::Add(const Vec3d& point, float thickness) {
-    Vertex& vertex = vertices.emplace_back();
-    vertex.position = vertex.finalPosition = point;
-    vertex.thickness = thickness;
+template <class Point>
+uint32_t TriangleMeshBuilder::VertexSet<Point>::Add(const Vec3d& point) {
+    vertices.emplace_back(point);
     return uint32_t(vertices.size()) - 1;
+}
+
+template <class Point>
+void TriangleMeshBuilder::VertexSet<Point>::Reserve(size_t count) {
+    platform::ReserveInLargePages(vertices, count);
+    MakePlaces(count);
+}
+
+void TriangleMeshBuilder::Reserve(size_t triangleCount) {
+    platform::ReserveInLargePages(triangles, triangleCount);
+    // As many as a wide surface has, and those of its border.
+    const size_t border = triangleCount / 64;
+    corners.Reserve(triangleCount / 2 + border);
+    midpoints.Reserve(triangleCount * 3 / 2 + border);
 }
 
 void TriangleMeshBuilder::AddTriangle(const Vec3d& p0, const Vec3d& p1, const Vec3d& p2,
@@ -93,12 +113,11 @@ void TriangleMeshBuilder::AddTriangle(const Vec3d& p0, const Vec3d& p1, const Ve
     triangle.source = FindOrAddSource(source);
     const uint32_t index = uint32_t(triangles.size());
     triangles.push_back(triangle);
-    for (int k = 0; k < 3; ++k)
-        for (Vertex* vertex :
-             {&corners.vertices[triangle.corners[k]], &midpoints.vertices[triangle.midpoints[k]]}) {
-            vertex->triangles.push_back(index);
-            vertex->thickness = std::max(vertex->thickness, thickness);
-        }
+    for (const uint32_t corner : triangle.corners) {
+        Vertex& vertex = corners.vertices[corner];
+        vertex.triangles.push_back(index);
+        vertex.thickness = std::max(vertex.thickness, thickness);
+    }
 }
 
 int32_t TriangleMeshBuilder::FindOrAddSource(const CollisionSource& source) {
@@ -215,14 +234,11 @@ void TriangleMeshBuilder::MoveTriangle(uint32_t index, uint32_t from, uint32_t t
     corners.vertices[from].triangles.RemoveUnordered(index);
     for (const int edge : {k, (k + 2) % 3}) {
         const uint32_t other = triangle.corners[edge == k ? (k + 1) % 3 : edge];
-        const uint32_t old = triangle.midpoints[edge];
-        uint32_t midpoint = FindEdgeMidpoint(to, other);
-        if (midpoint == none)
-            midpoint = midpoints.Add((corners.vertices[to].position + corners.vertices[other].position) * 0.5,
-                                     midpoints.vertices[old].thickness);
-        triangle.midpoints[edge] = midpoint;
-        midpoints.vertices[old].triangles.RemoveUnordered(index);
-        midpoints.vertices[midpoint].triangles.push_back(index);
+        const uint32_t shared = FindEdgeMidpoint(to, other);
+        triangle.midpoints[edge] =
+            shared != none
+                ? shared
+                : midpoints.Add((corners.vertices[to].position + corners.vertices[other].position) * 0.5);
     }
     corners.vertices[to].triangles.push_back(index);
 }
@@ -233,7 +249,8 @@ void TriangleMeshBuilder::SplitVertex(const Fans& fans) {
         vertices[f] = fans.vertex;
         if (f == 0 || fans.triangles[f].empty()) continue;
         const Vec3d position = corners.vertices[fans.vertex].position;
-        vertices[f] = corners.Add(position, corners.vertices[fans.vertex].thickness);
+        vertices[f] = corners.Add(position);
+        corners.vertices[vertices[f]].thickness = corners.vertices[fans.vertex].thickness;
         for (const uint32_t triangle : fans.triangles[f]) MoveTriangle(triangle, fans.vertex, vertices[f]);
     }
     for (int f = 0; f < fans.count; ++f) {
@@ -261,8 +278,8 @@ void TriangleMeshBuilder::Finish() {
 }
 
 void TriangleMeshBuilder::TakePositionsAsFinal() {
-    for (VertexSet* set : {&corners, &midpoints})
-        for (Vertex& vertex : set->vertices) vertex.finalPosition = vertex.position;
+    for (Vertex& corner : corners.vertices) corner.finalPosition = corner.position;
+    for (Midpoint& midpoint : midpoints.vertices) midpoint.finalHeight = midpoint.position.y;
 }
 
 Vec3d TriangleMeshBuilder::TriangleNormal(const Triangle& triangle) const {

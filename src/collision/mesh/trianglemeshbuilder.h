@@ -5,7 +5,6 @@
 #pragma once
 
 #include <cstdint>
-#include <deque>
 #include <vector>
 
 #include "collision/mesh/collisionsource.h"
@@ -17,11 +16,19 @@ class TriangleMeshBuilder {
     static constexpr float defaultThickness = 0.05f;  // m, of the shell under a surface
 
     struct Vertex {
+        explicit Vertex(const Vec3d& point) : position(point), finalPosition(point) {}
+
         Vec3d position;
-        Vec3d normal;         // of a corner
+        Vec3d normal;
         Vec3d finalPosition;  // where the collision mesh has it
         float thickness = 0;  // m, the largest of its triangles
         IndexList triangles;
+    };
+    struct Midpoint {
+        explicit Midpoint(const Vec3d& point) : position(point), finalHeight(point.y) {}
+
+        Vec3d position;
+        double finalHeight;
     };
     struct Triangle {
         uint32_t corners[3];
@@ -31,6 +38,7 @@ class TriangleMeshBuilder {
         int32_t triangleIndex = -1;  // within its source mesh
     };
 
+    void Reserve(size_t triangleCount);  // spares the lists of a large mesh their growing
     // Drops triangles with equal or non-finite corners, and a second one on the same corners.
     void AddTriangle(const Vec3d& p0, const Vec3d& p1, const Vec3d& p2,
                      const CollisionTriangleAttributes& attributes = {}, const CollisionSource& source = {},
@@ -47,29 +55,31 @@ class TriangleMeshBuilder {
     void Simplify(uint32_t targetVertexCount, double maxError);
 
     const std::vector<Triangle>& Triangles() const { return triangles; }
-    const std::deque<Vertex>& Corners() const { return corners.vertices; }
-    const std::deque<Vertex>& Midpoints() const { return midpoints.vertices; }
+    const std::vector<Vertex>& Corners() const { return corners.vertices; }
+    const std::vector<Midpoint>& Midpoints() const { return midpoints.vertices; }
     const std::vector<CollisionSource>& Sources() const { return sources; }
 
   private:
     friend class EdgeCollapser;
     static constexpr uint32_t none = UINT32_MAX;
 
+    template <class Point>
     struct VertexSet {
-        std::deque<Vertex> vertices;
+        std::vector<Point> vertices;
 
         uint32_t FindOrAdd(const Vec3d& point);
-        uint32_t Add(const Vec3d& point, float thickness);  // even where there is one
-        void ForgetPlaces() { places.clear(); }             // after vertices have moved or gone
+        uint32_t Add(const Vec3d& point);  // even where there is one
+        void Reserve(size_t count);
+        void ForgetPlaces() { places.clear(); }  // after vertices have moved or gone
 
       private:
         struct Place {
             uint32_t vertex = none, hash = 0;
         };
         Place& FindPlace(const Vec3d& point, uint32_t hash);
-        void MakeRoom();
+        void MakePlaces(size_t count);
 
-        std::vector<Place> places;  // a hash table without chains, at most half full
+        std::vector<Place> places;  // a hash table without chains, at most three quarters full
     };
     struct Fans;
 
@@ -90,7 +100,8 @@ class TriangleMeshBuilder {
     Vec3d ComputeDisplacement(uint32_t vertex, double maxDisplacement) const;
     void RemoveUnusedParts();
 
-    VertexSet corners, midpoints;
+    VertexSet<Vertex> corners;
+    VertexSet<Midpoint> midpoints;
     std::vector<Triangle> triangles;
     std::vector<CollisionSource> sources;
 };

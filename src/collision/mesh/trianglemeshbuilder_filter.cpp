@@ -74,8 +74,9 @@ void TriangleMeshBuilder::FilterHeights(double maxDisplacement) {
         for (int k = 0; k < 3; ++k) {
             const Vertex &a = corners.vertices[triangle.corners[k]],
                          &b = corners.vertices[triangle.corners[(k + 1) % 3]];
-            Vertex& midpoint = midpoints.vertices[triangle.midpoints[k]];
-            midpoint.finalPosition = (midpoint.position + (a.finalPosition + b.finalPosition) * 0.5) * 0.5;
+            Midpoint& midpoint = midpoints.vertices[triangle.midpoints[k]];
+            midpoint.finalHeight =
+                (midpoint.position.y + (a.finalPosition.y + b.finalPosition.y) * 0.5) * 0.5;
         }
     for (const Triangle& triangle : triangles) PlaceMidpoints(triangle);
     ComputeNormals();

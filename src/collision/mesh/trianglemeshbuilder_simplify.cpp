@@ -48,7 +48,12 @@ struct CollapseCandidate {
 class EdgeCollapser {
   public:
     explicit EdgeCollapser(TriangleMeshBuilder& b)
-        : builder(b), quadrics(b.corners.vertices.size()), candidates(b.midpoints.vertices.size()) {
+        : builder(b),
+          quadrics(b.corners.vertices.size()),
+          candidates(b.midpoints.vertices.size()),
+          edgeTriangles(candidates.size()) {
+        for (uint32_t t = 0; t < b.triangles.size(); ++t)
+            for (const uint32_t midpoint : b.triangles[t].midpoints) edgeTriangles[midpoint].push_back(t);
         for (uint32_t i = 0; i < quadrics.size(); ++i)
             for (const uint32_t t : Corner(i).triangles)
                 quadrics[i].AddPlane(builder.TriangleNormal(builder.triangles[t]).Normalized(),
@@ -77,7 +82,7 @@ class EdgeCollapser {
 
     void UpdateCandidate(uint32_t midpoint) {
         DropCandidate(midpoint);
-        const IndexList& users = builder.midpoints.vertices[midpoint].triangles;
+        const IndexList& users = edgeTriangles[midpoint];
         if (users.empty()) return;
         const Triangle& triangle = builder.triangles[users[0]];
         const int k =
@@ -113,7 +118,7 @@ class EdgeCollapser {
         if (users.empty()) --surplus;
     }
     void LeaveMidpoint(uint32_t midpoint, uint32_t triangle) {
-        IndexList& users = builder.midpoints.vertices[midpoint].triangles;
+        IndexList& users = edgeTriangles[midpoint];
         users.Remove(triangle);
         if (users.empty()) DropCandidate(midpoint);
     }
@@ -136,7 +141,7 @@ class EdgeCollapser {
             const uint32_t shared = builder.FindEdgeMidpoint(a, other), old = triangle.midpoints[edge];
             if (shared == none || shared == old) continue;
             triangle.midpoints[edge] = shared;
-            builder.midpoints.vertices[shared].triangles.push_back(index);
+            edgeTriangles[shared].push_back(index);
             LeaveMidpoint(old, index);
         }
         triangle.corners[k] = a;
@@ -170,6 +175,7 @@ class EdgeCollapser {
     TriangleMeshBuilder& builder;
     std::vector<Quadric> quadrics;
     std::vector<CollapseCandidate> candidates;  // by midpoint
+    std::vector<IndexList> edgeTriangles;       // likewise
     std::set<std::pair<double, uint32_t>> queue;
     int64_t surplus = 0;  // corners above the target
 };
@@ -184,23 +190,24 @@ void TriangleMeshBuilder::Simplify(uint32_t targetVertexCount, double maxError) 
 
 void TriangleMeshBuilder::RemoveUnusedParts() {
     std::erase_if(triangles, [](const Triangle& triangle) { return triangle.corners[0] == none; });
-    for (VertexSet* set : {&corners, &midpoints}) {
-        std::vector<uint32_t> places(set->vertices.size());
+    const auto compact = [&](auto& set, uint32_t(Triangle::*vertices)[3]) {
+        std::vector<uint32_t> places(set.vertices.size(), none);
+        for (const Triangle& triangle : triangles)
+            for (const uint32_t vertex : triangle.*vertices) places[vertex] = 0;
         uint32_t used = 0;
         for (size_t i = 0; i < places.size(); ++i) {
-            places[i] = used;
-            if (set->vertices[i].triangles.empty()) continue;
-            if (used != i) set->vertices[used] = std::move(set->vertices[i]);
-            set->vertices[used++].triangles.clear();
+            if (places[i] == none) continue;
+            if (used != i) set.vertices[used] = std::move(set.vertices[i]);
+            places[i] = used++;
         }
-        set->vertices.resize(used);
-        set->ForgetPlaces();
-        for (uint32_t t = 0; t < triangles.size(); ++t) {
-            uint32_t* const vertices = set == &corners ? triangles[t].corners : triangles[t].midpoints;
-            for (int k = 0; k < 3; ++k) {
-                vertices[k] = places[vertices[k]];
-                set->vertices[vertices[k]].triangles.push_back(t);
-            }
-        }
-    }
+        set.vertices.erase(set.vertices.begin() + used, set.vertices.end());
+        set.ForgetPlaces();
+        for (Triangle& triangle : triangles)
+            for (uint32_t& vertex : triangle.*vertices) vertex = places[vertex];
+    };
+    compact(corners, &Triangle::corners);
+    compact(midpoints, &Triangle::midpoints);
+    for (Vertex& corner : corners.vertices) corner.triangles.clear();
+    for (uint32_t t = 0; t < triangles.size(); ++t)
+        for (const uint32_t corner : triangles[t].corners) corners.vertices[corner].triangles.push_back(t);
 }

@@ -25,7 +25,6 @@
 
 namespace {
 
-// The slot that an event names; none when it names none.
 Vec3 GetSignedUnits(const GameEvent& event, int offset) {  // three signed bytes of 127 steps
     return Vec3(event.Get<int8_t>(offset), event.Get<int8_t>(offset + 1), event.Get<int8_t>(offset + 2)) /
            127;

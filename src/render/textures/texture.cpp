@@ -339,12 +339,14 @@ void Texture::CreateZBufferRecord() {
 }
 
 static std::optional<TextureFileInfo> GetFileInfo(std::string_view path, const char* kind) {
-    const std::unique_ptr<MasFile> file = MasOpenFile(path);
-    if (!file) {
+    // A device that never draws reads no pictures: it only has to know whether they are there.
+    const bool reads = renderDevice->GetDirect3D();
+    const std::unique_ptr<MasFile> file = reads ? MasOpenFile(path) : nullptr;
+    if (reads ? !file : !MasHasFile(path)) {
         SetEngineError(-1, "Error getting stats for %s %s", kind, std::string(path).c_str());
         return std::nullopt;
     }
-    const auto info = renderDevice->GetImageFileInfo(GetBytes(*file));
+    const auto info = renderDevice->GetImageFileInfo(file ? GetBytes(*file) : std::span<const uint8_t>());
     if (!info) SetEngineError(-1, "Could not get info for image file %s", std::string(path).c_str());
     return info;
 }
@@ -418,7 +420,7 @@ Texture* FindTexture(std::string_view name) {
 }
 
 int CheckFileFound(std::string_view path) {
-    if (MasOpenFile(path)) return 0;
+    if (MasHasFile(path)) return 0;
     SetEngineError(-2, "File %s not found along any search paths or in any MAS file",
                    std::string(path).c_str());
     return -2;
