@@ -31,19 +31,25 @@ bool IsBeyond(const Outline& triangle) {
 // Keeps what lies within the edge opposite to that corner of the first triangle. Which corners stay is as
 // good as random, so all are written and only counted when they do: that is much quicker than asking first.
 template <size_t edge>
-void Cut(const Outline& from, Outline& to) {
+void Cut(Outline& outline) {
+    bool crossed = false;
+    for (const Corner& corner : std::span(outline.corners, outline.count))
+        crossed |= InFirst<edge>(corner) < 0;
+    if (!crossed) return;
+
+    const Outline from = outline;
     size_t count = 0;
     Corner start = from.corners[std::max<size_t>(from.count, 1) - 1];
     float startDepth = InFirst<edge>(start);
     for (const Corner& end : std::span(from.corners, from.count)) {
         const float endDepth = InFirst<edge>(end);
-        to.corners[count] = start + (end - start) * (startDepth / (startDepth - endDepth));
+        outline.corners[count] = start + (end - start) * (startDepth / (startDepth - endDepth));
         count += (startDepth < 0) != (endDepth < 0);
-        to.corners[count] = end;
+        outline.corners[count] = end;
         count += !(endDepth < 0);
         start = end, startDepth = endDepth;
     }
-    to.count = count;
+    outline.count = count;
 }
 
 // The corner that comes first around the centre, from straight below it. The edges are those of the first
@@ -79,15 +85,15 @@ bool TriangleOverlapWeights(const PlaneTriangle& first, const PlaneTriangle& sec
     overlap = {.firstArea = std::fabs(firstArea)};
     if (firstArea == 0 || GetSignedTwiceArea(second) == 0) return false;
 
-    Outline rest, outline;
+    Outline outline;
     for (size_t k = 0; k < 3; ++k) {
         const PlanePoint p = fromOrigin(second[k]);
-        rest.corners[rest.count++] =
+        outline.corners[outline.count++] =
             Corner{(p.x * edge2.y - p.y * edge2.x) / firstArea, (edge1.x * p.y - edge1.y * p.x) / firstArea,
                    float(k == 1), float(k == 2)};
     }
-    if (IsBeyond<0>(rest) | IsBeyond<1>(rest) | IsBeyond<2>(rest)) return false;
-    Cut<0>(rest, outline), Cut<1>(outline, rest), Cut<2>(rest, outline);
+    if (IsBeyond<0>(outline) | IsBeyond<1>(outline) | IsBeyond<2>(outline)) return false;
+    Cut<0>(outline), Cut<1>(outline), Cut<2>(outline);
     if (outline.count < 3) return false;
 
     // Each triangle of a fan over the outline gives a third of its area to its corners.
