@@ -4,6 +4,7 @@
 //     fuzzer TARGET FOLDER [OPTION...] [INPUT...]   with libFuzzer's options; given inputs are only run
 //
 // The folder gets "corpus", and in "finds" the inputs that have made a sanitizer speak.
+#include <pthread.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -14,6 +15,7 @@
 #include "foundation/text.h"
 #include "mutator.h"
 
+extern "C" void __sanitizer_set_death_callback(void (*callback)());
 extern "C" size_t LLVMFuzzerMutate(uint8_t* data, size_t size, size_t maxSize);
 extern "C" void __ubsan_get_current_report_data(const char** kind, const char** message, const char** file,
                                                 unsigned* line, unsigned* column, char** address);
@@ -62,6 +64,8 @@ extern "C" int LLVMFuzzerInitialize(int* count, char*** arguments) {
     target = kind.make();
     SowSeeds();
     std::filesystem::create_directories(folder + "/finds");
+    // The shader compiler runs in a process of its own, which may die without making a find.
+    pthread_atfork(nullptr, nullptr, [] { __sanitizer_set_death_callback(nullptr); });
     // The target stays in the midst of its session, which the program's globals must not be torn out of.
     on_exit([](int status, void*) { _exit(status); }, nullptr);
     return 0;
