@@ -27,6 +27,12 @@ void pmModelBody::SetAngularVelocity(const Vec3d& w) {
     UpdateAngularMomentum();
 }
 
+void pmModelBody::SetOrientationAndSpin(const Matrix33d& to, const Vec3d& w) {
+    orientation = to;
+    UpdateWorldInverseInertia();
+    SetAngularVelocity(w);
+}
+
 void pmModelBody::UpdateAngularMomentum() {
     angularMomentum = RotatedDiagonalTimes(orientation, inertia, angularVelocity);
 }

@@ -56,8 +56,10 @@ class pmModelBody {
     void SetInertia(const Vec3d& principalInertia);  // keeps the angular velocity
     void UpdateAngularMomentum();                    // from the angular velocity
     void UpdateWorldInverseInertia();
+    void SetOrientationAndSpin(const Matrix33d& to, const Vec3d& w);
 
     // The offset is in world axes, from the centre.
+    Vec3d GetVelocityAt(const Vec3d& offset) const { return velocity + Cross(angularVelocity, offset); }
     void AddForceAtPoint(const Vec3d& offset, const Vec3d& f) {
         force += f;
         torque += Cross(offset, f);

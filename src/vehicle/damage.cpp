@@ -3,6 +3,7 @@
 #include "foundation/random.h"
 #include "foundation/text.h"
 #include "game/game.h"
+#include "game/settings/failurerate.h"
 #include "game/settings/plrfile.h"
 #include "game/vehicleslot.h"
 #include "racecontrol/pits/vehiclepitstate.h"
@@ -177,7 +178,7 @@ void Vehicle::DamageZone(Zone zone, float amount) {
 }
 
 void Vehicle::DamageEngine() {
-    if (playerFile->Current().failureRate == 0) return;
+    if (playerFile->Current().failureRate == noFailures) return;
     if (controlMode == localPhysics)
         model->BlowEngine();
     else if (failureTimers[engineFailure] > 0)

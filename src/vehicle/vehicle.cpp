@@ -5,8 +5,6 @@
 #include "ai/path/aidatabase.h"
 #include "content/catalogue/vehiclecatalogue.h"
 #include "foundation/masmanager.h"
-#include "foundation/smartfile.h"
-#include "foundation/text.h"
 #include "foundation/tracelog.h"
 #include "game/dynman.h"
 #include "game/game.h"
@@ -17,8 +15,7 @@
 #include "vehicle/highdetail/highdetailvehicle.h"
 #include "vehicle/prototype/protovehicle.h"
 #include "vehicle/vehiclecollision.h"
-#include "vehicledata/definition/vehicledefinition.h"
-#include "vehicledata/upgrades/vehicleupgrades.h"
+#include "vehicledata/setup/setupselection.h"
 #include "world/vehiclegraphics/vehiclegraphics.h"
 
 Vehicle::Vehicle()
@@ -121,16 +118,7 @@ namespace {
 
 bool ReadFiles(const VehicleSlot& slot, const VehicleEntry& entry, VehicleDefinition& definition,
                GarageSetup& setup) {
-    std::string file = slot.upgradedPhysicsFile, ownCopy;
-    if (file.empty() && entry.upgrades) {
-        ownCopy = FormatText("?|AI%03d_H_D_V", slot.index + 623);
-        if (entry.upgrades->WriteUpgradedFile(ownCopy, *slot.upgrades, entry.physicsFile)) file = ownCopy;
-    }
-    if (file.empty()) file = entry.physicsFile;
-    const bool read = definition.Read(file, setup, VehicleDefinition::vehicleFile, entry.physicsFile);
-    if (!ownCopy.empty()) DeleteMemoryFile(ownCopy);
-    if (!read) return false;
-    setup.MakeCurrentDefault();
+    if (!ReadSlotCar(slot, definition, setup)) return false;
     if (!slot.setupFile.empty() && !definition.Read(slot.setupFile, setup, VehicleDefinition::setupFile))
         TRACE(2, "%s drives with its own setup, not with %s", entry.file.c_str(), slot.setupFile.c_str());
     return true;

@@ -534,7 +534,7 @@ TEST_F(Hosting, TheVehicleGoesToTheCoDriverAndComesBackAsHeLeftIt) {
 
     ASSERT_TRUE(cameraManager->SelectView(ViewType::trackside1, false));
     slot.vehicle->model->SetFuel(50);
-    slot.vehicle->model->AdjustBrakeBias(-5);
+    for (int i = 0; i < 3; ++i) slot.vehicle->model->AdjustBrakeBias(-1);
     handOver[0] = char(netComm->GetLocalNodeId());
     tom.Send(systemEvent, SystemEvent::DriverChange, handOver);
     ASSERT_TRUE(TickUntil([&] { return slot.GetControlMode() == localPhysics; }));

@@ -123,6 +123,15 @@ TEST(RigidRingTest, TheGasFollowsTheCarcassAndItsPressureTheGas) {
     EXPECT_NEAR(warm.gasPressure / cold.gasPressure, warm.gasTemperature / cold.gasTemperature, 0.002);
 }
 
+TEST(RigidRingTest, TakesNewAirAndWearFromOutside) {
+    TireRig rig;
+    rig.tire.Inflate(50000, 353);
+    rig.tire.SetWear(0.4);
+    rig.Run(0.1);
+    EXPECT_NEAR(rig.tire.GetReadings().gasPressure, 50000 + 101325, 2000);
+    EXPECT_NEAR(rig.tire.GetReadings().wear, 0.4, 0.02);
+}
+
 TEST(RigidRingTest, PressureSensitivityFollowsItsPowerOrItsTable) {
     const auto power = PressureSensitivityCurve::FromPower({-0.25, 40000, 500000, true});
     for (const float pressure : {0.f, 2e4f, 1e5f, 4.9e5f, 5.1e5f})

@@ -98,16 +98,18 @@ TEST_F(Forces, TyresWarmAndWearWhereTheyWork) {
 }
 
 TEST_F(Forces, FlatTyreLowersItsCorner) {
-    TestCar car;
-    ASSERT_TRUE(car.built);
-    car.Place({0, 0, 0});
-    car.Run(2);
-    const double level = car.model.GetOrientation()[1][0];
-    car.model.PunctureTire(0);
-    car.Run(2);
-    EXPECT_TRUE(car.model.IsTirePunctured(0));
-    EXPECT_LT(car.model.GetOrientation()[1][0], level - 0.002);  // its left side, +x, hangs
-    EXPECT_NEAR(car.TotalLoad(), Weight(car), 0.01 * Weight(car));
+    for (const bool onSlipCurves : {true, false}) {
+        TestCar car(onSlipCurves);
+        ASSERT_TRUE(car.built);
+        car.Place({0, 0, 0});
+        car.Run(2);
+        const double level = car.model.GetOrientation()[1][0];
+        car.model.PunctureTire(0);
+        car.Run(2);
+        EXPECT_TRUE(car.model.IsTirePunctured(0));
+        EXPECT_LT(car.model.GetOrientation()[1][0], level - 0.002);  // its left side, +x, hangs
+        EXPECT_NEAR(car.TotalLoad(), Weight(car), 0.01 * Weight(car));
+    }
 }
 
 TEST_F(Forces, TheFloorKeepsTheCarOffTheGround) {

@@ -33,4 +33,21 @@ TEST(WildNumbers, TemperaturesThatRunAwayAreHeld) {
     EXPECT_TRUE(session.Car().position.IsFinite());
 }
 
+TEST(WildNumbers, LimitsBelowZeroAndEnginesWithoutOneLeaveACarThatDrives) {
+    Session session(1, [](StartFolder& folder) {
+        Change("wren.hdv", "BodyMaxHeight", "-1")(folder);
+        Change("wren.hdv", "FWMaxHeight", "-1")(folder);
+        Change("wren.tbc", "RollingResistance", "-1000000")(folder);
+        Change("wren_engine.ini", "RPMTorque", "(1000000000000,-20,160)")(folder);
+    });
+    session.SetOpponents(1);
+    ASSERT_TRUE(session.Load());
+    for (const int driver : {0, 1}) {  // on the full model, and on the simplified one
+        if (driver == 1) session.HandPlayerToAI();
+        session.Run(3);
+        EXPECT_TRUE(session.Car().position.IsFinite());
+        EXPECT_LT(session.Car().GetSpeed(), 30);
+    }
+}
+
 }  // namespace

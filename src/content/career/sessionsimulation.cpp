@@ -2,15 +2,13 @@
 
 #include "ai/driver/aidriver.h"
 #include "foundation/random.h"
+#include "game/settings/failurerate.h"
 #include "game/settings/plrfile.h"
 #include "racecontrol/field.h"
 #include "racecontrol/steward.h"
 #include "vehicle/vehicle.h"
 
 namespace {
-
-// The profile's "Failure Rate".
-enum FailureRate : int32_t { timeScaledFailures = 1, normalFailures = 2, seasonFailures = 3 };
 
 constexpr int32_t lapsOfRun = 3;  // outside races: out, timed, in
 
@@ -58,8 +56,9 @@ void SessionSimulation::SetUp(float sessionLength) {
     time = field::Now();
     endTime = sessionLength;
     const int32_t rate = playerFile->Current().failureRate;
-    failuresOn = rate == timeScaledFailures || rate == normalFailures;
-    if (rate == timeScaledFailures && game->IsRaceSession()) failureFactor = 1 / steward->rules.raceTimeScale;
+    failuresOn = rate == normalFailures || rate == timeScaledFailures;
+    // The chances are those of a whole race.
+    if (rate == normalFailures && game->IsRaceSession()) failureFactor = 1 / steward->rules.raceTimeScale;
     for (const VehicleSlot& slot : field::Slots())
         laps[size_t(slot.index)].expected = slot.aiDriver->estimates.predictedLapTime;
 }
@@ -126,7 +125,7 @@ SessionSimulation::Incident SessionSimulation::CheckIncident(const VehicleSlot& 
     for (size_t wheel = 0; wheel < car.wheels.size(); ++wheel)
         if (car.IsPartOff(wheel)) return accident;
     if (car.damageState == Vehicle::majorDamage) return failure;
-    if (playerFile->Current().failureRate == seasonFailures) return none;
+    if (playerFile->Current().failureRate == scriptedFailures) return none;
     const DriverTalent& talent = slot.aiDriver->talent;
     if (NextRandomUnit() <= talent.crash * 0.01f / float(lapLimit)) return accident;
     const float failureChance = (1 - talent.completedLaps * 0.01f) / float(lapLimit) * failureFactor;

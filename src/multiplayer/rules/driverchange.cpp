@@ -41,8 +41,16 @@ void ApplyAdjustments(VehicleSlot& slot, std::span<const uint8_t> packed) {
     GarageSetup setup = *car.setup;
     if (setup.Unpack(packed) <= 0) return;
     AdvancedVehicleModelBase& model = *car.model;
-    model.AdjustBrakeBias(setup.general[GarageSetup::RearBrake].chosen - model.GetBrakeBiasSetting());
-    model.AdjustEngineBoost(setup.general[GarageSetup::EngineBoost].chosen - model.GetEngineBoostSetting());
+    // The model takes them choice by choice.
+    using Model = AdvancedVehicleModelBase;
+    const auto adjust = [&](int wanted, int (Model::*get)() const, void (Model::*step)(int)) {
+        const int missing = wanted - (model.*get)();
+        for (int i = 0; i < std::abs(missing); ++i) (model.*step)(missing);
+    };
+    adjust(setup.general[GarageSetup::RearBrake].chosen, &Model::GetBrakeBiasSetting,
+           &Model::AdjustBrakeBias);
+    adjust(setup.general[GarageSetup::EngineBoost].chosen, &Model::GetEngineBoostSetting,
+           &Model::AdjustEngineBoost);
     for (const PitSetting& setting : GetPitSettings()) {
         const GarageParameter& parameter = FindParameter(setup, setting);
         PitMenuEntry& entry = slot.pitState->menu[size_t(setting.entry)];

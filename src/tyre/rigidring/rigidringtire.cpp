@@ -37,6 +37,24 @@ void RigidRingTire::ResetState(const Vec3d& position, const Vec3d& angles, const
     ring.UpdateAngularMomentum();
 }
 
+void RigidRingTire::SetWear(double left) {
+    if (!IsLoaded()) return;
+    const double now = GetReadings().wear;
+    for (auto& row : heat.columns)
+        for (size_t k = 1; k <= treadStrips; ++k) {
+            const LateralZone& zone = heat.zones[k];
+            const double depth = now > 0 ? row[k].remainingDepth * (left / now) : left * zone.wearableDepth;
+            row[k].SetRemainingDepth(std::min(depth, zone.wearableDepth), zone);
+        }
+}
+
+void RigidRingTire::Weaken(double stiffness, double damping, double grip) {
+    RigidRingRealtimeParameters::Bristle& spring = parameters.bristleSpring;
+    spring = {spring.lateral * stiffness, spring.normal * stiffness, spring.longitudinal * stiffness};
+    parameters.bristleDamper.normal *= damping;
+    parameters.staticBaseCoefficient *= grip, parameters.slidingBaseCoefficient *= grip;
+}
+
 void RigidRingTire::Step(pTavik::pmRigidBody* rim, const CollisionMesh* ground, bool report, double step,
                          double contactInterval) {
     if (!IsLoaded()) return;

@@ -41,6 +41,11 @@ class RigidRingTire {
 
     void ResetState(const Vec3d& position, const Vec3d& angles, const Vec3d& velocity,
                     const Vec3d& angularVelocity);
+    // Changes its gas: it would have this gauge pressure (Pa) at this temperature (K).
+    void Inflate(double gaugePressure, double temperature);
+    void SetWear(double left);  // 1 new, 0 worn through; where it has worn most it still has
+    // A flat tyre has little to stand on. Each is a factor; only loading makes it whole again.
+    void Weaken(double stiffness, double damping, double grip);
     // One step against the ground; without a mesh that is level at height 0. The rim's accumulators get the
     // tyre's force and torque. `report`: the readings are brought up to date. Contacts are searched for the
     // coming `contactInterval`; with 0 the last ones serve.

@@ -71,9 +71,14 @@ void RigidRingTire::StartHeat(double gaugePressure, double temperature) {
         parameters.gasTemperatures.Append(0);
         parameters.gasSpecificHeats.push_back(719);  // of air
     }
-    const double pressure = gaugePressure + airPressure;
+    heat.gas = {0, temperature, gaugePressure + airPressure};
+    Inflate(gaugePressure, temperature);
+}
+
+void RigidRingTire::Inflate(double gaugePressure, double temperature) {
+    if (!IsLoaded()) return;
     const double volume = lookup.InterpolateVolume({gaugePressure, temperature, 0});
-    heat.gas = {pressure * volume / (gasConstant * temperature), temperature, pressure};
+    heat.gas.amount = (gaugePressure + airPressure) * volume / (gasConstant * temperature);
 }
 
 double RigidRingTire::GetGasSpecificHeat() const {

@@ -1,6 +1,6 @@
-// What the driver adjusts while driving: anti-roll bars, brake bias and engine boost.
+// What driver and pit crew change of the car: anti-roll bars, brake bias and engine boost while it drives,
+// the settings of the pit menu at a stop.
 #include "foundation/text.h"
-#include "game/settings/plrfile.h"
 #include "hud/onscreen.h"
 #include "vehicle/highdetail/highdetailvehicle.h"
 
@@ -24,7 +24,7 @@ void HighDetailVehicle::AdjustAntiSway(AntiSwayBar& bar, int steps, std::string_
     if (!bar.onboard) return PostAddMessageEvent(TranslateText(notAvailable));
     MoveChoice(bar.setting, steps);
     bar.UpdateRate();
-    bar.setting.valueText = FormatAntiSwayText(bar);
+    bar.setting.valueText = bar.FormatSetting();
     const std::string name = TranslateText(label);
     ShowValue(name, name + " " + bar.setting.valueText);
 }
@@ -36,33 +36,70 @@ void HighDetailVehicle::AdjustRearAntiSway(int steps) {
     AdjustAntiSway(antiSway[1], steps, "Rear ARB:", "Onboard rear ARB adjustment not available");
 }
 
-// A spring rate or a diameter, in the player's units.
-std::string HighDetailVehicle::FormatAntiSwayText(const AntiSwayBar& bar) const {
-    const bool imperial = playerFile->UsesImperialUnits();
-    const double value = bar.setting.GetValue() * (bar.springBased ? 0.001 : 100);
-    if (value == 0 || (bar.zeroDetaches && bar.setting.chosen == 0)) return TranslateText("Detached");
-    if (bar.springBased)
-        return FormatText("%ld %s/%s", std::lrint(imperial ? value * 5.710147155067049 : value),
-                          TranslateText(imperial ? "lbs" : "N").c_str(),
-                          TranslateText(imperial ? "in" : "mm").c_str());
-    return imperial ? FormatText("%.3f %s", value * 0.39370078740157477, TranslateText("in").c_str())
-                    : FormatText("%.2f %s", value, TranslateText("cm").c_str());
-}
-
 void HighDetailVehicle::AdjustBrakeBias(int steps) {
-    if (!onboardBrakeBias || brakeBiasSetting.choices < 2)
+    if (!brakeSystem.onboardBias || brakeSystem.biasSetting.choices < 2)
         return PostAddMessageEvent(TranslateText("Onboard brake bias adjustment not available"));
-    MoveChoice(brakeBiasSetting, steps);
-    rearBrakeBias = brakeBiasSetting.GetValue();
+    MoveChoice(brakeSystem.biasSetting, steps);
+    brakeSystem.rearBias = brakeSystem.biasSetting.GetValue();
     const std::string label = TranslateText("Brake Bias (F:R)");
-    ShowValue(label,
-              FormatText("%s %4.1f:%4.1f", label.c_str(), 100 - 100 * rearBrakeBias, 100 * rearBrakeBias));
+    ShowValue(label, FormatText("%s %4.1f:%4.1f", label.c_str(), 100 - 100 * brakeSystem.rearBias,
+                                100 * brakeSystem.rearBias));
 }
 
 void HighDetailVehicle::AdjustEngineBoost(int steps) {
-    if (!boostAvailable || boostSetting.choices < 2)
+    if (!engine.boostAvailable || engine.boostSetting.choices < 2)
         return PostAddMessageEvent(TranslateText("Engine boost adjustment not available"));
-    MoveChoice(boostSetting, steps > 0 ? 1 : -1);
+    MoveChoice(engine.boostSetting, steps > 0 ? 1 : -1);
     const std::string label = TranslateText("Engine Boost:");
-    ShowValue(label, FormatText("%s %d/%d", label.c_str(), boostSetting.chosen + 1, boostSetting.choices));
+    ShowValue(label, FormatText("%s %d/%d", label.c_str(), engine.boostSetting.chosen + 1,
+                                engine.boostSetting.choices));
+}
+
+// --- at a stop ------------------------------------------------------------------------------------
+
+void HighDetailVehicle::SetWheelSetupValue(int wheel, int kind, double value) {
+    if (kind == GarageSetup::Pressure) At(wheel).SetPressure(value);
+    if (kind == GarageSetup::SpringRubber) At(wheel).SetSpringRubber(value);
+}
+
+void HighDetailVehicle::SetTireCompound(int wheel, int compound) {
+    (wheel < 2 ? frontCompound : rearCompound) = compound;
+    FitTire(wheel);
+}
+
+void HighDetailVehicle::SetSetupValue(int kind, double value) {
+    switch (kind) {
+        case GarageSetup::Wedge:
+            return ApplyWedge(value);
+        case GarageSetup::LeftFenderFlare:
+            return aero.fenders[0].ApplySetting(value);
+        case GarageSetup::RightFenderFlare:
+            return aero.fenders[1].ApplySetting(value);
+        case GarageSetup::RightTrackBar:
+            return SetTrackBarHeight(value);
+        case GarageSetup::FW:
+            return aero.frontWing.ApplySetting(value);
+        case GarageSetup::RW:
+            return aero.rearWing.ApplySetting(value);
+        case GarageSetup::Radiator:
+            aero.SetRadiator(value);
+            return condition.SetRadiator(value);
+        default:
+            return;
+    }
+}
+
+// More wedge lengthens or shortens the rear left spring's pushrod.
+void HighDetailVehicle::ApplyWedge(double value) {
+    At(2).springRestLength += wedgePushrodRate * (value - wedge);
+    wedge = value;
+}
+
+void HighDetailVehicle::SetTrackBarHeight(double value) {
+    pmModelBar* const bar = model.FindBar("track_bar");
+    if (!bar || !rearAxle || !bar->Connects(chassis, rearAxle)) return;
+    pmModelBarLink& link = bar->positiveBody == chassis ? *bar->positiveLink : *bar->negativeLink;
+    link.localOffset.y = trackBarHeight + value;
+    bar->ResetLength();
+    bar->UpdateLinks();
 }

@@ -1,10 +1,11 @@
-// Which driver aids are in use, and telling the plug-ins.
+// Which driver aids are in use, how the car tunes them, and telling the plug-ins.
 #include "game/pluginmanager.h"
 #include "game/settings/plrfile.h"
 #include "game/vehicleslot.h"
 #include "input/controller.h"
 #include "vehicle/drivingaidinfo.h"
 #include "vehicle/highdetail/highdetailvehicle.h"
+#include "vehicledata/definition/vehicledefinition.h"
 
 namespace {
 
@@ -33,6 +34,24 @@ void NotifyPlugins(const std::array<uint8_t, aidCount>& aids) {
 }
 
 }  // namespace
+
+void AidTuning::Setup(const VehicleDefinition& definition) {
+    const auto level = [](double value) { return std::clamp(value, 0.0, 1.0); };
+    const auto& tractionControl = definition.TractionControlLevel;
+    autoUpshiftGrip = definition.AutoUpshiftGripThresh;
+    autoDownshiftGrip = definition.AutoDownshiftGripThresh;
+    tractionControlGrip = definition.TractionControlGrip;
+    tractionControlLevels = {level(tractionControl[0]), level((tractionControl[0] + tractionControl[1]) / 2),
+                             level(tractionControl[1])};
+    absOnFourWheels = definition.ABS4Wheel;
+    absGrip = definition.ABSGrip;
+    absLevels = {level(definition.ABSLevel[0]), level(definition.ABSLevel[1])};
+    constexpr double mostPenalty = 0.1;  // of the car's mass
+    for (size_t aid = 0; aid < penalties.size(); ++aid)
+        for (size_t k = 0; k < 4; ++k)
+            penalties[aid][k] =
+                std::clamp(definition.aidPenalties.levels[aid][k], 0.0, mostPenalty) * definition.Mass;
+}
 
 void HighDetailVehicle::ApplyDriverAids() {
     const PFLong* const settings[] = {

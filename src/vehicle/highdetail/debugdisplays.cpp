@@ -10,6 +10,7 @@
 #include "game/vehicleslot.h"
 #include "hud/onscreen.h"
 #include "input/devices/keyboard.h"
+#include "tyre/rigidring/rigidringtire.h"
 #include "vehicle/highdetail/highdetailvehicle.h"
 #include "world/vehiclegraphics/vehiclegraphics.h"
 #include "world/vidman.h"
@@ -95,7 +96,7 @@ void HighDetailVehicle::DrawDebugOverlay() {
     std::vector<float> values(records.size());
     for (int trace = 0; trace < int(std::size(traces)); ++trace) {
         const auto& [color, value] = traces[trace];
-        for (size_t k = 0; k < records.size(); ++k) values[k] = value(records[k], float(steeringScale));
+        for (size_t k = 0; k < records.size(); ++k) values[k] = value(records[k], float(steeringGear.scale));
         renderDevice->DrawScreenLines(target, MakeTraceLines(values, trace, right, limit), color);
     }
     RemoveMessageCenterMessage("RawSteering", true);
@@ -103,6 +104,38 @@ void HighDetailVehicle::DrawDebugOverlay() {
 }
 
 // --- the tyres' contact with the ground -----------------------------------------------------------
+
+namespace {
+
+// Black in the cold, then blue, red, yellow and white.
+uint32_t TemperatureColour(double kelvin) {
+    const auto ramp = [&](double from) { return uint32_t(std::lrint((kelvin - from) * 5.1)); };
+    return kelvin < 223.15   ? 0
+           : kelvin < 273.15 ? ramp(223.15)
+           : kelvin < 323.15 ? ramp(273.15) << 16 | 0xFF
+           : kelvin < 373.15 ? 0xFF00FF - ramp(323.15)
+           : kelvin < 423.15 ? (ramp(373.15) + 0xFF00) << 8
+           : kelvin < 473.15 ? ramp(423.15) + 0xFFFF00
+                             : 0xFFFFFF;
+}
+
+}  // namespace
+
+void HighDetailWheel::CaptureContact(const pmModelBody& chassis) {
+    const std::unique_lock lock(contactDisplay.lock, std::try_to_lock);
+    if (!lock) return;  // it is being drawn
+    contactDisplay.orientation = chassis.orientation;
+    contactDisplay.position = chassis.orientation * staticPosition + chassis.position;
+    contactDisplay.count = 0;
+    if (!ringTire) return;
+    auto& entries = contactDisplay.entries;
+    int& count = contactDisplay.count;
+    RigidRingTire::ContactNode node;
+    for (int i = 0; i < RigidRingTire::nodeCount && size_t(count) < entries.size(); ++i)
+        if (ringTire->GetContactNode(i, node))
+            entries[size_t(count++)] = {node.position, TemperatureColour(node.temperature), node.row,
+                                        node.element};
+}
 
 void AddContactLines(HighDetailWheel::ContactDisplay& display, int wheel, std::vector<ScreenLine>& lines) {
     using Entry = HighDetailWheel::ContactEntry;

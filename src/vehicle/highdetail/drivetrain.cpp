@@ -5,7 +5,6 @@
 #include <cfloat>
 
 #include "foundation/linear.h"
-#include "vehicle/enginetorquetable.h"
 #include "vehicle/highdetail/highdetailvehicle.h"
 #include "vehicledata/definition/vehicledefinition.h"
 
@@ -22,6 +21,31 @@ double EventTime(double difference, double rate) {
 }
 
 }  // namespace
+
+void CarDrivetrain::Setup(const VehicleDefinition& definition, const GarageSetup& setup, double step) {
+    layout = definition.WheelDrive;
+    speed = wheelTorque = meshTorque = 0;
+    inverseInertia = 1 / definition.ClutchInertia;
+    clutchTorque = definition.ClutchTorque;
+    clutchFriction = definition.ClutchFriction;
+    clutchEngageRate = definition.ClutchEngageRate * step;
+    clutchEngineSpeeds = definition.ClutchEngineRPM;
+    baulkTorque = definition.BaulkTorque;
+    differential = {setup.GetValue(GarageSetup::DiffPump) * definition.DiffPumpTorque,
+                    setup.GetValue(GarageSetup::DiffPower),
+                    setup.GetValue(GarageSetup::DiffCoast),
+                    setup.GetValue(GarageSetup::DiffPreload),
+                    setup.GetValue(GarageSetup::RearSplit),
+                    definition.Pump4WDEffect,
+                    definition.Power4WDEffect,
+                    definition.Coast4WDEffect,
+                    definition.Preload4WDEffect};
+}
+
+bool CarDrivetrain::IsDriven(size_t wheel) const {
+    return layout == VehicleDefinition::fourWheelDrive ||
+           (wheel < 2) == (layout == VehicleDefinition::frontDrive);
+}
 
 // What the six couplings do to wheels, driveline and engine.
 struct HighDetailVehicle::Couplings {
@@ -116,51 +140,6 @@ void HighDetailVehicle::Couplings::FindAccelerations() {
     engineAcceleration = (engineTorque + torque[clutch]) * inverseEngine;
 }
 
-// --- engine ---------------------------------------------------------------------------------------
-
-double HighDetailEngineCurve::Lookup(double speed, double throttle, double ram) const {
-    if (points.size() < 2) return 0;
-    const double x = speed / spacing;
-    const size_t i = size_t(std::fmin(std::fmax(x, 0), double(points.size() - 2)));  // also for no number
-    const double share = x - double(i);
-    const Point &a = points[i], &b = points[i + 1];
-    const double closed = a.closed + (b.closed - a.closed) * share;
-    double gain = a.gain + (b.gain - a.gain) * share;
-    if (gain > -closed) gain = (1 + ramTorque * ram) * (closed + gain) * boostTorque - closed;
-    gain += (ramPower * ram + boostPower) * x;
-    return closed + throttle * gain;
-}
-
-// Live: under the present ram pressure. A blown engine only brakes.
-double HighDetailVehicle::EngineTorqueAt(double speed, double throttleInput, double ram, double feed,
-                                         bool live) {
-    if (IsEngineBlown()) throttleInput = feed = 0;
-    if (engineConditions) {
-        EngineTorqueTable::Values values;
-        const double torque = engineConditions->Evaluate(speed, false, throttleInput, ram, feed, &values);
-        if (live) engineFuel = values.fuel;
-        return torque;
-    }
-    return torqueCurve.Lookup(speed, throttleInput, live ? ramSpeed : ram);
-}
-
-// The present torque, with the throttle closed while the limiter cuts hard. About standstill it fades.
-double HighDetailVehicle::FindEngineTorque(double step) {
-    double input = throttle;
-    if (engineSpeed > boostLevel * boostRevStep + revLimit) hardCutTimer = hardCutTime;
-    if (hardCutTimer > 0) {
-        input = 0;
-        hardCutTimer -= step;
-    }
-    constexpr double slowest = 2;  // rad/s
-    const double speed = std::min(engineSpeed, clampSpeed);
-    if (speed > slowest) return EngineTorqueAt(speed, input, ramSpeed, fuelFeed, true);
-    if (speed < -slowest) return -EngineTorqueAt(std::min(-speed, clampSpeed), 0, ramSpeed, fuelFeed, true);
-    const double closed = EngineTorqueAt(std::fabs(speed), 0, ramSpeed, fuelFeed, false);
-    const double powered = speed >= 0 ? EngineTorqueAt(speed, input, ramSpeed, fuelFeed, true) - closed : 0;
-    return speed / slowest * closed + powered;
-}
-
 // --- differentials --------------------------------------------------------------------------------
 
 namespace {
@@ -196,14 +175,14 @@ void HighDetailVehicle::ApplyDifferentials(Couplings& c, double step) const {
         c.wheelTorque[a] -= moved;
         c.wheelTorque[b] += moved;
     };
-    const Differential& d = differential;
-    if (driveLayout != VehicleDefinition::fourWheelDrive) {
-        lockPair(driveLayout == VehicleDefinition::rearDrive ? 2 : 0, {d.pump, d.power, d.coast, d.preload},
-                 -2 * wheelDriveTorque);
+    const CarDrivetrain::Differential& d = drivetrain.differential;
+    if (drivetrain.layout != VehicleDefinition::fourWheelDrive) {
+        lockPair(drivetrain.layout == VehicleDefinition::rearDrive ? 2 : 0,
+                 {d.pump, d.power, d.coast, d.preload}, -2 * drivetrain.wheelTorque);
         return;
     }
 
-    const double through = -4 * wheelDriveTorque;
+    const double through = -4 * drivetrain.wheelTorque;
     const double shift = 0.5 * through * (d.rearSplit - 0.5);
     c.wheelTorque[0] += shift, c.wheelTorque[1] += shift;
     c.wheelTorque[2] -= shift, c.wheelTorque[3] -= shift;
@@ -217,8 +196,8 @@ void HighDetailVehicle::ApplyDifferentials(Couplings& c, double step) const {
         if (handbrake != 0 && release < 2)
             centre *= std::clamp(2 * (release - handbrake) / release, 0.0, 1.0);
     };
-    releaseBy(frontHandbrake, frontHandbrakeRelease);
-    releaseBy(rearHandbrake, rearHandbrakeRelease);
+    releaseBy(brakeSystem.frontHandbrake, brakeSystem.frontHandbrakeRelease);
+    releaseBy(brakeSystem.rearHandbrake, brakeSystem.rearHandbrakeRelease);
     const auto& inverse = c.inverseInertia;
     const double remaining =
         difference - (inverse[0] + inverse[1] + inverse[2] + inverse[3]) * centre * step / 16;
@@ -236,29 +215,28 @@ HighDetailVehicle::Couplings HighDetailVehicle::PrepareCouplings(double step) {
     int drivenCount = 0;
     for (size_t k = 0; k < 4; ++k) {
         HighDetailWheel& wheel = wheels[k];
-        c.wheelTorque[k] = TakeAxleTorque(wheel);
+        c.wheelTorque[k] = wheel.TakeAxleTorque();
         c.inverseInertia[k] = wheel.inverseSpinInertia;
         c.brakeLimit[k] = wheel.brakeLimit;
         c.wheelState[k] = SlipSign(wheel.spinRate);
-        c.driven[k] = driveLayout == VehicleDefinition::fourWheelDrive ||
-                      (k < 2) == (driveLayout == VehicleDefinition::frontDrive);
+        c.driven[k] = drivetrain.IsDriven(k);
         drivenCount += c.driven[k];
     }
     constexpr double neutralShare = 0.35, slowest = 2;  // of the friction; rad/s
-    const double friction = clutchFriction * (currentGear == 0 ? neutralShare : 1);
-    c.drivelineTorque = -friction * std::clamp(drivelineSpeed / slowest, -1.0, 1.0);
-    c.engineTorque = engineTorque = FindEngineTorque(step);
-    c.inverseDriveline = inverseDrivelineInertia, c.inverseEngine = inverseEngineInertia;
+    const double friction = drivetrain.clutchFriction * (gearbox.gear == 0 ? neutralShare : 1);
+    c.drivelineTorque = -friction * std::clamp(drivetrain.speed / slowest, -1.0, 1.0);
+    c.engineTorque = engine.torque = engine.FindTorque(throttle, condition.IsFailed(), step);
+    c.inverseDriveline = drivetrain.inverseInertia, c.inverseEngine = engine.inverseInertia;
     chassis->torque += chassis->orientation.Column(2) * (c.engineTorque + c.drivelineTorque);
 
-    c.clutchCapacity = (1 - clutchA) * (1 - clutchB) * clutchTorque;
-    c.clutchState = SlipSign(engineSpeed - drivelineSpeed);
-    if (currentGear == 0) {
+    c.clutchCapacity = (1 - clutchA) * (1 - clutchB) * drivetrain.clutchTorque;
+    c.clutchState = SlipSign(engine.speed - drivetrain.speed);
+    if (gearbox.gear == 0) {
         c.gearState = 1;  // slips without any torque
     } else {
-        c.baulkTorque = baulkTorque;
-        c.gearFactor = -gearRatios[size_t(std::max(currentGear, 0))] / drivenCount;
-        const double difference = c.gearFactor * SumOfDrivenSpins(c) - drivelineSpeed;
+        c.baulkTorque = drivetrain.baulkTorque;
+        c.gearFactor = -gearbox.GetRatio(gearbox.gear) / drivenCount;
+        const double difference = c.gearFactor * SumOfDrivenSpins(c) - drivetrain.speed;
         c.gearState = std::fabs(difference) < 1e-9 ? 0 : difference > 0 ? -1 : 1;
     }
     ApplyDifferentials(c, step);
@@ -279,10 +257,10 @@ double HighDetailVehicle::TurnDrivetrain(Couplings& c, double timeLeft) {
     }
     double engages = DBL_MAX, locks = DBL_MAX;
     if (c.gearFactor != 0 && c.baulkTorque != 0)
-        engages = EventTime(c.gearFactor * SumOfDrivenSpins(c) - drivelineSpeed,
+        engages = EventTime(c.gearFactor * SumOfDrivenSpins(c) - drivetrain.speed,
                             c.drivelineAcceleration - c.gearFactor * c.SumOfDriven(c.wheelAcceleration));
     if (c.clutchCapacity != 0)
-        locks = EventTime(engineSpeed - drivelineSpeed, c.drivelineAcceleration - c.engineAcceleration);
+        locks = EventTime(engine.speed - drivetrain.speed, c.drivelineAcceleration - c.engineAcceleration);
     time = std::min({time, engages, locks});
 
     for (size_t k = 0; k < 4; ++k) {
@@ -294,32 +272,33 @@ double HighDetailVehicle::TurnDrivetrain(Couplings& c, double timeLeft) {
             wheel.spinRate += c.wheelAcceleration[k] * time;
     }
     if (c.gearState == 0 || time == engages)
-        drivelineSpeed = c.gearFactor * SumOfDrivenSpins(c), c.gearState = 0;
+        drivetrain.speed = c.gearFactor * SumOfDrivenSpins(c), c.gearState = 0;
     else
-        drivelineSpeed += c.drivelineAcceleration * time;
+        drivetrain.speed += c.drivelineAcceleration * time;
     if (c.clutchState == 0 || time == locks)
-        engineSpeed = drivelineSpeed, c.clutchState = 0;
+        engine.speed = drivetrain.speed, c.clutchState = 0;
     else
-        engineSpeed += c.engineAcceleration * time;
+        engine.speed += c.engineAcceleration * time;
     return time;
 }
 
 // The bodies feel what turned the wheels, and the chassis and axle hold against it.
 void HighDetailVehicle::ApplyDrivetrainReactions(const Couplings& c, double share) {
     const double meshTorque = c.torque[mesh] * share, perWheel = c.gearFactor * meshTorque;
-    wheelDriveTorque = perWheel;
+    drivetrain.wheelTorque = perWheel;
     double drivenCount = 0;
     Vec3d axles;
     for (size_t k = 0; k < 4; ++k) {
         HighDetailWheel& wheel = wheels[k];
         const Vec3d axle = wheel.wheelBody->orientation.Column(0);
         if (c.driven[k]) axles += axle, ++drivenCount;
-        if (pmModelBody* const carrier = GetCarrier(wheel)) carrier->torque -= axle * (c.torque[k] * share);
+        wheel.carrier->torque -= axle * (c.torque[k] * share);
         wheel.wheelBody->torque += axle * (c.wheelTotal[k] * share);
     }
-    const double propeller = -perWheel * drivenCount * inverseFinalDrive;
+    const double propeller = -perWheel * drivenCount * gearbox.inverseFinalDrive;
     const Vec3d chassisAxis = chassis->orientation.Column(2);
-    pmModelBody& housing = rearAxle && driveLayout == VehicleDefinition::rearDrive ? *rearAxle : *chassis;
+    pmModelBody& housing =
+        rearAxle && drivetrain.layout == VehicleDefinition::rearDrive ? *rearAxle : *chassis;
     housing.torque -= housing.orientation.Column(2) * propeller + axles * perWheel;
     chassis->torque -= chassisAxis * meshTorque - housing.orientation.Column(2) * propeller;
 }
@@ -332,7 +311,7 @@ void HighDetailVehicle::StepDrivetrain(double step) {
         c.FindAccelerations();
         for (size_t k = 0; k < 4; ++k)
             wheels[k].brakeTorque = std::max(0.0, std::fabs(c.torque[k]) - wheels[k].frictionTorque);
-        gearboxTorque = c.torque[mesh];
+        drivetrain.meshTorque = c.torque[mesh];
         const double time = TurnDrivetrain(c, timeLeft);
         ApplyDrivetrainReactions(c, time / timeLeft);
         if (time == timeLeft) return;

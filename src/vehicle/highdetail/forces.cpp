@@ -14,30 +14,15 @@
 #include "vehicle/highdetail/highdetailvehicle.h"
 #include "world/terrainmaterial.h"
 
-namespace {
-
-// Points of the chassis look for ground from a little above themselves.
-constexpr double probeRise = 0.15, probeRange = 0.35;  // m
-
-std::optional<GroundPoint> ProbeGround(const Vec3d& point) {
-    return FindGround(point + Vec3d(0, probeRise, 0), probeRange);
-}
-
-Vec3d PointVelocity(const pmModelBody& body, const Vec3d& offset) {
-    return body.velocity + Cross(body.angularVelocity, offset);
-}
-
-}  // namespace
-
 void HighDetailVehicle::ComputeForces() {
     model.ClearForces();
     ApplyTestTorques();
     ComputeContactForces();
     ComputeSuspensionForces();
-    ComputeAeroForces();
+    AddAirForces();
     ApplyPushAssist();
     for (pmModelBody& body : model.bodies) body.force.y -= gravity * body.mass;
-    ComputeFuelSlosh();
+    tank.AddForces(*chassis);
     head.ApplyForces(*chassis);
     chassis->force += aidForce;
     chassis->torque += aidTorque;
@@ -69,50 +54,29 @@ void HighDetailVehicle::ApplyTestTorques() {
 // --- ground ---------------------------------------------------------------------------------------
 
 void HighDetailVehicle::ComputeContactForces() {
-    ProbeFrontWing();
-    for (HighDetailWheel& wheel : wheels) ComputeTireForce(wheel, simTime + stepLength);
-    for (UndertrayPoint& point : undertray) ComputeUndertrayContact(point);
-    if (!anchored) return;
-    constexpr double stiffness = 160000, damping = 6500;  // N/m, N s/m
-    for (size_t k = 0; k < anchorPoints.size(); ++k) {
-        const Vec3d offset = chassis->orientation * undertray[k].place;
-        const Vec3d stretch = anchorPoints[k] - chassis->position - offset;
-        chassis->AddForceAtPoint(offset, stretch * stiffness - PointVelocity(*chassis, offset) * damping);
+    if (!owner || !owner->vehicle->IsPartOff(Vehicle::frontWingPart)) {
+        const Vec3d point = chassis->position + chassis->orientation * aero.frontWing.centre;
+        const auto ground = FindGroundBelowChassis(point);
+        aero.frontWingHeight = ground ? point.y - ground->height : aero.highestFrontWing;
     }
+    const bool onSlipCurves = UsesSlipCurves();
+    for (HighDetailWheel& wheel : wheels) wheel.ComputeForce(onSlipCurves, simTime + stepLength, owner);
+    floor.AddForces(*chassis, owner ? owner->vehicle.get() : nullptr);
 }
 
-void HighDetailVehicle::ProbeFrontWing() {
-    constexpr size_t frontWingPart = 4;
-    if (owner && owner->vehicle->partStates[frontWingPart] == 1) return;
-    const Vec3d point = chassis->position + chassis->orientation * frontWing.centre;
-    const auto ground = ProbeGround(point);
-    frontWingHeight = ground ? point.y - ground->height : defaultFrontWingHeight;
-}
-
-void HighDetailVehicle::ComputeUndertrayContact(UndertrayPoint& point) {
-    const Vec3d offset = chassis->orientation * point.place, place = chassis->position + offset;
-    const auto ground = ProbeGround(place);
-    point.surface = ground ? ground->surface : nullptr;
-    if (!ground) return;
-    point.height = place.y - ground->height;
-    if (point.height >= 0) return;
-    const Vec3d speed = PointVelocity(*chassis, offset);
-    const double away = Dot(speed, ground->normal);
-    const double push = undertrayStiffness * point.height + undertrayDamping * away;
-    if (push <= 0) return;
-    const Vec3d slide = speed - ground->normal * away;
-    const double slideSpeed = slide.Length();
-    // Below 1 m/s the friction fades with the speed.
-    const Vec3d direction = slide / std::max(slideSpeed, 1.0);
-    const double friction =
-        undertrayFriction * (point.surface ? double(point.surface->collisionFriction) : 0);
-    chassis->AddForceAtPoint(offset, (ground->normal - direction * friction) * push);
-
-    if (!point.surface || !point.surface->scraping) return;
-    const float intensity = std::min(float(push * slideSpeed / (2048 * 128)), 1.0f);
-    if (owner && intensity > owner->vehicle->scrape.intensity)
-        owner->vehicle->scrape = {intensity, std::min(float(slideSpeed * 0.01 + 0.5), 2.0f),
-                                  Vec3(point.place)};
+void HighDetailVehicle::AddAirForces() {
+    CarAerodynamics::Surroundings around;
+    for (size_t i = 0; i < around.floorHeights.size(); ++i) around.floorHeights[i] = floor.points[i].height;
+    around.centreOfMass = referencePoint;
+    around.frontAxle = AxleCentre(true).z, around.rearAxle = AxleCentre(false).z;
+    if (owner) {
+        const Vehicle& vehicle = *owner->vehicle;
+        around.windFront = Vec3d(vehicle.windFront), around.windRear = Vec3d(vehicle.windRear);
+        around.frontWingOff = vehicle.IsPartOff(Vehicle::frontWingPart);
+        around.rearWingOff = vehicle.IsPartOff(Vehicle::rearWingPart);
+    }
+    aero.AddForces(*chassis, around);
+    engine.ramSpeed = aero.FindRamSpeed(*chassis, intake, intakeDraftMult);
 }
 
 // --- suspension -----------------------------------------------------------------------------------
@@ -120,7 +84,7 @@ void HighDetailVehicle::ComputeUndertrayContact(UndertrayPoint& point) {
 void HighDetailVehicle::ComputeSuspensionForces() {
     for (HighDetailWheel& wheel : wheels) {
         if (wheel.springDetached) continue;
-        const pmModelBody& carrier = *GetCarrier(wheel);
+        const pmModelBody& carrier = *wheel.carrier;
         wheel.suspensionOffset = carrier.orientation * wheel.springOnSuspension;
         wheel.chassisOffset = chassis->orientation * wheel.springOnChassis;
         const Vec3d along =
@@ -128,9 +92,9 @@ void HighDetailVehicle::ComputeSuspensionForces() {
         wheel.springLength = along.Length();
         wheel.springDirection = along.Normalized();
         wheel.springTravel = wheel.springRestLength - wheel.springLength;
-        wheel.springSpeed = -Dot(
-            PointVelocity(carrier, wheel.suspensionOffset) - PointVelocity(*chassis, wheel.chassisOffset),
-            wheel.springDirection);
+        wheel.springSpeed =
+            -Dot(carrier.GetVelocityAt(wheel.suspensionOffset) - chassis->GetVelocityAt(wheel.chassisOffset),
+                 wheel.springDirection);
         wheel.springForce = wheel.spring.Force(wheel.springTravel, wheel.springSpeed);
     }
     for (int axle = 0; axle < 2; ++axle) {
@@ -148,21 +112,9 @@ void HighDetailVehicle::ComputeSuspensionForces() {
     for (HighDetailWheel& wheel : wheels) {
         if (wheel.springDetached) continue;
         const Vec3d force = wheel.springDirection * wheel.springForce;
-        GetCarrier(wheel)->AddForceAtPoint(wheel.suspensionOffset, force);
+        wheel.carrier->AddForceAtPoint(wheel.suspensionOffset, force);
         chassis->SubtractForceAtPoint(wheel.chassisOffset, force);
     }
-}
-
-// The fuel hangs in the car on a spring.
-void HighDetailVehicle::ComputeFuelSlosh() {
-    if (!fuelTank) return;
-    const double stiffness = fuelTankSpring * fuelTank->mass;
-    const double damping = std::sqrt(stiffness * fuelTank->mass) * fuelTankDamping;
-    const Vec3d offset = chassis->orientation * fuelTankPoint;
-    const Vec3d force = (chassis->position + offset - fuelTank->position) * stiffness +
-                        (PointVelocity(*chassis, offset) - fuelTank->velocity) * damping;
-    fuelTank->force += force;
-    chassis->SubtractForceAtPoint(offset, force);
 }
 
 // --- help from outside ----------------------------------------------------------------------------
@@ -178,9 +130,9 @@ void HighDetailVehicle::PushVehicle(float strength) {
     const double push = (runningPace - chassis->velocity.Length()) * double(strength) / runningPace;
     if (push <= 0) return;
     double direction = -unfilteredThrottle;
-    if (reverseAllowed) {
+    if (gearbox.reverseAllowed) {
         PostAddMessageEvent(TranslateText("Use throttle and gear direction to push vehicle"));
-        if (currentGear == -1) direction = unfilteredThrottle;
+        if (gearbox.gear == -1) direction = unfilteredThrottle;
     } else {
         PostAddMessageEvent(TranslateText("Use throttle and shift direction to push vehicle"));
         constexpr float pressed = 0.1f;

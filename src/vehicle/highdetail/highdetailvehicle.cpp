@@ -3,7 +3,6 @@
 
 #include "foundation/text.h"
 #include "foundation/tracelog.h"
-#include "vehicle/enginetorquetable.h"
 #include "vehicle/highdetail/debugdisplays.h"
 #include "vehicledata/definition/vehicledefinition.h"
 
@@ -19,15 +18,17 @@ void HighDetailVehicle::BindModelBodies(std::string_view modelFile) {
     savedForces.assign(model.bodies.size(), {});
     chassis = model.FindBody("body");
     rearAxle = model.FindBody("rear_axle");
-    fuelTank = model.FindBody("fuel_tank");
+    tank.body = model.FindBody("fuel_tank");
     headBody = model.FindBody("driver_head");
-    steeringBars = {SteeringBar{model.FindBar("fl_steering")}, SteeringBar{model.FindBar("fr_steering")}};
+    steeringGear.bars = {SteeringGear::Bar{model.FindBar("fl_steering")},
+                         SteeringGear::Bar{model.FindBar("fr_steering")}};
 
     constexpr std::string_view corners[] = {"fl", "fr", "rl", "rr"};
     for (int i = 0; i < 4; ++i) {
         HighDetailWheel& wheel = At(i);
         wheel.wheelBody = model.FindBody(std::string(corners[i]) + "_wheel");
         wheel.suspensionBody = model.FindBody(std::string(corners[i]) + "_spindle");
+        wheel.carrier = wheel.suspensionBody ? wheel.suspensionBody : rearAxle;
         wheel.wheelJoint = nullptr;
         for (pmModelJoint& joint : model.joints)
             if (joint.Connects(wheel.wheelBody, wheel.suspensionBody)) wheel.wheelJoint = &joint;
@@ -51,21 +52,9 @@ void HighDetailVehicle::BindModelBodies(std::string_view modelFile) {
     }
 }
 
-double HighDetailVehicle::GetSteeringBarForce(int side) const {
-    const pmModelBar* const bar = steeringBars[size_t(side)].bar;
-    if (!bar) return 0;
-    return model.GetLinkForce(bar->positiveBody == chassis ? *bar->positiveLink : *bar->negativeLink);
-}
-
-double HighDetailVehicle::MeanReadout(double AeroReadout::*value) const {
-    double sum = 0;
-    for (const AeroReadout& readout : readouts) sum += readout.*value;
-    return sum / double(readouts.size());
-}
-
 double HighDetailVehicle::MeanDrivenSpin() const {
     const double front = (At(0).spinRate + At(1).spinRate) / 2, rear = (At(2).spinRate + At(3).spinRate) / 2;
-    switch (driveLayout) {
+    switch (drivetrain.layout) {
         case VehicleDefinition::rearDrive:
             return rear;
         case VehicleDefinition::frontDrive:
@@ -75,14 +64,8 @@ double HighDetailVehicle::MeanDrivenSpin() const {
     }
 }
 
-double HighDetailVehicle::GetDrivelineRPM() const { return drivelineSpeed * rpmPerRadPerSec; }
-
-double HighDetailVehicle::GetEngineSpeedLimited() const {
-    return engineSpeed > 0 ? std::min(engineSpeed, clampSpeed) : 0;
-}
-
 double HighDetailVehicle::GetForceFeedbackTorque() const {
-    return specialControl ? 0 : steeringRatio * steeringTorque * steeringScale;
+    return specialControl ? 0 : steeringGear.ratio * steeringGear.torque * steeringGear.scale;
 }
 
 double HighDetailVehicle::GetTireTemperature(int wheel, int zone) const {
@@ -92,26 +75,6 @@ double HighDetailVehicle::GetTireTemperature(int wheel, int zone) const {
 double HighDetailVehicle::GetTireTemperatureMean(int wheel) const {
     const auto& zones = At(wheel).treadTemperature;
     return (zones[0] + zones[1] + zones[2]) / 3 - celsiusZero;
-}
-
-double HighDetailVehicle::GetBrakeTemperature(int wheel) const {
-    return At(wheel).brakeTemperature - celsiusZero;
-}
-
-double HighDetailVehicle::GetOilTemperature() const { return oilTemperature - celsiusZero; }
-double HighDetailVehicle::GetWaterTemperature() const { return waterTemperature - celsiusZero; }
-
-void HighDetailVehicle::ToggleSpeedLimiter() {
-    if (engineRunning && aids[aidAutopit] == 0 && speedLimiterFitted) SetSpeedLimiter(!speedLimiterOn, false);
-}
-
-void HighDetailVehicle::ApplyMaxEngineBoost() {
-    const int last = boostSetting.choices - 1;
-    if (boostAvailable && boostLevel != last) ApplyBoostLevel(last);
-}
-
-void HighDetailVehicle::ApplySelectedEngineBoost() {
-    if (boostLevel != boostSetting.chosen) ApplyBoostLevel(boostSetting.chosen);
 }
 
 void HighDetailVehicle::RequestEngineStart() {

@@ -8,11 +8,15 @@
 #include <mutex>
 
 #include "foundation/vector.h"
+#include "physics/rigidbody.h"
 #include "tyre/tirebrand.h"
 #include "vehicle/highdetail/springdamper.h"
 #include "vehicle/loadsensitivity.h"
 
+class GarageSetup;
 class RigidRingTire;
+class VehicleDefinition;
+class VehicleSlot;
 class pmModelBody;
 struct TerrainMaterial;
 struct pmModelJoint;
@@ -24,11 +28,35 @@ struct HighDetailWheel {
     ~HighDetailWheel();
     void Reset();  // as new, with no tyre
 
+    // --- setting up -------------------------------------------------------------------------------
+    void Setup(const GarageSetup& setup, const VehicleDefinition& definition);  // all but the tyre
+    void FitTire(const TireBrand* brand, const TireParameters& tire);
+    void SetSpringRubber(double rate) { spring.linearRate = springRateBase + springRubberFactor * rate; }
+
+    // --- every step -------------------------------------------------------------------------------
+    void UpdateBody();                              // its wheel body follows the carrier and the spin
+    void AlignUpright(const pmModelBody& chassis);  // as the alignment has it, turning with the car
+    void ComputeForce(bool onSlipCurves, double time, VehicleSlot* owner);  // on the wheel body
+    double TakeAxleTorque();  // from the wheel body: the drivetrain turns the wheel
+    void UpdateBrake(double step);
+    void UpdateHeatAndWear(double step);  // of a tyre on slip curves
+    void UpdatePickup(double step);
+    bool IsOnLooseGround() const;
+
+    // --- tyre -------------------------------------------------------------------------------------
+    void SetPressure(double pressure);  // kPa, at the reference temperature
+    void SetWear(double wear);
+    void Puncture();
+    void StepRing(bool last, double step);            // a rigid-ring tyre, before the forces are computed
+    void ResetRing();                                 // where the wheel is, without a twist
+    void CaptureContact(const pmModelBody& chassis);  // for the contact display
+
     int wheelIndex = 0;
 
     // --- bodies and place -------------------------------------------------------------------------
     pmModelBody* wheelBody = nullptr;
     pmModelBody* suspensionBody = nullptr;  // the upright; none: the wheel hangs on the rear axle
+    pmModelBody* carrier = nullptr;         // the one of the two that carries it
     pmModelJoint* wheelJoint = nullptr;     // between the two
     bool detached = false;                  // the wheel is off
     bool springDetached = false;            // and so is its suspension
@@ -140,4 +168,12 @@ struct HighDetailWheel {
         int count = 0;
         std::array<ContactEntry, 128> entries;
     } contactDisplay;
+
+  private:
+    void SetSlipCurves(const TireBrand* brand, const TireParameters& tire);
+    void SetHeat(const TireParameters& tire);
+    void SetRing(const TireBrand* brand, const TireParameters& tire);
+    void UpdatePressure();
+    void UpdateSpinInertia();
+    pTavik::pmRigidBody MakeRim() const;  // what a rigid-ring tyre sits on
 };

@@ -1,7 +1,5 @@
 // From the player's controls to what the car obeys: the driver aids, the gear lever, the steering bars, the
 // pedals and the brake of each wheel. Aids that follow the track are in path.cpp.
-#include "vehicle/stepinput.h"
-
 #include "foundation/text.h"
 #include "game/dynman.h"
 #include "game/game.h"
@@ -24,6 +22,33 @@ constexpr int nextGear = 1, lowerGear = -1, toNeutral = 2;
 
 // From 0 to 1, level at both ends.
 double Smooth(double x) { return (3 - 2 * x) * x * x; }
+
+void ReadShiftButtons(StepInput& input) {
+    VehicleControls& controls = input.controls;
+    if (controls.shiftUp != controls.shiftDown) {
+        input.shift = controls.shiftUp ? nextGear : lowerGear;
+    } else if (controls.shiftUp && controller->alternateNeutralActivation) {
+        input.shift = toNeutral;
+        controls.neutral = true;
+    }
+    input.pressedShift = input.shift;
+}
+
+// Opened by the button, closed by the pedals.
+void MoveFlap(CarAerodynamics::Wing& wing, bool button, bool allowed, const VehicleControls& pedals,
+              double step) {
+    const bool pressed = button && !wing.flapButton;
+    wing.flapButton = button;
+    if (controller->holdFlapButton)
+        wing.flapRequested = button && (pressed || wing.flapRequested);
+    else if (pressed)
+        wing.flapRequested = !wing.flapRequested;
+    if (!allowed || double(pedals.throttle) < wing.flapMinThrottle ||
+        double(pedals.brake) > wing.flapMaxBrake)
+        wing.flapRequested = false;
+    wing.flap = wing.flapRequested ? std::min(1.0, wing.flap + wing.flapOpenRate * step)
+                                   : std::max(0.0, wing.flap - wing.flapCloseRate * step);
+}
 
 // The game drives: everything that helps is on.
 void TakeFullAids(StepInput& input) {
@@ -49,14 +74,13 @@ void HighDetailVehicle::ApplyDriverInput() {
     ReadShiftButtons(input);
 
     const VehicleControls& controls = input.controls;
-    const double pedal = double(controls.throttle), brakePedal = double(controls.brake);
     const bool mayOpenRear = owner && dynMan && dynMan->GetRearFlapState(*owner) == 2;
-    MoveFlap(frontWing, controls.frontFlap, true, pedal, brakePedal);
-    MoveFlap(rearWing, controls.rearFlap, mayOpenRear, pedal, brakePedal);
+    MoveFlap(aero.frontWing, controls.frontFlap, true, controls, stepLength);
+    MoveFlap(aero.rearWing, controls.rearFlap, mayOpenRear, controls, stepLength);
     if (controls.temporaryBoost)
-        ApplyMaxEngineBoost();
+        engine.ApplyMaxBoost();
     else
-        ApplySelectedEngineBoost();
+        engine.ApplySelectedBoost();
 
     DriveInPits(input);
     if (specialControl)
@@ -67,10 +91,10 @@ void HighDetailVehicle::ApplyDriverInput() {
     throttle = unfilteredThrottle = double(input.controls.throttle);
     brake = unfilteredBrake = double(input.controls.brake);
     clutchA = unfilteredClutch = double(input.controls.clutch);
-    const double previousClutch = lastClutch;
+    const double previousClutch = lastInput.clutch;
 
     DropForbiddenShifts(input);
-    if (const double drag = engineBrakingMap * engineSpeed; drag > 0)
+    if (const double drag = engine.brakingMap * engine.speed; drag > 0)
         throttle = (drag + throttle) / (drag + 1);
     UpdateLaunchState(input);
     ScaleSteering(input);
@@ -87,17 +111,12 @@ void HighDetailVehicle::ApplyDriverInput() {
     RecoverFromSpin(input);
     if (!ShiftByHand(input)) ShiftAutomatically(input);
 
-    for (size_t side = 0; side < steeringBars.size(); ++side)
-        if (pmModelBar* const bar = steeringBars[side].bar) {
-            const double length = steeringBars[side].restLength +
-                                  steeringLock.rackTravel[side] * steering * steeringLock.fraction;
-            bar->positiveLink->restLength = bar->negativeLink->restLength = length;
-        }
+    steeringGear.Steer(steering);
     ControlTraction(input);
     HoldLaunch();
     if (input.aids[aidAutoClutch] > 0) WorkClutch(input, previousClutch);
     if (holdState == 1) {
-        if (currentGear != 0 && launchState != 1)
+        if (gearbox.gear != 0 && launch.state != 1)
             holdState = 0;
         else
             brake = 1;
@@ -106,41 +125,15 @@ void HighDetailVehicle::ApplyDriverInput() {
     }
     ApplyBrakes(input);
     ManageEngineAndGearbox(input.aids[aidShiftMode], input.aids[aidAutoClutch], input.flags);
-    lastClutch = clutchA;
+    lastInput.clutch = clutchA;
 }
 
 // The last four seconds, for the force-feedback graph.
 void HighDetailVehicle::RecordInput(const VehicleControls& controls) {
     InputHistory* const history = inputHistory.load(std::memory_order_acquire);
     if (!history) return;
-    const double torque = steeringScale != 0 ? GetForceFeedbackTorque() / steeringScale : 0;
+    const double torque = steeringGear.scale != 0 ? GetForceFeedbackTorque() / steeringGear.scale : 0;
     history->Add({controls, float(torque), hwInput->GetForceFeedbackValue()});
-}
-
-void HighDetailVehicle::ReadShiftButtons(StepInput& input) const {
-    VehicleControls& controls = input.controls;
-    if (controls.shiftUp != controls.shiftDown) {
-        input.shift = controls.shiftUp ? nextGear : lowerGear;
-    } else if (controls.shiftUp && controller->alternateNeutralActivation) {
-        input.shift = toNeutral;
-        controls.neutral = true;
-    }
-    input.pressedShift = input.shift;
-}
-
-// Opened by the button, closed by the pedals.
-void HighDetailVehicle::MoveFlap(Wing& wing, bool button, bool allowed, double throttleInput,
-                                 double brakeInput) {
-    const bool pressed = button && !wing.flapButton;
-    wing.flapButton = button;
-    if (controller->holdFlapButton)
-        wing.flapRequested = button && (pressed || wing.flapRequested);
-    else if (pressed)
-        wing.flapRequested = !wing.flapRequested;
-    if (!allowed || throttleInput < wing.flapMinThrottle || brakeInput > wing.flapMaxBrake)
-        wing.flapRequested = false;
-    wing.flap = wing.flapRequested ? std::min(1.0, wing.flap + wing.flapOpenRate * stepLength)
-                                   : std::max(0.0, wing.flap - wing.flapCloseRate * stepLength);
 }
 
 // In the pit lane the car may drive by itself, with full aids.
@@ -168,19 +161,19 @@ void HighDetailVehicle::DriveByItself(StepInput& input) {
     input.controls.throttle = 1;
     input.shift = 0;
     TakeFullAids(input);
-    double gas = 1, braking = 0;
+    AidPedals pedals;
     constexpr double sideways = 6, ahead = 50;  // m
     ForEachCarAhead(sideways, ahead, [&](double distance, double itsSpeed) {
         const double margin = 2 * (std::max(itsSpeed, 5.0) - GetForwardSpeed()) + distance / 4 - 2;
-        KeepMargin(margin, gas, braking);
+        pedals.KeepMargin(margin);
     });
-    input.controls.throttle = float(gas);
-    input.controls.brake = float(braking);
+    input.controls.throttle = float(pedals.gas);
+    input.controls.brake = float(pedals.braking);
 }
 
 void HighDetailVehicle::SwapPedalsInReverse(StepInput& input) const {
     const bool applies = controller->autoReverse && input.aids[aidShiftMode] == (upshifts | downshifts);
-    input.pedalsSwapped = applies && currentGear < 0;
+    input.pedalsSwapped = applies && gearbox.gear < 0;
     if (input.pedalsSwapped) std::swap(input.controls.throttle, input.controls.brake);
 }
 
@@ -190,18 +183,18 @@ void HighDetailVehicle::SwapPedalsInReverse(StepInput& input) const {
 void HighDetailVehicle::DropForbiddenShifts(StepInput& input) const {
     if (input.shift != nextGear && input.shift != lowerGear) return;
     const bool up = input.shift == nextGear;
-    const double since = simTime - lastGearRequest.time;
+    const double since = simTime - gearbox.lastRequest.time;
     const int repeat = playerFile->repeatShifts;
     const int byHand = up ? ShiftCode::manualUp : ShiftCode::manualDown;
     const int byAid = up ? ShiftCode::automaticUp : ShiftCode::automaticDown;
     const bool hasty =
-        lastGearRequest.code == byHand && repeat >= 1 && repeat <= 4 && since < (repeat + 1) * 0.05;
-    const bool pending = repeat == 5 && shiftDirection != 0;
+        gearbox.lastRequest.code == byHand && repeat >= 1 && repeat <= 4 && since < (repeat + 1) * 0.05;
+    const bool pending = repeat == 5 && gearbox.shiftDirection != 0;
     const bool justShifted =
-        lastGearRequest.code == byAid && since < double(playerFile->autoShiftOverrideTime);
+        gearbox.lastRequest.code == byAid && since < double(playerFile->autoShiftOverrideTime);
     const int automatic = input.aids[aidShiftMode];
-    const bool itsOwn = !manualOverride && (up ? automatic & upshifts && currentGear >= 0
-                                               : automatic & downshifts && currentGear > 0);
+    const bool itsOwn = !gearbox.manualOverride && (up ? automatic & upshifts && gearbox.gear >= 0
+                                                       : automatic & downshifts && gearbox.gear > 0);
     if (hasty || pending || justShifted || itsOwn) input.shift = 0;
 }
 
@@ -210,15 +203,15 @@ bool HighDetailVehicle::ShiftByHand(const StepInput& input) {
     const VehicleControls& controls = input.controls;
     // A button that is held shifts once, also when its first moment came too early.
     const bool shifts =
-        input.pressedShift != lastShift && (input.shift == nextGear || input.shift == lowerGear);
-    const bool neutral = controls.neutral && !lastNeutral;
-    lastShift = input.pressedShift;
-    lastNeutral = controls.neutral;
-    const int gear = currentGear == 0 && shiftDirection != 0 ? targetGear : currentGear;
+        input.pressedShift != lastInput.shift && (input.shift == nextGear || input.shift == lowerGear);
+    const bool neutral = controls.neutral && !lastInput.neutral;
+    lastInput.shift = input.pressedShift;
+    lastInput.neutral = controls.neutral;
+    const int gear = gearbox.gear == 0 && gearbox.shiftDirection != 0 ? gearbox.target : gearbox.gear;
     constexpr int none = -2;
     if (controls.gear > none && controls.gear != gear) {
-        const int wanted = std::min(controls.gear, forwardGears);
-        if (wanted != 0 || neutralAllowed) RequestGear(wanted, GearReason::direct);
+        const int wanted = std::min(controls.gear, gearbox.forwardGears);
+        if (wanted != 0 || gearbox.neutralAllowed) RequestGear(wanted, GearReason::direct);
         return true;
     }
     if (shifts) {
@@ -226,7 +219,7 @@ bool HighDetailVehicle::ShiftByHand(const StepInput& input) {
         const bool stopped =
             controller->IsNeutralConfigured() && ((input.shift == lowerGear && gear == 1 && stop & 1) ||
                                                   (input.shift == nextGear && gear == -1 && stop & 2));
-        const int wanted = std::clamp(gear + input.shift, -1, forwardGears);
+        const int wanted = std::clamp(gear + input.shift, -1, gearbox.forwardGears);
         if (!stopped && wanted != gear) RequestGear(wanted, GearReason::sequential);
         return true;
     }
@@ -236,41 +229,41 @@ bool HighDetailVehicle::ShiftByHand(const StepInput& input) {
 
 void HighDetailVehicle::ShiftAutomatically(const StepInput& input) {
     const int level = input.aids[aidShiftMode];
-    if (level == 0 || shiftDirection != 0) return;
+    if (level == 0 || gearbox.shiftDirection != 0) return;
     const bool byHand =
-        lastGearRequest.code == ShiftCode::manualUp || lastGearRequest.code == ShiftCode::manualDown;
-    if (byHand && simTime - lastGearRequest.time < double(playerFile->manualShiftOverrideTime)) return;
+        gearbox.lastRequest.code == ShiftCode::manualUp || gearbox.lastRequest.code == ShiftCode::manualDown;
+    if (byHand && simTime - gearbox.lastRequest.time < double(playerFile->manualShiftOverrideTime)) return;
     const bool mayReverse = controller->autoReverse && level == (upshifts | downshifts);
     const double speed = chassis->velocity.Length();
 
     // Held long enough with the car at rest, the brake pedal goes on to drive backwards; the other one, which
     // brakes in reverse, goes back to neutral.
-    const bool asksReverse = currentGear == 0 && mayReverse && brake > 0.1 && speed < 1;
+    const bool asksReverse = gearbox.gear == 0 && mayReverse && brake > 0.1 && speed < 1;
     reverseHold = asksReverse || input.pedalsSwapped ? reverseHold + brake * stepLength : 0;
-    if (currentGear < 0) {
+    if (gearbox.gear < 0) {
         if (reverseHold < 1) return;
         reverseHold = 0;
         return RequestGear(0, GearReason::automatic);
     }
-    if (currentGear == 0) {
+    if (gearbox.gear == 0) {
         if (reverseHold >= 1) {
             reverseHold = 0;
             RequestGear(-1, GearReason::automatic);
-        } else if (throttle >= 0.2 && engineSpeed > idleHigh && level != downshifts) {
+        } else if (throttle >= 0.2 && engine.speed > engine.idleHigh && level != downshifts) {
             RequestGear(1, GearReason::automatic);
         }
         return;
     }
-    const bool turnTogether = std::fabs(engineSpeed - drivelineSpeed) < 1;
-    if (level & upshifts && engineSpeed > upshiftSpeed && currentGear < forwardGears && launchState != 1 &&
-        turnTogether && AreDrivenWheelsAbove(aidTuning.autoUpshiftGrip)) {
-        RequestGear(currentGear + 1, GearReason::automatic);
+    const bool turnTogether = std::fabs(engine.speed - drivetrain.speed) < 1;
+    if (level & upshifts && engine.speed > gearbox.upshiftSpeed && gearbox.gear < gearbox.forwardGears &&
+        launch.state != 1 && turnTogether && AreDrivenWheelsAbove(aidTuning.autoUpshiftGrip)) {
+        RequestGear(gearbox.gear + 1, GearReason::automatic);
     } else if (level & downshifts) {
-        if (currentGear == 1) {
-            if (throttle < 0.2 && engineSpeed < idleHigh) RequestGear(0, GearReason::automatic);
-        } else if (engineSpeed < downshiftSpeeds[size_t(currentGear)] &&
+        if (gearbox.gear == 1) {
+            if (throttle < 0.2 && engine.speed < engine.idleHigh) RequestGear(0, GearReason::automatic);
+        } else if (engine.speed < gearbox.downshiftSpeeds[size_t(gearbox.gear)] &&
                    AreDrivenWheelsAbove(aidTuning.autoDownshiftGrip)) {
-            RequestGear(currentGear - 1, GearReason::automatic);
+            RequestGear(gearbox.gear - 1, GearReason::automatic);
         }
     }
 }
@@ -280,49 +273,51 @@ void HighDetailVehicle::ShiftAutomatically(const StepInput& input) {
 void HighDetailVehicle::UpdateLaunchState(StepInput& input) {
     constexpr int armed = 1, launching = 2;
     const bool button = input.controls.launchControl;
-    if (button && launchEfficiency == 0) {
-        if (!lastLaunchButton)
+    if (button && launch.efficiency == 0) {
+        if (!lastInput.launchButton)
             PostAddMessageEvent(TranslateText("Launch control is not available on this vehicle"));
-    } else if (button && launchState == 0 && currentGear == 0 && shiftDirection == 0 && holdState == 0 &&
-               chassis->velocity.LengthSquared() < 4) {
-        launchState = armed;
+    } else if (button && launch.state == 0 && gearbox.gear == 0 && gearbox.shiftDirection == 0 &&
+               holdState == 0 && chassis->velocity.LengthSquared() < 4) {
+        launch.state = armed;
         if (playerFile->holdBrakes) holdState = heldByBrakes;
         PostVehicleSound(SoundSlot::launchControlToggle);
     }
-    if (launchState == armed) {
+    if (launch.state == armed) {
         input.shift = 0;
         if (!button) {
-            launchState = launching;
+            launch.state = launching;
             PostVehicleSound(SoundSlot::launchControlToggle);
         }
-    } else if (launchState == launching && throttle < 0.8) {
-        launchState = 0;
+    } else if (launch.state == launching && throttle < 0.8) {
+        launch.state = 0;
     }
-    lastLaunchButton = button;
-    if (launchState == 0) return;
+    lastInput.launchButton = button;
+    if (launch.state == 0) return;
     constexpr int shiftsUp = 4, tractionMask = 3;  // of the car's launch variables
-    if (currentGear == 0 || launchVariables & shiftsUp) {
+    if (gearbox.gear == 0 || launch.variables & shiftsUp) {
         input.aids[aidShiftMode] |= upshifts;
         input.flags |= 1;
     }
-    input.aids[aidThrottleControl] = uint8_t(launchVariables & tractionMask);
+    input.aids[aidThrottleControl] = uint8_t(launch.variables & tractionMask);
 }
 
 // The car moves off under launch control, with a clutch that still slips.
 bool HighDetailVehicle::SlipsAtLaunch() const {
-    return launchState == 2 && currentGear == 1 && engineSpeed > drivelineSpeed;
+    return launch.state == 2 && gearbox.gear == 1 && engine.speed > drivetrain.speed;
 }
 
 void HighDetailVehicle::HoldLaunch() {
-    if (launchState != 1 && !SlipsAtLaunch()) return;
-    const double room = launchHigh > launchLow ? (launchHigh - engineSpeed) / (launchHigh - launchLow) : 1;
+    if (launch.state != 1 && !SlipsAtLaunch()) return;
+    const double room =
+        launch.high > launch.low ? (launch.high - engine.speed) / (launch.high - launch.low) : 1;
     throttle = std::min(throttle, std::clamp(room, 0.0, 1.0));
     clutchA = 1;
-    if (launchState == 1 || engineSpeed < idleLow) return;
+    if (launch.state == 1 || engine.speed < engine.idleLow) return;
     double load = 0;
     for (const HighDetailWheel& wheel : wheels)
-        if (IsDriven(wheel.wheelIndex)) load += wheel.gripLimit * wheel.tireRadius;
-    const double carried = launchEfficiency * load / (GearRatioOf(1) * std::max(clutchTorque, 1.0));
+        if (drivetrain.IsDriven(size_t(wheel.wheelIndex))) load += wheel.gripLimit * wheel.tireRadius;
+    const double carried =
+        launch.efficiency * load / (gearbox.GetRatio(1) * std::max(drivetrain.clutchTorque, 1.0));
     clutchA = std::clamp(1 - carried, 0.0, 1.0);
 }
 
@@ -340,19 +335,20 @@ double HighDetailVehicle::GetSlideAngle() const {
 void HighDetailVehicle::ScaleSteering(StepInput& input) {
     const double speed = chassis->velocity.Length();
     const double endOfOverride = double(controller->steerRatioSpeed);  // full lock for the pits below it
-    steeringLock.current = steeringLock.set;
+    steeringGear.lock.current = steeringGear.lock.set;
     if (speed < endOfOverride)
-        steeringLock.current +=
-            (steeringLock.maximum - steeringLock.set) * (1 - Smooth(speed / endOfOverride));
-    steeringLock.fraction = steeringLock.current * steeringLock.inverseMaximum;
+        steeringGear.lock.current +=
+            (steeringGear.lock.maximum - steeringGear.lock.set) * (1 - Smooth(speed / endOfOverride));
+    steeringGear.lock.fraction = steeringGear.lock.current * steeringGear.lock.inverseMaximum;
 
     constexpr double fullySensitive = 64;  // m/s
     double& share = input.steeringShare;
     if (speedSensitiveSteering > 0)
         share -= speedSensitiveSteering * (speed < fullySensitive ? Smooth(speed / fullySensitive) : 1);
-    if (input.aids[aidOppositeLock] > 0 && speed > 3 && GetForwardSpeed() > 0 && steeringLock.current > 0) {
+    if (input.aids[aidOppositeLock] > 0 && speed > 3 && GetForwardSpeed() > 0 &&
+        steeringGear.lock.current > 0) {
         // A driver who steers to where the car slides may catch it.
-        const double slide = GetSlideAngle(), wanted = std::fabs(slide) / steeringLock.current;
+        const double slide = GetSlideAngle(), wanted = std::fabs(slide) / steeringGear.lock.current;
         if (slide * steering > 0 && wanted > share) share = std::min(wanted, 1.0);
     }
     steering *= share;
@@ -360,19 +356,14 @@ void HighDetailVehicle::ScaleSteering(StepInput& input) {
 
 // --- pedals ---------------------------------------------------------------------------------------
 
-bool HighDetailVehicle::IsDriven(int wheel) const {
-    return driveLayout == VehicleDefinition::fourWheelDrive ||
-           (wheel < 2) == (driveLayout == VehicleDefinition::frontDrive);
-}
-
 void HighDetailVehicle::ControlTraction(const StepInput& input) {
     throttleCut = 0;
     const int level = input.aids[aidThrottleControl];
     if (level == 0 || input.controls.tractionControlOff) return;
     double grip = 0;
     int count = 0;
-    for (int i = 0; i < 4; ++i)
-        if (IsDriven(i)) grip += At(i).gripUsed, ++count;
+    for (size_t i = 0; i < wheels.size(); ++i)
+        if (drivetrain.IsDriven(i)) grip += wheels[i].gripUsed, ++count;
     const auto& [slope, base] = aidTuning.tractionControlGrip;
     const double held = std::clamp(slope * grip / count + base, 0.0, 1.0);
     throttleCut = throttle * aidTuning.tractionControlLevels[size_t(std::min(level, 3)) - 1] * (1 - held);
@@ -381,20 +372,22 @@ void HighDetailVehicle::ControlTraction(const StepInput& input) {
 
 // Opens it where the engine would stall, and lets it in smoothly when moving off.
 void HighDetailVehicle::WorkClutch(const StepInput& input, double previous) {
-    if (currentGear == 0) {
+    if (gearbox.gear == 0) {
         clutchA = 1;
         return;
     }
-    if (engineSpeed < idleLow)
+    if (engine.speed < engine.idleLow)
         clutchA = 1;
-    else if (engineSpeed < idleHigh)
-        clutchA = std::max({clutchA, 1 - throttle, (idleHigh - engineSpeed) * inverseIdleSpan});
+    else if (engine.speed < engine.idleHigh)
+        clutchA =
+            std::max({clutchA, 1 - throttle, (engine.idleHigh - engine.speed) * engine.inverseIdleSpan});
 
-    const double wheelSide = -GearRatioOf(currentGear) * MeanDrivenSpin();
-    const bool movesOff = currentGear < 0 || (currentGear == 1 && engineSpeed > wheelSide);
-    if (movesOff && previous > clutchA && engineSpeed > drivelineSpeed) {
-        const double rate = (engineSpeed - idleLow) / std::max(limiterHigh - idleLow, 1.0);
-        clutchA = std::max(clutchA, previous - clutchEngageRate * std::max(rate, 0.0));
+    const double wheelSide = -gearbox.GetRatio(gearbox.gear) * MeanDrivenSpin();
+    const bool movesOff = gearbox.gear < 0 || (gearbox.gear == 1 && engine.speed > wheelSide);
+    if (movesOff && previous > clutchA && engine.speed > drivetrain.speed) {
+        const double rate =
+            (engine.speed - engine.idleLow) / std::max(engine.limiterHigh - engine.idleLow, 1.0);
+        clutchA = std::max(clutchA, previous - drivetrain.clutchEngageRate * std::max(rate, 0.0));
     }
     if (input.aids[aidShiftMode] > 0 && IsHeldForStart()) clutchA = 1;
 }
@@ -411,15 +404,16 @@ bool HighDetailVehicle::IsHeldForStart() const {
 }
 
 void HighDetailVehicle::ApplyBrakes(const StepInput& input) {
-    const double front = (1 - rearBrakeBias) * brakePressure * brake,
-                 rear = rearBrakeBias * brakePressure * brake;
+    const double front = (1 - brakeSystem.rearBias) * brakeSystem.pressure * brake,
+                 rear = brakeSystem.rearBias * brakeSystem.pressure * brake;
     std::array<double, 4> brakes{front, front, rear, rear};
     Stabilise(input, brakes);
 
-    frontHandbrake = double(input.controls.frontHandbrake),
-    rearHandbrake = double(input.controls.rearHandbrake);
+    brakeSystem.frontHandbrake = double(input.controls.frontHandbrake),
+    brakeSystem.rearHandbrake = double(input.controls.rearHandbrake);
     for (size_t i = 0; i < 4; ++i)
-        brakes[i] += i < 2 ? frontHandbrake * frontHandbrakePressure : rearHandbrake * rearHandbrakePressure;
+        brakes[i] += i < 2 ? brakeSystem.frontHandbrake * brakeSystem.frontHandbrakePressure
+                           : brakeSystem.rearHandbrake * brakeSystem.rearHandbrakePressure;
 
     if (const int level = input.aids[aidAntilockBrakes]; level > 0) {
         const double strength = aidTuning.absLevels[size_t(std::min(level, 2)) - 1];
@@ -449,7 +443,8 @@ void HighDetailVehicle::Stabilise(const StepInput& input, std::array<double, 4>&
     const double threshold = level == 1 ? 0.08 : 0.04, gain = level == 1 ? 0.45 : 0.9,
                  limit = level == 1 ? 0.15 : 0.3;
     const double yawRate = Dot(chassis->angularVelocity, chassis->orientation.Column(1));  // to the right
-    const double error = GetSlideAngle() - stabilitySteerFactor * steering - 0.1 * yawRate;
+    const double steered = -0.5 * steeringGear.lock.maximum * steering;
+    const double error = GetSlideAngle() - steered - 0.1 * yawRate;
     const double excess = std::max(std::fabs(error) - threshold, 0.0);
     const double correction = std::copysign(std::min(excess * gain, limit), error);
     if (correction == 0) return;

@@ -81,7 +81,8 @@ class HighDetailVehicle::Layout {
 
     // Places the centre of mass of the sprung car so that that of the whole car is where the setup wants it.
     void BalanceMasses() {
-        if (car.fuelTank) car.fuelTank->mass = emptyTankMass, car.fuelTank->inverseMass = 1 / emptyTankMass;
+        if (car.tank.body)
+            car.tank.body->mass = emptyTankMass, car.tank.body->inverseMass = 1 / emptyTankMass;
         double chassisMass = definition.Mass;
         for (const pmModelBody& body : car.model.bodies)
             if (&body != car.chassis && &body != car.headBody) chassisMass -= body.mass;
@@ -110,7 +111,7 @@ class HighDetailVehicle::Layout {
         const Vec3d tank(definition.FuelTankPos.x + rearMiddle.x,
                          definition.FuelTankPos.y + referenceHeight - TankSag(),
                          definition.FuelTankPos.z + rearMiddle.z);
-        add(car.fuelTank, tank);
+        add(car.tank.body, tank);
 
         const double left = Mean(places[0].x, places[2].x), right = Mean(places[1].x, places[3].x);
         const double front = Mean(places[0].z, places[1].z), rear = Mean(places[2].z, places[3].z);
@@ -133,7 +134,7 @@ class HighDetailVehicle::Layout {
     }
 
     void FindLoads() {
-        const double tankMass = car.fuelTank ? car.fuelTank->mass : 0, mass = car.chassis->mass + tankMass;
+        const double tankMass = car.tank.body ? car.tank.body->mass : 0, mass = car.chassis->mass + tankMass;
         const Vec3d sprung = tankPlace * (tankMass / mass);  // the chassis itself is at the origin
         const double left = Mean(places[0].x, places[2].x), right = Mean(places[1].x, places[3].x);
         const double front = Mean(places[0].z, places[1].z), rear = Mean(places[2].z, places[3].z);
@@ -239,7 +240,7 @@ class HighDetailVehicle::Layout {
             wheel.currentAngles = wheel.setupAngles;
             wheel.alignmentSet = wheel.setupAngles != Vec3d();
             body.SetInertia({definition.wheels[size_t(i)].SpinInertia, body.inertia.y, body.inertia.z});
-            car.UpdateWheelBody(wheel);
+            wheel.UpdateBody();
             for (pmModelJoint& joint : car.model.joints)
                 if (joint.positiveBody == &body || joint.negativeBody == &body) joint.point += shift;
             for (pmModelHinge& hinge : car.model.hinges)
@@ -252,7 +253,7 @@ class HighDetailVehicle::Layout {
     void SetChassisInertia() {
         Vec3d rest = definition.Inertia;
         for (const pmModelBody& body : car.model.bodies) {
-            if (&body == car.chassis || &body == car.fuelTank || &body == car.headBody) continue;
+            if (&body == car.chassis || &body == car.tank.body || &body == car.headBody) continue;
             const Vec3d d = body.position - car.chassis->position;
             const Vec3d squares(d.y * d.y + d.z * d.z, d.x * d.x + d.z * d.z, d.x * d.x + d.y * d.y);
             for (int k = 0; k < 3; ++k)
@@ -270,7 +271,7 @@ class HighDetailVehicle::Layout {
     void MountSpring(int i) {
         HighDetailWheel& wheel = car.At(i);
         WheelDefinition& section = definition.wheels[size_t(i)];
-        const pmModelBody& carrier = *car.GetCarrier(wheel);
+        const pmModelBody& carrier = *wheel.carrier;
         const Vec3d lower = wheel.wheelBody->position + section.PushrodSpindle;
         const Vec3d upper = wheel.wheelBody->position + section.PushrodBody;
         wheel.springOnSuspension = carrier.orientation.TransposeTimes(lower - carrier.position);
@@ -320,8 +321,8 @@ class HighDetailVehicle::Layout {
     }
 
     void PlaceTank() {
-        if (!car.fuelTank) return;
-        car.fuelTank->position =
+        if (!car.tank.body) return;
+        car.tank.body->position =
             ToWorld(car.FromAxle(definition.FuelTankPos, false) - Vec3d(0, TankSag(), 0));
     }
 
@@ -339,7 +340,7 @@ class HighDetailVehicle::Layout {
 bool HighDetailVehicle::BuildChassisLayout(const GarageSetup& setup, VehicleDefinition& definition,
                                            const Vehicle::GraphicsLayout& graphics) {
     for (const HighDetailWheel& wheel : wheels)
-        if (!chassis || !wheel.wheelBody || !GetCarrier(wheel)) {
+        if (!chassis || !wheel.wheelBody || !wheel.carrier) {
             TRACE(1, "The physics model lacks a body that the vehicle needs");
             return false;
         }
@@ -380,7 +381,8 @@ void HighDetailVehicle::ApplyCaster(const GarageSetup& setup) {
         if (!upright) continue;
         std::vector<Vec3d*> ends;
         for (pmModelBar& bar : model.bars)
-            if (const auto found = GetEnds(bar, chassis, upright); found && &bar != steeringBars[side].bar)
+            if (const auto found = GetEnds(bar, chassis, upright);
+                found && &bar != steeringGear.bars[side].bar)
                 ends.push_back(found->onA), ends.push_back(found->onB);
         if (ends.size() != 8) TRACE(1, "Sorry, only support independent 5-link front suspensions right now");
         if (ends.size() < 4) continue;
@@ -409,18 +411,16 @@ void HighDetailVehicle::ApplyCaster(const GarageSetup& setup) {
 
 void HighDetailVehicle::SetupSteeringGeometry(const GarageSetup& setup, const VehicleDefinition& definition) {
     const GarageParameter& lock = setup.general[GarageSetup::SteerLock];
-    steeringLock = {};
-    steeringLock.set = lock.GetValue();
-    steeringLock.maximum = lock.GetMaximum();
-    if (steeringLock.maximum > 0) steeringLock.inverseMaximum = 1 / steeringLock.maximum;
-    steeringLock.fraction = steeringLock.set * steeringLock.inverseMaximum;
-    steeringLock.current = steeringLock.set;
-    stabilitySteerFactor = -0.5 * steeringLock.maximum;
+    SteeringGear::Lock& gear = steeringGear.lock = {};
+    gear.set = gear.current = lock.GetValue();
+    gear.maximum = lock.GetMaximum();
+    if (gear.maximum > 0) gear.inverseMaximum = 1 / gear.maximum;
+    gear.fraction = gear.set * gear.inverseMaximum;
 
     constexpr std::string_view upperBars[] = {"fl_fore_upper", "fr_fore_upper"};
     constexpr std::string_view lowerBars[] = {"fl_fore_lower", "fr_fore_lower"};
     for (int side = 0; side < 2; ++side) {
-        SteeringBar& steeringBar = steeringBars[side];
+        SteeringGear::Bar& steeringBar = steeringGear.bars[side];
         const pmModelBody* const upright = At(side).suspensionBody;
         if (!upright || !steeringBar.bar) continue;
         const auto ends = GetEnds(*steeringBar.bar, chassis, upright);
@@ -430,11 +430,13 @@ void HighDetailVehicle::SetupSteeringGeometry(const GarageSetup& setup, const Ve
         steeringBar.restLength = (*ends->onA - *ends->onB).Length();
         // How far the arm's end moves sideways when the upright is turned to the right.
         const Vec3d axis = (*upper - *lower).Normalized();
-        const double arm = Cross(axis, *ends->onB - *upper).x * std::fabs(std::sin(steeringLock.maximum));
-        steeringLock.rackTravel[size_t(side)] = ends->onB->x > ends->onA->x ? arm : -arm;
+        const double arm =
+            Cross(axis, *ends->onB - *upper).x * std::fabs(std::sin(steeringGear.lock.maximum));
+        steeringGear.lock.rackTravel[size_t(side)] = ends->onB->x > ends->onA->x ? arm : -arm;
     }
     const double turn = definition.TurnsLockToLock * pi;  // of the wheel, to either side
-    steeringRatio = turn != 0 ? (steeringLock.rackTravel[1] - steeringLock.rackTravel[0]) / 2 / turn : 0;
+    steeringGear.ratio =
+        turn != 0 ? (steeringGear.lock.rackTravel[1] - steeringGear.lock.rackTravel[0]) / 2 / turn : 0;
 
     if (controller->rangeFromVehicle) {
         controller->steeringWheelRange.SetClamped(int32_t(std::lrint(definition.TurnsLockToLock * 360)));

@@ -1,16 +1,13 @@
 // Building the car from its files and releasing it; placing, moving and holding it.
 #include "content/catalogue/vehiclecatalogue.h"
-#include "foundation/masmanager.h"
-#include "foundation/smartfile.h"
 #include "foundation/text.h"
 #include "foundation/tracelog.h"
 #include "foundation/units.h"
 #include "game/vehicleslot.h"
 #include "tyre/rigidring/rigidringtire.h"
-#include "vehicle/enginetorquetable.h"
 #include "vehicle/highdetail/highdetailvehicle.h"
-#include "vehicledata/definition/vehicledefinition.h"
-#include "vehicledata/upgrades/vehicleupgrades.h"
+#include "vehicledata/setup/setupselection.h"
+#include "world/vehiclegraphics/vehiclegraphics.h"
 
 namespace {
 
@@ -24,19 +21,8 @@ void HighDetailVehicle::Load(VehicleSlot& slot) {
     VehicleDefinition definition;
     GarageSetup setup;
     const VehicleEntry* const entry = GetVehicleEntry(slot.vehicleIndex);
-    if (entry) {
-        // The upgraded file that the slot has, else one of our own for as long as it is read.
-        std::string file = slot.upgradedPhysicsFile, ownCopy;
-        if (file.empty() && entry->upgrades) {
-            ownCopy = FormatText("?|TEMP%03d_H_D_V", slot.index + 345);
-            if (entry->upgrades->WriteUpgradedFile(ownCopy, *slot.upgrades, entry->physicsFile))
-                file = ownCopy;
-        }
-        if (file.empty()) file = entry->physicsFile;
-        if (!definition.Read(file, setup, VehicleDefinition::vehicleFile, entry->physicsFile))
-            TRACE(1, "Could not open %s", file.c_str());
-        if (!ownCopy.empty()) DeleteMemoryFile(ownCopy);
-    }
+    if (entry && !ReadSlotCar(slot, definition, setup))
+        TRACE(1, "Could not open %s", entry->physicsFile.c_str());
     if (!slot.setupFile.empty() && !definition.Read(slot.setupFile, setup, VehicleDefinition::setupFile))
         TRACE(1, "Could not read setup %s", slot.setupFile.c_str());
     if (!Build(setup, definition, slot.vehicle->graphicsLayout)) {
@@ -90,7 +76,7 @@ bool HighDetailVehicle::CheckPhysicsFiles(const GarageSetup& setup, const Vehicl
 
     if (!(definition.Mass > 0)) fail(vehicleFile, "Mass must be above 0");
     if (!(definition.ClutchInertia > 0)) fail(vehicleFile, "ClutchInertia must be above 0");
-    if (fuelTank && !(definition.FuelTankMotion[0] > 0)) fail(vehicleFile, "FuelTankMotion must be above 0");
+    if (tank.body && !(definition.FuelTankMotion[0] > 0)) fail(vehicleFile, "FuelTankMotion must be above 0");
     if (definition.engine.torquePoints.empty())
         fail(vehicleFile, "the engine has no torque curve (RPMTorque)");
     for (int gear = 0; gear <= definition.ForwardGears && good; ++gear)
@@ -100,10 +86,22 @@ bool HighDetailVehicle::CheckPhysicsFiles(const GarageSetup& setup, const Vehicl
     return good;
 }
 
+void HighDetailVehicle::SetupHead(const Vec3& eyePoint, std::string_view headFile) {
+    const Vec3d neutral = Vec3d(eyePoint) + bodyOrigin;
+    if (headBody) {
+        headBody->position = chassis->position + chassis->orientation * neutral;
+        headBody->SetOrientationAndSpin(chassis->orientation, {});
+    }
+    head.Load(headBody, headFile, neutral);
+    head.Settle(*chassis);
+    if (owner) owner->vehicle->graphics->SetupMirrorPlane({});
+}
+
 void HighDetailVehicle::Release() {
     if (owner && chassis && owner->IsPlayer()) {  // what the garage shows of the last run
         GarageSetup::Readouts& shown = PlayerGarageSetup.readouts;
-        shown.oilTemperature = float(oilTemperature), shown.waterTemperature = float(waterTemperature);
+        shown.oilTemperature = float(condition.oilTemperature),
+        shown.waterTemperature = float(condition.waterTemperature);
         for (size_t i = 0; i < wheels.size(); ++i) {
             const HighDetailWheel& wheel = wheels[i];
             shown.wheels[i] = {float(wheel.brakeTemperature),
@@ -115,8 +113,8 @@ void HighDetailVehicle::Release() {
     }
     head.Reset();
     owner = nullptr;
-    chassis = rearAxle = fuelTank = headBody = nullptr;
-    steeringBars = {};
+    chassis = rearAxle = tank.body = headBody = nullptr;
+    steeringGear.bars = {};
     model.Clear();
     savedForces.clear();
     goodBodies.clear();
@@ -125,10 +123,9 @@ void HighDetailVehicle::Release() {
     substepDebt = 0;
     for (HighDetailWheel& wheel : wheels) wheel.Reset();
     for (AntiSwayBar& bar : antiSway) bar.setting.Reset();
-    brakeBiasSetting.Reset(), boostSetting.Reset();
-    engineConditions.reset();
-    engineRunning = false;
-    oilTemperature = waterTemperature = 293.15;
+    brakeSystem.biasSetting.Reset();
+    engine.Reset();
+    condition.oilTemperature = condition.waterTemperature = 293.15;
     for (HighDetailWheel& wheel : wheels) {
         wheel.brakeTemperature = 293.15, wheel.discThickness = 0.028;
         wheel.treadTemperature.fill(359.85);
@@ -141,7 +138,7 @@ void HighDetailVehicle::Release() {
 void HighDetailVehicle::MoveChassis(const Vec3d& position, const Vec3d& angles) {
     constexpr bool everyBody = false;
     model.MoveConnected(*chassis, position, angles, everyBody);
-    for (HighDetailWheel& wheel : wheels) ResetRingTire(wheel);
+    for (HighDetailWheel& wheel : wheels) wheel.ResetRing();
 }
 
 void HighDetailVehicle::Place(const Vec3d& position, const Vec3d& angles) {
@@ -166,7 +163,7 @@ void HighDetailVehicle::StopMotion() {
     }
     for (HighDetailWheel& wheel : wheels) {
         wheel.spinRate = 0;
-        ResetRingTire(wheel);
+        wheel.ResetRing();
     }
     ClearCollisionForce();
     aidForce = aidTorque = {};
@@ -178,14 +175,6 @@ void HighDetailVehicle::AddCollisionForceAtPoint(const Vec3d& point, const Vec3d
     collisionTorque += Cross(point - chassis->position, force);
 }
 
-// The jacks: springs from the floor's corners to points so high above the ground.
 void HighDetailVehicle::SetAnchors(const std::array<double, 4>& heights) {
-    anchored = chassis && std::any_of(heights.begin(), heights.end(), [](double h) { return h != 0; });
-    if (!anchored) return;
-    constexpr double sagPerMass = gravity / (4 * 160000);  // m/kg
-    for (size_t k = 0; k < anchorPoints.size(); ++k) {
-        const UndertrayPoint& point = undertray[k];
-        anchorPoints[k] = chassis->orientation * point.place + chassis->position;
-        anchorPoints[k].y += heights[k] - point.height + point.restHeight + chassis->mass * sagPerMass;
-    }
+    if (chassis) floor.SetAnchors(*chassis, heights);
 }

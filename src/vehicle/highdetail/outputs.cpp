@@ -34,11 +34,10 @@ WheelPose HighDetailVehicle::GetWheelPose(int index) const {
         pose.orientation = pose.upright = Matrix33d{{{0, 0, 0}, {0, 0, 0}, {0, 0, 0}}};
         return pose;
     }
-    const pmModelBody& carrier = *GetCarrier(wheel);
     pose.position =
         chassis->orientation.TransposeTimes(wheel.wheelBody->position - chassis->position) - referencePoint;
     pose.orientation.SetTransposeProduct(chassis->orientation, wheel.wheelBody->orientation);
-    pose.upright.SetTransposeProduct(chassis->orientation, carrier.orientation);
+    pose.upright.SetTransposeProduct(chassis->orientation, wheel.carrier->orientation);
     pose.spin = wheel.spinRate;
     return pose;
 }
@@ -81,7 +80,7 @@ void HighDetailVehicle::GetWheelTelemetry(int index, PluginWheelTelemetry& out) 
     if (!wheel.wheelBody) return;
     out.springTravel = wheel.springTravel;
     out.springForce = wheel.springForce;
-    out.rideHeight = undertray[size_t(index)].height;
+    out.rideHeight = floor.points[size_t(index)].height;
     out.brakeTemperature = wheel.brakeTemperature - celsiusZero;
     out.brakeTorque = wheel.brakeTorque;
     out.spin = wheel.spinRate;
@@ -105,6 +104,12 @@ void HighDetailVehicle::GetWheelTelemetry(int index, PluginWheelTelemetry& out) 
     out.wheelHeight = GetWheelHeight(index);
     const Matrix33d upright = GetWheelPose(index).upright;
     out.chassisCamber = std::atan2(upright[1][0], upright[1][1]);
+}
+
+AdvancedVehicleModelBase::HeadPose HighDetailVehicle::GetDriverHeadPose() const {
+    if (!chassis) return {};
+    const HeadModel::Pose pose = head.GetPose(*chassis, true);
+    return {Vec3(pose.offset), Vec3(pose.angles)};
 }
 
 Vec3d HighDetailVehicle::GetAngularAcceleration() const {
@@ -133,13 +138,15 @@ void HighDetailVehicle::GetWheelEffects(VehicleEffects& out) const {
     }
 
     out.exhaust = {};
-    const bool smokes = failureEffects != std::array<double, 3>{};
-    if (!smokes && !engineRunning) return;
-    const double coasting = std::clamp(-(engineSpeed / revLimit) * throttle, -1.0, 0.0);
-    for (size_t i = 0; i < out.exhaust.size(); ++i)
-        out.exhaust[i] = float(failureEffects[i] > 0 ? failureEffects[i] : failureEffects[i] * coasting);
-    if (!engineRunning) return;
+    if (!condition.ShowsFailure() && !engine.running) return;
+    const double coasting = std::clamp(-(engine.speed / engine.revLimit) * throttle, -1.0, 0.0);
+    for (size_t i = 0; i < out.exhaust.size(); ++i) {
+        const double failure = condition.failureEffects[i];
+        out.exhaust[i] = float(failure > 0 ? failure : failure * coasting);
+    }
+    if (!engine.running) return;
     constexpr double strongestFlame = 0.25;
-    const double flame = std::min(strongestFlame, (oilTemperature - oilLimit) * 0.05);  // none when cold
+    const double flame =
+        std::min(strongestFlame, (condition.oilTemperature - condition.oilLimit) * 0.05);  // none when cold
     out.exhaust[0] = std::max(out.exhaust[0], float(double(NextRandomUnit()) * flame - 0.2 * coasting));
 }

@@ -12,7 +12,6 @@
 #include "racecontrol/trackorder.h"
 #include "racecontrol/vehiclescoring.h"
 #include "vehicle/highdetail/highdetailvehicle.h"
-#include "vehicle/stepinput.h"
 #include "vehicledata/safetycar.h"
 #include "world/weather/weathersample.h"
 
@@ -71,8 +70,7 @@ struct PathPlace {
 
 }  // namespace
 
-// Slows down as the margin (m/s) to something ahead shrinks.
-void HighDetailVehicle::KeepMargin(double margin, double& gas, double& braking) {
+void AidPedals::KeepMargin(double margin) {
     if (margin < -5)
         gas = 0, braking = 1;
     else if (margin < 0)
@@ -211,8 +209,8 @@ void HighDetailVehicle::HelpSteering(const StepInput& input, const Vec3d& target
     const double forward = GetForwardSpeed();
     const double error =
         Wrap(HeadingOf(target - chassis->position) - HeadingOf(-chassis->orientation.Column(2)));
-    if (steeringLock.current <= 0) return;
-    double wanted = std::clamp(error / steeringLock.current, -1.0, 1.0);
+    if (steeringGear.lock.current <= 0) return;
+    double wanted = std::clamp(error / steeringGear.lock.current, -1.0, 1.0);
     if (forward < 2) wanted *= std::clamp(0.5 * forward, -1.0, 1.0);
     if (level >= 3) {                                              // the car steers, and the driver a little
         constexpr double driversShare = 0.15, straightBefore = 2;  // m: it stands still soon
@@ -220,7 +218,7 @@ void HighDetailVehicle::HelpSteering(const StepInput& input, const Vec3d& target
         steering = std::clamp(wanted + std::clamp(steering, -driversShare, driversShare), -1.0, 1.0);
         return;
     }
-    double most = (level == 1 ? 9.5 : 6.5) * radiansPerDegree / steeringLock.current;
+    double most = (level == 1 ? 9.5 : 6.5) * radiansPerDegree / steeringGear.lock.current;
     if (wanted * steering > 0) most = std::max(most, std::fabs(wanted));
     steering = unfilteredSteering * std::min(input.steeringShare, most);
 }
@@ -228,34 +226,34 @@ void HighDetailVehicle::HelpSteering(const StepInput& input, const Vec3d& target
 // To the stall when there is a stop to make, else to the exit. Gives how far the way lies to the right of the
 // racing line.
 double HighDetailVehicle::DriveThroughPits(StepInput& input, double pathOffset) {
-    if (currentGear < 0) RequestGear(0, GearReason::automatic);
+    if (gearbox.gear < 0) RequestGear(0, GearReason::automatic);
     const int phase = owner->pitState->state;
     const std::optional<Vec3> exitLight = steward->GetClosedPitExit();
-    double gas = throttle, braking = brake, shift = 0;
+    AidPedals pedals{throttle, brake};
+    double shift = 0;
     if (phase >= PitStatus::approaching) {
         const StallPlace stall = FindStall(pathOffset);
         shift = stall.GetShift();
         if (phase == PitStatus::leaving) {
-            LeavePits(input, exitLight.has_value(), gas, braking);
+            LeavePits(input, exitLight.has_value(), pedals);
         } else {
             input.stallDistance = stall.distance;
-            KeepMargin((stall.distance + 0.5) / 2 - stall.closingSpeed, gas, braking);
+            pedals.KeepMargin((stall.distance + 0.5) / 2 - stall.closingSpeed);
         }
     }
     constexpr double sideways = 3, range = 25, queueing = 0, flowing = 9;  // m, m/s
     ForEachCarAhead(sideways, range, [&](double, double itsSpeed) {
-        KeepMargin(itsSpeed - GetForwardSpeed() + (exitLight ? queueing : flowing), gas, braking);
+        pedals.KeepMargin(itsSpeed - GetForwardSpeed() + (exitLight ? queueing : flowing));
     });
-    throttle = gas, brake = braking;
+    throttle = pedals.gas, brake = pedals.braking;
     return shift;
 }
 
-void HighDetailVehicle::LeavePits(const StepInput& input, bool exitClosed, double& gas,
-                                  double& braking) const {
+void HighDetailVehicle::LeavePits(const StepInput& input, bool exitClosed, AidPedals& pedals) const {
     constexpr double stands = 1;  // m: in its garage it waits for its driver
     if (!input.wantsToLeave &&
         (Vec3d(owner->GetGarageLocation().position) - GetReferencePointWorld()).Length() < stands)
-        gas = 0, braking = 1;
+        pedals = {0, 1};
     if (!exitClosed) return;
     constexpr double seen = 100, stops = 10;  // m
     const TrackLights& lights = steward->lights;
@@ -264,8 +262,8 @@ void HighDetailVehicle::LeavePits(const StepInput& input, bool exitClosed, doubl
     for (const float stop : {lights.pitExitDistance, official}) {
         const double ahead = std::remainder(stop - owner->scoring->lapDistance, field::LapLength());
         const double distance = ahead > 0 ? std::min(ahead, seen) : seen;
-        KeepMargin((distance + stops) * 0.2 - GetForwardSpeed(), gas, braking);
-        if (distance < stops) gas = 0, braking = 1;
+        pedals.KeepMargin((distance + stops) * 0.2 - GetForwardSpeed());
+        if (distance < stops) pedals = {0, 1};
     }
 }
 

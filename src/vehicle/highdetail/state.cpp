@@ -36,17 +36,17 @@ void HighDetailVehicle::SetWheelAttached(int index, bool attached) {
         const auto refit = [&](pmModelBody& body, const Vec3d& place) {
             const Vec3d offset = chassis->orientation * place;
             body.position = chassis->position + offset;
-            body.velocity = chassis->velocity + Cross(chassis->angularVelocity, offset);
+            body.velocity = chassis->GetVelocityAt(offset);
         };
         refit(*wheel.wheelBody, wheel.staticPosition);
         if (wheel.suspensionBody) {
             refit(*wheel.suspensionBody, wheel.uprightPosition);
-            AlignUpright(wheel);
+            wheel.AlignUpright(*chassis);
         }
         wheel.spinAngle = wheel.spinRate = 0;
         SetWheelDamage(index, -1);
     }
-    if (!UsesSlipCurves()) ResetRingTire(wheel);
+    if (!UsesSlipCurves()) wheel.ResetRing();
 }
 
 void HighDetailVehicle::SetWheelDamage(int index, double amount) {
@@ -75,7 +75,7 @@ void HighDetailVehicle::SetWheelDamage(int index, double amount) {
     }
     UpdateWheelBodies();
     // The hinge keeps the wheel at its new angle to the upright.
-    const pmModelBody* const carrier = GetCarrier(wheel);
+    const pmModelBody* const carrier = wheel.carrier;
     for (pmModelHinge& hinge : model.hinges) {
         if (!carrier || !hinge.Connects(wheel.wheelBody, carrier)) continue;
         const bool wheelIsPositive = hinge.positiveBody == wheel.wheelBody;
@@ -89,6 +89,19 @@ void HighDetailVehicle::SetWheelDamage(int index, double amount) {
         onCarrier.perpendicular2 = toCarrier(onWheel.perpendicular2);
         hinge.UpdateLinks();
     }
+}
+
+// The pit crew changes the wings but only straightens the rest.
+void HighDetailVehicle::Repair(bool full) {
+    aero.Repair();
+    for (int i = 0; full && i < 4; ++i) SetWheelDamage(i, -1);
+}
+
+double HighDetailVehicle::GetSuspensionDamage() const {
+    constexpr double perTenDegrees = 5.729577951308232;
+    double most = 0;
+    for (const HighDetailWheel& wheel : wheels) most = std::max(most, wheel.bend);
+    return std::clamp(most * perTenDegrees, 0.0, 1.0);
 }
 
 // --- the record: little-endian, four wheel blocks of 21 bytes, then nine floats ------------------------
@@ -137,16 +150,10 @@ PackedVehicleState HighDetailVehicle::GetPackedState() const {
         Put16(block + 17, thickness.Pack(wheel.discThickness));
         Put16(block + 19, thickness.Pack(wheel.discFailureThickness));
     }
-    const double values[] = {fuel,
-                             frontWing.drag[0],
-                             frontWing.lift[0],
-                             bodyAero.drag,
-                             bodyAero.lift,
-                             diffuser.definition.base[0],
-                             rearWing.drag[0],
-                             rearWing.lift[0],
-                             std::min(engineLife, double(FLT_MAX))};
-    for (size_t i = 0; i < std::size(values); ++i)
+    std::array<double, 9> values{tank.fuel};
+    std::ranges::copy(aero.GetDamagedTerms(), values.begin() + 1);
+    values.back() = std::min(condition.life, double(FLT_MAX));
+    for (size_t i = 0; i < values.size(); ++i)
         PutFloat(state.data() + floatStart + i * sizeof(float), float(values[i]));
     return state;
 }
@@ -160,13 +167,13 @@ void HighDetailVehicle::SetPackedState(const PackedVehicleState& state) {
         if (block[2])
             PunctureTire(int(i));
         else if (wheel.punctured)
-            SetupTire(int(i));
+            FitTire(int(i));
         const double amount = bend.Unpack(Get16(block + 3));
         SetWheelDamage(int(i), amount < 0 ? -1 : amount);
         for (size_t zone = 0; zone < 3; ++zone)
             wheel.treadTemperature[zone] = temperature.Unpack(Get16(block + 5 + 2 * zone));
         wheel.carcassTemperature = temperature.Unpack(Get16(block + 11));
-        wheel.tireWear = fraction.Unpack(Get16(block + 13));
+        SetTireWear(int(i), fraction.Unpack(Get16(block + 13)));
         wheel.brakeTemperature = brakeTemperature.Unpack(Get16(block + 15));
         wheel.discThickness = thickness.Unpack(Get16(block + 17));
         wheel.discFailureThickness = thickness.Unpack(Get16(block + 19));
@@ -176,13 +183,9 @@ void HighDetailVehicle::SetPackedState(const PackedVehicleState& state) {
         values[i] = double(GetFloat(state.data() + floatStart + i * sizeof(float)));
         if (!std::isfinite(values[i])) return;  // a sender's fault: the rest of the car stays as it is
     }
-    fuel = std::max(values[0], 0.0);
-    frontWing.drag[0] = values[1], frontWing.lift[0] = values[2];
-    bodyAero.drag = values[3], bodyAero.lift = values[4];
-    diffuser.definition.base[0] = values[5];
-    rearWing.drag[0] = values[6], rearWing.lift[0] = values[7];
-    engineLife = values[8];
-    ApplyFrontWing(frontWing.setting);
-    ApplyRearWing(rearWing.setting);
-    ApplyRadiator(radiatorSetting);
+    tank.fuel = std::max(values[0], 0.0);
+    CarAerodynamics::DamagedTerms terms;
+    std::copy_n(values.begin() + 1, terms.size(), terms.begin());
+    aero.SetDamagedTerms(terms);
+    condition.life = values.back();
 }

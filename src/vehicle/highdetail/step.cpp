@@ -13,9 +13,7 @@
 #include "input/devices/keyboard.h"
 #include "input/forcefeedback.h"
 #include "tyre/rigidring/rigidringtire.h"
-#include "vehicle/groundpoint.h"
 #include "vehicle/highdetail/highdetailvehicle.h"
-#include "world/terrainmaterial.h"
 
 namespace {
 
@@ -45,31 +43,6 @@ void ShowSetting(const char* label, const char* value) {
     PostAddMessageEvent(text + " " + TranslateText(value));
 }
 
-bool IsLoose(const TerrainMaterial* surface) {
-    return surface && surface->roadSound >= TerrainMaterial::grass &&
-           surface->roadSound <= TerrainMaterial::gravel;
-}
-
-// How much of the ground a rolling tyre takes along.
-double PickupRate(const TerrainMaterial* surface) {
-    if (!IsLoose(surface)) return 0;
-    return surface->roadSound == TerrainMaterial::gravel ? 1
-           : surface->roadSound == TerrainMaterial::dirt ? 0.6
-                                                         : 0.2;
-}
-
-// Black in the cold, then blue, red, yellow and white.
-uint32_t TemperatureColour(double kelvin) {
-    const auto ramp = [&](double from) { return uint32_t(std::lrint((kelvin - from) * 5.1)); };
-    return kelvin < 223.15   ? 0
-           : kelvin < 273.15 ? ramp(223.15)
-           : kelvin < 323.15 ? ramp(273.15) << 16 | 0xFF
-           : kelvin < 373.15 ? 0xFF00FF - ramp(323.15)
-           : kelvin < 423.15 ? (ramp(373.15) + 0xFF00) << 8
-           : kelvin < 473.15 ? ramp(423.15) + 0xFFFF00
-                             : 0xFFFFFF;
-}
-
 }  // namespace
 
 void HighDetailVehicle::Step(double targetTime, bool adaptive) {
@@ -77,12 +50,14 @@ void HighDetailVehicle::Step(double targetTime, bool adaptive) {
     TakeDevelopmentKeys();
     if (owner && owner->IsPlayer()) forceFeedback->AddExternalForce(collisionForce, collisionTorque);
     ApplyDriverInput();
-    if (UsesSlipCurves()) {
+    const bool onSlipCurves = UsesSlipCurves();
+    if (onSlipCurves) {
         StepMidpoint(adaptive);
-        steeringTorque = GetSteeringBarForce(0) - GetSteeringBarForce(1);
+        steeringGear.torque =
+            steeringGear.GetBarForce(model, *chassis, 0) - steeringGear.GetBarForce(model, *chassis, 1);
     } else {
         StepSixTimes(targetTime);
-        CaptureContactDisplays();
+        for (HighDetailWheel& wheel : wheels) wheel.CaptureContact(*chassis);
     }
     simTime = targetTime;
     if (!IsStateFinite()) return ReturnToLastGoodState();
@@ -90,12 +65,23 @@ void HighDetailVehicle::Step(double targetTime, bool adaptive) {
     UpdateEngineCondition();
     for (HighDetailWheel& wheel : wheels) {
         wheel.spinAngle = std::fmod(wheel.spinAngle, twoPi);
-        if (UsesSlipCurves()) UpdateTireHeatAndWear(wheel, stepLength);
+        if (onSlipCurves) wheel.UpdateHeatAndWear(stepLength);
+        wheel.UpdateBrake(stepLength);
+        wheel.UpdatePickup(stepLength);
     }
-    for (HighDetailWheel& wheel : wheels) UpdateBrake(wheel, stepLength);
-    for (HighDetailWheel& wheel : wheels) UpdatePickup(wheel);
     if (!IsStateFinite()) return ReturnToLastGoodState();
     KeepGoodState();
+}
+
+// A car without files for its rigid-ring tyres would stand on nothing.
+bool HighDetailVehicle::UsesSlipCurves() const {
+    return playerFile->oldTireModel || !std::all_of(wheels.begin(), wheels.end(), [](const auto& wheel) {
+               return wheel.ringTire && wheel.ringTire->IsLoaded();
+           });
+}
+
+void HighDetailVehicle::UpdateWheelBodies() {
+    for (HighDetailWheel& wheel : wheels) wheel.UpdateBody();
 }
 
 // --- integration ----------------------------------------------------------------------------------
@@ -139,18 +125,19 @@ void HighDetailVehicle::StepSixTimes(double targetTime) {
     constexpr int count = 6;
     const double length = stepLength / count;
     const auto feel = [](const HighDetailWheel& wheel) {
-        return IsLoose(wheel.surface) ? double(controller->offRoadMultiplier) : 1.0;
+        return wheel.IsOnLooseGround() ? double(controller->offRoadMultiplier) : 1.0;
     };
     const double left = feel(At(0)), right = feel(At(1));
     double torque = 0;
     for (int i = 1; i <= count; ++i) {
-        for (HighDetailWheel& wheel : wheels) StepRingTire(wheel, i == count, length);
+        for (HighDetailWheel& wheel : wheels) wheel.StepRing(i == count, length);
         ComputeForces();
         StageSemiImplicit(length);
-        torque += GetSteeringBarForce(0) * left - GetSteeringBarForce(1) * right;
+        torque += steeringGear.GetBarForce(model, *chassis, 0) * left -
+                  steeringGear.GetBarForce(model, *chassis, 1) * right;
         simTime = i == count ? targetTime : simTime + length;
     }
-    steeringTorque = torque / count;
+    steeringGear.torque = torque / count;
 }
 
 void HighDetailVehicle::StageSemiImplicit(double step) {
@@ -163,7 +150,7 @@ void HighDetailVehicle::StageSemiImplicit(double step) {
 }
 
 void HighDetailVehicle::StageMidpointPredict(double step) {
-    savedEngineSpeed = engineSpeed, savedDrivelineSpeed = drivelineSpeed;
+    savedEngineSpeed = engine.speed, savedDrivelineSpeed = drivetrain.speed;
     for (HighDetailWheel& wheel : wheels)
         wheel.saved = {wheel.spinAngle, wheel.spinRate, wheel.anchorPoint, wheel.anchorTime};
     for (size_t i = 0; i < model.bodies.size(); ++i)
@@ -186,7 +173,7 @@ double HighDetailVehicle::StageMidpointCorrect(double step) {
 }
 
 void HighDetailVehicle::RestoreWheelStates() {
-    engineSpeed = savedEngineSpeed, drivelineSpeed = savedDrivelineSpeed;
+    engine.speed = savedEngineSpeed, drivetrain.speed = savedDrivelineSpeed;
     for (HighDetailWheel& wheel : wheels) {
         wheel.spinAngle = wheel.saved.spinAngle, wheel.spinRate = wheel.saved.spinRate;
         wheel.anchorPoint = wheel.saved.anchorPoint, wheel.anchorTime = wheel.saved.anchorTime;
@@ -204,13 +191,6 @@ void HighDetailVehicle::RestoreStepStart() {
 
 // --- when something gave way ----------------------------------------------------------------------
 
-void HighDetailVehicle::AlignUpright(HighDetailWheel& wheel) {
-    Matrix33d orientation = chassis->orientation;
-    if (const double angle = wheel.alignment.Length(); angle > 0)
-        orientation.RotateAxisAngle(angle, chassis->orientation * (wheel.alignment / angle));
-    SetBodyOrientationAndSpin(*wheel.suspensionBody, orientation, chassis->angularVelocity);
-}
-
 // The bars leave an upright two ways to hang; a hard hit can turn it into the wrong one.
 void HighDetailVehicle::GuardUprights() {
     for (HighDetailWheel& wheel : wheels) {
@@ -223,7 +203,7 @@ void HighDetailVehicle::GuardUprights() {
             continue;
         const Vec3d place = chassis->orientation * wheel.uprightPosition;
         upright.position = chassis->position + place;
-        AlignUpright(wheel);
+        wheel.AlignUpright(*chassis);
         if (anchor) {
             constexpr double fastest = 400;  // rad/s
             wheel.spinRate = std::clamp(wheel.spinRate, -fastest, fastest);
@@ -231,7 +211,7 @@ void HighDetailVehicle::GuardUprights() {
             wheel.wheelBody->position = upright.position + upright.orientation * *anchor;
         }
         UpdateWheelBodies();
-        if (!UsesSlipCurves()) ResetRingTire(wheel);
+        if (!UsesSlipCurves()) wheel.ResetRing();
         StopMotion();
         RequestGear(0, GearReason::automatic);
     }
@@ -253,7 +233,8 @@ std::optional<Vec3d> HighDetailVehicle::FindPulledApartJoint(const HighDetailWhe
 
 template <class Function>
 void HighDetailVehicle::ForEachConditionValue(Function function) {
-    for (double* value : {&fuel, &oilTemperature, &waterTemperature}) function(*value);
+    for (double* value : {&tank.fuel, &condition.oilTemperature, &condition.waterTemperature})
+        function(*value);
     for (HighDetailWheel& wheel : wheels) {
         for (double& zone : wheel.treadTemperature) function(zone);
         for (double* value :
@@ -264,7 +245,7 @@ void HighDetailVehicle::ForEachConditionValue(Function function) {
 }
 
 bool HighDetailVehicle::IsStateFinite() {
-    double sum = engineSpeed + drivelineSpeed;
+    double sum = engine.speed + drivetrain.speed;
     for (const HighDetailWheel& wheel : wheels) sum += wheel.spinRate + wheel.spinAngle;
     ForEachConditionValue([&](double value) { sum += value * value; });
     for (const pmModelBody& body : model.bodies)
@@ -293,8 +274,8 @@ void HighDetailVehicle::ReturnToLastGoodState() {
         body.force = body.torque = {};
     }
     ForEachConditionValue([good = goodCondition.begin()](double& value) mutable { value = *good++; });
-    engineSpeed = drivelineSpeed = idleLow;
-    wheelDriveTorque = gearboxTorque = 0;
+    engine.speed = drivetrain.speed = engine.idleLow;
+    drivetrain.wheelTorque = drivetrain.meshTorque = 0;
     for (HighDetailWheel& wheel : wheels) {
         wheel.spinAngle = 0;
         wheel.anchorTime = HighDetailWheel::noAnchor;
@@ -304,55 +285,14 @@ void HighDetailVehicle::ReturnToLastGoodState() {
     RequestGear(0, GearReason::automatic);
 }
 
-// --- what follows from the motion -----------------------------------------------------------------
-
-void HighDetailVehicle::UpdatePickup(HighDetailWheel& wheel) {
-    if (owner && owner->vehicle->partStates[size_t(wheel.wheelIndex)] != 0) {
-        wheel.pickup = 0;
-        return;
-    }
-    const double turned = stepLength * std::fabs(wheel.spinRate);
-    wheel.pickup = std::max(0.0, wheel.pickup - turned * 0.0015);
-    constexpr double range = 1;  // m
-    const Vec3d& centre = wheel.wheelBody->position;
-    const std::optional<GroundPoint> ground = turned > 0 ? FindGround(centre, range) : std::nullopt;
-    if (ground && centre.y < ground->height + wheel.tireRadius)
-        wheel.pickup = std::min(1.0, wheel.pickup + PickupRate(ground->surface) * turned * 0.07);
-}
-
-void HighDetailVehicle::CaptureContactDisplays() {
-    for (HighDetailWheel& wheel : wheels) {
-        HighDetailWheel::ContactDisplay& display = wheel.contactDisplay;
-        const std::unique_lock lock(display.lock, std::try_to_lock);
-        if (!lock) continue;  // it is being drawn
-        display.orientation = chassis->orientation;
-        display.position = chassis->orientation * wheel.staticPosition + chassis->position;
-        display.count = 0;
-        if (!wheel.ringTire) continue;
-        RigidRingTire::ContactNode node;
-        for (int i = 0; i < RigidRingTire::nodeCount && size_t(display.count) < display.entries.size(); ++i)
-            if (wheel.ringTire->GetContactNode(i, node))
-                display.entries[size_t(display.count++)] = {
-                    node.position, TemperatureColour(node.temperature), node.row, node.element};
-    }
-}
-
 void HighDetailVehicle::TakeDevelopmentKeys() {
     static KeyLatch failure(failureKey), tireModel(tireModelKey), contacts(contactKey);
     if (owner && IsKeyTyped(windKey))
         owner->vehicle->windFront = owner->vehicle->windRear = Vec3(chassis->velocity * 0.1);
-    if (failure.IsPressed()) {
-        auto& [first, second, third] = failureEffects;
-        if (first == 0 && second == 0 && third == 0)
-            third = 1;
-        else if (third != 0)
-            first = 1, third = 0;
-        else
-            second = first != 0, first = 0;
-    }
+    if (failure.IsPressed()) condition.ShowNextFailure();
     if (tireModel.IsPressed()) {
         playerFile->oldTireModel.SetClamped(!playerFile->oldTireModel);
-        for (HighDetailWheel& wheel : wheels) ResetRingTire(wheel);
+        for (HighDetailWheel& wheel : wheels) wheel.ResetRing();
         ShowSetting("Using Tire Model:", playerFile->oldTireModel ? "Old" : "New");
     }
     if (contacts.IsPressed()) {

@@ -39,220 +39,197 @@ double GetWearFactor() {
 
 }  // namespace
 
-void HighDetailVehicle::SetTireCompound(int wheel, int compound) {
-    (wheel < 2 ? frontCompound : rearCompound) = compound;
-    SetupTire(wheel);
-}
-
-void HighDetailVehicle::SetupTire(int i) {
-    // A car without a known tyre stands on the usual one, without slip curves: it slides. The log says why.
-    static const TireParameters usualTire;
-    const TireCompound* const compound = GetCompound(i);
-    const TireParameters& tire = compound ? compound->wheels[size_t(i)] : usualTire;
-    HighDetailWheel& wheel = At(i);
-
-    wheel.tireRadius = tire.Radius;
-    wheel.radiusSpinGrowth = tire.RadiusRPM;
-    wheel.treadHalfWidth = tire.Width * 0.45;
-    wheel.springBase = tire.SpringBase;
-    wheel.springPerPressure = tire.SpringkPa;
-    wheel.tireDamper = tire.Damper;
-    wheel.gripSpeedFalloff = tire.SpeedEffects[0];
-    wheel.peakLoadSpeedGain = tire.SpeedEffects[1];
+void HighDetailWheel::FitTire(const TireBrand* brand, const TireParameters& tire) {
+    tireRadius = tire.Radius;
+    radiusSpinGrowth = tire.RadiusRPM;
+    treadHalfWidth = tire.Width * 0.45;
+    springBase = tire.SpringBase;
+    springPerPressure = tire.SpringkPa;
+    tireDamper = tire.Damper;
+    gripSpeedFalloff = tire.SpeedEffects[0];
+    peakLoadSpeedGain = tire.SpeedEffects[1];
     const auto fit = [](LoadSensitivityCurve& curve, const std::array<double, 3>& from) {
         static_cast<void>(
             curve.Fit(from[2], 1, from[0], from[1]));  // without an end load the grip is constant
     };
-    fit(wheel.latLoad, tire.LoadSensLat);
-    fit(wheel.longLoad, tire.LoadSensLong);
-    wheel.latGripDry = tire.DryLat, wheel.latGripWetLoss = tire.DryLat - tire.WetLat;
-    wheel.longGripDry = tire.DryLong, wheel.longGripWetLoss = tire.DryLong - tire.WetLong;
-    wheel.latPeakSlip.Set(tire.LatPeak[0], tire.LatPeak[1], tire.LatPeak[2]);
-    wheel.longPeakSlip.Set(tire.LongPeak[0], tire.LongPeak[1], tire.LongPeak[2]);
-    wheel.trailFactor = tire.PneumaticTrail;
-    wheel.slipHeatBase = tire.HeatBase;
-    wheel.slipHeatPeakGain = tire.HeatPeak;
-    wheel.lowSpeedLimit = tire.MinSpeed;
-    wheel.lowSpeedInverse = Inverse(tire.MinSpeed);
-    wheel.rimRadius = tire.Rim[0] > 0 ? tire.Rim[0] : tire.Radius / 2;
-    wheel.rimSpring = tire.Rim[1], wheel.rimDamper = tire.Rim[2];
-    wheel.rimSparkSpeed2 = tire.Rim[3] * tire.Rim[3];
-    wheel.rollRadiusBase = tire.EffRollRadius[0], wheel.rollRadiusSpeedGain = tire.EffRollRadius[1];
-    wheel.rollRadiusLoadScale = tire.EffRollRadius[2], wheel.rollRadiusLoadExponent = tire.EffRollRadius[3];
-    wheel.speedRadiusBase = tire.LoadedRadius[0], wheel.speedRadiusGain = tire.LoadedRadius[1];
-    wheel.pressureSpringRate = tire.LoadedRadius[2], wheel.speedSpringGain = tire.LoadedRadius[3];
-    wheel.pressureSpringBase = tire.LoadedRadius[4];
-    wheel.tireRollResistance = tire.RollingResistance;
+    fit(latLoad, tire.LoadSensLat);
+    fit(longLoad, tire.LoadSensLong);
+    latGripDry = tire.DryLat, latGripWetLoss = tire.DryLat - tire.WetLat;
+    longGripDry = tire.DryLong, longGripWetLoss = tire.DryLong - tire.WetLong;
+    latPeakSlip.Set(tire.LatPeak[0], tire.LatPeak[1], tire.LatPeak[2]);
+    longPeakSlip.Set(tire.LongPeak[0], tire.LongPeak[1], tire.LongPeak[2]);
+    trailFactor = tire.PneumaticTrail;
+    slipHeatBase = tire.HeatBase;
+    slipHeatPeakGain = tire.HeatPeak;
+    lowSpeedLimit = tire.MinSpeed;
+    lowSpeedInverse = Inverse(tire.MinSpeed);
+    rimRadius = tire.Rim[0] > 0 ? tire.Rim[0] : tire.Radius / 2;
+    rimSpring = tire.Rim[1], rimDamper = tire.Rim[2];
+    rimSparkSpeed2 = tire.Rim[3] * tire.Rim[3];
+    rollRadiusBase = tire.EffRollRadius[0], rollRadiusSpeedGain = tire.EffRollRadius[1];
+    rollRadiusLoadScale = tire.EffRollRadius[2], rollRadiusLoadExponent = tire.EffRollRadius[3];
+    speedRadiusBase = tire.LoadedRadius[0], speedRadiusGain = tire.LoadedRadius[1];
+    pressureSpringRate = tire.LoadedRadius[2], speedSpringGain = tire.LoadedRadius[3];
+    pressureSpringBase = tire.LoadedRadius[4];
+    tireRollResistance = tire.RollingResistance;
 
-    SetupSlipCurves(wheel, tire);
-    SetupTireHeat(wheel, tire);
-    SetupRingTire(wheel, tire);
-    wetGripFactor = FindWetGripFactor(tire);
+    SetSlipCurves(brand, tire);
+    SetHeat(tire);
+    SetRing(brand, tire);
 }
 
-void HighDetailVehicle::SetupSlipCurves(HighDetailWheel& wheel, const TireParameters& tire) {
+void HighDetailWheel::SetSlipCurves(const TireBrand* brand, const TireParameters& tire) {
     static const TireSlipCurve noCurve;  // gives no force
-    const auto find = [this](const std::string& name) {
-        const TireSlipCurve* const curve = tireBrand ? tireBrand->FindCurve(name) : nullptr;
+    const auto find = [brand](const std::string& name) {
+        const TireSlipCurve* const curve = brand ? brand->FindCurve(name) : nullptr;
         return curve ? curve : &noCurve;
     };
-    wheel.latCurve = find(tire.LatCurve);
-    wheel.brakingCurve = find(tire.BrakingCurve);
-    wheel.tractiveCurve = find(tire.TractiveCurve);
-    if (!wheel.latCurve->HasData() || !wheel.brakingCurve->HasData() || !wheel.tractiveCurve->HasData())
+    latCurve = find(tire.LatCurve);
+    brakingCurve = find(tire.BrakingCurve);
+    tractiveCurve = find(tire.TractiveCurve);
+    if (!latCurve->HasData() || !brakingCurve->HasData() || !tractiveCurve->HasData())
         TRACE(1, "Could not find one of tire slip curves %s/%s/%s", tire.LatCurve.c_str(),
               tire.BrakingCurve.c_str(), tire.TractiveCurve.c_str());
     constexpr double tinySlip = 0.0001;
-    wheel.gripUsedScale = Inverse(wheel.latCurve->Evaluate(tinySlip, 1) / tinySlip);
+    gripUsedScale = Inverse(latCurve->Evaluate(tinySlip, 1) / tinySlip);
 
-    wheel.optimumCamber = tire.CamberLatLong[0];
-    if (wheel.optimumCamber >= quarterTurn)
-        TRACE(1, "Tire optimum camber angle should be less than 90 degrees");
-    wheel.camberRiseScale = quarterTurn * Inverse(wheel.optimumCamber);
-    wheel.camberFallScale = 2 * quarterTurn * Inverse(quarterTurn - wheel.optimumCamber);
-    wheel.camberLatEffect = tire.CamberLatLong[1];
-    wheel.camberLongEffect = tire.CamberLatLong[2] / quarterTurn;
+    optimumCamber = tire.CamberLatLong[0];
+    if (optimumCamber >= quarterTurn) TRACE(1, "Tire optimum camber angle should be less than 90 degrees");
+    camberRiseScale = quarterTurn * Inverse(optimumCamber);
+    camberFallScale = 2 * quarterTurn * Inverse(quarterTurn - optimumCamber);
+    camberLatEffect = tire.CamberLatLong[1];
+    camberLongEffect = tire.CamberLatLong[2] / quarterTurn;
 }
 
-void HighDetailVehicle::SetupTireHeat(HighDetailWheel& wheel, const TireParameters& tire) {
-    const double optimum = tire.OptimumTemp + celsiusZero, stiffness = wheel.gripUsedScale;
-    wheel.optimumTemperature = optimum;
-    wheel.inverseOptimumTemperature = tire.OptimumTemp > 0 ? 1 / optimum : 0;
-    wheel.referenceTemperature = tire.ReferenceTemp + celsiusZero;
-    wheel.treadTemperature.fill(wheel.referenceTemperature);
-    wheel.carcassTemperature = wheel.referenceTemperature;
-    wheel.punctured = false;
-    SetTirePressure(wheel, wheel.setPressure);
+void HighDetailWheel::SetHeat(const TireParameters& tire) {
+    const double optimum = tire.OptimumTemp + celsiusZero, stiffness = gripUsedScale;
+    optimumTemperature = optimum;
+    inverseOptimumTemperature = tire.OptimumTemp > 0 ? 1 / optimum : 0;
+    referenceTemperature = tire.ReferenceTemp + celsiusZero;
+    treadTemperature.fill(referenceTemperature);
+    carcassTemperature = referenceTemperature;
+    punctured = false;
+    SetPressure(setPressure);
 
     // The grip falls with the share by which the tread is too cold, or too hot. Where a hot one would have
     // lost it all it blows.
-    wheel.coldGripSlope = -tire.GripTempPress[0] * wheel.inverseOptimumTemperature;
-    wheel.hotGripSlope = tire.GripTempPress[1] * wheel.inverseOptimumTemperature;
-    wheel.blowTemperature = wheel.hotGripSlope > 0 ? 1 / wheel.hotGripSlope + optimum : DBL_MAX;
-    wheel.optimumPressureBase = tire.OptimumPressureBase;
-    wheel.optimumPressureLoadGain = tire.OptimumPressureMult;
-    wheel.pressureGripSlope = tire.GripTempPress[2];
+    coldGripSlope = -tire.GripTempPress[0] * inverseOptimumTemperature;
+    hotGripSlope = tire.GripTempPress[1] * inverseOptimumTemperature;
+    blowTemperature = hotGripSlope > 0 ? 1 / hotGripSlope + optimum : DBL_MAX;
+    optimumPressureBase = tire.OptimumPressureBase;
+    optimumPressureLoadGain = tire.OptimumPressureMult;
+    pressureGripSlope = tire.GripTempPress[2];
 
-    const double heat = GetHeatMultiplier(wheel.wheelIndex < 2);
-    wheel.rollingHeat = tire.Heating[0] * heat;
-    wheel.slidingHeat = tire.Heating[1] * stiffness * heat;
-    wheel.trackConduction = tire.Transfer[0];
-    wheel.airCoolingBase = tire.Transfer[1], wheel.airCoolingSpeed = tire.Transfer[2];
-    wheel.camberHeatSpread = Inverse(tire.HeatDistrib[0]);
-    wheel.pressureHeatSpread = Inverse(tire.HeatDistrib[1]);
-    wheel.carcassTransfer = tire.AirTreadRate;
+    const double heat = GetHeatMultiplier(wheelIndex < 2);
+    rollingHeat = tire.Heating[0] * heat;
+    slidingHeat = tire.Heating[1] * stiffness * heat;
+    trackConduction = tire.Transfer[0];
+    airCoolingBase = tire.Transfer[1], airCoolingSpeed = tire.Transfer[2];
+    camberHeatSpread = Inverse(tire.HeatDistrib[0]);
+    pressureHeatSpread = Inverse(tire.HeatDistrib[1]);
+    carcassTransfer = tire.AirTreadRate;
 
-    wheel.wearRate = tire.WearRate * GetWearFactor() * stiffness;
-    wheel.tireWear = wheel.thermalGrip = 1;
-    std::copy(tire.WearGrip.begin(), tire.WearGrip.end(), wheel.wearGripTable.begin());
-    wheel.wearGripTable[16] = tire.WearGrip[15];
-    wheel.wearGrip = GetWearGrip(wheel.wearGripTable, 1);
+    wearRate = tire.WearRate * GetWearFactor() * stiffness;
+    tireWear = thermalGrip = 1;
+    std::copy(tire.WearGrip.begin(), tire.WearGrip.end(), wearGripTable.begin());
+    wearGripTable[16] = tire.WearGrip[15];
+    wearGrip = GetWearGrip(wearGripTable, 1);
 }
 
-// How much of its grip the car keeps on the wettest surface.
-double HighDetailVehicle::FindWetGripFactor(const TireParameters& tire) const {
-    double most = 0;
-    for (const TerrainMaterial& material : specialFX->materials)
-        most = std::max(most, double(material.dryGrip) - double(material.wetLoss));
-    const double dry = tire.DryLat + tire.DryLong;
-    return dry > 0 ? most * (tire.WetLat + tire.WetLong) / dry : 0;
-}
-
-void HighDetailVehicle::SetupRingTire(HighDetailWheel& wheel, const TireParameters& tire) {
-    if (!tireBrand) return;
-    const std::string path = tireBrand->GetTgmPath(tire);
+void HighDetailWheel::SetRing(const TireBrand* brand, const TireParameters& tire) {
+    if (!brand) return;
+    const std::string path = brand->GetTgmPath(tire);
     const double grip = 0.8 * (tire.DryLat + tire.DryLong) / 2;
-    if (!wheel.ringTire) wheel.ringTire = std::make_unique<RigidRingTire>();
-    const pTavik::pmRigidBody rim = MakeRim(wheel);
-    wheel.ringTire->LoadFromFile(&rim, path, tire.Radius, 1.6 * grip, 1.1 * grip, wheel.setPressure * 1000,
-                                 wheel.referenceTemperature);
-    wheel.ringTire->wearFactor = GetWearFactor();
+    if (!ringTire) ringTire = std::make_unique<RigidRingTire>();
+    const pTavik::pmRigidBody rim = MakeRim();
+    ringTire->LoadFromFile(&rim, path, tire.Radius, 1.6 * grip, 1.1 * grip, setPressure * 1000,
+                           referenceTemperature);
+    ringTire->wearFactor = GetWearFactor();
 }
 
-// A car without files for its rigid-ring tyres would stand on nothing.
-bool HighDetailVehicle::UsesSlipCurves() const {
-    return playerFile->oldTireModel || !std::all_of(wheels.begin(), wheels.end(), [](const auto& wheel) {
-               return wheel.ringTire && wheel.ringTire->IsLoaded();
-           });
+void HighDetailWheel::SetPressure(double pressure) {
+    setPressure = pressure;
+    if (punctured) return;
+    gasConstant = pressure / referenceTemperature;
+    UpdatePressure();
+    if (ringTire) ringTire->Inflate(pressure * 1000, referenceTemperature);
 }
 
-void HighDetailVehicle::SetTirePressure(HighDetailWheel& wheel, double pressure) {
-    wheel.setPressure = pressure;
-    if (wheel.punctured) return;
-    wheel.gasConstant = pressure / wheel.referenceTemperature;
-    UpdateTirePressure(wheel);
+void HighDetailWheel::UpdatePressure() {
+    tirePressure = gasConstant * carcassTemperature;
+    tireSpring = springPerPressure * tirePressure + springBase;
 }
 
-void HighDetailVehicle::UpdateTirePressure(HighDetailWheel& wheel) {
-    wheel.tirePressure = wheel.gasConstant * wheel.carcassTemperature;
-    wheel.tireSpring = wheel.springPerPressure * wheel.tirePressure + wheel.springBase;
-}
-
-void HighDetailVehicle::UpdateTireHeatAndWear(HighDetailWheel& wheel, double step) {
+void HighDetailWheel::UpdateHeatAndWear(double step) {
     const WeatherSample& weather = GetPhysicsWeather();
-    const double rolling =
-        wheel.penetration > 0 ? std::fabs(wheel.spinRate) * wheel.rollingHeat * wheel.penetration : 0;
-    const double slide = wheel.tireLoad > 0 ? (1 - std::min(1.0, std::sqrt(wheel.slipHeatFactor))) *
-                                                  wheel.surfaceGrip * wheel.surfaceGrip * wheel.tireLoad
-                                            : 0;
-    const double heating = wheel.slidingHeat * slide + rolling;
+    const double rolling = penetration > 0 ? std::fabs(spinRate) * rollingHeat * penetration : 0;
+    const double slide =
+        tireLoad > 0 ? (1 - std::min(1.0, std::sqrt(slipHeatFactor))) * surfaceGrip * surfaceGrip * tireLoad
+                     : 0;
+    const double heating = slidingHeat * slide + rolling;
 
     // Camber heats one shoulder more, a soft tyre both, a hard one the middle.
-    const double optimumPressure = wheel.optimumPressureLoadGain * wheel.tireLoad + wheel.optimumPressureBase;
-    const double camber = std::clamp(wheel.camberHeatSpread * wheel.camber, -1.0, 1.0);
-    const double softness =
-        std::clamp((optimumPressure - wheel.tirePressure) * wheel.pressureHeatSpread, -1.0, 1.0);
-    const double shares[] = {(0.5 * softness - camber + 1.5) / 3, (1.5 - softness) / 3,
-                             (0.5 * softness + camber + 1.5) / 3};
+    const double optimumPressure = optimumPressureLoadGain * tireLoad + optimumPressureBase;
+    const double lean = std::clamp(camberHeatSpread * camber, -1.0, 1.0);
+    const double softness = std::clamp((optimumPressure - tirePressure) * pressureHeatSpread, -1.0, 1.0);
+    const double shares[] = {(0.5 * softness - lean + 1.5) / 3, (1.5 - softness) / 3,
+                             (0.5 * softness + lean + 1.5) / 3};
 
-    const double water = weather.GetRainDensity() + wheel.wetness + 1;
-    const double airRate =
-        (wheel.wheelBody->velocity.Length() * wheel.airCoolingSpeed + wheel.airCoolingBase) * water * step;
-    const double carcass = wheel.carcassTemperature;
+    const double water = weather.GetRainDensity() + wetness + 1;
+    const double airRate = (wheelBody->velocity.Length() * airCoolingSpeed + airCoolingBase) * water * step;
+    const double carcass = carcassTemperature;
     double mean = 0;
     for (size_t zone = 0; zone < 3; ++zone) {
-        double& temperature = wheel.treadTemperature[zone];
+        double& temperature = treadTemperature[zone];
         const double before = temperature, share = shares[zone] * step;
         temperature += share * heating;
-        if (wheel.penetration > 0)
-            temperature += (weather.GetTrackTemperature() - before) * share * wheel.trackConduction * water;
-        const double fromCarcass = (carcass - before) * wheel.carcassTransfer * step;
+        if (penetration > 0)
+            temperature += (weather.GetTrackTemperature() - before) * share * trackConduction * water;
+        const double fromCarcass = (carcass - before) * carcassTransfer * step;
         temperature += (weather.airTemperature - before) * airRate + fromCarcass;
-        wheel.carcassTemperature -= fromCarcass;
+        carcassTemperature -= fromCarcass;
         mean += temperature / 3;
     }
-    wheel.carcassTemperature = std::clamp(wheel.carcassTemperature, celsiusZero, 2 * celsiusZero);
-    UpdateTirePressure(wheel);
+    carcassTemperature = std::clamp(carcassTemperature, celsiusZero, 2 * celsiusZero);
+    UpdatePressure();
 
-    const double warmth = wheel.inverseOptimumTemperature * mean;
-    const double surfaceWear = wheel.surface ? double(wheel.surface->wear) : 1;
-    if (wheel.tireWear > 0) {
-        wheel.tireWear -= (std::fabs(softness) + std::fabs(camber) + 4) / 6 * wheel.wearRate * warmth *
-                          warmth * slide * step * surfaceWear;
-        if (wheel.tireWear <= 0) {
-            wheel.tireWear = 0;
-            PunctureTire(wheel.wheelIndex);
+    const double warmth = inverseOptimumTemperature * mean;
+    const double surfaceWear = surface ? double(surface->wear) : 1;
+    if (tireWear > 0) {
+        tireWear -= (std::fabs(softness) + std::fabs(lean) + 4) / 6 * wearRate * warmth * warmth * slide *
+                    step * surfaceWear;
+        if (tireWear <= 0) {
+            tireWear = 0;
+            Puncture();
         }
     }
-    wheel.wearGrip = GetWearGrip(wheel.wearGripTable, wheel.tireWear);
-    if (mean > wheel.blowTemperature) PunctureTire(wheel.wheelIndex);
+    wearGrip = GetWearGrip(wearGripTable, tireWear);
+    if (mean > blowTemperature) Puncture();
 
-    const double wrongPressure = optimumPressure != 0 ? std::fabs(wheel.tirePressure - optimumPressure) *
-                                                            wheel.pressureGripSlope / optimumPressure
-                                                      : 0;
-    const double tooHot = mean - wheel.optimumTemperature;
-    const double loss =
-        std::min(1.0, (tooHot < 0 ? wheel.coldGripSlope : wheel.hotGripSlope) * tooHot + wrongPressure);
-    wheel.thermalGrip = (1 - 0.5 * loss * loss) * wheel.wearGrip;
+    const double wrongPressure =
+        optimumPressure != 0 ? std::fabs(tirePressure - optimumPressure) * pressureGripSlope / optimumPressure
+                             : 0;
+    const double tooHot = mean - optimumTemperature;
+    const double loss = std::min(1.0, (tooHot < 0 ? coldGripSlope : hotGripSlope) * tooHot + wrongPressure);
+    thermalGrip = (1 - 0.5 * loss * loss) * wearGrip;
 }
 
-void HighDetailVehicle::PunctureTire(int i) {
-    HighDetailWheel& wheel = At(i);
-    if (wheel.punctured) return;
-    wheel.punctured = true;
-    wheel.springBase *= 0.18;
-    wheel.tireDamper *= 4;
-    wheel.latGripDry *= 0.7, wheel.longGripDry *= 0.7;
+void HighDetailWheel::SetWear(double wear) {
+    tireWear = wear;
+    if (ringTire) ringTire->SetWear(wear);
+}
+
+void HighDetailWheel::Puncture() {
+    if (punctured) return;
+    punctured = true;
+    constexpr double stiffness = 0.18, damping = 4, grip = 0.7;  // that are left
+    springBase *= stiffness;
+    tireDamper *= damping;
+    latGripDry *= grip, longGripDry *= grip;
     constexpr double mostFlatPressure = 10;  // kPa
-    wheel.gasConstant = std::min(mostFlatPressure, wheel.setPressure * 0.25) / wheel.referenceTemperature;
+    const double pressure = std::min(mostFlatPressure, setPressure * 0.25);
+    gasConstant = pressure / referenceTemperature;
+    if (!ringTire) return;
+    ringTire->Inflate(pressure * 1000, referenceTemperature);
+    ringTire->Weaken(stiffness, damping, grip);
 }

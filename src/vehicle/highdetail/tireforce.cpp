@@ -4,8 +4,10 @@
 // axle. It is pressed into eight triangles over the nine ground points around it; the deepest counts.
 #include "foundation/units.h"
 #include "game/vehicleslot.h"
+#include "physics/modelbody.h"
 #include "vehicle/groundpoint.h"
-#include "vehicle/highdetail/highdetailvehicle.h"
+#include "vehicle/highdetail/highdetailwheel.h"
+#include "vehicle/vehicle.h"
 #include "world/terrainmaterial.h"
 
 namespace {
@@ -219,7 +221,7 @@ Friction HoldByAnchor(HighDetailWheel& wheel, const ContactFrame& frame, const C
                       double radius, double slideLat, double slideLong, double speed, double time) {
     Friction friction{wheel.lateralForce, wheel.longitudinalForce};
     const Vec3d& centre = wheel.wheelBody->position;
-    if (wheel.anchorTime != HighDetailWheel::noAnchor) {
+    if (wheel.anchorTime != wheel.noAnchor) {
         Vec3d& anchor = wheel.anchorPoint;
         if (wheel.spinRate != 0) {  // it rolls with the wheel
             const double way = (radius - contact.depth / 2) * (time - wheel.anchorTime) * wheel.spinRate;
@@ -230,7 +232,7 @@ Friction HoldByAnchor(HighDetailWheel& wheel, const ContactFrame& frame, const C
         const double distance = offset.Length();
         constexpr double longest = 0.03, fastest = 5;  // m, m/s
         if (distance >= longest || wheel.slideSpeed >= fastest) {
-            wheel.anchorTime = HighDetailWheel::noAnchor;
+            wheel.anchorTime = wheel.noAnchor;
         } else {
             const double hold = (1 - wheel.lowSpeedInverse * speed) * (1 - wheel.slideSpeed / fastest);
             const double limit = wheel.gripLimit * (hold * 0.1 + 1);
@@ -248,7 +250,7 @@ Friction HoldByAnchor(HighDetailWheel& wheel, const ContactFrame& frame, const C
             }
         }
     }
-    if (wheel.anchorTime == HighDetailWheel::noAnchor) {
+    if (wheel.anchorTime == wheel.noAnchor) {
         wheel.anchorPoint = {centre.x, contact.point.y, centre.z};
         wheel.anchorTime = time;
     }
@@ -281,74 +283,71 @@ double ComputeLoad(const HighDetailWheel& wheel, const Vec3d& contactPoint, cons
 
 }  // namespace
 
-void HighDetailVehicle::ComputeTireForce(HighDetailWheel& wheel, double time) {
-    const bool slipCurveTire = UsesSlipCurves();
-    wheel.tireLoad = wheel.slipHeatFactor = 0;
-    wheel.surfaceGrip = 1;
-    wheel.lateralForce = wheel.longitudinalForce = wheel.penetration = 0;
-    if (slipCurveTire) wheel.slideSpeed = wheel.gripLimit = wheel.gripUsed = 0;
-    if (wheel.detached) {
-        wheel.surface = nullptr;
-        wheel.anchorTime = HighDetailWheel::noAnchor;
+void HighDetailWheel::ComputeForce(bool onSlipCurves, double time, VehicleSlot* owner) {
+    tireLoad = slipHeatFactor = 0;
+    surfaceGrip = 1;
+    lateralForce = longitudinalForce = penetration = 0;
+    if (onSlipCurves) slideSpeed = gripLimit = gripUsed = 0;
+    if (detached) {
+        surface = nullptr;
+        anchorTime = noAnchor;
         return;
     }
-    pmModelBody& body = *wheel.wheelBody;
+    pmModelBody& body = *wheelBody;
     const Vec3d axle = body.orientation.Column(0);
-    if (!slipCurveTire) {  // it has been stepped already
-        body.force += wheel.ringForce;
-        body.torque += wheel.ringTorque;
-        wheel.anchorTime = HighDetailWheel::noAnchor;
-        wheel.tireLoad = std::max(0.0, wheel.ringForce.y);
-        wheel.lateralForce = Dot(wheel.ringForce, axle);
+    if (!onSlipCurves) {  // it has been stepped already
+        body.force += ringForce;
+        body.torque += ringTorque;
+        anchorTime = noAnchor;
+        tireLoad = std::max(0.0, ringForce.y);
+        lateralForce = Dot(ringForce, axle);
         return;
     }
 
-    const double radius = wheel.speedRadiusBase > 0
-                              ? wheel.speedRadiusBase + wheel.speedRadiusGain * body.velocity.LengthSquared()
-                              : wheel.tireRadius + std::fabs(wheel.spinRate) * wheel.radiusSpinGrowth;
+    const double radius = speedRadiusBase > 0
+                              ? speedRadiusBase + speedRadiusGain * body.velocity.LengthSquared()
+                              : tireRadius + std::fabs(spinRate) * radiusSpinGrowth;
     const Contact contact =
-        FindContact(body.position, TireShape(body.position, axle, radius, wheel.treadHalfWidth));
-    wheel.surface = contact.surface;
-    wheel.penetration = contact.depth;
+        FindContact(body.position, TireShape(body.position, axle, radius, treadHalfWidth));
+    surface = contact.surface;
+    penetration = contact.depth;
     const Vec3d normal = (body.position - contact.point).Normalized();
-    if (contact.depth > 0) wheel.tireLoad = ComputeLoad(wheel, contact.point, normal, radius, owner);
-    if (contact.depth <= 0 || wheel.tireLoad < 0) {
-        wheel.tireLoad = 0;
-        wheel.anchorTime = HighDetailWheel::noAnchor;
+    if (contact.depth > 0) tireLoad = ComputeLoad(*this, contact.point, normal, radius, owner);
+    if (contact.depth <= 0 || tireLoad < 0) {
+        tireLoad = 0;
+        anchorTime = noAnchor;
         return;
     }
 
-    const ContactFrame frame = MakeContactFrame(wheel, normal);
+    const ContactFrame frame = MakeContactFrame(*this, normal);
     Vec3d slipPoint = contact.point - normal * (contact.depth / 2);
-    if (wheel.rollRadiusBase > 0) {
-        const double rolling =
-            wheel.rollRadiusBase + wheel.rollRadiusSpeedGain * body.velocity.LengthSquared() +
-            wheel.rollRadiusLoadScale * std::pow(wheel.tireLoad, wheel.rollRadiusLoadExponent);
+    if (rollRadiusBase > 0) {
+        const double rolling = rollRadiusBase + rollRadiusSpeedGain * body.velocity.LengthSquared() +
+                               rollRadiusLoadScale * std::pow(tireLoad, rollRadiusLoadExponent);
         slipPoint = body.position - normal * rolling;
     }
     const Vec3d slide = body.velocity + Cross(body.angularVelocity, slipPoint - body.position);
     const double slideLat = Dot(slide, frame.lateral), slideLong = Dot(slide, frame.rolling);
-    wheel.lateralSlideVelocity = slideLat, wheel.longitudinalSlideVelocity = slideLong;
-    wheel.slideSpeed = std::hypot(slideLat, slideLong);
-    wheel.lateralVelocity = Dot(body.velocity, frame.lateral);
-    wheel.longitudinalVelocity = Dot(body.velocity, frame.rolling);
-    const double speed = std::hypot(wheel.lateralVelocity, wheel.longitudinalVelocity);
-    const bool slow = speed < wheel.lowSpeedLimit;
-    if (!slow) wheel.anchorTime = HighDetailWheel::noAnchor;
-    const double slipScale = slow ? wheel.lowSpeedInverse : 1 / speed;
+    lateralSlideVelocity = slideLat, longitudinalSlideVelocity = slideLong;
+    slideSpeed = std::hypot(slideLat, slideLong);
+    lateralVelocity = Dot(body.velocity, frame.lateral);
+    longitudinalVelocity = Dot(body.velocity, frame.rolling);
+    const double speed = std::hypot(lateralVelocity, longitudinalVelocity);
+    const bool slow = speed < lowSpeedLimit;
+    if (!slow) anchorTime = noAnchor;
+    const double slipScale = slow ? lowSpeedInverse : 1 / speed;
 
-    ComputeSlipForces(wheel, contact, slideLat * slipScale, slideLong * slipScale, speed);
-    AddCamberForces(wheel);
+    ComputeSlipForces(*this, contact, slideLat * slipScale, slideLong * slipScale, speed);
+    AddCamberForces(*this);
     const Friction friction =
-        slow ? HoldByAnchor(wheel, frame, contact, radius, slideLat, slideLong, speed, time)
-             : Friction{wheel.lateralForce, wheel.longitudinalForce};
+        slow ? HoldByAnchor(*this, frame, contact, radius, slideLat, slideLong, speed, time)
+             : Friction{lateralForce, longitudinalForce};
 
-    body.force += normal * wheel.tireLoad;
+    body.force += normal * tireLoad;
     const double resistance =
-        ((contact.surface ? double(contact.surface->resistance) : 0) + wheel.tireRollResistance) *
-        contact.depth;
+        ((contact.surface ? double(contact.surface->resistance) : 0) + tireRollResistance) * contact.depth;
     body.torque -= body.angularVelocity / std::max(body.angularVelocity.Length(), 1.0) * resistance;
-    const double trail = std::sqrt(wheel.gripUsed) * wheel.trailFactor * wheel.tireLoad;
+    const double trail = std::sqrt(gripUsed) * trailFactor * tireLoad;
     body.AddForceAtWorldPoint(contact.point + frame.rolling * trail,
                               frame.lateral * friction.lateral + frame.rolling * friction.longitudinal);
 }

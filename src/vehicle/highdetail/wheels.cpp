@@ -1,52 +1,121 @@
-// The wheels' bodies, which turn by themselves and not through the articulated model, their rigid-ring tyres
-// and their brakes.
+// A wheel's body, which turns by itself and not through the articulated model, its rigid-ring tyre and its
+// brake.
 #include "collision/mesh/collisionmesh.h"
+#include "foundation/random.h"
+#include "foundation/units.h"
 #include "game/dynman.h"
-#include "physics/rigidbody.h"
+#include "physics/modelbody.h"
 #include "tyre/rigidring/rigidringtire.h"
-#include "vehicle/highdetail/highdetailvehicle.h"
+#include "vehicle/groundpoint.h"
+#include "vehicle/highdetail/highdetailwheel.h"
+#include "vehicle/vehicle.h"
+#include "vehicledata/definition/vehicledefinition.h"
+#include "world/terrainmaterial.h"
 #include "world/weather/weathersample.h"
 
-void HighDetailVehicle::SetBodyOrientationAndSpin(pmModelBody& body, const Matrix33d& orientation,
-                                                  const Vec3d& spin) {
-    body.orientation = orientation;
-    body.UpdateWorldInverseInertia();
-    body.SetAngularVelocity(spin);
+namespace {
+
+double Inverse(double value) { return value != 0 ? 1 / value : 0; }
+// Maps the way from one temperature to another onto 0 to 1; 0 when it leads the wrong way.
+double FadeScale(double from, double to, bool upwards) {
+    const double way = to - from;
+    return (upwards ? way > 0 : way < 0) ? 1 / way : 0;
 }
 
-void HighDetailVehicle::UpdateWheelBody(HighDetailWheel& wheel) {
-    if (wheel.detached) {  // its loose object lies where it went; the model has no use for the bodies
-        wheel.wheelBody->position = wheel.wheelBody->velocity = {};
-        SetBodyOrientationAndSpin(*wheel.wheelBody, {}, {});
-        if (wheel.suspensionBody) wheel.suspensionBody->position = wheel.suspensionBody->velocity = {};
+}  // namespace
+
+void HighDetailWheel::Setup(const GarageSetup& setup, const VehicleDefinition& definition) {
+    const WheelDefinition& section = definition.wheels[size_t(wheelIndex)];
+    const auto value = [&](GarageSetup::OfWheel k) { return setup.GetValue(wheelIndex, k); };
+    spinAngle = spinRate = 0;
+    anchorTime = noAnchor;
+    surface = nullptr;
+    punctured = false;
+    pickup = 0;
+
+    // Rates and travels of the file belong to the wheel, or to the spring itself.
+    const double factor = definition.AdjustSuspRates ? 1 / motionRatio : 1;
+    SpringSettings settings;
+    settings.rate = value(GarageSetup::Spring) * section.SpringMult;
+    settings.packer = value(GarageSetup::Packer);
+    settings.slowBump = value(GarageSetup::SlowBump) * section.DamperMult;
+    settings.fastBump = value(GarageSetup::FastBump) * section.DamperMult;
+    settings.slowRebound = value(GarageSetup::SlowRebound) * section.DamperMult;
+    settings.fastRebound = value(GarageSetup::FastRebound) * section.DamperMult;
+    settings.rideHeight = value(GarageSetup::RideHeight);
+    settings.offset = section.staticDeflection;
+    spring.Setup(factor, settings, section);
+    springRateBase = spring.linearRate;
+    springRubberFactor = factor * section.SpringMult;
+    const auto& chosen = setup.wheels[size_t(wheelIndex)];
+    SetSpringRubber(chosen[GarageSetup::SpringRubber].chosen != 0 ? value(GarageSetup::SpringRubber) : 0);
+
+    frictionTorque = section.FrictionTorque;
+    brakeTorqueFactor = brakeFullFactor = section.BrakeTorque;
+    brakeOptimumLow = section.brakeOptimumLow + celsiusZero;
+    brakeOptimumHigh = section.brakeOptimumHigh + celsiusZero;
+    const auto given = [](double temperature) { return temperature > -1e18; };
+    brakeColdLimit =
+        given(section.brakeCold) ? section.brakeCold + celsiusZero : brakeOptimumLow - section.BrakeFadeRange;
+    brakeHotLimit =
+        given(section.brakeHot) ? section.brakeHot + celsiusZero : brakeOptimumHigh + section.BrakeFadeRange;
+    brakeColdFadeScale = FadeScale(brakeOptimumLow, brakeColdLimit, false);
+    brakeHotFadeScale = FadeScale(brakeOptimumHigh, brakeHotLimit, true);
+    brakeTemperature = section.BrakeTorque != 0 ? GetPhysicsWeather().airTemperature : -1;
+    brakeGlowStart = section.BrakeGlow[0] + celsiusZero;
+    brakeGlowScale = Inverse(section.BrakeGlow[1] - section.BrakeGlow[0]);
+
+    const double newDisc = chosen[GarageSetup::BrakeDisc].GetMaximum();
+    brakeHeating = section.BrakeHeating * newDisc;
+    brakeCoolingBase = section.BrakeCooling[0] * newDisc;
+    brakeCoolingSpeed =
+        (setup.GetValue(GarageSetup::BrakeDuct) * section.BrakeDuctCooling + section.BrakeCooling[1]) *
+        newDisc;
+    discThickness = value(GarageSetup::BrakeDisc);
+    discWearRate = section.BrakeWearRate / std::pow((brakeOptimumLow + brakeOptimumHigh) / 2, 3);
+    const double failure = section.BrakeFailure[0] + section.BrakeFailure[1] * double(RandomNormal());
+    discFailureThickness = std::max(0.01 * discThickness, std::min(0.99 * discThickness, failure));
+    baseSpinInertia = section.SpinInertia;
+    discInertiaPerThickness = section.BrakeDiscInertia;
+    UpdateSpinInertia();
+    setPressure = tirePressure = value(GarageSetup::Pressure);
+}
+
+void HighDetailWheel::UpdateBody() {
+    if (detached) {  // its loose object lies where it went; the model has no use for the bodies
+        wheelBody->position = wheelBody->velocity = {};
+        wheelBody->SetOrientationAndSpin({}, {});
+        if (suspensionBody) suspensionBody->position = suspensionBody->velocity = {};
         return;
     }
-    const pmModelBody& carrier = *GetCarrier(wheel);
-    Matrix33d orientation = carrier.orientation;
-    if (wheel.alignmentSet)
-        if (const double angle = wheel.currentAngles.Length(); angle > 0)  // about an axis of the carrier
-            orientation.RotateAxisAngle(angle, carrier.orientation * (wheel.currentAngles / angle));
-    orientation.RotateX(wheel.spinAngle);
-    SetBodyOrientationAndSpin(*wheel.wheelBody, orientation,
-                              orientation.Column(0) * wheel.spinRate + carrier.angularVelocity);
+    Matrix33d orientation = carrier->orientation;
+    if (alignmentSet)
+        if (const double angle = currentAngles.Length(); angle > 0)  // about an axis of the carrier
+            orientation.RotateAxisAngle(angle, carrier->orientation * (currentAngles / angle));
+    orientation.RotateX(spinAngle);
+    wheelBody->SetOrientationAndSpin(orientation,
+                                     orientation.Column(0) * spinRate + carrier->angularVelocity);
 }
 
-void HighDetailVehicle::UpdateWheelBodies() {
-    for (HighDetailWheel& wheel : wheels) UpdateWheelBody(wheel);
+void HighDetailWheel::AlignUpright(const pmModelBody& chassis) {
+    Matrix33d orientation = chassis.orientation;
+    if (const double angle = alignment.Length(); angle > 0)
+        orientation.RotateAxisAngle(angle, chassis.orientation * (alignment / angle));
+    suspensionBody->SetOrientationAndSpin(orientation, chassis.angularVelocity);
 }
 
-double HighDetailVehicle::TakeAxleTorque(HighDetailWheel& wheel) {
-    const Vec3d axle = wheel.wheelBody->orientation.Column(0);
-    const double torque = Dot(axle, wheel.wheelBody->torque);
-    wheel.wheelBody->torque -= axle * torque;
+double HighDetailWheel::TakeAxleTorque() {
+    const Vec3d axle = wheelBody->orientation.Column(0);
+    const double torque = Dot(axle, wheelBody->torque);
+    wheelBody->torque -= axle * torque;
     return torque;
 }
 
 // --- rigid-ring tyre ------------------------------------------------------------------------------
 
-pTavik::pmRigidBody HighDetailVehicle::MakeRim(const HighDetailWheel& wheel) {
+pTavik::pmRigidBody HighDetailWheel::MakeRim() const {
     pTavik::pmRigidBody rim;
-    const pmModelBody& body = *wheel.wheelBody;
+    const pmModelBody& body = *wheelBody;
     rim.SetMass(body.mass);
     rim.SetInertia(body.inertia);
     rim.SetPose(body.orientation, body.position);
@@ -56,46 +125,45 @@ pTavik::pmRigidBody HighDetailVehicle::MakeRim(const HighDetailWheel& wheel) {
     return rim;
 }
 
-void HighDetailVehicle::ResetRingTire(HighDetailWheel& wheel) {
-    const pmModelBody& body = *wheel.wheelBody;
-    if (wheel.ringTire)
-        wheel.ringTire->ResetState(body.position, body.orientation.GetEuler(), body.velocity,
-                                   body.angularVelocity);
+void HighDetailWheel::ResetRing() {
+    const pmModelBody& body = *wheelBody;
+    if (ringTire)
+        ringTire->ResetState(body.position, body.orientation.GetEuler(), body.velocity, body.angularVelocity);
 }
 
-void HighDetailVehicle::StepRingTire(HighDetailWheel& wheel, bool last, double step) {
-    wheel.ringForce = wheel.ringTorque = {};
-    if (wheel.detached || !wheel.ringTire) {
-        wheel.surface = nullptr;
-        wheel.slideSpeed = wheel.gripLimit = wheel.gripUsed = 0;
+void HighDetailWheel::StepRing(bool last, double step) {
+    ringForce = ringTorque = {};
+    if (detached || !ringTire) {
+        surface = nullptr;
+        slideSpeed = gripLimit = gripUsed = 0;
         return;
     }
     constexpr int stepsPerSearch = 3;
-    wheel.ringStepCounter = (wheel.ringStepCounter + 1) % stepsPerSearch;
-    pTavik::pmRigidBody rim = MakeRim(wheel);
-    wheel.ringTire->Step(&rim, &TrackCollisionMesh, last, step,
-                         wheel.ringStepCounter == 0 ? stepsPerSearch * step : 0);
-    wheel.ringForce = rim.force;
-    wheel.ringTorque = rim.torque;
+    ringStepCounter = (ringStepCounter + 1) % stepsPerSearch;
+    pTavik::pmRigidBody rim = MakeRim();
+    ringTire->Step(&rim, &TrackCollisionMesh, last, step, ringStepCounter == 0 ? stepsPerSearch * step : 0);
+    ringForce = rim.force;
+    ringTorque = rim.torque;
     if (!last) return;
-    const RigidRingTire::Readings readings = wheel.ringTire->GetReadings();
-    wheel.surface = readings.surface;
-    wheel.gripLimit = readings.gripLimit;
-    wheel.slideSpeed = readings.slideSpeed;
-    wheel.gripUsed = readings.gripUsed;
-    wheel.treadTemperature = readings.treadTemperatures;
-    wheel.tireWear = readings.wear;
-    wheel.carcassTemperature = readings.gasTemperature;
-    wheel.tirePressure = (readings.gasPressure - tyre_physics::airPressure) * 0.001;
+    const RigidRingTire::Readings readings = ringTire->GetReadings();
+    surface = readings.surface;
+    gripLimit = readings.gripLimit;
+    slideSpeed = readings.slideSpeed;
+    gripUsed = readings.gripUsed;
+    treadTemperature = readings.treadTemperatures;
+    tireWear = readings.wear;
+    if (tireWear <= 0) Puncture();
+    carcassTemperature = readings.gasTemperature;
+    tirePressure = (readings.gasPressure - tyre_physics::airPressure) * 0.001;
 }
 
 // --- brake ----------------------------------------------------------------------------------------
 
-void HighDetailVehicle::UpdateSpinInertia(HighDetailWheel& wheel) {
-    const double inertia = wheel.discInertiaPerThickness * wheel.discThickness + wheel.baseSpinInertia;
-    pmModelBody& body = *wheel.wheelBody;
+void HighDetailWheel::UpdateSpinInertia() {
+    const double inertia = discInertiaPerThickness * discThickness + baseSpinInertia;
+    pmModelBody& body = *wheelBody;
     body.SetInertia({inertia, body.inertia.y, body.inertia.z});
-    wheel.inverseSpinInertia = 1 / inertia;
+    inverseSpinInertia = 1 / inertia;
 }
 
 namespace {
@@ -120,27 +188,60 @@ void ReportBrakeFailure() {
 
 }  // namespace
 
-void HighDetailVehicle::UpdateBrake(HighDetailWheel& wheel, double step) {
+void HighDetailWheel::UpdateBrake(double step) {
     const WeatherSample& weather = GetPhysicsWeather();
-    const pmModelBody& carrier = *GetCarrier(wheel);
-    const double power = std::fabs(wheel.spinRate) * wheel.brakeTorque;
-    const double speed = std::max(0.0, -Dot(carrier.velocity, carrier.orientation.Column(2)));
+    const double power = std::fabs(spinRate) * brakeTorque;
+    const double speed = std::max(0.0, -Dot(carrier->velocity, carrier->orientation.Column(2)));
     const double ambient = (weather.GetTrackTemperature() + weather.airTemperature) / 2;
     double heat =
-        (ambient - wheel.brakeTemperature) * (wheel.brakeCoolingSpeed * speed + wheel.brakeCoolingBase) +
-        wheel.brakeHeating * power;
-    if (wheel.discThickness > wheel.discFailureThickness) {
-        wheel.discThickness -= std::pow(wheel.brakeTemperature, 3) * wheel.discWearRate * power * step;
-        if (wheel.discThickness <= wheel.discFailureThickness) {
+        (ambient - brakeTemperature) * (brakeCoolingSpeed * speed + brakeCoolingBase) + brakeHeating * power;
+    if (discThickness > discFailureThickness) {
+        discThickness -= std::pow(brakeTemperature, 3) * discWearRate * power * step;
+        if (discThickness <= discFailureThickness) {
             ReportBrakeFailure();
-            wheel.discThickness = wheel.brakeTorqueFactor = heat = 0;
+            discThickness = brakeTorqueFactor = heat = 0;
         } else {
-            heat /= wheel.discThickness;
-            wheel.brakeTorqueFactor = BrakeFade(wheel) * wheel.brakeFullFactor;
+            heat /= discThickness;
+            brakeTorqueFactor = BrakeFade(*this) * brakeFullFactor;
         }
-    } else if (wheel.discFailureThickness > 0) {
-        heat /= wheel.discFailureThickness;
+    } else if (discFailureThickness > 0) {
+        heat /= discFailureThickness;
     }
-    wheel.brakeTemperature += heat * step;
-    UpdateSpinInertia(wheel);
+    brakeTemperature += heat * step;
+    UpdateSpinInertia();
+}
+
+// --- what follows from the motion -----------------------------------------------------------------
+
+namespace {
+
+bool IsLoose(const TerrainMaterial* surface) {
+    return surface && surface->roadSound >= TerrainMaterial::grass &&
+           surface->roadSound <= TerrainMaterial::gravel;
+}
+
+// How much of the ground a rolling tyre takes along.
+double PickupRate(const TerrainMaterial* surface) {
+    if (!IsLoose(surface)) return 0;
+    return surface->roadSound == TerrainMaterial::gravel ? 1
+           : surface->roadSound == TerrainMaterial::dirt ? 0.6
+                                                         : 0.2;
+}
+
+}  // namespace
+
+bool HighDetailWheel::IsOnLooseGround() const { return IsLoose(surface); }
+
+void HighDetailWheel::UpdatePickup(double step) {
+    if (detached) {
+        pickup = 0;
+        return;
+    }
+    const double turned = step * std::fabs(spinRate);
+    pickup = std::max(0.0, pickup - turned * 0.0015);
+    constexpr double range = 1;  // m
+    const Vec3d& centre = wheelBody->position;
+    const std::optional<GroundPoint> ground = turned > 0 ? FindGround(centre, range) : std::nullopt;
+    if (ground && centre.y < ground->height + tireRadius)
+        pickup = std::min(1.0, pickup + PickupRate(ground->surface) * turned * 0.07);
 }

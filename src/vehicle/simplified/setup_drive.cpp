@@ -32,9 +32,9 @@ void SimplifiedSetup::SetUpEngine() {
 
     const GarageParameter& boost = setup.general[GarageSetup::EngineBoost];
     car.boostChoices = std::max(boost.choices, 1);
-    constexpr double speedPerSample = 8, fastest = 10000;  // rad/s; no engine comes near the second
+    constexpr double speedPerSample = 8;  // rad/s
     const double wanted = 1.25 * (car.boostChoices * engine.BoostEffects[0] + car.limiter.upper);
-    const double topSpeed = std::fmin(std::fmax(wanted, speedPerSample), fastest);
+    const double topSpeed = std::fmin(std::fmax(wanted, speedPerSample), EngineDefinition::highestSpeed);
     car.clutchFriction = float(definition.ClutchFriction);
     auto& samples = car.engineCurve.samples;
     samples.resize(size_t(std::lrint(topSpeed / speedPerSample + 2)));

@@ -4,6 +4,7 @@
 #include "foundation/random.h"
 #include "foundation/text.h"
 #include "game/game.h"
+#include "game/settings/failurerate.h"
 #include "game/settings/plrfile.h"
 #include "game/vehicleslot.h"
 #include "hud/onscreen.h"
@@ -17,7 +18,6 @@
 namespace {
 
 constexpr float wearStep = 0.5f;  // s
-enum FailureRate { noFailures, normalFailures, timeScaledFailures, scriptedFailures };
 
 void BurnFuel(Vehicle& car) {
     if (car.fuel <= 0) return;

@@ -27,7 +27,7 @@ void VehicleWheelState::FitTyre(const TireBrand& brand, const TireParameters& pa
                                 float wearScale) {
     tyre = &parameters;
     const double rate = tyre->GetSpringRate(pressure), softness = rate > 0 ? 1 / rate : 0;
-    rollingResistance = float(softness * tyre->RollingResistance);
+    rollingResistance = float(softness * std::max(tyre->RollingResistance, 0.0));
     radiusDeflection = float(softness / 2);
     tyreRadius = float(tyre->Radius);
     radiusGrowth = float(tyre->RadiusRPM);

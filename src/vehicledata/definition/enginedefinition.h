@@ -8,6 +8,8 @@
 #include <utility>
 #include <vector>
 
+#include "foundation/units.h"
+
 // The engine's torque at one speed, and how it answers the throttle there.
 struct TorquePoint {
     float speed = 0, closed = 0, full = 0;                    // closed and open throttle
@@ -29,6 +31,7 @@ struct EngineCurvePoint {
 
 struct EngineDefinition {
     static constexpr size_t maxTorquePoints = 255, maxMixtureEffects = 64;
+    static constexpr double highestSpeed = 10000;  // rad/s: no engine comes near it
 
     std::vector<TorquePoint> torquePoints;
     std::vector<std::pair<double, double>> FuelAirMixtureEffects;
@@ -69,8 +72,6 @@ struct EngineDefinition {
 };
 
 // The simplified engine's torque curve, sampled every 8 rad/s.
-#include "foundation/units.h"
-
 class EngineTorqueCurve {
   public:
     struct Sample {

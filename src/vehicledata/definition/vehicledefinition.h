@@ -93,16 +93,14 @@ class VehicleDefinition {
 
     std::string fileName;  // of the vehicle file, for messages
 
-    // --- files: "" when not named or not found
-    // --------------------------------------------------------------
+    // --- files: "" when not named or not found ----------------------------------------------------
     std::string tireFile;
     int32_t tireFileIdentity = -1;
     std::string qualifier;
     std::string engineFile, restrictorEngineFile, gearFile, damageFile, physicsModelFile;
     std::array<std::string, 10> plugins;
 
-    // --- general
-    // --------------------------------------------------------------------------------------------
+    // --- general ----------------------------------------------------------------------------------
     bool TyreThermalMode = false;
     double DifferentialInitialTorque = 0;
     int Rules = 0;
@@ -130,8 +128,7 @@ class VehicleDefinition {
         std::array<double, 2> AITableParams{-1, -1};
     } ai;
 
-    // --- aerodynamics, engine, damage
-    // -----------------------------------------------------------------------
+    // --- aerodynamics, engine, damage -------------------------------------------------------------
     WingDefinition frontWing, rearWing;
     FenderDefinition leftFender, rightFender;
     BodyAeroDefinition body;
@@ -140,8 +137,7 @@ class VehicleDefinition {
     EngineDefinition engine;
     DamageDefinition damage;
 
-    // --- suspension
-    // -----------------------------------------------------------------------------------------
+    // --- suspension -------------------------------------------------------------------------------
     double FixInnerSuspHeight = -1, CorrectedInnerSuspHeight = -1;
     bool OldMotionRatio = false, AdjustSuspRates = true, AlignWheels = true, CenterWheelsOnBodyX = false;
     double FrontWheelTrack = 0, RearWheelTrack = 0, LeftWheelBase = 0,
@@ -150,8 +146,7 @@ class VehicleDefinition {
     SpringDefinition front3rd, rear3rd;
     std::array<WheelDefinition, 4> wheels;  // front left, front right, rear left, rear right
 
-    // --- controls
-    // -------------------------------------------------------------------------------------------
+    // --- controls ---------------------------------------------------------------------------------
     AidPenalties aidPenalties;
     double NominalMaxSteeringTorque = 24, TurnsLockToLock = 2;
     std::array<double, 2> UpshiftAlgorithm{0.975,
@@ -166,8 +161,7 @@ class VehicleDefinition {
     double PitcrewPushForce = 750, MarshalPushForce = 0;  // N
     std::array<double, 2> SeatRangeLongitudinal{-0.1, 0.1}, SeatRangeVertical{-0.1, 0.1};
 
-    // --- driveline
-    // ------------------------------------------------------------------------------------------
+    // --- driveline --------------------------------------------------------------------------------
     enum Drive { rearDrive = 0, fourWheelDrive = 1, frontDrive = 2 };
     std::array<bool, 2> AllowReverseAndNeutral{true, true};
     std::array<double, 2> ClutchEngineRPM{-1, -1};

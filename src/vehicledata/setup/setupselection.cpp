@@ -259,24 +259,24 @@ std::string GarageSetup::GetReceivedSetupsPath() {
     return playerFile->GetProfileFolder() + "Settings\\" + EscapeFileName(TranslateText("Received"));
 }
 
-namespace {
-
-// The car with its upgrades; the garage needs a reading of its own.
-bool ReadCar(const VehicleSlot& slot, GarageSetup& setup) {
+bool ReadSlotCar(const VehicleSlot& slot, VehicleDefinition& definition, GarageSetup& setup) {
     const VehicleEntry* entry = GetVehicleEntry(slot.vehicleIndex);
     if (!entry) return false;
+    // The upgraded file that the slot has, else one of our own for as long as it is read.
     std::string file = slot.upgradedPhysicsFile;
-    const std::string copy = FormatText("?|GAR%03d_H_D_V", 664 - slot.index);
+    const std::string copy = FormatText("?|TEMP%03d_H_D_V", slot.index + 345);
     if (file.empty() && entry->upgrades &&
         entry->upgrades->WriteUpgradedFile(copy, *slot.upgrades, entry->physicsFile))
         file = copy;
-    GarageDefinition = VehicleDefinition();
-    const bool read = GarageDefinition.Read(file.empty() ? entry->physicsFile : file, setup,
-                                            VehicleDefinition::vehicleFile, entry->physicsFile);
+    definition = VehicleDefinition();
+    const bool read = definition.Read(file.empty() ? entry->physicsFile : file, setup,
+                                      VehicleDefinition::vehicleFile, entry->physicsFile);
     if (read) setup.MakeCurrentDefault();
     DeleteMemoryFile(copy);
     return read;
 }
+
+namespace {
 
 bool TakeImposedSetup(const ImposedSetup& imposed, GarageSetup& setup) {
     if (setup.Unpack(imposed.packed) <= 0) return false;
@@ -293,7 +293,7 @@ bool LoadSetupForSlot(const VehicleSlot* slot, std::string_view file, bool remem
                       const ImposedSetup* imposed, bool keepDefinition, GarageSetup& setup) {
     if (!slot && HasDrivenVehicle(dynMan->GetPlayerSlot())) slot = dynMan->GetPlayerSlot();
     if (!slot && !keepDefinition) return false;
-    if (!keepDefinition && !ReadCar(*slot, setup)) return false;
+    if (!keepDefinition && !ReadSlotCar(*slot, GarageDefinition, setup)) return false;
     setup.imperialUnits = playerFile->UsesImperialUnits();
     setup.SetUnitTexts();
 

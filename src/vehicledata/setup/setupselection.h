@@ -40,6 +40,10 @@ extern VehicleDefinition GarageDefinition;
 // Whether the driver may still change a parameter (of a wheel 0 to 3, or `GarageSetup::anyWheel`).
 [[nodiscard]] bool IsSettingFree(int wheel, int k);
 
+// The car of a slot with its upgrades, and each of its settings as the car has it. False when it cannot be
+// read.
+[[nodiscard]] bool ReadSlotCar(const VehicleSlot& slot, VehicleDefinition& definition, GarageSetup& setup);
+
 // A setup from the host, and for parc ferme what was left in the tank.
 struct ImposedSetup {
     std::span<const uint8_t> packed;

@@ -1,4 +1,4 @@
-// The inputs of one step on their way through the driver aids.
+// What the driver aids of the full model work with.
 #pragma once
 
 #include <array>
@@ -7,6 +7,9 @@
 #include "game/settings/mpfile.h"
 #include "input/vehiclecontrols.h"
 
+class VehicleDefinition;
+
+// The inputs of one step on their way through the aids.
 struct StepInput {
     VehicleControls controls;
     std::array<uint8_t, aidCount> aids{};  // the levels of this step
@@ -18,4 +21,23 @@ struct StepInput {
     bool wantsToLeave = false;             // the driver's foot is on the throttle there
     double stallDistance = 1000;           // m to the stall where it is to stop
     bool pedalsSwapped = false;            // reverse, with the brake pedal driving
+};
+
+// What the car's file says of them.
+struct AidTuning {
+    double autoUpshiftGrip = 0, autoDownshiftGrip = 0;
+    std::array<double, 2> tractionControlGrip{}, absGrip{};
+    std::array<double, 3> tractionControlLevels{};  // low, medium, high
+    std::array<double, 2> absLevels{};
+    bool absOnFourWheels = false;
+    std::array<std::array<double, 4>, aidCount> penalties{};  // kg, by level
+
+    void Setup(const VehicleDefinition& definition);
+};
+
+// The pedals while an aid works them.
+struct AidPedals {
+    double gas = 1, braking = 0;
+
+    void KeepMargin(double margin);  // slows down as the margin (m/s) to something ahead shrinks
 };

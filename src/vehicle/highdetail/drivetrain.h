@@ -1,0 +1,67 @@
+// Gearbox and drivetrain of the full model, as they are between two steps. Speeds in rad/s, torques in N m.
+#pragma once
+
+#include <array>
+
+#include "foundation/vector.h"
+
+class CarEngine;
+class GarageSetup;
+class VehicleDefinition;
+
+// Why a gear is asked for, and what the last change is remembered by.
+struct GearReason {
+    enum : int { sequential = 0, direct = 1, automatic = 4 };
+};
+struct ShiftCode {
+    enum : int { manualDown = 2, manualUp = 3, automaticDown = 5, automaticUp = 6 };
+};
+
+struct CarGearbox {
+    static constexpr int reverse = -1, neutral = 0;
+
+    int gear = neutral, target = neutral;
+    int forwardGears = 0;
+    std::array<double, 10> ratios{};  // with the final drive: reverse, which is negative, then the others
+    double finalDrive = 0, inverseFinalDrive = 0;
+    bool reverseAllowed = false, neutralAllowed = false;
+
+    // --- a change of gear -------------------------------------------------------------------------
+    int shiftDirection = 0;  // 1 up, -1 down, 0 none
+    double shiftTimer = 0;   // s until the new gear is in; below 0 the clutch closes
+    double upshiftDelay = 0, downshiftDelay = 0;
+    double upshiftClutchTime = 0, downshiftClutchTime = 0;  // below 0, as the timer then is
+    double liftThrottle = 0, blipThrottle = 0;
+    bool semiAutomatic = false, manualOverride = false;
+    struct Request {
+        int gear = 0, code = 0;  // `ShiftCode`
+        double time = 0;
+    } lastRequest;
+    // Of the engine, at which the automatic changes; down by the gear that is in.
+    double upshiftSpeed = 0;
+    std::array<double, 10> downshiftSpeeds{};
+
+    void Setup(const VehicleDefinition& definition, const GarageSetup& setup, const CarEngine& engine);
+    double GetRatio(int ofGear) const { return ratios[size_t(std::max(ofGear, 0))]; }
+    int FindAllowed(int wanted) const;  // the gear that the box has in place of it
+
+  private:
+    void SetDownshiftSpeeds(const std::array<double, 3>& algorithm, double idle);
+};
+
+struct CarDrivetrain {
+    int layout = 0;  // VehicleDefinition::Drive
+    double speed = 0, inverseInertia = 0;
+    double clutchTorque = 0, clutchFriction = 0, clutchEngageRate = 0;  // the last in each step
+    std::array<double, 2> clutchEngineSpeeds{};                         // between which the engine closes it
+    double baulkTorque = 0;  // of the gears while they do not turn alike
+    double wheelTorque = 0, meshTorque = 0;
+    struct Differential {
+        double pump = 0, power = 0, coast = 0, preload = 0, rearSplit = 0;
+        std::array<double, 3> pumpEffect{}, powerEffect{}, coastEffect{},
+            preloadEffect{};  // four-wheel drive
+    } differential;
+
+    void Setup(const VehicleDefinition& definition, const GarageSetup& setup, double step);
+    bool IsDriven(size_t wheel) const;
+};
