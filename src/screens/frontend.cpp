@@ -79,7 +79,7 @@ void AskForFirstProfile() {
 void RunFrame(int pass, MenuDrawing drawing) {
     if (pass == 0) {
         if (!menus->GetKeyFocus()) menus->ReleaseKeyFocus(true);
-        hwInput->mouse.TakeLeftButton();  // a tap before they showed was not for them
+        hwInput->mouse.ForgetClicks();
         menus->MarkChanged();
     }
     // Who has asked for a session on the command line is asked for his name after it.

@@ -30,7 +30,8 @@ class GameMenuHost : public MenuHost {
         const MenuPoint position{
             (mouse.x - vidMan->uiLeft) * designSize.width / std::max(vidMan->uiWidth, 1),
             (mouse.y - vidMan->uiTop) * designSize.height / std::max(vidMan->uiHeight, 1)};
-        return {position, mouse.TakeLeftButton(), mouse.middleButton, mouse.rightButton,
+        using enum MouseState::Button;
+        return {position, mouse.TakeButton(left), mouse.TakeButton(middle), mouse.TakeButton(right),
                 std::exchange(mouse.wheel, 0)};
     }
     void SetCursorShape(int index) override { hwInput->mouse.SetCursorShape(index); }

@@ -172,6 +172,16 @@ TEST_F(Mouse, FollowsTheMessages) {
     EXPECT_TRUE(mouse.rightButton && !mouse.leftButton);
 }
 
+TEST_F(Mouse, AClickShorterThanAFrameIsTakenOnce) {
+    using enum MouseState::Button;
+    for (const MouseState::Button button : {left, middle, right}) {
+        for (const int down : {1, 0})
+            osMan->WindowProc({.kind = Message::mouseButton, .index = int(button), .value = down});
+        EXPECT_TRUE(mouse.TakeButton(button));
+        EXPECT_FALSE(mouse.TakeButton(button));
+    }
+}
+
 TEST_F(Mouse, ConfinedItWrapsOrStaysInTheCentre) {
     mouse.Confine(true);
     EXPECT_EQ(MoveTo(0, 479), std::pair(637, 1));

@@ -25,7 +25,7 @@ void TexturePicker::Ask(std::deque<Question> wanted) {
     const float fitting = texture ? width / float(std::max(texture->width, 1)) : 1;
     scale = std::min(fitting, 1.0f), scroll = 0;
     pressed = false;
-    hwInput->mouse.TakeLeftButton();  // a tap from before
+    hwInput->mouse.ForgetClicks();
     hwInput->mouse.wheel = 0;
     keyboardOwner = hwInput->keyboard.ownerMask.exchange(KeyboardDevice::ownedByTextEntry);
 }
@@ -59,7 +59,7 @@ void TexturePicker::Update() {
     const float hidden = texture ? float(texture->height) * scale - float(vidMan->screenHeight) : 0;
     scroll = std::max(std::min(scroll - pixelsPerNotch * float(std::exchange(mouse.wheel, 0)), hidden), 0.0f);
 
-    pressed = mouse.TakeLeftButton() || pressed;
+    pressed = mouse.TakeButton(MouseState::Button::left) || pressed;
     if (mouse.leftButton || !std::exchange(pressed, false)) return;
     const FlatPoint pixel = GetPointedPixel();
     TRACE(2, "Editor point: %.0f, %.0f", pixel.x, pixel.y);

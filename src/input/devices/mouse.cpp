@@ -41,11 +41,20 @@ void MouseState::OnMessage(const platform::WindowMessage& message) {
     else if (message.kind == Message::mouseWheel)
         wheel += std::clamp(message.value, -1, 1);
     else if (message.kind == Message::mouseButton)
-        (message.index == 0 ? leftButton : message.index == 1 ? middleButton : rightButton) = message.value;
-    tapped |= visible && message.kind == Message::mouseButton && message.index == 0 && message.value;
+        OnButton(size_t(message.index), message.value != 0);
 }
 
-bool MouseState::TakeLeftButton() { return std::exchange(tapped, false) || leftButton; }
+void MouseState::OnButton(size_t index, bool down) {
+    bool* const buttons[] = {&leftButton, &middleButton, &rightButton};
+    if (index >= clicked.size()) return;
+    *buttons[index] = down;
+    clicked[index] |= down && visible;
+}
+
+bool MouseState::TakeButton(Button button) {
+    const bool down[] = {leftButton, middleButton, rightButton};
+    return std::exchange(clicked[size_t(button)], false) || down[size_t(button)];
+}
 
 void MouseState::MoveTo(int32_t toX, int32_t toY) {
     if (toX == x && toY == y) return;

@@ -2,6 +2,7 @@
 // Main thread only.
 #pragma once
 
+#include <array>
 #include <cstdint>
 #include <memory>
 #include <vector>
@@ -24,8 +25,10 @@ class MouseState {
     void OnMessage(const platform::WindowMessage& message);
     // Keeps the pointer in the window: a hidden one at its centre, a visible one wraps round its edges.
     void Confine(bool on);
-    // It is down, or has been since the last call: a tap may be shorter than a frame.
-    bool TakeLeftButton();
+    // It is down, or has been since the last call: a click may be shorter than a frame.
+    enum class Button { left, middle, right };
+    bool TakeButton(Button button);
+    void ForgetClicks() { clicked = {}; }  // that were not for whoever reads the buttons next
 
     void LoadCursors();
     void ReleaseCursors();
@@ -36,12 +39,14 @@ class MouseState {
 
   private:
     void MoveTo(int32_t toX, int32_t toY);
+    void OnButton(size_t index, bool down);
     void Centre();
     void PlacePointer() const;
 
     int32_t right = 0, bottom = 0;
     float xScale = 0, yScale = 0;
-    bool confined = false, visible = true, tapped = false;
+    bool confined = false, visible = true;
+    std::array<bool, 3> clicked{};  // by button
     std::vector<std::shared_ptr<platform::Cursor>> cursors;
     int32_t currentCursor = 0;
 };

@@ -130,12 +130,12 @@ void ExitMenu::BuildExitMenuEntries() {
     entries.push_back(cancel);
     scale = 0;
     buttonWasDown = false;
-    hwInput->mouse.TakeLeftButton();  // an earlier tap was not for it
+    hwInput->mouse.ForgetClicks();
 }
 
 // The one on which the button comes up.
 std::optional<ExitMenu::Entry> ExitMenu::ExitMenuClickedEntry() {
-    const bool down = hwInput->mouse.TakeLeftButton();
+    const bool down = hwInput->mouse.TakeButton(MouseState::Button::left);
     if (!std::exchange(buttonWasDown, down) || down) return std::nullopt;
     const std::optional<size_t> row = ExitMenuRowAtPointer();
     return row ? std::optional(entries[*row]) : std::nullopt;
