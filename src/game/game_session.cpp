@@ -8,6 +8,7 @@
 #include "game/settings/plrfile.h"
 #include "multiplayer/netcomm.h"
 #include "racecontrol/steward.h"
+#include "ui/sessionflow.h"
 #include "vehicle/vehicle.h"
 #include "vehicledata/safetycar.h"
 #include "world/weather/weather.h"
@@ -28,8 +29,6 @@ const SessionName& FindSessionName(int32_t session) {
     static constexpr SessionName unknown{"Unknown", "Unknown"};
     return session >= 0 && session < int32_t(std::size(sessionNames)) ? sessionNames[session] : unknown;
 }
-
-constexpr int32_t firstQualifying = 5, warmup = 9, firstRace = 10;
 
 }  // namespace
 
@@ -92,17 +91,9 @@ void Game::FinishSession() {
 
 bool Game::IsSessionSkipped() const {
     if (!HasAuthority()) return false;  // the host has chosen it
-    const PlayerFile& profile = *playerFile;
-    const PFBool* practices[] = {&profile.runPractice1, &profile.runPractice2, &profile.runPractice3,
-                                 &profile.runPractice4};
-    const int32_t qualifyingSessions = profile.Current().numQualSessions;
-    if (session == 0 || session == firstRace) return false;
-    if (session < firstQualifying) return !*practices[session - 1];
-    if (session < warmup) return qualifyingSessions <= session - firstQualifying;
-    if (session == warmup) {
-        const bool practice = std::any_of(std::begin(practices), std::end(practices),
-                                          [](const PFBool* entry) { return bool(*entry); });
-        return !profile.runWarmup && (practice || qualifyingSessions > 0);
-    }
-    return profile.Current().numRaceSessions <= session - firstRace;
+    if (session == SessionNumber::testDay || session == SessionNumber::race) return false;
+    // A warm-up that nothing precedes is run in any case.
+    if (session == SessionNumber::warmup && !IsAnySessionEnabled(SessionNumber::practice, session))
+        return false;
+    return !IsSessionEnabled(session);
 }

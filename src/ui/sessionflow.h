@@ -20,6 +20,9 @@ void LeaveForMenus();
 VehicleSlot* FindFollowedSlot();  // whose driver a spectator has named; none when there is no such driver
 
 // --- sessions ---
+// Whether the race settings have the session, or any from the first up to `end`, which does not count.
+[[nodiscard]] bool IsSessionEnabled(int32_t session);
+[[nodiscard]] bool IsAnySessionEnabled(int32_t first, int32_t end);
 // Makes the next session that the race settings enable the current one, or with `force` the next race. True
 // when none follows.
 bool AdvanceSession(bool force);

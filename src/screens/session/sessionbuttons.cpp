@@ -17,6 +17,7 @@
 #include "sound/soundman.h"
 #include "ui/options.h"
 #include "ui/optionsscreens.h"
+#include "ui/sessionflow.h"
 
 namespace {
 
@@ -34,28 +35,15 @@ bool MayWatchOnline() {
 }
 
 bool IsLaterSessionEnabled() {
-    const PlayerFile& profile = *playerFile;
-    const bool practices[] = {profile.runPractice1, profile.runPractice2, profile.runPractice3,
-                              profile.runPractice4};
-    const auto isEnabled = [&](int32_t session) -> bool {
-        if (session >= SessionNumber::race)
-            return session - SessionNumber::race < profile.Current().numRaceSessions;
-        if (session == SessionNumber::warmup) return profile.runWarmup;
-        if (session >= SessionNumber::qualifying)
-            return session - SessionNumber::qualifying < profile.Current().numQualSessions;
-        return practices[session - SessionNumber::practice];
-    };
     const int32_t session = game->GetSession();
-    if (session < SessionNumber::practice || session >= SessionNumber::count) return false;
-    return std::ranges::any_of(std::views::iota(session + 1, int32_t(SessionNumber::count)), isEnabled);
+    return session >= SessionNumber::practice && IsAnySessionEnabled(session + 1, SessionNumber::count);
 }
 
 // A later session starts from its results.
 bool DoesSessionDecideGrid() {
-    const GameModeSettings& settings = playerFile->Current();
     const int32_t session = game->GetSession();
-    if (IsQualifyingSession()) return session - SessionNumber::qualifying < settings.numQualSessions;
-    return game->IsRaceSession() && session - SessionNumber::race + 1 < settings.numRaceSessions;
+    return IsQualifyingSession() ? IsSessionEnabled(session)
+                                 : game->IsRaceSession() && IsSessionEnabled(session + 1);
 }
 
 void AdvanceOverdueServerSession(Options_Screens* screens) {

@@ -12,6 +12,7 @@
 #include "screens/session/simulatesession.h"
 #include "ui/menuresult.h"
 #include "ui/options.h"
+#include "ui/sessionflow.h"
 #include "vehicle/vehicle.h"
 #include "world/movieman.h"
 
@@ -41,20 +42,29 @@ void FinishChampionshipRace() {
 
 }  // namespace
 
-bool AdvanceSession(bool force) {
+bool IsSessionEnabled(int32_t session) {
     const PlayerFile& profile = *playerFile;
     const bool practices[] = {profile.runPractice1, profile.runPractice2, profile.runPractice3,
                               profile.runPractice4};
-    const int32_t qualifyings = profile.Current().numQualSessions;
-    const bool warmupIsAllThereIs =
-        game->GameMode() == multiplayerMode && std::ranges::count(practices, true) + qualifyings == 0;
+    if (session >= SessionNumber::race)
+        return session - SessionNumber::race < profile.Current().numRaceSessions;
+    if (session == SessionNumber::warmup) return profile.runWarmup;
+    if (session >= SessionNumber::qualifying)
+        return session - SessionNumber::qualifying < profile.Current().numQualSessions;
+    return session < SessionNumber::practice || practices[session - SessionNumber::practice];
+}
+
+bool IsAnySessionEnabled(int32_t first, int32_t end) {
+    while (first < end && !IsSessionEnabled(first)) ++first;
+    return first < end;
+}
+
+bool AdvanceSession(bool force) {
+    const bool warmupIsAllThereIs = game->GameMode() == multiplayerMode &&
+                                    !IsAnySessionEnabled(SessionNumber::practice, SessionNumber::warmup);
     const auto isEnabled = [&](int32_t session) {
-        if (session >= SessionNumber::race)
-            return session - SessionNumber::race < profile.Current().numRaceSessions;
-        if (session == SessionNumber::warmup) return (!force && profile.runWarmup) || warmupIsAllThereIs;
-        if (session >= SessionNumber::qualifying)
-            return !force && session - SessionNumber::qualifying < qualifyings;
-        return !force && practices[session - SessionNumber::practice];
+        if (session == SessionNumber::warmup && warmupIsAllThereIs) return true;
+        return (!force || session >= SessionNumber::race) && IsSessionEnabled(session);
     };
 
     if (game->GetSession() < SessionNumber::practice) return true;
