@@ -8,6 +8,7 @@
 #include "game/game.h"
 #include "game/osman.h"
 #include "game/settings/plrfile.h"
+#include "hud/readouts/timing.h"
 #include "multiplayer/netcomm.h"
 #include "racecontrol/trackorder.h"
 #include "racecontrol/vehiclescoring.h"
@@ -154,15 +155,14 @@ void DynMan::ClearRearFlapStates() {
 std::string DynMan::FormatVehicleTime(const VehicleSlot& slot) const {
     const VehicleScoring& scoring = *slot.scoring;
     const bool race = game->IsRaceSession();
-    const float shown = race ? scoring.finishTime : scoring.bestLap;
-    const int milliseconds = int(std::lround(shown * 1000));  // rounded first: no 60 seconds
-    const int minutes = milliseconds / 60000;
-    const double seconds = milliseconds % 60000 / 1000.0;
     std::string text = "--:--.---";
-    if (race && scoring.finishStatus == finishedVehicle && scoring.laps > 0)
-        text = FormatText("%d:%02d:%06.3f", minutes / 60, minutes % 60, seconds);
-    else if (!race && scoring.bestLap > 0)
-        text = FormatText("%d:%06.3f", minutes, seconds);
+    if (race && scoring.finishStatus == finishedVehicle && scoring.laps > 0) {
+        const SplitTime time = SplitHours(scoring.finishTime);
+        text = FormatText("%d:%02d:%06.3f", time.hours, time.minutes, time.seconds);
+    } else if (!race && scoring.bestLap > 0) {
+        const SplitTime time = SplitMinutes(scoring.bestLap);
+        text = FormatText("%d:%06.3f", time.minutes, time.seconds);
+    }
     if (scoring.finishStatus == disqualifiedVehicle) text += " " + TranslateText("DQ");
     if (race && scoring.finishStatus == retiredVehicle)
         text += " " + TranslateText(VehicleScoring::GetDNFReasonName(scoring.retirementReason));

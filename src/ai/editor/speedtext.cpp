@@ -1,7 +1,7 @@
 #include "ai/editor/speedtext.h"
 
 #include "foundation/text.h"
-#include "game/settings/plrfile.h"
+#include "game/settings/speedunit.h"
 #include "vehicle/vehicle.h"
 
 namespace {
@@ -9,9 +9,9 @@ namespace {
 using Display = EditorDisplay;
 
 std::string FormatSpeed(float speed, double highest = HUGE_VAL) {
-    const bool metric = playerFile->speedUnits;
-    const double shown = speed * (metric ? 3.6 : 2.236936292054402);
-    return shown > highest ? "--" : FormatText("%.2f%s", shown, metric ? "kph" : "mph");
+    const SpeedUnit& unit = GetSpeedUnit();
+    const double shown = speed * unit.perMeterPerSecond;
+    return shown > highest ? "--" : FormatText("%.2f%s", shown, unit.name);
 }
 
 std::string FormatRadius(float curvature) {

@@ -9,6 +9,7 @@
 #include "game/physicsthread.h"
 #include "game/settings/mpfile.h"
 #include "game/settings/plrfile.h"
+#include "game/settings/speedunit.h"
 #include "hud/layout/hudlayout.h"
 #include "input/controller.h"
 #include "multiplayer/netcomm.h"
@@ -158,8 +159,8 @@ char GetGearChar() { return GetGearChar(GetGear()); }
 
 char GetGearChar(int32_t gear) { return gear < 0 ? 'R' : gear == 0 ? 'N' : char('0' + gear); }
 
-float GetSpeedKPH() { return Read(&Vehicle::GetSpeed) * 3.6f; }
-float GetSpeedMPH() { return Read(&Vehicle::GetSpeed) * 2.2369363f; }
+float GetSpeedKPH() { return Read(&Vehicle::GetSpeed) * float(kilometersPerHour.perMeterPerSecond); }
+float GetSpeedMPH() { return Read(&Vehicle::GetSpeed) * float(milesPerHour.perMeterPerSecond); }
 float GetUserSpeed() { return playerFile->speedUnits ? GetSpeedKPH() : GetSpeedMPH(); }
 
 int GetDriverCount() {

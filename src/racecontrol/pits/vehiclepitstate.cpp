@@ -13,6 +13,7 @@
 #include "game/events/eventtypes.h"
 #include "game/game.h"
 #include "game/settings/plrfile.h"
+#include "game/settings/speedunit.h"
 #include "hud/onscreen.h"
 #include "racecontrol/pits/exitworker.h"
 #include "racecontrol/pits/pitcrew.h"
@@ -154,10 +155,10 @@ void ShowPitSpeedLimit() {
     constexpr float noLimit = 256;  // m/s
     const float limit = steward->rules.pitSpeedLimit;
     if (limit >= noLimit) return;
-    const bool metric = playerFile->speedUnits;
+    const SpeedUnit& unit = GetSpeedUnit();
     PostAddMessageEvent(FormatText("%s %d ", TranslateText("Pit Speed Limit:").c_str(),
-                                   RoundFloatToInt(limit * (metric ? 3.6f : 2.2369363f))) +
-                        TranslateText(metric ? "kph" : "mph"));
+                                   RoundFloatToInt(float(limit * unit.perMeterPerSecond))) +
+                        TranslateText(unit.name));
 }
 
 VehiclePitState::VehiclePitState() = default;

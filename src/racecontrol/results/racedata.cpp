@@ -4,6 +4,7 @@
 #include "foundation/text.h"
 #include "foundation/tracelog.h"
 #include "game/commandline.h"
+#include "hud/readouts/timing.h"
 #include "racecontrol/field.h"
 #include "racecontrol/results/results.h"
 #include "world/frameratedisplay.h"
@@ -14,14 +15,13 @@ namespace {
 std::string FormatTimeLine(const VehicleScoring& score) {
     if (!game->IsRaceSession()) {
         if (score.bestLap <= 0) return "Time=--:--.---\n";
-        const int64_t time = std::llround(score.bestLap * 1000.0);  // ms
-        return FormatText("Time=%2d:%06.3f\n", int(time / 60000), double(time % 60000) / 1000);
+        const SplitTime time = SplitMinutes(score.bestLap);
+        return FormatText("Time=%2d:%06.3f\n", time.minutes, time.seconds);
     }
     if (score.finishStatus == disqualifiedVehicle) return "Time=DQ\n";
     if (score.finishStatus != finishedVehicle) return "Time=DNF\n";
-    const int64_t time = std::llround(score.finishTime * 1000.0);
-    return FormatText("Time=%2d:%02d:%06.3f\n", int(time / 3600000), int(time / 60000 % 60),
-                      double(time % 60000) / 1000);
+    const SplitTime time = SplitHours(score.finishTime);
+    return FormatText("Time=%2d:%02d:%06.3f\n", time.hours, time.minutes, time.seconds);
 }
 
 std::string Describe(const VehicleSlot& slot) {

@@ -5,7 +5,7 @@
 #include <numbers>
 
 #include "foundation/text.h"
-#include "game/settings/plrfile.h"
+#include "game/settings/speedunit.h"
 #include "hud/drawing/fonttext.h"
 #include "render/engine.h"
 #include "screens/garage/garagestate.h"
@@ -63,11 +63,10 @@ FlatPoint GetScreenScale() {
 
 // In the player's unit, at the rev limit.
 std::vector<float> GetGearSpeeds() {
-    const double factor = playerFile->speedUnits ? 3.6 : 2.236936;
     std::vector<float> speeds;
     for (int gear = 0; gear < PlayerGarageSetup.CountForwardGears(); ++gear)
         if (const double speed = PlayerGarageSetup.GetGearTopSpeed(gear, GarageDefinition); speed > 0)
-            speeds.push_back(float(speed * factor));
+            speeds.push_back(float(speed * GetSpeedUnit().perMeterPerSecond));
     return speeds;
 }
 
@@ -147,7 +146,7 @@ void Graph::AddGrid(const GraphAxis& speed, const GraphAxis& revs) {
                               false});
     }
     const FlatPoint middle = Place(0.5f, 0.5f);
-    labels.push_back({playerFile->speedUnits ? "kph" : "mph",
+    labels.push_back({GetSpeedUnit().name,
                       {middle.x, outer.y + outer.height - gap},
                       titleScale,
                       Anchor::bottomCentre,

@@ -1,10 +1,9 @@
 #include "screens/selection/trackstats.h"
 
-#include <cmath>
-
 #include "content/career/career.h"
 #include "content/catalogue/trackcatalogue.h"
 #include "foundation/text.h"
+#include "hud/readouts/timing.h"
 
 // --- the current track ----------------------------------------------------------------------------
 
@@ -38,10 +37,9 @@ void Options_TrackStatsText::Update() {
 namespace {
 
 std::string FormatLap(float seconds) {
-    constexpr float longest = 1e6f;
     if (!(seconds > 0)) return "-:--.---";
-    const int64_t thousandths = std::llround(std::min(seconds, longest) * 1000.0);
-    return FormatText("%d:%06.3f", int(thousandths / 60000), double(thousandths % 60000) / 1000);
+    const SplitTime split = SplitMinutes(seconds);
+    return FormatText("%d:%06.3f", split.minutes, split.seconds);
 }
 
 std::string JoinColumns(std::initializer_list<std::string> columns) {

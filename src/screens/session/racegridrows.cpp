@@ -3,6 +3,7 @@
 #include "content/catalogue/trackcatalogue.h"
 #include "foundation/text.h"
 #include "game/settings/plrfile.h"
+#include "game/settings/speedunit.h"
 #include "hud/readouts/timing.h"
 #include "racecontrol/field.h"
 #include "racecontrol/steward.h"
@@ -59,14 +60,13 @@ std::string FormatLaps(const VehicleSlot& slot) {
 }
 
 std::string FormatSpeed(const VehicleSlot& slot) {
-    constexpr double toKph = 3.6, toMph = 2.236936292054402;
     const VehicleScoring& score = *slot.scoring;
     const double official = std::atof(GetTrackProperty("OfficialMeters").value_or("").c_str());
     const double length = official > 0 ? official : field::LapLength();
     const bool race = game->IsRaceSession();
     if (race ? !HasFinished(slot) || score.finishTime <= 0 : !HasComparableLap(slot)) return "---.--";
     const double speed = race ? score.laps * length / score.finishTime : length / score.bestLap;
-    return FormatText("%.2f", speed * (playerFile->speedUnits ? toKph : toMph));
+    return FormatText("%.2f", speed * GetSpeedUnit().perMeterPerSecond);
 }
 
 std::optional<VehicleGap> FindGapToLeader(const VehicleSlot& slot) {

@@ -4,6 +4,7 @@
 #include "foundation/text.h"
 #include "foundation/units.h"
 #include "game/settings/plrfile.h"
+#include "game/settings/speedunit.h"
 #include "tyre/tiremanager.h"
 #include "vehicle/loadsensitivity.h"
 #include "vehicledata/setup/garagesetup.h"
@@ -191,13 +192,6 @@ class Estimator {
     double mass = 0, rearShare = 0, drag = 0, lift = 0;  // negative lift presses the car down
 };
 
-struct AccelerationRun {
-    double target;  // m/s
-    const char* label;
-    int shownTarget;
-};
-constexpr AccelerationRun metricRun{41.66666666666667, "kph", 150}, imperialRun{44.704, "mph", 100};
-
 // Midpoint steps up to the target; none for a car that never gets there.
 std::optional<double> EstimateAccelerationTime(const Estimator& car, double target) {
     constexpr double step = 0.04, longest = 120;  // s
@@ -232,10 +226,10 @@ double EstimateCornering(const Estimator& car, double topSpeed) {
 }  // namespace
 
 void GarageSetup::UpdateEstimates() {
-    const bool metricSpeed = playerFile->speedUnits;
-    const AccelerationRun& run = metricSpeed ? metricRun : imperialRun;
-    const std::string colon = TranslateText(":"), unit = TranslateText(run.label);
-    estimateLabels[0] = FormatText("%s (0-%d %s)%s", TranslateText("EST. ACCEL.").c_str(), run.shownTarget,
+    const SpeedUnit& speedUnit = GetSpeedUnit();
+    const int timedSpeed = playerFile->speedUnits ? 150 : 100;
+    const std::string colon = TranslateText(":"), unit = TranslateText(speedUnit.name);
+    estimateLabels[0] = FormatText("%s (0-%d %s)%s", TranslateText("EST. ACCEL.").c_str(), timedSpeed,
                                    unit.c_str(), colon.c_str());
     estimateLabels[1] = TranslateText("EST. TOP SPEED") + colon;
     estimateLabels[2] = TranslateText("EST. CORNERING") + colon;
@@ -243,15 +237,12 @@ void GarageSetup::UpdateEstimates() {
 
     const Estimator car(*this, GarageDefinition);
     if (!car.IsPossible()) return;
-    if (const auto time = EstimateAccelerationTime(car, run.target))
+    if (const auto time = EstimateAccelerationTime(car, timedSpeed / speedUnit.perMeterPerSecond))
         estimates[0] = FormatText("%.2f %s", *time, TranslateText("s").c_str());
     double topSpeed = 0;
     while (topSpeed < fastestSpeed && car.EstimateLongitudinalAccel(topSpeed).value > 0)
         topSpeed += speedStep;
-    constexpr double kphPerMeterPerSecond = 3.6, mphPerMeterPerSecond = 2.236936292054402;
-    estimates[1] = FormatText(
-        "%d %s", int(std::lrint(topSpeed * (metricSpeed ? kphPerMeterPerSecond : mphPerMeterPerSecond))),
-        unit.c_str());
+    estimates[1] = FormatText("%d %s", int(std::lrint(topSpeed * speedUnit.perMeterPerSecond)), unit.c_str());
     constexpr double shownGravities = 0.1019367991845056;
     estimates[2] =
         FormatText("%.2f %s", EstimateCornering(car, topSpeed) * shownGravities, TranslateText("g").c_str());
