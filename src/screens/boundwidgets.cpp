@@ -16,3 +16,9 @@ int Options_SettingToggle::OnPress() {
     setting = value != 0;
     return handled;
 }
+
+int Options_SettingCheckBox::OnPress() {
+    setting = !setting;
+    UpdateCheckBox();
+    return handled;
+}

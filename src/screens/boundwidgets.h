@@ -1,8 +1,10 @@
-// Two bases that widgets of several topics share.
+// What widgets of several topics are or derive from.
 #pragma once
 
+#include "ui/widgets/checkbox.h"
 #include "ui/widgets/clickbutton.h"
 #include "ui/widgets/slider.h"
+#include "ui/widgets/text.h"
 
 // A slider whose value is written as a percentage: 1 is "100%".
 class Options_SBSlider : public Options_HSliderBar {
@@ -22,4 +24,30 @@ class Options_SettingToggle : public Options_ToggleButton {
 
   private:
     bool& setting;
+};
+
+// The same as a check box.
+class Options_SettingCheckBox : public Options_CheckBox {
+  public:
+    explicit Options_SettingCheckBox(bool& boundSetting) : setting(boundSetting) {}
+
+    int OnPress() override;
+    void OnPageEnter() override { UpdateCheckBox(); }
+    void UpdateCheckBox() override { ShowChecked(setting); }
+
+  private:
+    bool& setting;
+};
+
+// A text that is asked for anew in every frame, and is not translated.
+class Options_LiveText : public Options_Text {
+  public:
+    using Source = std::string (*)();
+    explicit Options_LiveText(Source textSource) : source(textSource) { translate = false; }
+
+    void Update() override { SetText(source()); }
+    void OnPageEnter() override { Update(); }
+
+  private:
+    Source source;
 };

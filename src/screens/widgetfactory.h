@@ -2,9 +2,10 @@
 #pragma once
 
 #include <memory>
+#include <span>
 
 #include "screens/widgettype.h"
-#include "ui/basegizmo.h"
+#include "ui/widgets/generictypes.h"
 
 using NewWidget = std::unique_ptr<Options_BaseGizmo>;
 
@@ -29,3 +30,11 @@ NewWidget CreateReplayWidget(WidgetType type);
 NewWidget CreateGarageWidget(WidgetType type);
 NewWidget CreateControlsWidget(WidgetType type);
 NewWidget CreateMultiplayerWidget(WidgetType type);
+
+// What a topic's table holds.
+struct WidgetMaker {
+    WidgetType type;
+    NewWidget (*make)();
+};
+[[nodiscard]] NewWidget MakeFromTable(std::span<const WidgetMaker> table,
+                                      WidgetType type);  // null without a row

@@ -158,7 +158,7 @@ TEST_F(ReplayMenus, ASessionIsWatchedAtOnceAndLaterFromItsFile) {
     playerFile->instantReplayLength.SetClamped(10);
     DriveFor(12);
     GoTo("SESSION_REPLAY");
-    EXPECT_EQ(Text(APP_TextValue_InstantReplayStatus), "*LIVE*");
+    EXPECT_EQ(Text(APP_TextValue_InstantReplayStatus), "Live");
     Click(APP_Button_ReplayPlay);
     Wait(0.1f);
     EXPECT_EQ(Text(APP_TextValue_InstantReplayStatus), "Tape Delay: 10 s");

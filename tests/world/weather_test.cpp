@@ -13,6 +13,7 @@
 #include "racecontrol/steward.h"
 #include "scene/material.h"
 #include "scene/scene.h"
+#include "screens/widgetfactory.h"
 #include "support/session.h"
 #include "vehicledata/setup/setupselection.h"
 #include "world/specialfx.h"
@@ -102,6 +103,38 @@ TEST_F(WeatherSession, RainInARaceFreesTheSetupAndChangesSoundsAndFog) {
     EXPECT_FALSE(weather->HasRained());
     EXPECT_TRUE(weather->IsWetWeekend());
     EXPECT_EQ(specialFX->roadMaterial->roadSound, TerrainMaterial::dry);
+}
+
+TEST_F(WeatherSession, TheMenusTellWhatItIsLikeAndWhatIsComing) {
+    session.SetUpRace(0, 3);
+    Plan({fair, pouring});
+    ASSERT_TRUE(session.Load());
+    session.Run(0.1);
+    const auto shown = [](WidgetType type) {
+        const NewWidget widget = CreateWidget(type);
+        widget->Update();
+        return widget->caption1;
+    };
+    EXPECT_EQ(shown(APP_TextValue_WeatherCurrent), "Sunny");
+    EXPECT_EQ(shown(APP_TextValue_WeatherProjected), "Raining");
+}
+
+TEST_F(WeatherSession, RandomWeatherIsDrawnForEachSessionOfItsKind) {
+    Plan({fair, fair, fair, fair, fair});
+    const std::vector<WeatherNode> planned = weatherSchedule.lists[WeatherSchedule::race];
+    weatherSchedule.random = {true};
+    ASSERT_TRUE(session.Load());
+    const auto skies = [] {
+        std::vector<int32_t> drawn;
+        for (const WeatherNode& node : weatherSchedule.lists[WeatherSchedule::practice])
+            drawn.push_back(node.Sky);
+        return drawn;
+    };
+    const std::vector<int32_t> first = skies();
+    EXPECT_NE(first, std::vector(5, fair.Sky));
+    session.Restart();
+    EXPECT_NE(skies(), first);
+    EXPECT_EQ(weatherSchedule.lists[WeatherSchedule::race], planned);
 }
 
 TEST_F(WeatherSession, AClientGetsTheHostsWeatherFromItsEvents) {

@@ -25,21 +25,24 @@ void AddTimingPage(Menus& menus) {
     Column table{0, 9}, side{9, 3};
     AddTimingTable(page, table.Rest(), "APP_Unique_SelBox_RaceGrid");
 
-    page.Heading(side.Next(), "On the track");
     Box view = side.Next(5);
     view.height = view.width * 9 / 16;
     page.Plate(view);
     page.Add(view, "APP_Picture_ReplayDisplay");
     page.Button(side.Next(), "Watch").GoTo("SESSION_REPLAY");
     page.Value(side.Next(), "APP_TextValue_InstantReplayStatus", Type::note, Align::centre);
-    page.Heading(side.Next(), "Temperatures");
+    page.Group(
+        side, "Weather",
+        {{"APP_TextValue_WeatherCurrent", "Now"}, {"APP_TextValue_WeatherProjected", "In 15 minutes"}});
     for (const std::string kind : {"Ambient", "Track"}) {
         const Box row = side.Next();
         page.Plate(row, colour::tile);
         page.Value(row.Inset(padding, 0), "APP_TextValue_Weather" + kind + "Header", Type::muted);
         page.Value(row.Inset(padding, 0), "APP_TextValue_Weather" + kind + "Temp", Type::body, Align::right);
     }
-    page.Paragraph(side.Rest().Inset(2, 12), "Click a driver to follow the car, right-click for its laps.",
+    page.Paragraph(side.Rest().Inset(2, 0),
+                   "Click a driver to follow the car, right-click for its laps. Your keys are listed under "
+                   "Garage, Controls.",
                    Type::note);
 
     page.Button(Footer(2).Part(0, 2), "Add AI", "APP_Button_Multiplayer_AddAI").Tip("One more opponent.");

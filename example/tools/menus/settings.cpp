@@ -147,19 +147,13 @@ void AddOtherPages(Menus& menus) {
 
     Page& idle = menus.AddPage(Section::settings, "IDLE_OPTIONS", "What the program offers and does not read",
                                "OTHER_OPTIONS");
-    Column video{0, 6}, weather{6, 6};
+    Column video{0, 6};
     idle.Group(video, "Video",
                {{"APP_Unique_SpinBox_Config_Video_Shader", "Shader level"},
                 {"APP_Unique_SpinBox_Config_Video_Bloom", "Bloom"},
                 {"APP_SpinBox_HDR_Profile", "HDR profile"},
                 {"APP_Unique_CheckBox_Config_Video_VSync", "Vertical sync"}});
     AddNote(idle, video, 2, "A script may hold these widgets, but nothing reads what they are set to.");
-    idle.Group(weather, "Random weather",
-               {{"APP_CheckBox_Weather_Random_Practice", "Practice"},
-                {"APP_CheckBox_Weather_Random_Qualifying", "Qualifying"},
-                {"APP_CheckBox_Weather_Random_Race", "Race"}});
-    idle.Group(weather, "Weather in a word, which is always the same",
-               {{"APP_TextValue_WeatherCurrent", "Now"}, {"APP_TextValue_WeatherProjected", "Later"}});
     // No widget joins these two, so they stay unseen.
     for (const char* box : {"APP_Unique_ScrollBox_AdvJoystickOne", "APP_Unique_ScrollBox_AdvJoystickTwo"})
         idle.CollectingBox(video.Next(), box, 1);

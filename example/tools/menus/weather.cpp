@@ -116,6 +116,10 @@ void AddWeatherPage(Menus& menus, const WeatherPage& session) {
     page.Group(top, "Weather",
                {{"APP_SpinBox_RaceCond_Weather", "Forecast",
                  "Default is the track's own. Scripted is yours, and is kept for each track."}});
+    Column random{4, 4, 1};
+    page.Group(random, "",
+               {{"APP_CheckBox_Weather_Random_" + session.title, "Random in this session",
+                 "Another sky whenever the session begins, until the program ends."}});
     AddSessionChoice(page, session);
     page.Add({strip.x, strip.y + 8, strip.width, strip.height},
              "APP_Selbox_WeatherSlicePicker_" + session.word, DefineStrip(menus.look));

@@ -7,7 +7,7 @@
 
 namespace {
 using Plan = WeatherSchedule;
-constexpr int skyCount = 11, firstRainySky = 5, directionCount = 8;
+constexpr int skyCount = 11, directionCount = 8;
 constexpr int skyColumn = 22, rainColumn = 222, humidityColumn = 310, temperatureColumn = 400,
               windColumn = 500, directionColumn = 574, numberWidth = 66;
 }  // namespace

@@ -56,8 +56,7 @@ void Options_VEHScrollBox::Rebuild() {
 bool Options_VEHScrollBox::SelectCurrentVehicle() {
     const auto found =
         std::ranges::find(files, TakeOr(menuState.AltPickedVehicleFile, playerFile->vehicleFile.current));
-    const int middle = GetItemCount() < GetVisibleCount() ? GetItemCount() / 2 : GetVisibleCount() / 2 - 1;
-    CentreOn(found == files.end() ? middle : int(found - files.begin()));
+    CentreOn(found == files.end() ? GetUnmovedCentre() : int(found - files.begin()));
     return found != files.end();
 }
 
@@ -177,12 +176,7 @@ void Options_ShowroomScrollBox::Rebuild() {
 }
 
 void Options_ShowroomScrollBox::SelectCurrentShowroom() {
-    const std::string& chosen = playerFile->showroom.current;
-    const int similar = FindLastItem(*this, GetItemCount() / 2, [&](const Item& item) {
-        return ContainsNoCase(item.name, chosen) || ContainsNoCase(chosen, item.name);
-    });
-    CentreOn(
-        FindLastItem(*this, similar, [&](const Item& item) { return TextEqualNoCase(item.name, chosen); }));
+    CentreOn(FindNamedItem(playerFile->showroom.current, GetItemCount() / 2));
 }
 
 void Options_ShowroomScrollBox::Apply() {

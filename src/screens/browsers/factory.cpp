@@ -6,29 +6,23 @@
 #include "screens/widgetfactory.h"
 
 NewWidget CreateBrowserWidget(WidgetType type) {
-    using std::make_unique;
-    switch (type) {
-            // clang-format off
-        case APP_Unique_Selbox_VehicleFileList:
-        case APP_SELbox_VehicleList:               return make_unique<Options_VehicleList>(false);
-        case APP_Unique_Selbox_VehicleFileList_MP: return make_unique<Options_VehicleList>(true);
-        case APP_Selbox_TrackList:                 return make_unique<Options_TrackList>();
-        case APP_Selbox_OpponentList:              return make_unique<Options_OpponentsList>();
-
-        case APP_SELBOX_VEHSCALINGSCROLL:          return make_unique<Options_VEHScrollBox>();
-        case APP_Selbox_TrackScalingScroll:        return make_unique<Options_TrackScrollBox>();
-        case APP_Unique_ScrollBox_KVN:             return make_unique<Options_KVNScrollBox>();
-        case APP_Selbox_ShowroomScalingScroll:     return make_unique<Options_ShowroomScrollBox>();
-
-        case APP_Selbox_VehicleTreeList:           return make_unique<Options_VehicleListTreeScrollBox>(false);
-        case APP_Selbox_VehicleTreeList_MP:        return make_unique<Options_VehicleListTreeScrollBox>(true);
-        case APP_Selbox_TrackTreeList:             return make_unique<Options_TrackListTreeScrollBox>();
-
-        case AGN_UNIQUE_SELBOX_FILTER_SCROLL_BOX:  return make_unique<Options_VehicleFilterSB>();
-        case APP_Selbox_OpponentFilter:            return make_unique<Options_OpponentsFilterSB>();
-        case APP_ToggleShowOnlyOwned:              return make_unique<Options_ToggleShowOnlyOwned>();
-        case APP_Toggle_Filters_Relevent:          return make_unique<Options_ToggleFiltersRelevent>();
-        default:                                   return nullptr;
-            // clang-format on
-    }
+    constexpr bool forMultiplayer = true, offline = false;
+    static constexpr WidgetMaker table[] = {
+        {APP_Unique_Selbox_VehicleFileList, MakeGizmo<Options_VehicleList, offline>},
+        {APP_SELbox_VehicleList, MakeGizmo<Options_VehicleList, offline>},
+        {APP_Unique_Selbox_VehicleFileList_MP, MakeGizmo<Options_VehicleList, forMultiplayer>},
+        {APP_Selbox_TrackList, MakeGizmo<Options_TrackList>},
+        {APP_Selbox_OpponentList, MakeGizmo<Options_OpponentsList>},
+        {APP_SELBOX_VEHSCALINGSCROLL, MakeGizmo<Options_VEHScrollBox>},
+        {APP_Selbox_TrackScalingScroll, MakeGizmo<Options_TrackScrollBox>},
+        {APP_Unique_ScrollBox_KVN, MakeGizmo<Options_KVNScrollBox>},
+        {APP_Selbox_ShowroomScalingScroll, MakeGizmo<Options_ShowroomScrollBox>},
+        {APP_Selbox_VehicleTreeList, MakeGizmo<Options_VehicleListTreeScrollBox, offline>},
+        {APP_Selbox_VehicleTreeList_MP, MakeGizmo<Options_VehicleListTreeScrollBox, forMultiplayer>},
+        {APP_Selbox_TrackTreeList, MakeGizmo<Options_TrackListTreeScrollBox>},
+        {AGN_UNIQUE_SELBOX_FILTER_SCROLL_BOX, MakeGizmo<Options_VehicleFilterSB>},
+        {APP_Selbox_OpponentFilter, MakeGizmo<Options_OpponentsFilterSB>},
+        {APP_ToggleShowOnlyOwned, MakeGizmo<Options_ToggleShowOnlyOwned>},
+        {APP_Toggle_Filters_Relevent, MakeGizmo<Options_ToggleFiltersRelevent>}};
+    return MakeFromTable(table, type);
 }

@@ -5,35 +5,22 @@
 #include "screens/widgetfactory.h"
 
 NewWidget CreateCareerWidget(WidgetType type) {
+    using SelectSeason = Options_CH_SelectSeason;
+    static constexpr WidgetMaker table[] = {
+        {App_Selbox_SeasonList, MakeGizmo<Options_SeasonList>},
+        {App_Selbox_SeasonVehicleList, MakeGizmo<Options_SeasonVehicleList>},
+        {APP_Button_CH_SelectSeasonResume, MakeGizmo<SelectSeason, SelectSeason::resume>},
+        {APP_Button_CH_SelectSeasonCreate, MakeGizmo<SelectSeason, SelectSeason::create>},
+        {APP_Button_CH_SelectVehicle, MakeGizmo<Options_CH_SelectVehicle>},
+        {APP_Button_CH_NewSeason, MakeGizmo<Options_CH_NewSeason>},
+        {APP_Button_CH_ResumeSeason, MakeGizmo<Options_CH_ResumeSeason>},
+        {APP_SpinBox_CH_NumOpponents, MakeGizmo<Options_Spinbox_CH_NumOpponents>},
+        {APP_Unique_SelBox_DisplayCareerStats, MakeGizmo<Options_SelboxCareerStats>},
+        {APP_Unique_Selbox_CH_PreraceDriverStandings, MakeGizmo<Options_SelBoxChampStandings>},
+        {APP_Selbox_CH_DriverStandings, MakeGizmo<Options_SelBoxChampStandings>},
+        {APP_TextValue_SeasonStatus, MakeGizmo<Options_TextValueSeason>},
+        {APP_TextValue_CareerCredits, MakeGizmo<Options_TextValueCareer>}};
     if (IsBetween(type, APP_Button_Career_BuyUpgrade, APP_Button_Career_SellVehicleForce))
         return std::make_unique<Options_CareerButton>(type);
-    switch (type) {
-        case App_Selbox_SeasonList:
-            return std::make_unique<Options_SeasonList>();
-        case App_Selbox_SeasonVehicleList:
-            return std::make_unique<Options_SeasonVehicleList>();
-        case APP_Button_CH_SelectSeasonResume:
-            return std::make_unique<Options_CH_SelectSeason>(Options_CH_SelectSeason::resume);
-        case APP_Button_CH_SelectSeasonCreate:
-            return std::make_unique<Options_CH_SelectSeason>(Options_CH_SelectSeason::create);
-        case APP_Button_CH_SelectVehicle:
-            return std::make_unique<Options_CH_SelectVehicle>();
-        case APP_Button_CH_NewSeason:
-            return std::make_unique<Options_CH_NewSeason>();
-        case APP_Button_CH_ResumeSeason:
-            return std::make_unique<Options_CH_ResumeSeason>();
-        case APP_SpinBox_CH_NumOpponents:
-            return std::make_unique<Options_Spinbox_CH_NumOpponents>();
-        case APP_Unique_SelBox_DisplayCareerStats:
-            return std::make_unique<Options_SelboxCareerStats>();
-        case APP_Unique_Selbox_CH_PreraceDriverStandings:
-        case APP_Selbox_CH_DriverStandings:
-            return std::make_unique<Options_SelBoxChampStandings>();
-        case APP_TextValue_SeasonStatus:
-            return std::make_unique<Options_TextValueSeason>();
-        case APP_TextValue_CareerCredits:
-            return std::make_unique<Options_TextValueCareer>();
-        default:
-            return nullptr;
-    }
+    return MakeFromTable(table, type);
 }

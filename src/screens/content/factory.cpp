@@ -1,4 +1,6 @@
 // The pickers, pictures and descriptions of mods, vehicles, tracks and of the driver.
+#include "content/catalogue/contentlists.h"
+#include "game/settings/plrfile.h"
 #include "screens/content/descriptions.h"
 #include "screens/content/pickers.h"
 #include "screens/content/picturelists.h"
@@ -8,46 +10,47 @@
 #include "screens/widgetfactory.h"
 
 NewWidget CreateContentWidget(WidgetType type) {
-    using std::make_unique;
     using Tracks = Options_TrackPictureList;
-    switch (type) {
-            // clang-format off
-        case APP_SpinBox_Profile_Series:          return make_unique<Options_SeriesSB>();
-        case APP_SpinBox_Profile_Team:            return make_unique<Options_TeamSB>();
-        case APP_SpinBox_Profile_Helmet:          return make_unique<Options_HelmetSB>();
-        case APP_SpinBox_Profile_Nationality:     return make_unique<Options_NationalitySB>();
-        case APP_SpinBox_Profile_Vehicle:         return make_unique<Options_VehicleSB>();
-        case APP_SpinBox_Skin_Select:             return make_unique<Options_SkinSelect>();
-        case APP_Unique_ScrollBox_TeamSelect:     return make_unique<Options_TeamSelectScrollBox>();
-
-        case APP_Picture_TeamThemedDisplay:       return make_unique<Options_PictureTeamThemedDisplay>();
-        case APP_Picture_TeamParentDirectoryDependent:
-            return make_unique<Options_PictureTeamParentDirectoryDependent>();
-        case APP_Picture_TrackDependent:          return make_unique<Options_PictureTrackDependent>();
-        case APP_Picture_TeamThemeBackground:     return make_unique<Options_TeamThemeBGDisplay>();
-        case APP_Picture_TeamThemeMainBackground: return make_unique<Options_TeamThemeMainPageBGDisplay>();
-        case APP_Picture_GameIconDisplay:         return make_unique<Options_GameIconDisplay>(".tga");
-        case APP_Picture_GameExampleDisplay:      return make_unique<Options_GameIconDisplay>("_logo.tga");
-        case APP_Picture_TeamIconDisplay:         return make_unique<Options_TeamIconDisplay>();
-        case APP_Picture_FlagIconDisplay:         return make_unique<Options_FlagIconDisplay>();
-        case APP_Picture_TeamThemeLogoBink:       return make_unique<Options_TeamThemeLogoBinkDisplay>();
-        case APP_Picture_TeamThemeMainBink:       return make_unique<Options_TeamThemeMainPageBinkDisplay>();
-
-        case APP_Selbox_KVNButtonList:            return make_unique<Options_KVNPictureList>();
-        case APP_Selbox_VEHButtonList:            return make_unique<Options_VEHPictureList>();
-        case APP_Selbox_TrackButtonList:          return make_unique<Tracks>(Tracks::layouts);
-        case APP_Selbox_VenueButtonList:          return make_unique<Tracks>(Tracks::venues);
-
-        case APP_Selbox_VehicleDescription:       return make_unique<Options_VehicleDescription>();
-        case APP_Selbox_TrackDescription:         return make_unique<Options_TrackScrollDescription>();
-        case APP_Selbox_SkinDescription:          return make_unique<Options_SkinDescription>();
-        case APP_Selbox_HelmetDescription:        return make_unique<Options_HelmetDescription>();
-        case APP_Selbox_KVNDescription:           return make_unique<Options_KVNDescription>();
-
-        case APP_Button_KVNDISPLAY:               return make_unique<Options_KVN_SmallDisplay>();
-        case APP_Button_VEHDisplay:               return make_unique<Options_VEH_SmallDisplay>();
-        case APP_Button_TrackDisplay:             return make_unique<Options_SCN_SmallDisplay>();
-        default:                                  return nullptr;
-            // clang-format on
-    }
+    static constexpr WidgetMaker table[] = {
+        {APP_SpinBox_Profile_Series, MakeGizmo<Options_SeriesSB>},
+        {APP_SpinBox_Profile_Team, MakeGizmo<Options_TeamSB>},
+        {APP_SpinBox_Profile_Helmet,
+         []() -> NewWidget {
+             return std::make_unique<Options_NamePickerSB>(helmetManager, playerFile->helmet);
+         }},
+        {APP_SpinBox_Profile_Nationality,
+         []() -> NewWidget {
+             return std::make_unique<Options_NamePickerSB>(nationalityManager, playerFile->nationality);
+         }},
+        {APP_SpinBox_Profile_Vehicle, MakeGizmo<Options_VehicleSB>},
+        {APP_SpinBox_Skin_Select, MakeGizmo<Options_SkinSelect>},
+        {APP_Unique_ScrollBox_TeamSelect, MakeGizmo<Options_TeamSelectScrollBox>},
+        {APP_Picture_TeamThemedDisplay, MakeGizmo<Options_PictureTeamThemedDisplay>},
+        {APP_Picture_TeamParentDirectoryDependent, MakeGizmo<Options_PictureTeamParentDirectoryDependent>},
+        {APP_Picture_TrackDependent, MakeGizmo<Options_PictureTrackDependent>},
+        {APP_Picture_TeamThemeBackground, MakeGizmo<Options_TeamThemeBGDisplay>},
+        {APP_Picture_TeamThemeMainBackground, MakeGizmo<Options_TeamThemeMainPageBGDisplay>},
+        {APP_Picture_GameIconDisplay,
+         []() -> NewWidget { return std::make_unique<Options_GameIconDisplay>(".tga"); }},
+        {APP_Picture_GameExampleDisplay,
+         []() -> NewWidget { return std::make_unique<Options_GameIconDisplay>("_logo.tga"); }},
+        {APP_Picture_TeamIconDisplay, MakeGizmo<Options_TeamIconDisplay>},
+        {APP_Picture_FlagIconDisplay, MakeGizmo<Options_FlagIconDisplay>},
+        {APP_Picture_TeamThemeLogoBink,
+         []() -> NewWidget { return std::make_unique<Options_TeamThemeBinkDisplay>("_logo.bik"); }},
+        {APP_Picture_TeamThemeMainBink,
+         []() -> NewWidget { return std::make_unique<Options_TeamThemeBinkDisplay>(".bik"); }},
+        {APP_Selbox_KVNButtonList, MakeGizmo<Options_KVNPictureList>},
+        {APP_Selbox_VEHButtonList, MakeGizmo<Options_VEHPictureList>},
+        {APP_Selbox_TrackButtonList, MakeGizmo<Tracks, Tracks::layouts>},
+        {APP_Selbox_VenueButtonList, MakeGizmo<Tracks, Tracks::venues>},
+        {APP_Selbox_VehicleDescription, MakeGizmo<Options_VehicleDescription>},
+        {APP_Selbox_TrackDescription, MakeGizmo<Options_TrackScrollDescription>},
+        {APP_Selbox_SkinDescription, MakeGizmo<Options_SkinDescription>},
+        {APP_Selbox_HelmetDescription, MakeGizmo<Options_HelmetDescription>},
+        {APP_Selbox_KVNDescription, MakeGizmo<Options_KVNDescription>},
+        {APP_Button_KVNDISPLAY, MakeGizmo<Options_KVN_SmallDisplay>},
+        {APP_Button_VEHDisplay, MakeGizmo<Options_VEH_SmallDisplay>},
+        {APP_Button_TrackDisplay, MakeGizmo<Options_SCN_SmallDisplay>}};
+    return MakeFromTable(table, type);
 }

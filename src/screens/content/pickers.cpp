@@ -39,7 +39,13 @@ void Options_PickerSB::Refresh() {
     SetText(GetCount() > 0 ? CopyStringN(GetEntryName(Wrap(GetIndex(), GetCount())), longestName) : "");
 }
 
+int Options_ListPickerSB::GetCount() const { return manager.GetListedCount(); }
+int Options_ListPickerSB::GetIndex() const { return manager.current; }
+std::string Options_ListPickerSB::GetEntryName(int index) const { return manager.GetListedName(index); }
+
 // --- series ---------------------------------------------------------------------------------------
+
+Options_SeriesSB::Options_SeriesSB() : Options_ListPickerSB(modManager) {}
 
 void Options_SeriesSB::TakeProfileValue() {
     const std::string file = playerFile->gameDescription;
@@ -48,12 +54,11 @@ void Options_SeriesSB::TakeProfileValue() {
     file.empty() ? ChooseMod(0) : modManager.FindModFile(file, !loaded);
 }
 
-int Options_SeriesSB::GetCount() const { return modManager.GetCount(); }
-int Options_SeriesSB::GetIndex() const { return modManager.current; }
-std::string Options_SeriesSB::GetEntryName(int index) const { return modManager.GetName(index); }
 void Options_SeriesSB::Choose(int index) { ChooseMod(index); }
 
 // --- teams ----------------------------------------------------------------------------------------
+
+Options_TeamSB::Options_TeamSB() : Options_ListPickerSB(teamManager) {}
 
 void Options_TeamSB::Initialize() {
     Options_PickerSB::Initialize();
@@ -66,10 +71,6 @@ void Options_TeamSB::TakeProfileValue() {
     team.empty() ? teamManager.SelectTeamAt(0, false) : teamManager.SelectByName(team, false);
     ListVehiclesOfTeam();
 }
-
-int Options_TeamSB::GetCount() const { return teamManager.GetListedCount(); }
-int Options_TeamSB::GetIndex() const { return teamManager.current; }
-std::string Options_TeamSB::GetEntryName(int index) const { return teamManager.GetListedName(index); }
 
 void Options_TeamSB::Choose(int index) {
     teamManager.SelectTeamAt(index, false);
@@ -106,10 +107,6 @@ void Options_VehicleSB::Refresh() {
 
 // --- helmets and nationalities --------------------------------------------------------------------
 
-Options_HelmetSB::Options_HelmetSB() : Options_NamePickerSB(helmetManager, playerFile->helmet) {}
-Options_NationalitySB::Options_NationalitySB()
-    : Options_NamePickerSB(nationalityManager, playerFile->nationality) {}
-
 void Options_NamePickerSB::TakeProfileValue() {
     if (setting.current.empty())
         manager.Select(0);
@@ -117,9 +114,6 @@ void Options_NamePickerSB::TakeProfileValue() {
         manager.SelectByName(setting.current);
 }
 
-int Options_NamePickerSB::GetCount() const { return manager.GetCount(); }
-int Options_NamePickerSB::GetIndex() const { return manager.current; }
-std::string Options_NamePickerSB::GetEntryName(int index) const { return manager.GetName(index); }
 void Options_NamePickerSB::Choose(int index) { manager.Select(index); }
 
 // --- skins ----------------------------------------------------------------------------------------

@@ -27,23 +27,35 @@ class Options_PickerSB : public Options_SpinBox {
     virtual void Choose(int index) = 0;
 };
 
-class Options_SeriesSB : public Options_PickerSB {
-    void TakeProfileValue() override;
+// Through the list of a manager.
+class Options_ListPickerSB : public Options_PickerSB {
+  protected:
+    explicit Options_ListPickerSB(GenericManager& list) : manager(list) {}
+
     int GetCount() const override;
     int GetIndex() const override;
     std::string GetEntryName(int index) const override;
+
+    GenericManager& manager;
+};
+
+class Options_SeriesSB : public Options_ListPickerSB {
+  public:
+    Options_SeriesSB();
+
+  private:
+    void TakeProfileValue() override;
     void Choose(int index) override;
 };
 
-class Options_TeamSB : public Options_PickerSB {
+class Options_TeamSB : public Options_ListPickerSB {
   public:
+    Options_TeamSB();
+
     void Initialize() override;
 
   private:
     void TakeProfileValue() override;
-    int GetCount() const override;
-    int GetIndex() const override;
-    std::string GetEntryName(int index) const override;
     void Choose(int index) override;
 };
 
@@ -60,28 +72,17 @@ class Options_VehicleSB : public Options_PickerSB {
     void Choose(int index) override;
 };
 
-// Through a list whose manager writes the name of its choice into that setting.
-class Options_NamePickerSB : public Options_PickerSB {
-  protected:
-    Options_NamePickerSB(GenericManager& names, const PFString& chosen) : manager(names), setting(chosen) {}
+// Its manager writes the name of the choice into that setting.
+class Options_NamePickerSB : public Options_ListPickerSB {
+  public:
+    Options_NamePickerSB(GenericManager& names, const PFString& chosen)
+        : Options_ListPickerSB(names), setting(chosen) {}
 
   private:
     void TakeProfileValue() override;
-    int GetCount() const override;
-    int GetIndex() const override;
-    std::string GetEntryName(int index) const override;
     void Choose(int index) override;
 
-    GenericManager& manager;
     const PFString& setting;
-};
-
-struct Options_HelmetSB : Options_NamePickerSB {
-    Options_HelmetSB();
-};
-
-struct Options_NationalitySB : Options_NamePickerSB {
-    Options_NationalitySB();
 };
 
 // Through the skins of the player's vehicle; its up arrow goes forward.

@@ -93,21 +93,12 @@ class Options_FlagIconDisplay : public Options_ProfilePicture {
 
 class Options_TeamThemeBinkDisplay : public Options_BinkAnimation {
   public:
+    explicit Options_TeamThemeBinkDisplay(std::string_view fileEnding) : ending(fileEnding) {}
+
     void Initialize() override;
     void Update() override;
-
-  protected:
-    explicit Options_TeamThemeBinkDisplay(std::string_view fileEnding) : ending(fileEnding) {}
 
   private:
     std::string_view ending;
     std::string modFile;
-};
-
-struct Options_TeamThemeLogoBinkDisplay : Options_TeamThemeBinkDisplay {
-    Options_TeamThemeLogoBinkDisplay() : Options_TeamThemeBinkDisplay("_logo.bik") {}
-};
-
-struct Options_TeamThemeMainPageBinkDisplay : Options_TeamThemeBinkDisplay {
-    Options_TeamThemeMainPageBinkDisplay() : Options_TeamThemeBinkDisplay(".bik") {}
 };

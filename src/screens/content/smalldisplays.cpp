@@ -9,6 +9,7 @@
 #include "game/settings/plrfile.h"
 #include "screens/browsers/modcontent.h"
 #include "screens/menustate.h"
+#include "screens/settings/sbspinbox.h"
 #include "ui/optionsscreens.h"
 #include "world/weather/weatherschedule.h"
 
@@ -77,5 +78,5 @@ void Options_SCN_SmallDisplay::OnPageEnter() {
     // The player may keep nodes for the track, which the chosen weather then fills or replaces.
     (void)weatherSchedule.Read(playerFile->GetProfileFolder() + "Settings\\" + track->name + '\\' +
                                track->name + ".wet");
-    weatherSchedule.ApplyPreset(playerFile->mode[playerFile->GetGameMode()].weather);
+    weatherSchedule.ApplyPreset(GetChosenModeSettings().weather);
 }

@@ -165,9 +165,6 @@ void Options_BasicControlsSpinBox::Step(bool up) {
     RefreshCaption();
 }
 
-void Options_TextValueControllerDescription::Update() { SetText(controller->lastLoadedName); }
-void Options_ControllerName::Update() { SetText(hwInput->GetDeviceName(0).value_or("")); }
-
 // --- calibration ----------------------------------------------------------------------------------
 
 void Options_SetControllerAxisZone::UpdateButton() { SetDisabled(!ControlAxis::Of(control)); }

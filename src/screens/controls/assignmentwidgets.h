@@ -86,13 +86,3 @@ class Options_SetControllerAxisZone : public Options_ClickButton {
     Control control;
     Mark mark;
 };
-
-class Options_TextValueControllerDescription : public Options_Text {
-  public:
-    void Update() override;
-};
-
-class Options_ControllerName : public Options_Text {
-  public:
-    void Update() override;
-};

@@ -1,5 +1,6 @@
 // The widgets that assign and tune the controls.
 #include "input/controller.h"
+#include "input/hwinput.h"
 #include "screens/controls/assignmentwidgets.h"
 #include "screens/controls/testinput.h"
 #include "screens/controls/tuningwidgets.h"
@@ -51,53 +52,49 @@ NewWidget CreateOfFamily(WidgetType type) {
     return make_unique<Options_SetControllerAxisZone>(control, mark);
 }
 
-NewWidget CreateForceSlider(PFFloat& setting, float minimum, float maximum,
-                            Options_FFBSlider::Shown shown = Options_FFBSlider::Shown::asPercentage) {
+using Shown = Options_FFBSlider::Shown;
+NewWidget MakeForceSlider(PFFloat& setting, float minimum, float maximum, Shown shown = Shown::asPercentage) {
     return make_unique<Options_FFBSlider>(setting.current, minimum, maximum, shown);
 }
+
+std::string DescribeLoadedControls() { return controller->lastLoadedName; }
+std::string DescribeDevice() { return hwInput->GetDeviceName(0).value_or(""); }
 
 }  // namespace
 
 NewWidget CreateControlsWidget(WidgetType type) {
-    switch (type) {
-        case APP_Unique_SelBox_ControlConfigList:
-        case APP_Unigue_SelBox_ControlConfigListRT:
-            return make_unique<Options_ControlConfigurationList>();
-        case APP_TextValue_ControlConfigQuery:
-        case APP_TextValue_ControlConfigQueryTwo:
-            return make_unique<Options_TextValueControlConfigQuery>(type ==
-                                                                    APP_TextValue_ControlConfigQueryTwo);
-        case APP_Button_AddController:
-            return make_unique<Options_AddControllerButton>();
-        case APP_Button_LoadController:
-            return make_unique<Options_ButtonLoadController>();
-        case APP_SpinBox_GameOpt_BasicControls:
-            return make_unique<Options_BasicControlsSpinBox>();
-        case APP_TextValue_ControllerDescription:
-            return make_unique<Options_TextValueControllerDescription>();
-        case APP_TextValue_ControllerNAme:
-            return make_unique<Options_ControllerName>();
-        case APP_SpinBox_ForceFB_ControlType:
-            return make_unique<Options_FFBControlTypeSpinBox>();
-        case APP_SpinBox_SteeringWheelRange:
-            return make_unique<Options_SteeringWheelRangeSpinBox>();
-        case APP_SpinBox_Max_Steering_Torque:
-            return make_unique<Options_MaxSteeringTorque>();
-        case APP_CheckBox_Steering_FromVEH:
-            return make_unique<Options_Steering_FromVEH>();
-        case APP_Slider_GameOpt_Steering_Deadzone:
-            return make_unique<Options_ControlDeadzoneSlider>();
-        case APP_Slider_DrivingAid_SpeedSensitivity:
-            return make_unique<Options_SpeedSensitivitySlider>(controller->speedSensitiveSteering.current);
-        case APP_Slider_ForceFeedBackStrength:
-            return CreateForceSlider(controller->steeringEffectsStrength, -10000, 10000);
-        case APP_Slider_FFB_SteerResistCoefficient:
-            return CreateForceSlider(controller->steeringResistanceCoefficient, 0, 1);
-        case APP_Slider_FFB_SteerResistSaturation:
-            return CreateForceSlider(controller->steeringResistanceSaturation, 0, 1);
-        case APP_Slider_ForceFeedBackJoltMagnitude:
-            return CreateForceSlider(controller->joltMagnitude, -2, 2, Options_FFBSlider::Shown::asNumber);
-        default:
-            return CreateOfFamily(type);
-    }
+    using Query = Options_TextValueControlConfigQuery;
+    constexpr bool first = false, second = true;
+    static constexpr WidgetMaker table[] = {
+        {APP_Unique_SelBox_ControlConfigList, MakeGizmo<Options_ControlConfigurationList>},
+        {APP_Unigue_SelBox_ControlConfigListRT, MakeGizmo<Options_ControlConfigurationList>},
+        {APP_TextValue_ControlConfigQuery, MakeGizmo<Query, first>},
+        {APP_TextValue_ControlConfigQueryTwo, MakeGizmo<Query, second>},
+        {APP_Button_AddController, MakeGizmo<Options_AddControllerButton>},
+        {APP_Button_LoadController, MakeGizmo<Options_ButtonLoadController>},
+        {APP_SpinBox_GameOpt_BasicControls, MakeGizmo<Options_BasicControlsSpinBox>},
+        {APP_TextValue_ControllerDescription, MakeGizmo<Options_LiveText, DescribeLoadedControls>},
+        {APP_TextValue_ControllerNAme, MakeGizmo<Options_LiveText, DescribeDevice>},
+        {APP_SpinBox_ForceFB_ControlType, MakeGizmo<Options_FFBControlTypeSpinBox>},
+        {APP_SpinBox_SteeringWheelRange, MakeGizmo<Options_SteeringWheelRangeSpinBox>},
+        {APP_SpinBox_Max_Steering_Torque, MakeGizmo<Options_MaxSteeringTorque>},
+        {APP_CheckBox_Steering_FromVEH,
+         []() -> NewWidget {
+             return make_unique<Options_SettingCheckBox>(controller->rangeFromVehicle.current);
+         }},
+        {APP_Slider_GameOpt_Steering_Deadzone, MakeGizmo<Options_ControlDeadzoneSlider>},
+        {APP_Slider_DrivingAid_SpeedSensitivity,
+         []() -> NewWidget {
+             return make_unique<Options_SpeedSensitivitySlider>(controller->speedSensitiveSteering.current);
+         }},
+        {APP_Slider_ForceFeedBackStrength,
+         [] { return MakeForceSlider(controller->steeringEffectsStrength, -10000, 10000); }},
+        {APP_Slider_FFB_SteerResistCoefficient,
+         [] { return MakeForceSlider(controller->steeringResistanceCoefficient, 0, 1); }},
+        {APP_Slider_FFB_SteerResistSaturation,
+         [] { return MakeForceSlider(controller->steeringResistanceSaturation, 0, 1); }},
+        {APP_Slider_ForceFeedBackJoltMagnitude,
+         [] { return MakeForceSlider(controller->joltMagnitude, -2, 2, Shown::asNumber); }}};
+    NewWidget widget = MakeFromTable(table, type);
+    return widget ? std::move(widget) : CreateOfFamily(type);
 }

@@ -81,13 +81,6 @@ void Options_SteeringWheelRangeSpinBox::RefreshCaption() {
                      : FormatText("%d %s", wanted, unit.c_str()));
 }
 
-int Options_Steering_FromVEH::OnPress() {
-    controller->rangeFromVehicle.current ^= true;
-    return handled;
-}
-
-void Options_Steering_FromVEH::UpdateCheckBox() { ShowChecked(controller->rangeFromVehicle); }
-
 // --- the response ---------------------------------------------------------------------------------
 
 void Options_ControlDeadzoneSlider::OnPageEnter() {

@@ -40,13 +40,6 @@ class Options_MaxSteeringTorque : public Options_SettingSpinBox {
     void RefreshCaption() override;
 };
 
-class Options_Steering_FromVEH : public Options_CheckBox {
-  public:
-    int OnPress() override;
-    void OnPageEnter() override { UpdateCheckBox(); }
-    void UpdateCheckBox() override;
-};
-
 class Options_FFBSlider : public Options_HSliderBar {
   public:
     enum class Shown { asPercentage, asNumber };

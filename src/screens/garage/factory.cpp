@@ -44,68 +44,48 @@ NewWidget CreateReading(WidgetType type) {
     return make_unique<Options_TextValueGarageStatsHeader>(number / 2);
 }
 
-NewWidget CreateFileWidget(WidgetType type) {
-    const auto button = [](SetupFileButton::Work work) { return make_unique<SetupFileButton>(work); };
-    switch (type) {
-        case APP_Unique_Selbox_GarageSettingsFolderList:
-            return make_unique<Options_GarageSettingsFolderList>();
-        case APP_Unique_Selbox_GarageSettingsFolderContentDisplay:
-            return make_unique<Options_GarageSettingsFileList>();
-        case TextInput_Garage_SaveFile:
-            return make_unique<OptionsGarageSaveFileTextInput>();
-        case APP_ToggleRelevantSetups:
-            return make_unique<Options_SettingToggle>(playerFile->relevantSetupsOnly.current);
-        case APP_Button_Garage_LoadFactoryDefaults:
-            return make_unique<Options_ButtonGarageLoadDefault>();
-        case APP_Button_Garage_SaveSetup:
-            return make_unique<Options_ButtonGarageSaveSetup>();
-        case APP_Button_Garage_SaveSetupConfirmation:
-            return make_unique<Options_ButtonGarageSaveSetupConfirm>();
-        case APP_Button_Garage_LoadSetup:
-            return button({LoadPlayerSetup, LoadPlayerSetup, true});
-        case APP_Button_Garage_LoadComparisonSetup:
-            return button({LoadComparisonSetup, LoadComparisonSetup, true});
-        case APP_Button_Garage_ToDeleteSetup:
-            return button({.onDrop = DeleteSetupFile});
-        case APP_Button_Garage_DeleteSetup:
-            return button({.onClick = DeleteSetupFile});
-        case APP_Button_Garage_SetSetupAsDefault:
-            return button({MakeSetupFileDefault, MakeSetupFileDefault});
-        default:
-            return nullptr;
-    }
+template <SetupFileButton::Operation onClick, SetupFileButton::Operation onDrop, bool changesSetup = false>
+NewWidget MakeFileButton() {
+    return make_unique<SetupFileButton>(SetupFileButton::Work{onClick, onDrop, changesSetup});
 }
 
 }  // namespace
 
 NewWidget CreateGarageWidget(WidgetType type) {
+    constexpr bool changesSetup = true;
+    static constexpr WidgetMaker table[] = {
+        {APP_CheckBox_Garage_Symmetric,
+         []() -> NewWidget { return make_unique<Options_SettingCheckBox>(PlayerGarageSetup.symmetric); }},
+        {APP_TextValue_FavoriteGarageSetup, MakeGizmo<Options_LiveText, DescribeFavoriteSetup>},
+        {APP_TextValue_CurrentVehicleSetup, MakeGizmo<Options_LiveText, DescribeCurrentSetup>},
+        {APP_Button_OnlySetupPhase, MakeGizmo<Options_OnlySetupPhaseButton>},
+        {APP_Button_Garage_NavigateToMonitor, MakeGizmo<Options_ButtonGarageNavigateBackToMonitor>},
+        // The script's actions do its work.
+        {APP_Button_Garage_DataAcquisitionToggle, MakeGizmo<Options_ClickButton>},
+        {APP_Unique_Garage_Notepad, MakeGizmo<Options_GarageNotepad>},
+        {APP_Picture_GarageGraph, MakeGizmo<Options_PictureGarageGraph>},
+        {APP_Picture_GearRatios, MakeGizmo<Options_PictureGarageGearRatios>},
+        // --- files ---
+        {APP_Unique_Selbox_GarageSettingsFolderList, MakeGizmo<Options_GarageSettingsFolderList>},
+        {APP_Unique_Selbox_GarageSettingsFolderContentDisplay, MakeGizmo<Options_GarageSettingsFileList>},
+        {TextInput_Garage_SaveFile, MakeGizmo<OptionsGarageSaveFileTextInput>},
+        {APP_ToggleRelevantSetups,
+         []() -> NewWidget {
+             return make_unique<Options_SettingToggle>(playerFile->relevantSetupsOnly.current);
+         }},
+        {APP_Button_Garage_LoadFactoryDefaults, MakeGizmo<Options_ButtonGarageLoadDefault>},
+        {APP_Button_Garage_SaveSetup, MakeGizmo<Options_ButtonGarageSaveSetup>},
+        {APP_Button_Garage_SaveSetupConfirmation, MakeGizmo<Options_ButtonGarageSaveSetupConfirm>},
+        {APP_Button_Garage_LoadSetup, MakeFileButton<LoadPlayerSetup, LoadPlayerSetup, changesSetup>},
+        {APP_Button_Garage_LoadComparisonSetup,
+         MakeFileButton<LoadComparisonSetup, LoadComparisonSetup, changesSetup>},
+        {APP_Button_Garage_ToDeleteSetup, MakeFileButton<nullptr, DeleteSetupFile>},
+        {APP_Button_Garage_DeleteSetup, MakeFileButton<DeleteSetupFile, nullptr>},
+        {APP_Button_Garage_SetSetupAsDefault, MakeFileButton<MakeSetupFileDefault, MakeSetupFileDefault>}};
     if (const auto parameter = FindParameter(type)) return make_unique<Options_GarageSpinBox>(*parameter);
     if (IsBetween(type, APP_Slider_Garage_BasicDownForce, APP_Slider_Garage_BasicGearing))
         return make_unique<Options_SBBasicGarageSlider>(
             GarageSetup::Slider(type - APP_Slider_Garage_BasicDownForce));
-    if (NewWidget reading = CreateReading(type)) return reading;
-    switch (type) {
-        case APP_SpinBox_Garage_Symmetric:
-            return make_unique<Options_SymmetricGarageSpinBox>();
-        case APP_CheckBox_Garage_Symmetric:
-            return make_unique<Options_SymmetricGarageCheckBox>();
-        case APP_TextValue_FavoriteGarageSetup:
-            return make_unique<Options_TextValueDefaultGarageSetup>();
-        case APP_TextValue_CurrentVehicleSetup:
-            return make_unique<Options_TextValueCurrentVehicleSetup>();
-        case APP_Button_OnlySetupPhase:
-            return make_unique<Options_OnlySetupPhaseButton>();
-        case APP_Button_Garage_NavigateToMonitor:
-            return make_unique<Options_ButtonGarageNavigateBackToMonitor>();
-        case APP_Button_Garage_DataAcquisitionToggle:
-            return make_unique<Options_ButtonGarageTelemetry>();
-        case APP_Unique_Garage_Notepad:
-            return make_unique<Options_GarageNotepad>();
-        case APP_Picture_GarageGraph:
-            return make_unique<Options_PictureGarageGraph>();
-        case APP_Picture_GearRatios:
-            return make_unique<Options_PictureGarageGearRatios>();
-        default:
-            return CreateFileWidget(type);
-    }
+    NewWidget reading = CreateReading(type);
+    return reading ? std::move(reading) : MakeFromTable(table, type);
 }

@@ -79,20 +79,6 @@ void Options_GarageSpinBox::RefreshText() {
     secondText = compared.empty() ? "--" : compared;
 }
 
-// --- symmetry -------------------------------------------------------------------------------------
-
-void Options_SymmetricGarageSpinBox::Step(bool) {
-    PlayerGarageSetup.symmetric = !PlayerGarageSetup.symmetric;
-}
-void Options_SymmetricGarageSpinBox::UpdateInput() { SetText(PlayerGarageSetup.symmetric ? "Yes" : "No"); }
-
-int Options_SymmetricGarageCheckBox::OnPress() {
-    PlayerGarageSetup.symmetric = !PlayerGarageSetup.symmetric;
-    return handled;
-}
-
-void Options_SymmetricGarageCheckBox::UpdateCheckBox() { ShowChecked(PlayerGarageSetup.symmetric); }
-
 // --- the four sliders -----------------------------------------------------------------------------
 
 void Options_SBBasicGarageSlider::Initialize() {
@@ -157,12 +143,12 @@ void Options_GarageDataDisplay::Update() {
         if (!SetItem(row++, line)) AddItem(line);
 }
 
-void Options_TextValueDefaultGarageSetup::Update() {
-    SetText(TranslateText("Default:") + ' ' + GetSetupDisplayName(setupSelection.FavoriteSetupFile));
+std::string DescribeFavoriteSetup() {
+    return TranslateText("Default:") + ' ' + GetSetupDisplayName(setupSelection.FavoriteSetupFile);
 }
 
-void Options_TextValueCurrentVehicleSetup::Update() {
-    SetText(TranslateText("Current:") + ' ' + GetCurrentSetupDisplayName().text);
+std::string DescribeCurrentSetup() {
+    return TranslateText("Current:") + ' ' + GetCurrentSetupDisplayName().text;
 }
 
 // --- buttons --------------------------------------------------------------------------------------

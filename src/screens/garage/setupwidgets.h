@@ -25,19 +25,6 @@ class Options_GarageSpinBox : public Options_SpinBox {
     SetupParameter parameter;
 };
 
-class Options_SymmetricGarageSpinBox : public Options_SpinBox {
-  public:
-    void Step(bool up) override;
-    void UpdateInput() override;
-};
-
-class Options_SymmetricGarageCheckBox : public Options_CheckBox {
-  public:
-    int OnPress() override;
-    void OnPageEnter() override { UpdateCheckBox(); }
-    void UpdateCheckBox() override;
-};
-
 // One of the four that set up the whole car at once.
 class Options_SBBasicGarageSlider : public Options_SBSlider {
   public:
@@ -91,15 +78,8 @@ class Options_TextValueGarageStatsData : public Options_Text {
     size_t estimate;
 };
 
-class Options_TextValueDefaultGarageSetup : public Options_Text {
-  public:
-    void Update() override;
-};
-
-class Options_TextValueCurrentVehicleSetup : public Options_Text {
-  public:
-    void Update() override;
-};
+[[nodiscard]] std::string DescribeFavoriteSetup();
+[[nodiscard]] std::string DescribeCurrentSetup();
 
 // It is there only while no session is loaded.
 class Options_OnlySetupPhaseButton : public Options_ClickButton {
@@ -112,5 +92,3 @@ class Options_ButtonGarageNavigateBackToMonitor : public Options_ClickButton {
   public:
     int OnClick() override;
 };
-
-class Options_ButtonGarageTelemetry : public Options_ClickButton {};  // the script's actions do its work

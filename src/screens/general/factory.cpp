@@ -3,6 +3,7 @@
 #include "foundation/text.h"
 #include "game/commandline.h"
 #include "game/settings/plrfile.h"
+#include "screens/boundwidgets.h"
 #include "screens/general/buttons.h"
 #include "screens/general/credits.h"
 #include "screens/general/messageline.h"
@@ -13,45 +14,42 @@
 #include "screens/widgetfactory.h"
 
 namespace {
-NewWidget MakeText(Options_LiveText::Source source) { return std::make_unique<Options_LiveText>(source); }
+
+std::string DescribeVersion() { return FormatText("%.3f", ProgramVersion); }
+std::string DescribeDataFolder() { return UpperCase(FolderRegistry::Get().GetUserDataRoot()); }
+std::string DescribeProfileFolder() { return UpperCase(playerFile->GetProfileFolder()); }
+std::string DescribeModFolder() { return "Forgeyard\\"; }
+std::string DescribeError() { return TranslateText("Error message goes here"); }
+
 }  // namespace
 
 NewWidget CreateGeneralWidget(WidgetType type) {
-    using std::make_unique;
-    // clang-format off
-    switch (type) {
-        case APP_Button_ExitGame:            return make_unique<Options_ExitGameButton>();
-        case APP_Button_BackToMain:          return make_unique<Options_BackToMainButton>();
-        case APP_Button_Cycle_UI:            return make_unique<Options_ButtonChangeUI>(Options_ButtonChangeUI::cycle);
-        case APP_Button_Reset_UI:            return make_unique<Options_ButtonChangeUI>(Options_ButtonChangeUI::reset);
-        case APP_Button_BasicControlNav:     return make_unique<Options_BasicControlNavButton>();
-        case APP_Button_Cancel_To_MainMeun:  return make_unique<Options_ButtonCancelToMainMenu>();
-        case APP_Button_FullScreenBink:      return make_unique<Options_FullScreenBink>();
-        case APP_Button_HideOnScroll:        return make_unique<Options_ElusiveButton>();
-        case APP_Button_Popup:               return make_unique<Options_ButtonPopup>();
-        case APP_Button_Smart:               return make_unique<Options_SmartButton>();
-        case AOO_Button_OptionsDisplay:      return make_unique<Options_Options_SmallDisplay>();
-        case APP_NavBar_Vertical:            return make_unique<Options_Vertical_Nav_Bar>();
-
-        case APP_CheckBox_LimitedHours:      return make_unique<Options_ReadOnlyCheckBox>("LimitHours");
-        case APP_CheckBox_LimitedWeather:    return make_unique<Options_ReadOnlyCheckBox>("LimitWeather");
-        case APP_Animation_Credits:          return make_unique<Options_Credits>();
-        case APP_Picture_Locked:             return make_unique<Options_LockedPicture>();
-        case APP_Picture_ProgressBar:        return make_unique<Options_PictureProgressBar>();
-        case APP_TextValue_GameMessage:      return make_unique<Options_GameMessage>();
-            // clang-format on
-
-        case APP_TextValue_GameVersion:
-            return MakeText([] { return FormatText("%.3f", ProgramVersion); });
-        case APP_TextValue_WorkingDir:
-            return MakeText([] { return UpperCase(FolderRegistry::Get().GetUserDataRoot()); });
-        case APP_TextValue_WriteableDir:
-            return MakeText([] { return UpperCase(playerFile->GetProfileFolder()); });
-        case APP_TextValue_GamedataDir:
-            return MakeText([] { return std::string("Forgeyard\\"); });
-        case APP_TextValue_ErrorMessage:
-            return MakeText([] { return TranslateText("Error message goes here"); });
-        default:
-            return nullptr;
-    }
+    using ChangeUI = Options_ButtonChangeUI;
+    static constexpr WidgetMaker table[] = {
+        {APP_Button_ExitGame, MakeGizmo<Options_ExitGameButton>},
+        {APP_Button_BackToMain, MakeGizmo<Options_BackToMainButton>},
+        {APP_Button_Cycle_UI, MakeGizmo<ChangeUI, ChangeUI::cycle>},
+        {APP_Button_Reset_UI, MakeGizmo<ChangeUI, ChangeUI::reset>},
+        {APP_Button_BasicControlNav, MakeGizmo<Options_BasicControlNavButton>},
+        {APP_Button_Cancel_To_MainMeun, MakeGizmo<Options_ButtonCancelToMainMenu>},
+        {APP_Button_FullScreenBink, MakeGizmo<Options_FullScreenBink>},
+        {APP_Button_HideOnScroll, MakeGizmo<Options_ElusiveButton>},
+        {APP_Button_Popup, MakeGizmo<Options_ButtonPopup>},
+        {APP_Button_Smart, MakeGizmo<Options_SmartButton>},
+        {AOO_Button_OptionsDisplay, MakeGizmo<Options_Options_SmallDisplay>},
+        {APP_NavBar_Vertical, MakeGizmo<Options_Vertical_Nav_Bar>},
+        {APP_CheckBox_LimitedHours,
+         []() -> NewWidget { return std::make_unique<Options_ReadOnlyCheckBox>("LimitHours"); }},
+        {APP_CheckBox_LimitedWeather,
+         []() -> NewWidget { return std::make_unique<Options_ReadOnlyCheckBox>("LimitWeather"); }},
+        {APP_Animation_Credits, MakeGizmo<Options_Credits>},
+        {APP_Picture_Locked, MakeGizmo<Options_LockedPicture>},
+        {APP_Picture_ProgressBar, MakeGizmo<Options_PictureProgressBar>},
+        {APP_TextValue_GameMessage, MakeGizmo<Options_GameMessage>},
+        {APP_TextValue_GameVersion, MakeGizmo<Options_LiveText, DescribeVersion>},
+        {APP_TextValue_WorkingDir, MakeGizmo<Options_LiveText, DescribeDataFolder>},
+        {APP_TextValue_WriteableDir, MakeGizmo<Options_LiveText, DescribeProfileFolder>},
+        {APP_TextValue_GamedataDir, MakeGizmo<Options_LiveText, DescribeModFolder>},
+        {APP_TextValue_ErrorMessage, MakeGizmo<Options_LiveText, DescribeError>}};
+    return MakeFromTable(table, type);
 }

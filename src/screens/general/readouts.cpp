@@ -7,8 +7,6 @@
 #include "screens/menustate.h"
 #include "ui/drawing/drawing.h"
 
-Options_LiveText::Options_LiveText(Source textSource) : source(textSource) { translate = false; }
-
 void Options_ReadOnlyCheckBox::UpdateCheckBox() {
     SetVisible(!menuState.CarouselScrolling);
     ShowChecked(FindKeyInTrees(key, GetSeasonRacesNode(), FindSeasonNode()) != nullptr);

@@ -3,20 +3,6 @@
 
 #include "ui/widgets/checkbox.h"
 #include "ui/widgets/picture.h"
-#include "ui/widgets/text.h"
-
-// A text that is asked for anew in every frame, and is not translated.
-class Options_LiveText : public Options_Text {
-  public:
-    using Source = std::string (*)();
-    explicit Options_LiveText(Source textSource);
-
-    void Update() override { SetText(source()); }
-    void OnPageEnter() override { Update(); }
-
-  private:
-    Source source;
-};
 
 // Whether the track, the season or the mod has the key.
 class Options_ReadOnlyCheckBox : public Options_CheckBox {

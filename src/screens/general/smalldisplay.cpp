@@ -1,6 +1,7 @@
 #include "screens/general/smalldisplay.h"
 
 #include "game/settings/plrfile.h"
+#include "screens/settings/sbspinbox.h"
 
 void Options_SmallDisplay::DrawFrame() {
     if (const auto place = GetOffsetRect(state == unclicked ? 0 : 2); place && icon && visible)
@@ -10,7 +11,7 @@ void Options_SmallDisplay::DrawFrame() {
 
 void Options_Options_SmallDisplay::OnPageEnter() {
     constexpr int firstFrame = 5;
-    const GameModeSettings& settings = playerFile->mode[playerFile->GetGameMode()];
+    const GameModeSettings& settings = GetChosenModeSettings();
     const OptionsFrame* frame = GetStateFrame(firstFrame + 4 * (settings.numRaceSessions > 0) +
                                               2 * (settings.numQualSessions > 0) + playerFile->runPractice1);
     icon = frame ? frame->surface : nullptr;

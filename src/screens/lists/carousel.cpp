@@ -3,6 +3,7 @@
 
 #include <algorithm>
 
+#include "foundation/text.h"
 #include "render/renderdevice.h"
 #include "render/shaders/shader.h"
 #include "screens/lists/picturelist.h"
@@ -140,6 +141,19 @@ void Options_MouselessScrollBox::CentreOn(int index) {
     firstVisible = index - GetVisibleCount() / 2 + 1;
     substep = 0;
     SetCurrentItem(index);
+}
+
+int Options_MouselessScrollBox::GetUnmovedCentre() const {
+    return GetItemCount() < GetVisibleCount() ? GetItemCount() / 2 : GetVisibleCount() / 2 - 1;
+}
+
+int Options_MouselessScrollBox::FindNamedItem(std::string_view setting, int otherwise) const {
+    int found = otherwise;
+    for (int i = 0; const Item* item = GetItem<Item>(i); ++i) {
+        if (TextEqualNoCase(setting, item->name) || EndsWithNoCase(setting, '\\' + item->name)) return i;
+        if (ContainsNoCase(item->name, setting) || ContainsNoCase(setting, item->name)) found = i;
+    }
+    return found;
 }
 
 void Options_MouselessScrollBox::SetCurrentItem(int index) {

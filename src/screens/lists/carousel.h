@@ -55,6 +55,10 @@ class Options_MouselessScrollBox : public Options_ScrollBox {
                      std::string_view overlay, std::string_view lookupName = {});
     void CentreOn(int index);  // and make it the current one
     int GetVisibleCount() const { return int(slots.size()); }
+    int GetUnmovedCentre() const;  // the item in the middle as long as nothing has been chosen
+    // That whose name the setting is or, behind a folder, ends with; else the last whose name holds the
+    // setting or is held by it.
+    int FindNamedItem(std::string_view setting, int otherwise) const;
 
     void ParseItemSizes(std::string_view sizes);  // percentages, from the left
     std::string FormatItemSizes() const;

@@ -20,7 +20,7 @@ class Options_ChoiceList : public Options_ScrollingSelect {
 // Shows what the player has chosen of one kind; a click chooses another at once.
 class Options_AttributeList : public Options_ScrollingSelect {
   public:
-    enum Kind { skins, series, teams, helmets, nationalities };  // in the order of their widget types
+    enum Kind { skins, series, teams, helmets, nationalities };
     explicit Options_AttributeList(Kind listKind) : kind(listKind) {}
 
     void OnPageEnter() override;

@@ -5,32 +5,24 @@
 #include "screens/widgetfactory.h"
 
 NewWidget CreateListWidget(WidgetType type) {
-    switch (type) {
-        case APP_Unique_ScrollBox_AdvDisplay:
-        case APP_Unique_ScrollBox_AdvJoystickOne:
-        case APP_Unique_ScrollBox_AdvJoystickTwo:
-        case APP_Unique_ScrollBox_DifficultyGizmo:
-        case APP_Unique_ScrollBox_MP_Difficulty:
-        case APP_Unique_ScrollBox_RulesGizmo:
-        case APP_Unique_ScrollBox_MP_ClientDifficulty:
-        case APP_Unique_ScrollBox_MP_ClientRules:
-            return std::make_unique<Options_SBGizmoScrollBox>();
-        case APP_Unique_ScrollBox_Component:
-            return std::make_unique<Options_ComponentScrollBox>();
-        case APP_Selbox_HUDScalingScroll:
-            return std::make_unique<Options_HUDScrollBox>();
-        case APP_Selbox_OptionsScalingScroll:
-            return std::make_unique<Options_OptionsScrollBox>();
-        case APP_Selbox_ChoiceList:
-            return std::make_unique<Options_ChoiceList>();
-        case APP_Selbox_SkinList:
-        case APP_Selbox_SeriesList:
-        case APP_Selbox_Teamlist:
-        case APP_Selbox_Helmetlist:
-        case APP_Selbox_NationalityList:
-            return std::make_unique<Options_AttributeList>(
-                Options_AttributeList::Kind(type - APP_Selbox_SkinList));
-        default:
-            return nullptr;
-    }
+    using List = Options_AttributeList;
+    static constexpr WidgetMaker table[] = {
+        {APP_Unique_ScrollBox_AdvDisplay, MakeGizmo<Options_SBGizmoScrollBox>},
+        {APP_Unique_ScrollBox_AdvJoystickOne, MakeGizmo<Options_SBGizmoScrollBox>},
+        {APP_Unique_ScrollBox_AdvJoystickTwo, MakeGizmo<Options_SBGizmoScrollBox>},
+        {APP_Unique_ScrollBox_DifficultyGizmo, MakeGizmo<Options_SBGizmoScrollBox>},
+        {APP_Unique_ScrollBox_MP_Difficulty, MakeGizmo<Options_SBGizmoScrollBox>},
+        {APP_Unique_ScrollBox_RulesGizmo, MakeGizmo<Options_SBGizmoScrollBox>},
+        {APP_Unique_ScrollBox_MP_ClientDifficulty, MakeGizmo<Options_SBGizmoScrollBox>},
+        {APP_Unique_ScrollBox_MP_ClientRules, MakeGizmo<Options_SBGizmoScrollBox>},
+        {APP_Unique_ScrollBox_Component, MakeGizmo<Options_ComponentScrollBox>},
+        {APP_Selbox_HUDScalingScroll, MakeGizmo<Options_HUDScrollBox>},
+        {APP_Selbox_OptionsScalingScroll, MakeGizmo<Options_OptionsScrollBox>},
+        {APP_Selbox_ChoiceList, MakeGizmo<Options_ChoiceList>},
+        {APP_Selbox_SkinList, MakeGizmo<List, List::skins>},
+        {APP_Selbox_SeriesList, MakeGizmo<List, List::series>},
+        {APP_Selbox_Teamlist, MakeGizmo<List, List::teams>},
+        {APP_Selbox_Helmetlist, MakeGizmo<List, List::helmets>},
+        {APP_Selbox_NationalityList, MakeGizmo<List, List::nationalities>}};
+    return MakeFromTable(table, type);
 }

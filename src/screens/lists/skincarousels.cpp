@@ -11,17 +11,6 @@ namespace {
 
 constexpr std::string_view installedOverlay = "DEFAULT_KVN_INSTALLED_OUT.TGA";
 
-// The item that the setting names: by its whole end, or else the last that holds it or is held by it.
-int FindChosen(const Options_MouselessScrollBox& box, std::string_view setting, int otherwise) {
-    int found = otherwise;
-    for (int i = 0; i < box.GetItemCount(); ++i) {
-        const std::string& name = box.GetItem<Options_ScalingSurface>(i)->name;
-        if (TextEqualNoCase(setting, name) || EndsWithNoCase(setting, '\\' + name)) return i;
-        if (ContainsNoCase(name, setting) || ContainsNoCase(setting, name)) found = i;
-    }
-    return found;
-}
-
 }  // namespace
 
 // --- HUDs -----------------------------------------------------------------------------------------
@@ -43,7 +32,7 @@ void Options_HUDScrollBox::Rebuild() {
 }
 
 void Options_HUDScrollBox::SelectCurrentHUD() {
-    CentreOn(FindChosen(*this, playerFile->hudFile.current, GetItemCount() / 2));
+    CentreOn(FindNamedItem(playerFile->hudFile.current, GetItemCount() / 2));
 }
 
 void Options_HUDScrollBox::Apply() {
@@ -71,8 +60,7 @@ void Options_OptionsScrollBox::Rebuild() {
 }
 
 void Options_OptionsScrollBox::SelectCurrentUIScript() {
-    const int middle = GetItemCount() < GetVisibleCount() ? GetItemCount() / 2 : GetVisibleCount() / 2 - 1;
-    CentreOn(FindChosen(*this, playerFile->GetUIFolder() + playerFile->optionsFile.current, middle));
+    CentreOn(FindNamedItem(playerFile->GetUIFolder() + playerFile->optionsFile.current, GetUnmovedCentre()));
 }
 
 void Options_OptionsScrollBox::SetCurrentItem(int index) {

@@ -1,10 +1,10 @@
 // The widgets of installing and picking mods. What a button does is the script's affair; some only keep out
 // of the way of a moving carousel.
+#include "foundation/text.h"
+#include "screens/boundwidgets.h"
 #include "screens/menustate.h"
 #include "screens/mods/kvninfolist.h"
 #include "screens/widgetfactory.h"
-#include "ui/widgets/clickbutton.h"
-#include "ui/widgets/text.h"
 
 namespace {
 
@@ -33,33 +33,21 @@ class Options_UpdateMODButton : public ModPackageButton {
     bool entered = false;
 };
 
-class Options_DownloadedFile : public Options_Text {
-  public:
-    void Draw() override {
-        SetText("Name of Mod goes here");
-        Options_Text::Draw();
-    }
-};
+std::string DescribeDownload() { return TranslateText("Name of Mod goes here"); }
 
 }  // namespace
 
 NewWidget CreateModWidget(WidgetType type) {
+    static constexpr WidgetMaker table[] = {
+        {APP_Button_DownloadMOD_Multiplayer, MakeGizmo<Options_ClickButton>},
+        {APP_Button_PickMOD, MakeGizmo<Options_ClickButton>},
+        {APP_Button_CancelPickMOD, MakeGizmo<Options_ClickButton>},
+        {APP_Button_UpdateMOD, MakeGizmo<Options_UpdateMODButton>},
+        {APP_Selbox_KVN_Info_Icons, MakeGizmo<Options_KVNInfoList>},
+        {APP_TextValue_DownLoadedFile, MakeGizmo<Options_LiveText, DescribeDownload>}};
     if (IsBetween(type, APP_Button_InfoMOD, APP_Button_DownloadMOD))
         return std::make_unique<ModPackageButton>();
     if (IsBetween(type, APP_Button_InstallMOD_Action, APP_Button_UpdateMOD_Action))
         return std::make_unique<Options_ClickButton>();
-    switch (type) {
-        case APP_Button_DownloadMOD_Multiplayer:
-        case APP_Button_PickMOD:
-        case APP_Button_CancelPickMOD:
-            return std::make_unique<Options_ClickButton>();
-        case APP_Button_UpdateMOD:
-            return std::make_unique<Options_UpdateMODButton>();
-        case APP_Selbox_KVN_Info_Icons:
-            return std::make_unique<Options_KVNInfoList>();
-        case APP_TextValue_DownLoadedFile:
-            return std::make_unique<Options_DownloadedFile>();
-        default:
-            return nullptr;
-    }
+    return MakeFromTable(table, type);
 }

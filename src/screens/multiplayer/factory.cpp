@@ -17,19 +17,12 @@ namespace {
 
 using std::make_unique;
 
-NewWidget Cycling(PFLong& setting, std::initializer_list<std::string_view> texts) {
-    return make_unique<Options_CyclingSpinBox>(setting, texts);
-}
-
-NewWidget YesNo(PFBool& setting, std::string_view no, std::string_view yes) {
-    return make_unique<Options_YesNoSpinBox>(setting, no, yes);
-}
-
-NewWidget Filter(PFString* setting, std::vector<Options_ServerFilterSpinBox::Entry> entries) {
+NewWidget MakeFilter(PFString* setting, std::vector<Options_ServerFilterSpinBox::Entry> entries) {
     return make_unique<Options_ServerFilterSpinBox>(setting, std::move(entries));
 }
 
-NewWidget CreateJoiningWidget(WidgetType type) {
+// Those of which there are several types in a row.
+NewWidget CreateOfFamily(WidgetType type) {
     if (IsBetween(type, APP_Button_Multiplayer_Sort_By_Name, APP_Button_Multiplayer_Sort_By_KVN))
         return make_unique<Options_MultiSortButton>(
             ServerBrowserState::Column(type - APP_Button_Multiplayer_Sort_By_Name));
@@ -37,127 +30,106 @@ NewWidget CreateJoiningWidget(WidgetType type) {
         return make_unique<Options_TextValuesMPInfo>(type);
     if (IsBetween(type, APP_CheckBox_DrivingAid_ThrottleControl, APP_CheckBox_FreeDrivingViews))
         return make_unique<Options_CheckBoxMultiDrivingAidsAllowed>(type);
-    // clang-format off
-    switch (type) {
-        case APP_Unique_Selbox_Multiplayer_GameList:
-        case APP_Selbox_Multiplayer_Gamelist_Slave:      return make_unique<Options_MultiGameList>();
-        case APP_Selbox_SessionDescription:              return make_unique<Options_SessionScrollDescription>();
-        case APP_Button_Multiplayer_RefreshGameList:     return make_unique<Options_MultiRefreshList>();
-        case APP_Button_Multiplayer_RefreshGameListStop: return make_unique<Options_MultiRefreshStop>();
-        case APP_TextValue_MP_Enum_Status:               return make_unique<Options_EnumProgress>();
-        case APP_Button_Multiplayer_AddServer:           return make_unique<Options_MultiAddServer>();
-        case APP_Button_Multiplayer_Join:                return make_unique<Options_JoinButton>();
-        case APP_TextValue_MP_Join_Status:               return make_unique<Options_JoinProgress>();
-        case APP_TextValue_MP_Join_Failure_Message:      return make_unique<Options_JoinFailureMessage>();
-        case APP_Button_Multiplayer_Bookmark:            return make_unique<Options_MultiBookmarkButton>();
-        case APP_Selbox_Multiplayer_Bookmark:            return make_unique<Options_MultiBookmark>();
-        case APP_Selbox_Multiplayer_Friends:             return make_unique<Options_MultiFriends>();
-        case APP_Button_Multiplayer_AddFriend:
-        case APP_Button_Multiplayer_RefreshFriends:      return make_unique<Options_MultiRefreshFriends>();
-        case APP_CheckBox_Multiplayer_LocalGames:        return make_unique<Options_LocalGameCheckBox>();
-        case APP_CheckBox_Multiplayer_ShowPasswordGames: return make_unique<Options_ShowPasswordProtectedGames>();
-        default:                                         return nullptr;
-    }
-    // clang-format on
-}
-
-NewWidget CreateSpinBox(WidgetType type) {
     if (IsBetween(type, APP_SpinBox_MultiAllowedAid_Throttle, APP_SpinBox_MultiForceDrivingView))
         return make_unique<Options_SpinBoxMultiDrivingAidsAllowed>(type);
-    switch (type) {
-        case APP_SpinBox_MultiGameEnumerationType:
-            return Cycling(mpFile->multiplayerEnumType, {"LAN", "Internet"});
-        case APP_SpinBox_MultiGameSortType:
-            return Cycling(mpFile->multiplayerSortType, {"ASCEND", "DESCEND"});
-        case APP_SpinBox_Multi_Search_Field:
-            return Filter(nullptr,
-                          {{"Game Name"}, {"Race Series"}, {"Circuit"}, {"Less Players"}, {"More Players"}});
-        case APP_SpinBox_MultiFilterResultsField:
-            return Filter(&mpFile->filterFirstOperand, {{"Wide Area Network IP", "wan_ip"},
-                                                        {"Local Area Network IP", "lan_ip"},
-                                                        {"Maximum Player Population", "max_players"},
-                                                        {"Current Player Population", "cur_players"},
-                                                        {"Server Name", "server_name"},
-                                                        {"Track Name", "track_name"},
-                                                        {"Race Series Name", "mod_name"}});
-        case APP_SpinBox_MultiFilterResultsOperand:
-            return Filter(
-                &mpFile->filterOperator,
-                {{"Equals", "is"}, {"Contains", "has"}, {"Less than", "lt"}, {"Greater than", "gt"}});
-        case APP_SpinBox_MultiGameSpectate:
-            return make_unique<Options_SpinBoxMultiGameSpectate>();
-        case APP_SpinBox_MultiFriendAnnounce:
-            return YesNo(mpFile->buddyListAnnounce, "Show Offline", "Show Online");
-        case APP_SpinBox_MultPlay_ConnectionType:
-            return make_unique<Options_MultConnectSpinBox>();
-        case APP_SpinBox_MultPlay_Upstream:
-            return make_unique<Options_MultThroughputSpinBox>(mpFile->upstreamRatedKBPS);
-        case APP_SpinBox_MultPlay_Downstream:
-            return make_unique<Options_MultThroughputSpinBox>(mpFile->downstreamRatedKBPS);
-        case APP_SpinBox_MultiGameResults:
-            return YesNo(mpFile->postResults, "No", "Yes");
-        case APP_SpinBox_MultiGameAnnounce:
-            return make_unique<Options_SpinBoxMultiGameAnnounce>();
-        case APP_SpinBox_MultPlay_Allow_Vehicle_Copies:
-            return YesNo(mpFile->uniqueVehicleCheck, "Allowed", "Disallowed");
-        default:
-            return nullptr;
-    }
-}
-
-NewWidget CreateChatWidget(WidgetType type) {
     if (IsBetween(type, APP_Unique_Selbox_Multiplayer_LobbyChat, APP_Unigue_Selbox_ClientSettings_IRC_Chat))
         return make_unique<Options_ChatOutput>();
-    // clang-format off
-    switch (type) {
-        case APP_Unique_Selbox_Multiplayer_ChatOutput_Host:
-        case APP_Selbox_MultiplayerChat:        return make_unique<Options_MultiChatOutput>();
-        case APP_Selbox_ComboCharOutput:        return make_unique<Options_ComboChatOutput>();
-        case APP_ToggleComboChatOutput:         return make_unique<Options_ToggleComboChatOut>(false);
-        case APP_ToggleInvertedComboChatOutput: return make_unique<Options_ToggleComboChatOut>(true);
-        case APP_ToggleAutoscrollChatbox:       return make_unique<Options_SettingToggle>(mpFile->autoscrollChat.current);
-        case APP_Button_Whisper:                return make_unique<Options_Whisper>();
-        // No service stands behind the lobby's chat: it has no users, and the buttons have only their actions.
-        case APP_Selbox_Multiplayer_ChatUsers:  return make_unique<Options_ScrollingSelect>();
-        case APP_Button_Multiplayer_ConnectLobbyChat:
-        case APP_Button_Multiplayer_DisconnectLobbyChat: return make_unique<Options_ClickButton>();
-        default:                                return nullptr;
-    }
-    // clang-format on
-}
-
-NewWidget CreateRunningGameWidget(WidgetType type) {
-    using Restart = Options_MultiplayerRestart;
-    using Order = Options_SelBoxMPQualOrder;
-    using OrderButton = Options_ButtonMPEnactQualPositions;
     if (IsBetween(type, APP_Button_Multiplayer_Call_Vote_Session, APP_Button_Multiplayer_Vote_No))
         return make_unique<Options_MultiVote>(type);
     if (IsBetween(type, APP_TextValue_MPSetting_ThrottleAssist, APP_TextValue_MPSetting_RaceTimeScale))
         return make_unique<Options_MultiplayerSettings>(type);
-    // clang-format off
-    switch (type) {
-        case APP_Button_Multiplayer_SettingsOKButton:      return make_unique<Options_MultiSettingsOK>();
-        case APP_Unique_Selbox_Multiplayer_Settings:       return make_unique<Options_MultiSettingsOutput>();
-        case APP_Button_Multiplayer_Kick:                  return make_unique<Options_KickButton>();
-        case APP_Button_Multiplayer_AddAI:                 return make_unique<Options_AddAIButton>();
-        case APP_Button_Multiplayer_Restart_Event:         return make_unique<Restart>(Restart::weekend);
-        case APP_Button_Multiplayer_Restart_Race:          return make_unique<Restart>(Restart::race);
-        case APP_Button_Multiplayer_Request_Replay:
-        case APP_Button_Multiplayer_Send_Setup:            return make_unique<Options_MultiAction>(type);
-        case APP_Button_GotoAdminPage:                     return make_unique<Options_Button_GotoAdminPage>();
-        case APP_Selbox_Multiplayer_QualOrder_LeftPane:    return make_unique<Order>(Order::unordered);
-        case APP_Selbox_Multiplayer_QualOrder_RightPane:   return make_unique<Order>(Order::ordered);
-        case APP_Button_GotoMultiplayerEnactQualPositions: return make_unique<OrderButton>(OrderButton::goToEditor);
-        case APP_Button_MultiplayerEnactQualPositions:     return make_unique<OrderButton>(OrderButton::enact);
-        default:                                           return nullptr;
-    }
-    // clang-format on
+    return nullptr;
 }
+
+constexpr WidgetMaker joiningWidgets[] = {
+    {APP_Unique_Selbox_Multiplayer_GameList, MakeGizmo<Options_MultiGameList>},
+    {APP_Selbox_Multiplayer_Gamelist_Slave, MakeGizmo<Options_MultiGameList>},
+    {APP_Selbox_SessionDescription, MakeGizmo<Options_SessionScrollDescription>},
+    {APP_Button_Multiplayer_RefreshGameList, MakeGizmo<Options_MultiRefreshList>},
+    {APP_Button_Multiplayer_RefreshGameListStop, MakeGizmo<Options_MultiRefreshStop>},
+    {APP_TextValue_MP_Enum_Status, MakeGizmo<Options_LiveText, DescribeQuery>},
+    {APP_Button_Multiplayer_AddServer, MakeGizmo<Options_MultiAddServer>},
+    {APP_Button_Multiplayer_Join, MakeGizmo<Options_JoinButton>},
+    {APP_TextValue_MP_Join_Status, MakeGizmo<Options_JoinProgress>},
+    {APP_TextValue_MP_Join_Failure_Message, MakeGizmo<Options_JoinFailureMessage>},
+    {APP_Button_Multiplayer_Bookmark, MakeGizmo<Options_MultiBookmarkButton>},
+    {APP_Selbox_Multiplayer_Bookmark, MakeGizmo<Options_MultiBookmark>},
+    {APP_Selbox_Multiplayer_Friends, MakeGizmo<Options_MultiFriends>},
+    {APP_Button_Multiplayer_AddFriend, MakeGizmo<Options_MultiRefreshFriends>},
+    {APP_Button_Multiplayer_RefreshFriends, MakeGizmo<Options_MultiRefreshFriends>},
+    {APP_CheckBox_Multiplayer_LocalGames, MakeGizmo<Options_LocalGameCheckBox>},
+    {APP_CheckBox_Multiplayer_ShowPasswordGames,
+     []() -> NewWidget {
+         return make_unique<Options_SettingCheckBox>(mpFile->filterPasswordServers.current);
+     }},
+    {APP_SpinBox_Multi_Search_Field,
+     [] {
+         return MakeFilter(nullptr,
+                           {{"Game Name"}, {"Race Series"}, {"Circuit"}, {"Less Players"}, {"More Players"}});
+     }},
+    {APP_SpinBox_MultiFilterResultsField,
+     [] {
+         return MakeFilter(&mpFile->filterFirstOperand, {{"Wide Area Network IP", "wan_ip"},
+                                                         {"Local Area Network IP", "lan_ip"},
+                                                         {"Maximum Player Population", "max_players"},
+                                                         {"Current Player Population", "cur_players"},
+                                                         {"Server Name", "server_name"},
+                                                         {"Track Name", "track_name"},
+                                                         {"Race Series Name", "mod_name"}});
+     }},
+    {APP_SpinBox_MultiFilterResultsOperand,
+     [] {
+         return MakeFilter(
+             &mpFile->filterOperator,
+             {{"Equals", "is"}, {"Contains", "has"}, {"Less than", "lt"}, {"Greater than", "gt"}});
+     }},
+    {APP_SpinBox_MultiGameSpectate, MakeGizmo<Options_SpinBoxMultiGameSpectate>},
+    {APP_SpinBox_MultPlay_ConnectionType, MakeGizmo<Options_MultConnectSpinBox>},
+    {APP_SpinBox_MultPlay_Upstream,
+     []() -> NewWidget { return make_unique<Options_MultThroughputSpinBox>(mpFile->upstreamRatedKBPS); }},
+    {APP_SpinBox_MultPlay_Downstream,
+     []() -> NewWidget { return make_unique<Options_MultThroughputSpinBox>(mpFile->downstreamRatedKBPS); }},
+    {APP_SpinBox_MultiGameAnnounce, MakeGizmo<Options_SpinBoxMultiGameAnnounce>}};
+
+constexpr bool forChat = true, forOther = false;
+constexpr WidgetMaker chatWidgets[] = {
+    {APP_Unique_Selbox_Multiplayer_ChatOutput_Host, MakeGizmo<Options_MultiChatOutput>},
+    {APP_Selbox_MultiplayerChat, MakeGizmo<Options_MultiChatOutput>},
+    {APP_Selbox_ComboCharOutput, MakeGizmo<Options_ComboChatOutput>},
+    {APP_ToggleComboChatOutput, MakeGizmo<Options_ToggleComboChatOut, forOther>},
+    {APP_ToggleInvertedComboChatOutput, MakeGizmo<Options_ToggleComboChatOut, forChat>},
+    {APP_ToggleAutoscrollChatbox,
+     []() -> NewWidget { return make_unique<Options_SettingToggle>(mpFile->autoscrollChat.current); }},
+    {APP_Button_Whisper, MakeGizmo<Options_Whisper>},
+    // No service stands behind the lobby's chat: it has no users, and the buttons have only their actions.
+    {APP_Selbox_Multiplayer_ChatUsers, MakeGizmo<Options_ScrollingSelect>},
+    {APP_Button_Multiplayer_ConnectLobbyChat, MakeGizmo<Options_ClickButton>},
+    {APP_Button_Multiplayer_DisconnectLobbyChat, MakeGizmo<Options_ClickButton>}};
+
+using Restart = Options_MultiplayerRestart;
+using Order = Options_SelBoxMPQualOrder;
+using OrderButton = Options_ButtonMPEnactQualPositions;
+constexpr WidgetMaker sessionWidgets[] = {
+    {APP_Button_Multiplayer_SettingsOKButton, MakeGizmo<Options_MultiSettingsOK>},
+    {APP_Unique_Selbox_Multiplayer_Settings, MakeGizmo<Options_MultiSettingsOutput>},
+    {APP_Button_Multiplayer_Kick, MakeGizmo<Options_KickButton>},
+    {APP_Button_Multiplayer_AddAI, MakeGizmo<Options_AddAIButton>},
+    {APP_Button_Multiplayer_Restart_Event, MakeGizmo<Restart, Restart::weekend>},
+    {APP_Button_Multiplayer_Restart_Race, MakeGizmo<Restart, Restart::race>},
+    {APP_Button_Multiplayer_Request_Replay,
+     MakeGizmo<Options_MultiAction, APP_Button_Multiplayer_Request_Replay>},
+    {APP_Button_Multiplayer_Send_Setup, MakeGizmo<Options_MultiAction, APP_Button_Multiplayer_Send_Setup>},
+    {APP_Button_GotoAdminPage, MakeGizmo<Options_Button_GotoAdminPage>},
+    {APP_Selbox_Multiplayer_QualOrder_LeftPane, MakeGizmo<Order, Order::unordered>},
+    {APP_Selbox_Multiplayer_QualOrder_RightPane, MakeGizmo<Order, Order::ordered>},
+    {APP_Button_GotoMultiplayerEnactQualPositions, MakeGizmo<OrderButton, OrderButton::goToEditor>},
+    {APP_Button_MultiplayerEnactQualPositions, MakeGizmo<OrderButton, OrderButton::enact>}};
 
 }  // namespace
 
 NewWidget CreateMultiplayerWidget(WidgetType type) {
-    for (const auto create : {CreateJoiningWidget, CreateSpinBox, CreateChatWidget, CreateRunningGameWidget})
-        if (NewWidget widget = create(type)) return widget;
-    return nullptr;
+    for (const std::span<const WidgetMaker> table :
+         std::initializer_list<std::span<const WidgetMaker>>{joiningWidgets, chatWidgets, sessionWidgets})
+        if (NewWidget widget = MakeFromTable(table, type)) return widget;
+    return CreateOfFamily(type);
 }

@@ -123,7 +123,7 @@ int Options_MultiRefreshStop::OnClick() {
     return handled;
 }
 
-void Options_EnumProgress::Update() { SetText(OrBlank(netComm->browser->GetQueryStatusText())); }
+std::string DescribeQuery() { return TranslateText(OrBlank(netComm->browser->GetQueryStatusText())); }
 
 int Options_MultiAddServer::OnClick() {
     if (menuState.hostAddress.empty()) return refused;

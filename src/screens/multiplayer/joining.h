@@ -46,10 +46,7 @@ class Options_MultiRefreshStop : public Options_ClickButton {
     int OnClick() override;
 };
 
-class Options_EnumProgress : public Options_Text {
-  public:
-    void Update() override;
-};
+[[nodiscard]] std::string DescribeQuery();  // how far the list has come
 
 class Options_MultiAddServer : public Options_ClickButton {
   public:

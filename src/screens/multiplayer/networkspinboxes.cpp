@@ -51,20 +51,6 @@ std::string_view NameAidLevel(int aid, int32_t level) {
     return level == 2 && hasThreeLevels ? "Medium Allowed" : "Allowed";
 }
 
-Options_CyclingSpinBox::Options_CyclingSpinBox(PFLong& entry, std::initializer_list<std::string_view> texts)
-    : setting(entry) {
-    AddStrings(texts);
-}
-
-void Options_CyclingSpinBox::Step(bool up) {
-    setting.SetClamped(SpinRange{setting.minimum, setting.maximum, true}.Next(setting, up));
-}
-
-Options_YesNoSpinBox::Options_YesNoSpinBox(PFBool& entry, std::string_view no, std::string_view yes)
-    : setting(entry) {
-    AddStrings({no, yes});
-}
-
 // --- the list of servers --------------------------------------------------------------------------
 
 Options_ServerFilterSpinBox::Options_ServerFilterSpinBox(PFString* entry, std::vector<Entry> choices)
@@ -84,13 +70,13 @@ void Options_ServerFilterSpinBox::Choose(size_t index) {
 }
 
 Options_SpinBoxMultiGameSpectate::Options_SpinBoxMultiGameSpectate()
-    : Options_YesNoSpinBox(mpFile->spectatorMode, "Off", "On") {}
+    : Options_BoolSpinBox(APP_SpinBox_MultiGameSpectate, mpFile->spectatorMode.current, "Off", "On") {}
 
 void Options_SpinBoxMultiGameSpectate::UpdateInput() {
     const std::optional<ServerInfo> server = GetSelectedServer();
     const bool barred = server && !server->settings.Has(NetSessionSettings::allowSpectators) &&
                         !server->settings.Has(NetSessionSettings::allowPassengers);
-    if (barred) setting.SetClamped(false);
+    if (barred) setting = false;
     if (barred != disabled) SetDisabled(barred);
     RefreshCaption();
 }
@@ -101,13 +87,6 @@ int Options_LocalGameCheckBox::OnPress() {
 }
 
 void Options_LocalGameCheckBox::UpdateCheckBox() { ShowChecked(mpFile->multiplayerEnumType == localServers); }
-
-int Options_ShowPasswordProtectedGames::OnPress() {
-    mpFile->filterPasswordServers.SetClamped(IsChecked());
-    return handled;
-}
-
-void Options_ShowPasswordProtectedGames::UpdateCheckBox() { ShowChecked(mpFile->filterPasswordServers); }
 
 // --- the connection -------------------------------------------------------------------------------
 
@@ -129,20 +108,21 @@ void Options_MultThroughputSpinBox::Step(bool up) {
 // --- a host ---------------------------------------------------------------------------------------
 
 Options_SpinBoxMultiDrivingAidsAllowed::Options_SpinBoxMultiDrivingAidsAllowed(WidgetType widgetType)
-    : Options_CyclingSpinBox(GetLimit(widgetType), {}), type(widgetType) {}
+    : Options_SBSpinBox(widgetType, GetLimit(widgetType).current,
+                        {GetLimit(widgetType).minimum, GetLimit(widgetType).maximum, true}) {}
 
 void Options_SpinBoxMultiDrivingAidsAllowed::RefreshCaption() {
     if (type != APP_SpinBox_MultiForceDrivingView) {
-        SetText(NameAidLevel(type - APP_SpinBox_MultiAllowedAid_Throttle, setting));
+        SetText(NameAidLevel(type - APP_SpinBox_MultiAllowedAid_Throttle, *value));
         return;
     }
     const std::string views[] = {"None", "No Swingman",
                                  TranslateText("Nose") + ", " + TranslateText("Cockpit"), "Cockpit",
                                  "Tracking Cameras"};
-    if (size_t(setting.current) < std::size(views)) SetText(views[setting]);
+    if (size_t(*value) < std::size(views)) SetText(views[*value]);
 }
 
 Options_SpinBoxMultiGameAnnounce::Options_SpinBoxMultiGameAnnounce()
-    : Options_YesNoSpinBox(mpFile->announceHost, "No", "Yes") {}
+    : Options_BoolSpinBox(APP_SpinBox_MultiGameAnnounce, mpFile->announceHost.current) {}
 
-void Options_SpinBoxMultiGameAnnounce::Step(bool) { setting.SetClamped(!setting && mpFile->announceAllowed); }
+void Options_SpinBoxMultiGameAnnounce::Step(bool) { setting = !setting && mpFile->announceAllowed; }

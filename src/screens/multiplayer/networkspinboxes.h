@@ -13,29 +13,6 @@ inline constexpr int32_t localServers = 0, internetServers = 1;  // "Multiplayer
 // How much of a `DrivingAid` is allowed, in words.
 [[nodiscard]] std::string_view NameAidLevel(int aid, int32_t level);
 
-// Goes round a setting's range, and shows the text at its value.
-class Options_CyclingSpinBox : public Options_SettingSpinBox {
-  public:
-    Options_CyclingSpinBox(PFLong& entry, std::initializer_list<std::string_view> texts);
-
-    void Step(bool up) override;
-    void RefreshCaption() override { SetText(GetString(setting)); }
-
-  protected:
-    PFLong& setting;
-};
-
-class Options_YesNoSpinBox : public Options_SettingSpinBox {
-  public:
-    Options_YesNoSpinBox(PFBool& entry, std::string_view no, std::string_view yes);
-
-    void Step(bool) override { setting.SetClamped(!setting); }
-    void RefreshCaption() override { SetText(GetString(setting)); }
-
-  protected:
-    PFBool& setting;
-};
-
 // --- the list of servers ---
 
 // A part of the question to the matchmaker. The setting holds the key of the label that shows.
@@ -57,7 +34,7 @@ class Options_ServerFilterSpinBox : public Options_SettingSpinBox {
     size_t shown = 0;
 };
 
-class Options_SpinBoxMultiGameSpectate : public Options_YesNoSpinBox {
+class Options_SpinBoxMultiGameSpectate : public Options_BoolSpinBox {
   public:
     Options_SpinBoxMultiGameSpectate();
 
@@ -65,12 +42,6 @@ class Options_SpinBoxMultiGameSpectate : public Options_YesNoSpinBox {
 };
 
 class Options_LocalGameCheckBox : public Options_CheckBox {
-  public:
-    int OnPress() override;
-    void UpdateCheckBox() override;
-};
-
-class Options_ShowPasswordProtectedGames : public Options_CheckBox {
   public:
     int OnPress() override;
     void UpdateCheckBox() override;
@@ -99,17 +70,14 @@ class Options_MultThroughputSpinBox : public Options_SettingSpinBox {
 // --- a host ---
 
 // For one of the aids that have such a spin box, or for the forced driving view.
-class Options_SpinBoxMultiDrivingAidsAllowed : public Options_CyclingSpinBox {
+class Options_SpinBoxMultiDrivingAidsAllowed : public Options_SBSpinBox {
   public:
     explicit Options_SpinBoxMultiDrivingAidsAllowed(WidgetType widgetType);
 
     void RefreshCaption() override;
-
-  private:
-    const WidgetType type;
 };
 
-class Options_SpinBoxMultiGameAnnounce : public Options_YesNoSpinBox {
+class Options_SpinBoxMultiGameAnnounce : public Options_BoolSpinBox {
   public:
     Options_SpinBoxMultiGameAnnounce();
 

@@ -4,19 +4,12 @@
 #include "screens/widgetfactory.h"
 
 NewWidget CreateProfileWidget(WidgetType type) {
-    switch (type) {
-        case APP_DropDownSpinbox_PlayerProfile:
-            return std::make_unique<Options_PlayerProfileSelect>();
-        case APP_DropDownSpinbox_ControllerFile:
-            return std::make_unique<Options_ControllerFileSelect>();
-        case APP_Unique_Button_AddProfile:
-        case APP_Button_AddProfile:
-            return std::make_unique<Options_AddProfileButton>();
-        case APP_Button_DeleteProfile:
-            return std::make_unique<Options_DeleteProfileButton>();
-        case APP_TextValue_ProfileName:
-            return std::make_unique<Options_TextValueProfileName>();
-        default:
-            return nullptr;
-    }
+    static constexpr WidgetMaker table[] = {
+        {APP_DropDownSpinbox_PlayerProfile, MakeGizmo<Options_PlayerProfileSelect>},
+        {APP_DropDownSpinbox_ControllerFile, MakeGizmo<Options_ControllerFileSelect>},
+        {APP_Unique_Button_AddProfile, MakeGizmo<Options_AddProfileButton>},
+        {APP_Button_AddProfile, MakeGizmo<Options_AddProfileButton>},
+        {APP_Button_DeleteProfile, MakeGizmo<Options_DeleteProfileButton>},
+        {APP_TextValue_ProfileName, MakeGizmo<Options_TextValueProfileName>}};
+    return MakeFromTable(table, type);
 }

@@ -1,6 +1,7 @@
-// The widgets of replays: their files, watching one, and the settings of recording.
+// The widgets of replays: their files, and watching one.
 #include "foundation/text.h"
 #include "game/settings/plrfile.h"
+#include "screens/boundwidgets.h"
 #include "screens/replay/replaycontrols.h"
 #include "screens/replay/replaydescription.h"
 #include "screens/replay/replaydisplay.h"
@@ -22,50 +23,25 @@ class Options_SpinboxReplayIRLength : public Options_SBSpinBox {
     }
 };
 
-NewWidget CreateSpinBox(WidgetType type, PFLong& setting, bool wrap,
-                        std::initializer_list<std::string_view> texts) {
-    const SpinRange range{0, int32_t(texts.size()) - 1, wrap};
-    return std::make_unique<Options_SBSpinBox>(type, setting.current, range, texts);
-}
-
 }  // namespace
 
 NewWidget CreateReplayWidget(WidgetType type) {
+    using Rename = Options_ButtonReplayRename;
+    static constexpr WidgetMaker table[] = {
+        {APP_Unique_Selbox_ReplayFileList, MakeGizmo<Options_ReplayList>},
+        {APP_Selbox_ReplayDescription, MakeGizmo<Options_ReplayDescription>},
+        {APP_Button_PlayReplay, MakeGizmo<Options_PlayReplayButton>},
+        {APP_Button_ToDeleteReplay, MakeGizmo<Options_ToDeleteReplayButton>},
+        {APP_Button_DeleteReplay, MakeGizmo<Options_DeleteReplayButton>},
+        {APP_Button_ReplayRenameSelect, MakeGizmo<Rename, Rename::select>},
+        {APP_Button_ReplayRenameConfirm, MakeGizmo<Rename, Rename::confirm>},
+        {APP_Picture_ReplayDisplay, MakeGizmo<Options_ReplayDisplay>},
+        {APP_Slider_Replay, MakeGizmo<Options_ReplaySlider>},
+        {APP_TextValue_InstantReplayStatus, MakeGizmo<Options_LiveText, DescribeInstantReplay>},
+        {APP_SpinBox_Replay_InstantReplay_Length, MakeGizmo<Options_SpinboxReplayIRLength>}};
     if (IsBetween(type, APP_Button_ReplayMinimize, APP_Button_ReplayGotoPrevBookmark))
         return std::make_unique<Options_ButtonReplayToolbar>(type);
     if (IsBetween(type, APP_TextValue_ReplayCurrentDriver, APP_TextValue_ReplayUpgradeCode))
         return std::make_unique<Options_ReplayText>(type);
-    switch (type) {
-        case APP_Unique_Selbox_ReplayFileList:
-            return std::make_unique<Options_ReplayList>();
-        case APP_Selbox_ReplayDescription:
-            return std::make_unique<Options_ReplayDescription>();
-        case APP_Button_PlayReplay:
-            return std::make_unique<Options_PlayReplayButton>();
-        case APP_Button_ToDeleteReplay:
-            return std::make_unique<Options_ToDeleteReplayButton>();
-        case APP_Button_DeleteReplay:
-            return std::make_unique<Options_DeleteReplayButton>();
-        case APP_Button_ReplayRenameSelect:
-            return std::make_unique<Options_ButtonReplayRename>(Options_ButtonReplayRename::select);
-        case APP_Button_ReplayRenameConfirm:
-            return std::make_unique<Options_ButtonReplayRename>(Options_ButtonReplayRename::confirm);
-        case APP_Picture_ReplayDisplay:
-            return std::make_unique<Options_ReplayDisplay>();
-        case APP_Slider_Replay:
-            return std::make_unique<Options_ReplaySlider>();
-        case APP_TextValue_InstantReplayStatus:
-            return std::make_unique<Options_TextValueInstantReplayStatus>();
-        case APP_SpinBox_Replay_InstantReplay_Length:
-            return std::make_unique<Options_SpinboxReplayIRLength>();
-        case APP_SpinBox_Replay_ReplayFidelity:
-            return CreateSpinBox(type, playerFile->replayBaseFidelity, false,
-                                 {"Minimum", "Low", "Medium", "High", "Full"});
-        case APP_SpinBox_Replay_RecordHotLaps:
-            return CreateSpinBox(type, playerFile->recordHotlaps, false, {"Off", "On"});
-        case APP_ToggleButton_Replay:
-            return CreateSpinBox(type, playerFile->recordReplays, true, {"Off", "On"});
-        default:
-            return nullptr;
-    }
+    return MakeFromTable(table, type);
 }

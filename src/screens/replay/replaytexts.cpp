@@ -5,7 +5,7 @@
 #include "foundation/text.h"
 #include "game/dynman.h"
 #include "game/game.h"
-#include "game/settings/plrfile.h"
+#include "game/settings/speedunit.h"
 #include "hud/readouts/status.h"
 #include "racecontrol/vehiclescoring.h"
 #include "vehicle/vehicle.h"
@@ -51,14 +51,12 @@ std::string WithUnit(double value, std::string_view unit) {
 }
 
 std::string DescribeVehicle(WidgetType type, const VehicleSlot& slot) {
-    constexpr double kphPerMps = 3.6, mphPerMps = 2.236936292054402;
     // A replay moves only what is drawn of a vehicle.
     const std::lock_guard lock(slot.vehicle->frameStateLock);
     const FrameState& shown = slot.vehicle->frameState;
     switch (type) {
         case APP_TextValue_ReplaySpeed:
-            return playerFile->speedUnits ? WithUnit(shown.velocity.Length() * kphPerMps, "kph")
-                                          : WithUnit(shown.velocity.Length() * mphPerMps, "mph");
+            return WithUnit(shown.velocity.Length() * GetSpeedUnit().perMeterPerSecond, GetSpeedUnit().name);
         case APP_TextValue_ReplayGear:
             return FormatText("%s %c", TranslateText("Gear:").c_str(), GetGearChar(shown.gear));
         case APP_TextValue_ReplayRPM:
@@ -82,10 +80,10 @@ void Options_ReplayText::Update() {
         SetText(slot && slot->IsInUse() ? DescribeVehicle(type, *slot) : "");
 }
 
-void Options_TextValueInstantReplayStatus::Update() {
+std::string DescribeInstantReplay() {
     const int delay = replayMan->IsInstantReplay()
                           ? RoundFloatToInt(float(game->GetSimTime() - replayMan->GetTargetTime()))
                           : 0;
-    if (delay == 0) return SetText("*LIVE*");
-    SetText(TranslateText("Tape Delay:") + " " + (delay < 0 ? TranslateText("N/A") : WithUnit(delay, "s")));
+    if (delay == 0) return TranslateText("*LIVE*");
+    return TranslateText("Tape Delay:") + " " + (delay < 0 ? TranslateText("N/A") : WithUnit(delay, "s"));
 }

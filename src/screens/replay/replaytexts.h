@@ -15,8 +15,4 @@ class Options_ReplayText : public Options_Text {
     const WidgetType type;
 };
 
-// How far the picture lies behind the session.
-class Options_TextValueInstantReplayStatus : public Options_Text {
-  public:
-    void Update() override;
-};
+[[nodiscard]] std::string DescribeInstantReplay();  // how far the picture lies behind the session

@@ -5,9 +5,34 @@
 #include "screens/rules/sessionswitches.h"
 #include "screens/widgetfactory.h"
 
+namespace {
+
+using std::make_unique;
+using Texts = std::initializer_list<std::string_view>;
+using Preset = Options_PresetSpinBox;
+
+constexpr WidgetMaker table[] = {
+    {APP_SpinBox_GameOpt_BasicRules,
+     []() -> NewWidget {
+         return make_unique<Preset>(playerFile->basicRules, Preset::rules,
+                                    Texts{"Custom", "Casual", "Strict"});
+     }},
+    {APP_SpinBox_GameOpt_Difficulty,
+     []() -> NewWidget {
+         return make_unique<Preset>(
+             playerFile->difficulty, Preset::difficulty,
+             Texts{"Custom", "Beginner", "Novice", "Intermediate", "Professional", "Veteran"});
+     }},
+    {APP_Slider_GameOpt_AIDriverAggression, MakeGizmo<Options_AIAggressionSlider>},
+    {APP_Picture_Session_Practice1Active,
+     MakeGizmo<Options_Picture_Active_Session, WeekendSession::practice1>},
+    {APP_Picture_Session_QualifyActive,
+     MakeGizmo<Options_Picture_Active_Session, WeekendSession::qualifying>},
+    {APP_Picture_Session_RaceActive, MakeGizmo<Options_Picture_Active_Session, WeekendSession::race>}};
+
+}  // namespace
+
 NewWidget CreateRulesWidget(WidgetType type) {
-    using std::make_unique;
-    using Texts = std::initializer_list<std::string_view>;
     // Three types follow each other: of a weekend, of a season and of a network game.
     const auto settingsFrom = [&](WidgetType first) -> GameModeSettings& {
         return playerFile->mode[size_t(grandPrixMode + int(type - first))];
@@ -22,23 +47,5 @@ NewWidget CreateRulesWidget(WidgetType type) {
             type, &settingsFrom(APP_Slider_GameOpt_DamageMultiplier).damageMultiplier.current, 0, 100);
     if (IsBetween(type, APP_CheckBox_RunPractice1, APP_CheckBox_RunRace1))
         return make_unique<Options_SBSessionCheckBox>(WeekendSession(type - APP_CheckBox_RunPractice1));
-    switch (type) {
-        case APP_SpinBox_GameOpt_BasicRules:
-            return make_unique<Options_PresetSpinBox>(playerFile->basicRules, Options_PresetSpinBox::rules,
-                                                      Texts{"Custom", "Casual", "Strict"});
-        case APP_SpinBox_GameOpt_Difficulty:
-            return make_unique<Options_PresetSpinBox>(
-                playerFile->difficulty, Options_PresetSpinBox::difficulty,
-                Texts{"Custom", "Beginner", "Novice", "Intermediate", "Professional", "Veteran"});
-        case APP_Slider_GameOpt_AIDriverAggression:
-            return make_unique<Options_AIAggressionSlider>();
-        case APP_Picture_Session_Practice1Active:
-            return make_unique<Options_Picture_Active_Session>(WeekendSession::practice1);
-        case APP_Picture_Session_QualifyActive:
-            return make_unique<Options_Picture_Active_Session>(WeekendSession::qualifying);
-        case APP_Picture_Session_RaceActive:
-            return make_unique<Options_Picture_Active_Session>(WeekendSession::race);
-        default:
-            return nullptr;
-    }
+    return MakeFromTable(table, type);
 }

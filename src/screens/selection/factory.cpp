@@ -1,29 +1,36 @@
 // The widgets of what the next session is made of, and the buttons that begin it.
+#include "content/catalogue/trackcatalogue.h"
+#include "content/catalogue/vehiclecatalogue.h"
+#include "foundation/keyvalue.h"
+#include "foundation/text.h"
+#include "screens/boundwidgets.h"
 #include "screens/selection/circuitselectbutton.h"
-#include "screens/selection/contentnames.h"
 #include "screens/selection/teamdriverbutton.h"
 #include "screens/selection/trackstats.h"
 #include "screens/widgetfactory.h"
 
+namespace {
+
+std::string DescribeVehicle() {
+    const VehicleEntry* vehicle = GetCurrentVehicleEntry();
+    return vehicle ? TranslateText(vehicle->description) : "";
+}
+
+std::string DescribeTrack() { return TranslateText(UpperCase(GetTrackName())); }
+
+std::string DescribeMod() { return TranslateText(contentSettings.root.GetValue("Mod Name").value_or("")); }
+
+}  // namespace
+
 NewWidget CreateSelectionWidget(WidgetType type) {
-    switch (type) {
-        case APP_Button_CircuitSelect:
-            return std::make_unique<Options_CircuitSelectButton>();
-        case APP_Button_TeamDriver:
-            return std::make_unique<Options_TeamDriverButton>();
-        case APP_Button_TrackPageBack:
-            return std::make_unique<Options_ButtonTrackPageBack>();
-        case APP_TextValue_TrackStats:
-            return std::make_unique<Options_TrackStatsText>();
-        case APP_Unique_Display_TrackStats:
-            return std::make_unique<Options_TextValuePlayerTrackStats>();
-        case APP_TextValue_CarClass:
-            return std::make_unique<Options_TextValueCarClass>();
-        case APP_TextValue_CurrentTrack:
-            return std::make_unique<Options_TextValueCurrentTrackName>();
-        case APP_TextValue_CurrentKVN:
-            return std::make_unique<Options_TextValueCurrentKVNName>();
-        default:
-            return nullptr;
-    }
+    static constexpr WidgetMaker table[] = {
+        {APP_Button_CircuitSelect, MakeGizmo<Options_CircuitSelectButton>},
+        {APP_Button_TeamDriver, MakeGizmo<Options_TeamDriverButton>},
+        {APP_Button_TrackPageBack, MakeGizmo<Options_ClickButton>},  // the script's actions do its work
+        {APP_TextValue_TrackStats, MakeGizmo<Options_TrackStatsText>},
+        {APP_Unique_Display_TrackStats, MakeGizmo<Options_TextValuePlayerTrackStats>},
+        {APP_TextValue_CarClass, MakeGizmo<Options_LiveText, DescribeVehicle>},
+        {APP_TextValue_CurrentTrack, MakeGizmo<Options_LiveText, DescribeTrack>},
+        {APP_TextValue_CurrentKVN, MakeGizmo<Options_LiveText, DescribeMod>}};
+    return MakeFromTable(table, type);
 }

@@ -1,4 +1,4 @@
-// The buttons that leave the vehicle's and the track's pages.
+// The button that leaves the vehicle's page.
 #pragma once
 
 #include "ui/widgets/clickbutton.h"
@@ -12,6 +12,3 @@ class Options_TeamDriverButton : public Options_ClickButton {
   private:
     void EnterHostsSession();
 };
-
-// The script's actions do its work.
-class Options_ButtonTrackPageBack : public Options_ClickButton {};

@@ -1,25 +1,15 @@
 // The widgets of a running session.
 #include "foundation/text.h"
 #include "game/settings/plrfile.h"
+#include "screens/boundwidgets.h"
 #include "screens/session/racegrid.h"
 #include "screens/session/sessionbuttons.h"
 #include "screens/session/sessiontexts.h"
+#include "screens/settings/sbspinbox.h"
 #include "screens/widgetfactory.h"
 #include "ui/page.h"
-#include "ui/widgets/text.h"
 
 namespace {
-
-class SessionText : public Options_Text {
-  public:
-    using Source = std::string (*)();
-    explicit SessionText(Source text) : source(text) { translate = false; }
-
-    void Update() override { SetText(source()); }
-
-  private:
-    Source source;
-};
 
 // The title of the third column, which holds vehicles or sector times.
 class Options_GridHeading : public Options_Text {
@@ -37,42 +27,28 @@ class Options_GridHeading : public Options_Text {
 };
 
 std::string YesOrNo(bool yes) { return TranslateText(yes ? "YES" : "NO"); }
-const GameModeSettings& GetChosenMode() { return playerFile->mode[playerFile->GetGameMode()]; }
-
-constexpr struct {
-    WidgetType type;
-    SessionText::Source source;
-} texts[] = {
-    {APP_TextValue_CurrentSession, DescribeSession},
-    {APP_TextValue_CurrentSessionTime, DescribeSessionTime},
-    {APP_TextValue_FastestLap, DescribePlayersFastestLap},
-    {APP_TextValue_TotalTime, DescribePlayersTotalTime},
-    {APP_TextValue_RunPractice, [] { return YesOrNo(playerFile->runPractice1); }},
-    {APP_TextValue_RunQualifying, [] { return YesOrNo(GetChosenMode().numQualSessions > 0); }},
-    {APP_TextValue_RunRace, [] { return YesOrNo(GetChosenMode().numRaceSessions > 0); }},
-};
+std::string DescribePractice() { return YesOrNo(playerFile->runPractice1); }
+std::string DescribeQualifying() { return YesOrNo(GetChosenModeSettings().numQualSessions > 0); }
+std::string DescribeRace() { return YesOrNo(GetChosenModeSettings().numRaceSessions > 0); }
 
 }  // namespace
 
 NewWidget CreateSessionWidget(WidgetType type) {
-    for (const auto& text : texts)
-        if (text.type == type) return std::make_unique<SessionText>(text.source);
+    static constexpr WidgetMaker table[] = {
+        {APP_TextValue_CurrentSession, MakeGizmo<Options_LiveText, DescribeSession>},
+        {APP_TextValue_CurrentSessionTime, MakeGizmo<Options_LiveText, DescribeSessionTime>},
+        {APP_TextValue_FastestLap, MakeGizmo<Options_LiveText, DescribePlayersFastestLap>},
+        {APP_TextValue_TotalTime, MakeGizmo<Options_LiveText, DescribePlayersTotalTime>},
+        {APP_TextValue_RunPractice, MakeGizmo<Options_LiveText, DescribePractice>},
+        {APP_TextValue_RunQualifying, MakeGizmo<Options_LiveText, DescribeQualifying>},
+        {APP_TextValue_RunRace, MakeGizmo<Options_LiveText, DescribeRace>},
+        {APP_TextValue_GridHeadingTeam, MakeGizmo<Options_GridHeading>},
+        {APP_Button_ToRealtime, MakeGizmo<Options_ToRealtimeButton>},
+        {APP_Button_FinishSession, MakeGizmo<Options_FinishSessionButton>},
+        {APP_Button_NextSession, MakeGizmo<Options_NextSessionButton>},
+        {APP_Button_PostRaceNavigation, MakeGizmo<Options_ButtonPostRaceNav>},
+        {APP_Button_KV_PrintResults, MakeGizmo<Options_Button_PrintResults>}};
     if (IsBetween(type, APP_Unique_SelBox_RaceGrid, APP_Unique_SelBox_PostRaceGrid))
         return std::make_unique<Options_SelboxRaceGrid>();
-    switch (type) {
-        case APP_TextValue_GridHeadingTeam:
-            return std::make_unique<Options_GridHeading>();
-        case APP_Button_ToRealtime:
-            return std::make_unique<Options_ToRealtimeButton>();
-        case APP_Button_FinishSession:
-            return std::make_unique<Options_FinishSessionButton>();
-        case APP_Button_NextSession:
-            return std::make_unique<Options_NextSessionButton>();
-        case APP_Button_PostRaceNavigation:
-            return std::make_unique<Options_ButtonPostRaceNav>();
-        case APP_Button_KV_PrintResults:
-            return std::make_unique<Options_Button_PrintResults>();
-        default:
-            return nullptr;
-    }
+    return MakeFromTable(table, type);
 }

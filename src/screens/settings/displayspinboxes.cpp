@@ -130,27 +130,6 @@ void Options_FramerateSpinBox::RefreshCaption() {
     SetText(rate == 0 ? "Off" : std::to_string(rate));
 }
 
-// --- yes or no ------------------------------------------------------------------------------------
-
-Options_BoolSpinBox::Options_BoolSpinBox(WidgetType widgetType, PFBool& entry, std::string_view off,
-                                         std::string_view on)
-    : type(widgetType), setting(entry) {
-    AddStrings({off, on});
-}
-
-void Options_BoolSpinBox::Initialize() {
-    JoinSettingsBoxes(*this, type);
-    Options_SpinBox::Initialize();
-}
-
-void Options_BoolSpinBox::Step(bool) {
-    setting.SetClamped(!setting);
-    LeavePreset(type);
-    if (type == APP_SpinBox_GraphOpt_ShadowBlur || type == APP_SpinBox_GameOpt_Road_Reflections ||
-        type == APP_SpinBox_GameOpt_Wind_And_Crowd_Motion)
-        vidMan->shaderPurgePending = true;
-}
-
 // --- sound ----------------------------------------------------------------------------------------
 
 // A profile may hold a number beyond the ends, from which the arrows only lead back.

@@ -73,21 +73,6 @@ class Options_FramerateSpinBox : public Options_SettingSpinBox {
     void RefreshCaption() override;
 };
 
-// Either arrow turns the setting over.
-class Options_BoolSpinBox : public Options_SettingSpinBox {
-  public:
-    Options_BoolSpinBox(WidgetType widgetType, PFBool& entry, std::string_view off = "No",
-                        std::string_view on = "Yes");
-
-    void Initialize() override;
-    void Step(bool up) override;
-    void RefreshCaption() override { SetText(GetString(setting.current)); }
-
-  private:
-    const WidgetType type;
-    PFBool& setting;
-};
-
 class Options_SoundChannelsSpinBox : public Options_SettingSpinBox {
   public:
     void Step(bool up) override;

@@ -1,5 +1,6 @@
 // The widgets of driving aids, display, sound, video and text inputs.
 #include "game/settings/config.h"
+#include "game/settings/mpfile.h"
 #include "game/settings/plrfile.h"
 #include "input/controller.h"
 #include "screens/settings/displayspinboxes.h"
@@ -8,6 +9,7 @@
 #include "screens/settings/textinputs.h"
 #include "screens/settings/videoconfig.h"
 #include "screens/widgetfactory.h"
+#include "vehicledata/setup/garagesetup.h"
 
 namespace {
 
@@ -68,6 +70,14 @@ NewWidget CreatePlainSpinBox(WidgetType type) {
         {APP_SpinBox_RaceCond_FlagRules, profile.mode[grandPrixMode].flagRules, stops, flagRules},
         {APP_SpinBox_RaceCond_CH_FlagRules, profile.mode[championshipMode].flagRules, stops, flagRules},
         {APP_SpinBox_RaceCond_MP_FlagRules, profile.mode[multiplayerMode].flagRules, stops, flagRules},
+        {APP_SpinBox_Replay_ReplayFidelity,
+         profile.replayBaseFidelity,
+         stops,
+         {"Minimum", "Low", "Medium", "High", "Full"}},
+        {APP_SpinBox_Replay_RecordHotLaps, profile.recordHotlaps, stops, offOn},
+        {APP_ToggleButton_Replay, profile.recordReplays, wraps, offOn},
+        {APP_SpinBox_MultiGameEnumerationType, mpFile->multiplayerEnumType, wraps, {"LAN", "Internet"}},
+        {APP_SpinBox_MultiGameSortType, mpFile->multiplayerSortType, wraps, {"ASCEND", "DESCEND"}},
     };
     for (const auto& [rowType, setting, wrap, texts, step] : rows)
         if (rowType == type)
@@ -78,61 +88,53 @@ NewWidget CreatePlainSpinBox(WidgetType type) {
 
 NewWidget CreateBoolSpinBox(WidgetType type) {
     PlayerFile& profile = *playerFile;
-    if (type == APP_SpinBox_GameOpt_KPH_or_MPH)
-        return make_unique<Options_BoolSpinBox>(type, profile.speedUnits, "MPH", "KPH");
-    if (type == APP_SpinBox_GraphOpt_ShadowBlur)
-        return make_unique<Options_BoolSpinBox>(type, profile.shadowBlur, "Off", "On");
-    if (!IsBetween(type, APP_SpinBox_GameOpt_FixedSetups, APP_SpinBox_GameOpt_Wind_And_Crowd_Motion))
-        return nullptr;
-    PFBool* const settings[] = {&profile.fixedSetups,
-                                &profile.fixedUpgrades,
-                                &profile.sunOcclusion,
-                                &profile.rainDrops,
-                                &profile.griplineSystem,
-                                &profile.roadReflections,
-                                &profile.environmentReflections,
-                                &profile.windAndCrowdMotion};
-    return make_unique<Options_BoolSpinBox>(type, *settings[type - APP_SpinBox_GameOpt_FixedSetups]);
+    const struct {
+        WidgetType type;
+        bool& setting;
+        std::string_view off = "No", on = "Yes";
+    } rows[] = {
+        {APP_SpinBox_GameOpt_KPH_or_MPH, profile.speedUnits.current, "MPH", "KPH"},
+        {APP_SpinBox_GraphOpt_ShadowBlur, profile.shadowBlur.current, "Off", "On"},
+        {APP_SpinBox_GameOpt_FixedSetups, profile.fixedSetups.current},
+        {APP_SpinBox_GameOpt_FixedUpgrades, profile.fixedUpgrades.current},
+        {APP_SpinBox_GameOpt_Sun_Occlusion, profile.sunOcclusion.current},
+        {APP_SpinBox_GameOpt_Rain_Drops, profile.rainDrops.current},
+        {APP_SpinBox_GameOpt_Gripline_System, profile.griplineSystem.current},
+        {APP_SpinBox_GameOpt_Road_Reflections, profile.roadReflections.current},
+        {APP_SpinBox_GameOpt_Environment_Reflections, profile.environmentReflections.current},
+        {APP_SpinBox_GameOpt_Wind_And_Crowd_Motion, profile.windAndCrowdMotion.current},
+        {APP_SpinBox_Garage_Symmetric, PlayerGarageSetup.symmetric},
+        {APP_SpinBox_MultiFriendAnnounce, mpFile->buddyListAnnounce.current, "Show Offline", "Show Online"},
+        {APP_SpinBox_MultiGameResults, mpFile->postResults.current},
+        {APP_SpinBox_MultPlay_Allow_Vehicle_Copies, mpFile->uniqueVehicleCheck.current, "Allowed",
+         "Disallowed"},
+    };
+    for (const auto& [rowType, setting, off, on] : rows)
+        if (rowType == type) return make_unique<Options_BoolSpinBox>(type, setting, off, on);
+    return nullptr;
 }
 
-NewWidget CreateSpecialSpinBox(WidgetType type) {
-    switch (type) {
-        case APP_SpinBox_GameOpt_BasicDisplay:
-            return make_unique<Options_BasicDisplaySpinBox>();
-        case APP_SpinBox_GameOpt_HUD:
-            return make_unique<Options_HUDSpinBox>();
-        case APP_SpinBox_GameOpt_PrivateQualifying:
-            return make_unique<Options_ModeBoundSpinBox>(type, &GameModeSettings::privateQualifying,
-                                                         SpinRange{0, 2, wraps},
-                                                         Texts{"Off", "On", "Default"});
-        case APP_SpinBox_GameOpt_Units:
-            return make_unique<Options_UnitsSpinBox>();
-        case APP_SpinBox_GraphOpt_Rearveiw:
-            return make_unique<Options_RearviewSpinBox>();
-        case APP_SpinBox_GraphOpt_FOV:
-            return make_unique<Options_FOVSpinBox>();
-        case APP_SpinBox_GraphOpt_Shadows:
-            return make_unique<Options_ShadowsSpinBox>();
-        case APP_SpinBox_GraphOpt_StartingView:
-            return make_unique<Options_StartingViewSpinBox>();
-        case APP_SpinBox_GraphOpt_VisibleVehicles:
-            return make_unique<Options_VisibleVehiclesSpinBox>();
-        case APP_SpinBox_GraphOpt_TextureFilter:
-            return make_unique<Options_TextureFilter>();
-        case APP_SpinBox_GraphOpt_MinFramerate:
-            return make_unique<Options_FramerateSpinBox>();
-        case APP_SpinBox_HDR_Profile:  // it is bound to nothing
-            return make_unique<Options_SpinBox>();
-        case APP_SpinBox_Sound_Channels:
-            return make_unique<Options_SoundChannelsSpinBox>();
-        case APP_SpinBox_Sound_Speak_Config:
-            return make_unique<Options_SpeakerConfigSpinBox>();
-        case APP_SpinBox_Custom_Plugin:
-            return make_unique<Options_CustomPluginSpinBox>();
-        default:
-            return nullptr;
-    }
-}
+constexpr WidgetMaker specialSpinBoxes[] = {
+    {APP_SpinBox_GameOpt_BasicDisplay, MakeGizmo<Options_BasicDisplaySpinBox>},
+    {APP_SpinBox_GameOpt_HUD, MakeGizmo<Options_HUDSpinBox>},
+    {APP_SpinBox_GameOpt_PrivateQualifying,
+     []() -> NewWidget {
+         return make_unique<Options_ModeBoundSpinBox>(APP_SpinBox_GameOpt_PrivateQualifying,
+                                                      &GameModeSettings::privateQualifying,
+                                                      SpinRange{0, 2, wraps}, Texts{"Off", "On", "Default"});
+     }},
+    {APP_SpinBox_GameOpt_Units, MakeGizmo<Options_UnitsSpinBox>},
+    {APP_SpinBox_GraphOpt_Rearveiw, MakeGizmo<Options_RearviewSpinBox>},
+    {APP_SpinBox_GraphOpt_FOV, MakeGizmo<Options_FOVSpinBox>},
+    {APP_SpinBox_GraphOpt_Shadows, MakeGizmo<Options_ShadowsSpinBox>},
+    {APP_SpinBox_GraphOpt_StartingView, MakeGizmo<Options_StartingViewSpinBox>},
+    {APP_SpinBox_GraphOpt_VisibleVehicles, MakeGizmo<Options_VisibleVehiclesSpinBox>},
+    {APP_SpinBox_GraphOpt_TextureFilter, MakeGizmo<Options_TextureFilter>},
+    {APP_SpinBox_GraphOpt_MinFramerate, MakeGizmo<Options_FramerateSpinBox>},
+    {APP_SpinBox_HDR_Profile, MakeGizmo<Options_SpinBox>},  // it is bound to nothing
+    {APP_SpinBox_Sound_Channels, MakeGizmo<Options_SoundChannelsSpinBox>},
+    {APP_SpinBox_Sound_Speak_Config, MakeGizmo<Options_SpeakerConfigSpinBox>},
+    {APP_SpinBox_Custom_Plugin, MakeGizmo<Options_CustomPluginSpinBox>}};
 
 NewWidget CreateSlider(WidgetType type) {
     PlayerFile& profile = *playerFile;
@@ -150,51 +152,50 @@ NewWidget CreateSlider(WidgetType type) {
     return make_unique<Options_VolumeSlider>(type, volume.current, loudest);
 }
 
-NewWidget CreateVideoWidget(WidgetType type) {
-    using Choice = Options_SpinBoxConfigVideo;
-    const int32_t shaderChoice = config->ShaderLevel == 2 ? 1 : config->ShaderLevel == 3 ? 2 : 0;
-    if (IsBetween(type, APP_Unique_Text_Config_CPU_Desc, APP_Unique_Text_Config_DirectX_Desc))
-        return make_unique<Options_TextConfigDesc>(type);
-    switch (type) {
-        case APP_Unique_SpinBox_Config_Video_Driver:
-            return make_unique<Options_SpinBoxConfigVideoDriver>();
-        case APP_Unique_SpinBox_Config_Video_Resolution:
-            return make_unique<Options_SpinBoxConfigVideoResolution>();
-        case APP_Unique_SpinBox_Config_Video_Refresh:
-            return make_unique<Options_SpinBoxConfigVideoRefresh>();
-        case APP_Unique_SpinBox_Config_Video_FSAA:
-            return make_unique<Options_SpinBoxConfigVideoFSAA>();
-        case APP_Unique_SpinBox_Config_Video_Shader:
-            return make_unique<Choice>(Texts{"Auto", "Shader Level 2", "Shader Level 3"}, shaderChoice);
-        case APP_Unique_SpinBox_Config_Video_HDR:
-            return make_unique<Choice>(offOn, config->UseHDRProcess);
-        case APP_Unique_SpinBox_Config_Video_Sync:
-            return make_unique<Choice>(Texts{"Off", "Software", "GPU", "Video"}, config->VSync);
-        case APP_Unique_SpinBox_Config_Video_FXAA:
-            return make_unique<Choice>(offOn, config->UsePostFX);
-        case APP_Unique_SpinBox_Config_Video_Bloom:
-            return make_unique<Options_SpinBoxConfigVideoBloom>(offLowHigh, shaderChoice);
-        case APP_Unique_CheckBox_Config_Video_WidescreenUI:
-            return make_unique<Options_CheckBoxConfigVideoWidescreenUI>(config->WidescreenUI);
-        case APP_Unique_CheckBox_Config_Video_Windowed:
-            return make_unique<Options_CheckBoxConfigVideo>(config->WindowedMode);
-        case APP_Unique_CheckBox_Config_Video_VSync:
-            return make_unique<Options_CheckBoxConfigVideo>(false);
-        case APP_Unique_CheckBox_Config_Video_MultiView:
-            return make_unique<Options_CheckBoxConfigVideoMultiView>(config->SubViews != 0);
-        case APP_Unique_Button_Config_Apply_Changes:
-            return make_unique<Options_ButtonConfigApplyChanges>();
-        default:
-            return nullptr;
-    }
-}
+using VideoChoice = Options_SpinBoxConfigVideo;
+int32_t GetShaderChoice() { return config->ShaderLevel == 2 ? 1 : config->ShaderLevel == 3 ? 2 : 0; }
+
+constexpr WidgetMaker videoWidgets[] = {
+    {APP_Unique_SpinBox_Config_Video_Driver, MakeGizmo<Options_SpinBoxConfigVideoDriver>},
+    {APP_Unique_SpinBox_Config_Video_Resolution, MakeGizmo<Options_SpinBoxConfigVideoResolution>},
+    {APP_Unique_SpinBox_Config_Video_Refresh, MakeGizmo<Options_SpinBoxConfigVideoRefresh>},
+    {APP_Unique_SpinBox_Config_Video_FSAA, MakeGizmo<Options_SpinBoxConfigVideoFSAA>},
+    {APP_Unique_SpinBox_Config_Video_Shader,
+     []() -> NewWidget {
+         return make_unique<VideoChoice>(Texts{"Auto", "Shader Level 2", "Shader Level 3"},
+                                         GetShaderChoice());
+     }},
+    {APP_Unique_SpinBox_Config_Video_HDR,
+     []() -> NewWidget { return make_unique<VideoChoice>(offOn, config->UseHDRProcess); }},
+    {APP_Unique_SpinBox_Config_Video_Sync,
+     []() -> NewWidget {
+         return make_unique<VideoChoice>(Texts{"Off", "Software", "GPU", "Video"}, config->VSync);
+     }},
+    {APP_Unique_SpinBox_Config_Video_FXAA,
+     []() -> NewWidget { return make_unique<VideoChoice>(offOn, config->UsePostFX); }},
+    {APP_Unique_SpinBox_Config_Video_Bloom,
+     []() -> NewWidget {
+         return make_unique<Options_SpinBoxConfigVideoBloom>(offLowHigh, GetShaderChoice());
+     }},
+    {APP_Unique_CheckBox_Config_Video_WidescreenUI,
+     []() -> NewWidget {
+         return make_unique<Options_CheckBoxConfigVideoWidescreenUI>(config->WidescreenUI);
+     }},
+    {APP_Unique_CheckBox_Config_Video_Windowed,
+     []() -> NewWidget { return make_unique<Options_CheckBoxConfigVideo>(config->WindowedMode); }},
+    {APP_Unique_CheckBox_Config_Video_VSync, MakeGizmo<Options_CheckBoxConfigVideo, false>},
+    {APP_Unique_CheckBox_Config_Video_MultiView,
+     []() -> NewWidget { return make_unique<Options_CheckBoxConfigVideoMultiView>(config->SubViews != 0); }},
+    {APP_Unique_Button_Config_Apply_Changes, MakeGizmo<Options_ButtonConfigApplyChanges>}};
 
 }  // namespace
 
 NewWidget CreateSettingsWidget(WidgetType type) {
     if (OptionsTextInput::IsTextInput(type)) return make_unique<OptionsTextInput>(type);
-    for (const auto create :
-         {CreatePlainSpinBox, CreateBoolSpinBox, CreateSpecialSpinBox, CreateSlider, CreateVideoWidget})
+    if (IsBetween(type, APP_Unique_Text_Config_CPU_Desc, APP_Unique_Text_Config_DirectX_Desc))
+        return make_unique<Options_TextConfigDesc>(type);
+    for (const auto create : {CreatePlainSpinBox, CreateBoolSpinBox, CreateSlider})
         if (NewWidget widget = create(type)) return widget;
-    return nullptr;
+    NewWidget widget = MakeFromTable(specialSpinBoxes, type);
+    return widget ? std::move(widget) : MakeFromTable(videoWidgets, type);
 }

@@ -7,6 +7,7 @@
 #include "screens/frontend.h"
 #include "screens/lists/gizmoscrollbox.h"
 #include "ui/options.h"
+#include "world/vidman.h"
 
 namespace {
 
@@ -90,11 +91,6 @@ void Options_SBSpinBox::Initialize() {
     Options_SpinBox::Initialize();
 }
 
-void Options_SBSpinBox::UpdateInput() {
-    RefreshCaption();
-    if (type == APP_SpinBox_ForceFB_ControlType) RequestInputReinit(true);
-}
-
 void Options_SBSpinBox::Step(bool up) {
     *value = range.Next(*value, up);
     LeavePreset(type);
@@ -105,6 +101,25 @@ void Options_SBSpinBox::RefreshCaption() {
     constexpr size_t longestCaption = 62;
     *value = std::max(std::min(*value, range.maximum), range.minimum);
     SetText(GetString(*value).substr(0, longestCaption));
+}
+
+Options_BoolSpinBox::Options_BoolSpinBox(WidgetType widgetType, bool& boundSetting, std::string_view off,
+                                         std::string_view on)
+    : type(widgetType), setting(boundSetting) {
+    AddStrings({off, on});
+}
+
+void Options_BoolSpinBox::Initialize() {
+    JoinSettingsBoxes(*this, type);
+    Options_SpinBox::Initialize();
+}
+
+void Options_BoolSpinBox::Step(bool) {
+    setting = !setting;
+    LeavePreset(type);
+    if (IsAmong(type, {APP_SpinBox_GraphOpt_ShadowBlur, APP_SpinBox_GameOpt_Road_Reflections,
+                       APP_SpinBox_GameOpt_Wind_And_Crowd_Motion}))
+        vidMan->shaderPurgePending = true;
 }
 
 Options_ModeBoundSpinBox::Options_ModeBoundSpinBox(WidgetType widgetType, PFLong GameModeSettings::*setting,

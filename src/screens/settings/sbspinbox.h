@@ -45,13 +45,27 @@ class Options_SBSpinBox : public Options_SettingSpinBox {
                       std::initializer_list<std::string_view> texts = {});
 
     void Initialize() override;
-    void UpdateInput() override;
     void Step(bool up) override;
     void RefreshCaption() override;  // a value outside the range becomes the nearest end
 
     const WidgetType type;
     int32_t* value;
     SpinRange range;
+};
+
+// The same for a yes-or-no setting, which either arrow turns over.
+class Options_BoolSpinBox : public Options_SettingSpinBox {
+  public:
+    Options_BoolSpinBox(WidgetType widgetType, bool& boundSetting, std::string_view off = "No",
+                        std::string_view on = "Yes");
+
+    void Initialize() override;
+    void Step(bool up) override;
+    void RefreshCaption() override { SetText(GetString(setting)); }
+
+  protected:
+    const WidgetType type;
+    bool& setting;
 };
 
 // For a setting of whichever game mode is chosen.

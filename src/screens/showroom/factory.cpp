@@ -3,7 +3,8 @@
 #include "screens/widgetfactory.h"
 
 NewWidget CreateShowroomWidget(WidgetType type) {
-    if (type == APP_Picture_VehicleDisplay) return std::make_unique<Options_VehicleDisplay>();
-    if (type == APP_Picture_MainPageVehicleDisplay) return std::make_unique<Options_MainPageVehicleDisplay>();
-    return nullptr;
+    static constexpr WidgetMaker table[] = {
+        {APP_Picture_VehicleDisplay, MakeGizmo<Options_VehicleDisplay>},
+        {APP_Picture_MainPageVehicleDisplay, MakeGizmo<Options_MainPageVehicleDisplay>}};
+    return MakeFromTable(table, type);
 }

@@ -65,16 +65,10 @@ class Options_UpgradeDescription : public Options_GenericScrollableText {
 }  // namespace
 
 NewWidget CreateUpgradeWidget(WidgetType type) {
-    switch (type) {
-        case APP_Selbox_DevUpgradeList:
-            return std::make_unique<Options_SelBoxDevUpgradeList>();
-        case APP_Selbox_UpgradeTreeList:
-            return std::make_unique<Options_UpgradeTreeScrollBox>();
-        case APP_Selbox_UpgradeDescription:
-            return std::make_unique<Options_UpgradeDescription>();
-        case APP_Selbox_UpgradeButtonList:
-            return std::make_unique<Options_UpgradeSSelect>();
-        default:
-            return nullptr;
-    }
+    static constexpr WidgetMaker table[] = {
+        {APP_Selbox_DevUpgradeList, MakeGizmo<Options_SelBoxDevUpgradeList>},
+        {APP_Selbox_UpgradeTreeList, MakeGizmo<Options_UpgradeTreeScrollBox>},
+        {APP_Selbox_UpgradeDescription, MakeGizmo<Options_UpgradeDescription>},
+        {APP_Selbox_UpgradeButtonList, MakeGizmo<Options_UpgradeSSelect>}};
+    return MakeFromTable(table, type);
 }

@@ -1,4 +1,5 @@
 // The widgets that plan and tell the weather.
+#include "screens/boundwidgets.h"
 #include "screens/weather/nodestrip.h"
 #include "screens/weather/weatherwidgets.h"
 #include "screens/widgetfactory.h"
@@ -20,7 +21,8 @@ NewWidget CreateWeatherWidget(WidgetType type) {
     if (IsBetween(type, APP_Selbox_WeatherSlicePicker_Prac, APP_Selbox_WeatherSlicePicker_Race))
         return make_unique<Options_WeatherSliceScroll>(List(type - APP_Selbox_WeatherSlicePicker_Prac));
     if (IsBetween(type, APP_CheckBox_Weather_Random_Practice, APP_CheckBox_Weather_Random_Race))
-        return make_unique<Options_RandomWeather>(List(type - APP_CheckBox_Weather_Random_Practice));
+        return make_unique<Options_SettingCheckBox>(
+            weatherSchedule.random[size_t(type - APP_CheckBox_Weather_Random_Practice)]);
     if (IsBetween(type, APP_TextValue_WeatherAmbientHeader, APP_TextValue_WeatherTrackTemp))
         return make_unique<Options_TextValueWeather>(type);
     return nullptr;

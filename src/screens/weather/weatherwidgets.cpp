@@ -1,10 +1,13 @@
 #include "screens/weather/weatherwidgets.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "foundation/text.h"
 #include "foundation/units.h"
+#include "game/game.h"
 #include "game/settings/plrfile.h"
+#include "game/settings/speedunit.h"
 #include "screens/gamemessage.h"
 #include "ui/timeofday.h"
 #include "world/weather/weather.h"
@@ -14,9 +17,8 @@ namespace {
 PFLong& GetChosenWeather() { return GetChosenModeSettings().weather; }
 
 std::string FormatWindSpeed(int32_t metresPerSecond) {
-    constexpr double kph = 3.6, mph = 2.236936292054402;
-    return FormatText("%.1f %s", metresPerSecond * (playerFile->UsesImperialUnits() ? mph : kph),
-                      TranslateText(playerFile->UsesImperialUnits() ? "mph" : "kph").c_str());
+    const SpeedUnit& unit = playerFile->UsesImperialUnits() ? milesPerHour : kilometersPerHour;
+    return FormatText("%.1f %s", metresPerSecond * unit.perMeterPerSecond, TranslateText(unit.name).c_str());
 }
 
 }  // namespace
@@ -56,12 +58,6 @@ void Options_WeatherConditionsSpinBox::RefreshCaption() { SetText(GetString(GetC
 void Options_WeatherNodeTypeSpinBox::Step(bool) {
     weatherSchedule.abstractNodes = !weatherSchedule.abstractNodes;
     WeatherPlanChanged = true;
-}
-
-int Options_RandomWeather::OnPress() {
-    random = !random;
-    ShowChecked(random);
-    return handled;
 }
 
 // --- the values of a node -------------------------------------------------------------------------
@@ -145,9 +141,25 @@ std::string DescribeTrack(const WeatherSample& sample) {
     return temperature + FormatText(" (%s)", translated ? word.c_str() : "Wet");
 }
 
+std::string_view NameConditions(const WeatherSample& sample) {
+    using Clouds = WeatherSample::Clouds;
+    const auto& cells = sample.clouds.cells;
+    const auto open = size_t(std::ranges::count(cells, uint8_t(Clouds::none)));
+    if (sample.GetRainDensity() > 0) return "Raining";
+    return open <= cells.size() / 4 ? "Overcast" : "Sunny";
+}
+
+WeatherSample Foresee(double seconds) {
+    WeatherSample sample = weather->GetCurrentSample();
+    uint32_t cursor = 0;
+    weather->SampleTimeline(sample, cursor, game->GetSimTime() + seconds);
+    return sample;
+}
+
 }  // namespace
 
 void Options_TextValueWeather::Update() {
+    constexpr double projection = 900;  // s
     switch (type) {
         case APP_TextValue_WeatherAmbientHeader:
             return SetText("Ambient Temperature:");
@@ -157,7 +169,9 @@ void Options_TextValueWeather::Update() {
             return SetText(FormatTemperature(weather->GetCurrentSample().airTemperature - celsiusZero));
         case APP_TextValue_WeatherTrackTemp:
             return SetText(DescribeTrack(weather->GetCurrentSample()));
-        default:  // the weather tells no conditions, neither present nor coming ones
-            return SetText("Sunny");
+        case APP_TextValue_WeatherCurrent:
+            return SetText(NameConditions(weather->GetCurrentSample()));
+        default:
+            return SetText(NameConditions(Foresee(projection)));
     }
 }

@@ -9,8 +9,6 @@
 #include "ui/widgets/text.h"
 #include "world/weather/weatherschedule.h"
 
-inline constexpr int32_t firstRainySky = 5, firstStormySky = 9;
-
 inline int32_t CurrentWeatherNode = 0;   // that the spin boxes edit
 inline bool WeatherPlanChanged = false;  // a strip is to be built anew
 
@@ -54,18 +52,6 @@ class Options_WeatherSliceSpinBox : public Options_SettingSpinBox {
 
     const WeatherSchedule::List list;
     const WeatherSchedule::Field field;
-};
-
-class Options_RandomWeather : public Options_CheckBox {
-  public:
-    explicit Options_RandomWeather(WeatherSchedule::List session)
-        : random(weatherSchedule.random[size_t(session)]) {}
-
-    void OnPageEnter() override { ShowChecked(random); }
-    int OnPress() override;
-
-  private:
-    bool& random;
 };
 
 // A temperature, its header, or the conditions.

@@ -14,6 +14,7 @@
 #include "screens/general/verticalnavbar.h"
 #include "screens/menustate.h"
 #include "screens/profile/profilebuttons.h"
+#include "screens/settings/sbspinbox.h"
 #include "sound/soundman.h"
 #include "ui/flow/runcode_multiplayer.h"
 #include "ui/options.h"
@@ -40,7 +41,7 @@ void ShowPreferredCarPage(Caller) {
 }
 
 void ShowBestWeatherPage(Caller) {
-    const GameModeSettings& settings = playerFile->mode[playerFile->GetGameMode()];
+    const GameModeSettings& settings = GetChosenModeSettings();
     Show(settings.numRaceSessions > 0   ? "KV2_RACE_OPTIONS"
          : settings.numQualSessions > 0 ? "KV2_QUAL_OPTIONS"
                                         : "KV2_MAINMODE_TEMP WEATHER");

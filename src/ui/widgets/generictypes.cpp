@@ -19,38 +19,33 @@
 
 namespace {
 
-template <class Widget, auto... arguments>
-GizmoPointer Make() {
-    return std::make_unique<Widget>(arguments...);
-}
-
 constexpr struct GenericType {
     std::string_view name;
     GizmoPointer (*make)();
 } genericTypes[] = {
-    {"Generic_Button_Normal", Make<Options_ClickButton>},
-    {"Generic_Button_Toggle", Make<Options_ToggleButton>},
-    {"Generic_Slider", Make<Options_SliderBar>},
-    {"Generic_Text_Align_Left", Make<Options_Text, Justify::left>},
-    {"Generic_Text_Align_Center", Make<Options_Text, Justify::centre>},
-    {"Generic_Text_Align_Right", Make<Options_Text, Justify::right>},
-    {"Generic_Text_Box", Make<Options_TextBox>},
-    {"Generic_Text_InputBox", Make<Options_TextInputBox>},
-    {"Generic_SelectBox", Make<Options_ScrollingSelect>},
-    {"Generic_ThreeColoredBorder", Make<Options_ThreeLineOpenTopBox>},
-    {"Generic_Static_Picture", Make<Options_Picture>},
-    {"Generic_Animation", Make<Options_Animation_Gizmo>},
+    {"Generic_Button_Normal", MakeGizmo<Options_ClickButton>},
+    {"Generic_Button_Toggle", MakeGizmo<Options_ToggleButton>},
+    {"Generic_Slider", MakeGizmo<Options_SliderBar>},
+    {"Generic_Text_Align_Left", MakeGizmo<Options_Text, Justify::left>},
+    {"Generic_Text_Align_Center", MakeGizmo<Options_Text, Justify::centre>},
+    {"Generic_Text_Align_Right", MakeGizmo<Options_Text, Justify::right>},
+    {"Generic_Text_Box", MakeGizmo<Options_TextBox>},
+    {"Generic_Text_InputBox", MakeGizmo<Options_TextInputBox>},
+    {"Generic_SelectBox", MakeGizmo<Options_ScrollingSelect>},
+    {"Generic_ThreeColoredBorder", MakeGizmo<Options_ThreeLineOpenTopBox>},
+    {"Generic_Static_Picture", MakeGizmo<Options_Picture>},
+    {"Generic_Animation", MakeGizmo<Options_Animation_Gizmo>},
     {"Generic_DropDownMenu", nullptr},  // only its name is left
-    {"Generic_DropDownMenuSpinBox", Make<Options_DropDownSpinBox>},
-    {"Generic_ToolTipGizmo", Make<Options_ToolTip>},
-    {"Generic_BinkAnimation", Make<Options_BinkAnimation>},
-    {"Generic_BinkAnimButton", Make<Options_BinkAnimButton>},
-    {"Generic_3DObjectGizmo", Make<Options_SceneDisplay>},
-    {"Generic_ScrollBox", Make<Options_ScrollBox>},
-    {"Generic_CheckBox", Make<Options_CheckBox>},
-    {"Generic_DropDown", Make<Options_DropDown>},
-    {"Generic_Tab_NavBar", Make<Options_TabNavBar>},
-    {"Generic_Bouncer", Make<Options_Bouncer>},
+    {"Generic_DropDownMenuSpinBox", MakeGizmo<Options_DropDownSpinBox>},
+    {"Generic_ToolTipGizmo", MakeGizmo<Options_ToolTip>},
+    {"Generic_BinkAnimation", MakeGizmo<Options_BinkAnimation>},
+    {"Generic_BinkAnimButton", MakeGizmo<Options_BinkAnimButton>},
+    {"Generic_3DObjectGizmo", MakeGizmo<Options_SceneDisplay>},
+    {"Generic_ScrollBox", MakeGizmo<Options_ScrollBox>},
+    {"Generic_CheckBox", MakeGizmo<Options_CheckBox>},
+    {"Generic_DropDown", MakeGizmo<Options_DropDown>},
+    {"Generic_Tab_NavBar", MakeGizmo<Options_TabNavBar>},
+    {"Generic_Bouncer", MakeGizmo<Options_Bouncer>},
 };
 
 }  // namespace

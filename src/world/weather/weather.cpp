@@ -129,6 +129,9 @@ void Weather::BeginOwnWeather() {
         parts->clouds.ApplyTextures(gfx->sky.get());
     }
 
+    const WeatherSchedule::List list = WeatherSchedule::GetSessionList(game->GetSession());
+    if (weatherSchedule.random[list]) weatherSchedule.DrawSkies(list);
+
     const std::lock_guard guard(lock);
     frameSample = physicsSample = MakeStartingSample(settings.weather);
     BuildTimeline();

@@ -3,6 +3,7 @@
 
 #include "content/catalogue/trackcatalogue.h"
 #include "foundation/keywordfile.h"
+#include "foundation/random.h"
 #include "foundation/smartfile.h"
 #include "foundation/text.h"
 #include "foundation/tracelog.h"
@@ -144,14 +145,23 @@ int32_t WeatherSchedule::GetNodeValue(int32_t node, int32_t list, int32_t field)
 }
 
 void WeatherSchedule::SetNodeValue(int32_t list, int32_t node, int32_t field, int32_t value) {
-    constexpr int32_t firstStorm = 9, heavy = 2;
+    constexpr int32_t heavy = 2;
     if (!Exists(*this, list, node, field) || value < nodeFields[field].least ||
         value > nodeFields[field].most)
         return;
     auto& nodes = lists[size_t(list)];
     nodes[size_t(node)].*nodeFields[field].value = value;
     if (field == startTime || field == duration) ChainStartTimes(nodes, size_t(node));
-    if (field == sky) nodes[size_t(node)].RainDensity = value >= firstStorm ? heavy : 0;
+    if (field == sky) nodes[size_t(node)].RainDensity = value >= firstStormySky ? heavy : 0;
+}
+
+void WeatherSchedule::DrawSkies(List list) {
+    constexpr int32_t certain = 100;
+    for (int32_t node = 0; node < int32_t(lists[list].size()); ++node) {
+        const int32_t drawn = RunTimeRandom() % (nodeFields[sky].most + 1);
+        SetNodeValue(list, node, sky, drawn);
+        SetNodeValue(list, node, rainChange, drawn >= firstRainySky ? certain : 0);
+    }
 }
 
 // --- files ----------------------------------------------------------------------------------------

@@ -13,6 +13,8 @@ struct WeatherSetting {
     enum : int32_t { sun, clouds, rain, tracksPlan, playersPlan, scripted, changing };
 };
 
+inline constexpr int32_t firstRainySky = 5, firstStormySky = 9;
+
 struct WeatherNode {
     int32_t StartTime = 0, Duration = 0;  // minutes; the first after midnight
     int32_t Sky = 0;                      // see `GetSkyTypeName`
@@ -46,13 +48,15 @@ class WeatherSchedule {
 
     bool abstractNodes = false;  // the menus show the nodes as shares of the session, not by the clock
     std::array<std::vector<WeatherNode>, listCount> lists;
-    std::array<bool, listCount> random{};  // the menus' switches; neither the files nor the weather know them
+    std::array<bool, listCount> random{};  // drawn anew whenever such a session begins; not kept in files
 
     void SetDefaults();
     void ApplyPreset(int32_t setting);  // a `WeatherSetting`
     // Mind the order of the arguments.
     [[nodiscard]] int32_t GetNodeValue(int32_t node, int32_t list, int32_t field) const;  // -1 without it
     void SetNodeValue(int32_t list, int32_t node, int32_t field, int32_t value);  // nothing outside its range
+
+    void DrawSkies(List list);  // at random, with their rain
 
     // False without the file. A damaged one is refused in the trace log, and gives false and the defaults.
     [[nodiscard]] bool Read(std::string_view path);
