@@ -113,4 +113,3 @@ const UtilityFont::Glyph& UtilityFont::GetGlyph(char32_t character) {
     texture->flags &= ~uint32_t(Texture::inStep);
     return glyph;
 }
-

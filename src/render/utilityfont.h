@@ -41,8 +41,8 @@ class UtilityFont {
     [[nodiscard]] Extent Measure(std::string_view text);
     const Glyph& GetGlyph(char32_t character);
     int GetLineHeight() const;
-    int GetTextureSize() const;   // pixels a side: room for some hundred characters
-    Texture* GetTexture();        // of the characters; none without a device
+    int GetTextureSize() const;  // pixels a side: room for some hundred characters
+    Texture* GetTexture();       // of the characters; none without a device
 
   private:
     UtilityFont() = default;

@@ -34,14 +34,12 @@ TEST(TriangleOverlap, GivesTheSharedAreaAndItsCorners) {
         EXPECT_EQ(TriangleOverlapWeights(first, c.second, overlap), c.area > 0) << c.what;
         EXPECT_EQ(overlap.firstArea, 36);
         EXPECT_NEAR(overlap.area, c.area, 1e-4) << c.what;
-        float sum = 0;
-        for (const auto& row : overlap.weights) sum += row[0] + row[1] + row[2];
-        EXPECT_NEAR(sum, c.area > 0, 1e-5) << c.what;
+        const auto& weights = overlap.weights;
+        EXPECT_NEAR(weights[0] + weights[1] + weights[2], c.area > 0, 1e-5) << c.what;
     }
     TriangleOverlap tip;
     ASSERT_TRUE(TriangleOverlapWeights(first, cases[3].second, tip));
-    EXPECT_GT(tip.weights[2][0], 3 * tip.weights[0][0]);
-    EXPECT_GT(tip.weights[2][0], 3 * tip.weights[2][1]);
+    EXPECT_THAT(tip.weights, testing::Pointwise(testing::FloatNear(1e-5f), {1 / 6.0f, 1 / 6.0f, 2 / 3.0f}));
 }
 
 TEST(GriplineCode, HoldsToTheBit) {

@@ -1,7 +1,7 @@
 // The numbers that a HUD layout file can set, in the order of their indices, with their defaults.
 //
-// Places and sizes are fractions of the HUD area, names with TEX pixels of the HUD texture, the needles' begin
-// and end degrees. Every box has four in a row: x, y, width, height.
+// Places and sizes are fractions of the HUD area, names with TEX pixels of the HUD texture, the needles'
+// begin and end degrees. Every box has four in a row: x, y, width, height.
 #pragma once
 
 // clang-format off

@@ -140,11 +140,8 @@ bool RoadWiper::WipePatch(RoadValues& values, const Patch& patch, const Stroke& 
         TriangleOverlap overlap;
         if (!TriangleOverlapWeights(road, strip.halves[half], overlap)) return false;
         const float covered = wipingRate * overlap.area / overlap.firstArea;
-        for (size_t k = 0; k < 3; ++k) {
-            const auto& weights = overlap.weights[k];
-            change(cells[k],
-                   std::sqrt(std::max(0.0f, weights[0] + weights[1] + weights[2])) * covered * angles[k]);
-        }
+        for (size_t k = 0; k < 3; ++k)
+            change(cells[k], std::sqrt(std::max(0.0f, overlap.weights[k])) * covered * angles[k]);
         return true;
     };
     const auto driveOver = [&](size_t cell, float share) {

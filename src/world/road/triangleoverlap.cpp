@@ -2,19 +2,17 @@
 
 #include <algorithm>
 #include <cmath>
-#include <limits>
 #include <span>
 
 namespace {
 
-// A point by its barycentric coordinates in both triangles; corner 0 has what is left of 1. The processor
-// works on the four at once.
-using Corner = float __attribute__((vector_size(16)));
-constexpr int first1 = 0, first2 = 1, second1 = 2, second2 = 3;
+// A point by its barycentric coordinates at corners 1 and 2 of the first triangle; corner 0 has what is left
+// of 1. The processor works on both at once.
+using Corner = float __attribute__((vector_size(8)));
 
 template <size_t corner>
-float InFirst(const Corner& point) {
-    return corner == 0 ? 1 - point[first1] - point[first2] : corner == 1 ? point[first1] : point[first2];
+float Share(const Corner& point) {
+    return corner == 0 ? 1 - point[0] - point[1] : point[corner - 1];
 }
 
 struct Outline {
@@ -24,7 +22,7 @@ struct Outline {
 
 template <size_t edge>
 bool IsBeyond(const Outline& triangle) {
-    const auto outside = [&](size_t k) { return InFirst<edge>(triangle.corners[k]) <= 0; };
+    const auto outside = [&](size_t k) { return Share<edge>(triangle.corners[k]) <= 0; };
     return outside(0) & outside(1) & outside(2);
 }
 
@@ -33,16 +31,15 @@ bool IsBeyond(const Outline& triangle) {
 template <size_t edge>
 void Cut(Outline& outline) {
     bool crossed = false;
-    for (const Corner& corner : std::span(outline.corners, outline.count))
-        crossed |= InFirst<edge>(corner) < 0;
+    for (const Corner& corner : std::span(outline.corners, outline.count)) crossed |= Share<edge>(corner) < 0;
     if (!crossed) return;
 
     const Outline from = outline;
     size_t count = 0;
     Corner start = from.corners[std::max<size_t>(from.count, 1) - 1];
-    float startDepth = InFirst<edge>(start);
+    float startDepth = Share<edge>(start);
     for (const Corner& end : std::span(from.corners, from.count)) {
-        const float endDepth = InFirst<edge>(end);
+        const float endDepth = Share<edge>(end);
         outline.corners[count] = start + (end - start) * (startDepth / (startDepth - endDepth));
         count += (startDepth < 0) != (endDepth < 0);
         outline.corners[count] = end;
@@ -50,27 +47,6 @@ void Cut(Outline& outline) {
         start = end, startDepth = endDepth;
     }
     outline.count = count;
-}
-
-// The corner that comes first around the centre, from straight below it. The edges are those of the first
-// triangle from its corner 0.
-size_t FindFanStart(const Outline& outline, const PlanePoint& edge1, const PlanePoint& edge2) {
-    Corner centre{};
-    for (size_t k = 0; k < outline.count; ++k) centre += outline.corners[k];
-    centre /= float(outline.count);
-
-    size_t start = 0;
-    float least = 2;
-    for (size_t k = 0; k < outline.count; ++k) {
-        const Corner along = outline.corners[k] - centre;
-        const float dx = along[first1] * edge1.x + along[first2] * edge2.x;
-        const float dy = along[first1] * edge1.y + along[first2] * edge2.y;
-        const float rise = dy / (std::fabs(dy) + std::fabs(dx) + std::numeric_limits<float>::min());
-        const float bearing = rise + 3 * float(dx >= 0);  // one always lies left of the centre
-        start = bearing < least ? k : start;
-        least = bearing < least ? bearing : least;
-    }
-    return start;
 }
 
 }  // namespace
@@ -86,41 +62,28 @@ bool TriangleOverlapWeights(const PlaneTriangle& first, const PlaneTriangle& sec
     if (firstArea == 0 || GetSignedTwiceArea(second) == 0) return false;
 
     Outline outline;
-    for (size_t k = 0; k < 3; ++k) {
-        const PlanePoint p = fromOrigin(second[k]);
+    for (const PlanePoint& corner : second) {
+        const PlanePoint p = fromOrigin(corner);
         outline.corners[outline.count++] =
-            Corner{(p.x * edge2.y - p.y * edge2.x) / firstArea, (edge1.x * p.y - edge1.y * p.x) / firstArea,
-                   float(k == 1), float(k == 2)};
+            Corner{p.x * edge2.y - p.y * edge2.x, edge1.x * p.y - edge1.y * p.x} / firstArea;
     }
     if (IsBeyond<0>(outline) | IsBeyond<1>(outline) | IsBeyond<2>(outline)) return false;
     Cut<0>(outline), Cut<1>(outline), Cut<2>(outline);
     if (outline.count < 3) return false;
 
-    // Each triangle of a fan over the outline gives a third of its area to its corners.
-    std::array<float, 10> thirds{};
-    float share = 0;  // of the first triangle
-    const auto next = [&](size_t k) { return k + 1 == outline.count ? 0 : k + 1; };
-    const size_t start = FindFanStart(outline, edge1, edge2);
-    for (size_t near = next(start), far = next(near); far != start; near = far, far = next(far)) {
-        const Corner &a = outline.corners[start], &b = outline.corners[near], &c = outline.corners[far];
-        const float area = std::fabs(
-            GetSignedTwiceArea({{{a[first1], a[first2]}, {b[first1], b[first2]}, {c[first1], c[first2]}}}));
-        share += area;
-        thirds[start] += area, thirds[near] += area, thirds[far] += area;
+    // A fan of triangles from one corner: each counts where its middle lies.
+    const Corner& start = outline.corners[0];
+    float area = 0;  // twice that of the overlap, in that of the first triangle
+    Corner moment{};
+    for (size_t k = 1; k + 1 < outline.count; ++k) {
+        const Corner near = outline.corners[k] - start, far = outline.corners[k + 1] - start;
+        const float part = near[0] * far[1] - near[1] * far[0];
+        area += part, moment += part * (near + far);
     }
-    if (!(share > 0)) return false;
+    if (area == 0) return false;
 
-    overlap.area = share * overlap.firstArea;
-    const float scale = 1 / (3 * share);
-    Corner rows[3] = {};
-    for (size_t k = 0; k < outline.count; ++k) {
-        const Corner& point = outline.corners[k];
-        const Corner inSecond{1 - point[second1] - point[second2], point[second1], point[second2], 0};
-        const float weight = thirds[k] * scale;
-        rows[0] += weight * InFirst<0>(point) * inSecond;
-        rows[1] += weight * InFirst<1>(point) * inSecond;
-        rows[2] += weight * InFirst<2>(point) * inSecond;
-    }
-    for (size_t i = 0; i < 3; ++i) overlap.weights[i] = {rows[i][0], rows[i][1], rows[i][2]};
+    const Corner centre = start + moment / (3 * area);
+    overlap.area = std::fabs(area) * overlap.firstArea;
+    overlap.weights = {Share<0>(centre), Share<1>(centre), Share<2>(centre)};
     return true;
 }

@@ -9,9 +9,8 @@ struct PlanePoint {
 using PlaneTriangle = std::array<PlanePoint, 3>;
 
 struct TriangleOverlap {
-    float firstArea = 0, area = 0;  // twice that of the first triangle, and of the overlap
-    // Rows are the corners of the first triangle, columns those of the second. They add up to 1.
-    std::array<std::array<float, 3>, 3> weights{};
+    float firstArea = 0, area = 0;   // twice that of the first triangle, and of the overlap
+    std::array<float, 3> weights{};  // at the corners of the first triangle; they add up to 1
 };
 
 [[nodiscard]] inline float GetSignedTwiceArea(const PlaneTriangle& t) {
