@@ -149,6 +149,7 @@ bool pmJoint::SetScalarParam(int number, double value) {
             weight = value;
             return true;
         case Contacting:
+            if (!(value >= 0 && value <= INT32_MAX)) return false;
             for (int i = 0; i < type.rows; ++i) rows[size_t(i)].limitState = int(value) >> (2 * i) & 3;
             return true;
         case IsoBreakLimit:

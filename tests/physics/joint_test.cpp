@@ -135,6 +135,7 @@ TEST(Joint, TakesItsOwnBodiesAndParameters) {
     EXPECT_EQ(bar->GetScalarParam(C::Ratio), std::nullopt);
     EXPECT_FALSE(bar->SetScalarParam(C::MaxError, std::nan("")));
     EXPECT_FALSE(bar->SetScalarParam(C::AccumImpulse, infinity));
+    EXPECT_FALSE(bar->SetScalarParam(C::Contacting, 3e38));
     EXPECT_TRUE(bar->SetScalarParam(C::MaxForceOrTorque, -5));
     EXPECT_EQ(bar->GetScalarParam(C::MaxForceOrTorque), 0.0);
     EXPECT_FALSE(bar->SetVectorParam(C::LocalOffsetA, {}));
