@@ -48,6 +48,9 @@ TEST(Shaders, TellWhereASourceIsWrong) {
         assembler.text = text;
         EXPECT_FALSE(CompileShader(assembler, messages)) << text;
     }
+    // None of them harms the next.
+    EXPECT_TRUE(CompileShader(MakeSource("float4 main() : COLOR { return 1; }", "main", "ps_3_0"), messages))
+        << messages;
 }
 
 TEST(Shaders, TakeTheIdiomsOfTheOldDialect) {

@@ -1,17 +1,44 @@
+#include "platform/shaders/apart.h"
+
 #include <signal.h>
 #include <sys/prctl.h>
 #include <sys/resource.h>
+#include <sys/socket.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
 #include <cerrno>
 #include <fstream>
 
-#include "platform/shaders/steps.h"
-
 namespace platform {
 
 namespace {
+
+// With `send` or `recv`, until all is through.
+bool Transfer(auto call, int link, auto* data, size_t size) {
+    while (size > 0) {
+        const ssize_t count = call(link, data, size, MSG_NOSIGNAL);
+        if (count < 0 && errno == EINTR) continue;
+        if (count <= 0) return false;
+        data += count, size -= size_t(count);
+    }
+    return true;
+}
+
+bool Send(int link, std::string_view text) {
+    const size_t length = text.size();
+    return Transfer(send, link, reinterpret_cast<const char*>(&length), sizeof length) &&
+           Transfer(send, link, text.data(), length);
+}
+
+std::optional<std::string> Receive(int link) {
+    constexpr size_t longest = 64 << 20;  // beyond it the other side is out of its mind
+    size_t length = 0;
+    if (!Transfer(recv, link, reinterpret_cast<char*>(&length), sizeof length) || length > longest)
+        return std::nullopt;
+    std::string text(length, '\0');
+    return Transfer(recv, link, text.data(), length) ? std::optional(text) : std::nullopt;
+}
 
 void LimitMemory() {
     constexpr rlim_t room = 512 << 20;  // bytes beside what the process has already
@@ -23,38 +50,55 @@ void LimitMemory() {
     if (sizes) setrlimit(RLIMIT_DATA, &limit);
 }
 
-// In the new process. Nobody is to be told when it dies.
-[[noreturn]] void Answer(int pipe, const std::function<std::string()>& work) {
+// In the new process. Nobody is to be told when it dies, and nothing that the program closes stays open here.
+[[noreturn]] void Answer(int link, ApartProcess::Work work) noexcept {
     constexpr unsigned patience = 60;  // s
+    constexpr int ownLink = STDERR_FILENO + 1;
     LimitMemory();
     prctl(PR_SET_DUMPABLE, 0);
+    prctl(PR_SET_NAME, "shaders");
     for (const int deadly : {SIGSEGV, SIGBUS, SIGFPE, SIGILL, SIGABRT, SIGALRM}) signal(deadly, SIG_DFL);
-    alarm(patience);
-    const std::string answer = work();
-    for (size_t sent = 0; sent < answer.size();) {
-        const ssize_t count = write(pipe, answer.data() + sent, answer.size() - sent);
-        if (count <= 0) _exit(1);
-        sent += size_t(count);
+    dup2(link, ownLink);
+    close_range(ownLink + 1, ~0U, 0);
+    while (const std::optional<std::string> question = Receive(ownLink)) {
+        alarm(patience);
+        const bool sent = Send(ownLink, work(*question));
+        alarm(0);
+        if (!sent) break;
     }
     _exit(0);
 }
 
 }  // namespace
 
-std::optional<std::string> RunApart(const std::function<std::string()>& work) {
+void ApartProcess::Start() {
     int ends[2];
-    if (pipe(ends) != 0) return std::nullopt;
-    const pid_t child = fork();
-    if (child == 0) Answer(ends[1], work);
+    if (socketpair(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0, ends) != 0) return;
+    process = fork();
+    if (process == 0) Answer(ends[1], work);
     close(ends[1]);
-    std::string answer;
-    char buffer[65536];
-    for (ssize_t count; (count = read(ends[0], buffer, sizeof buffer)) > 0 || (count < 0 && errno == EINTR);)
-        if (count > 0) answer.append(buffer, size_t(count));
-    close(ends[0]);
-    int status = -1;
-    while (child > 0 && waitpid(child, &status, 0) < 0 && errno == EINTR) continue;
-    return status == 0 ? std::optional(answer) : std::nullopt;
+    link = ends[0];
+}
+
+void ApartProcess::Stop() {
+    if (link >= 0) close(link);  // which ends it
+    while (process > 0 && waitpid(process, nullptr, 0) < 0 && errno == EINTR) continue;
+    link = -1, process = 0;
+}
+
+std::optional<std::string> ApartProcess::AskOnce(std::string_view question) const {
+    return Send(link, question) ? Receive(link) : std::nullopt;
+}
+
+std::optional<std::string> ApartProcess::Ask(std::string_view question) {
+    const std::lock_guard guard(lock);
+    std::optional<std::string> answer = AskOnce(question);
+    if (!answer) {  // it does not run yet, or has died, maybe of an earlier question
+        Stop(), Start();
+        answer = AskOnce(question);
+    }
+    if (!answer) Stop();
+    return answer;
 }
 
 }  // namespace platform

@@ -6,6 +6,7 @@
 #include <glslang/Public/ShaderLang.h>
 #include <glslang/SPIRV/GlslangToSpv.h>
 
+#include "platform/shaders/apart.h"
 #include "platform/shaders/steps.h"
 
 namespace platform {
@@ -59,8 +60,8 @@ struct Compiler {
     int length;
     glslang::TShader shader;
 
-    Compiler(const ShaderSource& source, std::string_view newText)
-        : text(newText),
+    explicit Compiler(const ShaderSource& source)
+        : text(source.text),
           fileName(source.fileName),
           entry(source.entry),
           textStart(text.data()),
@@ -80,12 +81,9 @@ struct Compiler {
     Compiler(const Compiler&) = delete;
 };
 
-std::vector<uint32_t> RunCompiler(const ShaderSource& source, const std::string& text,
-                                  std::string& messages) {
-    Compiler compiler(source, text);
-    Includer includer(source);
-    const bool parsed =
-        compiler.shader.parse(GetDefaultResources(), languageVersion, false, compilerOptions, includer);
+std::vector<uint32_t> RunCompiler(const ShaderSource& source, std::string& messages) {
+    Compiler compiler(source);
+    const bool parsed = compiler.shader.parse(GetDefaultResources(), languageVersion, false, compilerOptions);
     messages += compiler.shader.getInfoLog();
     if (!parsed) return {};
     glslang::TProgram program;
@@ -107,16 +105,30 @@ std::vector<uint32_t> RunCompiler(const ShaderSource& source, const std::string&
     return spirv;
 }
 
+// The question holds the file's name, the function and the profile, a zero after each, and the text. The
+// answer is SPIR-V, or else what is wrong.
+std::string AnswerCompiler(std::string_view question) {
+    ShaderSource source;
+    for (std::string_view* part : {&source.fileName, &source.entry, &source.profile}) {
+        *part = question.substr(0, question.find('\0'));
+        question.remove_prefix(part->size() + 1);
+    }
+    source.text = question;
+    std::string problems;
+    const std::vector<uint32_t> spirv = RunCompiler(source, problems);
+    const auto* bytes = reinterpret_cast<const char*>(spirv.data());
+    return spirv.empty() ? problems : std::string(bytes, spirv.size() * sizeof(uint32_t));
+}
+
 // The library does not survive every faulty source: a function that lacks its last brace is enough.
 std::vector<uint32_t> CompileToSpirv(const ShaderSource& source, const std::string& text,
                                      std::string& messages) {
     constexpr std::string_view spirvStart = "\x03\x02\x23\x07";
-    const std::optional<std::string> answer = RunApart([&] {
-        std::string problems;
-        const std::vector<uint32_t> spirv = RunCompiler(source, text, problems);
-        const auto* bytes = reinterpret_cast<const char*>(spirv.data());
-        return spirv.empty() ? problems : std::string(bytes, spirv.size() * sizeof(uint32_t));
-    });
+    static ApartProcess compiler(AnswerCompiler);
+    std::string question;
+    for (const std::string_view part : {source.fileName, source.entry, source.profile})
+        question.append(part.substr(0, part.find('\0'))) += '\0';
+    const std::optional<std::string> answer = compiler.Ask(question + text);
     if (!answer)
         messages +=
             std::string(source.fileName) + ": the compiler fails on it; a brace or a name may be missing";
@@ -143,7 +155,7 @@ std::string RemoveAssemblerComments(std::string_view text) {
 }  // namespace
 
 std::optional<std::string> PreprocessShader(const ShaderSource& source, std::string& messages) {
-    Compiler compiler(source, source.text);
+    Compiler compiler(source);
     compiler.preamble = MakePreamble(source);
     compiler.shader.setPreamble(compiler.preamble.c_str());
     Includer includer(source);

@@ -1,7 +1,6 @@
 // The steps from shader source to a compiled stage, each in its own file.
 #pragma once
 
-#include <functional>
 #include <set>
 #include <string>
 #include <string_view>
@@ -28,9 +27,6 @@ ModernSource ModernizeSource(const std::string& preprocessed);
 
 // Names of the blocks into which integers and booleans are gathered.
 constexpr char intBlockName[] = "IntConstants", boolBlockName[] = "BoolConstants";
-
-// Gives what the work answers in a process of its own; none when that dies of it.
-std::optional<std::string> RunApart(const std::function<std::string()>& work);
 
 // SPIR-V to the text and description of a stage; none with a message.
 std::optional<ShaderCode> TranslateSpirv(const std::vector<uint32_t>& spirv, bool vertex,
