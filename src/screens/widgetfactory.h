@@ -36,5 +36,5 @@ struct WidgetMaker {
     WidgetType type;
     NewWidget (*make)();
 };
-[[nodiscard]] NewWidget MakeFromTable(std::span<const WidgetMaker> table,
-                                      WidgetType type);  // null without a row
+// Null without a row.
+[[nodiscard]] NewWidget MakeFromTable(std::span<const WidgetMaker> table, WidgetType type);

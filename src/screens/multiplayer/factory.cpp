@@ -41,7 +41,13 @@ NewWidget CreateOfFamily(WidgetType type) {
     return nullptr;
 }
 
-constexpr WidgetMaker joiningWidgets[] = {
+constexpr bool forChat = true, forOther = false;
+using Restart = Options_MultiplayerRestart;
+using Order = Options_SelBoxMPQualOrder;
+using OrderButton = Options_ButtonMPEnactQualPositions;
+
+constexpr WidgetMaker widgets[] = {
+    // --- finding a game ---
     {APP_Unique_Selbox_Multiplayer_GameList, MakeGizmo<Options_MultiGameList>},
     {APP_Selbox_Multiplayer_Gamelist_Slave, MakeGizmo<Options_MultiGameList>},
     {APP_Selbox_SessionDescription, MakeGizmo<Options_SessionScrollDescription>},
@@ -89,10 +95,8 @@ constexpr WidgetMaker joiningWidgets[] = {
      []() -> NewWidget { return make_unique<Options_MultThroughputSpinBox>(mpFile->upstreamRatedKBPS); }},
     {APP_SpinBox_MultPlay_Downstream,
      []() -> NewWidget { return make_unique<Options_MultThroughputSpinBox>(mpFile->downstreamRatedKBPS); }},
-    {APP_SpinBox_MultiGameAnnounce, MakeGizmo<Options_SpinBoxMultiGameAnnounce>}};
-
-constexpr bool forChat = true, forOther = false;
-constexpr WidgetMaker chatWidgets[] = {
+    {APP_SpinBox_MultiGameAnnounce, MakeGizmo<Options_SpinBoxMultiGameAnnounce>},
+    // --- chat ---
     {APP_Unique_Selbox_Multiplayer_ChatOutput_Host, MakeGizmo<Options_MultiChatOutput>},
     {APP_Selbox_MultiplayerChat, MakeGizmo<Options_MultiChatOutput>},
     {APP_Selbox_ComboCharOutput, MakeGizmo<Options_ComboChatOutput>},
@@ -104,12 +108,8 @@ constexpr WidgetMaker chatWidgets[] = {
     // No service stands behind the lobby's chat: it has no users, and the buttons have only their actions.
     {APP_Selbox_Multiplayer_ChatUsers, MakeGizmo<Options_ScrollingSelect>},
     {APP_Button_Multiplayer_ConnectLobbyChat, MakeGizmo<Options_ClickButton>},
-    {APP_Button_Multiplayer_DisconnectLobbyChat, MakeGizmo<Options_ClickButton>}};
-
-using Restart = Options_MultiplayerRestart;
-using Order = Options_SelBoxMPQualOrder;
-using OrderButton = Options_ButtonMPEnactQualPositions;
-constexpr WidgetMaker sessionWidgets[] = {
+    {APP_Button_Multiplayer_DisconnectLobbyChat, MakeGizmo<Options_ClickButton>},
+    // --- the running game ---
     {APP_Button_Multiplayer_SettingsOKButton, MakeGizmo<Options_MultiSettingsOK>},
     {APP_Unique_Selbox_Multiplayer_Settings, MakeGizmo<Options_MultiSettingsOutput>},
     {APP_Button_Multiplayer_Kick, MakeGizmo<Options_KickButton>},
@@ -128,8 +128,6 @@ constexpr WidgetMaker sessionWidgets[] = {
 }  // namespace
 
 NewWidget CreateMultiplayerWidget(WidgetType type) {
-    for (const std::span<const WidgetMaker> table :
-         std::initializer_list<std::span<const WidgetMaker>>{joiningWidgets, chatWidgets, sessionWidgets})
-        if (NewWidget widget = MakeFromTable(table, type)) return widget;
-    return CreateOfFamily(type);
+    NewWidget widget = MakeFromTable(widgets, type);
+    return widget ? std::move(widget) : CreateOfFamily(type);
 }

@@ -114,28 +114,6 @@ NewWidget CreateBoolSpinBox(WidgetType type) {
     return nullptr;
 }
 
-constexpr WidgetMaker specialSpinBoxes[] = {
-    {APP_SpinBox_GameOpt_BasicDisplay, MakeGizmo<Options_BasicDisplaySpinBox>},
-    {APP_SpinBox_GameOpt_HUD, MakeGizmo<Options_HUDSpinBox>},
-    {APP_SpinBox_GameOpt_PrivateQualifying,
-     []() -> NewWidget {
-         return make_unique<Options_ModeBoundSpinBox>(APP_SpinBox_GameOpt_PrivateQualifying,
-                                                      &GameModeSettings::privateQualifying,
-                                                      SpinRange{0, 2, wraps}, Texts{"Off", "On", "Default"});
-     }},
-    {APP_SpinBox_GameOpt_Units, MakeGizmo<Options_UnitsSpinBox>},
-    {APP_SpinBox_GraphOpt_Rearveiw, MakeGizmo<Options_RearviewSpinBox>},
-    {APP_SpinBox_GraphOpt_FOV, MakeGizmo<Options_FOVSpinBox>},
-    {APP_SpinBox_GraphOpt_Shadows, MakeGizmo<Options_ShadowsSpinBox>},
-    {APP_SpinBox_GraphOpt_StartingView, MakeGizmo<Options_StartingViewSpinBox>},
-    {APP_SpinBox_GraphOpt_VisibleVehicles, MakeGizmo<Options_VisibleVehiclesSpinBox>},
-    {APP_SpinBox_GraphOpt_TextureFilter, MakeGizmo<Options_TextureFilter>},
-    {APP_SpinBox_GraphOpt_MinFramerate, MakeGizmo<Options_FramerateSpinBox>},
-    {APP_SpinBox_HDR_Profile, MakeGizmo<Options_SpinBox>},  // it is bound to nothing
-    {APP_SpinBox_Sound_Channels, MakeGizmo<Options_SoundChannelsSpinBox>},
-    {APP_SpinBox_Sound_Speak_Config, MakeGizmo<Options_SpeakerConfigSpinBox>},
-    {APP_SpinBox_Custom_Plugin, MakeGizmo<Options_CustomPluginSpinBox>}};
-
 NewWidget CreateSlider(WidgetType type) {
     PlayerFile& profile = *playerFile;
     if (type == APP_Slider_GraphOpt_LookaheadAngle)
@@ -155,7 +133,28 @@ NewWidget CreateSlider(WidgetType type) {
 using VideoChoice = Options_SpinBoxConfigVideo;
 int32_t GetShaderChoice() { return config->ShaderLevel == 2 ? 1 : config->ShaderLevel == 3 ? 2 : 0; }
 
-constexpr WidgetMaker videoWidgets[] = {
+constexpr WidgetMaker widgets[] = {
+    {APP_SpinBox_GameOpt_BasicDisplay, MakeGizmo<Options_BasicDisplaySpinBox>},
+    {APP_SpinBox_GameOpt_HUD, MakeGizmo<Options_HUDSpinBox>},
+    {APP_SpinBox_GameOpt_PrivateQualifying,
+     []() -> NewWidget {
+         return make_unique<Options_ModeBoundSpinBox>(APP_SpinBox_GameOpt_PrivateQualifying,
+                                                      &GameModeSettings::privateQualifying,
+                                                      SpinRange{0, 2, wraps}, Texts{"Off", "On", "Default"});
+     }},
+    {APP_SpinBox_GameOpt_Units, MakeGizmo<Options_UnitsSpinBox>},
+    {APP_SpinBox_GraphOpt_Rearveiw, MakeGizmo<Options_RearviewSpinBox>},
+    {APP_SpinBox_GraphOpt_FOV, MakeGizmo<Options_FOVSpinBox>},
+    {APP_SpinBox_GraphOpt_Shadows, MakeGizmo<Options_ShadowsSpinBox>},
+    {APP_SpinBox_GraphOpt_StartingView, MakeGizmo<Options_StartingViewSpinBox>},
+    {APP_SpinBox_GraphOpt_VisibleVehicles, MakeGizmo<Options_VisibleVehiclesSpinBox>},
+    {APP_SpinBox_GraphOpt_TextureFilter, MakeGizmo<Options_TextureFilter>},
+    {APP_SpinBox_GraphOpt_MinFramerate, MakeGizmo<Options_FramerateSpinBox>},
+    {APP_SpinBox_HDR_Profile, MakeGizmo<Options_SpinBox>},  // it is bound to nothing
+    {APP_SpinBox_Sound_Channels, MakeGizmo<Options_SoundChannelsSpinBox>},
+    {APP_SpinBox_Sound_Speak_Config, MakeGizmo<Options_SpeakerConfigSpinBox>},
+    {APP_SpinBox_Custom_Plugin, MakeGizmo<Options_CustomPluginSpinBox>},
+    // --- video ---
     {APP_Unique_SpinBox_Config_Video_Driver, MakeGizmo<Options_SpinBoxConfigVideoDriver>},
     {APP_Unique_SpinBox_Config_Video_Resolution, MakeGizmo<Options_SpinBoxConfigVideoResolution>},
     {APP_Unique_SpinBox_Config_Video_Refresh, MakeGizmo<Options_SpinBoxConfigVideoRefresh>},
@@ -196,6 +195,5 @@ NewWidget CreateSettingsWidget(WidgetType type) {
         return make_unique<Options_TextConfigDesc>(type);
     for (const auto create : {CreatePlainSpinBox, CreateBoolSpinBox, CreateSlider})
         if (NewWidget widget = create(type)) return widget;
-    NewWidget widget = MakeFromTable(specialSpinBoxes, type);
-    return widget ? std::move(widget) : MakeFromTable(videoWidgets, type);
+    return MakeFromTable(widgets, type);
 }

@@ -149,6 +149,7 @@ std::string_view NameConditions(const WeatherSample& sample) {
     return open <= cells.size() / 4 ? "Overcast" : "Sunny";
 }
 
+// In a network game only its host knows what comes.
 WeatherSample Foresee(double seconds) {
     WeatherSample sample = weather->GetCurrentSample();
     uint32_t cursor = 0;

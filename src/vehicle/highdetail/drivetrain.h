@@ -58,8 +58,8 @@ struct CarDrivetrain {
     double wheelTorque = 0, meshTorque = 0;
     struct Differential {
         double pump = 0, power = 0, coast = 0, preload = 0, rearSplit = 0;
-        std::array<double, 3> pumpEffect{}, powerEffect{}, coastEffect{},
-            preloadEffect{};  // four-wheel drive
+        // With four-wheel drive: of the centre one, the front and the rear.
+        std::array<double, 3> pumpEffect{}, powerEffect{}, coastEffect{}, preloadEffect{};
     } differential;
 
     void Setup(const VehicleDefinition& definition, const GarageSetup& setup, double step);

@@ -409,7 +409,7 @@ void HighDetailVehicle::ApplyBrakes(const StepInput& input) {
     std::array<double, 4> brakes{front, front, rear, rear};
     Stabilise(input, brakes);
 
-    brakeSystem.frontHandbrake = double(input.controls.frontHandbrake),
+    brakeSystem.frontHandbrake = double(input.controls.frontHandbrake);
     brakeSystem.rearHandbrake = double(input.controls.rearHandbrake);
     for (size_t i = 0; i < 4; ++i)
         brakes[i] += i < 2 ? brakeSystem.frontHandbrake * brakeSystem.frontHandbrakePressure

@@ -100,7 +100,7 @@ void HighDetailVehicle::SetupHead(const Vec3& eyePoint, std::string_view headFil
 void HighDetailVehicle::Release() {
     if (owner && chassis && owner->IsPlayer()) {  // what the garage shows of the last run
         GarageSetup::Readouts& shown = PlayerGarageSetup.readouts;
-        shown.oilTemperature = float(condition.oilTemperature),
+        shown.oilTemperature = float(condition.oilTemperature);
         shown.waterTemperature = float(condition.waterTemperature);
         for (size_t i = 0; i < wheels.size(); ++i) {
             const HighDetailWheel& wheel = wheels[i];

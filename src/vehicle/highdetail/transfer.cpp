@@ -10,6 +10,7 @@
 #include "game/vehicleslot.h"
 #include "multiplayer/netcomm.h"
 #include "racecontrol/rules/rules.h"
+#include "racecontrol/sessiontypes.h"
 #include "racecontrol/steward.h"
 #include "tyre/tirebrand.h"
 #include "vehicle/highdetail/highdetailvehicle.h"
@@ -113,9 +114,9 @@ void HighDetailVehicle::ApplyParcFerme(double fuelCapacity) {
     const auto received = netComm->GetReceivedParcFermeSetup();
     if (!received) return;
     if (GetRuleFloat("ParcFermeFuel", 0) > 0) tank.fuel = fuelCapacity * received->fuel;
-    const int places = GetRuleInt("ParcFermeTires", 0), session = game->GetSession();
-    const bool qualifying = session >= 5 && session <= 8;
-    if (places > 0 && (qualifying || (game->IsRaceSession() && owner && owner->gridNumber <= places)))
+    const int places = GetRuleInt("ParcFermeTires", 0);
+    const bool onGrid = game->IsRaceSession() && owner && owner->gridNumber <= places;
+    if (places > 0 && (IsQualifyingSession() || onGrid))
         for (int i = 0; i < 4; ++i) SetTireWear(i, received->tireWear[size_t(i)]);
 }
 
