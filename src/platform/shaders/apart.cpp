@@ -61,10 +61,8 @@ void LimitMemory() {
     dup2(link, ownLink);
     close_range(ownLink + 1, ~0U, 0);
     while (const std::optional<std::string> question = Receive(ownLink)) {
-        alarm(patience);
-        const bool sent = Send(ownLink, work(*question));
-        alarm(0);
-        if (!sent) break;
+        alarm(patience);  // for this answer, and then for the next question
+        if (!Send(ownLink, work(*question))) break;
     }
     _exit(0);
 }
@@ -75,7 +73,10 @@ void ApartProcess::Start() {
     int ends[2];
     if (socketpair(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0, ends) != 0) return;
     process = fork();
-    if (process == 0) Answer(ends[1], work);
+    if (process == 0) {
+        close(ends[0]);  // else it would never see the program go
+        Answer(ends[1], work);
+    }
     close(ends[1]);
     link = ends[0];
 }
