@@ -147,13 +147,29 @@ int Texture::Release() {
     return 0;
 }
 
+// The file stays open for whoever wants the picture too. A device that never draws reads none: it only has to
+// know whether they are there.
+static std::optional<TextureFileInfo> OpenPicture(std::string_view path, const char* kind,
+                                                  std::unique_ptr<MasFile>& file) {
+    const bool reads = renderDevice->GetDirect3D();
+    if (reads) file = MasOpenFile(path);
+    if (reads ? !file : !MasHasFile(path)) {
+        SetEngineError(-1, "Error getting stats for %s %s", kind, std::string(path).c_str());
+        return std::nullopt;
+    }
+    const auto info = renderDevice->GetImageFileInfo(file ? GetBytes(*file) : std::span<const uint8_t>());
+    if (!info) SetEngineError(-1, "Could not get info for image file %s", std::string(path).c_str());
+    return info;
+}
+
 int Texture::LoadFile(std::string_view path, const LoadOptions& options) {
     name = UpperCase(path.substr(0, maxNameLength));
     if (path.empty()) {
         SetEngineError(-1, "Invalid filename for texture file %s", "");
         return -1;
     }
-    const std::optional<TextureFileInfo> info = GetTextureFileInfo(path);
+    std::unique_ptr<MasFile> file;
+    const std::optional<TextureFileInfo> info = OpenPicture(path, "texture", file);
     if (!info) {
         Release();
         return -1;
@@ -183,7 +199,7 @@ int Texture::LoadFile(std::string_view path, const LoadOptions& options) {
     const int format = options.pixelFormat != 0 ? options.pixelFormat : ChooseFormat(*this, creationFlags);
     if (options.flags & colorKeyed) colorKey = options.colorKey & 0xFF000000;
     if (!textureSettings.loadData) creationFlags |= noData;
-    if (Load(path, width, height, format, creationFlags, firstLevel) != 0) {
+    if (Load(file.get(), path, width, height, format, creationFlags, firstLevel) != 0) {
         Release();
         return -1;
     }
@@ -191,11 +207,10 @@ int Texture::LoadFile(std::string_view path, const LoadOptions& options) {
     return 0;
 }
 
-int Texture::Load(std::string_view path, int newWidth, int newHeight, int format, uint32_t newFlags,
-                  int firstLevel) {
+int Texture::Load(const MasFile* file, std::string_view path, int newWidth, int newHeight, int format,
+                  uint32_t newFlags, int firstLevel) {
     if (newWidth <= 0 || newHeight <= 0) return 0;
     if (newFlags & resourceKinds && !(newFlags & noData)) {
-        const std::unique_ptr<MasFile> file = MasOpenFile(path);
         const std::string pathText(path);
         const auto fail = [&](const char* message) {
             SetEngineError(-1, "%s %s", message, pathText.c_str());
@@ -339,16 +354,8 @@ void Texture::CreateZBufferRecord() {
 }
 
 static std::optional<TextureFileInfo> GetFileInfo(std::string_view path, const char* kind) {
-    // A device that never draws reads no pictures: it only has to know whether they are there.
-    const bool reads = renderDevice->GetDirect3D();
-    const std::unique_ptr<MasFile> file = reads ? MasOpenFile(path) : nullptr;
-    if (reads ? !file : !MasHasFile(path)) {
-        SetEngineError(-1, "Error getting stats for %s %s", kind, std::string(path).c_str());
-        return std::nullopt;
-    }
-    const auto info = renderDevice->GetImageFileInfo(file ? GetBytes(*file) : std::span<const uint8_t>());
-    if (!info) SetEngineError(-1, "Could not get info for image file %s", std::string(path).c_str());
-    return info;
+    std::unique_ptr<MasFile> file;
+    return OpenPicture(path, kind, file);
 }
 std::optional<TextureFileInfo> GetTextureFileInfo(std::string_view path) {
     return GetFileInfo(path, "texture");

@@ -113,8 +113,8 @@ class Texture : public EngineObject {
     void DeleteZBufferRecord() { zBuffer.reset(); }
 
   private:
-    int Load(std::string_view path, int newWidth, int newHeight, int format, uint32_t newFlags,
-             int firstLevel);
+    int Load(const MasFile* file, std::string_view path, int newWidth, int newHeight, int format,
+             uint32_t newFlags, int firstLevel);
     int LoadBitmap(const MasFile& file, std::string_view path, int firstLevel, uint32_t kinds);
 };
 
