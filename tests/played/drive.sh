@@ -24,8 +24,8 @@ await_end 120
 line=1
 for step in PlayerFile::Enter VidMan::Enter Options::Setup VidMan::Init Steward::Init Steward::Restart \
     VidMan::Restart Options::Post VidMan::Post Options::Setup VidMan::Exit NetComm::Exit; do
-    found=$(tail -n +$line "$log" | grep -n -m 1 "Entered $step()" | cut -d: -f1) ||
+    found=$(grep -n -m 1 "Entered $step()" < <(tail -n +$line "$log")) ||
         fail "\"Entered $step()\" is missing or out of order"
-    line=$((line + found))
+    line=$((line + ${found%%:*}))
 done
 echo "driven: a lap of a test day"

@@ -53,7 +53,9 @@ class EventQueue {
     // Far more than a step's worth: only a queue that nobody processes loses events of other threads.
     static constexpr int handedOverCapacity = 8192;
 
-    explicit EventQueue(EventPool& events) : pool(events) {}
+    explicit EventQueue(EventPool& events) : pool(events) {
+        for (auto* list : {&entries, &spare}) list->reserve(capacity);  // a busy step allocates nothing
+    }
     ~EventQueue() { Clear(); }
 
     // For any thread. A full queue gives up its first surface event (Misc::Gripline), else its oldest event.
