@@ -112,6 +112,45 @@ TEST(Lap, GoesOverTheKerbsAndThroughThePitLane) {
     EXPECT_EQ(car.lastImpact.time, 0) << "it has touched nothing";
 }
 
+// Of a beginner's aids, for a person who only holds the throttle.
+TEST(Lap, TheAidsLeaveTheStraightsFastAndDriveThePitStop) {
+    Session session;
+    session.SetUpRace(1, 5);
+    playerFile->steeringHelp.SetClamped(3), playerFile->brakeHelp.SetClamped(2);
+    playerFile->autopit.SetClamped(1);
+    ASSERT_TRUE(session.Load()) << session.ReadTrace();
+    ASSERT_TRUE(session.RunUntil([] { return game->GetSessionPhase() == SessionPhase::green; }, 60));
+    Vehicle& car = session.Car();
+    const auto place = [&](const Waypoint& waypoint, float left, float speed) {
+        car.SetReferencePose(waypoint.lines[0].orientation, waypoint.position - waypoint.perpendicular * left,
+                             true);
+        car.SetForwardSpeed(speed);
+    };
+    HoldKey(ScanCode::a, true);
+    place(aiDatabase->waypoints[0], 0, 35);
+    float topSpeed = 0;
+    session.beforeStep = [&] { topSpeed = std::max(topSpeed, car.GetSpeed()); };
+    session.Run(15);
+    EXPECT_GT(topSpeed, 40);
+
+    // Its driver has come to the left edge of the pit lane, where that runs beside the road.
+    const Waypoint* lane =
+        &*std::ranges::find(aiDatabase->waypoints, Waypoint::firstPitLane, &Waypoint::branchId);
+    const auto distanceFromRoad = [&] {
+        const Waypoint* road = aiDatabase->ScanNearestWaypoint(lane->position, Waypoint::mainPath);
+        return (lane->position - road->position).Length();
+    };
+    while (distanceFromRoad() < 16.5f) lane = lane->next;
+    VehiclePitState& pit = *session.Slot().pitState;
+    pit.RequestPitStop();
+    playerFile->steeringHelp.SetClamped(0);
+    car.model->ApplyDriverAids();
+    place(*lane, 3, 15);
+    EXPECT_TRUE(session.RunUntil([&] { return pit.state == PitStatus::stopped && pit.stop.accepted; }, 60))
+        << "in state " << pit.state;
+    EXPECT_EQ(car.lastImpact.time, 0) << "it has touched nothing";
+}
+
 using State = std::array<float, 17>;
 
 // Of every car after every step.

@@ -170,12 +170,15 @@ class BarPainter {
     std::vector<BarAction>& actions;
 };
 
-void ShowHelp(const BarParameters& parameters) {
+// `cutLabel` is the item's label where there was no room for all of it.
+void ShowHelp(const BarParameters& parameters, const std::string& cutLabel = {}) {
     const std::string* help = parameters.Find("help");
-    if (!help || !ImGui::IsItemHovered(ImGuiHoveredFlags_AllowWhenDisabled)) return;
+    if (!help && cutLabel.empty()) return;
+    if (!ImGui::IsItemHovered(ImGuiHoveredFlags_AllowWhenDisabled)) return;
     ImGui::BeginTooltip();
     ImGui::PushTextWrapPos(30 * ImGui::GetFontSize());
-    ImGui::TextUnformatted(help->c_str());
+    if (!cutLabel.empty()) ImGui::TextUnformatted(cutLabel.c_str());
+    if (help) ImGui::TextUnformatted(help->c_str());
     ImGui::PopTextWrapPos();
     ImGui::EndTooltip();
 }
@@ -200,8 +203,10 @@ void BarPainter::DrawVariable(const BarEntry& entry) {
     const float valueLeft = corner.x + std::max(ImGui::GetContentRegionAvail().x - width, 0.0f);
     ImGui::PushClipRect(corner, {valueLeft - 2, corner.y + ImGui::GetFrameHeight()}, true);
     ImGui::AlignTextToFramePadding();
-    ImGui::TextUnformatted(entry.GetLabel().c_str());
-    ShowHelp(entry.parameters);
+    const std::string label = entry.GetLabel();
+    ImGui::TextUnformatted(label.c_str());
+    const bool isCut = corner.x + ImGui::CalcTextSize(label.c_str()).x > valueLeft - 2;
+    ShowHelp(entry.parameters, isCut ? label : "");
     ImGui::PopClipRect();
 
     ImGui::SetCursorScreenPos({valueLeft, corner.y});

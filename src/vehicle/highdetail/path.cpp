@@ -144,11 +144,12 @@ void HighDetailVehicle::HelpBraking(int level, double recommended, const Waypoin
     }
 }
 
-// How fast the car may be to stop before the edge of the road that it is heading for.
+// How fast the car may be to stop before the edge of the road that it is heading for. An edge that runs
+// beside its heading is none: else no car would be fast on a straight.
 double HighDetailVehicle::FindSpeedToEdge(const Waypoint& start) const {
     const Vec3d heading = Flat(-chassis->orientation.Column(2)).Normalized();
-    const Vec3d right = {-heading.z * -1, 0, -heading.x};  // of the heading, seen from above
-    double nearest = 500, clearance = 3, alignment = 1;    // m
+    const Vec3d right = {heading.z, 0, -heading.x};
+    double nearest = 500, beyond = 3, alignment = 1;  // m
     const Waypoint* at = &start;
     for (int i = 0; i < 25 && at; ++i, at = at->next) {
         const Vec3d across(at->perpendicular);
@@ -156,14 +157,14 @@ double HighDetailVehicle::FindSpeedToEdge(const Waypoint& start) const {
         const Vec3d edge =
             Vec3d(at->position) + across * (facesRight ? double(at->roadRight) : -double(at->roadLeft));
         const Vec3d offset = Flat(edge - chassis->position);
-        const double ahead = Dot(offset, heading), aside = std::fabs(Dot(offset, right));
-        if (ahead <= 0 || aside >= 20 || ahead >= nearest) continue;
+        const double ahead = Dot(offset, heading), room = Dot(offset, right) * (facesRight ? 1 : -1);
+        if (ahead <= 0 || ahead >= nearest || room > 0 || room <= -20) continue;
         nearest = ahead;
-        clearance = std::min(aside, 3.0);
+        beyond = std::min(-room, 3.0);
         alignment = std::fabs(Dot(heading, Vec3d(-across.z, 0, across.x)));
     }
     const double straight = alignment > 0.95 ? (alignment - 0.95) * 269.99994 : 0;
-    return 0.8 * nearest + 14 + 3.1666667 * (3 - clearance) + straight;
+    return 0.8 * nearest + 14 + 3.1666667 * (3 - beyond) + straight;
 }
 
 // Before the start of a race the car goes to its place on the grid, or follows the one ahead. Gives how fast
