@@ -72,7 +72,7 @@ float3 LampLight(float3 world, float3 normal) {
     return light;
 }
 
-// Headlights and floodlights that reach the thing.
+// Headlights and floodlights that reach the thing. From close by they brighten it, but do not bleach it.
 float3 SpotLight(float3 world, float3 normal) {
     float3 light = 0;
     for (int i = 0; i < 8; ++i) {
@@ -84,7 +84,8 @@ float3 SpotLight(float3 world, float3 normal) {
         float near = saturate(1 - distance / spots[i * 4 + 3].w);
         light += ToLight(spots[i * 4 + 1].rgb) * cone * near * near * saturate(dot(normal, toLamp));
     }
-    return light;
+    const float most = 0.6;
+    return light / sqrt(1 + dot(light, light) / (3 * most * most));
 }
 
 // What falls on a surface from everywhere.
