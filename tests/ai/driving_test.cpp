@@ -157,7 +157,7 @@ TEST_F(Driving, GetsGoingAgainFromWhereverItIsPut) {
         car.angularVelocity.y = mishap.spin;
         session.Run(1);
         const auto isAway = [&] {
-            return driver.route.lapDistanceAhead > at.lapDistance + 150 && driver.place.onTrack;
+            return driver.route.Ahead()->lapDistance > at.lapDistance + 150 && driver.place.onTrack;
         };
         EXPECT_TRUE(session.RunUntil(isAway, 28)) << mishap.name;
     }

@@ -18,7 +18,6 @@ struct DriverRoute {
     bool waypointChanged = false;                       // in this step
     int occupiedIndex = -1;                             // of the waypoint at which the car is registered
     int pathGeneration = 0;                             // the path's edit counter when they were found
-    float lapDistanceAhead = 0;                         // m
 
     int routeId = mainPath;  // the branch to take
     int branchAhead = mainPath, previousBranchAhead = mainPath;

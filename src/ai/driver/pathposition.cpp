@@ -81,8 +81,6 @@ void FillLookAhead(DriverRoute& route) {
         Waypoint* const next = AIDriver::NextWaypointOnRoute(route.routeId, *last);
         route.lookAhead[i] = next ? next : last;
     }
-    const Waypoint* partner = MainPathPartnerOf(*route.Ahead());
-    route.lapDistanceAhead = (partner ? partner : route.Ahead())->lapDistance;
 }
 
 void NoticeBranch(AIDriver& driver) {

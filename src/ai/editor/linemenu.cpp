@@ -111,7 +111,6 @@ void WaypointEditor::AddDrivingLine(std::string_view name) {
 
     const StepLock lock;
     lines.push_back({std::string(name), untimed});
-    testRunTimes[lines.size() - 1] = untimed;
     for (Waypoint& waypoint : aiDatabase->waypoints) waypoint.lines.resize(lines.size());
     NoteMovedLines();
 }

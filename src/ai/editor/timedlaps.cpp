@@ -188,7 +188,6 @@ void WaypointEditor::FinishTestRun() {
             waypoint.lines[size_t(forcedLine)].extraC = passage->segmentTime;
             waypoint.lines[size_t(forcedLine)].extraD = passage->speed;
         }
-        testRunTimes[size_t(forcedLine)] = float(Now() - timing.lapStart);
     }
     timing.lapStart = Now();
     forcedLine = -1;

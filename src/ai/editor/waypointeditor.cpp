@@ -48,7 +48,6 @@ void WaypointEditor::OnTrackLoaded() {
     driverEdit.Reset();
     hasEdited = false;
     keyGateTime = 0;
-    testRunTimes = {};
 }
 
 void WaypointEditor::OnSessionStart() {

@@ -137,7 +137,6 @@ class WaypointEditor {
     std::atomic<bool> startLineNotification = false, startLineCrossed = false;
     TimedLap timing;
     bool readyForSpeedTrial = false;
-    std::array<float, Waypoint::maxLines> testRunTimes{};  // s, of each driving line's last one
 
     MouseSelection selection;
     ReverbValues reverb;

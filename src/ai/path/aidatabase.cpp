@@ -34,7 +34,7 @@ void AIDatabase::Init() {
     static_cast<PathSettings&>(*this) = {};
     static_cast<TrackLocations&>(*this) = {};
     waypoints.clear();
-    surfacePass = {};
+    surfaceCursor = -1;
     trackState = 0;
     editCounter = 0;
     lapTimeEstimate = -1;

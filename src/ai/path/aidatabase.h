@@ -4,7 +4,6 @@
 #pragma once
 
 #include <cstdint>
-#include <limits>
 #include <ranges>
 #include <string>
 #include <string_view>
@@ -85,10 +84,7 @@ class AIDatabase : public GameComponent, public PathSettings, public TrackLocati
     float minCornerSpeed = 0;    // m/s
     float lapTimeEstimate = -1;  // s, -1 none
     float fuelPerLapEstimate = 0;
-    struct SurfacePass {
-        float lastMaximum = 0, runningMaximum = 0;                 // of the main path's `surfaceValue`
-        int32_t cursor = std::numeric_limits<int32_t>::max() - 1;  // the first step begins a new pass
-    } surfacePass;
+    int32_t surfaceCursor = -1;  // the waypoint whose surface was looked at last
 
     // --- the file ---------------------------------------------------------------------------------
     // False when it holds more waypoints than it has announced. A missing file is no failure.

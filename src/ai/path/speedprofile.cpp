@@ -190,16 +190,12 @@ void AIDatabase::UpdateSurfaceFactors(Vehicle& vehicle) {
         return vehicle.GetSurfaceGripFactor(waypoints[size_t((index + count) % count)].surfaceColours);
     };
     for (int left = std::max(1, RoundFloatToInt(float(count) * 0.004f)); left > 0; --left) {
-        if (++surfacePass.cursor >= count)
-            surfacePass = {.lastMaximum = surfacePass.runningMaximum, .cursor = 0};
-        const int32_t cursor = surfacePass.cursor;
+        const int32_t cursor = surfaceCursor = (surfaceCursor + 1) % count;
         Waypoint& waypoint = waypoints[size_t(cursor)];
         const Vehicle::SurfaceGrip here = gripAt(cursor);
         waypoint.surfaceValue = here.water;
         waypoint.surfaceFactor =
             (gripAt(cursor - 1).factor + 2 * here.factor + gripAt(cursor + 1).factor) / 4;
         waypoint.effectiveGrip = waypoint.grip * waypoint.surfaceFactor;
-        if (waypoint.branchId == Waypoint::mainPath)
-            surfacePass.runningMaximum = std::max(surfacePass.runningMaximum, here.water);
     }
 }
