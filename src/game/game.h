@@ -120,10 +120,10 @@ class Game : public GameComponent {
     // The profile's "Settings Type": 0 current race type, 1 grand prix or race weekend, 2 championship,
     // 3 multiplayer, 4 replay.
     int32_t GameMode() const;
-    bool IsSinglePlayerMode() const;               // a weekend or a championship
-    std::atomic<int32_t> FuelMult{1};              // factor of every vehicle's fuel consumption
-    std::atomic<bool> PlayerVehicleFlag{true};     // this process drives a player vehicle
-    double raceStartDelay = 0;                     // s after the session start, in multiplayer
+    bool IsSinglePlayerMode() const;            // a weekend or a championship
+    std::atomic<int32_t> FuelMult{1};           // factor of every vehicle's fuel consumption
+    std::atomic<bool> PlayerVehicleFlag{true};  // this process drives a player vehicle
+    double raceStartDelay = 0;                  // s after the session start, in multiplayer
 
     // True once the simulation time has passed a threshold: plug-ins may take over parts of the display.
     bool ArePluginsReady() const { return pluginsReady; }
