@@ -88,7 +88,6 @@ struct Surface {
 struct LockedPixels {
     void* pixels = nullptr;  // none: it cannot be locked
     int pitch = 0;           // bytes from a row (of blocks) to the next
-    int slicePitch = 0;      // of volumes
 };
 enum class Filter : uint8_t {
     none,     // the nearest pixel

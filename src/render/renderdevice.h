@@ -1,4 +1,4 @@
-// The engine's one path to the graphics hardware. Its operations lie in files by subject: renderdevice_*.cpp.
+// The engine's one path to the graphics hardware. Its operations lie in files by subject, in device/.
 //
 // A `D3D9Device` draws, once `CreateDevice` has run. A `NullDevice` never does: its operations have no
 // effect, and what they give is the neutral answer. Main thread only. Operations that give an int give 0 for
@@ -498,6 +498,8 @@ class RenderDevice : public EngineObject {
     void DrawBothSides(const ShaderPass& pass, View& view, MeshPart& part, uint32_t modes);
     void DrawListedPart(const ShaderPass& pass, View& view, Material& material, MeshPart& part,
                         uint32_t modes);
+    void DrawFadingPasses(Scene& scene, View& view, uint32_t modes, bool consume);
+    void DrawScreenReadingPass(Scene& scene, View& view, uint32_t modes, bool consume);
     void CopyScreenForShaders();
     void BeginLines(VertexBuffer& buffer, const Shader* shader, View* view);
     const VertexBuffer* currentVertices = nullptr;

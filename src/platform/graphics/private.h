@@ -95,7 +95,7 @@ struct GraphicsDevice::Implementation {
 
     // --- the device --------------------------------------------------------------------------------
     PresentParameters parameters;
-    bool created = false, mayReset = true;
+    bool created = false;
     DeviceState state = DeviceState::ready;
     ImageRef backBuffer, front;
     int64_t usedMemory = 0;  // bytes of images and buffers

@@ -214,7 +214,7 @@ LockedPixels GraphicsDevice::Lock(const Surface& surface, const Rect* part, bool
             return {};
         pixels += part->top / unit * pitch + part->left / unit * info.bytes;
     }
-    return {pixels, pitch, image.SlicePitch(surface.level)};
+    return {pixels, pitch};
 }
 
 void GraphicsDevice::Unlock(const Surface& surface) {

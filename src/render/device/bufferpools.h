@@ -13,5 +13,4 @@ struct BufferPools {
     int staticVertexSize = 131072, dynamicVertexSize = 65536;
     int staticIndexSize = 524288, dynamicIndexSize = 65536;
     std::map<uint32_t, platform::VertexLayoutRef> layouts;  // by the kinds of vertices
-    int created = 0;                                        // buffers made, for the statistics
 };

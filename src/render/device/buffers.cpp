@@ -126,7 +126,6 @@ int RenderDevice::CreateVertexBuffer(VertexBuffer*& buffer, int count, uint32_t 
     if (!layout && !declaration.empty()) layout = drawing->CreateVertexLayout(declaration);
     buffer->layout = layout;
     buffer->capacity = count;
-    ++pools->created;
     return 0;
 }
 
@@ -206,7 +205,6 @@ int RenderDevice::CreateIndexBuffer(IndexBuffer*& buffer, int count, uint32_t bu
         return -1;
     }
     buffer->capacity = count;
-    ++pools->created;
     return 0;
 }
 

@@ -222,6 +222,7 @@ uint32_t GetModes(uint32_t drawMode) {
     }
 }
 
+constexpr uint32_t withoutAlpha = 7, onlyAlpha = 8;  // of `SetColorWriteMask`
 constexpr uint32_t activateAll = View::activateView | View::activateProjection | View::activateConstants;
 constexpr uint32_t FourCC(const char (&code)[5]) {
     return uint32_t(code[0]) | uint32_t(code[1]) << 8 | uint32_t(code[2]) << 16 | uint32_t(code[3]) << 24;
@@ -254,7 +255,6 @@ void RenderDevice::RenderScene(Scene& scene, View& view, uint32_t drawMode, bool
     const bool srgb = flags & srgbDrawing;
     if (srgb) SetRenderState(RenderState::srgbWrite, view.flags & View::offscreenTarget ? 0u : 1u);
     BeginView(scene, view);
-    constexpr uint32_t withoutAlpha = 7, onlyAlpha = 8;
     SetColorWriteMask(withoutAlpha);
     SetVertexBuffers(nullptr);
     SetIndexBuffer(nullptr);
@@ -305,52 +305,55 @@ void RenderDevice::RenderScene(Scene& scene, View& view, uint32_t drawMode, bool
     for (int pass = 23; pass <= 26; ++pass) draw(pass);
     setJitter(false);
 
-    const auto setCompare = [&](platform::Compare compare) {
-        SetRenderState(RenderState::depthCompare, uint32_t(compare));
-    };
-    if (depthAlphaShader) {
-        if (isListed(fadingPass)) {
-            SetColorWriteMask(onlyAlpha);
-            DrawScenePass(scene, view, fadingPass, modes | drawAlphaOnly, false);
-            SetColorWriteMask(withoutAlpha);
-            setCompare(platform::compareLessEqual);
-            draw(fadingPass);
-            setCompare(platform::compareLess);
-        }
-        if (isListed(fadingOverlayPass)) {
-            SetZWrite(false);
-            setCompare(platform::compareLessEqual);
-            draw(fadingOverlayPass);
-            setCompare(platform::compareLess);
-            SetZWrite(true);
-        }
-    } else if (consume) {
-        for (const int pass : {fadingPass, fadingOverlayPass}) scene.ClearPassList(pass);
-    }
+    DrawFadingPasses(scene, view, modes, consume);
     for (int pass = 27; pass <= 30; ++pass) draw(pass);
     SetZWrite(false);
     drawParticles(scene.particles2);
     SetZWrite(true);
 
-    if (isListed(screenReadingPass)) {
-        CopyScreenForShaders();
-        // What is seen through it has its fog already.
-        constexpr int fogRegister = 9, fogBool = 2;
-        constexpr float noFog[4] = {0, 0, 1, 0};
-        constexpr bool off[2] = {false, false};
-        float fogBefore[4];
-        GetVertexShaderConstants(fogRegister, fogBefore, 1);
-        const bool boolsBefore[2] = {GetVertexShaderBoolConstant(fogBool),
-                                     GetVertexShaderBoolConstant(fogBool + 1)};
-        SetVertexShaderBoolConstants(fogBool, off, 2);
-        SetVertexShaderConstants(fogRegister, noFog, 1);
-        draw(screenReadingPass);
-        SetVertexShaderBoolConstants(fogBool, boolsBefore, 2);
-        SetVertexShaderConstants(fogRegister, fogBefore, 1);
-    }
+    if (isListed(screenReadingPass)) DrawScreenReadingPass(scene, view, modes, consume);
     setCoarse(0);
     if (view.renderTarget) view.renderTarget->flags |= Texture::inStep;
     if (srgb) SetRenderState(RenderState::srgbWrite, 0u);
+}
+
+void RenderDevice::DrawFadingPasses(Scene& scene, View& view, uint32_t modes, bool consume) {
+    if (!depthAlphaShader) {
+        if (consume) scene.ClearPassList(fadingPass), scene.ClearPassList(fadingOverlayPass);
+        return;
+    }
+    const auto drawOver = [&](int pass) {  // what has the same depth
+        SetRenderState(RenderState::depthCompare, uint32_t(platform::compareLessEqual));
+        DrawScenePass(scene, view, pass, modes, consume);
+        SetRenderState(RenderState::depthCompare, uint32_t(platform::compareLess));
+    };
+    if (!scene.passLists[fadingPass].Empty()) {
+        SetColorWriteMask(onlyAlpha);
+        DrawScenePass(scene, view, fadingPass, modes | drawAlphaOnly, false);
+        SetColorWriteMask(withoutAlpha);
+        drawOver(fadingPass);
+    }
+    if (scene.passLists[fadingOverlayPass].Empty()) return;
+    SetZWrite(false);
+    drawOver(fadingOverlayPass);
+    SetZWrite(true);
+}
+
+void RenderDevice::DrawScreenReadingPass(Scene& scene, View& view, uint32_t modes, bool consume) {
+    CopyScreenForShaders();
+    // What is seen through it has its fog already.
+    constexpr int fogRegister = 9, fogBool = 2;
+    constexpr float noFog[4] = {0, 0, 1, 0};
+    constexpr bool off[2] = {false, false};
+    float fogBefore[4];
+    GetVertexShaderConstants(fogRegister, fogBefore, 1);
+    const bool boolsBefore[2] = {GetVertexShaderBoolConstant(fogBool),
+                                 GetVertexShaderBoolConstant(fogBool + 1)};
+    SetVertexShaderBoolConstants(fogBool, off, 2);
+    SetVertexShaderConstants(fogRegister, noFog, 1);
+    DrawScenePass(scene, view, screenReadingPass, modes, consume);
+    SetVertexShaderBoolConstants(fogBool, boolsBefore, 2);
+    SetVertexShaderConstants(fogRegister, fogBefore, 1);
 }
 
 void RenderDevice::CopyScreenForShaders() {

@@ -22,12 +22,8 @@ void SetAddressing(SamplerCache& sampler, uint32_t textureFlags) {
 }  // namespace
 
 void RenderDevice::DrawTexturedTriangles(const TriangleDraw& draw, Texture* texture, uint32_t textureFlags) {
-    // Always with the texture's alpha when it is blended, whatever the shader's stages say.
-    Texture* const textures[] = {texture};
-    const uint32_t flagsOfTexture[] = {textureFlags};
-    TriangleDraw plain = draw;
-    DrawIndexedTriangles(plain, std::span(textures).first(texture ? 1 : 0),
-                         std::span(flagsOfTexture).first(texture ? 1 : 0),
+    const size_t count = texture ? 1 : 0;
+    DrawIndexedTriangles(draw, {&texture, count}, {&textureFlags, count},
                          draw.blendFlags & blended ? translucentBlend : opaqueBlend);
 }
 

@@ -20,7 +20,6 @@ class TextureStageCache {
     bool active = true;  // only the first eight stages reach the device
 
   private:
-    void Apply(platform::StageState operation, uint32_t value, int argument1, int argument2, int argument0);
     int stage = 0;
     int colorMode = -1, alphaMode = -1;
     uint32_t values[28] = {};  // by `platform::StageState`
