@@ -177,11 +177,6 @@ void Instance::SetTransform(const EngineTransform& value) {
     flags |= transformChanged;
 }
 
-void Instance::SetScale(const Vec3& factors) {
-    transform.SetScale(factors);
-    flags |= transformChanged;
-}
-
 void Instance::SetLodScale(float value) {
     lodScale = value;
     for (const auto& child : children) child->SetLodScale(value);

@@ -98,7 +98,6 @@ class Instance : public EngineObject {
     void SetPositionAndOrientation(const Vec3& position, const Vec3& angles);
     [[nodiscard]] Vec3 GetOrientation() const { return transform.GetAngles(); }
     void SetTransform(const EngineTransform& value);
-    void SetScale(const Vec3& factors);
     void SetLodScale(float value);  // children too
     [[nodiscard]] Vec3 GetMeshWorldCenter(int n) const;
     const Plane& GetReflectPlane() const { return reflectPlane; }

@@ -80,6 +80,4 @@ class Light {
     void UpdateBounds();
     bool CommitChanges();  // lets the materials be lit again when the light has changed
     void DrawBounds(View& view, uint32_t color);
-
-  private:
 };

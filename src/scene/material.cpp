@@ -15,11 +15,9 @@ namespace {
 
 constexpr float byteScale = 0.003921569f;  // 1 / 255
 
-bool IsEnvironmentKind(int kind) { return kind == 4 || kind == 11 || kind == 13 || kind == 16; }
-
 const TextureStage* FindEnvironmentStage(const std::vector<TextureStage>& stages) {
     const auto found = std::find_if(stages.begin(), stages.end(),
-                                    [](const TextureStage& stage) { return IsEnvironmentKind(stage.kind); });
+                                    [](const TextureStage& stage) { return stage.ShowsSurroundings(); });
     return found == stages.end() ? nullptr : &*found;
 }
 
@@ -180,10 +178,10 @@ void Material::SetReflectionMapper(ReflectionMapper* mapper) {
     ++mapper->boundMaterials;
     for (TextureStage& stage : stages) {
         if (!(stage.flags & TextureStage::reflection) || !stage.textures) continue;
-        if (stage.kind == 1 || stage.kind == 4)
-            stage.kind = 16;
-        else if (stage.kind == 11)
-            stage.kind = 13;
+        if (stage.kind == TextureStage::diffuseMap || stage.kind == TextureStage::reflectionMap)
+            stage.kind = TextureStage::drawnPicture;
+        else if (stage.kind == TextureStage::cubeMap)
+            stage.kind = TextureStage::drawnCube;
         break;
     }
 }

@@ -55,9 +55,9 @@ class Material : public EngineObject {
     static constexpr uint32_t local = 0x200;  // the code is part of the identity
     static constexpr uint32_t hasEnvStage = 0x400;
     static constexpr uint32_t twoSided = 0x800;
-    static constexpr uint32_t hasBumpStage = 0x1000;  // a stage of kind 2
-    static constexpr uint32_t relight = 0x2000;       // the lighting must be computed again
-    static constexpr uint32_t readsScreen = 0x4000;   // drawn last, from a copy of the image behind
+    static constexpr uint32_t hasSpecularStage = 0x1000;
+    static constexpr uint32_t relight = 0x2000;      // the lighting must be computed again
+    static constexpr uint32_t readsScreen = 0x4000;  // drawn last, from a copy of the image behind
     static constexpr uint32_t overlay = 0x10000;
     static constexpr uint32_t blendedSolid = 0x40000;  // blended, but written to depth
     static constexpr uint32_t useLightingFactor = 0x80000;

@@ -466,7 +466,7 @@ void ApplyPixelConstants(PixelShader& shader, Material* material, MeshPart* part
         if (const TextureStage* const lerp = GetStage(*material, shader.lerpStage))
             renderDevice->SetRenderState(platform::RenderState::textureFactor, lerp->factorColor);
     }
-    if (material && material->flags & Material::hasBumpStage) {
+    if (material && material->flags & Material::hasSpecularStage) {
         const EnvCoefficients values = material->GetEnvCoefficients(false);
         SetPixel(pixelRegister::materialEnvironment, {{values.a, values.b, values.c, 0}});
     }

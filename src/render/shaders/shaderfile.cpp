@@ -4,6 +4,7 @@
 #include "foundation/text.h"
 #include "render/renderdevice.h"
 #include "render/shaders/shadersystem.h"
+#include "render/textures/texturestage.h"
 #include "scene/files/scenefilereader.h"
 
 namespace {
@@ -43,26 +44,19 @@ constexpr Word pixelConstantWords[] = {{"NONE", 0},
                                        {"REFENHANCE", reflectionEnhanceConstants},
                                        {"TEXALPHASCALE", textureAlphaScaleConstants},
                                        {"SPECIAL1", special1Constants}};
-enum MapKind : uint32_t {
-    reflectionMap = 4,
-    bumpMap = 5,
-    specularPowerMap = 9,
-    cubeMap = 11,
-    normalizer = 14
-};
-constexpr Word mapWords[] = {{"DIFFUSEMAP", 1},
-                             {"SPECULARMAP", 2},
-                             {"OPACITYMAP", 3},
-                             {"REFLECTIONMAP", reflectionMap},
-                             {"BUMPMAP", bumpMap},
-                             {"SPECULARPOWERMAP", specularPowerMap},
-                             {"SPHEREMAP", 10},
-                             {"CUBEMAP", cubeMap},
-                             {"NORMALIZER", normalizer},
-                             {"COMPUTATIONAL", 15},
-                             {"MATH", 15},
-                             {"FRAMEBUFFER", 17},
-                             {"PROJECTEDMAP", 18}};
+constexpr Word mapWords[] = {{"DIFFUSEMAP", TextureStage::diffuseMap},
+                             {"SPECULARMAP", TextureStage::specularMap},
+                             {"OPACITYMAP", TextureStage::opacityMap},
+                             {"REFLECTIONMAP", TextureStage::reflectionMap},
+                             {"BUMPMAP", TextureStage::bumpMap},
+                             {"SPECULARPOWERMAP", TextureStage::specularPowerMap},
+                             {"SPHEREMAP", TextureStage::sphereMap},
+                             {"CUBEMAP", TextureStage::cubeMap},
+                             {"NORMALIZER", TextureStage::normalizerMap},
+                             {"COMPUTATIONAL", TextureStage::computed},
+                             {"MATH", TextureStage::computed},
+                             {"FRAMEBUFFER", TextureStage::frameBuffer},
+                             {"PROJECTEDMAP", TextureStage::projectedMap}};
 constexpr uint32_t lerpBlend = 5;
 constexpr Word blendWords[] = {{"DEFAULT", 0},      {"REPLACE", 1},         {"ADD", 2},
                                {"MULTIPLY", 3},     {"MODULATE", 3},        {"SHADER", 4},
@@ -96,6 +90,7 @@ struct ObjectBlock {
 
 // The texture stages of a pixel object, filled in the order of their lines.
 struct StageBlock {
+    using Stage = TextureStage;
     static constexpr size_t maxEntries = 16;
     std::array<ShaderStage, maxEntries> entries;
     size_t stageLines = 0, samplerLines = 0;
@@ -112,15 +107,16 @@ struct StageBlock {
         const uint32_t* blend = words.size() > 1 ? FindWord(blendWords, words[1]) : nullptr;
         if (map) {
             entry.map = int(*map);
-            if (*map == reflectionMap) reflectionStage = place;
-            if (*map == bumpMap) bumpStage = place;
-            if (*map == reflectionMap || *map == cubeMap) lerpStage = place, hasLerp = true;
-            if (*map == normalizer || *map == specularPowerMap) entry.filter = 0;
+            if (entry.map == Stage::reflectionMap) reflectionStage = place;
+            if (entry.map == Stage::bumpMap) bumpStage = place;
+            if (entry.map == Stage::reflectionMap || entry.map == Stage::cubeMap)
+                lerpStage = place, hasLerp = true;
+            if (entry.map == Stage::normalizerMap || entry.map == Stage::specularPowerMap) entry.filter = 0;
         }
         if (blend) {
             entry.blend = int(*blend);
             if (*blend == lerpBlend)
-                lerpStage = entry.map == cubeMap ? place : std::max(place - 1, 0), hasLerp = true;
+                lerpStage = entry.map == Stage::cubeMap ? place : std::max(place - 1, 0), hasLerp = true;
         }
     }
     void AddSampler(int number, const std::vector<std::string>& words) {
@@ -154,7 +150,7 @@ class ShaderFileParser {
             std::string name;
             if (!reader.ReadWord("SHADERNAME", name)) continue;
             if (!wanted.empty() && !TextEqualNoCase(name, wanted)) {
-                if (kind == SceneFileReader::blockStart) SkipBlock();
+                if (kind == SceneFileReader::blockStart) reader.SkipBlock();
                 continue;
             }
             if (!ReadShader(name)) return -1;
@@ -176,14 +172,6 @@ class ShaderFileParser {
     }
     void TakeWord(std::string_view key, std::string& text) {  // unchanged when the line lacks the key
         if (std::string word; reader.ReadWord(key, word)) text = word;
-    }
-    void SkipBlock() {
-        for (int depth = 1; depth > 0;) {
-            const auto kind = reader.ReadLine();
-            if (kind == SceneFileReader::endOfFile) return;
-            depth += kind == SceneFileReader::blockStart;
-            depth -= kind == SceneFileReader::blockEnd;
-        }
     }
 
     bool ReadShader(const std::string& name) {

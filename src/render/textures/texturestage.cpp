@@ -24,12 +24,12 @@ FrameRecipe MakeRecipe(const TextureStage& stage) {
     if (stage.flags & TextureStage::fullSize) recipe.flags |= Texture::fullSize;
     if (stage.flags & TextureStage::uncompressed) recipe.flags |= Texture::uncompressed;
     switch (stage.kind) {
-        case 12:
-        case 13:
-        case 16:
-            return recipe;  // only named and sized: a reflection mapper draws them
-        case 4:
-        case 10:
+        case TextureStage::drawnSphere:
+        case TextureStage::drawnCube:
+        case TextureStage::drawnPicture:
+            return recipe;  // only named and sized
+        case TextureStage::reflectionMap:
+        case TextureStage::sphereMap:
             recipe.flags |= Texture::systemTexture;
             return recipe;
         case TextureStage::cubeMap:
@@ -39,7 +39,7 @@ FrameRecipe MakeRecipe(const TextureStage& stage) {
         default:
             break;
     }
-    recipe.srgb = stage.kind == 1 || stage.kind == 2;
+    recipe.srgb = stage.kind == TextureStage::diffuseMap || stage.kind == TextureStage::specularMap;
     recipe.flags |= Texture::systemTexture;
     if (stage.flags & TextureStage::alpha) recipe.flags |= Texture::colorKeyed | Texture::stageAlpha;
     if (stage.flags & TextureStage::renderTarget) {
@@ -100,14 +100,14 @@ int TextureStage::SetupStageState() {
         return 0;
     };
     switch (kind) {
-        case 2:
+        case specularMap:
             return set(13, 2);
-        case 3:
+        case opacityMap:
             return set(2, 2);
-        case 4:
+        case reflectionMap:
         case cubeMap:
             return mode == 2 ? set(8, 7) : mode == 5 ? set(17, 7) : mode - 5;
-        case 12:
+        case drawnSphere:
             return set(8, 1);
         case computed:
             return mode == 3 ? set(4, 2) : mode == 5 ? set(17, 2) : mode == 6 ? set(14, 6) : mode - 6;

@@ -32,12 +32,24 @@ class TextureStage {
         video = 0x40000,
         neverHdr = 0x200000,
     };
-    enum Kind {  // only those that are treated apart
-        cubeMap = 11,
+    enum Kind {  // the drawn ones are what a reflection mapper sees
+        diffuseMap = 1,
+        specularMap = 2,
+        opacityMap = 3,
+        reflectionMap = 4,
+        bumpMap = 5,
+        pictureSequence = 6,
+        movieFile = 7,
         specularPowerMap = 9,
+        sphereMap = 10,
+        cubeMap = 11,
+        drawnSphere = 12,
+        drawnCube = 13,
         normalizerMap = 14,
         computed = 15,
+        drawnPicture = 16,
         frameBuffer = 17,
+        projectedMap = 18,
         noTexture = 99,
     };
     enum AnimationMode : uint8_t { loop = 1, clamp = 2, pingPong = 3, once = 4, videoStream = 7 };
@@ -52,7 +64,7 @@ class TextureStage {
     float animationSpeed = 1;
     float animationPeriod = 0;  // s a frame at speed 1
     float animationClock = 0;   // s
-    int kind = 1, mode = 1;
+    int kind = diffuseMap, mode = 1;
     float factor = 100;
     uint32_t factorColor = 0xFFFFFFFF;
     uint32_t parameters[4] = {};  // the third is the colour key, the fourth the alpha reference
@@ -75,6 +87,9 @@ class TextureStage {
     void SetMipmaps(int mode, int levels);
     void SetSequence(const std::vector<int>& values) { sequence = values; }
     const std::vector<int>& GetSequence() const { return sequence; }
+    bool ShowsSurroundings() const {
+        return kind == reflectionMap || kind == cubeMap || kind == drawnCube || kind == drawnPicture;
+    }
     int SetupStageState();
     void SetAlphaLevel(int level);  // 0..3
     void SetParameter6(float value) { bumpScale = value; }

@@ -42,10 +42,10 @@ int Projector::CreateTextured(const Placement& placement, std::string_view textu
     stage->SetName(texture.substr(0, maxTextureName), 0);
     stage->frameCount = std::clamp(frames, 1, 127);
     if (ContainsNoCase(texture, ".BIK")) {
-        stage->kind = 7;
+        stage->kind = TextureStage::movieFile;
         stage->animationSettings = TextureStage::videoStream;
     } else if (stage->frameCount > 1) {
-        stage->kind = 6;
+        stage->kind = TextureStage::pictureSequence;
         stage->animationSettings = TextureStage::loop;
         for (int i = 0; i < stage->frameCount; ++i) stage->sequence.push_back(i);
     }

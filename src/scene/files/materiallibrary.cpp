@@ -61,7 +61,7 @@ Material* MaterialLibrary::CreateMaterial(std::string_view name, uint32_t materi
     material->flags |= materialFlags | Material::inLibrary | Material::notLoaded;
     TextureStage& stage = material->stages.emplace_back();
     stage.mode = 3;
-    stage.kind = textureName.empty() ? int(TextureStage::noTexture) : 1;
+    stage.kind = textureName.empty() ? TextureStage::noTexture : TextureStage::diffuseMap;
     stage.textureName = textureName.substr(0, 63);
     stage.flags |= stageFlags;
     return Add(std::move(material));
@@ -137,7 +137,8 @@ void ReadStage(ByteReader& file, TextureStage& stage, bool old) {
     file.Get(stage.factor);
     for (uint32_t& parameter : stage.parameters) file.Get(parameter);
     file.Get(stage.lodBias, stage.bumpScale, stage.mipBias);
-    stage.flags = stage.kind == 5 || stage.kind == 2 ? flags & ~uint32_t(TextureStage::reflection) : flags;
+    const bool mayReflect = stage.kind != TextureStage::bumpMap && stage.kind != TextureStage::specularMap;
+    stage.flags = mayReflect ? flags : flags & ~uint32_t(TextureStage::reflection);
     const float level = std::clamp(stage.factor * 255, 0.0f, 255.0f);
     stage.factorColor = 0x01010101u * uint32_t(level >= 0 ? level : 0);
     if (!(stage.mipBias >= -12 && stage.mipBias <= 12)) stage.mipBias = 0;
@@ -157,9 +158,8 @@ void ReadStage(ByteReader& file, TextureStage& stage, bool old) {
 void MarkByStages(Material& material, bool old) {
     for (TextureStage& stage : material.stages) {
         if (stage.flags & TextureStage::local) material.flags |= Material::local;
-        if (stage.kind == 2) material.flags |= Material::hasBumpStage;
-        const bool environment = stage.kind == 4 || stage.kind == 11 || stage.kind == 13 || stage.kind == 16;
-        if (environment && !(material.flags & Material::hasEnvStage)) {
+        if (stage.kind == TextureStage::specularMap) material.flags |= Material::hasSpecularStage;
+        if (stage.ShowsSurroundings() && !(material.flags & Material::hasEnvStage)) {
             material.flags |= Material::hasEnvStage;
             if (!old) SetStageEnv(stage, defaultStageEnv);
         }

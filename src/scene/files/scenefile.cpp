@@ -65,15 +65,6 @@ int ReadBlock(SceneFileReader& reader, Read read) {
     return result;
 }
 
-// The rest of a block with the blocks in it.
-void SkipBlock(SceneFileReader& reader) {
-    for (int depth = 1; depth > 0;) {
-        const SceneFileReader::Kind kind = reader.ReadLine();
-        if (kind == SceneFileReader::endOfFile) return;
-        depth += (kind == SceneFileReader::blockStart) - (kind == SceneFileReader::blockEnd);
-    }
-}
-
 void SetFlag(uint32_t& flags, uint32_t bits, bool on) { flags = on ? flags | bits : flags & ~bits; }
 
 }  // namespace
@@ -187,8 +178,9 @@ void Scene::LinkReflections() {
         else if (anyUntracked && !material->reflectionMapper && cube != material->stages.end())
             cube->flags |= TextureStage::reflection;
         for (int i = 0; i < material->GetStageCount(); ++i) {
-            const int kind = material->stages[size_t(i)].kind;
-            if (kind == 11 || kind == 13 || kind == 16) material->reflectionStage = i;
+            const TextureStage& stage = material->stages[size_t(i)];
+            if (stage.ShowsSurroundings() && stage.kind != TextureStage::reflectionMap)
+                material->reflectionStage = i;
         }
     }
 }
@@ -483,7 +475,7 @@ int Scene::ParseInstance(std::string_view name, Instance* parent, SceneFileReade
         int groupBits = 0;
         if (reader.ReadInts("VISGROUPS", groupBits)) {
             if (uint32_t(groupBits) & ~GetLoadVisGroups()) {
-                SkipBlock(reader);
+                reader.SkipBlock();
                 return discarded;
             }
             instance->visGroups = uint32_t(groupBits);

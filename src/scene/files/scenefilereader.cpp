@@ -38,6 +38,14 @@ SceneFileReader::Kind SceneFileReader::ReadLine() {
     return NextLine(raw) ? Normalize(raw) : endOfFile;
 }
 
+void SceneFileReader::SkipBlock() {
+    for (int depth = 1; depth > 0;) {
+        const Kind kind = ReadLine();
+        if (kind == endOfFile) return;
+        depth += (kind == blockStart) - (kind == blockEnd);
+    }
+}
+
 SceneFileReader::Kind SceneFileReader::Normalize(std::string_view raw) {
     if (raw.ends_with('\r')) raw.remove_suffix(1);
     while (!raw.empty() && (raw.front() == ' ' || raw.front() == '\t')) raw.remove_prefix(1);

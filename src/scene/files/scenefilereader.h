@@ -16,9 +16,9 @@ class SceneFileReader {
 
     [[nodiscard]] bool Open(std::string_view name, bool allowLoose = false);
     void OpenText(std::string text);
-    void Close() { data.clear(), position = 0; }
 
     Kind ReadLine();
+    void SkipBlock();  // the rest of a block with the blocks in it
     const std::string& Line() const { return line; }
     int LineNumber() const { return lineNumber; }
     int openBlocks = 0;  // counted by whoever reads blocks within blocks
