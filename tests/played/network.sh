@@ -62,7 +62,7 @@ for name in "${clients[@]}"; do launch "$name" +skipoptions +connect "$address" 
 for name in "${clients[@]}"; do
     turn_to "$name"
     await "LOADING Human Slot \"$name\"" 300
-    await "Driving begins: Race 1" 300
+    from="LOADING Human Slot \"$name\"" await "Driving begins: Race 1" 300  # before it there is no car to drive
     focus
     press i 1.5
 done
