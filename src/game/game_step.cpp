@@ -128,7 +128,10 @@ void Game::StepB() {
         constexpr int griplinePhases = 50;
         if (slow) weather->GriplineStep(time + stepLength, step / slowPass % griplinePhases);
         StepPlayer(time);
-        if (step % telemetryPass == 0) dynMan->SendPluginTelemetry();
+        if (step % telemetryPass == 0) {
+            dynMan->SendPluginTelemetry();
+            dynMan->ProcessPluginCommentary();
+        }
     }
     StepForceFeedback();
     if (!pausedInStep) PostVehicleStates(step, time);

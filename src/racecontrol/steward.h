@@ -125,11 +125,12 @@ class Steward : public GameComponent {
     void FinishResultsFile();
     std::string lastResultsFile;  // path; empty before the first
 
+    float lastPitHorn = doneTime;  // s; sounded by whichever program's vehicle
+
   private:
     const std::unique_ptr<RaceStart> start;
     std::unique_ptr<TrackHelicopter> helicopter;
     int64_t eventStartTime = 0;      // s since 1970
-    float lastPitHorn = doneTime;    // s
     int32_t lastTimeRemaining = -1;  // whole s
 
     static void RegisterResponses();

@@ -94,8 +94,8 @@ const Waypoint* Vehicle::GetNearestWaypointAt(const Vec3& point) const {
     const Waypoint* const last = IsPathBeingEdited() ? nullptr : nearestWaypoint;
     if (last && (point - nearestWaypointPosition).LengthSquared() <= near * near) return last;
     const Waypoint* const found = aiDatabase->FindNearestWaypoint(point, last);
-    // What the frames ask, and when, must not change a step's answers.
-    if (game->IsStepThread()) nearestWaypoint = found, nearestWaypointPosition = point;
+    // What the frames ask, and when, must not change a step's answers; nor a look at where it will be.
+    if (game->IsStepThread() && point == position) nearestWaypoint = found, nearestWaypointPosition = point;
     return found;
 }
 

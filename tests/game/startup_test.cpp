@@ -126,7 +126,6 @@ TEST(PluginManager, APluginTakesPartInAWholeSession) {
     session.SetUpRace(1, 2);
     ASSERT_TRUE(session.Load());
     AddResultsStreamEntry("Chat", "", "Hello");
-    dynMan->ProcessPluginCommentary();  // as when a vehicle has joined
     session.Run(0.1);
     EXPECT_EQ(dynMan->GetViewedSlot(), &session.Slot(1));
     EXPECT_THAT(plugin.vehicles, testing::ElementsAre(0, 1));

@@ -182,6 +182,19 @@ TEST_F(Weekend, AFormationLapEndsOnTheGrid) {
     EXPECT_GT(steward->GetLeader().scoring->finishTime, steward->GetLeader().scoring->bestLap);
 }
 
+TEST_F(Weekend, WhoIsCalledBackFromTheFormationLapLosesNoLap) {
+    ASSERT_NO_FATAL_FAILURE(BeginRace(4, 1, StartType::formationLap));
+    ASSERT_TRUE(Reaches([&] { return InPlace(1).scoring->sector == sector1Point; }, lapAtMost));
+    EXPECT_EQ(InPlace(5).scoring->sector, 0);
+    TapKey(ScanCode::space);
+    ASSERT_TRUE(ReachesPhase(SessionPhase::countdown, 5));
+    ASSERT_TRUE(Finishes(2 * lapAtMost));
+    for (const VehicleSlot& slot : field::Slots()) {
+        EXPECT_EQ(slot.scoring->laps, 1) << DescribeField();
+        EXPECT_GT(slot.scoring->GetLapTime(0), 0) << slot.index;
+    }
+}
+
 TEST_F(Weekend, TheSafetyCarLeadsTheFieldToARollingStart) {
     SetRule("FormationSpeedKPH", "80");
     ASSERT_NO_FATAL_FAILURE(BeginRace(4, 1, StartType::rolling));

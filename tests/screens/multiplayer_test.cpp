@@ -141,6 +141,7 @@ TEST_F(NetworkMenus, ListsSortsAndDescribesTheMatchmakersServers) {
     EXPECT_THAT(
         Rows(APP_Selbox_SessionDescription),
         IsSupersetOf({"Series Installed: Yes", "Fixed Setups: Yes", "Forced Driving View: Nose, Cockpit"}));
+    Frame();
     EXPECT_TRUE(Find(APP_SpinBox_MultiGameSpectate).IsDisabled() && !mpFile->spectatorMode);
 
     Click("Server details");
@@ -156,6 +157,7 @@ TEST_F(NetworkMenus, ListsSortsAndDescribesTheMatchmakersServers) {
         EXPECT_EQ(Find<Options_CheckBox>(type).IsChecked(), takenAway) << type;
     Select(APP_Selbox_Multiplayer_Gamelist_Slave, "\tB\t");
     EXPECT_EQ(Find(APP_TextValues_MPInfo_Session).caption1, "Race") << "both lists select together";
+    EXPECT_EQ(Find(APP_TextValues_MPInfo_Laps).caption1, "") << "it has told nothing";
 }
 
 // --- joining --------------------------------------------------------------------------------------

@@ -147,7 +147,7 @@ void Menus::AddTopBar(Section section) {
     if (section == Section::career)
         layer.Reading({Grid(9, 3, 0).x, tabBar.y + 2, Grid(9, 3, 0).width, rowHeight},
                       "APP_TextValue_CareerCredits", "Credits");
-    AddMessageLine(layer);
+    layer.MessageLine();
 }
 
 void Menus::AddMainBar(Layer& layer, Section section) {
@@ -189,15 +189,6 @@ void Menus::AddSessionBar(Layer& layer, Section section) {
     layer.Button(Footer(10), "Drive", "APP_Button_ToRealtime", Look::Button::primary);
     // Off the screen: it clicks itself when a player who has skipped the monitor comes back from the car.
     layer.Add({-2, -2, 1, 1}, "APP_Button_BackToMain").Run("Go to Best Main Page");
-}
-
-// What the program has to say shows below the footer: hidden, coming, and shown.
-void Menus::AddMessageLine(Layer& layer) {
-    constexpr Box place{tabBar.x, 693, tabBar.width, 24};
-    const std::string clear = look.Tile(0, 0, {0, 0, 0, 0});
-    const Style& style = look.Define(
-        {"Message", place.width, place.height, {Type::accent}, {}, {clear, clear + '|' + clear, clear}});
-    layer.Add(place, "APP_TextValue_GameMessage", style).Caption(1, " ").Caption(2, "c");
 }
 
 Page& Menus::AddPage(Section section, std::string_view name, std::string_view purpose,

@@ -44,7 +44,6 @@ class Menus {
     void AddTopBar(Section section);
     void AddMainBar(Layer& layer, Section section);
     void AddSessionBar(Layer& layer, Section section);
-    void AddMessageLine(Layer& layer);
 
     std::deque<Layer> layers;  // in the order of the sections
 };

@@ -266,6 +266,15 @@ Widget& Board::CheckList(const Box& box, std::string_view type) {
     return Add(box, type, look.CheckList(box.width, box.height));
 }
 
+// What the program has to say: hidden, coming, and shown.
+void Board::MessageLine() {
+    constexpr Box place{tabBar.x, 693, tabBar.width, 24};
+    const std::string clear = look.Tile(0, 0, {0, 0, 0, 0});
+    const Style& style = look.Define(
+        {"Message", place.width, place.height, {Type::accent}, {}, {clear, clear + '|' + clear, clear}});
+    Add(place, "APP_TextValue_GameMessage", style).Caption(1, " ").Caption(2, "c");
+}
+
 // --- pages and dialogs ------------------------------------------------------------------------------
 
 Page::Page(Look& sharedLook, std::string_view pageName, std::string_view pagePurpose, std::string backdrop,

@@ -96,6 +96,7 @@ class Board {
     Widget& List(const Box& box, std::string_view type, const std::vector<ListColumn>& columns = {{}});
     Widget& Tree(const Box& box, std::string_view type);
     Widget& CheckList(const Box& box, std::string_view type);
+    void MessageLine();  // below the footer
 
     Look& look;
 

@@ -150,6 +150,8 @@ void AddFilePage(Menus& menus) {
     page.Button(side.Next().Part(0, 2), "More").GoTo("REPLAY_MORE");
     page.OnEscape(page.Button(Footer(0), "Back", "APP_Button_BackToMain")).GoTo(listPage);
 
+    page.MessageLine();
+
     DialogPage more = menus.AddDialog("REPLAY_MORE", "For makers of menus",
                                       "Replays keep no bookmarks, so these buttons do nothing.", 3, "Close");
     more.page.Reading(more.NextRow(), reading + "UpgradeCode", "Upgrade code");

@@ -115,7 +115,7 @@ std::string ReplayMan::ApplyToSession() {
         return missing.empty() ? "it has no vehicles" : "its vehicles are missing: " + missing;
     if (!missing.empty()) {
         TRACE(1, "The replay plays without its missing vehicles: %s", missing.c_str());
-        AddMessageCenterMessage(TranslateText("Missing vehicles:") + " " + missing);
+        ShowGameMessage(TranslateText("Missing vehicles:") + " " + missing, false);
     }
 
     SelectTrackByFile(header.trackScene);

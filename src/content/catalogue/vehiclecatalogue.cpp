@@ -151,7 +151,11 @@ const VehicleEntry* GetVehicleEntry(int index) {
     return index >= 0 && index < int(vehicles.size()) ? vehicles[size_t(index)].get() : nullptr;
 }
 void ReloadVehicleSkins() {
-    for (const auto& entry : vehicles) LoadVehicleSkins(*entry);
+    for (const auto& entry : vehicles) {
+        OpenFolderArchives(entry->GetFolder());
+        LoadVehicleSkins(*entry);
+        ClosePackageArchives();
+    }
 }
 
 VehicleCameras* GetVehicleCameras(int index) {

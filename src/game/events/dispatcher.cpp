@@ -121,6 +121,7 @@ void DispatchVfx(const GameEvent& event) {
         case VfxEvent::Thunder:
             return PlayRandomThunder(GetFraction(event));
         case VfxEvent::PitHorn:
+            steward->lastPitHorn = event.time;
             return TriggerPitHorn();
         case VfxEvent::AddMessage:
             return AddMessageCenterMessage(event.GetText(), messageLevel);

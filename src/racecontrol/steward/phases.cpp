@@ -194,7 +194,12 @@ void Steward::ApplyCountDown(const GameEvent& event) {
     times.countdownStart = countdownStart;
     times.Begin(green, green + times.raceTimeLimit);
     if (game->GetSessionPhase() != SessionPhase::countdown) game->SetSessionPhase(SessionPhase::countdown);
-    for (VehicleSlot& slot : field::Slots()) slot.scoring->lapStart = green;
+    for (VehicleSlot& slot : field::Slots()) {
+        slot.scoring->lapStart = green;
+        // Who was called back from the formation lap may not have crossed all its lines.
+        if (startType == StartType::formationLap && StartsOnGrid(slot))
+            slot.scoring->sector = rules.startLocation ? finishLinePoint : sector2Point;
+    }
 }
 
 GameEvent Steward::PrepareRaceState() const {

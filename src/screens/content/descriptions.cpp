@@ -9,6 +9,7 @@
 #include "foundation/text.h"
 #include "foundation/tracelog.h"
 #include "game/settings/plrfile.h"
+#include "screens/browsers/modcontent.h"
 #include "screens/content/vehiclefigures.h"
 
 // --- the vehicle ----------------------------------------------------------------------------------
@@ -24,6 +25,7 @@ std::string Options_VehicleDescription::GetSourceKey() {
 std::string Options_VehicleDescription::ExpandTag(std::string_view tag) {
     const VehicleEntry* vehicle = GetCurrentVehicleEntry();
     if (!vehicle) return {};
+    const ArchivesBeside archives(vehicle->file);
     const std::string value = ReadVehicleKey(*vehicle, tag);
     return value.empty() ? DescribeVehicleFigure(*vehicle, tag) : value;
 }
@@ -44,7 +46,9 @@ bool Options_TrackScrollDescription::IsTag(std::string_view tag) { return GetTra
 
 // --- skin and helmet ------------------------------------------------------------------------------
 
-std::string Options_SkinDescription::GetSourceKey() { return playerFile->playerLivery; }
+std::string Options_SkinDescription::GetSourceKey() {
+    return playerFile->vehicleFile.current + playerFile->playerLivery.current;
+}
 
 std::string Options_SkinDescription::FillText() {
     const VehicleEntry* vehicle = GetVehicleEntry(FindVehicleIndex(playerFile->vehicleFile.current));

@@ -52,12 +52,13 @@ std::string Options_PictureTeamThemedDisplay::GetBaseName() const {
 
 std::string Options_PictureTeamParentDirectoryDependent::GetBaseName() const {
     const std::string folder(GetParentFolder(GetParentFolder(playerFile->vehicleFile.current)));
-    return folder.empty() ? "" : folder + '\\' + std::string(GetPathFileName(folder));
+    // A dot in its name is no extension.
+    return folder.empty() ? "" : folder + '\\' + std::string(GetPathFileName(folder)) + ".VEH";
 }
 
 std::string Options_PictureTrackDependent::GetBaseName() const {
     const TrackEntry* track = GetCurrentTrackEntry();
-    return track ? track->path + ".SCN" : "";  // a dot in its name is no extension
+    return track ? track->path + ".SCN" : "";  // likewise
 }
 
 // --- pictures of the profile's choices ------------------------------------------------------------
@@ -92,9 +93,9 @@ void Options_TeamThemeBGDisplay::Initialize() {
              "dfoptionsbk.jpg");
 }
 
-const OptionsFrame* Options_TeamThemeBGDisplay::GetPictureFrame() {
+void Options_TeamThemeBGDisplay::UpdatePicture() {
+    Options_ProfilePicture::UpdatePicture();
     SetVisible(ownFrame.surface != nullptr);
-    return ownFrame.surface ? &ownFrame : nullptr;
 }
 
 void Options_TeamThemeMainPageBGDisplay::Initialize() {

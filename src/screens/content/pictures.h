@@ -52,7 +52,7 @@ class Options_TeamThemeBGDisplay : public Options_ProfilePicture {
   public:
     void Initialize() override;
     void OnPageEnter() override { Initialize(); }  // the list of teams may stand later in the script
-    const OptionsFrame* GetPictureFrame() override;
+    void UpdatePicture() override;
 
   protected:
     std::string GetProfileKey() const override;

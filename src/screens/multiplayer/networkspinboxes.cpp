@@ -74,7 +74,8 @@ Options_SpinBoxMultiGameSpectate::Options_SpinBoxMultiGameSpectate()
 
 void Options_SpinBoxMultiGameSpectate::UpdateInput() {
     const std::optional<ServerInfo> server = GetSelectedServer();
-    const bool barred = server && !server->settings.Has(NetSessionSettings::allowSpectators) &&
+    const bool barred = server && server->hasDetails &&
+                        !server->settings.Has(NetSessionSettings::allowSpectators) &&
                         !server->settings.Has(NetSessionSettings::allowPassengers);
     if (barred) setting = false;
     if (barred != disabled) SetDisabled(barred);

@@ -66,6 +66,8 @@ std::string FormatServerValue(const ServerInfo& server, WidgetType type) {
     constexpr int32_t unlimited = 0x3FFFFFFF;
     constexpr size_t longestModName = 255;
     const ServerDetails& details = server.listing.details;
+    const bool isListed = type == APP_TextValues_MPInfo_Session || type == APP_TextValues_MPInfo_ModName;
+    if (!isListed && !server.hasDetails) return {};
     switch (type) {
         case APP_TextValues_MPInfo_Session:
             return std::string(NameSession(server.listing.session));
@@ -88,38 +90,42 @@ std::string FormatServerValue(const ServerInfo& server, WidgetType type) {
     }
 }
 
+// --- asking for the details ---------------------------------------------------------------------
+
+std::optional<size_t> askedServer;  // while it has not answered
+
+// Also has the server asked for its details, once each time that it is selected.
+std::optional<ServerInfo> AskSelectedServer() {
+    std::optional<ServerInfo> server = GetSelectedServer();
+    if (!server || server->hasDetails) {
+        askedServer.reset();  // sorting may give its index to another server
+    } else if (std::exchange(askedServer, server->index) != server->index) {
+        DetailsFetchers& fetchers = netComm->browser->details;
+        if (!fetchers.IsFetchingDetails(server->listing))
+            fetchers.StartDetailsFetch(server->listing, mpFile->multiplayerEnumType == localServers);
+    }
+    return server;
+}
+
 }  // namespace
 
 std::string Options_SessionScrollDescription::GetSourceKey() {
-    const std::optional<ServerInfo> server = GetSelectedServer();
-    if (!server) {
-        requestedServer.reset();  // in the next list another server may have its index
-        return description = {};
-    }
+    const std::optional<ServerInfo> server = AskSelectedServer();
+    if (!server) return description = {};
     textColour = server->hasMod && server->HasOurVersion() ? fitServerColour : unfitServerColour;
     description = DescribeListing(*server);
-    if (server->hasDetails)
-        description += DescribeDetails(server->listing.details);
-    else
-        RequestDetails(*server);
+    if (server->hasDetails) description += DescribeDetails(server->listing.details);
     return description;
 }
 
-void Options_SessionScrollDescription::RequestDetails(const ServerInfo& server) {
-    DetailsFetchers& fetchers = netComm->browser->details;
-    if (requestedServer == server.index || fetchers.IsFetchingDetails(server.listing)) return;
-    fetchers.StartDetailsFetch(server.listing, mpFile->multiplayerEnumType == localServers);
-    requestedServer = server.index;
-}
-
 void Options_TextValuesMPInfo::Update() {
-    const std::optional<ServerInfo> server = GetSelectedServer();
+    const std::optional<ServerInfo> server = AskSelectedServer();
     SetText(server ? FormatServerValue(*server, type) : "");
 }
 
 void Options_CheckBoxMultiDrivingAidsAllowed::UpdateCheckBox() {
     const std::optional<ServerInfo> server = GetSelectedServer();
-    if (!server) return ShowChecked(true);
+    if (!server || !server->hasDetails) return ShowChecked(true);
     const ServerDetails& details = server->listing.details;
     const int aid = type - APP_CheckBox_DrivingAid_ThrottleControl;
     ShowChecked(type == APP_CheckBox_FreeDrivingViews ? GetForcedView(details) != 0

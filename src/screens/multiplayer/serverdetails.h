@@ -1,25 +1,19 @@
 // What the join pages tell of the server that is selected in the list.
 #pragma once
 
-#include <optional>
+#include <string>
 
 #include "screens/lists/scrollabletext.h"
 #include "screens/widgettype.h"
 #include "ui/widgets/checkbox.h"
 #include "ui/widgets/text.h"
 
-struct ServerInfo;
-
-// It also has the server asked for its details, which the others then show as well.
 class Options_SessionScrollDescription : public Options_GenericScrollableText {
   public:
     std::string GetSourceKey() override;
     std::string FillText() override { return description; }
 
   private:
-    void RequestDetails(const ServerInfo& server);
-
-    std::optional<size_t> requestedServer;
     std::string description;
 };
 

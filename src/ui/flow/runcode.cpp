@@ -51,6 +51,7 @@ void ShowBestWeatherPage(Caller) {
 
 void RunDelayedAction(Caller) {
     AbandonSession();
+    if (game->IsRunning()) ShowMainPage();  // a question stands over it, not over the session's pages
     Show(menuState.pageAfterSession);
 }
 
