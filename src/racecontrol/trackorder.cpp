@@ -18,11 +18,14 @@ int32_t GetLapsBeforeCaution(const VehicleSlot& slot) {
     return slot.scoring->laps - slot.scoring->cautionLaps;
 }
 
-void RefreshFollowMessage() {
+// The player hears of a new car to follow, and of his line when there have come to be two.
+void RefreshFollowMessage(bool split = false) {
     VehicleSlot* player = field::Player();
     if (!player || !player->scoring->IsRunning() || !trackOrder.Contains(*player)) return;
     const VehicleSlot* followed = trackOrder.GetFollowedSlot(*player);
-    player->scoring->ShowStayBehindThrottled(followed ? followed->index : OrderLine::none);
+    constexpr int32_t theSafetyCar = -1;
+    const int32_t ahead = safetyCar.deployed ? theSafetyCar : OrderLine::none;
+    player->scoring->ShowStayBehind(followed ? followed->index : ahead, split);
 }
 
 // A line in a message: the first slot, then each further one with the slot that it follows.
@@ -241,7 +244,7 @@ bool TrackOrder::SplitLapped(int32_t lapsToGo) {
     twoLines = true;
     UpdateFollowing(first);
     UpdateFollowing(second);
-    RefreshFollowMessage();
+    RefreshFollowMessage(true);
     return second.Count() > 0;
 }
 
@@ -306,7 +309,8 @@ void TrackOrder::ApplyBroadcast(const GameEvent& event) {
     const size_t firstBytes = size_t(std::max(0, 2 * event.Get<uint8_t>(0) - 1));
     if (payload.size() < 1 + firstBytes) return;
     NotePayload(payload);
+    const bool wasOneLine = second.Count() == 0;
     Unpack(payload.subspan(1, firstBytes), first);
     Unpack(payload.subspan(1 + firstBytes), second);
-    RefreshFollowMessage();
+    RefreshFollowMessage(wasOneLine && second.Count() > 0);
 }

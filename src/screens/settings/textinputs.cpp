@@ -127,6 +127,7 @@ void OptionsTextInput::ShowSetting() {
 void OptionsTextInput::StoreSetting() {
     if (!plan.setting || GetText() == defaultText || plan.setting->current != knownSetting) return;
     plan.setting->Set(GetText());
+    if (IsQuickChat(type)) hwInput->BuildControlNames();
     ShowSetting();
 }
 
