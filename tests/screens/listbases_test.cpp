@@ -1,3 +1,4 @@
+#include "../example/tools/kit/packarchive.h"
 #include "foundation/folderregistry.h"
 #include "game/settings/plrfile.h"
 #include "screens/lists/carousel.h"
@@ -207,9 +208,10 @@ TEST_F(ListBases, ACarouselIsDraggedAndLoadsWhatComesIntoView) {
 
 TEST_F(ListBases, TheCarouselsOfHudsAndScriptsBeginAtTheProfilesChoice) {
     FolderRegistry::Get().SetUserDataRoot(Folder().Path());
-    for (const char* file : {"HUD\\Race.ini", "HUD\\SmallRace.ini", "Options\\Core\\core.osc",
-                             "Options\\Blue\\ui.osc", "Options\\UIDATA\\ui.osc"})
+    for (const char* file : {"HUD\\Race.ini", "Options\\Core\\core.osc", "Options\\Blue\\ui.osc",
+                             "Options\\UIDATA\\ui.osc"})
         Folder().Write(std::string("Forgeyard\\") + file, "");
+    Folder().Write("Forgeyard\\HUD\\more.mas", PackArchive({{"SmallRace.ini", ""}}));
     AddPicture("Forgeyard\\Options\\Blue\\ui.tga", 4, 4);
     AddPicture("Forgeyard\\Options\\UIDATA\\ui.tga", 8, 8);
     PlayerFile profile;
@@ -224,7 +226,7 @@ TEST_F(ListBases, TheCarouselsOfHudsAndScriptsBeginAtTheProfilesChoice) {
         Hold({255, 50}, 0.5f);
         menuState.PageOutAction = action;
         GoTo("MAIN");
-        EXPECT_EQ(profile.hudFile.current, action == PageAction::normal ? "SmallRace.ini" : "race.ini");
+        EXPECT_EQ(profile.hudFile.current, action == PageAction::normal ? "SMALLRACE.INI" : "race.ini");
     }
 
     const auto& scripts = Find<Options_OptionsScrollBox>("SCRIPTS");

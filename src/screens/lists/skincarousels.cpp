@@ -19,6 +19,7 @@ void Options_HUDScrollBox::Rebuild() {
     BeginRebuild();
     const std::string folder = MakePath(Folder::hud);
     MasAddSearchPath(folder);
+    OpenFolderArchives(folder);  // layouts may lie in them
     DirectoryScan layouts;
     ScanWithCoreFolder(folder, "*.ini", layouts);
     for (const std::string& path : layouts) {
