@@ -7,6 +7,7 @@
 #include "input/scancodes.h"
 #include "multiplayer/netcomm.h"
 #include "racecontrol/sessiontypes.h"
+#include "screens/menustate.h"
 #include "screens/widgetfactory.h"
 #include "ui/options.h"
 #include "ui/runcode.h"
@@ -57,6 +58,9 @@ void AppOptions::ForgetGizmo(const Options_BaseGizmo& gizmo) {
 int AppOptions::RunCode(std::string_view command, Options_BaseGizmo& gizmo) {
     return ::RunCode(command, &gizmo);
 }
+
+// The page before may have been left with its carousel in motion.
+void AppOptions::OnPageEntered() { menuState.CarouselScrolling = false; }
 
 int AppOptions::SetStatusText(std::string_view text) {
     constexpr int longest = 127;

@@ -19,6 +19,7 @@ class AppOptions : public Options_Screens {
     int RunCode(std::string_view command, Options_BaseGizmo& gizmo) override;
     void OnKeys(KeyCodes keys, bool consumedByFocus) override;
     void DrawOverlay() override;
+    void OnPageEntered() override;
 
     int SetStatusText(std::string_view text);  // gives how much of it is kept
     const std::string& GetStatusText() const { return statusText; }

@@ -190,6 +190,7 @@ void Options_Screens::EnterShownPage() {
     for (int i = 0; i < mostInARow && menuResult != MenuResult::sessionEnded; ++i) {
         if (!GetTopLayer() || !GetTopLayer()->ProcessPageEnter()) return;
         SetCursor(arrowCursor);
+        OnPageEntered();
     }
 }
 

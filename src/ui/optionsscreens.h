@@ -48,6 +48,7 @@ class Options_Screens : public MenuResources {
     virtual Options_BaseGizmo* GetRegisteredGizmo(int /*typeIndex*/) const { return nullptr; }
     virtual int RunCode(std::string_view /*command*/, Options_BaseGizmo& /*gizmo*/) { return -1; }
     virtual void OnKeys(KeyCodes /*keys*/, bool /*consumedByFocus*/) {}
+    virtual void OnPageEntered() {}  // after its widgets
     virtual void DrawOverlay() {}
     virtual void ForgetGizmo(const Options_BaseGizmo& gizmo);  // it is about to go; overrides call this one
 

@@ -235,6 +235,18 @@ TEST(ChoosingATrack, EveryBrowserEndsInTheProfile) {
     EXPECT_THAT(GetOutline(menus, APP_Selbox_TrackTreeList), Contains(" Larkfield Trophy*"));
 }
 
+TEST(ChoosingATrack, ACarouselLeftInMotionDoesNotReachTheNextPage) {
+    GameMenus menus;
+    menus.GoTo("KV2_CAR");
+    const auto& carousel = menus.Find<Options_MouselessScrollBox>(APP_SELBOX_VEHSCALINGSCROLL);
+    menus.MoveTo({carousel.right - 100, carousel.top + 100});
+    menus.Press();
+    ASSERT_TRUE(menus.WaitUntil([] { return menuState.CarouselScrolling; }, 2));
+    menus.GoTo("KV2_TRACK_LIST");
+    menus.Release();
+    EXPECT_TRUE(menus.Find(APP_CheckBox_LimitedWeather).IsVisible());
+}
+
 TEST(ChoosingATrack, VenuesAreToldApartByTheirIcons) {
     const struct {
         const char* rookmoorsLine;
