@@ -59,8 +59,11 @@ int AppOptions::RunCode(std::string_view command, Options_BaseGizmo& gizmo) {
     return ::RunCode(command, &gizmo);
 }
 
-// The page before may have been left with its carousel in motion.
-void AppOptions::OnPageEntered() { menuState.CarouselScrolling = false; }
+// The page before may have cancelled its choice, and may have been left with its carousel in motion.
+void AppOptions::OnPageEntered() {
+    menuState.PageOutAction = PageAction::normal;
+    menuState.CarouselScrolling = false;
+}
 
 int AppOptions::SetStatusText(std::string_view text) {
     constexpr int longest = 127;

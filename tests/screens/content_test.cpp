@@ -235,16 +235,20 @@ TEST(ChoosingATrack, EveryBrowserEndsInTheProfile) {
     EXPECT_THAT(GetOutline(menus, APP_Selbox_TrackTreeList), Contains(" Larkfield Trophy*"));
 }
 
-TEST(ChoosingATrack, ACarouselLeftInMotionDoesNotReachTheNextPage) {
+TEST(ChoosingATrack, ACancelledCarouselInMotionDoesNotReachTheNextPage) {
     GameMenus menus;
     menus.GoTo("KV2_CAR");
     const auto& carousel = menus.Find<Options_MouselessScrollBox>(APP_SELBOX_VEHSCALINGSCROLL);
     menus.MoveTo({carousel.right - 100, carousel.top + 100});
     menus.Press();
     ASSERT_TRUE(menus.WaitUntil([] { return menuState.CarouselScrolling; }, 2));
+    menuState.PageOutAction = PageAction::cancel;
     menus.GoTo("KV2_TRACK_LIST");
     menus.Release();
     EXPECT_TRUE(menus.Find(APP_CheckBox_LimitedWeather).IsVisible());
+    for (const int row : {2, 3}) ClickItem(menus, APP_Selbox_TrackTreeList, row);
+    menus.Click("Done");
+    EXPECT_EQ(ChosenTrack(), "Rookmoor");
 }
 
 TEST(ChoosingATrack, VenuesAreToldApartByTheirIcons) {

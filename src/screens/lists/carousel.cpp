@@ -7,7 +7,6 @@
 #include "render/renderdevice.h"
 #include "render/shaders/shader.h"
 #include "screens/lists/picturelist.h"
-#include "screens/menustate.h"
 #include "ui/drawing/drawing.h"
 #include "ui/optionsscreens.h"
 #include "ui/script/scriptlines.h"
@@ -91,7 +90,6 @@ std::string Options_MouselessScrollBox::FormatItemSizes() const {
 // --- the items ------------------------------------------------------------------------------------
 
 void Options_MouselessScrollBox::OnPageEnter() {
-    menuState.PageOutAction = PageAction::normal;
     dragOffset = 0, pressedItem = -1;
     Rebuild();
     PositionItems();
