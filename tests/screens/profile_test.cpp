@@ -88,9 +88,14 @@ TEST(Profiles, TheSpinBoxSavesOneAndLoadsTheNextWithItsTrack) {
     menus.Write("Forgeyard/UserData/Broken/Broken.PLR", "no settings");
     menus.GoTo("PROFILE");
     const auto& box = menus.Find<Options_FileSelectBox>(APP_DropDownSpinbox_PlayerProfile);
+    const auto& helmet = menus.Find<Options_SpinBox>(APP_SpinBox_Profile_Helmet);
+    const std::string usualHelmet = playerFile->helmet;
+    menus.Spin(APP_SpinBox_Profile_Helmet);
+    EXPECT_NE(helmet.GetText(), usualHelmet);
 
     menus.Spin(APP_DropDownSpinbox_PlayerProfile, -1);
     EXPECT_EQ(box.GetText(), "zed");
+    EXPECT_EQ(helmet.GetText(), usualHelmet);
     EXPECT_EQ(GetCurrentTrackEntry()->name, usualName);
     menus.Spin(APP_DropDownSpinbox_PlayerProfile);
     EXPECT_EQ(playerFile->GetProfileName(), "Amy");

@@ -116,6 +116,12 @@ void Options_NamePickerSB::TakeProfileValue() {
 
 void Options_NamePickerSB::Choose(int index) { manager.Select(index); }
 
+// Another profile may have been loaded beside it.
+void Options_NamePickerSB::Refresh() {
+    if (!TextEqualNoCase(manager.GetName(manager.current), setting.current)) TakeProfileValue();
+    Options_PickerSB::Refresh();
+}
+
 // --- skins ----------------------------------------------------------------------------------------
 
 void Options_SkinSelect::OnPageEnter() {

@@ -78,6 +78,8 @@ class Options_NamePickerSB : public Options_ListPickerSB {
     Options_NamePickerSB(GenericManager& names, const PFString& chosen)
         : Options_ListPickerSB(names), setting(chosen) {}
 
+    void Refresh() override;
+
   private:
     void TakeProfileValue() override;
     void Choose(int index) override;
