@@ -130,6 +130,17 @@ TEST(ChoosingACar, TeamCarAndLiveryOfTheCarPageAreWhatRaces) {
     EXPECT_THAT(UpperCase(playerFile->playerLivery.current), HasSubstr("WREN_WHITE"));
 }
 
+TEST(ChoosingACar, TheLiveriesOnOfferFollowTheTeamThatIsChosenBesideThem) {
+    GameMenus menus;
+    menus.GoTo("KV2_CAR_LIST");
+    ClickRow(menus, APP_Selbox_Teamlist, "Redpoll Racing");
+    menus.GoTo("SELECTCIRCUITPAGE");
+    menus.GoTo("KV2_CAR_LIST");
+    ClickRow(menus, APP_Selbox_Teamlist, "Larkfield Works");
+    menus.Spin(APP_SpinBox_Skin_Select, 1);
+    EXPECT_EQ(menus.Find<Options_SpinBox>(APP_SpinBox_Skin_Select).GetText(), "Jubilee gold");
+}
+
 TEST(ChoosingACar, TheTreeHandsItsTeamToTheListWhichCommitsOnLeaving) {
     GameMenus menus({.prepare = AddClassics});
     menus.GoTo("CAR_TREE");

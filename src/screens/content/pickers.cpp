@@ -127,6 +127,7 @@ void Options_NamePickerSB::Refresh() {
 void Options_SkinSelect::OnPageEnter() {
     Options_SpinBox::OnPageEnter();
     strings.clear();
+    shownVehicle = playerFile->vehicleFile;
     shownLivery = playerFile->playerLivery;
     const VehicleEntry* vehicle = FindVehicleEntry(playerFile->vehicleFile.current);
     if (!vehicle) return;
@@ -154,5 +155,7 @@ void Options_SkinSelect::Step(bool up) {
 void Options_SkinSelect::UpdateInput() {
     const bool reloaded = std::exchange(menuState.skinReloadRequest, false);
     if (reloaded) menuState.ShowroomRefreshRequest = true;
-    if (reloaded || shownLivery != playerFile->playerLivery.current) OnPageEnter();
+    if (reloaded || shownVehicle != playerFile->vehicleFile.current ||
+        shownLivery != playerFile->playerLivery.current)
+        OnPageEnter();
 }

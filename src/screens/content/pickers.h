@@ -98,5 +98,5 @@ class Options_SkinSelect : public Options_SpinBox {
 
   private:
     int index = 0;
-    std::string shownLivery;
+    std::string shownVehicle, shownLivery;
 };
