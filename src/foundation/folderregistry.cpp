@@ -105,6 +105,11 @@ std::string FolderRegistry::GetCoreCounterpart(std::string_view folder) const {
     return core.empty() ? core : startFolder + core;
 }
 
+std::string FolderRegistry::GetReplayFolder() const {
+    const std::string folder = MakePath(Folder::replays, replaySubFolder);
+    return folder.ends_with('\\') ? folder : folder + '\\';
+}
+
 // --- installed components -------------------------------------------------------------------------
 
 void FolderRegistry::ScanComponents() {

@@ -66,6 +66,7 @@ class FolderRegistry {
     // The folder below the start folder that belongs to one below the root; empty when the path lacks
     // "Installed".
     [[nodiscard]] std::string GetCoreCounterpart(std::string_view folder) const;
+    [[nodiscard]] std::string GetReplayFolder() const;  // with `replaySubFolder`
 
     void ScanComponents();
     const std::vector<InstalledComponent>& GetComponents() const { return components; }

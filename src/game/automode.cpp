@@ -23,9 +23,9 @@ constexpr int32_t shortestScene = 8, longestScene = 20;  // s, of the television
 constexpr int32_t tracksideView = 4;                     // as "Starting View" counts them
 
 // A file of the folder, chosen by chance; empty when there is none.
-std::string PickFile(Folder folder, std::string_view pattern) {
+std::string PickFile(const std::string& folder, std::string_view pattern) {
     DirectoryScan scan;
-    scan.Scan(pattern, MakePath(folder));
+    scan.Scan(pattern, folder);
     return scan.Count() == 0 ? std::string() : scan.GetPath(RunTimeRandom() % scan.Count());
 }
 }  // namespace
@@ -74,7 +74,7 @@ void AutoMode::Start() {
             break;
         case Config::Movie:
             // It returns when the movie has ended or somebody has skipped it.
-            (void)vidMan->PlayMovie(PickFile(Folder::movies, "*.avi"));
+            (void)vidMan->PlayMovie(PickFile(MakePath(Folder::movies), "*.avi"));
             Reset();
             break;
         case Config::Off:
@@ -84,7 +84,7 @@ void AutoMode::Start() {
 }
 
 void AutoMode::StartReplay() {
-    const std::string file = PickFile(Folder::replays, "*.vcr");
+    const std::string file = PickFile(FolderRegistry::Get().GetReplayFolder(), "*.vcr");
     active = !file.empty() && replayMan->IsValidReplayFile(file);
     if (!active) return;
     replayMan->playbackFile = file;

@@ -155,6 +155,7 @@ TEST_F(ReplayMenus, AFileThatCannotBePlayedLeadsBackToTheListWithTheReason) {
 }
 
 TEST_F(ReplayMenus, ASessionIsWatchedAtOnceAndLaterFromItsFile) {
+    FolderRegistry::Get().replaySubFolder = "League";
     playerFile->instantReplayLength.SetClamped(10);
     DriveFor(12);
     GoTo("SESSION_REPLAY");
@@ -214,6 +215,7 @@ TEST_F(ReplayMenus, ASessionIsWatchedAtOnceAndLaterFromItsFile) {
     EXPECT_FALSE(IsInSession());
     EXPECT_EQ(Page(), listPage);
     EXPECT_EQ(game->GameMode(), grandPrixMode);
+    FolderRegistry::Get().replaySubFolder.clear();
 }
 
 TEST_F(ReplayMenus, TheReadingsTellHowFarTheLapHasCome) {

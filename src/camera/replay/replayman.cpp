@@ -183,14 +183,14 @@ void ReplayMan::ShowInstantReplayHint() {
 // --- recording ------------------------------------------------------------------------------------
 
 std::string ReplayMan::TempFileName() const {
-    MakeDirectoryTree(MakePath(Folder::replays));
+    MakeDirectoryTree(FolderRegistry::Get().GetReplayFolder());
     if (playerFile->recordToMemory) return "?|vcr.tmp";
     return MakePath(Folder::replays, FormatText("_vcr%u.tmp", uint32_t(game->instanceNumber)));
 }
 
 void ReplayMan::OpenRecording() {
     checkPoints->Clear();
-    targetStem = MakePath(Folder::replays, MakeBaseName());
+    targetStem = FolderRegistry::Get().GetReplayFolder() + MakeBaseName();
     suspended = false;
     current = std::make_unique<ReplayRecording>(TempFileName());
     if (current->HasFailed()) {

@@ -23,7 +23,7 @@ constexpr std::string_view cannotPlay = "The replay cannot be played:";
 
 std::string fileAskedAbout;  // the leave to overwrite holds for no other
 
-std::string GetReplayFolder() { return MakePath(Folder::replays, FolderRegistry::Get().replaySubFolder); }
+std::string GetReplayFolder() { return FolderRegistry::Get().GetReplayFolder(); }
 
 Options_ReplayList* GetList() {
     return GetUniqueWidget<Options_ReplayList>(APP_Unique_Selbox_ReplayFileList);
