@@ -394,6 +394,16 @@ TEST(ContentPictures, FollowTheProfileAndFallBack) {
     EXPECT_EQ(ChosenCar(), "#84 Teal Brothers");  // the middle one
 }
 
+TEST(ContentPictures, ATeamsBackgroundLeavesTheCarPickerItsCars) {
+    GameMenus menus({.script = PageOf(Gizmo("APP_Unique_ScrollBox_TeamSelect") +
+                                      Gizmo("APP_SpinBox_Profile_Vehicle") +
+                                      Gizmo("APP_Picture_TeamThemeBackground"))});
+    menus.Find<Options_SpinBox>(APP_SpinBox_Profile_Vehicle).Step(true);
+    menus.Frame();
+    menus.Frame();
+    EXPECT_EQ(ChosenCar(), "#8 Larkfield Works");
+}
+
 // --- descriptions ---------------------------------------------------------------------------------
 
 TEST(Descriptions, TemplatesAreExpandedLineByLine) {

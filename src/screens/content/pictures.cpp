@@ -1,6 +1,7 @@
 #include "screens/content/pictures.h"
 
 #include "content/career/career.h"
+#include "content/catalogue/filteredvehiclelist.h"
 #include "content/catalogue/trackcatalogue.h"
 #include "content/catalogue/vehiclecatalogue.h"
 #include "foundation/directoryscan.h"
@@ -82,7 +83,9 @@ std::string Options_TeamThemeBGDisplay::GetProfileKey() const {
 const Options_TeamData* Options_TeamThemeBGDisplay::SelectPlayersTeam() {
     auto* teams = GetUniqueWidget<Options_TeamSelectScrollBox>(APP_Unique_ScrollBox_TeamSelect);
     if (!teams) return nullptr;
+    const FilteredVehicleList vehiclesOfPage = filteredVehicles;  // its pickers go on with them
     teams->Initialize();
+    filteredVehicles = vehiclesOfPage;
     return teams->GetCurrentItem<Options_TeamData>();
 }
 
