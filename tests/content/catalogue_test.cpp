@@ -128,6 +128,8 @@ TEST_F(Catalogue, ListsShowWhatTheirUsersMayChoose) {
     AddCar("c", "CUP AI_ONLY", "Green");
     AddCar("pace", "PACECAR", "Stewards");
     Load();
+    const VehicleEntry& reserved = *GetVehicleEntry(FindVehicleIndex("a.veh"));
+    EXPECT_EQ(GetVehicleClasses(reserved, nullptr, true), "GT") << "as setup files name them";
     EXPECT_THAT(List("*", Flags::excludeNoAI), ElementsAre("b", "c", "pace"));
     EXPECT_THAT(List("*", Flags::excludeAIOnly | Flags::excludePaceCar), ElementsAre("a", "b"));
     EXPECT_EQ(filteredVehicles.allClassesExpression, "|CUP|GT");

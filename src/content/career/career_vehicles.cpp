@@ -146,7 +146,7 @@ void Career::SortVehicles() {
 void Career::RefreshVehicleClasses() const {
     for (const auto& vehicle : vehicles)
         if (const VehicleEntry* entry = vehicle->GetEntry())
-            GetVehicleClasses(*entry, &vehicle->upgrades, false);
+            entry->effectiveClasses = GetVehicleClasses(*entry, &vehicle->upgrades, false);
 }
 
 void Career::ClearVehicleClassOverrides() const {

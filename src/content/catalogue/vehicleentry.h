@@ -40,7 +40,7 @@ struct VehicleEntry {
     std::string genString, number, team, pitGroup, description, engine, manufacturer;
     std::array<std::string, 4> drivers;
     std::string classes;                   // sorted words with single blanks between
-    mutable std::string effectiveClasses;  // what `GetVehicleClasses` gave last
+    mutable std::string effectiveClasses;  // in their place: see `Career::RefreshVehicleClasses`
     std::string category;
     std::string fullTeamName, teamFounded, teamHeadquarters, teamStarts, teamPoles, teamWins;
     std::string teamWorldChampionships;
@@ -75,7 +75,8 @@ using VehicleEntries = std::span<const std::unique_ptr<VehicleEntry>>;
 void LoadVehicleSkins(VehicleEntry& entry);  // anew
 
 // The class words without those of upgrade classes, and with the class that the installed levels give.
-std::string GetVehicleClasses(const VehicleEntry& entry, const UpgradeList* installed, bool dropAIWords);
+[[nodiscard]] std::string GetVehicleClasses(const VehicleEntry& entry, const UpgradeList* installed,
+                                            bool dropAIWords);
 [[nodiscard]] bool IsAIClassWord(std::string_view word);  // tells who may drive a vehicle, not what it is
 [[nodiscard]] std::string GetCategoryLabel(const VehicleEntry& entry);  // the innermost category
 [[nodiscard]] std::string GetVehicleClassLabel(const VehicleUpgrades& upgrades, const VehicleEntry& entry,

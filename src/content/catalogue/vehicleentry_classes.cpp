@@ -19,7 +19,7 @@ std::string GetVehicleClasses(const VehicleEntry& entry, const UpgradeList* inst
         if (installed) classes += entry.upgrades->DetermineClass(*installed);
         if (classes.ends_with(' ')) classes.pop_back();
     }
-    return entry.effectiveClasses = CopyStringN(classes, 255);
+    return CopyStringN(classes, 255);
 }
 
 std::string GetCategoryLabel(const VehicleEntry& entry) {
