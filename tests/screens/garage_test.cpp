@@ -6,6 +6,8 @@
 #include "game/settings/plrfile.h"
 #include "game/vehicleslot.h"
 #include "platform/system.h"
+#include "racecontrol/pits/vehiclepitstate.h"
+#include "racecontrol/vehiclescoring.h"
 #include "screens/gamemessage.h"
 #include "screens/garage/geargraphs.h"
 #include "screens/garage/notepad.h"
@@ -137,6 +139,19 @@ TEST_F(Garage, NoSetupIsLostWithoutAQuestionOrAWord) {
     menus.Click(APP_Button_Garage_ToDeleteSetup);
     menus.Click(APP_Button_Garage_DeleteSetup);
     EXPECT_THAT(Files(), ElementsAre());
+}
+
+TEST_F(Garage, ALoadedSetupGetsOnlyTyresThatTheSessionAllows) {
+    Change("General", APP_SpinBox_Garage_FrontTireCompound, 1);
+    ASSERT_EQ(Chosen(GarageSetup::FrontTireCompound), 1);
+    Save("hard");
+    constexpr int asInQualifying = 1;
+    VehicleSlot& player = *dynMan->GetPlayerSlot();
+    player.pitState->params.CompoundRestrictions = asInQualifying;
+    player.scoring->qualifyingCompounds.fill(0);
+    menus.Click(Row(fileList, "hard"));
+    menus.Click(APP_Button_Garage_LoadSetup);
+    EXPECT_EQ(Chosen(GarageSetup::FrontTireCompound), 0);
 }
 
 TEST_F(Garage, SlidersSetUpTheWholeCarUnlessParcFermeForbidsIt) {

@@ -56,7 +56,11 @@ std::string WithoutNoAI(std::string classes) {
 bool LoadInto(GarageSetup& setup, std::string_view name, bool remember) {
     GarageSetup loaded = setup;
     const bool read = LoadSetupForSlot(nullptr, GetSetupFilePath(name), remember, nullptr, false, loaded);
-    if (read) setup = std::move(loaded), setup.FormatAllValues();
+    if (read) {
+        setup = std::move(loaded);
+        setup.ApplyRules();  // only the player's own is held to the compounds that the session allows
+        setup.FormatAllValues();
+    }
     return Report(read, "Could not load the setup", name);
 }
 
