@@ -141,7 +141,7 @@ TEST_F(Garage, NoSetupIsLostWithoutAQuestionOrAWord) {
     EXPECT_THAT(Files(), ElementsAre());
 }
 
-TEST_F(Garage, ALoadedSetupGetsOnlyTyresThatTheSessionAllows) {
+TEST_F(Garage, ALoadedSetupGetsOnlyAllowedTyresAndLeavesTheReadings) {
     Change("General", APP_SpinBox_Garage_FrontTireCompound, 1);
     ASSERT_EQ(Chosen(GarageSetup::FrontTireCompound), 1);
     Save("hard");
@@ -149,9 +149,11 @@ TEST_F(Garage, ALoadedSetupGetsOnlyTyresThatTheSessionAllows) {
     VehicleSlot& player = *dynMan->GetPlayerSlot();
     player.pitState->params.CompoundRestrictions = asInQualifying;
     player.scoring->qualifyingCompounds.fill(0);
+    PlayerGarageSetup.readouts.wheels[0].pressure = 171;
     menus.Click(Row(fileList, "hard"));
     menus.Click(APP_Button_Garage_LoadSetup);
     EXPECT_EQ(Chosen(GarageSetup::FrontTireCompound), 0);
+    EXPECT_EQ(PlayerGarageSetup.readouts.wheels[0].pressure, 171);
 }
 
 TEST_F(Garage, SlidersSetUpTheWholeCarUnlessParcFermeForbidsIt) {

@@ -57,6 +57,7 @@ bool LoadInto(GarageSetup& setup, std::string_view name, bool remember) {
     GarageSetup loaded = setup;
     const bool read = LoadSetupForSlot(nullptr, GetSetupFilePath(name), remember, nullptr, false, loaded);
     if (read) {
+        loaded.readouts = setup.readouts;  // of the last run, whatever the next one is driven with
         setup = std::move(loaded);
         setup.ApplyRules();  // only the player's own is held to the compounds that the session allows
         setup.FormatAllValues();
