@@ -11,6 +11,7 @@
 #include "game/dynman.h"
 #include "game/game.h"
 #include "racecontrol/pits/vehiclepitstate.h"
+#include "racecontrol/steward.h"
 #include "racecontrol/vehiclescoring.h"
 #include "sound/vehiclesound.h"
 #include "vehicle/prototype/protovehicle.h"
@@ -156,6 +157,8 @@ void VehicleSlot::Unload() {
     pitState->tireBrand = nullptr;  // the brands go with the session
     aiDriver->Unload();
     scoring->Init();
+    pit = garageSpot = -1;
+    steward->pitBoxes.UpdatePitBoxObjects();
     shown = effects = false;
     wiperState = 0;
 }

@@ -116,6 +116,11 @@ TEST_F(DynManTest, TeamMatesShareAPitGroup) {
     dynMan->slots[16].AssignPit();
     EXPECT_EQ(dynMan->slots[16].garageSpot, 2);
     EXPECT_TRUE(steward->pitBoxes.numbersStale);
+
+    // The field of the next weekend is in use before its vehicles are loaded.
+    for (const int i : {15, 16}) dynMan->slots[size_t(i)].Unload();
+    dynMan->slots[16].AssignPit();
+    EXPECT_EQ(dynMan->slots[16].garageSpot, 0);
 }
 
 }  // namespace
