@@ -87,6 +87,17 @@ TEST_F(NetHost, WhoLeavesFreesHisSlotLastAndFindsHisLapsWhenHeIsBack) {
     EXPECT_FALSE(departedDrivers[0].active);
 }
 
+TEST_F(NetHost, TeamMatesHaveTheGaragesThatTheirSlotsGiveThemWhoeverCameFirst) {
+    contentSettings.ReadText("PitGroupOrder\n{\nPitGroup = 2, Larkfield Works\n}\n", "test");
+    steward->pitBoxes.Clear();  // the list is read anew
+    Guest& ada = rig.AddGuest("Ada");
+    const Guest& ben = rig.AddGuest("Ben");
+    ASSERT_TRUE(rig.Dismiss(ada));
+    ASSERT_TRUE(TickUntil([&] { return !rig.Slot(0).IsInUse(); }));
+    const Guest& cy = rig.AddGuest("Cy");
+    EXPECT_EQ(std::pair(ben.Slot().garageSpot, cy.Slot().garageSpot), std::pair(0, 1));
+}
+
 TEST_F(NetHost, SlotsRunOutInTheirOrder) {
     PlayerTable& table = *netComm->players;
     std::vector<int> given;

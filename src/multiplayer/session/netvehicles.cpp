@@ -187,7 +187,12 @@ void EnterSession(VehicleSlot& slot, int node) {
     if (!netComm->IsHosting() && game->IsRaceSession() && !IsSessionUnderway() &&
         netComm->qualifying->Lists(slot.index))
         netComm->qualifying->ApplyServerQualifyingOrder();
-    if (game->IsRunning()) PutAtStart(slot);
+    if (game->IsRunning()) {
+        // Each instance has its own order of loading, but all must give out the garages alike. In a race
+        // everybody keeps his stall.
+        if (!game->IsRaceSession()) steward->pitBoxes.ReassignPits();
+        PutAtStart(slot);
+    }
     dynMan->ProcessPluginCommentary();
 
     if (netComm->IsHosting())

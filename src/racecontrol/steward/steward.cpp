@@ -90,7 +90,7 @@ void Steward::Restart() {
 
     career.BeginSession();
     if (helicopter) helicopter->RandomisePhase();
-    if (game->IsRaceSession() && rules.pitOrderByQualifying) pitBoxes.ReassignPits();
+    if (IsNetworkGame() || (game->IsRaceSession() && rules.pitOrderByQualifying)) pitBoxes.ReassignPits();
     WriteRaceSettings();
     pitBoxes.UpdatePitBoxNumbers();
 }
