@@ -8,6 +8,7 @@
 #include "multiplayer/browser/serverbrowser.h"
 #include "multiplayer/session/netopponents.h"
 #include "racecontrol/field.h"
+#include "racecontrol/trackorder.h"
 #include "screens/gamemessage.h"
 #include "screens/menustate.h"
 #include "screens/multiplayer/rulestexts.h"
@@ -443,10 +444,12 @@ TEST_F(NetworkMenus, WhoRacesAloneChangesTheFieldAtTheMonitor) {
     Select(APP_Unique_SelBox_RaceGrid, playerFile->GetDriverName());
     Click(APP_Button_Multiplayer_Kick);
     EXPECT_EQ(dynMan->GetActiveCount(), 3) << "not the player";
-    Select(APP_Unique_SelBox_RaceGrid, dynMan->GetSlot(1)->GetDriverName());
+    const VehicleSlot& removed = *dynMan->GetSlot(1);
+    Select(APP_Unique_SelBox_RaceGrid, removed.GetDriverName());
     Click(APP_Button_Multiplayer_Kick);
     EXPECT_EQ(dynMan->GetActiveCount(), 2);
     EXPECT_EQ(dynMan->GetViewedSlot(), dynMan->GetPlayerSlot());
+    EXPECT_FALSE(trackOrder.Contains(removed)) << "the next one in that slot would have its place";
     Drive();
     Wait(2);
     EXPECT_THAT((std::array{added.scoring->place, field::Player()->scoring->place}),

@@ -11,6 +11,7 @@
 #include "multiplayer/session/sessionchanges.h"
 #include "racecontrol/field.h"
 #include "racecontrol/steward.h"
+#include "racecontrol/trackorder.h"
 #include "screens/session/gridselection.h"
 #include "ui/options.h"
 #include "ui/optionsscreens.h"
@@ -19,6 +20,7 @@
 namespace {
 
 void RemoveOffline(VehicleSlot& slot) {
+    trackOrder.Remove(slot);
     slot.Unload();
     slot.vehicle->SetControlMode(unloadedVehicle);
     dynMan->BuildSlotMap();
