@@ -206,6 +206,7 @@ TEST_F(Grid, HeatsAreDealtOutAndTheirBestMeetInTheFinal) {
             Score(i).place = ++place, Score(i).finishTime = winningTime + float(place);
         return starters;
     };
+    Score(0).weekend.racePlaces[1] = 1;  // of a weekend that was restarted
     game->SetRaceGridPlaces(SessionNumber::race);
     EXPECT_THAT(race(600), ElementsAre(0, 2, 4, 6));
     game->SetRaceGridPlaces(SessionNumber::race + 1);

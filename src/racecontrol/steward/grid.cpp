@@ -162,9 +162,11 @@ void Store(const SessionOutcome& outcome, WeekendResults& weekend) {
             weekend.practiceBest = time;
     } else if (session < SessionNumber::warmup) {
         weekend.qualifyingBests[size_t(session - SessionNumber::qualifying)] = time;
-    } else if (session >= SessionNumber::race && session < SessionNumber::count && outcome.tookPart) {
-        weekend.racePlaces[size_t(session - SessionNumber::race)] = uint8_t(std::max(outcome.place, 0));
-        weekend.raceTimes[size_t(session - SessionNumber::race)] = outcome.finishTime;
+    } else if (session >= SessionNumber::race && session < SessionNumber::count) {
+        // Who sat this one out may still have a place in it from before the weekend was restarted.
+        const auto race = size_t(session - SessionNumber::race);
+        weekend.racePlaces[race] = uint8_t(outcome.tookPart ? std::max(outcome.place, 0) : 0);
+        weekend.raceTimes[race] = outcome.tookPart ? outcome.finishTime : WeekendResults::noTime;
     }
 }
 
