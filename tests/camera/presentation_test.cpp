@@ -2,10 +2,12 @@
 #include <gtest/gtest.h>
 
 #include "ai/path/aidatabase.h"
+#include "camera/attachedcameramanager.h"
 #include "camera/cameramanager.h"
 #include "camera/presentation/cinematicplayer.h"
 #include "camera/presentation/letterboxfade.h"
 #include "camera/replay/replayman.h"
+#include "camera/tracksidecameramanager.h"
 #include "game/dynman.h"
 #include "game/game.h"
 #include "game/pluginmanager.h"
@@ -28,6 +30,14 @@ struct Presentation : testing::Test {
         ASSERT_TRUE(session.Load());
     }
     bool IsWalking() const { return cameraManager->GetActiveCameraName() == "GRIDWALK_CAM"; }
+    void Begin(CinematicPlayer& player, std::string_view events) {  // ";" ends a line, "|" an event
+        std::string text = "PreRacePresentation\n{\nCinematicEvent\n{\n";
+        for (const char c : events)
+            text += c == ';' ? "\n" : c == '|' ? "\n}\nCinematicEvent\n{\n" : std::string{c};
+        session.Write("Forgeyard\\Locations\\Larkfield\\Larkfield.cin", text + "\n}\n}\n");
+        ASSERT_TRUE(player.LoadTrackScript() && player.StartPresentation());
+        player.Begin();
+    }
 };
 
 TEST_F(Presentation, WalksDownTheGridAndThenLetsTheRaceBegin) {
@@ -70,7 +80,7 @@ TEST_F(Presentation, CanBeSkippedOrLeftInTheMiddleOfTheWalk) {
 TEST_F(Presentation, EventsRunInTurnAndThoseNotUnderstoodAreSkipped) {
     StartRace(false);
     const struct {
-        std::string events;  // ";" ends a line, "|" an event
+        std::string_view events;
         double seconds;
         std::string_view camera;
     } cases[] = {
@@ -83,18 +93,38 @@ TEST_F(Presentation, EventsRunInTurnAndThoseNotUnderstoodAreSkipped) {
         {"Type=CAMERA_SET_LAST;Camera=COCKPIT|Type=CAMERA_SELECT;Camera=<last>|Time=9", 0, "COCKPIT"},
         {"Type=SCRIPT_END|Type=CAMERA_SELECT;Camera=NOSECAM", 0, "TVCOCKPIT"}};
     for (const auto& [events, seconds, camera] : cases) {
-        std::string text = "PreRacePresentation\n{\nCinematicEvent\n{\n";
-        for (const char c : events)
-            text += c == ';' ? "\n" : c == '|' ? "\n}\nCinematicEvent\n{\n" : std::string{c};
-        session.Write("Forgeyard\\Locations\\Larkfield\\Larkfield.cin", text + "\n}\n}\n");
         cameraManager->SetActiveCameraByName("TVCOCKPIT");
         CinematicPlayer player;
-        ASSERT_TRUE(player.LoadTrackScript() && player.StartPresentation());
-        player.Begin();
+        Begin(player, events);
         const double start = session.Time();
         session.RunUntil([&] { return player.Update(), !player.IsRunning(); }, 5);
         EXPECT_NEAR(session.Time() - start, seconds, 0.15) << events;
         EXPECT_EQ(cameraManager->GetActiveCameraName(), camera) << events;
+    }
+}
+
+TEST_F(Presentation, ComesBackToItsCameraAfterOtherVehiclesHaveBroughtTheirOwn) {
+    StartRace(false);
+    AttachedCameraManager& attached = *cameraManager->attached;
+    attached.onboardEdited = true;  // and saved: they are read anew for each vehicle
+    ASSERT_TRUE(attached.SaveEditedOnboardCameras());
+    oxaCam::oxaBaseCam& besideTrack = cameraManager->trackside->trackingCameras.front();
+    besideTrack.name = "ONBOARD001";
+    for (const bool onboard : {true, false}) {
+        const auto shows = [onboard] {
+            return cameraManager->GetActiveCameraName() == "ONBOARD001" &&
+                   cameraManager->IsAttachedCurrent() == onboard;
+        };
+        cameraManager->SetActiveCamera(onboard ? attached.FindCamera("ONBOARD001") : &besideTrack);
+        CinematicPlayer player;
+        Begin(player, "Type=CAMERA_SELECT;Camera=<original>");
+        cameraManager->SetViewedSlot(session.Slot(1).index);
+        cameraManager->SetActiveCameraByName("COCKPIT");
+        player.Update();
+        EXPECT_TRUE(shows());
+        cameraManager->SetActiveCameraByName("COCKPIT");
+        player.Stop();
+        EXPECT_TRUE(shows());
     }
 }
 

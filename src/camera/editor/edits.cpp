@@ -6,7 +6,6 @@
 #include "camera/cameramanager.h"
 #include "camera/editor/cameraeditor.h"
 #include "camera/editor/editorcommands.h"
-#include "camera/presentation/cinematicplayer.h"
 #include "camera/tracksidecameramanager.h"
 #include "content/catalogue/trackcatalogue.h"
 #include "foundation/text.h"
@@ -37,11 +36,6 @@ bool HasRoom(size_t count, size_t most, const char* things) {
     return count < most;
 }
 
-bool MayChangeLists() {
-    if (CinematicPlayer::holdsCameras) ShowEditorMessage("Not during the presentation");
-    return !CinematicPlayer::holdsCameras;
-}
-
 Vec3 ToVehicleAxes(const VehicleGraphics& vehicle, const Vec3& direction) {
     Matrix33 axes;
     axes.SetEuler(vehicle.GetCameraReference().angles);
@@ -66,9 +60,7 @@ void CameraEditor::NoteChange(const oxaBaseCam& camera) {
 void CameraEditor::CreateOnboardCamera() {
     std::vector<oxaLocalCam>& cameras = cameraManager->attached->cameras.further;
     const VehicleGraphics* vehicle = GetViewedGraphics();
-    if (!vehicle || !MayChangeLists() ||
-        !HasRoom(cameras.size(), VehicleCameras::mostFurther, "onboard cameras"))
-        return;
+    if (!vehicle || !HasRoom(cameras.size(), VehicleCameras::mostFurther, "onboard cameras")) return;
     const View& view = *GetEditorView();
     const auto [position, angles] = vehicle->GetCameraReference();
     oxaLocalCam camera;
@@ -83,9 +75,7 @@ void CameraEditor::CreateOnboardCamera() {
 
 template <class Camera>
 void CameraEditor::CreateTracksideCamera(std::vector<Camera>& cameras, const char* prefix, const char* kind) {
-    if (!MayChangeLists() ||
-        !HasRoom(cameras.size(), TracksideCameraManager::mostOfAKind, "cameras of a kind"))
-        return;
+    if (!HasRoom(cameras.size(), TracksideCameraManager::mostOfAKind, "cameras of a kind")) return;
     const View& view = *GetEditorView();
     Camera camera;
     camera.name = FindFreeName(cameras, prefix);
@@ -107,7 +97,6 @@ void CameraEditor::CreateTrackingCamera() {
 }
 
 void CameraEditor::DeleteSelectedCameras() {
-    if (!MayChangeLists()) return;
     for (const CameraPlace& place : selection.cameras)
         if (const oxaBaseCam* camera = place.Find()) NoteChange(*camera);
     if (const auto indices = selection.GetIndices(oxaBaseCam::local); !indices.empty())

@@ -69,7 +69,6 @@ bool CinematicPlayer::StartPresentation() {
 void CinematicPlayer::Begin() {
     if (state != started) return;
     originalCamera = lastCamera = cameraManager->GetActiveCamera();
-    holdsCameras = true;
     originalViewed = dynMan->GetViewedSlot();
     state = running;
     Parse(event.entry);  // only now are its cameras and places known
@@ -79,9 +78,8 @@ void CinematicPlayer::Reset() {
     gridwalk.reset();
     if (std::exchange(controlTaken, false)) cameraManager->scriptControl = false;
     if (originalViewed) cameraManager->SetViewedSlot(originalViewed->index);
-    if (lastCamera) cameraManager->SetActiveCamera(lastCamera);
+    cameraManager->SetActiveCamera(lastCamera.Find());
     originalCamera = lastCamera = nullptr;
-    holdsCameras = false;
     originalViewed = nullptr;
     state = idle;
     event = {};
@@ -92,8 +90,8 @@ void CinematicPlayer::Reset() {
 
 oxaCam::oxaBaseCam* CinematicPlayer::ResolveCameraTarget(std::string_view name) const {
     if (TextEqualNoCase(name, "<player>")) return cameraManager->GetPreferredAttachedCamera();
-    if (TextEqualNoCase(name, "<original>")) return originalCamera;
-    if (TextEqualNoCase(name, "<last>")) return lastCamera;
+    if (TextEqualNoCase(name, "<original>")) return originalCamera.Find();
+    if (TextEqualNoCase(name, "<last>")) return lastCamera.Find();
     if (TextEqualNoCase(name, "<any trackside>") || TextEqualNoCase(name, "<none>")) return nullptr;
     return cameraManager->FindCamera(name);
 }
@@ -109,7 +107,7 @@ bool CinematicPlayer::Parse(const KeyValueNode* entry) {
 
     bool understood = event.type != CinematicEvent::unknown;
     if (event.type == CinematicEvent::selectCamera || event.type == CinematicEvent::setLastCamera)
-        understood = (event.camera = ResolveCameraTarget(GetText(*entry, "Camera")));
+        understood = (event.camera = ResolveCameraTarget(GetText(*entry, "Camera"))).Find();
     else if (event.type == CinematicEvent::selectTarget)
         understood = (event.target = FindTarget(*entry));
     else if (event.type == CinematicEvent::startCommentary)
@@ -128,7 +126,7 @@ bool CinematicPlayer::Perform(float step) {
             if (std::exchange(controlTaken, false)) cameraManager->scriptControl = false;
             break;
         case CinematicEvent::selectCamera:
-            cameraManager->SetActiveCamera(event.camera);
+            cameraManager->SetActiveCamera(event.camera.Find());
             break;
         case CinematicEvent::selectTarget:
             cameraManager->SetViewedSlot(event.target->index);

@@ -7,13 +7,11 @@
 #include <optional>
 #include <string_view>
 
+#include "camera/presentation/rememberedcamera.h"
 #include "foundation/keyvalue.h"
 
 class Gridwalk;
 class VehicleSlot;
-namespace oxaCam {
-class oxaBaseCam;
-}
 
 struct CinematicEvent {
     enum Type {
@@ -38,7 +36,7 @@ struct CinematicEvent {
     float time = 0;  // s of the event clock at which it is due
     int32_t iterations = 1;
     bool restartsClock = true;
-    oxaCam::oxaBaseCam* camera = nullptr;
+    RememberedCamera camera{};
     VehicleSlot* target = nullptr;
     State state = ready;
 };
@@ -53,7 +51,6 @@ class CinematicPlayer {
     void Begin();                            // nothing once it has begun
     void Update();                           // every frame
     [[nodiscard]] bool IsRunning() const { return state == running; }
-    static inline bool holdsCameras = false;  // one points into their lists, which must stay as they are
     void Stop() { Reset(); }
     void Reset();  // gives camera and viewed vehicle back
 
@@ -69,6 +66,6 @@ class CinematicPlayer {
     float eventClock = 0;  // s
     std::unique_ptr<Gridwalk> gridwalk;
     bool controlTaken = false;
-    oxaCam::oxaBaseCam *originalCamera = nullptr, *lastCamera = nullptr;
+    RememberedCamera originalCamera, lastCamera;
     VehicleSlot* originalViewed = nullptr;
 };

@@ -38,7 +38,7 @@ Gridwalk::~Gridwalk() {
     RequestTvOverlayPage(noTvOverlayPage);
     RequestTvOverlayPage(afterPage);
     cameraManager->directCamera = nullptr;
-    cameraManager->SetActiveCamera(originalCamera);
+    cameraManager->SetActiveCamera(originalCamera.Find());
 }
 
 // Between the two files of cars, at the height of a crouching cameraman, after a descent from ahead.

@@ -4,6 +4,7 @@
 #include <cstdint>
 
 #include "camera/definitions/trackingcam.h"
+#include "camera/presentation/rememberedcamera.h"
 
 class Gridwalk {
   public:
@@ -23,7 +24,7 @@ class Gridwalk {
     void GoToNextCar();
     void Place(float step);
 
-    oxaCam::oxaBaseCam* originalCamera;
+    RememberedCamera originalCamera;
     oxaCam::oxaTrackingCam camera;
     Stage stage = title;
     float stageTimer = 3;  // s
