@@ -5,6 +5,7 @@
 #include "camera/attachedcameramanager.h"
 #include "camera/cameramanager.h"
 #include "camera/presentation/cinematicplayer.h"
+#include "camera/presentation/gridwalk.h"
 #include "camera/presentation/letterboxfade.h"
 #include "camera/replay/replayman.h"
 #include "camera/tracksidecameramanager.h"
@@ -18,6 +19,8 @@
 #include "scene/view.h"
 #include "support/session.h"
 #include "support/testinput.h"
+#include "vehicle/vehicle.h"
+#include "world/vidman.h"
 
 namespace {
 
@@ -62,6 +65,19 @@ TEST_F(Presentation, WalksDownTheGridAndThenLetsTheRaceBegin) {
     EXPECT_FALSE(cameraManager->scriptControl);
     EXPECT_EQ(dynMan->GetViewedSlot(), &session.Slot());
     EXPECT_EQ(cameraManager->GetActiveCamera(), cameraManager->GetPreferredAttachedCamera());
+}
+
+TEST_F(Presentation, TheWalkEndsAtTheLastCarThatWasThereWhenItBegan) {
+    StartRace(false);
+    const auto setOpponents = [&](int32_t controlMode) {
+        for (int i = 1; i <= 3; ++i) session.Car(i).controlMode = controlMode;
+        dynMan->BuildSlotMap();
+    };
+    const int32_t driven = session.Car(1).controlMode;
+    setOpponents(unloadedVehicle);
+    Gridwalk walk;
+    setOpponents(driven);
+    EXPECT_TRUE(session.RunUntil([&] { return walk.Step(float(vidMan->graphicsStep)); }, 30));
 }
 
 TEST_F(Presentation, CanBeSkippedOrLeftInTheMiddleOfTheWalk) {

@@ -20,7 +20,7 @@ Vec3 GetPointBehind(int place) {
 
 }  // namespace
 
-Gridwalk::Gridwalk() : originalCamera(cameraManager->GetActiveCamera()) {
+Gridwalk::Gridwalk() : originalCamera(cameraManager->GetActiveCamera()), carCount(dynMan->GetActiveCount()) {
     camera.name = "GRIDWALK_CAM";
     camera.fov = camera.lens.baseFov = {90, 62.5f};
     camera.lens.lodMultiplier = 1.25f;
@@ -46,7 +46,7 @@ void Gridwalk::BuildPath() {
     constexpr float height = 0.65f, descent[leadingPoints] = {2.25f, 0.75f, 0.25f};  // m
     constexpr int lastBetween = VehicleSlot::fieldCount - 2;
     std::vector<Vec3> points;
-    for (int place = -leadingPoints; place < dynMan->GetActiveCount() + 2; ++place) {
+    for (int place = -leadingPoints; place < carCount + 2; ++place) {
         // Beyond both ends, and where the track has no more places, it goes straight on.
         Vec3 point;
         if (place < 0)
@@ -75,7 +75,7 @@ Vec3 Gridwalk::GetAim() const {
 }
 
 void Gridwalk::GoToNextCar() {
-    if (gridPosition + 1 < dynMan->GetActiveCount()) {
+    if (gridPosition + 1 < carCount) {
         ++gridPosition;
         stage = walking;
         if (gridPosition == 0) RequestTvOverlayPage(carPage, true);

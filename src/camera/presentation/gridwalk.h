@@ -25,6 +25,7 @@ class Gridwalk {
     void Place(float step);
 
     RememberedCamera originalCamera;
+    int32_t carCount;  // when the path was laid: who joins later is not visited
     oxaCam::oxaTrackingCam camera;
     Stage stage = title;
     float stageTimer = 3;  // s
