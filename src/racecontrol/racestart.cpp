@@ -340,6 +340,8 @@ void Steward::SkipFormationWithRunningStart() {
 // --- what the player sees -------------------------------------------------------------------------
 void RaceStart::UpdatePresentation() {
     if (game->GetSessionPhase() != SessionPhase::gridWalk || presentationDone) return;
+    // It does not begin in a pause. One that runs goes on placing the view, while its time stands still.
+    if (game->IsPaused() && !presentation.IsRunning()) return;
     presentation.Begin();
     presentation.Update();
     presentationRunning = presentation.IsRunning();

@@ -50,9 +50,12 @@ TEST_F(Presentation, WalksDownTheGridAndThenLetsTheRaceBegin) {
     ASSERT_TRUE(session.RunUntil([&] { return IsWalking(); }, 4));
     std::array<float, 4> nearest{99, 99, 99, 99};
     Vec3 last = cameraManager->GetActiveView()->GetPosition();
+    int frames = 0;
     ASSERT_TRUE(session.RunUntil(
         [&] {
             if (!IsWalking()) return true;
+            if (++frames == 250 || frames == 300) TapControl(CC_Pause);  // which does not lose the picture
+            EXPECT_TRUE(frames != 275 || game->IsPaused());
             const Vec3 now = cameraManager->GetActiveView()->GetPosition();
             EXPECT_LT((now - std::exchange(last, now)).Length(), 0.1f);
             for (int place = 0; float& distance : nearest)

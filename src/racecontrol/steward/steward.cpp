@@ -101,8 +101,8 @@ void Steward::UpdateFrame() {
     workers.AnimateWorkers();
     if (replayed) return;
     lights.UpdateFrame();
-    if (game->IsPaused()) return;
     start->UpdatePresentation();
+    if (game->IsPaused()) return;
     // Loading textures is the main thread's work, and no driver should see it stutter.
     if (pitBoxes.numbersStale && options->monitorMode) pitBoxes.UpdatePitBoxNumbers();
 }
