@@ -37,7 +37,9 @@ void FillFirstSlot(bool hasPlayer) {
 
 void BuildSinglePlayerField(std::string_view filter) {
     const bool hasPlayer = game->PlayerVehicleFlag && !playerFile->noPlayer;
-    const bool alone = steward->rules.privateSession && playerFile->IsSafetyCarDisabled();
+    // Nobody would be seen in a private practice, but a later race needs the others.
+    const bool alone = playerFile->IsPracticeOnlyWeekend() && playerFile->Current().privatePractice != 0 &&
+                       playerFile->IsSafetyCarDisabled();
     const int firstOpponent = hasPlayer ? 1 : 0;
     const int size = std::min(1 + playerFile->Current().opponents, VehicleSlot::fieldCount);
 

@@ -12,6 +12,7 @@
 #include "game/dynman.h"
 #include "game/game.h"
 #include "game/settings/plrfile.h"
+#include "racecontrol/steward.h"
 #include "support/dataroot.h"
 
 namespace {
@@ -182,6 +183,21 @@ TEST_F(Catalogue, AFieldOfOneVehicleHasThePlayerFirstAndDifferentNames) {
 
     BuildSinglePlayerField("NOTHING");
     EXPECT_EQ(dynMan->GetActiveCount(), 1);
+}
+
+TEST_F(Catalogue, APrivateTestDayIsDrivenAloneButNoRace) {
+    AddCar("a", "GT");
+    Load();
+    steward->rules.privateSession = true;  // as an earlier weekend may have left it
+    for (const bool race : {true, false}) {
+        race ? playerFile->SetupQuickRace() : playerFile->SetupTestDay();
+        playerFile->Current().opponents.SetClamped(4);
+        playerFile->Current().privatePractice.SetClamped(1);
+        playerFile->Current().flagRules.SetClamped(0);
+        game->SetRaceGridPlaces(SessionNumber::practice);
+        BuildSinglePlayerField("GT");
+        EXPECT_EQ(dynMan->GetActiveCount(), race ? 5 : 1);
+    }
 }
 
 }  // namespace
