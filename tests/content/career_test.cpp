@@ -333,6 +333,19 @@ TEST(SessionSimulation, QualifyingAndRaceAreDecidedByLot) {
     EXPECT_EQ(&inPlace(0), winner) << "race control agrees";
 }
 
+TEST(SessionSimulation, ARaceByTheClockLastsItsTimeHoweverLateItBegan) {
+    constexpr float start = 1000, length = 600;  // s
+    CareerSession session;
+    session.SetUpRace(2, 50);
+    playerFile->Current().failureRate.SetClamped(3);
+    ASSERT_TRUE(session.Load());
+    game->SetSimTime(start);
+    game->SetSessionPhase(SessionPhase::green);
+    steward->times.Begin(start, start + length);
+    SimulateRestOfSession(nullptr);
+    EXPECT_GT(steward->GetLeader().scoring->finishTime, length - SessionSimulation::stepLength);
+}
+
 // --- seasons --------------------------------------------------------------------------------------
 
 TEST(CareerSeason, WalksThroughTheSessionsOfItsWeekends) {

@@ -51,10 +51,10 @@ void CrossLine(VehicleScoring& score, float moment) {
 
 }  // namespace
 
-void SessionSimulation::SetUp(float sessionLength) {
+void SessionSimulation::SetUp(float sessionEnd) {
     isSetUp = true;
     time = field::Now();
-    endTime = sessionLength;
+    endTime = sessionEnd;
     const int32_t rate = playerFile->Current().failureRate;
     failuresOn = rate == normalFailures || rate == timeScaledFailures;
     // The chances are those of a whole race.
@@ -71,7 +71,7 @@ bool SessionSimulation::IsEligible(const VehicleSlot& slot) const {
            (IsQualifyingSession() || score.laps <= slot.aiDriver->GetPlannedPitLap());
 }
 
-bool SessionSimulation::Step(float sessionLength) {
+bool SessionSimulation::Step(float sessionEnd) {
     const bool race = game->IsRaceSession();
     // A race without any limit must end as well.
     lapLimit = std::min(steward->lapLimit, int32_t(LapRecord::mostKept));
@@ -79,7 +79,7 @@ bool SessionSimulation::Step(float sessionLength) {
     const bool leaderFinished = race && std::ranges::any_of(field::Slots(), [](const VehicleSlot& slot) {
                                     return slot.scoring->finishStatus == finishedVehicle;
                                 });
-    if (!isSetUp) SetUp(sessionLength);
+    if (!isSetUp) SetUp(sessionEnd);
     time += stepLength;
 
     bool anyActive = false, flagShown = false;

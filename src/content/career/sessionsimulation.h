@@ -11,7 +11,8 @@ class SessionSimulation {
   public:
     static constexpr float stepLength = 45;  // s
 
-    [[nodiscard]] bool Step(float sessionLength);  // true while another one is needed
+    // True while another one is needed. The session's end is given in simulation time.
+    [[nodiscard]] bool Step(float sessionEnd);
 
     enum Incident { none, accident, failure };
     static float DrawLapTime(const VehicleSlot& slot, float expectedLapTime);
@@ -24,7 +25,7 @@ class SessionSimulation {
         float clock = 0;      // s spent on it
     };
 
-    void SetUp(float sessionLength);
+    void SetUp(float sessionEnd);
     bool IsEligible(const VehicleSlot& slot) const;
     Incident CheckIncident(const VehicleSlot& slot) const;
     void CompleteLap(VehicleSlot& slot, const Lap& lap) const;
@@ -33,6 +34,6 @@ class SessionSimulation {
     std::array<Lap, VehicleSlot::fieldCount> laps;
     bool isSetUp = false, failuresOn = true;
     float failureFactor = 1;
-    float time = 0, endTime = 0;  // s
+    float time = 0, endTime = 0;  // s of simulation time
     int32_t lapLimit = 10;
 };

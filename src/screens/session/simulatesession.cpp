@@ -35,7 +35,7 @@ void SimulateRestOfSession(Options_Screens* screens) {
     SessionTimes& times = steward->times;
     if (game->IsRaceSession() && !IsSessionUnderway())
         times.Begin(field::Now(), field::Now() + times.raceTimeLimit);
-    for (SessionSimulation simulation; simulation.Step(times.phaseEnd - times.phaseStart);) {
+    for (SessionSimulation simulation; simulation.Step(times.phaseEnd);) {
         osMan->PumpMessages();
         if (screens) screens->Draw();  // and no update: a button could start all this again
     }
