@@ -12,6 +12,7 @@
 #include "multiplayer/session/netopponents.h"
 #include "multiplayer/traffic/netstats.h"
 #include "multiplayer/traffic/throttle.h"
+#include "racecontrol/pits/vehiclepitstate.h"
 #include "racecontrol/results/resultsdocument.h"
 #include "racecontrol/steward.h"
 #include "racecontrol/vehiclescoring.h"
@@ -515,6 +516,9 @@ TEST_F(Hosting, TheVehicleGoesToTheCoDriverAndComesBackAsHeLeftIt) {
     tom.info.kind = PlayerKind::passenger;
     tom.info.vehicle.slot = slot.index;
     ASSERT_TRUE(tom.Publish() && TickUntil([&] { return slot.driversUsed == 2; }));
+    const PitMenuEntry& nextDriver = slot.pitState->menu[PitEntry::driver];
+    slot.pitState->IncrementEntry(PitEntry::driver);
+    EXPECT_EQ(nextDriver.index, 1);
     slot.vehicle->model->SetFuel(11);
     slot.vehicle->model->AdjustBrakeBias(2);
     const int bias = slot.vehicle->model->GetBrakeBiasSetting();
@@ -531,6 +535,7 @@ TEST_F(Hosting, TheVehicleGoesToTheCoDriverAndComesBackAsHeLeftIt) {
     ASSERT_TRUE(TickUntil([] { return netComm->players->GetPassengerCount() == 1; }));
     EXPECT_EQ(slot.GetControlMode(), remoteVehicle);
     EXPECT_EQ(slot.GetDriverName(), "Tom");
+    EXPECT_FALSE(nextDriver.IsChanged());
 
     ASSERT_TRUE(cameraManager->SelectView(ViewType::trackside1, false));
     slot.vehicle->model->SetFuel(50);
@@ -540,6 +545,8 @@ TEST_F(Hosting, TheVehicleGoesToTheCoDriverAndComesBackAsHeLeftIt) {
     ASSERT_TRUE(TickUntil([&] { return slot.GetControlMode() == localPhysics; }));
     session.Run(0.5);
     EXPECT_EQ(slot.GetDriverName(), "Ann");
+    EXPECT_EQ(nextDriver.index, 0);
+    EXPECT_FALSE(nextDriver.IsChanged()) << "the next stop would give the car away again";
     EXPECT_NEAR(slot.vehicle->fuel, 11, 0.1);
     EXPECT_EQ(slot.vehicle->model->GetBrakeBiasSetting(), bias);
     EXPECT_TRUE(cameraManager->IsAttachedCurrent());

@@ -334,9 +334,11 @@ void NetVehicles::LoadWanted(int slot) {
 
 void NetVehicles::SeatDrivers(VehicleSlot& slot) {
     while (const NetPlayerInfo* coDriver = FindNewCoDriver(slot)) AddSeat(slot, *coDriver);
+    slot.pitState->menu[PitEntry::driver].count = slot.driversUsed;  // the next stop may be for any of them
     const NetPlayer& driver = *netComm->players->FindDriver(slot.index);
     if (std::exchange(drivenFrom[size_t(slot.index)], driver.node) == driver.node) return;
     slot.ChangeDriver(FindSeat(slot, driver.info));
+    slot.pitState->SetDriverEntry(slot.currentDriver);
     ForgetTraffic(slot.index, driver.node);
     SetControl(slot, driver.node);
     if (driver.node != netComm->GetLocalNodeId()) return;
