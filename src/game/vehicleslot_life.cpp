@@ -77,7 +77,7 @@ bool LoadVehicle(VehicleSlot& slot) {
         ClosePackageArchives();
         if (!shown) return false;
     }
-    return slot.vehicle->Load(false);
+    return slot.vehicle->Load(true);
 }
 
 }  // namespace
@@ -112,7 +112,7 @@ void VehicleSlot::Restart(bool fullReset, bool reload) {
     vehicle->graphics->Reset(fullReset);
     if (reload && vehicle->IsLoaded()) {
         if (IsPlayer()) SaveTempGarageSetup();
-        if (!vehicle->Load(!fullReset)) {  // its files have changed; it sits this session out
+        if (!vehicle->Load(fullReset)) {  // its files have changed; it sits this session out
             TRACE(1, "%s", GetEngineError().text.c_str());
             inSession = false;
         }

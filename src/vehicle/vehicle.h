@@ -90,7 +90,8 @@ class Vehicle : public VehicleState {
     // With `transferState` a physics model that takes over during the run goes on where the vehicle is.
     void SetControlMode(int32_t newMode, bool transferState = false);
     // After the mode has been set and the graphics are there. False, with the engine error set, when its
-    // files give no car.
+    // files give no car. Other than at a restart of the session, its driver now goes out: on the tyres that
+    // the rules may hold him to.
     [[nodiscard]] bool Load(bool restart);
     // Ends what loading brought: the setup, the engine and the whole `VehicleState`. The control mode stays,
     // and so does the model's object; a car under local physics has its model let go of its data.

@@ -68,6 +68,19 @@ TEST(PitMenu, OffersWhatTheCarAllowsAndShowsChanges) {
     EXPECT_EQ(pit.LegalizeCompound(0, 1), 0);
 }
 
+TEST(PitMenu, HoldsADriverToTheTyresThatHeFirstGoesOutOnInQualifying) {
+    constexpr int none = VehicleScoring::noCompound, soft = 0;
+    RuleSession session;
+    session.LoadSession(SessionNumber::qualifying);
+    const auto& recorded = session.Scoring().qualifyingCompounds;
+    EXPECT_THAT(recorded, testing::Each(soft));
+    session.Scoring().qualifyingCompounds.fill(none);
+    for (const auto& [sessionBegins, compound] : {std::pair{true, none}, {false, soft}}) {
+        session.Slot().Restart(sessionBegins, true);
+        EXPECT_THAT(recorded, testing::Each(compound));
+    }
+}
+
 TEST(PitMenu, OffersRestrictedWetTyresInPracticeOnceItHasRained) {
     constexpr int32_t firstPractice = 1;
     RuleSession session;

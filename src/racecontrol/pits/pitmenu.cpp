@@ -94,7 +94,8 @@ bool IsWet(const TireBrand* brand, int compound) {
            brand->compounds[size_t(compound)].WetWeather;
 }
 
-// The first dry tyres from qualifying on are those that the rules may tie the vehicle to.
+// The first dry tyres that a driver goes out on from qualifying on are those that the rules may tie him to.
+// A remote one's own instance tells of his.
 void RecordCompounds(VehiclePitState& pit, int front, int rear) {
     VehicleScoring& scoring = *pit.slot->scoring;
     bool changed = false;
@@ -192,7 +193,8 @@ void VehiclePitState::LoadPitMenu(const GarageSetup& setup, bool keepCompounds) 
     tireBrand = tireManager.FindBrand(setup.tireBrand, setup.tireQualifier);
     const int front = setup.general[GarageSetup::FrontTireCompound].chosen;
     const int rear = setup.general[GarageSetup::RearTireCompound].chosen;
-    if (IsQualifyingOrRaceSession() && !keepCompounds) RecordCompounds(*this, front, rear);
+    if (IsQualifyingOrRaceSession() && !keepCompounds && IsDrivenHere(*slot))
+        RecordCompounds(*this, front, rear);
     SelectSetupCompounds(*this, front, rear);
 
     SetDriverEntry(slot->currentDriver);
