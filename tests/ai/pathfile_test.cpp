@@ -96,6 +96,13 @@ TEST_F(PathFile, DamageIsReportedWithItsLineAndNoWalkGoesOnForEver) {
     }
 }
 
+TEST_F(PathFile, ACappedPathBesideTheLapLeavesItDrivable) {
+    constexpr int first = lap + laneLength, last = first + 1;
+    Load(Text() + Block(60, 110, 0, first, last) + Block(61, 110, 0, last, -1));
+    EXPECT_EQ(W(first).next, &W(last));
+    EXPECT_TRUE(path.IsMainPathComplete());
+}
+
 TEST_F(PathFile, MayBeMissingCutShortOrTooLong) {
     path.Init();
     path.InitLocationWaypoints();

@@ -20,17 +20,17 @@ struct LinkCheck {
     AIDatabase& path;
     std::string fileName;
     std::span<const int> lines;
+    bool mainPathCut = false;
 
-    void Cut(Waypoint& waypoint, const Link& link, const char* fault) const {
+    void Cut(Waypoint& waypoint, const Link& link, const char* fault) {
         TRACE(1, "The %s link of waypoint %d %s and is cut (%s, line %d)", link.name, waypoint.index, fault,
               fileName.c_str(), lines[size_t(waypoint.index)]);
         waypoint.*link.pointer = nullptr;
         waypoint.*link.index = -1;
-        if (waypoint.branchId == Waypoint::mainPath && &link != &sideways)
-            path.trackState &= ~TrackState::mainPathComplete;
+        mainPathCut |= waypoint.branchId == Waypoint::mainPath && &link != &sideways;
     }
 
-    void CutLooseEnds(const Link& link) const {
+    void CutLooseEnds(const Link& link) {
         for (Waypoint& waypoint : path.InUse()) {
             const Waypoint* const target = path.GetWaypoint(waypoint.*link.index);
             if (waypoint.*link.index != -1 && !(target && target->inUse))
@@ -53,7 +53,9 @@ struct LinkCheck {
         return length >= shortestLap && 2 * onCircle > std::ranges::count_if(path.waypoints, isMain);
     }
 
-    void CutCircles(const Link& link) const {
+    // Answers a waypoint of the lap, or none.
+    const Waypoint* CutCircles(const Link& link) {
+        const Waypoint* lap = nullptr;
         std::vector<int32_t> reachedFrom(path.waypoints.size(), -1);
         for (Waypoint& start : path.InUse()) {
             Waypoint *last = nullptr, *at = &start;
@@ -61,18 +63,32 @@ struct LinkCheck {
                 reachedFrom[size_t(at->index)] = start.index;
             if (!at || !last || reachedFrom[size_t(at->index)] != start.index) continue;
             const bool spurEnd = at == last && &link == &forward && at->branchId >= path.gridStart;
-            if (!spurEnd && !IsLap(*at, link)) Cut(*last, link, "closes a circle");
+            if (spurEnd) continue;
+            if (IsLap(*at, link))
+                lap = at;
+            else
+                Cut(*last, link, "closes a circle");
         }
+        return lap;
+    }
+
+    static bool IsLinkedBack(const Waypoint& lap) {
+        const Waypoint* at = &lap;
+        while (at->next->prev == at)
+            if ((at = at->next) == &lap) return true;
+        return false;
     }
 };
 
 }  // namespace
 
 void CheckLinks(AIDatabase& path, std::string_view fileName, std::span<const int> lineOfWaypoint) {
-    const LinkCheck check{path, std::string(fileName), lineOfWaypoint};
+    LinkCheck check{path, std::string(fileName), lineOfWaypoint};
     for (const Link* link : {&backward, &forward, &sideways}) check.CutLooseEnds(*link);
     path.RelinkWaypoints();
     check.CutCircles(backward);
-    check.CutCircles(forward);
-    if (lineOfWaypoint.empty()) path.trackState &= ~TrackState::mainPathComplete;
+    const Waypoint* const lap = check.CutCircles(forward);
+    // A path beside the lap may lose links: the editor caps its ends with links to themselves.
+    const bool lapBroken = check.mainPathCut && !(lap && LinkCheck::IsLinkedBack(*lap));
+    if (lineOfWaypoint.empty() || lapBroken) path.trackState &= ~TrackState::mainPathComplete;
 }
