@@ -38,6 +38,7 @@ TEST_F(PathFile, ComesBackAsItWasSavedWithoutDeletedLines) {
     W(0).reverb.SetReverbRight(16);
     W(0).reverb.SetReverbDecay(9);
     path.deletedLines = {"TWO"};
+    path.Restart();  // a new session does not bring them back
     const std::string before = root.Read("Ring\\ring.aiw");
     ASSERT_TRUE(path.WriteAIW());
     EXPECT_EQ(root.Read("backup.aiw"), before);

@@ -34,6 +34,7 @@ void AIDatabase::Init() {
     static_cast<PathSettings&>(*this) = {};
     static_cast<TrackLocations&>(*this) = {};
     waypoints.clear();
+    deletedLines.clear();
     surfaceCursor = -1;
     trackState = 0;
     editCounter = 0;
@@ -52,7 +53,6 @@ void AIDatabase::Init() {
 void AIDatabase::Restart() {
     TRACE(2, "Entered AIDatabase::Restart()");
     useAlternateGrid = steward->rules.startLocation != 0;
-    deletedLines.clear();
     waypointEditor->OnSessionStart();
     const bool unsaved = waypointEditor->HasUnsavedWork();
 
