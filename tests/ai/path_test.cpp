@@ -95,6 +95,11 @@ TEST_F(Path, SpursLeadToGridPlacesAndPitsAndFollowThemWhenTheyMove) {
     path.InitLocationWaypoints();
     expectSpur(path.gridStart + 3, path.grid[3], 0);
     EXPECT_EQ(std::ranges::distance(path.InUse()), count);
+
+    path.pits[2] = path.pits[1];
+    path.pits[2].position = At(29, 84);
+    path.InitLocationWaypoints();
+    expectSpur(path.pitStart + 2, path.pits[2], 1);
 }
 
 TEST_F(Path, GridContinuesItsColumns) {

@@ -118,18 +118,27 @@ const LocationEntry* FindPlace(const AIDatabase& path, const Waypoint& end) {
                                         : &path.pits[size_t(end.branchId - path.pitStart)];
 }
 
-bool HasPlaceMoved(const AIDatabase& path) {
+// Whether a place has moved away from its spur, or has none because it was set later.
+bool HavePlacesChanged(const AIDatabase& path) {
     constexpr float tolerance = 0.1f;  // m
-    return std::ranges::any_of(path.waypoints, [&](const Waypoint& waypoint) {
+    ptrdiff_t reached = 0;
+    for (const Waypoint& waypoint : path.waypoints) {
         const LocationEntry* const place = FindPlace(path, waypoint);
-        return place && Level(place->position - waypoint.position).Length() > tolerance;
-    });
+        if (!place) continue;
+        if (Level(place->position - waypoint.position).Length() > tolerance) return true;
+        ++reached;
+    }
+    const auto countSet = [](const std::vector<LocationEntry>& table, int32_t most) {
+        return std::ranges::count_if(std::span(table).first(size_t(most)),
+                                     [](const LocationEntry& entry) { return !entry.IsZero(); });
+    };
+    return reached < countSet(path.grid, gridPlaces) + countSet(path.pits, pitSpots);
 }
 
 }  // namespace
 
 void AIDatabase::InitLocationWaypoints() {
-    if (trackState & TrackState::hasLocationWaypoints && HasPlaceMoved(*this)) {
+    if (trackState & TrackState::hasLocationWaypoints && HavePlacesChanged(*this)) {
         TRACE(1,
               "AIW DEV- reseting Waypoints for grid and pit because they are found to be different than set "
               "locations");
