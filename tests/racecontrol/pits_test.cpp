@@ -162,6 +162,24 @@ TEST(PitStop, TakesAsLongAsItsJobsSideBySideAndInTurn) {
     }
 }
 
+TEST(PitStop, AnAIDriverWhoRelievesAnotherWaitsForTheCrew) {
+    RuleSession session;
+    session.StartRace(0, 9);
+    ASSERT_TRUE(session.DriveToStall());
+    session.HandPlayerToAI();
+    VehicleSlot& slot = session.Slot();
+    const VehicleSlot::Place stall = slot.GetPitLocation();
+    session.Car().SetReferencePose(stall.angles, stall.position, true);
+    slot.SetDriverName("Relief", 1);
+    playerFile->aiControlsDriver.SetClamped(3);
+    session.Pit().menu[PitEntry::driver].index = 1;
+    session.Pit().ExecutePitStop();
+    EXPECT_EQ(slot.GetDriverName(), "Relief");
+    session.Run(1);
+    EXPECT_EQ(slot.aiDriver->GetState(), DriverState::waitingOnPitCrew);
+    EXPECT_EQ(session.Pit().state, PitStatus::stopped);
+}
+
 TEST(PitStop, ARequestLapsesAndAPlannedStopRequestsItself) {
     RuleSession session;
     session.StartRace(0, 9);

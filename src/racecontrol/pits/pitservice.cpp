@@ -275,6 +275,8 @@ class PitService {
         slot.aiDriver->LoadTalent();
         const bool wantsAI = playerFile->aiControlsDriver >> entry.index & 1;
         if (slot.IsPlayer() && wantsAI != (slot.GetControlMode() == aiKinematic)) slot.ToggleAIControl();
+        // Else the AI's new driver would take the green light for the start, and leave the crew.
+        if (slot.GetControlMode() == aiKinematic) slot.aiDriver->StartRacing();
     }
 
     void Repair() {
