@@ -34,6 +34,7 @@ struct PitPlanning : testing::Test {
     }
     // Racing on lap 11 of 30.
     void Drive(float fuel) {
+        car.controlMode = aiKinematic;
         Plan(30);
         slot.scoring->laps = 10;
         slot.pitState->SetDriving();
@@ -100,6 +101,7 @@ TEST_F(PitPlanning, AsksForAStopWhenThereIsAReason) {
         {"the crew is taken", 8, YellowState::none, [&] { mate.pitState->state = PitStatus::approaching; },
          false},
         {"the pits are closed", 8, YellowState::caution, [] {}, false},
+        {"another instance drives it", 8, YellowState::none, [&] { car.controlMode = remoteVehicle; }, false},
         {"rain", 50, YellowState::none, [&] { driver.plan.plannedCompound = car.compound + 1; }, true},
         {"the window ends", 50, YellowState::none, [&] { driver.plan.pitWindow = 11; }, true},
         {"a tank now reaches the end", 50, YellowState::pitsOpen, [&] { slot.scoring->laps = 12; }, true},

@@ -172,6 +172,7 @@ void AIDriver::RequestPit() {
     if (IsTrackLearningMode() || IsCrewTaken(*slot) || steward->caution.state == YellowState::caution) return;
     if (state == DriverState::readyForPitLane || state == DriverState::pitLaneDriving) return;
     if (route.branchAhead == DriverRoute::pitLane && !slot->IsSafetyCar()) return;
+    if (slot->GetControlMode() == remoteVehicle) return;  // the instance that drives it speaks to the crew
     // A car that is out of the running must not be woken by this.
     if (state == DriverState::retired || state == DriverState::gimpped) return;
     slot->pitState->RequestPitStop();
