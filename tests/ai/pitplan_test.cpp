@@ -128,8 +128,10 @@ TEST_F(PitPlanning, TakesFuelToTheFlagOrGivesUp) {
     driver.plan.fuelAtLapStart[driver.plan.fuelRingIndex = 2] = 0;  // a slow lap in
     EXPECT_TRUE(driver.PrepareStopAtPit());
     EXPECT_NEAR(slot.pitState->GetFuelAfterStop(), 7.5 * 5, 3);
+    driver.plan.pitThresholds = {};
     driver.FinishPitStop();
     EXPECT_EQ(driver.plan.lastPitLap, 24);
+    EXPECT_GT(driver.plan.pitThresholds[2], 0);  // the new tyres have their own
     EXPECT_EQ(driver.GetPlannedPitLap(), 30);
 
     Drive(0);

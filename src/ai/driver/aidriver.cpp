@@ -13,7 +13,6 @@
 #include "racecontrol/pits/vehiclepitstate.h"
 #include "racecontrol/steward.h"
 #include "racecontrol/vehiclescoring.h"
-#include "tyre/tirebrand.h"
 #include "vehicle/vehicle.h"
 
 namespace {
@@ -83,16 +82,6 @@ void ChooseStartBranch(DriverRoute& route) {
     route.inPitLane = false;
     const bool fromPits = !game->IsRaceSession() && route.pitEntryWaypoint;
     route.branchAhead = route.previousBranchAhead = fromPits ? route.pitLaneId : steward->rules.startLocation;
-}
-
-void TakePitThresholds(AIDriver& driver) {
-    const Vehicle& car = driver.GetVehicle();
-    const bool known =
-        car.tireBrand && car.compound >= 0 && size_t(car.compound) < car.tireBrand->compounds.size();
-    for (size_t wheel = 0; wheel < 4; ++wheel)
-        driver.plan.pitThresholds[wheel] =
-            known ? car.tireBrand->compounds[size_t(car.compound)].wheels[wheel].AIPitThreshold
-                  : PitPlan::defaultPitThreshold;
 }
 
 float SquaredDistanceTo(const AIDriver& driver, const VehicleSlot::Place& place) {
@@ -173,7 +162,7 @@ void AIDriver::ResetForSession() {
     UpdatePathPosition();
     caps.softSpeedCap = SpeedCaps::noSoftCap;
     aim.nearLateral = aim.farLateral = place.lateralPosition;
-    TakePitThresholds(*this);
+    plan.TakePitThresholds(GetVehicle());
 }
 
 void AIDriver::Reset(int path) {

@@ -9,6 +9,7 @@
 #include "racecontrol/pits/vehiclepitstate.h"
 #include "racecontrol/steward.h"
 #include "racecontrol/vehiclescoring.h"
+#include "tyre/tirebrand.h"
 #include "vehicle/vehicle.h"
 #include "vehicledata/setup/garagesetup.h"
 
@@ -137,6 +138,12 @@ float PitPlan::GetLastLapFuel() const {
     return before - fuelAtLapStart[size_t(fuelRingIndex)];
 }
 
+void PitPlan::TakePitThresholds(const Vehicle& car) {
+    const TireCompound* const fitted = car.tireBrand ? car.tireBrand->GetCompound(car.compound) : nullptr;
+    for (size_t wheel = 0; wheel < pitThresholds.size(); ++wheel)
+        pitThresholds[wheel] = fitted ? fitted->wheels[wheel].AIPitThreshold : defaultPitThreshold;
+}
+
 void AIDriver::PlanPitStops() {
     constexpr int32_t fullTankRule = 1;
     Vehicle& vehicle = *slot->vehicle;
@@ -242,6 +249,7 @@ void AIDriver::FinishPitStop() {
     plan.lastPitLap = laps;
     if (plan.WantsOtherTyres(vehicle.compound))
         vehicle.SetTyreCompounds(plan.plannedCompound, plan.plannedCompound, true, true);
+    plan.TakePitThresholds(vehicle);
     ClearPathHints();
     UpdatePathPosition();
     if (!plan.fuelToFinish) ++plan.nextStop;

@@ -5,6 +5,8 @@
 #include <cstdint>
 #include <vector>
 
+class Vehicle;
+
 struct PlannedStop {
     static constexpr int32_t endsRun = 8;  // the car goes back to its garage
 
@@ -41,6 +43,7 @@ struct PitPlan {
     std::array<double, 4> pitThresholds{};  // a tyre worn below its value asks for a stop
 
     void RestartFuelRing(float fuel);
-    float GetLastLapFuel() const;  // l; below 0 before a whole lap is known
+    float GetLastLapFuel() const;                // l; below 0 before a whole lap is known
+    void TakePitThresholds(const Vehicle& car);  // of the tyres that it has on
     bool WantsOtherTyres(int32_t fitted) const { return plannedCompound >= 0 && plannedCompound != fitted; }
 };
