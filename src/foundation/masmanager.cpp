@@ -433,6 +433,20 @@ void ClosePackageArchives() {
     manager.packageMode = false;
 }
 
+FolderArchives::FolderArchives(std::string_view folder) : packageMode(MasIsPackageMode()) {
+    const Guard guard(managerLock);
+    const size_t before = manager.folderArchives.size();
+    OpenFolderArchives(folder);
+    for (size_t i = before; i < manager.folderArchives.size(); ++i)
+        opened.push_back(manager.folderArchives[i].archive);
+}
+
+FolderArchives::~FolderArchives() {
+    const Guard guard(managerLock);
+    for (MasArchive* const archive : opened) MasReleaseArchive(archive, true);
+    manager.packageMode = packageMode;
+}
+
 void MountSceneSearchPaths(std::string_view sceneFile, std::string_view baseFolder) {
     const Guard guard(managerLock);
     const auto file = MasOpenFile(sceneFile, {.allowLoose = true});

@@ -68,6 +68,19 @@ void OpenFolderArchives(std::string_view folder);  // every archive of the folde
 void CloseFolderArchives(std::string_view folder);
 void ClosePackageArchives();
 
+// Keeps a folder's archives open while it lives. Those that were open before stay so.
+class FolderArchives {
+  public:
+    explicit FolderArchives(std::string_view folder);
+    ~FolderArchives();
+    FolderArchives(const FolderArchives&) = delete;
+    FolderArchives& operator=(const FolderArchives&) = delete;
+
+  private:
+    const bool packageMode;
+    std::vector<MasArchive*> opened;
+};
+
 // Adds the search folders and archives that a scene file's SearchPath and MASFile lines name.
 void MountSceneSearchPaths(std::string_view sceneFile, std::string_view baseFolder = {});
 void UnmountSceneSearchPaths();

@@ -98,6 +98,7 @@ void Vehicle::SetControlMode(int32_t newMode, bool transferState) {
     if (newMode == localPhysics) {
         if (model->GetSlot() != slot) {  // it was loaded as a car of the AI; its body stays where it is
             const Vec3 origin = bodyOrigin;
+            const FolderArchives archives(slot->vehicleFolder);
             model->Load(*slot);
             bodyOrigin = origin;
             model->Place(Vec3d(position), Vec3d(angles));

@@ -74,6 +74,13 @@ TEST_F(MasManager, PackageModeChoosesWhoComesFirst) {
     ClosePackageArchives();
     EXPECT_FALSE(MasIsPackageMode());
     EXPECT_FALSE(MasIsPackageOpen(folder.Path() + "Packs\\b.mas"));
+    {
+        const FolderArchives archives(folder.Path() + "Packs");
+        { const FolderArchives again(folder.Path() + "Packs"); }
+        EXPECT_EQ(Content(MasOpenFile("x")), "package") << "only who has opened it closes it";
+    }
+    EXPECT_EQ(Content(MasOpenFile("x")), "ordinary");
+    EXPECT_FALSE(MasIsPackageMode() || MasIsPackageOpen(folder.Path() + "Packs\\b.mas"));
 }
 
 TEST_F(MasManager, RefusesDamagedArchives) {

@@ -1,6 +1,7 @@
 // A slot's vehicle from loading to unloading, in its control modes, and what others get to know of it.
 #include <gmock/gmock.h>
 
+#include "../example/tools/kit/packarchive.h"
 #include "ai/path/aidatabase.h"
 #include "content/catalogue/vehiclecatalogue.h"
 #include "foundation/text.h"
@@ -9,6 +10,7 @@
 #include "racecontrol/vehiclescoring.h"
 #include "support/testinput.h"
 #include "vehicle/plugintelemetry.h"
+#include "vehicledata/setup/setupselection.h"
 #include "world/vehiclegraphics/vehiclegraphics.h"
 
 namespace {
@@ -78,6 +80,25 @@ TEST(VehicleLife, ThePlayerAndTheAIHandTheCarToEachOtherAtSpeed) {
     ground.Car(1).ReadModelState();
     EXPECT_NEAR(ground.Car(1).GetReferencePosition().x, 50, 0.01);
     EXPECT_NEAR(ground.Car(1).GetSpeed(), 20, 0.01);
+}
+
+TEST(VehicleLife, APackedCarCanBeReadAgainDuringTheSession) {
+    Session session(1, [](StartFolder& folder) {
+        const std::string wren = "Forgeyard\\Vehicles\\Wren\\";
+        std::vector<PackedFile> files;
+        for (const char* const name : {"wren.hdv", "wren.pm", "wren_engine.ini", "wren_gears.ini"}) {
+            files.push_back({name, folder.Read(wren + name)});
+            ASSERT_TRUE(DeleteFileForced(folder.Path() + wren + name));
+        }
+        folder.Write(wren + "physics.mas", PackArchive(files, true));
+    });
+    session.SetUpWeekend(1, 5);
+    ASSERT_TRUE(session.Load()) << session.ReadTrace();
+    GarageSetup setup;
+    ASSERT_TRUE(LoadSetupForSlot(nullptr, setupSelection.TempGarageFile, false, nullptr, false, setup));
+    EXPECT_GT(setup.GetGearRatio(GarageSetup::Gear1), 0) << "as the garage loads a setup";
+    session.Car(1).SetControlMode(localPhysics, true);
+    EXPECT_EQ(session.Car(1).model->GetSlot(), &session.Slot(1)) << "as a person takes a car of the AI";
 }
 
 TEST(VehicleLife, ThePlayersButtonsReachTheCar) {
