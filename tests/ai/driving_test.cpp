@@ -3,8 +3,10 @@
 
 #include "ai/driver/driving.h"
 #include "ai/path/aidatabase.h"
+#include "foundation/text.h"
 #include "game/game.h"
 #include "game/settings/plrfile.h"
+#include "hud/messagecenter.h"
 #include "racecontrol/steward.h"
 #include "racecontrol/vehiclescoring.h"
 #include "support/session.h"
@@ -219,6 +221,11 @@ TEST(TrackLearning, EndsWithAFileThatTheNextSessionUses) {
     ASSERT_TRUE(IsTrackLearningMode());
     driver.OnLearningChat("Finish, please");
     ASSERT_TRUE(session.RunUntil([] { return !IsTrackLearningMode(); }, 80));
+    session.Run(0.1);
+    const auto tellsOfSuccess = [](const MessageLine& line) {
+        return ContainsNoCase(line.key, ": Track Learning successful");
+    };
+    EXPECT_TRUE(std::ranges::any_of(messageCenter.messages.GetLines(), tellsOfSuccess));
 
     const Waypoint& most = *std::ranges::max_element(aiDatabase->waypoints, {}, &Waypoint::learnedSpeed);
     const float learned = most.learnedSpeed;

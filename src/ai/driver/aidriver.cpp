@@ -10,6 +10,7 @@
 #include "foundation/text.h"
 #include "game/game.h"
 #include "game/settings/plrfile.h"
+#include "multiplayer/netcomm.h"
 #include "racecontrol/pits/vehiclepitstate.h"
 #include "racecontrol/steward.h"
 #include "racecontrol/vehiclescoring.h"
@@ -208,7 +209,7 @@ void AIDriver::Reset(int path) {
 
 void AIDriver::SetState(DriverState newState) {
     if (newState == state) return;
-    if (chat.devChat) SendChat(GetDriverStateName(newState));
+    if (chat.devChat && IsNetworkGame()) SendChat(GetDriverStateName(newState));
     std::shift_right(stateHistory.begin(), stateHistory.end(), 1);
     stateHistory.front() = state = newState;
 }

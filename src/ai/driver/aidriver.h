@@ -119,7 +119,7 @@ class AIDriver {
     // --- chat, display and track learning ---
     void OnChatLine(std::string_view text);
     void SendPendingChat();
-    void SendChat(std::string_view text) const;  // under the driver's name, when there is a network session
+    void SendChat(std::string_view text) const;  // under the driver's name; alone, the player sees it
     void DrawDebugText(int mode) const;
     bool StartTrackLearning();
     void ReportLearningLap();

@@ -77,9 +77,7 @@ void AIDriver::OnChatLine(std::string_view text) {
 
 void AIDriver::SendPendingChat() {
     const std::string line = chat.TakePendingLine();
-    if (!line.empty()) SendChat(TranslateText(line));
+    if (!line.empty() && IsNetworkGame()) SendChat(TranslateText(line));
 }
 
-void AIDriver::SendChat(std::string_view text) const {
-    if (IsNetworkGame()) netComm->SendChatAs(slot->GetDriverName(), text);
-}
+void AIDriver::SendChat(std::string_view text) const { netComm->SendChatAs(slot->GetDriverName(), text); }
