@@ -235,4 +235,14 @@ TEST(TrackLearning, EndsWithAFileThatTheNextSessionUses) {
     EXPECT_NEAR(driver.GetLearnedSpeed(most), learned, 0.001);
 }
 
+TEST(TrackLearning, IsNotLeftOnForASessionWithoutTheLearningCar) {
+    Session session;
+    session.SetOpponents(1);
+    playerFile->autocalibrateAIMode.current = true;
+    ASSERT_TRUE(session.Load()) << session.ReadTrace();
+    ASSERT_TRUE(session.RunUntil([] { return IsTrackLearningMode(); }, 40));
+    session.Unload();
+    EXPECT_FALSE(IsTrackLearningMode());
+}
+
 }  // namespace

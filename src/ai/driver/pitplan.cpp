@@ -267,6 +267,7 @@ void AIDriver::FinishPitStop() {
 }
 
 void AIDriver::Unload() {
+    if (slot->index == TrackLearning::learningSlot) AbandonTrackLearning();
     plan.stops = {};
     learning.Clear();
 }
