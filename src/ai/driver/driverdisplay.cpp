@@ -96,7 +96,7 @@ Rows DescribePace(const AIDriver& driver) {
                 ? FormatText("paceP %.2f paceV %.2f", safetyCar.GetLapDistance(),
                              dynMan->GetSafetyCar().vehicle->GetSpeed())
                 : FormatText("crrt %.2f max %.2f lat %.2f long %.2f", driver.pace.speedScale,
-                             driver.talent.speedCeiling, place.lateralVelocity, place.speedAlongLine),
+                             driver.talent.speed, place.lateralVelocity, place.speedAlongLine),
             FormatText("linc (%.2f)%.2f %d rinc (%.2f) %.2f %d", lateral.baseAvoidRateLeft,
                        lateral.avoidRateLeft, lateral.leftIncrease, lateral.baseAvoidRateRight,
                        lateral.avoidRateRight, lateral.rightIncrease)};
