@@ -1,6 +1,7 @@
 // One AI driver with the example track to itself.
 #include <gtest/gtest.h>
 
+#include "../example/tools/kit/packarchive.h"
 #include "ai/driver/driving.h"
 #include "ai/path/aidatabase.h"
 #include "foundation/text.h"
@@ -233,6 +234,15 @@ TEST(TrackLearning, EndsWithAFileThatTheNextSessionUses) {
     playerFile->autocalibrateAIMode.current = false;
     session.Restart();
     EXPECT_NEAR(driver.GetLearnedSpeed(most), learned, 0.001);
+}
+
+TEST(TrackLearning, TheFileMayLieInTheVehiclesArchive) {
+    Session session;
+    session.Write("Forgeyard\\Vehicles\\Wren\\learned.mas",
+                  PackArchive({{"Larkfield.ini", "size=1\nlat=(0,0.5,-2)\n"}}, true));
+    session.SetOpponents(1);
+    ASSERT_TRUE(session.Load()) << session.ReadTrace();
+    EXPECT_EQ(session.Slot(1).aiDriver->learning.learnedOffsets, std::vector<float>{0.5f});
 }
 
 TEST(TrackLearning, IsNotLeftOnForASessionWithoutTheLearningCar) {

@@ -6,6 +6,7 @@
 #include "ai/driver/driving.h"
 #include "ai/path/aidatabase.h"
 #include "content/contentfile.h"
+#include "foundation/masmanager.h"
 #include "foundation/random.h"
 #include "foundation/text.h"
 #include "game/game.h"
@@ -31,8 +32,11 @@ void LoadLearning(AIDriver& driver) {
     const std::string& vehicleFile = driver.slot->vehicleFile;
     const std::string name = GetTrackLearningFileName();
     if (name.empty() || vehicleFile.size() > longestVehiclePath) return;
-    const std::string path = FindContentFileQuietly(StripToFolder(vehicleFile), name, ".ini");
+    const std::string_view folder = StripToFolder(vehicleFile);
+    OpenFolderArchives(folder);
+    const std::string path = FindContentFileQuietly(folder, name, ".ini");
     if (!path.empty()) driver.learning.Load(path);
+    ClosePackageArchives();
 }
 
 // Everything that one session's driving leaves behind.
@@ -113,7 +117,6 @@ bool ResumeInPits(AIDriver& driver) {
 
 void AIDriver::Restart(bool reload) {
     if (slot->index == TrackLearning::learningSlot) AbandonTrackLearning();
-    LoadLearning(*this);
     route = {};  // its waypoints may be those of another track
     FindPitPath();
     recovery = {};
@@ -128,6 +131,7 @@ void AIDriver::Restart(bool reload) {
     SetState(DriverState::stopped);
 
     if (reload) {
+        LoadLearning(*this);
         estimates = {};
         pitWaitUntil = 0;
         talent.aggression = 0;
