@@ -3,6 +3,8 @@
 
 #include <gtest/gtest.h>
 
+#include "../example/tools/kit/packarchive.h"
+#include "foundation/smartfile.h"
 #include "game/dynman.h"
 #include "sound/ambient/listenerreverb.h"
 #include "sound/soundman.h"
@@ -51,6 +53,16 @@ TEST(SoundFile, SetsSamplesRangesAndEffects) {
     EXPECT_FLOAT_EQ(sound.brakes.fade.to, 200);
     EXPECT_EQ(CountOf(root.ReadTrace(), "Unknown engine RPM line"), 1u);
     EXPECT_EQ(CountOf(root.ReadTrace(), "SCRUBFREQ=(2,OOPS)"), 1u);
+}
+
+TEST(SoundFile, MayLieInTheCarsArchive) {
+    Session session(1, [](StartFolder& folder) {
+        const std::string wren = "Forgeyard\\Vehicles\\Wren\\";
+        folder.Write(wren + "sounds.mas", PackArchive({{"wren.sfx", "ScrubFreq=(0.25,1,1,1)\n"}}, true));
+        ASSERT_TRUE(DeleteFileForced(folder.Path() + wren + "wren.sfx"));
+    });
+    ASSERT_TRUE(session.Load()) << session.ReadTrace();
+    EXPECT_EQ(session.Car().sound->scrubFrequency[0], 0.25f);
 }
 
 TEST(VehicleEffects, BrakesAndDirtHandOverFromTheLowSampleToTheHigh) {
