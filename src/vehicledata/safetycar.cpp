@@ -15,7 +15,6 @@ VehicleSlot& Car() { return dynMan->GetSafetyCar(); }
 
 void SafetyCar::Update() {
     if (!IsThere()) return;
-    Car().locationFlag = false;
     if (!deployed) return DeployInWindow();
 
     AIDriver& driver = *Car().aiDriver;
@@ -34,7 +33,6 @@ void SafetyCar::Update() {
         return;
     }
     wasInPitLane = driver.route.inPitLane;
-    Car().locationFlag = true;
 }
 
 void SafetyCar::DeployInWindow() {
