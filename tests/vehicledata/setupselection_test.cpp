@@ -68,6 +68,16 @@ TEST_F(SetupSelectionTest, FavouriteFollowsTheKindOfSession) {
     EXPECT_EQ(setupSelection.favorites[1].File, "new.svm");
 }
 
+TEST_F(SetupSelectionTest, EachProfileHasItsOwnFavourites) {
+    const VehicleSlot& slot = dynMan->slots[0];
+    ASSERT_TRUE(SetFavoriteSetup(WriteSetup("ada.svm", 1)));
+    ASSERT_TRUE(playerFile->CreateProfile("Ben"));
+    EXPECT_EQ(FindFavoriteSetup(slot), std::nullopt);
+    ASSERT_TRUE(SetFavoriteSetup(WriteSetup("ben.svm", 2)));
+    ASSERT_TRUE(playerFile->LoadFile(profile + "Ada.plr"));
+    EXPECT_EQ(FindFavoriteSetup(slot), "ada.svm");
+}
+
 TEST_F(SetupSelectionTest, CommandLineNamesASetup) {
     const std::string settings = profile + "Settings\\";
     WriteSetup(settings + "my own.svm", 3);

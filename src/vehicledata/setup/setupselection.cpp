@@ -100,6 +100,11 @@ std::string GetFavoritesFile() {
     return folder.empty() ? folder : folder + "FavoriteAndFixedSetups.gal";
 }
 
+// Each profile has its own, and may take the place of another at any time.
+void LoadFavoritesOfProfile() {
+    if (setupSelection.favoritesFile != GetFavoritesFile()) LoadFavorites();
+}
+
 AutoLoadEntry ReadAutoLoadEntry(SmartFile& file) {
     AutoLoadEntry entry;
     ConfigLine line;
@@ -131,9 +136,9 @@ std::optional<std::string> FindCommandLineSetup() {
 
 void LoadFavorites() {
     setupSelection.favorites.clear();
-    setupSelection.favoritesLoaded = true;
+    setupSelection.favoritesFile = GetFavoritesFile();
     SmartFile file;
-    if (!file.OpenRead(GetFavoritesFile())) return;
+    if (!file.OpenRead(setupSelection.favoritesFile)) return;
     for (std::string line; file.Gets(line);)
         if (TextEqualNoCase(TrimBlanks(line), "AutoLoadEntry"))
             setupSelection.favorites.push_back(ReadAutoLoadEntry(file));
@@ -154,7 +159,7 @@ bool SaveFavorites() {
 
 std::optional<std::string> FindFavoriteSetup(const VehicleSlot& slot) {
     if (const auto named = FindCommandLineSetup()) return named;
-    if (!setupSelection.favoritesLoaded) LoadFavorites();
+    LoadFavoritesOfProfile();
     const std::string classes = GetClasses(&slot), track = GetTrackSettingsFolder();
     const int kind = GetSetupSessionKind();
     const AutoLoadEntry* taken = nullptr;
@@ -171,7 +176,7 @@ std::optional<std::string> FindFavoriteSetup(const VehicleSlot& slot) {
 }
 
 bool SetFavoriteSetup(std::string_view file, std::string_view trackFolder, bool replace) {
-    if (!setupSelection.favoritesLoaded) LoadFavorites();
+    LoadFavoritesOfProfile();
     const std::string track = trackFolder.empty() ? GetTrackSettingsFolder() : std::string(trackFolder);
     const VehicleSlot* player = dynMan->GetPlayerSlot();
     const std::string classes = GetClasses(HasDrivenVehicle(player) ? player : nullptr);

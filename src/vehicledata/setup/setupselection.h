@@ -29,7 +29,7 @@ struct SetupSelection {
     std::string TempGarageFile;  // what the player drives with
     std::string CurrentSetupFile, FavoriteSetupFile;
     std::vector<AutoLoadEntry> favorites;
-    bool favoritesLoaded = false;
+    std::string favoritesFile;  // the profile's, from which they were read
     int32_t ImposedSetupFreeSettings = everythingFree;
 };
 inline SetupSelection setupSelection;
