@@ -4,6 +4,7 @@
 #include "collision/objects/collobjects.h"
 #include "content/opponentfield.h"
 #include "foundation/keyvalue.h"
+#include "foundation/masmanager.h"
 #include "foundation/text.h"
 #include "game/game.h"
 #include "game/osman.h"
@@ -13,6 +14,7 @@
 #include "racecontrol/trackorder.h"
 #include "racecontrol/vehiclescoring.h"
 #include "vehicle/vehicle.h"
+#include "vehicledata/setup/garagesetup.h"
 #include "vehicledata/setup/setupfolders.h"
 #include "world/vidman.h"
 
@@ -62,6 +64,14 @@ bool IsSafetyCarAvailable() {
     return !playerFile->IsSafetyCarDisabled();
 }
 
+// An opponent may be set up for qualifying in another way than for the race.
+void SelectSetupForSession(VehicleSlot& slot) {
+    if (slot.IsPlayer() || !slot.vehicle->IsLoaded()) return;
+    OpenFolderArchives(slot.vehicleFolder);
+    GarageSetup::SelectSetupFile(slot);
+    ClosePackageArchives();
+}
+
 }  // namespace
 
 bool DynMan::Init() {
@@ -99,8 +109,11 @@ bool DynMan::Init() {
 
 void DynMan::Restart() {
     PlaceCollisionObjects();
-    for (VehicleSlot& slot : slots)
-        if (slot.IsInUse()) slot.Restart(true, true);
+    for (VehicleSlot& slot : slots) {
+        if (!slot.IsInUse()) continue;
+        SelectSetupForSession(slot);
+        slot.Restart(true, true);
+    }
     trackOrder.BuildFromGrid();
 }
 

@@ -145,6 +145,20 @@ TEST(VehicleLife, TakenBackFromTheAIAtSpeedItsWheelsRollOn) {
     }
 }
 
+TEST(VehicleLife, AnOpponentQualifiesWithTheSetupThatItsMakerGivesForThat) {
+    constexpr int wing = 9, qualifyingWing = 2;
+    Session session(1, [](StartFolder& folder) {
+        folder.Write("Forgeyard\\Vehicles\\Wren\\Larkfield.qual.svm", "[REARWING]\nRWSetting=2\n");
+    });
+    playerFile->Current().numQualSessions.SetClamped(1);
+    session.SetUpWeekend(1, 1);
+    ASSERT_TRUE(session.Load());
+    std::vector<int> wings;
+    do wings.push_back(session.Car(1).setup->general[GarageSetup::RW].chosen);
+    while (session.Advance());
+    EXPECT_THAT(wings, testing::ElementsAre(wing, qualifyingWing, wing));
+}
+
 TEST(VehicleLife, KnowsWhereItIsAndFindsItsWayBackToTheGarage) {
     Session session;
     session.SetUpWeekend(1, 5);
