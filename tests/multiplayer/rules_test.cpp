@@ -522,6 +522,7 @@ TEST_F(Hosting, TheVehicleGoesToTheCoDriverAndComesBackAsHeLeftIt) {
     slot.vehicle->model->SetFuel(11);
     slot.vehicle->model->AdjustBrakeBias(2);
     const int bias = slot.vehicle->model->GetBrakeBiasSetting();
+    slot.vehicle->setup->custom = false;  // made with the sliders
 
     const auto time = float(session.Time() + 1);
     ASSERT_TRUE(netComm->SendDriverChangeNotify(1, time));

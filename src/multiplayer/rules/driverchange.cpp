@@ -26,6 +26,7 @@ GarageParameter& FindParameter(GarageSetup& setup, const PitSetting& setting) {
 GarageSetup ReadAdjustments(const VehicleSlot& slot) {
     const AdvancedVehicleModelBase& model = *slot.vehicle->model;
     GarageSetup setup = *slot.vehicle->setup;
+    setup.custom = true;  // the four sliders would take the adjustments back
     setup.general[GarageSetup::RearBrake].Choose(model.GetBrakeBiasSetting());
     setup.general[GarageSetup::EngineBoost].Choose(model.GetEngineBoostSetting());
     setup.general[GarageSetup::FrontTireCompound].Choose(model.GetFrontCompound());
