@@ -140,6 +140,8 @@ TEST_F(VehicleFile, SetupFilesMayOnlyChoose) {
     }
     EXPECT_EQ(car.Mass, 600);
     EXPECT_EQ(setup.general[GarageSetup::Fuel].choices, 50);
+    EXPECT_TRUE(Read("[GENERAL]\nNotes=\"a +~2\"\nNotes=\"2soft+~22 one\"\n", VehicleDefinition::setupFile));
+    EXPECT_EQ(setup.notes, "a \"soft\" one");
     EXPECT_FALSE(Read("", VehicleDefinition::vehicleFile) && car.Read("nowhere", setup));
 }
 

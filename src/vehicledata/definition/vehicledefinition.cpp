@@ -64,6 +64,7 @@ bool VehicleDefinition::Reader::Read(std::string_view fileName) {
     restrictorPlate = IsRestrictorPlateTrack();
     while (file.NextLine()) ReadSection();
     if (mode == vehicleFile) ReportMissingSections();
+    if (mode == setupFile && notesBegun) setup.notes = UnescapeFileName(setup.notes);  // now they are whole
     setup.ApplyRules();
     return file.WereAllFinite() && engineFilesFinite;
 }

@@ -201,7 +201,6 @@ bool GarageSetup::ReadFile(std::string_view path) {
         *this = before;
         return false;
     }
-    notes = UnescapeFileName(notes);
     modified = false;
     return true;
 }
