@@ -66,7 +66,7 @@ TEST_F(Catalogue, TracksAreFilteredSortedAndChosen) {
     AddTrack("A\\Short", "Filter Properties = CUP OVAL\nVenueName = Moor\nEventName = Sprint");
     AddTrack("A\\Long", "Filter Properties = CUP\nVenueName = Moor\nEventName = Classic");
     AddTrack("B\\long", "VenueName = Twin");
-    AddTrack("C\\Plain", "VenueName = alder");
+    AddTrack("C\\Plain 1.2", "VenueName = alder");
     AddTrack("D\\Other", "Filter Properties = RALLY");
     AddTrack("E\\" + std::string(32, 'x'), "");
     root.Write("Forgeyard\\Locations\\A\\vehicleconfig.ini", "\"GT\"=\"Wet\"\n\"F3\"=Dry\n");
@@ -74,7 +74,8 @@ TEST_F(Catalogue, TracksAreFilteredSortedAndChosen) {
 
     std::vector<std::string> names;
     for (int i = 0; const TrackEntry* track = GetTrackEntry(i); ++i) names.push_back(track->name);
-    EXPECT_THAT(names, ElementsAre("Long", "Short", "Plain"));
+    EXPECT_THAT(names, ElementsAre("Long", "Short", "Plain 1.2"));
+    for (const char* file : {"plain 1.2", "Moved\\Plain 1.2.SCN"}) EXPECT_EQ(FindTrackIndexByFile(file), 2);
     EXPECT_EQ(GetEventName(), "Sprint");
     ASSERT_EQ(GetCurrentTrackEntry()->vehicleConfigs.size(), 1u);
     EXPECT_NE(GetTrackEntry(0)->checksum, GetTrackEntry(1)->checksum);

@@ -126,7 +126,9 @@ const TrackEntry* GetTrackEntry(int i) {
 }
 
 int FindTrackIndexByFile(std::string_view path) {
-    return FindIndexByName(StripExtension(GetPathFileName(path)));
+    const std::string_view fileName = GetPathFileName(path);
+    const int found = FindIndexByName(fileName);  // without an extension a name may still have a dot
+    return found >= 0 ? found : FindIndexByName(StripExtension(fileName));
 }
 const TrackEntry* FindTrackEntryByFile(std::string_view path) {
     return GetTrackEntry(FindTrackIndexByFile(path));
