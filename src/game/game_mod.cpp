@@ -9,6 +9,7 @@
 #include "foundation/directoryscan.h"
 #include "foundation/folderregistry.h"
 #include "foundation/keyvalue.h"
+#include "foundation/masmanager.h"
 #include "foundation/smartfile.h"
 #include "foundation/text.h"
 #include "foundation/tracelog.h"
@@ -19,7 +20,7 @@
 
 namespace {
 
-constexpr std::string_view modExtension = ".kvn", talentExtension = ".rcd";
+constexpr std::string_view talentExtension = ".rcd";
 
 std::string GetText(const KeyValueTree& tree, std::string_view key) {
     return std::string(tree.root.GetValue(key).value_or(""));
@@ -31,11 +32,12 @@ std::string GetModTitle(const KeyValueTree& definition) {
 
 struct FoundMod {
     std::string file;  // below the mods folder
+    std::string text;
     KeyValueTree definition;
 };
 
 // By file name, with or without its extension, else by the name that the definition gives.
-std::unique_ptr<FoundMod> FindMod(std::string_view mod, std::string_view version) {
+std::unique_ptr<FoundMod> SearchMods(std::string_view mod, std::string_view version) {
     DirectoryScan scan;
     scan.Scan("*.kvn", MakePath(Folder::mods), {.recursive = true, .relativeNames = true});
     scan.Sort();
@@ -44,9 +46,12 @@ std::unique_ptr<FoundMod> FindMod(std::string_view mod, std::string_view version
     };
     std::unique_ptr<FoundMod> byTitle;
     for (const std::string& path : scan) {
+        std::optional<std::string> text = ReadWholeFile(MakePath(Folder::mods, path));
+        if (!text) continue;
         auto found = std::make_unique<FoundMod>();
         found->file = path;
-        if (!found->definition.ReadFile(MakePath(Folder::mods, path))) continue;
+        found->text = std::move(*text);
+        found->definition.ReadText(found->text, path);
         const std::string_view name = GetPathFileName(path);
         if ((TextEqualNoCase(path, mod) || TextEqualNoCase(name, mod) ||
              TextEqualNoCase(StripExtension(name), mod)) &&
@@ -56,6 +61,14 @@ std::unique_ptr<FoundMod> FindMod(std::string_view mod, std::string_view version
             byTitle = std::move(found);
     }
     return byTitle;
+}
+
+// Mods may lie in archives, as the list of mods shows them.
+std::unique_ptr<FoundMod> FindMod(std::string_view mod, std::string_view version) {
+    OpenFolderArchives(MakePath(Folder::mods));
+    std::unique_ptr<FoundMod> found = SearchMods(mod, version);
+    ClosePackageArchives();
+    return found;
 }
 
 void ReadTalent() {
@@ -101,7 +114,7 @@ bool Game::LoadMod(std::string_view mod, std::string_view version, std::string_v
     tireManager.Clear();
     currentContent = nullptr;
     contentSettings.Clear();
-    if (!contentSettings.ReadFile(MakePath(Folder::mods, found->file))) return false;
+    contentSettings.ReadText(found->text, MakePath(Folder::mods, found->file));
     currentSeason = season;
     profile.gameDescription.Set(found->file);
     profile.gameVersion.Set(GetText(contentSettings, "Mod Version"));
@@ -145,10 +158,8 @@ void Game::LoadStartMod() {
 void Game::LoadProfileMod() {
     const std::string wanted = playerFile->gameDescription;
     if (!wanted.empty() && LoadMod(wanted, {}, playerFile->season.current)) return;
-    DirectoryScan scan;
-    scan.Scan("*" + std::string(modExtension), MakePath(Folder::mods),
-              {.recursive = true, .relativeNames = true});
-    scan.Sort();
-    if (scan.Count() == 0 || !LoadMod(scan.GetPath(0)))
+    ListMods();
+    const std::optional<std::string> first = modManager.GetModFile(0);
+    if (!first || !LoadMod(*first))
         TRACE(1, "There is no mod in \"%s\"", MakePath(Folder::mods).c_str());
 }

@@ -4,6 +4,7 @@
 
 #include <thread>
 
+#include "../example/tools/kit/packarchive.h"
 #include "game/framelock.h"
 #include "game/physicsthread.h"
 #include "game/settings/config.h"
@@ -200,6 +201,9 @@ TEST(Game, LoadsAModByFileNameOrTitle) {
     const std::string club = "cups\\club.kvn";
     EXPECT_TRUE(game->LoadMod("CLUB.KVN"));
     EXPECT_EQ(playerFile->gameDescription.current, club);
+    root.Write("Forgeyard/KVN/mods.mas", PackArchive({{"packed.kvn", "Vehicle Filter = PACKED\n"}}, true));
+    EXPECT_TRUE(game->LoadMod("packed"));
+    EXPECT_EQ(playerFile->vehicleFilter.current, "PACKED");
     EXPECT_TRUE(game->LoadMod("first"));
     EXPECT_TRUE(game->LoadMod("Club Cup", "2.1", "Summer"));
     EXPECT_EQ(playerFile->gameDescription.current, club);

@@ -85,6 +85,7 @@ void Options_KVNDescription::Initialize() {
 
 std::string Options_KVNDescription::ExpandTag(std::string_view tag) {
     const std::string file = MakePath(Folder::mods, playerFile->gameDescription.current);
+    const ArchivesBeside archives(file);
     KeyValueTree definition;
     if (!definition.ReadFile(file)) TRACE(1, "Could not open %s", file.c_str());
     return std::string(definition.root.GetValue(tag).value_or(""));

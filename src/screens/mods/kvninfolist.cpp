@@ -4,6 +4,7 @@
 #include "foundation/keywordfile.h"
 #include "foundation/random.h"
 #include "foundation/text.h"
+#include "screens/browsers/modcontent.h"
 #include "screens/menustate.h"
 
 namespace {
@@ -35,7 +36,9 @@ void Options_KVNInfoList::Initialize() {
 void Options_KVNInfoList::FillRows() {
     std::array<std::string, rowCount> texts;
     KeywordFile file;
-    if (!shownModFile.empty() && file.Open(MakePath(Folder::mods, shownModFile)))
+    const std::string path = MakePath(Folder::mods, shownModFile);
+    const ArchivesBeside archives(path);
+    if (!shownModFile.empty() && file.Open(path))
         for (size_t found = 0; found < rowCount && file.NextLine();)
             for (size_t row = 0; row < rowCount; ++row)
                 found += file.Line().ReadTextPair(keys[row], texts[row]);
