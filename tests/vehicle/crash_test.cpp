@@ -124,8 +124,10 @@ TEST(Crash, SomeAreSparedAndTheOthersRepaired) {
     EXPECT_EQ(car.downforce, car.fullDownforce);
     EXPECT_FLOAT_EQ(car.drag - car.baseDrag, addedDrag / 2);
     EXPECT_TRUE(car.IsPartOff(2));
+    EXPECT_EQ(car.damageState, Vehicle::majorDamage);
     car.Repair(true);
     EXPECT_EQ(car.HasMechanicalDamage(), 0);
+    EXPECT_EQ(car.damageState, Vehicle::undamaged) << "it can go on";
 }
 
 TEST(Recovery, ACarWhoseStateIsNoNumberIsStoppedAndSpreadsNothing) {
