@@ -200,7 +200,7 @@ void Vehicle::Repair(bool full) {
         // With nothing else broken the AI may drive it on as well.
         if (std::ranges::all_of(failureTimers, [](float left) { return left >= 0; })) damageState = undamaged;
     }
-    if (hasModel) model->Repair(full);
+    model->Repair(full);  // also one that stands by: the driver may take the car back
     if (HasMechanicalDamage() == 0) slot->pitState->RaiseDamageRepair(RepairLevel::none);
 }
 

@@ -128,6 +128,12 @@ TEST(Crash, SomeAreSparedAndTheOthersRepaired) {
     car.Repair(true);
     EXPECT_EQ(car.HasMechanicalDamage(), 0);
     EXPECT_EQ(car.damageState, Vehicle::undamaged) << "it can go on";
+
+    ground.Full().SetWheelDamage(1, 1);
+    ground.Slot().ToggleAIControl();
+    ground.Car().Repair(true);
+    ground.Slot().ToggleAIControl();
+    EXPECT_EQ(ground.Car().HasMechanicalDamage(), 0) << "repaired while the AI had it";
 }
 
 TEST(Recovery, ACarWhoseStateIsNoNumberIsStoppedAndSpreadsNothing) {
