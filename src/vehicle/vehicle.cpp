@@ -52,6 +52,7 @@ void HandStateToModel(Vehicle& car, bool limiterOn) {
     ShiftByLag(car, 1);
     model.SetSimTime(car.lastStepTime);
     if (car.engineSpeed > 0 && !model.IsEngineRunning()) model.StartEngine(true);
+    if (car.failureTimers[Vehicle::engineFailure] < 0 && !model.IsEngineBlown()) model.BlowEngine();
     // First the rims' angles: the tyres are put on them anew with the velocity, and would else be twisted.
     for (int i = 0; i < 4; ++i) model.SetWheelRotation(i, car.wheels[size_t(i)].spinAngle);
     model.SetVelocity(Vec3d(car.velocity));  // its wheels take up the speed
@@ -77,6 +78,10 @@ void TakeStateFromModel(Vehicle& car) {
         wheel.spinSpeed = float(car.model->GetWheelSpin(i));
         wheel.spinAngle = float(car.model->GetWheelRotation(i));
         wheel.SetTread(float(car.model->GetTireWear(i)));
+    }
+    if (car.model->IsEngineBlown()) {
+        car.WeakenEngine(0);
+        car.damageState = Vehicle::majorDamage;
     }
 }
 

@@ -101,6 +101,28 @@ TEST(VehicleLife, APackedCarCanBeReadAgainDuringTheSession) {
     EXPECT_EQ(session.Car(1).model->GetSlot(), &session.Slot(1)) << "as a person takes a car of the AI";
 }
 
+TEST(VehicleLife, ABlownEngineIsNoBetterForTheOtherDriver) {
+    ProvingGround ground;
+    ground.Open();
+    Vehicle& car = ground.Car();
+    const auto showsFailure = [&] {
+        return car.model->IsEngineBlown() || car.model->GetEngineFailureEffect1() != 0 ||
+               car.model->GetEngineFailureEffect2() != 0 || car.model->GetEngineFailureEffect3() != 0;
+    };
+    ground.Put(0, {0, 0, 0}, 40);
+    ground.Slot().ToggleAIControl();
+    car.failureTimers[Vehicle::engineFailure] = -1;
+    ground.Slot().ToggleAIControl();
+    ground.Run(0.1);
+    EXPECT_TRUE(showsFailure());
+
+    const auto blow = [&] { return car.model->BlowEngine(), car.model->IsEngineBlown(); };
+    ASSERT_TRUE(ground.RunUntil(blow, 1)) << "it may limp on first";
+    ground.Slot().ToggleAIControl();
+    EXPECT_LE(car.GetReferenceEngineTorque(600, 1), 0);
+    EXPECT_EQ(car.damageState, Vehicle::majorDamage);
+}
+
 TEST(VehicleLife, ThePlayersButtonsReachTheCar) {
     Session session;
     ASSERT_TRUE(session.Load());

@@ -42,6 +42,11 @@ void SimplifiedEngine::ScaleEnginePower(float factor) {
     tableScale *= factor;
 }
 
+void SimplifiedEngine::WeakenEngine(float left) {
+    for (EngineTorqueCurve::Sample& sample : engineCurve.samples) sample.excess *= left;
+    tableScale *= left;
+}
+
 float SimplifiedEngine::GetNeutralThrottle() const {
     return engineTorque.excess == 0 ? 0 : std::clamp(-engineTorque.closed / engineTorque.excess, 0.f, 1.f);
 }

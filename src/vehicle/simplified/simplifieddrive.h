@@ -42,6 +42,7 @@ struct SimplifiedEngine {
     float GetTopTableSpeed() const;                                 // the last that the curve knows
     void SetBoostLevel(int32_t level);
     void ScaleEnginePower(float factor);
+    void WeakenEngine(float left);     // by a failure; 0: it only brakes
     float GetNeutralThrottle() const;  // at which it neither drives nor brakes
 
     struct ShiftPoints {

@@ -59,15 +59,10 @@ void Announce(const Vehicle& car, const char* what) {
     PostAddMessageEvent(FormatText("Dev msg: %s %s", car.slot->GetDriverName().c_str(), what));
 }
 
-void WeakenEngine(Vehicle& car, float left) {
-    for (EngineTorqueCurve::Sample& sample : car.engineCurve.samples) sample.excess *= left;
-    car.tableScale *= left;
-}
-
 constexpr float comingEffect = -789;  // marks what will be seen of an engine that is about to fail
 
 void WarnOfEngineFailure(Vehicle& car, float chance) {
-    WeakenEngine(car, 0.9f);
+    car.WeakenEngine(0.9f);
     const size_t effect = chance < 0.3f ? 0 : chance < 0.4f ? 1 : 2;
     const float delays[] = {chance * 1000, (chance - 0.3f) * 450, (chance - 0.4f) * 50};  // s
     const bool scripted = playerFile->Current().failureRate == scriptedFailures;
@@ -97,7 +92,7 @@ void BlowEngine(Vehicle& car, bool byImpact) {
         flames = strong();
         black = strong();
     }
-    WeakenEngine(car, 0);
+    car.WeakenEngine(0);
     car.damageState = Vehicle::majorDamage;
 }
 
