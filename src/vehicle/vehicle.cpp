@@ -82,6 +82,8 @@ void TakeStateFromModel(Vehicle& car) {
     if (car.model->IsEngineBlown()) {
         car.WeakenEngine(0);
         car.damageState = Vehicle::majorDamage;
+    } else if (car.controlMode == aiKinematic && car.engineSpeed == 0 && car.starterTimer <= 0) {
+        car.StartEngine(false);  // an AI driver only knows engines that run
     }
 }
 

@@ -123,6 +123,21 @@ TEST(VehicleLife, ABlownEngineIsNoBetterForTheOtherDriver) {
     EXPECT_EQ(car.damageState, Vehicle::majorDamage);
 }
 
+TEST(VehicleLife, TheAIStartsTheEngineThatThePlayerHasStalled) {
+    ProvingGround ground;
+    ground.Open();
+    playerFile->shiftMode.SetClamped(0), playerFile->autoClutch.SetClamped(0);
+    ground.Full().ApplyDriverAids();
+    ground.Put(0, {0, 0, 0});
+    ground.Full().RequestGear(2, GearReason::direct);
+    ground.Drive(0, 0, 0, 1);
+    ground.Run(1.5);
+    const Vehicle& car = ground.Car();
+    EXPECT_NEAR(car.engineSpeed, 0, 0.1);
+    ground.Slot().ToggleAIControl();
+    EXPECT_TRUE(ground.RunUntil([&] { return car.engineSpeed >= car.idleSpeed; }, 5));
+}
+
 TEST(VehicleLife, ThePlayersButtonsReachTheCar) {
     Session session;
     ASSERT_TRUE(session.Load());
