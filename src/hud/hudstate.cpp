@@ -115,6 +115,7 @@ void DrawStatusIcons() {
 void SwitchOnTemporaryMfd() {
     if (playerFile->hud & HudPart::mfd) return;
     hudState.temporaryMfdOn = true;
+    hudState.hudMfdBefore = playerFile->hudMFD;
     playerFile->hud.SetClamped(playerFile->hud | HudPart::mfd);
 }
 
@@ -253,6 +254,7 @@ void RevertTemporaryHudOption() {
             (setting != onEntryWithMfd && setting != onRequestWithMfd))
             return;
         playerFile->hud.SetClamped(playerFile->hud & ~HudPart::mfd);
+        playerFile->hudMFD.SetClamped(hudState.hudMfdBefore);
         hudState.ShowMfd(false);
     });
 }

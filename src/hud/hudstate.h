@@ -70,6 +70,7 @@ struct HudState {
 
     TvOverlay overlay;
     bool temporaryMfdOn = false;  // for a pit stop, although the driver has it off
+    int32_t hudMfdBefore = 0;     // the profile's "HUD MFD" until then
     bool editorOpen = false;
 
     Font* GetHudFont(int32_t number) const;  // of a layout's text

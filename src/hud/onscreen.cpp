@@ -57,7 +57,7 @@ void OnScreen::Restart() {
     standingsScroll = 0;
     autoscrollTimer = 1;
     showVehicleLabels = playerFile->displayVehicleLabels & GetVehicleLabelsBit();
-    hudState.temporaryMfdOn = false;
+    RevertTemporaryHudOption();
     hudState.overlay.ResetTvOverlayPages();
 }
 
@@ -93,6 +93,7 @@ void OnScreen::DrawFrame() {
 
 void OnScreen::Post() {
     TRACE(2, "Entered OnScreen::Post()");
+    RevertTemporaryHudOption();  // before the profile is saved
     ResetHud();
     ReleaseMessageCenter();
     ClearScreenMessages();

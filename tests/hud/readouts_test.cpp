@@ -168,10 +168,13 @@ TEST(DisplayKeys, PageAndSwitchTheDisplayAndRememberIt) {
     Press(session, CC_ToggleHUDMFD);
     EXPECT_EQ(playerFile->hud, HudPart::raceStats | HudPart::tachometer);
 
-    OnAutomaticPitMenuEvent(true);
-    EXPECT_EQ(box(), HudElement::pitMfd);
-    RevertTemporaryHudOption();
-    EXPECT_EQ(box(), 0u);
+    for (void (*const endStop)() : {+[] { RevertTemporaryHudOption(); }, +[] { onScreen->Restart(); }}) {
+        OnAutomaticPitMenuEvent(true);
+        EXPECT_EQ(box(), HudElement::pitMfd);
+        endStop();
+        Press(session, CC_DisplayMode);
+        EXPECT_EQ(box(), 0u);
+    }
     Press(session, CC_DisplayVehicleLabels);
     EXPECT_EQ(playerFile->displayVehicleLabels, 3);
     EXPECT_FALSE(RequestTvOverlayPage(driverTvOverlayPage));
