@@ -35,7 +35,9 @@ uint32_t GetDotColour(const VehicleSlot& slot, bool leader, const VehicleSlot* f
 // Beside the line, as a fraction of the height, where the pit lane runs beside the track.
 float GetSideStep(const VehicleSlot& slot) {
     constexpr float step = 0.005f;
-    const Waypoint* const waypoint = slot.locationFlag ? slot.vehicle->GetNearestWaypoint() : nullptr;
+    const bool onPitLane =
+        slot.GetControlMode() == remoteVehicle ? slot.locationFlag : slot.vehicle->IsOnPitLane();
+    const Waypoint* const waypoint = onPitLane ? slot.vehicle->GetNearestWaypoint() : nullptr;
     if (!waypoint || !waypoint->branch) return 0;
     return waypoint->branchId != Waypoint::mainPath ? -step : step;
 }
