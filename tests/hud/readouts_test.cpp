@@ -159,6 +159,9 @@ TEST(DisplayKeys, PageAndSwitchTheDisplayAndRememberIt) {
         Press(session, CC_DisplayMode);
         EXPECT_EQ(onScreen->mfdMode, page);
     }
+    Press(session, CC_DisplayMode);
+    Press(session, CC_ToggleMFDC);  // its number is what the pit page has stored
+    EXPECT_EQ(box(), HudElement::aidsMfd);
     for (const uint32_t shown : {uint32_t(HudElement::statusPicture), 0u}) {
         Press(session, CC_ToggleMFDD);
         EXPECT_EQ(box(), shown);

@@ -157,7 +157,7 @@ bool TvOverlayPageRaceHUD::Draw() {
     return false;
 }
 
-// A key stores its own number in the profile, and takes the display away when it finds that number there.
+// A key stores its own number in the profile, and takes the display away when that shows its page already.
 void TvOverlayPageRaceHUD::HandlePageKeys() {
     constexpr std::pair<Control, int32_t> keys[] = {
         {CC_ToggleMFDA, MfdPage::timing},      {CC_ToggleMFDB, MfdPage::pit},
@@ -168,8 +168,8 @@ void TvOverlayPageRaceHUD::HandlePageKeys() {
         std::ranges::find_if(keys, [](const auto& one) { return IsFrameControlActive(one.first); });
     if (key == std::end(keys)) return;
     if (playerFile->hud & HudPart::mfd) {
-        const int32_t number = int32_t(key - keys) + 1;
-        if (playerFile->hudMFD.SetClamped(playerFile->hudMFD == number ? 0 : number) == 0)
+        const bool shown = playerFile->hudMFD != 0 && onScreen->mfdMode == key->second;
+        if (playerFile->hudMFD.SetClamped(shown ? 0 : int32_t(key - keys) + 1) == 0)
             return hudState.ShowMfd(false);
     }
     SetMFDMode(key->second);
