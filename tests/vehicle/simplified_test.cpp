@@ -146,6 +146,11 @@ TEST(SimplifiedModel, RestsOnItsWheelsSleepsAndIsStartedAgain) {
     EXPECT_TRUE(car.frameState.cues.empty()) << "the engine's catching takes the rest of the time";
     ground.Run(4);
     EXPECT_EQ(car.engineSpeed, car.idleSpeed);
+    car.StopEngine();
+    car.StartEngine(false);
+    car.StartEngine(true);
+    ground.Run(0.1);
+    EXPECT_EQ(car.starterTimer, 0) << "it is heard no longer";
 
     car.SetJackLift({0.1f, 0.1f, 0.1f, 0.1f});
     ground.Run(2);

@@ -5,7 +5,11 @@ namespace {
 
 void StepStarter(Vehicle& car) {
     constexpr float walkingPace = 5;  // m/s
-    if (car.engineSpeed != 0 || car.velocity.LengthSquared() >= walkingPace * walkingPace) return;
+    if (car.engineSpeed != 0) {
+        car.starterTimer = 0;  // also when it was started at once while the starter turned
+        return;
+    }
+    if (car.velocity.LengthSquared() >= walkingPace * walkingPace) return;
     car.brake = 1;
     if (car.starterTimer <= 0) return;
     const float before = car.starterTimer, catches = car.starterTiming[2];
