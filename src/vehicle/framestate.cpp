@@ -1,6 +1,7 @@
 // Fills the copy of a vehicle that graphics and sound go by.
 #include <numbers>
 
+#include "camera/replay/replayman.h"
 #include "collision/trackheight.h"
 #include "foundation/random.h"
 #include "game/dynman.h"
@@ -85,6 +86,16 @@ void FillSimplifiedEffects(VehicleEffects& effects, const Vehicle& car) {
         effects.exhaust[i] = std::max(car.engineFailureEffects[i], 0.f);
 }
 
+// Of a vehicle that moves here.
+VehicleEffects GetOwnEffects(const Vehicle& car) {
+    VehicleEffects effects;
+    if (car.controlMode == localPhysics)
+        car.model->GetWheelEffects(effects);
+    else
+        FillSimplifiedEffects(effects, car);
+    return effects;
+}
+
 // Bytes 3 to 0 are the wheels, then come four bits for each brake and a byte for the engine.
 void UnpackEffects(FrameState& frame, const Vehicle& car) {
     const PackedGraphicsState& packed = car.graphics->packedState;
@@ -155,9 +166,8 @@ void Vehicle::FillFrameState() {
 }
 
 void Vehicle::FillWheelEffects() {
-    if (controlMode == localPhysics) return model->GetWheelEffects(frameState.effects);
-    if (controlMode == aiKinematic)
-        FillSimplifiedEffects(frameState.effects, *this);
+    if (controlMode == localPhysics || controlMode == aiKinematic)
+        frameState.effects = GetOwnEffects(*this);
     else
         UnpackEffects(frameState, *this);
 }
@@ -167,9 +177,10 @@ void Vehicle::PostTerrainEvent() {
     const auto now = float(game->GetSimTime());
     const float since = now - graphics->packedStateTime;
     if (since < shortest) return;
-    if (netComm->IsServer()) FillWheelEffects();  // it has no frames that would
-    const PackedGraphicsState before = graphics->packedState,
-                              &state = graphics->PackState(frameState.effects);
+    // A server fills no frame states, and under an instant replay they show the replay's moment.
+    const bool shownLive = !netComm->IsServer() && !replayMan->viewActive;
+    const VehicleEffects effects = shownLive ? frameState.effects : GetOwnEffects(*this);
+    const PackedGraphicsState before = graphics->packedState, &state = graphics->PackState(effects);
     if (since <= longest && state == before) return;
 
     constexpr int shortForm = 6;

@@ -217,6 +217,20 @@ TEST_F(Replay, AnInstantReplayLeavesTheLiveRaceAsItWas) {
     ExpectAsItWas();
 }
 
+TEST_F(Replay, UnderAnInstantReplayTheLiveCarsAreStillSeenAsTheyAre) {
+    StartRace();
+    session.Run(14);
+    options->monitorMode = true;  // from there it does not stop the race
+    replayMan->viewRequested = true;
+    session.Step();
+    options->monitorMode = false;
+    session.Run(1);
+    ASSERT_TRUE(replayMan->viewActive && !game->IsPaused());
+    for (VehicleWheelState& wheel : session.Car(1).wheels) wheel.brakeGlowStart = 0, wheel.brakeGlowScale = 1;
+    session.Run(0.5);
+    EXPECT_EQ(session.Car(1).graphics->packedState[4], 0xFF) << "what others and the recording get";
+}
+
 TEST_F(Replay, TheBestLapIsSavedApart) {
     playerFile->recordReplays.SetClamped(0);
     session.SetUpRace(0, 5);
