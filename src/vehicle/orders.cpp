@@ -160,12 +160,11 @@ bool Vehicle::IsSpeedLimiterOn() const {
     return velocity.LengthSquared() >= 1 || !IsInGarage();
 }
 
-void Vehicle::SetModelSetting(int kind, double value) {
-    if (controlMode == localPhysics) model->SetSetupValue(kind, value);
-}
+// These two reach a model that stands by as well, like new tyres.
+void Vehicle::SetModelSetting(int kind, double value) { model->SetSetupValue(kind, value); }
 
 void Vehicle::SetModelWheelSetting(int wheel, int kind, double value) {
-    if (controlMode == localPhysics) model->SetWheelSetupValue(wheel, kind, value);
+    model->SetWheelSetupValue(wheel, kind, value);
 }
 
 float Vehicle::GetModelEngineValue() const {

@@ -73,6 +73,9 @@ TEST(VehicleLife, ThePlayerAndTheAIHandTheCarToEachOtherAtSpeed) {
     }
     EXPECT_EQ(car.model.get(), model);
     EXPECT_EQ(ground.Slot().statusBits & 3, 3u);
+    ground.Slot().ToggleAIControl();
+    car.SetModelSetting(GarageSetup::Radiator, 3);
+    EXPECT_EQ(model->GetDamageScale(), 3) << "the crew has worked for both drivers";
 
     // A car that was loaded for the AI gets its model when a person takes it.
     ground.Put(1, {50, 0, 0}, 20);
