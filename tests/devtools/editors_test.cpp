@@ -321,9 +321,10 @@ TEST_F(EditedHud, SavingKeepsTheMeaningAndAChangeIsThereInTheNextSession) {
     bar.Press("main menu", "Edit Statbar", "Add new digital gauge", "edit gauge menu #1");
     bar.Set("number of points", 2);
     bar.Press("partition texture");
-    Click(5, 6);
+    Click(5, 6), Click(7, 8);
     Hold({ScanCode::escape});
     EXPECT_EQ(options->RealtimeExitRequest, RealtimeExit::driving);
+    for (const int points : {0, 2}) bar.Set("number of points", points);
     bar.Press("main menu", "Attach Variables");
     bar.Set("TVOP_gearPosX", std::string("Stat bar"));
     bar.Press("main menu", "chat box");
@@ -345,7 +346,7 @@ TEST_F(EditedHud, SavingKeepsTheMeaningAndAChangeIsThereInTheNextSession) {
     EXPECT_EQ(hudLayout.statBar.texts[0].colour2 >> 8 & 0xFF, 17u);
     const std::vector<FlatPoint>& frames = hudLayout.statBar.gauges.at(0).frames;
     ASSERT_EQ(frames.size(), 3u);
-    EXPECT_EQ(std::pair(frames[0].y, frames[1].y), std::pair(6.0f, 0.0f));
+    EXPECT_EQ(std::tuple(frames[0].y, frames[1].y, frames[2].y), std::tuple(6.0f, 8.0f, 0.0f));
     EXPECT_EQ(hudLayout.attachment[HudParam::TVOP_gearPosX], onStatBar);
     EXPECT_EQ(GetHudParameter(HudParam::CHATBOX_SCREENYSIZE), 1);
 }

@@ -241,6 +241,15 @@ void HudPages::ShowTextEditBar(HudText& text) {
     EndPage();
 }
 
+// The number is passed on digit by digit as it is typed: points that the first one takes come back with the
+// next.
+void HudPages::SetPointCount(std::vector<FlatPoint>& points, size_t count) {
+    for (; points.size() > count; points.pop_back()) droppedPoints.push_back(points.back());
+    for (; points.size() < count && !droppedPoints.empty(); droppedPoints.pop_back())
+        points.push_back(droppedPoints.back());
+    points.resize(count);
+}
+
 void HudPages::ShowGaugeEditBar(HudGauge& gauge) {
     constexpr Range place{0, 1, 0.0001f}, size{0, 25, 0.001f};
     BeginPage("Text digital gauge", &gauge);
@@ -251,7 +260,8 @@ void HudPages::ShowGaugeEditBar(HudGauge& gauge) {
     AddPlace("Screen SizeH", gauge.screen.height, size);
     // It counts those after the first.
     const auto getLast = [&gauge] { return std::max(int32_t(gauge.frames.size()) - 1, 0); };
-    const auto setLast = [&gauge](int32_t last) { gauge.frames.resize(size_t(last) + 1); };
+    const auto setLast = [this, &gauge](int32_t last) { SetPointCount(gauge.frames, size_t(last) + 1); };
+    droppedPoints.clear();
     AddNumber("number of points", BarVariable::With<int32_t>(getLast, setLast), {0, 50, 1});
     toolBox.AddItem("", Command::gaugeTexture, "partition texture");
     toolBox.AddItem("", Command::deleteGauge, "delete Gauge Object");

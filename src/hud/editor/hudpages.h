@@ -64,4 +64,7 @@ class HudPages {
     void AddPlace(std::string_view name, float& value, const Range& range);
     void AddChoice(std::string_view name, int32_t& value, std::string_view list, int count,
                    const std::function<std::string_view(int)>& getLabel);
+    void SetPointCount(std::vector<FlatPoint>& points, size_t count);
+
+    std::vector<FlatPoint> droppedPoints;  // of the shown gauge, the last one first
 };
