@@ -1,6 +1,7 @@
 // The displays as a real device draws them, at 1280 x 720 over a plain ground.
 #include <gmock/gmock.h>
 
+#include "../example/tools/kit/packarchive.h"
 #include "camera/cameramanager.h"
 #include "foundation/text.h"
 #include "game/dynman.h"
@@ -15,6 +16,7 @@
 #include "hud/scene/vehiclelabels.h"
 #include "hud/screenmessages.h"
 #include "racecontrol/vehiclescoring.h"
+#include "render/font.h"
 #include "render/renderdevice.h"
 #include "scene/scene.h"
 #include "support/picture.h"
@@ -25,8 +27,25 @@
 
 namespace {
 
+// The track brings its scoreboard's font in an archive of its own.
+void PackScoreboardFont(const StartFolder& folder) {
+    const std::string track = "Forgeyard\\Locations\\Larkfield\\", line = "  ScoreboardStartX";
+    std::string reason, properties = folder.Read(track + "Larkfield.gdb");
+    const auto files = MasArchive::Open(folder.Path() + "Forgeyard\\Options\\UIDATA\\uifont.mas", reason);
+    const MasArchive::Bytes font = files->Extract(*files->Find("SCOREBOARDFONT.BMP"));
+    folder.Write(track + "letters.mas",
+                 PackArchive({{"OWNLETTERS.BMP", std::string(font->begin(), font->end())}}));
+    properties.insert(properties.find(line), "  ScoreboardFont = OwnLetters.bmp\n");
+    folder.Write(track + "Larkfield.gdb", properties);
+}
+
 struct DrawnHud : testing::Test {
-    Session session{1, [](StartFolder&) { config->CustomVidRes = {1280, 720}; }, Session::inSmallWindow};
+    Session session{1,
+                    [](StartFolder& folder) {
+                        config->CustomVidRes = {1280, 720};
+                        PackScoreboardFont(folder);
+                    },
+                    Session::inSmallWindow};
 
     // On the grid, last of six.
     void SetUp() override {
@@ -122,6 +141,8 @@ TEST_F(DrawnHud, ShowsNeedlesAndWhatParametersPlace) {
     onScreen->DrawFrame();
     Expect({0, 600, 800, 720}, "needles");
 }
+
+TEST_F(DrawnHud, FindsTheFontOfATracksScoreboardInItsArchive) { EXPECT_TRUE(FindFont("OWNLETTERS")); }
 
 TEST_F(DrawnHud, MarksTheGridPlaceUntilThePlayerStandsInIt) {
     const Instance* const marker = vidMan->trackScene->FindInstance("_PARKING_BOX_");

@@ -42,10 +42,15 @@ void LoadScoreboard() {
         scoreboard.texture = FindTexture(GetName("ScoreboardBackground", "SCOREBOARDBKG.BMP"));
     if (!scoreboard.texture) return;
 
-    const InterfaceFiles files;
+    // A track's own font lies where its scene does, perhaps in an archive.
+    const std::string folder(StripToFolder(vidMan->sceneFile));
+    const InterfaceFiles interfaceFiles;
+    const ScopedArchive besideScene({}, folder);
+    OpenFolderArchives(folder);
     MountSceneSearchPaths(vidMan->sceneFile, MakePath(Folder::locations));
     scoreboard.font = LoadFlatFont(GetName("ScoreboardFont", "SCOREBOARDFONT.BMP"));
     UnmountSceneSearchPaths();
+    CloseFolderArchives(folder);
 }
 
 void RefreshScoreboard() {
