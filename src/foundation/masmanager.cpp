@@ -170,6 +170,11 @@ std::unique_ptr<MasFile> MasOpenFile(std::string_view name, MasOpenOptions optio
     return file;
 }
 
+void MasForgetFile(std::string_view name) {
+    const Guard guard(managerLock);
+    manager.kept.erase(UpperCase(name));
+}
+
 bool MasHasFile(std::string_view name) {
     const Guard guard(managerLock);
     return !name.empty() &&

@@ -28,6 +28,7 @@ struct MasOpenOptions {
 };
 
 [[nodiscard]] std::unique_ptr<MasFile> MasOpenFile(std::string_view name, MasOpenOptions options = {});
+void MasForgetFile(std::string_view name);             // drops it from the cache
 [[nodiscard]] bool MasHasFile(std::string_view name);  // one that can be opened, without reading it
 // The next line without its end (CR, LF, CR LF, LF CR or a zero byte); false at the end.
 [[nodiscard]] bool MasGets(MasFile& file, std::string& line);

@@ -5,6 +5,7 @@
 #include <span>
 
 #include "../collision/terrain.h"
+#include "../example/tools/kit/packarchive.h"
 #include "foundation/smartfile.h"
 #include "foundation/units.h"
 #include "support/dataroot.h"
@@ -24,6 +25,14 @@ class Drive : public testing::Test {
         TrackCollisionMesh.Clear();
         MakeGround(TrackCollisionMesh, builder);
         LayAsphalt();
+    }
+    // The same car, but its tyre brand stands in the start folder, without the files of the ring tyres.
+    void RebuildWithMovedBrand(TestCar& car) {
+        root.Write("wren.tbc", *ReadWholeFile(ExampleCarFile("wren.tbc")));
+        tireManager.Clear();
+        tireManager.LoadBrandFile("wren.tbc");
+        ASSERT_TRUE(car.files.definition.Read(ExampleCarFile("wren.hdv"), car.files.setup));
+        ASSERT_TRUE(car.model.Build(car.files.setup, car.files.definition, ExampleCarGraphics()));
     }
     DataRoot root;
 };
@@ -53,15 +62,28 @@ TEST_F(Drive, StandsStillOnItsWheels) {
 
 TEST_F(Drive, KeepsItsSlipCurvesWithoutRingTyreFiles) {
     TestCar car(false);
-    root.Write("wren.tbc", *ReadWholeFile(ExampleCarFile("wren.tbc")));  // alone in its folder
-    tireManager.Clear();
-    tireManager.LoadBrandFile("wren.tbc");
-    ASSERT_TRUE(car.files.definition.Read(ExampleCarFile("wren.hdv"), car.files.setup));
-    ASSERT_TRUE(car.model.Build(car.files.setup, car.files.definition, ExampleCarGraphics()));
+    RebuildWithMovedBrand(car);
     EXPECT_NE(root.ReadTrace().find("Could not find tire file"), std::string::npos);
     car.Place({0, 0, 0});
     car.Run(1);
     EXPECT_NEAR(car.TotalLoad(), Weight(car), 0.01 * Weight(car));
+}
+
+TEST_F(Drive, GetsPackedRingTyresAtAPitStopToo) {
+    TestCar car(false);
+    std::vector<PackedFile> tyres;
+    for (const char* const name :
+         {"wren_front.tgm", "wren_rear.tgm", "wren_wet_front.tgm", "wren_wet_rear.tgm"})
+        tyres.push_back({name, *ReadWholeFile(ExampleCarFile(name))});
+    root.Write("tyres.mas", PackArchive(tyres));
+    MasArchive* archive = nullptr;
+    ASSERT_EQ(MasOpenArchive(archive, "tyres.mas"), 0);
+    RebuildWithMovedBrand(car);
+    MasReleaseArchive(archive);  // as after loading
+
+    constexpr int wet = 2;
+    for (int wheel = 0; wheel < 4; ++wheel) car.model.SetTireCompound(wheel, wet);
+    EXPECT_EQ(root.ReadTrace().find("Could not find tire file"), std::string::npos);
 }
 
 TEST_F(Drive, HoldsOnASlopeByItsBrakesAlone) {

@@ -1,14 +1,17 @@
 // Takes the vehicle definition and the garage setup over into the model. Afterwards it needs neither any
 // more.
 #include <cfloat>
+#include <set>
 
 #include "foundation/keyvalue.h"
+#include "foundation/masmanager.h"
 #include "foundation/tracelog.h"
 #include "game/game.h"
 #include "game/settings/failurerate.h"
 #include "game/settings/plrfile.h"
 #include "game/vehicleslot.h"
 #include "multiplayer/netcomm.h"
+#include "platform/system.h"
 #include "racecontrol/rules/rules.h"
 #include "racecontrol/sessiontypes.h"
 #include "racecontrol/steward.h"
@@ -29,12 +32,26 @@ double FindWetGripFactor(const TireParameters& tire) {
     return dry > 0 ? most * (tire.WetLat + tire.WetLong) / dry : 0;
 }
 
+// A pit stop fits any compound, and by then the car's archives are closed.
+void KeepPackedTires(const TireBrand& brand) {
+    std::set<std::string> files;
+    for (const TireCompound& compound : brand.compounds)
+        for (const TireParameters& tire : compound.wheels) files.insert(brand.GetTgmPath(tire));
+    for (const std::string& file : files) {
+        if (platform::FileExists(file) || MasFindArchiveFor(file).empty()) continue;
+        MasForgetFile(file);  // the archive may be a newer one
+        std::ignore = MasOpenFile(file, {.keep = true});
+    }
+}
+
 }  // namespace
 
 void HighDetailVehicle::TransferDefinition(const GarageSetup& setup, const VehicleDefinition& definition) {
     for (HighDetailWheel& wheel : wheels) wheel.Setup(setup, definition);
     if (!tireBrand)
         TRACE(1, "*.hdv file references unknown tire compound \"%s\"", definition.TireBrand.c_str());
+    else
+        KeepPackedTires(*tireBrand);
     for (int i = 0; i < 4; ++i) FitTire(i);
     TransferAntiSway(setup, definition);
     TransferThirdSprings(setup, definition);
