@@ -114,8 +114,10 @@ TEST(TireFileTest, ADamagedFileIsReportedAndGivesNoTyre) {
     }
     EXPECT_FALSE(loads("none.tgm"));
     EXPECT_THAT(root.ReadTrace(), HasSubstr("Could not find tire file \"none.tgm\""));
-    root.Write("unchecked.tgm", changed("Checksum", "//"));
-    EXPECT_TRUE(loads("unchecked.tgm"));
+    for (const auto& [optional, none] : {std::pair("Checksum", "//"), {"NumNodes=15", ""}}) {
+        root.Write("sparse.tgm", changed(optional, none));
+        EXPECT_TRUE(loads("sparse.tgm")) << optional;
+    }
 }
 
 }  // namespace

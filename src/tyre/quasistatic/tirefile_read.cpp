@@ -221,6 +221,8 @@ class TireFileReader {
 
     // To the end of the file. Tells what is wrong with it.
     const char* ReadLookupData() {
+        // Who wrote the construction by hand need not have counted.
+        if (lookup.NumNodes == 0) lookup.NumNodes = uint32_t(model.nodes.size());
         if (lookup.NumNodes != model.nodes.size()) return "NumNodes is not the number of nodes";
         if (!lookup.AllocateData()) return "its axes are too long";
         size_t words = 0;
