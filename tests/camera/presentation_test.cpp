@@ -16,6 +16,8 @@
 #include "racecontrol/trackside/trackobjects.h"
 #include "racecontrol/vehiclescoring.h"
 #include "scene/instance.h"
+#include "scene/material.h"
+#include "scene/mesh.h"
 #include "scene/view.h"
 #include "support/session.h"
 #include "support/testinput.h"
@@ -149,11 +151,22 @@ TEST_F(Presentation, ComesBackToItsCameraAfterOtherVehiclesHaveBroughtTheirOwn) 
 
 TEST_F(Presentation, TheHelicopterFliesByTheTimeThatIsShown) {
     StartRace(false);
-    const Instance& helicopter = *FindTrackObject("HELICOPTER");
+    Instance& helicopter = *FindTrackObject("HELICOPTER");
     session.Run(3);
     const Vec3 before = helicopter.GetPosition();
     session.Run(3);
     EXPECT_GT((helicopter.GetPosition() - before).Length(), 40);
+
+    helicopter.Hide();  // only drawing moves the rotor's pictures on
+    Material* const rotor = GetMaterialLibrary().FindMaterial("HELI");
+    std::vector<MeshPart>& parts = helicopter.meshes.front()->parts;
+    const auto blades = std::ranges::find(parts, rotor, &MeshPart::material);
+    ASSERT_TRUE(rotor && blades != parts.end());
+    blades->stageFrames[0] = 1;
+    session.Run(0.1);
+    EXPECT_EQ(blades->stageFrames[0], 1) << "nothing puts them back while time moves";
+    helicopter.Show();
+
     TapControl(CC_InstantReplay);
     ASSERT_TRUE(session.RunUntil([] { return replayMan->viewActive && replayMan->GetTargetTime() < 1; }, 2));
     session.RunUntil([] { return replayMan->GetTargetTime() > 3; }, 4);

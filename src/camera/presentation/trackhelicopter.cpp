@@ -47,5 +47,7 @@ void TrackHelicopter::Update(float time) {
     const bool standing = std::exchange(lastTime, time) == time;
     if (sound && !standing)  // playing it would end its pause
         sound->Play(priority, instance.GetMeshWorldCenter(0), {}, playerFile->soundFXVolume, 1, true);
-    if (rotor) standing ? instance.RewindTextureAnimations(rotor) : instance.PlayTextureAnimations(rotor);
+    // Both go back to the first picture: called in every frame, the rotor would never turn.
+    if (rotor && std::exchange(rotorStands, standing) != standing)
+        standing ? instance.RewindTextureAnimations(rotor) : instance.PlayTextureAnimations(rotor);
 }

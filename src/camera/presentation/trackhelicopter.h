@@ -25,6 +25,7 @@ class TrackHelicopter {
     std::unique_ptr<beepSoundSystem::beepSound> sound;
     Animation* flight = nullptr;
     const Material* rotor = nullptr;
+    bool rotorStands = true;
     float phase = 0;  // s
     std::optional<float> lastTime;
 };
