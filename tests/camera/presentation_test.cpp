@@ -13,6 +13,7 @@
 #include "game/game.h"
 #include "game/pluginmanager.h"
 #include "game/settings/plrfile.h"
+#include "hud/hudstate.h"
 #include "racecontrol/trackside/trackobjects.h"
 #include "racecontrol/vehiclescoring.h"
 #include "scene/instance.h"
@@ -185,11 +186,15 @@ TEST_F(Presentation, LogosTakeTurnsWhileTheLetterboxIsOpen) {
     pluginManager->hasUnapproved = true;
     EXPECT_EQ(after(1), LetterboxFade::pluginLogo);
 
+    playerFile->allowHUDInCockpit.SetClamped(false);
+    cameraManager->SetActiveCameraByName("COCKPIT");
     FadeScreenOut(2);
     session.Run(1);
     EXPECT_NEAR(letterboxFade.GetLevel(), 0.5f, 0.03f);
     FadeScreenIn(0);
     EXPECT_FALSE(letterboxFade.IsShowing());
+    session.Run(0.02);  // one frame
+    EXPECT_FALSE(hudState.overlay.raceHudShown);
 }
 
 }  // namespace

@@ -97,7 +97,6 @@ void LetterboxFade::TakeScreenSize() {
 void LetterboxFade::Reset() {
     Fade(0, 0);
     logoStart = logoEnd = 0;
-    ShowRaceTableAgain();
 }
 
 // --- bars -----------------------------------------------------------------------------------------
@@ -108,18 +107,12 @@ void LetterboxFade::Fade(float toLevel, float seconds) {
     if (seconds <= 0) level = toLevel;
 }
 
-void LetterboxFade::ShowRaceTableAgain() {
-    if (std::exchange(raceTableHidden, false)) ShowRaceHudPage(true);
-}
-
 void LetterboxFade::Draw() {
     if (IsShowing()) {
-        raceTableHidden = true;
-        ShowRaceHudPage(false);
+        ShowRaceHudPage(false);  // the cameras that have it switch it on again in each frame
         Texture* const screen = renderDevice->GetActiveColorTarget();
         if (screen && playerFile->allowLetterboxing) DrawBars(*screen);
     } else {
-        ShowRaceTableAgain();
         StepLogo();
     }
     level = MoveToward(level, target, float(vidMan->frameTime) * speed);

@@ -30,13 +30,11 @@ class LetterboxFade {
     void DrawBars(Texture& screen);
     void DrawProgressBar(Texture& screen) const;
     void DrawLogo(Logo which, float corner, float size) const;
-    void ShowRaceTableAgain();
     void ChooseLogo(float now);
     void StepLogo();
 
     std::atomic<float> level{0}, target{0}, speed{1};  // the speed in 1/s
     int32_t width = 0, height = 0;                     // pixels
-    bool raceTableHidden = false;
 
     struct Picture {
         Texture* texture = nullptr;
