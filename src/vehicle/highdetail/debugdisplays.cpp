@@ -4,6 +4,7 @@
 #include <cmath>
 #include <tuple>
 
+#include "camera/cameramanager.h"
 #include "foundation/text.h"
 #include "game/framelock.h"
 #include "game/settings/plrfile.h"
@@ -188,7 +189,8 @@ void HighDetailVehicle::DrawEditorOverlay(int mode) {
     static double shownAt = -DBL_MAX;
     const std::span<const uint16_t> keys = GetFrameTypedKeys();
     if (!keys.empty() && keys.front() == boxKey) shownAt = vidMan->graphicsTime;
-    if (std::fabs(shownAt - vidMan->graphicsTime) >= duration) return;
+    View* const view = cameraManager->GetActiveView();
+    if (!view || std::fabs(shownAt - vidMan->graphicsTime) >= duration) return;
 
     const VehicleGraphics& graphics = *owner->vehicle->graphics;
     const auto& [left, right, top, bottom] = graphics.mirrorEdges;
@@ -202,6 +204,5 @@ void HighDetailVehicle::DrawEditorOverlay(int mode) {
     std::vector<ScreenLine> lines;
     for (size_t i = 0; i < 4; ++i) lines.push_back({corners[i], corners[(i + 1) % 4]});
     lines.push_back({eye + half, eye - half});
-    renderDevice->DrawWorldLines(renderDevice->currentView, renderDevice->GetActiveColorTarget(), lines,
-                                 0xFF0000);
+    renderDevice->DrawWorldLines(view, renderDevice->GetActiveColorTarget(), lines, 0xFF0000);
 }
