@@ -22,6 +22,7 @@
 #include "racecontrol/steward.h"
 #include "racecontrol/vehiclescoring.h"
 #include "scene/instance.h"
+#include "screens/session/simulatesession.h"
 #include "support/session.h"
 #include "support/testinput.h"
 #include "ui/options.h"
@@ -248,6 +249,17 @@ TEST_F(Replay, TheBestLapIsSavedApart) {
     EXPECT_NEAR(replayMan->GetCheckPointInfo(0).lapTime, lap, 0.001f);
     session.Unload();
     EXPECT_EQ(ListReplays(), std::vector<std::string>{"Larkfield Ring HOT LAP.Vcr"});
+}
+
+TEST_F(Replay, EndsWhereTheRestOfTheSessionIsOnlyComputed) {
+    StartRace();
+    session.Run(6);
+    session.beforeStep = {};
+    const double end = session.Time();
+    SimulateRestOfSession(nullptr);
+    session.Run(1);
+    Play("");
+    EXPECT_NEAR(replayMan->GetEndTime(), end, 0.1);
 }
 
 TEST_F(Replay, ANewOneTakesThePlaceOfTheTracksOldest) {

@@ -29,6 +29,7 @@ void SimulateRestOfSession(Options_Screens* screens) {
     StopAllSounds();
     replayMan->PostCameraEvent();
     replayMan->state = 0;
+    replayMan->suspended = true;
     ParkAIVehicles();
 
     // Before its start a race's times are those of the grid or the formation lap.
