@@ -88,7 +88,7 @@ void ReplayMan::RequestReplayView() {
 void ReplayMan::StartReplayView(double time, bool pause) {
     TRACE(1, replayLoaded ? "The replay begins" : "The instant replay begins");
     view = std::make_unique<ReplayView>(*current, !replayLoaded);
-    view->paused = game->IsPaused();
+    view->haltsSession = pause && !game->IsPaused();
     view->camera = DescribeCamera();
     for (const VehicleSlot& slot : dynMan->slots)
         view->hidden[size_t(slot.index)] = slot.IsInUse() && !slot.shown;
@@ -162,7 +162,7 @@ void ReplayMan::EndView() {
 void ReplayMan::FinishViewEnd() {
     if (!view->ending || view->fadeTimer > 0) return;
     viewActive = false;
-    game->SetPaused(view->paused);
+    if (view->haltsSession) game->SetPaused(false);
     SetShown(view->hidden, false);
     view.reset();
     TRACE(1, "The replay view has ended");

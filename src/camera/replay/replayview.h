@@ -13,9 +13,9 @@ struct ReplayView {
     ReplayPlayback playback;
     float fadeTimer = 0;  // s left of the fade at its beginning or end
     bool ending = false;
+    bool haltsSession = false;  // it has paused the live one, which goes on afterwards
 
     // From before it began.
-    bool paused = false;
     std::array<int8_t, 4> camera{};  // as `VfxEvent::SetCamera` has it
     std::bitset<VehicleSlot::count> hidden;
 
