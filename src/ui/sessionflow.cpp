@@ -134,12 +134,12 @@ void GoToRealtime() {
         game->DelayPluginReadiness(game->GetSimTime() + runIn);
         const bool fromMonitor = options->monitorMode;
         SetDrivingViews(true);
+        replayMan->PostCameraEvent();  // while the monitor shows: its camera is not wanted back
         if (fromMonitor) PlayRaceMovie();
         hwInput->CheckDeviceChange();
         options->SetMonitorFlag(false);
         ResumeAllSounds();
         SetSoundServiceMode(false);
-        replayMan->PostCameraEvent();
         if (!replayMan->replayLoaded) game->SetPaused(false);
         PrepareInputForDriving();
         FadeScreenIn(0);

@@ -1,6 +1,8 @@
 // From the program's start through the menus into a session, between monitor and driving, and out again.
 #include <gmock/gmock.h>
 
+#include "camera/cameramanager.h"
+#include "camera/replay/replayman.h"
 #include "content/career/career.h"
 #include "content/catalogue/trackcatalogue.h"
 #include "game/automode.h"
@@ -30,13 +32,17 @@ using testing::Not;
 
 void SetOpponents(int count) { playerFile->mode[grandPrixMode].opponents.SetClamped(count); }
 
-// A standing start, under way, with the player in the car.
-void DriveRace(GameMenus& menus) {
+// A standing start, which waits for the player.
+void GoToRace(GameMenus& menus) {
     SetOpponents(1);
     playerFile->mode[grandPrixMode].formationLap.SetClamped(0);
     RunCode("Set Gamemode Quickrace");
     menus.StartSession();
     ASSERT_TRUE(menus.WaitUntil([] { return game->IsRaceSession() && game->IsPaused(); }, 1));
+}
+
+void DriveRace(GameMenus& menus) {
+    GoToRace(menus);
     menus.Drive();
 }
 
@@ -217,6 +223,19 @@ TEST(MenuFlow, LeavingARaceRetiresTheCarAndWithoutAPictureNothingIsAsked) {
     menus.Wait(0.2f);
     EXPECT_TRUE(options->monitorMode);
     EXPECT_EQ(dynMan->GetPlayerSlot()->scoring->finishStatus, retiredVehicle);
+}
+
+TEST(MenuFlow, GettingIntoTheCarEndsAReplayAtTheMonitor) {
+    GameMenus menus;
+    GoToRace(menus);
+    cameraManager->SelectView(ViewType::swingman, false);
+    replayMan->viewRequested = true;
+    menus.Wait(0.1f);
+    ASSERT_TRUE(replayMan->viewActive);
+    menus.Drive();
+    menus.Wait(0.1f);
+    EXPECT_FALSE(replayMan->viewActive || game->IsPaused());
+    EXPECT_NE(cameraManager->GetViewType(), ViewType::swingman);
 }
 
 TEST(MenuFlow, TheExitMenuPausesAndCancelsRestartsOrLeaves) {
