@@ -26,6 +26,7 @@
 #include "render/renderdevice.h"
 #include "render/textures/texturestage.h"
 #include "scene/scene.h"
+#include "sound/ambient/emitters.h"
 #include "sound/ambientsound.h"
 #include "sound/mixer/mixer.h"
 #include "support/barhand.h"
@@ -236,12 +237,14 @@ TEST_F(EditedCameras, LeavingAsksAndAFailedSaveKeepsTheChanges) {
 }
 
 TEST_F(EditedCameras, AmbientSoundsArePlacedBoundAndSaved) {
+    session.Write(MakeAmbientPath("two words.wav"), "");
     Open();
     bar.Press("Ambient Sound Manager", "Pick 1st Sound", "Select Previous Sound");
     EXPECT_EQ(bar.Title(), "Sound 4 of 4");
     LookFrom({1, 2, 3});
     bar.Press("Delete Sound", "Add Flare Sound", "Add Generic Sound");
     bar.Set("Sound File", std::string("pithorn.wav"));
+    bar.Set("Sound File", std::string("two words.wav"));
     bar.Set("Sound Range", 55.0f);
     bar.Press("Unselect Sound", "Add Crowd Sound");
     bar.Set("Sound Type", std::string("ANNOUNCER"));

@@ -63,6 +63,9 @@ void CameraEditor::ShowSoundValues() {
     BeginPage(Page::oneSound,
               FormatText("Sound %d of %d", IndexOfAmbientEmitter(&sound) + 1, CountAmbientEmitters()));
     const auto setFile = [this, &sound](const std::string& name) {
+        // In the camera file the name ends there: the next session would look for another file.
+        if (name.find_first_of(" ,") != std::string::npos)
+            return ShowEditorMessage("The file of a track's sound needs a name without blanks and commas");
         SampleFolders folders;
         AddAmbientFolders(folders);
         sound.file = name;
