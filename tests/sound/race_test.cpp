@@ -1,6 +1,7 @@
 // The example, as it is heard in a session.
 #include <gtest/gtest.h>
 
+#include "ai/path/waypoint.h"
 #include "camera/cameramanager.h"
 #include "camera/viewtypes.h"
 #include "foundation/smartfile.h"
@@ -8,6 +9,7 @@
 #include "game/game.h"
 #include "game/settings/plrfile.h"
 #include "racecontrol/vehiclescoring.h"
+#include "sound/ambient/listenerreverb.h"
 #include "sound/ambient/stocksounds.h"
 #include "sound/ambientsound.h"
 #include "sound/commentary.h"
@@ -108,6 +110,17 @@ TEST_F(Race, FromTheCockpitACarIsHeardOnItsSideAndAFullGridDoesNotClip) {
     soundSystem->Update();
     const Heard heard = HearSettled();
     EXPECT_GT(heard.Level(Heard::left), 1.5 * heard.Level(Heard::right));
+}
+
+TEST_F(Race, AWallEchoesBesideTheCarAsItIsShown) {
+    StartRace(0);
+    cameraManager->SelectView(ViewType::cockpit, false);
+    Run(0.1);
+    const Waypoint& at = *session.Car().GetNearestWaypoint();
+    for (const auto& [fromWall, echoes] : {std::pair{3.f, true}, {-50.f, false}}) {
+        session.Car().sound->source.position = at.position + at.perpendicular * (fromWall - at.wallLeft);
+        EXPECT_EQ(UpdateListenerReverb(), echoes) << fromWall;
+    }
 }
 
 TEST_F(Race, OnTheOvalTheSpotterCallsTheSideOnce) {

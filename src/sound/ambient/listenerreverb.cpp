@@ -11,6 +11,7 @@
 #include "game/settings/plrfile.h"
 #include "sound/soundman.h"
 #include "sound/soundsystem.h"
+#include "sound/vehiclesound.h"
 #include "vehicle/vehicle.h"
 
 namespace {
@@ -22,14 +23,15 @@ struct Walls {
 
 // A side without a wall counts as `far`.
 std::optional<Walls> MeasureWalls(const Vehicle& car, float far) {
-    constexpr float widestPath = 25;  // m to a side
+    constexpr float widestPath = 25;                    // m to a side
+    const Vec3& position = car.sound->source.position;  // as it is shown: in a replay it stands elsewhere
     const StepLock lock;
-    const Waypoint* from = car.GetNearestWaypoint();
+    const Waypoint* from = car.GetNearestWaypointAt(position);
     if (!from || !from->next || !from->prev) return std::nullopt;
     const Waypoint* to = from->next;
-    if (Dot(car.position - from->position, to->position - from->position) < 0) to = from, from = from->prev;
+    if (Dot(position - from->position, to->position - from->position) < 0) to = from, from = from->prev;
 
-    const Vec3 offset = car.position - from->position, segment = to->position - from->position;
+    const Vec3 offset = position - from->position, segment = to->position - from->position;
     const float along = std::clamp(Dot(offset, segment) / std::max(segment.LengthSquared(), 1.f), 0.f, 1.f);
     const Vec3 toTheRight = Vec3Lerp(from->perpendicular, to->perpendicular, along).Normalized();
     const float lateral = Dot(toTheRight, offset);
