@@ -138,7 +138,9 @@ void SoundMan::Exit() {
 
 void SoundMan::Update() {
     if (netComm->IsServer()) return;
-    if (IsReplayStopped()) StopAllSounds();
+    // Where the session itself is not heard, nobody else would end the loops that a replay leaves.
+    const bool replayEnded = std::exchange(replayHeard, IsReplayShown()) && !replayHeard;
+    if (replayEnded || IsReplayStopped()) StopAllSounds();
     if (IsFrameLive())
         UpdateLiveSounds();
     else

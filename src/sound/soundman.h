@@ -50,6 +50,7 @@ class SoundMan : public GameComponent {
     void ClosePitSounds();
 
     std::unique_ptr<beepSoundSystem::beepStream> pitSounds, notifications;
+    bool replayHeard = false;  // in the frame before
 };
 
 inline SoundMan* soundMan = nullptr;

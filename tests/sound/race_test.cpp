@@ -3,6 +3,7 @@
 
 #include "ai/path/waypoint.h"
 #include "camera/cameramanager.h"
+#include "camera/replay/replayman.h"
 #include "camera/viewtypes.h"
 #include "foundation/smartfile.h"
 #include "game/dynman.h"
@@ -19,6 +20,7 @@
 #include "support/ears.h"
 #include "support/session.h"
 #include "support/testinput.h"
+#include "ui/options.h"
 #include "ui/sessionflow.h"
 #include "vehicle/vehicle.h"
 
@@ -201,6 +203,26 @@ TEST_F(Race, TheMenusHaveMusicAndTheMonitorHearsThePits) {
     EXPECT_LT(HearSettled(0.5).Level(), 0.002);
     soundMan->Update();
     EXPECT_GT(Hear(3).Level(), 0.004);
+}
+
+TEST_F(Race, AReplayThatEndsAtTheMonitorFallsSilent) {
+    StartRace(0);
+    Run(1);
+    const auto isCarHeard = [&] {
+        return std::ranges::any_of(session.Car().sound->banks, [](const EngineBank& bank) {
+            return std::ranges::any_of(bank.samples,
+                                       [](const SoundPointer& one) { return one && one->IsPlaying(); });
+        });
+    };
+    playerFile->realtimeInMonitor.current = false;
+    options->monitorMode = true;
+    replayMan->SetPlaybackMode(PlaybackMode::play);
+    for (const bool shown : {true, false}) {
+        replayMan->viewActive = shown;
+        soundMan->Update();
+        EXPECT_EQ(isCarHeard(), shown);
+    }
+    options->monitorMode = false;
 }
 
 TEST_F(Race, RainGrowsFromLightToHeavy) {
