@@ -7,6 +7,7 @@
 #include "content/catalogue/filteredvehiclelist.h"
 #include "foundation/masmanager.h"
 #include "game/dynman.h"
+#include "game/gamedictionary.h"
 #include "game/settings/plrfile.h"
 #include "screens/appoptions.h"
 #include "screens/gamemessage.h"
@@ -207,6 +208,10 @@ TEST(Chat, LinesReachEveryListInTheirDriversColour) {
     EXPECT_EQ(list.GetItem(0)->value, 0xFFFFCCFF) << "entry 17";
     EXPECT_EQ(list.GetItem(1)->value, fontColour);
     EXPECT_TRUE(menuState.isAdmin);
+    menus.Write("GAME.DIC", "\"Your new admin status is:\", =, \"Rechte:\"\n\"None\", =, \"Keine\"\n");
+    ASSERT_TRUE(gameDictionary->Load("GAME.DIC"));
+    AddChatOutputLine("Rechte: Keine");
+    EXPECT_FALSE(menuState.isAdmin);
 
     std::set<uint32_t> colours;
     for (uint32_t slot = 0; slot < 200; ++slot) colours.insert(GetDevColourBySlot(slot));

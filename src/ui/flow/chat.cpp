@@ -1,5 +1,6 @@
 // The chat's lines on their way from the session to the lists of the menus.
 #include "ai/driver/aidriver.h"
+#include "foundation/text.h"
 #include "game/dynman.h"
 #include "game/events/eventqueue.h"
 #include "game/events/eventtypes.h"
@@ -33,10 +34,11 @@ uint32_t ChooseColour(std::string_view line) {
     return fontColour;
 }
 
+// This program has written the line itself, in the player's language.
 void UpdateAdminStatus(std::string_view line) {
-    if (line == "Your new admin status is: None") menuState.isAdmin = false;
-    if (line == "Your new admin status is: Regular" || line == "Your new admin status is: Super")
-        menuState.isAdmin = true;
+    for (const auto& [status, isAdmin] : {std::pair("None", false), {"Regular", true}, {"Super", true}})
+        if (line == TranslateText("Your new admin status is:") + " " + TranslateText(status))
+            menuState.isAdmin = isAdmin;
 }
 
 }  // namespace
