@@ -266,6 +266,13 @@ TEST(MenuFlow, TheExitMenuPausesAndCancelsRestartsOrLeaves) {
 
     choose(ExitMenu::exitToMonitor);
     EXPECT_TRUE(menus.WaitUntil([] { return options->monitorMode; }, 0.2f));
+
+    menus.Drive();
+    playerFile->exitMenu.SetClamped(2);
+    options->ArmLeaveTimer(5);
+    menus.Key(ScanCode::escape);
+    EXPECT_TRUE(menus.WaitUntil([] { return options->monitorMode; }, 0.2f)) << "he is leaving already";
+    EXPECT_FALSE(game->IsPaused());
 }
 
 TEST(MenuFlow, AnAbandonedSeasonRaceIsRunToItsEndAndCountsOnce) {

@@ -93,6 +93,7 @@ void ExitMenu::OnExitKey() {
 
 bool ExitMenu::IsWanted() const {
     constexpr int32_t inRaces = 1, always = 2;
+    if (options->leaveTimer) return false;  // driving ends anyway, and would leave the session paused
     if (playerFile->exitMenu != inRaces) return playerFile->exitMenu == always;
     return game->IsRaceSession() && !replayMan->replayLoaded && IsPlayerVehicleActive() &&
            dynMan->GetPlayerSlot()->scoring->finishStatus == runningVehicle;
