@@ -148,7 +148,8 @@ TEST_F(Builder, ALayerWithAPageAndAWidgetIsMadeFromNothing) {
 
 TEST_F(Builder, AttributeSetsGetTheirArtworkAndLeaveTheirWidgetsWhenDeleted) {
     constexpr int addArtwork = -3, loop = 2;
-    for (const char* file : {"knob0000.tga", "knob0001.tga", "knob0100.tga"}) AddPicture(file, 12, 8);
+    for (const char* number : {"0000", "0001", "0100"})
+        AddPicture(FormatText("Maps\\knob%s.tga", number), 12, 8);
     Begin();
     answers.Choose(generalOptions).Choose(addSet).Enter("go").Confirm();  // that name is taken
     answers.Choose(addSet).Enter("knob").Choose(addArtwork).Enter("knob.tga");

@@ -45,6 +45,7 @@ bool Options_OSC_Reader::ReadOSC(std::string_view fallbackScript) {
     auto core = ScriptParser::OpenScript(reading, GetCoreScriptPath(), ScriptFile::core);
     record.hasCoreScript = core.has_value();
     owner.MountFolder(owner.host.GetUIFolder());
+    owner.MountFolder(owner.host.GetOptionsFolder() + "Maps\\");  // the artwork that the builder offers
 
     if (ui) ui->ReadHeaders();
     if (core) core->ReadHeaders();
