@@ -191,6 +191,17 @@ TEST_F(MenuScript, TheCoreScriptIsScaledAndItsDefinitionsWin) {
     EXPECT_EQ(Any("C").GetRect(), MenuRect::At(13, 13, 10, 10));
 }
 
+TEST_F(MenuScript, ALayerMovesIntoANewCoreScriptAndBack) {
+    ReadPage("GIZMO=Plain { NAME=A ; ATTRIBUTESET=S ; }", "ATTRIBUTESET=S { SIZE=(77,77) ; }");
+    for (const ScriptFile file : {ScriptFile::core, ScriptFile::ui}) {
+        Screens().layers.at(0)->script = file;
+        ASSERT_TRUE(Write());
+    }
+    Read();
+    EXPECT_THAT(Screens().layers, SizeIs(1));
+    EXPECT_NE(Any("A").attributes, nullptr);
+}
+
 TEST_F(MenuScript, TheCommandLineChoosesTheStartPage) {
     const struct {
         const char *line, *page, *start, *mainMenu;

@@ -77,6 +77,7 @@ bool Options_OSC_Reader::WriteOSC() {
     const bool withCore = (record.hasCoreScript || std::ranges::any_of(owner.layers, inCore)) &&
                           unscaled(record.coreSize.width, designSize.width) &&
                           unscaled(record.coreSize.height, designSize.height);
+    record.hasCoreScript |= withCore;  // from now on it must also lose what moves back
     if (withCore) AssignDefinitionsToScripts(owner);
     SortForWriting(owner);
 
