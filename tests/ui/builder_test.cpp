@@ -169,12 +169,12 @@ TEST_F(Builder, AttributeSetsGetTheirArtworkAndLeaveTheirWidgetsWhenDeleted) {
 }
 
 TEST_F(Builder, TabsAreAddedRenamedAndDeleted) {
-    constexpr int editTabs = -1, rename = 1, addTab = 3, remove = 5, lastChild = -1;
+    constexpr int editTabs = -1, rename = 1, addTab = 3, remove = 5, addFollower = 9, lastChild = -1;
     Place("Generic_Tab_NavBar", "GO", MenuRect::At(100, 100, 1, 1));
     Begin();
     answers.Choose(customData).Choose(1).Enter("55").Choose(editTabs);
     answers.Choose(lastChild).Choose(remove).Choose(addTab).Choose(lastChild).Choose(rename).Enter("race");
-    answers.Choose(addTab).Leave().Leave().Leave();
+    answers.Choose(addFollower).Choose(1).Choose(addTab).Leave().Leave().Leave();
     InMenuOfWidgetAt({105, 105});
     WriteAndReadAgain();
 
@@ -182,7 +182,9 @@ TEST_F(Builder, TabsAreAddedRenamedAndDeleted) {
     EXPECT_EQ(bar.look.width, 55);
     ASSERT_THAT(bar.root->children, SizeIs(1));
     EXPECT_EQ(bar.root->autoSelectChild, "race");
-    EXPECT_NE(bar.root->children[0]->FindChild("NewTab"), nullptr);
+    const OptionsNavTab& race = *bar.root->children[0];
+    EXPECT_NE(race.FindChild("NewTab"), nullptr);
+    EXPECT_EQ(race.x + race.friendX, 10) << "where its follower stands";
 }
 
 TEST_F(Builder, ADeletedWidgetHoldsOnToNeitherItsSceneNorItsSet) {

@@ -45,6 +45,7 @@ class TabEditor {
   private:
     void AddOwnEntries(BuilderMenu& menu, OptionsNavTab& tab);
     void AddFollowerEntries(BuilderMenu& menu, OptionsNavTab& tab);
+    void LayOut() { bar.LayoutTabs(*bar.root, bar.left, bar.top, false); }  // followers are placed by it
 
     Options_TabNavBar& bar;
 };
@@ -79,11 +80,13 @@ void TabEditor::AddOwnEntries(BuilderMenu& menu, OptionsNavTab& tab) {
     menu.Add("Add tab", [&] {
         const OptionsNavTab& child = tab.AddChild("NewTab");
         if (tab.children.size() == 1) tab.autoSelectChild = child.name;
+        LayOut();
     });
     menu.Add("Move to front", unlessRoot([&] {
                  std::rotate(tab.parent->children.begin(), FindAmongSiblings(tab),
                              FindAmongSiblings(tab) + 1);
                  tab.parent->autoSelectChild = tab.name;
+                 LayOut();
              }));
     if (tab.parent)
         menu.AddLast("Delete", [&] { tab.parent->children.erase(FindAmongSiblings(tab)); });
