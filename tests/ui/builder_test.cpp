@@ -127,11 +127,11 @@ TEST_F(Builder, AWidgetGetsItsTextsOrderAndActions) {
 }
 
 TEST_F(Builder, ALayerWithAPageAndAWidgetIsMadeFromNothing) {
-    AddPicture("small.tga", 100, 60);
+    AddPicture("small.jpg", 100, 60);
     Begin();
     answers.Choose(generalOptions).Choose(addLayer).Enter("extra").Choose(2);
     answers.Choose(addPage).Confirm().Choose(2).Enter("lost").Enter("missing").Confirm();
-    answers.Choose(addPage).Confirm().Choose(2).Enter("ask").Enter("small.tga").Leave();
+    answers.Choose(addPage).Confirm().Choose(2).Enter("ask").Enter("small.bmp").Leave();
     const auto types = GetGenericTypeNames();
     const auto checkBox = int(std::ranges::find(types, "Generic_CheckBox") - types.begin()) + 1;
     answers.Choose(editPage).Choose(1).Choose(checkBox).Choose(1).Choose(2).Choose(1).Leave();

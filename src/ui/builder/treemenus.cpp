@@ -13,10 +13,10 @@ namespace {
 
 constexpr size_t longestName = 64;
 
-// A name without an extension may be of a ".BMP" or a ".JPG".
+// A name without an extension may be of a ".BMP" or a ".JPG", and in place of another there may be a ".JPG".
 OptionsSurface* LoadBackground(Options_Screens& screens, const std::string& name) {
-    for (const char* extension : {"", ".BMP", ".JPG"})
-        if (OptionsSurface* picture = screens.LoadSurface(UpperCase(name) + extension)) return picture;
+    for (const std::string& file : {name, name + ".BMP", std::string(StripExtension(name)) + ".JPG"})
+        if (OptionsSurface* picture = screens.LoadSurface(UpperCase(file))) return picture;
     return nullptr;
 }
 
