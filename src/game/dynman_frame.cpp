@@ -27,7 +27,7 @@ class Noises {
         for (const FrameWheelRecord& wheel : frame.wheels) {
             const Vec3 place(wheel.pose.position);
             fastestSpin = std::max(fastestSpin, float(std::fabs(wheel.pose.spin)));
-            jolts.Add(float(std::fabs(wheel.ring.deflectionRate)), place);
+            jolts.Add(std::fabs(wheel.springSpeed), place);
             dirt.Add(wheel.pickup, place);
         }
         cueCount = std::min(frame.cues.size(), cues.size());

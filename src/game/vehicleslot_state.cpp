@@ -90,6 +90,7 @@ void ShowReplayedVehicle(Vehicle& car, const LocationState& state, int32_t gear,
         const Vec3d top = upright.TransposeTimes(turned.Column(1));
         wheel.spinAngle = float(std::atan2(top.z, top.y) + wheel.spinSpeed * step);
         frame.wheels[i].pose = wheel.GetPose();
+        frame.wheels[i].pickup = frame.wheels[i].springSpeed = 0;  // of the live one
     }
     frame.cues.clear();
     car.FillWheelEffects();

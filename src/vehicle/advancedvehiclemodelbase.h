@@ -26,8 +26,8 @@ struct WheelPose {
 struct TireRingPose {
     Vec3d position;
     Matrix33d orientation;
-    double loadedRadius = 0;  // m
-    double deflection = 0, deflectionRate = 0;
+    double loadedRadius = 0;                  // m
+    double sideLoad = 0, axleTorqueLoad = 0;  // on the tread, scaled for display
 };
 
 // What sound and graphics show of a car's wheels and exhaust. Levels from 0 to 1.
@@ -168,6 +168,7 @@ class AdvancedVehicleModelBase {
         for (uint16_t& sample : out) sample = 0;
     }
     virtual double GetSpringTravel(int /*wheel*/) const { return 0; }  // m
+    virtual double GetSpringSpeed(int /*wheel*/) const { return 0; }   // m/s; 0 for a wheel that is off
     virtual const TerrainMaterial* GetWheelSurface(int /*wheel*/) const { return nullptr; }
     virtual void SetWheelRotation(int /*wheel*/, double /*angle*/) {}  // rad
     virtual double GetWheelRotation(int /*wheel*/) const { return 0; }

@@ -42,6 +42,7 @@ void FillFromModel(FrameState& frame, const AdvancedVehicleModelBase& model) {
         wheel.pose = model.GetWheelPose(i);
         wheel.ring = model.GetTireRingPose(i);
         wheel.pickup = float(model.GetTirePickup(i));
+        wheel.springSpeed = float(model.GetSpringSpeed(i));
         const size_t place = AdvanceSamples(wheel);
         model.GetTireContactSamples(i, int(place), std::span(wheel.samples).subspan(place, samplesPerStep));
     }
@@ -61,7 +62,7 @@ void FillFromSimplified(FrameState& frame, Vehicle& car, bool moved) {
             shown.pose = wheel.GetPose();
             shown.ring = {};
             shown.ring.loadedRadius = wheel.rollingRadius;
-            shown.pickup = 0;
+            shown.pickup = shown.springSpeed = 0;
         }
         const size_t place = AdvanceSamples(shown);
         std::fill_n(shown.samples.begin() + ptrdiff_t(place), samplesPerStep,

@@ -21,7 +21,8 @@ struct FrameWheelRecord {
 
     WheelPose pose;
     TireRingPose ring;
-    float pickup = 0;  // dirt on the tyre, 0 to 1
+    float pickup = 0;       // dirt on the tyre, 0 to 1
+    float springSpeed = 0;  // m/s
     int compound = 0;
     // The tyre's surface along its tread, newest last; a ring that is made on first use.
     std::vector<uint16_t> samples;

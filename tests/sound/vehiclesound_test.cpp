@@ -137,6 +137,14 @@ TEST_F(ToneCar, ALoopEndsWhenNobodyAsksForIt) {
     EXPECT_LT(Frame(0, 0).Peak(), 0.001);
 }
 
+TEST_F(ToneCar, HearsItsSuspensionWork) {
+    auto& wheels = session.Car().frameState.wheels;
+    for (FrameWheelRecord& wheel : wheels) wheel.springSpeed = 0;
+    wheels[1].springSpeed = -2;
+    dynMan->UpdateVehicleFrame(session.Slot());
+    EXPECT_NEAR(sound->GetEffectVolume(SoundSlot::suspension), 0.2, 1e-5);
+}
+
 TEST_F(ToneCar, TuningHoldsTheEngineAndWritesAFileThatCanBeReadBack) {
     HoldKey(ScanCode::leftCtrl, true), HoldKey(ScanCode::y, true);
     session.Run(0.1);

@@ -300,6 +300,7 @@ TEST(VehicleState, IsSeenHeardAndReportedInBothModels) {
         EXPECT_THAT(kinds(), testing::Contains(41)) << "skidding";
         EXPECT_GT(car.frameState.effects.wheels[0].skid, 0);
         EXPECT_GT(wheel.pose.upright.GetEuler().y, 0.15) << "steered to the right";
+        EXPECT_EQ(wheel.springSpeed != 0, i == ProvingGround::full);
 
         PluginTelemetry record;
         car.FillPluginTelemetry(record);

@@ -133,6 +133,7 @@ class HighDetailVehicle final : public AdvancedVehicleModelBase {
     TireRingPose GetTireRingPose(int wheel) const override;
     void GetTireContactSamples(int wheel, int first, std::span<uint16_t> out) const override;
     double GetSpringTravel(int wheel) const override { return At(wheel).springTravel; }
+    double GetSpringSpeed(int wheel) const override { return At(wheel).detached ? 0 : At(wheel).springSpeed; }
     const TerrainMaterial* GetWheelSurface(int wheel) const override { return At(wheel).surface; }
     void SetWheelRotation(int wheel, double angle) override { At(wheel).spinAngle = angle; }
     double GetWheelRotation(int wheel) const override { return At(wheel).spinAngle; }

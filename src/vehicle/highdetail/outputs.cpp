@@ -51,7 +51,7 @@ TireRingPose HighDetailVehicle::GetTireRingPose(int index) const {
         pose.position = body.orientation.TransposeTimes(ring.position - body.position);
         pose.orientation.SetTransposeProduct(body.orientation, ring.orientation);
         pose.loadedRadius = ring.radius;
-        pose.deflection = ring.sideLoad, pose.deflectionRate = ring.axleTorqueLoad;
+        pose.sideLoad = ring.sideLoad, pose.axleTorqueLoad = ring.axleTorqueLoad;
         return pose;
     }
     pose.loadedRadius = wheel.tireRadius - (wheel.tireSpring > 0 ? wheel.tireLoad / wheel.tireSpring : 0);
