@@ -26,9 +26,11 @@ class Noises {
         throttleCut = frame.throttleCut, brake = frame.brake;
         for (const FrameWheelRecord& wheel : frame.wheels) {
             const Vec3 place(wheel.pose.position);
-            fastestSpin = std::max(fastestSpin, float(std::fabs(wheel.pose.spin)));
+            const auto spin = float(std::fabs(wheel.pose.spin));
+            fastestSpin = std::max(fastestSpin, spin);
             jolts.Add(std::fabs(wheel.springSpeed), place);
-            dirt.Add(wheel.pickup, place);
+            dirt.Add(wheel.pickup * spin, place);
+            pickup += wheel.pickup;
         }
         cueCount = std::min(frame.cues.size(), cues.size());
         std::copy_n(frame.cues.begin(), cueCount, cues.begin());
@@ -40,7 +42,7 @@ class Noises {
             sound.TriggerEffect(SoundSlot::tractionControl, 1, std::min(throttleCut, 1.f), 1);
         sound.UpdateBrakes(fastestSpin, brake);
         sound.UpdateSuspension(jolts.places, jolts.sum, jolts.most);
-        sound.UpdateDirtyTires(dirt.most, dirt.sum, dirt.places);
+        sound.UpdateDirtyTires(dirt.sum, pickup, dirt.places);
         for (const SoundCue& cue : std::span(cues).first(cueCount))
             if (cue.atWheels)
                 sound.TriggerEffectAt(cue.kind, cue.group, cue.volume, cue.frequency, cue.position);
@@ -57,7 +59,7 @@ class Noises {
         }
     } jolts, dirt;
     VehicleSound::Source source;
-    float throttleCut = 0, brake = 0, fastestSpin = 0;
+    float throttleCut = 0, brake = 0, fastestSpin = 0, pickup = 0;
     std::array<SoundCue, FrameState::maxCues> cues;
     size_t cueCount = 0;
 };

@@ -66,10 +66,10 @@ void VehicleSound::UpdateSuspension(const Vec3& places, float weights, float lar
                     places / weights);
 }
 
-void VehicleSound::UpdateDirtyTires(float amount, float weights, const Vec3& places) {
-    if (amount == 0 || weights == 0) return;
+void VehicleSound::UpdateDirtyTires(float amount, float pickup, const Vec3& places) {
+    if (amount == 0 || pickup == 0) return;
     const auto ask = [&](int effect, float gain) {
-        TriggerEffectAt(effect, background, gain, 1 + amount * dirt.pitchScale / weights, places / amount);
+        TriggerEffectAt(effect, background, gain, 1 + amount * dirt.pitchScale / pickup, places / amount);
     };
     const float perAmount = 1 / std::max(dirt.threshold, 1.f);
     if (amount < dirt.threshold) return ask(SoundSlot::dirtyTireLow, amount * perAmount);

@@ -65,7 +65,8 @@ class VehicleSound : public VehicleSoundSettings {
     void UpdateBrakes(float wheelSpeed, float brake);
     // Places in the vehicle's axes, weighted and summed.
     void UpdateSuspension(const Vec3& places, float weights, float largest);
-    void UpdateDirtyTires(float amount, float weights, const Vec3& places);
+    // A tyre weighs its dirt times its spin in rad/s: `amount` in all, and `pickup` is the dirt alone.
+    void UpdateDirtyTires(float amount, float pickup, const Vec3& places);
     // Effects are `SoundSlot`s; a number that is none is ignored.
     void TriggerEffectAt(int effect, int priority, float gain, float pitch, const Vec3& point);
     void TriggerEffect(int effect, int priority, float gain, float pitch);

@@ -137,11 +137,14 @@ TEST_F(ToneCar, ALoopEndsWhenNobodyAsksForIt) {
     EXPECT_LT(Frame(0, 0).Peak(), 0.001);
 }
 
-TEST_F(ToneCar, HearsItsSuspensionWork) {
+TEST_F(ToneCar, HearsItsSuspensionWorkAndTheDirtOnItsTyres) {
     auto& wheels = session.Car().frameState.wheels;
-    for (FrameWheelRecord& wheel : wheels) wheel.springSpeed = 0;
+    for (FrameWheelRecord& wheel : wheels) wheel.springSpeed = wheel.pickup = 0;
     wheels[1].springSpeed = -2;
+    wheels[2].pickup = 0.5f, wheels[2].pose.spin = -250;
     dynMan->UpdateVehicleFrame(session.Slot());
+    EXPECT_NEAR(sound->GetEffectVolume(SoundSlot::dirtyTireLow), 0.75, 1e-5);
+    EXPECT_NEAR(sound->GetEffectVolume(SoundSlot::dirtyTireHigh), 0.25, 1e-5);
     EXPECT_NEAR(sound->GetEffectVolume(SoundSlot::suspension), 0.2, 1e-5);
 }
 
