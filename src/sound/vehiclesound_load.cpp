@@ -19,7 +19,7 @@ using beepSoundSystem::beepSound;
 
 // With the lines that its upgrades add. It may lie in the vehicle's archives, which are closed again by now.
 void ReadOwnFile(VehicleSound& sound, const VehicleSlot& slot, SampleChoice& choice) {
-    const VehicleEntry* entry = FindVehicleEntry(slot.vehicleFile);
+    const VehicleEntry* entry = GetVehicleEntry(slot.vehicleIndex);
     if (!entry) return;
     OpenFolderArchives(entry->GetFolder());
     const std::string copy = "?|" + entry->soundFile + ".~tmp";

@@ -5,6 +5,7 @@
 #include "camera/cameramanager.h"
 #include "camera/replay/replayman.h"
 #include "camera/viewtypes.h"
+#include "content/catalogue/vehiclecatalogue.h"
 #include "foundation/smartfile.h"
 #include "game/dynman.h"
 #include "game/game.h"
@@ -96,6 +97,7 @@ TEST_F(Race, APassingCarCrossesFromEarToEarAndFades) {
 
 TEST_F(Race, FromTheCockpitACarIsHeardOnItsSideAndAFullGridDoesNotClip) {
     StartRace(19);
+    EXPECT_EQ(GetCurrentVehicleEntry(), GetVehicleEntry(session.Slot().vehicleIndex)) << "for the menus";
     cameraManager->SelectView(ViewType::cockpit, false);
     const Heard start = Run(3);
     EXPECT_GT(start.Level(), 0.1);
