@@ -119,7 +119,7 @@ bool VideoStream::DecodeFrameAt(Texture& texture) {
     if (movie) {
         int wanted = 0;
         if (currentFrame < 0)
-            clock.Start();
+            clock.Rewind();  // it has run since the file was opened
         else
             wanted = GetClockFrame();
         if (wanted != currentFrame) {
