@@ -399,6 +399,14 @@ TEST_F(Widgets, AMovieRestsBetweenItsRuns) {
     EXPECT_EQ(GetColourAt(150, 120), backdrop);
 }
 
+TEST_F(Widgets, MoviesOfOneSizeDoNotShareAPicture) {
+    WriteMovie("one.avi", 1);
+    Place("Generic_BinkAnimation", "OTHER", At(10, 100, 63, 31), "CAPTION1=\"one.avi\"");
+    const auto& panel = OpenWith<Options_BinkAnimation>(At(100, 100, 63, 31), "CAPTION1=\"one.avi\"");
+    ASSERT_TRUE(panel.sprites.at(0).surface);
+    EXPECT_NE(panel.sprites[0].surface, Find("OTHER").sprites.at(0).surface);
+}
+
 TEST_F(Widgets, AMovieButtonStartsAndStops) {
     WriteMovie("long.avi", 600);
     auto& button = OpenWith<Options_BinkAnimButton>(At(100, 100, 60, 20), "CAPTION2=\"long.avi\"");

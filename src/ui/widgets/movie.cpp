@@ -9,12 +9,12 @@ void ReleaseMovie::operator()(VideoStream* movie) const { ReleaseVideoStream(mov
 
 namespace {
 
-// Gives the widget the one sprite that its movie is decoded into.
-void AddMovieSprite(Options_BaseGizmo& gizmo, const VideoStream& movie, std::string_view baseName,
-                    MenuSize size) {
+// Gives the widget the one sprite that its movie is decoded into. Its surface is no other widget's: a picture
+// is only decoded when it is due, and a still only once.
+void AddMovieSprite(Options_BaseGizmo& gizmo, const VideoStream& movie, const char* baseName, MenuSize size) {
     gizmo.sprites.clear();
     OptionsSprite& sprite = gizmo.AddBlankSprite(size.width, size.height);
-    sprite.dynamicBaseName = baseName;
+    sprite.dynamicBaseName = FormatText("%s_%p", baseName, static_cast<const void*>(&gizmo));
     sprite.dynamicSize = {movie.GetWidth(), movie.GetHeight()};
 }
 
