@@ -167,6 +167,11 @@ TEST_F(ScrollBox, PagesUpToThePointerAndFollowsItsThumb) {
     box->snap = true;
     Drag({230, 90}, {230, 74});
     EXPECT_EQ(box->scrollOffset, 200);
+
+    Fill(1000);
+    box->ScrollTo(1050);
+    Click({230, 40});
+    EXPECT_EQ(box->scrollOffset, 1050) << "a click on the thumb moves nothing";
 }
 
 TEST_F(ScrollBox, SnapsToWholeItemsAndReachesTheLastSideways) {

@@ -115,25 +115,25 @@ int Options_ScrollBox::GetThumbTravel() const {
     return (vertical ? track.Height() : track.Width()) - GetThumbLength();
 }
 
-int Options_ScrollBox::GetThumbPosition() const {
-    return maxScrollOffset > 0 ? int(int64_t(GetThumbTravel()) * scrollOffset / maxScrollOffset) : 0;
+double Options_ScrollBox::GetThumbPosition() const {
+    return maxScrollOffset > 0 ? double(GetThumbTravel()) * scrollOffset / maxScrollOffset : 0;
 }
 
 int Options_ScrollBox::GetPointerOnTrack() const {
     return vertical ? GetPointer().y - track.top : GetPointer().x - track.left;
 }
 
-int Options_ScrollBox::GetOffsetAt(int thumbPosition) const {
-    const int travel = GetThumbTravel();
+int Options_ScrollBox::GetOffsetAt(double thumbPosition) const {
+    const double travel = GetThumbTravel();
     if (travel <= 0) return 0;
-    return int(std::lround(double(std::clamp(thumbPosition, 0, travel)) * maxScrollOffset / travel));
+    return int(std::lround(std::clamp(thumbPosition, 0.0, travel) * maxScrollOffset / travel));
 }
 
 void Options_ScrollBox::PressTrack() {
     trackMode = TrackMode::dragging, thumbGrab = 0;
     if (!thumbSurface || maxScrollOffset <= 0) return;
-    const int fromThumb = GetPointerOnTrack() - GetThumbPosition();
-    if (fromThumb < 0)
+    const double fromThumb = GetPointerOnTrack() - GetThumbPosition();
+    if (fromThumb <= -1)  // it is drawn at whole units
         trackMode = TrackMode::pagingBack;
     else if (fromThumb > GetThumbLength())
         trackMode = TrackMode::pagingForward;
@@ -241,6 +241,6 @@ void Options_ScrollBox::DrawItems() {
 
 void Options_ScrollBox::DrawThumb() {
     if (scrollState == nothingToScroll || maxScrollOffset == 0 || GetThumbTravel() <= 0) return;
-    const int along = GetThumbPosition();
+    const int along = int(GetThumbPosition());
     DrawSprite(thumbSurface, track.left + (vertical ? 0 : along), track.top + (vertical ? along : 0));
 }

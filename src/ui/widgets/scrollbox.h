@@ -102,9 +102,9 @@ class Options_ScrollBox : public Options_BaseGizmo {
     int GetStepLength(int step) const;
     int GetThumbLength() const;
     int GetThumbTravel() const;
-    int GetThumbPosition() const;
+    double GetThumbPosition() const;
     int GetPointerOnTrack() const;
-    int GetOffsetAt(int thumbPosition) const;
+    int GetOffsetAt(double thumbPosition) const;
     void PressTrack();
     void FollowTrack(bool mayStep);
     void DrawThumb();
@@ -112,7 +112,7 @@ class Options_ScrollBox : public Options_BaseGizmo {
     MenuRect backArrow, forwardArrow, track;
     Frame scrollState = nothingToScroll;
     TrackMode trackMode = TrackMode::none;
-    int thumbGrab = 0;
+    double thumbGrab = 0;  // exact: one unit of the track may be many rows
     float repeatClock = 0;  // s
     int rows = 0, columns = 0, largestWidth = 0, largestHeight = 0;
 };
