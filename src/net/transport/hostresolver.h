@@ -10,6 +10,6 @@ struct HostResolver {
     // A text with a letter in it is looked up by name.
     [[nodiscard]] static uint32_t Resolve(std::string_view host);
     [[nodiscard]] static std::string LocalHostName();
-    [[nodiscard]] static uint32_t LocalHostAddress() { return Resolve(LocalHostName()); }
+    [[nodiscard]] static uint32_t LocalHostAddress();  // by which others reach this machine
     [[nodiscard]] static std::string AddressToText(uint32_t address);
 };
