@@ -80,6 +80,9 @@ TEST(ServerBrowser, AHostPublishesItsStateButNotItsPassword) {
     ASSERT_TRUE(Eventually([&] { return fetchers.GetFetchedDetails(listing); }));
     EXPECT_EQ(listing.details.numAI, 2);
     EXPECT_EQ(listing.details.aids, published.aids);
+    netComm->browser->StopPublishing(true);
+    netComm->browser->RefreshListing();
+    EXPECT_EQ(netComm->browser->matchmaker.GetAdvertisedListing().httpPort, 0) << "nobody listens there";
 
     mpFile->httpServerMaxFileSize.SetClamped(10);
     rig.Write("Packages/example.kvmod", std::string(10 << 20, 'x'));

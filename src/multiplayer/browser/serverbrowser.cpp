@@ -149,6 +149,7 @@ void ServerBrowserState::Advertise() {
                                              uint32_t(mpFile->httpServerMaxFileSize)))
             TRACE(1, "The file server cannot listen on port %d", mpFile->httpServerPort.current);
     }
+    FillListing();  // again, since it names the file server's port only when that runs
     matchmaker.Advertise(true);
 }
 
@@ -158,8 +159,10 @@ void ServerBrowserState::RefreshListing() {
 
 ServerListing ServerBrowserState::FillListing() {
     matchmaker.LockAdvertisedListing(true);
-    FillAdvertisedListing(matchmaker.GetAdvertisedListing());
-    const ServerListing filled = matchmaker.GetAdvertisedListing();
+    ServerListing& listing = matchmaker.GetAdvertisedListing();
+    FillAdvertisedListing(listing);
+    if (!matchmaker.IsHttpServerRunning()) listing.httpPort = 0;  // another server may answer there
+    const ServerListing filled = listing;
     matchmaker.LockAdvertisedListing(false);
     return filled;
 }
