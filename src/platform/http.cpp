@@ -57,6 +57,7 @@ std::optional<WebReply> PerformWebRequest(const WebRequest& request, const WebLi
     curl_easy_setopt(easy, CURLOPT_PATH_AS_IS, 1L);
     curl_easy_setopt(easy, CURLOPT_HTTP_VERSION, long(CURL_HTTP_VERSION_1_1));
     curl_easy_setopt(easy, CURLOPT_NOSIGNAL, 1L);
+    curl_easy_setopt(easy, CURLOPT_QUICK_EXIT, 1L);  // nobody waits for a name server that is silent
     curl_easy_setopt(easy, CURLOPT_TIMEOUT_MS, long(limits.time * 1000));
     curl_easy_setopt(easy, CURLOPT_USERAGENT, request.userAgent.c_str());
     curl_easy_setopt(easy, CURLOPT_HTTPHEADER, headers.get());
