@@ -411,6 +411,9 @@ TEST_F(NetworkMenus, AHostAddsOpponentsAndArrangesTheGrid) {
     Click(APP_Button_GotoMultiplayerEnactQualPositions);
     const Lines names = Rows(left);
     ASSERT_EQ(names.size(), 3u);
+    const auto& list = Find<Options_ScrollingSelect>(left);
+    DoubleClick({list.right - 8, list.GetRowTop(0) + 4});
+    EXPECT_EQ(Rows(left), names) << "quick clicks on the scroll bar move nobody";
     for (const int row : {2, 0}) Wait(1), DoubleClick(RowAt(left, row));
     Frame();
     EXPECT_TRUE(Find(APP_Button_MultiplayerEnactQualPositions).IsDisabled());

@@ -56,13 +56,14 @@ void Options_SelBoxMPQualOrder::Update() {
 
 void Options_SelBoxMPQualOrder::OnDoubleClick() {
     const auto row = size_t(ItemIndexAt(GetPointer().y, true));
-    if (row < panes[pane].size()) Move(panes[pane][row], pane == ordered ? unordered : ordered, -1);
+    if (IsPointerOnRows() && row < panes[pane].size())
+        Move(panes[pane][row], pane == ordered ? unordered : ordered, -1);
 }
 
 // The drag carries the slot, since its row may change on the way.
 void Options_SelBoxMPQualOrder::BeginDrag() {
     const std::vector<int>& slots = panes[pane];
-    if (slots.empty() || GetPointer().x > GetRowTextRange().x2) return;
+    if (slots.empty() || !IsPointerOnRows()) return;
     const int row = std::clamp(ItemIndexAt(GetPointer().y, false), 0, int(slots.size()) - 1);
     screens->StartDrag(dragKind, {}, slots[size_t(row)], screens->LoadSurface(dragPicture));
 }

@@ -18,6 +18,8 @@ class Options_SelBoxMPQualOrder : public Options_ScrollingSelect {
     bool AcceptDrop(std::string_view kind, std::string_view payload, int value) override;
 
   private:
+    bool IsPointerOnRows() const { return GetPointer().x <= GetRowTextRange().x2; }  // not on the scroll bar
+
     const Pane pane;
 };
 
