@@ -259,7 +259,9 @@ TEST(CareerMenus, AnUpgradeIsBoughtCountedAndRacedWith) {
 
 TEST(CareerMenus, TheFoldOutBoxFitsPartsForNothing) {
     GameMenus menus;
+    menuState.ShowroomRefreshRequest = false;
     menus.GoTo("COMPONENTS");
+    EXPECT_TRUE(menuState.ShowroomRefreshRequest) << "parts that were only tried on come off";
     const auto& box = menus.Find<Options_UpgradeSSelect>(APP_Selbox_UpgradeButtonList);
     menus.Click(OnItem(box, 0));
     menus.Click(MenuPoint{OnItem(box, 0).x, box.bottom + 70});

@@ -19,6 +19,7 @@ UpgradeTarget UpgradeTarget::Begin() {
     SelectVehicleByPath(playerFile->vehicleFile.current);
     const UpgradeTarget target;
     menuState.currentUpgrades = target.owned ? target.owned->upgrades : UpgradeList();
+    menuState.ShowroomRefreshRequest = true;
     return target;
 }
 
