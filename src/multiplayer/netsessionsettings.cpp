@@ -112,6 +112,8 @@ constexpr struct {
 std::string GetBareName(std::string_view path) {
     return CopyStringN(StripExtension(GetPathFileName(path)), longestFileName);
 }
+// No file's name: what follows a dot belongs to it.
+std::string GetSeasonName() { return CopyStringN(playerFile->season.current, longestFileName); }
 std::string GetTrackName(const TrackEntry* entry) {  // its path has no extension
     return entry ? CopyStringN(GetPathFileName(entry->path), longestFileName) : "";
 }
@@ -226,7 +228,7 @@ ReceivedSessionValues GetHostChoices(const NetSessionSettings& settings) {
 bool IsModLoaded(const NetSessionSettings& settings) {
     return TextEqualNoCase(settings.mod, GetBareName(playerFile->gameDescription.current)) &&
            settings.modVersion == CopyStringN(playerFile->gameVersion.current, longestFileName) &&
-           TextEqualNoCase(settings.season, GetBareName(playerFile->season.current));
+           TextEqualNoCase(settings.season, GetSeasonName());
 }
 
 }  // namespace
@@ -270,7 +272,7 @@ void NetSessionSettings::FillFromLocal() {
     track = GetTrackName(GetCurrentTrackEntry());
     mod = GetBareName(playerFile->gameDescription.current);
     modVersion = CopyStringN(playerFile->gameVersion.current, longestFileName);
-    season = GetBareName(playerFile->season.current);
+    season = GetSeasonName();
     FillRules(*this, playerFile->mode[multiplayerMode]);
     FillHostChoices(*this, *mpFile);
     SetCurrentTrackFiles(*playerFile);

@@ -161,6 +161,17 @@ TEST(NetSessionSettings, NameOnlyWhatIsInstalled) {
     EXPECT_EQ(settings.Apply(), "The server's mod is not installed: other 1.0");
 }
 
+TEST(NetSessionSettings, ASeasonKeepsWhatFollowsADot) {
+    Session session;
+    playerFile->season.Set("Cup 2.0");
+    const NetSessionSettings settings = FillSettings();
+    playerFile->season.Set("Cup 2.1");
+    EXPECT_FALSE(settings.NamesCurrentTrack());
+    EXPECT_EQ(settings.Apply(), std::nullopt);
+    EXPECT_EQ(playerFile->season.current, "Cup 2.0");
+    EXPECT_TRUE(settings.NamesCurrentTrack());
+}
+
 TEST(NetSessionSettings, TheUsersOwnSurviveTheMakingOfAProfile) {
     const Session session(1, [](StartFolder&) { playerFile->ParseCommandLine("+profile Newcomer"); });
     EXPECT_EQ(mpFile->upstreamRatedKBPS, 5000);  // the example's
