@@ -225,9 +225,11 @@ ReceivedSessionValues GetHostChoices(const NetSessionSettings& settings) {
     return values;
 }
 
+// A host whose mod tells no version takes any, as loading does.
 bool IsModLoaded(const NetSessionSettings& settings) {
+    const std::string& version = settings.modVersion;
     return TextEqualNoCase(settings.mod, GetBareName(playerFile->gameDescription.current)) &&
-           settings.modVersion == CopyStringN(playerFile->gameVersion.current, longestFileName) &&
+           (version.empty() || version == CopyStringN(playerFile->gameVersion.current, longestFileName)) &&
            TextEqualNoCase(settings.season, GetSeasonName());
 }
 

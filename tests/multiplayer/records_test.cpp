@@ -154,6 +154,9 @@ TEST(NetSessionSettings, NameOnlyWhatIsInstalled) {
     EXPECT_FALSE(settings.NamesCurrentTrack());
     EXPECT_EQ(settings.Apply(), std::nullopt);
     EXPECT_TRUE(settings.NamesCurrentTrack());
+    settings.modVersion.clear();  // the host's mod tells none
+    EXPECT_TRUE(settings.NamesCurrentTrack());
+    settings.modVersion = "1.0";
 
     settings.track = "..\\Larkfield\\Larkfield";
     EXPECT_EQ(settings.Apply(), "The server's track is not installed: ..\\Larkfield\\Larkfield");
