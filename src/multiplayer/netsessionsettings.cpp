@@ -3,6 +3,7 @@
 
 #include <cmath>
 
+#include "content/catalogue/contentlists.h"
 #include "content/catalogue/trackcatalogue.h"
 #include "foundation/bytestream.h"
 #include "foundation/text.h"
@@ -233,6 +234,13 @@ bool IsModLoaded(const NetSessionSettings& settings) {
            TextEqualNoCase(settings.season, GetSeasonName());
 }
 
+// A long name has been cut on its way, and loading asks for the whole one.
+std::string GetModFileName(std::string_view mod) {
+    for (int i = 0; const std::optional<std::string> file = modManager.GetModFile(i); ++i)
+        if (TextEqualNoCase(GetBareName(*file), mod)) return std::string(GetPathFileName(*file));
+    return std::string(mod) + ".KVN";
+}
+
 }  // namespace
 
 uint8_t EncodeSessionLength(int32_t minutes) {
@@ -287,7 +295,7 @@ bool NetSessionSettings::NamesCurrentTrack() const {
 
 // The names are only ever compared with what is installed: none of them becomes a path.
 std::optional<std::string> NetSessionSettings::Apply() const {
-    if (!IsModLoaded(*this) && !game->LoadMod(mod + ".KVN", modVersion, season))
+    if (!IsModLoaded(*this) && !game->LoadMod(GetModFileName(mod), modVersion, season))
         return TranslateText("The server's mod is not installed:") + " " + mod + " " + modVersion;
     for (int i = 0; i < GetTrackCount(); ++i) {
         if (!TextEqualNoCase(track, GetTrackName(GetTrackEntry(i)))) continue;

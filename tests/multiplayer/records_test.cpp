@@ -164,6 +164,18 @@ TEST(NetSessionSettings, NameOnlyWhatIsInstalled) {
     EXPECT_EQ(settings.Apply(), "The server's mod is not installed: other 1.0");
 }
 
+TEST(NetSessionSettings, FindAModWhoseNameWasTooLong) {
+    const std::string file = "touring_cars_of_the_north_and_south.kvn";
+    const Session session(1, [&](StartFolder& folder) {
+        folder.Write("Forgeyard/KVN/" + file, "Mod Version = 2\nVehicle Filter = WREN\n");
+    });
+    NetSessionSettings settings = FillSettings();
+    settings.mod = file.substr(0, 31);
+    settings.modVersion = "2";
+    EXPECT_EQ(settings.Apply(), std::nullopt);
+    EXPECT_EQ(playerFile->gameDescription.current, file);
+}
+
 TEST(NetSessionSettings, ASeasonKeepsWhatFollowsADot) {
     Session session;
     playerFile->season.Set("Cup 2.0");
