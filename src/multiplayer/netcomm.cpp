@@ -188,7 +188,7 @@ void NetComm::RestartAsHost() {
     net->SetAcceptMode(IsSessionClosed() ? AcceptMode::closed : AcceptMode::open);
     const int lacking = mpFile->minimumAI - opponents->GetAICount();
     if (game->GetSession() < SessionNumber::warmup && lacking > 0) opponents->AddAIToNetGame(lacking);
-    browser->RefreshListing();
+    listedPlayers = -1;  // the session's length is not known before its first step
 }
 
 void NetComm::RestartAsClient() {
@@ -232,10 +232,10 @@ void NetComm::StepReceive() {
 }
 
 void NetComm::FollowPlayers(const std::optional<NetSessionSettings>& hostSettings) {
-    const int before = players->GetPlayerInfoCount();
     ForgetDepartedNodes();
     players->RebuildNodeMaps();
-    if (IsHosting() && players->GetPlayerInfoCount() != before)
+    const int32_t count = players->GetPlayerInfoCount();
+    if (IsHosting() && std::exchange(listedPlayers, count) != count)
         game->RunOnMainThread([this] { browser->RefreshListing(); });
     if (changes->IsTrackChangePending()) return;
     if (hostSettings) {

@@ -63,6 +63,8 @@ TEST(ServerBrowser, AHostPublishesItsStateButNotItsPassword) {
     mpFile->minimumAI.SetClamped(2);
     rig.Write("Packages/example.kvmod", "package");
     rig.Start();
+    constexpr int32_t day = 24 * 60 * 60;  // s
+    EXPECT_LT(netComm->browser->matchmaker.GetAdvertisedListing().details.timeLeft, day);
     netComm->browser->RefreshListing();
     service.Answer("16777343");
     EXPECT_THAT(service.Answer("OK\n60000"),
