@@ -186,8 +186,11 @@ TEST_F(PhysicsEditorTest, AConstraintKeepsItsParametersConsistent) {
         EXPECT_EQ(bar.Get<std::string>(other), shown) << entry;
     }
     EXPECT_DOUBLE_EQ(bar.Get<double>("Potential Energy (J)"), 25);
-    bar.Set("Spring Stability", 1e7);
-    EXPECT_EQ(bar.Get<double>("Spring Stability"), 17 * 17 / 256.0);
+    for (const auto& [entered, stability] :
+         {std::pair(1e7, 17 * 17 / 256.0), {-2.5e6, 1.0}, {1000.0, 256.0}}) {  // the second: a slow drag
+        bar.Set("Spring Stability", entered);
+        EXPECT_EQ(bar.Get<double>("Spring Stability"), stability) << entered;
+    }
     bar.Set("Local Axis A #0", platform::BarDirection{0, 1, 0});
     const auto axis = [&](int i) { return *Joint("AnisoBallJoint_2").GetVectorParam(i); };
     EXPECT_EQ(Cross(axis(0), axis(1)), axis(2));

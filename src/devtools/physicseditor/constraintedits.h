@@ -22,7 +22,7 @@ void SetErrorLimit(Constraint& constraint, int number, double limit);  // pushes
 double GetForce(const Constraint& constraint, int number);             // of an impulse
 void SetForce(Constraint& constraint, int number, double force);
 
-// The stability has 256 levels. A value of the size of this step moves it by one, up or down.
+// The stability has 256 levels. A value far beyond them, as this step makes it, moves it by one, up or down.
 inline constexpr double stabilityStep = 1e7;
 void SetStability(Constraint& constraint, int number, double value);
 
