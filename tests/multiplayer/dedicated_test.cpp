@@ -329,6 +329,12 @@ TEST_F(Pages, AWeatherPlanIsSavedForItsTrack) {
     ASSERT_TRUE(plan.Read(playerFile->GetProfileFolder() + "Settings\\Larkfield\\Larkfields.wet"));
     EXPECT_EQ(plan.GetNodeValue(2, WeatherSchedule::qualifying, WeatherSchedule::rainChange), 100);
     EXPECT_EQ(rules.weather, WeatherSetting::playersPlan);
+
+    // What the next track's file leaves out does not come from this one's.
+    rig.Write("Forgeyard/UserData/Operator/Settings/Rookmoor/Rookmoors.wet",
+              "[Weather Info]\n[Race Info]\nStartTime=(840)\nSky=(3)\n");
+    Select("Selected Events:", {1}), Press("Weather");
+    EXPECT_EQ(Get(named(WeatherSchedule::rainChange)).value, 0);
 }
 
 TEST(StatusPage, TellsTheUptimeInItsTwoLargestUnits) {

@@ -94,6 +94,7 @@ void WeatherPage::RefreshWeatherRows() {
 void WeatherPage::EditPlanOf(std::string_view track) {
     const std::string name(track), base = playerFile->GetProfileFolder() + "Settings\\" + name + '\\' + name;
     file = base + "s.wet";
-    if (!plan.Read(file) && !plan.Read(base + ".wet")) plan.SetDefaults();
+    plan.SetDefaults();  // a file need not have every session
+    if (!plan.Read(file)) (void)plan.Read(base + ".wet");
     RefreshWeatherRows();
 }
