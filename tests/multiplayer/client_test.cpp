@@ -6,6 +6,7 @@
 #include "messagemutator.h"
 #include "multiplayer/messages/netreceiver.h"
 #include "multiplayer/messages/netsender.h"
+#include "multiplayer/rules/boots.h"
 #include "multiplayer/session/sessionchanges.h"
 #include "racecontrol/steward.h"
 #include "racecontrol/vehiclescoring.h"
@@ -121,6 +122,8 @@ TEST_F(NetClient, FindsTheHostsSessionAndFieldAndDrivesItsOwnSlot) {
     EXPECT_EQ(client.Slot(5).GetControlMode(), localPhysics);
     EXPECT_EQ(Await(EventCategory::location, LocationEvent::ZipLocN).slot, 5);
 
+    netComm->boots->RemoveSlotOccupant(73, true);
+    EXPECT_TRUE(client.Slot(73).IsInUse()) << "only the host removes it";
     host.settings.aiSlotMask = 0;
     host.Publish();
     EXPECT_TRUE(Until([&] { return !client.Slot(73).IsInUse(); }));

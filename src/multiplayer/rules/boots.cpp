@@ -42,6 +42,7 @@ void NodeBoots::BootSpectators() {
 }
 
 void NodeBoots::RemoveSlotOccupant(int slot, bool clearAIMask, std::string_view reason) {
+    if (!netComm->IsHosting()) return;  // a client knows the AI opponents too, but they are not its own
     if (!netComm->opponents->RemoveAI(slot, clearAIMask))
         BootNode(netComm->players->GetSlotOwner(slot), reason);
 }
