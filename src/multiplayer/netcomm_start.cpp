@@ -10,6 +10,7 @@
 #include "multiplayer/messages/netsender.h"
 #include "multiplayer/netcomm.h"
 #include "multiplayer/rules/chat.h"
+#include "multiplayer/rules/consistency.h"
 #include "multiplayer/session/admission.h"
 #include "multiplayer/session/launchoptions.h"
 #include "multiplayer/session/netopponents.h"
@@ -188,6 +189,7 @@ void NetComm::LeaveSession() {
     changes->Reset();
     sender->Reset();
     opponents->Reset();
+    *consistency = {};  // the next host has closed no track
     chat->pendingCommands.clear();
     players->Clear();
     ForgetDepartedNodes();

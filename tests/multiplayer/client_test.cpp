@@ -258,12 +258,16 @@ TEST_F(NetClient, TheHostDecidesWhetherACarMustStandToLeave) {
     EXPECT_TRUE(leavesAt(2));
 }
 
-TEST_F(NetClient, LeavesWhenItIsBooted) {
+TEST_F(NetClient, LeavesWhenItIsBootedAndBeginsAfreshWithTheNextHost) {
     Enter();
+    host.Tell(SystemEvent::TrackClosed);
     host.Tell(SystemEvent::ClientKick, Hex("01 00 00 00") + "Too quick" + Hex("00"));
     ASSERT_TRUE(Until([] { return !IsNetworkGame(); }));
     EXPECT_EQ(netComm->failureText, "You have been booted: Too quick");
     EXPECT_TRUE(host.Counts(1));
+
+    Enter();
+    EXPECT_EQ(Await(sys, SystemEvent::AuthResponse).payloadLength, 23);
 }
 
 TEST_F(NetClient, NoMessageOfAnyContentBringsItDown) {
