@@ -20,13 +20,17 @@
 
 namespace {
 
+constexpr std::string_view firstProfilePage = "FIRST_PROFILE_PAGE";
+
 std::unique_ptr<AppOptions> menus;  // `optionsScreens` points to them
 // Open as long as they are: packages are closed whenever a car or a track has been read, and pictures load
 // later.
 MasArchive* menusPackage = nullptr;
+bool networkStartIsDue = false;  // the hosting or joining that the command line may ask for
 
 // What the command line asks of the menus, once a run.
 void StartAsCommanded() {
+    networkStartIsDue = true;
     if (options->quickStart != Options::QuickStart::none) {
         options->ApplyQuickStart();
         if (menus->GoToPage("SelectCircuitPage")) {
@@ -34,6 +38,12 @@ void StartAsCommanded() {
             if (Options_BaseGizmo* start = FindOnShownPage(APP_Button_CircuitSelect)) start->OnClick();
         }
     }
+}
+
+// Waits for the name of a new player: the others see it, and giving it leads to the main page.
+void StartNetworkAsCommanded() {
+    if (playerFile->GetProfileName().empty() && menus->FindPage(firstProfilePage)) return;
+    networkStartIsDue = false;
     netComm->AutoJoin();
     netComm->AutoHost();
     if (menuResult == MenuResult::quit) TRACE(2, "Quit called from autojoin");
@@ -71,7 +81,7 @@ void AskForFirstProfile() {
     menuState.ShowOnlyOwned = true;
     if (!gameDictionary->Load(MakePath(Folder::options, config->LanguagesFile)))
         (void)gameDictionary->Load(playerFile->GetUIFolder() + config->LanguagesFile);  // there need be none
-    if (!menus->GoToPage("FIRST_PROFILE_PAGE")) return;
+    if (!menus->GoToPage(firstProfilePage)) return;
     menus->EnterShownPage();
     menus->ActivateGizmoByName("ADD PROFILE TEXT BOX");
 }
@@ -100,6 +110,7 @@ MenuResult RunOptionsScreens(int pass, bool quit, MenuDrawing drawing) {
         CreateOptionsScreens();
     else if (pass == 0)
         EnterAgain();
+    if (menuResult != MenuResult::quit && networkStartIsDue) StartNetworkAsCommanded();
     if (menuResult != MenuResult::quit) RunFrame(pass, drawing);
     if (quit) menuResult = MenuResult::quit;
 

@@ -2,6 +2,7 @@
 
 #include "content/catalogue/trackcatalogue.h"
 #include "game/settings/plrfile.h"
+#include "multiplayer/netcomm.h"
 #include "screens/appoptions.h"
 #include "screens/gamemessage.h"
 #include "screens/menustate.h"
@@ -47,6 +48,18 @@ TEST(Profiles, TheFirstStartAsksForANameAndSoDoesDeletingTheLast) {
     EXPECT_TRUE(menuState.ShowOnlyOwned);
     EXPECT_FALSE(std::filesystem::exists(menus.folder / "Forgeyard/UserData/J Doe"));
     EXPECT_NE(menus.ReadTrace(), "") << "the other folders stay";
+}
+
+TEST(Profiles, ANetworkGameOfTheCommandLineWaitsForTheFirstName) {
+    GameMenus menus({.commandLine = "",
+                     .prepare = [](StartFolder&) {
+                         netComm->anyPort = true;
+                         netComm->ParseCommandLine("+host");
+                     }});
+    ASSERT_EQ(menus.Page(), "FIRST_PROFILE_PAGE");
+    menus.Type("Ada");
+    menus.Key(ScanCode::enter);
+    EXPECT_TRUE(menus.WaitUntil([&] { return menus.Page() == "MULTIPLAYER_CREATEGAME"; }, 0.1f));
 }
 
 TEST(Profiles, ANameThatIsTakenOrReservedIsRefused) {
