@@ -76,10 +76,10 @@ void Game::SetRaceGridPlaces(int32_t newSession) {
             netComm->BuildQualifyingOrder();
         else
             netComm->ApplyServerQualifyingOrder();
-        netComm->DropParcFermeSetups();
     }
-    constexpr int32_t firstPractice = 1;
-    if (newSession == firstPractice) weather->SetWetWeekend(false);
+    // What qualifying has frozen holds for the weekend's races, and not for the next weekend's practice.
+    if (newSession <= SessionNumber::practice) netComm->DropParcFermeSetups();
+    if (newSession == SessionNumber::practice) weather->SetWetWeekend(false);
 }
 
 void Game::FinishSession() {

@@ -553,6 +553,15 @@ TEST_F(Hosting, TheVehicleGoesToTheCoDriverAndComesBackAsHeLeftIt) {
     EXPECT_TRUE(cameraManager->IsAttachedCurrent());
 }
 
+TEST_F(Hosting, ParcFermeHoldsForTheRaceAndEndsWithTheWeekend) {
+    steward->rules.parcFerme = 1;
+    netComm->SendParcFerme(*dynMan->GetPlayerSlot());
+    game->SetRaceGridPlaces(SessionNumber::race);
+    EXPECT_TRUE(netComm->GetReceivedParcFermeSetup());
+    game->SetRaceGridPlaces(SessionNumber::practice);
+    EXPECT_FALSE(netComm->GetReceivedParcFermeSetup());
+}
+
 TEST(SharedSetups, AreKeptInTheReceivedFolderWhateverTheSenderIsCalled) {
     Session session;
     ASSERT_TRUE(playerFile->CreateProfile("Keeper"));

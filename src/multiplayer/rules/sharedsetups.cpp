@@ -49,9 +49,11 @@ VehicleSlot* GetDrivenSlot() {
     return slot && slot->IsInUse() && slot->GetControlMode() != remoteVehicle ? slot : nullptr;
 }
 
+// A vehicle that is not loaded yet gets its setup then.
 void ReselectPlayerSetup() {
     game->RunOnMainThread([] {
-        if (VehicleSlot* slot = GetDrivenSlot()) GarageSetup::SelectSetupFile(*slot, true, true);
+        if (VehicleSlot* slot = GetDrivenSlot(); slot && slot->vehicle->IsLoaded())
+            GarageSetup::SelectSetupFile(*slot, true, true);
     });
 }
 
