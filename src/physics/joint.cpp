@@ -35,7 +35,9 @@ bool pmJoint::Bind(std::initializer_list<pmPointMass*> bodies, std::initializer_
     stiff.minForce = -infinity;
     stiff.minError = stiff.maxError = type.restError;
     settings.fill(stiff);
-    rows.fill({});
+    pmRow unloaded;  // no impulse has reached a limit yet, not even one that a file brings
+    unloaded.lower = -infinity, unloaded.upper = infinity;
+    rows.fill(unloaded);
     stability = QuantizeSqrtByte(1);
     isoBreakLimit = false;
     locationSolving = type.solvesLocation;
@@ -260,8 +262,9 @@ void pmJoint::BreakRows() {
     for (int i = 0; i < type.rows; ++i) {
         const pmRow& row = rows[size_t(i)];
         RowSettings& own = SettingsOf(i);
-        const bool pulled = row.limitState & mayPull && own.minForce < 0 && row.impulse <= row.lower;
-        const bool pushed = row.limitState & mayPush && own.maxForce > 0 && row.impulse >= row.upper;
+        // By the limits that held in the last step: one that was 0 may have been mended since.
+        const bool pulled = row.limitState & mayPull && row.lower < 0 && row.impulse <= row.lower;
+        const bool pushed = row.limitState & mayPush && row.upper > 0 && row.impulse >= row.upper;
         if (own.breakability == 0 || (!pulled && !pushed)) continue;
         if (own.breakability == breakWhole)
             for (RowSettings& any : settings) any.minForce = any.maxForce = 0;

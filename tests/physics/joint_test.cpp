@@ -297,6 +297,19 @@ TEST(Joint, BreaksOnceOverloaded) {
     EXPECT_EQ(bar->GetScalarParam(C::MaxForceOrTorque), infinity);  // it may still push
     m.Step(400);
     EXPECT_LT(load.position.y, -5);
+
+    // Mended, it carries less than its limit; and so it does when a file brings it under load.
+    load = MakeBody(10, {1, 1, 1}, {0, -1, 0});
+    Set(*bar, {{C::MinForceOrTorque, -150}});
+    m.Step(3);
+    EXPECT_EQ(bar->GetScalarParam(C::MinForceOrTorque), -150.0);
+    const double impulse = bar->GetScalarParam(C::AccumImpulse).value_or(0);
+    EXPECT_LT(impulse, 0);
+    ASSERT_TRUE(bar->BindRigidRigid(load, ceiling, step));
+    Set(*bar, {{C::MinForceOrTorque, -150}, {C::AccumImpulse, impulse}, {C::Contacting, 3}});
+    Set(*bar, {{C::Breakability, 1}});
+    m.Step(3);
+    EXPECT_EQ(bar->GetScalarParam(C::MinForceOrTorque), -150.0);
 }
 
 TEST(Joint, GearsKeepTheirRatio) {
