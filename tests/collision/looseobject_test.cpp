@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "camera/replay/replayman.h"
+#include "camera/viewtypes.h"
 #include "foundation/keyvalue.h"
 #include "game/dynman.h"
 #include "loosetrack.h"
@@ -160,13 +161,16 @@ TEST(CollisionPass, APersonsCarIsNotThrownBack) {
 TEST(LooseObjects, HiddenObjectsOfTheTrackStopNothing) {
     LooseTrack track;
     Instance& door = track.AddBox("DOOR", {0, 0, 0}, {4, 1, 4}, false);
-    door.visGroups = 0x40;  // shown and hidden by the game
+    constexpr uint32_t session = 0x40;
+    door.visGroups = session | VisGroup::notInMirror;
     TrackCollisionMesh.BuildFromScene(track.world.scene, CollisionBuildKind::Track);
     track.AddBox("CONE1", {0, 1.05f, 0}, {1, 1, 1});
     LoadCollisionObjects();
     track.Release(Cone(0), 0, {0, 1.05, 0}, {});
+    SetVisGroups(VisGroup::notInMirror, false);
     track.Run(0.5);
-    EXPECT_NEAR(Cone(0).loose->body.position.y, 1, 0.06);
+    EXPECT_NEAR(Cone(0).loose->body.position.y, 1, 0.06) << "while a mirror is drawn";
+    SetVisGroups(VisGroup::notInMirror, true);
     door.Hide();
     track.Run(0.5);
     EXPECT_LT(Cone(0).loose->body.position.y, 0.5);

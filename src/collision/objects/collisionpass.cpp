@@ -1,6 +1,7 @@
 #include "collision/objects/collisionpass.h"
 
 #include "ai/driver/aidriver.h"
+#include "camera/viewtypes.h"
 #include "collision/mesh/contact.h"
 #include "collision/objects/collisionobject.h"
 #include "collision/objects/impactsounds.h"
@@ -23,7 +24,11 @@ using pTavik::pmRigidBody;
 
 // --- what a contact on the track is -----------------------------------------------------------------
 
-bool IsInstanceShown(const Instance& instance) { return instance.IsVisible() && instance.IsInVisGroups(); }
+// What a view leaves out while it is drawn, such as a mirror's, stands there all the same.
+bool IsInstanceShown(const Instance& instance) {
+    constexpr uint32_t ofViews = VisGroup::notInMirror | VisGroup::tracksideOnly;
+    return instance.IsVisible() && (instance.visGroups & ~ofViews & ~GetVisGroups()) == 0;
+}
 
 bool IsSolid(const CollisionMesh& mesh, uint32_t triangle) {
     if (!(mesh.triangles[triangle].flags & CollisionTriangleAttributes::hideable)) return true;
