@@ -288,6 +288,12 @@ TEST(LooseObjects, PartsComeOffVehicles) {
     ApplyReceivedObjectState(posted[0]);  // the same from another player
     EXPECT_TRUE(TakePosted().empty()) << "it stood nowhere before";
     EXPECT_NEAR(entry.loose->body.velocity.y, 5, 0.1);
+    RemoveVehiclePart(slot, frontWing);
+    GameEvent later = posted[0];
+    track.time = 2000, later.time = 2000;
+    ApplyReceivedObjectState(later);
+    track.Pass();
+    EXPECT_TRUE(entry.IsActive()) << "its time is not that of the part that came off here";
     AttachVehiclePartInstances(slot, {});
     EXPECT_TRUE(collisionObjects.active.empty());
 }

@@ -62,6 +62,7 @@ void SetUpKindDefaults(ObjectKind kind, LooseObjectBody& loose) {
         }
     }
     if (kind == ObjectKind::wheel) loose.awakeSpan = 50;
+    loose.restTime = LooseObjectBody::never;
     loose.isVehiclePart = properties.reserve > 0;
     loose.body.SetMass(properties.mass);
     loose.body.SetInertia(inertia);
