@@ -168,6 +168,20 @@ TEST_F(Condition, TravelsInARecord) {
     EXPECT_EQ(receiver.model.GetFuel(), 11.5);
 }
 
+TEST_F(Condition, AWornOutBrakeStaysSoForTheNextDriver) {
+    TestCar car;
+    ASSERT_TRUE(car.built);
+    PackedVehicleState state = car.model.GetPackedState();
+    constexpr size_t wheel = 21, disc = 17;
+    for (size_t i = 0; i < 4; ++i) state[i * wheel + disc] = state[i * wheel + disc + 1] = 0;
+    car.model.SetPackedState(state);
+    car.Place({0, 0, 0});
+    car.model.SetVelocity({0, 0, -30});
+    car.controls.clutch = car.controls.brake = 1;
+    car.Run(1);
+    EXPECT_GT(car.Speed(), 25);
+}
+
 TEST_F(Condition, BlownEngineOnlyBrakes) {
     for (const bool hasConditions : {false, true}) {
         SCOPED_TRACE(hasConditions);

@@ -204,7 +204,8 @@ void HighDetailWheel::UpdateBrake(double step) {
             heat /= discThickness;
             brakeTorqueFactor = BrakeFade(*this) * brakeFullFactor;
         }
-    } else if (discFailureThickness > 0) {
+    } else if (discFailureThickness > 0) {  // also when the car was taken over like that
+        brakeTorqueFactor = 0;
         heat /= discFailureThickness;
     }
     brakeTemperature += heat * step;
