@@ -36,7 +36,7 @@ struct VehicleEffects {
         float skid = 0, squeal = 0;
         int squealSteps = 0;                       // 0 to 16
         const TerrainMaterial* surface = nullptr;  // none without load
-        float slideSpeed = 0;                      // m/s above 2
+        float slideSpeed = 0;                      // m/s above 2 over the ground, also rolling
         float brakeGlow = 0;
     };
     std::array<Wheel, 4> wheels;

@@ -289,6 +289,7 @@ TEST(VehicleState, IsSeenHeardAndReportedInBothModels) {
         ground.Put(i, {50.f * float(i), 0, 0}, 25);
         ground.Run(0.5);
         EXPECT_THAT(kinds(), testing::ElementsAre(18, 21)) << "wind and road";
+        EXPECT_GT(car.frameState.effects.wheels[0].slideSpeed, 15) << "it raises dust";
         const FrameWheelRecord& wheel = car.frameState.wheels[0];
         const Vec3 centre = car.orientation * Vec3(wheel.pose.position) + car.position;
         EXPECT_NEAR(centre.y, 0.29, 0.012) << "it is drawn on the ground";

@@ -133,7 +133,7 @@ void HighDetailVehicle::GetWheelEffects(VehicleEffects& out) const {
         effects.squealSteps = int(effects.squeal * 16);
         effects.surface = loaded ? wheel.surface : nullptr;
         if (wheel.surface && wheel.surface->roadSound > TerrainMaterial::wet) effects.skid = 0;
-        effects.slideSpeed = float(wheel.slideSpeed - 2);
+        effects.slideSpeed = loaded ? float(wheel.wheelBody->velocity.Length() - 2) : 0;
         effects.brakeGlow = float(Ramp(wheel.brakeTemperature, wheel.brakeGlowStart, wheel.brakeGlowScale));
     }
 
