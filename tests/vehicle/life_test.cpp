@@ -302,6 +302,14 @@ TEST(VehicleState, IsSeenHeardAndReportedInBothModels) {
         EXPECT_GT(car.frameState.effects.wheels[0].skid, 0);
         EXPECT_GT(wheel.pose.upright.GetEuler().y, 0.15) << "steered to the right";
         EXPECT_EQ(wheel.springSpeed != 0, i == ProvingGround::full);
+        const auto smokesOn = [&](int32_t roadSound) {
+            specialFX->materials.at(0).roadSound = roadSound;
+            ground.Run(0.02);
+            return car.frameState.effects.wheels[0].skid > 0;
+        };
+        if (i == ProvingGround::full) EXPECT_FALSE(smokesOn(TerrainMaterial::wet));
+        EXPECT_TRUE(smokesOn(TerrainMaterial::rumble)) << "kerbs take rubber like the road";
+        specialFX->materials.at(0).roadSound = TerrainMaterial::dry;
 
         PluginTelemetry record;
         car.FillPluginTelemetry(record);

@@ -132,7 +132,9 @@ void HighDetailVehicle::GetWheelEffects(VehicleEffects& out) const {
         effects.squeal = float(Ramp(sliding, 0.4, 2.0000002));
         effects.squealSteps = int(effects.squeal * 16);
         effects.surface = loaded ? wheel.surface : nullptr;
-        if (wheel.surface && wheel.surface->roadSound > TerrainMaterial::wet) effects.skid = 0;
+        // Wet and loose ground takes no rubber.
+        const bool wet = wheel.surface && wheel.surface->roadSound == TerrainMaterial::wet;
+        if (wet || wheel.IsOnLooseGround()) effects.skid = 0;
         effects.slideSpeed = loaded ? float(wheel.wheelBody->velocity.Length() - 2) : 0;
         effects.brakeGlow = float(Ramp(wheel.brakeTemperature, wheel.brakeGlowStart, wheel.brakeGlowScale));
     }
