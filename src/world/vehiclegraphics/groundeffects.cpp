@@ -46,7 +46,9 @@ void TakeWheelEffects(const VehicleEffects::Wheel& effects, bool touches, WheelE
     emitter.dirt.amount = effects.squeal;
     emitter.tireSmoke.amount = effects.skid;
     emitter.spray = std::min(water / fullSpray, 1.f);
-    skids.opacities = {effects.skid, effects.squeal, emitter.spray};
+    constexpr float firstMark = 0.25f;  // a light slide leaves none on the road
+    const float mark = std::max(0.f, (effects.skid - firstMark) / (1 - firstMark));
+    skids.opacities = {mark, effects.squeal, emitter.spray};
 }
 
 void LaySkidMarks(VehicleGraphics& graphics) {
