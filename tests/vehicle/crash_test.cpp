@@ -2,6 +2,8 @@
 #include <numbers>
 
 #include "collision/objects/collisionobject.h"
+#include "game/events/eventqueue.h"
+#include "game/events/eventtypes.h"
 #include "provingground.h"
 #include "racecontrol/vehiclescoring.h"
 #include "sound/vehicle/soundslots.h"
@@ -87,6 +89,26 @@ TEST(Crash, ACarFromBehindPushesTheOtherOn) {
             Renew(ground, ahead), Renew(ground, behind);
         }
     }
+}
+
+TEST(Crash, MarshalsPushAStrandedCarWhereItsDriverWantsToGo) {
+    ProvingGround ground;
+    ground.Open();
+    Vehicle& car = ground.Car(ProvingGround::full);
+    ground.Put(ProvingGround::full, {0, 0, 0}, 0.5f);
+    car.StopEngine();
+    car.pushTimer = -20, car.pushLevel = 3000;
+    ground.Drive(ProvingGround::full, 0, 1, 0);
+    ground.Run(2);
+    EXPECT_GT(car.GetForwardSpeed(), 2);
+    EXPECT_LT(car.GetForwardSpeed(), 7);
+
+    eventQueues->stepB.Clear();
+    car.model->Step(game->GetSimTime() + Game::stepLength, true);
+    int hints = 0, position = 0;
+    while (const GameEvent* event = eventQueues->stepB.ReadNext(position))
+        hints += event->Is(EventCategory::vfx, VfxEvent::AddMessage);
+    EXPECT_EQ(hints, 1) << "however often it computes its forces";
 }
 
 TEST(Crash, SomeAreSparedAndTheOthersRepaired) {

@@ -129,12 +129,15 @@ void HighDetailVehicle::PushVehicle(float strength) {
     constexpr double runningPace = 7;  // m/s
     const double push = (runningPace - chassis->velocity.Length()) * double(strength) / runningPace;
     if (push <= 0) return;
+    const auto explain = [this](const char* text) {
+        if (!std::exchange(pushExplained, true)) PostAddMessageEvent(TranslateText(text));
+    };
     double direction = -unfilteredThrottle;
     if (gearbox.reverseAllowed) {
-        PostAddMessageEvent(TranslateText("Use throttle and gear direction to push vehicle"));
+        explain("Use throttle and gear direction to push vehicle");
         if (gearbox.gear == -1) direction = unfilteredThrottle;
     } else {
-        PostAddMessageEvent(TranslateText("Use throttle and shift direction to push vehicle"));
+        explain("Use throttle and shift direction to push vehicle");
         constexpr float pressed = 0.1f;
         if (const float shiftDown = GetControlValue(CC_ShiftDown); shiftDown > pressed) direction = shiftDown;
     }

@@ -252,6 +252,7 @@ class HighDetailVehicle final : public AdvancedVehicleModelBase {
     double wetGripFactor = 0;
     Vec3d aidForce, aidTorque;  // on the chassis
     bool specialControl = false, autopitActive = false;
+    bool pushExplained = false;  // in this step, which computes its forces many times
     struct PathCache {
         const Waypoint* waypoint = nullptr;
         Vec3d position{};     // of the car when it was found

@@ -48,6 +48,7 @@ void ShowSetting(const char* label, const char* value) {
 void HighDetailVehicle::Step(double targetTime, bool adaptive) {
     if (!chassis) return;
     TakeDevelopmentKeys();
+    pushExplained = false;
     if (owner && owner->IsPlayer()) forceFeedback->AddExternalForce(collisionForce, collisionTorque);
     ApplyDriverInput();
     const bool onSlipCurves = UsesSlipCurves();
