@@ -104,6 +104,21 @@ TEST_F(AidsAtWork, AntilockBrakesKeepTheWheelsTurning) {
     EXPECT_LT(distance[1], distance[0]);
 }
 
+TEST_F(AidsAtWork, AntilockBrakesWithOneValveNeverDriveAWheel) {
+    playerFile->antilockBrakes.SetClamped(2);
+    TestCar car;
+    car.files.definition.ABS4Wheel = false;
+    ASSERT_TRUE(car.model.Build(car.files.setup, car.files.definition, ExampleCarGraphics()));
+    car.model.ApplyDriverAids();
+    car.Place({0, 1, 0});  // in the air, where no tyre has any grip
+    car.model.SetVelocity({0, 0, -20});
+    const double spin = car.model.GetWheelSpin(0);  // below 0: it rolls ahead
+    car.controls.clutch = car.controls.brake = 1;
+    car.Run(0.2);
+    ASSERT_EQ(car.TotalLoad(), 0);
+    EXPECT_GE(car.model.GetWheelSpin(0), spin);
+}
+
 TEST_F(AidsAtWork, TractionControlHoldsTheDrivenWheels) {
     specialFX->materials[0].dryGrip = 0.5f;
     playerFile->autoClutch.SetClamped(1);

@@ -418,7 +418,8 @@ void HighDetailVehicle::ApplyBrakes(const StepInput& input) {
     if (const int level = input.aids[aidAntilockBrakes]; level > 0) {
         const double strength = aidTuning.absLevels[size_t(std::min(level, 2)) - 1];
         const auto& [slope, base] = aidTuning.absGrip;
-        const auto kept = [&](double grip) { return 1 - strength * (1 - grip); };
+        // Below 0 the brakes would drive the car.
+        const auto kept = [&](double grip) { return std::max(0.0, 1 - strength * (1 - grip)); };
         const double least = std::ranges::min_element(wheels, {}, &HighDetailWheel::gripUsed)->gripUsed;
         // One valve for all wheels goes by the one that slips most, and may add to the pedal's pressure.
         for (size_t i = 0; i < 4; ++i)
