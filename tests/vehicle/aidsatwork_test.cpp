@@ -66,6 +66,7 @@ TEST_F(AidsAtWork, LaunchControlHoldsTheCarAndLetsItGo) {
     car.model.ApplyDriverAids();
     car.Place({0, 0, 0});
     car.model.StartEngine(true);
+    car.model.SetHoldState(AdvancedVehicleModelBase::heldByBrakes);  // as on the grid
     car.controls.launchControl = true;
     car.controls.throttle = 1;
     car.Run(2);

@@ -277,7 +277,7 @@ void HighDetailVehicle::UpdateLaunchState(StepInput& input) {
         if (!lastInput.launchButton)
             PostAddMessageEvent(TranslateText("Launch control is not available on this vehicle"));
     } else if (button && launch.state == 0 && gearbox.gear == 0 && gearbox.shiftDirection == 0 &&
-               holdState == 0 && chassis->velocity.LengthSquared() < 4) {
+               holdState != heldByCrew && chassis->velocity.LengthSquared() < 4) {
         launch.state = armed;
         if (playerFile->holdBrakes) holdState = heldByBrakes;
         PostVehicleSound(SoundSlot::launchControlToggle);
