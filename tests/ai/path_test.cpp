@@ -118,10 +118,10 @@ TEST_F(Path, GridContinuesItsColumns) {
     for (size_t place = 2; place < 40; ++place) {
         EXPECT_NEAR((path.grid[place].position - path.grid[place - 2].position).Length(), 9, 0.4) << place;
         EXPECT_NEAR(path.grid[place].position.Length(), place % 2 ? 98 : 102, 0.2);
+        EXPECT_NEAR((path.teleport[place].position - path.teleport[place - 2].position).Length(), 10.5, 0.7)
+            << place;
     }
     EXPECT_NEAR((path.GetTeleportLocation(0).position - At(60, radius + 2)).Length(), 0, 0.01);
-    EXPECT_NEAR((path.GetTeleportLocation(3).position - path.GetTeleportLocation(1).position).Length(), 10.5,
-                0.7);
 }
 
 TEST_F(Path, CorridorsEndAtGrassWallsAndCliffs) {

@@ -88,7 +88,7 @@ void WaypointEditor::BuildTeleportPlaces(AIDatabase& path) {
             const Vec3& point = (place == row) == path.poleSide ? left : right;
             path.teleport[place] = {point + at->lines.front().direction.Normalized() * carried, orientation};
         }
-        float covered = 0;
+        float covered = carried;
         for (int32_t steps = 0; at && covered < rowSpacing && steps < path.WaypointCount(); ++steps)
             if ((at = at->prev)) covered += at->segmentLength;
         carried = covered - rowSpacing;
