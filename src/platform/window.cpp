@@ -296,10 +296,19 @@ WindowMessage TranslateEvent(const SDL_Event& event) {
     return message;
 }
 
+bool IsNextEventMove() {
+    SDL_Event next;
+    return SDL_PeepEvents(&next, 1, SDL_PEEKEVENT, SDL_FIRSTEVENT, SDL_LASTEVENT) == 1 &&
+           next.type == SDL_MOUSEMOTION;
+}
+
 }  // namespace
 
+// A mouse tells of many moves in a frame. Whoever puts the pointer back after the first would take each of
+// the others for a move from there.
 void PumpMessages(const std::function<void(const WindowMessage&)>& procedure) {
-    for (SDL_Event event; SDL_PollEvent(&event);) procedure(TranslateEvent(event));
+    for (SDL_Event event; SDL_PollEvent(&event);)
+        if (event.type != SDL_MOUSEMOTION || !IsNextEventMove()) procedure(TranslateEvent(event));
 }
 
 // --- pointer --------------------------------------------------------------------------------------

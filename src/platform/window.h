@@ -61,7 +61,8 @@ struct WindowMessage {
     int32_t x = 0, y = 0;         // pointer in the client area
     const void* event = nullptr;  // the library's, for the other pieces of this layer
 };
-// Gives every waiting message of the program's windows to the procedure.
+// Gives every waiting message of the program's windows to the procedure; of several moves of the pointer in a
+// row only the last.
 void PumpMessages(const std::function<void(const WindowMessage&)>& procedure);
 
 // --- keyboard -------------------------------------------------------------------------------------

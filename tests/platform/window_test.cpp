@@ -72,6 +72,23 @@ TEST(Window, TranslatesInput) {
     EXPECT_EQ(platform::GetKeyCharacter(1000, false, false), 0u);
 }
 
+TEST(Window, TellsOnlyWhereAMoveOfThePointerEnds) {
+    const auto window = platform::Window::Create("Test", {320, 240}, false);
+    ASSERT_TRUE(window);
+    Pump();
+    for (const int x : {10, 20, 0, 30, 40}) {
+        SDL_Event event{};
+        event.type = x == 0 ? SDL_MOUSEWHEEL : SDL_MOUSEMOTION;
+        if (x != 0) event.motion.x = x;
+        ASSERT_EQ(SDL_PushEvent(&event), 1);
+    }
+    const std::vector<WindowMessage> messages = Pump();
+    ASSERT_EQ(messages.size(), 3u);
+    EXPECT_EQ(messages[0].x, 20);
+    EXPECT_EQ(messages[1].kind, WindowMessage::mouseWheel);
+    EXPECT_EQ(messages[2].x, 40);
+}
+
 // A 16 x 16 cursor file with one bit a pixel.
 std::string MakeCursorFile() {
     std::string file;
