@@ -192,6 +192,18 @@ TEST_F(Mouse, ConfinedItWrapsOrStaysInTheCentre) {
     EXPECT_EQ(mouse.movedX - before, 30);
 }
 
+TEST_F(Mouse, PointsIntoAPictureThatTheWindowShowsScaled) {
+    ASSERT_TRUE(osMan->CreateMainWindow(320, 240, false));
+    EXPECT_EQ(MoveTo(160, 60), std::pair(320, 120));
+    EXPECT_EQ(MoveTo(319, 239), std::pair(638, 478));
+    HideMouseCursor();
+    mouse.Confine(true);
+    EXPECT_EQ(MoveTo(170, 120), std::pair(320, 240));
+    const int before = mouse.movedX;
+    MoveTo(160, 120);  // where the pointer has been put
+    EXPECT_EQ(mouse.movedX, before);
+}
+
 TEST_F(Mouse, HasItsFourShapesWithoutCursorFiles) {
     mouse.LoadCursors();
     EXPECT_TRUE(mouse.SetCursorShape(3));

@@ -1,6 +1,7 @@
 #include "input/devices/mouse.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "foundation/smartfile.h"
 #include "foundation/text.h"
@@ -17,6 +18,12 @@ int32_t Limit(int32_t position, int32_t last) { return std::clamp(position, 0, s
 // A pointer that touches an edge comes back at the opposite one.
 int32_t Wrap(int32_t position, int32_t last) {
     return Limit(position <= 0 ? last - 2 : position >= last - 1 ? 1 : position, last);
+}
+
+// Between the pixels of the window and those of the picture, which is scaled to fill the window: in full
+// screen that has the monitor's size.
+int32_t Rescale(int32_t position, int32_t from, int32_t to) {
+    return from > 0 ? int32_t(std::lround(double(position) * to / from)) : position;
 }
 
 }  // namespace
@@ -36,12 +43,14 @@ void MouseState::SetRangeToScreen() {
 
 void MouseState::OnMessage(const platform::WindowMessage& message) {
     using Message = platform::WindowMessage;
-    if (message.kind == Message::mouseMove)
-        MoveTo(message.x, message.y);
-    else if (message.kind == Message::mouseWheel)
+    if (message.kind == Message::mouseMove) {
+        const auto [width, height] = GetWindowSize();
+        MoveTo(Rescale(message.x, width, right + 1), Rescale(message.y, height, bottom + 1));
+    } else if (message.kind == Message::mouseWheel) {
         wheel += std::clamp(message.value, -1, 1);
-    else if (message.kind == Message::mouseButton)
+    } else if (message.kind == Message::mouseButton) {
         OnButton(size_t(message.index), message.value != 0);
+    }
 }
 
 void MouseState::OnButton(size_t index, bool down) {
@@ -71,8 +80,19 @@ void MouseState::MoveTo(int32_t toX, int32_t toY) {
 
 void MouseState::Centre() { x = (right + 1) / 2, y = (bottom + 1) / 2; }
 
-void MouseState::PlacePointer() const {
-    if (platform::Window* window = osMan->GetMainWindow()) window->SetCursorPosition(x, y);
+void MouseState::PlacePointer() {
+    const auto [width, height] = GetWindowSize();
+    const int32_t windowX = Rescale(x, right + 1, width), windowY = Rescale(y, bottom + 1, height);
+    // As the window will report it, or that would count as a move.
+    x = Rescale(windowX, width, right + 1), y = Rescale(windowY, height, bottom + 1);
+    if (platform::Window* window = osMan->GetMainWindow()) window->SetCursorPosition(windowX, windowY);
+}
+
+std::pair<int32_t, int32_t> MouseState::GetWindowSize() const {
+    const platform::Window* window = osMan->GetMainWindow();
+    if (!window) return {right + 1, bottom + 1};
+    const platform::Rect area = window->GetClientRect();
+    return {area.Width(), area.Height()};
 }
 
 void MouseState::Confine(bool on) {

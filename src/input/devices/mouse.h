@@ -5,6 +5,7 @@
 #include <array>
 #include <cstdint>
 #include <memory>
+#include <utility>
 #include <vector>
 
 namespace platform {
@@ -14,7 +15,7 @@ struct WindowMessage;
 
 class MouseState {
   public:
-    int32_t x = 0, y = 0;                    // pixels
+    int32_t x = 0, y = 0;                    // pixels of the picture
     float normalisedX = 0, normalisedY = 0;  // 0 to 2 across the screen
     int32_t movedX = 0, movedY = 0;          // sums of all moves
     bool leftButton = false, middleButton = false, rightButton = false;
@@ -41,7 +42,8 @@ class MouseState {
     void MoveTo(int32_t toX, int32_t toY);
     void OnButton(size_t index, bool down);
     void Centre();
-    void PlacePointer() const;
+    void PlacePointer();
+    std::pair<int32_t, int32_t> GetWindowSize() const;
 
     int32_t right = 0, bottom = 0;
     float xScale = 0, yScale = 0;
