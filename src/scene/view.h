@@ -76,7 +76,8 @@ class View {
     float radius = 0;          // around the frustum, and the half size of an orthographic projection
     float cornerDistance = 0;  // from the eye to the far corners
     uint32_t clearColor = 0x484848;
-    uint32_t mask = 0xFFFFFFFF;  // visibility groups that it shows
+    uint32_t mask = 0xFFFFFFFF;          // visibility groups that it shows
+    uint32_t shadowGroups = 0xFFFFFFFF;  // of the meshes that cast shadows in it
     float lodFactor = 1;
     Plane viewPlanes[6], worldPlanes[6];  // normals point out: inside, every distance is at most 0
     EngineTransform transform, savedTransform;

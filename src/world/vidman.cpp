@@ -293,16 +293,15 @@ void VidMan::SetUpShadowMap() {
     maps->flags |= CascadedShadowMap::sliceOnlyCrop;
     maps->fadeOut = 0.25f;
     View* view = trackScene->views.empty() ? nullptr : trackScene->views.front().get();
-    if (view) view->SetMaskBits(~0u, false);
     constexpr struct {
         float splitRatio;
-        uint32_t maskBits;
+        uint32_t shadowGroups;
         float range;  // m
     } settings[] = {{0.85f, 1, 50}, {0.85f, 3, 75}, {0.85f, 7, 100}, {0.92f, 15, 350}};
     if (shadows < 1 || shadows > int32_t(std::size(settings))) return;
     const auto& chosen = settings[shadows - 1];
     maps->splitRatio = chosen.splitRatio;
-    if (view) view->SetMaskBits(chosen.maskBits, true);
+    if (view) view->shadowGroups = chosen.shadowGroups;
     trackScene->maxShadowRange = chosen.range;
     if (shadows == int32_t(std::size(settings))) maps->SetCascadeFlag(false, maps->cascadeCount - 1);
 }

@@ -135,6 +135,9 @@ TEST(Render, LeavesALostWingOnTheRoadAndTakesAPictureOfIt) {
     session.SetUpRace(0, 1);
     session.stepsPerFrame = 200;
     ASSERT_TRUE(session.Load());
+    const Scene& scene = *vidMan->trackScene;
+    EXPECT_TRUE(scene.shadowMaps && scene.FindView("MAINVIEW")->mask == ~0u)
+        << "the choice of shadows hides no objects";
     VehiclePart& wing = session.Car().graphics->rearWing;
     session.Car().DetachPart(Vehicle::rearWingPart);
     PartLaunch launch;

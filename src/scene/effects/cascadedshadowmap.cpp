@@ -230,7 +230,7 @@ void CascadedShadowMap::CollectMeshes(Instance& instance, const Sweep& sweep, ui
     if (!instance.IsVisible() || !instance.IsInVisGroups(&sweep.camera)) return;
     for (const auto& mesh : instance.meshes) {
         if (!(mesh->flags & Mesh::registeredCaster) || !(mesh->flags & sweep.meshMask) ||
-            mesh->flags & Mesh::outOfRange || !(mesh->shadowGroups & sweep.camera.mask) ||
+            mesh->flags & Mesh::outOfRange || !(mesh->shadowGroups & sweep.camera.shadowGroups) ||
             DistanceSquared(mesh->GetWorldCenter(), sweep.camera.eyePoint) >= mesh->GetShadowRange())
             continue;
         mesh->UpdateSkeleton();
