@@ -176,6 +176,13 @@ TEST(Particles, StackKeepsActiveOnesTogether) {
     system->SetActiveCount(99);
     EXPECT_EQ(6, system->ActiveCount());
 
+    WriteShape("CRUMB", "ROAD", Scene::box, 0, 5);
+    description.flags = ParticleSystemDesc::gmt | ParticleSystemDesc::editable;
+    description.gmtFile = "CRUMB.GMT";
+    const ParticleSystem* const crumbs = test.scene.CreateParticleSystem(description);
+    ASSERT_TRUE(crumbs) << GetEngineError().text;
+    EXPECT_EQ(size_t(crumbs->part.vertexCount), crumbs->particleVertices.size());
+
     WriteShape("DIAMOND", "ROAD", Scene::diamond);
     const struct {
         uint32_t flags;

@@ -33,9 +33,9 @@ struct NullScene {
     ~NullScene() { DestroyScene(&scene); }
 };
 
-// Writes a built-in shape as a mesh file with one material of that name.
+// Writes a built-in shape as a mesh file with one material of that name. Loose vertices belong to no part.
 inline void WriteShape(const std::string& name, const std::string& material = "ROAD", int shape = Scene::box,
-                       uint32_t materialFlags = 0) {
+                       uint32_t materialFlags = 0, size_t looseVertices = 0) {
     MaterialLibrary library;
     auto look = std::make_unique<Material>();
     look->name = material;
@@ -44,6 +44,7 @@ inline void WriteShape(const std::string& name, const std::string& material = "R
     library.Add(std::move(look));
     const std::unique_ptr<Mesh> mesh = MakePrimitive(shape);
     mesh->name = name;
+    mesh->vertices.resize(mesh->vertices.size() + looseVertices);
     if (mesh->SaveGMTFile({}, name, library) != 0) throw std::runtime_error(GetEngineError().text);
 }
 

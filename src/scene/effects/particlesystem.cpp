@@ -119,7 +119,9 @@ int ParticleSystem::InitFromGMT(const ParticleSystemDesc& description) {
     name = description.name.substr(0, 31);
     flags |= gmt | (description.flags & (faceCamera | faceCameraYaw | keepFlag));
     if (description.flags & ParticleSystemDesc::editable) flags |= editable | ownVertices;
-    for (const MeshVertex& vertex : mesh.vertices) {
+    // The part's own: a file may hold more.
+    for (const MeshVertex& vertex :
+         std::span(mesh.vertices).subspan(size_t(source.firstVertex), size_t(source.vertexCount))) {
         ParticleVertex copy{vertex.position, vertex.color, {}};
         std::copy_n(&vertex.uv[0][0], 4, &copy.uv[0][0]);
         templateVertices.push_back(copy);
