@@ -57,6 +57,7 @@ TEST_F(NetHost, ANewcomerIsToldHisSlotTheScoresAndTheOpponents) {
     EXPECT_EQ(verify[0], 1);
     EXPECT_EQ(verify.substr(3), Hex("01  3c f0 f8 01  00 00 00 90"));  // 63 laps are the most that fit
     EXPECT_EQ(ben.Await(other, OtherEvent::BasicScoreClient).value().Get<int16_t>(4), 70);
+    EXPECT_TRUE(ben.Await(vfx, VfxEvent::CloudMap)) << "his sky would stay without clouds";
 
     EXPECT_EQ(netComm->GetSessionSettings()->aiSlotMask, 1u);
     const GameEvent info = [&] {

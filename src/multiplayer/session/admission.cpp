@@ -25,6 +25,7 @@
 #include "racecontrol/steward.h"
 #include "racecontrol/vehiclescoring.h"
 #include "vehicledata/upgrades/vehicleupgrades.h"
+#include "world/weather/weather.h"
 
 namespace {
 
@@ -146,6 +147,7 @@ void SendSessionState(int node, int ownSlot) {
         if (hasScore && slot->index != ownSlot) Admission::SendScore(*slot, node);
     }
     if (game->IsRaceSession()) netComm->SendEvent(steward->PrepareRaceState(), SendKind::urgent, node);
+    weather->AnnounceClouds();  // to all: the others know them
     if (const SimulatedInternet line = netComm->sender->GetSimulatedInternet(); line != SimulatedInternet())
         netComm->SendEvent(line.MakeEvent(), SendKind::urgent, node);
 }

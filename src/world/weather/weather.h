@@ -59,6 +59,7 @@ class Weather : public GameComponent {
     // --- events ---
     void ReceiveSample(const GameEvent& event);
     void ReceiveCloudMap(const GameEvent& event);
+    void AnnounceClouds();  // simulation thread: the authority tells of them once more, within a second
     void ReceiveGripline(const GameEvent& event);
 
     // --- sky and road ---

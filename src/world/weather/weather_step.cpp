@@ -26,6 +26,8 @@ void Weather::UpdateStep() {
     PlayLightningScript(now);
 }
 
+void Weather::AnnounceClouds() { parts->announcements.cloudMapPending = true; }
+
 // Each sample a little before it is due, and again now and then: the event may get lost.
 void Weather::Broadcast(double now) {
     constexpr double lead = 0.5, repeatAfter = 3.5;  // s
