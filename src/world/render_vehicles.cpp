@@ -55,7 +55,7 @@ void ShowVehicle(VehicleGraphics& graphics, bool visible) {
         body->SetVisibility(0, 0, true);
         body->SetVisibility(1, 0);
     }
-    body->MarkMeshes(visible, true);
+    body->MarkMeshes(visible && graphics.slot->shown, true);  // whether it casts shadows
 }
 
 }  // namespace

@@ -103,6 +103,19 @@ TEST_F(RowOfCars, OnlyTheNearestAreDrawn) {
     EXPECT_EQ(ListDrawn(), "xxxxx------x") << "never fewer than six";
 }
 
+TEST_F(RowOfCars, OneThatIsNotShownCastsNoShadow) {
+    const auto castsShadow = [&] {
+        return std::ranges::any_of(session.Car(3).graphics->body.instance->meshes, [](const auto& mesh) {
+            return (mesh->flags & Mesh::registeredCaster) != 0;
+        });
+    };
+    EXPECT_EQ(ListDrawn(), "xxxxxxxxxxxx");
+    EXPECT_TRUE(castsShadow());
+    session.Slot(3).SetShown(false);
+    EXPECT_EQ(ListDrawn(), "xxx-xxxxxxxx");
+    EXPECT_FALSE(castsShadow());
+}
+
 TEST_F(RowOfCars, SmokeFindsThoseAroundIt) {
     specialFX->SortVehiclesForFlow();
     const auto near = specialFX->FindVehiclesNear(25, 15);
