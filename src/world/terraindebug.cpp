@@ -1,6 +1,7 @@
 #include "world/terraindebug.h"
 
 #include "camera/cameramanager.h"
+#include "collision/objects/collisionobject.h"
 #include "collision/objects/searchgrid.h"
 #include "collision/trackheight.h"
 #include "foundation/text.h"
@@ -8,6 +9,7 @@
 #include "hud/onscreen.h"
 #include "render/engine.h"
 #include "vehicle/vehicle.h"
+#include "vehicle/vehiclecollision.h"
 #include "world/road/gripline.h"
 #include "world/specialfx.h"
 #include "world/vehiclegraphics/vehiclegraphics.h"
@@ -55,6 +57,19 @@ void DrawHeightGrid(const Vec3& centre) {
     FlushColorBatch(*cameraManager->GetActiveView());
 }
 
+// The shapes of the vehicles and of what has been hit, as the last collision pass had them.
+void DrawActiveObjects(const FloatBox& box) {
+    constexpr uint32_t vehicleColor = 0x007FFF, looseColor = 0xFFFF00;
+    for (const CollisionObject* entry : collisionObjects.active) {
+        if (entry->loose) {
+            entry->loose->mesh.DrawInBox(looseColor, box);
+            continue;
+        }
+        for (CollisionPart& part : entry->vehicle->collision->parts)
+            if (part.way.GetBounds().Overlaps(box)) part.PlaceMesh().DrawInBox(vehicleColor, box);
+    }
+}
+
 void DrawCollisionTriangles(const Vec3& centre) {
     constexpr Vec3 reach{10, 10, 10};  // m
     constexpr uint32_t trackColor = 0xFF0000, timingLineColor = 0x9F3FFF;
@@ -63,6 +78,7 @@ void DrawCollisionTriangles(const Vec3& centre) {
     TrackCollisionMesh.DrawInBox(trackColor, box);
     TimingLineMesh.DrawInBox(timingLineColor, box);
     const StepLock lock;
+    DrawActiveObjects(box);
     searchGrid->DrawRestingInBox(box);
     weather->gripline->DrawFootprints();
 }
