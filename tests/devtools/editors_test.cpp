@@ -439,8 +439,9 @@ TEST_F(Editing, SkyRoadAndMaterialsAreTunedWithinTheirLimits) {
     time.Set("Fog In", 10.0f), time.Set("Fog Out", 500.0f), time.Set("Fog In", 600.0f);
     EXPECT_EQ(scene.GetFogIn(), 10);
 
-    road.Set("Water Depth %", 0.75f);
-    EXPECT_THAT(weatherGfx->wetRoad->manual.wetLevels, ElementsAre(0, 0.5f));
+    road.Set("Manual Wet&Damp", true), road.Set("Water Depth %", 0.75f);
+    weatherGfx->wetRoad->ApplyManualValues();
+    EXPECT_EQ(weatherGfx->wetRoad->cells[0][RoadChannel::water], 191);
     EXPECT_EQ(road.Get<float>("Water Depth %"), 0.75f);
     road.Press("Save Gripline", "Load Gripline");
     EXPECT_THAT(session.ReadTrace(), HasSubstr("Loaded DefaultGripline.bin"));

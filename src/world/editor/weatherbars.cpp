@@ -116,15 +116,6 @@ BarVariable BindColor(uint32_t& argb) {
     return BarVariable::With<BarColor>(get, set);
 }
 
-// The first level falls to 0 while the road gets damp, the second while the water rises.
-BarVariable BindWaterDepth(std::array<float, 2>& levels) {
-    return BarVariable::With<float>(
-        [&levels] { return 1 - (levels[0] + levels[1]) / 2; },
-        [&levels](float depth) {
-            levels = {1 - 2 * std::min(depth, 0.5f), 1 - 2 * std::max(depth - 0.5f, 0.0f)};
-        });
-}
-
 void AddSurfaceEntries(ToolBar& bar, WetRoad& road) {
     const std::string onOff = " true='On' false='Off' ", share = " min=0.0 max=1.0 step=0.01 ";
     const std::string wet = " group='Wet Road' ", groove = " group='Groove' ", marbles = " group='Marbles' ";
@@ -139,7 +130,7 @@ void AddSurfaceEntries(ToolBar& bar, WetRoad& road) {
     bar.AddButton("Save Gripline", save, wet);
     bar.AddVariable("Manual Wet&Damp", BarVariable::Of(road.manual.water), wet + onOff);
     bar.AddVariable("Wet Color", BindColor(road.look.wetColor), wet);
-    bar.AddVariable("Water Depth %", BindWaterDepth(road.manual.wetLevels), wet + share);
+    bar.AddVariable("Water Depth %", BarVariable::Of(road.manual.waterLevel), wet + share);
     bar.AddVariable("Manual Groove", BarVariable::Of(road.manual.groove), groove + onOff);
     bar.AddVariable("Groove %", BarVariable::Of(road.manual.grooveLevel), groove + share);
     bar.AddVariable("Manual Marbles ", BarVariable::Of(road.manual.marbles), marbles + onOff);

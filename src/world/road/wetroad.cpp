@@ -193,7 +193,7 @@ void WetRoad::ApplyManualValues() {
     for (RoadCell& cell : cells) {
         if (manual.groove) cell[RoadChannel::groove] = toByte(manual.grooveLevel);
         if (manual.marbles) cell[RoadChannel::marbles] = toByte(manual.marblesLevel);
-        if (manual.water) cell[RoadChannel::water] = toByte(manual.wetLevels[0]);
+        if (manual.water) cell[RoadChannel::water] = toByte(manual.waterLevel);
     }
     ApplyVertexBytes(allPoints, 0, cells);
     Notify(Access::afterManual);

@@ -27,8 +27,7 @@ class WetRoad {
     // For makers of tracks: one level, from 0 to 1, everywhere.
     struct Manual {
         bool water = false, marbles = false, groove = false;
-        std::array<float, 2> wetLevels = {1, 1};
-        float marblesLevel = 1, grooveLevel = 1;
+        float waterLevel = 1, marblesLevel = 1, grooveLevel = 1;
     };
     // The simulation uses the cells too: it is told before and after they are used here.
     enum class Access {
