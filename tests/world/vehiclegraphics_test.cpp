@@ -2,12 +2,14 @@
 
 #include <gmock/gmock.h>
 
+#include "../example/tools/kit/packarchive.h"
 #include "content/catalogue/vehiclecatalogue.h"
 #include "foundation/folderregistry.h"
 #include "foundation/smartfile.h"
 #include "game/dynman.h"
 #include "game/game.h"
 #include "game/settings/plrfile.h"
+#include "render/textures/texture.h"
 #include "render/textures/texturestage.h"
 #include "scene/animation.h"
 #include "scene/material.h"
@@ -196,6 +198,21 @@ TEST_F(SpareVehicle, ShowsItsInstrumentsToWhoGetsInLater) {
     graphics.UpdateCockpitDisplay();
     EXPECT_TRUE(graphics.fittings->display.IsSetUp());
     dynMan->SetPlayerSlot(own);
+}
+
+TEST(LateDriver, SeesInstrumentsFromTheCarsOwnArchive) {
+    const std::string folder = "Forgeyard\\Vehicles\\Wren\\", needle = "OWN_NEEDLE.TGA";
+    Session session(1, {}, Session::inSmallWindow);
+    session.Write(folder + "dials.mas",
+                  PackArchive({{needle, session.Read(folder + "WREN_GEAR.TGA")}}, true));
+    session.Write(folder + "wren_cockpit.ini",
+                  "TachometerBackground=\"WREN_TACH.TGA\"\nTachometerNeedleMap=\"" + needle + "\"\n");
+    ASSERT_TRUE(session.Load());
+    VehicleGraphics& graphics = *session.Car().graphics;
+    graphics.fittings->display.Release();
+    ASSERT_FALSE(FindTexture(needle));
+    graphics.UpdateCockpitDisplay();
+    EXPECT_TRUE(FindTexture(needle));
 }
 
 TEST_F(SpareVehicle, LosesPartsAndGetsThemBack) {
