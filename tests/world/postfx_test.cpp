@@ -29,10 +29,11 @@ TEST(HDRProfile, IsReadBlendedAndWritten) {
     ASSERT_EQ(profile.elements.size(), 2u);
     const struct {
         float time, whitePoint, bloomOffset;
-    } cases[] = {{3600, 2, 0}, {43200, 5, 0}, {80000, 8, 4}};
+        int index;
+    } cases[] = {{3600, 2, 0, 0}, {43200, 5, 0, 0}, {80000, 8, 4, 1}};
     for (const auto& c : cases) {
         HDRElement now;
-        profile.Evaluate(c.time, now);
+        EXPECT_EQ(profile.Evaluate(c.time, now), c.index) << c.time;
         EXPECT_EQ(now.whitePoint, c.whitePoint) << c.time;
         EXPECT_EQ(now.bloomOffset, c.bloomOffset) << c.time;
     }

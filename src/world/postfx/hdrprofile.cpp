@@ -188,6 +188,7 @@ int HDRProfile::Evaluate(float timeOfDay, HDRElement& out) {
     const auto next =
         std::ranges::find_if(elements, [&](const HDRElement& e) { return timeOfDay <= e.startTime; });
     if (next == elements.end()) {
+        previousIndex = nextIndex = int32_t(elements.size()) - 1;  // what "Save Current" replaces
         current = HDRElement::Lerp(elements.back(), elements.back(), 0);
     } else {
         nextIndex = int32_t(next - elements.begin());
