@@ -1,6 +1,8 @@
 // The life of the component that draws the world, its display plug-ins and the fades of the whole screen.
 #include "world/render.h"
 
+#include <algorithm>
+
 #include "content/catalogue/trackcatalogue.h"
 #include "foundation/masmanager.h"
 #include "foundation/text.h"
@@ -120,8 +122,14 @@ void Render::CreatePostFX() {
                    std::string(StripToFolder(track->path))};
     }
     for (const std::string& folder : folders) MasAddSearchPath(folder);
+    std::vector<FoundFile> profiles = MasFindFilesWithDisk("*.hdp");
+    // Of those with the same name the first counts: the player's own, then the track's, then the general one.
+    std::ranges::stable_sort(profiles, {}, [&](const FoundFile& file) {
+        const auto isFrom = [&](const std::string& folder) { return EndsWithNoCase(file.folder, folder); };
+        return std::ranges::find_if(folders, isFrom) - folders.begin();
+    });
     postFX = std::make_unique<PostFX>();
-    postFX->Init(vidMan->trackScene, config->UsePostFX, config->UseHDRProcess, MasFindFilesWithDisk("*.hdp"));
+    postFX->Init(vidMan->trackScene, config->UsePostFX, config->UseHDRProcess, profiles);
     postProcessing = postFX->enabled;
     MasSetDiskFiles(diskFiles);
     for (const std::string& folder : folders) MasRemoveSearchPath(folder);

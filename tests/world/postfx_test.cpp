@@ -63,6 +63,8 @@ struct DrawnPostFX : testing::TestWithParam<Chains> {
                         config->UseHDRProcess = GetParam().hdr, config->UsePostFX = GetParam().smoothing;
                         const std::string track = "Forgeyard\\Locations\\Larkfield\\";
                         folder.Write(track + "autumn.hdp", "ProfileVersion=1.01\n");
+                        folder.Write(track + "clear.hdp", folder.Read("Installed\\Shared\\clear.hdp") +
+                                                              "[Element]\nStartET=86399\n\n");
                         folder.Write(track + "broken.hdp",
                                      "ProfileVersion=1.01\n\n[Element]\nWhitePoint=nan\n");
                         folder.Write(track + "noise.hdp", "\x01\xFF=\n");
@@ -82,13 +84,14 @@ TEST_P(DrawnPostFX, ShowsTheSceneAsTheProfileSays) {
     if (post.enabled) {
         EXPECT_EQ(renderDevice->alternateQuad->FindLayer("LumConvert")->enabled, !GetParam().hdr);
     }
-    ASSERT_EQ(post.profiles.size(), GetParam().hdr ? 2u : 0u);
+    ASSERT_EQ(post.profiles.size(), GetParam().hdr ? 3u : 0u);
     if (!GetParam().hdr) return;
 
     EXPECT_THAT(session.ReadTrace(), testing::ContainsRegex("(broken.hdp|BROKEN.HDP) is not used: line 4"));
     EXPECT_THAT(session.ReadTrace(), HasSubstr("is not used: its version"));
     HDRProfile& profile = post.profiles[post.profileIndex];
     EXPECT_EQ(profile.name, "clear");
+    EXPECT_EQ(profile.elements.back().startTime, 86399) << "the track's own, not the general one";
     for (HDRElement& element : profile.elements) element.middleGrey /= 8;
     session.Run(0.02);
     const float dim = GetScreenBrightness();
