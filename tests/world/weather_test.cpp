@@ -68,6 +68,11 @@ TEST_F(WeatherSession, TheSettingChoosesAmongPresetsAndThePlansOfTrackAndPlayer)
         weatherSchedule.Write(playerFile->GetProfileFolder() + "Settings\\Larkfield\\Larkfields.wet"));
     EXPECT_EQ(temperatureWith(WeatherSetting::playersPlan), 10);
     EXPECT_EQ(temperatureWith(WeatherSetting::tracksPlan), 20);
+
+    Plan({pouring});
+    ASSERT_TRUE(platform::RemoveFile(WeatherSchedule::GetTrackPlanPath()));
+    weatherSchedule.ApplyPreset(WeatherSetting::tracksPlan);
+    EXPECT_EQ(weatherSchedule.lists[WeatherSchedule::race].front().Temperature, 29) << "a track without one";
 }
 
 TEST_F(WeatherSession, GoesByTheRacesTimeScaleOnlyWhenAsked) {

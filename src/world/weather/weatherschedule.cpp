@@ -136,6 +136,7 @@ void WeatherSchedule::ApplyPreset(int32_t setting) {
     }
     if (setting != WeatherSetting::tracksPlan && setting != WeatherSetting::playersPlan) return;
     if (!GetCurrentTrackEntry()) return;
+    SetDefaults();  // what is there may be another track's, and a file need not have every session
     if (setting == WeatherSetting::playersPlan && Read(GetPlayerPlanPath())) return;
     if (!Read(GetTrackPlanPath())) TRACE(3, "The track brings no weather plan");
 }
