@@ -1,6 +1,7 @@
 // The widgets of settings, rules and weather: what their arrows do, and that it reaches files and the race.
 #include <gmock/gmock.h>
 
+#include "../example/tools/kit/packarchive.h"
 #include "content/catalogue/trackcatalogue.h"
 #include "foundation/folderregistry.h"
 #include "foundation/smartfile.h"
@@ -324,6 +325,19 @@ TEST(WeatherSettings, AScriptedPlanIsEditedNodeByNodeAndKept) {
     weatherSchedule.SetDefaults();  // as after a new start
     for (const char* page : {"KV2_QUAL_OPTIONS", "KV2_RACE_OPTIONS"}) menus.GoTo(page);
     EXPECT_EQ(weatherSchedule, scripted);
+}
+
+TEST(WeatherSettings, ATracksPlanMayLieInAnArchive) {
+    const std::string folder = "Forgeyard\\Locations\\Larkfield\\";
+    GameMenus menus({.script = PageOf("")});
+    SelectTrackByName("Larkfield");
+    GetChosenModeSettings().weather.SetClamped(WeatherSetting::tracksPlan);
+    WeatherSchedule packed;
+    ASSERT_TRUE(packed.Read(folder + "Shower.wet"));
+    menus.Write(folder + "plan.mas", PackArchive({{"Larkfield.wet", menus.Read(folder + "Shower.wet")}}));
+    ASSERT_TRUE(platform::RemoveFile(WeatherSchedule::GetTrackPlanPath()));
+    LoadWeatherPlan();
+    EXPECT_EQ(weatherSchedule.lists, packed.lists);
 }
 
 TEST(TextInputs, FilterWhatIsTypedAndStoreIt) {

@@ -9,9 +9,8 @@
 #include "game/settings/plrfile.h"
 #include "screens/browsers/modcontent.h"
 #include "screens/menustate.h"
-#include "screens/settings/sbspinbox.h"
+#include "screens/weather/weatherwidgets.h"
 #include "ui/optionsscreens.h"
-#include "world/weather/weatherschedule.h"
 
 // All displays of a kind share one surface, which is loaded anew only for another file.
 void Options_KVN_SmallDisplay::ShowIcon(std::string_view ofFile, std::string_view surfaceName,
@@ -78,5 +77,5 @@ void Options_SCN_SmallDisplay::OnPageEnter() {
     // The player may keep nodes for the track, which the chosen weather then fills or replaces.
     (void)weatherSchedule.Read(playerFile->GetProfileFolder() + "Settings\\" + track->name + '\\' +
                                track->name + ".wet");
-    weatherSchedule.ApplyPreset(GetChosenModeSettings().weather);
+    LoadWeatherPlan();
 }

@@ -3,11 +3,13 @@
 #include <algorithm>
 #include <cmath>
 
+#include "content/catalogue/trackcatalogue.h"
 #include "foundation/text.h"
 #include "foundation/units.h"
 #include "game/game.h"
 #include "game/settings/plrfile.h"
 #include "game/settings/speedunit.h"
+#include "screens/browsers/modcontent.h"
 #include "screens/gamemessage.h"
 #include "ui/timeofday.h"
 #include "world/weather/weather.h"
@@ -23,7 +25,11 @@ std::string FormatWindSpeed(int32_t metresPerSecond) {
 
 }  // namespace
 
-void LoadWeatherPlan() { weatherSchedule.ApplyPreset(GetChosenWeather()); }
+void LoadWeatherPlan() {
+    const TrackEntry* track = GetCurrentTrackEntry();
+    const ArchivesBeside archives(track ? track->path : "");  // the track's own plan may lie in one
+    weatherSchedule.ApplyPreset(GetChosenWeather());
+}
 
 void SaveScriptedWeather() {
     const std::string path = WeatherSchedule::GetPlayerPlanPath();
