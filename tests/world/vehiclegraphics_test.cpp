@@ -107,6 +107,9 @@ TEST_F(SpareVehicle, WearsTheLiveryOfItsFileOrOfItsSlot) {
         Load("wren_77.veh");
         EXPECT_EQ(graphics.skinName, used) << skin;
     }
+    slot.helmet = MakePath(Folder::helmets, "Ember.tga");
+    Load("wren_77.veh");
+    EXPECT_THAT(texture("WCHELMET_050"), testing::EndsWith("Helmets\\Ember"));
 }
 
 TEST_F(SpareVehicle, ShowsWhatEachViewCanSee) {

@@ -89,9 +89,9 @@ std::vector<std::string> ListLiveries(const VehicleEntry& entry, int kind, const
     return liveries;
 }
 
-// "ALPHA.DDS" has its rims in "ALPHArims.DDS".
+// "ALPHA.DDS" has its rims in "ALPHArims.DDS". A full name, as helmets have it, is taken as it is.
 std::string MakeTextureName(const VehicleEntry& entry, std::string_view livery, std::string_view suffix) {
-    if (StartsWithNoCase(livery, MakePath(Folder::vehicles))) return std::string(livery);
+    if (StartsWithNoCase(livery, FolderRegistry::Get().GetUserDataRoot())) return std::string(livery);
     const std::string_view stem = StripExtension(livery), extension = livery.substr(stem.size());
     return std::string(entry.GetFolder())
         .append(stem)
