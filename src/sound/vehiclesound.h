@@ -46,7 +46,8 @@ class VehicleSound : public VehicleSoundSettings {
 
     void Load(bool temporary);  // temporary: for a vehicle whose files are not there yet
     void Unload();
-    void SetInside(bool on);  // as the driver hears it
+    void SetInside(bool on);  // as the driver hears it; ends what sounds
+    bool IsInside() const { return inside; }
     void StopLoopingSounds();
 
     // From the vehicle's files.

@@ -14,6 +14,7 @@
 #include "scene/animation.h"
 #include "scene/material.h"
 #include "scene/scene.h"
+#include "sound/vehiclesound.h"
 #include "support/session.h"
 #include "vehicle/vehicle.h"
 #include "world/vehiclegraphics/mirrors.h"
@@ -224,7 +225,9 @@ TEST_F(SpareVehicle, LosesPartsAndGetsThemBack) {
     const Vec3 place = wing->GetPosition();
     state.partStates[Vehicle::frontWingPart] = state.partStates[1] = Vehicle::partOff;
     state.partStates[Vehicle::firstBodyPart] = Vehicle::partOff;  // which it hasn't got
+    slot.vehicle->sound->TriggerEffect(SoundSlot::hitWall, 1, 1, 1);
     Frame();
+    EXPECT_EQ(slot.vehicle->sound->GetEffectVolume(SoundSlot::hitWall), 1);
     EXPECT_TRUE(graphics.AnyPartDetached());
     EXPECT_FALSE(Find("FWING") || Find("RFTIRE"));
     EXPECT_TRUE(!wing->parent && wing->IsRendered());

@@ -41,7 +41,7 @@ class ViewModeSwitch {
         const bool onBoard =
             graphics.IsViewed() &&
             (view == ViewType::tvCockpit || (view >= ViewType::onboard && view <= ViewType::threeSeater));
-        graphics.slot->vehicle->sound->SetInside(onBoard);
+        HearFrom(onBoard);
         if (onBoard && cameraManager->GetAttachedKind() == AttachedKind::tvCockpit &&
             !(playerFile->selfInTVRearview & 1)) {
             Hide(graphics.rearWing);
@@ -110,7 +110,13 @@ class ViewModeSwitch {
     void HideAll() {
         Hide(&body, true);
         body.SetVisibility(1, 0);
-        graphics.slot->vehicle->sound->SetInside(true);
+        HearFrom(true);
+    }
+
+    // A view that is only applied again, as when a part comes off, must not silence the blow.
+    void HearFrom(bool inside) {
+        VehicleSound& sound = *graphics.slot->vehicle->sound;
+        if (sound.IsInside() != inside) sound.SetInside(inside);
     }
 
     void ShowTyre(size_t wheel) {
