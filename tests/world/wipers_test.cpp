@@ -23,6 +23,11 @@ TEST(Wiper, GathersSpeedAndFinishesItsSweep) {
     wiper.Update(0.125f);
     EXPECT_TRUE(sweep.IsPlaying());
     EXPECT_TRUE(sweep.flags & Animation::rewindAtEnd);
+
+    wiper.state = wiperNormal;  // again, before it has come to rest
+    wiper.Update(0.125f);
+    EXPECT_TRUE(sweep.IsPlaying());
+    EXPECT_FALSE(sweep.flags & Animation::rewindAtEnd);
 }
 
 TEST(RainGlass, GetsWetAndIsWiped) {

@@ -38,6 +38,7 @@ void WiperSlot::Update(float frameTime) {
         if (state == wiperOff) {
             if (animation->IsPlaying()) animation->PlayToEnd();
         } else if (speed < rates[state == wiperFast]) {
+            animation->flags &= ~Animation::rewindAtEnd;  // it may still be on its last sweep
             if (!animation->IsPlaying()) animation->Start();
             speed += frameTime / 2;
             animation->rate = speed;
