@@ -7,7 +7,6 @@
 #include "foundation/folderregistry.h"
 #include "foundation/smartfile.h"
 #include "game/dynman.h"
-#include "game/game.h"
 #include "game/settings/plrfile.h"
 #include "render/textures/texture.h"
 #include "render/textures/texturestage.h"
@@ -171,12 +170,12 @@ TEST_F(SpareVehicle, BlursFastWheelsAndBlinksUnderThePitLimiter) {
     };
     state.wheels[0].pose.spin = -100, state.wheels[1].pose.spin = -5;
     state.pitLimiterOn = true;
-    game->SetSimTime(0.1);
+    vidMan->graphicsTime = 0.1;
     Frame();
     EXPECT_EQ(frameOf("LFTIRE"), 1);
     EXPECT_EQ(frameOf("RFTIRE"), 0);
     EXPECT_EQ(frameOf("RAINLIGHT"), 1);
-    game->SetSimTime(0.5);
+    vidMan->graphicsTime = 0.5;
     Frame();
     EXPECT_EQ(frameOf("RAINLIGHT"), 0);
 }

@@ -24,7 +24,7 @@ struct FlapAnimator {
 // The flame at the exhaust: an animated texture that runs once.
 struct Backfire {
     Instance* instance = nullptr;
-    double start = -FLT_MAX;  // s of simulation time
+    double start = -FLT_MAX;  // s, as `GetEffectsTime` has it
     float duration = 1;       // s
     int frame = -1;
 

@@ -172,7 +172,7 @@ void ShowSteering(VehicleGraphics& graphics) {
 
 void ShowEngine(VehicleGraphics& graphics, float frameTime) {
     VehicleGraphics::Fittings& fittings = *graphics.fittings;
-    fittings.backfire.Update(game->GetSimTime(), playerFile->backfireAnimSpeed);
+    fittings.backfire.Update(GetEffectsTime(), playerFile->backfireAnimSpeed);
     fittings.chain.Update(fittings.chainSpeed, frameTime);
     const float revLimit = graphics.slot->vehicle->revLimit;
     const float heat = revLimit > 0 ? graphics.engineSpeed / revLimit * fittings.throttle : 0;
@@ -287,7 +287,7 @@ void VehicleGraphics::Fittings::SetRain(RainGlassZone::Rain falling) {
 
 void VehicleGraphics::StartBackfire() {
     Backfire& backfire = fittings->backfire;
-    backfire.start = game->GetSimTime();
+    backfire.start = GetEffectsTime();
     if (backfire.instance && backfire.start > 0) backfire.instance->Show();
 }
 
@@ -315,7 +315,7 @@ void VehicleGraphics::Update() {
         ShowSteering(*this);
     }
     fittings->switches.warning = warningLight;
-    fittings->lights.Update(fittings->switches, slot->shown, game->GetSimTime(), weather->GetShownWetness());
+    fittings->lights.Update(fittings->switches, slot->shown, GetEffectsTime(), weather->GetShownWetness());
     ShowEngine(*this, frameTime);
     ShowRainAndWipers(*fittings, frameTime);
 }
