@@ -1,14 +1,18 @@
 // The pit menu, stops of the player and of the AI, and the crews.
 #include <regex>
 
+#include "../example/tools/kit/packarchive.h"
 #include "ai/driver/aidriver.h"
 #include "racecontrol/pits/exitworker.h"
 #include "racecontrol/pits/pitcrew.h"
 #include "racecontrol/rulesession.h"
+#include "render/textures/texturestage.h"
+#include "scene/material.h"
 #include "scene/scene.h"
 #include "tyre/tirebrand.h"
 #include "vehicledata/setup/garagesetup.h"
 #include "vehicledata/setup/setupselection.h"
+#include "world/vehiclegraphics/vehiclegraphics.h"
 #include "world/vidman.h"
 #include "world/weather/weatherschedule.h"
 
@@ -96,6 +100,18 @@ TEST(PitMenu, OffersRestrictedWetTyresInPracticeOnceItHasRained) {
         ASSERT_TRUE(pit.tireBrand->compounds[size_t(wet)].WetWeather);
         EXPECT_EQ(pit.FindCompoundChoice(wet, PitEntry::frontTires) != 0, chance != 0);
     }
+}
+
+TEST(PitBoxes, ShowThePictureThatALiveryHasInAnArchive) {
+    RuleSession session;
+    session.LoadRace(0, 9);
+    const std::string livery(StripExtension(GetPathFileName(session.Car().graphics->skinName)));
+    session.Write("Forgeyard\\Vehicles\\Wren\\boards.mas",
+                  PackArchive({{livery + "pitbox.tga", session.Read("Forgeyard\\Helmets\\Ember.tga")}}));
+    steward->pitBoxes.UpdatePitBoxNumbers();
+    Material* board = GetMaterialLibrary().FindMaterial(FormatText("PITBOX%02d", session.Slot().pit + 1));
+    ASSERT_TRUE(board);
+    EXPECT_THAT(board->GetStage(0)->textureName, testing::EndsWith("pitbox"));
 }
 
 TEST(PitStop, ThePlayerGetsWhatTheMenuAskedFor) {

@@ -1,6 +1,7 @@
 // The objects along the pit lane that show whose pit is whose.
 #include "racecontrol/pits/pitboxes.h"
 
+#include "content/catalogue/vehiclecatalogue.h"
 #include "foundation/folderregistry.h"
 #include "foundation/keyvalue.h"
 #include "foundation/masmanager.h"
@@ -90,9 +91,14 @@ void PitBoxes::UpdatePitBoxNumbers() {
             (game->IsRaceSession() ? slot.gridNumber < owner->gridNumber : slot.index < owner->index))
             owner = &slot;
     }
-    for (size_t pit = 0; pit < mostPits; ++pit)
-        if (objects[pit].box && owners[pit])
-            ApplyVehicleSkins(*owners[pit], SkinKind::pitBox, FormatText("%02d", int(pit) + 1));
+    for (size_t pit = 0; pit < mostPits; ++pit) {
+        const VehicleEntry* const entry = owners[pit] ? GetVehicleEntry(owners[pit]->vehicleIndex) : nullptr;
+        if (!objects[pit].box || !entry) continue;
+        // The picture may lie in an archive, which was closed when the vehicle had been loaded.
+        OpenFolderArchives(entry->GetFolder());
+        ApplyVehicleSkins(*owners[pit], SkinKind::pitBox, FormatText("%02d", int(pit) + 1));
+        ClosePackageArchives();
+    }
 }
 
 void PitBoxes::ReassignPits() {
