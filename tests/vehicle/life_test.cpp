@@ -307,7 +307,7 @@ TEST(VehicleState, IsSeenHeardAndReportedInBothModels) {
             ground.Run(0.02);
             return car.frameState.effects.wheels[0].skid > 0;
         };
-        if (i == ProvingGround::full) EXPECT_FALSE(smokesOn(TerrainMaterial::wet));
+        EXPECT_NE(smokesOn(TerrainMaterial::wet), i == ProvingGround::full);
         EXPECT_TRUE(smokesOn(TerrainMaterial::rumble)) << "kerbs take rubber like the road";
         specialFX->materials.at(0).roadSound = TerrainMaterial::dry;
 

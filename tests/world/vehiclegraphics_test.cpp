@@ -112,6 +112,14 @@ TEST_F(SpareVehicle, WearsTheLiveryOfItsFileOrOfItsSlot) {
     EXPECT_THAT(texture("WCHELMET_050"), testing::EndsWith("Helmets\\Ember"));
 }
 
+TEST(OwnVehicle, HasItsDriverWearTheHelmetOfTheProfile) {
+    Session session;
+    playerFile->helmet.Set("Ember");
+    ASSERT_TRUE(session.Load());
+    const Material* helmet = GetMaterialLibrary().FindMaterial("WCHELMET_000");
+    EXPECT_THAT(helmet->GetStage(0)->textureName, testing::EndsWith("Helmets\\Ember"));
+}
+
 TEST_F(SpareVehicle, ShowsWhatEachViewCanSee) {
     Load();
     const std::pair<VehicleViewMode, const char*> cases[] = {

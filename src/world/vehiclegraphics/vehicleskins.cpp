@@ -1,5 +1,6 @@
 #include "world/vehiclegraphics/vehicleskins.h"
 
+#include "content/catalogue/contentlists.h"
 #include "content/catalogue/trackcatalogue.h"
 #include "content/catalogue/vehiclecatalogue.h"
 #include "foundation/folderregistry.h"
@@ -52,14 +53,20 @@ constexpr size_t candidateCount = 3;
 
 std::string GetSlotSuffix(int slot) { return FormatText("_%03d", slot); }
 
+bool IsOwnVehicle(const VehicleSlot& slot) {
+    const ControlMode mode = slot.GetControlMode();
+    return slot.IsPlayer() && mode != unloadedVehicle && mode != remoteVehicle;
+}
+
+std::string ChooseHelmet(const VehicleSlot& slot) {
+    const bool asInProfile = slot.helmet.empty() && IsOwnVehicle(slot);
+    return asInProfile ? helmetManager.FindHelmetFile(playerFile->helmet.current) : slot.helmet;
+}
+
 std::string ChooseLivery(const VehicleSlot& slot, const VehicleEntry& entry) {
     const std::string& chosen = slot.vehicle->graphics->skinName;
     const std::string& skin = chosen.empty() ? slot.bodySkin : chosen;
-    if (skin.empty()) {
-        const ControlMode mode = slot.GetControlMode();
-        const bool own = slot.IsPlayer() && mode != unloadedVehicle && mode != remoteVehicle;
-        return own ? playerFile->playerLivery.current : "";
-    }
+    if (skin.empty()) return IsOwnVehicle(slot) ? playerFile->playerLivery.current : "";
     std::string livery = skin;
     for (const TrackLivery& special : entry.trackLiveries)
         if (ContainsNoCase(special.livery, skin)) livery = special.livery;
@@ -131,7 +138,8 @@ void ApplyVehicleSkins(VehicleSlot& slot, int kind, std::string_view suffix) {
     if (!entry) return;
     SkinNames skins;
     skins.fill(ChooseLivery(slot, *entry));
-    if (!slot.helmet.empty()) skins[SkinKind::helmet] = slot.helmet;
+    if (std::string helmet = ChooseHelmet(slot); !helmet.empty())
+        skins[SkinKind::helmet] = std::move(helmet);
     const std::string ending = suffix.empty() ? GetSlotSuffix(slot.index) : std::string(suffix);
     const std::string bodySkin = LoadVehicleSkins(*entry, skins, ending, nullptr, kind);
     if (kind == SkinKind::body || kind == SkinKind::ofVehicle) slot.vehicle->graphics->skinName = bodySkin;
