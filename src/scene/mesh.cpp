@@ -102,7 +102,7 @@ constexpr int16_t fadingState = 0x800;
 
 }  // namespace
 
-void Mesh::SetFadeMode(bool on, int alpha, bool keepFlag, int value1, int value2) {
+void Mesh::SetFadeMode(bool on, int alpha, bool keepFlag, int sourceBlend, int destinationBlend) {
     for (MeshPart& part : parts) {
         Material& material = *part.material;
         const bool isBlended = material.flags & Material::blended;
@@ -114,7 +114,7 @@ void Mesh::SetFadeMode(bool on, int alpha, bool keepFlag, int value1, int value2
         } else if (on) {
             part.passList = fadeSolidPass;
             part.fadeState |= fadingState;
-            part.fadeValue1 = int16_t(value1), part.fadeValue2 = int16_t(value2);
+            part.fadeValue1 = int16_t(sourceBlend), part.fadeValue2 = int16_t(destinationBlend);
             material.SetAlpha(1, alpha);
         } else if (part.passList == fadeSolidPass || part.passList == fadeBlendedPass) {
             part.passList = part.savedPassList;

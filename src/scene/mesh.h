@@ -69,7 +69,8 @@ struct MeshPart {
         std::vector<uint16_t> indices;
     };
     std::vector<Projection> projectors;
-    int16_t fadeState = 0, fadeValue1 = 0, fadeValue2 = 0;  // state 0x800: drawn as a fading part
+    // State 0x800: drawn as a fading part, with the values as source and destination blend.
+    int16_t fadeState = 0, fadeValue1 = 0, fadeValue2 = 0;
     uint32_t color = 0x08080808;
 
     void ReceiveProjectors(const std::vector<Projector*>& visible);
@@ -203,7 +204,10 @@ class Mesh {
     void SetNoCulling(bool on);
     void SetDeformable(bool on);
     void SetReflected(bool on);  // the mesh and its parts are also drawn mirrored
-    void SetFadeMode(bool on, int alpha = 255, bool keepFlag = false, int value1 = 0, int value2 = 0);
+    // The last two say how solid parts mix with what is behind them: by their own opacity.
+    void SetFadeMode(bool on, int alpha = 255, bool keepFlag = false,
+                     int sourceBlend = platform::blendSourceAlpha,
+                     int destinationBlend = platform::blendInverseSourceAlpha);
 
     void ComputeBounds(bool setCentre);
     void ComputeOrientedBounds(bool setCentre);

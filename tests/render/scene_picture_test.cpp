@@ -83,6 +83,21 @@ TEST_F(ScenePicture, IsTheSameAfterALoss) {
     EXPECT_FALSE(renderDevice->WasDeviceReset());
 }
 
+TEST_F(ScenePicture, FadesThingsIntoWhatIsBehindThem) {
+    const auto drawWith = [&](int opacity) {
+        for (const auto& instance : scene->moveables)
+            instance->meshes[0]->SetFadeMode(opacity < 255, opacity);
+        return Draw();
+    };
+    const platform::ImageRef solid = drawWith(255), half = drawWith(128), gone = drawWith(0);
+    for (const auto& instance : scene->moveables) instance->Hide();
+    const platform::ImageRef empty = Draw();
+    constexpr double some = 0.01;
+    EXPECT_GT(CompareColors(half, solid), some);
+    EXPECT_GT(CompareColors(half, empty), some);
+    EXPECT_LT(CompareColors(gone, empty), some);
+}
+
 int64_t CountListed(const Scene& scene) {
     return std::count_if(scene.passLists.begin(), scene.passLists.end(),
                          [](const auto& list) { return !list.Empty(); });
