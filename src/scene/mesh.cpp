@@ -147,10 +147,11 @@ float FarthestVertex(const std::vector<MeshVertex>& vertices, const Vec3& centre
 void Mesh::ComputeBounds(bool setCentre) {
     BoundingBox bounds;
     for (const MeshVertex& vertex : vertices) bounds.Grow(vertex.position);
+    if (vertices.empty()) bounds.Grow({});  // a point, so that what holds the mesh keeps its size
     box.SetFromMinMax(bounds.min, bounds.max);
     flags &= ~boxValid;
     if (setCentre) {
-        localCentre = vertices.empty() ? Vec3() : box.GetCentre();
+        localCentre = box.GetCentre();
         worldCentre = instance ? TransformPoint(localCentre, instance->worldMatrix) : localCentre;
     }
     radius = FarthestVertex(vertices, localCentre);

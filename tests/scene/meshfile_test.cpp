@@ -232,6 +232,17 @@ TEST(MeshBinding, MeshesShareMaterials) {
     EXPECT_EQ(0, GetMaterialLibrary().Count());
 }
 
+TEST(MeshBinding, AMeshWithoutVerticesTakesNoRoom) {
+    NullScene test;
+    ASSERT_TRUE(AddShape(test.scene, "BOX", {})) << GetEngineError().text;
+    Mesh nothing;
+    ASSERT_EQ(0, nothing.SaveGMTFile({}, "NOTHING", MaterialLibrary()));
+    const Instance* const instance = test.scene.CreateInstance("NOTHING", "NOTHING.GMT", 0);
+    ASSERT_TRUE(instance) << GetEngineError().text;
+    EXPECT_EQ(0, instance->radius);
+    EXPECT_LT(test.scene.bounds.max.x, 1);
+}
+
 TEST(Mesh, BoundsOfTrianglesAndBoxes) {
     const struct {
         Vec3 normal;
