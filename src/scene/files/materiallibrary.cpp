@@ -58,7 +58,7 @@ Material* MaterialLibrary::CreateMaterial(std::string_view name, uint32_t materi
     auto material = std::make_unique<Material>();
     material->SetName(UpperCase(name));
     material->shaderName = shaderName.substr(0, 63);
-    material->flags |= materialFlags | Material::inLibrary | Material::notLoaded;
+    material->flags |= materialFlags | Material::inLibrary | Material::notLoaded | Material::relight;
     TextureStage& stage = material->stages.emplace_back();
     stage.mode = 3;
     stage.kind = textureName.empty() ? TextureStage::noTexture : TextureStage::diffuseMap;
