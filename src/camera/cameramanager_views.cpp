@@ -137,7 +137,7 @@ bool CameraManager::SelectNextTracksideGroup() {
         const auto group = std::ranges::find(groups, viewType);
         const std::string name =
             group == std::end(groups) ? TranslateText("CYCLE") : std::to_string(group - groups + 1);
-        RemoveMessageCenterMessage(title);
+        RemoveMessageCenterMessage(title, true);  // with any group
         AddMessageCenterMessage(title + " " + name, messageLevel);
     }
     return changed;

@@ -73,7 +73,7 @@ void VidMan::UpdateReadouts() {
     }
     if (!timingGraphs) return;
     DrawTimingGraphs();
-    RemoveMessageCenterMessage("ClockAdj=");
+    RemoveMessageCenterMessage("ClockAdj=", true);
     const double adjustment = physicsThread->GetClockAdjustment();
     const double multiplier = physicsThread->GetTimeMultiplier();
     if (adjustment != 0 || multiplier != 1)

@@ -10,6 +10,7 @@
 #include "camera/tracksidecameramanager.h"
 #include "game/dynman.h"
 #include "game/settings/plrfile.h"
+#include "hud/messagecenter.h"
 #include "racecontrol/vehiclescoring.h"
 #include "scene/scene.h"
 #include "support/ears.h"
@@ -81,6 +82,8 @@ TEST_F(Cameras, KeysWalkThroughTheViews) {
         EXPECT_EQ(Viewed().viewMode, step.mode);
         EXPECT_EQ(bool(GetVisGroups() & VisGroup::tracksideOnly), step.type < ViewType::nose);
     }
+    const auto isGroup = [](const MessageLine& m) { return m.text.starts_with("Trackside Camera Group"); };
+    EXPECT_EQ(std::ranges::count_if(messageCenter.messages.GetLines(), isGroup), 1) << "only the latest";
     cameraManager->scriptControl = true;
     Tap(CC_CycleDriving);
     EXPECT_EQ(cameraManager->GetViewType(), ViewType::swingman);
