@@ -16,6 +16,7 @@
 #include "support/ears.h"
 #include "support/session.h"
 #include "support/testinput.h"
+#include "ui/sessionflow.h"
 #include "world/vehiclegraphics/vehiclegraphics.h"
 #include "world/vidman.h"
 
@@ -195,6 +196,11 @@ TEST_F(Cameras, TheSpectatorKeepsHisCameraUntilHeAsksForTheNext) {
     EXPECT_EQ(cameraManager->GetActiveCameraName(), "TRACKING001");
     Tap(CC_CycleDriving);
     EXPECT_FALSE(cameraManager->IsFreeLookOn());
+
+    Tap(CC_ToggleFreeLook);
+    EXPECT_TRUE(cameraManager->IsFreeLookOn());
+    GoToOptions(false);
+    EXPECT_FALSE(cameraManager->IsFreeLookOn()) << "the menus need the mouse";
 }
 
 TEST_F(Cameras, FollowTheFieldInItsOrderAndComeBackWhenAVehicleLeaves) {
