@@ -69,7 +69,14 @@ void CameraManager::Init() {
 
 void CameraManager::LoadTracksideCameras() {
     trackside = std::make_unique<TracksideCameraManager>();
-    if (const TrackEntry* track = GetCurrentTrackEntry()) trackside->LoadCamFile(track->path + ".CAM");
+    const TrackEntry* track = GetCurrentTrackEntry();
+    if (!track) return;
+    const std::string_view folder = StripToFolder(track->path);
+    const bool packageMode = MasIsPackageMode();
+    OpenFolderArchives(folder);  // the file may lie in one, as the scene may
+    trackside->LoadCamFile(track->path + ".CAM");
+    CloseFolderArchives(folder);
+    MasSelectPackageMode(packageMode);
 }
 
 void CameraManager::LoadAttachedCameras() {

@@ -99,6 +99,8 @@ void AddAmbientFolders(SampleFolders& folders) {
 void LoadAmbientEmitters() {
     emitters.clear();
     const TrackEntry* track = GetCurrentTrackEntry();
+    SampleFolders folders;  // the camera file may lie in an archive beside the scene
+    if (track) folders.Add(std::string(StripToFolder(track->path)));
     if (!track || !ReadAmbientSoundBlocks(track->path + ".cam")) CreateEmittersOfMeshes();
 }
 

@@ -5,6 +5,7 @@
 
 #include <set>
 
+#include "../example/tools/kit/packarchive.h"
 #include "camera/attachedcameramanager.h"
 #include "camera/cameraoffsets.h"
 #include "camera/tracksidecameramanager.h"
@@ -13,6 +14,7 @@
 #include "hud/messagecenter.h"
 #include "racecontrol/vehiclescoring.h"
 #include "scene/scene.h"
+#include "sound/ambientsound.h"
 #include "support/ears.h"
 #include "support/session.h"
 #include "support/testinput.h"
@@ -253,6 +255,15 @@ TEST_F(Cameras, AreSavedAndLoadedAndDoWithoutATracksFile) {
     EXPECT_TRUE(cameraManager->SelectView(ViewType::trackside1, false));
     session.Run(0.1);
     EXPECT_FALSE(cameraManager->GetActiveCamera());  // neither has an activation zone
+}
+
+TEST_F(Cameras, OfATrackMayLieInAnArchiveBesideItsScene) {
+    session.Write("Forgeyard\\Locations\\Larkfield\\packed.mas",
+                  PackArchive({{"Larkfield.cam", session.Read(trackCameraFile)}}));
+    std::filesystem::remove(session.folder / platform::DiskPath(trackCameraFile));
+    ASSERT_TRUE(session.Load());
+    EXPECT_TRUE(cameraManager->SelectView(ViewType::trackside1, false));
+    EXPECT_GT(CountAmbientEmitters(), 1) << "its sounds stand in the same file";
 }
 
 TEST(CameraSounds, StayWithTheirCamerasWhileOthersComeAndGo) {
