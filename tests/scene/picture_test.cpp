@@ -138,6 +138,13 @@ INSTANCE=SIGN {
             i, i % 2 == 0 ? -2 : 3, i * 6);
     Load(text, Scene::shadowOptions | Scene::shadowAtlas);
     ExpectPicture(Draw(), "scene/yard");
+
+    constexpr int ambientRegister = 44;
+    const CascadedShadowMap& maps = *scene->shadowMaps;
+    const Matrix44& ambient = maps.textureMatrices[size_t(maps.cascadeCount)];
+    float sent[16];
+    GetPixelShaderConstants(ambientRegister, sent, 4);
+    EXPECT_TRUE(std::equal(std::begin(sent), std::end(sent), ambient.Data()));
 }
 
 // A lamp's pattern on the ground, smoke, a mirror of the things around it, and an arm that its bones bend.

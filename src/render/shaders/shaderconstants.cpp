@@ -303,7 +303,7 @@ void SetShadowConstants(const CascadedShadowMap& maps, const View& view, Registe
         filter.v[1] = -filter.v[0];
     }
     if (maps.flags & CascadedShadowMap::hasAmbient && !maps.views.empty()) {
-        SetPixelMatrix(pixelRegister::ambientCascade, maps.textureMatrices[CascadedShadowMap::maxCascades]);
+        SetPixelMatrix(pixelRegister::ambientCascade, maps.textureMatrices[size_t(cascades)]);
         const View& ambient = *maps.views.back();
         if (ambient.width > 0 && ambient.height > 0) {
             filter.v[2] = maps.filterSize / float(ambient.width);
