@@ -147,6 +147,17 @@ INSTANCE=SIGN {
     EXPECT_TRUE(std::equal(std::begin(sent), std::end(sent), ambient.Data()));
 }
 
+TEST_F(ScenePictures, GiveLateArrivalsTheShadowsOfTheirOwnScene) {
+    Load("", Scene::shadowOptions | Scene::shadowAtlas);
+    Scene* const showroom = CreateScene("yard.scn", 0);
+    ASSERT_TRUE(showroom) << GetEngineError().text;
+    DestroyScene(showroom);
+    Save(*MakeBlock({1, 1, 1}), "CAR", {.shader = "L2PAINTT0"});
+    ASSERT_TRUE(scene->CreateInstance("CAR", "CAR.GMT", Instance::moveable)) << GetEngineError().text;
+    EXPECT_EQ(renderDevice->GetShaderDefine("NUMSHADOWMAPS").value_or(""),
+              std::to_string(scene->shadowMaps->cascadeCount));
+}
+
 // A lamp's pattern on the ground, smoke, a mirror of the things around it, and an arm that its bones bend.
 TEST_F(ScenePictures, ShowPatternsSmokeMirrorsAndBones) {
     Save(*MakeBlock({40, 0.2f, 40}), "GROUND", {});

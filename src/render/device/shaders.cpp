@@ -209,7 +209,9 @@ int RenderDevice::BindMaterialShader(MeshPart& part, uint32_t sceneFlags) {
         material.GetShaderName() == "L0NOLIGHTING" ? "L2NOLIGHTINGT0" : material.GetShaderName();
     Shader* shader = FindShader(name, false);
     if (!shader) {
-        const Scene* scene = GetCurrentScene();
+        // The menus may have shown a scene of their own since the track was loaded.
+        const Scene* const own = part.mesh && part.mesh->instance ? part.mesh->instance->scene : nullptr;
+        const Scene* const scene = own ? own : GetCurrentScene();
         const int cascades = scene && scene->shadowMaps ? scene->shadowMaps->cascadeCount : 0;
         shaders->defines.Replace("NUMSHADOWMAPS", std::string(1, char('0' + cascades % 10)));
         shaders->defines.Replace("BILINEARSAMPLES", sceneFlags & bilinearShadows ? "4" : "1");
