@@ -206,8 +206,8 @@ int VidMan::Init() {
     MasSetBaseFolder(MakePath(Folder::locations));
 
     const uint32_t sceneFlags = ChooseSceneFlags();
-    if (profile.roadReflections) renderDevice->SetShaderDefine("SKIP_REF_MAP", "0", true);
-    if (profile.windAndCrowdMotion) renderDevice->SetShaderDefine("SKIP_WIND", "0", true);
+    renderDevice->SetShaderDefine("SKIP_REF_MAP", profile.roadReflections ? "0" : "1", true);
+    renderDevice->SetShaderDefine("SKIP_WIND", profile.windAndCrowdMotion ? "0" : "1", true);
     constexpr uint32_t withoutWetRoad = 0x100000;
     if (!profile.griplineSystem) renderDevice->flags |= withoutWetRoad;
     PurgeOldShaders();

@@ -122,7 +122,11 @@ TEST(VidMan, ShowsTheTrackAndChangesTheDisplayMode) {
     EXPECT_EQ(osMan->GetMainWindow()->GetClientRect().Width(), 400);
 
     playerFile->sceneFile.Set("nowhere.scn");
-    EXPECT_EQ(vidMan->Init(), 1);
+    for (const bool moves : {true, false}) {
+        playerFile->windAndCrowdMotion.current = moves;
+        EXPECT_EQ(vidMan->Init(), 1);
+        EXPECT_EQ(renderDevice->GetShaderDefine("SKIP_WIND").value_or(""), moves ? "0" : "1");
+    }
     EXPECT_THAT(root.ReadTrace(), testing::HasSubstr("ORBA error loading scene file nowhere.scn"));
     vidMan->Exit();
 }
