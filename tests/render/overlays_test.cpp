@@ -62,6 +62,20 @@ TEST(Overlays, AFontThatContentBringsIsFoundByItsOwnName) {
     EXPECT_FALSE(isTypewritten("DAMAGED"));
 }
 
+TEST(Overlays, TextIsTheSameAfterAChangeOfTheVideoMode) {
+    DrawingDevice device;
+    const auto draw = [&] {
+        Font* const font = LoadFont("DejaVuSans", "Title", 40, 700, 0xFFFFFFFF, 0, 0);
+        return device.DrawFrame(0xFF000000, [&] {
+            ASSERT_TRUE(font) << GetEngineError().text;
+            EXPECT_EQ(font->DrawText("Larkfield", 10, 10, renderDevice->GetActiveColorTarget()), 0);
+        });
+    };
+    const platform::ImageRef before = draw();
+    ASSERT_EQ(videoDrivers.SetVideoModeWindowed(0, device.request), 0) << GetEngineError().text;
+    EXPECT_EQ(CompareColors(before, draw()), 0);
+}
+
 TEST(Overlays, ShowTextMoviesTargetsAndRunningTextures) {
     DrawingDevice device;
     WriteGridFont("BARS.BMP");

@@ -381,6 +381,7 @@ void RenderDevice::ReleaseDevice() {
     alternateQuad = hdQuad = nullptr;
     ReleaseCoreResources();
     ReleaseAllFonts();
+    utilityFonts.clear();  // while their textures are there
     ResetSamplerStates();
     while (!GetTextures().empty()) {
         Texture* texture = GetTextures().back().get();
