@@ -71,6 +71,7 @@ class ScenePicture : public testing::Test {
 
 TEST_F(ScenePicture, IsTheSameAfterALoss) {
     ExpectPicture(Draw(), "render/scene");
+    scene->AddGroup(std::make_unique<Group>(*scene))->AddInstance(*scene->GetInstance(0));
 
     device.Hardware().Lose(false);
     EXPECT_TRUE(renderDevice->IsDeviceLost());

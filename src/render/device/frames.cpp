@@ -98,6 +98,8 @@ void RenderDevice::ReleaseVideoResources(const VideoResources& which) {
                 for (const auto& projector : *list) projector->ReleaseTargetVideo();
         for (const auto* list : {&scene->moveables, &scene->statics})
             for (const auto& instance : *list) instance->ReleaseBuffers();
+        for (const auto& group : scene->groups)
+            for (const auto& instance : group->instances) instance->ReleaseBuffers();
     }
     ReleasePoolBuffers();
     statistics.fullEvictions = 0;
