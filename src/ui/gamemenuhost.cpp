@@ -6,6 +6,7 @@
 #include "game/osman.h"
 #include "game/settings/plrfile.h"
 #include "hud/onscreen.h"
+#include "hud/scene/statusbitmaps.h"
 #include "input/hwinput.h"
 #include "platform/system.h"
 #include "platform/window.h"
@@ -116,6 +117,7 @@ void CreateMenuBuffers() { SetMenuViewport(GetHudArea()); }
 
 void DestroyMenuBuffers() {
     SetMenuViewport(std::nullopt);
+    ReleaseStatusBitmaps();  // a page without a picture has shown the spinner
     if (optionsScreens) optionsScreens->ReleaseDeviceObjects();
 }
 
