@@ -211,3 +211,16 @@ TEST(Reflections, UntrackedMappersBeginApart) {
     UnloadInstance(box);
     EXPECT_TRUE(mapper.reflectors.empty());
 }
+
+TEST(Reflections, FollowWithoutTurning) {
+    NullScene test;
+    Instance* const car = AddShape(test.scene, "CAR", {3, 0, 0});
+    car->SetOrientation({0, 1, 0});
+    ReflectionMapper& mapper = *test.scene.CreateReflectionMapper("M", ReflectionMapper::cubic, 16, car);
+    mapper.AddReflector(car, true);
+    mapper.Enable();
+    mapper.Render(*test.scene.CreateView("TEST"));
+    const View& ahead = *mapper.views[4];
+    EXPECT_EQ((Vec3{3, 0, 0}), ahead.eyePoint);
+    EXPECT_EQ(Vec3(), ahead.GetOrientation());
+}

@@ -272,9 +272,9 @@ void ReflectionMapper::Render(View& camera) {
         reach = camera.cornerDistance;
         position = camera.eyePoint;
         angles = -camera.GetOrientation();
-    } else if (trackingInstance) {
+    } else if (trackingInstance && !(flags & fixedPosition)) {
+        // It doesn't turn along: the shaders look up directions of the world.
         position = trackingInstance->GetPosition();
-        angles = trackingInstance->GetOrientation();
     }
     const bool tracked = !(flags & untracked);
     flags &= ~tooFar;

@@ -30,6 +30,7 @@ class ReflectionMapper {
     static constexpr uint32_t isPlanar = 0x10, isSpherical = 0x20, isCubic = 0x40;
     static constexpr uint32_t untracked = 0x80;
     static constexpr uint32_t tracksMoveable = 0x100;
+    static constexpr uint32_t fixedPosition = 0x800;  // stays where it is put, whatever it tracks
 
     ReflectionMapper(Scene& owner, int number);
     ~ReflectionMapper();

@@ -127,6 +127,7 @@ void WeatherGfx::Update(float step, double skyTime) {
         if (!mapper) continue;
         if (mapper->trackingInstance != reflectionCentre.instance)  // telling it starts its timer anew
             mapper->SetTrackingInstance(reflectionCentre.instance);
+        mapper->flags |= ReflectionMapper::fixedPosition;
         mapper->position = reflectionCentre.position;
     }
 }
