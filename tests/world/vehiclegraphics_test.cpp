@@ -364,6 +364,18 @@ TEST(MirrorPlane, PutsTheEyesImageAtTheMirrorAndShowsTheWantedAngles) {
     EXPECT_NEAR(GetAngleBetween(mirror, plane.edges[2], plane.edges[3]), 0.2, 0.01);
 }
 
+TEST(DriverFigure, KeepsItsArmsAtTheLock) {
+    AnimationFile file;
+    file.duration = 4, file.frameCount = 4;  // keys at 0, 1, 2 and 3 s
+    Animation arms(file);
+    DriverFigure driver;
+    driver.animations[DriverFigure::steer] = &arms;
+    for (const auto& [steering, time] : {std::pair(-1.f, 0.f), {0.f, 2.f}, {0.9f, 3.f}, {1.f, 3.f}}) {
+        driver.ShowSteering(steering);
+        EXPECT_EQ(arms.time, time) << steering;
+    }
+}
+
 TEST(VehicleGraphics, NotesImpactsAroundItself) {
     VehicleGraphics graphics;
     const std::pair<Vec3, int> cases[] = {{{0, 0, -2}, 0}, {{1, 0, 0}, 2}, {{1, 0, 1}, 3}, {{-1, 0, 0}, 6}};
