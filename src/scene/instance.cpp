@@ -123,7 +123,6 @@ void Instance::AddChild(Instance* child) {
         children.push_back(std::move(owned));
     }
     child->parent = this;
-    flags |= hasChildren;
     if (scene->flags & Scene::shadowOptions) scene->RemoveShadowInstance(*child);
 }
 
@@ -285,7 +284,7 @@ void Instance::SetSpecial(int32_t value, uint32_t which) {
 bool Instance::Cull(View& view) {
     if (flags & (stamp | billboard)) UpdateTransform(&view);
     flags &= ~crossing;
-    if (children.empty()) {
+    if (!(flags & hasChildren)) {
         if (!parent) flags |= visibleInView;
         return true;
     }

@@ -33,7 +33,7 @@ class Instance : public EngineObject {
     static constexpr uint32_t visibleInView = 0x10000;  // passed the last visibility test
     static constexpr uint32_t hidden = 0x20000;
     static constexpr uint32_t notRendered = 0x40000;
-    static constexpr uint32_t hasChildren = 0x80000;
+    static constexpr uint32_t hasChildren = 0x80000;  // it was loaded with them: its bounds hold them too
     static constexpr uint32_t moveable = 0x100000;
     static constexpr uint32_t reflected = 0x200000;
     static constexpr uint32_t transformChanged = 0x400000;

@@ -62,6 +62,17 @@ TEST(Visibility, CullsByFrustumAndDistance) {
     EXPECT_TRUE(test.scene.buckets[10].Empty()) << "the view shows only some of its groups";
 }
 
+// As the crew of a pit box: the driver sees the men, but not the marks on the ground.
+TEST(Visibility, ShowsAttachedChildrenOfWhatIsOutOfSight) {
+    NullScene test;
+    View* const view = AddView(test.scene);
+    Instance* const marks = AddShape(test.scene, "MARKS", {0, 0, -10});
+    marks->AddChild(AddShape(test.scene, "MAN", {0, 0, 20}));
+    marks->UpdateTransform(nullptr);
+    marks->CollectForView(*view);
+    EXPECT_EQ(1u, test.scene.buckets[10].meshes.size());
+}
+
 // Meshes that are levels of detail of one thing change over at one distance.
 TEST(Visibility, ChainsLevelsOfDetail) {
     NullScene test;

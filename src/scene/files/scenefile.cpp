@@ -514,12 +514,10 @@ int Scene::ParseInstance(std::string_view name, Instance* parent, SceneFileReade
         return 0;
     }
     instance->FinishLoading();
-    if (parent) {
-        parent->flags |= Instance::hasChildren;
+    if (parent)
         parent->children.push_back(std::move(instance));
-    } else {
+    else
         AddInstance(std::move(instance));
-    }
     return 0;
 }
 
