@@ -90,7 +90,7 @@ bool RearviewMirror::SetupMirror(View* mainView) {
     rearView->SetRenderTarget(texture);
     rearView->SetMirrored(true);
     ConfigureRearView();
-    image = CreatePolygon(Polygon::screen, texture, Polygon::clampedTexture);
+    image = CreatePolygon(Polygon::screen, texture, 0, Polygon::clampedTexture);
     frame = CreatePolygon(Polygon::screen, nullptr);
     if (image && frame) BuildMirrorPolygons();
     UpdateMirrorView(playerFile->rearview != off, mainView);

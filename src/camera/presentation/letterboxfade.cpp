@@ -69,7 +69,7 @@ void LetterboxFade::LoadLogos() {
         picture.texture = LoadLogo(logoFiles[i++]);
         if (!picture.texture) continue;
         picture.polygon =
-            CreatePolygon(Polygon::screen, picture.texture, Polygon::alphaBlended | Polygon::clampedTexture);
+            CreatePolygon(Polygon::screen, picture.texture, Polygon::alphaBlended, Polygon::clampedTexture);
         if (!picture.polygon) continue;
         picture.polygon->AllocateVertices(Polygon::screen, 6);
         picture.polygon->flags |= Polygon::triangleList;
