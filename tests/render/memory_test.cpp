@@ -147,6 +147,13 @@ TEST(Screenshots, TakeTheNextFreeNumber) {
     EXPECT_EQ(renderDevice->SaveScreenshot(*screen, "", 0), 0);
     EXPECT_EQ(device.folder.Read("Shots\\GRAB_002.JPG").substr(0, 2), "\xFF\xD8") << "of any other kind";
     EXPECT_EQ(renderDevice->SaveScreenshot(*screen, "No\\Folder\\a.png", 0), -1);
+
+    renderDevice->Clear(0x00804020);
+    ASSERT_EQ(renderDevice->SaveScreenshot(*renderDevice->backBuffer, "Shots\\Seen.png", 0), 0);
+    const std::string seen = device.folder.Read("Shots\\Seen.png");
+    const auto opaque = platform::ReadImageFile({reinterpret_cast<const uint8_t*>(seen.data()), seen.size()});
+    ASSERT_TRUE(opaque);
+    EXPECT_EQ(GetPixel(opaque, 100, 100), 0xFF804020u) << "nothing shines through the screen";
     SetScreenshotFolder("");
 }
 

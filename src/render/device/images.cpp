@@ -102,6 +102,15 @@ const WrittenKind& KindOfNumber(int number) {
     return otherKind;
 }
 
+// What the screen shows covers it, whatever alpha the drawing has left there.
+ImageRef MakeOpaque(const ImageRef& picture) {
+    platform::ImageDescription description = picture->GetDescription();
+    description.format = platform::SurfaceFormat::x8r8g8b8;
+    const ImageRef opaque = platform::CreateSystemImage(description);
+    return platform::CopyPixels({opaque}, nullptr, {picture}, nullptr, platform::Filter::none) ? opaque
+                                                                                               : picture;
+}
+
 }  // namespace
 
 int RenderDevice::SaveScreenshot(Texture& texture, std::string_view fileName, int fileKind) {
@@ -135,6 +144,7 @@ int RenderDevice::SaveScreenshot(Texture& texture, std::string_view fileName, in
         } else {
             picture = source.image;
         }
+        if (picture && &texture == backBuffer) picture = MakeOpaque(picture);
     } else {
         picture = drawing->GetFrontBuffer();
         if (!picture) {
