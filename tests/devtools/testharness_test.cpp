@@ -135,6 +135,14 @@ TEST_F(TireToolTest, ItsAutomatedTestsMakeAFileThatRolls) {
     EXPECT_TRUE(tool.rig.tire.IsLoaded());
 }
 
+TEST_F(TireToolTest, SavesIntoTheFileOfALopsidedTyre) {
+    const std::string text = SmallTireText();
+    root.Write("pTool\\half.tgm", text.substr(0, text.find("[MirrorNodesAbove]")));
+    Open("half.tgm");
+    bar.Press("Save File");
+    EXPECT_THAT(root.Read("pTool\\half.tgm"), HasSubstr("[LookupData]"));
+}
+
 TEST_F(TireToolTest, ATyreThatBlewUpCanBeResetAndSavingKeepsItsTables) {
     root.Write("pTool\\wren.tgm", wrenTyre);
     Open("wren.tgm");

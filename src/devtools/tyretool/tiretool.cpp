@@ -11,12 +11,18 @@ namespace {
 // Lookup data belongs to one construction: in the file of another it would be refused, or give a wrong tyre.
 bool HasConstructionOf(const std::string& path, const QuasiStaticTireModel& model) {
     QuasiStaticTireModel stored(false);
-    const auto isSameNode = [](const TireNode& a, const TireNode& b) {
-        return a.outer.x == b.outer.x && a.outer.y == b.outer.y && a.thickness == b.thickness;
+    if (!platform::FileExists(path) || !stored.ReadContents(path, nullptr) ||
+        stored.results.GridPointCount() != model.results.GridPointCount() ||
+        stored.nodes.size() != model.nodes.size())
+        return false;
+    // The analysis has moved a lopsided tyre along the axle, until its ring's centre lay at 0.
+    const double shift = model.nodes.empty() ? 0 : model.nodes[0].outer.x - stored.nodes[0].outer.x;
+    const auto isSameNode = [shift](const TireNode& a, const TireNode& b) {
+        constexpr double rounding = 1e-9;  // m
+        return std::abs(a.outer.x + shift - b.outer.x) < rounding && a.outer.y == b.outer.y &&
+               a.thickness == b.thickness;
     };
-    return platform::FileExists(path) && stored.ReadContents(path, nullptr) &&
-           stored.results.GridPointCount() == model.results.GridPointCount() &&
-           std::ranges::equal(stored.nodes, model.nodes, isSameNode);
+    return std::ranges::equal(stored.nodes, model.nodes, isSameNode);
 }
 
 }  // namespace
