@@ -88,6 +88,16 @@ TEST(Surfaces, AreLockedFilledAndCopied) {
     EXPECT_FALSE(video->Lock());
     EXPECT_EQ(GetEngineError().text, "Cannot lock video memory texture unless created as lockable.");
 
+    // A target that has been filled is drawn with as it is, not with the picture that it was loaded with.
+    Texture* mirror = CreateTexture("Mirror", 32, 32, rgb8888,
+                                    Texture::systemTexture | Texture::videoTexture | Texture::renderTarget |
+                                        Texture::ownFormat | Texture::noZBuffer);
+    ASSERT_TRUE(mirror) << GetEngineError().text;
+    EXPECT_EQ(mirror->FillRect({}, 0xFF686B75), 0);
+    EXPECT_TRUE(renderDevice->LoadTextureToVideo(mirror));
+    EXPECT_EQ(mirror->Refresh(Texture::videoTexture, Texture::systemTexture), 0);
+    EXPECT_EQ(pixelOf(*mirror, 1, 1), 0xFF686B75u);
+
     // A cube file for a plain texture shows as magenta.
     std::vector<uint8_t> cube =
         platform::WriteImageFile({GetImage(*source, Texture::systemTexture)}, platform::ImageFileKind::dds);

@@ -285,9 +285,8 @@ int Texture::FillRect(Rect rect, uint32_t color) {
     if (rect.height == 0) rect.height = height;
     rect = ClipRect(rect);
     if (rect.width <= 0 || rect.height <= 0) return 0;
-    const int result = renderDevice->FillRect(*this, rect.x, rect.y, rect.width, rect.height, color);
-    flags &= ~inStep;
-    return result;
+    // The device knows which copy it has filled: a target's must not be replaced by its file's picture.
+    return renderDevice->FillRect(*this, rect.x, rect.y, rect.width, rect.height, color);
 }
 
 int Texture::FillRectRelative(float x, float y, float rectWidth, float rectHeight, uint32_t color) {
