@@ -155,6 +155,7 @@ TEST(Overlays, ShowTextMoviesTargetsAndRunningTextures) {
     ASSERT_EQ(stage.Load(nullptr, "", 0, false), 0) << GetEngineError().text;
     ASSERT_TRUE(stage.GetTexture(0));
     EXPECT_EQ(stage.GetTexture(0)->width, 32);
+    EXPECT_TRUE(stage.GetTexture(0)->srgb) << "it shows colours as other pictures do";
     stage.Unload();
     EXPECT_EQ(CreateVideoStream("GONE.AVI"), nullptr);
 }

@@ -206,6 +206,7 @@ int TextureStage::LoadFrames(Material* material, std::string_view code, bool rep
     for (int i = 0; i < count; ++i) {
         Texture& frame = frames[size_t(i)];
         frame.Reset(i, count);
+        frame.srgb = recipe.srgb;
         if (movie) {
             if (frame.Init(listName, movie->GetWidth(), movie->GetHeight(), 0, Texture::systemTexture) == 0)
                 continue;
@@ -229,7 +230,6 @@ int TextureStage::LoadFrames(Material* material, std::string_view code, bool rep
                 SetEngineError(-256, "Error loading texture %s.", base.c_str());
             return fail();
         }
-        frame.srgb = recipe.srgb;
         if (flags & local && (material || !code.empty())) {
             if (code.empty()) {
                 if (material->code.empty()) material->MakeCode();
