@@ -39,6 +39,22 @@ TEST(TextureList, SharesTexturesAndRunningOnes) {
     EXPECT_EQ(GetEngineError().text, "Error initializing texture GONE.BMP");
 }
 
+TEST(TextureList, ReducesFilesOfFewLevels) {
+    DrawingDevice device;
+    constexpr int side = 64;
+    std::vector<uint8_t> file = platform::WriteImageFile(
+        {platform::CreateSystemImage({.width = side, .height = side})}, platform::ImageFileKind::dds);
+    constexpr size_t levelCount = 28;  // its place in the header
+    file.at(levelCount) = 2;
+    file.resize(file.size() + side * side);  // half as wide and high, of four bytes a pixel
+    ASSERT_TRUE(WriteBinaryFile("SIGN.DDS", {reinterpret_cast<const char*>(file.data()), file.size()}));
+    textureSettings.reduction = 3;
+    const Texture* const sign = LoadTexture("SIGN.DDS", {.levels = 7, .flags = Texture::systemTexture});
+    ASSERT_TRUE(sign) << GetEngineError().text;
+    EXPECT_EQ(sign->width, 16);
+    EXPECT_EQ(sign->levels, 1);
+}
+
 TEST(TextureStage, RunsThroughItsPictures) {
     MeshPart part;
     TextureStage stage;

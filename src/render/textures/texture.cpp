@@ -223,11 +223,11 @@ int Texture::Load(const MasFile* file, std::string_view path, int newWidth, int 
         constexpr int ddsKind = int(platform::ImageFileKind::dds);
         if (info->kind == ddsKind) {
             width = newWidth, height = newHeight;
-            const bool chain = info->levels > 1;
-            levels = chain ? std::max(1, info->levels - firstLevel) : 1;
+            // It may have fewer levels than its stage asks for: then the last one is scaled down.
+            const int first = std::min(firstLevel, info->levels - 1);
+            levels = info->levels - first;
             if (Setup(0, 0, ownFormat, newFlags) != 0) return fail("Error initializing image surface");
-            if (LoadBitmap(*file, path, chain ? firstLevel : 0, 0) != 0)
-                return fail("Error loading src temp surface");
+            if (LoadBitmap(*file, path, first, 0) != 0) return fail("Error loading src temp surface");
         } else {
             // The picture as it is, then scaled and converted into every level.
             Texture picture;
