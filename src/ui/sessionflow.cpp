@@ -51,6 +51,7 @@ void PrepareInputForDriving() {
     hwInput->ApplyAxisZones();
     hwInput->SetDefaultControlModes();
     hwInput->SetDefaultKeyModes();
+    forceFeedback->ResetEffects();  // the steering may have moved to another controller
 }
 
 void PutPlayerIntoCar(VehicleSlot& player) {

@@ -3,10 +3,13 @@
 
 #include "ai/path/aidatabase.h"
 #include "game/game.h"
+#include "game/settings/plrfile.h"
 #include "input/controller.h"
+#include "input/forcefeedback.h"
 #include "input/hwinput.h"
 #include "support/session.h"
 #include "support/testinput.h"
+#include "ui/sessionflow.h"
 #include "vehicle/vehicle.h"
 
 namespace {
@@ -98,6 +101,20 @@ TEST(GamePad, PluggedInItDrivesAndShakesAndPulledOutTheGameGoesOn) {
     session.Run(0.5);
     EXPECT_EQ(hwInput->GetUsedJoystickCount(), 0);
     EXPECT_NEAR(session.Car().throttle, 0, 0.01);
+}
+
+TEST(GamePad, AssignedInTheGarageItShakesInTheNextDrive) {
+    Session session;
+    ASSERT_TRUE(session.Load()) << session.ReadTrace();
+    playerFile->autopit.SetClamped(0);
+    VirtualController pad(VirtualController::Make{.axes = 6, .rumbles = true});
+    session.Run(0.2);
+    ASSERT_GT(hwInput->GetUsedJoystickCount(), 0);
+    ASSERT_TRUE(controller->Load("Gamepad"));
+    GoToRealtime();
+    forceFeedback->AddExternalForce({1e5, 0, 0}, {});
+    session.Step();
+    EXPECT_GT(pad.heavyMotor, 0.3);
 }
 
 }  // namespace
