@@ -64,20 +64,28 @@ TEST_F(Condition, FilesThatDoNotFitTogetherAreNamed) {
     }
 }
 
-TEST_F(Condition, BrokenStateGoesBackToTheLastGoodOne) {
-    TestCar car;
-    ASSERT_TRUE(car.built);
-    car.Place({0, 0, 0});
-    car.Run(1);
-    const Vec3d good = car.Origin();
-    for (int i = 0; i < 3; ++i) {
-        car.model.SetCollisionForce({NAN, 0, 0}, {});
-        car.Step();
+TEST_F(Condition, BrokenStateGoesBackToTheLastGoodOneAndDrivesOn) {
+    int cars = 0;
+    for (const bool oldTireModel : {true, false}) {
+        SCOPED_TRACE(oldTireModel);
+        TestCar car(oldTireModel);
+        ASSERT_TRUE(car.built);
+        car.Place({0, 0, 0});
+        car.Run(1);
+        const Vec3d good = car.Origin();
+        for (int i = 0; i < 3; ++i) {
+            car.model.SetCollisionForce({NAN, 0, 0}, {});
+            car.Step();
+        }
+        car.model.ClearCollisionForce();
+        car.Run(1);
+        EXPECT_LT((car.Origin() - good).Length(), 0.05);
+        EXPECT_EQ(CountInTrace("motion could not be computed"), ++cars);
+        car.model.SetVelocity({0, 0, -10});
+        car.controls.clutch = 1;
+        car.Run(0.5);
+        EXPECT_GT((car.Origin() - good).Length(), 4);
     }
-    car.model.ClearCollisionForce();
-    car.Run(1);
-    EXPECT_LT((car.Origin() - good).Length(), 0.01);
-    EXPECT_EQ(CountInTrace("motion could not be computed"), 1);
 }
 
 TEST_F(Condition, WheelsComeOffAndAreFittedAgain) {

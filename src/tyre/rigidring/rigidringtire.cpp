@@ -48,6 +48,14 @@ void RigidRingTire::SetWear(double left) {
         }
 }
 
+void RigidRingTire::Restore(double gaugePressure, double temperature, double wearLeft) {
+    if (!IsLoaded()) return;
+    lookup.Interpolate(block, {gaugePressure, temperature, 0});
+    lastReport = {.radius = FindRadius()};
+    StartHeat(gaugePressure, temperature);
+    SetWear(wearLeft);
+}
+
 void RigidRingTire::Weaken(double stiffness, double damping, double grip) {
     RigidRingRealtimeParameters::Bristle& spring = parameters.bristleSpring;
     spring = {spring.lateral * stiffness, spring.normal * stiffness, spring.longitudinal * stiffness};

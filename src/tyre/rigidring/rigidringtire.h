@@ -44,6 +44,8 @@ class RigidRingTire {
     // Changes its gas: it would have this gauge pressure (Pa) at this temperature (K).
     void Inflate(double gaugePressure, double temperature);
     void SetWear(double left);  // 1 new, 0 worn through; where it has worn most it still has
+    // After its numbers have run away: evenly warm and worn, with the gas as `Inflate` has it.
+    void Restore(double gaugePressure, double temperature, double wearLeft);
     // A flat tyre has little to stand on. Each is a factor; only loading makes it whole again.
     void Weaken(double stiffness, double damping, double grip);
     // One step against the ground; without a mesh that is level at height 0. The rim's accumulators get the

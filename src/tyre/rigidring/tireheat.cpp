@@ -64,6 +64,7 @@ void RigidRingTire::StartHeat(double gaugePressure, double temperature) {
         }
     heat.inverseCarcassMass = 1 / (carcassMass + tiny);
     heat.carcassTemperature = temperature;
+    heat.sections = {};
     for (size_t section = 0; section < ThermalSection::count; ++section)
         StepSectionThermal(section, 0, 0, 0, 0);
 

@@ -49,6 +49,7 @@ struct HighDetailWheel {
     void Puncture();
     void StepRing(bool last, double step);            // a rigid-ring tyre, before the forces are computed
     void ResetRing();                                 // where the wheel is, without a twist
+    void RestoreRing();                               // likewise, as warm, full and worn as it was
     void CaptureContact(const pmModelBody& chassis);  // for the contact display
 
     int wheelIndex = 0;

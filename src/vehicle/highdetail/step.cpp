@@ -271,7 +271,7 @@ void HighDetailVehicle::ReturnToLastGoodState() {
     for (size_t i = 0; i < model.bodies.size(); ++i) {
         pmModelBody& body = model.bodies[i];
         body.position = goodBodies[i].position;
-        body.orientation = goodBodies[i].orientation;
+        body.SetOrientationAndSpin(goodBodies[i].orientation, {});
         body.force = body.torque = {};
     }
     ForEachConditionValue([good = goodCondition.begin()](double& value) mutable { value = *good++; });
@@ -283,6 +283,8 @@ void HighDetailVehicle::ReturnToLastGoodState() {
     }
     StopMotion();
     UpdateWheelBodies();
+    if (!UsesSlipCurves())
+        for (HighDetailWheel& wheel : wheels) wheel.RestoreRing();
     RequestGear(0, GearReason::automatic);
 }
 

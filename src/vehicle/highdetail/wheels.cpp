@@ -131,6 +131,11 @@ void HighDetailWheel::ResetRing() {
         ringTire->ResetState(body.position, body.orientation.GetEuler(), body.velocity, body.angularVelocity);
 }
 
+void HighDetailWheel::RestoreRing() {
+    if (ringTire) ringTire->Restore(tirePressure * 1000, carcassTemperature, tireWear);
+    ResetRing();
+}
+
 void HighDetailWheel::StepRing(bool last, double step) {
     ringForce = ringTorque = {};
     if (detached || !ringTire) {
