@@ -38,8 +38,8 @@ bool OSMan::CreateMainWindow(int32_t width, int32_t height, bool visible) {
     return true;
 }
 
-void OSMan::PlaceMainWindow(int32_t width, int32_t height, bool windowed) {
-    if (mainWindow) mainWindow->Place({width, height, windowed});
+void OSMan::PlaceMainWindow(const platform::WindowPlacement& placement) {
+    if (mainWindow) mainWindow->Place(placement);
 }
 
 void OSMan::ShowSplash(std::string_view bitmapFile) {

@@ -17,7 +17,7 @@ class OSMan : public GameComponent {
 
     // Made anew when there is one.
     [[nodiscard]] bool CreateMainWindow(int32_t width, int32_t height, bool visible = true);
-    void PlaceMainWindow(int32_t width, int32_t height, bool windowed);
+    void PlaceMainWindow(const platform::WindowPlacement& placement);
     platform::Window* GetMainWindow() const { return mainWindow.get(); }
 
     // A picture while the program starts; without a name it goes.

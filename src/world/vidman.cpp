@@ -90,7 +90,7 @@ int VidMan::Enter() {
         ShowMessage(GetEngineError().text, "gTavik 2 Error");
         return 1;
     }
-    osMan->PlaceMainWindow(screenWidth, screenHeight, config->WindowedMode);
+    osMan->PlaceMainWindow({screenWidth, screenHeight, config->WindowedMode, driverIndex});
 
     if (screen) {
         constexpr uint64_t leastVideoMemory = 128;

@@ -114,12 +114,12 @@ int VidMan::ChangeVideoMode(int32_t mode, bool windowed) {
     DestroyMenuBuffers();
     ClearScreen();
     const DisplayMode wanted = GetModeInfo(mode, {screenWidth, screenHeight, pixelFormat, refresh});
-    osMan->PlaceMainWindow(wanted.width, wanted.height, windowed);
     SelectVideoDriver(config->VideoDriver);
+    osMan->PlaceMainWindow({wanted.width, wanted.height, windowed, driverIndex});
     config->WindowedMode = windowed;
     config->VideoMode = mode;
     if (SetVideoMode(wanted) != 0 || SetupDevice(true) != 0) return 1;
-    osMan->PlaceMainWindow(screenWidth, screenHeight, windowed);
+    osMan->PlaceMainWindow({screenWidth, screenHeight, windowed, driverIndex});
     if (const VideoDriverInfo* info = renderDevice->GetVideoDriver(driverIndex))
         config->VideoGUID = renderDevice->FormatGUID(info->identifier);
     if (!config->Write()) TRACE(1, "Cannot write Config.ini");
