@@ -89,9 +89,9 @@ std::unique_ptr<MasFile> ReadLooseFile(const std::string& diskPath) {
 
 // Relative folders lie below the user-data root.
 std::string ResolveFolder(std::string_view folder) {
-    const std::string path = WithBackslash(folder), below = FolderRegistry::Get().GetUserDataRoot() + path;
-    const bool absolute = path.starts_with('\\') || path.find(':') == 1;
-    return !absolute && platform::FolderExists(below) ? below : path;
+    const std::string path = WithBackslash(folder), root = FolderRegistry::Get().GetUserDataRoot();
+    const bool complete = path.starts_with('\\') || path.find(':') == 1 || StartsWithNoCase(path, root);
+    return !complete && platform::FolderExists(root + path) ? root + path : path;
 }
 
 struct ArchivedFile {
