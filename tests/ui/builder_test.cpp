@@ -15,7 +15,7 @@ namespace {
 constexpr uint16_t ctrl = TypedKey::ctrl, shift = TypedKey::shift;
 
 // The numbers that the builder's menus show beside their entries.
-enum MainEntry { editPage = 2, generalOptions = 4, goToPage = 6, writeScript = 8, exitOptions = 10 };
+enum MainEntry { editPage = 2, editLayer, generalOptions, goToPage = 6, writeScript = 8, exitOptions = 10 };
 enum TreeEntry { addSet = 2, deleteSet, addLayer, addPage, deleteLayer };
 enum GizmoEntry { changeName = 1, changeCaption = 4, toRear = -9, customData, addReleaseAction = -6 };
 
@@ -144,6 +144,18 @@ TEST_F(Builder, ALayerWithAPageAndAWidgetIsMadeFromNothing) {
     GoTo("ASK");
     EXPECT_EQ(Find("Generic_CheckBox").attributes, Screens().FindAttributeSet("GO"));
     EXPECT_NEAR(layer.pages[0]->left, 110, 1) << "in the middle";
+}
+
+TEST_F(Builder, NothingMovesIntoACoreScriptThatIsNotWritten) {
+    constexpr int pickLayer = 2, changeScript = 4, movePage = 8;
+    WriteScript("Core\\core.osc", "Screen_Rez_X=160 ; LAYER=MODAL { NAME=CORE ; PAGE=X { NAME=ASK ; } ; }");
+    Begin();
+    answers.Choose(editLayer).Choose(pickLayer).Choose(1).Choose(changeScript).Confirm().Leave();
+    answers.Choose(generalOptions).Choose(movePage).Confirm().Choose(1).Choose(1).Confirm().Choose(2);
+    answers.Confirm().Leave();
+    InMainMenu();
+    WriteAndReadAgain();
+    EXPECT_TRUE(Look("GO"));
 }
 
 TEST_F(Builder, AttributeSetsGetTheirArtworkAndLeaveTheirWidgetsWhenDeleted) {

@@ -6,6 +6,7 @@
 #include "ui/builder/pickers.h"
 #include "ui/builder/prompts.h"
 #include "ui/optionsscreens.h"
+#include "ui/script/oscreader.h"
 #include "ui/widgets/scrollbox.h"
 #include "ui/widgets/tabnavbar.h"
 
@@ -39,6 +40,13 @@ void ChangeTarget(std::string Options_Page::*target) {
 
 Options_Page* AskForPage(std::string_view request) {
     return ShowSystemMessage(request) ? PickPage() : nullptr;
+}
+
+// Without a core script that is written, what moves into it would be lost, and what leaves it be there twice.
+bool CanMove(const Options_Screens& screens, ScriptFile from, ScriptFile to) {
+    if (from == to || screens.reader->CanWriteCoreScript()) return true;
+    ShowSystemMessage("Not moved: the core script has another resolution and is not written");
+    return false;
 }
 
 void ForgetFollower(OptionsNavTab& tab, const Options_BaseGizmo& gizmo) {
@@ -80,10 +88,13 @@ void OptionsBuilder::EditLayer() {
         menu.Add("Pick Active Layer", [&] { activeLayer = PickLayer(); });
         menu.AddLast("Back");
         if (!activeLayer) return;
-        const bool inCore = activeLayer->script == ScriptFile::core;
+        const ScriptFile from = activeLayer->script;
+        const bool inCore = from == ScriptFile::core;
         menu.Add(inCore ? "Layer placed in Core OSC (click to change)"
                         : "Layer placed in Config OSC (click to change)",
-                 [&, inCore] { activeLayer->script = inCore ? ScriptFile::ui : ScriptFile::core; });
+                 [&, from, to = inCore ? ScriptFile::ui : ScriptFile::core] {
+                     if (CanMove(screens, from, to)) activeLayer->script = to;
+                 });
     });
 }
 
@@ -195,7 +206,7 @@ void OptionsBuilder::MovePage(Options_Page* page) {
     if (!page) page = AskForPage("Select page to move");
     Options_Layer* const layer =
         page && ShowSystemMessage("Select layer to move page to") ? PickLayer() : nullptr;
-    if (!layer) return;
+    if (!layer || !CanMove(screens, page->parent->script, layer->script)) return;
     const MenuRect place = page->GetRect();
     layer->AddPage(CutPageFromLayer(*page)).SetRect(place);
     for (const GizmoPointer& gizmo : page->gizmos) gizmo->Attach(&screens, layer, page);

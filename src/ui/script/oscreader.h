@@ -26,6 +26,7 @@ class Options_OSC_Reader {
 
     // The old scripts stay until the new ones are whole, and are kept as ".bak".
     [[nodiscard]] bool WriteOSC();
+    bool CanWriteCoreScript() const;  // one of another resolution stays as it is
     // The texts of the menus, for translators.
     [[nodiscard]] bool ExtractDictionary(std::string_view script, std::string_view dictionary) const;
 

@@ -71,12 +71,16 @@ std::vector<std::string> CollectTexts(const Options_Screens& screens, std::strin
 
 }  // namespace
 
-bool Options_OSC_Reader::WriteOSC() {
+bool Options_OSC_Reader::CanWriteCoreScript() const {
     const auto unscaled = [](int own, int design) { return own == 0 || own == design; };
+    return unscaled(record.coreSize.width, designSize.width) &&
+           unscaled(record.coreSize.height, designSize.height);
+}
+
+bool Options_OSC_Reader::WriteOSC() {
     const auto inCore = [](const auto& layer) { return layer->script == ScriptFile::core; };
-    const bool withCore = (record.hasCoreScript || std::ranges::any_of(owner.layers, inCore)) &&
-                          unscaled(record.coreSize.width, designSize.width) &&
-                          unscaled(record.coreSize.height, designSize.height);
+    const bool withCore =
+        CanWriteCoreScript() && (record.hasCoreScript || std::ranges::any_of(owner.layers, inCore));
     record.hasCoreScript |= withCore;  // from now on it must also lose what moves back
     if (withCore) AssignDefinitionsToScripts(owner);
     SortForWriting(owner);
