@@ -42,6 +42,12 @@ struct GizmoToolTip {
     float fontScaleX = defaultScale, fontScaleY = defaultScale;
 };
 
+// What the script says in place of a caption or tooltip that is shown in the user's language.
+struct TranslatedText {
+    std::string_view key;
+    std::string original, translation;
+};
+
 class Options_BaseGizmo : public Options_BaseLocation {
   public:
     // What input hooks answer: with 0 the sound of the event plays, and a button performs its actions.
@@ -172,6 +178,7 @@ class Options_BaseGizmo : public Options_BaseLocation {
     std::string caption1, caption2, caption3;
     int justification = Justify::centre;
     GizmoToolTip toolTip;
+    std::vector<TranslatedText> translatedTexts;
     std::vector<MenuPoint> offsetPairs;                                       // from its top left corner
     ActionList clickActions, releaseActions, focusActions, lostFocusActions;  // nothing performs the last two
     std::vector<std::string> strings, friendGizmoNames;

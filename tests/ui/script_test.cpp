@@ -278,6 +278,20 @@ TEST_F(MenuScript, BrokenScriptsDoNoHarm) {
     }
 }
 
+TEST_F(MenuScript, ATranslatedTextIsWrittenAsTheOriginalUnlessItWasChanged) {
+    translateHook = [](std::string_view text, std::string& translation) {
+        return (text == "Back" || text == "Return") && (translation = "Zurueck", true);
+    };
+    ReadPage(R"(GIZMO=Plain { NAME=A ; CAPTION1="Back" ; TOOLTIP="Return" ; TOOLTIP3="Back" ; })");
+    EXPECT_EQ(Find("A").caption1 + Find("A").toolTip.lines[0], "ZurueckZurueck");
+    Find("A").toolTip.lines[2] = "Home";
+    EXPECT_TRUE(Write());
+    translateHook = nullptr;
+    Read();
+    EXPECT_EQ(Find("A").caption1, "Back");
+    EXPECT_THAT(Find("A").toolTip.lines, ElementsAre("Return", "", "Home"));
+}
+
 TEST_F(MenuScript, ItsTextsGoIntoDictionaries) {
     translateHook = [](std::string_view text, std::string& translation) {
         return text == "Yes" && (translation = "Ja", true);

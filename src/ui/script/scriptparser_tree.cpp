@@ -133,8 +133,12 @@ GizmoPointer ScriptParser::ReadGizmoObject(std::string_view type, Options_Layer*
             if (!gizmo->ReadCustomData(lines) && lines.GetLineNumber() == lineNumber) lines.SkipBlock();
         }
     });
-    gizmo->caption1 = TranslateText(gizmo->caption1);
-    for (std::string& line : gizmo->toolTip.lines) line = TranslateText(line);
+    const auto translate = [&](std::string_view key, std::string& shown) {
+        const std::string original = std::exchange(shown, TranslateText(shown));
+        if (shown != original) gizmo->translatedTexts.push_back({key, original, shown});
+    };
+    translate(captionKeys[0].key, gizmo->caption1);
+    for (size_t i = 0; i < toolTipKeys.size(); ++i) translate(toolTipKeys[i], gizmo->toolTip.lines[i]);
     gizmo->LoadedFromScript();
     if (gizmo->Width() <= 0 || gizmo->Height() <= 0) gizmo->SetSize(defaultExtent, defaultExtent);
     return gizmo;

@@ -116,9 +116,19 @@ void WriteAttributeSets(ScriptWriter& out, const Options_Screens& screens, Scrip
 
 // --- widgets --------------------------------------------------------------------------------------
 
-void WriteToolTip(ScriptWriter& out, const GizmoToolTip& tip) {
+// A translation that nobody has changed is written as the original.
+void WriteShownText(ScriptWriter& out, const Options_BaseGizmo& gizmo, std::string_view key,
+                    const std::string& shown) {
+    const auto found = std::ranges::find_if(gizmo.translatedTexts, [&](const TranslatedText& each) {
+        return each.key == key && each.translation == shown;
+    });
+    out.WriteText(key, found == gizmo.translatedTexts.end() ? shown : found->original);
+}
+
+void WriteToolTip(ScriptWriter& out, const Options_BaseGizmo& gizmo) {
+    const GizmoToolTip& tip = gizmo.toolTip;
     const GizmoToolTip usual;
-    for (size_t i = 0; i < toolTipKeys.size(); ++i) out.WriteText(toolTipKeys[i], tip.lines[i]);
+    for (size_t i = 0; i < toolTipKeys.size(); ++i) WriteShownText(out, gizmo, toolTipKeys[i], tip.lines[i]);
     if (tip.backgroundColour != usual.backgroundColour)
         out.WriteColour("ToolTipBGColorARGB", tip.backgroundColour);
     if (tip.backgroundMap != usual.backgroundMap)
@@ -150,10 +160,10 @@ void WriteGizmo(ScriptWriter& out, const Options_BaseGizmo& gizmo, const MenuRec
     for (const auto [x, y] : gizmo.offsetPairs) out.WriteIntPair("Offset", x, y);
     if (gizmo.attributes) out.WriteText("AttributeSet", gizmo.attributes->name);
     out.WriteText("Name", gizmo.GetName());
-    for (const auto& [key, caption] : captionKeys) out.WriteText(key, gizmo.*caption);
+    for (const auto& [key, caption] : captionKeys) WriteShownText(out, gizmo, key, gizmo.*caption);
     if (gizmo.justification == Justify::left) out.WriteText("Justification", "l");
     if (gizmo.justification == Justify::right) out.WriteText("Justification", "r");
-    WriteToolTip(out, gizmo.toolTip);
+    WriteToolTip(out, gizmo);
     for (const auto& [name, list] : actionListNames) WriteActions(out, name, gizmo.*list);
     for (const std::string& name : gizmo.friendGizmoNames) out.WriteText("FriendGizmo", name);
     // Children that a widget has made for itself have no type name.
