@@ -11,8 +11,8 @@
 #include "camera/tracksidecameramanager.h"
 #include "content/catalogue/trackcatalogue.h"
 #include "content/catalogue/vehiclecatalogue.h"
+#include "content/contentfile.h"
 #include "foundation/folderregistry.h"
-#include "foundation/masmanager.h"
 #include "foundation/random.h"
 #include "foundation/text.h"
 #include "foundation/tracelog.h"
@@ -84,14 +84,9 @@ void CameraManager::LoadAttachedCameras() {
     current = attached.get();
     const VehicleEntry* vehicle = GetVehicleEntry(FindVehicleIndex(playerFile->vehicleFile.current));
     if (vehicle) {
-        const std::string_view folder = vehicle->GetFolder();
-        const std::string_view folders[] = {folder, StripToFolder(folder.substr(0, folder.size() - 1))};
-        const bool packageMode = MasIsPackageMode();
-        std::ranges::for_each(folders, OpenFolderArchives);
+        const VehicleArchives archives(vehicle->GetFolder());
         attached->LoadCamFile(vehicle->cameraFile);
         attached->LoadCamFile(playerFile->GetProfileFolder() + "cams.cfg");
-        std::ranges::for_each(folders, CloseFolderArchives);
-        MasSelectPackageMode(packageMode);
     } else {
         attached->LoadCamFile({});  // the default cameras need the view too
     }

@@ -1,7 +1,6 @@
 #include "content/contentfile.h"
 
 #include "foundation/folderregistry.h"
-#include "foundation/masmanager.h"
 #include "foundation/text.h"
 #include "foundation/tracelog.h"
 
@@ -40,3 +39,6 @@ std::string FindContentFile(std::string_view folder, std::string_view name,
         TRACE(1, "Could not find %s", CompleteName(name, defaultExtension).c_str());
     return found;
 }
+
+VehicleArchives::VehicleArchives(std::string_view folder)
+    : FolderArchives(folder, MakePath(Folder::vehicles)) {}

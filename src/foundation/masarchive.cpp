@@ -1,5 +1,6 @@
 #include "foundation/masarchive.h"
 
+#include <sys/stat.h>
 #include <unistd.h>
 #include <zlib.h>
 
@@ -29,15 +30,26 @@ bool IsPlausibleSize(const MasArchive::Entry& entry) {
     return entry.fullSize / 1040 <= entry.storedSize;
 }
 
+// Differs for another file of the same name, and after each writing.
+std::array<int64_t, 4> GetFileState(const std::string& diskPath) {
+    struct stat status;
+    if (stat(diskPath.c_str(), &status) != 0) return {};
+    return {int64_t(status.st_ino), status.st_size, status.st_mtim.tv_sec, status.st_mtim.tv_nsec};
+}
+
 }  // namespace
 
 std::shared_ptr<MasArchive> MasArchive::Open(std::string_view path, std::string& reason) {
     auto archive = std::make_shared<MasArchive>();
     archive->path = path;
-    archive->file.reset(std::fopen(platform::DiskPath(path).c_str(), "rb"));
+    const std::string diskPath = platform::DiskPath(path);
+    archive->state = GetFileState(diskPath);
+    archive->file.reset(std::fopen(diskPath.c_str(), "rb"));
     reason = archive->file ? archive->ReadDirectory() : "it cannot be opened";
     return reason.empty() ? archive : nullptr;
 }
+
+bool MasArchive::IsCurrent() const { return GetFileState(platform::DiskPath(path)) == state; }
 
 std::string MasArchive::ReadDirectory() {
     const int64_t size = platform::FileSize(path);

@@ -7,6 +7,7 @@
 // All of that is scrambled in blocks of 16 bytes.
 #pragma once
 
+#include <array>
 #include <cstdint>
 #include <cstdio>
 #include <memory>
@@ -37,6 +38,8 @@ class MasArchive {
         const auto found = index.find(upperName);
         return found == index.end() ? nullptr : &entries[found->second];
     }
+    // Whether the file of its name is still the one that was opened, and as it was then.
+    bool IsCurrent() const;
     // From any thread; none when the bytes are damaged.
     Bytes Extract(const Entry& entry) const;
 
@@ -50,6 +53,7 @@ class MasArchive {
     };
     std::string path;
     std::unique_ptr<std::FILE, CloseFile> file;
+    std::array<int64_t, 4> state{};  // of the file when it was opened
     std::vector<Entry> entries;
     std::unordered_map<std::string_view, size_t> index;
 };

@@ -1,6 +1,7 @@
 #include "foundation/masmanager.h"
 
 #include <mutex>
+#include <ranges>
 
 #include "foundation/configline.h"
 #include "foundation/engineerror.h"
@@ -30,8 +31,16 @@ struct FolderArchive {
     MasArchive* archive;
 };
 
+// What one FolderArchives keeps open.
+struct ArchiveScope {
+    std::vector<ArchivePointer> archives;
+    bool packageMode;  // when it ends
+};
+
 struct Manager {
-    Lists lists[2];  // ordinary, package
+    Lists lists[2];                      // ordinary, package
+    std::map<int, ArchiveScope> scopes;  // the newest last; they are searched before the package list
+    std::vector<ArchivePointer> recent;  // the newest scope's, also when it has ended
     std::unordered_map<std::string, MasFile> kept;
     std::string baseFolder;
     bool packageMode = false;
@@ -87,9 +96,9 @@ std::unique_ptr<MasFile> ReadLooseFile(const std::string& diskPath) {
                                              0, times.access, times.modification, times.creation});
 }
 
-// Relative folders lie below the user-data root.
+// Relative folders lie below the user-data root, which may be a relative one itself.
 std::string ResolveFolder(std::string_view folder) {
-    const std::string path = WithBackslash(folder), root = FolderRegistry::Get().GetUserDataRoot();
+    const std::string path = WithBackslash(folder), &root = FolderRegistry::Get().GetUserDataRoot();
     const bool complete = path.starts_with('\\') || path.find(':') == 1 || StartsWithNoCase(path, root);
     return !complete && platform::FolderExists(root + path) ? root + path : path;
 }
@@ -99,10 +108,22 @@ struct ArchivedFile {
     const MasArchive::Entry* entry = nullptr;
 };
 
+// The open archives in the order in which they are searched.
+std::vector<const std::vector<ArchivePointer>*> GetArchivesInOrder() {
+    std::vector<const std::vector<ArchivePointer>*> all;
+    for (const Lists* list : manager.InOrder()) {
+        if (list == &manager.lists[true])
+            for (const auto& [number, scope] : std::views::reverse(manager.scopes))
+                all.push_back(&scope.archives);
+        all.push_back(&list->archives);
+    }
+    return all;
+}
+
 ArchivedFile FindArchivedFile(std::string_view name) {
     const std::string key = UpperCase(GetPathFileName(name));
-    for (const Lists* list : manager.InOrder())
-        for (const ArchivePointer& archive : list->archives)
+    for (const auto* archives : GetArchivesInOrder())
+        for (const ArchivePointer& archive : *archives)
             if (const MasArchive::Entry* entry = archive->Find(key)) return {archive, entry};
     return {};
 }
@@ -121,6 +142,20 @@ std::string FindArchivePath(std::string_view path) {
 auto FindFolder(std::vector<SearchFolder>& folders, std::string_view path) {
     return std::find_if(folders.begin(), folders.end(),
                         [&](const SearchFolder& f) { return TextEqualNoCase(f.path, path); });
+}
+
+ArchivePointer ReadArchive(const std::string& path) {
+    std::string reason;
+    ArchivePointer archive = MasArchive::Open(path, reason);
+    if (!archive) Report("Could not open MAS file %s: %s", path.c_str(), reason.c_str());
+    return archive;
+}
+
+// A session's cars lie in few archives, and each is asked for them many times.
+ArchivePointer ReadOrReuseArchive(const std::string& path) {
+    for (const ArchivePointer& archive : manager.recent)
+        if (archive->Path() == path && archive->IsCurrent()) return archive;
+    return ReadArchive(path);
 }
 
 MasArchive* FindArchive(const std::vector<ArchivePointer>& archives, std::string_view path) {
@@ -227,12 +262,8 @@ int MasOpenArchive(MasArchive*& out, std::string_view path, bool package) {
         ++out->references;
         return 0;
     }
-    std::string reason;
-    ArchivePointer archive = MasArchive::Open(found, reason);
-    if (!archive) {
-        Report("Could not open MAS file %s: %s", found.c_str(), reason.c_str());
-        return -1;
-    }
+    ArchivePointer archive = ReadArchive(found);
+    if (!archive) return -1;
     out = archive.get();
     archives.push_back(std::move(archive));
     return 0;
@@ -362,8 +393,8 @@ std::vector<FoundFile> MasFindArchivedFiles(std::string_view pattern) {
     const Guard guard(managerLock);
     std::vector<FoundFile> found;
     const std::string_view namePattern = GetPathFileName(pattern);
-    for (const Lists* list : manager.InOrder())
-        for (const ArchivePointer& archive : list->archives)
+    for (const auto* archives : GetArchivesInOrder())
+        for (const ArchivePointer& archive : *archives)
             for (const MasArchive::Entry& entry : archive->Entries())
                 if (MatchesPattern(entry.name, namePattern))
                     found.push_back({entry.name, std::string(StripToFolder(archive->Path()))});
@@ -438,18 +469,40 @@ void ClosePackageArchives() {
     manager.packageMode = false;
 }
 
-FolderArchives::FolderArchives(std::string_view folder) : packageMode(MasIsPackageMode()) {
+namespace {
+
+int OpenScope(std::string_view folder, std::string_view top) {
     const Guard guard(managerLock);
-    const size_t before = manager.folderArchives.size();
-    OpenFolderArchives(folder);
-    for (size_t i = before; i < manager.folderArchives.size(); ++i)
-        opened.push_back(manager.folderArchives[i].archive);
+    std::vector<ArchivePointer> archives;
+    while (!folder.empty()) {
+        const std::string path = ResolveFolder(folder);
+        for (const platform::FolderEntry& entry : platform::ListFolder(path)) {
+            if (entry.folder || !EndsWithNoCase(entry.name, ".mas")) continue;
+            if (ArchivePointer archive = ReadOrReuseArchive(path + entry.name)) archives.push_back(archive);
+        }
+        folder = StripToFolder(folder.substr(0, folder.size() - 1));
+        if (top.empty() || !StartsWithNoCase(folder, top)) break;
+    }
+    manager.recent = archives;
+    const int number = manager.scopes.empty() ? 0 : manager.scopes.rbegin()->first + 1;
+    manager.scopes[number] = {std::move(archives), std::exchange(manager.packageMode, true)};
+    return number;
 }
 
+}  // namespace
+
+FolderArchives::FolderArchives(std::string_view folder, std::string_view top)
+    : number(OpenScope(folder, top)) {}
+
+// Scopes of two threads may end in any order: the mode goes back when the newest ends.
 FolderArchives::~FolderArchives() {
     const Guard guard(managerLock);
-    for (MasArchive* const archive : opened) MasReleaseArchive(archive, true);
-    manager.packageMode = packageMode;
+    const auto scope = manager.scopes.find(number);
+    if (scope == manager.scopes.end()) return;  // all was reset
+    const auto newer = std::next(scope);
+    (newer == manager.scopes.end() ? manager.packageMode : newer->second.packageMode) =
+        scope->second.packageMode;
+    manager.scopes.erase(scope);
 }
 
 void MountSceneSearchPaths(std::string_view sceneFile, std::string_view baseFolder) {

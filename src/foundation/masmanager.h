@@ -69,17 +69,17 @@ void OpenFolderArchives(std::string_view folder);  // every archive of the folde
 void CloseFolderArchives(std::string_view folder);
 void ClosePackageArchives();
 
-// Keeps a folder's archives open while it lives. Those that were open before stay so.
+// Keeps a folder's archives open while it lives, and with `top` those of every folder above it up to that
+// one. They come before all other package archives, the nearest folder's first; nobody else closes them.
 class FolderArchives {
   public:
-    explicit FolderArchives(std::string_view folder);
+    explicit FolderArchives(std::string_view folder, std::string_view top = {});
     ~FolderArchives();
     FolderArchives(const FolderArchives&) = delete;
     FolderArchives& operator=(const FolderArchives&) = delete;
 
   private:
-    const bool packageMode;
-    std::vector<MasArchive*> opened;
+    const int number;
 };
 
 // Adds the search folders and archives that a scene file's SearchPath and MASFile lines name.

@@ -2,9 +2,9 @@
 
 #include "camera/replay/replayman.h"
 #include "collision/objects/collobjects.h"
+#include "content/contentfile.h"
 #include "content/opponentfield.h"
 #include "foundation/keyvalue.h"
-#include "foundation/masmanager.h"
 #include "foundation/text.h"
 #include "game/game.h"
 #include "game/osman.h"
@@ -67,9 +67,8 @@ bool IsSafetyCarAvailable() {
 // An opponent may be set up for qualifying in another way than for the race.
 void SelectSetupForSession(VehicleSlot& slot) {
     if (slot.IsPlayer() || !slot.vehicle->IsLoaded()) return;
-    OpenFolderArchives(slot.vehicleFolder);
+    const VehicleArchives archives(slot.vehicleFolder);
     GarageSetup::SelectSetupFile(slot);
-    ClosePackageArchives();
 }
 
 }  // namespace

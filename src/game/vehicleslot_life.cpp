@@ -3,8 +3,8 @@
 #include "camera/cameramanager.h"
 #include "collision/objects/collobjects.h"
 #include "content/catalogue/vehiclecatalogue.h"
+#include "content/contentfile.h"
 #include "foundation/folderregistry.h"
-#include "foundation/masmanager.h"
 #include "foundation/smartfile.h"
 #include "foundation/text.h"
 #include "foundation/tracelog.h"
@@ -68,14 +68,12 @@ bool LoadVehicle(VehicleSlot& slot) {
     const VehicleEntry* const entry = GetVehicleEntry(slot.vehicleIndex);
     if (!entry && slot.GetControlMode() == remoteVehicle) return slot.vehicle->graphics->Setup();
     if (entry) {
-        OpenFolderArchives(entry->GetFolder());
+        const VehicleArchives archives(entry->GetFolder());
         GarageSetup::SelectSetupFile(slot);
         if (slot.IsPlayer()) SaveTempGarageSetup();
         WriteUpgradedPhysics(slot, *entry);
         ChoosePhysicsType(slot, *entry);
-        const bool shown = LoadGraphics(slot, *entry);
-        ClosePackageArchives();
-        if (!shown) return false;
+        if (!LoadGraphics(slot, *entry)) return false;
     }
     return slot.vehicle->Load(true);
 }

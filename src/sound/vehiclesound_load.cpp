@@ -1,7 +1,7 @@
 // From a vehicle's sound files to its samples.
 #include "content/catalogue/vehiclecatalogue.h"
+#include "content/contentfile.h"
 #include "foundation/folderregistry.h"
-#include "foundation/masmanager.h"
 #include "foundation/smartfile.h"
 #include "foundation/text.h"
 #include "foundation/tracelog.h"
@@ -21,13 +21,12 @@ using beepSoundSystem::beepSound;
 void ReadOwnFile(VehicleSound& sound, const VehicleSlot& slot, SampleChoice& choice) {
     const VehicleEntry* entry = GetVehicleEntry(slot.vehicleIndex);
     if (!entry) return;
-    OpenFolderArchives(entry->GetFolder());
+    const VehicleArchives archives(entry->GetFolder());
     const std::string copy = "?|" + entry->soundFile + ".~tmp";
     const bool copied =
         entry->upgrades && entry->upgrades->WriteUpgradedSoundFile(copy, *slot.upgrades, entry->soundFile);
     ReadVehicleSoundFile(sound, copied ? copy : entry->soundFile, choice);
     DeleteMemoryFile(copy);
-    ClosePackageArchives();
 }
 
 // A sample's name begins with its folder below the sound folder, where it lies loose or in an archive.

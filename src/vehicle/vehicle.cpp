@@ -4,7 +4,7 @@
 #include "ai/driver/aidriver.h"
 #include "ai/path/aidatabase.h"
 #include "content/catalogue/vehiclecatalogue.h"
-#include "foundation/masmanager.h"
+#include "content/contentfile.h"
 #include "foundation/tracelog.h"
 #include "game/dynman.h"
 #include "game/game.h"
@@ -105,7 +105,7 @@ void Vehicle::SetControlMode(int32_t newMode, bool transferState) {
     if (newMode == localPhysics) {
         if (model->GetSlot() != slot) {  // it was loaded as a car of the AI; its body stays where it is
             const Vec3 origin = bodyOrigin;
-            const FolderArchives archives(slot->vehicleFolder);
+            const VehicleArchives archives(slot->vehicleFolder);
             model->Load(*slot);
             bodyOrigin = origin;
             model->Place(Vec3d(position), Vec3d(angles));
@@ -214,9 +214,8 @@ bool Vehicle::Load(bool restart) {
     const VehicleEntry* const entry = GetVehicleEntry(slot->vehicleIndex);
     const char* fault = "it is not among the mod's vehicles";
     if (entry) {
-        OpenFolderArchives(entry->GetFolder());
+        const VehicleArchives archives(entry->GetFolder());
         fault = Build(*this, *entry, restart);
-        ClosePackageArchives();
     }
     if (!fault) return true;
     Unload();

@@ -77,10 +77,36 @@ TEST_F(MasManager, PackageModeChoosesWhoComesFirst) {
     {
         const FolderArchives archives(folder.Path() + "Packs");
         { const FolderArchives again(folder.Path() + "Packs"); }
+        ClosePackageArchives();
+        MasSelectPackageMode(true);
         EXPECT_EQ(Content(MasOpenFile("x")), "package") << "only who has opened it closes it";
     }
     EXPECT_EQ(Content(MasOpenFile("x")), "ordinary");
     EXPECT_FALSE(MasIsPackageMode() || MasIsPackageOpen(folder.Path() + "Packs\\b.mas"));
+}
+
+TEST_F(MasManager, TheArchivesOfTheNearestFolderCountMost) {
+    const std::string cars = folder.Path() + "Cars\\";
+    folder.Write("above.mas", PackArchive({{"above", ""}}));
+    folder.Write("Cars\\all.mas", PackArchive({{"x", "all"}, {"y", "all"}, {"z", "all"}}));
+    folder.Write("Cars\\Mod\\mod.mas", PackArchive({{"x", "mod"}, {"y", "mod"}}));
+    folder.Write("Cars\\Mod\\Team\\team.mas", PackArchive({{"x", "team"}}));
+    const auto read = [] {
+        return Content(MasOpenFile("x")) + ' ' + Content(MasOpenFile("y")) + ' ' + Content(MasOpenFile("z"));
+    };
+    const FolderArchives all(cars, cars);
+    auto team = std::make_unique<FolderArchives>(UpperCase(cars) + "MOD\\TEAM\\", cars);
+    EXPECT_EQ(read(), "team mod all");
+    EXPECT_FALSE(MasHasFile("above"));
+    const auto mod = std::make_unique<FolderArchives>(cars + "Mod\\", cars);  // by another thread
+    EXPECT_EQ(read(), "mod mod all");
+    team.reset();
+    EXPECT_TRUE(MasIsPackageMode());
+    EXPECT_EQ(read(), "mod mod all");
+
+    folder.Write("Cars\\Mod\\mod.mas", PackArchive({{"x", "new"}, {"y", "new"}}));
+    const FolderArchives later(cars + "Mod\\", cars);
+    EXPECT_EQ(read(), "new new all");
 }
 
 TEST_F(MasManager, RefusesDamagedArchives) {

@@ -2,12 +2,14 @@
 #include <gmock/gmock.h>
 
 #include "../example/tools/kit/packarchive.h"
+#include "ai/driver/aidriver.h"
 #include "ai/path/aidatabase.h"
 #include "content/catalogue/vehiclecatalogue.h"
 #include "foundation/text.h"
 #include "game/events/locationstate.h"
 #include "provingground.h"
 #include "racecontrol/vehiclescoring.h"
+#include "sound/vehiclesound.h"
 #include "support/testinput.h"
 #include "vehicle/plugintelemetry.h"
 #include "vehicledata/setup/setupselection.h"
@@ -16,6 +18,7 @@
 namespace {
 
 using testing::HasSubstr;
+using testing::Not;
 
 TEST(VehicleLife, ACarThatCannotBeLoadedIsNamedWithTheReasonAndReleased) {
     const struct {
@@ -102,6 +105,32 @@ TEST(VehicleLife, APackedCarCanBeReadAgainDuringTheSession) {
     EXPECT_GT(setup.GetGearRatio(GarageSetup::Gear1), 0) << "as the garage loads a setup";
     session.Car(1).SetControlMode(localPhysics, true);
     EXPECT_EQ(session.Car(1).model->GetSlot(), &session.Slot(1)) << "as a person takes a car of the AI";
+}
+
+TEST(VehicleLife, AllFilesOfACarMayLieInAnArchiveOfAFolderAboveItsOwn) {
+    Session session(1, [](StartFolder& folder) {
+        const std::string wren = "Forgeyard\\Vehicles\\Wren\\";
+        std::vector<PackedFile> files{{"Larkfield.ini", "size=1\nlat=(0,0.5,-2)\n"}};
+        for (const platform::FolderEntry& file : platform::ListFolder(folder.Path() + wren)) {
+            if (file.folder || EndsWithNoCase(file.name, ".veh")) continue;
+            files.push_back({file.name, folder.Read(wren + file.name)});
+            if (file.name == "wren.sfx") files.back().bytes += "\nScrubFreq=(0.25,1,1,1)\n";
+            ASSERT_TRUE(DeleteFileForced(folder.Path() + wren + file.name));
+        }
+        folder.Write("Forgeyard\\Vehicles\\shared.mas", PackArchive(files, true));
+    });
+    session.SetUpRace(1, 1);
+    ASSERT_TRUE(session.Load()) << session.ReadTrace();
+    EXPECT_EQ(session.Slot(1).aiDriver->learning.learnedOffsets, std::vector<float>{0.5f});
+    EXPECT_TRUE(session.RunUntil([&] { return session.Car(1).GetSpeed() > 20; }, 60));
+    session.Car(1).SetControlMode(localPhysics, true);
+    for (const int i : {0, 1}) {
+        const Vehicle& car = session.Car(i);
+        EXPECT_EQ(car.sound->scrubFrequency[0], 0.25f);
+        EXPECT_TRUE(ContainsNoCase(car.graphics->skinName, "wren_"));
+        EXPECT_EQ(car.model->GetSlot(), &session.Slot(i));
+    }
+    EXPECT_THAT(session.ReadTrace(), Not(HasSubstr("Could not find tire file"))) << "on slip curves only";
 }
 
 TEST(VehicleLife, ABlownEngineIsNoBetterForTheOtherDriver) {

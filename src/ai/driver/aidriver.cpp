@@ -6,7 +6,6 @@
 #include "ai/driver/driving.h"
 #include "ai/path/aidatabase.h"
 #include "content/contentfile.h"
-#include "foundation/masmanager.h"
 #include "foundation/random.h"
 #include "foundation/text.h"
 #include "game/game.h"
@@ -33,10 +32,9 @@ void LoadLearning(AIDriver& driver) {
     const std::string name = GetTrackLearningFileName();
     if (name.empty() || vehicleFile.size() > longestVehiclePath) return;
     const std::string_view folder = StripToFolder(vehicleFile);
-    OpenFolderArchives(folder);
+    const VehicleArchives archives(folder);
     const std::string path = FindContentFileQuietly(folder, name, ".ini");
     if (!path.empty()) driver.learning.Load(path);
-    ClosePackageArchives();
 }
 
 // Everything that one session's driving leaves behind.

@@ -3,10 +3,10 @@
 #include "content/career/career.h"
 #include "content/catalogue/filteredvehiclelist.h"
 #include "content/catalogue/filterexpression.h"
+#include "content/contentfile.h"
 #include "foundation/directoryscan.h"
 #include "foundation/folderregistry.h"
 #include "foundation/keyvalue.h"
-#include "foundation/masmanager.h"
 #include "foundation/text.h"
 #include "foundation/tracelog.h"
 #include "game/dynman.h"
@@ -92,7 +92,7 @@ void AddVehicle(const std::string& path, std::string_view filter, Entries& old) 
 void ScanVehicles(Entries& old) {
     const std::string filter = GetModFilter();
     for (const std::string& folder : ListVehicleFolders()) {
-        OpenFolderArchives(folder);
+        const FolderArchives archives(folder);
         DirectoryScan scan;
         scan.Scan("*.veh", folder, {.recursive = true});
         for (const std::string& found : scan) {
@@ -101,7 +101,6 @@ void ScanVehicles(Entries& old) {
                 continue;
             if (IsUsableVehicleName(std::string(GetPathFileName(found)))) AddVehicle(path, filter, old);
         }
-        ClosePackageArchives();
     }
 }
 
@@ -152,9 +151,8 @@ const VehicleEntry* GetVehicleEntry(int index) {
 }
 void ReloadVehicleSkins() {
     for (const auto& entry : vehicles) {
-        OpenFolderArchives(entry->GetFolder());
+        const VehicleArchives archives(entry->GetFolder());
         LoadVehicleSkins(*entry);
-        ClosePackageArchives();
     }
 }
 

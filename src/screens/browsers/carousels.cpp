@@ -5,9 +5,11 @@
 #include "content/catalogue/filteredvehiclelist.h"
 #include "content/catalogue/trackcatalogue.h"
 #include "content/catalogue/vehiclecatalogue.h"
+#include "content/contentfile.h"
 #include "foundation/directoryscan.h"
 #include "foundation/folderregistry.h"
 #include "foundation/keyvalue.h"
+#include "foundation/masmanager.h"
 #include "foundation/text.h"
 #include "game/settings/plrfile.h"
 #include "screens/browsers/modcontent.h"
@@ -39,12 +41,12 @@ void Options_VEHScrollBox::Rebuild() {
     BeginRebuild();
     files.clear();
     ListOfferedVehicles();
-    std::optional<ArchivesBeside> archives;
+    std::optional<VehicleArchives> archives;
     std::string_view openFolder;
     for (int i = 0; const VehicleEntry* vehicle = filteredVehicles.GetEntry(i); ++i) {
         if (ContainsNoCase(vehicle->classes, "pacecar")) continue;
         if (std::exchange(openFolder, vehicle->GetFolder()) != vehicle->GetFolder())
-            archives.emplace(vehicle->file);
+            archives.emplace(openFolder);
         AddPicture(std::to_string(i), std::string(vehicle->GetFolder()) + "icon.dds", vehicle->description,
                    installedOverlay);
         files.push_back(vehicle->file);
@@ -83,7 +85,7 @@ void Options_TrackScrollBox::Rebuild() {
             GetTrackProperty("VenueIcon", track->name).value_or("Needs a VenueIcon in GDB");
         if (!listed.insert(icon).second) continue;
         const std::optional<std::string> venue = GetTrackProperty("VenueName", track->name);
-        const ArchivesBeside archives(track->path);
+        const FolderArchives archives(StripToFolder(track->path));
         Item& item = AddPicture(track->name, MakePath(Folder::locations, icon), venue.value_or(icon),
                                 installedOverlay);
         item.title = venue.value_or("");
@@ -113,7 +115,7 @@ void Options_KVNScrollBox::Rebuild() {
     BeginRebuild();
     for (int i = 0; const std::optional<std::string> file = modManager.GetModFile(i); ++i) {
         const std::string path = MakePath(Folder::mods, *file);
-        const ArchivesBeside archives(path);
+        const FolderArchives archives(StripToFolder(path));
         KeyValueTree definition;
         (void)definition.ReadFile(path);  // an unreadable one has no label
         const auto text = [&](std::string_view key) {
@@ -164,7 +166,7 @@ void Options_KVNScrollBox::Apply() {
 void Options_ShowroomScrollBox::Rebuild() {
     BeginRebuild();
     const std::string folder = MakePath(Folder::showroom);
-    const ArchivesBeside archives(folder);
+    const FolderArchives archives(folder);
     DirectoryScan showrooms;
     ScanWithCoreFolder(folder, "*.mas", showrooms);
     for (const std::string& path : showrooms) {

@@ -8,7 +8,6 @@
 #include "content/catalogue/vehiclecatalogue.h"
 #include "foundation/folderregistry.h"
 #include "foundation/keyvalue.h"
-#include "foundation/masmanager.h"
 #include "foundation/text.h"
 #include "game/settings/plrfile.h"
 #include "screens/gamemessage.h"
@@ -57,9 +56,3 @@ std::string GetTrackText(const TrackEntry& track, std::string_view key) {
 std::string MakeModFileName(std::string_view modFile, std::string_view ending) {
     return MakePath(Folder::mods, StripExtension(modFile)).append(ending);
 }
-
-ArchivesBeside::ArchivesBeside(std::string_view file) {
-    if (const std::string_view folder = StripToFolder(file); !folder.empty()) OpenFolderArchives(folder);
-}
-
-ArchivesBeside::~ArchivesBeside() { ClosePackageArchives(); }

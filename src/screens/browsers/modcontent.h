@@ -24,12 +24,3 @@ int ListOfferedVehicles();
 [[nodiscard]] std::string GetTrackText(const TrackEntry& track, std::string_view key);
 // A file that belongs to a mod: "Cup.kvn" and "icon.dds" give the mod folder's "Cupicon.dds".
 [[nodiscard]] std::string MakeModFileName(std::string_view modFile, std::string_view ending);
-
-// Keeps the archives beside a file open while it lives.
-class ArchivesBeside {
-  public:
-    explicit ArchivesBeside(std::string_view file);
-    ~ArchivesBeside();
-    ArchivesBeside(const ArchivesBeside&) = delete;
-    ArchivesBeside& operator=(const ArchivesBeside&) = delete;
-};

@@ -3,13 +3,14 @@
 #include "content/catalogue/contentlists.h"
 #include "content/catalogue/trackcatalogue.h"
 #include "content/catalogue/vehiclecatalogue.h"
+#include "content/contentfile.h"
 #include "foundation/folderregistry.h"
 #include "foundation/keyvalue.h"
+#include "foundation/masmanager.h"
 #include "foundation/smartfile.h"
 #include "foundation/text.h"
 #include "foundation/tracelog.h"
 #include "game/settings/plrfile.h"
-#include "screens/browsers/modcontent.h"
 #include "screens/content/vehiclefigures.h"
 
 // --- the vehicle ----------------------------------------------------------------------------------
@@ -25,7 +26,7 @@ std::string Options_VehicleDescription::GetSourceKey() {
 std::string Options_VehicleDescription::ExpandTag(std::string_view tag) {
     const VehicleEntry* vehicle = GetCurrentVehicleEntry();
     if (!vehicle) return {};
-    const ArchivesBeside archives(vehicle->file);
+    const VehicleArchives archives(vehicle->GetFolder());
     const std::string value = ReadVehicleKey(*vehicle, tag);
     return value.empty() ? DescribeVehicleFigure(*vehicle, tag) : value;
 }
@@ -85,7 +86,7 @@ void Options_KVNDescription::Initialize() {
 
 std::string Options_KVNDescription::ExpandTag(std::string_view tag) {
     const std::string file = MakePath(Folder::mods, playerFile->gameDescription.current);
-    const ArchivesBeside archives(file);
+    const FolderArchives archives(StripToFolder(file));
     KeyValueTree definition;
     if (!definition.ReadFile(file)) TRACE(1, "Could not open %s", file.c_str());
     return std::string(definition.root.GetValue(tag).value_or(""));

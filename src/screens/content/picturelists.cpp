@@ -4,6 +4,7 @@
 #include "content/catalogue/trackcatalogue.h"
 #include "content/catalogue/vehiclecatalogue.h"
 #include "foundation/folderregistry.h"
+#include "foundation/masmanager.h"
 #include "foundation/text.h"
 #include "game/settings/plrfile.h"
 #include "screens/browsers/modcontent.h"
@@ -102,7 +103,7 @@ void Options_TrackPictureList::ListLayouts(MenuSize size) {
     for (const TrackEntry* track : ListOfferedTracks()) {
         if (!TextEqualNoCase(track->venue, shownVenue)) continue;
         if (track == GetCurrentTrackEntry()) currentIndex = GetItemCount();
-        const ArchivesBeside archives(track->path);
+        const FolderArchives archives(StripToFolder(track->path));
         Item& item = AddPicture(track->path + "icon.tga", size.width, size.height);
         item.name = GetTrackText(*track, "EventName");
         item.LoadPictures(fallbackPicture);

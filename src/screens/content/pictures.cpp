@@ -6,6 +6,7 @@
 #include "content/catalogue/vehiclecatalogue.h"
 #include "foundation/directoryscan.h"
 #include "foundation/folderregistry.h"
+#include "foundation/masmanager.h"
 #include "foundation/text.h"
 #include "game/settings/plrfile.h"
 #include "screens/browsers/modcontent.h"
@@ -35,7 +36,7 @@ void Options_PictureRelativeImageFile::Draw() {
     if (std::string subject = GetBaseName(); !TextEqualNoCase(subject, baseName)) {
         baseName = std::move(subject);
         if (ownFrame.surface) screens->ReleaseSurfaceTexture(ownFrame.surface->name);
-        const ArchivesBeside archives(baseName);
+        const FolderArchives archives(StripToFolder(baseName));
         const std::string file = std::string(StripExtension(baseName)) + caption1;
         OptionsSurface* picture = baseName.empty() ? nullptr : screens->LoadSurface(file);
         if (picture) picture->GetTexture();  // while its archive is open

@@ -5,6 +5,7 @@
 #include "content/catalogue/trackcatalogue.h"
 #include "content/catalogue/vehiclecatalogue.h"
 #include "foundation/folderregistry.h"
+#include "foundation/masmanager.h"
 #include "foundation/text.h"
 #include "game/settings/plrfile.h"
 #include "screens/browsers/modcontent.h"
@@ -21,7 +22,7 @@ void Options_KVN_SmallDisplay::ShowIcon(std::string_view ofFile, std::string_vie
     if (icon && TextEqualNoCase(icon->file, file)) return;
     screens->UnloadSurface(surfaceName);
     {
-        const ArchivesBeside archives(file);
+        const FolderArchives archives(StripToFolder(file));
         icon = screens->LoadSurface(file, {.loadNow = true, .lookupName = surfaceName});
     }
     if (icon) return;

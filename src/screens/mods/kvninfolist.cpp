@@ -2,9 +2,9 @@
 
 #include "foundation/folderregistry.h"
 #include "foundation/keywordfile.h"
+#include "foundation/masmanager.h"
 #include "foundation/random.h"
 #include "foundation/text.h"
-#include "screens/browsers/modcontent.h"
 #include "screens/menustate.h"
 
 namespace {
@@ -37,7 +37,7 @@ void Options_KVNInfoList::FillRows() {
     std::array<std::string, rowCount> texts;
     KeywordFile file;
     const std::string path = MakePath(Folder::mods, shownModFile);
-    const ArchivesBeside archives(path);
+    const FolderArchives archives(StripToFolder(path));
     if (!shownModFile.empty() && file.Open(path))
         for (size_t found = 0; found < rowCount && file.NextLine();)
             for (size_t row = 0; row < rowCount; ++row)

@@ -3,6 +3,7 @@
 #include "content/career/career.h"
 #include "content/catalogue/contentlists.h"
 #include "content/catalogue/vehiclecatalogue.h"
+#include "content/contentfile.h"
 #include "foundation/directoryscan.h"
 #include "foundation/folderregistry.h"
 #include "foundation/masmanager.h"
@@ -154,7 +155,7 @@ bool Options_VehicleDisplay::BuildScene() {
     const std::string room = OpenShowroom(), composed = MakePath(Folder::userData, "tmpvehicle.scn");
     const VehicleEntry* entry = FindVehicleEntry(menuState.ShownVehicleFile);
     if (room.empty() || !entry) return false;
-    OpenFolderArchives(entry->GetFolder());
+    const VehicleArchives archives(entry->GetFolder());
     if (!ReadVehicleGenFile(*entry, composed, 0, nullptr, room)) return false;
     sceneName = composed;
     Options_3DSpinner::LoadScene();
@@ -182,9 +183,8 @@ void Options_VehicleDisplay::SetUpVehicle() {
 void Options_VehicleDisplay::ApplyLiveries() {
     const VehicleEntry* entry = FindVehicleEntry(menuState.ShownVehicleFile);
     if (!entry || !vehicle) return;
-    OpenFolderArchives(entry->GetFolder());
+    const VehicleArchives archives(entry->GetFolder());
     LoadSkins(vehicle);
-    ClosePackageArchives();
 }
 
 void Options_VehicleDisplay::TakeCareerUpgrades(std::string_view vehicleFile) {

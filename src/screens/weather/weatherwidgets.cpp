@@ -4,12 +4,12 @@
 #include <cmath>
 
 #include "content/catalogue/trackcatalogue.h"
+#include "foundation/masmanager.h"
 #include "foundation/text.h"
 #include "foundation/units.h"
 #include "game/game.h"
 #include "game/settings/plrfile.h"
 #include "game/settings/speedunit.h"
-#include "screens/browsers/modcontent.h"
 #include "screens/gamemessage.h"
 #include "ui/timeofday.h"
 #include "world/weather/weather.h"
@@ -27,7 +27,7 @@ std::string FormatWindSpeed(int32_t metresPerSecond) {
 
 void LoadWeatherPlan() {
     const TrackEntry* track = GetCurrentTrackEntry();
-    const ArchivesBeside archives(track ? track->path : "");  // the track's own plan may lie in one
+    const FolderArchives archives(track ? StripToFolder(track->path) : "");  // its own plan may lie in one
     weatherSchedule.ApplyPreset(GetChosenWeather());
 }
 

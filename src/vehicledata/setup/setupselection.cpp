@@ -6,7 +6,6 @@
 #include "foundation/configline.h"
 #include "foundation/folderregistry.h"
 #include "foundation/keyvalue.h"
-#include "foundation/masmanager.h"
 #include "foundation/safefile.h"
 #include "foundation/smartfile.h"
 #include "foundation/text.h"
@@ -268,7 +267,7 @@ std::string GarageSetup::GetReceivedSetupsPath() {
 bool ReadSlotCar(const VehicleSlot& slot, VehicleDefinition& definition, GarageSetup& setup) {
     const VehicleEntry* entry = GetVehicleEntry(slot.vehicleIndex);
     if (!entry) return false;
-    const FolderArchives archives(entry->GetFolder());  // the garage reads it long after the car was loaded
+    const VehicleArchives archives(entry->GetFolder());  // the garage reads it long after the car was loaded
     // The upgraded file that the slot has, else one of our own for as long as it is read.
     std::string file = slot.upgradedPhysicsFile;
     const std::string copy = FormatText("?|TEMP%03d_H_D_V", slot.index + 345);
