@@ -2,9 +2,9 @@
 #include "racecontrol/pits/pitboxes.h"
 
 #include "content/catalogue/vehiclecatalogue.h"
+#include "content/contentfile.h"
 #include "foundation/folderregistry.h"
 #include "foundation/keyvalue.h"
-#include "foundation/masmanager.h"
 #include "foundation/text.h"
 #include "platform/system.h"
 #include "racecontrol/field.h"
@@ -95,9 +95,8 @@ void PitBoxes::UpdatePitBoxNumbers() {
         const VehicleEntry* const entry = owners[pit] ? GetVehicleEntry(owners[pit]->vehicleIndex) : nullptr;
         if (!objects[pit].box || !entry) continue;
         // The picture may lie in an archive, which was closed when the vehicle had been loaded.
-        OpenFolderArchives(entry->GetFolder());
+        const VehicleArchives archives(entry->GetFolder());
         ApplyVehicleSkins(*owners[pit], SkinKind::pitBox, FormatText("%02d", int(pit) + 1));
-        ClosePackageArchives();
     }
 }
 

@@ -3,9 +3,8 @@
 #include "camera/cameramanager.h"
 #include "camera/replay/replayman.h"
 #include "collision/trackheight.h"
-#include "content/catalogue/vehiclecatalogue.h"
+#include "content/contentfile.h"
 #include "foundation/linear.h"
-#include "foundation/masmanager.h"
 #include "foundation/units.h"
 #include "game/framelock.h"
 #include "game/game.h"
@@ -323,12 +322,10 @@ void VehicleGraphics::Update() {
 void VehicleGraphics::UpdateCockpitDisplay() {
     // Who rides along or takes over got into the car after it was loaded: its files are closed by now.
     if (slot->IsPlayer() && body.instance && !fittings->display.IsSetUp()) {
-        if (const VehicleEntry* const entry = GetVehicleEntry(slot->vehicleIndex)) {
-            MasAddSearchPath(entry->GetFolder(), true);
-            OpenFolderArchives(entry->GetFolder());
-        }
+        const VehicleArchives archives(slot->vehicleFolder);
+        MasAddSearchPath(slot->vehicleFolder, true);
         fittings->display.Setup(fittings->info, *body.instance);
-        ClosePackageArchives();
+        MasRemoveSearchPath(slot->vehicleFolder, true);
     }
     fittings->display.Update(*slot);
 }
