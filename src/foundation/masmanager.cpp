@@ -34,7 +34,9 @@ struct FolderArchive {
 // What one FolderArchives keeps open.
 struct ArchiveScope {
     std::vector<ArchivePointer> archives;
-    bool packageMode;  // when it ends
+    // As they are again when it ends.
+    std::vector<SearchFolder> packageFolders;
+    bool packageMode;
 };
 
 struct Manager {
@@ -485,7 +487,8 @@ int OpenScope(std::string_view folder, std::string_view top) {
     }
     manager.recent = archives;
     const int number = manager.scopes.empty() ? 0 : manager.scopes.rbegin()->first + 1;
-    manager.scopes[number] = {std::move(archives), std::exchange(manager.packageMode, true)};
+    manager.scopes[number] = {std::move(archives), std::exchange(manager.lists[true].folders, {}),
+                              std::exchange(manager.packageMode, true)};
     return number;
 }
 
@@ -494,14 +497,16 @@ int OpenScope(std::string_view folder, std::string_view top) {
 FolderArchives::FolderArchives(std::string_view folder, std::string_view top)
     : number(OpenScope(folder, top)) {}
 
-// Scopes of two threads may end in any order: the mode goes back when the newest ends.
+// Scopes of two threads may end in any order: all is as before when the newest ends.
 FolderArchives::~FolderArchives() {
     const Guard guard(managerLock);
     const auto scope = manager.scopes.find(number);
     if (scope == manager.scopes.end()) return;  // all was reset
     const auto newer = std::next(scope);
-    (newer == manager.scopes.end() ? manager.packageMode : newer->second.packageMode) =
-        scope->second.packageMode;
+    const bool isNewest = newer == manager.scopes.end();
+    (isNewest ? manager.packageMode : newer->second.packageMode) = scope->second.packageMode;
+    (isNewest ? manager.lists[true].folders : newer->second.packageFolders) =
+        std::move(scope->second.packageFolders);
     manager.scopes.erase(scope);
 }
 

@@ -71,6 +71,7 @@ void ClosePackageArchives();
 
 // Keeps a folder's archives open while it lives, and with `top` those of every folder above it up to that
 // one. They come before all other package archives, the nearest folder's first; nobody else closes them.
+// Package search folders hold for one scope: what a car's files bring in is not searched for the next car's.
 class FolderArchives {
   public:
     explicit FolderArchives(std::string_view folder, std::string_view top = {});

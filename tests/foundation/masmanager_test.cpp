@@ -109,6 +109,16 @@ TEST_F(MasManager, TheArchivesOfTheNearestFolderCountMost) {
     EXPECT_EQ(read(), "new new all");
 }
 
+TEST_F(MasManager, ACarDoesNotFindTheLooseFilesOfTheOneBefore) {
+    for (const std::string car : {"A", "B"}) {
+        folder.Write(car + "\\body", car);
+        const FolderArchives archives(folder.Path() + car);
+        ASSERT_EQ(MasAddSearchPath(folder.Path() + car, true), 0);
+        EXPECT_EQ(Content(MasOpenFile("body")), car);
+    }
+    EXPECT_FALSE(MasHasFile("body"));
+}
+
 TEST_F(MasManager, RefusesDamagedArchives) {
     const std::string good = PackArchive({{"x.txt", "some text"}, {"y.txt", std::string(900, 'y')}});
     // Changes a number of the directory behind its scrambling.
