@@ -19,6 +19,7 @@
 
 namespace {
 constexpr float fadeTime = 3;                            // s
+constexpr double titleTime = 8;                          // s, from the beginning of driving
 constexpr int32_t shortestScene = 8, longestScene = 20;  // s, of the television director
 constexpr int32_t tracksideView = 4;                     // as "Starting View" counts them
 
@@ -31,7 +32,8 @@ std::string PickFile(const std::string& folder, std::string_view pattern) {
 }  // namespace
 
 void AutoMode::Reset() {
-    active = showing = false;
+    active = false;
+    stage = loading;
     resetTime = platform::PerformanceTime();
 }
 
@@ -44,8 +46,19 @@ void AutoMode::Update() {
     if (!active) {
         const double idleSince = std::max(resetTime, osMan->lastInputTime);
         if (platform::PerformanceTime() - idleSince >= config->LaunchTime) Start();
-    } else if (!showing && IsQuickRaceOrReplay() && game->IsRunning()) {
-        showing = true;
+    } else if (IsQuickRaceOrReplay() && game->IsRunning() && !options->drivingRequested) {
+        UpdateShow();  // not sooner: the way to driving opens the letterbox
+    }
+}
+
+void AutoMode::UpdateShow() {
+    if (stage == loading && config->Mode == Config::QuickRace) {
+        stage = title;
+        titleEnd = vidMan->realTimeSinceRestart + titleTime;
+        StartDemoModeHeader();
+        FadeScreenOut(fadeTime);
+    } else if (stage == loading || (stage == title && vidMan->realTimeSinceRestart >= titleEnd)) {
+        stage = directed;
         cameraManager->StartTvDirector(shortestScene, longestScene);
         FadeScreenIn(fadeTime);
     }
@@ -59,8 +72,6 @@ void AutoMode::Start() {
             playerFile->SetupQuickRace();
             game->SetRaceGridPlaces(SessionNumber::practice);
             cameraManager->SelectStartingView(tracksideView);
-            StartDemoModeHeader();
-            FadeScreenOut(fadeTime);
             options->startSession = true;
             break;
         case Config::Replay:
@@ -90,7 +101,6 @@ void AutoMode::StartReplay() {
     replayMan->playbackFile = file;
     replayMan->state = ReplayMan::playback;
     dynMan->keepCurrentField = true;
-    FadeScreenOut(fadeTime);
     options->startSession = true;
 }
 

@@ -16,9 +16,12 @@ class AutoMode : public GameComponent {
 
   private:
     void StartReplay();
+    void UpdateShow();
 
     bool active = false;
-    bool showing = false;  // the race or replay that it started is on the screen
+    // Of the race or replay that it started. The title stands in the letterbox.
+    enum { loading, title, directed } stage = loading;
+    double titleEnd = 0;   // s since the session's start
     double resetTime = 0;  // s
 };
 

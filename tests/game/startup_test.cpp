@@ -6,6 +6,7 @@
 #include <set>
 #include <thread>
 
+#include "camera/presentation/letterboxfade.h"
 #include "game/automode.h"
 #include "game/commandline.h"
 #include "game/dynman.h"
@@ -14,6 +15,7 @@
 #include "game/pluginmanager.h"
 #include "game/settings/config.h"
 #include "game/settings/plrfile.h"
+#include "hud/hudstate.h"
 #include "racecontrol/results/results.h"
 #include "support/session.h"
 #include "ui/options.h"
@@ -159,6 +161,16 @@ TEST(AutoMode, StartsARaceWhenNobodyTouchesAnything) {
     config->Mode = Config::Replay;
     autoMode->Update();
     EXPECT_FALSE(autoMode->IsActive());
+}
+
+TEST(AutoMode, TheRaceBeginsUnderItsTitle) {
+    Session session;
+    config->Mode = Config::QuickRace;
+    ASSERT_TRUE(session.Load());
+    session.Run(0.5);
+    EXPECT_TRUE(hudState.overlay.headerRunning);
+    EXPECT_TRUE(letterboxFade.IsShowing());
+    EXPECT_TRUE(session.RunUntil([] { return !hudState.overlay.headerRunning; }, 20));
 }
 
 }  // namespace
