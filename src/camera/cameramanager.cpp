@@ -71,12 +71,8 @@ void CameraManager::LoadTracksideCameras() {
     trackside = std::make_unique<TracksideCameraManager>();
     const TrackEntry* track = GetCurrentTrackEntry();
     if (!track) return;
-    const std::string_view folder = StripToFolder(track->path);
-    const bool packageMode = MasIsPackageMode();
-    OpenFolderArchives(folder);  // the file may lie in one, as the scene may
+    const FolderArchives archives(StripToFolder(track->path));  // the file may lie in one, as the scene may
     trackside->LoadCamFile(track->path + ".CAM");
-    CloseFolderArchives(folder);
-    MasSelectPackageMode(packageMode);
 }
 
 void CameraManager::LoadAttachedCameras() {

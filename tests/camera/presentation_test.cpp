@@ -1,6 +1,7 @@
 // The presentation before a race, the helicopter, the letterbox and its logos.
 #include <gtest/gtest.h>
 
+#include "../example/tools/kit/packarchive.h"
 #include "ai/path/aidatabase.h"
 #include "camera/attachedcameramanager.h"
 #include "camera/cameramanager.h"
@@ -71,6 +72,16 @@ TEST_F(Presentation, WalksDownTheGridAndThenLetsTheRaceBegin) {
     EXPECT_FALSE(cameraManager->scriptControl);
     EXPECT_EQ(dynMan->GetViewedSlot(), &session.Slot());
     EXPECT_EQ(cameraManager->GetActiveCamera(), cameraManager->GetPreferredAttachedCamera());
+}
+
+TEST_F(Presentation, TheScriptMayLieInTheTracksArchive) {
+    std::filesystem::remove(session.folder / "Forgeyard/Locations/Larkfield/Larkfield.cin");
+    session.Write(
+        "Forgeyard\\Locations\\Larkfield\\script.mas",
+        PackArchive({{"Larkfield.cin", "PreRacePresentation\n{\nCinematicEvent\n{\nType=WAIT\n}\n}\n"}}));
+    StartRace(false);
+    CinematicPlayer player;
+    EXPECT_TRUE(player.LoadTrackScript() && player.StartPresentation());
 }
 
 TEST_F(Presentation, TheWalkEndsAtTheLastCarThatWasThereWhenItBegan) {

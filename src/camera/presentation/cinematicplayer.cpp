@@ -3,6 +3,7 @@
 #include "camera/cameramanager.h"
 #include "camera/presentation/gridwalk.h"
 #include "content/catalogue/trackcatalogue.h"
+#include "foundation/masmanager.h"
 #include "foundation/random.h"
 #include "foundation/text.h"
 #include "game/dynman.h"
@@ -56,7 +57,9 @@ CinematicPlayer::~CinematicPlayer() = default;
 bool CinematicPlayer::LoadTrackScript() {
     const TrackEntry* track = GetCurrentTrackEntry();
     script.Clear();
-    return track && script.ReadFile(track->path + ".cin");
+    if (!track) return false;
+    const FolderArchives archives(StripToFolder(track->path));  // the script may lie in one, as the scene may
+    return script.ReadFile(track->path + ".cin");
 }
 
 bool CinematicPlayer::StartPresentation() {
