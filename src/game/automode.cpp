@@ -9,6 +9,7 @@
 #include "game/dynman.h"
 #include "game/game.h"
 #include "game/osman.h"
+#include "game/physicsthread.h"
 #include "game/settings/config.h"
 #include "game/settings/plrfile.h"
 #include "hud/onscreen.h"
@@ -28,6 +29,14 @@ std::string PickFile(const std::string& folder, std::string_view pattern) {
     DirectoryScan scan;
     scan.Scan(pattern, folder);
     return scan.Count() == 0 ? std::string() : scan.GetPath(RunTimeRandom() % scan.Count());
+}
+
+// Nobody sits in the player's car.
+void LetAIDrive() {
+    const StepLock lock;
+    if (!IsPlayerVehicleActive()) return;
+    VehicleSlot& player = *dynMan->GetPlayerSlot();
+    if (player.GetControlMode() == localPhysics) player.ToggleAIControl();
 }
 }  // namespace
 
@@ -54,6 +63,7 @@ void AutoMode::Update() {
 void AutoMode::UpdateShow() {
     if (stage == loading && config->Mode == Config::QuickRace) {
         stage = title;
+        LetAIDrive();
         titleEnd = vidMan->realTimeSinceRestart + titleTime;
         StartDemoModeHeader();
         FadeScreenOut(fadeTime);

@@ -66,7 +66,19 @@ void Instance::GrowRadius(const Vec3& centre, const Matrix44& toTop, bool recurs
     }
 }
 
+// As loading has left it, the box holds the children as if they stood at the instance's origin.
+void Instance::IncludePlacedChildren() {
+    BoundingBox grown;
+    for (const Vec3& corner : box.corners) grown.Grow(corner);
+    for (const auto& child : children)
+        for (const Vec3& corner : child->box.corners)
+            grown.Grow(TransformPoint(corner, child->transform.matrix));
+    box.SetFromMinMax(grown.min, grown.max);
+    box.Transform(transform.matrix);
+}
+
 void Instance::ComputeGroupCentre() {
+    if (!children.empty()) IncludePlacedChildren();
     if (!parent) {
         if (scene) scene->AddShadowInstance(*this);
         if (children.empty()) {  // the box says it all

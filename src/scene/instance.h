@@ -162,6 +162,7 @@ class Instance : public EngineObject {
 
   private:
     void IncludeBox(const BoundingBox& other);
+    void IncludePlacedChildren();
     void ComputeGroupCentre();
     void GrowRadius(const Vec3& centre, const Matrix44& toTop, bool recursive, float& squared) const;
     void AddMeshesToBuckets(View& view);

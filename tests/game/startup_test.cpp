@@ -170,6 +170,7 @@ TEST(AutoMode, TheRaceBeginsUnderItsTitle) {
     session.Run(0.5);
     EXPECT_TRUE(hudState.overlay.headerRunning);
     EXPECT_TRUE(letterboxFade.IsShowing());
+    EXPECT_EQ(session.Slot().GetControlMode(), aiKinematic);
     EXPECT_TRUE(session.RunUntil([] { return !hudState.overlay.headerRunning; }, 20));
 }
 

@@ -73,6 +73,21 @@ TEST(Visibility, ShowsAttachedChildrenOfWhatIsOutOfSight) {
     EXPECT_EQ(1u, test.scene.buckets[10].meshes.size());
 }
 
+TEST(Visibility, ShowsAChildThatStandsFarFromItsParent) {
+    NullScene test;
+    View* const view = AddView(test.scene);
+    WriteShape("BOX");
+    test.folder.Write("a.scn",
+                      "INSTANCE=A {\nMOVEABLE=TRUE\nMESHFILE=BOX.GMT\n"
+                      "INSTANCE=B {\nMOVEABLE=TRUE\nMESHFILE=BOX.GMT\nPOS=(10,0,0)\n}\n}\n");
+    ASSERT_EQ(0, test.scene.LoadSceneFile("a.scn", 0)) << GetEngineError().text;
+    Instance* const parent = test.scene.FindInstance("A");
+    parent->SetPosition({-50 * std::tan(0.5f) - 5, 0, 50});  // out of sight
+    parent->UpdateTransform(nullptr);
+    parent->CollectForView(*view);
+    EXPECT_EQ(1u, test.scene.buckets[10].meshes.size());
+}
+
 // Meshes that are levels of detail of one thing change over at one distance.
 TEST(Visibility, ChainsLevelsOfDetail) {
     NullScene test;
