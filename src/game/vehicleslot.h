@@ -121,6 +121,7 @@ class VehicleSlot {
     void SetUpgradeCode(const UpgradeCode& code);
     UpgradeCode GetUpgradeCode() const;
 
+    void SetPenaltyMass(float mass);  // kg; also of a vehicle that is loaded already
     void SetShown(bool on);
     void AssignPit();
 

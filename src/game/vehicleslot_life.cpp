@@ -161,6 +161,11 @@ void VehicleSlot::Unload() {
     wiperState = 0;
 }
 
+void VehicleSlot::SetPenaltyMass(float mass) {
+    vehicle->dryMass += mass - std::exchange(penaltyMass, mass);
+    if (vehicle->IsLoaded()) vehicle->UpdateMass();
+}
+
 void VehicleSlot::ToggleAIControl() {
     const ControlMode mode = GetControlMode();
     if (mode != localPhysics && mode != aiKinematic) return;

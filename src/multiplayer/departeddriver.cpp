@@ -34,5 +34,5 @@ void DepartedDriver::ReturnTo(VehicleSlot& slot) {
     }
     scoring.serverScored = serverScored;
     scoring.weekend = weekend;
-    slot.penaltyMass = penaltyMass;
+    slot.SetPenaltyMass(penaltyMass);
 }

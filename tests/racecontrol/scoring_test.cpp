@@ -130,7 +130,9 @@ TEST(Scoring, TravelsInItsRecordsAndRefusesOthers) {
     EXPECT_EQ(std::vector(score.begin() + 46, score.end()),  // no lap, 65536 ms, 60250 ms
               (std::vector<uint8_t>{0xFF, 0xFC, 0x18, 1, 0, 0, 0, 0xEB, 0x5A, 0, 0}));
     EXPECT_FALSE(received.UnpackScore(std::span(score).first(56)));
+    const float mass = session.Car(1).mass;
     ASSERT_TRUE(received.UnpackScore(score));
+    EXPECT_NEAR(session.Car(1).mass, mass + 255, 0.1);
     EXPECT_EQ(received.PackScore()[4], 2);
     EXPECT_FLOAT_EQ(received.GetLapTime(1), 60.25f);
     EXPECT_EQ(received.bestLap, sent.bestLap);

@@ -262,8 +262,7 @@ void NetComm::ApplyPenaltyMass(const GameEvent& event) {
     VehicleSlot* slot = field::Find(event.Get<uint8_t>(0));
     if (!slot) return;
     const float mass = event.Get<uint8_t>(1);
-    slot->vehicle->dryMass += mass - std::exchange(slot->penaltyMass, mass);
-    slot->vehicle->UpdateMass();
+    slot->SetPenaltyMass(mass);
     const bool imperial = playerFile->UsesImperialUnits();
     NetChat::ShowMessage(
         FormatText("%.1f %s ", imperial ? mass * poundsPerKilogram : mass, imperial ? "lb" : "kg") +

@@ -75,7 +75,7 @@ struct CommonScore {
     }
     // False when it is of another session: only what lasts for the weekend was taken.
     bool Apply(VehicleScoring& scoring) const {
-        scoring.slot->penaltyMass = penaltyMass;
+        scoring.slot->SetPenaltyMass(penaltyMass);
         scoring.UnpackQualifyingCompounds(compounds);
         scoring.pitValue = pitValue;
         if (int32_t(bits >> 2 & 15) != game->GetSession()) return false;
