@@ -136,7 +136,6 @@ void GoToRealtime() {
         const bool fromMonitor = options->monitorMode;
         SetDrivingViews(true);
         replayMan->PostCameraEvent();  // while the monitor shows: its camera is not wanted back
-        if (fromMonitor) PlayRaceMovie();
         hwInput->CheckDeviceChange();
         options->SetMonitorFlag(false);
         ResumeAllSounds();
@@ -188,6 +187,8 @@ void GoToOptions(bool abandon) {
 }
 
 void PostReturnToSession() {
+    // Not on the way itself, which holds the simulation: without steps no key is read that ends a movie.
+    if (options->monitorMode) PlayRaceMovie();
     options->drivingRequested = true;
     PostToggle(toDriving);
 }
