@@ -19,6 +19,7 @@
 #include "racecontrol/steward.h"
 #include "racecontrol/vehiclescoring.h"
 #include "sound/soundman.h"
+#include "ui/options.h"
 #include "vehicle/vehicle.h"
 #include "world/weather/weather.h"
 
@@ -95,6 +96,12 @@ void ShowVehicles() {
     replayMan->RestoreLive();
 }
 
+// The exit menu and an instant replay from the car hold the session: it must not go on behind them.
+bool IsPauseKeyFree() {
+    return options->RealtimeExitRequest != RealtimeExit::menuOpen &&
+           (options->monitorMode || !replayMan->IsInstantReplay());
+}
+
 }  // namespace
 
 void Game::StepA() {
@@ -168,7 +175,7 @@ void Game::HandleStepKeys() {
     if (IsControlActive(CC_Pause)) {
         if (IsNetworkGame()) {
             PostAddMessageEvent(TranslateText("A multiplayer event cannot be paused"));
-        } else {
+        } else if (IsPauseKeyFree()) {
             SetPaused(!paused);
             RunOnMainThread(paused ? PauseAllSounds : ResumeAllSounds);
         }

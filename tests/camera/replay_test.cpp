@@ -191,6 +191,7 @@ TEST_F(Replay, AnInstantReplayLeavesTheLiveRaceAsItWas) {
     EXPECT_TRUE(cameraManager->IsTracksideCurrent());
     EXPECT_EQ(letterboxFade.GetLevel(), 1);
     EXPECT_NEAR(replayMan->GetTargetTime(), pausedAt - 9.75, 0.05);
+    TapControl(CC_Pause);  // which does not let the race go on behind it
     for (int look = 0; look < 9; ++look) session.Run(1), ExpectAsItWas(false);
     HoldKey(ScanCode::left, true);
     session.Run(2);
