@@ -17,6 +17,7 @@ namespace {
 
 constexpr int longestFileName = 31, longestFilter = 59;
 constexpr int32_t reconUnit = 5;  // s
+constexpr int32_t rollingStart = 2, fastRollingStart = 4;
 
 struct Bits {
     int shift, count;
@@ -137,7 +138,6 @@ uint32_t PackRaceLength(GameModeSettings& rules) {
 }
 
 void FillRules(NetSessionSettings& settings, GameModeSettings& rules) {
-    constexpr int32_t rollingStart = 2, fastRollingStart = 4;
     ForPlainRules(settings, rules, [](auto& word, Bits bits, const auto& entry) { bits.Put(word, entry); });
     if (rules.formationLap == fastRollingStart) formationBits.Put(settings.startByte, rollingStart);
     if (rules.freeSettings < 0) settings.freeSettings = uint8_t(GetFreeSettings());
@@ -312,8 +312,10 @@ void NetSessionSettings::ApplyRules() const {
     // The copy comes first, or a host would run on other values than the rounded ones of its clients.
     playerFile->SetGameMode(multiplayerMode, !client);
     GameModeSettings& rules = playerFile->Current();
+    const bool skipsFormationLap = !client && rules.formationLap == fastRollingStart;
     if (client) rules.allowedVehicles.Set(allowedVehicles);
     TakeRules(*this, rules);
+    if (skipsFormationLap) rules.formationLap.SetClamped(fastRollingStart);  // its clients are told when
     playerFile->mode[multiplayerMode].unsportsmanlikeSensitivity.SetClamped(rules.unsportsmanlikeSensitivity);
     mpFile->received = GetHostChoices(*this);
 }

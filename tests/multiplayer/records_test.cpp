@@ -130,9 +130,9 @@ TEST(NetSessionSettings, HoldTheHostsChoicesInTheirBits) {
     EXPECT_FALSE(NetSessionSettings::Read(AsNetBytes(bytes.substr(1))));
     EXPECT_EQ(settings.GetAllowedAidsMask(), 3u << 13 | 0x1fdf);
 
-    // The host runs on what its clients get.
+    // The host runs on what its clients get, but it is the one who cuts the formation lap short.
     EXPECT_EQ(playerFile->Current().raceStartingTime, 1425);
-    EXPECT_EQ(playerFile->Current().formationLap, 2);
+    EXPECT_EQ(playerFile->Current().formationLap, 4);
     EXPECT_EQ(mpFile->received.practiceMinutes, 20);
 }
 

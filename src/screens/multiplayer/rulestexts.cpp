@@ -36,7 +36,7 @@ std::string DescribeStart(int32_t formation) {
         formation = GetRuleInt("FormationAndStart", 0);
         if (formation < 0 || formation > rolling) formation = 0;
     }
-    return Pick({"Standing", "Formation/Standing", "Rolling"}, formation, "?");
+    return Pick({"Standing", "Formation/Standing", "Rolling", "?", "Fast Rolling"}, formation, "?");
 }
 
 std::string DescribeStartingTime(int32_t minutes) {
