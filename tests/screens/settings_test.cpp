@@ -130,6 +130,9 @@ TEST(SettingWidgets, SpinBoxesStepWrapAndStopAsTheirSettingsAsk) {
     p.SetGameMode(multiplayerMode);
     EXPECT_EQ(Walk(APP_SpinBox_RaceCond_QualifyingLength, "+"), "10|15");
     EXPECT_EQ(mpFile->qualifyingTime, 15);
+    EXPECT_EQ(Walk(APP_SpinBox_RaceCond_QualifyingLaps, "-+"), "Unlimited|254|Unlimited");
+    mpFile->qualifyingLaps.SetClamped(2);
+    EXPECT_EQ(Walk(APP_SpinBox_RaceCond_QualifyingLaps, "--").substr(0, 12), "2|1|Default ");
 }
 
 TEST(SettingWidgets, WhatIsChosenOnThePagesReachesTheRace) {

@@ -98,10 +98,16 @@ void StepMinutes(Mode&, bool up) {
     length().SetClamped(up ? now + step : now - step);
 }
 
-std::string ShowLength(int32_t length, std::string_view ruleKey, int32_t meansDefault = 0) {
-    constexpr int32_t unlimited = -1;
-    if (length == meansDefault) return ShowDefault(std::optional<std::string>(GetRuleText(ruleKey)));
-    return length == unlimited ? "Unlimited" : std::to_string(length);
+// The least stands for the track's own.
+std::string ShowLength(const PFLong& length, std::string_view ruleKey) {
+    if (length == length.minimum) return ShowDefault(std::optional<std::string>(GetRuleText(ruleKey)));
+    return std::to_string(length.current);
+}
+
+std::string ShowQualifyingLaps(Mode&) {
+    const PFLong& laps = QualifyingLaps();
+    const bool unlimited = &laps == &mpFile->qualifyingLaps && laps == laps.maximum;
+    return unlimited ? "Unlimited" : ShowLength(laps, "QualifyLaps");
 }
 
 // --- the race's end -------------------------------------------------------------------------------
@@ -229,9 +235,7 @@ const Options_RaceSettingSpinBox::Kind* Options_RaceSettingSpinBox::FindKind(Wid
          [](Mode&) { return ShowStartTime(playerFile->warmupStartingTime, "WarmupStart"); }},
         {APP_SpinBox_RaceCond_QualifyingLaps,
          [](Mode&, bool up) { QualifyingLaps().SetClamped(QualifyingLaps() + (up ? 1 : -1)); },
-         [](Mode&) {
-             return ShowLength(QualifyingLaps(), "QualifyLaps", playerFile->qualifyingLaps.minimum);
-         }},
+         ShowQualifyingLaps},
         {APP_SpinBox_RaceCond_QualifyingLength, StepMinutes<QualifyingLength>,
          [](Mode&) { return ShowLength(QualifyingLength(), "QualifyDuration"); }},
         {APP_SpinBox_RaceCond_PracticeLength, StepMinutes<PracticeLength>,
