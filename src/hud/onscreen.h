@@ -98,3 +98,4 @@ bool RequestTvOverlayPage(int32_t page, bool immediate = false);  // any thread;
 void AdvanceTvOverlayPage();
 void StartDemoModeHeader();  // says that the program drives by itself
 void ShowRaceHudPage(bool show);
+void ShowChosenHudParts();  // after the profile's choice has changed

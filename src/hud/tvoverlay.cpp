@@ -67,8 +67,7 @@ int GetTvOverlayPriority(int32_t index) {
 void TvOverlay::CreateTvOverlayPages() {
     demoHeader = std::make_unique<TvOverlayPageDemoModeHeader>();
     raceHudPage = std::make_unique<TvOverlayPageRaceHUD>();
-    raceHudPage->SetFlags(HudElement::statBar, playerFile->hudRaceStats != 0);
-    raceHudPage->SetFlags(HudElement::tach, playerFile->hudTachometer != 0);
+    ShowChosenHudParts();
 }
 
 void TvOverlay::DestroyTvOverlayPages() {
@@ -125,6 +124,14 @@ void TvOverlay::Draw() {
     DrawRunningPage();
     if (headerRunning) headerRunning = demoHeader && !RunTvOverlayPage(*demoHeader);
     if (raceHudShown && raceHudPage) RunTvOverlayPage(*raceHudPage);
+}
+
+void ShowChosenHudParts() {
+    TvOverlayPageBase* const page = hudState.overlay.raceHudPage.get();
+    if (!page) return;
+    page->SetFlags(HudElement::statBar, playerFile->hudRaceStats != 0);
+    page->SetFlags(HudElement::tach, playerFile->hudTachometer != 0);
+    hudState.ShowMfd(playerFile->hudMFD != 0);
 }
 
 bool RequestTvOverlayPage(int32_t page, bool immediate) { return hudState.overlay.Request(page, immediate); }

@@ -178,6 +178,10 @@ TEST(DisplayKeys, PageAndSwitchTheDisplayAndRememberIt) {
         Press(session, CC_DisplayMode);
         EXPECT_EQ(box(), 0u);
     }
+    playerFile->hudTachometer.SetClamped(0);  // in the menus, which he visits in the middle of a session
+    ShowChosenHudParts();
+    EXPECT_EQ(hudState.overlay.raceHudPage->flags, HudElement::statBar);
+
     Press(session, CC_DisplayVehicleLabels);
     EXPECT_EQ(playerFile->displayVehicleLabels, 3);
     EXPECT_FALSE(RequestTvOverlayPage(driverTvOverlayPage));

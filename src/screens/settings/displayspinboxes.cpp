@@ -8,6 +8,7 @@
 #include "game/game.h"
 #include "game/settings/config.h"
 #include "game/settings/plrfile.h"
+#include "hud/onscreen.h"
 #include "render/renderdevice.h"
 #include "sound/soundman.h"
 #include "ui/optionsscreens.h"
@@ -47,6 +48,7 @@ void Options_HUDSpinBox::Step(bool up) {
     Options_SBSpinBox::Step(up);
     for (PFLong* element : {&playerFile->hudRaceStats, &playerFile->hudTachometer, &playerFile->hudMFD})
         element->SetClamped(*value == range.maximum);
+    ShowChosenHudParts();  // the driver may have come from the car
 }
 
 Options_ShadowsSpinBox::Options_ShadowsSpinBox()
