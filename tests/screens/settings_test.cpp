@@ -142,6 +142,7 @@ TEST(SettingWidgets, WhatIsChosenOnThePagesReachesTheRace) {
     EXPECT_EQ(Shown(menus, APP_SpinBox_DrivingAid_ShiftMode), "Off") << "as a veteran";
     Slide(menus, APP_Slider_GameOpt_DamageMultiplier, 0);
     EXPECT_EQ(Shown(menus, APP_SpinBox_GameOpt_Difficulty), "Custom");
+    EXPECT_EQ(playerFile->Current().damageMultiplier, 0) << "also for a race that runs";
     Slide(menus, APP_Slider_GameOpt_AIDriverStrength, 1);
     menus.Spin(APP_SpinBox_DrivingAid_AntilockBrakes);
 

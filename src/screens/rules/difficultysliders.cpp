@@ -3,6 +3,7 @@
 #include "content/career/seasonkeys.h"
 #include "foundation/text.h"
 #include "game/settings/plrfile.h"
+#include "multiplayer/netcomm.h"
 #include "screens/settings/sbspinbox.h"
 #include "ui/drawing/drawing.h"
 
@@ -29,6 +30,16 @@ void Options_AIDriverStrengthSlider::OnThumbMoved() {
     Options_DifficultySlider::OnThumbMoved();
     if (playerFile->GetGameMode() == mode)
         playerFile->Current().aiDriverStrength.SetClamped(*setting.integer);
+}
+
+Options_DamageMultiplierSlider::Options_DamageMultiplierSlider(WidgetType widgetType,
+                                                               GameModeSettings& settings)
+    : Options_DifficultySlider(widgetType, &settings.damageMultiplier.current, 0, 100), mode(settings.mode) {}
+
+void Options_DamageMultiplierSlider::OnThumbMoved() {
+    Options_DifficultySlider::OnThumbMoved();
+    if (playerFile->GetGameMode() == mode && !IsNetworkGame())
+        playerFile->Current().damageMultiplier.SetClamped(*setting.integer);
 }
 
 Options_AIAggressionSlider::Options_AIAggressionSlider()

@@ -31,6 +31,17 @@ class Options_AIDriverStrengthSlider : public Options_DifficultySlider {
     const ProfileMode mode;
 };
 
+// The same, but for a host, whose clients have been told the old value.
+class Options_DamageMultiplierSlider : public Options_DifficultySlider {
+  public:
+    Options_DamageMultiplierSlider(WidgetType widgetType, GameModeSettings& settings);
+
+    void OnThumbMoved() override;
+
+  private:
+    const ProfileMode mode;
+};
+
 // A mark shows what the season recommends.
 class Options_AIAggressionSlider : public Options_DifficultySlider {
   public:

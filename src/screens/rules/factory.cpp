@@ -43,8 +43,8 @@ NewWidget CreateRulesWidget(WidgetType type) {
         return make_unique<Options_AIDriverStrengthSlider>(type,
                                                            settingsFrom(APP_Slider_GameOpt_AIDriverStrength));
     if (IsBetween(type, APP_Slider_GameOpt_DamageMultiplier, APP_Slider_GameOpt_MP_DamageMultiplier))
-        return make_unique<Options_DifficultySlider>(
-            type, &settingsFrom(APP_Slider_GameOpt_DamageMultiplier).damageMultiplier.current, 0, 100);
+        return make_unique<Options_DamageMultiplierSlider>(type,
+                                                           settingsFrom(APP_Slider_GameOpt_DamageMultiplier));
     if (IsBetween(type, APP_CheckBox_RunPractice1, APP_CheckBox_RunRace1))
         return make_unique<Options_SBSessionCheckBox>(WeekendSession(type - APP_CheckBox_RunPractice1));
     return MakeFromTable(table, type);
