@@ -111,7 +111,13 @@ float VehicleSound::GetEngineVolume() const {
     return std::clamp(own * volume * playerFile->engineVolume * (1 - reduction), 0.f, 1.f);
 }
 
+void VehicleSound::TakeChosenVolume() {
+    const bool player = slot && slot->IsPlayer();
+    volume = player ? playerFile->playerVolumeRatio : playerFile->otherVolumeRatio;
+}
+
 void VehicleSound::Update() {
+    TakeChosenVolume();  // it may have changed in the menus
     if (!slot->shown) return;
     const EngineVoicing voicing{enginePriority, ToWorld(enginePosition), source.velocity};
     const float ofEngine = GetEngineVolume();

@@ -74,6 +74,7 @@ class VehicleSound : public VehicleSoundSettings {
     void TriggerBackfire();
     float GetEffectVolume(int effect) const;  // that it is asked to play at
     void Update();                            // plays all that
+    void TakeChosenVolume();                  // of the player's own vehicle or of the others
 
   private:
     struct EffectRequest {

@@ -6,6 +6,7 @@
 #include "../example/tools/kit/packarchive.h"
 #include "foundation/smartfile.h"
 #include "game/dynman.h"
+#include "game/settings/plrfile.h"
 #include "sound/ambient/listenerreverb.h"
 #include "sound/soundman.h"
 #include "sound/vehicle/soundfile.h"
@@ -129,6 +130,8 @@ TEST_F(ToneCar, BlendsItsEngineBySpeedAndThrottle) {
             EXPECT_NEAR(heard.Amplitude(float(recorded) * rpm / 3000) / full, share, 0.05)
                 << rpm << " " << recorded;
     }
+    playerFile->playerVolumeRatio.SetClamped(0);  // in the menus, in the middle of a session
+    EXPECT_LT(Frame(1500, 1).Peak(), 0.001);
 }
 
 TEST_F(ToneCar, ALoopEndsWhenNobodyAsksForIt) {

@@ -2,7 +2,6 @@
 
 #include "foundation/keywordfile.h"
 #include "foundation/text.h"
-#include "game/settings/plrfile.h"
 #include "game/vehicleslot.h"
 #include "sound/samplefiles.h"
 #include "world/specialfx.h"
@@ -269,7 +268,7 @@ bool ReadVehicleSoundFile(VehicleSound& sound, std::string_view fileName, Sample
     const bool read = reader.Read(fileName);
     TakeTrackSounds(choice);
     const bool player = sound.slot && sound.slot->IsPlayer();
-    sound.volume = player ? playerFile->playerVolumeRatio : playerFile->otherVolumeRatio;
+    sound.TakeChosenVolume();
     sound.engineVolume = player ? reader.ofPlayer : reader.ofOthers;
     sound.enginePriority = player ? 3 : 2;
     return read;
