@@ -95,6 +95,7 @@ void SoundMan::Setup() { TRACE(2, "Entered Sound::Setup()"); }
 
 void SoundMan::Init() {
     TRACE(2, "Entered Sound::Init()");
+    if (soundSystem) soundSystem->SetVoiceCount(playerFile->maximumEffects);  // perhaps a new choice
     {
         SampleFolders folders;
         AddAmbientFolders(folders);
