@@ -20,7 +20,7 @@ struct ServerDetails {
     int32_t aids = 0;
     int32_t ping = 0;  // ms, the mean round trip of its drivers
     int32_t packedFlags = 0;
-    int32_t stream = 0;
+    int32_t stream = 0;  // the rate code of its connection
     int32_t numAI = 0;
     int32_t specialPack = 0;
     int32_t damageMult = 0;

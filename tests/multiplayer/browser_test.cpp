@@ -82,6 +82,7 @@ TEST(ServerBrowser, AHostPublishesItsStateButNotItsPassword) {
     ASSERT_TRUE(Eventually([&] { return fetchers.GetFetchedDetails(listing); }));
     EXPECT_EQ(listing.details.numAI, 2);
     EXPECT_EQ(listing.details.aids, published.aids);
+    EXPECT_EQ(listing.details.stream, netComm->GetSessionSettings()->rateCode);
     netComm->browser->StopPublishing(true);
     netComm->browser->RefreshListing();
     EXPECT_EQ(netComm->browser->matchmaker.GetAdvertisedListing().httpPort, 0) << "nobody listens there";

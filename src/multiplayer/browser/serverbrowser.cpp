@@ -54,6 +54,7 @@ void FillDetails(ServerDetails& details, const NetSessionSettings& settings) {
     details.fixedSetups = settings.HasFixedSetups();
     details.fixedUpgrades = settings.HasFixedUpgrades();
     details.packedFlags = settings.switches;
+    details.stream = settings.rateCode;
     details.numAI = netComm->opponents->GetAICount();
     details.ping = GetMeanPing();
     details.timeLeft = GetTimeLeft();
