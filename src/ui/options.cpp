@@ -63,6 +63,7 @@ void Options::Post() {
     TRACE(2, "Entered Options::Post()");
     menuFrame = 0;
     inputReinitRequested = false;
+    endSessionRequested = false;  // one that came while the session was ending anyway
     exitMenu->DestroyPicture();
     if (std::exchange(startSession, false) && skipOptions) endProgram = true;
     if (skipOptions) pluginManager->NotifyLeaveDriving();

@@ -1,6 +1,8 @@
 // From the program's start through the menus into a session, between monitor and driving, and out again.
 #include <gmock/gmock.h>
 
+#include <thread>
+
 #include "camera/cameramanager.h"
 #include "camera/replay/replayman.h"
 #include "content/career/career.h"
@@ -124,6 +126,20 @@ TEST(MenuFlow, ASessionThatEndsFromOutsideTakesItsPagesWithIt) {
     EXPECT_FALSE(menus.IsInSession()) << "the command line counts once";
     EXPECT_EQ(menus.Page(), "KV2_MAIN");
     EXPECT_FALSE(dynMan->keepCurrentField);
+}
+
+TEST(MenuFlow, ALostConnectionEndsOnlyTheSessionThatHadIt) {
+    GameMenus menus;
+    SetOpponents(0);
+    menus.StartSession();
+    NotifyNetworkSessionEnded();  // the next frame ends the session, and hears of the loss after that
+    std::thread([] { game->RunOnMainThread([] { options->endSessionRequested = true; }); }).join();
+    menus.Frame();
+    ASSERT_FALSE(menus.IsInSession());
+    menus.Wait(0.1f);
+    menus.StartSession();
+    menus.Wait(0.1f);
+    EXPECT_TRUE(menus.IsInSession());
 }
 
 TEST(MenuFlow, QuittingAtTheMonitorEndsTheProgram) {
