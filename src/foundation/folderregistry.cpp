@@ -114,10 +114,11 @@ std::string FolderRegistry::GetReplayFolder() const {
 
 void FolderRegistry::ScanComponents() {
     components.clear();
+    // Wherever a mod can be loaded from: also below the folder, and in its archives.
+    const std::string mods = MakePath(Folder::mods);
+    const FolderArchives archives(mods);
     DirectoryScan scan;
-    DirectoryScan::Options looseOnly;
-    looseOnly.archives = false;
-    scan.Scan("*.kvn", MakePath(Folder::mods), looseOnly);
+    scan.Scan("*.kvn", mods, {.recursive = true});
     for (const std::string& path : scan) {
         KeyValueTree definition;
         const auto checksum = ComputeFileChecksum(path, signatureSeedA, signatureSeedB);
@@ -139,7 +140,7 @@ void FolderRegistry::ScanComponents() {
 
     // Menus may be installed as one archive, beside the folders of loose ones.
     DirectoryScan menus;
-    menus.Scan("*.mas", MakePath(Folder::uiPackages), looseOnly);
+    menus.Scan("*.mas", MakePath(Folder::uiPackages), {.archives = false});
     menus.Sort();
     for (const std::string& path : menus) {
         constexpr uint32_t uiPackageFlag = 0x400;

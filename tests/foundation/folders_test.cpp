@@ -58,8 +58,12 @@ TEST_F(Folders, RegistryFindsRootFoldersAndMods) {
 
     folder.Write("Data\\Root\\Forgeyard\\KVN\\Example.kvn", "Mod Version = 1.5\n");
     folder.Write("Data\\Root\\Packages\\example.kvmod", PackArchive({{"in.txt", "x"}}, true));
+    folder.Write("Data\\Root\\Forgeyard\\KVN\\Cups\\Winter.kvn", "Mod Version = 1\n");
+    folder.Write("Data\\Root\\Forgeyard\\KVN\\cups.mas", PackArchive({{"SUMMER.KVN", "Mod Version = 2\n"}}));
     registry.ScanComponents();
-    ASSERT_EQ(registry.GetComponents().size(), 1u);
+    ASSERT_EQ(registry.GetComponents().size(), 3u);
+    EXPECT_FALSE(registry.IsComponentMissingOrEmpty("Winter", "1"));
+    EXPECT_FALSE(registry.IsComponentMissingOrEmpty("Summer", "2"));
     const InstalledComponent* mod = registry.FindComponent("EXAMPLE", "1.5");
     ASSERT_TRUE(mod);
     EXPECT_EQ(registry.FindComponent("Example", "1.5", mod->signature), mod);
