@@ -73,7 +73,7 @@ void EndCommentary() {
     const std::lock_guard lock(commentaryLock);
     stream.reset();
     queue.Clear();
-    script.events.clear();
+    script.Clear();
 }
 
 void SetCommentaryVolume(float volume) {

@@ -3,6 +3,8 @@
 
 #include <gtest/gtest.h>
 
+#include "../example/tools/kit/packarchive.h"
+#include "foundation/masmanager.h"
 #include "game/settings/plrfile.h"
 #include "sound/soundman.h"
 #include "sound/speech/commentaryqueue.h"
@@ -149,6 +151,17 @@ TEST_F(Spotting, TakesTheConfiguredScriptBeforeThePlainOneAndTheEnglishLast) {
         TriggerCommentaryEvent(file, true, 0, 0, 0);
         UpdateCommentary();
         EXPECT_EQ(GetLastPlayTime(file) == now, file == "Own.ini");
+    }
+}
+
+TEST_F(Spotting, SpeaksWithTheFilesOfItsOwnSeries) {
+    for (const std::string voice : {"first", "second"}) {
+        Write("Forgeyard\\Commentary\\" + voice + ".mas", PackArchive({{"call.wav", voice}}));
+        Write("Forgeyard\\Commentary\\Commentary.ini", "MAS=" + voice + ".mas\n");
+        InitCommentary();
+        const auto file = MasOpenFile("call.wav");
+        ASSERT_TRUE(file);
+        EXPECT_EQ(std::string(file->contents->begin(), file->contents->end()), voice);
     }
 }
 

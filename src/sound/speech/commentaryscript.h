@@ -9,6 +9,8 @@
 
 #include "sound/soundsystem.h"
 
+class MasArchive;
+
 using CommentaryInputs = std::array<double, 3>;
 
 // Gives the items below it a number to test.
@@ -57,6 +59,8 @@ class CommentaryScript {
     // The files that say it, in their order.
     [[nodiscard]] std::vector<SoundRequest> EvaluateCommentaryEvent(const CommentaryEvent& event,
                                                                     const CommentaryInputs& inputs);
+    void Clear();  // also closes the archives
 
     std::vector<CommentaryEvent> events;  // by name
+    std::vector<MasArchive*> archives;    // with the speech files
 };

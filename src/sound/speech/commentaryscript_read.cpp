@@ -100,11 +100,13 @@ std::vector<CommentaryValue> ReadItems(const KeyValueNode& parent, CommentaryEve
     return items;
 }
 
-void OpenSpeechArchive(const std::string& name, std::string_view scriptFile) {
+// None when there is no such archive.
+MasArchive* OpenSpeechArchive(const std::string& name, std::string_view scriptFile) {
     MasArchive* archive = nullptr;
     if (MasOpenArchive(archive, name) != 0 &&
         MasOpenArchive(archive, std::string(StripToFolder(scriptFile)) + name) != 0)
         TRACE(2, "Could not find commentary MAS file \"%s\"", name.c_str());
+    return archive;
 }
 
 }  // namespace
@@ -143,7 +145,7 @@ bool CommentaryScript::ReadCommentaryScript(std::string_view fileName) {
     for (const auto& node : tree.root.children) {
         const std::string text = node->value.value_or("");
         if (TextEqualNoCase(node->name, "MAS")) {
-            OpenSpeechArchive(text, fileName);
+            if (MasArchive* archive = OpenSpeechArchive(text, fileName)) archives.push_back(archive);
         } else if (!TextEqualNoCase(node->name, "Event")) {
             TRACE(2, "Unknown root entry \"%s\" in commentary script", node->name.c_str());
         } else if (text.empty()) {
@@ -156,4 +158,10 @@ bool CommentaryScript::ReadCommentaryScript(std::string_view fileName) {
     }
     std::ranges::stable_sort(events, LessNoCase(), &CommentaryEvent::name);
     return true;
+}
+
+// Another series may have files of the same names.
+void CommentaryScript::Clear() {
+    events.clear();
+    for (MasArchive* archive : std::exchange(archives, {})) MasReleaseArchive(archive);
 }
