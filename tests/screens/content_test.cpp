@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include "../example/tools/kit/packarchive.h"
 #include "content/career/career.h"
 #include "content/catalogue/contentlists.h"
 #include "content/catalogue/trackcatalogue.h"
@@ -320,6 +321,18 @@ TEST(ChoosingASeries, EveryBrowserLoadsItAndGivesThePlayerOneOfItsCars) {
     EXPECT_EQ(ChosenCar(), "Wren prototype");
     ClickItem(menus, APP_Selbox_KVNButtonList, 0);
     EXPECT_EQ(LowerCase(playerFile->gameDescription.current), "example.kvn");
+}
+
+TEST(ChoosingASeries, OneInAnArchiveShowsItsLogo) {
+    GameMenus menus({.prepare = [](StartFolder& folder) {
+        const std::string definition = "Mod Name = Packed\nVehicle Filter = WREN\nTrack Filter = EXAMPLE\n";
+        folder.Write("Forgeyard/KVN/packed.mas",
+                     PackArchive({{"packed.kvn", definition},
+                                  {"packed.tga", folder.Read("Forgeyard/KVN/workshop.tga")}}));
+    }});
+    menus.GoTo("SERIES_LIST");
+    ClickRow(menus, APP_Selbox_SeriesList, "Packed");
+    EXPECT_EQ(GetPictureFile(menus, APP_Picture_GameIconDisplay), "PACKED.TGA");
 }
 
 TEST(ChoosingASeries, OneThatCannotBeLoadedLeavesTheOldOneAndSaysSo) {

@@ -70,7 +70,7 @@ void Options_ProfilePicture::UpdatePicture() {
 }
 
 bool Options_ProfilePicture::Show(std::string_view file, std::string_view fallback) {
-    OptionsSurface* picture = screens->LoadSurface(file);
+    OptionsSurface* picture = screens->LoadSurface(file, {.ofContent = true});
     if (!picture) picture = screens->LoadSurface(fallback);
     if (picture) ownFrame.SetSurface(picture);
     return picture != nullptr;

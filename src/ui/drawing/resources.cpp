@@ -80,9 +80,15 @@ OptionsSurface* MenuResources::LoadSurface(std::string_view path, const SurfaceR
     const std::string_view name = request.lookupName.empty() ? path : request.lookupName;
     if (OptionsSurface* known = FindSurface(name)) return known;
     OptionsSurface surface;
-    if (!surface.SetFile(path)) return nullptr;
+    bool found = surface.SetFile(path);
+    std::optional<FolderArchives> archives;
+    if (!found && request.ofContent) {
+        archives.emplace(StripToFolder(path));
+        found = surface.SetFile(path);
+    }
+    if (!found) return nullptr;
     surface.name = name;
-    if (request.loadNow && !surface.Load() && request.mustLoad) {
+    if ((request.loadNow || archives) && !surface.Load() && request.mustLoad) {
         const std::string message = FormatText("Unable to load surface \"%s\"", std::string(path).c_str());
         host.ShowMessageBox("Options Error", message.substr(0, longestMessage));
         host.EndWithError();

@@ -26,6 +26,7 @@ struct OptionsArchiveEntry {
 struct SurfaceRequest {
     bool loadNow = false;           // else at its first use: its archive must still be open then
     bool mustLoad = false;          // a failure to do so now ends the program
+    bool ofContent = false;         // it may also lie in an archive of its folder, and is then loaded now
     std::string_view lookupName{};  // in place of the path
 };
 
