@@ -284,6 +284,21 @@ TEST(CareerSessions, ARacePaysOnceByTheShareThatThePlayerDrove) {
     EXPECT_EQ(record.bestQualifyingLap, -1);
 }
 
+TEST(CareerSessions, LapsCountForTheirTrackWhenAHostHasChosenTheNextOne) {
+    CareerSession session;
+    session.SetUpRace(1, 10);
+    ASSERT_TRUE(session.Load());
+    session.Finish(10);
+    const std::string track = playerFile->sceneFile.current;
+    playerFile->sceneFile.Set("Elsewhere.scn");
+    game->FinishSession();
+    playerFile->sceneFile.Set(track);
+    session.Unload();
+    const TrackStats* stats = career.FindTrackStats("Larkfield");
+    ASSERT_TRUE(stats);
+    EXPECT_EQ(stats->classes.at(0).laps, 10);
+}
+
 TEST(CareerSessions, AReplayCountsForNothing) {
     CareerSession session;
     session.SetUpRace(1, 10);

@@ -88,6 +88,7 @@ class Career : public CareerStatistics, public RememberedChoices {
     // --- sessions: each counts once, however often it is ended, and a replay never does ---
     struct Session {
         bool awardsDue = false, lapsDue = false, resultDue = false;
+        std::string trackFile;  // the profile may name the next track before the session ends
         // s that the player's vehicle has moved; the simulation thread adds to them.
         float ownTime = 0, otherTime = 0;
     } session;

@@ -72,7 +72,10 @@ std::optional<std::string> GetTrackNameOfFile(std::string_view trackFile) {
 
 void Career::BeginSession() {
     const bool counts = !IsReplay();
-    session = {.awardsDue = counts, .lapsDue = counts, .resultDue = counts && game->IsRaceSession()};
+    session = {.awardsDue = counts,
+               .lapsDue = counts,
+               .resultDue = counts && game->IsRaceSession(),
+               .trackFile = playerFile->sceneFile.current};
     CountRaceStart();
 }
 
@@ -149,7 +152,7 @@ void Career::UpdateTrackStats() {
     if (!std::exchange(session.lapsDue, false) || !player) return;
     if (CareerVehicle* owned = FindVehicle(player->vehicleFile))
         owned->MetersDriven = AddSaturating(owned->MetersDriven, std::llround(player->vehicle->odometer));
-    TrackStats* track = FindOrAddTrackStats(playerFile->sceneFile.current);
+    TrackStats* track = FindOrAddTrackStats(session.trackFile);
     if (!track) return;
     AddLaps(track->FindOrAddClass(TrackClassRecord::allClasses), *player->scoring);
     if (const std::string name = GetClassName(*player); !name.empty())
