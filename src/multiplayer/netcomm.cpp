@@ -158,6 +158,7 @@ void NetComm::Post() {
     if (goesOn && (IsHosting() || TakeOverHostSettings())) return;
 
     LeaveSession();
+    setups->Reset();  // or a season's race that still waits would start with this weekend's parc fermé
     options->networkSessionEnded = false;
     if (!failureText.empty()) ShowGameMessage(failureText, false);
     if (options->skipOptions || (mpFile->autoExit && IsAutoMode())) options->endProgram = true;
