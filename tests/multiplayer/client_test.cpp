@@ -173,6 +173,19 @@ TEST_F(NetClient, FollowsToTheGridOfARaceAndOnToTheNextTrack) {
     EXPECT_EQ(dynMan->GetActiveCount(), 2);
 }
 
+TEST_F(NetClient, DoesNotLeaveTheTrackForOneThatWasAnnouncedBeforeItWasChosen) {
+    ASSERT_EQ(Join(), NetComm::JoinState::joined);
+    host.Tell(SystemEvent::TrackToLoad);
+    host.settings.serverName = "Later";
+    host.Publish();
+    ASSERT_TRUE(Eventually([&] { return netComm->GetSessionSettings() == host.settings; }));
+    NetReceiver::SkipToPresent();
+    ASSERT_TRUE(client.Load());
+    client.Run(0.1);
+    EXPECT_FALSE(netComm->IsTrackChangePending());
+    TakeSlot();
+}
+
 TEST_F(NetClient, ASpectatorRidesAlongUntilThatDriverLeaves) {
     mpFile->spectatorMode.SetClamped(true);
     ASSERT_EQ(Join(), NetComm::JoinState::joined);

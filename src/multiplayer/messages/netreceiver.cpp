@@ -12,12 +12,14 @@
 #include "multiplayer/messages/wiremessage.h"
 #include "multiplayer/netcomm.h"
 #include "multiplayer/rules/boots.h"
+#include "multiplayer/rules/chat.h"
 #include "multiplayer/session/netcommresponse.h"
 #include "multiplayer/session/playertable.h"
 #include "multiplayer/session/sessionchanges.h"
 #include "multiplayer/traffic/netstats.h"
 #include "multiplayer/traffic/throttle.h"
 #include "net/netinterface.h"
+#include "ui/options.h"
 
 namespace {
 
@@ -78,6 +80,21 @@ void NetReceiver::ReceiveMessages() {
     int position = 0;
     while (const GameEvent* event = eventQueues->stepA.ReadNext(position))
         if (FindMessageRule(*event)) netComm->throttle->Enqueue(*event);
+}
+
+void NetReceiver::SkipToPresent() {
+    std::array<uint8_t, WireMessage::longest> buffer;
+    for (;;) {
+        const ReceivedAppData got = netComm->net->ReceiveAppData(buffer);
+        if (got.result == NetResult::nothingReceived) return;
+        GameEvent event;
+        if (got.result != NetResult::ok || !WireMessage::Read(std::span(buffer).first(got.length), 0, event) ||
+            !event.Is(EventCategory::system, SystemEvent::ChatMsg))
+            continue;
+        std::string line;
+        AssignPeerText(line, event.GetText(), NetChat::longestLine);
+        AddChatOutputLine(line);
+    }
 }
 
 bool NetReceiver::Receive(std::span<const uint8_t> message, int node) {

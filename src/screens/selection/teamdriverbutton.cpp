@@ -4,6 +4,7 @@
 #include "content/catalogue/filteredvehiclelist.h"
 #include "content/catalogue/vehiclecatalogue.h"
 #include "game/settings/plrfile.h"
+#include "multiplayer/messages/netreceiver.h"
 #include "multiplayer/netcomm.h"
 #include "screens/gamemessage.h"
 #include "ui/menuresult.h"
@@ -37,6 +38,7 @@ int Options_TeamDriverButton::OnClick() {
 
 // The host may have moved on to another track while the player chose.
 void Options_TeamDriverButton::EnterHostsSession() {
+    NetReceiver::SkipToPresent();
     const std::optional<NetSessionSettings> settings = netComm->ReadSessionSettings();
     if (const std::optional<std::string> missing = settings ? settings->Apply() : std::nullopt)
         return ShowGameMessage(*missing, false);
