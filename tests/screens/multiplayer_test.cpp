@@ -200,6 +200,18 @@ TEST_F(NetworkMenus, ARefusedJoinerIsToldWhyAndMayTryAgain) {
     EXPECT_TRUE(host.Counts(1)) << "who backs out has left";
 }
 
+TEST_F(NetworkMenus, AJoinerWhoseHostHasGoneMeanwhileIsToldSoInPlaceOfLoadingTheTrack) {
+    ScriptedHost host;
+    Fill(TextInput_Multi_Host_IP_Address, EndpointText(Loopback(host.Port())));
+    Key(ScanCode::enter);
+    ASSERT_TRUE(Reaches("CLIENT TEAM SELECT"));
+    host->LeaveSession();
+    ASSERT_TRUE(TickUntil([] { return !netComm->IsSessionActive(); }));
+    Click(APP_Button_TeamDriver);
+    ASSERT_TRUE(Reaches("AUTOJOIN FAILURE PAGE"));
+    EXPECT_FALSE(IsNetworkGame());
+}
+
 TEST_F(NetworkMenus, AClientChatsVotesAndReadsTheRules) {
     GameModeSettings& rules = playerFile->mode[multiplayerMode];
     rules.raceLaps.SetClamped(12), rules.raceTime.SetClamped(90), rules.raceStartingTime.SetClamped(750);

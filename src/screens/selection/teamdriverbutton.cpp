@@ -3,6 +3,7 @@
 #include "content/career/career.h"
 #include "content/catalogue/filteredvehiclelist.h"
 #include "content/catalogue/vehiclecatalogue.h"
+#include "foundation/text.h"
 #include "game/settings/plrfile.h"
 #include "multiplayer/messages/netreceiver.h"
 #include "multiplayer/netcomm.h"
@@ -36,8 +37,13 @@ int Options_TeamDriverButton::OnClick() {
     return refused;  // it has chosen the next page itself
 }
 
-// The host may have moved on to another track while the player chose.
+// The host may have moved on to another track while the player chose, or have gone.
 void Options_TeamDriverButton::EnterHostsSession() {
+    if (!netComm->IsSessionActive()) {
+        netComm->failureText = TranslateText("The connection to the server has been lost.");
+        GoToPage("KV2_MULTI_JOIN_MAIN");  // where its reason is shown
+        return;
+    }
     NetReceiver::SkipToPresent();
     const std::optional<NetSessionSettings> settings = netComm->ReadSessionSettings();
     if (const std::optional<std::string> missing = settings ? settings->Apply() : std::nullopt)
