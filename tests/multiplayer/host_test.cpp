@@ -166,6 +166,9 @@ TEST_F(NetHost, WhoLeavesARaceStaysInItsResults) {
     for (const char* name : {"<Name>Ben<", "<Name>Cy<"})
         EXPECT_NE(results.find(name), std::string::npos) << name;
     EXPECT_EQ(dynMan->GetActiveCount(), 1);
+    ASSERT_EQ(departedDrivers.size(), 2u);
+    for (const DepartedDriver& driver : departedDrivers)
+        EXPECT_NE(driver.session, SessionNumber::warmup) << "these were no laps of the warm-up";
 }
 
 TEST_F(NetHost, ADriverWhoseVehicleIsNotInstalledIsToldSo) {
