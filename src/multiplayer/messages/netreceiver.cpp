@@ -88,7 +88,8 @@ void NetReceiver::SkipToPresent() {
         const ReceivedAppData got = netComm->net->ReceiveAppData(buffer);
         if (got.result == NetResult::nothingReceived) return;
         GameEvent event;
-        if (got.result != NetResult::ok || !WireMessage::Read(std::span(buffer).first(got.length), 0, event) ||
+        if (got.result != NetResult::ok ||
+            !WireMessage::Read(std::span(buffer).first(got.length), 0, event) ||
             !event.Is(EventCategory::system, SystemEvent::ChatMsg))
             continue;
         std::string line;

@@ -14,8 +14,8 @@ class NetReceiver {
     void ReceiveMessages();
     // One of them. False when it is refused or dropped.
     bool Receive(std::span<const uint8_t> message, int node);
-    // Before a client loads its first track. What has come while the player was in the menus is about sessions
-    // and tracks that he was not in: only the chat is still of interest. Main thread.
+    // Before a client loads its first track. What has come while the player was in the menus is about
+    // sessions and tracks that he was not in: only the chat is still of interest. Main thread.
     static void SkipToPresent();
 
     [[nodiscard]] uint32_t TakeBytesReceived() { return bytesReceived.exchange(0); }
