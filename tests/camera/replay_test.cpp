@@ -18,6 +18,7 @@
 #include "game/events/eventtypes.h"
 #include "game/game.h"
 #include "game/settings/plrfile.h"
+#include "hud/readouts/status.h"
 #include "racecontrol/pits/vehiclepitstate.h"
 #include "racecontrol/steward.h"
 #include "racecontrol/vehiclescoring.h"
@@ -140,6 +141,9 @@ TEST_F(Replay, ShowsTheRaceAsItWasForwardsBackwardsAndAfterJumps) {
         EXPECT_EQ(punished.scoring->penalties.Count(), time > 16);
         EXPECT_LT((shownCone.GetPosition() - (time > 16 ? coneAfter : coneBefore)).Length(), 0.15f) << time;
     }
+    const size_t viewed = size_t(dynMan->GetViewedSlot()->index), at = 12 * 400, tenth = 40;  // steps
+    const Vec3 way = history[at + tenth].positions.at(viewed) - history[at].positions.at(viewed);
+    EXPECT_NEAR(GetSpeedKPH(), way.Length() * 10 * 3.6f, 8) << "the instruments are those of the shown car";
     watch(PlaybackMode::end, 0);
     watch(PlaybackMode::play, 0);
     session.Run(2);

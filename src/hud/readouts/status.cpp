@@ -35,10 +35,12 @@ float ToFahrenheit(float celsius) { return (celsius + 40) * 1.8f - 40; }
 float GetFuelFraction() { return Car().fuelCapacity > 0 ? Car().fuel / Car().fuelCapacity : 0; }
 bool IsBeforeLine() { return Car().GetLapDistance() > aiDatabase->lap_length - nearLine; }
 
-// A value or a question of the car.
-auto Read(auto member) {
+// A replay moves only what is drawn of a vehicle.
+bool IsReplayed(const Vehicle& car) { return car.frameState.controlMode == replayPlayback; }
+
+float GetShownSpeed() {  // m/s
     const StepLock lock;
-    return std::invoke(member, Car());
+    return IsReplayed(Car()) ? Car().frameState.velocity.Length() : Car().GetSpeed();
 }
 
 // --- lamps ----------------------------------------------------------------------------------------
@@ -96,7 +98,7 @@ bool IsLit(int32_t kind) {
             return IsPlayerVehicleActive() && IsPlayerViewed() && GetPlayerModel().IsOilOverheated() &&
                    playerFile->Current().failureRate != 0;
         case LampKind::SpeedLimiterEngaged:
-            return Car().IsSpeedLimiterOn();
+            return IsReplayed(Car()) ? Car().frameState.pitLimiterOn : Car().IsSpeedLimiterOn();
         case LampKind::LowFuel:
             return playerFile->Current().fuelConsumptionMultiplier > 0 && IsFuelLow();
         case LampKind::DriveThruActive:
@@ -153,14 +155,26 @@ int GetEngineDamageState(int blinking) {
 
 // --- small readouts -------------------------------------------------------------------------------
 
-float GetEngineRPM() { return Read(&Vehicle::engineSpeed) * rpmPerRadPerSecF; }
-int32_t GetGear() { return Read(&Vehicle::gear); }
+float GetShownEngineSpeed(const Vehicle& car) {
+    return IsReplayed(car) ? car.frameState.engineSpeed : car.engineSpeed;
+}
+
+float GetEngineRPM() {
+    const StepLock lock;
+    return GetShownEngineSpeed(Car()) * rpmPerRadPerSecF;
+}
+
+int32_t GetGear() {
+    const StepLock lock;
+    return IsReplayed(Car()) ? Car().frameState.gear : Car().gear;
+}
+
 char GetGearChar() { return GetGearChar(GetGear()); }
 
 char GetGearChar(int32_t gear) { return gear < 0 ? 'R' : gear == 0 ? 'N' : char('0' + gear); }
 
-float GetSpeedKPH() { return Read(&Vehicle::GetSpeed) * float(kilometersPerHour.perMeterPerSecond); }
-float GetSpeedMPH() { return Read(&Vehicle::GetSpeed) * float(milesPerHour.perMeterPerSecond); }
+float GetSpeedKPH() { return GetShownSpeed() * float(kilometersPerHour.perMeterPerSecond); }
+float GetSpeedMPH() { return GetShownSpeed() * float(milesPerHour.perMeterPerSecond); }
 float GetUserSpeed() { return playerFile->speedUnits ? GetSpeedKPH() : GetSpeedMPH(); }
 
 int GetDriverCount() {
@@ -226,7 +240,7 @@ uint32_t GetShiftLightMask() {
     const StepLock lock;
     if (IsPlayerViewed() && GetPlayerModel().GetLaunchControlState() != 0)
         return everyFourth << (std::llround(vidMan->graphicsTime * chaseRate) & 3);
-    const int lit = std::clamp(RoundToPixel(Car().engineSpeed / Car().revLimit * lights), 0, lights);
+    const int lit = std::clamp(RoundToPixel(GetShownEngineSpeed(Car()) / Car().revLimit * lights), 0, lights);
     return uint32_t((uint64_t(1) << lit) - 1);
 }
 

@@ -8,9 +8,11 @@
 
 class AdvancedVehicleModelBase;
 class Polygon;
+class Vehicle;
 class VehicleSlot;
 
 // --- small readouts -------------------------------------------------------------------------------
+[[nodiscard]] float GetShownEngineSpeed(const Vehicle& car);  // rad/s; to be read under the step lock
 [[nodiscard]] float GetEngineRPM();
 [[nodiscard]] int32_t GetGear();
 [[nodiscard]] char GetGearChar();

@@ -274,7 +274,8 @@ Readout GetHudText(int32_t kind) {
     const VehicleSlot* const slot = dynMan->GetViewedSlot();
     if (!slot || kind >= TextKind::count) return {};
     if (kind == TextKind::CurrentGearString)
-        return {HudString::Format("%c", GetGearChar()), slot->vehicle->engineSpeed > slot->vehicle->revLimit};
+        return {HudString::Format("%c", GetGearChar()),
+                GetShownEngineSpeed(*slot->vehicle) > slot->vehicle->revLimit};
     const std::string_view header = GetHeader(kind);
     return {header.empty() ? GetValue(kind, *slot) : HudString(Translated(header))};
 }

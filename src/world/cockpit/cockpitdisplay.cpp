@@ -137,8 +137,9 @@ void CockpitDisplay::ResetPeaks() {
 // --- each frame -----------------------------------------------------------------------------------
 
 void CockpitDisplay::Update(const VehicleSlot& slot) {
-    const auto [mode, engineRuns, driver] = ReadBetweenSteps(
-        [&] { return std::tuple(slot.GetControlMode(), slot.vehicle->engineSpeed > 0, slot.driverKind); });
+    const auto [mode, engineRuns, driver] = ReadBetweenSteps([&] {
+        return std::tuple(slot.GetControlMode(), GetShownEngineSpeed(*slot.vehicle) > 0, slot.driverKind);
+    });
     const int32_t page = onScreen->mfdMode;
     const bool hasData = mode == localPhysics ? HasInstrumentModel(slot) : engineRuns;
     const bool ofAnyCar = page == MfdPage::timing || page == MfdPage::standings || page == MfdPage::raceInfo;
