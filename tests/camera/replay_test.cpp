@@ -185,6 +185,7 @@ TEST_F(Replay, AnInstantReplayLeavesTheLiveRaceAsItWas) {
     session.Run(3);
     const int32_t view = cameraManager->GetViewType(),
                   penalties = session.Slot(1).scoring->CountStopGoPenalties();
+    session.Slot(1).wiperState = 2;  // rain has just come
 
     TapControl(CC_InstantReplay);
     session.Run(1);
@@ -211,6 +212,7 @@ TEST_F(Replay, AnInstantReplayLeavesTheLiveRaceAsItWas) {
     EXPECT_EQ(cameraManager->GetViewType(), view);
     EXPECT_EQ(session.Slot(1).GetControlMode(), aiKinematic);
     EXPECT_EQ(session.Slot(1).scoring->CountStopGoPenalties(), penalties);
+    EXPECT_EQ(session.Slot(1).wiperState, 2);
     EXPECT_TRUE(session.Car(2).graphics->rearWing.IsDetached());
 
     TapControl(CC_InstantReplay);

@@ -90,8 +90,10 @@ void ReplayMan::StartReplayView(double time, bool pause) {
     view = std::make_unique<ReplayView>(*current, !replayLoaded);
     view->haltsSession = pause && !game->IsPaused();
     view->camera = DescribeCamera();
-    for (const VehicleSlot& slot : dynMan->slots)
+    for (const VehicleSlot& slot : dynMan->slots) {
         view->hidden[size_t(slot.index)] = slot.IsInUse() && !slot.shown;
+        view->wiperStates[size_t(slot.index)] = slot.wiperState;
+    }
     SetShown(view->hidden, true);
     clock.start = current->GetStart(), clock.end = current->GetEnd();  // for the events of this step
     clock.Reset(std::max(time, 0.0), ReplayClock::forward);
@@ -164,6 +166,10 @@ void ReplayMan::FinishViewEnd() {
     viewActive = false;
     if (view->haltsSession) game->SetPaused(false);
     SetShown(view->hidden, false);
+    for (VehicleSlot& slot : dynMan->slots) {
+        const std::lock_guard lock(slot.vehicle->frameStateLock);
+        slot.wiperState = view->wiperStates[size_t(slot.index)];
+    }
     view.reset();
     TRACE(1, "The replay view has ended");
 }

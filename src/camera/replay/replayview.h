@@ -18,6 +18,7 @@ struct ReplayView {
     // From before it began.
     std::array<int8_t, 4> camera{};  // as `VfxEvent::SetCamera` has it
     std::bitset<VehicleSlot::count> hidden;
+    std::array<int, VehicleSlot::count> wiperStates{};
 
     // Within a step, between `ReplayMan::Update` and `ReplayMan::RestoreLive`.
     std::optional<std::array<int32_t, VehicleSlot::count>> liveControlModes;
