@@ -418,4 +418,33 @@ TEST(CareerSeason, IsWonOverBothTracks) {
     EXPECT_GT(career.Money, 5000);
 }
 
+// As when the window is closed: no button has ended the session.
+TEST(CareerSeason, GoesOnAfterABreakBehindWhatHasCounted) {
+    CareerSession session;
+    session.Enter(2, 1);
+    const auto takeABreak = [&] {
+        session.Unload();
+        session.Reload();
+        return std::pair(career.GetCurrentRaceIndex(), career.GetCurrentRaceSession());
+    };
+    ASSERT_TRUE(session.LoadSeasonRace());
+    ASSERT_TRUE(IsQualifyingSession());
+    steward->halfDistance = true;
+    EXPECT_EQ(takeABreak(), std::pair(0, int32_t(SessionNumber::qualifying))) << "its order was open";
+
+    ASSERT_TRUE(session.LoadSeasonRace());
+    SimulateRestOfSession(nullptr);
+    const int poleSlot = steward->GetSlotInPlace(0);
+    EXPECT_EQ(takeABreak(), std::pair(0, int32_t(SessionNumber::race)));
+
+    ASSERT_TRUE(session.LoadSeasonRace());
+    EXPECT_EQ(session.Slot(poleSlot).gridNumber, 1);
+    session.Finish(10);
+    EXPECT_EQ(takeABreak(), std::pair(1, int32_t(SessionNumber::practice)));
+    int32_t poles = 0;
+    for (const SeasonDriverRecord* driver : career.GetCurrentSeason()->GetDrivers())
+        poles += driver->PolesTaken;
+    EXPECT_EQ(poles, 1);
+}
+
 }  // namespace

@@ -127,6 +127,8 @@ class Career : public CareerStatistics, public RememberedChoices {
     // The player leaves a season's race: awards, results file, points and statistics. True when that has won
     // the player the championship.
     bool EndSeasonRace();
+    // From race control, when the track is unloaded: who comes back goes on after what has counted.
+    void LeaveSeasonSession();
 
     // --- vehicles ---
     enum Access : int32_t { driveOwned, driveUnlocked, driveAll };

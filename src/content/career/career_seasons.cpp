@@ -2,8 +2,19 @@
 #include "content/career/career.h"
 #include "content/career/seasonkeys.h"
 #include "foundation/text.h"
+#include "game/game.h"
 #include "game/settings/plrfile.h"
 #include "racecontrol/steward.h"
+#include "ui/sessionflow.h"
+
+namespace {
+
+// Until then its order is open, and who comes back later runs it again.
+bool HasQualifyingEnded() {
+    return game->GetSessionPhase() == SessionPhase::over || steward->AllVehiclesFinished();
+}
+
+}  // namespace
 
 CareerSeason* Career::GetCurrentSeason() const {
     return size_t(CurSeasIndex) < seasons.size() ? seasons[size_t(CurSeasIndex)].get() : nullptr;
@@ -78,7 +89,8 @@ bool Career::StartCurrentSeasonRace() {
 }
 
 void Career::RecordCurrentSeasonRace() {
-    if (GetCurrentSeasonStatus() == SeasonState::entered) GetCurrentSeason()->RecordResults();
+    if (GetCurrentSeasonStatus() != SeasonState::entered) return;
+    if (!IsQualifyingSession() || HasQualifyingEnded()) GetCurrentSeason()->RecordResults();
 }
 
 void Career::AdvanceSeasonTo(int32_t nextSession) {
@@ -103,4 +115,16 @@ bool Career::EndSeasonRace() {
     const bool champion = season.SeasonStatus == SeasonState::finished && season.player.PointsPosition == 0;
     TotalChampionships = AddSaturating(TotalChampionships, champion);
     return champion;
+}
+
+void Career::LeaveSeasonSession() {
+    if (!session.lapsDue) return;  // it has been ended already, or never began
+    if (game->IsRaceSession()) {
+        if (steward->halfDistance) EndSeasonRace();
+    } else if (IsQualifyingSession() && HasQualifyingEnded() &&
+               !IsAnySessionEnabled(game->GetSession() + 1, SessionNumber::warmup)) {
+        RecordCurrentSeasonRace();
+        AdvanceSeasonTo(IsSessionEnabled(SessionNumber::warmup) ? SessionNumber::warmup
+                                                                : SessionNumber::race);
+    }
 }

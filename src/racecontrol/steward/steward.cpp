@@ -119,6 +119,7 @@ void Steward::UpdateStep() {
 void Steward::Post() {
     TRACE(2, "Entered Steward::Post()");
     playerFile->SessionEndAwards();
+    if (game->GameMode() == championshipMode) career.LeaveSeasonSession();
     WriteSessionResults();
     FinishResultsFile();
     helicopter.reset();
