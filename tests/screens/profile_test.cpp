@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "content/catalogue/trackcatalogue.h"
+#include "content/catalogue/vehiclecatalogue.h"
 #include "game/settings/plrfile.h"
 #include "multiplayer/netcomm.h"
 #include "screens/appoptions.h"
@@ -72,6 +73,16 @@ TEST(Profiles, ANameThatIsTakenOrReservedIsRefused) {
     }
     EXPECT_EQ(GetAppOptions()->GetStatusText(), "Profile already exists");
     EXPECT_THAT(GetProfileNames(), ElementsAre("a_PlAyErNaMeNeVeRuSeD", "Player"));
+}
+
+TEST(Profiles, ANewDriverSitsInTheCarThatTheModGives) {
+    GameMenus menus({.prepare = [](StartFolder& folder) {
+        constexpr std::string_view mod = "Forgeyard/KVN/example.kvn";
+        folder.Write(mod, "StartingVehicle = wren_71\n" + folder.Read(mod));
+    }});
+    playerFile->SetVehicle(GetVehicleEntry(FindVehicleIndex("wren_08.veh"))->file);
+    AddProfile(menus, "Amy");
+    EXPECT_THAT(playerFile->vehicleFile.current, testing::EndsWith("WREN_71.VEH"));
 }
 
 TEST(Profiles, OneThatAKilledProgramHasOnlyBegunCanBeMadeAgain) {

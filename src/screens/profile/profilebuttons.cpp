@@ -2,6 +2,7 @@
 
 #include "content/career/career.h"
 #include "content/catalogue/contentlists.h"
+#include "content/catalogue/vehiclecatalogue.h"
 #include "foundation/folderregistry.h"
 #include "game/game.h"
 #include "game/settings/plrfile.h"
@@ -81,6 +82,9 @@ int Options_AddProfileButton::OnClick() {
     const std::string previous = playerFile->GetProfileFolder() + playerFile->GetProfileName() + ".plr";
     const bool created = CreateProfileFiles(name) && playerFile->LoadProfile();
     if (!created && !playerFile->LoadFile(previous)) playerFile->firstProfile = true;
+    // The new career may have been given a vehicle after the profile was written.
+    if (created && FindVehicleIndex(career.SinglePlayerVehicle) >= 0)
+        playerFile->SetVehicle(career.SinglePlayerVehicle);
     TakeUpProfile();
     if (!created) return Fail("The profile cannot be created");
     teamManager.Select(0);
