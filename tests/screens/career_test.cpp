@@ -210,6 +210,10 @@ TEST(CareerMenus, ABegunSeasonIsNotLostWithoutAQuestion) {
     EnterWrenCup(menus);
     menus.Click("Seasons");
     menus.Click(OnRow(menus, App_Selbox_SeasonList, 0));
+    const int32_t money = std::exchange(career.Money, 499);
+    menus.Click("New season");
+    EXPECT_EQ(menus.Page(), "CAREER_PAGE_ONE") << "he cannot pay for it again";
+    career.Money = money;
     menus.Click("New season");
     EXPECT_EQ(menus.Page(), "CAREER_OVERWRITE_SEASON_WARNING");
     menus.Click("Cancel");

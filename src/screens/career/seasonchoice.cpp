@@ -53,6 +53,13 @@ Availability DescribeAvailability(const SeasonOffer& offer) {
     return {TranslateText("Available") + (offer.entryFee > 0 ? fee : ""), true};
 }
 
+// The list offers a season in progress whatever is left in the purse.
+bool CanPayEntryFee(std::string_view season) {
+    return std::ranges::none_of(ListSeasonOffers(), [season](const SeasonOffer& offer) {
+        return TextEqualNoCase(offer.name, season) && career.Money < offer.entryFee;
+    });
+}
+
 void ReportUnloadableSeason() {
     if (optionsScreens) optionsScreens->AddStatusLine(TranslateText("The season cannot be loaded"));
 }
@@ -89,6 +96,8 @@ int Options_CH_SelectSeason::OnClick() {
     if (purpose == resume) return career.SelectSeason(name) ? handled : refused;
     if (ListVehiclesOfCurrentSeason().empty())
         GoToPage("CAREER_NO_VEHICLE_FOR_SEASON");
+    else if (!CanPayEntryFee(name))
+        screens->AddStatusLine(TranslateText("Insufficient Funds"));
     else if (career.FindSeasonInProgress(name))
         GoToPage("CAREER_OVERWRITE_SEASON_WARNING");
     else
