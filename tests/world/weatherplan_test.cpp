@@ -40,6 +40,9 @@ TEST(WeatherPlan, TakesValuesInTheirRangeAndKeepsItsNodesInLine) {
 
     plan.ApplyPreset(WeatherSetting::rain);
     EXPECT_EQ(plan.lists[Plan::race][2], (WeatherNode{630, 30, 7, 75, 1, 26, 60, 4, 2}));
+    plan.lists[Plan::race].resize(8, {.Sky = 9, .RainChange = 100});
+    plan.ApplyPreset(WeatherSetting::sun);
+    for (const WeatherNode& node : plan.lists[Plan::race]) EXPECT_EQ(node.RainChange, 0);
 }
 
 TEST(WeatherPlan, IsWrittenToTheByteAndReadBack) {

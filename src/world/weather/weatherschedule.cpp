@@ -128,10 +128,13 @@ void WeatherSchedule::SetDefaults() {
 
 void WeatherSchedule::ApplyPreset(int32_t setting) {
     if (setting >= WeatherSetting::sun && setting <= WeatherSetting::rain) {
-        for (auto& nodes : lists)
-            for (size_t i = 0; i < std::min(nodes.size(), usualNodes); ++i)
+        for (auto& nodes : lists) {
+            // What a longer plan has beyond them would go on with its own weather.
+            nodes.resize(std::min(nodes.size(), usualNodes));
+            for (WeatherNode& node : nodes)
                 for (int field = sky; field < fieldCount; ++field)
-                    nodes[i].*nodeFields[field].value = presets[setting].*nodeFields[field].value;
+                    node.*nodeFields[field].value = presets[setting].*nodeFields[field].value;
+        }
         return;
     }
     if (setting != WeatherSetting::tracksPlan && setting != WeatherSetting::playersPlan) return;
