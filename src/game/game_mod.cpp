@@ -143,6 +143,7 @@ bool Game::LoadMod(std::string_view mod, std::string_view version, std::string_v
             settings.allowedVehicles.Set(contentSettings.root.GetValue("Vehicle Filter").value_or("*"));
 
     weatherSchedule.SetDefaults();
+    weatherSchedule.random = {};  // whoever asked for that may have been another player
     return true;
 }
 

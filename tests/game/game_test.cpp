@@ -13,6 +13,7 @@
 #include "support/nullgraphics.h"
 #include "ui/options.h"
 #include "world/vidman.h"
+#include "world/weather/weatherschedule.h"
 
 namespace {
 
@@ -204,7 +205,9 @@ TEST(Game, LoadsAModByFileNameOrTitle) {
     root.Write("Forgeyard/KVN/mods.mas", PackArchive({{"packed.kvn", "Vehicle Filter = PACKED\n"}}, true));
     EXPECT_TRUE(game->LoadMod("packed"));
     EXPECT_EQ(playerFile->vehicleFilter.current, "PACKED");
+    weatherSchedule.random.fill(true);
     EXPECT_TRUE(game->LoadMod("first"));
+    EXPECT_FALSE(weatherSchedule.random[WeatherSchedule::race]);
     EXPECT_TRUE(game->LoadMod("Club Cup", "2.1", "Summer"));
     EXPECT_EQ(playerFile->gameDescription.current, club);
     EXPECT_EQ(playerFile->vehicleFilter.current, "CLUB");
