@@ -134,7 +134,7 @@ std::optional<int> FindDrivingLine(std::string_view name) {
 }
 
 void AIDriver::SetTalentDefaults() {
-    talent = {.startSkill = (1 + Noise(1)) / 2, .composure = talent.composure, .crash = talent.crash};
+    talent = {.startSkill = (1 + Noise(1)) / 2};
     pace.speedScale = pace.lightFactor = 1;
     chat.moodNames = {"ANGRY", "SORRY", "TAUNT", "WHINE", "TAUNT"};
 }
