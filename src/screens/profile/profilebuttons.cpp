@@ -61,6 +61,7 @@ void TakeUpProfile() {
     optionsScreens->ReleaseSceneDisplays();
     playerFile->SetGameMode(grandPrixMode, false);
     game->LoadStartMod();
+    hwInput->BuildControlNames();  // those of the quick chats
     hwInput->ApplyAxisZones();
     hwInput->SetDefaultControlModes();
     SetMusicVolume(playerFile->musicVolume);
