@@ -136,6 +136,11 @@ TEST_F(NewTrack, IsRecordedFromTheDrivenCarSavedAndRaced) {
     Park(places.aux[1]);
     bar.Press("Pace Car Pit Start", "exit aux loc", "save waypoints <-");
     EXPECT_TRUE(bar.Has("save waypoints"));
+
+    bar.Press("Return To Editor Hub");
+    session.Restart();  // the weekend goes on without loading the track anew
+    EXPECT_TRUE(path.FindBranchEnd(path.gridStart + 7));
+    EXPECT_TRUE(path.FindBranchEnd(path.pitStart + 3));
     ExpectARaceWithAStop();
 }
 

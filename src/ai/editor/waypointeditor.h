@@ -25,6 +25,7 @@ class WaypointEditor {
     [[nodiscard]] bool ConfirmSaveBeforeLeaving();
     bool IsAskingToSave() const { return state == EditorState::saveQuestion; }
     [[nodiscard]] bool HasUnsavedWork() const;
+    [[nodiscard]] bool HasEdited() const { return hasEdited; }  // since the track was loaded
     void AddDrivingLine(std::string_view name);
 
     // Index of the driving line that all AI drivers have to take; -1 none. Changed under the step lock.

@@ -4,6 +4,7 @@
 #include <algorithm>
 
 #include "ai/editor/waypointeditor.h"
+#include "ai/path/restructure.h"
 #include "content/catalogue/trackcatalogue.h"
 #include "content/opponentfield.h"
 #include "foundation/text.h"
@@ -59,6 +60,11 @@ void AIDatabase::Restart() {
     if (!(trackState & TrackState::corridorsFound)) {
         LayOnGround(hoverHeight);
         WaypointEditor::FindAllCorridors(*this, false);
+    }
+    // The last session's editing may have moved places or removed spurs. An open editor goes on with them.
+    if (waypointEditor->HasEdited() && !waypointEditor->IsActive()) {
+        InitLocationWaypoints();
+        VoidWaypointPointers(*this);
     }
     LayOnGround(0);
     pathState = unsaved ? PathState::changed : PathState::saved;

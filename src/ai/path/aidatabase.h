@@ -32,7 +32,7 @@ struct TrackState {
 class AIDatabase : public GameComponent, public PathSettings, public TrackLocations {
   public:
     void Init();
-    void InitLocationWaypoints();  // after the terrain has been loaded
+    void InitLocationWaypoints();  // after the terrain has been loaded, and after an edit
     void Restart();
     void Post();
 

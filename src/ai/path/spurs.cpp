@@ -113,7 +113,8 @@ class SpurBuilder {
 
 // The grid place or pit spot that the spur with this end leads to.
 const LocationEntry* FindPlace(const AIDatabase& path, const Waypoint& end) {
-    if (end.next != &end || end.branchId < path.gridStart || end.branchId >= path.altStart) return nullptr;
+    if (!end.inUse || end.next != &end) return nullptr;
+    if (end.branchId < path.gridStart || end.branchId >= path.altStart) return nullptr;
     return end.branchId < path.pitStart ? &path.grid[size_t(end.branchId - path.gridStart)]
                                         : &path.pits[size_t(end.branchId - path.pitStart)];
 }
@@ -147,6 +148,10 @@ void AIDatabase::InitLocationWaypoints() {
     if (trackState & TrackState::hasLocationWaypoints || !IsMainPathComplete()) return;
     int32_t firstSpare = WaypointCount();
     while (firstSpare > 0 && !waypoints[size_t(firstSpare - 1)].inUse) --firstSpare;
+    // A path that was recorded or saved in this session has no spare slots.
+    constexpr int32_t neededSlots = 2 * (2 * gridPlaces + pitSpots) + 1;
+    if (const int32_t missing = firstSpare + neededSlots - WaypointCount(); missing > 0)
+        GrowWaypoints(*this, size_t(missing));
     PrepareWaypoints();  // the joins are found along the lines
     CreateLocationWaypoints(firstSpare);
     trackState |= TrackState::hasLocationWaypoints;
