@@ -102,6 +102,14 @@ TEST_F(Path, SpursLeadToGridPlacesAndPitsAndFollowThemWhenTheyMove) {
     expectSpur(path.pitStart + 2, path.pits[2], 1);
 }
 
+TEST_F(Path, PitsAreReachedFromALaneThatIsLinkedToTheRoadBesideIt) {
+    ASSERT_TRUE(Read());
+    for (int i = 0; i < laneLength; ++i) W(lap + i).SetBranch(&W(fork + 1 + i));
+    path.InitLocationWaypoints();
+    ASSERT_TRUE(path.pits[0].link);
+    EXPECT_EQ(path.pits[0].link->prev->prev->branchId, Waypoint::firstPitLane);
+}
+
 TEST_F(Path, GridContinuesItsColumns) {
     Load();
     EXPECT_TRUE(path.poleSide);

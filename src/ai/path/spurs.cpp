@@ -71,10 +71,15 @@ class SpurBuilder {
         return nearest;
     }
 
+    // A pit lane's link to the main path only tells what lies beside it.
+    static bool HasBranch(const Waypoint& at) {
+        return at.branch && (at.branchId == Waypoint::mainPath || at.branch->branchId != Waypoint::mainPath);
+    }
+
     // The first waypoint without a branch that lies at least so many metres back.
     Waypoint* FindJoin(Waypoint* at, float distance) const {
         for (int32_t steps = 0; at && steps <= path.WaypointCount(); ++steps) {
-            if ((distance <= 0 || !at->prev) && !at->branch) return at;
+            if ((distance <= 0 || !at->prev) && !HasBranch(*at)) return at;
             if (at->prev) distance -= (at->position - at->prev->position).Length();
             at = at->prev;
         }
