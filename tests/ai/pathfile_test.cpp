@@ -38,6 +38,7 @@ TEST_F(PathFile, ComesBackAsItWasSavedWithoutDeletedLines) {
     W(0).reverb.SetReverbRight(16);
     W(0).reverb.SetReverbDecay(9);
     path.deletedLines = {"TWO"};
+    path.garages[7].position = {1, 0, 2};  // its pit is not recorded yet
     path.Restart();  // a new session does not bring them back
     const std::string before = root.Read("Ring\\ring.aiw");
     ASSERT_TRUE(path.WriteAIW());
@@ -50,6 +51,8 @@ TEST_F(PathFile, ComesBackAsItWasSavedWithoutDeletedLines) {
     EXPECT_EQ(count, lap + laneLength + 2 * (6 + 2));
     Load(saved);
     EXPECT_EQ(std::ranges::distance(path.InUse()), count);
+    EXPECT_EQ(path.GetGarageLocation(7, 0).position, Vec3(1, 0, 2));
+    EXPECT_FALSE(AIDatabase::IsLocationSet(path.GetPitLocation(7)));
     EXPECT_EQ(path.drivingLines[0].name, "ONE");
     EXPECT_EQ(W(0).lines[1].lateral, 2);
     EXPECT_EQ(W(0).lines[1].turnCurvature, 0.25f);

@@ -28,7 +28,6 @@ void LayPlacesOnGround(AIDatabase& path) {
         lay(path.teleport[place], gridHeight);
     }
     for (size_t team = 0; team < path.pits.size(); ++team) {
-        if (!AIDatabase::IsLocationSet(path.pits[team])) continue;
         lay(path.pits[team], 0);
         for (size_t garage = 0; garage < writtenGarages; ++garage)
             lay(path.garages[team + garage * path.pits.size()], 0);
@@ -93,17 +92,25 @@ class PathWriter {
         file.Puts("\n");
     }
 
+    // Garages may be recorded before their pits.
+    bool HasGarage(int32_t team) const {
+        for (int32_t number = 0; number < writtenGarages; ++number)
+            if (AIDatabase::IsLocationSet(path.GetGarageLocation(team, number))) return true;
+        return false;
+    }
+
     void WritePits() {
         file.Puts("[PITS]\n");
         for (int32_t team = 0; team < TrackLocations::minPitSpots; ++team) {
             const LocationEntry pit = path.GetPitLocation(team);
-            if (!AIDatabase::IsLocationSet(pit)) continue;
+            const bool hasPit = AIDatabase::IsLocationSet(pit);
+            if (!hasPit && !HasGarage(team)) continue;
             file.Printf("TeamIndex=%d\n", team);
             WriteVector("PitPos", pit.position);
             WriteVector("PitOri", pit.orientation);
             for (int32_t number = 0; number < writtenGarages; ++number) {
                 const LocationEntry garage = path.GetGarageLocation(team, number);
-                if (!AIDatabase::IsLocationSet(garage)) ReportMissingGarage(team, number);
+                if (hasPit && !AIDatabase::IsLocationSet(garage)) ReportMissingGarage(team, number);
                 const Vec3 &place = garage.position, &angles = garage.orientation;
                 file.Printf("GarPos=(%d,%.3f,%.3f,%.3f)\n", number, place.x, place.y, place.z);
                 file.Printf("GarOri=(%d,%.3f,%.3f,%.3f)\n", number, angles.x, angles.y, angles.z);
