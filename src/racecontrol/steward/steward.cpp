@@ -4,6 +4,7 @@
 
 #include <ctime>
 
+#include "ai/editor/waypointeditor.h"
 #include "camera/presentation/trackhelicopter.h"
 #include "camera/replay/replayman.h"
 #include "content/career/career.h"
@@ -80,6 +81,10 @@ void Steward::Restart() {
     caution = Caution();
     caution.restartMargin *= 1 + NextRandomUnit();
     safetyCar.SetDeployedQuiet(false);
+    if (waypointEditor->HasEdited()) {  // perhaps there was no path when the track was loaded
+        pitEntryDistance = FindPitEntryDistance();
+        workers.LocateWorkers();
+    }
     workers.Restart();
     trackOrder.Clear();
     startType = rules.ReadForSession();

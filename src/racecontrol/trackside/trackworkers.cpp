@@ -65,25 +65,34 @@ WorkerState WorkerState::Unpack(uint8_t byte) {
 
 void TrackWorkers::SetUpWorkers() {
     ClearWorkers();
-    const std::lock_guard held(lock);
-    Collect("StarterWorker_%03d", workers);
-    const Instance* starterFigure = workers.empty() ? nullptr : workers.front().figure;
-    Collect("CornerWorker_%03d", workers);
-    for (size_t i = 0; i < workers.size(); ++i) {
-        TrackWorker& worker = workers[i];
-        if (const Waypoint* waypoint =
-                aiDatabase->ScanNearestWaypoint(GetPlaceOfObject(*worker.figure), Waypoint::mainPath)) {
-            worker.lapDistance = waypoint->lapDistance;
-            worker.sector = waypoint->sectorId;
+    {
+        const std::lock_guard held(lock);
+        Collect("StarterWorker_%03d", workers);
+        if (!workers.empty()) starter = 0;
+        Collect("CornerWorker_%03d", workers);
+        for (size_t i = 0; i < workers.size(); ++i) {
+            SetUpAnimations(workers[i], i, workers.size(), int32_t(i) == starter);
+            workers[i].figure->RewindTextureAnimations();
         }
-        SetUpAnimations(worker, i, workers.size(), worker.figure == starterFigure);
-        worker.figure->RewindTextureAnimations();
+        const Animation* const wave = starter < 0 ? nullptr : workers.front().animations[WorkerState::start];
+        if (wave) startDuration = wave->GetLength() / wave->rate;
+    }
+    LocateWorkers();
+}
+
+void TrackWorkers::LocateWorkers() {
+    const std::lock_guard held(lock);
+    const Instance* const starterFigure = starter < 0 ? nullptr : workers[size_t(starter)].figure;
+    for (TrackWorker& worker : workers) {
+        const Waypoint* const waypoint =
+            aiDatabase->ScanNearestWaypoint(GetPlaceOfObject(*worker.figure), Waypoint::mainPath);
+        if (!waypoint) continue;
+        worker.lapDistance = waypoint->lapDistance;
+        worker.sector = waypoint->sectorId;
     }
     std::ranges::stable_sort(workers, {}, &TrackWorker::lapDistance);
-    if (!starterFigure) return;
-    starter = int32_t(std::ranges::find(workers, starterFigure, &TrackWorker::figure) - workers.begin());
-    if (const Animation* wave = Around(starter).animations[WorkerState::start])
-        startDuration = wave->GetLength() / wave->rate;
+    if (starterFigure)
+        starter = int32_t(std::ranges::find(workers, starterFigure, &TrackWorker::figure) - workers.begin());
 }
 
 void TrackWorkers::ClearWorkers() {

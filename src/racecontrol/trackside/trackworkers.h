@@ -46,6 +46,7 @@ class TrackWorkers {
     int32_t starter = -1;              // index, -1 none
 
     void SetUpWorkers();
+    void LocateWorkers();  // along the lap; anew when its path has changed
     void ClearWorkers();
     void Restart();
 
