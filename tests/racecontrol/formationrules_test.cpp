@@ -2,6 +2,7 @@
 #include "foundation/keyvalue.h"
 #include "racecontrol/rulesession.h"
 #include "racecontrol/trackorder.h"
+#include "vehicledata/safetycar.h"
 
 namespace {
 
@@ -84,5 +85,20 @@ TEST(FormationRules, TheLeadersCautionLapsAreGainedOnlyOnASafetyCar) {
         session.Step();
         EXPECT_EQ(session.Scoring().CountStopGoPenalties(), safetyCar);
         EXPECT_EQ(session.Scoring().laps, safetyCar ? 3 : 5);
+    }
+}
+
+TEST(FormationRules, ARaceThatEndsUnderCautionIsWonOnceTheSafetyCarHasComeIn) {
+    for (const bool deployed : {true, false}) {
+        RuleSession session;
+        contentSettings.AddNode("SafetyCarAvailable", "1", "test");
+        session.StartRace(0, 9);
+        session.Put(300, 15);
+        safetyCar.SetDeployedQuiet(deployed);
+        session.Scoring().laps = 5;
+        session.Scoring().cautionLaps = 1;
+        session.Scoring().CheckFormationRules(0, FormationCheck::beforeFinish);
+        session.Step();
+        EXPECT_EQ(session.Scoring().laps, deployed ? 4 : 5);
     }
 }

@@ -112,9 +112,8 @@ class FormationJudge {
         const int32_t index = inLine ? inLine->index : OrderLine::none;
         if (std::exchange(watch.followed, index) != index) watch.followedSince = now;
         if (!inLine && occasion != FormationCheck::periodic) {
-            // Without a safety car these are the laps that it has led, not laps that it has gained.
-            if (scoring.cautionLaps > 0 && dynMan->IsSafetyCarInUse())
-                scoring.PenalizeLappingUnderYellow(scoring.cautionLaps);
+            if (const int gained = CountLapsGainedAtHead(); gained > 0)
+                scoring.PenalizeLappingUnderYellow(gained);
             return false;
         }
         const VehicleSlot* const followed = FindSlotToFollow(slot);
@@ -122,6 +121,14 @@ class FormationJudge {
         const std::optional<CarAhead> ahead = Measure(slot, *followed);
         if (ahead) JudgeFollowing(*ahead);
         return ahead.has_value();
+    }
+
+    // Without a safety car its caution laps are those that it has led, not laps that it has gained. One that
+    // has come in before the finish does not cross the line ahead of the field again.
+    int CountLapsGainedAtHead() const {
+        if (!dynMan->IsSafetyCarInUse()) return 0;
+        const bool leadsToFinish = occasion == FormationCheck::beforeFinish && !safetyCar.deployed;
+        return scoring.cautionLaps - (leadsToFinish ? 1 : 0);
     }
 
     // From the green flag to the line.
