@@ -102,3 +102,18 @@ TEST(FormationRules, ARaceThatEndsUnderCautionIsWonOnceTheSafetyCarHasComeIn) {
         EXPECT_EQ(session.Scoring().laps, deployed ? 4 : 5);
     }
 }
+
+TEST(FormationRules, WhoWasInThePitsWhenTheYellowCameOutJoinsTheQueueOnItsLap) {
+    RuleSession session;
+    contentSettings.AddNode("SafetyCarAvailable", "0", "test");
+    session.StartRace(0, 9);
+    session.Run(0.1);  // the pit exit opens
+    steward->caution.state = YellowState::caution;
+    game->SetSessionPhase(SessionPhase::fullCourseYellow);
+    session.Pit().inPitLane = session.Pit().exitLineAhead = true;
+    session.Pit().LeavePitLane(true);
+    EXPECT_TRUE(trackOrder.Contains(session.Slot()));
+    EXPECT_TRUE(session.Scoring().IsFollowingSafetyCar());
+    session.Lap();
+    EXPECT_EQ(session.Scoring().cautionLaps, 1);
+}

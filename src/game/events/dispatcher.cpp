@@ -198,7 +198,11 @@ void ApplySpeedCompensation(const GameEvent& event) {
 }
 
 void DispatchRunningOrder(VehicleSlot& slot, const GameEvent& event) {
-    if (event.type == SystemEvent::TrackOrderAdd) slot.scoring->cautionLaps = event.Get<int16_t>(0);
+    if (event.type == SystemEvent::TrackOrderAdd) {
+        slot.scoring->cautionLaps = event.Get<int16_t>(0);
+        // It may have taken the caution at the pit exit, of which no other event tells.
+        if (steward->caution.IsYellowShown()) slot.scoring->SetFollowing(true);
+    }
     if (!game->HasAuthority()) return;
     if (event.type == SystemEvent::TrackOrderAdd) trackOrder.Add(slot, event.Get<float>(2));
     if (event.type == SystemEvent::TrackOrderRemove) trackOrder.Remove(slot);

@@ -66,9 +66,12 @@ void WelcomePlayer(VehiclePitState& pit) {
 void RejoinRunningOrder(VehicleSlot& slot, bool stopMade) {
     constexpr float marginWithoutStop = 200;  // m
     VehicleScoring& scoring = *slot.scoring;
+    // Who was in its stall when the caution began takes it here. At the line it would be one lap behind the
+    // others' count, and drive round the whole queue to win it.
+    scoring.SetFollowing(true);
     // Who comes out ahead of the safety car has a lap to drive to the end of the queue.
     const bool aheadOfSafetyCar =
-        safetyCar.deployed && scoring.IsFollowingSafetyCar() &&
+        safetyCar.deployed &&
         slot.vehicle->GetLapDistance() > safetyCar.GetLapDistance() + (stopMade ? 0 : marginWithoutStop);
     scoring.cautionLaps = aheadOfSafetyCar ? -1 : 0;
     trackOrder.Add(slot, field::Now());
