@@ -80,7 +80,7 @@ void Steward::Restart() {
     start->Restart();
     caution = Caution();
     caution.restartMargin *= 1 + NextRandomUnit();
-    safetyCar.SetDeployedQuiet(false);
+    safetyCar = {};  // its times are of another clock
     if (waypointEditor->HasEdited()) {  // perhaps there was no path when the track was loaded
         pitEntryDistance = FindPitEntryDistance();
         workers.LocateWorkers();
