@@ -187,10 +187,14 @@ void TrackOrder::Add(VehicleSlot& slot, float key) {
 // Also takes back the laps that a vehicle has won or lost between the yellow and its taking the caution.
 void TrackOrder::FollowFrozenOrder() {
     const FrozenOrder& frozen = steward->caution.frozenOrder;
-    if (frozen.entries.empty()) return;
-    const FrozenOrder::Entry& leader =
-        *std::ranges::max_element(frozen.entries, {}, &FrozenOrder::Entry::distance);
-    const int32_t leaderLaps = GetLapsBeforeCaution(dynMan->slots[size_t(leader.slot)]);
+    // Of those in the queue: a leader whose crash has brought out the yellow never gets to the line, and
+    // measured by him all the others would be a lap ahead.
+    const FrozenOrder::Entry* leader = nullptr;
+    for (const FrozenOrder::Entry& entry : frozen.entries)
+        if (first.Find(entry.slot) != OrderLine::none && (!leader || entry.distance > leader->distance))
+            leader = &entry;
+    if (!leader) return;
+    const int32_t leaderLaps = GetLapsBeforeCaution(dynMan->slots[size_t(leader->slot)]);
 
     OrderLine rest = std::exchange(first, {});
     for (const FrozenOrder::Entry& entry : frozen.entries) {
@@ -200,7 +204,8 @@ void TrackOrder::FollowFrozenOrder() {
         rest.Remove(entry.slot);
 
         VehicleSlot& slot = dynMan->slots[size_t(entry.slot)];
-        const int32_t lapsDown = int32_t(std::floor((leader.distance - entry.distance) / field::LapLength()));
+        const double behind = leader->distance - entry.distance;
+        const int32_t lapsDown = int32_t(std::floor(behind / field::LapLength()));
         const int32_t change = std::clamp(lapsDown - (leaderLaps - GetLapsBeforeCaution(slot)), -1, 1);
         if (change == 0) continue;
         slot.scoring->cautionLaps += change;

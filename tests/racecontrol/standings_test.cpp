@@ -156,6 +156,18 @@ TEST_F(RunningOrder, AFrozenOrderUndoesPassesAndLapsButNotACrash) {
     EXPECT_EQ(Score(1).cautionLaps, -1);
 }
 
+TEST_F(RunningOrder, AFrozenOrderIsNotMeasuredByALeaderWhoHasCrashed) {
+    Enter(3);
+    FrozenOrder& frozen = steward->caution.frozenOrder;
+    for (const FrozenOrder::Entry entry : {FrozenOrder::Entry{0, 5600}, {1, 5500}, {2, 4400}})
+        frozen.entries.push_back(entry);
+    Score(0).laps = 5, Score(1).laps = 6, Score(2).laps = 5;
+    for (const int i : {1, 2}) trackOrder.Add(Slot(i), float(10 * i));
+    EXPECT_THAT(Of(trackOrder.first), ElementsAre(1, 2));
+    EXPECT_EQ(Score(1).cautionLaps, 0);
+    EXPECT_EQ(Score(2).cautionLaps, 0);
+}
+
 // --- the grid -------------------------------------------------------------------------------------
 struct Grid : PaperField {
     static std::vector<int> Starters() {  // by their places
