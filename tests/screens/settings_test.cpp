@@ -4,6 +4,7 @@
 #include "../example/tools/kit/packarchive.h"
 #include "content/catalogue/trackcatalogue.h"
 #include "foundation/folderregistry.h"
+#include "foundation/masmanager.h"
 #include "foundation/smartfile.h"
 #include "game/dynman.h"
 #include "game/events/eventqueue.h"
@@ -13,6 +14,7 @@
 #include "game/settings/plrfile.h"
 #include "multiplayer/netcomm.h"
 #include "render/videodriver.h"
+#include "screens/frontend.h"
 #include "screens/menustate.h"
 #include "screens/settings/videoconfig.h"
 #include "screens/weather/nodestrip.h"
@@ -258,6 +260,9 @@ TEST(SettingWidgets, SlidersWriteTheirShareAndOtherSpeakersRestartTheSound) {
     menus.GoTo("DISPLAY");
     menus.Spin(APP_SpinBox_GameOpt_Units);  // with a click
     EXPECT_TRUE(menus.Screens().FindSound("click.wav")) << "the sound has started anew";
+    CloseOptionsScreens();
+    EXPECT_EQ(std::ranges::count(MasGetSearchPaths(), playerFile->GetUIFolder()), 0)
+        << "the next menus may have a folder of their own";
 }
 
 TEST(VideoSettings, ApplyOnlyWhatHasChangedAndResizeTheWindow) {

@@ -142,8 +142,10 @@ void MenuResources::SortAttributeSets() {
 bool MenuResources::RegisterSound(std::string_view name) {
     if (FindSound(name)) return true;
     if (name.empty() || !soundSystem) return false;
-    soundSystem->AddSearchPath(host.GetUIFolder());
+    const std::string folder = host.GetUIFolder();
+    soundSystem->AddSearchPath(folder);
     SoundPointer sound = LoadSound(name, 1);
+    soundSystem->RemoveSearchPath(folder);  // or its files would go before those of the next menus
     return sound && sounds.emplace(name, std::move(sound)).second;
 }
 
