@@ -89,10 +89,13 @@ void HWInput::ReleaseDevices() {
 
 void HWInput::Reinitialise() {
     const std::lock_guard held(lock);
+    const bool typing = keyboard.ownerMask & KeyboardDevice::ownedByTextEntry;
     Post();
     Setup();
     Init();
     Restart();
+    // Else the rest of a line would work the game.
+    if (typing) keyboard.ownerMask = KeyboardDevice::ownedByTextEntry;
 }
 
 // --- texts ----------------------------------------------------------------------------------------

@@ -76,6 +76,15 @@ TEST_F(Keyboard, TextEntrySilencesTheGame) {
     EXPECT_EQ(GetControlValue(CC_Throttle), 0);
 }
 
+TEST_F(Keyboard, AChangeOfControllersDoesNotEndTextEntry) {
+    hwInput->keyboard.ownerMask = KeyboardDevice::ownedByTextEntry;
+    hwInput->Reinitialise();
+    HoldKey(S::a, true);
+    Frame();
+    EXPECT_EQ(Typed(), Codes{S::a});
+    EXPECT_FALSE(IsKeyDownInFrame(S::a));
+}
+
 TEST_F(Keyboard, AConsumedKeyIsUpForHalfASecondAndThenPressedAnew) {
     HoldKey(S::space, true);
     Step();

@@ -22,7 +22,7 @@ bool IsInCar() {
 
 void CarChat::Update() {
     KeyboardDevice& keyboard = hwInput->keyboard;
-    // A new session or a change of devices gives the keys back to the game.
+    // A new session gives the keys back to the game.
     if (!IsInCar() || keyboard.ownerMask != KeyboardDevice::ownedByTextEntry) Close();
     if (!IsInCar()) return;
     if (typed) {
