@@ -142,6 +142,16 @@ TEST_F(Joystick, CapturingAPedalMakesItsWholeTravelCount) {
     }
 }
 
+TEST_F(Joystick, OneThatIsPluggedInDuringACaptureMustBeMovedToo) {
+    pad.reset();
+    Notice();
+    EXPECT_FALSE(Capture(true));
+    Plug();
+    EXPECT_FALSE(Capture());
+    pad->SetAxis(1, 1);
+    EXPECT_EQ(Capture(), (ControlAssignment{1, J::UpperHalf(1)}));
+}
+
 TEST_F(Joystick, CaptureTakesNewButtonsOnlyAndKeysFirst) {
     pad->SetButton(5, true);
     EXPECT_FALSE(Capture(true));

@@ -23,7 +23,13 @@ void JoystickDevice::Create(const platform::ControllerInfo& attached) {
     device = platform::GameController::Open(info.id);
     if (!device) return;
     motors = device->OpenForceDevice();
-    ready = device->Read().has_value();
+    const std::optional<platform::ControllerState> first = device->Read();
+    ready = first.has_value();
+    if (!first) return;
+    // One that is plugged in while the player is to move something has not been moved yet.
+    state = *first;
+    TakeFrame();
+    captureBaseline = Snapshot{framePositions};
 }
 
 void JoystickDevice::Release() {
