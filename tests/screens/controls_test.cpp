@@ -103,7 +103,7 @@ TEST_F(ControlsPages, SetsAreSavedAndLoadedAndNothingIsOverwritten) {
 
 TEST_F(ControlsPages, AnUnknownDeviceOffersItsNameForASetThatIsThenFound) {
     const VirtualController wheel;
-    hwInput->Reinitialise();
+    menus.Wait(0.1f);
     RunCode("Detect and Load Default device");
     EXPECT_EQ(menus.Page(), "NO DETECT CONTROLLER");
     menus.Key(ScanCode::escape);

@@ -89,6 +89,7 @@ void Options::BeginMenus() {
 }
 
 std::optional<int> Options::RunMenuFrame() {
+    hwInput->CheckDeviceChange();  // every page may tell of the controllers, or assign them
     hwInput->TakeFrameInput();
     MenuResult result = RunOptionsScreens(menuFrame++, endProgram);
     if (result == MenuResult::reloadUI) {
