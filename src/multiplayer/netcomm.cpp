@@ -141,8 +141,9 @@ void NetComm::Init() {
         browser->PublishServer();
         consistency->ComputeConsistencyChecksums();
     }
+    // Anew, because another choice of speakers has unloaded that of the last session.
     const std::string& alertFile = playerFile->alertSound;
-    if (!alert->sound && !alertFile.empty()) alert->sound = LoadSound(MakePath(Folder::sounds, alertFile), 1);
+    if (!alertFile.empty()) alert->sound = LoadSound(MakePath(Folder::sounds, alertFile), 1);
 }
 
 void NetComm::Post() {
