@@ -40,6 +40,7 @@ TEST(PlayerFile, KeepsEverySettingOfItsTable) {
 
 TEST(PlayerFile, FindsTheProfileThatIsWanted) {
     const TempFolder folder;
+    folder.Write("Forgeyard\\UserData\\DedicatedServer\\DedicatedServer.plr", "Starting Pos=\"3\"\n");
     Profile profile;
     ASSERT_TRUE(profile.LoadProfile());  // nobody has played yet
     EXPECT_TRUE(profile.firstProfile);

@@ -12,6 +12,8 @@
 
 namespace {
 
+constexpr std::string_view serverProfile = "DedicatedServer";
+
 // The profile that was loaded, saved or made last, by whichever object.
 std::string lastProfile;
 
@@ -20,12 +22,14 @@ std::string ProfilePath(std::string_view name) {
 }
 std::string SafeName(std::string_view name) { return EscapeFileName(SanitizeFileName(TrimBlanks(name))); }
 
-// All profiles, the one that was written last first.
+// The profiles of all players, the one that was written last first.
 std::vector<std::string> FindProfiles() {
     DirectoryScan scan;
     scan.Scan("*.PLR", MakePath(Folder::userData), {.recursive = true, .archives = false});
     std::vector<std::pair<int64_t, std::string>> found;
-    for (const std::string& path : scan) found.emplace_back(-platform::GetFileTimes(path).modification, path);
+    for (const std::string& path : scan)
+        if (!TextEqualNoCase(StripExtension(GetPathFileName(path)), serverProfile))
+            found.emplace_back(-platform::GetFileTimes(path).modification, path);
     std::stable_sort(found.begin(), found.end(),
                      [](const auto& a, const auto& b) { return a.first < b.first; });
     std::vector<std::string> paths;
@@ -45,7 +49,7 @@ void PlayerFile::ParseCommandLine(std::string_view text) {
     const auto has = [&](std::string_view option) { return text.find(option) != std::string_view::npos; };
     noPlayer = has("+noplayer") || has("+batch");
     if (const auto name = FindOptionValue(text, "+profile")) wantedProfile = SafeName(*name);
-    if (has("+dedicated")) wantedProfile = "DedicatedServer";
+    if (has("+dedicated")) wantedProfile = serverProfile;
     commandLine = text;
 }
 
