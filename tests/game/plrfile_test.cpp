@@ -40,7 +40,8 @@ TEST(PlayerFile, KeepsEverySettingOfItsTable) {
 
 TEST(PlayerFile, FindsTheProfileThatIsWanted) {
     const TempFolder folder;
-    folder.Write("Forgeyard\\UserData\\DedicatedServer\\DedicatedServer.plr", "Starting Pos=\"3\"\n");
+    for (const char* nobodys : {"DedicatedServer\\DedicatedServer.plr", "Copies\\Ada.plr"})
+        folder.Write(std::string("Forgeyard\\UserData\\") + nobodys, "Starting Pos=\"3\"\n");
     Profile profile;
     ASSERT_TRUE(profile.LoadProfile());  // nobody has played yet
     EXPECT_TRUE(profile.firstProfile);

@@ -27,9 +27,12 @@ std::vector<std::string> FindProfiles() {
     DirectoryScan scan;
     scan.Scan("*.PLR", MakePath(Folder::userData), {.recursive = true, .archives = false});
     std::vector<std::pair<int64_t, std::string>> found;
-    for (const std::string& path : scan)
-        if (!TextEqualNoCase(StripExtension(GetPathFileName(path)), serverProfile))
+    for (const std::string& path : scan) {
+        const std::string_view name = StripExtension(GetPathFileName(path));
+        const bool isCopy = !TextEqualNoCase(path, ProfilePath(name));
+        if (!isCopy && !TextEqualNoCase(name, serverProfile))
             found.emplace_back(-platform::GetFileTimes(path).modification, path);
+    }
     std::stable_sort(found.begin(), found.end(),
                      [](const auto& a, const auto& b) { return a.first < b.first; });
     std::vector<std::string> paths;
