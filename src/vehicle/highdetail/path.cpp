@@ -231,16 +231,13 @@ double HighDetailVehicle::DriveThroughPits(StepInput& input, double pathOffset) 
     const int phase = owner->pitState->state;
     const std::optional<Vec3> exitLight = steward->GetClosedPitExit();
     AidPedals pedals{throttle, brake};
-    double shift = 0;
-    if (phase >= PitStatus::approaching) {
-        const StallPlace stall = FindStall(pathOffset);
-        shift = stall.GetShift();
-        if (phase == PitStatus::leaving) {
-            LeavePits(input, exitLight.has_value(), pedals);
-        } else {
-            input.stallDistance = stall.distance;
-            pedals.KeepMargin((stall.distance + 0.5) / 2 - stall.closingSpeed);
-        }
+    const StallPlace stall = FindStall(pathOffset);
+    const double shift = stall.GetShift();
+    if (phase == PitStatus::approaching || phase == PitStatus::stopped) {
+        input.stallDistance = stall.distance;
+        pedals.KeepMargin((stall.distance + 0.5) / 2 - stall.closingSpeed);
+    } else {  // also with a request that was made or has lapsed in the garage or the lane
+        LeavePits(input, exitLight.has_value(), pedals);
     }
     constexpr double sideways = 3, range = 25, queueing = 0, flowing = 9;  // m, m/s
     ForEachCarAhead(sideways, range, [&](double, double itsSpeed) {
