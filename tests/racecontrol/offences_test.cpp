@@ -173,6 +173,17 @@ TEST(Penalties, TheWrongKindOfVisitServesNothing) {
     EXPECT_EQ(GetVerdict(session), driveThruPenalty);
 }
 
+TEST(Penalties, TheAutomaticPitLaneServesADriveThrough) {
+    RuleSession session;
+    session.StartRace(0, 9);
+    playerFile->autopit.SetClamped(1);
+    session.Car().model->ApplyDriverAids();
+    session.Scoring().GivePenalty({}, driveThruPenalty);
+    session.Step();
+    ASSERT_TRUE(session.DriveThroughPits(false));
+    EXPECT_EQ(GetVerdict(session), noPenalty);
+}
+
 TEST(Penalties, IgnoringOneDisqualifiesWhereTheProfileAllowsIt) {
     RuleSession session;
     session.StartRace(0, 9);

@@ -173,7 +173,7 @@ void VehiclePitState::Reset() {
     state = PitStatus::none;
     stateTime = requestTime = 0;
     inPitLane = pitsOpen = enteredWithoutCaution = true;
-    atPitEntry = exitLineAhead = stopMade = pitView = false;
+    atPitEntry = exitLineAhead = stopMade = passesStall = pitView = false;
     stop = {};
     activeCrew = nullptr;
     normalCrew.reset();
@@ -256,6 +256,7 @@ void VehiclePitState::SetInGarage() {
     BreakOffStop();
     state = PitStatus::leaving;
     inPitLane = exitLineAhead = true;
+    passesStall = false;
     if (exitWorker) exitWorker->Hide();
 }
 
@@ -292,6 +293,8 @@ void VehiclePitState::EnterPitLane(bool atLine) {
 
     inPitLane = exitLineAhead = true;
     stopMade = false;
+    passesStall = !inGarage && state != PitStatus::requested && enteredWithoutCaution &&
+                  scoring.penalties.First().kind == driveThruPenalty;
     trackOrder.Remove(*slot);
     scoring.InvalidateLapInPitLane();
     SetState(inGarage ? PitStatus::leaving : PitStatus::approaching);

@@ -57,6 +57,7 @@ class VehiclePitState {
     bool exitLineAhead = false;  // it was in the pit lane, and has not passed the line at its end
     // Of this visit to the pit lane.
     bool pitsOpen = true, enteredWithoutCaution = true, stopMade = false;
+    bool passesStall = false;  // the automatic pit lane does, for only that serves a drive-through
     bool pitView = false;  // the player watches the stop
 
     bool WantsStop() const { return state >= PitStatus::requested && state <= PitStatus::stopped; }

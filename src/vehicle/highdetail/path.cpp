@@ -228,12 +228,13 @@ void HighDetailVehicle::HelpSteering(const StepInput& input, const Vec3d& target
 // racing line.
 double HighDetailVehicle::DriveThroughPits(StepInput& input, double pathOffset) {
     if (gearbox.gear < 0) RequestGear(0, GearReason::automatic);
-    const int phase = owner->pitState->state;
+    const VehiclePitState& pit = *owner->pitState;
+    const bool passesStall = pit.passesStall && !pit.stopMade;
     const std::optional<Vec3> exitLight = steward->GetClosedPitExit();
     AidPedals pedals{throttle, brake};
     const StallPlace stall = FindStall(pathOffset);
-    const double shift = stall.GetShift();
-    if (phase == PitStatus::approaching || phase == PitStatus::stopped) {
+    const double shift = passesStall ? 0 : stall.GetShift();
+    if (!passesStall && (pit.state == PitStatus::approaching || pit.state == PitStatus::stopped)) {
         input.stallDistance = stall.distance;
         pedals.KeepMargin((stall.distance + 0.5) / 2 - stall.closingSpeed);
     } else {  // also with a request that was made or has lapsed in the garage or the lane
