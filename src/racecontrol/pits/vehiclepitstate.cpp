@@ -103,9 +103,10 @@ bool IsAttended(const VehiclePitState& pit) {
            (!pit.ArePitStopsAvailable() && scoring.IsRunning() && pit.IsStopGoSelected());
 }
 
+// Also the request of a driver whom nobody will serve lapses: his team-mate waits for the crew.
 void AwaitRequestedStop(VehiclePitState& pit, float now) {
     if (now - pit.stateTime > pit.params.Preparation[requestLife]) return pit.SetState(PitStatus::none);
-    if (IsDrivenByPlayer(*pit.slot) && pit.requestTime > 0 &&
+    if (IsDrivenByPlayer(*pit.slot) && IsAttended(pit) && pit.requestTime > 0 &&
         now - pit.requestTime > pit.params.Preparation[crewPreparation]) {
         pit.requestTime = 0;
         field::ShowMessage("Crew Is Ready For Pitstop");
@@ -330,7 +331,7 @@ void VehiclePitState::Update(float now) {
     if (slot->IsSafetyCar() || (!WantsStop() && game->GetStepCounter() % idleInterval != 0)) return;
     if (state != PitStatus::none && exitWorker) exitWorker->Update(*slot);
 
-    if (state == PitStatus::requested && IsAttended(*this))
+    if (state == PitStatus::requested)
         AwaitRequestedStop(*this, now);
     else if (state == PitStatus::approaching)
         ApproachStall(*this, now);
