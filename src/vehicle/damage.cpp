@@ -197,6 +197,7 @@ void Vehicle::Repair(bool full) {
         if (!IsPartOff(size_t(i))) continue;
         ReattachPart(i);
         model->ReattachPart(i);
+        ClearFailureReason(FailureReason::accident);
         // With nothing else broken the AI may drive it on as well.
         if (std::ranges::all_of(failureTimers, [](float left) { return left >= 0; })) damageState = undamaged;
     }
