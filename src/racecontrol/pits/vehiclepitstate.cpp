@@ -322,7 +322,8 @@ void VehiclePitState::LeavePitLane(bool atLine) {
         if (yellow >= YellowState::caution && yellow <= YellowState::lastLap && scoring.IsRunning())
             RejoinRunningOrder(*slot, stopMade);
     }
-    pitsOpen = enteredWithoutCaution = true;
+    pitsOpen = true;
+    if (!exitLineAhead) enteredWithoutCaution = true;  // else the line has yet to ask for it
     if (exitWorker) exitWorker->Hide();
 }
 
