@@ -105,7 +105,7 @@ bool IsAttended(const VehiclePitState& pit) {
 
 // Also the request of a driver whom nobody will serve lapses: his team-mate waits for the crew.
 void AwaitRequestedStop(VehiclePitState& pit, float now) {
-    if (now - pit.stateTime > pit.params.Preparation[requestLife]) return pit.SetState(PitStatus::none);
+    if (now - pit.stateTime > pit.params.Preparation[requestLife]) return pit.CancelRequest();
     if (IsDrivenByPlayer(*pit.slot) && IsAttended(pit) && pit.requestTime > 0 &&
         now - pit.requestTime > pit.params.Preparation[crewPreparation]) {
         pit.requestTime = 0;
@@ -232,8 +232,9 @@ void VehiclePitState::RequestPitStop() {
     if (atPitEntry) EnterPitLane(true);
 }
 
+// In the garage or the lane a state of none would tell the others that it has left the pits.
 void VehiclePitState::CancelRequest() {
-    if (state == PitStatus::requested) SetState(PitStatus::none);
+    if (state == PitStatus::requested) SetState(inPitLane ? PitStatus::leaving : PitStatus::none);
 }
 
 void VehiclePitState::TogglePitRequest() {

@@ -237,7 +237,7 @@ double HighDetailVehicle::DriveThroughPits(StepInput& input, double pathOffset) 
     if (!passesStall && (pit.state == PitStatus::approaching || pit.state == PitStatus::stopped)) {
         input.stallDistance = stall.distance;
         pedals.KeepMargin((stall.distance + 0.5) / 2 - stall.closingSpeed);
-    } else {  // also with a request that was made or has lapsed in the garage or the lane
+    } else {  // also when a stop was requested in the garage or the lane
         LeavePits(input, exitLight.has_value(), pedals);
     }
     constexpr double sideways = 3, range = 25, queueing = 0, flowing = 9;  // m, m/s
