@@ -151,6 +151,7 @@ class Steward : public GameComponent {
     void CountParticipants();
     void UpdateStandings();
     bool SortStandings();  // true when a place has changed
+    void GivePlaces();     // by the new order, before the event that tells of it
     void PostScoreBoard() const;
     void PostSpeedCompensation();
 

@@ -206,6 +206,13 @@ TEST_F(Grid, WithoutQualifyingThePlayerStartsFromTheChosenPlace) {
     }
 }
 
+TEST_F(Grid, IsTheOrderOfARaceThatStillWaitsForThePlayer) {
+    Enter(3);
+    for (int i = 0; i < 3; ++i) Score(i).place = 3 - i;  // by the laps of the warm-up
+    steward->Restart();
+    EXPECT_THAT(Places(), ElementsAre(1, 2, 3));
+}
+
 TEST_F(Grid, HeatsAreDealtOutAndTheirBestMeetInTheFinal) {
     playerFile->Current().numRaceSessions.SetClamped(3);
     SetRules("FinalRaceSingle = 0.5\n");

@@ -210,10 +210,7 @@ void Steward::BuildStartingGrid(int32_t target) {
         newcomer->gridNumber = standings.participants;
     }
     if (!game->HasAuthority()) return;
-    SortStandings();
-    for (int i = 0; i < dynMan->GetActiveCount(); ++i)
-        dynMan->slots[standings.order[size_t(i)]].scoring->SetPlace(i + 1);
-    standings.stepsToRefresh = standings.refreshCount = 0;  // the next step tells everybody
+    GivePlaces();
 }
 
 void Steward::DropToBackOfGrid(int32_t index) {

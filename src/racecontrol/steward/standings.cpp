@@ -203,6 +203,13 @@ bool Steward::SortStandings() {
     return changed;
 }
 
+void Steward::GivePlaces() {
+    SortStandings();
+    for (int i = 0; i < dynMan->GetActiveCount(); ++i)
+        dynMan->slots[standings.order[size_t(i)]].scoring->SetPlace(i + 1);
+    standings.stepsToRefresh = standings.refreshCount = 0;  // the next step tells everybody
+}
+
 void Steward::PostScoreBoard() const {
     const int count = dynMan->GetActiveCount();
     const EventHandle event = field::Post(Delivery::repeated, EventCategory::system, SystemEvent::ScoreBoard,

@@ -92,6 +92,8 @@ void Steward::Restart() {
     rules.ChooseTimeScale();
     standings = Standings();
     CountParticipants();
+    // The monitor shows the grid while the race still waits for the player, and no step runs.
+    if (game->HasAuthority() && game->IsRaceSession() && !IsSessionUnderway()) GivePlaces();
 
     career.BeginSession();
     if (helicopter) helicopter->RandomisePhase();
