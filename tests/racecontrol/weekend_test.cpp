@@ -137,6 +137,7 @@ TEST_F(Weekend, QualifyingSetsTheGridAndTheResultsAddUp) {
     ASSERT_TRUE(Advance());
     ASSERT_TRUE(game->IsRaceSession());
     for (int place = 0; const int slot : qualified) EXPECT_EQ(Slot(slot).gridNumber, ++place);
+    for (VehicleSlot& slot : field::Slots()) slot.scoring->SetPlace(4 - slot.gridNumber);
     Restart();  // changes nothing about that
     for (int place = 0; const int slot : qualified) EXPECT_EQ(Slot(slot).gridNumber, ++place);
     HandPlayerToAI();
@@ -147,6 +148,7 @@ TEST_F(Weekend, QualifyingSetsTheGridAndTheResultsAddUp) {
     EXPECT_EQ(
         AskResults("concat(count(//Practice1/Driver), count(//Qualify/Driver), count(//Race[2]/Driver))"),
         "333");
+    EXPECT_EQ(AskNumber("count(//Race[1]/Driver[GridPos + Position = 4])"), 3);
     double before = 0;
     for (int place = 1; place <= 3; ++place) {
         const std::string driver = FormatText("//Race[2]/Driver[Position=%d]", place);
