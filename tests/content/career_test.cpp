@@ -357,8 +357,10 @@ TEST(SessionSimulation, ARaceByTheClockLastsItsTimeHoweverLateItBegan) {
     game->SetSimTime(start);
     game->SetSessionPhase(SessionPhase::green);
     steward->times.Begin(start, start + length);
+    session.Slot(2).inSession = false;  // as in a heat that it has no part in
     SimulateRestOfSession(nullptr);
     EXPECT_GT(steward->GetLeader().scoring->finishTime, length - SessionSimulation::stepLength);
+    EXPECT_EQ(session.Slot(2).scoring->laps, 0);
 }
 
 // --- seasons --------------------------------------------------------------------------------------

@@ -65,7 +65,8 @@ void SessionSimulation::SetUp(float sessionEnd) {
 
 bool SessionSimulation::IsEligible(const VehicleSlot& slot) const {
     const VehicleScoring& score = *slot.scoring;
-    if (slot.IsPlayer() || !score.IsRunning() || laps[size_t(slot.index)].expected <= 0) return false;
+    if (slot.IsPlayer() || !slot.inSession || !score.IsRunning()) return false;
+    if (laps[size_t(slot.index)].expected <= 0) return false;
     if (game->IsRaceSession()) return score.laps < lapLimit;
     return score.laps <= lapLimit - lapsOfRun &&
            (IsQualifyingSession() || score.laps <= slot.aiDriver->GetPlannedPitLap());
