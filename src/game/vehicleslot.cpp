@@ -43,6 +43,8 @@ bool VehicleSlot::IsFollowing() const {
                                                steward->startType == StartType::rolling);
 }
 
+bool VehicleSlot::SharesTrack() const { return !steward->rules.privateSession || playerControl; }
+
 // --- vehicle and drivers --------------------------------------------------------------------------
 void VehicleSlot::SetVehicle(int catalogueIndex) {
     if (std::exchange(vehicleIndex, catalogueIndex) != catalogueIndex) vehicle->graphics->Release();

@@ -105,6 +105,7 @@ class VehicleSlot {
     bool IsPlayer() const;           // a player exists and this is the player's slot
     bool IsFollowing() const;        // it keeps station: behind the safety car, or before a rolling start
     bool ShowsWarningLight() const;  // the safety car's, while it is out
+    bool SharesTrack() const;        // in a private session only people's cars are there for the player
     ControlMode GetControlMode() const;
 
     void SetVehicle(int catalogueIndex);

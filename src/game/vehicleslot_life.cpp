@@ -1,6 +1,7 @@
 // The life of a slot's vehicle: loading it with all that belongs to it, its starts, and unloading it.
 #include "ai/driver/aidriver.h"
 #include "camera/cameramanager.h"
+#include "camera/replay/replayman.h"
 #include "collision/objects/collobjects.h"
 #include "content/catalogue/vehiclecatalogue.h"
 #include "content/contentfile.h"
@@ -78,6 +79,12 @@ bool LoadVehicle(VehicleSlot& slot) {
     return slot.vehicle->Load(true);
 }
 
+// A replay shows also those whom its session hid, and who only watches wants to see somebody.
+void ShowForSession(VehicleSlot& slot) {
+    const bool seen = slot.SharesTrack() || !dynMan->GetPlayerSlot() || replayMan->replayLoaded;
+    if (seen != slot.shown) slot.SetShown(seen);
+}
+
 }  // namespace
 
 bool VehicleSlot::Init() {
@@ -108,6 +115,7 @@ void VehicleSlot::Restart(bool fullReset, bool reload) {
         scoring->Reset();
     }
     vehicle->graphics->Reset(fullReset);
+    if (fullReset && vehicle->IsLoaded() && GetControlMode() != remoteVehicle) ShowForSession(*this);
     if (reload && vehicle->IsLoaded()) {
         if (IsPlayer()) SaveTempGarageSetup();
         if (!vehicle->Load(fullReset)) {  // its files have changed; it sits this session out

@@ -17,9 +17,6 @@
 
 namespace {
 
-// In a private session the others are not there for the player.
-bool SharesTrack(const VehicleSlot& slot) { return !steward->rules.privateSession || slot.playerControl; }
-
 bool IsStateSound(const Vehicle& car) {
     constexpr float absurd = 1000;  // m/s and rad/s
     float sum = car.engineSpeed + car.angles.Length() + car.position.Length();
@@ -84,7 +81,7 @@ void Vehicle::StepModel(double time) {
 }
 
 void Vehicle::StepKinematic(double time) {
-    activeThisTick = SharesTrack(*slot);
+    activeThisTick = slot->SharesTrack();
     slot->pitState->Update(float(time));
     const Pose before{position, angles};
     StepSimplified();
@@ -98,7 +95,7 @@ void Vehicle::StepRemote(double time) {
     GameEvent state;
     const bool known = netComm->UpdateRemoteVehicle(slot->index, float(time), state);
     if (known) slot->ApplyState(state, time);
-    activeThisTick = (known || activeThisTick) && remoteCollides && SharesTrack(*slot);
+    activeThisTick = (known || activeThisTick) && remoteCollides && slot->SharesTrack();
 
     constexpr float longSilence = 10;  // s: what was told of its dirt and smoke is no longer true
     const std::lock_guard lock(frameStateLock);

@@ -228,6 +228,16 @@ TEST(VehicleLife, AnOpponentQualifiesWithTheSetupThatItsMakerGivesForThat) {
     EXPECT_THAT(wings, testing::ElementsAre(wing, qualifyingWing, wing));
 }
 
+TEST(VehicleLife, APrivatePracticeHidesTheOpponentsUntilTheRace) {
+    Session session;
+    session.SetUpWeekend(1, 1);
+    playerFile->Current().privatePractice.SetClamped(1);
+    ASSERT_TRUE(session.Load());
+    EXPECT_TRUE(session.Slot(0).shown && !session.Slot(1).shown);
+    while (session.Advance()) continue;
+    EXPECT_TRUE(session.Slot(0).shown && session.Slot(1).shown);
+}
+
 TEST(VehicleLife, KnowsWhereItIsAndFindsItsWayBackToTheGarage) {
     Session session;
     session.SetUpWeekend(1, 5);

@@ -120,7 +120,7 @@ void RemoteVehicles::UpdateVisibility(int slot, float time) const {
         buffer.lastReceivedSession == game->GetSession() ? std::fabs(time - buffer.later.time) : FLT_MAX;
     Vehicle& vehicle = *dynMan->slots[size_t(slot)].vehicle;
     vehicle.remoteCollides = age <= mpFile->received.collisionFadeThreshold;
-    vehicle.remoteShown = age <= mpFile->extrapolationTime;
+    vehicle.remoteShown = age <= mpFile->extrapolationTime && vehicle.slot->SharesTrack();
     // The replay's view has its own idea of who is there.
     if (VehicleSlot* seen = vehicle.slot; seen->shown != vehicle.remoteShown && !replayMan->viewActive)
         game->RunOnMainThread([seen] {
