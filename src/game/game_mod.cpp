@@ -65,10 +65,8 @@ std::unique_ptr<FoundMod> SearchMods(std::string_view mod, std::string_view vers
 
 // Mods may lie in archives, as the list of mods shows them.
 std::unique_ptr<FoundMod> FindMod(std::string_view mod, std::string_view version) {
-    OpenFolderArchives(MakePath(Folder::mods));
-    std::unique_ptr<FoundMod> found = SearchMods(mod, version);
-    ClosePackageArchives();
-    return found;
+    const FolderArchives archives(MakePath(Folder::mods));
+    return SearchMods(mod, version);
 }
 
 void ReadTalent() {

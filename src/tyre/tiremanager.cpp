@@ -11,12 +11,10 @@ void TireManager::ScanBrands() {
     for (const std::string& folder : MasListFolders(MakePath(Folder::vehicles), -1)) {
         const std::string_view relative =
             StartsWithNoCase(folder, root) ? std::string_view(folder).substr(root.size()) : folder;
-        const bool added = MasAddSearchPath(folder, true) != -1;
-        OpenFolderArchives(relative);
+        const FolderArchives archives(relative);
+        MasAddSearchPath(folder, true);
         for (const FoundFile& found : MasFindFiles(folder + "*.tbc"))
             LoadBrandFile(found.folder + found.name);
-        if (added) MasRemoveSearchPath(folder, true);
-        ClosePackageArchives();
     }
 }
 

@@ -29,15 +29,11 @@ namespace {
 // The terrain data file may lie in an archive beside the scene, or in one that a track's layouts share.
 std::optional<TerrainData> ReadTrackTerrain(const std::string& fileName) {
     const TrackEntry* track = GetCurrentTrackEntry();
-    if (track) {
-        const std::string_view path = track->path;
-        const size_t topFolderEnd = path.find('\\', MakePath(Folder::locations).size());
-        if (topFolderEnd != std::string_view::npos) OpenFolderArchives(path.substr(0, topFolderEnd + 1));
-        OpenFolderArchives(StripToFolder(path));
-    }
-    std::optional<TerrainData> data = ReadTerrainData(fileName, track ? track->name : "");
-    ClosePackageArchives();
-    return data;
+    if (!track) return ReadTerrainData(fileName, "");
+    const std::string_view path = track->path;
+    const size_t topFolderEnd = path.find('\\', MakePath(Folder::locations).size());
+    const FolderArchives archives(StripToFolder(path), path.substr(0, topFolderEnd + 1));
+    return ReadTerrainData(fileName, track->name);
 }
 
 // While it lives, the meshes and textures of the reactions can be found.

@@ -198,7 +198,7 @@ int VidMan::Init() {
     const std::string file = profile.sceneFile;
     const std::string folder(StripToFolder(file));
     MasAddSearchPath(folder);
-    OpenFolderArchives(folder);
+    const FolderArchives archives(folder);
     constexpr float callsPerSecond = 10, sceneShare = 0.76f;
     SetLoadingBarLayout();
     SetSceneLoadCallback(LoadingScreen, callsPerSecond);

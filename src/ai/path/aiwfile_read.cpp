@@ -309,9 +309,8 @@ bool AIDatabase::ReadAIW(std::string_view fileName) {
     KeywordFile file;
     bool opened = false;
     if (!fileName.empty()) {
-        OpenFolderArchives(StripToFolder(fileName));
+        const FolderArchives archives(StripToFolder(fileName));
         opened = file.Open(fileName);
-        ClosePackageArchives();
         if (!opened) TRACE(1, "The track has no path file \"%s\"", std::string(fileName).c_str());
     }
     PathReader reader(*this, file);

@@ -122,11 +122,8 @@ LooseInstances FindTrackInstances() {
     const TrackEntry* const track = GetCurrentTrackEntry();
     if (!vidMan->trackScene) return {};
     if (!track) return FindLooseInstances(*vidMan->trackScene, {});
-    const std::string folder(StripToFolder(track->path));
-    OpenFolderArchives(folder);
-    LooseInstances lists = FindLooseInstances(*vidMan->trackScene, track->path + ".scn");
-    CloseFolderArchives(folder);
-    return lists;
+    const FolderArchives archives(StripToFolder(track->path));
+    return FindLooseInstances(*vidMan->trackScene, track->path + ".scn");
 }
 
 void LoadKind(ObjectKind kind, const std::vector<Instance*>& instances) {

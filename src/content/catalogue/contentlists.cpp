@@ -43,7 +43,7 @@ void GenericManager::ListAll(std::vector<Entry> found) {
 
 void ModManager::List() {
     const std::string folder = MakePath(Folder::mods);
-    OpenFolderArchives(folder);
+    const FolderArchives archives(folder);
     DirectoryScan scan;
     scan.Scan("*.KVN", folder, {.recursive = true, .relativeNames = true});
     scan.Sort();
@@ -58,7 +58,6 @@ void ModManager::List() {
              file});
     }
     ListAll(std::move(mods));
-    ClosePackageArchives();
 }
 
 bool ModManager::SelectMod(int i, bool load) {

@@ -100,7 +100,7 @@ void SortTracks() {
 void BuildTrackCatalogue() {
     ClearTracks();
     const std::string folder = MakePath(Folder::locations);
-    OpenFolderArchives(folder);
+    const FolderArchives archives(folder);
     DirectoryScan scan;
     scan.Scan("*.scn", folder, {.recursive = true});
     if (scan.Count() == 0) {
@@ -111,7 +111,6 @@ void BuildTrackCatalogue() {
     }
     for (const std::string& path : scan)
         if (IsUsableSceneName(std::string(GetPathFileName(path))) && MasOpenFile(path)) AddTrack(path);
-    ClosePackageArchives();
     if (tracks.empty())
         TRACE(1, "Number of SCN files found was %d, but those passing KVN filter were %d", scan.Count(), 0);
     SortTracks();

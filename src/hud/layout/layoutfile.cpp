@@ -233,10 +233,9 @@ std::string GetHudLayoutPath() {
 
 void ReadHudLayout() {
     ResetHudLayout();
-    OpenFolderArchives(MakePath(Folder::hud));
+    const FolderArchives archives(MakePath(Folder::hud));
     if (!ReadLayoutFile(GetHudLayoutPath()) && !ReadAnyLayoutFile())
         TRACE(1, "ERROR: No HUD INI file found.  Please fill your HUD directory with the nessecary files");
-    ClosePackageArchives();
 }
 
 std::string FormatHudLayout(const HudLayout& layout) {

@@ -46,11 +46,10 @@ void LoadScoreboard() {
     const std::string folder(StripToFolder(vidMan->sceneFile));
     const InterfaceFiles interfaceFiles;
     const ScopedArchive besideScene({}, folder);
-    OpenFolderArchives(folder);
+    const FolderArchives archives(folder);
     MountSceneSearchPaths(vidMan->sceneFile, MakePath(Folder::locations));
     scoreboard.font = LoadFlatFont(GetName("ScoreboardFont", "SCOREBOARDFONT.BMP"));
     UnmountSceneSearchPaths();
-    CloseFolderArchives(folder);
 }
 
 void RefreshScoreboard() {

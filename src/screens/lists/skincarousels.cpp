@@ -19,14 +19,13 @@ void Options_HUDScrollBox::Rebuild() {
     BeginRebuild();
     const std::string folder = MakePath(Folder::hud);
     MasAddSearchPath(folder);
-    OpenFolderArchives(folder);  // layouts may lie in them
+    const FolderArchives archives(folder);  // layouts may lie in them
     DirectoryScan layouts;
     ScanWithCoreFolder(folder, "*.ini", layouts);
     for (const std::string& path : layouts) {
         const std::string_view file = GetPathFileName(path);
         AddPicture(file, std::string(StripExtension(path)) + ".tga", StripExtension(file), installedOverlay);
     }
-    ClosePackageArchives();
     MasRemoveSearchPath(folder);
     SelectCurrentHUD();
     LayoutItems();

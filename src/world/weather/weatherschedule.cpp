@@ -3,6 +3,7 @@
 
 #include "content/catalogue/trackcatalogue.h"
 #include "foundation/keywordfile.h"
+#include "foundation/masmanager.h"
 #include "foundation/random.h"
 #include "foundation/smartfile.h"
 #include "foundation/text.h"
@@ -170,6 +171,7 @@ void WeatherSchedule::DrawSkies(List list) {
 
 // --- files ----------------------------------------------------------------------------------------
 bool WeatherSchedule::Read(std::string_view path) {
+    const FolderArchives archives(StripToFolder(path));  // a track's own plan may lie in one
     KeywordFile file;
     if (!file.Open(path)) return false;
     if (PlanReader(file, *this).Read()) return true;
