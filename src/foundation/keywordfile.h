@@ -18,6 +18,7 @@ class KeywordFile {
     // From memory, disk or the opened archives.
     [[nodiscard]] bool Open(std::string_view fileName);
     const std::string& Name() const { return name; }
+    void SetName(std::string_view shown) { name = shown; }  // of the original, when a copy is read
     int LineNumber() const { return lineNumber; }
 
     // The next line outside sections; false at the end of the file.

@@ -72,6 +72,14 @@ TEST_F(VehicleFile, NamesFileAndLineOfWhatItCannotUseAndReadsTheRest) {
     EXPECT_EQ(car.engine.EngineInertia, 0.1);
 }
 
+TEST_F(VehicleFile, IsNamedAlsoWhenItsCopyWithUpgradesIsRead) {
+    const TraceCapture trace;
+    folder.Write("copy.hdv", "[GENERAL]\nMas=600\n");
+    ASSERT_TRUE(car.Read(folder.Path() + "copy.hdv", setup, VehicleDefinition::vehicleFile, "car.hdv"));
+    EXPECT_EQ(trace.Count("is ignored (car.hdv, line 2)"), 1);
+    EXPECT_EQ(trace.Count("copy.hdv"), 0);
+}
+
 TEST_F(VehicleFile, LaterLinesReplaceEarlierOnes) {
     setup.notes = "older";
     ASSERT_TRUE(Read(

@@ -54,10 +54,15 @@ bool VehicleDefinition::Read(std::string_view fileName, GarageSetup& setup, Mode
 
 VehicleDefinition::Reader::Reader(VehicleDefinition& definition, GarageSetup& garageSetup, Mode readMode,
                                   std::string_view searchBase)
-    : car(definition), setup(garageSetup), mode(readMode), searchFolder(StripToFolder(searchBase)) {}
+    : car(definition),
+      setup(garageSetup),
+      mode(readMode),
+      ownFile(searchBase),
+      searchFolder(StripToFolder(searchBase)) {}
 
 bool VehicleDefinition::Reader::Read(std::string_view fileName) {
     if (fileName.empty() || !file.Open(fileName)) return false;
+    file.SetName(ownFile);
     if (mode == setupFile && !HasOnlyChoices()) return false;
     if (mode == vehicleFile) setup.Reset();
     file.SetQuiet(mode != vehicleFile);

@@ -63,6 +63,7 @@ class VehicleDefinition::Reader {
     VehicleDefinition& car;
     GarageSetup& setup;
     const Mode mode;
+    const std::string ownFile;  // what is read may be a copy of it with upgrades
     std::string searchFolder;
     KeywordFile file;
     bool engineFilesFinite = true;
