@@ -80,6 +80,7 @@ class VehicleSlot {
     int garageSpot = -1;         // within the group
     int gridNumber = 0;          // from 1
     bool inSession = false;      // takes part
+    bool lacksVehicle = false;   // would take part, but its vehicle could not be loaded again
     bool playerControl = false;  // a person drives
 
     // --- graphics ---

@@ -11,6 +11,7 @@
 #include "foundation/tracelog.h"
 #include "game/dynman.h"
 #include "game/game.h"
+#include "hud/onscreen.h"
 #include "racecontrol/pits/vehiclepitstate.h"
 #include "racecontrol/steward.h"
 #include "racecontrol/vehiclescoring.h"
@@ -85,6 +86,21 @@ void ShowForSession(VehicleSlot& slot) {
     if (seen != slot.shown) slot.SetShown(seen);
 }
 
+// The files may have changed since. A fault in them keeps the vehicle out of the session until it is mended.
+void ReloadVehicle(VehicleSlot& slot, bool fullReset) {
+    constexpr int asWarning = 1;
+    if (slot.IsPlayer()) SaveTempGarageSetup();
+    if (slot.vehicle->Load(fullReset)) {
+        if (std::exchange(slot.lacksVehicle, false) && !fullReset) slot.inSession = true;
+        return;
+    }
+    const std::string text = GetEngineError().text;
+    TRACE(1, "%s", text.c_str());
+    if (slot.IsPlayer()) AddMessageCenterMessage(text, asWarning);
+    slot.lacksVehicle = slot.inSession || (slot.lacksVehicle && !fullReset);
+    slot.inSession = false;
+}
+
 }  // namespace
 
 bool VehicleSlot::Init() {
@@ -116,13 +132,7 @@ void VehicleSlot::Restart(bool fullReset, bool reload) {
     }
     vehicle->graphics->Reset(fullReset);
     if (fullReset && vehicle->IsLoaded() && GetControlMode() != remoteVehicle) ShowForSession(*this);
-    if (reload && vehicle->IsLoaded()) {
-        if (IsPlayer()) SaveTempGarageSetup();
-        if (!vehicle->Load(fullReset)) {  // its files have changed; it sits this session out
-            TRACE(1, "%s", GetEngineError().text.c_str());
-            inSession = false;
-        }
-    }
+    if (reload && (vehicle->IsLoaded() || GetVehicleEntry(vehicleIndex))) ReloadVehicle(*this, fullReset);
     receivedTime = -1;
     if (!vehicle->IsLoaded()) return;
     aiDriver->Restart(reload);

@@ -38,6 +38,22 @@ TEST(VehicleLife, ACarThatCannotBeLoadedIsNamedWithTheReasonAndReleased) {
     }
 }
 
+TEST(VehicleLife, ACarWhoseFilesAreBrokenDuringTheSessionIsBackOnceTheyAreMended) {
+    const std::string good = "bevel=(1,1)", bad = "bevel=(0,1)";
+    Session session;
+    ASSERT_TRUE(session.Load());
+    EditWren(session, "wren_gears.ini", good, bad);
+    for (int tries = 0; tries < 2; ++tries) {
+        session.Slot().Restart(false, true);
+        EXPECT_FALSE(session.Car().IsLoaded() || session.Slot().inSession);
+    }
+    EXPECT_THAT(session.ReadTrace(), HasSubstr("a gear has no ratio"));
+    session.Run(0.1);
+    EditWren(session, "wren_gears.ini", bad, good);
+    session.Slot().Restart(false, true);
+    EXPECT_TRUE(session.Car().IsLoaded() && session.Slot().inSession);
+}
+
 TEST(VehicleLife, TheOthersRaceWithoutAnOpponentThatCannotBeLoaded) {
     Session session;
     session.SetUpRace(3, 1);
