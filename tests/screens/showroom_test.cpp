@@ -14,6 +14,7 @@
 #include "screens/menustate.h"
 #include "screens/showroom/vehicledisplay.h"
 #include "support/gamemenus.h"
+#include "ui/runcode.h"
 
 namespace {
 
@@ -127,6 +128,21 @@ TEST(Showroom, ALiveryIsPaintedOnAndAnotherVehicleIsBuiltAnew) {
     menus.Wait(0.06f);
     EXPECT_FALSE(IsSceneMarked());
     EXPECT_THAT(GetBodyTexture(), HasSubstr("WREN_88"));
+}
+
+TEST(Showroom, APictureThatWasPaintedOverIsReadAgainOnRequest) {
+    constexpr int side = 8;  // pixels
+    GameMenus menus({.script = displayPage, .window = true});
+    playerFile->playerLivery.Set("wren_71.tga");
+    menus.Wait(0.06f);
+    std::string picture(18 + 3 * side * side, '\0');
+    picture[2] = 2, picture[12] = picture[14] = side, picture[16] = 24;
+    menus.Write(wren + "wren_71.tga", picture);
+    EXPECT_EQ(RunCode("Force Skin Reload"), 0);
+    menus.Wait(0.06f);
+    const Texture* body = GetMaterialLibrary().FindMaterial("WCCARBODY")->stages.front().GetTexture(0);
+    EXPECT_THAT(body->name, HasSubstr("WREN_71"));
+    EXPECT_LE(body->width, side);
 }
 
 TEST(Showroom, UpgradesAndSignsFollowTheCareer) {

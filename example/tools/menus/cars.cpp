@@ -57,6 +57,7 @@ void AddLookPages(Menus& menus) {
     livery.List(left.Next(9), "APP_Selbox_SkinList");
     AddFacts(livery, left.Rest(), "APP_Selbox_SkinDescription");
     livery.Add(Grid(3, 9, 0, 14), showroom);
+    livery.Button(Footer(4), "Read again").Tip("Shows what you have painted since.").Run("Force Skin Reload");
 
     Page& room = menus.AddPage(Section::race, "SHOWROOM_CHOICE", "Where the car is shown", mainPage);
     room.Heading(Grid(0, 12, 0), "Showroom");
