@@ -20,7 +20,8 @@ class pmSystemReader {
     using ConstraintFinder = std::function<pmBaseConstraint*(std::string_view)>;
 
     [[nodiscard]] bool Open(std::string_view fileName) { return file.Open(fileName); }
-    bool NextSection();  // false at the end of the file
+    void SetName(std::string_view shown) { file.SetName(shown); }  // of the original, when a copy is read
+    bool NextSection();                                            // false at the end of the file
     bool IsSection(std::string_view header) const { return file.Line().LineEquals(header); }
 
     // --- whole sections ---------------------------------------------------------------------------

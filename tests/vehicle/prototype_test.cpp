@@ -65,11 +65,13 @@ TEST(Prototype, PlacingTurnsItsMotionAlong) {
 }
 
 TEST(Prototype, OneThatFliesApartIsPutBack) {
-    PrototypeSession session(Appending("[SystemParameters]\nGravityAccel=-1e300\n"));
+    PrototypeSession session(Appending("[SystemParameters]\nGravityAccel=-1e300\nGravity=1\n"));
     ASSERT_TRUE(session.Load());
     session.Run(0.2);
     EXPECT_TRUE(session.Car().position.IsFinite());
     EXPECT_THAT(session.ReadTrace(), HasSubstr("flies apart"));
+    EXPECT_THAT(session.ReadTrace(), HasSubstr("\"GRAVITY=1\" is ignored (")) << "in the car's own file";
+    EXPECT_THAT(session.ReadTrace(), HasSubstr("prototype.hdv, line "));
 }
 
 TEST(Prototype, OneThatLacksANamedPartIsRefused) {

@@ -38,7 +38,8 @@ void ProtoVehicle::Load(VehicleSlot& owner) {
     Release();
     const VehicleEntry* const entry = GetVehicleEntry(owner.vehicleIndex);
     const std::string ownFile = entry ? entry->physicsFile : "";
-    if (!Read(owner.upgradedPhysicsFile.empty() ? ownFile : owner.upgradedPhysicsFile) || !FindParts(ownFile))
+    if (!Read(owner.upgradedPhysicsFile.empty() ? ownFile : owner.upgradedPhysicsFile, ownFile) ||
+        !FindParts(ownFile))
         return Release();
     slot = &owner;
     for (const auto& body : bodies) lastPlaced.push_back(*body);
@@ -58,12 +59,13 @@ void ProtoVehicle::Release() {
     hasFlownApart = false;
 }
 
-bool ProtoVehicle::Read(std::string_view fileName) {
+bool ProtoVehicle::Read(std::string_view fileName, std::string_view ownFile) {
     pTavik::pmSystemReader file;
     if (!file.Open(fileName)) {
         TRACE(1, "Could not open %s", std::string(fileName).c_str());
         return false;
     }
+    file.SetName(ownFile);
     const auto findBody = [this](std::string_view name) { return FindBody(name); };
     const auto findConstraint = [this](std::string_view name) { return FindConstraint(name); };
     while (file.NextSection()) {

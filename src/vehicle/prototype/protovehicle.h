@@ -45,7 +45,7 @@ class ProtoVehicle final : public AdvancedVehicleModelBase {
     static constexpr Vec3d referenceOffset{0, -0.05, -1.05};  // m, from the chassis body
 
     // description.cpp
-    bool Read(std::string_view fileName);
+    bool Read(std::string_view fileName, std::string_view ownFile);  // which the first may be a copy of
     bool FindParts(std::string_view fileName);
     Body* FindBody(std::string_view name) const;
     Constraint* FindConstraint(std::string_view name) const;
