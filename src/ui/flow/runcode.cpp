@@ -142,7 +142,7 @@ void LaunchModDevelopment(Caller) {
         TRACE(1, "Could not run the mod development program \"%s\"", program.c_str());
 }
 
-// A picture that was painted over has its old name: only a showroom that is built anew lets go of the old one.
+// A picture that was painted over keeps its name: only a showroom that is built anew lets go of the old one.
 void ForceSkinReload(Caller) {
     const bool packageMode = MasIsPackageMode();
     MasSelectPackageMode(true);
