@@ -126,6 +126,18 @@ TEST_F(Joystick, FourAreUsed) {
     EXPECT_EQ(GetControlValue(CC_Horn), 1);
 }
 
+TEST_F(Joystick, EachHasItsNumberAgainInWhateverOrderTheyArePluggedIn) {
+    const VirtualController::Make wheel{.name = "Wheel", .vendor = 1};
+    const VirtualController pedals({.name = "Pedals", .vendor = 2});
+    Plug(wheel);
+    EXPECT_EQ(hwInput->GetDeviceName(0), "Wheel");
+    pad.reset();
+    Notice();
+    EXPECT_EQ(hwInput->GetDeviceName(0), "Pedals");
+    Plug(wheel);
+    EXPECT_EQ(hwInput->GetDeviceName(0), "Wheel");
+}
+
 TEST_F(Joystick, CapturingAPedalMakesItsWholeTravelCount) {
     for (const auto& [rest, pressed, text] :
          {std::tuple{0.0, 0.6, "JOY1 Y+"}, {1.0, 0.4, "JOY1 Y-"}, {0.5, 0.8, ""}}) {

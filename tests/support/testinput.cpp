@@ -74,8 +74,9 @@ void VirtualController::SetButton(int button, bool pressed) {
 void VirtualController::SetHat(int hat, int bits) { SDL_JoystickSetVirtualHat(joystick, hat, Uint8(bits)); }
 
 TestWheel::TestWheel() {
-    // The host's own controllers come first.
-    const int index = SDL_NumJoysticks() - 1;
+    // Among the host's own controllers it is the newest.
+    const std::vector<platform::ControllerInfo> all = platform::ListGameControllers();
+    const int index = int(std::ranges::max_element(all, {}, &platform::ControllerInfo::id) - all.begin());
     const auto assign = [&](Control control, int element) {
         controller->assignments[control].current = {index + 1, element};
     };

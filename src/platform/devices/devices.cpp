@@ -3,6 +3,7 @@
 #include <SDL.h>
 
 #include <algorithm>
+#include <tuple>
 
 #include "platform/window.h"
 
@@ -44,14 +45,25 @@ void GrabKeyboard(Window& window, bool on) {
     SDL_SetWindowKeyboardGrab(static_cast<SDL_Window*>(window.GetLibraryWindow()), SDL_bool(on));
 }
 
+// The library lists them as they were plugged in. But assignments go by a controller's number, and the same
+// controllers must have the same ones again. Pads stand last: one more does not move a wheel or its pedals.
 std::vector<ControllerInfo> ListGameControllers() {
-    std::vector<ControllerInfo> list;
-    const HeldJoysticks held;
-    for (int i = 0; i < SDL_NumJoysticks(); ++i) {
-        const char* name = SDL_JoystickNameForIndex(i);
-        list.push_back({SDL_JoystickGetDeviceInstanceID(i), name ? name : "", SDL_JoystickGetDeviceVendor(i),
-                        SDL_JoystickGetDeviceProduct(i)});
+    const auto getRank = [](SDL_JoystickType type) {
+        return type == SDL_JOYSTICK_TYPE_WHEEL ? 0 : type == SDL_JOYSTICK_TYPE_GAMECONTROLLER ? 2 : 1;
+    };
+    std::vector<std::tuple<int, uint16_t, uint16_t, std::string, int32_t>> found;
+    {
+        const HeldJoysticks held;
+        for (int i = 0; i < SDL_NumJoysticks(); ++i) {
+            const char* name = SDL_JoystickNameForIndex(i);
+            found.emplace_back(getRank(SDL_JoystickGetDeviceType(i)), SDL_JoystickGetDeviceVendor(i),
+                               SDL_JoystickGetDeviceProduct(i), name ? name : "",
+                               SDL_JoystickGetDeviceInstanceID(i));
+        }
     }
+    std::ranges::sort(found);
+    std::vector<ControllerInfo> list;
+    for (const auto& [rank, vendor, product, name, id] : found) list.push_back({id, name, vendor, product});
     return list;
 }
 
