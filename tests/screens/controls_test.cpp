@@ -174,6 +174,20 @@ TEST_F(ControlsPages, AWheelIsAssignedCalibratedAndPlotted) {
     HoldKey(ScanCode::a, false);
 }
 
+TEST_F(ControlsPages, AWheelKeepsItsCentreWhenItIsAssignedFromOneSideToTheOther) {
+    VirtualController wheel;
+    hwInput->Reinitialise();
+    for (const auto& [control, position] : {std::pair{CC_SteerLeft, 0.05}, {CC_SteerRight, 0.95}}) {
+        Pick(control);
+        wheel.SetAxis(0, position);
+        menus.Wait(0.1f);
+        ASSERT_TRUE(Input(control).IsAxis());
+    }
+    const AxisZone zone = ControlAxis::Of(CC_SteerRight)->GetZone();
+    EXPECT_EQ(zone.lowerStart, 0.5f);
+    EXPECT_EQ(zone.upperStart, 0.5f);
+}
+
 TEST_F(ControlsPages, ForceFeedbackStepsAsItsScalesGo) {
     menus.Click("Force feedback");
     menus.Click(APP_CheckBox_Steering_FromVEH);

@@ -4,12 +4,23 @@
 #include "input/capture.h"
 #include "input/controller.h"
 #include "input/hwinput.h"
+#include "screens/controls/controlaxis.h"
 #include "ui/optionsscreens.h"
 
 namespace {
 
 // They only work the menus of plug-ins, so they may share an input with anything.
 bool MayShare(int32_t control) { return control == CC_SharedMemSelect || control == CC_SharedMemCancel; }
+
+// A wheel that was still turned to one side when its other half was assigned looks like a pedal at rest
+// there.
+void KeepWheelCentred() {
+    const std::optional<ControlAxis> left = ControlAxis::Of(CC_SteerLeft),
+                                     right = ControlAxis::Of(CC_SteerRight);
+    if (!left || !right || left->joystick != right->joystick || left->axis != right->axis) return;
+    AxisZone& zone = left->GetZone();
+    if (zone.lowerStart <= zone.low || zone.upperStart >= zone.high) zone = {};
+}
 
 }  // namespace
 
@@ -66,6 +77,7 @@ bool ControlCapture::ShowConflict() {
 void ControlCapture::Commit(Options_BaseGizmo& prompt) {
     state = State::idle;
     controller->assignments[size_t(control)].current = captured;
+    if (control == CC_SteerLeft || control == CC_SteerRight) KeepWheelCentred();
     ++controlPages.changes;
     Options_Screens& screens = *prompt.screens;
     screens.DropPopups();
