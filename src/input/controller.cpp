@@ -182,9 +182,11 @@ bool Controller::LoadForDevice() {
     std::string name = *deviceName;
     std::ranges::replace_if(
         name, [](char c) { return c == '\\' || c == '/'; }, '_');
-    if (!Load(name)) {
+    // The menus write a dot in a file's name as another sign.
+    const std::string menuName = SanitizeFileName(name);
+    if (!Load(name) && !Load(EscapeFileName(menuName))) {
         constexpr int longestName = 119;
-        notedDeviceName = CopyStringN(name, longestName);
+        notedDeviceName = CopyStringN(menuName, longestName);
         return false;
     }
     hwInput->ApplyAxisZones();

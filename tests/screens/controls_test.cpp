@@ -102,13 +102,13 @@ TEST_F(ControlsPages, SetsAreSavedAndLoadedAndNothingIsOverwritten) {
 }
 
 TEST_F(ControlsPages, AnUnknownDeviceOffersItsNameForASetThatIsThenFound) {
-    const VirtualController wheel;
+    const VirtualController wheel({.name = "Test Inc. Wheel"});
     menus.Wait(0.1f);
     RunCode("Detect and Load Default device");
     EXPECT_EQ(menus.Page(), "NO DETECT CONTROLLER");
     menus.Key(ScanCode::escape);
     menus.Click("Save mine");
-    EXPECT_EQ(menuState.newControllerName, "Test Controller");
+    EXPECT_EQ(menuState.newControllerName, "Test Inc_ Wheel");
     menus.Click(APP_Button_AddController);
     EXPECT_TRUE(controller->LoadForDevice());
 }
