@@ -141,6 +141,7 @@ void Controller::LoadCurrentFile() {
     if (currentPath == loadedPath && !resetSinceLoad) return;
     loadedPath = currentPath;
     resetSinceLoad = false;
+    lastLoadedName.clear();  // it told of another profile's controls
     ApplyDefaultAssignments(IsJoystickReady(0) ? firstJoystickSet : keyboardSet);
     Read(currentPath);
 }

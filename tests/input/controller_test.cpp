@@ -46,7 +46,9 @@ TEST_F(ControllerFile, EachProfileKeepsItsOwn) {
 
     ASSERT_TRUE(controller->CreateFile(bob, "Controller", true));
     EXPECT_EQ(Assignment(CC_Throttle), (ControlAssignment{0, ScanCode::a}));
+    controller->lastLoadedName = "Bob's set";
     controller->LoadForProfile(ann);
+    EXPECT_EQ(controller->lastLoadedName, "");
     EXPECT_EQ(Assignment(CC_Throttle), (ControlAssignment{2, 9}));
     EXPECT_EQ(controller->AxisZoneOf(3, 7).current.centre, 0.25f);
     EXPECT_FALSE(Assignment(CC_Horn).IsKey());
