@@ -51,6 +51,7 @@ void PrepareInputForDriving() {
     hwInput->ApplyAxisZones();
     hwInput->SetDefaultControlModes();
     hwInput->SetDefaultKeyModes();
+    hwInput->SetWheelRange();       // that of a set which was loaded in the pits
     forceFeedback->ResetEffects();  // the steering may have moved to another controller
 }
 
