@@ -2,10 +2,12 @@
 
 #include <algorithm>
 
+#include "content/career/career.h"
 #include "foundation/folderregistry.h"
 #include "foundation/smartfile.h"
 #include "foundation/text.h"
 #include "foundation/tracelog.h"
+#include "game/settings/plrfile.h"
 #include "input/hwinput.h"
 #include "platform/system.h"
 
@@ -171,6 +173,9 @@ bool Controller::Load(std::string_view name) {
     if (name.size() < extension.size() || FindTextNoCase(name, extension) != name.size() - extension.size())
         path += extension;
     if (!Read(path)) return false;
+    // The career keeps that for each car; the file has it of the one that was chosen when it was saved.
+    if (const CareerVehicle* car = career.FindVehicle(playerFile->vehicleFile.current))
+        steeringTorquePerVehicleMult.SetClamped(car->FFBSteeringTorqueMult);
     lastLoadedName = name;
     controlListChanged = true;
     return true;

@@ -120,7 +120,10 @@ TEST_F(ControlsPages, EachCarKeepsItsOwnSteeringTorque) {
     menus.Spin(APP_SpinBox_Max_Steering_Torque, 2);
     playerFile->SetVehicle(second);
     EXPECT_EQ(controller->steeringTorquePerVehicleMult, 1);
+    ASSERT_TRUE(controller->CreateFile(MakePath(Folder::controllers), "Mine", false));
     playerFile->SetVehicle(first);
+    EXPECT_FLOAT_EQ(controller->steeringTorquePerVehicleMult, 1.04f);
+    ASSERT_TRUE(controller->Load("Mine"));
     EXPECT_FLOAT_EQ(controller->steeringTorquePerVehicleMult, 1.04f);
 }
 
