@@ -73,8 +73,9 @@ std::optional<ControlAssignment> CaptureAssignment(bool start) {
         return key.GetDescription().empty() ? std::nullopt : std::optional(key);
     }
     std::optional<ControlAssignment> captured;
-    for (int index = 0; index < hwInput->GetUsedJoystickCount(); ++index)
-        if (const auto element = CaptureElement(index)) captured = {index + 1, *element};
+    for (int index = 0; index < joystickCount; ++index)
+        if (hwInput->joysticks[size_t(index)].HasDevice())
+            if (const auto element = CaptureElement(index)) captured = {index + 1, *element};
     return captured;
 }
 

@@ -1,6 +1,8 @@
 // The input component's life, its devices, and the range of steering wheels.
 #include "input/hwinput.h"
 
+#include <algorithm>
+
 #include "foundation/text.h"
 #include "foundation/tracelog.h"
 #include "game/game.h"
@@ -36,11 +38,33 @@ void HWInput::Setup() {
         seenJoysticks = platform::ListGameControllers();
     else
         TRACE(1, "The host offers no game controllers");
+    NumberJoysticks();
     for (size_t i = 0; i < joysticks.size(); ++i)
-        i < seenJoysticks.size() ? joysticks[i].Create(seenJoysticks[i]) : joysticks[i].Release();
+        i < numberedJoysticks.size() ? joysticks[i].Create(numberedJoysticks[i]) : joysticks[i].Release();
     devicesExist = true;
     SetDefaultControlModes();
     GiveWheelsToVendorLink();
+}
+
+// A wheel that is pulled out leaves its number free until it is back, or the pedals would take it and steer.
+// Only with a new controller do all stand as the host lists them.
+void HWInput::NumberJoysticks() {
+    constexpr int32_t pulledOut = -1;  // in place of the device's number
+    std::vector<platform::ControllerInfo> places = numberedJoysticks;
+    for (platform::ControllerInfo& place : places)
+        if (std::ranges::count(seenJoysticks, place) == 0) place.id = pulledOut;
+    for (const platform::ControllerInfo& joystick : seenJoysticks) {
+        if (std::ranges::count(places, joystick) > 0) continue;
+        platform::ControllerInfo before = joystick;
+        before.id = pulledOut;
+        const auto place = std::ranges::find(places, before);
+        if (place == places.end()) {
+            numberedJoysticks = seenJoysticks;
+            return;
+        }
+        *place = joystick;
+    }
+    numberedJoysticks = std::move(places);
 }
 
 void HWInput::Init() {

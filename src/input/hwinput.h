@@ -84,13 +84,15 @@ class HWInput : public GameComponent {
     const InputElement* GetInputElement(ControlAssignment assignment) const;
     void ApplyPluginControls();
     double GetSampleTime(double simulationTime) const;
+    void NumberJoysticks();
     void ReleaseDevices();
     void GiveWheelsToVendorLink();
 
     ControlEntries controls;
     ControlSampleRing ring;
     ControlShapingState shaping;
-    std::vector<platform::ControllerInfo> seenJoysticks;  // also those beyond the four that are used
+    std::vector<platform::ControllerInfo> seenJoysticks;      // also those beyond the four that are used
+    std::vector<platform::ControllerInfo> numberedJoysticks;  // in their places, some of which are free
     bool devicesExist = false;
     int deviceChangeCountdown = 0;  // frames
     std::optional<WheelVendorLink> vendorLink;

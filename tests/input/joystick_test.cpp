@@ -133,7 +133,8 @@ TEST_F(Joystick, EachHasItsNumberAgainInWhateverOrderTheyArePluggedIn) {
     EXPECT_EQ(hwInput->GetDeviceName(0), "Wheel");
     pad.reset();
     Notice();
-    EXPECT_EQ(hwInput->GetDeviceName(0), "Pedals");
+    EXPECT_EQ(hwInput->GetDeviceName(0), std::nullopt);
+    EXPECT_EQ(hwInput->GetDeviceName(1), "Pedals") << "they must not steer now";
     Plug(wheel);
     EXPECT_EQ(hwInput->GetDeviceName(0), "Wheel");
 }
