@@ -183,6 +183,27 @@ TEST(CareerFile, ComesBackAsItWasWritten) {
     EXPECT_THAT(session.ReadTrace(), testing::Not(HasSubstr(".cch")));
 }
 
+// As when the profile is copied to another machine.
+TEST(CareerFile, KeepsItsVehiclesWhereverTheContentLies) {
+    const CareerSession session;
+    CareerSeason& season = session.Enter(2);
+    const std::string rival = GetVehicleNameForFile(season.opponents[0].VehFile);
+    career.GiveUpgrade(session.Own(), session.Own().FindUpgradeType("Brakes"), 1);
+    const auto move = [](std::string& file) { file = "D:\\OTHER\\" + std::string(GetPathFileName(file)); };
+    for (const auto& vehicle : career.vehicles) move(vehicle->File);
+    for (std::string* file :
+         {&playerFile->vehicleFile.current, &season.player.VehFile, &season.opponents[0].VehFile})
+        move(*file);
+    ASSERT_TRUE(playerFile->Save());
+
+    session.Reload();
+    game->LoadStartMod();
+    EXPECT_TRUE(career.unavailableVehicles.empty());
+    EXPECT_EQ(career.vehicles.size(), GetVehicleEntries().size());
+    EXPECT_EQ(session.Own().upgrades.GetLevel("Brakes"), 1);
+    EXPECT_EQ(GetVehicleNameForFile(career.GetCurrentSeason()->opponents[0].VehFile), rival);
+}
+
 TEST(CareerFile, OlderAndUnknownKeysDoNoHarm) {
     const CareerSession session;
     session.Write(careerFile,

@@ -24,6 +24,15 @@ int32_t FindFreeID(const Vehicles& owned, const Vehicles& unavailable) {
     return int32_t(std::ranges::find(taken, false) - taken.begin());
 }
 
+// A vehicle that now lies in another folder stays the same one, unless the career has another there.
+void FollowMovedFiles(const Vehicles& all) {
+    for (const auto& vehicle : all) {
+        const VehicleEntry* entry = vehicle->GetEntry();
+        const auto isThere = [entry](const auto& other) { return TextEqualNoCase(other->File, entry->file); };
+        if (entry && std::ranges::none_of(all, isThere)) vehicle->File = entry->file;
+    }
+}
+
 std::vector<const VehicleEntry*> FindNamedVehicles(std::string_view words) {
     std::vector<const VehicleEntry*> found;
     for (const std::string_view word : SplitClassWords(words)) {
@@ -129,6 +138,7 @@ void Career::GrantAllVehicles() {
 void Career::SplitVehicles() {
     Vehicles all = std::exchange(vehicles, {});
     for (auto& vehicle : std::exchange(unavailableVehicles, {})) all.push_back(std::move(vehicle));
+    FollowMovedFiles(all);
     for (auto& vehicle : all) {
         const VehicleEntry* entry = vehicle->GetEntry();
         const bool installed = entry && TextEqualNoCase(entry->file, vehicle->File);

@@ -161,9 +161,10 @@ VehicleCameras* GetVehicleCameras(int index) {
 }
 const VehicleEntry* GetCurrentVehicleEntry() { return GetVehicleEntry(currentVehicle); }
 
+// Profiles, careers and seasons keep whole paths, and may come from where the content lay elsewhere.
 int FindVehicleIndex(std::string_view file) {
     const auto found = indexByPath.find(file);
-    return found != indexByPath.end() ? found->second : FindIndexByFileName(file);
+    return found != indexByPath.end() ? found->second : FindIndexByFileName(GetPathFileName(file));
 }
 
 void SetCurrentVehicleIndex(int index) { currentVehicle = index; }

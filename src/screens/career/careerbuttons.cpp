@@ -1,7 +1,7 @@
 #include "screens/career/careerbuttons.h"
 
 #include "content/career/career.h"
-#include "content/catalogue/vehicleentry.h"
+#include "content/catalogue/vehiclecatalogue.h"
 #include "foundation/text.h"
 #include "game/settings/plrfile.h"
 #include "screens/menustate.h"
@@ -23,7 +23,7 @@ const UpgradeClass* FindSelectedPackage(const CareerVehicle& vehicle) {
 const CareerSeason* FindUnfinishedSeasonWith(const CareerVehicle& vehicle) {
     for (const auto& season : career.seasons)
         if (season->SeasonStatus != SeasonState::finished &&
-            TextEqualNoCase(season->player.VehFile, vehicle.File))
+            FindVehicleIndex(season->player.VehFile) == FindVehicleIndex(vehicle.File))
             return season.get();
     return nullptr;
 }
