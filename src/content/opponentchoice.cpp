@@ -104,7 +104,8 @@ std::string FindRivalClasses(const VehicleEntry& vehicle) {
 
 OpponentList GenerateOpponents(int wanted, std::span<const std::string> playerVehicles,
                                std::string_view filter) {
-    if (filteredVehicles.Build(filter, FilteredVehicleList::excludeNoAI) == 0) {
+    using List = FilteredVehicleList;  // one of all vehicles means those that race
+    if (filteredVehicles.Build(filter, List::excludeNoAI | List::excludePaceCar) == 0) {
         TRACE(1, "No vehicles exist that satisfy filter passed to GenerateOpponents");
         return {};
     }

@@ -154,6 +154,7 @@ TEST_F(Catalogue, ListsShowWhatTheirUsersMayChoose) {
 TEST_F(Catalogue, OpponentsUseTheVehiclesEvenlyWithinTheClassLimits) {
     for (const char* name : {"a", "b", "c"}) AddCar(name, "GT");
     for (const char* name : {"d", "e"}) AddCar(name, "CUP");
+    AddCar("pace", "PACECAR");
     AddTrack("Free", "");
     AddTrack("Limited", "Max Vehicles Per Class\n{\nGT = 2\n}");
     Load();
