@@ -258,6 +258,14 @@ TEST(CareerFile, EachModHasItsOwnWithTheChoicesMadeInIt) {
     EXPECT_THAT(session.Read(careerFile), HasSubstr("Money=5011"));
 }
 
+TEST(CareerFile, AModThatGivesTheFirstCarAlsoChoosesItsRivals) {
+    const CareerSession session;
+    session.Write("Forgeyard/KVN/other.kvn", "Vehicle Filter = WREN\nStartingVehicle = wren_71\n");
+    ASSERT_TRUE(game->LoadMod("other"));
+    EXPECT_THAT(playerFile->vehicleFile.current, testing::EndsWith("WREN_71.VEH"));
+    EXPECT_EQ(playerFile->mode[grandPrixMode].allowedVehicles.current, "WREN");
+}
+
 // --- sessions -------------------------------------------------------------------------------------
 
 TEST(CareerSessions, PointsGoByTableLapsAndFeats) {

@@ -125,6 +125,7 @@ void Career::GiveStartingVehicle() {
         filteredVehicles.Build("*", 0);
         SinglePlayerFilter = MultiPlayerFilter = filteredVehicles.filterText;
         AutoChangeOpponentFilter();
+        SinglePlayerFilter = playerFile->mode[grandPrixMode].allowedVehicles.current;  // is given back
     }
 }
 
