@@ -245,12 +245,16 @@ TEST(CareerFile, EachModHasItsOwnWithTheChoicesMadeInIt) {
     session.Write("Forgeyard/KVN/other.kvn", "Vehicle Filter = WREN\nStartingMoney = 1\n");
     career.AddMoney(11);
     playerFile->SetVehicle("wren_84.veh");
+    session.Own().Skin = "gold.tga";
+    playerFile->SetVehicle("wren_84.veh");
     ASSERT_TRUE(game->LoadMod("other"));
     EXPECT_EQ(career.Money, 1);
+    EXPECT_EQ(playerFile->playerLivery.current, "");
     playerFile->SetVehicle("wren_71.veh");
     ASSERT_TRUE(game->LoadMod("example"));
     EXPECT_EQ(career.Money, 5011);
     EXPECT_THAT(playerFile->vehicleFile.current, testing::EndsWith("WREN_84.VEH"));
+    EXPECT_EQ(playerFile->playerLivery.current, "gold.tga");
 
     // As for a new profile that is then not made.
     career.Reset();

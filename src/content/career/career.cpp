@@ -106,5 +106,8 @@ void RememberedChoices::GiveToProfile() const {
     give(playerFile->mode[grandPrixMode], SinglePlayerFilter, SinglePlayerAIStrength);
     give(playerFile->mode[multiplayerMode], MultiPlayerFilter, MultiPlayerAIStrength);
     if (AIAggression >= 0) playerFile->aiAggression.SetClamped(AIAggression);
-    if (FindVehicleIndex(SinglePlayerVehicle) >= 0) playerFile->SetVehicle(SinglePlayerVehicle);
+    // A vehicle that both mods have wears its skin of this career.
+    const bool remembered = FindVehicleIndex(SinglePlayerVehicle) >= 0;
+    const std::string vehicle = remembered ? SinglePlayerVehicle : playerFile->vehicleFile.current;
+    if (FindVehicleIndex(vehicle) >= 0) playerFile->SetVehicle(vehicle);
 }
