@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include "content/career/career.h"
 #include "content/catalogue/trackcatalogue.h"
 #include "content/catalogue/vehiclecatalogue.h"
 #include "game/settings/plrfile.h"
@@ -91,6 +92,19 @@ TEST(Profiles, OneThatAKilledProgramHasOnlyBegunCanBeMadeAgain) {
     menus.Write("Forgeyard/UserData/Amy/Amy.TMP", "[ SESS");
     AddProfile(menus, "Amy");
     EXPECT_THAT(GetProfileNames(), ElementsAre("Amy", "Player"));
+}
+
+TEST(Profiles, ACareerWhoseSettingsWereRemovedGoesOnUnderItsName) {
+    GameMenus menus;
+    AddProfile(menus, "Amy");
+    career.AddMoney(11);
+    const int32_t money = career.Money;
+    AddProfile(menus, "zed");
+    EXPECT_NE(career.Money, money);
+    ASSERT_TRUE(std::filesystem::remove(menus.folder / "Forgeyard/UserData/Amy/Amy.plr"));
+    AddProfile(menus, "Amy");
+    EXPECT_EQ(playerFile->GetProfileName(), "Amy");
+    EXPECT_EQ(career.Money, money);
 }
 
 TEST(Profiles, DeletingOneOfAReservedNameKeepsTheFolder) {

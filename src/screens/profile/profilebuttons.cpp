@@ -33,11 +33,20 @@ bool HoldsOnlyBeginnings(const std::string& folder) {
     });
 }
 
+// What is left of a profile whose settings somebody has removed: it lives on under the same name.
+bool HoldsCareerWithoutSettings(const std::string& folder) {
+    if (platform::FileExists(folder + '\\' + std::string(GetPathFileName(folder)) + ".plr")) return false;
+    return std::ranges::any_of(platform::ListFolder(folder + '\\'), [](const platform::FolderEntry& entry) {
+        return EndsWithNoCase(entry.name, ".cch");
+    });
+}
+
 // Also by a folder that is no profile's: it would be deleted with the profile.
 bool IsTaken(std::string_view fileName) {
     const std::string path = MakePath(Folder::userData, fileName);
     if (IsReserved(fileName)) return true;
-    return platform::FolderExists(path) ? !HoldsOnlyBeginnings(path) : platform::FileExists(path);
+    if (platform::FolderExists(path)) return !HoldsOnlyBeginnings(path) && !HoldsCareerWithoutSettings(path);
+    return platform::FileExists(path);
 }
 
 bool CreateProfileFiles(std::string_view name) {
