@@ -4,6 +4,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include "content/career/seasonkeys.h"
 #include "content/catalogue/trackcatalogue.h"
 #include "foundation/folderregistry.h"
 #include "game/settings/plrfile.h"
@@ -21,6 +22,7 @@
 #include "support/gamemenus.h"
 #include "support/session.h"
 #include "ui/options.h"
+#include "ui/runcode.h"
 #include "ui/script/scriptwriter.h"
 #include "vehicle/vehicle.h"
 
@@ -203,6 +205,18 @@ TEST(CareerMenus, AWeekendOfTwoRacesIsDriven) {
     ASSERT_TRUE(platform::RenameFile(MakePath(Folder::mods, "example.kvn"), MakePath(Folder::mods, "gone")));
     menus.Click("Go to track");
     EXPECT_FALSE(menus.IsInSession());
+}
+
+TEST(CareerMenus, AWeekendBesideASeasonKeepsToTheRulesOfTheMod) {
+    GameMenus menus;
+    EnterWrenCup(menus);
+    EXPECT_EQ(GetSeasonNumber("Max Opponents", 0), 19);
+    RunCode("Set Gamemode Grandprix");
+    menus.GoTo("SELECTCIRCUITPAGE");
+    EXPECT_EQ(GetSeasonNumber("Max Opponents", 0), 103);
+    RunCode("Set Gamemode Championship");
+    menus.GoTo("CH_RESUME");
+    EXPECT_EQ(GetSeasonNumber("Max Opponents", 0), 19);
 }
 
 TEST(CareerMenus, ABegunSeasonIsNotLostWithoutAQuestion) {

@@ -1,9 +1,11 @@
 #include "screens/selection/circuitselectbutton.h"
 
 #include "camera/replay/replayman.h"
+#include "content/career/career.h"
 #include "content/catalogue/filteredvehiclelist.h"
 #include "content/catalogue/trackcatalogue.h"
 #include "content/catalogue/vehiclecatalogue.h"
+#include "foundation/keyvalue.h"
 #include "game/game.h"
 #include "game/settings/plrfile.h"
 #include "multiplayer/browser/serverbrowser.h"
@@ -16,8 +18,17 @@ namespace {
 
 using List = FilteredVehicleList;
 
+// The rules and the pay of a season are for its own races.
+void LeaveSeason() {
+    if (currentSeason.empty()) return;
+    currentSeason.clear();
+    playerFile->season.Set("");
+    career.ReadModSettings();
+}
+
 // The widgets change the settings of a mode; the game reads their copy.
 int TakeWeekendSettings() {
+    LeaveSeason();
     playerFile->SetGameMode(grandPrixMode);
     return filteredVehicles.Build(playerFile->GetVehicleFilter(), List::excludeNoAI);
 }
