@@ -348,6 +348,18 @@ TEST(ChoosingASeries, OneThatCannotBeLoadedLeavesTheOldOneAndSaysSo) {
     EXPECT_THAT(std::string(GetGameMessage()), HasSubstr("cannot be loaded: Second"));
 }
 
+TEST(ChoosingASeries, ACareerThatCannotBeSavedIsNotLeft) {
+    GameMenus menus;
+    menus.GoTo("SERIES_LIST");
+    const int32_t money = career.Money += 11;
+    std::filesystem::create_directory("Forgeyard/UserData/Player/example.TMP");  // in the way, as a full disk
+    ClickRow(menus, APP_Selbox_SeriesList, "Workshop");
+    menus.Wait(0.1f);
+    EXPECT_EQ(GetGameMessage(), "The profile cannot be saved");
+    EXPECT_EQ(menus.Find<List>(APP_Selbox_SeriesList).GetSelectedText(), "Wren Cup");
+    EXPECT_EQ(career.Money, money);
+}
+
 TEST(ChoosingASeries, OneWithoutCarsOrTracksGivesEmptyBrowsers) {
     GameMenus menus({.prepare = [](StartFolder& folder) {
         folder.Write("Forgeyard/KVN/void.kvn",

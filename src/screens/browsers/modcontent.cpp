@@ -16,6 +16,11 @@
 bool ChooseMod(int index) {
     const int before = modManager.current;
     if (!modManager.GetModFile(index)) return false;
+    // What has been earned in the mod since the last saving would be gone.
+    if (!playerFile->GetProfileName().empty() && !playerFile->SaveCareerStatus()) {
+        ShowGameMessage(TranslateText("The profile cannot be saved"), false);
+        return false;
+    }
     if (!modManager.SelectMod(index, true)) {
         ShowGameMessage(TranslateText("This series cannot be loaded:") + ' ' + modManager.GetName(index),
                         false);

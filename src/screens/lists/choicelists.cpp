@@ -110,7 +110,7 @@ void Options_AttributeList::OnPageEnter() {
 
 int Options_AttributeList::OnMousePress() {
     const int answer = Options_ScrollingSelect::OnMousePress();
-    if (selectedRow != FindChoice()) ApplyChoice(selectedRow);
+    if (selectedRow != FindChoice()) ApplyChoice(shownChoice = selectedRow);  // it may be refused
     return answer;
 }
 
