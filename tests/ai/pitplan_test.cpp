@@ -155,6 +155,23 @@ TEST(PitStrategy, ARaceLongerThanATankIsFinishedWithOneStop) {
     EXPECT_EQ(scoring.pitStops, 1);
 }
 
+TEST(PitStrategy, TyresAreChosenAfterALapAndNotByTheFirstMetres) {
+    constexpr int32_t chosen = 77;  // by whatever the road is like
+    Session session;
+    session.SetUpRace(1, 4);
+    ASSERT_TRUE(session.Load());
+    session.HandPlayerToAI();
+    const VehicleScoring& scoring = *session.Slot(1).scoring;
+    PitPlan& plan = session.Slot(1).aiDriver->plan;
+    plan.compoundSlots.fill(chosen);
+    ASSERT_TRUE(session.RunUntil([&] { return scoring.lapTiming == lapTimed; }, 60));
+    session.Run(3);
+    EXPECT_NE(plan.plannedCompound, chosen);
+    ASSERT_TRUE(session.RunUntil([&] { return scoring.laps == 1; }, 160));
+    session.Run(3);
+    EXPECT_EQ(plan.plannedCompound, chosen);
+}
+
 TEST_F(PitPlanning, ChoosesTyresByNameHardnessAndWetness) {
     TireBrand brand;
     const TireBrand* const own = std::exchange(car.tireBrand, &brand);

@@ -19,6 +19,7 @@ struct WetnessCounts {
     std::array<int32_t, 4> bands{};
 
     void Add(float wetness) { ++bands[wetness < 0.1f ? 0 : wetness < 0.3f ? 1 : wetness < 0.65f ? 2 : 3]; }
+    int32_t Count() const { return bands[0] + bands[1] + bands[2] + bands[3]; }
 };
 
 struct PitPlan {
@@ -40,10 +41,13 @@ struct PitPlan {
     std::array<int32_t, 4> compoundSlots{-1, -1, -1, -1};  // dry, intermediate, wet, monsoon
     int32_t plannedCompound = 0;
     WetnessCounts wetness;
+    int32_t lapWaypoints = 0;               // as the survey before the start has counted them
     std::array<double, 4> pitThresholds{};  // a tyre worn below its value asks for a stop
 
     void RestartFuelRing(float fuel);
     float GetLastLapFuel() const;                // l; below 0 before a whole lap is known
     void TakePitThresholds(const Vehicle& car);  // of the tyres that it has on
     bool WantsOtherTyres(int32_t fitted) const { return plannedCompound >= 0 && plannedCompound != fitted; }
+    // Whether the driver has met half a lap of it at least.
+    bool KnowsRoad() const { return 2 * wetness.Count() >= lapWaypoints; }
 };

@@ -61,7 +61,9 @@ void KeepLapBooks(AIDriver& driver) {
     }
     driver.ReportLearningLap();
     driver.routine.nextLapBookkeeping = FLT_MAX;
-    plan.plannedCompound = driver.ChooseCompoundFromWetness();
+    // The few metres from the grid to the line must not call in a driver whose tyres are those for the rain
+    // that has just begun.
+    if (plan.KnowsRoad()) plan.plannedCompound = driver.ChooseCompoundFromWetness();
 }
 
 void WorkRearFlap(const AIDriver& driver) {

@@ -110,6 +110,7 @@ void AIDriver::ChooseCompoundSlots() {
 int32_t AIDriver::ChooseStartCompound() {
     const int32_t forecast = plan.compoundSlots[GuessCondition(GetExpectedRain())];
     plan.wetness = SurveyTrack();
+    plan.lapWaypoints = plan.wetness.Count();
     return forecast == plan.compoundSlots[dry] ? ChooseCompoundFromWetness() : forecast;
 }
 
