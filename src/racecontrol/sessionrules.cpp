@@ -68,7 +68,7 @@ void SessionRules::ReadForWeekend() {
 }
 
 int32_t SessionRules::ReadForSession() {
-    raceTimeScale = timeScale = 1;
+    raceTimeScale = clockScale = timeScale = 1;
     wallRidingContinuous = GetRuleFloat("WallRidingContinuous", 1.9f);
     wallRidingCumulative = GetRuleFloat("WallRidingCumulative", 2.9f);
     garageDepth = GetRuleFloat("GarageDepth", 0);
@@ -161,20 +161,23 @@ void SessionRules::ScaleRaceTime() {
     const float realLaps = float(GetRuleInt(GetSessionRuleKey("Laps"), GetRuleInt("RaceLaps", -1)));
     const float realMinutes = GetRuleFloat("RaceTimeScaled", GetRuleFloat("RaceTime", longest));
     if (realMinutes <= 0) return;
-    const float counted = std::min(realMinutes, longest);
-    const auto [laps, minutes] = GetChosenRaceLength();
-
-    std::optional<float> byLaps, byTime;
-    if (realLaps >= 0 && laps != 0) byLaps = (realLaps / realMinutes * counted + 1) / float(laps + 1);
-    if (minutes > 0) byTime = (counted * 60 + padding) / (float(minutes) * 60 + padding);
-    raceTimeScale =
-        byLaps && byTime ? (*byLaps + *byTime) / 2 : byLaps.value_or(byTime.value_or(raceTimeScale));
+    const RaceLength chosen = GetChosenRaceLength();
+    const auto compare = [&](float counted) {
+        std::optional<float> byLaps, byTime;
+        if (realLaps >= 0 && chosen.laps != 0)
+            byLaps = (realLaps * (counted / realMinutes) + 1) / float(chosen.laps + 1);
+        if (chosen.minutes > 0) byTime = (counted * 60 + padding) / (float(chosen.minutes) * 60 + padding);
+        return byLaps && byTime ? (*byLaps + *byTime) / 2 : byLaps.value_or(byTime.value_or(1.0f));
+    };
+    raceTimeScale = compare(std::min(realMinutes, longest));
+    // The two hours spare a short race the haste of a whole day. They must not stop the clock of a long one.
+    clockScale = std::max(raceTimeScale, std::min(compare(realMinutes), 1.0f));
 }
 
 void SessionRules::ChooseTimeScale() {
     constexpr int32_t byRaceLength = -1;
     const int32_t setting = playerFile->Current().raceTimeScale;
-    timeScale = setting == byRaceLength ? raceTimeScale : float(setting);
+    timeScale = setting == byRaceLength ? clockScale : float(setting);
     if (timeScale <= 1 || !FindSeasonKey("LimitHours")) return;
     timeScale = 1;
     TellRestriction("Session timescale limited to 1x due to track restrictions");

@@ -38,6 +38,7 @@ struct SessionRules {
     std::string day = "Wednesday";
     float startTimeOfDay = 32400;  // s after midnight
     float raceTimeScale = 1;       // how much shorter than the real event the race is
+    float clockScale = 1;          // of the time of day, when it goes by the race's length
     float timeScale = 1;           // of the time of day
 
     [[nodiscard]] int32_t ReadForSession();  // gives the type of start

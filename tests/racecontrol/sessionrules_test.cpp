@@ -95,6 +95,7 @@ TEST_F(SessionSetUp, AShortRaceRunsThroughTheDayFasterUnlessTheTrackLimitsItsHou
     EXPECT_EQ(begin("RaceLaps = 98\nRaceTime = 240\n"), std::pair(5.0f, 5.0f));  // only two hours count
     EXPECT_EQ(begin("RaceLaps = 49\nLimitHours = 8, 18\n"), std::pair(1.0f, 8.0f));
     EXPECT_EQ(begin("RaceTime = 0\nLimitHours = -1, 3\n"), std::pair(1.0f, 5.0f));
+    EXPECT_EQ(begin("RaceLaps = 9\nRaceTime = 1440\n"), std::pair(1.0f, 5.0f));  // in its full length
 }
 
 TEST_F(SessionSetUp, ARaceEndsByWhatThePlayerHasChosen) {
