@@ -113,6 +113,8 @@ void Vehicle::SetControlMode(int32_t newMode, bool transferState) {
         if (transferState && running) HandStateToModel(*this, limiterOn);
     } else if (oldMode == localPhysics) {
         TakeStateFromModel(*this);
+        // Else the stop at which a person hands over would end with the tyres of the start.
+        slot->aiDriver->plan.plannedCompound = compound;
     }
     if (running && newMode == aiKinematic) {
         GetNearestWaypoint();

@@ -172,6 +172,19 @@ TEST(PitStrategy, TyresAreChosenAfterALapAndNotByTheFirstMetres) {
     EXPECT_EQ(plan.plannedCompound, chosen);
 }
 
+TEST(PitStrategy, WhoRelievesAPersonAtAStopKeepsTheTyresThatHeHasOrdered) {
+    Session session;
+    session.SetUpRace(0, 4);
+    ASSERT_TRUE(session.Load());
+    Vehicle& car = session.Car();
+    const int32_t ordered = car.compound + 1;
+    car.SetTyreCompounds(ordered, ordered, true, true);
+    ASSERT_EQ(car.compound, ordered);
+    session.HandPlayerToAI();
+    session.Slot().aiDriver->FinishPitStop();
+    EXPECT_EQ(car.compound, ordered);
+}
+
 TEST_F(PitPlanning, ChoosesTyresByNameHardnessAndWetness) {
     TireBrand brand;
     const TireBrand* const own = std::exchange(car.tireBrand, &brand);
