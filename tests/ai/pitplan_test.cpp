@@ -10,6 +10,7 @@
 #include "support/session.h"
 #include "vehicle/vehicle.h"
 #include "vehicledata/setup/garagesetup.h"
+#include "world/weather/weatherschedule.h"
 
 using testing::ElementsAre;
 
@@ -140,6 +141,19 @@ TEST_F(PitPlanning, TakesFuelToTheFlagOrGivesUp) {
     car.damageState = Vehicle::majorDamage;
     driver.PrepareStopAtPit();
     EXPECT_EQ(driver.GetState(), DriverState::retired);
+}
+
+TEST_F(PitPlanning, GoesOutOnTyresForTheWeatherThatIsPlanned) {
+    constexpr int32_t dry = 0, monsoon = 3;
+    weatherSchedule.lists[WeatherSchedule::practice].assign(1, {});
+    weatherSchedule.lists[WeatherSchedule::race].assign(1, {.RainChange = 100, .RainDensity = 2});
+    driver.plan.compoundSlots = {dry, 1, 2, monsoon};
+    for (const auto& [number, compound] : {std::pair(+SessionNumber::practice, dry),
+                                           {+SessionNumber::warmup, monsoon},  // it has the race's weather
+                                           {+SessionNumber::race, monsoon}}) {
+        game->SetRaceGridPlaces(number);
+        EXPECT_EQ(driver.ChooseStartCompound(), compound) << number;
+    }
 }
 
 TEST(PitStrategy, ARaceLongerThanATankIsFinishedWithOneStop) {

@@ -6,7 +6,6 @@
 #include "foundation/random.h"
 #include "foundation/text.h"
 #include "game/game.h"
-#include "racecontrol/sessiontypes.h"
 #include "vehicle/vehicle.h"
 #include "world/weather/weatherschedule.h"
 
@@ -47,9 +46,7 @@ int32_t ChooseDryCompound(std::span<const TireCompound> compounds, int32_t prefe
 
 // 0 to 1, as planned for the beginning of the session.
 float GetExpectedRain() {
-    const int32_t list = game->IsRaceSession()   ? WeatherSchedule::race
-                         : IsQualifyingSession() ? WeatherSchedule::qualifying
-                                                 : WeatherSchedule::practice;
+    const int32_t list = WeatherSchedule::GetSessionList(game->GetSession());
     const auto planned = [&](WeatherSchedule::Field field) {
         return float(weatherSchedule.GetNodeValue(0, list, field));
     };
