@@ -49,7 +49,8 @@ void Game::AdvanceStepCounter(int32_t steps) {
 }
 
 void Game::SetPaused(bool on) {
-    if (on && !paused) pausedTime = GetContinuousSimTime();
+    // A server tells its clients the time of its steps, and has no picture that would jump.
+    if (on && !paused) pausedTime = netComm->IsServer() ? simTime.load() : GetContinuousSimTime();
     paused = on;
     const std::string text = TranslateText("PAUSED");
     if (IsMainThread())

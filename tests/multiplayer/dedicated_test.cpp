@@ -102,6 +102,7 @@ TEST(DedicatedServer, WaitsForPlayersAndThenGoesThroughTheWeekendByItself) {
     const double paused = rig.Time();
     rig.Tick(1);
     EXPECT_EQ(rig.Time(), paused);
+    EXPECT_EQ(game->GetContinuousSimTime(), paused) << "who joins would be told another time";
 
     Guest &ann = rig.AddGuest("Ann"), &tom = rig.AddGuest("Tom");
     rig.Settle();
