@@ -125,6 +125,18 @@ TEST(DedicatedServer, WaitsForPlayersAndThenGoesThroughTheWeekendByItself) {
     EXPECT_EQ(GetCurrentTrackEntry()->name, "Larkfield");
 }
 
+TEST(DedicatedServer, ATestDayThatIsOverBeginsAnewForItsClientsToo) {
+    ServerRig rig;
+    mpFile->testDay.SetClamped(true);
+    mpFile->delayBetweenSessions.SetClamped(0);
+    rig.Start();
+    Guest& ann = rig.AddGuest("Ann");
+    steward->times.phaseEnd = float(rig.Time());
+    const std::optional<GameEvent> restart = ann.Await(EventCategory::system, SystemEvent::NetRestart);
+    ASSERT_TRUE(restart);
+    EXPECT_EQ(restart->Get<int8_t>(0), SessionNumber::testDay);
+}
+
 TEST(DedicatedServer, GivesThoseWhoStillDriveTheirTime) {
     ServerRig rig;
     mpFile->minimumAI.SetClamped(2);

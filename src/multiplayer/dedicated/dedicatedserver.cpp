@@ -186,10 +186,13 @@ void DedicatedServer::ChangeSession() {
 }
 
 void DedicatedServer::AdvanceAndRestart(bool straightToRace) {
-    if (!netComm->changes->AdvanceSession(straightToRace) && game->IsSessionSkipped())
+    if (netComm->changes->AdvanceSession(straightToRace)) {
+        if (game->Restart() != 0) Fail("The server cannot begin the session");
+    } else if (game->IsSessionSkipped()) {
         state = loadingEvent;  // the weekend has nothing more to offer
-    else if (game->Restart() != 0)
-        Fail("The server cannot begin the session");
+    } else {
+        netComm->changes->ChangeSession(game->GetSession());  // it begins anew, and the clients are told
+    }
 }
 
 bool DedicatedServer::PrepareEvent() {
