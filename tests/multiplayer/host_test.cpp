@@ -7,6 +7,7 @@
 #include "multiplayer/messages/messagerules.h"
 #include "multiplayer/messages/netreceiver.h"
 #include "multiplayer/messages/netsender.h"
+#include "multiplayer/rules/adminorder.h"
 #include "multiplayer/session/netopponents.h"
 #include "multiplayer/session/netvehicles.h"
 #include "multiplayer/session/sessionchanges.h"
@@ -126,6 +127,16 @@ TEST_F(NetHost, AVehicleThatComesDuringASessionHasCrossedNoLine) {
     for (int i = 0; const VehicleSlot* slot = dynMan->GetSlot(i); ++i) {
         EXPECT_EQ(slot->scoring->laps, 0);
     }
+}
+
+TEST_F(NetHost, WhoJoinsTheWarmupStartsLastAndLeavesAnEditedGridAsItIs) {
+    playerFile->runWarmup.SetClamped(true);
+    Guest &ada = rig.AddGuest("Ada"), &ben = rig.AddGuest("Ben");
+    netComm->changes->ChangeSession(SessionNumber::warmup);
+    MoveOnGrid(ben.Slot().index, 1);
+    const Guest& cy = rig.AddGuest("Cy");
+    EXPECT_EQ(std::tuple(ben.Slot().gridNumber, ada.Slot().gridNumber, cy.Slot().gridNumber),
+              std::tuple(1, 2, 3));
 }
 
 TEST_F(NetHost, TheGridGoesToAllAndALateDriverWaitsOrIsTurnedAway) {

@@ -32,6 +32,7 @@ class NetOpponents {
     bool RemoveAI(int slot, bool clearAIMask);  // false when none sits there
     void RemoveAll();
     void MarkGridEdited() { gridEdited = true; }
+    [[nodiscard]] bool IsGridEdited() const { return gridEdited; }
     void HandleAIRequest(const GameEvent& event);
 
     // --- a client ---

@@ -3,6 +3,7 @@
 #include "game/settings/plrfile.h"
 #include "multiplayer/departeddriver.h"
 #include "multiplayer/netcomm.h"
+#include "multiplayer/session/netopponents.h"
 #include "racecontrol/field.h"
 #include "racecontrol/rules/rules.h"
 #include "racecontrol/steward.h"
@@ -200,7 +201,10 @@ void Steward::AssignQualifyingNumbers() {
 
 void Steward::BuildStartingGrid(int32_t target) {
     if (IsQualifyingOrRaceSession()) AssignQualifyingNumbers();
-    if (game->GetSession() == SessionNumber::warmup || target == byQualifyingTimes) OrderByQualifying();
+    // Who joins the warm-up leaves the others where somebody has put them.
+    const bool keepsOrder = target >= 0 && netComm->opponents->IsGridEdited();
+    if ((game->GetSession() == SessionNumber::warmup && !keepsOrder) || target == byQualifyingTimes)
+        OrderByQualifying();
     ChooseParticipants(target);
     CountParticipants();
     if (game->GetState() != GameState::Restart && !game->IsRunning()) return;
