@@ -223,6 +223,10 @@ void NetComm::ParseCommandLine(std::string_view text) {
 // Once Multiplayer.ini has been read.
 void NetComm::ApplyLaunchSettings() {
     if (launch->port) mpFile->wanJoinPort.SetClamped(mpFile->lanJoinPort.SetClamped(*launch->port));
+    if (launch->mode == LaunchOptions::Mode::dedicated) {  // as if typed on the server's options page
+        if (!launch->gameName.empty()) mpFile->defaultGameName.Set(launch->gameName);
+        if (!launch->password.empty()) mpFile->joinPassword.Set(launch->password);
+    }
     if (launch->mode != LaunchOptions::Mode::host) return;
     if (launch->maxPlayers > 0) mpFile->maxMPPlayers.SetClamped(launch->maxPlayers);
     SetSessionPassword(launch->password);

@@ -94,6 +94,13 @@ TEST(DedicatedServer, FailsWithoutADisplayForItsPagesOrWithoutAnEvent) {
     EXPECT_THAT(rig.ReadTrace(), HasSubstr("no event to run"));
 }
 
+TEST(DedicatedServer, TakesItsNameAndPasswordFromTheCommandLine) {
+    ServerRig rig("+nowindow +gamename Club +password sesame");
+    rig.Start();
+    EXPECT_EQ(netComm->GetSessionSettings()->serverName, "Club");
+    EXPECT_EQ(netComm->GetSessionPassword(), "sesame");
+}
+
 TEST(DedicatedServer, WaitsForPlayersAndThenGoesThroughTheWeekendByItself) {
     ServerRig rig;
     mpFile->delayBetweenSessions.SetClamped(2);
