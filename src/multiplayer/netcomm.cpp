@@ -191,6 +191,7 @@ void NetComm::RestartAsHost() {
     const int lacking = mpFile->minimumAI - opponents->GetAICount();
     if (game->GetSession() < SessionNumber::warmup && lacking > 0) opponents->AddAIToNetGame(lacking);
     listedPlayers = -1;  // the session's length is not known before its first step
+    admission->begun.reset();
 }
 
 void NetComm::RestartAsClient() {

@@ -182,6 +182,17 @@ TEST_F(NetHost, WhoLeavesARaceStaysInItsResults) {
         EXPECT_NE(driver.session, SessionNumber::warmup) << "these were no laps of the warm-up";
 }
 
+TEST_F(NetHost, WhoRetiredBeforeTheRaceWasRestartedTakesPartInTheNewOne) {
+    Guest& ada = rig.AddGuest("Ada");
+    GoToRace();
+    netComm->changes->ChangeSession(SessionNumber::race);
+    const GameEvent retirement = MakeNetEvent(sys, SystemEvent::DNF, 5);
+    EXPECT_FALSE(Offer(retirement, ada)) << "she has not heard of the new race yet";
+    SayReady(ada);
+    ASSERT_TRUE(ada.Await(sys, SystemEvent::PlayerVerify));
+    EXPECT_TRUE(Offer(retirement, ada));
+}
+
 TEST_F(NetHost, ADriverWhoseVehicleIsNotInstalledIsToldSo) {
     Guest& guest = rig.AddGuest("Ada", PlayerKind::spectator);
     guest.info.kind = PlayerKind::driver;

@@ -13,6 +13,7 @@
 #include "multiplayer/netcomm.h"
 #include "multiplayer/rules/boots.h"
 #include "multiplayer/rules/chat.h"
+#include "multiplayer/session/admission.h"
 #include "multiplayer/session/netcommresponse.h"
 #include "multiplayer/session/playertable.h"
 #include "multiplayer/session/sessionchanges.h"
@@ -148,8 +149,9 @@ bool NetReceiver::Attribute(GameEvent& event, const MessageRule& rule) {
 
 bool NetReceiver::Queue(const GameEvent& event, const MessageRule& rule) {
     const bool outOfDate = event.session != game->GetSession() || netComm->IsTrackChangePending();
+    const bool hasBegun = !netComm->IsHosting() || netComm->admission->begun[size_t(event.sender)];
     const bool dropped = event.delivery == Delivery::reliable
-                             ? outOfDate && rule.sessions == MessageRule::ofThisSession
+                             ? (outOfDate || !hasBegun) && rule.sessions == MessageRule::ofThisSession
                              : outOfDate || eventQueues->stepA.Count() > crowdedQueue;
     if (!dropped)
         PostEventCopy(event, eventQueues->stepA);

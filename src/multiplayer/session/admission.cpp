@@ -252,6 +252,7 @@ void Admission::HandlePlayerReady(const GameEvent& event) {
         netComm->bans->TurnAway(node, name, event.Get<int16_t>(Ready::uniqueId)) ||
         event.session != game->GetSession())
         return;
+    netComm->admission->begun.set(size_t(node));
 
     // Who has a slot is told it again, whatever the session: he may have missed the first answer.
     const int owned = netComm->players->GetSlotOfNode(node);

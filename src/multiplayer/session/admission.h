@@ -5,6 +5,7 @@
 #include <atomic>
 
 #include "multiplayer/netplayerinfo.h"
+#include "net/nettypes.h"
 
 class Admission {
   public:
@@ -20,6 +21,9 @@ class Admission {
     // --- a host ---
     static void HandlePlayerReady(const GameEvent& event);
     static void SendScore(const VehicleSlot& slot, int node);
+    // Who has been ready in this session. What another one says of laps and flags is about the one before,
+    // which has the same number when it is begun anew.
+    NodeSet begun;
 
   private:
     std::atomic<bool> verified{false};
