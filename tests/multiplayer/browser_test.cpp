@@ -93,6 +93,18 @@ TEST(ServerBrowser, AHostPublishesItsStateButNotItsPassword) {
     EXPECT_EQ(listing.packageName, "");
 }
 
+TEST(ServerBrowser, AServerThatTheMatchmakerHasLostIsListedAgain) {
+    ServiceDouble service;
+    ServerRig rig;
+    UseMatchmaker(service);
+    rig.Start();
+    service.Answer("out of order");
+    ASSERT_TRUE(Eventually([] { return !netComm->browser->matchmaker.IsAdvertising(); }));
+    rig.Tick(60);
+    service.Answer("16777343");
+    EXPECT_THAT(service.Answer("OK\n60000"), HasSubstr("Larkfield"));
+}
+
 TEST(DetailsFetchers, EachServerHasItsOwnAndNoneHoldsUpTheRefresh) {
     ServiceDouble silent, broken;
     ServerListing first, second, withoutPort;
