@@ -117,7 +117,7 @@ class CameraManager : public GameComponent {
     int32_t viewType = ViewType::tvCockpit;
     std::optional<int32_t> sessionStartingView;  // that was asked for before the session was loaded
     int32_t appliedViewedSlot = -1;
-    bool cameraChanged = false;
+    bool cameraChanged = false;  // also between two frames: what goes with a view follows in the next
     bool cameraChangeKeyDown = false;
     bool mirrorSetUp = false;
     bool freeLookOn = false;

@@ -97,6 +97,7 @@ bool CameraManager::SelectView(int32_t type, bool cycling) {
     current = attached.get();
     viewType = type;
     attached->SelectAttachedKind(AttachedKind(type - ViewType::nose), steps, !cycling);
+    cameraChanged = true;
     return true;
 }
 
@@ -107,6 +108,7 @@ bool CameraManager::SelectTracksideView(int32_t type) {
     trackside->groupMask = group;
     if (changes) trackside->ResetCamera();
     ShowTrackside(type);
+    cameraChanged |= changes;
     return changes;
 }
 

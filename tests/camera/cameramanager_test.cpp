@@ -15,10 +15,12 @@
 #include "racecontrol/vehiclescoring.h"
 #include "scene/scene.h"
 #include "sound/ambientsound.h"
+#include "sound/vehiclesound.h"
 #include "support/ears.h"
 #include "support/session.h"
 #include "support/testinput.h"
 #include "ui/sessionflow.h"
+#include "vehicle/vehicle.h"
 #include "world/vehiclegraphics/vehiclegraphics.h"
 #include "world/vidman.h"
 
@@ -90,6 +92,16 @@ TEST_F(Cameras, KeysWalkThroughTheViews) {
     cameraManager->scriptControl = true;
     Tap(CC_CycleDriving);
     EXPECT_EQ(cameraManager->GetViewType(), ViewType::swingman);
+}
+
+TEST_F(Cameras, HearTheCarFromWhereItIsSeenWhoeverChoosesTheView) {
+    ASSERT_TRUE(session.Load());
+    // Both draw the car as from outside.
+    for (const int32_t type : {ViewType::onboard, ViewType::firstTrackside, ViewType::onboard}) {
+        cameraManager->SelectView(type, false);  // as an instant replay does at its beginning and end
+        session.Run(0.06);
+        EXPECT_EQ(session.Car().sound->IsInside(), type == ViewType::onboard);
+    }
 }
 
 TEST_F(Cameras, StartWhereTheProfileSaysAndAreFoundByName) {
