@@ -168,9 +168,12 @@ void TracksideCameraManager::Shake(float step) {
 }
 
 void TracksideCameraManager::PlaceTracksideView(const VehicleGraphics& vehicle) {
-    float step = float(vidMan->graphicsStep);
+    // The frame clock only steps forwards.
+    const double now = vidMan->graphicsTime, before = std::exchange(lastTime, now);
+    const bool backwards = replayMan->viewActive && replayMan->IsPlayingBackwards();
+    float step = float(backwards ? std::clamp(before - now, 0.0, 1.0) : vidMan->graphicsStep);
     Shake(step);
-    if (replayMan->viewActive && replayMan->IsPlayingBackwards()) step = -step;
+    if (backwards) step = -step;
     const VehicleGraphics::EyePoint aim = vehicle.GetTrackingTarget(current->position, step);
     // The spectator's camera finds the vehicle once, and then is his.
     if (!cameraManager->spectator.freeCamera || current->running.snapPending)

@@ -39,4 +39,5 @@ class TracksideCameraManager : public BaseCameraManager {
 
     oxaCam::oxaBaseCam* current = nullptr;
     CameraShake shake;
+    double lastTime = 0;  // s, shown in the last frame
 };

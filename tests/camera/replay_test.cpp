@@ -23,6 +23,7 @@
 #include "racecontrol/steward.h"
 #include "racecontrol/vehiclescoring.h"
 #include "scene/instance.h"
+#include "scene/view.h"
 #include "screens/session/simulatesession.h"
 #include "support/session.h"
 #include "support/testinput.h"
@@ -199,7 +200,12 @@ TEST_F(Replay, AnInstantReplayLeavesTheLiveRaceAsItWas) {
     TapControl(CC_Pause);  // which does not let the race go on behind it
     for (int look = 0; look < 9; ++look) session.Run(1), ExpectAsItWas(false);
     HoldKey(ScanCode::left, true);
-    session.Run(2);
+    const auto isOutOfPicture = [&] {
+        const View& seen = *cameraManager->GetActiveView();
+        const Vec3 car = TransformPoint(session.Car().graphics->referencePosition, seen.transform.matrix);
+        return std::fabs(car.x) > car.z * std::tan(seen.hFov / 2);
+    };
+    EXPECT_FALSE(session.RunUntil(isOutOfPicture, 2)) << "the camera follows it backwards too";
     HoldKey(ScanCode::left, false);
     EXPECT_NEAR(replayMan->GetTargetTime(), pausedAt - 2.75, 0.05);
 
