@@ -73,7 +73,7 @@ class CameraManager : public GameComponent {
     std::atomic<int32_t> requestedViewedSlot{-1};  // any thread: viewed from the next Update on
 
     // --- looking around ---------------------------------------------------------------------------
-    void SetFreeLook(bool on);    // the spectator's free camera
+    void SetFreeLook(bool on);    // the spectator's free camera; off: also the free look in the car
     void ApplyFreeLook(bool on);  // mouse and keys turn and move the view
     void ResetLook();
     void ApplyFreeMove(const Matrix33& rotation);
@@ -109,6 +109,7 @@ class CameraManager : public GameComponent {
     bool HandleCameraChangeKey();
     bool HandleVehicleKeys();
     void HandleLookKeys();
+    void SwitchFreeLook(bool on);  // its key's
     bool CycleDrivingCameras();
 
     View* mainView = nullptr;

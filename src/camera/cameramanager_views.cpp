@@ -281,10 +281,7 @@ bool CameraManager::HandleVehicleKeys() {
 // --- looking around -------------------------------------------------------------------------------
 
 void CameraManager::HandleLookKeys() {
-    if (IsFrameControlActive(CC_ToggleFreeLook)) {
-        ApplyFreeLook(!freeLookOn && game->IsRunning());
-        if (replayMan->IsPlayingBack()) freeLookOn ? HideMouseCursor() : ShowMouseCursor();
-    }
+    if (IsFrameControlActive(CC_ToggleFreeLook)) SwitchFreeLook(!freeLookOn && game->IsRunning());
     const MouseState& mouse = hwInput->mouse;
     if (IsControlPressed(CC_ZeroFreeLook)) {
         ResetLook();
@@ -296,9 +293,16 @@ void CameraManager::HandleLookKeys() {
 }
 
 void CameraManager::SetFreeLook(bool on) {
-    if (std::exchange(spectator.freeCamera, on) == on) return;
-    ApplyFreeLook(on);
+    if (std::exchange(spectator.freeCamera, on) != on)
+        ApplyFreeLook(on);
+    else if (!on && freeLookOn)  // by its key: the next view would begin where this one was moved to
+        SwitchFreeLook(false);
     if (!on) spectator.keyCount = 0;
+}
+
+void CameraManager::SwitchFreeLook(bool on) {
+    ApplyFreeLook(on);
+    if (replayMan->IsPlayingBack()) on ? HideMouseCursor() : ShowMouseCursor();
 }
 
 void CameraManager::ApplyFreeLook(bool on) {

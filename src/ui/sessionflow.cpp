@@ -176,7 +176,6 @@ void GoToOptions(bool abandon) {
         StopAllSounds();
         cameraManager->RestoreDrivingView();
         cameraManager->SetFreeLook(false);
-        if (cameraManager->IsFreeLookOn()) cameraManager->ApplyFreeLook(false);  // in the car it has a key
         FadeScreenIn(0);
         RequestTvOverlayPage(noTvOverlayPage);
         if (optionsScreens)

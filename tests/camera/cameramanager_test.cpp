@@ -211,6 +211,8 @@ TEST_F(Cameras, TheSpectatorKeepsHisCameraUntilHeAsksForTheNext) {
     Tap(CC_CycleDriving);
     EXPECT_FALSE(cameraManager->IsFreeLookOn());
 
+    for (const Control key : {CC_ToggleFreeLook, CC_CycleSwingman}) Tap(key);
+    EXPECT_FALSE(cameraManager->IsFreeLookOn()) << "each view begins at its own place";
     Tap(CC_ToggleFreeLook);
     EXPECT_TRUE(cameraManager->IsFreeLookOn());
     GoToOptions(false);
