@@ -163,7 +163,9 @@ void RearviewMirror::RestoreOwnVehicleAfterMirror() const {
         rearView->SetShadowMapsEnabled(true);
     }
     // It stays hidden from a driver who looks behind: he would see nothing but the engine's cover.
-    if (cameraManager->IsAttachedCurrent() && cameraManager->attached->IsLookingBehind()) return;
+    const AttachedKind kind = cameraManager->GetAttachedKind();
+    const bool seenFromInside = kind != AttachedKind::none && kind != AttachedKind::swingman;
+    if (seenFromInside && cameraManager->attached->IsLookingBehind()) return;
     if (Instance* body = GetBodyToHide()) body->SetVisibility(bodyWasVisible, bodyWasRendered);
 }
 

@@ -166,6 +166,10 @@ TEST_F(Cameras, TheMirrorKeyAddsTheVirtualMirrorAndStepsThroughItsModes) {
     }
     Tap(CC_CycleSwingman);
     EXPECT_FALSE(rear.flags & View::enabled);
+    Tap(CC_ToggleMirror);
+    EXPECT_TRUE(rear.flags & View::enabled);
+    Hold(CC_RearLook, 0.1);
+    EXPECT_TRUE(Viewed().body.instance->IsVisible()) << "hidden only while the mirror is drawn";
 }
 
 TEST_F(Cameras, SideScreensContinueTheMiddleOne) {
