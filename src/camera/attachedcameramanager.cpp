@@ -174,6 +174,8 @@ void AttachedCameraManager::RemoveOnboardCameras(std::span<const size_t> indices
 
 void AttachedCameraManager::SelectAttachedKind(AttachedKind wanted, int32_t step, bool initial) {
     if (wanted == AttachedKind::none) return;
+    const bool stranded = kind == AttachedKind::onboard && !GetActiveCamera();  // this vehicle has none
+    if (wanted == AttachedKind::onboard && stranded) wanted = drivingCamera;
     if (wanted <= AttachedKind::tvCockpit) {
         constexpr int32_t count = 3;
         if (initial)

@@ -280,6 +280,8 @@ void CameraManager::ReloadViewedCameras() {
     if (!attached || !vehicle) return;
     attached->LoadVehicleCams(*vehicle, slot);
     if (mainView) attached->cameras.SetFarClip(farClip);
+    if (GetAttachedKind() == AttachedKind::onboard && !attached->GetActiveCamera())
+        SelectView(ViewType::onboard, false);  // finds another
 }
 
 bool CameraManager::SetViewedSlot(int32_t index) {

@@ -9,6 +9,7 @@
 #include "camera/attachedcameramanager.h"
 #include "camera/cameraoffsets.h"
 #include "camera/tracksidecameramanager.h"
+#include "content/catalogue/vehiclecatalogue.h"
 #include "game/dynman.h"
 #include "game/settings/plrfile.h"
 #include "hud/messagecenter.h"
@@ -248,6 +249,17 @@ TEST_F(Cameras, FollowTheFieldInItsOrderAndComeBackWhenAVehicleLeaves) {
             return types.size() >= 5 && slots.size() == 4;
         },
         60));
+}
+
+TEST_F(Cameras, AVehicleWithoutOnboardCamerasIsSeenFromTheDrivingCamera) {
+    ASSERT_TRUE(session.Load());
+    Tap(CC_CycleOnboard);
+    ASSERT_EQ(cameraManager->GetViewType(), ViewType::onboard);
+    GetVehicleCameras(session.Slot().vehicleIndex)->further.clear();
+    cameraManager->ReloadViewedCameras();  // as when another vehicle is viewed
+    session.Run(0.02);
+    EXPECT_EQ(cameraManager->GetActiveCameraName(), "COCKPIT");
+    EXPECT_EQ(Viewed().viewMode, VehicleViewMode::cockpit);
 }
 
 TEST_F(Cameras, AreSavedAndLoadedAndDoWithoutATracksFile) {
