@@ -129,7 +129,10 @@ void AttachedCameraManager::Update() {
 
     FieldOfView fov = camera->fov;
     const PFLong& chosenFov = playerFile->verticalFOVDegrees;
-    if (chosenFov != chosenFov.minimum) fov.vertical = float(chosenFov);
+    if (chosenFov != chosenFov.minimum) {
+        const float usual = camera->lens.baseFov.vertical;
+        fov.vertical = float(chosenFov) * (usual > 0 ? fov.vertical / usual : 1);  // as far as it is zoomed
+    }
     PlaceView(*view, *camera, fov, position, SwapViewAngles(head.GetEuler()));
     mirror.Place(*vehicle);
     if (kind == AttachedKind::cockpit && vehicle->visor)

@@ -152,8 +152,16 @@ TEST_F(Cameras, TheDriverLooksAheadAsideAndBehind) {
     Hold(CC_Camera_MoveForward, 0.5);
     Release(CC_Camera_MoveForward);
     EXPECT_LT((Eye() - seat - Ahead(Main())).Length(), 0.1);
+
+    playerFile->verticalFOVDegrees.SetClamped(50);
+    session.Run(0.02);
+    EXPECT_FLOAT_EQ(Main().vFovDeg, 50);
+    Hold(CC_Camera_ZoomIn, 0.3);
+    Release(CC_Camera_ZoomIn);
+    EXPECT_LT(Main().vFovDeg, 45);
     Hold(CC_ZeroFreeLook, 0.1);
     EXPECT_LT((Eye() - seat).Length(), 0.05);
+    EXPECT_FLOAT_EQ(Main().vFovDeg, 50);
 }
 
 TEST_F(Cameras, TheMirrorKeyAddsTheVirtualMirrorAndStepsThroughItsModes) {
