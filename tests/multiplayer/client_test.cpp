@@ -195,6 +195,8 @@ TEST_F(NetClient, ASpectatorRidesAlongUntilThatDriverLeaves) {
     const GameEvent ride = Await(sys, SystemEvent::RideAlong);
     EXPECT_EQ(AsNetText(std::span(ride.payload).first(6)), Hex("01 00  00 00  ff ff"));
     EXPECT_TRUE(Until([] { return netComm->GetMyDriverIndex() == 1; }));
+    OnPlayerFinished(client.Slot(0));
+    EXPECT_EQ(client.Slot(0).GetControlMode(), remoteVehicle) << "the AI takes only the player's own car";
 
     host.info.vehicle = {};
     host->SetLocalNodeData(AsNetBytes(host.info.Write()));

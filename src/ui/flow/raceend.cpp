@@ -66,7 +66,8 @@ void OnLapCompleted(const VehicleSlot& slot) {
 
 void OnPlayerFinished(VehicleSlot& slot) {
     if (slot.scoring->place == 1) RequestTvOverlayPage(standingsTvOverlayPage);
-    if (!slot.IsPlayer() || playerFile->noAIControl) return;
+    // Who only rides along leaves the car to its driver.
+    if (!slot.IsPlayer() || slot.GetControlMode() == remoteVehicle || playerFile->noAIControl) return;
     game->RunOnMainThread([&slot] {
         cameraManager->SelectView(ViewType::firstTrackside, false);
         aiDrivesCoolDownLap |= slot.GetControlMode() == localPhysics;
