@@ -137,7 +137,7 @@ int32_t VehicleScoring::GetPitLap(int i) const { return i >= 0 && i < pitLapCoun
 
 void VehicleScoring::SetFinished() {
     if (finishStatus == disqualifiedVehicle) return;
-    if (slot->IsPlayer()) {
+    if (slot->IsPlayer() && IsDrivenHere(*slot)) {  // not for a driver with whom the player rides along
         if (IsFollowingSafetyCar()) CheckFormationRules(0, FormationCheck::beforeFinish);
         JudgePitSpeeding();
     }

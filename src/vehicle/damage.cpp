@@ -18,6 +18,7 @@
 namespace {
 
 bool TakesDamage(const Vehicle& car) {
+    if (car.controlMode == remoteVehicle) return false;  // its driver tells, also whoever rides along
     if (car.slot->IsPlayer())
         return !car.model->GetDriverAid(aidInvulnerability) &&
                !(car.slot->pitState->inPitLane && car.model->GetDriverAid(aidAutopit));

@@ -128,6 +128,10 @@ TEST(Crash, SomeAreSparedAndTheOthersRepaired) {
     EXPECT_FALSE(hitWing(0));
     ground.Car(2).SetControlMode(remoteVehicle);
     EXPECT_FALSE(hitWing(2));
+    VehicleSlot* const player = dynMan->GetPlayerSlot();
+    dynMan->SetPlayerSlot(&ground.Slot(2));
+    EXPECT_FALSE(hitWing(2)) << "the player only rides along";
+    dynMan->SetPlayerSlot(player);
     playerFile->Current().damageMultiplier.SetClamped(0);
     EXPECT_FALSE(hitWing(1));
     EXPECT_EQ(ground.Car(1).lastImpact.impulse.z, 2000);

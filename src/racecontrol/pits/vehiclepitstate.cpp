@@ -290,7 +290,7 @@ void VehiclePitState::EnterPitLane(bool atLine) {
     const bool inGarage = slot->vehicle->IsInGarage();
     pitsOpen = enteredWithoutCaution = true;
     if (IsDrivenByPlayer(*slot) && atLine && !inGarage) WelcomePlayer(*this);
-    if (scoring.IsFollowingSafetyCar() && slot->IsPlayer())
+    if (scoring.IsFollowingSafetyCar() && slot->IsPlayer() && IsDrivenHere(*slot))
         scoring.CheckFormationRules(0, FormationCheck::atPitEntrance);
 
     inPitLane = exitLineAhead = true;
