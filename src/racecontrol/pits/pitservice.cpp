@@ -261,6 +261,9 @@ class PitService {
     void ChangeDriver() {
         PitMenuEntry& entry = menu[PitEntry::driver];
         if (!entry.IsChanged()) return;
+        driverChangeSent = IsNetworkGame() && netComm->SendDriverChange(entry.index, true);
+        // A co-driver who has got out, or has lost the connection, cannot take over.
+        if (IsNetworkGame() && !driverChangeSent) return pit.SetDriverEntry(slot.currentDriver);
         stop.serviced.set(PitEntry::driver);
         const auto [fixed, random, whenDamaged, sideBySide] = params.DriverTime;
         const float seconds =
@@ -268,7 +271,6 @@ class PitService {
         schedule.Add(PitEntry::driver, seconds, sideBySide);
         schedule.NoteCrewWork(seconds);
 
-        driverChangeSent = IsNetworkGame() && netComm->SendDriverChange(entry.index, true);
         if (driverChangeSent) return;
         entry.appliedIndex = entry.index;
         slot.ChangeDriver(entry.index);
