@@ -129,7 +129,11 @@ void DynMan::ControlPass() {
     if (IsControlActive(CC_ToggleAIControl)) ToggleDriver(slot);
     if (IsControlActive(CC_DriverHotSwap)) {
         const auto time = float(game->GetSimTime()) + mpFile->driverHotswapDelay;
-        const int driver = (slot.currentDriver + 1) % std::max(slot.driversUsed, 1);
-        if (netComm->SendDriverChangeNotify(driver, time)) pendingDriverChange = {true, time, driver};
+        for (int i = 1; i < slot.driversUsed; ++i) {  // the next of them who still rides along
+            const int driver = (slot.currentDriver + i) % slot.driversUsed;
+            if (!netComm->SendDriverChangeNotify(driver, time)) continue;
+            pendingDriverChange = {true, time, driver};
+            break;
+        }
     }
 }
