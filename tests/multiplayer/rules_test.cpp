@@ -553,6 +553,32 @@ TEST_F(Hosting, TheVehicleGoesToTheCoDriverAndComesBackAsHeLeftIt) {
     EXPECT_TRUE(cameraManager->IsAttachedCurrent());
 }
 
+TEST_F(Hosting, OnlyWhoRidesAlongTakesOverHoweverManyDidBefore) {
+    VehicleSlot& slot = *dynMan->GetPlayerSlot();
+    PitMenuEntry& nextDriver = slot.pitState->menu[PitEntry::driver];
+    const auto findSeat = [&] {
+        return int(std::ranges::find(slot.drivers, tom.info.name, &SlotDriver::name) - slot.drivers.begin());
+    };
+    tom.info.kind = PlayerKind::passenger;
+    tom.info.vehicle.slot = slot.index;
+    for (const char* name : {"Tom", "Tim", "Eva", "Ben", "Zoe"}) {
+        tom.info.name = name;
+        ASSERT_TRUE(tom.Publish());
+        ASSERT_TRUE(TickUntil([&] { return findSeat() < VehicleSlot::driverCount; })) << name;
+    }
+    EXPECT_TRUE(netComm->SendDriverChange(findSeat(), true));
+    EXPECT_EQ(slot.GetDriverName(), "Ann");
+
+    nextDriver.Select(findSeat());
+    ASSERT_TRUE(nextDriver.IsChanged());
+    tom.info.kind = PlayerKind::spectator;
+    tom.info.vehicle = {};
+    ASSERT_TRUE(tom.Publish());
+    (void)slot.pitState->ExecutePitStop();
+    EXPECT_EQ(slot.GetDriverName(), "Ann") << "she still drives, and so the results must say";
+    EXPECT_FALSE(nextDriver.IsChanged());
+}
+
 TEST_F(Hosting, ParcFermeHoldsForTheRaceAndEndsWithTheWeekend) {
     steward->rules.parcFerme = 1;
     netComm->SendParcFerme(*dynMan->GetPlayerSlot());

@@ -48,13 +48,28 @@ int FindSeat(const VehicleSlot& slot, const NetPlayerInfo& player) {  // -1 with
     return -1;
 }
 
+// Many may ride along in a long race: who has got out again makes room. -1 when all seats are taken.
+int FindFreeSeat(const VehicleSlot& slot) {
+    if (slot.driversUsed < VehicleSlot::driverCount) return slot.driversUsed;
+    const auto isTaken = [&](int seat) {
+        return std::ranges::any_of(netComm->players->GetEntries(), [&](const NetPlayer& player) {
+            return player.info.vehicle.slot == slot.index && FindSeat(slot, player.info) == seat;
+        });
+    };
+    for (int seat = 0; seat < slot.driversUsed; ++seat)
+        if (seat != slot.currentDriver && !isTaken(seat)) return seat;
+    return -1;
+}
+
 void AddSeat(VehicleSlot& slot, const NetPlayerInfo& player) {
-    slot.drivers[size_t(slot.driversUsed++)] = {player.name, uint16_t(player.uniqueId)};
+    const int seat = FindFreeSeat(slot);
+    slot.drivers.at(size_t(seat)) = {player.name, uint16_t(player.uniqueId)};
+    slot.driversUsed = std::max(slot.driversUsed, seat + 1);
 }
 
 // One who rides along and may take over, but is not among the vehicle's drivers yet.
 const NetPlayerInfo* FindNewCoDriver(const VehicleSlot& slot) {
-    if (!mpFile->received.allowHotswaps || slot.driversUsed >= VehicleSlot::driverCount) return nullptr;
+    if (!mpFile->received.allowHotswaps || FindFreeSeat(slot) < 0) return nullptr;
     for (const auto& [node, info] : netComm->players->GetEntries())
         if (info.kind == PlayerKind::passenger && info.vehicle.slot == slot.index && FindSeat(slot, info) < 0)
             return &info;
