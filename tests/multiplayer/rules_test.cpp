@@ -539,6 +539,8 @@ TEST_F(Hosting, TheVehicleGoesToTheCoDriverAndComesBackAsHeLeftIt) {
     EXPECT_FALSE(nextDriver.IsChanged());
 
     ASSERT_TRUE(cameraManager->SelectView(ViewType::trackside1, false));
+    tom.Send(other, OtherEvent::PitState, std::string(1, char(PitStatus::stopped)));
+    tom.Send(other, OtherEvent::PitState, std::string(1, char(PitStatus::leaving)));
     slot.vehicle->model->SetFuel(50);
     for (int i = 0; i < 3; ++i) slot.vehicle->model->AdjustBrakeBias(-1);
     handOver[0] = char(netComm->GetLocalNodeId());
@@ -550,6 +552,7 @@ TEST_F(Hosting, TheVehicleGoesToTheCoDriverAndComesBackAsHeLeftIt) {
     EXPECT_FALSE(nextDriver.IsChanged()) << "the next stop would give the car away again";
     EXPECT_NEAR(slot.vehicle->fuel, 11, 0.1);
     EXPECT_EQ(slot.vehicle->model->GetBrakeBiasSetting(), bias);
+    EXPECT_TRUE(slot.pitState->stopMade) << "the exit would count as a drive-through";
     EXPECT_TRUE(cameraManager->IsAttachedCurrent());
 }
 

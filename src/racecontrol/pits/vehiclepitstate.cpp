@@ -208,6 +208,7 @@ void VehiclePitState::ApplyPitStateEvent(const GameEvent& event) {
     if (slot->GetControlMode() != remoteVehicle) return;
     if (newState == PitStatus::none) LeavePitLane(false);
     if (newState == PitStatus::approaching) EnterPitLane(false);
+    if (newState == PitStatus::stopped) stopMade = true;  // a co-driver may drive on from here
 }
 
 void VehiclePitState::TakeState(int32_t newState, float time) {
