@@ -523,6 +523,8 @@ TEST_F(Hosting, TheVehicleGoesToTheCoDriverAndComesBackAsHeLeftIt) {
     slot.vehicle->model->AdjustBrakeBias(2);
     const int bias = slot.vehicle->model->GetBrakeBiasSetting();
     slot.vehicle->setup->custom = false;  // made with the sliders
+    GarageParameter& differential = slot.vehicle->setup->general[GarageSetup::DiffPower];
+    differential.Choose(7);
 
     const auto time = float(session.Time() + 1);
     ASSERT_TRUE(netComm->SendDriverChangeNotify(1, time));
@@ -541,6 +543,7 @@ TEST_F(Hosting, TheVehicleGoesToTheCoDriverAndComesBackAsHeLeftIt) {
     ASSERT_TRUE(cameraManager->SelectView(ViewType::trackside1, false));
     tom.Send(other, OtherEvent::PitState, std::string(1, char(PitStatus::stopped)));
     tom.Send(other, OtherEvent::PitState, std::string(1, char(PitStatus::leaving)));
+    differential.Choose(2);
     slot.vehicle->model->SetFuel(50);
     for (int i = 0; i < 3; ++i) slot.vehicle->model->AdjustBrakeBias(-1);
     handOver[0] = char(netComm->GetLocalNodeId());
@@ -552,6 +555,7 @@ TEST_F(Hosting, TheVehicleGoesToTheCoDriverAndComesBackAsHeLeftIt) {
     EXPECT_FALSE(nextDriver.IsChanged()) << "the next stop would give the car away again";
     EXPECT_NEAR(slot.vehicle->fuel, 11, 0.1);
     EXPECT_EQ(slot.vehicle->model->GetBrakeBiasSetting(), bias);
+    EXPECT_EQ(differential.chosen, 7) << "the car comes with its setup";
     EXPECT_TRUE(slot.pitState->stopMade) << "the exit would count as a drive-through";
     EXPECT_TRUE(cameraManager->IsAttachedCurrent());
 }

@@ -11,6 +11,7 @@
 #include "vehicle/advancedvehiclemodelbase.h"
 #include "vehicle/vehicle.h"
 #include "vehicledata/setup/garagesetup.h"
+#include "vehicledata/setup/setupselection.h"
 
 namespace {
 
@@ -36,7 +37,6 @@ GarageSetup ReadAdjustments(const VehicleSlot& slot) {
     return setup;
 }
 
-// The steering lock and the brake pressure stay as the new driver likes them.
 void ApplyAdjustments(VehicleSlot& slot, std::span<const uint8_t> packed) {
     Vehicle& car = *slot.vehicle;
     GarageSetup setup = *car.setup;
@@ -68,6 +68,10 @@ void ApplyAdjustments(VehicleSlot& slot, std::span<const uint8_t> packed) {
 }
 
 // --- messages -------------------------------------------------------------------------------------
+
+std::span<const uint8_t> GetSetup(const GameEvent& change) {  // empty without one
+    return std::span(change.payload).first(change.payloadLength).subspan(setupAt);
+}
 
 void PostScore(const VehicleSlot& slot) {
     constexpr int slotAt = 2;  // the first word's upper half
@@ -200,11 +204,28 @@ void DriverChanges::HandleDriverChange(const GameEvent& event) {
     handOverTime.reset();
 }
 
+// The steering lock and the brake pressure stay as the new driver likes them.
+void DriverChanges::LoadSetup(VehicleSlot& slot) const {
+    constexpr bool keepDefinition = false, force = true;
+    GarageSetup::SelectSetupFile(slot, keepDefinition, force);
+    GarageSetup& setup = PlayerGarageSetup;
+    GarageParameter &steerLock = setup.general[GarageSetup::SteerLock],
+                    &brakePressure = setup.general[GarageSetup::BrakePressure];
+    const int ownLock = steerLock.chosen, ownPressure = brakePressure.chosen;
+    if (offer && !GetSetup(*offer).empty() && setup.Unpack(GetSetup(*offer)) > 0) {
+        steerLock.Choose(ownLock);
+        brakePressure.Choose(ownPressure);
+    }
+    (void)setup.WriteFile(setupSelection.TempGarageFile, &slot, true);
+    *slot.vehicle->setup = setup;
+    slot.vehicle->model->Release();  // one that stands by still has the setup of an earlier stint
+}
+
 void DriverChanges::FinishTakingOver() {
     VehicleSlot* slot = field::Find(offer->slot);
     if (!slot || slot->GetControlMode() != localPhysics) return;
     // New tyres first: the state then says how worn they are.
-    ApplyAdjustments(*slot, std::span(offer->payload).first(offer->payloadLength).subspan(setupAt));
+    ApplyAdjustments(*slot, GetSetup(*offer));
     PackedVehicleState state;
     std::copy_n(offer->payload.begin() + stateAt, state.size(), state.begin());
     slot->vehicle->model->SetPackedState(state);

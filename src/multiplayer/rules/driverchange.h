@@ -6,6 +6,8 @@
 
 #include "game/events/gameevent.h"
 
+class VehicleSlot;
+
 class DriverChanges {
   public:
     [[nodiscard]] static int GetCoDriverNodeID(int driver);  // -1 without one
@@ -15,6 +17,8 @@ class DriverChanges {
     // System::DriverChange and System::DriverChangeNotify, on the host and on the co-driver's node.
     void HandleDriverChange(const GameEvent& event);
     void HandleDriverChangeNotify(const GameEvent& event);
+    // The vehicle's, or this driver's own when none was sent. Main thread, before the slot is driven here.
+    void LoadSetup(VehicleSlot& slot) const;
     void Update();  // several times a second
     void Reset();
 

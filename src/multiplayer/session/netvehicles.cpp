@@ -18,6 +18,7 @@
 #include "multiplayer/rules/boots.h"
 #include "multiplayer/rules/chat.h"
 #include "multiplayer/rules/consistency.h"
+#include "multiplayer/rules/driverchange.h"
 #include "multiplayer/rules/sharedsetups.h"
 #include "multiplayer/session/admission.h"
 #include "multiplayer/session/netopponents.h"
@@ -358,8 +359,10 @@ void NetVehicles::SeatDrivers(VehicleSlot& slot) {
     slot.ChangeDriver(FindSeat(slot, driver.info));
     slot.pitState->SetDriverEntry(slot.currentDriver);
     ForgetTraffic(slot.index, driver.node);
+    const bool own = driver.node == netComm->GetLocalNodeId();
+    if (own) netComm->driverChanges->LoadSetup(slot);
     SetControl(slot, driver.node);
-    if (driver.node != netComm->GetLocalNodeId()) return;
+    if (!own) return;
     dynMan->SetViewedSlot(&slot);
     cameraManager->SelectStartingView();  // a driver's, in place of a spectator's
 }
