@@ -251,6 +251,35 @@ TEST(NetClientWithMenus, GoesToTheMonitorForANewSessionAndToTheMenusWhenTheHostG
     EXPECT_TRUE(until([&] { return menus.Page() == "AUTOJOIN FAILURE PAGE"; }));
 }
 
+TEST(NetClientWithMenus, WhoWatchesFromThePitsIsPutIntoTheCarThatIsHandedToHim) {
+    GameMenus menus({.prepare = [](StartFolder&) { netComm->anyPort = true; }});
+    ScriptedHost host;
+    const auto until = [&](const std::function<bool()>& done) {
+        return Eventually([&] { return done() || (menus.Frame(), false); });
+    };
+    mpFile->spectatorMode.SetClamped(true);
+    netComm->ParseCommandLine("+connect " + EndpointText(Loopback(host.Port())));
+    netComm->AutoJoin();
+    menus.Frame();
+    menus.Click(APP_Button_TeamDriver);
+    VehicleSlot& slot = dynMan->slots[0];
+    ASSERT_TRUE(until([&] { return dynMan->GetViewedSlot() == &slot; }));
+    netComm->SelectNextPassenger();
+    ASSERT_TRUE(until([] { return netComm->GetMyDriverIndex() == 1; }));
+    ASSERT_TRUE(options->monitorMode);
+
+    host.info.driverChangeRequested = true;
+    host->SetLocalNodeData(AsNetBytes(host.info.Write()));
+    constexpr int packedState = 120;  // bytes, behind the node that takes over
+    GameEvent change = MakeNetEvent(sys, SystemEvent::DriverChange, 1 + packedState, slot.index);
+    change.payload.fill(0);
+    change.Put(0, uint8_t(netComm->GetLocalNodeId()));
+    (void)host->SendAppData(WireMessage(change).GetBytes(), nullptr, {.reliable = true});
+    ASSERT_TRUE(until([&] { return slot.GetControlMode() == localPhysics; }));
+    EXPECT_FALSE(options->monitorMode);
+    EXPECT_EQ(dynMan->GetViewedSlot(), &slot);
+}
+
 TEST_F(NetClient, TheHostDecidesWhetherACarMustStandToLeave) {
     constexpr uint8_t mustBeStopped = 4;
     host.settings.failureByte |= mustBeStopped;

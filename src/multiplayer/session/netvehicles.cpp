@@ -360,7 +360,11 @@ void NetVehicles::SeatDrivers(VehicleSlot& slot) {
     slot.pitState->SetDriverEntry(slot.currentDriver);
     ForgetTraffic(slot.index, driver.node);
     const bool own = driver.node == netComm->GetLocalNodeId();
-    if (own) netComm->driverChanges->LoadSetup(slot);
+    if (own) {
+        // He may watch from the pits. While the car is not his yet: his own begins anew when he gets into it.
+        if (options->monitorMode) GoToRealtime();
+        netComm->driverChanges->LoadSetup(slot);
+    }
     SetControl(slot, driver.node);
     if (!own) return;
     dynMan->SetViewedSlot(&slot);
