@@ -178,6 +178,7 @@ void NetComm::SynchronizeWithServer() {
     stats->Reset();
     changes->Restart();
     vehicles->Restart();
+    driverChanges->Reset();  // what was arranged goes by the clock of the session before
     IsHosting() ? RestartAsHost() : RestartAsClient();
     game->raceStartDelay = mpFile->received.raceClientWait;
     receiver->silence = 0;

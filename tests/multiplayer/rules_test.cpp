@@ -584,6 +584,10 @@ TEST_F(Hosting, OnlyWhoRidesAlongTakesOverHoweverManyDidBefore) {
     (void)slot.pitState->ExecutePitStop();
     EXPECT_EQ(slot.GetDriverName(), "Ann") << "she still drives, and so the results must say";
     EXPECT_FALSE(nextDriver.IsChanged());
+
+    dynMan->pendingDriverChange = {true, 3600, 1};
+    session.Restart();
+    EXPECT_FALSE(dynMan->pendingDriverChange.pending) << "or she would hand over an hour into this session";
 }
 
 TEST_F(Hosting, ParcFermeHoldsForTheRaceAndEndsWithTheWeekend) {
