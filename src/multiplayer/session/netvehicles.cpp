@@ -362,7 +362,7 @@ void NetVehicles::SeatDrivers(VehicleSlot& slot) {
     const bool own = driver.node == netComm->GetLocalNodeId();
     if (own) {
         // He may watch from the pits. While the car is not his yet: his own begins anew when he gets into it.
-        if (options->monitorMode) GoToRealtime();
+        if (game->IsRunning() && options->monitorMode) GoToRealtime();
         netComm->driverChanges->LoadSetup(slot);
     }
     SetControl(slot, driver.node);
