@@ -187,6 +187,8 @@ void NetComm::SynchronizeWithServer() {
 }
 
 void NetComm::RestartAsHost() {
+    // Whoever only rode along drives again, as his clients do.
+    if (const auto own = GetMyPlayerInfo(); own && !own->HasSlot()) Admission::SetSelfAsReady(-1);
     throttle->AssignPhases();
     net->SetAcceptMode(IsSessionClosed() ? AcceptMode::closed : AcceptMode::open);
     const int lacking = mpFile->minimumAI - opponents->GetAICount();

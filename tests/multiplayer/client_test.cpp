@@ -203,6 +203,11 @@ TEST_F(NetClient, ASpectatorRidesAlongUntilThatDriverLeaves) {
     EXPECT_TRUE(Until([] { return netComm->GetMyPlayerRole() == 0; }));
     client.Run(1);
     EXPECT_EQ(dynMan->GetViewedSlot(), nullptr);
+
+    mpFile->spectatorMode.SetClamped(false);
+    host.session = SessionNumber::warmup;
+    host.Tell(SystemEvent::NetRestart, Hex("09"));
+    EXPECT_EQ(Await(sys, SystemEvent::PlayerReady).Get<uint8_t>(0), uint8_t(PlayerKind::driver));
 }
 
 TEST_F(NetClient, EndsItsSessionWithItsResultsWhenTheHostGoes) {

@@ -86,8 +86,11 @@ void TakeSlotAsHost(NetPlayerInfo& info) {
     netComm->response->Log("SetSelfAsReady(): setting self as server slot %d", info.vehicle.slot);
 }
 
+// Who got out of a friend's car, or lost it with him, drives again from the next session on.
 void SendPlayerReady() {
-    const NetPlayerInfo info = netComm->GetMyPlayerInfo().value_or(Admission::DescribeLocalPlayer());
+    const std::optional<NetPlayerInfo> published = netComm->GetMyPlayerInfo();
+    const NetPlayerInfo info =
+        published && published->HasSlot() ? *published : Admission::DescribeLocalPlayer();
     GameEvent event =
         MakeNetEvent(EventCategory::system, SystemEvent::PlayerReady, Ready::name + int(info.name.size()));
     event.Put(Ready::kind, uint8_t(info.kind));
