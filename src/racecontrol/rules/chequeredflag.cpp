@@ -183,7 +183,7 @@ void JudgePracticeLap(VehicleScoring& scoring, float crossingTime) {
     ReviewPenalties(scoring);
     if (scoring.lapTiming == lapTimed) {
         TriggerLaptimeCommentary(slot);
-        if (IsQualifyingSession() && steward->rules.parcFerme > 0 && slot.IsPlayer())
+        if (IsQualifyingSession() && steward->rules.parcFerme > 0 && slot.IsPlayer() && IsDrivenHere(slot))
             netComm->SendParcFerme(slot);
     }
     // The last lap that is allowed is the one back to the pits.
