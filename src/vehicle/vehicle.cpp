@@ -193,6 +193,8 @@ const char* Build(Vehicle& car, const VehicleEntry& entry, bool restart) {
     VehicleDefinition definition;
     if (!ReadFiles(slot, entry, definition, *car.setup)) return "the file cannot be read";
     if (const char* const fault = FindFault(car, definition)) return fault;
+    // The garage has read the car before the session's fuel consumption was known.
+    if (slot.IsPlayer()) PlayerGarageSetup.lapsPerFuel = car.setup->lapsPerFuel;
 
     if (IsNetworkGame()) netComm->SendFixedSetup(slot.index, *car.setup);
     car.draftingParams = dynMan->FindDraftingParams(GetDraftingValues(definition.drafting));

@@ -102,6 +102,15 @@ TEST_F(Garage, ASetupIsChangedSavedFoundAgainAndFeltByTheCar) {
     EXPECT_NEAR(dynMan->GetPlayerSlot()->vehicle->fuel, fuel + 1 - 7, 0.1);
 }
 
+TEST_F(Garage, FuelLastsForTheLapsThatTheSessionsConsumptionGives) {
+    const double laps = PlayerGarageSetup.lapsPerFuel;
+    ASSERT_GT(laps, 0);
+    menus.LeaveSession();
+    playerFile->Current().fuelConsumptionMultiplier.SetClamped(4);
+    menus.StartSession();
+    EXPECT_NEAR(PlayerGarageSetup.lapsPerFuel, laps / 4, 1e-9);
+}
+
 TEST_F(Garage, NoSetupIsLostWithoutAQuestionOrAWord) {
     Save("mine");
     Save("other");
