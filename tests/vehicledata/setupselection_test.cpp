@@ -142,6 +142,21 @@ TEST_F(SetupSelectionTest, PlayerLoadsChangesAndSaves) {
     EXPECT_EQ(PlayerGarageSetup.general[G::RW].chosen, 6);
 }
 
+TEST_F(SetupSelectionTest, TheGarageShowsWhatTheSeriesMakesOfTheSetupInANewSession) {
+    constexpr int stockCarRules = 1, race = 10;
+    setupSelection.TempGarageFile = profile + "tempGarage.svm";
+    const GarageParameter& fuel = PlayerGarageSetup.general[G::Fuel];
+    PlayerGarageSetup.Rules = stockCarRules;
+    PlayerGarageSetup.SetValue(3, G::Fuel);
+    ASSERT_EQ(fuel.chosen, 3) << "free on the test day";
+    game->SetRaceGridPlaces(race);
+    EXPECT_TRUE(SaveTempGarageSetup());
+    EXPECT_EQ(fuel.chosen, fuel.choices - 1);
+    DiscardPlayerSetupChanges();
+    EXPECT_EQ(fuel.chosen, fuel.choices - 1);
+    EXPECT_FALSE(PlayerGarageSetup.modified);
+}
+
 TEST_F(SetupSelectionTest, HostsSetupStandsAboveThePlayers) {
     std::array<uint8_t, 395> packed;
     GarageSetup wanted = PlayerGarageSetup;

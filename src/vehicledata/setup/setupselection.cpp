@@ -325,6 +325,9 @@ bool SavePlayerSetupAs(std::string_view file) {
 
 bool SaveTempGarageSetup() {
     const bool wasModified = PlayerGarageSetup.modified;
+    // Some rules go by the session, which may be another by now, and the car will obey them.
+    if (setupSelection.ImposedSetupFreeSettings == SetupSelection::everythingFree)
+        PlayerGarageSetup.ApplyRules();
     const bool saved = PlayerGarageSetup.WriteFile(setupSelection.TempGarageFile, nullptr, true);
     PlayerGarageSetup.modified = wasModified;
     return saved;
@@ -332,6 +335,8 @@ bool SaveTempGarageSetup() {
 
 void DiscardPlayerSetupChanges() {
     PlayerGarageSetup.RevertPlayerSetup();
+    PlayerGarageSetup.ApplyRules();  // the session may not allow the car's own tyres or fuel
+    PlayerGarageSetup.modified = false;
     setupSelection.CurrentSetupFile.clear();
 }
 
