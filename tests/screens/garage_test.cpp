@@ -88,6 +88,9 @@ TEST_F(Garage, ASetupIsChangedSavedFoundAgainAndFeltByTheCar) {
     const auto& box = menus.Find<Options_SpinBox>(APP_SpinBox_Garage_FuelLevel);
     EXPECT_THAT(box.GetText(), HasSubstr(std::to_string(fuel + 1)));
     EXPECT_THAT(box.secondText, HasSubstr(std::to_string(fuel + 1 - 5)));
+    GarageDefinition.fileName = "another.hdv";
+    menus.Frame();
+    EXPECT_EQ(box.secondText, "--") << "beside another car";
 
     menus.Click("Setups");
     menus.Click(Row(fileList, "light"));

@@ -15,13 +15,20 @@ struct SetupParameter {
     GarageParameter& In(GarageSetup& setup) const {
         return IsGeneral() ? setup.general[size_t(index)] : setup.wheels[size_t(wheel)][size_t(index)];
     }
+    const std::string& FormatIn(GarageSetup& setup) const {
+        IsGeneral() ? setup.FormatGeneralValue(index) : setup.FormatWheelValue(wheel, index);
+        return In(setup).valueText;
+    }
 };
 
 struct GarageState {
     GarageSetup comparison;                 // only its texts are shown
+    std::string comparedCar;                // its vehicle file: beside another car it says nothing
     std::optional<SetupParameter> focused;  // until the graph has drawn it
     std::string saveName;
     float chartScale = 1;  // of the speeds in the gear chart
+
+    bool IsComparing() const { return !comparedCar.empty() && comparedCar == GarageDefinition.fileName; }
 };
 inline GarageState garageState;
 

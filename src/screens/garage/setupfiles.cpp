@@ -99,7 +99,9 @@ bool LoadPlayerSetup(std::string_view name) {
 }
 
 bool LoadComparisonSetup(std::string_view name) {
-    return !IsSetupRestricted() && LoadInto(garageState.comparison, name, false);
+    if (IsSetupRestricted() || !LoadInto(garageState.comparison, name, false)) return false;
+    garageState.comparedCar = GarageDefinition.fileName;
+    return true;
 }
 
 bool SavePlayerSetup(std::string_view name) {

@@ -70,13 +70,11 @@ void Options_GarageSpinBox::StepCompound(int direction) {
 void Options_GarageSpinBox::RefreshText() {
     GarageSetup& setup = PlayerGarageSetup;
     const auto [wheel, index] = parameter;
-    parameter.IsGeneral() ? setup.FormatGeneralValue(index) : setup.FormatWheelValue(wheel, index);
     SetDisabled(!IsSettingFree(wheel, index) || !setup.CanChange(wheel, index));
     if (const char* label = parameter.IsGeneral() ? FindAeroLabel(index, setup.GarageDisplayFlags) : nullptr)
         caption1 = Translated(label);
-    SetText(parameter.In(setup).valueText);
-    const std::string& compared = parameter.In(garageState.comparison).valueText;
-    secondText = compared.empty() ? "--" : compared;
+    SetText(parameter.FormatIn(setup));
+    secondText = garageState.IsComparing() ? parameter.FormatIn(garageState.comparison) : "--";
 }
 
 // --- the four sliders -----------------------------------------------------------------------------

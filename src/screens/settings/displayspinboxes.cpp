@@ -10,6 +10,7 @@
 #include "game/settings/plrfile.h"
 #include "hud/onscreen.h"
 #include "render/renderdevice.h"
+#include "screens/garage/garagestate.h"
 #include "sound/soundman.h"
 #include "ui/optionsscreens.h"
 #include "vehicledata/setup/garagesetup.h"
@@ -100,9 +101,11 @@ Options_UnitsSpinBox::Options_UnitsSpinBox()
 
 void Options_UnitsSpinBox::Step(bool up) {
     Options_SBSpinBox::Step(up);
-    PlayerGarageSetup.imperialUnits = *value == 1;
-    PlayerGarageSetup.SetUnitTexts();
-    PlayerGarageSetup.FormatAllValues();
+    for (GarageSetup* const setup : {&PlayerGarageSetup, &garageState.comparison}) {
+        setup->imperialUnits = *value == 1;
+        setup->SetUnitTexts();
+        setup->FormatAllValues();
+    }
 }
 
 void Options_RearviewSpinBox::Step(bool) {
