@@ -68,6 +68,18 @@ TEST_F(SetupSelectionTest, FavouriteFollowsTheKindOfSession) {
     EXPECT_EQ(setupSelection.favorites[1].File, "new.svm");
 }
 
+TEST_F(SetupSelectionTest, AFavouriteThatDoesNotLoadIsNotNamedAsTheCurrentSetup) {
+    ASSERT_TRUE(SetFavoriteSetup(WriteSetup("good.svm", 4)));
+    G::SelectSetupFile(dynMan->slots[0], true, true);
+    EXPECT_EQ(GetCurrentSetupDisplayName().text, "good");
+
+    folder.Write("bad.svm", "[GENERAL]\nMass=1\n");
+    ASSERT_TRUE(SetFavoriteSetup("bad.svm"));
+    G::SelectSetupFile(dynMan->slots[0], true, true);
+    EXPECT_EQ(GetCurrentSetupDisplayName().text, "<Factory Defaults>*") << "with the changes of before";
+    EXPECT_EQ(PlayerGarageSetup.general[G::RW].chosen, 4);
+}
+
 TEST_F(SetupSelectionTest, EachProfileHasItsOwnFavourites) {
     const VehicleSlot& slot = dynMan->slots[0];
     ASSERT_TRUE(SetFavoriteSetup(WriteSetup("ada.svm", 1)));

@@ -256,8 +256,11 @@ void GarageSetup::SelectSetupFile(VehicleSlot& slot, bool keepDefinition, bool f
     if (isImposed) selection.ImposedSetupFreeSettings = freeSettings;
     selection.CurrentSetupFile = isImposed ? "" : selection.FavoriteSetupFile;
     if (!LoadSetupForSlot(&slot, slot.setupFile, false, isImposed ? &imposed : nullptr, keepDefinition,
-                          PlayerGarageSetup))
+                          PlayerGarageSetup)) {
         TRACE(2, "The player's car has its own setup");
+        if (keepDefinition) PlayerGarageSetup.modified = true;  // it stays as it was, perhaps from a host
+        selection.CurrentSetupFile.clear();
+    }
 }
 
 std::string GarageSetup::GetReceivedSetupsPath() {
