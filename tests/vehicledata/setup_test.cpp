@@ -229,10 +229,11 @@ TEST_F(SetupTest, ValuesReadAsTheGarageShowsThem) {
         EXPECT_NEAR(std::atof(s.wheels[wheel][G::RideHeight].valueText.c_str()),
                     s.GetValue(int(wheel), G::RideHeight) * 100 + heights[wheel], 0.06);
 
-    s.GarageDisplayFlags = 4;
+    s.GarageDisplayFlags = 4 | 0x80;
     s.general[G::Gear1 + 1].specials[size_t(s.general[G::Gear1 + 1].chosen)].suffix = " short";
     s.FormatAllValues();
     EXPECT_EQ(s.general[G::Gear1].valueText, "12/34 (9.067)");
+    EXPECT_EQ(s.general[G::LeftFenderFlare].valueText, "1");
     EXPECT_EQ(s.general[G::Gear1 + 1].valueText, " short");
     s.readouts.wheels[1].treadTemperatures = {353.15f, 363.15f, 373.15f};
     EXPECT_EQ(s.FormatTreadTemperatures(1, 3), " 80  90 100 C.");

@@ -23,7 +23,7 @@ enum DisplayFlags : uint32_t {
     plainRearWing = 1,
     plainRadiator = 2,
     toothCounts = 4,
-    plainFenders = 0x80000000,
+    plainFenders = 0x80,
 };
 
 int Round(double value) { return int(std::lrint(value)); }
