@@ -85,6 +85,10 @@ TEST_F(SetupTest, FilesSayWhatTheDefaultsAreAndKeepGearsInOrder) {
           "[BASIC]\nDownforce=0.500000\nBalance=0.500000\nRide=0.500000\nGearing=0.500000\nCustom=1\n\n"})
         EXPECT_NE(text.find(line), std::string::npos) << line;
     EXPECT_EQ(text.find("Wedge"), std::string::npos);
+
+    car.setup.gearTable.Clear();  // as of a car whose gears each have a list of their own
+    ASSERT_TRUE(car.setup.WriteFile("a.svm", nullptr, true));
+    EXPECT_NE(folder.Read("a.svm").find("\nGear3Setting=4//"), std::string::npos);
 }
 
 TEST_F(SetupTest, FilesThatDoNotFitAreMovedToTheCarOrRefused) {

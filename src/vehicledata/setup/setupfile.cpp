@@ -113,12 +113,13 @@ class SetupWriter {
         General(G::FinalDrive, "FinalDrive");
         General(G::Reverse, "Reverse");
         // A reader takes the gears one by one and keeps them in their order, so none may be left out.
-        int highest = 0;
+        const bool oneList = !setup.gearTable.gears.empty();  // else each gear has its own
+        int choice = 0;
         for (int gear = 0; gear < 9; ++gear) {
             const GarageParameter& parameter = setup.general[size_t(G::Gear1 + gear)];
-            highest = std::max(highest, parameter.chosen);
+            choice = oneList ? std::max(choice, parameter.chosen) : parameter.chosen;
             if (parameter.present)
-                file.Printf("Gear%dSetting=%d//%s\n", gear + 1, highest, parameter.valueText.c_str());
+                file.Printf("Gear%dSetting=%d//%s\n", gear + 1, choice, parameter.valueText.c_str());
         }
         for (const Entry& entry : {Entry{G::RatioSet, "RatioSet"}, Entry{G::DiffPump, "DiffPump"},
                                    Entry{G::DiffPower, "DiffPower"}, Entry{G::DiffCoast, "DiffCoast"},
