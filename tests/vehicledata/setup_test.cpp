@@ -91,6 +91,16 @@ TEST_F(SetupTest, FilesSayWhatTheDefaultsAreAndKeepGearsInOrder) {
     EXPECT_NE(folder.Read("a.svm").find("\nGear3Setting=4//"), std::string::npos);
 }
 
+TEST_F(SetupTest, FilesKeepTrackWidthsAndHeightOfACarThatOffersThem) {
+    constexpr G::General offered[] = {G::FrontWheelTrack, G::RearWheelTrack, G::CGHeight};
+    for (const G::General k : offered) car.setup.general[k].SetChoices(5);
+    GarageSetup back = car.setup;
+    for (const G::General k : offered) car.setup.SetValue(3, k);
+    ASSERT_TRUE(car.setup.WriteFile("a.svm", nullptr, true));
+    ASSERT_TRUE(back.ReadFile("a.svm"));
+    for (const G::General k : offered) EXPECT_EQ(back.general[k].chosen, 3) << k;
+}
+
 TEST_F(SetupTest, FilesThatDoNotFitAreMovedToTheCarOrRefused) {
     const TraceCapture trace;
     folder.Write("a.svm",

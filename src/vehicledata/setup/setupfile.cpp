@@ -49,7 +49,9 @@ const std::vector<Section>& GetSections() {
           {G::Rear3rdSlowBump, "Rear3rdSlowBump"},
           {G::Rear3rdFastBump, "Rear3rdFastBump"},
           {G::Rear3rdSlowRebound, "Rear3rdSlowRebound"},
-          {G::Rear3rdFastRebound, "Rear3rdFastRebound"}}},
+          {G::Rear3rdFastRebound, "Rear3rdFastRebound"},
+          {G::FrontWheelTrack, "FrontWheelTrack"},
+          {G::RearWheelTrack, "RearWheelTrack"}}},
         {"[CONTROLS]",
          {{G::SteerLock, "SteerLock"},
           {G::RearBrake, "RearBrake"},
@@ -86,7 +88,11 @@ class SetupWriter {
   private:
     void Begin(const char* header) { file.Puts(std::string(header) + "\n"); }
     void General(int k, const char* name) {
-        setup.general[size_t(k)].WriteLine(file, std::string(name) + "Setting");
+        const GarageParameter& parameter = setup.general[size_t(k)];
+        // Hardly a car has a choice of these, and files without one do without the line.
+        const bool isRare = k >= G::FrontWheelTrack && k <= G::CGHeight;
+        if (isRare && parameter.chosen == parameter.defaultChoice) return;
+        parameter.WriteLine(file, std::string(name) + "Setting");
     }
 
     void WriteGeneral() {
@@ -99,11 +105,12 @@ class SetupWriter {
             if (piece.size() < pieceLength) break;
         }
         file.Printf("Symmetric=%d\n", setup.symmetric);
-        for (const Entry& entry : {Entry{G::CGRight, "CGRight"}, Entry{G::CGRear, "CGRear"},
-                                   Entry{G::Wedge, "Wedge"}, Entry{G::FrontTireCompound, "FrontTireCompound"},
-                                   Entry{G::RearTireCompound, "RearTireCompound"}, Entry{G::Fuel, "Fuel"},
-                                   Entry{G::NumPitstops, "NumPitstops"}, Entry{G::Pitstop1, "Pitstop1"},
-                                   Entry{G::Pitstop2, "Pitstop2"}, Entry{G::Pitstop3, "Pitstop3"}})
+        for (const Entry& entry :
+             {Entry{G::CGRight, "CGRight"}, Entry{G::CGRear, "CGRear"}, Entry{G::Wedge, "Wedge"},
+              Entry{G::FrontTireCompound, "FrontTireCompound"},
+              Entry{G::RearTireCompound, "RearTireCompound"}, Entry{G::Fuel, "Fuel"},
+              Entry{G::NumPitstops, "NumPitstops"}, Entry{G::Pitstop1, "Pitstop1"},
+              Entry{G::Pitstop2, "Pitstop2"}, Entry{G::Pitstop3, "Pitstop3"}, Entry{G::CGHeight, "CGHeight"}})
             General(entry.number, entry.name);
         file.Puts("\n");
     }
