@@ -14,7 +14,7 @@
 
 struct PluginRecord {
     std::string path, name;
-    bool enabled = true;
+    bool enabled = false;  // stays in use when the player's key takes the others out
     int32_t version = 0;  // of the interface
     PluginObject* object = nullptr;
 
@@ -32,7 +32,7 @@ class PluginManager : public GameComponent {
     // Held while plug-in objects are called; the input lock may be held outside it, never the reverse.
     std::recursive_mutex lock;  // a plug-in may cause a call that comes back here
     std::vector<std::unique_ptr<PluginRecord>>& GetPlugins() { return plugins; }  // under the lock
-    bool callAll = false;        // whatever their enabled flag
+    bool callAll = true;         // whatever their enabled flag; the player's key switches it
     bool hasUnapproved = false;  // a loaded one is not on the approved list
     bool allowUnapproved = false;
     bool ShouldCall(const PluginRecord& plugin) const { return plugin.enabled || callAll; }

@@ -31,7 +31,8 @@ void CallOverlayPlugins(void (PluginObject::*operation)(const PluginScreenInfo&)
                         const PluginScreenInfo& screen) {
     const std::lock_guard lock(pluginManager->lock);
     for (const auto& plugin : pluginManager->GetPlugins())
-        if (plugin->version >= Render::screenPluginVersion && (plugin->enabled || game->ArePluginsReady()))
+        if (plugin->version >= Render::screenPluginVersion &&
+            (pluginManager->ShouldCall(*plugin) || game->ArePluginsReady()))
             (plugin->object->*operation)(screen);
 }
 

@@ -18,6 +18,7 @@
 #include "hud/hudstate.h"
 #include "racecontrol/results/results.h"
 #include "support/session.h"
+#include "support/testinput.h"
 #include "ui/options.h"
 #include "vehicle/plugintelemetry.h"
 #include "world/vidman.h"
@@ -137,6 +138,25 @@ TEST(PluginManager, APluginTakesPartInAWholeSession) {
     EXPECT_THAT(plugin.calls,
                 testing::IsSupersetOf({"aids", "created", "enter", "control", "commentary", "frame", "stream",
                                        "before", "after", "leave", "end", "released"}));
+}
+
+TEST(PluginManager, AKeyTakesPluginsOutOfUseAndBack) {
+    struct : PluginObject {
+        int records = 0;
+        TelemetryWish WantsTelemetry() const override { return TelemetryWish::player; }
+        void ReceiveTelemetry(const PluginTelemetry&) override { ++records; }
+    } plugin;
+    Session session;
+    PluginRecord& record = *pluginManager->GetPlugins().emplace_back(std::make_unique<PluginRecord>());
+    record.object = &plugin, record.destroy = [](PluginObject*) {};
+    ASSERT_TRUE(session.Load());
+    for (const bool used : {true, false, true}) {
+        plugin.records = 0;
+        session.Run(0.2);
+        EXPECT_EQ(plugin.records > 0, used);
+        TapControl(CC_Toggle_HWPlugin);
+        session.Run(0.1);
+    }
 }
 
 TEST(AutoMode, StartsARaceWhenNobodyTouchesAnything) {
