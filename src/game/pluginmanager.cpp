@@ -111,10 +111,10 @@ void PluginManager::NotifySessionEnd() {
     ForEach(1, [](PluginObject& plugin) { plugin.EndSession(); });
 }
 void PluginManager::NotifyEnterDriving() {
-    ForEach(1, [](PluginObject& plugin) { plugin.EnterDriving(); });
+    if (!std::exchange(driving, true)) ForEach(1, [](PluginObject& plugin) { plugin.EnterDriving(); });
 }
 void PluginManager::NotifyLeaveDriving() {
-    ForEach(1, [](PluginObject& plugin) { plugin.LeaveDriving(); });
+    if (std::exchange(driving, false)) ForEach(1, [](PluginObject& plugin) { plugin.LeaveDriving(); });
 }
 
 void PluginManager::WriteCustomOptions() {

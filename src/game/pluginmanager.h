@@ -39,6 +39,7 @@ class PluginManager : public GameComponent {
 
     void UpdateFrame();  // main thread, every frame
     void NotifySessionEnd();
+    // Each drive is told once, and its end once, however often and however it comes.
     void NotifyEnterDriving();
     void NotifyLeaveDriving();
     void WriteCustomOptions();
@@ -52,6 +53,7 @@ class PluginManager : public GameComponent {
     void ForEach(int32_t version, Function function);
 
     std::vector<std::unique_ptr<PluginRecord>> plugins;
+    bool driving = false;  // as they were told
     std::mutex streamLock;
     std::string streamText;
 };

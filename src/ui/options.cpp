@@ -66,7 +66,7 @@ void Options::Post() {
     endSessionRequested = false;  // one that came while the session was ending anyway
     exitMenu->DestroyPicture();
     if (std::exchange(startSession, false) && skipOptions) endProgram = true;
-    if (skipOptions) pluginManager->NotifyLeaveDriving();
+    pluginManager->NotifyLeaveDriving();  // the session may end with the player in the car
 }
 
 void Options::Exit() {

@@ -171,8 +171,8 @@ void GoToOptions(bool abandon) {
         if (player && !replayMan->replayLoaded) {
             player->vehicle->StopEngine();
             player->Restart(false, true);
-            pluginManager->NotifyLeaveDriving();
         }
+        pluginManager->NotifyLeaveDriving();  // also when the car has gone first
         StopAllSounds();
         cameraManager->RestoreDrivingView();
         cameraManager->SetFreeLook(false);

@@ -140,6 +140,22 @@ TEST(PluginManager, APluginTakesPartInAWholeSession) {
                                        "before", "after", "leave", "end", "released"}));
 }
 
+TEST(PluginManager, ADriveBeginsAndEndsOnceAlsoWhenTheSessionEndsInTheCar) {
+    struct : PluginObject {
+        std::string told;
+        void EnterDriving() override { told += "enter "; }
+        void LeaveDriving() override { told += "leave "; }
+    } plugin;
+    Session session;
+    PluginRecord& record = *pluginManager->GetPlugins().emplace_back(std::make_unique<PluginRecord>());
+    record.version = 1, record.object = &plugin, record.destroy = [](PluginObject*) {};
+    ASSERT_TRUE(session.Load());
+    session.Restart();
+    options->skipOptions = false;  // as with menus, when the host has gone
+    session.Unload();
+    EXPECT_EQ(plugin.told, "enter leave ");
+}
+
 TEST(PluginManager, AKeyTakesPluginsOutOfUseAndBack) {
     struct : PluginObject {
         int records = 0;
