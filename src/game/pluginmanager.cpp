@@ -87,13 +87,8 @@ void PluginManager::ForEach(int32_t version, Function function) {
 
 void PluginManager::UpdateFrame() {
     if (IsFrameControlActive(CC_Toggle_HWPlugin)) callAll = !callAll;
-    std::string text;
-    {
-        const std::lock_guard held(streamLock);
-        text.swap(streamText);
-    }
-    ForEach(1, [&](PluginObject& plugin) {
-        if (!text.empty()) plugin.ReceiveStreamText(text.c_str());
+    DeliverStreamText();
+    ForEach(1, [](PluginObject& plugin) {
         plugin.UpdateFrame();
 
         PluginCameraRequest request;
@@ -108,6 +103,7 @@ void PluginManager::UpdateFrame() {
 }
 
 void PluginManager::NotifySessionEnd() {
+    DeliverStreamText();
     ForEach(1, [](PluginObject& plugin) { plugin.EndSession(); });
 }
 void PluginManager::NotifyEnterDriving() {
@@ -130,6 +126,15 @@ void PluginManager::CollectStreamText(std::string_view text) {
     constexpr size_t mostWaiting = 100000;
     const std::lock_guard held(streamLock);
     if (streamText.size() + text.size() <= mostWaiting) streamText += text;
+}
+
+void PluginManager::DeliverStreamText() {
+    std::string text;
+    {
+        const std::lock_guard held(streamLock);
+        text.swap(streamText);
+    }
+    if (!text.empty()) ForEach(1, [&](PluginObject& plugin) { plugin.ReceiveStreamText(text.c_str()); });
 }
 
 PluginScreenInfo PluginManager::FillScreenInfo() const {

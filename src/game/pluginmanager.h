@@ -43,8 +43,10 @@ class PluginManager : public GameComponent {
     void NotifyEnterDriving();
     void NotifyLeaveDriving();
     void WriteCustomOptions();
-    // What joins the results stream reaches the plug-ins with the next frame; at most 100000 characters wait.
+    // What joins the results stream reaches the plug-ins with the next frame, the last of it before they hear
+    // of the session's end. At most 100000 characters wait.
     void CollectStreamText(std::string_view text);
+    void DeliverStreamText();  // a dedicated server, which has no frames, calls it itself
     PluginScreenInfo FillScreenInfo() const;
 
   private:

@@ -84,10 +84,11 @@ TEST(PluginManager, LoadsLibrariesAndTellsThemWhatHappens) {
     pluginManager->UpdateFrame();
     pluginManager->UpdateFrame();
     pluginManager->WriteCustomOptions();
+    pluginManager->CollectStreamText("<Last/>");
     pluginManager->NotifySessionEnd();
     pluginManager->NotifyLeaveDriving();
     EXPECT_EQ(root.Read("plugin.txt"), "enter driving\n<Lap/>\n" + playerFile->GetProfileFolder() +
-                                           "CustomPluginOptions.ini\nend session\nleave driving\n");
+                                           "CustomPluginOptions.ini\n<Last/>\nend session\nleave driving\n");
     EXPECT_THAT(root.ReadTrace(), HasSubstr("Cannot load the plug-in"));
 
     root.Write("Plugins/approved.txt", "other.dll\nNOTES.DLL\n");

@@ -66,8 +66,10 @@ TEST(DedicatedServer, RunsWithoutADisplayUntilItIsToldToEnd) {
     EXPECT_EQ(DedicatedServer::CountSkippedTicks(0.3), 20);
 }
 
-TEST(DedicatedServer, APluginCanEndIt) {
+TEST(DedicatedServer, APluginFollowsItsResultsAndCanEndIt) {
     struct : PluginObject {
+        std::string results;
+        void ReceiveStreamText(const char* text) override { results += text; }
         bool HasHardwareControl() const override { return true; }
         bool OverrideControl(const char* control, double& value) override {
             return std::string_view(control) == "AlternateEsc" && (value = 1);
@@ -75,8 +77,11 @@ TEST(DedicatedServer, APluginCanEndIt) {
     } quitter;
     ServerRig rig;
     rig.Start();
-    pluginManager->GetPlugins().emplace_back(std::make_unique<PluginRecord>())->object = &quitter;
+    PluginRecord& record = *pluginManager->GetPlugins().emplace_back(std::make_unique<PluginRecord>());
+    record.version = 1, record.object = &quitter;
+    pluginManager->CollectStreamText("<Chat/>");
     EXPECT_TRUE(dedicatedServer->Tick());
+    EXPECT_THAT(quitter.results, HasSubstr("<Chat/>"));
     EXPECT_FALSE(dedicatedServer->Tick());
     pluginManager->GetPlugins().clear();
 }

@@ -252,6 +252,7 @@ void DedicatedServer::StepSession() {
 
     constexpr State afterVerdict[] = {running, advancing, restartingWeekend, loadingEvent};
     state = afterVerdict[sessionEnd.AutoSessionChange()];
+    pluginManager->DeliverStreamText();
     if (DoesAPluginWantToEnd()) state = ending;
 }
 
