@@ -15,7 +15,7 @@
 struct PluginRecord {
     std::string path, name;
     bool enabled = false;  // stays in use when the player's key takes the others out
-    int32_t version = 0;  // of the interface
+    int32_t version = 0;   // of the interface
     PluginObject* object = nullptr;
 
     platform::SharedLibrary library;

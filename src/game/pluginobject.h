@@ -27,9 +27,9 @@ struct PluginCommentaryRequest {
     bool force = false;
 };
 
-// In: what is shown. Out, when the plug-in answers true: what it wants.
+// In: what is shown. Out, when the plug-in answers true: what it wants of the vehicle and the view.
 struct PluginCameraRequest {
-    char cameraName[64] = {};
+    char cameraName[64] = {};   // only told
     int32_t slot = -1;          // viewed vehicle
     int32_t startingView = -1;  // as the profile's "Starting View"
 };
@@ -68,6 +68,7 @@ class PluginObject {
     virtual void WriteCustomOptions(const char*, const char*, const char*) {}  // 4
     virtual void ScreenCreated(const PluginScreenInfo&) {}                     // 5
     virtual void ScreenReleased(const PluginScreenInfo&) {}                    // 5
-    virtual void BeforeOverlays(const PluginScreenInfo&) {}                    // 5
-    virtual void AfterOverlays(const PluginScreenInfo&) {}                     // 5
+    // Around the HUD, on the main thread. The OpenGL context is current: draw, and put its state back.
+    virtual void BeforeOverlays(const PluginScreenInfo&) {}  // 5
+    virtual void AfterOverlays(const PluginScreenInfo&) {}   // 5
 };
