@@ -56,7 +56,10 @@ void PluginManager::Load(const std::string& path) {
     const auto getVersion = FindFunction<int (*)()>(library, "GetPluginVersion");
     const auto create = FindFunction<PluginObject* (*)()>(library, "CreatePluginObject");
     plugin->destroy = FindFunction<void (*)(PluginObject*)>(library, "DestroyPluginObject");
-    if (!getName || !getType || !getVersion || !create || !plugin->destroy || getType() != pluginType) return;
+    if (!getName || !getType || !getVersion || !create || !plugin->destroy || getType() != pluginType) {
+        TRACE(1, "\"%s\" lacks the functions of a plug-in, or is not of type %d", path.c_str(), pluginType);
+        return;
+    }
 
     const std::lock_guard held(lock);
     plugin->object = create();
