@@ -203,7 +203,10 @@ void Vehicle::Repair(bool full) {
         if (std::ranges::all_of(failureTimers, [](float left) { return left >= 0; })) damageState = undamaged;
     }
     model->Repair(full);  // also one that stands by: the driver may take the car back
-    if (HasMechanicalDamage() == 0) slot->pitState->RaiseDamageRepair(RepairLevel::none);
+    VehiclePitState& pit = *slot->pitState;
+    // What the crew cannot mend is nothing to stop for again.
+    if (HasMechanicalDamage() == 0 || pit.params.Damage < RepairLevel::all)
+        pit.RaiseDamageRepair(RepairLevel::none);
 }
 
 float Vehicle::GetAeroDamage() const {

@@ -160,6 +160,14 @@ TEST(Crash, SomeAreSparedAndTheOthersRepaired) {
     ground.Car().Repair(true);
     ground.Slot().ToggleAIControl();
     EXPECT_EQ(ground.Car().HasMechanicalDamage(), 0) << "repaired while the AI had it";
+
+    ground.Full().SetWheelDamage(1, 1);
+    const PitMenuEntry& repair = ground.Slot().pitState->menu[PitEntry::damage];
+    ground.Slot().pitState->RaiseDamageRepair(RepairLevel::body);
+    EXPECT_EQ(repair.index, RepairLevel::body);
+    ground.Car().Repair(false);
+    EXPECT_GT(ground.Car().HasMechanicalDamage(), 0);
+    EXPECT_EQ(repair.index, RepairLevel::none) << "this car's crew mends no more than the body";
 }
 
 TEST(Recovery, ACarWhoseStateIsNoNumberIsStoppedAndSpreadsNothing) {
