@@ -108,6 +108,9 @@ TEST_F(PitPlanning, AsksForAStopWhenThereIsAReason) {
         {"a tank now reaches the end", 50, YellowState::pitsOpen, [&] { slot.scoring->laps = 12; }, true},
         {"it would not save a stop", 75, YellowState::pitsOpen, [&] { slot.scoring->laps = 2; }, false},
         {"a worn tyre", 50, YellowState::none, [&] { car.wheels[2].treadGrip = 0.5f; }, true},
+        {"a lost wing", 50, YellowState::none, [&] { car.DetachPart(Vehicle::frontWingPart); }, true},
+        {"which nobody may replace", 50, YellowState::none,
+         [&] { slot.pitState->RaiseDamageRepair(RepairLevel::none); }, false},
     };
     for (const auto& [what, fuel, yellow, prepare, stops] : cases) {
         SCOPED_TRACE(what);

@@ -44,7 +44,11 @@ struct Situation {
     int32_t stint = scoring.laps - driver.plan.lastPitLap, window = driver.plan.pitWindow;
 
     bool IsShortOfFuel() const { return fuelLaps < lapsToGo; }
-    bool IsDamaged() const { return car.damageState == Vehicle::aeroDamage; }
+    // So that the crew can mend it: else the driver would come in on every lap.
+    bool IsDamaged() const {
+        return car.damageState == Vehicle::aeroDamage &&
+               driver.slot->pitState->menu[PitEntry::damage].index > RepairLevel::none;
+    }
     bool IsDone() const {
         return scoring.finishStatus == finishedVehicle || scoring.finishStatus == disqualifiedVehicle;
     }
