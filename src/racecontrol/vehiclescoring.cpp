@@ -159,7 +159,9 @@ void VehicleScoring::ApplyDNFEvent(const GameEvent& event) {
         retiredLapDistance = notRetired;
     } else if (IsRunning()) {
         finishStatus = retiredVehicle;
-        if (retirementReason == RetirementReason::none) retirementReason = event.Get<uint8_t>(0);
+        // Of another's vehicle this instance may still have what the pits have mended since.
+        if (retirementReason == RetirementReason::none || !IsDrivenHere(*slot))
+            retirementReason = event.Get<uint8_t>(0);
         const float distance = event.Get<float>(1);
         retiredLapDistance = std::isfinite(distance) ? distance : notRetired;
         slot->aiDriver->Retire();

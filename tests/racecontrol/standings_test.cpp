@@ -76,6 +76,23 @@ TEST_F(StandingsTest, AClientTakesPlacesAndTheLeadersTimesFromTheScoreBoard) {
     for (int slot = 0; slot < 3; ++slot) EXPECT_EQ(Score(slot).bestLap, -1) << slot;
 }
 
+TEST_F(StandingsTest, WhoRetiresElsewhereTellsWhatHasStoppedHim) {
+    Enter(2);
+    for (const auto& [mode, reason] : {std::pair{remoteVehicle, RetirementReason::fuel},
+                                       {aiKinematic, RetirementReason::accident}}) {
+        Slot(1).vehicle->controlMode = mode;
+        Score(1).finishStatus = runningVehicle;
+        Score(1).retirementReason = RetirementReason::accident;
+        GameEvent event;
+        event.Init(Delivery::reliable, EventCategory::system, 0, SystemEvent::DNF, 5, 1);
+        event.Put(0, uint8_t(RetirementReason::fuel));
+        event.Put(1, 250.f);
+        DispatchEvent(event);
+        EXPECT_EQ(Score(1).finishStatus, retiredVehicle);
+        EXPECT_EQ(Score(1).retirementReason, reason) << mode;
+    }
+}
+
 TEST_F(StandingsTest, SpeedCompensationHoldsTheLeaderBackAroundThePlayer) {
     playerFile->Current().speedCompensation.SetClamped(2);
     playerFile->speedCompensationRange.current = 0.5f;
