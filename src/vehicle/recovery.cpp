@@ -205,7 +205,10 @@ void Vehicle::CheckRetirement() {
         return;
     }
     engineFailureEffects = {};
-    if (running) RemoveStuckVehicle(*this);
+    if (running)
+        RemoveStuckVehicle(*this);
+    else if (game->IsRaceSession() && !slot->pitState->inPitLane)
+        slot->Restart(false, false);  // into its garage, for others still race
 }
 
 // --- back to the garage ---------------------------------------------------------------------------

@@ -235,6 +235,18 @@ TEST(Recovery, WhoFallsOffTheWorldOrIsStuckLeavesTheRace) {
         << "on its wheels, with its engine running";
 }
 
+TEST(Recovery, WhoIsStuckAfterHisFinishMakesRoomForThoseWhoStillRace) {
+    ProvingGround ground;
+    ground.Open(true);
+    ground.Put(1, {2000, 0, 0});
+    ground.Slot(1).scoring->finishStatus = finishedVehicle;
+    ground.Run(14);
+    EXPECT_GT(ground.Car(1).position.x, 1900);
+    ground.Run(2);
+    EXPECT_LT(ground.Car(1).position.x, 1000);
+    EXPECT_EQ(ground.Slot(1).scoring->finishStatus, finishedVehicle);
+}
+
 TEST(Floor, ScrapesAtEveryLandingAndNotOnlyAtTheHardest) {
     ProvingGround ground;
     ASSERT_NO_FATAL_FAILURE(ground.Open());
