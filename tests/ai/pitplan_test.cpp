@@ -111,6 +111,8 @@ TEST_F(PitPlanning, AsksForAStopWhenThereIsAReason) {
         {"a lost wing", 50, YellowState::none, [&] { car.DetachPart(Vehicle::frontWingPart); }, true},
         {"which nobody may replace", 50, YellowState::none,
          [&] { slot.pitState->RaiseDamageRepair(RepairLevel::none); }, false},
+        {"last lap of fuel in a series without stops", 8, YellowState::none,
+         [&] { slot.pitState->menu[PitEntry::pitStops].shown = true; }, false},
     };
     for (const auto& [what, fuel, yellow, prepare, stops] : cases) {
         SCOPED_TRACE(what);

@@ -165,6 +165,8 @@ void PullOver(AIDriver& driver) {
 void AIDriver::CheckPitStrategy() {
     if (slot->IsSafetyCar() || route.routeId == route.pitLaneId || IsCrewTaken(*slot)) return;
     const Situation situation{*this};
+    // In a race without pit stops it would come in for nothing, and again on the next lap.
+    if (game->IsRaceSession() && !slot->pitState->ArePitStopsAvailable() && !situation.IsDone()) return;
     const bool wanted =
         steward->caution.state == YellowState::pitsOpen
             ? !slot->IsPlayer() && situation.WantsStopUnderCaution()
