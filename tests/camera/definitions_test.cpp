@@ -212,7 +212,8 @@ TEST(TrackingCameraTest, ATriggerHoldsFromWhereItIsPassed) {
     EXPECT_EQ(camera.fov, FieldOfView(40, 26));
     camera.Update(At({300, 0, 0}, -2));  // a replay that runs backwards
     EXPECT_EQ(camera.fov, FieldOfView(40, 20));
-    EXPECT_EQ(camera.positionOffset, Vec3(0, 1, 0));
+    EXPECT_CLOSE(Seen(camera, {300, 1, 0}), Vec3(0, 0, Vec3(300, 1, 0).Length()));
+    EXPECT_EQ(camera.positionOffset, Vec3());  // what it does while it runs is not saved
 }
 
 TEST(TrackingCameraTest, TravelsItsPathAndChasesFromTheNearerEnd) {

@@ -56,13 +56,14 @@ void oxaTrackingCam::AimAlong(const Vec3& direction, float step) {
 
 void oxaTrackingCam::Update(const CameraTarget& target) {
     if (!path.IsEmpty()) MoveAlongPath(target);
-    const Vec3 aimPoint = target.position + positionOffset;
+    const Vec3 aimPoint = target.position + positionOffset + triggered.shift;
     const Vec3 toTarget = aimPoint + position;
     const float distance = std::max(toTarget.Length(), 0.001f);
     if (const CameraTrigger* trigger = FollowTriggers(aimPoint, target.step)) {
         for (int axis = 0; axis < 3; ++axis)
-            positionOffset[axis] = MoveToward(positionOffset[axis], trigger->targetOffset[axis],
-                                              trigger->rate * std::fabs(target.step));
+            triggered.shift[axis] =
+                MoveToward(triggered.shift[axis], trigger->targetOffset[axis] - positionOffset[axis],
+                           trigger->rate * std::fabs(target.step));
     } else if (triggers.empty() && flags1 & zoomFlag) {
         ZoomToDistance(distance);
     }

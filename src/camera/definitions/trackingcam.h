@@ -32,6 +32,10 @@ class oxaTrackingCam : public oxaStaticCam {
         float direction = 1;  // or -1
     };
     NotCopied<Travel> travel;
+    struct Aim {
+        Vec3 shift;  // m, by which the triggers have moved it from the offset that the file gives
+    };
+    NotCopied<Aim> triggered;
 };
 
 }  // namespace oxaCam
