@@ -119,6 +119,9 @@ TEST_F(TireToolTest, ItsAutomatedTestsMakeAFileThatRolls) {
     bar.Set("Nominal Radius (m)", 0.3), bar.Set("Deflection (m)", 0.015);
     EXPECT_FALSE(tool.rig.tire.IsLoaded());
     EXPECT_EQ(bar.Get<uint32_t>("Num Automated Tests"), 6u);
+    bar.Set("Automated Test Index", 4u);  // as another file's tests may have left it
+    Open("small.tgm");
+    EXPECT_EQ(bar.Get<uint32_t>("Automated Test Index"), 0u);
     bar.Set("Run Automated", true);
     for (int frames = 0; bar.Get<bool>("Run Automated"); ++frames) {
         ASSERT_LT(frames, 3000);

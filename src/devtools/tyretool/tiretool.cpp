@@ -41,6 +41,7 @@ void TireTool::SetUp() {
 void TireTool::LoadFile() {
     const std::string path = GetToolFile(fileName);
     ReloadTire();
+    automatedTestIndex = 0;  // the last file's tests made no table for this one
     if (!model.ReadFile(path)) ShowErrorBar("Could not open file " + path);
 }
 
