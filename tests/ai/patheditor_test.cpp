@@ -116,6 +116,13 @@ TEST_F(PathEditor, LeavingWaitsForAnAnswerAndAFailedSaveKeepsTheChanges) {
     bar.Press("no");
     EXPECT_TRUE(waypointEditor->ConfirmSaveBeforeLeaving());
     EXPECT_THAT(session.Read(pathFile), testing::HasSubstr("waypointspan=5.05"));
+
+    Open();
+    bar.Press("Edit Driver Stats");
+    bar.Set("Best %", 1.1f);
+    EXPECT_FALSE(waypointEditor->ConfirmSaveBeforeLeaving());
+    bar.Press("yes");
+    EXPECT_THAT(session.Read(pathFile), testing::HasSubstr("BestAdjust=(1.1000)"));
 }
 
 TEST_F(PathEditor, ARectangleTogglesTheShownWaypointsAndTheirMarkers) {

@@ -299,8 +299,15 @@ void DriverEdit::AddDrivingLine(KeyValueNode& section, bool forTrack) {
 
 void DriverEdit::AddTrackValues() {
     PathSettings& track = *aiDatabase;
+    // They are saved with the track's path, not with the drivers.
     const auto add = [&](const char* name, float& value, float least, float most, float step = 0.01f) {
-        toolBox.AddFloatVar(name, value, least, most, step, "track");
+        const auto set = [&value](float changed) {
+            const StepLock lock;
+            value = changed;
+            waypointEditor->NoteChange();
+        };
+        toolBox.AddCallbackVar(name, platform::BarVariable::With<float>([&value] { return value; }, set),
+                               FormatText("min=%f max=%f step=%f group=track", least, most, step));
     };
     add("Worst %", track.WorstAdjust, 0.5f, 2);
     add("100 %", track.MidAdjust, 0.5f, 2);

@@ -27,6 +27,7 @@ class WaypointEditor {
     [[nodiscard]] bool HasUnsavedWork() const;
     [[nodiscard]] bool HasEdited() const { return hasEdited; }  // since the track was loaded
     void AddDrivingLine(std::string_view name);
+    void NoteChange();  // of what the path file holds
 
     // Index of the driving line that all AI drivers have to take; -1 none. Changed under the step lock.
     int forcedLine = -1;
@@ -65,7 +66,6 @@ class WaypointEditor {
     void ReturnToMainMenu();
     bool TakeKeys(int first, int second);  // both are down and the key gate is open; it closes
     void RefreshMarkers();
-    void NoteChange();
     void NoteMovedLines();  // also works out what follows from them
     void NoteNewLinks();    // likewise
 
