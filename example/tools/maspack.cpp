@@ -19,9 +19,11 @@ int main(int argc, char** argv) {
         std::vector<PackedFile> files;
         for (const fs::directory_entry& entry : fs::directory_iterator(argv[1])) {
             if (!entry.is_regular_file()) continue;
+            std::error_code none;  // an archive that lies in the folder is not packed into itself
+            if (fs::equivalent(entry.path(), argv[2], none)) continue;
             std::ifstream file(entry.path(), std::ios::binary);
+            if (!file) throw std::runtime_error("cannot read " + entry.path().string());
             files.push_back({entry.path().filename().string(), {std::istreambuf_iterator<char>(file), {}}});
-            if (file.bad()) throw std::runtime_error("cannot read " + entry.path().string());
         }
         std::sort(files.begin(), files.end(), [](const auto& a, const auto& b) { return a.name < b.name; });
         const std::string archive = PackArchive(files, package);
