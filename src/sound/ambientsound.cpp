@@ -24,6 +24,9 @@ constexpr std::string_view kindNames[AmbientKind::count] = {"invalid",   "crowd"
                                                             "announcer", "pithorn", "generic"};
 
 std::vector<std::unique_ptr<AmbientSoundEmitterBase>> emitters;
+// Blocks of the camera file that make no emitter here, for want of a sample or an instance. Saving the file
+// must not lose them.
+std::vector<std::string> silentBlocks;
 CrowdExcitement excitement;
 
 std::vector<Instance*> ListTopInstances() {
@@ -40,19 +43,32 @@ Instance* FindTopInstance(std::string_view name) {
     return nullptr;
 }
 
+// The place is the line of its position or instance.
+std::string FormatBlock(std::string_view kind, const std::string& sample, const Attenuation& law,
+                        const std::string& place) {
+    std::string text = FormatText("AMBIENTSOUND=%s\n{\n", std::string(kind).c_str());
+    if (!sample.empty()) text += FormatText("  FILE=%s\n", sample.c_str());
+    text += FormatText("  ATTENUATION=(%f, %f, %f)\n", law.range, law.shape, law.ambient);
+    return text + "  " + place + "\n}\n";
+}
+
 // True when a block has named an instance that the scene has.
 bool ReadAmbientSoundBlocks(std::string_view fileName) {
     KeywordFile file;
     if (!file.Open(fileName)) return false;
     struct Block {
         int32_t kind = AmbientKind::invalid;
+        std::string kindName;
         Attenuation attenuation;
         std::string file;
         bool awaitsPlace = false;
     } block;
-    const auto finish = [&block](AmbientSoundEmitterBase* emitter) {
+    const auto finish = [&block, &file](AmbientSoundEmitterBase* emitter) {
         const Attenuation& law = block.attenuation;
-        if (emitter) emitter->SetAttenuation(law.range, law.shape, law.ambient);
+        if (emitter)
+            emitter->SetAttenuation(law.range, law.shape, law.ambient);
+        else
+            silentBlocks.push_back(FormatBlock(block.kindName, block.file, law, file.Text()));
         block.awaitsPlace = false;
     };
 
@@ -62,7 +78,7 @@ bool ReadAmbientSoundBlocks(std::string_view fileName) {
         std::string text;
         if (line.ReadTextPair("AMBIENTSOUND", text)) {
             const int32_t kind = AmbientKindFromName(text);
-            block = {kind, GetDefaultAttenuation(kind), "", true};
+            block = {kind, text, GetDefaultAttenuation(kind), "", true};
         }
         if (!block.awaitsPlace) continue;
         if (Vec3 position; file.Floats("POSITION", position))
@@ -97,7 +113,7 @@ void AddAmbientFolders(SampleFolders& folders) {
 }
 
 void LoadAmbientEmitters() {
-    emitters.clear();
+    DeleteAmbientSounds();
     const TrackEntry* track = GetCurrentTrackEntry();
     SampleFolders folders;  // the camera file may lie in an archive beside the scene
     if (track) folders.Add(std::string(StripToFolder(track->path)));
@@ -118,7 +134,10 @@ void UpdateAmbientSounds() {
     for (const auto& emitter : emitters) emitter->Tick(step, GetAmbientVolume());
 }
 
-void DeleteAmbientSounds() { emitters.clear(); }
+void DeleteAmbientSounds() {
+    emitters.clear();
+    silentBlocks.clear();
+}
 
 void TriggerPitHorn() {
     const Instance* light = steward->lights.pitIn.light;
@@ -204,15 +223,11 @@ int32_t AmbientKindFromName(std::string_view name) {
 
 void WriteAmbientSoundBlocks(SmartFile& file) {
     for (const auto& emitter : emitters) {
-        const Attenuation& law = emitter->attenuation;
         const Vec3& at = emitter->position;
-        file.Printf("AMBIENTSOUND=%s\n{\n", std::string(AmbientKindName(emitter->kind)).c_str());
-        if (!emitter->file.empty()) file.Printf("  FILE=%s\n", emitter->file.c_str());
-        file.Printf("  ATTENUATION=(%f, %f, %f)\n", law.range, law.shape, law.ambient);
-        if (const Instance* instance = emitter->GetInstance())
-            file.Printf("  INSTANCE=%s\n", instance->name.c_str());
-        else
-            file.Printf("  POSITION=(%f, %f, %f)\n", at.x, at.y, at.z);
-        file.Puts("}\n");
+        const Instance* const instance = emitter->GetInstance();
+        file.Puts(FormatBlock(
+            AmbientKindName(emitter->kind), emitter->file, emitter->attenuation,
+            instance ? "INSTANCE=" + instance->name : FormatText("POSITION=(%f, %f, %f)", at.x, at.y, at.z)));
     }
+    for (const std::string& block : silentBlocks) file.Puts(block);
 }

@@ -269,11 +269,16 @@ TEST_F(Race, EmittersComeFromTheCameraFileOrElseFromTheMeshes) {
                   "AmbientSound=Generic\n{\nPosition=(4,5,6)\nFile=light_rain.wav\n}\n"
                   "AmbientSound=Flare\n{\nPosition=(7,8,9)\n}\nAmbientSound=Crowd\n{\nInstance=Nowhere\n}\n");
     ASSERT_TRUE(session.Load());
+    // What makes no sound here stays in the file.
+    const std::string usual = "{\n  ATTENUATION=(75.000000, 0.750000, 2.500000)\n  ";
     EXPECT_EQ(
         WrittenBlocks(),
         "AMBIENTSOUND=generic\n{\n  FILE=LIGHT_RAIN.WAV\n  ATTENUATION=(20.000000, 0.750000, 4.000000)\n"
         "  POSITION=(1.000000, 2.000000, 3.000000)\n}\n"
-        "AMBIENTSOUND=pithorn\n{\n  ATTENUATION=(30.000000, 0.450000, 1.500000)\n  INSTANCE=PITLIGHTIN\n}\n");
+        "AMBIENTSOUND=pithorn\n{\n  ATTENUATION=(30.000000, 0.450000, 1.500000)\n  INSTANCE=PITLIGHTIN\n}\n"
+        "AMBIENTSOUND=GENERIC\n" +
+            usual + "POSITION=(4,5,6)\n}\nAMBIENTSOUND=FLARE\n" + usual +
+            "POSITION=(7,8,9)\n}\nAMBIENTSOUND=CROWD\n" + usual + "INSTANCE=NOWHERE\n}\n");
 
     const AmbientSoundEmitterBase* generic = GetAdjacentAmbientEmitter(nullptr, 0);
     const AmbientSoundEmitterBase* horn = GetAdjacentAmbientEmitter(generic, -1);
