@@ -400,7 +400,7 @@ TEST_F(EditedPicture, ThePostProcessingIsSwitchedAndItsProfileEditedAndSaved) {
 
     const std::string file = session.Path() + trackFolder + "clear.hdp";
     session.Write("day.hdp",
-                  "ProfileVersion=1.01\n\n[Element]\nStartET=30000\n\n[Element]\nStartET=84000\n\n");
+                  "ProfileVersion=1.00\n\n[Element]\nStartET=30000\n\n[Element]\nStartET=84000\n\n");
     platform::LocalTime summer = weatherGfx->GetTime();
     summer.daylightSaving = true;
     weatherGfx->SetTime(summer);
@@ -419,6 +419,7 @@ TEST_F(EditedPicture, ThePostProcessingIsSwitchedAndItsProfileEditedAndSaved) {
     post.Press("Save Profile");
     HDRProfile saved;
     ASSERT_TRUE(saved.Load(file, false, true));
+    EXPECT_EQ(saved.version, HDRProfile::usedVersion);
     ASSERT_EQ(saved.elements.size(), 2u);
     EXPECT_EQ(std::pair(saved.elements[0].whitePoint, saved.elements[1].startTime),
               std::pair(3.0f, 84000.0f));

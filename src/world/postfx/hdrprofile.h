@@ -29,6 +29,8 @@ class HDRProfile {
   public:
     enum ToneMapper : int32_t { linear, reinhard, modifiedReinhard, filmic };
 
+    static constexpr const char* usedVersion = "1.01";  // the game takes no other by itself
+
     std::string version = "v1.00", name = "clear";
     int32_t toneMapper = modifiedReinhard;
     std::vector<HDRElement> elements;  // by start time

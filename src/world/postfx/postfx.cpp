@@ -38,7 +38,7 @@ void PostFX::LoadProfiles(const std::vector<FoundFile>& files) {
         const std::string path = file.folder + file.name;
         HDRProfile profile;
         if (!profile.Load(path, daylightSaving, true)) continue;
-        if (profile.version == "1.01")
+        if (profile.version == HDRProfile::usedVersion)
             profiles.push_back(std::move(profile));
         else
             TRACE(1, "HDR profile %s is not used: its version is not 1.01", path.c_str());

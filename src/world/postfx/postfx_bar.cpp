@@ -156,7 +156,9 @@ void PostFX::LoadChosenProfile() {
 
 void PostFX::SaveCurrentProfile() {
     if (!GetProfile() || !ChooseProfileFile(true, fileName)) return;
-    const bool saved = GetProfile()->InStandardTime().Save(fileName);
+    HDRProfile profile = GetProfile()->InStandardTime();
+    profile.version = HDRProfile::usedVersion;  // it may have been loaded from an older file
+    const bool saved = profile.Save(fileName);
     ShowEditorMessage((saved ? "Saved HDR profile to " : "Could not write ") + fileName);
 }
 
