@@ -242,6 +242,15 @@ TEST_F(PhysicsEditorTest, AFaultyFileIsReportedAndTheRestOfItRuns) {
     EXPECT_EQ(main.Get<uint32_t>("Body DOFs"), 0u);
 }
 
+TEST_F(PhysicsEditorTest, KeepsTheSceneObjectsThatAFileNames) {
+    Load(
+        "[RigidBody]\nName=\"a\"\n[RigidBodyGraphicsRep]\nBodyName=\"a\"\nInstance=\"Wheel\"\nBone="
+        "\"Hub\"\n");
+    main.Press("Save System");
+    for (const char* line : {"Instance=\"Wheel\"", "Bone=\"Hub\""})
+        EXPECT_THAT(root.Read("pTool\\default.ini"), HasSubstr(line));
+}
+
 TEST_F(PhysicsEditorTest, AModelThatFliesApartSpoilsNoFile) {
     const std::string wild = "[SystemParameters]\nGravityAccel=1e308\n[RigidBody]\nMass=1e9\n";
     Load(wild);

@@ -4,6 +4,7 @@
 
 #include <array>
 #include <cstdint>
+#include <string>
 #include <variant>
 
 #include "foundation/vector.h"
@@ -18,6 +19,7 @@ struct RigidBodyGraphicsRep : RepColors {
     bool AutoSize = true;  // as large as a solid of even density with the body's mass and inertia
     bool ShowOutline = true, WhiteHighlight = false;
     Vec3d HalfDimension{1, 1, 1};  // m
+    std::string Instance, Bone;    // of a scene: the editor has none, and keeps them for the file
 };
 
 struct ConstraintGraphicsRep : RepColors {

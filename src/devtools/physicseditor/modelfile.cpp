@@ -64,7 +64,8 @@ class ModelReader {
         EditedBody* const edited = PickObject("BodyName", model.bodies);
         for (std::string word; edited && file.NextKey();) {
             if (file.Take("Type", word)) edited->rep.Type = FindShape(word);
-            for (const char* key : {"Instance", "Bone"}) file.Take(key, word);  // the editor has no scene
+            file.Take("Instance", edited->rep.Instance);
+            file.Take("Bone", edited->rep.Bone);
             TakeProperty(edited->rep, bodyRepProperties);
         }
     }
@@ -144,6 +145,8 @@ std::string EditorModel::Format() const {
         file.Put("BodyName", NameOf(*edited));
         file.PutWord("Type", shape == RigidBodyGraphicsRep::Invalid ? "Invalid" : shapeNames[shape].key);
         PutProperties(file, edited->rep, bodyRepProperties);
+        if (!edited->rep.Instance.empty()) file.Put("Instance", edited->rep.Instance);
+        if (!edited->rep.Bone.empty()) file.Put("Bone", edited->rep.Bone);
     }
     for (const auto& edited : constraints) {
         file.BeginSection("[ConstraintGraphicsRep]");
