@@ -125,22 +125,28 @@ bool AttachedCameraManager::SaveCamFile(std::string_view name) const {
 }
 
 bool AttachedCameraManager::SaveEditedOnboardCameras() {
-    const auto write = [this](SmartFile& file) {
-        for (const oxaLocalCam& camera : cameras.further) camera.Write(file);
-    };
-    onboardEdited = onboardEdited && !WriteSafely(editedCamerasFile, write);
-    return !onboardEdited;
+    if (onboardEdited) unsavedCameras[editedCamerasFile] = cameras.further;
+    std::erase_if(unsavedCameras, [](const auto& unsaved) {
+        return WriteSafely(unsaved.first, [&](SmartFile& file) {
+            for (const oxaLocalCam& camera : unsaved.second) camera.Write(file);
+        });
+    });
+    onboardEdited = unsavedCameras.contains(editedCamerasFile);
+    return unsavedCameras.empty();
 }
 
 void AttachedCameraManager::TakeCameras(const VehicleEntry& vehicle) {
     const std::string file = playerFile->GetProfileFolder() + "onboard_" +
                              std::string(StripExtension(GetPathFileName(vehicle.cameraFile))) + ".cfg";
-    const bool same = std::exchange(editedCamerasFile, file) == file;
-    onboardEdited = onboardEdited && same;
-    VehicleCameras edited;
-    if (onboardEdited) edited.further = std::move(cameras.further);
+    const std::string before = std::exchange(editedCamerasFile, file);
+    if (onboardEdited) unsavedCameras[before] = cameras.further;
     cameras = vehicle.cameras;
-    if (onboardEdited || edited.ReadFile(file)) cameras.further = std::move(edited.further);
+    auto unsaved = unsavedCameras.extract(file);
+    onboardEdited = !unsaved.empty();
+    if (VehicleCameras saved; onboardEdited)
+        cameras.further = std::move(unsaved.mapped());
+    else if (saved.ReadFile(file))
+        cameras.further = std::move(saved.further);
 }
 
 void AttachedCameraManager::LoadVehicleCams(const VehicleEntry& vehicle, const VehicleSlot* slot) {

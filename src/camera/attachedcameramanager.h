@@ -2,6 +2,7 @@
 // four built-in ones for passengers and pit stops. With them go the mirror and the side screens.
 #pragma once
 
+#include <map>
 #include <span>
 
 #include "camera/basecameramanager.h"
@@ -31,7 +32,7 @@ class AttachedCameraManager : public BaseCameraManager {
     void RemoveOnboardCameras(std::span<const size_t> indices);
 
     // --- onboard cameras that the player has edited: they take the place of that vehicle's own -----
-    bool onboardEdited = false;  // and not saved; they stay while vehicles with the same cameras are viewed
+    bool onboardEdited = false;  // and not saved; they come back with the next vehicle of these cameras
     const std::string& GetEditedCamerasFile() const { return editedCamerasFile; }  // in the profile's folder
     [[nodiscard]] bool SaveEditedOnboardCameras();  // true also when there is nothing to save
 
@@ -68,6 +69,8 @@ class AttachedCameraManager : public BaseCameraManager {
 
     std::array<oxaCam::oxaLocalCam, 4> builtIn;
     std::string editedCamerasFile;
+    // By their files, those that are not saved: of vehicles that were viewed before.
+    std::map<std::string, std::vector<oxaCam::oxaLocalCam>> unsavedCameras;
     AttachedKind kind = AttachedKind::none;
     size_t onboardIndex = 0;
     int32_t framesBesidePits = 0;

@@ -9,6 +9,7 @@
 #include "camera/editor/adjustbar.h"
 #include "camera/editor/cameraeditor.h"
 #include "camera/tracksidecameramanager.h"
+#include "content/catalogue/vehicleentry.h"
 #include "foundation/text.h"
 #include "game/game.h"
 #include "game/settings/config.h"
@@ -234,6 +235,18 @@ TEST_F(EditedCameras, LeavingAsksAndAFailedSaveKeepsTheChanges) {
     bar.Press("(Y)es");
     EXPECT_FALSE(IsCameraEditorActive());
     EXPECT_THAT(session.Read(file), HasSubstr("StaticCam=STATIC001"));
+}
+
+TEST_F(EditedCameras, TheOnboardCamerasOfEachVehicleThatWasEditedAreSaved) {
+    Open();
+    Create("Onboard Camera", {0, 200, 0});
+    const std::string file = cameraManager->attached->GetEditedCamerasFile();
+    VehicleEntry other;
+    other.cameraFile = "other.cam";
+    cameraManager->attached->LoadVehicleCams(other, nullptr);
+    EXPECT_TRUE(Onboard().empty());
+    bar.Press("Save");
+    EXPECT_THAT(session.Read(file), HasSubstr("LocalCam=ONBOARD"));
 }
 
 TEST_F(EditedCameras, AmbientSoundsArePlacedBoundAndSaved) {
