@@ -173,6 +173,18 @@ TEST(Penalties, TheWrongKindOfVisitServesNothing) {
     EXPECT_EQ(GetVerdict(session), driveThruPenalty);
 }
 
+TEST(Penalties, OneForSpeedingIsNotServedByTheSameVisitWhereTheLaneJoinsTheTrackBeforeItsExitLine) {
+    RuleSession session;
+    session.StartRace(0, 9);
+    session.Run(0.1);  // the pit exit opens
+    session.Pit().EnterPitLane(true);
+    session.Pit().LeavePitLane(false);
+    session.Scoring().PenalizePitSpeeding(false);
+    session.Step();
+    session.Pit().LeavePitLane(true);
+    EXPECT_EQ(GetVerdict(session), driveThruPenalty);
+}
+
 TEST(Penalties, TheAutomaticPitLaneServesADriveThrough) {
     RuleSession session;
     session.StartRace(0, 9);

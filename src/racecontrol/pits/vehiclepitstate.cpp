@@ -309,6 +309,7 @@ void VehiclePitState::LeavePitLane(bool atLine) {
     VehicleScoring& scoring = *slot->scoring;
     const int32_t yellow = steward->caution.state;
     if (std::exchange(inPitLane, false)) {
+        driveThruDue = scoring.CountDriveThruPenalties() > 0;
         SetState(PitStatus::none);
         ++scoring.pitStops;
         if (BreaksRedLight(*slot, TrackLights::pitOutSignal))
@@ -319,7 +320,7 @@ void VehiclePitState::LeavePitLane(bool atLine) {
     // A vehicle touches the line for several passes, and one on the track may brush it.
     if (atLine && std::exchange(exitLineAhead, false)) {
         if (IsDrivenByPlayer(*slot)) game->RunOnMainThread(RevertTemporaryHudOption);
-        if (!stopMade && enteredWithoutCaution && IsDrivenHere(*slot))
+        if (driveThruDue && !stopMade && enteredWithoutCaution && IsDrivenHere(*slot))
             scoring.RequestServePenalty(driveThruPenalty);
         if (yellow >= YellowState::caution && yellow <= YellowState::lastLap && scoring.IsRunning())
             RejoinRunningOrder(*slot, stopMade);

@@ -57,8 +57,9 @@ class VehiclePitState {
     bool exitLineAhead = false;  // it was in the pit lane, and has not passed the line at its end
     // Of this visit to the pit lane.
     bool pitsOpen = true, enteredWithoutCaution = true, stopMade = false;
-    bool passesStall = false;  // the automatic pit lane does, for only that serves a drive-through
-    bool pitView = false;  // the player watches the stop
+    bool passesStall = false;   // the automatic pit lane does, for only that serves a drive-through
+    bool driveThruDue = false;  // as it left the lane, before it is judged for its speed there
+    bool pitView = false;       // the player watches the stop
 
     bool WantsStop() const { return state >= PitStatus::requested && state <= PitStatus::stopped; }
     void SetState(int32_t newState);  // and tells the other instances
