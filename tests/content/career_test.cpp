@@ -317,6 +317,23 @@ TEST(CareerSessions, ARacePaysOnceByTheShareThatThePlayerDrove) {
     EXPECT_EQ(record.bestQualifyingLap, -1);
 }
 
+TEST(CareerSessions, WhoSitsAHeatOutIsNotBeatenAndHasNotRaced) {
+    CareerSession session;
+    session.SetUpRace(2, 10);
+    ASSERT_TRUE(session.Load());
+    session.Slot().inSession = false;
+    career.BeginSession();
+    EXPECT_EQ(career.TotalRaces, 1) << "the one that was loaded";
+
+    session.Slot().inSession = true;
+    session.Slot(1).inSession = session.Slot(2).inSession = false;
+    session.Finish(10);
+    career.session.ownTime = 60;
+    const int32_t before = career.Money;
+    session.Unload();
+    EXPECT_NEAR(career.Money - before, 0.01 * 128 + 10 / 0.1 * 0.01 * 192, 1.5);
+}
+
 TEST(CareerSessions, LapsCountForTheirTrackWhenAHostHasChosenTheNextOne) {
     CareerSession session;
     session.SetUpRace(1, 10);

@@ -17,7 +17,7 @@ bool IsReplay() {
 }
 const VehicleSlot* GetCountedPlayer() { return IsReplay() ? nullptr : field::Player(); }
 
-// Who has ended behind the player.
+// Who has ended behind the player, without those whom a heat or a qualifying group has left out.
 struct Beaten {
     int count = 0, withLapTime = 0;
     float strength = 0;
@@ -26,7 +26,7 @@ struct Beaten {
 Beaten FindBeaten(const VehicleSlot& player) {
     Beaten beaten;
     for (const VehicleSlot& other : field::Slots()) {
-        if (other.scoring->place <= player.scoring->place) continue;
+        if (!other.inSession || other.scoring->place <= player.scoring->place) continue;
         ++beaten.count;
         beaten.withLapTime += other.scoring->bestLap > 0;
         beaten.strength += OpponentStrength(other);
@@ -123,7 +123,7 @@ void Career::AwardSeasonEnd() {
 
 void Career::CountRaceStart() {
     const VehicleSlot* player = GetCountedPlayer();
-    if (!player || !game->IsRaceSession()) return;
+    if (!player || !player->inSession || !game->IsRaceSession()) return;
     const GameModeSettings& settings = playerFile->Current();
     Increment(TotalRaces);
     AddToMean(AvgStartPosition, TotalRaces, float(player->gridNumber), 1, VehicleSlot::fieldCount);
@@ -137,7 +137,7 @@ void Career::CountRaceStart() {
 
 void Career::AccumulateRaceStats() {
     const VehicleSlot* player = GetCountedPlayer();
-    if (!std::exchange(session.resultDue, false) || !player) return;
+    if (!std::exchange(session.resultDue, false) || !player || !player->inSession) return;
     const VehicleScoring& score = *player->scoring;
     AddToMean(AvgFinishPosition, TotalRaces, float(score.place), 1, VehicleSlot::fieldCount);
     // Who walks away from the first place on the grid has not won.
