@@ -242,6 +242,16 @@ TEST(Penalties, OneThatIsOpenAtTheFlagCostsItsTimeAndThatOfThePitLane) {
     EXPECT_NEAR(session.Scoring().finishTime, 122 + 35, 0.1);
 }
 
+TEST(Penalties, OneForSpeedingThroughThePitsToTheFlagCostsTheSame) {
+    RuleSession session;
+    session.StartRace(0, 1);
+    session.Lap(2);
+    session.Scoring().pitSpeed.total = 5;
+    session.Lap();
+    EXPECT_EQ(session.Scoring().finishStatus, finishedVehicle);
+    EXPECT_NEAR(session.Scoring().finishTime, 62 + 35, 0.1);
+}
+
 TEST(Penalties, FurtherOnesQueueOrMerge) {
     const struct {
         bool additive;

@@ -69,6 +69,8 @@ bool WouldLoseLap(const VehicleScoring& scoring, int seconds) {
            });
 }
 
+}  // namespace
+
 void ChargeUnservedPenalty(VehicleScoring& scoring, const Penalty& penalty) {
     constexpr int pitLaneSeconds = 25;
     const int seconds = penalty.seconds + pitLaneSeconds;
@@ -84,6 +86,8 @@ void ChargeUnservedPenalty(VehicleScoring& scoring, const Penalty& penalty) {
                          driver, seconds)
             : FormatText("%s finished before serving penalty, added %d seconds to totalET", driver, seconds));
 }
+
+namespace {
 
 void ReviewPenalties(VehicleScoring& scoring) {
     const bool following = scoring.IsFollowingSafetyCar();

@@ -11,6 +11,7 @@
 #include "hud/onscreen.h"
 #include "racecontrol/pits/vehiclepitstate.h"
 #include "racecontrol/results/results.h"
+#include "racecontrol/rules/chequeredflag.h"
 #include "racecontrol/rules/rules.h"
 #include "racecontrol/rules/ruletools.h"
 #include "racecontrol/sessiontypes.h"
@@ -124,6 +125,8 @@ void VehicleScoring::ApplyPenaltyEvent(const GameEvent& event, bool live) {
                           FormatText("%s received %s penalty, %ds, %dlaps. Result: %s",
                                      slot->GetDriverName().c_str(), GetPenaltyKindName(penalty.kind).data(),
                                      penalty.seconds, deducted, DescribeList(penalties).c_str()));
+    // It was given at the flag itself, where those that were open until then have been charged.
+    if (game->IsRaceSession() && finishStatus == finishedVehicle) ChargeUnservedPenalty(*this, penalty);
     if (live) AnnounceLiveDecision(*slot, penalty.kind, "penalty assigned by live steward to:");
     slot->pitState->SetStopGoEntry(CountStopGoPenalties() > 0);
 }
