@@ -223,6 +223,17 @@ TEST_F(Grid, WithoutQualifyingThePlayerStartsFromTheChosenPlace) {
     }
 }
 
+TEST_F(Grid, WithoutQualifyingTheChosenPlaceAlsoCountsInTheFirstOfTwoRaces) {
+    playerFile->Current().numRaceSessions.SetClamped(2);
+    playerFile->startingPos.SetClamped(7);
+    Enter(12, SessionNumber::practice);
+    dynMan->SetPlayerSlot(&Slot(0));
+    steward->BuildStartingGrid(Steward::byQualifyingTimes);  // as when the field is loaded
+    game->SetRaceGridPlaces(SessionNumber::warmup);
+    game->SetRaceGridPlaces(SessionNumber::race);
+    EXPECT_EQ(Slot(0).gridNumber, 7);
+}
+
 TEST_F(Grid, IsTheOrderOfARaceThatStillWaitsForThePlayer) {
     Enter(3);
     for (int i = 0; i < 3; ++i) Score(i).place = 3 - i;  // by the laps of the warm-up

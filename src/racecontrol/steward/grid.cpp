@@ -191,6 +191,10 @@ void Steward::AssignQualifyingNumbers() {
     std::set<int32_t> taken;
     for (const Candidate& one : list) taken.insert(one.weekend->qualifyingNumber);
     std::erase_if(list, [](const Candidate& one) { return one.weekend->qualifyingNumber >= 0; });
+    // Without a practice time they stay as the grid has them.
+    std::ranges::stable_sort(list, {}, [](const Candidate& one) {
+        return one.slot ? one.slot->gridNumber : VehicleSlot::fieldCount + 1;
+    });
     for (Candidate& one : list) one.key = GetTimeKey(one.weekend->practiceBest);
     Sort(list);
     for (int32_t number = 0; Candidate & one : list) {
