@@ -79,6 +79,9 @@ void AddRulesPage(Menus& menus) {
                 {"APP_SpinBox_GameOpt_MP_TireWear", "Tyre wear"},
                 {"APP_Spinbox_MP_MechFail_MechFailure", "Failures"},
                 {"APP_SpinBox_RaceCond_MP_FlagRules", "Flags"}});
+    page.Group(middle, "The cars",
+               {{"APP_SpinBox_GameOpt_FixedSetups", "Fixed setups", "Everybody drives with the same setup."},
+                {"APP_SpinBox_GameOpt_FixedUpgrades", "Fixed upgrades", "Everybody has the same upgrades."}});
     page.Group(right, "Aids that you allow",
                {{"APP_SpinBox_MultiAllowedAid_Throttle", "Traction control"},
                 {"APP_SpinBox_MultiAllowedAid_Antilock", "Anti-lock brakes"},

@@ -66,9 +66,7 @@ void AddRulesPage(Menus& menus) {
                  "Black Only gives penalties. Full adds yellow flags and the safety car."},
                 {"APP_SpinBox_MechFail_MechFailure", "Failures",
                  "Time Scaled makes a short race as hard on the car as a full one."},
-                {"APP_SpinBox_GameOpt_PrivateQualifying", "Private qualifying"},
-                {"APP_SpinBox_GameOpt_FixedSetups", "Fixed setups", "Everybody drives with the same setup."},
-                {"APP_SpinBox_GameOpt_FixedUpgrades", "Fixed upgrades", "Everybody has the same upgrades."}});
+                {"APP_SpinBox_GameOpt_PrivateQualifying", "Private qualifying"}});
     page.Primary("Done").GoTo("SELECTCIRCUITPAGE");
 }
 
