@@ -78,6 +78,16 @@ TEST_F(Results, ADriversRecordHasItsLapsAidsAndSwaps) {
                 testing::EndsWith("/editgrid 1 Driver 1\n/editgrid 2 Driver 0\n"));
 }
 
+TEST_F(Results, WhoSatAHeatOutHasNotFinishedIt) {
+    Begin(2, SessionNumber::race);
+    Score(0).finishStatus = Score(1).finishStatus = finishedVehicle;
+    Slot(1).inSession = false;
+    steward->WriteSessionResults();
+    EXPECT_EQ(AskResults("concat(//Driver[Position=1]/FinishStatus, //Driver[Position=2]/FinishStatus, "
+                         "count(//FinishTime))"),
+              "Finished NormallyNone1");
+}
+
 TEST_F(Results, StayWellFormedWhateverIsSaidOnWhicheverThread) {
     playerFile->Current().allowedVehicles.current = "A & <B>";
     Begin(1, SessionNumber::practice);

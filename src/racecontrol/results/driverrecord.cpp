@@ -63,13 +63,15 @@ void WriteLap(XmlLines& lines, int number, const LapRecord& lap) {
 void WriteOutcome(XmlLines& lines, const VehicleSlot& slot) {
     constexpr std::string_view statusNames[] = {"None", "Finished Normally", "DNF", "DQ"};
     const VehicleScoring& score = *slot.scoring;
+    // When a heat's end is simulated, those who sat it out are done too.
+    const bool satOut = !slot.inSession && !HasLeft(slot) && score.finishStatus == finishedVehicle;
+    const int32_t status = satOut ? int32_t(runningVehicle) : score.finishStatus;
     if (score.bestLap > 0) lines.Add("BestLapTime", score.bestLap, 4);
-    if (game->IsRaceSession() && score.finishStatus == finishedVehicle)
-        lines.Add("FinishTime", score.finishTime, 4);
+    if (game->IsRaceSession() && status == finishedVehicle) lines.Add("FinishTime", score.finishTime, 4);
     lines.Add("Laps", score.laps);
     lines.Add("Pitstops", score.pitStops);
-    lines.Add("FinishStatus", statusNames[size_t(score.finishStatus) % std::size(statusNames)]);
-    if (score.finishStatus == retiredVehicle)
+    lines.Add("FinishStatus", statusNames[size_t(status) % std::size(statusNames)]);
+    if (status == retiredVehicle)
         lines.Add("DNFReason", VehicleScoring::GetDNFReasonName(score.retirementReason));
     if (slot.penaltyMass > 0) lines.Add("PenaltyMass", slot.penaltyMass, 1);
 }
