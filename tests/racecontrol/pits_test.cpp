@@ -314,6 +314,16 @@ TEST(PitMan, LetsTheFieldOutForQualifyingOneByOne) {
     for (int i = 1; i <= opponents; ++i) EXPECT_TRUE(session.Scoring(i).penalties.IsEmpty());
 }
 
+TEST(PitMan, WhoHasNoPartInAQualifyingGroupTakesNobodysTurn) {
+    RuleSession session;
+    session.LoadSession(SessionNumber::qualifying, 2);
+    session.Slot(1).inSession = false;
+    ASSERT_TRUE(session.RunUntil(IsSessionUnderway, 31));
+    session.Run(1);
+    EXPECT_EQ(session.Slot(1).aiDriver->GetState(), DriverState::stopped);
+    EXPECT_NE(session.Slot(2).aiDriver->GetState(), DriverState::stopped);
+}
+
 TEST(PitCrew, CuesFollowTheJobs) {
     const CrewCues cues = CrewCues::ForStop({.wait = 2,
                                              .wheelChanged = {false, false, true, true},

@@ -153,7 +153,7 @@ void AIDriver::Update() {
 
 bool AIDriver::CheckHold() {
     traffic.passingSide = 0;
-    if ((options->monitorMode && slot->IsPlayer()) || !aiDatabase->IsMainPathComplete()) {
+    if (!slot->inSession || (options->monitorMode && slot->IsPlayer()) || !aiDatabase->IsMainPathComplete()) {
         controls = {};
         WriteControls(*this);
         return true;
