@@ -120,6 +120,8 @@ class Options_Screens : public MenuResources {
     void SetKeyFocus(Options_BaseGizmo* gizmo);
     void ReleaseKeyFocus(bool force = false);  // forced: ends text entry even without a focus
     Options_BaseGizmo* GetKeyFocus() const { return keyFocus; }
+    // False in the frame in which a key has led to the shown page: its widgets must not act on that key too.
+    bool AreKeysForShownPage() const { return keyPage == GetCurrentPage(); }
 
     // --- notes for the user ---
     void AddStatusLine(std::string_view text) { statusLines.Add(text); }
@@ -167,6 +169,7 @@ class Options_Screens : public MenuResources {
     std::vector<const Options_BaseGizmo*> activating;  // one inside the other
     MenuPointer pointer;
     Options_BaseGizmo *hovered = nullptr, *keyFocus = nullptr;
+    const Options_Page* keyPage = nullptr;  // that showed when the frame's keys came
     Drag drag;
     std::unique_ptr<ToolTipDisplay> toolTip;
     float frameTime = 0, totalTime = 0;  // s

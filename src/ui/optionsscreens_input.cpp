@@ -162,6 +162,7 @@ void Options_Screens::ReleaseKeyFocus(bool force) {
 void Options_Screens::ProcessKeys() {
     constexpr int quitPause = 500;  // ms for which the message can be read
     const std::vector<uint16_t> keys = Copy(host.GetMenuKeys());
+    keyPage = GetCurrentPage();
     if (std::ranges::count(keys, quitKey)) {
         ShowMessage("Quiting");
         menuResult = MenuResult::quit;

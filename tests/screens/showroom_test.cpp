@@ -217,7 +217,9 @@ TEST(Showroom, StaysEmptyWithoutARoom) {
 
 TEST(Showroom, EnterFillsTheScreenAndTheSceneGivesWayToASession) {
     GameMenus menus;
-    menus.GoTo("SHOWROOM");
+    menus.GoTo("SHOWROOM_CHOICE");
+    menus.Key(ScanCode::enter);
+    EXPECT_EQ(menus.Page(), "SHOWROOM") << "the key that leads there does no more";
     menus.Wait(0.1f);
     MarkScene();
     for (const char* page : {"SHOWROOM_FULLSCREEN", "SHOWROOM"}) {

@@ -67,7 +67,7 @@ void Options_ReplayDisplay::OnPageEnter() {
 void Options_ReplayDisplay::UpdatePicture() {
     LeaveFailedReplay(*screens);
     const bool fullScreen = TextEqualNoCase(caption1, "MAX");
-    if (IsKeyTriggeredInFrame(ScanCode::enter)) {
+    if (IsKeyTriggeredInFrame(ScanCode::enter) && screens->AreKeysForShownPage()) {
         if (TextEqualNoCase(caption1, "MIN")) GoToPage("REPLAY_FULLSCREEN");
         if (fullScreen) screens->GoBack();
     } else if (fullScreen && IsKeyTriggeredInFrame(ScanCode::del)) {

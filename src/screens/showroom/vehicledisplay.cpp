@@ -95,7 +95,7 @@ void Options_VehicleDisplay::UpdateScene() {
 }
 
 void Options_VehicleDisplay::HandleEnterKey() {
-    if (!IsKeyTriggeredInFrame(ScanCode::enter)) return;
+    if (!IsKeyTriggeredInFrame(ScanCode::enter) || !screens->AreKeysForShownPage()) return;
     if (TextEqualNoCase(caption1, "MIN")) {
         GoToPage("SHOWROOM_FULLSCREEN");
     } else if (TextEqualNoCase(caption1, "MAX")) {
