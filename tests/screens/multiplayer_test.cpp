@@ -175,6 +175,9 @@ TEST_F(NetworkMenus, ARefusedJoinerIsToldWhyAndMayTryAgain) {
     Fill(TextInput_Multi_Host_IP_Address, address);
     Click(APP_Button_Multiplayer_AddServer);
     EXPECT_THAT(Rows(serverList), ElementsAre(HasSubstr(address)));
+    Click(TextInput_MultiGamePassword);
+    Key(ScanCode::escape);
+    EXPECT_EQ(Page(), joinPage) << "to leave an input is not to join";
     const auto expectRefusal = [&](std::string_view reason) {
         Click(APP_Button_Multiplayer_Join);
         ASSERT_TRUE(Reaches("AUTOJOIN FAILURE PAGE"));

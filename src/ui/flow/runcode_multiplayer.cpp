@@ -10,6 +10,7 @@
 #include "screens/multiplayer/joining.h"
 #include "screens/session/gridselection.h"
 #include "ui/widgets/scrollingselect.h"
+#include "ui/widgets/textinputbox.h"
 
 // --- the filter -----------------------------------------------------------------------------------
 
@@ -74,8 +75,10 @@ void InvertMultiplayerFilter(Options_BaseGizmo* caller) {
 
 // --- the network ----------------------------------------------------------------------------------
 
-void InitiateMultiplayerJoin(Options_BaseGizmo*) {
-    if (optionsScreens) JoinFromAnyPage();
+// An input performs its actions on Escape too, with which nobody asks to join.
+void InitiateMultiplayerJoin(Options_BaseGizmo* caller) {
+    const auto* input = dynamic_cast<const Options_TextInputBox*>(caller);
+    if (optionsScreens && !(input && input->IsGivenUp())) JoinFromAnyPage();
 }
 
 namespace {

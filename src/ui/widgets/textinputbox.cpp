@@ -122,7 +122,10 @@ bool Options_TextInputBox::HandleKey(uint16_t key) {
         case ScanCode::escape:
             text->clear();
             caret = 0;
-            [[fallthrough]];
+            givenUp = true;
+            Enter();
+            givenUp = false;
+            return true;
         case ScanCode::enter:
             Enter();
             return true;

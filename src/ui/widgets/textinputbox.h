@@ -38,6 +38,7 @@ class Options_TextInputBox : public Options_BaseGizmo {
     void SetBuffer(std::string& buffer, int size);
     void SetMaxLength(int size) { maxLength = size; }  // one more than the characters that it takes
     bool IsEditing() const { return editing; }
+    bool IsGivenUp() const { return givenUp; }  // while its edit ends with Escape
 
     InputMode inputMode;
     bool editable = true, showCaret = true;
@@ -64,5 +65,5 @@ class Options_TextInputBox : public Options_BaseGizmo {
     std::string* text = &ownText;
     size_t caret = 0;  // where the next character goes
     int maxLength = 256;
-    bool editing = false;
+    bool editing = false, givenUp = false;
 };
