@@ -56,7 +56,11 @@ TEST(MenuPointer, OneEventAFrame) {
                   {{{}, true, true, true, -2}, 0, WheelBack},
                   {{{}, true, true}, 0, RightRelease},
                   {{{}, true, true}, 0, MiddleHeld},
-                  {{{}, true}, 0, MiddleRelease}};
+                  {{{}, true}, 0, MiddleRelease},
+                  {{{}, false, false, false, 1}, 0, WheelForward},
+                  {{}, 0, LeftRelease},
+                  {{{}, true, false, false, 1}, 0.6f, WheelForward},
+                  {{{}, true}, 0, LeftPress}};
     MenuPointer pointer;
     for (const auto& frame : frames) {
         static_cast<MenuMouse&>(pointer) = frame.mouse;
