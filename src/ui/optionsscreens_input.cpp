@@ -33,6 +33,8 @@ std::vector<uint16_t> Copy(KeyCodes keys) { return {keys.begin(), keys.end()}; }
 void Options_Screens::ProcessInput() {
     frameTime = host.GetFrameTime();
     totalTime += frameTime;
+    // A dialog that has closed leaves the page below it there, and the way back from it would lead nowhere.
+    if (!history.empty() && history.back() == GetCurrentPage()) history.pop_back();
     ReadMouse();
     pointer.ClassifyMouseEvent(frameTime);
     const bool arrived = TrackHoveredGizmo();
