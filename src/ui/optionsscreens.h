@@ -169,7 +169,8 @@ class Options_Screens : public MenuResources {
     std::vector<const Options_BaseGizmo*> activating;  // one inside the other
     MenuPointer pointer;
     Options_BaseGizmo *hovered = nullptr, *keyFocus = nullptr;
-    const Options_Page* keyPage = nullptr;  // that showed when the frame's keys came
+    const Options_Page* keyPage = nullptr;    // that showed when the frame's keys came
+    const Options_Page* pressPage = nullptr;  // that showed after a mouse button went down
     Drag drag;
     std::unique_ptr<ToolTipDisplay> toolTip;
     float frameTime = 0, totalTime = 0;  // s

@@ -25,6 +25,9 @@ Options_BaseGizmo* FindUppermost(const GizmoList& gizmos, MenuPoint point) {
     return nullptr;
 }
 
+// Where a button comes up unclicked when a key, or the end of the session, has taken its page away meanwhile.
+constexpr MenuPoint nowhere{-10000, -10000};
+
 // A widget's loop of its own takes new frames of input while these are gone through.
 std::vector<uint16_t> Copy(KeyCodes keys) { return {keys.begin(), keys.end()}; }
 
@@ -47,6 +50,8 @@ void Options_Screens::ProcessInput() {
     if (menuResult == MenuResult::reloadUI) return;
     if (menuResult == MenuResult::stay) RefreshTopLayer();
     CountFrame();
+    // A press may lead to a page itself, and is still to be followed by its release.
+    if (pointer.event != MouseEvent::Hover && SeeksGizmo(pointer.event)) pressPage = GetCurrentPage();
     pointer.EndFrame(frameTime);
 }
 
@@ -95,11 +100,16 @@ void Options_Screens::DeliverMouseEvent(Options_BaseGizmo& gizmo, bool arrived) 
             answer(gizmo.OnRightPress(), GizmoSound::click);
             break;
         case LeftRelease:
-        case RightRelease:
+        case RightRelease: {
+            const MenuPoint position = pointer.position;
+            if (pressPage != GetCurrentPage() && !std::ranges::count(GetShownGizmos(), &gizmo))
+                pointer.position = nowhere;
             answer(pointer.event == LeftRelease ? gizmo.OnMouseRelease() : gizmo.OnRightRelease(),
                    GizmoSound::release);
+            pointer.position = position;
             Drop();
             break;
+        }
         case LeftHeld:
         case RightHeld:
             if (pointer.dragTime == 0) gizmo.BeginDrag();

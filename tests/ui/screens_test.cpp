@@ -85,6 +85,23 @@ TEST_F(ScreenManager, MouseEventsReachTheWidgetOnWhichTheyBegan) {
     EXPECT_THAT(TakeLog(), Not(HasSubstr("got")));
 }
 
+TEST_F(ScreenManager, AWidgetWhosePageHasGoneBeforeTheReleaseIsNotClicked) {
+    const std::string actions = "ACTIONS=CLICK { DO_PAGE=NEXT ; }\n" + OnRelease("RUN_CODE=both");
+    Begin(LayerOf("NORMAL", PageOf("MAIN", "ESCTARGET=OUT\n" + Widget("OUT", 10, OnRelease("DO_PAGE=NEXT")) +
+                                               Widget("A", 100, OnRelease("RUN_CODE=late")) +
+                                               Widget("B", 200, actions)) +
+                                PageOf("NEXT")));
+    MoveTo(Middle("A"));
+    Press();
+    Key(ScanCode::escape);
+    Release();
+    EXPECT_EQ(Page(), "NEXT");
+    EXPECT_THAT(commands, IsEmpty());
+    GoTo("MAIN");
+    Click("B");
+    EXPECT_THAT(commands, ElementsAre("both")) << "its own press has led away";
+}
+
 TEST_F(ScreenManager, TheLayersWidgetsLieOverThePagesAndLaterOnesOverEarlier) {
     Begin(LayerOf("NORMAL", Widget("BAR", 60) + PageOf("MAIN", Widget("A", 10) + Widget("B", 30))));
     const auto at = [&](int x, int y) {
