@@ -370,6 +370,9 @@ TEST(TextInputs, FilterWhatIsTypedAndStoreIt) {
     EXPECT_EQ(menuState.hostAddress, "myhost.net:64");
     menus.Find<Options_TextInputBox>(TextInput_Multi_FilterValue).SetText("*any");
     type(TextInput_QuickChat_03, "!");
+    menus.Key(ScanCode::enter);
+    type(TextInput_QuickChat_03, "?");
+    menus.Key(ScanCode::escape);  // gives up only this edit
     type(TextInput_Location, "Leeds");
     playerFile->location.Set("York");  // as when another profile is chosen
     menus.GoTo("KV2_MAIN");

@@ -126,6 +126,7 @@ void OptionsTextInput::ShowSetting() {
 
 void OptionsTextInput::StoreSetting() {
     if (!plan.setting || GetText() == defaultText || plan.setting->current != knownSetting) return;
+    if (IsGivenUp()) return ShowSetting();  // Escape has emptied only the box
     plan.setting->Set(GetText());
     if (IsQuickChat(type)) hwInput->BuildControlNames();
     ShowSetting();
