@@ -203,11 +203,12 @@ TEST_F(Garage, NotesWrapAreEditedAndStayWithTheSetup) {
     EXPECT_THAT(pad.GetLines(), ElementsAre("soft rear\xFF", "\xFF", ""));
 
     menus.Drag({pad.left + 1, pad.top + 9}, {pad.left + 5 + pad.GetPen().Measure("soft").width, pad.top + 9});
-    menus.Type("hard");
+    menus.Type("Hard");
+    menus.Key(TypedKey::ctrl | ScanCode::c);
     for (const uint16_t key :
          {ScanCode::down, ScanCode::del, ScanCode::home, ScanCode::backspace, ScanCode::end})
         menus.Key(key);
-    EXPECT_EQ(PlayerGarageSetup.notes, "hard rear\xFF");
+    EXPECT_EQ(PlayerGarageSetup.notes, "Hard rear\xFF");
 
     PlayerGarageSetup.notes += "a " + std::string(600, 'W');
     menus.Key(ScanCode::end);

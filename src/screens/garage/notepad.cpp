@@ -19,6 +19,17 @@ std::string_view WithoutBreak(std::string_view line) {
     return line.substr(0, line.find(Options_GarageNotepad::lineBreak));
 }
 
+// It comes as a typed key of its own, before the one that it changes.
+bool IsModifier(uint16_t key) {
+    constexpr int modifiers[] = {ScanCode::leftShift, ScanCode::rightShift, ScanCode::leftCtrl,
+                                 ScanCode::rightCtrl, ScanCode::leftAlt,    ScanCode::rightAlt,
+                                 ScanCode::capsLock};
+    return std::ranges::count(modifiers, key & TypedKey::scanCodeMask) > 0;
+}
+
+// As Ctrl+C. Alt Gr, with which characters are typed, comes as Ctrl and Alt on some hosts.
+bool IsShortcut(uint16_t key) { return key & TypedKey::ctrl && !(key & TypedKey::alt); }
+
 }  // namespace
 
 void Options_GarageNotepad::Initialize() {
@@ -135,6 +146,7 @@ bool Options_GarageNotepad::OnKeys(KeyCodes keys) {
     if (keys.empty()) return false;
     const std::string before = Notes();
     for (const uint16_t key : keys) {
+        if (IsModifier(key)) continue;  // the selection is the next key's
         Wrap();
         HandleKey(key);
         anchor = caret;
@@ -183,7 +195,8 @@ void Options_GarageNotepad::HandleKey(uint16_t key) {
             if (!EraseSelection()) Notes().erase(caret, 1);
             return;
     }
-    if (const char character = screens->host.ScanCodeToChar(key)) Insert(character);
+    const char character = IsShortcut(key) ? '\0' : screens->host.ScanCodeToChar(key);
+    if (uint8_t(character) >= ' ') Insert(character);
 }
 
 void Options_GarageNotepad::MoveCaretByLines(int count) {
