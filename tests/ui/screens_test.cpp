@@ -60,7 +60,11 @@ TEST(MenuPointer, OneEventAFrame) {
                   {{{}, false, false, false, 1}, 0, WheelForward},
                   {{}, 0, LeftRelease},
                   {{{}, true, false, false, 1}, 0.6f, WheelForward},
-                  {{{}, true}, 0, LeftPress}};
+                  {{{}, true}, 0, LeftPress},
+                  {{}, 0.1f, LeftRelease},
+                  {{{}, true}, 0.1f, LeftDoublePress},
+                  {{}, 0.1f, LeftRelease},
+                  {{{}, true}, 0.1f, LeftPress}};
     MenuPointer pointer;
     for (const auto& frame : frames) {
         static_cast<MenuMouse&>(pointer) = frame.mouse;

@@ -16,7 +16,8 @@ void MenuPointer::ClassifyMouseEvent(float frameTime) {
     using enum MouseEvent;
     pressInterval += frameTime;
     const MouseEvent press = pressInterval > doublePressTime ? LeftPress : LeftDoublePress;
-    if (left && !previous.left && wheel == 0) pressInterval = 0;
+    if (left && !previous.left && wheel == 0)
+        pressInterval = press == LeftDoublePress ? longPressInterval : 0;
     event = Classify(left, previous.left, press, LeftRelease, LeftHeld).value_or(Hover);
     event = Classify(middle, previous.middle, MiddlePress, MiddleRelease, MiddleHeld).value_or(event);
     event = Classify(right, previous.right, RightPress, RightRelease, RightHeld).value_or(event);

@@ -21,7 +21,7 @@ enum class MouseEvent {
 };
 
 struct MenuPointer : MenuMouse {
-    static constexpr float doublePressTime = 0.55f;  // s
+    static constexpr float doublePressTime = 0.55f, longPressInterval = 2 * doublePressTime;  // s
 
     // The wheel counts before the right button, that before the middle one, and that before the left one.
     void ClassifyMouseEvent(float frameTime);
@@ -29,6 +29,7 @@ struct MenuPointer : MenuMouse {
 
     MenuMouse previous;
     MouseEvent event = MouseEvent::none;
-    float pressInterval = 2 * doublePressTime;  // s since the left button last went down
-    float dragTime = 0;                         // s for which it has been held
+    // s since the left button last went down, unless that was a double press, which takes no third.
+    float pressInterval = longPressInterval;
+    float dragTime = 0;  // s for which it has been held
 };
