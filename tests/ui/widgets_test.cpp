@@ -213,8 +213,9 @@ TEST_F(Widgets, AnEditEndsWithEnterEscapeTabOrAClickElsewhere) {
     box.SetTextAndDefault("old");
     Click("IT");
     Type("er");
-    Key(ScanCode::tab);
+    SendKey(ScanCode::tab), Key(ScanCode::x);  // in one frame
     EXPECT_EQ(box.committed, "older");
+    EXPECT_EQ(Find<Options_TextInputBox>("OTHER").GetText(), "x");
     EXPECT_TRUE(Find<Options_TextInputBox>("OTHER").IsEditing());
     Click({200, 100});
     EXPECT_FALSE(Find<Options_TextInputBox>("OTHER").IsEditing());

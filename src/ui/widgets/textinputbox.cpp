@@ -112,7 +112,13 @@ void Options_TextInputBox::PassFocusOn() {
 bool Options_TextInputBox::OnKeys(KeyCodes keys) {
     if (!editable) return false;
     bool used = false;
-    for (const uint16_t key : keys) used |= HandleKey(key);
+    for (size_t i = 0; i < keys.size(); ++i) {
+        used |= HandleKey(keys[i]);
+        if (HasKeyFocus()) continue;
+        // What was typed behind a Tab or Enter in the same frame is no more for this box.
+        Options_BaseGizmo* const next = screens->GetKeyFocus();
+        return (next && next->OnKeys(keys.subspan(i + 1))) || used;
+    }
     return used;
 }
 
