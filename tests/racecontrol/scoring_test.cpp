@@ -85,6 +85,19 @@ TEST(Scoring, QualifyingEndsWithTheLapAllowanceAndALapThroughThePitsHasNoTime) {
     EXPECT_EQ(scoring.finishStatus, finishedVehicle);
 }
 
+TEST(Scoring, ALapThatBeginsAfterTheEndOfQualifyingIsTooLateForATime) {
+    RuleSession session;
+    session.LoadSession(SessionNumber::qualifying);
+    ASSERT_TRUE(session.RunUntil(IsSessionUnderway, 60));
+    session.Put(300, 0);
+    session.Lap();
+    steward->times.phaseEnd = session.lapClock + 30;
+    session.Lap(61), session.Lap(55);
+    EXPECT_EQ(session.Scoring().laps, 3);
+    EXPECT_EQ(session.Scoring().bestLap, 61);
+    EXPECT_EQ(session.Scoring().weekend.qualifyingBests[0], 61);
+}
+
 TEST(Scoring, TheLastTimedLapOfQualifyingEndsDrivingUnlessThePlayerBringsTheCarHome) {
     for (const bool noAIControl : {false, true}) {
         RuleSession session;

@@ -195,7 +195,9 @@ void VehicleScoring::CrossTimingLine(float crossingTime, int32_t point) {
     constexpr int32_t lineCount = 3;
     if (point != (sector + 1) % lineCount || !RulesApply(FlagRules::none)) return;
 
-    const float elapsed = lapTiming == lapTimed ? crossingTime - lapStart : -1;
+    // In qualifying the laps after the flag are counted, for the allowance, but it is too late for a time.
+    const bool timed = lapTiming == lapTimed && finishStatus != finishedVehicle;
+    const float elapsed = timed ? crossingTime - lapStart : -1;
     const uint8_t fuel = GetFuelLevel(*slot->vehicle);
     PostCheckPoint(*this, elapsed, crossingTime, point, fuel);
     reportedControlAndAids = slot->statusBits;
