@@ -32,6 +32,17 @@ TEST(Scoring, CountsLapsFromTheFirstCrossingAndKeepsTheBests) {
     EXPECT_NEAR(scoring.lapRecords[1].fuel / 255.0, session.Car().fuel / session.Car().fuelCapacity, 0.005);
 }
 
+TEST(Scoring, WhoStartsFromAGarageBeyondTheFinishLineLosesNoLap) {
+    RuleSession session;
+    session.StartRace(0, 5);
+    session.Put(50, 0);
+    session.Run(0.1);  // the pit exit opens
+    session.Pit().SetInGarage();
+    session.Pit().LeavePitLane(true);
+    session.Lap();
+    EXPECT_EQ(session.Scoring().laps, 1);
+}
+
 TEST(Scoring, ATimedRaceEndsWithTheLeaderOrAfterAnotherCarsSecondCrossing) {
     for (const bool leaderComes : {true, false}) {
         RuleSession session;

@@ -77,6 +77,17 @@ void RejoinRunningOrder(VehicleSlot& slot, bool stopMade) {
     trackOrder.Add(slot, field::Now());
 }
 
+// Who starts a race from a garage beyond the finish line is on his first lap already: at the end of it he
+// crosses the line for the first time.
+void BeginFirstLapBeyondLine(VehicleSlot& slot) {
+    constexpr int32_t firstSector = 0, lastSector = 2;
+    VehicleScoring& scoring = *slot.scoring;
+    if (!game->IsRaceSession() || !IsSessionUnderway() || scoring.lapTiming != lapNotTimed) return;
+    const Waypoint* waypoint = slot.vehicle->GetNearestWaypoint();
+    if (scoring.sector == lastSector && waypoint && waypoint->sectorId == firstSector)
+        scoring.sector = firstSector;
+}
+
 enum class Arrival { notYet, arrived, missed };
 
 Arrival CheckArrival(VehicleSlot& slot) {
@@ -309,6 +320,7 @@ void VehiclePitState::LeavePitLane(bool atLine) {
     VehicleScoring& scoring = *slot->scoring;
     const int32_t yellow = steward->caution.state;
     if (std::exchange(inPitLane, false)) {
+        BeginFirstLapBeyondLine(*slot);
         driveThruDue = scoring.CountDriveThruPenalties() > 0;
         SetState(PitStatus::none);
         ++scoring.pitStops;
