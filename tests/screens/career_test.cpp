@@ -368,6 +368,12 @@ TEST(Monitor, TextsTellHowTheRaceStands) {
     game->SetSessionPhase(SessionPhase::green);
     steward->times.Begin(0, neverTime);
     game->SetSimTime(1800);
+    for (const int slot : {0, 1}) {
+        session.Slot(slot).scoring->finishStatus = runningVehicle;
+        session.Slot(slot).scoring->sector = 0;
+        session.Slot(slot).scoring->lapRecords[5].start = 300 + 3.5f * float(slot);
+    }
+    EXPECT_EQ(FormatStandingsRow(session.Slot(1), "g"), "+00:03.500");
     const struct {
         int32_t laps;
         float minutes;

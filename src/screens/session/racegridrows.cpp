@@ -80,7 +80,9 @@ std::optional<VehicleGap> FindGapToLeader(const VehicleSlot& slot) {
     const bool splits = std::exchange(playerFile->realtimeSplits.current, false);
     const std::optional<VehicleGap> gap = ComputeGapBetweenVehicles(&leader, &slot);
     playerFile->realtimeSplits.current = splits;
-    return gap && (gap->laps > 0 || gap->time > 0) ? gap : std::nullopt;
+    // The leader has passed the line earlier: the time between them is negative.
+    if (!gap || (gap->laps == 0 && gap->time >= 0)) return std::nullopt;
+    return VehicleGap{-gap->time, gap->laps};
 }
 
 std::string FormatGapToLeader(const VehicleSlot& slot) {
