@@ -118,6 +118,19 @@ TEST(Readouts, ShowUnitsSplitsAndLampsOfTheViewedCar) {
     EXPECT_EQ(GetShiftLightMask(), 0xFFFFu);
 }
 
+TEST(Readouts, GapsAfterTheFlagAreThoseOfTheFinish) {
+    Session session;
+    session.SetUpRace(1, 3);
+    ASSERT_TRUE(session.Load());
+    VehicleScoring &winner = *session.Slot(1).scoring, &second = *session.Slot().scoring;
+    winner.finishStatus = second.finishStatus = finishedVehicle;
+    winner.laps = second.laps = 3;
+    winner.finishTime = 180, second.finishTime = 182.5f;
+    EXPECT_EQ(ComputeGapBetweenVehicles(&session.Slot(1), &session.Slot()).value().time, -2.5f);
+    second.laps = 2;
+    EXPECT_EQ(ComputeGapBetweenVehicles(&session.Slot(1), &session.Slot()).value().laps, 1);
+}
+
 TEST(Readouts, AgreeWithRaceControlInARace) {
     Session session;
     session.SetUpRace(6, 3);
