@@ -264,6 +264,14 @@ TEST_F(Replay, TheBestLapIsSavedApart) {
     EXPECT_EQ(ListReplays(), std::vector<std::string>{"Larkfield Ring HOT LAP.Vcr"});
 }
 
+TEST_F(Replay, ABestLapOfBeforeTheRecordingIsNotSavedApart) {
+    StartRace();
+    session.Run(6);
+    session.Slot().scoring->bestLap = 62;  // as a host tells it to who has come back
+    session.Unload();
+    EXPECT_EQ(ListReplays(), std::vector<std::string>{"Larkfield Ring 1.Vcr"});
+}
+
 TEST_F(Replay, EndsWhereTheRestOfTheSessionIsOnlyComputed) {
     StartRace();
     session.Run(6);

@@ -249,7 +249,8 @@ bool ReplayMan::IsValidReplayFile(std::string_view name) {
 void ReplayMan::SaveHotLap() {
     constexpr float runUp = 3, runOut = 1.5f;  // s
     const VehicleScoring* best = dynMan->GetPlayerSlot() ? dynMan->GetPlayerSlot()->scoring.get() : nullptr;
-    if (!best || best->bestLap <= 0) return;
+    // Who has come back to a network session still has the time of a lap that this recording lacks.
+    if (!best || best->bestLap <= 0 || best->bestLapStart < 0) return;
     Save(*current, targetStem + " " + TranslateText("HOT LAP") + extension, best->bestLapStart - runUp,
          best->bestLapStart + best->bestLap + runOut);
 }
