@@ -413,6 +413,22 @@ TEST(SessionSimulation, ARaceByTheClockLastsItsTimeHoweverLateItBegan) {
     EXPECT_EQ(session.Slot(2).scoring->laps, 0);
 }
 
+TEST(SessionSimulation, APenaltyAtTheFlagCostsItsPlacesAlsoAgainstThoseWhoAreYetToFinish) {
+    CareerSession session;
+    session.SetUpRace(2, 8);
+    playerFile->Current().failureRate.SetClamped(3);
+    ASSERT_TRUE(session.Load());
+    VehicleScoring& own = *session.Slot().scoring;
+    own.laps = steward->lapLimit;
+    for (const int rival : {1, 2}) session.Slot(rival).scoring->laps = steward->lapLimit - 1;
+    SessionSimulation::MoveUpAfterLap(*own.slot);
+    ASSERT_EQ(own.place, 1);
+    own.SetFinished();
+    own.finishTime = 100000;  // s
+    SimulateRestOfSession(nullptr);
+    EXPECT_EQ(own.place, 3);
+}
+
 // --- seasons --------------------------------------------------------------------------------------
 
 TEST(CareerSeason, WalksThroughTheSessionsOfItsWeekends) {

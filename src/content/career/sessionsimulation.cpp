@@ -35,11 +35,18 @@ void Retire(VehicleSlot& slot, int32_t reason) {
 
 bool IsScored(const VehicleSlot& slot) { return slot.scoring->serverScored && slot.inSession; }
 
+// When it has come to its last lap's end, with the penalties that a finish has cost.
+float GetLastCrossing(const VehicleScoring& score) {
+    return score.finishStatus == finishedVehicle ? steward->times.phaseStart + score.finishTime
+                                                 : score.lapStart;
+}
+
 bool Beats(const VehicleSlot& slot, const VehicleSlot& rival) {
     const VehicleScoring &own = *slot.scoring, &other = *rival.scoring;
     if (!IsScored(rival)) return true;
     if (game->IsRaceSession())
-        return other.laps < own.laps || (other.laps == own.laps && other.lapStart > own.lapStart);
+        return other.laps < own.laps ||
+               (other.laps == own.laps && GetLastCrossing(other) > GetLastCrossing(own));
     return own.bestLap > 0 && (other.bestLap <= 0 || other.bestLap > own.bestLap);
 }
 
