@@ -615,7 +615,9 @@ TEST(SharedSetups, AreKeptInTheReceivedFolderWhateverTheSenderIsCalled) {
     SharedSetups::ReceiveSetup(event);
     EXPECT_THAT(platform::ListFolder(folder), IsEmpty());
     playerFile->keepReceivedSetups.SetClamped(1);
+    playerFile->measurementUnits.SetClamped(1);
     for (int i = 0; i < 2; ++i) SharedSetups::ReceiveSetup(event);
+    EXPECT_THAT(session.Read(folder + "______up02.svm"), AllOf(HasSubstr(" psi"), Not(HasSubstr(" kPa"))));
     GarageSetup kept = *session.Car(1).setup;
     ASSERT_TRUE(kept.ReadFile(folder + "______up02.svm"));
     EXPECT_EQ(kept.general[GarageSetup::RW].chosen, setup.general[GarageSetup::RW].chosen);

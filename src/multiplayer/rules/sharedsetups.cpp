@@ -63,6 +63,7 @@ void WriteReceivedSetup(const std::vector<uint8_t>& packed, int senderSlot) {
     const std::string name = sender ? sender->GetDriverName() : TranslateText("Unknown");
     GarageSetup setup = sender && sender->vehicle->setup ? *sender->vehicle->setup : GarageSetup();
     setup.imperialUnits = playerFile->UsesImperialUnits();
+    setup.SetUnitTexts();
     if (setup.Unpack(packed) <= 0) return;
 
     const std::string folder = GarageSetup::GetReceivedSetupsPath() + '\\';
