@@ -276,8 +276,8 @@ Font::Extent Font::GetTextExtent(std::string_view text, uint32_t drawFlags) cons
         return {int(float(extent.width) * sx), int(float(extent.height) * sy)};
     }
     int width = 0;
-    for (const char c : text) {
-        const auto character = static_cast<unsigned char>(c);
+    while (!text.empty()) {
+        const char32_t character = TakeCharacter(text);
         if (!HasGlyph(character)) continue;
         const int glyph = glyphs[size_t(character - firstCharacter)].width + (flags & glyphSized ? 1 : 0);
         width += drawFlags & scaledAdvance && !(drawFlags & unscaledSize)
@@ -335,8 +335,8 @@ int Font::DrawQuads(std::string_view text, int x, int y, Texture& target, uint32
         reinterpret_cast<ScreenVertex*>(range.buffer->data) + (range.first - range.buffer->lockStart);
     ScreenVertex* vertex = first;
     const bool sized = flags & glyphSized, scaledPlace = !(drawFlags & scaledAdvance);
-    for (const char c : text) {
-        const auto character = static_cast<unsigned char>(c);
+    while (!text.empty()) {
+        const char32_t character = TakeCharacter(text);
         if (!HasGlyph(character)) continue;
         const Glyph& glyph = glyphs[size_t(character - firstCharacter)];
         const float w = float(sized ? glyph.width : cellWidth), h = float(sized ? glyph.height : cellHeight);

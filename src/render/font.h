@@ -71,8 +71,8 @@ class Font {
     int LoadPicture(std::string_view file, uint32_t newColor);
     bool ParseGrid(Texture& picture);
     int DrawQuads(std::string_view text, int x, int y, Texture& target, uint32_t drawFlags);
-    bool HasGlyph(unsigned char character) const {
-        return character >= firstCharacter && character < characterLimit;
+    bool HasGlyph(char32_t character) const {
+        return character >= char32_t(firstCharacter) && character < char32_t(characterLimit);
     }
     int GetAdvance(const Glyph& glyph, uint32_t drawFlags) const;
 

@@ -167,6 +167,10 @@ TEST_F(DrawnHud, WrapsCutsAndExpiresTextsAndLabelsTheNearestFirst) {
     ActivateChatInput(word + "end__");
     EXPECT_THAT(messageCenter.chat.GetText(), testing::MatchesRegex("[0-9]{9,99}end_+"));
 
+    EXPECT_EQ(messageCenter.font->GetTextExtent("Zo\xC3\xAB").width,
+              messageCenter.font->GetTextExtent("Zo\xEB").width)
+        << "content is written in either encoding";
+
     TextBox box;
     ASSERT_TRUE(box.Setup("KELVANEFTHUD.TGA", 0, {}, 0.5f, 0.5f, 1, 0.1f, 0.1f, Anchor::centre));
     EXPECT_EQ(box.GetPosition(), (PixelPoint{576, 324}));
