@@ -102,15 +102,17 @@ TEST_F(ControlsPages, SetsAreSavedAndLoadedAndNothingIsOverwritten) {
 }
 
 TEST_F(ControlsPages, AnUnknownDeviceOffersItsNameForASetThatIsThenFound) {
-    const VirtualController wheel({.name = "Test Inc. Wheel"});
+    const VirtualController wheel({.name = "Test Inc. \"GT\" Wheel"});
     menus.Wait(0.1f);
     RunCode("Detect and Load Default device");
     EXPECT_EQ(menus.Page(), "NO DETECT CONTROLLER");
     menus.Key(ScanCode::escape);
     menus.Click("Save mine");
-    EXPECT_EQ(menuState.newControllerName, "Test Inc_ Wheel");
+    EXPECT_EQ(menuState.newControllerName, "Test Inc_ \"GT\" Wheel");
     menus.Click(APP_Button_AddController);
     EXPECT_TRUE(controller->LoadForDevice());
+    menus.Wait(0.1f);
+    EXPECT_EQ(menus.Find(APP_TextValue_ControllerDescription).caption1, "Test Inc_ \"GT\" Wheel");
 }
 
 TEST_F(ControlsPages, EachCarKeepsItsOwnSteeringTorque) {

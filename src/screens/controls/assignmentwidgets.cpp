@@ -159,7 +159,8 @@ void Options_BasicControlsSpinBox::OnPageEnter() {
 void Options_BasicControlsSpinBox::Step(bool up) {
     const int32_t preset = range.Next(*value, up);
     if (preset == *value) return;
-    if (!controller->Load(SanitizeFileName(GetString(preset)))) controller->ApplyDefaultAssignments(preset);
+    if (!controller->Load(EscapeFileName(SanitizeFileName(GetString(preset)))))
+        controller->ApplyDefaultAssignments(preset);
     *value = preset;
     ++controlPages.changes;
     RefreshCaption();

@@ -1,4 +1,5 @@
 // The widgets that assign and tune the controls.
+#include "foundation/text.h"
 #include "input/controller.h"
 #include "input/hwinput.h"
 #include "screens/controls/assignmentwidgets.h"
@@ -57,7 +58,7 @@ NewWidget MakeForceSlider(PFFloat& setting, float minimum, float maximum, Shown 
     return make_unique<Options_FFBSlider>(setting.current, minimum, maximum, shown);
 }
 
-std::string DescribeLoadedControls() { return controller->lastLoadedName; }
+std::string DescribeLoadedControls() { return UnescapeFileName(controller->lastLoadedName); }
 std::string DescribeDevice() { return hwInput->GetDeviceName(0).value_or(""); }
 
 }  // namespace
