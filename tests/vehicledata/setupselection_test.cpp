@@ -184,15 +184,15 @@ TEST_F(SetupSelectionTest, HostsSetupStandsAboveThePlayers) {
 
 TEST_F(SetupSelectionTest, TracksBringTheirSetupsOnce) {
     TrackEntry track;
-    track.path = folder.Path() + "Tracks\\larkfield gp", track.name = "LARKFIELD gp";
+    track.path = folder.Path() + "Tracks\\larkfield gp", track.name = "S\xE3o LARKFIELD gp";
     WriteSetup("Tracks\\dry.svm", 1), WriteSetup("Tracks\\wet.SVM", 2);
     setupBrowser.OpenSettingsRoot();
     CreateTrackSettingsFolder(track, false);
     setupBrowser.Scan();
-    EXPECT_THAT(setupBrowser.GetFolders(), ElementsAre("Larkfield Gp"));
+    EXPECT_THAT(setupBrowser.GetFolders(), ElementsAre("S\xE3o Larkfield Gp"));
     EXPECT_THAT(setupBrowser.GetFiles(), ElementsAre());
     EXPECT_FALSE(setupBrowser.EnterFolder(".."));
-    ASSERT_TRUE(setupBrowser.EnterFolder("larkfield GP"));
+    ASSERT_TRUE(setupBrowser.EnterFolder("s\xE3o larkfield GP"));
     setupBrowser.Scan();
     EXPECT_THAT(setupBrowser.GetFiles(), ElementsAre("dry.svm", "wet.SVM"));
 

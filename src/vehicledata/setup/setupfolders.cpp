@@ -19,7 +19,7 @@ std::string CapitalizeWords(std::string_view text) {
     std::string result = LowerCase(text);
     bool inWord = false;
     for (char& c : result) {
-        const bool letter = std::isalpha((unsigned char)c);
+        const bool letter = uint8_t(c) >= 0x80 || std::isalpha((unsigned char)c);  // also one with an accent
         if (letter && !inWord) c = char(std::toupper((unsigned char)c));
         inWord = letter;
     }
