@@ -7,6 +7,7 @@
 #include "multiplayer/netcomm.h"
 #include "screens/appoptions.h"
 #include "screens/gamemessage.h"
+#include "screens/garage/garagestate.h"
 #include "screens/menustate.h"
 #include "screens/profile/fileselect.h"
 #include "support/gamemenus.h"
@@ -130,9 +131,11 @@ TEST(Profiles, TheSpinBoxSavesOneAndLoadsTheNextWithItsTrack) {
     const std::string usualHelmet = playerFile->helmet;
     menus.Spin(APP_SpinBox_Profile_Helmet);
     EXPECT_NE(helmet.GetText(), usualHelmet);
+    garageState.comparedCar = GarageDefinition.fileName = "wren.hdv";
 
     menus.Spin(APP_DropDownSpinbox_PlayerProfile, -1);
     EXPECT_EQ(box.GetText(), "zed");
+    EXPECT_FALSE(garageState.IsComparing()) << "with what Amy has loaded";
     EXPECT_EQ(helmet.GetText(), usualHelmet);
     EXPECT_EQ(GetCurrentTrackEntry()->name, usualName);
     menus.Spin(APP_DropDownSpinbox_PlayerProfile);

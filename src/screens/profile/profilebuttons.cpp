@@ -11,6 +11,7 @@
 #include "screens/appoptions.h"
 #include "screens/frontend.h"
 #include "screens/gamemessage.h"
+#include "screens/garage/garagestate.h"
 #include "screens/menustate.h"
 #include "sound/soundman.h"
 
@@ -68,6 +69,7 @@ int Fail(std::string_view message) {
 
 void TakeUpProfile() {
     optionsScreens->ReleaseSceneDisplays();
+    garageState.comparedCar.clear();  // the setup is another player's, in his units
     playerFile->SetGameMode(grandPrixMode, false);
     game->LoadStartMod();
     hwInput->BuildControlNames();  // those of the quick chats
