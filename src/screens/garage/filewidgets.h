@@ -13,7 +13,9 @@ class SetupBrowserList : public Options_ScrollingSelect {
     void Draw() override;
 
   protected:
-    SetupBrowserList(const char* picture, const char* selectedPicture) : pictures{picture, selectedPicture} {}
+    SetupBrowserList(const char* picture, const char* selectedPicture) : pictures{picture, selectedPicture} {
+        translateItems = false;
+    }
     virtual void Rebuild(bool entering) = 0;
     void Refresh(bool entering);
     void AddRow(std::string_view rowName, std::string_view remark);

@@ -192,7 +192,7 @@ void Options_TextInputBox::Draw() {
     while (!shown.empty() && pen.Measure(shown).width > GetX2() - GetX1()) shown.remove_prefix(1);
     const bool caretOff = std::lround(screens->GetTotalTime() * blinksPerSecond) % 2 == 1;
     if (withCaret && caretOff && !shown.empty()) shown.remove_suffix(1);
-    pen.DrawIn(Translated(shown), GetZone(*this, 0));
+    pen.DrawIn(shown, GetZone(*this, 0));  // as it was typed, in any language
 }
 
 bool Options_TextInputBox::ReadCustomData(ScriptLines& lines) {
