@@ -84,6 +84,14 @@ TEST_F(ReplayFile, HoldsToItsLayoutPlainOrCompressed) {
     EXPECT_TRUE(ReplayMan::IsValidReplayFile("small.Vcr"));
     EXPECT_EQ(recording.Save("none.Vcr", -3, 0.5f, false), ReplayRecording::Saved::nothingThere);
     EXPECT_FALSE(platform::FileExists("none.Vcr"));
+
+    root.Write("nickname.Vcr", std::string(smallFile).replace(smallFile.find("Ann"), 3, "\"A\""));
+    SmartFile file;
+    ReplayHeader header;
+    ReplayHeader::Body body;
+    ASSERT_TRUE(file.OpenRead("nickname.Vcr"));
+    EXPECT_EQ(header.ReadHeader(file, body), "");
+    EXPECT_EQ(header.entries[2].at(0).driver, "\"A\"");
 }
 
 TEST_F(ReplayFile, OneThatIsCutShortPlaysAsFarAsItGoes) {

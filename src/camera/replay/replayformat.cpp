@@ -41,7 +41,7 @@ class HeaderReader {
         Require(file.Read(text.data(), text.size()) == text.size(), cutShort);
         text.resize(std::min(text.find('\0'), text.size()));
         std::ranges::replace_if(
-            text, [](unsigned char c) { return c < ' ' || c == '"'; }, ' ');
+            text, [](unsigned char c) { return c < ' '; }, ' ');
         return text;
     }
 
