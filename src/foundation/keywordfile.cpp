@@ -17,6 +17,7 @@ bool KeywordFile::Open(std::string_view fileName) {
 
 bool KeywordFile::ReadLine() {
     if (position >= content.size()) return false;
+    lineStart = position;
     const size_t end = std::min(content.find('\n', position), content.size());
     kind = line.Normalize(std::string_view(content).substr(position, end - position));
     position = end + 1;
@@ -60,6 +61,10 @@ bool KeywordFile::NextBlockLine() {
     accepted = true;
     if (!quiet) Report("The file ends before \"}\"");
     return false;
+}
+
+std::string_view KeywordFile::RawText() const {
+    return TrimBlanks(std::string_view(content).substr(lineStart, position - lineStart));
 }
 
 bool KeywordFile::HasKey(std::string_view wanted) const {

@@ -41,6 +41,8 @@ class KeywordFile {
     bool Contains(std::string_view upperCase) const { return Text().find(upperCase) != std::string::npos; }
     std::string_view Key() const { return key; }  // what stands before "=", or "+=" and its like
     void Accept() { accepted = true; }            // somebody could use the line
+    // As the file has the line: without quotes, a name loses the blanks in its parentheses in `Text`.
+    std::string_view RawText() const;
 
     // Each is true when the line has the key and as many values as outputs, which may also be one std::array
     // or Vector3. With the key but other values the outputs stay as they are and the line is reported.
@@ -123,7 +125,7 @@ class KeywordFile {
     }
 
     std::string name, content;
-    size_t position = 0;
+    size_t lineStart = 0, position = 0;
     int lineNumber = 0;
     ConfigLine line;
     ConfigLine::Kind kind = ConfigLine::empty;

@@ -159,7 +159,7 @@ TEST(CareerFile, ComesBackAsItWasWritten) {
     season.player.FinishPosition[0] = 2, season.player.FinishPoints[0] = season.player.SeasonPoints = 8.5f;
     career.GiveUpgrade(session.Own(), session.Own().FindUpgradeType("Brakes"), 1);
     career.unavailableVehicles.emplace_back(std::make_unique<CareerVehicle>())->File = "GONE.VEH";
-    career.trackStats.push_back({"OLD RING", "OLD.SCN", {{"*", 12, 61.5f, -1, 62}}});
+    career.trackStats.push_back({"OLD RING (GP LAYOUT)", "OLD (GP 9)\\OLD.SCN", {{"*", 12, 61.5f, -1, 62}}});
     ASSERT_TRUE(playerFile->Save());
     const std::string written = session.Read(careerFile);
     for (const char* lines :
@@ -171,7 +171,8 @@ TEST(CareerFile, ComesBackAsItWasWritten) {
           "GAMEOPT_crash_recovery=0\n[PLAYER]\nName=\"Tess\"\n",
           "RCDFile=\"\"\nFinishPosition00=2\nFinishPoints00=8.5\nSeasonPoints=8.5\n",
           "Active=1\n\n[OPPONENT01]\n",
-          "Active=1\n\n\n[PLAYERTRACKSTAT]\nTrackName=OLD RING\nTrackFile=OLD.SCN\n"
+          "Active=1\n\n\n[PLAYERTRACKSTAT]\nTrackName=OLD RING (GP LAYOUT)\n"
+          "TrackFile=OLD (GP 9)\\OLD.SCN\n"
           "ClassRecord=\"*\",12,61.5000,-1.0000,62.0000\n\n"})
         EXPECT_THAT(written, HasSubstr(lines));
 

@@ -42,12 +42,13 @@ TEST(UpgradeList, ReadsItsBlockAndWritesItBack) {
     const TempFolder folder;
     folder.Write(
         "list.txt",
-        "Engine=2,5,1 // bought\n//Body=3\nno level\nWing=3\nTop = 1, -2147483648 , -1\n}\nnext=1\n");
+        "Engine=2,5,1 // bought\n//Body=3\nno level\nWing=3\nTop = 1, -2147483648 , -1\n"
+        "Tyres (all round)=1\n}\nnext=1\n");
     const auto file = MasOpenFile(folder.Path() + "list.txt");
     ASSERT_TRUE(file);
     UpgradeList list;
     list.Read(*file);
-    ASSERT_EQ(list.entries.size(), 3u);
+    ASSERT_EQ(list.entries.size(), 4u);
     EXPECT_TRUE(list.HasLevel("Engine", 32));
     EXPECT_TRUE(list.HasLevel("Wing", 3));
     EXPECT_TRUE(list.HasLevel("TOP ", 63));
@@ -59,7 +60,8 @@ TEST(UpgradeList, ReadsItsBlockAndWritesItBack) {
     ASSERT_TRUE(written.OpenWrite("?|list"));
     list.Write(written);
     written.Close();
-    EXPECT_EQ(ReadWholeFile("?|list"), "ENGINE=2,5,1\nWING=3,9,0\nTOP =1,-2147483645,-1\n");
+    EXPECT_EQ(ReadWholeFile("?|list"),
+              "ENGINE=2,5,1\nWING=3,9,0\nTOP =1,-2147483645,-1\nTYRES (ALL ROUND)=1,3,0\n");
 }
 
 TEST(VehicleUpgrades, PacksLevelsIntoAsManyBitsAsTheyNeed) {

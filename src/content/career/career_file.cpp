@@ -86,7 +86,8 @@ bool CareerVehicle::Read(CareerReader& reader) {
     while (reader.NextLine()) {
         if (reader.IsHeader("UPGRADELIST:")) {
             while (reader.NextLine())
-                if (reader.HasKey(reader.file.Key()) && !upgrades.ReadLine(reader.file.Text()))
+                if (reader.HasKey(reader.file.Key()) &&
+                    !upgrades.ReadLine(std::string(reader.file.RawText())))
                     reader.ReportDamage("The line is no upgrade");
             break;
         }
@@ -104,8 +105,17 @@ void TrackStats::Write(SmartFile& file) const {
 }
 
 bool TrackStats::ReadLine(CareerReader& reader) {
-    reader("TrackName", trackName);
-    reader("TrackFile", trackFile);
+    const auto read = [&](std::string_view key, std::string& text) {
+        if (!reader.HasKey(key)) return;
+        const std::string_view line = reader.file.RawText();
+        const std::string_view value = TrimBlanks(line.substr(line.find('=') + 1));
+        if (value.starts_with('"'))
+            reader.file.Quoted(key, text);
+        else
+            text = UpperCase(value);
+    };
+    read("TrackName", trackName);
+    read("TrackFile", trackFile);
     if (reader.HasKey("ClassRecord")) {
         if (const auto record = ParseClassRecord(reader.file.Text()))
             classes.push_back(*record);

@@ -57,7 +57,7 @@ void UpgradeList::Read(MasFile& file) {
     while (MasGets(file, text)) {
         const ConfigLine::Kind kind = line.Normalize(text);
         if (kind == ConfigLine::empty || kind == ConfigLine::closing) return;
-        ReadLine(line.Text());
+        if (kind == ConfigLine::content) ReadLine(std::string(TrimBlanks(text)));
     }
 }
 
@@ -66,7 +66,7 @@ bool UpgradeList::ReadLine(const std::string& text) {
     if (equals == std::string::npos) return false;
     int installed = 0, first = 1, second = 0;
     std::sscanf(text.c_str() + equals + 1, "%d ,%d ,%d", &installed, &first, &second);
-    UpgradeListEntry& entry = entries.emplace_back(UpgradeListEntry{text.substr(0, equals)});
+    UpgradeListEntry& entry = entries.emplace_back(UpgradeListEntry{UpperCase(text.substr(0, equals))});
     entry.installed = Clamp(installed);
     entry.owned = uint64_t(uint32_t(second)) << 32 | uint32_t(first) | 1 | uint64_t(1) << entry.installed;
     return true;

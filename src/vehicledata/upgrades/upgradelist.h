@@ -30,7 +30,7 @@ class UpgradeList {
     // line that ends the block.
     void Write(SmartFile& file) const;
     void Read(MasFile& file);
-    bool ReadLine(const std::string& text);  // false for one without "="
+    bool ReadLine(const std::string& text);  // as the file has it; false for one without "="
 
   private:
     UpgradeListEntry* Find(std::string_view name);
