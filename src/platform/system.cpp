@@ -224,13 +224,18 @@ bool NamedLock::Take(std::string_view name) {
     for (char& c : file)
         if (c == '\\' || c == '/' || c == ' ') c = '_';
     const char* runtimeFolder = getenv("XDG_RUNTIME_DIR");
-    const std::string folder =
-        runtimeFolder && *runtimeFolder ? runtimeFolder : fs::temp_directory_path().string();
-    const std::string path = folder + "/" + file + std::to_string(getuid()) + ".lock";
-    handle = open(path.c_str(), O_CREAT | O_RDWR | O_CLOEXEC | O_NOFOLLOW, 0600);
-    if (handle >= 0 && flock(handle, LOCK_EX | LOCK_NB) == 0) return true;
-    Release();
-    return false;
+    std::error_code error;
+    const std::string temporaryFolder = fs::temp_directory_path(error).string();
+    for (const std::string& folder : {std::string(runtimeFolder ? runtimeFolder : ""), temporaryFolder}) {
+        if (folder.empty()) continue;
+        const std::string path = folder + "/" + file + std::to_string(getuid()) + ".lock";
+        handle = open(path.c_str(), O_CREAT | O_RDWR | O_CLOEXEC | O_NOFOLLOW, 0600);
+        if (handle < 0) continue;  // the session's folder may belong to somebody else, or be gone
+        if (flock(handle, LOCK_EX | LOCK_NB) == 0) return true;
+        Release();
+        return false;
+    }
+    return true;  // where no file can be made there is no sign of another process
 }
 void NamedLock::Release() {
     if (handle >= 0) close(handle);

@@ -51,6 +51,12 @@ TEST(Startup, RefusesASecondInstance) {
                 HasSubstr("Error: Another instance of Kelvane2Editor is already running."));
 }
 
+TEST(Startup, TakesNoMissingFolderForASecondInstance) {
+    for (const char* variable : {"XDG_RUNTIME_DIR", "TMPDIR"}) setenv(variable, "/nowhere", 1);
+    platform::NamedLock lock;
+    EXPECT_TRUE(lock.Take("Test"));
+}
+
 TEST(Startup, TakesTheCommandLineFromItsFileAndTheStartFolderFromThere) {
     const StartFolder folder;
     folder.Write("inner/Core/data.path", "data\n");
