@@ -50,7 +50,7 @@ void TraceLog::Open(std::string_view logFolder, std::string_view commandLine) {
     std::string early;
     {
         const std::lock_guard lock(logLock);
-        logFile = std::fopen(platform::DiskPath(path).c_str(), "w");
+        logFile = platform::OpenLog(path);
         opened = true;
         early.swap(earlyEntries);
     }

@@ -12,6 +12,7 @@
 #include <sys/utsname.h>
 #include <unistd.h>
 
+#include <cerrno>
 #include <chrono>
 #include <filesystem>
 #include <fstream>
@@ -170,6 +171,14 @@ bool RemoveFolderTree(std::string_view path) {
 }
 bool RenameFile(std::string_view from, std::string_view to) {
     return rename(DiskPath(from).c_str(), DiskPath(to).c_str()) == 0;
+}
+std::FILE* OpenLog(std::string_view path) {
+    std::FILE* const file = std::fopen(DiskPath(path).c_str(), "ae");  // no child keeps it locked
+    if (!file) return nullptr;
+    const bool shared = flock(fileno(file), LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK;
+    if (shared || ftruncate(fileno(file), 0) == 0) return file;
+    std::fclose(file);
+    return nullptr;
 }
 std::string GetWorkingFolder() {
     std::error_code error;

@@ -5,6 +5,7 @@
 #pragma once
 
 #include <cstdint>
+#include <cstdio>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -45,7 +46,9 @@ bool MakeWritable(std::string_view path);
 bool RemoveFile(std::string_view path);
 bool RemoveFolderTree(std::string_view path);
 bool RenameFile(std::string_view from, std::string_view to);  // replaces an existing one in one step
-[[nodiscard]] std::string GetWorkingFolder();                 // program path with a trailing back-slash
+// A log, which begins empty unless another process still writes it: then both add to what stands there.
+[[nodiscard]] std::FILE* OpenLog(std::string_view path);
+[[nodiscard]] std::string GetWorkingFolder();  // program path with a trailing back-slash
 bool SetWorkingFolder(std::string_view path);
 
 // --- threads and processes ------------------------------------------------------------------------

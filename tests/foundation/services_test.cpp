@@ -100,4 +100,19 @@ TEST(TraceLog, WritesWhatMattersAndHidesPasswords) {
     EXPECT_THAT(log, testing::Not(testing::HasSubstr("sesame")));
 }
 
+TEST(TraceLog, KeepsWhatAnotherRunningProgramHasWritten) {
+    const TempFolder folder;
+    std::FILE* const other = platform::OpenLog("trace.txt");
+    ASSERT_TRUE(other);
+    std::fputs("first", other);
+    std::fflush(other);
+    TraceLog::Open("", "second");
+    TraceLog::Close();
+    EXPECT_THAT(folder.Read("trace.txt"), testing::ContainsRegex("first\n.*second"));
+    std::fclose(other);
+    TraceLog::Open("", "third");
+    TraceLog::Close();
+    EXPECT_THAT(folder.Read("trace.txt"), testing::Not(testing::HasSubstr("first")));
+}
+
 }  // namespace
