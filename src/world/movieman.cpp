@@ -12,6 +12,7 @@
 #include "render/renderdevice.h"
 #include "render/textures/videostream.h"
 #include "sound/soundman.h"
+#include "ui/options.h"
 #include "world/render.h"
 #include "world/vidman.h"
 
@@ -33,7 +34,8 @@ void Present(Texture* picture) {
     vidMan->WaitFrame();
 }
 
-// Until it ends or a key is typed. On a slow machine its last frame may be passed over: that is its end too.
+// Until it ends, a key is typed or the window is closed. On a slow machine its last frame may be passed over:
+// that is its end too.
 void Play(VideoStream& movie, Texture& picture) {
     for (int before = -1; !movie.DecodeFrameAt(picture) && movie.currentFrame >= before;) {
         before = movie.currentFrame;
@@ -41,7 +43,7 @@ void Play(VideoStream& movie, Texture& picture) {
         hwInput->TakeFrameInput();
         if (!GetFrameTypedKeys().empty()) return hwInput->TakeFrameInput();
         osMan->PumpMessages();
-        if (movie.clock.GetTime() >= movie.duration) return;
+        if (options->endProgram || movie.clock.GetTime() >= movie.duration) return;
     }
 }
 
@@ -75,6 +77,8 @@ int MovieMan::Close(VideoStream* movie) {
 
 bool VidMan::PlayMovie(std::string_view fileName) {
     constexpr float fadeTime = 0.25f;  // s
+    // The window may have been closed during the movie before.
+    if (options->endProgram) return false;
     const FrameUnlock stepsGoOn;
     TRACE(2, "Trying to Play Bink File:  %s", std::string(fileName).c_str());
     VideoStream* movie = movieMan.Open(fileName);

@@ -4,6 +4,7 @@
 #include "render/textures/videostream.h"
 #include "support/moviefile.h"
 #include "support/session.h"
+#include "ui/options.h"
 #include "world/movieman.h"
 #include "world/vidman.h"
 
@@ -27,6 +28,9 @@ TEST(Movies, AreSharedByNameAndPlayedToTheirEnd) {
     config->InstallFrom = "Disc\\";
     EXPECT_TRUE(vidMan->PlayMovie("intro.avi"));
     EXPECT_GE(movie->clock.GetTime(), 0.29) << "up to its last picture";
+    options->endProgram = true;
+    EXPECT_FALSE(vidMan->PlayMovie("intro.avi"));
+    options->endProgram = false;
     EXPECT_EQ(movieMan.Close(movie), 0);
     EXPECT_EQ(movieMan.Find("Disc\\intro"), nullptr);
 }
