@@ -30,9 +30,9 @@ constexpr size_t longestCommandLine = 1023;
 // The first line of "commandline.txt", when it is there, replaces the command line.
 std::string ReadCommandLine(std::string_view given) {
     SmartFile file;
-    std::string line(given);
-    if (file.OpenRead("commandline.txt") && file.Gets(line)) line = CopyStringN(line, longestCommandLine);
-    return line;
+    std::string line;
+    const bool replaced = file.OpenRead("commandline.txt") && file.Gets(line);
+    return replaced ? CopyStringN(line, longestCommandLine) : std::string(given);
 }
 
 std::optional<int64_t> FindNumber(std::string_view option) {

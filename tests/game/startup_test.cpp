@@ -35,9 +35,11 @@ TEST(Startup, JoinsArgumentsSoThatValuesKeepTheirBlanks) {
 TEST(Startup, EndsWithAMessageWithoutADataFolder) {
     const StartFolder folder;
     std::filesystem::remove_all(folder.folder / "Core");
+    folder.Write("commandline.txt", "");
     testing::internal::CaptureStderr();
     EXPECT_EQ(RunProgram("+multiple"), 1);
     EXPECT_THAT(testing::internal::GetCapturedStderr(), HasSubstr("data.path"));
+    EXPECT_EQ(GetCommandLineText(), "+multiple") << "an empty file has no line in its place";
 }
 
 TEST(Startup, RefusesASecondInstance) {
