@@ -77,6 +77,8 @@ int VidMan::Enter() {
     SetEngineErrorCallback(ShowEngineError, textureLoadingFailed);
 
     if (screen) osMan->ShowSplash();
+    // The display that was chosen may have been unplugged.
+    if (screen && !videoDrivers.GetDriver(config->VideoDriver)) config->VideoDriver = 0;
     SelectVideoDriver(config->VideoDriver);
     CheckConfiguredDriver();
     const DisplayMode mode = ChooseMode();
@@ -154,6 +156,7 @@ void VidMan::CheckConfiguredDriver() {
     const bool modeMissing = driver && !driver->GetMode(config->VideoMode);
     if (identifier == config->VideoGUID && !modeMissing) return;
     if (info) config->VideoGUID = identifier;
+    if (modeMissing) config->VideoMode = 0;  // for a display that lacks the common one too
     const DisplayMode common{1024, 768, 8, 60};
     for (int32_t n = 0; driver && n < driver->GetModeCount(); ++n) {
         const VideoMode& mode = *driver->GetMode(n);

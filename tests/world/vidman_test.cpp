@@ -10,6 +10,7 @@
 #include "game/settings/config.h"
 #include "game/settings/plrfile.h"
 #include "render/renderdevice.h"
+#include "render/videodriver.h"
 #include "scene/scene.h"
 #include "support/dataroot.h"
 #include "support/nullgraphics.h"
@@ -88,8 +89,10 @@ TEST(VidMan, ShowsTheTrackAndChangesTheDisplayMode) {
     const DataRoot root;
     root.AddExampleContent();
     config->CustomVidRes = {320, 240};
+    config->VideoDriver = 7, config->VideoMode = 1000;  // of a display that is no longer there
     playerFile->sceneFile.Set(MakePath(Folder::locations, "Larkfield\\Larkfield.scn"));
     ASSERT_EQ(vidMan->Enter(), 0);
+    EXPECT_TRUE(vidMan->driver->GetMode(config->VideoMode));
     EXPECT_EQ(vidMan->screenWidth, 320);
     EXPECT_FALSE(config->VideoGUID.empty());
     ASSERT_EQ(vidMan->Init(), 0);
