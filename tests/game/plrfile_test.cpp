@@ -81,6 +81,16 @@ TEST(PlayerFile, FindsTheProfileThatIsWanted) {
     EXPECT_EQ(profile.startingView, 7);
 }
 
+TEST(PlayerFile, TellsOfADamagedProfile) {
+    const TempFolder folder;
+    folder.Write("Forgeyard\\UserData\\Dan\\Dan.plr", "");
+    Profile profile;
+    testing::internal::CaptureStderr();
+    ASSERT_TRUE(profile.LoadProfile());
+    EXPECT_NE(testing::internal::GetCapturedStderr().find("Dan.plr"), std::string::npos);
+    EXPECT_TRUE(profile.firstProfile);
+}
+
 TEST(PlayerFile, GameModesHaveTheirOwnSettings) {
     PlayerFile profile;
     profile.mode[grandPrixMode].raceLaps.SetClamped(30);

@@ -106,6 +106,12 @@ TEST(Profiles, ACareerWhoseSettingsWereRemovedGoesOnUnderItsName) {
     AddProfile(menus, "Amy");
     EXPECT_EQ(playerFile->GetProfileName(), "Amy");
     EXPECT_EQ(career.Money, money);
+
+    AddProfile(menus, "zoe");
+    menus.Write("Forgeyard/UserData/Amy/Amy.plr", "");
+    AddProfile(menus, "Amy");
+    EXPECT_EQ(playerFile->GetProfileName(), "Amy");
+    EXPECT_EQ(career.Money, money) << "also when they were damaged";
 }
 
 TEST(Profiles, DeletingOneOfAReservedNameKeepsTheFolder) {

@@ -6,6 +6,7 @@
 #include "foundation/text.h"
 #include "foundation/tracelog.h"
 #include "game/commandline.h"
+#include "game/osman.h"
 #include "game/settings/plrfile.h"
 #include "input/controller.h"
 #include "platform/system.h"
@@ -82,8 +83,11 @@ bool PlayerFile::LoadProfile() {
         if (exists ? !LoadFile(ProfilePath(name)) : !CreateProfile(name)) return false;
     } else if (lastProfile.empty() || !LoadFile(ProfilePath(lastProfile))) {
         const std::vector<std::string> others = FindProfiles();
-        if (std::none_of(others.begin(), others.end(),
-                         [&](const std::string& path) { return LoadFile(path); })) {
+        const auto usable = std::find_if(others.begin(), others.end(),
+                                         [&](const std::string& path) { return LoadFile(path); });
+        if (usable != others.begin())  // the profile of whoever played last
+            ShowMessage(TranslateText("The profile cannot be read:") + " " + others.front(), "Error");
+        if (usable == others.end()) {
             TakeSettings(*std::make_unique<ProfileSettings>());
             SetProfileName({});
             LoadControls(MakePath(Folder::userData));

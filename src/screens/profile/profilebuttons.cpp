@@ -4,6 +4,7 @@
 #include "content/catalogue/contentlists.h"
 #include "content/catalogue/vehiclecatalogue.h"
 #include "foundation/folderregistry.h"
+#include "foundation/smartfile.h"
 #include "game/game.h"
 #include "game/settings/plrfile.h"
 #include "input/hwinput.h"
@@ -34,9 +35,15 @@ bool HoldsOnlyBeginnings(const std::string& folder) {
     });
 }
 
-// What is left of a profile whose settings somebody has removed: it lives on under the same name.
+bool HasSettings(const std::string& profile) {
+    SmartFile file;
+    if (!file.OpenRead(profile)) return platform::FileExists(profile);  // nobody knows what it has
+    return std::make_unique<ProfileSettings>()->settings.Read(file) > 0;
+}
+
+// What is left of a profile whose settings are removed or damaged: it lives on under the same name.
 bool HoldsCareerWithoutSettings(const std::string& folder) {
-    if (platform::FileExists(folder + '\\' + std::string(GetPathFileName(folder)) + ".plr")) return false;
+    if (HasSettings(folder + '\\' + std::string(GetPathFileName(folder)) + ".plr")) return false;
     return std::ranges::any_of(platform::ListFolder(folder + '\\'), [](const platform::FolderEntry& entry) {
         return EndsWithNoCase(entry.name, ".cch");
     });
