@@ -147,6 +147,12 @@ bool Game::LoadMod(std::string_view mod, std::string_view version, std::string_v
 
 void Game::LoadStartMod() {
     LoadProfileMod();
+    // The command line may have a name that is misspelt.
+    const std::string &scene = playerFile->sceneFile.current, &vehicle = playerFile->vehicleFile.current;
+    if (!scene.empty() && FindTrackIndexByFile(scene) < 0)
+        TRACE(1, "The mod has no track \"%s\"", scene.c_str());
+    if (!vehicle.empty() && FindVehicleIndex(vehicle) < 0)
+        TRACE(1, "The mod has no vehicle \"%s\"", vehicle.c_str());
     SelectTrackByFile(playerFile->sceneFile.current);
     SetCurrentTrackFiles(*playerFile);
     filteredVehicles.Build("*", FilteredVehicleList::excludeAIOnly | FilteredVehicleList::excludePaceCar);

@@ -17,6 +17,7 @@
 #include "game/settings/plrfile.h"
 #include "hud/hudstate.h"
 #include "racecontrol/results/results.h"
+#include "support/gamemenus.h"
 #include "support/session.h"
 #include "support/testinput.h"
 #include "ui/options.h"
@@ -74,6 +75,12 @@ TEST(Startup, TakesTheCommandLineFromItsFileAndTheStartFolderFromThere) {
     host.join();
     EXPECT_EQ(GetCommandLineText(), "+multiple +skipoptions +path=inner trace=2");
     EXPECT_THAT(folder.Read(trace), HasSubstr("The program ends with code 0"));
+}
+
+TEST(Startup, TheLogNamesTheTrackAndTheVehicleThatAreNotThere) {
+    const GameMenus menus({.commandLine = "+profile Ann +scene nowhere.scn +vehicle none.veh"});
+    EXPECT_THAT(menus.ReadTrace(), HasSubstr("The mod has no track \"nowhere.scn\""));
+    EXPECT_THAT(menus.ReadTrace(), HasSubstr("The mod has no vehicle \"none.veh\""));
 }
 
 TEST(PluginManager, LoadsLibrariesAndTellsThemWhatHappens) {
