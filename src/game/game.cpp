@@ -120,7 +120,8 @@ int Game::FinishSetup() {
     onScreen->Setup();
     osMan->PumpMessages();
     if (!playerFile->Save()) {
-        ShowMessage("The player profile cannot be written: " + playerFile->GetProfileFolder(), "Error");
+        if (!optionsScreens)  // they say so when they are closed
+            ShowMessage("The player profile cannot be written: " + playerFile->GetProfileFolder(), "Error");
         return failed;
     }
     netComm->Setup();

@@ -8,6 +8,7 @@
 #include "game/dynman.h"
 #include "game/game.h"
 #include "game/gamedictionary.h"
+#include "game/osman.h"
 #include "game/settings/config.h"
 #include "game/settings/plrfile.h"
 #include "input/hwinput.h"
@@ -140,7 +141,8 @@ void CloseOptionsScreens() {
     menus.reset();
     optionsScreens = nullptr;
     MasReleaseArchive(std::exchange(menusPackage, nullptr));
-    if (!playerFile->Save()) TRACE(1, "Cannot save the profile \"%s\"", playerFile->GetProfileName().c_str());
+    if (!playerFile->Save())
+        ShowMessage("The player profile cannot be written: " + playerFile->GetProfileFolder(), "Error");
 }
 
 void ReleaseUnlistedVehicleSlots() {

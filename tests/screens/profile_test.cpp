@@ -114,6 +114,15 @@ TEST(Profiles, ACareerWhoseSettingsWereRemovedGoesOnUnderItsName) {
     EXPECT_EQ(career.Money, money) << "also when they were damaged";
 }
 
+TEST(Profiles, WhoseSettingsCannotBeSavedIsToldAtTheEnd) {
+    GameMenus menus;
+    const std::filesystem::path file = menus.folder / "Forgeyard/UserData/Player/Player.plr";
+    ASSERT_TRUE(std::filesystem::remove(file) && std::filesystem::create_directory(file));
+    testing::internal::CaptureStderr();
+    CloseOptionsScreens();
+    EXPECT_THAT(testing::internal::GetCapturedStderr(), testing::HasSubstr("cannot be written"));
+}
+
 TEST(Profiles, DeletingOneOfAReservedNameKeepsTheFolder) {
     GameMenus menus({.commandLine = "+profile Replays"});
     menus.Write("Forgeyard/UserData/Replays/best.Vcr", "laps");
