@@ -61,7 +61,7 @@ void OSMan::WindowProc(const platform::WindowMessage& message) {
     hwInput->HandleVendorMessage(message);
     switch (message.kind) {
         case Message::quit:
-            options->endProgram = true;
+            options->endAtOnce = options->endProgram.exchange(true);
             break;
         case Message::keyboardFocus:
             keyboardFocus = applicationActive = message.value != 0;

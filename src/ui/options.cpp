@@ -19,6 +19,17 @@
 #include "ui/optionsscreens.h"
 #include "world/vidman.h"
 
+namespace {
+
+// Who closes the window may have forgotten what he has changed in an editor.
+bool IsEditorAskingToSave() {
+    if (options->monitorMode || options->endAtOnce) return false;
+    const bool pathIsSaved = !waypointEditor->HasUnsavedWork() || waypointEditor->ConfirmSaveBeforeLeaving();
+    return !(pathIsSaved && cameraEditor.AskToSave());
+}
+
+}  // namespace
+
 Options::Options() : exitMenu(std::make_unique<ExitMenu>()) {}
 Options::~Options() = default;
 
@@ -77,7 +88,8 @@ void Options::Exit() {
 // --- a frame of a session -------------------------------------------------------------------------
 
 int32_t Options::NextState() {
-    if (endSessionRequested.exchange(false) || networkSessionEnded || endProgram) {
+    const bool endWaits = endProgram && IsEditorAskingToSave();
+    if (endSessionRequested.exchange(false) || networkSessionEnded || (endProgram && !endWaits)) {
         requestedSession = -1;
         return GameState::Post;
     }
@@ -94,7 +106,7 @@ int32_t Options::NextState() {
 
     if (RealtimeExitRequest == RealtimeExit::leaveNow) LeaveDriving();
     if (RealtimeExitRequest == RealtimeExit::leaveNextFrame) RealtimeExitRequest = RealtimeExit::leaveNow;
-    if (endProgram) return GameState::Post;
+    if (endProgram && !endWaits) return GameState::Post;
     return requestedSession >= 0 ? int32_t(GameState::Restart) : game->GetState();
 }
 

@@ -60,6 +60,7 @@ class Options : public GameComponent {
     // --- ends; any thread ---
     // The user or the host wants the program to end: the session ends, and so does the next Setup.
     std::atomic<bool> endProgram{false};
+    bool endAtOnce = false;  // he has insisted: unsaved work of an editor no longer holds it up
     std::atomic<bool> endSessionRequested{false};  // back to the menus
     // The host has gone on to another event, which is loaded without menus and with the same field.
     std::atomic<bool> networkSessionEnded{false};

@@ -8,6 +8,7 @@
 #include "devtools/puppetmaster.h"
 #include "foundation/text.h"
 #include "game/game.h"
+#include "game/osman.h"
 #include "hud/screenmessages.h"
 #include "racecontrol/vehiclescoring.h"
 #include "scene/effects/particlesystem.h"
@@ -123,6 +124,16 @@ TEST_F(PathEditor, LeavingWaitsForAnAnswerAndAFailedSaveKeepsTheChanges) {
     EXPECT_FALSE(waypointEditor->ConfirmSaveBeforeLeaving());
     bar.Press("yes");
     EXPECT_THAT(session.Read(pathFile), testing::HasSubstr("BestAdjust=(1.1000)"));
+}
+
+TEST_F(PathEditor, ClosingTheWindowAsksOnceForUnsavedWork) {
+    Open();
+    bar.Press("unsupported/test options", "Increase Waypoint distance");
+    osMan->WindowProc({.kind = platform::WindowMessage::quit});
+    EXPECT_EQ(options->NextState(), GameState::Run);
+    EXPECT_EQ(bar.Title(), "save AIW 1st?");
+    osMan->WindowProc({.kind = platform::WindowMessage::quit});
+    EXPECT_EQ(options->NextState(), GameState::Post);
 }
 
 TEST_F(PathEditor, ARectangleTogglesTheShownWaypointsAndTheirMarkers) {
