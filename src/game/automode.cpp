@@ -31,6 +31,11 @@ std::string PickFile(const std::string& folder, std::string_view pattern) {
     return scan.Count() == 0 ? std::string() : scan.GetPath(RunTimeRandom() % scan.Count());
 }
 
+void CopySettings(const ProfileSettings& from, ProfileSettings& to) {
+    for (size_t i = 0; i < to.settings.GetEntries().size(); ++i)
+        to.settings.GetEntries()[i]->TakeCurrent(*from.settings.GetEntries()[i]);
+}
+
 // Nobody sits in the player's car.
 void LetAIDrive() {
     const StepLock lock;
@@ -39,6 +44,9 @@ void LetAIDrive() {
     if (player.GetControlMode() == localPhysics) player.ToggleAIControl();
 }
 }  // namespace
+
+AutoMode::AutoMode() = default;
+AutoMode::~AutoMode() = default;
 
 void AutoMode::Reset() {
     active = false;
@@ -79,6 +87,8 @@ void AutoMode::Start() {
     active = true;
     switch (config->Mode) {
         case Config::QuickRace:
+            settingsBefore = std::make_unique<ProfileSettings>();
+            CopySettings(*playerFile, *settingsBefore);
             playerFile->SetupQuickRace();
             game->SetRaceGridPlaces(SessionNumber::practice);
             cameraManager->SelectStartingView(tracksideView);
@@ -112,6 +122,10 @@ void AutoMode::StartReplay() {
     replayMan->state = ReplayMan::playback;
     dynMan->keepCurrentField = true;
     options->startSession = true;
+}
+
+void AutoMode::ReturnProfile() {
+    if (const auto before = std::exchange(settingsBefore, nullptr)) CopySettings(*before, *playerFile);
 }
 
 void AutoMode::End() {

@@ -2,14 +2,23 @@
 // or hosts by itself.
 #pragma once
 
+#include <memory>
+
 #include "foundation/engineerror.h"
+
+struct ProfileSettings;
 
 class AutoMode : public GameComponent {
   public:
+    AutoMode();
+    ~AutoMode() override;
+
     void Reset();   // the menus begin: the time without input counts anew
     void Update();  // every frame, in the menus and while driving
     void Start();   // at once
     void End();     // somebody wants the program back
+    // The session is over: the settings are again those of before its race.
+    void ReturnProfile();
 
     bool IsActive() const { return active; }
     bool IsQuickRaceOrReplay() const;
@@ -23,6 +32,7 @@ class AutoMode : public GameComponent {
     enum { loading, title, directed } stage = loading;
     double titleEnd = 0;   // s since the session's start
     double resetTime = 0;  // s
+    std::unique_ptr<ProfileSettings> settingsBefore;
 };
 
 inline AutoMode* autoMode = nullptr;

@@ -9,6 +9,7 @@
 #include "foundation/folderregistry.h"
 #include "foundation/text.h"
 #include "foundation/tracelog.h"
+#include "game/automode.h"
 #include "game/dynman.h"
 #include "game/events/eventqueue.h"
 #include "game/gamedictionary.h"
@@ -201,6 +202,7 @@ void Game::Post() {
     onScreen->Post();
     vidMan->Post();
     osMan->PumpMessages();
+    autoMode->ReturnProfile();
     if (!playerFile->Save()) TRACE(1, "Cannot save the profile \"%s\"", playerFile->GetProfileName().c_str());
     netComm->Post();
 }

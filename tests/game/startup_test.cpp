@@ -201,7 +201,9 @@ TEST(AutoMode, StartsARaceWhenNobodyTouchesAnything) {
     autoMode->Update();
     EXPECT_FALSE(autoMode->IsActive());
     config->LaunchTime = 0;
+    playerFile->runPractice1.SetClamped(true);
     autoMode->Update();
+    EXPECT_FALSE(playerFile->runPractice1);
     EXPECT_TRUE(autoMode->IsQuickRaceOrReplay());
     EXPECT_TRUE(options->startSession);
     EXPECT_EQ(playerFile->Current().numRaceSessions, 1);
@@ -209,6 +211,8 @@ TEST(AutoMode, StartsARaceWhenNobodyTouchesAnything) {
     autoMode->End();
     EXPECT_FALSE(autoMode->IsActive());
     EXPECT_EQ(game->GetState(), GameState::Post);
+    autoMode->ReturnProfile();
+    EXPECT_TRUE(playerFile->runPractice1) << "the person finds his weekend as he left it";
     // Without a replay there is nothing to start.
     config->Mode = Config::Replay;
     autoMode->Update();
