@@ -1,7 +1,6 @@
 #include "foundation/tracelog.h"
 
 #include <cstdarg>
-#include <cstdlib>
 
 #include "foundation/text.h"
 #include "platform/system.h"
@@ -42,7 +41,7 @@ void TraceLog::Open(std::string_view logFolder, std::string_view commandLine) {
     Close();
     const size_t option = commandLine.find("trace=");
     if (option != std::string_view::npos)
-        level = std::atoi(std::string(commandLine.substr(option + 6)).c_str());
+        (void)std::sscanf(std::string(commandLine.substr(option)).c_str(), "trace=%d", &level);
     timeStamps = commandLine.find("+logtime") != std::string_view::npos;
     if (level <= 0) return;
 

@@ -110,8 +110,9 @@ TEST(TraceLog, KeepsWhatAnotherRunningProgramHasWritten) {
     TraceLog::Close();
     EXPECT_THAT(folder.Read("trace.txt"), testing::ContainsRegex("first\n.*second"));
     std::fclose(other);
-    TraceLog::Open("", "third");
+    TraceLog::Open("", "trace=all");
     TraceLog::Close();
+    EXPECT_EQ(TraceLog::level, 3) << "which is no number";
     EXPECT_THAT(folder.Read("trace.txt"), testing::Not(testing::HasSubstr("first")));
 }
 
