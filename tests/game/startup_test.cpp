@@ -7,6 +7,7 @@
 #include <thread>
 
 #include "camera/presentation/letterboxfade.h"
+#include "content/career/career.h"
 #include "game/automode.h"
 #include "game/commandline.h"
 #include "game/dynman.h"
@@ -228,6 +229,7 @@ TEST(AutoMode, TheRaceBeginsUnderItsTitle) {
     EXPECT_TRUE(letterboxFade.IsShowing());
     EXPECT_EQ(session.Slot().GetControlMode(), aiKinematic);
     EXPECT_TRUE(session.RunUntil([] { return !hudState.overlay.headerRunning; }, 20));
+    EXPECT_EQ(career.TotalRaces, 0) << "it is none of the player's";
 }
 
 }  // namespace

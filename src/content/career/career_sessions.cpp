@@ -5,6 +5,7 @@
 #include "content/catalogue/trackcatalogue.h"
 #include "content/catalogue/vehiclecatalogue.h"
 #include "foundation/text.h"
+#include "game/automode.h"
 #include "game/settings/plrfile.h"
 #include "racecontrol/field.h"
 #include "racecontrol/sessiontypes.h"
@@ -12,10 +13,12 @@
 
 namespace {
 
-bool IsReplay() {
-    return replayMan->IsPlayingBack() || replayMan->replayLoaded || game->GameMode() == replayMode;
+// A replay, or the race that the program drives by itself while nobody is there.
+bool IsShow() {
+    return replayMan->IsPlayingBack() || replayMan->replayLoaded || game->GameMode() == replayMode ||
+           autoMode->IsQuickRaceOrReplay();
 }
-const VehicleSlot* GetCountedPlayer() { return IsReplay() ? nullptr : field::Player(); }
+const VehicleSlot* GetCountedPlayer() { return IsShow() ? nullptr : field::Player(); }
 
 // Who has ended behind the player, without those whom a heat or a qualifying group has left out.
 struct Beaten {
@@ -71,7 +74,7 @@ std::optional<std::string> GetTrackNameOfFile(std::string_view trackFile) {
 }  // namespace
 
 void Career::BeginSession() {
-    const bool counts = !IsReplay();
+    const bool counts = !IsShow();
     session = {.awardsDue = counts,
                .lapsDue = counts,
                .resultDue = counts && game->IsRaceSession(),
