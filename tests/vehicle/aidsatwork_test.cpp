@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "../collision/terrain.h"
+#include "input/controller.h"
 #include "support/dataroot.h"
 #include "support/testcar.h"
 
@@ -55,6 +56,22 @@ TEST_F(AidsAtWork, HeldShiftButtonShiftsOnce) {
         car.controls.shiftUp = false;
         car.Run(0.1);
     }
+}
+
+TEST_F(AidsAtWork, BothShiftButtonsSelectNeutralAndLetGoOneByOneLeaveItThere) {
+    controller->alternateNeutralActivation.SetClamped(true);
+    playerFile->autoClutch.SetClamped(1);
+    TestCar car;
+    car.model.ApplyDriverAids();
+    car.Place({0, 0, 0});
+    car.model.SetVelocity({0, 0, -20});
+    car.Run(1.2);
+    car.controls.shiftUp = car.controls.shiftDown = true;
+    car.Run(0.1);
+    EXPECT_EQ(car.model.GetGear(), 0);
+    car.controls.shiftDown = false;
+    car.Run(0.3);
+    EXPECT_EQ(car.model.GetGear(), 0);
 }
 
 TEST_F(AidsAtWork, LaunchControlHoldsTheCarAndLetsItGo) {

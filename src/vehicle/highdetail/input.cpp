@@ -202,8 +202,9 @@ void HighDetailVehicle::DropForbiddenShifts(StepInput& input) const {
 bool HighDetailVehicle::ShiftByHand(const StepInput& input) {
     const VehicleControls& controls = input.controls;
     // A button that is held shifts once, also when its first moment came too early.
-    const bool shifts =
-        input.pressedShift != lastInput.shift && (input.shift == nextGear || input.shift == lowerGear);
+    // Two that went down for neutral never come up at the same moment: the last one is no new press.
+    const bool shifts = input.pressedShift != lastInput.shift && lastInput.shift != toNeutral &&
+                        (input.shift == nextGear || input.shift == lowerGear);
     const bool neutral = controls.neutral && !lastInput.neutral;
     lastInput.shift = input.pressedShift;
     lastInput.neutral = controls.neutral;
