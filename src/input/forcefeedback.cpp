@@ -6,7 +6,7 @@
 #include "game/dynman.h"
 #include "game/game.h"
 #include "game/pluginmanager.h"
-#include "game/settings/plrfile.h"
+#include "game/settings/mpfile.h"
 #include "input/controller.h"
 #include "input/hwinput.h"
 #include "vehicle/vehicle.h"
@@ -17,7 +17,8 @@ namespace {
 bool IsPlayerSteering() {
     const VehicleSlot* slot = dynMan->GetPlayerSlot();
     return !game->IsPaused() && slot && slot == dynMan->GetViewedSlot() &&
-           slot->GetControlMode() != aiKinematic && !(playerFile->autopit && slot->vehicle->IsOnPitLane());
+           slot->GetControlMode() != aiKinematic &&
+           !(slot->vehicle->model->GetDriverAid(aidAutopit) && slot->vehicle->IsOnPitLane());
 }
 
 float OfferToPlugins(float output, const Vehicle& vehicle) {

@@ -112,6 +112,7 @@ TEST(GamePad, AssignedInTheGarageItShakesInTheNextDrive) {
     ASSERT_GT(hwInput->GetUsedJoystickCount(), 0);
     ASSERT_TRUE(controller->Load("Gamepad"));
     GoToRealtime();
+    playerFile->autopit.SetClamped(1);  // wished for, but not in use: as where a host forbids it
     forceFeedback->AddExternalForce({1e5, 0, 0}, {});
     session.Step();
     EXPECT_GT(pad.heavyMotor, 0.3);

@@ -126,7 +126,8 @@ void AwaitRequestedStop(VehiclePitState& pit, float now) {
 
 void ApproachStall(VehiclePitState& pit, float now) {
     const Arrival arrival = CheckArrival(*pit.slot);
-    if (arrival == Arrival::missed && IsDrivenByPlayer(*pit.slot) && playerFile->autopit != 0)
+    if (arrival == Arrival::missed && IsDrivenByPlayer(*pit.slot) &&
+        pit.slot->vehicle->model->GetDriverAid(aidAutopit) != 0)
         pit.SetState(PitStatus::leaving);
     if (arrival != Arrival::arrived) return;
     if (IsAttended(pit)) {
