@@ -74,6 +74,22 @@ TEST_F(AidsAtWork, BothShiftButtonsSelectNeutralAndLetGoOneByOneLeaveItThere) {
     EXPECT_EQ(car.model.GetGear(), 0);
 }
 
+TEST_F(AidsAtWork, AutomaticShiftingLeavesNeutralInAGearForTheSpeed) {
+    playerFile->shiftMode.SetClamped(3);
+    TestCar car;
+    car.model.ApplyDriverAids();
+    car.Place({0, 0, 0});
+    car.model.SetVelocity({0, 0, -45});
+    car.controls.throttle = 0.5f;
+    car.Run(0.5);
+    car.controls.neutral = true;
+    car.Step();
+    EXPECT_EQ(car.model.GetGear(), 0);
+    ASSERT_GT(car.Speed(), 42);
+    while (car.model.GetGear() == 0 && car.time < 2) car.Step();
+    EXPECT_EQ(car.model.GetGear(), 3) << "first and second would over-rev the engine";
+}
+
 TEST_F(AidsAtWork, LaunchControlHoldsTheCarAndLetsItGo) {
     TestCar car;
     car.files.definition.engine.LaunchEfficiency = 0.8;

@@ -251,7 +251,11 @@ void HighDetailVehicle::ShiftAutomatically(const StepInput& input) {
             reverseHold = 0;
             RequestGear(-1, GearReason::automatic);
         } else if (throttle >= 0.2 && engine.speed > engine.idleHigh && level != downshifts) {
-            RequestGear(1, GearReason::automatic);
+            int gear = 1;  // or a higher one, for a car that rolls too fast for it
+            while (gear < gearbox.forwardGears &&
+                   -gearbox.GetRatio(gear) * MeanDrivenSpin() > gearbox.upshiftSpeed)
+                ++gear;
+            RequestGear(gear, GearReason::automatic);
         }
         return;
     }
