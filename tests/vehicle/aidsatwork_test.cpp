@@ -74,6 +74,22 @@ TEST_F(AidsAtWork, BothShiftButtonsSelectNeutralAndLetGoOneByOneLeaveItThere) {
     EXPECT_EQ(car.model.GetGear(), 0);
 }
 
+TEST_F(AidsAtWork, AGearLeverThatRestsLeavesTheChangesToAutomaticShifting) {
+    playerFile->shiftMode.SetClamped(3);
+    TestCar car;
+    car.model.ApplyDriverAids();
+    car.Place({0, 0, 0});
+    car.model.StartEngine(true);
+    for (const int lever : {-1, 0}) {  // into reverse, and out of it again
+        car.controls.gear = lever;
+        car.Run(0.3);
+        EXPECT_EQ(car.model.GetGear(), lever);
+    }
+    car.controls.throttle = 0.6f;
+    car.Run(10);
+    EXPECT_GT(car.model.GetGear(), 1);
+}
+
 TEST_F(AidsAtWork, AutomaticShiftingLeavesNeutralInAGearForTheSpeed) {
     playerFile->shiftMode.SetClamped(3);
     TestCar car;

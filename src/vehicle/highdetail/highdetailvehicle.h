@@ -262,6 +262,7 @@ class HighDetailVehicle final : public AdvancedVehicleModelBase {
     const VehicleControls* otherControls = nullptr;
     struct {
         int shift = 0;  // a button counts when it goes down
+        int gear = -2;  // where the lever stood; -2: there is none
         bool neutral = false, launchButton = false;
         double clutch = 0;
     } lastInput;
@@ -380,6 +381,7 @@ class HighDetailVehicle final : public AdvancedVehicleModelBase {
     void DriveByItself(StepInput& input);
     void SwapPedalsInReverse(StepInput& input) const;
     void DropForbiddenShifts(StepInput& input) const;
+    bool ObeysLever(const StepInput& input, int gear) const;
     bool ShiftByHand(const StepInput& input);
     void ShiftAutomatically(const StepInput& input);
     void UpdateLaunchState(StepInput& input);

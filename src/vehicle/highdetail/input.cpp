@@ -198,11 +198,21 @@ void HighDetailVehicle::DropForbiddenShifts(StepInput& input) const {
     if (hasty || pending || justShifted || itsOwn) input.shift = 0;
 }
 
+// A lever tells at all times where it stands. While the car changes gears by itself only a move into another
+// gear counts, or out of reverse: else the lever would take back every change at once.
+bool HighDetailVehicle::ObeysLever(const StepInput& input, int gear) const {
+    const int level = input.aids[aidShiftMode], lever = input.controls.gear;
+    if (level == 0 && launch.state == 0) return true;
+    // Automatic downshifts leave the car in neutral where it stops, but do not take it out again.
+    if (level == downshifts && gear == 0 && lever > 0 && throttle >= 0.2) return true;
+    return lever != lastInput.gear && (lever != 0 || gear < 0);
+}
+
 // False when the driver has not touched the lever.
 bool HighDetailVehicle::ShiftByHand(const StepInput& input) {
     const VehicleControls& controls = input.controls;
-    // A button that is held shifts once, also when its first moment came too early.
-    // Two that went down for neutral never come up at the same moment: the last one is no new press.
+    // A button that is held shifts once, also when its first moment came too early. Two that went down for
+    // neutral never come up at the same moment: the last one is no new press.
     const bool shifts = input.pressedShift != lastInput.shift && lastInput.shift != toNeutral &&
                         (input.shift == nextGear || input.shift == lowerGear);
     const bool neutral = controls.neutral && !lastInput.neutral;
@@ -210,7 +220,9 @@ bool HighDetailVehicle::ShiftByHand(const StepInput& input) {
     lastInput.neutral = controls.neutral;
     const int gear = gearbox.gear == 0 && gearbox.shiftDirection != 0 ? gearbox.target : gearbox.gear;
     constexpr int none = -2;
-    if (controls.gear > none && controls.gear != gear) {
+    const bool obeysLever = ObeysLever(input, gear);
+    lastInput.gear = controls.gear;
+    if (controls.gear > none && controls.gear != gear && obeysLever) {
         const int wanted = std::min(controls.gear, gearbox.forwardGears);
         if (wanted != 0 || gearbox.neutralAllowed) RequestGear(wanted, GearReason::direct);
         return true;
