@@ -79,6 +79,12 @@ void TakeStateFromModel(Vehicle& car) {
         wheel.spinAngle = float(car.model->GetWheelRotation(i));
         wheel.SetTread(float(car.model->GetTireWear(i)));
     }
+    if (car.slot->physicsType == ProtoVehicle::physicsType) {
+        // It knows neither engine speed nor fuel nor wear, and the AI cannot drive without them.
+        car.StartEngine(true);
+        car.SetFuel(float(car.setup->GetValue(GarageSetup::Fuel)));
+        for (VehicleWheelState& wheel : car.wheels) wheel.SetTread(1);
+    }
     if (car.model->IsEngineBlown()) {
         car.WeakenEngine(0);
         car.damageState = Vehicle::majorDamage;

@@ -64,6 +64,21 @@ TEST(Prototype, PlacingTurnsItsMotionAlong) {
     EXPECT_EQ(model.GetVelocity(), Vec3d());
 }
 
+TEST(Prototype, TheAIAndThePlayerHandItToEachOther) {
+    PrototypeSession session;
+    ASSERT_TRUE(session.Load());
+    session.PutOnGrid();
+    session.Run(0.1);
+    Vehicle& car = session.Car();
+    session.Slot().ToggleAIControl();
+    EXPECT_GT(car.fuel, 0);
+    EXPECT_GE(car.engineSpeed, car.idleSpeed);
+    EXPECT_EQ(car.wheels[0].tread, 1);
+    car.SetForwardSpeed(20);
+    session.Slot().ToggleAIControl();
+    EXPECT_NEAR(car.model->GetVelocity().Length(), 20, 0.01);
+}
+
 TEST(Prototype, OneThatFliesApartIsPutBack) {
     PrototypeSession session(Appending("[SystemParameters]\nGravityAccel=-1e300\nGravity=1\n"));
     ASSERT_TRUE(session.Load());

@@ -130,6 +130,12 @@ void ProtoVehicle::StopMotion() {
     for (const auto& constraint : constraints) ClearImpulses(*constraint);
 }
 
+// The road brings the wheels up to the speed.
+void ProtoVehicle::SetVelocity(const Vec3d& velocity) {
+    StopMotion();
+    for (const auto& body : bodies) body->velocity = velocity;
+}
+
 // --- what it shows --------------------------------------------------------------------------------
 
 Vec3d ProtoVehicle::GetReferencePointWorld() const {
