@@ -7,6 +7,7 @@
 #include "content/catalogue/vehiclecatalogue.h"
 #include "foundation/text.h"
 #include "game/events/locationstate.h"
+#include "input/controller.h"
 #include "provingground.h"
 #include "racecontrol/vehiclescoring.h"
 #include "sound/vehiclesound.h"
@@ -213,6 +214,19 @@ TEST(VehicleLife, ThePlayersButtonsReachTheCar) {
     EXPECT_FALSE(car.model->IsEngineRunning());
     press(CC_ToggleAIControl);
     EXPECT_EQ(car.controlMode, aiKinematic);
+}
+
+TEST(VehicleLife, WhoBrakesOnTheGridStartsForwards) {
+    VehicleControls controls;
+    controls.brake = 1;
+    Session session;
+    session.SetUpRace(1, 3);
+    ASSERT_TRUE(session.Load()) << session.ReadTrace();
+    controller->autoReverse.SetClamped(1);
+    static_cast<HighDetailVehicle&>(*session.Car().model).SetControls(&controls);
+    session.Run(2);
+    ASSERT_LT(game->GetSessionPhase(), SessionPhase::green);
+    EXPECT_EQ(session.Car().gear, 0);
 }
 
 TEST(VehicleLife, TakenBackFromTheAIAtSpeedItsWheelsRollOn) {

@@ -383,6 +383,7 @@ class HighDetailVehicle final : public AdvancedVehicleModelBase {
     void DropForbiddenShifts(StepInput& input) const;
     bool ObeysLever(const StepInput& input, int gear) const;
     bool ShiftByHand(const StepInput& input);
+    bool WaitsWithBrake() const;
     void ShiftAutomatically(const StepInput& input);
     void UpdateLaunchState(StepInput& input);
     bool SlipsAtLaunch() const;

@@ -240,6 +240,14 @@ bool HighDetailVehicle::ShiftByHand(const StepInput& input) {
     return neutral;
 }
 
+// Who brakes for his crew, or on the grid until the start, does not mean to drive backwards.
+bool HighDetailVehicle::WaitsWithBrake() const {
+    if (holdState == heldByCrew) return true;
+    if (!owner || !game->IsRaceSession() || game->GetSessionPhase() >= SessionPhase::green) return false;
+    constexpr float gridReach = 5;  // m
+    return (owner->vehicle->GetReferencePosition() - owner->GetGridLocation().position).Length() < gridReach;
+}
+
 void HighDetailVehicle::ShiftAutomatically(const StepInput& input) {
     const int level = input.aids[aidShiftMode];
     if (level == 0 || gearbox.shiftDirection != 0) return;
@@ -251,7 +259,7 @@ void HighDetailVehicle::ShiftAutomatically(const StepInput& input) {
 
     // Held long enough with the car at rest, the brake pedal goes on to drive backwards; the other one, which
     // brakes in reverse, goes back to neutral.
-    const bool asksReverse = gearbox.gear == 0 && mayReverse && brake > 0.1 && speed < 1;
+    const bool asksReverse = gearbox.gear == 0 && mayReverse && brake > 0.1 && speed < 1 && !WaitsWithBrake();
     reverseHold = asksReverse || input.pedalsSwapped ? reverseHold + brake * stepLength : 0;
     if (gearbox.gear < 0) {
         if (reverseHold < 1) return;
