@@ -216,6 +216,20 @@ TEST(VehicleLife, ThePlayersButtonsReachTheCar) {
     EXPECT_EQ(car.controlMode, aiKinematic);
 }
 
+TEST(VehicleLife, TheWindKeyDoesNotPushWhoHasItsThrottleThere) {
+    ProvingGround ground;
+    ground.Open();
+    Vehicle& car = ground.Car();
+    ground.Put(0, {0, 0, 0}, 40);
+    for (const bool isThrottle : {false, true}) {
+        if (isThrottle) controller->assignments[CC_Throttle].current = {0, ScanCode::w};
+        car.windFront = {};
+        TapKey(ScanCode::w);
+        ground.Run(0.02);
+        EXPECT_EQ(car.windFront == Vec3(), isThrottle);
+    }
+}
+
 TEST(VehicleLife, WhoBrakesOnTheGridStartsForwards) {
     VehicleControls controls;
     controls.brake = 1;

@@ -10,6 +10,7 @@
 #include "game/vehicleslot.h"
 #include "hud/onscreen.h"
 #include "input/controller.h"
+#include "input/controls.h"
 #include "input/devices/keyboard.h"
 #include "input/forcefeedback.h"
 #include "tyre/rigidring/rigidringtire.h"
@@ -290,7 +291,9 @@ void HighDetailVehicle::ReturnToLastGoodState() {
 
 void HighDetailVehicle::TakeDevelopmentKeys() {
     static KeyLatch failure(failureKey), tireModel(tireModelKey), contacts(contactKey);
-    if (owner && IsKeyTyped(windKey))
+    // Not where it is the throttle: it would push the car along every straight.
+    const bool isThrottle = controller->assignments[CC_Throttle].current == ControlAssignment{0, ScanCode::w};
+    if (owner && !isThrottle && IsKeyTyped(windKey))
         owner->vehicle->windFront = owner->vehicle->windRear = Vec3(chassis->velocity * 0.1);
     if (failure.IsPressed()) condition.ShowNextFailure();
     if (tireModel.IsPressed()) {
