@@ -194,6 +194,8 @@ TEST(VehicleLife, ThePlayersButtonsReachTheCar) {
     const auto press = [&](Control control) { TapControl(control), session.Run(0.3); };
     EXPECT_TRUE(car.IsInGarage() && car.IsSpeedLimiterOn());
     session.Run(3);
+    press(CC_AutoPit), press(CC_AutoPit);
+    EXPECT_TRUE(car.IsSpeedLimiterOn()) << "who takes over in the pit lane may not speed there";
     press(CC_SpeedLimiter);
     EXPECT_FALSE(car.IsSpeedLimiterOn());
     const int bias = car.model->GetBrakeBiasSetting();

@@ -139,8 +139,11 @@ void HighDetailVehicle::RecordInput(const VehicleControls& controls) {
 // In the pit lane the car may drive by itself, with full aids.
 void HighDetailVehicle::DriveInPits(StepInput& input) {
     constexpr const char* message = "AUTOPIT ACTIVE";
-    const bool active = input.aids[aidAutopit] > 0 && owner && owner->pitState->inPitLane;
-    if (input.aids[aidAutopit] > 0 || autopitActive) SetSpeedLimiter(active, false);
+    const bool inPitLane = owner && owner->pitState->inPitLane;
+    const bool active = input.aids[aidAutopit] > 0 && inPitLane;
+    // Who switches the aid off in the lane drives on with the limiter, as long as he can switch that off too.
+    const bool keepsLimiter = !active && inPitLane && pitLimiter.fitted;
+    if (input.aids[aidAutopit] > 0 || (autopitActive && !keepsLimiter)) SetSpeedLimiter(active, false);
     if (active != autopitActive) {
         autopitActive = active;
         if (active)
