@@ -90,6 +90,7 @@ ReceivedAppData NetInterface::ReceiveAppData(std::span<uint8_t> buffer) {
 
 void NetInterface::SendSyncRequest() { manager->SendSyncRequest(); }
 std::optional<SyncResult> NetInterface::GetSyncResult() { return manager->GetSyncResult(); }
+void NetInterface::DropSyncRequest() { manager->DropSyncRequest(); }
 
 void NetInterface::SuspendThread() { manager->SuspendThread(); }
 void NetInterface::ResumeThread() { manager->ResumeThread(); }

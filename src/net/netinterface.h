@@ -47,6 +47,7 @@ class NetInterface {
     // --- the host's clock ---
     void SendSyncRequest();
     [[nodiscard]] std::optional<SyncResult> GetSyncResult();  // each answer once
+    void DropSyncRequest();                                   // its answer no longer counts, come or not
 
     // --- the network thread ---
     void SuspendThread();  // returns when it rests between two passes

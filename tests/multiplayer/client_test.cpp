@@ -173,6 +173,20 @@ TEST_F(NetClient, FollowsToTheGridOfARaceAndOnToTheNextTrack) {
     EXPECT_EQ(dynMan->GetActiveCount(), 2);
 }
 
+TEST_F(NetClient, ARaceThatIsBegunAnewDoesNotGoOnWithTheClockOfTheOneBefore) {
+    host.session = SessionNumber::race;
+    Enter();
+    client.Run(5);
+    const auto countAnswers = [&] { return host.Count("Responded To Sync Request"); };
+    const size_t before = countAnswers();
+    netComm->net->SendSyncRequest();
+    ASSERT_TRUE(Eventually([&] { return countAnswers() > before; }));
+    netComm->changes->ChangeSession(SessionNumber::race);
+    ASSERT_TRUE(Until([] { return !netComm->changes->IsRestartPending(); }));
+    client.Run(0.1);
+    EXPECT_LT(client.Time(), 1);
+}
+
 TEST_F(NetClient, DoesNotLeaveTheTrackForOneThatWasAnnouncedBeforeItWasChosen) {
     ASSERT_EQ(Join(), NetComm::JoinState::joined);
     host.Tell(SystemEvent::TrackToLoad);

@@ -19,6 +19,8 @@ void ServerClock::Init() {
 }
 
 void ServerClock::Restart() {
+    // What the host has answered before is its time in the session that has ended.
+    netComm->net->DropSyncRequest();
     RequestSoon();
     lastHardSync = lastTarget = lastDifference = 0;
     waitingMessageRemoved = false;

@@ -73,6 +73,7 @@ class NetManager {
     // --- time (netmanager_thread.cpp) ---
     void SendSyncRequest();
     [[nodiscard]] std::optional<SyncResult> GetSyncResult() { return sync.TakeResult(GetTime()); }
+    void DropSyncRequest() { sync.Reset(); }
     [[nodiscard]] std::optional<PingStats> GetNodePing(size_t index) const;
     void ResetSenderPing(uint32_t address);
     void ClearPingStats();
