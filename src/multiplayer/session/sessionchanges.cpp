@@ -146,7 +146,9 @@ void SessionChanges::Advance(float step) {
     } else if (announcedSession == game->GetSession()) {
         announcedSession.reset();
     } else if (announcedSession && (untilAsking -= step) <= 0) {
-        constexpr float askingInterval = 1;  // s; a host does not answer while it restarts
+        // s; a host does not answer while it restarts. A new question ends the waiting for the last answer,
+        // and on a slow line that takes more than a second.
+        constexpr float askingInterval = 2;
         untilAsking = askingInterval;
         netComm->clockSync->SendSyncRequest();
     }
