@@ -89,6 +89,18 @@ TEST_F(NetHost, WhoLeavesFreesHisSlotLastAndFindsHisLapsWhenHeIsBack) {
     EXPECT_FALSE(departedDrivers[0].active);
 }
 
+TEST_F(NetHost, WhoIsBackBeforeTheLossOfHisConnectionIsNoticedFindsHisLapsToo) {
+    Guest& lost = rig.AddGuest("Ada");
+    lost.Slot().scoring->laps = 3, lost.Slot().scoring->bestLap = 62;
+    Guest back("Ada", lost.info.uniqueId);
+    ASSERT_TRUE(back.Connect(PlayerKind::driver) && back.TakeSlot());
+    EXPECT_EQ(back.Slot().scoring->laps, 0);
+    ASSERT_TRUE(rig.Dismiss(lost));
+    ASSERT_TRUE(TickUntil([&] { return !rig.Slot(0).IsInUse(); }));
+    EXPECT_EQ(std::pair(back.Slot().scoring->laps, back.Slot().scoring->bestLap), std::pair(3, 62.0f));
+    EXPECT_FALSE(departedDrivers[0].active);
+}
+
 TEST_F(NetHost, TeamMatesHaveTheGaragesThatTheirSlotsGiveThemWhoeverCameFirst) {
     contentSettings.ReadText("PitGroupOrder\n{\nPitGroup = 2, Larkfield Works\n}\n", "test");
     steward->pitBoxes.Clear();  // the list is read anew

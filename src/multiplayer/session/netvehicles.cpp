@@ -190,6 +190,12 @@ void WelcomeBack(VehicleSlot& slot, int node) {
     }
 }
 
+// The loss of his connection may be noticed only when he is back already, in another vehicle.
+bool IsHeBack(const DepartedDriver& departed, const VehicleSlot& slot) {
+    return slot.IsInUse() && slot.scoring->laps <= 0 && slot.drivers[0].id == departed.id &&
+           slot.GetDriverName() == departed.name;
+}
+
 // A vehicle that restarts elsewhere is carried home along the track, over timing lines that count.
 void PutAtStart(VehicleSlot& slot) {
     const VehicleSlot::Place start = slot.GetStartLocation();
@@ -440,6 +446,11 @@ bool NetVehicles::UnloadSlot(int index) {
     dynMan->BuildSlotMap();
     LookAwayFrom(slot);
     StopRiding(slot);
+    if (netComm->IsHosting() && game->IsRunning())
+        for (VehicleSlot& other : GetField())
+            if (const int node = drivenFrom[size_t(other.index)];
+                node != noNode && IsHeBack(departedDrivers.back(), other))
+                WelcomeBack(other, node);
     TRACE(1, "*** Unsetting Slot (index %d)", index);
     return true;
 }
