@@ -141,6 +141,18 @@ TEST_F(NetClient, SendsItsLocationAsOftenAsBothLinesAllow) {
     }
 }
 
+TEST_F(NetClient, TellsOfEachSectorOverALineThatLosesDatagrams) {
+    Enter();
+    GameEvent line = MakeNetEvent(EventCategory::other, OtherEvent::SimulateInternet, 16);
+    line.Put(12, 1.0f);
+    netComm->SetSimulatedInternet(line);
+    game->SetSessionPhase(SessionPhase::green);
+    VehicleScoring& scoring = *client.Slot(5).scoring;
+    scoring.sector = finishLinePoint;
+    scoring.CrossTimingLine(float(client.Time()), sector1Point);
+    EXPECT_EQ(Await(sys, SystemEvent::CheckPoint).slot, 5);
+}
+
 TEST_F(NetClient, FollowsToTheGridOfARaceAndOnToTheNextTrack) {
     Enter();
     host.session = SessionNumber::race;

@@ -40,13 +40,13 @@ void NoteFuelLevel(VehicleScoring& scoring, uint8_t level) {
     if (LapRecord* record = scoring.FindLapRecord(scoring.laps)) record->fuel = std::min(record->fuel, level);
 }
 
+// Nobody repeats it: without a sector line the others would lack its time in the results, and see the vehicle
+// behind all that have crossed that line.
 void PostCheckPoint(const VehicleScoring& scoring, float elapsed, float time, int32_t point, uint8_t fuel) {
     const VehicleSlot& slot = *scoring.slot;
     const bool withControl = slot.statusBits != scoring.reportedControlAndAids && !game->HasAuthority();
-    const EventHandle event =
-        field::Post(point == finishLinePoint || withControl ? Delivery::reliable : Delivery::repeated,
-                    EventCategory::system, SystemEvent::CheckPoint,
-                    withControl ? CheckPoint::lengthWithControl : CheckPoint::length, slot.index);
+    const EventHandle event = PostSlotEvent(slot, EventCategory::system, SystemEvent::CheckPoint,
+                                            withControl ? CheckPoint::lengthWithControl : CheckPoint::length);
     const int laps = scoring.laps < 0 ? CheckPoint::noLaps : scoring.laps & CheckPoint::noLaps;
     event->Put(CheckPoint::elapsed, elapsed);
     event->Put(CheckPoint::time, time);
