@@ -91,7 +91,7 @@ class VehicleSlot {
     } seatLimits;
 
     // --- the last received state ---
-    double receivedTime = -1;  // s
+    double receivedTime = -1;  // s; a silent vehicle is moved on without one
     double partsTime = -1e9;   // s, when its parts were last brought in line with one
     bool locationFlag = false;
 

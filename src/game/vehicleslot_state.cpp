@@ -107,7 +107,6 @@ void VehicleSlot::ApplyState(const GameEvent& event, double time) {
     const int32_t gear = std::clamp(LocationState::GearOfType(event.type), -1, Vehicle::mostGears);
 
     const std::lock_guard lock(vehicle->frameStateLock);
-    receivedTime = time;
     locationFlag = state.onPitLane;
     wiperState = state.wiperState;
     FrameState& frame = vehicle->frameState;

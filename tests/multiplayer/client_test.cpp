@@ -8,6 +8,7 @@
 #include "multiplayer/messages/netsender.h"
 #include "multiplayer/rules/boots.h"
 #include "multiplayer/session/sessionchanges.h"
+#include "racecontrol/field.h"
 #include "racecontrol/steward.h"
 #include "racecontrol/vehiclescoring.h"
 #include "screens/gamemessage.h"
@@ -139,6 +140,20 @@ TEST_F(NetClient, SendsItsLocationAsOftenAsBothLinesAllow) {
         netComm->sender->UpdateLocationSendInterval(EncodeRateCode(hostKbps), drivers);
         EXPECT_NEAR(1 / netComm->GetLocationSendInterval(0), rate, 1) << ownKbps << " " << drivers;
     }
+}
+
+TEST_F(NetClient, KnowsThatNothingIsHeardOfACarAnyMore) {
+    Enter();
+    VehicleSlot& other = client.Slot(0);
+    ASSERT_TRUE(Until([&] { return other.IsInUse(); }));
+    GameEvent state = client.Slot(5).PackState(client.Time());
+    state.SetHeader(state.category, state.session, state.delivery, other.index, state.type,
+                    state.payloadLength);
+    ASSERT_TRUE(netComm->receiver->Receive(WireMessage(state).GetBytes(), 0));
+    client.Run(1);
+    EXPECT_FALSE(field::IsSilent(other, 1.5f));
+    client.Run(1);
+    EXPECT_TRUE(field::IsSilent(other, 1.5f)) << "it would stand on the track, and bring out the yellow flag";
 }
 
 TEST_F(NetClient, TellsOfEachSectorOverALineThatLosesDatagrams) {

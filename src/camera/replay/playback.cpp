@@ -172,10 +172,10 @@ void ReplayPlayback::PoseSlot(VehicleSlot& slot) {
     if (!state) return ShowAtFirstGarage(*slot.vehicle, time);
 
     PackedGraphicsState& packed = slot.vehicle->graphics->packedState;
-    const auto live = std::tuple(packed, slot.receivedTime, slot.locationFlag);
+    const auto live = std::tuple(packed, slot.locationFlag);
     packed = effects[size_t(slot.index)];
     slot.ApplyState(*state, time);
-    std::tie(packed, slot.receivedTime, slot.locationFlag) = live;
+    std::tie(packed, slot.locationFlag) = live;
 }
 
 // --- events ---------------------------------------------------------------------------------------
