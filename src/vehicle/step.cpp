@@ -95,6 +95,11 @@ void Vehicle::StepRemote(double time) {
     GameEvent state;
     const bool known = netComm->UpdateRemoteVehicle(slot->index, float(time), state);
     if (known) slot->ApplyState(state, time);
+    // Whoever has joined since was not told that it has left the pits.
+    VehiclePitState& pits = *slot->pitState;
+    if (known && !netComm->IsHosting() && pits.inPitLane && pits.state == PitStatus::leaving &&
+        !slot->locationFlag && !IsInGarage())
+        pits.LeavePitLane(false);
     activeThisTick = (known || activeThisTick) && remoteCollides && slot->SharesTrack();
 
     constexpr float longSilence = 10;  // s: what was told of its dirt and smoke is no longer true

@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "content/catalogue/trackcatalogue.h"
+#include "game/events/locationstate.h"
 #include "input/hwinput.h"
 #include "messagemutator.h"
 #include "multiplayer/messages/netreceiver.h"
@@ -64,6 +65,21 @@ class NetClient : public testing::Test {
         ASSERT_EQ(Join(), NetComm::JoinState::joined);
         ASSERT_TRUE(client.Load());
         TakeSlot();
+    }
+
+    // The host's car stands in its garage, or that far from it on the track.
+    void HearOfHost(const Vec3& offset) {
+        const VehicleSlot& slot = client.Slot(0);
+        ASSERT_TRUE(Until([&] { return slot.IsInUse(); }));
+        GameEvent event = client.Slot(5).PackState(client.Time());
+        event.SetHeader(event.category, event.session, event.delivery, slot.index, event.type,
+                        event.payloadLength);
+        LocationState state = LocationState::Read(event);
+        state.position = slot.vehicle->position + offset;
+        state.angles = slot.vehicle->angles;
+        state.onPitLane = offset == Vec3();
+        state.Write(event);
+        ASSERT_TRUE(netComm->receiver->Receive(WireMessage(event).GetBytes(), 0));
     }
 
     Session client{1, [](StartFolder&) { netComm->anyPort = true; }};
@@ -144,16 +160,23 @@ TEST_F(NetClient, SendsItsLocationAsOftenAsBothLinesAllow) {
 
 TEST_F(NetClient, KnowsThatNothingIsHeardOfACarAnyMore) {
     Enter();
-    VehicleSlot& other = client.Slot(0);
-    ASSERT_TRUE(Until([&] { return other.IsInUse(); }));
-    GameEvent state = client.Slot(5).PackState(client.Time());
-    state.SetHeader(state.category, state.session, state.delivery, other.index, state.type,
-                    state.payloadLength);
-    ASSERT_TRUE(netComm->receiver->Receive(WireMessage(state).GetBytes(), 0));
+    const VehicleSlot& other = client.Slot(0);
+    HearOfHost({});
     client.Run(1);
     EXPECT_FALSE(field::IsSilent(other, 1.5f));
     client.Run(1);
     EXPECT_TRUE(field::IsSilent(other, 1.5f)) << "it would stand on the track, and bring out the yellow flag";
+}
+
+TEST_F(NetClient, SeesThatACarHasLeftThePitsBeforeItJoined) {
+    Enter();
+    const VehiclePitState& pits = *client.Slot(0).pitState;
+    HearOfHost({});
+    client.Run(0.1);
+    EXPECT_TRUE(pits.inPitLane);
+    HearOfHost({50, 0, 0});
+    client.Run(0.1);
+    EXPECT_FALSE(pits.inPitLane);
 }
 
 TEST_F(NetClient, TellsOfEachSectorOverALineThatLosesDatagrams) {
