@@ -38,7 +38,9 @@ void ServerClock::SyncTime(float step) {
     if (netComm->IsHosting() || !netComm->net) return;
     if ((countdown -= step) < 0) {
         SendSyncRequest();
-        countdown = syncInterval;
+        // Until the first answer its vehicle is elsewhere for all others, and theirs for it.
+        constexpr float patience = 2;  // s
+        countdown = waitingMessageRemoved ? syncInterval : patience;
     }
     const std::optional<SyncResult> answer = netComm->net->GetSyncResult();
     if (!answer || answer->data.empty()) return;
