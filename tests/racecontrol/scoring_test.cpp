@@ -61,6 +61,19 @@ TEST(Scoring, ATimedRaceEndsWithTheLeaderOrAfterAnotherCarsSecondCrossing) {
     }
 }
 
+TEST(Scoring, AFlagThatIsHeardOfLateIsAlsoForThoseWhoHaveCrossedTheLineSince) {
+    RuleSession session;
+    session.StartRace(2, 3);
+    for (const float time : {20.f, 70.f, 120.f}) session.CrossLines(time, 1);
+    for (const float time : {20.f, 100.f, 169.f}) session.CrossLines(time, 2);
+    for (const float time : {20.f, 100.f, 171.f}) session.CrossLines(time);
+    session.CrossLines(170, 1);
+    EXPECT_TRUE(session.Scoring(2).IsRunning());
+    EXPECT_EQ(session.Scoring().finishStatus, finishedVehicle);
+    EXPECT_EQ(session.Scoring().laps, 2);
+    EXPECT_FLOAT_EQ(session.Scoring().finishTime, 171 - steward->times.phaseStart);
+}
+
 TEST(Scoring, TheLeadersLapsUnderCautionMayLengthenTheRace) {
     const struct {
         Rules rules;

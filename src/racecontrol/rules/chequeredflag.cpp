@@ -151,6 +151,20 @@ void TakeChequeredFlag(VehicleScoring& scoring, float crossingTime) {
     OnPlayerFinished(*scoring.slot);
 }
 
+// Over a network a crossing may be heard of after later ones. Who has come round since the flag has taken it
+// too: with one more lap he would pass all that were as far behind as he.
+void FlagVehiclesSince(float flagTime) {
+    constexpr float longestDelay = 20;  // s; what is older comes from a wrong clock
+    if (field::Now() - flagTime > longestDelay) return;
+    for (VehicleSlot& slot : field::Slots()) {
+        VehicleScoring& scoring = *slot.scoring;
+        const bool cameRound = scoring.laps > 0 && scoring.lapStart > flagTime;
+        if (!slot.inSession || !scoring.IsRunning() || !cameRound) continue;
+        TakeChequeredFlag(scoring, scoring.lapStart);
+        for (const Penalty& penalty : scoring.penalties) ChargeUnservedPenalty(scoring, penalty);
+    }
+}
+
 void RaceOn(VehicleScoring& scoring) {
     OnLapCompleted(*scoring.slot);
     TriggerLaptimeCommentary(*scoring.slot);
@@ -170,6 +184,7 @@ void JudgeRaceLap(VehicleScoring& scoring, float crossingTime) {
             FormatText("Checkered for %s, laps=%d/%d, endET=%f/%f, crossedAfterTime=%d",
                        scoring.slot->GetDriverName().c_str(), scoring.laps, steward->lapLimit,
                        double(crossingTime), double(steward->times.phaseEnd), scoring.lapsAfterTime));
+        FlagVehiclesSince(crossingTime);
     } else {
         RaceOn(scoring);
     }
