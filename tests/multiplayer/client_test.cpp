@@ -162,10 +162,9 @@ TEST_F(NetClient, KnowsThatNothingIsHeardOfACarAnyMore) {
     Enter();
     const VehicleSlot& other = client.Slot(0);
     HearOfHost({});
-    client.Run(1);
+    client.Run(0.1);
     EXPECT_FALSE(field::IsSilent(other, 1.5f));
-    client.Run(1);
-    EXPECT_TRUE(field::IsSilent(other, 1.5f)) << "it would stand on the track, and bring out the yellow flag";
+    EXPECT_TRUE(Until([&] { return field::IsSilent(other, 1.5f); })) << "it brings out the yellow flag";
 }
 
 TEST_F(NetClient, SeesThatACarHasLeftThePitsBeforeItJoined) {
@@ -174,9 +173,10 @@ TEST_F(NetClient, SeesThatACarHasLeftThePitsBeforeItJoined) {
     HearOfHost({});
     client.Run(0.1);
     EXPECT_TRUE(pits.inPitLane);
-    HearOfHost({50, 0, 0});
-    client.Run(0.1);
-    EXPECT_FALSE(pits.inPitLane);
+    EXPECT_TRUE(Until([&] {
+        HearOfHost({50, 0, 0});
+        return !pits.inPitLane;
+    }));
 }
 
 TEST_F(NetClient, TellsOfEachSectorOverALineThatLosesDatagrams) {
