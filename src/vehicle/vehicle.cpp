@@ -117,6 +117,7 @@ void Vehicle::SetControlMode(int32_t newMode, bool transferState) {
             model->Place(Vec3d(position), Vec3d(angles));
         }
         if (transferState && running) HandStateToModel(*this, limiterOn);
+        if (running) slot->aiDriver->HandToPerson();
     } else if (oldMode == localPhysics) {
         TakeStateFromModel(*this);
         // Else the stop at which a person hands over would end with the tyres of the start.

@@ -181,6 +181,16 @@ TEST_F(Driving, OneThatShuntsToAndFroWithoutGettingAwayGivesUp) {
     EXPECT_TRUE(session.RunUntil([&] { return !scoring.IsRunning(); }, 200));
 }
 
+TEST_F(Driving, RacesOnOnceAPersonHasFreedTheCarThatItHadGivenUp) {
+    Start();
+    driver.SetState(DriverState::gimpped);
+    session.Slot().ToggleAIControl();
+    session.Run(0.1);
+    session.HandPlayerToAI();
+    session.Run(0.5);
+    EXPECT_EQ(driver.GetState(), DriverState::racing);
+}
+
 TEST_F(Driving, HoldingBackTheThrottleInASlideIsHeardAsTractionControl) {
     Start();
     car.angularVelocity.y += 1.5f;

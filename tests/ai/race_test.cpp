@@ -134,6 +134,18 @@ TEST(Racing, CarsStopInTheirStallsKeepThePitLimitAndRejoin) {
     EXPECT_EQ(race.recoveries, 0);
 }
 
+TEST(Racing, ACarThatAPersonTakesOverDuringItsStopIsSeenByTheOthersAgain) {
+    Race race(1, 2, 3);
+    race.Run(20);
+    VehicleSlot& slot = race.Slot();
+    AIDriver& driver = *slot.aiDriver;
+    driver.RequestPit();
+    ASSERT_TRUE(race.RunUntil([&] { return driver.GetState() == DriverState::waitingOnPitCrew; }, 90));
+    slot.ToggleAIControl();
+    race.Run(0.1);
+    EXPECT_GE(driver.route.occupiedIndex, 0);
+}
+
 TEST(Racing, ACarThatIsWedgedInThePitLaneIsPushedOutAndPitsThatCloseDoNotTurnItAway) {
     Race race(1, 2, 3, "Rookmoor");
     race.Run(15);

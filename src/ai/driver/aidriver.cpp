@@ -227,6 +227,15 @@ void AIDriver::StartRacing() {
     if (state == DriverState::stopped) SetState(DriverState::racing);
 }
 
+// A person waits for nothing. Else the others would not see the car again after its stop, and the AI would
+// park one that it had given up, or carry it back to its garage, as soon as it is asked to drive again.
+void AIDriver::HandToPerson() {
+    const bool parked = state == DriverState::waitingOnPitCrew || state == DriverState::tryingToLeavePit ||
+                        state == DriverState::tryingToLeaveGarage || state == DriverState::gimpped ||
+                        (state == DriverState::retired && slot->scoring->IsRunning());
+    if (parked) SetState(DriverState::stopped);
+}
+
 void AIDriver::Retire() {
     slot->pitState->CancelRequest();
     GetVehicle().StopEngine();

@@ -69,6 +69,7 @@ class AIDriver {
     void SetState(DriverState newState);
     void OnRaceEvent(RaceEvent event);
     void StartRacing();
+    void HandToPerson();
     void Retire();
     void LeavePit();
     bool IsAtGarageSpot() const;
