@@ -5,6 +5,7 @@
 #include "ai/driver/aidriver.h"
 #include "racecontrol/pits/exitworker.h"
 #include "racecontrol/pits/pitcrew.h"
+#include "racecontrol/pits/pitman.h"
 #include "racecontrol/rulesession.h"
 #include "render/textures/texturestage.h"
 #include "scene/material.h"
@@ -322,6 +323,22 @@ TEST(PitMan, WhoHasNoPartInAQualifyingGroupTakesNobodysTurn) {
     session.Run(1);
     EXPECT_EQ(session.Slot(1).aiDriver->GetState(), DriverState::stopped);
     EXPECT_NE(session.Slot(2).aiDriver->GetState(), DriverState::stopped);
+}
+
+TEST(PitMan, NobodyLeavesItsStallInFrontOfACarThatComesDownTheLane) {
+    RuleSession session;
+    session.StartRace(1, 9);
+    const VehicleSlot::Place stall = session.Slot(1).GetPitLocation();
+    session.Car(1).SetReferencePose(stall.angles, stall.position, true);
+    const auto mayLeaveWithPlayerAt = [&](const Waypoint& waypoint) {
+        session.Car().SetReferencePose(waypoint.lines[0].orientation, waypoint.position, true);
+        session.Car().SetForwardSpeed(16);
+        session.Pit().SetInGarage();  // in the lane, and without a stop to make
+        return pitMan->MayEnterPits(session.Slot(1));
+    };
+    const Waypoint& beside = *aiDatabase->ScanNearestWaypoint(stall.position, Waypoint::firstPitLane);
+    EXPECT_FALSE(mayLeaveWithPlayerAt(*beside.prev->prev->prev->prev));
+    EXPECT_TRUE(mayLeaveWithPlayerAt(*beside.next->next->next->next));
 }
 
 TEST(PitCrew, CuesFollowTheJobs) {

@@ -62,20 +62,19 @@ void PitMan::SetHeadingIntoPits(VehicleSlot& slot, bool heading) {
         headingIntoPits[size_t(slot.index)] = heading ? &slot : nullptr;
 }
 
-// By a vehicle that moves along the lane close by, in front or coming up.
+// By a vehicle close by: one on its way to a stall, or any that comes up from behind.
 bool PitMan::IsLaneBlocked(const VehicleSlot& slot) {
-    constexpr float clearance = 55, slowest = 2;  // m, m/s
-    bool blocked = false;
-    for (VehicleSlot*& other : headingIntoPits) {
+    for (VehicleSlot*& other : headingIntoPits)
         if (other && (!other->IsInUse() || !other->aiDriver->route.inPitLane)) other = nullptr;
-        if (!other || other == &slot || GetVehicleSpeed(*other->vehicle) <= slowest) continue;
-        const DriverState state = other->aiDriver->GetState();
-        const float gap =
-            field::ShorterWay(other->vehicle->GetTrackDistance() - slot.vehicle->GetTrackDistance());
-        blocked |= std::abs(gap) < clearance && state != DriverState::tryingToLeavePit &&
-                   state != DriverState::tryingToLeaveGarage;
-    }
-    return blocked;
+
+    constexpr float clearance = 55, slowest = 2;  // m, m/s
+    return std::ranges::any_of(field::Slots(), [&](const VehicleSlot& other) {
+        if (&other == &slot || !field::IsInPitLane(other) || GetVehicleSpeed(*other.vehicle) <= slowest)
+            return false;
+        const float ahead =
+            field::ShorterWay(other.vehicle->GetTrackDistance() - slot.vehicle->GetTrackDistance());
+        return ahead > -clearance && ahead < (other.pitState->WantsStop() ? clearance : 0);
+    });
 }
 
 bool PitMan::TakeTurn(float now) {
