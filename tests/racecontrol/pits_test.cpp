@@ -197,6 +197,17 @@ TEST(PitStop, AnAIDriverWhoRelievesAnotherWaitsForTheCrew) {
     EXPECT_EQ(session.Pit().state, PitStatus::stopped);
 }
 
+TEST(PitStop, AnAIDriverWhoIsGivenTheCarInThePitLaneStopsForTheCrew) {
+    RuleSession session;
+    session.StartRace(0, 9);
+    session.orders = {.pitLane = true};
+    session.Put(-540, 16);
+    ASSERT_TRUE(session.RunUntil([&] { return session.Pit().inPitLane; }, 60));
+    session.HandPlayerToAI();
+    EXPECT_TRUE(session.RunUntil([&] { return session.Pit().state == PitStatus::stopped; }, 60));
+    EXPECT_TRUE(session.Scoring().penalties.IsEmpty());
+}
+
 TEST(PitStop, ARequestLapsesAndAPlannedStopRequestsItself) {
     RuleSession session;
     session.StartRace(0, 9);

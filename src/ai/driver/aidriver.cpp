@@ -91,6 +91,11 @@ float SquaredDistanceTo(const AIDriver& driver, const VehicleSlot::Place& place)
     return (driver.GetVehicle().GetReferencePosition() - place.position).LengthSquared();
 }
 
+bool IsOnRoad(DriverState state) {
+    return state == DriverState::racing || state == DriverState::restart ||
+           state == DriverState::yellowFileUp || state == DriverState::yellowGainPosition;
+}
+
 // Decides what a driver does that finds itself in the pits. False when it stands there for its crew.
 bool ResumeInPits(AIDriver& driver) {
     constexpr float stallRadius = 1.75f;  // m
@@ -101,11 +106,14 @@ bool ResumeInPits(AIDriver& driver) {
         return false;
     }
     const float depth = steward->rules.garageDepth;
-    if (driver.GetState() == DriverState::racing) {
-        if (SquaredDistanceTo(driver, slot.GetGarageLocation()) < depth * depth)
+    if (IsOnRoad(driver.GetState())) {
+        if (SquaredDistanceTo(driver, slot.GetGarageLocation()) < depth * depth) {
             driver.SetState(DriverState::exitingGarage);
-        else if (slot.pitState->inPitLane)
+        } else if (slot.pitState->inPitLane) {
             driver.SetState(DriverState::pitLaneDriving);
+            if (slot.pitState->WantsStop() && !slot.pitState->passesStall)
+                driver.SetRouteId(driver.route.pitPathId);
+        }
     }
     driver.route.inPitLane = true;
     return true;
@@ -221,9 +229,12 @@ void AIDriver::StartRacing() {
     lateral.lateralOverride = 0;
     // Before the green light it waits for that, like everybody else.
     const int32_t phase = game->GetSessionPhase();
-    if (state != DriverState::stopped || (phase != SessionPhase::formationLap && !IsSessionUnderway()))
+    // A person may have brought the car into the pits without the driver's doing.
+    const bool inPitLane = slot->pitState->inPitLane;
+    if ((state != DriverState::stopped && !(inPitLane && IsOnRoad(state))) ||
+        (phase != SessionPhase::formationLap && !IsSessionUnderway()))
         return;
-    if (phase == SessionPhase::formationLap || slot->pitState->inPitLane) Reset();
+    if (phase == SessionPhase::formationLap || inPitLane) Reset();
     if (state == DriverState::stopped) SetState(DriverState::racing);
 }
 
