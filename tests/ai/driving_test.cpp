@@ -214,6 +214,14 @@ TEST_F(Driving, SentToItsGarageAfterTheFlagItStaysThere) {
     EXPECT_EQ(driver.GetState(), DriverState::stopped);
 }
 
+TEST_F(Driving, AChangeOfStrengthCountsFromTheNextSessionOn) {
+    Load();
+    const float before = aiDatabase->aiSpeedFactor;
+    playerFile->Current().aiDriverStrength.SetClamped(70);
+    session.Restart();
+    EXPECT_LT(aiDatabase->aiSpeedFactor, before);
+}
+
 TEST_F(Driving, MistakesAreTimedFromTheStartOfEachSession) {
     playerFile->aiMistakes.SetClamped(10);
     Start();

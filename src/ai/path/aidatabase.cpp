@@ -54,6 +54,7 @@ void AIDatabase::Init() {
 void AIDatabase::Restart() {
     TRACE(2, "Entered AIDatabase::Restart()");
     useAlternateGrid = steward->rules.startLocation != 0;
+    aiSpeedFactor = GetSpeedFactor(*this, GetStrength());  // it can be set between a weekend's sessions
     waypointEditor->OnSessionStart();
     const bool unsaved = waypointEditor->HasUnsavedWork();
 
