@@ -336,6 +336,17 @@ TEST(PitMan, WhoHasNoPartInAQualifyingGroupTakesNobodysTurn) {
     EXPECT_NE(session.Slot(2).aiDriver->GetState(), DriverState::stopped);
 }
 
+TEST(PitMan, NobodyGoesOutOnceTheSessionIsOver) {
+    RuleSession session;
+    session.LoadSession(SessionNumber::practice, 1);
+    AIDriver& driver = *session.Slot(1).aiDriver;
+    driver.pitWaitUntil = 40;
+    ASSERT_TRUE(session.RunUntil(IsSessionUnderway, 31));
+    steward->times.phaseEnd = field::Now();
+    session.Run(15);
+    EXPECT_EQ(driver.GetState(), DriverState::stopped);
+}
+
 TEST(PitMan, NobodyLeavesItsStallInFrontOfACarThatComesDownTheLane) {
     RuleSession session;
     session.StartRace(1, 9);

@@ -147,7 +147,9 @@ void WaitToLeave(AIDriver& driver) {
     if (driver.GetState() == tryingToLeavePit && !race) MoveToGarage(driver, tryingToLeaveGarage);
     if (driver.GetState() != tryingToLeavePit && driver.driverClock <= driver.pitWaitUntil) return;
 
-    if (!race && size_t(driver.plan.nextStop) >= driver.plan.stops.size()) MoveToGarage(driver, stopped);
+    const bool over = game->GetSessionPhase() == SessionPhase::over;  // and the pit exit is closed
+    if (!race && (over || size_t(driver.plan.nextStop) >= driver.plan.stops.size()))
+        MoveToGarage(driver, stopped);
     if (driver.slot->scoring->finishStatus == retiredVehicle) driver.SetState(stopped);
     if (driver.GetState() > retired && pitMan->MayEnterPits(*driver.slot))
         driver.LeavePit();
