@@ -40,6 +40,7 @@ struct PitPlanning : testing::Test {
         slot.scoring->laps = 10;
         slot.pitState->SetDriving();
         mate.pitState->SetDriving();
+        mate.aiDriver->SetState(DriverState::racing);
         car.fuel = fuel;
         driver.plan.fuelAtLapStart[0] = fuel + 5;
         driver.plan.fuelAtLapStart[driver.plan.fuelRingIndex = 1] = fuel;
@@ -101,6 +102,8 @@ TEST_F(PitPlanning, AsksForAStopWhenThereIsAReason) {
         {"but the flag is as near", 8, YellowState::none, [&] { slot.scoring->laps = 29; }, false},
         {"the crew is taken", 8, YellowState::none, [&] { mate.pitState->state = PitStatus::approaching; },
          false},
+        {"for one whose request has lapsed on the way", 8, YellowState::none,
+         [&] { mate.aiDriver->SetState(DriverState::readyForPitLane); }, false},
         {"the pits are closed", 8, YellowState::caution, [] {}, false},
         {"another instance drives it", 8, YellowState::none, [&] { car.controlMode = remoteVehicle; }, false},
         {"rain", 50, YellowState::none, [&] { driver.plan.plannedCompound = car.compound + 1; }, true},

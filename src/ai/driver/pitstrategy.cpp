@@ -25,8 +25,17 @@ int32_t CountTeamMates(const VehicleSlot& slot, Test test) {
     return count;
 }
 
+// On a long lap a driver's request lapses before he has come in.
+bool IsOnWayToPits(const VehicleSlot& slot) {
+    const DriverState state = slot.aiDriver->GetState();
+    return slot.GetControlMode() == aiKinematic &&
+           (state == DriverState::readyForPitLane || state == DriverState::yellowReadyForPitLane);
+}
+
 bool IsCrewTaken(const VehicleSlot& slot) {
-    return CountTeamMates(slot, [](const VehicleSlot& mate) { return mate.pitState->WantsStop(); }) > 0;
+    return CountTeamMates(slot, [](const VehicleSlot& mate) {
+               return mate.pitState->WantsStop() || IsOnWayToPits(mate);
+           }) > 0;
 }
 
 bool IsUnderCaution(DriverState state) {
