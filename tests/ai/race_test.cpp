@@ -134,6 +134,27 @@ TEST(Racing, CarsStopInTheirStallsKeepThePitLimitAndRejoin) {
     EXPECT_EQ(race.recoveries, 0);
 }
 
+TEST(Racing, ADriverStopsBehindTheTeamMateWhoStandsInTheirStall) {
+    Race race(1, 3, 3);
+    race.Run(20);
+    VehicleSlot &slot = race.Slot(1), &mate = race.Slot(2);
+    AIDriver& driver = *slot.aiDriver;
+    mate.pit = slot.pit;
+    driver.RequestPit();
+    ASSERT_TRUE(race.RunUntil([&] { return driver.GetState() == DriverState::pitLaneDriving; }, 90));
+
+    const VehicleSlot::Place stall = slot.GetPitLocation();
+    mate.aiDriver->SetState(DriverState::stopped);
+    mate.vehicle->StopMotion();
+    mate.vehicle->SetReferencePose(stall.angles, stall.position, true);
+    ASSERT_TRUE(race.RunUntil([&] { return slot.vehicle->GetSpeed() < 0.1f; }, 60));
+    EXPECT_GT((slot.vehicle->GetReferencePosition() - stall.position).Length(), driver.ownLength + 0.5f);
+
+    const VehicleSlot::Place garage = mate.GetGarageLocation();
+    mate.vehicle->SetReferencePose(garage.angles, garage.position, true);
+    EXPECT_TRUE(race.RunUntil([&] { return slot.pitState->state == PitStatus::stopped; }, 30));
+}
+
 TEST(Racing, ACarThatAPersonTakesOverDuringItsStopIsSeenByTheOthersAgain) {
     Race race(1, 2, 3);
     race.Run(20);

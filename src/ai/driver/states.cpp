@@ -8,6 +8,7 @@
 #include "game/dynman.h"
 #include "game/game.h"
 #include "game/settings/plrfile.h"
+#include "racecontrol/field.h"
 #include "racecontrol/pits/pitman.h"
 #include "racecontrol/pits/vehiclepitstate.h"
 #include "racecontrol/steward.h"
@@ -118,6 +119,20 @@ void DrivePitLane(AIDriver& driver) {
     if (driver.route.IsOffMainPath()) return;
     driver.SetRouteId(DriverRoute::mainPath);
     driver.SetState(driver.slot->scoring->phase == RacePhase::racing ? racing : restart);
+}
+
+// Its team-mate, or the player, still stands in the stall that they share: it stops behind him.
+bool MustWaitForStall(const AIDriver& driver) {
+    constexpr float gap = 1.5f, braking = 6;  // m, m/s²
+    if (!driver.IsDriving() || !driver.route.IsApproachingPit()) return false;
+    const Vec3 way = driver.slot->GetPitLocation().position - driver.place.position;
+    const float speed = driver.place.currentSpeed;
+    return Dot(way, driver.place.heading) > 0 &&
+           way.Length() < driver.ownLength + gap + speed * speed / (2 * braking) &&
+           std::ranges::any_of(field::Slots(), [&](const VehicleSlot& mate) {
+               return &mate != driver.slot && mate.pit == driver.slot->pit && mate.aiDriver->IsAtPitSpot() &&
+                      !mate.vehicle->IsInGarage();
+           });
 }
 
 void PullOutOfPitSpot(AIDriver& driver) {
@@ -270,6 +285,11 @@ bool AIDriver::HandleRacingState() {
             GetReadyForPitLane(*this);
             break;
         case pitLaneDriving:
+            if (MustWaitForStall(*this)) {
+                constexpr float timeToPullAway = 4;  // s
+                recovery.nextStuckCheck = driverClock + timeToPullAway;
+                return false;
+            }
             DrivePitLane(*this);
             break;
         case leavingPit:
