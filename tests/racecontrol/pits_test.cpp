@@ -197,6 +197,15 @@ TEST(PitStop, AnAIDriverWhoRelievesAnotherWaitsForTheCrew) {
     EXPECT_EQ(session.Pit().state, PitStatus::stopped);
 }
 
+TEST(PitStop, AnAIDriverWhoIsGivenTheCarDuringTheStopWaitsForTheCrew) {
+    RuleSession session;
+    session.StartRace(0, 9);
+    ASSERT_TRUE(session.DriveToStall());
+    session.HandPlayerToAI();
+    session.Run(1);
+    EXPECT_EQ(session.Slot().aiDriver->GetState(), DriverState::waitingOnPitCrew);
+}
+
 TEST(PitStop, AnAIDriverWhoIsGivenTheCarInThePitLaneStopsForTheCrew) {
     RuleSession session;
     session.StartRace(0, 9);

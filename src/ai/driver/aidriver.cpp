@@ -91,22 +91,18 @@ float SquaredDistanceTo(const AIDriver& driver, const VehicleSlot::Place& place)
     return (driver.GetVehicle().GetReferencePosition() - place.position).LengthSquared();
 }
 
-bool IsOnRoad(DriverState state) {
-    return state == DriverState::racing || state == DriverState::restart ||
-           state == DriverState::yellowFileUp || state == DriverState::yellowGainPosition;
-}
-
 // Decides what a driver does that finds itself in the pits. False when it stands there for its crew.
 bool ResumeInPits(AIDriver& driver) {
     constexpr float stallRadius = 1.75f;  // m
     VehicleSlot& slot = *driver.slot;
-    if (slot.pitState->WantsStop() &&
-        SquaredDistanceTo(driver, slot.GetPitLocation()) < stallRadius * stallRadius) {
+    const bool atStall = slot.pitState->state == PitStatus::stopped ||
+                         SquaredDistanceTo(driver, slot.GetPitLocation()) < stallRadius * stallRadius;
+    if (slot.pitState->WantsStop() && atStall) {
         driver.SetState(DriverState::waitingOnPitCrew);
         return false;
     }
     const float depth = steward->rules.garageDepth;
-    if (IsOnRoad(driver.GetState())) {
+    if (driver.GetState() == DriverState::racing || driver.GetState() == DriverState::yellowFileUp) {
         if (SquaredDistanceTo(driver, slot.GetGarageLocation()) < depth * depth) {
             driver.SetState(DriverState::exitingGarage);
         } else if (slot.pitState->inPitLane) {
@@ -229,9 +225,9 @@ void AIDriver::StartRacing() {
     lateral.lateralOverride = 0;
     // Before the green light it waits for that, like everybody else.
     const int32_t phase = game->GetSessionPhase();
-    // A person may have brought the car into the pits without the driver's doing.
+    // A person may have brought the car into the pits, and to its stall, without the driver's doing.
     const bool inPitLane = slot->pitState->inPitLane;
-    if ((state != DriverState::stopped && !(inPitLane && IsOnRoad(state))) ||
+    if ((state != DriverState::stopped && !(inPitLane && state > DriverState::gimpped)) ||
         (phase != SessionPhase::formationLap && !IsSessionUnderway()))
         return;
     if (phase == SessionPhase::formationLap || inPitLane) Reset();
