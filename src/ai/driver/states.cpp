@@ -130,8 +130,9 @@ bool MustWaitForStall(const AIDriver& driver) {
     return Dot(way, driver.place.heading) > 0 &&
            way.Length() < driver.ownLength + gap + speed * speed / (2 * braking) &&
            std::ranges::any_of(field::Slots(), [&](const VehicleSlot& mate) {
-               return &mate != driver.slot && mate.pit == driver.slot->pit && mate.aiDriver->IsAtPitSpot() &&
-                      !mate.vehicle->IsInGarage();
+               return &mate != driver.slot && mate.pit == driver.slot->pit &&
+                      (mate.pitState->state == PitStatus::stopped ||
+                       (mate.aiDriver->IsAtPitSpot() && !mate.vehicle->IsInGarage()));
            });
 }
 
