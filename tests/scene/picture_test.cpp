@@ -29,6 +29,8 @@ platform::Color Lamp(const float place[3], const float*, const void*) {
 platform::Color Dark(const float*, const float*, const void*) { return {0.02f, 0.02f, 0.02f, 1}; }
 platform::Color Pane(const float*, const float*, const void*) { return {0.3f, 0.6f, 1, 0.5f}; }
 
+constexpr uint32_t softShadows = 0x400000;  // of a scene's options
+
 class ScenePictures : public testing::Test {
   protected:
     void SetUp() override {
@@ -136,7 +138,7 @@ INSTANCE=SIGN {
             "INSTANCE=CRATE%d {\n  MOVEABLE=TRUE\n  MESHFILE=CRATE.GMT SHADOWCASTER=(TRUE)\n  "
             "POS=(%d,0.5,%d)\n}\n",
             i, i % 2 == 0 ? -2 : 3, i * 6);
-    Load(text, Scene::shadowOptions | Scene::shadowAtlas);
+    Load(text, Scene::shadowOptions | Scene::shadowAtlas | softShadows);
     ExpectPicture(Draw(), "scene/yard");
 
     constexpr int ambientRegister = 44;
@@ -145,6 +147,32 @@ INSTANCE=SIGN {
     float sent[16];
     GetPixelShaderConstants(ambientRegister, sent, 4);
     EXPECT_TRUE(std::equal(std::begin(sent), std::end(sent), ambient.Data()));
+}
+
+TEST_F(ScenePictures, ShowShadowsWithSoftOrSharpEdges) {
+    Save(*MakeBlock({40, 0.2f, 80}), "GROUND", {});
+    Save(*MakeBlock({1, 1, 1}), "CRATE", {});
+    const auto drawWith = [&](uint32_t options) {
+        if (scene) DestroyScene(scene);
+        Load(R"(
+INSTANCE=GROUND {
+  MOVEABLE=TRUE
+  MESHFILE=GROUND.GMT
+  POS=(0,-0.1,20)
+}
+INSTANCE=CRATE {
+  MOVEABLE=TRUE
+  MESHFILE=CRATE.GMT SHADOWCASTER=(TRUE)
+  POS=(0,0.5,0)
+}
+)",
+             Scene::shadowOptions | Scene::shadowAtlas | options);
+        return Draw();
+    };
+    SetShadowMapOptions(128, 4, false);  // large texels show it best
+    const platform::ImageRef soft = drawWith(softShadows), sharp = drawWith(0);
+    EXPECT_GT(CompareColors(soft, sharp), 0);
+    EXPECT_EQ(CompareColors(soft, drawWith(softShadows)), 0) << "switched on again";
 }
 
 TEST_F(ScenePictures, GiveLateArrivalsTheShadowsOfTheirOwnScene) {

@@ -81,18 +81,28 @@ float3 AmbientLight(float3 normal) {
 #define NUMSHADOWMAPS 4
 #endif
 
+// BILINEARSAMPLES is 1 while the player has soft shadows off: then one texel decides, else also those around it.
+#ifndef BILINEARSAMPLES
+#define BILINEARSAMPLES 4
+#endif
+#if BILINEARSAMPLES > 1
+#define SHADOW_EDGE 1
+#else
+#define SHADOW_EDGE 0
+#endif
+
 // Part of a shadow map's texels around the place that lets the sun through. What lies behind the depth that a map
 // covers has all of its casters before it.
 float SampleShadow(sampler2D map, float3 place, float2 corner, float size) {
     place.z = min(place.z, 1);
     float lit = 0;
     float step = max(shadowFilter.x, 0.0002) * 1.4;
-    for (int y = -1; y <= 1; ++y)
-        for (int x = -1; x <= 1; ++x) {
+    for (int y = -SHADOW_EDGE; y <= SHADOW_EDGE; ++y)
+        for (int x = -SHADOW_EDGE; x <= SHADOW_EDGE; ++x) {
             float2 texel = saturate(place.xy + float2(x, y) * step) * size + corner;
             lit += tex2Dlod(map, float4(texel, 0, 0)).r >= place.z - 0.00004 ? 1.0 : 0.0;
         }
-    return lit / 9;
+    return lit / ((2 * SHADOW_EDGE + 1) * (2 * SHADOW_EDGE + 1));
 }
 
 #if SHADOWATLAS
