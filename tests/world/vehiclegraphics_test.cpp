@@ -344,6 +344,20 @@ TEST_F(FittedVehicle, ShowsItsWoundsOnceAPartIsOff) {
     EXPECT_EQ(ListDrawn(), "body TORN");
 }
 
+TEST_F(FittedVehicle, TakesItsFlamesAndHotAirAlongWhenItIsNotDrawn) {
+    LoadWith(Part("HEAT_FX") + Part("BACKFIRE"));
+    slot.vehicle->revLimit = state.engineSpeed = state.throttle = 1;
+    vidMan->graphicsTime = vidMan->graphicsStep = 1;
+    Frame();
+    graphics.StartBackfire();
+    EXPECT_EQ(ListDrawn(), "body HEAT_FX BACKFIRE");
+    Instance& body = *graphics.body.instance;
+    body.SetVisibility(0, 0, true), body.SetVisibility(1, 0);  // there are too many vehicles
+    Frame();
+    graphics.StartBackfire();
+    EXPECT_EQ(ListDrawn(), "-");
+}
+
 TEST_F(SpareVehicle, FadesAsItComesCloseToTheViewedOne) {
     Load();
     state.fadeDistance = 20;

@@ -176,6 +176,9 @@ void ShowEngine(VehicleGraphics& graphics, float frameTime) {
     const float revLimit = graphics.slot->vehicle->revLimit;
     const float heat = revLimit > 0 ? graphics.engineSpeed / revLimit * fittings.throttle : 0;
     fittings.heatHaze.Update(heat, graphics.velocity.Length(), playerFile->heatFXFadeSpeed, frameTime);
+    // It goes with a vehicle that is left out of the picture.
+    if (Instance* haze = fittings.heatHaze.instance; haze && !graphics.body.instance->IsRendered())
+        haze->SetVisibility(0, 0, true);
 }
 
 void ShowRainAndWipers(VehicleGraphics::Fittings& fittings, float frameTime) {
@@ -287,7 +290,7 @@ void VehicleGraphics::Fittings::SetRain(RainGlassZone::Rain falling) {
 void VehicleGraphics::StartBackfire() {
     Backfire& backfire = fittings->backfire;
     backfire.start = GetEffectsTime();
-    if (backfire.instance && backfire.start > 0) backfire.instance->Show();
+    if (backfire.instance && backfire.start > 0 && body.instance->IsRendered()) backfire.instance->Show();
 }
 
 // --- the model follows ----------------------------------------------------------------------------
