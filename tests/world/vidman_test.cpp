@@ -15,6 +15,7 @@
 #include "support/dataroot.h"
 #include "support/nullgraphics.h"
 #include "support/picture.h"
+#include "support/session.h"
 #include "world/render.h"
 
 namespace {
@@ -83,6 +84,21 @@ TEST_F(FrameClock, CountsCursorRequests) {
     RequestMouseCursor(false);
     RequestMouseCursor(true), RequestMouseCursor(true), RequestMouseCursor(false);
     EXPECT_EQ(vidMan->cursorRequests, 1);
+}
+
+TEST(VidMan, LeavesOutSceneryAtALowTrackDetail) {
+    Session session;
+    const struct {
+        int32_t detail;
+        bool hedges, woods;
+    } cases[] = {{0, false, false}, {1, true, false}, {2, true, true}};
+    for (const auto& [detail, hedges, woods] : cases) {
+        session.Unload();
+        playerFile->trackDetail.current = detail;
+        ASSERT_TRUE(session.Load());
+        EXPECT_EQ(vidMan->trackScene->FindInstance("HEDGES") != nullptr, hedges) << detail;
+        EXPECT_EQ(vidMan->trackScene->FindInstance("WOODS") != nullptr, woods) << detail;
+    }
 }
 
 TEST(VidMan, ShowsTheTrackAndChangesTheDisplayMode) {
