@@ -316,6 +316,12 @@ TEST_F(FittedVehicle, LightsItsLamps) {
     Frame();
     EXPECT_EQ(brightness("HEADLIGHTL"), 1);
     EXPECT_EQ(brightness("BRAKELIGHTR"), 1) << "it stands in for the right tail light";
+    slot.shown = false;
+    Frame();
+    EXPECT_EQ(brightness("HEADLIGHTL") + brightness("TAILLIGHTL") + brightness("BRAKELIGHTR"), 0);
+    slot.shown = true;
+    Frame();
+    EXPECT_EQ(brightness("HEADLIGHTL"), 1);
 }
 
 TEST_F(FittedVehicle, MovesItsFlapsAndFurtherTyres) {

@@ -299,7 +299,7 @@ void VehicleGraphics::Update() {
     if (!body.instance) return;
     const float frameTime = float(vidMan->graphicsStep);
     for (size_t i = 0; i < flapTargets.size(); ++i) fittings->flaps[i].Step(flapTargets[i], frameTime);
-    if (!slot->shown) return;
+    if (!slot->shown) return fittings->lights.SwitchOff();
 
     constexpr int framesPerGarageTest = 16;
     if (++fittings->frameCounter % framesPerGarageTest == 0) ChooseGarageDetail(*this);
@@ -317,7 +317,7 @@ void VehicleGraphics::Update() {
         ShowSteering(*this);
     }
     fittings->switches.warning = warningLight;
-    fittings->lights.Update(fittings->switches, slot->shown, GetEffectsTime(), weather->GetShownWetness());
+    fittings->lights.Update(fittings->switches, GetEffectsTime(), weather->GetShownWetness());
     ShowEngine(*this, frameTime);
     ShowRainAndWipers(*fittings, frameTime);
 }

@@ -63,7 +63,7 @@ void VehicleLights::Reset(float rainLampWetness) {
     wetnessThreshold = rainLampWetness;
 }
 
-void VehicleLights::Update(const Switches& switches, bool shown, double time, double wetness) {
+void VehicleLights::Update(const Switches& switches, double time, double wetness) {
     constexpr double flashLength = 0.335;  // s
     const bool flashing =
         (switches.rain || wetness > wetnessThreshold) && std::fmod(time, blinkPeriod) < flashLength;
@@ -71,21 +71,33 @@ void VehicleLights::Update(const Switches& switches, bool shown, double time, do
 
     if (brakeLamps.complete && TakeChange(appliedBrake, switches.brake)) {
         ShowBrakeGlow(switches);
-        SetBrakeLights(switches.brake && shown, switches.head);
+        SetBrakeLights(switches.brake, switches.head);
     }
     if (reverseLamp && TakeChange(appliedReverse, switches.reverse))
         reverseLamp->SetTextureAnimationFrame(switches.reverse);
     if (headLamps.complete && TakeChange(appliedHead, switches.head)) {
         headLamps.ShowFrame(switches.head);
         ShowBrakeGlow(switches);
-        const bool shining = switches.head && shown;
-        SetHeadAndTailLights(shining, switches.brake);
-        if (beam) shining ? beam->Activate() : beam->Deactivate();
+        SetHeadAndTailLights(switches.head, switches.brake);
+        if (beam) switches.head ? beam->Activate() : beam->Deactivate();
     }
     if (warningLamp && TakeChange(appliedWarning, switches.warning)) {
         warningLamp->SetTextureAnimationFrame(switches.warning);
         switches.warning ? warningLamp->PlayTextureAnimations() : warningLamp->FreezeTextureAnimations();
     }
+}
+
+void VehicleLights::SwitchOff() {
+    const auto darken = [](const std::array<Light*, 2>& lights) {
+        for (Light* light : lights)
+            if (light) light->SetActive(false);
+    };
+    if (headLamps.complete) {
+        darken(headLights), darken(tailLights);
+        if (beam) beam->Deactivate();
+        appliedHead.reset();
+    }
+    if (brakeLamps.complete) darken(brakeLights), appliedBrake.reset();
 }
 
 void VehicleLights::ShowBrakeGlow(const Switches& switches) const {

@@ -19,8 +19,8 @@ class VehicleLights {
 
     void Find(Scene& scene, const Instance& body);
     void Reset(float rainLampWetness);
-    // Only what has changed is applied. A vehicle that is not shown throws no light.
-    void Update(const Switches& switches, bool shown, double time, double wetness);
+    void Update(const Switches& switches, double time, double wetness);  // applies only what has changed
+    void SwitchOff();  // while the vehicle is not shown: then it throws no light
     void ForgetHeadLights() { appliedHead.reset(); }
 
     float wetnessThreshold = 0;  // above it the rain light blinks
