@@ -245,6 +245,10 @@ TEST_F(WeatherSession, TheSunsetSwitchesLampsWindowsAndScenery) {
     EXPECT_EQ(seen(), std::tuple(true, night, 1));
     EXPECT_LT(GetAmbientLightLevel(), GetNightLightThreshold());
     EXPECT_EQ(weather->GetDisplayedClock().hours, 22);
+
+    const Material* late = GetMaterialLibrary().CreateMaterial("NIGHT_DIALS", 0, 0, "", "L2DIFFUSET0");
+    session.Run(0.1);
+    EXPECT_EQ(late->GetColor(4).g, 1) << "a car has joined";
 }
 
 TEST_F(WeatherSession, CloudsOverTheTrackTakeLightAway) {

@@ -72,11 +72,12 @@ void LightningLights::Update(Scene& scene) {
 
 void DayNightSwitch::Restart(const WeatherGfx& gfx) {
     night = IsSunDown(gfx);
+    materials = GetMaterialLibrary().Count();
     Apply();
 }
 
 void DayNightSwitch::Update(const WeatherGfx& gfx) {
-    if (IsSunDown(gfx) != night) Restart(gfx);
+    if (IsSunDown(gfx) != night || GetMaterialLibrary().Count() != materials) Restart(gfx);
 }
 
 // The materials are looked up anew each time: those of a car go when it leaves.

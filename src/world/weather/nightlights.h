@@ -39,4 +39,5 @@ class DayNightSwitch {
   private:
     void Apply() const;
     bool night = false;
+    int materials = 0;  // of the scene when they were switched: a vehicle that joins brings more
 };
