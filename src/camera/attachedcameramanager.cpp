@@ -141,6 +141,11 @@ void AttachedCameraManager::TakeCameras(const VehicleEntry& vehicle) {
     const std::string before = std::exchange(editedCamerasFile, file);
     if (onboardEdited) unsavedCameras[before] = cameras.further;
     cameras = vehicle.cameras;
+    const auto followTrack = [&](oxaLocalCam& camera) {
+        if (!camera.shadows.own) camera.shadows = trackShadows;  // it was read before there was a track
+    };
+    std::ranges::for_each(cameras.named, followTrack);
+    std::ranges::for_each(cameras.further, followTrack);
     auto unsaved = unsavedCameras.extract(file);
     onboardEdited = !unsaved.empty();
     if (VehicleCameras saved; onboardEdited)

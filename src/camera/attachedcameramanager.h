@@ -67,6 +67,8 @@ class AttachedCameraManager : public BaseCameraManager {
     CameraTarget GetAnchor(const VehicleGraphics& vehicle) const;
     Vec3 GetEyeOffset(const Matrix33& head, const Matrix33& vehicle) const;
 
+    // As the track and the player's choice of detail have them.
+    const oxaCam::oxaBaseCam::Shadows trackShadows = cameras.named.front().shadows;
     std::array<oxaCam::oxaLocalCam, 4> builtIn;
     std::string editedCamerasFile;
     // By their files, those that are not saved: of vehicles that were viewed before.

@@ -304,6 +304,14 @@ TEST_F(Cameras, OfATrackMayLieInAnArchiveBesideItsScene) {
     EXPECT_GT(CountAmbientEmitters(), 1) << "its sounds stand in the same file";
 }
 
+TEST(CameraShadows, ReachAsFarInTheCarAsThePlayerWants) {
+    Session session(1, {}, Session::inSmallWindow);
+    playerFile->shadows.current = 1;
+    ASSERT_TRUE(session.Load());
+    EXPECT_EQ(cameraManager->GetActiveCameraName(), "COCKPIT");
+    EXPECT_EQ(vidMan->trackScene->maxShadowRange, 50);
+}
+
 TEST(CameraSounds, StayWithTheirCamerasWhileOthersComeAndGo) {
     const Ears ears;
     Session session;

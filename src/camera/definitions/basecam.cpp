@@ -94,13 +94,15 @@ void oxaBaseCam::ReadCommonKey(CameraEntryReader& entry) {
     entry.Read("ListenerVol", listenerVolume);
     entry.Read("RainVol", rainVolume);
 
-    entry.Read("MinShadowRange", shadows.minRange);
-    entry.Read("MaxShadowRange", shadows.maxRange);
-    entry.Read("ShadowSplitRatio", shadows.splitRatio);
+    shadows.own |= entry.Read("MinShadowRange", shadows.minRange);
+    shadows.own |= entry.Read("MaxShadowRange", shadows.maxRange);
+    shadows.own |= entry.Read("ShadowSplitRatio", shadows.splitRatio);
     Shadows::Cascade cascade;
     if (entry.Read("ShadowParams", cascade.bias, cascade.biasScale, cascade.farDistance) &&
-        entry.cascadesRead < shadows.cascades.size())
+        entry.cascadesRead < shadows.cascades.size()) {
         shadows.cascades[entry.cascadesRead++] = cascade;
+        shadows.own = true;
+    }
 }
 
 void oxaBaseCam::WriteCommonKeys(const CameraEntryWriter& entry, const FieldOfView& writtenFov) const {

@@ -69,6 +69,7 @@ class oxaBaseCam {
         std::array<Cascade, 4> cascades{{{0, 1, 2}, {0, 1, 8.7f}, {0, 1, 36}, {0, 1, 150}}};
         float minRange = 0.1f, maxRange = 150;  // m
         float splitRatio = 0.92f;
+        bool own = false;  // the camera's file names some of them
     };
     struct Sound {
         std::string name;  // below "Ambient" of the sound folder
