@@ -74,9 +74,12 @@ void AddDisplayPage(Menus& menus) {
          {"APP_SpinBox_GameOpt_Sun_Occlusion", "Sun occlusion", "What hides the sun also hides its glare."},
          {"APP_SpinBox_GameOpt_Rain_Drops", "Raindrops"},
          {"APP_SpinBox_GameOpt_Gripline_System", "Rubber and water", "Shows what lies on the road."},
-         {"APP_SpinBox_GameOpt_Road_Reflections", "Road reflections"},
-         {"APP_SpinBox_GameOpt_Environment_Reflections", "Car reflections"},
-         {"APP_SpinBox_GameOpt_Wind_And_Crowd_Motion", "Wind and crowd"}});
+         {"APP_SpinBox_GameOpt_Road_Reflections", "Road reflections",
+          "Of what stands beside a wet road, on tracks that are made for it."},
+         {"APP_SpinBox_GameOpt_Environment_Reflections", "Car reflections",
+          "Of the surroundings, on tracks and cars that are made for it."},
+         {"APP_SpinBox_GameOpt_Wind_And_Crowd_Motion", "Wind and crowd",
+          "Both move on tracks that are made for it."}});
     AddNote(page, right, 2, "Most changes show when the next track is loaded.");
     page.Button(Footer(9, 3), "Screen and window", "APP_Button_OnlySetupPhase").GoTo("VIDEO");
 }
