@@ -129,6 +129,7 @@ TEST_F(LivingRoad, GetsWetUnderTheOpenSkyAndItsReplayShowsThat) {
     session.SetUpRace(0, 1);
     playerFile->Current().weather.SetClamped(WeatherSetting::scripted);
     weatherSchedule.lists.fill({{.Sky = 8, .RainChange = 100, .RainDensity = 2, .Temperature = 15}});
+    playerFile->griplineSystem.current = false;  // that only leaves it out of the picture
     session.stepsPerFrame = 400;
     ASSERT_TRUE(session.Load());
     session.HandPlayerToAI();
@@ -247,6 +248,12 @@ TEST(RoadPicture, ShowsWaterRubberAndMarbles) {
     ASSERT_TRUE(platform::CopyPixels({picture}, nullptr, {renderDevice->GetD3DDevice()->GetFrontBuffer()},
                                      &lowerHalf, platform::Filter::none));
     ExpectPicture(picture, "world/pictures/road");
+
+    const uint32_t color = LivingRoad::GetFirstColor();
+    weatherGfx->switches.griplineSystem = false;
+    std::ranges::fill(road.cells, RoadCell{99, 99, 99, 0});
+    for (int frame = 0; frame < 120; ++frame) weather->gripline->UploadVertexBytes();
+    EXPECT_EQ(LivingRoad::GetFirstColor(), color) << "the player does not want to see it";
 }
 
 }  // namespace

@@ -125,7 +125,7 @@ void Gripline::GriplineLock(WetRoad::Access access) {
 
 void Gripline::Step(double time, int phase) {
     const std::lock_guard guard(lock);
-    if (!road || !weather->gfx->switches.griplineSystem) return;
+    if (!road) return;
     // The road stays from one session to the next, but not the clock.
     if (time < std::exchange(lastStepTime, time)) clientQueue.MakeAllDue();
     if (IsBlendingPhase(phase)) clientQueue.ApplyGriplineQueue(time, road->cells);
@@ -180,7 +180,8 @@ void Gripline::UploadVertexBytes() {
     const bool replay = replayMan->viewActive || replayMan->IsPlayingBack();
     // An instant replay starts from the road as it is, and not from a clean one.
     if (!std::exchange(replayShown, replay) && replay) road->replayCells = road->cells;
-    if (!renderDevice->GetD3DDevice()) return;
+    // Who does not want to see the road's state drives on it all the same.
+    if (!renderDevice->GetD3DDevice() || !weather->gfx->switches.griplineSystem) return;
 
     const std::span<const RoadCell> cells = replay ? road->replayCells : road->cells;
     UploadInTurn(cells, vidMan->graphicsStep);
