@@ -513,6 +513,9 @@ TEST_F(Hosting, TypedCommandsAnswerAndStayHere) {
 TEST_F(Hosting, TheVehicleGoesToTheCoDriverAndComesBackAsHeLeftIt) {
     VehicleSlot& slot = *dynMan->GetPlayerSlot();
     EXPECT_FALSE(netComm->SendDriverChange(1, true));
+    // Before that a host takes nothing from him that is about this session.
+    tom.Send(systemEvent, SystemEvent::PlayerReady,
+             std::string{char(tom.info.kind), char(tom.info.uniqueId), 0} + tom.info.name);
     tom.info.kind = PlayerKind::passenger;
     tom.info.vehicle.slot = slot.index;
     ASSERT_TRUE(tom.Publish() && TickUntil([&] { return slot.driversUsed == 2; }));
