@@ -124,15 +124,20 @@ void DrivePitLane(AIDriver& driver) {
 // Its team-mate, or the player, still stands in the stall that they share: it stops behind him.
 bool MustWaitForStall(const AIDriver& driver) {
     constexpr float gap = 1.5f, braking = 6;  // m, m/s²
+    constexpr float reach = 5;                // m, of the crew
     if (!driver.IsDriving() || !driver.route.IsApproachingPit()) return false;
-    const Vec3 way = driver.slot->GetPitLocation().position - driver.place.position;
+    const Vec3 stall = driver.slot->GetPitLocation().position, way = stall - driver.place.position;
+    // Nobody is told when the player of another instance goes from his stall to the garage.
+    const auto isServed = [&](const VehicleSlot& mate) {
+        return mate.pitState->state == PitStatus::stopped &&
+               (mate.vehicle->GetReferencePosition() - stall).Length() < reach;
+    };
     const float speed = driver.place.currentSpeed;
     return Dot(way, driver.place.heading) > 0 &&
            way.Length() < driver.ownLength + gap + speed * speed / (2 * braking) &&
            std::ranges::any_of(field::Slots(), [&](const VehicleSlot& mate) {
                return &mate != driver.slot && mate.pit == driver.slot->pit &&
-                      (mate.pitState->state == PitStatus::stopped ||
-                       (mate.aiDriver->IsAtPitSpot() && !mate.vehicle->IsInGarage()));
+                      (isServed(mate) || (mate.aiDriver->IsAtPitSpot() && !mate.vehicle->IsInGarage()));
            });
 }
 
