@@ -104,6 +104,14 @@ TEST_F(PitPlanning, AsksForAStopWhenThereIsAReason) {
          false},
         {"for one whose request has lapsed on the way", 8, YellowState::none,
          [&] { mate.aiDriver->SetState(DriverState::readyForPitLane); }, false},
+        {"but not for another player who went from his stall to the garage", 8, YellowState::none,
+         [&] {
+             const VehicleSlot::Place garage = mate.GetGarageLocation();
+             mate.vehicle->SetReferencePose(garage.angles, garage.position, true);
+             mate.vehicle->controlMode = remoteVehicle;
+             mate.pitState->state = PitStatus::stopped;
+         },
+         true},
         {"the pits are closed", 8, YellowState::caution, [] {}, false},
         {"another instance drives it", 8, YellowState::none, [&] { car.controlMode = remoteVehicle; }, false},
         {"rain", 50, YellowState::none, [&] { driver.plan.plannedCompound = car.compound + 1; }, true},

@@ -34,7 +34,9 @@ bool IsOnWayToPits(const VehicleSlot& slot) {
 
 bool IsCrewTaken(const VehicleSlot& slot) {
     return CountTeamMates(slot, [](const VehicleSlot& mate) {
-               return mate.pitState->WantsStop() || IsOnWayToPits(mate);
+               // Nobody is told when the player of another instance goes from his stall to the garage.
+               const bool hasGone = mate.GetControlMode() == remoteVehicle && mate.vehicle->IsInGarage();
+               return (mate.pitState->WantsStop() && !hasGone) || IsOnWayToPits(mate);
            }) > 0;
 }
 
