@@ -127,8 +127,8 @@ TEST_F(Joystick, FourAreUsed) {
 }
 
 TEST_F(Joystick, EachHasItsNumberAgainInWhateverOrderTheyArePluggedIn) {
-    const VirtualController::Make wheel{.name = "Wheel", .vendor = 1};
-    const VirtualController pedals({.name = "Pedals", .vendor = 2});
+    const VirtualController::Make wheel{.name = "Wheel", .vendor = 1, .product = 1};
+    const VirtualController pedals({.name = "Pedals", .vendor = 2, .product = 1});
     Plug(wheel);
     EXPECT_EQ(hwInput->GetDeviceName(0), "Wheel");
     pad.reset();
