@@ -109,7 +109,7 @@ TEST_F(Garage, FuelLastsForTheLapsThatTheSessionsConsumptionGives) {
     const double laps = PlayerGarageSetup.lapsPerFuel;
     ASSERT_GT(laps, 0);
     menus.LeaveSession();
-    playerFile->Current().fuelConsumptionMultiplier.SetClamped(4);
+    playerFile->mode[grandPrixMode].fuelConsumptionMultiplier.SetClamped(4);
     menus.StartSession();
     EXPECT_NEAR(PlayerGarageSetup.lapsPerFuel, laps / 4, 1e-9);
 }
