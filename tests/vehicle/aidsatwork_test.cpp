@@ -90,6 +90,19 @@ TEST_F(AidsAtWork, AGearLeverThatRestsLeavesTheChangesToAutomaticShifting) {
     EXPECT_GT(car.model.GetGear(), 1);
 }
 
+TEST_F(AidsAtWork, WithAutomaticUpshiftsOnlyTheLeverStillSelectsNeutralAtRest) {
+    playerFile->shiftMode.SetClamped(1);
+    TestCar car;
+    car.model.ApplyDriverAids();
+    car.Place({0, 0, 0});
+    car.model.StartEngine(true);
+    for (const int lever : {1, 0}) {
+        car.controls.gear = lever;
+        car.Run(0.3);
+        EXPECT_EQ(car.model.GetGear(), lever);
+    }
+}
+
 TEST_F(AidsAtWork, AutomaticShiftingLeavesNeutralInAGearForTheSpeed) {
     playerFile->shiftMode.SetClamped(3);
     TestCar car;
