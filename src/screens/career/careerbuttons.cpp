@@ -20,11 +20,15 @@ const UpgradeClass* FindSelectedPackage(const CareerVehicle& vehicle) {
     return index < entry->upgrades->classes.size() ? &entry->upgrades->classes[index] : nullptr;
 }
 
+// The season may know it by its path on another machine. One that is not installed has nothing but its path.
 const CareerSeason* FindUnfinishedSeasonWith(const CareerVehicle& vehicle) {
-    for (const auto& season : career.seasons)
+    const int index = FindVehicleIndex(vehicle.File);
+    for (const auto& season : career.seasons) {
+        const std::string& driven = season->player.VehFile;
         if (season->SeasonStatus != SeasonState::finished &&
-            FindVehicleIndex(season->player.VehFile) == FindVehicleIndex(vehicle.File))
+            (index < 0 ? TextEqualNoCase(driven, vehicle.File) : FindVehicleIndex(driven) == index))
             return season.get();
+    }
     return nullptr;
 }
 
