@@ -219,7 +219,11 @@ void Options_Screens::RemoveLayerFromStack(const Options_Layer& layer) { std::er
 bool Options_Screens::DropPopups() {
     const auto popupOnTop = [&] { return !stack.empty() && stack.back()->GetType() == Options_Layer::modal; };
     const bool any = popupOnTop();
-    while (popupOnTop() && stack.size() > 1) PopLayer();
+    while (popupOnTop() && stack.size() > 1) {
+        // One dialog may have led to the next: the way back leads into none of them.
+        for (const auto& page : stack.back()->pages) std::erase(history, page.get());
+        PopLayer();
+    }
     return any;
 }
 

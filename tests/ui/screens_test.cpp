@@ -171,17 +171,17 @@ TEST_F(ScreenManager, TheHistoryKeepsEightPages) {
     std::string pages = PageOf("MAIN");
     for (int i = 1; i <= 9; ++i) pages += PageOf(std::to_string(i));
     Begin(LayerOf("NORMAL", Widget("BACK", 10, OnRelease("DO_LAST_PAGE=X")) + pages) +
-          LayerOf("MODAL", PageOf("ASK")));
+          LayerOf("MODAL", PageOf("ASK") + PageOf("SURE")));
     for (int i = 1; i <= 9; ++i) GoTo(std::to_string(i));
     std::string way;
     for (int i = 0; i < 9; ++i) Click("BACK"), way += Page();
     EXPECT_EQ(way, "876543211");
 
-    for (const char* page : {"2", "ASK"}) GoTo(page);
+    for (const char* page : {"2", "ASK", "SURE"}) GoTo(page);
     Screens().DropPopups();
     Frame();
     Click("BACK");
-    EXPECT_EQ(Page(), "1") << "a dialog that has closed is no step";
+    EXPECT_EQ(Page(), "1") << "dialogs that have closed are no steps";
 }
 
 TEST_F(ScreenManager, OnlyEnteredPagesAreAppliedAndNoneIsEnteredWhileASessionEnds) {
