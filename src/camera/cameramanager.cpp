@@ -40,8 +40,9 @@ void RefreshVehicleViews() {
             graphics->SetVehicleViewMode(graphics->viewMode, true);
 }
 
-void StopIfPlaying(beepSoundSystem::beepSound* sound) {
-    if (sound && sound->GetStatus() != beepSoundSystem::beepSound::notPlaying) sound->Stop();
+// Also one that is paused or has yet to start: nobody else would end its loop.
+void StopCameraSound(beepSoundSystem::beepSound* sound) {
+    if (sound) sound->Stop();
 }
 
 }  // namespace
@@ -105,7 +106,7 @@ void CameraManager::Post() {
     ToggleCameraAdjustBar(false);
     current = nullptr, directCamera = nullptr, mainView = nullptr;
     letterboxFade.ReleaseLogos();
-    StopIfPlaying(playingSound.lock().get());
+    StopCameraSound(playingSound.lock().get());
     playingSound.reset();
     attached.reset();
     trackside.reset();
@@ -227,7 +228,7 @@ void CameraManager::PlayCameraSound(const Vec3& position, const Vec3& velocity) 
     constexpr int32_t priority = 2;
     const oxaBaseCam* camera = current->GetActiveCamera();
     const auto playing = playingSound.lock(), wanted = camera ? camera->running.sound : nullptr;
-    if (wanted != playing) StopIfPlaying(playing.get());
+    if (wanted != playing) StopCameraSound(playing.get());
     const float volume =
         soundSystem->GetMasterVolume() * playerFile->soundFXVolume * playerFile->cameraVolume;
     if (wanted && (camera->sound.loop == 1 || wanted != playing))

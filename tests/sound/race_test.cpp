@@ -253,6 +253,10 @@ TEST_F(Race, ACameraTakesTheListenerAndItsOwnSoundWithIt) {
     TapControl(CC_CycleSwingman);
     Run(0.1);
     EXPECT_LT(Run(0.1).Amplitude(3000), 0.01);
+
+    for (const auto control : {CC_CycleTracking, CC_Pause, CC_CycleSwingman, CC_Pause})
+        TapControl(control), Run(0.1);
+    EXPECT_LT(Run(0.1).Amplitude(3000), 0.01) << "left during a pause";
 }
 
 std::string WrittenBlocks() {
