@@ -118,7 +118,8 @@ void VehicleSound::TakeChosenVolume() {
 
 void VehicleSound::Update() {
     TakeChosenVolume();  // it may have changed in the menus
-    if (!slot->shown) return;
+    // A new session may have hidden it while it was heard from its cockpit.
+    if (!slot->shown) return StopLoopingSounds();
     const EngineVoicing voicing{enginePriority, ToWorld(enginePosition), source.velocity};
     const float ofEngine = GetEngineVolume();
     if (slot == dynMan->GetViewedSlot() && engineTuning.HandleTuning(GetBank(), voicing))

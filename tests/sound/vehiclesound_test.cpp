@@ -140,6 +140,12 @@ TEST_F(ToneCar, ALoopEndsWhenNobodyAsksForIt) {
     EXPECT_LT(Frame(0, 0).Peak(), 0.001);
 }
 
+TEST_F(ToneCar, FallsSilentWhenItIsHidden) {
+    EXPECT_GT(Frame(1500, 1).Peak(), 0.1);
+    session.Slot().shown = false;
+    EXPECT_LT(Frame(1500, 1).Peak(), 0.001);
+}
+
 TEST_F(ToneCar, HearsItsSuspensionWorkAndTheDirtOnItsTyres) {
     auto& wheels = session.Car().frameState.wheels;
     for (FrameWheelRecord& wheel : wheels) wheel.springSpeed = wheel.pickup = 0;
