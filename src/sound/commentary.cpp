@@ -50,8 +50,9 @@ void InitCommentary() {
 }
 
 void RestartCommentary() {
+    if (stream) stream->Close();  // what is being said belongs to the session before
     const std::lock_guard lock(commentaryLock);
-    for (CommentaryEvent& event : script.events) event.lastPlayed = -1;
+    for (CommentaryEvent& event : script.events) event.lastPlayed = CommentaryEvent::never;
     queue.Clear();
     frameClock = 0;
 }

@@ -165,6 +165,20 @@ TEST_F(Spotting, SpeaksWithTheFilesOfItsOwnSeries) {
     }
 }
 
+TEST_F(Spotting, ANewSessionCutsHimShortAndHearsEverythingAnew) {
+    Write("Forgeyard\\Commentary\\long.wav", ToneFile({400}, 5));
+    Write("Forgeyard\\Commentary\\Commentary.ini", "Event=Rare\n{\nSpacing=60\nFile=long.wav\n}\n");
+    InitCommentary();
+    vidMan->graphicsTime = 2;
+    for (int session = 0; session < 2; ++session) {
+        RestartCommentary();
+        EXPECT_LT(HearSettled().Peak(), 1e-4);
+        TriggerCommentaryEvent("Rare");
+        UpdateCommentary();
+        EXPECT_GT(HearSettled().Amplitude(400), 0.1);
+    }
+}
+
 TEST_F(Spotting, CallsEachChangeOnceAndRemindsAfterAWhile) {
     EXPECT_EQ(Look({Car(3, 30), Car(15, 0)}), "");
     EXPECT_EQ(Look({Car(3, 8, -5)}), "");  // about to pass

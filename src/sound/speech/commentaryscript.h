@@ -48,7 +48,8 @@ struct CommentaryEvent {
     float duration = 0;
     std::vector<CommentaryValue> items;
 
-    float lastPlayed = -1e18f;  // s of the frame clock
+    static constexpr float never = -1e18f;
+    float lastPlayed = never;  // s of the frame clock
 };
 
 class CommentaryScript {
