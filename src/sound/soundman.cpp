@@ -109,6 +109,7 @@ void SoundMan::Init() {
 void SoundMan::Restart() {
     TRACE(2, "Entered Sound::Restart()");
     StopMusic();
+    ClosePitSounds();  // a race that waits for its start pauses what is playing now
     ResetAmbientEmitters();
     RestartCommentary();
     if (!soundSystem) return;
@@ -172,9 +173,9 @@ void SoundMan::OpenPitSounds() {
 }
 
 void SoundMan::UpdatePitSounds() {
-    if (!pitSounds || pitSounds->IsActive()) return;
-    pitSounds->OpenFile(
-        {MakePath(Folder::sounds, pitSoundsFile), playerFile->soundFXVolume * playerFile->pitVolume});
+    if (!pitSounds) return;
+    pitSounds->SetVolume(playerFile->soundFXVolume * playerFile->pitVolume);  // the sound page is open here
+    if (!pitSounds->IsActive()) pitSounds->OpenFile({MakePath(Folder::sounds, pitSoundsFile)});
 }
 
 void SoundMan::ClosePitSounds() {

@@ -205,6 +205,15 @@ TEST_F(Race, TheMenusHaveMusicAndTheMonitorHearsThePits) {
     EXPECT_LT(HearSettled(0.5).Level(), 0.002);
     soundMan->Update();
     EXPECT_GT(Hear(3).Level(), 0.004);
+
+    playerFile->soundFXVolume.SetClamped(0);
+    soundMan->Update();
+    EXPECT_LT(HearSettled(3).Peak(), 0.001);
+    playerFile->soundFXVolume.SetClamped(1);
+    soundMan->Restart();
+    PauseAllSounds();  // as before the start of a race
+    soundMan->Update();
+    EXPECT_GT(Hear(3).Level(), 0.004);
 }
 
 TEST_F(Race, AReplayThatEndsAtTheMonitorFallsSilent) {
