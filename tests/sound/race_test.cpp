@@ -305,6 +305,21 @@ TEST_F(Race, EmittersComeFromTheCameraFileOrElseFromTheMeshes) {
     EXPECT_GT(HearSettled().Level(), 0.05);
 }
 
+TEST_F(Race, AnAnnouncementCanBeMuted) {
+    for (const std::string name : {"announcer_1", "announcer_2", "announcer_3"})
+        session.Write("Forgeyard\\Sounds\\Ambient\\" + name + ".wav", ToneFile({400}));
+    ASSERT_TRUE(session.Load());
+    StopAllSounds();
+    ResetListenerReverb();
+    AmbientSoundEmitterBase* announcer =
+        CreateAmbientEmitterAt(AmbientKind::announcer, soundSystem->GetListenerPosition());
+    ASSERT_TRUE(announcer);
+    for (const float volume : {1.f, 0.f}) {
+        announcer->Trigger(volume);
+        EXPECT_EQ(HearSettled().Amplitude(400) > 0.05, volume > 0);
+    }
+}
+
 TEST(WithoutSound, TheTracksEmittersAreKeptForItsFile) {
     Session session;
     ASSERT_TRUE(session.Load());

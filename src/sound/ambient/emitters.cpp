@@ -116,7 +116,7 @@ class AmbientSoundAnnouncer : public Emitter {
         return 0;
     }
     void Trigger(float volume) override {
-        if (IsPlaying(current)) return;
+        if (IsPlaying(current)) return Play(current, faint, volume);  // which may have changed
         current = (current + 1) % soundCount;
         if (game->GetSessionPhase() != SessionPhase::gridWalk) Play(current, faint, volume);
     }
