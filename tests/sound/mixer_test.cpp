@@ -54,6 +54,17 @@ TEST_F(Mixer, GivesEachSoundItsSideAndItsFallOff) {
     }
 }
 
+TEST_F(Mixer, ASingleSpeakerCountsAsSoonAsItIsChosen) {
+    const SoundPointer sound = Loop("400");
+    ASSERT_EQ(Play(sound, {2, 0, 0}), 0);
+    for (const int32_t speakers : {2, 1}) {
+        playerFile->outputChannels.SetClamped(speakers);
+        soundSystem->Update();
+        const Heard heard = HearSettled();
+        EXPECT_EQ(heard.Level(Heard::left) > 1.1 * heard.Level(Heard::right), speakers == 2);
+    }
+}
+
 TEST_F(Mixer, KeepsTheChannelsOfAStereoSampleFromAnArchiveApart) {
     Write("Pack\\tones.mas", PackArchive({{"both.wav", ToneFile({400, 700})}}));
     SampleFolders folders;

@@ -49,9 +49,6 @@ float GetDrivingBufferLength() { return bufferUnit * float(playerFile->bufferLat
 
 int32_t beepObjectMixer::Startup() {
     Shutdown();
-    const int32_t layout = playerFile->outputChannels;
-    speakerReverbScale = layout > 2 ? 2 / float(layout) : 1;
-    mono = layout == 1;
     bufferLength = GetDrivingBufferLength();
     const int32_t rate = sampleRate == lowRate ? 11025 : sampleRate == middleRate ? 22050 : 44100;
     output = platform::AudioOutput::Open({rate, bufferLength, [this] { ServeStreams(); }});
@@ -122,9 +119,11 @@ void beepObjectMixer::SetSpeakerReverb(float along, float against, const Vec3* d
     if (!output) return;
     const Vec3 half = (direction ? *direction : Vec3(1, 0, 0)) / 2;
     const float dryVolume = playerFile->reverbDryVolume;
+    const int32_t layout = playerFile->outputChannels;
+    const float scale = layout > 2 ? 2 / float(layout) : 1;
     std::array<platform::AudioOutput::Speaker, std::size(speakerDirections)> speakers;
     std::ranges::transform(speakerDirections, speakers.begin(), [&](const Vec3& v) {
-        const float wet = speakerReverbScale * std::lerp(along, against, 0.5f - Dot(half, v));
+        const float wet = scale * std::lerp(along, against, 0.5f - Dot(half, v));
         const float dry = wet * dryVolume * 0.3f + (1 - dryVolume) * 0.15f + 0.7f;
         return platform::AudioOutput::Speaker{{v.x, v.y, v.z}, wet, dry};
     });

@@ -84,8 +84,6 @@ class beepObjectMixer final : public beepObject {
 
     float masterVolume = 0, rateFactor = 1;
     int32_t sampleRate = fullRate;
-    float speakerReverbScale = 1;
-    bool mono = false;
 
     // The output's thread keeps the streams going: the lock guards them and these two.
     mutable std::recursive_mutex streamLock;

@@ -1,5 +1,6 @@
 #include "sound/mixer/mixersound.h"
 
+#include "game/settings/plrfile.h"
 #include "sound/chance.h"
 #include "sound/soundman.h"
 
@@ -69,8 +70,9 @@ void beepSoundMixer::UpdateVoice() {
 
     const float heard = Has(notAttenuated) ? 1 : attenuation.At(way.Length()) * system.listener.gain;
     const float gain = std::clamp(played.loudness * heard, 0.f, 1.f);
+    const bool mono = playerFile->outputChannels == 1;
     const float toTheRight =
-        Has(centred | notAttenuated) || system.mono ? 0 : panWidth * Dot(direction, system.listener.panAxis);
+        Has(centred | notAttenuated) || mono ? 0 : panWidth * Dot(direction, system.listener.panAxis);
     float pitch = played.pitch;
     if (goesOn && !Has(noDoppler))
         pitch = std::clamp(pitch * GetDopplerShift(direction), 1 / widestShift, widestShift);
