@@ -95,6 +95,12 @@ bool ReadAmbientSoundBlocks(std::string_view fileName) {
     return matched;
 }
 
+// The camera file, and samples of its own, may lie in an archive beside the scene.
+void AddTrackFolder(SampleFolders& folders) {
+    if (const TrackEntry* track = GetCurrentTrackEntry())
+        folders.Add(std::string(StripToFolder(track->path)));
+}
+
 void CreateEmittersOfMeshes() {
     if (Instance* light = steward->lights.pitIn.light; light && !light->meshes.empty())
         light->meshes.front()->ambientSound = AmbientKind::pitHorn;
@@ -115,14 +121,15 @@ void AddAmbientFolders(SampleFolders& folders) {
 void LoadAmbientEmitters() {
     DeleteAmbientSounds();
     const TrackEntry* track = GetCurrentTrackEntry();
-    SampleFolders folders;  // the camera file may lie in an archive beside the scene
-    if (track) folders.Add(std::string(StripToFolder(track->path)));
+    SampleFolders folders;
+    AddTrackFolder(folders);
     if (!track || !ReadAmbientSoundBlocks(track->path + ".cam")) CreateEmittersOfMeshes();
 }
 
 void ResetAmbientEmitters() {
     SampleFolders folders;
     AddAmbientFolders(folders);
+    AddTrackFolder(folders);
     excitement.timer = 0;
     for (const auto& emitter : emitters) emitter->Reset();
 }

@@ -1,6 +1,7 @@
 // The example, as it is heard in a session.
 #include <gtest/gtest.h>
 
+#include "../example/tools/kit/packarchive.h"
 #include "ai/path/waypoint.h"
 #include "camera/cameramanager.h"
 #include "camera/replay/replayman.h"
@@ -303,6 +304,14 @@ TEST_F(Race, EmittersComeFromTheCameraFileOrElseFromTheMeshes) {
     TriggerPitHorn();
     UpdateAmbientSounds();
     EXPECT_GT(HearSettled().Level(), 0.05);
+}
+
+TEST_F(Race, ATracksArchiveMayHoldACrowdOfItsOwn) {
+    session.Write("Forgeyard\\Locations\\Larkfield\\crowd.mas", PackArchive({{"ours.wav", ToneFile({400})}}));
+    session.Write(cameraFile, "AmbientSound=Crowd\n{\nFile=ours.wav\nPosition=(1,2,3)\n}\n");
+    ASSERT_TRUE(session.Load());
+    EXPECT_EQ(GetAdjacentAmbientEmitter(nullptr, 0)->file, "OURS.WAV");
+    EXPECT_EQ(CountOf(session.ReadTrace(), "OURS.wav\" is missing"), 0u);
 }
 
 TEST_F(Race, AnAnnouncementCanBeMuted) {
