@@ -36,7 +36,8 @@ struct FoundMod {
     KeyValueTree definition;
 };
 
-// By file name, with or without its extension, else by the name that the definition gives.
+// By its path, which tells apart the versions of one mod in folders of their own; else by file name, with or
+// without its extension; else by the name that the definition gives.
 std::unique_ptr<FoundMod> SearchMods(std::string_view mod, std::string_view version) {
     DirectoryScan scan;
     scan.Scan("*.kvn", MakePath(Folder::mods), {.recursive = true, .relativeNames = true});
@@ -44,7 +45,7 @@ std::unique_ptr<FoundMod> SearchMods(std::string_view mod, std::string_view vers
     const auto matchesVersion = [&](const FoundMod& found) {
         return version.empty() || GetText(found.definition, "Mod Version") == version;
     };
-    std::unique_ptr<FoundMod> byTitle;
+    std::unique_ptr<FoundMod> byName, byTitle;
     for (const std::string& path : scan) {
         std::optional<std::string> text = ReadWholeFile(MakePath(Folder::mods, path));
         if (!text) continue;
@@ -52,15 +53,15 @@ std::unique_ptr<FoundMod> SearchMods(std::string_view mod, std::string_view vers
         found->file = path;
         found->text = std::move(*text);
         found->definition.ReadText(found->text, path);
+        if (!matchesVersion(*found)) continue;
+        if (TextEqualNoCase(path, mod)) return found;
         const std::string_view name = GetPathFileName(path);
-        if ((TextEqualNoCase(path, mod) || TextEqualNoCase(name, mod) ||
-             TextEqualNoCase(StripExtension(name), mod)) &&
-            matchesVersion(*found))
-            return found;
-        if (!byTitle && TextEqualNoCase(GetModTitle(found->definition), mod) && matchesVersion(*found))
+        if (!byName && (TextEqualNoCase(name, mod) || TextEqualNoCase(StripExtension(name), mod)))
+            byName = std::move(found);
+        else if (!byTitle && TextEqualNoCase(GetModTitle(found->definition), mod))
             byTitle = std::move(found);
     }
-    return byTitle;
+    return byName ? std::move(byName) : std::move(byTitle);
 }
 
 // Mods may lie in archives, as the list of mods shows them.

@@ -217,6 +217,13 @@ TEST(Game, LoadsAModByFileNameOrTitle) {
     EXPECT_FALSE(game->LoadMod("nowhere"));
     EXPECT_EQ(playerFile->gameDescription.current, club);
     EXPECT_THAT(root.ReadTrace(), HasSubstr("Cannot find the mod \"nowhere\""));
+
+    root.Write("Forgeyard/KVN/before/first.kvn", "Mod Name = First\nMod Version = 0.9\n");
+    for (const auto& [file, version] :
+         {std::pair("first.kvn", "1.0"), std::pair("before\\first.kvn", "0.9")}) {
+        EXPECT_TRUE(game->LoadMod(file));
+        EXPECT_EQ(playerFile->gameVersion.current, version) << "another version of the mod lies beside it";
+    }
 }
 
 }  // namespace
