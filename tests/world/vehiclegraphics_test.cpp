@@ -107,6 +107,13 @@ TEST_F(SpareVehicle, WearsTheLiveryOfItsFileOrOfItsSlot) {
         Load("wren_77.veh");
         EXPECT_EQ(graphics.skinName, used) << skin;
     }
+    session.Write("Forgeyard/Vehicles/Wren/wren_77Skins/wren_77.tga",
+                  session.Read("Forgeyard/Vehicles/Wren/wren_77.tga"));
+    ReloadVehicleSkins();
+    slot.bodySkin = "wren_77.tga";
+    Load("wren_77.veh");
+    EXPECT_THAT(graphics.skinName, testing::StrCaseEq("wren_77.tga")) << "not the one of a player's folder";
+
     slot.helmet = MakePath(Folder::helmets, "Ember.tga");
     Load("wren_77.veh");
     EXPECT_THAT(texture("WCHELMET_050"), testing::EndsWith("Helmets\\Ember"));

@@ -97,7 +97,10 @@ const VehicleEntry* FindNamedVehicle(std::string_view file) {
     return nullptr;
 }
 
+// Long names are cut on their way, so a part will do where none has just that name.
 std::string FindNamedSkin(const VehicleEntry& entry, std::string_view livery) {
+    for (const VehicleSkin& skin : entry.skins)
+        if (TextEqualNoCase(skin.texture, livery)) return skin.texture;
     for (const VehicleSkin& skin : entry.skins)
         if (ContainsNoCase(skin.texture, livery)) return skin.texture;
     return {};

@@ -67,6 +67,9 @@ std::string ChooseLivery(const VehicleSlot& slot, const VehicleEntry& entry) {
     const std::string& chosen = slot.vehicle->graphics->skinName;
     const std::string& skin = chosen.empty() ? slot.bodySkin : chosen;
     if (skin.empty()) return IsOwnVehicle(slot) ? playerFile->playerLivery.current : "";
+    // A name may stand for a longer one, but not where a skin has just that name.
+    for (const VehicleSkin& painted : entry.skins)
+        if (TextEqualNoCase(painted.texture, skin)) return painted.texture;
     std::string livery = skin;
     for (const TrackLivery& special : entry.trackLiveries)
         if (ContainsNoCase(special.livery, skin)) livery = special.livery;
