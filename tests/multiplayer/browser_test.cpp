@@ -61,14 +61,20 @@ TEST(ServerBrowser, AHostPublishesItsStateButNotItsPassword) {
     mpFile->httpServerPort.SetClamped(RawListener().Port());
     mpFile->joinPassword.Set("sesame");
     mpFile->minimumAI.SetClamped(2);
+    FolderRegistry::Get().ScanComponents();
+    // Another version of the mod comes while the program runs.
     rig.Write("Packages/example.kvmod", "package");
+    const std::string file = "Forgeyard/KVN/example.kvn";
+    std::string definition = rig.Read(file);
+    rig.Write(file, definition.replace(definition.find("1.0"), 3, "1.1"));
+    ASSERT_TRUE(game->LoadMod("example"));
     rig.Start();
     constexpr int32_t day = 24 * 60 * 60;  // s
     EXPECT_LT(netComm->browser->matchmaker.GetAdvertisedListing().details.timeLeft, day);
     netComm->browser->RefreshListing();
     service.Answer("16777343");
-    EXPECT_THAT(service.Answer("OK\n60000"),
-                AllOf(HasSubstr("example.kvmod"), HasSubstr("Larkfield"), Not(HasSubstr("sesame"))));
+    EXPECT_THAT(service.Answer("OK\n60000"), AllOf(HasSubstr("example.kvmod"), HasSubstr("Larkfield"),
+                                                   HasSubstr("mod_version=1.1"), Not(HasSubstr("sesame"))));
     ASSERT_TRUE(Eventually([&] { return !rig.Read("Packages/server_details.json").empty(); }));
 
     ServerListing listing;

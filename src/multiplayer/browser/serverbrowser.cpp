@@ -136,8 +136,11 @@ void ServerBrowserState::PublishServer() {
 
 void ServerBrowserState::Advertise() {
     FolderRegistry& registry = FolderRegistry::Get();
-    if (registry.GetComponents().empty()) registry.ScanComponents();
-    if (registry.IsComponentMissingOrEmpty(registry.modName, registry.modVersion)) return;
+    const auto isMissing = [&] {
+        return registry.IsComponentMissingOrEmpty(registry.modName, registry.modVersion);
+    };
+    if (isMissing()) registry.ScanComponents();  // it may have been installed since the last time
+    if (isMissing()) return;
     const bool hasPackage = !FillListing().packageName.empty();
     if (mpFile->httpServerEnabled && !matchmaker.IsHttpServerRunning()) {
         const std::string root = registry.GetUserDataRoot() + mpFile->httpServerDocumentRoot.current;

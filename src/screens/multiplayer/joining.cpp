@@ -1,5 +1,6 @@
 #include "screens/multiplayer/joining.h"
 
+#include "foundation/folderregistry.h"
 #include "foundation/text.h"
 #include "game/game.h"
 #include "game/settings/plrfile.h"
@@ -108,6 +109,7 @@ int Options_MultiRefreshList::OnClick() {
     constexpr int32_t descending = 1;
     ServerBrowserState& browser = *netComm->browser;
     browser.details.StopAllDetailsFetches();
+    FolderRegistry::Get().ScanComponents();  // a mod that was missing may have been installed
     browser.ApplyEndpoint();
     browser.matchmaker.SetAccount(GetTypedText(TextInput_Multi_OV_Email),
                                   GetTypedText(TextInput_Multi_OV_Password));
