@@ -55,8 +55,7 @@ void CreateOptionsScreens() {
     TRACE(2, "Initiate options object creation");
     menuState = {};
     hwInput->mouse.SetRangeToScreen();
-    if (const InstalledComponent* package = FolderRegistry::Get().FindComponent(options->uiPackageName, {}))
-        MasOpenArchive(menusPackage, package->packagePath);
+    if (!options->uiPackagePath.empty()) MasOpenArchive(menusPackage, options->uiPackagePath);
     menus = std::make_unique<AppOptions>();
     optionsScreens = menus.get();
     const bool read = menus->reader->ReadOSC(AppOptions::GetDefaultScriptPath());

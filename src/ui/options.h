@@ -66,7 +66,7 @@ class Options : public GameComponent {
     std::atomic<bool> networkSessionEnded{false};
     bool menusFailed = false;  // there are none to show: the program ends with an error
 
-    std::string uiPackageName;  // of the installed package that has the menus
+    std::string uiPackagePath;  // of the installed package that has the menus
 
   private:
     int SetupWithoutMenus();

@@ -114,6 +114,7 @@ TEST(AppOptions, InstalledPackagesBringTheProgramsOwnMenusAndOthers) {
         folder.Write("Forgeyard/Options/Kelvane2 UI 1.mas", pack("ui.osc", "OLD"));
         folder.Write("Forgeyard/Options/Kelvane2 UI 2.mas", pack("ui.osc", "OWN"));
         folder.Write("Forgeyard/Options/The Dark One.mas", pack("dark.osc", "DARK"));
+        folder.Write("Forgeyard/KVN/the dark one.kvn", "Mod Name = The mod that it came with\n");
         std::filesystem::copy(folder.folder / uiFolder, folder.folder / "Forgeyard/Options/Dark");
     }});
     const auto readLater = [] {

@@ -144,10 +144,11 @@ void Options::SelectUIPackage() {
         if (isOwn || isWanted) chosen = &component;
         if (isWanted) break;
     }
-    uiPackageName.clear();
+    uiPackagePath.clear();
     if (!chosen) return;
-    if (registry.OpenComponentArchive(chosen->name, chosen->version, {}) == 0)
-        uiPackageName = chosen->name;
+    // By its path: a mod may have the same name.
+    if (registry.OpenComponentArchive({}, {}, chosen->packagePath) == 0)
+        uiPackagePath = chosen->packagePath;
     else
         TRACE(1, "Cannot open the menus' package \"%s\"", chosen->name.c_str());
 }
