@@ -276,6 +276,14 @@ TEST_F(Pages, LeadFromTheProfileToARunningServer) {
     EXPECT_FALSE(dedicatedServer->Tick());
 }
 
+TEST_F(Pages, BeginWithTheVersionOfTheModThatIsLoaded) {
+    rig.Write("Forgeyard/KVN/next/example.kvn", "Mod Name = Wren Cup\nMod Version = 1.1\n");
+    All().profile.Init();
+    const platform::DialogControl& mods = Get("Select which game database to use for this server:");
+    EXPECT_THAT(mods.items, Contains("example v1.1"));
+    EXPECT_EQ(mods.items.at(size_t(mods.value)), "example v1.0");
+}
+
 TEST_F(Pages, TheLineLimitsThePlayers) {
     GoToEvents();
     const struct {

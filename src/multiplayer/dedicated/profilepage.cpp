@@ -51,10 +51,14 @@ void ProfilePage::Init() {
     registry.ScanComponents();
     modVersions.clear();
     mods->items.clear();
+    bool sameVersion = false;
     for (const InstalledComponent& mod : registry.GetComponents()) {
         if (!(mod.flags & InstalledComponent::modFlag) || mod.name == "All Tracks & Cars") continue;
         if (registry.IsComponentMissingOrEmpty(mod.name, mod.version)) continue;
-        if (TextEqualNoCase(mod.name, registry.modName)) mods->value = int(mods->items.size());
+        if (TextEqualNoCase(mod.name, registry.modName) && !sameVersion) {
+            mods->value = int(mods->items.size());
+            sameVersion = mod.version == registry.modVersion;
+        }
         modVersions.emplace_back(mod.name, mod.version);
         mods->items.push_back(mod.name + " v" + mod.version);
     }
