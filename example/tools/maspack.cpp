@@ -27,10 +27,17 @@ int main(int argc, char** argv) {
         }
         std::sort(files.begin(), files.end(), [](const auto& a, const auto& b) { return a.name < b.name; });
         const std::string archive = PackArchive(files, package);
-        std::ofstream out(argv[2], std::ios::binary);
+        // Beside the old archive first: it stays whole on a full disk, and for a game that has it open.
+        const std::string beside = std::string(argv[2]) + ".new";
+        std::ofstream out(beside, std::ios::binary);
         out.write(archive.data(), std::streamsize(archive.size()));
         out.close();
-        if (!out) throw std::runtime_error(std::string("cannot write ") + argv[2]);
+        if (!out) {
+            std::error_code none;
+            fs::remove(beside, none);
+            throw std::runtime_error(std::string("cannot write ") + argv[2]);
+        }
+        fs::rename(beside, argv[2]);
         std::printf("%s: %zu files, %zu bytes\n", argv[2], files.size(), archive.size());
     } catch (const std::exception& error) {
         std::fprintf(stderr, "maspack: %s\n", error.what());
