@@ -37,7 +37,8 @@ struct FoundMod {
 };
 
 // By its path, which tells apart the versions of one mod in folders of their own; else by file name, with or
-// without its extension; else by the name that the definition gives.
+// without its extension, since replays and profiles may come from where it lay elsewhere; else by the name
+// that the definition gives.
 std::unique_ptr<FoundMod> SearchMods(std::string_view mod, std::string_view version) {
     DirectoryScan scan;
     scan.Scan("*.kvn", MakePath(Folder::mods), {.recursive = true, .relativeNames = true});
@@ -45,6 +46,7 @@ std::unique_ptr<FoundMod> SearchMods(std::string_view mod, std::string_view vers
     const auto matchesVersion = [&](const FoundMod& found) {
         return version.empty() || GetText(found.definition, "Mod Version") == version;
     };
+    const std::string_view fileName = GetPathFileName(mod);
     std::unique_ptr<FoundMod> byName, byTitle;
     for (const std::string& path : scan) {
         std::optional<std::string> text = ReadWholeFile(MakePath(Folder::mods, path));
@@ -56,7 +58,7 @@ std::unique_ptr<FoundMod> SearchMods(std::string_view mod, std::string_view vers
         if (!matchesVersion(*found)) continue;
         if (TextEqualNoCase(path, mod)) return found;
         const std::string_view name = GetPathFileName(path);
-        if (!byName && (TextEqualNoCase(name, mod) || TextEqualNoCase(StripExtension(name), mod)))
+        if (!byName && (TextEqualNoCase(name, fileName) || TextEqualNoCase(StripExtension(name), fileName)))
             byName = std::move(found);
         else if (!byTitle && TextEqualNoCase(GetModTitle(found->definition), mod))
             byTitle = std::move(found);

@@ -200,7 +200,7 @@ TEST(Game, LoadsAModByFileNameOrTitle) {
     root.Write("Forgeyard/KVN/cups/club.kvn",
                "Mod Name = Club Cup\nMod Version = 2.1\nVehicle Filter = CLUB\nSeason = Summer\n");
     const std::string club = "cups\\club.kvn";
-    EXPECT_TRUE(game->LoadMod("CLUB.KVN"));
+    EXPECT_TRUE(game->LoadMod("elsewhere\\CLUB.KVN"));
     EXPECT_EQ(playerFile->gameDescription.current, club);
     root.Write("Forgeyard/KVN/mods.mas", PackArchive({{"packed.kvn", "Vehicle Filter = PACKED\n"}}, true));
     EXPECT_TRUE(game->LoadMod("packed"));
