@@ -113,6 +113,7 @@ TEST(AppOptions, InstalledPackagesBringTheProgramsOwnMenusAndOthers) {
         std::filesystem::remove(folder.folder / uiFolder / "ui.osc");
         folder.Write("Forgeyard/Options/Kelvane2 UI 1.mas", pack("ui.osc", "OLD"));
         folder.Write("Forgeyard/Options/Kelvane2 UI 2.mas", pack("ui.osc", "OWN"));
+        folder.Write("Forgeyard/Options/Kelvane2 UI 3.mas", pack("ui.osc", "CUT OFF").substr(0, 300));
         folder.Write("Forgeyard/Options/The Dark One.mas", pack("dark.osc", "DARK"));
         folder.Write("Forgeyard/KVN/the dark one.kvn", "Mod Name = The mod that it came with\n");
         std::filesystem::copy(folder.folder / uiFolder, folder.folder / "Forgeyard/Options/Dark");

@@ -1,5 +1,7 @@
 // What happens before a session is loaded: the menus run until one is to begin, or the command line stands in
 // for them.
+#include <ranges>
+
 #include "content/catalogue/trackcatalogue.h"
 #include "devtools/testharness.h"
 #include "foundation/folderregistry.h"
@@ -135,20 +137,23 @@ void Options::SelectUIPackage() {
     if (wanted.ends_with('\\')) wanted.remove_suffix(1);
     wanted = GetPathFileName(wanted);
 
-    const InstalledComponent* chosen = nullptr;
+    std::vector<const InstalledComponent*> choices;  // the best last
     for (const InstalledComponent& component : registry.GetComponents()) {
         if (!component.IsUIPackage()) continue;
         const bool isOwn = component.name.find(ownPackages) != std::string::npos;
         const bool isWanted =
             isOwn ? TextEqualNoCase(component.name, wanted) : ContainsNoCase(component.name, wanted);
-        if (isOwn || isWanted) chosen = &component;
+        if (isOwn || isWanted) choices.push_back(&component);
         if (isWanted) break;
     }
     uiPackagePath.clear();
-    if (!chosen) return;
-    // By its path: a mod may have the same name.
-    if (registry.OpenComponentArchive({}, {}, chosen->packagePath) == 0)
-        uiPackagePath = chosen->packagePath;
-    else
-        TRACE(1, "Cannot open the menus' package \"%s\"", chosen->name.c_str());
+    // A damaged one leaves its place to the one before.
+    for (const InstalledComponent* choice : choices | std::views::reverse) {
+        // By its path: a mod may have the same name.
+        if (registry.OpenComponentArchive({}, {}, choice->packagePath) == 0) {
+            uiPackagePath = choice->packagePath;
+            return;
+        }
+        TRACE(1, "Cannot open the menus' package \"%s\"", choice->name.c_str());
+    }
 }
