@@ -214,6 +214,10 @@ TEST(CareerMenus, AWeekendBesideASeasonKeepsToTheRulesOfTheMod) {
     RunCode("Set Gamemode Grandprix");
     menus.GoTo("SELECTCIRCUITPAGE");
     EXPECT_EQ(GetSeasonNumber("Max Opponents", 0), 103);
+
+    const std::string file = "Forgeyard/KVN/example.kvn";
+    std::string updated = menus.Read(file);
+    menus.Write(file, updated.replace(updated.find("1.0"), 3, "1.1"));
     RunCode("Set Gamemode Championship");
     menus.GoTo("CH_RESUME");
     EXPECT_EQ(GetSeasonNumber("Max Opponents", 0), 19);

@@ -69,8 +69,9 @@ void ReportUnloadableSeason() {
 void LoadSeason(const std::string& name) {
     // The vehicles of a loaded session live on the mod's data.
     if (name == currentSeason || game->GetState() > GameState::Setup) return;
-    const std::string mod = playerFile->gameDescription, version = playerFile->gameVersion;
-    if (!game->LoadMod(mod, version, name)) ReportUnloadableSeason();
+    const std::string mod = playerFile->gameDescription;
+    // Whatever its version: it may have been updated since it was loaded.
+    if (!game->LoadMod(mod, {}, name)) ReportUnloadableSeason();
 }
 
 // --- the season -----------------------------------------------------------------------------------
