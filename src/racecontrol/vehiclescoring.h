@@ -88,8 +88,10 @@ struct SessionScore {
 
     // --- times ---
     int32_t lapTiming = lapNotTimed;
-    float lapStart = 0;  // s of simulation time
-    LapTimes current;    // this lap's sector times so far, and the time of the last lap
+    // s of simulation time. After some hours a float would no longer hold thousandths, and the lap time is
+    // taken from it.
+    double lapStart = 0;
+    LapTimes current;  // this lap's sector times so far, and the time of the last lap
     float bestSector1 = -1, bestSector2 = -1, bestLap = -1;  // s from a lap's start, each of any lap
     LapTimes fastest;                                        // the best lap with its own sector times
     float bestLapStart = -1;                                 // s of simulation time
@@ -149,8 +151,8 @@ class VehicleScoring : public SessionScore {
     void AddPitLap();
     int32_t GetPitLap(int i) const;
     // Of the vehicles that this instance moves; the others are scored by the event that it posts.
-    void CrossTimingLine(float crossingTime, int32_t point);
-    void CompleteLap(float elapsed, float crossingTime, int32_t point, int32_t lapsBefore);
+    void CrossTimingLine(double crossingTime, int32_t point);
+    void CompleteLap(float elapsed, double crossingTime, int32_t point, int32_t lapsBefore);
     void ApplyCheckPointEvent(const GameEvent& event);
 
     // --- the end of its session ---

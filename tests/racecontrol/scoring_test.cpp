@@ -32,6 +32,18 @@ TEST(Scoring, CountsLapsFromTheFirstCrossingAndKeepsTheBests) {
     EXPECT_NEAR(scoring.lapRecords[1].fuel / 255.0, session.Car().fuel / session.Car().fuelCapacity, 0.005);
 }
 
+TEST(Scoring, TimesLapsToTheThousandthAlsoAfterADay) {
+    RuleSession session;
+    session.StartRace(0, 20);
+    VehicleScoring& scoring = session.Scoring();
+    constexpr double start = 86400.123, lap = 83.457;  // s
+    scoring.CrossTimingLine(start, finishLinePoint);
+    scoring.CrossTimingLine(start + 20, sector1Point);
+    scoring.CrossTimingLine(start + 50, sector2Point);
+    scoring.CrossTimingLine(start + lap, finishLinePoint);
+    EXPECT_NEAR(scoring.bestLap, lap, 0.0001);
+}
+
 TEST(Scoring, WhoStartsFromAGarageBeyondTheFinishLineLosesNoLap) {
     RuleSession session;
     session.StartRace(0, 5);

@@ -38,7 +38,7 @@ bool IsScored(const VehicleSlot& slot) { return slot.scoring->serverScored && sl
 // When it has come to its last lap's end, with the penalties that a finish has cost.
 float GetLastCrossing(const VehicleScoring& score) {
     return score.finishStatus == finishedVehicle ? steward->times.phaseStart + score.finishTime
-                                                 : score.lapStart;
+                                                 : float(score.lapStart);
 }
 
 bool Beats(const VehicleSlot& slot, const VehicleSlot& rival) {

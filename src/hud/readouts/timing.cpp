@@ -65,7 +65,7 @@ struct RunnerUp {
 
 HudString GetCurrentLapTime(const VehicleScoring& score) {
     constexpr float lastLapStays = 15;  // s
-    const float elapsed = Now() - score.lapStart;
+    const auto elapsed = float(vidMan->graphicsTime - score.lapStart);
     if (elapsed < lastLapStays && score.laps > 0 && score.GetLapTime(score.laps - 1) > 0)
         return FormatLapTime(score.GetLapTime(score.laps - 1));
     if (score.lapTiming == lapTimed && elapsed >= 0 && score.IsRunning())

@@ -158,9 +158,9 @@ void FlagVehiclesSince(float flagTime) {
     if (field::Now() - flagTime > longestDelay) return;
     for (VehicleSlot& slot : field::Slots()) {
         VehicleScoring& scoring = *slot.scoring;
-        const bool cameRound = scoring.laps > 0 && scoring.lapStart > flagTime;
+        const bool cameRound = scoring.laps > 0 && float(scoring.lapStart) > flagTime;
         if (!slot.inSession || !scoring.IsRunning() || !cameRound) continue;
-        TakeChequeredFlag(scoring, scoring.lapStart);
+        TakeChequeredFlag(scoring, float(scoring.lapStart));
         for (const Penalty& penalty : scoring.penalties) ChargeUnservedPenalty(scoring, penalty);
     }
 }

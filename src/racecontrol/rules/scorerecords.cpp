@@ -110,7 +110,7 @@ VehicleScoring::Score VehicleScoring::PackScore() const {
 
 VehicleScoring::ScoreWithSession VehicleScoring::PackScoreWithSession() const {
     ByteWriter out = CommonScore(*this).Write();
-    out.Put(uint8_t(steward->caution.state << 4 | game->GetSessionPhase()), lapStart,
+    out.Put(uint8_t(steward->caution.state << 4 | game->GetSessionPhase()), float(lapStart),
             steward->times.phaseStart, steward->times.phaseEnd, pitSpeed.total);
     return ToRecord<ScoreWithSession>(out);
 }
@@ -134,7 +134,7 @@ bool VehicleScoring::UnpackScoreWithSession(std::span<const uint8_t> record, boo
     sector = common.GetSector();
     lapTiming = common.GetLapTiming();
     const auto states = in.Get<uint8_t>();
-    lapStart = GetFinite(in, lapStart);
+    lapStart = GetFinite(in, float(lapStart));
     const float phaseStart = GetFinite(in, steward->times.phaseStart);
     const float phaseEnd = GetFinite(in, steward->times.phaseEnd);
     pitSpeed.total = GetFinite(in, 0);

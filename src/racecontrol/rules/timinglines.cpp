@@ -145,7 +145,7 @@ void RecordLapTime(VehicleScoring& scoring, float elapsed) {
     if (elapsed > 0) {
         scoring.SetLapTime(scoring.laps, elapsed);
         if (Improves(elapsed, scoring.bestLap)) {
-            scoring.bestLapStart = scoring.lapStart;
+            scoring.bestLapStart = float(scoring.lapStart);
             scoring.bestLap = elapsed;
             steward->UpdateSectorLeader(2, *scoring.slot);
             if (IsQualifyingSession())
@@ -173,7 +173,8 @@ void CountLap(VehicleScoring& scoring, float elapsed, float crossingTime, int32_
         steward->halfDistance = true;
 }
 
-void CrossFinishLine(VehicleScoring& scoring, float elapsed, float crossingTime, int32_t lapsBefore) {
+void CrossFinishLine(VehicleScoring& scoring, float elapsed, double exactTime, int32_t lapsBefore) {
+    const auto crossingTime = float(exactTime);
     if (scoring.phase == RacePhase::started) scoring.phase = RacePhase::racing;
     CountCautionLap(scoring, crossingTime, lapsBefore);
     scoring.sector = 0;
@@ -181,7 +182,7 @@ void CrossFinishLine(VehicleScoring& scoring, float elapsed, float crossingTime,
     if (scoring.lapTiming != lapNotTimed) CountLap(scoring, elapsed, crossingTime, lapsBefore);
     if (game->GetSessionPhase() != SessionPhase::formationLap) {
         scoring.lapTiming = lapTimed;
-        scoring.lapStart = crossingTime;
+        scoring.lapStart = exactTime;
         if (LapRecord* record = scoring.FindLapRecord(scoring.laps)) record->start = crossingTime;
     }
     scoring.InvalidateLapInPitLane();
@@ -189,7 +190,7 @@ void CrossFinishLine(VehicleScoring& scoring, float elapsed, float crossingTime,
 
 }  // namespace
 
-void VehicleScoring::CrossTimingLine(float crossingTime, int32_t point) {
+void VehicleScoring::CrossTimingLine(double crossingTime, int32_t point) {
     if (!IsDrivenHere(*slot) || wrongWayDistance > wrongWayNoticed) return;
     if (point == finishLinePoint) wallRiding.thisLap = 0;
     constexpr int32_t lineCount = 3;
@@ -197,9 +198,9 @@ void VehicleScoring::CrossTimingLine(float crossingTime, int32_t point) {
 
     // In qualifying the laps after the flag are counted, for the allowance, but it is too late for a time.
     const bool timed = lapTiming == lapTimed && finishStatus != finishedVehicle;
-    const float elapsed = timed ? crossingTime - lapStart : -1;
+    const float elapsed = timed ? float(crossingTime - lapStart) : -1;
     const uint8_t fuel = GetFuelLevel(*slot->vehicle);
-    PostCheckPoint(*this, elapsed, crossingTime, point, fuel);
+    PostCheckPoint(*this, elapsed, float(crossingTime), point, fuel);
     reportedControlAndAids = slot->statusBits;
     if (point == finishLinePoint) slot->statusBits = 0;
     NoteFuelLevel(*this, fuel);
@@ -219,7 +220,7 @@ void VehicleScoring::ApplyCheckPointEvent(const GameEvent& event) {
     CompleteLap(elapsed, time, point, lapsBefore == CheckPoint::noLaps ? -1 : lapsBefore);
 }
 
-void VehicleScoring::CompleteLap(float elapsed, float crossingTime, int32_t point, int32_t lapsBefore) {
+void VehicleScoring::CompleteLap(float elapsed, double crossingTime, int32_t point, int32_t lapsBefore) {
     RecordWhoDrives(*this);
     if (point == finishLinePoint)
         CrossFinishLine(*this, elapsed, crossingTime, lapsBefore);
@@ -227,5 +228,5 @@ void VehicleScoring::CompleteLap(float elapsed, float crossingTime, int32_t poin
         CrossSectorLine(*this, point, elapsed);
     AddResultsStreamEntry("Score", {},
                           FormatText("%s(%d) lap=%d point=%d t=%.3f et=%.3f", slot->GetDriverName().c_str(),
-                                     slot->index, laps, point, double(elapsed), double(crossingTime)));
+                                     slot->index, laps, point, double(elapsed), crossingTime));
 }

@@ -77,7 +77,7 @@ void Steward::OnTimingLine(int32_t index, int32_t line, const LineContact& conta
         return;
     }
     const double time = slot->vehicle->GetContactStep(contact.point, contact.normal, contact.depth);
-    slot->scoring->CrossTimingLine(float(time), line);
+    slot->scoring->CrossTimingLine(time, line);
     slot->aiDriver->OnRaceEvent(RaceEvent(int32_t(RaceEvent::finishLine) + line));
     if (line == finishLinePoint && slot->IsPlayer()) waypointEditor->OnStartLineCrossed();
 }
