@@ -60,7 +60,7 @@ class Options_Screens : public MenuResources {
     void RefreshTopLayer();                           // enters a page that is due, and updates the widgets
     void EnterShownPage();                            // only the first of these, at once
     float GetFrameTime() const { return frameTime; }  // s
-    float GetTotalTime() const { return totalTime; }
+    float GetTotalTime() const { return float(totalTime); }
 
     // --- the tree ---
     Options_Layer& AddLayer(std::unique_ptr<Options_Layer> layer);
@@ -173,7 +173,8 @@ class Options_Screens : public MenuResources {
     const Options_Page* pressPage = nullptr;  // that showed after a mouse button went down
     Drag drag;
     std::unique_ptr<ToolTipDisplay> toolTip;
-    float frameTime = 0, totalTime = 0;  // s
+    float frameTime = 0;   // s
+    double totalTime = 0;  // s; as a float it would stand still after a day
     FrameRate frameRate;
     bool showingMessage = false;
 };
