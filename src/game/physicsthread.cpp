@@ -67,6 +67,13 @@ void PhysicsThreadManager::AdjustNetworkClock(double offset, double rateChange) 
     rate = std::clamp(rate, slowest, fastest);
 }
 
+void PhysicsThreadManager::EndNetworkClock() {
+    const std::lock_guard lock(timeLock);
+    RebaseClock();
+    clockAdjustment = 0;
+    rate = 1;
+}
+
 void PhysicsThreadManager::SetTimeMultiplier(double factor) {
     const std::lock_guard lock(timeLock);
     RebaseClock();

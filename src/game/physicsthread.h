@@ -38,6 +38,7 @@ class PhysicsThreadManager : public GameComponent {
 
     // Bleeds an offset into the clock and changes its rate; (0, 0) clears the correction.
     void AdjustNetworkClock(double offset, double rateChange);
+    void EndNetworkClock();  // nothing is left of any correction, the rate included
     double GetClockAdjustment() const { return clockAdjustment; }  // s, what is left of the offset
     void SetTimeMultiplier(double factor);
     double GetTimeMultiplier() const { return timeMultiplier; }

@@ -3,6 +3,7 @@
 #include "foundation/tracelog.h"
 #include "game/game.h"
 #include "game/osman.h"
+#include "game/physicsthread.h"
 #include "game/settings/config.h"
 #include "game/settings/plrfile.h"
 #include "multiplayer/browser/serverbrowser.h"
@@ -183,6 +184,7 @@ void NetComm::LeaveSession() {
     if (IsHosting()) browser->StopPublishing(false);
     net->LeaveSession();
     net->SuspendThread();
+    physicsThread->EndNetworkClock();  // that host's pace is no other session's
     role = NetworkRole::none;
     game->SetSessionMode(Game::sessionModeAuthority);
     abandoned = false;

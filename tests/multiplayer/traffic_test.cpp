@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 
 #include "linemodels.h"
+#include "multiplayer/netcomm.h"
 #include "multiplayer/traffic/netstats.h"
 #include "multiplayer/traffic/throttle.h"
 #include "racecontrol/steward.h"
@@ -179,6 +180,19 @@ TEST(ServerClock, JumpsOnlyWhenItIsFarOffAndNeverBackInARunningSession) {
 TEST(ServerClock, StaysWithTheServersOverGoodAndPoorLines) {
     EXPECT_LT(MeasureClockError(loopbackLine), 0.005);
     EXPECT_LT(MeasureClockError(internetLine), 0.020);
+}
+
+TEST(ServerClock, ItsPaceEndsWithTheNetworkSession) {
+    const Session session;
+    const auto getLead = [] {
+        const PhysicsThreadManager::Time time = physicsThread->GetTime();
+        return time.seconds - double(time.stepCount) * Game::stepLength;
+    };
+    for (int i = 0; i < 100; ++i) physicsThread->AdjustNetworkClock(0.01, 1);
+    netComm->LeaveSession();
+    const double before = getLead();
+    for (int i = 0; i < Game::stepsPerSecond; ++i) physicsThread->RunStepNow();
+    EXPECT_NEAR(getLead(), before, 1e-9);
 }
 
 // --- latency --------------------------------------------------------------------------------------
