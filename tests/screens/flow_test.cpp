@@ -285,6 +285,11 @@ TEST(MenuFlow, TheExitMenuPausesAndCancelsRestartsOrLeaves) {
 
     menus.Drive();
     playerFile->exitMenu.SetClamped(2);
+    menus.Key(ScanCode::escape);
+    dynMan->GetPlayerSlot()->scoring->finishStatus = finishedVehicle;
+    menus.Wait(0.1f);
+    EXPECT_FALSE(options->leaveTimer) << "driving does not end under the menu";
+    choose(ExitMenu::cancel);
     options->ArmLeaveTimer(5);
     menus.Key(ScanCode::escape);
     EXPECT_TRUE(menus.WaitUntil([] { return options->monitorMode; }, 0.2f)) << "he is leaving already";

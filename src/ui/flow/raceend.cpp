@@ -40,6 +40,7 @@ void CheckRaceEnd() {
         if (autoMode->IsActive() && replayMan->GetPositionFraction() == 1) ScheduleLeave();
         return;
     }
+    if (game->IsPaused()) return;  // as by the exit menu: the others would stand still behind the monitor
     if (GetTvOverlayPage() != noTvOverlayPage && !IsPlayerDisqualified()) return;
     const bool playerIsDone = IsPlayerDisqualified() || HasPlayerStatus(finishedVehicle);
     if (playerIsDone || (game->GetSessionPhase() == SessionPhase::over && steward->AllVehiclesFinished()))
