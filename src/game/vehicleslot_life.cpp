@@ -12,6 +12,7 @@
 #include "game/dynman.h"
 #include "game/game.h"
 #include "hud/onscreen.h"
+#include "racecontrol/pits/pitcrew.h"
 #include "racecontrol/pits/vehiclepitstate.h"
 #include "racecontrol/steward.h"
 #include "racecontrol/vehiclescoring.h"
@@ -154,6 +155,8 @@ void VehicleSlot::ResetToStart(bool force) {
         pitState->SetInGarage();
     else
         pitState->SetDriving();
+    // One that stayed would do its last stop once more when the next session's clock gets there.
+    if (pitState->activeCrew) pitState->activeCrew->Hide();
     if (inGarage != vehicle->IsSpeedLimiterOn()) vehicle->SetPitLimiter(inGarage);
     aiDriver->ResetForSession();
 

@@ -406,6 +406,15 @@ TEST(PitCrew, TheExitWorkerHoldsThePlayerWhileAnotherComesDownTheLane) {
               vidMan->trackScene->FindInstance("PITDIRRIGHT000")->IsVisible());
 }
 
+TEST(PitCrew, DoesNotAwaitTheStopOfTheLastSession) {
+    RuleSession session;
+    session.StartRace(0, 9);
+    session.Pit().RequestPitStop();
+    ASSERT_TRUE(session.Pit().activeCrew->IsVisible());
+    session.Restart();
+    EXPECT_FALSE(session.Pit().activeCrew->IsVisible());
+}
+
 TEST(PitCrew, ItsEditorMovesAFigureAndWritesWhereAllStand) {
     RuleSession session;
     session.StartRace(0, 9);
