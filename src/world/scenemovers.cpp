@@ -47,20 +47,22 @@ void SceneMovers::SetupRotators(Scene& scene) {
         Rotator& rotator = rotators.emplace_back();
         rotator.instance = instance.get();
         rotator.ReadName(instance->name);
-        rotator.timer.Start();
     }
 }
 
+// A turn ends where it should, whatever the frames and pauses in it: boards that turn on and on would else
+// soon stand askew.
 void SceneMovers::UpdateRotators(double step) {
     for (Rotator& rotator : rotators) {
-        const double time = rotator.timer.GetTime();
-        if (time < rotator.runTime) {
-            Vec3 turn;
-            turn[rotator.axis] = float(step) * rotator.speed;
-            rotator.instance->Rotate(turn);
-        } else if (time >= rotator.runTime + rotator.pause) {
-            rotator.timer.Rewind();
-        }
+        const double run = rotator.runTime, period = run + std::max(rotator.pause, 0.0f);
+        const double before = rotator.time, now = before + step;
+        const double finished = period > 0 ? std::floor(now / period) : 0;
+        rotator.time = now - finished * period;
+        const double turning = finished * run + std::min(rotator.time, run) - std::min(before, run);
+        if (turning == 0) continue;
+        Vec3 turn;
+        turn[rotator.axis] = float(turning) * rotator.speed;
+        rotator.instance->Rotate(turn);
     }
 }
 

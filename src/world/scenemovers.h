@@ -6,8 +6,6 @@
 #include <string_view>
 #include <vector>
 
-#include "foundation/timer.h"
-
 struct ClockTime;
 class Instance;
 class Scene;
@@ -18,7 +16,7 @@ struct Rotator {
     float speed = 0.2f;  // rad/s
     int axis = 1;
     float runTime = 1e12f, pause = 0;  // s
-    FrameTimer timer;
+    double time = 0;                   // s since this turn began
     Instance* instance = nullptr;
 
     void ReadName(std::string_view name);

@@ -7,6 +7,7 @@
 #include "foundation/directoryscan.h"
 #include "foundation/folderregistry.h"
 #include "foundation/keyvalue.h"
+#include "foundation/text.h"
 #include "foundation/units.h"
 #include "game/dynman.h"
 #include "game/settings/config.h"
@@ -46,12 +47,16 @@ TEST(Rotator, TakesItsMotionFromItsName) {
 TEST(Render, TurnsRotatorsWithTheSimulationTime) {
     Session session(1, [](StartFolder& folder) {
         const char* scene = "Forgeyard\\Locations\\Larkfield\\Larkfield.scn";
-        folder.Write(scene,
-                     folder.Read(scene) + "INSTANCE=ROTATEZ6_ {\nMOVEABLE=TRUE\nMESHFILE=STAND.GMT\n}\n");
+        std::string text = folder.Read(scene);
+        for (const char* name : {"ROTATEZ6_", "ROTATEY30_P30_D1"})
+            text += FormatText("INSTANCE=%s {\nMOVEABLE=TRUE\nMESHFILE=STAND.GMT\n}\n", name);
+        folder.Write(scene, text);
     });
     ASSERT_TRUE(session.Load());
     session.Run(2);
-    EXPECT_NEAR(vidMan->trackScene->FindInstance("ROTATEZ6_")->GetOrientation().z, 1.26, 0.05);
+    const Scene& scene = *vidMan->trackScene;
+    EXPECT_NEAR(scene.FindInstance("ROTATEZ6_")->GetOrientation().z, 1.26, 0.05);
+    EXPECT_NEAR(scene.FindInstance("ROTATEY30_P30_D1")->GetOrientation().y, piF / 3, 0.001) << "two turns";
 }
 
 TEST(Render, ChangesTheWantedFramerateOnceForEachPress) {
