@@ -165,6 +165,18 @@ TEST_F(Effects, RimsAndFloorsThrowSparksWhereTheSurfaceGivesAny) {
     EXPECT_FALSE(scrapes(false, true, false));
 }
 
+TEST_F(Effects, WhatHasScrapedThrowsNoSparksInTheNextSession) {
+    const Reaction& sparks = Find(RT_SPARK);
+    for (TerrainMaterial& material : specialFX->materials) material.sparks = true;
+    session.Run(2);
+    session.Car().EmitWheelSparks(3, {0, 2, 20});
+    session.Run(0.04);
+    ASSERT_FALSE(sparks.active.empty());
+    session.Restart();
+    session.Run(1.5);
+    EXPECT_TRUE(sparks.active.empty());
+}
+
 TEST(EffectsInARace, CarsThrowSprayOnlyInTheWet) {
     for (const bool raining : {false, true}) {
         Session session;

@@ -144,7 +144,10 @@ void EmitParticles(const VehicleGraphics& graphics, double time, double now) {
 void EmitGroundEffects(VehicleGraphics& graphics) {
     constexpr double longestGap = 0.25, emissionsPerSecond = 50;
     const double now = GetEffectsTime();
-    const double last = std::max(std::exchange(graphics.fittings->effectsTime, now), now - longestGap);
+    const double before = std::exchange(graphics.fittings->effectsTime, now);
+    const double last = std::max(before, now - longestGap);
+    if (now < before)  // a new session or a replay: what has scraped would go on until its time comes again
+        for (SparkEmitter& sparks : graphics.fittings->sparkEmitters) sparks.until = 0;
     if (now <= last || netComm->IsServer()) return;
 
     if (graphics.IsViewed() && IsSmokeAskedFor())
