@@ -5,12 +5,13 @@
 #include "camera/replay/replayman.h"
 #include "world/vidman.h"
 
+// Not by `IsPlayingBack`: a step of an instant replay may be under way, which counts as playback.
 double GetEffectsTime() {
-    return replayMan->IsPlayingBack() ? replayMan->GetTargetTime() : vidMan->graphicsTime;
+    return replayMan->replayLoaded ? replayMan->GetTargetTime() : vidMan->graphicsTime;
 }
 
 float GetEffectsStep() {
-    return float(replayMan->IsPlayingBack() ? replayMan->GetReplayTimeStep() : vidMan->graphicsStep);
+    return float(replayMan->replayLoaded ? replayMan->GetReplayTimeStep() : vidMan->graphicsStep);
 }
 
 bool AreEffectsLaid() { return !replayMan->viewActive || replayMan->IsPlaying(); }

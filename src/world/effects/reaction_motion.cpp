@@ -97,7 +97,7 @@ void Reaction::Update() {
         case RT_SKID:
         case RT_SOFTSKID:
         case RT_WALLSKID:
-            if (replayMan->IsPlayingBack())
+            if (replayMan->replayLoaded)  // the marks of the live session outlast an instant replay
                 KeepParticles([&](const ReactionParticle& mark) { return mark.birth <= time; });
             return;
         case RT_WETSKID:
