@@ -337,6 +337,7 @@ void VidMan::Restart() {
     detailScale = 1;
     recentFrames = {};
     if (!scenePrepared) PrepareScene();
+    graphicsTime = clockAdjustment;  // the first frame would else have the sky and the rain of the last one
     CreateDebugPolygons();
 }
 

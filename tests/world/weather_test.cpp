@@ -110,6 +110,13 @@ TEST_F(WeatherSession, RainInARaceFreesTheSetupAndChangesSoundsAndFog) {
     EXPECT_EQ(specialFX->roadMaterial->roadSound, TerrainMaterial::dry);
 }
 
+TEST_F(WeatherSession, BeginsAnewWithTheFirstFrameOfASession) {
+    ASSERT_TRUE(session.Load());
+    session.Run(2);
+    session.Restart();  // and one frame
+    EXPECT_LT(weather->frameSample.time, 0.1);
+}
+
 TEST_F(WeatherSession, TheMenusTellWhatItIsLikeAndWhatIsComing) {
     session.SetUpRace(0, 3);
     Plan({fair, pouring});
