@@ -75,13 +75,21 @@ void FollowWheel(Vehicle& car, size_t i) {
     hub.position = tyre.position, hub.orientation = tyre.orientation;
 }
 
-// The physics model is moved at once, and gets the impulse as a force until the next pass.
+// The physics model is moved at once where the pass has moved the body, and gets the impulse as a force until
+// the next pass.
 void CorrectModel(Vehicle& car) {
     const pTavik::pmRigidBody& body = car.collision->rigidBody;
+    const Vec3d place(car.position);
     const Matrix33d before = ConvertMatrix<double>(car.orientation);
-    Matrix33d turn;
-    turn.SetTransposeProduct(before, body.orientation);
-    car.model->MoveBy(body.position - Vec3d(car.position), turn);
+    // It puts the tyres on the road anew: a car that only leans on another, or drags a part along that can
+    // hardly move it, would lose grip in every pass.
+    const auto differs = [](const Vec3d& a, const Vec3d& b) { return (a - b).Length() > 1e-4; };
+    if (differs(body.position, place) || differs(body.orientation.Column(0), before.Column(0)) ||
+        differs(body.orientation.Column(2), before.Column(2))) {
+        Matrix33d turn;
+        turn.SetTransposeProduct(before, body.orientation);
+        car.model->MoveBy(body.position - place, turn);
+    }
 
     constexpr double perPass = 1 / double(Vehicle::tickLength);
     const Vec3d change = body.orientation.TransposeTimes(body.angularVelocity) - Vec3d(car.angularVelocity);

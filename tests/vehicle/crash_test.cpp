@@ -91,6 +91,27 @@ TEST(Crash, ACarFromBehindPushesTheOtherOn) {
     }
 }
 
+TEST(Crash, WhatACarOnlyLeansOnLeavesItsTyresOnTheRoad) {
+    ProvingGround ground;
+    ground.Open();
+    playerFile->oldTireModel.SetClamped(false);
+    ground.Put(ProvingGround::full, {0, 0, 0});
+    ground.Run(1);
+    Vehicle& car = ground.Car(ProvingGround::full);
+    const auto getDeflection = [&] { return car.model->GetTireRingPose(0).position.Length(); };
+    const double loaded = getDeflection();
+    EXPECT_GT(loaded, 1e-5);
+    for (const double shift : {0.0, 0.05}) {
+        const Vec3d before = car.model->GetReferencePointWorld();
+        car.SyncCollisionBody();
+        car.collision->touched = true;
+        car.collision->rigidBody.position.x += shift;
+        car.ApplyCollisionResult();
+        EXPECT_EQ(getDeflection(), shift == 0 ? loaded : 0) << shift;
+        EXPECT_NEAR(car.model->GetReferencePointWorld().x - before.x, shift, 1e-5);
+    }
+}
+
 TEST(Crash, MarshalsPushAStrandedCarWhereItsDriverWantsToGo) {
     ProvingGround ground;
     ground.Open();
