@@ -122,7 +122,9 @@ void PhysicsThreadManager::RunStepNow() {
 }
 
 void PhysicsThreadManager::SkipSteps(double behind) {
-    const auto skipped = int32_t(behind / stepLength);
+    // The player's car moves in every step, the others in every eighth: in whole ticks nobody gains on them.
+    constexpr int32_t stepsPerTick = 8;
+    const int32_t skipped = int32_t(behind / stepLength) / stepsPerTick * stepsPerTick;
     if (stepA && !game->IsPaused()) game->AdvanceStepCounter(skipped);
     const std::lock_guard lock(timeLock);
     stepCount += skipped;
