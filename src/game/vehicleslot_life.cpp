@@ -149,12 +149,12 @@ void VehicleSlot::ResetToStart(bool force) {
     vehicle->SetReferencePose(start.angles, start.position, true);
     vehicle->StopMotion();
     vehicle->StartEngine(true);
-    vehicle->HoldAtStart();
     const bool inGarage = vehicle->IsInGarage();
     if (inGarage)
         pitState->SetInGarage();
     else
         pitState->SetDriving();
+    vehicle->HoldAtStart();  // after the crew of a stop that this broke off has let go
     // One that stayed would do its last stop once more when the next session's clock gets there.
     if (pitState->activeCrew) pitState->activeCrew->Hide();
     if (inGarage != vehicle->IsSpeedLimiterOn()) vehicle->SetPitLimiter(inGarage);

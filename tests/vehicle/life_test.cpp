@@ -245,6 +245,17 @@ TEST(VehicleLife, WhoBrakesOnTheGridStartsForwards) {
     EXPECT_EQ(session.Car().gear, 0);
 }
 
+TEST(VehicleLife, WhoIsPutBackToTheStartFromAPitStopIsHeldByHisBrakes) {
+    Session session;
+    playerFile->holdBrakes.SetClamped(true);
+    ASSERT_TRUE(session.Load());
+    VehicleSlot& slot = session.Slot();
+    slot.pitState->state = PitStatus::stopped;
+    slot.vehicle->SetHold(true);
+    slot.ResetToStart();
+    EXPECT_EQ(slot.vehicle->model->GetHoldState(), AdvancedVehicleModelBase::heldByBrakes);
+}
+
 TEST(VehicleLife, TakenBackFromTheAIAtSpeedItsWheelsRollOn) {
     Session session;
     ASSERT_TRUE(session.Load());
