@@ -18,6 +18,8 @@
 #include "game/events/eventtypes.h"
 #include "game/game.h"
 #include "game/settings/plrfile.h"
+#include "hud/messagecenter.h"
+#include "hud/onscreen.h"
 #include "hud/readouts/status.h"
 #include "racecontrol/pits/vehiclepitstate.h"
 #include "racecontrol/steward.h"
@@ -111,7 +113,7 @@ TEST_F(Replay, ShowsTheRaceAsItWasForwardsBackwardsAndAfterJumps) {
     const VehicleSlot& retired = steward->GetLeader();
     const VehicleSlot& punished = session.Slot(steward->GetSlotInPlace(1));
     retired.scoring->PostDNF();
-    punished.scoring->GivePenalty("Test", stopGoPenalty, 5);
+    punished.scoring->GivePenalty("Test", stopGoPenalty, 5, 0, true);
     session.Run(4);
     session.Car(2).DetachPart(Vehicle::rearWingPart);
     session.Run(16);
@@ -130,7 +132,15 @@ TEST_F(Replay, ShowsTheRaceAsItWasForwardsBackwardsAndAfterJumps) {
         replayMan->SetPlaybackMode(mode);
         for (int look = 0; look < looks; ++look) session.Run(0.1825), ExpectAsItWas();
     };
+    const auto isAnnounced = [] {
+        return std::ranges::any_of(messageCenter.messages.GetLines(), [](const MessageLine& line) {
+            return ContainsNoCase(line.key, "assigned by live steward");
+        });
+    };
+    ClearMessageCenter();
     watch(PlaybackMode::forwardScan, 47);
+    EXPECT_TRUE(isAnnounced());
+    ClearMessageCenter();
     watch(PlaybackMode::reverseScan, 40);
     watch(PlaybackMode::slowMotion, 3);
     const Instance& shownCone = *collisionObjects.Find(ObjectKind::cone, 0)->loose->instance;
@@ -142,6 +152,7 @@ TEST_F(Replay, ShowsTheRaceAsItWasForwardsBackwardsAndAfterJumps) {
         EXPECT_EQ(punished.scoring->penalties.Count(), time > 16);
         EXPECT_LT((shownCone.GetPosition() - (time > 16 ? coneAfter : coneBefore)).Length(), 0.15f) << time;
     }
+    EXPECT_FALSE(isAnnounced()) << "what was decided long before is no news";
     const size_t viewed = size_t(dynMan->GetViewedSlot()->index), at = 12 * 400, tenth = 40;  // steps
     const Vec3 way = history[at + tenth].positions.at(viewed) - history[at].positions.at(viewed);
     EXPECT_NEAR(GetSpeedKPH(), way.Length() * 10 * 3.6f, 8) << "the instruments are those of the shown car";

@@ -57,6 +57,12 @@ void ForgetVerdicts(VehicleSlot& slot) {
     score.penalties = {};
 }
 
+// The steward's decision still counts, but nobody is told of it.
+void MakeSilent(GameEvent& verdict) {
+    if (verdict.Is(EventCategory::misc, MiscEvent::PenaltyLive)) verdict.type = MiscEvent::Penalty;
+    if (verdict.Is(EventCategory::misc, MiscEvent::ServePenaltyLive)) verdict.type = MiscEvent::ServePenalty;
+}
+
 }  // namespace
 
 // --- loose objects --------------------------------------------------------------------------------
@@ -192,12 +198,17 @@ void ReplayPlayback::Repost(const GameEvent& event) {
 // One cannot be undone alone: behind the last that was given, all are given again from the first.
 void ReplayPlayback::BringVerdictsUpToTime() {
     const std::vector<GameEvent>& verdicts = recording.verdicts;
+    auto newsSince = float(time - longestReplayed);
     if (verdictsGiven > 0 && verdicts[verdictsGiven - 1].time > time) {
         std::ranges::for_each(dynMan->slots, ForgetVerdicts);
         verdictsGiven = 0;
+        newsSince = time;
     }
-    while (verdictsGiven < verdicts.size() && verdicts[verdictsGiven].time <= time)
-        DispatchEvent(verdicts[verdictsGiven++]);
+    while (verdictsGiven < verdicts.size() && verdicts[verdictsGiven].time <= time) {
+        GameEvent verdict = verdicts[verdictsGiven++];
+        if (verdict.time < newsSince) MakeSilent(verdict);
+        DispatchEvent(verdict);
+    }
 }
 
 // Going backwards, an event that tells how things stand is undone by the one before it.
