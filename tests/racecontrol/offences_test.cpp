@@ -240,6 +240,9 @@ TEST(Penalties, OneThatIsOpenAtTheFlagCostsItsTimeAndThatOfThePitLane) {
     session.Lap();
     EXPECT_EQ(session.Scoring().finishStatus, finishedVehicle);
     EXPECT_NEAR(session.Scoring().finishTime, 122 + 35, 0.1);
+    session.Scoring().RequestServePenalty(stopGoPenalty, true);
+    session.Step();
+    EXPECT_NEAR(session.Scoring().finishTime, 122, 0.1) << "the steward has taken it back";
 }
 
 TEST(Penalties, OneForSpeedingThroughThePitsToTheFlagCostsTheSame) {

@@ -71,13 +71,15 @@ bool WouldLoseLap(const VehicleScoring& scoring, int seconds) {
 
 }  // namespace
 
-void ChargeUnservedPenalty(VehicleScoring& scoring, const Penalty& penalty) {
+void ChargeUnservedPenalty(VehicleScoring& scoring, Penalty& penalty) {
     constexpr int pitLaneSeconds = 25;
     const int seconds = penalty.seconds + pitLaneSeconds;
     const char* const driver = scoring.slot->GetDriverName().c_str();
     const bool losesLap = WouldLoseLap(scoring, seconds);
     if (losesLap) --scoring.laps;
     scoring.finishTime += float(seconds);
+    penalty.chargedSeconds += seconds;
+    penalty.chargedLaps += losesLap;
     AddResultsStreamEntry(
         "Penalty", {},
         losesLap
@@ -161,7 +163,7 @@ void FlagVehiclesSince(float flagTime) {
         const bool cameRound = scoring.laps > 0 && float(scoring.lapStart) > flagTime;
         if (!slot.inSession || !scoring.IsRunning() || !cameRound) continue;
         TakeChequeredFlag(scoring, float(scoring.lapStart));
-        for (const Penalty& penalty : scoring.penalties) ChargeUnservedPenalty(scoring, penalty);
+        for (Penalty& penalty : scoring.penalties) ChargeUnservedPenalty(scoring, penalty);
     }
 }
 

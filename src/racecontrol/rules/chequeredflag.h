@@ -8,4 +8,4 @@ struct Penalty;
 void JudgeRaceLap(VehicleScoring& scoring, float crossingTime);
 void JudgePracticeLap(VehicleScoring& scoring, float crossingTime);  // of any session but a race
 // Adds its time, and that of a way through the pits, to the finish time; perhaps also takes a lap.
-void ChargeUnservedPenalty(VehicleScoring& scoring, const Penalty& penalty);
+void ChargeUnservedPenalty(VehicleScoring& scoring, Penalty& penalty);

@@ -27,11 +27,8 @@ const Penalty* PenaltyList::Find(int32_t kind) const {
     return found == end() ? nullptr : found;
 }
 
-void PenaltyList::Add(const Penalty& penalty, bool additive) {
-    if (IsEmpty() || (!additive && count < capacity)) {
-        entries[size_t(count++)] = penalty;
-        return;
-    }
+Penalty& PenaltyList::Add(const Penalty& penalty, bool additive) {
+    if (IsEmpty() || (!additive && count < capacity)) return entries[size_t(count++)] = penalty;
     Penalty& first = entries.front();
     const int seconds = std::max<int>(penalty.seconds, Penalty::usualSeconds);
     const bool isStopGo = penalty.kind == stopGoPenalty;
@@ -41,6 +38,7 @@ void PenaltyList::Add(const Penalty& penalty, bool additive) {
         first.kind = penalty.kind;
         first.seconds = isStopGo ? penalty.seconds : int16_t(seconds);
     }
+    return first;
 }
 
 void PenaltyList::Remove(int32_t kind) {
@@ -114,19 +112,23 @@ void VehicleScoring::ApplyPenaltyEvent(const GameEvent& event, bool live) {
     const bool withLaps = event.payloadLength == lengthWithLaps;
     const int deducted = withLaps ? event.Get<int16_t>(0) : 0;
     const auto packed = event.Get<uint8_t>(withLaps ? 2 : 0);
-    const Penalty penalty{packed >> secondsBits,
-                          int16_t(std::clamp(GetRuleInt("LapsToServePenalty", 3), 0, INT16_MAX)),
-                          int16_t(packed & Penalty::mostSecondsGiven)};
+    Penalty penalty{packed >> secondsBits,
+                    int16_t(std::clamp(GetRuleInt("LapsToServePenalty", 3), 0, INT16_MAX)),
+                    int16_t(packed & Penalty::mostSecondsGiven)};
     if (event.payloadLength == 0 || !IsPenaltyKind(penalty.kind)) return;
 
     laps -= deducted;
-    penalties.Add(penalty, GetRuleInt("AdditivePenalties", 0) != 0);
+    Penalty& entry = penalties.Add(penalty, GetRuleInt("AdditivePenalties", 0) != 0);
     AddResultsStreamEntry("Penalty", {},
                           FormatText("%s received %s penalty, %ds, %dlaps. Result: %s",
                                      slot->GetDriverName().c_str(), GetPenaltyKindName(penalty.kind).data(),
                                      penalty.seconds, deducted, DescribeList(penalties).c_str()));
     // It was given at the flag itself, where those that were open until then have been charged.
-    if (game->IsRaceSession() && finishStatus == finishedVehicle) ChargeUnservedPenalty(*this, penalty);
+    if (game->IsRaceSession() && finishStatus == finishedVehicle) {
+        ChargeUnservedPenalty(*this, penalty);
+        entry.chargedSeconds += penalty.chargedSeconds;
+        entry.chargedLaps += penalty.chargedLaps;
+    }
     if (live) AnnounceLiveDecision(*slot, penalty.kind, "penalty assigned by live steward to:");
     slot->pitState->SetStopGoEntry(CountStopGoPenalties() > 0);
 }
@@ -141,7 +143,12 @@ int VehicleScoring::RequestServePenalty(int32_t kind, bool live) {
 
 void VehicleScoring::ApplyServeEvent(const GameEvent& event, bool live) {
     const int32_t kind = event.Get<uint8_t>(0);
-    if (event.payloadLength == 0 || !penalties.Find(kind)) return;
+    const Penalty* const penalty = penalties.Find(kind);
+    if (event.payloadLength == 0 || !penalty) return;
+    if (live) {  // after the race too: then it gives back what the flag has cost
+        finishTime -= float(penalty->chargedSeconds);
+        laps += penalty->chargedLaps;
+    }
     penalties.Remove(kind);
     AddResultsStreamEntry("Penalty", {},
                           FormatText("%s served 1st %s penalty, result: %s", slot->GetDriverName().c_str(),

@@ -12,7 +12,8 @@ struct Penalty {
 
     int32_t kind = noPenalty;
     int16_t lapsToServe = 0;
-    int16_t seconds = 0;  // that a stop/go holds the vehicle
+    int16_t seconds = 0;                          // that a stop/go holds the vehicle
+    int32_t chargedSeconds = 0, chargedLaps = 0;  // at the flag, because it was still open
 };
 
 // The first one is served next.
@@ -26,8 +27,9 @@ class PenaltyList {
     const Penalty* Find(int32_t kind) const;                  // the first of that kind
     const Penalty& First() const { return entries.front(); }  // of no kind in an empty list
 
-    // An additive list, and a full one, make their first penalty heavier instead of growing.
-    void Add(const Penalty& penalty, bool additive);
+    // An additive list, and a full one, make their first penalty heavier instead of growing. Gives the entry
+    // that holds it.
+    Penalty& Add(const Penalty& penalty, bool additive);
     void Remove(int32_t kind);  // the first of that kind
 
     Penalty* begin() { return entries.data(); }
