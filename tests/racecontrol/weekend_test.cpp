@@ -409,8 +409,9 @@ TEST_P(Cautions, AnAdministratorsYellowLastsItsLapsEachTimeWithOrWithoutASafetyC
     SetRule("FreezeOrder", "1");
     ASSERT_NO_FATAL_FAILURE(BeginRace(1, 20));
     ASSERT_EQ(dynMan->IsSafetyCarInUse(), GetParam());
-    steward->ThrowYellow(0);
+    steward->ThrowYellow(9);
     EXPECT_EQ(game->GetSessionPhase(), SessionPhase::countdown);
+    EXPECT_EQ(steward->caution.forcedLaps, 0) << "nor does it lengthen a later one";
     Run(40);
     for (const int laps : {3, 2}) {
         const int32_t before = steward->GetLeaderLaps();

@@ -178,7 +178,9 @@ void GiveFreePass(int index) {
 void Steward::ThrowYellow(int32_t laps) {
     if (playerFile->Current().flagRules != FlagRules::fullCourseYellows) return;
     UpdateFullCourseYellow(true);
-    if (laps > 1) caution.forcedLaps = std::min(laps, mostYellowLaps);
+    // One that cannot come now leaves nothing to a later one.
+    if (laps > 1 && caution.state == YellowState::pending)
+        caution.forcedLaps = std::min(laps, mostYellowLaps);
 }
 
 void Steward::UpdateFullCourseYellow(bool wanted) {
