@@ -310,8 +310,10 @@ TEST_F(Rules, OnlyAnAdministratorsOrdersAreCarriedOut) {
     EXPECT_NEAR(car.vehicle->mass, mass + 40, 0.01);
     EXPECT_EQ(PayloadOf(*eva->Await(EventCategory::misc, MiscEvent::SetPenaltyMass)),
               (std::string{char(car.index), 40}));
+    car.scoring->FindLapRecord(0)->start = 7;
     Order("/changelaps 2 Tom");
     EXPECT_EQ(scoring.laps, 2);
+    EXPECT_EQ(scoring.GetLapStart(2), 7) << "he is still on the lap that he had begun";
     Order("/changelaps -5 Tom");
     EXPECT_EQ(scoring.laps, 0);
     for (const char* line :

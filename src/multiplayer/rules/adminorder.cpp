@@ -275,6 +275,12 @@ void NetComm::ApplyLapAdjustment(const GameEvent& event) {
     VehicleScoring& scoring = *slot->scoring;
     const int32_t before = scoring.laps, most = std::max(int32_t(scoring.lapRecords.size()) - 1, 0);
     scoring.laps = std::clamp(before + event.Get<int8_t>(1), 0, most);
+    // The lap that it is on goes on under its new number: gaps are taken from when it began. Swapped, so that
+    // the opposite order puts all back.
+    LapRecord *const begun = scoring.FindLapRecord(before), *const now = scoring.FindLapRecord(scoring.laps);
+    if (begun && now)
+        for (float LapRecord::*const time : {&LapRecord::start, &LapRecord::sector1, &LapRecord::sector2})
+            std::swap(begun->*time, now->*time);
     NetChat::ShowMessage(FormatText("%s%d %s %s", scoring.laps > before ? "+" : "", scoring.laps - before,
                                     TranslateText("lap adjustment applied to").c_str(),
                                     slot->GetDriverName().c_str()));
