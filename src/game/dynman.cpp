@@ -168,7 +168,8 @@ std::string DynMan::FormatVehicleTime(const VehicleSlot& slot) const {
     const VehicleScoring& scoring = *slot.scoring;
     const bool race = game->IsRaceSession();
     std::string text = "--:--.---";
-    if (race && scoring.finishStatus == finishedVehicle && scoring.laps > 0) {
+    // Who joins after the flag is not told the times.
+    if (race && scoring.finishStatus == finishedVehicle && scoring.laps > 0 && scoring.finishTime > 0) {
         const SplitTime time = SplitHours(scoring.finishTime);
         text = FormatText("%d:%02d:%06.3f", time.hours, time.minutes, time.seconds);
     } else if (!race && scoring.bestLap > 0) {

@@ -58,6 +58,7 @@ TEST_F(DynManTest, FormatsTheTimesOfStandings) {
                  {1, disqualifiedVehicle, 83.25f, 0, "1:23.250 DQ"},
                  {10, runningVehicle, 83.25f, 5000, "--:--.---"},
                  {10, finishedVehicle, 83.25f, 3723.5f, "1:02:03.500"},
+                 {10, finishedVehicle, 83.25f, 0, "--:--.---"},
                  {10, retiredVehicle, 83.25f, 0, "--:--.--- DNF"}};
     scoring.laps = 3;
     for (const auto& c : cases) {

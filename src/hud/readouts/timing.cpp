@@ -240,8 +240,11 @@ std::optional<VehicleGap> ComputeGapBetweenVehicles(const VehicleSlot* a, const 
     const int32_t laps = CountLapsForGap(*a->scoring) - CountLapsForGap(*b->scoring);
     if (laps < 0) return {};
     // After the flag it no longer matters where they are on the track.
-    if (a->scoring->finishStatus == finishedVehicle && b->scoring->finishStatus == finishedVehicle)
-        return laps > 0 ? VehicleGap{0, laps} : VehicleGap{a->scoring->finishTime - b->scoring->finishTime};
+    if (a->scoring->finishStatus == finishedVehicle && b->scoring->finishStatus == finishedVehicle) {
+        if (laps > 0) return VehicleGap{0, laps};
+        const float ofA = a->scoring->finishTime, ofB = b->scoring->finishTime;
+        return ofA > 0 && ofB > 0 ? std::optional(VehicleGap{ofA - ofB}) : std::nullopt;
+    }
     const float lead = a->vehicle->GetLapTimeAtPosition() - b->vehicle->GetLapTimeAtPosition();
     const int32_t wholeLaps = laps - (lead < 0);
     if (wholeLaps > 0) return VehicleGap{0, wholeLaps};

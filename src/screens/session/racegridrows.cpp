@@ -74,7 +74,11 @@ std::optional<VehicleGap> FindGapToLeader(const VehicleSlot& slot) {
     const VehicleScoring &own = *slot.scoring, &first = *leader.scoring;
     if (!game->IsRaceSession())
         return HasComparableLap(slot) ? std::optional(VehicleGap{own.bestLap - first.bestLap}) : std::nullopt;
-    if (HasFinished(slot)) return VehicleGap{own.finishTime - first.finishTime, first.laps - own.laps};
+    if (HasFinished(slot)) {
+        const VehicleGap gap{own.finishTime - first.finishTime, first.laps - own.laps};
+        const bool known = gap.laps > 0 || (own.finishTime > 0 && first.finishTime > 0);
+        return known ? std::optional(gap) : std::nullopt;
+    }
     if (!own.IsRunning() || !IsSessionUnderway()) return std::nullopt;
     // At the timing lines: a gap that changes in every frame cannot be read in a table.
     const bool splits = std::exchange(playerFile->realtimeSplits.current, false);
