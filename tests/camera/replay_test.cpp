@@ -132,14 +132,14 @@ TEST_F(Replay, ShowsTheRaceAsItWasForwardsBackwardsAndAfterJumps) {
         replayMan->SetPlaybackMode(mode);
         for (int look = 0; look < looks; ++look) session.Run(0.1825), ExpectAsItWas();
     };
-    const auto isAnnounced = [] {
-        return std::ranges::any_of(messageCenter.messages.GetLines(), [](const MessageLine& line) {
-            return ContainsNoCase(line.key, "assigned by live steward");
+    const auto isAnnounced = [](std::string_view decision) {
+        return std::ranges::any_of(messageCenter.messages.GetLines(), [&](const MessageLine& line) {
+            return ContainsNoCase(line.key, decision);
         });
     };
     ClearMessageCenter();
     watch(PlaybackMode::forwardScan, 47);
-    EXPECT_TRUE(isAnnounced());
+    EXPECT_TRUE(isAnnounced("assigned by live steward"));
     ClearMessageCenter();
     watch(PlaybackMode::reverseScan, 40);
     watch(PlaybackMode::slowMotion, 3);
@@ -152,7 +152,14 @@ TEST_F(Replay, ShowsTheRaceAsItWasForwardsBackwardsAndAfterJumps) {
         EXPECT_EQ(punished.scoring->penalties.Count(), time > 16);
         EXPECT_LT((shownCone.GetPosition() - (time > 16 ? coneAfter : coneBefore)).Length(), 0.15f) << time;
     }
-    EXPECT_FALSE(isAnnounced()) << "what was decided long before is no news";
+    EXPECT_FALSE(isAnnounced("assigned by live steward")) << "what was decided long before is no news";
+    GameEvent order;
+    order.Init(Delivery::reliable, EventCategory::misc, 0, MiscEvent::ChangeLaps, 2);
+    order.Put(0, uint8_t(punished.index));
+    order.Put(1, int8_t(-1));
+    DispatchEvent(order);
+    session.Run(0.04);
+    EXPECT_TRUE(isAnnounced("-1 lap adjustment"));
     const size_t viewed = size_t(dynMan->GetViewedSlot()->index), at = 12 * 400, tenth = 40;  // steps
     const Vec3 way = history[at + tenth].positions.at(viewed) - history[at].positions.at(viewed);
     EXPECT_NEAR(GetSpeedKPH(), way.Length() * 10 * 3.6f, 8) << "the instruments are those of the shown car";

@@ -2,6 +2,7 @@
 
 #include <charconv>
 
+#include "camera/replay/replayman.h"
 #include "foundation/text.h"
 #include "game/settings/plrfile.h"
 #include "multiplayer/departeddriver.h"
@@ -127,6 +128,19 @@ void RemovePenalties(VehicleScoring& scoring, int32_t which) {
         for (int count = which == allPenalties ? scoring.penalties.Count(kind) : which == kind; count > 0;
              --count)
             scoring.RequestServePenalty(kind, true);
+}
+
+// Gives the change that was possible.
+int32_t AdjustLaps(VehicleScoring& scoring, int32_t change) {
+    const int32_t before = scoring.laps, most = std::max(int32_t(scoring.lapRecords.size()) - 1, 0);
+    scoring.laps = std::clamp(before + change, 0, most);
+    // The lap that it is on goes on under its new number: gaps are taken from when it began. Swapped, so that
+    // the opposite order puts all back.
+    LapRecord *const begun = scoring.FindLapRecord(before), *const now = scoring.FindLapRecord(scoring.laps);
+    if (begun && now)
+        for (float LapRecord::*const time : {&LapRecord::start, &LapRecord::sector1, &LapRecord::sector2})
+            std::swap(begun->*time, now->*time);
+    return scoring.laps - before;
 }
 
 // The green flag comes as soon as the field has been gathered.
@@ -272,16 +286,10 @@ void NetComm::ApplyPenaltyMass(const GameEvent& event) {
 void NetComm::ApplyLapAdjustment(const GameEvent& event) {
     VehicleSlot* slot = field::Find(event.Get<uint8_t>(0));
     if (!slot) return;
-    VehicleScoring& scoring = *slot->scoring;
-    const int32_t before = scoring.laps, most = std::max(int32_t(scoring.lapRecords.size()) - 1, 0);
-    scoring.laps = std::clamp(before + event.Get<int8_t>(1), 0, most);
-    // The lap that it is on goes on under its new number: gaps are taken from when it began. Swapped, so that
-    // the opposite order puts all back.
-    LapRecord *const begun = scoring.FindLapRecord(before), *const now = scoring.FindLapRecord(scoring.laps);
-    if (begun && now)
-        for (float LapRecord::*const time : {&LapRecord::start, &LapRecord::sector1, &LapRecord::sector2})
-            std::swap(begun->*time, now->*time);
-    NetChat::ShowMessage(FormatText("%s%d %s %s", scoring.laps > before ? "+" : "", scoring.laps - before,
+    // A replay counts no laps, and only tells of the order.
+    int32_t change = event.Get<int8_t>(1);
+    if (!replayMan->replayLoaded) change = AdjustLaps(*slot->scoring, change);
+    NetChat::ShowMessage(FormatText("%s%d %s %s", change > 0 ? "+" : "", change,
                                     TranslateText("lap adjustment applied to").c_str(),
                                     slot->GetDriverName().c_str()));
 }
