@@ -200,6 +200,19 @@ TEST_F(Wire, ANodeSpeaksOnlyForItself) {
     EXPECT_FALSE(stranger.udp.Poll());
 }
 
+TEST_F(Wire, WhoComesBackBeforeHisDeadConnectionIsDroppedIsHeardAsHimself) {
+    RawClient client(host);
+    client.Join();
+    const RawTcp dead = std::exchange(client.tcp, RawTcp(client.tcpPort));
+    client.Join();
+    host.now = 20;
+    client.SendUdp(Frame(13, "back"));
+    EXPECT_EQ(host.Next(), "2:back");
+    host.now = 26;
+    EXPECT_TRUE(host.Hears("gone 1"));
+    EXPECT_EQ(host.Table(), "0/0/2/ 1/2/1/ ");
+}
+
 TEST_F(Wire, IdleConnectionsGiveWayAndANodeThatDoesNotReadIsDropped) {
     RawClient deaf(host);
     deaf.Join();

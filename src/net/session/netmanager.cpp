@@ -3,6 +3,7 @@
 
 #include <cstdarg>
 #include <cstdio>
+#include <ranges>
 #include <utility>
 
 #include "foundation/text.h"
@@ -205,8 +206,10 @@ NetConnection* NetManager::FindConnection(int node) const {
     return nullptr;
 }
 
+// Who comes back after a crash often has the address of before. It is the newest connection's: the dead one
+// would otherwise get his datagrams, and live on them.
 NetConnection* NetManager::FindNodeConnection(Endpoint udpAddress) const {
-    for (const auto& connection : connections)
+    for (const auto& connection : connections | std::views::reverse)
         if (connection->udpAddress == udpAddress && connection->HasNode()) return connection.get();
     return nullptr;
 }
