@@ -203,6 +203,19 @@ TEST_F(NetworkMenus, ARefusedJoinerIsToldWhyAndMayTryAgain) {
     EXPECT_TRUE(host.Counts(1)) << "who backs out has left";
 }
 
+TEST_F(NetworkMenus, WhoJoinsAListedServerDuringARefreshDoesNotGetToTheTypedAddress) {
+    ScriptedHost host;
+    ListServers(Entry(R"("server_name": "A")"));
+    Fill(TextInput_Multi_Host_IP_Address, EndpointText(Loopback(host.Port())));
+    Select(serverList, "\tA\t");
+    ServiceDouble slow;
+    mpFile->matchmakerTCPPort.SetClamped(slow.Port());
+    Click(APP_Button_Multiplayer_RefreshGameList);
+    Click(APP_Button_Multiplayer_Join);
+    EXPECT_FALSE(IsNetworkGame());
+    EXPECT_THAT(GetGameMessage(), HasSubstr("Query Running"));
+}
+
 TEST_F(NetworkMenus, AJoinerWhoseHostHasGoneMeanwhileIsToldSoInPlaceOfLoadingTheTrack) {
     ScriptedHost host;
     Fill(TextInput_Multi_Host_IP_Address, EndpointText(Loopback(host.Port())));

@@ -47,6 +47,10 @@ std::string GetTypedText(WidgetType inputType) {
 bool JoinChosenServer() {
     if (game->IsRunning()) return false;
     const std::optional<ServerInfo> server = GetSelectedServer();
+    if (!server && IsListedServerSelected()) {  // the address that is still typed is another one's
+        ShowGameMessage(netComm->browser->GetQueryStatusText(), false);
+        return false;
+    }
     const std::string address = GetSelectedAddress().value_or(menuState.hostAddress);
     if (!server && address.empty()) {
         ShowGameMessage(TranslateText("Type the address of the host, or choose a server."), false);

@@ -89,10 +89,14 @@ std::optional<ServerInfo> GetServerInfo(size_t index) {
     return server;
 }
 
-std::optional<ServerInfo> GetSelectedServer() {
+bool IsListedServerSelected() {
     const Options_MultiGameList* list = GetMainList();
-    if (!list || list->GetSelectedData().empty()) return std::nullopt;
-    return GetServerInfo(size_t(LeadingInt(list->GetSelectedData())));
+    return list && !list->GetSelectedData().empty();
+}
+
+std::optional<ServerInfo> GetSelectedServer() {
+    if (!IsListedServerSelected()) return std::nullopt;
+    return GetServerInfo(size_t(LeadingInt(GetMainList()->GetSelectedData())));
 }
 
 std::optional<std::string> GetSelectedAddress() {

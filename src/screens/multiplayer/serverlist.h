@@ -55,6 +55,7 @@ void DropServerSelection();
 // At most one of the two has an answer.
 [[nodiscard]] std::optional<ServerInfo> GetSelectedServer();
 [[nodiscard]] std::optional<std::string> GetSelectedAddress();
+[[nodiscard]] bool IsListedServerSelected();  // also while the list is being refreshed
 
 // Friends and bookmarks. No service fills them; a press in one takes the selection from the other.
 class Options_ContactList : public Options_ScrollingSelect {
