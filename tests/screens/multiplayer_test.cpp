@@ -161,6 +161,16 @@ TEST_F(NetworkMenus, ListsSortsAndDescribesTheMatchmakersServers) {
     EXPECT_EQ(Find(APP_TextValues_MPInfo_Laps).caption1, "") << "it has told nothing";
 }
 
+TEST_F(NetworkMenus, OfTwoServersThatLookAlikeEachCanBeChosen) {
+    const std::string entry = Entry(R"("server_name": "My Server")");
+    ListServers(entry + "," + entry);
+    for (const int row : {1, 0}) {
+        Click(RowAt(serverList, row));
+        Frame();
+        EXPECT_EQ(Find<Options_ScrollingSelect>(serverList).GetSelectedIndex(), row);
+    }
+}
+
 // --- joining --------------------------------------------------------------------------------------
 
 TEST_F(NetworkMenus, ARefusedJoinerIsToldWhyAndMayTryAgain) {

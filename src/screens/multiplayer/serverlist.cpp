@@ -113,6 +113,7 @@ void RebuildGameLists() {
     if (gameLists.empty() || netComm->browser->IsQueryRunning()) return;
     const Options_MultiGameList& model = *gameLists.back();
     const std::string selected(model.GetSelectedText());
+    const int selectedRow = model.GetSelectedIndex();
     ClearGameLists();
 
     for (const std::string& address : typedAddresses) {
@@ -131,7 +132,10 @@ void RebuildGameLists() {
     const bool any = model.GetItemCount() > 0;
     for (Options_MultiGameList* list : gameLists) {
         list->SetSelectable(any);
-        if (!selected.empty()) list->SelectByText(selected);
+        if (list->GetItemText(selectedRow) == selected)
+            list->SelectIndex(selectedRow);  // another one may look just like it
+        else
+            list->SelectByText(selected);
         if (!any) list->AddItem(TranslateText("No Games Available"), {.layout = "8"});
     }
 }
