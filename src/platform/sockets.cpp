@@ -10,6 +10,7 @@
 
 #include <cerrno>
 #include <charconv>
+#include <cstring>
 #include <utility>
 
 namespace platform {
@@ -93,6 +94,45 @@ std::pair<int, int> LevelAndName(Socket::Option option) {
 
 constexpr int socketFlags = SOCK_NONBLOCK | SOCK_CLOEXEC;
 
+// A datagram with its peer's address and the note that tells this machine's own.
+struct DatagramHeader {
+    DatagramHeader(uint8_t* bytes, size_t size, HostAddress& peer) : piece{bytes, size} {
+        message.msg_name = peer.Pointer();
+        message.msg_namelen = peer.size;
+        message.msg_iov = &piece;
+        message.msg_iovlen = 1;
+        message.msg_control = note;
+        message.msg_controllen = sizeof note;
+    }
+    DatagramHeader(const DatagramHeader&) = delete;
+    DatagramHeader& operator=(const DatagramHeader&) = delete;
+
+    void SetOwnAddress(uint32_t address) {
+        if (address == anyAddress) {
+            message.msg_controllen = 0;
+            return;
+        }
+        in_pktinfo info{};
+        info.ipi_spec_dst.s_addr = address;
+        cmsghdr* const head = CMSG_FIRSTHDR(&message);
+        head->cmsg_level = IPPROTO_IP;
+        head->cmsg_type = IP_PKTINFO;
+        head->cmsg_len = CMSG_LEN(sizeof info);
+        std::memcpy(CMSG_DATA(head), &info, sizeof info);
+    }
+    uint32_t GetOwnAddress() {
+        cmsghdr* const head = CMSG_FIRSTHDR(&message);
+        if (!head || head->cmsg_level != IPPROTO_IP || head->cmsg_type != IP_PKTINFO) return anyAddress;
+        in_pktinfo info;
+        std::memcpy(&info, CMSG_DATA(head), sizeof info);
+        return info.ipi_spec_dst.s_addr;
+    }
+
+    iovec piece;
+    alignas(cmsghdr) char note[CMSG_SPACE(sizeof(in_pktinfo))]{};
+    msghdr message{};
+};
+
 }  // namespace
 
 std::string AddressText(uint32_t address) {
@@ -161,6 +201,8 @@ Socket Socket::Datagram() {
     // less.
     const int room = 2 << 20;
     setsockopt(made.handle, SOL_SOCKET, SO_RCVBUF, &room, sizeof room);
+    const int on = 1;
+    setsockopt(made.handle, IPPROTO_IP, IP_PKTINFO, &on, sizeof on);
     return made;
 }
 
@@ -233,10 +275,11 @@ Transfer Socket::Send(std::span<const uint8_t> bytes) {
     return Transferred(send(handle, bytes.data(), bytes.size(), MSG_NOSIGNAL));
 }
 
-Transfer Socket::SendTo(std::span<const uint8_t> bytes, Endpoint to) {
+Transfer Socket::SendTo(std::span<const uint8_t> bytes, Endpoint to, uint32_t from) {
     HostAddress address(to);
-    return Transferred(
-        sendto(handle, bytes.data(), bytes.size(), MSG_NOSIGNAL, address.Pointer(), address.size));
+    DatagramHeader header(const_cast<uint8_t*>(bytes.data()), bytes.size(), address);
+    header.SetOwnAddress(from);
+    return Transferred(sendmsg(handle, &header.message, MSG_NOSIGNAL));
 }
 
 Transfer Socket::Receive(std::span<uint8_t> buffer) {
@@ -246,15 +289,11 @@ Transfer Socket::Receive(std::span<uint8_t> buffer) {
 
 Transfer Socket::ReceiveFrom(std::span<uint8_t> buffer) {
     HostAddress address;
-    iovec piece{buffer.data(), buffer.size()};
-    msghdr message{};
-    message.msg_name = address.Pointer();
-    message.msg_namelen = address.size;
-    message.msg_iov = &piece;
-    message.msg_iovlen = 1;
-    Transfer transfer = Transferred(recvmsg(handle, &message, 0));
-    if (message.msg_flags & MSG_TRUNC) transfer = {0, SocketError::tooLong};
+    DatagramHeader header(buffer.data(), buffer.size(), address);
+    Transfer transfer = Transferred(recvmsg(handle, &header.message, 0));
+    if (header.message.msg_flags & MSG_TRUNC) transfer = {0, SocketError::tooLong};
     transfer.from = address.Get();
+    transfer.at = header.GetOwnAddress();
     return transfer;
 }
 

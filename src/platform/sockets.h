@@ -62,7 +62,8 @@ enum class SocketError {
 struct Transfer {
     size_t count = 0;  // bytes
     SocketError error = SocketError::none;
-    Endpoint from{};  // of a received datagram
+    Endpoint from{};           // of a received datagram
+    uint32_t at = anyAddress;  // and to which of this machine's addresses it came
 };
 
 class Socket {
@@ -95,7 +96,8 @@ class Socket {
     [[nodiscard]] SocketError TakeError();
 
     Transfer Send(std::span<const uint8_t> bytes);
-    Transfer SendTo(std::span<const uint8_t> bytes, Endpoint to);
+    // From that one of this machine's addresses; with `anyAddress` the host chooses.
+    Transfer SendTo(std::span<const uint8_t> bytes, Endpoint to, uint32_t from = anyAddress);
     Transfer Receive(std::span<uint8_t> buffer);
     Transfer ReceiveFrom(std::span<uint8_t> buffer);
 

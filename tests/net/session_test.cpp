@@ -139,6 +139,16 @@ TEST(NetSession, TakenPortsAreSkipped) {
         EXPECT_EQ(guest.Manager().Join(address, ""), NetResult::failed) << address;
 }
 
+TEST(NetSession, AHostIsJoinedByEachOfItsAddresses) {
+    TestNode host([](NetInterfaceParams& params) { params.localAddress = platform::anyAddress; });
+    TestNode guest;
+    ASSERT_TRUE(host.Host());
+    ASSERT_EQ(guest.Manager().Join("127.0.1.1:" + std::to_string(host.Port()), ""), NetResult::ok);
+    ASSERT_TRUE(guest.Reaches(joined));
+    guest->SendSyncRequest();
+    EXPECT_TRUE(Eventually([&] { return guest->GetSyncResult().has_value(); }));
+}
+
 TEST(NetSession, MessagesKeepTheirSenderAndSize) {
     TestNode host, ann, bob;
     ASSERT_TRUE(host.Host());

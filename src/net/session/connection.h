@@ -37,6 +37,8 @@ class StreamRing {
 struct NetConnection {
     platform::Socket socket;
     platform::Endpoint tcpAddress, udpAddress;
+    // By which the peer knows this machine. He takes no datagram from another one.
+    uint32_t ownAddress = platform::anyAddress;
     int node = noNode;        // none: a stranger so far
     bool dropFlag = false;    // nothing more is read or sent; maintenance will drop it
     bool closing = false;     // it is being dropped, or has been

@@ -104,8 +104,8 @@ class NetManager {
     [[gnu::format(printf, 2, 3)]] void Debug(const char* format, ...) const;
 
     // netmanager_join.cpp
-    void HandleHandshakeText(std::string_view text, Endpoint from);
-    void AnswerPortRequest(const PortRequest& request, Endpoint from);
+    void HandleHandshakeText(std::string_view text, const platform::Transfer& datagram);
+    void AnswerPortRequest(const PortRequest& request, const platform::Transfer& datagram);
     void HandleImplData(NetConnection& from, NetBytes payload);
     void HandleJoinRequest(NetConnection& from, NetBytes payload);
     bool SendPortRequest();
@@ -135,7 +135,7 @@ class NetManager {
     void SendAllQueued();
     bool SendNextMessage();
     bool SendDatagrams(const NetFrame& frame, SendParams& to);
-    bool SendUdp(const NetFrame& frame, Endpoint to);
+    bool SendUdp(const NetFrame& frame, Endpoint to, uint32_t ownAddress);
     void SendTcp(const NetFrame& frame, const SendParams& to);
     void SendTcp(const NetFrame& frame, NetConnection& to);
     bool BufferedSend(NetConnection& to, NetBytes bytes);

@@ -18,13 +18,13 @@ std::string Printable(std::string_view text) {
 
 }  // namespace
 
-void NetManager::HandleHandshakeText(std::string_view text, Endpoint from) {
+void NetManager::HandleHandshakeText(std::string_view text, const platform::Transfer& datagram) {
     if (IsHosting()) {
         if (const std::optional<PortRequest> request = PortRequest::Read(text))
-            AnswerPortRequest(*request, from);
+            AnswerPortRequest(*request, datagram);
         return;
     }
-    if (from != join.host) return;  // whoever is believed here gets the password
+    if (datagram.from != join.host) return;  // whoever is believed here gets the password
     const bool asking = state == NetSessionState::portRequested && !join.connecting;
     if (const std::optional<PortAnswer> answer = PortAnswer::Read(text)) {
         if (!asking) return Report(routine, "Received TCP port info, but there is no join in progress");
@@ -38,15 +38,16 @@ void NetManager::HandleHandshakeText(std::string_view text, Endpoint from) {
 
 // --- the host -------------------------------------------------------------------------------------
 
-void NetManager::AnswerPortRequest(const PortRequest& request, Endpoint from) {
+void NetManager::AnswerPortRequest(const PortRequest& request, const platform::Transfer& datagram) {
     const std::string theirs = request.applicationId.value_or(params.applicationId);
     const JoinFailure refusal = theirs != params.applicationId
                                     ? JoinFailure::otherApplication
                                     : rules.JudgePortRequest(request.flagged, nodes.records.size());
     const std::string answer = refusal == JoinFailure::none
-                                   ? PortAnswer{listenSocket.GetLocal().port, from}.Write()
+                                   ? PortAnswer{listenSocket.GetLocal().port, datagram.from}.Write()
                                    : WritePortRefusal(refusal, params.applicationId);
-    if (udpSocket.SendTo(AsNetBytes(answer), from).count != answer.size()) return;
+    // A machine with several addresses answers from the one that was asked: no other is believed.
+    if (udpSocket.SendTo(AsNetBytes(answer), datagram.from, datagram.at).count != answer.size()) return;
     if (refusal == JoinFailure::none) {
         Debug("Received TCP Info request, return sending:");
         Debug("%s", answer.c_str());

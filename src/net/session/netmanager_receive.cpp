@@ -102,6 +102,7 @@ void NetManager::AcceptConnections() {
             DropConnection(**std::ranges::find_if(connections, isStranger), "Too many connections");
         const auto connection = std::make_shared<NetConnection>();
         connection->tcpAddress = socket.GetPeer();
+        connection->ownAddress = socket.GetLocal().address;
         connection->socket = std::move(socket);
         AddConnection(connection);
         Debug("TCP Connect: %s", AddressText(connection->tcpAddress.address).c_str());
@@ -118,7 +119,7 @@ int NetManager::ReceiveDatagrams() {
         const NetBytes datagram(buffer.data(), read.count);
         const Lock lock(mutex);
         if (const std::optional<std::string_view> text = GetHandshakeText(datagram)) {
-            HandleHandshakeText(*text, read.from);
+            HandleHandshakeText(*text, read);
         } else if (NetConnection* from = FindNodeConnection(read.from)) {
             Dispatch(*from, datagram, false);
             ++frames;

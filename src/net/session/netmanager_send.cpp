@@ -101,20 +101,24 @@ bool NetManager::SendNextMessage() {
 // False when a named address was not reached; those that were are taken off the list.
 bool NetManager::SendDatagrams(const NetFrame& frame, SendParams& to) {
     if (to.broadcast) to.addresses.clear();
-    std::erase_if(to.addresses, [&](Endpoint address) { return SendUdp(frame, address); });
+    std::erase_if(to.addresses, [&](Endpoint address) {
+        const NetConnection* connection = FindNodeConnection(address);
+        return SendUdp(frame, address, connection ? connection->ownAddress : platform::anyAddress);
+    });
 
     // A failure can drop connections, so the list is not walked while sending.
-    std::array<Endpoint, maxNodes> targets;
+    std::array<std::pair<Endpoint, uint32_t>, maxNodes> targets;
     size_t count = 0;
     for (const auto& connection : connections)
         if (to.Contains(connection->node) && connection->udpAddress.port != 0)
-            targets[count++] = connection->udpAddress;
-    for (const Endpoint target : std::span(targets).first(count)) SendUdp(frame, target);
+            targets[count++] = {connection->udpAddress, connection->ownAddress};
+    for (const auto& [target, ownAddress] : std::span(targets).first(count))
+        SendUdp(frame, target, ownAddress);
     return to.addresses.empty();
 }
 
-bool NetManager::SendUdp(const NetFrame& frame, Endpoint to) {
-    const SocketError error = udpSocket.SendTo(frame.GetBytes(), to).error;
+bool NetManager::SendUdp(const NetFrame& frame, Endpoint to, uint32_t ownAddress) {
+    const SocketError error = udpSocket.SendTo(frame.GetBytes(), to, ownAddress).error;
     if (error != SocketError::none) {
         const uint32_t a = to.address;
         Report(notable, "Failure to send UDP data to %d %d %d %d:%d \"%s\"", uint8_t(a), uint8_t(a >> 8),

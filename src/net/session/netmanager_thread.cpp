@@ -89,7 +89,7 @@ void NetManager::HandlePing(NetConnection& from, NetBytes payload) {
     from.lastPing = GetTime();
     Report(routine, "Ping Request from %s", AddressText(from.tcpAddress.address).c_str());
     const float echoed = ReadNumberPayload<float>(payload).value_or(-1);
-    SendUdp(NetFrame(NetMessageKind::pingAck, NumberPayload(echoed)), from.udpAddress);
+    SendUdp(NetFrame(NetMessageKind::pingAck, NumberPayload(echoed)), from.udpAddress, from.ownAddress);
 }
 
 void NetManager::HandlePingAck(NetConnection& from, NetBytes payload) {
@@ -131,11 +131,12 @@ void NetManager::SendSyncRequest() {
 void NetManager::HandleSyncRequest(NetConnection& from, NetBytes payload) {
     const int node = from.node;
     const Endpoint address = from.udpAddress;
+    const uint32_t ownAddress = from.ownAddress;
     const std::optional<uint32_t> id = ReadNumberPayload<uint32_t>(payload);
     const std::optional<SyncAnswer> answer = id ? GetResponse().GetSyncAnswer(node) : std::nullopt;
     if (!answer) return;
     SendUdp(NetFrame(NetMessageKind::syncResponse, AsNetBytes(SyncResponsePayload{*id, *answer}.Write())),
-            address);
+            address, ownAddress);
     Report(routine, "Responded To Sync Request: ID(%d) from NODE(%d) at appET(%.3f)", int(*id), node,
            answer->time);
 }
