@@ -227,6 +227,7 @@ void NetComm::StepReceive() {
 
     receiver->silence = receiver->silence + stepLength;
     stats->Advance(stepLength);
+    untilRelisted -= stepLength;
     receiver->ReceiveMessages();
     if (!IsSessionActive()) return EndSession(TranslateText("The connection to the server has been lost."));
     if (changes->IsRestartPending()) return;
@@ -241,8 +242,12 @@ void NetComm::FollowPlayers(const std::optional<NetSessionSettings>& hostSetting
     ForgetDepartedNodes();
     players->RebuildNodeMaps();
     const int32_t count = players->GetPlayerInfoCount();
-    if (IsHosting() && std::exchange(listedPlayers, count) != count)
+    if (IsHosting() && (listedPlayers != count || untilRelisted <= 0)) {
+        constexpr float listingInterval = 60;  // s: others read there how many laps and minutes are left
+        listedPlayers = count;
+        untilRelisted = listingInterval;
         game->RunOnMainThread([this] { browser->RefreshListing(); });
+    }
     if (changes->IsTrackChangePending()) return;
     if (hostSettings) {
         opponents->FollowMask(hostSettings->aiSlotMask);

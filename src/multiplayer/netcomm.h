@@ -198,6 +198,7 @@ class NetComm : public GameComponent {
     std::optional<double> joinDeadline;  // s of the wall clock; none once the join is complete
     std::atomic<bool> runFailed{false}, abandoned{false};
     float untilRebuild = 0;      // s
+    float untilRelisted = 0;     // s
     int32_t listedPlayers = -1;  // in this host's published listing; -1 has it filled anew
     struct Alert;
     const std::unique_ptr<Alert> alert;

@@ -106,7 +106,7 @@ TEST(ServerBrowser, AServerThatTheMatchmakerHasLostIsListedAgain) {
     rig.Start();
     service.Answer("out of order");
     ASSERT_TRUE(Eventually([] { return !netComm->browser->matchmaker.IsAdvertising(); }));
-    rig.Tick(60);
+    ASSERT_TRUE(Eventually([&] { return rig.Tick(1), netComm->browser->matchmaker.IsAdvertising(); }));
     service.Answer("16777343");
     EXPECT_THAT(service.Answer("OK\n60000"), HasSubstr("Larkfield"));
 }

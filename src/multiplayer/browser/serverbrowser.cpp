@@ -157,8 +157,13 @@ void ServerBrowserState::Advertise() {
     matchmaker.Advertise(true);
 }
 
+// A server may stay on its track for days. The matchmaker, out of reach for a moment, would have lost it for
+// good.
 void ServerBrowserState::RefreshListing() {
-    if (matchmaker.IsAdvertising()) FillListing();
+    if (matchmaker.IsAdvertising())
+        FillListing();
+    else
+        PublishServer();
 }
 
 ServerListing ServerBrowserState::FillListing() {

@@ -34,7 +34,7 @@ class ServerBrowserState {
 
     // --- publishing ---
     void PublishServer();
-    void RefreshListing();  // after nodes came or went, or the session changed
+    void RefreshListing();  // after nodes came or went, or the session changed, and each minute
     static void FillAdvertisedListing(ServerListing& listing);
     void StopPublishing(bool trackChangeFollows);
     void ShutdownMatchmaking();

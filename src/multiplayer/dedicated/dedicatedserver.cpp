@@ -7,7 +7,6 @@
 #include "game/physicsthread.h"
 #include "game/pluginmanager.h"
 #include "game/settings/plrfile.h"
-#include "multiplayer/browser/serverbrowser.h"
 #include "multiplayer/dedicated/frontend.h"
 #include "multiplayer/netcomm.h"
 #include "multiplayer/session/launchoptions.h"
@@ -221,21 +220,11 @@ bool DedicatedServer::PrepareEvent() {
     return true;
 }
 
-// An empty server may stay on its track for days, and announces itself only when it loads one. By then the
-// matchmaker, out of reach for a moment, would have lost it for good.
-void DedicatedServer::KeepListed() {
-    constexpr int checkInterval = 60 * Game::stepsPerSecond;
-    if (++ticksSinceListingCheck < checkInterval) return;
-    ticksSinceListingCheck = 0;
-    if (!netComm->browser->matchmaker.IsAdvertising()) netComm->browser->PublishServer();
-}
-
 void DedicatedServer::StepSession() {
     if (game->IsSessionSkipped()) {
         state = advancing;
         return;
     }
-    KeepListed();
     // The ticks that an overloaded server skips are a part of a vote's time too.
     const int64_t ticks = std::max<int64_t>(tickCount - std::exchange(lastVoteTick, tickCount), 1);
     if (const auto passed = votes.Tick(float(double(ticks) * Game::stepLength))) PostCommand(*passed);

@@ -75,7 +75,6 @@ class DedicatedServer {
     void ChangeSession();
     [[nodiscard]] bool PrepareEvent();
     void AdvanceAndRestart(bool straightToRace);
-    void KeepListed();
     void StepSession();
     void End();
     void Fail(const char* reason);
@@ -96,7 +95,6 @@ class DedicatedServer {
     std::atomic<double> clockOrigin{0};  // s of the performance clock
     std::atomic<int64_t> tickCount{0};
     int64_t lastVoteTick = 0;
-    int ticksSinceListingCheck = 0;
     double startTime = 0;  // s of the clock
 };
 
