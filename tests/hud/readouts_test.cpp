@@ -63,6 +63,8 @@ TEST(Gauges, TurnAndRevealAsFarAsTheirValue) {
     EXPECT_EQ(needle.GetAngle(0.5f), 270);
     needle.SetValue(1.5f), needle.SetValue(0.2f);
     EXPECT_EQ(needle.GetPeak(), 1);
+    needle.SetValue(-0.5f);
+    EXPECT_EQ(needle.GetValue(), 0) << "further back lies the end of the scale";
 
     const BarGauge leftward("", {100, 0, 80, 10}, {{40, 0}, {30, 8}, {20, 8}, {10, 8}, {0, 8}});
     EXPECT_EQ(leftward.GetShownPart(0.3f).screen.x, 160);

@@ -25,7 +25,7 @@ void NeedleGauge::Place(PixelPoint newPivot, FlatPoint scale) {
 
 void NeedleGauge::SetValue(float fraction) {
     peak = std::max(peak, value);
-    value = std::min(fraction, 1.0f);
+    value = std::clamp(fraction, 0.0f, 1.0f);
 }
 
 float NeedleGauge::GetAngle(float fraction) const {

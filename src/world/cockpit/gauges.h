@@ -15,7 +15,7 @@ class NeedleGauge {
 
     void LoadNeedles(std::string_view needleFile, std::string_view peakFile);
     void Place(PixelPoint newPivot, FlatPoint scale);  // of the needle's texture; 0 keeps the size
-    void SetValue(float fraction);                     // of its range; it stops at the end
+    void SetValue(float fraction);                     // of its range; it stops at both ends
     void ResetPeak() { peak = std::numeric_limits<float>::lowest(); }
     float GetAngle(float fraction) const;  // degrees
     float GetValue() const { return value; }
