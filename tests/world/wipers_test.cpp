@@ -59,6 +59,11 @@ TEST(RainGlass, GetsWetAndIsWiped) {
     EXPECT_EQ(part.GetStageLoopEnd(1), 55);
     zone.SetWiperMode(wiperFast);
     EXPECT_EQ(glass.stages[1].animationSpeed, 3);
+
+    zone.SetWiperMode(wiperOff);
+    EXPECT_NE(part.GetStageFlags(1), 0);
+    zone.SetWiperMode(wiperFast);  // at once, as after a look at a replay
+    EXPECT_EQ(part.GetStageFlags(1), 0);
     body.meshes.clear();  // it was never bound to the engine
 }
 

@@ -104,8 +104,9 @@ void RainGlassZone::SetWiperMode(int mode) {
         if (!stage || !TextEqualNoCase(state.material->name, "wiped_zone")) continue;
         if (mode != wiperOff) stage->animationSpeed = textureRates[mode == wiperFast];
         for (MeshPart* part : state.parts) {
-            if (mode == wiperOff) part->SetStageFlags(wetStage, TextureStage::held);
-            if (mode == wiperNormal)
+            if (mode == wiperOff)
+                part->SetStageFlags(wetStage, TextureStage::held);
+            else
                 PlayFrames(*part, wetStage, {firstSweepFrame, stage->frameCount - 1, TextureStage::loop});
         }
     }
