@@ -205,6 +205,12 @@ TEST_F(SpareVehicle, WipesAsItsDriverDoes) {
     Frame();
     EXPECT_EQ(wiper.state, wiperFast);
     EXPECT_TRUE(sweep.IsPlaying());
+
+    wiper.speed = 1;
+    slot.wiperState = wiperNormal;
+    vidMan->graphicsStep = 0.25;
+    for (int frame = 0; frame < 8; ++frame) Frame();
+    EXPECT_EQ(sweep.rate, 0.5f);
     wiper.animations.clear();
 }
 

@@ -278,7 +278,9 @@ void VehicleGraphics::SetFlapRates(int flap, float opening, float closing) {
 void VehicleGraphics::SetWiperState(int wiper, int state) {
     if (size_t(wiper) >= fittings->wipers.size() || fittings->wipers[size_t(wiper)].animations.empty())
         return;
-    fittings->wipers[size_t(wiper)].state = state;
+    WiperSlot& changed = fittings->wipers[size_t(wiper)];
+    if (state < changed.state) changed.speed = 0;  // from fast to normal, as a replay has it backwards
+    changed.state = state;
     for (RainGlassZone& zone : fittings->rainGlass) zone.SetWiperMode(state);
 }
 
