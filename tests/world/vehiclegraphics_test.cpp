@@ -335,6 +335,9 @@ TEST_F(FittedVehicle, LightsItsLamps) {
     slot.shown = true;
     Frame();
     EXPECT_EQ(brightness("HEADLIGHTL"), 1);
+    state.headlightsOn = false;
+    Frame();
+    EXPECT_EQ(brightness("BRAKELIGHT"), 0) << "it does not wait for the next braking";
 }
 
 TEST_F(FittedVehicle, MovesItsFlapsAndFurtherTyres) {

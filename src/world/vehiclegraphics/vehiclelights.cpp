@@ -78,6 +78,8 @@ void VehicleLights::Update(const Switches& switches, double time, double wetness
     if (headLamps.complete && TakeChange(appliedHead, switches.head)) {
         headLamps.ShowFrame(switches.head);
         ShowBrakeGlow(switches);
+        // Before the tail lights, which may be the same.
+        if (brakeLamps.complete) SetBrakeLights(switches.brake, switches.head);
         SetHeadAndTailLights(switches.head, switches.brake);
         if (beam) switches.head ? beam->Activate() : beam->Deactivate();
     }
