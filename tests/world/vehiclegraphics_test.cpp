@@ -338,6 +338,12 @@ TEST_F(FittedVehicle, LightsItsLamps) {
     state.headlightsOn = false;
     Frame();
     EXPECT_EQ(brightness("BRAKELIGHT"), 0) << "it does not wait for the next braking";
+
+    state.headlightsOn = true;
+    Instance& body = *graphics.body.instance;
+    body.SetVisibility(0, 0, true), body.SetVisibility(1, 0);  // there are too many vehicles
+    Frame();
+    EXPECT_EQ(brightness("HEADLIGHTL") + brightness("BRAKELIGHT"), 0);
 }
 
 TEST_F(FittedVehicle, MovesItsFlapsAndFurtherTyres) {

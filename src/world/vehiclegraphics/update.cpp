@@ -319,7 +319,10 @@ void VehicleGraphics::Update() {
         ShowSteering(*this);
     }
     fittings->switches.warning = warningLight;
-    fittings->lights.Update(fittings->switches, GetEffectsTime(), weather->GetShownWetness());
+    if (viewMode == VehicleViewMode::exterior && !IsViewed() && !body.instance->IsRendered())
+        fittings->lights.SwitchOff();  // there are more vehicles than the player wants to see
+    else
+        fittings->lights.Update(fittings->switches, GetEffectsTime(), weather->GetShownWetness());
     ShowEngine(*this, frameTime);
     ShowRainAndWipers(*fittings, frameTime);
 }
