@@ -148,6 +148,8 @@ void CockpitDisplay::Update(const VehicleSlot& slot) {
 
     for (const Readout& readout : readouts)
         if (readout.target) RestoreTexture(*readout.target);
+    for (const Dial& dial : dials)  // before any is drawn: several may share a face
+        if (dial.face) RestoreTexture(*dial.face);
     if (hasData) DrawReadouts(slot);
     SwitchLights(statusLights, pageAvailable ? GetStatusLightPattern() : 0);
     SwitchLights(rpmLights, hasData ? GetShiftLightMask() : 0);
@@ -193,7 +195,6 @@ void CockpitDisplay::DrawDials() {
         const auto [minimum, maximum] = GetGaugeRange(kind);
         if (maximum <= 0 || maximum == minimum) continue;
         needle.SetValue((GetGaugeValue(kind) - minimum) / (maximum - minimum));
-        RestoreTexture(*face);
         needle.Draw(face);
     }
 }
