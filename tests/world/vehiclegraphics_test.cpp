@@ -237,6 +237,11 @@ TEST(LateDriver, SeesInstrumentsFromTheCarsOwnArchive) {
     ASSERT_FALSE(FindTexture(needle));
     graphics.UpdateCockpitDisplay();
     EXPECT_TRUE(FindTexture(needle));
+
+    const Texture& dial = *FindTexture("WREN_TACH.TGA");
+    const int users = dial.references;
+    graphics.fittings->display.Release();
+    EXPECT_EQ(dial.references, users - 1) << "it would stay when the vehicle that brought it leaves";
 }
 
 TEST_F(SpareVehicle, LosesPartsAndGetsThemBack) {

@@ -63,7 +63,7 @@ Texture* IfDrawnInto(Texture* texture) {
     return texture && texture->Has(Texture::renderTarget) ? texture : nullptr;
 }
 
-Texture* FindDialFace(size_t gauge, const std::string& name) {
+OwnedTexture FindDialFace(size_t gauge, const std::string& name) {
     const auto find = [](std::string_view face) {
         return face.empty() ? nullptr : IfDrawnInto(FindTexture(face));
     };
@@ -71,7 +71,9 @@ Texture* FindDialFace(size_t gauge, const std::string& name) {
     if (gauge == CockpitInfo::tachometer)
         for (const char* other : {"TACH_01.TGA", "TACH_COCKPIT.TGA"})
             if (!face) face = find(other);
-    return !face && gauge == CockpitInfo::fuelPressure ? find("FUEL_COCKPIT.TGA") : face;
+    if (!face && gauge == CockpitInfo::fuelPressure) face = find("FUEL_COCKPIT.TGA");
+    if (face) ++(face - face->frameIndex)->references;
+    return OwnedTexture(face);
 }
 
 }  // namespace
@@ -195,7 +197,7 @@ void CockpitDisplay::DrawDials() {
         const auto [minimum, maximum] = GetGaugeRange(kind);
         if (maximum <= 0 || maximum == minimum) continue;
         needle.SetValue((GetGaugeValue(kind) - minimum) / (maximum - minimum));
-        needle.Draw(face);
+        needle.Draw(face.get());
     }
 }
 

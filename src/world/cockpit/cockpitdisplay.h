@@ -24,7 +24,7 @@ class CockpitDisplay {
 
   private:
     struct Dial {
-        Texture* face = nullptr;
+        OwnedTexture face;  // found by its name alone: it may be another vehicle's, which can leave
         NeedleGauge needle;
     };
     struct Readout {
