@@ -266,8 +266,10 @@ void CameraManager::UpdateViewedVehicle() {
     if (viewed == appliedViewedSlot) return;
     for (const VehicleSlot& slot : dynMan->slots)
         if (VehicleGraphics* graphics = GetSlotGraphics(&slot);
-            graphics && (slot.index == appliedViewedSlot || appliedViewedSlot < 0))
+            graphics && (slot.index == appliedViewedSlot || appliedViewedSlot < 0)) {
             graphics->SetVehicleViewMode(VehicleViewMode::exterior);
+            graphics->ClearCockpitDisplay();
+        }
     appliedViewedSlot = viewed;
     if (VehicleGraphics* graphics = GetViewedGraphics())
         graphics->SetVehicleViewMode(VehicleViewMode(GetVehicleViewMode()));

@@ -148,10 +148,7 @@ void CockpitDisplay::Update(const VehicleSlot& slot) {
     const bool pageAvailable =
         hasData && (mode == localPhysics || (ofAnyCar && (mode == aiKinematic || mode == remoteVehicle)));
 
-    for (const Readout& readout : readouts)
-        if (readout.target) RestoreTexture(*readout.target);
-    for (const Dial& dial : dials)  // before any is drawn: several may share a face
-        if (dial.face) RestoreTexture(*dial.face);
+    Clear();  // all before any is drawn: several dials may share a face
     if (hasData) DrawReadouts(slot);
     SwitchLights(statusLights, pageAvailable ? GetStatusLightPattern() : 0);
     SwitchLights(rpmLights, hasData ? GetShiftLightMask() : 0);
@@ -163,6 +160,13 @@ void CockpitDisplay::Update(const VehicleSlot& slot) {
     }
     DrawDials();
     ReturnToScreen();
+}
+
+void CockpitDisplay::Clear() const {
+    for (const Readout& readout : readouts)
+        if (readout.target) RestoreTexture(*readout.target);
+    for (const Dial& dial : dials)
+        if (dial.face) RestoreTexture(*dial.face);
 }
 
 void CockpitDisplay::Print(CockpitInfo::Readout readout, std::string_view text) const {

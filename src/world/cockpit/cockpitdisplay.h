@@ -19,6 +19,7 @@ class CockpitDisplay {
     void Setup(const CockpitInfo& info, Instance& body);
     [[nodiscard]] bool IsSetUp() const { return isSetUp; }
     void Update(const VehicleSlot& slot);  // each frame, of the viewed vehicle
+    void Clear() const;                    // to the pictures of their files, which vehicles of one kind share
     void ResetPeaks();
     void Release() { *this = {}; }
 

@@ -337,3 +337,5 @@ void VehicleGraphics::UpdateCockpitDisplay() {
     }
     fittings->display.Update(*slot);
 }
+
+void VehicleGraphics::ClearCockpitDisplay() { fittings->display.Clear(); }

@@ -79,6 +79,7 @@ class VehicleGraphics {
     void Update();  // afterwards, without the lock
     void UpdateFade();
     void UpdateCockpitDisplay();
+    void ClearCockpitDisplay();  // once another vehicle is viewed
     void SetVehicleTransform(const Matrix33& orientation, const Vec3& position, const Vec3& angles);
     // Positions from the vehicle's position, in its axes.
     void SetWheelTransforms(int wheel, const Vec3& position, const Matrix33& tyre, const Matrix33& spindle);
