@@ -48,6 +48,7 @@ bool VehicleSlot::SharesTrack() const { return !steward->rules.privateSession ||
 // --- vehicle and drivers --------------------------------------------------------------------------
 void VehicleSlot::SetVehicle(int catalogueIndex) {
     if (std::exchange(vehicleIndex, catalogueIndex) != catalogueIndex) vehicle->graphics->Release();
+    bodySkin.clear(), helmet.clear();  // those of a network player who has had the slot
     const VehicleEntry* entry = GetVehicleEntry(catalogueIndex);
     if (!entry) return;
     vehicleFile = entry->file;

@@ -122,6 +122,7 @@ TEST_F(SpareVehicle, WearsTheLiveryOfItsFileOrOfItsSlot) {
 TEST(OwnVehicle, HasItsDriverWearTheHelmetOfTheProfile) {
     Session session;
     playerFile->helmet.Set("Ember");
+    dynMan->slots[0].helmet = "Another.tga";  // worn in a network game before
     ASSERT_TRUE(session.Load());
     const Material* helmet = GetMaterialLibrary().FindMaterial("WCHELMET_000");
     EXPECT_THAT(helmet->GetStage(0)->textureName, testing::EndsWith("Helmets\\Ember"));
