@@ -116,6 +116,9 @@ TEST(Readouts, ShowUnitsSplitsAndLampsOfTheViewedCar) {
     car.fuel = 0.04f * car.fuelCapacity;
     EXPECT_TRUE(IsLampOn(LampKind::LowFuel));
     EXPECT_EQ(GetLampState(LampKind::count), -1);
+    car.engineSpeed = 628.3f;  // 6000 rpm, half-way up a tachometer that begins at 3000
+    EXPECT_TRUE(IsLampOn(LampKind::SDID_RPM1 + 10));
+    EXPECT_FALSE(IsLampOn(LampKind::SDID_RPM1 + 12));
     car.engineSpeed = car.revLimit / 2;
     EXPECT_EQ(GetShiftLightMask(), 0xFFFFu);
 }

@@ -88,7 +88,8 @@ bool IsEngineSpeedLampLit(int number) {  // from 1
     constexpr float firstSteps[] = {54, 47, 41, 36, 32, 29, 27, 26, 25}, laterSteps = 24;
     const float steps = number <= int(std::size(firstSteps)) ? firstSteps[number - 1] : laterSteps;
     const GaugeRange range = GetGaugeRange(CockpitInfo::tachometer);
-    return GetEngineRPM() / (range.maximum - range.minimum) > float(number) / steps;
+    const float reached = (GetEngineRPM() - range.minimum) / (range.maximum - range.minimum);
+    return reached > float(number) / steps;
 }
 
 bool IsLit(int32_t kind) {
