@@ -363,9 +363,12 @@ TEST_F(FittedVehicle, MovesItsFlapsAndFurtherTyres) {
     Frame();
     EXPECT_THAT(Find("REARFLAP")->GetPosition(), IsAt(Vec3(0, 1.1f, 2)));
     EXPECT_THAT(Find("AUX_RRTIRE")->GetPosition(), IsAt(Vec3(-1, 0.1f, 2)));
+    EXPECT_TRUE(Find("AUX_RRTIRE")->IsVisible());
     state.rearFlapOpen = false;
+    state.partStates[3] = Vehicle::partOff;
     Frame();
     EXPECT_THAT(Find("REARFLAP")->GetPosition(), IsAt(Vec3(0, 1, 2)));
+    EXPECT_FALSE(Find("AUX_RRTIRE")->IsVisible()) << "it comes off with its wheel";
 }
 
 TEST_F(FittedVehicle, ShowsItsWoundsOnceAPartIsOff) {

@@ -123,8 +123,10 @@ void PlaceWheels(VehicleGraphics& graphics) {
     for (const AuxTyre& aux : graphics.fittings->auxTyres) {
         const WheelGraphics& wheel = graphics.wheels[aux.wheel];
         aux.instance->SetPositionAndOrientation(wheel.tyre.position + aux.offset, wheel.tyre.angles);
-        if (const Instance* tyre = wheel.tyre.instance)
-            aux.instance->SetVisibility(tyre->IsVisible(), tyre->IsRendered(), true);
+        if (const Instance* tyre = wheel.tyre.instance) {
+            const bool on = wheel.tyre.attached;  // else it would hang in the air where the wheel was
+            aux.instance->SetVisibility(on && tyre->IsVisible(), on && tyre->IsRendered(), true);
+        }
         aux.instance->SetTextureAnimationFrame(wheel.textureFrame);
     }
 }
