@@ -8,6 +8,7 @@
 #include "game/settings/plrfile.h"
 #include "multiplayer/netcomm.h"
 #include "racecontrol/steward.h"
+#include "racecontrol/vehiclescoring.h"
 #include "ui/sessionflow.h"
 #include "vehicle/vehicle.h"
 #include "vehicledata/safetycar.h"
@@ -69,6 +70,9 @@ void Game::SetRaceGridPlaces(int32_t newSession) {
     }
     FinishSession();
     steward->StoreSessionBests();
+    // A weekend that is restarted owes nothing to the practice times and the tyres of the first attempt.
+    if (newSession <= SessionNumber::practice && newSession < session)
+        for (VehicleSlot& slot : dynMan->slots) slot.scoring->ForgetWeekend();
     session = newSession;
     steward->BuildStartingGrid();
     if (IsRaceSession() && IsNetworkGame()) {

@@ -45,8 +45,12 @@ float GetVehicleSpeed(const Vehicle& vehicle) { return vehicle.velocity.Length()
 
 void VehicleScoring::Init() {
     pitValue = 0;
-    qualifyingCompounds.fill(noCompound);
     slot->penaltyMass = 0;
+    ForgetWeekend();
+}
+
+void VehicleScoring::ForgetWeekend() {
+    qualifyingCompounds.fill(noCompound);
     weekend = {};
 }
 

@@ -131,7 +131,8 @@ class VehicleScoring : public SessionScore {
     uint32_t reportedControlAndAids = 0;  // the slot's `statusBits` at the last timing line
 
     // --- life ---
-    void Init();  // forgets the weekend: the slot was unloaded
+    void Init();           // the slot was unloaded
+    void ForgetWeekend();  // another one begins, or the same one anew
     void PrepareForSlotLoad();
     void ClearSession(bool start);
     void StartSession();  // clears it, and makes room for its laps

@@ -212,6 +212,21 @@ TEST_F(Grid, QualifyingRunsInGroupsAndMissingTimesStartLast) {
     EXPECT_THAT(Starters(), ElementsAre(3, 1, 4, 2, 0));
 }
 
+TEST_F(Grid, ARestartedWeekendOwesNothingToTheFirstAttempt) {
+    playerFile->Current().numQualSessions.SetClamped(2);
+    Enter(4, SessionNumber::practice);
+    for (int i = 0; i < 4; ++i) Score(i).bestLap = 60 + float(i);
+    game->SetRaceGridPlaces(SessionNumber::qualifying);
+    EXPECT_THAT(Starters(), ElementsAre(0, 2));
+    Score(0).qualifyingCompounds.fill(1);
+    game->SetRaceGridPlaces(SessionNumber::practice);
+    EXPECT_EQ(Score(0).qualifyingCompounds[0], VehicleScoring::noCompound);
+    for (const int i : {0, 1}) Score(i).bestLap = 71 - float(i);
+    for (const int i : {2, 3}) Score(i).bestLap = 80 + float(i);
+    game->SetRaceGridPlaces(SessionNumber::qualifying);
+    EXPECT_THAT(Starters(), ElementsAre(1, 2));
+}
+
 TEST_F(Grid, WithoutQualifyingThePlayerStartsFromTheChosenPlace) {
     Enter(12, SessionNumber::warmup);
     dynMan->SetPlayerSlot(&Slot(0));
