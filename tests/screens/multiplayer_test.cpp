@@ -477,10 +477,11 @@ TEST_F(NetworkMenus, WhoRacesAloneChangesTheFieldAtTheMonitor) {
     StartSession();
     Frame();
     EXPECT_TRUE(Find(APP_Button_Multiplayer_Restart_Race).IsDisabled());
+    dynMan->slots[2].playerControl = true;  // as an online session leaves it
     Click(APP_Button_Multiplayer_AddAI);
     ASSERT_EQ(dynMan->GetActiveCount(), 3);
     const VehicleSlot& added = *dynMan->GetSlot(2);
-    EXPECT_TRUE(added.inSession && added.GetControlMode() == aiKinematic);
+    EXPECT_TRUE(added.inSession && added.GetControlMode() == aiKinematic && !added.playerControl);
 
     Select(APP_Unique_SelBox_RaceGrid, playerFile->GetDriverName());
     Click(APP_Button_Multiplayer_Kick);

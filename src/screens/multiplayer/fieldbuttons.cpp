@@ -36,6 +36,7 @@ bool LoadOpponent(const VehicleEntry& vehicle) {
     VehicleSlot& slot = *std::ranges::find(dynMan->slots, false, &VehicleSlot::IsInUse);
     slot.vehicle->SetControlMode(aiKinematic);
     slot.driverKind = DriverKind::ai;
+    slot.playerControl = false;  // a person may have had the slot in an online session
     slot.SetVehicle(vehicle.catalogueIndex);
     AssignAIDriverNames(0, dynMan->GetActiveCount(), &slot);
     dynMan->BuildSlotMap();
