@@ -214,6 +214,14 @@ TEST_F(Driving, SentToItsGarageAfterTheFlagItStaysThere) {
     EXPECT_EQ(driver.GetState(), DriverState::stopped);
 }
 
+TEST_F(Driving, TheOthersNoLongerSeeItWhereItWasWhenItWasTakenToItsGarage) {
+    Start();
+    const Waypoint* left = aiDatabase->GetWaypoint(driver.route.occupiedIndex);
+    ASSERT_TRUE(left && left->GetOccupant(0));
+    session.Slot().Restart(false, false);
+    EXPECT_FALSE(left->GetOccupant(0));
+}
+
 TEST_F(Driving, AChangeOfStrengthCountsFromTheNextSessionOn) {
     Load();
     const float before = aiDatabase->aiSpeedFactor;

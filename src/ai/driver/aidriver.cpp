@@ -119,7 +119,8 @@ bool ResumeInPits(AIDriver& driver) {
 
 void AIDriver::Restart(bool reload) {
     if (slot->index == TrackLearning::learningSlot) AbandonTrackLearning();
-    route = {};  // its waypoints may be those of another track
+    ClearWaypointOccupancy();  // or the others would go round a car that is in its garage by now
+    route = {};                // its waypoints may be those of another track
     FindPitPath();
     recovery = {};
     start = {};

@@ -268,6 +268,7 @@ void AIDriver::FinishPitStop() {
 
 void AIDriver::Unload() {
     if (slot->index == TrackLearning::learningSlot) AbandonTrackLearning();
+    ClearWaypointOccupancy();
     plan.stops = {};
     learning.Clear();
 }
