@@ -21,13 +21,15 @@ struct RawClient {
     uint16_t tcpPort = 0;
     RawTcp tcp;
 
-    explicit RawClient(const TestNode& host) : hostPort(host.Port()) {
+    explicit RawClient(const TestNode& host) : hostPort(host.Port()) { Connect(); }
+    void Connect() {  // also anew, from the same address
         udp.Send(handshakeTag + "TCPReqnApp 1.0", hostPort);
         tcpPort = uint16_t(std::stoi(udp.Next().substr(handshakeTag.size() + 8)));
         tcp = RawTcp(tcpPort);
     }
-    void Join() {
-        tcp.Send(ImplData(udp.Port()) + joinRequest);
+    void Join() { JoinAs(udp.Port()); }
+    void JoinAs(uint16_t port) {
+        tcp.Send(ImplData(port) + joinRequest);
         while (!tcp.ended && !tcp.NextFrame().starts_with(Hex("02 20"))) {
         }
     }

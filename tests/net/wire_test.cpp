@@ -203,7 +203,8 @@ TEST_F(Wire, ANodeSpeaksOnlyForItself) {
 TEST_F(Wire, WhoComesBackBeforeHisDeadConnectionIsDroppedIsHeardAsHimself) {
     RawClient client(host);
     client.Join();
-    const RawTcp dead = std::exchange(client.tcp, RawTcp(client.tcpPort));
+    const RawTcp dead = std::exchange(client.tcp, {});
+    client.Connect();
     client.Join();
     host.now = 20;
     client.SendUdp(Frame(13, "back"));
@@ -211,6 +212,14 @@ TEST_F(Wire, WhoComesBackBeforeHisDeadConnectionIsDroppedIsHeardAsHimself) {
     host.now = 26;
     EXPECT_TRUE(host.Hears("gone 1"));
     EXPECT_EQ(host.Table(), "0/0/2/ 1/2/1/ ");
+}
+
+TEST_F(Wire, NobodyIsHeardAsAnotherWhosePortHeHasNamed) {
+    RawClient client(host), rogue(host);
+    client.Join();
+    rogue.JoinAs(client.udp.Port());
+    client.SendUdp(Frame(13, "own"));
+    EXPECT_EQ(host.Next(), "1:own");
 }
 
 TEST_F(Wire, IdleConnectionsGiveWayAndANodeThatDoesNotReadIsDropped) {

@@ -42,6 +42,7 @@ struct NetConnection {
     int node = noNode;        // none: a stranger so far
     bool dropFlag = false;    // nothing more is read or sent; maintenance will drop it
     bool closing = false;     // it is being dropped, or has been
+    bool lineLost = false;    // the peer has begun to join anew: another connection may get his address
     bool hasBacklog = false;  // whole frames wait for room in the inbox; the network thread's own
     double lastActivity = 0;  // s
     double lastPing = 0;      // s

@@ -39,6 +39,8 @@ void NetManager::HandleHandshakeText(std::string_view text, const platform::Tran
 // --- the host -------------------------------------------------------------------------------------
 
 void NetManager::AnswerPortRequest(const PortRequest& request, const platform::Transfer& datagram) {
+    // Only he who has the address asks from it: what comes from there is soon his next connection's.
+    if (NetConnection* const before = FindNodeConnection(datagram.from)) before->lineLost = true;
     const std::string theirs = request.applicationId.value_or(params.applicationId);
     const JoinFailure refusal = theirs != params.applicationId
                                     ? JoinFailure::otherApplication
@@ -61,6 +63,8 @@ void NetManager::HandleImplData(NetConnection& from, NetBytes payload) {
     // Nobody may turn the host's datagrams on another machine.
     const std::optional<Endpoint> address = ReadImplData(payload);
     if (!address || address->address != from.tcpAddress.address || address->port == 0) return;
+    // Nor take another player's place by naming his port, as from behind the same router.
+    if (const NetConnection* const holder = FindNodeConnection(*address); holder && !holder->lineLost) return;
     from.udpAddress = *address;
     Debug("Received Updated UDP Address for another node (%s)", EndpointText(*address).c_str());
 }
