@@ -160,10 +160,11 @@ void ServerBrowserState::Advertise() {
 // A server may stay on its track for days. The matchmaker, out of reach for a moment, would have lost it for
 // good.
 void ServerBrowserState::RefreshListing() {
+    const FolderRegistry& registry = FolderRegistry::Get();
     if (matchmaker.IsAdvertising())
         FillListing();
-    else
-        PublishServer();
+    else if (!registry.IsComponentMissingOrEmpty(registry.modName, registry.modVersion))
+        PublishServer();  // it would look for a missing mod on the disk, and the race would stand still
 }
 
 ServerListing ServerBrowserState::FillListing() {
