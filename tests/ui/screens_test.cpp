@@ -103,7 +103,7 @@ TEST_F(ScreenManager, AWidgetWhosePageHasGoneBeforeTheReleaseIsNotClicked) {
     EXPECT_THAT(commands, IsEmpty());
     GoTo("MAIN");
     Click("B");
-    EXPECT_THAT(commands, ElementsAre("both")) << "its own press has led away";
+    EXPECT_THAT(commands, ElementsAre("BOTH")) << "its own press has led away";
 }
 
 TEST_F(ScreenManager, TheLayersWidgetsLieOverThePagesAndLaterOnesOverEarlier) {
