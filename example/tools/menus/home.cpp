@@ -30,11 +30,12 @@ void AddMainPage(Menus& menus) {
             .Tip(tip)
             .Run("Set Gamemode Grandprix");
     };
-    page.OnEnter(addWay("Quick race", "Straight to the grid.", Look::Button::primary))
+    page.OnEnter(addWay("Quick race", "A race without practice and qualifying.", Look::Button::primary))
         .Run("Set Gamemode Quickrace")
         .GoTo("SELECTCIRCUITPAGE");
-    addWay("Race weekend", "Practice, qualifying and race, as you last set them.", Look::Button::plain)
-        .GoTo("SELECTCIRCUITPAGE");
+    // The other two ways have left out sessions, so this one lets the player choose them.
+    addWay("Race weekend", "Choose from practice, qualifying and race.", Look::Button::plain)
+        .GoTo("SESSIONS");
     addWay("Test day", "Have the track to yourself.", Look::Button::plain).Run("Check, then goto practice");
 
     page.back = &page.OnEscape(page.Button(Footer(0), "Exit", "APP_Button_ExitGame"));
