@@ -50,7 +50,8 @@ opening DIFFICULTY click 795 43
 opening DISPLAY click 560 95
 step_down 262 178 2  # the quality: software draws this
 opening SELECTCIRCUITPAGE click 410 43
-step_down 1063 429 1  # it ends by a share of the track's ten laps, which is a tenth
+step_down 1063 429 1  # it ends by a share of the track's ten laps, which is a half
+step_down 1063 465 40  # a tenth
 step_down 1063 501 7  # two opponents
 opening SESSIONS click 905 335
 click 402 180  # no practice

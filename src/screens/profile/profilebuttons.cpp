@@ -59,7 +59,12 @@ bool IsTaken(std::string_view fileName) {
 
 bool CreateProfileFiles(std::string_view name) {
     career.Reset();
-    return std::make_unique<PlayerFile>()->CreateProfile(name);
+    // The menus have shown the presets already, and applied them to the settings before these.
+    const auto fresh = std::make_unique<PlayerFile>();
+    fresh->ApplyBasicRules();
+    fresh->ApplyDifficulty();
+    fresh->ApplyDisplayPreset();
+    return fresh->CreateProfile(name);
 }
 
 bool DeleteProfileFiles(const std::string& fileName) {
