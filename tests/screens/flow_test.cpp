@@ -100,6 +100,13 @@ TEST(MenuFlow, AQuickRaceIsThreeClicksAwayAndEndsAtTheMonitor) {
     EXPECT_EQ(player.scoring->laps, 1);
 }
 
+TEST(MenuFlow, FromACareerTheSettingsLeadBackToTheWeekend) {
+    GameMenus menus;
+    for (const char* button : {"Career", "Settings", "Back"}) menus.Click(button);
+    EXPECT_EQ(menus.Page(), "KV2_MAIN");
+    EXPECT_EQ(playerFile->GetGameMode(), grandPrixMode) << "where its cars and tracks are chosen for";
+}
+
 TEST(MenuFlow, TheWeekendsSettingsReachTheSessionUnlessThereIsNobodyToRace) {
     GameMenus menus;
     menus.GoTo("SELECTCIRCUITPAGE");

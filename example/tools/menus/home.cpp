@@ -34,7 +34,8 @@ void AddMainPage(Menus& menus) {
         .Run("Set Gamemode Quickrace")
         .GoTo("SELECTCIRCUITPAGE");
     // The other two ways have left out sessions, so this one lets the player choose them.
-    addWay("Race weekend", "Choose from practice, qualifying and race.", Look::Button::plain).GoTo("SESSIONS");
+    addWay("Race weekend", "Choose from practice, qualifying and race.", Look::Button::plain)
+        .GoTo("SESSIONS");
     addWay("Test day", "Have the track to yourself, unless you switch Private practice off under Rules.",
            Look::Button::plain)
         .Run("Check, then goto practice");

@@ -208,7 +208,7 @@ Page& Menus::AddPage(Section section, std::string_view name, std::string_view pu
     else if (!under.empty())
         back.GoTo(under);
     else if (section == Section::settings || section == Section::garage)
-        back.Retype(toMonitor).GoTo("KV2_MAIN");
+        back.Retype(toMonitor).Run(GetPlan(Section::home).command).GoTo("KV2_MAIN");
     else if (!first)
         back.GoTo(plan.tabs.front().page);
     else if (IsInSession(section))
