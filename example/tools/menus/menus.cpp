@@ -8,7 +8,8 @@ namespace {
 
 struct Tab {
     std::string_view title, page;
-    bool outsideSessions = false;  // its page loads a mod or resets the display
+    bool outsideSessions = false;   // its page loads a mod or resets the display
+    std::string_view command = {};  // in place of the way there: it chooses among several pages
 };
 
 struct SectionPlan {
@@ -37,7 +38,7 @@ const std::vector<SectionPlan> plans = {
       {"Opponents", "OPPONENTS"},
       {"Sessions", "SESSIONS"},
       {"Rules", "RULES"},
-      {"Weather", "KV2_RACE_OPTIONS"}}},
+      {"Weather", "KV2_RACE_OPTIONS", false, "Go to Best Weather Page"}}},
     {"CAREER",
      "Career",
      "Set Gamemode Championship",
@@ -141,7 +142,11 @@ void Menus::AddTopBar(Section section) {
     for (const Tab& tab : plan.tabs) {
         Widget& button =
             layer.Button(PlaceTab(plan, tab.page), tab.title, Board::plainButton, Look::Button::tab);
-        button.GoTo(tab.page).Name(tab.outsideSessions ? hiddenInSession : "");
+        if (tab.command.empty())
+            button.GoTo(tab.page);
+        else
+            button.Run(tab.command);
+        button.Name(tab.outsideSessions ? hiddenInSession : "");
         if (IsMonitor(section) && &tab == &plan.tabs.front()) button.Retype(toMonitor);
     }
     if (section == Section::career)

@@ -112,6 +112,7 @@ void AddWeatherPage(Menus& menus, const WeatherPage& session) {
     const std::string& tab = std::end(weatherPages)[-1].name;
     Page& page = menus.AddPage(Section::race, session.name, "The weather: " + session.title,
                                session.name == tab ? "" : tab);
+    page.back->ForgetActions().GoTo("SELECTCIRCUITPAGE");
     Column top{0, 4};
     page.Group(top, "Weather",
                {{"APP_SpinBox_RaceCond_Weather", "Forecast",
