@@ -53,7 +53,9 @@ void AddCarChoice(Menus& menus) {
 
 void AddWeekendRows(Page& page, Column& column) {
     constexpr int wideField = 232;  // for "Default ( 11:30 AM )"
-    page.Heading(column.Next(), "The weekend");
+    // The one of single races, which a quick race leaves without practice.
+    page.Group(column, "The weekend",
+               {{"APP_CheckBox_RunPractice1", "Practice"}, {"APP_CheckBox_RunWarmup", "Warm-up"}});
     for (const Row& row : std::vector<Row>{{"NumQualSessions", "Qualifying"},
                                            {"NumRaceSessions", "Races"},
                                            {"RaceFinishCriteria", "A race ends by"},
