@@ -50,6 +50,8 @@ void AddRulesPage(Menus& menus) {
         left, "Each weekend",
         {{"APP_SpinBox_GameOpt_CH_NumQualSessions", "Qualifying sessions", "Without one you start last."},
          {"APP_SpinBox_GameOpt_CH_NumRaceSessions", "Races"}});
+    page.Paragraph(left.Next(3).Inset(2, 6),
+                   "Practice and warm-up are run when they have a tick under Race, Sessions.");
     page.Group(
         middle, "The race",
         {{"APP_SpinBox_GameOpt_CH_RaceFinishCriteria", "Ends by"},
