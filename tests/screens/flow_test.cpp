@@ -100,6 +100,19 @@ TEST(MenuFlow, AQuickRaceIsThreeClicksAwayAndEndsAtTheMonitor) {
     EXPECT_EQ(player.scoring->laps, 1);
 }
 
+TEST(MenuFlow, AfterATestDayTheWeekendsSessionsAreChosenAnew) {
+    GameMenus menus;
+    const auto click = [&](const char* button) { return menus.Click(button), menus.Page(); };
+    EXPECT_EQ(click("Test day"), "SELECTCIRCUITPAGE");
+    EXPECT_EQ(click("Rules"), "RULES");
+    EXPECT_EQ(click("Weather"), "KV2_MAINMODE_TEMP WEATHER") << "that of the only session";
+    EXPECT_EQ(click("Back"), "SELECTCIRCUITPAGE");
+    EXPECT_EQ(click("Back"), "KV2_MAIN");
+    EXPECT_EQ(click("Race weekend"), "SESSIONS");
+    menus.Click(APP_CheckBox_RunRace1);
+    EXPECT_EQ(playerFile->mode[grandPrixMode].numRaceSessions, 1);
+}
+
 TEST(MenuFlow, FromACareerTheSettingsLeadBackToTheWeekend) {
     GameMenus menus;
     for (const char* button : {"Career", "Settings", "Back"}) menus.Click(button);

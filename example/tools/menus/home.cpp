@@ -36,7 +36,8 @@ void AddMainPage(Menus& menus) {
     // The other two ways have left out sessions, so this one lets the player choose them.
     addWay("Race weekend", "Choose from practice, qualifying and race.", Look::Button::plain)
         .GoTo("SESSIONS");
-    addWay("Test day", "Have the track to yourself, unless you switch Private practice off under Rules.",
+    addWay("Test day",
+           "Have the track to yourself, unless you switch Private practice off under Race, Rules.",
            Look::Button::plain)
         .Run("Check, then goto practice");
 
