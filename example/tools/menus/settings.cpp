@@ -14,11 +14,12 @@ void AddDifficultyPage(Menus& menus) {
     Column left{0, 6}, right{6, 6};
     page.Group(left, "Preset", {{"APP_SpinBox_GameOpt_Difficulty", "Difficulty"}});
     AddNote(page, left, 2, "It sets aids, opponents and damage. Change one, and it becomes Custom.");
+    const std::string ownTip = "In single races. Seasons and network games have their own.";
     // They stand before the box, which would else collect them without their labels.
     page.Group(left, "Opponents and damage",
-               {{"APP_Slider_GameOpt_AIDriverStrength", "Opponents' strength"},
+               {{"APP_Slider_GameOpt_AIDriverStrength", "Opponents' strength", ownTip},
                 {"APP_Slider_GameOpt_AIDriverAggression", "Opponents' aggression"},
-                {"APP_Slider_GameOpt_DamageMultiplier", "Damage"}});
+                {"APP_Slider_GameOpt_DamageMultiplier", "Damage", ownTip}});
     page.Group(
         right, "Driving aids", "APP_Unique_ScrollBox_DifficultyGizmo",
         {{"APP_SpinBox_DrivingAid_ShiftMode", "Automatic gears"},
