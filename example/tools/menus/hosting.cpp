@@ -53,7 +53,7 @@ void AddCarChoice(Menus& menus) {
 
 void AddWeekendRows(Page& page, Column& column) {
     constexpr int wideField = 232;  // for "Default ( 11:30 AM )"
-    // The one of single races, which a quick race leaves without practice.
+    // These two are shared with single races, and a quick race switches them off.
     page.Group(column, "The weekend",
                {{"APP_CheckBox_RunPractice1", "Practice"}, {"APP_CheckBox_RunWarmup", "Warm-up"}});
     for (const Row& row : std::vector<Row>{{"NumQualSessions", "Qualifying"},
