@@ -78,7 +78,7 @@ void AddSummaryPage(Menus& menus) {
     page.Heading(event.Next(), "Sessions");
     AddSessionTiles(page, event.Next(2));
     page.Group(event, "Race",
-               {{"APP_SpinBox_GameOpt_RaceFinishCriteria", "Ends by"},
+               {{"APP_SpinBox_GameOpt_RaceFinishCriteria", "Ends by", "A time is set under Sessions."},
                 {"APP_SpinBox_GameOpt_RaceLaps", "Laps"},
                 {"APP_SpinBox_GameOpt_Opponents", "Opponents"},
                 {"APP_Slider_GameOpt_AIDriverStrength", "Their strength"},
