@@ -35,16 +35,15 @@ constexpr const char* lastNames[namesPerTable] = {
 
 int namesGiven = 0;  // at this track
 
-void Rename(VehicleSlot& slot) {
-    std::string name = "Robin Hedgerow";
-    if (namesGiven++ > 0) {
-        const char* first = firstNames[RunTimeRandom() % namesPerTable];
-        name = FormatText("%s %s", first, lastNames[RunTimeRandom() % namesPerTable]);
-    }
-    slot.SetDriverName(name, slot.currentDriver, true);
-}
+void Rename(VehicleSlot& slot) { slot.SetDriverName(InventDriverName(), slot.currentDriver, true); }
 
 }  // namespace
+
+std::string InventDriverName() {
+    if (namesGiven++ == 0) return "Robin Hedgerow";
+    const char* first = firstNames[RunTimeRandom() % namesPerTable];
+    return FormatText("%s %s", first, lastNames[RunTimeRandom() % namesPerTable]);
+}
 
 void ResetAIDriverNames() { namesGiven = 0; }
 

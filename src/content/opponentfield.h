@@ -28,6 +28,7 @@ using OpponentList = std::vector<Opponent>;
 // `single` only that slot does, when one of them has its name.
 void AssignAIDriverNames(int first, int count, VehicleSlot* single = nullptr);
 void ResetAIDriverNames();  // for a new track
+[[nodiscard]] std::string InventDriverName();
 
 void BuildSinglePlayerField(std::string_view filter);
 void SetUpSafetyCar();

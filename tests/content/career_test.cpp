@@ -451,6 +451,14 @@ TEST(CareerSeason, WalksThroughTheSessionsOfItsWeekends) {
     EXPECT_EQ(career.Money, 5000 - 3 * 500);
 }
 
+TEST(CareerSeason, HasADriverOfHisOwnInEachOfManyLikeCars) {
+    const CareerSession session;
+    const CareerSeason& season = session.Enter(60);
+    std::set<std::string> names;
+    for (const SeasonDriverRecord* driver : season.GetDrivers()) names.insert(driver->Name);
+    EXPECT_EQ(names.size(), 61u);
+}
+
 TEST(CareerSeason, IsWonOverBothTracks) {
     CareerSession session;
     session.Enter(2, 1, 0);  // it has a race all the same

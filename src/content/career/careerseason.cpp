@@ -95,8 +95,12 @@ void CareerSeason::Create(std::string_view name, int32_t vehicleID, std::string_
     const int count = std::clamp(int(playerFile->mode[championshipMode].opponents), 0, mostOpponents);
     SignUp(player, CopyStringN(playerFile->GetDriverName(), longestName), vehicleFile, count, localPhysics);
     const OpponentList field = GenerateOpponentsForVehicle(vehicleFile, GetOpponentFilter(), count);
-    for (int i = 0; const VehicleEntry* vehicle = GetListedVehicle(field, i); ++i)
-        SignUp(opponents[size_t(i)], vehicle->drivers[0], vehicle->file, i, aiKinematic);
+    std::set<std::string> taken{player.Name};  // a vehicle may be there several times
+    for (int i = 0; const VehicleEntry* vehicle = GetListedVehicle(field, i); ++i) {
+        std::string driver = vehicle->drivers[0];
+        while (!taken.insert(driver).second) driver = InventDriverName();
+        SignUp(opponents[size_t(i)], driver, vehicle->file, i, aiKinematic);
+    }
 }
 
 // --- a race weekend -------------------------------------------------------------------------------
