@@ -26,16 +26,8 @@ bool IsFormationAboutToLeave() {
     return false;
 }
 
-// In two staggered columns back from the finish line; without a path, from the scene's origin.
-VehicleSlot::Place MakeUpGridPlace(int32_t place) {
-    constexpr float spacing = 8, aside = 2;  // m
-    float back = spacing * float(place + 1);
-    const float right = place % 2 == 0 ? -aside : aside;
-    const Waypoint* at = nullptr;
-    for (const Waypoint& waypoint : aiDatabase->InUse())
-        if (waypoint.branchId == Waypoint::mainPath && (!at || waypoint.lapDistance < at->lapDistance))
-            at = &waypoint;
-    if (!at) return {{-right, 0, back}, {}};
+// m back along the main path from a waypoint, and to its right.
+VehicleSlot::Place FindPlaceBehind(const Waypoint* at, float back, float right) {
     for (int steps = 0; back > 0 && at->prev && steps < aiDatabase->WaypointCount(); ++steps) {
         back -= (at->position - at->prev->position).Length();
         at = at->prev;
@@ -45,12 +37,37 @@ VehicleSlot::Place MakeUpGridPlace(int32_t place) {
             {0, std::atan2(-line.direction.x, -line.direction.z), 0}};
 }
 
+// In two staggered columns back from the finish line; without a path, from the scene's origin.
+VehicleSlot::Place MakeUpGridPlace(int32_t place) {
+    constexpr float spacing = 8, aside = 2;  // m
+    const float back = spacing * float(place + 1), right = place % 2 == 0 ? -aside : aside;
+    const Waypoint* at = nullptr;
+    for (const Waypoint& waypoint : aiDatabase->InUse())
+        if (waypoint.branchId == Waypoint::mainPath && (!at || waypoint.lapDistance < at->lapDistance))
+            at = &waypoint;
+    return at ? FindPlaceBehind(at, back, right) : VehicleSlot::Place{{-right, 0, back}, {}};
+}
+
+// Behind the last place of its column that the path has, round the bends too.
+VehicleSlot::Place ContinueColumn(int32_t place) {
+    int32_t last = place - 2;
+    while (last > 2 && !aiDatabase->IsGridPlaceGiven(last)) last -= 2;
+    const Vec3 rear = aiDatabase->GetGridLocation(last).position;
+    const Waypoint* at = aiDatabase->ScanNearestWaypoint(rear, Waypoint::mainPath);
+    if (!at) return ToPlace(aiDatabase->GetGridLocation(place));
+    const Vec3 offset = rear - at->position;
+    const float row = (aiDatabase->GetGridLocation(last - 2).position - rear).Length();
+    return FindPlaceBehind(at, row * float((place - last) / 2) - Dot(offset, at->lines.front().direction),
+                           Dot(offset, at->perpendicular));
+}
+
 // The path data answer the pole position for a place that they know nothing of.
 VehicleSlot::Place FindGridPlace(int32_t place) {
     const LocationEntry entry = aiDatabase->GetGridLocation(place);
     const bool known = place > 0 ? entry.position != aiDatabase->GetGridLocation(0).position
                                  : AIDatabase::IsLocationSet(entry);
-    return known ? ToPlace(entry) : MakeUpGridPlace(std::max(place, 0));
+    if (!known) return MakeUpGridPlace(std::max(place, 0));
+    return place <= 0 || aiDatabase->IsGridPlaceGiven(place) ? ToPlace(entry) : ContinueColumn(place);
 }
 
 // Who has no place of its own in the pits is parked far back on the grid.

@@ -479,6 +479,18 @@ TEST_F(Weekend, AFullFieldFindsRoomInThePits) {
 }
 
 // --- tracks that lack something -------------------------------------------------------------------
+TEST_F(Weekend, AGridWithTooFewPlacesGoesOnRoundTheBend) {
+    SelectTrack("Rookmoor");
+    ASSERT_TRUE(Load()) << ReadTrace();
+    constexpr size_t given = 20;
+    const std::vector<LocationEntry> whole = aiDatabase->grid;
+    std::fill(aiDatabase->grid.begin() + given, aiDatabase->grid.end(), LocationEntry());
+    for (size_t place = given; place < whole.size(); ++place) {
+        Slot().gridNumber = int(place) + 1;
+        EXPECT_LT((Slot().GetGridLocation().position - whole[place].position).Length(), 2) << place;
+    }
+}
+
 struct Lack {
     const char* name;
     const char* file;

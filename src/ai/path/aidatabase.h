@@ -66,6 +66,7 @@ class AIDatabase : public GameComponent, public PathSettings, public TrackLocati
 
     // Numbers outside a table answer its nearest entry; a missing grid place continues its column.
     LocationEntry GetGridLocation(int32_t place) const;
+    bool IsGridPlaceGiven(int32_t place) const;
     bool IsAlternateGridPlace(int32_t place) const;  // that answer comes from the alternate grid
     LocationEntry GetAuxLocation(int32_t spot) const;
     LocationEntry GetTeleportLocation(int32_t place) const;
@@ -117,7 +118,6 @@ class AIDatabase : public GameComponent, public PathSettings, public TrackLocati
 
     bool Holds(const Waypoint* waypoint) const;
     Waypoint* ScanDrivenPaths(const Vec3& position, Waypoint* candidate, bool road);
-    bool IsGridPlaceGiven(int32_t place) const;
     void LayOnGround(float height);
     void PrepareWaypoints();
     void FindPartners();
