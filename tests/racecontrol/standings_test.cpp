@@ -278,4 +278,17 @@ TEST_F(Grid, HeatsAreDealtOutAndTheirBestMeetInTheFinal) {
     departedDrivers.clear();
 }
 
+TEST_F(Grid, NobodyOfAFullFieldIsLostBetweenHeatsAndFinal) {
+    playerFile->Current().numRaceSessions.SetClamped(4);
+    SetRules("FinalRaceSingle = 1\n");
+    Enter(VehicleSlot::fieldCount, SessionNumber::warmup);
+    for (const int heat : {0, 1, 2}) {
+        game->SetRaceGridPlaces(SessionNumber::race + heat);
+        for (int place = 0; const int i : Starters())  // the first and largest heat is the slowest
+            Score(i).place = ++place, Score(i).finishTime = float(600 - 10 * heat + place);
+    }
+    game->SetRaceGridPlaces(SessionNumber::race + 3);
+    EXPECT_EQ(Starters().size(), size_t(VehicleSlot::fieldCount));
+}
+
 }  // namespace

@@ -108,7 +108,7 @@ std::array<int, SessionNumber::ofAKind> RankHeats(const Candidates& list, int32_
 
 // The winners of the heats start first, then those who came second, and so on.
 void FormFinal(int32_t heats, int32_t target) {
-    constexpr int ranNoHeat = VehicleSlot::fieldCount + 1;
+    constexpr int ranNoHeat = SessionNumber::ofAKind * VehicleSlot::fieldCount;  // beyond every other key
     Candidates list = ListEverybody();
     const auto ranks = RankHeats(list, heats);
     for (Candidate& one : list) {
