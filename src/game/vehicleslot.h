@@ -136,6 +136,7 @@ class VehicleSlot {
     struct Place {
         Vec3 position, angles;
     };
+    static Place FindGridPlace(int32_t place);  // from 0, also where the track has no more
     Place GetGridLocation() const;
     Place GetPitLocation();
     Place GetGarageLocation();

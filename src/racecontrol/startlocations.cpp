@@ -61,19 +61,10 @@ VehicleSlot::Place ContinueColumn(int32_t place) {
                            Dot(offset, at->perpendicular));
 }
 
-// The path data answer the pole position for a place that they know nothing of.
-VehicleSlot::Place FindGridPlace(int32_t place) {
-    const LocationEntry entry = aiDatabase->GetGridLocation(place);
-    const bool known = place > 0 ? entry.position != aiDatabase->GetGridLocation(0).position
-                                 : AIDatabase::IsLocationSet(entry);
-    if (!known) return MakeUpGridPlace(std::max(place, 0));
-    return place <= 0 || aiDatabase->IsGridPlaceGiven(place) ? ToPlace(entry) : ContinueColumn(place);
-}
-
 // Who has no place of its own in the pits is parked far back on the grid.
 VehicleSlot::Place OrBehindGrid(const LocationEntry& entry, const VehicleSlot& slot) {
     if (AIDatabase::IsLocationSet(entry)) return ToPlace(entry);
-    return FindGridPlace(dynMan->GetActiveCount() + (slot.IsSafetyCar() ? 0 : 1 + slot.index));
+    return VehicleSlot::FindGridPlace(dynMan->GetActiveCount() + (slot.IsSafetyCar() ? 0 : 1 + slot.index));
 }
 
 }  // namespace
@@ -89,6 +80,15 @@ bool StartsOnGrid(const VehicleSlot& slot) {
     const bool backFromFormationLap = steward->startType == StartType::formationLap &&
                                       phase == SessionPhase::countdown && !field::IsInPitLane(slot);
     return IsFormationAboutToLeave() || backFromFormationLap;
+}
+
+// The path data answer the pole position for a place that they know nothing of.
+VehicleSlot::Place VehicleSlot::FindGridPlace(int32_t place) {
+    const LocationEntry entry = aiDatabase->GetGridLocation(place);
+    const bool known = place > 0 ? entry.position != aiDatabase->GetGridLocation(0).position
+                                 : AIDatabase::IsLocationSet(entry);
+    if (!known) return MakeUpGridPlace(std::max(place, 0));
+    return place <= 0 || aiDatabase->IsGridPlaceGiven(place) ? ToPlace(entry) : ContinueColumn(place);
 }
 
 VehicleSlot::Place VehicleSlot::GetGridLocation() const {

@@ -14,8 +14,7 @@ constexpr int leadingPoints = 3;   // of the path, before the one between the fi
 constexpr int32_t carPage = 0, afterPage = 1, titlePage = 2;  // of the broadcast overlay
 
 Vec3 GetPointBehind(int place) {
-    return (aiDatabase->GetGridLocation(place).position + aiDatabase->GetGridLocation(place + 1).position) /
-           2;
+    return (VehicleSlot::FindGridPlace(place).position + VehicleSlot::FindGridPlace(place + 1).position) / 2;
 }
 
 }  // namespace
