@@ -139,8 +139,9 @@ int FindGarageSpot(const VehicleSlot& slot, int pit, int share) {
     return -1;
 }
 
-// No two vehicles may stand on one spot: the emptiest kind of pit that the track has takes it in.
-void MoveToOtherPit(VehicleSlot& slot) {
+// No two vehicles may stand on one spot: the emptiest kind of pit that the track has takes it in. False when
+// all are full.
+bool MoveToOtherPit(VehicleSlot& slot) {
     constexpr int mostSharing = 3;
     for (int share = 1; share <= mostSharing; ++share)
         for (int pit = 0; pit < PitBoxes::mostPits; ++pit) {
@@ -148,8 +149,24 @@ void MoveToOtherPit(VehicleSlot& slot) {
             if (spot < 0 || !AIDatabase::IsLocationSet(aiDatabase->GetGarageLocation(pit, spot))) continue;
             slot.pit = pit;
             slot.garageSpot = spot;
-            return;
+            return true;
         }
+    return false;
+}
+
+// Without a garage it still needs a stall that the track has: the one that the fewest use.
+void ShareStall(VehicleSlot& slot) {
+    int64_t fewest = VehicleSlot::count;
+    for (int pit = 0; pit < PitBoxes::mostPits; ++pit) {
+        if (!AIDatabase::IsLocationSet(aiDatabase->GetPitLocation(pit))) continue;
+        const auto users = std::ranges::count_if(dynMan->slots, [&](const VehicleSlot& other) {
+            return &other != &slot && other.IsInUse() && other.pit == pit;
+        });
+        if (users >= fewest) continue;
+        fewest = users;
+        slot.pit = pit;
+        slot.garageSpot = -1;
+    }
 }
 
 }  // namespace
@@ -166,7 +183,9 @@ void VehicleSlot::AssignPit() {
     const auto hasGarage = [this] {
         return AIDatabase::IsLocationSet(aiDatabase->GetGarageLocation(pit, garageSpot));
     };
-    if (!IsSafetyCar() && (garageSpot < 0 || !hasGarage())) MoveToOtherPit(*this);
+    if (!IsSafetyCar() && (garageSpot < 0 || !hasGarage()) && !MoveToOtherPit(*this) &&
+        !AIDatabase::IsLocationSet(aiDatabase->GetPitLocation(pit)))
+        ShareStall(*this);
     pits.numbersStale = true;
     pits.UpdatePitBoxObjects();
 }

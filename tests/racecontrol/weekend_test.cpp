@@ -479,6 +479,16 @@ TEST_F(Weekend, AFullFieldFindsRoomInThePits) {
 }
 
 // --- tracks that lack something -------------------------------------------------------------------
+TEST_F(Weekend, WhoFindsNoGarageStillHasAStallThatIsThere) {
+    ASSERT_NO_FATAL_FAILURE(BeginRace(24, 1));
+    constexpr size_t stalls = 5;
+    std::fill(aiDatabase->pits.begin() + stalls, aiDatabase->pits.end(), LocationEntry());
+    for (size_t i = 0; i < aiDatabase->garages.size(); ++i)
+        if (i % size_t(aiDatabase->pitspots) >= stalls) aiDatabase->garages[i] = {};
+    steward->pitBoxes.ReassignPits();
+    for (const VehicleSlot& slot : field::Slots()) EXPECT_LT(size_t(slot.pit), stalls) << slot.index;
+}
+
 TEST_F(Weekend, AGridWithTooFewPlacesGoesOnRoundTheBend) {
     SelectTrack("Rookmoor");
     ASSERT_TRUE(Load()) << ReadTrace();
