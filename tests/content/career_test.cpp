@@ -524,4 +524,27 @@ TEST(CareerSeason, GoesOnAfterABreakBehindWhatHasCounted) {
     EXPECT_EQ(poles, 1);
 }
 
+TEST(CareerSeason, ARestartedWeekendKeepsItsRaceAndCountsNothingTwice) {
+    CareerSession session;
+    const CareerSeason& season = session.Enter(2, 1);
+    ASSERT_TRUE(session.LoadSeasonRace());
+    for (const bool again : {false, true}) {
+        if (again) {
+            game->SetRaceGridPlaces(SessionNumber::qualifying);
+            session.Restart();
+        }
+        ASSERT_TRUE(IsQualifyingSession());
+        SimulateRestOfSession(nullptr);
+        ASSERT_TRUE(session.Advance());
+        ASSERT_TRUE(game->IsRaceSession());
+    }
+    session.Finish(10);
+    EXPECT_FALSE(career.EndSeasonRace());
+    EXPECT_EQ(season.CurrentRace, 1);
+    EXPECT_EQ(season.player.FinishPosition[0], dynMan->GetPlayerSlot()->scoring->place);
+    int32_t poles = 0;
+    for (const SeasonDriverRecord* driver : season.GetDrivers()) poles += driver->PolesTaken;
+    EXPECT_EQ(poles, 1);
+}
+
 }  // namespace

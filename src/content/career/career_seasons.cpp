@@ -14,6 +14,9 @@ bool HasQualifyingEnded() {
     return game->GetSessionPhase() == SessionPhase::over || steward->AllVehiclesFinished();
 }
 
+// Who has restarted the weekend runs it once more, but the season goes on where it was.
+bool IsBehindSeason(const CareerSeason& season) { return game->GetSession() < season.RaceSession; }
+
 }  // namespace
 
 CareerSeason* Career::GetCurrentSeason() const {
@@ -89,7 +92,7 @@ bool Career::StartCurrentSeasonRace() {
 }
 
 void Career::RecordCurrentSeasonRace() {
-    if (GetCurrentSeasonStatus() != SeasonState::entered) return;
+    if (GetCurrentSeasonStatus() != SeasonState::entered || IsBehindSeason(*GetCurrentSeason())) return;
     if (!IsQualifyingSession() || HasQualifyingEnded()) GetCurrentSeason()->RecordResults();
 }
 
@@ -109,7 +112,7 @@ bool Career::EndSeasonRace() {
     session.awardsDue = false;
     steward->WriteSessionResults();
     CareerSeason& season = *GetCurrentSeason();
-    season.AdvanceSession();
+    if (!IsBehindSeason(season)) season.AdvanceSession();
     AccumulateRaceStats();
     UpdateTrackStats();
     const bool champion = season.SeasonStatus == SeasonState::finished && season.player.PointsPosition == 0;
