@@ -294,10 +294,11 @@ TEST(CareerSessions, ARacePaysOnceByTheShareThatThePlayerDrove) {
     CareerSession session;
     session.SetUpRace(2, 10);
     playerFile->Current().aiDriverStrength.SetClamped(100);
-    const auto race = [&](float ownTime, float otherTime, bool finished) {
+    const auto race = [&](float ownTime, float otherTime, bool finished, bool retired = false) {
         EXPECT_TRUE(session.Load());
         for (VehicleSlot& slot : field::Slots()) slot.vehicle->performance.specificPower = 200;
         if (finished) session.Finish(10);
+        if (retired) session.Slot().scoring->finishStatus = retiredVehicle;
         session.Slot().scoring->bestLap = 70;
         career.session.ownTime = ownTime, career.session.otherTime = otherTime;
         const int32_t before = career.Money;
@@ -305,14 +306,15 @@ TEST(CareerSessions, ARacePaysOnceByTheShareThatThePlayerDrove) {
         session.Unload();
         return career.Money - before;
     };
-    constexpr double win = 2.01 * 128 + 10 / 2.1 * 2.01 * 192;
+    constexpr double points = 10 / 2.1 * 2.01 * 192, win = 2.01 * 128 + points;
     EXPECT_NEAR(race(60, 0, true), win, 1);
     EXPECT_NEAR(race(30, 30, true), win / 2, 1);
     EXPECT_EQ(race(60, 0, false), 0);
-    EXPECT_EQ(career.TotalRaces, 3);
+    EXPECT_NEAR(race(60, 0, true, true), 2.01 * 32 + points, 1) << "retired in the lead";
+    EXPECT_EQ(career.TotalRaces, 4);
     EXPECT_EQ(career.TotalWins, 2);
-    EXPECT_EQ(career.TotalLaps, 20);
-    EXPECT_EQ(career.TotalPointsScored, 20);
+    EXPECT_EQ(career.TotalLaps, 30);
+    EXPECT_EQ(career.TotalPointsScored, 30);
     const TrackClassRecord& record = career.FindTrackStats("Larkfield")->FindOrAddClass("Standard");
     EXPECT_EQ(record.bestRaceLap, 70);
     EXPECT_EQ(record.bestQualifyingLap, -1);
@@ -526,7 +528,7 @@ TEST(CareerSeason, GoesOnAfterABreakBehindWhatHasCounted) {
 
 TEST(CareerSeason, ARestartedWeekendKeepsItsRaceAndCountsNothingTwice) {
     CareerSession session;
-    const CareerSeason& season = session.Enter(2, 1);
+    session.Enter(2, 1);
     ASSERT_TRUE(session.LoadSeasonRace());
     for (const bool again : {false, true}) {
         if (again) {
@@ -540,6 +542,7 @@ TEST(CareerSeason, ARestartedWeekendKeepsItsRaceAndCountsNothingTwice) {
     }
     session.Finish(10);
     EXPECT_FALSE(career.EndSeasonRace());
+    const CareerSeason& season = *career.GetCurrentSeason();
     EXPECT_EQ(season.CurrentRace, 1);
     EXPECT_EQ(season.player.FinishPosition[0], dynMan->GetPlayerSlot()->scoring->place);
     int32_t poles = 0;

@@ -37,6 +37,11 @@ Beaten FindBeaten(const VehicleSlot& player) {
     return beaten;
 }
 
+// Who walks away from the first place has not won.
+bool HasWon(const VehicleSlot& player) {
+    return player.scoring->place == 1 && player.scoring->finishStatus == finishedVehicle;
+}
+
 // The part of the session that the player has driven, not the AI; none when the vehicle has not moved.
 std::optional<float> GetOwnShare(const Career::Session& session) {
     const float total = session.ownTime + session.otherTime;
@@ -103,7 +108,7 @@ void Career::AwardRaceResult() {
     if (!std::exchange(session.awardsDue, false) || !player || !share) return;
     const Beaten beaten = FindBeaten(*player);
     const float merit = (leastStrength + beaten.strength) * *share;
-    AwardWin(merit * (player->scoring->place == 1 ? forWin : forOtherPlace));
+    AwardWin(merit * (HasWon(*player) ? forWin : forOtherPlace));
     AwardPoints(ScoringPoints(*player) / (leastCount + float(beaten.count)) * merit * forPoints);
 }
 
@@ -143,8 +148,7 @@ void Career::AccumulateRaceStats() {
     if (!std::exchange(session.resultDue, false) || !player || !player->inSession) return;
     const VehicleScoring& score = *player->scoring;
     AddToMean(AvgFinishPosition, TotalRaces, float(score.place), 1, VehicleSlot::fieldCount);
-    // Who walks away from the first place on the grid has not won.
-    if (score.place == 1 && score.finishStatus == finishedVehicle) Increment(TotalWins);
+    if (HasWon(*player)) Increment(TotalWins);
     if (game->IsSinglePlayerMode()) TotalPointsScored += ScoringPoints(*player);
 }
 
