@@ -166,6 +166,7 @@ void GoToOptions(bool abandon) {
         NetComm::CloseChatInputBox();
         options->SetMonitorFlag(true);
         options->leaveTimer.reset();
+        options->RealtimeExitRequest = RealtimeExit::driving;  // the exit menu may be open
         RevertTemporaryHudOption();
         replayMan->PostCameraEvent();
         if (player && !replayMan->replayLoaded) {
