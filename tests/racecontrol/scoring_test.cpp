@@ -1,4 +1,5 @@
 // Laps, bests, the end of a race, and the score as it is sent.
+#include "content/career/career.h"
 #include "racecontrol/rulesession.h"
 #include "ui/options.h"
 
@@ -162,6 +163,10 @@ TEST(Scoring, TheAITakesOverAtTheFlagUnlessThePlayerForbidsIt) {
         session.Run(0.1);
         EXPECT_EQ(session.Scoring().finishStatus, finishedVehicle);
         EXPECT_EQ(session.Slot().GetControlMode(), noAIControl ? localPhysics : aiKinematic);
+
+        session.Put(200, 30);
+        session.Run(1);
+        EXPECT_EQ(career.session.otherTime, 0) << "it would cost him a part of his prize";
     }
 }
 

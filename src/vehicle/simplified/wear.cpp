@@ -199,7 +199,8 @@ void Vehicle::UpdateWearAndFailures() {
     }
     odometer += GetSpeed() * wearStep;
     constexpr float moving = 1;  // m/s
-    if (slot->IsPlayer() && GetSpeed() > moving)
+    // Not the lap back from the flag, on which the AI takes his place.
+    if (slot->IsPlayer() && slot->scoring->IsRunning() && GetSpeed() > moving)
         (controlMode == localPhysics ? career.session.ownTime : career.session.otherTime) += wearStep;
 }
 
