@@ -65,7 +65,8 @@ void Game::SetSessionPhase(int32_t newPhase) {
 void Game::SetRaceGridPlaces(int32_t newSession) {
     if (state == GameState::Restart || state == GameState::Run) {
         playerFile->SessionEndAwards();
-        if (newSession > session) career.AccumulateRaceStats();  // of a race that is not the weekend's last
+        // Of a race that is not the weekend's last, or has been run when the weekend begins anew.
+        if (newSession > session || phase == SessionPhase::over) career.AccumulateRaceStats();
         if (GameMode() == championshipMode) career.AdvanceSeasonTo(newSession);
     }
     FinishSession();

@@ -320,6 +320,23 @@ TEST(CareerSessions, ARacePaysOnceByTheShareThatThePlayerDrove) {
     EXPECT_EQ(record.bestQualifyingLap, -1);
 }
 
+TEST(CareerSessions, ARaceThatHasBeenRunCountsAlsoWhenItBeginsAnew) {
+    CareerSession session;
+    session.SetUpRace(1, 10);
+    ASSERT_TRUE(session.Load());
+    session.Finish(10);
+    session.Restart();
+    EXPECT_EQ(career.TotalWins, 0) << "given up before the flag";
+    session.Finish(10);
+    game->SetSessionPhase(SessionPhase::over);
+    session.Restart();
+    EXPECT_EQ(career.TotalWins, 1);
+    session.Finish(10);
+    game->SetSessionPhase(SessionPhase::over);
+    game->SetRaceGridPlaces(SessionNumber::practice);
+    EXPECT_EQ(career.TotalWins, 2) << "as when a host restarts the weekend";
+}
+
 TEST(CareerSessions, WhoSitsAHeatOutIsNotBeatenAndHasNotRaced) {
     CareerSession session;
     session.SetUpRace(2, 10);

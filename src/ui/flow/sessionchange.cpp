@@ -91,6 +91,7 @@ void ApplyRequestedSession() {
     game->RunOnMainThread([requested] {
         if (game->IsRaceSession()) {
             if (steward->halfDistance) career.AwardRaceResult();
+            if (game->GetSessionPhase() == SessionPhase::over) career.AccumulateRaceStats();
             steward->WriteSessionResults();  // with the places that were reached
             for (int i = 0; VehicleSlot* slot = dynMan->GetSlot(i); ++i)
                 slot->scoring->SetPlace(slot->gridNumber);
