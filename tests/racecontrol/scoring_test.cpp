@@ -74,6 +74,16 @@ TEST(Scoring, ATimedRaceEndsWithTheLeaderOrAfterAnotherCarsSecondCrossing) {
     }
 }
 
+TEST(Scoring, ATimedRaceDoesNotWaitForALeaderWhoIsDisqualified) {
+    RuleSession session;
+    session.StartRace(1, 50);
+    steward->times.phaseEnd = 200;
+    for (const float time : {20.f, 80.f, 120.f, 160.f, 199.f}) session.CrossLines(time, 1);
+    session.Scoring(1).ApplyDisqualifyEvent();
+    for (const float time : {20.f, 110.f, 201.f}) session.CrossLines(time);
+    EXPECT_EQ(session.Scoring().finishStatus, finishedVehicle);
+}
+
 TEST(Scoring, AFlagThatIsHeardOfLateIsAlsoForThoseWhoHaveCrossedTheLineSince) {
     RuleSession session;
     session.StartRace(2, 3);

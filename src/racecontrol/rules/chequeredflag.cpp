@@ -32,7 +32,9 @@ bool AnyOtherVehicle(const VehicleScoring& scoring, Predicate predicate) {
 }
 
 bool IsLeading(const VehicleScoring& scoring) {
-    return !AnyOtherVehicle(scoring, [&](const VehicleScoring& other) { return other.laps >= scoring.laps; });
+    return !AnyOtherVehicle(scoring, [&](const VehicleScoring& other) {
+        return other.laps >= scoring.laps && other.finishStatus != disqualifiedVehicle;
+    });
 }
 
 void WarnOfLastLap(const VehicleScoring& scoring, int32_t wantedBits) {
