@@ -239,11 +239,14 @@ TEST_F(Replay, AnInstantReplayLeavesTheLiveRaceAsItWas) {
     EXPECT_EQ(session.Slot(1).wiperState, 2);
     EXPECT_TRUE(session.Car(2).graphics->rearWing.IsDetached());
 
-    TapControl(CC_InstantReplay);
-    session.Run(2);
-    TapKey(ScanCode::escape);
-    session.Run(4);
-    EXPECT_FALSE(replayMan->viewActive || options->endProgram) << "Escape ends only the replay";
+    for (const bool byWheelButton : {false, true}) {
+        TapControl(CC_InstantReplay);
+        session.Run(2);
+        EXPECT_TRUE(replayMan->viewActive);
+        byWheelButton ? TapControl(CC_AlternateEsc) : TapKey(ScanCode::escape);
+        session.Run(4);
+        EXPECT_FALSE(replayMan->viewActive || options->endProgram) << "Escape ends only the replay";
+    }
     Play("");
     JumpTo(pausedAt + 1);
     ExpectAsItWas();

@@ -70,7 +70,8 @@ void ReplayMan::StepB() {
 
     const bool pressed = recorder && IsControlActive(CC_InstantReplay);
     if (view) {
-        if (pressed || IsKeyTriggered(ScanCode::escape)) PostCameraEvent();
+        if (pressed || IsKeyTriggered(ScanCode::escape) || IsControlActive(CC_AlternateEsc))
+            PostCameraEvent();
         FinishViewEnd();
     } else {
         if (pressed && options->RealtimeExitRequest != RealtimeExit::menuOpen) viewRequested = true;
