@@ -24,6 +24,7 @@ struct InputElement {
     bool IsDown() const { return value > 0.5f; }
     bool IsDownInFrame() const { return frameValue > 0.5f; }
     void Update(float elapsed);
+    void SkipPress() { wasDown = true, repeatTimer = repeatDelay; }  // it goes down without an edge
     void TakeFrame();
 
   private:

@@ -76,6 +76,27 @@ TEST_F(Keyboard, TextEntrySilencesTheGame) {
     EXPECT_EQ(GetControlValue(CC_Throttle), 0);
 }
 
+TEST_F(Keyboard, AKeyThatIsHeldWhileTextEntryBeginsOrEndsIsNotPressedAnew) {
+    HoldKey(S::a, true);
+    Frame();
+    hwInput->keyboard.ownerMask = KeyboardDevice::ownedByTextEntry;
+    Frame(250);  // past the first repeat
+    EXPECT_EQ(Typed(), Codes{});
+    HoldKey(S::l, true);
+    Frame();
+    EXPECT_EQ(Typed(), Codes{S::l});
+
+    hwInput->keyboard.ownerMask = KeyboardDevice::ownedByGame;
+    Frame();
+    EXPECT_FALSE(IsFrameControlActive(CC_SpeedLimiter));
+    EXPECT_EQ(GetControlValue(CC_Throttle), 1) << "a pedal is where its key is";
+    HoldKey(S::l, false);
+    Frame();
+    HoldKey(S::l, true);
+    Frame();
+    EXPECT_TRUE(IsFrameControlActive(CC_SpeedLimiter));
+}
+
 TEST_F(Keyboard, AChangeOfControllersDoesNotEndTextEntry) {
     hwInput->keyboard.ownerMask = KeyboardDevice::ownedByTextEntry;
     hwInput->Reinitialise();

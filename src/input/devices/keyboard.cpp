@@ -1,6 +1,7 @@
 #include "input/devices/keyboard.h"
 
 #include <algorithm>
+#include <limits>
 
 #include "game/osman.h"
 #include "input/controller.h"
@@ -88,6 +89,12 @@ void KeyboardDevice::PollKey(uint8_t scanCode, uint16_t modifiers, float elapsed
         elements[scanCode].value = 0;
         return;
     }
+    const bool forGame = ownerMask & ownedByGame;
+    // A pedal's key writes no letters into a line that is begun, and a line's last letter works no switch.
+    if (std::exchange(key.forGame, forGame) != forGame && key.down) {
+        key.repeatTimer = std::numeric_limits<float>::infinity();  // until it is let go
+        elements[scanCode].SkipPress();
+    }
     if (!key.down || key.repeatTimer < 0) {
         if (key.down) key.repeatTimer += repeatInterval;
         if (keys[S::capsLock].held && IsLetterKey(scanCode)) modifiers ^= TypedKey::shift;
@@ -96,7 +103,7 @@ void KeyboardDevice::PollKey(uint8_t scanCode, uint16_t modifiers, float elapsed
     }
     key.repeatTimer -= elapsed;
     key.down = true;
-    elements[scanCode].value = ownerMask & ownedByGame ? 1 : 0;
+    elements[scanCode].value = forGame ? 1 : 0;
 }
 
 void KeyboardDevice::Poll(float elapsed) {

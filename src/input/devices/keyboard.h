@@ -54,8 +54,9 @@ class KeyboardDevice {
         }
     };
     struct Key {
-        bool held = false;  // by the messages so far
-        bool down = false;  // as the latest poll counted it
+        bool held = false;     // by the messages so far
+        bool down = false;     // as the latest poll counted it
+        bool forGame = false;  // who had the keys in that poll
         std::atomic<TriggerMode> mode = TriggerMode::Repeat;
         float blockTimer = 0, repeatTimer = 0;  // s
     };
