@@ -122,6 +122,7 @@ class CameraManager : public GameComponent {
     bool cameraChangeKeyDown = false;
     bool mirrorSetUp = false;
     bool freeLookOn = false;
+    bool freeLookHidesCursor = false;
     std::atomic<bool> startingViewRequested{false};
     struct TvDirector {
         bool on = false;

@@ -302,11 +302,14 @@ void CameraManager::SetFreeLook(bool on) {
 
 void CameraManager::SwitchFreeLook(bool on) {
     ApplyFreeLook(on);
-    if (replayMan->IsPlayingBack()) on ? HideMouseCursor() : ShowMouseCursor();
+    if (!replayMan->IsPlayingBack()) return;
+    freeLookHidesCursor = on;
+    on ? HideMouseCursor() : ShowMouseCursor();
 }
 
 void CameraManager::ApplyFreeLook(bool on) {
     freeLookOn = on;
+    if (!on && std::exchange(freeLookHidesCursor, false)) ShowMouseCursor();
     hwInput->mouse.Confine(on);
     ResetLook();
 }

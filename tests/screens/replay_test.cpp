@@ -10,9 +10,11 @@
 #include "game/events/gameevent.h"
 #include "game/game.h"
 #include "game/settings/plrfile.h"
+#include "input/hwinput.h"
 #include "screens/gamemessage.h"
 #include "screens/menustate.h"
 #include "support/gamemenus.h"
+#include "support/testinput.h"
 #include "ui/widgets/scrollingselect.h"
 #include "vehicle/vehicle.h"
 
@@ -210,6 +212,11 @@ TEST_F(ReplayMenus, ASessionIsWatchedAtOnceAndLaterFromItsFile) {
         EXPECT_EQ(Page(), page);
     }
     EXPECT_FALSE(menuState.ReplayMinimized);
+    for (const Control key : {CC_ToggleFreeLook, CC_CycleSpectator, CC_CycleDriving}) {
+        TapControl(key);
+        Frame();
+        EXPECT_EQ(hwInput->mouse.IsVisible(), key == CC_CycleDriving) << key;
+    }
     Click("Back");
     Wait(0.1f);
     EXPECT_FALSE(IsInSession());
