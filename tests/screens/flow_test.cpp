@@ -274,6 +274,16 @@ TEST(MenuFlow, GettingIntoTheCarEndsAReplayAtTheMonitor) {
     EXPECT_NE(cameraManager->GetViewType(), ViewType::swingman);
 }
 
+TEST(MenuFlow, AnExitMenuThatIsOpenWhenDrivingEndsDoesNotWaitForTheNextTime) {
+    GameMenus menus;
+    menus.StartSession();
+    menus.Drive();
+    options->RealtimeExitRequest = RealtimeExit::menuOpen;
+    GoToOptions(false);  // as when the last car that can be watched leaves a server
+    menus.Drive();
+    EXPECT_EQ(options->RealtimeExitRequest, RealtimeExit::driving);
+}
+
 TEST(MenuFlow, TheExitMenuPausesAndCancelsRestartsOrLeaves) {
     GameMenus menus({.prepare = [](StartFolder&) { config->CustomVidRes = {320, 240}; }, .window = true});
     playerFile->shadows.SetClamped(0);
