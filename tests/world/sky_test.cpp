@@ -4,6 +4,7 @@
 #include "game/settings/config.h"
 #include "game/settings/plrfile.h"
 #include "render/renderdevice.h"
+#include "render/shaders/shader.h"
 #include "scene/scene.h"
 #include "support/picture.h"
 #include "support/session.h"
@@ -257,6 +258,25 @@ TEST_F(SkyPictures, NoonSunsetNightAndRain) {
     ExpectPicture(murk, "world/pictures/rain");
     EXPECT_THAT(CompareColors(murk, Draw(12, 12, 30, 0, true)),
                 testing::AllOf(testing::Gt(0.01), testing::Lt(0.3)));
+}
+
+// Side screens and reflections draw the drops too, before the view that the driver looks through.
+TEST_F(SkyPictures, RainFliesPastAMovingCameraInEveryView) {
+    SetWeather(WeatherSample::Clouds::darkRain, WeatherSample::Clouds::none, 0.7);
+    Draw(12, 12, 30, 0, true);
+    View& beside = *weatherGfx->scene.CreateView("BESIDE", View::frontOfList);
+    beside.SetViewport(0, 0, 0.5f, 1, View::fractionOfBackBuffer);
+    beside.SetEnabled(true);
+    const Vec3 position = view->GetPosition();
+    for (const float moved : {0.0f, 5.0f}) {
+        for (View* each : {&beside, view}) each->SetPosition(position + Vec3(moved, 0, 0));
+        weatherGfx->rain->Update(0.02f, nullptr);
+        weatherGfx->scene.Render(false);
+    }
+    constexpr int streakRegister = 15;
+    float streak[4] = {};
+    GetVertexShaderConstants(streakRegister, streak, 1);
+    EXPECT_GT(std::abs(streak[0]), std::abs(streak[1]));
 }
 
 }  // namespace

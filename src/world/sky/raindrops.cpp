@@ -204,11 +204,13 @@ void RainDrops::PassCallback(View& view) {
 }
 
 void RainDrops::LoadViewConstants(const View& view) {
-    ViewRecord& last = lastViews[view.flags & View::mirrored ? 1 : 0];
-    cameraMotion = view.eyePoint - last.eyePoint;
-    SetVertexShaderConstants(rainRegister::viewProjection, view.viewProjection.Data(), 4);
-    SetVertexShaderConstants(rainRegister::lastViewProjection, last.viewProjection.Data(), 4);
-    last = {view.eyePoint, view.viewProjection};
+    const ViewRecord now{&view, view.eyePoint, view.viewProjection};
+    auto last = std::ranges::find(lastViews, &view, &ViewRecord::view);
+    if (last == lastViews.end()) last = lastViews.insert(last, now);
+    cameraMotion = now.eyePoint - last->eyePoint;
+    SetVertexShaderConstants(rainRegister::viewProjection, now.viewProjection.Data(), 4);
+    SetVertexShaderConstants(rainRegister::lastViewProjection, last->viewProjection.Data(), 4);
+    *last = now;
     SetRegister(rainRegister::camera, view.eyePoint, 1);
     SetRegister(rainRegister::light, {1, 1, 1}, 1);
 

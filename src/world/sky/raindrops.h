@@ -56,6 +56,7 @@ class RainDrops {
     void LoadLayerConstants(const View& view, size_t n) const;
 
     struct ViewRecord {
+        const View* view = nullptr;  // only to be recognised: it may be gone
         Vec3 eyePoint;
         Matrix44 viewProjection;
     };
@@ -64,7 +65,7 @@ class RainDrops {
     ParticleSystem* system = nullptr;
     size_t layersInUse = 0;
     std::array<int32_t, 3> phases = {0, 10000, 20000};  // 16.16 fixed point
-    std::array<ViewRecord, 2> lastViews;                // the second for mirrors
+    std::vector<ViewRecord> lastViews;                  // as each was drawn last: a frame may have several
     float lastStep = 0;                                 // s
     Vec3 cameraMotion;                                  // m, since the frame before
     bool drawingLayers = false;
