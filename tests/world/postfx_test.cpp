@@ -7,10 +7,12 @@
 #include "game/settings/plrfile.h"
 #include "render/polygon.h"
 #include "render/renderdevice.h"
+#include "scene/scene.h"
 #include "support/picture.h"
 #include "support/session.h"
 #include "world/render.h"
 #include "world/sky/weathergfx.h"
+#include "world/vidman.h"
 
 namespace {
 
@@ -103,6 +105,33 @@ TEST_P(DrawnPostFX, ShowsTheSceneAsTheProfileSays) {
     for (const char* layer : {"HorzBlur", "VertBlur"}) renderDevice->hdQuad->FindLayer(layer)->enabled = true;
     session.Run(0.02);
     EXPECT_GT(GetScreenBrightness(), dim + 2);
+}
+
+// The picture goes on over the border between two screens.
+TEST_P(DrawnPostFX, ShowsTheSideScreensAsTheMainOne) {
+    session.SetUpRace(0, 1);
+    playerFile->shadows.SetClamped(0);
+    playerFile->rearview.SetClamped(0);
+    ASSERT_TRUE(session.Load([] {
+        config->SubViews = 2;
+        vidMan->uiNarrowed = true, vidMan->uiLeft = 130, vidMan->uiWidth = 60;  // away from the borders
+    }));
+    for (const char* name : {"LEFTVIEW", "RIGHTVIEW"})
+        vidMan->trackScene->FindView(name)->SetEnabled(true);
+    for (HDRProfile& profile : render->postFX->profiles)
+        for (HDRElement& element : profile.elements) element.middleGrey /= 8;
+    session.Run(0.06);
+
+    const platform::ImageRef screen = renderDevice->GetD3DDevice()->GetFrontBuffer();
+    const auto getColumnBrightness = [&](int x) {
+        constexpr int rows = 24, spacing = 10;
+        float sum = 0;
+        for (int row = 0; row < rows; ++row) sum += float(GetPixel(screen, x, row * spacing) >> 8 & 0xFF);
+        return sum / rows;
+    };
+    const int border = screen->GetWidth() / 3;
+    EXPECT_GT(getColumnBrightness(border - 3), 5);
+    EXPECT_NEAR(getColumnBrightness(border - 3), getColumnBrightness(border + 3), 15);
 }
 
 INSTANTIATE_TEST_SUITE_P(, DrawnPostFX,

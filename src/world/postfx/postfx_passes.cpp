@@ -223,14 +223,19 @@ void PostFX::PrepareBlur(Polygon& quad) {
 void PostFX::PrepareToneMap(Polygon& quad) {
     Set(toneRegister, current.blackPoint, 1 / (current.whitePoint * current.whitePoint), current.blackPoint,
         1 / current.postGamma);
-    Set(bloomOnRegister, IsBloomOn());
+    // What is bright was gathered from the main screen alone.
+    const bool isSideScreen = quad.currentView && quad.currentView->parent;
+    Set(bloomOnRegister, IsBloomOn() && !isSideScreen);
     constexpr bool curves[4][3] = {
         {true, true, false}, {false, true, false}, {true, false, true}, {false, false, true}};
     SetPixelShaderBoolConstants(curveRegisters, curves[toneMapper], 3);
     FitToView(quad);
 }
 
-void PostFX::PrepareBrightness(Polygon&) { renderDevice->SetColorWriteMask(allChannels); }
+void PostFX::PrepareBrightness(Polygon& quad) {
+    renderDevice->SetColorWriteMask(allChannels);
+    FitToView(quad);
+}
 
 void PostFX::PrepareSmoothing(Polygon& quad) {
     const auto [width, height] = GetSourceSize(quad);

@@ -37,8 +37,12 @@ void SkyRenderer::HookView(View& view, View* second) {
     view.SetFlag(View::offscreenTarget, owner.IsHdr());
     view.SetFlag(View::postProcess, render->postProcessing);
     view.AddPreDrawCallback(SkyDrawCallback, &owner);
-    for (const auto& child : view.children)
-        child->AddPreDrawCallback(SkyDrawCallback, &owner);  // side screens, mirror
+    for (const auto& child : view.children) {  // side screens, mirror
+        child->AddPreDrawCallback(SkyDrawCallback, &owner);
+        if (child->renderTarget) continue;
+        for (const uint32_t flag : {View::offscreenTarget, View::postProcess})
+            child->SetFlag(flag, view.flags & flag);  // or its colours would differ beside the main screen's
+    }
     if (second) {
         secondView = second;
         second->SetFlag(hdrFlags, owner.IsHdr());
