@@ -32,12 +32,16 @@ VisTree::Range VisTree::CellsOf(const Vec3& low, const Vec3& high) const {
             first(Index(low.z, origin.z, cellSize.z)), end(Index(high.z, origin.z, cellSize.z))};
 }
 
-// In every cell that one of its vertices stands in, or a triangle passes over.
+// In every cell that one of its vertices stands in, or a triangle passes over. What no distance hides, as
+// hills at the horizon, is in all.
 void VisTree::Place(Instance& instance) {
+    constexpr int sidesOfView = 4;
     bool cellsHit[gridSize][gridSize] = {};
     const auto mark = [&](const Instance& owner, const auto& self) -> void {
         for (const auto& mesh : owner.meshes) {
             if (mesh->flags & Mesh::hidden) continue;
+            if (mesh->planeCount <= sidesOfView)
+                for (auto& row : cellsHit) std::ranges::fill(row, true);
             for (int n = 0; n < mesh->GetTriangleCount(); ++n) {
                 Vec3 a, b, c;
                 mesh->GetTriangle(n, a, b, c);

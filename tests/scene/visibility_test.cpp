@@ -6,6 +6,7 @@
 #include "nullscene.h"
 
 using testing::ElementsAre;
+using testing::UnorderedElementsAre;
 
 namespace {
 
@@ -155,7 +156,8 @@ TEST(Visibility, TreeFindsWhatStandsBelowTheView) {
             vertex.position += Vec3{100.0f * float(i % 4), 0, 100.0f * float(i / 4)};
         mesh->ComputeTriangleBounds(), mesh->ComputeBounds(true);
         ASSERT_EQ(0, mesh->SaveGMTFile({}, name, library));
-        text += "INSTANCE=" + name + " {\n  MESHFILE=" + name + ".GMT\n}\n";
+        const std::string planes = i == 15 ? "  PLANES=(4)\n" : "";  // seen from any distance
+        text += "INSTANCE=" + name + " {\n" + planes + "  MESHFILE=" + name + ".GMT LODOUT=(1000)\n}\n";
     }
     test.folder.Write("a.scn", text);
     test.scene.flags |= Scene::useVisTree;
@@ -172,6 +174,7 @@ TEST(Visibility, TreeFindsWhatStandsBelowTheView) {
     };
     EXPECT_THAT(look({0, 0, -20}, 0), ElementsAre("HOUSE0"));
     EXPECT_THAT(look({0, 0, 130}, 0), ElementsAre("HOUSE8"));
+    EXPECT_THAT(look({300, 0, -20}, 0), UnorderedElementsAre("HOUSE3", "HOUSE15"));
     EXPECT_TRUE(look({5000, 0, 0}, 0).empty());
     UnloadInstance(test.scene.FindInstance("HOUSE0"));
     EXPECT_TRUE(look({0, 0, -20}, 0).empty());
