@@ -23,6 +23,7 @@ void SideViews::SetupSideViews(View& mainView) {
             view->SetClearColor(0);
             view->SetEnabled(false);  // until driving begins
             view->SetClipPlanes(mainView.nearClip, mainView.farClip);
+            view->shadowGroups = mainView.shadowGroups;
             CoverScreen(*view, screen);
             mainView.AddChild(view);
             mainView.SetChildOrder(*view, true);

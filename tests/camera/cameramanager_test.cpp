@@ -191,6 +191,7 @@ TEST_F(Cameras, SideScreensContinueTheMiddleOne) {
     EXPECT_NEAR(Ahead(right).x, -std::sin(Main().hFov), 0.01);
     EXPECT_NEAR(Main().left, left.width, 1);
     EXPECT_NEAR(right.left, 2 * left.width, 1);
+    EXPECT_EQ(left.shadowGroups, Main().shadowGroups) << "the same things cast shadows";
 }
 
 TEST_F(Cameras, BothTracksideGroupsKeepTheCarInThePictureAllLap) {
