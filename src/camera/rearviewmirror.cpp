@@ -125,6 +125,12 @@ void RearviewMirror::FillPlain() const {
     texture->FillRect({}, grey);
 }
 
+// The device empties what is drawn into, and a mirror that is off is not drawn again.
+void RearviewMirror::RestoreAfterReset() const {
+    const bool on = rearView && rearView->flags & View::enabled;
+    if (texture && !on) FillPlain();
+}
+
 void RearviewMirror::UpdateMirrorView(bool on, View* parent) {
     if (!rearView) return;
     rearView->SetEnabled(on);

@@ -25,6 +25,7 @@ class RearviewMirror {
     void SetMirrorMode();                          // after the setting has changed
     void Place(const VehicleGraphics& vehicle) const;
     void DrawPanels() const;
+    void RestoreAfterReset() const;  // of the render device
 
   private:
     void ConfigureRearView();

@@ -3,6 +3,8 @@
 
 #include <algorithm>
 
+#include "camera/attachedcameramanager.h"
+#include "camera/cameramanager.h"
 #include "content/catalogue/trackcatalogue.h"
 #include "foundation/masmanager.h"
 #include "foundation/text.h"
@@ -145,6 +147,7 @@ void Render::Restart() {
 
 void Render::RestoreAfterReset() {
     if (postFX) postFX->ResetHistory();
+    if (cameraManager->attached) cameraManager->attached->mirror.RestoreAfterReset();
 }
 
 void Render::Post() {

@@ -8,6 +8,7 @@
 #include "scene/instance.h"
 #include "support/dataroot.h"
 #include "support/picture.h"
+#include "support/session.h"
 #include "world/render.h"
 #include "world/vidman.h"
 
@@ -132,6 +133,21 @@ TEST(Loss, KeepsTheGame) {
     render->Post();
     vidMan->Post();
     vidMan->Exit();
+}
+
+TEST(Loss, LeavesMirrorsThatAreOffPlain) {
+    Session session(1, {}, Session::inSmallWindow);
+    playerFile->rearview.SetClamped(0);
+    ASSERT_TRUE(session.Load());
+    session.Run(0.02);
+    renderDevice->GetD3DDevice()->Lose();
+    session.Run(0.06);
+    Texture* const mirror = FindTexture("MIRROR.BMP");
+    ASSERT_TRUE(mirror);
+    renderDevice->CopyTexture(*mirror, nullptr, *renderDevice->backBuffer, nullptr);
+    renderDevice->Present();
+    const uint32_t color = GetPixel(renderDevice->GetD3DDevice()->GetFrontBuffer(), 160, 120);
+    EXPECT_GT(color >> 8 & 0xFF, 60u) << "not black";
 }
 
 }  // namespace
