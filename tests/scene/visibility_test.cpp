@@ -4,6 +4,8 @@
 #include <random>
 
 #include "nullscene.h"
+#include "render/shaders/shader.h"
+#include "scene/material.h"
 
 using testing::ElementsAre;
 using testing::UnorderedElementsAre;
@@ -210,6 +212,28 @@ TEST(View, ProjectsPointsToTheScreen) {
     ASSERT_TRUE(ProjectToScreen(point, *view, 100, 360, found));
     EXPECT_NEAR(at(point).first, found.x, 1);
     EXPECT_NEAR(0, found.left.y, 1e-4f) << "on the given row";
+}
+
+// As hot air does, in the middle one of three screens.
+TEST(View, ReadsTheScreenWhereItStands) {
+    NullScene test;
+    renderDevice->backBufferWidth = 1200, renderDevice->backBufferHeight = 400;
+    View* const view = test.scene.CreateView("TEST");
+    view->SetViewport(400, 0, 400, 400);
+    view->Activate(View::activateView | View::activateProjection);
+    Material material;
+    material.flags |= Material::readsScreen;
+    MeshPart part;
+    part.material = &material;
+    VertexShader shader;
+    ApplyVertexConstants(shader, view, &part, textureProjectConstants);
+    constexpr int textureMatrixRegister = 36;
+    float m[4][4] = {};
+    GetVertexShaderConstants(textureMatrixRegister, m[0], 4);
+    for (const auto& [side, across] : {std::pair(-1.0f, 1.0f / 3), {1.0f, 2.0f / 3}}) {
+        const float x = side * std::tan(view->hFov / 2);
+        EXPECT_NEAR((x * m[0][0] + m[2][0] + m[3][0]) / (x * m[0][3] + m[2][3] + m[3][3]), across, 1e-3f);
+    }
 }
 
 TEST(View, KeepsCallbacksAndTransforms) {

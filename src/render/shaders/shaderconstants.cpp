@@ -224,12 +224,27 @@ void SetMaterialLighting(Material& material, const MeshPart* part, bool mirrored
     state.material = mirrored ? nullptr : &material;
 }
 
+// The picture of the screen keeps its place, and a view may cover a part of it.
+Matrix44 ClipToScreenPicture(const View& view) {
+    Matrix44 matrix = ClipToTexture(view.width, view.height);
+    if (view.renderTarget || renderDevice->backBufferWidth <= 0 || renderDevice->backBufferHeight <= 0)
+        return matrix;
+    const auto fit = [&](int axis, int start, int size, int whole) {
+        const float share = float(size) / float(whole);
+        matrix.m[axis][axis] *= share;
+        matrix.m[3][axis] = matrix.m[3][axis] * share + float(start) / float(whole);
+    };
+    fit(0, view.left, view.width, renderDevice->backBufferWidth);
+    fit(1, view.top, view.height, renderDevice->backBufferHeight);
+    return matrix;
+}
+
 // From world space to the material's projected texture: the screen's own picture, or a reflection.
 void SetTextureProjection(const Material& material, const View* view) {
     if (material.flags & Material::readsScreen) {
         if (!view || view->width <= 0 || view->height <= 0) return;
         SetVertexMatrix(vertexRegister::textureMatrix,
-                        Product(view->viewProjection, ClipToTexture(view->width, view->height)));
+                        Product(view->viewProjection, ClipToScreenPicture(*view)));
     } else if (material.reflectionMapper) {
         SetVertexMatrix(vertexRegister::textureMatrix, material.reflectionMapper->planarTextureMatrix);
     }
