@@ -134,6 +134,16 @@ TEST_P(DrawnPostFX, ShowsTheSideScreensAsTheMainOne) {
     EXPECT_NEAR(getColumnBrightness(border - 3), getColumnBrightness(border + 3), 15);
 }
 
+// As while the camera editor flies: its menus would be drawn where nobody sees them.
+TEST_P(DrawnPostFX, ReturnsToTheScreenAfterTheMirrorAlone) {
+    ASSERT_TRUE(session.Load());
+    session.Run(0.02);
+    vidMan->trackScene->FindView("MAINVIEW")->SetEnabled(false);
+    session.Run(0.04);
+    EXPECT_TRUE(vidMan->trackScene->FindView("REARVIEW")->flags & View::enabled);
+    EXPECT_FALSE(renderDevice->IsOffscreenTargetActive());
+}
+
 INSTANTIATE_TEST_SUITE_P(, DrawnPostFX,
                          testing::Values(Chains{true, false}, Chains{false, true}, Chains{true, true}));
 

@@ -11,7 +11,11 @@ namespace {
 
 constexpr uint32_t hdrFlags = View::offscreenTarget | View::postProcess;
 
-void ClearHdrFlags(View& view, void*) { view.SetFlag(hdrFlags, false); }
+// The mirror's picture is exposed where it is shown. Without the flag the view does not leave the target.
+void ClearHdrFlags(View& view, void*) {
+    view.SetFlag(hdrFlags, false);
+    renderDevice->UseOffscreenTarget(false);
+}
 
 void SetCloudIntensity(Mesh& mesh, float intensity) {
     for (const MeshPart& part : mesh.parts) {
