@@ -335,6 +335,11 @@ void Steward::SkipFormationWithRunningStart() {
     }
     safetyCar.ReturnToStart();
     safetyCar.SetDeployed(false);
+    if (!game->HasAuthority()) return;
+    // They stand as on the grid again, also who had been sent to the end of the line.
+    trackOrder.BuildFromGrid();
+    for (VehicleSlot& slot : field::Slots())
+        if (!slot.scoring->IsRunning()) trackOrder.Remove(slot);
 }
 
 // --- what the player sees -------------------------------------------------------------------------

@@ -55,6 +55,17 @@ TEST(FormationRules, WhoDropsBackGoesToTheEndOfTheLine) {
     EXPECT_TRUE(session.Scoring().penalties.IsEmpty());
 }
 
+TEST(FormationRules, WhoDroppedBackHasHisGridPlaceAgainWhenTheLapIsCutShort) {
+    RuleSession session;
+    playerFile->startingPos.SetClamped(1);
+    ASSERT_NO_FATAL_FAILURE(LoadRollingStart(session, 3));
+    ASSERT_TRUE(session.RunUntil([&] { return trackOrder.IsLast(session.Slot()); }, 60));
+    steward->SkipFormationWithRunningStart();
+    EXPECT_FALSE(trackOrder.IsLast(session.Slot()));
+    session.Run(0.1);
+    EXPECT_FALSE(trackOrder.IsLast(session.Slot()));
+}
+
 TEST(FormationRules, TheLeaderMustNotRushAheadOfTheGreenFlag) {
     RuleSession session;
     session.StartRace(0, 9);
