@@ -56,6 +56,17 @@ TEST(Scoring, WhoStartsFromAGarageBeyondTheFinishLineLosesNoLap) {
     EXPECT_EQ(session.Scoring().laps, 1);
 }
 
+TEST(Scoring, WhoLeavesThePitsForTheGridHasMadeNoPitStop) {
+    RuleSession session;
+    session.StartRace(0, 5);
+    for (const auto& [phase, stops] : {std::pair{SessionPhase::pitsOpen, 0}, {SessionPhase::green, 1}}) {
+        game->SetSessionPhase(phase);
+        session.Pit().SetInGarage();
+        session.Pit().LeavePitLane(true);
+        EXPECT_EQ(session.Scoring().pitStops, stops);
+    }
+}
+
 TEST(Scoring, ATimedRaceEndsWithTheLeaderOrAfterAnotherCarsSecondCrossing) {
     for (const bool leaderComes : {true, false}) {
         RuleSession session;

@@ -324,7 +324,8 @@ void VehiclePitState::LeavePitLane(bool atLine) {
         BeginFirstLapBeyondLine(*slot);
         driveThruDue = scoring.CountDriveThruPenalties() > 0;
         SetState(PitStatus::none);
-        ++scoring.pitStops;
+        // The laps to the grid, before the race, are no stops of it.
+        if (game->GetSessionPhase() != SessionPhase::pitsOpen) ++scoring.pitStops;
         if (BreaksRedLight(*slot, TrackLights::pitOutSignal))
             scoring.PenalizePitExitClosed();
         else if (game->GetSessionPhase() == SessionPhase::green && yellow == YellowState::none)
