@@ -331,7 +331,7 @@ void Steward::SkipFormationWithRunningStart() {
         slot.scoring->sector = waypoint ? waypoint->sectorId : sector2Point;
         slot.scoring->lapTiming = lapNotTimed;
         slot.scoring->cautionLaps = 0;
-        slot.aiDriver->Reset();
+        slot.aiDriver->Reset(DriverRoute::mainPath);
     }
     safetyCar.ReturnToStart();
     safetyCar.SetDeployed(false);

@@ -1,4 +1,5 @@
 // The player behind the safety car, in the formation lap and under a caution.
+#include "ai/driver/aidriver.h"
 #include "foundation/keyvalue.h"
 #include "racecontrol/rulesession.h"
 #include "racecontrol/trackorder.h"
@@ -60,7 +61,10 @@ TEST(FormationRules, WhoDroppedBackHasHisGridPlaceAgainWhenTheLapIsCutShort) {
     playerFile->startingPos.SetClamped(1);
     ASSERT_NO_FATAL_FAILURE(LoadRollingStart(session, 3));
     ASSERT_TRUE(session.RunUntil([&] { return trackOrder.IsLast(session.Slot()); }, 60));
+    float& followSpeed = session.Slot(1).aiDriver->caps.followSpeed;
+    followSpeed = 0;  // it stands behind him
     steward->SkipFormationWithRunningStart();
+    EXPECT_GT(followSpeed, steward->rules.formationSpeed);
     EXPECT_FALSE(trackOrder.IsLast(session.Slot()));
     session.Run(0.1);
     EXPECT_FALSE(trackOrder.IsLast(session.Slot()));
