@@ -70,6 +70,23 @@ TEST(FormationRules, WhoDroppedBackHasHisGridPlaceAgainWhenTheLapIsCutShort) {
     EXPECT_FALSE(trackOrder.IsLast(session.Slot()));
 }
 
+TEST(FormationRules, InTheFormationLapTheLinesAreNamedByTheirSideOfTheGrid) {
+    RuleSession session;
+    playerFile->startingPos.SetClamped(1);
+    ASSERT_NO_FATAL_FAILURE(LoadRollingStart(session, 3));
+    steward->rules.roadCourse = true;
+    for (const auto& [poleOnLeft, name] : {std::pair{true, "(In Left Line)"}, {false, "(In Right Line)"}}) {
+        aiDatabase->poleSide = poleOnLeft;
+        eventQueues->stepB.Clear();
+        session.Scoring().ShowStayBehind(1, true);
+        eventQueues->stepB.MergePending();
+        std::string shown;
+        for (int position = 0; const GameEvent* event = eventQueues->stepB.ReadNext(position);)
+            if (event->Is(EventCategory::vfx, VfxEvent::AddMessage)) shown = event->GetText();
+        EXPECT_THAT(shown, testing::HasSubstr(name));
+    }
+}
+
 TEST(FormationRules, TheLeaderMustNotRushAheadOfTheGreenFlag) {
     RuleSession session;
     session.StartRace(0, 9);

@@ -4,6 +4,7 @@
 #include <optional>
 
 #include "ai/driver/aidriver.h"
+#include "ai/driver/driving.h"
 #include "ai/path/waypoint.h"
 #include "foundation/text.h"
 #include "game/dynman.h"
@@ -302,9 +303,18 @@ class FormationJudge {
     }
 };
 
+// In the formation lap the two lines keep to their sides of the grid; at a restart the first is on the right.
+bool IsInRightLine(const VehicleSlot& slot) {
+    const bool inFirst = trackOrder.IsInFirstLine(slot);
+    const OrderLine& line = inFirst ? trackOrder.first : trackOrder.second;
+    const VehicleSlot* const head = field::Find(line.SlotAt(0));
+    if (game->GetSessionPhase() != SessionPhase::formationLap || !head) return inFirst;
+    return GetGridColumnLine(*head) == LineId::right;
+}
+
 std::string_view GetLineName(const VehicleSlot& slot) {
     const bool road = steward->rules.roadCourse;
-    if (trackOrder.IsInFirstLine(slot)) return road ? "(In Right Line)" : "(In Outside Line)";
+    if (IsInRightLine(slot)) return road ? "(In Right Line)" : "(In Outside Line)";
     return road ? "(In Left Line)" : "(In Inside Line)";
 }
 
