@@ -1,6 +1,7 @@
 // A vehicle's step in each control mode, and what it takes from its physics model or from the network.
 #include "foundation/tracelog.h"
 #include "game/events/locationstate.h"
+#include "game/game.h"
 #include "game/settings/plrfile.h"
 #include "game/vehicleslot.h"
 #include "input/controls.h"
@@ -44,6 +45,20 @@ void RestoreSoundState(Vehicle& car, const Vehicle::Pose& before) {
     const Vec3 place = before.position.IsFinite() ? before.position : car.lastPlacedPosition;
     const Vec3 angles(0, std::isfinite(before.angles.y) ? before.angles.y : 0, 0);
     car.SetReferencePose(angles, place - car.GetPositionForReference(angles, {}), true);
+}
+
+// No message tells whether a driver waits for the start of the race on the grid or still in his garage. Who is
+// thought to be on the grid while he is not would hold up the start, and keep the pit exit closed.
+void NoticeWhereItWaits(Vehicle& car, double time) {
+    constexpr double lateNews = 5;  // s after the green light
+    const bool starting = !IsSessionUnderway() || time < double(steward->times.green) + lateNews;
+    if (!game->IsRaceSession() || !starting || car.slot->IsSafetyCar()) return;
+    VehiclePitState& pits = *car.slot->pitState;
+    const bool inGarage = car.IsInGarage();
+    if (inGarage && !pits.inPitLane)
+        pits.SetInGarage();
+    else if (!inGarage && pits.inPitLane && pits.state == PitStatus::leaving && !car.slot->locationFlag)
+        pits.SetDriving();
 }
 
 }  // namespace
@@ -95,6 +110,7 @@ void Vehicle::StepRemote(double time) {
     GameEvent state;
     const bool known = netComm->UpdateRemoteVehicle(slot->index, float(time), state);
     if (known) slot->ApplyState(state, time);
+    if (known) NoticeWhereItWaits(*this, time);
     // Whoever has joined since was not told that it has left the pits.
     VehiclePitState& pits = *slot->pitState;
     if (known && !netComm->IsHosting() && pits.inPitLane && pits.state == PitStatus::leaving &&

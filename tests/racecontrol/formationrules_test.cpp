@@ -1,6 +1,7 @@
 // The player behind the safety car, in the formation lap and under a caution.
 #include "ai/driver/aidriver.h"
 #include "foundation/keyvalue.h"
+#include "multiplayer/netcomm.h"
 #include "racecontrol/rulesession.h"
 #include "racecontrol/trackorder.h"
 #include "vehicledata/safetycar.h"
@@ -84,6 +85,27 @@ TEST(FormationRules, InTheFormationLapTheLinesAreNamedByTheirSideOfTheGrid) {
         for (int position = 0; const GameEvent* event = eventQueues->stepB.ReadNext(position);)
             if (event->Is(EventCategory::vfx, VfxEvent::AddMessage)) shown = event->GetText();
         EXPECT_THAT(shown, testing::HasSubstr(name));
+    }
+}
+
+TEST(FormationRules, WhoeverWaitsInHisGarageOnAnotherMachineIsNotTakenToBeOnTheGrid) {
+    RuleSession session;
+    session.startType = StartType::rolling;
+    ASSERT_NO_FATAL_FAILURE(session.LoadRace(1, 9));
+    session.Run(0.1);
+    VehicleSlot& other = session.Slot(1);
+    const GameEvent onGrid = other.PackState(session.Time());
+    const VehicleSlot::Place garage = other.GetGarageLocation();
+    other.vehicle->SetReferencePose(garage.angles, garage.position, true);
+    const GameEvent inGarage = other.PackState(session.Time());
+    other.vehicle->controlMode = remoteVehicle;
+    EXPECT_FALSE(other.pitState->inPitLane);
+    for (const bool waits : {true, false}) {
+        GameEvent heard = waits ? inGarage : onGrid;
+        heard.time = float(session.Time());
+        netComm->StoreRemoteLocation(other.index, heard);
+        session.Run(0.1);
+        EXPECT_EQ(other.pitState->inPitLane, waits);
     }
 }
 
