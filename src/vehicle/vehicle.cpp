@@ -117,6 +117,10 @@ void Vehicle::SetControlMode(int32_t newMode, bool transferState) {
             model->Place(Vec3d(position), Vec3d(angles));
         }
         if (transferState && running) HandStateToModel(*this, limiterOn);
+        // On the grid the AI has braked. A person has to get ready first, and would roll into a false start.
+        if (running && game->GetSessionPhase() == SessionPhase::countdown &&
+            model->GetHoldState() == AdvancedVehicleModelBase::notHeld)
+            HoldAtStart();
         if (running) slot->aiDriver->HandToPerson();
     } else if (oldMode == localPhysics) {
         TakeStateFromModel(*this);

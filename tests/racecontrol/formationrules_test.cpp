@@ -4,6 +4,7 @@
 #include "multiplayer/netcomm.h"
 #include "racecontrol/rulesession.h"
 #include "racecontrol/trackorder.h"
+#include "vehicle/advancedvehiclemodelbase.h"
 #include "vehicledata/safetycar.h"
 
 namespace {
@@ -107,6 +108,16 @@ TEST(FormationRules, WhoeverWaitsInHisGarageOnAnotherMachineIsNotTakenToBeOnTheG
         session.Run(0.1);
         EXPECT_EQ(other.pitState->inPitLane, waits);
     }
+}
+
+TEST(FormationRules, WhoTakesTheWheelBackOnTheGridIsHeldByHisBrakes) {
+    RuleSession session;
+    ASSERT_NO_FATAL_FAILURE(session.LoadRace(0, 9));
+    ASSERT_TRUE(session.RunUntil([] { return game->GetSessionPhase() == SessionPhase::countdown; }, 10));
+    session.Slot().ToggleAIControl();
+    session.Run(0.5);
+    session.Slot().ToggleAIControl();
+    EXPECT_EQ(session.Car().model->GetHoldState(), AdvancedVehicleModelBase::heldByBrakes);
 }
 
 TEST(FormationRules, TheLeaderMustNotRushAheadOfTheGreenFlag) {
