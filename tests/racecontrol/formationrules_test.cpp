@@ -112,6 +112,7 @@ TEST(FormationRules, WhoeverWaitsInHisGarageOnAnotherMachineIsNotTakenToBeOnTheG
 
 TEST(FormationRules, WhoTakesTheWheelBackOnTheGridIsHeldByHisBrakes) {
     RuleSession session;
+    playerFile->holdBrakes.SetClamped(true);
     ASSERT_NO_FATAL_FAILURE(session.LoadRace(0, 9));
     ASSERT_TRUE(session.RunUntil([] { return game->GetSessionPhase() == SessionPhase::countdown; }, 10));
     session.Slot().ToggleAIControl();
