@@ -315,6 +315,7 @@ bool RaceStart::CanStartFromGrid() {
 
 void Steward::SkipFormationWithRunningStart() {
     constexpr float shareOfPace = 0.75f;
+    const float speed = shareOfPace * rules.formationSpeed;
     if (!AIDatabase::IsLocationSet(aiDatabase->GetTeleportLocation(0)))
         return field::ShowMessage("Cannot Skip Formation Lap, Running Start Locations Do Not Exist");
     times.skipFormation = doneTime;
@@ -325,13 +326,15 @@ void Steward::SkipFormationWithRunningStart() {
         const LocationEntry place =
             aiDatabase->GetTeleportLocation(std::clamp(slot.gridNumber, 1, dynMan->GetActiveCount()) - 1);
         vehicle.SetReferencePose(place.orientation, place.position, true);
-        vehicle.SetForwardSpeed(shareOfPace * rules.formationSpeed);
+        vehicle.SetForwardSpeed(speed);
         slot.pitState->SetDriving();
         const Waypoint* waypoint = vehicle.GetNearestWaypoint();
         slot.scoring->sector = waypoint ? waypoint->sectorId : sector2Point;
         slot.scoring->lapTiming = lapNotTimed;
         slot.scoring->cautionLaps = 0;
-        slot.aiDriver->Reset(DriverRoute::mainPath);
+        slot.aiDriver->Reset();
+        float& followSpeed = slot.aiDriver->caps.followSpeed;  // of one that stood behind others it is 0
+        followSpeed = std::max(followSpeed, speed);
     }
     safetyCar.ReturnToStart();
     safetyCar.SetDeployed(false);

@@ -66,7 +66,7 @@ TEST(FormationRules, WhoDroppedBackHasHisGridPlaceAgainWhenTheLapIsCutShort) {
     float& followSpeed = session.Slot(1).aiDriver->caps.followSpeed;
     followSpeed = 0;  // it stands behind him
     steward->SkipFormationWithRunningStart();
-    EXPECT_GT(followSpeed, steward->rules.formationSpeed);
+    EXPECT_GT(followSpeed, steward->rules.formationSpeed / 2);
     EXPECT_FALSE(trackOrder.IsLast(session.Slot()));
     session.Run(0.1);
     EXPECT_FALSE(trackOrder.IsLast(session.Slot()));
