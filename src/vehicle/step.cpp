@@ -51,7 +51,7 @@ void RestoreSoundState(Vehicle& car, const Vehicle::Pose& before) {
 // thought to be on the grid while he is not would hold up the start, and keep the pit exit closed.
 void NoticeWhereItWaits(Vehicle& car, double time) {
     constexpr double lateNews = 5;  // s after the green light
-    const bool starting = !IsSessionUnderway() || time < double(steward->times.green) + lateNews;
+    const bool starting = !IsSessionUnderway() || time < double(steward->times.phaseStart) + lateNews;
     if (!game->IsRaceSession() || !starting || car.slot->IsSafetyCar()) return;
     VehiclePitState& pits = *car.slot->pitState;
     const bool inGarage = car.IsInGarage();
