@@ -300,7 +300,8 @@ bool RaceStart::CanStartFromGrid() {
     int missing = 0, moving = 0;
     bool poleReady = false;
     for (VehicleSlot& slot : field::Slots()) {
-        if (slot.scoring->CheckStart(false, false)) {
+        // Who has retired stands in his garage, and will not come.
+        if (!slot.scoring->IsRunning() || slot.scoring->CheckStart(false, false)) {
             poleReady |= slot.scoring->place == 1;
             continue;
         }

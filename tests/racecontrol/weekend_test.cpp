@@ -184,6 +184,14 @@ TEST_F(Weekend, AFormationLapEndsOnTheGrid) {
     EXPECT_GT(steward->GetLeader().scoring->finishTime, steward->GetLeader().scoring->bestLap);
 }
 
+TEST_F(Weekend, TheStartDoesNotWaitForAPoleSitterWhoHasRetiredInTheFormationLap) {
+    ASSERT_NO_FATAL_FAILURE(BeginRace(1, 1, StartType::formationLap));
+    ASSERT_TRUE(ReachesPhase(SessionPhase::formationLap, 6));
+    Run(5);
+    InPlace(1).scoring->PostDNF();
+    EXPECT_TRUE(ReachesPhase(SessionPhase::countdown, slowLapAtMost));
+}
+
 TEST_F(Weekend, WhoIsCalledBackFromTheFormationLapLosesNoLap) {
     ASSERT_NO_FATAL_FAILURE(BeginRace(4, 1, StartType::formationLap));
     ASSERT_TRUE(Reaches([&] { return InPlace(1).scoring->sector == sector1Point; }, lapAtMost));
