@@ -47,8 +47,8 @@ void RestoreSoundState(Vehicle& car, const Vehicle::Pose& before) {
     car.SetReferencePose(angles, place - car.GetPositionForReference(angles, {}), true);
 }
 
-// No message tells whether a driver waits for the start of the race on the grid or still in his garage. Who is
-// thought to be on the grid while he is not would hold up the start, and keep the pit exit closed.
+// No message tells whether a driver waits for the start of the race on the grid or still in his garage. Who
+// is thought to be on the grid while he is not would hold up the start, and keep the pit exit closed.
 void NoticeWhereItWaits(Vehicle& car, double time) {
     constexpr double lateNews = 5;  // s after the green light
     const bool starting = !IsSessionUnderway() || time < double(steward->times.phaseStart) + lateNews;
