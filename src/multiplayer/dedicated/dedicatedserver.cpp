@@ -147,7 +147,7 @@ void DedicatedServer::StartHosting() {
     startTime = GetClock().seconds;
     frontEnd->pages->events.OnServerStarted();
     netComm->SetSessionPassword(mpFile->joinPassword.current);  // before anybody can knock
-    const std::string& name = netComm->launch->gameName;
+    const std::string& name = mpFile->defaultGameName;
     if (!netComm->Host(true, name.empty() ? "My Server" : name)) return Fail(netComm->failureText.c_str());
     ApplyEventOptions();
 }

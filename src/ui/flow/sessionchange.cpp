@@ -98,7 +98,7 @@ void ApplyRequestedSession() {
         }
         if (VehicleSlot* player = dynMan->GetPlayerSlot();
             IsPlayerVehicleActive() && player->GetControlMode() == aiKinematic)
-            player->vehicle->SetControlMode(localPhysics);
+            player->vehicle->SetControlMode(localPhysics, true);  // steps may follow before the restart
         if (requested == game->GetSession())
             game->FinishSession();
         else if (requested < SessionNumber::count)
