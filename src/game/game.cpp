@@ -78,10 +78,9 @@ int Game::Enter() {
     if (vidMan->HasScreen()) osMan->ShowSplash(MakePath(Folder::options, "splash.bmp"));
     TRACE(2, "Entered PlayerFile::Enter()");
     if (!playerFile->LoadProfile()) {
-        ShowMessage(
-            "No player profile can be read or written in the user-data folder: " +
-                platform::DiskPath(MakePath(Folder::userData)),
-            "Startup Error");
+        ShowMessage("No player profile can be read or written in the user-data folder: " +
+                        platform::DiskPath(MakePath(Folder::userData)),
+                    "Startup Error");
         return failed;
     }
     // The first dictionary comes with the menus, if not from the configured place.
@@ -89,7 +88,8 @@ int Game::Enter() {
         TRACE(2, "No dictionary \"%s\"", config->LanguagesFile.c_str());
     LoadStartMod();
     if (FolderRegistry::Get().modName.empty()) {
-        ShowMessage("There is no mod in \"" + platform::DiskPath(MakePath(Folder::mods)) + "\".", "Startup Error");
+        ShowMessage("There is no mod in \"" + platform::DiskPath(MakePath(Folder::mods)) + "\".",
+                    "Startup Error");
         return failed;
     }
     hwInput->Enter();

@@ -1,5 +1,5 @@
-// Stands between the game and a plug-in's object: one that throws is named in the log and not called again, and
-// the game goes on.
+// Stands between the game and a plug-in's object: one that throws is named in the log and not called again,
+// and the game goes on.
 #pragma once
 
 #include <exception>
@@ -9,6 +9,19 @@
 #include "game/pluginobject.h"
 
 class GuardedPlugin final : public PluginObject {
+    template <class Operation, class... Arguments>
+    auto Call(Operation operation, Arguments&&... arguments) const {
+        using Result = std::invoke_result_t<Operation, PluginObject&, Arguments...>;
+        if (!failed) try {
+                return (plugin.*operation)(std::forward<Arguments>(arguments)...);
+            } catch (const std::exception& error) {
+                TakeOut(error.what());
+            } catch (...) {
+                TakeOut("an error without a text");
+            }
+        return Result();
+    }
+
   public:
     GuardedPlugin(PluginObject& plugin, std::string path) : plugin(plugin), path(std::move(path)) {}
 
@@ -48,18 +61,6 @@ class GuardedPlugin final : public PluginObject {
     void AfterOverlays(const PluginScreenInfo& info) override { Call(&PluginObject::AfterOverlays, info); }
 
   private:
-    template <class Operation, class... Arguments>
-    auto Call(Operation operation, Arguments&&... arguments) const {
-        using Result = std::invoke_result_t<Operation, PluginObject&, Arguments...>;
-        if (!failed) try {
-                return (plugin.*operation)(std::forward<Arguments>(arguments)...);
-            } catch (const std::exception& error) {
-                TakeOut(error.what());
-            } catch (...) {
-                TakeOut("an error without a text");
-            }
-        return Result();
-    }
     void TakeOut(const char* reason) const;
 
     PluginObject& plugin;

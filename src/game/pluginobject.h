@@ -58,9 +58,9 @@ class PluginObject {
     virtual TelemetryWish WantsTelemetry() const { return TelemetryWish::none; }
     virtual void ReceiveTelemetry(const PluginTelemetry&) {}
     virtual bool HasHardwareControl() const { return false; }
-    // The control's name without "CC_"; true when the plug-in has replaced its value. It counts only while the player
-    // drives a car whose .hdv names the library: [PLUGIN], Plugin="driver.so". Where the player has the control on a
-    // key, a value acts as one: from 0.5 on it is pressed.
+    // The control's name without "CC_"; true when the plug-in has replaced its value. It counts only while
+    // the player drives a car whose .hdv names the library: [PLUGIN], Plugin="driver.so". Where the player
+    // has the control on a key, a value acts as one: from 0.5 on it is pressed.
     virtual bool OverrideControl(const char*, double&) { return false; }
     virtual bool OverrideForceFeedback(double&) { return false; }
     virtual bool RequestCommentary(PluginCommentaryRequest&) { return false; }

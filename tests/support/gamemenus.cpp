@@ -99,8 +99,7 @@ void GameMenus::RunMenuFrame() {
     ended = result.value_or(0) != 0;
     if (!result || ended) return;
     game->FinishSetup();
-    if (game->Init() != 0)
-        throw std::runtime_error("the session is not loaded:\n" + ReadTrace());
+    if (game->Init() != 0) throw std::runtime_error("the session is not loaded:\n" + ReadTrace());
     BeginSession();
 }
 

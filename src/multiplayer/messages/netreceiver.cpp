@@ -126,7 +126,8 @@ bool NetReceiver::Attribute(GameEvent& event, const MessageRule& rule) {
     if (!netComm->IsHosting()) {
         // The host packs many cars' locations anew, but their age still tells of the way from their drivers.
         const bool isOwners = rule.sender != Standing::host || event.category == EventCategory::location;
-        if (const int owner = players.GetSlotOwner(event.slot); owner != noNode && isOwners) event.sender = owner;
+        if (const int owner = players.GetSlotOwner(event.slot); owner != noNode && isOwners)
+            event.sender = owner;
         return true;
     }
     MeetSender(event.sender);

@@ -421,9 +421,10 @@ bool NetVehicles::LoadSlot(int index, const NetPlayerInfo& driver, int node) {
     TRACE(1, "*** LOADING Human Slot \"%s\" (unmapSlotID %d, pid %d, nid %d, \"%s\") @ et=%8.4f",
           driver.name.c_str(), index, netComm->players->GetEntryIndex(node), node, entry->file.c_str(),
           game->GetSimTime());
-    if (netComm->IsHosting() && node != noNode)  // as a line of bans.txt has it, for who leaves before he is banned
-        TRACE(1, "%s %d %s", platform::AddressText(netComm->net->GetNodeAddress(node)).c_str(), driver.uniqueId,
-              driver.name.c_str());
+    if (netComm->IsHosting() &&
+        node != noNode)  // as a line of bans.txt has it, for who leaves before he is banned
+        TRACE(1, "%s %d %s", platform::AddressText(netComm->net->GetNodeAddress(node)).c_str(),
+              driver.uniqueId, driver.name.c_str());
     timer.EndStage();
 
     if (!LoadVehicle(slot)) {
