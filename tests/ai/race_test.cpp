@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "ai/driver/driving.h"
+#include "ai/path/aidatabase.h"
 #include "game/dynman.h"
 #include "game/game.h"
 #include "game/settings/plrfile.h"
@@ -114,6 +115,23 @@ TEST(Racing, ACarThatStandsOnTheGridIsDrivenRound) {
     };
     EXPECT_TRUE(race.RunUntil([&] { return std::ranges::all_of(race.field, isAway); }, 70));
     EXPECT_EQ(stalled.vehicle->damageState, Vehicle::undamaged);
+}
+
+TEST(Racing, OnAnOvalTheFieldFindsItsWayRoundAWreckEachTimeItComesBy) {
+    Race race(1, 12, 9, "Rookmoor");
+    race.Run(40);
+    Vehicle& wreck =
+        *(*std::ranges::find(race.field, 6, [](auto* slot) { return slot->scoring->place; }))->vehicle;
+    const Vehicle::Pose pose = wreck.GetReferencePose();
+    wreck.StopEngine();
+    wreck.StopMotion();
+    wreck.SetReferencePose(pose.angles + Vec3(0, 1.2f, 0), pose.position, true);
+    race.Run(4);  // who was right behind could not help it
+    for (const VehicleSlot* slot : race.field) slot->vehicle->lastImpact = {};
+
+    const int32_t laps = steward->GetLeaderLaps();
+    ASSERT_TRUE(race.RunUntil([&] { return steward->GetLeaderLaps() == laps + 3; }, 150));
+    EXPECT_LT(race.hardestKnock, 3);
 }
 
 TEST(Racing, CarsStopInTheirStallsKeepThePitLimitAndRejoin) {

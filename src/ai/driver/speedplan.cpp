@@ -178,8 +178,11 @@ SpeedScan::SpeedScan(AIDriver& who, const Approach& stop)
                     : std::clamp(aiDatabase->AIBrakingStiffness[size_t(std::clamp(car.driveLayout, 0, 2))],
                                  0.05f, 1.0f);
     const DriverRoute& route = driver.route;
-    if (!approach.stopping && !route.gridPathWaypoint && !route.IsOffMainPath())
-        endSpeed = 0.9f * driver.estimates.minCornerSpeed;
+    if (approach.stopping || route.gridPathWaypoint || route.IsOffMainPath()) return;
+    // Where all bends are fast, the view has to reach on: a car may stand behind the next one.
+    constexpr float fastBend = 25;
+    const float slowest = driver.estimates.minCornerSpeed;
+    if (slowest < fastBend) endSpeed = 0.9f * slowest;
 }
 
 float SpeedScan::FindCurvature(const Waypoint& waypoint) const {
