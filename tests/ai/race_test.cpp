@@ -152,6 +152,25 @@ TEST(Racing, CarsStopInTheirStallsKeepThePitLimitAndRejoin) {
     EXPECT_EQ(race.recoveries, 0);
 }
 
+TEST(Racing, WhoIsPushedPastThePitEntryStaysOnTheRoadAndComesInNextTime) {
+    Race race(1, 2, 5, "Rookmoor");
+    race.Run(15);
+    const AIDriver& driver = *race.Slot(1).aiDriver;
+    Vehicle& car = race.Car(1);
+    race.Slot(1).aiDriver->RequestPit();
+    const VehiclePitState& pit = *race.Slot(1).pitState;
+    ASSERT_TRUE(race.RunUntil([&] { return driver.route.IsOffMainPath(); }, 90));
+    ASSERT_FALSE(pit.inPitLane);
+
+    const Waypoint* road = aiDatabase->ScanNearestWaypoint(car.GetReferencePosition(), Waypoint::mainPath);
+    for (int i = 0; i < 10; ++i) road = road->next;
+    car.SetReferencePose(road->lines[0].orientation, road->position, true);
+    car.SetForwardSpeed(20);
+    race.Run(0.1);
+    EXPECT_FALSE(driver.route.IsOffMainPath());
+    EXPECT_TRUE(race.RunUntil([&] { return pit.state == PitStatus::stopped; }, 90));
+}
+
 TEST(Racing, ADriverStopsBehindTheTeamMateWhoStandsInTheirStall) {
     Race race(1, 3, 3);
     race.Run(20);

@@ -5,6 +5,7 @@
 #include "ai/path/aidatabase.h"
 #include "game/game.h"
 #include "racecontrol/pits/pitman.h"
+#include "racecontrol/pits/vehiclepitstate.h"
 #include "racecontrol/steward.h"
 #include "vehicle/vehicle.h"
 
@@ -43,6 +44,18 @@ Tracking StartAt(DriverRoute& route, Waypoint* ahead) {
     return Tracking::found;
 }
 
+// A car that was pushed past the pit entry is still on the road, however near the pit lane runs beside it: a
+// wall may lie between. It comes in next time round.
+const Waypoint* FindRoadOfMissedPits(const AIDriver& driver) {
+    constexpr float farthestAside = 8;  // m
+    const DriverRoute& route = driver.route;
+    if (!route.IsOffMainPath() || route.gridPathWaypoint || driver.slot->pitState->inPitLane ||
+        std::abs(LateralPositionAt(*route.Ahead(), driver.place.position)) < farthestAside)
+        return nullptr;
+    const Waypoint* nearest = driver.GetVehicle().GetNearestWaypoint();
+    return nearest && nearest->branchId == Waypoint::mainPath ? nearest : nullptr;
+}
+
 Tracking TrackWaypoints(AIDriver& driver) {
     DriverRoute& route = driver.route;
     const Vec3& position = driver.place.position;
@@ -58,6 +71,12 @@ Tracking TrackWaypoints(AIDriver& driver) {
         if (const Waypoint* nearest = driver.GetVehicle().GetNearestWaypoint();
             nearest && nearest->branchId != ahead->branchId)
             return StartAt(route, aiDatabase->GetWaypoint(nearest->index));
+
+    if (const Waypoint* road = FindRoadOfMissedPits(driver)) {
+        driver.SetRouteId(DriverRoute::mainPath);
+        pitMan->SetHeadingIntoPits(*driver.slot, false);
+        return StartAt(route, aiDatabase->GetWaypoint(road->index));
+    }
 
     const Vec3 point = LinePointAt(driver, *ahead);
     if ((position - point).LengthSquared() > lostDistance * lostDistance) {
