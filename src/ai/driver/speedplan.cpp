@@ -154,8 +154,8 @@ class SpeedScan {
     float cornering = 1, stiffness = 1;
     float endSpeed = 0;  // m/s at which no corner can surprise it any more
 
-    float reachable;                             // m/s, had it braked from now on
-    float distance = 0, time = 0, lastTime = 0;  // m, s; the last is one segment's
+    float reachable;               // m/s, had it braked from now on
+    float distance = 0, time = 0;  // m, s
     float lastCornerSpeed = 0;
     float turnWeight = 10;
 };
@@ -273,11 +273,14 @@ float SpeedScan::ChooseEffort(const Waypoint& waypoint, const Waypoint& next, fl
 
 void SpeedScan::Brake(float length, float deceleration) {
     constexpr float standing = 2;  // m/s
-    if (reachable > standing) {
-        const float discriminant = reachable * reachable - 2 * deceleration * length;
-        if (discriminant > 0) lastTime = std::max(0.0f, 2 * length / (reachable + std::sqrt(discriminant)));
-        time += lastTime;
-        reachable = std::min(reachable - deceleration * lastTime, reachable - 0.5f);
+    const float discriminant = reachable * reachable - 2 * deceleration * length;
+    if (reachable > standing && discriminant > 0) {
+        const float needed = std::max(0.0f, 2 * length / (reachable + std::sqrt(discriminant)));
+        time += needed;
+        reachable = std::min(reachable - deceleration * needed, reachable - 0.5f);
+    } else if (reachable > standing) {  // it comes to rest on the way
+        time += reachable / deceleration;
+        reachable = 0;
     }
     if (reachable <= standing) reachable = 0;
 }
