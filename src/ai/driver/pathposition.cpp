@@ -117,11 +117,11 @@ void EstimateAcceleration(AIDriver& driver) {
     const float speed = driver.place.currentSpeed;
     plan.availableAccel =
         std::max(0.0f, car.EstimateAcceleration(std::max(speed, plan.targetSpeed), line.crestCurvature,
-                                                line.turnCurvature, line.gravity, nearest->effectiveGrip));
+                                                line.turnCurvature, line.gravity, car.GetGripAt(*nearest)));
     if (driver.IsDriving() || !driver.place.onTrack) return;
     // What the others may expect of a person.
     const float corner = car.EstimateCornerSpeed(line.gravity, line.crestCurvature, line.turnCurvature,
-                                                 nearest->effectiveGrip);
+                                                 car.GetGripAt(*nearest));
     const float hoped = plan.targetSpeed + 0.7f * plan.availableAccel * AIDriver::stepInterval;
     plan.targetSpeed = std::min(std::max(hoped, 0.8f * speed), 0.7f * corner);
 }
@@ -306,7 +306,7 @@ bool AIDriver::UpdatePathPosition() {
     PlaceOnLine(*this);
     if (tracking == Tracking::passed) {
         Waypoint& passed = *route.Behind();
-        plan.wetness.Add(passed.surfaceValue);
+        plan.wetness.Add(float(passed.road.water));
         if (passed.branchId == Waypoint::mainPath && !route.IsOffMainPath()) {
             route.inPitLane = false;
             const auto& wheels = GetVehicle().wheels;

@@ -20,8 +20,9 @@ constexpr int mostScannedWaypoints = 400;
 
 float Deceleration(const AIDriver& driver, const Waypoint& waypoint, float speed) {
     const WaypointLine& line = LineOf(waypoint, driver.line.currentLine);
-    return driver.GetVehicle().EstimateDeceleration(speed, line.crestCurvature, line.turnCurvature,
-                                                    line.gravity, waypoint.effectiveGrip);
+    const Vehicle& car = driver.GetVehicle();
+    return car.EstimateDeceleration(speed, line.crestCurvature, line.turnCurvature, line.gravity,
+                                    car.GetGripAt(waypoint));
 }
 
 float LengthBetween(const Waypoint& from, const Waypoint& to) {
@@ -222,7 +223,7 @@ float SpeedScan::FindAllowedSpeed(const Waypoint& waypoint, float curvature, boo
     const PathPlace& place = driver.place;
     const bool safetyCar = driver.slot->IsSafetyCar();
     float allowed =
-        car.EstimateCornerSpeed(line.gravity, line.crestCurvature, curvature, waypoint.effectiveGrip) *
+        car.EstimateCornerSpeed(line.gravity, line.crestCurvature, curvature, car.GetGripAt(waypoint)) *
         cornering;
     if (!first) plan.cornerSpeedStep = allowed - lastCornerSpeed;
     lastCornerSpeed = allowed;
@@ -312,7 +313,7 @@ void SpeedScan::Run() {
 
         const WaypointLine& line = LineOf(*waypoint, driver.line.currentLine);
         const float deceleration = car.EstimateDeceleration(reachable, line.crestCurvature, curvature,
-                                                            line.gravity, waypoint->effectiveGrip) *
+                                                            line.gravity, car.GetGripAt(*waypoint)) *
                                        effort -
                                    windDrag;
         if (first) plan.initialDecel = deceleration, plan.initialEffort = effort;

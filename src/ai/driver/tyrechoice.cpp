@@ -67,7 +67,7 @@ WetnessCounts SurveyTrack() {
     const Waypoint* const first = aiDatabase->GetWaypoint(0);
     const Waypoint* at = first;
     for (int counted = 0; at && counted < mostCounted; ++counted) {
-        counts.Add(at->surfaceValue);
+        counts.Add(float(at->road.water));
         at = at->next == first ? nullptr : at->next;
     }
     return counts;
