@@ -8,6 +8,7 @@
 #include "game/game.h"
 #include "game/settings/plrfile.h"
 #include "multiplayer/netcomm.h"
+#include "multiplayer/session/sessionchanges.h"
 #include "racecontrol/pits/vehiclepitstate.h"
 #include "racecontrol/results/results.h"
 #include "racecontrol/rules/rules.h"
@@ -139,6 +140,7 @@ bool ExtendRace(const VehicleScoring& leader) {
                 size_t(std::min(kept + std::max(extra, LapRecord::spare), LapRecord::mostKept)));
         slot.aiDriver->DelayPlannedStops(extra);
     }
+    netComm->changes->PublishLongerRace();
     return true;
 }
 
