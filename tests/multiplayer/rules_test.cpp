@@ -32,7 +32,7 @@ std::string PayloadOf(const GameEvent& event) {
 }
 
 std::string TakeResults() {
-    steward->results->EndSession("", steward->results->EndStream().has_value());
+    if (steward->results->EndStream()) steward->results->EndSession("");
     return steward->results->Close().value_or("");
 }
 

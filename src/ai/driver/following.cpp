@@ -162,8 +162,10 @@ void Encounter::FollowSoftly(float margin) {
         (spare > 0 ? 0.25f * spare + std::max(0.0f, neighbour.neighbourAccel) : 0.5f * spare);
     float cap = std::lerp(inLine, speed + 10,
                           std::clamp((std::abs(neighbour.lateralGap) - 1.5f) * 2 / 3, 0.0f, 1.0f));
-    // On an oval nobody brakes in the draft: the driver only lifts.
-    if (!driver.route.IsOffMainPath())
+    // On an oval nobody brakes in the draft: the driver only lifts, unless the car ahead is in trouble.
+    constexpr float inTrouble = 3;  // m/s slower
+    if (!driver.route.IsOffMainPath() && driver.GetState() == DriverState::racing &&
+        neighbour.relSpeed > -inTrouble)
         cap = std::max(
             cap, speed - 2 * AIDriver::stepInterval * std::max(0.05f, driver.GetVehicle().GetWindDrag()));
     if (driver.GetState() == DriverState::readyForPitLane && speed > cap)

@@ -1,11 +1,12 @@
 // The speed profile of the path: how fast a vehicle can be at each waypoint, what a lap takes in time and
-// fuel, and how the state of the road changes the grip.
+// fuel, and what the weather and the cars have left on the road.
 #include <algorithm>
 
 #include "ai/driver/driving.h"
 #include "ai/path/aidatabase.h"
 #include "game/settings/plrfile.h"
 #include "vehicle/vehicle.h"
+#include "world/weather/weather.h"
 
 namespace {
 
@@ -130,6 +131,17 @@ void NudgeLine(AIDatabase& path, const Profile& profile, Waypoint& waypoint) {
     moveTo(kept);
 }
 
+RoadState ReadRoadState(const std::array<int32_t, 3>& cells) {
+    constexpr double full = 3 * 255;
+    RoadState road;
+    for (const int32_t index : cells) {
+        if (size_t(index) >= weather->roadCells.size()) return {};
+        const auto& cell = weather->roadCells[size_t(index)];
+        road.groove += cell[0] / full, road.marbles += cell[1] / full, road.water += cell[2] / full;
+    }
+    return road;
+}
+
 }  // namespace
 
 void AIDatabase::ComputePathSpeeds(Vehicle& vehicle) {
@@ -183,19 +195,18 @@ void AIDatabase::OptimiseLines(Vehicle& vehicle) {
 }
 
 // A whole pass takes 250 calls.
-void AIDatabase::UpdateSurfaceFactors(Vehicle& vehicle) {
+void AIDatabase::UpdateRoadStates() {
     const int32_t count = WaypointCount();
     if (count == 0) return;
-    const auto gripAt = [&](int32_t index) {
-        return vehicle.GetSurfaceGripFactor(waypoints[size_t((index + count) % count)].surfaceColours);
-    };
     for (int left = std::max(1, RoundFloatToInt(float(count) * 0.004f)); left > 0; --left) {
-        const int32_t cursor = surfaceCursor = (surfaceCursor + 1) % count;
-        Waypoint& waypoint = waypoints[size_t(cursor)];
-        const Vehicle::SurfaceGrip here = gripAt(cursor);
-        waypoint.surfaceValue = here.water;
-        waypoint.surfaceFactor =
-            (gripAt(cursor - 1).factor + 2 * here.factor + gripAt(cursor + 1).factor) / 4;
-        waypoint.effectiveGrip = waypoint.grip * waypoint.surfaceFactor;
+        surfaceCursor = (surfaceCursor + 1) % count;
+        RoadState around;
+        for (const auto& [offset, share] : {std::pair(-1, 0.25), {0, 0.5}, {1, 0.25}}) {
+            const auto index = size_t((surfaceCursor + offset + count) % count);
+            const RoadState road = ReadRoadState(waypoints[index].surfaceColours);
+            around.groove += share * road.groove, around.marbles += share * road.marbles;
+            around.water += share * road.water;
+        }
+        waypoints[size_t(surfaceCursor)].road = around;
     }
 }

@@ -309,7 +309,7 @@ void VehiclePitState::EnterPitLane(bool atLine) {
     inPitLane = exitLineAhead = true;
     stopMade = false;
     passesStall = !inGarage && state != PitStatus::requested && enteredWithoutCaution &&
-                  scoring.penalties.First().kind == driveThruPenalty;
+                  scoring.penalties.GetNextInPits().kind == driveThruPenalty;
     trackOrder.Remove(*slot);
     scoring.InvalidateLapInPitLane();
     SetState(inGarage ? PitStatus::leaving : PitStatus::approaching);

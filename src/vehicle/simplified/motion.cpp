@@ -45,9 +45,10 @@ void Vehicle::StepSimplified() {
     const bool turnsFast = angularVelocity.LengthSquared() > rotationThresholdSq;
     currentPassTime = turnsFast ? passTimeExtra : passTime;
     const Waypoint* const waypoint = GetNearestWaypoint();
+    const float roadGrip = waypoint ? GetRoadGrip(waypoint->road) : 1;
     for (VehicleWheelState& wheel : wheels) {
         wheel.passTime = currentPassTime;
-        wheel.surfaceGrip = waypoint ? waypoint->surfaceFactor : 1;
+        wheel.surfaceGrip = roadGrip;
     }
     for (int pass = passesPerTick + turnsFast; pass > 0; --pass) {
         throttle = LimitThrottle(*this, throttleEcho);
