@@ -57,10 +57,9 @@ void SteeringGear::Steer(double steering) {
                 bars[side].restLength + lock.rackTravel[side] * steering * lock.fraction;
 }
 
-double SteeringGear::GetBarForce(const pmModel& model, const pmModelBody& chassis, size_t side) const {
+double SteeringGear::GetBarForce(const pmModel& model, size_t side) const {
     const pmModelBar* const bar = bars[side].bar;
-    if (!bar) return 0;
-    return model.GetLinkForce(bar->positiveBody == &chassis ? *bar->positiveLink : *bar->negativeLink);
+    return bar ? model.GetLinkForce(*bar->positiveLink) : 0;
 }
 
 double FuelTank::FindMass() const {

@@ -193,8 +193,9 @@ void HighDetailVehicle::DropForbiddenShifts(StepInput& input) const {
     const bool hasty =
         gearbox.lastRequest.code == byHand && repeat >= 1 && repeat <= 4 && since < (repeat + 1) * 0.05;
     const bool pending = repeat == 5 && gearbox.shiftDirection != 0;
-    const bool justShifted =
-        gearbox.lastRequest.code == byAid && since < double(playerFile->autoShiftOverrideTime);
+    // Below neutral the car does not shift by itself, so who asks for reverse repeats nothing.
+    const bool justShifted = gearbox.lastRequest.code == byAid && (up || gearbox.gear != 0) &&
+                             since < double(playerFile->autoShiftOverrideTime);
     const int automatic = input.aids[aidShiftMode];
     const bool itsOwn = !gearbox.manualOverride && (up ? automatic & upshifts && gearbox.gear >= 0
                                                        : automatic & downshifts && gearbox.gear > 0);
@@ -245,9 +246,15 @@ bool HighDetailVehicle::ShiftByHand(const StepInput& input) {
     return neutral;
 }
 
-// Who brakes for his crew, or on the grid until the start, does not mean to drive backwards.
+// Who brakes for his crew, on the grid until the start, or at the light of a closed pit exit, does not mean
+// to drive backwards.
 bool HighDetailVehicle::WaitsWithBrake() const {
     if (holdState == heldByCrew) return true;
+    if (const auto light =
+            steward && owner && owner->pitState->inPitLane ? steward->GetClosedPitExit() : std::nullopt) {
+        constexpr float lightReach = 20;  // m
+        if ((owner->vehicle->GetReferencePosition() - *light).Length() < lightReach) return true;
+    }
     if (!owner || !game->IsRaceSession() || game->GetSessionPhase() >= SessionPhase::green) return false;
     constexpr float gridReach = 5;  // m
     return (owner->vehicle->GetReferencePosition() - owner->GetGridLocation().position).Length() < gridReach;

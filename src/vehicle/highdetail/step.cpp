@@ -55,8 +55,7 @@ void HighDetailVehicle::Step(double targetTime, bool adaptive) {
     const bool onSlipCurves = UsesSlipCurves();
     if (onSlipCurves) {
         StepMidpoint(adaptive);
-        steeringGear.torque =
-            steeringGear.GetBarForce(model, *chassis, 0) - steeringGear.GetBarForce(model, *chassis, 1);
+        steeringGear.torque = steeringGear.GetBarForce(model, 0) - steeringGear.GetBarForce(model, 1);
     } else {
         StepSixTimes(targetTime);
         for (HighDetailWheel& wheel : wheels) wheel.CaptureContact(*chassis);
@@ -135,8 +134,7 @@ void HighDetailVehicle::StepSixTimes(double targetTime) {
         for (HighDetailWheel& wheel : wheels) wheel.StepRing(i == count, length);
         ComputeForces();
         StageSemiImplicit(length);
-        torque += steeringGear.GetBarForce(model, *chassis, 0) * left -
-                  steeringGear.GetBarForce(model, *chassis, 1) * right;
+        torque += steeringGear.GetBarForce(model, 0) * left - steeringGear.GetBarForce(model, 1) * right;
         simTime = i == count ? targetTime : simTime + length;
     }
     steeringGear.torque = torque / count;
