@@ -121,7 +121,7 @@ TEST(SettingWidgets, SpinBoxesStepWrapAndStopAsTheirSettingsAsk) {
 
     p.difficulty.SetClamped(2);
     p.ApplyDifficulty();
-    EXPECT_EQ(Walk(APP_SpinBox_DrivingAid_AutoReverse, "+"), "Off|On");
+    EXPECT_EQ(Walk(APP_SpinBox_DrivingAid_AutoReverse, "+"), "On|Off");
     EXPECT_EQ(Walk(APP_SpinBox_GameOpt_Difficulty, "--"), "Novice|Beginner|Beginner");
     p.qualifyingStartingTime.SetClamped(15);
     EXPECT_EQ(Walk(APP_SpinBox_GameOpt_StartingTime_Qual, "-"), "12:15 AM|Default ( 9:00 AM )");

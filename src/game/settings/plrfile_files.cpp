@@ -154,7 +154,7 @@ bool PlayerFile::CreateProfile(std::string_view name) {
     if (playerFile == this) career.Reset();
     if (controller) {
         if (!controller->CreateFile(GetProfileFolder(), "Controller", true)) return false;
-        controller->LoadForDevice();
+        controller->LoadFirstSet();
     }
     return Save();
 }

@@ -65,6 +65,7 @@ class KeyboardDevice {
         bool down = false;
     };
 
+    void LetGo();
     size_t ApplyMessages();
     void DropMessages(size_t count);
     uint16_t GetModifiers() const;
