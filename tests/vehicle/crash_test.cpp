@@ -63,6 +63,27 @@ TEST(Crash, AWallStopsACarAndHarmsItByItsSpeed) {
         }
 }
 
+TEST(Crash, ALowRailHoldsWhoeverHitsIt) {
+    ProvingGround ground;
+    ground.wallHeight = 1;
+    ground.Open();
+    for (const int i : bothModels)
+        for (const float heading : {0.f, 0.35f, 0.8f})
+            for (const float kmh : {120.f, 200.f, 300.f}) {
+                SCOPED_TRACE(testing::Message()
+                             << "car " << i << ", heading " << heading << ", " << kmh << " km/h");
+                Renew(ground, i);
+                const Vehicle& car = ground.Car(i);
+                ground.Put(i, {100, 0, ground.wallZ + 10}, kmh / 3.6f, heading);
+                ground.DriveUntil(2, [&] {
+                    EXPECT_LT(car.position.y, ground.wallHeight);
+                    EXPECT_GT(car.position.z, ground.wallZ);
+                    return testing::Test::HasFailure();
+                });
+                EXPECT_LT(-car.velocity.z, 5) << "it does not hang there at speed";
+            }
+}
+
 TEST(Crash, ACarFromBehindPushesTheOtherOn) {
     ProvingGround ground;
     ground.Open();
