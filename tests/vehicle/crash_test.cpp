@@ -4,6 +4,8 @@
 #include "collision/objects/collisionobject.h"
 #include "game/events/eventqueue.h"
 #include "game/events/eventtypes.h"
+#include "game/events/locationstate.h"
+#include "multiplayer/netcomm.h"
 #include "provingground.h"
 #include "racecontrol/vehiclescoring.h"
 #include "sound/vehicle/soundslots.h"
@@ -110,6 +112,29 @@ TEST(Crash, ACarFromBehindPushesTheOtherOn) {
             Renew(ground, ahead), Renew(ground, behind);
         }
     }
+}
+
+TEST(Crash, ACarThatAnotherPersonDrivesIsNoWall) {
+    constexpr float speed = 15;
+    ProvingGround ground;
+    ground.Open();
+    Vehicle &player = ground.Car(ProvingGround::full), &friends = ground.Car(2);
+    ground.Put(2, {0, 0, -6});
+    ground.Put(ProvingGround::full, {0.1f, 0, 0}, speed);
+    friends.slot->playerControl = true;
+    friends.SetControlMode(remoteVehicle);
+    LocationState standing;
+    standing.position = friends.position;
+    const bool met = ground.DriveUntil(1, [&] {
+        GameEvent news;
+        news.Init(Delivery::repeated, EventCategory::location, float(ground.Time()), LocationEvent::ZipLocN,
+                  LocationState::size, 2);
+        standing.Write(news);
+        netComm->StoreRemoteLocation(2, news);
+        return player.collision->touched;
+    });
+    EXPECT_TRUE(met);
+    EXPECT_GT(-friends.velocity.z, 0.1 * speed);
 }
 
 TEST(Crash, WhatACarOnlyLeansOnLeavesItsTyresOnTheRoad) {
