@@ -189,6 +189,7 @@ bool IsSound(const CollisionObject& entry) {
 
 void StepCollisionObject(CollisionObject& entry, double time) {
     if (entry.loose) {
+        if (entry.loose->IsAwake(time)) entry.loose->RiseToGround();
         entry.sphere = entry.loose->Advance();
     } else {
         Vehicle& vehicle = *entry.vehicle;
