@@ -228,6 +228,11 @@ TEST(Crash, SomeAreSparedAndTheOthersRepaired) {
     ground.Slot().ToggleAIControl();
     EXPECT_EQ(ground.Car().HasMechanicalDamage(), 0) << "repaired while the AI had it";
 
+    ground.Slot().ToggleAIControl();
+    ground.Car().DamageZone(Vehicle::Zone::front, 1);
+    ground.Slot().ToggleAIControl();
+    EXPECT_GT(ground.Car().GetAeroDamage(), 0) << "the AI has bent it";
+
     ground.Full().SetWheelDamage(1, 1);
     const PitMenuEntry& repair = ground.Slot().pitState->menu[PitEntry::damage];
     ground.Slot().pitState->RaiseDamageRepair(RepairLevel::body);
