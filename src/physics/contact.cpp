@@ -51,7 +51,9 @@ void t_pmContact::Update() {
     secondArm = second->orientation * secondPoint;
     const double depth = Dot(first->position + firstArm - second->position - secondArm, normal);
     const double inverseMass = InverseMass(normal);
-    on = depth > 0 && inverseMass > 0 && std::isfinite(softness);
+    // The correction may have left a gap: what will have closed it within the step has to stop now.
+    const double closing = std::max(Dot(GetSlip(), normal) * step, 0.0);
+    on = depth + closing > 0 && inverseMass > 0 && std::isfinite(softness);
     if (!on) return;
     bias = -errorRate * depth;
     normalFactor = overRelaxation / (inverseMass + softness);

@@ -197,7 +197,7 @@ class AdvancedVehicleModelBase {
     virtual void StopEngine() {}
     virtual void BlowEngine() {}
     // The car goes on at this speed, in a gear that fits.
-    virtual void SetVelocity(const Vec3d&) {}
+    virtual void SetVelocity(const Vec3d& /*velocity*/, const Vec3d& /*angularVelocity*/ = {}) {}
     enum HoldState { notHeld, heldByBrakes, heldByCrew };
     virtual void SetHoldState(int) {}
     virtual int GetHoldState() const { return 0; }

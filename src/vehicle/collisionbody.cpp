@@ -166,10 +166,11 @@ void Vehicle::SyncCollisionBody() {
     body.UpdateAngularMomentum();
 }
 
-// The physics model gets the body's impulses as they are. Those that stop a body a hundred times as heavy
-// would throw the car back faster than it came.
+// A person's car gets the body's impulses as they are: those that stop a body a hundred times as heavy would
+// throw it back faster than it came. So does one that is driven elsewhere, or others would hit it like a
+// wall.
 void Vehicle::PrepareForImpulses() {
-    if (controlMode != localPhysics || !collision->touched) return;
+    if (controlMode == aiKinematic || !collision->touched) return;
     pTavik::pmRigidBody& body = collision->rigidBody;
     body.SetMass(mass);
     body.angularVelocity = body.orientation * Vec3d(angularVelocity);

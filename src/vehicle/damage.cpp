@@ -172,7 +172,7 @@ void Vehicle::AddBodyDamage(float amount) {
 
 void Vehicle::DamageZone(Zone zone, float amount) {
     AddBodyDamage(amount);
-    if (controlMode != localPhysics) return;
+    // Also a model that stands by: its driver may take the car back.
     if (zone == Zone::front) model->ApplyDamage1(amount);
     if (zone == Zone::middle) model->ApplyDamage2(amount);
     if (zone == Zone::rear) model->ApplyDamage3(amount);

@@ -55,7 +55,8 @@ void HandStateToModel(Vehicle& car, bool limiterOn) {
     if (car.failureTimers[Vehicle::engineFailure] < 0 && !model.IsEngineBlown()) model.BlowEngine();
     // First the rims' angles: the tyres are put on them anew with the velocity, and would else be twisted.
     for (int i = 0; i < 4; ++i) model.SetWheelRotation(i, car.wheels[size_t(i)].spinAngle);
-    model.SetVelocity(Vec3d(car.velocity));  // its wheels take up the speed
+    // Its wheels take up the speed.
+    model.SetVelocity(Vec3d(car.velocity), Vec3d(car.orientation * car.angularVelocity));
     model.SetFuel(car.fuel);
     model.SetSpeedLimiter(limiterOn, true);
     for (int i = 0; i < 4; ++i) {

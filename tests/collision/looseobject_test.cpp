@@ -85,6 +85,22 @@ TEST(LooseObjects, FallAndComeToRest) {
     }
 }
 
+// Where a car has pressed it, below the shell that carries it.
+TEST(LooseObjects, ComeUpFromUnderTheGround) {
+    LooseTrack track;
+    track.SetGround(20, [](double x, double) { return 0.05 * x; });
+    track.AddBox("CONE1", {0, 3, 0}, {0.4f, 0.7f, 0.4f});
+    LoadCollisionObjects();
+    const pTavik::pmRigidBody& body = Cone(0).loose->body;
+    for (const auto& [height, rises] : {std::pair{-0.1, true}, {-0.45, true}, {-4.0, false}}) {
+        track.Release(Cone(0), track.time, {0, height, 0}, {0, -5, 0}, {0.1, 0, 0.1});
+        track.Pass();
+        EXPECT_LT(body.position.y, 0.6) << "it does not leap";
+        track.Run(2);
+        EXPECT_EQ(body.position.y > 0.1, rises) << height << ": a road may lead over another";
+    }
+}
+
 TEST(LooseObjects, WakeWhenHitAndRestAgain) {
     LooseTrack track;
     track.SetGround(20, [](double, double) { return 0.0; });

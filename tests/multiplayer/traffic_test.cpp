@@ -233,7 +233,7 @@ TEST(RemoteVehicles, SnapFromAfarThenFadeAndVanishInSilence) {
     mpFile->received.collisionFadeThreshold = 0.7f;
     RemoteVehicles remotes;
     remotes.Reset();
-    const Vec3 home = session.Car().position;
+    Vec3 home = session.Car().position;
     float time = 10;
     GameEvent state;
     const auto moveTo = [&](float x) {
@@ -248,8 +248,14 @@ TEST(RemoteVehicles, SnapFromAfarThenFadeAndVanishInSilence) {
     EXPECT_LT(moveTo(44), 36);
     for (int i = 0; i < 150; ++i) ASSERT_LT(moveTo(44), 44.1) << "it overshoots";
     EXPECT_NEAR(moveTo(44), 44, 0.05);
+    const float spring = mpFile->positionSpring;
     mpFile->positionSpring.SetClamped(0);
     EXPECT_NEAR(moveTo(47), 47, 0.001);
+
+    mpFile->positionSpring.SetClamped(spring);
+    remotes.Reset();
+    home = {};
+    EXPECT_NEAR(moveTo(5), 5, 0.01) << "it does not come from the origin";
 
     for (const auto& [age, collides, shown] :
          {std::tuple{0.5f, true, true}, {1.5f, false, true}, {2.5f, false, false}}) {

@@ -385,4 +385,21 @@ TEST(Contact, BoxStandsOnAGentleSlopeAndSlidesDownASteepOne) {
     }
 }
 
+TEST(Contact, StopsWhatWouldMeetWithinTheStep) {
+    constexpr double h = 0.02, gap = 0.03;
+    for (const double speed : {1.0, 3.0, 50.0}) {
+        pmRigidBody ground = MakeWorld(), box = MakeBody(100, {20, 20, 20});
+        box.position.y = gap;
+        box.velocity.y = -speed;
+        t_pmContact contact;
+        contact.Bind(box, ground, h);
+        contact.spring = 1e9, contact.damper = 10;
+        contact.normal = {0, -1, 0};
+        contact.Prepare();
+        contact.Update();
+        for (int i = 0; i < 20; ++i) contact.SolveImpulse();
+        EXPECT_NEAR(-box.velocity.y, std::min(speed, gap / h), 0.02);
+    }
+}
+
 }  // namespace

@@ -4,6 +4,8 @@
 #include "collision/objects/collisionobject.h"
 #include "game/events/eventqueue.h"
 #include "game/events/eventtypes.h"
+#include "game/events/locationstate.h"
+#include "multiplayer/netcomm.h"
 #include "provingground.h"
 #include "racecontrol/vehiclescoring.h"
 #include "sound/vehicle/soundslots.h"
@@ -63,6 +65,27 @@ TEST(Crash, AWallStopsACarAndHarmsItByItsSpeed) {
         }
 }
 
+TEST(Crash, ALowRailHoldsWhoeverHitsIt) {
+    ProvingGround ground;
+    ground.wallHeight = 1;
+    ground.Open();
+    for (const int i : bothModels)
+        for (const float heading : {0.f, 0.35f, 0.8f})
+            for (const float kmh : {120.f, 200.f, 300.f}) {
+                SCOPED_TRACE(testing::Message()
+                             << "car " << i << ", heading " << heading << ", " << kmh << " km/h");
+                Renew(ground, i);
+                const Vehicle& car = ground.Car(i);
+                ground.Put(i, {100, 0, ground.wallZ + 10}, kmh / 3.6f, heading);
+                ground.DriveUntil(2, [&] {
+                    EXPECT_LT(car.position.y, ground.wallHeight);
+                    EXPECT_GT(car.position.z, ground.wallZ);
+                    return testing::Test::HasFailure();
+                });
+                EXPECT_LT(-car.velocity.z, 5) << "it does not hang there at speed";
+            }
+}
+
 TEST(Crash, ACarFromBehindPushesTheOtherOn) {
     ProvingGround ground;
     ground.Open();
@@ -89,6 +112,29 @@ TEST(Crash, ACarFromBehindPushesTheOtherOn) {
             Renew(ground, ahead), Renew(ground, behind);
         }
     }
+}
+
+TEST(Crash, ACarThatAnotherPersonDrivesIsNoWall) {
+    constexpr float speed = 15;
+    ProvingGround ground;
+    ground.Open();
+    Vehicle &player = ground.Car(ProvingGround::full), &friends = ground.Car(2);
+    ground.Put(2, {0, 0, -6});
+    ground.Put(ProvingGround::full, {0.1f, 0, 0}, speed);
+    friends.slot->playerControl = true;
+    friends.SetControlMode(remoteVehicle);
+    LocationState standing;
+    standing.position = friends.position;
+    const bool met = ground.DriveUntil(1, [&] {
+        GameEvent news;
+        news.Init(Delivery::repeated, EventCategory::location, float(ground.Time()), LocationEvent::ZipLocN,
+                  LocationState::size, 2);
+        standing.Write(news);
+        netComm->StoreRemoteLocation(2, news);
+        return player.collision->touched;
+    });
+    EXPECT_TRUE(met);
+    EXPECT_GT(-friends.velocity.z, 0.1 * speed);
 }
 
 TEST(Crash, WhatACarOnlyLeansOnLeavesItsTyresOnTheRoad) {
@@ -181,6 +227,11 @@ TEST(Crash, SomeAreSparedAndTheOthersRepaired) {
     ground.Car().Repair(true);
     ground.Slot().ToggleAIControl();
     EXPECT_EQ(ground.Car().HasMechanicalDamage(), 0) << "repaired while the AI had it";
+
+    ground.Slot().ToggleAIControl();
+    ground.Car().DamageZone(Vehicle::Zone::front, 1);
+    ground.Slot().ToggleAIControl();
+    EXPECT_GT(ground.Car().GetAeroDamage(), 0) << "the AI has bent it";
 
     ground.Full().SetWheelDamage(1, 1);
     const PitMenuEntry& repair = ground.Slot().pitState->menu[PitEntry::damage];

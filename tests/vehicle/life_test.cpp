@@ -99,8 +99,10 @@ TEST(VehicleLife, ThePlayerAndTheAIHandTheCarToEachOtherAtSpeed) {
 
     // A car that was loaded for the AI gets its model when a person takes it.
     ground.Put(1, {50, 0, 0}, 20);
+    ground.Car(1).angularVelocity = {0, 0.3f, 0};
     ground.Car(1).SetControlMode(localPhysics, true);
     ground.Car(1).ReadModelState();
+    EXPECT_NEAR(ground.Car(1).angularVelocity.y, 0.3, 0.01);
     EXPECT_NEAR(ground.Car(1).GetReferencePosition().x, 50, 0.01);
     EXPECT_NEAR(ground.Car(1).GetSpeed(), 20, 0.01);
 }

@@ -36,6 +36,8 @@ class ProvingGround : public Session {
         playerFile->holdBrakes.SetClamped(false);
     }
 
+    double wallHeight = 3;  // m, until it is opened
+
     // In the first practice; with `race` where cars may fail and retire.
     void Open(bool race = false) {
         race ? SetUpRace(2, 5) : SetUpWeekend(2, 5);
@@ -90,11 +92,11 @@ class ProvingGround : public Session {
     void StepA() const {
         if (game->GetStepCounter() % 8 == 0) CollisionContactPass(Time());
     }
-    static void BuildGround() {
+    void BuildGround() const {
         TriangleMeshBuilder builder;
         AddQuad(builder, {-3000, 0, -3000}, 6000, 6000);
         for (double x = -200; x < 200; x += 4) {
-            const Vec3d foot(x, -0.5, wallZ), along(4, 0, 0), up(0, 3.5, 0);
+            const Vec3d foot(x, -0.5, wallZ), along(4, 0, 0), up(0, 0.5 + wallHeight, 0);
             CollisionTriangleAttributes wall;
             wall.surface = 0;
             builder.AddTriangle(foot, foot + along + up, foot + along, wall);

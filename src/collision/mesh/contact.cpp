@@ -182,7 +182,6 @@ bool AreApart(const Edge& a, const Edge& b, const Vec3d& direction) {
 }
 
 void TestEdgeEdge(const Edge& a, const Edge& b, Contacts& contacts) {
-    if (!a.GetBox().Overlaps(b.GetBox())) return;
     Vec3d across = Cross(a.SurfaceVector(), b.SurfaceVector());
     if (AreApart(a, b, across)) return;
 
@@ -226,10 +225,15 @@ void CollideTrianglePair(const CollisionMesh& first, uint32_t a, const Collision
         if (second.vertices[v].firstTriangle == b) TestVertexTriangle(first, a, second, v, false, contacts);
     for (const uint32_t v : triangleA.vertices)
         if (first.vertices[v].firstTriangle == a) TestVertexTriangle(second, b, first, v, true, contacts);
+    FloatBox boxesB[3];
+    for (int k = 0; k < 3; ++k)
+        if (triangleB.flags >> k & 1) boxesB[k] = Edge(second, b, k).GetBox();
     for (int i = 0; i < 3; ++i) {
         if (!(triangleA.flags >> i & 1)) continue;
+        const Edge edge(first, a, i);
+        const FloatBox box = edge.GetBox();
         for (int k = 0; k < 3; ++k)
-            if (triangleB.flags >> k & 1) TestEdgeEdge(Edge(first, a, i), Edge(second, b, k), contacts);
+            if (box.Overlaps(boxesB[k])) TestEdgeEdge(edge, Edge(second, b, k), contacts);
     }
 }
 
@@ -245,12 +249,11 @@ void CollisionMesh::CollectContacts(const CollisionMesh& first, const CollisionM
         return;
     SpanCache firstSpans, secondSpans;
     const auto collideLeaves = [&](const CollisionNode& leafA, const CollisionNode& leafB) {
-        for (uint32_t a = leafA.link; a < leafA.link + leafA.LeafCount(); ++a) {
-            const TriangleSpan& span = firstSpans.Get(first, a);
+        for (uint32_t a = leafA.link; a < leafA.link + leafA.LeafCount(); ++a)
             for (uint32_t b = leafB.link; b < leafB.link + leafB.LeafCount(); ++b)
-                if (span.Overlaps(second, b) && secondSpans.Get(second, b).Overlaps(first, a))
+                if (secondSpans.Get(second, b).Overlaps(first, a) &&
+                    firstSpans.Get(first, a).Overlaps(second, b))
                     CollideTrianglePair(first, a, second, b, contacts);
-        }
     };
 
     struct NodePair {

@@ -16,6 +16,7 @@
 #include "sound/vehicle/soundslots.h"
 #include "vehicle/vehicle.h"
 #include "vehicle/vehiclecollision.h"
+#include "vehicle/vehiclegeometry.h"
 #include "world/specialfx.h"
 
 namespace {
@@ -188,6 +189,7 @@ bool IsSound(const CollisionObject& entry) {
 
 void StepCollisionObject(CollisionObject& entry, double time) {
     if (entry.loose) {
+        if (entry.loose->IsAwake(time)) entry.loose->RiseToGround();
         entry.sphere = entry.loose->Advance();
     } else {
         Vehicle& vehicle = *entry.vehicle;
@@ -256,6 +258,20 @@ void CollectTrackContacts(CollisionObject& entry, double time) {
     DetectTimingLineCrossings(entry);
 }
 
+// At speed a car is deep in a wall before the pass sees it. What takes it out must not turn it as well: its
+// nose would be pressed into the road, and the road would throw it up.
+void UndoLargeTurn(const CollisionObject& entry) {
+    constexpr double largest = 0.03;  // rad in one pass
+    if (!entry.vehicle || !entry.vehicle->collision->touched) return;
+    pmRigidBody& body = entry.vehicle->collision->rigidBody;
+    const Matrix33d before = ConvertMatrix<double>(entry.vehicle->orientation);
+    double cosines = 0;  // 1 + 2 * that of the turn
+    for (int axis = 0; axis < 3; ++axis) cosines += Dot(before.Column(axis), body.orientation.Column(axis));
+    if ((cosines - 1) / 2 >= std::cos(largest)) return;
+    body.SetPose(before, body.position);
+    body.UpdateAngularMomentum();
+}
+
 // What a contact does to an entry before it is solved.
 void Touch(CollisionObject& entry, double time) {
     if (entry.vehicle) {
@@ -308,6 +324,7 @@ void CollisionContactPass(double time) {
     constexpr int corrections = 4;
     for (int i = 0; i < corrections; ++i)
         for (ContactPass::Contact& contact : pass.contacts) contact.constraint.CorrectPenetration();
+    ForActive([](const CollisionObject& entry) { UndoLargeTurn(entry); });
 }
 
 // --- the second half --------------------------------------------------------------------------------

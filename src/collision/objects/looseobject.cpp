@@ -2,6 +2,8 @@
 
 #include "ai/path/aidatabase.h"
 #include "ai/path/waypoint.h"
+#include "collision/mesh/trianglemeshbuilder.h"
+#include "collision/trackheight.h"
 #include "foundation/units.h"
 #include "game/settings/plrfile.h"
 #include "scene/instance.h"
@@ -64,6 +66,18 @@ ObjectSphere LooseObjectBody::Place() {
     if (!instance) return {Vec3(-farAway, -farAway, -farAway), 0};
     instance->SetPositionAndOrientation(Vec3(position), Vec3(angles));
     return Advance();
+}
+
+// A car that drives over it can press it through the ground's shell, and below that nothing would hold it.
+void LooseObjectBody::RiseToGround() {
+    constexpr double shell = TriangleMeshBuilder::defaultThickness, reach = 0.5;  // m
+    const GroundHit ground = QueryTrackGroundHeight(body.position, reach);
+    if (!ground || ground.height - body.position.y < shell) return;
+    double lowest = 0;  // from its centre
+    for (const CollisionLocalVertex& vertex : mesh.localVertices)
+        lowest = std::min(lowest, Dot(body.orientation.Row(1), vertex.surface));
+    body.position.y = ground.height - lowest;
+    body.velocity.y = std::max(body.velocity.y, 0.0);
 }
 
 void LooseObjectBody::ApplyForces() {

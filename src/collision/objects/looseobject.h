@@ -47,6 +47,7 @@ class LooseObjectBody {
     // Back to where it stands at a start, with its instance; main thread. The sphere of an object without an
     // instance lies far away.
     ObjectSphere Place();
+    void RiseToGround();     // when it has got under it
     void ApplyForces();      // gravity and air
     ObjectSphere Advance();  // moves it over one pass; a sphere around its way
 

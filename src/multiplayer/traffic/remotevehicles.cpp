@@ -135,8 +135,8 @@ bool RemoteVehicles::UpdateRemoteVehicle(int slot, float time, GameEvent& state)
     if (!buffer.HasLater()) return false;
 
     RemoteFollowState& follower = followers[size_t(slot)];
-    if (const auto last = std::exchange(follower.lastStepTime, time);
-        last && std::fabs(time - *last - step) > 0.001f)
+    const std::optional<float> last = std::exchange(follower.lastStepTime, time);
+    if (last && std::fabs(time - *last - step) > 0.001f)
         TRACE(1,
               "Slot %d misused vehicle spring %f %f (shouldn't get this log more than once in a row for any "
               "slot)",
@@ -144,7 +144,8 @@ bool RemoteVehicles::UpdateRemoteVehicle(int slot, float time, GameEvent& state)
 
     state = ExtrapolateVehicleState(defaultLimit, time, buffer.later, withGravity);
     const RemoteMotion target = RemoteMotion::Read(state);
-    if ((target.position - follower.position).Length() <= farthestFollowed &&
+    // At its first step it has no place of its own yet.
+    if (last && (target.position - follower.position).Length() <= farthestFollowed &&
         follower.orientation.Row(0).IsFinite()) {
         const GameEvent before =
             ExtrapolateVehicleState(defaultLimit, time - step, buffer.later, withGravity);

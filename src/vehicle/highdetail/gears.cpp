@@ -30,11 +30,11 @@ void HighDetailVehicle::RequestGear(int gear, int reason) {
     gearbox.lastRequest = {gear, code, simTime};
 }
 
-void HighDetailVehicle::SetVelocity(const Vec3d& velocity) {
+void HighDetailVehicle::SetVelocity(const Vec3d& velocity, const Vec3d& angularVelocity) {
     if (!chassis) return;
     for (pmModelBody& body : model.bodies) {
-        body.velocity = velocity;
-        body.SetAngularVelocity({});
+        body.velocity = velocity + Cross(angularVelocity, body.position - chassis->position);
+        body.SetAngularVelocity(angularVelocity);
     }
     const double speed = -Dot(velocity, chassis->orientation.Column(2));
     for (HighDetailWheel& wheel : wheels) wheel.spinRate = wheel.saved.spinRate = -speed / wheel.tireRadius;

@@ -155,7 +155,7 @@ class HighDetailVehicle final : public AdvancedVehicleModelBase {
     void StartEngine(bool instant) override { engine.Start(instant); }
     void StopEngine() override { engine.running = false; }
     void BlowEngine() override { condition.Ruin(); }
-    void SetVelocity(const Vec3d& velocity) override;
+    void SetVelocity(const Vec3d& velocity, const Vec3d& angularVelocity = {}) override;
     void SetHoldState(int state) override { holdState = state; }
     int GetHoldState() const override { return holdState; }
     void SetAnchors(const std::array<double, 4>& heights) override;

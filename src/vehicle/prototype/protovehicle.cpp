@@ -131,9 +131,13 @@ void ProtoVehicle::StopMotion() {
 }
 
 // The road brings the wheels up to the speed.
-void ProtoVehicle::SetVelocity(const Vec3d& velocity) {
+void ProtoVehicle::SetVelocity(const Vec3d& velocity, const Vec3d& angularVelocity) {
     StopMotion();
-    for (const auto& body : bodies) body->velocity = velocity;
+    for (const auto& body : bodies) {
+        body->velocity = velocity + Cross(angularVelocity, body->position - Chassis().position);
+        body->angularVelocity = angularVelocity;
+        body->UpdateAngularMomentum();
+    }
 }
 
 // --- what it shows --------------------------------------------------------------------------------

@@ -28,7 +28,7 @@ class ProtoVehicle final : public AdvancedVehicleModelBase {
 
     void Place(const Vec3d& position, const Vec3d& angles) override;
     void StopMotion() override;
-    void SetVelocity(const Vec3d& velocity) override;
+    void SetVelocity(const Vec3d& velocity, const Vec3d& angularVelocity = {}) override;
     void Step(double targetTime, bool adaptive) override;
     double GetTimeStep() const override { return subStepLength; }
     void SetSimTime(double time) override { modelTime = time; }
