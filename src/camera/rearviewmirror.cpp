@@ -65,6 +65,10 @@ Instance* GetBodyToHide() {
 
 RearviewMirror* GetMirror() { return cameraManager->attached ? &cameraManager->attached->mirror : nullptr; }
 
+bool IsVirtualMirrorShown() {
+    return cameraManager->IsAttachedCurrent() && cameraManager->attached->ShowsVirtualMirror();
+}
+
 }  // namespace
 
 RearviewMirror::~RearviewMirror() {
@@ -209,6 +213,12 @@ void RearviewMirror::DrawPanels() const {
 }
 
 void DrawVirtualMirror() {
-    if (cameraManager->IsAttachedCurrent() && cameraManager->attached->ShowsVirtualMirror())
-        GetMirror()->DrawPanels();
+    if (IsVirtualMirrorShown()) GetMirror()->DrawPanels();
+}
+
+float GetSideMirrorBottom() {
+    constexpr float askew = 0.02f;  // of the height: it is tilted
+    const Panel& side = panels[1];
+    if (!IsVirtualMirrorShown() || playerFile->rearview == RearviewMirror::centre) return 0;
+    return float(vidMan->uiTop) + (side.centreY + side.height / 2 + askew) * float(vidMan->uiHeight);
 }

@@ -39,3 +39,5 @@ class RearviewMirror {
     Polygon *frame = nullptr, *image = nullptr;
     bool bodyWasVisible = false, bodyWasRendered = false;
 };
+
+[[nodiscard]] float GetSideMirrorBottom();  // pixels from the top; 0 while the virtual mirror shows no sides

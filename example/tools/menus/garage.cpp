@@ -164,7 +164,7 @@ void AddGearsPage(Menus& menus) {
                  {"GearReverse", "Reverse"}});
     page.Heading(right.Next(), "Revs against speed");
     AddGearChart(page, right.Next(6));
-    page.Heading(right.Next(), "In detail: point at a ratio");
+    page.Heading(right.Next(), "In detail");
     page.Add(right.Rest(), "APP_Picture_GarageGraph");
 }
 

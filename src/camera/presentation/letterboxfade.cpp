@@ -4,6 +4,7 @@
 
 #include "camera/cameramanager.h"
 #include "camera/definitions/basecam.h"
+#include "camera/rearviewmirror.h"
 #include "camera/replay/replayman.h"
 #include "foundation/folderregistry.h"
 #include "foundation/text.h"
@@ -125,7 +126,7 @@ void LetterboxFade::DrawBars(Texture& screen) {
     screen.FillRect({0, 0, width, bar}, black);
     screen.FillRect({0, height - bar, width, bar + 1}, black);
     if (level != target || !replayMan->viewActive) return;
-    DrawLogo(productLogo, 0, barShare * float(height));
+    DrawLogo(productLogo, 0, 0, barShare * float(height));
     DrawProgressBar(screen);
     DrawKeyHelp(width, height);
 }
@@ -150,13 +151,13 @@ void LetterboxFade::DrawProgressBar(Texture& screen) const {
 
 // --- logos ----------------------------------------------------------------------------------------
 
-void LetterboxFade::DrawLogo(Logo which, float corner, float size) const {
+void LetterboxFade::DrawLogo(Logo which, float left, float top, float size) const {
     constexpr float vertices[6][2] = {{0, 0}, {0, 1}, {1, 1}, {0, 0}, {1, 1}, {1, 0}};
     Polygon* const polygon = pictures[which].polygon;
     Texture* const screen = renderDevice->GetActiveColorTarget();
     if (!polygon || !screen) return;
     for (int n = 0; const auto& [u, v] : vertices)
-        polygon->SetScreenVertex(n++, corner + u * size, corner + v * size, 0, u, v, white);
+        polygon->SetScreenVertex(n++, left + u * size, top + v * size, 0, u, v, white);
     (void)polygon->Draw(screen, nullptr);  // a logo that cannot be drawn is not shown
 }
 
@@ -191,5 +192,6 @@ void LetterboxFade::StepLogo() {
     }
     const float box = 1.625f * barShare * float(height);
     const float size = box * std::min({now - logoStart, logoEnd - now, growTime}) / growTime;
-    if (size > 0) DrawLogo(logo, (box - size) / 2, size);
+    const float margin = (box - size) / 2;
+    if (size > 0) DrawLogo(logo, margin, GetSideMirrorBottom() + margin, size);
 }

@@ -1,5 +1,6 @@
 #include "world/cockpit/cockpitdisplay.h"
 
+#include "camera/replay/replayman.h"
 #include "foundation/folderregistry.h"
 #include "foundation/text.h"
 #include "game/framelock.h"
@@ -59,6 +60,11 @@ std::vector<const Material*> FindRpmMaterials(const std::string& prefix, const I
     return materials;
 }
 
+// An instant replay tells as little of a car as a loaded one.
+ControlMode GetShownMode(const VehicleSlot& slot) {
+    return replayMan->IsInstantReplay() ? replayPlayback : slot.GetControlMode();
+}
+
 Texture* IfDrawnInto(Texture* texture) {
     return texture && texture->Has(Texture::renderTarget) ? texture : nullptr;
 }
@@ -83,7 +89,8 @@ OwnedTexture FindDialFace(size_t gauge, const std::string& name) {
 void CockpitDisplay::Setup(const CockpitInfo& info, Instance& body) {
     Release();
     isSetUp = true;
-    const ScopedArchive commonPictures(MakePath(Folder::vehicles, "CMAPS.MAS"));
+    const ScopedArchive coreFonts(MakePath(Folder::coreData, "CMAPS.MAS")),
+        vehicleFonts(MakePath(Folder::vehicles, "CMAPS.MAS"));
     SetUpDials(info);
     SetUpReadouts(info, body);
     FindLights(body, FindRpmMaterials(info.rpmLights, body), rpmLights);
@@ -140,7 +147,7 @@ void CockpitDisplay::ResetPeaks() {
 
 void CockpitDisplay::Update(const VehicleSlot& slot) {
     const auto [mode, engineRuns, driver] = ReadBetweenSteps([&] {
-        return std::tuple(slot.GetControlMode(), GetShownEngineSpeed(*slot.vehicle) > 0, slot.driverKind);
+        return std::tuple(GetShownMode(slot), GetShownEngineSpeed(*slot.vehicle) > 0, slot.driverKind);
     });
     const int32_t page = onScreen->mfdMode;
     const bool hasData = mode == localPhysics ? HasInstrumentModel(slot) : engineRuns;
@@ -178,7 +185,7 @@ void CockpitDisplay::DrawReadouts(const VehicleSlot& slot) const {
     constexpr size_t longestGear = 3;
     const auto [mode, oil, water] = ReadBetweenSteps([&] {
         const AdvancedVehicleModelBase& model = *slot.vehicle->model;
-        return std::tuple(slot.GetControlMode(), model.GetOilTemperature(), model.GetWaterTemperature());
+        return std::tuple(GetShownMode(slot), model.GetOilTemperature(), model.GetWaterTemperature());
     });
     renderDevice->SetColorWriteMask(allChannels);
     const char letter = GetGearChar();
