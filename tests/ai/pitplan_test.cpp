@@ -42,6 +42,7 @@ struct PitPlanning : testing::Test {
         mate.pitState->SetDriving();
         mate.aiDriver->SetState(DriverState::racing);
         car.fuel = fuel;
+        driver.plan.lapMeasured = true;
         driver.SetState(DriverState::racing);
         driver.SetRouteId(DriverRoute::mainPath);
     }
@@ -238,12 +239,17 @@ TEST_F(PitPlanning, ChoosesTyresByNameHardnessAndWetness) {
         TireCompound& compound = brand.compounds.emplace_back();
         compound.Name = name;
         compound.wheels[0].Softness = softness;
+        compound.wheels[0].WearRate = 1;  // none is for more than a few metres
         compound.WetWeather = wet;
         driver.ChooseCompoundSlots();
         return driver.plan.compoundSlots;
     };
     add("Red", 0.8, false);
     EXPECT_THAT(add("White", 0.2, false), ElementsAre(1, 1, 1, 1));
+    brand.compounds[0].wheels[0].WearRate = 0;
+    driver.ChooseCompoundSlots();
+    EXPECT_EQ(driver.plan.compoundSlots[0], 0) << "the softest, where it lasts";
+    brand.compounds[0].wheels[0].WearRate = 1;
     EXPECT_THAT(add("Full Wet", 0.1, true), ElementsAre(1, 1, 2, 2));
     add("Green", 0.5, true);
     EXPECT_THAT(add("Blue", 0.5, true), ElementsAre(1, 3, 3, 4));

@@ -178,10 +178,14 @@ TEST(Racing, ADriverStopsBehindTheTeamMateWhoStandsInTheirStall) {
     AIDriver& driver = *slot.aiDriver;
     mate.pit = slot.pit;
     driver.RequestPit();
-    ASSERT_TRUE(race.RunUntil([&] { return driver.GetState() == DriverState::pitLaneDriving; }, 90));
-
     const VehicleSlot::Place stall = slot.GetPitLocation();
-    mate.aiDriver->SetState(DriverState::stopped);
+    const auto isNear = [&] {
+        return (slot.vehicle->GetReferencePosition() - stall.position).Length() < 100;
+    };
+    ASSERT_TRUE(
+        race.RunUntil([&] { return driver.GetState() == DriverState::pitLaneDriving && isNear(); }, 120));
+
+    mate.aiDriver->SetState(DriverState::stopped);  // after half a minute it is taken away
     mate.vehicle->StopMotion();
     mate.vehicle->SetReferencePose(stall.angles, stall.position, true);
     ASSERT_TRUE(race.RunUntil([&] { return slot.vehicle->GetSpeed() < 0.1f; }, 60));
