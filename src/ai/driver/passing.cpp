@@ -196,7 +196,7 @@ bool Encounter::IsPassForbidden() const {
         driver.place.currentSpeed / 2 > -neighbour.relSpeed)
         return true;
     return lines >= 2 && !other.slot->IsPlayer() && std::abs(neighbour.lateralGap) < 2 &&
-           driver.pace.speedScale > other.pace.speedScale && !IsFasterCar();
+           driver.pace.speedScale < other.pace.speedScale && !IsFasterCar();
 }
 
 // False when the other car is itself passing on that side.
