@@ -2,6 +2,8 @@
 #include "collision/objects/collobjects.h"
 #include "foundation/random.h"
 #include "foundation/text.h"
+#include "game/events/eventqueue.h"
+#include "game/events/eventtypes.h"
 #include "game/game.h"
 #include "game/settings/failurerate.h"
 #include "game/settings/plrfile.h"
@@ -37,6 +39,20 @@ void Launch(Vehicle& car, int part, const PartMassInertia& properties, const Vec
     SpawnVehiclePart(car.slot->index, part, properties,
                      {float(car.lastStepTime), Vec3d(car.orientation * place + car.position), Vec3d(velocity),
                       ConvertMatrix<double>(car.orientation), Vec3d(turning)});
+}
+
+// On the display of the damage, here, for other players and in the replay.
+void ShowDent(Vehicle& car, const Vec3& point, const Vec3& depth) {
+    const auto before = car.graphics->impactSectors;
+    car.graphics->AddImpact(point, depth);
+    if (car.graphics->impactSectors == before) return;
+    constexpr Vec3 reach{2, 1.5f, 3.5f};  // m
+    constexpr int depthOffset = 3, size = 6;
+    const EventHandle event = eventQueues->stepB.AddEvent();
+    event->Init(Delivery::reliable, EventCategory::vfx, float(game->GetSimTime()), VfxEvent::DentBody, size,
+                car.slot->index);
+    event->PutSignedUnits(0, {point.x / reach.x, point.y / reach.y, point.z / reach.z});
+    event->PutSignedUnits(depthOffset, depth);
 }
 
 bool BreaksOff(const Vehicle& car, int part, const DetachablePart& piece, const Vec3& impulse) {
@@ -115,6 +131,7 @@ void Vehicle::ApplyCollisionDamage() {
     const VehicleCollision::Impulses& sums = collision->impulses;
     if (sums.weight > 0) lastImpact = {lastStepTime, sums.pointSum / sums.weight, sums.sum};
     if (sums.total.Length() > damage.Engine) DamageEngine();
+    if (sums.total.Length() > damage.AeroMin) ShowDent(*this, lastImpact.point, sums.total * damage.AeroDiv);
 
     for (const auto& [zone, impulse] : {std::pair{Zone::front, sums.frontZone.Length()},
                                         {Zone::middle, sums.middleZone.Length()},

@@ -74,7 +74,7 @@ void FillSimplifiedEffects(VehicleEffects& effects, const Vehicle& car) {
     for (size_t i = 0; i < car.wheels.size(); ++i) {
         const VehicleWheelState& wheel = car.wheels[i];
         VehicleEffects::Wheel& shown = effects.wheels[i];
-        const bool loaded = wheel.load > 0;
+        const bool loaded = wheel.load > 0 && !car.IsPartOff(i);
         const float sliding = loaded && wheel.saturation < 0.36f ? 1 - wheel.saturation : 0;
         shown.skid = std::clamp((sliding - 0.6f) / 0.3f, 0.f, 1.f);
         shown.squeal = std::clamp((sliding - 0.4f) / 0.5f, 0.f, 1.f);

@@ -10,6 +10,8 @@
 #include "racecontrol/vehiclescoring.h"
 #include "sound/vehicle/soundslots.h"
 #include "vehicle/vehiclecollision.h"
+#include "world/specialfx.h"
+#include "world/vehiclegraphics/vehiclegraphics.h"
 
 namespace {
 
@@ -158,6 +160,57 @@ TEST(Crash, WhatACarOnlyLeansOnLeavesItsTyresOnTheRoad) {
     }
 }
 
+std::vector<GameEvent> TakeEffects(int type) {
+    std::vector<GameEvent> events;
+    int position = 0;
+    while (const GameEvent* event = eventQueues->stepB.ReadNext(position))
+        if (event->Is(EventCategory::vfx, type)) events.push_back(*event);
+    eventQueues->stepB.Clear();
+    return events;
+}
+
+TEST(Crash, WhoScrapesAlongAWallLeavesMarksThere) {
+    ProvingGround ground;
+    ground.Open();
+    specialFX->materials.at(0).wallSkids = true;
+    Vehicle& car = ground.Car(ProvingGround::simplified);
+    for (const float threshold : {50.f, 1e6f}) {
+        car.damage.WallSkidThresh = threshold;
+        ground.Put(ProvingGround::simplified, {100, 0, ground.wallZ + 2}, 40, glancing);
+        std::vector<Vec3> marks;
+        for (double time = ground.Time(), end = time + 1; time < end; time += LooseObjectBody::passStep) {
+            CollisionContactPass(time);
+            CollisionImpulsePass();
+            for (const GameEvent& event : TakeEffects(VfxEvent::WallSkid)) {
+                const Vec3 place = UnpackPosition({event.Get<uint32_t>(0), event.Get<uint32_t>(4)});
+                EXPECT_NEAR(place.z, ground.wallZ, 0.1);
+                EXPECT_EQ(event.GetSignedUnits(8), Vec3(0, 0, 1));
+                EXPECT_GT(event.Get<uint8_t>(11), 100);
+                EXPECT_TRUE(marks.empty() || (place - marks.back()).Length() > 0.7);
+                marks.push_back(place);
+            }
+        }
+        EXPECT_EQ(marks.size() > 3, threshold == 50) << marks.size();
+        Renew(ground, ProvingGround::simplified);
+    }
+}
+
+TEST(Crash, OnlyWheelsThatAreThereLeaveTracks) {
+    ProvingGround ground;
+    ground.Open();
+    for (const int i : bothModels) {
+        const Vehicle& car = ground.Car(i);
+        ground.Put(i, {0, 0, 0}, 30);
+        ground.Car(i).DetachPart(0);
+        ground.Drive(i, 0, 0, 1);
+        ground.Run(1);
+        const auto& wheels = car.frameState.effects.wheels;
+        EXPECT_FALSE(wheels[0].surface) << i;
+        EXPECT_EQ(wheels[0].skid + wheels[0].squeal, 0) << i;
+        EXPECT_TRUE(wheels[1].surface) << i;
+    }
+}
+
 TEST(Crash, MarshalsPushAStrandedCarWhereItsDriverWantsToGo) {
     ProvingGround ground;
     ground.Open();
@@ -172,10 +225,7 @@ TEST(Crash, MarshalsPushAStrandedCarWhereItsDriverWantsToGo) {
 
     eventQueues->stepB.Clear();
     car.model->Step(game->GetSimTime() + Game::stepLength, true);
-    int hints = 0, position = 0;
-    while (const GameEvent* event = eventQueues->stepB.ReadNext(position))
-        hints += event->Is(EventCategory::vfx, VfxEvent::AddMessage);
-    EXPECT_EQ(hints, 1) << "however often it computes its forces";
+    EXPECT_EQ(TakeEffects(VfxEvent::AddMessage).size(), 1u) << "however often it computes its forces";
 }
 
 TEST(Crash, SomeAreSparedAndTheOthersRepaired) {
@@ -202,13 +252,25 @@ TEST(Crash, SomeAreSparedAndTheOthersRepaired) {
     playerFile->Current().damageMultiplier.SetClamped(0);
     EXPECT_FALSE(hitWing(1));
     EXPECT_EQ(ground.Car(1).lastImpact.impulse.z, 2000);
+    Vehicle& car = ground.Car(1);
+    const auto& shown = car.graphics->impactSectors;
+    EXPECT_EQ(std::ranges::count(shown, 0), 8);
+    EXPECT_TRUE(TakeEffects(VfxEvent::DentBody).empty());
 
     playerFile->Current().damageMultiplier.SetClamped(100);
-    Vehicle& car = ground.Car(1);
     const auto cornerSpeed = [&] { return car.EstimateCornerSpeed({0, -9.81f, 0}, 0, 0.005f, 1); };
     const float whole = cornerSpeed();
     EXPECT_TRUE(hitWing(1));
     EXPECT_LT(cornerSpeed(), whole - 1) << "its driver knows";
+    EXPECT_EQ(shown[0], 1) << "in front";
+    EXPECT_EQ(std::ranges::count(shown, 0), 7);
+    const std::vector<GameEvent> dents = TakeEffects(VfxEvent::DentBody);
+    ASSERT_EQ(dents.size(), 1u) << "the others need to hear no more";
+    ground.Car(2).graphics->ClearImpacts();
+    GameEvent elsewhere = dents[0];
+    elsewhere.SetHeader(EventCategory::vfx, 0, Delivery::reliable, 2, VfxEvent::DentBody, 6);
+    DispatchEvent(elsewhere);
+    EXPECT_EQ(ground.Car(2).graphics->impactSectors, shown);
     car.DetachPart(2);
     EXPECT_EQ(ground.Slot(1).scoring->retirementReason, RetirementReason::accident);
     const float addedDrag = car.drag - car.baseDrag;

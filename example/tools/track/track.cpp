@@ -323,8 +323,28 @@ void Band(MeshBuilder& mesh, const TrackLine& track, float from, float to,
     }
 }
 
+// Both sides of a wall and its top. What has one side only stops nobody who comes from behind.
+void Wall(MeshBuilder& mesh, const TrackLine& track, float from, float to,
+          const std::function<float(float)>& left, float thickness, float height) {
+    constexpr float repeat = 4, step = 4, sunk = 0.12f;
+    const auto right = [&](float distance) { return left(distance) + thickness; };
+    Band(mesh, track, from, to, left, height, repeat, true);
+    Band(mesh, track, from, to, right, height, repeat, false);
+    const int count = std::max(int((to - from) / step), 1);
+    const auto top = [&](int i, const std::function<float(float)>& offset, float v) {
+        const float distance = from + (to - from) * float(i) / float(count);
+        return Corner{track.Beside(track.At(distance), offset(distance)) + Vec3{0, height - sunk, 0},
+                      {(distance - from) / repeat, v},
+                      {}};
+    };
+    for (int i = 0; i < count; ++i)
+        mesh.Quad(top(i + 1, left, 0.02f), top(i, left, 0.02f), top(i, right, 0.05f),
+                  top(i + 1, right, 0.05f));
+}
+
 void BuildWalls(const std::string& folder, const TrackLine& track) {
     constexpr int pieces = 6;
+    constexpr float railThickness = 0.2f;
     const auto leftRail = [&](float) { return track.LeftRail(); };
     const auto rightRail = [&](float distance) { return track.RightRail(distance); };
     for (int piece = 0; piece < pieces; ++piece) {
@@ -332,8 +352,10 @@ void BuildWalls(const std::string& folder, const TrackLine& track) {
         const float from = track.length * float(piece) / pieces,
                     to = track.length * float(piece + 1) / pieces;
         mesh.SetMaterial("WALLRAIL");
-        Band(mesh, track, from, to, leftRail, 0.95f, 4, false);
-        Band(mesh, track, from, to, rightRail, 0.95f, 4, true);
+        Wall(
+            mesh, track, from, to, [&](float d) { return leftRail(d) - railThickness; }, railThickness,
+            0.95f);
+        Wall(mesh, track, from, to, rightRail, railThickness, 0.95f);
         // Tyres before the rail outside of tight bends.
         mesh.SetMaterial("WALLTYRES");
         constexpr float step = 8;
@@ -355,23 +377,11 @@ void BuildWalls(const std::string& folder, const TrackLine& track) {
     pitWall.SetMaterial("WALLPIT");
     const float from = track.PitWallStart(), to = track.PitWallEnd(), middle = track.PitWall();
     constexpr float half = TrackLine::pitWallThickness / 2, height = 1.0f;
-    Band(
-        pitWall, track, from, to, [&](float) { return middle - half; }, height, 4, true);
-    Band(
-        pitWall, track, from, to, [&](float) { return middle + half; }, height, 4, false);
+    Wall(
+        pitWall, track, from, to, [&](float) { return middle - half; }, 2 * half, height);
     for (const float end : {from, to}) {
         pitWall.frame = StandingAt(track, end, middle);
         pitWall.Box({-half, -0.12f, -half}, {half, height - 0.1f, half});
-    }
-    pitWall.frame = {};
-    const float step = 8;
-    for (float distance = from; distance < to - 0.1f; distance += step) {
-        const auto top = [&](float d, float offset, float u, float v) {
-            return Corner{track.Beside(track.At(d), offset) + Vec3{0, height - 0.12f, 0}, {u, v}, {}};
-        };
-        const float end = std::min(distance + step, to);
-        pitWall.Quad(top(end, middle - half, 1, 0.02f), top(distance, middle - half, 0, 0.02f),
-                     top(distance, middle + half, 0, 0.05f), top(end, middle + half, 1, 0.05f));
     }
     pitWall.Save(folder, looks);
 }

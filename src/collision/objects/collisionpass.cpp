@@ -7,6 +7,7 @@
 #include "collision/objects/impactsounds.h"
 #include "collision/objects/objectposes.h"
 #include "collision/objects/searchgrid.h"
+#include "collision/objects/wallmarks.h"
 #include "game/dynman.h"
 #include "game/game.h"
 #include "physics/contact.h"
@@ -64,16 +65,20 @@ const CollisionTriangle& GetFeatureTriangle(const ContactFeature& feature) {
     return mesh.triangles[vertex.firstTriangle];
 }
 
-double GetTrackFriction(const ContactFeature& feature) {
-    const uint8_t surface = GetFeatureTriangle(feature).surface;
-    return surface < specialFX->materials.size() ? double(specialFX->materials[surface].collisionFriction)
-                                                 : 0;
+// None for a triangle without a surface.
+const TerrainMaterial* FindMaterial(const CollisionTriangle& triangle) {
+    const size_t surface = triangle.surface;
+    return surface < specialFX->materials.size() ? &specialFX->materials[surface] : nullptr;
 }
 
-int32_t GetTrackSound(const ContactFeature& feature) {
-    const uint8_t surface = GetFeatureTriangle(feature).surface;
-    return surface < specialFX->materials.size() ? specialFX->materials[surface].collisionSound
-                                                 : SoundSlot::hitWall;
+double GetTrackFriction(const CollisionTriangle& triangle) {
+    const TerrainMaterial* const material = FindMaterial(triangle);
+    return material ? double(material->collisionFriction) : 0;
+}
+
+int32_t GetTrackSound(const CollisionTriangle& triangle) {
+    const TerrainMaterial* const material = FindMaterial(triangle);
+    return material ? material->collisionSound : SoundSlot::hitWall;
 }
 
 // --- contacts ---------------------------------------------------------------------------------------
@@ -113,18 +118,20 @@ class ContactPass {
 
     struct Contact {
         pTavik::t_pmContact constraint;
-        CollisionObject *first, *second;  // the second is none for the track
-        int32_t trackSound;
+        CollisionObject *first, *second;         // the second is none for the track
+        const CollisionTriangle* trackTriangle;  // then it has touched this one
     };
     std::vector<Contact> contacts;
 
     void MeetTrack(const Shape& shape) {
         found.clear();
         CollisionMesh::CollectContacts(*shape.mesh, TrackCollisionMesh, found);
-        for (const CollisionContact& contact : found)
-            if (IsContactFeatureSolid(contact.second))
-                Add(contact, shape,
-                    {nullptr, &staticWorld, nullptr, GetTrackFriction(contact.second), nullptr});
+        for (const CollisionContact& contact : found) {
+            if (!IsContactFeatureSolid(contact.second)) continue;
+            const CollisionTriangle& triangle = GetFeatureTriangle(contact.second);
+            Add(contact, shape, {nullptr, &staticWorld, nullptr, GetTrackFriction(triangle), nullptr},
+                &triangle);
+        }
     }
     void Meet(const Shape& first, const Shape& second) {
         found.clear();
@@ -138,9 +145,10 @@ class ContactPass {
     }
 
   private:
-    void Add(const CollisionContact& contact, const Shape& first, const Shape& second) {
+    void Add(const CollisionContact& contact, const Shape& first, const Shape& second,
+             const CollisionTriangle* trackTriangle = nullptr) {
         const auto [slippery, rough] = std::minmax(first.friction, second.friction);
-        contacts.push_back({{}, first.entry, second.entry, second.entry ? 0 : GetTrackSound(contact.second)});
+        contacts.push_back({{}, first.entry, second.entry, trackTriangle});
         pTavik::t_pmContact& constraint = contacts.back().constraint;
         constraint.Bind(*first.body, *second.body, LooseObjectBody::passStep);
         constraint.spring = 1e6;
@@ -158,6 +166,7 @@ class ContactPass {
 };
 ContactPass pass;
 ImpactSounds impactSounds;
+WallMarks wallMarks;
 
 // A vehicle may lose parts or get them back meanwhile, which changes the list.
 template <class Function>
@@ -351,11 +360,23 @@ void ReportContact(const CollisionObject* entry, const CollisionObject* other, c
 void AddImpactSound(const CollisionObject* entry, const CollisionObject* other,
                     const ContactPass::Contact& contact) {
     if (!entry || !entry->vehicle) return;
-    const int32_t sound = !other           ? contact.trackSound
+    const int32_t sound = !other           ? GetTrackSound(*contact.trackTriangle)
                           : other->vehicle ? SoundSlot::hitOtherCar
                                            : SoundSlot::hitCone;
     impactSounds.Add(*entry->vehicle->slot, sound,
                      float(std::fabs(Dot(contact.constraint.GetImpulse(), contact.constraint.normal))));
+}
+
+void AddWallMark(const ContactPass::Contact& contact) {
+    if (!contact.trackTriangle || !contact.first->vehicle || contact.trackTriangle->IsGround()) return;
+    const TerrainMaterial* const material = FindMaterial(*contact.trackTriangle);
+    if (!material || !material->wallSkids) return;
+    const Vec3d& foot = TrackCollisionMesh.GetCorner(*contact.trackTriangle, 0);
+    const Vec3d normal = Cross(TrackCollisionMesh.GetCorner(*contact.trackTriangle, 2) - foot,
+                               TrackCollisionMesh.GetCorner(*contact.trackTriangle, 1) - foot);
+    const pTavik::t_pmContact& constraint = contact.constraint;
+    wallMarks.Add(*contact.first->vehicle->slot, Vec3(constraint.secondPoint), Vec3(normal.Normalized()),
+                  float(std::fabs(Dot(constraint.GetImpulse(), constraint.normal))));
 }
 
 }  // namespace
@@ -384,8 +405,10 @@ void CollisionImpulsePass() {
         ReportContact(contact.second, contact.first, contact.constraint.normal);
         AddImpactSound(contact.first, contact.second, contact);
         AddImpactSound(contact.second, contact.first, contact);
+        AddWallMark(contact);
     }
     impactSounds.Post(game->GetSimTime());
+    wallMarks.Post(float(game->GetSimTime()));
     forVehicles([](Vehicle& vehicle) {
         if (vehicle.collision->damagePending) vehicle.ApplyCollisionDamage();
     });

@@ -25,10 +25,6 @@
 
 namespace {
 
-Vec3 GetSignedUnits(const GameEvent& event, int offset) {  // three signed bytes of 127 steps
-    return Vec3(event.Get<int8_t>(offset), event.Get<int8_t>(offset + 1), event.Get<int8_t>(offset + 2)) /
-           127;
-}
 float GetFraction(const GameEvent& event, int offset = 0) { return float(event.Get<uint8_t>(offset)) / 255; }
 
 // --- Location -------------------------------------------------------------------------------------
@@ -70,9 +66,9 @@ void DispatchVehicleEffect(VehicleSlot& slot, const GameEvent& event) {
             break;
         case VfxEvent::DentBody: {
             if (mode == localPhysics || mode == aiKinematic) break;
-            const Vec3 point = GetSignedUnits(event, 0);
+            const Vec3 point = event.GetSignedUnits(0);
             vehicle.graphics->AddImpact({point.x * 2, point.y * 1.5f, point.z * 3.5f},
-                                        GetSignedUnits(event, 3));
+                                        event.GetSignedUnits(3));
             break;
         }
         case VfxEvent::ResetBody:
@@ -94,7 +90,7 @@ void AddWallSkid(const GameEvent& event) {
     const VehicleSlot* slot = dynMan->FindSlot(event.slot);
     if (!slot || !slot->effects) return;
     const Vec3 position = UnpackPosition({event.Get<uint32_t>(0), event.Get<uint32_t>(4)});
-    specialFX->AddWallSkid(position, GetSignedUnits(event, 8), GetFraction(event, 11));
+    specialFX->AddWallSkid(position, event.GetSignedUnits(8), GetFraction(event, 11));
 }
 
 // Values with their top bit set leave things as they are.

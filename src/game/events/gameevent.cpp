@@ -7,6 +7,8 @@
 
 namespace {
 
+constexpr float signedSteps = 127;  // of a signed byte that stands for -1 to 1
+
 constexpr std::string_view categoryNames[] = {"Location", "VFX", "Misc", "System", "COMM", "Other"};
 
 struct TypeName {
@@ -174,6 +176,15 @@ void GameEvent::PutText(int offset, std::string_view text) {
     const size_t room = size_t(payloadLength - offset), count = std::min(room, text.size());
     text.copy(reinterpret_cast<char*>(payload.data()) + offset, count);
     std::memset(payload.data() + offset + count, 0, room - count);
+}
+
+Vec3 GameEvent::GetSignedUnits(int offset) const {
+    return Vec3(Get<int8_t>(offset), Get<int8_t>(offset + 1), Get<int8_t>(offset + 2)) / signedSteps;
+}
+
+void GameEvent::PutSignedUnits(int offset, const Vec3& vector) {
+    for (int axis = 0; axis < 3; ++axis)
+        Put(offset + axis, int8_t(std::lrint(std::clamp(vector[axis], -1.f, 1.f) * signedSteps)));
 }
 
 std::string GetEventTypeName(uint32_t code) {

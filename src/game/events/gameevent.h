@@ -65,6 +65,9 @@ struct GameEvent {
     // The text from the offset to a zero byte or the payload's end.
     [[nodiscard]] std::string_view GetText(int offset = 0) const;
     void PutText(int offset, std::string_view text);  // cut at the payload's end
+    // Three signed bytes for a vector whose parts lie between -1 and 1.
+    [[nodiscard]] Vec3 GetSignedUnits(int offset) const;
+    void PutSignedUnits(int offset, const Vec3& vector);
 };
 
 [[nodiscard]] std::string GetEventTypeName(uint32_t code);  // "System::CheckPoint"

@@ -56,7 +56,7 @@ struct GameModeSettings {
                                      "0=off, 1=normal, else factor"};
     PFLong tireWearMultiplier{prefix + "Tire Wear Multiplier", 1, 0, 7, "0=off, 1=normal, else factor"};
     PFLong speedCompensation{prefix + "Speed Compensation", 0, 0, 5, "Strength, 0=off"};
-    PFLong crashRecovery{prefix + "CrashRecovery", 0, 0, 3,
+    PFLong crashRecovery{prefix + "CrashRecovery", 1, 0, 3,
                          "0=none, 1=artificially keep cars on track, 2=flip cars upright, 3=both"};
     PFLong reconPitOpen{prefix + "Recon Pit Open", 120, 0, 1275, "Seconds"};
     PFLong reconPitClosed{prefix + "Recon Pit Closed", 60, 0, 1275, "Seconds"};
