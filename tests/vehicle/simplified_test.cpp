@@ -123,6 +123,29 @@ TEST(SimplifiedModel, DoesWhatItsTablesPromise) {
     EXPECT_LT(car.EstimateAcceleration(60, 0, 0.05f, level, 1), 0) << "no grip is left";
 }
 
+TEST(SimplifiedModel, SoftGroundSlowsItAndItsDriverKnowsWhatTheLevelTakes) {
+    ProvingGround ground;
+    ground.Open();
+    Vehicle& car = ground.Car(ProvingGround::simplified);
+    const auto rollOn = [&](float resistance) {
+        specialFX->materials[0].resistance = resistance;
+        ground.Put(ProvingGround::simplified, {0, 0, 2000}, 40);
+        ground.Run(3);
+        return car.GetSpeed();
+    };
+    EXPECT_LT(rollOn(20000), rollOn(0) - 5);
+
+    const auto cornerSpeed = [&] {
+        ground.Run(0.1);
+        return car.EstimateCornerSpeed({0, -9.81f, 0}, 0, 0.005f, 1);
+    };
+    const float free = cornerSpeed();
+    car.assistLevel = 1;
+    EXPECT_NEAR(cornerSpeed(), 0.9f * free, 0.01f * free);
+    car.assistLevel = 0;
+    EXPECT_NEAR(cornerSpeed(), free, 0.01f * free);
+}
+
 TEST(SimplifiedModel, RestsOnItsWheelsSleepsAndIsStartedAgain) {
     ProvingGround ground;
     ground.Open();

@@ -70,7 +70,7 @@ void AddOverview(Menus& menus) {
     page.Button(buttons.Part(1, 2), "Tyre readings", "APP_Button_Garage_DataAcquisitionToggle")
         .GoTo("GARAGE_WHEELS");
 
-    page.Heading(right.Next(), "Tread temperatures after the last run");
+    page.Heading(right.Next(), "Tread temperatures after the last run, the right edge on top");
     const Box tyres = right.Next(4);
     for (int i = 0; const auto& [wheel, title] : corners) {
         const Box tyre = tyres.Part(i++, 4);

@@ -371,7 +371,7 @@ void VehiclePitState::CheckPlannedStops() {
     if (!game->IsRaceSession() || game->GetSessionPhase() == SessionPhase::over || lap == steward->lapLimit)
         return;
     for (const PlannedStops::Stop& planned : plan.InUse())
-        if (planned.lap == lap && !inPitLane) RequestPitStop();
+        if (planned.lap == lap && !inPitLane && !WantsStop()) TogglePitRequest();
 }
 
 int32_t VehiclePitState::GetNextPlannedStopLap() const {

@@ -51,6 +51,7 @@ void CarBrakes::Setup(const GarageSetup& setup, const VehicleDefinition& definit
 }
 
 void SteeringGear::Steer(double steering) {
+    askedAngle = steering * lock.current;
     for (size_t side = 0; side < bars.size(); ++side)
         if (pmModelBar* const bar = bars[side].bar)
             bar->positiveLink->restLength = bar->negativeLink->restLength =

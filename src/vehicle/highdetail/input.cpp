@@ -242,7 +242,7 @@ bool HighDetailVehicle::ShiftByHand(const StepInput& input) {
         if (!stopped && wanted != gear) RequestGear(wanted, GearReason::sequential);
         return true;
     }
-    if (neutral) RequestGear(0, GearReason::direct);
+    if (neutral && gearbox.neutralAllowed) RequestGear(0, GearReason::direct);
     return neutral;
 }
 
@@ -271,18 +271,20 @@ void HighDetailVehicle::ShiftAutomatically(const StepInput& input) {
 
     // Held long enough with the car at rest, the brake pedal goes on to drive backwards; the other one, which
     // brakes in reverse, goes back to neutral.
-    const bool asksReverse = gearbox.gear == 0 && mayReverse && brake > 0.1 && speed < 1 && !WaitsWithBrake();
+    const bool standsReady = gearbox.gear == 0 || (gearbox.gear == 1 && !gearbox.neutralAllowed);
+    const bool asksReverse = standsReady && mayReverse && brake > 0.1 && speed < 1 && !WaitsWithBrake();
     reverseHold = asksReverse || input.pedalsSwapped ? reverseHold + brake * stepLength : 0;
     if (gearbox.gear < 0) {
         if (reverseHold < 1) return;
         reverseHold = 0;
         return RequestGear(0, GearReason::automatic);
     }
+    if (reverseHold >= 1) {
+        reverseHold = 0;
+        return RequestGear(-1, GearReason::automatic);
+    }
     if (gearbox.gear == 0) {
-        if (reverseHold >= 1) {
-            reverseHold = 0;
-            RequestGear(-1, GearReason::automatic);
-        } else if (throttle >= 0.2 && engine.speed > engine.idleHigh && level != downshifts) {
+        if (throttle >= 0.2 && engine.speed > engine.idleHigh && level != downshifts) {
             int gear = 1;  // or a higher one, for a car that rolls too fast for it
             while (gear < gearbox.forwardGears &&
                    -gearbox.GetRatio(gear) * MeanDrivenSpin() > gearbox.upshiftSpeed)

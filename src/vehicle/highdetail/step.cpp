@@ -197,8 +197,10 @@ void HighDetailVehicle::GuardUprights() {
         if (!wheel.suspensionBody || wheel.detached) continue;
         pmModelBody& upright = *wheel.suspensionBody;
         const Vec3d axis = upright.orientation.Column(0);
+        const double steered = wheel.wheelIndex < 2 ? steeringGear.askedAngle : 0;
+        const Vec3d straight = chassis->orientation * Vec3d(std::cos(steered), 0, -std::sin(steered));
         const std::optional<Vec3d> anchor = FindPulledApartJoint(wheel);
-        if (Dot(axis, chassis->orientation.Column(0)) >= 0.5 &&
+        if (Dot(axis, straight) >= 0.5 &&
             std::fabs(Dot(axis, chassis->orientation.Column(1))) <= 0.7 && !anchor)
             continue;
         const Vec3d place = chassis->orientation * wheel.uprightPosition;
@@ -296,7 +298,7 @@ void HighDetailVehicle::TakeDevelopmentKeys() {
     if (failure.IsPressed()) condition.ShowNextFailure();
     if (tireModel.IsPressed()) {
         playerFile->oldTireModel.SetClamped(!playerFile->oldTireModel);
-        for (HighDetailWheel& wheel : wheels) wheel.ResetRing();
+        for (HighDetailWheel& wheel : wheels) wheel.RestoreRing();
         ShowSetting("Using Tire Model:", playerFile->oldTireModel ? "Old" : "New");
     }
     if (contacts.IsPressed()) {
