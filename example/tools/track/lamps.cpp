@@ -15,8 +15,7 @@ constexpr float halfWidth = 1.7f, halfHeight = 0.8f;
 
 // Behind the left rail; behind the grandstand where that is.
 Frame FindFoot(const TrackLine& track, float distance) {
-    const bool atStand = std::fabs(track.SignedDistance(distance) + 25) < 60;
-    return StandingAt(track, distance, track.LeftEnd() - (atStand ? 18 : 2));
+    return StandingAt(track, distance, track.LeftEnd() - (track.IsAtStand(distance) ? 18 : 2));
 }
 
 // x is where the lamps shine.
