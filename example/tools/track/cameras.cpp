@@ -9,6 +9,7 @@
 #include "foundation/safefile.h"
 #include "foundation/smartfile.h"
 #include "foundation/text.h"
+#include "track/lamps.h"
 #include "track/line.h"
 #include "track/officials.h"
 
@@ -20,7 +21,7 @@ struct CameraGroup {
     float lens;    // degrees from top to bottom, for a near car
     bool travels;
 };
-constexpr CameraGroup posts{1, 3.6f, 19, false}, cranes{2, 9.5f, 27, true};
+constexpr CameraGroup posts{1, 3.6f, 20, false}, cranes{2, 9.5f, 27, true};
 constexpr float craneStretch = 200;  // m of the lap that each shows, roughly
 
 // The outside of the stretch's bend, from where all of it can be seen; never among the garages.
@@ -33,28 +34,41 @@ bool StandsLeft(const TrackLine& track, float from, float to) {
     return turn > 0;
 }
 
+// The right rail, or the pit wall: before the roofs that the crews have there.
+float GetRightEdge(const TrackLine& track, float distance) {
+    constexpr float beforeRoofs = 0.6f;
+    const float place = track.SignedDistance(distance);
+    const bool atWall = place > track.PitWallStart() && place < track.PitWallEnd();
+    return atWall ? track.PitWall() - beforeRoofs : track.RightRail(distance);
+}
+
 Vec3 AboveRail(const TrackLine& track, float distance, bool left, float height, float behind = 0) {
-    const float rail = left ? track.LeftRail() - behind : track.RightRail(distance) + behind;
+    const float rail = left ? track.LeftRail() - behind : GetRightEdge(track, distance) + behind;
     return track.Beside(track.At(distance), rail) + Vec3{0, height, 0};
 }
 
-// How far behind the rail a post must stand for a car that passes to fit into its picture.
-float GetSetBack(const TrackLine& track, float distance, bool left) {
-    constexpr float nearest = 13;
+// How far from there cars pass.
+float GetRoom(const TrackLine& track, float distance, bool left) {
     const TrackSample sample = track.At(distance);
     const auto [leftmost, rightmost] = std::minmax({sample.line, sample.leftLine, sample.rightLine});
-    const float room = left ? leftmost - track.LeftRail() : track.RightRail(distance) - rightmost;
-    return std::max(nearest - room, 0.0f);
+    return left ? leftmost - track.LeftRail() : GetRightEdge(track, distance) - rightmost;
+}
+
+// A little behind the rail where cars pass close, for a whole one to fit into the picture.
+Vec3 FindPost(const TrackLine& track, float distance, bool left) {
+    constexpr float nearest = 11, mostBehind = 2;
+    const float behind = std::clamp(nearest - GetRoom(track, distance, left), 0.0f, mostBehind);
+    return AboveRail(track, distance, left, posts.height, behind);
 }
 
 // By the grandstand, or by those who stand at the left rail.
 bool IsViewBlocked(const TrackLine& track, float distance) {
-    constexpr float nearest = 10;
-    const auto isNear = [&](float post) {
-        return std::fabs(track.SignedDistance(post - distance)) < nearest;
+    const auto isNear = [&](const std::vector<float>& places, float reach) {
+        return std::ranges::any_of(
+            places, [&](float place) { return std::fabs(track.SignedDistance(place - distance)) < reach; });
     };
-    return track.IsAtStand(distance) || std::ranges::any_of(FindMarshalPosts(track), isNear) ||
-           std::ranges::any_of(FindCautionLights(track), isNear);
+    return track.IsAtStand(distance) || isNear(FindMarshalPosts(track), 10) ||
+           isNear(FindCautionLights(track), 10) || isNear(FindMasts(track), 3);
 }
 
 // A beam would hide the car from a crane that travels over it.
@@ -69,11 +83,14 @@ bool PassesBeam(const TrackLine& track, float from, float to) {
 void WriteCamera(SmartFile& file, const TrackLine& track, const CameraGroup& group, int number, float from,
                  float to) {
     using Camera = oxaCam::oxaBaseCam;
-    const bool left = StandsLeft(track, from, to);
     // A car is seen coming for longer than going.
     float place = std::lerp(from, to, 0.65f);
+    // No operator can follow a fast car that passes right before him.
+    constexpr float leastRoom = 6;
+    bool left = StandsLeft(track, from, to);
+    if (!group.travels && GetRoom(track, place, left) < leastRoom) left = !left;
     while (left && IsViewBlocked(track, place)) place += 1;
-    const Vec3 post = AboveRail(track, place, left, group.height, GetSetBack(track, place, left));
+    const Vec3 post = FindPost(track, place, left);
 
     // Under a beam a crane goes low and near, where it needs a wider lens.
     const bool isLow = group.travels && PassesBeam(track, from, to);
