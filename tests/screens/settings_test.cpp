@@ -325,6 +325,12 @@ TEST(WeatherSettings, AScriptedPlanIsEditedNodeByNodeAndKept) {
     EXPECT_EQ(Shown(menus, APP_SpinBox_Weather_Race_Tempature), "68 F.");
 
     const WeatherSchedule scripted = weatherSchedule;
+    nodes.resize(1);
+    WeatherPlanChanged = true;
+    menus.Frame();
+    EXPECT_EQ(CurrentWeatherNode, 0) << "a plan may be shorter than the one before";
+    weatherSchedule = scripted;
+
     menus.Spin(APP_SpinBox_RaceCond_Weather, -1);
     EXPECT_EQ(weatherSchedule, tracks);
     menus.Spin(APP_SpinBox_RaceCond_Weather);

@@ -138,6 +138,7 @@ TEST(TireManager, FindsBrandsOfFoldersWithTheDeepestFirst) {
     ASSERT_NE(tireManager.FindBrand("Slick"), nullptr);
     EXPECT_EQ(tireManager.FindBrand("Slick", "")->compounds[0].Name, "inner");
     EXPECT_EQ(tireManager.FindBrand("Slick", "other"), nullptr);
+    EXPECT_EQ(tireManager.FindBrand("Tyres\\Slick"), tireManager.FindBrand("Slick"));
     EXPECT_NE(tireManager.FindBrand("rain")->Checksum, -1);
     tireManager.Clear();
     EXPECT_EQ(tireManager.GetBrandAt(0), nullptr);

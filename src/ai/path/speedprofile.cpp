@@ -4,6 +4,7 @@
 
 #include "ai/driver/driving.h"
 #include "ai/path/aidatabase.h"
+#include "ai/path/drivenlap.h"
 #include "game/settings/plrfile.h"
 #include "vehicle/vehicle.h"
 #include "world/weather/weather.h"
@@ -16,10 +17,12 @@ constexpr float fuelReserve = 1.12f;
 struct Profile {
     const Vehicle& vehicle;
     size_t line;
+    float cornering = 1;  // share of what the vehicle could do in bends
 
     float CornerSpeed(const Waypoint& at) const {
         const WaypointLine& way = at.lines[line];
-        return vehicle.EstimateCornerSpeed(way.gravity, way.crestCurvature, way.turnCurvature, at.grip);
+        return vehicle.EstimateCornerSpeed(way.gravity, way.crestCurvature, way.turnCurvature, at.grip) *
+               cornering;
     }
     float Braking(const Waypoint& at, float speed) const {
         const WaypointLine& way = at.lines[line];
@@ -142,6 +145,24 @@ RoadState ReadRoadState(const std::array<int32_t, 3>& cells) {
     return road;
 }
 
+void FindSpeeds(AIDatabase& path, const Profile& profile) {
+    path.minCornerSpeed = 99999.9f;
+    for (Waypoint& waypoint : path.waypoints) {
+        if (!IsUsable(waypoint)) continue;
+        waypoint.cornerSpeed = profile.CornerSpeed(waypoint);
+        if (waypoint.branchId == Waypoint::mainPath)
+            path.minCornerSpeed = std::min(path.minCornerSpeed, waypoint.cornerSpeed);
+    }
+    for (Waypoint& waypoint : path.waypoints) BrakeFor(profile, &waypoint, path.waypoints.size());
+    for (Waypoint& waypoint : path.waypoints) {
+        waypoint.speed = waypoint.cornerSpeed;
+        waypoint.throttle = 1;
+        waypoint.fuelRate = waypoint.fuelToHere = 0;
+    }
+    for (Waypoint& waypoint : path.waypoints) AccelerateFrom(profile, &waypoint, path.waypoints.size());
+    TimeLap(path);
+}
+
 }  // namespace
 
 void AIDatabase::ComputePathSpeeds(Vehicle& vehicle) {
@@ -153,27 +174,29 @@ void AIDatabase::ComputePathSpeeds(Vehicle& vehicle) {
     // Lines that stay where they are have been measured, once for the whole field.
     if (playerFile->autoLineSmooth != 0) ComputeLineGeometry();
 
-    minCornerSpeed = 99999.9f;
-    for (Waypoint& waypoint : waypoints) {
-        if (!IsUsable(waypoint)) continue;
-        waypoint.cornerSpeed = profile.CornerSpeed(waypoint);
-        if (waypoint.branchId == Waypoint::mainPath)
-            minCornerSpeed = std::min(minCornerSpeed, waypoint.cornerSpeed);
-    }
-    for (Waypoint& waypoint : waypoints) BrakeFor(profile, &waypoint, waypoints.size());
-    for (Waypoint& waypoint : waypoints) {
-        waypoint.speed = waypoint.cornerSpeed;
-        waypoint.throttle = 1;
-        waypoint.fuelRate = waypoint.fuelToHere = 0;
-    }
-    for (Waypoint& waypoint : waypoints) AccelerateFrom(profile, &waypoint, waypoints.size());
-    TimeLap(*this);
+    FindSpeeds(*this, profile);
     for (Waypoint& waypoint : waypoints)
         if (IsUsable(waypoint)) waypoint.UpdateDerived();
 
     driver.estimates.predictedLapTime = lapTimeEstimate;
     driver.estimates.fuelUsePerLap = fuelPerLapEstimate;
     if (minCornerSpeed > 0) driver.estimates.minCornerSpeed = minCornerSpeed;
+}
+
+float EstimateDrivenLapTime(const AIDriver& driver) {
+    AIDatabase& path = *aiDatabase;
+    const auto first = std::ranges::find_if(path.waypoints, IsUsable);
+    if (first == path.waypoints.end()) return -1;
+    const std::vector<Waypoint> kept = path.waypoints;
+    const std::array estimates{path.minCornerSpeed, path.lapTimeEstimate, path.fuelPerLapEstimate};
+    const DriverTalent& talent = driver.talent;
+    FindSpeeds(path, {*driver.slot->vehicle, LineIndexOf(*first, talent.drivingLine),
+                      std::lerp(1.0f, talent.speedCeiling, talent.cornerEffect)});
+    const float time = path.lapTimeEstimate;
+    std::ranges::copy(kept, path.waypoints.begin());  // to where their links point
+    path.minCornerSpeed = estimates[0], path.lapTimeEstimate = estimates[1];
+    path.fuelPerLapEstimate = estimates[2];
+    return time;
 }
 
 void AIDatabase::OptimiseLines(Vehicle& vehicle) {

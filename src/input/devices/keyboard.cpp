@@ -218,6 +218,10 @@ bool KeyboardDevice::IsKeyDownInFrame(int key) const {
     return ownerMask & ownedByGame && IsScanCode(key) && elements[size_t(key)].IsDownInFrame();
 }
 
+bool KeyboardDevice::WasKeyPressedInFrame(int key) const {
+    return IsScanCode(key) && elements[size_t(key)].frameEdge;
+}
+
 // --- the game's own keys --------------------------------------------------------------------------
 
 bool IsKeyTriggered(int scanCode) { return hwInput->keyboard.IsKeyTriggered(scanCode); }

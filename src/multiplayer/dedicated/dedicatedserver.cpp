@@ -196,7 +196,7 @@ void DedicatedServer::AdvanceAndRestart(bool straightToRace) {
 }
 
 bool DedicatedServer::PrepareEvent() {
-    const TrackEntry* requested = requestedEvent.empty() ? nullptr : FindTrackByEventName(requestedEvent);
+    const TrackEntry* requested = requestedEvent.empty() ? nullptr : FindTrackByEventLabel(requestedEvent);
     requestedEvent.clear();
     const std::optional<std::string> track = requested ? requested->name : config.TakeNextEvent();
     if (!track) return Fail("The server has no event to run"), false;
