@@ -204,6 +204,7 @@ void AddLobbyPage(Menus& menus) {
         "APP_Unigue_Selbox_ClientMonitor_IRC_Chat", "APP_Unigue_Selbox_ClientGrid_IRC_Chat",
         "APP_Unigue_Selbox_ClientSettings_IRC_Chat"};
     page.Heading(Grid(0, 8, 9), "The same chat, for other pages");
+    page.Value(Footer(8, 4), "APP_TextValue_ErrorMessage", Type::faint, Align::right);
     for (int i = 0; const char* type : copies)
         page.List(Grid(0, 8, 10, 4).Part(i++, std::size(copies)), type);
 }

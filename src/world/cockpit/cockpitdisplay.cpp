@@ -9,6 +9,7 @@
 #include "hud/onscreen.h"
 #include "hud/readouts/status.h"
 #include "hud/readouts/timing.h"
+#include "platform/system.h"
 #include "render/renderdevice.h"
 #include "render/textures/texturestage.h"
 #include "scene/instance.h"
@@ -89,8 +90,9 @@ OwnedTexture FindDialFace(size_t gauge, const std::string& name) {
 void CockpitDisplay::Setup(const CockpitInfo& info, Instance& body) {
     Release();
     isSetUp = true;
-    const ScopedArchive coreFonts(MakePath(Folder::coreData, "CMAPS.MAS")),
-        vehicleFonts(MakePath(Folder::vehicles, "CMAPS.MAS"));
+    const ScopedArchive vehiclePictures(MakePath(Folder::vehicles, "CMAPS.MAS"));
+    const std::string core = MakePath(Folder::coreData, "CMAPS.MAS");  // not every installation has one
+    const ScopedArchive corePictures(platform::FileExists(core) ? core : "");
     SetUpDials(info);
     SetUpReadouts(info, body);
     FindLights(body, FindRpmMaterials(info.rpmLights, body), rpmLights);
