@@ -617,6 +617,7 @@ TEST(SharedSetups, AreKeptInTheReceivedFolderWhateverTheSenderIsCalled) {
     event.Init(Delivery::reliable, other, 0, OtherEvent::Setup, length, 1);
     const std::string folder = GarageSetup::GetReceivedSetupsPath() + '\\';
 
+    playerFile->keepReceivedSetups.SetClamped(0);
     SharedSetups::ReceiveSetup(event);
     EXPECT_THAT(platform::ListFolder(folder), IsEmpty());
     playerFile->keepReceivedSetups.SetClamped(1);
