@@ -55,7 +55,7 @@ void t_pmContact::Update() {
     const double closing = std::max(Dot(GetSlip(), normal) * step, 0.0);
     on = depth + closing > 0 && inverseMass > 0 && std::isfinite(softness);
     if (!on) return;
-    bias = -errorRate * depth;
+    bias = -errorRate * std::min(depth, allowance);
     normalFactor = overRelaxation / (inverseMass + softness);
     const Vec3d slip = GetSlip(), across = slip - normal * Dot(slip, normal);
     constexpr double noSpeed = 1e-9;

@@ -8,6 +8,7 @@
 #include "hud/onscreen.h"
 #include "input/controller.h"
 #include "input/hwinput.h"
+#include "racecontrol/field.h"
 #include "racecontrol/pits/vehiclepitstate.h"
 #include "racecontrol/steward.h"
 #include "sound/vehicle/soundslots.h"
@@ -250,10 +251,11 @@ bool HighDetailVehicle::ShiftByHand(const StepInput& input) {
 // to drive backwards.
 bool HighDetailVehicle::WaitsWithBrake() const {
     if (holdState == heldByCrew) return true;
-    if (const auto light =
-            steward && owner && owner->pitState->inPitLane ? steward->GetClosedPitExit() : std::nullopt) {
-        constexpr float lightReach = 20;  // m
-        if ((owner->vehicle->GetReferencePosition() - *light).Length() < lightReach) return true;
+    if (owner && steward && owner->pitState->inPitLane && steward->GetClosedPitExit()) {
+        constexpr float queue = 40;  // m
+        if (std::fabs(field::ShorterWay(steward->lights.pitExitDistance -
+                                        owner->vehicle->GetTrackDistance())) < queue)
+            return true;
     }
     if (!owner || !game->IsRaceSession() || game->GetSessionPhase() >= SessionPhase::green) return false;
     constexpr float gridReach = 5;  // m
