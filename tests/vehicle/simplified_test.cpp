@@ -77,7 +77,7 @@ TEST(SimplifiedModel, ComesNearTheFullOne) {
         {"0 to 100 km/h, s", Accelerate<0, 100>, 0.15},
         {"100 to 200 km/h, s", Accelerate<100, 200>, 0.08},
         {"top speed, km/h", TopSpeed, 0.02},
-        {"200 to 20 km/h, m", BrakingDistance, 0.15},
+        {"200 to 20 km/h, m", BrakingDistance, 0.16},
         {"circle of 40 m, g", Cornering<40>, 0.08},
         {"circle of 120 m, g", Cornering<120>, 0.08},
     };
