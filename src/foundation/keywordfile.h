@@ -44,8 +44,8 @@ class KeywordFile {
     // As the file has the line: without quotes, a name loses the blanks in its parentheses in `Text`.
     std::string_view RawText() const;
 
-    // Each is true when the line has the key and a value for every output, which may also be one std::array or
-    // Vector3. With fewer values the first outputs get what is there; that, and one too many, is reported.
+    // Each is true when the line has the key and a value for every output, which may also be one std::array
+    // or Vector3. With fewer values the first outputs get what is there; that, and one too many, is reported.
     template <class... Outputs>
     bool Ints(std::string_view wanted, Outputs&... outputs) {
         return Take(

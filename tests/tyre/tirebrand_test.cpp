@@ -102,7 +102,8 @@ TEST(TireBrand, NamesFileAndLineOfEveryMistake) {
     TraceCapture trace;
     const TireBrand brand =
         ReadBrand(folder, std::string(sharp) +
-                              "[COMPOUND]\nALL:\nRadios=(0.3)\nSpeedEffects=(0.2)\nLatPeak=(0.1,0.2,9000,7)\nLatCurve=\"Sharp\"\n"
+                              "[COMPOUND]\nALL:\nRadios=(0.3)\nSpeedEffects=(0.2)\nLatPeak=(0.1,0.2,9000,7)"
+                              "\nLatCurve=\"Sharp\"\n"
                               "BrakingCurve=\"Shrap\"\nTractiveCurve=\"Sharp\"\n[COMPOUND]\n");
     EXPECT_THAT(trace.Lines(),
                 ElementsAre(HasSubstr("Unknown key \"RADIOS\" is ignored"),

@@ -304,7 +304,7 @@ TEST(Crash, SomeAreSparedAndTheOthersRepaired) {
     EXPECT_EQ(repair.index, RepairLevel::body);
     ground.Car().Repair(false);
     EXPECT_GT(ground.Car().HasMechanicalDamage(), 0);
-    EXPECT_EQ(repair.index, RepairLevel::none) ;
+    EXPECT_EQ(repair.index, RepairLevel::none);
 }
 
 TEST(Recovery, ACarWhoseStateIsNoNumberIsStoppedAndSpreadsNothing) {

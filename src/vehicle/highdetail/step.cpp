@@ -200,8 +200,8 @@ void HighDetailVehicle::GuardUprights() {
         const double steered = wheel.wheelIndex < 2 ? steeringGear.askedAngle : 0;
         const Vec3d straight = chassis->orientation * Vec3d(std::cos(steered), 0, -std::sin(steered));
         const std::optional<Vec3d> anchor = FindPulledApartJoint(wheel);
-        if (Dot(axis, straight) >= 0.5 &&
-            std::fabs(Dot(axis, chassis->orientation.Column(1))) <= 0.7 && !anchor)
+        if (Dot(axis, straight) >= 0.5 && std::fabs(Dot(axis, chassis->orientation.Column(1))) <= 0.7 &&
+            !anchor)
             continue;
         const Vec3d place = chassis->orientation * wheel.uprightPosition;
         upright.position = chassis->position + place;

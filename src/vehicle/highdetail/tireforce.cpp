@@ -352,9 +352,9 @@ void HighDetailWheel::ComputeForce(bool onSlipCurves, double time, VehicleSlot* 
              : Friction{lateralForce, longitudinalForce};
 
     body.force += normal * tireLoad;
-    AddRollingResistance(
-        body, (contact.surface ? double(contact.surface->resistance) : 0) + tireRollResistance,
-        contact.depth);
+    AddRollingResistance(body,
+                         (contact.surface ? double(contact.surface->resistance) : 0) + tireRollResistance,
+                         contact.depth);
     const double trail = std::sqrt(gripUsed) * trailFactor * tireLoad;
     body.AddForceAtWorldPoint(contact.point + frame.rolling * trail,
                               frame.lateral * friction.lateral + frame.rolling * friction.longitudinal);
