@@ -29,7 +29,13 @@ uint32_t Gray(float light) {
 
 class Land {
   public:
-    explicit Land(const TrackLine& trackLine) : track(trackLine) {}
+    explicit Land(const TrackLine& trackLine) : track(trackLine) {
+        for (const TrackSample& sample : track.samples)
+            scale = std::max(scale, (sample.position - middle).Length() / 450);
+    }
+
+    static constexpr Vec3 middle{200, 0, -50};
+    float scale = 1;  // of all that lies around, for a track that reaches farther than usual
 
     struct Nearest {
         float height = 0;   // of the track, averaged by nearness
@@ -54,7 +60,8 @@ class Land {
         const Nearest near = Find(x, z);
         const float edge = near.height - 0.15f - 1.2f * (1 - Smooth(-2, 8, near.outside));
         const float hills = 26 * (Noise(x / 210 + 40, z / 210 + 40, 64, 4) - 0.42f);
-        const float rise = 55 * Smooth(420, 950, std::hypot(x - 200, z + 50));  // towards the ridges
+        const float away = std::hypot(x - middle.x, z - middle.z) / scale;
+        const float rise = 55 * Smooth(420, 950, away);  // towards the ridges
         return edge + Smooth(6, 130, near.outside) * (hills + rise);
     }
 
@@ -281,7 +288,9 @@ class Country {
         Vec3 place, normal;
         float outside;  // m beyond the mown ground
     };
-    static constexpr float left = -500, bottom = -900, cell = 12.5f;
+    const Land& land;
+    const float left = Land::middle.x - 700 * land.scale, bottom = Land::middle.z - 850 * land.scale;
+    const float cell = 12.5f * land.scale;
     static constexpr int tiles = 3, cells = 38;  // each tile has as many cells a side
     static constexpr int points = tiles * cells + 1;
     static constexpr int fieldColumns = 10, fieldRows = 8;
@@ -303,7 +312,6 @@ class Country {
         return crops[int(Chance(column / fieldColumns, row / fieldRows, 61) * 5.99f)];
     }
 
-    const Land& land;
     std::vector<Point> grid;
 };
 
@@ -519,8 +527,10 @@ void BuildBridges(const std::string& folder, const TrackLine& track) {
 constexpr int treeKinds = 4;
 
 void BuildTrees(const std::string& folder, const TrackLine& track, const Land& land) {
-    constexpr int tiles = 4, count = 2600;
-    constexpr float left = -330, bottom = -640, width = 1050, depth = 1200;
+    constexpr int tiles = 4;
+    const auto count = int(2600 * land.scale * land.scale);
+    const float width = 1050 * land.scale, depth = 1200 * land.scale;
+    const float left = Land::middle.x - 530 * land.scale, bottom = Land::middle.z - 590 * land.scale;
     std::vector<MeshBuilder> meshes;
     for (int i = 0; i < tiles; ++i) {
         meshes.emplace_back("TREES" + std::to_string(i));
@@ -564,9 +574,10 @@ void Ridge(MeshBuilder& mesh, float radius, float lowest, float highest, int see
         const float out = radius * (1 + depth * part);
         const float rise =
             std::sin(part * 1.5707963f) + 0.1f * Noise(float(i % parts), part * 4, parts, 2, seed);
-        return Corner{{200 + out * std::cos(angle), foot + (top - foot) * rise, -60 + out * std::sin(angle)},
-                      {float(i) / parts * 8, 1 - part},
-                      {}};
+        return Corner{
+            Land::middle + Vec3{out * std::cos(angle), foot + (top - foot) * rise, out * std::sin(angle)},
+            {float(i) / parts * 8, 1 - part},
+            {}};
     };
     for (int i = 0; i < parts; ++i)
         for (int step = 0; step < steps; ++step)
@@ -579,11 +590,12 @@ void BuildHorizon(const std::string& folder, const Land& land) {
     woods.SetMaterial("FOREST");
     constexpr float turn = 6.2831853f;
     for (int ring = 0; ring < 3; ++ring) {
-        const float radius = 560 + 70 * float(ring), height = 22 + 5 * float(ring);
+        const float radius = land.scale * (560 + 70 * float(ring)), height = 22 + 5 * float(ring);
         constexpr int parts = 72;
         const auto corner = [&](int i, bool top) {
             const float angle = turn * float(i) / parts + float(ring);
-            const float x = 200 + radius * std::cos(angle), z = -60 + radius * std::sin(angle);
+            const float x = Land::middle.x + radius * std::cos(angle),
+                        z = Land::middle.z + radius * std::sin(angle);
             const Vec3 inward = Vec3{-std::cos(angle), 1.5f, -std::sin(angle)}.Normalized();
             return Corner{{x, land.Height(x, z) - 2 + (top ? height : 0), z},
                           {float(i) * 0.5f, top ? 0.0f : 1.0f},
@@ -597,9 +609,9 @@ void BuildHorizon(const std::string& folder, const Land& land) {
 
     MeshBuilder hills("HILLS");
     hills.SetMaterial("HILLS");
-    Ridge(hills, 900, 70, 130, 51);
-    Ridge(hills, 1500, 100, 230, 52);
-    Ridge(hills, 2300, 120, 380, 53);
+    Ridge(hills, 900 * land.scale, 70, 130, 51);
+    Ridge(hills, 1500 * land.scale, 100, 230, 52);
+    Ridge(hills, 2300 * land.scale, 120, 380, 53);
     hills.SmoothNormals(70);
     hills.Save(folder, looks);
 }
