@@ -216,9 +216,8 @@ void DrawVirtualMirror() {
     if (IsVirtualMirrorShown()) GetMirror()->DrawPanels();
 }
 
-float GetSideMirrorBottom() {
-    constexpr float askew = 0.02f;  // of the height: it is tilted
-    const Panel& side = panels[1];
+float GetLeftMirrorEnd() {
+    const Panel& left = panels[1];
     if (!IsVirtualMirrorShown() || playerFile->rearview == RearviewMirror::centre) return 0;
-    return float(vidMan->uiTop) + (side.centreY + side.height / 2 + askew) * float(vidMan->uiHeight);
+    return float(vidMan->uiLeft) + (left.centreX + left.width / 2) * float(vidMan->uiWidth);
 }

@@ -40,4 +40,5 @@ class RearviewMirror {
     bool bodyWasVisible = false, bodyWasRendered = false;
 };
 
-[[nodiscard]] float GetSideMirrorBottom();  // pixels from the top; 0 while the virtual mirror shows no sides
+// Of the virtual mirror; pixels from the left, 0 while it does not show.
+[[nodiscard]] float GetLeftMirrorEnd();
