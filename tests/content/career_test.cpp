@@ -168,7 +168,7 @@ TEST(CareerFile, ComesBackAsItWasWritten) {
           "Seat=(10.000,10.000)\nRearviewSize=(-10.000,-10.000)\n", "=1.000\nUpgradeList:\nBrakes=1,3,0\n\n",
           "[CAREERSEASON]\nName=\"Wren Cup\"\nSeasonStatus=2\nRaceSession=1\nRaceOver=0\nCurrentRace=0\n",
           "RACECOND_unsportsmanlike=1.500000\nRACECOND_safetycarcollision=1\n",
-          "GAMEOPT_crash_recovery=0\n[PLAYER]\nName=\"Tess\"\n",
+          "GAMEOPT_crash_recovery=1\n[PLAYER]\nName=\"Tess\"\n",
           "RCDFile=\"\"\nFinishPosition00=2\nFinishPoints00=8.5\nSeasonPoints=8.5\n",
           "Active=1\n\n[OPPONENT01]\n",
           "Active=1\n\n\n[PLAYERTRACKSTAT]\nTrackName=OLD RING (GP LAYOUT)\n"
