@@ -36,7 +36,7 @@ float SpeedAbreast(const AIDriver& driver, const VehicleSlot& alongside) {
     constexpr float lead = 3, slowest = 0.75f;  // m, of the formation speed
     const float behind = LapGap(*driver.slot, alongside), pace = FormationSpeed();
     return std::clamp(alongside.aiDriver->place.currentSpeed + (behind + lead) * 0.8f, slowest * pace,
-                      pace + std::clamp(behind * 0.2f, 0.0f, pace));
+                      pace + std::clamp(behind * 0.5f, 0.0f, pace));
 }
 
 float SpeedAtHeadOfLine(AIDriver& driver, const VehicleSlot* alongside) {
