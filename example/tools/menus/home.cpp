@@ -145,8 +145,8 @@ void AddCommonDialogs(Menus& menus) {
         .Confirm("Exit", "APP_Button_ExitGame");
     menus
         .AddDialog("LEAVE_SESSION", "Leave the track?",
-                   "The event ends here, and you return to the menus. A setup that you have not saved is "
-                   "lost. A season's race is first simulated to its end, and counts.")
+                   "The event ends here. A setup that you have not saved is lost. A season's race is first "
+                   "simulated to its end, and counts.")
         .Confirm("Leave", "APP_Button_BackToMain")
         .CloseDialog()
         .Run("Go to Best Main Page");
