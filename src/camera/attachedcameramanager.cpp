@@ -8,8 +8,10 @@
 #include "foundation/folderregistry.h"
 #include "foundation/safefile.h"
 #include "foundation/text.h"
+#include "foundation/tracelog.h"
 #include "game/settings/plrfile.h"
 #include "game/vehicleslot.h"
+#include "platform/system.h"
 #include "scene/scene.h"
 #include "world/vehiclegraphics/vehiclegraphics.h"
 #include "world/vidman.h"
@@ -52,6 +54,22 @@ void ApplyStoredCockpit(const CareerVehicle& stored) {
     take(stored.MirrorCenter,
          {&profile.centerMirrorHoriz, &profile.centerMirrorVert, &profile.centerMirrorSize});
     take(stored.MirrorRight, {&profile.rightMirrorHoriz, &profile.rightMirrorVert, &profile.rightMirrorSize});
+}
+
+// In the profile, by the camera file's name with its folder: many vehicles call theirs alike.
+std::string GetSavedCamerasFile(const VehicleEntry& vehicle) {
+    const std::string vehicles = MakePath(Folder::vehicles);
+    std::string_view name = StripExtension(vehicle.cameraFile);
+    if (StartsWithNoCase(name, vehicles)) name.remove_prefix(vehicles.size());
+    std::string flat(name);
+    std::ranges::replace(flat, '\\', '_');
+    return playerFile->GetProfileFolder() + "onboard_" + flat + ".cfg";
+}
+
+// What the vehicle's maker has changed since then counts more.
+bool IsSavedSince(const VehicleEntry& vehicle, const std::string& file) {
+    const auto getTime = [](const std::string& path) { return platform::GetFileTimes(path).modification; };
+    return getTime(file) >= std::max(getTime(vehicle.cameraFile), getTime(vehicle.archive));
 }
 
 VehicleViewMode GetViewMode(AttachedKind kind) {
@@ -136,8 +154,7 @@ bool AttachedCameraManager::SaveEditedOnboardCameras() {
 }
 
 void AttachedCameraManager::TakeCameras(const VehicleEntry& vehicle) {
-    const std::string file = playerFile->GetProfileFolder() + "onboard_" +
-                             std::string(StripExtension(GetPathFileName(vehicle.cameraFile))) + ".cfg";
+    const std::string file = GetSavedCamerasFile(vehicle);
     const std::string before = std::exchange(editedCamerasFile, file);
     if (onboardEdited) unsavedCameras[before] = cameras.further;
     cameras = vehicle.cameras;
@@ -148,10 +165,12 @@ void AttachedCameraManager::TakeCameras(const VehicleEntry& vehicle) {
     std::ranges::for_each(cameras.further, followTrack);
     auto unsaved = unsavedCameras.extract(file);
     onboardEdited = !unsaved.empty();
-    if (VehicleCameras saved; onboardEdited)
+    if (VehicleCameras saved; onboardEdited) {
         cameras.further = std::move(unsaved.mapped());
-    else if (saved.ReadFile(file))
+    } else if (IsSavedSince(vehicle, file) && saved.ReadFile(file)) {
+        TRACE(2, "The onboard cameras of %s are those of %s", vehicle.cameraFile.c_str(), file.c_str());
         cameras.further = std::move(saved.further);
+    }
 }
 
 void AttachedCameraManager::LoadVehicleCams(const VehicleEntry& vehicle, const VehicleSlot* slot) {
@@ -179,6 +198,7 @@ void AttachedCameraManager::RemoveOnboardCameras(std::span<const size_t> indices
     for (size_t i = onboard.size(); i-- > 0;)
         if (std::ranges::count(indices, i)) onboard.erase(onboard.begin() + ptrdiff_t(i));
     onboardIndex = std::min(onboardIndex, std::max<size_t>(onboard.size(), 1) - 1);
+    if (kind == AttachedKind::onboard && onboard.empty()) SelectAttachedKind(drivingCamera, 0, true);
 }
 
 // --- choosing -------------------------------------------------------------------------------------

@@ -93,7 +93,7 @@ bool CameraManager::SelectView(int32_t type, bool cycling) {
     if (type < ViewType::nose || type > ViewType::rightOfPits) return false;
 
     SetVisGroups(VisGroup::tracksideOnly, false);
-    const bool steps = type <= ViewType::tvCockpit || (cycling && IsAttachedCurrent());
+    const bool steps = cycling && IsAttachedCurrent();
     current = attached.get();
     viewType = type;
     attached->SelectAttachedKind(AttachedKind(type - ViewType::nose), steps, !cycling);

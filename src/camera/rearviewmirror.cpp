@@ -65,6 +65,10 @@ Instance* GetBodyToHide() {
 
 RearviewMirror* GetMirror() { return cameraManager->attached ? &cameraManager->attached->mirror : nullptr; }
 
+bool IsVirtualMirrorShown() {
+    return cameraManager->IsAttachedCurrent() && cameraManager->attached->ShowsVirtualMirror();
+}
+
 }  // namespace
 
 RearviewMirror::~RearviewMirror() {
@@ -209,6 +213,11 @@ void RearviewMirror::DrawPanels() const {
 }
 
 void DrawVirtualMirror() {
-    if (cameraManager->IsAttachedCurrent() && cameraManager->attached->ShowsVirtualMirror())
-        GetMirror()->DrawPanels();
+    if (IsVirtualMirrorShown()) GetMirror()->DrawPanels();
+}
+
+float GetLeftMirrorEnd() {
+    const Panel& left = panels[1];
+    if (!IsVirtualMirrorShown() || playerFile->rearview == RearviewMirror::centre) return 0;
+    return float(vidMan->uiLeft) + (left.centreX + left.width / 2) * float(vidMan->uiWidth);
 }

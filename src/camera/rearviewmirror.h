@@ -39,3 +39,6 @@ class RearviewMirror {
     Polygon *frame = nullptr, *image = nullptr;
     bool bodyWasVisible = false, bodyWasRendered = false;
 };
+
+// Of the virtual mirror; pixels from the left, 0 while it does not show.
+[[nodiscard]] float GetLeftMirrorEnd();

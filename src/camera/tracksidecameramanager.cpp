@@ -1,13 +1,13 @@
 #include "camera/tracksidecameramanager.h"
 
 #include <algorithm>
+#include <cmath>
 #include <utility>
 
 #include "camera/attachedcameramanager.h"
 #include "camera/cameracontrols.h"
 #include "camera/cameramanager.h"
 #include "camera/editor/cameraeditor.h"
-#include "camera/replay/replayman.h"
 #include "foundation/keywordfile.h"
 #include "foundation/safefile.h"
 #include "foundation/text.h"
@@ -168,15 +168,17 @@ void TracksideCameraManager::Shake(float step) {
 }
 
 void TracksideCameraManager::PlaceTracksideView(const VehicleGraphics& vehicle) {
-    // The frame clock only steps forwards.
-    const double now = vidMan->graphicsTime, before = std::exchange(lastTime, now);
-    const bool backwards = replayMan->viewActive && replayMan->IsPlayingBackwards();
-    float step = float(backwards ? std::clamp(before - now, 0.0, 1.0) : vidMan->graphicsStep);
-    Shake(step);
-    if (backwards) step = -step;
-    const VehicleGraphics::EyePoint aim = vehicle.GetTrackingTarget(current->position, step);
+    // A replay also goes backwards, and its slider moves it while it stands.
+    constexpr double longestStep = 0.5;  // s; the operator finds the vehicle anew after a longer one
+    const double now = vidMan->graphicsTime, passed = now - std::exchange(lastTime, now);
+    const bool jumped = std::fabs(passed) > longestStep, freeCamera = cameraManager->spectator.freeCamera;
+    if (jumped && !freeCamera) ResetCamera();
+    const float step = jumped ? 0 : float(passed);
+    Shake(std::fabs(step));
+    const VehicleGraphics::EyePoint aim =
+        vehicle.GetTrackingTarget(current->position, jumped ? HUGE_VALF : step);
     // The spectator's camera finds the vehicle once, and then is his.
-    if (!cameraManager->spectator.freeCamera || current->running.snapPending)
+    if (!freeCamera || current->running.snapPending)
         current->Update({aim.position, aim.angles, vehicle.velocity, float(vidMan->frameTime), step});
 
     const FreeLook& look = cameraManager->look;

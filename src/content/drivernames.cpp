@@ -51,12 +51,13 @@ void AssignAIDriverNames(int first, int count, VehicleSlot* single) {
     std::set<std::string> taken;
     for (int i = 0; i < std::min(count, dynMan->GetActiveCount()); ++i) {
         VehicleSlot& slot = *dynMan->GetSlot(i);
+        const bool nameless = slot.GetDriverName().empty() && !slot.IsPlayer();  // its vehicle names nobody
         if (single) {
-            if (i >= first && &slot != single && slot.GetDriverName() == single->GetDriverName())
-                return Rename(*single);
+            const bool shared = &slot != single && slot.GetDriverName() == single->GetDriverName();
+            if (i >= first && (shared || (&slot == single && nameless))) return Rename(*single);
             continue;
         }
-        if (i >= first && taken.contains(slot.GetDriverName())) Rename(slot);
+        if (i >= first && (nameless || taken.contains(slot.GetDriverName()))) Rename(slot);
         taken.insert(slot.GetDriverName());
     }
 }

@@ -88,6 +88,7 @@ std::string FindRivalClasses(const VehicleEntry& vehicle) {
     std::string filter;
     int64_t best = 0;
     for (const std::string_view word : SplitClassWords(vehicle.classes)) {
+        if (IsAIClassWord(word)) continue;
         const int64_t count = std::ranges::count_if(GetVehicleEntries(), [&](const auto& other) {
             return ParseFilterExpression(other->classes, word);
         });
@@ -98,6 +99,18 @@ std::string FindRivalClasses(const VehicleEntry& vehicle) {
             filter.append("|").append(word);
     }
     return filter;
+}
+
+// Empty when nobody could race against it.
+std::string FindRivalFilter(const VehicleEntry& vehicle) {
+    FilteredVehicleList rivals = filteredVehicles;  // menus show the shared one
+    const CareerVehicle* owned = career.FindVehicle(vehicle.file);
+    const std::string upgradeClass =
+        vehicle.upgrades->DetermineClass(owned ? owned->upgrades : UpgradeList());
+    for (const std::string& filter : {upgradeClass, FindRivalClasses(vehicle)})
+        if (rivals.Build(filter, FilteredVehicleList::excludeNoAI | FilteredVehicleList::excludePaceCar) > 0)
+            return filter;
+    return {};
 }
 
 }  // namespace
@@ -143,13 +156,13 @@ float QualifyingAbility(std::string_view driver) {
 void AutoChangeOpponentFilter() {
     const VehicleEntry* vehicle = GetVehicleEntry(FindVehicleIndex(playerFile->vehicleFile.current));
     if (!playerFile->autoChangeOpponentList || !vehicle) return;
-    const CareerVehicle* owned = career.FindVehicle(vehicle->file);
-    const std::string upgradeClass =
-        vehicle->upgrades->DetermineClass(owned ? owned->upgrades : UpgradeList());
-    for (const std::string& filter : {upgradeClass, FindRivalClasses(*vehicle)}) {
-        if (filter.empty() || filteredVehicles.Build(filter, FilteredVehicleList::skipUnlockTest) == 0)
-            continue;
+    if (const std::string filter = FindRivalFilter(*vehicle); !filter.empty())
         playerFile->mode[grandPrixMode].allowedVehicles.Set(filter);
-        return;
-    }
+}
+
+void ChangePlayerVehicle(const VehicleEntry& vehicle) {
+    const VehicleEntry* before = GetVehicleEntry(FindVehicleIndex(playerFile->vehicleFile.current));
+    const bool hasNewRivals = !before || FindRivalFilter(*before) != FindRivalFilter(vehicle);
+    playerFile->SetVehicle(vehicle.file);
+    if (hasNewRivals && playerFile->GetGameMode() == grandPrixMode) AutoChangeOpponentFilter();
 }

@@ -34,5 +34,7 @@ void BuildSinglePlayerField(std::string_view filter);
 void SetUpSafetyCar();
 void InitStartingPlaces();
 void SetPlacesFromGridNumbers();
-// After the player has changed vehicles: the race weekend's opponents become those of a like class.
+// The race weekend's opponents become those of a class like the player's, unless he has forbidden that.
 void AutoChangeOpponentFilter();
+// The player changes vehicles. His choice of opponents stays as long as the new one has the same rivals.
+void ChangePlayerVehicle(const VehicleEntry& vehicle);

@@ -71,8 +71,8 @@ bool KeywordFile::HasKey(std::string_view wanted) const {
     return key.size() == wanted.size() && TextEqualNoCase(key, wanted);
 }
 
-bool KeywordFile::HasCount(size_t count) const {
-    return size_t(std::count(Text().begin() + ptrdiff_t(key.size()), Text().end(), ',')) + 1 == count;
+size_t KeywordFile::CountValues() const {
+    return size_t(std::count(Text().begin() + ptrdiff_t(key.size()), Text().end(), ',')) + 1;
 }
 
 bool KeywordFile::Quoted(std::string_view wanted, std::string& output) {
@@ -89,7 +89,9 @@ void KeywordFile::Report(const char* format, ...) const {
     TRACE(1, "%s (%s, line %d)", message.c_str(), name.c_str(), lineNumber);
 }
 
-void KeywordFile::ReportValues(size_t count) const {
-    Report("%s needs %zu number%s and keeps its value", std::string(key).c_str(), count,
-           count == 1 ? "" : "s");
+void KeywordFile::ReportValues(size_t wanted) const {
+    const char* const outcome = CountValues() > wanted ? "; the others are ignored"
+                                : wanted == 1          ? " and keeps its value"
+                                                       : "; those that are missing keep their values";
+    Report("%s needs %zu number%s%s", std::string(key).c_str(), wanted, wanted == 1 ? "" : "s", outcome);
 }

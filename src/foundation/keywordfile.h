@@ -44,8 +44,8 @@ class KeywordFile {
     // As the file has the line: without quotes, a name loses the blanks in its parentheses in `Text`.
     std::string_view RawText() const;
 
-    // Each is true when the line has the key and as many values as outputs, which may also be one std::array
-    // or Vector3. With the key but other values the outputs stay as they are and the line is reported.
+    // Each is true when the line has the key and a value for every output, which may also be one std::array
+    // or Vector3. With fewer values the first outputs get what is there; that, and one too many, is reported.
     template <class... Outputs>
     bool Ints(std::string_view wanted, Outputs&... outputs) {
         return Take(
@@ -89,8 +89,8 @@ class KeywordFile {
   private:
     bool ReadLine();
     bool HasKey(std::string_view wanted) const;
-    bool HasCount(size_t count) const;  // of values
-    void ReportValues(size_t count) const;
+    size_t CountValues() const;
+    void ReportValues(size_t wanted) const;
 
     template <class Reader, class... Outputs>
     bool Take(std::string_view wanted, Reader read, Outputs&... outputs) {
@@ -98,11 +98,8 @@ class KeywordFile {
         if (!HasKey(wanted)) return false;
         accepted = true;
         std::tuple<Outputs...> values(outputs...);
-        if (!HasCount(sizeof...(outputs)) ||
-            !std::apply([&](auto&... value) { return read(wanted, value...); }, values)) {
-            ReportValues(sizeof...(outputs));
-            return false;
-        }
+        const bool complete = std::apply([&](auto&... value) { return read(wanted, value...); }, values);
+        if (!complete || CountValues() != sizeof...(outputs)) ReportValues(sizeof...(outputs));
         if (!std::apply([](auto... value) { return (std::isfinite(double(value)) && ...); }, values)) {
             Report("%s must be finite", std::string(key).c_str());
             allFinite = false;
@@ -113,7 +110,7 @@ class KeywordFile {
             return false;
         }
         std::tie(outputs...) = values;
-        return true;
+        return complete;
     }
     template <class Reader, class T, size_t count>
     bool Take(std::string_view wanted, Reader read, std::array<T, count>& outputs) {

@@ -1,6 +1,7 @@
 #include "foundation/tracelog.h"
 
 #include <cstdarg>
+#include <ctime>
 
 #include "foundation/text.h"
 #include "platform/system.h"
@@ -23,11 +24,12 @@ void Append(std::string_view text) {
 }
 
 std::string HidePassword(std::string_view commandLine) {
-    constexpr std::string_view option = "+password ";
+    constexpr std::string_view option = "+password";
     std::string text(commandLine);
     const size_t at = FindTextNoCase(text, option);
     if (at == std::string::npos) return text;
-    const size_t start = std::min(text.find_first_not_of(' ', at + option.size()), text.size());
+    // "=" is a slip, but what follows it is meant to be secret all the same.
+    const size_t start = std::min(text.find_first_not_of(" =", at + option.size()), text.size());
     size_t end = text.find(' ', start);
     if (start < text.size() && text[start] == '"')
         end = text.find('"', start + 1) + 1;  // 0 when never closed
@@ -53,7 +55,12 @@ void TraceLog::Open(std::string_view logFolder, std::string_view commandLine) {
         opened = true;
         early.swap(earlyEntries);
     }
-    Write(__FILE__, __LINE__, "Command line: \"%s\"", HidePassword(commandLine).c_str());
+    const std::time_t now = std::time(nullptr);
+    std::tm local{};
+    localtime_r(&now, &local);
+    char date[32] = {};
+    std::strftime(date, sizeof date, "%Y-%m-%d %H:%M:%S", &local);
+    Write(__FILE__, __LINE__, "Command line: \"%s\", started %s", HidePassword(commandLine).c_str(), date);
     if (option != std::string_view::npos) Append(FormatText("\nTRACE LEVEL = %d", level));
     Append(early);
 }

@@ -78,15 +78,20 @@ int Game::Enter() {
     if (vidMan->HasScreen()) osMan->ShowSplash(MakePath(Folder::options, "splash.bmp"));
     TRACE(2, "Entered PlayerFile::Enter()");
     if (!playerFile->LoadProfile()) {
-        ShowMessage(
-            "No player profile can be read or written in the user-data folder: " + MakePath(Folder::userData),
-            "Startup Error");
+        ShowMessage("No player profile can be read or written in the user-data folder: " +
+                        platform::DiskPath(MakePath(Folder::userData)),
+                    "Startup Error");
         return failed;
     }
     // The first dictionary comes with the menus, if not from the configured place.
     if (gameDictionary->IsEmpty() && !gameDictionary->Load(playerFile->GetUIFolder() + config->LanguagesFile))
         TRACE(2, "No dictionary \"%s\"", config->LanguagesFile.c_str());
     LoadStartMod();
+    if (FolderRegistry::Get().modName.empty()) {
+        ShowMessage("There is no mod in \"" + platform::DiskPath(MakePath(Folder::mods)) + "\".",
+                    "Startup Error");
+        return failed;
+    }
     hwInput->Enter();
     pluginManager->LoadAll();
     netComm->StartNetwork();
@@ -104,7 +109,8 @@ int Game::Setup(bool menus) {
     BeginSetup();
     if (menus && (netComm->RunDedicatedServer() || options->Setup() != 0 || netComm->HasRunFailed()))
         return endedByOptions;
-    return FinishSetup();
+    FinishSetup();
+    return 0;
 }
 
 void Game::BeginSetup() {
@@ -113,20 +119,16 @@ void Game::BeginSetup() {
     replayMan->Setup();
 }
 
-int Game::FinishSetup() {
+void Game::FinishSetup() {
     specialFX->Setup();
     steward->Setup();
     soundMan->Setup();
     render->Setup();
     onScreen->Setup();
     osMan->PumpMessages();
-    if (!playerFile->Save()) {
-        if (!optionsScreens)  // they say so when they are closed
-            ShowMessage("The player profile cannot be written: " + playerFile->GetProfileFolder(), "Error");
-        return failed;
-    }
+    if (!playerFile->Save())  // a full disk must not end an evening's racing
+        TRACE(1, "The profile \"%s\" cannot be saved", playerFile->GetProfileName().c_str());
     netComm->Setup();
-    return 0;
 }
 
 int Game::Init() {

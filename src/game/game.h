@@ -57,8 +57,8 @@ class Game : public GameComponent {
     [[nodiscard]] int Enter();
     static constexpr int endedByOptions = 2;  // of Setup: the user wants to end the program
     [[nodiscard]] int Setup(bool menus = true);
-    void BeginSetup();                // what it does before the menus,
-    [[nodiscard]] int FinishSetup();  // and after them
+    void BeginSetup();   // what it does before the menus,
+    void FinishSetup();  // and after them
     [[nodiscard]] int Init();
     [[nodiscard]] int Restart();
     int32_t Run();  // returns the state that follows

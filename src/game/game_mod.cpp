@@ -120,7 +120,7 @@ bool Game::LoadMod(std::string_view mod, std::string_view version, std::string_v
     profile.gameDescription.Set(found->file);
     profile.gameVersion.Set(GetText(contentSettings, "Mod Version"));
     profile.season.Set(season);
-    profile.vehicleFilter.Set(GetText(contentSettings, "Vehicle Filter"));
+    profile.vehicleFilter.Set(contentSettings.root.GetValue("Vehicle Filter").value_or("*"));
     folders.modName = StripExtension(GetPathFileName(found->file));
     folders.modVersion = profile.gameVersion.current;
 
@@ -168,6 +168,5 @@ void Game::LoadProfileMod() {
     if (!wanted.empty() && LoadMod(wanted, {}, playerFile->season.current)) return;
     ListMods();
     const std::optional<std::string> first = modManager.GetModFile(0);
-    if (!first || !LoadMod(*first))
-        TRACE(1, "There is no mod in \"%s\"", MakePath(Folder::mods).c_str());
+    if (!first || !LoadMod(*first)) TRACE(1, "There is no mod in \"%s\"", MakePath(Folder::mods).c_str());
 }

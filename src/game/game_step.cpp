@@ -122,8 +122,7 @@ void Game::StepA() {
         StepDrivers();
         CollisionContactPass(time);
     }
-    if (!pausedInStep && stepCounter % slowPass == surfacePhase)
-        if (const VehicleSlot* first = dynMan->GetSlot(0)) aiDatabase->UpdateSurfaceFactors(*first->vehicle);
+    if (!pausedInStep && stepCounter % slowPass == surfacePhase) aiDatabase->UpdateRoadStates();
 }
 
 void Game::StepB() {

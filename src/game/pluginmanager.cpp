@@ -7,6 +7,7 @@
 #include "foundation/text.h"
 #include "foundation/tracelog.h"
 #include "game/dynman.h"
+#include "game/guardedplugin.h"
 #include "game/osman.h"
 #include "game/settings/plrfile.h"
 #include "input/controls.h"
@@ -47,26 +48,40 @@ void PluginManager::Load(const std::string& path) {
     auto plugin = std::make_unique<PluginRecord>();
     plugin->path = path;
     platform::SharedLibrary& library = plugin->library;
-    if (!library.Open(path)) {
-        TRACE(1, "Cannot load the plug-in \"%s\"", path.c_str());
+    // Before it is opened: what a library does then may end the program.
+    TRACE(1, "Loading the plug-in \"%s\"", path.c_str());
+    if (const std::string error = library.Open(path); !error.empty()) {
+        TRACE(1, "It cannot be loaded: %s", error.c_str());
         return;
     }
     const auto getName = FindFunction<const char* (*)()>(library, "GetPluginName");
     const auto getType = FindFunction<int (*)()>(library, "GetPluginType");
     const auto getVersion = FindFunction<int (*)()>(library, "GetPluginVersion");
     const auto create = FindFunction<PluginObject* (*)()>(library, "CreatePluginObject");
-    plugin->destroy = FindFunction<void (*)(PluginObject*)>(library, "DestroyPluginObject");
-    if (!getName || !getType || !getVersion || !create || !plugin->destroy || getType() != pluginType) {
+    const auto destroy = FindFunction<void (*)(PluginObject*)>(library, "DestroyPluginObject");
+    if (!getName || !getType || !getVersion || !create || !destroy || getType() != pluginType) {
         TRACE(1, "\"%s\" lacks the functions of a plug-in, or is not of type %d", path.c_str(), pluginType);
         return;
     }
 
     const std::lock_guard held(lock);
-    plugin->object = create();
-    if (!plugin->object) {
+    PluginObject* made = nullptr;
+    try {
+        made = create();
+    } catch (const std::exception& error) {
+        TRACE(1, "The plug-in \"%s\" failed as it was made: %s", path.c_str(), error.what());
+    } catch (...) {
+        TRACE(1, "The plug-in \"%s\" failed as it was made", path.c_str());
+    }
+    if (!made) {
         TRACE(1, "The plug-in \"%s\" made no object", path.c_str());
         return;
     }
+    plugin->object = new GuardedPlugin(*made, path);
+    plugin->destroy = [destroy, made](PluginObject* guard) {
+        delete guard;
+        destroy(made);
+    };
     if (const char* name = getName()) plugin->name = name;
     plugin->version = std::min(getVersion(), plugin->object->GetVersion());
     if (!IsApproved(path)) hasUnapproved = true;
@@ -118,10 +133,13 @@ void PluginManager::NotifyLeaveDriving() {
 
 void PluginManager::WriteCustomOptions() {
     constexpr int32_t firstVersion = 4;
-    const std::string userData = MakePath(Folder::userData);
-    const std::string options = playerFile->GetProfileFolder() + "CustomPluginOptions.ini";
+    // A plug-in opens them itself, so they are names on disk.
+    const std::string userData = platform::DiskPath(MakePath(Folder::userData));
+    const std::string options =
+        platform::DiskPath(playerFile->GetProfileFolder() + "CustomPluginOptions.ini");
+    const std::string results = platform::DiskPath(steward->lastResultsFile);
     ForEach(firstVersion, [&](PluginObject& plugin) {
-        plugin.WriteCustomOptions(userData.c_str(), options.c_str(), steward->lastResultsFile.c_str());
+        plugin.WriteCustomOptions(userData.c_str(), options.c_str(), results.c_str());
     });
 }
 

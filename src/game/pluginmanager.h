@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <mutex>
 #include <string>
@@ -19,7 +20,7 @@ struct PluginRecord {
     PluginObject* object = nullptr;
 
     platform::SharedLibrary library;
-    void (*destroy)(PluginObject*) = nullptr;
+    std::function<void(PluginObject*)> destroy;
 };
 
 class PluginManager : public GameComponent {

@@ -3,6 +3,7 @@
 //   int GetPluginVersion();            // of this interface
 //   PluginObject* CreatePluginObject();
 //   void DestroyPluginObject(PluginObject*);
+// How to build and install one: docs/plugins.md. One that throws is named in the log and not called any more.
 #pragma once
 
 #include <cstdint>
@@ -44,7 +45,7 @@ class PluginObject {
 
     // --- the life of the game ---------------------------------------------------------------------
     virtual int32_t GetVersion() const { return pluginInterfaceVersion; }
-    virtual void EnterDriving() {}
+    virtual void EnterDriving() {}  // on the main thread, as all of this group
     virtual void LeaveDriving() {}
     virtual void EndSession() {}
     virtual void UpdateFrame() {}
@@ -53,10 +54,13 @@ class PluginObject {
     virtual void ReceiveStreamText(const char*) {}
 
     // --- driving ----------------------------------------------------------------------------------
+    // On the simulation thread, 100 to 400 times a second: what takes long here holds up the race.
     virtual TelemetryWish WantsTelemetry() const { return TelemetryWish::none; }
     virtual void ReceiveTelemetry(const PluginTelemetry&) {}
     virtual bool HasHardwareControl() const { return false; }
-    // The control's name without "CC_"; true when the plug-in has replaced its value.
+    // The control's name without "CC_"; true when the plug-in has replaced its value. It counts only while
+    // the player drives a car whose .hdv names the library: [PLUGIN], Plugin="driver.so". Where the player
+    // has the control on a key, a value acts as one: from 0.5 on it is pressed.
     virtual bool OverrideControl(const char*, double&) { return false; }
     virtual bool OverrideForceFeedback(double&) { return false; }
     virtual bool RequestCommentary(PluginCommentaryRequest&) { return false; }

@@ -123,7 +123,8 @@ void TvOverlay::DrawRunningPage() {
 void TvOverlay::Draw() {
     DrawRunningPage();
     if (headerRunning) headerRunning = demoHeader && !RunTvOverlayPage(*demoHeader);
-    if (raceHudShown && raceHudPage) RunTvOverlayPage(*raceHudPage);
+    // It would tell of the present.
+    if (raceHudShown && raceHudPage && !replayMan->ShowsThePast()) RunTvOverlayPage(*raceHudPage);
 }
 
 void ShowChosenHudParts() {

@@ -193,10 +193,20 @@ bool Controller::LoadForDevice() {
     if (!Load(name) && !Load(EscapeFileName(menuName))) {
         constexpr int longestName = 119;
         notedDeviceName = CopyStringN(menuName, longestName);
-        return false;
+        using Info = platform::ControllerInfo;
+        const Info::Kind kind = hwInput->joysticks[0].GetInfo().kind;
+        if (kind == Info::other || !Load(kind == Info::wheel ? "Wheel" : "Gamepad")) return false;
     }
     hwInput->ApplyAxisZones();
     hwInput->SetDefaultControlModes();
     hwInput->SetDefaultKeyModes();
     return true;
+}
+
+void Controller::LoadFirstSet() {
+    firstSetWaits = !hwInput->AreDevicesKnown();
+    if (!hwInput->joysticks[0].HasDevice())
+        Load("Keyboard");
+    else
+        LoadForDevice();
 }

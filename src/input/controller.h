@@ -32,7 +32,10 @@ class Controller : public GameComponent, public ControllerSettings {
 
     // From the controller folder; the current file stays.
     bool Load(std::string_view name);
-    bool LoadForDevice();  // the file named after the first game controller
+    bool LoadForDevice();  // for the first game controller: the file of its name, or of its kind
+    // What a new profile begins with.
+    void LoadFirstSet();
+    bool firstSetWaits = false;  // until the devices are known
 
   private:
     bool Read(std::string_view path);

@@ -42,6 +42,7 @@ void HWInput::Setup() {
     for (size_t i = 0; i < joysticks.size(); ++i)
         i < numberedJoysticks.size() ? joysticks[i].Create(numberedJoysticks[i]) : joysticks[i].Release();
     devicesExist = true;
+    if (controller->firstSetWaits) controller->LoadFirstSet();
     SetDefaultControlModes();
     GiveWheelsToVendorLink();
 }

@@ -63,6 +63,7 @@ class HWInput : public GameComponent {
     [[nodiscard]] uint8_t ScanCodeToChar(uint16_t code);  // of a typed key; 0 for none
 
     // --- game controllers, by their index from 0 ---
+    bool AreDevicesKnown() const { return devicesExist; }
     int GetUsedJoystickCount() const { return std::min(int(seenJoysticks.size()), joystickCount); }
     [[nodiscard]] std::optional<std::string> GetDeviceName(int joystick);
     [[nodiscard]] int32_t GetVendorId(int joystick);  // -1 without a device

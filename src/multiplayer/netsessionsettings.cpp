@@ -277,6 +277,16 @@ uint32_t NetSessionSettings::GetAllowedAidsMask() const {
     return mask;
 }
 
+void NetSessionSettings::SetRaceLength(const RaceLength& length) {
+    const bool byLaps = length.laps != 0, byTime = length.minutes != 0;
+    uint32_t word = 0;
+    qualifyingLapBits.Put(word, qualifyingLapBits.Get(raceLengthWord));
+    criterionBits.Put(word, !byTime ? RaceFinish::laps : byLaps ? RaceFinish::lapsAndTime : RaceFinish::time);
+    raceLapBits.Put(word, length.laps);
+    raceTimeBits.Put(word, length.minutes);
+    raceLengthWord = word;
+}
+
 void NetSessionSettings::FillFromLocal() {
     serverName = CopyStringN(serverName, longestName);
     track = GetTrackName(GetCurrentTrackEntry());

@@ -9,6 +9,7 @@
 #include <string>
 
 #include "multiplayer/ratecode.h"
+#include "racecontrol/racelength.h"
 
 // A session's minutes in five bits: 1 to 10, 15 to 90 in fives, 105 to 165 in fifteens; 0 as the track says.
 [[nodiscard]] uint8_t EncodeSessionLength(int32_t minutes);
@@ -61,6 +62,7 @@ struct NetSessionSettings {
     [[nodiscard]] std::string Write() const;
     [[nodiscard]] static std::optional<NetSessionSettings> Read(std::span<const uint8_t> bytes);
 
+    void SetRaceLength(const RaceLength& length);
     // All but the name and the AI slots from this node's settings, which then run on the rounded values too.
     void FillFromLocal();
     // Makes mod, track and rules the current ones. Gives what is not installed here, in words for the user.

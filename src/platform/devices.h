@@ -79,14 +79,20 @@ class ForceDevice {
 
 // --- controllers ----------------------------------------------------------------------------------
 struct ControllerInfo {
+    enum Kind { wheel, other, pad };
+
     int32_t id = 0;  // another one each time that it is plugged in
     std::string name;
     uint16_t vendor = 0, product = 0;
+    Kind kind = other;
 
     bool operator==(const ControllerInfo&) const = default;
 };
 [[nodiscard]] std::vector<ControllerInfo> ListGameControllers();
 
+// Of a pad, whatever its make: axes 0 and 1 are the left stick, 3 and 4 the right one, 2 and 5 the triggers;
+// hat 0 is the cross; the buttons begin with the four on its face (lower, right, left, upper) and the
+// shoulders.
 struct ControllerState {
     static constexpr int32_t centred = -1;
 
@@ -104,6 +110,7 @@ class GameController {
   private:
     GameController() = default;
     std::shared_ptr<void> joystick;  // the library's; effects may outlive this object
+    std::shared_ptr<void> pad;       // the same as a pad, none for other controllers
 };
 
 }  // namespace platform

@@ -257,12 +257,14 @@ SharedLibrary& SharedLibrary::operator=(SharedLibrary&& other) noexcept {
     std::swap(handle, other.handle);
     return *this;
 }
-bool SharedLibrary::Open(std::string_view path) {
+std::string SharedLibrary::Open(std::string_view path) {
     Close();
     std::error_code error;
     // A bare name would be searched in the host's own folders.
     handle = dlopen(fs::absolute(DiskPath(path), error).c_str(), RTLD_NOW | RTLD_LOCAL);
-    return handle != nullptr;
+    if (handle) return {};
+    const char* const reason = dlerror();
+    return reason ? reason : "unknown error";
 }
 void SharedLibrary::Close() {
     if (handle) dlclose(handle);

@@ -81,7 +81,7 @@ class SharedLibrary {
     ~SharedLibrary() { Close(); }
     SharedLibrary(SharedLibrary&& other) noexcept : handle(other.handle) { other.handle = nullptr; }
     SharedLibrary& operator=(SharedLibrary&& other) noexcept;
-    [[nodiscard]] bool Open(std::string_view path);
+    [[nodiscard]] std::string Open(std::string_view path);  // what is wrong with it; empty once it is open
     void Close();
     [[nodiscard]] void* Find(const char* symbol) const;  // none when it exports no such name
     explicit operator bool() const { return handle != nullptr; }

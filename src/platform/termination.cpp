@@ -7,7 +7,7 @@
 namespace platform {
 
 namespace {
-constexpr int watched[] = {SIGTERM, SIGINT};
+constexpr int watched[] = {SIGTERM, SIGINT, SIGHUP};
 struct sigaction previous[std::size(watched)];
 std::atomic<bool> requested;
 }  // namespace

@@ -1,4 +1,5 @@
-// Requests from outside to end the process (SIGTERM, Ctrl-C), for a program that has no window to get them.
+// Requests from outside to end the process (SIGTERM, Ctrl-C, a closed terminal), for a program that has no
+// window to get them.
 #pragma once
 
 namespace platform {

@@ -19,6 +19,12 @@ bool StartVideo() {
     SDL_SetHint(SDL_HINT_VIDEO_MINIMIZE_ON_FOCUS_LOSS, "0");
     SDL_SetHint(SDL_HINT_JOYSTICK_ALLOW_BACKGROUND_EVENTS, "1");
     if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) return false;
+    // Without a display the library draws into memory: a person would wait for a window that never comes.
+    if (!IsUnattended() && !std::getenv("SDL_VIDEODRIVER") && SDL_GetCurrentVideoDriver() &&
+        std::string_view(SDL_GetCurrentVideoDriver()) == "offscreen") {
+        SDL_QuitSubSystem(SDL_INIT_VIDEO);
+        return false;
+    }
     // The device blits finished frames: the window itself needs no depth.
     SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 4);
     SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 5);
@@ -69,7 +75,12 @@ Window::~Window() {
 void Window::Place(const WindowPlacement& placement) {
     SDL_Window* handle = AsWindow(window);
     SDL_SetWindowFullscreen(handle, 0);
-    SDL_SetWindowSize(handle, placement.width, placement.height);
+    // A window that is larger than the display would lose its edges, and with them what stands there.
+    SDL_Rect display;
+    double scale = 1;
+    if (SDL_GetDisplayBounds(placement.monitor, &display) == 0)
+        scale = std::min({1.0, double(display.w) / placement.width, double(display.h) / placement.height});
+    SDL_SetWindowSize(handle, int(placement.width * scale), int(placement.height * scale));
     const int centre = int(SDL_WINDOWPOS_CENTERED_DISPLAY(unsigned(placement.monitor)));
     SDL_SetWindowPosition(handle, centre, centre);
     // The back buffer has its own size, so the monitor's mode can stay.

@@ -64,7 +64,7 @@ void SoundMan::Enter() {
     TRACE(2, "Entered Sound::Enter()");
     DestroySoundSystem();
     ForgetSoundFaults();
-    if (noSound) {
+    if (noSound || netComm->IsServer()) {  // nobody listens to a server
         TRACE(1, "Sound is switched off");
         return;
     }

@@ -42,7 +42,10 @@ void ReadCurveName(KeywordFile& file, std::string_view key, std::string& name, c
 // A quantity whose first value stands in degrees.
 template <size_t count>
 void ReadAngle(KeywordFile& file, std::string_view key, std::array<double, count>& values) {
-    if (file.Plain(key, values)) values[0] *= radiansPerDegree;
+    if (!TextEqualNoCase(file.Key(), key)) return;
+    values[0] /= radiansPerDegree;
+    file.Plain(key, values);
+    values[0] *= radiansPerDegree;
 }
 
 void ReadWear(KeywordFile& file, TireParameters& p) {

@@ -26,6 +26,7 @@ bool TireManager::LoadBrandFile(std::string_view path) {
 
 const TireBrand* TireManager::FindBrand(std::string_view name,
                                         std::optional<std::string_view> qualifier) const {
+    name = GetPathFileName(name);  // a vehicle may name its folder
     for (int i = 0; i < brands.Count(); ++i) {
         const TireBrand* brand = brands.GetAt(i);
         if (TextEqualNoCase(brand->Name, name) &&

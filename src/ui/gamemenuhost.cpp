@@ -54,6 +54,9 @@ class GameMenuHost : public MenuHost {
         on ? hwInput->keyboard.SetTextEntryKeyModes() : hwInput->SetDefaultKeyModes();
     }
     bool IsKeyDown(int scanCode) const override { return IsKeyDownInFrame(scanCode); }
+    bool WasKeyPressed(int scanCode) const override {
+        return hwInput->keyboard.WasKeyPressedInFrame(scanCode);
+    }
     char ScanCodeToChar(uint16_t code) const override { return char(hwInput->ScanCodeToChar(code)); }
 
     void WaitMenuFrame() override { vidMan->WaitFrame(); }

@@ -29,6 +29,7 @@ class MenuHost {
     virtual bool IsTextEntry() const = 0;
     virtual void SetTextEntry(bool on) = 0;
     virtual bool IsKeyDown(int scanCode) const = 0;
+    virtual bool WasKeyPressed(int scanCode) const = 0;  // in this frame; a held key is typed again and again
     virtual char ScanCodeToChar(uint16_t code) const = 0;  // 0 for none
 
     // --- the screen ---

@@ -35,6 +35,7 @@ void Options_Screens::ParseCommandLine(std::string_view text) {
 
 void Options_Screens::Shutdown() {
     ReleaseKeyFocus();
+    if (Options_Layer* top = GetTopLayer()) top->ApplyAll();  // its page is left like any other
     if (builderSettings.developmentMode) OfferToSave();
     for (Options_BaseGizmo* gizmo : GetAllGizmos()) gizmo->Shutdown();
     DeleteTree();

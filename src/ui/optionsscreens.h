@@ -150,11 +150,12 @@ class Options_Screens : public MenuResources {
         float seconds = 0;
     };
 
+    void DropStrayClick();
     bool TrackHoveredGizmo();
     void DeliverMouseEvent(Options_BaseGizmo& gizmo, bool arrived);
     void Drop();
     void ProcessKeys();
-    void HandleKeys(KeyCodes keys, bool consumedByFocus);
+    void ActivateTargets(KeyCodes keys);
     void CountFrame();
     void DrawLayers();
     void DrawFrameRate() const;
@@ -171,6 +172,8 @@ class Options_Screens : public MenuResources {
     Options_BaseGizmo *hovered = nullptr, *keyFocus = nullptr;
     const Options_Page* keyPage = nullptr;    // that showed when the frame's keys came
     const Options_Page* pressPage = nullptr;  // that showed after a mouse button went down
+    const Options_Page* clickPage = nullptr;  // on which the last click was begun
+    bool strayClick = false;                  // its second one, on another page
     Drag drag;
     std::unique_ptr<ToolTipDisplay> toolTip;
     float frameTime = 0;   // s

@@ -40,6 +40,7 @@ void Options_Screens::ProcessInput() {
     if (!history.empty() && history.back() == GetCurrentPage()) history.pop_back();
     ReadMouse();
     pointer.ClassifyMouseEvent(frameTime);
+    DropStrayClick();
     const bool arrived = TrackHoveredGizmo();
     if (pointer.event == MouseEvent::LeftPress) ReleaseKeyFocus();
     if (hovered && builderSettings.active)
@@ -60,6 +61,17 @@ void Options_Screens::ProcessInput() {
 void Options_Screens::ReadMouse() { static_cast<MenuMouse&>(pointer) = host.ReadMouse(); }
 
 void Options_Screens::SetCursor(int shape) { host.SetCursorShape(shape); }
+
+// The first click of a double one may have led to another page. The second does not mean what has come there.
+void Options_Screens::DropStrayClick() {
+    using enum MouseEvent;
+    const MouseEvent event = pointer.event;
+    if (event == LeftPress) clickPage = GetCurrentPage();
+    strayClick |= event == LeftDoublePress && clickPage != GetCurrentPage();
+    if (!strayClick) return;
+    pointer.event = Hover;
+    strayClick = event != LeftRelease && event != Hover;
+}
 
 Options_BaseGizmo* Options_Screens::GizmoAtPointer() const {
     if (stack.empty()) return nullptr;
@@ -181,19 +193,20 @@ void Options_Screens::ProcessKeys() {
         host.Pause(quitPause);
     }
     const bool consumed = keyFocus && !builderSettings.active && keyFocus->OnKeys(Copy(host.GetTextKeys()));
-    HandleKeys(keys, consumed);
+    ActivateTargets(keys);
+    OnKeys(keys, consumed);
     builder->OnKeys(keys);
     if (std::ranges::count(keys, frameRateKey)) frameRate = {.shown = !frameRate.shown};
 }
 
-void Options_Screens::HandleKeys(KeyCodes keys, bool consumedByFocus) {
+void Options_Screens::ActivateTargets(KeyCodes keys) {
     for (const uint16_t key : keys) {
         const Options_Page* page = GetCurrentPage();
         if (!page || builderSettings.active) break;
+        if (!host.WasKeyPressed(key & TypedKey::scanCodeMask)) continue;
         if (key == ScanCode::escape) ActivateGizmoByName(page->escapeTarget);
         if (key == ScanCode::enter) ActivateGizmoByName(page->enterTarget);
     }
-    OnKeys(keys, consumedByFocus);
 }
 
 void Options_Screens::CountFrame() {

@@ -13,6 +13,7 @@
 #include "game/game.h"
 #include "game/pluginmanager.h"
 #include "game/settings/plrfile.h"
+#include "game/settings/racechoice.h"
 #include "hud/onscreen.h"
 #include "input/forcefeedback.h"
 #include "input/hwinput.h"
@@ -233,6 +234,7 @@ void ResumeOptions() {
     ShowMouseCursor();
     options->SetMonitorFlag(false);
     dynMan->keepCurrentField = false;
+    ReturnToOwnRace();
     LeaveSessionLayers(*optionsScreens);
     if (game->GameMode() == championshipMode && game->IsRaceSession()) SelectCareerRaceTrack();
     RefreshCareerStatistics();

@@ -22,5 +22,5 @@ struct RoadState {
     double groove = 0, marbles = 0;  // rubber that holds, and that rolls
     double water = 0;
 };
-// A track without a wet road is as wet as the weather makes it.
+// Ground without a wet road, as grass beside it, is as wet as the weather makes it: dry, it has its dry grip.
 [[nodiscard]] RoadState FindRoadState(const CollisionTriangle& triangle);

@@ -1,4 +1,10 @@
 // What plug-ins are told of a vehicle. The layout is part of the plug-in interface.
+//
+// Axes: y is up, a car's left is +x, and it looks along -z, so its velocity is negative in z when it drives
+// forward. `orientation` times one of its own vectors gives that of the world. Wheels: front left, front
+// right, rear left, rear right. The record comes on the simulation thread, 100 times a second: keep it, and
+// do the slow work elsewhere. Of a car that the AI drives, the player's own among them, tyres and suspension
+// are known in part only: their pressures and temperatures are 0.
 #pragma once
 
 #include <cstdint>
@@ -32,8 +38,8 @@ struct PluginWheelTelemetry {
 struct PluginTelemetry {
     int32_t slot = 0;
     double deltaTime = 0, time = 0;  // s
-    int32_t lap = 0;
-    double lapStart = 0;  // s
+    int32_t lap = 0;                 // completed ones
+    double lapStart = 0;             // s
     char vehicleName[64] = {}, trackName[64] = {};
     double position[3] = {}, localVelocity[3] = {}, localAcceleration[3] = {};
     double orientation[3][3] = {};
@@ -55,7 +61,7 @@ struct PluginTelemetry {
     uint8_t dents[8] = {};
     double lastImpactTime = 0, lastImpactMagnitude = 0, lastImpactPosition[3] = {};
     double engineTorque = 0;  // N m
-    uint32_t sector = 0;      // bit 31: in the pit lane
+    uint32_t sector = 0;      // from 0; bit 31: in the pit lane
     uint8_t pitLimiter = 0, forwardGears = 0, frontCompound = 0, rearCompound = 0;
     double fuelCapacity = 0;  // l
     uint8_t frontFlap = 0, rearFlap = 0, rearFlapState = 0, unused = 0;

@@ -16,6 +16,7 @@
 class GarageSetup;
 struct LocationState;
 struct PluginTelemetry;
+struct RoadState;
 struct VehicleCollision;
 class VehicleDefinition;
 class VehicleGraphics;
@@ -193,10 +194,8 @@ class Vehicle : public VehicleState {
     float GetWindDrag() const;  // m/s2 that wind or a wake take off the drag
     float GetLockupBrake() const;
     float GetTractionThrottle() const;
-    struct SurfaceGrip {
-        float factor = 1, water = 0;
-    };
-    SurfaceGrip GetSurfaceGripFactor(const std::array<int32_t, 3>& surfaceCells) const;
+    float GetRoadGrip(const RoadState& road) const;   // of the tyres that it has on, 1 on a bare dry road
+    float GetGripAt(const Waypoint& waypoint) const;  // with the road's own
 
     // --- collisions and damage --------------------------------------------------------------------
     struct Sphere {

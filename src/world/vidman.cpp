@@ -83,7 +83,7 @@ int VidMan::Enter() {
     CheckConfiguredDriver();
     const DisplayMode mode = ChooseMode();
     if (screen && !osMan->CreateMainWindow(mode.width, mode.height)) {
-        ShowMessage("The main window cannot be created.", "Startup Error");
+        ShowMessage("The main window cannot be created. Is there a display?", "Startup Error");
         return 1;
     }
     if (SetVideoMode(mode) != 0)

@@ -39,7 +39,7 @@ TEST_F(PathFile, ComesBackAsItWasSavedWithoutDeletedLines) {
     W(0).reverb.SetReverbDecay(9);
     path.deletedLines = {"TWO"};
     path.garages[7].position = {1, 0, 2};  // its pit is not recorded yet
-    path.Restart();  // a new session does not bring them back
+    path.Restart();                        // a new session does not bring them back
     const std::string before = root.Read("Ring\\ring.aiw");
     ASSERT_TRUE(path.WriteAIW());
     EXPECT_EQ(root.Read("backup.aiw"), before);

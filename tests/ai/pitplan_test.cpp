@@ -22,7 +22,7 @@ struct PitPlanning : testing::Test {
         session.SetUpRace(2, 10);
         ASSERT_TRUE(session.Load());
         car.fuelCapacity = 100;
-        car.setup->lapsPerFuel = 0.2;
+        car.setup->lapsPerFuel = 1;  // a player's would be so thrifty
         driver.estimates.fuelUsePerLap = 5 / (car.fuelConsumption * car.fuelEstimate);
         mate.pit = slot.pit;
     }
@@ -42,8 +42,7 @@ struct PitPlanning : testing::Test {
         mate.pitState->SetDriving();
         mate.aiDriver->SetState(DriverState::racing);
         car.fuel = fuel;
-        driver.plan.fuelAtLapStart[0] = fuel + 5;
-        driver.plan.fuelAtLapStart[driver.plan.fuelRingIndex = 1] = fuel;
+        driver.plan.lapMeasured = true;
         driver.SetState(DriverState::racing);
         driver.SetRouteId(DriverRoute::mainPath);
     }
@@ -97,8 +96,6 @@ TEST_F(PitPlanning, AsksForAStopWhenThereIsAReason) {
     } cases[] = {
         {"all is well", 50, YellowState::none, [] {}, false},
         {"last lap of fuel", 8, YellowState::none, [] {}, true},
-        {"the same before a lap is known", 8, YellowState::none, [&] { driver.plan.RestartFuelRing(8); },
-         true},
         {"but the flag is as near", 8, YellowState::none, [&] { slot.scoring->laps = 29; }, false},
         {"the crew is taken", 8, YellowState::none, [&] { mate.pitState->state = PitStatus::approaching; },
          false},
@@ -142,9 +139,15 @@ TEST_F(PitPlanning, AsksForAStopWhenThereIsAReason) {
 TEST_F(PitPlanning, TakesFuelToTheFlagOrGivesUp) {
     Drive(2);
     slot.scoring->laps = 24;
-    driver.plan.fuelAtLapStart[driver.plan.fuelRingIndex = 2] = 0;  // a slow lap in
-    EXPECT_TRUE(driver.PrepareStopAtPit());
-    EXPECT_NEAR(slot.pitState->GetFuelAfterStop(), 7.5 * 5, 3);
+    for (const bool relative : {true, false}) {
+        playerFile->relativeFuelStrategy.current = relative;
+        slot.pitState->LoadPitMenu(*car.setup, true);
+        for (const float inTank : {2.f, 20.f}) {
+            car.fuel = inTank;
+            EXPECT_TRUE(driver.PrepareStopAtPit());
+            EXPECT_NEAR(slot.pitState->GetFuelAfterStop(), 7.5 * 5, 1) << relative << inTank;
+        }
+    }
     driver.plan.pitThresholds = {};
     driver.FinishPitStop();
     EXPECT_EQ(driver.plan.lastPitLap, 24);
@@ -179,10 +182,24 @@ TEST(PitStrategy, ARaceLongerThanATankIsFinishedWithOneStop) {
     session.HandPlayerToAI();
     const VehicleScoring& scoring = *session.Slot(1).scoring;
     session.Car(1).SetFuel(2.7f);
-    session.Slot(1).aiDriver->plan.RestartFuelRing(2.7f);
     ASSERT_TRUE(session.RunUntil([&] { return !scoring.IsRunning(); }, 400));
     EXPECT_EQ(scoring.finishStatus, finishedVehicle);
     EXPECT_EQ(scoring.pitStops, 1);
+}
+
+TEST(PitStrategy, OnlyRacingLapsTellWhatALapTakes) {
+    PitPlan plan;
+    const struct {
+        float fuel;
+        bool racing;
+        float perLap;
+    } crossings[] = {{50, false, 9}, {47, true, 9},  {44, true, 3}, {43, false, 3},
+                     {42, true, 3},  {60, false, 3}, {59, true, 3}, {55, true, 4}};
+    plan.fuelPerLap = 9;  // as estimated
+    for (const auto& [fuel, racing, perLap] : crossings) {
+        plan.MeasureLap(fuel, racing);
+        EXPECT_EQ(plan.fuelPerLap, perLap) << fuel;
+    }
 }
 
 TEST(PitStrategy, TyresAreChosenAfterALapAndNotByTheFirstMetres) {
@@ -222,12 +239,17 @@ TEST_F(PitPlanning, ChoosesTyresByNameHardnessAndWetness) {
         TireCompound& compound = brand.compounds.emplace_back();
         compound.Name = name;
         compound.wheels[0].Softness = softness;
+        compound.wheels[0].WearRate = 1;  // none is for more than a few metres
         compound.WetWeather = wet;
         driver.ChooseCompoundSlots();
         return driver.plan.compoundSlots;
     };
     add("Red", 0.8, false);
     EXPECT_THAT(add("White", 0.2, false), ElementsAre(1, 1, 1, 1));
+    brand.compounds[0].wheels[0].WearRate = 0;
+    driver.ChooseCompoundSlots();
+    EXPECT_EQ(driver.plan.compoundSlots[0], 0) << "the softest, where it lasts";
+    brand.compounds[0].wheels[0].WearRate = 1;
     EXPECT_THAT(add("Full Wet", 0.1, true), ElementsAre(1, 1, 2, 2));
     add("Green", 0.5, true);
     EXPECT_THAT(add("Blue", 0.5, true), ElementsAre(1, 3, 3, 4));

@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "ai/driver/driving.h"
+#include "ai/path/aidatabase.h"
 #include "game/dynman.h"
 #include "game/game.h"
 #include "game/settings/plrfile.h"
@@ -116,6 +117,23 @@ TEST(Racing, ACarThatStandsOnTheGridIsDrivenRound) {
     EXPECT_EQ(stalled.vehicle->damageState, Vehicle::undamaged);
 }
 
+TEST(Racing, OnAnOvalTheFieldFindsItsWayRoundAWreckEachTimeItComesBy) {
+    Race race(1, 12, 9, "Rookmoor");
+    race.Run(40);
+    Vehicle& wreck =
+        *(*std::ranges::find(race.field, 6, [](auto* slot) { return slot->scoring->place; }))->vehicle;
+    const Vehicle::Pose pose = wreck.GetReferencePose();
+    wreck.StopEngine();
+    wreck.StopMotion();
+    wreck.SetReferencePose(pose.angles + Vec3(0, 1.2f, 0), pose.position, true);
+    race.Run(4);  // who was right behind could not help it
+    for (const VehicleSlot* slot : race.field) slot->vehicle->lastImpact = {};
+
+    const int32_t laps = steward->GetLeaderLaps();
+    ASSERT_TRUE(race.RunUntil([&] { return steward->GetLeaderLaps() == laps + 3; }, 150));
+    EXPECT_LT(race.hardestKnock, 3);
+}
+
 TEST(Racing, CarsStopInTheirStallsKeepThePitLimitAndRejoin) {
     Race race(1, 6, 2);
     race.Run(20);
@@ -134,6 +152,25 @@ TEST(Racing, CarsStopInTheirStallsKeepThePitLimitAndRejoin) {
     EXPECT_EQ(race.recoveries, 0);
 }
 
+TEST(Racing, WhoIsPushedPastThePitEntryStaysOnTheRoadAndComesInNextTime) {
+    Race race(1, 2, 5, "Rookmoor");
+    race.Run(15);
+    const AIDriver& driver = *race.Slot(1).aiDriver;
+    Vehicle& car = race.Car(1);
+    race.Slot(1).aiDriver->RequestPit();
+    const VehiclePitState& pit = *race.Slot(1).pitState;
+    ASSERT_TRUE(race.RunUntil([&] { return driver.route.IsOffMainPath(); }, 90));
+    ASSERT_FALSE(pit.inPitLane);
+
+    const Waypoint* road = aiDatabase->ScanNearestWaypoint(car.GetReferencePosition(), Waypoint::mainPath);
+    for (int i = 0; i < 10; ++i) road = road->next;
+    car.SetReferencePose(road->lines[0].orientation, road->position, true);
+    car.SetForwardSpeed(20);
+    race.Run(0.1);
+    EXPECT_FALSE(driver.route.IsOffMainPath());
+    EXPECT_TRUE(race.RunUntil([&] { return pit.state == PitStatus::stopped; }, 90));
+}
+
 TEST(Racing, ADriverStopsBehindTheTeamMateWhoStandsInTheirStall) {
     Race race(1, 3, 3);
     race.Run(20);
@@ -141,10 +178,14 @@ TEST(Racing, ADriverStopsBehindTheTeamMateWhoStandsInTheirStall) {
     AIDriver& driver = *slot.aiDriver;
     mate.pit = slot.pit;
     driver.RequestPit();
-    ASSERT_TRUE(race.RunUntil([&] { return driver.GetState() == DriverState::pitLaneDriving; }, 90));
-
     const VehicleSlot::Place stall = slot.GetPitLocation();
-    mate.aiDriver->SetState(DriverState::stopped);
+    const auto isNear = [&] {
+        return (slot.vehicle->GetReferencePosition() - stall.position).Length() < 100;
+    };
+    ASSERT_TRUE(
+        race.RunUntil([&] { return driver.GetState() == DriverState::pitLaneDriving && isNear(); }, 120));
+
+    mate.aiDriver->SetState(DriverState::stopped);  // after half a minute it is taken away
     mate.vehicle->StopMotion();
     mate.vehicle->SetReferencePose(stall.angles, stall.position, true);
     ASSERT_TRUE(race.RunUntil([&] { return slot.vehicle->GetSpeed() < 0.1f; }, 60));

@@ -10,6 +10,8 @@
 #include "camera/cameraoffsets.h"
 #include "camera/tracksidecameramanager.h"
 #include "content/catalogue/vehiclecatalogue.h"
+#include "content/catalogue/vehicleentry.h"
+#include "foundation/folderregistry.h"
 #include "game/dynman.h"
 #include "game/settings/plrfile.h"
 #include "hud/messagecenter.h"
@@ -70,6 +72,8 @@ TEST_F(Cameras, KeysWalkThroughTheViews) {
                  {CC_CycleOnboard, ViewType::onboard, "ONBOARD000", exterior},
                  {CC_CycleOnboard, ViewType::onboard, "ONBOARD001", exterior},
                  {CC_CycleOnboard, ViewType::onboard, "ONBOARD000", exterior},
+                 {CC_CycleDriving, ViewType::nose, "NOSECAM", nothing},
+                 {CC_CycleTracking, ViewType::tracksideCycle, "TRACKING0", exterior},
                  {CC_CycleDriving, ViewType::nose, "NOSECAM", nothing},
                  {CC_CameraChange, ViewType::cockpit, "COCKPIT", cockpit},
                  {CC_CameraChange, ViewType::tvCockpit, "TVCOCKPIT", tvCockpit},
@@ -269,6 +273,28 @@ TEST_F(Cameras, AVehicleWithoutOnboardCamerasIsSeenFromTheDrivingCamera) {
     session.Run(0.02);
     EXPECT_EQ(cameraManager->GetActiveCameraName(), "COCKPIT");
     EXPECT_EQ(Viewed().viewMode, VehicleViewMode::cockpit);
+}
+
+TEST_F(Cameras, SavedOnboardOnesCountForTheirVehicleUntilItsMakerChangesHis) {
+    ASSERT_TRUE(session.Load());
+    AttachedCameraManager& attached = *cameraManager->attached;
+    VehicleEntry vehicle = *GetVehicleEntry(session.Slot().vehicleIndex);
+    const std::string vehicles = MakePath(Folder::vehicles);
+    const auto load = [&](const std::string& folder) {
+        vehicle.cameraFile = vehicles + folder + "\\cams.cam";
+        attached.LoadVehicleCams(vehicle, nullptr);
+        return attached.cameras.further.front().name;
+    };
+    for (const char* folder : {"One\\", "Two\\"}) session.Write(vehicles + folder + "cams.cam", "");
+    const std::string own = load("One");
+    attached.cameras.further.front().name = "EDITED";
+    attached.onboardEdited = true;
+    ASSERT_TRUE(attached.SaveEditedOnboardCameras());
+    EXPECT_EQ(load("Two"), own);
+    EXPECT_EQ(load("One"), "EDITED");
+    const auto changed = session.folder / platform::DiskPath(vehicles + "One\\cams.cam");
+    std::filesystem::last_write_time(changed, std::filesystem::file_time_type::clock::now() + std::chrono::hours(1));
+    EXPECT_EQ(load("One"), own);
 }
 
 TEST_F(Cameras, AreSavedAndLoadedAndDoWithoutATracksFile) {

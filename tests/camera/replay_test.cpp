@@ -4,6 +4,7 @@
 
 #include <csignal>
 
+#include "ai/path/aidatabase.h"
 #include "camera/cameramanager.h"
 #include "camera/presentation/letterboxfade.h"
 #include "camera/replay/checkpoints.h"
@@ -89,6 +90,11 @@ struct Replay : testing::Test {
             replayMan->state = ReplayMan::playback;
         }));
     }
+    bool IsOutOfPicture() const {
+        const View& seen = *cameraManager->GetActiveView();
+        const Vec3 car = TransformPoint(dynMan->GetViewedSlot()->vehicle->graphics->referencePosition, seen.transform.matrix);
+        return !(std::fabs(car.x) < car.z * std::tan(seen.hFov / 2));
+    }
     void JumpTo(double time) {
         replayMan->SetPosition(float(time / replayMan->GetEndTime()));
         session.Run(0.04);
@@ -153,6 +159,11 @@ TEST_F(Replay, ShowsTheRaceAsItWasForwardsBackwardsAndAfterJumps) {
         EXPECT_LT((shownCone.GetPosition() - (time > 16 ? coneAfter : coneBefore)).Length(), 0.15f) << time;
     }
     EXPECT_FALSE(isAnnounced("assigned by live steward")) << "what was decided long before is no news";
+    replayMan->SetPlaybackMode(PlaybackMode::stop);
+    for (const double time : {30.0, 29.4, 29.2, 29.7, 12.0}) {
+        JumpTo(time);
+        EXPECT_FALSE(IsOutOfPicture()) << "paused at " << time;
+    }
     GameEvent order;
     order.Init(Delivery::reliable, EventCategory::misc, 0, MiscEvent::ChangeLaps, 2);
     order.Put(0, uint8_t(punished.index));
@@ -218,12 +229,7 @@ TEST_F(Replay, AnInstantReplayLeavesTheLiveRaceAsItWas) {
     TapControl(CC_Pause);  // which does not let the race go on behind it
     for (int look = 0; look < 9; ++look) session.Run(1), ExpectAsItWas(false);
     HoldKey(ScanCode::left, true);
-    const auto isOutOfPicture = [&] {
-        const View& seen = *cameraManager->GetActiveView();
-        const Vec3 car = TransformPoint(session.Car().graphics->referencePosition, seen.transform.matrix);
-        return std::fabs(car.x) > car.z * std::tan(seen.hFov / 2);
-    };
-    EXPECT_FALSE(session.RunUntil(isOutOfPicture, 2)) << "the camera follows it backwards too";
+    EXPECT_FALSE(session.RunUntil([&] { return IsOutOfPicture(); }, 2)) << "the camera follows it backwards";
     HoldKey(ScanCode::left, false);
     EXPECT_NEAR(replayMan->GetTargetTime(), pausedAt - 2.75, 0.05);
 
@@ -281,6 +287,9 @@ TEST_F(Replay, TheBestLapIsSavedApart) {
     replayMan->SetPosition(0.5f);
     session.Run(0.1);
     EXPECT_NEAR(replayMan->GetCheckPointInfo(0).lapTime, lap, 0.001f);
+    EXPECT_EQ(scoring.lapTiming, lapTimed);
+    EXPECT_NEAR(scoring.lapStart, start, 0.001);
+    EXPECT_NEAR(scoring.lapDistance, aiDatabase->lap_length / 2, aiDatabase->lap_length / 5);
     session.Unload();
     EXPECT_EQ(ListReplays(), std::vector<std::string>{"Larkfield Ring HOT LAP.Vcr"});
 }
@@ -311,7 +320,9 @@ TEST_F(Replay, ANewOneTakesThePlaceOfTheTracksOldest) {
         session.Write(replays + name + ".Vcr", "older");
     StartRace();
     session.Run(6);
-    session.Restart();  // neither this one
+    TapControl(CC_RestartRace);  // neither this one
+    session.Run(0.1);
+    session.Restart();
     session.Run(4);
     session.Unload();  // nor one so short
     EXPECT_EQ(replayMan->lastSavedName, "");

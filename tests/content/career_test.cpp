@@ -337,6 +337,18 @@ TEST(CareerSessions, ARaceThatHasBeenRunCountsAlsoWhenItBeginsAnew) {
     EXPECT_EQ(career.TotalWins, 2) << "as when a host restarts the weekend";
 }
 
+TEST(CareerSessions, ARaceThatIsBegunAnewIsOneStart) {
+    CareerSession session;
+    session.SetUpRace(5, 10);
+    ASSERT_TRUE(session.Load());
+    for (int i = 0; i < 3; ++i) session.Restart();
+    session.Finish(10);
+    session.Slot().scoring->SetPlace(6);
+    session.Unload();
+    EXPECT_EQ(career.TotalRaces, 1);
+    EXPECT_EQ(career.AvgFinishPosition, 6);
+}
+
 TEST(CareerSessions, WhoSitsAHeatOutIsNotBeatenAndHasNotRaced) {
     CareerSession session;
     session.SetUpRace(2, 10);
@@ -433,6 +445,31 @@ TEST(SessionSimulation, ARaceByTheClockLastsItsTimeHoweverLateItBegan) {
     EXPECT_EQ(session.Slot(2).scoring->laps, 0);
 }
 
+TEST(SessionSimulation, GoesOnFromWhereTheCarsAre) {
+    CareerSession session;
+    session.SetUpRace(3, 20);
+    playerFile->Current().failureRate.SetClamped(3);
+    ASSERT_TRUE(session.Load());
+    constexpr float now = 1000, lap = 60;  // s
+    game->SetSimTime(now);
+    game->SetSessionPhase(SessionPhase::green);
+    steward->times.Begin(0, now + 3600);
+    session.Slot().scoring->SetPlace(4);
+    for (int slot = 1; slot <= 3; ++slot) {  // the last slot leads, by a fifth of a lap each
+        VehicleScoring& score = *session.Slot(slot).scoring;
+        score.laps = steward->lapLimit - 1;
+        score.lapDistance = field::LapLength() * (0.3f + 0.2f * float(slot));
+        score.lapStart = now - lap * (0.3f + 0.2f * float(slot));
+        score.lapTiming = lapTimed;
+        score.SetPlace(4 - slot);
+    }
+    SimulateRestOfSession(nullptr);
+    for (int slot = 1; slot <= 3; ++slot) EXPECT_EQ(session.Slot(slot).scoring->place, 4 - slot);
+    const float leader = session.Slot(3).scoring->finishTime;
+    EXPECT_NEAR(leader, now + 0.1f * lap, 2);
+    EXPECT_NEAR(session.Slot(1).scoring->finishTime - leader, 0.4f * lap, 5);
+}
+
 TEST(SessionSimulation, APenaltyAtTheFlagCostsItsPlacesAlsoAgainstThoseWhoAreYetToFinish) {
     CareerSession session;
     session.SetUpRace(2, 8);
@@ -476,6 +513,11 @@ TEST(CareerSeason, HasADriverOfHisOwnInEachOfManyLikeCars) {
     std::set<std::string> names;
     for (const SeasonDriverRecord* driver : season.GetDrivers()) names.insert(driver->Name);
     EXPECT_EQ(names.size(), 61u);
+}
+
+TEST(CareerSeason, HasOpponentsAlsoWhenTheFilterOfTheSeriesEndsInAnExclusion) {
+    const CareerSession session("Vehicle Filter = WREN !NO_AI\n");
+    EXPECT_EQ(session.Enter(7).CountActiveOpponents(), 7);
 }
 
 TEST(CareerSeason, IsWonOverBothTracks) {

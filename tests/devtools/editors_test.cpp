@@ -422,7 +422,7 @@ TEST_F(EditedPicture, ThePostProcessingIsSwitchedAndItsProfileEditedAndSaved) {
     post.Set("Run Profile", false);
     post.Set("White Point", 3.0f);
     post.Press("Add Element", "Next Element");
-    EXPECT_EQ(post.Get<int32_t>("Current"), 0);
+    EXPECT_EQ(post.Get<int32_t>("Current"), 2) << "its times are those of the track's own profiles";
     post.Press("Next Element", "Delete Element");
     post.Set("Filename", file);
     BlockWriting(file, true);

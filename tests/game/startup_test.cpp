@@ -12,6 +12,7 @@
 #include "game/commandline.h"
 #include "game/dynman.h"
 #include "game/game.h"
+#include "game/guardedplugin.h"
 #include "game/osman.h"
 #include "game/pluginmanager.h"
 #include "game/settings/config.h"
@@ -27,7 +28,7 @@
 
 namespace {
 
-using testing::HasSubstr;
+using testing::ContainsRegex, testing::HasSubstr;
 
 TEST(Startup, JoinsArgumentsSoThatValuesKeepTheirBlanks) {
     const char* arguments[] = {"program", "+path=C:\\My Race", "+profile", "John Doe", "+multiple"};
@@ -42,6 +43,13 @@ TEST(Startup, EndsWithAMessageWithoutADataFolder) {
     EXPECT_EQ(RunProgram("+multiple"), 1);
     EXPECT_THAT(testing::internal::GetCapturedStderr(), HasSubstr("data.path"));
     EXPECT_EQ(GetCommandLineText(), "+multiple") << "an empty file has no line in its place";
+}
+
+TEST(Startup, EndsWithAMessageWithoutAMod) {
+    const StartFolder folder;
+    testing::internal::CaptureStderr();
+    EXPECT_EQ(RunProgram("+multiple"), 1);
+    EXPECT_THAT(testing::internal::GetCapturedStderr(), HasSubstr("There is no mod in"));
 }
 
 TEST(Startup, RefusesASecondInstance) {
@@ -103,14 +111,28 @@ TEST(PluginManager, LoadsLibrariesAndTellsThemWhatHappens) {
     pluginManager->CollectStreamText("<Last/>");
     pluginManager->NotifySessionEnd();
     pluginManager->NotifyLeaveDriving();
-    EXPECT_EQ(root.Read("plugin.txt"), "enter driving\n<Lap/>\n" + playerFile->GetProfileFolder() +
+    EXPECT_EQ(root.Read("plugin.txt"), "enter driving\n<Lap/>\n" +
+                                           platform::DiskPath(playerFile->GetProfileFolder()) +
                                            "CustomPluginOptions.ini\n<Last/>\nend session\nleave driving\n");
-    EXPECT_THAT(root.ReadTrace(), HasSubstr("Cannot load the plug-in"));
+    EXPECT_THAT(root.ReadTrace(), ContainsRegex("It cannot be loaded: .*broken.dll"));
 
     root.Write("Plugins/approved.txt", "other.dll\nNOTES.DLL\n");
     pluginManager->UnloadAll();
     pluginManager->LoadAll();
     EXPECT_FALSE(pluginManager->hasUnapproved);
+}
+
+TEST(PluginManager, APluginThatThrowsIsNamedAndNotCalledAgain) {
+    const DataRoot root;
+    struct Unlicensed : PluginObject {
+        void UpdateFrame() override { throw std::runtime_error("no licence"); }
+        TelemetryWish WantsTelemetry() const override { return TelemetryWish::all; }
+    } plugin;
+    GuardedPlugin guard(plugin, "Plugins\\paid.so");
+    EXPECT_EQ(guard.WantsTelemetry(), TelemetryWish::all);
+    guard.UpdateFrame();
+    EXPECT_EQ(guard.WantsTelemetry(), TelemetryWish::none);
+    EXPECT_THAT(root.ReadTrace(), ContainsRegex("paid.so\" failed.*: no licence"));
 }
 
 // It wants all that there is, and notes which operations are called.

@@ -1,6 +1,7 @@
 // Controller files.
 #include "foundation/folderregistry.h"
 #include "foundation/smartfile.h"
+#include "game/settings/plrfile.h"
 #include "inputtest.h"
 
 namespace {
@@ -111,6 +112,31 @@ TEST_F(ControllerFile, IsFoundByNameOrByDevice) {
     }
     EXPECT_THAT(controller->notedDeviceName,
                 testing::AllOf(HasSubstr("Mine"), testing::Not(HasSubstr("\\"))));
+}
+
+TEST_F(ControllerFile, ANewProfileBeginsWithTheSetOfWhatIsPluggedIn) {
+    root.AddExampleContent();
+    ASSERT_TRUE(PlayerFile().CreateProfile("Ann"));
+    EXPECT_EQ(GetControlDescription(CC_Throttle), "A_KEY");
+    EXPECT_EQ(controller->speedSensitiveSteering, 0.7f);
+    EXPECT_EQ(controller->autoReverse, 1);
+
+    // Its driver numbers the triggers last, and the shoulders after the sticks.
+    constexpr int leftTrigger = 4, rightTrigger = 5, rightShoulder = 10;
+    VirtualController pad({.name = "Nobody's Pad", .axes = 6, .hats = 0, .buttons = 15, .isPad = true});
+    for (const int trigger : {leftTrigger, rightTrigger}) pad.SetAxis(trigger, 0);
+    hwInput->Post();
+    ASSERT_TRUE(PlayerFile().CreateProfile("Bob"));  // by the command line, before the devices are looked for
+    hwInput->Reinitialise();
+    const VehicleControls atRest = Drive(200);
+    EXPECT_EQ(std::fabs(atRest.steering) + atRest.throttle + atRest.brake, 0);
+    pad.SetAxis(0, 1), pad.SetAxis(rightTrigger, 1), pad.SetButton(rightShoulder, true);
+    const VehicleControls driven = Drive(400);
+    EXPECT_NEAR(driven.steering, 1, 1e-3);
+    EXPECT_NEAR(driven.throttle, 1, 1e-3);
+    EXPECT_EQ(driven.brake, 0);
+    EXPECT_TRUE(driven.shiftUp);
+    EXPECT_EQ(controller->ffbType, ffbGamepad);
 }
 
 TEST_F(ControllerFile, TheExamplesRestAtZeroAndReachFullThrottle) {

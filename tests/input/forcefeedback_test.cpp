@@ -209,6 +209,7 @@ TEST_F(Forces, APadRumblesOnGravelAndRestsWhenPaused) {
     controller->ffbType.SetClamped(ffbGamepad);
     device.emplace(VirtualController::Make{.rumbles = true});
     hwInput->Reinitialise();
+    model->torque = 0.5;  // which it cannot hold, only hum
     Roll(150, {&gravel});
     EXPECT_NEAR(device->lightMotor, 0.08 + 0.06, 0.001);
     EXPECT_EQ(device->heavyMotor, 0);

@@ -118,16 +118,19 @@ TEST_F(Keyboard, AConsumedKeyIsUpForHalfASecondAndThenPressedAnew) {
     EXPECT_EQ(Typed(), Codes{S::space});
 }
 
-TEST_F(Keyboard, WithoutTheFocusKeysStayAsTheyWere) {
+TEST_F(Keyboard, WithTheFocusAllKeysAreLetGo) {
     HoldKey(S::a, true);
     Step();
-    osMan->WindowProc({.kind = platform::WindowMessage::keyboardFocus, .value = 0});
-    HoldKey(S::a, false);
-    Step();
     EXPECT_TRUE(hwInput->keyboard.IsKeyDown(S::a));
+    osMan->WindowProc({.kind = platform::WindowMessage::keyboardFocus, .value = 0});
+    Step();
+    EXPECT_FALSE(hwInput->keyboard.IsKeyDown(S::a));
     osMan->WindowProc({.kind = platform::WindowMessage::keyboardFocus, .value = 1});
     Step();
     EXPECT_FALSE(hwInput->keyboard.IsKeyDown(S::a));
+    HoldKey(S::a, true);
+    Step();
+    EXPECT_TRUE(hwInput->keyboard.IsKeyDown(S::a));
 }
 
 TEST(KeyboardLayout, TypedKeysBecomeCharacters) {
@@ -147,14 +150,14 @@ TEST(KeyboardLayout, TypedKeysBecomeCharacters) {
         {english, S::pad7, 0},
         {german, S::pad7, '7', number},
         {german, 21, 'z'},
-        {german, 12, 0xE1},
+        {german, 12, 0xDF},
         {german, T::alt | 12, '\\'},
-        {german, T::shift | 40, 0x8E},
+        {german, T::shift | 40, 0xC4},
         {german, 2, '!', caps},
         {french, 16, 'a'},
-        {french, 3, 0x82},
+        {french, 3, 0xE9},
         {french, T::alt | 3, '~'},
-        {french, T::shift | 26, 0xF9},
+        {french, T::shift | 26, 0xA8},
         {french, T::shift | S::space, ' '},
         {british, T::shift | 4, 0xA3},
     };

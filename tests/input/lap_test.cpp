@@ -95,7 +95,10 @@ TEST(GamePad, PluggedInItDrivesAndShakesAndPulledOutTheGameGoesOn) {
     pad->SetAxis(stick, 0.75);
     session.Run(0.4);
     EXPECT_LT(hwInput->GetForceFeedbackValue(), -0.1);
-    EXPECT_GT(pad->lightMotor, 0.04);
+    EXPECT_EQ(pad->lightMotor + pad->heavyMotor, 0) << "a bend alone does not make it hum";
+    forceFeedback->AddExternalForce({1e5, 0, 0}, {});
+    session.Step();
+    EXPECT_GT(pad->heavyMotor, 0.3);
 
     pad.reset();
     session.Run(0.5);

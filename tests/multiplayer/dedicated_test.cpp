@@ -9,6 +9,7 @@
 #include "racecontrol/steward.h"
 #include "racecontrol/vehiclescoring.h"
 #include "serverrig.h"
+#include "support/plainseries.h"
 #include "vehicle/vehicle.h"
 
 using namespace testing;
@@ -36,6 +37,21 @@ TEST(ServerConfig, IsWrittenForPeopleAndReadBack) {
     EXPECT_EQ(again.MaxClients, 12);
     for (const char* track : {"Rookmoor", "Larkfield", "Rookmoor"}) EXPECT_EQ(again.TakeNextEvent(), track);
     EXPECT_THAT(rig.ReadTrace(), Not(HasSubstr(".ini, line")));
+}
+
+TEST(ServerConfig, RunsASeriesWithoutATrackFilterAndTellsEventsOfOneNameApart) {
+    ServerRig rig;
+    AddPlainSeries(rig);
+    ASSERT_TRUE(game->LoadMod("plain"));
+    rig.Start();
+    EXPECT_THAT(dedicatedServer->config.GetRotation(), IsSupersetOf({"PlainOne", "PlainTwo"}));
+    std::set<std::string> labels;
+    for (int i = 0; const TrackEntry* track = GetTrackEntry(i); ++i) {
+        EXPECT_EQ(FindTrackByEventLabel(GetEventLabel(track->name)), track);
+        labels.insert(GetEventLabel(track->name));
+    }
+    EXPECT_THAT(labels, ElementsAre("Grand Prix (PlainOne)", "Grand Prix (PlainTwo)", "Larkfield Trophy",
+                                    "Rookmoor 50"));
 }
 
 TEST(ServerConfig, ADamagedOneIsReportedAndKept) {

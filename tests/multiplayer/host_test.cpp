@@ -13,6 +13,7 @@
 #include "multiplayer/session/sessionchanges.h"
 #include "racecontrol/steward.h"
 #include "serverrig.h"
+#include "vehicledata/safetycar.h"
 
 namespace {
 
@@ -171,6 +172,24 @@ TEST_F(NetHost, TheGridGoesToAllAndALateDriverWaitsOrIsTurnedAway) {
     mpFile->closedRaceSessions.SetClamped(2);
     SayReady(late);
     EXPECT_EQ(late.Await(sys, SystemEvent::ClientKick).value().GetText(4), "Not Ready In Time For Race");
+}
+
+TEST_F(NetHost, WhoJoinsUnderCautionHearsOfTheSafetyCarAndOfTheLapsThatItHasAdded) {
+    rig.AddGuest("Ada");
+    GoToRace();
+    const uint32_t usual = netComm->GetSessionSettings()->raceLengthWord;
+    safetyCar.deployed = true;
+    steward->lapLimit += 2;
+    netComm->changes->PublishLongerRace();
+    Guest& late = rig.AddGuest("Ben", PlayerKind::spectator);
+    late.info.kind = PlayerKind::driver;
+    SayReady(late);
+    EXPECT_TRUE(late.Await(sys, SystemEvent::SafetyCarOn));
+    netComm->GetSessionSettings()->ApplyRules();  // as he does
+    EXPECT_EQ(GetChosenRaceLength().laps, steward->lapLimit);
+
+    netComm->changes->ChangeSession(SessionNumber::race);
+    EXPECT_EQ(netComm->GetSessionSettings()->raceLengthWord, usual);
 }
 
 TEST_F(NetHost, WhoLeavesARaceStaysInItsResults) {

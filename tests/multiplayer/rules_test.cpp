@@ -32,7 +32,7 @@ std::string PayloadOf(const GameEvent& event) {
 }
 
 std::string TakeResults() {
-    steward->results->EndSession("", steward->results->EndStream().has_value());
+    if (steward->results->EndStream()) steward->results->EndSession("");
     return steward->results->Close().value_or("");
 }
 
@@ -617,6 +617,7 @@ TEST(SharedSetups, AreKeptInTheReceivedFolderWhateverTheSenderIsCalled) {
     event.Init(Delivery::reliable, other, 0, OtherEvent::Setup, length, 1);
     const std::string folder = GarageSetup::GetReceivedSetupsPath() + '\\';
 
+    playerFile->keepReceivedSetups.SetClamped(0);
     SharedSetups::ReceiveSetup(event);
     EXPECT_THAT(platform::ListFolder(folder), IsEmpty());
     playerFile->keepReceivedSetups.SetClamped(1);

@@ -1,5 +1,5 @@
 // The player behind the safety car, in the formation lap and under a caution.
-#include "ai/driver/aidriver.h"
+#include "ai/driver/driving.h"
 #include "foundation/keyvalue.h"
 #include "multiplayer/netcomm.h"
 #include "racecontrol/rulesession.h"
@@ -47,6 +47,27 @@ TEST(FormationRules, WhoKeepsHisPlaceGetsThroughStartAndCautionUnpunished) {
         session, [&] { return !scoring.IsFollowingSafetyCar(); }, 600));
     EXPECT_TRUE(scoring.IsRunning());
     EXPECT_TRUE(scoring.penalties.IsEmpty());
+}
+
+// At 110 km/h the cars are still gathering speed when they come to the line.
+TEST(FormationRules, TheCarBesideThePlayerWaitsForTheFlagWithHim) {
+    RuleSession session(Rules{{"FormationSpeedKPH", "110"}});
+    playerFile->startingPos.SetClamped(1);
+    ASSERT_NO_FATAL_FAILURE(LoadRollingStart(session, 7));
+    const float pace = steward->rules.formationSpeed;
+    ASSERT_TRUE(session.RunUntil(
+        [&] {
+            const Waypoint& road = *session.Car().GetNearestWaypoint();
+            session.orders.offset = AIDriver::GetLineOffset(road, GetGridColumnLine(session.Slot()));
+            const float gap = session.Scoring().GetFollowDistance();
+            session.orders.speed = safetyCar.deployed ? std::clamp((gap - 8) * 0.8f, 0.f, pace) : pace;
+            return game->GetSessionPhase() == SessionPhase::green;
+        },
+        150));
+    auto slots = field::Slots();
+    const VehicleSlot& beside = *std::ranges::find(slots, 2, &VehicleSlot::gridNumber);
+    EXPECT_NEAR(beside.vehicle->GetTrackDistance(), session.Car().GetTrackDistance(), 12);
+    EXPECT_NEAR(GetVehicleSpeed(*beside.vehicle), GetVehicleSpeed(session.Car()), 4);
 }
 
 TEST(FormationRules, WhoDropsBackGoesToTheEndOfTheLine) {

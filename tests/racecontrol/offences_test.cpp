@@ -205,16 +205,28 @@ TEST(Penalties, IgnoringOneDisqualifiesWhereTheProfileAllowsIt) {
             VehicleScoring& scoring = session.Scoring();
             scoring.StartSession();
             session.Lap();
+            scoring.GivePenalty("Test", longestLinePenalty);  // it takes nobody's turn in the pits
             scoring.GivePenalty("Test", kind, 10);
             session.Step();
             session.Lap(), session.Lap();
             EXPECT_TRUE(scoring.IsRunning());
-            EXPECT_EQ(scoring.penalties.First().lapsToServe, 1);
+            EXPECT_EQ(scoring.penalties.GetNextInPits().lapsToServe, 1);
             session.Lap();
             EXPECT_EQ(scoring.finishStatus, triggers ? disqualifiedVehicle : runningVehicle);
             EXPECT_EQ(scoring.laps, 3);
         }
     }
+}
+
+TEST(Penalties, ALongestLineCostsNothingInARaceWithoutARestart) {
+    RuleSession session;
+    session.StartRace(0, 6);
+    VehicleScoring& scoring = session.Scoring();
+    session.Lap();
+    scoring.GivePenalty("Test", longestLinePenalty);
+    for (int lap = 0; lap < 6; ++lap) session.Step(), session.Lap();
+    EXPECT_EQ(scoring.finishStatus, finishedVehicle);
+    EXPECT_FLOAT_EQ(scoring.finishTime, session.lapClock - steward->times.phaseStart);
 }
 
 TEST(Penalties, TheLastLapToServeOneMayEndInThePitLane) {

@@ -310,7 +310,7 @@ TEST(PitStop, EveryCarOfARaceIsServedWithWhatItAskedForAndFinishes) {
         EXPECT_GE(watch.served, 1);
         EXPECT_LE(watch.served, 2);
         EXPECT_EQ(watch.visits, watch.served) << "it has missed its stall";
-        EXPECT_LT(watch.longestVisit, 65);
+        EXPECT_LT(watch.longestVisit, 50);
         EXPECT_TRUE(scoring.penalties.IsEmpty());
     }
 }
@@ -361,15 +361,22 @@ TEST(PitMan, NobodyLeavesItsStallInFrontOfACarThatComesDownTheLane) {
     session.StartRace(1, 9);
     const VehicleSlot::Place stall = session.Slot(1).GetPitLocation();
     session.Car(1).SetReferencePose(stall.angles, stall.position, true);
+    session.Pit().SetInGarage();  // in the lane, and without a stop to make
     const auto mayLeaveWithPlayerAt = [&](const Waypoint& waypoint) {
         session.Car().SetReferencePose(waypoint.lines[0].orientation, waypoint.position, true);
         session.Car().SetForwardSpeed(16);
-        session.Pit().SetInGarage();  // in the lane, and without a stop to make
         return pitMan->MayEnterPits(session.Slot(1));
     };
     const Waypoint& beside = *aiDatabase->ScanNearestWaypoint(stall.position, Waypoint::firstPitLane);
-    EXPECT_FALSE(mayLeaveWithPlayerAt(*beside.prev->prev->prev->prev));
+    const Waypoint& before = *beside.prev->prev->prev->prev;
+    EXPECT_FALSE(mayLeaveWithPlayerAt(before));
     EXPECT_TRUE(mayLeaveWithPlayerAt(*beside.next->next->next->next));
+
+    session.Pit().state = PitStatus::approaching;
+    for (const int step : {-1, 1}) {  // the stalls are numbered from the exit
+        session.Slot().pit = session.Slot(1).pit + step;
+        EXPECT_EQ(mayLeaveWithPlayerAt(before), step > 0) << "he turns off before, or comes by";
+    }
 }
 
 TEST(PitCrew, CuesFollowTheJobs) {

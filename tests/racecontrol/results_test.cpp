@@ -119,14 +119,15 @@ TEST_F(Results, OneFileMayHoldTheWholeEventWithThoseWhoLeft) {
     steward->WriteSessionResults();
     Begin(2, SessionNumber::race);
     EXPECT_TRUE(Files().empty());
-    game->SetSimTime(1);  // a race that is left at once does not take the qualifying with it
+    game->SetSimTime(1);  // a race that is left at once adds nothing to the qualifying, and takes nothing
     steward->Post();
+    EXPECT_FALSE(ReadWholeFile(folder + "BatchTemplateR1.ini"));
     departedDrivers.clear();
     ASSERT_EQ(Files().size(), 1u);
     EXPECT_EQ(
         AskResults(
             "concat(count(//Qualify/Driver), count(//Race/Driver), //Name, //Connected, //ClassPosition)"),
-        "32gone0-1");
+        "30gone0-1");
 }
 
 TEST_F(Results, OnlyTheNewestOfAKindAreKeptAndAShortSessionLeavesNone) {

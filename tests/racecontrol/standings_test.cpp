@@ -55,6 +55,19 @@ TEST_F(StandingsTest, ARaceGoesByDistanceAndTheChequeredFlag) {
     EXPECT_EQ(steward->GetSlotInPlace(0), 5);
 }
 
+TEST_F(StandingsTest, ThePitExitDoesNotWaitForSomebodyWhoNeverLeavesTheGrid) {
+    Enter(2);
+    game->SetSessionPhase(SessionPhase::green);
+    steward->lights.pitExitDistance = 100;
+    for (VehicleSlot& slot : field::Slots()) slot.scoring->lapDistance = 950;
+    Score(1).lapTiming = lapTimed;
+    for (const int laps : {0, 1}) {
+        Score(1).laps = laps;
+        Run(1);
+        EXPECT_EQ(steward->times.pitExitOpening == neverTime, laps == 0);
+    }
+}
+
 TEST_F(StandingsTest, AClientTakesPlacesAndTheLeadersTimesFromTheScoreBoard) {
     Enter(3, SessionNumber::practice);
     Score(2).bestLap = 83.5f, Slot(0).inSession = false;
@@ -78,8 +91,8 @@ TEST_F(StandingsTest, AClientTakesPlacesAndTheLeadersTimesFromTheScoreBoard) {
 
 TEST_F(StandingsTest, WhoRetiresElsewhereTellsWhatHasStoppedHim) {
     Enter(2);
-    for (const auto& [mode, reason] : {std::pair{remoteVehicle, RetirementReason::fuel},
-                                       {aiKinematic, RetirementReason::accident}}) {
+    for (const auto& [mode, reason] :
+         {std::pair{remoteVehicle, RetirementReason::fuel}, {aiKinematic, RetirementReason::accident}}) {
         Slot(1).vehicle->controlMode = mode;
         Score(1).finishStatus = runningVehicle;
         Score(1).retirementReason = RetirementReason::accident;
@@ -236,6 +249,20 @@ TEST_F(Grid, WithoutQualifyingThePlayerStartsFromTheChosenPlace) {
         EXPECT_EQ(Slot(0).gridNumber, std::min(place, 12));
         EXPECT_EQ(Starters().size(), 12u);
     }
+}
+
+TEST_F(Grid, ASeasonWithoutQualifyingDrawsEachRacesGrid) {
+    playerFile->SetGameMode(championshipMode);
+    playerFile->startingPos.SetClamped(1);
+    Enter(12, SessionNumber::warmup);
+    dynMan->SetPlayerSlot(&Slot(0));
+    std::set<int> playersPlaces, poleSitters;
+    for (int race = 0; race < 20; ++race) {
+        steward->BuildStartingGrid();
+        playersPlaces.insert(Slot(0).gridNumber), poleSitters.insert(Starters().front());
+    }
+    EXPECT_GT(playersPlaces.size(), 5u);
+    EXPECT_GT(poleSitters.size(), 5u);
 }
 
 TEST_F(Grid, WithoutQualifyingTheChosenPlaceAlsoCountsInTheFirstOfTwoRaces) {

@@ -137,6 +137,7 @@ TEST_F(Weekend, QualifyingSetsTheGridAndTheResultsAddUp) {
     ASSERT_TRUE(Advance());
     ASSERT_TRUE(game->IsRaceSession());
     for (int place = 0; const int slot : qualified) EXPECT_EQ(Slot(slot).gridNumber, ++place);
+    Run(6);  // long enough for results
     for (VehicleSlot& slot : field::Slots()) slot.scoring->SetPlace(4 - slot.gridNumber);
     Restart();  // changes nothing about that
     for (int place = 0; const int slot : qualified) EXPECT_EQ(Slot(slot).gridNumber, ++place);

@@ -256,3 +256,30 @@ REFLECTIONMAPPER=ROOM {
     }
     ExpectPicture(Draw(), "scene/effects");
 }
+
+TEST_F(ScenePictures, ShowSmokeAtNightByTheLampsAroundTheEye) {
+    std::string lamps;  // more than a shader can have, the near one last
+    for (int i = 0; i < 30; ++i)
+        lamps += FormatText("LIGHT=LAMP%d {\n  TYPE=OMNI POS=(%d,3,0) RANGE=(0,20) COLOR=(255,255,255)\n}\n",
+                            i, i < 29 ? 500 + i : 1);
+    Load(lamps, 0);
+    ParticleSystemDesc description;
+    description.flags = ParticleSystemDesc::plane | ParticleSystemDesc::faceCamera;
+    description.name = "SMOKE", description.texture = "DISC.PNG", description.count = 1;
+    ParticleSystem* const smoke = scene->CreateParticleSystem(description);
+    ASSERT_TRUE(smoke) << GetEngineError().text;
+    smoke->SetActiveCount(1);
+    smoke->SetParticlePosition(0, {0, 1, 0});
+    smoke->SetParticleScale(0, {5, 5, 5});
+    const auto getBrightness = [&](float ambient) {
+        constexpr int skyAmbientRegister = 56;
+        const float values[] = {ambient, ambient, ambient, 1};
+        SetPixelShaderConstants(skyAmbientRegister, values, 1);
+        return int(GetPixel(Draw(), 160, 90) >> 8 & 255);
+    };
+    const int day = getBrightness(0.55f), lit = getBrightness(0.1f);
+    scene->FindLight("LAMP29")->SetActive(false);
+    const int dark = getBrightness(0.1f);
+    EXPECT_GT(day, lit);
+    EXPECT_GT(lit, dark + 40);
+}

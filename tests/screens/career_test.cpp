@@ -20,6 +20,7 @@
 #include "screens/upgrades/upgradechoices.h"
 #include "screens/upgrades/upgradetree.h"
 #include "support/gamemenus.h"
+#include "support/plainseries.h"
 #include "support/session.h"
 #include "ui/options.h"
 #include "ui/runcode.h"
@@ -221,6 +222,63 @@ TEST(CareerMenus, AWeekendBesideASeasonKeepsToTheRulesOfTheMod) {
     RunCode("Set Gamemode Championship");
     menus.GoTo("CH_RESUME");
     EXPECT_EQ(GetSeasonNumber("Max Opponents", 0), 19);
+}
+
+TEST(CareerMenus, ASeriesWithoutOptionalKeysHasItsWeekendAndItsSeason) {
+    GameMenus menus({.commandLine = "+profile Player +kvn=plain.kvn", .prepare = AddPlainSeries});
+    ASSERT_EQ(FolderRegistry::Get().modName, "plain");
+    playerFile->mode[grandPrixMode].opponents.SetClamped(5);
+    menus.GoTo("TRACK_EVENTS");
+    const std::vector<std::string> rows = GetRows(menus, APP_Selbox_TrackList);
+    const auto second = std::ranges::find(rows, "Grand Prix") - rows.begin() + 1;
+    menus.Click(OnRow(menus, APP_Selbox_TrackList, int(second)));
+    menus.GoTo("KV2_MAIN");
+    menus.StartSession();
+    EXPECT_EQ(GetCurrentTrackEntry()->name, "PlainTwo");
+    EXPECT_EQ(dynMan->GetActiveCount(), 6);
+    for (const VehicleSlot& slot : field::Slots()) EXPECT_NE(slot.GetDriverName(), "");
+    menus.Drive();
+    menus.Wait(1);
+    menus.LeaveDriving();
+    menus.LeaveSession();
+    menus.Wait(0.1f);
+
+    menus.Click("Career");
+    menus.Click(OnRow(menus, App_Selbox_SeasonList, 0));
+    for (const char* button : {"New season", "Next", "Enter season", "Go to track"}) menus.Click(button);
+    ASSERT_TRUE(menus.WaitUntil([&] { return menus.IsInSession(); }, 1));
+    EXPECT_EQ(GetCurrentTrackEntry()->name, "PlainTwo");
+    EXPECT_GT(dynMan->GetActiveCount(), 2);
+}
+
+TEST(CareerMenus, AProgramThatIsClosedOnAPageLeavesThatPage) {
+    GameMenus menus;
+    const std::string own = playerFile->vehicleFile;
+    menus.Click("Career");
+    menus.Click(OnRow(menus, App_Selbox_SeasonList, 0));
+    menus.Click("New season");
+    menus.Click(OnRow(menus, App_Selbox_SeasonVehicleList, 2));
+    ASSERT_NE(playerFile->vehicleFile.current, own);
+    CloseOptionsScreens();
+    EXPECT_EQ(playerFile->vehicleFile.current, own);
+}
+
+TEST(CareerMenus, LookingAtASeasonLeavesTheNextRaceAsItWas) {
+    GameMenus menus;
+    EnterWrenCup(menus);
+    menus.Click("Home");
+    menus.GoTo("TRACK_EVENTS");
+    menus.Click(OnRow(menus, APP_Selbox_TrackList, 1));
+    ASSERT_EQ(playerFile->sceneDescription.current, "Rookmoor");
+    menus.Click("Career");
+    menus.Click("Current season");
+    EXPECT_EQ(GetCurrentTrackEntry()->name, "Larkfield");
+    EXPECT_TRUE(playerFile->Save());
+    EXPECT_THAT(menus.Read("Forgeyard/UserData/Player/Player.plr"),
+                HasSubstr("Scene Description=\"Rookmoor\""));
+    menus.Click("Home");
+    EXPECT_EQ(playerFile->sceneDescription.current, "Rookmoor");
+    EXPECT_EQ(GetCurrentTrackEntry()->name, "Rookmoor");
 }
 
 TEST(CareerMenus, ABegunSeasonIsNotLostWithoutAQuestion) {

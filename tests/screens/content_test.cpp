@@ -19,6 +19,7 @@
 #include "screens/gamemessage.h"
 #include "screens/menustate.h"
 #include "support/gamemenus.h"
+#include "support/plainseries.h"
 #include "ui/script/scriptwriter.h"
 #include "ui/widgets/clickbutton.h"
 #include "ui/widgets/picture.h"
@@ -204,6 +205,7 @@ TEST(ChoosingACar, TheCarouselCommitsOrHandsItsChoiceOn) {
     MoveOn(menus, APP_SELBOX_VEHSCALINGSCROLL);
     menus.GoTo("CAR_PICTURES");
     EXPECT_EQ(ChosenCar(), "#72 Redpoll Racing");
+    EXPECT_EQ(menus.Find<Options_ScrollBox>(APP_Selbox_VEHButtonList).GetItemCount(), 20);  // no safety car
     ClickItem(menus, APP_Selbox_VEHButtonList, 0);
     EXPECT_EQ(playerFile->team.current, "Dunlin Sport");
 
@@ -212,6 +214,53 @@ TEST(ChoosingACar, TheCarouselCommitsOrHandsItsChoiceOn) {
     EXPECT_EQ(teams.GetCurrentItem<Options_TeamData>()->caption, "Dunlin Sport");
     EXPECT_EQ(teams.GetCurrentItem<Options_TeamData>()->drivers.size(), 2u);
     EXPECT_EQ(GetCurrentVehicleEntry()->description, ChosenCar());
+}
+
+TEST(ChoosingACar, EveryTeamHasItsRowWhateverItIsCalled) {
+    GameMenus menus({.prepare = [](StartFolder& folder) {
+        for (const char* file : {"wren_84.veh", "wren_85.veh"})
+            Replace(folder, cars + file, "Team=\"Teal Brothers\"",
+                    "Team=\"Smith, Jones\"\nFullTeamName=\"Works Racing\"");
+        for (const char* file : {"wren_77.veh", "wren_78.veh"})
+            Replace(folder, cars + file, "Team=\"Siskin Motors\"",
+                    "Team=\"Siskin Motors\"\nFullTeamName=\"Works Racing\"");
+    }});
+    menus.GoTo("CAR_TREE");
+    std::vector<std::string> listed;
+    for (int i = 0; const Tree::Row* row = menus.Find<Tree>(teamTree).GetItem<Tree::Row>(i); ++i) {
+        if (row->text != "Works Racing") continue;
+        ClickItem(menus, teamTree, i);
+        listed.push_back(GetRows(menus, carList).at(0));
+    }
+    EXPECT_THAT(listed, ElementsAre(HasSubstr("#77"), HasSubstr("#84")));
+}
+
+TEST(ChoosingACar, TheOpponentsFollowToAnotherClassUnlessThatIsOff) {
+    GameMenus menus({.prepare = AddClassics});
+    const std::string& rivals = playerFile->mode[grandPrixMode].allowedVehicles.current;
+    const auto choose = [&](const char* team) {
+        menus.GoTo("KV2_CAR_LIST");
+        ClickRow(menus, APP_Selbox_Teamlist, team);
+    };
+    const std::string all = rivals;
+    choose("Redpoll Racing");
+    EXPECT_EQ(rivals, all) << "a car of the same class changes nothing";
+    choose("Teal Brothers");
+    EXPECT_EQ(rivals, "CLASSIC");
+    playerFile->autoChangeOpponentList.SetClamped(false);
+    choose("Redpoll Racing");
+    EXPECT_EQ(rivals, "CLASSIC");
+}
+
+TEST(ChoosingACar, ASeriesWithoutAFilterOffersAllItsTeams) {
+    GameMenus menus({.prepare = [](StartFolder& folder) {
+        Replace(folder, "Forgeyard/KVN/example.kvn", "Vehicle Filter = WREN", "");
+    }});
+    menus.GoTo("KV2_CAR_LIST");
+    for (const char* team : {"Redpoll Racing", "Teal Brothers"}) {
+        ClickRow(menus, APP_Selbox_Teamlist, team);
+        EXPECT_EQ(playerFile->team.current, team);
+    }
 }
 
 // --- tracks and opponents -------------------------------------------------------------------------
@@ -245,6 +294,56 @@ TEST(ChoosingATrack, EveryBrowserEndsInTheProfile) {
     menus.GoTo("KV2_TRACK_LIST");
     EXPECT_EQ(ChosenTrack(), "Rookmoor");
     EXPECT_THAT(GetOutline(menus, APP_Selbox_TrackTreeList), Contains(" Larkfield Trophy*"));
+}
+
+TEST(ChoosingATrack, TwoOfOneNameAndOneWithoutAreAllToBeHad) {
+    GameMenus menus({.prepare = [](StartFolder& folder) {
+        AddLayout(folder, "LarkNorth", "  VenueName = Larkfield\n  EventName = Larkfield Trophy\n");
+        AddLayout(folder, "LarkSouth", "  VenueName = Larkfield\n");
+    }});
+    const std::vector<std::string> names = {"Larkfield", "LarkNorth", "LarkSouth"};
+    for (const char* page : {"KV2_TRACK_LIST", "TRACK_EVENTS"}) {
+        std::set<std::string> chosen;
+        for (int row = 0; row < 3; ++row) {
+            menus.GoTo(page);
+            if (page == std::string("KV2_TRACK_LIST")) {
+                ClickItem(menus, APP_Selbox_TrackTreeList, 1 + row);  // below their venue
+            } else {
+                const List& list = menus.Find<List>(APP_Selbox_TrackList);
+                menus.Click(MenuPoint{list.left + 40, list.GetRowTop(row) + 6});
+            }
+            menus.GoTo("SELECTCIRCUITPAGE");
+            chosen.insert(ChosenTrack());
+        }
+        EXPECT_THAT(chosen, testing::UnorderedElementsAreArray(names)) << page;
+    }
+}
+
+TEST(ChoosingATrack, WhatStandsInTheMiddleIsTakenAlsoWhileTheCarouselGlides) {
+    GameMenus menus({.prepare = [](StartFolder& folder) {
+        AddLayout(folder, "LarkNorth", "  VenueName = Larkfield\n  EventName = North\n");
+    }});
+    menus.GoTo("KV2_TRACK_LIST");
+    for (const int row : {2, 1}) ClickItem(menus, APP_Selbox_TrackTreeList, row);
+    menus.GoTo("KV2_TRACK");
+    const std::string before = ChosenTrack();
+    const auto& carousel = menus.Find<Options_MouselessScrollBox>(APP_Selbox_TrackScalingScroll);
+    const auto move = [&](int x) {
+        const int from = carousel.currentIndex;
+        menus.MoveTo({x, carousel.top + 100});
+        menus.Press();
+        ASSERT_TRUE(menus.WaitUntil([&] { return carousel.currentIndex != from; }, 2));
+        menus.Release();
+    };
+    move(carousel.right - 100), menus.Wait(1);
+    move(carousel.left + 100), menus.Wait(1);
+    menus.GoTo("KV2_TRACK");
+    EXPECT_EQ(ChosenTrack(), before) << "looking at another venue chooses no other layout";
+
+    move(carousel.right - 100);
+    ASSERT_TRUE(menuState.CarouselScrolling);
+    menus.GoTo("SELECTCIRCUITPAGE");
+    EXPECT_EQ(ChosenTrack(), "Rookmoor");
 }
 
 TEST(ChoosingATrack, ACancelledCarouselInMotionDoesNotReachTheNextPage) {
@@ -420,9 +519,9 @@ TEST(ContentPictures, FollowTheProfileAndFallBack) {
 }
 
 TEST(ContentPictures, ATeamsBackgroundLeavesTheCarPickerItsCars) {
-    GameMenus menus({.script = PageOf(Gizmo("APP_Unique_ScrollBox_TeamSelect") +
-                                      Gizmo("APP_SpinBox_Profile_Vehicle") +
-                                      Gizmo("APP_Picture_TeamThemeBackground"))});
+    GameMenus menus(
+        {.script = PageOf(Gizmo("APP_Unique_ScrollBox_TeamSelect") + Gizmo("APP_SpinBox_Profile_Vehicle") +
+                          Gizmo("APP_Picture_TeamThemeBackground"))});
     menus.Find<Options_SpinBox>(APP_SpinBox_Profile_Vehicle).Step(true);
     menus.Frame();
     menus.Frame();
@@ -500,9 +599,11 @@ TEST(TeamDriverButton, LeadsToTheNextStepOfTheGameMode) {
     for (const auto& [mode, page] : cases) {
         menus.GoTo("KV2_MAIN");
         playerFile->SetGameMode(mode);
+        mpFile->spectatorMode.SetClamped(true);
         menus.Click(APP_Button_TeamDriver);
         EXPECT_EQ(menus.Page(), page);
     }
+    EXPECT_FALSE(mpFile->spectatorMode) << "a host who has taken a car means to drive it";
 }
 
 }  // namespace

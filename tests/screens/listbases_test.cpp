@@ -208,8 +208,8 @@ TEST_F(ListBases, ACarouselIsDraggedAndLoadsWhatComesIntoView) {
 
 TEST_F(ListBases, TheCarouselsOfHudsAndScriptsBeginAtTheProfilesChoice) {
     FolderRegistry::Get().SetUserDataRoot(Folder().Path());
-    for (const char* file : {"HUD\\Race.ini", "Options\\Core\\core.osc", "Options\\Blue\\ui.osc",
-                             "Options\\UIDATA\\ui.osc"})
+    for (const char* file :
+         {"HUD\\Race.ini", "Options\\Core\\core.osc", "Options\\Blue\\ui.osc", "Options\\UIDATA\\ui.osc"})
         Folder().Write(std::string("Forgeyard\\") + file, "");
     Folder().Write("Forgeyard\\HUD\\more.mas", PackArchive({{"SmallRace.ini", ""}}));
     AddPicture("Forgeyard\\Options\\Blue\\ui.tga", 4, 4);
@@ -237,6 +237,7 @@ TEST_F(ListBases, TheCarouselsOfHudsAndScriptsBeginAtTheProfilesChoice) {
     const auto& item = *scripts.GetCurrentItem<Options_ScalingSurface>();
     EXPECT_EQ(std::pair(item.captions[0].text, item.GetShownSurface()->width),
               std::pair(std::string("Blue"), 4));
+    Screens().Shutdown();  // while there is a profile: the shown page is applied
     playerFile = nullptr;
 }
 

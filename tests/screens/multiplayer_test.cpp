@@ -8,6 +8,7 @@
 #include "multiplayer/browser/serverbrowser.h"
 #include "multiplayer/session/netopponents.h"
 #include "racecontrol/field.h"
+#include "racecontrol/racelength.h"
 #include "racecontrol/trackorder.h"
 #include "screens/gamemessage.h"
 #include "screens/menustate.h"
@@ -17,6 +18,7 @@
 #include "ui/widgets/checkbox.h"
 #include "ui/widgets/scrollingselect.h"
 #include "ui/widgets/spinbox.h"
+#include "world/weather/weatherschedule.h"
 
 using namespace testing;
 
@@ -285,11 +287,17 @@ TEST_F(NetworkMenus, AClientChatsVotesAndReadsTheRules) {
 
     const auto rule = [&](WidgetType type) { return Find<Options_MultiplayerSettings>(type).GetValueText(); };
     Click("Rules");
-    for (const auto& [type, text] : {std::pair(APP_TextValue_MPSetting_RaceLength, "12 laps, 1.5 hours"),
+    for (const auto& [type, text] : {std::pair(APP_TextValue_MPSetting_RaceLength, "12 laps"),
                                      {APP_TextValue_MPSetting_RaceStartTime, "12:30 PM"},
                                      {APP_TextValue_MPSetting_RaceStartType, "Rolling"},
                                      {APP_TextValue_MPSetting_TyreWear, "3x"}})
         EXPECT_EQ(rule(type), text);
+    for (const auto& [criteria, text] :
+         {std::pair(RaceFinish::time, "1.5 hours"), {RaceFinish::lapsAndTime, "12 laps, 1.5 hours"}}) {
+        playerFile->Current().raceFinishCriteria.SetClamped(criteria);
+        Frame();
+        EXPECT_EQ(rule(APP_TextValue_MPSetting_RaceLength), text);
+    }
     Click("Aids");
     EXPECT_EQ(rule(APP_TextValue_MPSetting_ShiftingAssist), "Up or Down Only") << "the host's, not his own";
 
@@ -385,6 +393,14 @@ TEST_F(NetworkMenus, TheSettingsOfLineAndHostStepAsTheyShould) {
     EXPECT_FALSE(mpFile->announceHost) << "it turns off, but not on again";
     GoTo("MPSETTINGS");
     EXPECT_THAT(Rows(APP_Unique_Selbox_Multiplayer_Settings), ElementsAre(HasSubstr("Hosting Test")));
+
+    playerFile->SetGameMode(multiplayerMode);
+    GoTo("MPSESSIONS");
+    const int32_t minutes = mpFile->practice1Time;
+    Spin(APP_SpinBox_RaceCond_PracticeLength);
+    EXPECT_GT(mpFile->practice1Time, minutes);
+    Spin(APP_SpinBox_RaceCond_Weather, -1);
+    EXPECT_EQ(playerFile->mode[multiplayerMode].weather, WeatherSetting::rain);
 
     GoTo("MPRULESSETTINGS");
     for (const char* level : {"Disallowed", "Low Allowed", "Medium Allowed", "Allowed"}) {

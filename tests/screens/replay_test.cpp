@@ -3,6 +3,7 @@
 
 #include "camera/replay/replayformat.h"
 #include "camera/replay/replayman.h"
+#include "content/catalogue/trackcatalogue.h"
 #include "foundation/folderregistry.h"
 #include "foundation/smartfile.h"
 #include "foundation/text.h"
@@ -167,9 +168,12 @@ TEST_F(ReplayMenus, ASessionIsWatchedAtOnceAndLaterFromItsFile) {
     EXPECT_EQ(Text(APP_TextValue_InstantReplayStatus), "Tape Delay: 10 s");
     LeaveSession();
 
+    SelectTrackByName("Rookmoor");  // for the next race
+    SetCurrentTrackFiles(*playerFile);
     Choose(0);
     Click(APP_Button_PlayReplay);
     Wait(0.1f);
+    EXPECT_EQ(playerFile->sceneDescription.current, "Larkfield");
     ASSERT_TRUE(IsInSession() && replayMan->replayLoaded) << ReadTrace();
     EXPECT_EQ(Page(), "MONITOR MAXIMIZED");
     const Options_BaseGizmo& play = Find(APP_Button_ReplayPlay);
@@ -222,6 +226,7 @@ TEST_F(ReplayMenus, ASessionIsWatchedAtOnceAndLaterFromItsFile) {
     EXPECT_FALSE(IsInSession());
     EXPECT_EQ(Page(), listPage);
     EXPECT_EQ(game->GameMode(), grandPrixMode);
+    EXPECT_EQ(playerFile->sceneDescription.current, "Rookmoor");
     FolderRegistry::Get().replaySubFolder.clear();
 }
 

@@ -121,7 +121,7 @@ TEST(SettingWidgets, SpinBoxesStepWrapAndStopAsTheirSettingsAsk) {
 
     p.difficulty.SetClamped(2);
     p.ApplyDifficulty();
-    EXPECT_EQ(Walk(APP_SpinBox_DrivingAid_AutoReverse, "+"), "Off|On");
+    EXPECT_EQ(Walk(APP_SpinBox_DrivingAid_AutoReverse, "+"), "On|Off");
     EXPECT_EQ(Walk(APP_SpinBox_GameOpt_Difficulty, "--"), "Novice|Beginner|Beginner");
     p.qualifyingStartingTime.SetClamped(15);
     EXPECT_EQ(Walk(APP_SpinBox_GameOpt_StartingTime_Qual, "-"), "12:15 AM|Default ( 9:00 AM )");
@@ -325,6 +325,12 @@ TEST(WeatherSettings, AScriptedPlanIsEditedNodeByNodeAndKept) {
     EXPECT_EQ(Shown(menus, APP_SpinBox_Weather_Race_Tempature), "68 F.");
 
     const WeatherSchedule scripted = weatherSchedule;
+    nodes.resize(1);
+    WeatherPlanChanged = true;
+    menus.Frame();
+    EXPECT_EQ(CurrentWeatherNode, 0) << "a plan may be shorter than the one before";
+    weatherSchedule = scripted;
+
     menus.Spin(APP_SpinBox_RaceCond_Weather, -1);
     EXPECT_EQ(weatherSchedule, tracks);
     menus.Spin(APP_SpinBox_RaceCond_Weather);

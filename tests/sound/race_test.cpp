@@ -1,6 +1,8 @@
 // The example, as it is heard in a session.
 #include <gtest/gtest.h>
 
+#include <set>
+
 #include "../example/tools/kit/packarchive.h"
 #include "ai/path/waypoint.h"
 #include "camera/cameramanager.h"
@@ -8,6 +10,7 @@
 #include "camera/viewtypes.h"
 #include "content/catalogue/vehiclecatalogue.h"
 #include "foundation/smartfile.h"
+#include "foundation/text.h"
 #include "game/dynman.h"
 #include "game/game.h"
 #include "game/settings/plrfile.h"
@@ -314,19 +317,28 @@ TEST_F(Race, ATracksArchiveMayHoldACrowdOfItsOwn) {
     EXPECT_EQ(CountOf(session.ReadTrace(), "OURS.wav\" is missing"), 0u);
 }
 
-TEST_F(Race, AnAnnouncementCanBeMuted) {
-    for (const std::string name : {"announcer_1", "announcer_2", "announcer_3"})
-        session.Write("Forgeyard\\Sounds\\Ambient\\" + name + ".wav", ToneFile({400}));
+TEST_F(Race, AnnouncementsTakeTurnsAndCanBeMuted) {
+    constexpr double tones[] = {400, 600, 900};
+    for (int i = 0; i < 3; ++i)
+        session.Write(FormatText("Forgeyard\\Sounds\\Ambient\\announcer_%d.wav", i + 1), ToneFile({tones[i]}, 0.3));
     ASSERT_TRUE(session.Load());
     StopAllSounds();
     ResetListenerReverb();
     AmbientSoundEmitterBase* announcer =
         CreateAmbientEmitterAt(AmbientKind::announcer, soundSystem->GetListenerPosition());
     ASSERT_TRUE(announcer);
-    for (const float volume : {1.f, 0.f}) {
-        announcer->Trigger(volume);
-        EXPECT_EQ(HearSettled().Amplitude(400) > 0.05, volume > 0);
+    std::set<int> heard;
+    for (int turn = 0; turn < 3; ++turn) {
+        announcer->Trigger(1);
+        const Heard now = HearSettled();
+        for (int i = 0; i < 3; ++i)
+            if (now.Amplitude(tones[i]) > 0.05) heard.insert(i);
+        Hear(0.3);  // to its end
     }
+    EXPECT_EQ(heard.size(), 3u);
+    announcer->Trigger(1);
+    announcer->Trigger(0);
+    EXPECT_LT(HearSettled().Level(), 0.01);
 }
 
 TEST(WithoutSound, TheTracksEmittersAreKeptForItsFile) {

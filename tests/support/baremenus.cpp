@@ -57,6 +57,7 @@ class BareMenus::Host : public MenuHost {
     bool IsTextEntry() const override { return textEntry; }
     void SetTextEntry(bool on) override { textEntry = on; }
     bool IsKeyDown(int scanCode) const override { return menus.heldKeys.contains(scanCode); }
+    bool WasKeyPressed(int) const override { return !menus.keysAreHeld; }
     char ScanCodeToChar(uint16_t code) const override {
         constexpr uint16_t american = 0x0409;
         return char(ConvertTypedKey(code, {}, american, american));
@@ -163,6 +164,12 @@ void BareMenus::Frame() {
     screens->ProcessInput();
     screens->Draw();
     if (menuResult == MenuResult::stay) menuResult = MenuResult::none;
+}
+
+void BareMenus::RepeatKey(uint16_t code) {
+    keysAreHeld = true;
+    Key(code);
+    keysAreHeld = false;
 }
 
 platform::ImageRef BareMenus::TakePicture() {

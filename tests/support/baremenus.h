@@ -49,12 +49,14 @@ class BareMenus : public MenuUser {
     std::set<int> heldKeys;                                      // scan codes
     std::function<void()> beforeOwnInput;  // when a widget's loop of its own takes a frame's input
     void SendKey(uint16_t code) override { pendingKeys.push_back(code); }
+    void RepeatKey(uint16_t code);  // as one that is held
 
   private:
     class Host;
     class TestScreens;
 
     std::vector<uint16_t> pendingKeys;
+    bool keysAreHeld = false;
     std::unique_ptr<DrawingDevice> device;
     std::unique_ptr<Host> host;
     std::unique_ptr<TestScreens> screens;

@@ -98,8 +98,8 @@ void GameMenus::RunMenuFrame() {
     const std::optional<int> result = options->RunMenuFrame();
     ended = result.value_or(0) != 0;
     if (!result || ended) return;
-    if (game->FinishSetup() != 0 || game->Init() != 0)
-        throw std::runtime_error("the session is not loaded:\n" + ReadTrace());
+    game->FinishSetup();
+    if (game->Init() != 0) throw std::runtime_error("the session is not loaded:\n" + ReadTrace());
     BeginSession();
 }
 

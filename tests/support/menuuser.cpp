@@ -45,6 +45,8 @@ void MenuUser::MoveTo(MenuPoint point) {
 void MenuUser::Press() {
     const float pause = MenuPointer::doublePressTime - Screens().GetCursorState().pressInterval;
     if (pause > 0) nextFrameTime += pause, Frame();
+    // The frames of a session have a time of their own.
+    const_cast<MenuPointer&>(Screens().GetCursorState()).pressInterval = MenuPointer::longPressInterval;
     mouse.left = true;
     Frame();
 }

@@ -40,6 +40,7 @@ VirtualController::VirtualController(const Make& make) {
     SDL_InitSubSystem(SDL_INIT_JOYSTICK);
     SDL_VirtualJoystickDesc description{};
     description.version = SDL_VIRTUAL_JOYSTICK_DESC_VERSION;
+    if (make.isPad) description.type = SDL_JOYSTICK_TYPE_GAMECONTROLLER;
     description.name = make.name.c_str();
     description.naxes = Uint16(make.axes), description.nhats = Uint16(make.hats);
     description.nbuttons = Uint16(make.buttons);

@@ -27,7 +27,7 @@ class VirtualController {
         std::string name = "Test Controller";
         int axes = 4, hats = 1, buttons = 8;
         uint16_t vendor = 0, product = 0;
-        bool rumbles = false;
+        bool rumbles = false, isPad = false;
     };
     explicit VirtualController(const Make& make);
     VirtualController() : VirtualController(Make()) {}

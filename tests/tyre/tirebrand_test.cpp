@@ -102,16 +102,19 @@ TEST(TireBrand, NamesFileAndLineOfEveryMistake) {
     TraceCapture trace;
     const TireBrand brand =
         ReadBrand(folder, std::string(sharp) +
-                              "[COMPOUND]\nALL:\nRadios=(0.3)\nSpeedEffects=(0.2)\nLatCurve=\"Sharp\"\n"
+                              "[COMPOUND]\nALL:\nRadios=(0.3)\nSpeedEffects=(0.2)\nLatPeak=(0.1,0.2,9000,7)"
+                              "\nLatCurve=\"Sharp\"\n"
                               "BrakingCurve=\"Shrap\"\nTractiveCurve=\"Sharp\"\n[COMPOUND]\n");
     EXPECT_THAT(trace.Lines(),
                 ElementsAre(HasSubstr("Unknown key \"RADIOS\" is ignored"),
-                            HasSubstr("SPEEDEFFECTS needs 2 numbers and keeps its value"),
+                            HasSubstr("SPEEDEFFECTS needs 2 numbers; those that are missing keep"),
+                            HasSubstr("LATPEAK needs 3 numbers; the others are ignored"),
                             HasSubstr("doesn't have curve name Shrap"),
                             HasSubstr("[COMPOUND] is ignored: a blank line"), HasSubstr("caused miscount")));
     EXPECT_EQ(trace.Count("a.b.tbc, line 10)"), 1);
     EXPECT_EQ(brand.compounds.size(), 2u);
-    EXPECT_EQ(brand.compounds[0].wheels[0].SpeedEffects[0], 0);
+    EXPECT_THAT(brand.compounds[0].wheels[0].SpeedEffects, ElementsAre(0.2, 0));
+    EXPECT_THAT(brand.compounds[0].wheels[0].LatPeak, ElementsAre(0.1, 0.2, 9000));
 
     trace.Restart();
     EXPECT_EQ(brand.GetCompound(2), nullptr);
@@ -136,6 +139,7 @@ TEST(TireManager, FindsBrandsOfFoldersWithTheDeepestFirst) {
     ASSERT_NE(tireManager.FindBrand("Slick"), nullptr);
     EXPECT_EQ(tireManager.FindBrand("Slick", "")->compounds[0].Name, "inner");
     EXPECT_EQ(tireManager.FindBrand("Slick", "other"), nullptr);
+    EXPECT_EQ(tireManager.FindBrand("Tyres\\Slick"), tireManager.FindBrand("Slick"));
     EXPECT_NE(tireManager.FindBrand("rain")->Checksum, -1);
     tireManager.Clear();
     EXPECT_EQ(tireManager.GetBrandAt(0), nullptr);

@@ -106,6 +106,26 @@ TEST_F(ScreenManager, AWidgetWhosePageHasGoneBeforeTheReleaseIsNotClicked) {
     EXPECT_THAT(commands, ElementsAre("BOTH")) << "its own press has led away";
 }
 
+TEST_F(ScreenManager, TheSecondClickOfTwoCountsOnlyOnThePageOfTheFirst) {
+    Begin(LayerOf("NORMAL", PageOf("MAIN", Widget("A", 10, OnRelease("DO_PAGE=NEXT"))) +
+                                PageOf("NEXT", Widget("B", 10, OnRelease("RUN_CODE=both")))));
+    const MenuPoint place = Middle("A");
+    DoubleClick(place);
+    EXPECT_EQ(Page(), "NEXT");
+    EXPECT_THAT(TakeLog(), Not(HasSubstr("B.press")));
+    Click(place);
+    EXPECT_THAT(commands, ElementsAre("BOTH"));
+}
+
+TEST_F(ScreenManager, AKeyThatIsHeldPressesItsButtonOnce) {
+    Begin(
+        LayerOf("NORMAL", PageOf("MAIN", "ESCTARGET=A\n" + Widget("A", 10, OnRelease("DO_PAGE=NEXT"))) +
+                              PageOf("NEXT", "ESCTARGET=B\n" + Widget("B", 10, OnRelease("DO_PAGE=MAIN")))));
+    Key(ScanCode::escape);
+    for (int i = 0; i < 3; ++i) RepeatKey(ScanCode::escape);
+    EXPECT_EQ(Page(), "NEXT");
+}
+
 TEST_F(ScreenManager, TheLayersWidgetsLieOverThePagesAndLaterOnesOverEarlier) {
     Begin(LayerOf("NORMAL", Widget("BAR", 60) + PageOf("MAIN", Widget("A", 10) + Widget("B", 30))));
     const auto at = [&](int x, int y) {
@@ -195,7 +215,7 @@ TEST_F(ScreenManager, OnlyEnteredPagesAreAppliedAndNoneIsEnteredWhileASessionEnd
     Frame();
     EXPECT_EQ(TakeLog(), "B.enter");
     Screens().Shutdown();
-    EXPECT_EQ(TakeLog(), "M.shutdown A.shutdown B.shutdown");
+    EXPECT_EQ(TakeLog(), "B.apply M.shutdown A.shutdown B.shutdown");
 }
 
 TEST_F(ScreenManager, CirclesEnd) {

@@ -179,6 +179,7 @@ TEST_F(Widgets, AnInputBoxTakesWhatItsModeAndItsLimitsAllow) {
         Click("IT");
         Type(" A.b:/ 1");
         EXPECT_EQ(box.GetText(), taken);
+        Key(ScanCode::enter);
     }
     box.SetText("ab.cd");
     EXPECT_EQ(box.GetText(), "ab");
@@ -197,7 +198,9 @@ TEST_F(Widgets, AnEditEndsWithEnterEscapeTabOrAClickElsewhere) {
     box.SetBuffer(buffer, 32);
 
     Click("IT");
-    Type("abcd");
+    Type("ab");
+    Click("IT");  // in the middle of it
+    Type("cd");
     for (const uint16_t key :
          {ScanCode::backspace, ScanCode::left, ScanCode::padPlus, ScanCode::x, ScanCode::enter})
         Key(key);
@@ -429,6 +432,20 @@ TEST_F(Widgets, ASceneFillsItsRectangleAndComesBackAfterItsRelease) {
     display.caption2 = "missing.scn";
     EXPECT_EQ(GetColourAt(310, 120), 0x203040u);
     EXPECT_THAT(GetSceneList(), IsEmpty());
+}
+
+TEST_F(Widgets, OfTwoScenesOnAPageOneIsShownAndNoneIsLoadedAgain) {
+    AddScene();
+    struct Display : Options_SceneDisplay {
+        void OnSceneLoaded() override { ++loaded; }
+        int loaded = 0;
+    };
+    types["OTHER"] = [] { return std::make_unique<Display>(); };
+    Place("OTHER", "EMPTY", At(10, 100, 100, 40));
+    Place("OTHER", "OTHER", At(120, 100, 100, 40), "CAPTION2=\"missing.scn\"");
+    auto& display = OpenWith<Display>(At(280, 100, 100, 40), "CAPTION2=\"room.scn\"");
+    for (int i = 0; i < 5; ++i) Frame();
+    EXPECT_EQ(display.loaded, 1);
 }
 
 TEST_F(Widgets, EveryGenericTypeOnOnePage) {

@@ -119,6 +119,25 @@ TEST_F(AidsAtWork, AutomaticShiftingLeavesNeutralInAGearForTheSpeed) {
     EXPECT_EQ(car.model.GetGear(), 3) << "first and second would over-rev the engine";
 }
 
+TEST_F(AidsAtWork, WhoHasJustStoppedGetsReverseAtOnce) {
+    playerFile->shiftMode.SetClamped(3), playerFile->autoClutch.SetClamped(1);
+    TestCar car;
+    car.model.ApplyDriverAids();
+    car.Place({0, 0, 0});
+    car.model.StartEngine(true);
+    car.controls.throttle = 0.3f;
+    car.Run(2);
+    ASSERT_EQ(car.model.GetGear(), 1);
+    car.controls.throttle = 0, car.controls.brake = 1;
+    while (car.model.GetGear() != 0 && car.time < 8) car.Step();
+    car.Run(0.2);
+    car.controls.shiftDown = true;
+    car.Run(0.1);
+    car.controls.shiftDown = false;
+    car.Run(0.3);
+    EXPECT_EQ(car.model.GetGear(), -1);
+}
+
 TEST_F(AidsAtWork, LaunchControlHoldsTheCarAndLetsItGo) {
     TestCar car;
     car.files.definition.engine.LaunchEfficiency = 0.8;

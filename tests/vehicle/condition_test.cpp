@@ -41,6 +41,8 @@ TEST_F(Condition, FilesThatDoNotFitTogetherAreNamed) {
         {"wren.pm", "name=fr_steering", "name=fr_rod", "wren.pm: bar \"fr_steering\" is missing"},
         {"wren_gears.ini", "bevel=(1,1)", "bevel=(0,1)", "wren_gears.ini: reverse has no ratio"},
         {"wren.hdv", "ClutchInertia=0.010", "ClutchInertia=0", "wren.hdv: ClutchInertia must be above 0"},
+        {"wren.hdv", "ClutchTorque=180.0", "ClutchTorque=0", "wren.hdv: ClutchTorque must be above 0"},
+        {"wren.hdv", "BaulkTorque=350.0", "ClutchWear=0", "wren.hdv: BaulkTorque must be above 0"},
         {"wren.hdv", "PhysicalModelFile=", "PhysicalModel=", "wren.hdv: PhysicalModelFile is missing"},
     };
     const std::filesystem::path source = SourceFolder() + "/example/content/Forgeyard/Vehicles/Wren";
@@ -176,6 +178,28 @@ TEST_F(Condition, TravelsInARecord) {
     EXPECT_EQ(receiver.model.GetFuel(), 11.5);
 }
 
+TEST_F(Condition, TheNextDriverGetsTyresAsWarmAsTheyAre) {
+    for (const bool oldTireModel : {true, false}) {
+        SCOPED_TRACE(oldTireModel);
+        TestCar car(oldTireModel);
+        ASSERT_TRUE(car.built);
+        PackedVehicleState state = car.model.GetPackedState();
+        constexpr size_t treadStart = 5, inside = 11;
+        const auto put = [&](size_t at, double kelvin) {
+            const auto packed = uint16_t((kelvin + 100) * 59.577274);
+            state[at] = uint8_t(packed), state[at + 1] = uint8_t(packed >> 8);
+        };
+        constexpr double celsius[] = {95, 110, 120};
+        for (size_t zone = 0; zone < 3; ++zone) put(treadStart + 2 * zone, celsius[zone] + celsiusZero);
+        put(inside, 100 + celsiusZero);
+        car.model.SetPackedState(state);
+        car.Place({0, 1, 0});  // in the air, where they keep their heat
+        car.Run(0.1);
+        for (int zone = 0; zone < 3; ++zone)
+            EXPECT_NEAR(car.model.GetTireTemperature(0, zone), celsius[zone], 5);
+    }
+}
+
 TEST_F(Condition, AWornOutBrakeStaysSoForTheNextDriver) {
     TestCar car;
     ASSERT_TRUE(car.built);
@@ -239,11 +263,16 @@ TEST_F(Condition, StalledEngineNeedsItsStarter) {
 TEST_F(Condition, GearsAreTakenAsTheBoxAllows) {
     struct Case {
         bool reverse, neutral;
-        int from, asked, expected;
+        int from, asked, expected, reason = GearReason::direct;
     };
     constexpr Case cases[] = {
-        {true, true, 2, 3, 3},    {true, true, 1, -1, -1}, {false, true, 1, -1, 0},
-        {false, false, 2, -1, 1}, {true, false, 3, 0, -1}, {true, false, -1, 0, 1},
+        {true, true, 2, 3, 3},
+        {true, true, 1, -1, -1},
+        {false, true, 1, -1, 0},
+        {false, false, 2, -1, 1},
+        {true, false, 1, 0, -1, GearReason::sequential},
+        {true, false, 2, 0, 1, GearReason::automatic},
+        {true, false, -1, 0, 1},
     };
     playerFile->shiftMode.SetClamped(0);
     for (const Case& c : cases) {
@@ -257,8 +286,8 @@ TEST_F(Condition, GearsAreTakenAsTheBoxAllows) {
         car.Place({0, 0, 0}, {});
         car.StartEngine(true);
         double time = 0;
-        for (const int gear : {c.from, c.asked}) {
-            car.RequestGear(gear, GearReason::direct);
+        for (const bool asks : {false, true}) {
+            car.RequestGear(asks ? c.asked : c.from, asks ? c.reason : int(GearReason::direct));
             for (int step = 0; step < 200; ++step) car.Step(time += car.GetTimeStep(), true);
         }
         EXPECT_EQ(car.GetGear(), c.expected);

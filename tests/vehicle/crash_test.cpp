@@ -297,11 +297,14 @@ TEST(Crash, SomeAreSparedAndTheOthersRepaired) {
 
     ground.Full().SetWheelDamage(1, 1);
     const PitMenuEntry& repair = ground.Slot().pitState->menu[PitEntry::damage];
+    EXPECT_EQ(repair.index, RepairLevel::all);
+    ground.Slot().pitState->params.Damage = RepairLevel::body;  // a crew that mends no more
+    ground.Slot().pitState->menu[PitEntry::damage].index = RepairLevel::none;
     ground.Slot().pitState->RaiseDamageRepair(RepairLevel::body);
     EXPECT_EQ(repair.index, RepairLevel::body);
     ground.Car().Repair(false);
     EXPECT_GT(ground.Car().HasMechanicalDamage(), 0);
-    EXPECT_EQ(repair.index, RepairLevel::none) << "this car's crew mends no more than the body";
+    EXPECT_EQ(repair.index, RepairLevel::none);
 }
 
 TEST(Recovery, ACarWhoseStateIsNoNumberIsStoppedAndSpreadsNothing) {

@@ -10,6 +10,7 @@
 #include "foundation/units.h"
 #include "support/dataroot.h"
 #include "support/testcar.h"
+#include "vehicle/plugintelemetry.h"
 
 namespace {
 
@@ -209,6 +210,61 @@ TEST_F(Drive, StaysWholeInTheAirOnItsRoofAndAgainstAWall) {
     for (int i = 0; i < 2400; ++i) PushOut(car, nose, {0, 0, -8}, {0, 0, 1}), car.Step();
     EXPECT_LT(car.model.GetVelocity().Length(), 0.2);
     EXPECT_NEAR(car.Origin().z, -6.2, 0.2);
+}
+
+TEST_F(Drive, SoftGroundSlowsItOnEitherTyreModel) {
+    double lost[2];  // m/s
+    for (const bool oldTireModel : {false, true}) {
+        double left[2];
+        for (const bool gravel : {false, true}) {
+            specialFX->materials[0].resistance = gravel ? 20000.f : 0.f;
+            TestCar car(oldTireModel);
+            ASSERT_TRUE(car.built);
+            car.Place({0, 0, 0});
+            car.model.SetVelocity({0, 0, -40});
+            car.controls.clutch = 1;
+            car.Run(3);
+            left[gravel] = car.Speed();
+        }
+        lost[oldTireModel] = left[0] - left[1];
+    }
+    EXPECT_GT(lost[true], 5);
+    EXPECT_NEAR(lost[false], lost[true], 0.2 * lost[true]);
+}
+
+TEST_F(Drive, TellsPlugInsOfItsWheelsOnEitherTyreModel) {
+    PluginWheelTelemetry told[2];
+    for (const bool oldTireModel : {false, true}) {
+        TestCar car(oldTireModel);
+        ASSERT_TRUE(car.built);
+        car.Place({0, 0, 0});
+        car.model.SetVelocity({0, 0, -25});
+        car.controls.clutch = 1;
+        car.controls.steering = 0.1f;
+        car.controls.brake = 0.15f;
+        car.Run(0.5);
+        car.model.GetWheelTelemetry(0, told[oldTireModel]);
+    }
+    const auto &ring = told[0], &slipCurves = told[1];
+    EXPECT_NEAR(ring.longitudinalVelocity, slipCurves.longitudinalVelocity, 0.5);
+    EXPECT_NEAR(ring.lateralVelocity, slipCurves.lateralVelocity, 0.2);
+    EXPECT_NEAR(ring.longitudinalSlide, slipCurves.longitudinalSlide, 0.4);
+    EXPECT_NEAR(ring.lateralSlide, slipCurves.lateralSlide, 0.2);
+    EXPECT_NEAR(ring.camber, slipCurves.camber, 0.005);
+    EXPECT_NEAR(ring.longitudinalForce, slipCurves.longitudinalForce, 0.2 * slipCurves.longitudinalForce);
+}
+
+TEST_F(Drive, TurnsAsFarAsItsLockAllows) {
+    for (const float side : {1.f, -1.f}) {
+        TestCar car(false);
+        car.files.setup.general[GarageSetup::SteerLock].ResetTo(58 * radiansPerDegree);
+        ASSERT_TRUE(car.model.Build(car.files.setup, car.files.definition, ExampleCarGraphics()));
+        car.Place({0, 0, 0});
+        car.model.SetVelocity({0, 0, -3});
+        car.controls.clutch = 1;
+        for (int i = 0; i <= 10; ++i) car.controls.steering = side * 0.1f * float(i), car.Run(0.05);
+        EXPECT_GT(car.model.GetVelocity().Length(), 1);
+    }
 }
 
 TEST_F(Drive, TurnsWhereItIsSteered) {

@@ -210,7 +210,7 @@ TEST_P(ExampleCarTest, BrakesIntoABendWithoutSpinning) {
 
 // Too much throttle brings the tail out, and a driver who sees it a tenth of a second later catches it.
 TEST_P(ExampleCarTest, SlidesCanBeCaught) {
-    playerFile->shiftMode.SetClamped(3);
+    playerFile->shiftMode.SetClamped(3), playerFile->throttleControl.SetClamped(0);
     for (const bool catches : {true, false}) {
         TestCar car(GetParam());
         Start(car);
@@ -219,7 +219,7 @@ TEST_P(ExampleCarTest, SlidesCanBeCaught) {
         car.Run(0.3);
         car.controls.steering = 0.5f;
         car.Run(1);
-        car.controls.throttle = 1;
+        car.controls.throttle = 0.7f;
         std::vector<double> slips;
         constexpr size_t delay = 40, span = 16;  // steps
         bool seen = false;

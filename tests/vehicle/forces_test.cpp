@@ -4,6 +4,7 @@
 #include <numeric>
 
 #include "../collision/terrain.h"
+#include "foundation/smartfile.h"
 #include "support/dataroot.h"
 #include "support/testcar.h"
 #include "vehicle/groundpoint.h"
@@ -126,16 +127,27 @@ TEST_F(Forces, TheFloorKeepsTheCarOffTheGround) {
     EXPECT_GT(car.Origin().y, 0.05);  // jacked up
 }
 
-TEST_F(Forces, SteeringPullsBackToTheMiddle) {
-    for (const float side : {0.3f, -0.3f}) {
-        TestCar car;
-        ASSERT_TRUE(car.built);
-        car.Place({0, 0, 0});
-        car.model.SetVelocity({0, 0, -20});
-        car.controls.steering = side;
-        car.Run(1);
-        EXPECT_LT(car.model.GetForceFeedbackTorque() * double(side), 0);
-    }
+TEST_F(Forces, SteeringPullsBackToTheMiddleWhicheverBodyABarNamesFirst) {
+    std::string text = ReadWholeFile(ExampleCarFile("wren.pm")).value();
+    const std::string bar = "posbody=body negbody=fl_spindle pos=(0.24,0.23,-1.42) neg=(0.68,0.23,-1.42)";
+    ASSERT_NE(text.find(bar), std::string::npos);
+    root.Write("turned.pm",
+               text.replace(text.find(bar), bar.size(),
+                            "posbody=fl_spindle negbody=body pos=(0.68,0.23,-1.42) neg=(0.24,0.23,-1.42)"));
+    std::vector<double> torques;
+    for (const char* const file : {"", "turned.pm"})
+        for (const float side : {0.3f, -0.3f}) {
+            TestCar car;
+            if (*file) car.files.definition.physicsModelFile = root.Path() + file;
+            ASSERT_TRUE(car.model.Build(car.files.setup, car.files.definition, ExampleCarGraphics()));
+            car.Place({0, 0, 0});
+            car.model.SetVelocity({0, 0, -20});
+            car.controls.steering = side;
+            car.Run(1);
+            torques.push_back(car.model.GetForceFeedbackTorque());
+            EXPECT_LT(torques.back() * double(side), 0);
+        }
+    EXPECT_NEAR(torques[2], torques[0], 0.01 * std::fabs(torques[0]));
 }
 
 TEST_F(Forces, WaterOnTheRoadCostsGrip) {

@@ -151,6 +151,27 @@ TEST(Lap, TheAidsLeaveTheStraightsFastAndDriveThePitStop) {
     EXPECT_EQ(car.lastImpact.time, 0) << "it has touched nothing";
 }
 
+TEST(Lap, SteeringHelpLetsACarTurnRoundOnTheRoad) {
+    Session session;
+    playerFile->steeringHelp.SetClamped(2), playerFile->spinRecovery.SetClamped(0);
+    ASSERT_TRUE(session.Load()) << session.ReadTrace();
+    Vehicle& car = session.Car();
+    const Waypoint& place = aiDatabase->waypoints[60];
+    const Vec3 ahead = (place.next->position - place.position).Normalized();
+    for (const float side : {1.0f, -1.0f}) {
+        Vec3 backwards = place.lines[0].orientation;
+        backwards.y += pi;
+        car.SetReferencePose(backwards, place.position + place.perpendicular * (side * 3), true);
+        session.Run(0.5);
+        TestWheel wheel;
+        session.beforeStep = [&] { wheel.Drive(side, car.GetSpeed() < 4 ? 0.5 : 0, 0); };
+        const auto isRound = [&] { return Dot(-car.orientation.Column(2), ahead) > 0.95f; };
+        EXPECT_TRUE(session.RunUntil(isRound, 10)) << "to side " << side;
+        session.beforeStep = {};
+        EXPECT_EQ(car.lastImpact.time, 0) << "it has touched nothing";
+    }
+}
+
 using State = std::array<float, 17>;
 
 // Of every car after every step.

@@ -9,6 +9,7 @@
 #include "game/events/locationstate.h"
 #include "input/controller.h"
 #include "provingground.h"
+#include "racecontrol/steward.h"
 #include "racecontrol/vehiclescoring.h"
 #include "sound/vehiclesound.h"
 #include "support/testinput.h"
@@ -234,7 +235,7 @@ TEST(VehicleLife, TheWindKeyDoesNotPushWhoHasItsThrottleThere) {
     }
 }
 
-TEST(VehicleLife, WhoBrakesOnTheGridStartsForwards) {
+TEST(VehicleLife, WhoBrakesOnTheGridOrAtAClosedPitExitStartsForwards) {
     VehicleControls controls;
     controls.brake = 1;
     Session session;
@@ -245,6 +246,18 @@ TEST(VehicleLife, WhoBrakesOnTheGridStartsForwards) {
     session.Run(2);
     ASSERT_LT(game->GetSessionPhase(), SessionPhase::green);
     EXPECT_EQ(session.Car().gear, 0);
+
+    ASSERT_TRUE(session.RunUntil([] { return game->GetSessionPhase() == SessionPhase::green; }, 60));
+    for (const bool atExit : {true, false}) {
+        const Waypoint* lane =
+            aiDatabase->ScanNearestWaypoint(steward->lights.pitExitPosition.value(), Waypoint::firstPitLane);
+        for (int i = 0; i < (atExit ? 1 : 10); ++i) lane = lane->prev;
+        session.Slot().pitState->SetInGarage();
+        session.Car().SetReferencePose(lane->lines[0].orientation, lane->position, true);
+        ASSERT_TRUE(steward->GetClosedPitExit());
+        session.Run(2);
+        EXPECT_EQ(session.Car().gear, atExit ? 0 : -1);
+    }
 }
 
 TEST(VehicleLife, WhoIsPutBackToTheStartFromAPitStopIsHeldByHisBrakes) {

@@ -77,7 +77,7 @@ TEST(SimplifiedModel, ComesNearTheFullOne) {
         {"0 to 100 km/h, s", Accelerate<0, 100>, 0.15},
         {"100 to 200 km/h, s", Accelerate<100, 200>, 0.08},
         {"top speed, km/h", TopSpeed, 0.02},
-        {"200 to 20 km/h, m", BrakingDistance, 0.15},
+        {"200 to 20 km/h, m", BrakingDistance, 0.16},
         {"circle of 40 m, g", Cornering<40>, 0.08},
         {"circle of 120 m, g", Cornering<120>, 0.08},
     };
@@ -121,6 +121,29 @@ TEST(SimplifiedModel, DoesWhatItsTablesPromise) {
     EXPECT_LT(car.EstimateCornerSpeed(level, 0.005f, 0.02f, 1), car.EstimateCornerSpeed(level, 0, 0.02f, 1));
     EXPECT_EQ(car.EstimateCornerSpeed(level, 0, 0, 1), 128);
     EXPECT_LT(car.EstimateAcceleration(60, 0, 0.05f, level, 1), 0) << "no grip is left";
+}
+
+TEST(SimplifiedModel, SoftGroundSlowsItAndItsDriverKnowsWhatTheLevelTakes) {
+    ProvingGround ground;
+    ground.Open();
+    Vehicle& car = ground.Car(ProvingGround::simplified);
+    const auto rollOn = [&](float resistance) {
+        specialFX->materials[0].resistance = resistance;
+        ground.Put(ProvingGround::simplified, {0, 0, 2000}, 40);
+        ground.Run(3);
+        return car.GetSpeed();
+    };
+    EXPECT_LT(rollOn(20000), rollOn(0) - 5);
+
+    const auto cornerSpeed = [&] {
+        ground.Run(0.1);
+        return car.EstimateCornerSpeed({0, -9.81f, 0}, 0, 0.005f, 1);
+    };
+    const float free = cornerSpeed();
+    car.assistLevel = 1;
+    EXPECT_NEAR(cornerSpeed(), 0.9f * free, 0.01f * free);
+    car.assistLevel = 0;
+    EXPECT_NEAR(cornerSpeed(), free, 0.01f * free);
 }
 
 TEST(SimplifiedModel, RestsOnItsWheelsSleepsAndIsStartedAgain) {

@@ -126,6 +126,21 @@ TEST(GarageSetup, GearsStayInOrderAndSlidersSetUpTheCar) {
     }
 }
 
+TEST(GarageSetup, ARatioSetChoosesAlsoGearsThatTheDriverMayNotChange) {
+    G setup = ExampleCar().setup;
+    GarageParameter &second = setup.general[G::Gear1 + 1], &set = setup.general[G::RatioSet];
+    for (int k = G::Gear1; k <= G::Gear9; ++k) setup.general[size_t(k)].locked = true;
+    set.choices = 2;
+    set.specials.resize(2);
+    set.specials[0].value = "0,5", set.specials[1].value = "0,6";
+    setup.SetValue(1, G::RatioSet);
+    EXPECT_EQ(second.chosen, 6);
+    setup.SetValue(8, G::Gear1 + 1);
+    EXPECT_EQ(second.chosen, 6);
+    setup.ApplyRules(G::allParameters, G::allParameters);
+    EXPECT_EQ(second.chosen, 6) << "as when the car is loaded";
+}
+
 TEST(GarageParameter, SpecialTextsAndSetupLines) {
     const TempFolder folder;
     folder.Write("lines",
@@ -180,6 +195,14 @@ TEST(VehicleFileGears, AreSpreadOverTheCarsNumberOfGears) {
     EXPECT_EQ(setup.GetFinalDriveRatio(), 4.5);
     EXPECT_EQ(setup.gearTable.GetFinalDriveRatio(0), 4.5);
     EXPECT_EQ(setup.gearTable.GetGear(0).driven, 40);
+
+    folder.Write("car.hdv",
+                 "[DRIVELINE]\nGearFile=\"gears\"\nForwardGears=5\nGear1Setting=0\nGear2Setting=1\n"
+                 "Gear3Setting=2\nGear4Setting=3\nGear5Setting=4\n\n[DRIVELINE]\nGear4Setting=4\n"
+                 "Gear5Setting=5\n");
+    ASSERT_TRUE(car.Read(folder.Path() + "car.hdv", setup));
+    for (int g = 0; const int choice : {0, 1, 2, 4, 5})
+        EXPECT_EQ(setup.general[size_t(G::Gear1 + g++)].chosen, choice) << "an upgrade's section names two";
 
     folder.Write("car.hdv", "[DRIVELINE]\nAllowGearingChanges=0\n");
     ASSERT_TRUE(car.Read(folder.Path() + "car.hdv", setup));

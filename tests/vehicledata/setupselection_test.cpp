@@ -12,8 +12,10 @@
 #include "game/game.h"
 #include "game/settings/plrfile.h"
 #include "support/examplecar.h"
+#include "support/session.h"
 #include "support/tempfolder.h"
 #include "vehicledata/setup/setupfolders.h"
+#include "vehicledata/upgrades/upgradelist.h"
 
 namespace {
 
@@ -203,6 +205,23 @@ TEST_F(SetupSelectionTest, TracksBringTheirSetupsOnce) {
     setupBrowser.GoUp();
     EXPECT_TRUE(setupBrowser.IsAtRoot());
     EXPECT_EQ(G::GetReceivedSetupsPath(), profile + "Settings\\Received");
+}
+
+TEST(FavouriteSetup, StaysWithACarThatIsUpgraded) {
+    Session session;
+    ASSERT_TRUE(session.Load());
+    ASSERT_TRUE(playerFile->CreateProfile("Ada"));
+    session.Write("mine.svm", "[REARWING]\nRWSetting=3\n");
+    ASSERT_TRUE(SetFavoriteSetup("mine.svm"));
+    VehicleSlot& slot = session.Slot();
+    slot.upgrades->InstallLevel("Engine", 1);
+    EXPECT_EQ(FindFavoriteSetup(slot), "mine.svm");
+
+    session.Write("club.svm", "[REARWING]\nRWSetting=4\n");
+    ASSERT_TRUE(SetFavoriteSetup("club.svm"));
+    EXPECT_EQ(FindFavoriteSetup(slot), "club.svm");
+    slot.upgrades->InstallLevel("Engine", 0);
+    EXPECT_EQ(FindFavoriteSetup(slot), "mine.svm");
 }
 
 }  // namespace

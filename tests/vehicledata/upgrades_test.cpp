@@ -40,10 +40,9 @@ TEST(UpgradeList, OwnsAndInstallsLevels) {
 
 TEST(UpgradeList, ReadsItsBlockAndWritesItBack) {
     const TempFolder folder;
-    folder.Write(
-        "list.txt",
-        "Engine=2,5,1 // bought\n//Body=3\nno level\nWing=3\nTop = 1, -2147483648 , -1\n"
-        "Tyres (all round)=1\n}\nnext=1\n");
+    folder.Write("list.txt",
+                 "Engine=2,5,1 // bought\n//Body=3\nno level\nWing=3\nTop = 1, -2147483648 , -1\n"
+                 "Tyres (all round)=1\n}\nnext=1\n");
     const auto file = MasOpenFile(folder.Path() + "list.txt");
     ASSERT_TRUE(file);
     UpgradeList list;
@@ -158,6 +157,15 @@ TEST(VehicleUpgrades, ReadsTypesClassesAndTracks) {
     ReadText(folder, text);  // known by now
     EXPECT_EQ(trace.Count("angle brackets"), 1);
     EXPECT_EQ(trace.Count("Erroneous line"), 2);
+}
+
+TEST(VehicleUpgrades, TheFirstCountsAlsoWhenTheFilesLastLineHasNoEnd) {
+    const TempFolder folder;
+    const VehicleUpgrades upgrades = ReadText(
+        folder, "UpgradeType=\"Engine\"\nUpgradeLevel=\"Works\"\nHDV=[ENGINE]\nHDV=GeneralPowerMult=1.12\n");
+    folder.Write("car.hdv", "[GENERAL]\nMass=600");
+    ASSERT_TRUE(upgrades.WriteUpgradedFile(folder.Path() + "out.hdv", {}, folder.Path() + "car.hdv"));
+    EXPECT_THAT(folder.Read("out.hdv"), testing::EndsWith("\nMass=600\n\n[ENGINE]\nGENERALPOWERMULT=1.12\n"));
 }
 
 TEST(VehicleUpgrades, ExampleCarGetsWhatItsLevelsPromise) {

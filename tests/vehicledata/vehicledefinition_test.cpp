@@ -64,7 +64,7 @@ TEST_F(VehicleFile, NamesFileAndLineOfWhatItCannotUseAndReadsTheRest) {
             HasSubstr("at most 9 forward gears"), HasSubstr("No section [REARRIGHT]")));
     EXPECT_EQ(trace.Count("car.hdv, line "), 14);
     EXPECT_EQ(trace.Count("car.hdv, line 5)"), 1);  // the setting
-    EXPECT_EQ(car.FuelTankMotion[0], 560);
+    EXPECT_EQ(car.FuelTankMotion[1], 2);
     EXPECT_EQ(setup.general[GarageSetup::CGRear].chosen, 4);
     EXPECT_EQ(car.ai.AIFuelMult, 2);
     EXPECT_EQ(car.CGHeight, 0.3);

@@ -135,7 +135,8 @@ TEST_F(SpareVehicle, ShowsWhatEachViewCanSee) {
          "body LFTIRE RFTIRE LRTIRE RRTIRE SUSPENSION FWING RWING COCKPIT DRIVER WHEEL"},
         {VehicleViewMode::nothing, "-"},
         {VehicleViewMode::exterior,
-         "body LFTIRE RFTIRE LRTIRE RRTIRE SUSPENSION FWING RWING RAINLIGHT HLIGHTDS HLIGHTPS DRIVER HELMET "
+         "body LFTIRE RFTIRE LRTIRE RRTIRE SUSPENSION FWING RWING SHADE RAINLIGHT HLIGHTDS HLIGHTPS DRIVER "
+         "HELMET "
          "WHEEL"}};
     for (const auto& [mode, drawn] : cases) {
         graphics.SetVehicleViewMode(mode);

@@ -129,6 +129,13 @@ TEST_F(WeatherSession, TheMenusTellWhatItIsLikeAndWhatIsComing) {
     };
     EXPECT_EQ(shown(APP_TextValue_WeatherCurrent), "Sunny");
     EXPECT_EQ(shown(APP_TextValue_WeatherProjected), "Raining");
+
+    Plan({pouring});
+    steward->rules.startTimeOfDay = 21 * 3600;
+    weather->Restart();  // and no step yet: a race waits for its player
+    EXPECT_EQ(shown(APP_TextValue_WeatherCurrent), "Raining");
+    EXPECT_EQ(shown(APP_TextValue_WeatherAmbientTemp), "10 C.");
+    EXPECT_EQ(weather->GetTimeOfDay(), 21 * 3600);
 }
 
 TEST_F(WeatherSession, RandomWeatherIsDrawnForEachSessionOfItsKind) {

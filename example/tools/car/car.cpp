@@ -32,6 +32,7 @@ const MaterialTable looks = {
     {"HUB", {.texture = "HUB.TGA"}},
     {"PANEL", {.texture = "PANEL.TGA"}},
     {"MIRROR", {.texture = "MIRROR.BMP", .shader = "L2NOLIGHTINGT0", .drawnInto = true}},
+    {"SHADE", {.texture = "SHADE.TGA", .shader = "L2NOLIGHTINGT0", .blended = true}},
     {"LINE", {.texture = ""}},
 };
 
@@ -553,11 +554,12 @@ void BuildSteeringWheel(const std::string& folder) {
     }
     wheel.SetMaterial("CARBON");
     wheel.Box({-0.12f, -0.025f, -0.01f}, {0.12f, 0.012f, 0.004f}, 0.1f);
-    wheel.Box({-0.082f, -0.03f, -0.012f}, {0.082f, 0.036f, 0.009f}, 0.1f);
+    // The hub, low enough to see all of the display behind it.
+    wheel.Box({-0.082f, -0.039f, -0.012f}, {0.082f, 0.027f, 0.009f}, 0.1f);
     wheel.Box({-0.015f, -0.095f, -0.01f}, {0.015f, -0.03f, 0.004f}, 0.1f);
     Rod(wheel, {0, -0.01f, -0.01f}, {0, -0.06f, -0.14f}, 0.03f);
     wheel.SetMaterial("HUB");
-    Plate(wheel, 0.08f, -0.027f, 0.033f, 0.01f);
+    Plate(wheel, 0.08f, -0.036f, 0.024f, 0.01f);
     wheel.SetMaterial("GLOVES");
     for (const float side : {1.0f, -1.0f}) {
         Ball(wheel, {side * 0.14f, -0.008f, 0.014f}, {0.018f, 0.04f, 0.034f}, 14);
@@ -629,6 +631,16 @@ void BuildBody(const std::string& folder, const Shape& shape) {
         Ball(glass, {side * 0.115f, 0.295f, -1.81f}, {0.034f, 0.03f, 0.05f}, 12);
         glass.Save(folder, looks);
     }
+
+    // The daylight that the car keeps from the road, also where the sun throws no shadow.
+    MeshBuilder shade("WREN_SHADE");
+    constexpr float halfWidth = shadeWidth / 2, halfLength = shadeLength / 2, aboveRoad = 0.03f;
+    shade.SetMaterial("SHADE");
+    shade.Quad({{halfWidth, aboveRoad, -halfLength}, {0, 0}, {}},
+               {{halfWidth, aboveRoad, halfLength}, {0, 1}, {}},
+               {{-halfWidth, aboveRoad, halfLength}, {1, 1}, {}},
+               {{-halfWidth, aboveRoad, -halfLength}, {1, 0}, {}});
+    shade.Save(folder, looks);
 
     MeshBuilder hull("WREN_HULL");  // what others touch; wheels and wings have shapes of their own
     hull.SetMaterial("LINE");

@@ -183,6 +183,23 @@ void PaintParts(const std::string& folder) {
     screen.Fill([](float, float v) { return Paint{0.25f, 0.3f, 0.36f, v < 0.06f ? 0.5f : 0.25f}; });
     screen.Save(folder + "\\SCREEN.TGA");
 
+    // From above, the nose up: darkest under the floor and where the tyres stand.
+    Picture shade(64, 128);
+    shade.Fill([](float u, float v) {
+        const auto cover = [&](float x, float z, float halfWidth, float halfLength, float soft) {
+            const float side = std::fabs((u - 0.5f) * shadeWidth - x) - halfWidth;
+            const float end = std::fabs((v - 0.5f) * shadeLength - z) - halfLength;
+            const float outside = std::hypot(std::max(side, 0.0f), std::max(end, 0.0f));
+            return 1 - Smooth(-soft, soft, outside + std::min(std::max(side, end), 0.0f));
+        };
+        float light =
+            (1 - 0.6f * cover(0, 0.1f, 0.7f, 1.2f, 0.35f)) * (1 - 0.45f * cover(0, 0, 0.85f, 1.8f, 0.4f));
+        for (const float x : {-0.76f, 0.76f})
+            for (const float z : {-1.3f, 1.25f}) light *= 1 - 0.6f * cover(x, z, 0.1f, 0.12f, 0.14f);
+        return Paint{0, 0, 0, 1 - light};
+    });
+    shade.Save(folder + "\\SHADE.TGA");
+
     Picture tyre(512, 256);
     tyre.Fill([](float u, float v) {
         const float value = v > 0.34f ? 0.1f + 0.035f * Noise(u * 32, v * 16, 16, 3, 91) : 0.075f;

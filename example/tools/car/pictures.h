@@ -13,4 +13,6 @@ struct Team {
 };
 std::span<const Team> GetTeams();  // the works team first
 
+inline constexpr float shadeWidth = 2.6f, shadeLength = 4.8f;  // m that the picture of the car's shade covers
+
 void PaintCarPictures(const std::string& folder);

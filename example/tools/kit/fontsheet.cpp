@@ -27,6 +27,21 @@ Picture MakeClearPicture(int width, int height) {
     return picture;
 }
 
+void SpreadColours(Picture& picture) {
+    Picture before = picture;
+    const int width = picture.Width(), height = picture.Height();
+    for (int i = 0; i < width * height; ++i) {
+        Paint& pixel = picture.At(i % width, i / width);
+        if (pixel.a > 0) continue;
+        for (int n = 0; n < 9; ++n) {
+            const int x = i % width + n % 3 - 1, y = i / width + n / 3 - 1;
+            if (x < 0 || y < 0 || x >= width || y >= height || before.At(x, y).a == 0) continue;
+            pixel = before.At(x, y), pixel.a = 0;
+            break;
+        }
+    }
+}
+
 void PaintBox(Picture& picture, const Area& area, float radius, const Paint& paint) {
     for (int y = int(area.y); float(y) < area.y + area.height; ++y) {
         for (int x = int(area.x); float(x) < area.x + area.width; ++x) {

@@ -17,6 +17,8 @@ struct Area {
 
 // White where nothing is painted, so that edges do not darken when the picture is scaled.
 Picture MakeClearPicture(int width, int height);
+// Gives clear pixels the colour of what they touch, which they lend to the edge when the picture is scaled.
+void SpreadColours(Picture& picture);
 void PaintBox(Picture& picture, const Area& area, float radius, const Paint& paint);  // with round corners
 void PaintDisc(Picture& picture, float x, float y, float radius, const Paint& paint);
 struct Spot {

@@ -58,6 +58,7 @@ void AddRulesPage(Menus& menus) {
          {"APP_SpinBox_GameOpt_CH_RaceLaps", "Laps"},
          {"APP_SpinBox_GameOpt_CH_RaceTime", "Duration"},
          {"APP_SpinBox_GameOpt_CH_StartingTime", "Starts at"},
+         {"APP_SpinBox_RaceCond_Weather", "Weather"},
          {"APP_SpinBox_GameOpt_CH_TimeScale", "Time scale", "How fast the day and its weather go by."}});
     page.Group(right, "Realism",
                {{"APP_SpinBox_RaceCond_CH_FlagRules", "Flags"},

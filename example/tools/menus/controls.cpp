@@ -68,8 +68,8 @@ void AddAssignmentDialogs(Menus& menus) {
     menus.AddNotice(
         "NO DETECT CONTROLLER", "No set for this controller",
         "There is no saved set with its name. Load Wheel or Gamepad, or assign the controls yourself.");
-    DialogPage found =
-        menus.AddDialog("DETECT CONTROLLER", "Controller found", "Its saved set has been loaded.", 0, "OK");
+    DialogPage found = menus.AddDialog("DETECT CONTROLLER", "Controller found",
+                                       "A set of controls for it has been loaded.", 0, "OK");
     found.page.Add(found.body, "Generic_Bouncer").Caption(1, "3").OnPress().CloseDialog();
 }
 

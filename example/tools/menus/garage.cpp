@@ -70,7 +70,7 @@ void AddOverview(Menus& menus) {
     page.Button(buttons.Part(1, 2), "Tyre readings", "APP_Button_Garage_DataAcquisitionToggle")
         .GoTo("GARAGE_WHEELS");
 
-    page.Heading(right.Next(), "Tread temperatures after the last run");
+    page.Heading(right.Next(), "Tread temperatures after the last run, the right edge on top");
     const Box tyres = right.Next(4);
     for (int i = 0; const auto& [wheel, title] : corners) {
         const Box tyre = tyres.Part(i++, 4);
@@ -164,7 +164,7 @@ void AddGearsPage(Menus& menus) {
                  {"GearReverse", "Reverse"}});
     page.Heading(right.Next(), "Revs against speed");
     AddGearChart(page, right.Next(6));
-    page.Heading(right.Next(), "In detail: point at a ratio");
+    page.Heading(right.Next(), "In detail");
     page.Add(right.Rest(), "APP_Picture_GarageGraph");
 }
 

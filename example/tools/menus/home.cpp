@@ -25,20 +25,21 @@ void AddMainPage(Menus& menus) {
     AddChoice(page, side.Next(2), "CAR", "APP_TextValue_CarClass", "KV2_CAR_LIST");
     AddChoice(page, side.Next(2), "TRACK", "APP_TextValue_CurrentTrack", "KV2_TRACK_LIST");
     page.Heading(side.Next(), "Go racing");
-    const auto addWay = [&](std::string_view caption, std::string_view tip, Look::Button kind) -> Widget& {
-        return page.Button(side.Next(2), caption, Board::plainButton, kind)
-            .Tip(tip)
-            .Run("Set Gamemode Grandprix");
+    page.Spin(side.Next(), "APP_SpinBox_GameOpt_Difficulty", "Difficulty", 220);
+    page.Paragraph(side.Next().Inset(2, 2), "It sets your driving aids and the opponents' pace.");
+    const auto addWay = [&](const Box& box, std::string_view caption, std::string_view tip,
+                            Look::Button kind = Look::Button::plain) -> Widget& {
+        return page.Button(box, caption, Board::plainButton, kind).Tip(tip).Run("Set Gamemode Grandprix");
     };
-    page.OnEnter(addWay("Quick race", "A race without practice and qualifying.", Look::Button::primary))
+    page.OnEnter(addWay(side.Next(2), "Quick race", "A race without practice and qualifying.",
+                        Look::Button::primary))
         .Run("Set Gamemode Quickrace")
         .GoTo("SELECTCIRCUITPAGE");
     // The other two ways have left out sessions, so this one lets the player choose them.
-    addWay("Race weekend", "Choose from practice, qualifying and race.", Look::Button::plain)
-        .GoTo("SESSIONS");
-    addWay("Test day",
-           "Have the track to yourself, unless you switch Private practice off under Race, Rules.",
-           Look::Button::plain)
+    const Box others = side.Next(2);
+    addWay(others.Part(0, 2), "Race weekend", "Choose from practice, qualifying and race.").GoTo("SESSIONS");
+    addWay(others.Part(1, 2), "Test day",
+           "Have the track to yourself, unless you switch Private practice off under Race, Rules.")
         .Run("Check, then goto practice");
 
     page.back = &page.OnEscape(page.Button(Footer(0), "Exit", "APP_Button_ExitGame"));
@@ -144,8 +145,8 @@ void AddCommonDialogs(Menus& menus) {
         .Confirm("Exit", "APP_Button_ExitGame");
     menus
         .AddDialog("LEAVE_SESSION", "Leave the track?",
-                   "The event ends here, and you return to the menus. A season's race is first simulated to "
-                   "its end, and counts.")
+                   "The event ends here, and you return to the menus. A setup that you have not saved is "
+                   "lost. A season's race is first simulated to its end, and counts.")
         .Confirm("Leave", "APP_Button_BackToMain")
         .CloseDialog()
         .Run("Go to Best Main Page");

@@ -3,7 +3,7 @@
 
 namespace {
 
-constexpr std::string_view hostPage = "MULTIPLAYER_CREATEGAME";
+constexpr std::string_view hostPage = "MULTIPLAYER_CREATEGAME", sessionsPage = "MPSESSIONS";
 
 void AddGamePage(Menus& menus) {
     Page& page = menus.AddPage(Section::multiplayer, hostPage, "Hosting: the game and its track");
@@ -51,13 +51,34 @@ void AddCarChoice(Menus& menus) {
     AddFacts(lists, about.Rest(), "APP_Selbox_VehicleDescription", "car.txt");
 }
 
-void AddWeekendRows(Page& page, Column& column) {
-    constexpr int wideField = 232;  // for "Default ( 11:30 AM )"
-    // These two are shared with single races, and a quick race switches them off.
-    page.Group(column, "The weekend",
-               {{"APP_CheckBox_RunPractice1", "Practice"}, {"APP_CheckBox_RunWarmup", "Warm-up"}});
-    for (const Row& row : std::vector<Row>{{"NumQualSessions", "Qualifying"},
-                                           {"NumRaceSessions", "Races"},
+constexpr int wideField = 232;  // for "Default ( 11:30 AM )"
+
+// It is left the way it was come to, so that the pages before it stay the way back from the rules.
+void AddSessionsPage(Menus& menus) {
+    Page& page = menus.AddPage(Section::multiplayer, sessionsPage, "Hosting: sessions and weather", hostPage);
+    page.back->ForgetActions().GoBack();
+    Column left{0, 4}, middle{4, 4}, right{8, 4};
+    // The two switches are shared with single races, and a quick race switches them off.
+    page.Group(left, "Practice", {{"APP_CheckBox_RunPractice1", "Practice"}});
+    page.Spin(left.Next(), "APP_SpinBox_RaceCond_PracticeLength", "Minutes", wideField);
+    page.Heading(middle.Next(), "Qualifying");
+    page.Spin(middle.Next(), "APP_SpinBox_GameOpt_MP_NumQualSessions", "Sessions", wideField);
+    page.Spin(middle.Next(), "APP_SpinBox_RaceCond_QualifyingLength", "Minutes", wideField);
+    page.Spin(middle.Next(), "APP_SpinBox_RaceCond_QualifyingLaps", "Laps", wideField)
+        .Tip("How many each driver may drive, with those out of the pits and back.");
+    page.Group(right, "Warm-up", {{"APP_CheckBox_RunWarmup", "Warm-up"}});
+    page.Spin(right.Next(), "APP_SpinBox_RaceCond_WarmupLength", "Minutes", wideField);
+    ++left.row;
+    page.Group(
+        left, "Weather",
+        {{"APP_SpinBox_RaceCond_Weather", "Forecast",
+          "Default is the track's own. Scripted is what you have written for it under Race, Weather."}});
+    page.Primary("Done").GoBack();
+}
+
+void AddRaceRows(Page& page, Column& column) {
+    page.Heading(column.Next(), "The race");
+    for (const Row& row : std::vector<Row>{{"NumRaceSessions", "Races"},
                                            {"RaceFinishCriteria", "A race ends by"},
                                            {"RaceLaps", "Laps"},
                                            {"RaceTime", "Time"},
@@ -65,13 +86,17 @@ void AddWeekendRows(Page& page, Column& column) {
                                            {"StartingTime", "Begins"},
                                            {"TimeScale", "Time scale"}})
         page.Spin(column.Next(), "APP_SpinBox_GameOpt_MP_" + row.type, row.label, wideField);
+    ++column.row;
+    page.Group(
+        column, "You",
+        {{"APP_SpinBox_MultiGameSpectate", "Only watch", "You host the game without a car of your own."}});
 }
 
 void AddRulesPage(Menus& menus) {
     Page& page = menus.AddPage(Section::multiplayer, "MPRULESSETTINGS", "Hosting: the rules", hostPage);
     page.back->ForgetActions().GoBack();
     Column left{0, 4}, middle{4, 4}, right{8, 4};
-    AddWeekendRows(page, left);
+    AddRaceRows(page, left);
     page.Heading(middle.Next(), "Difficulty");
     page.CollectingBox(Board::GetSliderTrack(Column(middle).Next()), "APP_Unique_ScrollBox_MP_Difficulty", 1);
     page.Slider(middle.Next(), "APP_Slider_GameOpt_MP_DamageMultiplier", "Damage");
@@ -97,6 +122,7 @@ void AddRulesPage(Menus& menus) {
                 {"APP_SpinBox_MultiAllowedAid_SpinRecovery", "Spin recovery"},
                 {"APP_SpinBox_MultiAllowedAid_AutoPit", "Automatic pit lane"},
                 {"APP_SpinBox_MultiForceDrivingView", "Forced view"}});
+    page.Button(Footer(8), "Sessions, weather").GoTo(sessionsPage);
     page.OnEnter(page.Primary("Start hosting", "APP_Button_Multiplayer_SettingsOKButton"));
 }
 
@@ -106,4 +132,5 @@ void AddHostingPages(Menus& menus) {
     AddGamePage(menus);
     AddCarChoice(menus);
     AddRulesPage(menus);
+    AddSessionsPage(menus);
 }

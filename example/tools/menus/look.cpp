@@ -51,6 +51,7 @@ std::string Look::Paint(const std::string& name, int width, int height, const Pa
     if (!pictures.contains(file)) {
         Picture picture = MakeClearPicture(width, height);
         painter(picture);
+        SpreadColours(picture);
         pictures[file] = EncodeAs(picture, file);
         sizes[file] = {width, height};
     }

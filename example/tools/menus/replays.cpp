@@ -169,6 +169,7 @@ void AddSessionPage(Menus& menus) {
     Page& page = menus.AddPage(Section::monitor, "SESSION_REPLAY", "What has happened in this session");
     Column side = AddPlayer(page, firstRowTop);
     page.Reading(side.Next(), "APP_TextValue_InstantReplayStatus", "Shown");
+    page.Paragraph(side.Rest().Inset(0, padding), "The key for the instant replay (R) leads back to now.");
 }
 
 void AddFullScreenPage(Menus& menus) {

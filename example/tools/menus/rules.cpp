@@ -29,7 +29,8 @@ void AddSessionsPage(Menus& menus) {
              {{"APP_SpinBox_GameOpt_NumQualSessions", "Sessions"},
               {"APP_SpinBox_GameOpt_StartingTime_Qual", "Begins", startTip},
               {"APP_SpinBox_RaceCond_QualifyingLength", "Minutes", lengthTip},
-              {"APP_SpinBox_RaceCond_QualifyingLaps", "Laps", "How many each driver may drive."}});
+              {"APP_SpinBox_RaceCond_QualifyingLaps", "Laps",
+               "How many each driver may drive, with those out of the pits and back."}});
     ++middle.row;
     addGroup(middle, "Warm-up", {{"APP_CheckBox_RunWarmup", "Warm-up"}},
              {{"APP_SpingBox_GameOpt_StartingTime_Warm", "Begins", startTip},

@@ -29,9 +29,11 @@ void AddDifficultyPage(Menus& menus) {
          {"APP_SpinBox_DrivingAid_ThrottleControl", "Traction control"},
          {"APP_SpinBox_DrivingAid_AntilockBrakes", "Anti-lock brakes"},
          {"APP_SpinBox_DrivingAid_DrivingAssist", "Stability control"},
-         {"APP_SpinBox_DrivingAid_SteeringHelp", "Steering help", "Steers towards the racing line."},
+         {"APP_SpinBox_DrivingAid_SteeringHelp", "Steering help",
+          "Full steers along the racing line for you. Low and High hold back how far you can turn the wheel."},
          {"APP_SpinBox_DrivingAid_BrakingPoint", "Braking help", "Brakes for corners."},
-         {"APP_SpinBox_DrivingAid_OppositeLock", "Opposite lock", "Steers into a slide."},
+         {"APP_SpinBox_DrivingAid_OppositeLock", "Opposite lock",
+          "In a slide it gives back the lock that Less lock at speed takes."},
          {"APP_SpinBox_DrivingAid_SpinRecovery", "Spin recovery", "Turns the car round after a spin."},
          {"APP_SpinBox_DrivingAid_AutoPit", "Automatic pit lane", "Drives through the pit lane for you."},
          {"APP_SpinBox_DrivingAid_Invulnerability", "Invulnerability"}});

@@ -9,18 +9,20 @@
 #include "foundation/safefile.h"
 #include "foundation/smartfile.h"
 #include "foundation/text.h"
+#include "track/lamps.h"
 #include "track/line.h"
+#include "track/officials.h"
 
 namespace {
 
 struct CameraGroup {
     int bit;
-    float stretch;  // m of the lap that each camera shows, roughly
-    float height;   // m above the road
-    float lens;     // degrees from top to bottom, for a near car
+    float height;  // m above the road
+    float lens;    // degrees from top to bottom, for a near car
     bool travels;
 };
-constexpr CameraGroup groups[] = {{1, 120, 3.6f, 19, false}, {2, 200, 9.5f, 27, true}};
+constexpr CameraGroup posts{1, 3.6f, 20, false}, cranes{2, 9.5f, 27, true};
+constexpr float craneStretch = 200;  // m of the lap that each shows, roughly
 
 // The outside of the stretch's bend, from where all of it can be seen; never among the garages.
 bool StandsLeft(const TrackLine& track, float from, float to) {
@@ -32,21 +34,71 @@ bool StandsLeft(const TrackLine& track, float from, float to) {
     return turn > 0;
 }
 
-Vec3 AboveRail(const TrackLine& track, float distance, bool left, float height) {
-    const float toTheRight = left ? track.LeftRail() : track.RightRail(distance);
-    return track.Beside(track.At(distance), toTheRight) + Vec3{0, height, 0};
+// The right rail, or the pit wall: before the roofs that the crews have there.
+float GetRightEdge(const TrackLine& track, float distance) {
+    constexpr float beforeRoofs = 0.6f;
+    const float place = track.SignedDistance(distance);
+    const bool atWall = place > track.PitWallStart() && place < track.PitWallEnd();
+    return atWall ? track.PitWall() - beforeRoofs : track.RightRail(distance);
+}
+
+Vec3 AboveRail(const TrackLine& track, float distance, bool left, float height, float behind = 0) {
+    const float rail = left ? track.LeftRail() - behind : GetRightEdge(track, distance) + behind;
+    return track.Beside(track.At(distance), rail) + Vec3{0, height, 0};
+}
+
+// How far from there cars pass.
+float GetRoom(const TrackLine& track, float distance, bool left) {
+    const TrackSample sample = track.At(distance);
+    const auto [leftmost, rightmost] = std::minmax({sample.line, sample.leftLine, sample.rightLine});
+    return left ? leftmost - track.LeftRail() : GetRightEdge(track, distance) - rightmost;
+}
+
+// A little behind the rail where cars pass close, for a whole one to fit into the picture.
+Vec3 FindPost(const TrackLine& track, float distance, bool left) {
+    constexpr float nearest = 11, mostBehind = 2;
+    const float behind = std::clamp(nearest - GetRoom(track, distance, left), 0.0f, mostBehind);
+    return AboveRail(track, distance, left, posts.height, behind);
+}
+
+// By the grandstand, or by those who stand at the left rail.
+bool IsViewBlocked(const TrackLine& track, float distance) {
+    const auto isNear = [&](const std::vector<float>& places, float reach) {
+        return std::ranges::any_of(
+            places, [&](float place) { return std::fabs(track.SignedDistance(place - distance)) < reach; });
+    };
+    return track.IsAtStand(distance) || isNear(FindMarshalPosts(track), 10) ||
+           isNear(FindCautionLights(track), 10) || isNear(FindMasts(track), 3);
+}
+
+// A beam would hide the car from a crane that travels over it.
+bool PassesBeam(const TrackLine& track, float from, float to) {
+    const auto isBetween = [&](float beam) {
+        const float past = track.SignedDistance(beam - from);
+        return past > 0 && past < to - from;
+    };
+    return isBetween(0) || std::ranges::any_of(track.footbridges, isBetween);
 }
 
 void WriteCamera(SmartFile& file, const TrackLine& track, const CameraGroup& group, int number, float from,
                  float to) {
     using Camera = oxaCam::oxaBaseCam;
-    const bool left = StandsLeft(track, from, to);
     // A car is seen coming for longer than going.
-    const Vec3 post = AboveRail(track, std::lerp(from, to, 0.65f), left, group.height);
+    float place = std::lerp(from, to, 0.65f);
+    // No operator can follow a fast car that passes right before him.
+    constexpr float leastRoom = 6;
+    bool left = StandsLeft(track, from, to);
+    if (!group.travels && GetRoom(track, place, left) < leastRoom) left = !left;
+    while (left && IsViewBlocked(track, place)) place += 1;
+    const Vec3 post = FindPost(track, place, left);
+
+    // Under a beam a crane goes low and near, where it needs a wider lens.
+    const bool isLow = group.travels && PassesBeam(track, from, to);
+    const float lens = isLow ? 36 : group.lens, height = isLow ? 4.4f : group.height;
 
     const CameraEntryWriter entry(file, 0, FormatText("TrackingCam=TRACKING%.3d", number));
     entry.Vector("Position", -post);
-    entry.Line("Fov=(%g, %g)", group.lens * 4 / 3, group.lens);
+    entry.Line("Fov=(%g, %g)", lens * 4 / 3, lens);
     entry.Line("ClipPlanes=(1, 4000)");
     entry.Line("Size=(1, 1)");
     entry.Line("Center=(0.5, 0.5)");
@@ -69,7 +121,7 @@ void WriteCamera(SmartFile& file, const TrackLine& track, const CameraGroup& gro
     std::vector<Vec3> positions;
     for (int point = 0; point < points; ++point) {
         const float share = std::lerp(first, last, float(point) / (points - 1));
-        positions.push_back(-AboveRail(track, std::lerp(from, to, share), left, group.height));
+        positions.push_back(-AboveRail(track, std::lerp(from, to, share), left, height));
     }
     MovementPath path;
     path.SetPoints(positions);
@@ -95,11 +147,14 @@ void WriteAmbientSounds(SmartFile& file) {
 void WriteCameraFile(const std::string& fileName, const TrackLine& track) {
     const bool written = WriteSafely(fileName, [&](SmartFile& file) {
         int number = 0;
-        for (const CameraGroup& group : groups) {
-            const int count = std::max(int(std::lround(track.length / group.stretch)), 1);
+        for (const auto& [group, wanted] : {std::pair(posts, track.cameraStretch), {cranes, craneStretch}}) {
+            const int count = std::max(int(std::lround(track.length / wanted)), 1);
             const float stretch = track.length / float(count);
+            // The program may change the group at the line. There the first camera of either has long been
+            // on.
             for (int i = 0; i < count; ++i)
-                WriteCamera(file, track, group, number++, stretch * float(i), stretch * float(i + 1));
+                WriteCamera(file, track, group, number++, stretch * (float(i) - 0.5f),
+                            stretch * (float(i) + 0.5f));
         }
         WriteAmbientSounds(file);
     });

@@ -26,8 +26,16 @@ void BuildBay(MeshBuilder& mesh, bool last) {
                   {{x, low, -halfStall}, {1, shown}, {}}, {{x, high, -halfStall}, {1, 0}, {}});
     };
     front("WALLGARAGE", -0.01f, door, ceiling, 0.28f);
-    front("WALLGARAGE", depth - 0.31f, 0, ceiling, 1);
+    front("WALLBAY", depth - 0.31f, 0, ceiling, 1);
     front("WALLNIGHT_GLASS", 2.6f, gallery, roof, 1);
+
+    mesh.SetMaterial("WALLBAY");
+    const float side = halfStall - 0.09f, back = depth - 0.3f;
+    constexpr float plain = 0.06f;  // of the picture
+    mesh.Quad({{0.2f, ceiling, side}, {0, 0}, {}}, {{0.2f, 0, side}, {0, 1}, {}},
+              {{back, 0, side}, {plain, 1}, {}}, {{back, ceiling, side}, {plain, 0}, {}});
+    mesh.Quad({{back, ceiling, -side}, {0, 0}, {}}, {{back, 0, -side}, {0, 1}, {}},
+              {{0.2f, 0, -side}, {plain, 1}, {}}, {{0.2f, ceiling, -side}, {plain, 0}, {}});
 
     mesh.SetMaterial("WALLCONCRETE");
     const auto partition = [&](float z) {
@@ -78,6 +86,14 @@ void BuildPitMarks(const std::string& folder, const TrackLine& track) {
         mesh.frame = AtStall(track, stall, track.StallMiddle());
         paint(-halfWidth, halfLength - stroke, halfWidth, halfLength);
         for (const float x : {-halfWidth - stroke, halfWidth}) paint(x, -halfLength, x + stroke, halfLength);
+        // A line round the garage's floor, and the lamps under its ceiling.
+        mesh.frame = AtStall(track, stall, track.GarageFront());
+        constexpr float left = 0.5f, right = TrackLine::garageDepth - 1.4f, half = halfStall - 0.7f;
+        for (const float z : {-half, half - stroke}) paint(left, z, right, z + stroke);
+        paint(right - stroke, -half, right, half);
+        mesh.SetMaterial("LAMPGLOW");
+        for (const float x : {3.0f, 7.0f}) mesh.Box({x, 3.68f, -1.6f}, {x + 0.12f, 3.76f, 1.6f});
+        mesh.SetMaterial("MARKS");
     }
     for (const float line : {track.PitInLine(), track.PitOutLine()}) {
         mesh.frame = StandingAt(track, line, track.pitMiddle);
@@ -236,7 +252,15 @@ static void BuildScoreboard(const std::string& folder, const TrackLine& track) {
     MeshBuilder mesh("SCOREBOARD");
     mesh.frame = StandingAt(track, 45, track.LeftEnd() - 4);
     mesh.SetMaterial("LIGHTBOX");
-    mesh.Box({-half - 0.15f, -1, 0.05f}, {half + 0.15f, high + 0.15f, 1});
+    mesh.Box({-half - 0.15f, -1, 0.05f}, {half + 0.15f, high + 0.15f, 0.2f});
+    mesh.SetMaterial("WALLMETAL");
+    mesh.Box({-half, -1, 0.2f}, {half, high, 1}, 3);
+    // An advertisement stands upright on its back.
+    constexpr float letters = 0.75f, top = 0, bottom = 0.125f;
+    mesh.SetMaterial("BOARDS");
+    mesh.Quad({{letters, high - 0.5f, 1.02f}, {1, top}, {}}, {{letters, high - 11.4f, 1.02f}, {0, top}, {}},
+              {{-letters, high - 11.4f, 1.02f}, {0, bottom}, {}},
+              {{-letters, high - 0.5f, 1.02f}, {1, bottom}, {}});
     mesh.SetMaterial("SCOREBOARD");
     mesh.Quad({{-half, high, 0}, {0, 0}, {}}, {{-half, low, 0}, {0, 1}, {}}, {{half, low, 0}, {1, 1}, {}},
               {{half, high, 0}, {1, 0}, {}});

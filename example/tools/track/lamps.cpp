@@ -15,8 +15,7 @@ constexpr float halfWidth = 1.7f, halfHeight = 0.8f;
 
 // Behind the left rail; behind the grandstand where that is.
 Frame FindFoot(const TrackLine& track, float distance) {
-    const bool atStand = std::fabs(track.SignedDistance(distance) + 25) < 60;
-    return StandingAt(track, distance, track.LeftEnd() - (atStand ? 18 : 2));
+    return StandingAt(track, distance, track.LeftEnd() - (track.IsAtStand(distance) ? 18 : 2));
 }
 
 // x is where the lamps shine.
@@ -60,15 +59,20 @@ std::string DescribeInstance(const std::string& name) {
 
 }  // namespace
 
-void BuildFloodlights(const std::string& folder, const TrackLine& track) {
+std::vector<float> FindMasts(const TrackLine& track) {
     const int count = int(track.length / spacing);
+    std::vector<float> masts;
+    for (int i = 0; i < count; ++i) masts.push_back(track.length * (float(i) + 0.5f) / float(count));
+    return masts;
+}
+
+void BuildFloodlights(const std::string& folder, const TrackLine& track) {
     std::string lights =
         DescribeLight("LIGHTNING0", track.At(0).position + Vec3{0, 400, 0}, "RANGE=(0,4000)");
     std::string instances = DescribeInstance("MASTS");
     MeshBuilder masts("MASTS");
-    for (int i = 0; i < count; ++i) {
-        const std::string name = FormatText("NIGHTLIGHT%02d", i);
-        const float distance = track.length * (float(i) + 0.5f) / float(count);
+    for (int i = 0; const float distance : FindMasts(track)) {
+        const std::string name = FormatText("NIGHTLIGHT%02d", i++);
         const Frame foot = FindFoot(track, distance);
         AddMast(masts, foot);
         SaveGlow(folder, name + "GLOW", FindHead(foot));

@@ -83,6 +83,7 @@ TrackLine::TrackLine(const std::string& descriptionFile, float spacing) {
         reader.ReadFloats("BANKING", steepestBank, bankPerCurvature);
         reader.ReadFloats("FUELUSE", fuelUse);
         reader.ReadFloats("AIRANGE", aiRange);
+        reader.ReadFloats("CAMERASTRETCH", cameraStretch);
         float count = 0;
         if (reader.ReadFloats("PITSTALLS", count, lastStall)) stallCount = int(count);
         if (reader.ReadFloats("DRIVINGLINES", count)) drivingLines = int(count);

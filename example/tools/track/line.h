@@ -2,6 +2,7 @@
 // writes for a track comes from here, so that nothing can disagree.
 #pragma once
 
+#include <cmath>
 #include <string>
 #include <vector>
 
@@ -37,6 +38,7 @@ class TrackLine {
     std::vector<Spot> cones;
     std::vector<float> bends, footbridges;  // m after the start line; the bends have boards before them
     int finishBoard = 0;
+    float cameraStretch = 120;         // m of the lap that a camera at the rail shows, roughly
     std::vector<TrackSample> samples;  // evenly spaced, from the start line on
 
     TrackSample At(float distance) const;  // any distance, also before the start line
@@ -78,6 +80,10 @@ class TrackLine {
     float PitOutLine() const { return lastStall + pitLineMargin; }
     float PitWallStart() const { return pitRamp - pitEntry; }
     float PitWallEnd() const { return pitExit - pitRamp * 0.8f; }
+    static constexpr float standMiddle = -25, standHalfLength = 55;  // of the grandstand, on the left
+    bool IsAtStand(float distance) const {
+        return std::fabs(SignedDistance(distance) - standMiddle) < standHalfLength + 5;
+    }
     float GridRow() const;  // the length of one
     float GridLength() const { return GridRow() * (gridPlaces / 2 + 1); }
     Spot GridPlace(int place) const;  // the front of its painted box

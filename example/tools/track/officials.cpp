@@ -43,14 +43,19 @@ void PaintFlags(const std::string& folder) {
 
 // The hand holds the stick's lower end; the cloth flies to the right.
 void AddFlag(MeshBuilder& mesh) {
-    constexpr int folds = 6;
-    constexpr float stick = 1, width = 0.85f, height = 0.65f;
+    constexpr int folds = 12;
+    constexpr float stick = 1.1f, width = 1, height = 0.75f;
     mesh.SetMaterial("LEATHER");
-    AddRod(mesh, {0, -0.1f, 0}, {0, stick, 0}, 0.014f, 0.014f);
+    AddRod(mesh, {0, -0.12f, 0}, {0, stick, 0}, 0.022f, 0.018f);
     mesh.SetMaterial("FLAG");
+    // It hangs in folds that grow towards its free end. Nothing lights it, so its corners are shaded.
     const auto corner = [](int fold, float v) {
-        const float u = float(fold) / folds;
-        return Corner{{-width * u, stick - height * v, 0.05f * std::sin(7 * u)}, {u, v}, {}};
+        const float u = float(fold) / folds, phase = 9 * u + 0.8f * v;
+        const uint32_t light = uint32_t(215 + 40 * std::cos(phase));
+        return Corner{{-width * u, stick - height * v - 0.16f * u * u, 0.1f * u * std::sin(phase)},
+                      {u, v},
+                      {},
+                      0xFF000000 | light << 16 | light << 8 | light};
     };
     for (int i = 0; i < folds; ++i) mesh.Quad(corner(i, 0), corner(i, 1), corner(i + 1, 1), corner(i + 1, 0));
 }
@@ -158,7 +163,6 @@ void AddPlatform(MeshBuilder& mesh) {
 }
 
 void Officials::AddWorkers() {
-    constexpr float spacing = 180;  // m: a marshal can see the next
     const MaterialTable flag{{"FLAG",
                               {.texture = "FLAG.TGA",
                                .shader = "L2NOLIGHTINGT0",
@@ -169,12 +173,11 @@ void Officials::AddWorkers() {
     SavePerson(folder, "MARSHAL", {.suit = 0xF0600C, .trim = 0xECECE8}, AddFlag, flag);
 
     MeshBuilder platforms("PLATFORMS");
-    const int posts = std::max(int(track.length / spacing), 2);
-    for (int post = 0; post < posts; ++post) {
+    std::vector<float> posts = FindMarshalPosts(track);
+    posts.insert(posts.begin(), -3);  // the starter's
+    for (int post = 0; const float distance : posts) {
         const bool starter = post == 0;
-        platforms.frame =
-            starter ? StandingAt(track, -3, track.PitWall())
-                    : StandingAt(track, track.length * float(post) / float(posts), track.LeftRail() - 1);
+        platforms.frame = StandingAt(track, distance, starter ? track.PitWall() : track.LeftRail() - 1);
         platforms.frame.origin.y += platformHeight;
         AddPlatform(platforms);
         if (starter)
@@ -184,6 +187,7 @@ void Officials::AddWorkers() {
         else
             AddPerson(FormatText("CORNERWORKER_%03d", post - 1), "MARSHAL", platforms.frame,
                       {"CW_FLAGDOWN", "CW_FLAGHELD", "CW_FLAGWAVE", "CW_SAFETYCAR", "CW_VICTORY"});
+        ++post;
     }
     platforms.Save(folder, looks);
     AddStatic("PLATFORMS", 5000);
@@ -201,10 +205,10 @@ void Officials::AddPitOfficials() {
 void Officials::AddCautionLights() {
     constexpr float height = 3.2f;
     constexpr Paint dark{0.10f, 0.09f, 0.09f}, yellow{1, 0.8f, 0.05f};
-    for (int third = 0; third < 3; ++third) {
-        Frame frame = StandingAt(track, track.length * (float(third) + 0.15f) / 3, track.LeftRail() - 0.4f);
+    for (int third = 0; const float distance : FindCautionLights(track)) {
+        Frame frame = StandingAt(track, distance, track.LeftRail() - 0.4f);
         frame.origin.y += height;
-        const std::string letter(1, char('A' + third));
+        const std::string letter(1, char('A' + third++));
         const SignalLight light{
             "CAUTIONLIGHT" + letter, "CAUTIONGLOW" + letter, {{dark, dark}, {yellow, yellow}}, frame, height};
         BuildLight(folder, light);
@@ -246,11 +250,14 @@ void Officials::AddPits() {
         const float cell = 1.0f / columns, u = float(pit % columns) * cell, v = float(pit / columns) * cell;
         numbers.Text(std::to_string(pit + 1), u + cell / 2, v + cell / 2, cell / 2, {0.05f, 0.08f, 0.2f});
         add(board, pit, track.StallMiddle(), 200,
-            {{board, {.texture = "PITNUMBERS.TGA", .twoSided = true}}, {"LIGHTBOX", looks.at("LIGHTBOX")}},
+            {{board, {.texture = "PITNUMBERS.TGA"}}, {"LIGHTBOX", looks.at("LIGHTBOX")}},
             [&](MeshBuilder& mesh) {
                 mesh.SetMaterial(board);
-                mesh.Quad({{0, 3.8f, 2}, {u, v}, {}}, {{0, 3, 2}, {u, v + cell}, {}},
-                          {{0.8f, 3, 2}, {u + cell, v + cell}, {}}, {{0.8f, 3.8f, 2}, {u + cell, v}, {}});
+                for (const auto& [left, right] :
+                     {std::pair(0.0f, 0.8f), {0.8f, 0.0f}})  // to be read from both sides
+                    mesh.Quad({{left, 3.8f, 2}, {u, v}, {}}, {{left, 3, 2}, {u, v + cell}, {}},
+                              {{right, 3, 2}, {u + cell, v + cell}, {}},
+                              {{right, 3.8f, 2}, {u + cell, v}, {}});
                 mesh.SetMaterial("LIGHTBOX");
                 mesh.Box({0, 3.8f, 1.96f}, {track.GarageFront() - track.StallMiddle(), 3.88f, 2.04f});
             });
@@ -259,6 +266,18 @@ void Officials::AddPits() {
 }
 
 }  // namespace
+
+std::vector<float> FindMarshalPosts(const TrackLine& track) {
+    constexpr float spacing = 180;  // m: a marshal can see the next
+    const int count = std::max(int(track.length / spacing), 2);
+    std::vector<float> posts;
+    for (int post = 1; post < count; ++post) posts.push_back(track.length * float(post) / float(count));
+    return posts;
+}
+
+std::vector<float> FindCautionLights(const TrackLine& track) {
+    return {track.length * 0.05f, track.length * 1.15f / 3, track.length * 2.15f / 3};
+}
 
 void BuildOfficials(const std::string& folder, const TrackLine& track) {
     Officials officials(folder, track);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 
 #include "foundation/vector.h"
 #include "kit/picture.h"
@@ -152,14 +153,69 @@ void PaintRails(const std::string& folder) {
     }
     boards.Save(folder + "\\BOARDS.TGA");
 
-    Picture numbers(128, 512);
-    numbers.Fill([](float, float) { return white; });
-    const char* const distances[] = {"150", "100", "50", ""};
-    for (int i = 0; i < 4; ++i) numbers.Text(distances[i], 0.5f, 0.125f + 0.25f * float(i), 0.075f, black);
+    Picture numbers(128, 512);  // of metres before a bend, and the boards' grey back
+    numbers.Fill([](float u, float v) {
+        const float row = v * 4 - std::floor(v * 4), edge = std::min({u, 1 - u, row, 1 - row});
+        if (v > 0.75f)
+            return Paint{0.5f, 0.51f, 0.52f} * (edge < 0.05f || std::fabs(u - 0.5f) < 0.02f ? 0.75f : 1);
+        return edge < 0.04f ? black : white;
+    });
+    for (int i = 0; const char* const distance : {"150", "100", "50"})
+        numbers.Text(distance, 0.5f, 0.125f + 0.25f * float(i++), 0.07f, black);
     numbers.Save(folder + "\\NUMBERS.TGA");
 }
 
 // --- buildings ---------------------------------------------------------------------------------------------
+
+// The back of an open garage, 8 m wide and 3.8 m high: a bench, a rack of tyres and tools on the wall. Its
+// left edge is plain, for the walls at the sides.
+void PaintBay(const std::string& folder) {
+    constexpr float width = 8, height = 3.8f;
+    Picture bay(1024, 512);
+    bay.Fill([](float u, float v) {
+        const float up = height * (1 - v);
+        const Paint paint = up < 0.12f  ? Paint{0.2f, 0.2f, 0.21f}
+                            : up < 1.1f ? Paint{0.42f, 0.48f, 0.56f}
+                            : up < 1.2f ? red
+                                        : Paint{0.86f, 0.86f, 0.83f};
+        return paint * (0.94f + 0.06f * Noise(u * 16, v * 8, 8, 3, 43));
+    });
+    const auto box = [&](float left, float low, float right, float high, const Paint& paint) {
+        bay.Rect(left / width, 1 - high / height, right / width, 1 - low / height, paint);
+    };
+    const Paint steel{0.55f, 0.57f, 0.6f}, dark{0.13f, 0.13f, 0.15f}, wood{0.62f, 0.47f, 0.3f};
+
+    // Drawers under a bench, and the board above it with a tool on each hook.
+    box(0.9f, 0, 3.9f, 0.92f, dark);
+    for (int column = 0; column < 4; ++column)
+        for (int row = 0; row < 4; ++row) {
+            const float left = 0.95f + 0.74f * float(column), low = 0.08f + 0.2f * float(row);
+            box(left, low, left + 0.68f, low + 0.17f, column == 3 ? steel : red * 0.9f);
+            box(left + 0.2f, low + 0.11f, left + 0.48f, low + 0.13f, white);
+        }
+    box(0.8f, 0.92f, 4, 1, wood);
+    box(1, 1.35f, 3.8f, 2.35f, Paint{0.3f, 0.34f, 0.4f});
+    for (int tool = 0; tool < 13; ++tool) {
+        const float left = 1.12f + 0.2f * float(tool), length = 0.3f + 0.45f * Chance(tool, 1, 44);
+        const Paint paint = tool % 4 == 1 ? red : tool % 4 == 3 ? Paint{0.9f, 0.7f, 0.1f} : steel * 1.2f;
+        box(left, 2.22f - length, left + 0.045f, 2.22f, paint);
+        box(left - 0.03f, 2.12f, left + 0.075f, 2.22f, steel * 1.3f);
+    }
+    // Tyres that stand on shelves.
+    for (const float low : {0.15f, 0.95f, 1.75f}) {
+        for (int tyre = 0; tyre < 9; ++tyre) {
+            const float left = 4.72f + 0.27f * float(tyre);
+            box(left, low, left + 0.25f, low + 0.62f, dark);
+            box(left + 0.03f, low, left + 0.05f, low + 0.62f, dark * 2.2f);
+            box(left + 0.2f, low, left + 0.22f, low + 0.62f, dark * 0.5f);
+        }
+        box(4.6f, low - 0.06f, 7.3f, low, steel);
+    }
+    for (const float left : {4.6f, 7.24f}) box(left, 0, left + 0.06f, 2.5f, steel);
+    bay.Text("MILL TYRES", 5.95f / width, 1 - 2.85f / height, 0.26f / height, blue);
+    bay.Text("NO SMOKING", 2.4f / width, 1 - 2.85f / height, 0.2f / height, red);
+    bay.Save(folder + "\\BAY.TGA");
+}
 
 void PaintBuildings(const std::string& folder) {
     Picture garage(512, 256);  // a bay of 8 m
@@ -188,35 +244,69 @@ void PaintBuildings(const std::string& folder) {
     });
     metal.Save(folder + "\\METAL.TGA");
 
-    // Four rows of people.
-    Picture crowd(1024, 256);
-    crowd.Fill([](float, float v) {
-        return Paint{0.5f, 0.5f, 0.52f} * (0.6f + 0.4f * std::fmod(v * 4, 1.0f));
-    });
-    constexpr int people = 52;
-    const Paint clothes[] = {red,
-                             white,
-                             blue,
-                             {0.9f, 0.75f, 0.2f},
-                             {0.15f, 0.4f, 0.2f},
-                             {0.5f, 0.5f, 0.55f},
-                             black,
-                             {0.85f, 0.45f, 0.15f}};
-    for (int row = 0; row < 4; ++row) {
-        for (int i = 0; i < people; ++i) {
-            const auto chance = [&](int n) { return Chance(i, row, n); };
-            if (chance(0) < 0.18f) continue;
-            const float x = (float(i) + 0.3f + 0.4f * chance(1)) / people, foot = 0.25f * float(row + 1);
-            const float head = foot - 0.165f - 0.03f * chance(2), half = 0.0068f;
-            const Paint coat = clothes[int(chance(3) * 7.99f)];
-            crowd.Rect(x - half, head + 0.02f, x + half, foot, coat * (0.8f + 0.3f * chance(4)));
-            const Paint skin =
-                Mix({0.88f, 0.68f, 0.55f}, {0.42f, 0.27f, 0.2f}, Smooth(0.55f, 0.8f, chance(5)));
-            crowd.Disc(x, head, 0.022f, skin);
-            crowd.Rect(x - 0.0045f, head - 0.024f, x + 0.0045f, head - 0.008f,
-                       clothes[int(chance(6) * 7.99f)] * 0.6f);
-        }
+    PaintBay(folder);
+}
+
+// --- people ------------------------------------------------------------------------------------------------
+
+// Of somebody who sits on the grandstand. Metres: x from his middle, y above his seat; nothing beside him.
+struct Spectator {
+    Paint coat, trousers, skin, hair;
+    float height, lean, wide;
+    bool waves;
+
+    explicit Spectator(int seat, int row) {
+        constexpr Paint clothes[] = {{0.72f, 0.12f, 0.1f},  {0.86f, 0.86f, 0.83f}, {0.13f, 0.22f, 0.45f},
+                                     {0.85f, 0.68f, 0.2f},  {0.16f, 0.36f, 0.2f},  {0.45f, 0.46f, 0.5f},
+                                     {0.12f, 0.12f, 0.14f}, {0.78f, 0.42f, 0.16f}, {0.45f, 0.62f, 0.78f}};
+        const auto chance = [&](int n) { return Chance(seat, row, 50 + n); };
+        coat = clothes[int(chance(0) * 8.99f)] * (0.8f + 0.25f * chance(1));
+        trousers = Mix({0.14f, 0.17f, 0.26f}, {0.42f, 0.38f, 0.32f}, chance(2));
+        skin = Mix({0.85f, 0.65f, 0.53f}, {0.4f, 0.26f, 0.2f}, Smooth(0.55f, 0.8f, chance(3)));
+        hair = chance(4) < 0.35f ? clothes[int(chance(5) * 8.99f)]  // a cap
+                                 : Mix({0.1f, 0.08f, 0.07f}, {0.5f, 0.38f, 0.22f}, chance(5));
+        height = 0.8f + 0.12f * chance(6);
+        lean = 0.08f * (chance(7) - 0.5f);
+        wide = 0.9f + 0.2f * chance(8);
+        waves = chance(9) < 0.12f;
     }
+
+    std::optional<Paint> At(float x, float y) const {
+        const float headX = x - lean, headY = y - height;
+        const float head = std::hypot(headX / 0.085f, headY / 0.115f);
+        if (head < 1) return (headY > 0.03f ? hair : skin) * (1.02f - 0.35f * std::fabs(headX) / 0.085f);
+        const float shoulder = height - 0.17f;
+        if (std::fabs(headX) < 0.045f && headY < 0 && y > shoulder - 0.02f) return skin * 0.65f;
+        if (waves && x > 0.12f && std::fabs(x - 0.2f - 0.25f * (y - shoulder)) < 0.04f && y > shoulder - 0.1f)
+            return y > shoulder + 0.28f ? skin : coat * 0.95f;
+        // Round shoulders, with a dark fold where the arms hang.
+        const float drop = std::max(std::fabs(x) / wide - 0.1f, 0.0f), half = 0.225f * wide;
+        if (std::fabs(x) > half || y > shoulder - 8 * drop * drop) return std::nullopt;
+        const float side = std::fabs(x) / half, fold = std::fabs(side - 0.68f) < 0.05f ? 0.6f : 1;
+        const float light = fold * (1.05f - 0.4f * side * side) * (0.72f + 0.4f * y / shoulder);
+        if (y < 0.2f) return trousers * (light * (std::fabs(x) < 0.02f ? 0.5f : 1.1f));
+        return coat * light;
+    }
+};
+
+// Four rows of people, 12.2 m long and 1.05 m high each.
+void PaintCrowd(const std::string& folder) {
+    constexpr int rows = 4, seats = 24;
+    constexpr float length = 12.2f, high = 1.05f, seatWidth = length / seats;
+    Picture crowd(2048, 512);
+    crowd.Fill([](float u, float v) {
+        const int row = int(v * rows), middle = int(u * seats);
+        const float y = high * (1 - (v * rows - float(row)));
+        for (const int seat : {middle, middle - 1, middle + 1}) {
+            const int person = (seat + seats) % seats;
+            if (Chance(person, row, 49) < 0.08f) continue;
+            const Spectator spectator(person, row);
+            if (const auto paint = spectator.At(length * u - seatWidth * (float(seat) + 0.5f), y))
+                return *paint;
+        }
+        const bool isSeat = std::fabs(u * seats - float(middle) - 0.5f) < 0.44f && y < 0.42f;
+        return (isSeat ? Paint{0.3f, 0.38f, 0.52f} : Paint{0.4f, 0.4f, 0.42f}) * (0.7f + 0.3f * y);
+    });
     crowd.Save(folder + "\\CROWD.TGA");
 }
 
@@ -310,5 +400,6 @@ void PaintTrackPictures(const std::string& folder) {
     PaintRoads(folder);
     PaintRails(folder);
     PaintBuildings(folder);
+    PaintCrowd(folder);
     PaintTrees(folder);
 }

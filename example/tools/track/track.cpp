@@ -29,7 +29,13 @@ uint32_t Gray(float light) {
 
 class Land {
   public:
-    explicit Land(const TrackLine& trackLine) : track(trackLine) {}
+    explicit Land(const TrackLine& trackLine) : track(trackLine) {
+        for (const TrackSample& sample : track.samples)
+            scale = std::max(scale, (sample.position - middle).Length() / 450);
+    }
+
+    static constexpr Vec3 middle{200, 0, -50};
+    float scale = 1;  // of all that lies around, for a track that reaches farther than usual
 
     struct Nearest {
         float height = 0;   // of the track, averaged by nearness
@@ -54,8 +60,9 @@ class Land {
         const Nearest near = Find(x, z);
         const float edge = near.height - 0.15f - 1.2f * (1 - Smooth(-2, 8, near.outside));
         const float hills = 26 * (Noise(x / 210 + 40, z / 210 + 40, 64, 4) - 0.42f);
-        const float fromMiddle = std::hypot(x - 200, z + 50);
-        return edge + Smooth(6, 130, near.outside) * hills + 55 * Smooth(420, 950, fromMiddle);
+        const float away = std::hypot(x - middle.x, z - middle.z) / scale;
+        const float rise = 55 * Smooth(420, 950, away);  // towards the ridges
+        return edge + Smooth(6, 130, near.outside) * (hills + rise);
     }
 
     Vec3 Normal(float x, float z) const {
@@ -74,11 +81,14 @@ uint32_t Pack(const Paint& paint) {
     return 0xFF000000 | byte(paint.r) << 16 | byte(paint.g) << 8 | byte(paint.b);
 }
 
+constexpr Paint meadow{0.86f, 0.86f, 0.86f};
+
 // Grass in one colour would look like a cloth. The tint is the ground's own, such as a field's.
-Corner OnGrass(const Vec3& position, const Vec3& normal, const Paint& tint = {0.86f, 0.86f, 0.86f}) {
+Corner OnGrass(const Vec3& position, const Vec3& normal, const Paint& tint) {
     constexpr float repeat = 7;  // m
     const float x = position.x, z = position.z;
-    const float dry = Noise(x / 45 + 90, z / 45 + 90, 64, 3, 7), light = Noise(x / 16, z / 16, 64, 2, 8);
+    // Coarse enough for the widest grid of corners, so that neighbouring meshes agree at their edge.
+    const float dry = Noise(x / 60 + 90, z / 60 + 90, 64, 2, 7), light = Noise(x / 30, z / 30, 64, 1, 8);
     const Paint lush{0.80f, 0.93f, 0.76f}, bleached{1.08f, 0.98f, 0.80f};
     const Paint mixed = Mix(lush, bleached, Smooth(0.3f, 0.75f, dry)) * (0.88f + 0.24f * light);
     return {position,
@@ -169,21 +179,19 @@ class Ground {
             mesh.Quad(corner(b, lane), corner(a, lane), corner(a, lane + 1), corner(b, lane + 1));
     }
 
-    // Mown to and fro, so that the strips shine in turns.
-    void Grass(MeshBuilder& mesh, float distance, const Vec3& farLeft, const Vec3& nearLeft,
-               const Vec3& nearRight, const Vec3& farRight) const {
-        constexpr float strip = 12;  // m
-        const float light = int(distance / strip) % 2 == 0 ? 0.80f : 0.92f;
-        const Paint tint{light, light, light};
-        mesh.SetMaterial("GRASS");
-        const Vec3 up{0, 1, 0};
-        mesh.Quad(OnGrass(farLeft, up, tint), OnGrass(nearLeft, up, tint), OnGrass(nearRight, up, tint),
-                  OnGrass(farRight, up, tint));
+    // Mown to and fro, so that the strips shine in turns. The open land around knows no strips.
+    Corner OnVerge(const Cut& cut, const Vec3& point, bool isMown) const {
+        constexpr float twoStrips = 24, contrast = 0.045f;
+        const float wave = std::cos(2 * std::numbers::pi_v<float> * Along(cut.distance, twoStrips));
+        const float light = meadow.r * (isMown ? 1 + contrast * wave : 1);
+        return OnGrass(point, {0, 1, 0}, {light, light, light});
     }
 
     void Strip(MeshBuilder& mesh, MeshBuilder& verges, const Cut& a, const Cut& b) const {
         const auto grass = [&](size_t i) {
-            Grass(verges, a.distance, b.points[i], a.points[i], a.points[i + 1], b.points[i + 1]);
+            verges.SetMaterial("GRASS");
+            verges.Quad(OnVerge(b, b.points[i], i > 0), OnVerge(a, a.points[i], i > 0),
+                        OnVerge(a, a.points[i + 1], true), OnVerge(b, b.points[i + 1], true));
         };
         constexpr float kerbRepeat = 3, laneRepeat = 10, roadLength = 12;
         const float place = track.SignedDistance((a.distance + b.distance) / 2),
@@ -213,7 +221,9 @@ class Ground {
         const auto below = [&](const Cut& cut) {
             return cut.points[10] + cut.sample.right * skirt - Vec3{0, drop, 0};
         };
-        Grass(verges, a.distance, b.points[10], a.points[10], below(a), below(b));
+        verges.SetMaterial("GRASS");
+        verges.Quad(OnVerge(b, b.points[10], true), OnVerge(a, a.points[10], true),
+                    OnVerge(a, below(a), false), OnVerge(b, below(b), false));
     }
 
     const TrackLine& track;
@@ -226,7 +236,10 @@ class Country {
         for (int row = 0; row < points; ++row) {
             for (int column = 0; column < points; ++column) {
                 const float x = left + cell * float(column), z = bottom + cell * float(row);
-                grid.push_back({{x, land.Height(x, z), z}, land.Normal(x, z), land.Find(x, z).outside});
+                // Beside the track it is lit like the mown ground, or their edge would show.
+                const float outside = land.Find(x, z).outside;
+                const Vec3 normal = Vec3Lerp({0, 1, 0}, land.Normal(x, z), Smooth(12, 40, outside));
+                grid.push_back({{x, land.Height(x, z), z}, normal.Normalized(), outside});
             }
         }
     }
@@ -275,11 +288,12 @@ class Country {
         Vec3 place, normal;
         float outside;  // m beyond the mown ground
     };
-    static constexpr float left = -500, bottom = -900, cell = 12.5f;
+    const Land& land;
+    const float left = Land::middle.x - 700 * land.scale, bottom = Land::middle.z - 850 * land.scale;
+    const float cell = 12.5f * land.scale;
     static constexpr int tiles = 3, cells = 38;  // each tile has as many cells a side
     static constexpr int points = tiles * cells + 1;
     static constexpr int fieldColumns = 10, fieldRows = 8;
-    static constexpr Paint meadow{0.86f, 0.86f, 0.86f};
 
     const Point& At(int column, int row) const { return grid[size_t(row * points + column)]; }
     bool IsFarmed(int column, int row) const {
@@ -298,7 +312,6 @@ class Country {
         return crops[int(Chance(column / fieldColumns, row / fieldRows, 61) * 5.99f)];
     }
 
-    const Land& land;
     std::vector<Point> grid;
 };
 
@@ -386,7 +399,8 @@ void BuildWalls(const std::string& folder, const TrackLine& track) {
     pitWall.Save(folder, looks);
 }
 
-constexpr int boardCount = 8;
+constexpr int boardCount = 8;  // texts in the picture
+constexpr float boardWidth = 8, boardHeight = 1.1f;
 
 void Board(MeshBuilder& mesh, int text, const Vec3& left, const Vec3& right, float height) {
     const float top = float(text % boardCount) / boardCount, bottom = top + 1.0f / boardCount;
@@ -395,32 +409,59 @@ void Board(MeshBuilder& mesh, int text, const Vec3& left, const Vec3& right, flo
               {right + up, {1, top}, {}});
 }
 
+constexpr std::array countdown{150.0f, 100.0f, 50.0f};  // m before a bend
+
+// Its number is for those who come; the last part of the picture is for its back and its legs.
+void AddDistanceBoard(MeshBuilder& mesh, int number) {
+    constexpr float half = 0.55f, low = 0.6f, high = 2, thick = 0.03f, part = 0.25f;
+    mesh.SetMaterial("NUMBERS");
+    const auto face = [&](float side, float z, float top) {
+        mesh.Quad({{-side, high, z}, {0, top}, {}}, {{-side, low, z}, {0, top + part}, {}},
+                  {{side, low, z}, {1, top + part}, {}}, {{side, high, z}, {1, top}, {}});
+    };
+    face(half, 0, part * float(number));
+    face(-half, thick, 1 - part);
+    for (const float x : {-half + 0.1f, half - 0.2f}) {
+        const auto corner = [&](float right, float y, float z) {
+            return Corner{{x + right, y, z}, {0.5f, 1 - part / 2}, {}};
+        };
+        for (const auto& [left, right, z] : {std::tuple(0.0f, 0.1f, 0.0f), {0.1f, 0.0f, thick}})
+            mesh.Quad(corner(left, low, z), corner(left, -0.3f, z), corner(right, -0.3f, z),
+                      corner(right, low, z));
+    }
+}
+
 void BuildBoards(const std::string& folder, const TrackLine& track) {
     MeshBuilder mesh("BOARDS");
-    mesh.SetMaterial("BOARDS");
     int text = 0;
-    constexpr float width = 8, height = 1.1f, behind = 0.6f;
+    constexpr float width = boardWidth, behind = 0.6f;
+    const auto isHidden = [&](float distance) {  // by a board that counts down to a bend
+        return std::ranges::any_of(track.bends, [&](float bend) {
+            for (const float before : countdown)
+                if (bend - before > distance - 3 && bend - before < distance + width + 3) return true;
+            return false;
+        });
+    };
     for (float distance = 20; distance < track.length - 20; distance += width + 0.4f) {
         // In groups, where cars are looked at for longer.
-        if (Noise(distance / 60, 0.5f, 64, 1, 3) < 0.62f) continue;
+        if (Noise(distance / 60, 0.5f, 64, 1, 3) < 0.62f || isHidden(distance)) continue;
         const auto foot = [&](float d) {
             return track.Beside(track.At(d), track.LeftEnd() - behind) + Vec3{0, 0.5f, 0};
         };
-        Board(mesh, text++, foot(distance), foot(distance + width), height);
+        const Vec3 left = foot(distance), right = foot(distance + width);
+        mesh.SetMaterial("BOARDS");
+        Board(mesh, text++, left, right, boardHeight);
+        // Grey from behind, and down to the ground.
+        const Vec3 up{0, boardHeight, 0}, down{0, -0.9f, 0};
+        mesh.SetMaterial("NUMBERS");
+        mesh.Quad({right + up, {0, 0.75f}, {}}, {right + down, {0, 1}, {}}, {left + down, {1, 1}, {}},
+                  {left + up, {1, 0.75f}, {}});
     }
-    // How far it is to the bends.
-    mesh.SetMaterial("NUMBERS");
-    for (const float bend : track.bends) {
-        for (int i = 0; i < 3; ++i) {
-            const float distance = bend - 50 * float(3 - i);
-            const TrackSample sample = track.At(distance);
-            const Vec3 foot = track.Beside(sample, track.LeftEnd() + 1.8f) + Vec3{0, 0.6f, 0};
-            const Vec3 half = sample.right * 0.55f, up{0, 1.4f, 0};
-            const float top = float(i) / 4, bottom = float(i + 1) / 4;
-            mesh.Quad({foot - half + up, {0, top}, {}}, {foot - half, {0, bottom}, {}},
-                      {foot + half, {1, bottom}, {}}, {foot + half + up, {1, top}, {}});
+    for (const float bend : track.bends)
+        for (int i = 0; i < int(countdown.size()); ++i) {
+            mesh.frame = StandingAt(track, bend - countdown[size_t(i)], track.LeftEnd() + 1.8f);
+            AddDistanceBoard(mesh, i);
         }
-    }
     mesh.Save(folder, looks);
 }
 
@@ -428,9 +469,9 @@ void BuildBoards(const std::string& folder, const TrackLine& track) {
 
 void BuildStand(const std::string& folder, const TrackLine& track) {
     MeshBuilder mesh("STAND");
-    constexpr float half = 55, rise = 0.55f, depth = 0.95f;
+    constexpr float half = TrackLine::standHalfLength, rise = 0.55f, depth = 0.95f;
     constexpr int rows = 12;
-    mesh.frame = StandingAt(track, -25, track.LeftEnd() - 4);
+    mesh.frame = StandingAt(track, TrackLine::standMiddle, track.LeftEnd() - 4);
     for (int row = 0; row < rows; ++row) {
         const float x = -depth * float(row), y = 1.2f + rise * float(row);
         mesh.SetMaterial("CROWD");
@@ -442,10 +483,10 @@ void BuildStand(const std::string& folder, const TrackLine& track) {
         mesh.Box({x - depth, y - rise, -half}, {x, y, half}, 5);
     }
     const float back = -depth * rows, height = 1.2f + rise * rows;
-    mesh.Box({0, -1.5f, -half}, {0.2f, 1.2f, half}, 4);
+    mesh.Box({0.45f, -1.5f, -half}, {0.6f, 1.75f, half}, 4);  // hides the legs of the first row
     mesh.SetMaterial("WALLMETAL");
     mesh.Box({back - 0.3f, -1.5f, -half}, {back, height + 4.6f, half}, 6);
-    for (const float end : {-half, half}) mesh.Box({back, -1.5f, end - 0.1f}, {0, 1.2f, end + 0.1f}, 6);
+    for (const float end : {-half, half}) mesh.Box({back, -1.5f, end - 0.1f}, {0.6f, 1.2f, end + 0.1f}, 6);
     for (float z = -half; z <= half + 0.1f; z += half / 5)
         mesh.Box({-1.2f, 0, z - 0.08f}, {-1.0f, height + 4, z + 0.08f});
     const Vec3 a{back - 0.5f, height + 4.6f, -half - 1}, b{2.5f, height + 3.9f, -half - 1},
@@ -457,16 +498,23 @@ void BuildStand(const std::string& folder, const TrackLine& track) {
 // Beams over the road: the finish line's, and bridges for the people.
 void BuildBridges(const std::string& folder, const TrackLine& track) {
     MeshBuilder mesh("BRIDGES");
+    constexpr float beam = 1.7f;  // its height
     const auto build = [&](float distance, float left, float right, float height, float thick, int text) {
         mesh.frame = StandingAt(track, distance, 0);
         mesh.SetMaterial("WALLMETAL");
         for (const float x : {left, right})
             mesh.Box({x - 0.25f, -1.5f, -0.25f}, {x + 0.25f, height, 0.25f}, 3);
-        mesh.Box({left - 0.25f, height, -thick / 2}, {right + 0.25f, height + 1.7f, thick / 2}, 3);
+        mesh.Box({left - 0.25f, height, -thick / 2}, {right + 0.25f, height + beam, thick / 2}, 3);
         mesh.SetMaterial("BOARDS");
         const float z = -thick / 2 - 0.03f;
-        Board(mesh, text, {left, height + 0.1f, z}, {right, height + 0.1f, z}, 1.5f);
-        Board(mesh, text, {right, height + 0.1f, -z}, {left, height + 0.1f, -z}, 1.5f);
+        const auto count = int(std::lround((right - left) / boardWidth));
+        const float part = (right - left) / float(count), width = std::min(part - 0.2f, boardWidth);
+        const float tall = boardHeight * width / boardWidth, foot = height + (beam - tall) / 2;
+        for (int i = 0; i < count; ++i) {
+            const float from = left + part * (float(i) + 0.5f) - width / 2, to = from + width;
+            Board(mesh, text + i % 2, {from, foot, z}, {to, foot, z}, tall);
+            Board(mesh, text + i % 2, {to, foot, -z}, {from, foot, -z}, tall);
+        }
     };
     build(0, track.LeftEnd() - 0.5f, track.PitWall(), 5.6f, 0.8f, track.finishBoard);
     for (const float at : track.footbridges)
@@ -479,8 +527,10 @@ void BuildBridges(const std::string& folder, const TrackLine& track) {
 constexpr int treeKinds = 4;
 
 void BuildTrees(const std::string& folder, const TrackLine& track, const Land& land) {
-    constexpr int tiles = 4, count = 2600;
-    constexpr float left = -330, bottom = -640, width = 1050, depth = 1200;
+    constexpr int tiles = 4;
+    const auto count = int(2600 * land.scale * land.scale);
+    const float width = 1050 * land.scale, depth = 1200 * land.scale;
+    const float left = Land::middle.x - 530 * land.scale, bottom = Land::middle.z - 590 * land.scale;
     std::vector<MeshBuilder> meshes;
     for (int i = 0; i < tiles; ++i) {
         meshes.emplace_back("TREES" + std::to_string(i));
@@ -524,9 +574,10 @@ void Ridge(MeshBuilder& mesh, float radius, float lowest, float highest, int see
         const float out = radius * (1 + depth * part);
         const float rise =
             std::sin(part * 1.5707963f) + 0.1f * Noise(float(i % parts), part * 4, parts, 2, seed);
-        return Corner{{200 + out * std::cos(angle), foot + (top - foot) * rise, -60 + out * std::sin(angle)},
-                      {float(i) / parts * 8, 1 - part},
-                      {}};
+        return Corner{
+            Land::middle + Vec3{out * std::cos(angle), foot + (top - foot) * rise, out * std::sin(angle)},
+            {float(i) / parts * 8, 1 - part},
+            {}};
     };
     for (int i = 0; i < parts; ++i)
         for (int step = 0; step < steps; ++step)
@@ -539,11 +590,12 @@ void BuildHorizon(const std::string& folder, const Land& land) {
     woods.SetMaterial("FOREST");
     constexpr float turn = 6.2831853f;
     for (int ring = 0; ring < 3; ++ring) {
-        const float radius = 560 + 70 * float(ring), height = 22 + 5 * float(ring);
+        const float radius = land.scale * (560 + 70 * float(ring)), height = 22 + 5 * float(ring);
         constexpr int parts = 72;
         const auto corner = [&](int i, bool top) {
             const float angle = turn * float(i) / parts + float(ring);
-            const float x = 200 + radius * std::cos(angle), z = -60 + radius * std::sin(angle);
+            const float x = Land::middle.x + radius * std::cos(angle),
+                        z = Land::middle.z + radius * std::sin(angle);
             const Vec3 inward = Vec3{-std::cos(angle), 1.5f, -std::sin(angle)}.Normalized();
             return Corner{{x, land.Height(x, z) - 2 + (top ? height : 0), z},
                           {float(i) * 0.5f, top ? 0.0f : 1.0f},
@@ -557,9 +609,9 @@ void BuildHorizon(const std::string& folder, const Land& land) {
 
     MeshBuilder hills("HILLS");
     hills.SetMaterial("HILLS");
-    Ridge(hills, 900, 70, 130, 51);
-    Ridge(hills, 1500, 100, 230, 52);
-    Ridge(hills, 2300, 120, 380, 53);
+    Ridge(hills, 900 * land.scale, 70, 130, 51);
+    Ridge(hills, 1500 * land.scale, 100, 230, 52);
+    Ridge(hills, 2300 * land.scale, 120, 380, 53);
     hills.SmoothNormals(70);
     hills.Save(folder, looks);
 }

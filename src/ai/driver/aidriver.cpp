@@ -153,8 +153,6 @@ void AIDriver::ResetForSession() {
     PlanPitStops();
     ForgetDriving(*this);
     MeasureCar(*this);
-    constexpr int hardCompound = 2;
-    plan.compoundPreference = hardCompound;
     aggressionMargin = 4 - talent.aggression;
     line.drivingLineCount = aiDatabase->drivinglines;
     line.currentLine = line.previousLine = line.wantedLine = talent.drivingLine;

@@ -162,15 +162,18 @@ void Encounter::FollowSoftly(float margin) {
         (spare > 0 ? 0.25f * spare + std::max(0.0f, neighbour.neighbourAccel) : 0.5f * spare);
     float cap = std::lerp(inLine, speed + 10,
                           std::clamp((std::abs(neighbour.lateralGap) - 1.5f) * 2 / 3, 0.0f, 1.0f));
-    // On an oval nobody brakes in the draft: the driver only lifts.
-    if (!driver.route.IsOffMainPath())
+    // On an oval nobody brakes in the draft: the driver only lifts, unless the car ahead is in trouble.
+    constexpr float inTrouble = 3;  // m/s slower
+    if (!driver.route.IsOffMainPath() && driver.GetState() == DriverState::racing &&
+        neighbour.relSpeed > -inTrouble)
         cap = std::max(
             cap, speed - 2 * AIDriver::stepInterval * std::max(0.05f, driver.GetVehicle().GetWindDrag()));
     if (driver.GetState() == DriverState::readyForPitLane && speed > cap)
         traffic.brakingChain = std::max(traffic.brakingChain, std::min(chain + 1, VehicleSlot::fieldCount));
     driver.LowerSpeedCap(cap, false);
     const bool heldUp = cap - speed < 0.5f * std::max(0.1f, driver.speed.availableAccel);
-    record.draftTime += heldUp ? AIDriver::stepInterval : -AIDriver::stepInterval;
+    record.heldUpFor =
+        std::max(0.0f, record.heldUpFor + (heldUp ? AIDriver::stepInterval : -AIDriver::stepInterval));
 }
 
 void Encounter::Stalk() {
@@ -209,17 +212,21 @@ void Encounter::Stalk() {
 void Encounter::BeginStalking() {
     traffic.stalking.stalkTarget = &record;
     traffic.stalking.lateralRing.fill(neighbour.neighbourOffset);
-    record.draftTime = 0;
+    record.heldUpFor = 0;
     record.closeFollower = RunTimeRandom() % 100 == 0;
 }
 
-// From behind a car that is going to the pits, or a slow one when there is somebody to push.
+// From behind a car that is going to the pits, or a slower one that has held it up for long, or when there is
+// somebody to push.
 bool Encounter::ShouldPullOut() const {
+    constexpr float patience = 3;  // s
     const auto pushes = [](const Neighbour& third) {
         return third.neighbourCar && third.neighbourDistance < -5 && std::abs(third.lateralGap) < 2;
     };
-    return other.GetState() == DriverState::readyForPitLane ||
-           (other.pace.speedScale < 0.94f * driver.pace.speedScale && neighbour.neighbourDistance < 15 &&
+    if (other.GetState() == DriverState::readyForPitLane) return true;
+    if (neighbour.neighbourDistance > 15) return false;
+    return (record.heldUpFor > patience && other.pace.speedScale < driver.pace.speedScale) ||
+           (other.pace.speedScale < 0.94f * driver.pace.speedScale &&
             std::ranges::any_of(traffic.neighbours, pushes));
 }
 

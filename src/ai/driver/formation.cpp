@@ -30,8 +30,18 @@ float StraightGap(const AIDriver& driver, const VehicleSlot& to) {
     return (to.aiDriver->place.position - driver.place.position).Length();
 }
 
+// The heads of two lines come to the flag abreast and at the formation speed, whoever drives the other car.
+// One that has dropped out of the formation is not waited for.
+float SpeedAbreast(const AIDriver& driver, const VehicleSlot& alongside) {
+    constexpr float lead = 3, slowest = 0.75f;  // m, of the formation speed
+    const float behind = LapGap(*driver.slot, alongside), pace = FormationSpeed();
+    return std::clamp(alongside.aiDriver->place.currentSpeed + (behind + lead) * 0.8f, slowest * pace,
+                      pace + std::clamp(behind * 0.2f, 0.0f, pace));
+}
+
 float SpeedAtHeadOfLine(AIDriver& driver, const VehicleSlot* alongside) {
     const bool paced = safetyCar.deployed && trackOrder.Contains(*driver.slot);
+    if (alongside && !paced && !driver.route.IsOffMainPath()) return SpeedAbreast(driver, *alongside);
     float gap = closeRange, pace = 2 * FormationSpeed();
     if (paced) {
         const Vehicle& paceCar = *dynMan->GetSafetyCar().vehicle;

@@ -196,7 +196,7 @@ bool Encounter::IsPassForbidden() const {
         driver.place.currentSpeed / 2 > -neighbour.relSpeed)
         return true;
     return lines >= 2 && !other.slot->IsPlayer() && std::abs(neighbour.lateralGap) < 2 &&
-           driver.pace.speedScale > other.pace.speedScale && !IsFasterCar();
+           driver.pace.speedScale < other.pace.speedScale && !IsFasterCar();
 }
 
 // False when the other car is itself passing on that side.
@@ -213,6 +213,11 @@ bool Encounter::Pass(Side side) {
 
     const float movedOut = -sign * neighbour.lateralGap;
     if (movedOut < width && distance < driver.ownLength) driver.LowerSpeedCap(other.place.currentSpeed, true);
+    // No faster than there is time to move out.
+    constexpr float sidestep = 2;  // m/s
+    if (movedOut < width)
+        driver.LowerSpeedCap(
+            other.place.currentSpeed + sidestep * std::max(distance, 0.0f) / (width - movedOut), true);
     if (IsOtherOffRoad())
         driver.LowerSpeedCap((distance * 0.5f + 10) * std::abs(neighbour.lateralGap) / clearance +
                                  other.place.currentSpeed + 1,
@@ -220,7 +225,8 @@ bool Encounter::Pass(Side side) {
 
     if (lines >= 2) {
         if (!TakeLineBeside(side, false, 0.0075f, 20)) driver.LimitSpeedBehind(neighbour, 2, 1, true);
-        return true;
+        // One in trouble may stand anywhere, also across the line beside its own.
+        if (other.place.speedRatio > 0.5f) return true;
     }
     // Out of its way by the time the two meet.
     const float rate =

@@ -5,6 +5,7 @@
 #include "ai/path/aidatabase.h"
 #include "game/game.h"
 #include "racecontrol/pits/pitman.h"
+#include "racecontrol/pits/vehiclepitstate.h"
 #include "racecontrol/steward.h"
 #include "vehicle/vehicle.h"
 
@@ -43,6 +44,18 @@ Tracking StartAt(DriverRoute& route, Waypoint* ahead) {
     return Tracking::found;
 }
 
+// A car that was pushed past the pit entry is still on the road, however near the pit lane runs beside it: a
+// wall may lie between. It comes in next time round.
+const Waypoint* FindRoadOfMissedPits(const AIDriver& driver) {
+    constexpr float farthestAside = 8;  // m
+    const DriverRoute& route = driver.route;
+    if (!route.IsOffMainPath() || route.gridPathWaypoint || driver.slot->pitState->inPitLane ||
+        std::abs(LateralPositionAt(*route.Ahead(), driver.place.position)) < farthestAside)
+        return nullptr;
+    const Waypoint* nearest = driver.GetVehicle().GetNearestWaypoint();
+    return nearest && nearest->branchId == Waypoint::mainPath ? nearest : nullptr;
+}
+
 Tracking TrackWaypoints(AIDriver& driver) {
     DriverRoute& route = driver.route;
     const Vec3& position = driver.place.position;
@@ -58,6 +71,12 @@ Tracking TrackWaypoints(AIDriver& driver) {
         if (const Waypoint* nearest = driver.GetVehicle().GetNearestWaypoint();
             nearest && nearest->branchId != ahead->branchId)
             return StartAt(route, aiDatabase->GetWaypoint(nearest->index));
+
+    if (const Waypoint* road = FindRoadOfMissedPits(driver)) {
+        driver.SetRouteId(DriverRoute::mainPath);
+        pitMan->SetHeadingIntoPits(*driver.slot, false);
+        return StartAt(route, aiDatabase->GetWaypoint(road->index));
+    }
 
     const Vec3 point = LinePointAt(driver, *ahead);
     if ((position - point).LengthSquared() > lostDistance * lostDistance) {
@@ -117,11 +136,11 @@ void EstimateAcceleration(AIDriver& driver) {
     const float speed = driver.place.currentSpeed;
     plan.availableAccel =
         std::max(0.0f, car.EstimateAcceleration(std::max(speed, plan.targetSpeed), line.crestCurvature,
-                                                line.turnCurvature, line.gravity, nearest->effectiveGrip));
+                                                line.turnCurvature, line.gravity, car.GetGripAt(*nearest)));
     if (driver.IsDriving() || !driver.place.onTrack) return;
     // What the others may expect of a person.
     const float corner = car.EstimateCornerSpeed(line.gravity, line.crestCurvature, line.turnCurvature,
-                                                 nearest->effectiveGrip);
+                                                 car.GetGripAt(*nearest));
     const float hoped = plan.targetSpeed + 0.7f * plan.availableAccel * AIDriver::stepInterval;
     plan.targetSpeed = std::min(std::max(hoped, 0.8f * speed), 0.7f * corner);
 }
@@ -306,7 +325,7 @@ bool AIDriver::UpdatePathPosition() {
     PlaceOnLine(*this);
     if (tracking == Tracking::passed) {
         Waypoint& passed = *route.Behind();
-        plan.wetness.Add(passed.surfaceValue);
+        plan.wetness.Add(float(passed.road.water));
         if (passed.branchId == Waypoint::mainPath && !route.IsOffMainPath()) {
             route.inPitLane = false;
             const auto& wheels = GetVehicle().wheels;

@@ -15,8 +15,6 @@
 
 namespace {
 
-constexpr float leastFuelPerLap = 0.001f;  // l
-
 int32_t GetFuelMultiplier() { return playerFile->Current().fuelConsumptionMultiplier.current; }
 
 // Numbers of laps come from divisions by next to nothing.
@@ -25,15 +23,15 @@ int32_t WholeLaps(float laps) {
     return std::fabs(laps) < most ? int32_t(laps) : laps < 0 ? -int32_t(most) : int32_t(most);
 }
 
-// By the better of the car's own figure and the last lap; until a lap is known, by the estimate for one.
 int32_t LapsOnFuel(const AIDriver& driver, float litres) {
     constexpr int32_t withoutConsumption = 100;
-    constexpr float reserve = 0.2f;  // laps
     if (GetFuelMultiplier() == 0) return withoutConsumption;
+    float lapsPerLitre = 1 / driver.plan.fuelPerLap;
+    // The garage's figure is for the player's own model: an AI driver's car may be thirstier, as a lap shows.
     const GarageSetup* const setup = driver.slot->vehicle->setup.get();
-    const float lastLap = driver.plan.GetLastLapFuel();
-    const float measured = 1 / std::max(lastLap > 0 ? lastLap : driver.plan.fuelPerLap, leastFuelPerLap);
-    return WholeLaps(litres * std::max(setup ? float(setup->lapsPerFuel) : 0, measured) - reserve);
+    if (setup && !(driver.IsDriving() && driver.plan.lapMeasured))
+        lapsPerLitre = std::max(lapsPerLitre, float(setup->lapsPerFuel));
+    return WholeLaps(litres * lapsPerLitre - PitPlan::reserve);
 }
 
 // Shorter when fuel and tyres go faster, and not the same for everybody.
@@ -102,15 +100,6 @@ float ChooseRaceRefill(AIDriver& driver) {
     return std::trunc(RandomNormal() * lastFill / driver.plan.fuelPerLap) + laps / fills;
 }
 
-// The thirstier of the last two laps: the latest may have ended in the pit lane. The ring begins on the grid
-// or in the pits, so its first difference is only part of a lap.
-void MeasureFuelPerLap(PitPlan& plan) {
-    const auto now = size_t(plan.fuelRingIndex);
-    if (now < 2) return;
-    const float before = plan.fuelAtLapStart[now - 2] - plan.fuelAtLapStart[now - 1];
-    plan.fuelPerLap = std::max({plan.GetLastLapFuel(), before, leastFuelPerLap});
-}
-
 float ChooseRefillLaps(AIDriver& driver) {
     if (game->IsRaceSession()) return ChooseRaceRefill(driver);
     return float(3 + RunTimeRandom() % (IsQualifyingSession() ? 4 : 40));
@@ -127,15 +116,12 @@ PlannedStop* FindStop(PitPlan& plan, int stop) {
 
 }  // namespace
 
-void PitPlan::RestartFuelRing(float fuel) {
-    fuelAtLapStart.fill(-1);
-    fuelAtLapStart[0] = fuel;
-    fuelRingIndex = 0;
-}
-
-float PitPlan::GetLastLapFuel() const {
-    const float before = fuelAtLapStart[size_t((fuelRingIndex + fuelRingSize - 1) % fuelRingSize)];
-    return before - fuelAtLapStart[size_t(fuelRingIndex)];
+void PitPlan::MeasureLap(float fuel, bool racing) {
+    if (racing && fuelAtLapStart != unknownFuel) {
+        fuelPerLap = std::max(fuelAtLapStart - fuel, leastFuelPerLap);
+        lapMeasured = true;
+    }
+    fuelAtLapStart = racing ? fuel : unknownFuel;
 }
 
 void PitPlan::TakePitThresholds(const Vehicle& car) {
@@ -149,9 +135,11 @@ void AIDriver::PlanPitStops() {
     Vehicle& vehicle = *slot->vehicle;
     plan.stops.clear();
     plan.fuelToFinish = false;
-    plan.fuelPerLap =
-        std::max(vehicle.fuelConsumption * vehicle.fuelEstimate * estimates.fuelUsePerLap, leastFuelPerLap);
-    plan.compoundPreference = plan.lastPitLap = plan.nextStop = 0;
+    plan.fuelPerLap = std::max(vehicle.fuelConsumption * vehicle.fuelEstimate * estimates.fuelUsePerLap,
+                               PitPlan::leastFuelPerLap);
+    plan.fuelAtLapStart = PitPlan::unknownFuel;
+    plan.lapMeasured = false;
+    plan.lastPitLap = plan.nextStop = 0;
     plan.startFuel = vehicle.fuel;
     plan.pitWindow = -1;
 
@@ -171,7 +159,6 @@ void AIDriver::PlanPitStops() {
             vehicle.SetTyreCompounds(plan.plannedCompound, plan.plannedCompound, true, true);
         }
     }
-    plan.RestartFuelRing(plan.startFuel);
 }
 
 void AIDriver::AllocatePitStops(int count) {
@@ -219,7 +206,6 @@ bool AIDriver::IsSessionDone() const {
 
 bool AIDriver::PrepareStopAtPit() {
     constexpr float fewestLaps = 3, mostLaps = 9000;
-    MeasureFuelPerLap(plan);
     if (slot->IsPlayer()) return true;
 
     const float laps = std::clamp(ChooseRefillLaps(*this), fewestLaps, mostLaps);
@@ -235,8 +221,7 @@ bool AIDriver::PrepareStopAtPit() {
         if (race) SetState(DriverState::retired);
         if (race && slot->scoring->IsRunning()) slot->scoring->PostDNF();
     }
-    slot->pitState->SetFuelChoice(double(laps * plan.fuelPerLap));
-    plan.RestartFuelRing(slot->pitState->GetFuelAfterStop());
+    slot->pitState->SetFuelAfterStop(laps * plan.fuelPerLap);
     return true;
 }
 

@@ -23,9 +23,11 @@ struct WetnessCounts {
 };
 
 struct PitPlan {
-    static constexpr int maxStops = 50, fuelRingSize = 30;
+    static constexpr int maxStops = 50;
     static constexpr double defaultPitThreshold = 0.85;
     static constexpr float restBetweenRuns = 180;  // s
+    static constexpr float reserve = 0.2f;         // laps that the fuel has to last beyond those to go
+    static constexpr float leastFuelPerLap = 0.001f, unknownFuel = -1;  // l
 
     std::vector<PlannedStop> stops;
     int32_t nextStop = 0;
@@ -33,19 +35,19 @@ struct PitPlan {
     int32_t pitWindow = -1;  // laps that a stint may last; -1: no rule
 
     bool fuelToFinish = false;
-    float fuelPerLap = 0, startFuel = 0;               // l
-    std::array<float, fuelRingSize> fuelAtLapStart{};  // l; -1: empty
-    int32_t fuelRingIndex = 0;
+    float startFuel = 0;                 // l
+    float fuelPerLap = leastFuelPerLap;  // l, of the last racing lap, or as estimated until there is one
+    float fuelAtLapStart = unknownFuel;  // l
+    bool lapMeasured = false;
 
-    int32_t compoundPreference = 0;                        // 2 hard, 3 medium, 4 soft
     std::array<int32_t, 4> compoundSlots{-1, -1, -1, -1};  // dry, intermediate, wet, monsoon
     int32_t plannedCompound = 0;
     WetnessCounts wetness;
     int32_t lapWaypoints = 0;               // as the survey before the start has counted them
     std::array<double, 4> pitThresholds{};  // a tyre worn below its value asks for a stop
 
-    void RestartFuelRing(float fuel);
-    float GetLastLapFuel() const;                // l; below 0 before a whole lap is known
+    // With what is in the tank at the line. A lap counts that was raced from one to the other.
+    void MeasureLap(float fuel, bool racing);
     void TakePitThresholds(const Vehicle& car);  // of the tyres that it has on
     bool WantsOtherTyres(int32_t fitted) const { return plannedCompound >= 0 && plannedCompound != fitted; }
     // Whether the driver has met half a lap of it at least.

@@ -6,11 +6,11 @@
 #include "foundation/random.h"
 #include "game/dynman.h"
 #include "game/game.h"
+#include "racecontrol/field.h"
 #include "racecontrol/pits/vehiclepitstate.h"
 #include "racecontrol/steward.h"
 #include "racecontrol/vehiclescoring.h"
 #include "vehicle/vehicle.h"
-#include "vehicledata/setup/garagesetup.h"
 
 namespace {
 
@@ -54,7 +54,10 @@ struct Situation {
     int32_t fuelLaps = driver.LapsOfFuelLeft();
     int32_t stint = scoring.laps - driver.plan.lastPitLap, window = driver.plan.pitWindow;
 
-    bool IsShortOfFuel() const { return fuelLaps < lapsToGo; }
+    bool IsShortOfFuel() const {
+        const float way = float(lapsToGo) - scoring.lapDistance / field::LapLength() + PitPlan::reserve;
+        return fuelLaps < lapsToGo && car.fuel < way * driver.plan.fuelPerLap;
+    }
     // So that the crew can mend it: else the driver would come in on every lap.
     bool IsDamaged() const {
         return car.damageState == Vehicle::aeroDamage &&
@@ -101,7 +104,7 @@ struct Situation {
         const int64_t perTank = std::max(driver.LapsPerTank(), 1), missing = lapsToGo - fuelLaps;
         if (game->IsRaceSession() && ((missing + 1) / perTank > missing / perTank || fuelLaps < 2))
             return true;
-        return car.setup && double(car.fuelCapacity) * car.setup->lapsPerFuel - 0.2 > double(lapsToGo);
+        return perTank >= lapsToGo;
     }
 };
 

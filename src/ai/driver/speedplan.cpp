@@ -20,8 +20,9 @@ constexpr int mostScannedWaypoints = 400;
 
 float Deceleration(const AIDriver& driver, const Waypoint& waypoint, float speed) {
     const WaypointLine& line = LineOf(waypoint, driver.line.currentLine);
-    return driver.GetVehicle().EstimateDeceleration(speed, line.crestCurvature, line.turnCurvature,
-                                                    line.gravity, waypoint.effectiveGrip);
+    const Vehicle& car = driver.GetVehicle();
+    return car.EstimateDeceleration(speed, line.crestCurvature, line.turnCurvature, line.gravity,
+                                    car.GetGripAt(waypoint));
 }
 
 float LengthBetween(const Waypoint& from, const Waypoint& to) {
@@ -154,8 +155,8 @@ class SpeedScan {
     float cornering = 1, stiffness = 1;
     float endSpeed = 0;  // m/s at which no corner can surprise it any more
 
-    float reachable;                             // m/s, had it braked from now on
-    float distance = 0, time = 0, lastTime = 0;  // m, s; the last is one segment's
+    float reachable;               // m/s, had it braked from now on
+    float distance = 0, time = 0;  // m, s
     float lastCornerSpeed = 0;
     float turnWeight = 10;
 };
@@ -178,8 +179,11 @@ SpeedScan::SpeedScan(AIDriver& who, const Approach& stop)
                     : std::clamp(aiDatabase->AIBrakingStiffness[size_t(std::clamp(car.driveLayout, 0, 2))],
                                  0.05f, 1.0f);
     const DriverRoute& route = driver.route;
-    if (!approach.stopping && !route.gridPathWaypoint && !route.IsOffMainPath())
-        endSpeed = 0.9f * driver.estimates.minCornerSpeed;
+    if (approach.stopping || route.gridPathWaypoint || route.IsOffMainPath()) return;
+    // Where all bends are fast, the view has to reach on: a car may stand behind the next one.
+    constexpr float fastBend = 25;
+    const float slowest = driver.estimates.minCornerSpeed;
+    if (slowest < fastBend) endSpeed = 0.9f * slowest;
 }
 
 float SpeedScan::FindCurvature(const Waypoint& waypoint) const {
@@ -222,7 +226,7 @@ float SpeedScan::FindAllowedSpeed(const Waypoint& waypoint, float curvature, boo
     const PathPlace& place = driver.place;
     const bool safetyCar = driver.slot->IsSafetyCar();
     float allowed =
-        car.EstimateCornerSpeed(line.gravity, line.crestCurvature, curvature, waypoint.effectiveGrip) *
+        car.EstimateCornerSpeed(line.gravity, line.crestCurvature, curvature, car.GetGripAt(waypoint)) *
         cornering;
     if (!first) plan.cornerSpeedStep = allowed - lastCornerSpeed;
     lastCornerSpeed = allowed;
@@ -270,11 +274,14 @@ float SpeedScan::ChooseEffort(const Waypoint& waypoint, const Waypoint& next, fl
 
 void SpeedScan::Brake(float length, float deceleration) {
     constexpr float standing = 2;  // m/s
-    if (reachable > standing) {
-        const float discriminant = reachable * reachable - 2 * deceleration * length;
-        if (discriminant > 0) lastTime = std::max(0.0f, 2 * length / (reachable + std::sqrt(discriminant)));
-        time += lastTime;
-        reachable = std::min(reachable - deceleration * lastTime, reachable - 0.5f);
+    const float discriminant = reachable * reachable - 2 * deceleration * length;
+    if (reachable > standing && discriminant > 0) {
+        const float needed = std::max(0.0f, 2 * length / (reachable + std::sqrt(discriminant)));
+        time += needed;
+        reachable = std::min(reachable - deceleration * needed, reachable - 0.5f);
+    } else if (reachable > standing) {  // it comes to rest on the way
+        time += reachable / deceleration;
+        reachable = 0;
     }
     if (reachable <= standing) reachable = 0;
 }
@@ -312,7 +319,7 @@ void SpeedScan::Run() {
 
         const WaypointLine& line = LineOf(*waypoint, driver.line.currentLine);
         const float deceleration = car.EstimateDeceleration(reachable, line.crestCurvature, curvature,
-                                                            line.gravity, waypoint->effectiveGrip) *
+                                                            line.gravity, car.GetGripAt(*waypoint)) *
                                        effort -
                                    windDrag;
         if (first) plan.initialDecel = deceleration, plan.initialEffort = effort;

@@ -8,6 +8,7 @@
 #include "game/dynman.h"
 #include "game/game.h"
 #include "game/settings/plrfile.h"
+#include "racecontrol/pits/vehiclepitstate.h"
 #include "racecontrol/steward.h"
 #include "racecontrol/vehiclescoring.h"
 #include "ui/options.h"
@@ -53,12 +54,8 @@ void NoticeTakeOver(AIDriver& driver) {
 void KeepLapBooks(AIDriver& driver) {
     PitPlan& plan = driver.plan;
     const Vehicle& car = driver.GetVehicle();
-    if (!car.IsInGarage()) {
-        plan.fuelRingIndex = (plan.fuelRingIndex + 1) % PitPlan::fuelRingSize;
-        const auto index = size_t(plan.fuelRingIndex);
-        plan.fuelAtLapStart[index] = car.fuel;
-        if (index >= 2) plan.fuelPerLap = plan.fuelAtLapStart[index - 1] - car.fuel;
-    }
+    plan.MeasureLap(car.fuel, IsSessionUnderway() && steward->caution.state == YellowState::none &&
+                                  !driver.slot->pitState->inPitLane);
     driver.ReportLearningLap();
     driver.routine.nextLapBookkeeping = FLT_MAX;
     // The few metres from the grid to the line must not call in a driver whose tyres are those for the rain

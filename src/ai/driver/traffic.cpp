@@ -104,9 +104,13 @@ void Defend(AIDriver& driver) {
 // Gives the speed that may be carried past the car, and begins to move out of its way.
 float SteerRound(AIDriver& driver, const Obstacle& obstacle, float scanDistance, float limitSoFar) {
     const Waypoint& waypoint = *obstacle.waypoint;
-    const float offset = LateralPositionAt(waypoint, obstacle.car->aiDriver->place.position) -
-                         driver.GetBlendedLineOffset(waypoint, driver.lateral.lateralOffset);
-    const float gap = offset - driver.place.lineError, speed = driver.place.currentSpeed;
+    const PathPlace& place = obstacle.car->aiDriver->place;
+    const float line = driver.GetBlendedLineOffset(waypoint, driver.lateral.lateralOffset);
+    // It may stand across the road.
+    const auto [leftEnd, rightEnd] = std::minmax({LateralPositionAt(waypoint, place.position) - line,
+                                                  LateralPositionAt(waypoint, place.tailPosition) - line});
+    const float gap = std::clamp(driver.place.lineError, leftEnd, rightEnd) - driver.place.lineError,
+                speed = driver.place.currentSpeed;
 
     if (scanDistance < speed) {
         const float clearance = 3 + std::max(0.0f, 1 - 0.05f * obstacle.speed);
@@ -114,13 +118,13 @@ float SteerRound(AIDriver& driver, const Obstacle& obstacle, float scanDistance,
             return waypoint.RoomAhead(RoundFloatToInt(at),
                                       int(LineIndexOf(waypoint, driver.line.currentLine)));
         };
-        const float left = room(offset - clearance) - 10 * std::max(0.0f, -gap);
-        const float right = room(offset + clearance) - 10 * std::max(0.0f, gap);
+        const float left = room(leftEnd - clearance) - 10 * std::max(0.0f, -gap);
+        const float right = room(rightEnd + clearance) - 10 * std::max(0.0f, gap);
         const float wide = clearance * scanDistance / speed;
         if (right < left)
-            driver.lateral.NarrowUpperBound(offset - wide);
+            driver.lateral.NarrowUpperBound(leftEnd - wide);
         else
-            driver.lateral.NarrowLowerBound(offset + wide);
+            driver.lateral.NarrowLowerBound(rightEnd + wide);
         driver.RaiseAvoidRateScaled(right < left ? Side::left : Side::right, AIDriver::stepInterval * wide);
     }
     const float passing = limitSoFar >= 40 ? 40 : 10 + 15 * (1 - 0.025f * limitSoFar);  // m/s faster

@@ -57,6 +57,7 @@ struct OpponentRecord {
     float decisionHoldTime = 0;  // -1 asks for a new decision
 
     float draftStart = 0, draftTime = -1, pullOutTime = 0;
+    float heldUpFor = 0;                       // where the AI races side by side
     float draftValue = 0, peakDraftValue = 0;  // m/s in hand
 
     float lastLineSpeed = 0, lastDistance = 0;

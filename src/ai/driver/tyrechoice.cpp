@@ -5,14 +5,17 @@
 #include "ai/path/aidatabase.h"
 #include "foundation/random.h"
 #include "foundation/text.h"
+#include "foundation/units.h"
 #include "game/game.h"
+#include "game/settings/plrfile.h"
+#include "racecontrol/steward.h"
 #include "vehicle/vehicle.h"
+#include "world/specialfx.h"
 #include "world/weather/weatherschedule.h"
 
 namespace {
 
 enum Condition : size_t { dry, intermediate, wet, monsoon };
-enum Preference : int32_t { hard = 2, medium, soft };
 constexpr int32_t noCompound = -1;
 constexpr size_t mostListed = 10;
 
@@ -20,18 +23,14 @@ bool IsCalled(const TireCompound& compound, std::string_view word) {
     return ContainsNoCase(compound.Name, word);
 }
 
-int32_t ChooseDryCompound(std::span<const TireCompound> compounds, int32_t preference) {
-    const char* const wanted = preference == hard     ? "hard"
-                               : preference == medium ? "medium"
-                               : preference == soft   ? "soft"
-                                                      : "";
+int32_t ChooseDryCompound(std::span<const TireCompound> compounds, bool soft) {
     int32_t named = noCompound;
     std::vector<int32_t> listed;
     for (int32_t i = 0; const TireCompound& compound : compounds) {
         const int32_t index = i++;
         if (compound.WetWeather) continue;
         const auto isCalled = [&](const char* word) { return IsCalled(compound, word); };
-        if (isCalled(wanted))
+        if (isCalled(soft ? "soft" : "hard"))
             named = index;
         else if (listed.size() < mostListed &&
                  std::ranges::none_of(std::array{"wet", "intermediate", "rain", "monsoon"}, isCalled))
@@ -39,9 +38,23 @@ int32_t ChooseDryCompound(std::span<const TireCompound> compounds, int32_t prefe
     }
     if (named != noCompound || listed.empty()) return named;
     std::ranges::stable_sort(listed, {}, [&](int32_t i) { return compounds[size_t(i)].wheels[0].Softness; });
-    return preference == soft     ? listed.back()
-           : preference == medium ? listed[(listed.size() - 1) / 2]
-                                  : listed.front();
+    return soft ? listed.back() : listed.front();
+}
+
+// The softest lasts for a short stint only: with so much of its tread gone the hardest is as fast.
+int32_t ChooseDryCompound(const AIDriver& driver) {
+    constexpr float mostWorn = 0.2f;  // by the next stop
+    constexpr float strain = 0.3f;    // of a tyre on a usual lap, as the car's wear has it
+    const Vehicle& car = *driver.slot->vehicle;
+    const std::vector<TireCompound>& compounds = car.tireBrand->compounds;
+    const int32_t softest = ChooseDryCompound(compounds, true);
+    if (softest == noCompound) return softest;
+    float stint = float(driver.GetPlannedPitLap(0)) * driver.estimates.predictedLapTime;  // s
+    if (game->IsRaceSession()) stint = std::min(stint, steward->times.raceTimeLimit);
+    const double wearRate = compounds[size_t(softest)].wheels[0].WearRate * specialFX->aiTireWear *
+                            playerFile->Current().tireWearMultiplier;
+    const double worn = wearRate * strain * car.mass * gravity / 4 * stint;
+    return worn < mostWorn ? softest : ChooseDryCompound(compounds, false);
 }
 
 // 0 to 1, as planned for the beginning of the session.
@@ -67,7 +80,7 @@ WetnessCounts SurveyTrack() {
     const Waypoint* const first = aiDatabase->GetWaypoint(0);
     const Waypoint* at = first;
     for (int counted = 0; at && counted < mostCounted; ++counted) {
-        counts.Add(at->surfaceValue);
+        counts.Add(float(at->road.water));
         at = at->next == first ? nullptr : at->next;
     }
     return counts;
@@ -80,7 +93,7 @@ void AIDriver::ChooseCompoundSlots() {
     slots.fill(noCompound);
     const TireBrand* const brand = slot->vehicle->tireBrand;
     if (!brand) return;
-    slots[dry] = ChooseDryCompound(brand->compounds, plan.compoundPreference);
+    slots[dry] = ChooseDryCompound(*this);
 
     std::vector<int32_t> unnamed;
     for (int32_t i = 0; const TireCompound& compound : brand->compounds) {

@@ -80,7 +80,7 @@ class AIDatabase : public GameComponent, public PathSettings, public TrackLocati
     // --- the speed profile ------------------------------------------------------------------------
     void ComputePathSpeeds(Vehicle& vehicle);
     void OptimiseLines(Vehicle& vehicle);
-    void UpdateSurfaceFactors(Vehicle& vehicle);  // simulation thread, every eighth step
+    void UpdateRoadStates();  // simulation thread, every eighth step
 
     float minCornerSpeed = 0;    // m/s
     float lapTimeEstimate = -1;  // s, -1 none

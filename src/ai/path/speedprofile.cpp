@@ -1,11 +1,13 @@
 // The speed profile of the path: how fast a vehicle can be at each waypoint, what a lap takes in time and
-// fuel, and how the state of the road changes the grip.
+// fuel, and what the weather and the cars have left on the road.
 #include <algorithm>
 
 #include "ai/driver/driving.h"
 #include "ai/path/aidatabase.h"
+#include "ai/path/drivenlap.h"
 #include "game/settings/plrfile.h"
 #include "vehicle/vehicle.h"
+#include "world/weather/weather.h"
 
 namespace {
 
@@ -15,10 +17,12 @@ constexpr float fuelReserve = 1.12f;
 struct Profile {
     const Vehicle& vehicle;
     size_t line;
+    float cornering = 1;  // share of what the vehicle could do in bends
 
     float CornerSpeed(const Waypoint& at) const {
         const WaypointLine& way = at.lines[line];
-        return vehicle.EstimateCornerSpeed(way.gravity, way.crestCurvature, way.turnCurvature, at.grip);
+        return vehicle.EstimateCornerSpeed(way.gravity, way.crestCurvature, way.turnCurvature, at.grip) *
+               cornering;
     }
     float Braking(const Waypoint& at, float speed) const {
         const WaypointLine& way = at.lines[line];
@@ -130,6 +134,35 @@ void NudgeLine(AIDatabase& path, const Profile& profile, Waypoint& waypoint) {
     moveTo(kept);
 }
 
+RoadState ReadRoadState(const std::array<int32_t, 3>& cells) {
+    constexpr double full = 3 * 255;
+    RoadState road;
+    for (const int32_t index : cells) {
+        if (size_t(index) >= weather->roadCells.size()) return {};
+        const auto& cell = weather->roadCells[size_t(index)];
+        road.groove += cell[0] / full, road.marbles += cell[1] / full, road.water += cell[2] / full;
+    }
+    return road;
+}
+
+void FindSpeeds(AIDatabase& path, const Profile& profile) {
+    path.minCornerSpeed = 99999.9f;
+    for (Waypoint& waypoint : path.waypoints) {
+        if (!IsUsable(waypoint)) continue;
+        waypoint.cornerSpeed = profile.CornerSpeed(waypoint);
+        if (waypoint.branchId == Waypoint::mainPath)
+            path.minCornerSpeed = std::min(path.minCornerSpeed, waypoint.cornerSpeed);
+    }
+    for (Waypoint& waypoint : path.waypoints) BrakeFor(profile, &waypoint, path.waypoints.size());
+    for (Waypoint& waypoint : path.waypoints) {
+        waypoint.speed = waypoint.cornerSpeed;
+        waypoint.throttle = 1;
+        waypoint.fuelRate = waypoint.fuelToHere = 0;
+    }
+    for (Waypoint& waypoint : path.waypoints) AccelerateFrom(profile, &waypoint, path.waypoints.size());
+    TimeLap(path);
+}
+
 }  // namespace
 
 void AIDatabase::ComputePathSpeeds(Vehicle& vehicle) {
@@ -141,27 +174,29 @@ void AIDatabase::ComputePathSpeeds(Vehicle& vehicle) {
     // Lines that stay where they are have been measured, once for the whole field.
     if (playerFile->autoLineSmooth != 0) ComputeLineGeometry();
 
-    minCornerSpeed = 99999.9f;
-    for (Waypoint& waypoint : waypoints) {
-        if (!IsUsable(waypoint)) continue;
-        waypoint.cornerSpeed = profile.CornerSpeed(waypoint);
-        if (waypoint.branchId == Waypoint::mainPath)
-            minCornerSpeed = std::min(minCornerSpeed, waypoint.cornerSpeed);
-    }
-    for (Waypoint& waypoint : waypoints) BrakeFor(profile, &waypoint, waypoints.size());
-    for (Waypoint& waypoint : waypoints) {
-        waypoint.speed = waypoint.cornerSpeed;
-        waypoint.throttle = 1;
-        waypoint.fuelRate = waypoint.fuelToHere = 0;
-    }
-    for (Waypoint& waypoint : waypoints) AccelerateFrom(profile, &waypoint, waypoints.size());
-    TimeLap(*this);
+    FindSpeeds(*this, profile);
     for (Waypoint& waypoint : waypoints)
         if (IsUsable(waypoint)) waypoint.UpdateDerived();
 
     driver.estimates.predictedLapTime = lapTimeEstimate;
     driver.estimates.fuelUsePerLap = fuelPerLapEstimate;
     if (minCornerSpeed > 0) driver.estimates.minCornerSpeed = minCornerSpeed;
+}
+
+float EstimateDrivenLapTime(const AIDriver& driver) {
+    AIDatabase& path = *aiDatabase;
+    const auto first = std::ranges::find_if(path.waypoints, IsUsable);
+    if (first == path.waypoints.end()) return -1;
+    const std::vector<Waypoint> kept = path.waypoints;
+    const std::array estimates{path.minCornerSpeed, path.lapTimeEstimate, path.fuelPerLapEstimate};
+    const DriverTalent& talent = driver.talent;
+    FindSpeeds(path, {*driver.slot->vehicle, LineIndexOf(*first, talent.drivingLine),
+                      std::lerp(1.0f, talent.speedCeiling, talent.cornerEffect)});
+    const float time = path.lapTimeEstimate;
+    std::ranges::copy(kept, path.waypoints.begin());  // to where their links point
+    path.minCornerSpeed = estimates[0], path.lapTimeEstimate = estimates[1];
+    path.fuelPerLapEstimate = estimates[2];
+    return time;
 }
 
 void AIDatabase::OptimiseLines(Vehicle& vehicle) {
@@ -183,19 +218,18 @@ void AIDatabase::OptimiseLines(Vehicle& vehicle) {
 }
 
 // A whole pass takes 250 calls.
-void AIDatabase::UpdateSurfaceFactors(Vehicle& vehicle) {
+void AIDatabase::UpdateRoadStates() {
     const int32_t count = WaypointCount();
     if (count == 0) return;
-    const auto gripAt = [&](int32_t index) {
-        return vehicle.GetSurfaceGripFactor(waypoints[size_t((index + count) % count)].surfaceColours);
-    };
     for (int left = std::max(1, RoundFloatToInt(float(count) * 0.004f)); left > 0; --left) {
-        const int32_t cursor = surfaceCursor = (surfaceCursor + 1) % count;
-        Waypoint& waypoint = waypoints[size_t(cursor)];
-        const Vehicle::SurfaceGrip here = gripAt(cursor);
-        waypoint.surfaceValue = here.water;
-        waypoint.surfaceFactor =
-            (gripAt(cursor - 1).factor + 2 * here.factor + gripAt(cursor + 1).factor) / 4;
-        waypoint.effectiveGrip = waypoint.grip * waypoint.surfaceFactor;
+        surfaceCursor = (surfaceCursor + 1) % count;
+        RoadState around;
+        for (const auto& [offset, share] : {std::pair(-1, 0.25), {0, 0.5}, {1, 0.25}}) {
+            const auto index = size_t((surfaceCursor + offset + count) % count);
+            const RoadState road = ReadRoadState(waypoints[index].surfaceColours);
+            around.groove += share * road.groove, around.marbles += share * road.marbles;
+            around.water += share * road.water;
+        }
+        waypoints[size_t(surfaceCursor)].road = around;
     }
 }

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "foundation/vector.h"
+#include "vehicle/groundpoint.h"
 
 class VehicleSlot;
 
@@ -89,12 +90,12 @@ struct Waypoint {
     int16_t turnLabel = 0;  // below 0 in or before a right-hand bend; counts the waypoints to its end
 
     // --- grip and the speed profile ---------------------------------------------------------------
-    float grip = 1, surfaceFactor = 1, effectiveGrip = 1;  // the last is the product of the others
-    float surfaceValue = 0;                                // 0..1, how wet it is
-    std::array<int32_t, 3> surfaceColours{-1, -1, -1};     // the surface cells of the triangle below
-    float cornerSpeed = 0;                                 // m/s that curvature and grip allow
-    float speed = 0;                                       // m/s, as fast as a good driver is here
-    float lapTime = 0;                                     // s from the finish line; -1 not yet known
+    float grip = 1;                                     // of the bare road
+    RoadState road;                                     // now, here and at the neighbours
+    std::array<int32_t, 3> surfaceColours{-1, -1, -1};  // the surface cells of the triangle below
+    float cornerSpeed = 0;                              // m/s that curvature and grip allow
+    float speed = 0;                                    // m/s, as fast as a good driver is here
+    float lapTime = 0;                                  // s from the finish line; -1 not yet known
     float throttle = 0, fuelRate = 0, fuelToHere = 0;
 
     // --- the AI drivers' notes --------------------------------------------------------------------

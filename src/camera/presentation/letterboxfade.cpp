@@ -4,6 +4,7 @@
 
 #include "camera/cameramanager.h"
 #include "camera/definitions/basecam.h"
+#include "camera/rearviewmirror.h"
 #include "camera/replay/replayman.h"
 #include "foundation/folderregistry.h"
 #include "foundation/text.h"
@@ -44,8 +45,9 @@ void DrawKeyHelp(int32_t screenWidth, int32_t screenHeight) {
                  {0.70f, 0.94f, "Up Arrow:", "Stop"},
                  {0.70f, 0.96f, "Right Arrow:", "Fast Forward"},
                  {0.70f, 0.98f, "Down Arrow:", "Slow Motion"}};
-    // The height follows the screen's, or the lines would overlap on a wide one.
-    const float scale = GetHudParameter(HudParam::TVOP_MCfontScale);
+    // The height follows the screen's, or the lines would overlap on a wide one. They lie closer together than
+    // messages do.
+    const float scale = GetHudParameter(HudParam::TVOP_MCfontScale) * 0.8f;
     const float scaleX = scale * float(screenWidth) / 1024, scaleY = scale * float(screenHeight) / 768;
     const auto draw = [&](const char* text, float x, float y, int anchor) {
         DrawFontText(hudLayout.GetMessageFontName(), TranslateText(text), x, y, white, anchor, scaleX,
@@ -125,7 +127,7 @@ void LetterboxFade::DrawBars(Texture& screen) {
     screen.FillRect({0, 0, width, bar}, black);
     screen.FillRect({0, height - bar, width, bar + 1}, black);
     if (level != target || !replayMan->viewActive) return;
-    DrawLogo(productLogo, 0, barShare * float(height));
+    DrawLogo(productLogo, 0, 0, barShare * float(height));
     DrawProgressBar(screen);
     DrawKeyHelp(width, height);
 }
@@ -150,13 +152,13 @@ void LetterboxFade::DrawProgressBar(Texture& screen) const {
 
 // --- logos ----------------------------------------------------------------------------------------
 
-void LetterboxFade::DrawLogo(Logo which, float corner, float size) const {
+void LetterboxFade::DrawLogo(Logo which, float left, float top, float size) const {
     constexpr float vertices[6][2] = {{0, 0}, {0, 1}, {1, 1}, {0, 0}, {1, 1}, {1, 0}};
     Polygon* const polygon = pictures[which].polygon;
     Texture* const screen = renderDevice->GetActiveColorTarget();
     if (!polygon || !screen) return;
     for (int n = 0; const auto& [u, v] : vertices)
-        polygon->SetScreenVertex(n++, corner + u * size, corner + v * size, 0, u, v, white);
+        polygon->SetScreenVertex(n++, left + u * size, top + v * size, 0, u, v, white);
     (void)polygon->Draw(screen, nullptr);  // a logo that cannot be drawn is not shown
 }
 
@@ -191,5 +193,6 @@ void LetterboxFade::StepLogo() {
     }
     const float box = 1.625f * barShare * float(height);
     const float size = box * std::min({now - logoStart, logoEnd - now, growTime}) / growTime;
-    if (size > 0) DrawLogo(logo, (box - size) / 2, size);
+    const float margin = (box - size) / 2;
+    if (size > 0) DrawLogo(logo, GetLeftMirrorEnd() + margin, margin, size);
 }

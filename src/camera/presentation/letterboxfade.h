@@ -29,7 +29,7 @@ class LetterboxFade {
   private:
     void DrawBars(Texture& screen);
     void DrawProgressBar(Texture& screen) const;
-    void DrawLogo(Logo which, float corner, float size) const;
+    void DrawLogo(Logo which, float left, float top, float size) const;
     void ChooseLogo(float now);
     void StepLogo();
 

@@ -1,13 +1,25 @@
 #include "camera/replay/checkpoints.h"
 
+#include "racecontrol/rules/timinglines.h"
+#include "racecontrol/vehiclescoring.h"
+
+namespace {
+
+constexpr int sectorCount = 3;
+
+}  // namespace
+
 void CheckPointLists::Add(const GameEvent& checkPoint) {
-    constexpr int lapBits = 14;
+    constexpr int lapBits = 14, noLaps = (1 << lapBits) - 1;
     const auto word = checkPoint.Get<uint16_t>(8);
-    const CheckPointEntry entry{uint16_t(word & ((1 << lapBits) - 1)), uint16_t(word >> lapBits),
+    const int lap = word & noLaps;
+    const CheckPointEntry entry{int16_t(lap == noLaps ? -1 : lap), int16_t(word >> lapBits),
                                 checkPoint.Get<float>(0), checkPoint.Get<float>(4)};
-    if (checkPoint.slot >= lists.size() || !std::isfinite(entry.value + entry.time)) return;
+    if (checkPoint.slot >= lists.size() || entry.sector >= sectorCount ||
+        !std::isfinite(entry.value + entry.time))
+        return;
     const std::lock_guard held(lock);
-    std::vector<CheckPointEntry>& list = lists[checkPoint.slot];
+    List& list = lists[checkPoint.slot];
     while (!list.empty() && list.back().time >= entry.time) list.pop_back();
     list.push_back(entry);
 }
@@ -15,16 +27,16 @@ void CheckPointLists::Add(const GameEvent& checkPoint) {
 void CheckPointLists::Clear() {
     constexpr size_t room = 256;  // for most sessions: their steps do not allocate
     const std::lock_guard held(lock);
-    for (auto& list : lists) list.clear(), list.reserve(room);
+    for (List& list : lists) list.clear(), list.reserve(room);
+    scored = {};
 }
 
 CheckPointInfo CheckPointLists::GetInfo(int slot, float time) const {
     constexpr float lead = 1;  // s before its beginning from which a sector or lap is shown
-    constexpr int sectorCount = 3;
     CheckPointInfo info;
     if (size_t(slot) >= lists.size()) return info;
     const std::lock_guard held(lock);
-    const std::vector<CheckPointEntry>& list = lists[size_t(slot)];
+    const List& list = lists[size_t(slot)];
     const auto next = std::ranges::upper_bound(list, time, {}, &CheckPointEntry::time);
     if (next == list.end()) return info;
 
@@ -44,4 +56,45 @@ CheckPointInfo CheckPointLists::GetInfo(int slot, float time) const {
     if (const float into = time - (finish->time - finish->value); into > -lead)
         info.lapTime = finish->value, info.timeIntoLap = std::max(into, 0.f);
     return info;
+}
+
+void CheckPointLists::ShowScore(VehicleScoring& score, float time) {
+    const auto slot = size_t(score.slot->index);
+    if (slot >= lists.size()) return;
+    const std::lock_guard held(lock);
+    const List& list = lists[slot];
+    const auto passed =
+        size_t(std::ranges::upper_bound(list, time, {}, &CheckPointEntry::time) - list.begin());
+    if (std::exchange(scored[slot], passed + 1) != passed + 1) Score(score, list, passed);
+    score.laps = CountLaps(list, passed);  // the lines know of laps that a penalty has taken
+}
+
+// Only the next line tells what a crossing of the finish line has begun: after a formation lap it is still the
+// first lap.
+int CheckPointLists::CountLaps(const List& list, size_t passed) {
+    if (passed < list.size()) return list[passed].lap;
+    return passed == 0 ? 0 : list.back().lap + (list.back().sector == finishLinePoint && list.back().value > 0);
+}
+
+void CheckPointLists::Score(VehicleScoring& score, const List& list, size_t passed) {
+    const SessionScore unscored;
+    score.lapTiming = unscored.lapTiming, score.current = unscored.current;
+    score.fastest = unscored.fastest, score.bestLapStart = unscored.bestLapStart;
+    score.bestSector1 = score.bestSector2 = score.bestLap = -1;
+    score.lapRecords.assign(LapRecord::mostKept, {});
+    score.sector = list.empty() ? 0 : (list.front().sector + sectorCount - 1) % sectorCount;
+    for (size_t i = 0; i < passed; ++i) {
+        const CheckPointEntry& line = list[i];
+        score.laps = line.lap, score.sector = line.sector;
+        if (line.sector != finishLinePoint) {
+            if (line.value > 0) RecordSectorTime(score, line.sector, line.value);
+            continue;
+        }
+        RecordLapTime(score, line.value);
+        score.laps = CountLaps(list, i + 1);
+        if (i + 1 == list.size() || list[i + 1].value > 0)
+            BeginTimedLap(score, line.time);
+        else
+            score.lapTiming = score.laps > 0 ? lapInvalid : lapNotTimed;
+    }
 }

@@ -8,6 +8,8 @@
 
 #include "game/vehicleslot.h"
 
+class VehicleScoring;
+
 // Each is -1 when unknown; times in s.
 struct CheckPointInfo {
     int32_t sector = -1;  // by the line that ends it: 1, 2, and 0 for the finish line
@@ -22,13 +24,20 @@ class CheckPointLists {
     void Add(const GameEvent& checkPoint);
     void Clear();
     [[nodiscard]] CheckPointInfo GetInfo(int slot, float time) const;
+    // Gives the vehicle the laps and times that it had then: nobody else scores a loaded replay.
+    void ShowScore(VehicleScoring& score, float time);
 
   private:
     struct CheckPointEntry {
-        uint16_t lap, sector;
+        int16_t lap, sector;
         float value;  // s since the lap began
         float time;   // s of the session
     };
+    using List = std::vector<CheckPointEntry>;
+    static void Score(VehicleScoring& score, const List& list, size_t passed);
+    static int CountLaps(const List& list, size_t passed);
+
     mutable std::mutex lock;
-    std::array<std::vector<CheckPointEntry>, VehicleSlot::fieldCount> lists;
+    std::array<List, VehicleSlot::fieldCount> lists;
+    std::array<size_t, VehicleSlot::fieldCount> scored{};  // of each list, plus one: 0 before the first time
 };

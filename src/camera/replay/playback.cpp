@@ -18,7 +18,8 @@ bool IsOnlyShown(const GameEvent& event) {
                                VfxEvent::RaceLights,    VfxEvent::Thunder,        VfxEvent::PitHorn,
                                VfxEvent::VehSoundStart, VfxEvent::StartLightSound};
     return (event.category == EventCategory::vfx && std::ranges::count(effects, event.type)) ||
-           event.Is(EventCategory::system, SystemEvent::NewStations);
+           event.Is(EventCategory::system, SystemEvent::NewStations) ||
+           event.Is(EventCategory::system, SystemEvent::CheckPoint);
 }
 
 // A stranger's file must not work the program, or speak in the player's name.
@@ -53,7 +54,6 @@ void ForgetVerdicts(VehicleSlot& slot) {
     score.finishStatus = runningVehicle;
     score.retirementReason = RetirementReason::none;
     score.retiredLapDistance = VehicleScoring::notRetired;
-    score.laps = 0;  // a replay counts none, but a penalty may take some
     score.penalties = {};
 }
 
@@ -117,10 +117,11 @@ void ReplayPlayback::UpdatePlayback(double newTime) {
     const std::optional<double> before = std::exchange(shownTime, newTime);
     time = float(newTime);
     if (!before) std::ranges::for_each(recording.forecasts, DispatchEvent);
-    if (!before || std::fabs(newTime - *before) > longestReplayed) objects = {}, effects = {};
+    if (!before || std::fabs(newTime - *before) > longestReplayed) objects = {}, effectsLost.set();
     if (before != newTime) {
         LoadSamplesAround();
         ReplayEventsBetween(before.value_or(-HUGE_VAL), newTime);
+        FindLostEffects();
         BringVerdictsUpToTime();
     }
     objects.Apply(recording);
@@ -182,6 +183,10 @@ void ReplayPlayback::PoseSlot(VehicleSlot& slot) {
     packed = effects[size_t(slot.index)];
     slot.ApplyState(*state, time);
     std::tie(packed, slot.locationFlag) = live;
+    if (overLiveSession) return;
+    // Nobody else moves it, and who asks for its place means the one where it is seen.
+    slot.vehicle->position = slot.vehicle->frameState.position;
+    slot.vehicle->orientation = slot.vehicle->frameState.orientation;
 }
 
 // --- events ---------------------------------------------------------------------------------------
@@ -189,10 +194,32 @@ void ReplayPlayback::PoseSlot(VehicleSlot& slot) {
 void ReplayPlayback::Repost(const GameEvent& event) {
     if (event.delivery == Delivery::unrecorded || IsCommand(event)) return;
     if (event.Is(EventCategory::vfx, VfxEvent::Terrain) && event.slot < effects.size()) {
-        for (int i = 0; uint8_t & byte : effects[event.slot]) byte = event.Get<uint8_t>(i++);
+        effectsLost.set(event.slot);
     } else if (!overLiveSession || IsOnlyShown(event)) {
         PostEventCopy(event, eventQueues->stepA);
     }
+}
+
+// An event tells of them whenever they change, and from time to time.
+void ReplayPlayback::FindLostEffects() {
+    constexpr float longestSilence = 4.25f;  // s
+    for (size_t slot = 0; slot < effects.size(); ++slot)
+        if (effectsLost[slot]) effects[slot] = {};
+    for (int32_t group = recording.FindGroup(time); effectsLost.any() && group-- > 0;) {
+        const ReplayGroup records = recording.GetGroup(group);
+        if (records.time < time - longestSilence) break;
+        Slots found;
+        records.ForEachRecord([&](const ReplayRecord& record) {
+            const auto slot = size_t(record.GetSlot());
+            const bool wanted = slot < effects.size() && effectsLost[slot];
+            if (!wanted || !record.Is(EventCategory::vfx, VfxEvent::Terrain)) return;
+            const GameEvent event = record.ReadEvent();
+            for (int i = 0; uint8_t & byte : effects[slot]) byte = event.Get<uint8_t>(i++);
+            found.set(slot);
+        });
+        effectsLost &= ~found;
+    }
+    effectsLost.reset();
 }
 
 // One cannot be undone alone: behind the last that was given, all are given again from the first.

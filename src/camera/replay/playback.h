@@ -43,6 +43,7 @@ class ReplayPlayback {
     void ReplayGroupEvents(float from, float to, bool& standingsOff);
     void BringVerdictsUpToTime();
     void Repost(const GameEvent& event);
+    void FindLostEffects();
 
     ReplayRecording& recording;
     const bool overLiveSession;
@@ -51,5 +52,6 @@ class ReplayPlayback {
     size_t verdictsGiven = 0;
     std::array<InterpolationState, VehicleSlot::count> samples;
     std::array<PackedGraphicsState, VehicleSlot::count> effects{};  // smoke and brake glow
+    Slots effectsLost;  // of these the last event before the shown time is yet to be found
     LooseObjectPlayer objects;
 };

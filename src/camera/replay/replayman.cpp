@@ -142,6 +142,18 @@ void ReplayMan::SaveSessionReplay() {
     if (state == recording) OpenRecording();
 }
 
+void ReplayMan::DropAttempt() {
+    const VehicleSlot* const player = dynMan->GetPlayerSlot();
+    const bool over = game->GetSessionPhase() == SessionPhase::over ||
+                      (player && player->scoring->finishStatus == finishedVehicle);
+    const StepLock lock;
+    if (!recorder || !game->IsRaceSession() || over) return;
+    StopReplayViewNow();
+    recorder->Finish();
+    if (playerFile->recordHotlaps) SaveHotLap();
+    CloseRecording();
+}
+
 void ReplayMan::CloseSession(bool force) {
     constexpr double shortest = 5;  // s
     const StepLock lock;

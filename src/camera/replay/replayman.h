@@ -39,6 +39,7 @@ class ReplayMan : public GameComponent {
     void Setup();
     void LoadForPlayback();         // the Init step
     void SaveSessionReplay();       // the Restart step: begins the session's recording
+    void DropAttempt();             // a race begins anew: unless it is over, no replay of it is saved
     void CloseSession(bool force);  // force: saved whatever kind of session it is
     void Post();
     void Exit();
@@ -59,6 +60,7 @@ class ReplayMan : public GameComponent {
     std::atomic<bool> viewRequested{false};  // an instant replay begins with the next step
     void PostCameraEvent();                  // under the step lock: ends an instant replay
     bool IsInstantReplay() const { return viewActive && !replayLoaded; }
+    bool ShowsThePast() const;  // of the live session
     double GetTargetTime() const { return shownTime; }  // s
     double GetEndTime() const { return clock.end; }     // s
     double GetReplayTimeStep() const;                   // s, of the last step

@@ -1,6 +1,7 @@
 // The replay view: how it begins, what it does in each step, and how it hands back to the live session.
 #include "camera/cameramanager.h"
 #include "camera/presentation/letterboxfade.h"
+#include "camera/replay/checkpoints.h"
 #include "camera/replay/recorder.h"
 #include "camera/replay/replayman.h"
 #include "camera/replay/replayview.h"
@@ -18,6 +19,8 @@
 #include "input/hwinput.h"
 #include "input/scancodes.h"
 #include "multiplayer/netcomm.h"
+#include "racecontrol/steward.h"
+#include "racecontrol/vehiclescoring.h"
 #include "render/font.h"
 #include "render/renderdevice.h"
 #include "ui/options.h"
@@ -124,7 +127,12 @@ bool ReplayMan::Update() {
     if (recorder) recorder->FlushAll();
     clock.start = current->GetStart(), clock.end = current->GetEnd();
     AdvanceView();
-    if (replayLoaded) SyncSlotsToReplay();
+    if (replayLoaded) {
+        SyncSlotsToReplay();
+        for (int i = 0; VehicleSlot* slot = dynMan->GetSlot(i); ++i)
+            checkPoints->ShowScore(*slot->scoring, float(shownTime));
+        steward->UpdateLapProgress();
+    }
 
     auto& modes = view->liveControlModes.emplace();
     for (VehicleSlot& slot : dynMan->slots) {
@@ -143,6 +151,11 @@ void ReplayMan::RestoreLive() {
     if (const auto modes = view ? std::exchange(view->liveControlModes, {}) : std::nullopt)
         for (VehicleSlot& slot : dynMan->slots) slot.vehicle->controlMode = (*modes)[size_t(slot.index)];
     ExtrapolateObjectsForReplay();
+}
+
+bool ReplayMan::ShowsThePast() const {
+    constexpr double justNow = 0.25;  // s; a view that ends shows the present already
+    return IsInstantReplay() && shownTime < game->GetSimTime() - justNow;
 }
 
 double ReplayMan::GetReplayTimeStep() const { return IsStopped() ? 0 : clock.lastChange.load(); }

@@ -80,11 +80,12 @@ std::optional<std::string> GetTrackNameOfFile(std::string_view trackFile) {
 
 void Career::BeginSession() {
     const bool counts = !IsShow();
+    const bool begunAnew = session.resultDue;  // the race before has had no result
     session = {.awardsDue = counts,
                .lapsDue = counts,
                .resultDue = counts && game->IsRaceSession(),
                .trackFile = playerFile->sceneFile.current};
-    CountRaceStart();
+    if (!begunAnew) CountRaceStart();
 }
 
 // --- awards ---------------------------------------------------------------------------------------

@@ -32,7 +32,8 @@ void SignUp(SeasonDriverRecord& record, std::string_view name, std::string_view 
 std::string GetOpponentFilter() {
     const KeyValueNode* season = FindSeasonNode();
     if (const auto own = season ? season->GetValue("Vehicle Filter") : std::nullopt) return std::string(*own);
-    return playerFile->mode[championshipMode].allowedVehicles.current + " " +
+    // Behind a blank an exclusion at the end of the first would hold for the second as well.
+    return playerFile->mode[championshipMode].allowedVehicles.current + "|" +
            playerFile->vehicleFilter.current;
 }
 
@@ -95,7 +96,7 @@ void CareerSeason::Create(std::string_view name, int32_t vehicleID, std::string_
     const int count = std::clamp(int(playerFile->mode[championshipMode].opponents), 0, mostOpponents);
     SignUp(player, CopyStringN(playerFile->GetDriverName(), longestName), vehicleFile, count, localPhysics);
     const OpponentList field = GenerateOpponentsForVehicle(vehicleFile, GetOpponentFilter(), count);
-    std::set<std::string> taken{player.Name};  // a vehicle may be there several times
+    std::set<std::string> taken{"", player.Name};  // a vehicle may be there several times, and name nobody
     for (int i = 0; const VehicleEntry* vehicle = GetListedVehicle(field, i); ++i) {
         std::string driver = vehicle->drivers[0];
         while (!taken.insert(driver).second) driver = InventDriverName();

@@ -1,6 +1,7 @@
 #include "content/career/sessionsimulation.h"
 
 #include "ai/driver/aidriver.h"
+#include "ai/path/drivenlap.h"
 #include "foundation/random.h"
 #include "game/settings/failurerate.h"
 #include "game/settings/plrfile.h"
@@ -11,6 +12,9 @@
 namespace {
 
 constexpr int32_t lapsOfRun = 3;  // outside races: out, timed, in
+// The estimate knows what a lesser talent costs in bends, and the lot counts it once more. Measured against
+// driven sessions.
+constexpr float shareWithoutTalent = 0.983f;
 
 int32_t DrawFailureReason() {
     using Reason = RetirementReason;
@@ -58,64 +62,89 @@ void CrossLine(VehicleScoring& score, float moment) {
 
 }  // namespace
 
-void SessionSimulation::SetUp(float sessionEnd) {
-    isSetUp = true;
-    time = field::Now();
-    endTime = sessionEnd;
+SessionSimulation::SessionSimulation(float sessionEnd) : time(field::Now()), endTime(sessionEnd) {
     const int32_t rate = playerFile->Current().failureRate;
     failuresOn = rate == normalFailures || rate == timeScaledFailures;
     // The chances are those of a whole race.
     if (rate == normalFailures && game->IsRaceSession()) failureFactor = 1 / steward->rules.raceTimeScale;
-    for (const VehicleSlot& slot : field::Slots())
-        laps[size_t(slot.index)].expected = slot.aiDriver->estimates.predictedLapTime;
+    // A race without any limit must end as well.
+    lapLimit = std::min(steward->lapLimit, int32_t(LapRecord::mostKept));
+    for (const VehicleSlot& slot : field::Slots()) {
+        Lap& lap = laps[size_t(slot.index)];
+        lap.expected = EstimateDrivenLapTime(*slot.aiDriver) * shareWithoutTalent;
+        game->IsRaceSession() ? GoOnFromHere(slot, lap) : BeginLap(slot, lap, time);
+    }
 }
 
 bool SessionSimulation::IsEligible(const VehicleSlot& slot) const {
     const VehicleScoring& score = *slot.scoring;
-    if (slot.IsPlayer() || !slot.inSession || !score.IsRunning()) return false;
-    if (laps[size_t(slot.index)].expected <= 0) return false;
-    if (game->IsRaceSession()) return score.laps < lapLimit;
-    return score.laps <= lapLimit - lapsOfRun &&
+    const Lap& lap = laps[size_t(slot.index)];
+    if (slot.IsPlayer() || !slot.inSession || !score.IsRunning() || lap.expected <= 0) return false;
+    if (game->IsRaceSession()) return true;
+    const bool endsInTime = endTime <= 0 || lap.end - lap.time < endTime;  // or it would not begin
+    return endsInTime && score.laps <= lapLimit - lapsOfRun &&
            (IsQualifyingSession() || score.laps <= slot.aiDriver->GetPlannedPitLap());
 }
 
-bool SessionSimulation::Step(float sessionEnd) {
-    const bool race = game->IsRaceSession();
-    // A race without any limit must end as well.
-    lapLimit = std::min(steward->lapLimit, int32_t(LapRecord::mostKept));
-    const bool running = endTime <= 0 || time < endTime;
-    const bool leaderFinished = race && std::ranges::any_of(field::Slots(), [](const VehicleSlot& slot) {
-                                    return slot.scoring->finishStatus == finishedVehicle;
-                                });
-    if (!isSetUp) SetUp(sessionEnd);
-    time += stepLength;
+void SessionSimulation::BeginLap(const VehicleSlot& slot, Lap& lap, float moment) {
+    lap.time = std::max(DrawLapTime(slot, lap.expected), 1.f);  // or a damaged path would hold the menus up
+    const float lapOut = game->IsRaceSession() ? 0 : lap.time;
+    lap.end = moment + lapOut + lap.time;
+}
 
-    bool anyActive = false, flagShown = false;
-    for (VehicleSlot& slot : field::Slots()) {
-        if (!running) break;
-        Lap& lap = laps[size_t(slot.index)];
-        lap.clock += stepLength;
-        if (!IsEligible(slot)) continue;
-        anyActive = true;
-        if (lap.time < 0) lap.time = DrawLapTime(slot, lap.expected);
-        if (lap.clock <= lap.time) continue;
-
-        if (const Incident incident = CheckIncident(slot); incident != none) {
-            Retire(slot, incident == accident ? int32_t(RetirementReason::accident) : DrawFailureReason());
-        } else {
-            CompleteLap(slot, lap);
-            if (slot.scoring->laps >= lapLimit || leaderFinished) {
-                slot.scoring->SetFinished();
-                flagShown = race;
-            }
-            lap.clock -= lap.time;
-        }
-        lap.time = -1;
+// The lap that it is on has begun with what it has driven of it.
+void SessionSimulation::GoOnFromHere(const VehicleSlot& slot, Lap& lap) {
+    constexpr float placeGap = 0.3f;  // s from one place of the grid to the next once the field is under way
+    BeginLap(slot, lap, time);
+    const VehicleScoring& score = *slot.scoring;
+    if (!IsSessionUnderway()) {
+        lap.end += placeGap * float(std::max(slot.gridNumber, 0));
+        return;
     }
+    const bool beforeFirstLine = score.laps == 0 && score.lapTiming == lapNotTimed;
+    const float share = score.lapDistance / field::LapLength() - float(beforeFirstLine);
+    lap.end -= lap.time * std::min(share, 1.f);
+    lap.time = lap.end - float(score.lapStart);
+}
+
+VehicleSlot* SessionSimulation::FindNextAtLine() const {
+    VehicleSlot* next = nullptr;
+    for (VehicleSlot& slot : field::Slots())
+        if (IsEligible(slot) && (!next || laps[size_t(slot.index)].end < laps[size_t(next->index)].end))
+            next = &slot;
+    return next;
+}
+
+bool SessionSimulation::Step() {
+    time += stepLength;
     game->SetSimTime(game->GetSimTime() + stepLength);
-    if (anyActive && !flagShown) return true;
+    VehicleSlot* next = nullptr;
+    while ((next = FindNextAtLine()) && laps[size_t(next->index)].end <= time) EndLap(*next);
+    if (next) return true;
     Finish();
     return false;
+}
+
+void SessionSimulation::EndLap(VehicleSlot& slot) {
+    Lap& lap = laps[size_t(slot.index)];
+    if (const Incident incident = CheckIncident(slot); incident != none)
+        return Retire(slot, incident == accident ? int32_t(RetirementReason::accident) : DrawFailureReason());
+    CompleteLap(slot, lap);
+    if (IsAtFlag(slot, lap.end)) return slot.scoring->SetFinished();
+    BeginLap(slot, lap, lap.end + (game->IsRaceSession() ? 0 : lap.time + PitPlan::restBetweenRuns));
+}
+
+// The flag is out for all once the first has finished, by his laps or, when the time is up, as the leader.
+bool SessionSimulation::IsAtFlag(const VehicleSlot& slot, float moment) const {
+    if (!game->IsRaceSession()) return false;
+    const auto hasFinished = [](const VehicleSlot& other) {
+        return other.scoring->finishStatus == finishedVehicle;
+    };
+    const auto leads = [&](const VehicleSlot& other) {
+        return IsEligible(other) && other.scoring->place < slot.scoring->place;
+    };
+    return slot.scoring->laps >= lapLimit || std::ranges::any_of(field::Slots(), hasFinished) ||
+           (endTime > 0 && moment >= endTime && std::ranges::none_of(field::Slots(), leads));
 }
 
 float SessionSimulation::DrawLapTime(const VehicleSlot& slot, float expectedLapTime) {
@@ -146,7 +175,7 @@ void SessionSimulation::CompleteLap(VehicleSlot& slot, const Lap& lap) const {
     score.SetLapTime(score.laps + (race ? 0 : 1), lap.time);
     score.laps += race ? 1 : lapsOfRun;
     if (score.bestLap <= 0 || lap.time < score.bestLap) score.bestLap = lap.time;
-    CrossLine(score, time - (lap.clock - lap.time));
+    CrossLine(score, lap.end);
     MoveUpAfterLap(slot);
 }
 
@@ -163,17 +192,8 @@ void SessionSimulation::MoveUpAfterLap(VehicleSlot& slot) {
 
 void SessionSimulation::Finish() {
     steward->halfDistance = true;
-    for (VehicleSlot& slot : field::Slots()) {
-        VehicleScoring& score = *slot.scoring;
-        const Lap& lap = laps[size_t(slot.index)];
-        if (!score.IsRunning()) continue;
-        if (lap.time >= 0) {
-            ++score.laps;
-            CrossLine(score, time + lap.time - lap.clock);
-            MoveUpAfterLap(slot);
-        }
-        score.SetFinished();
-    }
+    for (VehicleSlot& slot : field::Slots())
+        if (slot.scoring->IsRunning()) slot.scoring->SetFinished();
     for (const VehicleSlot& slot : field::Slots())
         if (const auto index = size_t(slot.scoring->place - 1); index < steward->standings.order.size())
             steward->standings.order[index] = uint8_t(slot.index);

@@ -1,5 +1,6 @@
-// The rest of a session without driving it: the AI drivers' laps are drawn by lot around their expected lap
-// times, with accidents and failures. The simulation thread must be held meanwhile.
+// The rest of a session without driving it: each AI driver goes on from where he is, with laps drawn by lot
+// around the time that he takes for one at his pace, with accidents and failures. The simulation thread must
+// be held meanwhile.
 #pragma once
 
 #include <array>
@@ -11,8 +12,8 @@ class SessionSimulation {
   public:
     static constexpr float stepLength = 45;  // s
 
-    // True while another one is needed. The session's end is given in simulation time.
-    [[nodiscard]] bool Step(float sessionEnd);
+    explicit SessionSimulation(float sessionEnd);  // in simulation time
+    [[nodiscard]] bool Step();                     // true while another one is needed
 
     enum Incident { none, accident, failure };
     static float DrawLapTime(const VehicleSlot& slot, float expectedLapTime);
@@ -21,19 +22,23 @@ class SessionSimulation {
   private:
     struct Lap {
         float expected = -1;  // s; not above 0: the slot takes no part
-        float time = -1;      // s that this one will take; -1 none drawn yet
-        float clock = 0;      // s spent on it
+        float time = 0;       // s that this one takes; outside races the timed one of a run
+        float end = 0;        // s of simulation time
     };
 
-    void SetUp(float sessionEnd);
+    void BeginLap(const VehicleSlot& slot, Lap& lap, float moment);
+    void GoOnFromHere(const VehicleSlot& slot, Lap& lap);
     bool IsEligible(const VehicleSlot& slot) const;
+    VehicleSlot* FindNextAtLine() const;
+    void EndLap(VehicleSlot& slot);
+    bool IsAtFlag(const VehicleSlot& slot, float moment) const;
     Incident CheckIncident(const VehicleSlot& slot) const;
     void CompleteLap(VehicleSlot& slot, const Lap& lap) const;
     void Finish();
 
     std::array<Lap, VehicleSlot::fieldCount> laps;
-    bool isSetUp = false, failuresOn = true;
+    bool failuresOn = true;
     float failureFactor = 1;
-    float time = 0, endTime = 0;  // s of simulation time
+    float time, endTime;  // s of simulation time
     int32_t lapLimit = 10;
 };

@@ -4,6 +4,7 @@
 #include "content/catalogue/filteredvehiclelist.h"
 #include "content/catalogue/nationality.h"
 #include "content/catalogue/vehiclecatalogue.h"
+#include "content/opponentfield.h"
 #include "foundation/directoryscan.h"
 #include "foundation/folderregistry.h"
 #include "foundation/keyvalue.h"
@@ -135,8 +136,7 @@ int TeamManager::SelectTeam(std::optional<std::string_view> team, bool profileFi
         career.RefreshVehicleClasses();
         filteredVehicles.Build(filter, flags);
         career.ClearVehicleClassOverrides();
-        if (const VehicleEntry* first = FindFirstOfTeam(*team, profileFilter))
-            playerFile->SetVehicle(first->file);
+        if (const VehicleEntry* first = FindFirstOfTeam(*team, profileFilter)) ChangePlayerVehicle(*first);
     }
     return filteredVehicles.Build(filter, flags, playerFile->team.current);
 }

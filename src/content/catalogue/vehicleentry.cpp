@@ -133,7 +133,9 @@ bool ReadLines(VehicleEntry& entry, NamedFiles& files) {
     if (!entry.category.empty()) entry.category += ',';
     entry.category = CopyStringN(entry.category + entry.team, 255);
     if (entry.description.empty())
-        entry.description = FormatText("#%.4s %.50s", entry.number.c_str(), entry.team.c_str());
+        entry.description = entry.number.empty() && entry.team.empty()
+                                ? CopyStringN(StripExtension(GetPathFileName(entry.file)), 63)
+                                : FormatText("#%.4s %.50s", entry.number.c_str(), entry.team.c_str());
     for (std::string* name : {&files.physics, &files.graphics, &files.spinner})
         *name = std::string(GetPathFileName(*name));
     return true;

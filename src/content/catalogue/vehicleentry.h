@@ -41,7 +41,7 @@ struct VehicleEntry {
     std::array<std::string, 4> drivers;
     std::string classes;                   // sorted words with single blanks between
     mutable std::string effectiveClasses;  // in their place: see `Career::RefreshVehicleClasses`
-    std::string category;
+    std::string category;                  // from the outermost on, divided by commas; the team stands last
     std::string fullTeamName, teamFounded, teamHeadquarters, teamStarts, teamPoles, teamWins;
     std::string teamWorldChampionships;
     int32_t baseVehiclePrice = -1, unlockExperience = -1;
@@ -78,6 +78,7 @@ void LoadVehicleSkins(VehicleEntry& entry);  // anew
 [[nodiscard]] std::string GetVehicleClasses(const VehicleEntry& entry, const UpgradeList* installed,
                                             bool dropAIWords);
 [[nodiscard]] bool IsAIClassWord(std::string_view word);  // tells who may drive a vehicle, not what it is
-[[nodiscard]] std::string GetCategoryLabel(const VehicleEntry& entry);  // the innermost category
+[[nodiscard]] std::string_view GetCategoryPath(const VehicleEntry& entry);  // its categories without the team
+[[nodiscard]] std::string GetCategoryLabel(const VehicleEntry& entry);      // the innermost category
 [[nodiscard]] std::string GetVehicleClassLabel(const VehicleUpgrades& upgrades, const VehicleEntry& entry,
                                                const UpgradeList& installed);

@@ -22,9 +22,14 @@ std::string GetVehicleClasses(const VehicleEntry& entry, const UpgradeList* inst
     return CopyStringN(classes, 255);
 }
 
+std::string_view GetCategoryPath(const VehicleEntry& entry) {
+    std::string_view path = entry.category;
+    if (path.ends_with(entry.team)) path.remove_suffix(entry.team.size());
+    return path.substr(0, path.rfind(','));
+}
+
 std::string GetCategoryLabel(const VehicleEntry& entry) {
-    std::string_view label = entry.category;
-    label = label.substr(0, label.rfind(','));  // the team's name stands last
+    std::string_view label = GetCategoryPath(entry);
     label = label.substr(label.rfind(',') + 1);
     return CopyStringN(label.substr(std::min(label.find_first_not_of(' '), label.size())), 31);
 }

@@ -183,7 +183,9 @@ void ApplyCheckPoint(VehicleSlot& slot, const GameEvent& event) {
     else if (mode == remoteVehicle)
         slot.scoring->ApplyCheckPointEvent(event);
     if (mode != replayPlayback) replayMan->AddCheckPoint(event);
-    if (line == finishLinePoint && dynMan->GetViewedSlot() == &slot) cameraManager->AdvanceTracksideGroup();
+    const bool seen = (mode == replayPlayback) == replayMan->viewActive;
+    if (line == finishLinePoint && dynMan->GetViewedSlot() == &slot && seen)
+        cameraManager->AdvanceTracksideGroup();
 }
 
 // One byte for each vehicle in use.

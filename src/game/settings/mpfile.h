@@ -67,7 +67,7 @@ class MPFile : public GameComponent {
     PFLong unthrottleID{"Unthrottle ID", -9999999, -9999999, 9999999};
     PFBool nagleAlgorithm{"Nagle Algorithm", false};
     PFLong netFlushThreshold{"Net Flush Threshold", 500, 0, 65535, "Bytes"};
-    PFString bindIP{"Bind IP"};
+    PFString bindIP{"Bind IP", "", "Address on which the file server listens; the game itself uses all"};
     PFLong wanJoinPort{"WAN Join Port", 54297, 1025, 65535};
     PFLong wanQueryPort{"WAN Query Port", 44297, 1025, 65535};
     PFLong lanJoinPort{"LAN Join Port", 54297, 1025, 65535};

@@ -2,11 +2,13 @@
 #include "game/settings/plrfile.h"
 
 #include "content/career/career.h"
+#include "content/catalogue/trackcatalogue.h"
 #include "content/catalogue/vehiclecatalogue.h"
 #include "foundation/text.h"
 #include "game/dynman.h"
 #include "game/game.h"
 #include "game/settings/presets.h"
+#include "game/settings/racechoice.h"
 #include "input/controller.h"
 #include "multiplayer/netcomm.h"
 #include "racecontrol/steward.h"
@@ -14,8 +16,14 @@
 PlayerFile::PlayerFile() = default;
 
 // --- game modes -----------------------------------------------------------------------------------
+namespace {
+bool BringsItsOwnRace(ProfileMode mode) { return mode == championshipMode || mode == replayMode; }
+}  // namespace
+
 void PlayerFile::SetGameMode(ProfileMode gameMode, bool copy) {
+    if (BringsItsOwnRace(gameMode) && !ownRaceChoice && playerFile == this) ownRaceChoice.emplace(*this);
     settingsType.SetClamped(gameMode);
+    ReturnToOwnRace();
     if (!copy || gameMode == currentMode) return;
     const std::string& from = mode[size_t(GetGameMode())].prefix;
     for (BasePF* entry : settings.GetEntries()) {
@@ -23,6 +31,19 @@ void PlayerFile::SetGameMode(ProfileMode gameMode, bool copy) {
         const BasePF* source = settings.Find(from + entry->key.substr(Current().prefix.size()));
         if (source) entry->TakeCurrent(*source);
     }
+}
+
+void ReturnToOwnRace() {
+    // The vehicles of a loaded session live on the mod's data.
+    if (!ownRaceChoice || game->GetState() > GameState::Setup) return;
+    PlayerFile& profile = *playerFile;
+    if (BringsItsOwnRace(profile.GetGameMode())) return;
+    const RaceChoice own = *std::exchange(ownRaceChoice, std::nullopt);
+    if (!TextEqualNoCase(own.GetMod(), profile.gameDescription.current) && !game->LoadMod(own.GetMod()))
+        return;
+    own.GiveTo(profile);
+    SelectTrackByFile(profile.sceneFile.current);
+    SelectVehicleByPath(profile.vehicleFile.current);
 }
 
 void PlayerFile::SetupQuickRace() {

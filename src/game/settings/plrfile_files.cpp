@@ -8,6 +8,7 @@
 #include "game/commandline.h"
 #include "game/osman.h"
 #include "game/settings/plrfile.h"
+#include "game/settings/racechoice.h"
 #include "input/controller.h"
 #include "platform/system.h"
 
@@ -100,6 +101,7 @@ bool PlayerFile::LoadProfile() {
 }
 
 void PlayerFile::TakeSettings(const ProfileSettings& from) {
+    if (playerFile == this) ownRaceChoice.reset();
     const std::vector<BasePF*>& entries = settings.GetEntries();
     for (size_t i = 0; i < entries.size(); ++i) {
         entries[i]->TakeCurrent(*from.settings.GetEntries()[i]);
@@ -128,7 +130,11 @@ bool PlayerFile::Save() {
     if (profileName.empty()) return true;
     const std::string path = ProfilePath(profileName);
     MakeDirectoryTree(StripToFolder(path));
-    if (!settings.Save(path, {})) {
+    const RaceChoice shown(*this);
+    if (playerFile == this && ownRaceChoice) ownRaceChoice->GiveTo(*this);
+    const bool written = settings.Save(path, {});
+    shown.GiveTo(*this);
+    if (!written) {
         TRACE(1, "Profile %s cannot be written", path.c_str());
         return false;
     }
@@ -141,20 +147,13 @@ bool PlayerFile::Save() {
 bool PlayerFile::CreateProfile(std::string_view name) {
     const std::string safe = SafeName(name);
     if (safe.empty()) return false;
-    if (playerFile && playerFile != this) {
-        // It begins with the track and the vehicle of whoever played before.
-        for (PFString ProfileSettings::*entry :
-             {&ProfileSettings::gameDescription, &ProfileSettings::gameVersion, &ProfileSettings::season,
-              &ProfileSettings::sceneFile, &ProfileSettings::sceneDescription,
-              &ProfileSettings::aiDatabaseFile, &ProfileSettings::vehicleFile, &ProfileSettings::team,
-              &ProfileSettings::playerLivery})
-            (this->*entry).Set((playerFile->*entry).current);
-    }
+    // It begins with the track and the vehicle of whoever played before.
+    if (playerFile && playerFile != this) RaceChoice(*playerFile).GiveTo(*this);
     SetProfileName(safe);
     if (playerFile == this) career.Reset();
     if (controller) {
         if (!controller->CreateFile(GetProfileFolder(), "Controller", true)) return false;
-        controller->LoadForDevice();
+        controller->LoadFirstSet();
     }
     return Save();
 }

@@ -171,8 +171,10 @@ struct ProfileSettings {
     PFBool findDefaultSetup{"Find Default Setup", true};
     PFBool relevantSetupsOnly{"Relevant Setups Only", true};
     PFBool horizontalTireTemps{"Horizontal Tire Temps", false};
-    PFLong keepReceivedSetups{"Keep Received Setups", 0, 0, 2, "0=off, 1=emptied after the session, 2=kept"};
-    PFLong numberRaceResults{"Number Race Results", 10, 0, 10000};
+    PFLong keepReceivedSetups{"Keep Received Setups", 2, 0, 2, "0=off, 1=emptied after the session, 2=kept"};
+    PFLong numberRaceResults{
+        "Number Race Results", 10, 0, 10000,
+        "How many results files of each kind of session are kept; older ones are deleted"};
     PFBool disconnectedResults{"Disconnected Results", true};
     PFBool multiSessionResults{"Multi-session Results", false};
 

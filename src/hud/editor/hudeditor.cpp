@@ -121,7 +121,7 @@ void HudEditor::AddElement(int32_t command) {
     else if (command >= Command::addText)
         elements.texts.emplace_back();
     else
-        elements.images.emplace_back();
+        elements.images.emplace_back().screen = {0, 0, 0.1f, 0.1f};  // to be seen at once
     pages.changes.boxes = true;
     pages.ShowHudSectionBar(toStatBar ? Command::statBarSection : Command::tachSection);
 }

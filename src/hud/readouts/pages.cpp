@@ -123,8 +123,8 @@ InfoRows GetPenaltyRows() {
     for (const Penalty& penalty : penalties) {
         const HudString laps =
             HudString(Translated(" Laps")) + HudString::Format(": %d", penalty.lapsToServe);
-        rows.push_back(
-            {GetPenaltyLabel(penalty), &penalty == penalties.begin() ? laps.View() : Translated(" Pending")});
+        rows.push_back({GetPenaltyLabel(penalty),
+                        &penalty == &penalties.GetNextInPits() ? laps.View() : Translated(" Pending")});
     }
     return rows;
 }

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "ai/path/aidatabase.h"
+#include "camera/replay/replayman.h"
 #include "game/dynman.h"
 #include "game/game.h"
 #include "game/physicsthread.h"
@@ -104,7 +105,10 @@ std::optional<VehicleGap> ComputeGapAtLine(const VehicleScoring& a, const Vehicl
 }
 
 bool HasNeighbour(const VehicleSlot* other) {
-    return other && game->GetSessionPhase() >= SessionPhase::green && Viewed().scoring->IsRunning();
+    const VehicleScoring& score = *Viewed().scoring;
+    const bool racing = replayMan->replayLoaded ? score.lapTiming != lapNotTimed  // it has no phases
+                                                : game->GetSessionPhase() >= SessionPhase::green;
+    return other && racing && score.IsRunning();
 }
 
 HudString GetNeighbourName(const VehicleSlot* other) {
@@ -120,6 +124,12 @@ HudString GetNeighbourGap(const VehicleSlot* other, bool ahead) {
 
 // --- the rest -------------------------------------------------------------------------------------
 
+// The safety car has none.
+HudString GetPlace(const VehicleSlot& slot) {
+    const int32_t place = slot.scoring->place, count = dynMan->GetActiveCount();
+    return place < 1 ? HudString(" -") : HudString::Format(" %d/%d", place, count);
+}
+
 HudString GetLapsOutOfMax(const VehicleSlot& slot) {
     const HudString laps = HudString(playerFile->showExtraLap < 0 ? "" : " ") + FormatLapCount(slot);
     return laps + (steward->lapLimit == noLapLimit ? "/--" : HudString::Format("/%d", steward->lapLimit));
@@ -127,7 +137,8 @@ HudString GetLapsOutOfMax(const VehicleSlot& slot) {
 
 HudString GetFuelAndLaps(const VehicleSlot& slot) {
     constexpr float gallonsPerLitre = 0.26417205f;
-    if (&slot != dynMan->GetPlayerSlot()) return {};
+    // A recording does not tell what is in the tank.
+    if (&slot != dynMan->GetPlayerSlot() || replayMan->viewActive) return {};
     const float fuel = slot.vehicle->fuel, lapsPerLitre = slot.pitState->plan.lapsPerLitre;
     const HudString amount = playerFile->UsesImperialUnits()
                                  ? HudString::Format("%.1f", fuel * gallonsPerLitre)
@@ -136,7 +147,8 @@ HudString GetFuelAndLaps(const VehicleSlot& slot) {
 }
 
 HudString GetTimeRemaining() {
-    if (game->IsRaceSession() || playerFile->IsPracticeOnlyWeekend()) return noNameText;
+    if (game->IsRaceSession() || playerFile->IsPracticeOnlyWeekend() || replayMan->replayLoaded)
+        return noNameText;
     const float left = steward->times.phaseEnd - Now();
     return left > 0 && Now() > steward->times.phaseStart ? FormatLapTime(left) : noNameText;
 }
@@ -190,7 +202,7 @@ HudString GetValue(int32_t kind, const VehicleSlot& slot) {
         case TextKind::DriverBehindSplitHeader: return GetNeighbourName(score.behind);
         case TextKind::DriverBehindSplit: return GetNeighbourGap(score.behind, false);
         case TextKind::LapsOutOfMax: return GetLapsOutOfMax(slot);
-        case TextKind::PositionOutOfMax: return HudString::Format(" %d/%d", score.place, dynMan->GetActiveCount());
+        case TextKind::PositionOutOfMax: return GetPlace(slot);
         case TextKind::FuelAmountAndLaps: return GetFuelAndLaps(slot);
         case TextKind::NextPitStopLap: {
             const int32_t lap = slot.pitState->GetNextPlannedStopLap();

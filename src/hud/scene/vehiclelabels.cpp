@@ -55,28 +55,35 @@ struct LabelArea {
 };
 
 std::optional<VehicleLabel> MakeLabel(const VehicleSlot& slot, const View& view, const LabelArea& area) {
-    constexpr float aboveCar = 0.25f;  // m
+    constexpr float aboveCar = 0.25f, garageReach = 2;  // m
     if (slot.GetControlMode() <= localPhysics || !slot.shown) return {};
     const Vehicle& car = *slot.vehicle;
     const VehicleGraphics& drawn = *car.graphics;
     const float height = drawn.originOffset.y + car.graphicsLayout.bodyTop + aboveCar;
     const Vec3 anchor = drawn.referencePosition + drawn.body.orientation.Column(1) * height;
+    // Where it is seen: under an instant replay the vehicle itself is somewhere else.
+    const Vec3 reference = drawn.referencePosition + drawn.body.orientation * car.GetReferenceOffset();
+    const bool parked = (reference - car.slot->GetGarageLocation().position).Length() < garageReach;
     ScreenPoint seen;
     if (!ProjectToScreen(anchor, view, area.farthest, 0, seen) ||
         !area.Contains(ToPixel(seen.x), ToPixel(seen.y)) || seen.distance <= nearest ||
-        (&slot != dynMan->GetViewedSlot() && car.IsInGarage()))
+        (&slot != dynMan->GetViewedSlot() && parked))
         return {};
     return VehicleLabel{&slot, false, seen.distance, ToPixel(seen.x), anchor};
 }
 
-HudString GetLabelText(const VehicleSlot& slot) {
+HudString GetLabelText(const VehicleLabel& label) {
     const StepLock lock;
+    const VehicleSlot& slot = *label.vehicle;
     HudString text = slot.IsSafetyCar() ? Translated("Safety Car") : slot.GetDriverName();
     if (game->IsRaceSession() && slot.scoring->laps > 0 && playerFile->miscellaneous != 0)
         text = HudString::Format("%d ", slot.number) + text + HudString::Format(" (%d)", slot.scoring->place);
     if (slot.GetControlMode() == remoteVehicle)
         text +=
             HudString::Format(" [%d]", RoundToPixel(std::fabs(netComm->GetSlotLatency(slot.index)) * 1000));
+    if (label.followed)
+        text +=
+            HudString::Format(" %d m", RoundToPixel(dynMan->GetViewedSlot()->scoring->GetFollowDistance()));
     return text;
 }
 
@@ -94,7 +101,7 @@ int DrawVehicleLabel(const VehicleLabel& label, int y, Font* font, View& view, c
     const float size = std::sqrt(area.viewShare) * (0.55f - label.distance / area.farthest * 0.275f);
     const TextPen pen{font, size * GetHudArea().width / HudState::designWidth,
                       size * GetHudArea().height / HudState::designHeight, area.target};
-    HudString text = GetLabelText(*label.vehicle);
+    const HudString text = GetLabelText(label);
     const auto [width, height] = pen.Measure(text);
     ScreenPoint edge;
     if (width <= 0 || height <= 0 ||
@@ -106,11 +113,6 @@ int DrawVehicleLabel(const VehicleLabel& label, int y, Font* font, View& view, c
     const int boxLeft = left - padding - vidMan->uiLeft, boxTop = y - padding - vidMan->uiTop;
     DrawStatusBitmap(StatusBitmap::labelBackdrop, boxLeft, boxTop, width + 2 * padding, boxHeight,
                      0x66FFFFFF);
-    if (label.followed) {
-        const StepLock lock;
-        text += HudString::Format(" DevDistBehind=%dm",
-                                  RoundToPixel(dynMan->GetViewedSlot()->scoring->GetFollowDistance()));
-    }
     pen.Draw(text, left, y, label.followed ? 0xFFFFFF44 : opaqueWhite);
     if (!onScreen->showVehicleLabels)  // then it is there because its car lags
         DrawStatusBitmap(StatusBitmap::netProblem, boxLeft + width + 2 * padding + 1, boxTop, boxHeight,

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <numbers>
 
+#include "input/forcefeedback.h"
 #include "input/hwinput.h"
 
 namespace {
@@ -58,6 +59,7 @@ void JoystickDevice::Reacquire() {
             info = attached;
             device = std::move(opened);
             motors = device->OpenForceDevice();
+            forceFeedback->ResetEffects();  // they would stay on the old motors
             return;
         }
     }

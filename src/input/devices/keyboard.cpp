@@ -58,6 +58,12 @@ void KeyboardDevice::DropMessages(size_t count) {
     messageCount -= count;
 }
 
+// Nobody hears of a release while another window has the keys, and the car must not drive on by itself.
+void KeyboardDevice::LetGo() {
+    messageCount = 0;
+    for (Key& key : keys) key.held = false;
+}
+
 // Gives how many it has taken; they stay in the line.
 size_t KeyboardDevice::ApplyMessages() {
     bool pressed = false;
@@ -108,7 +114,8 @@ void KeyboardDevice::PollKey(uint8_t scanCode, uint16_t modifiers, float elapsed
 
 void KeyboardDevice::Poll(float elapsed) {
     sampleTyped.count = 0;
-    if (!created || !osMan->keyboardFocus) return;
+    if (!created) return;
+    if (!osMan->keyboardFocus) LetGo();
     const size_t taken = ApplyMessages();
     const uint16_t modifiers = GetModifiers();
 
@@ -209,6 +216,10 @@ bool KeyboardDevice::IsKeyDown(int key) const {
 
 bool KeyboardDevice::IsKeyDownInFrame(int key) const {
     return ownerMask & ownedByGame && IsScanCode(key) && elements[size_t(key)].IsDownInFrame();
+}
+
+bool KeyboardDevice::WasKeyPressedInFrame(int key) const {
+    return IsScanCode(key) && elements[size_t(key)].frameEdge;
 }
 
 // --- the game's own keys --------------------------------------------------------------------------

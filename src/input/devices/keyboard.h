@@ -36,6 +36,8 @@ class KeyboardDevice {
     // The same for the frame, on the main thread.
     [[nodiscard]] bool IsKeyTriggeredInFrame(int key, uint32_t mask = ownedByGame) const;
     [[nodiscard]] bool IsKeyDownInFrame(int key) const;
+    // It has gone down since the frame before: it is typed again and again while it is held.
+    [[nodiscard]] bool WasKeyPressedInFrame(int key) const;
 
     // Codes as `TypedKey` describes them, whoever owns the keyboard; a consumed key leaves a 0.
     std::span<const uint16_t> GetSampleTypedKeys() const { return sampleTyped.Get(); }
@@ -65,6 +67,7 @@ class KeyboardDevice {
         bool down = false;
     };
 
+    void LetGo();
     size_t ApplyMessages();
     void DropMessages(size_t count);
     uint16_t GetModifiers() const;

@@ -56,9 +56,9 @@ const Layout layouts[] = {
     {{0x0807},  // Swiss German
      U"1234567890'^" "qwertzuiopü¨" "asdfghjklöä§" "$yxcvbnm,.-" "<.",
      U"+\"*ç%&/()=?`" "QWERTZUIOPè!" "ASDFGHJKLéà°" "£YXCVBNM;:_" ">.", U"2@3#6¬7|8¢'´^~ü[¨]ä{$}<\\"},
-    {{0x0809},  // English (United Kingdom); its pound sign has the byte that is ú elsewhere
+    {{0x0809},  // English (United Kingdom)
      U"1234567890-=" "qwertyuiop[]" "asdfghjkl;'`" "#zxcvbnm,./" "\\.",
-     U"!\"ú$%^&*()_+" "QWERTYUIOP{}" "ASDFGHJKL:@¬" "~ZXCVBNM<>?" "|.", U""},
+     U"!\"£$%^&*()_+" "QWERTYUIOP{}" "ASDFGHJKL:@¬" "~ZXCVBNM<>?" "|.", U""},
     {{0x080C, 0x0813},  // Belgian
      U"&é\"'(§è!çà)-" "azertyuiop^$" "qsdfghjklmù²" "µwxcvbn,;:=" "<.",
      U"1234567890°_" "AZERTYUIOP¨*" "QSDFGHJKLM%³" "£WXCVBN?./+" ">.", U"&|é@\"#§^ç{à}^[$]ù´µ`=~<\\"},
@@ -81,26 +81,10 @@ const Layout unitedStates = {
     U"1234567890-=" "qwertyuiop[]" "asdfghjkl;'`" "\\zxcvbnm,./" "\\.",
     U"!@#$%^&*()_+" "QWERTYUIOP{}" "ASDFGHJKL:\"~" "|ZXCVBNM<>?" "|.", U""};
 
-// The bytes of national characters: those of code page 437, and for what it lacks those of 850 and 852.
-constexpr std::pair<char32_t, uint8_t> nationalBytes[] = {
-    {U'Ç', 0x80}, {U'ü', 0x81}, {U'é', 0x82}, {U'ä', 0x84}, {U'à', 0x85}, {U'å', 0x86}, {U'ç', 0x87},
-    {U'è', 0x8A}, {U'ì', 0x8D}, {U'Ä', 0x8E}, {U'Å', 0x8F}, {U'É', 0x90}, {U'æ', 0x91}, {U'Æ', 0x92},
-    {U'ö', 0x94}, {U'ò', 0x95}, {U'ù', 0x97}, {U'Ö', 0x99}, {U'Ü', 0x9A}, {U'¢', 0x9B}, {U'£', 0x9C},
-    {U'á', 0xA0}, {U'í', 0xA1}, {U'ó', 0xA2}, {U'ú', 0xA3}, {U'ñ', 0xA4}, {U'Ñ', 0xA5}, {U'ª', 0xA6},
-    {U'º', 0xA7}, {U'¿', 0xA8}, {U'¬', 0xAA}, {U'½', 0xAB}, {U'¼', 0xAC}, {U'¡', 0xAD}, {U'«', 0xAE},
-    {U'»', 0xAF}, {U'ß', 0xE1}, {U'µ', 0xE6}, {U'±', 0xF1}, {U'°', 0xF8}, {U'·', 0xFA}, {U'²', 0xFD},
-    {U'ø', 0x9B}, {U'Ø', 0x9D}, {U'Á', 0xB5}, {U'¤', 0xCF}, {U'Í', 0xD6}, {U'Ó', 0xE0}, {U'Ú', 0xE9},
-    {U'´', 0xEF}, {U'§', 0xF5}, {U'¸', 0xF7}, {U'¨', 0xF9}, {U'³', 0xFC},
-    {U'ć', 0x86}, {U'Ő', 0x8A}, {U'ő', 0x8B}, {U'Ć', 0x8F}, {U'č', 0x9F}, {U'Ž', 0xA6}, {U'ž', 0xA7},
-    {U'Č', 0xAC}, {U'đ', 0xD0}, {U'Đ', 0xD1}, {U'Š', 0xE6}, {U'š', 0xE7}, {U'Ű', 0xEB}, {U'ű', 0xFB},
-};
 // clang-format on
 
-uint8_t ToByte(char32_t character) {
-    for (const auto& [national, byte] : nationalBytes)
-        if (national == character) return byte;
-    return character > ' ' && character < 128 ? uint8_t(character) : 0;
-}
+// Texts have one byte for each character, that of Latin-1.
+uint8_t ToByte(char32_t character) { return character > ' ' && character < 256 ? uint8_t(character) : 0; }
 
 const Layout& FindLayout(uint16_t language) {
     for (const Layout& layout : layouts)

@@ -147,7 +147,7 @@ void DedicatedServer::StartHosting() {
     startTime = GetClock().seconds;
     frontEnd->pages->events.OnServerStarted();
     netComm->SetSessionPassword(mpFile->joinPassword.current);  // before anybody can knock
-    const std::string& name = netComm->launch->gameName;
+    const std::string& name = mpFile->defaultGameName;
     if (!netComm->Host(true, name.empty() ? "My Server" : name)) return Fail(netComm->failureText.c_str());
     ApplyEventOptions();
 }
@@ -196,7 +196,7 @@ void DedicatedServer::AdvanceAndRestart(bool straightToRace) {
 }
 
 bool DedicatedServer::PrepareEvent() {
-    const TrackEntry* requested = requestedEvent.empty() ? nullptr : FindTrackByEventName(requestedEvent);
+    const TrackEntry* requested = requestedEvent.empty() ? nullptr : FindTrackByEventLabel(requestedEvent);
     requestedEvent.clear();
     const std::optional<std::string> track = requested ? requested->name : config.TakeNextEvent();
     if (!track) return Fail("The server has no event to run"), false;

@@ -31,11 +31,9 @@ void EventPage::Init() {
     SetItems(*available.events, {});
     SetItems(*selected.events, {});
     std::vector<std::string>& names = available.events->items;
-    for (const std::string& track : ListModTracks())
-        if (const std::string event = GetTrackText("EventName", track); !event.empty())
-            names.push_back(event);
+    for (const std::string& track : ListModTracks()) names.push_back(GetEventLabel(track));
     for (const std::string& track : server.config.GetRotation())
-        if (const std::string event = GetTrackText("EventName", track); std::ranges::count(names, event) > 0)
+        if (const std::string event = GetEventLabel(track); std::ranges::count(names, event) > 0)
             selected.events->items.push_back(event);
     for (const std::string& event : selected.events->items) std::erase(names, event);
     SortListItems(*available.events);
@@ -79,7 +77,7 @@ void EventPage::AddEventLists() {
 
 void EventPage::ShowEventInfo(const EventList& list) {
     const std::string* event = GetSingleSelection(*list.events);
-    const TrackEntry* track = event ? FindTrackByEventName(*event) : nullptr;
+    const TrackEntry* track = event ? FindTrackByEventLabel(*event) : nullptr;
     const auto get = [&](std::string_view key) { return track ? GetTrackText(key, track->name) : ""; };
     const std::string type = get("TrackType"), length = get("Circuit Length");
     list.location->text = get("TrackName");
@@ -116,7 +114,7 @@ void EventPage::RotateToTop() {
 
 void EventPage::EditWeather() {
     const std::string* event = GetSingleSelection(*selected.events);
-    const TrackEntry* track = event ? FindTrackByEventName(*event) : nullptr;
+    const TrackEntry* track = event ? FindTrackByEventLabel(*event) : nullptr;
     if (!track) return;
     WeatherPage& page = server.frontEnd->pages->weather;
     page.EditPlanOf(track->name);
@@ -126,7 +124,7 @@ void EventPage::EditWeather() {
 std::vector<std::string> EventPage::GetRotation() const {
     std::vector<std::string> tracks;
     for (const std::string& event : selected.events->items)
-        if (const TrackEntry* track = FindTrackByEventName(event)) tracks.push_back(track->name);
+        if (const TrackEntry* track = FindTrackByEventLabel(event)) tracks.push_back(track->name);
     return tracks;
 }
 

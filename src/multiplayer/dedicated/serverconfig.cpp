@@ -21,7 +21,7 @@ std::string_view CutComment(std::string_view line) {
 
 std::vector<std::string> ListModTracks() {
     FilteredTrackList list;
-    BuildFilteredTrackList(list, contentSettings.root.GetValue("Track Filter").value_or(""));
+    BuildFilteredTrackList(list, contentSettings.root.GetValue("Track Filter").value_or("*"));
     std::vector<std::string> names;
     for (int i = 0; const TrackEntry* track = GetFilteredTrackEntry(list, i); ++i)
         names.push_back(track->name);
@@ -31,6 +31,22 @@ std::vector<std::string> ListModTracks() {
 std::string GetTrackText(std::string_view key, std::string_view track) {
     constexpr int longest = 79;
     return CopyStringN(GetTrackProperty(key, track).value_or(""), longest);
+}
+
+std::string GetEventLabel(std::string_view track) {
+    const std::string event = GetTrackText("EventName", track);
+    if (event.empty()) return std::string(track);
+    for (int i = 0; const TrackEntry* other = GetTrackEntry(i); ++i)
+        if (!TextEqualNoCase(other->name, track) &&
+            TextEqualNoCase(GetTrackText("EventName", other->name), event))
+            return FormatText("%s (%s)", event.c_str(), std::string(track).c_str());
+    return event;
+}
+
+const TrackEntry* FindTrackByEventLabel(std::string_view label) {
+    for (int i = 0; const TrackEntry* track = GetTrackEntry(i); ++i)
+        if (TextEqualNoCase(GetEventLabel(track->name), label)) return track;
+    return nullptr;
 }
 
 std::string ServerConfig::GetConfigPath() {
@@ -100,11 +116,8 @@ void ServerConfig::WriteConfig() {
             "// Available track list depends on the track filter in the KVN file.\n"
             "// See comments for chat command to load a specific track directly.\n"
             "[TRACKS]");
-        for (const std::string& track : rotation) {
-            file.Printf("\n%s", track.c_str());
-            if (const std::string event = GetTrackText("EventName", track); !event.empty())
-                file.Printf(" //callvote event %s", event.c_str());
-        }
+        for (const std::string& track : rotation)
+            file.Printf("\n%s //callvote event %s", track.c_str(), GetEventLabel(track).c_str());
         file.Puts("\n");
     });
     if (!written) TRACE(1, "Cannot write %s", path.c_str());

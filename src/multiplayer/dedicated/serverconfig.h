@@ -5,6 +5,8 @@
 #include <string>
 #include <vector>
 
+struct TrackEntry;
+
 class ServerConfig {
   public:
     static constexpr int notSet = -1;
@@ -29,3 +31,6 @@ class ServerConfig {
 
 [[nodiscard]] std::vector<std::string> ListModTracks();  // those that pass its "Track Filter"
 [[nodiscard]] std::string GetTrackText(std::string_view key, std::string_view track = {});  // as it is shown
+// What lists and votes call the track: by its event, and where that tells too little also by its own name.
+[[nodiscard]] std::string GetEventLabel(std::string_view track);
+[[nodiscard]] const TrackEntry* FindTrackByEventLabel(std::string_view label);  // none for an unknown one

@@ -145,7 +145,7 @@ std::optional<std::string> DedicatedVoteState::FindEvent(std::string_view reques
         const auto isThisOne = [&](const std::string& name) { return TextEqualNoCase(name, track->name); };
         if (track == GetCurrentTrackEntry()) continue;
         if (rule == eventOfRotation && std::ranges::none_of(config.GetRotation(), isThisOne)) continue;
-        const std::string event = GetTrackText("EventName", track->name);
+        const std::string event = GetEventLabel(track->name);
         if (const size_t agreeing = CountAgreeingCharacters(event, request); agreeing > longest)
             longest = agreeing, found = event;
     }

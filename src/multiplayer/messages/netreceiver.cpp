@@ -124,8 +124,9 @@ bool NetReceiver::Receive(std::span<const uint8_t> message, int node) {
 bool NetReceiver::Attribute(GameEvent& event, const MessageRule& rule) {
     PlayerTable& players = *netComm->players;
     if (!netComm->IsHosting()) {
-        if (const int owner = players.GetSlotOwner(event.slot);
-            owner != noNode && rule.sender != Standing::host)
+        // The host packs many cars' locations anew, but their age still tells of the way from their drivers.
+        const bool isOwners = rule.sender != Standing::host || event.category == EventCategory::location;
+        if (const int owner = players.GetSlotOwner(event.slot); owner != noNode && isOwners)
             event.sender = owner;
         return true;
     }

@@ -24,6 +24,7 @@
 #include "multiplayer/traffic/throttle.h"
 #include "racecontrol/steward.h"
 #include "racecontrol/vehiclescoring.h"
+#include "vehicledata/safetycar.h"
 #include "vehicledata/upgrades/vehicleupgrades.h"
 #include "world/weather/weather.h"
 
@@ -150,6 +151,9 @@ void SendSessionState(int node, int ownSlot) {
         if (hasScore && slot->index != ownSlot) Admission::SendScore(*slot, node);
     }
     if (game->IsRaceSession()) netComm->SendEvent(steward->PrepareRaceState(), SendKind::urgent, node);
+    if (safetyCar.deployed)
+        netComm->SendEvent(MakeNetEvent(EventCategory::system, SystemEvent::SafetyCarOn), SendKind::urgent,
+                           node);
     weather->AnnounceClouds();  // to all: the others know them
     if (const SimulatedInternet line = netComm->sender->GetSimulatedInternet(); line != SimulatedInternet())
         netComm->SendEvent(line.MakeEvent(), SendKind::urgent, node);

@@ -58,7 +58,7 @@ void NetAIEntry::Fill(const VehicleEntry& vehicle, int index) {
     slot.nationality = 0;
     slot.SetVehicle(vehicle.catalogueIndex);
     AssignAIDriverNames(0, dynMan->GetActiveCount(), &slot);
-    info.name = CopyStringN(slot.GetDriverName(), NetPlayerInfo::longestName);
+    info.name = slot.GetDriverName();  // whole: the talent file knows him by it
     info.uniqueId = aiUniqueId;
     info.nationality = uint8_t(slot.nationality);
     info.kind = PlayerKind::driver;
@@ -151,7 +151,7 @@ void NetOpponents::SendAIInfo(NetAIEntry& entry) {
     const auto putText = [&](const std::string& text) { out.PutText(text, text.size() + 1); };
     out.Put(uint8_t(info.vehicle.slot), PackLapWord(dynMan->slots[size_t(info.vehicle.slot)]),
             info.vehicle.upgradeCode);
-    putText(info.name);
+    putText(CopyStringN(info.name, NetPlayerInfo::longestName));
     out.Put(info.nationality);
     putText(info.vehicle.file);
     putText(info.vehicle.livery);

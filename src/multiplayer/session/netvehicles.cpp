@@ -29,6 +29,8 @@
 #include "multiplayer/traffic/netstats.h"
 #include "multiplayer/traffic/remotevehicles.h"
 #include "multiplayer/traffic/throttle.h"
+#include "net/netinterface.h"
+#include "platform/sockets.h"
 #include "racecontrol/pits/vehiclepitstate.h"
 #include "racecontrol/steward.h"
 #include "racecontrol/trackorder.h"
@@ -407,6 +409,7 @@ bool NetVehicles::LoadSlot(int index, const NetPlayerInfo& driver, int node) {
         // A client can still race against it, with another one in its place.
         entry = netComm->IsHosting() ? nullptr : GetCurrentVehicleEntry();
         if (!entry) return false;
+        NetChat::ShowMessage(driver.name + ": " + GetEngineError().text);
     }
     LoadTimer timer;
     if (netComm->IsHosting() && node != noNode) MakeRoomForPerson();
@@ -418,6 +421,10 @@ bool NetVehicles::LoadSlot(int index, const NetPlayerInfo& driver, int node) {
     TRACE(1, "*** LOADING Human Slot \"%s\" (unmapSlotID %d, pid %d, nid %d, \"%s\") @ et=%8.4f",
           driver.name.c_str(), index, netComm->players->GetEntryIndex(node), node, entry->file.c_str(),
           game->GetSimTime());
+    if (netComm->IsHosting() &&
+        node != noNode)  // as a line of bans.txt has it, for who leaves before he is banned
+        TRACE(1, "%s %d %s", platform::AddressText(netComm->net->GetNodeAddress(node)).c_str(),
+              driver.uniqueId, driver.name.c_str());
     timer.EndStage();
 
     if (!LoadVehicle(slot)) {
@@ -435,9 +442,10 @@ bool NetVehicles::LoadSlot(int index, const NetPlayerInfo& driver, int node) {
 
 bool NetVehicles::UnloadSlot(int index) {
     VehicleSlot& slot = dynMan->slots.at(size_t(index));
+    const bool alreadyTold = IsStored(index);
     stored[size_t(index)] = failed[size_t(index)] = false;
     if (!slot.IsInUse()) return false;
-    TellOfLeaving(slot);
+    if (!alreadyTold) TellOfLeaving(slot);
     TRACE(1, "*** UNLOADING Slot \"%s\" (unmapSlotID %d) @ et=%8.4f", slot.GetDriverName().c_str(), index,
           game->GetSimTime());
     if (netComm->IsHosting()) RecordDeparture(slot);

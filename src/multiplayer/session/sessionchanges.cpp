@@ -15,6 +15,7 @@
 #include "multiplayer/session/netopponents.h"
 #include "multiplayer/session/qualifyingorder.h"
 #include "multiplayer/traffic/serverclock.h"
+#include "racecontrol/racelength.h"
 #include "racecontrol/steward.h"
 #include "screens/gamemessage.h"
 #include "ui/options.h"
@@ -70,6 +71,24 @@ void SessionChanges::Restart() {
     }
 }
 
+// --- the length of the race -----------------------------------------------------------------------
+void SessionChanges::PublishLongerRace() {
+    std::optional<NetSessionSettings> settings = netComm->ReadSessionSettings();
+    if (!settings || !netComm->IsHosting()) return;
+    settings->SetRaceLength({steward->lapLimit, GetChosenRaceLength().minutes});
+    netComm->WriteSessionSettings(*settings);
+    longerRacePublished = true;
+}
+
+// Before the clients are told of the next session.
+void SessionChanges::PublishUsualRace() {
+    if (!longerRacePublished.exchange(false)) return;
+    std::optional<NetSessionSettings> settings = netComm->ReadSessionSettings();
+    if (!settings || !netComm->IsHosting()) return;
+    settings->FillFromLocal();
+    netComm->WriteSessionSettings(*settings);
+}
+
 // --- to another session ---------------------------------------------------------------------------
 void SessionChanges::ChangeSession(int32_t next) {
     if (next < 0 || next >= SessionNumber::count || trackChangePending) return;
@@ -84,6 +103,7 @@ void SessionChanges::GoToSession(int32_t next) {
     TRACE(1, "Changing session (next=%s, previous=%s)", GetName(next).c_str(),
           GetName(game->GetSession()).c_str());
     if (!options->monitorMode && !options->skipOptions && !netComm->IsServer()) GoToOptions(false);
+    PublishUsualRace();
     game->SetRaceGridPlaces(next);
     if (netComm->IsHosting())
         UpdateDepartedDrivers(next);  // they were still in the results
@@ -103,6 +123,7 @@ bool SessionChanges::AdvanceSession(bool straightToRace) {
     if (!netComm->IsHosting()) return false;
     // Or a client that asks meanwhile would be told the new session with the old one's time.
     const bool wasPending = restartPending.exchange(true);
+    PublishUsualRace();
     if (::AdvanceSession(straightToRace)) {
         restartPending = wasPending;
         return false;

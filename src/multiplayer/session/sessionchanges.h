@@ -23,6 +23,7 @@ class SessionChanges {
     // leaves the old track by itself.
     bool StartNewEvent();
     static void SetTrackOpen(bool open);
+    void PublishLongerRace();  // for those who join it; after the limit has grown
 
     // Without menus nobody presses "next session": a host moves on, and its clients wait for that. False
     // where the weekend ends.
@@ -45,10 +46,12 @@ class SessionChanges {
 
   private:
     void GoToSession(int32_t next);
+    void PublishUsualRace();
     void BeginTrackChange(float wait);
     void LeaveForNewEvent();
 
     std::atomic<bool> restartPending{false}, trackChangePending{false};
+    std::atomic<bool> longerRacePublished{false};
     float trackChangeCountdown = 0;  // s
     bool followServerSession = false, trackAnnounced = false;
     bool awaitingOpening = false;  // of the next track: what comes until then is about the last one

@@ -35,11 +35,15 @@ bool NetManager::OpenSockets() {
     CloseSockets();
     const Lock lock(mutex);
     udpSocket = Socket::Datagram();
-    listenSocket = Socket::Stream();
+    const bool ready = OpenListenSocket();
     thread.Start([this] { MainThread(); });
+    return udpSocket.IsOpen() && ready;
+}
+
+bool NetManager::OpenListenSocket() {
+    listenSocket = Socket::Stream();
     // A host that starts again must not have to wait for its old connections to die away.
-    return udpSocket.IsOpen() && ConfigureStream(listenSocket) &&
-           listenSocket.SetOption(Socket::Option::reuseAddress, true);
+    return ConfigureStream(listenSocket) && listenSocket.SetOption(Socket::Option::reuseAddress, true);
 }
 
 void NetManager::CloseSockets() {
@@ -64,8 +68,8 @@ NetResult NetManager::Host(uint8_t maxPlayers) {
     const std::optional<uint16_t> udpPort = BindToPort(udpSocket, 0);
     if (!udpPort) return NetResult::socketFailure;
     Report(routine, "Bound UDP Comm socket to port %d", *udpPort);
-    const std::optional<uint16_t> tcpPort = BindToPort(listenSocket, tcpPortOffset);
-    if (!tcpPort || listenSocket.Listen() != SocketError::none) return NetResult::socketFailure;
+    const std::optional<uint16_t> tcpPort = Listen();
+    if (!tcpPort) return NetResult::socketFailure;
     Report(routine, "Bound TCP Listen socket to port %d", *tcpPort);
 
     listening = true;
@@ -134,6 +138,20 @@ std::optional<uint16_t> NetManager::BindToPort(Socket& socket, int offset) {
         return bound;
     }
     Report(routine, "%s", SocketErrorText(error));
+    return std::nullopt;
+}
+
+// Two hosts that start at the same moment can both bind one port: only who listens first has it.
+std::optional<uint16_t> NetManager::Listen() {
+    int offset = tcpPortOffset;
+    for (int attempt = 0; attempt < portsToTry; ++attempt) {
+        const std::optional<uint16_t> port = BindToPort(listenSocket, offset);
+        if (!port) return std::nullopt;
+        const SocketError error = listenSocket.Listen();
+        if (error == SocketError::none) return port;
+        if (error != SocketError::addressInUse || !OpenListenSocket()) break;
+        if (params.basePort != 0) offset = *port + 1 - params.basePort;
+    }
     return std::nullopt;
 }
 

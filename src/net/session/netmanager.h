@@ -94,6 +94,8 @@ class NetManager {
 
     // netmanager.cpp
     std::optional<uint16_t> BindToPort(platform::Socket& socket, int offset);  // searching from base + offset
+    bool OpenListenSocket();
+    std::optional<uint16_t> Listen();  // on a port that no other host has
     bool ConfigureStream(platform::Socket& socket) const;
     void AddConnection(std::shared_ptr<NetConnection> connection);
     void DropConnection(NetConnection& connection, std::string_view reason);

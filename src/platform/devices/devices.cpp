@@ -11,7 +11,7 @@ namespace platform {
 
 namespace {
 
-constexpr Uint32 subsystems = SDL_INIT_JOYSTICK | SDL_INIT_HAPTIC;
+constexpr Uint32 subsystems = SDL_INIT_GAMECONTROLLER | SDL_INIT_HAPTIC;
 
 // The list of controllers changes in whichever thread polls them.
 struct HeldJoysticks {
@@ -27,6 +27,58 @@ int32_t GetHatAngle(Uint8 directions) {
     return found == std::end(clockwise) ? ControllerState::centred : int32_t(found - clockwise) * eighth;
 }
 
+ControllerInfo::Kind GetKind(int index) {
+    const SDL_JoystickType type = SDL_JoystickGetDeviceType(index);
+    return type == SDL_JOYSTICK_TYPE_WHEEL            ? ControllerInfo::wheel
+           : type == SDL_JOYSTICK_TYPE_GAMECONTROLLER ? ControllerInfo::pad
+                                                      : ControllerInfo::other;
+}
+
+constexpr float axisRange = SDL_JOYSTICK_AXIS_MAX - SDL_JOYSTICK_AXIS_MIN;
+
+// Makes and drivers number a pad's axes and buttons in different ways, and the library knows them.
+ControllerState ReadPad(SDL_GameController* pad) {
+    ControllerState state;
+    constexpr SDL_GameControllerAxis axes[] = {
+        SDL_CONTROLLER_AXIS_LEFTX,  SDL_CONTROLLER_AXIS_LEFTY,  SDL_CONTROLLER_AXIS_TRIGGERLEFT,
+        SDL_CONTROLLER_AXIS_RIGHTX, SDL_CONTROLLER_AXIS_RIGHTY, SDL_CONTROLLER_AXIS_TRIGGERRIGHT};
+    for (size_t i = 0; i < std::size(axes); ++i) {
+        const Sint16 value = SDL_GameControllerGetAxis(pad, axes[i]);
+        const bool isTrigger = axes[i] >= SDL_CONTROLLER_AXIS_TRIGGERLEFT;
+        state.axes[i] = isTrigger ? float(value) / SDL_JOYSTICK_AXIS_MAX
+                                  : float(value - SDL_JOYSTICK_AXIS_MIN) / axisRange;
+    }
+
+    const auto isDown = [&](SDL_GameControllerButton button) {
+        return SDL_GameControllerGetButton(pad, button) != 0;
+    };
+    state.hats[0] = GetHatAngle(Uint8(isDown(SDL_CONTROLLER_BUTTON_DPAD_UP) * SDL_HAT_UP |
+                                      isDown(SDL_CONTROLLER_BUTTON_DPAD_RIGHT) * SDL_HAT_RIGHT |
+                                      isDown(SDL_CONTROLLER_BUTTON_DPAD_DOWN) * SDL_HAT_DOWN |
+                                      isDown(SDL_CONTROLLER_BUTTON_DPAD_LEFT) * SDL_HAT_LEFT));
+    constexpr SDL_GameControllerButton buttons[] = {
+        SDL_CONTROLLER_BUTTON_A,
+        SDL_CONTROLLER_BUTTON_B,
+        SDL_CONTROLLER_BUTTON_X,
+        SDL_CONTROLLER_BUTTON_Y,
+        SDL_CONTROLLER_BUTTON_LEFTSHOULDER,
+        SDL_CONTROLLER_BUTTON_RIGHTSHOULDER,
+        SDL_CONTROLLER_BUTTON_BACK,
+        SDL_CONTROLLER_BUTTON_START,
+        SDL_CONTROLLER_BUTTON_GUIDE,
+        SDL_CONTROLLER_BUTTON_LEFTSTICK,
+        SDL_CONTROLLER_BUTTON_RIGHTSTICK,
+        SDL_CONTROLLER_BUTTON_MISC1,
+        SDL_CONTROLLER_BUTTON_PADDLE1,
+        SDL_CONTROLLER_BUTTON_PADDLE2,
+        SDL_CONTROLLER_BUTTON_PADDLE3,
+        SDL_CONTROLLER_BUTTON_PADDLE4,
+        SDL_CONTROLLER_BUTTON_TOUCHPAD,
+    };
+    std::ranges::transform(buttons, state.buttons.begin(), isDown);
+    return state;
+}
+
 }  // namespace
 
 std::unique_ptr<DeviceLibrary> DeviceLibrary::Start() {
@@ -36,6 +88,7 @@ std::unique_ptr<DeviceLibrary> DeviceLibrary::Start() {
     for (const Uint32 type :
          {SDL_JOYAXISMOTION, SDL_JOYBALLMOTION, SDL_JOYHATMOTION, SDL_JOYBUTTONDOWN, SDL_JOYBUTTONUP})
         SDL_EventState(type, SDL_IGNORE);
+    SDL_GameControllerEventState(SDL_IGNORE);
     return std::unique_ptr<DeviceLibrary>(new DeviceLibrary);
 }
 
@@ -48,22 +101,18 @@ void GrabKeyboard(Window& window, bool on) {
 // The library lists them as they were plugged in. But assignments go by a controller's number, and the same
 // controllers must have the same ones again. Pads stand last: one more does not move a wheel or its pedals.
 std::vector<ControllerInfo> ListGameControllers() {
-    const auto getRank = [](SDL_JoystickType type) {
-        return type == SDL_JOYSTICK_TYPE_WHEEL ? 0 : type == SDL_JOYSTICK_TYPE_GAMECONTROLLER ? 2 : 1;
-    };
-    std::vector<std::tuple<int, uint16_t, uint16_t, std::string, int32_t>> found;
+    std::vector<ControllerInfo> list;
     {
         const HeldJoysticks held;
         for (int i = 0; i < SDL_NumJoysticks(); ++i) {
             const char* name = SDL_JoystickNameForIndex(i);
-            found.emplace_back(getRank(SDL_JoystickGetDeviceType(i)), SDL_JoystickGetDeviceVendor(i),
-                               SDL_JoystickGetDeviceProduct(i), name ? name : "",
-                               SDL_JoystickGetDeviceInstanceID(i));
+            list.push_back({SDL_JoystickGetDeviceInstanceID(i), name ? name : "",
+                            SDL_JoystickGetDeviceVendor(i), SDL_JoystickGetDeviceProduct(i), GetKind(i)});
         }
     }
-    std::ranges::sort(found);
-    std::vector<ControllerInfo> list;
-    for (const auto& [rank, vendor, product, name, id] : found) list.push_back({id, name, vendor, product});
+    std::ranges::sort(list, {}, [](const ControllerInfo& info) {
+        return std::tuple(info.kind, info.vendor, info.product, info.name, info.id);
+    });
     return list;
 }
 
@@ -74,6 +123,8 @@ std::unique_ptr<GameController> GameController::Open(int32_t id) {
         if (!handle) continue;
         std::unique_ptr<GameController> controller(new GameController);
         controller->joystick = std::shared_ptr<SDL_Joystick>(handle, SDL_JoystickClose);
+        if (SDL_GameController* pad = GetKind(i) == ControllerInfo::pad ? SDL_GameControllerOpen(i) : nullptr)
+            controller->pad = std::shared_ptr<SDL_GameController>(pad, SDL_GameControllerClose);
         return controller;
     }
     return nullptr;
@@ -84,14 +135,14 @@ std::optional<ControllerState> GameController::Read() {
     SDL_JoystickUpdate();
     const HeldJoysticks held;
     if (!SDL_JoystickGetAttached(handle)) return {};
+    if (pad) return ReadPad(static_cast<SDL_GameController*>(pad.get()));
 
     ControllerState state;
     const auto fill = [](auto& values, int count, auto read) {
         for (int i = 0; i < std::min(count, int(values.size())); ++i) values[size_t(i)] = read(i);
     };
-    constexpr float range = SDL_JOYSTICK_AXIS_MAX - SDL_JOYSTICK_AXIS_MIN;
     fill(state.axes, SDL_JoystickNumAxes(handle),
-         [&](int i) { return float(SDL_JoystickGetAxis(handle, i) - SDL_JOYSTICK_AXIS_MIN) / range; });
+         [&](int i) { return float(SDL_JoystickGetAxis(handle, i) - SDL_JOYSTICK_AXIS_MIN) / axisRange; });
     fill(state.hats, SDL_JoystickNumHats(handle),
          [&](int i) { return GetHatAngle(SDL_JoystickGetHat(handle, i)); });
     fill(state.buttons, SDL_JoystickNumButtons(handle),

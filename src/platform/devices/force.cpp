@@ -163,6 +163,9 @@ bool RumbleMotors::Run() const {
         if (effect->endTime <= now) continue;
         duration = std::min(duration, effect->endTime - now);
         const Description& description = effect->description;
+        // A force that is held turns nothing here; it would only hum through every bend.
+        if (description.kind == Description::constant && description.duration == Description::forEver)
+            continue;
         for (int i = 0; i < description.axisCount; ++i)
             if (const int axis = description.axes[size_t(i)].index; axis < forceAxes)
                 levels[axis] += std::abs(description.level) + description.magnitude;

@@ -131,10 +131,11 @@ void ExitWorker::Update(VehicleSlot& slot) {
         Begin(State::releasing);
 }
 
-void ExitWorker::Advance(float frameTime) {
+void ExitWorker::Advance(float frameTime, bool inPicture) {
     const std::lock_guard held(lock);
-    for (Signaller* one : {&left, &right}) one->figure.SetShown(one == active && state != State::hidden);
-    if (!active || state == State::hidden) return;
+    const bool seen = state != State::hidden && inPicture;
+    for (Signaller* one : {&left, &right}) one->figure.SetShown(one == active && seen);
+    if (!active || !seen) return;
     if (state == State::holding) {
         time += frameTime;
         if (time > active->holdEnd) time = std::min(time - active->holdEnd, active->holdEnd);

@@ -24,7 +24,7 @@ class ExitWorker {
     State GetState() const;
 
     void Update(VehicleSlot& slot);
-    void Advance(float frameTime);
+    void Advance(float frameTime, bool inPicture = true);
 
   private:
     // One for a lane that runs to the left of the garage's way out, one for the right.

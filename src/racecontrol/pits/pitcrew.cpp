@@ -202,19 +202,19 @@ void PitCrew::SetStartTime(float time) {
 
 // --- frames ---------------------------------------------------------------------------------------
 
-void PitCrew::Update(float now, float frameTime) {
+void PitCrew::Update(float now, float frameTime, bool inPicture) {
     const std::lock_guard held(lock);
     if (!root || (!visible && !root->IsVisible())) return;
-    UpdateScene();
+    UpdateScene(visible && inPicture);
     if (visible && !members.empty()) UpdateEditor(frameTime);
-    if (animating)
+    if (animating && inPicture)
         for (Member& member : members) member.figure.Evaluate(now - startTime);
 }
 
-void PitCrew::UpdateScene() {
-    if (root->IsVisible() != visible) root->SetVisibility(visible, visible);
-    for (Member& member : members) member.figure.SetShown(visible && member.shown);
-    if (!visible || poseRefreshes == 0) return;
+void PitCrew::UpdateScene(bool seen) {
+    if (root->IsVisible() != seen) root->SetVisibility(seen, seen);
+    for (Member& member : members) member.figure.SetShown(seen && member.shown);
+    if (!seen || poseRefreshes == 0) return;
     --poseRefreshes;
     root->SetPositionAndOrientation(rootPosition, rootAngles);
     for (Member& member : members) {

@@ -68,7 +68,7 @@ class PitCrew {
     void SetStopGoTimeline(float seconds) { SetCues(CrewCues::ForStopGo(seconds)); }
     void SetStartTime(float time);  // s of simulation time; the animations run from then on
 
-    void Update(float now, float frameTime);
+    void Update(float now, float frameTime, bool inPicture = true);
 
   private:
     struct Member {
@@ -87,7 +87,7 @@ class PitCrew {
     void ReadFigures(std::string_view crewFile);
     void AddFigure(const KeyValueNode& description);
     void SetCues(const CrewCues& cues);
-    void UpdateScene();
+    void UpdateScene(bool seen);
     void UpdateEditor(float frameTime);
     void WritePositions() const;
 

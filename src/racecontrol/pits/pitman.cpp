@@ -62,18 +62,24 @@ void PitMan::SetHeadingIntoPits(VehicleSlot& slot, bool heading) {
         headingIntoPits[size_t(slot.index)] = heading ? &slot : nullptr;
 }
 
-// By a vehicle close by: one on its way to a stall, or any that comes up from behind.
-bool PitMan::IsLaneBlocked(const VehicleSlot& slot) {
+// By one that turns into a stall just ahead, or that would come by from behind before this one is under way.
+bool PitMan::IsLaneBlocked(VehicleSlot& slot) {
     for (VehicleSlot*& other : headingIntoPits)
         if (other && (!other->IsInUse() || !other->aiDriver->route.inPitLane)) other = nullptr;
 
-    constexpr float clearance = 55, slowest = 2;  // m, m/s
-    return std::ranges::any_of(field::Slots(), [&](const VehicleSlot& other) {
-        if (&other == &slot || !field::IsInPitLane(other) || GetVehicleSpeed(*other.vehicle) <= slowest)
-            return false;
+    constexpr float slowest = 2, timeToPullAway = 3.5f;  // m/s, s
+    constexpr float turningIn = 15, leastGap = 8;        // m
+    const VehicleSlot::Place stall = slot.GetPitLocation();
+    const Vec3 forward = AxesFromOrientation(stall.angles).forward;
+    return std::ranges::any_of(field::Slots(), [&](VehicleSlot& other) {
+        const float speed = GetVehicleSpeed(*other.vehicle);
+        if (&other == &slot || !field::IsInPitLane(other) || speed <= slowest) return false;
         const float ahead =
             field::ShorterWay(other.vehicle->GetTrackDistance() - slot.vehicle->GetTrackDistance());
-        return ahead > -clearance && ahead < (other.pitState->WantsStop() ? clearance : 0);
+        const bool stops = other.pitState->WantsStop();
+        if (ahead >= 0) return stops && ahead < turningIn;
+        const bool turnsOff = stops && Dot(other.GetPitLocation().position - stall.position, forward) < 1;
+        return !turnsOff && -ahead < std::max(speed * timeToPullAway, leastGap);
     });
 }
 
@@ -83,7 +89,7 @@ bool PitMan::TakeTurn(float now) {
     return true;
 }
 
-bool PitMan::MayEnterPits(const VehicleSlot& slot) {
+bool PitMan::MayEnterPits(VehicleSlot& slot) {
     if (IsLaneBlocked(slot)) return false;
     if (game->IsRaceSession()) return true;
     if (slot.scoring->laps + 2 >= steward->lapLimit) return false;  // no timed lap would fit

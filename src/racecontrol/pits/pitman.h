@@ -15,10 +15,10 @@ class PitMan : public GameComponent {
     void SetHeadingIntoPits(VehicleSlot& slot, bool heading);
     // Whether an AI driver may take the pit lane now. Outside races the answer spreads the field's runs
     // over the session, partly by chance.
-    [[nodiscard]] bool MayEnterPits(const VehicleSlot& slot);
+    [[nodiscard]] bool MayEnterPits(VehicleSlot& slot);
 
   private:
-    bool IsLaneBlocked(const VehicleSlot& slot);
+    bool IsLaneBlocked(VehicleSlot& slot);
     bool TakeTurn(float now);
 
     std::array<VehicleSlot*, 104> headingIntoPits{};  // by slot index

@@ -244,6 +244,10 @@ void VehiclePitState::SetFuelChoice(double litres) {
     entry.Select(ToWhole(std::round((litres - entry.base) / entry.step)));
 }
 
+void VehiclePitState::SetFuelAfterStop(float litres) {
+    SetFuelChoice(litres - (playerFile->relativeFuelStrategy ? slot->vehicle->fuel : 0));
+}
+
 float VehiclePitState::GetFuelAfterStop() const {
     const Vehicle& vehicle = *slot->vehicle;
     const float wanted =

@@ -63,7 +63,7 @@ std::string FormatRadiator(const PitMenuEntry& entry, uint32_t flags) {
 
 std::string FormatStopGo(const PitMenuEntry& entry, const VehicleScoring& scoring) {
     if (entry.count == 1) return TranslateText("N/A");
-    const int laps = scoring.penalties.First().lapsToServe;
+    const int laps = scoring.penalties.GetNextInPits().lapsToServe;
     return FormatText("%s (%d %s)", TranslateText(entry.index ? "Yes" : "No").c_str(), laps,
                       TranslateText(laps == 1 ? "Lap" : "Laps").c_str());
 }

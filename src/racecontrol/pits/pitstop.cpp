@@ -64,6 +64,7 @@ void EndStop(VehiclePitState& pit, float now) {
     pit.BreakOffStop();
     pit.SetState(PitStatus::leaving);
     pit.stop.lastDuration = now - pit.stop.start;
+    slot.aiDriver->plan.fuelAtLapStart = PitPlan::unknownFuel;
     if (slot.GetControlMode() == aiKinematic) {
         slot.aiDriver->FinishPitStop();
         slot.aiDriver->OnRaceEvent(RaceEvent::pitStopDone);

@@ -73,8 +73,13 @@ void VehiclePitState::PostExitWorker() {
     if (slot->vehicle->IsInGarage()) exitWorker->Hold();
 }
 
+// Where an instant replay shows the past, a crew at its present work would be out of place.
 void VehiclePitState::UpdateCrews(float frameTime, float now) {
+    const bool shown = !replayMan->ShowsThePast();
     for (PitCrew* crew : {normalCrew.get(), tenSecondCrew.get()})
-        if (crew) crew->Update(now, frameTime);
-    if (exitWorker) exitWorker->Advance(frameTime);
+        if (crew) crew->Update(now, frameTime, shown);
+    if (exitWorker) exitWorker->Advance(frameTime, shown);
+    VehicleGraphics& graphics = *slot->vehicle->graphics;
+    if (std::exchange(graphics.crewShown, shown) != shown && !graphics.wheelsOn)
+        graphics.SetVehicleViewMode(graphics.viewMode, true);
 }

@@ -309,7 +309,7 @@ void VehiclePitState::EnterPitLane(bool atLine) {
     inPitLane = exitLineAhead = true;
     stopMade = false;
     passesStall = !inGarage && state != PitStatus::requested && enteredWithoutCaution &&
-                  scoring.penalties.First().kind == driveThruPenalty;
+                  scoring.penalties.GetNextInPits().kind == driveThruPenalty;
     trackOrder.Remove(*slot);
     scoring.InvalidateLapInPitLane();
     SetState(inGarage ? PitStatus::leaving : PitStatus::approaching);
@@ -371,7 +371,7 @@ void VehiclePitState::CheckPlannedStops() {
     if (!game->IsRaceSession() || game->GetSessionPhase() == SessionPhase::over || lap == steward->lapLimit)
         return;
     for (const PlannedStops::Stop& planned : plan.InUse())
-        if (planned.lap == lap && !inPitLane) RequestPitStop();
+        if (planned.lap == lap && !inPitLane && !WantsStop()) TogglePitRequest();
 }
 
 int32_t VehiclePitState::GetNextPlannedStopLap() const {

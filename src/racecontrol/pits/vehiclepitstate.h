@@ -91,9 +91,10 @@ class VehiclePitState {
     void FormatEntryTexts();
     void SetStopGoEntry(bool outstanding);
     void SetDriverEntry(int driver);
-    void RaiseDamageRepair(int level);  // a `RepairLevel` for the next stop; none resets it
-    void SetFuelChoice(double litres);
-    float GetFuelAfterStop() const;  // l that the fuel entry asks for
+    void RaiseDamageRepair(int level);    // a `RepairLevel` for the next stop; none resets it
+    void SetFuelChoice(double litres);    // to add, or in all, as the profile has it
+    void SetFuelAfterStop(float litres);  // asks for as much as is missing
+    float GetFuelAfterStop() const;       // l that the fuel entry asks for
     // Index in the brand of a tyre entry's choice 1, 2, ...; -1 for none.
     int GetCompoundChoice(int choice, int entry) const;
     int FindCompoundChoice(int compound, int entry) const;  // 0 when it is not offered

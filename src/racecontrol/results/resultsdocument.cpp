@@ -91,7 +91,7 @@ void ResultsDocument::Open(std::string_view head) {
     text.reserve(usualRace);
     text = head;
     stage = Stage::betweenSessions;
-    worthKeeping = false;
+    holdsSession = false;
 }
 
 bool ResultsDocument::IsOpen() const {
@@ -103,7 +103,7 @@ std::optional<std::string> ResultsDocument::Close() {
     const std::lock_guard held(lock);
     const bool complete = std::exchange(stage, Stage::closed) == Stage::betweenSessions;
     std::string whole = std::exchange(text, {});
-    if (!complete || !worthKeeping) return std::nullopt;
+    if (!complete || !holdsSession) return std::nullopt;
     return std::move(whole.append("</RaceResults>\n</KelvaneXML>\n"));
 }
 
@@ -112,6 +112,7 @@ void ResultsDocument::BeginSession(int32_t number, std::string_view opening) {
     if (stage != Stage::betweenSessions) return;
     stage = Stage::stream;
     session = number;
+    sessionStart = text.size();
     text.append("<").append(Game::GetSessionKey(session)).append(">\n").append(opening).append("<Stream>\n");
 }
 
@@ -128,12 +129,19 @@ std::optional<int32_t> ResultsDocument::EndStream() {
     return session;
 }
 
-void ResultsDocument::EndSession(std::string_view drivers, bool lasted) {
+void ResultsDocument::EndSession(std::string_view drivers) {
     const std::lock_guard held(lock);
     if (stage != Stage::drivers) return;
     stage = Stage::betweenSessions;
-    worthKeeping |= lasted;
+    holdsSession = true;
     text.append(drivers).append("</").append(Game::GetSessionKey(session)).append(">\n");
+}
+
+void ResultsDocument::DropSession() {
+    const std::lock_guard held(lock);
+    if (stage != Stage::drivers) return;
+    stage = Stage::betweenSessions;
+    text.resize(sessionStart);
 }
 
 int32_t ResultsDocument::GetLastSession() const {

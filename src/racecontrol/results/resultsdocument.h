@@ -11,7 +11,7 @@ class ResultsDocument {
   public:
     void Open(std::string_view head);  // drops what was there
     bool IsOpen() const;
-    // The whole text; none when it was not open, or none of its sessions lasted.
+    // The whole text; none when it was not open, or holds no session.
     [[nodiscard]] std::optional<std::string> Close();
 
     // A session's element: the opening, the stream's entries, then the drivers. Each step does nothing unless
@@ -19,7 +19,8 @@ class ResultsDocument {
     void BeginSession(int32_t number, std::string_view opening);
     void AddEntry(std::string_view line);
     [[nodiscard]] std::optional<int32_t> EndStream();  // gives the session's number
-    void EndSession(std::string_view drivers, bool lasted);
+    void EndSession(std::string_view drivers);
+    void DropSession();  // in place of that: takes it out again
 
     int32_t GetLastSession() const;
 
@@ -28,8 +29,9 @@ class ResultsDocument {
     mutable std::mutex lock;
     Stage stage = Stage::closed;
     int32_t session = -1;
-    bool worthKeeping = false;
+    bool holdsSession = false;
     std::string text;
+    size_t sessionStart = 0;  // in the text
 };
 
 // The lines of the document. Texts are escaped.

@@ -163,6 +163,18 @@ void WriteBatchTemplate(int32_t session, const DriverList& list) {
     if (!WriteBinaryFile(path, text)) TRACE(1, "could not write %s", path.c_str());
 }
 
+void WriteDrivers(int32_t session) {
+    int32_t mostLaps = 0;
+    for (const VehicleSlot& slot : field::Slots()) mostLaps = std::max(mostLaps, slot.scoring->laps);
+    XmlLines lines;
+    lines.Add("MostLapsCompleted", mostLaps);
+
+    const DriverList list = ListDrivers(session);
+    WriteBatchTemplate(session, list);
+    for (int rank = 0; const VehicleSlot* slot : list.drivers) WriteDriverRecord(lines, *slot, ++rank);
+    steward->results->EndSession(lines.text);
+}
+
 bool IsResultsName(const std::string& name, std::string_view code) {
     int end = 0;
     std::sscanf(name.c_str(), "%*d_%*d_%*d_%*d_%*d_%*d-%*d%n", &end);
@@ -215,19 +227,14 @@ void Steward::WriteRaceSettings() {
 }
 
 void Steward::WriteSessionResults() {
-    constexpr double shortestSession = 5;  // s
+    constexpr double shortestSession = 5;  // s: one that is passed by on the way to the next has no results
     const std::optional<int32_t> session = results->EndStream();
     if (!session) return;
     pluginManager->NotifySessionEnd();
-    int32_t mostLaps = 0;
-    for (const VehicleSlot& slot : field::Slots()) mostLaps = std::max(mostLaps, slot.scoring->laps);
-    XmlLines lines;
-    lines.Add("MostLapsCompleted", mostLaps);
-
-    const DriverList list = ListDrivers(*session);
-    WriteBatchTemplate(*session, list);
-    for (int rank = 0; const VehicleSlot* slot : list.drivers) WriteDriverRecord(lines, *slot, ++rank);
-    results->EndSession(lines.text, game->GetSimTime() > shortestSession);
+    if (game->GetSimTime() > shortestSession)
+        WriteDrivers(*session);
+    else
+        results->DropSession();
     if (!playerFile->multiSessionResults) FinishResultsFile();
 }
 

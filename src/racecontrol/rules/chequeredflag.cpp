@@ -8,6 +8,7 @@
 #include "game/game.h"
 #include "game/settings/plrfile.h"
 #include "multiplayer/netcomm.h"
+#include "multiplayer/session/sessionchanges.h"
 #include "racecontrol/pits/vehiclepitstate.h"
 #include "racecontrol/results/results.h"
 #include "racecontrol/rules/rules.h"
@@ -45,13 +46,14 @@ void WarnOfLastLap(const VehicleScoring& scoring, int32_t wantedBits) {
 // --- penalties ------------------------------------------------------------------------------------
 
 void CountDownPenalty(VehicleScoring& scoring, Penalty& penalty) {
+    if (penalty.kind == longestLinePenalty) return;
     const bool inPitLane = scoring.slot->pitState->inPitLane;
     if (penalty.lapsToServe <= 0 || (penalty.lapsToServe == 1 && !inPitLane)) {
         if (IsDrivenHere(*scoring.slot)) scoring.Disqualify("Ignored Stop/Go Penalty");
         penalty.lapsToServe = 0;
         return;
     }
-    if (&penalty == &scoring.penalties.First()) --penalty.lapsToServe;
+    if (&penalty == &scoring.penalties.GetNextInPits()) --penalty.lapsToServe;
     if (penalty.lapsToServe != 1 || inPitLane) return;
     if (penalty.kind == driveThruPenalty) scoring.ShowWarning("One Lap To Serve Drive-Thru Penalty");
     if (penalty.kind == stopGoPenalty) scoring.ShowWarning("One Lap To Serve Stop/Go Penalty");
@@ -74,6 +76,7 @@ bool WouldLoseLap(const VehicleScoring& scoring, int seconds) {
 }  // namespace
 
 void ChargeUnservedPenalty(VehicleScoring& scoring, Penalty& penalty) {
+    if (penalty.kind == longestLinePenalty) return;  // without a restart nobody can serve it
     constexpr int pitLaneSeconds = 25;
     const int seconds = penalty.seconds + pitLaneSeconds;
     const char* const driver = scoring.slot->GetDriverName().c_str();
@@ -137,6 +140,7 @@ bool ExtendRace(const VehicleScoring& leader) {
                 size_t(std::min(kept + std::max(extra, LapRecord::spare), LapRecord::mostKept)));
         slot.aiDriver->DelayPlannedStops(extra);
     }
+    netComm->changes->PublishLongerRace();
     return true;
 }
 

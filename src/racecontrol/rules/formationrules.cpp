@@ -339,7 +339,7 @@ bool VehicleScoring::IsExcusedFromSlowDriving() const {
     const WaypointLine& line = waypoint->lines.front();
     return vehicle.localAcceleration.z >
            share * vehicle.EstimateDeceleration(speed, line.crestCurvature, line.turnCurvature, line.gravity,
-                                                waypoint->effectiveGrip);
+                                                vehicle.GetGripAt(*waypoint));
 }
 
 float VehicleScoring::GetFollowDistance() const {

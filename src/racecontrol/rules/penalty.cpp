@@ -27,6 +27,13 @@ const Penalty* PenaltyList::Find(int32_t kind) const {
     return found == end() ? nullptr : found;
 }
 
+const Penalty& PenaltyList::GetNextInPits() const {
+    static constexpr Penalty none;
+    const Penalty* const found =
+        std::ranges::find_if(*this, [](const Penalty& one) { return one.kind != longestLinePenalty; });
+    return found == end() ? none : *found;
+}
+
 Penalty& PenaltyList::Add(const Penalty& penalty, bool additive) {
     if (IsEmpty() || (!additive && count < capacity)) return entries[size_t(count++)] = penalty;
     Penalty& first = entries.front();

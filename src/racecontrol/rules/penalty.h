@@ -16,7 +16,6 @@ struct Penalty {
     int32_t chargedSeconds = 0, chargedLaps = 0;  // at the flag, because it was still open
 };
 
-// The first one is served next.
 class PenaltyList {
   public:
     static constexpr int capacity = 6;
@@ -26,6 +25,8 @@ class PenaltyList {
     bool IsEmpty() const { return count == 0; }
     const Penalty* Find(int32_t kind) const;                  // the first of that kind
     const Penalty& First() const { return entries.front(); }  // of no kind in an empty list
+    // The next that can be served in the pits, likewise: a longest line waits for a restart.
+    const Penalty& GetNextInPits() const;
 
     // An additive list, and a full one, make their first penalty heavier instead of growing. Gives the entry
     // that holds it.

@@ -1,4 +1,6 @@
 // What happens when a vehicle crosses a timing line: sector and lap times, bests, and taking a caution.
+#include "racecontrol/rules/timinglines.h"
+
 #include <algorithm>
 #include <cmath>
 
@@ -71,16 +73,6 @@ void RecordWhoDrives(VehicleScoring& scoring) {
 
 // --- sector lines ---------------------------------------------------------------------------------
 
-void RecordSectorTime(VehicleScoring& scoring, int32_t point, float elapsed) {
-    const bool first = point == sector1Point;
-    float& best = first ? scoring.bestSector1 : scoring.bestSector2;
-    if (Improves(elapsed, best)) best = elapsed;
-    (first ? scoring.current.sector1 : scoring.current.sector2) = elapsed;
-    if (LapRecord* record = scoring.FindLapRecord(scoring.laps))
-        (first ? record->sector1 : record->sector2) = elapsed;
-    steward->UpdateSectorLeader(point - 1, *scoring.slot);
-}
-
 void CallPlayerIntoPits(const VehicleScoring& scoring) {
     VehiclePitState& pit = *scoring.slot->pitState;
     const bool penaltyDue = std::ranges::any_of(scoring.penalties, [](const Penalty& penalty) {
@@ -140,24 +132,6 @@ void CountCautionLap(VehicleScoring& scoring, float crossingTime, int32_t lapsBe
     trackOrder.lastRefresh = field::Now() + settlingTime;
 }
 
-void RecordLapTime(VehicleScoring& scoring, float elapsed) {
-    scoring.current.lap = elapsed;
-    if (elapsed > 0) {
-        scoring.SetLapTime(scoring.laps, elapsed);
-        if (Improves(elapsed, scoring.bestLap)) {
-            scoring.bestLapStart = float(scoring.lapStart);
-            scoring.bestLap = elapsed;
-            steward->UpdateSectorLeader(2, *scoring.slot);
-            if (IsQualifyingSession())
-                scoring.weekend.qualifyingBests[size_t(game->GetSession() - SessionNumber::qualifying)] =
-                    elapsed;
-        }
-        if (Improves(elapsed, scoring.fastest.lap)) scoring.fastest = scoring.current;
-    }
-    if (LapRecord* record = scoring.FindLapRecord(scoring.laps))
-        record->place = int8_t(steward->GetPlaceOf(*scoring.slot));
-}
-
 void CountLap(VehicleScoring& scoring, float elapsed, float crossingTime, int32_t lapsBefore) {
     scoring.laps = lapsBefore + 1;
     if (scoring.slot->IsPlayer()) TRACE(2, "The player has completed lap %d", scoring.laps);
@@ -180,15 +154,45 @@ void CrossFinishLine(VehicleScoring& scoring, float elapsed, double exactTime, i
     scoring.sector = 0;
     RecordLapTime(scoring, elapsed);
     if (scoring.lapTiming != lapNotTimed) CountLap(scoring, elapsed, crossingTime, lapsBefore);
-    if (game->GetSessionPhase() != SessionPhase::formationLap) {
-        scoring.lapTiming = lapTimed;
-        scoring.lapStart = exactTime;
-        if (LapRecord* record = scoring.FindLapRecord(scoring.laps)) record->start = crossingTime;
-    }
+    if (game->GetSessionPhase() != SessionPhase::formationLap) BeginTimedLap(scoring, exactTime);
     scoring.InvalidateLapInPitLane();
 }
 
 }  // namespace
+
+void RecordSectorTime(VehicleScoring& scoring, int32_t point, float elapsed) {
+    const bool first = point == sector1Point;
+    float& best = first ? scoring.bestSector1 : scoring.bestSector2;
+    if (Improves(elapsed, best)) best = elapsed;
+    (first ? scoring.current.sector1 : scoring.current.sector2) = elapsed;
+    if (LapRecord* record = scoring.FindLapRecord(scoring.laps))
+        (first ? record->sector1 : record->sector2) = elapsed;
+    steward->UpdateSectorLeader(point - 1, *scoring.slot);
+}
+
+void RecordLapTime(VehicleScoring& scoring, float elapsed) {
+    scoring.current.lap = elapsed;
+    if (elapsed > 0) {
+        scoring.SetLapTime(scoring.laps, elapsed);
+        if (Improves(elapsed, scoring.bestLap)) {
+            scoring.bestLapStart = float(scoring.lapStart);
+            scoring.bestLap = elapsed;
+            steward->UpdateSectorLeader(2, *scoring.slot);
+            if (IsQualifyingSession())
+                scoring.weekend.qualifyingBests[size_t(game->GetSession() - SessionNumber::qualifying)] =
+                    elapsed;
+        }
+        if (Improves(elapsed, scoring.fastest.lap)) scoring.fastest = scoring.current;
+    }
+    if (LapRecord* record = scoring.FindLapRecord(scoring.laps))
+        record->place = int8_t(steward->GetPlaceOf(*scoring.slot));
+}
+
+void BeginTimedLap(VehicleScoring& scoring, double time) {
+    scoring.lapTiming = lapTimed;
+    scoring.lapStart = time;
+    if (LapRecord* record = scoring.FindLapRecord(scoring.laps)) record->start = float(time);
+}
 
 void VehicleScoring::CrossTimingLine(double crossingTime, int32_t point) {
     if (!IsDrivenHere(*slot) || wrongWayDistance > wrongWayNoticed) return;

@@ -160,7 +160,7 @@ void CheckHeadlights(VehicleScoring& scoring, const Waypoint& waypoint) {
     watch.warned = true;
     if (!watch.message.TakeTurn()) return;
     field::ShowMessage(required);
-    PostAddMessageEvent(TranslateText(hint) + " " + GetControlDescription(CC_Headlights));
+    PostAddMessageEvent(TranslateText(hint) + " " + TranslateText(GetControlDescription(CC_Headlights)));
 }
 
 bool AreFormationRulesInForce(const VehicleScoring& scoring) {

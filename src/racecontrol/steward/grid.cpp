@@ -48,10 +48,11 @@ void KeyByQualifying(Candidates& list) {
     for (Candidate& one : list) one.key = GetBestKey(one.weekend->qualifyingBests);
 }
 
-// The player gets the chosen place; who starts ahead of it is drawn by lot.
+// The player gets the chosen place, but in a season nobody chooses; who starts ahead of it is drawn by lot.
 void KeyByChance(Candidates& list) {
     constexpr double aheadKey = 0, playerKey = 2, behindKey = 4;
-    const int count = int(list.size()), chosen = playerFile->startingPos;
+    const int count = int(list.size());
+    const int chosen = game->GameMode() == championshipMode ? 0 : playerFile->startingPos.current;
     int toDraw = chosen != 0 ? chosen - 1 : RunTimeRandom() % count;
     for (int i = 0; i < count; ++i) {
         Candidate& one = list[size_t(i)];
@@ -66,7 +67,8 @@ void KeyByChance(Candidates& list) {
 void OrderByQualifying() {
     Candidates list = ListSlots();
     if (list.empty()) return;
-    const bool byChance = game->GameMode() == grandPrixMode && playerFile->Current().numQualSessions == 0;
+    const bool byChance = (game->GameMode() == grandPrixMode || game->GameMode() == championshipMode) &&
+                          playerFile->Current().numQualSessions == 0;
     byChance ? KeyByChance(list) : KeyByQualifying(list);
     Sort(list);
     for (int place = 0; const Candidate& one : list) one.slot->gridNumber = ++place;

@@ -1,5 +1,6 @@
 // How long each kind of session lasts, and its phases from the green flag on. What comes before the start of
 // a race is `RaceStart`'s.
+#include "camera/replay/replayman.h"
 #include "foundation/text.h"
 #include "game/settings/plrfile.h"
 #include "hud/onscreen.h"
@@ -66,6 +67,7 @@ void Steward::BeginSession() {
         BeginTestDay();
     else
         BeginTimedSession();
+    if (replayMan->IsPlayingBack()) lapLimit = noLapLimit;  // that of the recorded session is not known
 }
 
 void Steward::BeginTestDay() {
@@ -166,6 +168,7 @@ void Steward::CheckRestartRaceKey() {
     game->RunOnMainThread([] {
         constexpr int32_t sameSessionFinished = SessionNumber::count;
         if (options->monitorMode || options->RealtimeExitRequest != RealtimeExit::driving) return;
+        replayMan->DropAttempt();
         game->FinishSession();
         options->requestedSession = sameSessionFinished;
     });

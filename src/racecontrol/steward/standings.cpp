@@ -91,6 +91,11 @@ bool HasYetToPassPitExit(const VehicleSlot& slot) {
     return !started || (score.sector == 0 && score.lapDistance <= steward->lights.pitExitDistance);
 }
 
+// Once the leader has been round, who is still there has stopped, or sits idle on the grid.
+bool HasFieldPassedPitExit() {
+    return steward->GetLeaderLaps() > 0 || std::ranges::none_of(field::Slots(), HasYetToPassPitExit);
+}
+
 constexpr uint8_t approachingBit = 1, openBit = 2;
 
 void WatchPitExit() {
@@ -98,7 +103,7 @@ void WatchPitExit() {
     const bool scheduled = steward->times.pitExitOpening != neverTime;
     const bool racing =
         game->IsRaceSession() && IsSessionUnderway() && game->GetSessionPhase() != SessionPhase::over;
-    const bool open = scheduled || (racing && std::ranges::none_of(field::Slots(), HasYetToPassPitExit));
+    const bool open = scheduled || (racing && HasFieldPassedPitExit());
     if (approaching == steward->lights.vehicleAtPitExit && open == scheduled) return;
     field::PostDecision(SystemEvent::PitExitLight, 1)
         ->Put(0, uint8_t(approaching * approachingBit | open * openBit));

@@ -36,6 +36,7 @@ struct ConstantState {
     std::array<Registers4, pixelRegisters> pixel = {};
     std::array<bool, boolRegisters> vertexBools = {}, pixelBools = {};
     std::vector<float> pixelLights;
+    std::vector<Light*> lightsAround;
     const Material* material = nullptr;
     Scene* scene = nullptr;
     Light* light = nullptr;
@@ -159,19 +160,14 @@ void SetNoPointLights() {
     state.noPointLights = true;
 }
 
-void SetPointLights(const MeshPart& part, bool mirrored) {
-    if (!state.scene || state.scene->omniLightCount <= 0) return;
-    const Instance* instance = GetLitInstance(part);
-    if (!(part.mesh->flags & Mesh::lit) || !instance) return SetNoPointLights();
+void SendPointLights(std::span<Light* const> lights, const Matrix44* mirror) {
     std::array<Registers4, maxPointLights> positions, colors;
     int count = 0;
-    const size_t considered = std::min(instance->omniLights.size(), size_t(maxPointLights));
-    for (size_t i = 0; i < considered; ++i) {
-        const Light& light = *instance->omniLights[i];
+    for (const Light* const each : lights.first(std::min(lights.size(), size_t(maxPointLights)))) {
+        const Light& light = *each;
         if (!light.IsActive()) continue;
         Vec3 position = light.GetPosition();
-        if (mirrored && part.flags & MeshPart::mirrored)
-            position = TransformPoint(position, ReflectAt(nullptr, instance, state.scene));
+        if (mirror) position = TransformPoint(position, *mirror);
         constexpr float colorRest = 0.005f;
         positions[size_t(count)] = Make(position, light.outerRange);
         colors[size_t(count++)] = Make(light.GetColor(2), colorRest);
@@ -181,6 +177,28 @@ void SetPointLights(const MeshPart& part, bool mirrored) {
     SetVertexShaderConstants(vertexRegister::lightPositions, positions[0].v, count);
     SetVertexShaderConstants(vertexRegister::lightColors, colors[0].v, count);
     state.noPointLights = false;
+}
+
+void SetPointLights(const MeshPart& part, bool mirrored) {
+    if (!state.scene || state.scene->omniLightCount <= 0) return;
+    const Instance* instance = GetLitInstance(part);
+    if (!(part.mesh->flags & Mesh::lit) || !instance) return SetNoPointLights();
+    const bool reflected = mirrored && part.flags & MeshPart::mirrored;
+    const Matrix44 mirror = reflected ? ReflectAt(nullptr, instance, state.scene) : Matrix44();
+    SendPointLights(instance->omniLights, reflected ? &mirror : nullptr);
+}
+
+// Smoke, spray and rain belong to no instance: the lamps around the eye shine on them, the nearest first.
+void SetPointLightsAround(const Vec3& eye) {
+    if (!state.scene || state.scene->omniLightCount <= 0) return;
+    std::vector<Light*>& lights = state.lightsAround;
+    lights.clear();
+    for (const auto& light : state.scene->omniLights)
+        if (light->IsActive()) lights.push_back(light.get());
+    const auto sent = lights.begin() + ptrdiff_t(std::min(lights.size(), size_t(maxPointLights)));
+    std::ranges::partial_sort(lights, sent, {},
+                              [&](const Light* light) { return DistanceSquared(light->GetPosition(), eye); });
+    SendPointLights(lights, nullptr);
 }
 
 void SetSkinning(const MeshPart& part) {
@@ -444,7 +462,10 @@ void ApplyVertexConstants(VertexShader& shader, View* view, MeshPart* part, uint
     const uint32_t kinds = forcedKinds ? forcedKinds : shader.constants;
     if (kinds == 0) return;
     const bool hasMesh = part && part->mesh;
-    if (kinds & omniLightConstants && hasMesh) SetPointLights(*part, mirrored);
+    if (kinds & omniLightConstants && hasMesh)
+        SetPointLights(*part, mirrored);
+    else if (kinds & omniLightConstants && view)
+        SetPointLightsAround(view->eyePoint);
     const bool castsShadow = kinds & shadowDrawConstants;
     if (castsShadow) {
         if (!part || !(part->flags & MeshPart::facing))

@@ -6,6 +6,7 @@
 #include "content/catalogue/trackcatalogue.h"
 #include "content/catalogue/vehiclecatalogue.h"
 #include "content/contentfile.h"
+#include "content/opponentfield.h"
 #include "foundation/directoryscan.h"
 #include "foundation/folderregistry.h"
 #include "foundation/keyvalue.h"
@@ -72,7 +73,7 @@ void Options_VEHScrollBox::Apply() {
         return;
     }
     filteredVehicles.SetPosition(LeadingInt(GetCurrentItem<Item>()->name));
-    playerFile->SetVehicle(vehicle->file);
+    ChangePlayerVehicle(*vehicle);
 }
 
 // --- venues ---------------------------------------------------------------------------------------
@@ -81,9 +82,9 @@ void Options_TrackScrollBox::Rebuild() {
     BeginRebuild();
     std::set<std::string> listed;
     for (const TrackEntry* track : ListOfferedTracks()) {
-        const std::string icon =
-            GetTrackProperty("VenueIcon", track->name).value_or("Needs a VenueIcon in GDB");
-        if (!listed.insert(icon).second) continue;
+        const std::optional<std::string> ownIcon = GetTrackProperty("VenueIcon", track->name);
+        if (!listed.insert(ownIcon ? *ownIcon : "without one: " + track->venue).second) continue;
+        const std::string icon = ownIcon.value_or("Needs a VenueIcon in GDB");
         const std::optional<std::string> venue = GetTrackProperty("VenueName", track->name);
         const FolderArchives archives(StripToFolder(track->path));
         Item& item = AddPicture(track->name, MakePath(Folder::locations, icon), venue.value_or(icon),

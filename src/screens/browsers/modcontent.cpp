@@ -49,9 +49,14 @@ std::vector<const TrackEntry*> ListOfferedTracks(std::optional<std::string_view>
     return tracks;
 }
 
-int ListOfferedVehicles() {
+int ListOfferedVehicles(FilteredVehicleList& list) {
     const std::string filter(contentSettings.root.GetValue("Vehicle Filter").value_or("*"));
-    return filteredVehicles.Build(filter + "!AI_ONLY !PACECAR", 0);
+    return list.Build(filter + "!AI_ONLY !PACECAR", 0);
+}
+
+std::string GetTrackLabel(const TrackEntry& track) {
+    const std::string event = GetTrackText(track, "EventName");
+    return event.empty() ? track.name : event;
 }
 
 std::string GetTrackText(const TrackEntry& track, std::string_view key) {

@@ -6,6 +6,8 @@
 #include <string_view>
 #include <vector>
 
+#include "content/catalogue/filteredvehiclelist.h"
+
 struct TrackEntry;
 struct VehicleEntry;
 struct VehicleSkin;
@@ -17,9 +19,10 @@ void ChooseSkin(const VehicleEntry& vehicle, const VehicleSkin& skin);  // the c
 
 // Those that pass its "Track Filter".
 [[nodiscard]] std::vector<const TrackEntry*> ListOfferedTracks(std::optional<std::string_view> venue = {});
-// Into the shared list: those that pass its "Vehicle Filter" and that the player may drive. Gives their
-// number.
-int ListOfferedVehicles();
+// Those that pass its "Vehicle Filter" and that the player may drive. Gives their number.
+int ListOfferedVehicles(FilteredVehicleList& list = filteredVehicles);
+// What a list calls it: two tracks may have the same one, so rows go by the track's name.
+[[nodiscard]] std::string GetTrackLabel(const TrackEntry& track);
 // Of a track's database; empty without the key.
 [[nodiscard]] std::string GetTrackText(const TrackEntry& track, std::string_view key);
 // A file that belongs to a mod: "Cup.kvn" and "icon.dds" give the mod folder's "Cupicon.dds".

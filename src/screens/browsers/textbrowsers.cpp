@@ -4,6 +4,7 @@
 #include "content/catalogue/filteredvehiclelist.h"
 #include "content/catalogue/trackcatalogue.h"
 #include "content/catalogue/vehiclecatalogue.h"
+#include "content/opponentfield.h"
 #include "game/settings/plrfile.h"
 #include "screens/browsers/modcontent.h"
 #include "screens/menustate.h"
@@ -78,7 +79,7 @@ void Options_VehicleList::Apply() {
         menuState.AltPickedVehicleFile = files[size_t(selectedRow)];
     } else if (action == PageAction::normal && MakeSelectionCurrent()) {
         ValidateSelectedSkin();
-        playerFile->SetVehicle(files[size_t(selectedRow)]);
+        ChangePlayerVehicle(*GetCurrentVehicleEntry());
     } else {
         SelectVehicleByPath(playerFile->vehicleFile.current);  // the next page shows what will be raced
     }
@@ -87,21 +88,31 @@ void Options_VehicleList::Apply() {
 
 // --- tracks ---------------------------------------------------------------------------------------
 
+namespace {
+bool IsCurrentTrack(const Options_SelectBoxItem* row) {
+    const TrackEntry* track = GetCurrentTrackEntry();
+    return track && row->data2 == track->name;
+}
+}  // namespace
+
 void Options_TrackList::OnPageEnter() {
     ClearItems();
-    for (const TrackEntry* track : ListOfferedTracks()) AddItem(GetTrackText(*track, "EventName"));
+    for (const TrackEntry* track : ListOfferedTracks())
+        AddItem(GetTrackLabel(*track), {.data2 = track->name});
     Layout();
     SelectProfileTrack();
 }
 
 void Options_TrackList::SelectProfileTrack() {
     SelectTrackByName(playerFile->sceneDescription.current);
-    SelectByText(GetEventName(), true);
+    int row = 0;
+    while (row < GetItemCount() && !IsCurrentTrack(GetItem(row))) ++row;
+    SelectIndex(row, true);
 }
 
 // Something else has moved the current track: it goes back to the profile's.
 void Options_TrackList::SyncSelection() {
-    if (!GetSelectedItem() || GetSelectedText() == GetEventName()) return;
+    if (!GetSelectedItem() || IsCurrentTrack(GetSelectedItem())) return;
     const int row = selectedRow;
     SelectProfileTrack();
     SelectIndex(row);
@@ -110,7 +121,7 @@ void Options_TrackList::SyncSelection() {
 int Options_TrackList::OnMousePress() {
     const int answer = Options_ScrollingSelect::OnMousePress();
     if (GetSelectedItem()) {
-        SelectTrackByEventName(GetSelectedText());
+        SelectTrackByName(GetSelectedData());
         SetCurrentTrackFiles(*playerFile);
     }
     return answer;

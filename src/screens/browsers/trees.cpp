@@ -14,12 +14,6 @@
 
 // --- trees of paths -------------------------------------------------------------------------------
 
-std::optional<std::string_view> SplitLastPathElement(std::string_view& path) {
-    const size_t comma = path.rfind(',');
-    if (comma == path.npos) return std::nullopt;
-    return std::exchange(path, path.substr(0, comma)).substr(comma + 1);
-}
-
 void Options_PathTreeScrollBox::Clear() {
     ClearItems();
     lastPath.clear();
@@ -81,16 +75,17 @@ int Options_PathTreeScrollBox::OnMousePress() {
 
 void Options_VehicleListTreeScrollBox::Clear() {
     Options_PathTreeScrollBox::Clear();
-    lastLeafText.clear();
+    lastCategory.reset();
 }
 
 void Options_VehicleListTreeScrollBox::AddVehicle(const VehicleEntry& vehicle) {
-    std::string_view path = vehicle.category;
-    const std::optional<std::string_view> team = SplitLastPathElement(path);
-    const int depth = AddHeaders(path);
-    if (!team) return;
-    const std::string text = vehicle.fullTeamName.empty() ? vehicle.team : vehicle.fullTeamName;
-    if (std::exchange(lastLeafText, text) != text) AddRow(Row::leafLevel + depth, text, *team);
+    const int depth = AddHeaders(GetCategoryPath(vehicle));
+    if (std::exchange(lastCategory, vehicle.category) == vehicle.category) return;  // it names the team
+    AddRow(Row::leafLevel + depth,
+           !vehicle.fullTeamName.empty() ? vehicle.fullTeamName
+           : !vehicle.team.empty()       ? vehicle.team
+                                         : GetCategoryLabel(vehicle),
+           vehicle.team);
 }
 
 void Options_VehicleListTreeScrollBox::FillTree() {
@@ -175,17 +170,13 @@ bool Options_VehicleListTreeScrollBox::EditCustomData() {
 
 // --- tracks ---------------------------------------------------------------------------------------
 
-void Options_TrackListTreeScrollBox::AddTrack(std::string_view venue, std::string_view event) {
-    AddRow(Row::leafLevel + AddHeaders(venue), event, event);
-}
-
 void Options_TrackListTreeScrollBox::FillTree() {
     Clear();
-    if (!menuState.PendingSelection.empty())
-        SelectTrackByEventName(std::exchange(menuState.PendingSelection, {}));
+    if (!menuState.PendingSelection.empty()) SelectTrackByName(std::exchange(menuState.PendingSelection, {}));
     for (const TrackEntry* track : ListOfferedTracks())
-        AddTrack(GetTrackText(*track, "VenueName"), GetTrackText(*track, "EventName"));
-    Reveal(std::max(FindLeaf(TextEqualNoCase, GetEventName()), 0));
+        AddRow(Row::leafLevel + AddHeaders(track->venue), GetTrackLabel(*track), track->name);
+    const TrackEntry* current = GetCurrentTrackEntry();
+    Reveal(std::max(current ? FindLeaf(TextEqualNoCase, current->name) : 0, 0));
 }
 
 void Options_TrackListTreeScrollBox::OnPageEnter() {
@@ -193,15 +184,15 @@ void Options_TrackListTreeScrollBox::OnPageEnter() {
     FillTree();
 }
 
-void Options_TrackListTreeScrollBox::OnLeafSelected(const Row& leaf) { SelectTrackByEventName(leaf.data); }
+void Options_TrackListTreeScrollBox::OnLeafSelected(const Row& leaf) { SelectTrackByName(leaf.data); }
 
 void Options_TrackListTreeScrollBox::Apply() {
     const PageAction action = std::exchange(menuState.PageOutAction, PageAction::normal);
     const Row* leaf = GetSelectedLeaf();
     if (!leaf || action == PageAction::cancel) return SelectTrackByFile(playerFile->sceneFile.current);
-    if (!TextEqualNoCase(leaf->data, GetEventName())) SelectTrackByEventName(leaf->data);  // names may repeat
+    SelectTrackByName(leaf->data);
     if (action == PageAction::normal)
         SetCurrentTrackFiles(*playerFile);
-    else if (const TrackEntry* track = GetCurrentTrackEntry())
-        menuState.PendingSelection = track->name;
+    else
+        menuState.PendingSelection = leaf->data;
 }

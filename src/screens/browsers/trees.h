@@ -11,9 +11,6 @@
 
 struct VehicleEntry;
 
-// Cuts a path at its last comma and gives what stood behind it; none without a comma.
-std::optional<std::string_view> SplitLastPathElement(std::string_view& path);
-
 // Is filled leaf by leaf, each with the path of its headers: "Cars, Open".
 class Options_PathTreeScrollBox : public Options_TreeScrollBox {
   public:
@@ -57,7 +54,7 @@ class Options_VehicleListTreeScrollBox : public Options_PathTreeScrollBox {
 
     bool multiplayer;
     int32_t textOffset = 40;
-    std::string lastLeafText;
+    std::optional<std::string> lastCategory;
 };
 
 // A click makes the track current; it is the player's when the page is left.
@@ -67,7 +64,6 @@ class Options_TrackListTreeScrollBox : public Options_PathTreeScrollBox {
     void Apply() override;
 
     void FillTree();
-    void AddTrack(std::string_view venue, std::string_view event);
 
   private:
     void OnLeafSelected(const Row& leaf) override;

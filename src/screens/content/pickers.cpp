@@ -4,6 +4,7 @@
 #include "content/catalogue/contentlists.h"
 #include "content/catalogue/filteredvehiclelist.h"
 #include "content/catalogue/vehiclecatalogue.h"
+#include "content/opponentfield.h"
 #include "foundation/folderregistry.h"
 #include "foundation/keyvalue.h"
 #include "foundation/text.h"
@@ -101,7 +102,7 @@ void Options_VehicleSB::Choose(int index) {
 
 void Options_VehicleSB::Refresh() {
     const VehicleEntry* vehicle = filteredVehicles.GetEntry(GetIndex());
-    if (vehicle && vehicle->file != playerFile->vehicleFile.current) playerFile->SetVehicle(vehicle->file);
+    if (vehicle && vehicle->file != playerFile->vehicleFile.current) ChangePlayerVehicle(*vehicle);
     Options_PickerSB::Refresh();
 }
 

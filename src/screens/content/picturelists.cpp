@@ -3,6 +3,7 @@
 #include "content/catalogue/contentlists.h"
 #include "content/catalogue/trackcatalogue.h"
 #include "content/catalogue/vehiclecatalogue.h"
+#include "content/opponentfield.h"
 #include "foundation/folderregistry.h"
 #include "foundation/masmanager.h"
 #include "foundation/text.h"
@@ -52,16 +53,24 @@ void Options_KVNPictureList::OnSelectionChanged(int index) { ChooseMod(index); }
 
 void Options_VEHPictureList::Initialize() {
     const auto [width, height] = BeginList(*this, usualItemSize);
-    for (const auto& vehicle : GetVehicleEntries()) {
-        if (vehicle.get() == GetCurrentVehicleEntry()) currentIndex = GetItemCount();
-        Item& item = AddPicture(MakePictureName(vehicle->file), width, height);
-        item.name = item.toolTip = vehicle->description;
+    FilteredVehicleList offered = filteredVehicles;
+    ListOfferedVehicles(offered);
+    vehicles.clear();
+    for (int i = 0; const VehicleEntry* vehicle = offered.GetEntry(i); ++i)
+        vehicles.push_back(vehicle->catalogueIndex);
+    std::ranges::sort(vehicles);
+    for (int i = 0; const int index : vehicles) {
+        const VehicleEntry& vehicle = *GetVehicleEntry(index);
+        if (&vehicle == GetCurrentVehicleEntry()) currentIndex = i;
+        Item& item = AddPicture(MakePictureName(vehicle.file), width, height);
+        item.name = item.toolTip = vehicle.description;
+        ++i;
     }
     LayoutItems();
 }
 
 void Options_VEHPictureList::OnSelectionChanged(int index) {
-    if (const VehicleEntry* vehicle = GetVehicleEntry(index)) playerFile->SetVehicle(vehicle->file);
+    if (size_t(index) < vehicles.size()) ChangePlayerVehicle(*GetVehicleEntry(vehicles[size_t(index)]));
 }
 
 // --- tracks ---------------------------------------------------------------------------------------
@@ -83,6 +92,7 @@ void Options_TrackPictureList::Initialize() {
 // The current track stands for its venue, so that leaving the page does not change the layout.
 void Options_TrackPictureList::ListVenues(MenuSize size) {
     std::map<std::string, int> itemOfIcon;
+    currentIndex = -1;  // a track without an icon stays the player's until he chooses another
     for (const TrackEntry* track : ListOfferedTracks()) {
         const std::optional<std::string> icon = GetTrackProperty("VenueIcon", track->name);
         if (!icon) continue;
@@ -105,7 +115,7 @@ void Options_TrackPictureList::ListLayouts(MenuSize size) {
         if (track == GetCurrentTrackEntry()) currentIndex = GetItemCount();
         const FolderArchives archives(StripToFolder(track->path));
         Item& item = AddPicture(track->path + "icon.tga", size.width, size.height);
-        item.name = GetTrackText(*track, "EventName");
+        item.name = GetTrackLabel(*track);
         item.LoadPictures(fallbackPicture);
         trackNames.push_back(track->name);
     }
@@ -118,21 +128,23 @@ void Options_TrackPictureList::OnSelectionChanged(int index) {
     currentIndex = index;
 }
 
+void Options_TrackPictureList::FollowVenue() {
+    if (kind == layouts && !TextEqualNoCase(shownVenue, menuState.SelectedVenueName)) Initialize();
+}
+
 void Options_TrackPictureList::Update() {
-    if (!menuState.CarouselScrolling && !TextEqualNoCase(shownVenue, menuState.SelectedVenueName)) {
-        Initialize();
-        OnSelectionChanged(0);
-    }
+    if (!menuState.CarouselScrolling) FollowVenue();
     SetVisible(!menuState.CarouselScrolling && GetTrackCount() > 0);
     Options_DynamicPictureList::Update();
 }
 
 void Options_TrackPictureList::Apply() {
     const PageAction action = std::exchange(menuState.PageOutAction, PageAction::normal);
+    FollowVenue();  // the carousel may still glide
     if (!GetCurrentItem()) return;
     const std::string& track = trackNames[size_t(currentIndex)];
     if (action == PageAction::alternative) {
-        menuState.PendingSelection = GetTrackProperty("EventName", track).value_or("");
+        menuState.PendingSelection = track;
     } else if (action == PageAction::normal) {
         SelectTrackByName(track);
         SetCurrentTrackFiles(*playerFile);

@@ -15,12 +15,15 @@ class Options_KVNPictureList : public Options_DynamicPictureList {
     void OnSelectionChanged(int index) override;
 };
 
-// The whole catalogue; a click gives the player the vehicle.
+// A click gives the player the vehicle.
 class Options_VEHPictureList : public Options_DynamicPictureList {
   public:
     void Initialize() override;
     void OnPageEnter() override { Initialize(); }
     void OnSelectionChanged(int index) override;
+
+  private:
+    std::vector<int> vehicles;  // of the items, by the catalogue's order
 };
 
 // All but the selected picture are grey. Its track is the player's when the page is left.
@@ -36,6 +39,7 @@ class Options_TrackPictureList : public Options_DynamicPictureList {
     void OnSelectionChanged(int index) override;
 
   private:
+    void FollowVenue();  // that the carousel beside it shows
     void ListVenues(MenuSize size);
     void ListLayouts(MenuSize size);
 

@@ -4,6 +4,7 @@
 #include "content/catalogue/filteredvehiclelist.h"
 #include "content/catalogue/trackcatalogue.h"
 #include "content/catalogue/vehiclecatalogue.h"
+#include "content/opponentfield.h"
 #include "foundation/folderregistry.h"
 #include "foundation/masmanager.h"
 #include "foundation/text.h"
@@ -51,7 +52,7 @@ void Options_VEH_SmallDisplay::OnPageEnter() {
     bool offered = false;
     for (int i = 0; i < count && !offered; ++i)
         offered = TextEqualNoCase(filteredVehicles.GetEntry(i)->file, playerFile->vehicleFile.current);
-    if (!offered && count > 0) playerFile->SetVehicle(filteredVehicles.GetEntry(count / 2)->file);
+    if (!offered && count > 0) ChangePlayerVehicle(*filteredVehicles.GetEntry(count / 2));
 
     const VehicleEntry* vehicle = FindVehicleEntry(playerFile->vehicleFile.current);
     caption2 = vehicle ? vehicle->description : "";
@@ -72,7 +73,7 @@ void Options_SCN_SmallDisplay::OnPageEnter() {
     }
 
     const TrackEntry* track = GetCurrentTrackEntry();
-    caption2 = GetEventName();
+    caption2 = track ? GetTrackLabel(*track) : "";
     ShowIcon(playerFile->sceneFile.current, "smallscnicon", track ? track->venue : "");
     if (!track) return;
     // The player may keep nodes for the track, which the chosen weather then fills or replaces.

@@ -159,7 +159,9 @@ void Options_BasicControlsSpinBox::OnPageEnter() {
 void Options_BasicControlsSpinBox::Step(bool up) {
     const int32_t preset = range.Next(*value, up);
     if (preset == *value) return;
-    if (!controller->Load(EscapeFileName(SanitizeFileName(GetString(preset)))))
+    const bool isFirstController = preset == Controller::firstJoystickSet;
+    if (isFirstController ? !controller->LoadForDevice()
+                          : !controller->Load(EscapeFileName(SanitizeFileName(GetString(preset)))))
         controller->ApplyDefaultAssignments(preset);
     *value = preset;
     ++controlPages.changes;

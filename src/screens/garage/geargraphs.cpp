@@ -203,9 +203,9 @@ float GraphAxis::GetFraction(double value) const {
 void Options_PictureGarageGraph::Draw() {
     Graph graph(ToPixels(GetRect()), GetPen());
     const auto focused = std::exchange(garageState.focused, std::nullopt);
-    if (focused && focused->IsGeneral() && focused->index >= GarageSetup::FinalDrive &&
-        focused->index <= GarageSetup::RatioSet)
-        graph.AddGears();
+    const bool ofGears = !focused || (focused->IsGeneral() && focused->index >= GarageSetup::FinalDrive &&
+                                      focused->index <= GarageSetup::RatioSet);
+    if (ofGears) graph.AddGears();
     graph.Draw();
 }
 

@@ -19,7 +19,7 @@ std::string DescribeVersion() { return FormatText("%.3f", ProgramVersion); }
 std::string DescribeDataFolder() { return UpperCase(FolderRegistry::Get().GetUserDataRoot()); }
 std::string DescribeProfileFolder() { return UpperCase(playerFile->GetProfileFolder()); }
 std::string DescribeModFolder() { return "Forgeyard\\"; }
-std::string DescribeError() { return TranslateText("Error message goes here"); }
+std::string DescribeError() { return {}; }  // errors have pages and lines of their own
 
 }  // namespace
 

@@ -32,7 +32,7 @@ void PostGameNoticeEvent(std::string_view text, bool immediate) {
 std::string_view GetGameMessage() { return menuState.GameMessageText; }
 
 void Options_GameMessage::Update() {
-    constexpr float duration = 3;  // s
+    constexpr float duration = 3, longestFrame = 0.1f;  // s; a page that had to be loaded takes none of it
     std::string& message = menuState.GameMessageText;
     // The line of another layer may have taken the message, or seen it out.
     if (std::exchange(menuState.GameMessageNew, false) || (state == showing && caption1 != message)) Hide();
@@ -43,7 +43,7 @@ void Options_GameMessage::Update() {
         if (attributes && frameIndex < attributes->CountSubFrames(slidingIn)) return;
         Show();
         PlaySound(GizmoSound::click);
-    } else if ((shownTime += GetFrameTime()) > duration) {
+    } else if ((shownTime += std::min(GetFrameTime(), longestFrame)) > duration) {
         Hide();
         message.clear();
     }

@@ -92,9 +92,9 @@ class Options_MouselessScrollBox : public Options_ScrollBox {
     void FollowCentre(float haste);
 
     std::vector<Slot> slots;
-    float deadZone = 0;                       // of the pointer's speed
-    float step = 0.01f;                       // s that a substep takes at the lowest speed
-    float backwardTime = 0, forwardTime = 0;  // s of scrolling that are owed
+    float deadZone = 0;                                      // of the pointer's speed
+    float step = 0.01f;                                      // s that a substep takes at the lowest speed
+    float backwardTime = 0, forwardTime = 0, glideTime = 0;  // s of scrolling that are owed
     int direction = 0;
     int pressedItem = -1, dragOffset = 0;  // of its left edge from the pointer
 };

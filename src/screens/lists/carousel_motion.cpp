@@ -8,8 +8,9 @@
 #include "ui/optionsscreens.h"
 
 namespace {
-constexpr float mostOwedTime = 0.5f;  // s
-}
+constexpr float mostOwedTime = 0.5f;    // s
+constexpr float glideStep = 1 / 60.0f;  // s that a substep takes when nobody holds it
+}  // namespace
 
 int Options_MouselessScrollBox::OnMousePress() {
     pressed = true;
@@ -107,7 +108,9 @@ bool Options_MouselessScrollBox::Drag() {
 bool Options_MouselessScrollBox::Glide() {
     if (tabStyle != scrollingScaling || direction == 0 || substep <= 0 || substep >= steps) return false;
     if (currentIndex != 0 && currentIndex < GetVisibleCount() / 2 + firstVisible - 1) return false;
-    substep += direction;
+    for (glideTime += GetFrameTime(); glideTime >= glideStep && substep > 0 && substep < steps;
+         glideTime -= glideStep)
+        substep += direction;
     backwardTime = step;
     return true;
 }

@@ -5,6 +5,7 @@
 #include "foundation/text.h"
 #include "game/settings/mpfile.h"
 #include "multiplayer/traffic/throttle.h"
+#include "screens/frontend.h"
 #include "screens/multiplayer/serverlist.h"
 
 namespace {
@@ -73,7 +74,9 @@ Options_SpinBoxMultiGameSpectate::Options_SpinBoxMultiGameSpectate()
     : Options_BoolSpinBox(APP_SpinBox_MultiGameSpectate, mpFile->spectatorMode.current, "Off", "On") {}
 
 void Options_SpinBoxMultiGameSpectate::UpdateInput() {
-    const std::optional<ServerInfo> server = GetSelectedServer();
+    // It may also stand beside the rules of an own game.
+    const bool joins = FindOnShownPage(APP_Unique_Selbox_Multiplayer_GameList);
+    const std::optional<ServerInfo> server = joins ? GetSelectedServer() : std::nullopt;
     const bool barred = server && server->hasDetails &&
                         !server->settings.Has(NetSessionSettings::allowSpectators) &&
                         !server->settings.Has(NetSessionSettings::allowPassengers);

@@ -5,6 +5,7 @@
 #include "foundation/text.h"
 #include "game/settings/plrfile.h"
 #include "multiplayer/netcomm.h"
+#include "racecontrol/racelength.h"
 #include "racecontrol/rules/rules.h"
 #include "screens/frontend.h"
 #include "screens/lists/gizmoscrollbox.h"
@@ -21,7 +22,8 @@ std::string DescribeMultiplier(int32_t factor) {
     return Pick({"Off", "Normal"}, factor, FormatText("%dx", factor));
 }
 
-std::string DescribeRaceLength(int32_t laps, int32_t minutes) {
+std::string DescribeRaceLength(const RaceLength& length) {
+    const auto [laps, minutes] = length;
     constexpr int32_t hour = 60;
     const std::string distance = FormatText("%d %s", laps, TranslateText("laps").c_str());
     const std::string time =
@@ -80,7 +82,7 @@ std::optional<std::string> DescribeRule(WidgetType type) {
             return Pick({"Sunny", "Overcast", "Raining", "Default", "Scripted", "...", "Changing weather"},
                         rules.weather, "...");
         case APP_TextValue_MPSetting_RaceLength:
-            return DescribeRaceLength(rules.raceLaps, rules.raceTime);
+            return DescribeRaceLength(GetChosenRaceLength());
         case APP_TextValue_MPSetting_RaceStartType:
             return DescribeStart(rules.formationLap);
         case APP_TextValue_MPSetting_RaceStartTime:

@@ -61,7 +61,8 @@ void Options_ReplayDescription::DescribeHeader(SmartFile& file) {
     if (const std::string fault = header.ReadHeader(file, body); !fault.empty())
         return AddLine("The replay cannot be played:", fault);
     size_t participants = 0;
-    for (const auto& ofSlot : header.entries) participants += ofSlot.size();
+    for (const auto& ofSlot : std::span(header.entries).first(VehicleSlot::safetyCar))
+        participants += ofSlot.size();
     AddLine("Series:", FindSeriesName(header.mod));
     AddLine("Version:", FormatText("%1.2f", ReplayHeader::version));
     AddLine("Race Start Time:", FormatStartTime(header.raceStartingTime));

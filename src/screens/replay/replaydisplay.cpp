@@ -1,12 +1,12 @@
 #include "screens/replay/replaydisplay.h"
 
-#include "camera/cameramanager.h"
+#include "camera/replay/replayman.h"
 #include "foundation/text.h"
 #include "game/dynman.h"
 #include "game/framelock.h"
 #include "game/game.h"
-#include "game/settings/plrfile.h"
 #include "hud/onscreen.h"
+#include "hud/scene/vehiclelabels.h"
 #include "input/hwinput.h"
 #include "input/scancodes.h"
 #include "scene/scene.h"
@@ -19,7 +19,7 @@
 namespace {
 
 // It shows as much across as on the whole screen. The passes that follow a view keep to its viewport.
-void RenderInto(View& view, const FlatRect& pixels) {
+void RenderInto(View& view, const FlatRect& pixels, bool withLabels) {
     constexpr float widestFov = 2.8f;  // rad
     const ViewRect whole = view.GetViewport();
     const float hFov = view.hFov, vFov = view.vFov;
@@ -28,6 +28,7 @@ void RenderInto(View& view, const FlatRect& pixels) {
     view.SetFOV(hFov, fittedFov);
 
     view.scene->Render(false);
+    if (withLabels) DrawVehicleLabels();
 
     view.SetViewport(float(whole.left), float(whole.top), float(whole.width), float(whole.height));
     view.SetFOV(hFov, vFov);
@@ -45,13 +46,16 @@ MenuRect Options_ReplayDisplay::GetViewRect() const {
 void Options_ReplayDisplay::Draw() {
     const VehicleSlot* viewed = dynMan->GetViewedSlot();
     if (!game->IsRunning() || !viewed || !GetMenuTarget()) return;
+    if (replayMan->replayLoaded && !replayMan->viewActive) return;  // nobody is in his place yet
     if (!ReadBetweenSteps([&] { return viewed->IsInUse(); })) return;
     View* view = vidMan->trackScene ? vidMan->trackScene->FindView("MAINVIEW") : nullptr;
     const FlatRect pixels = ToPixels(GetViewRect());
     if (!view || pixels.width < 1 || pixels.height < 1) return;
-    RenderInto(*view, pixels);
-    // The overlays are laid out for the whole screen: around a smaller view they would lie on the menus.
-    if (Width() + 1 >= designSize.width && Height() + 1 >= designSize.height) onScreen->DrawFrame();
+    // The overlays are laid out for the whole screen: around a smaller view they would lie on the menus. Only
+    // the labels go by the view.
+    const bool overlays = Width() + 1 >= designSize.width && Height() + 1 >= designSize.height;
+    RenderInto(*view, pixels, !overlays);
+    if (overlays) onScreen->DrawFrame();
 }
 
 void Options_ReplayDisplay::OnPageEnter() {
@@ -59,9 +63,6 @@ void Options_ReplayDisplay::OnPageEnter() {
     hwInput->ApplyAxisZones();
     hwInput->SetDefaultControlModes();
     hwInput->SetDefaultKeyModes();
-    if (game->GameMode() != replayMode || !game->IsRunning()) return;
-    cameraManager->SelectStartingView();
-    cameraManager->ResetActiveCamera();
 }
 
 void Options_ReplayDisplay::UpdatePicture() {

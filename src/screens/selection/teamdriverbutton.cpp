@@ -32,6 +32,7 @@ int Options_TeamDriverButton::OnClick() {
         EnterHostsSession();
     } else if (mode == multiplayerMode) {
         mpFile->defaultGameName.Set("");
+        mpFile->spectatorMode.SetClamped(false);  // who takes a car means to drive it
         GoToPage("MPRULESSETTINGS");
     }
     return refused;  // it has chosen the next page itself

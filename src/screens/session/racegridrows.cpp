@@ -80,6 +80,7 @@ std::optional<VehicleGap> FindGapToLeader(const VehicleSlot& slot) {
         return known ? std::optional(gap) : std::nullopt;
     }
     if (!own.IsRunning() || !IsSessionUnderway()) return std::nullopt;
+    if (&slot == &leader) return VehicleGap{};
     // At the timing lines: a gap that changes in every frame cannot be read in a table.
     const bool splits = std::exchange(playerFile->realtimeSplits.current, false);
     const std::optional<VehicleGap> gap = ComputeGapBetweenVehicles(&leader, &slot);

@@ -30,13 +30,14 @@ void SimulateRestOfSession(Options_Screens* screens) {
     replayMan->PostCameraEvent();
     replayMan->state = 0;
     replayMan->suspended = true;
-    ParkAIVehicles();
 
     // Before its start a race's times are those of the grid or the formation lap.
     SessionTimes& times = steward->times;
     if (game->IsRaceSession() && !IsSessionUnderway())
         times.Begin(field::Now(), field::Now() + times.raceTimeLimit);
-    for (SessionSimulation simulation; simulation.Step(times.phaseEnd);) {
+    SessionSimulation simulation(times.phaseEnd);
+    ParkAIVehicles();  // from where the simulation has met them
+    while (simulation.Step()) {
         osMan->PumpMessages();
         if (screens) screens->Draw();  // and no update: a button could start all this again
     }

@@ -14,8 +14,6 @@ struct Options_WeatherSliceScroll::Piece : Options_MenuItemMultiSurface {
 };
 
 void Options_WeatherSliceScroll::Initialize() {
-    constexpr int32_t lastUsualNode = 4;
-    CurrentWeatherNode = std::clamp(CurrentWeatherNode, 0, lastUsualNode);
     Options_OvalRacingScrollBox::Initialize();
     scrollStep = 2;
     currentHighlight = hoverHighlight = nullptr;
@@ -36,7 +34,10 @@ void Options_WeatherSliceScroll::Rebuild() {
     constexpr int32_t quarter = 15, wholeDay = 1440;  // minutes
     ClearItems();
     weatherSeen = GetChosenModeSettings().weather;
-    for (int32_t node = 0; const WeatherNode& values : weatherSchedule.lists[size_t(list)]) {
+    const auto& nodes = weatherSchedule.lists[size_t(list)];
+    // Another track's plan may have had more of them.
+    CurrentWeatherNode = std::clamp(CurrentWeatherNode, 0, std::max(int32_t(nodes.size()) - 1, 0));
+    for (int32_t node = 0; const WeatherNode& values : nodes) {
         const int32_t quarters =
             weatherSchedule.abstractNodes ? 1 : std::min(values.Duration, wholeDay) / quarter;
         AddPiece(node, startPiece);

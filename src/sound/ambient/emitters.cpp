@@ -9,6 +9,7 @@
 #include "racecontrol/sessiontypes.h"
 #include "racecontrol/vehiclescoring.h"
 #include "sound/chance.h"
+#include "sound/vehiclesound.h"
 #include "vehicle/vehicle.h"
 
 AmbientSoundEmitterBase::AmbientSoundEmitterBase(float triggerInterval)
@@ -109,14 +110,15 @@ class AmbientSoundAnnouncer : public Emitter {
     AmbientSoundAnnouncer() : Emitter(5) {}
     int32_t LoadFiles() override {
         for (size_t i = 0; i < soundCount; ++i) {
-            if (Load(i, FormatText("announcer_%zu.wav", i + 1), beepSound::loop, anywhereInTheLoop)) continue;
+            if (Load(i, FormatText("announcer_%zu.wav", i + 1), beepSound::once)) continue;
             UnloadFiles();
             return 1;
         }
         return 0;
     }
     void Trigger(float volume) override {
-        if (IsPlaying(current)) return Play(current, faint, volume);  // which may have changed
+        if (volume <= 0) Stop(current);
+        if (IsPlaying(current)) return;  // to its end
         current = (current + 1) % soundCount;
         if (game->GetSessionPhase() != SessionPhase::gridWalk) Play(current, faint, volume);
     }
@@ -156,16 +158,15 @@ class AmbientSoundCrowd : public Emitter {
   private:
     enum Sound : size_t { base, cheer, bad };
 
-    // In the cars that drive past: nearly 1 for the leader, none for the last.
+    // In the cars that drive past, as they are seen and heard: nearly 1 for the leader, none for the last.
     float GetInterest() const {
         constexpr float slowest = 5;  // m/s
         const StepLock lock;
         const int count = dynMan->GetActiveCount();
         int sum = 0;
         for (int i = 0; const VehicleSlot* slot = dynMan->GetSlot(i); ++i) {
-            const Vehicle& car = *slot->vehicle;
-            if ((car.GetReferencePosition() - position).Length() <= attenuation.range &&
-                car.velocity.Length() > slowest)
+            const VehicleSound::Source& car = slot->vehicle->sound->source;
+            if ((car.position - position).Length() <= attenuation.range && car.velocity.Length() > slowest)
                 sum += count - slot->scoring->place;
         }
         return count > 0 ? float(sum) / float(count) : 0;

@@ -51,9 +51,9 @@ void StockSounds::UpdateRain(float density) {
 }
 
 void StockSounds::PlayThunder(float volume) {
+    volume *= playerFile->thunderVolumeMultiplier * playerFile->soundFXVolume;
     if (!thunder.empty())
-        thunder[chance::Below(thunder.size())]->Play(weatherPriority, {}, {},
-                                                     volume * playerFile->soundFXVolume, 1, false);
+        thunder[chance::Below(thunder.size())]->Play(weatherPriority, {}, {}, volume, 1, false);
 }
 
 void StockSounds::PlayStartLight(int lightsLeft) {

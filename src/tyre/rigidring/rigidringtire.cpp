@@ -130,9 +130,12 @@ RigidRingTire::Readings RigidRingTire::GetReadings() const {
     if (!IsLoaded()) return {};
     const double perLoad = lastReport.load > 0 ? 1 / lastReport.load : 0;
     Readings readings{.surface = lastReport.surface,
+                      .normal = lastReport.normal,
                       .gripLimit = lastReport.grip,
                       .slideSpeed = lastReport.slideSpeed * perLoad,
                       .gripUsed = lastReport.sticking * perLoad,
+                      .lateralSlide = lastReport.lateralSlide * perLoad,
+                      .longitudinalSlide = lastReport.longitudinalSlide * perLoad,
                       .wear = 0,
                       .carcassTemperature = heat.carcassTemperature,
                       .gasTemperature = heat.gas.temperature,

@@ -46,6 +46,8 @@ class RigidRingTire {
     void SetWear(double left);  // 1 new, 0 worn through; where it has worn most it still has
     // After its numbers have run away: evenly warm and worn, with the gas as `Inflate` has it.
     void Restore(double gaugePressure, double temperature, double wearLeft);
+    // Of the tread from the left, and of the carcass and the gas, in K.
+    void SetTemperatures(const std::array<double, 3>& tread, double inside);
     // A flat tyre has little to stand on. Each is a factor; only loading makes it whole again.
     void Weaken(double stiffness, double damping, double grip);
     // One step against the ground; without a mesh that is level at height 0. The rim's accumulators get the
@@ -56,7 +58,9 @@ class RigidRingTire {
 
     struct Readings {
         const TerrainMaterial* surface = nullptr;
+        Vec3d normal;                                        // of the ground
         double gripLimit = 0, slideSpeed = 0, gripUsed = 0;  // N, m/s, share of the load that sticks
+        double lateralSlide = 0, longitudinalSlide = 0;      // m/s, the tread's mean, to the left and back
         std::array<double, 3> treadTemperatures{};           // K, from the left
         double wear = 1;                                     // 1 new, 0 worn through
         double carcassTemperature = 0, gasTemperature = 0;   // K
@@ -94,7 +98,9 @@ class RigidRingTire {
     struct Report {
         const TerrainMaterial* surface = nullptr;
         double load = 0, heaviest = 0;  // N
+        Vec3d normal{0, 1, 0};          // of the ground
         double grip = 0, slideSpeed = 0, sticking = 0;
+        double lateralSlide = 0, longitudinalSlide = 0;
         double burning = 0;  // m2 K
         double radius = 0, sideLoad = 0, axleTorqueLoad = 0;
     };

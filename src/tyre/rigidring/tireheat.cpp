@@ -76,6 +76,19 @@ void RigidRingTire::StartHeat(double gaugePressure, double temperature) {
     Inflate(gaugePressure, temperature);
 }
 
+void RigidRingTire::SetTemperatures(const std::array<double, 3>& tread, double inside) {
+    if (!IsLoaded()) return;
+    constexpr std::array<size_t, lateralZones> thirdOf{0, 0, 0, 1, 1, 1, 2, 2, 2};
+    for (auto& row : heat.columns)
+        for (size_t k = 0; k < lateralZones; ++k) {
+            auto& layers = row[k].temperatures;  // from the carcass outwards
+            const double perLayer = (tread[thirdOf[k]] - inside) / double(layers.size() - 1);
+            for (size_t i = 0; i < layers.size(); ++i) layers[i] = inside + perLayer * double(i);
+        }
+    heat.gas.temperature = heat.carcassTemperature = inside;
+    for (size_t section = 0; section < ThermalSection::count; ++section) SumSection(section);
+}
+
 void RigidRingTire::Inflate(double gaugePressure, double temperature) {
     if (!IsLoaded()) return;
     const double volume = lookup.InterpolateVolume({gaugePressure, temperature, 0});

@@ -219,8 +219,8 @@ void RigidRingTire::HeatByDamping(const TreadElement& element, double energy) {
 void RigidRingTire::Wear(const TreadElement& element, double energy) {
     const LateralZone& zone = heat.zones[element.strip + 1u];
     ThermalColumn& column = ColumnOf(element);
-    const double lost =
-        std::min(column.remainingDepth, wearFactor * parameters.abrasion * energy / zone.area);
+    const double abrasion = wearFactor * parameters.abrasion * double(element.road.GetTerrain().wear);
+    const double lost = std::min(column.remainingDepth, abrasion * energy / zone.area);
     auto& [t0, t1, t2, t3, t4] = column.temperatures;
     t4 += lost * (t3 - t4) / parameters.thermalDepthAtSurface;
     t3 += lost * (t2 - t3) / parameters.thermalDepthBelowSurface;
@@ -235,9 +235,12 @@ void RigidRingTire::AddToReport(const TreadElement& element, const Touch& touch)
     if (touch.grippingLoad > sums.heaviest) {
         sums.heaviest = touch.grippingLoad;
         sums.surface = &element.road.GetTerrain();
+        sums.normal = element.normal;
     }
     sums.grip += touch.grip;
     sums.slideSpeed += std::sqrt(touch.slip.Squared()) * touch.grippingLoad;
+    sums.lateralSlide += touch.slip.lateral * touch.grippingLoad;
+    sums.longitudinalSlide += touch.slip.longitudinal * touch.grippingLoad;
     if (element.state == TreadElement::sticking) sums.sticking += touch.grippingLoad;
 
     const LateralZone& zone = heat.zones[element.strip + 1u];

@@ -80,5 +80,5 @@ void OnPlayerFinished(VehicleSlot& slot) {
 void EndCoolDownLap() {
     if (!std::exchange(aiDrivesCoolDownLap, false) || !IsPlayerVehicleActive()) return;
     VehicleSlot& player = *dynMan->GetPlayerSlot();
-    if (player.GetControlMode() == aiKinematic) player.vehicle->SetControlMode(localPhysics);
+    if (player.GetControlMode() == aiKinematic) player.vehicle->SetControlMode(localPhysics, true);
 }

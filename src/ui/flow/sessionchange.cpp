@@ -98,11 +98,13 @@ void ApplyRequestedSession() {
         }
         if (VehicleSlot* player = dynMan->GetPlayerSlot();
             IsPlayerVehicleActive() && player->GetControlMode() == aiKinematic)
-            player->vehicle->SetControlMode(localPhysics);
-        if (requested == game->GetSession())
+            player->vehicle->SetControlMode(localPhysics, true);  // steps may follow before the restart
+        if (requested == game->GetSession()) {
+            replayMan->DropAttempt();
             game->FinishSession();
-        else if (requested < SessionNumber::count)
+        } else if (requested < SessionNumber::count) {
             game->SetRaceGridPlaces(requested);
+        }
     });
 }
 

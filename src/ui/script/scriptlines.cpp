@@ -4,12 +4,27 @@
 
 #include "foundation/text.h"
 
+namespace {
+
+bool HasComment(std::string_view line) {
+    bool quoted = false;
+    for (size_t i = 0; i < line.size(); ++i) {
+        quoted ^= line[i] == '"';
+        if (!quoted && line.substr(i, 2) == "//") return true;
+    }
+    return false;
+}
+
+}  // namespace
+
 bool ScriptLines::ReadLine() {
-    constexpr size_t longestLine = 255;  // what is left over is the next line
+    constexpr size_t longestLine = 255;  // what is left over is the next line, unless a comment has begun
     while (position < text.size()) {
         const std::string_view rest = std::string_view(text).substr(position, longestLine);
         const size_t length = std::min(rest.find_first_of("\r\n"), rest.size());
         position += length;
+        if (HasComment(rest.substr(0, length)))
+            position = std::min(text.find_first_of("\r\n", position), text.size());
         for (const char end : {'\r', '\n'})
             if (position < text.size() && text[position] == end) ++position;
         ++lineNumber;

@@ -32,6 +32,7 @@ void SetUpShadows(Scene& scene) {
 void Options_SceneDisplay::Initialize() { screens->RegisterSceneDisplay(*this); }
 
 void Options_SceneDisplay::OnPageEnter() {
+    askedFor.clear();
     if (scene) return;
     screens->ReleaseSceneDisplays();
     Initialize();
@@ -46,7 +47,8 @@ void Options_SceneDisplay::ReleaseScene() {
 }
 
 void Options_SceneDisplay::Update() {
-    if (caption2 == sceneName) return;
+    const bool asks = std::exchange(askedFor, caption2) != caption2;
+    if (caption2.empty() || caption2 == sceneName || !(asks || sceneName.empty())) return;
     sceneName = caption2;
     LoadScene();
 }

@@ -26,4 +26,8 @@ class Options_SceneDisplay : public Options_BaseGizmo {
     static inline Scene* scene = nullptr;
     static inline View* view = nullptr;
     static inline std::string sceneName;  // emptied when its scene is released
+
+  private:
+    std::string
+        askedFor;  // each asks once: two displays on a page would take the scene from each other for ever
 };

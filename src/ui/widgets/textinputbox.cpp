@@ -83,8 +83,9 @@ void Options_TextInputBox::TakeKeyboardFocus() {
 }
 
 int Options_TextInputBox::OnMousePress() {
+    const bool goesOn = editing;  // the press has taken the keys from it, but the text is still being typed
     TakeKeyboardFocus();
-    return OnPress();
+    return goesOn ? refused : OnPress();
 }
 
 int Options_TextInputBox::OnPress() {

@@ -13,6 +13,8 @@ struct CarAerodynamics::AirAt {
     double liftSpeed;  // m/s ahead, negative
 };
 
+// In a wake the air comes along: everything that presses the car down does so with less speed, the floor and
+// the diffuser like the wings.
 CarAerodynamics::AirAt CarAerodynamics::FindAir(const pmModelBody& chassis, const Vec3d& place,
                                                 const Vec3d& velocity, double draftLiftMult) const {
     const Vec3d speed = chassis.orientation.TransposeTimes(velocity), flow = airFlow.At(place.z);

@@ -51,16 +51,16 @@ void CarBrakes::Setup(const GarageSetup& setup, const VehicleDefinition& definit
 }
 
 void SteeringGear::Steer(double steering) {
+    askedAngle = steering * lock.current;
     for (size_t side = 0; side < bars.size(); ++side)
         if (pmModelBar* const bar = bars[side].bar)
             bar->positiveLink->restLength = bar->negativeLink->restLength =
                 bars[side].restLength + lock.rackTravel[side] * steering * lock.fraction;
 }
 
-double SteeringGear::GetBarForce(const pmModel& model, const pmModelBody& chassis, size_t side) const {
+double SteeringGear::GetBarForce(const pmModel& model, size_t side) const {
     const pmModelBar* const bar = bars[side].bar;
-    if (!bar) return 0;
-    return model.GetLinkForce(bar->positiveBody == &chassis ? *bar->positiveLink : *bar->negativeLink);
+    return bar ? model.GetLinkForce(*bar->positiveLink) : 0;
 }
 
 double FuelTank::FindMass() const {

@@ -46,10 +46,11 @@ struct SteeringGear {
     };
     std::array<Bar, 2> bars;                  // left, right
     double torque = 0, scale = 0, ratio = 0;  // of the steering wheel
+    double askedAngle = 0;                    // rad that the front wheels shall turn to the right
 
     void Steer(double steering);
-    // What a bar pushes with, in N.
-    double GetBarForce(const pmModel& model, const pmModelBody& chassis, size_t side) const;
+    // What a bar pushes or pulls with, in N, whichever of its bodies the model file names first.
+    double GetBarForce(const pmModel& model, size_t side) const;
 };
 
 struct FuelTank {

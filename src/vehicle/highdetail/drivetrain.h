@@ -43,7 +43,9 @@ struct CarGearbox {
 
     void Setup(const VehicleDefinition& definition, const GarageSetup& setup, const CarEngine& engine);
     double GetRatio(int ofGear) const { return ratios[size_t(std::max(ofGear, 0))]; }
-    int FindAllowed(int wanted) const;  // the gear that the box has in place of it
+    // The gear that the box has in place of it. Without a neutral the driver's lever goes from first straight
+    // into reverse; whatever else asks for neutral means the car to stand ready, and gets first.
+    int FindAllowed(int wanted, int reason) const;
 
   private:
     void SetDownshiftSpeeds(const std::array<double, 3>& algorithm, double idle);

@@ -83,7 +83,7 @@ void HighDetailVehicle::RemindOfSpeedLimiter() {
     PostAddMessageEvent(
         control.empty() || control == "-EMPTY-"
             ? TranslateText("Your speed limiter is on but you haven't assigned a control to turn it off")
-            : TranslateText("Turn off speed limiter:") + " " + control);
+            : TranslateText("Turn off speed limiter:") + " " + TranslateText(control));
 }
 
 void HighDetailVehicle::ToggleSpeedLimiter() {

@@ -46,8 +46,9 @@ void CarGearbox::SetDownshiftSpeeds(const std::array<double, 3>& algorithm, doub
     }
 }
 
-int CarGearbox::FindAllowed(int wanted) const {
+int CarGearbox::FindAllowed(int wanted, int reason) const {
     if (wanted == reverse && !reverseAllowed) return neutralAllowed ? neutral : 1;
-    if (wanted == neutral && !neutralAllowed) return reverseAllowed && gear > 0 ? reverse : 1;
+    if (wanted == neutral && !neutralAllowed)
+        return reason == GearReason::sequential && reverseAllowed && gear > 0 ? reverse : 1;
     return wanted;
 }

@@ -7,7 +7,7 @@
 constexpr int reverse = CarGearbox::reverse, neutral = CarGearbox::neutral;
 
 void HighDetailVehicle::RequestGear(int gear, int reason) {
-    gear = gearbox.FindAllowed(gear);
+    gear = gearbox.FindAllowed(gear, reason);
     if (gear == gearbox.target) return;
 
     int direction = gear == reverse ? 1 : gear == neutral ? 0 : gear > gearbox.gear ? 1 : -1;

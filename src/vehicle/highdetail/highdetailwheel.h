@@ -154,6 +154,7 @@ struct HighDetailWheel {
     std::unique_ptr<RigidRingTire> ringTire;
     int ringStepCounter = 0;      // its heat moves on every third step
     Vec3d ringForce, ringTorque;  // on the wheel body
+    Vec3d rollingDirection;       // backwards along the ground
 
     // Where it touches the ground, for the contact display.
     struct ContactEntry {

@@ -8,6 +8,7 @@
 #include "hud/onscreen.h"
 #include "input/controller.h"
 #include "input/hwinput.h"
+#include "racecontrol/field.h"
 #include "racecontrol/pits/vehiclepitstate.h"
 #include "racecontrol/steward.h"
 #include "sound/vehicle/soundslots.h"
@@ -193,8 +194,9 @@ void HighDetailVehicle::DropForbiddenShifts(StepInput& input) const {
     const bool hasty =
         gearbox.lastRequest.code == byHand && repeat >= 1 && repeat <= 4 && since < (repeat + 1) * 0.05;
     const bool pending = repeat == 5 && gearbox.shiftDirection != 0;
-    const bool justShifted =
-        gearbox.lastRequest.code == byAid && since < double(playerFile->autoShiftOverrideTime);
+    // Below neutral the car does not shift by itself, so who asks for reverse repeats nothing.
+    const bool justShifted = gearbox.lastRequest.code == byAid && (up || gearbox.gear != 0) &&
+                             since < double(playerFile->autoShiftOverrideTime);
     const int automatic = input.aids[aidShiftMode];
     const bool itsOwn = !gearbox.manualOverride && (up ? automatic & upshifts && gearbox.gear >= 0
                                                        : automatic & downshifts && gearbox.gear > 0);
@@ -241,13 +243,20 @@ bool HighDetailVehicle::ShiftByHand(const StepInput& input) {
         if (!stopped && wanted != gear) RequestGear(wanted, GearReason::sequential);
         return true;
     }
-    if (neutral) RequestGear(0, GearReason::direct);
+    if (neutral && gearbox.neutralAllowed) RequestGear(0, GearReason::direct);
     return neutral;
 }
 
-// Who brakes for his crew, or on the grid until the start, does not mean to drive backwards.
+// Who brakes for his crew, on the grid until the start, or at the light of a closed pit exit, does not mean
+// to drive backwards.
 bool HighDetailVehicle::WaitsWithBrake() const {
     if (holdState == heldByCrew) return true;
+    if (owner && steward && owner->pitState->inPitLane && steward->GetClosedPitExit()) {
+        constexpr float queue = 40;  // m
+        if (std::fabs(field::ShorterWay(steward->lights.pitExitDistance -
+                                        owner->vehicle->GetTrackDistance())) < queue)
+            return true;
+    }
     if (!owner || !game->IsRaceSession() || game->GetSessionPhase() >= SessionPhase::green) return false;
     constexpr float gridReach = 5;  // m
     return (owner->vehicle->GetReferencePosition() - owner->GetGridLocation().position).Length() < gridReach;
@@ -264,18 +273,20 @@ void HighDetailVehicle::ShiftAutomatically(const StepInput& input) {
 
     // Held long enough with the car at rest, the brake pedal goes on to drive backwards; the other one, which
     // brakes in reverse, goes back to neutral.
-    const bool asksReverse = gearbox.gear == 0 && mayReverse && brake > 0.1 && speed < 1 && !WaitsWithBrake();
+    const bool standsReady = gearbox.gear == 0 || (gearbox.gear == 1 && !gearbox.neutralAllowed);
+    const bool asksReverse = standsReady && mayReverse && brake > 0.1 && speed < 1 && !WaitsWithBrake();
     reverseHold = asksReverse || input.pedalsSwapped ? reverseHold + brake * stepLength : 0;
     if (gearbox.gear < 0) {
         if (reverseHold < 1) return;
         reverseHold = 0;
         return RequestGear(0, GearReason::automatic);
     }
+    if (reverseHold >= 1) {
+        reverseHold = 0;
+        return RequestGear(-1, GearReason::automatic);
+    }
     if (gearbox.gear == 0) {
-        if (reverseHold >= 1) {
-            reverseHold = 0;
-            RequestGear(-1, GearReason::automatic);
-        } else if (throttle >= 0.2 && engine.speed > engine.idleHigh && level != downshifts) {
+        if (throttle >= 0.2 && engine.speed > engine.idleHigh && level != downshifts) {
             int gear = 1;  // or a higher one, for a car that rolls too fast for it
             while (gear < gearbox.forwardGears &&
                    -gearbox.GetRatio(gear) * MeanDrivenSpin() > gearbox.upshiftSpeed)

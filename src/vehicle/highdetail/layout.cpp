@@ -282,6 +282,9 @@ class HighDetailVehicle::Layout {
         const double travel = definition.OldMotionRatio ? std::fabs(direction.y)
                                                         : MeasureTravelRatio(wheel, carrier, direction);
         section.motionRatio = wheel.motionRatio = travel * travel;
+        // With `AdjustSuspRates` the third spring's half is divided by the motion ratio as well, though that
+        // spring works at the wheel's own rate: a car that has one stands some millimetres lower than its
+        // garage says. It stays so, since cars are tuned to where they stand.
         const double third =
             setup.GetValue(i < 2 ? GarageSetup::Front3rdSpring : GarageSetup::Rear3rdSpring) / 2;
         double rate = setup.GetValue(i, GarageSetup::Spring) * section.SpringMult + third;

@@ -76,6 +76,8 @@ bool HighDetailVehicle::CheckPhysicsFiles(const GarageSetup& setup, const Vehicl
 
     if (!(definition.Mass > 0)) fail(vehicleFile, "Mass must be above 0");
     if (!(definition.ClutchInertia > 0)) fail(vehicleFile, "ClutchInertia must be above 0");
+    if (!(definition.ClutchTorque > 0)) fail(vehicleFile, "ClutchTorque must be above 0");
+    if (!(definition.BaulkTorque > 0)) fail(vehicleFile, "BaulkTorque must be above 0");
     if (tank.body && !(definition.FuelTankMotion[0] > 0)) fail(vehicleFile, "FuelTankMotion must be above 0");
     if (definition.engine.torquePoints.empty())
         fail(vehicleFile, "the engine has no torque curve (RPMTorque)");

@@ -221,6 +221,11 @@ void HighDetailVehicle::HelpSteering(const StepInput& input, const Vec3d& target
     }
     double most = (level == 1 ? 9.5 : 6.5) * radiansPerDegree / steeringGear.lock.current;
     if (wanted * steering > 0) most = std::max(most, std::fabs(wanted));
+    // Who turns round on the road, or parks, needs all of the lock.
+    constexpr double fullLockBelow = 5, limitedFrom = 15;  // m/s
+    const double speed = chassis->velocity.Length();
+    most =
+        std::lerp(1.0, most, std::clamp((speed - fullLockBelow) / (limitedFrom - fullLockBelow), 0.0, 1.0));
     steering = unfilteredSteering * std::min(input.steeringShare, most);
 }
 

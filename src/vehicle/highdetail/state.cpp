@@ -6,6 +6,7 @@
 #include "foundation/units.h"
 #include "game/vehicleslot.h"
 #include "racecontrol/pits/vehiclepitstate.h"
+#include "tyre/rigidring/rigidringtire.h"
 #include "vehicle/highdetail/highdetailvehicle.h"
 
 void HighDetailVehicle::SetWheelAttached(int index, bool attached) {
@@ -173,6 +174,7 @@ void HighDetailVehicle::SetPackedState(const PackedVehicleState& state) {
         for (size_t zone = 0; zone < 3; ++zone)
             wheel.treadTemperature[zone] = temperature.Unpack(Get16(block + 5 + 2 * zone));
         wheel.carcassTemperature = temperature.Unpack(Get16(block + 11));
+        if (wheel.ringTire) wheel.ringTire->SetTemperatures(wheel.treadTemperature, wheel.carcassTemperature);
         SetTireWear(int(i), fraction.Unpack(Get16(block + 13)));
         wheel.brakeTemperature = brakeTemperature.Unpack(Get16(block + 15));
         wheel.discThickness = thickness.Unpack(Get16(block + 17));

@@ -55,8 +55,7 @@ void HighDetailVehicle::Step(double targetTime, bool adaptive) {
     const bool onSlipCurves = UsesSlipCurves();
     if (onSlipCurves) {
         StepMidpoint(adaptive);
-        steeringGear.torque =
-            steeringGear.GetBarForce(model, *chassis, 0) - steeringGear.GetBarForce(model, *chassis, 1);
+        steeringGear.torque = steeringGear.GetBarForce(model, 0) - steeringGear.GetBarForce(model, 1);
     } else {
         StepSixTimes(targetTime);
         for (HighDetailWheel& wheel : wheels) wheel.CaptureContact(*chassis);
@@ -135,8 +134,7 @@ void HighDetailVehicle::StepSixTimes(double targetTime) {
         for (HighDetailWheel& wheel : wheels) wheel.StepRing(i == count, length);
         ComputeForces();
         StageSemiImplicit(length);
-        torque += steeringGear.GetBarForce(model, *chassis, 0) * left -
-                  steeringGear.GetBarForce(model, *chassis, 1) * right;
+        torque += steeringGear.GetBarForce(model, 0) * left - steeringGear.GetBarForce(model, 1) * right;
         simTime = i == count ? targetTime : simTime + length;
     }
     steeringGear.torque = torque / count;
@@ -199,9 +197,11 @@ void HighDetailVehicle::GuardUprights() {
         if (!wheel.suspensionBody || wheel.detached) continue;
         pmModelBody& upright = *wheel.suspensionBody;
         const Vec3d axis = upright.orientation.Column(0);
+        const double steered = wheel.wheelIndex < 2 ? steeringGear.askedAngle : 0;
+        const Vec3d straight = chassis->orientation * Vec3d(std::cos(steered), 0, -std::sin(steered));
         const std::optional<Vec3d> anchor = FindPulledApartJoint(wheel);
-        if (Dot(axis, chassis->orientation.Column(0)) >= 0.5 &&
-            std::fabs(Dot(axis, chassis->orientation.Column(1))) <= 0.7 && !anchor)
+        if (Dot(axis, straight) >= 0.5 && std::fabs(Dot(axis, chassis->orientation.Column(1))) <= 0.7 &&
+            !anchor)
             continue;
         const Vec3d place = chassis->orientation * wheel.uprightPosition;
         upright.position = chassis->position + place;
@@ -298,7 +298,7 @@ void HighDetailVehicle::TakeDevelopmentKeys() {
     if (failure.IsPressed()) condition.ShowNextFailure();
     if (tireModel.IsPressed()) {
         playerFile->oldTireModel.SetClamped(!playerFile->oldTireModel);
-        for (HighDetailWheel& wheel : wheels) wheel.ResetRing();
+        for (HighDetailWheel& wheel : wheels) wheel.RestoreRing();
         ShowSetting("Using Tire Model:", playerFile->oldTireModel ? "Old" : "New");
     }
     if (contacts.IsPressed()) {

@@ -212,6 +212,11 @@ void AddCamberForces(HighDetailWheel& wheel) {
     wheel.longitudinalForce *= 1 - wheel.camberLongEffect * lean;
 }
 
+// Soft ground slows a wheel that rolls through it, the more the deeper the tyre is pressed in.
+void AddRollingResistance(pmModelBody& body, double perDepth, double depth) {
+    body.torque -= body.angularVelocity / std::max(body.angularVelocity.Length(), 1.0) * (perDepth * depth);
+}
+
 struct Friction {
     double lateral, longitudinal;
 };
@@ -301,6 +306,9 @@ void HighDetailWheel::ComputeForce(bool onSlipCurves, double time, VehicleSlot* 
         anchorTime = noAnchor;
         tireLoad = std::max(0.0, ringForce.y);
         lateralForce = Dot(ringForce, axle);
+        longitudinalForce = Dot(ringForce, rollingDirection);
+        if (surface && tireSpring > 0)
+            AddRollingResistance(body, double(surface->resistance), tireLoad / tireSpring);
         return;
     }
 
@@ -344,9 +352,9 @@ void HighDetailWheel::ComputeForce(bool onSlipCurves, double time, VehicleSlot* 
              : Friction{lateralForce, longitudinalForce};
 
     body.force += normal * tireLoad;
-    const double resistance =
-        ((contact.surface ? double(contact.surface->resistance) : 0) + tireRollResistance) * contact.depth;
-    body.torque -= body.angularVelocity / std::max(body.angularVelocity.Length(), 1.0) * resistance;
+    AddRollingResistance(body,
+                         (contact.surface ? double(contact.surface->resistance) : 0) + tireRollResistance,
+                         contact.depth);
     const double trail = std::sqrt(gripUsed) * trailFactor * tireLoad;
     body.AddForceAtWorldPoint(contact.point + frame.rolling * trail,
                               frame.lateral * friction.lateral + frame.rolling * friction.longitudinal);

@@ -160,6 +160,13 @@ void HighDetailWheel::StepRing(bool last, double step) {
     if (tireWear <= 0) Puncture();
     carcassTemperature = readings.gasTemperature;
     tirePressure = (readings.gasPressure - tyre_physics::airPressure) * 0.001;
+
+    const Vec3d axle = wheelBody->orientation.Column(0), &velocity = wheelBody->velocity;
+    rollingDirection = Cross(axle, readings.normal).Normalized();
+    camber = std::asin(std::clamp(Dot(axle, readings.normal), -1.0, 1.0));
+    lateralSlideVelocity = readings.lateralSlide, longitudinalSlideVelocity = readings.longitudinalSlide;
+    lateralVelocity = Dot(velocity, Cross(readings.normal, rollingDirection));
+    longitudinalVelocity = Dot(velocity, rollingDirection);
 }
 
 // --- brake ----------------------------------------------------------------------------------------

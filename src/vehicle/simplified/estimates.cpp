@@ -1,6 +1,6 @@
 // What the AI drivers and race control ask about a vehicle's limits.
+#include "ai/path/waypoint.h"
 #include "vehicle/vehicle.h"
-#include "world/weather/weather.h"
 
 namespace {
 
@@ -144,20 +144,18 @@ float Vehicle::GetTractionThrottle() const {
     return std::clamp((usable - engineTorque.closed) / engineTorque.excess, 0.f, 1.f);
 }
 
-Vehicle::SurfaceGrip Vehicle::GetSurfaceGripFactor(const std::array<int32_t, 3>& surfaceCells) const {
-    constexpr float fullCells = 3 * 255;
-    float groove = 0, marbles = 0, water = 0;
-    for (const int32_t index : surfaceCells) {
-        if (size_t(index) >= weather->roadCells.size()) return {};
-        const auto& cell = weather->roadCells[size_t(index)];
-        groove += cell[0] / fullCells, marbles += cell[1] / fullCells, water += cell[2] / fullCells;
-    }
-    const float damp = std::min(water, 0.5f);
+float Vehicle::GetRoadGrip(const RoadState& road) const {
+    const float groove = float(road.groove), marbles = float(road.marbles);
+    const float soaked = float(std::min(road.water, 0.5)), standing = float(road.water) - soaked;
     float change = 0;
     for (const VehicleWheelState& wheel : wheels) {
         const auto& effect = wheel.roadEffects;
-        change += groove * effect.groove + marbles * effect.marbles + 2 * damp * effect.dampness +
-                  2 * (water - damp) * effect.wetness;
+        change += groove * effect.groove + marbles * effect.marbles + 2 * soaked * effect.dampness +
+                  2 * standing * effect.wetness;
     }
-    return {1 + change / 4, water};
+    return 1 + change / 4;
+}
+
+float Vehicle::GetGripAt(const Waypoint& waypoint) const {
+    return waypoint.grip * GetRoadGrip(waypoint.road);
 }

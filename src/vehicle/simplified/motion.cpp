@@ -45,9 +45,10 @@ void Vehicle::StepSimplified() {
     const bool turnsFast = angularVelocity.LengthSquared() > rotationThresholdSq;
     currentPassTime = turnsFast ? passTimeExtra : passTime;
     const Waypoint* const waypoint = GetNearestWaypoint();
+    const float roadGrip = waypoint ? GetRoadGrip(waypoint->road) : 1;
     for (VehicleWheelState& wheel : wheels) {
         wheel.passTime = currentPassTime;
-        wheel.surfaceGrip = waypoint ? waypoint->surfaceFactor : 1;
+        wheel.surfaceGrip = roadGrip;
     }
     for (int pass = passesPerTick + turnsFast; pass > 0; --pass) {
         throttle = LimitThrottle(*this, throttleEcho);
@@ -91,6 +92,7 @@ namespace {
 void ApplyAssist(Vehicle& car) {
     constexpr float offlineLevel = 128.f / 255, strongest = 50;  // m/s2
     const float level = car.assistLevel - (IsNetworkGame() ? 0 : offlineLevel), strength = level * car.mass;
+    car.performance.scale = 1 - 0.2f * level;  // its driver knows it
     const float braking = level > 0 ? 0.01f : 0.04f, driving = level > 0 ? 0.04f : 0.01f;
     car.passForce += car.localVelocity * ((car.brake * braking - car.throttle * driving) * strength);
 
@@ -127,6 +129,7 @@ void Vehicle::ApplySimplifiedAeroAndAssist() {
     } else {
         passForce.z -= drag * pressure;
     }
+    performance.scale = 1;
     if (assistLevel != 0) ApplyAssist(*this);
 }
 

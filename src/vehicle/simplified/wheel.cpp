@@ -235,7 +235,8 @@ void VehicleWheelState::ComputeTyreForce(float speedFactor, const Vec3& contactV
     slipSpeed = saturation = usage = peakForce = lateralForce = 0;
     force = {};
     if (load <= 0) return;
-    brakeTorque += rollingResistance * load;
+    const float squash = 2 * radiusDeflection * load;  // m that the tyre is pressed in
+    brakeTorque += rollingResistance * load + (surface ? surface->resistance : 0) * squash;
     peakForce = GetGripForce(load) * groundGrip * surfaceGrip * speedFactor;
     saturation = 1;
 

@@ -1,13 +1,17 @@
 // Reading the aerodynamic sections.
 #include <cmath>
 
+#include "foundation/text.h"
 #include "foundation/units.h"
 #include "vehicledata/definition/vehiclereader.h"
 
 namespace {
 
 void ReadPeakYaw(KeywordFile& file, std::string_view key, PeakYaw& yaw) {
-    if (file.Plain(key, yaw.angle, yaw.factor)) yaw.angle *= radiansPerDegree;
+    if (!TextEqualNoCase(file.Key(), key)) return;
+    yaw.angle /= radiansPerDegree;
+    file.Plain(key, yaw.angle, yaw.factor);
+    yaw.angle *= radiansPerDegree;
 }
 
 }  // namespace

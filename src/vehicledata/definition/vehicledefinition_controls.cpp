@@ -1,4 +1,5 @@
 // Reading how the car is driven and serviced: controls, aids, driveline and pit menu.
+#include <bitset>
 #include <cmath>
 
 #include "foundation/text.h"
@@ -103,7 +104,7 @@ void VehicleDefinition::Reader::ReadControls() {
 }
 
 void VehicleDefinition::Reader::ReadDriveline() {
-    int gearSettings = 0;
+    std::bitset<mostGears> named;  // gears with a setting in this section
     while (file.NextKeyLine()) {
         file.Flags("AllowReverseAndNeutral", car.AllowReverseAndNeutral);
         std::array<double, 2> rpm{car.ClutchEngineRPM[0] * rpmPerRadPerSec,
@@ -158,7 +159,7 @@ void VehicleDefinition::Reader::ReadDriveline() {
         if (mode == references) continue;  // without the gear file there are no ratios to choose from
         for (int g = 0; g < mostGears; ++g) {
             const std::string name = "Gear" + std::to_string(g + 1);
-            if (TextEqualNoCase(file.Key(), name + "Setting")) ++gearSettings;
+            if (TextEqualNoCase(file.Key(), name + "Setting")) named.set(size_t(g));
             setup.general[size_t(GarageSetup::Gear1 + g)].Read(file, name);
         }
         Adjustables({{GarageSetup::FinalDrive, "FinalDrive"},
@@ -175,7 +176,9 @@ void VehicleDefinition::Reader::ReadDriveline() {
             setup.general[size_t(k)].defaultChoice = setup.general[size_t(k)].chosen;
     for (int g = 0; g < mostGears; ++g)
         setup.general[size_t(GarageSetup::Gear1 + g)].present = g < car.ForwardGears;
-    SpreadGears(std::min(gearSettings, mostGears));
+    // Only a whole gearbox is spread: an upgrade may name just the gears that it changes.
+    const size_t count = named.count();
+    if (named == std::bitset<mostGears>((1u << count) - 1)) SpreadGears(int(count));
 }
 
 // Every choice of a gear carries its tooth counts.

@@ -88,11 +88,11 @@ void LimitRideHeights(GarageSetup& setup, const Change& change) {
 }  // namespace
 
 void GarageSetup::ApplyRules(int wheel, int k) {
+    HoldLockedParameters(wheel, k);  // against the driver: ratio sets and tracks may still change them
     OrderGears(wheel, k);
     CoupleDampers(wheel, k);
     LegalizeCompounds(wheel, k);
     if (Rules == stockCarRules) ApplySeriesRules(wheel, k);
-    HoldLockedParameters(wheel, k);
 }
 
 // Each gear is longer than the one before it; a ratio set chooses them all.
@@ -114,9 +114,10 @@ void GarageSetup::OrderGears(int wheel, int changed) {
     }
     for (int g = all ? int(Gear1) : changed; g <= (all ? int(Gear9) : changed); ++g) {
         GarageParameter& gear = general[size_t(g)];
-        if (g < Gear9 && general[size_t(g) + 1].present)
+        if (!gear.present) continue;
+        if (g < Gear9 && general[size_t(g) + 1].present && !gear.locked)
             while (gear.chosen > 0 && GetGearRatio(g + 1) >= GetGearRatio(g)) --gear.chosen;
-        if (g > Gear1)
+        if (g > Gear1 && !gear.locked)
             while (gear.chosen < gear.choices - 1 && GetGearRatio(g - 1) <= GetGearRatio(g)) ++gear.chosen;
         if (g - Gear1 < setCount) gear.Choose(fromSet[size_t(g - Gear1)]);
     }

@@ -1,5 +1,6 @@
 #include "vehicledata/setup/setupselection.h"
 
+#include "content/catalogue/filterexpression.h"
 #include "content/catalogue/trackcatalogue.h"
 #include "content/catalogue/vehiclecatalogue.h"
 #include "content/contentfile.h"
@@ -45,6 +46,15 @@ bool HasDrivenVehicle(const VehicleSlot* slot) {
 std::string GetClasses(const VehicleSlot* slot) {
     const VehicleEntry* entry = slot ? GetVehicleEntry(slot->vehicleIndex) : nullptr;
     return entry ? GetVehicleClasses(*entry, slot->upgrades.get(), true) : "Unknown";
+}
+
+// What stays of a list of classes when the car's upgrades change.
+std::string DropUpgradeClasses(const VehicleSlot& slot, std::string_view classes) {
+    const VehicleEntry* entry = GetVehicleEntry(slot.vehicleIndex);
+    std::string left;
+    for (const std::string_view word : SplitClassWords(classes))
+        if (!entry || !entry->upgrades || !entry->upgrades->FindClass(word)) left.append(word) += ' ';
+    return left;
 }
 
 double GetRuleNumber(std::string_view key, double otherwise) {
@@ -161,11 +171,21 @@ std::optional<std::string> FindFavoriteSetup(const VehicleSlot& slot) {
     LoadFavoritesOfProfile();
     const std::string classes = GetClasses(&slot), track = GetTrackSettingsFolder();
     const int kind = GetSetupSessionKind();
-    const AutoLoadEntry* taken = nullptr;
-    for (const AutoLoadEntry& entry : setupSelection.favorites) {
-        if (!TextEqualNoCase(entry.Track, track)) continue;
-        if (!entry.Classes.empty() && !TextEqualNoCase(entry.Classes, classes)) continue;
-        if (!taken || (entry.Session == kind && taken->Session != kind)) taken = &entry;
+    const auto choose = [&](auto fits) {
+        const AutoLoadEntry* taken = nullptr;
+        for (const AutoLoadEntry& entry : setupSelection.favorites) {
+            if (!TextEqualNoCase(entry.Track, track)) continue;
+            if (!entry.Classes.empty() && !fits(entry.Classes)) continue;
+            if (!taken || (entry.Session == kind && taken->Session != kind)) taken = &entry;
+        }
+        return taken;
+    };
+    const AutoLoadEntry* taken =
+        choose([&](const std::string& its) { return TextEqualNoCase(its, classes); });
+    if (!taken) {  // who has bought an upgrade since then keeps the setup that he chose for the car
+        const std::string car = DropUpgradeClasses(slot, classes);
+        taken = choose(
+            [&](const std::string& its) { return TextEqualNoCase(DropUpgradeClasses(slot, its), car); });
     }
     if (!taken) return {};
     std::string file = taken->File;

@@ -126,16 +126,12 @@ bool VehicleUpgrades::WriteCopy(std::string_view output, const UpgradeList& list
         TRACE(1, "Could not open %s", std::string(output).c_str());
         return false;
     }
-    if (const auto original = MasOpenFile(source)) {
-        // Without a line end behind the last line, what follows still belongs to its section.
-        const bool ended = original->Size() > 0 && original->Data()[original->Size() - 1] <= '\r';
-        for (std::string line; MasGets(*original, line);)
-            copy.Puts(ended || original->position < original->Size() ? line + "\n" : line);
-    }
+    if (const auto original = MasOpenFile(source))
+        for (std::string line; MasGets(*original, line);) copy.Puts(line + "\n");
     for (const UpgradeType& type : types) {
         const int installed = list.GetLevel(type.name);
         if (installed < 0 || installed >= int(type.levels.size())) continue;
-        copy.Puts("\n");
+        copy.Puts("\n");  // ends the section before
         for (const std::string& line : type.levels[size_t(installed)].*lines) copy.Puts(line + "\n");
     }
     return copy.Close();

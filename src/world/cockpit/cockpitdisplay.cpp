@@ -1,5 +1,6 @@
 #include "world/cockpit/cockpitdisplay.h"
 
+#include "camera/replay/replayman.h"
 #include "foundation/folderregistry.h"
 #include "foundation/text.h"
 #include "game/framelock.h"
@@ -8,6 +9,7 @@
 #include "hud/onscreen.h"
 #include "hud/readouts/status.h"
 #include "hud/readouts/timing.h"
+#include "platform/system.h"
 #include "render/renderdevice.h"
 #include "render/textures/texturestage.h"
 #include "scene/instance.h"
@@ -59,6 +61,11 @@ std::vector<const Material*> FindRpmMaterials(const std::string& prefix, const I
     return materials;
 }
 
+// An instant replay tells as little of a car as a loaded one.
+ControlMode GetShownMode(const VehicleSlot& slot) {
+    return replayMan->IsInstantReplay() ? replayPlayback : slot.GetControlMode();
+}
+
 Texture* IfDrawnInto(Texture* texture) {
     return texture && texture->Has(Texture::renderTarget) ? texture : nullptr;
 }
@@ -83,7 +90,9 @@ OwnedTexture FindDialFace(size_t gauge, const std::string& name) {
 void CockpitDisplay::Setup(const CockpitInfo& info, Instance& body) {
     Release();
     isSetUp = true;
-    const ScopedArchive commonPictures(MakePath(Folder::vehicles, "CMAPS.MAS"));
+    const ScopedArchive vehiclePictures(MakePath(Folder::vehicles, "CMAPS.MAS"));
+    const std::string core = MakePath(Folder::coreData, "CMAPS.MAS");  // not every installation has one
+    const ScopedArchive corePictures(platform::FileExists(core) ? core : "");
     SetUpDials(info);
     SetUpReadouts(info, body);
     FindLights(body, FindRpmMaterials(info.rpmLights, body), rpmLights);
@@ -140,7 +149,7 @@ void CockpitDisplay::ResetPeaks() {
 
 void CockpitDisplay::Update(const VehicleSlot& slot) {
     const auto [mode, engineRuns, driver] = ReadBetweenSteps([&] {
-        return std::tuple(slot.GetControlMode(), GetShownEngineSpeed(*slot.vehicle) > 0, slot.driverKind);
+        return std::tuple(GetShownMode(slot), GetShownEngineSpeed(*slot.vehicle) > 0, slot.driverKind);
     });
     const int32_t page = onScreen->mfdMode;
     const bool hasData = mode == localPhysics ? HasInstrumentModel(slot) : engineRuns;
@@ -178,7 +187,7 @@ void CockpitDisplay::DrawReadouts(const VehicleSlot& slot) const {
     constexpr size_t longestGear = 3;
     const auto [mode, oil, water] = ReadBetweenSteps([&] {
         const AdvancedVehicleModelBase& model = *slot.vehicle->model;
-        return std::tuple(slot.GetControlMode(), model.GetOilTemperature(), model.GetWaterTemperature());
+        return std::tuple(GetShownMode(slot), model.GetOilTemperature(), model.GetWaterTemperature());
     });
     renderDevice->SetColorWriteMask(allChannels);
     const char letter = GetGearChar();

@@ -29,11 +29,11 @@ void PostFX::Init(Scene* scene, bool usePostFX, bool useHDR, const std::vector<F
     if (!hdr) return;
     if (enabled) renderDevice->alternateQuad->HideLayer("LumConvert");
     if (scene) HookSideViews(*scene);
+    daylightSaving = weatherGfx && weatherGfx->GetTime().daylightSaving;
     LoadProfiles(profileFiles);
 }
 
 void PostFX::LoadProfiles(const std::vector<FoundFile>& files) {
-    const bool daylightSaving = weatherGfx && weatherGfx->GetTime().daylightSaving;
     for (const FoundFile& file : files) {
         const std::string path = file.folder + file.name;
         HDRProfile profile;

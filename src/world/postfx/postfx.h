@@ -81,6 +81,7 @@ class PostFX {
     void PrepareBrightness(Polygon& quad);
     void PrepareSmoothing(Polygon& quad);
 
+    bool daylightSaving = false;  // of the sky when the track was loaded: all profiles follow the same clock
     std::string fileName;      // that the tool bar last loaded or saved
     bool showHdrMaps = false;  // only kept
     float frameStep = 0;       // s

@@ -147,11 +147,11 @@ HDRProfile* PostFX::GetProfile() {
 void PostFX::LoadChosenProfile() {
     if (!ChooseProfileFile(false, fileName)) return;
     HDRProfile loaded;
-    if (!loaded.Load(fileName, weatherGfx && weatherGfx->GetTime().daylightSaving, true))
+    if (!loaded.Load(fileName, daylightSaving, true))
         return ShowEditorMessage("Could not read " + fileName);
     if (!GetProfile()) profileIndex = profiles.size(), profiles.emplace_back();
     *GetProfile() = std::move(loaded);
-    elementIndex = GetProfile()->FindElement(current);
+    if (!GetProfile()->GetElement(elementIndex)) elementIndex = 0;
 }
 
 void PostFX::SaveCurrentProfile() {

@@ -64,7 +64,8 @@ BoxPlanes BuildFrustumPlanes(const Vec3 (&corners)[8]) {
 
 RainDrops::~RainDrops() {
     if (!system) return;
-    if (VertexShader* vertex = GetVertexShader(*system)) vertex->SetCallback(userDefinedConstants, nullptr);
+    if (VertexShader* vertex = GetVertexShader(*system))
+        vertex->SetCallback(vertex->constants | userDefinedConstants, nullptr);
     scene.DestroyParticleSystem(system);
 }
 
@@ -90,9 +91,10 @@ int RainDrops::Init(std::string_view rainFolder) {
         return 1;
     }
     if (vertex)
-        vertex->SetCallback(userDefinedConstants, [this](VertexShader&, View* view, MeshPart*) {
-            if (view) PassCallback(*view);
-        });
+        vertex->SetCallback(vertex->constants | userDefinedConstants,
+                            [this](VertexShader&, View* view, MeshPart*) {
+                                if (view) PassCallback(*view);
+                            });
 
     PlaceDrops();
     SetLayerScales();

@@ -130,12 +130,12 @@ float SkyRenderer::GetTimeOfDaySeconds() const {
 void SkyRenderer::SetTimeOfDaySeconds(float seconds) {
     const double hours = std::trunc(seconds / 3600.0), minutes = std::trunc((seconds - hours * 3600) / 60);
     const double rest = seconds - hours * 3600 - minutes * 60;
-    platform::LocalTime time = owner.GetTime();
+    platform::LocalTime time = displayedTime;
     if (hours >= 0 && hours <= 23) time.hour = int32_t(hours);
     if (minutes >= 0 && minutes <= 59) time.minute = int32_t(minutes);
     if (rest >= 0 && rest < 60) time.seconds = rest;
     timeOffset = 0;
-    owner.SetTime(time);
+    owner.SetTime(GetLaterTime(time, -frameTime));  // which is added to it again
 }
 
 std::string SkyRenderer::GetTimeLabel() const {

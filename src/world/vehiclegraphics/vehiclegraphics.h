@@ -98,6 +98,7 @@ class VehicleGraphics {
     VehicleEffects effects;
     std::array<float, 2> flapTargets{};  // front, rear: 0 at rest, 1 moved
     bool wheelsOn = false;               // the pit crew takes them off
+    bool crewShown = true;               // else the wheels are on whatever it does
     bool driverShown = false;
     bool warningLight = false;
     float fadeDistance = 0, fadeAmount = 0;  // m from the viewed vehicle; 0 to 1

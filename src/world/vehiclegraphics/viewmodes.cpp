@@ -34,7 +34,7 @@ class ViewModeSwitch {
         body.scene->SetTrackingInstanceByName("WORLDREF", &body);
         Hide(fittings.cockpit, true);
         Hide(graphics.visor, true);
-        if (!graphics.wheelsOn)
+        if (!AreWheelsOn())
             for (const WheelGraphics& wheel : graphics.wheels) Hide(wheel.tyre);
 
         const int32_t view = cameraManager->GetViewType();
@@ -119,8 +119,9 @@ class ViewModeSwitch {
         if (sound.IsInside() != inside) sound.SetInside(inside);
     }
 
+    bool AreWheelsOn() const { return graphics.wheelsOn || !graphics.crewShown; }
     void ShowTyre(size_t wheel) {
-        if (graphics.wheelsOn) Show(graphics.wheels[wheel].tyre);
+        if (AreWheelsOn()) Show(graphics.wheels[wheel].tyre);
     }
     void ShowFrontWheels() {
         for (const size_t wheel : {0, 1}) ShowTyre(wheel), Show(graphics.wheels[wheel].spindle);

@@ -27,9 +27,11 @@ Shake GetShake(size_t firstPhase, float offsetSize, float rotationSize) {
     return {swing(firstPhase) * offsetSize, swing(firstPhase + 3) * rotationSize};
 }
 
-// The wind's.
+// The road's, and that of every knock.
 Shake GetCockpitShake(const VehicleGraphics& graphics) {
-    const float size = graphics.velocity.LengthSquared() * graphics.fittings->info.vibrationMagnitude;
+    constexpr float hardest = 100;  // m/s2; a crash must not throw the eye out of the car
+    const float acceleration = std::fmin(graphics.fittings->acceleration.Length(), hardest);
+    const float size = acceleration * acceleration * graphics.fittings->info.vibrationMagnitude;
     return GetShake(0, size * playerFile->cockpitVibrationMult1, size * playerFile->cockpitVibrationMult2);
 }
 

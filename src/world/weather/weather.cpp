@@ -42,7 +42,7 @@ double GetRainLimit() {
     return std::isnan(value) ? 0 : value;
 }
 
-// Until the first step has taken the timeline's.
+// For a session without a timeline.
 WeatherSample MakeStartingSample(int32_t setting) {
     const double wetness = setting == WeatherSetting::rain ? 0.4 : 0;
     WeatherSample sample;
@@ -105,7 +105,7 @@ void Weather::Restart() {
     }
     parts->physicsCursor = parts->frameCursor = 0;
     parts->receivedTimeScale = parts->receivedStartTime = Parts::noNews;
-    timeOfDay = 43200;
+    timeOfDay = steward->rules.startTimeOfDay;
     wetSeen = false;
 
     parts->skyBox = scene.FindInstance("SKYBOXI");
@@ -133,8 +133,11 @@ void Weather::BeginOwnWeather() {
     if (weatherSchedule.random[list]) weatherSchedule.DrawSkies(list);
 
     const std::lock_guard guard(lock);
-    frameSample = physicsSample = MakeStartingSample(settings.weather);
+    physicsSample = MakeStartingSample(settings.weather);
     BuildTimeline();
+    uint32_t first = 0;
+    parts->timeline.Sample(physicsSample, first, 0);  // a race may wait for the player before its first step
+    frameSample = physicsSample;
 }
 
 void Weather::BuildTimeline() {

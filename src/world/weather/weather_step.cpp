@@ -32,7 +32,10 @@ void Weather::AnnounceClouds() { parts->announcements.cloudMapPending = true; }
 void Weather::Broadcast(double now) {
     constexpr double lead = 0.5, repeatAfter = 3.5;  // s
     Parts::Announcements& sent = parts->announcements;
-    if (std::exchange(sent.cloudMapPending, false)) parts->clouds.SendCloudMap(float(now));
+    if (std::exchange(sent.cloudMapPending, false)) {
+        parts->clouds.SendCloudMap(float(now));
+        sent.lastTime = Parts::Announcements::never;  // who has just come lacks the weather too
+    }
 
     const std::lock_guard guard(lock);
     const WeatherSample* upcoming = parts->timeline.FindUpcoming(now + lead);

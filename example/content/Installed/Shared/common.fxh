@@ -71,6 +71,16 @@ float3 AmbientLight(float3 normal) {
     return ToLight(ambientColor.rgb) * lerp(ground, sky, normal.y * 0.5 + 0.5);
 }
 
+// Of the lamps nearby on drops and smoke, which have no sides; for vertex functions. The nearest to the eye come first.
+float3 LampGlow(float3 world, int most) {
+    float3 light = 0;
+    for (int i = 0; i < min(lampLoop.x, most); ++i) {
+        float near = saturate(1 - length(lampPositions[i].xyz - world) / lampPositions[i].w);
+        light += ToLight(lampColors[i].rgb) * near * near;
+    }
+    return light;
+}
+
 // ---------------------------------------------------------------------------------------------------- shadows
 // NUMSHADOWMAPS says how many shadow maps there are, the nearest first; with SHADOWATLAS four lie in one picture.
 

@@ -150,6 +150,7 @@ struct Particle {
     float2 uv : TEXCOORD0;
     float3 toEye : TEXCOORD1;
     float2 fog : TEXCOORD2;
+    float3 lamps : TEXCOORD3;
 };
 
 Particle vsParticle(float3 position : POSITION, float4 color : COLOR0, float2 uv : TEXCOORD0) {
@@ -159,11 +160,14 @@ Particle vsParticle(float3 position : POSITION, float4 color : COLOR0, float2 uv
     o.uv = uv;
     o.toEye = eye.xyz - position;
     o.fog = float2(saturate(length(o.toEye) * fogValues.x - fogValues.y + 1), fogValues.w);
+    o.lamps = LampGlow(position, 20);
     return o;
 }
-// Smoke, dust and spray are as bright as the scene around them.
+// Smoke, dust and spray have their full colour by day, and at night what the lamps give them.
 float4 psParticle(Particle p) : COLOR {
     float4 texel = tex2D(diffuseMap, p.uv) * p.color;
+    float3 daylight = ToLight(sceneAmbient.rgb) * 5;
+    texel.rgb *= lerp(1, saturate(daylight + p.lamps * 0.6), sceneAmbient.w);
     return float4(AddFog(texel.rgb, p.toEye, p.fog), texel.a);
 }
 

@@ -116,7 +116,9 @@ float4 psCloud(Cloud p) : COLOR {
     float sunlit = cloud.g * (cloud.g * (0.45 + towards) + facing * 0.8);
     float3 light = (ToLight(ambientColor.rgb * full) * 1.25 + haze.rgb * 0.3) * (0.3 + 0.7 * cloud.rgb) +
                    ToLight(sunColor.rgb * full) * sunlit;
-    float clear = Clearness(0.035 + min(haze.w, 0.6) * 0.08, abs(direction.y));  // downwards in reflections
+    // In fog and heavy rain they vanish where the hills before them do, or these would stand out as a pale band.
+    float thickness = 0.035 + min(haze.w, 0.6) * 0.08 + max(fogColor.w - 0.0005, 0) * 60;
+    float clear = Clearness(thickness, abs(direction.y));  // downwards in reflections
     light = lerp(haze.rgb, ToneMap(light), clear);
     return skyMoon.w > 0.5 ? float4(0, 0, 0, cover * slope.z) : float4(light, cover * saturate(clear * 3));
 }
@@ -183,7 +185,14 @@ bool IsDry(float3 world) {
     return dry;
 }
 
-Drop vsRain(float3 position : POSITION, float4 color : COLOR0, float2 corner : TEXCOORD0) {
+struct RainDrop {
+    float4 position : POSITION;
+    float4 color : COLOR0;
+    float2 uv : TEXCOORD0;
+    float3 lamps : TEXCOORD1;
+};
+
+RainDrop vsRain(float3 position : POSITION, float4 color : COLOR0, float2 corner : TEXCOORD0) {
     float side = max(boxCorner.w, 1);
     float3 place = position * side - boxCorner.xyz;
     place = place - floor(place / side) * side - side / 2 + boxCentre.xyz;
@@ -192,11 +201,15 @@ Drop vsRain(float3 position : POSITION, float4 color : COLOR0, float2 corner : T
     float width = IsDry(camera.xyz + place) || distance < 1.5 ? 0 : sqrt(dropSize.x * distance) * 0.028;
     float3 across = normalize(cross(streak.xyz, place));
     float3 world = camera.xyz + place + streak.xyz * (corner.x - 0.5) * 0.6 + across * width * (corner.y - 0.5);
-    Drop o;
+    RainDrop o;
     o.position = mul(float4(world, 1), worldToClip);
     o.color = color * dropColor * float4(1, 1, 1, 26);
     o.uv = corner;
+    o.lamps = LampGlow(camera.xyz, 3);
     return o;
 }
-// Drops show the light of the horizon.
-float4 psRain(Drop p) : COLOR { return tex2D(diffuseMap, p.uv) * p.color * float4(ToLight(fogColor.rgb) * 1.6, 1); }
+// Drops show the light of the horizon, and of the lamps at night.
+float4 psRain(RainDrop p) : COLOR {
+    float3 light = max(ToLight(fogColor.rgb) * 1.6 + p.lamps * 0.15, 0.02);
+    return tex2D(diffuseMap, p.uv) * p.color * float4(light, 1);
+}

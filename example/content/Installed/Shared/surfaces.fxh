@@ -122,10 +122,19 @@ Gloss MakeGloss(float frontal, float sharpness) {
     return gloss;
 }
 
+// -1 where a thin thing, such as a rail, is seen from behind. Its normal alone does not tell: that of a round thing may
+// look away at the rim.
+float SeenSide(Surface p) {
+    float3 face = cross(ddx(p.world), ddy(p.world));
+    return dot(face, p.normal) * dot(face, p.toEye) < 0 ? -1 : 1;
+}
+
 float4 Glossy(Surface p, float3 normal, Gloss gloss) {
     float4 texel = tex2D(diffuseMap, p.uv) * p.color;
     float3 view = normalize(p.toEye);
-    normal = normalize(normal - view * min(dot(normal, view), 0));  // at the rim it may already look away
+    float side = SeenSide(p);
+    normal *= side, p.normal *= side;
+    normal = normalize(normal - view * min(dot(normal, view), 0));
     float sunShare = SunShare(p.world, normalize(p.normal));
     float3 light = texel.rgb * FallingLight(p, normal, sunShare);
     float fresnel = gloss.frontal + (1 - gloss.frontal) * pow(1 - saturate(dot(normal, view)), 5);
