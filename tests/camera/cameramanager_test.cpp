@@ -293,7 +293,8 @@ TEST_F(Cameras, SavedOnboardOnesCountForTheirVehicleUntilItsMakerChangesHis) {
     EXPECT_EQ(load("Two"), own);
     EXPECT_EQ(load("One"), "EDITED");
     const auto changed = session.folder / platform::DiskPath(vehicles + "One\\cams.cam");
-    std::filesystem::last_write_time(changed, std::filesystem::file_time_type::clock::now() + std::chrono::hours(1));
+    std::filesystem::last_write_time(changed,
+                                     std::filesystem::file_time_type::clock::now() + std::chrono::hours(1));
     EXPECT_EQ(load("One"), own);
 }
 

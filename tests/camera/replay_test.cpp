@@ -92,7 +92,8 @@ struct Replay : testing::Test {
     }
     bool IsOutOfPicture() const {
         const View& seen = *cameraManager->GetActiveView();
-        const Vec3 car = TransformPoint(dynMan->GetViewedSlot()->vehicle->graphics->referencePosition, seen.transform.matrix);
+        const Vec3 car = TransformPoint(dynMan->GetViewedSlot()->vehicle->graphics->referencePosition,
+                                        seen.transform.matrix);
         return !(std::fabs(car.x) < car.z * std::tan(seen.hFov / 2));
     }
     void JumpTo(double time) {
