@@ -153,7 +153,7 @@ TEST_F(NetHost, WhoJoinsTheWarmupStartsLastAndLeavesAnEditedGridAsItIs) {
 }
 
 TEST_F(NetHost, QualifyingHasNoLimitOfLapsUnlessTheHostSetsOne) {
-    for (const auto [chosen, limit] : {std::pair(255, noLapLimit), {6, 6}}) {
+    for (const auto& [chosen, limit] : {std::pair(255, noLapLimit), {6, 6}}) {
         mpFile->qualifyingLaps.SetClamped(chosen);
         NetSessionSettings settings = *netComm->GetSessionSettings();
         settings.FillFromLocal();
