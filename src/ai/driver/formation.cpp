@@ -41,7 +41,10 @@ float SpeedAbreast(const AIDriver& driver, const VehicleSlot& alongside) {
 
 float SpeedAtHeadOfLine(AIDriver& driver, const VehicleSlot* alongside) {
     const bool paced = safetyCar.deployed && trackOrder.Contains(*driver.slot);
-    if (alongside && !paced && !driver.route.IsOffMainPath()) return SpeedAbreast(driver, *alongside);
+    // The safety car slows down as it turns off into the pits. That is no reason to do the same.
+    const bool paceCarTurnsOff = paced && dynMan->GetSafetyCar().aiDriver->route.IsOffMainPath();
+    if (alongside && (!paced || paceCarTurnsOff) && !driver.route.IsOffMainPath())
+        return SpeedAbreast(driver, *alongside);
     float gap = closeRange, pace = 2 * FormationSpeed();
     if (paced) {
         const Vehicle& paceCar = *dynMan->GetSafetyCar().vehicle;
