@@ -211,6 +211,26 @@ TEST(Crash, OnlyWheelsThatAreThereLeaveTracks) {
     }
 }
 
+TEST(Crash, WithoutAWheelACarLeansOnThatCornerAndBrakesWorse) {
+    ProvingGround ground;
+    ground.Open();
+    for (const int i : bothModels) {
+        const Vehicle& car = ground.Car(i);
+        const auto brakeFor = [&](double seconds) {
+            ground.Put(i, {0, 0, 0}, 40);
+            ground.Drive(i, 0, 0, 1);
+            ground.Run(seconds);
+            return car.GetSpeed();
+        };
+        const float whole = brakeFor(1);
+        ground.Car(i).DetachPart(2);
+        EXPECT_GT(brakeFor(1), whole + 2) << i;
+        ground.Run(5);
+        EXPECT_LT(car.GetSpeed(), 0.05) << i;
+        EXPECT_LT(car.angles.z, -0.015) << i;
+    }
+}
+
 TEST(Crash, MarshalsPushAStrandedCarWhereItsDriverWantsToGo) {
     ProvingGround ground;
     ground.Open();
@@ -344,16 +364,19 @@ TEST(Recovery, MarshalsPutACarBackOnItsWheels) {
     ProvingGround ground;
     playerFile->Current().crashRecovery.SetClamped(2);
     ground.Open();
-    for (const int i : bothModels) {
-        Vehicle& car = ground.Car(i);
-        car.SetReferencePose({0, 0, std::numbers::pi_v<float>}, {20.f * float(i), 1.1f, 0}, false);
-        ground.Run(3.5);
-        EXPECT_LT(car.orientation[1][1], 0) << i;
-        EXPECT_EQ(car.flipDirection, 0) << i;
-        ground.Run(14);
-        EXPECT_GT(car.orientation[1][1], 0.99) << i;
-        EXPECT_NEAR(car.GetReferencePosition().y, 0, 0.05) << i;
-    }
+    constexpr float onItsRoof = std::numbers::pi_v<float>, onItsSide = onItsRoof / 2;
+    for (const int i : bothModels)
+        for (const float roll : {onItsRoof, onItsSide}) {
+            SCOPED_TRACE(testing::Message() << "car " << i << ", rolled by " << roll);
+            Vehicle& car = ground.Car(i);
+            car.SetReferencePose({0, 0, roll}, {20.f * float(i), 1.1f, 0}, false);
+            ground.Run(3.5);
+            EXPECT_LT(car.orientation[1][1], 0);
+            EXPECT_EQ(car.flipDirection, 0);
+            ground.Run(4);
+            EXPECT_GT(car.orientation[1][1], 0.99);
+            EXPECT_NEAR(car.GetReferencePosition().y, 0, 0.05);
+        }
 }
 
 TEST(Recovery, WhoFallsOffTheWorldOrIsStuckLeavesTheRace) {
