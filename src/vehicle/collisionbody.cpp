@@ -78,7 +78,7 @@ void FollowWheel(Vehicle& car, size_t i) {
 // Real bodywork gives way where it is hit. A rigid one would roll over at every hard knock beside its middle.
 void LimitTumbling(const Vehicle& car, pTavik::pmRigidBody& body) {
     constexpr double most = 4;  // rad/s of roll and pitch; who turns faster already goes on
-    const Vec3 &before = car.angularVelocity;
+    const Vec3& before = car.angularVelocity;
     Vec3d after = body.orientation.TransposeTimes(body.angularVelocity);
     const double tumbling = std::hypot(after.x, after.z);
     const double allowed = std::max(most, std::hypot(double(before.x), double(before.z)));

@@ -119,8 +119,8 @@ void RecoverFromFall(Vehicle& car) {
 
 Vec3 Vehicle::GetRightingPoint() const { return {flipDirection * GetOuterTrack(*this) / 2, 0, 0}; }
 
-// It brings one side of the car to a steady pace within 0.6 s, and carries half of the car's weight until that
-// rolls with it.
+// It brings one side of the car to a steady pace within 0.6 s, and carries half of the car's weight until
+// that rolls with it.
 Vehicle::Wrench Vehicle::ComputeRightingImpulse(bool toWorld) const {
     constexpr float time = 0.6f;
     const Vec3 point = GetRightingPoint();

@@ -228,8 +228,8 @@ TyreForce Slide(VehicleWheelState& wheel, float rollingSpeed, float lateralSpeed
     return force;
 }
 
-// The share of the grip that a tyre has on its edge. With all of it a car that leans in a slide would trip over
-// its wheels.
+// The share of the grip that a tyre has on its edge. With all of it a car that leans in a slide would trip
+// over its wheels.
 float GetEdgeGrip(float uprightness) {
     constexpr float flat = 0.97f, loss = 8, least = 0.3f;  // to 14 degrees; from 28
     return std::clamp(1 - (flat - uprightness) * loss, least, 1.f);
