@@ -88,6 +88,25 @@ TEST(Crash, ALowRailHoldsWhoeverHitsIt) {
             }
 }
 
+TEST(Crash, WhoSlidesIntoARailSidewaysDoesNotRollOverIt) {
+    ProvingGround ground;
+    ground.wallHeight = 1;
+    ground.Open();
+    constexpr float speed = 70, sideways = std::numbers::pi_v<float> / 2;
+    for (const int i : bothModels)
+        for (const float way : {0.8f, 1.05f, 1.3f}) {
+            SCOPED_TRACE(testing::Message() << "car " << i << ", way " << way);
+            Renew(ground, i);
+            ground.Put(i, {100, 0, ground.wallZ + 8}, speed, way - sideways);
+            ground.Car(i).SetVelocity(Vec3(-std::sin(way), 0, -std::cos(way)) * speed);
+            ground.DriveUntil(2.5, [&] {
+                EXPECT_LT(ground.Car(i).position.y, ground.wallHeight);
+                EXPECT_GT(ground.Car(i).position.z, ground.wallZ);
+                return testing::Test::HasFailure();
+            });
+        }
+}
+
 TEST(Crash, ACarFromBehindPushesTheOtherOn) {
     ProvingGround ground;
     ground.Open();
