@@ -62,7 +62,7 @@ void AddProfilePages(Menus& menus) {
     page.Button(buttons.Part(0, 2), "New").GoTo("NEW_PROFILE");
     page.Button(buttons.Part(1, 2), "Delete").GoTo("DELETE_PROFILE");
     page.Group(left, "Driver",
-               {{"TextInput_PlayerName", "Name"},
+               {{"TextInput_PlayerName", "Name", "Others see it on the track. Without one, the profile's."},
                 {"TextInput_BirthDate", "Born"},
                 {"TextInput_Location", "Lives in"}});
     page.Heading(middle.Next(), "Nationality");
