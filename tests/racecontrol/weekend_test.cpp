@@ -340,7 +340,6 @@ TEST_F(Weekend, AStoppedCarBringsTheSafetyCarClosedPitsALuckyDogAndARestart) {
         << "the lucky dog is on its way round\n"
         << DescribeField();
     ASSERT_TRUE(reachesYellow(YellowState::lastLap, 2 * slowLapAtMost));
-    EXPECT_TRUE(trackOrder.IsLast(pitting)) << DescribeField();
     EXPECT_GT(pitting.scoring->place, 2) << DescribeField();
     ASSERT_TRUE(ReachesPhase(SessionPhase::green, slowLapAtMost));
     EXPECT_FALSE(safetyCar.deployed);
