@@ -453,7 +453,9 @@ TEST_F(NetworkMenus, AHostLetsAGuestInKeepsOrderAndGoesOnToAnotherTrack) {
 TEST_F(NetworkMenus, APasswordStaysWithItsServerAndThatOfTheOwnGameIsAnother) {
     constexpr std::string_view hostPage = "MULTIPLAYER_CREATEGAME";
     const auto choose = [&](std::string_view address) {
-        Fill(TextInput_Multi_Host_IP_Address, address);
+        Click(TextInput_Multi_Host_IP_Address);
+        while (!menuState.hostAddress.empty()) Key(ScanCode::backspace);
+        Type(address);
         Key(ScanCode::tab);
         Frame();
         return Find<Options_TextInputBox>(TextInput_MultiGamePassword).GetText();
@@ -480,9 +482,9 @@ TEST_F(NetworkMenus, AHostAddsOpponentsAndArrangesTheGrid) {
     ASSERT_EQ(dynMan->GetActiveCount(), 3);
     // A dialog asks first, and a second press is still meant for the session before.
     const auto end = [&](WidgetType button) {
-        EXPECT_TRUE(Find(button).IsDisabled());
         Wait(2);
         Click(button), Click(button), Wait(0.2f);
+        EXPECT_TRUE(Find(button).IsDisabled());
     };
     const auto nextSession = [&] { end(APP_Button_NextSession); };
     for (int i = 0; i < 3 && game->GetSession() != SessionNumber::warmup; ++i) {
