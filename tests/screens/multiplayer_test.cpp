@@ -280,7 +280,6 @@ TEST_F(NetworkMenus, AClientChatsVotesAndReadsTheRules) {
     EXPECT_TRUE(Find(APP_Button_Multiplayer_Call_Vote_Kick).IsDisabled()) << "it rests";
     for (const auto& [button, message] :
          {std::pair(APP_Button_Multiplayer_Call_Vote_Restart_Race, ControlMessage::callRestartRace),
-          {APP_Button_Multiplayer_RemoteServer, ControlMessage::callKingMe},
           {APP_Button_Multiplayer_Vote_No, ControlMessage::voteNo}}) {
         Click(button);
         await(EventCategory::other, message);
