@@ -8,6 +8,7 @@
 
 #include "foundation/vector.h"
 #include "scene/boundingbox.h"
+#include "scene/colorkind.h"
 
 class Instance;
 class Scene;
@@ -35,7 +36,7 @@ class Light {
     uint32_t flags = inView;
     std::string name;
     Type type;
-    ColorSet colors[3] = {{{0, 0, 0}, 1}, {{1, 1, 1}, 1}, {{0, 0, 0}, 0}};  // sets 1 to 3
+    ColorSet colors[3] = {{{0, 0, 0}, 1}, {{1, 1, 1}, 1}, {{0, 0, 0}, 0}};  // by `ColorKind`, from 0
     Vec3 localPosition{0, 1, 0}, localDirection{0, 1, 0};
     float innerRange = 0, outerRange = 1;   // m; of a spot light, inner is its reach
     float hotspotAngle = 0, coneAngle = 0;  // radians
@@ -58,7 +59,7 @@ class Light {
     void SetConeAngle(float angle);
     void SetFalloff(float value);
     void SetClipPlane(int n, float a, float b, float c, float d);  // 0 to 5
-    void SetColor(int set, const Vec3& color);                     // sets 1 to 3; others change nothing
+    void SetColor(int set, const Vec3& color);                     // by `ColorKind`; others change nothing
     void SetColorBytes(int set, int r, int g, int b);
     void SetColorRGB(int set, uint32_t rgb);
     void SetIntensity(int set, float value);

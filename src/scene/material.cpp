@@ -59,11 +59,12 @@ int Material::SetColor(int kind, uint32_t rgb) {
 void Material::SetAlpha(int kind, int alpha) {
     if (kind < 1 || kind > 4) return;
     ColorSet(kind).a = float(alpha) * byteScale;
-    if (kind == 1) lighting.color1.a = ColorSet(1).a;
+    if (kind == ColorKind::ambient) lighting.color1.a = ColorSet(kind).a;
 }
 
 Color4 Material::GetColor(int kind) const {
-    return kind < 1 || kind > 4 ? Color4{0, 0, 0, 0} : colors[size_t(kind - 1)];
+    return kind < ColorKind::ambient || kind > ColorKind::emissive ? Color4{0, 0, 0, 0}
+                                                                   : colors[size_t(kind - 1)];
 }
 
 uint32_t Material::GetColorPacked(int kind) const {
@@ -223,7 +224,7 @@ Color4 Combine(const Color4& material, const Vec3& light) {
 
 Vec3 SunColor(const Light* light, const Material* material) {
     if (!light || (material && !(material->flags & Material::sunColored))) return {1, 1, 1};
-    return light->GetColor(2) * light->GetIntensityScale(2);
+    return light->GetColor(ColorKind::diffuse) * light->GetIntensityScale(ColorKind::diffuse);
 }
 
 float LightingFactor(const Material* material) {
@@ -236,25 +237,26 @@ float LightingFactor(const Material* material) {
 Color4 ComputeLightColor1(const Scene* scene, const Light* light, const Material* material) {
     Vec3 ambient{1, 1, 1};
     if (scene && !(material && material->flags & Material::fullAmbient)) ambient = scene->ambient;
-    if (light) ambient += light->GetColor(1) * light->GetIntensityScale(1);
+    if (light) ambient += light->GetColor(ColorKind::ambient) * light->GetIntensityScale(ColorKind::ambient);
     ambient *= LightingFactor(material);
     if (!material) return {ambient.x, ambient.y, ambient.z, 1};
-    Color4 color = Combine(material->GetColor(1), ambient);
-    const Color4 own = material->GetColor(4);
+    Color4 color = Combine(material->GetColor(ColorKind::ambient), ambient);
+    const Color4 own = material->GetColor(ColorKind::emissive);
     color.r += own.r, color.g += own.g, color.b += own.b;
     return color;
 }
 
 Color4 ComputeLightColor2(const Scene*, const Light* light, const Material* material) {
     const Vec3 sun = SunColor(light, material) * LightingFactor(material);
-    return Combine(material ? material->GetColor(2) : Color4{1, 1, 1, 1}, sun);
+    return Combine(material ? material->GetColor(ColorKind::diffuse) : Color4{1, 1, 1, 1}, sun);
 }
 
 // The highlight has the sun's colour, and what the light adds for highlights alone.
 Color4 ComputeLightColor3(const Scene*, const Light* light, const Material* material) {
     Vec3 sun = SunColor(light, material);
-    if (light) sun += light->GetColor(3);
-    return Combine(material ? material->GetColor(3) : Color4{0, 0, 0, 1}, sun * LightingFactor(material));
+    if (light) sun += light->GetColor(ColorKind::specular);
+    return Combine(material ? material->GetColor(ColorKind::specular) : Color4{0, 0, 0, 1},
+                   sun * LightingFactor(material));
 }
 
 std::string Material::FullName() const { return flags & local ? name + code : name; }

@@ -12,6 +12,8 @@
 
 #include "foundation/engineerror.h"
 #include "foundation/transform.h"
+#include "scene/colorkind.h"
+#include "scene/renderpass.h"
 
 class ByteReader;
 class ByteWriter;
@@ -22,8 +24,6 @@ class Scene;
 class Texture;
 class TextureStage;
 struct MeshPart;
-
-inline constexpr int passCount = 32;  // pass lists of a scene, 0 to 31
 
 struct Color4 {
     float r = 0, g = 0, b = 0, a = 1;
@@ -80,7 +80,7 @@ class Material : public EngineObject {
         float nearest = 1e12f;  // squared distance of the nearest mesh
         bool listed = false;
     };
-    std::array<Pass, passCount> passes;
+    std::array<Pass, RenderPass::count> passes;
     int32_t loadCount = 0;
     int32_t sourceBlend = 2, destinationBlend = 1;  // blend codes of the device: one, zero
     float lightingFactor = 1;
@@ -96,11 +96,11 @@ class Material : public EngineObject {
 
     void SetName(std::string_view text) { name = text.substr(0, 63); }
     void SetCode(std::string_view text) { code = text.substr(0, 4); }
-    // Colour sets 1 to 4; other kinds do nothing and give black.
+    // By `ColorKind`; other kinds do nothing and give black.
     int SetColor(int kind, uint32_t rgb);  // gives the red byte
     void SetAlpha(int kind, int alpha);
     Color4 GetColor(int kind) const;
-    Color4& ColorSet(int kind) { return colors[size_t(kind - 1)]; }  // kind 1 to 4
+    Color4& ColorSet(int kind) { return colors[size_t(kind - 1)]; }
     float GetAlpha(int kind) const { return GetColor(kind).a; }
     int GetAlphaByte(int kind) const { return int(GetAlpha(kind) * 255); }
     uint32_t GetColorPacked(int kind) const;  // 0xAARRGGBB
@@ -138,7 +138,7 @@ class Material : public EngineObject {
   private:
     static void UnloadStage(TextureStage& stage, bool keepSequence);
 
-    std::array<Color4, 4> colors;  // ambient, diffuse, specular, emissive
+    std::array<Color4, 4> colors;  // by `ColorKind`, from 0
 };
 
 // The colours that the lighting of a material is made of; each argument may be none.

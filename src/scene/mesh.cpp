@@ -97,7 +97,6 @@ void Mesh::SetReflected(bool on) {
 
 namespace {
 
-constexpr int fadeSolidPass = 16, fadeBlendedPass = 17;
 constexpr int16_t fadingState = 0x800;
 
 }  // namespace
@@ -109,21 +108,21 @@ void Mesh::SetFadeMode(bool on, int alpha, bool keepFlag, int sourceBlend, int d
         if (material.flags & Material::readsScreen) {
             part.flags = on ? part.flags | MeshPart::fading : part.flags & ~MeshPart::fading;
         } else if (on && isBlended) {
-            part.passList = fadeBlendedPass;
-            material.SetAlpha(1, int(float(alpha) * material.GetAlpha(3)));
+            part.passList = RenderPass::fadingBlended;
+            material.SetAlpha(ColorKind::ambient, int(float(alpha) * material.GetAlpha(ColorKind::specular)));
         } else if (on) {
-            part.passList = fadeSolidPass;
+            part.passList = RenderPass::fading;
             part.fadeState |= fadingState;
             part.fadeValue1 = int16_t(sourceBlend), part.fadeValue2 = int16_t(destinationBlend);
-            material.SetAlpha(1, alpha);
-        } else if (part.passList == fadeSolidPass || part.passList == fadeBlendedPass) {
+            material.SetAlpha(ColorKind::ambient, alpha);
+        } else if (part.passList == RenderPass::fading || part.passList == RenderPass::fadingBlended) {
             part.passList = part.savedPassList;
             part.fadeState &= ~fadingState;
-            material.SetAlpha(1, material.GetAlphaByte(3));
+            material.SetAlpha(ColorKind::ambient, material.GetAlphaByte(ColorKind::specular));
         }
     }
     if (on) {
-        bucket = flags & blended ? fadeBlendedPass : fadeSolidPass;
+        bucket = flags & blended ? RenderPass::fadingBlended : RenderPass::fading;
         if (!keepFlag) flags &= ~registeredCaster;
     } else {
         flags |= registeredCaster;
@@ -285,39 +284,47 @@ PassChoice ChoosePass(uint32_t materialFlags, uint32_t renderFlags, bool alterna
     switch (materialFlags & (Material::blendedSolid | Material::overlay | Material::readsScreen |
                              Material::background | Material::blended)) {
         case 0:
-            return {alternate ? 12 : renderFlags & testAlpha ? 11 : 10, 0};
+            return {alternate                 ? RenderPass::alternate
+                    : renderFlags & testAlpha ? RenderPass::alphaTested
+                                              : RenderPass::solid,
+                    0};
         case blended:
-            return {alternate ? 13 : 15, Mesh::blended};
+            return {alternate ? RenderPass::alternateBlended : RenderPass::blended, Mesh::blended};
         case background:
-            return {0, Mesh::background};
+            return {RenderPass::sky, Mesh::background};
         case background | blended:
-            return {1, Mesh::background | Mesh::blended};
+            return {RenderPass::blendedSky, Mesh::background | Mesh::blended};
         case Material::readsScreen:
         case Material::readsScreen | blended:
-            return {31, Mesh::readsScreen};
+            return {RenderPass::screenReading, Mesh::readsScreen};
         case Material::overlay | blended:
-            return {15, Mesh::blended};
+            return {RenderPass::blended, Mesh::blended};
         case Material::blendedSolid:
-            return alternate ? PassChoice{13, Mesh::blended}
-                             : PassChoice{14, Mesh::blended | Mesh::blendedSolid};
+            return alternate ? PassChoice{RenderPass::alternateBlended, Mesh::blended}
+                             : PassChoice{RenderPass::blendedSolid, Mesh::blended | Mesh::blendedSolid};
         default:
             return {-1, 0};
     }
 }
 
-int BiasedPass(int bias) { return bias < 0 ? bias + 10 : bias + 22; }
+int BiasedPass(int bias) {
+    return bias < 0 ? RenderPass::solid + bias : RenderPass::firstAfterBlended + bias - 1;
+}
 
 }  // namespace
 
 void Mesh::ChooseBucket() {
     if (flags & blended)
-        bucket = flags & background ? 1 : flags & blendedSolid ? 14 : flags & alternatePasses ? 13 : 15;
+        bucket = flags & background        ? RenderPass::blendedSky
+                 : flags & blendedSolid    ? RenderPass::blendedSolid
+                 : flags & alternatePasses ? RenderPass::alternateBlended
+                                           : RenderPass::blended;
     else
-        bucket = flags & background        ? 0
-                 : flags & alternatePasses ? 12
-                 : flags & hasAlphaStage   ? 11
-                 : flags & readsScreen     ? 31
-                                           : 10;
+        bucket = flags & background        ? RenderPass::sky
+                 : flags & alternatePasses ? RenderPass::alternate
+                 : flags & hasAlphaStage   ? RenderPass::alphaTested
+                 : flags & readsScreen     ? RenderPass::screenReading
+                                           : RenderPass::solid;
 }
 
 // Takes a stage's per-part state, and what the shader says of the stage.
@@ -396,11 +403,14 @@ int Mesh::BindPart(MeshPart& part, const MaterialLibrary& library) {
         return -1;
     }
     material->renderFlags = renderFlags;
-    const Color4 specular = material->GetColor(3), emissive = material->GetColor(4);
+    const Color4 specular = material->GetColor(ColorKind::specular);
+    const Color4 emissive = material->GetColor(ColorKind::emissive);
     if (specular.r != 0 || specular.g != 0 || specular.b != 0) material->flags |= Material::specular;
     if (emissive.r != 0 || emissive.g != 0 || emissive.b != 0) part.flags |= MeshPart::hasColor4;
-    // Kept there while the mesh fades; a material that others use may be fading now.
-    if (material->loadCount == 1) material->ColorSet(3).a = material->GetAlpha(1);
+    // The specular alpha keeps the opacity while the mesh fades; a material that others use may be fading
+    // now.
+    if (material->loadCount == 1)
+        material->ColorSet(ColorKind::specular).a = material->GetAlpha(ColorKind::ambient);
 
     const PassChoice choice = ChoosePass(material->flags, renderFlags, flags & alternatePasses);
     flags |= choice.meshFlags;

@@ -12,6 +12,7 @@
 #include "foundation/transform.h"
 #include "render/buffers.h"
 #include "scene/boundingbox.h"
+#include "scene/renderpass.h"
 
 class Animation;
 class AnimationFile;
@@ -52,8 +53,8 @@ struct MeshPart {
     int32_t startIndex = 0;    // in the buffer
     int32_t fileMaterial = 0;  // index in the library of its file
     Material* material = nullptr;
-    int32_t passList = 10;  // 0 to 31
-    int32_t drawMode = 4;   // triangle list
+    int32_t passList = RenderPass::solid;
+    int32_t drawMode = 4;  // triangle list
     int32_t primitiveCount = 0;
     Shader* shader = nullptr;
     float depthBias = 0;
@@ -61,7 +62,7 @@ struct MeshPart {
     Mesh* mesh = nullptr;
     std::vector<uint8_t> extraData;  // skinned parts: the skeleton bones that their blend indices name
     int8_t stageFrames[8] = {};      // current frame of the first texture stages
-    int32_t savedPassList = 10;
+    int32_t savedPassList = RenderPass::solid;  // while it fades
     // Projectors that fall on the part, with the triangles that each reaches. The device draws and empties
     // them.
     struct Projection {
@@ -154,8 +155,8 @@ class Mesh {
     const Vec3* sortCentre = &worldCentre;  // meshes that are LODs of one thing share it
     Instance* instance = nullptr;
     std::unique_ptr<Skeleton> skeleton;
-    int32_t bucket = 10;    // 0 to 31: the scene's bucket that takes the mesh
-    float eyeDistance = 0;  // squared, when it was last put into a bucket
+    int32_t bucket = RenderPass::solid;  // the scene's bucket that takes the mesh
+    float eyeDistance = 0;               // squared, when it was last put into a bucket
     std::vector<MeshPart> parts;
 
     BoundingBox box;  // transformed: in world space

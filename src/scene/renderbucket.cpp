@@ -13,10 +13,17 @@ void InitBucket(RenderBucket& bucket, int n) {
         bool feedsPrePass;
     };
     static constexpr Use uses[] = {
-        {0, nearestFirst, false},   {1, farthestFirst, false},  {10, nearestFirst, true},
-        {11, farthestFirst, true},  {12, nearestFirst, true},   {13, farthestFirst, false},
-        {14, farthestFirst, true},  {15, farthestFirst, false}, {16, nearestFirst, false},
-        {17, farthestFirst, false}, {31, nearestFirst, false},
+        {RenderPass::sky, nearestFirst, false},
+        {RenderPass::blendedSky, farthestFirst, false},
+        {RenderPass::solid, nearestFirst, true},
+        {RenderPass::alphaTested, farthestFirst, true},
+        {RenderPass::alternate, nearestFirst, true},
+        {RenderPass::alternateBlended, farthestFirst, false},
+        {RenderPass::blendedSolid, farthestFirst, true},
+        {RenderPass::blended, farthestFirst, false},
+        {RenderPass::fading, nearestFirst, false},
+        {RenderPass::fadingBlended, farthestFirst, false},
+        {RenderPass::screenReading, nearestFirst, false},
     };
     bucket.number = n;
     for (const Use& use : uses)

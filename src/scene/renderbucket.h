@@ -33,7 +33,7 @@ class RenderBucket {
     std::vector<Item> scratch;
 };
 
-// The order and use of bucket n of a scene.
+// The order and use of bucket n of a scene, a `RenderPass`.
 void InitBucket(RenderBucket& bucket, int n);
 
 // The shaders of one of a scene's passes. Each keeps the pass's materials (Shader::passMaterials), and each

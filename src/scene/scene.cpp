@@ -68,7 +68,7 @@ void RenderAllScenes(bool presentFirst) {
 
 Scene::Scene() {
     for (int n = 0; n < int(buckets.size()); ++n) InitBucket(buckets[size_t(n)], n);
-    for (int n = 0; n < passCount; ++n) passLists[size_t(n)].number = n;
+    for (int n = 0; n < RenderPass::count; ++n) passLists[size_t(n)].number = n;
     auto light = std::make_unique<Light>(this, "DefaultDirLight", Light::directional);
     light->flags |= Light::active;
     light->SetDirection({0.2f, 0, -0.13f});

@@ -114,13 +114,14 @@ void RenderDevice::DrawMeshPart(Scene& scene, View& view, MeshPart& part, uint32
     if (!drawing || !part.shader || !part.material) return;
     const float nearClip = view.nearClip, farClip = view.farClip;
     BeginView(scene, view);
-    if (part.passList <= 1) SetRenderState(RenderState::depthTest, 0u);
-    if (part.passList >= 10 && part.passList <= 12) SetRenderState(RenderState::depthTest, depthTestDefault);
-    if (part.passList == 12 || part.passList == 13) {
+    if (part.passList <= RenderPass::blendedSky) SetRenderState(RenderState::depthTest, 0u);
+    if (part.passList >= RenderPass::solid && part.passList <= RenderPass::alternate)
+        SetRenderState(RenderState::depthTest, depthTestDefault);
+    if (part.passList == RenderPass::alternate || part.passList == RenderPass::alternateBlended) {
         view.SetClipPlanes(nearClip + 0.0005f, farClip + 0.001f);
         view.Activate(View::activateProjection | View::activateConstants);
     }
-    if (part.passList == 15) SetZWrite(false);
+    if (part.passList == RenderPass::blended) SetZWrite(false);
 
     const ShaderPass pass = SelectShaderPass(*part.shader, part.shader->GetPassRange(&scene));
     if (modes & (drawFront | drawMirrored)) {
@@ -139,20 +140,6 @@ void RenderDevice::DrawMeshPart(Scene& scene, View& view, MeshPart& part, uint32
 
 // --- one pass -------------------------------------------------------------------------------------
 
-namespace {
-enum Pass {
-    skyPass = 0,
-    farPass = 1,
-    coveragePass = 11,
-    frontOnlyPass = 13,
-    particlePass = 14,
-    overlayPass = 15,
-    fadingPass = 16,  // drawn twice: its alpha first
-    fadingOverlayPass = 17,
-    screenReadingPass = 31,
-};
-}  // namespace
-
 void RenderDevice::DrawScenePass(Scene& scene, View& view, int pass, uint32_t modes, bool consume) {
     if (scene.passLists[size_t(pass)].Empty()) return;
     const bool drawn = drawing && (modes & (drawFront | drawMirrored));
@@ -168,7 +155,7 @@ void RenderDevice::DrawScenePass(Scene& scene, View& view, int pass, uint32_t mo
                 if (alphaOnly) {
                     blendFlags &= ~uint32_t(alphaBlending), word = 0;
                     if (depthAlphaShader) SetPixelShader(depthAlphaShader->passes[0].pixel);
-                } else if (pass == fadingPass && parts[0]->fadeState) {
+                } else if (pass == RenderPass::fading && parts[0]->fadeState) {
                     blendFlags |= uint32_t(uint16_t(parts[0]->fadeState));
                     word = BlendWord(uint16_t(parts[0]->fadeValue1), uint16_t(parts[0]->fadeValue2));
                 }
@@ -249,7 +236,9 @@ class FarLayer {
 
 void RenderDevice::RenderScene(Scene& scene, View& view, uint32_t drawMode, bool consume) {
     if (!drawing) {
-        for (const int pass : {0, 1, 10, 11, 12, 13, 15}) DrawScenePass(scene, view, pass, 0, consume);
+        using enum RenderPass::Number;
+        for (const int pass : {sky, blendedSky, solid, alphaTested, alternate, alternateBlended, blended})
+            DrawScenePass(scene, view, pass, 0, consume);
         return;
     }
     const bool srgb = flags & srgbDrawing;
@@ -279,7 +268,7 @@ void RenderDevice::RenderScene(Scene& scene, View& view, uint32_t drawMode, bool
     setCoarse(coarseLevel);
     {
         FarLayer layer(view);
-        for (const int pass : {skyPass, farPass})
+        for (const int pass : {RenderPass::sky, RenderPass::blendedSky})
             if (isListed(pass)) {
                 SetRenderState(RenderState::depthTest, 0u);
                 layer.Set(true);
@@ -289,29 +278,29 @@ void RenderDevice::RenderScene(Scene& scene, View& view, uint32_t drawMode, bool
     if (scene.shadowMaps) BindShadowMaps(*scene.shadowMaps, view.flags & View::shadowMaps);
     SetRenderState(RenderState::depthTest, depthTestDefault);
     SetZWrite(true);
-    for (int pass = 2; pass <= 10; ++pass) draw(pass);
+    for (int pass = RenderPass::firstBeforeSolid; pass <= RenderPass::solid; ++pass) draw(pass);
     if (flags & alphaToCoverage) SetRenderState(RenderState::alphaToCoverage, FourCC("ATOC"));
-    draw(coveragePass);
+    draw(RenderPass::alphaTested);
     if (flags & alphaToCoverage) SetRenderState(RenderState::alphaToCoverage, 0u);
-    draw(12);
+    draw(RenderPass::alternate);
     setJitter(false);
-    drawFrontOnly(frontOnlyPass);
+    drawFrontOnly(RenderPass::alternateBlended);
     drawParticles(scene.particles);
-    draw(particlePass);
+    draw(RenderPass::blendedSolid);
     SetZWrite(false);
-    drawFrontOnly(overlayPass);
+    drawFrontOnly(RenderPass::blended);
     setJitter(true);
     SetZWrite(true);
-    for (int pass = 23; pass <= 26; ++pass) draw(pass);
+    for (int pass = RenderPass::firstAfterBlended; pass < RenderPass::firstAfterFading; ++pass) draw(pass);
     setJitter(false);
 
     DrawFadingPasses(scene, view, modes, consume);
-    for (int pass = 27; pass <= 30; ++pass) draw(pass);
+    for (int pass = RenderPass::firstAfterFading; pass < RenderPass::screenReading; ++pass) draw(pass);
     SetZWrite(false);
     drawParticles(scene.particles2);
     SetZWrite(true);
 
-    if (isListed(screenReadingPass)) DrawScreenReadingPass(scene, view, modes, consume);
+    if (isListed(RenderPass::screenReading)) DrawScreenReadingPass(scene, view, modes, consume);
     setCoarse(0);
     if (view.renderTarget) view.renderTarget->flags |= Texture::inStep;
     if (srgb) SetRenderState(RenderState::srgbWrite, 0u);
@@ -319,7 +308,7 @@ void RenderDevice::RenderScene(Scene& scene, View& view, uint32_t drawMode, bool
 
 void RenderDevice::DrawFadingPasses(Scene& scene, View& view, uint32_t modes, bool consume) {
     if (!depthAlphaShader) {
-        if (consume) scene.ClearPassList(fadingPass), scene.ClearPassList(fadingOverlayPass);
+        if (consume) scene.ClearPassList(RenderPass::fading), scene.ClearPassList(RenderPass::fadingBlended);
         return;
     }
     const auto drawOver = [&](int pass) {  // what has the same depth
@@ -327,15 +316,15 @@ void RenderDevice::DrawFadingPasses(Scene& scene, View& view, uint32_t modes, bo
         DrawScenePass(scene, view, pass, modes, consume);
         SetRenderState(RenderState::depthCompare, uint32_t(platform::compareLess));
     };
-    if (!scene.passLists[fadingPass].Empty()) {
+    if (!scene.passLists[RenderPass::fading].Empty()) {
         SetColorWriteMask(onlyAlpha);
-        DrawScenePass(scene, view, fadingPass, modes | drawAlphaOnly, false);
+        DrawScenePass(scene, view, RenderPass::fading, modes | drawAlphaOnly, false);
         SetColorWriteMask(withoutAlpha);
-        drawOver(fadingPass);
+        drawOver(RenderPass::fading);
     }
-    if (scene.passLists[fadingOverlayPass].Empty()) return;
+    if (scene.passLists[RenderPass::fadingBlended].Empty()) return;
     SetZWrite(false);
-    drawOver(fadingOverlayPass);
+    drawOver(RenderPass::fadingBlended);
     SetZWrite(true);
 }
 
@@ -351,7 +340,7 @@ void RenderDevice::DrawScreenReadingPass(Scene& scene, View& view, uint32_t mode
                                  GetVertexShaderBoolConstant(fogBool + 1)};
     SetVertexShaderBoolConstants(fogBool, off, 2);
     SetVertexShaderConstants(fogRegister, noFog, 1);
-    DrawScenePass(scene, view, screenReadingPass, modes, consume);
+    DrawScenePass(scene, view, RenderPass::screenReading, modes, consume);
     SetVertexShaderBoolConstants(fogBool, boolsBefore, 2);
     SetVertexShaderConstants(fogRegister, fogBefore, 1);
 }
@@ -385,21 +374,21 @@ void RenderDevice::RenderSceneItems(Scene& scene, View& view, std::span<RenderBu
     {
         FarLayer layer(view);
         SetRenderState(RenderState::depthTest, 0u);
-        for (const size_t n : {0, 1})
+        for (const size_t n : {RenderPass::sky, RenderPass::blendedSky})
             if (isListed(n)) {
                 layer.Set(true);
                 draw(n, first);
             }
     }
     SetRenderState(RenderState::depthTest, depthTestDefault);
-    draw(10, first);
-    draw(11, second);
-    draw(12, first);
-    draw(13, first);
-    if (isListed(14)) drawParticles(scene.particles);
-    draw(14, first);
+    draw(RenderPass::solid, first);
+    draw(RenderPass::alphaTested, second);
+    draw(RenderPass::alternate, first);
+    draw(RenderPass::alternateBlended, first);
+    if (isListed(RenderPass::blendedSolid)) drawParticles(scene.particles);
+    draw(RenderPass::blendedSolid, first);
     SetZWrite(false);
-    draw(15, first);
+    draw(RenderPass::blended, first);
     if (view.flags & View::particles) drawParticles(scene.particles2);
     SetBlendMode(0, opaqueBlend, 0);
     SetZWrite(true);

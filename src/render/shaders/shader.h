@@ -12,6 +12,7 @@
 #include <vector>
 
 #include "foundation/engineerror.h"
+#include "scene/renderpass.h"
 
 namespace platform {
 struct ShaderCode;
@@ -92,7 +93,6 @@ struct ShaderPass {
 class Shader : public EngineObject {
   public:
     static constexpr size_t maxNameLength = 63;
-    static constexpr int passListCount = 32;
 
     std::string name, description, alternativeDescription, longDescription;
     std::string downgradeName, upgradeName;
@@ -102,8 +102,8 @@ class Shader : public EngineObject {
     int references = 0;
     bool isPublic = true;
     // Kept by the scene's drawing, for each of its pass lists.
-    std::array<bool, passListCount> listed = {};
-    std::array<std::vector<Material*>, passListCount> passMaterials;
+    std::array<bool, RenderPass::count> listed = {};
+    std::array<std::vector<Material*>, RenderPass::count> passMaterials;
 
     // The pass to draw with in that scene: the first, or the last when point lights are on.
     int GetPassRange(const Scene* scene) const;

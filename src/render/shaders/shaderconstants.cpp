@@ -170,7 +170,7 @@ void SendPointLights(std::span<Light* const> lights, const Matrix44* mirror) {
         if (mirror) position = TransformPoint(position, *mirror);
         constexpr float colorRest = 0.005f;
         positions[size_t(count)] = Make(position, light.outerRange);
-        colors[size_t(count++)] = Make(light.GetColor(2), colorRest);
+        colors[size_t(count++)] = Make(light.GetColor(ColorKind::diffuse), colorRest);
     }
     const int loop[] = {count, 0, 1, 0};
     SetVertexShaderConstantsI(0, loop, 1);
@@ -295,7 +295,7 @@ void SetPixelLights(const MeshPart* part) {
         if (count >= limit) break;
         if (!light->IsActive()) continue;
         add(light->GetPosition(), std::cos(light->coneAngle / 2));
-        add(light->GetColor(2) * light->intensityScale2, light->falloff);
+        add(light->GetColor(ColorKind::diffuse) * light->intensityScale2, light->falloff);
         add(light->GetDirection(), std::cos(light->hotspotAngle / 2));
         add(light->attenuation, light->outerRange);
         ++count;
@@ -490,7 +490,7 @@ void ApplyPixelConstants(PixelShader& shader, Material* material, MeshPart* part
         cubeMapBlendConstants | bumpScaleConstants | reflectionEnhanceConstants | textureAlphaScaleConstants;
     if (material && shader.code && kinds & stageKinds) {
         Registers4 values = state.pixel[pixelRegister::stages];
-        if (kinds & textureAlphaScaleConstants) values.v[0] = material->GetAlpha(1);
+        if (kinds & textureAlphaScaleConstants) values.v[0] = material->GetAlpha(ColorKind::ambient);
         const TextureStage* const reflection = GetStage(*material, shader.reflectionStage);
         const TextureStage* const bump = GetStage(*material, shader.bumpStage);
         const TextureStage* const lerp = GetStage(*material, shader.lerpStage);

@@ -276,7 +276,7 @@ void ParticleSystem::Render(View& view) {
 
 void ParticleSystem::DrawTransformed(View& view) {
     const Light* const sun = scene.GetSun();
-    const float intensity = sun ? std::clamp(sun->GetIntensity(2), 0.0f, 1.0f) : 1;
+    const float intensity = sun ? std::clamp(sun->GetIntensity(ColorKind::diffuse), 0.0f, 1.0f) : 1;
     const uint32_t alpha = uint32_t(intensity * 255) << 24;
     if (flags & depthSort) {
         for (Particle* particle : stack)

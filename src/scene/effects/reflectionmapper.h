@@ -54,7 +54,7 @@ class ReflectionMapper {
     Matrix44 planarTextureMatrix;
     std::array<Shader*, 2> shaders = {};
     std::vector<Instance*> reflectors, exclusions;
-    std::vector<std::array<RenderBucket, 32>> buckets;  // per view
+    std::vector<std::array<RenderBucket, RenderPass::count>> buckets;  // per view
     int32_t boundMaterials = 0;
     float lastElapsed = 0;  // s
 

@@ -64,11 +64,10 @@ constexpr Number<Projector> beamNumbers[] = {
 };
 
 constexpr float degrees = 180 / std::numbers::pi_v<float>;
-constexpr int diffuseSet = 2;
 
 constexpr Number<Light> lightNumbers[] = {
-    {"Intensity", [](const Light& light) { return light.GetIntensity(diffuseSet); },
-     [](Light& light, const float& value) { light.SetIntensity(diffuseSet, value); },
+    {"Intensity", [](const Light& light) { return light.GetIntensity(ColorKind::diffuse); },
+     [](Light& light, const float& value) { light.SetIntensity(ColorKind::diffuse, value); },
      "min=0 max=100 step=0.05"},
     {"Range", [](const Light& light) { return light.outerRange; },
      [](Light& light, const float& value) { light.SetOuterRange(value); }, "min=0 max=1000 step=0.5"},
@@ -106,11 +105,11 @@ void AddLight(ToolBar& bar, const char* group, Light* (*find)()) {
              Bind<BarColor, Light>(
                  find,
                  [](const Light& light) {
-                     const Vec3& color = light.colors[diffuseSet - 1].color;
+                     const Vec3& color = light.colors[ColorKind::diffuse - 1].color;
                      return BarColor{color.x, color.y, color.z};
                  },
                  [](Light& light, const BarColor& value) {
-                     light.SetColor(diffuseSet, {value.r, value.g, value.b});
+                     light.SetColor(ColorKind::diffuse, {value.r, value.g, value.b});
                  }));
     AddEntry(bar, group, "Direction",
              Bind<BarDirection, Light>(

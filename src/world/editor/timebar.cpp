@@ -196,8 +196,9 @@ struct TimeBarFiller {
     void AddLight() const {
         const Scene& scene = gfx.scene;
         bar.AddVariable("Ambient", BindColor([&scene] { return scene.GetAmbientColor(); }), " readonly ");
-        bar.AddVariable("Directional",
-                        BindColor([&scene] { return scene.GetSun() ? scene.GetSun()->GetColor(2) : Vec3(); }),
+        bar.AddVariable("Directional", BindColor([&scene] {
+                            return scene.GetSun() ? scene.GetSun()->GetColor(ColorKind::diffuse) : Vec3();
+                        }),
                         " readonly ");
         if (sky.cloudInstance)
             bar.AddVariable("LocalCloudI", BarVariable::Of(sky.cloudIntensity),

@@ -115,7 +115,7 @@ void SkyRenderer::AdvanceDisplayedTime() {
 
 void SkyRenderer::ApplyLightColors() {
     scene.SetAmbientColorF(atmosphere->GetAmbientColor());
-    if (sunLight) sunLight->SetColor(2, atmosphere->GetSunOrMoonColor());
+    if (sunLight) sunLight->SetColor(ColorKind::diffuse, atmosphere->GetSunOrMoonColor());
 }
 
 SkyRenderer::Clock SkyRenderer::GetDisplayedClock() const {

@@ -56,7 +56,8 @@ void HeatHaze::Update(float heat, float speed, float fadeSpeed, float frameTime)
     instance->SetVisibility(seen, seen, true);
     if (!seen) return;
     for (const auto& mesh : instance->meshes)
-        for (const MeshPart& part : mesh->parts) part.material->SetAlpha(1, int(level * 255));
+        for (const MeshPart& part : mesh->parts)
+            part.material->SetAlpha(ColorKind::ambient, int(level * 255));
 }
 
 void Helmet::Init(Instance* helmet, const CockpitInfo& info) {

@@ -10,10 +10,9 @@ bool TakeChange(std::optional<bool>& applied, bool wanted) {
 }
 
 void SetLight(Light* light, bool on, float intensity) {
-    constexpr int diffuseSet = 2;
     if (!light) return;
     light->SetActive(on);
-    light->SetIntensity(diffuseSet, intensity);
+    light->SetIntensity(ColorKind::diffuse, intensity);
 }
 
 }  // namespace

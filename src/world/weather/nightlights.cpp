@@ -83,9 +83,9 @@ void DayNightSwitch::Update(const WeatherGfx& gfx) {
 // The materials are looked up anew each time: those of a car go when it leaves.
 void DayNightSwitch::Apply() const {
     constexpr uint32_t dayGroup = 0x200, nightGroup = 0x400;
-    constexpr int emissive = 4;
     SetVisGroups(dayGroup, !night);
     SetVisGroups(nightGroup, night);
     for (const auto& material : GetMaterialLibrary().materials)
-        if (ContainsNoCase(material->name, "NIGHT_")) material->SetColor(emissive, night ? 0xFFFFFF : 0);
+        if (ContainsNoCase(material->name, "NIGHT_"))
+            material->SetColor(ColorKind::emissive, night ? 0xFFFFFF : 0);
 }

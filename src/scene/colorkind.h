@@ -1,0 +1,11 @@
+// The colours of a material, and those that a light gives (all but the last).
+#pragma once
+
+struct ColorKind {
+    enum : int {
+        ambient = 1,
+        diffuse = 2,
+        specular = 3,
+        emissive = 4
+    };  // the ambient one's alpha is the opacity
+};
