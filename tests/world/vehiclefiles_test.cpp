@@ -83,7 +83,7 @@ TEST_F(VehicleFiles, TokensChooseDetailUpgradesAndNames) {
     playerFile->opponentDetail.current = 1;
     installed.InstallLevel("Wing", 1);
     const std::pair<const char*, const char*> cases[] = {
-        {"slot<id> // gone\n// gone too", "SLOT005"},
+        {"slot<id> // gone\n// gone too", "SLOT005\n"},
         {"<MED>a<HIGH>b", "A//B"},
         {"<NOTSPIN><DASHLOW>a<SPIN>", "A//"},
         {"<STARTUPGRADES>\n<WING><UPNUMBER>\n<STOPUPGRADES>", "//\nlarge\n//"},
