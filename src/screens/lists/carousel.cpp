@@ -9,6 +9,7 @@
 #include "screens/lists/picturelist.h"
 #include "ui/drawing/drawing.h"
 #include "ui/optionsscreens.h"
+#include "ui/script/scriptkeys.h"
 #include "ui/script/scriptlines.h"
 #include "ui/script/scriptwriter.h"
 #include "ui/widgets/customactions.h"
@@ -56,7 +57,8 @@ bool Options_MouselessScrollBox::WriteCustomData(ScriptWriter& out) const {
     out.BeginCustomData();
     out.WriteLine(FormatText("DynamicLoading=%d", dynamicLoading));
     out.WriteLine(FormatText("OverLap=%d", overLap));
-    out.WriteLine(FormatText("TabStyle=%d", tabStyle));
+    const std::string* const given = FindGivenValue(*this, tabStyleKey, std::to_string(tabStyle));
+    out.WriteLine("TabStyle=" + (given ? *given : std::to_string(tabStyle)));
     for (const auto& [key, value] : labelKeys) out.WriteLine(FormatText("%s=%f", key, this->*value));
     WriteQuoted(out, "ItemSizes", FormatItemSizes());
     WriteCustomActions(out, entryActions);
@@ -113,6 +115,7 @@ void Options_MouselessScrollBox::Rebuild() {
 void Options_MouselessScrollBox::BeginRebuild() {
     Options_MouselessScrollBox::Rebuild();
     speedMode = true;
+    NoteGivenValue(*this, tabStyleKey, std::to_string(tabStyle), std::to_string(scrollingScaling));
     tabStyle = scrollingScaling;
     ClearItems();
 }

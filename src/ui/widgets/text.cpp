@@ -4,11 +4,12 @@
 
 #include "foundation/smartfile.h"
 #include "ui/optionsscreens.h"
+#include "ui/script/scriptkeys.h"
 #include "ui/widgets/widgettext.h"
 
 // --- a line ---------------------------------------------------------------------------------------
 
-Options_Text::Options_Text(int textAlignment) : alignment(textAlignment) { caption1 = "Nothing"; }
+Options_Text::Options_Text(int textAlignment) : alignment(textAlignment) { caption1 = withoutCaption; }
 
 void Options_Text::SetText(std::string_view text) {
     if (caption1 != text) caption1 = std::string(text);
@@ -19,7 +20,9 @@ void Options_Text::GrowTo(int width, int height) {
     const int x = alignment == Justify::centre  ? right - half(Width()) - half(width)
                   : alignment == Justify::right ? right - width
                                                 : left;
+    const MenuRect before = GetGivenPlace(*this);
     SetRect(At(x, top + std::max(Height() / 2 - height / 2, 0), width, height));
+    NoteGrowth(*this, before);
 }
 
 void Options_Text::Draw() {
