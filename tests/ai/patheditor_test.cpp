@@ -193,6 +193,9 @@ TEST_F(PathEditor, TheArrowKeysChangeWhatIsShown) {
         ++i;
     }
 
+    EXPECT_FLOAT_EQ(w.cutEdgeLeft, w.roadLeft + w.cutLeft) << "cutting begins at the new edge";
+    EXPECT_FLOAT_EQ(w.cutEdgeRight, w.roadRight + w.cutRight);
+
     display.visibleLines[0] = 1;
     display.textKinds[0] = Display::radius;
     line.turnCurvature = 0.01f;

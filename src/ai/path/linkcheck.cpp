@@ -62,8 +62,10 @@ struct LinkCheck {
             for (; at && reachedFrom[size_t(at->index)] < 0; last = at, at = at->*link.pointer)
                 reachedFrom[size_t(at->index)] = start.index;
             if (!at || !last || reachedFrom[size_t(at->index)] != start.index) continue;
-            const bool spurEnd = at == last && &link == &forward && at->branchId >= path.gridStart;
-            if (spurEnd) continue;
+            // The editor caps the end of a path with a link to itself.
+            const bool capped = at == last && (&link == &forward ? at->branchId >= path.gridStart
+                                                                 : at->branchId != Waypoint::mainPath);
+            if (capped) continue;
             if (IsLap(*at, link))
                 lap = at;
             else
