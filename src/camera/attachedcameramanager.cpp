@@ -66,6 +66,13 @@ std::string GetSavedCamerasFile(const VehicleEntry& vehicle) {
     return playerFile->GetProfileFolder() + "onboard_" + flat + ".cfg";
 }
 
+// What was saved before names held the folder counts until the vehicle's cameras are saved again.
+std::string FindSavedCameras(const VehicleEntry& vehicle, const std::string& file) {
+    const std::string_view shortName = StripExtension(GetPathFileName(vehicle.cameraFile));
+    const std::string older = playerFile->GetProfileFolder() + "onboard_" + std::string(shortName) + ".cfg";
+    return platform::FileExists(file) || !platform::FileExists(older) ? file : older;
+}
+
 // What the vehicle's maker has changed since then counts more.
 bool IsSavedSince(const VehicleEntry& vehicle, const std::string& file) {
     const auto getTime = [](const std::string& path) { return platform::GetFileTimes(path).modification; };
@@ -165,10 +172,11 @@ void AttachedCameraManager::TakeCameras(const VehicleEntry& vehicle) {
     std::ranges::for_each(cameras.further, followTrack);
     auto unsaved = unsavedCameras.extract(file);
     onboardEdited = !unsaved.empty();
+    const std::string found = FindSavedCameras(vehicle, file);
     if (VehicleCameras saved; onboardEdited) {
         cameras.further = std::move(unsaved.mapped());
-    } else if (IsSavedSince(vehicle, file) && saved.ReadFile(file)) {
-        TRACE(2, "The onboard cameras of %s are those of %s", vehicle.cameraFile.c_str(), file.c_str());
+    } else if (IsSavedSince(vehicle, found) && saved.ReadFile(found)) {
+        TRACE(2, "The onboard cameras of %s are those of %s", vehicle.cameraFile.c_str(), found.c_str());
         cameras.further = std::move(saved.further);
     }
 }

@@ -5,7 +5,6 @@
 #include "collision/objects/collobjects.h"
 #include "content/catalogue/vehiclecatalogue.h"
 #include "content/contentfile.h"
-#include "foundation/folderregistry.h"
 #include "foundation/smartfile.h"
 #include "foundation/text.h"
 #include "foundation/tracelog.h"
@@ -44,15 +43,14 @@ void ChoosePhysicsType(VehicleSlot& slot, const VehicleEntry& entry) {
 }
 
 bool LoadGraphics(VehicleSlot& slot, const VehicleEntry& entry) {
-    const std::string scene =
-        MakePath(Folder::log, FormatText("VehGen%u.scn", uint32_t(game->instanceNumber)));
+    const std::string scene = "?|VehGen.scn";  // in memory: on a full disk nobody could race
     bool loaded = ReadVehicleGenFile(entry, scene, slot.index, slot.upgrades.get());
     if (loaded) {
         slot.pitState->LoadPitCrew();
         slot.vehicle->graphics->SetTyreProfiles(ReadWheelCollisionProfiles(entry.physicsFile, {}));
         loaded = slot.vehicle->graphics->Setup(scene);
     }
-    DeleteFileForced(scene);
+    DeleteMemoryFile(scene);
     if (!loaded)
         SetEngineError(1, "Cannot load the vehicle %s: its graphics cannot be read",
                        entry.graphicsFile.c_str());

@@ -22,8 +22,8 @@
 #include "net/transport/hostresolver.h"
 #include "screens/frontend.h"
 #include "screens/gamemessage.h"
-#include "screens/menustate.h"
 #include "screens/multiplayer/joining.h"
+#include "screens/multiplayer/passwords.h"
 #include "ui/options.h"
 #include "ui/widgets/scrollingselect.h"
 
@@ -69,7 +69,8 @@ std::string_view PressJoinButton(std::string_view password) {
     servers->SelectIndex(0);
     Options_BaseGizmo* button = FindOnShownPage(APP_Button_Multiplayer_Join);
     if (!button) return "Could not find options gizmo \"APP_Button_Multiplayer_Join\" for auto-join";
-    menuState.gamePassword = password;
+    ShowPasswordOfChosenServer();
+    typedPasswords.shown = password;
     button->OnClick();
     return {};
 }

@@ -15,7 +15,9 @@ namespace platform {
 namespace {
 
 bool StartVideo() {
+    static bool missing = false;  // each further try would complain on the terminal again
     if (SDL_WasInit(SDL_INIT_VIDEO)) return true;
+    if (std::exchange(missing, true)) return false;
     SDL_SetHint(SDL_HINT_VIDEO_MINIMIZE_ON_FOCUS_LOSS, "0");
     SDL_SetHint(SDL_HINT_JOYSTICK_ALLOW_BACKGROUND_EVENTS, "1");
     if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) return false;
@@ -31,6 +33,7 @@ bool StartVideo() {
     SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_CORE);
     SDL_GL_SetAttribute(SDL_GL_DOUBLEBUFFER, 1);
     SDL_GL_SetAttribute(SDL_GL_DEPTH_SIZE, 0);
+    missing = false;
     return true;
 }
 

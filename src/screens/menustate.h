@@ -48,7 +48,7 @@ struct MenuState {
 
     // --- what was typed into an input, for the button beside it ---
     std::string newProfileName, newControllerName, replayName;
-    std::string gameName, gamePassword, hostAddress, matchmakerAddress, friendName;
+    std::string gameName, hostAddress, matchmakerAddress, friendName;
 
     // --- the message line ---
     std::string GameMessageText;

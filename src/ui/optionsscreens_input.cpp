@@ -200,10 +200,13 @@ void Options_Screens::ProcessKeys() {
 }
 
 void Options_Screens::ActivateTargets(KeyCodes keys) {
-    for (const uint16_t key : keys) {
+    for (auto typed = keys.begin(); typed != keys.end(); ++typed) {
+        const uint16_t key = *typed;
         const Options_Page* page = GetCurrentPage();
         if (!page || builderSettings.active) break;
-        if (!host.WasKeyPressed(key & TypedKey::scanCodeMask)) continue;
+        // A frame that loads a page may be so long that it holds the press and repeats of it.
+        if (!host.WasKeyPressed(key & TypedKey::scanCodeMask) || std::find(keys.begin(), typed, key) != typed)
+            continue;
         if (key == ScanCode::escape) ActivateGizmoByName(page->escapeTarget);
         if (key == ScanCode::enter) ActivateGizmoByName(page->enterTarget);
     }

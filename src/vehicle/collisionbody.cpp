@@ -75,6 +75,18 @@ void FollowWheel(Vehicle& car, size_t i) {
     hub.position = tyre.position, hub.orientation = tyre.orientation;
 }
 
+// Real bodywork gives way where it is hit. A rigid one would roll over at every hard knock beside its middle.
+void LimitTumbling(const Vehicle& car, pTavik::pmRigidBody& body) {
+    constexpr double most = 4;  // rad/s of roll and pitch; who turns faster already goes on
+    const Vec3& before = car.angularVelocity;
+    Vec3d after = body.orientation.TransposeTimes(body.angularVelocity);
+    const double tumbling = std::hypot(after.x, after.z);
+    const double allowed = std::max(most, std::hypot(double(before.x), double(before.z)));
+    if (tumbling <= allowed) return;
+    after.x *= allowed / tumbling, after.z *= allowed / tumbling;
+    body.angularVelocity = body.orientation * after;
+}
+
 // The physics model is moved at once where the pass has moved the body, and gets the impulse as a force until
 // the next pass.
 void CorrectModel(Vehicle& car) {
@@ -198,9 +210,10 @@ Vehicle::Sphere Vehicle::UpdateCollisionGeometry() {
 
 void Vehicle::ApplyCollisionResult() {
     if (!collision->touched) return;
-    const pTavik::pmRigidBody& body = collision->rigidBody;
+    pTavik::pmRigidBody& body = collision->rigidBody;
     if (!body.position.IsFinite() || !body.velocity.IsFinite() || !body.angularVelocity.IsFinite())
         return SyncCollisionBody();
+    LimitTumbling(*this, body);
     if (controlMode == localPhysics) CorrectModel(*this);
     position = Vec3(body.position);
     orientation = ConvertMatrix<float>(body.orientation);

@@ -119,7 +119,8 @@ void RecoverFromFall(Vehicle& car) {
 
 Vec3 Vehicle::GetRightingPoint() const { return {flipDirection * GetOuterTrack(*this) / 2, 0, 0}; }
 
-// It brings one side of the car to a steady pace within 0.6 s, and carries half of the car's weight.
+// It brings one side of the car to a steady pace within 0.6 s, and carries half of the car's weight until
+// that rolls with it.
 Vehicle::Wrench Vehicle::ComputeRightingImpulse(bool toWorld) const {
     constexpr float time = 0.6f;
     const Vec3 point = GetRightingPoint();
@@ -127,7 +128,7 @@ Vehicle::Wrench Vehicle::ComputeRightingImpulse(bool toWorld) const {
     Vec3 force;
     for (int axis = 0; axis < 3; ++axis)
         force[axis] = lacking[axis] * GetInverseEffectiveMass(point, Matrix33().Column(axis)) / time;
-    force.y -= mass * gravityF * std::max(1.f / 16, -orientation[1][1]) / 2;
+    force.y -= mass * gravityF * std::min(1 - orientation[1][1], 1.f) / 2;
     const Vec3 torque = Cross(point, force);
     return toWorld ? Wrench{orientation * force, orientation * torque} : Wrench{force, torque};
 }

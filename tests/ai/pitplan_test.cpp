@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "ai/driver/aidriver.h"
+#include "ai/path/aidatabase.h"
 #include "game/dynman.h"
 #include "game/game.h"
 #include "game/settings/plrfile.h"
@@ -33,8 +34,12 @@ struct PitPlanning : testing::Test {
         for (const PlannedStop& stop : driver.plan.stops) stops.push_back(stop.lap);
         return stops;
     }
+    static void Flood(double water) {
+        for (Waypoint& waypoint : aiDatabase->waypoints) waypoint.road.water = water;
+    }
     // Racing on lap 11 of 30.
     void Drive(float fuel) {
+        Flood(0);
         car.controlMode = aiKinematic;
         Plan(30);
         slot.scoring->laps = 10;
@@ -87,6 +92,10 @@ TEST_F(PitPlanning, QualifiesInRunsThatEndInTheGarage) {
 }
 
 TEST_F(PitPlanning, AsksForAStopWhenThereIsAReason) {
+    const auto rain = [&] {
+        Flood(1);
+        driver.plan.plannedCompound = driver.plan.compoundSlots[2];
+    };
     const struct {
         const char* what;
         float fuel;
@@ -111,11 +120,17 @@ TEST_F(PitPlanning, AsksForAStopWhenThereIsAReason) {
          true},
         {"the pits are closed", 8, YellowState::caution, [] {}, false},
         {"another instance drives it", 8, YellowState::none, [&] { car.controlMode = remoteVehicle; }, false},
-        {"rain", 50, YellowState::none, [&] { driver.plan.plannedCompound = car.compound + 1; }, true},
+        {"rain", 50, YellowState::none, rain, true},
+        {"too late to win back the stop", 50, YellowState::none, [&] { rain(), slot.scoring->laps = 26; },
+         false},
+        {"or too little time", 50, YellowState::none,
+         [&] { rain(), steward->times.phaseEnd = float(game->GetSimTime()) + 120; }, false},
         {"the window ends", 50, YellowState::none, [&] { driver.plan.pitWindow = 11; }, true},
         {"a tank now reaches the end", 50, YellowState::pitsOpen, [&] { slot.scoring->laps = 12; }, true},
         {"it would not save a stop", 75, YellowState::pitsOpen, [&] { slot.scoring->laps = 2; }, false},
         {"a worn tyre", 50, YellowState::none, [&] { car.wheels[2].treadGrip = 0.5f; }, true},
+        {"which lasts to the flag", 50, YellowState::none,
+         [&] { car.wheels[2].treadGrip = 0.8f, slot.scoring->laps = 26; }, false},
         {"a lost wing", 50, YellowState::none, [&] { car.DetachPart(Vehicle::frontWingPart); }, true},
         {"which nobody may replace", 50, YellowState::none,
          [&] { slot.pitState->RaiseDamageRepair(RepairLevel::none); }, false},

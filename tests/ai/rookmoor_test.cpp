@@ -37,4 +37,20 @@ TEST(Rookmoor, AFieldStartsRollingRacesOnTheBankingAndOneStops) {
     EXPECT_EQ(session.Slot(1).scoring->pitStops, 1);
 }
 
+// All bends are fast here, but not so fast that every driver takes them alike.
+TEST(Rookmoor, TheQuickerDriverGetsPast) {
+    Session session;
+    session.SetUpRace(1, 6);
+    session.SelectTrack("Rookmoor");
+    ASSERT_TRUE(session.Load()) << session.ReadTrace();
+    session.HandPlayerToAI();
+    const bool inOrder = session.Slot(0).gridNumber < session.Slot(1).gridNumber;
+    VehicleSlot &ahead = session.Slot(inOrder ? 0 : 1), &behind = session.Slot(inOrder ? 1 : 0);
+    ahead.aiDriver->talent.speedCeiling = 0.86f;
+    behind.aiDriver->talent.speedCeiling = 0.95f;
+
+    ASSERT_TRUE(session.RunUntil([] { return steward->AllVehiclesFinished(); }, 250));
+    EXPECT_EQ(behind.scoring->place, 1);
+}
+
 }  // namespace

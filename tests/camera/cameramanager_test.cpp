@@ -292,8 +292,16 @@ TEST_F(Cameras, SavedOnboardOnesCountForTheirVehicleUntilItsMakerChangesHis) {
     ASSERT_TRUE(attached.SaveEditedOnboardCameras());
     EXPECT_EQ(load("Two"), own);
     EXPECT_EQ(load("One"), "EDITED");
+    const auto inProfile = [&](const char* name) {
+        return session.folder / platform::DiskPath(playerFile->GetProfileFolder() + name);
+    };
+    const auto saved = inProfile("onboard_One_cams.cfg"), older = inProfile("onboard_cams.cfg");
+    std::filesystem::rename(saved, older);
+    EXPECT_EQ(load("One"), "EDITED") << "its name had no folder once";
+    std::filesystem::rename(older, saved);
     const auto changed = session.folder / platform::DiskPath(vehicles + "One\\cams.cam");
-    std::filesystem::last_write_time(changed, std::filesystem::file_time_type::clock::now() + std::chrono::hours(1));
+    std::filesystem::last_write_time(changed,
+                                     std::filesystem::file_time_type::clock::now() + std::chrono::hours(1));
     EXPECT_EQ(load("One"), own);
 }
 

@@ -92,7 +92,8 @@ struct Replay : testing::Test {
     }
     bool IsOutOfPicture() const {
         const View& seen = *cameraManager->GetActiveView();
-        const Vec3 car = TransformPoint(dynMan->GetViewedSlot()->vehicle->graphics->referencePosition, seen.transform.matrix);
+        const Vec3 car = TransformPoint(dynMan->GetViewedSlot()->vehicle->graphics->referencePosition,
+                                        seen.transform.matrix);
         return !(std::fabs(car.x) < car.z * std::tan(seen.hFov / 2));
     }
     void JumpTo(double time) {
@@ -120,6 +121,10 @@ TEST_F(Replay, ShowsTheRaceAsItWasForwardsBackwardsAndAfterJumps) {
     const VehicleSlot& punished = session.Slot(steward->GetSlotInPlace(1));
     retired.scoring->PostDNF();
     punished.scoring->GivePenalty("Test", stopGoPenalty, 5, 0, true);
+    GameEvent dent;
+    dent.Init(Delivery::reliable, EventCategory::vfx, float(session.Time()), VfxEvent::DentBody, 6, 2);
+    dent.PutSignedUnits(3, {0, 0, 1});
+    PostEventCopy(dent);
     session.Run(4);
     session.Car(2).DetachPart(Vehicle::rearWingPart);
     session.Run(16);
@@ -156,6 +161,7 @@ TEST_F(Replay, ShowsTheRaceAsItWasForwardsBackwardsAndAfterJumps) {
         EXPECT_EQ(session.Car(2).graphics->rearWing.IsDetached(), time > 20);
         EXPECT_EQ(retired.scoring->IsRunning(), time < 16);
         EXPECT_EQ(punished.scoring->penalties.Count(), time > 16);
+        EXPECT_EQ(std::ranges::max(session.Car(2).graphics->impactSectors) > 0, time > 16);
         EXPECT_LT((shownCone.GetPosition() - (time > 16 ? coneAfter : coneBefore)).Length(), 0.15f) << time;
     }
     EXPECT_FALSE(isAnnounced("assigned by live steward")) << "what was decided long before is no news";

@@ -179,10 +179,10 @@ TEST(CheckPoints, GiveAVehicleTheLapsAndTimesOfAnyMoment) {
     CheckPointLists lists;
     const float untimed = -1;
     for (const GameEvent& event :
-         {MakeCheckPoint(5, untimed, 0, 0), MakeCheckPoint(25, untimed, 1, 0), MakeCheckPoint(45, untimed, 2, 0),
-          MakeCheckPoint(100, untimed, 0, 0), MakeCheckPoint(130, 30, 1, 0), MakeCheckPoint(155, 55, 2, 0),
-          MakeCheckPoint(180, 80, 0, 0), MakeCheckPoint(208, 28, 1, 1), MakeCheckPoint(232, 52, 2, 1),
-          MakeCheckPoint(255, 75, 0, 1)})
+         {MakeCheckPoint(5, untimed, 0, 0), MakeCheckPoint(25, untimed, 1, 0),
+          MakeCheckPoint(45, untimed, 2, 0), MakeCheckPoint(100, untimed, 0, 0),
+          MakeCheckPoint(130, 30, 1, 0), MakeCheckPoint(155, 55, 2, 0), MakeCheckPoint(180, 80, 0, 0),
+          MakeCheckPoint(208, 28, 1, 1), MakeCheckPoint(232, 52, 2, 1), MakeCheckPoint(255, 75, 0, 1)})
         lists.Add(event);
     VehicleScoring& score = *dynMan->slots[2].scoring;
     const struct {
@@ -190,8 +190,9 @@ TEST(CheckPoints, GiveAVehicleTheLapsAndTimesOfAnyMoment) {
         int laps, sector;
         LapTiming timing;
         float bestLap, lapStart;
-    } cases[] = {{260, 2, 0, lapTimed, 75, 255}, {210, 1, 1, lapTimed, 80, 180}, {140, 0, 1, lapTimed, -1, 100},
-                 {50, 0, 2, lapNotTimed, -1, 0}, {3, 0, 2, lapNotTimed, -1, 0},  {190, 1, 0, lapTimed, 80, 180}};
+    } cases[] = {{260, 2, 0, lapTimed, 75, 255}, {210, 1, 1, lapTimed, 80, 180},
+                 {140, 0, 1, lapTimed, -1, 100}, {50, 0, 2, lapNotTimed, -1, 0},
+                 {3, 0, 2, lapNotTimed, -1, 0},  {190, 1, 0, lapTimed, 80, 180}};
     for (const auto& c : cases) {
         lists.ShowScore(score, c.time);
         EXPECT_EQ(std::tuple(score.laps, score.sector, score.lapTiming, score.bestLap),

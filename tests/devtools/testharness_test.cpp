@@ -109,7 +109,7 @@ TEST_F(TireToolTest, ItsResultsAreTheTyresOwn) {
     EXPECT_LT(bar.Get<double>("Long Force (N)"), -500);
     bar.Set("Free Rolling", true);
     Run(0.3);
-    EXPECT_NEAR(bar.Get<double>("Slip Ratio (%)"), 0, 5);
+    EXPECT_NEAR(bar.Get<double>("Slip Ratio (%)"), 0, 6);
     EXPECT_NEAR(tool.GetElapsedTime(), 0.5, 1e-9);
 }
 

@@ -97,6 +97,21 @@ TEST_F(Keyboard, AKeyThatIsHeldWhileTextEntryBeginsOrEndsIsNotPressedAnew) {
     EXPECT_TRUE(IsFrameControlActive(CC_SpeedLimiter));
 }
 
+TEST_F(Keyboard, AKeyThatIsHeldBetweenMenusAndSessionIsNotPressedAnew) {
+    HoldKey(S::enter, true);
+    Frame();
+    EXPECT_EQ(Typed(), Codes{S::enter});
+    hwInput->Reinitialise();
+    Frame(250);
+    EXPECT_EQ(Typed(), Codes{});
+    EXPECT_FALSE(hwInput->keyboard.WasKeyPressedInFrame(S::enter));
+    HoldKey(S::enter, false);
+    Frame();
+    HoldKey(S::enter, true);
+    Frame();
+    EXPECT_EQ(Typed(), Codes{S::enter});
+}
+
 TEST_F(Keyboard, AChangeOfControllersDoesNotEndTextEntry) {
     hwInput->keyboard.ownerMask = KeyboardDevice::ownedByTextEntry;
     hwInput->Reinitialise();

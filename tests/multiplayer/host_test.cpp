@@ -152,6 +152,17 @@ TEST_F(NetHost, WhoJoinsTheWarmupStartsLastAndLeavesAnEditedGridAsItIs) {
               std::tuple(1, 2, 3));
 }
 
+TEST_F(NetHost, QualifyingHasNoLimitOfLapsUnlessTheHostSetsOne) {
+    for (const auto& [chosen, limit] : {std::pair(255, noLapLimit), {6, 6}}) {
+        mpFile->qualifyingLaps.SetClamped(chosen);
+        NetSessionSettings settings = *netComm->GetSessionSettings();
+        settings.FillFromLocal();
+        settings.ApplyRules();
+        netComm->changes->ChangeSession(SessionNumber::qualifying);
+        EXPECT_EQ(steward->lapLimit, limit);
+    }
+}
+
 TEST_F(NetHost, TheGridGoesToAllAndALateDriverWaitsOrIsTurnedAway) {
     Guest &ada = rig.AddGuest("Ada"), &ben = rig.AddGuest("Ben"), &cy = rig.AddGuest("Cy");
     Guest& late = rig.AddGuest("Dot", PlayerKind::spectator);
@@ -174,7 +185,7 @@ TEST_F(NetHost, TheGridGoesToAllAndALateDriverWaitsOrIsTurnedAway) {
     EXPECT_EQ(late.Await(sys, SystemEvent::ClientKick).value().GetText(4), "Not Ready In Time For Race");
 }
 
-TEST_F(NetHost, WhoJoinsUnderCautionHearsOfTheSafetyCarAndOfTheLapsThatItHasAdded) {
+TEST_F(NetHost, WhoJoinsUnderCautionHearsOfTheGridTheSafetyCarAndTheLapsThatItHasAdded) {
     rig.AddGuest("Ada");
     GoToRace();
     const uint32_t usual = netComm->GetSessionSettings()->raceLengthWord;
@@ -184,6 +195,7 @@ TEST_F(NetHost, WhoJoinsUnderCautionHearsOfTheSafetyCarAndOfTheLapsThatItHasAdde
     Guest& late = rig.AddGuest("Ben", PlayerKind::spectator);
     late.info.kind = PlayerKind::driver;
     SayReady(late);
+    EXPECT_EQ(GetPayload(late.Await(sys, SystemEvent::SyncNotify).value()), Hex("01  00"));
     EXPECT_TRUE(late.Await(sys, SystemEvent::SafetyCarOn));
     netComm->GetSessionSettings()->ApplyRules();  // as he does
     EXPECT_EQ(GetChosenRaceLength().laps, steward->lapLimit);

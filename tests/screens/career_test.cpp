@@ -6,6 +6,7 @@
 
 #include "content/career/seasonkeys.h"
 #include "content/catalogue/trackcatalogue.h"
+#include "content/catalogue/vehiclecatalogue.h"
 #include "foundation/folderregistry.h"
 #include "game/settings/plrfile.h"
 #include "platform/system.h"
@@ -25,6 +26,7 @@
 #include "ui/options.h"
 #include "ui/runcode.h"
 #include "ui/script/scriptwriter.h"
+#include "ui/widgets/scrollingselect.h"
 #include "vehicle/vehicle.h"
 
 namespace {
@@ -72,6 +74,7 @@ void Restart(std::optional<GameMenus>& menus) {
 }
 
 void EnterWrenCup(GameMenus& menus) {
+    const std::string usualCar = playerFile->vehicleFile;
     menus.Click("Career");
     EXPECT_THAT(GetRows(menus, App_Selbox_SeasonList),
                 ElementsAre("Wren Cup\tAvailable\tEntry Fee: 500", "Wren Masters\tLocked"));
@@ -80,7 +83,12 @@ void EnterWrenCup(GameMenus& menus) {
     menus.Click(OnRow(menus, App_Selbox_SeasonList, 0));
     EXPECT_TRUE(menus.Find("Continue").IsDisabled());
     menus.Click("New season");
+    const auto& cars = menus.Find<Options_ScrollingSelect>(App_Selbox_SeasonVehicleList);
+    EXPECT_EQ(cars.GetSelectedText(), FindVehicleEntry(usualCar)->description);
     menus.Click(OnRow(menus, App_Selbox_SeasonVehicleList, 2));
+    menus.Click("Next");
+    menus.Click("Back");
+    EXPECT_EQ(cars.GetSelectedIndex(), 2);
     playerFile->mode[championshipMode].opponents.SetClamped(0);
     playerFile->mode[championshipMode].numQualSessions.SetClamped(1);
     playerFile->mode[championshipMode].failureRate.SetClamped(3);

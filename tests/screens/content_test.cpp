@@ -270,7 +270,8 @@ TEST(ChoosingATrack, EveryBrowserEndsInTheProfile) {
     menus.GoTo("KV2_TRACK_LIST");
     EXPECT_THAT(GetOutline(menus, APP_Selbox_TrackTreeList),
                 ElementsAre("Larkfield*", " Larkfield Trophy*", "Rookmoor", " Rookmoor 50"));
-    for (const int row : {2, 3, 0}) ClickItem(menus, APP_Selbox_TrackTreeList, row);  // a header last
+    // To open a venue chooses it, and to close another changes nothing.
+    for (const int row : {2, 0}) ClickItem(menus, APP_Selbox_TrackTreeList, row);
     EXPECT_THAT(GetRows(menus, APP_Selbox_TrackDescription), Contains("Length\t1.1 km"));
     EXPECT_THAT(GetRows(menus, APP_Selbox_TrackDescription), testing::Not(Contains(HasSubstr("Lap record"))));
     EXPECT_EQ(menus.Find(APP_TextValue_CurrentTrack).caption1, "ROOKMOOR SPEEDWAY");

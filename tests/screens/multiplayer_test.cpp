@@ -18,6 +18,7 @@
 #include "ui/widgets/checkbox.h"
 #include "ui/widgets/scrollingselect.h"
 #include "ui/widgets/spinbox.h"
+#include "ui/widgets/textinputbox.h"
 #include "world/weather/weatherschedule.h"
 
 using namespace testing;
@@ -279,7 +280,6 @@ TEST_F(NetworkMenus, AClientChatsVotesAndReadsTheRules) {
     EXPECT_TRUE(Find(APP_Button_Multiplayer_Call_Vote_Kick).IsDisabled()) << "it rests";
     for (const auto& [button, message] :
          {std::pair(APP_Button_Multiplayer_Call_Vote_Restart_Race, ControlMessage::callRestartRace),
-          {APP_Button_Multiplayer_RemoteServer, ControlMessage::callKingMe},
           {APP_Button_Multiplayer_Vote_No, ControlMessage::voteNo}}) {
         Click(button);
         await(EventCategory::other, message);
@@ -449,6 +449,28 @@ TEST_F(NetworkMenus, AHostLetsAGuestInKeepsOrderAndGoesOnToAnotherTrack) {
     EXPECT_EQ(Page(), "MPHOSTGRID");
 }
 
+TEST_F(NetworkMenus, APasswordStaysWithItsServerAndThatOfTheOwnGameIsAnother) {
+    constexpr std::string_view hostPage = "MULTIPLAYER_CREATEGAME";
+    const auto choose = [&](std::string_view address) {
+        Click(TextInput_Multi_Host_IP_Address);
+        while (!menuState.hostAddress.empty()) Key(ScanCode::backspace);
+        Type(address);
+        Key(ScanCode::tab);
+        Frame();
+        return Find<Options_TextInputBox>(TextInput_MultiGamePassword).GetText();
+    };
+    choose("10.0.0.1");
+    Fill(TextInput_MultiGamePassword, "sesame");
+    GoTo(hostPage);
+    EXPECT_EQ(Find<Options_TextInputBox>(TextInput_MultiGamePassword).GetText(), "");
+    Fill(TextInput_MultiGamePassword, "own");
+    GoTo(joinPage);
+    EXPECT_EQ(choose("10.0.0.2"), "");
+    EXPECT_EQ(choose("10.0.0.1"), "sesame");
+    StartHosting();
+    EXPECT_EQ(netComm->GetSessionPassword(), "own");
+}
+
 TEST_F(NetworkMenus, AHostAddsOpponentsAndArrangesTheGrid) {
     constexpr WidgetType left = APP_Selbox_Multiplayer_QualOrder_LeftPane,
                          right = APP_Selbox_Multiplayer_QualOrder_RightPane;
@@ -457,7 +479,13 @@ TEST_F(NetworkMenus, AHostAddsOpponentsAndArrangesTheGrid) {
     Click(APP_Button_Multiplayer_AddAI);
     Click(APP_Button_Multiplayer_AddAI);
     ASSERT_EQ(dynMan->GetActiveCount(), 3);
-    const auto nextSession = [&] { Click(APP_Button_NextSession), Wait(0.2f); };
+    // A dialog asks first, and a second press is still meant for the session before.
+    const auto end = [&](WidgetType button) {
+        Wait(2);
+        Click(button), Click(button), Wait(0.2f);
+        EXPECT_TRUE(Find(button).IsDisabled());
+    };
+    const auto nextSession = [&] { end(APP_Button_NextSession); };
     for (int i = 0; i < 3 && game->GetSession() != SessionNumber::warmup; ++i) {
         EXPECT_TRUE(Find(APP_Button_GotoMultiplayerEnactQualPositions).IsDisabled());
         nextSession();
@@ -481,8 +509,7 @@ TEST_F(NetworkMenus, AHostAddsOpponentsAndArrangesTheGrid) {
     ASSERT_TRUE(game->IsRaceSession());
     for (int i = 0; i < 3; ++i) EXPECT_EQ(dynMan->GetSlot(i)->gridNumber, 3 - i);
     EXPECT_TRUE(Find(APP_Button_Multiplayer_AddAI).IsDisabled());
-    Click(APP_Button_Multiplayer_Restart_Event);
-    Wait(0.2f);
+    end(APP_Button_Multiplayer_Restart_Event);
     EXPECT_FALSE(game->IsRaceSession());
 }
 

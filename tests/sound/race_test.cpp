@@ -320,7 +320,8 @@ TEST_F(Race, ATracksArchiveMayHoldACrowdOfItsOwn) {
 TEST_F(Race, AnnouncementsTakeTurnsAndCanBeMuted) {
     constexpr double tones[] = {400, 600, 900};
     for (int i = 0; i < 3; ++i)
-        session.Write(FormatText("Forgeyard\\Sounds\\Ambient\\announcer_%d.wav", i + 1), ToneFile({tones[i]}, 0.3));
+        session.Write(FormatText("Forgeyard\\Sounds\\Ambient\\announcer_%d.wav", i + 1),
+                      ToneFile({tones[i]}, 0.3));
     ASSERT_TRUE(session.Load());
     StopAllSounds();
     ResetListenerReverb();

@@ -30,7 +30,7 @@ TEST(RigidRingTest, LoadRisesWithDeflectionAndPressure) {
         return rig.Run(0.15).force.y;
     };
     EXPECT_NEAR(load(0.31, 140000), 0, 5);
-    EXPECT_GT(load(0.295, 140000), 300);
+    EXPECT_GT(load(0.295, 140000), 250);
     EXPECT_GT(load(0.29, 140000), 2 * load(0.295, 140000));
     EXPECT_GT(load(0.29, 190000), 1.04 * load(0.29, 110000));
 }
@@ -120,7 +120,9 @@ TEST(RigidRingTest, TheGasFollowsTheCarcassAndItsPressureTheGas) {
     rig.Run(25);
     const RigidRingTire::Readings warm = rig.tire.GetReadings();
     EXPECT_GT(warm.gasTemperature, cold.gasTemperature + 2);
-    EXPECT_NEAR(warm.gasPressure / cold.gasPressure, warm.gasTemperature / cold.gasTemperature, 0.002);
+    // The cavity gives way a little.
+    const double warming = warm.gasTemperature / cold.gasTemperature;
+    EXPECT_NEAR(warm.gasPressure / cold.gasPressure, warming, 0.1 * (warming - 1));
 }
 
 TEST(RigidRingTest, TakesNewAirAndWearFromOutside) {

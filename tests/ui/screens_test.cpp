@@ -121,6 +121,7 @@ TEST_F(ScreenManager, AKeyThatIsHeldPressesItsButtonOnce) {
     Begin(
         LayerOf("NORMAL", PageOf("MAIN", "ESCTARGET=A\n" + Widget("A", 10, OnRelease("DO_PAGE=NEXT"))) +
                               PageOf("NEXT", "ESCTARGET=B\n" + Widget("B", 10, OnRelease("DO_PAGE=MAIN")))));
+    SendKey(ScanCode::escape);  // a long frame holds the press and a repeat
     Key(ScanCode::escape);
     for (int i = 0; i < 3; ++i) RepeatKey(ScanCode::escape);
     EXPECT_EQ(Page(), "NEXT");

@@ -88,6 +88,25 @@ TEST(Crash, ALowRailHoldsWhoeverHitsIt) {
             }
 }
 
+TEST(Crash, WhoSlidesIntoARailSidewaysDoesNotRollOverIt) {
+    ProvingGround ground;
+    ground.wallHeight = 1;
+    ground.Open();
+    constexpr float speed = 70, sideways = std::numbers::pi_v<float> / 2;
+    for (const int i : bothModels)
+        for (const float way : {0.8f, 1.05f, 1.3f}) {
+            SCOPED_TRACE(testing::Message() << "car " << i << ", way " << way);
+            Renew(ground, i);
+            ground.Put(i, {100, 0, ground.wallZ + 8}, speed, way - sideways);
+            ground.Car(i).SetVelocity(Vec3(-std::sin(way), 0, -std::cos(way)) * speed);
+            ground.DriveUntil(2.5, [&] {
+                EXPECT_LT(ground.Car(i).position.y, ground.wallHeight);
+                EXPECT_GT(ground.Car(i).position.z, ground.wallZ);
+                return testing::Test::HasFailure();
+            });
+        }
+}
+
 TEST(Crash, ACarFromBehindPushesTheOtherOn) {
     ProvingGround ground;
     ground.Open();
@@ -208,6 +227,26 @@ TEST(Crash, OnlyWheelsThatAreThereLeaveTracks) {
         EXPECT_FALSE(wheels[0].surface) << i;
         EXPECT_EQ(wheels[0].skid + wheels[0].squeal, 0) << i;
         EXPECT_TRUE(wheels[1].surface) << i;
+    }
+}
+
+TEST(Crash, WithoutAWheelACarLeansOnThatCornerAndBrakesWorse) {
+    ProvingGround ground;
+    ground.Open();
+    for (const int i : bothModels) {
+        const Vehicle& car = ground.Car(i);
+        const auto brakeFor = [&](double seconds) {
+            ground.Put(i, {0, 0, 0}, 40);
+            ground.Drive(i, 0, 0, 1);
+            ground.Run(seconds);
+            return car.GetSpeed();
+        };
+        const float whole = brakeFor(1);
+        ground.Car(i).DetachPart(2);
+        EXPECT_GT(brakeFor(1), whole + 2) << i;
+        ground.Run(5);
+        EXPECT_LT(car.GetSpeed(), 0.05) << i;
+        EXPECT_LT(car.angles.z, -0.015) << i;
     }
 }
 
@@ -344,16 +383,19 @@ TEST(Recovery, MarshalsPutACarBackOnItsWheels) {
     ProvingGround ground;
     playerFile->Current().crashRecovery.SetClamped(2);
     ground.Open();
-    for (const int i : bothModels) {
-        Vehicle& car = ground.Car(i);
-        car.SetReferencePose({0, 0, std::numbers::pi_v<float>}, {20.f * float(i), 1.1f, 0}, false);
-        ground.Run(3.5);
-        EXPECT_LT(car.orientation[1][1], 0) << i;
-        EXPECT_EQ(car.flipDirection, 0) << i;
-        ground.Run(14);
-        EXPECT_GT(car.orientation[1][1], 0.99) << i;
-        EXPECT_NEAR(car.GetReferencePosition().y, 0, 0.05) << i;
-    }
+    constexpr float onItsRoof = std::numbers::pi_v<float>, onItsSide = onItsRoof / 2;
+    for (const int i : bothModels)
+        for (const float roll : {onItsRoof, onItsSide}) {
+            SCOPED_TRACE(testing::Message() << "car " << i << ", rolled by " << roll);
+            Vehicle& car = ground.Car(i);
+            car.SetReferencePose({0, 0, roll}, {20.f * float(i), 1.1f, 0}, false);
+            ground.Run(3.5);
+            EXPECT_LT(car.orientation[1][1], 0);
+            EXPECT_EQ(car.flipDirection, 0);
+            ground.Run(4);
+            EXPECT_GT(car.orientation[1][1], 0.99);
+            EXPECT_NEAR(car.GetReferencePosition().y, 0, 0.05);
+        }
 }
 
 TEST(Recovery, WhoFallsOffTheWorldOrIsStuckLeavesTheRace) {

@@ -167,7 +167,7 @@ TEST_F(Forces, WaterOnTheRoadCostsGrip) {
         car.Run(1);
         grip[water / 255] = car.model.GetTireGripLimit(0);
     }
-    EXPECT_NEAR(grip[1] / grip[0], 0.8, 0.01);  // as the tyre's file says
+    EXPECT_NEAR(grip[1] / grip[0], 0.75, 0.01);  // as the tyre's file says
     weather->roadCells = {{255, 0, 0, 99}, {0, 51, 0, 99}, {0, 0, 102, 99}};
     const RoadState state = FindRoadState(TrackCollisionMesh.triangles.front());
     EXPECT_NEAR(state.groove * 15, 5, 1e-9);

@@ -5,6 +5,7 @@
 #include "ai/path/aidatabase.h"
 #include "ai/path/ground.h"
 #include "game/vehicleslot.h"
+#include "racecontrol/steward.h"
 #include "racecontrol/vehiclescoring.h"
 #include "support/session.h"
 #include "vehicle/groundpoint.h"
@@ -70,6 +71,7 @@ TEST(Shower, WetsTheRoadSlowsTheFieldAndSendsItForRainTyres) {
     EXPECT_GT(fastestInLap(1), 1.1 * dryLap);
     EXPECT_GT(fastestInLap(1), 1.05 * fastestInLap(4));
 
+    steward->lapLimit = 40;  // enough to win back another stop
     EXPECT_TRUE(session.RunUntil([&] { return countOnRainTyres() == 0; }, 200)) << "back to slicks";
 }
 

@@ -44,7 +44,7 @@ struct SpareVehicle : testing::Test {
 
     void Load(std::string_view vehicleFile = "wren.veh") {
         slot.vehicleIndex = FindVehicleIndex(MakePath(Folder::vehicles, "Wren\\").append(vehicleFile));
-        const std::string file = session.Path() + "spare.scn";
+        constexpr std::string_view file = "?|spare.scn";
         ASSERT_TRUE(ReadVehicleGenFile(*GetVehicleEntry(slot.vehicleIndex), file, slot.index, nullptr));
         ASSERT_TRUE(graphics.Setup(file));
         graphics.Reset(true);

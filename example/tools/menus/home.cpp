@@ -62,7 +62,7 @@ void AddProfilePages(Menus& menus) {
     page.Button(buttons.Part(0, 2), "New").GoTo("NEW_PROFILE");
     page.Button(buttons.Part(1, 2), "Delete").GoTo("DELETE_PROFILE");
     page.Group(left, "Driver",
-               {{"TextInput_PlayerName", "Name"},
+               {{"TextInput_PlayerName", "Name", "Others see it on the track. Without one, the profile's."},
                 {"TextInput_BirthDate", "Born"},
                 {"TextInput_Location", "Lives in"}});
     page.Heading(middle.Next(), "Nationality");
@@ -145,8 +145,8 @@ void AddCommonDialogs(Menus& menus) {
         .Confirm("Exit", "APP_Button_ExitGame");
     menus
         .AddDialog("LEAVE_SESSION", "Leave the track?",
-                   "The event ends here, and you return to the menus. A setup that you have not saved is "
-                   "lost. A season's race is first simulated to its end, and counts.")
+                   "The event ends here. A setup that you have not saved is lost. A season's race is first "
+                   "simulated to its end, and counts.")
         .Confirm("Leave", "APP_Button_BackToMain")
         .CloseDialog()
         .Run("Go to Best Main Page");

@@ -11,7 +11,7 @@ void AddGamePage(Menus& menus) {
     page.Group(left, "Your game",
                {{"TextInput_MultiGameName", "Name"},
                 {"TextInput_MultiGamePassword", "Password", "Leave it empty to let everybody in."},
-                {"TextInput_ServerMOTD", "Greeting", "For everybody who joins."},
+                {"TextInput_ServerMOTD", "Greeting", "It stands in the results files; nobody is shown it."},
                 {"APP_TextValue_CurrentKVN", "Series", "Choose it under Home, Series."},
                 {"APP_SpinBox_MultPlay_Allow_Vehicle_Copies", "Two in the same car"}});
     page.Heading(left.Next(), "How friends join");

@@ -48,12 +48,31 @@ void AddHostMonitor(Menus& menus) {
         .Tip("In the warm-up.")
         .GoTo("QUAL_ORDER");
     page.Button(column.Next(), "Race control").GoTo("ADMIN");
-    page.Group(column, "The event",
-               {{"APP_Button_Multiplayer_Restart_Race", "Restart the race"},
-                {"APP_Button_Multiplayer_Restart_Event", "Restart the weekend"}});
+    page.Heading(column.Next(), "The event");
+    // Their second captions name the dialogs that ask first.
+    page.Button(column.Next(), "Restart the race", "APP_Button_Multiplayer_Restart_Race")
+        .Caption(2, "RESTART_RACE");
+    page.Button(column.Next(), "Restart the weekend", "APP_Button_Multiplayer_Restart_Event")
+        .Caption(2, "RESTART_WEEKEND");
     page.Button(column.Next(), "Another track").GoTo("NEXT_EVENT");
     page.Button(column.Next(), "Watch").GoTo("SESSION_REPLAY");
-    page.Button(Footer(8), "Next session", "APP_Button_NextSession");
+    page.Button(Footer(8), "Next session", "APP_Button_NextSession").Caption(2, "NEXT_SESSION");
+}
+
+void AddSessionEndDialogs(Menus& menus) {
+    menus
+        .AddDialog("NEXT_SESSION", "On to the next session?",
+                   "This session ends for everybody, and its results stand as they are.")
+        .Confirm("Next session", "APP_Button_NextSession")
+        .CloseDialog();
+    menus.AddDialog("RESTART_RACE", "Restart the race?", "Everybody goes back to the grid.")
+        .Confirm("Restart", "APP_Button_Multiplayer_Restart_Race")
+        .CloseDialog();
+    menus
+        .AddDialog("RESTART_WEEKEND", "Restart the weekend?",
+                   "This session ends for everybody, and the event begins again with its first practice.")
+        .Confirm("Restart", "APP_Button_Multiplayer_Restart_Event")
+        .CloseDialog();
 }
 
 void AddClientMonitor(Menus& menus) {
@@ -84,10 +103,11 @@ void AddVotesPage(Menus& menus) {
     AddPair(page, column.Next(), {call + "AddAI", "Add an AI"}, {call + "Add5AI", "Add five"});
     const std::string ofSelected = "The driver who is selected.";
     AddPair(page, column.Next(), {call + "Kick", "Kick", ofSelected}, {call + "Ban", "Ban", ofSelected});
-    page.Button(column.Next(), "Make me administrator", "APP_Button_Multiplayer_RemoteServer");
     AddBallot(page, column);
     page.Paragraph(column.Rest().Inset(2, 10),
-                   "Only dedicated servers hold votes. Elsewhere the host decides.", Type::note);
+                   "Only dedicated servers hold votes. Elsewhere the host decides. Who knows a server's "
+                   "password for administrators says /admin and the password.",
+                   Type::note);
 }
 
 void AddAdminPage(Menus& menus) {
@@ -132,7 +152,9 @@ void AddChatPage(Menus& menus) {
                 {"APP_ToggleAutoscrollChatbox", "Follow new lines"},
                 {"APP_ToggleInvertedComboChatOutput", "Show the chat"},
                 {"APP_ToggleComboChatOutput", "Hide the chat"},
-                {"APP_Button_Multiplayer_Request_Replay", "Ask for a replay", "No server answers this."}});
+                {"APP_Button_Multiplayer_Request_Replay", "Ask for a replay", "No server answers this."},
+                {"APP_Button_Multiplayer_RemoteServer", "Vote me administrator",
+                 "The vote has no effect: say /admin and the password."}});
 }
 
 void AddRuleTexts(Page& page, std::string_view heading, std::string_view boxType,
@@ -218,6 +240,7 @@ void AddNextEventDialog(Menus& menus) {
 
 void AddOnlinePages(Menus& menus) {
     AddHostMonitor(menus);
+    AddSessionEndDialogs(menus);
     AddClientMonitor(menus);
     AddVotesPage(menus);
     AddAdminPage(menus);

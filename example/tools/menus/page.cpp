@@ -287,8 +287,10 @@ Widget& Page::OnEscape(Widget& widget) {
 }
 
 Widget& Page::OnEnter(Widget& widget) {
-    keys += "    " + Quote("ENTERTARGET", name + " ENTER") + '\n';
-    return widget.Name(name + " ENTER");
+    // The button that closes a dialog may answer to both keys, and has its name already.
+    const std::string target = name + (&widget == back ? " ESCAPE" : " ENTER");
+    keys += "    " + Quote("ENTERTARGET", target) + '\n';
+    return widget.Name(target);
 }
 
 Widget& Page::Primary(std::string_view caption, std::string_view type) {

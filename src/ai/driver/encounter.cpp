@@ -139,17 +139,20 @@ void Encounter::KeepClear() {
     BoundShift(away, neighbour.neighbourOffset, 0);
     MarkBusySide(side);
 
-    if (lines == 2) {
+    if (lines == 2)
         driver.ChangeDrivingLine(away == Side::left ? LineId::left : LineId::right, 0.005f, true, 5);
-    } else if (lines > 2) {
+    if (lines > 2) {
         if (!TakeLineBeside(away, false, 0.0075f, 20) && neighbour.relation == Relation::nextToSub)
             driver.LimitSpeedBehind(neighbour, 2, 0, true);
     } else {
+        // Of two lines each takes its own, but the way there lasts seconds.
+        constexpr float elbowRoom = 0.5f;  // m
+        const float apart = lines == 2 ? std::min(clearance, width + elbowRoom) : clearance;
         const bool right = side == Side::right;
         const float theirLanes = 1.5f * width * float(right ? traffic.stackRight : traffic.stackLeft);
         const float rate = (right ? lateral.baseAvoidRateLeft : lateral.baseAvoidRateRight) +
                            std::max(0.0f, -sign * neighbour.neighbourLateralSpeed) * AIDriver::stepInterval;
-        const float byCar = sign * neighbour.neighbourOffset - clearance * GetSqueeze(away);
+        const float byCar = sign * neighbour.neighbourOffset - apart * GetSqueeze(away);
         const float byEdge = sign * (right ? lateral.edgeLimitRight : lateral.edgeLimitLeft) -
                              driver.ownWidth / 2 - theirLanes;
         BoundShift(away, sign * std::min(byCar, byEdge), rate);

@@ -36,12 +36,15 @@ float SpeedAbreast(const AIDriver& driver, const VehicleSlot& alongside) {
     constexpr float lead = 3, slowest = 0.75f;  // m, of the formation speed
     const float behind = LapGap(*driver.slot, alongside), pace = FormationSpeed();
     return std::clamp(alongside.aiDriver->place.currentSpeed + (behind + lead) * 0.8f, slowest * pace,
-                      pace + std::clamp(behind * 0.2f, 0.0f, pace));
+                      pace + std::clamp(behind * 0.5f, 0.0f, pace));
 }
 
 float SpeedAtHeadOfLine(AIDriver& driver, const VehicleSlot* alongside) {
     const bool paced = safetyCar.deployed && trackOrder.Contains(*driver.slot);
-    if (alongside && !paced && !driver.route.IsOffMainPath()) return SpeedAbreast(driver, *alongside);
+    // The safety car slows down as it turns off into the pits. That is no reason to do the same.
+    const bool paceCarTurnsOff = paced && dynMan->GetSafetyCar().aiDriver->route.IsOffMainPath();
+    if (alongside && (!paced || paceCarTurnsOff) && !driver.route.IsOffMainPath())
+        return SpeedAbreast(driver, *alongside);
     float gap = closeRange, pace = 2 * FormationSpeed();
     if (paced) {
         const Vehicle& paceCar = *dynMan->GetSafetyCar().vehicle;

@@ -2,7 +2,7 @@
 #include <algorithm>
 
 #include "ai/driver/aidriver.h"
-#include "ai/path/waypoint.h"
+#include "ai/path/aidatabase.h"
 #include "foundation/random.h"
 #include "game/dynman.h"
 #include "game/game.h"
@@ -45,6 +45,39 @@ bool IsUnderCaution(DriverState state) {
            state == DriverState::yellowGainPosition;
 }
 
+// Of the main path, 0 to 1.
+double MeasureWater() {
+    double water = 0;
+    int count = 0;
+    for (const Waypoint& waypoint : aiDatabase->InUse())
+        if (waypoint.branchId == Waypoint::mainPath) water += waypoint.road.water, ++count;
+    return count > 0 ? water / count : 0;
+}
+
+double GetGrip(const TireParameters& tyre, double water) {
+    const double soaked = std::min(water, 0.5), standing = water - soaked;
+    return (tyre.DryLat + tyre.DryLong) * tyre.AIGripMult *
+           (1 + 2 * (soaked * tyre.RoadDampnessGripEffect + standing * tyre.RoadWetnessGripEffect));
+}
+
+// s that a lap takes longer on the tyres that the car has on than on new ones of the planned kind.
+float GetLossByTyres(const AIDriver& driver) {
+    constexpr double lapByGrip = 0.4;  // a tenth less grip makes a lap some 4 % longer
+    const Vehicle& car = *driver.slot->vehicle;
+    const TireCompound* const fitted = car.tireBrand ? car.tireBrand->GetCompound(car.compound) : nullptr;
+    if (!fitted) return 0;
+    const int32_t next =
+        driver.plan.WantsOtherTyres(car.compound) ? driver.plan.plannedCompound : car.compound;
+    const TireCompound* const planned = car.tireBrand->GetCompound(next);
+    if (!planned) return 0;
+    const double water = MeasureWater();
+    double weakest = 1;
+    for (size_t i = 0; i < car.wheels.size(); ++i)
+        weakest = std::min(weakest, double(car.wheels[i].treadGrip) * GetGrip(fitted->wheels[i], water) /
+                                        GetGrip(planned->wheels[i], water));
+    return driver.estimates.predictedLapTime * float(std::pow(std::max(weakest, 0.0), -lapByGrip) - 1);
+}
+
 // What the pit decisions go by.
 struct Situation {
     const AIDriver& driver;
@@ -53,10 +86,10 @@ struct Situation {
     int64_t lapsToGo = int64_t(steward->lapLimit) - scoring.laps;
     int32_t fuelLaps = driver.LapsOfFuelLeft();
     int32_t stint = scoring.laps - driver.plan.lastPitLap, window = driver.plan.pitWindow;
+    float way = float(lapsToGo) - scoring.lapDistance / field::LapLength();  // laps
 
     bool IsShortOfFuel() const {
-        const float way = float(lapsToGo) - scoring.lapDistance / field::LapLength() + PitPlan::reserve;
-        return fuelLaps < lapsToGo && car.fuel < way * driver.plan.fuelPerLap;
+        return fuelLaps < lapsToGo && car.fuel < (way + PitPlan::reserve) * driver.plan.fuelPerLap;
     }
     // So that the crew can mend it: else the driver would come in on every lap.
     bool IsDamaged() const {
@@ -77,10 +110,16 @@ struct Situation {
                IsShortOfFuel();
     }
 
+    // In a race they have to win back the time of the stop until the flag.
     bool NeedsTyres() const {
+        constexpr float stopTime = 30;  // s that a stop costs
+        bool wanted = driver.plan.WantsOtherTyres(car.compound);
         for (size_t wheel = 0; wheel < car.wheels.size(); ++wheel)
-            if (driver.plan.pitThresholds[wheel] > double(car.wheels[wheel].treadGrip)) return true;
-        return driver.plan.WantsOtherTyres(car.compound) && lapsToGo > 2;
+            wanted |= driver.plan.pitThresholds[wheel] > double(car.wheels[wheel].treadGrip);
+        if (!wanted || !game->IsRaceSession()) return wanted && lapsToGo > 2;
+        const float lapTime = driver.estimates.predictedLapTime;
+        const float laps = std::min(way, (steward->times.phaseEnd - field::Now()) / lapTime);
+        return laps * GetLossByTyres(driver) > stopTime;
     }
 
     bool WantsStopUnderGreen() const {
@@ -98,7 +137,8 @@ struct Situation {
         constexpr float wornTyres = 0.815f;
         float meanGrip = 0;
         for (const VehicleWheelState& wheel : car.wheels) meanGrip += wheel.treadGrip / 4;
-        if (IsDone() || IsDamaged() || (window < 0 ? meanGrip < wornTyres : stint >= window / 2 - 1))
+        if (IsDone() || IsDamaged() || NeedsTyres() ||
+            (window < 0 ? meanGrip < wornTyres : stint >= window / 2 - 1))
             return true;
         if (!IsShortOfFuel()) return false;
         const int64_t perTank = std::max(driver.LapsPerTank(), 1), missing = lapsToGo - fuelLaps;

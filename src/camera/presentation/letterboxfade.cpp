@@ -45,8 +45,8 @@ void DrawKeyHelp(int32_t screenWidth, int32_t screenHeight) {
                  {0.70f, 0.94f, "Up Arrow:", "Stop"},
                  {0.70f, 0.96f, "Right Arrow:", "Fast Forward"},
                  {0.70f, 0.98f, "Down Arrow:", "Slow Motion"}};
-    // The height follows the screen's, or the lines would overlap on a wide one. They lie closer together than
-    // messages do.
+    // The height follows the screen's, or the lines would overlap on a wide one. They lie closer together
+    // than messages do.
     const float scale = GetHudParameter(HudParam::TVOP_MCfontScale) * 0.8f;
     const float scaleX = scale * float(screenWidth) / 1024, scaleY = scale * float(screenHeight) / 768;
     const auto draw = [&](const char* text, float x, float y, int anchor) {

@@ -69,11 +69,12 @@ void CheckPointLists::ShowScore(VehicleScoring& score, float time) {
     score.laps = CountLaps(list, passed);  // the lines know of laps that a penalty has taken
 }
 
-// Only the next line tells what a crossing of the finish line has begun: after a formation lap it is still the
-// first lap.
+// Only the next line tells what a crossing of the finish line has begun: after a formation lap it is still
+// the first lap.
 int CheckPointLists::CountLaps(const List& list, size_t passed) {
     if (passed < list.size()) return list[passed].lap;
-    return passed == 0 ? 0 : list.back().lap + (list.back().sector == finishLinePoint && list.back().value > 0);
+    return passed == 0 ? 0
+                       : list.back().lap + (list.back().sector == finishLinePoint && list.back().value > 0);
 }
 
 void CheckPointLists::Score(VehicleScoring& score, const List& list, size_t passed) {

@@ -55,6 +55,7 @@ void ForgetVerdicts(VehicleSlot& slot) {
     score.retirementReason = RetirementReason::none;
     score.retiredLapDistance = VehicleScoring::notRetired;
     score.penalties = {};
+    slot.vehicle->graphics->ClearImpacts();
 }
 
 // The steward's decision still counts, but nobody is told of it.

@@ -14,8 +14,12 @@ bool IsVerdict(const ReplayRecord& record) {
     constexpr int ofRace[] = {SystemEvent::DNF, SystemEvent::UndoDNF, SystemEvent::Disqualify};
     constexpr int ofPenalty[] = {MiscEvent::Penalty, MiscEvent::PenaltyLive, MiscEvent::ServePenalty,
                                  MiscEvent::ServePenaltyLive};
-    return (record.GetCategory() == EventCategory::system && std::ranges::count(ofRace, record.GetType())) ||
-           (record.GetCategory() == EventCategory::misc && std::ranges::count(ofPenalty, record.GetType()));
+    constexpr int ofDamage[] = {VfxEvent::DentBody, VfxEvent::ResetBody, VfxEvent::FixDents};
+    const auto isOneOf = [&](EventCategory category, const auto& types) {
+        return record.GetCategory() == category && std::ranges::count(types, record.GetType());
+    };
+    return isOneOf(EventCategory::system, ofRace) || isOneOf(EventCategory::misc, ofPenalty) ||
+           isOneOf(EventCategory::vfx, ofDamage);
 }
 
 LooseObjectKey GetObjectKey(const ReplayRecord& record) {

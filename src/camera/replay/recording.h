@@ -25,7 +25,7 @@ inline constexpr StandingEvent standingEvents[] = {{EventCategory::system, Syste
                                                    {EventCategory::vfx, VfxEvent::CloudMap},
                                                    {EventCategory::misc, MiscEvent::Weather}};
 [[nodiscard]] std::optional<size_t> FindStandingKind(const ReplayRecord& record);
-// Retirements, disqualifications and penalties: each builds on all that came before it.
+// Retirements, disqualifications, penalties and dents: each builds on all that came before it.
 [[nodiscard]] bool IsVerdict(const ReplayRecord& record);
 
 // A loose object: the type of its records and its number among those.

@@ -94,7 +94,6 @@ ReplayMan::~ReplayMan() = default;
 void ReplayMan::Enter() {
     TRACE(2, "Entered ReplayMan::Enter()");
     RemoveStaleFiles(Folder::replays, "_vcr*.tmp");
-    RemoveStaleFiles(Folder::log, "VehGen*.scn");
 }
 
 void ReplayMan::Setup() {

@@ -60,7 +60,7 @@ class ReplayMan : public GameComponent {
     std::atomic<bool> viewRequested{false};  // an instant replay begins with the next step
     void PostCameraEvent();                  // under the step lock: ends an instant replay
     bool IsInstantReplay() const { return viewActive && !replayLoaded; }
-    bool ShowsThePast() const;  // of the live session
+    bool ShowsThePast() const;                          // of the live session
     double GetTargetTime() const { return shownTime; }  // s
     double GetEndTime() const { return clock.end; }     // s
     double GetReplayTimeStep() const;                   // s, of the last step

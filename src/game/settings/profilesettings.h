@@ -257,8 +257,7 @@ struct ProfileSettings {
     PFFloat synchronizeFrame{"Synchronize Frame", 0, 0, 1};
     PFBool delayVideoSwap{"Delay Video Swap", false};
     PFLong renderOncePerVSync{"Render Once Per VSync", 0, 0, 5,
-                              "Attempts to render once per vsync; 1 = use timer, no wait; 2 = use vblank, no "
-                              "wait; 3 = use vblank, wait"};
+                              "1 = at most one frame per vsync, by the timer; higher values change nothing"};
     PFLong activeSleepTime{"Active Sleep Time", 0, -1, 250, "Milliseconds, -1=none"};
     PFLong inactiveSleepTime{"Inactive Sleep Time", 25, -1, 250, "Milliseconds, -1=none"};
     PFLong screenshotFileType{"Screenshot File Type", 0, 0, 4, "0=default (jpg), 1=bmp, 2=jpg, 3=png, 4=dds"};
@@ -312,8 +311,9 @@ struct ProfileSettings {
     PFFloat rearviewFrontClip{"Rearview_Front_Clip", 0, 0, 1e5f, "0=the view's own"};
     PFFloat rearviewBackClip{"Rearview_Back_Clip", 0, 0, 1e5f, "0=the view's own"};
     PFBool rearviewParticles{"Rearview Particles", true};
-    PFLong movingRearview{"Moving Rearview", 0, 0, 7,
-                          "0=off, bits: 1=position follows the mirror, 4=keeps the head-tracking offset"};
+    PFLong movingRearview{"Moving Rearview", 3, 0, 7,
+                          "0=off, bits: 1=position follows the mirror, 2=so do direction and zoom, "
+                          "4=keeps the head-tracking offset"};
     PFLong selfInTVRearview{"Self In TV Rearview", 1, 0, 15};
     PFLong selfInCockpitRearview{"Self In Cockpit Rearview", 1, 0, 15};
     PFFloat mirrorAdjustmentHoriz{"Mirror Adjustment Horiz", 0, -3.15f, 3.15f};

@@ -28,7 +28,15 @@ void KeyboardDevice::Create() {
     const std::lock_guard held(lock);
     ownerMask = ownedByGame;
     SetAllKeyModes(TriggerMode::Repeat);
-    for (Key& key : keys) key.down = false, key.blockTimer = 0, key.repeatTimer = repeatDelay;
+    for (size_t i = 0; i < keys.size(); ++i) {
+        Key& key = keys[i];
+        key.blockTimer = 0;
+        // What is held since before is not pressed anew: the stroke that has left a session would begin the
+        // next.
+        key.down = key.held;
+        key.repeatTimer = key.held ? std::numeric_limits<float>::infinity() : repeatDelay;
+        if (key.held) elements[i].SkipPress();
+    }
     if (platform::Window* window = osMan->GetMainWindow())
         platform::GrabKeyboard(*window, WantsKeysForItself());
     created = true;

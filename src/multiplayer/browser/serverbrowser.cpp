@@ -115,13 +115,17 @@ ServerBrowserState::Choice ServerBrowserState::SelectServerToJoin(size_t index, 
     return !HasMod(listing) ? modMissing : settings.serverName.empty() ? noServer : joinable;
 }
 
+std::string ServerBrowserState::GetJoinAddress(const ServerListing& server) {
+    const bool internet = mpFile->multiplayerEnumType == internetList;
+    return FormatText("%s:%d",
+                      platform::AddressText(internet ? server.wanAddress : server.lanAddress).c_str(),
+                      internet ? server.wanJoinPort : server.lanJoinPort);
+}
+
 bool ServerBrowserState::SendJoinRequest(size_t index, std::string_view password) {
     const std::optional<ServerListing> server = matchmaker.GetServer(index);
     if (!server) return false;
-    const bool internet = mpFile->multiplayerEnumType == internetList;
-    const std::string address =
-        FormatText("%s:%d", platform::AddressText(internet ? server->wanAddress : server->lanAddress).c_str(),
-                   internet ? server->wanJoinPort : server->lanJoinPort);
+    const std::string address = GetJoinAddress(*server);
     netComm->joinPlayerName = (server->isAnonymous ? playerFile->playerNick : playerFile->playerName).current;
     TRACE(1, "Sending Join Request to \"%s\"", address.c_str());
     return netComm->Join(address, password);

@@ -30,6 +30,7 @@ class ServerBrowserState {
     enum Choice { noServer = 0, modMissing = 1, joinable = 3 };
     [[nodiscard]] Choice SelectServerToJoin(size_t index, NetSessionSettings& settings,
                                             ServerListing& listing);
+    static std::string GetJoinAddress(const ServerListing& server);
     bool SendJoinRequest(size_t index, std::string_view password = {});  // true when the join has begun
 
     // --- publishing ---

@@ -19,6 +19,7 @@
 #include "multiplayer/rules/consistency.h"
 #include "multiplayer/session/netcommresponse.h"
 #include "multiplayer/session/playertable.h"
+#include "multiplayer/session/qualifyingorder.h"
 #include "multiplayer/session/sessionchanges.h"
 #include "multiplayer/traffic/serverclock.h"
 #include "multiplayer/traffic/throttle.h"
@@ -150,7 +151,11 @@ void SendSessionState(int node, int ownSlot) {
         const bool hasScore = scoring.laps > 0 || !scoring.IsRunning() || slot->penaltyMass > 0;
         if (hasScore && slot->index != ownSlot) Admission::SendScore(*slot, node);
     }
-    if (game->IsRaceSession()) netComm->SendEvent(steward->PrepareRaceState(), SendKind::urgent, node);
+    if (game->IsRaceSession()) {
+        // The grid first: with the race's state he takes the race as under way, and its places as settled.
+        netComm->SendEvent(netComm->qualifying->MakeSyncNotify(), SendKind::urgent, node);
+        netComm->SendEvent(steward->PrepareRaceState(), SendKind::urgent, node);
+    }
     if (safetyCar.deployed)
         netComm->SendEvent(MakeNetEvent(EventCategory::system, SystemEvent::SafetyCarOn), SendKind::urgent,
                            node);

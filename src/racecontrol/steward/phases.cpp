@@ -30,8 +30,10 @@ SessionChoice GetSessionChoice() {
     const bool online = game->GameMode() == multiplayerMode;
     if (IsQualifyingSession()) {
         const int32_t ownLaps = profile.qualifyingLaps > lapsByRule ? int32_t(profile.qualifyingLaps) : 0;
+        const int32_t hostsLaps =
+            host.qualifyingLaps == mpFile->qualifyingLaps.maximum ? noLapLimit : host.qualifyingLaps;
         return {online ? host.qualifyingMinutes : int32_t(profile.qualifyingLength),
-                online ? host.qualifyingLaps : ownLaps, int32_t(profile.qualifyingStartingTime)};
+                online ? hostsLaps : ownLaps, int32_t(profile.qualifyingStartingTime)};
     }
     if (game->GetSession() == SessionNumber::practice)
         return {online ? host.practiceMinutes : int32_t(profile.practiceLength), 0,

@@ -21,7 +21,7 @@ int RenderDevice::CreateDirect3D() {
     ReleaseDevice();
     formats = {};
     if (graphics->Open()) return 0;
-    SetEngineError(-1, "Error creating the Direct3D9 object");
+    SetEngineError(-1, "The graphics cannot be started. Is there a display, with OpenGL 4.5?");
     return -1;
 }
 

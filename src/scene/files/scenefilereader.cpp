@@ -3,11 +3,17 @@
 #include <cstdlib>
 
 #include "foundation/masmanager.h"
+#include "foundation/smartfile.h"
 #include "foundation/text.h"
 #include "foundation/unknownkey.h"
 #include "render/textures/missingfiles.h"
 
 bool SceneFileReader::Open(std::string_view name, bool allowLoose) {
+    if (name.starts_with("?|")) {  // composed in memory
+        std::optional<std::string> text = ReadTextFile(name);
+        if (text) OpenText(std::move(*text));
+        return text.has_value();
+    }
     const std::unique_ptr<MasFile> file = MasOpenFile(name, {.keep = false, .allowLoose = allowLoose});
     if (!file) return false;
     fileName = name;

@@ -67,7 +67,8 @@ void Options_PathTreeScrollBox::Reveal(int index) {
 
 int Options_PathTreeScrollBox::OnMousePress() {
     const int answer = Options_TreeScrollBox::OnMousePress();
-    if (const Row* row = GetItemAtPointer<Row>(); row && row->IsLeaf() && !disabled) OnLeafSelected(*row);
+    if (const Row* row = GetItemAtPointer<Row>(); row && !disabled)
+        row->IsLeaf() ? OnLeafSelected(*row) : OnHeaderPressed(hoveredIndex);
     return answer;
 }
 
@@ -185,6 +186,18 @@ void Options_TrackListTreeScrollBox::OnPageEnter() {
 }
 
 void Options_TrackListTreeScrollBox::OnLeafSelected(const Row& leaf) { SelectTrackByName(leaf.data); }
+
+// Who opens a venue means to go there, and not to the event that is still selected elsewhere.
+void Options_TrackListTreeScrollBox::OnHeaderPressed(int index) {
+    const Row &header = *GetItem<Row>(index), *selected = GetSelectedLeaf();
+    Row* const first = GetItem<Row>(index + 1);
+    if (header.state == Row::off || !first || !first->IsLeaf()) return;
+    for (const Row* row; (row = GetItem<Row>(++index)) && row->GetDepth() > header.GetDepth();)
+        if (row == selected) return;
+    for (index = 0; Row* row = GetItem<Row>(index); ++index)
+        if (row->IsLeaf()) SetItemFrame(*row, row == first ? selectedLeafFrame : leafFrame);
+    OnLeafSelected(*first);
+}
 
 void Options_TrackListTreeScrollBox::Apply() {
     const PageAction action = std::exchange(menuState.PageOutAction, PageAction::normal);

@@ -21,6 +21,7 @@ class Options_PathTreeScrollBox : public Options_TreeScrollBox {
 
   protected:
     virtual void OnLeafSelected(const Row& leaf) = 0;  // by a click
+    virtual void OnHeaderPressed(int) {}               // it has just opened or closed
 
     int AddHeaders(std::string_view path);  // those that the last path lacked; gives the depth below them
     int FindLeaf(bool (*equal)(std::string_view, std::string_view), std::string_view data) const;  // or -1
@@ -67,4 +68,5 @@ class Options_TrackListTreeScrollBox : public Options_PathTreeScrollBox {
 
   private:
     void OnLeafSelected(const Row& leaf) override;
+    void OnHeaderPressed(int index) override;
 };

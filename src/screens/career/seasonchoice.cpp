@@ -122,8 +122,13 @@ void Options_SeasonVehicleList::OnPageEnter() {
         AddItem(vehicle->GetEntry()->description);
         vehicleIDs.push_back(vehicle->ID);
     }
-    SelectIndex(-1);
-    Choose(0);
+    // That which he chose before he went on to the next page and back, else the one that he races.
+    const CareerVehicle* own = career.FindVehicle(savedVehicle);
+    auto chosen = std::ranges::find(vehicleIDs, menuState.SelectedSeasonVehicle);
+    if (chosen == vehicleIDs.end()) chosen = std::ranges::find(vehicleIDs, own ? own->ID : -1);
+    const int row = chosen == vehicleIDs.end() ? 0 : int(chosen - vehicleIDs.begin());
+    SelectIndex(row, true);
+    Choose(row);
 }
 
 int Options_SeasonVehicleList::OnMousePress() {

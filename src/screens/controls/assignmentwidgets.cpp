@@ -85,8 +85,8 @@ void Options_ControlConfigurationList::Update() {
 void Options_ControlConfigurationList::OnSelect(const Options_SelectBoxItem& row) {
     const int control = LeadingInt(row.data2);
     controller->basicControls.SetClamped(Controller::noSet);
-    if (controller->lastLoadedName.find("- modified") == std::string::npos)
-        controller->lastLoadedName += " - modified";
+    std::string& loaded = controller->lastLoadedName;
+    if (!loaded.empty() && loaded.find("- modified") == std::string::npos) loaded += " - modified";
     if (control >= 0) return controlPages.capture.Start(*this, control);
     folded[size_t(-1 - control)] ^= true;
     ++controlPages.changes;

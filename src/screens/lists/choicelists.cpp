@@ -10,6 +10,7 @@
 // --- vehicles -------------------------------------------------------------------------------------
 
 void Options_ChoiceList::Initialize() {
+    SetSelectable(false);  // a marked row would pass for a choice
     shownFilter = filteredVehicles.filterText;
     ClearItems();
     for (int i = 0; const VehicleEntry* vehicle = filteredVehicles.GetEntry(i); ++i)

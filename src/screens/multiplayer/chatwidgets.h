@@ -11,8 +11,6 @@ class Options_ChatRows : public List {
   public:
     static constexpr int keptRows = 80;
     Options_ChatRows() { this->maxRows = keptRows; }
-
-    void OnPageEnter() override { Options_MultiGameList::newGameList = true; }
 };
 
 class Options_ChatOutput : public Options_ChatRows<Options_ScrollingSelect> {

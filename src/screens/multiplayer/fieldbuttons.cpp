@@ -123,7 +123,7 @@ bool Options_MultiplayerRestart::MayRestart() const {
            (scope == weekend || game->IsRaceSession());
 }
 
-int Options_MultiplayerRestart::OnClick() {
+int Options_MultiplayerRestart::EndSession() {
     if (!MayRestart()) return handled;
     const int32_t session = scope == race ? game->GetSession() : SessionNumber::practice;
     if (IsNetworkGame())

@@ -1,7 +1,7 @@
 // With these a host, or a player who races alone, changes the field and restarts sessions.
 #pragma once
 
-#include "ui/widgets/clickbutton.h"
+#include "screens/session/sessionbuttons.h"
 
 class VehicleSlot;
 
@@ -28,13 +28,15 @@ class Options_AddAIButton : public Options_ClickButton {
     int slotLimit = 0;
 };
 
-class Options_MultiplayerRestart : public Options_ClickButton {
+class Options_MultiplayerRestart : public Options_SessionEndButton {
   public:
     enum Scope { weekend, race };
     explicit Options_MultiplayerRestart(Scope what) : scope(what) {}
 
-    int OnClick() override;
-    void UpdateButton() override { SetDisabled(!MayRestart()); }
+    void UpdateButton() override { SetDisabled(!MayRestart() || HasSessionJustBegun()); }
+
+  protected:
+    int EndSession() override;
 
   private:
     bool MayRestart() const;

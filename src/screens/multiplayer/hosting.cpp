@@ -9,14 +9,15 @@
 #include "screens/gamemessage.h"
 #include "screens/menustate.h"
 #include "screens/multiplayer/chatwidgets.h"
+#include "screens/multiplayer/passwords.h"
 #include "ui/optionsscreens.h"
 
 namespace {
 
 void StartHosting() {
     const LaunchOptions& launch = *netComm->launch;
-    const bool commanded = launch.mode == LaunchOptions::Mode::host && menuState.gamePassword.empty();
-    netComm->SetSessionPassword(commanded ? launch.password : menuState.gamePassword);
+    const bool commanded = launch.mode == LaunchOptions::Mode::host && typedPasswords.shown.empty();
+    netComm->SetSessionPassword(commanded ? launch.password : typedPasswords.shown);
     netComm->joinPlayerName.clear();
     if (!netComm->Host(false, menuState.gameName)) return ShowGameMessage(netComm->failureText, false);
     ClearMultiChatOutputs();

@@ -9,6 +9,7 @@
 #include "screens/gamemessage.h"
 #include "screens/menustate.h"
 #include "screens/multiplayer/chatwidgets.h"
+#include "screens/multiplayer/passwords.h"
 #include "screens/multiplayer/serverlist.h"
 #include "ui/widgets/textinputbox.h"
 
@@ -44,6 +45,12 @@ std::string GetTypedText(WidgetType inputType) {
 
 // --- joining --------------------------------------------------------------------------------------
 
+void ShowPasswordOfChosenServer() {
+    const std::optional<ServerInfo> server = GetSelectedServer();
+    typedPasswords.ShowFor(server ? ServerBrowserState::GetJoinAddress(server->listing)
+                                  : GetSelectedAddress().value_or(menuState.hostAddress));
+}
+
 bool JoinChosenServer() {
     if (game->IsRunning()) return false;
     const std::optional<ServerInfo> server = GetSelectedServer();
@@ -60,8 +67,9 @@ bool JoinChosenServer() {
     ClearMultiChatOutputs();
     menuState.isAdmin = false;
     netComm->joinPlayerName.clear();
-    awaitingAnswer = server ? netComm->browser->SendJoinRequest(server->index, menuState.gamePassword)
-                            : netComm->Join(address, menuState.gamePassword);
+    ShowPasswordOfChosenServer();
+    awaitingAnswer = server ? netComm->browser->SendJoinRequest(server->index, typedPasswords.shown)
+                            : netComm->Join(address, typedPasswords.shown);
     if (!awaitingAnswer) ShowJoinFailure();
     return awaitingAnswer;
 }
@@ -92,6 +100,9 @@ void Options_JoinButton::UpdateButton() {
     // Who types an address no longer means the row that he has selected.
     if (knownAddress != menuState.hostAddress) DropServerSelection();
     knownAddress = menuState.hostAddress;
+    const Options_BaseGizmo* const typing = screens->GetKeyFocus();
+    if (!typing || FindWidgetType(typing->typeName) != TextInput_Multi_Host_IP_Address)
+        ShowPasswordOfChosenServer();
     // A ban, for one, comes to light only when the track has been loaded.
     if (std::exchange(wasAdmitted, false) && !netComm->failureText.empty()) return ShowJoinFailure();
     FollowJoin();

@@ -7,6 +7,8 @@
 #include "ui/widgets/clickbutton.h"
 #include "ui/widgets/text.h"
 
+// That of the server that would be joined now.
+void ShowPasswordOfChosenServer();
 // The selected server, else the address that was typed. False, and the player is told, when no join begins.
 bool JoinChosenServer();
 void JoinFromAnyPage();  // by the join button if one shows; else the same, and its page is shown

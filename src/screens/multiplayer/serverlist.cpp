@@ -158,7 +158,6 @@ Options_MultiGameList::Options_MultiGameList() {
     caption3 = "wnmchp";
     translateItems = false;
     gameLists.push_back(this);
-    newGameList = true;
 }
 
 Options_MultiGameList::~Options_MultiGameList() {
@@ -168,7 +167,6 @@ Options_MultiGameList::~Options_MultiGameList() {
 
 // The selection stays, since other pages tell of the selected server.
 void Options_MultiGameList::OnPageEnter() {
-    if (std::exchange(newGameList, false)) menuState.gamePassword.clear();
     Options_BaseGizmo* refresh = GetUniqueWidget(APP_Button_Multiplayer_RefreshGameList);
     if (refresh && refresh->page != page && GetSelectedItem()) return;
     ClearGameLists();

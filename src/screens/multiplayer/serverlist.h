@@ -42,9 +42,6 @@ class Options_MultiGameList : public Options_ScrollingSelect {
 
     static void AddTypedAddress(std::string_view address);  // and selects it
 
-    // The player has been elsewhere: the password that was typed last is not for the next server.
-    static inline bool newGameList = false;
-
   private:
     void Mirror() const;  // the others get this one's selection and view
 };

@@ -10,6 +10,7 @@
 Options_TrackStatsText::Options_TrackStatsText() {
     strings = {"Circuit Name:",   "Location:",   "First Grand Prix:",
                "Circuit Length:", "Lap Record:", "Race Laps (100%):"};
+    SetSelectable(false);
 }
 
 void Options_TrackStatsText::OnPageEnter() {

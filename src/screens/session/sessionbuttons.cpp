@@ -64,6 +64,20 @@ constexpr std::string_view reportTool = "kVReport.exe", reportTemplate = "Templa
 
 }  // namespace
 
+// --- for everybody --------------------------------------------------------------------------------
+
+int Options_SessionEndButton::OnClick() {
+    if (!caption2.empty() && GoToPage(caption2)) return refused;
+    return EndSession();
+}
+
+bool Options_SessionEndButton::HasSessionJustBegun() const {
+    constexpr float aSecondPress = 2;  // s
+    if (!game->IsRunning() || !IsNetworkGame() || field::Now() >= aSecondPress) return false;
+    screens->DropPopups();
+    return true;
+}
+
 // --- into the car ---------------------------------------------------------------------------------
 
 int Options_ToRealtimeButton::OnClick() {
@@ -147,7 +161,7 @@ bool AdvanceToNextSession(Options_Screens* screens) {
     return true;
 }
 
-int Options_NextSessionButton::OnClick() { return AdvanceToNextSession(screens) ? handled : refused; }
+int Options_NextSessionButton::EndSession() { return AdvanceToNextSession(screens) ? handled : refused; }
 
 void Options_NextSessionButton::UpdateButton() {
     // The session's number may have changed already, while its times are still those of the old one.
@@ -155,9 +169,10 @@ void Options_NextSessionButton::UpdateButton() {
         return SetDisabled(true);
     if (netComm->IsHosting()) AdvanceOverdueServerSession(screens);
     const bool decides = game->IsSinglePlayerMode() || netComm->IsHosting();
-    SetDisabled(!decides || !IsLaterSessionEnabled());
+    const bool mayAdvance = decides && IsLaterSessionEnabled();
+    SetDisabled(!mayAdvance || HasSessionJustBegun());
     // One step leads to an enabled session, however many lie between.
-    if (!IsDisabled() && game->GameMode() != championshipMode && game->IsSessionSkipped())
+    if (mayAdvance && game->GameMode() != championshipMode && game->IsSessionSkipped())
         AdvanceToNextSession(nullptr);
 }
 

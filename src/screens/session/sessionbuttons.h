@@ -6,6 +6,19 @@
 
 #include "ui/widgets/clickbutton.h"
 
+// A button that ends a session for everybody. Where its second caption names a page, that page asks first,
+// with a button of the same type.
+class Options_SessionEndButton : public Options_ClickButton {
+  public:
+    int OnClick() final;
+
+  protected:
+    virtual int EndSession() = 0;  // as `OnClick`
+    // In the first seconds of a network game's session. Neither a second press nor a dialog that is still
+    // open is meant for it.
+    bool HasSessionJustBegun() const;
+};
+
 class Options_ToRealtimeButton : public Options_ClickButton {
   public:
     int OnClick() override;
@@ -25,10 +38,12 @@ class Options_FinishSessionButton : public Options_ClickButton {
     void UpdateButton() override;
 };
 
-class Options_NextSessionButton : public Options_ClickButton {
+class Options_NextSessionButton : public Options_SessionEndButton {
   public:
-    int OnClick() override;
     void UpdateButton() override;
+
+  protected:
+    int EndSession() override;
 };
 
 class Options_ButtonPostRaceNav : public Options_ClickButton {

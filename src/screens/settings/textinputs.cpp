@@ -9,6 +9,7 @@
 #include "multiplayer/netcomm.h"
 #include "multiplayer/rules/chat.h"
 #include "screens/menustate.h"
+#include "screens/multiplayer/passwords.h"
 #include "ui/chatlist.h"
 #include "ui/optionsscreens.h"
 
@@ -31,7 +32,7 @@ OptionsTextInput::Plan GetPlan(WidgetType type) {
         case TextInput_MultiGameName:
             return {anyCharacter, 26, &menuState.gameName, nullptr, 15};
         case TextInput_MultiGamePassword:
-            return {anyCharacter, 15, &menuState.gamePassword};
+            return {anyCharacter, 15, &typedPasswords.shown};
         case TextInput_Multi_Host_IP_Address:
             return {address, 32, &menuState.hostAddress, &mpFile->defaultIPAddress};
         case TextInput_Multi_IP_Matchmaker:
@@ -74,13 +75,16 @@ OptionsTextInput::OptionsTextInput(WidgetType widgetType) : type(widgetType), pl
 
 void OptionsTextInput::Initialize() {
     Options_TextInputBox::Initialize();
+    const std::string known = typedPasswords.shown;
     plan.buffer ? SetBuffer(*plan.buffer, plan.size) : SetMaxLength(plan.size);
+    if (type == TextInput_MultiGamePassword) typedPasswords.shown = known;
     if (type == TextInput_MultiGameName) ShowGameName();
 }
 
 void OptionsTextInput::OnPageEnter() {
     Options_TextInputBox::OnPageEnter();
     if (plan.setting) ShowSetting();
+    if (type == TextInput_MultiGameName) typedPasswords.ShowFor(TypedPasswords::ownGame);
     if (IsQuickChat(type)) hwInput->BuildControlNames();
     // A set that is named after the device is found by itself from then on.
     if (type == TextInput_NewControllerName)

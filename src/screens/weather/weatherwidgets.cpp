@@ -152,7 +152,8 @@ std::string_view NameConditions(const WeatherSample& sample) {
     const auto& cells = sample.clouds.cells;
     const auto open = size_t(std::ranges::count(cells, uint8_t(Clouds::none)));
     if (sample.GetRainDensity() > 0) return "Raining";
-    return open <= cells.size() / 4 ? "Overcast" : "Sunny";
+    // A partly cloudy sky leaves some five to nine cells open, by chance.
+    return open <= cells.size() / 8 ? "Overcast" : "Sunny";
 }
 
 // In a network game only its host knows what comes.

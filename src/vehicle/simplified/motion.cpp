@@ -63,7 +63,7 @@ void Vehicle::StepSimplified() {
         VehicleWheelState& wheel = wheels[i];
         float radius = wheel.tyreRadius + wheel.radiusGrowth * std::fabs(wheel.spinSpeed) -
                        wheel.radiusDeflection * wheel.load;
-        if (IsPartOff(i)) radius *= 0.9f;  // that corner hangs
+        if (IsPartOff(i)) radius -= (i < 2 ? frontAxle : rearAxle).clearance;  // down to the floor
         wheel.rollingRadius += (std::max(radius, wheel.rimRadius) - wheel.rollingRadius) / 4;
     }
 }
@@ -173,6 +173,14 @@ float GetDirectLoad(const VehicleWheelState& wheel) {
     return wheel.share * wheel.groundNormal.y * share;
 }
 
+// Where a wheel is off, its hub and the floor slide over the ground.
+void DragCorner(VehicleWheelState& wheel, float speedFactor, const Vec3& contactVelocity,
+                const Matrix33& orientation) {
+    constexpr float scrapingGrip = 0.3f, seized = 1e6f;  // of the tyre's, N m
+    wheel.driveTorque = 0, wheel.brakeTorque = seized;
+    wheel.ComputeTyreForce(speedFactor * scrapingGrip, contactVelocity, orientation);
+}
+
 }  // namespace
 
 void Vehicle::StepSimplifiedSuspension() {
@@ -188,9 +196,14 @@ void Vehicle::StepSimplifiedSuspension() {
     UpdateClearance(*this, false);
 
     const float speedFactor = speedSensitivity / (GetSpeed() + speedSensitivity);
-    for (VehicleWheelState& wheel : wheels) {
+    for (size_t i = 0; i < wheels.size(); ++i) {
+        VehicleWheelState& wheel = wheels[i];
         if (springsCarryPart) wheel.load += GetDirectLoad(wheel);
-        wheel.ComputeTyreForce(speedFactor, GetPointVelocity(wheel.contactPoint), orientation);
+        const Vec3 contactVelocity = GetPointVelocity(wheel.contactPoint);
+        if (IsPartOff(i))
+            DragCorner(wheel, speedFactor, contactVelocity, orientation);
+        else
+            wheel.ComputeTyreForce(speedFactor, contactVelocity, orientation);
         passForce += wheel.force;
         passTorque += Cross(wheel.contactPoint, wheel.force);
     }

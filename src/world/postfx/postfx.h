@@ -82,9 +82,9 @@ class PostFX {
     void PrepareSmoothing(Polygon& quad);
 
     bool daylightSaving = false;  // of the sky when the track was loaded: all profiles follow the same clock
-    std::string fileName;      // that the tool bar last loaded or saved
-    bool showHdrMaps = false;  // only kept
-    float frameStep = 0;       // s
+    std::string fileName;         // that the tool bar last loaded or saved
+    bool showHdrMaps = false;     // only kept
+    float frameStep = 0;          // s
     int32_t frameCounter = 0,
             period = 1;              // the frame's column in the luminance history, and how many there are
     std::vector<float> stepHistory;  // of the frames that the eye still remembers, the oldest first

@@ -147,8 +147,7 @@ HDRProfile* PostFX::GetProfile() {
 void PostFX::LoadChosenProfile() {
     if (!ChooseProfileFile(false, fileName)) return;
     HDRProfile loaded;
-    if (!loaded.Load(fileName, daylightSaving, true))
-        return ShowEditorMessage("Could not read " + fileName);
+    if (!loaded.Load(fileName, daylightSaving, true)) return ShowEditorMessage("Could not read " + fileName);
     if (!GetProfile()) profileIndex = profiles.size(), profiles.emplace_back();
     *GetProfile() = std::move(loaded);
     if (!GetProfile()->GetElement(elementIndex)) elementIndex = 0;

@@ -1,0 +1,23 @@
+// The passwords that are typed in the menus. They outlive these, which are made anew after each session.
+#pragma once
+
+#include <map>
+#include <string>
+#include <string_view>
+
+class TypedPasswords {
+  public:
+    static constexpr std::string_view ownGame = "own game";  // in place of a server's address
+
+    std::string shown;  // in the input
+
+    // Each server's password is its own, and so is that of the game that is hosted here: none is shown for,
+    // or sent to, another. What was typed before there was an address belongs to the first one.
+    void ShowFor(std::string_view server);
+
+  private:
+    std::string shownFor;
+    std::map<std::string, std::string, std::less<>> known;
+};
+
+inline TypedPasswords typedPasswords;
