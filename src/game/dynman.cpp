@@ -15,7 +15,6 @@
 #include "multiplayer/netcomm.h"
 #include "racecontrol/trackorder.h"
 #include "racecontrol/vehiclescoring.h"
-#include "tyre/tiremanager.h"
 #include "vehicle/vehicle.h"
 #include "vehicledata/setup/garagesetup.h"
 #include "vehicledata/setup/setupfolders.h"
@@ -77,7 +76,6 @@ void SelectSetupForSession(VehicleSlot& slot) {
 }  // namespace
 
 bool DynMan::Init() {
-    tireManager.ScanBrands();  // like all files of a car, they may have been changed since the last session
     if (!keepCurrentField && !IsNetworkGame()) BuildSinglePlayerField(playerFile->GetVehicleFilter());
     if (!replayMan->replayLoaded) {  // a replay brings its own, or none
         safetyCarCount = sessionHasSafetyCar = IsSafetyCarAvailable();

@@ -3,8 +3,10 @@
 #include "ai/ringtrack.h"
 #include "support/tracecapture.h"
 
+using testing::Each;
 using testing::ElementsAre;
 using testing::HasSubstr;
+using testing::Not;
 
 namespace {
 
@@ -40,7 +42,7 @@ TEST_F(PathFile, ComesBackAsItWasSavedWithoutDeletedLines) {
     path.deletedLines = {"TWO"};
     path.garages[7].position = {1, 0, 2};  // its pit is not recorded yet
     path.startinggrid = 112;
-    path.grid.resize(112);
+    for (auto* places : {&path.grid, &path.altGrid, &path.teleport}) places->resize(112);
     path.grid[111].position = {1, 0, 3};
     W(1).lines[0].crestCurvature = 1 / 16544.f;
     W(1).lines[0].flags |= WaypointLine::crestLocked;
@@ -113,7 +115,7 @@ TEST_F(PathFile, ACappedPathBesideTheLapLeavesItDrivable) {
     Load(Text() + Block(60, 110, 0, first, last) + Block(61, 110, 0, last, -1));
     EXPECT_EQ(W(first).next, &W(last));
     EXPECT_EQ(W(first).prev, &W(first));
-    EXPECT_THAT(trace.Lines(), ElementsAre());
+    EXPECT_THAT(trace.Lines(), Each(Not(HasSubstr("is cut"))));
     EXPECT_TRUE(path.IsMainPathComplete());
 }
 

@@ -282,14 +282,15 @@ TEST_F(PhysicsEditorTest, ABackupBringsTheModelBackAndGetsBackupsOfItsOwn) {
 
 TEST_F(PhysicsEditorTest, SavingIntoAVehicleFileKeepsTheRestOfTheVehicle) {
     const std::string vehicle = "// A car\n[GENERAL]\nMass=600\n\n[ENGINE]\nRPMTorque=(0,0,0)\n";
+    platform::CreateFolder("pTool");  // the name counts from it
     root.Write("cars\\my.hdv", vehicle + "\n[SystemParameters]\nSampleRate=400\n[RigidBody]\nName=\"old\"\n");
     main.Set("System Name", "../cars/my.hdv"s);
     main.Press("Load System");
     EXPECT_EQ(Error(), "");
     Body("old").name = "new";
-    main.Press("Save System");
+    main.Press("Save System", "Save System");
     const std::string saved = root.Read("cars\\my.hdv");
-    EXPECT_THAT(saved, StartsWith(vehicle + "\n[SystemParameters]"));
+    EXPECT_THAT(saved, StartsWith("//[[gT1.002]]\n" + vehicle + "\n[SystemParameters]"));
     EXPECT_THAT(saved, AllOf(HasSubstr("\"new\""), Not(HasSubstr("\"old\""))));
 }
 

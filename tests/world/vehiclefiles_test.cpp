@@ -65,7 +65,7 @@ WiperMeshRates=(1,2,3,4,5)
 GearsAlphaColor=(128,255,0,0)
 OilTempDigitFont="Small"
 TVOffset=(1,high,3)
-Team="Somebody else's key")");
+Eypoint=(0,1,0))");
     EXPECT_FLOAT_EQ(info.flaps[1].angles.x, 1.5707963f);
     EXPECT_FLOAT_EQ(info.vibrationMagnitude, 0.00005f);
     EXPECT_EQ(info.gauges[CockpitInfo::speedometer].maximum, 300);
@@ -76,7 +76,7 @@ Team="Somebody else's key")");
     EXPECT_EQ(info.readouts[CockpitInfo::oilTempDigit].font, "SMALL");
     EXPECT_EQ(info.tvOffset, Vec3());
     EXPECT_THAT(root.ReadTrace(), HasSubstr("cockpit.ini, line 8"));
-    EXPECT_THAT(root.ReadTrace(), testing::Not(HasSubstr("line 9")));
+    EXPECT_THAT(root.ReadTrace(), testing::ContainsRegex("Unknown key \"EYPOINT\".*line 9"));
 }
 
 TEST_F(VehicleFiles, TokensChooseDetailUpgradesAndNames) {

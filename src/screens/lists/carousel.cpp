@@ -9,7 +9,6 @@
 #include "screens/lists/picturelist.h"
 #include "ui/drawing/drawing.h"
 #include "ui/optionsscreens.h"
-#include "ui/script/scriptkeys.h"
 #include "ui/script/scriptlines.h"
 #include "ui/script/scriptwriter.h"
 #include "ui/widgets/customactions.h"
@@ -57,8 +56,7 @@ bool Options_MouselessScrollBox::WriteCustomData(ScriptWriter& out) const {
     out.BeginCustomData();
     out.WriteLine(FormatText("DynamicLoading=%d", dynamicLoading));
     out.WriteLine(FormatText("OverLap=%d", overLap));
-    const std::string* const given = FindGivenValue(*this, tabStyleKey, std::to_string(tabStyle));
-    out.WriteLine("TabStyle=" + (given ? *given : std::to_string(tabStyle)));
+    out.WriteLine(FormatText("TabStyle=%d", tabStyle));
     for (const auto& [key, value] : labelKeys) out.WriteLine(FormatText("%s=%f", key, this->*value));
     WriteQuoted(out, "ItemSizes", FormatItemSizes());
     WriteCustomActions(out, entryActions);
@@ -115,8 +113,6 @@ void Options_MouselessScrollBox::Rebuild() {
 void Options_MouselessScrollBox::BeginRebuild() {
     Options_MouselessScrollBox::Rebuild();
     speedMode = true;
-    NoteGivenValue(*this, tabStyleKey, std::to_string(tabStyle), std::to_string(scrollingScaling));
-    tabStyle = scrollingScaling;
     ClearItems();
 }
 

@@ -2,7 +2,6 @@
 #pragma once
 
 #include <array>
-#include <cstdio>
 #include <string>
 #include <string_view>
 
@@ -23,53 +22,15 @@ inline constexpr CaptionKey captionKeys[] = {{"Caption1", &Options_BaseGizmo::ca
                                              {"Caption2", &Options_BaseGizmo::caption2},
                                              {"Caption3", &Options_BaseGizmo::caption3}};
 
-// By the builder: it now counts, and not what the script has said.
+// By the builder: it is written from now on, and not what the script has said.
 inline void ChangeText(Options_BaseGizmo& gizmo, std::string_view key, std::string& shown, std::string text) {
     if (shown == text) return;
     shown = std::move(text);
-    std::erase_if(gizmo.translatedTexts, [&](const TranslatedText& each) { return each.key == key; });
-}
-
-// What the running game puts in place of a value that the script has given: the script keeps its own.
-inline void NoteGivenValue(Options_BaseGizmo& gizmo, std::string_view key, std::string given,
-                           std::string shown) {
-    for (TranslatedText& each : gizmo.translatedTexts) {
-        if (each.key != key) continue;
-        if (each.translation != given) each.original = std::move(given);  // the builder has changed it
-        each.translation = std::move(shown);
-        return;
-    }
-    gizmo.translatedTexts.push_back({key, std::move(given), std::move(shown)});
-}
-// None when the builder has changed it since.
-inline const std::string* FindGivenValue(const Options_BaseGizmo& gizmo, std::string_view key,
-                                         std::string_view shown) {
-    for (const TranslatedText& each : gizmo.translatedTexts)
-        if (each.key == key && each.translation == shown) return &each.original;
-    return nullptr;
+    for (GivenText& given : gizmo.givenTexts)
+        if (given.key == key) given.text = shown;
 }
 
 inline constexpr std::string_view withoutCaption = "Nothing";  // what a text without CAPTION1 shows
-inline constexpr std::string_view tabStyleKey = "TabStyle";
-
-// A text's box grows with the text. Its size then tells what the script has given, and by how much it moved.
-inline std::string DescribeSize(const MenuRect& rect) {
-    return std::to_string(rect.Width()) + ' ' + std::to_string(rect.Height());
-}
-inline void NoteGrowth(Options_BaseGizmo& gizmo, const MenuRect& before) {
-    std::erase_if(gizmo.translatedTexts, [](const TranslatedText& each) { return each.key == "Size"; });
-    NoteGivenValue(gizmo, "Size",
-                   DescribeSize(before) + ' ' + std::to_string(gizmo.left - before.left) + ' ' +
-                       std::to_string(gizmo.top - before.top),
-                   DescribeSize(gizmo));
-}
-inline MenuRect GetGivenPlace(const Options_BaseGizmo& gizmo) {
-    int width = 0, height = 0, right = 0, down = 0;
-    const std::string* const given = FindGivenValue(gizmo, "Size", DescribeSize(gizmo));
-    if (!given || std::sscanf(given->c_str(), "%d %d %d %d", &width, &height, &right, &down) != 4)
-        return gizmo.GetRect();
-    return MenuRect::At(gizmo.left - right, gizmo.top - down, width, height);
-}
 
 struct ActionListName {
     std::string_view name;

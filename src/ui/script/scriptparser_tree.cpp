@@ -134,9 +134,8 @@ GizmoPointer ScriptParser::ReadGizmoObject(std::string_view type, Options_Layer*
         }
     });
     const auto keep = [&](std::string_view key, std::string& shown, bool translated) {
-        const std::string original = shown;
-        if (translated) shown = TranslateText(original);
-        gizmo->translatedTexts.push_back({key, original, shown});
+        gizmo->givenTexts.push_back({key, shown});
+        if (translated) shown = TranslateText(shown);
     };
     for (const auto& [key, caption] : captionKeys) keep(key, (*gizmo).*caption, key == captionKeys[0].key);
     for (size_t i = 0; i < toolTipKeys.size(); ++i) keep(toolTipKeys[i], gizmo->toolTip.lines[i], true);

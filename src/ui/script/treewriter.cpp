@@ -120,8 +120,8 @@ void WriteAttributeSets(ScriptWriter& out, const Options_Screens& screens, Scrip
 // What the script has said is written again, whatever the running game shows in its place.
 const std::string& GetGivenText(const Options_BaseGizmo& gizmo, std::string_view key,
                                 const std::string& shown) {
-    const auto found = std::ranges::find(gizmo.translatedTexts, key, &TranslatedText::key);
-    return found == gizmo.translatedTexts.end() ? shown : found->original;
+    const auto found = std::ranges::find(gizmo.givenTexts, key, &GivenText::key);
+    return found == gizmo.givenTexts.end() ? shown : found->text;
 }
 
 // A text without a caption would show a word of its own, so one that was emptied gets a blank.
@@ -162,7 +162,8 @@ void WriteActions(ScriptWriter& out, std::string_view listName, const ActionList
 void WriteGizmo(ScriptWriter& out, const Options_BaseGizmo& gizmo, const MenuRect& holder,
                 std::string_view blockKey = "Gizmo") {
     out.BeginBlock(blockKey, gizmo.typeName);
-    const MenuRect place = GetGivenPlace(gizmo);
+    const auto* const text = dynamic_cast<const Options_Text*>(&gizmo);
+    const MenuRect place = text ? text->GetRectBeforeGrowth() : gizmo.GetRect();
     out.WriteIntPair("Position", place.left - holder.left, place.top - holder.top);
     const MenuSize size{place.Width(), place.Height()};
     if (!gizmo.attributes || gizmo.attributes->GetSize() != size || size == MenuSize())

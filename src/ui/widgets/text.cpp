@@ -15,14 +15,20 @@ void Options_Text::SetText(std::string_view text) {
     if (caption1 != text) caption1 = std::string(text);
 }
 
+MenuRect Options_Text::GetRectBeforeGrowth() const {
+    if (Width() != grown.Width() || Height() != grown.Height()) return GetRect();  // it has a new size
+    return At(left + beforeGrowth.left - grown.left, top + beforeGrowth.top - grown.top, beforeGrowth.Width(),
+              beforeGrowth.Height());
+}
+
 void Options_Text::GrowTo(int width, int height) {
     const auto half = [](int length) { return (length + 1) / 2; };
     const int x = alignment == Justify::centre  ? right - half(Width()) - half(width)
                   : alignment == Justify::right ? right - width
                                                 : left;
-    const MenuRect before = GetGivenPlace(*this);
+    beforeGrowth = GetRectBeforeGrowth();
     SetRect(At(x, top + std::max(Height() / 2 - height / 2, 0), width, height));
-    NoteGrowth(*this, before);
+    grown = GetRect();
 }
 
 void Options_Text::Draw() {

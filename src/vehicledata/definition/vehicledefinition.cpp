@@ -277,7 +277,8 @@ void VehicleDefinition::Reader::FindTireBrand() {
     setup.SetTireBrand(car.TireBrand, car.qualifier);
     const auto* brand = tireManager.FindBrand(car.TireBrand, car.qualifier);
     if (!brand) {
-        file.Report("*.hdv file references unknown tire compound \"%s\"", car.TireBrand.c_str());
+        file.Report("*.hdv file references unknown tire compound \"%s\"",
+                    std::string(GetPathFileName(car.TireBrand)).c_str());
         return;
     }
     for (const GarageSetup::General k : {GarageSetup::FrontTireCompound, GarageSetup::RearTireCompound})

@@ -53,19 +53,22 @@ void LoadModel(VehicleGraphics& graphics, std::string_view sceneFile) {
         graphics.fittings->info.ReadWithUpgrades(
             entry->cockpitFile.empty() ? entry->file : entry->cockpitFile, entry->upgrades, *slot.upgrades);
     SetTextureDetail(ChooseTextureDetail(graphics.controlMode));
-    const MissingFiles missing(entry ? entry->graphicsFile : "");
-    const bool loaded = vidMan->trackScene->LoadSceneFile(sceneFile, Scene::keepUnprepared) == 0;
-    if (entry) {
-        if (!loaded)
-            TRACE(1, "Unable to read %s of the vehicle %s: %s", entry->graphicsFile.c_str(),
-                  entry->file.c_str(), GetEngineError().text.c_str());
-        ReportMissingFiles(*entry, entry->graphicsFile, missing);
+    std::optional<MissingFiles> missing;
+    if (entry) missing.emplace(entry->graphicsFile);
+    if (vidMan->trackScene->LoadSceneFile(sceneFile, Scene::keepUnprepared) != 0)
+        TRACE(
+            1, "Unable to read %s: %s",
+            (entry ? entry->graphicsFile + " of the vehicle " + entry->file : std::string(sceneFile)).c_str(),
+            GetEngineError().text.c_str());
+    if (missing && !missing->files.empty()) {
+        ReportMissingFiles(*entry, entry->graphicsFile, *missing);
         constexpr size_t mostLines = 3;  // a whole field may lack the same
-        if (!missing.files.empty() && vehicleFaultLines.size() < mostLines)
-            vehicleFaultLines.push_back(
-                FormatText("%s lacks %s%s: see trace.txt", std::string(GetPathFileName(entry->file)).c_str(),
-                           missing.files.front().name.c_str(), missing.files.size() > 1 ? " and more" : ""));
+        if (vehicleFaultLines.size() < mostLines)
+            vehicleFaultLines.push_back(FormatText(
+                "%s lacks %s%s: see trace.txt", std::string(GetPathFileName(entry->file)).c_str(),
+                missing->files.front().name.c_str(), missing->files.size() > 1 ? " and more" : ""));
     }
+    missing.reset();
     NameVehicleMaterials(slot.index);
     if (!netComm->IsServer()) ApplyVehicleSkins(slot);
     steward->pitBoxes.numbersStale = true;
