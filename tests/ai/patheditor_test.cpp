@@ -369,8 +369,11 @@ TEST_F(PathEditor, ARecordingIsHiddenWithTheWaypointsAndNamingSaysWhatItNeeds) {
     bar.Press("show pit waypoints");
     EXPECT_TRUE(waypointEditor->markers.recorded);
 
+    bar.Press("<-- Back", "record a path", "press to stop", "add new path as main");
+    EXPECT_TRUE(path.IsMainPathComplete()) << "a car that stood has recorded nothing";
+
     ClearScreenMessages();
-    bar.Press("<-- Back", "path sub menu", "Name a new path");  // there are no menus
+    bar.Press("path sub menu", "Name a new path");  // there are no menus
     EXPECT_EQ(CountScreenMessages(), 1u);
 }
 
