@@ -103,7 +103,7 @@ TEST_F(Catalogue, VehiclesSurviveARebuildAndTheirSlotsFollow) {
     AddCar("A\\broken", "GT", "T", "Sounds=\"missing\"");
     Load("Vehicle Filter = GT|CUP\n");
     ASSERT_EQ(GetVehicleEntries().size(), 3u);
-    EXPECT_THAT(root.ReadTrace(), HasSubstr("GT.veh matches an existing vehicle"));
+    EXPECT_THAT(root.ReadTrace(), HasSubstr("has the same filename"));
     ASSERT_TRUE(SelectVehicleByFileName("gt"));
     const VehicleEntry* gt = GetCurrentVehicleEntry();
     dynMan->slots[3].SetVehicle(gt->catalogueIndex);
