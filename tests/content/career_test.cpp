@@ -486,6 +486,20 @@ TEST(SessionSimulation, APenaltyAtTheFlagCostsItsPlacesAlsoAgainstThoseWhoAreYet
     EXPECT_EQ(own.place, 3);
 }
 
+TEST(SessionSimulation, WhoseFuelDoesNotLastStopsForMore) {
+    CareerSession session;
+    session.SetUpRace(2, 10);
+    playerFile->Current().failureRate.SetClamped(3);
+    ASSERT_TRUE(session.Load());
+    for (const auto& [slot, laps] : {std::pair(1, 4.5f), {2, 10.5f}})
+        session.Car(slot).SetFuel(laps * session.Slot(slot).aiDriver->plan.fuelPerLap);
+    SimulateRestOfSession(nullptr);
+    const VehicleScoring &thirsty = *session.Slot(1).scoring, &other = *session.Slot(2).scoring;
+    EXPECT_EQ(std::tuple(thirsty.pitStops, thirsty.GetPitLap(0), thirsty.GetPitLap(1)), std::tuple(1, 4, -1));
+    EXPECT_GT(thirsty.GetLapTime(4), thirsty.bestLap + 20);
+    EXPECT_EQ(other.pitStops, 0);
+}
+
 // --- seasons --------------------------------------------------------------------------------------
 
 TEST(CareerSeason, WalksThroughTheSessionsOfItsWeekends) {
