@@ -132,20 +132,11 @@ int FindTrackIndexByFile(std::string_view path) {
 const TrackEntry* FindTrackEntryByFile(std::string_view path) {
     return GetTrackEntry(FindTrackIndexByFile(path));
 }
-const TrackEntry* FindTrackByEventName(std::string_view event) {
-    return GetTrackEntry(FindIndex([&](const TrackEntry& track) {
-        const std::optional<std::string> name = GetTrackProperty("EventName", track.name);
-        return name && TextEqualNoCase(*name, event);
-    }));
-}
 bool IsTrackName(std::string_view name) { return FindIndexByName(name) >= 0; }
 
 void SetCurrentTrackIndex(int i) { currentTrack = i; }
 void SelectTrackByName(std::string_view name) { SelectIfFound(FindIndexByName(name)); }
 void SelectTrackByFile(std::string_view path) { SelectIfFound(FindTrackIndexByFile(path)); }
-void SelectTrackByEventName(std::string_view event) {
-    if (const TrackEntry* track = FindTrackByEventName(event)) SelectTrackByName(track->name);
-}
 
 void SetCurrentTrackFiles(PlayerFile& profile) {
     const TrackEntry* track = GetCurrentTrackEntry();

@@ -30,14 +30,12 @@ const TrackEntry* GetCurrentTrackEntry();
 const TrackEntry* GetTrackEntry(int i);
 [[nodiscard]] int FindTrackIndexByFile(std::string_view path);  // folder and extension do not count
 const TrackEntry* FindTrackEntryByFile(std::string_view path);
-const TrackEntry* FindTrackByEventName(std::string_view event);
 [[nodiscard]] bool IsTrackName(std::string_view name);
 
 // --- selecting: without such a track the current one stays ---
 void SetCurrentTrackIndex(int i);
 void SelectTrackByName(std::string_view name);
 void SelectTrackByFile(std::string_view path);
-void SelectTrackByEventName(std::string_view event);
 // Stores the current track's files in the profile; nothing without one.
 void SetCurrentTrackFiles(PlayerFile& profile);
 
