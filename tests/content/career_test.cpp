@@ -534,6 +534,21 @@ TEST(CareerSeason, HasOpponentsAlsoWhenTheFilterOfTheSeriesEndsInAnExclusion) {
     EXPECT_EQ(session.Enter(7).CountActiveOpponents(), 7);
 }
 
+TEST(CareerSeason, EqualPointsGoByTheBetterFinishes) {
+    const CareerSession session;
+    CareerSeason& season = session.Enter(3);
+    const auto finish = [](SeasonDriverRecord& driver, float points, std::initializer_list<int32_t> places) {
+        driver.SeasonPoints = points;
+        std::ranges::copy(places, driver.FinishPosition.begin());
+    };
+    finish(season.player, 8, {3, 2});
+    finish(season.opponents[0], 8, {2, 4});
+    finish(season.opponents[1], 8, {4, 1});
+    finish(season.opponents[2], 9, {1, 3});
+    const auto* rivals = season.opponents.data();
+    EXPECT_THAT(season.GetStandings(), testing::ElementsAre(rivals + 2, rivals + 1, &season.player, rivals));
+}
+
 TEST(CareerSeason, IsWonOverBothTracks) {
     CareerSession session;
     session.Enter(2, 1, 0);  // it has a race all the same

@@ -253,10 +253,28 @@ TEST(CareerMenus, ASeriesWithoutOptionalKeysHasItsWeekendAndItsSeason) {
 
     menus.Click("Career");
     menus.Click(OnRow(menus, App_Selbox_SeasonList, 0));
-    for (const char* button : {"New season", "Next", "Enter season", "Go to track"}) menus.Click(button);
-    ASSERT_TRUE(menus.WaitUntil([&] { return menus.IsInSession(); }, 1));
-    EXPECT_EQ(GetCurrentTrackEntry()->name, "PlainTwo");
-    EXPECT_GT(dynMan->GetActiveCount(), 2);
+    for (const char* button : {"New season", "Next", "Enter season"}) menus.Click(button);
+    for (const char* track : {"PlainTwo", "PlainOne"}) {
+        menus.Click("Go to track");
+        ASSERT_TRUE(menus.WaitUntil([&] { return menus.IsInSession(); }, 1));
+        EXPECT_EQ(GetCurrentTrackEntry()->name, track);
+        EXPECT_GT(dynMan->GetActiveCount(), 2);
+        while (!game->IsRaceSession()) {
+            menus.Wait(0.1f);
+            menus.Click("Next session");
+            menus.Wait(0.1f);
+        }
+        menus.Drive();
+        menus.LeaveDriving();
+        for (const char* button : {"Skip to the end", "Results", "End weekend", "Continue"}) {
+            menus.Click(button);
+            menus.Wait(0.1f);
+        }
+    }
+    EXPECT_EQ(menus.Find(APP_TextValue_SeasonStatus).caption1, "Finished");
+    EXPECT_THAT(GetRows(menus, APP_Unique_Selbox_CH_PreraceDriverStandings).back(), StartsWith("Player\t"))
+        << "without a table of points the finishes decide";
+    EXPECT_EQ(career.TotalChampionships, 0);
 }
 
 TEST(CareerMenus, AProgramThatIsClosedOnAPageLeavesThatPage) {
