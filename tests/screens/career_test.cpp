@@ -307,6 +307,19 @@ TEST(CareerMenus, LookingAtASeasonLeavesTheNextRaceAsItWas) {
     EXPECT_EQ(GetCurrentTrackEntry()->name, "Rookmoor");
 }
 
+TEST(CareerMenus, AReplayOfAnotherSeriesLeavesTheChosenOpponentsInTheProfile) {
+    GameMenus menus({.prepare = AddPlainSeries});
+    playerFile->mode[grandPrixMode].allowedVehicles.Set("WREN !NO_AI");
+    playerFile->SetGameMode(replayMode);  // as when one is opened
+    ASSERT_TRUE(game->LoadMod("plain"));
+    ASSERT_TRUE(playerFile->Save());
+    EXPECT_THAT(menus.Read("Forgeyard/UserData/Player/Player.plr"),
+                HasSubstr("GPRIX Allowed Vehicles=\"WREN !NO_AI\""));
+    menus.GoTo("KV2_MAIN");
+    playerFile->SetGameMode(grandPrixMode);
+    EXPECT_EQ(playerFile->mode[grandPrixMode].allowedVehicles.current, "WREN !NO_AI");
+}
+
 TEST(CareerMenus, ABegunSeasonIsNotLostWithoutAQuestion) {
     GameMenus menus;
     EnterWrenCup(menus);
