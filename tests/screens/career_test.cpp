@@ -235,6 +235,8 @@ TEST(CareerMenus, AWeekendBesideASeasonKeepsToTheRulesOfTheMod) {
 TEST(CareerMenus, ASeriesWithoutOptionalKeysHasItsWeekendAndItsSeason) {
     GameMenus menus({.commandLine = "+profile Player +kvn=plain.kvn", .prepare = AddPlainSeries});
     ASSERT_EQ(FolderRegistry::Get().modName, "plain");
+    menus.Frame();
+    EXPECT_EQ(menus.Find(APP_TextValue_CurrentKVN).caption1, "plain") << "it has no other name";
     playerFile->mode[grandPrixMode].opponents.SetClamped(5);
     menus.GoTo("TRACK_EVENTS");
     const std::vector<std::string> rows = GetRows(menus, APP_Selbox_TrackList);
