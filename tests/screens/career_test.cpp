@@ -245,6 +245,7 @@ TEST(CareerMenus, ASeriesWithoutOptionalKeysHasItsWeekendAndItsSeason) {
     menus.GoTo("KV2_MAIN");
     menus.StartSession();
     EXPECT_EQ(GetCurrentTrackEntry()->name, "PlainTwo");
+    EXPECT_EQ(GetTrackName(), "PlainTwo");
     EXPECT_EQ(dynMan->GetActiveCount(), 6);
     for (const VehicleSlot& slot : field::Slots()) EXPECT_NE(slot.GetDriverName(), "");
     menus.Drive();

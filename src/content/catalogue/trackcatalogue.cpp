@@ -161,7 +161,10 @@ std::optional<std::string> GetTrackProperty(std::string_view key, std::string_vi
     return value ? std::optional<std::string>(*value) : std::nullopt;
 }
 std::string GetEventName() { return GetTrackProperty("EventName").value_or(""); }
-std::string GetTrackName() { return GetTrackProperty("TrackName").value_or(""); }
+std::string GetTrackName() {
+    const TrackEntry* current = GetCurrentTrackEntry();
+    return GetTrackProperty("TrackName").value_or(current ? current->name : "");
+}
 std::string GetVenueName() { return GetTrackProperty("VenueName").value_or(""); }
 
 int32_t GetTrackChecksum(std::string_view path) {

@@ -44,7 +44,7 @@ void SetCurrentTrackFiles(PlayerFile& profile);
 [[nodiscard]] std::optional<std::string> GetTrackProperty(std::string_view key,
                                                           std::string_view trackName = {});
 [[nodiscard]] std::string GetEventName();
-[[nodiscard]] std::string GetTrackName();
+[[nodiscard]] std::string GetTrackName();  // without one, that of its file
 [[nodiscard]] std::string GetVenueName();
 
 // Of the database beside the path; tells whether two installations hold the same. -1 without one.
