@@ -278,6 +278,7 @@ TEST(CareerMenus, ASeriesWithoutOptionalKeysHasItsWeekendAndItsSeason) {
     EXPECT_THAT(GetRows(menus, APP_Unique_Selbox_CH_PreraceDriverStandings).back(), StartsWith("Player\t"))
         << "without a table of points the finishes decide";
     EXPECT_EQ(career.TotalChampionships, 0);
+    EXPECT_EQ(career.Money, 0) << "he has beaten nobody";
 }
 
 TEST(CareerMenus, AProgramThatIsClosedOnAPageLeavesThatPage) {
