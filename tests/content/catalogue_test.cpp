@@ -83,7 +83,7 @@ TEST_F(Catalogue, TracksAreFilteredSortedAndChosen) {
          {"long.scn matches an existing scene", "by 1 character", "Erroneous line->\"F3\"=Dry"})
         EXPECT_THAT(root.ReadTrace(), HasSubstr(text));
 
-    SelectTrackByEventName("CLASSIC");
+    SelectTrackByName("LONG");
     SelectTrackByFile("Nowhere\\Unknown.scn");
     SetCurrentTrackFiles(*playerFile);
     EXPECT_THAT(playerFile->aiDatabaseFile.current, testing::EndsWith("A\\Long.AIW"));

@@ -82,6 +82,12 @@ TEST_F(SpareVehicle, TellsThePhysicsWhereItsPartsAreAndLeavesNothingBehind) {
     EXPECT_EQ(GetMaterialLibrary().Count(), materials);
 }
 
+TEST_F(SpareVehicle, IsSeenFromOverItsWheelsWithoutAnEyePoint) {
+    session.Write("Forgeyard/Vehicles/Wren/wren_cockpit.ini", "BodySparks=1\n");
+    Load();
+    EXPECT_THAT(graphics.eyePoint, IsAt(Vec3(0, 1.05f, -0.025f)));
+}
+
 TEST_F(SpareVehicle, IsABoxWithoutAModel) {
     session.Write("broken.scn", "INSTANCE=SLOT050 {\nMESHFILE=NOTHING.GMT\n}\n");
     for (const std::string& file : {std::string(), session.Path() + "broken.scn"}) {

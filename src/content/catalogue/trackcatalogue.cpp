@@ -138,20 +138,11 @@ int FindTrackIndexByFile(std::string_view path) {
 const TrackEntry* FindTrackEntryByFile(std::string_view path) {
     return GetTrackEntry(FindTrackIndexByFile(path));
 }
-const TrackEntry* FindTrackByEventName(std::string_view event) {
-    return GetTrackEntry(FindIndex([&](const TrackEntry& track) {
-        const std::optional<std::string> name = GetTrackProperty("EventName", track.name);
-        return name && TextEqualNoCase(*name, event);
-    }));
-}
 bool IsTrackName(std::string_view name) { return FindIndexByName(name) >= 0; }
 
 void SetCurrentTrackIndex(int i) { currentTrack = i; }
 void SelectTrackByName(std::string_view name) { SelectIfFound(FindIndexByName(name)); }
 void SelectTrackByFile(std::string_view path) { SelectIfFound(FindTrackIndexByFile(path)); }
-void SelectTrackByEventName(std::string_view event) {
-    if (const TrackEntry* track = FindTrackByEventName(event)) SelectTrackByName(track->name);
-}
 
 void SetCurrentTrackFiles(PlayerFile& profile) {
     const TrackEntry* track = GetCurrentTrackEntry();
@@ -176,7 +167,10 @@ std::optional<std::string> GetTrackProperty(std::string_view key, std::string_vi
     return value ? std::optional<std::string>(*value) : std::nullopt;
 }
 std::string GetEventName() { return GetTrackProperty("EventName").value_or(""); }
-std::string GetTrackName() { return GetTrackProperty("TrackName").value_or(""); }
+std::string GetTrackName() {
+    const TrackEntry* current = GetCurrentTrackEntry();
+    return GetTrackProperty("TrackName").value_or(current ? current->name : "");
+}
 std::string GetVenueName() { return GetTrackProperty("VenueName").value_or(""); }
 
 int32_t GetTrackChecksum(std::string_view path) {

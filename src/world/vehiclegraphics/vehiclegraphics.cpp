@@ -230,10 +230,11 @@ class ModelSurvey {
     Instance& body;
 };
 
-void PlaceCameraPoints(VehicleGraphics& graphics, bool hasCockpitInfo) {
+// Without an eye point the driver would look out from under the floor.
+void PlaceCameraPoints(VehicleGraphics& graphics, bool ownModel) {
     const CockpitInfo& info = graphics.fittings->info;
     graphics.flowCentre = info.flowCentre;
-    if (hasCockpitInfo) {
+    if (ownModel && info.eyePoint != Vec3()) {
         graphics.cameraTarget = info.cameraTarget;
         graphics.tvCameraPosition = info.cameraTarget + info.tvOffset;
         graphics.eyePoint = info.eyePoint;
