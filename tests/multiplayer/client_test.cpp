@@ -329,10 +329,8 @@ TEST(NetClientWithMenus, WhoWatchesFromThePitsIsPutIntoTheCarThatIsHandedToHim) 
     mpFile->spectatorMode.SetClamped(true);
     netComm->ParseCommandLine("+connect " + EndpointText(Loopback(host.Port())));
     netComm->AutoJoin();
-    menus.Frame();
-    menus.Click(APP_Button_TeamDriver);
     VehicleSlot& slot = dynMan->slots[0];
-    ASSERT_TRUE(until([&] { return dynMan->GetViewedSlot() == &slot; }));
+    ASSERT_TRUE(until([&] { return dynMan->GetViewedSlot() == &slot; })) << "a watcher chooses no car";
     netComm->SelectNextPassenger();
     ASSERT_TRUE(until([] { return netComm->GetMyDriverIndex() == 1; }));
     ASSERT_TRUE(options->monitorMode);

@@ -440,12 +440,12 @@ bool NetVehicles::LoadSlot(int index, const NetPlayerInfo& driver, int node) {
     return true;
 }
 
-bool NetVehicles::UnloadSlot(int index) {
+bool NetVehicles::UnloadSlot(int index, bool tell) {
     VehicleSlot& slot = dynMan->slots.at(size_t(index));
-    const bool alreadyTold = IsStored(index);
+    tell = tell && !IsStored(index);  // of a stored one they have heard
     stored[size_t(index)] = failed[size_t(index)] = false;
     if (!slot.IsInUse()) return false;
-    if (!alreadyTold) TellOfLeaving(slot);
+    if (tell) TellOfLeaving(slot);
     TRACE(1, "*** UNLOADING Slot \"%s\" (unmapSlotID %d) @ et=%8.4f", slot.GetDriverName().c_str(), index,
           game->GetSimTime());
     if (netComm->IsHosting()) RecordDeparture(slot);
