@@ -8,6 +8,7 @@
 #include "multiplayer/messages/netreceiver.h"
 #include "multiplayer/messages/netsender.h"
 #include "multiplayer/rules/boots.h"
+#include "multiplayer/session/qualifyingorder.h"
 #include "multiplayer/session/sessionchanges.h"
 #include "racecontrol/field.h"
 #include "racecontrol/steward.h"
@@ -221,6 +222,24 @@ TEST_F(NetClient, FollowsToTheGridOfARaceAndOnToTheNextTrack) {
     TakeSlot();
     EXPECT_EQ(GetVenueName(), "Rookmoor");
     EXPECT_EQ(dynMan->GetActiveCount(), 2);
+}
+
+TEST_F(NetClient, WhoJoinsARunningRaceHasTheHostsGridAndStandsBehindIt) {
+    host.session = SessionNumber::race;
+    host.settings.aiSlotMask = 2;
+    host.Publish();
+    ASSERT_EQ(Join(), NetComm::JoinState::joined);
+    ASSERT_TRUE(client.Load());
+    ASSERT_TRUE(Until([] { return game->IsRaceSession() && game->GetState() == GameState::Run; }));
+    host.Tell(SystemEvent::SyncNotify, Hex("02  49 00"));
+    ASSERT_TRUE(Until([] { return netComm->qualifying->Lists(73); }));
+    game->SetSessionPhase(SessionPhase::green);
+    TakeSlot();
+    host.Tell(SystemEvent::NetAIInfo, Hex("49  00 00 10 00  00 00 00 00 00 00 00 00") + "Robo" +
+                                          Hex("00 02") + "not_here" + Hex("00 00"));
+    ASSERT_TRUE(Until([] { return dynMan->GetActiveCount() == 3; }));
+    EXPECT_EQ(std::tuple(client.Slot(73).gridNumber, client.Slot(0).gridNumber, client.Slot(5).gridNumber),
+              std::tuple(1, 2, 3));
 }
 
 TEST_F(NetClient, ARaceThatIsBegunAnewDoesNotGoOnWithTheClockOfTheOneBefore) {

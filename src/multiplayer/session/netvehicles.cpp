@@ -211,9 +211,12 @@ void PutAtStart(VehicleSlot& slot) {
 void EnterSession(VehicleSlot& slot, int node) {
     if (netComm->IsHosting() && node != noNode) WelcomeBack(slot, node);
     steward->BuildStartingGrid(slot.index);
-    if (!netComm->IsHosting() && game->IsRaceSession() && !IsSessionUnderway() &&
-        netComm->qualifying->Lists(slot.index))
-        netComm->qualifying->ApplyServerQualifyingOrder();
+    if (const QualifyingOrder& grid = *netComm->qualifying; !netComm->IsHosting() && game->IsRaceSession()) {
+        if (IsSessionUnderway())
+            grid.NumberLatecomers();
+        else if (grid.Lists(slot.index))
+            grid.ApplyServerQualifyingOrder();
+    }
     if (game->IsRunning()) {
         // Each instance has its own order of loading, but all must give out the garages alike. In a race
         // everybody keeps his stall.
