@@ -40,7 +40,7 @@ void RefreshVehicleViews() {
             graphics->SetVehicleViewMode(graphics->viewMode, true);
 }
 
-// Also one that is paused or has yet to start: nobody else would end its loop.
+// Also stops a sound that is paused or has yet to start: nothing else would end its loop.
 void StopCameraSound(beepSoundSystem::beepSound* sound) {
     if (sound) sound->Stop();
 }
@@ -172,7 +172,7 @@ void CameraManager::Update() {
     if (!mirrorSetUp) mirrorSetUp = attached->mirror.SetupMirror(mainView);
     cameraEditor.Update();
     ShowRaceHudPage(false);  // the cameras that have it switch it on again
-    // In the editor the camera goes on showing, but nothing changes the view.
+    // While the editor is open the camera follows its target, but no key changes the view.
     if (!skipNextUpdate.exchange(false)) IsCameraEditorActive() ? current->Update() : StepCamera();
     if (cameraEditor.fly.GetView()) ShowRaceHudPage(false);
     if (soundSystem) PlaceListener();

@@ -118,7 +118,7 @@ void RearviewMirror::ConfigureRearView() {
         nullptr);
     rearView->lodFactor = 0.5f;
     rearView->SetFlag(View::particles, profile.rearviewParticles);
-    rearView->SetFlag(View::shadowMaps | View::flag400, false);
+    rearView->SetFlag(View::shadowMaps, false);
     rearView->SetClipPlanes(profile.rearviewFrontClip > 0 ? profile.rearviewFrontClip : rearView->nearClip,
                             profile.rearviewBackClip > 0 ? profile.rearviewBackClip : rearView->farClip);
 }

@@ -255,7 +255,7 @@ void CollisionMesh::BuildFromInstances(uint32_t vertexBudget, double tolerance, 
         if (kind == CollisionBuildKind::ShadowCasters) return;
         checksum = AddSupportHull(builder, instance);
     }
-    // Who brings a mesh for collisions alone has simplified it already.
+    // A mesh that was made for collisions alone is simple enough already.
     const bool simplified = std::any_of(instance.meshes.begin(), instance.meshes.end(), [](const auto& mesh) {
         constexpr uint32_t collisionOnly = Mesh::collisionTarget | Mesh::hidden;
         return (mesh->flags & collisionOnly) == collisionOnly;

@@ -1,4 +1,4 @@
-// The one question that nearly everybody asks of the track.
+// The height of the track's ground at a point, for those who need nothing else of its mesh.
 #pragma once
 
 #include "collision/mesh/collisionmesh.h"

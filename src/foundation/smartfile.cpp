@@ -130,7 +130,7 @@ class MemoryFileStore {
     }
     Contents Create(std::string_view name) {
         const std::lock_guard guard(lock);
-        // Who still reads the old file keeps it.
+        // A new text, not the old one emptied: somebody may still read that.
         return files[std::string(name)] = std::make_shared<std::string>();
     }
     void Replace(std::string_view name, Contents contents) {
@@ -252,7 +252,7 @@ std::unique_ptr<Backend> OpenForWriting(std::string_view name, SmartFile::Kind k
         return file;
     }
     if (append) {
-        // A file goes on as it is: two forms in one file could not be read back.
+        // Appends in the form that the file has: one that is compressed in part could not be read back.
         std::FILE* const existing = OpenPlain(name, "rb");
         if (!existing) return nullptr;
         const bool compressed = HasGzipMark(existing);

@@ -49,7 +49,6 @@ class Thread {
     Thread(const Thread&) = delete;
     Thread& operator=(const Thread&) = delete;
 
-    void SetFunction(Function f) { function = std::move(f); }
     bool Start();  // returns once the function has called Enter; false when it runs already
 
     // For the function itself.

@@ -28,7 +28,7 @@ std::string HidePassword(std::string_view commandLine) {
     std::string text(commandLine);
     const size_t at = FindTextNoCase(text, option);
     if (at == std::string::npos) return text;
-    // "=" is a slip, but what follows it is meant to be secret all the same.
+    // "+password=WORD" is a slip of the user, but the word is secret all the same.
     const size_t start = std::min(text.find_first_not_of(" =", at + option.size()), text.size());
     size_t end = text.find(' ', start);
     if (start < text.size() && text[start] == '"')

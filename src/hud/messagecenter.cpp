@@ -304,5 +304,3 @@ void PostRemoveMessageEvent(std::string_view text, bool contains) {
     event->Put(0, uint8_t(contains));
     event->PutText(1, text);
 }
-
-void PostChatDeactivateEvent() { PostVfxEvent(VfxEvent::DeactivateChatInputBox, 0); }

@@ -104,4 +104,3 @@ void ShowMessageHistory();
 
 [[nodiscard]] std::string FormatChatPrefix(std::string_view sender);
 [[nodiscard]] std::string FormatChatLine(std::string_view message, std::string_view sender);  // "" for ""
-void PostChatDeactivateEvent();

@@ -158,6 +158,7 @@ constexpr ControlInfo controlsInFileOrder[controlCount] = {
     {CC_ResetFFB, "ResetFFB", "Reset FFB", "Control - Reset Force Feedback", OnPress},
     {CC_ToggleMFDA, "ToggleMFDA", "Standard Display", "Control - Standard Display", OnPress},
     {CC_ToggleMFDB, "ToggleMFDB", "Pit Display", "Control - Pit Display", OnPress},
+    // Controller files have the keys of these two the other way round.
     {CC_ToggleMFDC, "ToggleMFDC", "Driving Aids", "Control - Vehicle Status", OnPress},
     {CC_ToggleMFDD, "ToggleMFDD", "Vehicle Status", "Control - Driving Aids", OnPress},
     {CC_ToggleMFDE, "ToggleMFDE", "Extra Info", "Control - Extra Info", OnPress},
@@ -171,6 +172,8 @@ constexpr auto controlsById = [] {
     for (const ControlInfo& info : controlsInFileOrder) byId[info.id] = &info;
     return byId;
 }();
+static_assert(std::ranges::all_of(controlsById, [](const ControlInfo* info) { return info && info->name; }),
+              "every control needs its row in the table");
 
 }  // namespace
 

@@ -12,7 +12,8 @@ constexpr uint32_t newestFormat = 1;
 class NetInterfaceRegistry {
   public:
     ~NetInterfaceRegistry() {
-        // Whoever listened to these has gone by now.
+        // At the end of the program the owners of these interfaces are gone: they must not be called any
+        // more.
         for (const auto& net : living) net->GetManager().Silence();
     }
     NetInterface* Add(std::unique_ptr<NetInterface> net) {

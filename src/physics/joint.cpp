@@ -33,14 +33,14 @@ bool pmJoint::Bind(std::initializer_list<pmPointMass*> bodies, std::initializer_
     RowSettings stiff;
     stiff.damperRate = stiff.maxForce = infinity;
     stiff.minForce = -infinity;
-    stiff.minError = stiff.maxError = type.restError;
+    stiff.minError = stiff.maxError = type.special.restError;
     settings.fill(stiff);
     pmRow unloaded;  // no impulse has reached a limit yet, not even one that a file brings
     unloaded.lower = -infinity, unloaded.upper = infinity;
     rows.fill(unloaded);
     stability = QuantizeSqrtByte(1);
     isoBreakLimit = false;
-    locationSolving = type.solvesLocation;
+    locationSolving = type.special.solvesLocation;
     if (Has(Counter)) counter = uint8_t(RunTimeRandom());
     axesA = {Vec3d(1, 0, 0), Vec3d(0, 1, 0), Vec3d(0, 0, 1)};
     axisB = {1, 0, 0};
@@ -83,7 +83,7 @@ bool pmJoint::BindRigidRigid(pmRigidBody& a, pmRigidBody& b, double step) {
 // --- parameters -----------------------------------------------------------------------------------
 
 bool pmJoint::SetOriOffset(const Matrix33d& offset) {
-    if (!type.hasOriOffset || type.keepsOriOffset) return false;
+    if (type.special.oriOffset != OriOffset::adjustable) return false;
     for (int i = 0; i < 3; ++i)
         if (!offset.Row(i).IsFinite()) return false;
     oriOffset = offset;
@@ -91,7 +91,7 @@ bool pmJoint::SetOriOffset(const Matrix33d& offset) {
 }
 
 std::optional<Matrix33d> pmJoint::GetOriOffset() const {
-    if (!type.hasOriOffset) return {};
+    if (type.special.oriOffset == OriOffset::none) return {};
     return oriOffset;
 }
 

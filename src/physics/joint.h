@@ -9,6 +9,14 @@ namespace pTavik {
 // Which bodies a type takes.
 enum class BodyKinds { pointPoint, rigidPoint, rigidRigid, threeRigid, fourRigid };
 
+enum class OriOffset { none, fixed, adjustable };
+
+struct JointSpecials {
+    OriOffset oriOffset = OriOffset::none;
+    double restError = 0;
+    bool solvesLocation = true;
+};
+
 struct JointType {
     std::string_view name;
     BodyKinds bodies;
@@ -16,9 +24,7 @@ struct JointType {
     bool isotropic;    // one set of parameters serves all rows
     uint64_t scalars;  // a bit for each parameter that it has
     uint8_t vectors;
-    bool hasOriOffset = false, keepsOriOffset = false;  // the second: it can't be changed
-    double restError = 0;
-    bool solvesLocation = true;
+    JointSpecials special = {};
 };
 
 class pmJoint : public pmBaseConstraint {

@@ -6,6 +6,7 @@
 #include "foundation/units.h"
 #include "physics/constraintsystem.h"
 #include "physics/joint.h"
+#include "physics/rotation.h"
 
 namespace pTavik {
 
@@ -15,19 +16,34 @@ template <class... Numbers>
 constexpr uint64_t Bits(Numbers... numbers) {
     return ((uint64_t(1) << numbers) | ...);
 }
-constexpr uint64_t Range(int first, int last) {
-    uint64_t bits = 0;
-    for (int i = first; i <= last; ++i) bits |= uint64_t(1) << i;
-    return bits;
-}
-// Parameters of all rows in one, of each row, and of a single row.
-constexpr uint64_t iso = Bits(2, 3, 6, 14, 17, 20, 21, 22, 23, 26, 29, 30, 31, 32, 35, 39, 40);
-constexpr uint64_t plunge = iso & ~Bits(22, 31);
-constexpr uint64_t aniso = Range(2, 8) | Range(11, 38) | Bits(40);
-constexpr uint64_t single = Bits(2, 3, 6, 11, 14, 17, 20, 23, 26, 29, 32, 35, 36, 40);
-constexpr uint64_t counted = Bits(44);
+// A parameter with a value for each of three rows.
+constexpr uint64_t Rows(int first) { return Bits(first, first + 1, first + 2); }
+
+using B = pmBaseConstraint;
+// Which parameters a type has: one set for all its rows, a set for each row, or those of a single row.
+constexpr uint64_t iso =
+    Bits(B::SpringStability, B::SpringRate, B::DamperRate, B::MinForceOrTorque, B::MaxForceOrTorque,
+         B::MinError, B::MaxError, B::AutoError, B::Contacting, B::IsoBreakLimit, B::LocationSolving) |
+    Rows(B::AccumImpulse) | Rows(B::CurrentError);
+constexpr uint64_t plunge = iso & ~Bits(B::AccumImpulse + 2, B::CurrentError + 2);  // it has two rows
+constexpr uint64_t aniso = Bits(B::SpringStability, B::Contacting, B::LocationSolving) | Rows(B::SpringRate) |
+                           Rows(B::DamperRate) | Rows(B::Motor) | Rows(B::MinForceOrTorque) |
+                           Rows(B::MaxForceOrTorque) | Rows(B::AccumImpulse) | Rows(B::MinError) |
+                           Rows(B::MaxError) | Rows(B::CurrentError) | Rows(B::AutoError) |
+                           Rows(B::Breakability);
+constexpr uint64_t single =
+    Bits(B::SpringStability, B::SpringRate, B::DamperRate, B::Motor, B::MinForceOrTorque, B::MaxForceOrTorque,
+         B::AccumImpulse, B::MinError, B::MaxError, B::CurrentError, B::AutoError, B::Contacting,
+         B::Breakability, B::LocationSolving);
+constexpr uint64_t lever = single | Bits(B::Weight);
+constexpr uint64_t counted = Bits(B::Counter);
+constexpr uint64_t turning = single | Bits(B::AngleA);
+constexpr uint64_t gearbox = turning | Bits(B::Ratio, B::AngleB), differential = gearbox | Bits(B::AngleC);
 
 constexpr uint8_t axesOfA = 7, axisOfB = 8, offsetA = 16, offsetB = 32, offsetC = 64;
+
+constexpr JointSpecials fixedOriOffset{.oriOffset = OriOffset::fixed},
+    ownOriOffset{.oriOffset = OriOffset::adjustable};
 
 using enum BodyKinds;
 constexpr JointType types[] = {
@@ -38,24 +54,24 @@ constexpr JointType types[] = {
     {"AnisoBallJoint_1", rigidPoint, 3, false, aniso, axesOfA | offsetA},
     {"AnisoBallJoint_2", rigidRigid, 3, false, aniso, axesOfA | offsetA | offsetB},
     {"IsoPlungeJoint", rigidRigid, 2, true, plunge, axesOfA | offsetA | offsetB},
-    {"Bar_0", pointPoint, 1, true, single, 0, false, false, 1},
-    {"Bar_1", rigidPoint, 1, true, single, offsetA, false, false, 1},
-    {"Bar_2", rigidRigid, 1, true, single, offsetA | offsetB, false, false, 1},
-    {"Lever_2", threeRigid, 1, true, single | Bits(10), offsetA | offsetB | offsetC, false, false, 1},
-    {"Lever_3", threeRigid, 1, true, single | Bits(10), offsetA | offsetB | offsetC, false, false, 1},
-    {"IsoOriJoint_0", rigidRigid, 3, true, iso | counted, 0, true, true},
-    {"IsoOriJoint_1", rigidRigid, 3, true, iso | counted, 0, true},
-    {"AnisoOriJoint_0", rigidRigid, 3, false, aniso | counted, axesOfA, true, true},
-    {"AnisoOriJoint_1", rigidRigid, 3, false, aniso | counted, axesOfA, true},
-    {"AngularHinge", rigidRigid, 3, false, aniso | counted, axesOfA | axisOfB, true, true},
-    {"ConeTwist", rigidRigid, 3, false, aniso | counted, axesOfA, true},
-    {"RotJoint", rigidRigid, 1, true, single | Bits(41), 0, false, false, 0, false},
-    {"RotJoint_X", rigidRigid, 1, true, single | Bits(41), 0, false, false, 0, false},
-    {"RotJoint_Z", rigidRigid, 1, true, single | Bits(41), 0, false, false, 0, false},
-    {"Gearbox", threeRigid, 1, true, single | Bits(9, 41, 42), 0, false, false, 0, false},
-    {"Gearbox_Z", threeRigid, 1, true, single | Bits(9, 41, 42), 0, false, false, 0, false},
-    {"Differential", fourRigid, 1, true, single | Bits(9, 41, 42, 43), 0, false, false, 0, false},
-    {"Differential_ZX", fourRigid, 1, true, single | Bits(9, 41, 42, 43), 0, false, false, 0, false},
+    {"Bar_0", pointPoint, 1, true, single, 0, {.restError = 1}},
+    {"Bar_1", rigidPoint, 1, true, single, offsetA, {.restError = 1}},
+    {"Bar_2", rigidRigid, 1, true, single, offsetA | offsetB, {.restError = 1}},
+    {"Lever_2", threeRigid, 1, true, lever, offsetA | offsetB | offsetC, {.restError = 1}},
+    {"Lever_3", threeRigid, 1, true, lever, offsetA | offsetB | offsetC, {.restError = 1}},
+    {"IsoOriJoint_0", rigidRigid, 3, true, iso | counted, 0, fixedOriOffset},
+    {"IsoOriJoint_1", rigidRigid, 3, true, iso | counted, 0, ownOriOffset},
+    {"AnisoOriJoint_0", rigidRigid, 3, false, aniso | counted, axesOfA, fixedOriOffset},
+    {"AnisoOriJoint_1", rigidRigid, 3, false, aniso | counted, axesOfA, ownOriOffset},
+    {"AngularHinge", rigidRigid, 3, false, aniso | counted, axesOfA | axisOfB, fixedOriOffset},
+    {"ConeTwist", rigidRigid, 3, false, aniso | counted, axesOfA, ownOriOffset},
+    {"RotJoint", rigidRigid, 1, true, turning, 0, {.solvesLocation = false}},
+    {"RotJoint_X", rigidRigid, 1, true, turning, 0, {.solvesLocation = false}},
+    {"RotJoint_Z", rigidRigid, 1, true, turning, 0, {.solvesLocation = false}},
+    {"Gearbox", threeRigid, 1, true, gearbox, 0, {.solvesLocation = false}},
+    {"Gearbox_Z", threeRigid, 1, true, gearbox, 0, {.solvesLocation = false}},
+    {"Differential", fourRigid, 1, true, differential, 0, {.solvesLocation = false}},
+    {"Differential_ZX", fourRigid, 1, true, differential, 0, {.solvesLocation = false}},
 };
 static_assert(std::size(types) == pmBaseConstraint::typeCount);
 
@@ -69,29 +85,6 @@ void SetFirstAxis(std::array<Vec3d, 3>& axes, const Vec3d& axis) {
     axes[0] = axis;
     axes[2] = Cross(axis, helper).Normalized();
     axes[1] = Cross(axes[2], axis);
-}
-
-// Axis times angle, to half a turn.
-Vec3d RotationVector(const Matrix33d& m) {
-    double w, v[3];
-    const double trace = m[0][0] + m[1][1] + m[2][2];
-    if (1 + trace > 0.0625) {
-        w = std::sqrt(1 + trace) / 2;
-        v[0] = (m[2][1] - m[1][2]) / (4 * w);
-        v[1] = (m[0][2] - m[2][0]) / (4 * w);
-        v[2] = (m[1][0] - m[0][1]) / (4 * w);
-    } else {
-        int i = m[1][1] > m[0][0] ? 1 : 0;
-        if (m[2][2] > m[i][i]) i = 2;
-        const int j = (i + 1) % 3, k = (i + 2) % 3;
-        v[i] = std::sqrt(1 + m[i][i] - m[j][j] - m[k][k]) / 2;
-        v[j] = (m[i][j] + m[j][i]) / (4 * v[i]);
-        v[k] = (m[i][k] + m[k][i]) / (4 * v[i]);
-        w = (m[k][j] - m[j][k]) / (4 * v[i]);
-    }
-    const Vec3d vector = Vec3d(v[0], v[1], v[2]) * (w < 0 ? -1 : 1);
-    const double length = vector.Length();
-    return length < 1e-12 ? vector * 2 : vector * (2 * std::atan2(length, std::fabs(w)) / length);
 }
 
 struct Twist {

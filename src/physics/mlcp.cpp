@@ -22,7 +22,7 @@ void LdltFactorSolve(double* a, double* b, int n) {
     }
 }
 
-// Row of the factor that the unknown would add to it.
+// The row that the unknown would add to the LDL^T factor, unscaled and scaled by the diagonal.
 void MlcpSolver::SolveRow(int driven) {
     for (size_t i = 0; i < freeOnes.size(); ++i) {
         double value = A(driven, freeOnes[i]);
@@ -57,7 +57,7 @@ void MlcpSolver::Free(int index) {
     places[size_t(index)] = free;
 }
 
-// Takes the unknown's row out of the factor. What stood behind it gets back what it had explained.
+// Removes the unknown's row from the LDL^T factor; the rows below get a rank-one update.
 void MlcpSolver::Hold(int index, Place at) {
     places[size_t(index)] = at;
     const auto found = std::find(freeOnes.begin(), freeOnes.end(), index);
@@ -73,7 +73,7 @@ void MlcpSolver::Hold(int index, Place at) {
         std::copy(from + removed + 1, from + i, to + removed);
         inverseDiagonal[size_t(i) - 1] = inverseDiagonal[size_t(i)];
     }
-    for (int k = removed; k < size - 1; ++k) {  // adds weight * update * updateT to the rest
+    for (int k = removed; k < size - 1; ++k) {  // adds weight * update * update^T
         const double value = update[size_t(k) + 1], old = 1 / inverseDiagonal[size_t(k)];
         const double diagonal = old + weight * value * value;
         const double gain = weight * value / diagonal;

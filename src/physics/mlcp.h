@@ -3,13 +3,14 @@
 
 #include <vector>
 
-// Solves a symmetric positive definite system of n unknowns in place, reading the lower triangle. `a` is used
-// up, `b` becomes the solution.
+// Solves a symmetric positive definite system of n unknowns in place by LDL^T factorisation, reading the
+// lower triangle. `a` is used up, `b` becomes the solution.
 void LdltFactorSolve(double* a, double* b, int n);
 
-// Finds x with a x = b + w, in which every unknown is either between its bounds with w = 0, or at the lower
-// one with w >= 0, or at the upper one with w <= 0. Unknowns are taken up one by one; those before stay right
-// by moving between the bounds and the factored part of the matrix (principal pivoting).
+// A mixed linear complementarity problem with bounds, by Dantzig's principal pivoting. Finds x with a x = b +
+// w, in which every unknown is either between its bounds with w = 0, or at the lower one with w >= 0, or at
+// the upper one with w <= 0. Unknowns are taken up one by one; those before stay right by moving between the
+// bounds and the factored part of the matrix. For joints; contacts iterate by themselves (contact.h).
 class MlcpSolver {
   public:
     // `a` is symmetric and positive definite, row by row; the bounds must enclose 0 and may be infinite. The

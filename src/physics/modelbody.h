@@ -66,9 +66,6 @@ class pmModelBody {
     }
     void SubtractForceAtPoint(const Vec3d& offset, const Vec3d& f) { AddForceAtPoint(offset, -f); }
     void AddForceAtWorldPoint(const Vec3d& point, const Vec3d& f) { AddForceAtPoint(point - position, f); }
-    void SubtractForceAtWorldPoint(const Vec3d& point, const Vec3d& f) {
-        SubtractForceAtPoint(point - position, f);
-    }
 
     // Saves the state, then steps with the velocities from before the step.
     void StepExplicit(double step);

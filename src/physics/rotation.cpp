@@ -10,6 +10,29 @@ Vec3d FreeTurn(const Vec3d& w, const Vec3d& l, const Matrix33d& inverseInertia, 
     return w * step - a * (0.5 * step * step) + (m / 6 + Cross(y, w) / 12) * (step * step * step);
 }
 
+// By way of the quaternion, from its largest part, so that it holds for half turns too.
+Vec3d RotationVector(const Matrix33d& m) {
+    double w, v[3];
+    const double trace = m[0][0] + m[1][1] + m[2][2];
+    if (1 + trace > 0.0625) {
+        w = std::sqrt(1 + trace) / 2;
+        v[0] = (m[2][1] - m[1][2]) / (4 * w);
+        v[1] = (m[0][2] - m[2][0]) / (4 * w);
+        v[2] = (m[1][0] - m[0][1]) / (4 * w);
+    } else {
+        int i = m[1][1] > m[0][0] ? 1 : 0;
+        if (m[2][2] > m[i][i]) i = 2;
+        const int j = (i + 1) % 3, k = (i + 2) % 3;
+        v[i] = std::sqrt(1 + m[i][i] - m[j][j] - m[k][k]) / 2;
+        v[j] = (m[i][j] + m[j][i]) / (4 * v[i]);
+        v[k] = (m[i][k] + m[k][i]) / (4 * v[i]);
+        w = (m[k][j] - m[j][k]) / (4 * v[i]);
+    }
+    const Vec3d vector = Vec3d(v[0], v[1], v[2]) * (w < 0 ? -1 : 1);
+    const double length = vector.Length();
+    return length < 1e-12 ? vector * 2 : vector * (2 * std::atan2(length, std::fabs(w)) / length);
+}
+
 void TurnOrientation(Matrix33d& orientation, const Vec3d& turn) {
     const double angle = turn.Length();
     if (angle > 0) orientation.RotateAxisAngleSmall(angle, turn / angle);

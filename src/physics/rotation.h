@@ -8,6 +8,9 @@
 // energy into every body that is not a ball.
 Vec3d FreeTurn(const Vec3d& w, const Vec3d& l, const Matrix33d& inverseInertia, double step);
 
+// The rotation vector (axis times angle, up to half a turn) of a rotation matrix.
+Vec3d RotationVector(const Matrix33d& m);
+
 // Turns an orientation by a rotation vector in world axes.
 void TurnOrientation(Matrix33d& orientation, const Vec3d& turn);
 

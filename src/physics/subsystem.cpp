@@ -44,8 +44,8 @@ int pmSubsystem::CountUniqueMotions() const {
     return int(motions.size());
 }
 
-// The rows' speeds by each other's impulses. The solver looks for whole impulses, not for changes: its bounds
-// must enclose 0.
+// Fills the matrix with the speed that each row gains from another one's impulse of 1. The solver looks for
+// whole impulses, not for changes, since its bounds must enclose 0.
 void pmSubsystem::Assemble() {
     const size_t n = rows.size();
     matrix.assign(n * n, 0.0);

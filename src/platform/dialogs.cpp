@@ -255,7 +255,7 @@ class DialogWindows::View {
         View& view = *static_cast<View*>(self);
         const int index = view.window.find(widget);
         Control& control = view.shown.controls[size_t(index)];
-        // A field that is being edited counts before the button does.
+        // Takes the focus from a field that is being edited, so that its text is reported before the press.
         if (dynamic_cast<Fl_Button*>(widget) && Fl::event() != FL_SHORTCUT) Fl::focus(widget);
         const DialogEvent::Kind kind = Read(*widget, control);
         view.Report({kind, view.number, index, control.value, control.text, control.selection});
@@ -283,7 +283,7 @@ void DialogWindows::Shared::Run() {
         {
             const std::lock_guard guard(lock);
             copies.swap(waiting);
-            // One that was made before the last key was known would take that key back.
+            // Copies from before the last reported key are dropped: showing one would take that key back.
             std::erase_if(copies, [&](const auto& entry) {
                 return entry.second.eventsAnswered != eventsTaken + events.size();
             });

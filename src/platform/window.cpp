@@ -425,7 +425,7 @@ bool IsUnattended() {
 
 void ShowMessageBox(std::string_view text, std::string_view caption) {
     const std::string message(text), title(caption);
-    // What cannot be shown must not get lost.
+    // Without a person there, or when the box cannot be shown, the text goes to the terminal.
     if (IsUnattended() || SDL_ShowSimpleMessageBox(0, title.c_str(), message.c_str(), nullptr) != 0)
         std::fprintf(stderr, "%s: %s\n", title.c_str(), message.c_str());
 }

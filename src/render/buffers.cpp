@@ -73,15 +73,6 @@ VertexDeclaration GetVertexDeclaration(uint32_t kinds) {
     }
 }
 
-VertexDeclaration FindVertexDeclaration(std::string_view name) {
-    if (name == "STANDARDDECL" || name == "GSHADEDECL" || name == "PSHADEDECL" || name == "PSHADEBUMPDECL")
-        return standardElements;
-    if (name == "PARTICLEDECL") return particleElements;
-    if (name == "SLWORLDDECL") return slElements;
-    if (name == "SCREENDECL") return screenElements;
-    return {};
-}
-
 int GetVertexStride(VertexKind kind) {
     switch (kind) {
         case boneVertices:

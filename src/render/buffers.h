@@ -105,6 +105,4 @@ struct IndexBuffer {  // 16-bit indices
 // How the vertices of those kinds lie in their streams; empty for kinds that shaders cannot read.
 using VertexDeclaration = std::span<const platform::VertexElement>;
 VertexDeclaration GetVertexDeclaration(uint32_t kinds);
-// By the name that description files use, such as "STANDARDDECL"; empty for an unknown one.
-VertexDeclaration FindVertexDeclaration(std::string_view name);
 int GetVertexStride(VertexKind kind);  // bytes; 0 for an unknown kind

@@ -54,7 +54,6 @@ void ShutdownEngine() {
     if (!ownDevice) return;
     colorBatch.clear();
     ownDevice->ReleaseDirect3D();
-    ownDevice->DestroyDeviceWindow();
     videoDrivers.Clear();
     renderDevice = nullptr;
     ownDevice.reset();
@@ -85,7 +84,6 @@ int PresentFrame(bool wait) { return renderDevice ? renderDevice->Present(wait) 
 void CloseDeviceWindow() {
     if (!renderDevice) return;
     renderDevice->ReleaseDevice();
-    renderDevice->DestroyDeviceWindow();
 }
 
 namespace {

@@ -256,18 +256,6 @@ void Font::SetDrawLevel(int mode, int level) {
     if (level >= 0 && level < int(std::size(references))) alphaReference = references[level];
 }
 
-Font::Extent Font::GetCharExtent(unsigned char character) const {
-    if (utilityFont) {
-        const char text = char(character);
-        const UtilityFont::Extent extent = utilityFont->Measure({&text, 1});
-        return {int(float(extent.width) * scaleX), int(float(extent.height) * scaleY)};
-    }
-    Extent extent{0, int(float(cellHeight - 2) * scaleY)};
-    if (HasGlyph(character))
-        extent.width = int(float(glyphs[size_t(character - firstCharacter)].width) * scaleX);
-    return extent;
-}
-
 Font::Extent Font::GetTextExtent(std::string_view text, uint32_t drawFlags) const {
     const bool scaled = !(drawFlags & (scaledAdvance | unscaledSize));
     const float sx = scaled ? scaleX : 1, sy = scaled ? scaleY : 1;
@@ -293,13 +281,6 @@ int Font::GetAdvance(const Glyph& glyph, uint32_t drawFlags) const {
 }
 
 // --- drawing --------------------------------------------------------------------------------------------
-
-int Font::DrawTextRelative(std::string_view text, float x, float y, Texture* target, uint32_t drawFlags,
-                           float rotation) {
-    if (!target) return -1;
-    return DrawText(text, int(x * float(target->width) + 0.5f), int(y * float(target->height) + 0.5f), target,
-                    drawFlags, rotation);
-}
 
 int Font::DrawText(std::string_view text, int x, int y, Texture* target, uint32_t drawFlags, float rotation) {
     if (text.empty()) return -2;

@@ -53,15 +53,11 @@ class Font {
     [[nodiscard]] int Load(std::string_view file, std::string_view newName, int newSize, int newWeight,
                            uint32_t newColor, uint32_t secondColor, uint32_t loadFlags);
     void SetColor(uint32_t argb);
-    void SetSecondColor(uint32_t argb) { keyColor = argb; }
     void SetDrawLevel(int mode, int level);
-    Extent GetCharExtent(unsigned char character) const;
     Extent GetTextExtent(std::string_view text, uint32_t drawFlags = 0) const;
     // 0; -1 when it cannot draw, -2 for an empty text. The rotation, in radians, is for TrueType text.
     int DrawText(std::string_view text, int x, int y, Texture* target, uint32_t drawFlags = 0,
                  float rotation = 0);
-    int DrawTextRelative(std::string_view text, float x, float y, Texture* target, uint32_t drawFlags = 0,
-                         float rotation = 0);
     void ReleaseDeviceObjects();
     bool IsTrueType() const { return utilityFont != nullptr; }
     UtilityFont* GetUtilityFont() const { return utilityFont.get(); }

@@ -107,16 +107,11 @@ class Polygon : public EngineObject {
     int SetLayerFrameTexture(Texture* texture, int slot, int n);
     int SetLayerFrameTextureByName(Texture* texture, int slot, std::string_view name);
     Texture* GetLayerTexture(int slot, int n);
-    int SetLayerTextureFlag(uint32_t value, int slot, int n);
     int SetLayerTextureFlagByName(uint32_t value, int slot, std::string_view name);
     int SetLayerTarget(Texture* texture, std::string_view name);
-    int SetLayerTargetByIndex(Texture* texture, int n);
-    Texture* GetLayerTarget(int n);
     int SetLayerViewport(int x0, int y0, int x1, int y1, std::string_view name);
     int SetLayerViewportByIndex(int x0, int y0, int x1, int y1, int n);
     void SetLayerCallback(PolygonLayer::Callback callback, std::string_view name);
-    int ResolveLayerTextures(std::string_view name);
-    int ResolveLayerTarget(std::string_view name);
     int ResolveTextures(int n = -1);  // -1: of every layer
     int ResolveTargets(int n = -1);
 

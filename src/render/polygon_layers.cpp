@@ -112,11 +112,6 @@ Texture* Polygon::GetLayerTexture(int slot, int n) {
                                                                  : nullptr;
 }
 
-int Polygon::SetLayerTextureFlag(uint32_t value, int slot, int n) {
-    const PolygonLayer* const layer = GetLayer(n);
-    return layer ? SetLayerTextureFlagByName(value, slot, layer->name) : -1;
-}
-
 int Polygon::SetLayerTextureFlagByName(uint32_t value, int slot, std::string_view name) {
     PolygonLayer* const layer = FindLayerOrFirst(name);
     if (!layer) return -1;
@@ -132,16 +127,6 @@ int Polygon::SetLayerTarget(Texture* texture, std::string_view name) {
     layer->target = texture;
     layer->targetName = texture ? texture->name : "";
     return 0;
-}
-
-int Polygon::SetLayerTargetByIndex(Texture* texture, int n) {
-    const PolygonLayer* const layer = GetLayer(n);
-    return layer ? SetLayerTarget(texture, layer->name) : -1;
-}
-
-Texture* Polygon::GetLayerTarget(int n) {
-    const PolygonLayer* const layer = GetLayer(n);
-    return layer ? layer->target : nullptr;
 }
 
 int Polygon::SetLayerViewport(int x0, int y0, int x1, int y1, std::string_view name) {
@@ -183,9 +168,6 @@ int FindTargetAgain(PolygonLayer* layer) {
 }
 
 }  // namespace
-
-int Polygon::ResolveLayerTextures(std::string_view name) { return FindTexturesAgain(FindLayerOrFirst(name)); }
-int Polygon::ResolveLayerTarget(std::string_view name) { return FindTargetAgain(FindLayerOrFirst(name)); }
 
 int Polygon::ResolveTextures(int n) {
     if (n >= 0) return FindTexturesAgain(GetLayer(n));

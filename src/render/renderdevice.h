@@ -106,9 +106,6 @@ class RenderDevice : public EngineObject {
     [[nodiscard]] int CreateScreenTargets(int width, int height);  // 0 x 0: the back buffer's size
     [[nodiscard]] int CreateCoreResources();
     void ReleaseCoreResources();
-    [[nodiscard]] platform::Window* CreateDeviceWindow(int width, int height, bool inWindow, bool show,
-                                                       int adapter);
-    void DestroyDeviceWindow();
     [[nodiscard]] int SetShaderVersions(int vertexVersion, int pixelVersion);  // 0x300 for 3.0
     ShaderCaps GetShaderCaps() const;
     void SetShaderModelLimit(uint32_t limits);       // `shaderModelLimits`
@@ -140,7 +137,6 @@ class RenderDevice : public EngineObject {
     int Present(bool wait = true);
     bool IsDeviceLost();
     bool WasDeviceReset();
-    void SetFramePresented(bool on) { framePresented = on; }
     bool WasFramePresented() const { return framePresented; }
     void SetFlushQueries(bool on) { flushQueries = on; }  // a frame waits for the one before
     struct VideoResources {
@@ -160,13 +156,11 @@ class RenderDevice : public EngineObject {
     Texture* GetActiveColorTarget() const;
     bool IsOffscreenTargetActive() const;  // the HD back buffer
     void UseOffscreenTarget(bool on);
-    bool IsAlternateTargetActive() const;
     void UseAlternateTarget(bool on);
     bool IsZTargetActive() const;
     void UseZTarget(bool on);
     void SetRenderTarget(Texture* texture, View* view = nullptr);  // none: the active colour target
     Texture* GetRenderTarget() const;
-    void SetCurrentRenderTarget(Texture* texture);  // only records it
     void SetViewport(float x, float y, float width, float height, float minDepth = 0, float maxDepth = 1);
     void SetViewportFromView(const View& view);
     struct ScreenRect {
@@ -174,7 +168,6 @@ class RenderDevice : public EngineObject {
         float minDepth = 0, maxDepth = 1;
     };
     ScreenRect GetScreenCopyRect() const;  // the last viewport
-    void SetScreenCopyRect(const ScreenRect& rect);
     void SetTransform(platform::TransformKind kind, const Matrix44& matrix);
     enum ClearFlags : uint32_t { clearWholeTarget = 1, clearDepthOnly = 2 };
     void ClearView(View* view, uint32_t clearFlags);
@@ -186,11 +179,9 @@ class RenderDevice : public EngineObject {
     int ReleaseTextureResources(Texture& texture);
     [[nodiscard]] int CreateZBuffer(const VideoDriver* driver, Texture& texture, int samples,
                                     bool depthTexture);
-    [[nodiscard]] int CreateMultisampleZBuffer(Texture& texture, uint32_t msaaMode);
     int ReleaseZBuffer(Texture& texture);
     [[nodiscard]] platform::Surface GetBestSurface(Texture& texture, int level = 0, uint32_t kind = 0,
                                                    int face = 0);
-    [[nodiscard]] platform::Surface GetCubeFaceSurface(Texture& texture, int face);
     // The first pixel, with the row pitch in the texture; none after an engine error.
     [[nodiscard]] uint8_t* LockSurface(Texture& texture, int level = 0, uint32_t kind = 0, int face = 0);
     void UnlockSurface(Texture& texture, int level = 0, uint32_t kind = 0, int face = 0);
@@ -202,16 +193,13 @@ class RenderDevice : public EngineObject {
     int CopyRect(Texture& source, int sourceX, int sourceY, Texture& target, int x, int y, int width,
                  int height, uint32_t colorKey);
     int CopyTextureLevels(Texture& source, uint32_t sourceKind, Texture& target, uint32_t targetKind);
-    int CopyTextureSurfaces(Texture& source, Texture& target, int level);
     int FillRect(Texture& texture, int x, int y, int width, int height, uint32_t color);
     enum Generator { generateNothing = 1, generateTwoFloats = 2, generateFourFloats = 4 };
     // Fills with the floats at `values`; cubes always with one 0xAARRGGBB.
     void FillTextureProcedural(Texture& texture, uint32_t kind, const void* values, int generator);
-    void FillTexture(Texture& texture, float exponent);  // with specular-power values
     void FillNormalizationCube(Texture& texture);
     void GenerateMipLevels(Texture& texture, uint32_t kind = 0);
     [[nodiscard]] std::optional<TextureFileInfo> GetImageFileInfo(std::span<const uint8_t> file);
-    [[nodiscard]] bool IsDDSFile(std::span<const uint8_t> file);
     [[nodiscard]] int LoadTextureFromMemory(std::span<const uint8_t> file, Texture& texture, uint32_t kind,
                                             int firstLevel);
     // The picture on the screen, or a surface texture's own, to a file; an empty name takes the next free
@@ -228,7 +216,6 @@ class RenderDevice : public EngineObject {
     int GetLargestTextureSize() const { return largestTextureSize; }  // bytes, so far
     void SetLargestTextureSize(int bytes);
     int GetTextureMemorySize(const Texture* texture) const;  // bytes of all levels
-    int GetMeshBufferSize(const Mesh* mesh) const;           // bytes of its vertices and indices
     static int RoundUpPowerOfTwo(int size);
     void WriteVertices(const void* source, int firstSource, VertexBuffer& buffer, int count, int first);
     void WriteIndices(const uint16_t* source, IndexBuffer& buffer, int count, int first);
@@ -265,7 +252,6 @@ class RenderDevice : public EngineObject {
     static constexpr uint32_t opaqueBlend = 0x10002;       // one, zero
     static constexpr uint32_t translucentBlend = 0x60005;  // source alpha, inverse source alpha
     void SetBlendMode(uint32_t blendFlags, uint32_t blendWord, uint32_t alphaReference);
-    uint32_t GetBlendMode() const { return blendMode; }
     TextureStageCache& GetTextureStage(int n) { return stages[size_t(n)]; }  // 0 to 15
     SamplerCache& GetSampler(int n) { return samplers[size_t(n)]; }          // 0 to 15
     // Textures and sampler settings of the material's stages from `first`; count 0 takes all of its shader's.
@@ -308,7 +294,6 @@ class RenderDevice : public EngineObject {
                                     uint32_t options = 0);
     IndexRange AllocStaticIndices(IndexPool* pool, int size, int count, const void* key,
                                   uint32_t options = 0);
-    void LockAllPoolBuffers();
     void UnlockAllPoolBuffers();
     void PurgePoolBuffers(bool vertices, bool indices);  // those without a user
     void ReleasePoolBuffers();                           // before a reset
@@ -323,9 +308,7 @@ class RenderDevice : public EngineObject {
                          std::string_view alternativeDescription);
     int AddShaderPass(Shader& shader, int pass, std::string_view vertexName, std::string_view pixelName);
     void ReleaseShader(Shader* shader);  // gives a reference back
-    int GetShaderCount() const;
     std::vector<Shader*> FindShadersByVertexConstants(uint32_t mask) const;
-    std::vector<Shader*> FindShadersByPixelConstants(uint32_t mask) const;
     [[nodiscard]] int InitShaderSystem(std::string_view file, const ShaderDefineList* extraDefines,
                                        uint32_t options);
     int InitShaderObjects(std::string_view file, const ShaderDefineList* extraDefines, uint32_t options);
@@ -337,9 +320,6 @@ class RenderDevice : public EngineObject {
     int BindMaterialShader(MeshPart& part, uint32_t sceneFlags);
     int SetShaderDefine(std::string_view name, const char* value, bool replace);  // no value removes it
     [[nodiscard]] std::optional<std::string> GetShaderDefine(std::string_view name) const;
-    uint32_t GetShaderFlags() const { return shaderFlags; }
-    uint32_t SetShaderFlags(uint32_t bits) { return shaderFlags |= bits; }
-    uint32_t ClearShaderFlags(uint32_t bits) { return shaderFlags &= ~bits; }
     void ResetShaderConstantCaches();
     ShaderPass SelectShaderPass(const Shader& shader, int pass);  // sets the pass's shaders
     void SetVertexShader(const VertexShader* shader);
@@ -367,14 +347,6 @@ class RenderDevice : public EngineObject {
     void DrawDepthCasters(View& view, std::vector<Mesh*>& solid, std::vector<Mesh*>& textured,
                           std::span<Shader* const> shaderPair, bool blend);
     void DrawMeshPartProjectors(MeshPart& part, int baseVertex, int sampler);
-    struct ProjectorReceiver {
-        int limit = 0;  // projectors that one object takes
-        int tag = 0;
-    };
-    void DrawObjectProjectors(std::span<Projector* const> projectors, Instance& object,
-                              const ProjectorReceiver& receiver);
-    void MarkObjectProjectors(std::span<Projector* const> projectors, Instance& object,
-                              const ProjectorReceiver& receiver);
     struct TriangleDraw {
         VertexBuffer* buffer = nullptr;
         int firstVertex = 0, vertexCount = 0;
@@ -400,7 +372,6 @@ class RenderDevice : public EngineObject {
     void DrawFontText(const Font& font, std::string_view text, int x, int y, uint32_t color, uint32_t outline,
                       float rotation);
     int AddUtilityFont(std::shared_ptr<UtilityFont> font);  // -2: listed already
-    int RemoveUtilityFont(const UtilityFont* font);         // -2: not listed
     [[nodiscard]] std::shared_ptr<UtilityFont> FindUtilityFont(const UtilityFontDescription& wanted) const;
 
     // --- queries and raster ----------------------------------------------------------------------
@@ -425,7 +396,6 @@ class RenderDevice : public EngineObject {
 
     std::unique_ptr<platform::GraphicsDevice> graphics;
     platform::GraphicsDevice* drawing = nullptr;  // `graphics` while the drawing device exists
-    std::unique_ptr<platform::Window> ownWindow;
     std::vector<std::unique_ptr<VideoDriverInfo>> driverInfos;
     int currentDriverInfo = -1;
     VideoDriver* currentDriver = nullptr;

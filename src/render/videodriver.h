@@ -96,8 +96,7 @@ class VideoDriver {
     int FindMode(int width, int height, int pixelFormat, int refresh) const;
     std::vector<int> GetRefreshRates(int width, int height, int pixelFormat) const;  // empty: engine error
     int AddMode(int width, int height, int pixelFormat, int refresh);                // -3 when there is one
-    void DeleteModes() { modes.clear(); }
-    [[nodiscard]] int SetMode(const VideoModeRequest& request, bool recreate);  // 0 or -1
+    [[nodiscard]] int SetMode(const VideoModeRequest& request, bool recreate);       // 0 or -1
 
   private:
     std::vector<VideoMode> modes;

@@ -39,7 +39,7 @@ int CreateResponse(std::string_view name, ActorCallback callback, intptr_t userD
 Actor* FindActor(std::string_view name) { return Find(actors, name); }
 Response* FindResponse(std::string_view name) { return Find(responses, name); }
 
-// Scenes that stay must not go on pointing to them.
+// Instances of the scenes that stay let go of the actors first: they hold pointers to them.
 void RemoveAllActors() {
     for (const auto& scene : GetSceneList()) {
         for (int i = 0; i < scene->GetInstanceCount(); ++i) scene->GetInstance(i)->ForgetActors();

@@ -189,11 +189,6 @@ void Animation::ChooseKeys() {
     if (nextKey >= count) nextKey = 0;
 }
 
-void Skeleton::ResetAll() {
-    flags &= ~updated;
-    for (const auto& animation : animations) animation->Rewind();
-}
-
 void Skeleton::Advance(double frameStep, bool ownClocks) {
     for (const auto& animation : animations) animation->Advance(frameStep, ownClocks);
 }

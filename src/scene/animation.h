@@ -99,7 +99,6 @@ class Skeleton {
     std::vector<SkeletonBone> bones;
     float skinMargin = 0;  // m by which the mesh stands out around its bones
 
-    void ResetAll();
     void Advance(double frameStep, bool ownClocks);
     void Evaluate(const Mesh& mesh);
 

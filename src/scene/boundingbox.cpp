@@ -21,12 +21,6 @@ void BoundingBox::SetFromMinMax(const Vec3& low, const Vec3& high) {
     std::copy(std::begin(corners), std::end(corners), transformed);
 }
 
-void BoundingBox::SetFromRadius(float r) {
-    if (r != 0) SetFromExtents(-r, r);
-}
-
-void BoundingBox::SetFromExtents(float a, float b) { SetFromMinMax({a, a, a}, {b, b, b}); }
-
 void BoundingBox::Transform(const Matrix44& matrix) {
     if (matrix.flags & Matrix44::identityBit) {
         std::copy(std::begin(corners), std::end(corners), transformed);

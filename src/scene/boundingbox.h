@@ -17,8 +17,6 @@ struct BoundingBox {
     bool IsEmpty() const { return min.x > max.x; }
     void SetEmpty();
     void SetFromMinMax(const Vec3& low, const Vec3& high);  // corners, transformed corners and bounds
-    void SetFromRadius(float r);                            // nothing for 0
-    void SetFromExtents(float a, float b);                  // the cube from (a, a, a) to (b, b, b)
     void Transform(const Matrix44& matrix);                 // fills the transformed corners only
     void ComputeMinMax() { ComputeMinMax(transformed); }
     void ComputeMinMax(const Vec3 (&points)[8]);

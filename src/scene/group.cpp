@@ -24,8 +24,6 @@ void Group::AddInstance(Instance& instance) {
 }
 
 void Group::AddLight(Light& light) { AddOnce(lights, &light); }
-void Group::AddLink(Group& group) { AddOnce(links, &group); }
-void Group::AddAdjacent(Group& group) { AddOnce(adjacents, &group); }
 
 void Group::ResolveInstances() {
     std::erase_if(instanceNames, [&](const std::string& wanted) {

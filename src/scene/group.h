@@ -42,8 +42,6 @@ class Group {
 
     void AddInstance(Instance& instance);
     void AddLight(Light& light);
-    void AddLink(Group& group);
-    void AddAdjacent(Group& group);
 
     void ResolveInstances();
     void ResolveLights();

@@ -118,7 +118,6 @@ class Instance : public EngineObject {
     void SetMeshHighlight(uint32_t bits, bool on, int value);
     void SetSpecial(int32_t value, uint32_t which);  // hasSpecial1 or hasSpecial2
     int32_t GetGroupVertexCount() const { return groupDeformableVertices + groupVertices; }
-    int32_t GetGroupIndexCount() const { return groupIndices; }
 
     // --- per frame
     bool Cull(View& view);
@@ -157,7 +156,6 @@ class Instance : public EngineObject {
     void ClearCollisionHits(int n = allPoints);
     int TestCollision(Instance& other, bool testTriangles = true);  // 1 when all points are hit already
     [[nodiscard]] const ActorEvent* GetCollisionContact(int n);     // none when point n is not hit
-    void DrawCollisionPoints(View& view);
     void TriggerActorEvent(ActorEvent& event);
 
   private:

@@ -124,20 +124,6 @@ const ActorEvent* Instance::GetCollisionContact(int n) {
     return &collision->points[size_t(n)].contact;
 }
 
-void Instance::DrawCollisionPoints(View& view) {
-    if (!collision) return;
-    for (const CollisionPoint& point : collision->points) {
-        const uint32_t state =
-            point.state & (CollisionPoint::hit | CollisionPoint::off | CollisionPoint::skipped);
-        const uint32_t color = state == CollisionPoint::hit       ? 0xFF0000
-                               : state == CollisionPoint::off     ? 0
-                               : state == CollisionPoint::skipped ? 0x808080
-                                                                  : 0x00FF00;
-        renderDevice->DrawWorldLine(&view, renderDevice->GetActiveColorTarget(), point.worldStart,
-                                    point.worldEnd, color);
-    }
-}
-
 void Instance::TriggerActorEvent(ActorEvent& event) {
     if (scene) scene->TriggerActorEvent(event);
 }

@@ -135,14 +135,6 @@ bool Light::CommitChanges() {
     return changed;
 }
 
-void Light::DrawBounds(View& view, uint32_t color) {
-    static constexpr int edges[12][2] = {{0, 1}, {1, 2}, {2, 3}, {3, 0}, {4, 5}, {5, 6},
-                                         {6, 7}, {7, 4}, {0, 4}, {1, 5}, {2, 6}, {3, 7}};
-    for (const auto& [a, b] : edges)
-        renderDevice->DrawWorldLine(&view, renderDevice->GetActiveColorTarget(), bounds.transformed[a],
-                                    bounds.transformed[b], color);
-}
-
 // --- the scene's lights ------------------------------------------------------------------------------------
 
 std::vector<std::unique_ptr<Light>>& Scene::Lights(Light::Type type) {

@@ -80,5 +80,4 @@ class Light {
     void UpdateTransform(const Matrix44* matrix, bool force);
     void UpdateBounds();
     bool CommitChanges();  // lets the materials be lit again when the light has changed
-    void DrawBounds(View& view, uint32_t color);
 };

@@ -95,7 +95,6 @@ class Material : public EngineObject {
     int32_t reflectionStage = -1;  // the stage that shows reflections
 
     void SetName(std::string_view text) { name = text.substr(0, 63); }
-    void SetCode(std::string_view text) { code = text.substr(0, 4); }
     // By `ColorKind`; other kinds do nothing and give black.
     int SetColor(int kind, uint32_t rgb);  // gives the red byte
     void SetAlpha(int kind, int alpha);
@@ -111,8 +110,6 @@ class Material : public EngineObject {
     int GetStageCount() const;
     int SetStageCount(int n);  // 0, or -1 for more than 16
     const std::string& GetShaderName() const { return shaderName; }
-    uint32_t GetRenderFlags() const { return renderFlags; }
-    void SetRenderFlags(uint32_t value) { renderFlags = value; }
     // Of the first environment stage when asked for and there is one, else the material's.
     EnvCoefficients GetEnvCoefficients(bool ofStage) const;
 
@@ -123,7 +120,7 @@ class Material : public EngineObject {
     void Release();
     int ReplaceTexture(int stage, std::string_view textureName);  // 0, or -1 with the old texture kept
     void SetReflectionMapper(ReflectionMapper* mapper);
-    // The texture to bind for a stage, for one part of a mesh or for all (render/texturestage).
+    // The texture to bind for a stage, for one part of a mesh or for all (texturestage_animation.cpp).
     [[nodiscard]] Texture* GetStageTexture(MeshPart* part, TextureStage& stage);
     const MaterialLighting& SetLightDirection(const Light& light, const Matrix44* rotation);
     void UpdateLighting(Scene& scene, const Light* light);

@@ -10,7 +10,6 @@ class ShapeBuilder {
 
     void BeginPart() {
         MeshPart& part = mesh->parts.emplace_back();
-        part.flags = 0x20004080;
         part.firstVertex = mesh->GetVertexCount();
         part.firstIndex = int32_t(mesh->indices.size());
     }

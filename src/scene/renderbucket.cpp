@@ -35,7 +35,7 @@ void RenderBucket::Add(Mesh& mesh, const Vec3* eye) {
     meshes.push_back({mesh.eyeDistance, &mesh});
 }
 
-// Two meshes keep the order in which they came.
+// Fewer than three meshes stay in the order in which they came.
 void RenderBucket::Sort() {
     if (meshes.size() < 3 || order == Order::none) return;
     // Distances are not negative, and the bits of such floats order as they do. Radix sort, 11 bits a round.

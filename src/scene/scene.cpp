@@ -60,10 +60,6 @@ int DestroyScene(Scene* scene) {
     return 0;
 }
 
-void RenderAllScenes(bool presentFirst) {
-    for (const auto& scene : sceneList) scene->Render(presentFirst);
-}
-
 // --- life --------------------------------------------------------------------------------------------------
 
 Scene::Scene() {
@@ -147,7 +143,7 @@ int Scene::Unload() {
     animationFiles.clear();
     actorResponses.clear();
     litStatics.clear(), litMoveables.clear(), animatedMeshes.clear(), animatedTextureMeshes.clear();
-    // What the last scene leaves belongs to nobody.
+    // Materials are shared by all scenes, so only the last one clears them.
     const bool isLast = std::all_of(sceneList.begin(), sceneList.end(),
                                     [&](const auto& scene) { return scene.get() == this; });
     if (isLast) GetMaterialLibrary().Clear();
@@ -238,8 +234,6 @@ void Scene::SetReflectPlane(float a, float b, float c, float d) {
     const bool isSet = a != 0 || b != 0 || c != 0 || d != 0;
     flags = isSet ? flags | mirrorPlane : flags & ~mirrorPlane;
     reflectPlane = {Vec3{a, b, c}.Normalized(), d};
-    const Vec3& normal = reflectPlane.normal;
-    reflectMatrix = ReflectMatrix(nullptr, normal.x, normal.y, normal.z, d);
 }
 
 void Scene::SetMeshHighlight(uint32_t bits, bool on, int value) {

@@ -69,7 +69,6 @@ class Scene : public EngineObject {
     int32_t fogMode = fogNone;
     float minShadowRange = 0.1f, maxShadowRange = 150;  // m
     Plane reflectPlane;
-    Matrix44 reflectMatrix;
     std::vector<std::unique_ptr<View>> views;     // rendered by Render
     std::vector<std::unique_ptr<View>> auxViews;  // drawn by their owners
     std::vector<std::unique_ptr<Group>> groups;
@@ -129,7 +128,6 @@ class Scene : public EngineObject {
     int32_t GetFogMode() const { return fogMode; }
     void SetReflectPlane(float a, float b, float c, float d);
     const Plane& GetReflectPlane() const { return reflectPlane; }
-    const Matrix44& GetReflectMatrix() const { return reflectMatrix; }
     void SetMeshHighlight(uint32_t bits, bool on, int value);
 
     // --- views
@@ -176,7 +174,6 @@ class Scene : public EngineObject {
                                std::string_view texture, int frames, uint32_t options);
     Projector* CreateRenderTargetProjector(std::string_view name, const Projector::Placement& placement,
                                            int width, int height, uint32_t options);
-    [[nodiscard]] Projector* GetProjector(int n, bool blended) const;
     [[nodiscard]] Projector* FindProjector(std::string_view name, const Instance* parent, bool blended) const;
 
     // --- reflection mappers; none after an engine error
@@ -190,7 +187,6 @@ class Scene : public EngineObject {
 
     // --- shadow maps
     int CreateCascadedShadowMap(int side, int cascades, uint32_t options);
-    void DestroyCascadedShadowMap() { shadowMaps.reset(); }
     void EnableShadows(bool on);
     void AddShadowInstance(Instance& instance);
     void RemoveShadowInstance(const Instance& instance);
@@ -208,7 +204,6 @@ class Scene : public EngineObject {
     void SetFocusInstance(Instance* instance) { focusInstance = instance; }
 
     void BuildVisibilityTree();
-    void DestroyVisibilityTree() { visTree.reset(); }
 
     // Turns the filled buckets into pass lists.
     void FlushBucket(RenderBucket& bucket);
@@ -245,7 +240,6 @@ class Scene : public EngineObject {
 Scene* CreateScene(std::string_view fileName, uint32_t options);
 Scene* CreateEmptyScene();
 int DestroyScene(Scene* scene);
-void RenderAllScenes(bool presentFirst);
 [[nodiscard]] const std::vector<std::unique_ptr<Scene>>& GetSceneList();
 [[nodiscard]] Scene* GetCurrentScene();           // the one that loads or was loaded last
 int CountSceneMeshes(std::string_view fileName);  // MESHFILE lines; -1 after an engine error

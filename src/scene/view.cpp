@@ -34,7 +34,6 @@ void View::Init(std::string_view viewName, Scene* owner) {
     name = viewName.substr(0, 31);
     scene = owner;
     flags |= clearAll | particles | shadowMaps;
-    for (Vec3& triple : shadowTriples) triple = {1, 0, 1};
 }
 
 void View::Destroy() {
@@ -215,13 +214,6 @@ void View::UpdateView(bool orthographicBox) {
     worldMatrix.SetRigidInverse(transform.matrix);
     Plane planes[6];
     std::copy(std::begin(viewPlanes), std::end(viewPlanes), planes);
-    if (flags & offAxisFrustum) {
-        const float l = offAxis[0], r = offAxis[1], t = offAxis[2], b = offAxis[3];
-        if (l != 0) planes[0] = {{-std::cos(l), 0, std::sin(l)}, 0};
-        if (r != 0) planes[1] = {{std::cos(r), 0, -std::sin(r)}, 0};
-        if (t != 0) planes[2] = {{0, std::cos(t), -std::sin(t)}, 0};
-        if (b != 0) planes[3] = {{0, -std::cos(b), std::sin(b)}, 0};
-    }
     if (orthographicBox) {
         planes[0] = {{-1, 0, 0}, -radius}, planes[1] = {{1, 0, 0}, -radius};
         planes[2] = {{0, 1, 0}, -radius}, planes[3] = {{0, -1, 0}, -radius};
@@ -235,7 +227,7 @@ void View::UpdateView(bool orthographicBox) {
 
 int View::Activate(uint32_t bits) {
     if (bits & activateView) UpdateView(bits & activateOrthographic);
-    if (bits & activateProjection && !(flags & projectionLocked)) {
+    if (bits & activateProjection) {
         SetFlag(orthographic, bits & activateOrthographic);
         projection = flags & orthographic ? BuildOrthographic(radius, nearClip, farClip) : BuildProjection();
     }
@@ -279,7 +271,7 @@ void View::Render() {
     if (children.empty()) return;
     for (const auto& child : children)
         if (child->flags & afterParent) child->Render();
-    // The caller finds this view current.
+    // After its children were drawn this view is the device's current one again: callers rely on it.
     Activate(activateView | activateProjection | activateViewport | activateTarget | activateConstants);
 }
 
@@ -304,8 +296,6 @@ void View::CollectMeshes() {
 }
 
 void View::DrawFrame() {
-    View* const drawn = flags & useAlternateView ? alternateView : this;
-    if (!drawn) return;
     RunPreViewCallbacks();
     Activate(activateView | activateProjection);
     CollectMeshes();
@@ -318,16 +308,16 @@ void View::DrawFrame() {
     if (scene->shadowMaps && flags & shadowMaps) scene->shadowMaps->RenderShadowMaps(*this);
 
     if (flags & offscreenTarget) renderDevice->UseOffscreenTarget(true);
-    drawn->Activate(activateViewport | activateTarget | activateConstants);
-    renderDevice->ClearView(drawn, 0);
+    Activate(activateViewport | activateTarget | activateConstants);
+    renderDevice->ClearView(this, 0);
     RunPreDrawCallbacks();
     scene->CommitSun();
-    renderDevice->RenderScene(*scene, *drawn, scene->flags & Scene::drawFront, true);
-    scene->DrawProjectors(*drawn);
+    renderDevice->RenderScene(*scene, *this, scene->flags & Scene::drawFront, true);
+    scene->DrawProjectors(*this);
     renderDevice->ResetSamplerStates();
     RunPostDrawCallbacks();
     if (flags & (offscreenTarget | postProcess)) {
-        renderDevice->ApplyPostProcess(flags & offscreenTarget, flags & postProcess, drawn);
+        renderDevice->ApplyPostProcess(flags & offscreenTarget, flags & postProcess, this);
         if (flags & offscreenTarget) renderDevice->UseOffscreenTarget(false);
     }
 }

@@ -31,7 +31,6 @@ class View {
     static constexpr uint32_t particles = 0x20;
     static constexpr uint32_t shadowMaps = 0x40;
     static constexpr uint32_t beforeParent = 0x80, afterParent = 0x100;
-    static constexpr uint32_t flag400 = 0x400;
     static constexpr uint32_t nearLayer = 0x800;  // depths scaled for what is drawn behind everything
     static constexpr uint32_t offscreenTarget = 0x1000;
     static constexpr uint32_t postProcess = 0x2000;
@@ -39,13 +38,8 @@ class View {
     static constexpr uint32_t frontOfList = 0x20000;
     static constexpr uint32_t orthographic = 0x40000;
     static constexpr uint32_t simpleShader = 0x80000;
-    static constexpr uint32_t projectionLocked = 0x100000;
-    static constexpr uint32_t offAxisFrustum = 0x400000;
     static constexpr uint32_t hasOrientationOffset = 0x1000000;
     static constexpr uint32_t moveableCasters = 0x2000000;
-    static constexpr uint32_t ownCascades = 0x4000000;
-    static constexpr uint32_t ownShadowRange = 0x8000000;
-    static constexpr uint32_t useAlternateView = 0x40000000;
 
     // What Activate brings up to date.
     static constexpr uint32_t activateView = 0x2, activateProjection = 0x4, activateViewport = 0x8,
@@ -67,8 +61,7 @@ class View {
     Vec3 eyePoint;   // in the world
     Vec3 negAngles;  // the negated orientation
     Vec3 eyeOffset, eyeWorld;
-    float offAxis[4] = {};  // left, right, top and bottom angles
-    Vec3 centerOffset;      // added to every position
+    Vec3 centerOffset;  // added to every position
     Vec3 orientOffset;
     int32_t width = 0, height = 0, centerX = 0, centerY = 0, top = 0, left = 0;  // pixels
     float hFov = 1.5707964f, vFov = 1.3089969f;
@@ -90,9 +83,6 @@ class View {
     Texture* background = nullptr;
     View* parent = nullptr;
     std::vector<std::unique_ptr<View>> children;
-    Vec3 shadowTriples[9];  // per cascade 1 to 8: far distance, bias, bias scale
-    float shadowValueA = 0.1f, shadowValueB = 1;
-    View* alternateView = nullptr;
 
     void Init(std::string_view viewName, Scene* owner);
 
@@ -123,11 +113,6 @@ class View {
     void SetMirrored(bool on) { SetFlag(mirrored, on); }
     void SetShadowMapsEnabled(bool on) { SetFlag(shadowMaps, on); }
     void SetMaskBits(uint32_t bits, bool on) { mask = on ? mask | bits : mask & ~bits; }
-    [[nodiscard]] const Vec3* GetShadowTriple(int cascade) const {
-        return cascade >= 1 && cascade <= 8 ? &shadowTriples[cascade] : nullptr;
-    }
-    float GetShadowValueA() const { return shadowValueA; }
-    float GetShadowValueB() const { return shadowValueB; }
 
     // A function that is in the list already is not added again, whatever its data.
     void AddPreViewCallback(ViewCallback function, void* userData);

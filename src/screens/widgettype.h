@@ -2,6 +2,7 @@
 // family follow each other, so that `type - first` counts within it.
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 #include <optional>
 #include <span>
@@ -12,7 +13,13 @@ enum WidgetType : int32_t {
 #include "screens/widgettypes.inc"
 #undef WIDGET_TYPE
 };
-inline constexpr int32_t widgetTypeCount = 753;
+// clang-format off
+inline constexpr int32_t widgetTypeCount = 1 + std::max({
+#define WIDGET_TYPE(number, name) number,
+#include "screens/widgettypes.inc"
+#undef WIDGET_TYPE
+});
+// clang-format on
 
 constexpr bool IsBetween(WidgetType type, WidgetType first, WidgetType last) {
     return type >= first && type <= last;

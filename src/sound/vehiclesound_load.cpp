@@ -17,7 +17,8 @@ namespace {
 
 using beepSoundSystem::beepSound;
 
-// With the lines that its upgrades add. It may lie in the vehicle's archives, which are closed again by now.
+// Reads the vehicle's own sound file, with the lines that its upgrades add. It may lie in the vehicle's
+// archives, which are closed again by now.
 void ReadOwnFile(VehicleSound& sound, const VehicleSlot& slot, SampleChoice& choice) {
     const VehicleEntry* entry = GetVehicleEntry(slot.vehicleIndex);
     if (!entry) return;

@@ -39,7 +39,8 @@ void TrackHelicopter::Update(float time) {
     constexpr int32_t priority = 2;
     if (flight && flight->GetLength() > 0) {
         flight->SetTime(std::fmod(phase + std::max(time, 0.f), flight->GetLength()));
-        // Also out of sight, or it would never fly into it.
+        // Skeletons out of sight are not updated. This one moves the helicopter: it would never fly into the
+        // picture.
         instance.meshes.front()->ClearSkeletonUpdated();
         instance.meshes.front()->UpdateSkeleton();
     }

@@ -12,7 +12,8 @@ namespace {
 
 constexpr double longestReplayed = 1.667;  // s: of a longer jump only so much happens again
 
-// Seen and heard, and gone again; or kept apart from the live session by those who handle it.
+// May happen again while the live session goes on: effects that are only seen and heard, and events whose
+// handlers keep the replay's data apart.
 bool IsOnlyShown(const GameEvent& event) {
     constexpr int effects[] = {VfxEvent::Backfire,      VfxEvent::WallSkid,       VfxEvent::Lightning,
                                VfxEvent::RaceLights,    VfxEvent::Thunder,        VfxEvent::PitHorn,
@@ -185,7 +186,7 @@ void ReplayPlayback::PoseSlot(VehicleSlot& slot) {
     slot.ApplyState(*state, time);
     std::tie(packed, slot.locationFlag) = live;
     if (overLiveSession) return;
-    // Nobody else moves it, and who asks for its place means the one where it is seen.
+    // Nothing else moves a vehicle in a replay, and others read its place here: it is where it is shown.
     slot.vehicle->position = slot.vehicle->frameState.position;
     slot.vehicle->orientation = slot.vehicle->frameState.orientation;
 }
@@ -201,7 +202,7 @@ void ReplayPlayback::Repost(const GameEvent& event) {
     }
 }
 
-// An event tells of them whenever they change, and from time to time.
+// After a jump, what wheels and engine throw up is read from the last event before the shown time.
 void ReplayPlayback::FindLostEffects() {
     constexpr float longestSilence = 4.25f;  // s
     for (size_t slot = 0; slot < effects.size(); ++slot)
@@ -223,7 +224,7 @@ void ReplayPlayback::FindLostEffects() {
     effectsLost.reset();
 }
 
-// One cannot be undone alone: behind the last that was given, all are given again from the first.
+// A single verdict cannot be undone: after a jump back all are cleared and applied again from the start.
 void ReplayPlayback::BringVerdictsUpToTime() {
     const std::vector<GameEvent>& verdicts = recording.verdicts;
     auto newsSince = float(time - longestReplayed);

@@ -130,7 +130,7 @@ void ReplayMan::SaveSessionReplay() {
     const StepLock lock;
     if (state == playback) {
         for (int i = 0; VehicleSlot* slot = dynMan->GetSlot(i); ++i) slot->scoring->SetPlace(i + 1);
-        // From here on neither physics nor a driver has a say.
+        // In a loaded replay only the recording moves the vehicles: no physics, no AI.
         for (VehicleSlot& slot : dynMan->slots)
             if (slot.IsInUse()) slot.vehicle->SetControlMode(replayPlayback);
         return;
@@ -228,7 +228,7 @@ void ReplayMan::CloseRecording() {
     shownTime = 0;
 }
 
-// The session goes on without.
+// The disk is full: ends the recording; the session goes on.
 void ReplayMan::GiveUpRecording() {
     ReportFault("The recording has ended: no room in", MakePath(Folder::replays));
     StopReplayViewNow();
@@ -260,7 +260,8 @@ bool ReplayMan::IsValidReplayFile(std::string_view name) {
 void ReplayMan::SaveHotLap() {
     constexpr float runUp = 3, runOut = 1.5f;  // s
     const VehicleScoring* best = dynMan->GetPlayerSlot() ? dynMan->GetPlayerSlot()->scoring.get() : nullptr;
-    // Who has come back to a network session still has the time of a lap that this recording lacks.
+    // A player who has rejoined a network session keeps his best lap's time, but this recording lacks the
+    // lap.
     if (!best || best->bestLap <= 0 || best->bestLapStart < 0) return;
     Save(*current, targetStem + " " + TranslateText("HOT LAP") + extension, best->bestLapStart - runUp,
          best->bestLapStart + best->bestLap + runOut);

@@ -66,7 +66,6 @@ class ReplayMan : public GameComponent {
     double GetReplayTimeStep() const;                   // s, of the last step
     bool IsStopped() const { return clock.mode == PlaybackMode::stop; }
     bool IsPlaying() const { return clock.mode >= PlaybackMode::stop; }
-    bool IsPlayingBackwards() const { return clock.mode >= PlaybackMode::reverseScanFast && !IsPlaying(); }
     float GetPositionFraction() const { return clock.GetPositionFraction(); }
 
     void AddCheckPoint(const GameEvent& event);                          // any thread

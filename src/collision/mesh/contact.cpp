@@ -94,7 +94,7 @@ void TestVertexTriangle(const CollisionMesh& triangleMesh, uint32_t t, const Col
         const Vec3d side = Cross(normal, corners[(k + 1) % 3] - corners[k]);
         if (Dot(side, point - corners[k]) * Dot(side, corners[(k + 2) % 3] - corners[k]) < 0) return;
     }
-    // Its own triangles must rise from there.
+    // The vertex must be the tip of its mesh there: with a neighbour beyond the plane it is no contact.
     const CollisionVertex& vertex = vertexMesh.vertices[u];
     for (uint32_t k = 0; k < vertex.triangleCount; ++k)
         for (const uint32_t w : vertexMesh.triangles[vertexMesh.GetVertexTriangle(vertex, k)].vertices) {

@@ -26,7 +26,7 @@ using pTavik::pmRigidBody;
 
 // --- what a contact on the track is -----------------------------------------------------------------
 
-// What a view leaves out while it is drawn, such as a mirror's, stands there all the same.
+// Groups that one view leaves out (a mirror does not show its own car) are solid all the same.
 bool IsInstanceShown(const Instance& instance) {
     constexpr uint32_t ofViews = VisGroup::notInMirror | VisGroup::tracksideOnly;
     return instance.IsVisible() && (instance.visGroups & ~ofViews & ~GetVisGroups()) == 0;
@@ -190,7 +190,7 @@ bool UpdateCollisionObject(CollisionObject& entry, double now) {
     return keep;
 }
 
-// A vehicle whose state is no number must not hand it on.
+// A body with infinite or undefined values is left out, or it would spread them to all that it touches.
 bool IsSound(const CollisionObject& entry) {
     return entry.sphere.centre.IsFinite() && std::isfinite(entry.sphere.radius) &&
            IsFinite(entry.loose ? entry.loose->body : entry.vehicle->collision->rigidBody);
@@ -241,7 +241,7 @@ void MeetTrack(CollisionObject& entry) {
 void CollectObjectContacts(CollisionObject& entry, CollisionObject& other, double time) {
     if (entry.loose && other.vehicle) return CollectObjectContacts(other, entry, time);
     if (entry.loose) {
-        // Two that lie still have nothing to tell each other.
+        // Two objects at rest need no test.
         if (entry.loose->IsAwake(time) || (other.IsActive() && other.loose->IsAwake(time)))
             pass.Meet(MakeShape(entry), MakeShape(other));
         return;

@@ -99,7 +99,7 @@ void ApplyCollisionObjectState(CollisionObject& entry, const CollisionObjectStat
     if (!entry.loose || !state.position.IsFinite() || !state.velocity.IsFinite() ||
         !state.angularMomentum.IsFinite())
         return;
-    // A part that comes off a vehicle has stood still nowhere.
+    // Waking posts the pose at rest, which a part that has just come off a vehicle never had.
     if (!entry.IsActive() && !collisionObjects.IsVehiclePart(entry)) WakeCollisionObject(entry, state.time);
     LooseObjectBody& loose = *entry.loose;
     loose.stateTime = double(state.time);

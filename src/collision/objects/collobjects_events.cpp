@@ -105,7 +105,8 @@ void ApplyReceivedObjectState(const GameEvent& event) {
     if (!entry->loose->instance) return;
     if (isPart) {
         const auto [slot, part] = GetVehiclePartPlace(*entry);
-        // A host marks what a client sends with that one's slot: nobody breaks another's vehicle.
+        // The host has put the sender's slot into the event: a client can only take parts off its own
+        // vehicle.
         if (event.slot != GameEvent::noSlot && event.slot != slot) return;
         if (!entry->IsActive()) SetUpLooseObject(*entry);
         dynMan->slots[size_t(slot)].vehicle->DetachPart(part);

@@ -37,7 +37,7 @@ class StreamRing {
 struct NetConnection {
     platform::Socket socket;
     platform::Endpoint tcpAddress, udpAddress;
-    // By which the peer knows this machine. He takes no datagram from another one.
+    // Our address as the peer sees it; he drops datagrams that come from any other.
     uint32_t ownAddress = platform::anyAddress;
     int node = noNode;        // none: a stranger so far
     bool dropFlag = false;    // nothing more is read or sent; maintenance will drop it

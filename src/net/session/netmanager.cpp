@@ -55,7 +55,6 @@ void NetManager::CloseSockets() {
     listening = false;
     outgoing.Clear();
     retries.clear();
-    sessionInfo.clear();
 }
 
 NetResult NetManager::Host(uint8_t maxPlayers) {
@@ -224,8 +223,8 @@ NetConnection* NetManager::FindConnection(int node) const {
     return nullptr;
 }
 
-// Who comes back after a crash often has the address of before. It is the newest connection's: the dead one
-// would otherwise get his datagrams, and live on them.
+// A player who reconnects after a crash often has his old address. The newest connection is searched first,
+// or the dead one would get his datagrams and be kept alive by them.
 NetConnection* NetManager::FindNodeConnection(Endpoint udpAddress) const {
     for (const auto& connection : connections | std::views::reverse)
         if (connection->udpAddress == udpAddress && connection->HasNode()) return connection.get();

@@ -54,15 +54,9 @@ class NetManager {
     [[nodiscard]] std::optional<NodeRecord> CopyNodeById(int id) const;
     bool SetNodeData(int id, NetBytes data, bool mark);
     void ReportAllNodeData();
-    [[nodiscard]] bool IsNodeConnected(int id) const;
     [[nodiscard]] uint32_t GetNodeAddress(int id) const;
     bool RemoveNode(int id);
     bool PurgeOrphanNodes();  // a host's nodes without a connection; true when there was one
-
-    // --- sessions heard of elsewhere, one for each address and port (netmanager_nodes.cpp) ---
-    void StoreSessionInfo(SessionDesc description, uint32_t address);
-    [[nodiscard]] std::vector<SessionDesc> GetSessionInfo() const;
-    void ClearSessionInfo();
 
     // --- App Data (netmanager_send.cpp) ---
     [[nodiscard]] NetResult SendAppData(NetBytes data, const SendParams& to, const SendOptions& options);
@@ -76,7 +70,6 @@ class NetManager {
     void DropSyncRequest() { sync.Reset(); }
     [[nodiscard]] std::optional<PingStats> GetNodePing(size_t index) const;
     void ResetSenderPing(uint32_t address);
-    void ClearPingStats();
 
   private:
     using Endpoint = platform::Endpoint;
@@ -188,7 +181,6 @@ class NetManager {
     NodeTable nodes;
     NodeRecord localNode;
     SessionDesc session;
-    std::vector<SessionDesc> sessionInfo;
     std::map<uint32_t, PingStats> pings;  // by address
     std::vector<NetMessage> retries;
     NetMessage messageInHand;

@@ -39,7 +39,8 @@ void NetManager::HandleHandshakeText(std::string_view text, const platform::Tran
 // --- the host -------------------------------------------------------------------------------------
 
 void NetManager::AnswerPortRequest(const PortRequest& request, const platform::Transfer& datagram) {
-    // Only he who has the address asks from it: what comes from there is soon his next connection's.
+    // The datagram proves that its sender has this address and is joining anew, so an older connection with
+    // it is dead.
     if (NetConnection* const before = FindNodeConnection(datagram.from)) before->lineLost = true;
     const std::string theirs = request.applicationId.value_or(params.applicationId);
     const JoinFailure refusal = theirs != params.applicationId
@@ -60,10 +61,12 @@ void NetManager::AnswerPortRequest(const PortRequest& request, const platform::T
 }
 
 void NetManager::HandleImplData(NetConnection& from, NetBytes payload) {
-    // Nobody may turn the host's datagrams on another machine.
+    // The address must be the connection's own, or a stranger could turn the host's datagrams on another
+    // machine.
     const std::optional<Endpoint> address = ReadImplData(payload);
     if (!address || address->address != from.tcpAddress.address || address->port == 0) return;
-    // Nor take another player's place by naming his port, as from behind the same router.
+    // Players behind one router share an address: the port must not be another one's, or he would lose his
+    // datagrams.
     if (const NetConnection* const holder = FindNodeConnection(*address); holder && !holder->lineLost) return;
     from.udpAddress = *address;
     Debug("Received Updated UDP Address for another node (%s)", EndpointText(*address).c_str());

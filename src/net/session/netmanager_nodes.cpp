@@ -30,23 +30,6 @@ void NetManager::HandleSessionUpdate(NetConnection&, NetBytes payload) {
     GetResponse().SessionUpdate(*description);
 }
 
-void NetManager::StoreSessionInfo(SessionDesc description, uint32_t address) {
-    const Lock lock(mutex);
-    description.endpoint.address = address;
-    std::erase_if(sessionInfo, [&](const SessionDesc& old) { return old.endpoint == description.endpoint; });
-    sessionInfo.push_back(std::move(description));
-}
-
-std::vector<SessionDesc> NetManager::GetSessionInfo() const {
-    const Lock lock(mutex);
-    return sessionInfo;
-}
-
-void NetManager::ClearSessionInfo() {
-    const Lock lock(mutex);
-    sessionInfo.clear();
-}
-
 // --- looking at the table -------------------------------------------------------------------------
 
 std::vector<uint8_t> NetManager::GetLocalNodeData() const {
@@ -81,11 +64,6 @@ void NetManager::ReportAllNodeData() {
         const NodeRecord& node = nodes.records[index];
         GetResponse().NodeData(int(index), node.id, node.kind, node.data);
     }
-}
-
-bool NetManager::IsNodeConnected(int id) const {
-    const Lock lock(mutex);
-    return FindConnection(id) != nullptr;
 }
 
 uint32_t NetManager::GetNodeAddress(int id) const {

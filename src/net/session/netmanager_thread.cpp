@@ -116,11 +116,6 @@ void NetManager::ResetSenderPing(uint32_t address) {
     pings.erase(address);
 }
 
-void NetManager::ClearPingStats() {
-    const Lock lock(mutex);
-    pings.clear();
-}
-
 // --- the host's time ------------------------------------------------------------------------------
 
 void NetManager::SendSyncRequest() {

@@ -37,10 +37,6 @@ bool Packet::SetData(std::span<const uint8_t> bytes, uint32_t flags) {
     return true;
 }
 
-void ReliablePacket::WriteRaw(std::span<const uint8_t> bytes) {
-    std::copy_n(bytes.begin(), std::min(bytes.size(), capacity), data.begin());
-}
-
 size_t ReliablePacket::WriteHeader() { return PutWords(data, 0, sequence, reliableFlags); }
 
 size_t ReliablePacket::ReadHeader() {

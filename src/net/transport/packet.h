@@ -45,7 +45,6 @@ class Packet {
     [[nodiscard]] std::span<const uint8_t> GetData() const { return {data.data(), length}; }
     [[nodiscard]] size_t GetLength() const { return length; }
     [[nodiscard]] size_t GetCapacity() const { return capacity; }
-    void CopyDataTo(std::string& text) const { text.assign(data.begin(), data.begin() + length); }
 
     [[nodiscard]] virtual bool IsReliable() const { return false; }
     virtual void SetSequence(uint32_t) {}
@@ -67,7 +66,6 @@ class ReliablePacket : public Packet {
 
     ReliablePacket() { kindFlags = datagram | reliable; }
     std::unique_ptr<Packet> Clone() const override { return std::make_unique<ReliablePacket>(*this); }
-    void WriteRaw(std::span<const uint8_t> bytes);  // to the start of the data; the length stays
 
     bool IsReliable() const override { return true; }
     void SetSequence(uint32_t number) override { sequence = number; }

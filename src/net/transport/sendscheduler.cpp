@@ -41,7 +41,8 @@ void SendScheduler::SetTargetRate(double bitsPerSecond) {
 
 void SendScheduler::Wait(int ms) {
     {
-        // A packet that the rate holds back has used up its signal.
+        // A packet that the rate limit has held back gives no second signal: wait no longer than until it may
+        // go.
         const std::lock_guard lock(mutex);
         if (ChooseQueue())
             ms = std::clamp(int(std::ceil((lastSend + meter.GetDelay() - clock()) * 1000)), 0, ms);

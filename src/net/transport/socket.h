@@ -44,7 +44,6 @@ class Socket {
     // Queues it; without a destination it gets the connected one. False before connecting.
     bool Send(Packet& packet);
     int Receive(Packet& packet);  // the oldest; gives its length, or -1 when there is none
-    [[nodiscard]] bool HasReceived() const { return receiver && receiver->received.Count() > 0; }
     bool WaitForReceive(int ms) { return receiver && receiver->received.Wait(ms); }
     bool WaitForSend(int ms) { return sender && sender->sent.Wait(ms); }
 

@@ -1,3 +1,4 @@
+// Finding the game controllers and reading their states.
 #include "platform/devices.h"
 
 #include <SDL.h>

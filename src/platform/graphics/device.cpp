@@ -27,7 +27,7 @@ bool GraphicsDevice::Implementation::MakeContext() {
 }
 
 void GraphicsDevice::Implementation::DropContext() {
-    // The objects go with their context: only their names remain to be forgotten.
+    // The context takes the driver's objects with it: only their numbers are forgotten here.
     for (DeviceImage* image : images) image->texture = 0, image->changed = true;
     for (Buffer* buffer : buffers) buffer->name = 0, buffer->locked = false;
     for (VertexLayout* known : layouts) {

@@ -1,4 +1,4 @@
-// Flat drawing by somebody who does not know what the device's user has set, and must not change it.
+// Drawing over the finished picture, for the tool bars: it puts back all states that it changes.
 #include "platform/graphics/private.h"
 
 namespace platform {

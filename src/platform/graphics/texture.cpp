@@ -298,7 +298,8 @@ void GraphicsDevice::Implementation::Blit(const Surface& target, const Rect& t, 
     const bool multisampled = source.image->GetDescription().samples > 1;
     if (source == target && t == s) return;
     if (source == target || (multisampled && scaled)) {
-        // Neither onto itself nor scaled out of several samples: by way of a copy.
+        // The driver cannot copy an image onto itself, nor scale while it joins several samples: both go
+        // through a copy.
         ImageDescription plain = source.image->GetDescription();
         plain.shape = ImageShape::plain;
         plain.width = s.Width(), plain.height = s.Height(), plain.depth = plain.levels = plain.samples = 1;

@@ -32,7 +32,7 @@ bool Send(int link, std::string_view text) {
 }
 
 std::optional<std::string> Receive(int link) {
-    constexpr size_t longest = 64 << 20;  // beyond it the other side is out of its mind
+    constexpr size_t longest = 64 << 20;  // no sound answer is longer
     size_t length = 0;
     if (!Transfer(recv, link, reinterpret_cast<char*>(&length), sizeof length) || length > longest)
         return std::nullopt;

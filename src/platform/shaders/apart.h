@@ -1,6 +1,6 @@
-// Work that may die of its question, in a process of its own. The process stays for further questions until
-// none has come for a minute: its start copies the program's page tables, and each page that the program then
-// writes costs a fault.
+// Runs work that may crash on its input in a process of its own. The process stays for further questions
+// until none has come for a minute: its start copies the program's page tables, and each page that the
+// program then writes costs a fault.
 #pragma once
 
 #include <sys/types.h>

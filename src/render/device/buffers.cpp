@@ -51,7 +51,7 @@ void DropObject(IndexBuffer& buffer) {
     buffer.flags = (buffer.flags & ~lockedBuffer) | releasedBuffer;
 }
 
-// A record that somebody still refers to stays, without its object, until he gives the reference back.
+// Frees the buffers without a user. The others stay as empty records until their users give them back.
 template <class Buffer>
 void PurgePool(std::vector<Buffer*>& pool) {
     std::erase_if(pool, [](Buffer* buffer) {
@@ -404,13 +404,6 @@ IndexRange RenderDevice::AllocStaticIndices(IndexPool* pool, int size, int count
     ++buffer->references;
     buffer->fill = first + count;
     return {buffer, first};
-}
-
-void RenderDevice::LockAllPoolBuffers() {
-    for (VertexPool* pool : {&pools->staticVertices, &pools->dynamicVertices})
-        for (VertexBuffer* buffer : *pool) LockVertexBuffer(*buffer, 0, 0, 0);
-    for (IndexPool* pool : {&pools->staticIndices, &pools->dynamicIndices})
-        for (IndexBuffer* buffer : *pool) LockIndexBuffer(*buffer, 0, 0);
 }
 
 void RenderDevice::UnlockAllPoolBuffers() {

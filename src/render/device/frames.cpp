@@ -34,7 +34,7 @@ int RenderDevice::Present(bool wait) {
     framePresented = result == platform::PresentResult::shown;
     if (framePresented && !wait) MarkShownFrame();
     lost |= result == platform::PresentResult::lost;
-    // Also after a reset that left something undone.
+    // The flag is still set when an earlier reset could not restore everything: try again.
     if (lost && drawing->GetState() != platform::DeviceState::lost) return ResetLostDevice();
     wasReset = false;
     UpdateGammaFade();

@@ -27,11 +27,6 @@ std::optional<TextureFileInfo> RenderDevice::GetImageFileInfo(std::span<const ui
                            int(info->kind)};
 }
 
-bool RenderDevice::IsDDSFile(std::span<const uint8_t> file) {
-    const auto info = graphics ? platform::ReadImageFileInfo(file) : std::nullopt;
-    return info && info->kind == ImageFileKind::dds;
-}
-
 int RenderDevice::LoadTextureFromMemory(std::span<const uint8_t> file, Texture& texture, uint32_t kind,
                                         int firstLevel) {
     if (!drawing) return 0;

@@ -29,7 +29,7 @@ uint32_t ColorOf(uint32_t given, uint32_t own) { return given == ownLineColors ?
 // --- lines ----------------------------------------------------------------------------------------
 
 void RenderDevice::BeginLines(VertexBuffer& buffer, const Shader* shader, View* view) {
-    GetTextureStage(0).SetColorMode(0);
+    GetTextureStage(0).SetColorMode(ColorPreset::disabled);
     SetBlendMode(gouraudShading, 0, blendAlphaReference);
     SetTransform(platform::TransformKind::world, Matrix44());
     const ShaderPass pass = shader ? SelectShaderPass(*shader, 0) : ShaderPass();
@@ -150,11 +150,6 @@ int RenderDevice::AddUtilityFont(std::shared_ptr<UtilityFont> font) {
     if (std::find(utilityFonts.begin(), utilityFonts.end(), font) != utilityFonts.end()) return -2;
     utilityFonts.push_back(std::move(font));
     return 0;
-}
-
-int RenderDevice::RemoveUtilityFont(const UtilityFont* font) {
-    if (!drawing) return 0;
-    return std::erase_if(utilityFonts, [&](const auto& known) { return known.get() == font; }) ? 0 : -2;
 }
 
 std::shared_ptr<UtilityFont> RenderDevice::FindUtilityFont(const UtilityFontDescription& wanted) const {

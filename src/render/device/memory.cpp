@@ -37,7 +37,7 @@ bool RenderDevice::LoadTextureToVideo(Texture* texture) {
     return true;
 }
 
-// Of a texture of the same shape that this frame does without.
+// Takes over the video memory of a texture of the same shape that this frame has not used.
 bool RenderDevice::TakeVideoTexture(Texture& taker) {
     Texture* donor = nullptr;
     for (const auto& frames : GetTextures())
@@ -179,18 +179,6 @@ int RenderDevice::GetTextureMemorySize(const Texture* texture) const {
     return int(std::min<int64_t>(bytes, INT32_MAX));
 }
 
-int RenderDevice::GetMeshBufferSize(const Mesh* mesh) const {
-    if (!mesh) return 0;
-    constexpr uint32_t bumpVertices = 0x8, meshVertices = 0x80;  // kinds of vertices, in the part's flags
-    int bytes = 0;
-    for (const MeshPart& part : mesh->parts)
-        bytes += part.vertexCount * (part.flags & bumpVertices   ? 88
-                                     : part.flags & meshVertices ? 96
-                                                                 : 64) +
-                 part.indexCount * 2;
-    return bytes;
-}
-
 int RenderDevice::RoundUpPowerOfTwo(int size) {
     int power = 1;
     while (power < size) power *= 2;
@@ -219,7 +207,7 @@ void RenderDevice::WriteIndices(const uint16_t* source, IndexBuffer& buffer, int
 
 namespace {
 
-// Whose buffers a mesh shares: those of its group of instances, or none's.
+// The instance with which a mesh shares its buffers: the top one of its group; none: the pools of all.
 Instance* GetBufferOwner(const Mesh& mesh) {
     Instance* instance = mesh.instance;
     if (!instance) return nullptr;

@@ -330,7 +330,7 @@ void RenderDevice::DrawFadingPasses(Scene& scene, View& view, uint32_t modes, bo
 
 void RenderDevice::DrawScreenReadingPass(Scene& scene, View& view, uint32_t modes, bool consume) {
     CopyScreenForShaders();
-    // What is seen through it has its fog already.
+    // No fog for these parts: the picture behind them, which they show, has it already.
     constexpr int fogRegister = 9, fogBool = 2;
     constexpr float noFog[4] = {0, 0, 1, 0};
     constexpr bool off[2] = {false, false};

@@ -183,7 +183,7 @@ int RenderDevice::SetShaderVersions(int vertexVersion, int pixelVersion) {
     else if (flags & shaderModel3Limit)
         limit(16, 2048);
     if (caps.vertexLevel == 8 && caps.pixelLevel == 256) caps.vertexLevel = 1;
-    // Both models must go together.
+    // A profile needs the same model for vertex and pixel shaders.
     for (const auto& [vertex, pixel] : {std::pair(1, 256), {2, 512}, {8, 1024}, {16, 2048}})
         if (caps.vertexLevel == vertex && caps.pixelLevel == pixel) {
             caps.profile = vertex + pixel;

@@ -139,19 +139,10 @@ void RenderDevice::ReleaseShader(Shader* shader) {
     shaders->registry.erase(found);
 }
 
-int RenderDevice::GetShaderCount() const { return int(shaders->registry.size()); }
-
 std::vector<Shader*> RenderDevice::FindShadersByVertexConstants(uint32_t mask) const {
     std::vector<Shader*> result;
     for (const auto& [key, shader] : shaders->registry)
         if ((shader->passes[0].vertex->constants & mask) == mask) result.push_back(shader.get());
-    return result;
-}
-
-std::vector<Shader*> RenderDevice::FindShadersByPixelConstants(uint32_t mask) const {
-    std::vector<Shader*> result;
-    for (const auto& [key, shader] : shaders->registry)
-        if ((shader->passes[0].pixel->constants & mask) == mask) result.push_back(shader.get());
     return result;
 }
 

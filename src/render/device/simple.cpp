@@ -8,9 +8,6 @@ constexpr uint32_t blended = 0x20, extraBlendBit = 0x40;
 // Of the callers' texture flags. Addressing: a set bit clamps.
 constexpr uint32_t alphaTexture = 0x80, clampU = 0x400, clampVW = 0x800, pointFiltered = 0x400000;
 
-// Presets of the fixed texture stages.
-constexpr int colorDisabled = 0, colorModulate = 4, alphaModulate = 2, alphaOfTexture = 3;
-
 void SetAddressing(SamplerCache& sampler, uint32_t textureFlags) {
     const int u = textureFlags & clampU ? SamplerCache::clamp : SamplerCache::wrap;
     const int v = textureFlags & clampVW ? SamplerCache::clamp : SamplerCache::wrap;
@@ -49,12 +46,12 @@ void RenderDevice::DrawIndexedTriangles(const TriangleDraw& draw, std::span<Text
                                     (size_t(i) < textureFlags.size() ? textureFlags[size_t(i)] : 0u);
         TextureStageCache& stage = GetTextureStage(i);
         const bool byShader = draw.shader->level == 1 && pixel && size_t(i) < pixel->stages.size();
-        const StagePresets presets =
-            byShader ? BlendModeFactors(pixel->stages[size_t(i)].blend) : StagePresets{colorModulate, -1};
+        const StagePresets presets = byShader ? BlendModeFactors(pixel->stages[size_t(i)].blend)
+                                              : StagePresets{.color = ColorPreset::modulate};
         stage.SetColorMode(presets.color);
         stage.SetAlphaMode(presets.alpha);
-        if (stageFlags & alphaTexture) stage.SetAlphaMode(alphaOfTexture), blend |= alphaTest;
-        if (isBlended) stage.SetAlphaMode(alphaModulate);
+        if (stageFlags & alphaTexture) stage.SetAlphaMode(AlphaPreset::texture), blend |= alphaTest;
+        if (isBlended) stage.SetAlphaMode(AlphaPreset::modulate);
         stage.SetTexCoordIndex(i);
         SamplerCache& sampler = GetSampler(i);
         sampler.SetTexture(texture);
@@ -63,8 +60,8 @@ void RenderDevice::DrawIndexedTriangles(const TriangleDraw& draw, std::span<Text
         sampler.SetSRGB(false);
     }
     if (count == 0) {
-        GetTextureStage(0).SetColorMode(colorDisabled);
-        if (isBlended) GetTextureStage(0).SetAlphaMode(alphaModulate);
+        GetTextureStage(0).SetColorMode(ColorPreset::disabled);
+        if (isBlended) GetTextureStage(0).SetAlphaMode(AlphaPreset::modulate);
     }
     GetTextureStage(std::max(count, 1)).Disable();
     SetBlendMode(blend, blendWord, draw.alphaReference);

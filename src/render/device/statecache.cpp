@@ -20,40 +20,24 @@ struct Preset {
 constexpr int alphaOfDiffuse = platform::argumentDiffuse | platform::argumentAlphaReplicate;
 
 constexpr Preset colorPresets[] = {
+    // in the order of `ColorPreset`
     {platform::stageDisable},
     {platform::stageSelect1, platform::argumentTexture},
     {platform::stageAdd, platform::argumentTexture, platform::argumentCurrent},
-    {keep},
     {platform::stageModulate, platform::argumentTexture, platform::argumentCurrent},
-    {platform::stageModulate, platform::argumentCurrent, platform::argumentFactor},
     {platform::stageModulate, platform::argumentTexture, platform::argumentFactor},
-    {platform::stageModulate, platform::argumentTexture, platform::argumentCurrent},
-    {platform::stageLerp, platform::argumentTexture, platform::argumentCurrent, platform::argumentFactor},
-    {platform::stageDotProduct3, platform::argumentTexture, platform::argumentSpecular},
-    {platform::stageModulate, platform::argumentCurrent, platform::argumentDiffuse},
-    {platform::stageModulate, platform::argumentCurrent, platform::argumentTexture},
-    {platform::stageModulate, platform::argumentTexture, platform::argumentCurrent},
-    {platform::stageMultiplyAdd, platform::argumentTexture, platform::argumentSpecular,
-     platform::argumentCurrent},
-    {platform::stageModulate, platform::argumentCurrent, platform::argumentDiffuse},
-    {platform::stageDotProduct3, platform::argumentTexture, platform::argumentSpecular},
     {platform::stageMultiplyAdd, platform::argumentTexture, platform::argumentTexture,
      platform::argumentDiffuse},
     {platform::stageBlendFactorAlpha, platform::argumentTexture, platform::argumentCurrent},
     {platform::stageLerp, platform::argumentCurrent, platform::argumentTexture, alphaOfDiffuse},
-    {platform::stageAddSmooth, platform::argumentTexture, platform::argumentCurrent},
 };
 constexpr Preset alphaPresets[] = {
+    // in the order of `AlphaPreset`
     {platform::stageDisable},
-    {platform::stageModulate, platform::argumentTexture, platform::argumentFactor},
+    {platform::stageSelect1, platform::argumentTexture},
     {platform::stageModulate, platform::argumentTexture, platform::argumentCurrent},
-    {platform::stageSelect1, platform::argumentTexture},
     {platform::stageSelect1, platform::argumentFactor},
-    {platform::stageSelect1, platform::argumentTexture},
-    {platform::stageModulate, platform::argumentCurrent, platform::argumentDiffuse},
     {platform::stageSelect1, platform::argumentCurrent},
-    {platform::stageAddSmooth, platform::argumentTexture, platform::argumentCurrent},
-    {platform::stageSelect1, platform::argumentDiffuse},
 };
 
 }  // namespace
@@ -67,22 +51,20 @@ void TextureStageCache::SetState(StageState state, uint32_t value) {
         device->SetStageState(stage, state, value);
 }
 
-void TextureStageCache::SetColorMode(int preset) {
-    if (preset == -1 || preset == colorMode) return;
+void TextureStageCache::SetColorMode(ColorPreset preset) {
+    if (preset == ColorPreset::unchanged || preset == colorMode) return;
     colorMode = preset;
-    if (preset < 0 || preset >= int(std::size(colorPresets))) return;
-    const Preset& p = colorPresets[preset];
-    if (p.operation != keep) SetState(StageState::colorOperation, uint32_t(p.operation));
+    const Preset& p = colorPresets[size_t(preset)];
+    SetState(StageState::colorOperation, uint32_t(p.operation));
     if (p.argument1 != keep) SetState(StageState::colorArgument1, uint32_t(p.argument1));
     if (p.argument2 != keep) SetState(StageState::colorArgument2, uint32_t(p.argument2));
     if (p.argument0 != keep) SetState(StageState::colorArgument0, uint32_t(p.argument0));
 }
 
-void TextureStageCache::SetAlphaMode(int preset) {
-    if (preset == -1 || preset == alphaMode) return;
+void TextureStageCache::SetAlphaMode(AlphaPreset preset) {
+    if (preset == AlphaPreset::unchanged || preset == alphaMode) return;
     alphaMode = preset;
-    if (preset < 0 || preset >= int(std::size(alphaPresets))) return;
-    const Preset& p = alphaPresets[preset];
+    const Preset& p = alphaPresets[size_t(preset)];
     SetState(StageState::alphaOperation, uint32_t(p.operation));
     if (p.argument1 != keep) SetState(StageState::alphaArgument1, uint32_t(p.argument1));
     if (p.argument2 != keep) SetState(StageState::alphaArgument2, uint32_t(p.argument2));
@@ -95,21 +77,28 @@ void TextureStageCache::SetTexCoordIndex(int index) {
 void TextureStageCache::Reset(int stageNumber) {
     stage = stageNumber;
     std::fill(std::begin(values), std::end(values), 0u);
-    colorMode = alphaMode = -1;
-    SetColorMode(4);
-    SetAlphaMode(2);
+    colorMode = ColorPreset::unchanged, alphaMode = AlphaPreset::unchanged;
+    SetColorMode(ColorPreset::modulate);
+    SetAlphaMode(AlphaPreset::modulate);
 }
 
 void TextureStageCache::Disable() {
-    SetColorMode(0);
+    SetColorMode(ColorPreset::disabled);
     SetState(StageState::alphaOperation, platform::stageDisable);
-    alphaMode = 0;
+    alphaMode = AlphaPreset::disabled;
 }
 
-StagePresets BlendModeFactors(int mode, int defaultMode) {
-    constexpr StagePresets presets[] = {{0, 0}, {1, 3}, {2, 7}, {4, 2},  {0, 0}, {17, 2},
-                                        {4, 2}, {6, 4}, {1, 2}, {16, 2}, {2, 2}, {18, 2}};
-    if (mode == 0) mode = defaultMode;
+StagePresets BlendModeFactors(int mode) {
+    using Color = ColorPreset;
+    using Alpha = AlphaPreset;
+    constexpr StagePresets presets[] = {
+        {Color::disabled, Alpha::disabled}, {Color::texture, Alpha::texture},
+        {Color::add, Alpha::before},        {Color::modulate, Alpha::modulate},
+        {Color::disabled, Alpha::disabled}, {Color::blendByFactorAlpha, Alpha::modulate},
+        {Color::modulate, Alpha::modulate}, {Color::modulateFactor, Alpha::factor},
+        {Color::texture, Alpha::modulate},  {Color::squarePlusDiffuse, Alpha::modulate},
+        {Color::add, Alpha::modulate},      {Color::blendByDiffuseAlpha, Alpha::modulate},
+    };
     return mode >= 0 && mode < int(std::size(presets)) ? presets[mode] : StagePresets();
 }
 

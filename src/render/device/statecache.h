@@ -7,12 +7,26 @@
 
 class Texture;
 
+// How a fixed stage combines its texture with the result of the stage before, its colours and its alpha.
+enum class ColorPreset : int8_t {
+    unchanged = -1,
+    disabled,
+    texture,
+    add,
+    modulate,
+    modulateFactor,     // the texture times the constant factor
+    squarePlusDiffuse,  // the texture times itself, plus the diffuse colour
+    blendByFactorAlpha,
+    blendByDiffuseAlpha,
+};
+enum class AlphaPreset : int8_t { unchanged = -1, disabled, texture, modulate, factor, before };
+
 // One of the fixed stages that combine textures while no pixel shader is set.
 class TextureStageCache {
   public:
     void SetState(platform::StageState state, uint32_t value);  // operations and arguments
-    void SetColorMode(int preset);                              // -1: as it is
-    void SetAlphaMode(int preset);
+    void SetColorMode(ColorPreset preset);
+    void SetAlphaMode(AlphaPreset preset);
     void SetTexCoordIndex(int index);  // -1: as it is
     void Reset(int stageNumber);       // to texture times current colour
     void Disable();
@@ -21,7 +35,8 @@ class TextureStageCache {
 
   private:
     int stage = 0;
-    int colorMode = -1, alphaMode = -1;
+    ColorPreset colorMode = ColorPreset::unchanged;
+    AlphaPreset alphaMode = AlphaPreset::unchanged;
     uint32_t values[28] = {};  // by `platform::StageState`
 };
 
@@ -63,9 +78,10 @@ class SamplerCache {
     bool srgb = false;
 };
 
-// The presets of a fixed texture stage for the blend operation of a shader's stage; mode 0 takes the default
-// first. Other modes give -1, which changes nothing.
+// The presets of a fixed texture stage for the blend operation of a shader's stage. Unknown ones change
+// nothing.
 struct StagePresets {
-    int color = -1, alpha = -1;
+    ColorPreset color = ColorPreset::unchanged;
+    AlphaPreset alpha = AlphaPreset::unchanged;
 };
-StagePresets BlendModeFactors(int mode, int defaultMode = 0);
+StagePresets BlendModeFactors(int mode);

@@ -202,10 +202,6 @@ int RenderDevice::CreateZBuffer(const VideoDriver*, Texture& texture, int sample
     return 0;
 }
 
-int RenderDevice::CreateMultisampleZBuffer(Texture& texture, uint32_t msaaMode) {
-    return CreateZBuffer(nullptr, texture, GetSamples(msaaMode), false);
-}
-
 int RenderDevice::ReleaseZBuffer(Texture& texture) {
     if (!drawing || !texture.zBuffer) return 0;
     for (SamplerCache& sampler : samplers)
@@ -247,13 +243,6 @@ Surface RenderDevice::GetBestSurface(Texture& texture, int level, uint32_t kind,
         return surface ? surface : fail("Invalid surface type specified for GetBestSurface");
     }
     return fail("Invalid source surface specified for GetBestSurface");
-}
-
-Surface RenderDevice::GetCubeFaceSurface(Texture& texture, int face) {
-    if (!drawing || !texture.Has(Texture::cube) || face < 0 || face > 5) return {};
-    const ImageRef video = GetImage(texture, Texture::videoTexture);
-    const ImageRef image = video ? video : GetImage(texture, Texture::systemTexture);
-    return image ? Surface{image, 0, face} : Surface();
 }
 
 uint8_t* RenderDevice::LockSurface(Texture& texture, int level, uint32_t kind, int face) {
@@ -426,18 +415,6 @@ int RenderDevice::CopyTextureLevels(Texture& source, uint32_t sourceKind, Textur
     return 0;
 }
 
-int RenderDevice::CopyTextureSurfaces(Texture& source, Texture& target, int level) {
-    if (!drawing) return 0;
-    const int faces = source.Has(Texture::cube) && target.Has(Texture::cube) ? 6 : 1;
-    for (int face = 0; face < faces; ++face) {
-        const Surface from = GetBestSurface(source, level, 0, face),
-                      to = GetBestSurface(target, level, 0, face);
-        if (!from || !to || !CopyAcross(*drawing, to, from))
-            return Fail("Error 0x%x from D3DXLoadSurfaceFromSurface", target.pixelFormat);
-    }
-    return 0;
-}
-
 // --- fills ----------------------------------------------------------------------------------------
 
 int RenderDevice::FillRect(Texture& texture, int x, int y, int width, int height, uint32_t color) {
@@ -501,25 +478,6 @@ void RenderDevice::FillTextureProcedural(Texture& texture, uint32_t kind, const 
             },
             four);
     }
-}
-
-namespace {
-// The specular factor of a direction: its first part raised to the exponent, -1 to 1.
-float FillSpecularPowerTexel(float x, float y, float exponent) {
-    const float length = std::hypot(x, y);
-    return (std::pow(length > 0 ? x / length : 0, exponent) - 0.5f) * 2;
-}
-}  // namespace
-
-void RenderDevice::FillTexture(Texture& texture, float exponent) {
-    if (drawing)
-        Fill(
-            *drawing, texture, Texture::systemTexture,
-            [](const float place[3], const float*, const void* data) {
-                const float v = FillSpecularPowerTexel(place[0], place[1], *static_cast<const float*>(data));
-                return platform::Color{v, v, v, v};
-            },
-            &exponent);
 }
 
 void RenderDevice::FillNormalizationCube(Texture& texture) {

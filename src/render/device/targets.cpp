@@ -137,7 +137,7 @@ int RenderDevice::CreateHdTargets(int width, int height, uint32_t msaaMode) {
     return 0;
 }
 
-// What the first frame finds of the one before.
+// The exposure follows from the frame before: these are the values that the first frame reads.
 void RenderDevice::StartExposure() {
     if (hdTargets.size() < 9) return;
     constexpr float unknown[2] = {-1, -1}, bloom[4] = {1, 1, 0.25f, 0};

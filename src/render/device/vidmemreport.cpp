@@ -33,8 +33,8 @@ std::string TypeOf(const VertexBuffer& buffer) {
 }
 std::string TypeOf(const IndexBuffer&) { return "Index"; }
 
-// The key of a buffer that is not everybody's is the instance that it belongs to, unless that has gone before
-// a part of its group.
+// A buffer that one instance owns has that instance as its key. It may have gone before the buffer: so it is
+// searched for, not followed.
 std::string OwnerOf(const void* key) {
     std::string name = "None";
     const auto search = [&](const auto& self, const std::vector<std::unique_ptr<Instance>>& list) -> void {

@@ -15,7 +15,6 @@ Texture* RenderDevice::GetActiveColorTarget() const {
 }
 
 bool RenderDevice::IsOffscreenTargetActive() const { return offscreenActive; }
-bool RenderDevice::IsAlternateTargetActive() const { return alternateActive; }
 bool RenderDevice::IsZTargetActive() const { return zTargetActive; }
 
 void RenderDevice::UseOffscreenTarget(bool on) {
@@ -37,9 +36,6 @@ void RenderDevice::UseZTarget(bool on) { zTargetActive = on && drawing && FindTe
 // --- the render target ----------------------------------------------------------------------------
 
 Texture* RenderDevice::GetRenderTarget() const { return currentTarget; }
-void RenderDevice::SetCurrentRenderTarget(Texture* texture) {
-    if (drawing) currentTarget = texture;
-}
 
 void RenderDevice::SetRenderTarget(Texture* texture, View* view) {
     if (!drawing) return;
@@ -81,9 +77,6 @@ void RenderDevice::SetRenderTarget(Texture* texture, View* view) {
 // --- viewports, transforms, clears ----------------------------------------------------------------
 
 RenderDevice::ScreenRect RenderDevice::GetScreenCopyRect() const { return screenCopyRect; }
-void RenderDevice::SetScreenCopyRect(const ScreenRect& rect) {
-    if (drawing) screenCopyRect = rect;
-}
 
 void RenderDevice::SetViewport(float x, float y, float width, float height, float minDepth, float maxDepth) {
     if (!drawing) return;

@@ -4,16 +4,6 @@
 #include "foundation/text.h"
 #include "render/renderdevice.h"
 
-platform::Window* RenderDevice::CreateDeviceWindow(int width, int height, bool inWindow, bool show,
-                                                   int adapter) {
-    ownWindow = platform::Window::Create(
-        "", {.width = width, .height = height, .windowed = inWindow, .monitor = adapter}, show || !inWindow);
-    if (ownWindow) ownWindow->ConfineCursor(!inWindow);
-    return ownWindow.get();
-}
-
-void RenderDevice::DestroyDeviceWindow() { ownWindow.reset(); }
-
 std::optional<DesktopMode> RenderDevice::GetDesktopMode(int adapter) {
     if (!graphics) return DesktopMode();
     const auto mode = graphics->GetDesktopMode(adapter);

@@ -107,28 +107,6 @@ bool LoadShaderCode(const ShaderObjectSource& source, uint32_t options,
     return true;
 }
 
-bool PreprocessIncludes(std::string& text) {
-    std::string result;
-    bool any = false;
-    for (size_t start = 0; start < text.size();) {
-        const size_t end = std::min(text.find('\n', start), text.size() - 1) + 1;
-        const std::string_view line = std::string_view(text).substr(start, end - start);
-        start = end;
-        const size_t open = line.find('"'), close = line.find('"', open + 1);
-        if (!StartsWithNoCase(line, "#INCLUDE ") || close == std::string_view::npos) {
-            result += line;
-            continue;
-        }
-        const std::optional<std::string> included = ReadInclude(line.substr(open + 1, close - open - 1));
-        if (!included) return false;
-        result += *included;
-        any = true;
-    }
-    if (any && !WriteWholeFile("shadertest", result)) SetEngineError(-2, "Error writing shadertest");
-    text = std::move(result);
-    return true;
-}
-
 void PurgeShaderObjectCache() {
     for (const std::string& folder : renderDevice->shaderCacheFolders)
         for (const platform::FolderEntry& entry : platform::ListFolder(folder))

@@ -353,7 +353,8 @@ void SetShadowConstants(const CascadedShadowMap& maps, const View& view, Registe
     SetPixel(pixelRegister::shadowFade, {{view.nearClip, view.farClip, fade * fadeStart, fade}});
 }
 
-// The world's end of the screen target's own texture, which jitters the shadows' samples.
+// Where a place of the world lies in the screen target's texture, from which the shadows' samples take their
+// jitter.
 void SetJitterProjection(const View& view) {
     if (view.width <= 0 || view.height <= 0) return;
     SetPixelMatrix(pixelRegister::ambientCascade,

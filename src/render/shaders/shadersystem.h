@@ -34,8 +34,6 @@ enum ShaderOption : uint32_t {
 
 // Deletes the compiled objects of every cache folder.
 void PurgeShaderObjectCache();
-// Replaces each line `#INCLUDE "file"` by the file. False with the engine error when one is missing.
-[[nodiscard]] bool PreprocessIncludes(std::string& text);
 
 // The sources of a shader object: what its block of a description file says.
 struct ShaderObjectSource {

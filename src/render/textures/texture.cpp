@@ -359,9 +359,6 @@ static std::optional<TextureFileInfo> GetFileInfo(std::string_view path, const c
 std::optional<TextureFileInfo> GetTextureFileInfo(std::string_view path) {
     return GetFileInfo(path, "texture");
 }
-std::optional<TextureFileInfo> GetSurfaceFileInfo(std::string_view path) {
-    return GetFileInfo(path, "surface");
-}
 
 // --- the texture list -----------------------------------------------------------------------------
 
@@ -423,11 +420,4 @@ Texture* FindTexture(std::string_view name) {
         }
     }
     return nullptr;
-}
-
-int CheckFileFound(std::string_view path) {
-    if (MasHasFile(path)) return 0;
-    SetEngineError(-2, "File %s not found along any search paths or in any MAS file",
-                   std::string(path).c_str());
-    return -2;
 }

@@ -110,7 +110,6 @@ class Texture : public EngineObject {
     }
 
     void CreateZBufferRecord();
-    void DeleteZBufferRecord() { zBuffer.reset(); }
 
   private:
     int Load(const MasFile* file, std::string_view path, int newWidth, int newHeight, int format,
@@ -123,8 +122,6 @@ struct TextureFileInfo {
     int width = 0, height = 0, pixelFormat = Texture::noFormat, levels = 1, kind = 0;
 };
 [[nodiscard]] std::optional<TextureFileInfo> GetTextureFileInfo(std::string_view path);
-[[nodiscard]] std::optional<TextureFileInfo> GetSurfaceFileInfo(
-    std::string_view path);  // the same for a picture of the menus
 
 // --- the texture list -----------------------------------------------------------------------------
 // Each gives the first frame with one more user, or none with the engine error set.
@@ -137,9 +134,6 @@ int ReleaseTexture(Texture* texture);
 // Takes a made texture into the list; gives its first frame, without a user yet.
 Texture* AddTexture(std::unique_ptr<Texture[]> frames);
 std::vector<std::unique_ptr<Texture[]>>& GetTextures();
-
-// 0, or -2 with the engine error set.
-int CheckFileFound(std::string_view path);
 
 struct TextureSettings {
     bool loadData = true;

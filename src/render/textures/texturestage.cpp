@@ -95,55 +95,9 @@ void TextureStage::SetName(std::string_view name, uint32_t newFlags) {
     flags |= newFlags;
 }
 
-void TextureStage::SetMipmaps(int newMode, int levels) {
-    const bool on = newMode == int(mipmapped);
-    flags = on ? flags | mipmapped : flags & ~uint32_t(mipmapped);
-    mipLevels = !on ? 1 : levels > 0 ? levels : -1;
-}
-
 void TextureStage::SetAlphaLevel(int level) {
     constexpr uint32_t references[] = {191, 127, 63, 1};
     if (level >= 0 && level < int(std::size(references))) parameters[3] = references[level];
-}
-
-int TextureStage::SetupStageState() {
-    const auto set = [this](int color, int alphaPreset) {
-        colorMode = color;
-        alphaMode = alphaPreset;
-        return 0;
-    };
-    switch (kind) {
-        case specularMap:
-            return set(13, 2);
-        case opacityMap:
-            return set(2, 2);
-        case reflectionMap:
-        case cubeMap:
-            return mode == 2 ? set(8, 7) : mode == 5 ? set(17, 7) : mode - 5;
-        case drawnSphere:
-            return set(8, 1);
-        case computed:
-            return mode == 3 ? set(4, 2) : mode == 5 ? set(17, 2) : mode == 6 ? set(14, 6) : mode - 6;
-        default:
-            break;
-    }
-    switch (mode) {
-        case 1:
-            return set(1, 3);
-        case 2:
-            return set(2, 7);
-        case 4:
-        case 7:
-            return mode - 1;
-        case 5:
-            return set(17, 2);
-        case 8:
-            return set(1, 2);
-        case 11:
-            return set(18, 2);
-        default:
-            return set(4, 2);
-    }
 }
 
 // The first frame counts the users of all.

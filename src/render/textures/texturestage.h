@@ -81,19 +81,14 @@ class TextureStage {
     Matrix44 matrix;
     Texture* textures = nullptr;  // the first frame
     std::shared_ptr<VideoStream> movie;
-    int colorMode = -1, alphaMode = -1;  // presets of the fixed texture stages, -1 none
 
     void SetName(std::string_view name, uint32_t newFlags);
-    void SetMipmaps(int mode, int levels);
     void SetSequence(const std::vector<int>& values) { sequence = values; }
     const std::vector<int>& GetSequence() const { return sequence; }
     bool ShowsSurroundings() const {
         return kind == reflectionMap || kind == cubeMap || kind == drawnCube || kind == drawnPicture;
     }
-    int SetupStageState();
     void SetAlphaLevel(int level);  // 0..3
-    void SetParameter6(float value) { bumpScale = value; }
-    void SetParameter7(float value) { reflectionEnhance = value; }
 
     // A stage with a movie decodes its next picture when it is drawn. 0, or -1 with the engine error set;
     // `report` also passes the error on.

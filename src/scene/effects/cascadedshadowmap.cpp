@@ -340,15 +340,12 @@ bool CascadedShadowMap::CropCascade(int index) {
     return true;
 }
 
-void CascadedShadowMap::DrawCascade(const View& camera, int index) {
+void CascadedShadowMap::DrawCascade(int index) {
     View& view = *views[size_t(index)];
     CascadeMeshes& list = meshes[size_t(index)];
     BeginTarget(index);
     const bool drawn = !(list.solid.empty() && list.stamped.empty()) && CropCascade(index);
-    float bias = biases[size_t(index)], biasScale = biasScales[size_t(index)];
-    const Vec3* const own = camera.flags & View::ownCascades ? camera.GetShadowTriple(index) : nullptr;
-    if (own) bias = own->y, biasScale = own->z;
-
+    const float bias = biases[size_t(index)], biasScale = biasScales[size_t(index)];
     textureMatrices[size_t(index)].SetProduct(
         view.viewProjection, ClipToTexture(view.width, view.height, flags & hardwareDepth ? 0 : bias));
     if (!drawn) return;
@@ -372,28 +369,19 @@ int CascadedShadowMap::RenderShadowMaps(View& camera) {
     sunDirection = sunDirection.Normalized();
     if (sunDirection == Vec3()) return -2;
 
-    const bool ownRange = camera.flags & View::ownShadowRange;
-    const float nearest = ownRange ? camera.GetShadowValueA() : scene.minShadowRange;
-    if (!(flags & fixedSplits))
-        ComputeSplits(nearest, ownRange ? camera.GetShadowValueB() : scene.maxShadowRange, splitRatio);
+    if (!(flags & fixedSplits)) ComputeSplits(scene.minShadowRange, scene.maxShadowRange, splitRatio);
     if (cascadeCount > 0) nearDistances[0] = scene.minShadowRange;
     views.front()->Activate(View::activateConstants);
 
-    for (int i = 0; i < cascadeCount; ++i) {
-        float from = nearDistances[size_t(i)], to = farDistances[size_t(i)];
-        if (camera.flags & View::ownCascades) {
-            if (const Vec3* own = camera.GetShadowTriple(i)) to = own->x;
-            if (const Vec3* before = camera.GetShadowTriple(i - 1)) from = before->x;
-        }
-        FitCascade(camera, i, from, to, sunDirection);
-    }
+    for (int i = 0; i < cascadeCount; ++i)
+        FitCascade(camera, i, nearDistances[size_t(i)], farDistances[size_t(i)], sunDirection);
     CollectCasters(casters, {camera, sunDirection, 0, cascadeCount, regularCasters});
     if (flags & hasAmbient) {
         const Vec3 down{0, -1, 0};
         FitCascade(camera, cascadeCount, ambientNear, ambientFar, down);
         CollectCasters(ambientCasters, {camera, down, cascadeCount, 1, ambientOnes});
     }
-    for (int i = 0; i < SlotCount(); ++i) DrawCascade(camera, i);
+    for (int i = 0; i < SlotCount(); ++i) DrawCascade(i);
     if (flags & hardwareDepth) {
         renderDevice->SetRenderState(platform::RenderState::depthBias, 0.0f);
         renderDevice->SetRenderState(platform::RenderState::slopeDepthBias, 0.0f);

@@ -95,7 +95,7 @@ class CascadedShadowMap {
     void CollectMeshes(Instance& instance, const Sweep& sweep, uint32_t hits);
     void BeginTarget(int index);
     bool CropCascade(int index);
-    void DrawCascade(const View& camera, int index);
+    void DrawCascade(int index);
 
     Scene& scene;
     std::array<BoundingBox, slots> casterBoxes;  // in each cascade's clip space

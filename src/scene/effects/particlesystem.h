@@ -97,7 +97,6 @@ class ParticleSystem {
     void SetVertex(int n, int vertex, const Vec3& position, uint32_t argb);
     void SetVertexUV(int n, int vertex, float u, float v, int set);
     void SetZBias(int level);  // 0 to 15
-    Shader* GetShader() const { return shader; }
 
     void Render(View& view);  // called while the device draws the scene
     void ReleaseBuffers();    // on device loss; made again at the next draw

@@ -381,11 +381,6 @@ Projector* Scene::CreateRenderTargetProjector(std::string_view name, const Proje
     return AddProjector(*this, std::move(projector), name, result);
 }
 
-Projector* Scene::GetProjector(int n, bool blended) const {
-    const auto& list = blended ? projectors2 : projectors;
-    return n >= 0 && n < int(list.size()) ? list[size_t(n)].get() : nullptr;
-}
-
 Projector* Scene::FindProjector(std::string_view name, const Instance* parent, bool blended) const {
     for (const auto& projector : blended ? projectors2 : projectors)
         if (TextEqualNoCase(projector->name, name) && projector->parent == parent) return projector.get();

@@ -60,7 +60,7 @@ int ReflectionMapper::Init(std::string_view mapperName, Kind kind, int size) {
         view.SetClearColor(settings.color);
         view.SetEnabled(true);
         if (kind == cubic) {
-            view.flags &= ~(View::particles | View::shadowMaps | View::flag400);
+            view.flags &= ~(View::particles | View::shadowMaps);
             view.SetOrientationOffset(cubeFaces[i].offset);
             view.targetFace = i;
         }
@@ -163,11 +163,6 @@ int ReflectionMapper::AddReflector(Instance* instance, bool onlyIfMasked) {
     if (!onlyIfMasked && meshMask != 0) instance->SetReflected(true, false);
     AddOnce(reflectors, instance);
     return 0;
-}
-
-int ReflectionMapper::RemoveReflector(const Instance* instance) {
-    if (!instance) return RefuseInstance();
-    return std::erase(reflectors, instance) > 0 ? 0 : -2;
 }
 
 int ReflectionMapper::AddExclusion(Instance* instance, bool onlyIfMasked) {

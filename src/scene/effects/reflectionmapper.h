@@ -68,7 +68,6 @@ class ReflectionMapper {
     void AddPreDrawCallback(ViewCallback function, void* userData);
 
     int AddReflector(Instance* instance, bool onlyIfMasked);
-    int RemoveReflector(const Instance* instance);
     int AddExclusion(Instance* instance, bool onlyIfMasked);
     int AddReflectorByName(std::string_view instanceName, bool onlyIfMasked = false);
     int AddExclusionByName(std::string_view instanceName, bool onlyIfMasked = false);

@@ -1,3 +1,4 @@
+// The libraries of materials, and the material section of mesh files.
 #include "foundation/bytestream.h"
 #include "foundation/text.h"
 #include "render/textures/texturestage.h"
@@ -151,7 +152,6 @@ void ReadStage(ByteReader& file, TextureStage& stage, bool old) {
         if (!IsUsable(env)) env = defaultStageEnv;
     }
     SetStageEnv(stage, env);
-    stage.SetupStageState();
 }
 
 // What the stages say of their material.

@@ -249,7 +249,7 @@ int Scene::ParseView(std::string_view name, View* parent, SceneFileReader& reade
     view->SetFOV(hFov * radiansPerDegreeF, vFov * radiansPerDegreeF);
     view->SetClipPlanes(nearClip, farClip);
     view->SetClearColor(color);
-    view->flags = View::particles | View::shadowMaps | View::flag400 | (clear ? View::clearAll : 0);
+    view->flags = View::particles | View::shadowMaps | (clear ? View::clearAll : 0);
     view->SetPositionAndOrientation(position, angles);
     if (parent) parent->AddChild(view);
     return 0;

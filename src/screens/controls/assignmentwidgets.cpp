@@ -22,14 +22,14 @@ struct Category {
     int32_t firstControl, lastControl;
 };
 constexpr std::array<Category, Options_ControlConfigurationList::categoryCount> categories{{
-    {"DRIVING", 0, 40},
-    {"Driving aids", 79, 89},
-    {"Chat", 65, 78},
-    {"Camera", 90, 129},
-    {"Devices", 130, 137},
-    {"On Screen Display", 45, 64},
-    {"Seat Adjust", 41, 44},
-    {"MISC", 138, 148},
+    {"DRIVING", CC_Throttle, CC_PitRequest},
+    {"Driving aids", CC_SteeringHelp, CC_AutoClutch},
+    {"Chat", CC_RealtimeChat, CC_QuickChat12},
+    {"Camera", CC_LookLeft, CC_CameraChange},
+    {"Devices", CC_Toggle_HWPlugin, CC_ResetFFB},
+    {"On Screen Display", CC_ToggleMirror, CC_ToggleMFDH},
+    {"Seat Adjust", CC_AdjustSeatFore, CC_AdjustSeatDown},
+    {"MISC", CC_ToggleAIControl, controlCount - 1},
 }};
 
 std::string DescribeControl(int32_t control) {

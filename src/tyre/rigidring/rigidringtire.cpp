@@ -1,19 +1,9 @@
 // A step of the realtime tyre, the sidewalls between its ring and the rim, and what it shows of itself.
 #include "tyre/rigidring/rigidringtire.h"
 
-#include <numbers>
+#include "physics/rotation.h"
 
 namespace {
-
-// Axis times angle.
-Vec3d RotationVector(const Matrix33d& turn) {
-    const double cosine = (turn[0][0] + turn[1][1] + turn[2][2] - 1) / 2;
-    if (cosine >= 1) return {};
-    if (cosine <= -1) return {std::numbers::pi, 0, 0};
-    const double angle = std::acos(cosine);
-    return Vec3d(turn[2][1] - turn[1][2], turn[0][2] - turn[2][0], turn[1][0] - turn[0][1]) *
-           (angle / (2 * std::sin(angle)));
-}
 
 Vec3d Scaled(const Vec3d& v, const Vec3d& factors) {
     return {v.x * factors.x, v.y * factors.y, v.z * factors.z};

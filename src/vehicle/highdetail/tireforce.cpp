@@ -62,7 +62,8 @@ class TireShape {
     double endRadius;
 };
 
-// Of a triangle to a point, by the region of corners, edges and face that the point lies over.
+// The closest point on a triangle, by its Voronoi regions (Ericson, "Real-Time Collision Detection", 5.1.5):
+// the point lies over a corner, an edge or the face.
 Vec3d TireShape::ClosestPoint(const Vec3d& p, const Vec3d& a, const Vec3d& b, const Vec3d& c) {
     const Vec3d ab = b - a, ac = c - a, ap = p - a;
     const double d1 = Dot(ab, ap), d2 = Dot(ac, ap);
