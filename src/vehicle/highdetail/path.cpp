@@ -111,8 +111,8 @@ void HighDetailVehicle::FollowPath(StepInput& input) {
     if (!waypoint) return;
     const PathPlace place(*waypoint, chassis->position);
     if (braking > 0) HelpBraking(braking, place.speed * (specialControl ? 0.875 : 1), *waypoint);
-    const bool driverChooses = steeringLevel == 3 && !input.inPits && !specialControl;
-    if (!driverChooses) besideLine = 0;
+    const bool starts = owner && game->IsRaceSession() && !IsSessionUnderway();
+    if (steeringLevel < 3 || input.inPits || specialControl || starts) besideLine = 0;
     const double shift = input.inPits ? DriveThroughPits(input, place.offset) : besideLine;
     if (steeringLevel == 0) return;
     const double lookAhead = std::max(0.0, GetForwardSpeed()) * 0.29 + 3;
@@ -237,7 +237,7 @@ void HighDetailVehicle::HelpSteering(const StepInput& input, const Vec3d& target
     double wanted = std::clamp(error / steeringGear.lock.current, -1.0, 1.0);
     if (forward < 2) wanted *= std::clamp(0.5 * forward, -1.0, 1.0);
     if (level >= 3) {  // the car steers, and the driver a little
-        if (!input.inPits && !specialControl) MoveBesideLine(wanted);
+        MoveBesideLine(wanted);
         constexpr double driversShare = 0.15, straightBefore = 2;  // m: it stands still soon
         wanted *= std::clamp(std::fabs(input.stallDistance) / straightBefore, 0.0, 1.0);
         steering = std::clamp(wanted + std::clamp(steering, -driversShare, driversShare), -1.0, 1.0);
