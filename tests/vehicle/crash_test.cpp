@@ -188,6 +188,26 @@ std::vector<GameEvent> TakeEffects(int type) {
     return events;
 }
 
+TEST(Crash, WhatACarRunsOverStaysBehind) {
+    ProvingGround ground;
+    ground.Open();
+    CollisionObject& cone = collisionObjects.kinds[size_t(ObjectKind::cone)].entries.back();
+    pTavik::pmRigidBody& body = cone.loose->body;
+    for (const int car : {ground.full, ground.simplified})
+        for (const double aside : {-0.2, 0.0, 0.2}) {  // m: where a cone gets into the bodywork
+            body.SetPose({}, {aside, 0.3, -14});
+            body.velocity = body.angularVelocity = {};
+            body.UpdateAngularMomentum();
+            WakeCollisionObject(cone, float(ground.Time()));
+            if (!cone.IsActive()) ActivateCollisionObject(cone);
+            ground.Put(car, {}, 28);
+            ground.Drive(car, 0, 0.3, 0);
+            ground.Run(5);
+            EXPECT_GT((ground.Car(car).position - Vec3(body.position)).Length(), 20) << aside;
+            ground.Put(car, {1000.f + 50 * float(car), 0, 0});
+        }
+}
+
 TEST(Crash, WhoScrapesAlongAWallLeavesMarksThere) {
     ProvingGround ground;
     ground.Open();

@@ -236,6 +236,30 @@ TEST(Lap, SoDoTheyInARaceWithAccidents) {
     ExpectSameBits(drive(8), drive(21));
 }
 
+// Full steering help keeps the car on its line, and somebody may stand there.
+TEST(Lap, ABeginnerGetsPastWhoStandsInHisWay) {
+    ProvingGround ground;
+    ground.Open();
+    playerFile->steeringHelp.SetClamped(3), playerFile->brakeHelp.SetClamped(2);
+    ground.Full().ApplyDriverAids();
+    const auto place = [&](int car, size_t index) {
+        const Waypoint& at = aiDatabase->waypoints[index];
+        ground.Put(car, {at.lines[0].point.x, 0, at.lines[0].point.z}, 0, at.lines[0].orientation.y);
+    };
+    const Vehicle &beginner = ground.Car(ground.full), &other = ground.Car(ground.simplified);
+    constexpr size_t middle = 120;  // there the line lies in the middle of the road
+    for (const double side : {1.0, -1.0}) {
+        place(ground.full, middle), place(ground.simplified, middle + 4);
+        const double start = ground.Time();
+        EXPECT_TRUE(ground.DriveUntil(12, [&] {
+            const bool steers = ground.Time() < start + 2;
+            ground.Drive(ground.full, steers * side, 0.3, 0);
+            return other.orientation.TransposeTimes(beginner.position - other.position).z < -6;
+        })) << (beginner.position - other.position).Length();
+        EXPECT_LT(beginner.lastImpact.time, start);
+    }
+}
+
 // Straight out of the garage lies the pit wall.
 TEST(Lap, ANewcomersCarSurvivesTheWalls) {
     Session session;

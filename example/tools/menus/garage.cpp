@@ -51,7 +51,7 @@ void AddOverview(Menus& menus) {
                 {"APP_Slider_Garage_BasicBalance", "Balance: understeer to oversteer"},
                 {"APP_Slider_Garage_BasicRide", "Ride: soft to stiff"},
                 {"APP_Slider_Garage_BasicGearing", "Gearing: short to long",
-                 "Short gears accelerate better, long ones reach a higher speed."}});
+                 "Short gears accelerate better, long ones pay in a tow and with little downforce."}});
     page.Label(left.Next(), "A slider sets the whole car up anew. The other pages change single parts.",
                Type::note);
     page.Heading(left.Next(), "What to expect");

@@ -30,7 +30,8 @@ void AddDifficultyPage(Menus& menus) {
          {"APP_SpinBox_DrivingAid_AntilockBrakes", "Anti-lock brakes"},
          {"APP_SpinBox_DrivingAid_DrivingAssist", "Stability control"},
          {"APP_SpinBox_DrivingAid_SteeringHelp", "Steering help",
-          "Full steers along the racing line for you. Low and High hold back how far you can turn the wheel."},
+          "Full steers along the racing line for you; steer to get past others. Low and High hold back how "
+          "far you can turn the wheel."},
          {"APP_SpinBox_DrivingAid_BrakingPoint", "Braking help", "Brakes for corners."},
          {"APP_SpinBox_DrivingAid_OppositeLock", "Opposite lock",
           "In a slide it gives back the lock that Less lock at speed takes."},

@@ -224,7 +224,25 @@ void MeetVehicle(CollisionObject& entry, CollisionObject& other) {
     }
 }
 
+// What a vehicle has run over would else stay caught under it, or in its bodywork.
+bool IsLeftBehind(const Vehicle& vehicle, LooseObjectBody& loose) {
+    constexpr int dragged = 25;                  // passes
+    constexpr double edge = 0.1, outward = 1.2;  // m, and the share of the extents that reach to the tyres
+    const pmRigidBody& body = vehicle.collision->rigidBody;
+    const Vec3d place = body.orientation.TransposeTimes(loose.body.position - body.position);
+    const auto& reach = vehicle.extents;
+    const bool isBelow = place.z > edge - double(reach.front) && place.z < double(reach.rear) - edge &&
+                         place.x < double(reach.left) * outward && -place.x < double(reach.right) * outward;
+    if (!isBelow) {
+        if (loose.below == &vehicle) loose.below = nullptr;
+        return false;
+    }
+    if (std::exchange(loose.below, &vehicle) != &vehicle) loose.passesBelow = 0;
+    return ++loose.passesBelow > dragged;
+}
+
 void MeetLooseObject(CollisionObject& entry, CollisionObject& other) {
+    if (IsLeftBehind(*entry.vehicle, *other.loose)) return;
     for (CollisionPart& part : entry.vehicle->collision->parts)
         if (part.objectContacts && part.way.MayTouch(other.loose->mesh))
             pass.Meet(MakeShape(entry, part), MakeShape(other));

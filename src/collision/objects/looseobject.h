@@ -8,6 +8,7 @@
 #include "physics/rigidbody.h"
 
 class Instance;
+class Vehicle;
 
 struct ObjectSphere {
     Vec3 centre;
@@ -40,6 +41,8 @@ class LooseObjectBody {
     int32_t poseRecord = -1;       // in the list of poses that wait for the main thread
     float boundingRadius = 1;      // m
     bool isVehiclePart = false;
+    const Vehicle* below = nullptr;  // a vehicle that it has got under, or into
+    int passesBelow = 0;
 
     void SetInstance(Instance* newInstance);
     void BuildCollisionMesh();  // from the instance, unless it is there

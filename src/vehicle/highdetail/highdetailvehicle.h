@@ -258,6 +258,7 @@ class HighDetailVehicle final : public AdvancedVehicleModelBase {
         Vec3d position{};     // of the car when it was found
         int64_t edition = 0;  // of the paths: a changed track is searched anew
     } pathWaypoint, recoveryWaypoint;
+    double besideLine = 0;  // m to the right of the racing line that full steering help keeps
 
     const VehicleControls* otherControls = nullptr;
     struct {
@@ -406,6 +407,7 @@ class HighDetailVehicle final : public AdvancedVehicleModelBase {
     double FindSpeedToEdge(const Waypoint& start) const;
     double FindStartPlace(Vec3d& target) const;
     void KeepStartSpeed(double limit);
+    void MoveBesideLine(double helped);
     void HelpSteering(const StepInput& input, const Vec3d& target);
     double DriveThroughPits(StepInput& input, double pathOffset);
     struct StallPlace {

@@ -151,6 +151,7 @@ void HighDetailVehicle::Place(const Vec3d& position, const Vec3d& angles) {
     for (HighDetailWheel& wheel : wheels)
         wheel.anchorTime = wheel.saved.anchorTime = HighDetailWheel::noAnchor;
     pathWaypoint = recoveryWaypoint = {};
+    besideLine = 0;
     KeepGoodState();
 }
 

@@ -111,10 +111,12 @@ void HighDetailVehicle::FollowPath(StepInput& input) {
     if (!waypoint) return;
     const PathPlace place(*waypoint, chassis->position);
     if (braking > 0) HelpBraking(braking, place.speed * (specialControl ? 0.875 : 1), *waypoint);
-    const double pitShift = input.inPits ? DriveThroughPits(input, place.offset) : 0;
+    const bool starts = owner && game->IsRaceSession() && !IsSessionUnderway();
+    if (steeringLevel < 3 || input.inPits || specialControl || starts) besideLine = 0;
+    const double shift = input.inPits ? DriveThroughPits(input, place.offset) : besideLine;
     if (steeringLevel == 0) return;
     const double lookAhead = std::max(0.0, GetForwardSpeed()) * 0.29 + 3;
-    Vec3d target = place.Ahead(lookAhead, pitShift);
+    Vec3d target = place.Ahead(lookAhead, shift);
     if (specialControl) KeepStartSpeed(FindStartPlace(target));
     HelpSteering(input, target);
 }
@@ -205,6 +207,27 @@ void HighDetailVehicle::KeepStartSpeed(double limit) {
     }
 }
 
+// Full steering help would keep the car on its line also behind one that stands there. Near others the driver
+// moves it aside, by what he steers beyond the aid; alone it comes back.
+void HighDetailVehicle::MoveBesideLine(double helped) {
+    constexpr double reach = 25, edge = 1.3;  // m
+    constexpr double aside = 2, back = 1.5;   // m/s
+    bool isNear = false;
+    for (int i = 0; dynMan && i < dynMan->GetActiveCount(); ++i) {
+        const VehicleSlot* const slot = dynMan->GetSlot(i);
+        isNear |= slot && slot != owner && slot->IsInUse() &&
+                  (Vec3d(slot->vehicle->GetReferencePosition()) - chassis->position).Length() < reach;
+    }
+    const double own = unfilteredSteering;
+    const double beyond = own - std::clamp(helped, std::min(own, 0.0), std::max(own, 0.0));
+    besideLine += (isNear ? aside * beyond : std::clamp(-besideLine / stepLength, -back, back)) * stepLength;
+
+    const Waypoint& here = *pathWaypoint.waypoint;
+    const double line = LineLateral(here);
+    besideLine = std::clamp(besideLine, std::min(edge - double(here.roadLeft) - line, 0.0),
+                            std::max(double(here.roadRight) - edge - line, 0.0));
+}
+
 void HighDetailVehicle::HelpSteering(const StepInput& input, const Vec3d& target) {
     const int level = input.aids[aidSteeringHelp];
     const double forward = GetForwardSpeed();
@@ -213,7 +236,8 @@ void HighDetailVehicle::HelpSteering(const StepInput& input, const Vec3d& target
     if (steeringGear.lock.current <= 0) return;
     double wanted = std::clamp(error / steeringGear.lock.current, -1.0, 1.0);
     if (forward < 2) wanted *= std::clamp(0.5 * forward, -1.0, 1.0);
-    if (level >= 3) {                                              // the car steers, and the driver a little
+    if (level >= 3) {  // the car steers, and the driver a little
+        MoveBesideLine(wanted);
         constexpr double driversShare = 0.15, straightBefore = 2;  // m: it stands still soon
         wanted *= std::clamp(std::fabs(input.stallDistance) / straightBefore, 0.0, 1.0);
         steering = std::clamp(wanted + std::clamp(steering, -driversShare, driversShare), -1.0, 1.0);
