@@ -98,7 +98,9 @@ void AddGeneralPage(Menus& menus) {
                  {"PitStopOne", "Fuel at first stop"},
                  {"PitStopTwo", "At second stop"},
                  {"PitStopThree", "At third stop"}});
-    AddSettings(page, left, "Tyres", {{"FrontTireCompound", "Front"}, {"RearTireCompound", "Rear"}});
+    constexpr const char* compounds = "Soft tyres are faster for some twenty laps, hard ones after that.";
+    AddSettings(page, left, "Tyres",
+                {{"FrontTireCompound", "Front", compounds}, {"RearTireCompound", "Rear", compounds}});
     AddSettings(page, left, "Steering", {{"SteerLock", "Lock", "How far the front wheels turn."}});
     AddSettings(page, middle, "Aerodynamics",
                 {{"FrontWing", "Front wing", "More gives the front more grip at speed."},

@@ -41,10 +41,10 @@ int32_t ChooseDryCompound(std::span<const TireCompound> compounds, bool soft) {
     return soft ? listed.back() : listed.front();
 }
 
-// The softest lasts for a short stint only: with so much of its tread gone the hardest is as fast.
+// The softest lasts for a short stint only: by then a worn one has lost again what it had gained on the hardest.
 int32_t ChooseDryCompound(const AIDriver& driver) {
-    constexpr float mostWorn = 0.2f;  // by the next stop
-    constexpr float strain = 0.3f;    // of a tyre on a usual lap, as the car's wear has it
+    constexpr float mostWorn = 0.3f;  // by the next stop
+    constexpr float strain = 0.09f;   // of a tyre on a usual lap, as the car's wear has it
     const Vehicle& car = *driver.slot->vehicle;
     const std::vector<TireCompound>& compounds = car.tireBrand->compounds;
     const int32_t softest = ChooseDryCompound(compounds, true);

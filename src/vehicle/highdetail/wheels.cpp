@@ -156,8 +156,7 @@ void HighDetailWheel::StepRing(bool last, double step) {
     slideSpeed = readings.slideSpeed;
     gripUsed = readings.gripUsed;
     treadTemperature = readings.treadTemperatures;
-    tireWear = readings.wear;
-    if (tireWear <= 0) Puncture();
+    WearRing(readings.wear);
     carcassTemperature = readings.gasTemperature;
     tirePressure = (readings.gasPressure - tyre_physics::airPressure) * 0.001;
 
