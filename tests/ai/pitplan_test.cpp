@@ -82,6 +82,24 @@ TEST_F(PitPlanning, FuelsForTheFirstStint) {
     EXPECT_EQ(driver.LapsOfFuelLeft(), 100);
 }
 
+TEST_F(PitPlanning, FuelsForTheLapsThatFitIntoATimedRace) {
+    const float lapTime = driver.estimates.predictedLapTime;
+    steward->times.raceTimeLimit = 9.5f * lapTime;
+    EXPECT_THAT(Plan(noLapLimit), ElementsAre(11));
+    EXPECT_NEAR(car.fuel, 55, 0.01);
+    EXPECT_THAT(Plan(4), ElementsAre(5)) << "the laps are over first";
+
+    game->SetSessionPhase(SessionPhase::green);
+    for (const auto& [laps, stops] : {std::pair(0.5f, false), {5.f, true}}) {
+        Drive(8);
+        steward->lapLimit = noLapLimit;
+        slot.scoring->lapDistance = 0;
+        steward->times.phaseEnd = float(game->GetSimTime()) + laps * lapTime;
+        driver.CheckPitStrategy();
+        EXPECT_EQ(slot.pitState->WantsStop(), stops) << laps;
+    }
+}
+
 TEST_F(PitPlanning, QualifiesInRunsThatEndInTheGarage) {
     game->SetRaceGridPlaces(SessionNumber::qualifying);
     EXPECT_THAT(Plan(12), ElementsAre(3, 7, 11));

@@ -1,11 +1,12 @@
 // An AI driver's plan of stops and fuel for a session, and what it does at a stop.
 #include <algorithm>
 
-#include "ai/driver/aidriver.h"
+#include "ai/driver/driving.h"
 #include "content/catalogue/trackcatalogue.h"
 #include "foundation/random.h"
 #include "game/game.h"
 #include "game/settings/plrfile.h"
+#include "racecontrol/field.h"
 #include "racecontrol/pits/vehiclepitstate.h"
 #include "racecontrol/steward.h"
 #include "racecontrol/vehiclescoring.h"
@@ -34,6 +35,12 @@ int32_t LapsOnFuel(const AIDriver& driver, float litres) {
     return WholeLaps(litres * lapsPerLitre - PitPlan::reserve);
 }
 
+// s into laps, each begun one whole. No limit of time gives no limit of laps.
+int32_t LapsWithin(const AIDriver& driver, float time) {
+    const float laps = std::ceil(time / std::max(driver.estimates.predictedLapTime, 1.0f));
+    return laps < float(noLapLimit) ? int32_t(laps) : noLapLimit;
+}
+
 // Shorter when fuel and tyres go faster, and not the same for everybody.
 int32_t ChoosePitWindow() {
     const int32_t haste = std::max(GetFuelMultiplier(), playerFile->Current().tireWearMultiplier.current);
@@ -47,7 +54,8 @@ float PlanRace(AIDriver& driver) {
     constexpr int32_t mostStints = 4;
     PitPlan& plan = driver.plan;
     const float capacity = driver.slot->vehicle->fuelCapacity;
-    const int32_t laps = steward->lapLimit, formationLaps = steward->startType == StartType::standing ? 0 : 1;
+    const int32_t laps = std::min(steward->lapLimit, LapsWithin(driver, steward->times.raceTimeLimit));
+    const int32_t formationLaps = steward->startType == StartType::standing ? 0 : 1;
     const float need = (float(laps) + 1 + float(formationLaps)) * plan.fuelPerLap;
     const int32_t stints = std::max(WholeLaps(std::nearbyint(need / std::max(capacity, 1.0f) + 0.5f)), 1);
     if (laps == noLapLimit || stints > mostStints) {
@@ -91,9 +99,10 @@ float PlanRuns(AIDriver& driver) {
 float ChooseRaceRefill(AIDriver& driver) {
     constexpr int32_t endless = 999999;
     constexpr float spareLaps = 1.5f;
-    if (steward->lapLimit > endless) return endless;
+    const int64_t lapsToGo = CountLapsToGo(driver);
+    if (lapsToGo > endless) return endless;
     driver.plan.fuelToFinish = true;
-    const float laps = float(steward->lapLimit - driver.slot->scoring->laps) + spareLaps;
+    const float laps = float(lapsToGo) + spareLaps;
     const float fuel = laps * driver.plan.fuelPerLap, capacity = driver.slot->vehicle->fuelCapacity;
     if (fuel <= capacity || capacity <= 0) return laps;
     const float fills = std::ceil(fuel / capacity), lastFill = fuel - (fills - 1) * capacity;
@@ -115,6 +124,18 @@ PlannedStop* FindStop(PitPlan& plan, int stop) {
 }
 
 }  // namespace
+
+int64_t CountLapsToGo(const AIDriver& driver) {
+    const VehicleScoring& scoring = *driver.slot->scoring;
+    const int64_t laps = int64_t(steward->lapLimit) - scoring.laps;
+    if (!game->IsRaceSession()) return laps;
+    if (game->GetSessionPhase() == SessionPhase::over) return std::min<int64_t>(laps, 1);
+    if (!IsSessionUnderway()) return laps;
+    // The flag falls as the leader next comes round.
+    const float done = scoring.lapDistance / field::LapLength() * driver.estimates.predictedLapTime;
+    const float left = steward->times.phaseEnd - field::Now() + done;
+    return std::min<int64_t>(laps, std::max(LapsWithin(driver, left), 1));
+}
 
 void PitPlan::MeasureLap(float fuel, bool racing) {
     if (racing && fuelAtLapStart != unknownFuel) {

@@ -1,7 +1,7 @@
 // What an AI driver asks itself every few seconds: whether to come in, and whether its car can go on at all.
 #include <algorithm>
 
-#include "ai/driver/aidriver.h"
+#include "ai/driver/driving.h"
 #include "ai/path/aidatabase.h"
 #include "foundation/random.h"
 #include "game/dynman.h"
@@ -83,7 +83,7 @@ struct Situation {
     const AIDriver& driver;
     const Vehicle& car = *driver.slot->vehicle;
     const VehicleScoring& scoring = *driver.slot->scoring;
-    int64_t lapsToGo = int64_t(steward->lapLimit) - scoring.laps;
+    int64_t lapsToGo = CountLapsToGo(driver);
     int32_t fuelLaps = driver.LapsOfFuelLeft();
     int32_t stint = scoring.laps - driver.plan.lastPitLap, window = driver.plan.pitWindow;
     float way = float(lapsToGo) - scoring.lapDistance / field::LapLength();  // laps
