@@ -11,6 +11,16 @@ void CoverScreen(View& view, size_t screen, const ViewAdjustment& by = {}) {
                      View::fractionOfBackBuffer);
 }
 
+// About the picture's own upright: about the world's, the seams would break where a camera looks down.
+Vec3 TurnSideways(const Vec3& viewAngles, float angle) {
+    EngineTransform turn, own;  // negated, since a view's matrix undoes its angles
+    turn.SetAngles(Vec3(0, -angle, 0));
+    own.SetAngles(-viewAngles);
+    Matrix44 product;
+    product.SetProduct(turn.matrix, own.matrix);
+    return -GetMatrixAngles(product);
+}
+
 }  // namespace
 
 void SideViews::SetupSideViews(View& mainView) {
@@ -44,8 +54,9 @@ bool SideViews::PlaceSideViews(View& mainView) const {
         const float horizontal = mainView.hFov * by.hFovMult;
         view.SetFlag(View::fixedFov, by.useAdjust);
         view.SetFOV(horizontal, mainView.vFov * by.vFovMult, View::force);
-        view.SetOrientationOffset({0, screen == left ? horizontal : -horizontal, 0});
-        view.SetPositionAndOrientation(mainView.GetPosition(), mainView.GetOrientation());
+        view.SetPositionAndOrientation(
+            mainView.GetPosition(),
+            TurnSideways(mainView.GetOrientation(), screen == left ? horizontal : -horizontal));
         view.lodFactor = mainView.lodFactor;
         view.SetClipPlanes(mainView.nearClip, mainView.farClip);
     }

@@ -196,6 +196,15 @@ TEST_F(Cameras, SideScreensContinueTheMiddleOne) {
     EXPECT_NEAR(Main().left, left.width, 1);
     EXPECT_NEAR(right.left, 2 * left.width, 1);
     EXPECT_EQ(left.shadowGroups, Main().shadowGroups) << "the same things cast shadows";
+
+    cameraManager->SelectView(ViewType::firstTrackside, false);  // it looks down on the car
+    session.Run(0.1);
+    const auto height = [](const View& view) {
+        return TransformPoint(Viewed().referencePosition, view.transform.matrix).y;
+    };
+    EXPECT_GT(std::fabs(Ahead(Main()).y), 0.02);
+    EXPECT_NEAR(height(left), height(Main()), 0.01);
+    EXPECT_NEAR(height(right), height(Main()), 0.01);
 }
 
 TEST_F(Cameras, BothTracksideGroupsKeepTheCarInThePictureAllLap) {

@@ -154,8 +154,8 @@ void CockpitDisplay::Update(const VehicleSlot& slot) {
     const int32_t page = onScreen->mfdMode;
     const bool hasData = mode == localPhysics ? HasInstrumentModel(slot) : engineRuns;
     const bool ofAnyCar = page == MfdPage::timing || page == MfdPage::standings || page == MfdPage::raceInfo;
-    const bool pageAvailable =
-        hasData && (mode == localPhysics || (ofAnyCar && (mode == aiKinematic || mode == remoteVehicle)));
+    const bool isScored = mode == aiKinematic || mode == remoteVehicle || replayMan->replayLoaded;
+    const bool pageAvailable = hasData && (mode == localPhysics || (ofAnyCar && isScored));
 
     Clear();  // all before any is drawn: several dials may share a face
     if (hasData) DrawReadouts(slot);
