@@ -267,6 +267,10 @@ TEST(CareerMenus, ASeriesWithoutOptionalKeysHasItsWeekendAndItsSeason) {
             menus.Click("Next session");
             menus.Wait(0.1f);
         }
+        menus.GoTo("RESULTS");
+        menus.Frame();
+        EXPECT_TRUE(menus.Find("End weekend").IsDisabled()) << "he has yet to race";
+        menus.GoTo("MONITORPAGE");
         menus.Drive();
         menus.LeaveDriving();
         for (const char* button : {"Skip to the end", "Results", "End weekend", "Continue"}) {

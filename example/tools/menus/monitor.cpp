@@ -75,7 +75,7 @@ void AddResultsPage(Menus& menus) {
     page.Button(side.Next(), "Print Results", "APP_Button_KV_PrintResults")
         .Tip("Needs a report tool in the folder Support.");
     page.Button(Footer(8), "End weekend", "APP_Button_PostRaceNavigation")
-        .Tip("Leaves the track. A season's race is first simulated to its end, and counts.");
+        .Tip("Leaves the track. What is left of a season's race is simulated, and it counts.");
 }
 
 }  // namespace

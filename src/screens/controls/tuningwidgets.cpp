@@ -86,6 +86,8 @@ void Options_SteeringWheelRangeSpinBox::RefreshCaption() {
 void Options_ControlDeadzoneSlider::OnPageEnter() {
     constexpr float shortestHalf = 0.0001f;
     const std::optional<ControlAxis> axis = ControlAxis::Of(CC_SteerLeft);
+    SetDisabled(!axis);
+    share = minValue;
     if (!axis) return;
     const auto [low, lowerStart, centre, upperStart, high] = axis->GetZone();
     const float below = std::fabs(centre - lowerStart) / std::max(centre - low, shortestHalf);

@@ -187,6 +187,13 @@ int Options_ButtonPostRaceNav::OnClick() {
     return handled;
 }
 
+// Before he has raced, one careless click would cost the player a season's race.
+void Options_ButtonPostRaceNav::UpdateButton() {
+    const VehicleSlot* player = field::Player();
+    SetDisabled(game->IsRunning() && game->GameMode() == championshipMode && game->IsRaceSession() &&
+                player && player->scoring->IsRunning());
+}
+
 void Options_Button_PrintResults::OnPageEnter() {
     Options_ClickButton::OnPageEnter();
     toolInstalled = platform::FileExists(GetReportPath(reportTool));

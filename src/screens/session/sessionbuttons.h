@@ -49,6 +49,7 @@ class Options_NextSessionButton : public Options_SessionEndButton {
 class Options_ButtonPostRaceNav : public Options_ClickButton {
   public:
     int OnClick() override;
+    void UpdateButton() override;
 };
 
 // Hands the last results to the report tool, where one is installed.

@@ -24,8 +24,9 @@ void PlayMovieIfWanted(std::string_view file) {
 
 bool HasTeamWonSeason() {
     const CareerSeason* season = career.GetCurrentSeason();
-    return season && season->SeasonStatus == SeasonState::finished &&
-           season->GetTeamPosition(GetTeamNameForVehicle(season->player)) == 1;
+    if (!season || season->SeasonStatus != SeasonState::finished) return false;
+    const std::string team = GetTeamNameForVehicle(season->player);
+    return season->GetTeamPoints(team) > 0 && season->GetTeamPosition(team) == 1;
 }
 
 void FinishChampionshipRace() {
