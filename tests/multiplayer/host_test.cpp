@@ -204,6 +204,26 @@ TEST_F(NetHost, WhoJoinsUnderCautionHearsOfTheGridTheSafetyCarAndTheLapsThatItHa
     EXPECT_EQ(netComm->GetSessionSettings()->raceLengthWord, usual);
 }
 
+TEST_F(NetHost, WhoJoinsARaceSeesThoseWhoHaveLeftItAndThatTheyGo) {
+    rig.AddGuest("Ada");
+    Guest& quitter = rig.AddGuest("Ben");
+    GoToRace();
+    rig.Tick(6);
+    ASSERT_TRUE(rig.Dismiss(quitter));
+    rig.Settle();
+    Guest& late = rig.AddGuest("Cy", PlayerKind::spectator);
+    const auto findQuitter = [&] { return late.node->GetManager().CopyNodeById(maxNodes - 1); };
+    EXPECT_FALSE(findQuitter());
+    SayReady(late);
+    ASSERT_TRUE(TickUntil([&] { return findQuitter().has_value(); }));
+    NetPlayerInfo known;
+    ASSERT_TRUE(known.Read(findQuitter()->data));
+    EXPECT_EQ(std::tuple(known.name, known.kind, known.vehicle.slot, known.vehicle.file),
+              std::tuple("Ben", PlayerKind::driver, 1, "WREN"));
+    rig.Tick(10);
+    EXPECT_TRUE(TickUntil([&] { return !findQuitter(); })) << "his car would stay on the track";
+}
+
 TEST_F(NetHost, WhoLeavesARaceStaysInItsResults) {
     rig.AddGuest("Ada");
     Guest &finisher = rig.AddGuest("Ben"), &quitter = rig.AddGuest("Cy");

@@ -18,11 +18,15 @@
 #include "multiplayer/rules/chat.h"
 #include "multiplayer/rules/consistency.h"
 #include "multiplayer/session/netcommresponse.h"
+#include "multiplayer/session/netvehicles.h"
 #include "multiplayer/session/playertable.h"
 #include "multiplayer/session/qualifyingorder.h"
 #include "multiplayer/session/sessionchanges.h"
 #include "multiplayer/traffic/serverclock.h"
 #include "multiplayer/traffic/throttle.h"
+#include "net/netinterface.h"
+#include "net/session/netmanager.h"
+#include "racecontrol/field.h"
 #include "racecontrol/steward.h"
 #include "racecontrol/vehiclescoring.h"
 #include "vehicledata/safetycar.h"
@@ -288,10 +292,40 @@ void Admission::HandlePlayerReady(const GameEvent& event) {
     netComm->throttle->ClearNodeQueues(node);
     SendPlayerVerify(node, slot);
     SendSessionState(node, slot);
+    netComm->admission->ShowAbsentees(node);
     TRACE(1, "Player (id=%d) ready (assigning slot? %s (%d)) (et %8.3f)", node, slot >= 0 ? "Yes" : "", slot,
           game->GetSimTime());
     netComm->response->Log("Responding to ETYPE_PLAYER_READY event, from owner %d, assigning slot %d", node,
                            slot);
+}
+
+void Admission::ShowAbsentees(int newcomer) {
+    constexpr float timeToLoad = 10;                                               // s
+    if (std::ranges::count(absentees, newcomer, &Absentee::newcomer) > 0) return;  // he asks again
+    int id = maxNodes;  // nodes get the smallest numbers
+    for (const VehicleSlot& slot : field::Slots()) {
+        if (!netComm->vehicles->IsStored(slot.index)) continue;
+        NetPlayerInfo info;
+        info.name = CopyStringN(slot.GetDriverName(), NetPlayerInfo::longestName);
+        info.uniqueId = int16_t(slot.drivers[size_t(slot.currentDriver)].id);
+        info.nationality = uint8_t(slot.nationality);
+        info.kind = PlayerKind::driver;
+        info.vehicle.slot = slot.index;
+        info.vehicle.StoreVehicleFileName(slot.vehicleFile);
+        info.vehicle.upgradeCode = slot.GetUpgradeCode();
+        netComm->net->GetManager().ShowAbsentNode(newcomer, --id, AsNetBytes(info.Write()));
+        absentees.push_back({newcomer, id, slot.index, timeToLoad});
+    }
+}
+
+void Admission::FollowAbsentees(float step) {
+    std::erase_if(absentees, [step](Absentee& absentee) {
+        if ((absentee.left -= step) > 0) return false;
+        netComm->net->GetManager().HideAbsentNode(absentee.newcomer, absentee.id);
+        if (netComm->vehicles->IsStored(absentee.slot))
+            SendScore(dynMan->slots[size_t(absentee.slot)], absentee.newcomer);
+        return true;
+    });
 }
 
 void Admission::SendScore(const VehicleSlot& slot, int node) {
