@@ -50,6 +50,7 @@ class NetHost : public testing::Test {
 TEST_F(NetHost, ANewcomerIsToldHisSlotTheScoresAndTheOpponents) {
     VehicleScoring& first = *rig.AddGuest("Ada").Slot().scoring;
     first.laps = 70, first.bestLap = 61.5f;
+    first.penalties.Add({.kind = driveThruPenalty, .seconds = 10}, false);
     netComm->opponents->AddAIToNetGame(1);
     Guest& ben = rig.AddGuest("Ben", PlayerKind::spectator);
     ben.info.kind = PlayerKind::driver;
@@ -59,6 +60,7 @@ TEST_F(NetHost, ANewcomerIsToldHisSlotTheScoresAndTheOpponents) {
     EXPECT_EQ(verify[0], 1);
     EXPECT_EQ(verify.substr(3), Hex("01  3c f0 f8 01  00 00 00 90"));  // 63 laps are the most that fit
     EXPECT_EQ(ben.Await(other, OtherEvent::BasicScoreClient).value().Get<int16_t>(4), 70);
+    EXPECT_EQ(GetPayload(ben.Await(misc, MiscEvent::Penalty).value()), Hex("4a"));
     EXPECT_TRUE(ben.Await(vfx, VfxEvent::CloudMap)) << "his sky would stay without clouds";
 
     EXPECT_EQ(netComm->GetSessionSettings()->aiSlotMask, 1u);

@@ -148,12 +148,23 @@ void SendPlayerVerify(int node, int slot) {
     }
 }
 
+// Or he would reckon without the time that they cost at the flag.
+void SendOpenPenalties(const VehicleSlot& slot, int node) {
+    for (const Penalty& penalty : slot.scoring->penalties) {
+        GameEvent event = MakeNetEvent(EventCategory::misc, MiscEvent::Penalty, 1, slot.index);
+        const int seconds = std::clamp<int>(penalty.seconds, 0, Penalty::mostSecondsGiven);
+        event.Put(0, uint8_t(penalty.kind * (Penalty::mostSecondsGiven + 1) + seconds));
+        netComm->SendEvent(event, SendKind::urgent, node);
+    }
+}
+
 // What has happened in this session before the node was there to hear of it.
 void SendSessionState(int node, int ownSlot) {
     for (int i = 0; const VehicleSlot* slot = dynMan->GetSlot(i); ++i) {
         const VehicleScoring& scoring = *slot->scoring;
         const bool hasScore = scoring.laps > 0 || !scoring.IsRunning() || slot->penaltyMass > 0;
         if (hasScore && slot->index != ownSlot) Admission::SendScore(*slot, node);
+        if (scoring.IsRunning()) SendOpenPenalties(*slot, node);
     }
     if (game->IsRaceSession()) {
         // The grid first: with the race's state he takes the race as under way, and its places as settled.
