@@ -312,7 +312,8 @@ void Admission::HandlePlayerReady(const GameEvent& event) {
 
 void Admission::ShowAbsentees(int newcomer) {
     constexpr float timeToLoad = 10;                                               // s
-    if (std::ranges::count(absentees, newcomer, &Absentee::newcomer) > 0) return;  // he asks again
+    // He may ask again, or have the number of one who has just gone.
+    std::erase_if(absentees, [=](const Absentee& old) { return old.newcomer == newcomer; });
     int id = maxNodes;  // nodes get the smallest numbers
     for (const VehicleSlot& slot : field::Slots()) {
         if (!netComm->vehicles->IsStored(slot.index)) continue;
