@@ -195,6 +195,7 @@ void NetComm::RestartAsHost() {
     if (game->GetSession() < SessionNumber::warmup && lacking > 0) opponents->AddAIToNetGame(lacking);
     listedPlayers = -1;  // the session's length is not known before its first step
     admission->begun.reset();
+    admission->FollowAbsentees(FLT_MAX);
 }
 
 void NetComm::RestartAsClient() {
@@ -279,6 +280,7 @@ void NetComm::StepSend() {
         spectators->SendView(stepLength);
         clockSync->SyncTime(stepLength);
     }
+    if (IsHosting()) admission->FollowAbsentees(stepLength);
     sender->SendPass();
 }
 

@@ -50,6 +50,7 @@ class NetHost : public testing::Test {
 TEST_F(NetHost, ANewcomerIsToldHisSlotTheScoresAndTheOpponents) {
     VehicleScoring& first = *rig.AddGuest("Ada").Slot().scoring;
     first.laps = 70, first.bestLap = 61.5f;
+    first.penalties.Add({.kind = driveThruPenalty, .seconds = 10}, false);
     netComm->opponents->AddAIToNetGame(1);
     Guest& ben = rig.AddGuest("Ben", PlayerKind::spectator);
     ben.info.kind = PlayerKind::driver;
@@ -59,6 +60,7 @@ TEST_F(NetHost, ANewcomerIsToldHisSlotTheScoresAndTheOpponents) {
     EXPECT_EQ(verify[0], 1);
     EXPECT_EQ(verify.substr(3), Hex("01  3c f0 f8 01  00 00 00 90"));  // 63 laps are the most that fit
     EXPECT_EQ(ben.Await(other, OtherEvent::BasicScoreClient).value().Get<int16_t>(4), 70);
+    EXPECT_EQ(GetPayload(ben.Await(misc, MiscEvent::Penalty).value()), Hex("4a"));
     EXPECT_TRUE(ben.Await(vfx, VfxEvent::CloudMap)) << "his sky would stay without clouds";
 
     EXPECT_EQ(netComm->GetSessionSettings()->aiSlotMask, 1u);
@@ -202,6 +204,26 @@ TEST_F(NetHost, WhoJoinsUnderCautionHearsOfTheGridTheSafetyCarAndTheLapsThatItHa
 
     netComm->changes->ChangeSession(SessionNumber::race);
     EXPECT_EQ(netComm->GetSessionSettings()->raceLengthWord, usual);
+}
+
+TEST_F(NetHost, WhoJoinsARaceSeesThoseWhoHaveLeftItAndThatTheyGo) {
+    rig.AddGuest("Ada");
+    Guest& quitter = rig.AddGuest("Ben");
+    GoToRace();
+    rig.Tick(6);
+    ASSERT_TRUE(rig.Dismiss(quitter));
+    rig.Settle();
+    Guest& late = rig.AddGuest("Cy", PlayerKind::spectator);
+    const auto findQuitter = [&] { return late.node->GetManager().CopyNodeById(maxNodes - 1); };
+    EXPECT_FALSE(findQuitter());
+    SayReady(late);
+    ASSERT_TRUE(TickUntil([&] { return findQuitter().has_value(); }));
+    NetPlayerInfo known;
+    ASSERT_TRUE(known.Read(findQuitter()->data));
+    EXPECT_EQ(std::tuple(known.name, known.kind, known.vehicle.slot, known.vehicle.file),
+              std::tuple("Ben", PlayerKind::driver, 1, "WREN"));
+    rig.Tick(10);
+    EXPECT_TRUE(TickUntil([&] { return !findQuitter(); })) << "his car would stay on the track";
 }
 
 TEST_F(NetHost, WhoLeavesARaceStaysInItsResults) {

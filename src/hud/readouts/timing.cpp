@@ -126,7 +126,8 @@ HudString GetNeighbourGap(const VehicleSlot* other, bool ahead) {
 
 // The safety car has none.
 HudString GetPlace(const VehicleSlot& slot) {
-    const int32_t place = slot.scoring->place, count = dynMan->GetActiveCount();
+    // Who joins a race late does not know of all who have left it, but is placed behind them.
+    const int32_t place = slot.scoring->place, count = std::max(dynMan->GetActiveCount(), place);
     return place < 1 ? HudString(" -") : HudString::Format(" %d/%d", place, count);
 }
 

@@ -5,6 +5,7 @@
 #include "game/events/eventtypes.h"
 #include "game/game.h"
 #include "multiplayer/netcomm.h"
+#include "multiplayer/rules/boots.h"
 #include "multiplayer/rules/chat.h"
 #include "multiplayer/rules/consistency.h"
 #include "multiplayer/rules/driverchange.h"
@@ -27,8 +28,7 @@ void HandleClientKick(Event event) {
     AssignPeerText(reason, event.GetText(sizeof node), NetChat::longestTypedLine);
     reason = TranslateText(reason);
     if (node != netComm->GetLocalNodeId())
-        return NetChat::ShowMessage(netComm->players->GetNodeName(node) + " " +
-                                    TranslateText("was removed from the game:") + " " + reason);
+        return NetChat::ShowMessage(DescribeBoot(netComm->players->GetNodeName(node), reason));
     netComm->AbandonSession(reason.empty() ? TranslateText("You have been booted")
                                            : TranslateText("You have been booted:") + " " + reason);
 }

@@ -11,6 +11,13 @@
 #include "net/netinterface.h"
 #include "racecontrol/field.h"
 
+std::string DescribeBoot(std::string_view name, std::string_view reason) {
+    std::string text = std::string(name) + " " + TranslateText("was removed from the game:");
+    if (!reason.empty()) return text + " " + std::string(reason);
+    if (text.ends_with(':')) text.pop_back();
+    return text;
+}
+
 void NodeBoots::BootNode(int node, std::string_view reason, std::string_view name) {
     if (!netComm->IsHosting() || !IsNodeId(node)) return;
     std::optional<Attempt>& attempt = attempts[size_t(node)];
@@ -29,9 +36,7 @@ void NodeBoots::BootNode(int node, std::string_view reason, std::string_view nam
     netComm->SendEvent(event, SendKind::normal, noNode);
     if (const std::string who = name.empty() ? netComm->players->GetNodeName(node) : std::string(name);
         !who.empty())
-        NetChat::ShowMessage(FormatText("%s %s %s", who.c_str(),
-                                        TranslateText("was removed from the game:").c_str(),
-                                        TranslateText(reason).c_str()));
+        NetChat::ShowMessage(DescribeBoot(who, TranslateText(reason)));
     attempt = {field::Now(), clock()};
 }
 

@@ -4,9 +4,12 @@
 #include <array>
 #include <functional>
 #include <optional>
+#include <string>
 #include <string_view>
 
 #include "net/nettypes.h"
+
+[[nodiscard]] std::string DescribeBoot(std::string_view name, std::string_view reason);  // for the others
 
 class NodeBoots {
   public:

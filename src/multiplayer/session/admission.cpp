@@ -18,11 +18,15 @@
 #include "multiplayer/rules/chat.h"
 #include "multiplayer/rules/consistency.h"
 #include "multiplayer/session/netcommresponse.h"
+#include "multiplayer/session/netvehicles.h"
 #include "multiplayer/session/playertable.h"
 #include "multiplayer/session/qualifyingorder.h"
 #include "multiplayer/session/sessionchanges.h"
 #include "multiplayer/traffic/serverclock.h"
 #include "multiplayer/traffic/throttle.h"
+#include "net/netinterface.h"
+#include "net/session/netmanager.h"
+#include "racecontrol/field.h"
 #include "racecontrol/steward.h"
 #include "racecontrol/vehiclescoring.h"
 #include "vehicledata/safetycar.h"
@@ -144,12 +148,23 @@ void SendPlayerVerify(int node, int slot) {
     }
 }
 
+// Or he would reckon without the time that they cost at the flag.
+void SendOpenPenalties(const VehicleSlot& slot, int node) {
+    for (const Penalty& penalty : slot.scoring->penalties) {
+        GameEvent event = MakeNetEvent(EventCategory::misc, MiscEvent::Penalty, 1, slot.index);
+        const int seconds = std::clamp<int>(penalty.seconds, 0, Penalty::mostSecondsGiven);
+        event.Put(0, uint8_t(penalty.kind * (Penalty::mostSecondsGiven + 1) + seconds));
+        netComm->SendEvent(event, SendKind::urgent, node);
+    }
+}
+
 // What has happened in this session before the node was there to hear of it.
 void SendSessionState(int node, int ownSlot) {
     for (int i = 0; const VehicleSlot* slot = dynMan->GetSlot(i); ++i) {
         const VehicleScoring& scoring = *slot->scoring;
         const bool hasScore = scoring.laps > 0 || !scoring.IsRunning() || slot->penaltyMass > 0;
         if (hasScore && slot->index != ownSlot) Admission::SendScore(*slot, node);
+        if (scoring.IsRunning()) SendOpenPenalties(*slot, node);
     }
     if (game->IsRaceSession()) {
         // The grid first: with the race's state he takes the race as under way, and its places as settled.
@@ -288,10 +303,41 @@ void Admission::HandlePlayerReady(const GameEvent& event) {
     netComm->throttle->ClearNodeQueues(node);
     SendPlayerVerify(node, slot);
     SendSessionState(node, slot);
+    netComm->admission->ShowAbsentees(node);
     TRACE(1, "Player (id=%d) ready (assigning slot? %s (%d)) (et %8.3f)", node, slot >= 0 ? "Yes" : "", slot,
           game->GetSimTime());
     netComm->response->Log("Responding to ETYPE_PLAYER_READY event, from owner %d, assigning slot %d", node,
                            slot);
+}
+
+void Admission::ShowAbsentees(int newcomer) {
+    constexpr float timeToLoad = 10;                                               // s
+    // He may ask again, or have the number of one who has just gone.
+    std::erase_if(absentees, [=](const Absentee& old) { return old.newcomer == newcomer; });
+    int id = maxNodes;  // nodes get the smallest numbers
+    for (const VehicleSlot& slot : field::Slots()) {
+        if (!netComm->vehicles->IsStored(slot.index)) continue;
+        NetPlayerInfo info;
+        info.name = CopyStringN(slot.GetDriverName(), NetPlayerInfo::longestName);
+        info.uniqueId = int16_t(slot.drivers[size_t(slot.currentDriver)].id);
+        info.nationality = uint8_t(slot.nationality);
+        info.kind = PlayerKind::driver;
+        info.vehicle.slot = slot.index;
+        info.vehicle.StoreVehicleFileName(slot.vehicleFile);
+        info.vehicle.upgradeCode = slot.GetUpgradeCode();
+        netComm->net->GetManager().ShowAbsentNode(newcomer, --id, AsNetBytes(info.Write()));
+        absentees.push_back({newcomer, id, slot.index, timeToLoad});
+    }
+}
+
+void Admission::FollowAbsentees(float step) {
+    std::erase_if(absentees, [step](Absentee& absentee) {
+        if ((absentee.left -= step) > 0) return false;
+        netComm->net->GetManager().HideAbsentNode(absentee.newcomer, absentee.id);
+        if (netComm->vehicles->IsStored(absentee.slot))
+            SendScore(dynMan->slots[size_t(absentee.slot)], absentee.newcomer);
+        return true;
+    });
 }
 
 void Admission::SendScore(const VehicleSlot& slot, int node) {

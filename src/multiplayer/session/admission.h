@@ -3,6 +3,7 @@
 #pragma once
 
 #include <atomic>
+#include <vector>
 
 #include "multiplayer/netplayerinfo.h"
 #include "net/nettypes.h"
@@ -21,11 +22,21 @@ class Admission {
     // --- a host ---
     static void HandlePlayerReady(const GameEvent& event);
     static void SendScore(const VehicleSlot& slot, int node);
+    void FollowAbsentees(float step);  // endless when a session begins
     // Who has been ready in this session. What another one says of laps and flags is about the one before,
     // which has the same number when it is begun anew.
     NodeSet begun;
 
   private:
+    // Drivers who have left the race, while a newcomer is shown them: he loads their vehicles, and then sees
+    // them leave as the others did.
+    struct Absentee {
+        int newcomer, id, slot;
+        float left;  // s
+    };
+    std::vector<Absentee> absentees;
+    void ShowAbsentees(int newcomer);
+
     std::atomic<bool> verified{false};
     float untilReady = 0;  // s
     bool asked = false;

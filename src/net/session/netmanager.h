@@ -53,6 +53,9 @@ class NetManager {
     [[nodiscard]] std::optional<NodeRecord> CopyNodeAt(size_t index) const;
     [[nodiscard]] std::optional<NodeRecord> CopyNodeById(int id) const;
     bool SetNodeData(int id, NetBytes data, bool mark);
+    // A host lets one node see another that is not there any more, and takes it away again.
+    void ShowAbsentNode(int to, int id, NetBytes data);
+    void HideAbsentNode(int to, int id);
     void ReportAllNodeData();
     [[nodiscard]] uint32_t GetNodeAddress(int id) const;
     bool RemoveNode(int id);

@@ -151,6 +151,17 @@ bool NetManager::SetNodeData(int id, NetBytes data, bool mark) {
     return true;
 }
 
+void NetManager::ShowAbsentNode(int to, int id, NetBytes data) {
+    const Lock lock(mutex);
+    const AppDataSegment segment{NodeKind::client, id, int(nodes.records.size()), data};
+    QueueMessage(NetMessageKind::nodeUpdate, AsNetBytes(segment.Write()), SendParams::ToNode(to), reliably);
+}
+
+void NetManager::HideAbsentNode(int to, int id) {
+    const Lock lock(mutex);
+    QueueMessage(NetMessageKind::nodeRemoved, NumberPayload(uint32_t(id)), SendParams::ToNode(to), reliably);
+}
+
 void NetManager::ApplyNodeUpdate(NetConnection& from, NetBytes payload) {
     const std::optional<AppDataSegment> segment = AppDataSegment::Read(payload);
     if (!segment || segment->id == noNode || segment->id >= maxNodes) return;
