@@ -89,6 +89,7 @@ struct NewTrack : EditedTrack {
         Load();
         session.HandPlayerToAI();
         EXPECT_NEAR(path.lap_length, 2383, 25);
+        EXPECT_GT(At(0).cornerSpeed, 50) << "where a recorded lap ends nobody brakes";
         EXPECT_NEAR(path.sector_1_length, path.lap_length / 3, 15);
         session.Run(40);
         session.Slot(1).aiDriver->RequestPit();
@@ -111,6 +112,7 @@ TEST_F(NewTrack, IsRecordedFromTheDrivenCarSavedAndRaced) {
     EXPECT_NEAR(stand.y, road.y, 0.5) << "the car waits on the road, not on the ground below it";
     Points round = lap;
     round.insert(round.end(), lap.begin(), lap.begin() + 10);
+    for (int i = 30; i > 0; --i) round[round.size() - size_t(i)].x += 1.5f;  // nobody meets his own start
     Record(round, 17);
     bar.Press("add new path as main");
     EXPECT_TRUE(path.IsMainPathComplete());
