@@ -1,5 +1,6 @@
 #include "game/dynman.h"
 
+#include "ai/path/aidatabase.h"
 #include "camera/replay/replayman.h"
 #include "collision/objects/collobjects.h"
 #include "content/contentfile.h"
@@ -59,11 +60,17 @@ bool IsPlayerVehicleActive() {
 // --- life -----------------------------------------------------------------------------------------
 namespace {
 
+// Without a place in the pits it would be parked on the road, where the field runs into it.
+bool HasSafetyCarPlace() {
+    constexpr int32_t inPits = 1;
+    return AIDatabase::IsLocationSet(aiDatabase->GetAuxLocation(inPits));
+}
+
 bool IsSafetyCarAvailable() {
     const KeyValueNode* key = FindSeasonKey("SafetyCarAvailable");
     for (const char* word : {"0", "false", "off", "no"})
         if (key && key->value && TextEqualNoCase(*key->value, word)) return false;
-    return !playerFile->IsSafetyCarDisabled();
+    return !playerFile->IsSafetyCarDisabled() && HasSafetyCarPlace();
 }
 
 // An opponent may be set up for qualifying in another way than for the race.

@@ -5,6 +5,7 @@
 #include "ai/driver/aidriver.h"
 #include "ai/editedtrack.h"
 #include "foundation/text.h"
+#include "game/dynman.h"
 #include "racecontrol/steward.h"
 #include "racecontrol/vehiclescoring.h"
 #include "support/testinput.h"
@@ -89,11 +90,12 @@ struct NewTrack : EditedTrack {
         Load();
         session.HandPlayerToAI();
         EXPECT_NEAR(path.lap_length, 2383, 25);
+        EXPECT_GT(At(0).cornerSpeed, 50) << "where a recorded lap ends nobody brakes";
         EXPECT_NEAR(path.sector_1_length, path.lap_length / 3, 15);
         session.Run(40);
-        session.Slot(1).aiDriver->RequestPit();
+        session.Slot(3).aiDriver->RequestPit();  // the last on the grid has nobody beside it
         ASSERT_TRUE(session.RunUntil([] { return steward->AllVehiclesFinished(); }, 300));
-        EXPECT_EQ(session.Slot(1).scoring->pitStops, 1);
+        EXPECT_EQ(session.Slot(3).scoring->pitStops, 1);
         for (int i = 0; i < 4; ++i) {
             EXPECT_EQ(session.Slot(i).scoring->laps, 2) << i;
             EXPECT_TRUE(session.Slot(i).scoring->finishStatus != retiredVehicle) << i;
@@ -109,8 +111,10 @@ TEST_F(NewTrack, IsRecordedFromTheDrivenCarSavedAndRaced) {
     const Vec3 road = *std::ranges::min_element(
         lap, {}, [&](const Vec3& point) { return Vec3(point.x - stand.x, 0, point.z - stand.z).Length(); });
     EXPECT_NEAR(stand.y, road.y, 0.5) << "the car waits on the road, not on the ground below it";
+    EXPECT_FALSE(dynMan->GetSafetyCar().IsInUse()) << "it would stand in the way";
     Points round = lap;
     round.insert(round.end(), lap.begin(), lap.begin() + 10);
+    for (int i = 30; i > 0; --i) round[round.size() - size_t(i)].x += 1.5f;  // nobody meets his own start
     Record(round, 17);
     bar.Press("add new path as main");
     EXPECT_TRUE(path.IsMainPathComplete());

@@ -34,9 +34,10 @@ Instance& Part(std::string_view name) {
 void MarkScene() { Spinner::scene->highlightValue1 = 77; }
 bool IsSceneMarked() { return Spinner::scene && Spinner::scene->highlightValue1 == 77; }
 
-std::string GetBodyTexture() {
-    return UpperCase(GetMaterialLibrary().FindMaterial("WCCARBODY")->stages.front().GetTexture(0)->name);
+const Texture& GetPaint(std::string_view material) {
+    return *GetMaterialLibrary().FindMaterial(material)->stages.front().GetTexture(0);
 }
+std::string GetBodyTexture() { return UpperCase(GetPaint("WCCARBODY").name); }
 
 std::string InstanceBlock(std::string_view name, std::string_view place = "0,0,0") {
     return "INSTANCE=" + std::string(name) + " {\nMOVEABLE=TRUE\nMESHFILE=WREN_TYREF.GMT\nPOS=(" +
@@ -117,6 +118,7 @@ TEST(Showroom, ShowsTheProfilesVehicleOnTheFloorAndTurnsIt) {
 TEST(Showroom, ALiveryIsPaintedOnAndAnotherVehicleIsBuiltAnew) {
     GameMenus menus({.script = displayPage, .window = true});
     menus.Wait(0.06f);
+    EXPECT_GT(GetPaint("WCHELMET").width, 8) << "the livery's, and not a stand-in for a missing picture";
     MarkScene();
     playerFile->playerLivery.Set("wren_71.tga");
     menus.Wait(0.06f);

@@ -17,6 +17,18 @@ void MakeRoomForPitLane(AIDatabase& path, int32_t lane) {
     NumberSpurBranches(path);
 }
 
+// Nobody comes round to just where he began, and a kink there would be braked for in every lap. So the end of
+// the lap leads over to its start.
+void JoinEnds(std::vector<Vec3>& lap) {
+    constexpr size_t longestBlend = 40;
+    const size_t blended = std::min(longestBlend, lap.size() / 2);
+    const Vec3 missing = lap[0] - (lap[1] - lap[0]) - lap.back();
+    for (size_t i = 0; i < blended; ++i) {
+        const float share = 1 - float(i) / float(blended);
+        lap[lap.size() - 1 - i] += missing * (share * share * (3 - 2 * share));
+    }
+}
+
 }  // namespace
 
 void WaypointEditor::BeginRecording() {
@@ -45,6 +57,7 @@ void WaypointEditor::RecordStep() {
         recordingClosed =
             recording.size() > longestOpenLine && (recording.back() - recording.front()).Length() < spacing;
     }
+    if (recordingClosed) JoinEnds(recording);
     markers.ShowRecording(recording);
     if (recordingClosed || isFull()) ShowPathTypeMenu();
 }

@@ -158,9 +158,11 @@ bool Options_VehicleDisplay::BuildScene() {
     const VehicleArchives archives(entry->GetFolder());
     if (!ReadVehicleGenFile(*entry, composed, 0, nullptr, room)) return false;
     sceneName = composed;
-    const MissingFiles missing;
-    Options_3DSpinner::LoadScene();
-    ReportMissingFiles(*entry, entry->spinnerGraphicsFile, missing);
+    {
+        const MissingFiles missing;  // not for the liveries, where the next best will do
+        Options_3DSpinner::LoadScene();
+        ReportMissingFiles(*entry, entry->spinnerGraphicsFile, missing);
+    }
     MasSetBaseFolder({});
     DeleteFileForced(composed);
     if (!scene) return false;
