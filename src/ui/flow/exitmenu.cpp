@@ -205,12 +205,13 @@ void ExitMenu::Draw() {
         LayoutExitMenu();
     }
     DrawFlat(panel);
-    const float textScale = GetHudParameter(HudParam::TVOP_MCfontScale) * scale * float(vidMan->uiHeight) /
-                            float(vidMan->screenHeight);
+    // The rows grow with the screen, and so must their texts.
+    const float textScale = GetHudParameter(HudParam::TVOP_MCfontScale) * scale;
+    const float scaleX = textScale * float(vidMan->uiWidth) / 1024,
+                scaleY = textScale * float(vidMan->uiHeight) / 768;
     for (size_t row = 0; row < entries.size(); ++row) {
         QueueOutline(GetRowRect(row), row == lit ? litOutline : outline);
         DrawFontText(hudLayout.GetMessageFontName(), TranslateText(entryNames[entries[row]]), 0.5f,
-                     GetRowCentre(row), row == lit ? yellow : opaqueWhite, Anchor::centre, textScale,
-                     textScale);
+                     GetRowCentre(row), row == lit ? yellow : opaqueWhite, Anchor::centre, scaleX, scaleY);
     }
 }
