@@ -65,9 +65,11 @@ float ScoringPoints(const VehicleSlot& slot, int classPlace) {
 
 int GetMinimumLaps(const VehicleSlot& slot) {
     constexpr float usualPercentage = 60;
+    constexpr float alike =
+        0.95f;  // fuel and wear tell equal cars apart, and each program knows them differently
     const VehicleSlot& leader = steward->GetLeader();
     float laps = float(leader.scoring->laps) * GetSeasonNumber("Min Lap Percentage", usualPercentage) / 100;
-    if (GetPerformance(leader) > GetPerformance(slot))
+    if (GetPerformance(leader) * alike > GetPerformance(slot))
         laps *= std::sqrt(std::max(GetPerformance(slot), 0.f) / GetPerformance(leader));
     return laps > 1 ? int(std::min(laps, 1e9f)) : 1;
 }

@@ -213,7 +213,7 @@ void EnterSession(VehicleSlot& slot, int node) {
     steward->BuildStartingGrid(slot.index);
     if (const QualifyingOrder& grid = *netComm->qualifying; !netComm->IsHosting() && game->IsRaceSession()) {
         if (IsSessionUnderway())
-            grid.NumberLatecomers();
+            grid.NumberLatecomers(slot.index);
         else if (grid.Lists(slot.index))
             grid.ApplyServerQualifyingOrder();
     }

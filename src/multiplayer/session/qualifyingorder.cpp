@@ -83,7 +83,7 @@ void QualifyingOrder::ApplyServerQualifyingOrder() const {
           own->gridNumber);
 }
 
-void QualifyingOrder::NumberLatecomers() const {
+void QualifyingOrder::NumberLatecomers(int newcomer) const {
     if (order.empty()) return;
     std::vector<VehicleSlot*> late;
     for (VehicleSlot& slot : field::Slots())
@@ -91,7 +91,9 @@ void QualifyingOrder::NumberLatecomers() const {
             slot.gridNumber = int(listed - order.begin()) + 1;
         else
             late.push_back(&slot);
-    std::ranges::stable_sort(late, {}, &VehicleSlot::gridNumber);
+    std::ranges::stable_sort(late, {}, [=](const VehicleSlot* slot) {
+        return std::pair(slot->index == newcomer, slot->gridNumber);
+    });
     for (int place = int(order.size()); VehicleSlot * slot : late) slot->gridNumber = ++place;
 }
 

@@ -13,7 +13,7 @@ class QualifyingOrder {
     void ApplyServerQualifyingOrder() const;
     // On a client, once the race is under way: those of the grid keep their places, and who has come since
     // follows them.
-    void NumberLatecomers() const;
+    void NumberLatecomers(int newcomer) const;
     [[nodiscard]] bool Lists(int slot) const;
 
     [[nodiscard]] GameEvent MakeSyncNotify() const;  // with an empty order outside races
