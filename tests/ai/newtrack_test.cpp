@@ -56,6 +56,7 @@ struct NewTrack : EditedTrack {
         Park(start);
         car.StartEngine(true);
         bar.Press("record a path");
+        session.stepsPerFrame = route.size() > lane.size() ? 200 : 8;  // the lap on a slow machine
         TestWheel wheel;
         size_t aim = 1;
         session.beforeStep = [&] {
@@ -73,6 +74,7 @@ struct NewTrack : EditedTrack {
             200))
             << aim;
         session.beforeStep = {};
+        session.stepsPerFrame = 8;
         car.StopMotion();
         if (bar.Has("press to stop")) bar.Press("press to stop");
     }
@@ -91,6 +93,7 @@ struct NewTrack : EditedTrack {
         session.HandPlayerToAI();
         EXPECT_NEAR(path.lap_length, 2383, 25);
         EXPECT_GT(At(0).cornerSpeed, 50) << "where a recorded lap ends nobody brakes";
+        EXPECT_LT(path.lapTimeEstimate, 63) << "no kinks where the next picture was drawn";
         EXPECT_NEAR(path.sector_1_length, path.lap_length / 3, 15);
         session.Run(40);
         session.Slot(3).aiDriver->RequestPit();  // the last on the grid has nobody beside it

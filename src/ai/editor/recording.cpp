@@ -29,6 +29,22 @@ void JoinEnds(std::vector<Vec3>& lap) {
     }
 }
 
+struct Passage {
+    Vec3 position, velocity;
+};
+
+// Where the car was in between: it drives a bend, and a slow machine draws a picture only every few metres.
+Vec3 Interpolate(const Passage& from, const Passage& to, float t) {
+    const Vec3 way = to.position - from.position;
+    const auto heading = [&](const Vec3& velocity) {
+        constexpr float slowest = 1;  // m/s
+        return velocity.Length() > slowest ? velocity.Normalized() * way.Length() : way;
+    };
+    const float back = 1 - t;
+    return from.position + way * (t * t * (3 - 2 * t)) + heading(from.velocity) * (t * back * back) -
+           heading(to.velocity) * (t * t * back);
+}
+
 }  // namespace
 
 void WaypointEditor::BeginRecording() {
@@ -40,6 +56,7 @@ void WaypointEditor::BeginRecording() {
     NoteChange();
     markers.ShowRecording({});
     recording = {player->vehicle->position};
+    recordedTo = player->vehicle->position, recordedVelocity = player->vehicle->velocity;
     recordingClosed = false;
     markers.ShowRecording(recording);
 }
@@ -50,13 +67,19 @@ void WaypointEditor::RecordStep() {
     const VehicleSlot* const player = dynMan->GetPlayerSlot();
     if (!player) return;
     const float spacing = std::max(aiDatabase->waypointspan, leastSpacing);
-    const Vec3 car = player->vehicle->position;
+    const Passage last{recordedTo, recordedVelocity};
+    const Passage now{player->vehicle->position, player->vehicle->velocity};
+    recordedTo = now.position, recordedVelocity = now.velocity;
     const auto isFull = [&] { return aiDatabase->WaypointCount() + std::ssize(recording) >= mostWaypoints; };
-    while (!recordingClosed && !isFull() && (car - recording.back()).Length() > spacing) {
-        recording.push_back(recording.back() + (car - recording.back()).Normalized() * spacing);
-        recordingClosed =
-            recording.size() > longestOpenLine && (recording.back() - recording.front()).Length() < spacing;
-    }
+    const auto recordAt = [&](const Vec3& car) {
+        while (!recordingClosed && !isFull() && (car - recording.back()).Length() > spacing) {
+            recording.push_back(recording.back() + (car - recording.back()).Normalized() * spacing);
+            recordingClosed = recording.size() > longestOpenLine &&
+                              (recording.back() - recording.front()).Length() < spacing;
+        }
+    };
+    const int parts = std::clamp(int((now.position - last.position).Length()), 1, 100);  // a metre each
+    for (int part = 1; part <= parts; ++part) recordAt(Interpolate(last, now, float(part) / float(parts)));
     if (recordingClosed) JoinEnds(recording);
     markers.ShowRecording(recording);
     if (recordingClosed || isFull()) ShowPathTypeMenu();

@@ -132,6 +132,7 @@ class WaypointEditor {
     DriverEdit driverEdit{toolBox};
 
     std::vector<Vec3> recording;
+    Vec3 recordedTo, recordedVelocity;  // of the car, when it was last looked at
     bool recordingClosed = false;
 
     // Race control reports a crossing only while the notification is set, and that clears it.
