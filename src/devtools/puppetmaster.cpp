@@ -11,6 +11,7 @@
 #include "game/settings/config.h"
 #include "hud/editor/hudeditor.h"
 #include "hud/hudstate.h"
+#include "hud/onscreen.h"
 #include "input/devices/mouse.h"
 #include "input/forcefeedback.h"
 #include "sound/soundeditor.h"
@@ -19,6 +20,7 @@
 #include "world/postfx/postfx.h"
 #include "world/render.h"
 #include "world/sky/weathergfx.h"
+#include "world/vehiclegraphics/vehiclegenfile.h"
 #include "world/vidman.h"
 #include "world/weather/weather.h"
 
@@ -116,6 +118,7 @@ void PuppetMaster::OpenMainMenu() {
     DevToolBox::CreateBar();
     ShowMainMenu();
     RequestMouseCursor(true);
+    for (const std::string& line : std::exchange(vehicleFaultLines, {})) AddMessageCenterMessage(line);
 }
 
 void PuppetMaster::CloseMainMenu() {

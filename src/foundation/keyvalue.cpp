@@ -70,8 +70,11 @@ bool KeyValueTree::ReadFile(std::string_view fileName, KeyValueNode* parent) {
 void KeyValueTree::ReadText(std::string_view text, std::string_view sourceName, KeyValueNode* parent) {
     const int source = AddSource(sourceName);
     std::vector<KeyValueNode*> blocks{parent ? parent : &root};
+    std::vector<int> openedAt;  // line numbers
+    int lineNumber = 0;
     size_t tooDeep = 0;  // open blocks beyond the deepest
     for (size_t start = 0; start < text.size();) {
+        ++lineNumber;
         const size_t end = std::min(text.find('\n', start), text.size());
         std::string_view line = text.substr(start, end - start);
         start = end + 1;
@@ -84,12 +87,13 @@ void KeyValueTree::ReadText(std::string_view text, std::string_view sourceName, 
                     TRACE(1, "%s: blocks are nested too deeply", std::string(sourceName).c_str());
             } else {
                 blocks.push_back(block->children.empty() ? block : block->children.back().get());
+                openedAt.push_back(lineNumber);
             }
         } else if (line == "}") {
             if (tooDeep > 0)
                 --tooDeep;
             else if (blocks.size() > 1)
-                blocks.pop_back();
+                blocks.pop_back(), openedAt.pop_back();
         } else {
             auto node = std::make_unique<KeyValueNode>();
             const size_t equals = line.find('=');
@@ -102,6 +106,9 @@ void KeyValueTree::ReadText(std::string_view text, std::string_view sourceName, 
             siblings.push_back(std::move(node));
         }
     }
+    if (!openedAt.empty())
+        TRACE(1, "The block of \"%s\" has no \"}\" and takes in all that follows (%s, line %d)",
+              blocks.back()->name.c_str(), std::string(sourceName).c_str(), openedAt.back());
 }
 
 KeyValueNode* KeyValueTree::AddNode(std::string_view name, std::optional<std::string_view> value,

@@ -4,8 +4,10 @@
 #include "collision/objects/collobjects.h"
 #include "content/contentfile.h"
 #include "content/opponentfield.h"
+#include "foundation/folderregistry.h"
 #include "foundation/keyvalue.h"
 #include "foundation/text.h"
+#include "foundation/tracelog.h"
 #include "game/game.h"
 #include "game/osman.h"
 #include "game/settings/plrfile.h"
@@ -94,10 +96,13 @@ bool DynMan::Init() {
         VidMan::LoadingScreen(0.79f + 0.2f * float(loaded++) / float(GetActiveCount() + 1), false);
         if (slot.Init()) continue;
         if (&slot == playerSlot) {
-            ShowMessage(GetEngineError().text, "Error");
+            std::string log = MakePath(Folder::log, "trace.txt");
+            std::ranges::replace(log, '\\', '/');
+            ShowMessage(GetEngineError().text + "\n\nMore may stand in " + log, "Error");
             return false;
         }
         // The others race without it.
+        TRACE(1, "%s", GetEngineError().text.c_str());
         slot.vehicle->SetControlMode(unloadedVehicle);
         if (slot.IsSafetyCar()) safetyCarCount = 0, sessionHasSafetyCar = false;
         if (&slot == viewedSlot) viewedSlot = playerSlot;

@@ -26,6 +26,7 @@
 #include "racecontrol/steward.h"
 #include "screens/frontend.h"
 #include "sound/soundman.h"
+#include "tyre/tiremanager.h"
 #include "ui/options.h"
 #include "world/render.h"
 #include "world/specialfx.h"
@@ -133,6 +134,8 @@ void Game::FinishSetup() {
 
 int Game::Init() {
     SetState(GameState::Init);
+    // Like all files of a vehicle, they may have been changed. No vehicle is loaded that points at the old.
+    tireManager.ScanBrands();
     replayMan->LoadForPlayback();
     sessionMode = !IsNetworkGame() || netComm->IsHosting() ? sessionModeAuthority : sessionModeClient;
     if (vidMan->Init() != 0) return failed;

@@ -6,6 +6,7 @@
 #include "content/catalogue/filteredvehiclelist.h"
 #include "content/catalogue/trackcatalogue.h"
 #include "content/catalogue/vehiclecatalogue.h"
+#include "content/misspeltkeys.h"
 #include "foundation/directoryscan.h"
 #include "foundation/folderregistry.h"
 #include "foundation/keyvalue.h"
@@ -116,6 +117,7 @@ bool Game::LoadMod(std::string_view mod, std::string_view version, std::string_v
     currentContent = nullptr;
     contentSettings.Clear();
     contentSettings.ReadText(found->text, MakePath(Folder::mods, found->file));
+    ReportMisspeltKeys(contentSettings.root, found->file);
     currentSeason = season;
     profile.gameDescription.Set(found->file);
     profile.gameVersion.Set(GetText(contentSettings, "Mod Version"));

@@ -1,7 +1,9 @@
 // A slot's vehicle as other players and the replay get it, and moving a vehicle by such a state.
+#include "game/dynman.h"
 #include "game/events/locationstate.h"
 #include "game/vehicleslot.h"
 #include "racecontrol/vehiclescoring.h"
+#include "vehicle/soundcues.h"
 #include "vehicle/vehicle.h"
 #include "vehicledata/safetycar.h"
 
@@ -93,6 +95,7 @@ void ShowReplayedVehicle(Vehicle& car, const LocationState& state, int32_t gear,
         frame.wheels[i].pickup = frame.wheels[i].springSpeed = 0;  // of the live one
     }
     frame.cues.clear();
+    if (dynMan->GetViewedSlot() == car.slot) AddWindNoise(frame, state.velocity.Length());
     car.FillWheelEffects();
 }
 

@@ -1,5 +1,6 @@
 // Where a vehicle is put when a session begins: on the grid or in its garage. A track that lacks those places
 // must not have the field piled up on one spot, so some are made up.
+#include "collision/trackheight.h"
 #include "game/settings/plrfile.h"
 #include "racecontrol/field.h"
 #include "racecontrol/steward.h"
@@ -37,6 +38,16 @@ VehicleSlot::Place FindPlaceBehind(const Waypoint* at, float back, float right) 
             {0, std::atan2(-line.direction.x, -line.direction.z), 0}};
 }
 
+// On top of the road, where the ground goes on below it.
+Vec3 PutOnRoad(Vec3 point) {
+    constexpr double thickest = 3;  // m
+    if (const GroundHit below = QueryTrackGroundHeight(Vec3d(point), 1000)) {
+        const GroundHit top = QueryTrackGroundHeight({point.x, below.height + thickest, point.z}, 0);
+        point.y = float(top ? top.height : below.height);
+    }
+    return point;
+}
+
 // In two staggered columns back from the finish line; without a path, from the scene's origin.
 VehicleSlot::Place MakeUpGridPlace(int32_t place) {
     constexpr float spacing = 8, aside = 2;  // m
@@ -45,7 +56,7 @@ VehicleSlot::Place MakeUpGridPlace(int32_t place) {
     for (const Waypoint& waypoint : aiDatabase->InUse())
         if (waypoint.branchId == Waypoint::mainPath && (!at || waypoint.lapDistance < at->lapDistance))
             at = &waypoint;
-    return at ? FindPlaceBehind(at, back, right) : VehicleSlot::Place{{-right, 0, back}, {}};
+    return at ? FindPlaceBehind(at, back, right) : VehicleSlot::Place{PutOnRoad({-right, 0, back}), {}};
 }
 
 // Behind the last place of its column that the path has, round the bends too.

@@ -5,13 +5,17 @@
 #include "foundation/text.h"
 #include "foundation/tracelog.h"
 
+namespace {
+std::string_view StripRoot(std::string_view path) {
+    const std::string& root = FolderRegistry::Get().GetUserDataRoot();
+    return StartsWithNoCase(path, root) ? path.substr(root.size()) : path;
+}
+}  // namespace
+
 void TireManager::ScanBrands() {
     Clear();
-    const std::string& root = FolderRegistry::Get().GetUserDataRoot();
     for (const std::string& folder : MasListFolders(MakePath(Folder::vehicles), -1)) {
-        const std::string_view relative =
-            StartsWithNoCase(folder, root) ? std::string_view(folder).substr(root.size()) : folder;
-        const FolderArchives archives(relative);
+        const FolderArchives archives(StripRoot(folder));
         MasAddSearchPath(folder, true);
         for (const FoundFile& found : MasFindFiles(folder + "*.tbc"))
             LoadBrandFile(found.folder + found.name);
@@ -26,13 +30,21 @@ bool TireManager::LoadBrandFile(std::string_view path) {
 
 const TireBrand* TireManager::FindBrand(std::string_view name,
                                         std::optional<std::string_view> qualifier) const {
-    name = GetPathFileName(name);  // a vehicle may name its folder
+    const std::string_view folder = StripRoot(StripToFolder(name));
+    name = GetPathFileName(name);
+    const TireBrand *first = nullptr, *nearest = nullptr;
+    size_t nearestDepth = 0;
     for (int i = 0; i < brands.Count(); ++i) {
         const TireBrand* brand = brands.GetAt(i);
-        if (TextEqualNoCase(brand->Name, name) &&
-            (!qualifier || TextEqualNoCase(brand->Qualifier, *qualifier)))
-            return brand;
+        if (!TextEqualNoCase(brand->Name, name) ||
+            (qualifier && !TextEqualNoCase(brand->Qualifier, *qualifier)))
+            continue;
+        if (!first) first = brand;
+        const std::string_view place = StripRoot(StripToFolder(brand->Path));
+        if (place.size() <= nearestDepth || !StartsWithNoCase(folder, place)) continue;
+        nearest = brand;
+        nearestDepth = place.size();
     }
-    TRACE(1, "Non-existent tire brand \"%s\"", std::string(name).c_str());
-    return nullptr;
+    if (!first) TRACE(1, "Non-existent tire brand \"%s\"", std::string(name).c_str());
+    return nearest ? nearest : first;
 }

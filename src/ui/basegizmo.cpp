@@ -232,7 +232,7 @@ void Options_BaseGizmo::CopyFrom(const Options_BaseGizmo& source) {
     Attach(source.screens, source.layer, source.page);
     caption1 = source.caption1, caption2 = source.caption2, caption3 = source.caption3;
     toolTip = source.toolTip;
-    translatedTexts = source.translatedTexts;
+    givenTexts = source.givenTexts;
     attributes = source.attributes;
     typeName = source.typeName;
     for (const auto list : {&Options_BaseGizmo::clickActions, &Options_BaseGizmo::releaseActions,

@@ -42,10 +42,10 @@ struct GizmoToolTip {
     float fontScaleX = defaultScale, fontScaleY = defaultScale;
 };
 
-// What the script says in place of a caption or tooltip that is shown in the user's language.
-struct TranslatedText {
+// What the script says of a caption or tooltip. A translation or what the game puts there may be shown.
+struct GivenText {
     std::string_view key;
-    std::string original, translation;
+    std::string text;
 };
 
 class Options_BaseGizmo : public Options_BaseLocation {
@@ -178,7 +178,7 @@ class Options_BaseGizmo : public Options_BaseLocation {
     std::string caption1, caption2, caption3;
     int justification = Justify::centre;
     GizmoToolTip toolTip;
-    std::vector<TranslatedText> translatedTexts;
+    std::vector<GivenText> givenTexts;
     std::vector<MenuPoint> offsetPairs;                                       // from its top left corner
     ActionList clickActions, releaseActions, focusActions, lostFocusActions;  // nothing performs the last two
     std::vector<std::string> strings, friendGizmoNames;

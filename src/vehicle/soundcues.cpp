@@ -1,4 +1,6 @@
 // The sounds that a vehicle asks for while it moves: tyres, wind, starter and fire.
+#include "vehicle/soundcues.h"
+
 #include "game/settings/plrfile.h"
 #include "game/vehicleslot.h"
 #include "sound/vehiclesound.h"
@@ -9,9 +11,10 @@ namespace {
 
 enum Group { background = 1, foreground = 2 };
 
-void AddCue(Vehicle& car, const SoundCue& cue) {
-    if (car.frameState.cues.size() < FrameState::maxCues) car.frameState.cues.push_back(cue);
+void AddCue(FrameState& frame, const SoundCue& cue) {
+    if (frame.cues.size() < FrameState::maxCues) frame.cues.push_back(cue);
 }
+void AddCue(Vehicle& car, const SoundCue& cue) { AddCue(car.frameState, cue); }
 
 // Wheels that make one sound together: as loud as the loudest, and where and how high the loud ones are.
 class Chorus {
@@ -90,12 +93,6 @@ void ForEachKind(Vehicle& car, int32_t TerrainMaterial::*sound, void (*add)(Vehi
     }
 }
 
-void AddWind(Vehicle& car) {
-    const float speed = (car.wind - car.velocity).Length(), strength = std::min((speed - 2) / 98, 1.f);
-    if (strength > 0)
-        AddCue(car, {SoundSlot::windNoise, background, strength * strength, speed / 128 + 0.8f, false, {}});
-}
-
 bool IsStarterHeard(const Vehicle& car) {
     const bool cranking = car.starterTimer > std::max(car.starterTiming[2], 0.f);
     if (car.controlMode == localPhysics) return cranking || car.model->IsStarterRunning();
@@ -105,12 +102,19 @@ bool IsStarterHeard(const Vehicle& car) {
 
 }  // namespace
 
+void AddWindNoise(FrameState& frame, float airSpeed) {
+    const float strength = std::min((airSpeed - 2) / 98, 1.f);
+    if (strength > 0)
+        AddCue(frame,
+               {SoundSlot::windNoise, background, strength * strength, airSpeed / 128 + 0.8f, false, {}});
+}
+
 void Vehicle::CollectSurfaceEffects(bool viewed) {
     frameState.cues.clear();
     if (viewed) {
         ForEachKind(*this, &TerrainMaterial::secondSound, AddSurfaceEffect);
         ForEachKind(*this, &TerrainMaterial::roadSound, AddRollingEffect);
-        AddWind(*this);
+        AddWindNoise(frameState, (wind - velocity).Length());
     }
     if (const float flames = engineFailureEffects[2]; flames > 0)
         AddCue(*this, {SoundSlot::onFire, foreground, flames, 1, false, {}});

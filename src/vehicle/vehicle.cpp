@@ -165,7 +165,7 @@ const char* FindFault(const Vehicle& car, const VehicleDefinition& definition) {
     for (const size_t i : {0, 1})
         if (!(wheels[2 * i].x > wheels[2 * i + 1].x && wheels[i].z < wheels[i + 2].z))
             return "its graphics have a wheel on the wrong side";
-    if (car.hasPhysicsModel && !car.model->GetSlot()) return "its physics model cannot be built, see the log";
+    if (car.hasPhysicsModel && !car.model->GetSlot()) return "its physics model cannot be built";
     return nullptr;
 }
 

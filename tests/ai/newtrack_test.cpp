@@ -105,6 +105,10 @@ TEST_F(NewTrack, IsRecordedFromTheDrivenCarSavedAndRaced) {
     Survey();
     Open();
     ASSERT_TRUE(path.waypoints.empty());
+    const Vec3 stand = session.Car().position;
+    const Vec3 road = *std::ranges::min_element(
+        lap, {}, [&](const Vec3& point) { return Vec3(point.x - stand.x, 0, point.z - stand.z).Length(); });
+    EXPECT_NEAR(stand.y, road.y, 0.5) << "the car waits on the road, not on the ground below it";
     Points round = lap;
     round.insert(round.end(), lap.begin(), lap.begin() + 10);
     Record(round, 17);

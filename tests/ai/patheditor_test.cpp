@@ -193,6 +193,9 @@ TEST_F(PathEditor, TheArrowKeysChangeWhatIsShown) {
         ++i;
     }
 
+    EXPECT_FLOAT_EQ(w.cutEdgeLeft, w.roadLeft + w.cutLeft) << "cutting begins at the new edge";
+    EXPECT_FLOAT_EQ(w.cutEdgeRight, w.roadRight + w.cutRight);
+
     display.visibleLines[0] = 1;
     display.textKinds[0] = Display::radius;
     line.turnCurvature = 0.01f;
@@ -366,8 +369,11 @@ TEST_F(PathEditor, ARecordingIsHiddenWithTheWaypointsAndNamingSaysWhatItNeeds) {
     bar.Press("show pit waypoints");
     EXPECT_TRUE(waypointEditor->markers.recorded);
 
+    bar.Press("<-- Back", "record a path", "press to stop", "add new path as main");
+    EXPECT_TRUE(path.IsMainPathComplete()) << "a car that stood has recorded nothing";
+
     ClearScreenMessages();
-    bar.Press("<-- Back", "path sub menu", "Name a new path");  // there are no menus
+    bar.Press("path sub menu", "Name a new path");  // there are no menus
     EXPECT_EQ(CountScreenMessages(), 1u);
 }
 

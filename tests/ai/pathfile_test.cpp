@@ -3,8 +3,10 @@
 #include "ai/ringtrack.h"
 #include "support/tracecapture.h"
 
+using testing::Each;
 using testing::ElementsAre;
 using testing::HasSubstr;
+using testing::Not;
 
 namespace {
 
@@ -39,13 +41,18 @@ TEST_F(PathFile, ComesBackAsItWasSavedWithoutDeletedLines) {
     W(0).reverb.SetReverbDecay(9);
     path.deletedLines = {"TWO"};
     path.garages[7].position = {1, 0, 2};  // its pit is not recorded yet
-    path.Restart();                        // a new session does not bring them back
+    path.startinggrid = 112;
+    for (auto* places : {&path.grid, &path.altGrid, &path.teleport}) places->resize(112);
+    path.grid[111].position = {1, 0, 3};
+    W(1).lines[0].crestCurvature = 1 / 16544.f;
+    W(1).lines[0].flags |= WaypointLine::crestLocked;
+    path.Restart();  // a new session does not bring them back
     const std::string before = root.Read("Ring\\ring.aiw");
     ASSERT_TRUE(path.WriteAIW());
     EXPECT_EQ(root.Read("backup.aiw"), before);
     const std::string saved = root.Read("Ring\\ring.aiw");
     EXPECT_THAT(saved, HasSubstr("wp_pos=(0.0000,0.1000,100.0000)\n"));
-    EXPECT_THAT(saved, HasSubstr("wp_pathrecrad=(1,0.2500)\nwp_pathflags=(1,1)\n"));
+    EXPECT_THAT(saved, HasSubstr("wp_pathrecrad=(1,0.25000000)\nwp_pathflags=(1,1)\n"));
 
     const int count = path.WaypointCount();
     EXPECT_EQ(count, lap + laneLength + 2 * (6 + 2));
@@ -53,6 +60,8 @@ TEST_F(PathFile, ComesBackAsItWasSavedWithoutDeletedLines) {
     EXPECT_EQ(std::ranges::distance(path.InUse()), count);
     EXPECT_EQ(path.GetGarageLocation(7, 0).position, Vec3(1, 0, 2));
     EXPECT_FALSE(AIDatabase::IsLocationSet(path.GetPitLocation(7)));
+    EXPECT_EQ(path.grid.at(111).position.z, 3);
+    EXPECT_NEAR(1 / W(1).lines[0].crestCurvature, 16544, 10);
     EXPECT_EQ(path.drivingLines[0].name, "ONE");
     EXPECT_EQ(W(0).lines[1].lateral, 2);
     EXPECT_EQ(W(0).lines[1].turnCurvature, 0.25f);
@@ -102,8 +111,11 @@ TEST_F(PathFile, DamageIsReportedWithItsLineAndNoWalkGoesOnForEver) {
 
 TEST_F(PathFile, ACappedPathBesideTheLapLeavesItDrivable) {
     constexpr int first = lap + laneLength, last = first + 1;
+    const TraceCapture trace;
     Load(Text() + Block(60, 110, 0, first, last) + Block(61, 110, 0, last, -1));
     EXPECT_EQ(W(first).next, &W(last));
+    EXPECT_EQ(W(first).prev, &W(first));
+    EXPECT_THAT(trace.Lines(), Each(Not(HasSubstr("is cut"))));
     EXPECT_TRUE(path.IsMainPathComplete());
 }
 

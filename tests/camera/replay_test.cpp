@@ -28,6 +28,7 @@
 #include "scene/instance.h"
 #include "scene/view.h"
 #include "screens/session/simulatesession.h"
+#include "sound/vehicle/soundslots.h"
 #include "support/session.h"
 #include "support/testinput.h"
 #include "ui/options.h"
@@ -180,6 +181,8 @@ TEST_F(Replay, ShowsTheRaceAsItWasForwardsBackwardsAndAfterJumps) {
     const size_t viewed = size_t(dynMan->GetViewedSlot()->index), at = 12 * 400, tenth = 40;  // steps
     const Vec3 way = history[at + tenth].positions.at(viewed) - history[at].positions.at(viewed);
     EXPECT_NEAR(GetSpeedKPH(), way.Length() * 10 * 3.6f, 8) << "the instruments are those of the shown car";
+    const std::vector<SoundCue>& heard = session.Car(int(viewed)).frameState.cues;
+    EXPECT_EQ(std::ranges::count(heard, SoundSlot::windNoise, &SoundCue::kind), 1);
     watch(PlaybackMode::end, 0);
     watch(PlaybackMode::play, 0);
     session.Run(2);

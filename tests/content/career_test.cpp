@@ -486,6 +486,20 @@ TEST(SessionSimulation, APenaltyAtTheFlagCostsItsPlacesAlsoAgainstThoseWhoAreYet
     EXPECT_EQ(own.place, 3);
 }
 
+TEST(SessionSimulation, WhoseFuelDoesNotLastStopsForMore) {
+    CareerSession session;
+    session.SetUpRace(2, 10);
+    playerFile->Current().failureRate.SetClamped(3);
+    ASSERT_TRUE(session.Load());
+    for (const auto& [slot, laps] : {std::pair(1, 4.5f), {2, 10.5f}})
+        session.Car(slot).SetFuel(laps * session.Slot(slot).aiDriver->plan.fuelPerLap);
+    SimulateRestOfSession(nullptr);
+    const VehicleScoring &thirsty = *session.Slot(1).scoring, &other = *session.Slot(2).scoring;
+    EXPECT_EQ(std::tuple(thirsty.pitStops, thirsty.GetPitLap(0), thirsty.GetPitLap(1)), std::tuple(1, 4, -1));
+    EXPECT_GT(thirsty.GetLapTime(4), thirsty.bestLap + 20);
+    EXPECT_EQ(other.pitStops, 0);
+}
+
 // --- seasons --------------------------------------------------------------------------------------
 
 TEST(CareerSeason, WalksThroughTheSessionsOfItsWeekends) {
@@ -518,6 +532,21 @@ TEST(CareerSeason, HasADriverOfHisOwnInEachOfManyLikeCars) {
 TEST(CareerSeason, HasOpponentsAlsoWhenTheFilterOfTheSeriesEndsInAnExclusion) {
     const CareerSession session("Vehicle Filter = WREN !NO_AI\n");
     EXPECT_EQ(session.Enter(7).CountActiveOpponents(), 7);
+}
+
+TEST(CareerSeason, EqualPointsGoByTheBetterFinishes) {
+    const CareerSession session;
+    CareerSeason& season = session.Enter(3);
+    const auto finish = [](SeasonDriverRecord& driver, float points, std::initializer_list<int32_t> places) {
+        driver.SeasonPoints = points;
+        std::ranges::copy(places, driver.FinishPosition.begin());
+    };
+    finish(season.player, 8, {3, 2});
+    finish(season.opponents[0], 8, {2, 4});
+    finish(season.opponents[1], 8, {4, 1});
+    finish(season.opponents[2], 9, {1, 3});
+    const auto* rivals = season.opponents.data();
+    EXPECT_THAT(season.GetStandings(), testing::ElementsAre(rivals + 2, rivals + 1, &season.player, rivals));
 }
 
 TEST(CareerSeason, IsWonOverBothTracks) {

@@ -83,7 +83,7 @@ TEST_F(Catalogue, TracksAreFilteredSortedAndChosen) {
          {"long.scn matches an existing scene", "by 1 character", "Erroneous line->\"F3\"=Dry"})
         EXPECT_THAT(root.ReadTrace(), HasSubstr(text));
 
-    SelectTrackByEventName("CLASSIC");
+    SelectTrackByName("LONG");
     SelectTrackByFile("Nowhere\\Unknown.scn");
     SetCurrentTrackFiles(*playerFile);
     EXPECT_THAT(playerFile->aiDatabaseFile.current, testing::EndsWith("A\\Long.AIW"));
@@ -103,7 +103,7 @@ TEST_F(Catalogue, VehiclesSurviveARebuildAndTheirSlotsFollow) {
     AddCar("A\\broken", "GT", "T", "Sounds=\"missing\"");
     Load("Vehicle Filter = GT|CUP\n");
     ASSERT_EQ(GetVehicleEntries().size(), 3u);
-    EXPECT_THAT(root.ReadTrace(), HasSubstr("GT.veh matches an existing vehicle"));
+    EXPECT_THAT(root.ReadTrace(), HasSubstr("has the same filename"));
     ASSERT_TRUE(SelectVehicleByFileName("gt"));
     const VehicleEntry* gt = GetCurrentVehicleEntry();
     dynMan->slots[3].SetVehicle(gt->catalogueIndex);

@@ -15,9 +15,11 @@ namespace {
 using namespace pTavik;
 using namespace std::string_literals;
 using Constraint = pmBaseConstraint;
+using testing::AllOf;
 using testing::Contains;
 using testing::HasSubstr;
 using testing::Not;
+using testing::StartsWith;
 
 class PhysicsEditorTest : public testing::Test {
   protected:
@@ -92,7 +94,7 @@ TEST_F(PhysicsEditorTest, EveryTypeComesBackFromItsFileAndMovesOnAlike) {
         if (type == Bar_2) bar.Set("Group", "Disabled"s);
     }
     main.Press("Create Constraint ...", "Create Subsystem ...");
-    Newest().Set("Add Constraint", "Lever_3"s);
+    Newest().Set("Add Constraint", "Lever_3"s), Newest().Set("Add Constraint", "Bar_1"s);
     main.Press("Save System");
     const std::string saved = root.Read("pTool\\default.ini");
     for (const char* line :
@@ -276,6 +278,36 @@ TEST_F(PhysicsEditorTest, ABackupBringsTheModelBackAndGetsBackupsOfItsOwn) {
     EXPECT_EQ(Error(), "");
     EXPECT_EQ(Body("a").position.y, 5);
     EXPECT_EQ(platform::ListFolder("pTool\\backups").size(), 2u);
+}
+
+TEST_F(PhysicsEditorTest, SavingIntoAVehicleFileKeepsTheRestOfTheVehicle) {
+    const std::string vehicle = "// A car\n[GENERAL]\nMass=600\n\n[ENGINE]\nRPMTorque=(0,0,0)\n";
+    platform::CreateFolder("pTool");  // the name counts from it
+    root.Write("cars\\my.hdv", vehicle + "\n[SystemParameters]\nSampleRate=400\n[RigidBody]\nName=\"old\"\n");
+    main.Set("System Name", "../cars/my.hdv"s);
+    main.Press("Load System");
+    EXPECT_EQ(Error(), "");
+    Body("old").name = "new";
+    main.Press("Save System", "Save System");
+    const std::string saved = root.Read("cars\\my.hdv");
+    EXPECT_THAT(saved, StartsWith("//[[gT1.002]]\n" + vehicle + "\n[SystemParameters]"));
+    EXPECT_THAT(saved, AllOf(HasSubstr("\"new\""), Not(HasSubstr("\"old\""))));
+}
+
+TEST_F(PhysicsEditorTest, NoWorkIsLostWithoutABackup) {
+    NewBody("a");
+    main.Set("System Name", "cars/mine.ini"s);
+    root.Write("pTool\\backups", "in the way");
+    main.Press("Load System");
+    EXPECT_THAT(Error(), HasSubstr("Could not write file pTool\\backups\\mine.ini.bak"));
+    EXPECT_EQ(tool.model.bodies.size(), 1u);
+
+    ASSERT_TRUE(platform::RemoveFile("pTool\\backups"));
+    {
+        pTool other;
+        other.model.AddRigidBody(nullptr);
+    }
+    EXPECT_EQ(platform::ListFolder("pTool\\backups").size(), 1u) << "Escape ends the editor at once";
 }
 
 TEST_F(PhysicsEditorTest, EachShapeAndTypeHasItsPicture) {

@@ -8,6 +8,7 @@
 #include "multiplayer/messages/netreceiver.h"
 #include "multiplayer/messages/netsender.h"
 #include "multiplayer/rules/boots.h"
+#include "multiplayer/session/qualifyingorder.h"
 #include "multiplayer/session/sessionchanges.h"
 #include "racecontrol/field.h"
 #include "racecontrol/steward.h"
@@ -223,6 +224,24 @@ TEST_F(NetClient, FollowsToTheGridOfARaceAndOnToTheNextTrack) {
     EXPECT_EQ(dynMan->GetActiveCount(), 2);
 }
 
+TEST_F(NetClient, WhoJoinsARunningRaceHasTheHostsGridAndStandsBehindIt) {
+    host.session = SessionNumber::race;
+    host.settings.aiSlotMask = 2;
+    host.Publish();
+    ASSERT_EQ(Join(), NetComm::JoinState::joined);
+    ASSERT_TRUE(client.Load());
+    ASSERT_TRUE(Until([] { return game->IsRaceSession() && game->GetState() == GameState::Run; }));
+    host.Tell(SystemEvent::SyncNotify, Hex("02  49 00"));
+    ASSERT_TRUE(Until([] { return netComm->qualifying->Lists(73); }));
+    game->SetSessionPhase(SessionPhase::green);
+    TakeSlot();
+    host.Tell(SystemEvent::NetAIInfo, Hex("49  00 00 10 00  00 00 00 00 00 00 00 00") + "Robo" +
+                                          Hex("00 02") + "not_here" + Hex("00 00"));
+    ASSERT_TRUE(Until([] { return dynMan->GetActiveCount() == 3; }));
+    EXPECT_EQ(std::tuple(client.Slot(73).gridNumber, client.Slot(0).gridNumber, client.Slot(5).gridNumber),
+              std::tuple(1, 2, 3));
+}
+
 TEST_F(NetClient, ARaceThatIsBegunAnewDoesNotGoOnWithTheClockOfTheOneBefore) {
     host.session = SessionNumber::race;
     Enter();
@@ -329,10 +348,8 @@ TEST(NetClientWithMenus, WhoWatchesFromThePitsIsPutIntoTheCarThatIsHandedToHim) 
     mpFile->spectatorMode.SetClamped(true);
     netComm->ParseCommandLine("+connect " + EndpointText(Loopback(host.Port())));
     netComm->AutoJoin();
-    menus.Frame();
-    menus.Click(APP_Button_TeamDriver);
     VehicleSlot& slot = dynMan->slots[0];
-    ASSERT_TRUE(until([&] { return dynMan->GetViewedSlot() == &slot; }));
+    ASSERT_TRUE(until([&] { return dynMan->GetViewedSlot() == &slot; })) << "a watcher chooses no car";
     netComm->SelectNextPassenger();
     ASSERT_TRUE(until([] { return netComm->GetMyDriverIndex() == 1; }));
     ASSERT_TRUE(options->monitorMode);

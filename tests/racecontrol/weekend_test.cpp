@@ -222,6 +222,16 @@ TEST_F(Weekend, TheSafetyCarLeadsTheFieldToARollingStart) {
     EXPECT_TRUE(dynMan->GetSafetyCar().vehicle->IsInGarage()) << DescribeField();
 }
 
+TEST_F(Weekend, ASafetyCarThatIsFasterThanTheFieldWaitsForIt) {
+    SetRule("FormationSpeedKPH", "140");
+    ASSERT_NO_FATAL_FAILURE(BeginRace(4, 1, StartType::rolling));
+    for (const VehicleSlot& slot : field::Slots()) slot.aiDriver->talent.speedCeiling = 0.75f;
+    Run(50);
+    EXPECT_LT(safetyCar.GetLapDistance() - InPlace(1).scoring->lapDistance, 100) << DescribeField();
+    ASSERT_TRUE(ReachesPhase(SessionPhase::green, 2 * lapAtMost)) << DescribeField();
+    EXPECT_NEAR(InPlace(1).scoring->lapDistance, InPlace(2).scoring->lapDistance, 12) << DescribeField();
+}
+
 TEST_F(Weekend, TheSpaceBarSkipsOnePhaseAtATime) {
     SetUpRace(3, 1);
     playerFile->Current().formationLap.SetClamped(StartType::rolling);

@@ -235,6 +235,8 @@ TEST(CareerMenus, AWeekendBesideASeasonKeepsToTheRulesOfTheMod) {
 TEST(CareerMenus, ASeriesWithoutOptionalKeysHasItsWeekendAndItsSeason) {
     GameMenus menus({.commandLine = "+profile Player +kvn=plain.kvn", .prepare = AddPlainSeries});
     ASSERT_EQ(FolderRegistry::Get().modName, "plain");
+    menus.Frame();
+    EXPECT_EQ(menus.Find(APP_TextValue_CurrentKVN).caption1, "plain") << "it has no other name";
     playerFile->mode[grandPrixMode].opponents.SetClamped(5);
     menus.GoTo("TRACK_EVENTS");
     const std::vector<std::string> rows = GetRows(menus, APP_Selbox_TrackList);
@@ -243,6 +245,7 @@ TEST(CareerMenus, ASeriesWithoutOptionalKeysHasItsWeekendAndItsSeason) {
     menus.GoTo("KV2_MAIN");
     menus.StartSession();
     EXPECT_EQ(GetCurrentTrackEntry()->name, "PlainTwo");
+    EXPECT_EQ(GetTrackName(), "PlainTwo");
     EXPECT_EQ(dynMan->GetActiveCount(), 6);
     for (const VehicleSlot& slot : field::Slots()) EXPECT_NE(slot.GetDriverName(), "");
     menus.Drive();
@@ -253,10 +256,29 @@ TEST(CareerMenus, ASeriesWithoutOptionalKeysHasItsWeekendAndItsSeason) {
 
     menus.Click("Career");
     menus.Click(OnRow(menus, App_Selbox_SeasonList, 0));
-    for (const char* button : {"New season", "Next", "Enter season", "Go to track"}) menus.Click(button);
-    ASSERT_TRUE(menus.WaitUntil([&] { return menus.IsInSession(); }, 1));
-    EXPECT_EQ(GetCurrentTrackEntry()->name, "PlainTwo");
-    EXPECT_GT(dynMan->GetActiveCount(), 2);
+    for (const char* button : {"New season", "Next", "Enter season"}) menus.Click(button);
+    for (const char* track : {"PlainTwo", "PlainOne"}) {
+        menus.Click("Go to track");
+        ASSERT_TRUE(menus.WaitUntil([&] { return menus.IsInSession(); }, 1));
+        EXPECT_EQ(GetCurrentTrackEntry()->name, track);
+        EXPECT_GT(dynMan->GetActiveCount(), 2);
+        while (!game->IsRaceSession()) {
+            menus.Wait(0.1f);
+            menus.Click("Next session");
+            menus.Wait(0.1f);
+        }
+        menus.Drive();
+        menus.LeaveDriving();
+        for (const char* button : {"Skip to the end", "Results", "End weekend", "Continue"}) {
+            menus.Click(button);
+            menus.Wait(0.1f);
+        }
+    }
+    EXPECT_EQ(menus.Find(APP_TextValue_SeasonStatus).caption1, "Finished");
+    EXPECT_THAT(GetRows(menus, APP_Unique_Selbox_CH_PreraceDriverStandings).back(), StartsWith("Player\t"))
+        << "without a table of points the finishes decide";
+    EXPECT_EQ(career.TotalChampionships, 0);
+    EXPECT_EQ(career.Money, 0) << "he has beaten nobody";
 }
 
 TEST(CareerMenus, AProgramThatIsClosedOnAPageLeavesThatPage) {
@@ -287,6 +309,19 @@ TEST(CareerMenus, LookingAtASeasonLeavesTheNextRaceAsItWas) {
     menus.Click("Home");
     EXPECT_EQ(playerFile->sceneDescription.current, "Rookmoor");
     EXPECT_EQ(GetCurrentTrackEntry()->name, "Rookmoor");
+}
+
+TEST(CareerMenus, AReplayOfAnotherSeriesLeavesTheChosenOpponentsInTheProfile) {
+    GameMenus menus({.prepare = AddPlainSeries});
+    playerFile->mode[grandPrixMode].allowedVehicles.Set("WREN !NO_AI");
+    playerFile->SetGameMode(replayMode);  // as when one is opened
+    ASSERT_TRUE(game->LoadMod("plain"));
+    ASSERT_TRUE(playerFile->Save());
+    EXPECT_THAT(menus.Read("Forgeyard/UserData/Player/Player.plr"),
+                HasSubstr("GPRIX Allowed Vehicles=\"WREN !NO_AI\""));
+    menus.GoTo("KV2_MAIN");
+    playerFile->SetGameMode(grandPrixMode);
+    EXPECT_EQ(playerFile->mode[grandPrixMode].allowedVehicles.current, "WREN !NO_AI");
 }
 
 TEST(CareerMenus, ABegunSeasonIsNotLostWithoutAQuestion) {

@@ -303,6 +303,12 @@ TEST(MenuFlow, TheExitMenuPausesAndCancelsRestartsOrLeaves) {
     EXPECT_THAT(exitMenu.GetEntries(),
                 ElementsAre(ExitMenu::exitToMonitor, ExitMenu::instantReplay, ExitMenu::cancel));
     EXPECT_FALSE(game->IsPaused() || options->monitorMode);
+    for (const int last : {ScanCode::escape, ScanCode::enter}) {
+        for (const int key : {+ScanCode::escape, +ScanCode::down, +ScanCode::down, last})
+            menus.Key(uint16_t(key));
+        menus.Wait(0.1f);
+        EXPECT_FALSE(game->IsPaused() || options->monitorMode) << "the keys alone cancel it as well";
+    }
 
     game->SetSessionPhase(SessionPhase::green);
     const double before = game->GetSimTime();
@@ -319,7 +325,8 @@ TEST(MenuFlow, TheExitMenuPausesAndCancelsRestartsOrLeaves) {
     dynMan->GetPlayerSlot()->scoring->finishStatus = finishedVehicle;
     menus.Wait(0.1f);
     EXPECT_FALSE(options->leaveTimer) << "driving does not end under the menu";
-    choose(ExitMenu::cancel);
+    menus.Key(ScanCode::escape);
+    menus.Wait(0.1f);
     options->ArmLeaveTimer(5);
     menus.Key(ScanCode::escape);
     EXPECT_TRUE(menus.WaitUntil([] { return options->monitorMode; }, 0.2f)) << "he is leaving already";

@@ -141,6 +141,14 @@ TEST(TireManager, FindsBrandsOfFoldersWithTheDeepestFirst) {
     EXPECT_EQ(tireManager.FindBrand("Slick", "other"), nullptr);
     EXPECT_EQ(tireManager.FindBrand("Tyres\\Slick"), tireManager.FindBrand("Slick"));
     EXPECT_NE(tireManager.FindBrand("rain")->Checksum, -1);
+    // A car has the brand in or above its folder, not that of the same name in another's.
+    const auto firstCompound = [&](const std::string& name) {
+        return tireManager.FindBrand(vehicles + name)->compounds[0].Name;
+    };
+    EXPECT_EQ(firstCompound("Car\\slick"), "inner");
+    EXPECT_EQ(firstCompound("CAR\\TEAM\\SLICK"), "inner");
+    EXPECT_EQ(firstCompound("Other\\slick"), "outer");
+    EXPECT_NE(tireManager.FindBrand(vehicles + "Other\\rain"), nullptr);
     tireManager.Clear();
     EXPECT_EQ(tireManager.GetBrandAt(0), nullptr);
 }

@@ -133,7 +133,8 @@ TEST_F(Builder, ALayerWithAPageAndAWidgetIsMadeFromNothing) {
     answers.Choose(addPage).Confirm().Choose(2).Enter("lost").Enter("missing").Confirm();
     answers.Choose(addPage).Confirm().Choose(2).Enter("ask").Enter("small.bmp").Leave();
     const auto types = GetGenericTypeNames();
-    const auto checkBox = int(std::ranges::find(types, "Generic_CheckBox") - types.begin()) + 1;
+    // Counted from 1, and a type of which only the name is left is not offered.
+    const auto checkBox = int(std::ranges::find(types, "Generic_CheckBox") - types.begin());
     answers.Choose(editPage).Choose(1).Choose(checkBox).Choose(1).Choose(2).Choose(1).Leave();
     InMainMenu();
     WriteAndReadAgain();

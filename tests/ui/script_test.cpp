@@ -7,6 +7,7 @@
 #include "support/tempfolder.h"
 #include "ui/probe.h"
 #include "ui/script/oscreader.h"
+#include "ui/script/scriptkeys.h"
 
 using namespace testing;
 
@@ -153,7 +154,7 @@ TEST_F(MenuScript, TheExamplesMenusSurviveAWriting) {
 
 TEST_F(MenuScript, AWritingThatFailsKeepsTheOldOneAndNoTextBreaksTheNew) {
     ReadPage("GIZMO=Plain { NAME=A ; } ; GIZMO=Plain { NAME=B ; }");
-    Any("A").caption1 = "a \"}\"\nb";
+    ChangeText(Any("A"), "Caption1", Any("A").caption1, "a \"}\"\nb");
     const std::string original = Folder().Read("ui.osc");
     Folder().Write("ui.TMP\\in the way", "");
     EXPECT_FALSE(Write());
@@ -284,12 +285,29 @@ TEST_F(MenuScript, ATranslatedTextIsWrittenAsTheOriginalUnlessItWasChanged) {
     };
     ReadPage(R"(GIZMO=Plain { NAME=A ; CAPTION1="Back" ; TOOLTIP="Return" ; TOOLTIP3="Back" ; })");
     EXPECT_EQ(Find("A").caption1 + Find("A").toolTip.lines[0], "ZurueckZurueck");
-    Find("A").toolTip.lines[2] = "Home";
+    ChangeText(Find("A"), "ToolTip3", Find("A").toolTip.lines[2], "Home");
     EXPECT_TRUE(Write());
     translateHook = nullptr;
     Read();
     EXPECT_EQ(Find("A").caption1, "Back");
     EXPECT_THAT(Find("A").toolTip.lines, ElementsAre("Return", "", "Home"));
+}
+
+TEST_F(MenuScript, WhatTheRunningGameShowsIsNotWritten) {
+    ReadPage(R"(GIZMO=Plain { NAME=A ; CAPTION1="Front wing" ; CAPTION3="c" ; }
+        GIZMO=Generic_Text_Align_Left { NAME=TEXT ; POS-W-H=(20,30,60,20) ; CAPTION1="Weather" ; }
+        GIZMO=Generic_Text_Align_Left { NAME=EMPTIED ; CAPTION1="Old" ; })");
+    Find("A").caption1 = "95%", Find("A").caption2 = "Tom", Find("A").caption3 = "";
+    Find("TEXT").caption1 = "Sunny, with a light wind from the south and a chance of rain at the end";
+    ChangeText(Find("EMPTIED"), "Caption1", Find("EMPTIED").caption1, "");
+    Frame();
+    EXPECT_GT(Find("TEXT").Width(), 60);
+    EXPECT_TRUE(Write());
+    Read();
+    EXPECT_EQ(Find("A").caption1 + Find("A").caption2 + Find("A").caption3, "Front wingc");
+    EXPECT_EQ(Find("TEXT").caption1, "Weather");
+    EXPECT_EQ(Find("TEXT").GetRect(), MenuRect::At(20, 30, 60, 20));
+    EXPECT_EQ(Find("EMPTIED").caption1, " ") << "without a caption it would say \"Nothing\"";
 }
 
 TEST_F(MenuScript, ItsTextsGoIntoDictionaries) {

@@ -65,7 +65,7 @@ WiperMeshRates=(1,2,3,4,5)
 GearsAlphaColor=(128,255,0,0)
 OilTempDigitFont="Small"
 TVOffset=(1,high,3)
-Team="Somebody else's key")");
+Eypoint=(0,1,0))");
     EXPECT_FLOAT_EQ(info.flaps[1].angles.x, 1.5707963f);
     EXPECT_FLOAT_EQ(info.vibrationMagnitude, 0.00005f);
     EXPECT_EQ(info.gauges[CockpitInfo::speedometer].maximum, 300);
@@ -76,14 +76,14 @@ Team="Somebody else's key")");
     EXPECT_EQ(info.readouts[CockpitInfo::oilTempDigit].font, "SMALL");
     EXPECT_EQ(info.tvOffset, Vec3());
     EXPECT_THAT(root.ReadTrace(), HasSubstr("cockpit.ini, line 8"));
-    EXPECT_THAT(root.ReadTrace(), testing::Not(HasSubstr("line 9")));
+    EXPECT_THAT(root.ReadTrace(), testing::ContainsRegex("Unknown key \"EYPOINT\".*line 9"));
 }
 
 TEST_F(VehicleFiles, TokensChooseDetailUpgradesAndNames) {
     playerFile->opponentDetail.current = 1;
     installed.InstallLevel("Wing", 1);
     const std::pair<const char*, const char*> cases[] = {
-        {"slot<id> // gone\n// gone too", "SLOT005"},
+        {"slot<id> // gone\n// gone too", "SLOT005\n"},
         {"<MED>a<HIGH>b", "A//B"},
         {"<NOTSPIN><DASHLOW>a<SPIN>", "A//"},
         {"<STARTUPGRADES>\n<WING><UPNUMBER>\n<STOPUPGRADES>", "//\nlarge\n//"},

@@ -8,6 +8,7 @@
 #include "foundation/smartfile.h"
 #include "game/dynman.h"
 #include "game/settings/plrfile.h"
+#include "platform/system.h"
 #include "render/textures/texture.h"
 #include "render/textures/texturestage.h"
 #include "scene/animation.h"
@@ -21,6 +22,8 @@
 #include "world/vehiclegraphics/vehiclefittings.h"
 #include "world/vehiclegraphics/vehiclegenfile.h"
 #include "world/vidman.h"
+
+using testing::HasSubstr;
 
 namespace {
 
@@ -77,6 +80,12 @@ TEST_F(SpareVehicle, TellsThePhysicsWhereItsPartsAreAndLeavesNothingBehind) {
     graphics.Release();
     EXPECT_EQ(vidMan->trackScene->GetInstanceCount(), instances);
     EXPECT_EQ(GetMaterialLibrary().Count(), materials);
+}
+
+TEST_F(SpareVehicle, IsSeenFromOverItsWheelsWithoutAnEyePoint) {
+    session.Write("Forgeyard/Vehicles/Wren/wren_cockpit.ini", "BodySparks=1\n");
+    Load();
+    EXPECT_THAT(graphics.eyePoint, IsAt(Vec3(0, 1.05f, -0.025f)));
 }
 
 TEST_F(SpareVehicle, IsABoxWithoutAModel) {
@@ -244,6 +253,24 @@ TEST(LateDriver, SeesInstrumentsFromTheCarsOwnArchive) {
     const int users = dial.references;
     graphics.fittings->display.Release();
     EXPECT_EQ(dial.references, users - 1) << "it would stay when the vehicle that brought it leaves";
+}
+
+TEST(IncompleteVehicle, IsDrawnWithoutWhatIsMissingWhichTheLogNames) {
+    const std::string folder = "Forgeyard\\Vehicles\\Wren\\";
+    Session session(1, [&](StartFolder& start) {
+        for (const char* file : {"CARBON.TGA", "WREN_FWING.GMT"})
+            ASSERT_TRUE(platform::RemoveFile(start.Path() + folder + file));
+    });
+    ASSERT_TRUE(session.Load());
+    const VehicleGraphics& graphics = *session.Car().graphics;
+    ASSERT_TRUE(graphics.body.instance);
+    EXPECT_EQ(graphics.body.instance->name, "SLOT000");
+    EXPECT_TRUE(graphics.rearWing.instance);
+    EXPECT_FALSE(graphics.frontWing.instance);
+    const std::string log = session.ReadTrace();
+    EXPECT_THAT(log, HasSubstr("WREN_FWING.GMT cannot be loaded"));
+    EXPECT_THAT(log, HasSubstr("wren.gen asks for it, for the vehicle"));
+    EXPECT_THAT(log, HasSubstr("CARBON.TGA cannot be loaded. WREN_"));
 }
 
 TEST_F(SpareVehicle, LosesPartsAndGetsThemBack) {

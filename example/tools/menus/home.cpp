@@ -157,11 +157,12 @@ void AddCommonDialogs(Menus& menus) {
         .CloseDialog()
         .Run("Run delayed Action");
     menus.AddNotice("NO_CARS_OR_TRACKS", "Nothing to race",
-                    "This series has no car or no track that is installed. Choose another series, or look at "
-                    "the log for files that could not be read.");
+                    "This series has no car or no track that can be used. Choose another series, or read in "
+                    "UserData/Log/trace.txt which files have faults.");
     menus.AddNotice(
         "NO_OPPONENTS", "No opponents",
-        "No car is allowed to race against you. Allow some under Opponents, or set their number to 0.");
+        "No car is allowed to race against you. Allow some under Opponents, or set their number to 0. Cars "
+        "with faults are left out: UserData/Log/trace.txt names them.");
     menus.AddNotice("NO_PLAYER_CARS_PAGE", "No car for you",
                     "This series has no car that a person may drive.");
 }

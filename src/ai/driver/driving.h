@@ -74,6 +74,7 @@ void HeadForGridPlace(AIDriver& driver);
 // One step in the wait for the green light, and in a formation or under a caution.
 void RevOnGrid(AIDriver& driver);
 void DriveInFormation(AIDriver& driver);
+float GetSafetyCarPace();  // m/s
 void FileUpUnderYellow(AIDriver& driver);
 void GainPositionUnderYellow(AIDriver& driver);
 void SetFormationLine(AIDriver& driver);

@@ -118,6 +118,20 @@ float BlipThrottle(DriverStart& start, float now) {
 
 }  // namespace
 
+// In a formation lap it waits for the heads of the lines where they cannot keep the formation speed in the
+// bends, but not for one that has stayed behind altogether.
+float GetSafetyCarPace() {
+    constexpr float close = 30, lost = 250, slowest = 0.6f;  // m, m, of the formation speed
+    const VehicleSlot* const head = trackOrder.SlotAtIndex(0);
+    if (!head || game->GetSessionPhase() != SessionPhase::formationLap) return FormationSpeed();
+    float behind = 0;
+    for (const VehicleSlot* slot : {head, trackOrder.GetAlongside(*head)}) {
+        const float gap = slot ? LapGap(*slot, dynMan->GetSafetyCar()) : 0;
+        if (gap < lost) behind = std::max(behind, gap);
+    }
+    return FormationSpeed() * std::clamp(1 - (behind - close) * 0.01f, slowest, 1.0f);
+}
+
 void RevOnGrid(AIDriver& driver) {
     Vehicle& car = driver.GetVehicle();
     car.ShiftToGear(0);

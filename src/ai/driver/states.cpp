@@ -109,7 +109,7 @@ void GetReadyForPitLane(AIDriver& driver) {
     const bool onTrack = !driver.route.IsOffMainPath();
     if (onTrack) driver.aggressionMargin = 4;
     if (!driver.slot->IsSafetyCar()) return;
-    driver.caps.softSpeedCap = (onTrack ? 1 : 1.5f) * steward->rules.formationSpeed;
+    driver.caps.softSpeedCap = onTrack ? GetSafetyCarPace() : 1.5f * steward->rules.formationSpeed;
     if (!onTrack) driver.caps.speedFloor = 0.9f * steward->rules.pitSpeedLimit;
 }
 
@@ -280,7 +280,9 @@ bool AIDriver::HandleRacingState() {
     switch (state) {
         case racing:
         case gimpped:
+            break;
         case auxFormation:
+            caps.softSpeedCap = GetSafetyCarPace();
             break;
         case restart:
             lateral.lateralOffset = 0;

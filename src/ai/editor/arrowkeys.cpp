@@ -84,7 +84,7 @@ struct Nudge {
         const uint32_t shown =
             display.flags & (Display::cutTrack | Display::alphaValues | Display::collisionCorridors);
         if (display.Shows(Display::corridors))
-            w.roadLeft += Step(roadStep);
+            w.cutEdgeLeft = (w.roadLeft += Step(roadStep)) + w.cutLeft;
         else if (line && !display.Shows(Display::orientation))
             ScaleRadius(*line);
         else if (shown == Display::collisionCorridors)
@@ -103,7 +103,7 @@ struct Nudge {
         WaypointLine* const line = FindVisibleLine(w);
         const uint32_t shown = display.flags & (Display::cutTrack | Display::collisionCorridors);
         if (display.Shows(Display::corridors))
-            w.roadRight += Step(roadStep);
+            w.cutEdgeRight = (w.roadRight += Step(roadStep)) + w.cutRight;
         else if (display.Shows(Display::orientation))
             Turn(w.lines[size_t(display.currentLine)].orientation);
         else if (line)

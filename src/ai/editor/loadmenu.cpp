@@ -114,10 +114,12 @@ bool WaypointEditor::RunLoadCommand(int32_t command) {
         loadsPitSpots = command == Command::loadPitSpots;
         ShowFilePicker();
     } else if (const auto picked = size_t(command - Command::firstPickedFile); picked < pickedFiles.size()) {
-        if (!loadsPitSpots)
+        if (!loadsPitSpots) {
             RecomputeDerivedValues(*aiDatabase);
-        else if (LoadPitSpots(*aiDatabase, pickedFiles[picked]))
+            TellPathMaker("nothing was loaded: only pit locations can be read from a file", 2);
+        } else if (LoadPitSpots(*aiDatabase, pickedFiles[picked])) {
             NoteChange();
+        }
         ShowMainMenu();
     } else {
         return false;

@@ -65,6 +65,12 @@ void WaypointEditor::ShowPathTypeMenu() {
 void WaypointEditor::StoreRecording(int32_t command) {
     using Command = EditorCommand;
     AIDatabase& path = *aiDatabase;
+    if (recording.size() < 2) {  // begun by mistake: a lone waypoint would spoil the path
+        recording = {};
+        markers.ShowRecording(recording);
+        TellPathMaker("nothing was recorded: the car has not moved", 2);
+        return ReturnToMainMenu();
+    }
     const bool second = command == Command::storeAsSecondPit || command == Command::storeAsSecondExtension;
     const int32_t lane = Waypoint::firstPitLane + second;
     switch (command) {

@@ -80,7 +80,7 @@ class PathReader {
         const char* const gridHeaders[] = {"[GRID]", "[ALTGRID]", "[TELEPORT]"};
         for (size_t i = 0; i < std::size(grids); ++i) {
             if (!file.Contains(gridHeaders[i])) continue;
-            ReadPlaces("GridIndex", grids[i].first(TrackLocations::minGridPlaces));
+            ReadPlaces("GridIndex", grids[i]);
             return true;
         }
         if (file.Contains("[FEATURES]"))

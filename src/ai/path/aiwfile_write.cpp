@@ -43,11 +43,11 @@ class PathWriter {
 
     void Write() {
         WriteFeatures();
-        WritePlaces("[GRID]", "GridIndex", path.grid, TrackLocations::minGridPlaces);
-        WritePlaces("[ALTGRID]", "GridIndex", path.altGrid, TrackLocations::minGridPlaces);
-        WritePlaces("[TELEPORT]", "GridIndex", path.teleport, TrackLocations::minGridPlaces);
+        WritePlaces("[GRID]", "GridIndex", path.grid);
+        WritePlaces("[ALTGRID]", "GridIndex", path.altGrid);
+        WritePlaces("[TELEPORT]", "GridIndex", path.teleport);
         WritePits();
-        WritePlaces("[AUX]", "LocationIndex", path.aux, path.aux.size());
+        WritePlaces("[AUX]", "LocationIndex", path.aux);
         WriteGlobalKeys();
         for (const Waypoint& waypoint : path.waypoints) WriteWaypoint(waypoint);
         file.Puts("\n");
@@ -80,10 +80,9 @@ class PathWriter {
         file.Printf("%s=(%.3f,%.3f,%.3f)\n", key, v.x, v.y, v.z);
     }
 
-    void WritePlaces(const char* header, const char* indexKey, const std::vector<LocationEntry>& table,
-                     size_t count) {
+    void WritePlaces(const char* header, const char* indexKey, const std::vector<LocationEntry>& table) {
         file.Printf("%s\n", header);
-        for (size_t i = 0; i < std::min(count, table.size()); ++i) {
+        for (size_t i = 0; i < table.size(); ++i) {
             if (!AIDatabase::IsLocationSet(table[i])) continue;
             file.Printf("%s=%zu\n", indexKey, i);
             WriteVector("Pos", table[i].position);
@@ -172,10 +171,11 @@ class PathWriter {
         const Vec3& angles = line.orientation;
         file.Printf("wp_pathinfo2=(%d,%.4f,%.4f,%.4f)\n", number, line.lateral, line.extraA, line.extraB);
         file.Printf("wp_oriantation=(%d,%.4f,%.4f,%.4f)\n", number, angles.x, angles.y, angles.z);
+        // Crests and fast bends have radii of kilometres, and a step of the editor changes them by 1 %.
         if (line.flags & WaypointLine::turnLocked)
-            file.Printf("wp_pathrecrad=(%d,%.4f)\n", number, line.turnCurvature);
+            file.Printf("wp_pathrecrad=(%d,%.8f)\n", number, line.turnCurvature);
         if (line.flags & WaypointLine::crestLocked)
-            file.Printf("wp_pathcrest=(%d,%.4f)\n", number, line.crestCurvature);
+            file.Printf("wp_pathcrest=(%d,%.8f)\n", number, line.crestCurvature);
         file.Printf("wp_pathflags=(%d,%d)\n", number, int(line.flags));
     }
 

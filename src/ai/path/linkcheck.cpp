@@ -21,6 +21,7 @@ struct LinkCheck {
     std::string fileName;
     std::span<const int> lines;
     bool mainPathCut = false;
+    std::vector<bool> onLap{};
 
     void Cut(Waypoint& waypoint, const Link& link, const char* fault) {
         TRACE(1, "The %s link of waypoint %d %s and is cut (%s, line %d)", link.name, waypoint.index, fault,
@@ -53,6 +54,17 @@ struct LinkCheck {
         return length >= shortestLap && 2 * onCircle > std::ranges::count_if(path.waypoints, isMain);
     }
 
+    // Spurs end with a link to themselves, and so does, backwards, a path that the editor has capped.
+    bool IsCap(const Waypoint& end, const Link& link) const {
+        return &link == &forward ? end.branchId >= path.gridStart : !onLap[size_t(end.index)];
+    }
+
+    void MarkLap(const Waypoint* lap) {
+        onLap.assign(path.waypoints.size(), false);
+        for (const Waypoint* at = lap; at && !onLap[size_t(at->index)]; at = at->next)
+            onLap[size_t(at->index)] = true;
+    }
+
     // Answers a waypoint of the lap, or none.
     const Waypoint* CutCircles(const Link& link) {
         const Waypoint* lap = nullptr;
@@ -62,8 +74,7 @@ struct LinkCheck {
             for (; at && reachedFrom[size_t(at->index)] < 0; last = at, at = at->*link.pointer)
                 reachedFrom[size_t(at->index)] = start.index;
             if (!at || !last || reachedFrom[size_t(at->index)] != start.index) continue;
-            const bool spurEnd = at == last && &link == &forward && at->branchId >= path.gridStart;
-            if (spurEnd) continue;
+            if (at == last && IsCap(*at, link)) continue;
             if (IsLap(*at, link))
                 lap = at;
             else
@@ -86,9 +97,10 @@ void CheckLinks(AIDatabase& path, std::string_view fileName, std::span<const int
     LinkCheck check{path, std::string(fileName), lineOfWaypoint};
     for (const Link* link : {&backward, &forward, &sideways}) check.CutLooseEnds(*link);
     path.RelinkWaypoints();
-    check.CutCircles(backward);
     const Waypoint* const lap = check.CutCircles(forward);
-    // A path beside the lap may lose links: the editor caps its ends with links to themselves.
+    check.MarkLap(lap);
+    check.CutCircles(backward);
+    // A path beside the lap may lose links.
     const bool lapBroken = check.mainPathCut && !(lap && LinkCheck::IsLinkedBack(*lap));
     if (lineOfWaypoint.empty() || lapBroken) path.trackState &= ~TrackState::mainPathComplete;
 }

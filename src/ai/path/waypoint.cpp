@@ -95,6 +95,8 @@ void Waypoint::BlendRoadWidths() {
     if (right > roadRight) left += right - roadRight;
     roadLeft = std::min(roadLeft, left);
     roadRight = std::min(roadRight, right);
+    cutEdgeLeft = roadLeft + cutLeft;
+    cutEdgeRight = roadRight + cutRight;
 }
 
 float Waypoint::DistanceOutside(const Vec3& point, bool road) const {

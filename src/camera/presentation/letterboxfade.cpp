@@ -15,6 +15,7 @@
 #include "hud/drawing/fonttext.h"
 #include "hud/layout/hudlayout.h"
 #include "hud/onscreen.h"
+#include "multiplayer/netcomm.h"
 #include "render/polygon.h"
 #include "render/renderdevice.h"
 #include "world/vidman.h"
@@ -194,5 +195,8 @@ void LetterboxFade::StepLogo() {
     const float box = 1.625f * barShare * float(height);
     const float size = box * std::min({now - logoStart, logoEnd - now, growTime}) / growTime;
     const float margin = (box - size) / 2;
-    if (size > 0) DrawLogo(logo, GetLeftMirrorEnd() + margin, margin, size);
+    // In a network game the corner tells who sits in the car.
+    constexpr float seatsShare = 0.15f;  // of the screen's height
+    const float top = IsNetworkGame() ? seatsShare * float(height) : 0;
+    if (size > 0) DrawLogo(logo, GetLeftMirrorEnd() + margin, top + margin, size);
 }

@@ -115,7 +115,8 @@ bool Career::EndSeasonRace() {
     if (!IsBehindSeason(season)) season.AdvanceSession();
     AccumulateRaceStats();
     UpdateTrackStats();
-    const bool champion = season.SeasonStatus == SeasonState::finished && season.player.PointsPosition == 0;
+    const bool champion =
+        season.SeasonStatus == SeasonState::finished && season.GetStandings()[0] == &season.player;
     TotalChampionships = AddSaturating(TotalChampionships, champion);
     return champion;
 }

@@ -118,9 +118,14 @@ void Career::AwardSeasonEnd() {
     const CareerSeason* season = GetCurrentSeason();
     if (!season) return;
     float strength = 0, factor = forTitle;
+    const std::vector<const SeasonDriverRecord*> standings = season->GetStandings();
+    const auto own = std::ranges::find(standings, &season->player);
     for (const SeasonDriverRecord& opponent : season->opponents) {
         if (!opponent.Active) continue;
-        const float lead = season->player.SeasonPoints - opponent.SeasonPoints;
+        float lead = season->player.SeasonPoints - opponent.SeasonPoints;
+        // Points may be shared, but not the lack of any.
+        if (season->player.SeasonPoints <= 0 && lead == 0)
+            lead = std::ranges::find(standings, &opponent) > own ? 1.f : -1.f;
         if (lead <= 0) factor = std::min(factor, lead < 0 ? forOtherPlace : forSharedTitle);
         if (const VehicleSlot* slot = field::Find(opponent.OriginalGridPosition); slot && lead >= 0)
             strength += OpponentStrength(*slot) / (lead == 0 ? 2 : 1);

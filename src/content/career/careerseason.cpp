@@ -220,6 +220,21 @@ std::vector<const SeasonDriverRecord*> CareerSeason::GetDrivers() const {
     return {drivers.begin(), drivers.end()};
 }
 
+std::vector<const SeasonDriverRecord*> CareerSeason::GetStandings() const {
+    const auto listFinishes = [](const SeasonDriverRecord& driver) {
+        std::array<uint32_t, SeasonDriverRecord::mostRaces> places{};  // a race not run, -1, comes last
+        std::ranges::copy(driver.FinishPosition, places.begin());
+        std::ranges::sort(places);
+        return places;
+    };
+    std::vector<const SeasonDriverRecord*> drivers = GetDrivers();
+    std::ranges::stable_sort(drivers, [&](const SeasonDriverRecord* a, const SeasonDriverRecord* b) {
+        if (a->SeasonPoints != b->SeasonPoints) return a->SeasonPoints > b->SeasonPoints;
+        return listFinishes(*a) < listFinishes(*b);
+    });
+    return drivers;
+}
+
 float CareerSeason::GetTeamPoints(std::string_view team) const {
     float points = 0;
     for (const SeasonDriverRecord* driver : GetDrivers())

@@ -79,10 +79,11 @@ class CareerSeason {
     void RecordResults();
 
     int CountActiveOpponents() const;
-    const SeasonDriverRecord* GetOpponent(int i) const;         // none outside the table
-    std::vector<const SeasonDriverRecord*> GetDrivers() const;  // the active ones, the player first
-    float GetTeamPoints(std::string_view team) const;           // of all teams whose name contains the text
-    int GetTeamPosition(std::string_view team) const;           // from 1
+    const SeasonDriverRecord* GetOpponent(int i) const;           // none outside the table
+    std::vector<const SeasonDriverRecord*> GetDrivers() const;    // the active ones, the player first
+    std::vector<const SeasonDriverRecord*> GetStandings() const;  // equal points go by the better finishes
+    float GetTeamPoints(std::string_view team) const;             // of all teams whose name contains the text
+    int GetTeamPosition(std::string_view team) const;             // from 1
 
     void Write(SmartFile& file) const;
     bool Read(CareerReader& reader);  // false for a section without lines

@@ -6,15 +6,17 @@
 #include "game/settings/failurerate.h"
 #include "game/settings/plrfile.h"
 #include "racecontrol/field.h"
+#include "racecontrol/pits/vehiclepitstate.h"
 #include "racecontrol/steward.h"
 #include "vehicle/vehicle.h"
 
 namespace {
 
 constexpr int32_t lapsOfRun = 3;  // outside races: out, timed, in
-// The estimate knows what a lesser talent costs in bends, and the lot counts it once more. Measured against
-// driven sessions.
-constexpr float shareWithoutTalent = 0.983f;
+// Of the estimated lap: nobody brakes as late as it does. Measured in driven sessions on both of the
+// example's tracks, at all strengths.
+constexpr float drivenShare = 1.033f;
+constexpr float dayForm = 0.01f;  // spread of a driver's lap times from one session to another
 
 int32_t DrawFailureReason() {
     using Reason = RetirementReason;
@@ -71,7 +73,8 @@ SessionSimulation::SessionSimulation(float sessionEnd) : time(field::Now()), end
     lapLimit = std::min(steward->lapLimit, int32_t(LapRecord::mostKept));
     for (const VehicleSlot& slot : field::Slots()) {
         Lap& lap = laps[size_t(slot.index)];
-        lap.expected = EstimateDrivenLapTime(*slot.aiDriver) * shareWithoutTalent;
+        lap.expected = EstimateDrivenLapTime(*slot.aiDriver) * drivenShare * (1 + dayForm * RandomNormal());
+        lap.fuel = slot.vehicle->fuel;
         game->IsRaceSession() ? GoOnFromHere(slot, lap) : BeginLap(slot, lap, time);
     }
 }
@@ -104,6 +107,7 @@ void SessionSimulation::GoOnFromHere(const VehicleSlot& slot, Lap& lap) {
     const bool beforeFirstLine = score.laps == 0 && score.lapTiming == lapNotTimed;
     const float share = score.lapDistance / field::LapLength() - float(beforeFirstLine);
     lap.end -= lap.time * std::min(share, 1.f);
+    lap.fuel += slot.aiDriver->plan.fuelPerLap * std::clamp(share, 0.f, 1.f);
     lap.time = lap.end - float(score.lapStart);
 }
 
@@ -132,6 +136,24 @@ void SessionSimulation::EndLap(VehicleSlot& slot) {
     CompleteLap(slot, lap);
     if (IsAtFlag(slot, lap.end)) return slot.scoring->SetFinished();
     BeginLap(slot, lap, lap.end + (game->IsRaceSession() ? 0 : lap.time + PitPlan::restBetweenRuns));
+    if (game->IsRaceSession()) StopForFuel(slot, lap);
+}
+
+// When the tank would not bring it round another time.
+void SessionSimulation::StopForFuel(VehicleSlot& slot, Lap& lap) const {
+    constexpr float stopTime = 25;  // s that it costs on the example's tracks
+    const float perLap = slot.aiDriver->plan.fuelPerLap;
+    lap.fuel -= perLap;
+    float lapsToGo = float(lapLimit - slot.scoring->laps);
+    if (endTime > 0) lapsToGo = std::min(lapsToGo, (endTime - lap.end) / lap.time + 2);
+    if (lap.fuel >= std::min(1 + PitPlan::reserve, lapsToGo) * perLap ||
+        !slot.pitState->ArePitStopsAvailable())
+        return;
+    lap.fuel = slot.vehicle->fuelCapacity;
+    ++slot.scoring->pitStops;
+    slot.scoring->AddPitLap();
+    lap.time += stopTime;
+    lap.end += stopTime;
 }
 
 // The flag is out for all once the first has finished, by his laps or, when the time is up, as the leader.
@@ -148,12 +170,11 @@ bool SessionSimulation::IsAtFlag(const VehicleSlot& slot, float moment) const {
 }
 
 float SessionSimulation::DrawLapTime(const VehicleSlot& slot, float expectedLapTime) {
-    constexpr float greatestLoss = 0.25f;  // of the lap time
-    constexpr float greatestGain = 0.25f;  // s
+    constexpr float greatestLoss = 0.04f;  // of the lap time
     const float mistakes = float(RunTimeRandom() % 40 - 1) * 0.01f;
     const float weakness = std::pow(std::clamp(1 - slot.aiDriver->talent.speed + mistakes, 0.f, 1.f), 1.334f);
     const float luck = 0.5f + float(RunTimeRandom() % 50) * 0.01f;
-    return expectedLapTime + expectedLapTime * greatestLoss * luck * weakness - greatestGain;
+    return expectedLapTime * (1 + greatestLoss * luck * weakness);
 }
 
 SessionSimulation::Incident SessionSimulation::CheckIncident(const VehicleSlot& slot) const {

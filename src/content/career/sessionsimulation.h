@@ -1,6 +1,6 @@
 // The rest of a session without driving it: each AI driver goes on from where he is, with laps drawn by lot
-// around the time that he takes for one at his pace, with accidents and failures. The simulation thread must
-// be held meanwhile.
+// around the time that he takes for one at his pace, with stops for fuel, accidents and failures. The
+// simulation thread must be held meanwhile.
 #pragma once
 
 #include <array>
@@ -24,11 +24,13 @@ class SessionSimulation {
         float expected = -1;  // s; not above 0: the slot takes no part
         float time = 0;       // s that this one takes; outside races the timed one of a run
         float end = 0;        // s of simulation time
+        float fuel = 0;       // l, at its beginning; in races only
     };
 
     void BeginLap(const VehicleSlot& slot, Lap& lap, float moment);
     void GoOnFromHere(const VehicleSlot& slot, Lap& lap);
     bool IsEligible(const VehicleSlot& slot) const;
+    void StopForFuel(VehicleSlot& slot, Lap& lap) const;
     VehicleSlot* FindNextAtLine() const;
     void EndLap(VehicleSlot& slot);
     bool IsAtFlag(const VehicleSlot& slot, float moment) const;

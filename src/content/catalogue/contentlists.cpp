@@ -52,11 +52,10 @@ void ModManager::List() {
     for (const std::string& file : scan) {
         KeyValueTree definition;
         (void)definition.ReadFile(folder + file);  // an unreadable one has no name
-        const auto name = definition.root.GetValue("Mod Name");
-        mods.push_back(
-            {std::string(name ? *name : definition.root.GetValue("Game Name").value_or("Unknown Mod Name")),
-             {},
-             file});
+        std::string name(StripExtension(GetPathFileName(file)));
+        for (const char* key : {"Game Name", "Mod Name"})
+            if (const auto given = definition.root.GetValue(key); given && !given->empty()) name = *given;
+        mods.push_back({name, {}, file});
     }
     ListAll(std::move(mods));
 }

@@ -1,6 +1,7 @@
 #include "content/catalogue/trackcatalogue.h"
 
 #include "content/catalogue/filterexpression.h"
+#include "content/misspeltkeys.h"
 #include "foundation/directoryscan.h"
 #include "foundation/folderregistry.h"
 #include "foundation/keyvalue.h"
@@ -60,6 +61,11 @@ void AddTrack(std::string_view scenePath) {
     if (!all) all = contentSettings.AddNode(allTracksKey, std::nullopt, database);
     if (!contentSettings.ReadFile(database, all))
         TRACE(1, "WARNING: Unable to find track-specific gdb file for: %s.scn", track.path.c_str());
+    else if (const KeyValueNode* block = all->Find(track.name))
+        ReportMisspeltKeys(*block, database);
+    else
+        TRACE(1, "%s has no effect: its block must have the scene's name, \"%s\"", database.c_str(),
+              track.name.c_str());
     track.checksum = GetTrackChecksum(scenePath);
     track.venue = GetTrackProperty("VenueName", track.name).value_or("");
     track.vehicleConfigs =
@@ -132,20 +138,11 @@ int FindTrackIndexByFile(std::string_view path) {
 const TrackEntry* FindTrackEntryByFile(std::string_view path) {
     return GetTrackEntry(FindTrackIndexByFile(path));
 }
-const TrackEntry* FindTrackByEventName(std::string_view event) {
-    return GetTrackEntry(FindIndex([&](const TrackEntry& track) {
-        const std::optional<std::string> name = GetTrackProperty("EventName", track.name);
-        return name && TextEqualNoCase(*name, event);
-    }));
-}
 bool IsTrackName(std::string_view name) { return FindIndexByName(name) >= 0; }
 
 void SetCurrentTrackIndex(int i) { currentTrack = i; }
 void SelectTrackByName(std::string_view name) { SelectIfFound(FindIndexByName(name)); }
 void SelectTrackByFile(std::string_view path) { SelectIfFound(FindTrackIndexByFile(path)); }
-void SelectTrackByEventName(std::string_view event) {
-    if (const TrackEntry* track = FindTrackByEventName(event)) SelectTrackByName(track->name);
-}
 
 void SetCurrentTrackFiles(PlayerFile& profile) {
     const TrackEntry* track = GetCurrentTrackEntry();
@@ -170,7 +167,10 @@ std::optional<std::string> GetTrackProperty(std::string_view key, std::string_vi
     return value ? std::optional<std::string>(*value) : std::nullopt;
 }
 std::string GetEventName() { return GetTrackProperty("EventName").value_or(""); }
-std::string GetTrackName() { return GetTrackProperty("TrackName").value_or(""); }
+std::string GetTrackName() {
+    const TrackEntry* current = GetCurrentTrackEntry();
+    return GetTrackProperty("TrackName").value_or(current ? current->name : "");
+}
 std::string GetVenueName() { return GetTrackProperty("VenueName").value_or(""); }
 
 int32_t GetTrackChecksum(std::string_view path) {

@@ -30,14 +30,12 @@ const TrackEntry* GetCurrentTrackEntry();
 const TrackEntry* GetTrackEntry(int i);
 [[nodiscard]] int FindTrackIndexByFile(std::string_view path);  // folder and extension do not count
 const TrackEntry* FindTrackEntryByFile(std::string_view path);
-const TrackEntry* FindTrackByEventName(std::string_view event);
 [[nodiscard]] bool IsTrackName(std::string_view name);
 
 // --- selecting: without such a track the current one stays ---
 void SetCurrentTrackIndex(int i);
 void SelectTrackByName(std::string_view name);
 void SelectTrackByFile(std::string_view path);
-void SelectTrackByEventName(std::string_view event);
 // Stores the current track's files in the profile; nothing without one.
 void SetCurrentTrackFiles(PlayerFile& profile);
 
@@ -46,7 +44,7 @@ void SetCurrentTrackFiles(PlayerFile& profile);
 [[nodiscard]] std::optional<std::string> GetTrackProperty(std::string_view key,
                                                           std::string_view trackName = {});
 [[nodiscard]] std::string GetEventName();
-[[nodiscard]] std::string GetTrackName();
+[[nodiscard]] std::string GetTrackName();  // without one, that of its file
 [[nodiscard]] std::string GetVenueName();
 
 // Of the database beside the path; tells whether two installations hold the same. -1 without one.

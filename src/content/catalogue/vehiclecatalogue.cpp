@@ -28,6 +28,15 @@ int FindIndexByFileName(std::string_view name) {
     return found == vehicles.end() ? -1 : int(found - vehicles.begin());
 }
 
+// The safety car belongs to every mod and is no car to race in.
+bool IsPaceCar(const VehicleEntry& entry) { return ParseFilterExpression(entry.classes, "PACECAR"); }
+
+// Where nothing better was chosen. -1 without any car to drive.
+int FindFallback() {
+    const auto found = std::ranges::find_if(vehicles, [](const auto& entry) { return !IsPaceCar(*entry); });
+    return found == vehicles.end() ? -1 : int(found - vehicles.begin());
+}
+
 // --- building -------------------------------------------------------------------------------------
 
 // Pace cars always pass.
@@ -49,10 +58,11 @@ std::vector<std::string> ListVehicleFolders() {
     return folders;
 }
 
-bool IsUsableVehicleName(const std::string& fileName) {
-    if (FindIndexByFileName(fileName) >= 0) {
-        TRACE(1, "ATTENTION: Skipping vehicle because the filename %s matches an existing vehicle",
-              fileName.c_str());
+bool IsUsableVehicleName(const std::string& path) {
+    const std::string fileName(GetPathFileName(path));
+    if (const int other = FindIndexByFileName(fileName); other >= 0) {
+        TRACE(1, "ATTENTION: Skipping vehicle %s because %s has the same filename", path.c_str(),
+              vehicles[size_t(other)]->file.c_str());
         return false;
     }
     const int excess = int(fileName.size()) - longestFileName;
@@ -99,7 +109,7 @@ void ScanVehicles(Entries& old) {
             const std::string path = UpperCase(found);
             if (std::ranges::any_of(vehicles, [&](const auto& entry) { return entry->file == path; }))
                 continue;
-            if (IsUsableVehicleName(std::string(GetPathFileName(found)))) AddVehicle(path, filter, old);
+            if (IsUsableVehicleName(found)) AddVehicle(path, filter, old);
         }
     }
 }
@@ -122,7 +132,8 @@ void Renumber() {
     for (VehicleSlot& slot : dynMan->slots)
         if (const auto moved = newIndices.find(slot.vehicleIndex); moved != newIndices.end())
             slot.vehicleIndex = moved->second;
-    currentVehicle = std::clamp(currentVehicle, 0, std::max(int(vehicles.size()) - 1, 0));
+    const VehicleEntry* const current = GetVehicleEntry(currentVehicle);
+    if (!current || IsPaceCar(*current)) currentVehicle = FindFallback();
 }
 
 }  // namespace
@@ -177,7 +188,7 @@ bool SelectVehicleByFileName(std::string_view name) {
     std::string fileName = CopyStringN(name, 27);
     if (!ContainsNoCase(fileName, ".veh")) fileName += ".veh";
     const int found = FindIndexByFileName(fileName);
-    currentVehicle = std::max(found, 0);
+    currentVehicle = found >= 0 ? found : FindFallback();
     return found >= 0;
 }
 

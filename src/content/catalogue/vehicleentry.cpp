@@ -1,5 +1,7 @@
 #include "content/catalogue/vehicleentry.h"
 
+#include <set>
+
 #include "ai/driver/talent.h"
 #include "content/catalogue/filterexpression.h"
 #include "content/contentfile.h"
@@ -9,7 +11,9 @@
 #include "foundation/masmanager.h"
 #include "foundation/text.h"
 #include "foundation/tracelog.h"
+#include "foundation/unknownkey.h"
 #include "vehicledata/upgrades/vehicleupgrades.h"
+#include "world/cockpit/cockpitkeys.h"
 #include "world/vidman.h"
 
 std::string_view VehicleEntry::GetFolder() const { return StripToFolder(file); }
@@ -94,29 +98,39 @@ void ReadTrackLivery(VehicleEntry& entry, const std::string& text) {
         {std::string(TrimBlanks(view.substr(0, comma))), std::string(TrimBlanks(view.substr(comma + 1)))});
 }
 
-void ReadLine(const ConfigLine& line, VehicleEntry& entry, NamedFiles& files) {
-    if (ReadTexts(line, fileKeys, files)) return;
+// False when nobody knows the line's key.
+bool ReadLine(const ConfigLine& line, VehicleEntry& entry, NamedFiles& files) {
+    if (ReadTexts(line, fileKeys, files)) return true;
     if (ReadTexts(line, textKeys, entry)) {
         if (entry.pitGroup.empty()) entry.pitGroup = entry.team;
-        return;
+        return true;
     }
+    bool known = false;
     std::string text;
-    if (line.ReadQuoted("Classes", text)) entry.classes = SortedClasses(text);
-    if (line.ReadQuoted("TrackLivery", text)) ReadTrackLivery(entry, text);
-    if (line.ReadQuoted("Driver", text)) entry.drivers[0] = CopyStringN(text, 63);
+    const auto isText = [&](std::string_view key) {
+        const bool is = line.ReadQuoted(key, text);
+        known |= is;
+        return is;
+    };
+    if (isText("Classes")) entry.classes = SortedClasses(text);
+    if (isText("TrackLivery")) ReadTrackLivery(entry, text);
+    if (isText("Driver")) entry.drivers[0] = CopyStringN(text, 63);
     for (size_t i = 0; i < entry.drivers.size(); ++i)
-        if (line.ReadQuoted(FormatText("Driver%zu", i + 1), text)) entry.drivers[i] = CopyStringN(text, 63);
+        if (isText(FormatText("Driver%zu", i + 1))) entry.drivers[i] = CopyStringN(text, 63);
     for (size_t i = 0; i < entry.extraTextures.size(); ++i) {
         const std::string key = FormatText("Extra%zu", i);
-        if (line.ReadQuoted(key, text)) entry.extraTextures[i] = text;
-        (void)line.ReadInts(key + "TexStage", entry.extraStages[i]);
+        if (isText(key)) entry.extraTextures[i] = text;
+        known |= line.ReadInts(key + "TexStage", entry.extraStages[i]);
     }
-    (void)line.ReadInts("BaseVehiclePrice", entry.baseVehiclePrice);
-    (void)line.ReadInts("UnlockExperience", entry.unlockExperience);
+    known |= line.ReadInts("BaseVehiclePrice", entry.baseVehiclePrice);
+    known |= line.ReadInts("UnlockExperience", entry.unlockExperience);
     int red, green, blue;
-    if (line.ReadInts("Color", red, green, blue))
+    if (line.ReadInts("Color", red, green, blue)) {
+        known = true;
         entry.color =
             0xFF000000 | uint32_t(red & 255) << 16 | uint32_t(green & 255) << 8 | uint32_t(blue & 255);
+    }
+    return known;
 }
 
 bool ReadLines(VehicleEntry& entry, NamedFiles& files) {
@@ -127,8 +141,13 @@ bool ReadLines(VehicleEntry& entry, NamedFiles& files) {
     }
     entry.category = "Misc";
     ConfigLine line;
-    for (std::string text; MasGets(*file, text);)
-        if (line.Normalize(text) == ConfigLine::content) ReadLine(line, entry, files);
+    int lineNumber = 0;
+    for (std::string text; MasGets(*file, text);) {
+        ++lineNumber;
+        if (line.Normalize(text) == ConfigLine::content && !ReadLine(line, entry, files) &&
+            !IsCockpitLine(text))
+            ReportUnknownKey(entry.file, lineNumber, line.Text());
+    }
 
     if (!entry.category.empty()) entry.category += ',';
     entry.category = CopyStringN(entry.category + entry.team, 255);
@@ -144,7 +163,10 @@ bool ReadLines(VehicleEntry& entry, NamedFiles& files) {
 void ReportMissingTalents(const VehicleEntry& entry) {
     const KeyValueNode* talents = talentTree.root.Find(entry.classes);
     if (!talents) {
-        TRACE(1, "No RCD file for %s classes", entry.classes.c_str());
+        static std::set<std::string, LessNoCase> told;
+        if (told.insert(entry.classes).second)
+            TRACE(1, "No RCD file for %s classes: none in %s has a block of that name", entry.classes.c_str(),
+                  MakePath(Folder::talent).c_str());
         return;
     }
     for (const std::string& driver : entry.drivers)
@@ -274,10 +296,12 @@ bool FindCameras(VehicleEntry& entry, const NamedFiles& files, VehicleEntries ca
     MasAddSearchPath(vehicles);
     const std::string name = files.cameras.empty() ? "default.cam" : files.cameras;
     entry.cameraFile = FindContentFile(entry.GetFolder(), name, ".CAM");
-    const bool loaded = usable && !entry.cameraFile.empty() && LoadVehicleCameras(entry, catalogued);
+    const bool found = !entry.cameraFile.empty();
+    const bool loaded = usable && found && LoadVehicleCameras(entry, catalogued);
     if (vidMan && vidMan->HasSideViews()) AddSideViewCameras(entry);
     MasRemoveSearchPath(vehicles);
-    if (!loaded)
+    // Of a car that lacks something else they were not read.
+    if (!loaded && (usable || !found))
         TRACE(1, "Couldn't find cam file or load cam file %s for vehicle %s", name.c_str(),
               entry.file.c_str());
     return loaded;
@@ -349,7 +373,10 @@ int ReadVehicleFile(VehicleEntry& entry, std::string_view filter, VehicleEntries
     FindSpinnerGraphics(entry, files);
     entry.upgradesFile = FindContentFile(folder, files.upgrades, ".INI");
     entry.cockpitFile = FindContentFile(folder, files.cockpit, ".INI");
-    if (FindContentFile(folder, entry.defaultLivery, ".TGA").empty() && !entry.defaultLivery.empty())
+    const std::string compressed =
+        std::string(StripExtension(entry.defaultLivery)) + ".dds";  // goes before it
+    if (!entry.defaultLivery.empty() && FindContentFileQuietly(folder, compressed, "").empty() &&
+        FindContentFile(folder, entry.defaultLivery, ".TGA").empty())
         TRACE(1, "The default livery of %s is missing", entry.file.c_str());
     TakeUpgrades(entry, files.aiUpgradeClass);
     if (usable) return 0;

@@ -17,8 +17,9 @@ void CreateToolFolders() {
 std::string BackupSlots::NextPath(std::string_view name) {
     constexpr int count = 10;
     last = ((last ? *last : RunTimeRandom()) + 1) % count;
-    // The name has a folder when a backup was loaded.
-    return FormatText("pTool\\backups\\%s.bak%d", std::string(GetPathFileName(name)).c_str(), *last);
+    // The name has a folder when a backup or another file was loaded, with slashes of either kind.
+    name = name.substr(name.find_last_of("\\/") + 1);
+    return FormatText("pTool\\backups\\%s.bak%d", std::string(name).c_str(), *last);
 }
 
 void ShowErrorBar(std::string_view message) {

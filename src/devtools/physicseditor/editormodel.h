@@ -99,6 +99,8 @@ class EditorModel {
     // Adds what the file holds. Gives its first problem, or "" for none; the log has all of them.
     [[nodiscard]] std::string Read(const std::string& path);
     [[nodiscard]] std::string Format() const;
+    // In place of the model that the text holds; what else stands there stays.
+    [[nodiscard]] std::string FormatInto(std::string_view oldText) const;
 
   private:
     pTavik::pmEnds GetEndsOrWorld(const pTavik::pmBaseConstraint& constraint);

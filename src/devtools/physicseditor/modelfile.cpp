@@ -1,6 +1,7 @@
 // The physics editor's model file. It holds the motion as well as the set-up, so that a loaded model goes on
 // from where it was saved.
 #include "devtools/physicseditor/editormodel.h"
+#include "foundation/text.h"
 #include "physics/systemfile.h"
 
 using namespace pTavik;
@@ -9,9 +10,18 @@ namespace {
 
 constexpr std::string_view groupHeaders[] = {"[Constraint]", "[TestingConstraint]", "[DisabledConstraint]"};
 
+constexpr std::string_view otherHeaders[] = {"[SystemParameters]", "[RigidBody]", "[Subsystem]",
+                                             "[RigidBodyGraphicsRep]", "[ConstraintGraphicsRep]"};
+
+bool IsModelHeader(std::string_view line) {
+    const auto opens = [&](std::string_view header) { return StartsWithNoCase(line, header); };
+    return std::ranges::any_of(groupHeaders, opens) || std::ranges::any_of(otherHeaders, opens);
+}
+
 class ModelReader {
   public:
-    ModelReader(pmSystemReader& source, EditorModel& target) : file(source), model(target) {}
+    ModelReader(pmSystemReader& source, EditorModel& target, bool inVehicleFile)
+        : file(source), model(target), hasOtherSections(inVehicleFile) {}
 
     void ReadSection() {
         const auto group =
@@ -28,7 +38,7 @@ class ModelReader {
             ReadBodyRep();
         else if (file.IsSection("[ConstraintGraphicsRep]"))
             ReadConstraintRep();
-        else
+        else if (!hasOtherSections)
             file.Complain("An unknown section is ignored");
     }
 
@@ -56,7 +66,7 @@ class ModelReader {
     void ReadSubsystem() {
         model.AddSubsystem(file.ReadSubsystem([this](std::string_view name) {
             const EditedConstraint* const edited = FindNamed(model.constraints, name);
-            return edited && edited->group == ConstraintGroup::Normal ? edited->constraint.get() : nullptr;
+            return edited && edited->IsActive() ? edited->constraint.get() : nullptr;
         }));
     }
 
@@ -105,6 +115,7 @@ class ModelReader {
 
     pmSystemReader& file;
     EditorModel& model;
+    const bool hasOtherSections;
 };
 
 void PutProperties(pmSystemWriter& file, const auto& rep, const auto& properties) {
@@ -117,7 +128,8 @@ void PutProperties(pmSystemWriter& file, const auto& rep, const auto& properties
 std::string EditorModel::Read(const std::string& path) {
     pmSystemReader file;
     if (!file.Open(path)) return FormatText("Could not open file %s", path.c_str());
-    for (ModelReader reader(file, *this); file.NextSection();) reader.ReadSection();
+    for (ModelReader reader(file, *this, EndsWithNoCase(path, ".hdv")); file.NextSection();)
+        reader.ReadSection();
     SetSampleRate(parameters.SampleRate);  // it may stand below the constraints
     return file.GetFirstProblem();
 }
@@ -154,4 +166,17 @@ std::string EditorModel::Format() const {
         PutProperties(file, edited->rep, constraintRepProperties);
     }
     return file.GetText();
+}
+
+std::string EditorModel::FormatInto(std::string_view oldText) const {
+    std::string kept;
+    for (bool ofModel = false; !oldText.empty();) {
+        const std::string_view line = oldText.substr(0, oldText.find('\n'));
+        oldText.remove_prefix(std::min(line.size() + 1, oldText.size()));
+        if (line.starts_with('[')) ofModel = IsModelHeader(line);
+        if (!ofModel) kept.append(line).append("\n");
+    }
+    // A section of a vehicle file ends with a blank line.
+    if (!kept.empty() && !kept.ends_with("\n\n") && !kept.ends_with("\n\r\n")) kept += '\n';
+    return kept + Format();
 }

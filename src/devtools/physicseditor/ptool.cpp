@@ -13,14 +13,16 @@ pTool::pTool() {
 }
 
 pTool::~pTool() {
+    if (model.Format() != lastSaved) (void)SaveModel(true);
     DeleteObjectBars();
     platform::DeleteToolBar(mainBarName);
 }
 
 void pTool::TearDown() {
-    SaveModel(true);
+    const bool kept = SaveModel(true);
     DeleteObjectBars();
     platform::DeleteToolBar(mainBarName);
+    if (!kept) return;
     model.Clear();
     running = singleStepRequested = cameraOrientationChanged = false;
     clock = {};
@@ -37,24 +39,30 @@ void pTool::SetUp() {
 
 void pTool::LoadModel() {
     TearDown();
+    if (!model.IsEmpty()) return BuildMainBar();  // it could not be kept
     const std::string problem = model.Read(GetToolFile(systemName));
+    lastSaved = model.Format();
     BuildMainBar();
     if (!problem.empty()) ShowErrorBar(problem);
 }
 
-void pTool::SaveModel(bool backup) {
+bool pTool::SaveModel(bool backup) {
     // Neither is worth the place of a good file.
-    if (backup && (model.IsEmpty() || model.HasFlownApart())) return;
-    if (model.HasFlownApart()) return ShowErrorBar("The system has flown apart and is not saved");
+    if (backup && (model.IsEmpty() || model.HasFlownApart())) return true;
+    if (model.HasFlownApart()) return ShowErrorBar("The system has flown apart and is not saved"), false;
     CreateToolFolders();
     const std::string path = backup ? backups.NextPath(systemName) : GetToolFile(systemName);
-    if (!WriteWholeFile(path, model.Format())) ShowErrorBar("Could not write file " + path);
+    // A vehicle's file also holds its engine, its wings and so on, and any file may begin with a comment.
+    const std::string text = backup ? model.Format() : model.FormatInto(ReadWholeFile(path).value_or(""));
+    if (!WriteWholeFile(path, text)) return ShowErrorBar("Could not write file " + path), false;
+    lastSaved = model.Format();
+    return true;
 }
 
 // --- running --------------------------------------------------------------------------------------
 
 void pTool::SetRunPhysics(bool on) {
-    if (on) SaveModel(true);
+    if (on) (void)SaveModel(true);
     running = on;
 }
 

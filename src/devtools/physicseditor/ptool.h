@@ -38,7 +38,7 @@ class pTool final : public PhysicsTest {
     static constexpr std::string_view mainBarName = "MainBar";
 
     void LoadModel();
-    void SaveModel(bool backup);
+    bool SaveModel(bool backup);  // false, with an error bar, when it is not on the disk
     void SetRunPhysics(bool on);
     void RequestSingleStep() { singleStepRequested = true, running = false; }
     void SetSampleRate(double rate);
@@ -57,6 +57,7 @@ class pTool final : public PhysicsTest {
     void DefineChoices() const;
 
     std::string systemName = "default.ini";
+    std::string lastSaved;  // the model as text
     BackupSlots backups;
     bool running = false, singleStepRequested = false;
     StepClock clock;

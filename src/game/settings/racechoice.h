@@ -1,4 +1,4 @@
-// The series, track and vehicle of the next race, as the profile names them.
+// The series, track, vehicle and opponents of the next race, as the profile names them.
 #pragma once
 
 #include <array>
@@ -11,9 +11,11 @@ class RaceChoice {
   public:
     explicit RaceChoice(const ProfileSettings& from) {
         for (size_t i = 0; i < entries.size(); ++i) values[i] = (from.*entries[i]).current;
+        for (size_t i = 0; i < modes.size(); ++i) opponents[i] = from.mode[modes[i]].allowedVehicles.current;
     }
     void GiveTo(ProfileSettings& profile) const {
         for (size_t i = 0; i < entries.size(); ++i) (profile.*entries[i]).Set(values[i]);
+        for (size_t i = 0; i < modes.size(); ++i) profile.mode[modes[i]].allowedVehicles.Set(opponents[i]);
     }
     const std::string& GetMod() const { return values[0]; }
 
@@ -23,7 +25,9 @@ class RaceChoice {
                                         &ProfileSettings::sceneDescription, &ProfileSettings::aiDatabaseFile,
                                         &ProfileSettings::vehicleFile,      &ProfileSettings::team,
                                         &ProfileSettings::playerLivery};
+    static constexpr std::array<size_t, 2> modes{grandPrixMode, multiplayerMode};
     std::array<std::string, entries.size()> values;
+    std::array<std::string, modes.size()> opponents;
 };
 
 // While a replay or a season is open: they bring their own series, track and vehicle.

@@ -137,8 +137,9 @@ HudString GetLapsOutOfMax(const VehicleSlot& slot) {
 
 HudString GetFuelAndLaps(const VehicleSlot& slot) {
     constexpr float gallonsPerLitre = 0.26417205f;
-    // A recording does not tell what is in the tank.
-    if (&slot != dynMan->GetPlayerSlot() || replayMan->viewActive) return {};
+    // Neither a recording nor the friend with whom one rides along tells what is in the tank.
+    if (&slot != dynMan->GetPlayerSlot() || replayMan->viewActive || slot.GetControlMode() == remoteVehicle)
+        return {};
     const float fuel = slot.vehicle->fuel, lapsPerLitre = slot.pitState->plan.lapsPerLitre;
     const HudString amount = playerFile->UsesImperialUnits()
                                  ? HudString::Format("%.1f", fuel * gallonsPerLitre)

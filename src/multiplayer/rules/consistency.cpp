@@ -66,8 +66,9 @@ void AddNamedFiles(std::string_view upgradeLine, const VehicleEntry& entry, File
     for (const auto& [key, extension] : keys)
         if (line.ReadQuoted(key, name)) sum.Add(FindContentFileQuietly(entry.GetFolder(), name, extension));
     if (!line.ReadQuoted("TireBrand", name)) return;
+    const std::string brandName = GetTrackProperty("TireBrandOverride").value_or(name);
     if (const TireBrand* brand =
-            tireManager.FindBrand(StripExtension(GetTrackProperty("TireBrandOverride").value_or(name))))
+            tireManager.FindBrand(std::string(entry.GetFolder()) += StripExtension(brandName)))
         sum.value += uint32_t(brand->Checksum) + brandOffset;
 }
 

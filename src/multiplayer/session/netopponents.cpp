@@ -132,7 +132,8 @@ bool NetOpponents::RemoveAI(int slot, bool clearAIMask) {
         const NetAIEntry* entry = Find(slot);
         if (!entry) return;
         if (clearAIMask) PublishSlot(slot, false);
-        netComm->vehicles->UnloadSlot(slot);
+        // With the event all of them go: nobody has left a race.
+        netComm->vehicles->UnloadSlot(slot, clearAIMask);
         std::swap(entries[size_t(entry - entries.data())], entries.back());
         entries.pop_back();
         count = int(entries.size());

@@ -211,9 +211,12 @@ void PutAtStart(VehicleSlot& slot) {
 void EnterSession(VehicleSlot& slot, int node) {
     if (netComm->IsHosting() && node != noNode) WelcomeBack(slot, node);
     steward->BuildStartingGrid(slot.index);
-    if (!netComm->IsHosting() && game->IsRaceSession() && !IsSessionUnderway() &&
-        netComm->qualifying->Lists(slot.index))
-        netComm->qualifying->ApplyServerQualifyingOrder();
+    if (const QualifyingOrder& grid = *netComm->qualifying; !netComm->IsHosting() && game->IsRaceSession()) {
+        if (IsSessionUnderway())
+            grid.NumberLatecomers();
+        else if (grid.Lists(slot.index))
+            grid.ApplyServerQualifyingOrder();
+    }
     if (game->IsRunning()) {
         // Each instance has its own order of loading, but all must give out the garages alike. In a race
         // everybody keeps his stall.
@@ -440,12 +443,12 @@ bool NetVehicles::LoadSlot(int index, const NetPlayerInfo& driver, int node) {
     return true;
 }
 
-bool NetVehicles::UnloadSlot(int index) {
+bool NetVehicles::UnloadSlot(int index, bool tell) {
     VehicleSlot& slot = dynMan->slots.at(size_t(index));
-    const bool alreadyTold = IsStored(index);
+    tell = tell && !IsStored(index);  // of a stored one they have heard
     stored[size_t(index)] = failed[size_t(index)] = false;
     if (!slot.IsInUse()) return false;
-    if (!alreadyTold) TellOfLeaving(slot);
+    if (tell) TellOfLeaving(slot);
     TRACE(1, "*** UNLOADING Slot \"%s\" (unmapSlotID %d) @ et=%8.4f", slot.GetDriverName().c_str(), index,
           game->GetSimTime());
     if (netComm->IsHosting()) RecordDeparture(slot);

@@ -17,7 +17,7 @@ class NetVehicles {
 
     // False when the vehicle is not installed here, or cannot be loaded.
     bool LoadSlot(int slot, const NetPlayerInfo& driver, int node);  // `noNode` for the AI
-    bool UnloadSlot(int slot);                                       // false for an empty one
+    bool UnloadSlot(int slot, bool tell = true);  // the others that he has left; false for an empty one
     // Its driver has left a race; the vehicle stays in its garage, and in the results.
     [[nodiscard]] bool IsStored(int slot) const { return stored[size_t(slot)]; }
 

@@ -8,6 +8,7 @@
 #include "multiplayer/netcomm.h"
 #include "multiplayer/session/netopponents.h"
 #include "multiplayer/session/playertable.h"
+#include "racecontrol/field.h"
 #include "racecontrol/vehiclescoring.h"
 
 namespace {
@@ -80,6 +81,18 @@ void QualifyingOrder::ApplyServerQualifyingOrder() const {
     SetPlace(*own, dynMan->GetActiveCount());
     TRACE(1, "!!!!!  Could not find self in server's qualification view, setting self in last position (%d)",
           own->gridNumber);
+}
+
+void QualifyingOrder::NumberLatecomers() const {
+    if (order.empty()) return;
+    std::vector<VehicleSlot*> late;
+    for (VehicleSlot& slot : field::Slots())
+        if (const auto listed = std::ranges::find(order, slot.index); listed != order.end())
+            slot.gridNumber = int(listed - order.begin()) + 1;
+        else
+            late.push_back(&slot);
+    std::ranges::stable_sort(late, {}, &VehicleSlot::gridNumber);
+    for (int place = int(order.size()); VehicleSlot * slot : late) slot->gridNumber = ++place;
 }
 
 bool QualifyingOrder::Lists(int slot) const { return std::ranges::count(order, slot) > 0; }

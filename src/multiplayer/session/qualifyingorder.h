@@ -11,6 +11,9 @@ class QualifyingOrder {
     void Clear() { order.clear(); }
     void BuildQualifyingOrder();
     void ApplyServerQualifyingOrder() const;
+    // On a client, once the race is under way: those of the grid keep their places, and who has come since
+    // follows them.
+    void NumberLatecomers() const;
     [[nodiscard]] bool Lists(int slot) const;
 
     [[nodiscard]] GameEvent MakeSyncNotify() const;  // with an empty order outside races

@@ -102,6 +102,8 @@ void SessionChanges::GoToSession(int32_t next) {
     if (!game->IsRunning() && game->GetState() != GameState::Restart) return;
     TRACE(1, "Changing session (next=%s, previous=%s)", GetName(next).c_str(),
           GetName(game->GetSession()).c_str());
+    // Before a driver's car is carried home, over the line: that lap is in nobody else's results.
+    game->FinishSession();
     if (!options->monitorMode && !options->skipOptions && !netComm->IsServer()) GoToOptions(false);
     PublishUsualRace();
     game->SetRaceGridPlaces(next);

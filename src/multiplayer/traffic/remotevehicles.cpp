@@ -95,6 +95,11 @@ void RemoteVehicles::Reset() {
 
 void RemoteVehicles::ResetBuffers() {
     for (InterpolationState& buffer : buffers) buffer.Reset();
+    ForgetSteps();
+}
+
+void RemoteVehicles::ForgetSteps() {
+    for (RemoteFollowState& follower : followers) follower.lastStepTime.reset();
 }
 
 void RemoteVehicles::ResetSlot(int slot) {
@@ -144,7 +149,7 @@ bool RemoteVehicles::UpdateRemoteVehicle(int slot, float time, GameEvent& state)
 
     state = ExtrapolateVehicleState(defaultLimit, time, buffer.later, withGravity);
     const RemoteMotion target = RemoteMotion::Read(state);
-    // At its first step it has no place of its own yet.
+    // At its first step, and after the clock has jumped, it has no place of its own.
     if (last && (target.position - follower.position).Length() <= farthestFollowed &&
         follower.orientation.Row(0).IsFinite()) {
         const GameEvent before =

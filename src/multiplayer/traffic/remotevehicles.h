@@ -39,6 +39,7 @@ class RemoteVehicles {
   public:
     void Reset();
     void ResetBuffers();  // a session begins
+    void ForgetSteps();   // the clock jumps
     void ResetSlot(int slot);
 
     void StoreRemoteLocation(int slot, const GameEvent& event);

@@ -10,6 +10,7 @@
 #include "multiplayer/messages/netsender.h"
 #include "multiplayer/netcomm.h"
 #include "multiplayer/session/sessionchanges.h"
+#include "multiplayer/traffic/remotevehicles.h"
 #include "net/netinterface.h"
 #include "racecontrol/sessiontypes.h"
 
@@ -76,6 +77,7 @@ void ServerClock::Jump(double serverTime, double localTime) {
     constexpr double shortRecording = 120, far = 5;  // s
     if (localTime < shortRecording && std::fabs(serverTime - localTime) > far) replayMan->SaveSessionReplay();
     game->SetSimTime(serverTime);
+    netComm->remotes->ForgetSteps();
     physicsThread->AdjustNetworkClock(0, 0);
     lastHardSync = serverTime;
     lastTarget = lastDifference = 0;

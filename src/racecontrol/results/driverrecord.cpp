@@ -106,7 +106,9 @@ void ForEachRun(std::span<const LapRecord> laps, Value LapRecord::*value, Write 
 void WriteSwaps(XmlLines& lines, const VehicleSlot& slot, std::span<const LapRecord> laps) {
     const std::vector<std::string>& names = slot.scoring->driverNames;
     if (names.empty()) return;
-    const bool oneDriver = std::ranges::all_of(laps, [](const LapRecord& lap) { return lap.driver == 0; });
+    // Who has joined later does not know who drove the laps before.
+    const bool oneDriver = std::ranges::all_of(
+        laps, [](const LapRecord& lap) { return lap.driver == 0 || lap.driver == LapRecord::noDriver; });
     if (oneDriver && names.front() == slot.GetDriverName()) return;
     ForEachRun(laps, &LapRecord::driver, [&](int first, int last, size_t driver) {
         if (driver < names.size())

@@ -4,6 +4,7 @@
 
 #include "foundation/text.h"
 #include "render/renderdevice.h"
+#include "render/textures/missingfiles.h"
 #include "render/textures/videostream.h"
 #include "scene/material.h"
 
@@ -60,6 +61,18 @@ Texture* FindOrMake(std::string_view name, int width, int height, uint32_t flags
     auto frames = std::make_unique<Texture[]>(1);
     if (frames[0].Init(name, width, height, rgb8888, flags) == 0) fill(frames[0], value);
     return AddTexture(std::move(frames));
+}
+
+// Grey, which is also a level surface to a bump map's eyes.
+bool MakeStandIn(Texture& texture, std::string_view name) {
+    constexpr int edge = 4, grey = 128;
+    if (texture.Init(name, edge, edge, rgb8888, Texture::systemTexture) != 0) return false;
+    uint8_t* const pixels = texture.Lock(Texture::systemTexture);
+    if (!pixels) return true;  // nothing is drawn at all
+    for (int row = 0; row < edge; ++row)
+        for (int i = 0; i < 4 * edge; ++i) pixels[row * texture.pitch + i] = i % 4 == 3 ? 255 : grey;
+    texture.Unlock(Texture::systemTexture);
+    return true;
 }
 
 void FillNormalizer(Texture& texture, float) { renderDevice->FillNormalizationCube(texture); }
@@ -176,7 +189,8 @@ int TextureStage::LoadFrames(Material* material, std::string_view code, bool rep
         options.colorKey = parameters[2];
         options.flags = recipe.flags;
         if (frame.LoadFile(fileName + ".DDS", options) != 0 &&
-            frame.LoadFile(fileName + extension, options) != 0) {
+            frame.LoadFile(fileName + extension, options) != 0 &&
+            !(MissingFiles::Note(fileName + extension) && MakeStandIn(frame, fileName))) {
             if (material)
                 SetEngineError(-256, "Error loading texture %s for material %s.", base.c_str(),
                                material->name.c_str());

@@ -3,6 +3,7 @@
 #include "foundation/text.h"
 #include "foundation/units.h"
 #include "render/renderdevice.h"
+#include "render/textures/missingfiles.h"
 #include "render/textures/texturestage.h"
 #include "scene/files/scenefilereader.h"
 #include "scene/scene.h"
@@ -59,7 +60,9 @@ int ReadBlock(SceneFileReader& reader, Read read) {
     while (result == 0) {
         const SceneFileReader::Kind kind = reader.ReadLine();
         if (kind == SceneFileReader::blockEnd || kind == SceneFileReader::endOfFile) break;
-        if (kind != SceneFileReader::empty) result = read();
+        if (kind == SceneFileReader::empty) continue;
+        result = read();
+        if (result == 0) reader.ReportUnknownKeys();  // a block has ended, if the line began one
     }
     --reader.openBlocks;
     return result;
@@ -130,6 +133,8 @@ int Scene::ParseSceneFile(SceneFileReader& reader, int depth) {
             result = ParseLight(name, nullptr, reader);
         else if (reader.ReadWord("REFLECTIONMAPPER", name))
             result = ParseReflectionMapper(name, reader);
+        else
+            reader.ReportUnknownKeys();
         if (result != 0) return -1;
     }
 }
@@ -468,10 +473,15 @@ int Scene::ParseInstance(std::string_view name, Instance* parent, SceneFileReade
     instance->parent = parent;
     Vec3 position, angles;
     int planeCount = 6;
-    bool lastMeshSkipped = false;
+    bool lastMeshSkipped = false, lacksMesh = false;
     const int result = ReadBlock(reader, [&] {
         std::string word;
-        if (reader.FindKey("MESHFILE")) return ParseMesh(*instance, reader, planeCount, lastMeshSkipped);
+        if (reader.FindKey("MESHFILE")) {
+            const size_t missing = MissingFiles::Count();
+            const int parsed = ParseMesh(*instance, reader, planeCount, lastMeshSkipped);
+            lacksMesh |= lastMeshSkipped && MissingFiles::Count() > missing;
+            return parsed;
+        }
         int groupBits = 0;
         if (reader.ReadInts("VISGROUPS", groupBits)) {
             if (uint32_t(groupBits) & ~GetLoadVisGroups()) {
@@ -483,7 +493,9 @@ int Scene::ParseInstance(std::string_view name, Instance* parent, SceneFileReade
         if (reader.ReadWord("INSTANCE", word)) return ParseInstance(word, instance.get(), reader);
         if (reader.ReadWord("LIGHT", word)) return ParseLight(word, instance.get(), reader);
         if (reader.ReadWord("PROJECTOR", word)) return ParseProjector(word, *instance, reader);
-        if (reader.ReadWord("ANIMFILE", word) && ParseAnimation(*instance, word, reader) != 0) return -1;
+        if (reader.ReadWord("ANIMFILE", word) && ParseAnimation(*instance, word, reader) != 0 &&
+            !MissingFiles::Note(word))
+            return -1;
         ParsePlacement(*instance, position, angles, reader);
         reader.ReadInts("PLANES", planeCount);
         if (reader.ReadWord("ACTOR", word)) SetInstanceActor(*instance, word);
@@ -504,7 +516,8 @@ int Scene::ParseInstance(std::string_view name, Instance* parent, SceneFileReade
     });
     if (result == discarded) return 0;
     if (result != 0) return -1;
-    if (instance->meshes.empty()) {
+    // One whose own mesh is missing still holds the others together.
+    if (instance->meshes.empty() && (!lacksMesh || instance->children.empty())) {
         if (!lastMeshSkipped) {
             const std::string above = parent ? " (parent: " + parent->name + ")" : "";
             SetEngineError(-1, "Instance %s%s has no meshes.\n\rCheck scene file entries for errors.",
@@ -613,7 +626,14 @@ int Scene::ParseMesh(Instance& instance, SceneFileReader& reader, int planeCount
         meshFlags |= Mesh::hidden;
     }
 
-    if (instance.LoadGMTFile(file, meshFlags) != 0) return -1;
+    MissingFiles::SetMesh(file);
+    const bool loaded = instance.LoadGMTFile(file, meshFlags) == 0;
+    MissingFiles::SetMesh({});
+    if (!loaded) {
+        skipped = MissingFiles::Note(file);
+        if (!skipped) SetEngineError(-256, "\nLine %d of the scene file asks for it.", reader.LineNumber());
+        return skipped ? 0 : -1;
+    }
     Mesh& mesh = *instance.meshes.back();
     mesh.planeCount = std::clamp(planeCount, 0, 6);
     if (lodIn > -1) mesh.lodIn = lodIn;

@@ -5,6 +5,8 @@
 #include "foundation/masmanager.h"
 #include "foundation/smartfile.h"
 #include "foundation/text.h"
+#include "foundation/unknownkey.h"
+#include "render/textures/missingfiles.h"
 
 bool SceneFileReader::Open(std::string_view name, bool allowLoose) {
     if (name.starts_with("?|")) {  // composed in memory
@@ -14,6 +16,7 @@ bool SceneFileReader::Open(std::string_view name, bool allowLoose) {
     }
     const std::unique_ptr<MasFile> file = MasOpenFile(name, {.keep = false, .allowLoose = allowLoose});
     if (!file) return false;
+    fileName = name;
     OpenText(std::string(reinterpret_cast<const char*>(file->Data()), size_t(file->Size())));
     return true;
 }
@@ -39,9 +42,21 @@ bool SceneFileReader::NextLine(std::string_view& raw) {
 }
 
 SceneFileReader::Kind SceneFileReader::ReadLine() {
-    line.clear(), value = {};
+    line.clear(), value = {}, known.clear();
     std::string_view raw;
     return NextLine(raw) ? Normalize(raw) : endOfFile;
+}
+
+void SceneFileReader::ReportUnknownKeys() const {
+    const std::string_view original = MissingFiles::GetOriginal(fileName);
+    bool quoted = false;
+    for (size_t i = 0, start = 0; i < line.size() && !original.empty(); ++i) {
+        quoted ^= line[i] == '"';
+        if (quoted) continue;
+        if (line[i] == ' ') start = i + 1;
+        if (line[i] == '=' && std::ranges::count(known, start) == 0)
+            ReportUnknownKey(original, lineNumber, std::string_view(line).substr(start, i - start));
+    }
 }
 
 void SceneFileReader::SkipBlock() {
@@ -89,6 +104,7 @@ bool SceneFileReader::FindValue(std::string_view key) {
         const size_t end = at + key.size();
         if ((at == 0 || text[at - 1] == ' ') && end < text.size() && text[end] == '=') {
             value = text.substr(end + 1);
+            known.push_back(at);
             return true;
         }
     }
@@ -110,6 +126,7 @@ bool SceneFileReader::FindSingleKey(std::string_view key) {
 bool SceneFileReader::ReadQuoted(std::string_view key, std::string& out, char separator) {
     const size_t at = line.find(separator);
     if (at == std::string::npos || !TextEqualNoCase(std::string_view(line).substr(0, at), key)) return false;
+    known.push_back(0);
     std::string_view text = std::string_view(line).substr(at + 1);
     if (text.starts_with('"')) text.remove_prefix(1);
     out = text.substr(0, text.find('"'));

@@ -18,6 +18,8 @@ class SceneFileReader {
     void OpenText(std::string text);
 
     Kind ReadLine();
+    // To be called when all that know the line have looked at it.
+    void ReportUnknownKeys() const;
     void SkipBlock();  // the rest of a block with the blocks in it
     const std::string& Line() const { return line; }
     int LineNumber() const { return lineNumber; }
@@ -56,7 +58,8 @@ class SceneFileReader {
     Kind Normalize(std::string_view raw);
     bool FindValue(std::string_view key);
 
-    std::string data;
+    std::string fileName, data;
+    std::vector<size_t> known;  // where the keys stand that somebody has asked for
     size_t position = 0;
     int lineNumber = 0;
     std::string line;

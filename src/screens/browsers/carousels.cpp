@@ -119,10 +119,8 @@ void Options_KVNScrollBox::Rebuild() {
         const FolderArchives archives(StripToFolder(path));
         KeyValueTree definition;
         (void)definition.ReadFile(path);  // an unreadable one has no label
-        const auto text = [&](std::string_view key) {
-            return std::string(definition.root.GetValue(key).value_or(""));
-        };
-        AddPicture(*file, MakeModFileName(*file, "icon.dds"), text("Mod Name") + ' ' + text("Mod Version"),
+        const std::string version(definition.root.GetValue("Mod Version").value_or(""));
+        AddPicture(*file, MakeModFileName(*file, "icon.dds"), modManager.GetName(i) + ' ' + version,
                    installedOverlay);
     }
     SelectCurrentMod();

@@ -44,9 +44,7 @@ void Options_SelBoxChampStandings::OnPageEnter() {
     ClearItems();
     const CareerSeason* season = career.GetCurrentSeason();
     if (!season) return;
-    std::vector<const SeasonDriverRecord*> drivers = season->GetDrivers();
-    std::ranges::stable_sort(drivers, std::greater(), &SeasonDriverRecord::SeasonPoints);
-    for (const SeasonDriverRecord* driver : drivers) {
+    for (const SeasonDriverRecord* driver : season->GetStandings()) {
         const std::string row = driver->Name + '\t' +
                                 CopyStringN(GetVehicleNameForFile(driver->VehFile), longestVehicleName) +
                                 '\t' + FormatDecimal1(driver->SeasonPoints, true);

@@ -113,7 +113,6 @@ void Options_MouselessScrollBox::Rebuild() {
 void Options_MouselessScrollBox::BeginRebuild() {
     Options_MouselessScrollBox::Rebuild();
     speedMode = true;
-    tabStyle = scrollingScaling;
     ClearItems();
 }
 

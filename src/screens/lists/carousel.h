@@ -71,7 +71,7 @@ class Options_MouselessScrollBox : public Options_ScrollBox {
     float textX1 = 0.05f, textX2 = 0.79f, textY = 0.02f, textScale = 1;
     ActionList entryActions;
 
-    bool speedMode = false;  // it is moved by holding; else by dragging
+    bool speedMode = false;  // it is moved by holding, and glides; else by dragging
     int firstVisible = 0;    // the item in the first slot; may be negative
     int substep = 0;         // on the way to the next
 

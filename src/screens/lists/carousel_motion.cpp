@@ -106,7 +106,8 @@ bool Options_MouselessScrollBox::Drag() {
 
 // On to the next item, the way it went last.
 bool Options_MouselessScrollBox::Glide() {
-    if (tabStyle != scrollingScaling || direction == 0 || substep <= 0 || substep >= steps) return false;
+    const bool glides = speedMode || tabStyle == scrollingScaling;
+    if (!glides || direction == 0 || substep <= 0 || substep >= steps) return false;
     if (currentIndex != 0 && currentIndex < GetVisibleCount() / 2 + firstVisible - 1) return false;
     for (glideTime += GetFrameTime(); glideTime >= glideStep && substep > 0 && substep < steps;
          glideTime -= glideStep)

@@ -55,7 +55,7 @@ void Options_CircuitSelectButton::OnPageEnter() {
 
 int Options_CircuitSelectButton::OnClick() {
     if (game->IsRunning()) return refused;
-    if (GetTrackCount() == 0 || !GetVehicleEntry(0)) {
+    if (GetTrackCount() == 0 || !GetCurrentVehicleEntry()) {
         GoToPage("NO_CARS_OR_TRACKS");
         return refused;
     }

@@ -1,7 +1,7 @@
 // The widgets of what the next session is made of, and the buttons that begin it.
+#include "content/catalogue/contentlists.h"
 #include "content/catalogue/trackcatalogue.h"
 #include "content/catalogue/vehiclecatalogue.h"
-#include "foundation/keyvalue.h"
 #include "foundation/text.h"
 #include "screens/boundwidgets.h"
 #include "screens/selection/circuitselectbutton.h"
@@ -18,7 +18,7 @@ std::string DescribeVehicle() {
 
 std::string DescribeTrack() { return TranslateText(UpperCase(GetTrackName())); }
 
-std::string DescribeMod() { return TranslateText(contentSettings.root.GetValue("Mod Name").value_or("")); }
+std::string DescribeMod() { return TranslateText(modManager.GetName(modManager.current)); }
 
 }  // namespace
 

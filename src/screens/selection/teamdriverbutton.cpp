@@ -14,6 +14,13 @@ namespace {
 bool IsClient() { return netComm->GetNetworkRole() == NetworkRole::client; }
 }  // namespace
 
+// Who only watches needs no car, and is not asked for one.
+void Options_TeamDriverButton::OnPageEnter() {
+    Options_ClickButton::OnPageEnter();
+    if (playerFile->GetGameMode() == multiplayerMode && IsClient() && mpFile->spectatorMode)
+        EnterHostsSession();
+}
+
 void Options_TeamDriverButton::UpdateButton() {
     if (playerFile->GetGameMode() != multiplayerMode) return;
     if (IsClient()) SelectVehicleByPath(playerFile->vehicleFile.current);

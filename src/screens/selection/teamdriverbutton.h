@@ -6,6 +6,7 @@
 // On to the next step of the game mode.
 class Options_TeamDriverButton : public Options_ClickButton {
   public:
+    void OnPageEnter() override;
     void UpdateButton() override;
     int OnClick() override;
 

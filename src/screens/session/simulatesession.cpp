@@ -4,6 +4,7 @@
 #include "content/career/sessionsimulation.h"
 #include "game/osman.h"
 #include "game/physicsthread.h"
+#include "platform/system.h"
 #include "racecontrol/field.h"
 #include "racecontrol/steward.h"
 #include "sound/soundman.h"
@@ -36,10 +37,13 @@ void SimulateRestOfSession(Options_Screens* screens) {
     if (game->IsRaceSession() && !IsSessionUnderway())
         times.Begin(field::Now(), field::Now() + times.raceTimeLimit);
     SessionSimulation simulation(times.phaseEnd);
-    ParkAIVehicles();  // from where the simulation has met them
-    while (simulation.Step()) {
+    ParkAIVehicles();                       // from where the simulation has met them
+    constexpr uint32_t betweenDraws = 100;  // ms; a long race has hundreds of steps
+    for (uint32_t drawn = platform::TickCount(); simulation.Step();) {
         osMan->PumpMessages();
-        if (screens) screens->Draw();  // and no update: a button could start all this again
+        if (!screens || platform::TickCount() - drawn < betweenDraws) continue;
+        screens->Draw();  // and no update: a button could start all this again
+        drawn = platform::TickCount();
     }
     if (!game->IsRaceSession()) game->SetSimTime(times.phaseEnd + 1);
     game->SetSessionPhase(SessionPhase::over);

@@ -158,7 +158,9 @@ bool Options_VehicleDisplay::BuildScene() {
     const VehicleArchives archives(entry->GetFolder());
     if (!ReadVehicleGenFile(*entry, composed, 0, nullptr, room)) return false;
     sceneName = composed;
+    const MissingFiles missing;
     Options_3DSpinner::LoadScene();
+    ReportMissingFiles(*entry, entry->spinnerGraphicsFile, missing);
     MasSetBaseFolder({});
     DeleteFileForced(composed);
     if (!scene) return false;

@@ -2,6 +2,7 @@
 
 #include "foundation/keywordfile.h"
 #include "foundation/text.h"
+#include "foundation/unknownkey.h"
 #include "game/vehicleslot.h"
 #include "sound/samplefiles.h"
 #include "world/specialfx.h"
@@ -81,7 +82,13 @@ class Reader {
     bool Read(std::string_view fileName) {
         if (!file.Open(fileName)) return false;
         file.SetQuiet(true);
-        while (file.NextLine()) ReadLine();
+        while (file.NextLine()) {
+            known = file.Text().find('=') == std::string::npos;
+            const int lineNumber = file.LineNumber();
+            const std::string text = file.Text();
+            ReadLine();
+            if (!known) ReportUnknownKey(file.Name(), lineNumber, text);
+        }
         return true;
     }
 
@@ -91,12 +98,13 @@ class Reader {
     std::string_view Key() const { return std::string_view(file.Text()).substr(0, file.Text().find('=')); }
 
     // The line's key is made of these parts.
-    bool HasKey(std::initializer_list<std::string_view> parts) const {
+    bool HasKey(std::initializer_list<std::string_view> parts) {
         std::string_view rest = Key();
         for (const std::string_view part : parts) {
             if (!StartsWithNoCase(rest, part)) return false;
             rest.remove_prefix(part.size());
         }
+        known |= rest.empty();
         return rest.empty();
     }
 
@@ -139,13 +147,17 @@ class Reader {
 
     // "gain, file" or the file alone.
     void ReadSlot(std::string_view key, VehicleSound::Side side) {
+        const auto isOf = [key](const SlotInfo& slot) {
+            return slot.key == key || (key == "TIRE_SCRUB" && slot.key.starts_with(key));
+        };
+        known = std::ranges::any_of(slots, isOf);
         const char* value = file.Text().c_str() + Key().size() + 1;
         char name[128];
         float gain = 0;
         const bool hasGain = std::sscanf(value, "%f, %127s", &gain, name) == 2;
         if (key.empty() || (!hasGain && std::sscanf(value, "%127s", name) != 1)) return;
         for (size_t i = 0; i < SoundSlot::count; ++i) {
-            if (slots[i].key != key && !(key == "TIRE_SCRUB" && slots[i].key.starts_with(key))) continue;
+            if (!isOf(slots[i])) continue;
             choice.requests[side][i].fileName = name;
             if (hasGain) choice.requests[side][i].volume = gain;
         }
@@ -171,6 +183,7 @@ class Reader {
     }
 
     void ReadRangeBlock(unsigned sets) {
+        known = true;
         if (sets == 0)
             return ReportSoundFault(FormatText("Unknown engine RPM line in file \"%s\": \"%s\"",
                                                file.Name().c_str(), file.Text().c_str()));
@@ -247,6 +260,7 @@ class Reader {
     VehicleSound& sound;
     SampleChoice& choice;
     KeywordFile file;
+    bool known = true;  // the line's key
 };
 
 void TakeTrackSounds(SampleChoice& choice) {

@@ -79,20 +79,24 @@ void AddTextEntries(BuilderMenu& menu, Options_BaseGizmo& gizmo) {
     std::string& tip = gizmo.toolTip.lines[0];
     menu.Add("Change Gizmo Name (" + gizmo.GetName() + ')',
              [&] { gizmo.SetName(PromptForText(gizmo.GetName(), "Edit Gizmo Name", longestText)); });
-    menu.Add("Change ToolTip (" + tip + ')', [&] { tip = PromptForText(tip, "Edit Tooltip", longestText); });
+    menu.Add("Change ToolTip (" + tip + ')', [&] {
+        ChangeText(gizmo, toolTipKeys[0], tip, PromptForText(tip, "Edit Tooltip", longestText));
+    });
     menu.Add("Change gizmo type (takes effect next time OSC is loaded)",
              [&] { gizmo.typeName = UpperCase(PickGizmoType().value_or(gizmo.typeName)); });
     for (const CaptionKey& each : captionKeys) {
         const std::string key(each.key);
         menu.Add("Change " + key + " (" + gizmo.*each.caption + ')', [&, key] {
-            gizmo.*each.caption = PromptForText(gizmo.*each.caption, "Edit " + key, longestText);
+            std::string& text = gizmo.*each.caption;
+            ChangeText(gizmo, each.key, text, PromptForText(text, "Edit " + key, longestText));
             gizmo.RequestInitialize();
         });
     }
     menu.Add(
         std::string("Change Text Justification (").append(GetJustificationName(gizmo.justification)) + ')',
         [&] {
-            gizmo.justification = (gizmo.justification + 1) % (Justify::centre + 1);
+            const bool last = gizmo.justification == Justify::centre;  // a script knows no others
+            gizmo.justification = last ? Justify::left : std::max(gizmo.justification + 1, +Justify::left);
             gizmo.RequestInitialize();
         });
 }

@@ -51,6 +51,10 @@ void QueueOutline(const FlatRect& rect, uint32_t colour) {
     QueueScreenQuad(lines);
 }
 
+bool IsExitKeyPressed() {
+    return IsKeyTriggeredInFrame(ScanCode::escape) || IsFrameControlActive(CC_AlternateEsc);
+}
+
 }  // namespace
 
 void ExitMenu::CreatePicture() {
@@ -70,9 +74,14 @@ void ExitMenu::DestroyPicture() {
 void ExitMenu::Update() {
     constexpr float drivingOn = 4;  // m/s
     if (options->RealtimeExitRequest == RealtimeExit::driving) {
-        if (IsKeyTriggeredInFrame(ScanCode::escape) || IsFrameControlActive(CC_AlternateEsc)) OnExitKey();
+        if (IsExitKeyPressed()) OnExitKey();
     } else if (options->RealtimeExitRequest == RealtimeExit::menuOpen) {
-        if (const auto entry = IsTooFastToLeave(drivingOn) ? cancel : ExitMenuClickedEntry()) Close(*entry);
+        LightRow();
+        const std::optional<Entry> clicked = ExitMenuClickedEntry(), byKey = TakeKeyEntry();
+        if (IsTooFastToLeave(drivingOn))
+            Close(cancel);
+        else if (clicked || byKey)
+            Close(clicked ? *clicked : *byKey);
     }
 }
 
@@ -131,6 +140,8 @@ void ExitMenu::BuildExitMenuEntries() {
     entries.push_back(cancel);
     scale = 0;
     buttonWasDown = false;
+    lit = 0;
+    pointer = {hwInput->mouse.x, hwInput->mouse.y};
     hwInput->mouse.ForgetClicks();
 }
 
@@ -149,6 +160,21 @@ std::optional<size_t> ExitMenu::ExitMenuRowAtPointer() const {
         if (x >= rect.x && x <= rect.x + rect.width && y >= rect.y && y <= rect.y + rect.height) return row;
     }
     return std::nullopt;
+}
+
+void ExitMenu::LightRow() {
+    const std::pair<int, int> now(hwInput->mouse.x, hwInput->mouse.y);
+    if (std::exchange(pointer, now) != now) lit = ExitMenuRowAtPointer();
+    // In the car, a held arrow key is "triggered" all the time.
+    const KeyboardDevice& keys = hwInput->keyboard;
+    const int step = keys.WasKeyPressedInFrame(ScanCode::down) - keys.WasKeyPressedInFrame(ScanCode::up);
+    if (step != 0) lit = size_t(std::clamp(lit ? int(*lit) + step : 0, 0, int(entries.size()) - 1));
+}
+
+std::optional<ExitMenu::Entry> ExitMenu::TakeKeyEntry() const {
+    if (IsExitKeyPressed()) return cancel;
+    return lit && hwInput->keyboard.WasKeyPressedInFrame(ScanCode::enter) ? std::optional(entries[*lit])
+                                                                          : std::nullopt;
 }
 
 // --- looks ----------------------------------------------------------------------------------------
@@ -181,7 +207,6 @@ void ExitMenu::Draw() {
     DrawFlat(panel);
     const float textScale = GetHudParameter(HudParam::TVOP_MCfontScale) * scale * float(vidMan->uiHeight) /
                             float(vidMan->screenHeight);
-    const std::optional<size_t> lit = ExitMenuRowAtPointer();
     for (size_t row = 0; row < entries.size(); ++row) {
         QueueOutline(GetRowRect(row), row == lit ? litOutline : outline);
         DrawFontText(hudLayout.GetMessageFontName(), TranslateText(entryNames[entries[row]]), 0.5f,

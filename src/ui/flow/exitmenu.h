@@ -1,4 +1,5 @@
-// The exit key while driving, and the small menu over the scene with which it may ask what is meant.
+// The exit key while driving, and the small menu over the scene with which it may ask what is meant. It is
+// worked with the mouse, or with the arrow keys, Enter and, to drive on, the exit key.
 #pragma once
 
 #include <optional>
@@ -26,6 +27,8 @@ class ExitMenu {
     void BuildExitMenuEntries();
     void LayoutExitMenu();
     std::optional<size_t> ExitMenuRowAtPointer() const;
+    void LightRow();
+    std::optional<Entry> TakeKeyEntry() const;
     std::optional<Entry> ExitMenuClickedEntry();
     float GetWidth() const;  // these two in fractions of the UI area
     float GetRowCentre(size_t row) const;
@@ -33,7 +36,9 @@ class ExitMenu {
     OwnedTexture texture;
     OwnedPolygon panel;
     std::vector<Entry> entries;  // that are offered
-    float scale = 0;             // it grows to 1
+    std::optional<size_t> lit;   // the row that the pointer or the arrow keys are on
+    std::pair<int, int> pointer;
+    float scale = 0;  // it grows to 1
     bool pausedBefore = false;
     bool buttonWasDown = false;
 };

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <array>
+#include <string>
 #include <string_view>
 
 #include "ui/basegizmo.h"
@@ -20,6 +21,16 @@ struct CaptionKey {
 inline constexpr CaptionKey captionKeys[] = {{"Caption1", &Options_BaseGizmo::caption1},
                                              {"Caption2", &Options_BaseGizmo::caption2},
                                              {"Caption3", &Options_BaseGizmo::caption3}};
+
+// By the builder: it is written from now on, and not what the script has said.
+inline void ChangeText(Options_BaseGizmo& gizmo, std::string_view key, std::string& shown, std::string text) {
+    if (shown == text) return;
+    shown = std::move(text);
+    for (GivenText& given : gizmo.givenTexts)
+        if (given.key == key) given.text = shown;
+}
+
+inline constexpr std::string_view withoutCaption = "Nothing";  // what a text without CAPTION1 shows
 
 struct ActionListName {
     std::string_view name;

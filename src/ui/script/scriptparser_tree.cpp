@@ -133,12 +133,12 @@ GizmoPointer ScriptParser::ReadGizmoObject(std::string_view type, Options_Layer*
             if (!gizmo->ReadCustomData(lines) && lines.GetLineNumber() == lineNumber) lines.SkipBlock();
         }
     });
-    const auto translate = [&](std::string_view key, std::string& shown) {
-        const std::string original = std::exchange(shown, TranslateText(shown));
-        if (shown != original) gizmo->translatedTexts.push_back({key, original, shown});
+    const auto keep = [&](std::string_view key, std::string& shown, bool translated) {
+        gizmo->givenTexts.push_back({key, shown});
+        if (translated) shown = TranslateText(shown);
     };
-    translate(captionKeys[0].key, gizmo->caption1);
-    for (size_t i = 0; i < toolTipKeys.size(); ++i) translate(toolTipKeys[i], gizmo->toolTip.lines[i]);
+    for (const auto& [key, caption] : captionKeys) keep(key, (*gizmo).*caption, key == captionKeys[0].key);
+    for (size_t i = 0; i < toolTipKeys.size(); ++i) keep(toolTipKeys[i], gizmo->toolTip.lines[i], true);
     gizmo->LoadedFromScript();
     if (gizmo->Width() <= 0 || gizmo->Height() <= 0) gizmo->SetSize(defaultExtent, defaultExtent);
     return gizmo;

@@ -6,6 +6,7 @@
 #include "ui/optionsscreens.h"
 #include "ui/script/scriptkeys.h"
 #include "ui/script/scriptwriter.h"
+#include "ui/widgets/text.h"
 
 namespace {
 
@@ -116,19 +117,27 @@ void WriteAttributeSets(ScriptWriter& out, const Options_Screens& screens, Scrip
 
 // --- widgets --------------------------------------------------------------------------------------
 
-// A translation that nobody has changed is written as the original.
-void WriteShownText(ScriptWriter& out, const Options_BaseGizmo& gizmo, std::string_view key,
-                    const std::string& shown) {
-    const auto found = std::ranges::find_if(gizmo.translatedTexts, [&](const TranslatedText& each) {
-        return each.key == key && each.translation == shown;
-    });
-    out.WriteText(key, found == gizmo.translatedTexts.end() ? shown : found->original);
+// What the script has said is written again, whatever the running game shows in its place.
+const std::string& GetGivenText(const Options_BaseGizmo& gizmo, std::string_view key,
+                                const std::string& shown) {
+    const auto found = std::ranges::find(gizmo.givenTexts, key, &GivenText::key);
+    return found == gizmo.givenTexts.end() ? shown : found->text;
+}
+
+// A text without a caption would show a word of its own, so one that was emptied gets a blank.
+void WriteCaption(ScriptWriter& out, const Options_BaseGizmo& gizmo, const CaptionKey& caption) {
+    const std::string& text = GetGivenText(gizmo, caption.key, gizmo.*caption.caption);
+    if (caption.key != captionKeys[0].key || !dynamic_cast<const Options_Text*>(&gizmo))
+        out.WriteText(caption.key, text);
+    else if (text != withoutCaption)
+        out.WriteText(caption.key, text.empty() ? " " : text);
 }
 
 void WriteToolTip(ScriptWriter& out, const Options_BaseGizmo& gizmo) {
     const GizmoToolTip& tip = gizmo.toolTip;
     const GizmoToolTip usual;
-    for (size_t i = 0; i < toolTipKeys.size(); ++i) WriteShownText(out, gizmo, toolTipKeys[i], tip.lines[i]);
+    for (size_t i = 0; i < toolTipKeys.size(); ++i)
+        out.WriteText(toolTipKeys[i], GetGivenText(gizmo, toolTipKeys[i], tip.lines[i]));
     if (tip.backgroundColour != usual.backgroundColour)
         out.WriteColour("ToolTipBGColorARGB", tip.backgroundColour);
     if (tip.backgroundMap != usual.backgroundMap)
@@ -153,14 +162,16 @@ void WriteActions(ScriptWriter& out, std::string_view listName, const ActionList
 void WriteGizmo(ScriptWriter& out, const Options_BaseGizmo& gizmo, const MenuRect& holder,
                 std::string_view blockKey = "Gizmo") {
     out.BeginBlock(blockKey, gizmo.typeName);
-    out.WriteIntPair("Position", gizmo.left - holder.left, gizmo.top - holder.top);
-    const MenuSize size{gizmo.Width(), gizmo.Height()};
+    const auto* const text = dynamic_cast<const Options_Text*>(&gizmo);
+    const MenuRect place = text ? text->GetRectBeforeGrowth() : gizmo.GetRect();
+    out.WriteIntPair("Position", place.left - holder.left, place.top - holder.top);
+    const MenuSize size{place.Width(), place.Height()};
     if (!gizmo.attributes || gizmo.attributes->GetSize() != size || size == MenuSize())
         out.WriteIntPair("Width_Height", size.width, size.height);
     for (const auto [x, y] : gizmo.offsetPairs) out.WriteIntPair("Offset", x, y);
     if (gizmo.attributes) out.WriteText("AttributeSet", gizmo.attributes->name);
     out.WriteText("Name", gizmo.GetName());
-    for (const auto& [key, caption] : captionKeys) WriteShownText(out, gizmo, key, gizmo.*caption);
+    for (const CaptionKey& caption : captionKeys) WriteCaption(out, gizmo, caption);
     if (gizmo.justification == Justify::left) out.WriteText("Justification", "l");
     if (gizmo.justification == Justify::right) out.WriteText("Justification", "r");
     WriteToolTip(out, gizmo);

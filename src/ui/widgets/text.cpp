@@ -4,14 +4,21 @@
 
 #include "foundation/smartfile.h"
 #include "ui/optionsscreens.h"
+#include "ui/script/scriptkeys.h"
 #include "ui/widgets/widgettext.h"
 
 // --- a line ---------------------------------------------------------------------------------------
 
-Options_Text::Options_Text(int textAlignment) : alignment(textAlignment) { caption1 = "Nothing"; }
+Options_Text::Options_Text(int textAlignment) : alignment(textAlignment) { caption1 = withoutCaption; }
 
 void Options_Text::SetText(std::string_view text) {
     if (caption1 != text) caption1 = std::string(text);
+}
+
+MenuRect Options_Text::GetRectBeforeGrowth() const {
+    if (Width() != grown.Width() || Height() != grown.Height()) return GetRect();  // it has a new size
+    return At(left + beforeGrowth.left - grown.left, top + beforeGrowth.top - grown.top, beforeGrowth.Width(),
+              beforeGrowth.Height());
 }
 
 void Options_Text::GrowTo(int width, int height) {
@@ -19,7 +26,9 @@ void Options_Text::GrowTo(int width, int height) {
     const int x = alignment == Justify::centre  ? right - half(Width()) - half(width)
                   : alignment == Justify::right ? right - width
                                                 : left;
+    beforeGrowth = GetRectBeforeGrowth();
     SetRect(At(x, top + std::max(Height() / 2 - height / 2, 0), width, height));
+    grown = GetRect();
 }
 
 void Options_Text::Draw() {

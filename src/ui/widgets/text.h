@@ -15,6 +15,7 @@ class Options_Text : public Options_BaseGizmo {
     void Draw() override;
 
     void SetText(std::string_view text);
+    MenuRect GetRectBeforeGrowth() const;  // moved as the widget has been since
 
     bool translate = true;
 
@@ -22,6 +23,7 @@ class Options_Text : public Options_BaseGizmo {
     void GrowTo(int width, int height);
 
     int alignment;
+    MenuRect beforeGrowth, grown;
 };
 
 class Options_ToolTip : public Options_Text {

@@ -1,5 +1,6 @@
 // From the player's controls to what the car obeys: the driver aids, the gear lever, the steering bars, the
 // pedals and the brake of each wheel. Aids that follow the track are in path.cpp.
+#include "ai/path/aidatabase.h"
 #include "foundation/text.h"
 #include "game/dynman.h"
 #include "game/game.h"
@@ -141,7 +142,8 @@ void HighDetailVehicle::RecordInput(const VehicleControls& controls) {
 void HighDetailVehicle::DriveInPits(StepInput& input) {
     constexpr const char* message = "AUTOPIT ACTIVE";
     const bool inPitLane = owner && owner->pitState->inPitLane;
-    const bool active = input.aids[aidAutopit] > 0 && inPitLane;
+    // On a track without a path it would drive straight into a wall.
+    const bool active = input.aids[aidAutopit] > 0 && inPitLane && aiDatabase->IsMainPathComplete();
     // Who switches the aid off in the lane drives on with the limiter, as long as he can switch that off too.
     const bool keepsLimiter = !active && inPitLane && pitLimiter.fitted;
     if (input.aids[aidAutopit] > 0 || (autopitActive && !keepsLimiter)) SetSpeedLimiter(active, false);

@@ -88,7 +88,7 @@ const TireBrand* FindNamedBrand(std::string_view vehicleFile, std::string_view q
         }
     }
     if (EndsWithNoCase(brandName, ".tbc")) brandName.resize(brandName.size() - 4);
-    return tireManager.FindBrand(brandName, qualifier);
+    return tireManager.FindBrand(std::string(StripToFolder(vehicleFile)) + brandName, qualifier);
 }
 
 }  // namespace

@@ -27,6 +27,11 @@ constexpr Section sections[] = {
     {"[REARLEFT]", true},   {"[REARRIGHT]", true},   {"[BASIC]", false},
 };
 
+// Of the mechanism that a vehicle file may hold as well; others read it.
+constexpr std::string_view mechanismSections[] = {
+    "[SYSTEMPARAMETERS]",   "[RIGIDBODY]", "[CONSTRAINT]",           "[TESTINGCONSTRAINT]",
+    "[DISABLEDCONSTRAINT]", "[SUBSYSTEM]", "[RIGIDBODYGRAPHICSREP]", "[CONSTRAINTGRAPHICSREP]"};
+
 // The same in every build that plays together.
 constexpr int32_t tireIdentityAddend = 0x51ab;
 
@@ -67,7 +72,10 @@ bool VehicleDefinition::Reader::Read(std::string_view fileName) {
     if (mode == vehicleFile) setup.Reset();
     file.SetQuiet(mode != vehicleFile);
     restrictorPlate = IsRestrictorPlateTrack();
-    while (file.NextLine()) ReadSection();
+    while (file.NextLine())
+        if (!ReadSection() && mode == vehicleFile && file.Text().starts_with('[') &&
+            std::ranges::none_of(mechanismSections, [&](auto header) { return file.Contains(header); }))
+            file.Report("%s is no section of a vehicle file and is ignored", file.Text().c_str());
     if (mode == vehicleFile) ReportMissingSections();
     if (mode == setupFile && notesBegun) setup.notes = UnescapeFileName(setup.notes);  // now they are whole
     setup.ApplyRules();
@@ -265,10 +273,12 @@ void VehicleDefinition::Reader::FindTireBrand() {
         car.TireBrand = *other;
     car.TireBrand.resize(std::min<size_t>(car.TireBrand.size(), 63));
     if (EndsWithNoCase(car.TireBrand, ".tbc")) car.TireBrand.resize(car.TireBrand.size() - 4);
+    car.TireBrand = searchFolder + car.TireBrand;  // another car's brand may have the same name
     setup.SetTireBrand(car.TireBrand, car.qualifier);
     const auto* brand = tireManager.FindBrand(car.TireBrand, car.qualifier);
     if (!brand) {
-        file.Report("*.hdv file references unknown tire compound \"%s\"", car.TireBrand.c_str());
+        file.Report("*.hdv file references unknown tire compound \"%s\"",
+                    std::string(GetPathFileName(car.TireBrand)).c_str());
         return;
     }
     for (const GarageSetup::General k : {GarageSetup::FrontTireCompound, GarageSetup::RearTireCompound})

@@ -48,7 +48,7 @@ void GarageSetup::Reset() {
 }
 
 void GarageSetup::SetTireBrand(std::string_view name, std::string_view qualifier) {
-    tireBrand = name.substr(0, 63);
+    tireBrand = name;
     tireQualifier = qualifier;
 }
 

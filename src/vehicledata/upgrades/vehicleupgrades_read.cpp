@@ -5,11 +5,33 @@
 #include "foundation/masmanager.h"
 #include "foundation/text.h"
 #include "foundation/tracelog.h"
+#include "foundation/unknownkey.h"
 #include "vehicledata/upgrades/vehicleupgrades.h"
 
 namespace {
 
 constexpr int lastIconLevel = UpgradeList::levelCount - 1;
+
+constexpr std::string_view knownKeys[] = {"UpgradeType",
+                                          "UpgradeClass",
+                                          "DisplayClassOverride",
+                                          "BaseVehiclePrice",
+                                          "UnlockExperience",
+                                          "MaxScoreForClass",
+                                          "UpgradeLevel",
+                                          "Instance",
+                                          "Incremental",
+                                          "ResaleValue",
+                                          "Picture",
+                                          "Description",
+                                          "MinimumClass",
+                                          "Price",
+                                          "ClassScore",
+                                          "IconLevel",
+                                          "GEN",
+                                          "SFX",
+                                          "HDV",
+                                          "CPIT"};
 
 // The item of that name; appended when there is none, and `existed` tells which.
 template <class Item>
@@ -54,6 +76,10 @@ class VehicleUpgrades::Reader {
         if (!MasGets(file, text)) return false;
         ++lineNumber;
         kind = line.Normalize(text);
+        const std::string_view key = std::string_view(line.Text()).substr(0, line.Text().find('='));
+        if (reports && key.size() < line.Text().size() &&
+            std::ranges::none_of(knownKeys, [&](auto known) { return TextEqualNoCase(known, key); }))
+            ReportUnknownKey(name, lineNumber, key);
         return true;
     }
     // The level that was named last, also when another type follows.

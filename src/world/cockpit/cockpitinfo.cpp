@@ -3,7 +3,9 @@
 #include "foundation/keywordfile.h"
 #include "foundation/text.h"
 #include "foundation/units.h"
+#include "foundation/unknownkey.h"
 #include "vehicledata/upgrades/vehicleupgrades.h"
+#include "world/cockpit/cockpitkeys.h"
 
 namespace {
 
@@ -20,15 +22,23 @@ class CockpitReader {
     void ReadFile(std::string_view fileName) {
         KeywordFile file;
         if (!file.Open(fileName)) return;
-        while (file.NextLine())
+        const bool isVehicleFile = EndsWithNoCase(fileName, ".veh");  // most of it is for others
+        while (file.NextLine()) {
             if (!ReadLine(file.Text()))
                 file.Report("\"%s\" cannot be read and is ignored", file.Text().c_str());
+            if (!known && !isVehicleFile) ReportUnknownKey(file.Name(), file.LineNumber(), file.Text());
+        }
+    }
+
+    bool Knows(std::string_view text) {
+        ReadLine(text);
+        return known;
     }
 
     // False for a known key with values that don't fit it.
     bool ReadLine(std::string_view text) {
         if (line.Normalize(text) != ConfigLine::content) return true;
-        malformed = false;
+        malformed = known = false;
         ReadPlaces();
         ReadMovingParts();
         ReadWipersAndRain();
@@ -106,9 +116,11 @@ class CockpitReader {
 
     // --- values of the current line ---------------------------------------------------------------
 
-    bool Has(std::string_view key) const {
+    bool Has(std::string_view key) {
         std::string ignored;
-        return line.ReadTextPair(key, ignored);
+        const bool has = line.ReadTextPair(key, ignored);
+        known |= has;
+        return has;
     }
 
     // The first values of so many, at least `least`; else all stay as they are.
@@ -138,16 +150,21 @@ class CockpitReader {
     }
     void Name(std::string_view key, std::string& name) {
         constexpr size_t longest = 31;
-        if (line.ReadQuoted(key, name)) name = UpperCase(name.substr(0, longest));
+        if (Has(key) && line.ReadQuoted(key, name)) name = UpperCase(name.substr(0, longest));
     }
 
     CockpitInfo& info;
     ConfigLine line;
-    bool malformed = false;
+    bool malformed = false, known = false;  // the line
     bool hasCameraTarget = false, hasMirrorPosition = false;
 };
 
 }  // namespace
+
+bool IsCockpitLine(std::string_view text) {
+    CockpitInfo ignored;
+    return CockpitReader(ignored).Knows(text);
+}
 
 void CockpitInfo::Read(std::string_view fileName) { ReadWithUpgrades(fileName, nullptr, {}); }
 

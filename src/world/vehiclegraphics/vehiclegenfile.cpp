@@ -20,7 +20,7 @@ struct TemplateLine {
     int number = 0;
 };
 
-// Without those that are only a comment.
+// A line that is only a comment is empty here, so that the scene has the same line numbers.
 std::optional<std::vector<TemplateLine>> ReadLines(std::string_view fileName) {
     const std::optional<std::string> content = ReadTextFile(fileName);
     if (!content) {
@@ -34,7 +34,8 @@ std::optional<std::vector<TemplateLine>> ReadLines(std::string_view fileName) {
         const std::string_view text = rest.substr(0, rest.find('\n'));
         rest.remove_prefix(std::min(text.size() + 1, rest.size()));
         ++number;
-        if (line.Normalize(text) != ConfigLine::comment) lines.push_back({line.Text(), number});
+        const bool isComment = line.Normalize(text) == ConfigLine::comment;
+        lines.push_back({isComment ? "" : line.Text(), number});
     }
     return lines;
 }
@@ -193,4 +194,12 @@ bool ReadVehicleGenFile(const VehicleEntry& entry, std::string_view outputFile, 
     if (SmartFile output; output.OpenWrite(outputFile) && output.Puts(scene) && output.Close()) return true;
     TRACE(1, "Could not open %s", std::string(outputFile).c_str());
     return false;
+}
+
+void ReportMissingFiles(const VehicleEntry& entry, std::string_view graphicsFile,
+                        const MissingFiles& missing) {
+    for (const MissingFiles::File& file : missing.files)
+        TRACE(1, "%s cannot be loaded. %s asks for it, for the vehicle %s", file.name.c_str(),
+              file.askedBy.empty() ? std::string(graphicsFile).c_str() : file.askedBy.c_str(),
+              entry.file.c_str());
 }

@@ -2,7 +2,11 @@
 // the dashboard and the installed upgrades.
 #pragma once
 
+#include <string>
 #include <string_view>
+#include <vector>
+
+#include "render/textures/missingfiles.h"
 
 class UpgradeList;
 struct VehicleEntry;
@@ -11,3 +15,9 @@ struct VehicleEntry;
 // spinner. False, with a trace line, when a file cannot be read or written.
 [[nodiscard]] bool ReadVehicleGenFile(const VehicleEntry& entry, std::string_view outputFile, int slot,
                                       const UpgradeList* installed, std::string_view showroomFile = {});
+
+// A line in the log for each, with the vehicle and the file that asks for it.
+void ReportMissingFiles(const VehicleEntry& entry, std::string_view graphicsFile,
+                        const MissingFiles& missing);
+// What the driver's screen still has to say of it. Main thread.
+inline std::vector<std::string> vehicleFaultLines;

@@ -23,6 +23,7 @@
 #include "world/specialfx.h"
 #include "world/vehiclegraphics/tempnetvehicle.h"
 #include "world/vehiclegraphics/vehiclefittings.h"
+#include "world/vehiclegraphics/vehiclegenfile.h"
 #include "world/vehiclegraphics/vehicleskins.h"
 #include "world/vidman.h"
 #include "world/weather/weather.h"
@@ -47,12 +48,27 @@ int32_t ChooseTextureDetail(int32_t controlMode) {
 
 void LoadModel(VehicleGraphics& graphics, std::string_view sceneFile) {
     VehicleSlot& slot = *graphics.slot;
-    if (const VehicleEntry* entry = GetVehicleEntry(slot.vehicleIndex))
+    const VehicleEntry* const entry = GetVehicleEntry(slot.vehicleIndex);
+    if (entry)
         graphics.fittings->info.ReadWithUpgrades(
             entry->cockpitFile.empty() ? entry->file : entry->cockpitFile, entry->upgrades, *slot.upgrades);
     SetTextureDetail(ChooseTextureDetail(graphics.controlMode));
+    std::optional<MissingFiles> missing;
+    if (entry) missing.emplace(entry->graphicsFile);
     if (vidMan->trackScene->LoadSceneFile(sceneFile, Scene::keepUnprepared) != 0)
-        TRACE(1, "Unable to read %s: %s", std::string(sceneFile).c_str(), GetEngineError().text.c_str());
+        TRACE(
+            1, "Unable to read %s: %s",
+            (entry ? entry->graphicsFile + " of the vehicle " + entry->file : std::string(sceneFile)).c_str(),
+            GetEngineError().text.c_str());
+    if (missing && !missing->files.empty()) {
+        ReportMissingFiles(*entry, entry->graphicsFile, *missing);
+        constexpr size_t mostLines = 3;  // a whole field may lack the same
+        if (vehicleFaultLines.size() < mostLines)
+            vehicleFaultLines.push_back(FormatText(
+                "%s lacks %s%s: see trace.txt", std::string(GetPathFileName(entry->file)).c_str(),
+                missing->files.front().name.c_str(), missing->files.size() > 1 ? " and more" : ""));
+    }
+    missing.reset();
     NameVehicleMaterials(slot.index);
     if (!netComm->IsServer()) ApplyVehicleSkins(slot);
     steward->pitBoxes.numbersStale = true;
@@ -214,10 +230,11 @@ class ModelSurvey {
     Instance& body;
 };
 
-void PlaceCameraPoints(VehicleGraphics& graphics, bool hasCockpitInfo) {
+// Without an eye point the driver would look out from under the floor.
+void PlaceCameraPoints(VehicleGraphics& graphics, bool ownModel) {
     const CockpitInfo& info = graphics.fittings->info;
     graphics.flowCentre = info.flowCentre;
-    if (hasCockpitInfo) {
+    if (ownModel && info.eyePoint != Vec3()) {
         graphics.cameraTarget = info.cameraTarget;
         graphics.tvCameraPosition = info.cameraTarget + info.tvOffset;
         graphics.eyePoint = info.eyePoint;
