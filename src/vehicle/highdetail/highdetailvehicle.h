@@ -395,6 +395,7 @@ class HighDetailVehicle final : public AdvancedVehicleModelBase {
     void WorkClutch(const StepInput& input, double previous);
     bool IsHeldForStart() const;
     void ApplyBrakes(const StepInput& input);
+    void LimitBrakeSlip(const StepInput& input, std::array<double, 4>& brakes) const;
     void Stabilise(const StepInput& input, std::array<double, 4>& brakes);
 
     // --- aids that know the track -----------------------------------------------------------------
