@@ -87,28 +87,27 @@ void HighDetailVehicle::ApplyDriverAids() {
 // --- at work --------------------------------------------------------------------------------------
 
 void HighDetailVehicle::UpdateLaunchState(StepInput& input) {
-    constexpr int armed = 1, launching = 2;
     const bool button = input.controls.launchControl;
     if (button && launch.efficiency == 0) {
         if (!lastInput.launchButton)
             PostAddMessageEvent(TranslateText("Launch control is not available on this vehicle"));
-    } else if (button && launch.state == 0 && gearbox.gear == 0 && gearbox.shiftDirection == 0 &&
+    } else if (button && launch.state == launchOff && gearbox.gear == 0 && gearbox.shiftDirection == 0 &&
                holdState != heldByCrew && chassis->velocity.LengthSquared() < 4) {
-        launch.state = armed;
+        launch.state = launchArmed;
         if (playerFile->holdBrakes) holdState = heldByBrakes;
         PostVehicleSound(SoundSlot::launchControlToggle);
     }
-    if (launch.state == armed) {
+    if (launch.state == launchArmed) {
         input.shift = 0;
         if (!button) {
-            launch.state = launching;
+            launch.state = launchRunning;
             PostVehicleSound(SoundSlot::launchControlToggle);
         }
-    } else if (launch.state == launching && throttle < 0.8) {
-        launch.state = 0;
+    } else if (launch.state == launchRunning && throttle < 0.8) {
+        launch.state = launchOff;
     }
     lastInput.launchButton = button;
-    if (launch.state == 0) return;
+    if (launch.state == launchOff) return;
     constexpr int shiftsUp = 4, tractionMask = 3;  // of the car's launch variables
     if (gearbox.gear == 0 || launch.variables & shiftsUp) {
         input.aids[aidShiftMode] |= upshifts;
@@ -119,22 +118,22 @@ void HighDetailVehicle::UpdateLaunchState(StepInput& input) {
 
 // The car moves off under launch control, with a clutch that still slips.
 bool HighDetailVehicle::SlipsAtLaunch() const {
-    return launch.state == 2 && gearbox.gear == 1 && engine.speed > drivetrain.speed;
+    return launch.state == launchRunning && gearbox.gear == 1 && engine.speed > drivetrain.speed;
 }
 
 void HighDetailVehicle::HoldLaunch() {
-    if (launch.state != 1 && !SlipsAtLaunch()) return;
+    if (launch.state != launchArmed && !SlipsAtLaunch()) return;
     const double room =
         launch.high > launch.low ? (launch.high - engine.speed) / (launch.high - launch.low) : 1;
     throttle = std::min(throttle, std::clamp(room, 0.0, 1.0));
-    clutchA = 1;
-    if (launch.state == 1 || engine.speed < engine.idleLow) return;
+    driverClutch = 1;
+    if (launch.state == launchArmed || engine.speed < engine.idleLow) return;
     double load = 0;
     for (const HighDetailWheel& wheel : wheels)
         if (drivetrain.IsDriven(size_t(wheel.wheelIndex))) load += wheel.gripLimit * wheel.tireRadius;
     const double carried =
         launch.efficiency * load / (gearbox.GetRatio(1) * std::max(drivetrain.clutchTorque, 1.0));
-    clutchA = std::clamp(1 - carried, 0.0, 1.0);
+    driverClutch = std::clamp(1 - carried, 0.0, 1.0);
 }
 
 void HighDetailVehicle::ControlTraction(const StepInput& input) {

@@ -11,6 +11,7 @@ class VehicleDefinition;
 
 enum AutomaticShifting { upshifts = 1, downshifts = 2 };  // bits of that aid's level
 enum ShiftRequest { lowerGear = -1, nextGear = 1, toNeutral = 2 };
+enum LaunchState { launchOff, launchArmed, launchRunning };
 
 // The inputs of one step on their way through the aids.
 struct StepInput {

@@ -58,7 +58,7 @@ void HighDetailVehicle::SetVelocity(const Vec3d& velocity, const Vec3d& angularV
     }
     drivetrain.speed = savedEngineSpeed = savedDrivelineSpeed = engine.speed;
     StartEngine(true);
-    SetHoldState(0);
+    SetHoldState(notHeld);
     for (int i = 0; i < 2; ++i)
         if (HighDetailWheel& wheel = At(i); wheel.suspensionBody && !wheel.detached)
             wheel.AlignUpright(*chassis);
@@ -101,9 +101,9 @@ void HighDetailVehicle::ContinueGearChange(int shiftLevel, bool clutchAid, int f
         } else if (!over) {
             const double open = 1 - gearbox.shiftTimer / clutchTime;
             if (gearbox.semiAutomatic)
-                clutchB = open;
+                gearboxClutch = open;
             else if (clutchAid)
-                clutchA = std::max(clutchA, open);
+                driverClutch = std::max(driverClutch, open);
         }
     }
     if (gearbox.shiftDirection < 0 && gearbox.gear > 0 && brake > 0 && tank.fuel > 0 &&
@@ -137,7 +137,7 @@ void HighDetailVehicle::DropForbiddenShifts(StepInput& input) const {
 // gear counts, or out of reverse: else the lever would take back every change at once.
 bool HighDetailVehicle::ObeysLever(const StepInput& input, int gear) const {
     const int level = input.aids[aidShiftMode], lever = input.controls.gear;
-    if (level == 0 && launch.state == 0) return true;
+    if (level == 0 && launch.state == launchOff) return true;
     // Automatic downshifts leave the car in neutral where it stops, but do not take it out again.
     if (level == downshifts && gear == 0 && lever > 0 && throttle >= 0.2) return true;
     // Without them it is the driver who selects neutral there, or the engine would stall.
@@ -227,7 +227,7 @@ void HighDetailVehicle::ShiftAutomatically(const StepInput& input) {
     }
     const bool turnTogether = std::fabs(engine.speed - drivetrain.speed) < 1;
     if (level & upshifts && engine.speed > gearbox.upshiftSpeed && gearbox.gear < gearbox.forwardGears &&
-        launch.state != 1 && turnTogether && AreDrivenWheelsAbove(aidTuning.autoUpshiftGrip)) {
+        launch.state != launchArmed && turnTogether && AreDrivenWheelsAbove(aidTuning.autoUpshiftGrip)) {
         RequestGear(gearbox.gear + 1, GearReason::automatic);
     } else if (level & downshifts) {
         if (gearbox.gear == 1) {

@@ -90,7 +90,7 @@ void HighDetailVehicle::ApplyDriverInput() {
     steering = unfilteredSteering = double(input.controls.steering);
     throttle = unfilteredThrottle = double(input.controls.throttle);
     brake = unfilteredBrake = double(input.controls.brake);
-    clutchA = unfilteredClutch = double(input.controls.clutch);
+    driverClutch = unfilteredClutch = double(input.controls.clutch);
     const double previousClutch = lastInput.clutch;
 
     DropForbiddenShifts(input);
@@ -115,17 +115,17 @@ void HighDetailVehicle::ApplyDriverInput() {
     ControlTraction(input);
     HoldLaunch();
     if (input.aids[aidAutoClutch] > 0) WorkClutch(input, previousClutch);
-    if (holdState == 1) {
-        if (gearbox.gear != 0 && launch.state != 1)
-            holdState = 0;
+    if (holdState == heldByBrakes) {
+        if (gearbox.gear != 0 && launch.state != launchArmed)
+            holdState = notHeld;
         else
             brake = 1;
-    } else if (holdState == 2) {
-        clutchA = brake = 1;
+    } else if (holdState == heldByCrew) {
+        driverClutch = brake = 1;
     }
     ApplyBrakes(input);
     ManageEngineAndGearbox(input.aids[aidShiftMode], input.aids[aidAutoClutch], input.flags);
-    lastInput.clutch = clutchA;
+    lastInput.clutch = driverClutch;
 }
 
 // The last four seconds, for the force-feedback graph.
@@ -219,23 +219,23 @@ void HighDetailVehicle::ScaleSteering(StepInput& input) {
 // Opens it where the engine would stall, and lets it in smoothly when moving off.
 void HighDetailVehicle::WorkClutch(const StepInput& input, double previous) {
     if (gearbox.gear == 0) {
-        clutchA = 1;
+        driverClutch = 1;
         return;
     }
     if (engine.speed < engine.idleLow)
-        clutchA = 1;
+        driverClutch = 1;
     else if (engine.speed < engine.idleHigh)
-        clutchA =
-            std::max({clutchA, 1 - throttle, (engine.idleHigh - engine.speed) * engine.inverseIdleSpan});
+        driverClutch =
+            std::max({driverClutch, 1 - throttle, (engine.idleHigh - engine.speed) * engine.inverseIdleSpan});
 
     const double wheelSide = -gearbox.GetRatio(gearbox.gear) * MeanDrivenSpin();
     const bool movesOff = gearbox.gear < 0 || (gearbox.gear == 1 && engine.speed > wheelSide);
-    if (movesOff && previous > clutchA && engine.speed > drivetrain.speed) {
+    if (movesOff && previous > driverClutch && engine.speed > drivetrain.speed) {
         const double rate =
             (engine.speed - engine.idleLow) / std::max(engine.limiterHigh - engine.idleLow, 1.0);
-        clutchA = std::max(clutchA, previous - drivetrain.clutchEngageRate * std::max(rate, 0.0));
+        driverClutch = std::max(driverClutch, previous - drivetrain.clutchEngageRate * std::max(rate, 0.0));
     }
-    if (input.aids[aidShiftMode] > 0 && IsHeldForStart()) clutchA = 1;
+    if (input.aids[aidShiftMode] > 0 && IsHeldForStart()) driverClutch = 1;
 }
 
 // The car may rev but not creep while the lights are on.
