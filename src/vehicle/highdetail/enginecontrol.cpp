@@ -28,7 +28,7 @@ double TableNoise(double position) {
 
 }  // namespace
 
-// Every instance plays it with the same small differences from time to time.
+// Volume and pitch vary a little each time. They travel with the event, so that all players hear the same.
 void HighDetailVehicle::PostVehicleSound(int sound) const {
     if (!owner) return;
     const float level = 1 - 0.15f * NextRandomUnit(), ratio = 1 + 0.1f * NextRandomSigned();

@@ -113,7 +113,7 @@ void HighDetailVehicle::ContinueGearChange(int shiftLevel, bool clutchAid, int f
 
 // --- lever, buttons and automatic shifting --------------------------------------------------------
 
-// A hasty second press, and what the automatic shifting does itself.
+// Drops a hasty second press, and a request for what the automatic shifting does itself.
 void HighDetailVehicle::DropForbiddenShifts(StepInput& input) const {
     if (input.shift != nextGear && input.shift != lowerGear) return;
     const bool up = input.shift == nextGear;
@@ -124,7 +124,7 @@ void HighDetailVehicle::DropForbiddenShifts(StepInput& input) const {
     const bool hasty =
         gearbox.lastRequest.code == byHand && repeat >= 1 && repeat <= 4 && since < (repeat + 1) * 0.05;
     const bool pending = repeat == 5 && gearbox.shiftDirection != 0;
-    // Below neutral the car does not shift by itself, so who asks for reverse repeats nothing.
+    // The automatic shifting never selects reverse, so a request for it repeats nothing.
     const bool justShifted = gearbox.lastRequest.code == byAid && (up || gearbox.gear != 0) &&
                              since < double(playerFile->autoShiftOverrideTime);
     const int automatic = input.aids[aidShiftMode];
@@ -177,8 +177,8 @@ bool HighDetailVehicle::ShiftByHand(const StepInput& input) {
     return neutral;
 }
 
-// Who brakes for his crew, on the grid until the start, or at the light of a closed pit exit, does not mean
-// to drive backwards.
+// The brake does not mean reverse while the driver waits with it: for his crew, on the grid until the start,
+// or at the light of a closed pit exit.
 bool HighDetailVehicle::WaitsWithBrake() const {
     if (holdState == heldByCrew) return true;
     if (owner && steward && owner->pitState->inPitLane && steward->GetClosedPitExit()) {

@@ -142,7 +142,7 @@ void HighDetailVehicle::DriveInPits(StepInput& input) {
     const bool inPitLane = owner && owner->pitState->inPitLane;
     // On a track without a path it would drive straight into a wall.
     const bool active = input.aids[aidAutopit] > 0 && inPitLane && aiDatabase->IsMainPathComplete();
-    // Who switches the aid off in the lane drives on with the limiter, as long as he can switch that off too.
+    // Switched off in the lane, the aid leaves the limiter on if the driver has a button to end it.
     const bool keepsLimiter = !active && inPitLane && pitLimiter.fitted;
     if (input.aids[aidAutopit] > 0 || (autopitActive && !keepsLimiter)) SetSpeedLimiter(active, false);
     if (active != autopitActive) {
