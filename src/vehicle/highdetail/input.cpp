@@ -10,13 +10,10 @@
 #include "hud/onscreen.h"
 #include "input/controller.h"
 #include "input/hwinput.h"
-#include "racecontrol/field.h"
 #include "racecontrol/pits/vehiclepitstate.h"
 #include "racecontrol/steward.h"
-#include "sound/vehicle/soundslots.h"
 #include "vehicle/highdetail/debugdisplays.h"
 #include "vehicle/highdetail/highdetailvehicle.h"
-#include "vehicledata/definition/vehicledefinition.h"
 
 namespace {
 
