@@ -6,7 +6,7 @@
 #include "support/figure.h"
 #include "support/processortime.h"
 #include "support/race.h"
-#include "world/road/wetroad.h"
+#include "world/road/roadsurface.h"
 #include "world/sky/weathergfx.h"
 #include "world/weather/weather.h"
 

@@ -20,7 +20,7 @@
 #include "target.h"
 #include "vehicle/vehicle.h"
 #include "world/postfx/hdrprofile.h"
-#include "world/road/wetroad.h"
+#include "world/road/roadsurface.h"
 #include "world/sky/weathergfx.h"
 #include "world/vidman.h"
 #include "world/weather/weather.h"

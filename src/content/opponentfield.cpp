@@ -37,7 +37,7 @@ void FillFirstSlot(bool hasPlayer) {
 
 void BuildSinglePlayerField(std::string_view filter) {
     const bool hasPlayer = game->PlayerVehicleFlag && !playerFile->noPlayer;
-    // Nobody would be seen in a private practice, but a later race needs the others.
+    // In a private practice no opponent would be seen, but a later race of the weekend needs them.
     const bool alone = playerFile->IsPracticeOnlyWeekend() && playerFile->Current().privatePractice != 0 &&
                        playerFile->IsSafetyCarDisabled();
     const int firstOpponent = hasPlayer ? 1 : 0;

@@ -36,7 +36,7 @@ void CopySettings(const ProfileSettings& from, ProfileSettings& to) {
         to.settings.GetEntries()[i]->TakeCurrent(*from.settings.GetEntries()[i]);
 }
 
-// Nobody sits in the player's car.
+// The program drives by itself: the AI takes the player's car.
 void LetAIDrive() {
     const StepLock lock;
     if (!IsPlayerVehicleActive()) return;

@@ -97,7 +97,7 @@ bool DynMan::Init() {
     int loaded = 0;
     for (VehicleSlot& slot : slots) {
         if (!slot.IsInUse()) continue;
-        // Before it is loaded: its collision body goes by it.
+        // Set before the vehicle is loaded: its collision body depends on it.
         slot.playerControl = &slot == playerSlot || slot.driverKind == DriverKind::remote;
         if (IsNetworkGame() && game->IsRaceSession()) slot.scoring->SetPlace(slot.gridNumber);
         VidMan::LoadingScreen(0.79f + 0.2f * float(loaded++) / float(GetActiveCount() + 1), false);
@@ -108,7 +108,7 @@ bool DynMan::Init() {
             ShowMessage(GetEngineError().text + "\n\nMore may stand in " + log, "Error");
             return false;
         }
-        // The others race without it.
+        // An opponent that cannot be loaded is left out of the session.
         TRACE(1, "%s", GetEngineError().text.c_str());
         slot.vehicle->SetControlMode(unloadedVehicle);
         if (slot.IsSafetyCar()) safetyCarCount = 0, sessionHasSafetyCar = false;
@@ -180,7 +180,7 @@ std::string DynMan::FormatVehicleTime(const VehicleSlot& slot) const {
     const VehicleScoring& scoring = *slot.scoring;
     const bool race = game->IsRaceSession();
     std::string text = "--:--.---";
-    // Who joins after the flag is not told the times.
+    // An instance that joined after the chequered flag does not know these times.
     if (race && scoring.finishStatus == finishedVehicle && scoring.laps > 0 && scoring.finishTime > 0) {
         const SplitTime time = SplitHours(scoring.finishTime);
         text = FormatText("%d:%02d:%06.3f", time.hours, time.minutes, time.seconds);

@@ -84,7 +84,7 @@ int Game::Enter() {
                     "Startup Error");
         return failed;
     }
-    // The first dictionary comes with the menus, if not from the configured place.
+    // Without a dictionary in the configured place, the one of the menus is taken.
     if (gameDictionary->IsEmpty() && !gameDictionary->Load(playerFile->GetUIFolder() + config->LanguagesFile))
         TRACE(2, "No dictionary \"%s\"", config->LanguagesFile.c_str());
     LoadStartMod();

@@ -65,13 +65,13 @@ void Game::SetSessionPhase(int32_t newPhase) {
 void Game::SetRaceGridPlaces(int32_t newSession) {
     if (state == GameState::Restart || state == GameState::Run) {
         playerFile->SessionEndAwards();
-        // Of a race that is not the weekend's last, or has been run when the weekend begins anew.
+        // A race counts once the weekend goes on, or when it was over before the weekend began anew.
         if (newSession > session || phase == SessionPhase::over) career.AccumulateRaceStats();
         if (GameMode() == championshipMode) career.AdvanceSeasonTo(newSession);
     }
     FinishSession();
     steward->StoreSessionBests();
-    // A weekend that is restarted owes nothing to the practice times and the tyres of the first attempt.
+    // A restarted weekend forgets the practice times and the tyres of the first attempt.
     if (newSession <= SessionNumber::practice && newSession < session)
         for (VehicleSlot& slot : dynMan->slots) slot.scoring->ForgetWeekend();
     session = newSession;

@@ -15,7 +15,7 @@ class OSMan : public GameComponent {
     [[nodiscard]] int Enter();
     void Exit();
 
-    // Made anew when there is one.
+    // Replaces a window that is there already.
     [[nodiscard]] bool CreateMainWindow(int32_t width, int32_t height, bool visible = true);
     void PlaceMainWindow(const platform::WindowPlacement& placement);
     platform::Window* GetMainWindow() const { return mainWindow.get(); }

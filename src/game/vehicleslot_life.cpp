@@ -79,7 +79,7 @@ bool LoadVehicle(VehicleSlot& slot) {
     return slot.vehicle->Load(true);
 }
 
-// A replay shows also those whom its session hid, and who only watches wants to see somebody.
+// Vehicles that a session hides are shown in its replay, and to an instance without a vehicle of its own.
 void ShowForSession(VehicleSlot& slot) {
     const bool seen = slot.SharesTrack() || !dynMan->GetPlayerSlot() || replayMan->replayLoaded;
     if (seen != slot.shown) slot.SetShown(seen);
@@ -153,7 +153,7 @@ void VehicleSlot::ResetToStart(bool force) {
     else
         pitState->SetDriving();
     vehicle->HoldAtStart();  // after the crew of a stop that this broke off has let go
-    // One that stayed would do its last stop once more when the next session's clock gets there.
+    // A crew that is still there would repeat its last stop when the next session's clock gets there.
     if (pitState->activeCrew) pitState->activeCrew->Hide();
     if (inGarage != vehicle->IsSpeedLimiterOn()) vehicle->SetPitLimiter(inGarage);
     aiDriver->ResetForSession();

@@ -123,7 +123,7 @@ void TvOverlay::DrawRunningPage() {
 void TvOverlay::Draw() {
     DrawRunningPage();
     if (headerRunning) headerRunning = demoHeader && !RunTvOverlayPage(*demoHeader);
-    // It would tell of the present.
+    // While a replay shows the past, this page would tell of the present.
     if (raceHudShown && raceHudPage && !replayMan->ShowsThePast()) RunTvOverlayPage(*raceHudPage);
 }
 

@@ -32,7 +32,7 @@ void HWInput::Setup() {
     TRACE(2, "Entered HWInput::Setup()");
     const std::lock_guard held(lock);
     keyboard.Create();
-    // It stays until Exit, because starting it reports every controller as just plugged in.
+    // The device library stays until Exit, because starting it reports every controller as just plugged in.
     if (!deviceLibrary) deviceLibrary = platform::DeviceLibrary::Start();
     if (deviceLibrary)
         seenJoysticks = platform::ListGameControllers();
@@ -119,7 +119,7 @@ void HWInput::Reinitialise() {
     Setup();
     Init();
     Restart();
-    // Else the rest of a line would work the game.
+    // Without this the rest of a typed line would work the game.
     if (typing) keyboard.ownerMask = KeyboardDevice::ownedByTextEntry;
 }
 

@@ -96,7 +96,7 @@ bool NetComm::BeginAttempt() {
 // --- hosting --------------------------------------------------------------------------------------
 bool NetComm::Host(bool dedicated, std::string_view gameName) {
     if (!BeginAttempt()) return false;
-    // Nobody comes in before there are settings to tell him.
+    // Closed until there are settings to send to those who join.
     net->SetAcceptMode(AcceptMode::closed);
     net->SetPassword(sessionPassword);
     if (net->GetManager().Host(uint8_t(mpFile->maxMPPlayers)) != NetResult::ok)
@@ -272,7 +272,8 @@ bool NetComm::JoinAddress() {
 bool NetComm::JoinListedServer() {
     browser->details.StopAllDetailsFetches();
     browser->ApplyEndpoint();
-    // Nobody has been in the menus to type the account, and a command line is for all to see.
+    // A dedicated server has no menus in which to type the account, and other users of the machine can read a
+    // command line.
     const char *email = std::getenv("KELVANE_MATCHMAKER_EMAIL"),
                *word = std::getenv("KELVANE_MATCHMAKER_PASSWORD");
     if (!email || !word || !browser->matchmaker.HasEndpoint()) {

@@ -300,7 +300,7 @@ bool RaceStart::CanStartFromGrid() {
     int missing = 0, moving = 0;
     bool poleReady = false;
     for (VehicleSlot& slot : field::Slots()) {
-        // Who has retired stands in his garage, and will not come.
+        // A retired vehicle stands in its garage and is not waited for.
         if (!slot.scoring->IsRunning() || slot.scoring->CheckStart(false, false)) {
             poleReady |= slot.scoring->place == 1;
             continue;

@@ -72,7 +72,7 @@ VehicleSlot::Place ContinueColumn(int32_t place) {
                            Dot(offset, at->perpendicular));
 }
 
-// Who has no place of its own in the pits is parked far back on the grid.
+// A vehicle without a place in the pits is parked far back on the grid.
 VehicleSlot::Place OrBehindGrid(const LocationEntry& entry, const VehicleSlot& slot) {
     if (AIDatabase::IsLocationSet(entry)) return ToPlace(entry);
     return VehicleSlot::FindGridPlace(dynMan->GetActiveCount() + (slot.IsSafetyCar() ? 0 : 1 + slot.index));

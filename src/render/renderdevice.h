@@ -3,6 +3,9 @@
 // A `D3D9Device` draws, once `CreateDevice` has run. A `NullDevice` never does: its operations have no
 // effect, and what they give is the neutral answer. Main thread only. Operations that give an int give 0 for
 // success and a negative value after an engine error, unless said otherwise.
+//
+// "D3D" in names and messages means the device of the platform layer (platform/graphics.h): what it offers is
+// modelled on that library.
 #pragma once
 
 #include <array>
@@ -388,6 +391,13 @@ class RenderDevice : public EngineObject {
     void MarkShownFrame();
     platform::PresentParameters BuildPresentParameters(const DeviceRequest& request);
     void ReadCapabilities(const VideoDriver& driver);
+    // What `CreateTextureResources` is made of. 0, or -1 after an engine error.
+    platform::SurfaceFormat GetOwnFormat(const Texture& texture) const;
+    bool MakeImage(Texture& texture, uint32_t kind, const platform::ImageDescription& description);
+    int MakeVideoSurface(Texture& texture, uint32_t msaaMode);
+    int MakeProcessorTexture(Texture& texture, uint32_t kind, platform::ImageMemory memory, int levels);
+    int MakeVideoTexture(Texture& texture, int levels);
+    int MakeTargetTexture(Texture& texture);
     void SetDriverDefines(const VideoDriver& driver);
     int CreateHdTargets(int width, int height, uint32_t msaaMode);
     void StartExposure();

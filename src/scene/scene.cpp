@@ -136,7 +136,7 @@ int Scene::Unload() {
     omniLights.clear(), spotLights.clear(), volumeLights.clear(), dirLights.clear();
     dirLightCount = omniLightCount = spotLightCount = volumeLightCount = 0;
     shadowMaps.reset();
-    particles.clear(), particles2.clear();
+    particles.clear(), blendedParticles.clear();
     projectors.clear(), projectors2.clear();
     reflectionMappers.clear();
     auxViews.clear();
@@ -242,7 +242,7 @@ void Scene::SetMeshHighlight(uint32_t bits, bool on, int value) {
         for (const auto& instance : *list) instance->SetMeshHighlight(bits, on, value);
     if (!(bits & particlesToo)) return;
     constexpr uint32_t highlighted = ParticleSystem::highlighted;
-    for (const auto* list : {&particles, &particles2})
+    for (const auto* list : {&particles, &blendedParticles})
         for (const auto& system : *list)
             system->flags = on ? system->flags | highlighted : system->flags & ~highlighted;
 }

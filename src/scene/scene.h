@@ -78,8 +78,8 @@ class Scene : public EngineObject {
     std::vector<Mesh*> animatedTextureMeshes;  // with animated stages
     std::vector<Mesh*> prePassPlain, prePassOther;
     std::vector<std::unique_ptr<ReflectionMapper>> reflectionMappers;
-    std::vector<std::unique_ptr<Projector>> projectors, projectors2;     // opaque, blended
-    std::vector<std::unique_ptr<ParticleSystem>> particles, particles2;  // opaque, blended
+    std::vector<std::unique_ptr<Projector>> projectors, projectors2;           // opaque, blended
+    std::vector<std::unique_ptr<ParticleSystem>> particles, blendedParticles;  // opaque, blended
     int32_t activeProjectors = 0, activeProjectors2 = 0;
     std::vector<Projector*> visibleProjectors;  // in the view that is being drawn
     std::vector<MeshPart*> projectedParts;      // that they fall on

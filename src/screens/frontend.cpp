@@ -92,7 +92,7 @@ void RunFrame(int pass, MenuDrawing drawing) {
         hwInput->mouse.ForgetClicks();
         menus->MarkChanged();
     }
-    // Who has asked for a session on the command line is asked for his name after it.
+    // With a session on the command line, the name for a first profile is asked for after that session.
     const bool idle = menuResult == MenuResult::stay && !game->IsRunning();
     if (idle && std::exchange(playerFile->firstProfile, false)) AskForFirstProfile();
     menus->ProcessInput();

@@ -62,7 +62,7 @@ std::string ModalTextInput(Options_Screens& screens, std::string_view fontName, 
         host.WaitMenuFrame();
         host.Pause(passTime);
     }
-    // Whoever reads keys next must not see the one that ended this.
+    // The key that ended the input must not reach whatever reads keys next.
     host.SetTextEntry(wasTextEntry);
     host.Pause(passTime);
     host.TakeFrameInput();

@@ -21,7 +21,7 @@
 
 namespace {
 
-// Who closes the window may have forgotten what he has changed in an editor.
+// Before the window closes, an editor with unsaved changes asks.
 bool IsEditorAskingToSave() {
     if (options->monitorMode || options->endAtOnce) return false;
     const bool pathIsSaved = !waypointEditor->HasUnsavedWork() || waypointEditor->ConfirmSaveBeforeLeaving();
@@ -165,7 +165,7 @@ void Options::SetMonitorFlag(bool on) {
     drivingRequested = false;
 }
 
-// One that stays, because there is no car to get into, must be seen.
+// A skipped monitor is not drawn in its first frames. After those it is: there may be no car to get into.
 bool Options::IsSkippingMonitor() const {
     constexpr int32_t framesOfASkip = 10;
     return leaveDelay >= 0 && menuFrame < framesOfASkip;

@@ -210,7 +210,7 @@ Options_Layer* Options_Screens::PopLayer() {
     Options_Layer* const top = GetTopLayer();
     if (stack.size() <= 1) return top;
     stack.pop_back();
-    // Else the keys would go on to a text box that nobody sees.
+    // Without this the keys would go on to a text box that nobody sees.
     if (top->ShowsGizmo(keyFocus)) ReleaseKeyFocus();
     return top;
 }

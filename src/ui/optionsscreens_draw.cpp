@@ -49,7 +49,7 @@ bool Options_Screens::Draw(bool present) {
     return true;
 }
 
-// From the uppermost that hides all below it.
+// Draws the stack from the topmost layer that covers the screen.
 void Options_Screens::DrawLayers() {
     // Beside a narrowed UI area nothing else would wipe what a session or the pointer's icon has left.
     if (GetMenuViewport().x > 0) FillScreen(0);

@@ -166,7 +166,7 @@ void Vehicle::SyncCollisionBody() {
     pTavik::pmRigidBody& body = collision->rigidBody;
     collision->touched = false;
     if (IsLoaded()) {
-        // It is the others that are moved out of a person's car.
+        // A person's car is not pushed out of the others: they are, since it counts as far heavier.
         constexpr double heavy = 100;
         const bool unyielding = slot->playerControl && controlMode != aiKinematic;
         body.SetMass(unyielding ? heavy * collision->mass : mass);

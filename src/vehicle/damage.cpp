@@ -189,7 +189,7 @@ void Vehicle::AddBodyDamage(float amount) {
 
 void Vehicle::DamageZone(Zone zone, float amount) {
     AddBodyDamage(amount);
-    // Also a model that stands by: its driver may take the car back.
+    // The physics model gets it even while the AI drives: the player may take the car back.
     if (zone == Zone::front) model->ApplyDamage1(amount);
     if (zone == Zone::middle) model->ApplyDamage2(amount);
     if (zone == Zone::rear) model->ApplyDamage3(amount);
@@ -216,7 +216,7 @@ void Vehicle::Repair(bool full) {
         ReattachPart(i);
         model->ReattachPart(i);
         ClearFailureReason(FailureReason::accident);
-        // With nothing else broken the AI may drive it on as well.
+        // When nothing else is broken, the AI may drive the car on.
         if (std::ranges::all_of(failureTimers, [](float left) { return left >= 0; })) damageState = undamaged;
     }
     model->Repair(full);  // also one that stands by: the driver may take the car back

@@ -87,7 +87,7 @@ void FillSimplifiedEffects(VehicleEffects& effects, const Vehicle& car) {
         effects.exhaust[i] = std::max(car.engineFailureEffects[i], 0.f);
 }
 
-// Of a vehicle that moves here.
+// The effects of a vehicle that this instance moves.
 VehicleEffects GetOwnEffects(const Vehicle& car) {
     VehicleEffects effects;
     if (car.controlMode == localPhysics)

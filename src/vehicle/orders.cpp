@@ -120,7 +120,7 @@ void Vehicle::SetTyreCompound(int wheel, int newCompound, bool recompute, bool n
     if (std::ranges::count(wheels, 0.f, &VehicleWheelState::speedSensitivity) > 0)
         speedSensitivity = insensitive;
     if (recompute) ComputePerformanceTables();
-    // Also a model that stands by: the driver may take the car back.
+    // The physics model gets them even while the AI drives: the player may take the car back.
     if (notifyModel) model->SetTireCompound(wheel, newCompound);
 }
 
@@ -160,7 +160,7 @@ bool Vehicle::IsSpeedLimiterOn() const {
     return velocity.LengthSquared() >= 1 || !IsInGarage();
 }
 
-// These two reach a model that stands by as well, like new tyres.
+// The physics model gets these too while the AI drives.
 void Vehicle::SetModelSetting(int kind, double value) { model->SetSetupValue(kind, value); }
 
 void Vehicle::SetModelWheelSetting(int wheel, int kind, double value) {

@@ -119,8 +119,8 @@ void RecoverFromFall(Vehicle& car) {
 
 Vec3 Vehicle::GetRightingPoint() const { return {flipDirection * GetOuterTrack(*this) / 2, 0, 0}; }
 
-// It brings one side of the car to a steady pace within 0.6 s, and carries half of the car's weight until
-// that rolls with it.
+// The impulse brings one side of the car to a steady speed within 0.6 s, and carries half of the car's weight
+// until it rolls at that speed.
 Vehicle::Wrench Vehicle::ComputeRightingImpulse(bool toWorld) const {
     constexpr float time = 0.6f;
     const Vec3 point = GetRightingPoint();
@@ -154,7 +154,7 @@ void Vehicle::UpdateRecovery() {
 
 namespace {
 
-// Whether somebody may still mean to drive it.
+// A car that stands here may have a reason, and is not taken away.
 bool IsExcused(const Vehicle& car) {
     if (car.slot->pitState->state == PitStatus::stopped || car.IsInGarage()) return true;
     const int32_t phase = game->GetSessionPhase();

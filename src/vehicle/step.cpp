@@ -26,7 +26,7 @@ bool IsStateSound(const Vehicle& car) {
     return std::isfinite(sum) && car.GetSpeed() < absurd && car.angularVelocity.Length() < absurd;
 }
 
-// The car stands where it last made sense.
+// A car whose values have become undefined is stopped where they were last sound.
 void RestoreSoundState(Vehicle& car, const Vehicle::Pose& before) {
     TRACE(1, "Vehicle %d lost its state and was stopped", car.slot->index);
     car.throttle = car.steering = car.brake = 0;
@@ -47,8 +47,8 @@ void RestoreSoundState(Vehicle& car, const Vehicle::Pose& before) {
     car.SetReferencePose(angles, place - car.GetPositionForReference(angles, {}), true);
 }
 
-// No message tells whether a driver waits for the start of the race on the grid or still in his garage. Who
-// is thought to be on the grid while he is not would hold up the start, and keep the pit exit closed.
+// No message tells whether a remote driver waits for the start on the grid or still in his garage. One who is
+// wrongly thought to be on the grid would hold up the start, and keep the pit exit closed.
 void NoticeWhereItWaits(Vehicle& car, double time) {
     constexpr double lateNews = 5;  // s after the green light
     const bool starting = !IsSessionUnderway() || time < double(steward->times.phaseStart) + lateNews;
@@ -111,7 +111,7 @@ void Vehicle::StepRemote(double time) {
     const bool known = netComm->UpdateRemoteVehicle(slot->index, float(time), state);
     if (known) slot->ApplyState(state, time);
     if (known) NoticeWhereItWaits(*this, time);
-    // Whoever has joined since was not told that it has left the pits.
+    // An instance that has joined since then was not told that the vehicle has left the pits.
     VehiclePitState& pits = *slot->pitState;
     if (known && !netComm->IsHosting() && pits.inPitLane && pits.state == PitStatus::leaving &&
         !slot->locationFlag && !IsInGarage())

@@ -81,7 +81,7 @@ void TakeStateFromModel(Vehicle& car) {
         wheel.SetTread(float(car.model->GetTireWear(i)));
     }
     if (car.slot->physicsType == ProtoVehicle::physicsType) {
-        // It knows neither engine speed nor fuel nor wear, and the AI cannot drive without them.
+        // The prototype's physics know neither engine speed nor fuel nor wear, which the AI needs to drive.
         car.StartEngine(true);
         car.SetFuel(float(car.setup->GetValue(GarageSetup::Fuel)));
         for (VehicleWheelState& wheel : car.wheels) wheel.SetTread(1);
@@ -125,7 +125,8 @@ void Vehicle::SetControlMode(int32_t newMode, bool transferState) {
         if (running) slot->aiDriver->HandToPerson();
     } else if (oldMode == localPhysics) {
         TakeStateFromModel(*this);
-        // Else the stop at which a person hands over would end with the tyres of the start.
+        // The AI plans with the tyres that are on now. Without this the stop at which a person hands over
+        // would end with those of the start.
         slot->aiDriver->plan.plannedCompound = compound;
     }
     if (running && newMode == aiKinematic) {

@@ -27,7 +27,7 @@ void SafetyCar::Update() {
     if (steward->caution.state == YellowState::none && game->GetSessionPhase() != SessionPhase::formationLap)
         SendToPits();
 
-    // It begins in the pit lane too: its turn is over only when it comes back there.
+    // The safety car also begins in the pit lane: its turn is over only when it comes back there.
     if (driver.route.inPitLane && !wasInPitLane) {
         if (!StaysOut()) SetDeployed(false);
         return;
@@ -130,7 +130,7 @@ void SafetyCar::HoldDrivingLine() {
 
 float SafetyCar::GetTrackDistance() const { return IsThere() ? Car().vehicle->GetTrackDistance() : 0; }
 
-// Nobody else keeps the sector in its scoring.
+// Its scoring gets the sector here: it crosses no timing lines that would set it.
 float SafetyCar::GetLapDistance() const {
     if (!IsThere()) return 0;
     Car().scoring->sector = sector;

@@ -33,7 +33,7 @@ void TellScreenPlugins(void (PluginObject::*operation)(const PluginScreenInfo&))
         if (plugin->version >= Render::screenPluginVersion) (plugin->object->*operation)(screen);
 }
 
-// It stands until the next frame. The word that may have to follow has its room.
+// The message stays until the next frame. It leaves room for the word "failed", which may have to follow.
 void ShowWarpMessage() {
     constexpr std::string_view whole = "Initializing Mersive . . . failed.", shown = whole.substr(0, 27);
     Texture* target = renderDevice->GetActiveColorTarget();

@@ -208,7 +208,7 @@ TEST_F(PathEditor, TheArrowKeysChangeWhatIsShown) {
     display.textKinds = {Display::driftMode, Display::recordedSpeed, Display::radius};
     display.visibleLines = {1, 0, 2};
     Type({ctrl, ScanCode::right});
-    w.lines[0].extraB = 10, w.lines[2].turnCurvature = 0;
+    w.lines[0].recordedSpeed = 10, w.lines[2].turnCurvature = 0;
     playerFile->speedUnits.SetClamped(false);
     const SpeedText label = DescribeWaypoint(w, display, session.Car());
     EXPECT_EQ(label.text, "drifttype_0 22.37mph -- ");
@@ -311,23 +311,23 @@ TEST_F(PathEditor, ABetterLapBecomesTheLineAndATestRunNotesTheAIsSpeeds) {
     for (const Waypoint& w : path.InUse()) {
         if (w.branchId != Waypoint::mainPath) continue;
         ASSERT_NEAR(w.lines[addedLine].lateral, w.lines[0].lateral, 3) << w.index;
-        ASSERT_GT(w.lines[addedLine].extraB, 10) << w.index;
-        sum += w.lines[addedLine].extraA;
+        ASSERT_GT(w.lines[addedLine].recordedSpeed, 10) << w.index;
+        sum += w.lines[addedLine].recordedTime;
     }
     EXPECT_NEAR(sum, best, 0.3);
 
     path.drivingLines[addedLine].bestTime = 20;
-    const float speed = At(50).lines[addedLine].extraB;
+    const float speed = At(50).lines[addedLine].recordedSpeed;
     ASSERT_TRUE(session.RunUntil([&] { return bar.Has("Old time stands = 20.0000!"); }, 90));
-    EXPECT_EQ(At(50).lines[addedLine].extraB, speed);
+    EXPECT_EQ(At(50).lines[addedLine].recordedSpeed, speed);
     bar.Press("reset MINE time", "stop recording best", "unsupported/test options", "ForceLine: none",
               "ForceLine: F", "<-- Back", "path sub menu");
     EXPECT_EQ(path.drivingLines[addedLine].bestTime, DrivingLine::noTime);
     bar.Set("Ready AI speed trial", true);
     ASSERT_TRUE(await("test run"));
     ASSERT_TRUE(session.RunUntil([] { return waypointEditor->forcedLine == -1; }, 90));
-    EXPECT_GT(At(50).lines[1].extraD, 10);
-    EXPECT_EQ(At(50).lines[0].extraD, -1);
+    EXPECT_GT(At(50).lines[1].testSpeed, 10);
+    EXPECT_EQ(At(50).lines[0].testSpeed, -1);
 }
 
 TEST_F(PathEditor, AReplayedLapBecomesTheLine) {
@@ -356,7 +356,7 @@ TEST_F(PathEditor, AReplayedLapBecomesTheLine) {
     EXPECT_NEAR(path.drivingLines[addedLine].bestTime, lap, 0.3);
     for (int32_t i = 0; i < Count(Waypoint::mainPath); ++i) {
         ASSERT_NEAR(At(i).lines[addedLine].lateral, At(i).lines[0].lateral, 3) << i;
-        ASSERT_GT(At(i).lines[addedLine].extraB, 10) << i;
+        ASSERT_GT(At(i).lines[addedLine].recordedSpeed, 10) << i;
     }
 }
 

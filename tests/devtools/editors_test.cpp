@@ -39,7 +39,7 @@
 #include "world/editor/weatherbars.h"
 #include "world/postfx/postfx.h"
 #include "world/render.h"
-#include "world/road/wetroad.h"
+#include "world/road/roadsurface.h"
 #include "world/sky/skyrenderer.h"
 #include "world/sky/weathergfx.h"
 #include "world/vehiclegraphics/vehiclefittings.h"

@@ -233,7 +233,7 @@ TEST(DrawnEffects, ACarThatSlidesLeavesSmokeAndMarks) {
     vidMan->trackScene->Render(false);
     renderDevice->Clear(0xFF707070);  // the effects alone
     renderDevice->SetRenderState(platform::RenderState::depthTest, 0u);
-    for (const auto& system : vidMan->trackScene->particles2) system->Render(view);
+    for (const auto& system : vidMan->trackScene->blendedParticles) system->Render(view);
     renderDevice->EndScene();
     renderDevice->Present();
     ExpectPicture(renderDevice->GetD3DDevice()->GetFrontBuffer(), "world/pictures/smoke");

@@ -6,10 +6,10 @@
 #include "collision/mesh/collisionmesh.h"
 #include "support/tempfolder.h"
 #include "world/road/griplinequeue.h"
+#include "world/road/roadsurface.h"
 #include "world/road/roadvalues.h"
 #include "world/road/roadweathering.h"
 #include "world/road/triangleoverlap.h"
-#include "world/road/wetroad.h"
 
 namespace {
 

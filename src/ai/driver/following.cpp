@@ -192,7 +192,7 @@ void Encounter::Stalk() {
     if (driver.GetState() != DriverState::racing || now <= stalking.nextTime) return;
 
     if (!stalking.stalkTarget && distance < stalkingRange) {
-        // From one draft to a better one it goes without a pause.
+        // A car goes from one draft to a better one without a pause.
         const float delay = better ? std::exchange(stalking.lineChangeDelay, AIDriver::stepInterval / 2) : 0;
         if (driver.TryLineChangeAround(neighbour)) BeginStalking();
         if (better) stalking.lineChangeDelay = delay;

@@ -78,7 +78,7 @@ bool Encounter::IsFasterCar() const {
 float Encounter::EstimateClosingSpeed() const {
     const SpeedPlan& plan = driver.speed;
     const DriverState state = driver.GetState();
-    // Also one that has come to a stop behind the other car has something to gain.
+    // A car that has come to a stop behind the other one has something to gain too.
     const float free =
         std::max(SpeedCaps::lowest, driver.place.currentSpeed / ((1 + driver.place.rawSpeedRatio) / 2));
     float closing = (free + std::min(free, neighbour.foundAt->lastCarSpeed + plan.trackSpeedMargin)) / 2 -
@@ -225,7 +225,7 @@ bool Encounter::Pass(Side side) {
 
     if (lines >= 2) {
         if (!TakeLineBeside(side, false, 0.0075f, 20)) driver.LimitSpeedBehind(neighbour, 2, 1, true);
-        // One in trouble may stand anywhere, also across the line beside its own.
+        // A car in trouble may stand anywhere, also across the line beside its own.
         if (other.place.speedRatio > 0.5f) return true;
     }
     // Out of its way by the time the two meet.

@@ -91,7 +91,8 @@ struct Situation {
     bool IsShortOfFuel() const {
         return fuelLaps < lapsToGo && car.fuel < (way + PitPlan::reserve) * driver.plan.fuelPerLap;
     }
-    // So that the crew can mend it: else the driver would come in on every lap.
+    // Damage counts only while the pit menu lets the crew mend it: else the driver would come in on every
+    // lap.
     bool IsDamaged() const {
         return car.damageState == Vehicle::aeroDamage &&
                driver.slot->pitState->menu[PitEntry::damage].index > RepairLevel::none;
@@ -219,7 +220,7 @@ void PullOver(AIDriver& driver) {
 void AIDriver::CheckPitStrategy() {
     if (slot->IsSafetyCar() || route.routeId == route.pitLaneId || IsCrewTaken(*slot)) return;
     const Situation situation{*this};
-    // In a race without pit stops it would come in for nothing, and again on the next lap.
+    // In a race without pit stops the car would come in for nothing, and again on the next lap.
     if (game->IsRaceSession() && !slot->pitState->ArePitStopsAvailable() && !situation.IsDone()) return;
     const bool wanted =
         steward->caution.state == YellowState::pitsOpen

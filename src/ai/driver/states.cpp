@@ -212,7 +212,7 @@ void AimOffRoad(AIDriver& driver, Side side) {
     const bool drifting = DistanceOffRoad(ahead, position) > parkingDistance;
     const auto target = [&](const Waypoint& waypoint) {
         if (drifting) return position + 0.5f * SignOf(side);
-        // Not straight there: at speed that would end in the wall.
+        // The car does not steer straight there: at speed that would end in the wall.
         constexpr float mostAside = 0.5f;  // m
         const float edge = side == Side::left ? waypoint.roadLeft : waypoint.roadRight;
         return SignOf(side) * std::min(edge + parkingDistance, SignOf(side) * position + mostAside);

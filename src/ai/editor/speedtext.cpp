@@ -40,9 +40,9 @@ std::string FormatValue(const Waypoint& waypoint, size_t line, int32_t kind, con
                                                        entry.turnCurvature, waypoint.grip),
                                flatOut);
         case Display::recordedSpeed:
-            return FormatSpeed(entry.extraB);
+            return FormatSpeed(entry.recordedSpeed);
         case Display::aiSpeed:
-            return FormatSpeed(entry.extraD);
+            return FormatSpeed(entry.testSpeed);
         case Display::aiThinking:
             return FormatSpeed(waypoint.lastCarSpeed);
         case Display::radius:
@@ -50,9 +50,9 @@ std::string FormatValue(const Waypoint& waypoint, size_t line, int32_t kind, con
         case Display::crestRadius:
             return FormatRadius(entry.crestCurvature);
         case Display::recordedTime:
-            return FormatTime(waypoint, line, &WaypointLine::extraA);
+            return FormatTime(waypoint, line, &WaypointLine::recordedTime);
         case Display::aiTime:
-            return FormatTime(waypoint, line, &WaypointLine::extraC);
+            return FormatTime(waypoint, line, &WaypointLine::testTime);
         case Display::driftMode:
             return entry.flags < driftTypeUnit
                        ? "no drift"

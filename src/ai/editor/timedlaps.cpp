@@ -169,8 +169,8 @@ void WaypointEditor::FinishRecordedLap() {
         if (!passage || waypoint.branchId != Waypoint::mainPath) continue;
         WaypointLine& entry = waypoint.lines[lineIndex];
         entry.lateral = passage->lateral;
-        entry.extraA = passage->segmentTime;
-        entry.extraB = waypoint.testSpeed = passage->speed;
+        entry.recordedTime = passage->segmentTime;
+        entry.recordedSpeed = waypoint.testSpeed = passage->speed;
         entry.orientation = passage->orientation;
         entry.flags = 0;
     }
@@ -185,8 +185,8 @@ void WaypointEditor::FinishTestRun() {
         for (Waypoint& waypoint : aiDatabase->InUse()) {
             const std::optional<TimedLap::Passage>& passage = timing.passages[size_t(waypoint.index)];
             if (!passage) continue;
-            waypoint.lines[size_t(forcedLine)].extraC = passage->segmentTime;
-            waypoint.lines[size_t(forcedLine)].extraD = passage->speed;
+            waypoint.lines[size_t(forcedLine)].testTime = passage->segmentTime;
+            waypoint.lines[size_t(forcedLine)].testSpeed = passage->speed;
         }
     }
     timing.lapStart = Now();

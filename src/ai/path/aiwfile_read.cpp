@@ -261,7 +261,8 @@ class PathReader {
         const auto line = [&]() -> WaypointLine& {
             return size_t(int32_t(k)) < current.lines.size() ? current.lines[size_t(int32_t(k))] : ignored;
         };
-        if (Floats("wp_pathinfo2", k, a, b, c)) line().lateral = a, line().extraA = b, line().extraB = c;
+        if (Floats("wp_pathinfo2", k, a, b, c))
+            line().lateral = a, line().recordedTime = b, line().recordedSpeed = c;
         if (Floats("wp_oriantation", k, a, b, c)) line().orientation = {a, b, c};
         if (Floats("wp_pathrecrad", k, a)) line().turnCurvature = a, line().flags |= WaypointLine::turnLocked;
         if (Floats("wp_pathcrest", k, a))

@@ -169,7 +169,8 @@ class PathWriter {
 
     void WriteLine(int number, const WaypointLine& line) {
         const Vec3& angles = line.orientation;
-        file.Printf("wp_pathinfo2=(%d,%.4f,%.4f,%.4f)\n", number, line.lateral, line.extraA, line.extraB);
+        file.Printf("wp_pathinfo2=(%d,%.4f,%.4f,%.4f)\n", number, line.lateral, line.recordedTime,
+                    line.recordedSpeed);
         file.Printf("wp_oriantation=(%d,%.4f,%.4f,%.4f)\n", number, angles.x, angles.y, angles.z);
         // Crests and fast bends have radii of kilometres, and a step of the editor changes them by 1 %.
         if (line.flags & WaypointLine::turnLocked)

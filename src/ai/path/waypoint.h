@@ -24,7 +24,7 @@ struct WaypointLine {
     Vec3 point;
     Vec3 direction;    // to the next waypoint's point; of unit length for the first line only
     Vec3 orientation;  // radians
-    float extraA = -1, extraB = -1, extraC = -1, extraD = -1;  // the editor's
+    float recordedTime = -1, recordedSpeed = -1, testTime = -1, testSpeed = -1;  // the editor's
     RoomTable roomLeft{}, roomRight{};
     uint32_t flags = 0;
 };

@@ -14,7 +14,7 @@ bool HasQualifyingEnded() {
     return game->GetSessionPhase() == SessionPhase::over || steward->AllVehiclesFinished();
 }
 
-// Who has restarted the weekend runs it once more, but the season goes on where it was.
+// A restarted weekend is run once more, but the season goes on where it was.
 bool IsBehindSeason(const CareerSeason& season) { return game->GetSession() < season.RaceSession; }
 
 }  // namespace

@@ -20,7 +20,7 @@ bool IsShow() {
 }
 const VehicleSlot* GetCountedPlayer() { return IsShow() ? nullptr : field::Player(); }
 
-// Who has ended behind the player, without those whom a heat or a qualifying group has left out.
+// The drivers who have ended behind the player, without those whom a heat or a qualifying group has left out.
 struct Beaten {
     int count = 0, withLapTime = 0;
     float strength = 0;
@@ -37,7 +37,7 @@ Beaten FindBeaten(const VehicleSlot& player) {
     return beaten;
 }
 
-// Who walks away from the first place has not won.
+// Leaving the race from the first place is no win.
 bool HasWon(const VehicleSlot& player) {
     return player.scoring->place == 1 && player.scoring->finishStatus == finishedVehicle;
 }

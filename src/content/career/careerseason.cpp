@@ -185,7 +185,8 @@ void CareerSeason::RecordResults() {
         if (const VehicleSlot* slot = field::Find(driver->OriginalGridPosition)) {
             RecordDriver(*driver, *slot, race);
         } else if (game->IsRaceSession() && race < SeasonDriverRecord::mostRaces) {
-            // Its vehicle could not be loaded. A gap would end the list in the file.
+            // The driver's vehicle could not be loaded: he gets the last place, since a gap would end the
+            // list in the file.
             driver->FinishPosition[race] = int32_t(drivers.size());
             driver->FinishPoints[race] = 0;
         }

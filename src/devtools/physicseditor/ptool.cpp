@@ -47,7 +47,7 @@ void pTool::LoadModel() {
 }
 
 bool pTool::SaveModel(bool backup) {
-    // Neither is worth the place of a good file.
+    // An empty model, or one that has flown apart, does not replace the last good backup.
     if (backup && (model.IsEmpty() || model.HasFlownApart())) return true;
     if (model.HasFlownApart()) return ShowErrorBar("The system has flown apart and is not saved"), false;
     CreateToolFolders();

@@ -85,7 +85,7 @@ int EventQueue::Count() const {
 void EventQueue::MergePending() {
     const std::lock_guard held(lock);
     owner = std::this_thread::get_id();
-    // What finds no room waits for the next time.
+    // Events for which the queue has no room wait for the next call.
     const size_t count = std::min(handedOver.size(), capacity - std::min(entries.size(), size_t(capacity)));
     const auto end = handedOver.begin() + ptrdiff_t(count);
     entries.insert(entries.end(), handedOver.begin(), end);

@@ -1,5 +1,9 @@
 // The types of game events by category, with what their payloads hold where it is short. A vehicle's slot is
 // in the event's header.
+//
+// The numbers travel in replays and over the network. A replay leaves out what works the program: from
+// ChatLine on among the misc events, from ReplayControl on among the system ones, from KickVote on among the
+// others. What shall be in it needs a number before those, or an exception in camera/replay/playback.cpp.
 #pragma once
 
 struct LocationEvent {

@@ -258,7 +258,7 @@ void HudPages::ShowGaugeEditBar(HudGauge& gauge) {
     AddPlace("ScreenPosY", gauge.screen.y, place);
     AddPlace("Screen SizeW", gauge.screen.width, size);
     AddPlace("Screen SizeH", gauge.screen.height, size);
-    // It counts those after the first.
+    // The file counts the points after the first one.
     const auto getLast = [&gauge] { return std::max(int32_t(gauge.frames.size()) - 1, 0); };
     const auto setLast = [this, &gauge](int32_t last) { SetPointCount(gauge.frames, size_t(last) + 1); };
     droppedPoints.clear();

@@ -17,7 +17,7 @@ constexpr const char* fileNames[] = {"VehicleDisplay.bmp", "NetProblem.bmp", "Ne
                                      "NextSession.bmp", "DevFiles\\ASM.bmp"};
 std::array<ScreenPoly, size_t(StatusBitmap::count)> statusBitmaps;
 
-// While the interface's files are open. One that is missing is left out wherever it would be drawn.
+// Call while the interface's archive is open. A missing picture is simply not drawn.
 void Load(size_t index) {
     constexpr int size = 32;
     if (!statusBitmaps[index].IsCreated())
@@ -25,7 +25,7 @@ void Load(size_t index) {
                                           Anchor::topLeft);
 }
 
-// It circles the middle of the screen.
+// A picture that circles the middle of the screen, as a sign that the program works.
 bool DrawSpinner() {
     const int width = vidMan->uiWidth, height = vidMan->uiHeight, size = int(height / 2.22);
     const double radius = height / 8, angle = vidMan->graphicsTime;

@@ -27,7 +27,7 @@ void JoystickDevice::Create(const platform::ControllerInfo& attached) {
     const std::optional<platform::ControllerState> first = device->Read();
     ready = first.has_value();
     if (!first) return;
-    // One that is plugged in while the player is to move something has not been moved yet.
+    // A controller that is plugged in during a capture counts as not yet moved.
     state = *first;
     TakeFrame();
     captureBaseline = Snapshot{framePositions};

@@ -66,7 +66,8 @@ void KeyboardDevice::DropMessages(size_t count) {
     messageCount -= count;
 }
 
-// Nobody hears of a release while another window has the keys, and the car must not drive on by itself.
+// Releases are not reported while another window has the keys: all keys count as released, or the car would
+// drive on by itself.
 void KeyboardDevice::LetGo() {
     messageCount = 0;
     for (Key& key : keys) key.held = false;

@@ -22,7 +22,7 @@ void Announce(ControlMessage::Administration news, int toNode, const std::string
     netComm->chat->SendControlMessage({ControlMessage::administration, news, name}, toNode, false);
 }
 
-// In a time that does not tell how much of it was right.
+// Takes the same time whatever part of it is right, so that the password cannot be guessed piece by piece.
 bool Matches(std::string_view typed, const std::string& password) {
     size_t differences = typed.size() ^ password.size();
     for (size_t i = 0; i < typed.size() && !password.empty(); ++i)

@@ -33,7 +33,7 @@ void SetSlot(GameEvent& event, int slot) {
     event.SetHeader(event.category, event.session, event.delivery, slot, event.type, event.payloadLength);
 }
 
-// One who has just come may have the id, but not the rights, of one who has just left.
+// A new node may get the id of one that has just left, but not its rights.
 void MeetSender(int node) {
     const bool reusedId = netComm->response->HasDeparted(node) && netComm->net->GetNodeAddress(node) != 0;
     if (reusedId) netComm->ForgetDepartedNodes();

@@ -120,7 +120,7 @@ void ReadBatch(const Line& line) {
     std::deque<std::string>& pending = netComm->chat->pendingCommands;
     for (std::string text; file.Gets(text) && pending.size() < mostPending;) {
         const std::string_view command = TrimBlanks(text);
-        // One that named itself would never end.
+        // A batch file must not call another one: one that called itself would never end.
         if (command.starts_with('/') && !command.starts_with("//") && !StartsWithNoCase(command, "/batch"))
             pending.emplace_back(command);
     }

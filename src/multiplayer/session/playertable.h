@@ -1,6 +1,4 @@
-// Who is in the session, as each node has published it, and whose each vehicle slot is.
-//
-// It changes under the step lock. What gives a value or a copy is for any thread; references need that lock.
+// The players of the session, as each node has published itself, and whose each vehicle slot is.
 #pragma once
 
 #include <array>

@@ -29,7 +29,7 @@ std::string GetName(int32_t session) { return std::string(Game::GetSessionDispla
 void UpdateDepartedDrivers(int32_t next) {
     if (next <= SessionNumber::practice) departedDrivers.clear();
     if (next != SessionNumber::warmup) return;
-    // Who has left in a warm-up has no part in the one that begins.
+    // A player who has left in a warm-up has no part in the session that begins.
     const int32_t lastQualifying =
         SessionNumber::qualifying + std::max(playerFile->Current().numQualSessions - 1, 0);
     for (DepartedDriver& driver : departedDrivers)

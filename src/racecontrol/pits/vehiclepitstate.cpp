@@ -66,10 +66,10 @@ void WelcomePlayer(VehiclePitState& pit) {
 void RejoinRunningOrder(VehicleSlot& slot, bool stopMade) {
     constexpr float marginWithoutStop = 200;  // m
     VehicleScoring& scoring = *slot.scoring;
-    // Who was in its stall when the caution began takes it here. At the line it would be one lap behind the
-    // others' count, and drive round the whole queue to win it.
+    // A vehicle that was in its stall when the caution began takes it here. At the line it would be one lap
+    // behind the others' count, and drive round the whole queue to win it.
     scoring.SetFollowing(true);
-    // Who comes out ahead of the safety car has a lap to drive to the end of the queue.
+    // A vehicle that comes out ahead of the safety car has a lap to drive to the end of the queue.
     const bool aheadOfSafetyCar =
         safetyCar.deployed &&
         slot.vehicle->GetLapDistance() > safetyCar.GetLapDistance() + (stopMade ? 0 : marginWithoutStop);
@@ -77,8 +77,8 @@ void RejoinRunningOrder(VehicleSlot& slot, bool stopMade) {
     trackOrder.Add(slot, field::Now());
 }
 
-// Who starts a race from a garage beyond the finish line is on his first lap already: at the end of it he
-// crosses the line for the first time.
+// A vehicle that starts a race from a garage beyond the finish line is on its first lap already: at the end
+// of that lap it crosses the line for the first time.
 void BeginFirstLapBeyondLine(VehicleSlot& slot) {
     constexpr int32_t firstSector = 0, lastSector = 2;
     VehicleScoring& scoring = *slot.scoring;

@@ -159,8 +159,8 @@ void TakeChequeredFlag(VehicleScoring& scoring, float crossingTime) {
     OnPlayerFinished(*scoring.slot);
 }
 
-// Over a network a crossing may be heard of after later ones. Who has come round since the flag has taken it
-// too: with one more lap he would pass all that were as far behind as he.
+// Over a network a crossing may be reported after later ones. Vehicles that have come round since the flag
+// have taken it too: with one more lap they would pass all that were as far behind as they.
 void FlagVehiclesSince(float flagTime) {
     constexpr float longestDelay = 20;  // s; what is older comes from a wrong clock
     if (field::Now() - flagTime > longestDelay) return;

@@ -34,7 +34,7 @@ struct GridOffset {
     }
 };
 
-// Nobody waits for a remote vehicle of which nothing is heard.
+// A remote vehicle of which nothing is heard does not hold up the start.
 bool HasFallenSilent(const VehicleSlot& slot) {
     constexpr float firstJudged = 15, longestSilence = 8;  // s
     return field::Now() > firstJudged && field::Now() - GetPositionTime(slot) > longestSilence;

@@ -42,8 +42,8 @@ void NoteFuelLevel(VehicleScoring& scoring, uint8_t level) {
     if (LapRecord* record = scoring.FindLapRecord(scoring.laps)) record->fuel = std::min(record->fuel, level);
 }
 
-// Nobody repeats it: without a sector line the others would lack its time in the results, and see the vehicle
-// behind all that have crossed that line.
+// This event is sent once only. An instance that misses a sector line's would lack its time in the results,
+// and see the vehicle behind all that have crossed that line.
 void PostCheckPoint(const VehicleScoring& scoring, float elapsed, float time, int32_t point, uint8_t fuel) {
     const VehicleSlot& slot = *scoring.slot;
     const bool withControl = slot.statusBits != scoring.reportedControlAndAids && !game->HasAuthority();

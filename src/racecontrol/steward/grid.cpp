@@ -1,4 +1,4 @@
-// Who takes part in a qualifying session or a race, and from which place.
+// Which vehicles take part in a qualifying session or a race, and from which place they start.
 #include "foundation/random.h"
 #include "game/settings/plrfile.h"
 #include "multiplayer/departeddriver.h"
@@ -166,7 +166,8 @@ void Store(const SessionOutcome& outcome, WeekendResults& weekend) {
     } else if (session < SessionNumber::warmup) {
         weekend.qualifyingBests[size_t(session - SessionNumber::qualifying)] = time;
     } else if (session >= SessionNumber::race && session < SessionNumber::count) {
-        // Who sat this one out may still have a place in it from before the weekend was restarted.
+        // A vehicle that sat this session out may still have a place in it from before the weekend was
+        // restarted.
         const auto race = size_t(session - SessionNumber::race);
         weekend.racePlaces[race] = uint8_t(outcome.tookPart ? std::max(outcome.place, 0) : 0);
         weekend.raceTimes[race] = outcome.tookPart ? outcome.finishTime : WeekendResults::noTime;
@@ -207,7 +208,7 @@ void Steward::AssignQualifyingNumbers() {
 
 void Steward::BuildStartingGrid(int32_t target) {
     if (IsQualifyingOrRaceSession()) AssignQualifyingNumbers();
-    // Who joins the warm-up leaves the others where somebody has put them.
+    // An edited grid keeps its order when a player joins during the warm-up.
     const bool keepsOrder = target >= 0 && netComm->opponents->IsGridEdited();
     if ((game->GetSession() == SessionNumber::warmup && !keepsOrder) || target == byQualifyingTimes)
         OrderByQualifying();

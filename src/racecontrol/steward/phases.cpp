@@ -201,7 +201,7 @@ void Steward::ApplyCountDown(const GameEvent& event) {
     if (game->GetSessionPhase() != SessionPhase::countdown) game->SetSessionPhase(SessionPhase::countdown);
     for (VehicleSlot& slot : field::Slots()) {
         slot.scoring->lapStart = green;
-        // Who was called back from the formation lap may not have crossed all its lines.
+        // A vehicle that was called back from the formation lap may not have crossed all its lines.
         if (startType == StartType::formationLap && StartsOnGrid(slot))
             slot.scoring->sector = rules.startLocation ? finishLinePoint : sector2Point;
     }

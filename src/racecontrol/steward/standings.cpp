@@ -25,7 +25,7 @@ auto GetPracticeKey(const VehicleSlot& slot) {
 
 auto GetGridKey(const VehicleSlot& slot) { return std::tuple(!slot.inSession, slot.gridNumber, slot.index); }
 
-// Who has finished with as many laps as another is still running has been lapped by that one.
+// At equal laps a finished vehicle ranks behind one that still runs: it was flagged off a lap down.
 auto GetRaceKey(const VehicleSlot& slot) {
     const VehicleScoring& score = *slot.scoring;
     struct Progress {
@@ -271,7 +271,8 @@ void Steward::ApplyScoreBoard(const GameEvent& event) {
     if (!client || count == 0) return;
     standings.participants = std::min(participants, count);
     constexpr float rounding = 0.00075f;  // s: the client's own value may be the more exact one
-    // Who has just joined may not have the leader's vehicle yet; the times are nobody else's.
+    // An instance that has just joined may not have the leader's vehicle yet; the times are no other
+    // vehicle's.
     const VehicleSlot* leader = field::Find(standings.order.front());
     for (int i = 0; leader && i < 3; ++i) {
         float& own = *leader->scoring.*bestTimes[i];

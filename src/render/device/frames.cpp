@@ -91,7 +91,7 @@ void RenderDevice::ReleaseVideoResources(const VideoResources& which) {
     for (const auto& query : queries) query->Release();
     for (const auto& scene : GetSceneList()) {
         if (which.particleSystems)
-            for (const auto* list : {&scene->particles, &scene->particles2})
+            for (const auto* list : {&scene->particles, &scene->blendedParticles})
                 for (const auto& system : *list) system->ReleaseBuffers();
         if (which.renderTargets)
             for (const auto* list : {&scene->projectors, &scene->projectors2})

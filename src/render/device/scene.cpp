@@ -297,7 +297,7 @@ void RenderDevice::RenderScene(Scene& scene, View& view, uint32_t drawMode, bool
     DrawFadingPasses(scene, view, modes, consume);
     for (int pass = RenderPass::firstAfterFading; pass < RenderPass::screenReading; ++pass) draw(pass);
     SetZWrite(false);
-    drawParticles(scene.particles2);
+    drawParticles(scene.blendedParticles);
     SetZWrite(true);
 
     if (isListed(RenderPass::screenReading)) DrawScreenReadingPass(scene, view, modes, consume);
@@ -389,7 +389,7 @@ void RenderDevice::RenderSceneItems(Scene& scene, View& view, std::span<RenderBu
     draw(RenderPass::blendedSolid, first);
     SetZWrite(false);
     draw(RenderPass::blended, first);
-    if (view.flags & View::particles) drawParticles(scene.particles2);
+    if (view.flags & View::particles) drawParticles(scene.blendedParticles);
     SetBlendMode(0, opaqueBlend, 0);
     SetZWrite(true);
     if (view.renderTarget) view.renderTarget->flags |= Texture::inStep;

@@ -48,110 +48,127 @@ ImageDescription Describe(const Texture& texture, SurfaceFormat format, ImageMem
     return description;
 }
 
+ImageDescription DescribeSurface(const Texture& texture, SurfaceFormat format, ImageMemory memory) {
+    return {.format = format, .memory = memory, .width = texture.width, .height = texture.height};
+}
+
+// Pixels of three bytes are kept in four.
+int GetStoredPixelFormat(const Texture& texture) {
+    return texture.pixelFormat == rgb888 ? int(rgbX888) : texture.pixelFormat;
+}
+
+// A cube or volume takes the longer side for all: a narrow strip must not grow into gigabytes.
+bool IsTooLargeForShape(const Texture& texture) {
+    constexpr int longestStrip = 1024, longestVolume = 512;
+    const int longer = std::max(texture.width, texture.height);
+    return (texture.Has(Texture::cube) && texture.width != texture.height && longer > longestStrip) ||
+           (texture.Has(Texture::volume) && longer > longestVolume);
+}
+
 }  // namespace
 
 // --- making and releasing -------------------------------------------------------------------------
+
+SurfaceFormat RenderDevice::GetOwnFormat(const Texture& texture) const {
+    return ToD3DFormat(GetStoredPixelFormat(texture)).value_or(SurfaceFormat::none);
+}
+
+bool RenderDevice::MakeImage(Texture& texture, uint32_t kind, const ImageDescription& description) {
+    const ImageRef image = drawing->CreateImage(description);
+    if (!image) return false;
+    SetImage(texture, kind, image);
+    ++statistics.videoTexturesMade;
+    return true;
+}
+
+int RenderDevice::MakeVideoSurface(Texture& texture, uint32_t msaaMode) {
+    const bool target = texture.Has(Texture::renderTarget);
+    ImageDescription description = DescribeSurface(texture, GetOwnFormat(texture), ImageMemory::video);
+    description.lockable = texture.Has(Texture::lockable) || !target;
+    if (target) {
+        if (!texture.Has(Texture::ownFormat))
+            description.format = texture.bitDepth == 16   ? formats.target16
+                                 : texture.bitDepth == 32 ? formats.target32
+                                                          : drawing->GetPresentParameters().format;
+        description.target = true;
+        description.samples = GetSamples(msaaMode);
+        if (!graphics->SupportsFormat(description.format, FormatUse::target))
+            return Fail("Error 0x%x while verifying render target format", int(description.format));
+        if (description.samples > 1 && !graphics->SupportsSamples(description.format, description.samples))
+            return Fail("Error 0x%x MSAA mode %d not suppported for surface type %d", int(description.format),
+                        description.samples, int(description.format));
+    }
+    if (MakeImage(texture, Texture::videoSurface, description)) return 0;
+    return Fail(target ? "Error 0x%x creating D3D render target" : "Error 0x%x creating D3D image surface",
+                GetStoredPixelFormat(texture));
+}
+
+int RenderDevice::MakeProcessorTexture(Texture& texture, uint32_t kind, ImageMemory memory, int levels) {
+    if (!MakeImage(texture, kind, Describe(texture, GetOwnFormat(texture), memory, levels)))
+        return Fail(texture.Has(Texture::cube | Texture::volume)
+                        ? "Error 0x%x creating D3D cube render target"
+                        : "Error 0x%x creating D3D render target",
+                    GetStoredPixelFormat(texture));
+    texture.levels = GetImage(texture, kind)->GetDescription().levels;
+    return 0;
+}
+
+int RenderDevice::MakeVideoTexture(Texture& texture, int levels) {
+    ImageDescription description = Describe(texture, GetOwnFormat(texture), ImageMemory::video, levels);
+    description.lockable = texture.Has(Texture::lockable);
+    if (MakeImage(texture, Texture::videoTexture, description)) return 0;
+    return Fail("Error 0x%x creating D3D texture", GetStoredPixelFormat(texture));
+}
+
+int RenderDevice::MakeTargetTexture(Texture& texture) {
+    const FormatUse use = texture.Has(Texture::cube) ? FormatUse::cubeTarget : FormatUse::targetTexture;
+    SurfaceFormat format = GetOwnFormat(texture);
+    if (!graphics->SupportsFormat(format, use)) {
+        const bool floating = format == SurfaceFormat::r16f || format == SurfaceFormat::r32f;
+        format = texture.bitDepth == 32   ? (floating ? formats.targetR32F : formats.target32)
+                 : texture.bitDepth == 16 ? (floating ? formats.targetR16F : formats.target16)
+                                          : drawing->GetPresentParameters().format;
+    }
+    ImageDescription description = Describe(texture, format, ImageMemory::video, 1);
+    description.target = true, description.lockable = texture.Has(Texture::lockable);
+    const auto retry = [&] {
+        EvictTextures(true);
+        return MakeImage(texture, Texture::videoTexture, description);
+    };
+    if (!graphics->SupportsFormat(format, use) ||
+        (!MakeImage(texture, Texture::videoTexture, description) && !retry()))
+        return Fail("Error 0x%x creating D3D render target texture", GetStoredPixelFormat(texture));
+    if (texture.Has(Texture::noZBuffer) || texture.zBuffer) return 0;
+    return CreateZBuffer(nullptr, texture, 1, texture.Has(Texture::depthTexture));
+}
 
 int RenderDevice::CreateTextureResources(Texture& texture, int levels, uint32_t msaaMode) {
     if (!drawing) {
         texture.resources.reset();
         return 0;
     }
-    // A cube or volume takes the longer side for all: a narrow strip must not grow into gigabytes.
-    constexpr int longestStrip = 1024, longestVolume = 512;
-    const int longer = std::max(texture.width, texture.height);
-    if ((texture.Has(Texture::cube) && texture.width != texture.height && longer > longestStrip) ||
-        (texture.Has(Texture::volume) && longer > longestVolume)) {
+    if (IsTooLargeForShape(texture)) {
         SetEngineError(-1, "Texture %s is too large for its shape", texture.name.c_str());
         return -1;
     }
-    // Pixels of three bytes are kept in four.
-    const int code = texture.pixelFormat == rgb888 ? int(rgbX888) : texture.pixelFormat;
-    const SurfaceFormat own = ToD3DFormat(code).value_or(SurfaceFormat::none);
-    const bool target = texture.Has(Texture::renderTarget), mayLock = texture.Has(Texture::lockable);
-    const auto make = [&](uint32_t kind, ImageDescription description) {
-        ImageRef image = drawing->CreateImage(description);
-        if (!image) return false;
-        SetImage(texture, kind, image);
-        ++statistics.videoTexturesMade;
-        return true;
-    };
     const auto missing = [&](uint32_t kind) { return texture.Has(kind) && !GetImage(texture, kind); };
-    const auto surface = [&](SurfaceFormat format, ImageMemory memory) {
-        return ImageDescription{
-            .format = format, .memory = memory, .width = texture.width, .height = texture.height};
-    };
+    if (missing(Texture::systemSurface) &&
+        !MakeImage(texture, Texture::systemSurface,
+                   DescribeSurface(texture, GetOwnFormat(texture), ImageMemory::system)))
+        return Fail("Error 0x%x creating D3D image surface", GetStoredPixelFormat(texture));
+    if (missing(Texture::videoSurface) && MakeVideoSurface(texture, msaaMode) != 0) return -1;
 
-    if (missing(Texture::systemSurface) && !make(Texture::systemSurface, surface(own, ImageMemory::system)))
-        return Fail("Error 0x%x creating D3D image surface", code);
-    if (missing(Texture::videoSurface)) {
-        ImageDescription description = surface(own, ImageMemory::video);
-        description.lockable = mayLock || !target;
-        if (target) {
-            if (!texture.Has(Texture::ownFormat))
-                description.format = texture.bitDepth == 16   ? formats.target16
-                                     : texture.bitDepth == 32 ? formats.target32
-                                                              : drawing->GetPresentParameters().format;
-            description.target = true;
-            description.samples = GetSamples(msaaMode);
-            if (!graphics->SupportsFormat(description.format, FormatUse::target))
-                return Fail("Error 0x%x while verifying render target format", int(description.format));
-            if (description.samples > 1 &&
-                !graphics->SupportsSamples(description.format, description.samples))
-                return Fail("Error 0x%x MSAA mode %d not suppported for surface type %d",
-                            int(description.format), description.samples, int(description.format));
-        }
-        if (!make(Texture::videoSurface, description))
-            return Fail(
-                target ? "Error 0x%x creating D3D render target" : "Error 0x%x creating D3D image surface",
-                code);
-    }
-
-    const int wantedLevels =
-        texture.Has(Texture::cube | Texture::volume) || (flags & mipMapping) ? levels : 1;
-    const auto makeTexture = [&](uint32_t kind, ImageMemory memory) {
-        if (!make(kind, Describe(texture, own, memory, wantedLevels)))
-            return Fail(texture.Has(Texture::cube | Texture::volume)
-                            ? "Error 0x%x creating D3D cube render target"
-                            : "Error 0x%x creating D3D render target",
-                        code);
-        texture.levels = GetImage(texture, kind)->GetDescription().levels;
-        return 0;
-    };
+    const int wanted = texture.Has(Texture::cube | Texture::volume) || (flags & mipMapping) ? levels : 1;
     if (texture.Has(Texture::managedTexture)) {
         if (GetImage(texture, Texture::managedTexture)) return 0;
-        return makeTexture(Texture::managedTexture, ImageMemory::managed);
+        return MakeProcessorTexture(texture, Texture::managedTexture, ImageMemory::managed, wanted);
     }
-    if (missing(Texture::systemTexture) && makeTexture(Texture::systemTexture, ImageMemory::system) != 0)
+    if (missing(Texture::systemTexture) &&
+        MakeProcessorTexture(texture, Texture::systemTexture, ImageMemory::system, wanted) != 0)
         return -1;
-    if (missing(Texture::videoTexture)) {
-        if (!target) {
-            ImageDescription description = Describe(texture, own, ImageMemory::video, wantedLevels);
-            description.lockable = mayLock;
-            if (!make(Texture::videoTexture, description))
-                return Fail("Error 0x%x creating D3D texture", code);
-            return 0;
-        }
-        const FormatUse use = texture.Has(Texture::cube) ? FormatUse::cubeTarget : FormatUse::targetTexture;
-        SurfaceFormat format = own;
-        if (!graphics->SupportsFormat(format, use)) {
-            const bool floating = format == SurfaceFormat::r16f || format == SurfaceFormat::r32f;
-            format = texture.bitDepth == 32   ? (floating ? formats.targetR32F : formats.target32)
-                     : texture.bitDepth == 16 ? (floating ? formats.targetR16F : formats.target16)
-                                              : drawing->GetPresentParameters().format;
-        }
-        ImageDescription description = Describe(texture, format, ImageMemory::video, 1);
-        description.target = true, description.lockable = mayLock;
-        const auto retry = [&] {
-            EvictTextures(true);
-            return make(Texture::videoTexture, description);
-        };
-        if (!graphics->SupportsFormat(format, use) || (!make(Texture::videoTexture, description) && !retry()))
-            return Fail("Error 0x%x creating D3D render target texture", code);
-        if (!texture.Has(Texture::noZBuffer) && !texture.zBuffer)
-            return CreateZBuffer(nullptr, texture, 1, texture.Has(Texture::depthTexture));
-    }
-    return 0;
+    if (!missing(Texture::videoTexture)) return 0;
+    return texture.Has(Texture::renderTarget) ? MakeTargetTexture(texture)
+                                              : MakeVideoTexture(texture, wanted);
 }
 
 int RenderDevice::ReleaseTextureResources(Texture& texture) {

@@ -338,11 +338,11 @@ void ParticleSystem::DrawEditable(View& view) {
 ParticleSystem* Scene::CreateParticleSystem(const ParticleSystemDesc& description) {
     auto system = std::make_unique<ParticleSystem>(*this);
     if (system->Init(description) != 0) return nullptr;
-    auto& list = system->part.material->flags & Material::blended ? particles2 : particles;
+    auto& list = system->part.material->flags & Material::blended ? blendedParticles : particles;
     return list.emplace_back(std::move(system)).get();
 }
 
 void Scene::DestroyParticleSystem(ParticleSystem* system) {
-    for (auto* list : {&particles, &particles2})
+    for (auto* list : {&particles, &blendedParticles})
         std::erase_if(*list, [&](const auto& entry) { return entry.get() == system; });
 }

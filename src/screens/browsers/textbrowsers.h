@@ -44,7 +44,7 @@ class Options_TrackList : public Options_ScrollingSelect {
     float untilSync = 0;  // s
 };
 
-// Who may race under the filter that the shared list was last built with.
+// The opponents who may race under the filter that the shared list was last built with.
 class Options_OpponentsList : public Options_ScrollingSelect {
   public:
     void OnPageEnter() override { shownFilter.reset(); }

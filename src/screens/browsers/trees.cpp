@@ -187,7 +187,7 @@ void Options_TrackListTreeScrollBox::OnPageEnter() {
 
 void Options_TrackListTreeScrollBox::OnLeafSelected(const Row& leaf) { SelectTrackByName(leaf.data); }
 
-// Who opens a venue means to go there, and not to the event that is still selected elsewhere.
+// Opening a venue selects an event of it: the one that is selected elsewhere is not meant any more.
 void Options_TrackListTreeScrollBox::OnHeaderPressed(int index) {
     const Row &header = *GetItem<Row>(index), *selected = GetSelectedLeaf();
     Row* const first = GetItem<Row>(index + 1);

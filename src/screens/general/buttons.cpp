@@ -26,7 +26,7 @@ int Options_BackToMainButton::OnClick() {
     return refused;
 }
 
-// Who skips the monitor on the way to the track also skips it on the way back.
+// A player who skips the monitor on the way to the track also skips it on the way back.
 void Options_BackToMainButton::UpdateButton() {
     constexpr float halfway = 2.5f, whole = 5;  // s
     if (disabled) SetDisabled(false);

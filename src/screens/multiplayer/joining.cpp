@@ -97,7 +97,7 @@ void Options_JoinButton::OnPageEnter() {
 }
 
 void Options_JoinButton::UpdateButton() {
-    // Who types an address no longer means the row that he has selected.
+    // A typed address replaces the server that is selected in the list.
     if (knownAddress != menuState.hostAddress) DropServerSelection();
     knownAddress = menuState.hostAddress;
     const Options_BaseGizmo* const typing = screens->GetKeyFocus();

@@ -18,7 +18,7 @@
 
 namespace {
 
-// Its folder would be, or hold, one of the program's own.
+// True when a profile of that name would have its folder at, or around, one of the program's own.
 bool IsReserved(std::string_view fileName) {
     if (fileName.find_first_not_of(". ") == std::string_view::npos) return true;
     const std::string folder = MakePath(Folder::userData, fileName) + '\\';
@@ -49,7 +49,7 @@ bool HoldsCareerWithoutSettings(const std::string& folder) {
     });
 }
 
-// Also by a folder that is no profile's: it would be deleted with the profile.
+// A folder that is no profile's counts too: it would be deleted with the profile.
 bool IsTaken(std::string_view fileName) {
     const std::string path = MakePath(Folder::userData, fileName);
     if (IsReserved(fileName)) return true;

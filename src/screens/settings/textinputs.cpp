@@ -122,7 +122,7 @@ void OptionsTextInput::ShowGameName() {
     SetTextAndDefault((name.empty() ? playerFile->GetDriverName() : name).substr(0, size_t(plan.size - 1)));
 }
 
-// One that is too long shows as nothing, and stays until something is typed.
+// A value that is too long for the field shows as nothing, and stays until something is typed.
 void OptionsTextInput::ShowSetting() {
     knownSetting = plan.setting->current;
     SetTextAndDefault(int(knownSetting.size()) < plan.size ? knownSetting : "");

@@ -223,7 +223,7 @@ void Configure(const VideoChoice& choice) {
     constexpr int32_t threeViews = 2;
     config->VideoDriver = choice.driver;
     config->VideoMode = choice.mode->number, config->VideoRefresh = choice.mode->refresh;
-    // Else a window would keep its size.
+    // A window's own size would otherwise outweigh the chosen mode.
     if (choice.windowed && HasCustomSize()) config->CustomVidRes = {choice.mode->width, choice.mode->height};
     config->WindowedMode = choice.windowed;
     config->FSAA = choice.fsaa, config->VSync = choice.sync;

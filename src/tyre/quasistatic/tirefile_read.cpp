@@ -221,7 +221,7 @@ class TireFileReader {
 
     // To the end of the file. Tells what is wrong with it.
     const char* ReadLookupData() {
-        // Who wrote the construction by hand need not have counted.
+        // A file that was written by hand may leave the numbers of nodes out: they are counted here.
         if (lookup.NumNodes == 0) lookup.NumNodes = uint32_t(model.nodes.size());
         if (lookup.NumNodes != model.nodes.size()) return "NumNodes is not the number of nodes";
         if (!lookup.AllocateData()) return "its axes are too long";

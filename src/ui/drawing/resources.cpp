@@ -200,7 +200,7 @@ void MenuResources::UnloadFonts() {
 }
 
 void MenuResources::ReloadFonts() {
-    // One that fails, which the engine reports, writes nothing.
+    // A font that cannot be loaded draws nothing; the engine reports it.
     for (const auto& font : fonts) (void)font->Load();
 }
 

@@ -30,7 +30,7 @@ bool BatchRun::TakeNextSettings() {
     for (std::string text; list.Gets(text);) {
         if (line.Normalize(text) != ConfigLine::content) continue;
         const std::string file = MakePath(Folder::userData, line.Text());
-        // One that is no profile must not replace anything.
+        // A file that is no profile must not replace the player's.
         SmartFile settings;
         const bool usable =
             settings.OpenRead(file) && std::make_unique<ProfileSettings>()->settings.Read(settings) > 0;

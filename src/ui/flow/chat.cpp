@@ -26,7 +26,8 @@ void PostChatLine(std::string_view text) {
     event->PutText(0, text);
 }
 
-// That of the driver who says it. What the program says has the list's own: black would not show on most.
+// The colour of the driver who says it. What the program says has the list's own: black would not show on
+// most.
 uint32_t ChooseColour(std::string_view line) {
     for (int i = 0; const VehicleSlot* slot = playerFile->chatColors ? dynMan->GetSlot(i) : nullptr; ++i)
         if (!slot->GetDriverName().empty() && line.starts_with(slot->GetDriverName()))

@@ -1,3 +1,4 @@
+// The colours that tell drivers apart.
 #include "ui/devcolours.h"
 
 #include <vector>

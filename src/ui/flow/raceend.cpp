@@ -51,7 +51,7 @@ void ScheduleLeave() {
     game->RunOnMainThread([] {
         if (autoMode->IsActive()) return autoMode->End();
         const bool thrownOut = IsNetworkGame() && IsPlayerDisqualified();
-        // Who never lets the AI drive brings the car home, and leaves when he likes.
+        // A player who never lets the AI drive brings the car home himself, and leaves when he likes.
         if (options->monitorMode || (playerFile->noAIControl && !thrownOut)) return;
         FadeScreenOut(thrownOut ? 0.2f : 0.5f);
         options->ArmLeaveTimer(thrownOut ? 2 : 5);
@@ -67,7 +67,7 @@ void OnLapCompleted(const VehicleSlot& slot) {
 
 void OnPlayerFinished(VehicleSlot& slot) {
     if (slot.scoring->place == 1) RequestTvOverlayPage(standingsTvOverlayPage);
-    // Who only rides along leaves the car to its driver.
+    // A passenger leaves the car to its driver.
     if (!slot.IsPlayer() || slot.GetControlMode() == remoteVehicle || playerFile->noAIControl) return;
     game->RunOnMainThread([&slot] {
         cameraManager->SelectView(ViewType::firstTrackside, false);

@@ -1,3 +1,4 @@
+// The commands of the program that the widgets of a menu script may run.
 #include "ui/runcode.h"
 
 #include "content/catalogue/vehiclecatalogue.h"
@@ -133,7 +134,7 @@ void DetectAndLoadDevice(Caller) {
                                               : "NO DETECT CONTROLLER");
 }
 
-// It takes this program's place.
+// Starts the development program, and ends this one.
 void LaunchModDevelopment(Caller) {
     const std::string& program = config->ModDevProgram;
     if (!program.empty() && platform::StartProcess(program, {}))

@@ -1,3 +1,4 @@
+// Times of day as a 12-hour clock has them.
 #include "ui/timeofday.h"
 
 #include <cstdio>

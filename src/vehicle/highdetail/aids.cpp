@@ -1,15 +1,18 @@
-// Which driver aids are in use, how the car tunes them, and telling the plug-ins.
+// The driver aids: which are in use and how the car tunes them; launch control, traction control, anti-lock
+// brakes and stability control. Steering, braking and spin recovery follow the track: they are in path.cpp.
+#include "foundation/text.h"
 #include "game/pluginmanager.h"
 #include "game/settings/plrfile.h"
 #include "game/vehicleslot.h"
+#include "hud/onscreen.h"
 #include "input/controller.h"
+#include "sound/vehicle/soundslots.h"
 #include "vehicle/drivingaidinfo.h"
 #include "vehicle/highdetail/highdetailvehicle.h"
 #include "vehicledata/definition/vehicledefinition.h"
 
 namespace {
 
-enum ShiftMode { automaticUpshifts = 1, automaticDownshifts = 2 };
 enum AidMode { lift = 1, blip = 2 };
 
 void NotifyPlugins(const std::array<uint8_t, aidCount>& aids) {
@@ -71,12 +74,112 @@ void HighDetailVehicle::ApplyDriverAids() {
     if (aids[aidAutoClutch] == 0) {
         aids[aidAutoLift] = aids[aidAutoBlip] = 0;
     } else {
-        if (aids[aidShiftMode] & automaticUpshifts) aids[aidAutoLift] = 1;
-        if (aids[aidShiftMode] & automaticDownshifts) aids[aidAutoBlip] = 1;
+        if (aids[aidShiftMode] & upshifts) aids[aidAutoLift] = 1;
+        if (aids[aidShiftMode] & downshifts) aids[aidAutoBlip] = 1;
     }
     aidMode = (aids[aidAutoLift] ? lift : 0) | (aids[aidAutoBlip] ? blip : 0);
     speedSensitiveSteering = double(controller->speedSensitiveSteering) * 0.95;
 
     if (owner && owner->GetControlMode() == localPhysics) owner->vehicle->ReportModelStatus();
     NotifyPlugins(aids);
+}
+
+// --- at work --------------------------------------------------------------------------------------
+
+void HighDetailVehicle::UpdateLaunchState(StepInput& input) {
+    const bool button = input.controls.launchControl;
+    if (button && launch.efficiency == 0) {
+        if (!lastInput.launchButton)
+            PostAddMessageEvent(TranslateText("Launch control is not available on this vehicle"));
+    } else if (button && launch.state == launchOff && gearbox.gear == 0 && gearbox.shiftDirection == 0 &&
+               holdState != heldByCrew && chassis->velocity.LengthSquared() < 4) {
+        launch.state = launchArmed;
+        if (playerFile->holdBrakes) holdState = heldByBrakes;
+        PostVehicleSound(SoundSlot::launchControlToggle);
+    }
+    if (launch.state == launchArmed) {
+        input.shift = 0;
+        if (!button) {
+            launch.state = launchRunning;
+            PostVehicleSound(SoundSlot::launchControlToggle);
+        }
+    } else if (launch.state == launchRunning && throttle < 0.8) {
+        launch.state = launchOff;
+    }
+    lastInput.launchButton = button;
+    if (launch.state == launchOff) return;
+    constexpr int shiftsUp = 4, tractionMask = 3;  // of the car's launch variables
+    if (gearbox.gear == 0 || launch.variables & shiftsUp) {
+        input.aids[aidShiftMode] |= upshifts;
+        input.flags |= 1;
+    }
+    input.aids[aidThrottleControl] = uint8_t(launch.variables & tractionMask);
+}
+
+// The car moves off under launch control, with a clutch that still slips.
+bool HighDetailVehicle::SlipsAtLaunch() const {
+    return launch.state == launchRunning && gearbox.gear == 1 && engine.speed > drivetrain.speed;
+}
+
+void HighDetailVehicle::HoldLaunch() {
+    if (launch.state != launchArmed && !SlipsAtLaunch()) return;
+    const double room =
+        launch.high > launch.low ? (launch.high - engine.speed) / (launch.high - launch.low) : 1;
+    throttle = std::min(throttle, std::clamp(room, 0.0, 1.0));
+    driverClutch = 1;
+    if (launch.state == launchArmed || engine.speed < engine.idleLow) return;
+    double load = 0;
+    for (const HighDetailWheel& wheel : wheels)
+        if (drivetrain.IsDriven(size_t(wheel.wheelIndex))) load += wheel.gripLimit * wheel.tireRadius;
+    const double carried =
+        launch.efficiency * load / (gearbox.GetRatio(1) * std::max(drivetrain.clutchTorque, 1.0));
+    driverClutch = std::clamp(1 - carried, 0.0, 1.0);
+}
+
+void HighDetailVehicle::ControlTraction(const StepInput& input) {
+    throttleCut = 0;
+    const int level = input.aids[aidThrottleControl];
+    if (level == 0 || input.controls.tractionControlOff) return;
+    double grip = 0;
+    int count = 0;
+    for (size_t i = 0; i < wheels.size(); ++i)
+        if (drivetrain.IsDriven(i)) grip += wheels[i].gripUsed, ++count;
+    const auto& [slope, base] = aidTuning.tractionControlGrip;
+    const double held = std::clamp(slope * grip / count + base, 0.0, 1.0);
+    throttleCut = throttle * aidTuning.tractionControlLevels[size_t(std::min(level, 3)) - 1] * (1 - held);
+    throttle -= throttleCut;
+}
+
+// The anti-lock brakes.
+void HighDetailVehicle::LimitBrakeSlip(const StepInput& input, std::array<double, 4>& brakes) const {
+    const int level = input.aids[aidAntilockBrakes];
+    if (level == 0) return;
+    const double strength = aidTuning.absLevels[size_t(std::min(level, 2)) - 1];
+    const auto& [slope, base] = aidTuning.absGrip;
+    // Below 0 the brakes would drive the car.
+    const auto kept = [&](double grip) { return std::max(0.0, 1 - strength * (1 - grip)); };
+    const double least = std::ranges::min_element(wheels, {}, &HighDetailWheel::gripUsed)->gripUsed;
+    // One valve for all wheels goes by the one that slips most, and may add to the pedal's pressure.
+    for (size_t i = 0; i < 4; ++i)
+        if (!aidTuning.absOnFourWheels)
+            brakes[i] *= kept(slope * least + base);
+        else
+            brakes[i] *= kept(std::clamp(slope * wheels[i].gripUsed + base, 0.0, 1.0));
+}
+
+// Brakes one side when the car turns otherwise than it moves and is steered.
+void HighDetailVehicle::Stabilise(const StepInput& input, std::array<double, 4>& brakes) {
+    const int level = input.aids[aidStabilityControl];
+    if (level == 0 || GetForwardSpeed() <= 3) return;
+    const double threshold = level == 1 ? 0.08 : 0.04, gain = level == 1 ? 0.45 : 0.9,
+                 limit = level == 1 ? 0.15 : 0.3;
+    const double yawRate = Dot(chassis->angularVelocity, chassis->orientation.Column(1));  // to the right
+    const double steered = -0.5 * steeringGear.lock.maximum * steering;
+    const double error = GetSlideAngle() - steered - 0.1 * yawRate;
+    const double excess = std::max(std::fabs(error) - threshold, 0.0);
+    const double correction = std::copysign(std::min(excess * gain, limit), error);
+    if (correction == 0) return;
+    for (size_t i = 0; i < 4; ++i)
+        brakes[i] = std::clamp(brakes[i] + (i % 2 == 0 ? -correction : correction), 0.0, 1.0);
+    throttle = std::max(throttle, std::min(1.75 * std::fabs(correction), 0.175));
 }

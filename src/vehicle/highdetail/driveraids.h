@@ -9,12 +9,16 @@
 
 class VehicleDefinition;
 
+enum AutomaticShifting { upshifts = 1, downshifts = 2 };  // bits of that aid's level
+enum ShiftRequest { lowerGear = -1, nextGear = 1, toNeutral = 2 };
+enum LaunchState { launchOff, launchArmed, launchRunning };
+
 // The inputs of one step on their way through the aids.
 struct StepInput {
     VehicleControls controls;
     std::array<uint8_t, aidCount> aids{};  // the levels of this step
     int flags = 0;                         // 1 automatic lift, 2 automatic blip
-    int shift = 0;                         // 1 up, -1 down, 2 neutral
+    int shift = 0;                         // a `ShiftRequest`
     int pressedShift = 0;                  // the same as the buttons say, also when it is not allowed
     double steeringShare = 1;              // of the driver's steering that the car obeys
     bool inPits = false;                   // the car drives through the pit lane by itself

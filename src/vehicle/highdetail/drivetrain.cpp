@@ -229,7 +229,7 @@ HighDetailVehicle::Couplings HighDetailVehicle::PrepareCouplings(double step) {
     c.inverseDriveline = drivetrain.inverseInertia, c.inverseEngine = engine.inverseInertia;
     chassis->torque += chassis->orientation.Column(2) * (c.engineTorque + c.drivelineTorque);
 
-    c.clutchCapacity = (1 - clutchA) * (1 - clutchB) * drivetrain.clutchTorque;
+    c.clutchCapacity = (1 - driverClutch) * (1 - gearboxClutch) * drivetrain.clutchTorque;
     c.clutchState = SlipSign(engine.speed - drivetrain.speed);
     if (gearbox.gear == 0) {
         c.gearState = 1;  // slips without any torque

@@ -77,7 +77,7 @@ double HighDetailEngineCurve::Lookup(double speed, double throttle, double ram) 
     return closed + throttle * gain;
 }
 
-// Live: what it burns is kept. A blown engine only brakes.
+// `live`: stores what the engine burns.
 double CarEngine::TorqueAt(double atSpeed, double throttle, bool blown, bool live) {
     if (blown) throttle = 0;
     if (!table) return curve.Lookup(atSpeed, throttle, ramSpeed);
@@ -87,7 +87,7 @@ double CarEngine::TorqueAt(double atSpeed, double throttle, bool blown, bool liv
     return found;
 }
 
-// About standstill it fades.
+// The torque fades near standstill.
 double CarEngine::FindTorque(double throttle, bool blown, double step) {
     if (speed > GetBoostSpeed() + revLimit) hardCutTimer = hardCutTime;
     if (hardCutTimer > 0) {

@@ -28,7 +28,7 @@ double TableNoise(double position) {
 
 }  // namespace
 
-// Every instance plays it with the same small differences from time to time.
+// Volume and pitch vary a little each time. They travel with the event, so that all players hear the same.
 void HighDetailVehicle::PostVehicleSound(int sound) const {
     if (!owner) return;
     const float level = 1 - 0.15f * NextRandomUnit(), ratio = 1 + 0.1f * NextRandomSigned();
@@ -36,7 +36,7 @@ void HighDetailVehicle::PostVehicleSound(int sound) const {
 }
 
 void HighDetailVehicle::ManageEngineAndGearbox(int shiftLevel, int clutchAid, int flags) {
-    clutchB = 0;
+    gearboxClutch = 0;
     if (gearbox.shiftDirection != 0) ContinueGearChange(shiftLevel, clutchAid != 0, flags);
     const double boost = engine.GetBoostSpeed();
     if (engine.speed > engine.limiterLow + boost || pitLimiter.on) LimitThrottle(boost);
@@ -47,8 +47,8 @@ void HighDetailVehicle::ManageEngineAndGearbox(int shiftLevel, int clutchAid, in
     FeedEngine();
     if (drivetrain.clutchEngineSpeeds[1] > 0) {  // a clutch that the engine's speed closes
         const auto [low, high] = drivetrain.clutchEngineSpeeds;
-        clutchA = 0;
-        clutchB =
+        driverClutch = 0;
+        gearboxClutch =
             high > low ? std::clamp((high - engine.speed) / (high - low), 0.0, 1.0) : engine.speed <= low;
     }
 }
@@ -116,7 +116,7 @@ void HighDetailVehicle::StartStalledEngine(int shiftLevel) {
     constexpr double patience = -3;  // s
     const char* const message = "Select neutral or disengage clutch to start engine";
     if (shiftLevel >= 2) RequestGear(CarGearbox::neutral, GearReason::automatic);
-    if (gearbox.gear == CarGearbox::neutral || clutchA == 1) return StartEngine(false);
+    if (gearbox.gear == CarGearbox::neutral || driverClutch == 1) return StartEngine(false);
     const double before = engine.starterTime;
     engine.starterTime -= stepLength;
     if (engine.starterTime < patience && before >= patience) PostAddMessageEvent(TranslateText(message));
@@ -130,7 +130,7 @@ void HighDetailVehicle::TurnStarter() {
         PostVehicleSound(SoundSlot::engineStarting);
     if (engine.starterTime > 0) return;
     engine.starterTime = 0;
-    if (gearbox.gear != CarGearbox::neutral && clutchA != 1) return;
+    if (gearbox.gear != CarGearbox::neutral && driverClutch != 1) return;
     PostRemoveMessageEvent(TranslateText("Select neutral or disengage clutch to start engine"));
     if (engine.speed >= engine.idleHigh) return;
     engine.speed = std::min(engine.speed + stepLength * engine.idleHigh * 9, engine.idleHigh);

@@ -1,3 +1,4 @@
+// The gearbox as the files and the setup of the car make it, and which gear it allows in place of another.
 #include "game/settings/plrfile.h"
 #include "vehicle/highdetail/drivetrain.h"
 #include "vehicle/highdetail/engine.h"

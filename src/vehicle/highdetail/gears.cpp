@@ -1,5 +1,10 @@
-// Changes of gear.
+// Changes of gear: what the driver asks for, the automatic shifting, and the change itself.
+#include "game/settings/plrfile.h"
 #include "game/vehicleslot.h"
+#include "input/controller.h"
+#include "racecontrol/field.h"
+#include "racecontrol/pits/vehiclepitstate.h"
+#include "racecontrol/steward.h"
 #include "vehicle/highdetail/highdetailvehicle.h"
 #include "vehicle/vehiclegeometry.h"
 #include "vehicledata/definition/vehicledefinition.h"
@@ -53,7 +58,7 @@ void HighDetailVehicle::SetVelocity(const Vec3d& velocity, const Vec3d& angularV
     }
     drivetrain.speed = savedEngineSpeed = savedDrivelineSpeed = engine.speed;
     StartEngine(true);
-    SetHoldState(0);
+    SetHoldState(notHeld);
     for (int i = 0; i < 2; ++i)
         if (HighDetailWheel& wheel = At(i); wheel.suspensionBody && !wheel.detached)
             wheel.AlignUpright(*chassis);
@@ -96,12 +101,140 @@ void HighDetailVehicle::ContinueGearChange(int shiftLevel, bool clutchAid, int f
         } else if (!over) {
             const double open = 1 - gearbox.shiftTimer / clutchTime;
             if (gearbox.semiAutomatic)
-                clutchB = open;
+                gearboxClutch = open;
             else if (clutchAid)
-                clutchA = std::max(clutchA, open);
+                driverClutch = std::max(driverClutch, open);
         }
     }
     if (gearbox.shiftDirection < 0 && gearbox.gear > 0 && brake > 0 && tank.fuel > 0 &&
         engine.speed > engine.revLimit / 2 && owner)
         owner->vehicle->OnDownshift(shiftLevel);
+}
+
+// --- lever, buttons and automatic shifting --------------------------------------------------------
+
+// Drops a hasty second press, and a request for what the automatic shifting does itself.
+void HighDetailVehicle::DropForbiddenShifts(StepInput& input) const {
+    if (input.shift != nextGear && input.shift != lowerGear) return;
+    const bool up = input.shift == nextGear;
+    const double since = simTime - gearbox.lastRequest.time;
+    const int repeat = playerFile->repeatShifts;
+    const int byHand = up ? ShiftCode::manualUp : ShiftCode::manualDown;
+    const int byAid = up ? ShiftCode::automaticUp : ShiftCode::automaticDown;
+    const bool hasty =
+        gearbox.lastRequest.code == byHand && repeat >= 1 && repeat <= 4 && since < (repeat + 1) * 0.05;
+    const bool pending = repeat == 5 && gearbox.shiftDirection != 0;
+    // The automatic shifting never selects reverse, so a request for it repeats nothing.
+    const bool justShifted = gearbox.lastRequest.code == byAid && (up || gearbox.gear != 0) &&
+                             since < double(playerFile->autoShiftOverrideTime);
+    const int automatic = input.aids[aidShiftMode];
+    const bool itsOwn = !gearbox.manualOverride && (up ? automatic & upshifts && gearbox.gear >= 0
+                                                       : automatic & downshifts && gearbox.gear > 0);
+    if (hasty || pending || justShifted || itsOwn) input.shift = 0;
+}
+
+// A lever tells at all times where it stands. While the car changes gears by itself only a move into another
+// gear counts, or out of reverse: else the lever would take back every change at once.
+bool HighDetailVehicle::ObeysLever(const StepInput& input, int gear) const {
+    const int level = input.aids[aidShiftMode], lever = input.controls.gear;
+    if (level == 0 && launch.state == launchOff) return true;
+    // Automatic downshifts leave the car in neutral where it stops, but do not take it out again.
+    if (level == downshifts && gear == 0 && lever > 0 && throttle >= 0.2) return true;
+    // Without them it is the driver who selects neutral there, or the engine would stall.
+    if (level == upshifts && lever == 0 && throttle < 0.2 && engine.speed < engine.idleHigh) return true;
+    return lever != lastInput.gear && (lever != 0 || gear < 0);
+}
+
+// False when the driver has not touched the lever.
+bool HighDetailVehicle::ShiftByHand(const StepInput& input) {
+    const VehicleControls& controls = input.controls;
+    // A button that is held shifts once, also when its first moment came too early. Two that went down for
+    // neutral never come up at the same moment: the last one is no new press.
+    const bool shifts = input.pressedShift != lastInput.shift && lastInput.shift != toNeutral &&
+                        (input.shift == nextGear || input.shift == lowerGear);
+    const bool neutral = controls.neutral && !lastInput.neutral;
+    lastInput.shift = input.pressedShift;
+    lastInput.neutral = controls.neutral;
+    const int gear = gearbox.gear == 0 && gearbox.shiftDirection != 0 ? gearbox.target : gearbox.gear;
+    constexpr int none = -2;
+    const bool obeysLever = ObeysLever(input, gear);
+    lastInput.gear = controls.gear;
+    if (controls.gear > none && controls.gear != gear && obeysLever) {
+        const int wanted = std::min(controls.gear, gearbox.forwardGears);
+        if (wanted != 0 || gearbox.neutralAllowed) RequestGear(wanted, GearReason::direct);
+        return true;
+    }
+    if (shifts) {
+        const int stop = controller->stopSequentialIfNeutral;  // 1 from first, 2 from reverse
+        const bool stopped =
+            controller->IsNeutralConfigured() && ((input.shift == lowerGear && gear == 1 && stop & 1) ||
+                                                  (input.shift == nextGear && gear == -1 && stop & 2));
+        const int wanted = std::clamp(gear + input.shift, -1, gearbox.forwardGears);
+        if (!stopped && wanted != gear) RequestGear(wanted, GearReason::sequential);
+        return true;
+    }
+    if (neutral && gearbox.neutralAllowed) RequestGear(0, GearReason::direct);
+    return neutral;
+}
+
+// The brake does not mean reverse while the driver waits with it: for his crew, on the grid until the start,
+// or at the light of a closed pit exit.
+bool HighDetailVehicle::WaitsWithBrake() const {
+    if (holdState == heldByCrew) return true;
+    if (owner && steward && owner->pitState->inPitLane && steward->GetClosedPitExit()) {
+        constexpr float queue = 40;  // m
+        if (std::fabs(field::ShorterWay(steward->lights.pitExitDistance -
+                                        owner->vehicle->GetTrackDistance())) < queue)
+            return true;
+    }
+    if (!owner || !game->IsRaceSession() || game->GetSessionPhase() >= SessionPhase::green) return false;
+    constexpr float gridReach = 5;  // m
+    return (owner->vehicle->GetReferencePosition() - owner->GetGridLocation().position).Length() < gridReach;
+}
+
+void HighDetailVehicle::ShiftAutomatically(const StepInput& input) {
+    const int level = input.aids[aidShiftMode];
+    if (level == 0 || gearbox.shiftDirection != 0) return;
+    const bool byHand =
+        gearbox.lastRequest.code == ShiftCode::manualUp || gearbox.lastRequest.code == ShiftCode::manualDown;
+    if (byHand && simTime - gearbox.lastRequest.time < double(playerFile->manualShiftOverrideTime)) return;
+    const bool mayReverse = controller->autoReverse && level == (upshifts | downshifts);
+    const double speed = chassis->velocity.Length();
+
+    // Held long enough with the car at rest, the brake pedal goes on to drive backwards; the other one, which
+    // brakes in reverse, goes back to neutral.
+    const bool standsReady = gearbox.gear == 0 || (gearbox.gear == 1 && !gearbox.neutralAllowed);
+    const bool asksReverse = standsReady && mayReverse && brake > 0.1 && speed < 1 && !WaitsWithBrake();
+    reverseHold = asksReverse || input.pedalsSwapped ? reverseHold + brake * stepLength : 0;
+    if (gearbox.gear < 0) {
+        if (reverseHold < 1) return;
+        reverseHold = 0;
+        return RequestGear(0, GearReason::automatic);
+    }
+    if (reverseHold >= 1) {
+        reverseHold = 0;
+        return RequestGear(-1, GearReason::automatic);
+    }
+    if (gearbox.gear == 0) {
+        if (throttle >= 0.2 && engine.speed > engine.idleHigh && level != downshifts) {
+            int gear = 1;  // or a higher one, for a car that rolls too fast for it
+            while (gear < gearbox.forwardGears &&
+                   -gearbox.GetRatio(gear) * MeanDrivenSpin() > gearbox.upshiftSpeed)
+                ++gear;
+            RequestGear(gear, GearReason::automatic);
+        }
+        return;
+    }
+    const bool turnTogether = std::fabs(engine.speed - drivetrain.speed) < 1;
+    if (level & upshifts && engine.speed > gearbox.upshiftSpeed && gearbox.gear < gearbox.forwardGears &&
+        launch.state != launchArmed && turnTogether && AreDrivenWheelsAbove(aidTuning.autoUpshiftGrip)) {
+        RequestGear(gearbox.gear + 1, GearReason::automatic);
+    } else if (level & downshifts) {
+        if (gearbox.gear == 1) {
+            if (throttle < 0.2 && engine.speed < engine.idleHigh) RequestGear(0, GearReason::automatic);
+        } else if (engine.speed < gearbox.downshiftSpeeds[size_t(gearbox.gear)] &&
+                   AreDrivenWheelsAbove(aidTuning.autoDownshiftGrip)) {
+            RequestGear(gearbox.gear - 1, GearReason::automatic);
+        }
+    }
 }

@@ -70,7 +70,7 @@ class HighDetailVehicle final : public AdvancedVehicleModelBase {
     double GetSteering() const override { return steering; }
     double GetThrottle() const override { return throttle; }
     double GetBrake() const override { return brake; }
-    double GetClutch() const override { return 1 - (1 - clutchA) * (1 - clutchB); }
+    double GetClutch() const override { return 1 - (1 - driverClutch) * (1 - gearboxClutch); }
     int GetLaunchControlState() const override { return launch.state; }
     double GetThrottleCut() const override { return throttleCut; }
     double GetEngineTorque() const override { return engine.torque; }
@@ -230,10 +230,10 @@ class HighDetailVehicle final : public AdvancedVehicleModelBase {
 
     // --- what the car obeys -----------------------------------------------------------------------
     double steering = 0, throttle = 0, brake = 0;  // after the aids: -1 to 1, and 0 to 1
-    double clutchA = 0, clutchB = 0;               // what opens it: the aids, and the driver
+    double driverClutch = 0, gearboxClutch = 0;    // open: by pedal and aids, and by the gearbox
     double unfilteredSteering = 0, unfilteredThrottle = 0, unfilteredBrake = 0, unfilteredClutch = 0;
     double throttleCut = 0;
-    int holdState = 0;
+    int holdState = notHeld;
     struct {
         bool fitted = false, on = false, reminded = false;
     } pitLimiter;
@@ -241,7 +241,7 @@ class HighDetailVehicle final : public AdvancedVehicleModelBase {
         double efficiency = 0;
         int variables = 0;
         double low = 0, high = 0;
-        int state = 0;  // 1 armed, 2 launching
+        int state = launchOff;
     } launch;
 
     // --- driver aids ------------------------------------------------------------------------------
@@ -396,6 +396,7 @@ class HighDetailVehicle final : public AdvancedVehicleModelBase {
     void WorkClutch(const StepInput& input, double previous);
     bool IsHeldForStart() const;
     void ApplyBrakes(const StepInput& input);
+    void LimitBrakeSlip(const StepInput& input, std::array<double, 4>& brakes) const;
     void Stabilise(const StepInput& input, std::array<double, 4>& brakes);
 
     // --- aids that know the track -----------------------------------------------------------------

@@ -89,7 +89,7 @@ class SetupWriter {
     void Begin(const char* header) { file.Puts(std::string(header) + "\n"); }
     void General(int k, const char* name) {
         const GarageParameter& parameter = setup.general[size_t(k)];
-        // Hardly a car has a choice of these, and files without one do without the line.
+        // Few cars let these be adjusted: a line is written only for a value other than the default.
         const bool isRare = k >= G::FrontWheelTrack && k <= G::CGHeight;
         if (isRare && parameter.chosen == parameter.defaultChoice) return;
         parameter.WriteLine(file, std::string(name) + "Setting");
@@ -164,7 +164,7 @@ class SetupWriter {
     SmartFile& file;
 };
 
-// Whose setup it is; the garage's list reads the first two lines.
+// Names the car that the setup belongs to; the garage's list reads the first two lines.
 void WriteHeader(SmartFile& file, const VehicleSlot& slot) {
     const VehicleEntry* entry = GetVehicleEntry(slot.vehicleIndex);
     if (!entry) return;

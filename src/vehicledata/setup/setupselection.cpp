@@ -264,7 +264,7 @@ void GarageSetup::SelectSetupFile(VehicleSlot& slot, bool keepDefinition, bool f
     selection.ImposedSetupFreeSettings =
         hosting && fixedSetups ? freeSettings : SetupSelection::everythingFree;
 
-    // What was received stands above what the player likes.
+    // A setup that was received from another player comes before the favourite.
     const auto fixed = netComm->GetReceivedFixedSetup();
     const auto parcFerme = netComm->GetReceivedParcFermeSetup();
     ImposedSetup imposed;

@@ -9,7 +9,7 @@
 #include "render/renderdevice.h"
 #include "render/textures/texturestage.h"
 #include "scene/scene.h"
-#include "world/road/wetroad.h"
+#include "world/road/roadsurface.h"
 #include "world/sky/skyrenderer.h"
 #include "world/sky/weathergfx.h"
 

@@ -180,7 +180,7 @@ void Gripline::UploadVertexBytes() {
     const bool replay = replayMan->viewActive || replayMan->IsPlayingBack();
     // An instant replay starts from the road as it is, and not from a clean one.
     if (!std::exchange(replayShown, replay) && replay) road->replayCells = road->cells;
-    // Who does not want to see the road's state drives on it all the same.
+    // Only the drawing ends here: the road's state counts for the tyres even when it is not shown.
     if (!renderDevice->GetD3DDevice() || !weather->gfx->switches.griplineSystem) return;
 
     const std::span<const RoadCell> cells = replay ? road->replayCells : road->cells;

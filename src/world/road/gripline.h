@@ -8,7 +8,7 @@
 #include <mutex>
 
 #include "world/road/griplinequeue.h"
-#include "world/road/wetroad.h"
+#include "world/road/roadsurface.h"
 
 class Gripline {
   public:

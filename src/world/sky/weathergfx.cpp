@@ -4,7 +4,7 @@
 #include "platform/system.h"
 #include "scene/scene.h"
 #include "world/editor/weatherbars.h"
-#include "world/road/wetroad.h"
+#include "world/road/roadsurface.h"
 #include "world/sky/mountedfiles.h"
 #include "world/sky/raindrops.h"
 #include "world/sky/skyrenderer.h"

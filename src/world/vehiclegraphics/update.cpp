@@ -330,7 +330,8 @@ void VehicleGraphics::Update() {
 }
 
 void VehicleGraphics::UpdateCockpitDisplay() {
-    // Who rides along or takes over got into the car after it was loaded: its files are closed by now.
+    // A player who rides along or takes over got into the car after it was loaded: its files are closed by
+    // now.
     if (slot->IsPlayer() && body.instance && !fittings->display.IsSetUp()) {
         const VehicleArchives archives(slot->vehicleFolder);
         MasAddSearchPath(slot->vehicleFolder, true);

@@ -254,7 +254,7 @@ void WeatherTimeline::FinishTimeline(bool resetFirst) {
     }
 }
 
-// It must not appear from nowhere: the cell was dark ever since it came into the grid.
+// A rain cloud must not appear from nowhere: the cell was dark ever since it came into the grid.
 void WeatherTimeline::PlaceRainCloud(size_t index) {
     const Clouds& now = samples[index].clouds;
     int row = now.gridOffsetU > 0 ? 1 : 2, column = now.gridOffsetV > 0 ? 1 : 2;

@@ -1,5 +1,5 @@
 // The order that is frozen when a yellow comes out.
-#include "racecontrol/caution.h"
+#include "racecontrol/frozenorder.h"
 
 #include "racecontrol/field.h"
 #include "racecontrol/steward.h"

@@ -1,4 +1,4 @@
-#include "world/road/wetroad.h"
+#include "world/road/roadsurface.h"
 
 #include <algorithm>
 #include <numeric>
