@@ -218,7 +218,8 @@ void AddCornerPage(Menus& menus, std::string_view name, std::string_view purpose
 
 void AddWheelPages(Menus& menus) {
     AddCornerPage(menus, "GARAGE_WHEELS", "Tyres and springs",
-                  {{"Pressure", "Tyre pressure"},
+                  {{"Pressure", "Tyre pressure",
+                    "Less grips a little better. More answers faster, and warms the middle of the tread."},
                    {"Camber", "Camber",
                     "It is right when the inside of the tread is a little warmer than the outside."},
                    {"Spring", "Spring"},

@@ -41,7 +41,8 @@ int32_t ChooseDryCompound(std::span<const TireCompound> compounds, bool soft) {
     return soft ? listed.back() : listed.front();
 }
 
-// The softest lasts for a short stint only: by then a worn one has lost again what it had gained on the hardest.
+// The softest is for a short stint: with so much of its tread gone it has lost again what it had gained on
+// the hardest.
 int32_t ChooseDryCompound(const AIDriver& driver) {
     constexpr float mostWorn = 0.3f;  // by the next stop
     constexpr float strain = 0.09f;   // of a tyre on a usual lap, as the car's wear has it
