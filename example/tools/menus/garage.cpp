@@ -98,7 +98,8 @@ void AddGeneralPage(Menus& menus) {
                  {"PitStopOne", "Fuel at first stop"},
                  {"PitStopTwo", "At second stop"},
                  {"PitStopThree", "At third stop"}});
-    constexpr const char* compounds = "Soft tyres are faster for some twenty laps, hard ones after that.";
+    constexpr const char* compounds =
+        "Soft tyres are a second a lap faster, but worn through after 25 to 30. Hard ones last for 80 or more.";
     AddSettings(page, left, "Tyres",
                 {{"FrontTireCompound", "Front", compounds}, {"RearTireCompound", "Rear", compounds}});
     AddSettings(page, left, "Steering", {{"SteerLock", "Lock", "How far the front wheels turn."}});
