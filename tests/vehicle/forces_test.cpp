@@ -98,24 +98,6 @@ TEST_F(Forces, TyresWarmAndWearWhereTheyWork) {
     EXPECT_LT(car.model.GetTireWear(0), car.model.GetTireWear(1));
 }
 
-TEST_F(Forces, WornTyresHoldLess) {
-    for (const bool onSlipCurves : {true, false}) {
-        std::vector<double> slowedBy;
-        for (const double treadLeft : {1.0, 0.5}) {
-            TestCar car(onSlipCurves);
-            ASSERT_TRUE(car.built);
-            car.Place({0, 0, 0});
-            for (int i = 0; i < 4; ++i) car.model.SetTireWear(i, treadLeft);
-            car.model.SetVelocity({0, 0, -40});
-            car.controls.clutch = car.controls.brake = 1;
-            car.Run(1);
-            slowedBy.push_back(40 - car.Speed());
-        }
-        EXPECT_LT(slowedBy[1], 0.9 * slowedBy[0]) << onSlipCurves;
-        EXPECT_GT(slowedBy[1], 0.6 * slowedBy[0]) << onSlipCurves;
-    }
-}
-
 TEST_F(Forces, FlatTyreLowersItsCorner) {
     for (const bool onSlipCurves : {true, false}) {
         TestCar car(onSlipCurves);

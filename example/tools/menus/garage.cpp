@@ -98,7 +98,8 @@ void AddGeneralPage(Menus& menus) {
                  {"PitStopOne", "Fuel at first stop"},
                  {"PitStopTwo", "At second stop"},
                  {"PitStopThree", "At third stop"}});
-    constexpr const char* compounds = "Soft tyres are faster for some twenty laps, hard ones after that.";
+    constexpr const char* compounds =
+        "Soft: a second a lap faster, but driven hard worn through after 25 to 30. Hard: lasts for 80.";
     AddSettings(page, left, "Tyres",
                 {{"FrontTireCompound", "Front", compounds}, {"RearTireCompound", "Rear", compounds}});
     AddSettings(page, left, "Steering", {{"SteerLock", "Lock", "How far the front wheels turn."}});
@@ -218,7 +219,8 @@ void AddCornerPage(Menus& menus, std::string_view name, std::string_view purpose
 
 void AddWheelPages(Menus& menus) {
     AddCornerPage(menus, "GARAGE_WHEELS", "Tyres and springs",
-                  {{"Pressure", "Tyre pressure"},
+                  {{"Pressure", "Tyre pressure",
+                    "Less grips a little better. More answers faster, and warms the middle of the tread."},
                    {"Camber", "Camber",
                     "It is right when the inside of the tread is a little warmer than the outside."},
                    {"Spring", "Spring"},

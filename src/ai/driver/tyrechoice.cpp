@@ -41,20 +41,30 @@ int32_t ChooseDryCompound(std::span<const TireCompound> compounds, bool soft) {
     return soft ? listed.back() : listed.front();
 }
 
-// The softest lasts for a short stint only: by then a worn one has lost again what it had gained on the hardest.
+// What a tyre holds on average while it wears, in a stint of some seconds under a usual load.
+double GetStintGrip(const TireParameters& tyre, double load, double stint) {
+    constexpr double strain = 0.09;  // of a tyre on a usual lap, as the car's wear has it
+    const double worn = tyre.WearRate * strain * specialFX->aiTireWear *
+                        playerFile->Current().tireWearMultiplier * load * stint;
+    const size_t parts = tyre.WearGrip.size();
+    double sum = 0;
+    for (size_t i = 0; i < parts; ++i)
+        sum += tyre.WearGrip[size_t(std::fmin(std::fmax(worn * double(i), 0.0), double(parts - 1)))];
+    return (tyre.DryLat + tyre.DryLong) * sum / double(parts);
+}
+
+// The softest, unless the stint is so long that the hardest holds better on the whole.
 int32_t ChooseDryCompound(const AIDriver& driver) {
-    constexpr float mostWorn = 0.3f;  // by the next stop
-    constexpr float strain = 0.09f;   // of a tyre on a usual lap, as the car's wear has it
     const Vehicle& car = *driver.slot->vehicle;
     const std::vector<TireCompound>& compounds = car.tireBrand->compounds;
-    const int32_t softest = ChooseDryCompound(compounds, true);
+    const int32_t softest = ChooseDryCompound(compounds, true), hardest = ChooseDryCompound(compounds, false);
     if (softest == noCompound) return softest;
     float stint = float(driver.GetPlannedPitLap(0)) * driver.estimates.predictedLapTime;  // s
     if (game->IsRaceSession()) stint = std::min(stint, steward->times.raceTimeLimit);
-    const double wearRate = compounds[size_t(softest)].wheels[0].WearRate * specialFX->aiTireWear *
-                            playerFile->Current().tireWearMultiplier;
-    const double worn = wearRate * strain * car.mass * gravity / 4 * stint;
-    return worn < mostWorn ? softest : ChooseDryCompound(compounds, false);
+    const auto holds = [&](int32_t i) {
+        return GetStintGrip(compounds[size_t(i)].wheels[0], car.mass * gravity / 4, stint);
+    };
+    return holds(softest) > holds(hardest) ? softest : hardest;
 }
 
 // 0 to 1, as planned for the beginning of the session.

@@ -21,7 +21,6 @@ class RigidRingTire {
     bool thermodynamics = true;  // off, temperatures and pressure stay as they are
     bool ringDynamics = true;    // off, the ring only gathers its forces, and its owner moves it
     double wearFactor = 1;       // of the abrasion that its file gives
-    double wornGrip = 1;         // of a new tyre's grip, as its owner reckons it from the wear
     struct Powers {              // W in the last step
         double normalDamping = 0, tangentialDamping = 0, sliding = 0, ringDamping = 0;
     } powers;

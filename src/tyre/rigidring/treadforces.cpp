@@ -119,7 +119,7 @@ void RigidRingTire::FindFriction(const TreadElement& element, Touch& touch) cons
     touch.temperature =
         surface + parameters.terrainWeightOnContactTemperature * (touch.road.temperature - surface);
     const double pressure = touch.load / heat.zones[element.strip + 1u].area;
-    touch.baseFriction = wornGrip * pressureSensitivity.Evaluate(float(pressure)) *
+    touch.baseFriction = pressureSensitivity.Evaluate(float(pressure)) *
                          (1 - lossInWater * touch.road.standingWater) * terrain.dryGrip;
     touch.grip = touch.grippingLoad * touch.baseFriction * parameters.staticBaseCoefficient *
                  (terrain.roughnessSum * parameters.staticRoughnessEffect + 1) *

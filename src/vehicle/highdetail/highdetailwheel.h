@@ -46,7 +46,6 @@ struct HighDetailWheel {
     // --- tyre -------------------------------------------------------------------------------------
     void SetPressure(double pressure);  // kPa, at the reference temperature
     void SetWear(double wear);
-    void WearRing(double left);
     void Puncture();
     void StepRing(bool last, double step);            // a rigid-ring tyre, before the forces are computed
     void ResetRing();                                 // where the wheel is, without a twist

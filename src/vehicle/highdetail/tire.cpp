@@ -219,15 +219,6 @@ void HighDetailWheel::SetWear(double wear) {
     if (ringTire) ringTire->SetWear(wear);
 }
 
-// A ring tyre's own rubber holds as well when it is thin: what a worn one loses, its compound tells for every
-// tyre model. New, it has all the grip of its file.
-void HighDetailWheel::WearRing(double left) {
-    tireWear = left;
-    if (tireWear <= 0) Puncture();
-    wearGrip = GetWearGrip(wearGripTable, tireWear);
-    if (wearGripTable[0] > 0) ringTire->wornGrip = std::max(0.0, wearGrip / wearGripTable[0]);
-}
-
 void HighDetailWheel::Puncture() {
     if (punctured) return;
     punctured = true;

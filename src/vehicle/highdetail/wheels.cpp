@@ -156,7 +156,8 @@ void HighDetailWheel::StepRing(bool last, double step) {
     slideSpeed = readings.slideSpeed;
     gripUsed = readings.gripUsed;
     treadTemperature = readings.treadTemperatures;
-    WearRing(readings.wear);
+    tireWear = readings.wear;
+    if (tireWear <= 0) Puncture();
     carcassTemperature = readings.gasTemperature;
     tirePressure = (readings.gasPressure - tyre_physics::airPressure) * 0.001;
 
