@@ -63,6 +63,7 @@ ObjectSphere LooseObjectBody::Place() {
     body.SetPose(orientation, position);
     Stop();
     stateTime = 0, awakeUntil = awakeSpan;  // the clock begins anew
+    below = nullptr;
     if (!instance) return {Vec3(-farAway, -farAway, -farAway), 0};
     instance->SetPositionAndOrientation(Vec3(position), Vec3(angles));
     return Advance();
