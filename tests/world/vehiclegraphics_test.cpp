@@ -233,6 +233,13 @@ TEST_F(SpareVehicle, ShowsItsInstrumentsToWhoGetsInLater) {
     graphics.UpdateCockpitDisplay();
     EXPECT_TRUE(graphics.fittings->display.IsSetUp());
     dynMan->SetPlayerSlot(own);
+
+    graphics.fittings->display.Release();
+    graphics.UpdateCockpitDisplay();
+    EXPECT_FALSE(graphics.fittings->display.IsSetUp()) << "seen from outside, it needs none";
+    graphics.SetVehicleViewMode(VehicleViewMode::cockpit);
+    graphics.UpdateCockpitDisplay();
+    EXPECT_TRUE(graphics.fittings->display.IsSetUp());
 }
 
 TEST(LateDriver, SeesInstrumentsFromTheCarsOwnArchive) {

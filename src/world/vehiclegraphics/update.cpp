@@ -330,9 +330,10 @@ void VehicleGraphics::Update() {
 }
 
 void VehicleGraphics::UpdateCockpitDisplay() {
-    // A player who rides along or takes over got into the car after it was loaded: its files are closed by
-    // now.
-    if (slot->IsPlayer() && body.instance && !fittings->display.IsSetUp()) {
+    // Who rides along, takes over or watches from inside came after the car was loaded: its files are closed.
+    const bool isInside =
+        slot->IsPlayer() || viewMode == VehicleViewMode::cockpit || viewMode == VehicleViewMode::tvCockpit;
+    if (isInside && body.instance && !fittings->display.IsSetUp()) {
         const VehicleArchives archives(slot->vehicleFolder);
         MasAddSearchPath(slot->vehicleFolder, true);
         fittings->display.Setup(fittings->info, *body.instance);
