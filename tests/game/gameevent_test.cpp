@@ -175,7 +175,7 @@ TEST(LocationState, ShortFormKeepsThePlaceAndTheRestOfAStoredOne) {
     ExpectNear(fresh.position, car.position, 0.01f);
     ExpectNear(fresh.angles, car.angles, 0.003f);
     ExpectNear(fresh.velocity, {-60, 0, 5}, 0.02f);
-    EXPECT_TRUE(fresh.onPitLane);
+    EXPECT_TRUE(fresh.onPitLane && fresh.driverShown);
 
     GameEvent stored;
     ASSERT_TRUE(stored.Init(Delivery::repeated, EventCategory::location, 1, 9, LocationState::size, 9));

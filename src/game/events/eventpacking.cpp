@@ -201,6 +201,7 @@ void MergeSimpleLocation(const SimpleLocation& location, LocationState& state) {
 
 GameEvent ExpandSimpleLocation(int slot, const SimpleLocation& location, float time) {
     LocationState state;
+    state.driverShown = true;  // the short form does not tell
     MergeSimpleLocation(location, state);
     GameEvent event;
     event.Init(Delivery::repeated, EventCategory::location, time, 8, fullSize, slot);
