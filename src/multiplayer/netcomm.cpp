@@ -161,8 +161,14 @@ void NetComm::Post() {
     LeaveSession();
     setups->Reset();  // or a season's race that still waits would start with this weekend's parc fermé
     options->networkSessionEnded = false;
-    if (!failureText.empty()) ShowGameMessage(failureText, false);
-    if (options->skipOptions || (mpFile->autoExit && IsAutoMode())) options->endProgram = true;
+    const bool programEnds = options->skipOptions || (mpFile->autoExit && IsAutoMode());
+    if (programEnds) options->endProgram = true;
+    if (failureText.empty()) return;
+    // Without a menu to read it in, the program would vanish without a word.
+    if (programEnds && launch->mode == LaunchOptions::Mode::join)
+        ShowMessage(failureText, "Error");
+    else
+        ShowGameMessage(failureText, false);
 }
 
 // --- a session ------------------------------------------------------------------------------------

@@ -400,6 +400,18 @@ TEST_F(NetClient, LeavesWhenItIsBootedAndBeginsAfreshWithTheNextHost) {
     EXPECT_EQ(Await(sys, SystemEvent::AuthResponse).payloadLength, 23);
 }
 
+TEST_F(NetClient, SaysWhyItEndsWhenNoMenuCan) {
+    netComm->ParseCommandLine("+connect " + EndpointText(Loopback(host.Port())));
+    options->skipOptions = true;
+    Enter();
+    testing::internal::CaptureStderr();
+    host.Tell(SystemEvent::ClientKick, Hex("01 00 00 00 00"));
+    const bool left = Until([] { return !IsNetworkGame(); });
+    const std::string said = testing::internal::GetCapturedStderr();
+    EXPECT_TRUE(left && options->endProgram);
+    EXPECT_NE(said.find("You have been booted"), said.npos) << said;
+}
+
 TEST_F(NetClient, NoMessageOfAnyContentBringsItDown) {
     host.session = SessionNumber::race;
     Enter();

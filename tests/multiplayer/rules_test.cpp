@@ -235,6 +235,7 @@ TEST_F(Rules, RightsComeWithAPasswordAndEndWithTheConnection) {
     for (const char* line :
          {"/admin Secret", "/admin secretsecret", "/admin", "/apwd stolen", "/shutdownserver"})
         tom->Say(line);
+    for (int wrong = 0; wrong < 3; ++wrong) EXPECT_EQ(TakeAdminLevel(*tom), 0) << "he waits for an answer";
     EXPECT_FALSE(admins.IsAdmin(tom->Id()));
     EXPECT_EQ(mpFile->adminPassword.current, "secret");
 

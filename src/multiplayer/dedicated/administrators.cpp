@@ -58,7 +58,7 @@ void Administrators::AdminLogin(int node, std::string_view rest) {
         TakeRights(node);
         superAdmin = node;
         SendLevel(node, superAdministrator);
-    } else if (IsAdmin(node)) {
+    } else {  // told to anybody, or who mistypes it would wait for an answer
         if (IsRegular(node)) Announce(ControlMessage::noLongerAdmin, noNode, player->info.name);
         TakeRights(node);
         SendLevel(node, noAdmin);
