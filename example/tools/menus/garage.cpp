@@ -99,7 +99,7 @@ void AddGeneralPage(Menus& menus) {
                  {"PitStopTwo", "At second stop"},
                  {"PitStopThree", "At third stop"}});
     constexpr const char* compounds =
-        "Soft: a second a lap faster, but driven hard worn through after 25 to 30. Hard: lasts for 80.";
+        "Soft: nearly a second a lap faster, but driven hard worn through after 35. Hard: lasts for 100.";
     AddSettings(page, left, "Tyres",
                 {{"FrontTireCompound", "Front", compounds}, {"RearTireCompound", "Rear", compounds}});
     AddSettings(page, left, "Steering", {{"SteerLock", "Lock", "How far the front wheels turn."}});
