@@ -7,11 +7,11 @@
 #include "game/physicsthread.h"
 #include "game/settings/plrfile.h"
 #include "multiplayer/netcomm.h"
+#include "racecontrol/safetycar.h"
 #include "racecontrol/steward.h"
 #include "racecontrol/vehiclescoring.h"
 #include "ui/sessionflow.h"
 #include "vehicle/vehicle.h"
-#include "vehicledata/safetycar.h"
 #include "world/weather/weather.h"
 
 namespace {

@@ -2,10 +2,10 @@
 #include "game/dynman.h"
 #include "game/events/locationstate.h"
 #include "game/vehicleslot.h"
+#include "racecontrol/safetycar.h"
 #include "racecontrol/vehiclescoring.h"
 #include "vehicle/soundcues.h"
 #include "vehicle/vehicle.h"
-#include "vehicledata/safetycar.h"
 
 bool VehicleSlot::ShowsWarningLight() const { return IsSafetyCar() && ::safetyCar.deployed; }
 

@@ -5,8 +5,8 @@
 #include "foundation/text.h"
 #include "foundation/units.h"
 #include "physics/constraintsystem.h"
+#include "physics/freerotation.h"
 #include "physics/joint.h"
-#include "physics/rotation.h"
 
 namespace pTavik {
 

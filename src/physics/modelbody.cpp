@@ -2,7 +2,7 @@
 // modelbody_assemble.cpp.
 #include "physics/modelbody.h"
 
-#include "physics/rotation.h"
+#include "physics/freerotation.h"
 
 void pmModelBody::Init(std::string_view bodyName, double bodyMass, const Vec3d& principalInertia) {
     name = bodyName;

@@ -3,7 +3,7 @@
 
 #include <atomic>
 
-#include "physics/rotation.h"
+#include "physics/freerotation.h"
 
 namespace pTavik {
 

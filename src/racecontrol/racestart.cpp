@@ -10,11 +10,11 @@
 #include "input/hwinput.h"
 #include "multiplayer/netcomm.h"
 #include "racecontrol/field.h"
+#include "racecontrol/safetycar.h"
 #include "racecontrol/steward.h"
 #include "racecontrol/trackorder.h"
 #include "ui/options.h"
 #include "vehicle/vehicle.h"
-#include "vehicledata/safetycar.h"
 
 namespace {
 

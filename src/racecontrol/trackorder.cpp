@@ -2,8 +2,8 @@
 
 #include "multiplayer/netcomm.h"
 #include "racecontrol/field.h"
+#include "racecontrol/safetycar.h"
 #include "racecontrol/steward.h"
-#include "vehicledata/safetycar.h"
 
 namespace {
 

@@ -9,7 +9,7 @@
 #include "foundation/text.h"
 #include "game/game.h"
 #include "game/osman.h"
-#include "hud/screenmessages.h"
+#include "hud/editormessages.h"
 #include "racecontrol/vehiclescoring.h"
 #include "scene/effects/particlesystem.h"
 #include "support/testinput.h"

@@ -14,7 +14,7 @@
 #include "game/dynman.h"
 #include "game/game.h"
 #include "game/settings/plrfile.h"
-#include "hud/screenmessages.h"
+#include "hud/editormessages.h"
 #include "platform/system.h"
 #include "racecontrol/sessiontypes.h"
 #include "support/session.h"

@@ -11,9 +11,9 @@
 #include "multiplayer/session/netopponents.h"
 #include "multiplayer/session/netvehicles.h"
 #include "multiplayer/session/sessionchanges.h"
+#include "racecontrol/safetycar.h"
 #include "racecontrol/steward.h"
 #include "serverrig.h"
-#include "vehicledata/safetycar.h"
 
 namespace {
 

@@ -3,9 +3,9 @@
 #include "foundation/keyvalue.h"
 #include "multiplayer/netcomm.h"
 #include "racecontrol/rulesession.h"
+#include "racecontrol/safetycar.h"
 #include "racecontrol/trackorder.h"
 #include "vehicle/advancedvehiclemodelbase.h"
-#include "vehicledata/safetycar.h"
 
 namespace {
 

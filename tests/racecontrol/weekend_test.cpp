@@ -13,6 +13,7 @@
 #include "game/settings/plrfile.h"
 #include "racecontrol/field.h"
 #include "racecontrol/racelength.h"
+#include "racecontrol/safetycar.h"
 #include "racecontrol/steward.h"
 #include "racecontrol/trackorder.h"
 #include "racecontrol/trackside/trackobjects.h"
@@ -24,7 +25,6 @@
 #include "support/session.h"
 #include "support/testinput.h"
 #include "vehicle/vehicle.h"
-#include "vehicledata/safetycar.h"
 
 namespace {
 

@@ -7,11 +7,11 @@
 #include "foundation/text.h"
 #include "game/dynman.h"
 #include "game/settings/plrfile.h"
+#include "racecontrol/safetycar.h"
 #include "render/font.h"
 #include "render/polygon.h"
 #include "render/renderdevice.h"
 #include "vehicle/vehicle.h"
-#include "vehicledata/safetycar.h"
 #include "world/vidman.h"
 
 namespace {
@@ -92,11 +92,10 @@ Rows DescribePace(const AIDriver& driver) {
                        driver.slot->index, driver.line.currentLine),
             FormatText("track %.2f obst %.2f per %.2f", driver.speed.trackSpeedMargin,
                        driver.caps.hardSpeedCap - place.currentSpeed, place.speedRatio),
-            safetyCar.deployed
-                ? FormatText("paceP %.2f paceV %.2f", safetyCar.GetLapDistance(),
-                             dynMan->GetSafetyCar().vehicle->GetSpeed())
-                : FormatText("crrt %.2f max %.2f lat %.2f long %.2f", driver.pace.speedScale,
-                             driver.talent.speed, place.lateralVelocity, place.speedAlongLine),
+            safetyCar.deployed ? FormatText("paceP %.2f paceV %.2f", safetyCar.GetLapDistance(),
+                                            dynMan->GetSafetyCar().vehicle->GetSpeed())
+                               : FormatText("crrt %.2f max %.2f lat %.2f long %.2f", driver.pace.speedScale,
+                                            driver.talent.speed, place.lateralVelocity, place.speedAlongLine),
             FormatText("linc (%.2f)%.2f %d rinc (%.2f) %.2f %d", lateral.baseAvoidRateLeft,
                        lateral.avoidRateLeft, lateral.leftIncrease, lateral.baseAvoidRateRight,
                        lateral.avoidRateRight, lateral.rightIncrease)};

@@ -4,10 +4,10 @@
 
 #include "ai/driver/driving.h"
 #include "game/game.h"
+#include "racecontrol/safetycar.h"
 #include "racecontrol/steward.h"
 #include "racecontrol/vehiclescoring.h"
 #include "vehicle/vehicle.h"
-#include "vehicledata/safetycar.h"
 
 namespace {
 

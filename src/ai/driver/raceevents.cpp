@@ -5,9 +5,9 @@
 #include "game/game.h"
 #include "racecontrol/pits/pitman.h"
 #include "racecontrol/pits/vehiclepitstate.h"
+#include "racecontrol/safetycar.h"
 #include "racecontrol/steward.h"
 #include "racecontrol/vehiclescoring.h"
-#include "vehicledata/safetycar.h"
 
 namespace {
 

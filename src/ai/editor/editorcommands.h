@@ -5,7 +5,7 @@
 #include <cstdint>
 #include <string_view>
 
-#include "hud/screenmessages.h"
+#include "hud/editormessages.h"
 
 struct EditorCommand {
     enum : int32_t {

@@ -9,8 +9,8 @@
 #include "foundation/text.h"
 #include "foundation/tracelog.h"
 #include "game/physicsthread.h"
+#include "hud/editormessages.h"
 #include "hud/onscreen.h"
-#include "hud/screenmessages.h"
 #include "platform/system.h"
 
 namespace {

@@ -4,7 +4,7 @@
 #include "ai/editor/waypointeditor.h"
 #include "ai/path/aidatabase.h"
 #include "ai/path/restructure.h"
-#include "hud/screenmessages.h"
+#include "hud/editormessages.h"
 
 namespace {
 

@@ -9,7 +9,7 @@
 #include "camera/editor/editorcommands.h"
 #include "devtools/puppetmaster.h"
 #include "game/game.h"
-#include "hud/screenmessages.h"
+#include "hud/editormessages.h"
 #include "input/devices/keyboard.h"
 #include "input/devices/mouse.h"
 #include "scene/view.h"

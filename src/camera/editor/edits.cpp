@@ -10,7 +10,7 @@
 #include "content/catalogue/trackcatalogue.h"
 #include "foundation/text.h"
 #include "game/settings/plrfile.h"
-#include "hud/screenmessages.h"
+#include "hud/editormessages.h"
 #include "scene/view.h"
 #include "world/vehiclegraphics/vehiclegraphics.h"
 

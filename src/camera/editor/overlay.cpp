@@ -5,7 +5,7 @@
 #include "camera/basecameramanager.h"
 #include "camera/editor/cameraeditor.h"
 #include "foundation/text.h"
-#include "hud/screenmessages.h"
+#include "hud/editormessages.h"
 #include "racecontrol/trackside/trackobjects.h"
 #include "render/renderdevice.h"
 #include "scene/scene.h"

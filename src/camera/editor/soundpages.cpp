@@ -5,7 +5,7 @@
 #include "camera/editor/editorcommands.h"
 #include "foundation/directoryscan.h"
 #include "foundation/text.h"
-#include "hud/screenmessages.h"
+#include "hud/editormessages.h"
 #include "racecontrol/trackside/trackobjects.h"
 #include "scene/scene.h"
 #include "sound/ambient/emitters.h"

@@ -5,7 +5,7 @@
 #include "collision/objects/objectposes.h"
 #include "collision/objects/searchgrid.h"
 #include "game/settings/plrfile.h"
-#include "physics/rotation.h"
+#include "physics/freerotation.h"
 #include "vehicledata/definition/damagedefinition.h"
 
 namespace {

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "physics/rotation.h"
+#include "physics/freerotation.h"
 
 using namespace pTavik;
 using Constraint = pmBaseConstraint;

@@ -5,11 +5,11 @@
 
 #include "hud/editor/hudpages.h"
 #include "hud/editor/texturepicker.h"
+#include "hud/editormessages.h"
 #include "hud/hudstate.h"
 #include "hud/messagecenter.h"
 #include "hud/onscreen.h"
 #include "hud/race/racehudpage.h"
-#include "hud/screenmessages.h"
 #include "input/devices/mouse.h"
 #include "world/vidman.h"
 

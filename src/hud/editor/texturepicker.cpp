@@ -5,8 +5,8 @@
 
 #include "foundation/text.h"
 #include "foundation/tracelog.h"
+#include "hud/editormessages.h"
 #include "hud/layout/hudlayout.h"
-#include "hud/screenmessages.h"
 #include "input/hwinput.h"
 #include "render/renderdevice.h"
 #include "render/textures/texture.h"

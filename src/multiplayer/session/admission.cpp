@@ -27,9 +27,9 @@
 #include "net/netinterface.h"
 #include "net/session/netmanager.h"
 #include "racecontrol/field.h"
+#include "racecontrol/safetycar.h"
 #include "racecontrol/steward.h"
 #include "racecontrol/vehiclescoring.h"
-#include "vehicledata/safetycar.h"
 #include "vehicledata/upgrades/vehicleupgrades.h"
 #include "world/weather/weather.h"
 
@@ -311,7 +311,7 @@ void Admission::HandlePlayerReady(const GameEvent& event) {
 }
 
 void Admission::ShowAbsentees(int newcomer) {
-    constexpr float timeToLoad = 10;                                               // s
+    constexpr float timeToLoad = 10;  // s
     // He may ask again, or have the number of one who has just gone.
     std::erase_if(absentees, [=](const Absentee& old) { return old.newcomer == newcomer; });
     int id = maxNodes;  // nodes get the smallest numbers

@@ -18,12 +18,12 @@
 #include "racecontrol/pits/exitworker.h"
 #include "racecontrol/pits/pitcrew.h"
 #include "racecontrol/rules/ruletools.h"
+#include "racecontrol/safetycar.h"
 #include "racecontrol/steward.h"
 #include "racecontrol/trackorder.h"
 #include "racecontrol/vehiclescoring.h"
 #include "ui/options.h"
 #include "vehicle/vehicle.h"
-#include "vehicledata/safetycar.h"
 
 namespace {
 

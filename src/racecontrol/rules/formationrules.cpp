@@ -13,11 +13,11 @@
 #include "racecontrol/pits/vehiclepitstate.h"
 #include "racecontrol/rules/rules.h"
 #include "racecontrol/rules/ruletools.h"
+#include "racecontrol/safetycar.h"
 #include "racecontrol/steward.h"
 #include "racecontrol/trackorder.h"
 #include "racecontrol/vehiclescoring.h"
 #include "vehicle/vehicle.h"
-#include "vehicledata/safetycar.h"
 
 namespace {
 

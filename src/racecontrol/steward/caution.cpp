@@ -11,11 +11,11 @@
 #include "racecontrol/field.h"
 #include "racecontrol/results/results.h"
 #include "racecontrol/rules/rules.h"
+#include "racecontrol/safetycar.h"
 #include "racecontrol/steward.h"
 #include "racecontrol/trackorder.h"
 #include "sound/commentary.h"
 #include "vehicle/vehicle.h"
-#include "vehicledata/safetycar.h"
 
 namespace {
 

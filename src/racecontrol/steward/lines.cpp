@@ -4,12 +4,12 @@
 #include "camera/cameramanager.h"
 #include "foundation/tracelog.h"
 #include "racecontrol/field.h"
+#include "racecontrol/safetycar.h"
 #include "racecontrol/steward.h"
 #include "racecontrol/trackside/trackobjects.h"
 #include "scene/instance.h"
 #include "scene/mesh.h"
 #include "vehicle/vehicle.h"
-#include "vehicledata/safetycar.h"
 
 namespace {
 

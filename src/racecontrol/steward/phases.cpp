@@ -11,9 +11,9 @@
 #include "racecontrol/racelength.h"
 #include "racecontrol/racestart.h"
 #include "racecontrol/rules/rules.h"
+#include "racecontrol/safetycar.h"
 #include "racecontrol/steward.h"
 #include "ui/options.h"
-#include "vehicledata/safetycar.h"
 
 namespace {
 

@@ -16,10 +16,10 @@
 #include "racecontrol/racestart.h"
 #include "racecontrol/results/results.h"
 #include "racecontrol/results/resultsdocument.h"
+#include "racecontrol/safetycar.h"
 #include "racecontrol/trackorder.h"
 #include "racecontrol/trackside/trackobjects.h"
 #include "ui/options.h"
-#include "vehicledata/safetycar.h"
 
 namespace {
 
@@ -80,7 +80,7 @@ void Steward::Restart() {
     start->Restart();
     caution = Caution();
     caution.restartMargin *= 1 + NextRandomUnit();
-    safetyCar = {};  // its times are of another clock
+    safetyCar = {};                     // its times are of another clock
     if (waypointEditor->HasEdited()) {  // perhaps there was no path when the track was loaded
         pitEntryDistance = FindPitEntryDistance();
         workers.LocateWorkers();

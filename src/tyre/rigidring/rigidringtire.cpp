@@ -1,7 +1,7 @@
 // A step of the realtime tyre, the sidewalls between its ring and the rim, and what it shows of itself.
 #include "tyre/rigidring/rigidringtire.h"
 
-#include "physics/rotation.h"
+#include "physics/freerotation.h"
 
 namespace {
 

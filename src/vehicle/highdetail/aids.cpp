@@ -1,5 +1,5 @@
 // The driver aids: which are in use and how the car tunes them; launch control, traction control, anti-lock
-// brakes and stability control. Steering, braking and spin recovery follow the track: they are in path.cpp.
+// brakes and stability control. Those that follow the track are in trackaids.cpp.
 #include "foundation/text.h"
 #include "game/pluginmanager.h"
 #include "game/settings/plrfile.h"

@@ -1,6 +1,6 @@
 // From the player's controls to what the car obeys: the steering bars, the pedals and the brake of each
 // wheel. The gear lever is in gears.cpp, most aids are in aids.cpp, and those that follow the track in
-// path.cpp.
+// trackaids.cpp.
 #include "ai/path/aidatabase.h"
 #include "foundation/text.h"
 #include "game/dynman.h"

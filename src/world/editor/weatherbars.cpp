@@ -5,7 +5,7 @@
 
 #include "devtools/puppetmaster.h"
 #include "foundation/text.h"
-#include "hud/screenmessages.h"
+#include "hud/editormessages.h"
 #include "render/renderdevice.h"
 #include "render/textures/texturestage.h"
 #include "scene/scene.h"

@@ -3,7 +3,7 @@
 
 #include "devtools/puppetmaster.h"
 #include "foundation/text.h"
-#include "hud/screenmessages.h"
+#include "hud/editormessages.h"
 #include "platform/filechooser.h"
 #include "render/polygon.h"
 #include "render/renderdevice.h"

@@ -8,11 +8,11 @@
 #include "game/vehicleslot.h"
 #include "racecontrol/field.h"
 #include "racecontrol/pits/vehiclepitstate.h"
+#include "racecontrol/safetycar.h"
 #include "racecontrol/steward.h"
 #include "racecontrol/trackorder.h"
 #include "racecontrol/vehiclescoring.h"
 #include "vehicle/highdetail/highdetailvehicle.h"
-#include "vehicledata/safetycar.h"
 #include "world/weather/weathersample.h"
 
 namespace {

@@ -1,4 +1,4 @@
-#include "hud/screenmessages.h"
+#include "hud/editormessages.h"
 
 #include <deque>
 

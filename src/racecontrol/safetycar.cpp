@@ -1,4 +1,4 @@
-#include "vehicledata/safetycar.h"
+#include "racecontrol/safetycar.h"
 
 #include "ai/driver/aidriver.h"
 #include "racecontrol/field.h"

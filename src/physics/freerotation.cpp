@@ -1,5 +1,5 @@
 // How free bodies turn, for both families of bodies.
-#include "physics/rotation.h"
+#include "physics/freerotation.h"
 
 Vec3d FreeTurn(const Vec3d& w, const Vec3d& l, const Matrix33d& inverseInertia, double step) {
     const Vec3d gyroscopic = Cross(w, l);
