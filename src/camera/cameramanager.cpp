@@ -1,4 +1,4 @@
-// The camera manager's life, its step in every frame, and the vehicle that it follows.
+// The camera manager's life, its step in every frame, where one hears from, and the vehicle that is followed.
 #include "camera/cameramanager.h"
 
 #include <algorithm>
@@ -13,7 +13,6 @@
 #include "content/catalogue/vehiclecatalogue.h"
 #include "content/contentfile.h"
 #include "foundation/folderregistry.h"
-#include "foundation/random.h"
 #include "foundation/text.h"
 #include "foundation/tracelog.h"
 #include "game/dynman.h"
@@ -234,29 +233,6 @@ void CameraManager::PlayCameraSound(const Vec3& position, const Vec3& velocity) 
     if (wanted && (camera->sound.loop == 1 || wanted != playing))
         wanted->Play(priority, position, velocity, volume, 1, false);
     playingSound = wanted;
-}
-
-// --- the TV director ------------------------------------------------------------------------------
-
-void CameraManager::StartTvDirector(int32_t shortest, int32_t longest) {
-    constexpr int32_t usualSpread = 5;  // s
-    tvDirector.on = true;
-    tvDirector.shortest = std::max(shortest, 0);
-    tvDirector.longest = longest > 0 && longest > shortest ? longest : shortest + usualSpread;
-    const int32_t spread = std::max(tvDirector.longest - tvDirector.shortest, 1);
-    tvDirector.countdown = float(tvDirector.shortest + RunTimeRandom() % spread);
-}
-
-bool CameraManager::StepTvDirector() {
-    if (scriptControl || (tvDirector.countdown -= float(vidMan->graphicsStep)) > 0) return false;
-    constexpr int32_t choices[] = {ViewType::nose, ViewType::swingman, ViewType::onboard,
-                                   ViewType::firstTrackside};
-    const int32_t before = GetViewType(), type = choices[size_t(RunTimeRandom()) % std::size(choices)];
-    SelectView(type, true);
-    if (type != before) SelectView(type, true);  // not always the same camera of that kind
-    if (RunTimeRandom() % 3 == 0) CycleViewedVehicle(true, false);
-    StartTvDirector(tvDirector.shortest, tvDirector.longest);
-    return true;
 }
 
 // --- the viewed vehicle ---------------------------------------------------------------------------

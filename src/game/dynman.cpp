@@ -135,46 +135,6 @@ void DynMan::Post() {
 }
 
 // --- rules ----------------------------------------------------------------------------------------
-const DraftingParams* DynMan::FindDraftingParams(DraftingParams values) {
-    struct Default {
-        const char* name;
-        float DraftingParams::*value;
-        float standard;
-    };
-    constexpr Default defaults[] = {
-        {"BaseDropoff", &DraftingParams::baseDropoff, 0.195f},
-        {"LeadingExponent", &DraftingParams::leadingExponent, 2},
-        {"FollowingExponent", &DraftingParams::followingExponent, 2},
-        {"VehicleWidth", &DraftingParams::vehicleWidth, 1.9f},
-        {"SideEffect", &DraftingParams::sideEffect, 0.35f},
-        {"SideLeadingExponent", &DraftingParams::sideLeadingExponent, 2},
-        {"SideFollowingExponent", &DraftingParams::sideFollowingExponent, 5},
-    };
-    const KeyValueNode* group = contentSettings.root.Find("Drafting");
-    for (const Default& entry : defaults) {
-        float& value = values.*entry.value;
-        if (value != DraftingParams::unset) continue;
-        const auto text = group ? group->GetValue(entry.name) : std::nullopt;
-        value = text ? std::strtof(std::string(*text).c_str(), nullptr) : entry.standard;
-    }
-    const auto found = std::find(draftingParams.begin(), draftingParams.end(), values);
-    return found != draftingParams.end() ? &*found : &draftingParams.emplace_back(values);
-}
-
-int DynMan::GetRearFlapState(const VehicleSlot& slot) const {
-    constexpr int mayOpen = 2;
-    if (!rearFlapsInSession) return 0;
-    if (rearFlapZones.empty()) return mayOpen;
-    int state = 0;
-    for (const RearFlapZone& zone : rearFlapZones)
-        if (size_t(slot.index) < zone.states.size())
-            state = std::max(state, int(zone.states[size_t(slot.index)]));
-    return state;
-}
-
-void DynMan::ClearRearFlapStates() {
-    for (RearFlapZone& zone : rearFlapZones) zone.states.fill(0);
-}
 
 std::string DynMan::FormatVehicleTime(const VehicleSlot& slot) const {
     const VehicleScoring& scoring = *slot.scoring;

@@ -8,7 +8,6 @@
 #include "game/dynman.h"
 #include "game/events/eventqueue.h"
 #include "game/game.h"
-#include "game/physicsthread.h"
 #include "game/pluginmanager.h"
 #include "game/wake.h"
 #include "hud/onscreen.h"
@@ -19,7 +18,6 @@
 #include "racecontrol/steward.h"
 #include "racecontrol/vehiclescoring.h"
 #include "sound/soundman.h"
-#include "ui/options.h"
 #include "vehicle/vehicle.h"
 #include "world/weather/weather.h"
 
@@ -96,12 +94,6 @@ void ShowVehicles() {
     replayMan->RestoreLive();
 }
 
-// The exit menu and an instant replay from the car hold the session: it must not go on behind them.
-bool IsPauseKeyFree() {
-    return options->RealtimeExitRequest != RealtimeExit::menuOpen &&
-           (options->monitorMode || !replayMan->IsInstantReplay());
-}
-
 }  // namespace
 
 void Game::StepA() {
@@ -168,18 +160,4 @@ void Game::StepForceFeedback() {
     if (due || pressed) forceFeedback->ResetEffects();
     if (pressed) PostAddMessageEvent(TranslateText("Force Feedback Reset"));
     forceFeedback->Step();
-}
-
-void Game::HandleStepKeys() {
-    if (IsControlActive(CC_Pause)) {
-        if (IsNetworkGame()) {
-            PostAddMessageEvent(TranslateText("A multiplayer event cannot be paused"));
-        } else if (IsPauseKeyFree()) {
-            SetPaused(!paused);
-            RunOnMainThread(paused ? PauseAllSounds : ResumeAllSounds);
-        }
-    }
-    constexpr double slowMotion = 0.1;
-    if (IsControlActive(CC_TimeAcceleration) && !IsNetworkGame())
-        physicsThread->SetTimeMultiplier(physicsThread->GetTimeMultiplier() == 1 ? slowMotion : 1);
 }

@@ -1,11 +1,16 @@
-// The simulation time, the pause, and what the threads of the game hand over to each other.
+// The simulation time, pause and slow motion, and what the threads of the game hand over to each other.
+#include "camera/replay/replayman.h"
 #include "foundation/text.h"
 #include "game/game.h"
 #include "game/physicsthread.h"
 #include "hud/onscreen.h"
+#include "input/controls.h"
+#include "input/hwinput.h"
 #include "multiplayer/dedicated/dedicatedserver.h"
 #include "multiplayer/netcomm.h"
 #include "platform/system.h"
+#include "sound/soundman.h"
+#include "ui/options.h"
 
 Game::Game() : mainThread(platform::CurrentThreadId()) {}
 
@@ -57,6 +62,32 @@ void Game::SetPaused(bool on) {
         on ? AddMessageCenterMessage(text) : RemoveMessageCenterMessage(text);
     else
         on ? PostAddMessageEvent(text) : PostRemoveMessageEvent(text);
+}
+
+// --- the keys for pause and slow motion -----------------------------------------------------------
+
+namespace {
+
+// The exit menu and an instant replay from the car hold the session: it must not go on behind them.
+bool IsPauseKeyFree() {
+    return options->RealtimeExitRequest != RealtimeExit::menuOpen &&
+           (options->monitorMode || !replayMan->IsInstantReplay());
+}
+
+}  // namespace
+
+void Game::HandleStepKeys() {
+    if (IsControlActive(CC_Pause)) {
+        if (IsNetworkGame()) {
+            PostAddMessageEvent(TranslateText("A multiplayer event cannot be paused"));
+        } else if (IsPauseKeyFree()) {
+            SetPaused(!paused);
+            RunOnMainThread(paused ? PauseAllSounds : ResumeAllSounds);
+        }
+    }
+    constexpr double slowMotion = 0.1;
+    if (IsControlActive(CC_TimeAcceleration) && !IsNetworkGame())
+        physicsThread->SetTimeMultiplier(physicsThread->GetTimeMultiplier() == 1 ? slowMotion : 1);
 }
 
 // --- work for the main thread ---------------------------------------------------------------------

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <span>
 
+#include "foundation/keyvalue.h"
 #include "game/dynman.h"
 #include "racecontrol/steward.h"
 #include "vehicle/vehicle.h"
@@ -84,4 +85,32 @@ void UpdateWakes() {
         if (car.controlMode == localPhysics || car.controlMode == aiKinematic)
             UpdateWind(car, {sources.data(), count});
     }
+}
+
+// --- what a vehicle file and the mod say of it ----------------------------------------------------
+
+const DraftingParams* DynMan::FindDraftingParams(DraftingParams values) {
+    struct Default {
+        const char* name;
+        float DraftingParams::*value;
+        float standard;
+    };
+    constexpr Default defaults[] = {
+        {"BaseDropoff", &DraftingParams::baseDropoff, 0.195f},
+        {"LeadingExponent", &DraftingParams::leadingExponent, 2},
+        {"FollowingExponent", &DraftingParams::followingExponent, 2},
+        {"VehicleWidth", &DraftingParams::vehicleWidth, 1.9f},
+        {"SideEffect", &DraftingParams::sideEffect, 0.35f},
+        {"SideLeadingExponent", &DraftingParams::sideLeadingExponent, 2},
+        {"SideFollowingExponent", &DraftingParams::sideFollowingExponent, 5},
+    };
+    const KeyValueNode* group = contentSettings.root.Find("Drafting");
+    for (const Default& entry : defaults) {
+        float& value = values.*entry.value;
+        if (value != DraftingParams::unset) continue;
+        const auto text = group ? group->GetValue(entry.name) : std::nullopt;
+        value = text ? std::strtof(std::string(*text).c_str(), nullptr) : entry.standard;
+    }
+    const auto found = std::find(draftingParams.begin(), draftingParams.end(), values);
+    return found != draftingParams.end() ? &*found : &draftingParams.emplace_back(values);
 }

@@ -81,16 +81,6 @@ void ForceFeedback::CreateEffects() {
     playingRumble.reset();
 }
 
-void ForceFeedback::FindLeds() {
-    constexpr platform::UsbId wheelWithLeds{WheelVendorLink::vendorId, 0xC29B};
-    const std::optional<ForceTarget>& steering = targets.of[ForceTargets::steering];
-    leds.reset();
-    if (steering && controller->ffbType != ffbOff && controller->useAdditionalHardwareFeatures &&
-        hwInput->GetVendorId(steering->joystick) == wheelWithLeds.vendor &&
-        hwInput->GetProductId(steering->joystick) == wheelWithLeds.product)
-        leds = hwInput->wheelDriver.FindLights(wheelWithLeds);
-}
-
 // --- playing them ---------------------------------------------------------------------------------
 
 void ForceFeedback::Step() {
@@ -163,15 +153,4 @@ void ForceFeedback::UpdateRumble(const WheelSurvey& wheels) {
         return;
     }
     playingRumble = wave;
-}
-
-void ForceFeedback::UpdateLeds() {
-    bool shown;
-    if (suspended) {
-        shown = SetWheelLeds(*leds, 0, 5000, 10000);  // all off
-    } else {
-        const auto [speed, first, full] = dynMan->GetViewedSlot()->vehicle->GetShiftPoints();
-        shown = SetWheelLeds(*leds, speed, first, full);
-    }
-    if (!shown) leds.reset();
 }

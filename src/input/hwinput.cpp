@@ -1,4 +1,4 @@
-// The input component's life, its devices, and the range of steering wheels.
+// The input component's life and its devices, which may come and go.
 #include "input/hwinput.h"
 
 #include <algorithm>
@@ -180,62 +180,4 @@ void HWInput::CheckDeviceChange() {
     }
     options->inputReinitRequested = false;
     Reinitialise();
-}
-
-// --- the range of steering wheels -----------------------------------------------------------------
-
-namespace {
-
-// The wheels of this vendor are asked directly, through their force-feedback driver.
-bool HasRangeCommand(const JoystickDevice& joystick) {
-    constexpr uint16_t vendorId = 0x044F;
-    return joystick.motors && joystick.GetInfo().vendor == vendorId;
-}
-
-platform::UsbId GetUsbId(const JoystickDevice& joystick) {
-    return {joystick.GetInfo().vendor, joystick.GetInfo().product};
-}
-
-}  // namespace
-
-void HWInput::GiveWheelsToVendorLink() {
-    if (!vendorLink) return;
-    std::vector<uint16_t> productIds;
-    for (int index = 0; index < joystickCount; ++index)
-        if (GetVendorId(index) == WheelVendorLink::vendorId)
-            productIds.push_back(uint16_t(GetProductId(index)));
-    vendorLink->SetProductIds(std::move(productIds), false);
-    vendorLink->SetRange(controller->steeringWheelRange);
-}
-
-bool HWInput::SetWheelRange() { return SetWheelRange(controller->steeringWheelRange); }
-
-bool HWInput::SetWheelRange(int32_t degrees) {
-    const std::lock_guard held(lock);
-    bool taken = vendorLink.has_value();
-    if (vendorLink) vendorLink->SetRange(degrees);
-    for (const JoystickDevice& joystick : joysticks)
-        if (HasRangeCommand(joystick) && controller->startHardwareEventMonitor)
-            taken = wheelDriver.SetRange(GetUsbId(joystick), degrees);
-    return taken;
-}
-
-std::optional<int32_t> HWInput::GetWheelRange() {
-    const std::lock_guard held(lock);
-    std::optional<int32_t> degrees;
-    const ControlAssignment steering = controls[CC_SteerLeft].assignment;
-    if (vendorLink && steering.IsOnJoystick() && GetProductId(steering.device - 1) >= 0)
-        if (const auto properties =
-                vendorLink->GetDeviceProperties(uint16_t(GetProductId(steering.device - 1))))
-            degrees = (*properties)[platform::WheelDriver::rangeProperty];
-    for (const JoystickDevice& joystick : joysticks)
-        if (HasRangeCommand(joystick)) degrees = wheelDriver.GetRange(GetUsbId(joystick));
-    return degrees;
-}
-
-void HWInput::HandleVendorMessage(const platform::WindowMessage& message) {
-    const bool activated = message.kind == platform::WindowMessage::keyboardFocus && message.value;
-    if (!activated && message.kind != platform::WindowMessage::deviceChange) return;
-    const std::lock_guard held(lock);
-    if (vendorLink) vendorLink->Refresh();
 }

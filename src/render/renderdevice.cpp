@@ -52,40 +52,6 @@ void RenderDevice::SetLargestTextureSize(int bytes) {
     if (drawing) largestTextureSize = bytes;
 }
 
-// --- frames ---------------------------------------------------------------------------------------
-
-namespace {
-constexpr std::string_view flushQuery = "FlushQ";
-constexpr double longestFlush = 0.5;  // s
-}  // namespace
-
-void RenderDevice::BeginScene(bool force) {
-    if (inFrame && !force) return;
-    if (!graphics) inFrame = true;
-    if (!drawing || !drawing->BeginScene()) return;
-    inFrame = true;
-    if (!flushQueries) return;
-    // Waits until the frame before has been drawn, so that input does not run ahead of the picture.
-    DeviceQuery* query = FindQuery(flushQuery);
-    if (!query) {
-        flushQueries = CreateQuery(flushQuery, platform::QueryKind::event) != nullptr;
-    } else if (query->issued) {
-        RestartEngineTimer(1);
-        while (!query->GetResult(true) && GetEngineTimerTime(1) <= longestFlush) {
-        }
-    }
-}
-
-void RenderDevice::EndScene(bool force) {
-    if (!inFrame && !force) return;
-    if (!graphics) inFrame = false;
-    if (!drawing || !drawing->EndScene()) return;
-    inFrame = false;
-    if (!flushQueries) return;
-    if (DeviceQuery* query = FindQuery(flushQuery); query && !query->issued && query->Begin() == 0)
-        query->End();
-}
-
 // --- the overlays of every frame ------------------------------------------------------------------
 
 Polygon* RenderDevice::GetOverlayPolygon(int n) const {

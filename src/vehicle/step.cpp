@@ -13,8 +13,6 @@
 #include "vehicle/vehiclecollision.h"
 #include "vehicle/vehiclegeometry.h"
 #include "world/vehiclegraphics/vehiclegraphics.h"
-#include "world/weather/weather.h"
-#include "world/weather/weathersample.h"
 
 namespace {
 
@@ -124,18 +122,6 @@ void Vehicle::StepRemote(double time) {
         graphics->packedState = {};
         graphics->packedStateTime = float(time);
     }
-}
-
-void Vehicle::UpdateAutoHeadlights() {
-    constexpr float beforeTrackLights = 0.12f, hysteresis = 0.02f;
-    const float level = GetNightLightThreshold() + beforeTrackLights - graphics->headlightOffset;
-    const float light = GetAmbientLightLevel();
-    const double wetness = GetPhysicsWeather().GetWetness();
-    if ((light < level && weather->HasNightLights()) || wetness > graphics->headlightOffset)
-        headlightsOn = true;
-    else if (light > level + hysteresis && wetness == 0)
-        headlightsOn = false;
-    if (headlightsOn && engineSpeed == 0) headlightsOn = weather->HasNightLights() && IsInGarage();
 }
 
 void Vehicle::UpdateMass() {

@@ -1,4 +1,4 @@
-// The life of the component that draws the world, its display plug-ins and the fades of the whole screen.
+// The life of the component that draws the world, and its display plug-ins.
 #include "world/render.h"
 
 #include <algorithm>
@@ -11,7 +11,6 @@
 #include "foundation/tracelog.h"
 #include "game/commandline.h"
 #include "game/dynman.h"
-#include "game/framelock.h"
 #include "game/pluginmanager.h"
 #include "game/settings/config.h"
 #include "game/settings/plrfile.h"
@@ -43,31 +42,6 @@ void ShowWarpMessage() {
     font->DrawText(shown, (target->width - size.width) / 2, (target->height - size.height) / 2, target);
     PresentFrame();
     ReleaseFont(font);
-}
-
-uint16_t GetRampLevel(GammaRamp ramp, int i) {
-    const auto inLevels = [&](int count) { return uint16_t(i / (256 / count) * (65536 / count)); };
-    const auto lifted = [&](double exponent) {
-        return uint16_t(int(std::pow(i / 256.0, exponent) * 256) * 256);
-    };
-    const uint16_t levels[] = {0,
-                               60000,
-                               inLevels(256),
-                               inLevels(2),
-                               inLevels(4),
-                               inLevels(8),
-                               inLevels(16),
-                               lifted(0.3636),
-                               lifted(0.303),
-                               lifted(0.2597),
-                               lifted(0.2272)};
-    return levels[size_t(ramp)];
-}
-
-platform::GammaRamp BuildRamp(GammaRamp ramp) {
-    platform::GammaRamp table;
-    for (size_t i = 0; i < table.size(); ++i) table[i] = GetRampLevel(ramp, int(i % 256));
-    return table;
 }
 
 }  // namespace
@@ -161,14 +135,3 @@ void Render::Post() {
 }
 
 void Render::Exit() { TRACE(2, "Entered Render::Exit()"); }
-
-void Render::SetGammaBlack() {
-    gammaRamp = GammaRamp::black;
-    renderDevice->SetGammaRamp(BuildRamp(gammaRamp));
-}
-
-void Render::FadeGamma(GammaRamp from, GammaRamp to, float seconds) {
-    const FrameUnlock stepsGoOn;
-    gammaRamp = to;
-    renderDevice->FadeGammaRamp(BuildRamp(from), BuildRamp(to), seconds, true);
-}

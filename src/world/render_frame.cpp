@@ -1,16 +1,12 @@
 // One frame: what must follow it, the scene, and what is drawn over the scene.
 #include "camera/attachedcameramanager.h"
 #include "camera/cameramanager.h"
-#include "foundation/text.h"
 #include "game/dynman.h"
 #include "game/framelock.h"
 #include "game/game.h"
 #include "game/osman.h"
 #include "game/pluginmanager.h"
-#include "game/settings/config.h"
-#include "game/settings/plrfile.h"
 #include "hud/onscreen.h"
-#include "input/controls.h"
 #include "input/hwinput.h"
 #include "render/engine.h"
 #include "scene/scene.h"
@@ -80,29 +76,6 @@ void Render::HandleDevelopmentKeys() {
         if (isControl(ScanCode::g)) WriteVidmemReport(*renderDevice);
         if (isControl(ScanCode::h)) terrainDebugMode = (terrainDebugMode + 1) % debugModeCount;
     }
-}
-
-void Render::HandleFramerateKeys() {
-    if (!IsKeyDownInFrame(ScanCode::leftCtrl) && !IsKeyDownInFrame(ScanCode::rightCtrl)) return;
-    const int change = int(IsFrameControlActive(CC_BiasRearward)) - int(IsFrameControlActive(CC_BiasForward));
-    if (std::exchange(framerateKeyHeld, change != 0) || change == 0) return;
-    PFLong& framerate = playerFile->autoDetailFramerate;
-    framerate.SetClamped(framerate + change);
-    RemoveMessageCenterMessage("Min Framerate", true);
-    AddMessageCenterMessage(FormatText("Min Framerate = %d", framerate.current), 3);
-}
-
-bool Render::IsFrameDue() {
-    enum OncePerRefresh { always, byTimer, inBlank, afterBusyWait, afterWait };
-    constexpr int32_t softwareSync = 1;
-    const int32_t mode = config->VSync == softwareSync ? byTimer : playerFile->renderOncePerVSync.current;
-    if (mode == inBlank) return renderDevice->GetScanLine() == -1;
-    if (mode == afterBusyWait || mode == afterWait)
-        renderDevice->WaitForVerticalBlank(true, mode == afterBusyWait);
-    if (mode != byTimer) return true;
-    if (frameTimer.GetTime() <= framePeriod) return false;
-    frameTimer.Rewind();
-    return true;
 }
 
 void Render::Update(bool live) {

@@ -1,17 +1,15 @@
-// The frame clock, the frame rate, and what is drawn over the picture for whoever watches them.
+// The clock of the frames, and what is drawn over the picture for developers: tool bars, frame rate, graphs.
 #include "camera/replay/replayman.h"
 #include "foundation/text.h"
 #include "game/framelock.h"
 #include "game/game.h"
-#include "game/osman.h"
 #include "game/physicsthread.h"
 #include "game/settings/plrfile.h"
 #include "hud/onscreen.h"
 #include "input/controls.h"
 #include "input/hwinput.h"
-#include "multiplayer/netcomm.h"
 #include "platform/tweakbar.h"
-#include "render/engine.h"
+#include "platform/window.h"
 #include "render/polygon.h"
 #include "render/renderdevice.h"
 #include "ui/options.h"
@@ -26,11 +24,6 @@ namespace {
 bool IsControlKeyDown() {
     constexpr int32_t leftControl = 29, rightControl = 157;
     return platform::IsKeyDown(leftControl) || platform::IsKeyDown(rightControl);
-}
-
-// Moves a value toward another by at most the step.
-float Approach(float value, float target, float step) {
-    return value > target ? std::max(value - step, target) : std::min(value + step, target);
 }
 
 }  // namespace
@@ -117,48 +110,6 @@ void VidMan::CreateDebugPolygons() {
     }
 }
 
-// --- pacing ---------------------------------------------------------------------------------------
-
-int VidMan::WaitFrame(bool delayVideoSwap) {
-    const FrameUnlock stepsGoOn;
-    if (HasScreen()) {
-        pacing.Start();
-        int32_t sleep =
-            osMan->applicationActive ? playerFile->activeSleepTime : playerFile->inactiveSleepTime;
-        constexpr int32_t longestWhileHosting = 5;  // ms: the players wait for this process
-        const int32_t role = netComm->GetNetworkRole();
-        if (!osMan->applicationActive && (role == 1 || role == 2))
-            sleep = std::min(sleep, longestWhileHosting);
-        if (sleep >= 0) platform::SleepMs(sleep);
-        KeepFrameRate();
-
-        const float sum = frameHistory[0] + frameHistory[1] + frameHistory[2];
-        const float average = (float(frameTime) + sum) / 4;
-        frameHistory = {float(frameTime), frameHistory[0], frameHistory[1]};
-        const float load = 1 - float(pacing.Lap()) / std::max(average, 0.0001f);
-        mainThreadLoad = std::clamp(mainThreadLoad + (load - mainThreadLoad) * average * 1.5f, 0.f, 2.f);
-    }
-    if (!render->drawing) return 0;
-    const int result = PresentFrame(!delayVideoSwap);
-    constexpr int lostAndReset = -2;
-    if (result == lostAndReset) deviceWasReset = true;
-    if (renderDevice->WasFramePresented()) frameRateDisplay.CountFrame();
-    return result;
-}
-
-// Early and late frames even out, up to a threshold late and one second early.
-void VidMan::KeepFrameRate() {
-    const double limit = playerFile->maxFramerate;
-    if (limit <= 0) return;
-    if (limiterBalance > playerFile->steadyFramerateThresh) limiterBalance = 0;
-    limiterBalance += GetEngineTimerLap(1) - 1 / limit;
-    limiterBalance = std::max(limiterBalance, -1.0);
-    while (limiterBalance < 0) {
-        platform::SleepMs(0);
-        limiterBalance += GetEngineTimerLap(1);
-    }
-}
-
 // --- clocks ---------------------------------------------------------------------------------------
 
 void VidMan::UpdateClock() {
@@ -186,27 +137,6 @@ void VidMan::AdvanceFrameClock() {
     frameTime = graphicsStep = GetEngineTimerLap(0);
     graphicsTime += frameTime;
     realTimeSinceRestart += frameTime;
-}
-
-void VidMan::UpdateAutoDetail() {
-    constexpr float lowest = 0.5f, tolerance = 0.05f;
-    if (!HasScreen() || options->monitorMode) {
-        detailScale = 1;
-        return;
-    }
-    recentFrame = (recentFrame + 1) % recentFrames.size();
-    recentFrames[recentFrame] = float(frameTime);
-    std::array<float, 4> sorted = recentFrames;
-    std::sort(sorted.begin(), sorted.end());
-    const float middle = (sorted[1] + sorted[2]) / 2;
-    const float ratio = float(playerFile->autoDetailFramerate) * middle;
-    const float target = ratio <= 1 ? 1 : std::max(1 / ratio, lowest);
-    const float difference = std::abs(detailScale - target);
-    const float rate = (difference + 0.01f) * middle;
-    if (detailScale < target)
-        detailScale = Approach(detailScale, target, rate * 0.2f);
-    else if (difference > tolerance)
-        detailScale = Approach(detailScale, target, rate);
 }
 
 // --- timing graphs --------------------------------------------------------------------------------

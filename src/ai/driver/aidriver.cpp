@@ -9,7 +9,6 @@
 #include "foundation/random.h"
 #include "foundation/text.h"
 #include "game/game.h"
-#include "game/settings/plrfile.h"
 #include "multiplayer/netcomm.h"
 #include "racecontrol/pits/vehiclepitstate.h"
 #include "racecontrol/steward.h"
@@ -65,11 +64,6 @@ void MeasureCar(AIDriver& driver) {
     const float length = std::abs(body.bodyRear - body.bodyFront);
     const float width = std::max(std::abs(body.bodyLeft - body.bodyRight), overWheels);
     if (length > 0 && width > 0) driver.ownLength = length, driver.ownWidth = width;
-}
-
-float DrawFirstMistakeTime() {
-    const float setting = playerFile->aiMistakes;
-    return setting > 0.01f ? 30 / setting + float(RunTimeRandom() % 30) : 0;
 }
 
 void DrawWeave(AIDriver& driver) {

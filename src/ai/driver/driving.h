@@ -58,6 +58,7 @@ inline Waypoint* MainPathPartnerOf(const Waypoint& waypoint) {
     return shared ? waypoint.branch : nullptr;
 }
 
+float DrawFirstMistakeTime();  // s from the start of a session
 // The line, from `LineId`, that the waypoint editor makes everybody take; 0 when it leaves the choice.
 int GetEditorLine();
 bool DoesEditorForceAnyLine();

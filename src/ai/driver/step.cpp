@@ -1,13 +1,12 @@
-// One step of an AI driver, fifty times a second: the order of its work and its routine.
+// One step of an AI driver, fifty times a second: the order of its work, and what it looks after now and
+// then, such as its lap's fuel, the flap of its rear wing and the chat.
 #include <algorithm>
 
 #include "ai/driver/driving.h"
 #include "ai/editor/waypointeditor.h"
 #include "ai/path/aidatabase.h"
-#include "foundation/random.h"
 #include "game/dynman.h"
 #include "game/game.h"
-#include "game/settings/plrfile.h"
 #include "racecontrol/pits/vehiclepitstate.h"
 #include "racecontrol/steward.h"
 #include "racecontrol/vehiclescoring.h"
@@ -174,71 +173,4 @@ void AIDriver::PreStep() {
     pedals.rearGripMax = std::max(wheels[2].usage, wheels[3].usage);
     lateral.weaveRamp = std::min(1.0f, lateral.weaveRamp + stepInterval);
     if (driverClock > routine.nextHousekeeping) KeepHouse(*this);
-}
-
-void AIDriver::ScheduleMistakes() {
-    const float setting = playerFile->aiMistakes;
-    if (setting <= 0.01f || driverClock <= mistakes.nextMistakeTime || IsTrackLearningMode()) return;
-    const float size = std::max(1.0f, setting);
-    const float end = driverClock + size * float(RunTimeRandom() % 500) * 0.01f;
-    switch (RunTimeRandom() % 4) {
-        case 0:
-            mistakes.mistakeWideUntil = driverClock + 0.75f * size;
-            break;
-        case 1:
-            mistakes.mistakeTimer1 = end;
-            break;
-        case 2:
-            mistakes.mistakeTimer2 = end;
-            break;
-        default:
-            mistakes.mistakeTimer3 = end;
-            break;
-    }
-    mistakes.nextMistakeTime =
-        driverClock + (float(RunTimeRandom() % 25 + 1) * talent.composure * 0.06f + 50) / setting;
-}
-
-void AIDriver::ShiftGears() {
-    constexpr int32_t reverse = -1;
-    Vehicle& car = GetVehicle();
-    if (car.shiftTimer > 0) return;
-    if (recovery.IsReversing()) {
-        if (car.gear != reverse) car.ShiftToGear(reverse);
-    } else if (car.gear <= 0) {
-        car.ShiftToGear(car.gear + 1);
-    } else if (car.engineSpeed > car.upshiftSpeed) {
-        // Spinning wheels say nothing about the car's speed.
-        const size_t axle = car.driveLayout == Vehicle::frontDrive ? 0 : 2;
-        const bool gripping = car.wheels[axle].saturation > 0.8f && car.wheels[axle + 1].saturation > 0.8f;
-        if (gripping && car.gear < car.forwardGears) car.ShiftToGear(car.gear + 1);
-    } else if (car.gear >= 2 && car.engineSpeed < car.downshiftSpeeds[size_t(car.gear)]) {
-        car.ShiftToGear(car.gear - 1);
-    }
-}
-
-// The field's front runners are held back a little, and now and then somebody has a bad spell.
-void AIDriver::UpdatePaceFactor() {
-    const int count = dynMan->GetActiveCount();
-    if (IsTrackLearningMode() || count <= 3) {
-        pace.speedScale = IsTrackLearningMode() ? 1 : talent.speedCeiling;
-        return;
-    }
-    const int carsAhead = std::max(slot->scoring->place - 1, 0);
-    const float shareAhead = float(carsAhead) / float(count);
-    if (pace.paceDrop > 0) {
-        const float lowest = talent.speedCeiling * std::lerp(talent.minRacingSkill, 1.0f, shareAhead);
-        pace.speedScale -= pace.paceDrop;
-        if (pace.speedScale <= lowest) pace.speedScale = lowest, pace.paceDrop = 0;
-        return;
-    }
-    if (playerFile->aiLimiter <= 0.1f) return;
-    pace.speedScale =
-        carsAhead <= 1
-            ? std::max(talent.speedCeiling - 0.05f, pace.speedScale - 0.01f)
-            : std::min({pace.speedScale + talent.composureRate, talent.speedCeiling + 0.02f, 1.0f});
-    int dropping = 0;
-    for (int i = 0; i < count; ++i) dropping += dynMan->GetSlot(i)->aiDriver->pace.paceDrop > 0;
-    const float exposure = (1 - shareAhead) * (1 - float(dropping) / float(count));
-    if (exposure * exposure * 50 > float(RunTimeRandom() % 1000)) pace.paceDrop = talent.composureRate;
 }

@@ -1,12 +1,19 @@
-// The tables of fixed places, and the grids that are laid out along the path.
+// The fixed places of a track: grid, pits, garages and others. Their tables, and the grids that are laid out
+// along the path.
 #include <numbers>
 
 #include "ai/editor/waypointeditor.h"
 #include "ai/path/aidatabase.h"
+#include "ai/path/ground.h"
 #include "ai/path/restructure.h"
 #include "hud/editormessages.h"
 
 namespace {
+
+LocationEntry GetClamped(const std::vector<LocationEntry>& table, int64_t index) {
+    if (table.empty()) return {};
+    return table[size_t(std::clamp<int64_t>(index, 0, std::ssize(table) - 1))];
+}
 
 Vec3 GetGridOrientation(const Vec3& direction, float roll) {
     const bool upright = direction.x == 0 && direction.z == 0;
@@ -93,4 +100,34 @@ void WaypointEditor::BuildTeleportPlaces(AIDatabase& path) {
             if ((at = at->prev)) covered += at->segmentLength;
         carried = covered - rowSpacing;
     }
+}
+
+bool AIDatabase::IsGridPlaceGiven(int32_t place) const {
+    return place >= 0 && place < std::ssize(grid) && !grid[size_t(place)].IsZero();
+}
+
+bool AIDatabase::IsAlternateGridPlace(int32_t place) const {
+    return useAlternateGrid && IsGridPlaceGiven(place) && !GetClamped(altGrid, place).IsZero();
+}
+
+LocationEntry AIDatabase::GetGridLocation(int32_t place) const {
+    if (IsGridPlaceGiven(place)) return GetClamped(IsAlternateGridPlace(place) ? altGrid : grid, place);
+    int32_t last = place - 2;
+    while (last >= 0 && !IsGridPlaceGiven(last)) last -= 2;
+    if (!IsGridPlaceGiven(last - 2)) return GetClamped(grid, 0);
+    const LocationEntry& entry = grid[size_t(last)];
+    const Vec3 row = entry.position - grid[size_t(last - 2)].position;
+    return {entry.position + row * float((place - last) / 2), entry.orientation};
+}
+
+LocationEntry AIDatabase::GetAuxLocation(int32_t spot) const { return GetClamped(aux, spot); }
+LocationEntry AIDatabase::GetTeleportLocation(int32_t place) const { return GetClamped(teleport, place); }
+LocationEntry AIDatabase::GetPitLocation(int32_t team) const { return GetClamped(pits, team); }
+
+LocationEntry AIDatabase::GetGarageLocation(int32_t team, int32_t garage) const {
+    return GetClamped(garages, team + int64_t(garage) * pitspots);
+}
+
+bool AIDatabase::IsLocationSet(const LocationEntry& entry) {
+    return Level(entry.position) != Vec3() || entry.orientation != Vec3();
 }

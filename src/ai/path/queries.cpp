@@ -54,11 +54,6 @@ Waypoint* WalkNearerOnPath(Waypoint& hint, const Vec3& position, int32_t branchI
     return at ? best : nullptr;
 }
 
-LocationEntry GetClamped(const std::vector<LocationEntry>& table, int64_t index) {
-    if (table.empty()) return {};
-    return table[size_t(std::clamp<int64_t>(index, 0, std::ssize(table) - 1))];
-}
-
 }  // namespace
 
 Waypoint* AIDatabase::GetWaypoint(int32_t index) {
@@ -151,34 +146,4 @@ Waypoint* AIDatabase::FindBranchEnd(int32_t branchId) {
     for (int32_t steps = 0; !at->IsChainEnd(); ++steps, at = at->next)
         if (steps > WaypointCount()) return &*last;  // it runs into the lap, which has no end
     return at;
-}
-
-bool AIDatabase::IsGridPlaceGiven(int32_t place) const {
-    return place >= 0 && place < std::ssize(grid) && !grid[size_t(place)].IsZero();
-}
-
-bool AIDatabase::IsAlternateGridPlace(int32_t place) const {
-    return useAlternateGrid && IsGridPlaceGiven(place) && !GetClamped(altGrid, place).IsZero();
-}
-
-LocationEntry AIDatabase::GetGridLocation(int32_t place) const {
-    if (IsGridPlaceGiven(place)) return GetClamped(IsAlternateGridPlace(place) ? altGrid : grid, place);
-    int32_t last = place - 2;
-    while (last >= 0 && !IsGridPlaceGiven(last)) last -= 2;
-    if (!IsGridPlaceGiven(last - 2)) return GetClamped(grid, 0);
-    const LocationEntry& entry = grid[size_t(last)];
-    const Vec3 row = entry.position - grid[size_t(last - 2)].position;
-    return {entry.position + row * float((place - last) / 2), entry.orientation};
-}
-
-LocationEntry AIDatabase::GetAuxLocation(int32_t spot) const { return GetClamped(aux, spot); }
-LocationEntry AIDatabase::GetTeleportLocation(int32_t place) const { return GetClamped(teleport, place); }
-LocationEntry AIDatabase::GetPitLocation(int32_t team) const { return GetClamped(pits, team); }
-
-LocationEntry AIDatabase::GetGarageLocation(int32_t team, int32_t garage) const {
-    return GetClamped(garages, team + int64_t(garage) * pitspots);
-}
-
-bool AIDatabase::IsLocationSet(const LocationEntry& entry) {
-    return Level(entry.position) != Vec3() || entry.orientation != Vec3();
 }

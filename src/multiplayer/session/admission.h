@@ -1,5 +1,5 @@
 // How a node comes to take part: after each start of a session a client says that it is ready, and the host
-// answers with a slot and with how the session stands.
+// answers with a slot and with how the session stands (latecomers.cpp).
 #pragma once
 
 #include <atomic>
@@ -36,6 +36,7 @@ class Admission {
     };
     std::vector<Absentee> absentees;
     void ShowAbsentees(int newcomer);
+    static void SendSessionState(int node, int ownSlot);
 
     std::atomic<bool> verified{false};
     float untilReady = 0;  // s

@@ -1,5 +1,5 @@
 // What a completed lap means for the end of a vehicle's session, and for the penalties that it has yet to
-// serve. The lap has been counted.
+// serve (unservedpenalties.cpp). The lap has been counted.
 #pragma once
 
 class VehicleScoring;
@@ -9,3 +9,6 @@ void JudgeRaceLap(VehicleScoring& scoring, float crossingTime);
 void JudgePracticeLap(VehicleScoring& scoring, float crossingTime);  // of any session but a race
 // Adds its time, and that of a way through the pits, to the finish time; perhaps also takes a lap.
 void ChargeUnservedPenalty(VehicleScoring& scoring, Penalty& penalty);
+void ReviewPenalties(VehicleScoring& scoring);
+// True when the leader's lap behind the safety car has made the race longer.
+bool ExtendRace(const VehicleScoring& leader);

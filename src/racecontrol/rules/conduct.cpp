@@ -1,4 +1,4 @@
-// The player's contacts: pressing against walls, and running into other vehicles. A contact with a vehicle
+// The player's contacts: riding along walls, and running into other vehicles. A contact with a vehicle
 // is judged a moment later, by what has become of the other party.
 #include <algorithm>
 #include <cmath>
@@ -9,9 +9,13 @@
 #include "game/game.h"
 #include "game/settings/plrfile.h"
 #include "racecontrol/results/results.h"
+#include "racecontrol/rules/drivingchecks.h"
 #include "racecontrol/rules/ruletools.h"
+#include "racecontrol/steward.h"
 #include "racecontrol/vehiclescoring.h"
 #include "vehicle/vehicle.h"
+
+// --- walls ----------------------------------------------------------------------------------------
 
 void VehicleScoring::NoteWallContact(const Vec3& normal) {
     constexpr float steepestGround = 0.5f;
@@ -19,6 +23,36 @@ void VehicleScoring::NoteWallContact(const Vec3& normal) {
     const float push = std::abs(Dot(slot->vehicle->acceleration, normal)) / gravityF;
     wallRiding.push = std::max(wallRiding.push.value_or(0), push);
 }
+
+void CheckWallRiding(VehicleScoring& scoring, const Waypoint& waypoint, std::optional<float> push) {
+    constexpr float slowest = 15;           // m/s
+    constexpr float straightest = 0.0002f;  // 1/m
+    WallRidingWatch& watch = scoring.wallRiding;
+    if (!push || -scoring.slot->vehicle->localVelocity.z <= slowest ||
+        std::abs(waypoint.lines.front().turnCurvature) <= straightest) {
+        watch.continuous = 0;
+        return;
+    }
+    const float gain = std::sqrt(std::max(*push, 0.f)) * VehicleScoring::checkInterval;
+    watch.continuous += gain;
+    watch.thisLap += gain;
+    if (watch.continuous <= steward->rules.wallRidingContinuous &&
+        watch.thisLap <= steward->rules.wallRidingCumulative)
+        return;
+
+    watch.continuous = watch.thisLap = 0;
+    if (game->IsRaceSession()) {
+        if (std::exchange(watch.warned, true))
+            scoring.GivePenalty("Riding Wall", stopGoPenalty, Penalty::usualSeconds);
+        else
+            scoring.ShowWarning("Riding Wall");
+    } else if (IsQualifyingSession() && scoring.lapTiming == lapTimed) {
+        scoring.lapTiming = lapInvalid;
+        field::ShowMessage("Lap Time Will Not Count: Riding Wall");
+    }
+}
+
+// --- vehicles -------------------------------------------------------------------------------------
 
 void VehicleScoring::NoteVehicleContact(const VehicleSlot& other) {
     if (!IsDrivenByPlayer(*slot) || other.IsSafetyCar() || !RulesApply(FlagRules::penalties)) return;

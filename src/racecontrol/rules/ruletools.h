@@ -14,6 +14,15 @@
 // s of simulation time when the vehicle was where it is now.
 [[nodiscard]] float GetPositionTime(const VehicleSlot& slot);
 
+template <class Predicate>
+bool AnyOtherVehicle(const VehicleScoring& scoring, Predicate predicate) {
+    for (const VehicleSlot& rival : field::Slots()) {
+        const VehicleScoring& other = *rival.scoring;
+        if (&other != &scoring && predicate(other)) return true;
+    }
+    return false;
+}
+
 // A line of the message centre, both texts translated.
 void TellPlayer(std::string_view heading, std::string_view text, int longest = 79);
 

@@ -1,56 +1,21 @@
-// The pass that watches the player's driving fifty times a second: walls, cuts, direction, lights and
-// contacts with other vehicles.
+// Cutting the track; and the pass that watches the player's driving fifty times a second, with the checks of
+// drivingchecks.h.
 #include <algorithm>
-#include <cmath>
 
 #include "ai/editor/waypointeditor.h"
 #include "ai/path/aidatabase.h"
-#include "foundation/text.h"
 #include "game/dynman.h"
 #include "game/game.h"
-#include "game/settings/plrfile.h"
-#include "hud/onscreen.h"
-#include "input/hwinput.h"
+#include "racecontrol/rules/drivingchecks.h"
 #include "racecontrol/rules/ruletools.h"
 #include "racecontrol/steward.h"
 #include "racecontrol/trackorder.h"
 #include "racecontrol/vehiclescoring.h"
 #include "vehicle/vehicle.h"
-#include "world/weather/weather.h"
 
 namespace {
 
 constexpr float step = VehicleScoring::checkInterval;
-
-// --- walls ----------------------------------------------------------------------------------------
-
-void CheckWallRiding(VehicleScoring& scoring, const Waypoint& waypoint, std::optional<float> push) {
-    constexpr float slowest = 15;           // m/s
-    constexpr float straightest = 0.0002f;  // 1/m
-    WallRidingWatch& watch = scoring.wallRiding;
-    if (!push || -scoring.slot->vehicle->localVelocity.z <= slowest ||
-        std::abs(waypoint.lines.front().turnCurvature) <= straightest) {
-        watch.continuous = 0;
-        return;
-    }
-    const float gain = std::sqrt(std::max(*push, 0.f)) * step;
-    watch.continuous += gain;
-    watch.thisLap += gain;
-    if (watch.continuous <= steward->rules.wallRidingContinuous &&
-        watch.thisLap <= steward->rules.wallRidingCumulative)
-        return;
-
-    watch.continuous = watch.thisLap = 0;
-    if (game->IsRaceSession()) {
-        if (std::exchange(watch.warned, true))
-            scoring.GivePenalty("Riding Wall", stopGoPenalty, Penalty::usualSeconds);
-        else
-            scoring.ShowWarning("Riding Wall");
-    } else if (IsQualifyingSession() && scoring.lapTiming == lapTimed) {
-        scoring.lapTiming = lapInvalid;
-        field::ShowMessage("Lap Time Will Not Count: Riding Wall");
-    }
-}
 
 // --- cuts -----------------------------------------------------------------------------------------
 
@@ -108,61 +73,6 @@ void CheckCutting(VehicleScoring& scoring, const Waypoint& waypoint) {
 
 // --- direction and lights -------------------------------------------------------------------------
 
-void CheckDirection(VehicleScoring& scoring, const Waypoint& waypoint) {
-    if (waypoint.IsChainEnd()) return;
-    const Vec3 forward = (waypoint.next->position - waypoint.position).Normalized();
-    const float speed = Dot(scoring.slot->vehicle->velocity, forward);
-    const float before = scoring.wrongWayDistance;
-    const float distance = scoring.wrongWayDistance = speed < 0 ? before - speed * step : 0;
-    if (distance > VehicleScoring::wrongWayNoticed && before <= VehicleScoring::wrongWayNoticed)
-        field::ShowMessage("Wrong Way");
-
-    constexpr float farthest = 96;  // m
-    constexpr int32_t lastSector = 2;
-    const bool celebrating =
-        game->IsRaceSession() && scoring.finishStatus == finishedVehicle && waypoint.sectorId != lastSector;
-    if (distance > farthest && GetFlagRules() != FlagRules::none && !celebrating)
-        scoring.Disqualify("Wrong Way");
-}
-
-bool IsDrivingInTheDark(Vehicle& vehicle, const Waypoint& waypoint) {
-    constexpr float dusk = 0.05f;  // of the light level, between lights on and lights required
-    if (vehicle.headlightsOn || !steward->rules.headlightsRequired ||
-        GetAmbientLightLevel() >= GetNightLightThreshold() - dusk)
-        return false;
-    const float offset = Dot(vehicle.position - waypoint.position, waypoint.perpendicular);
-    const float halfWidth = (vehicle.extents.left + vehicle.extents.right) / 2;
-    return offset > -waypoint.roadLeft - halfWidth && offset < waypoint.roadRight + halfWidth &&
-           !vehicle.IsInGarage();
-}
-
-void CheckHeadlights(VehicleScoring& scoring, const Waypoint& waypoint) {
-    constexpr std::string_view required = "Headlights Are Now Required", hint = "Turn On Headlights:";
-    constexpr float longestInTheDark = 15, forgiven = 2;  // s
-    HeadlightWatch& watch = scoring.headlights;
-    Vehicle& vehicle = *scoring.slot->vehicle;
-    const bool wasWarned = std::exchange(watch.warned, false);
-    if (!IsDrivingInTheDark(vehicle, waypoint)) return;
-    if (!IsControlAssigned(CC_Headlights)) {  // the driver has no switch for them
-        vehicle.headlightsOn = true;
-        return;
-    }
-    if (scoring.finishStatus == disqualifiedVehicle) return;
-
-    watch.timer += step;
-    if (watch.timer > longestInTheDark) {
-        if (watch.message.IsShown()) field::RemoveMessage(hint, true);
-        watch.message.TakeBack(required);
-        if (GetFlagRules() != FlagRules::none) scoring.Disqualify("Driving In Dark Without Headlights");
-        return;
-    }
-    if (!wasWarned) watch.timer = std::max(watch.timer - forgiven, 0.f);
-    watch.warned = true;
-    if (!watch.message.TakeTurn()) return;
-    field::ShowMessage(required);
-    PostAddMessageEvent(TranslateText(hint) + " " + TranslateText(GetControlDescription(CC_Headlights)));
-}
-
 bool AreFormationRulesInForce(const VehicleScoring& scoring) {
     if (steward->caution.state >= YellowState::caution && scoring.RulesApply(FlagRules::fullCourseYellows))
         return scoring.IsFollowingSafetyCar() && trackOrder.Contains(*scoring.slot);
@@ -186,7 +96,7 @@ void VehicleScoring::CheckTrackLimits() {
         if (conduct.suspect != ConductWatch::nobody) CheckUnsportsmanlike(field::Now());
     }
     CheckCutting(*this, *waypoint);
-    CheckDirection(*this, *waypoint);
+    CheckWrongWay(*this, *waypoint);
     CheckHeadlights(*this, *waypoint);
     if (AreFormationRulesInForce(*this)) CheckFormationRules(step, FormationCheck::periodic);
 }

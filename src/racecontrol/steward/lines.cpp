@@ -104,8 +104,3 @@ void Steward::SoundPitHorn(const VehicleSlot& slot) {
     lastPitHorn = field::Now();
     field::Post(Delivery::repeated, EventCategory::vfx, VfxEvent::PitHorn, 0, slot.index);
 }
-
-std::optional<Vec3> Steward::GetClosedPitExit() const {
-    if (lights.GetState(TrackLights::pitOutSignal) != PitLight::closed) return std::nullopt;
-    return lights.pitExitPosition;
-}

@@ -1,10 +1,9 @@
-// The standings: how far each vehicle has come, who is in which place, and what follows from that for the
-// pit exit and the speed compensation.
+// The standings: how far each vehicle has come, and who is in which place.
 #include "foundation/boundedlist.h"
-#include "game/settings/plrfile.h"
 #include "multiplayer/netcomm.h"
 #include "racecontrol/field.h"
 #include "racecontrol/steward.h"
+#include "racecontrol/steward/pitexit.h"
 #include "vehicle/vehicle.h"
 
 namespace {
@@ -73,47 +72,6 @@ float GetTime(const GameEvent& event, int at) {
     return float(event.Get<int8_t>(at) * 65536 + event.Get<uint8_t>(at + 1) * 256 +
                  event.Get<uint8_t>(at + 2)) /
            1000;
-}
-
-// --- the pit exit ---------------------------------------------------------------------------------
-bool IsApproachingPitExit(const VehicleSlot& slot) {
-    constexpr float warning = 5;  // s
-    const Waypoint* waypoint = slot.vehicle->GetNearestWaypoint();
-    if (!waypoint || waypoint->branchId != Waypoint::mainPath) return false;
-    const double ahead = field::WithinLap(steward->lights.pitExitDistance - slot.scoring->lapDistance);
-    return ahead < warning * GetVehicleSpeed(*slot.vehicle);
-}
-
-bool HasYetToPassPitExit(const VehicleSlot& slot) {
-    const VehicleScoring& score = *slot.scoring;
-    if (field::IsInPitLane(slot) || !score.IsRunning() || score.laps > 0) return false;
-    const bool started = score.lapTiming != lapNotTimed;
-    return !started || (score.sector == 0 && score.lapDistance <= steward->lights.pitExitDistance);
-}
-
-// Once the leader has been round, who is still there has stopped, or sits idle on the grid.
-bool HasFieldPassedPitExit() {
-    return steward->GetLeaderLaps() > 0 || std::ranges::none_of(field::Slots(), HasYetToPassPitExit);
-}
-
-constexpr uint8_t approachingBit = 1, openBit = 2;
-
-void WatchPitExit() {
-    const bool approaching = std::ranges::any_of(field::Slots(), IsApproachingPitExit);
-    const bool scheduled = steward->times.pitExitOpening != neverTime;
-    const bool racing =
-        game->IsRaceSession() && IsSessionUnderway() && game->GetSessionPhase() != SessionPhase::over;
-    const bool open = scheduled || (racing && HasFieldPassedPitExit());
-    if (approaching == steward->lights.vehicleAtPitExit && open == scheduled) return;
-    field::PostDecision(SystemEvent::PitExitLight, 1)
-        ->Put(0, uint8_t(approaching * approachingBit | open * openBit));
-}
-
-// m since the start.
-float GetRaceDistance(const VehicleSlot& slot) {
-    const VehicleScoring& score = *slot.scoring;
-    const int32_t laps = score.laps >= 1 ? score.laps : score.lapTiming != lapNotTimed ? 0 : -1;
-    return float(laps) * field::LapLength() + score.lapDistance;
 }
 
 }  // namespace
@@ -224,30 +182,6 @@ void Steward::PostScoreBoard() const {
     for (int i = 0; i < count; ++i) event->Put(scoreBoardHead + i, standings.order[size_t(i)]);
 }
 
-// Those in front are held back and those behind helped along, within the range.
-void Steward::PostSpeedCompensation() {
-    constexpr float perStrength = 25.4f, neutral = 128, largestFraction = 2;
-    const int32_t strength = playerFile->Current().speedCompensation;
-    const int count = dynMan->GetActiveCount();
-    if (strength < 1 || count < 2 || field::Now() - standings.lastSpeedCompensation < 1) return;
-    standings.lastSpeedCompensation = field::Now();
-
-    float range = playerFile->speedCompensationRange;
-    if (range <= largestFraction) range = std::max(1.0f, range * field::LapLength());
-    const float first = GetRaceDistance(GetLeader());
-    const float spread = first - GetRaceDistance(dynMan->slots[size_t(GetSlotInPlace(count - 1))]);
-    const auto getValue = [&](const VehicleSlot& slot) {
-        return perStrength * float(strength) *
-               (std::min(spread / range, 1.0f) - (first - GetRaceDistance(slot)) / range);
-    };
-    const VehicleSlot* player = IsNetworkGame() ? nullptr : dynMan->GetPlayerSlot();
-    const float shift = player ? neutral - getValue(*player) : 0;
-    const EventHandle event =
-        field::Post(Delivery::repeated, EventCategory::system, SystemEvent::SpeedComp, count);
-    for (int i = 0; i < count; ++i)
-        event->Put(i, uint8_t(std::clamp(std::round(getValue(*dynMan->GetSlot(i)) + shift), 1.0f, 255.0f)));
-}
-
 // --- events ---------------------------------------------------------------------------------------
 void Steward::ApplyScoreBoard(const GameEvent& event) {
     const int count = event.payloadLength - scoreBoardHead, participants = event.Get<uint8_t>(0);
@@ -279,11 +213,4 @@ void Steward::ApplyScoreBoard(const GameEvent& event) {
         const float sent = GetTime(event, 1 + 3 * i);
         if (sent > 0 && std::abs(sent - own) > rounding) own = sent;
     }
-}
-
-void Steward::ApplyPitExitLight(const GameEvent& event) {
-    constexpr float delay = 0.3f;  // s, so that it opens for all at once
-    const uint8_t bits = event.Get<uint8_t>(0);
-    lights.vehicleAtPitExit = bits & approachingBit;
-    if (bits & openBit) times.pitExitOpening = std::min(times.pitExitOpening, event.time + delay);
 }

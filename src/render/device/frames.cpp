@@ -1,4 +1,5 @@
-// The way of a frame to the screen: presenting, a lost device and its restoring, and the gamma ramp.
+// The way of a frame to the screen: its beginning, which waits for the frame before, and presenting it; a
+// lost device and its restoring; the gamma ramp.
 #include "foundation/tracelog.h"
 #include "render/device/devicequery.h"
 #include "render/font.h"
@@ -21,6 +22,40 @@ void RenderDevice::MarkShownFrame() {
     if (!query) query = CreateQuery(shownFrame, platform::QueryKind::event);
     if (query && query->Begin() == 0) query->End();
 }
+
+namespace {
+constexpr std::string_view flushQuery = "FlushQ";
+constexpr double longestFlush = 0.5;  // s
+}  // namespace
+
+void RenderDevice::BeginScene(bool force) {
+    if (inFrame && !force) return;
+    if (!graphics) inFrame = true;
+    if (!drawing || !drawing->BeginScene()) return;
+    inFrame = true;
+    if (!flushQueries) return;
+    // Waits until the frame before has been drawn, so that input does not run ahead of the picture.
+    DeviceQuery* query = FindQuery(flushQuery);
+    if (!query) {
+        flushQueries = CreateQuery(flushQuery, platform::QueryKind::event) != nullptr;
+    } else if (query->issued) {
+        RestartEngineTimer(1);
+        while (!query->GetResult(true) && GetEngineTimerTime(1) <= longestFlush) {
+        }
+    }
+}
+
+void RenderDevice::EndScene(bool force) {
+    if (!inFrame && !force) return;
+    if (!graphics) inFrame = false;
+    if (!drawing || !drawing->EndScene()) return;
+    inFrame = false;
+    if (!flushQueries) return;
+    if (DeviceQuery* query = FindQuery(flushQuery); query && !query->issued && query->Begin() == 0)
+        query->End();
+}
+
+// --- presenting ------------------------------------------------------------------------------------
 
 int RenderDevice::Present(bool wait) {
     if (!drawing) return 0;

@@ -1,4 +1,5 @@
-// The smaller parts of the full model's car: anti-roll bars, brakes, steering and the fuel tank.
+// The smaller parts of the full model's car, each with a file of its own: anti-roll bars, brakes, steering
+// and the fuel tank.
 #pragma once
 
 #include <array>

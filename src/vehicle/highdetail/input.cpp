@@ -1,24 +1,18 @@
-// From the player's controls to what the car obeys: the steering bars, the pedals and the brake of each
-// wheel. The gear lever is in gears.cpp, most aids are in aids.cpp, and those that follow the track in
-// trackaids.cpp.
+// From the player's controls to what the car obeys: the order in which controls and aids have their say, the
+// flaps of the wings, the pedals, and the automatic way through the pits.
 #include "ai/path/aidatabase.h"
 #include "foundation/text.h"
 #include "game/dynman.h"
 #include "game/game.h"
-#include "game/settings/plrfile.h"
 #include "game/vehicleslot.h"
 #include "hud/onscreen.h"
 #include "input/controller.h"
 #include "input/hwinput.h"
 #include "racecontrol/pits/vehiclepitstate.h"
-#include "racecontrol/steward.h"
 #include "vehicle/highdetail/debugdisplays.h"
 #include "vehicle/highdetail/highdetailvehicle.h"
 
 namespace {
-
-// From 0 to 1, level at both ends.
-double Smooth(double x) { return (3 - 2 * x) * x * x; }
 
 void ReadShiftButtons(StepInput& input) {
     VehicleControls& controls = input.controls;
@@ -184,67 +178,7 @@ double HighDetailVehicle::GetForwardSpeed() const {
     return -Dot(chassis->velocity, chassis->orientation.Column(2));
 }
 
-// Of its motion to where it points, positive to the right.
-double HighDetailVehicle::GetSlideAngle() const {
-    return -std::atan2(Dot(chassis->velocity, chassis->orientation.Column(0)), GetForwardSpeed());
-}
-
-void HighDetailVehicle::ScaleSteering(StepInput& input) {
-    const double speed = chassis->velocity.Length();
-    const double endOfOverride = double(controller->steerRatioSpeed);  // full lock for the pits below it
-    steeringGear.lock.current = steeringGear.lock.set;
-    if (speed < endOfOverride)
-        steeringGear.lock.current +=
-            (steeringGear.lock.maximum - steeringGear.lock.set) * (1 - Smooth(speed / endOfOverride));
-    steeringGear.lock.fraction = steeringGear.lock.current * steeringGear.lock.inverseMaximum;
-
-    constexpr double fullySensitive = 64;  // m/s
-    double& share = input.steeringShare;
-    if (speedSensitiveSteering > 0)
-        share -= speedSensitiveSteering * (speed < fullySensitive ? Smooth(speed / fullySensitive) : 1);
-    if (input.aids[aidOppositeLock] > 0 && speed > 3 && GetForwardSpeed() > 0 &&
-        steeringGear.lock.current > 0) {
-        // A driver who steers to where the car slides may catch it.
-        const double slide = GetSlideAngle(), wanted = std::fabs(slide) / steeringGear.lock.current;
-        if (slide * steering > 0 && wanted > share) share = std::min(wanted, 1.0);
-    }
-    steering *= share;
-}
-
 // --- pedals ---------------------------------------------------------------------------------------
-
-// Opens it where the engine would stall, and lets it in smoothly when moving off.
-void HighDetailVehicle::WorkClutch(const StepInput& input, double previous) {
-    if (gearbox.gear == 0) {
-        driverClutch = 1;
-        return;
-    }
-    if (engine.speed < engine.idleLow)
-        driverClutch = 1;
-    else if (engine.speed < engine.idleHigh)
-        driverClutch =
-            std::max({driverClutch, 1 - throttle, (engine.idleHigh - engine.speed) * engine.inverseIdleSpan});
-
-    const double wheelSide = -gearbox.GetRatio(gearbox.gear) * MeanDrivenSpin();
-    const bool movesOff = gearbox.gear < 0 || (gearbox.gear == 1 && engine.speed > wheelSide);
-    if (movesOff && previous > driverClutch && engine.speed > drivetrain.speed) {
-        const double rate =
-            (engine.speed - engine.idleLow) / std::max(engine.limiterHigh - engine.idleLow, 1.0);
-        driverClutch = std::max(driverClutch, previous - drivetrain.clutchEngageRate * std::max(rate, 0.0));
-    }
-    if (input.aids[aidShiftMode] > 0 && IsHeldForStart()) driverClutch = 1;
-}
-
-// The car may rev but not creep while the lights are on.
-bool HighDetailVehicle::IsHeldForStart() const {
-    if (!game || !game->IsRaceSession() || !playerFile->holdClutchOnStart || !steward) return false;
-    constexpr double reaction = 0.33;  // s
-    constexpr int rollingStart = 2;
-    const int phase = game->GetSessionPhase();
-    return phase == SessionPhase::countdown ||
-           (phase == SessionPhase::green && steward->startType != rollingStart &&
-            simTime < steward->times.phaseStart + reaction);
-}
 
 void HighDetailVehicle::ApplyBrakes(const StepInput& input) {
     const double front = (1 - brakeSystem.rearBias) * brakeSystem.pressure * brake,

@@ -1,16 +1,12 @@
-// A wheel's body, which turns by itself and not through the articulated model, its rigid-ring tyre and its
-// brake.
+// A wheel's body, which turns by itself and not through the articulated model, and its rigid-ring tyre.
 #include "collision/mesh/collisionmesh.h"
 #include "foundation/random.h"
 #include "foundation/units.h"
-#include "game/dynman.h"
 #include "physics/modelbody.h"
 #include "tyre/rigidring/rigidringtire.h"
-#include "vehicle/groundpoint.h"
 #include "vehicle/highdetail/highdetailwheel.h"
 #include "vehicle/vehicle.h"
 #include "vehicledata/definition/vehicledefinition.h"
-#include "world/terrainmaterial.h"
 #include "world/weather/weathersample.h"
 
 namespace {
@@ -167,94 +163,4 @@ void HighDetailWheel::StepRing(bool last, double step) {
     lateralSlideVelocity = readings.lateralSlide, longitudinalSlideVelocity = readings.longitudinalSlide;
     lateralVelocity = Dot(velocity, Cross(readings.normal, rollingDirection));
     longitudinalVelocity = Dot(velocity, rollingDirection);
-}
-
-// --- brake ----------------------------------------------------------------------------------------
-
-void HighDetailWheel::UpdateSpinInertia() {
-    const double inertia = discInertiaPerThickness * discThickness + baseSpinInertia;
-    pmModelBody& body = *wheelBody;
-    body.SetInertia({inertia, body.inertia.y, body.inertia.z});
-    inverseSpinInertia = 1 / inertia;
-}
-
-namespace {
-
-// 1 inside the brake's window of temperatures, half beyond its limits.
-double BrakeFade(const HighDetailWheel& wheel) {
-    const double t = wheel.brakeTemperature;
-    const auto fade = [](double x) { return 1 - 0.5 * (3 - 2 * x) * x * x; };
-    if (t < wheel.brakeOptimumLow)
-        return t < wheel.brakeColdLimit ? 0.5 : fade((t - wheel.brakeOptimumLow) * wheel.brakeColdFadeScale);
-    if (t > wheel.brakeHotLimit) return 0.5;
-    return t > wheel.brakeOptimumHigh ? fade((t - wheel.brakeOptimumHigh) * wheel.brakeHotFadeScale) : 1;
-}
-
-// The driver is told by the vehicle that he drives here.
-void ReportBrakeFailure() {
-    for (int i = 0; i < dynMan->GetActiveCount(); ++i)
-        if (const VehicleSlot* const slot = dynMan->GetSlot(i);
-            slot && slot->GetControlMode() == localPhysics)
-            return slot->vehicle->SetFailureReason(FailureReason::brakes);
-}
-
-}  // namespace
-
-void HighDetailWheel::UpdateBrake(double step) {
-    const WeatherSample& weather = GetPhysicsWeather();
-    const double power = std::fabs(spinRate) * brakeTorque;
-    const double speed = std::max(0.0, -Dot(carrier->velocity, carrier->orientation.Column(2)));
-    const double ambient = (weather.GetTrackTemperature() + weather.airTemperature) / 2;
-    double heat =
-        (ambient - brakeTemperature) * (brakeCoolingSpeed * speed + brakeCoolingBase) + brakeHeating * power;
-    if (discThickness > discFailureThickness) {
-        discThickness -= std::pow(brakeTemperature, 3) * discWearRate * power * step;
-        if (discThickness <= discFailureThickness) {
-            ReportBrakeFailure();
-            discThickness = brakeTorqueFactor = heat = 0;
-        } else {
-            heat /= discThickness;
-            brakeTorqueFactor = BrakeFade(*this) * brakeFullFactor;
-        }
-    } else if (discFailureThickness > 0) {  // also when the car was taken over like that
-        brakeTorqueFactor = 0;
-        heat /= discFailureThickness;
-    }
-    brakeTemperature += heat * step;
-    UpdateSpinInertia();
-}
-
-// --- what follows from the motion -----------------------------------------------------------------
-
-namespace {
-
-bool IsLoose(const TerrainMaterial* surface) {
-    return surface && surface->roadSound >= TerrainMaterial::grass &&
-           surface->roadSound <= TerrainMaterial::gravel;
-}
-
-// How much of the ground a rolling tyre takes along.
-double PickupRate(const TerrainMaterial* surface) {
-    if (!IsLoose(surface)) return 0;
-    return surface->roadSound == TerrainMaterial::gravel ? 1
-           : surface->roadSound == TerrainMaterial::dirt ? 0.6
-                                                         : 0.2;
-}
-
-}  // namespace
-
-bool HighDetailWheel::IsOnLooseGround() const { return IsLoose(surface); }
-
-void HighDetailWheel::UpdatePickup(double step) {
-    if (detached) {
-        pickup = 0;
-        return;
-    }
-    const double turned = step * std::fabs(spinRate);
-    pickup = std::max(0.0, pickup - turned * 0.0015);
-    constexpr double range = 1;  // m
-    const Vec3d& centre = wheelBody->position;
-    const std::optional<GroundPoint> ground = turned > 0 ? FindGround(centre, range) : std::nullopt;
-    if (ground && centre.y < ground->height + tireRadius)
-        pickup = std::min(1.0, pickup + PickupRate(ground->surface) * turned * 0.07);
 }

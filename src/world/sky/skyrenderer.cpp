@@ -142,25 +142,3 @@ std::string SkyRenderer::GetTimeLabel() const {
     return FormatText(" label='Time %02d:%02d:%05.2f'", displayedTime.hour + 1, displayedTime.minute,
                       displayedTime.seconds);
 }
-
-// --- wind in the leaves ---------------------------------------------------------------------------
-
-void SkyRenderer::InstallLeafWind() {
-    leafShaders = renderDevice->FindShadersByVertexConstants(stampWorldConstants);
-    for (Shader* shader : leafShaders) {
-        ++shader->references;
-        VertexShader& vertex = *shader->passes[0].vertex;
-        // Mesh files give a material no wind of its own: each has the usual one.
-        vertex.SetCallback(vertex.constants | userDefinedConstants,
-                           [this](VertexShader&, View*, MeshPart*) { LeafWindPassCallback({}); });
-    }
-}
-
-void SkyRenderer::LeafWindPassCallback(const LeafWind& own) const {
-    constexpr int firstRegister = 11;
-    const LeafWind& wind = useGlobalLeafWind ? leafWind : own;
-    const auto phase = float((own.velocity != 0 ? own.velocity : leafWind.velocity) * frameTime);
-    const auto& [a, b, c, d] = wind.coefficients;
-    const float values[] = {wind.pitch, wind.yaw, wind.displacement, phase, a, b, c, d};
-    SetVertexShaderConstants(firstRegister, values, 2);
-}

@@ -1,20 +1,18 @@
-// The weather in a frame: it tells sky, rain, fog, lamps and the surfaces' sounds how things stand.
+// The weather in a frame: it tells sky, clouds, lamps and lightning how things stand. Rain and fog:
+// rainandfog.cpp.
 #include "camera/cameramanager.h"
 #include "camera/replay/replayman.h"
 #include "game/dynman.h"
 #include "game/framelock.h"
-#include "game/game.h"
 #include "game/vehicleslot.h"
 #include "input/devices/keyboard.h"
 #include "input/scancodes.h"
 #include "scene/scene.h"
 #include "vehicle/vehicle.h"
 #include "world/road/gripline.h"
-#include "world/sky/raindrops.h"
 #include "world/sky/skyrenderer.h"
 #include "world/sky/sunocclusion.h"
 #include "world/sky/weathergfx.h"
-#include "world/specialfx.h"
 #include "world/vehiclegraphics/vehiclegraphics.h"
 #include "world/vidman.h"
 #include "world/weather/weatherparts.h"
@@ -30,22 +28,6 @@ void HandleToolBarKey(WeatherGfx& gfx) {
         gfx.barsShown = !gfx.barsShown;
         RequestMouseCursor(gfx.barsShown);
     }
-}
-
-void ShowRain(RainDrops& drops, double density) {
-    constexpr double faintest = 1.0 / 255;
-    drops.Show(density >= faintest);
-    if (density < faintest) return;
-    const float strength = float(std::sqrt(density));
-    drops.drawnCount = std::min(drops.particleCount, int32_t(std::lrint(2500 * strength)));
-    drops.dropSize = 0.04f + 0.02f * strength;
-    drops.fallSpeed = 7 + 1.5f * strength;
-    drops.streakScale = 1.8f * drops.dropSize * drops.fallSpeed;
-    drops.alphaScale = 0.07f * strength;
-}
-
-void Exchange(int32_t& sound, int32_t from, int32_t to) {
-    if (sound == from) sound = to;
 }
 
 }  // namespace
@@ -95,25 +77,6 @@ void Weather::UpdateGraphics(double scaledTime) {
     timeScale = sky->timeScale;  // its tool bar may have changed it
 }
 
-// The steps read these sounds, so they must not run meanwhile.
-void Weather::SwitchSurfaceSounds() {
-    constexpr double noticeable = 0.01, splashing = 0.03;
-    constexpr int32_t drySkid = 41, wetSkid = 42;
-    const double water = frameSample.GetSurfaceWater(), before = parts->lastSurfaceWater;
-    if (std::fabs(water - before) <= noticeable) return;
-    parts->lastSurfaceWater = water;
-    const bool wet = water > splashing;
-    if (before >= 0 && wet == (before > splashing)) return;
-
-    game->RunOnMainThread([wet] {
-        constexpr int32_t dryRoll = TerrainMaterial::dry, wetRoll = TerrainMaterial::wet;
-        for (TerrainMaterial& ground : specialFX->materials) {
-            Exchange(ground.roadSound, wet ? dryRoll : wetRoll, wet ? wetRoll : dryRoll);
-            Exchange(ground.secondSound, wet ? drySkid : wetSkid, wet ? wetSkid : drySkid);
-        }
-    });
-}
-
 void Weather::UpdateSkyAndRain() {
     View* view = cameraManager->GetActiveView();
     if (!gfx || !view) return;
@@ -122,22 +85,6 @@ void Weather::UpdateSkyAndRain() {
     gfx->HookView(*view, gfx->scene.FindView("REARVIEW"));
     if (!gfx->barsShown && !gfx->AreBarsOpen()) UpdateRainAndFog();  // it would undo their values
     parts->clouds.PlaceBillboards(frameSample.clouds, camera, gfx->sky.get());
-}
-
-void Weather::UpdateRainAndFog() {
-    constexpr float grey = 0.57735f;  // as a colour of length 1
-    if (gfx->rain) ShowRain(*gfx->rain, frameSample.GetRainDensity());
-
-    const HazeFactors& haze = parts->climate.haze;
-    const float murk = float(frameSample.GetDampness() + frameSample.GetRainDensity()) / 2;
-    const float fog = parts->baseFogDensity + murk * haze.FogDensityMult;
-    if (fog >= 0 && fog <= 1 && fog != gfx->scene.GetFogDensity()) gfx->scene.SetFogDensity(fog);
-    if (SkyRenderer* sky = gfx->sky.get()) {
-        sky->turbidity = haze.TurbidityBase + murk * haze.TurbidityMult;
-        sky->hazeDepth = haze.HazeDepthBase + murk * haze.HazeDepthMult;
-        sky->fogOverride = murk;
-        sky->fogOverrideColor = {grey, grey, grey};
-    }
 }
 
 ClockTime Weather::GetDisplayedClock() const {

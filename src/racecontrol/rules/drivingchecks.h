@@ -1,0 +1,11 @@
+// What the pass in tracklimits.cpp checks of the player's driving, fifty times a second.
+#pragma once
+
+#include <optional>
+
+class VehicleScoring;
+struct Waypoint;
+
+void CheckWallRiding(VehicleScoring& scoring, const Waypoint& waypoint, std::optional<float> push);
+void CheckWrongWay(VehicleScoring& scoring, const Waypoint& waypoint);
+void CheckHeadlights(VehicleScoring& scoring, const Waypoint& waypoint);

@@ -1,0 +1,4 @@
+// The authority's part in the light at the pit exit.
+#pragma once
+
+void WatchPitExit();

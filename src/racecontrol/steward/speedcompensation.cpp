@@ -1,0 +1,44 @@
+// Speed compensation, which the player may switch on: those in front are slowed and those behind helped
+// along.
+#include <algorithm>
+#include <cmath>
+
+#include "game/settings/plrfile.h"
+#include "multiplayer/netcomm.h"
+#include "racecontrol/field.h"
+#include "racecontrol/steward.h"
+
+namespace {
+
+// m since the start.
+float GetRaceDistance(const VehicleSlot& slot) {
+    const VehicleScoring& score = *slot.scoring;
+    const int32_t laps = score.laps >= 1 ? score.laps : score.lapTiming != lapNotTimed ? 0 : -1;
+    return float(laps) * field::LapLength() + score.lapDistance;
+}
+
+}  // namespace
+
+// Those in front are held back and those behind helped along, within the range.
+void Steward::PostSpeedCompensation() {
+    constexpr float perStrength = 25.4f, neutral = 128, largestFraction = 2;
+    const int32_t strength = playerFile->Current().speedCompensation;
+    const int count = dynMan->GetActiveCount();
+    if (strength < 1 || count < 2 || field::Now() - standings.lastSpeedCompensation < 1) return;
+    standings.lastSpeedCompensation = field::Now();
+
+    float range = playerFile->speedCompensationRange;
+    if (range <= largestFraction) range = std::max(1.0f, range * field::LapLength());
+    const float first = GetRaceDistance(GetLeader());
+    const float spread = first - GetRaceDistance(dynMan->slots[size_t(GetSlotInPlace(count - 1))]);
+    const auto getValue = [&](const VehicleSlot& slot) {
+        return perStrength * float(strength) *
+               (std::min(spread / range, 1.0f) - (first - GetRaceDistance(slot)) / range);
+    };
+    const VehicleSlot* player = IsNetworkGame() ? nullptr : dynMan->GetPlayerSlot();
+    const float shift = player ? neutral - getValue(*player) : 0;
+    const EventHandle event =
+        field::Post(Delivery::repeated, EventCategory::system, SystemEvent::SpeedComp, count);
+    for (int i = 0; i < count; ++i)
+        event->Put(i, uint8_t(std::clamp(std::round(getValue(*dynMan->GetSlot(i)) + shift), 1.0f, 255.0f)));
+}

@@ -1,0 +1,80 @@
+// The brakes of the full model's car: their settings, and their heat, fading and wear, until they fail.
+#include <algorithm>
+#include <cmath>
+
+#include "game/dynman.h"
+#include "game/settings/plrfile.h"
+#include "physics/modelbody.h"
+#include "vehicle/highdetail/chassisparts.h"
+#include "vehicle/highdetail/highdetailwheel.h"
+#include "vehicle/vehicle.h"
+#include "vehicledata/definition/vehicledefinition.h"
+#include "world/weather/weathersample.h"
+
+void CarBrakes::Setup(const GarageSetup& setup, const VehicleDefinition& definition) {
+    pressure = setup.GetValue(GarageSetup::BrakePressure);
+    rearHandbrakePressure = setup.GetValue(GarageSetup::HandbrakePress);
+    frontHandbrakePressure = setup.GetValue(GarageSetup::HandfrontbrakePress);
+    frontHandbrake = rearHandbrake = 0;
+    biasSetting = setup.general[GarageSetup::RearBrake];
+    rearBias = biasSetting.GetValue();
+    onboardBias = definition.OnboardBrakeBias && playerFile->onboardBrakeBias;
+    constexpr double leastRelease = 0.001;
+    frontHandbrakeRelease = std::max(definition.Handfrontbrake4WDRelease, leastRelease);
+    rearHandbrakeRelease = std::max(definition.Handbrake4WDRelease, leastRelease);
+}
+
+// --- heat and wear --------------------------------------------------------------------------------
+
+namespace {
+
+// 1 inside the brake's window of temperatures, half beyond its limits.
+double BrakeFade(const HighDetailWheel& wheel) {
+    const double t = wheel.brakeTemperature;
+    const auto fade = [](double x) { return 1 - 0.5 * (3 - 2 * x) * x * x; };
+    if (t < wheel.brakeOptimumLow)
+        return t < wheel.brakeColdLimit ? 0.5 : fade((t - wheel.brakeOptimumLow) * wheel.brakeColdFadeScale);
+    if (t > wheel.brakeHotLimit) return 0.5;
+    return t > wheel.brakeOptimumHigh ? fade((t - wheel.brakeOptimumHigh) * wheel.brakeHotFadeScale) : 1;
+}
+
+// The driver is told by the vehicle that he drives here.
+void ReportBrakeFailure() {
+    for (int i = 0; i < dynMan->GetActiveCount(); ++i)
+        if (const VehicleSlot* const slot = dynMan->GetSlot(i);
+            slot && slot->GetControlMode() == localPhysics)
+            return slot->vehicle->SetFailureReason(FailureReason::brakes);
+}
+
+}  // namespace
+
+void HighDetailWheel::UpdateSpinInertia() {
+    const double inertia = discInertiaPerThickness * discThickness + baseSpinInertia;
+    pmModelBody& body = *wheelBody;
+    body.SetInertia({inertia, body.inertia.y, body.inertia.z});
+    inverseSpinInertia = 1 / inertia;
+}
+
+void HighDetailWheel::UpdateBrake(double step) {
+    const WeatherSample& weather = GetPhysicsWeather();
+    const double power = std::fabs(spinRate) * brakeTorque;
+    const double speed = std::max(0.0, -Dot(carrier->velocity, carrier->orientation.Column(2)));
+    const double ambient = (weather.GetTrackTemperature() + weather.airTemperature) / 2;
+    double heat =
+        (ambient - brakeTemperature) * (brakeCoolingSpeed * speed + brakeCoolingBase) + brakeHeating * power;
+    if (discThickness > discFailureThickness) {
+        discThickness -= std::pow(brakeTemperature, 3) * discWearRate * power * step;
+        if (discThickness <= discFailureThickness) {
+            ReportBrakeFailure();
+            discThickness = brakeTorqueFactor = heat = 0;
+        } else {
+            heat /= discThickness;
+            brakeTorqueFactor = BrakeFade(*this) * brakeFullFactor;
+        }
+    } else if (discFailureThickness > 0) {  // also when the car was taken over like that
+        brakeTorqueFactor = 0;
+        heat /= discFailureThickness;
+    }
+    brakeTemperature += heat * step;
+    UpdateSpinInertia();
+}
