@@ -293,13 +293,6 @@ int MasCloseArchiveByName(std::string_view fileName, bool package) {
     return 0;
 }
 
-void MasCloseAllArchives() {
-    const Guard guard(managerLock);
-    for (Lists& list : manager.lists) list.archives.clear();
-    manager.folderArchives.clear();
-    manager.sceneArchives.clear();
-}
-
 bool MasIsPackageOpen(std::string_view path) {
     const Guard guard(managerLock);
     return FindArchive(manager.lists[true].archives, path) != nullptr;

@@ -39,7 +39,6 @@ void MasSeek(MasFile& file, int64_t offset, MasSeekOrigin origin);
 int MasOpenArchive(MasArchive*& out, std::string_view path, bool package = false);
 void MasReleaseArchive(MasArchive* archive, bool package = false);
 int MasCloseArchiveByName(std::string_view fileName, bool package = false);
-void MasCloseAllArchives();
 [[nodiscard]] bool MasIsPackageOpen(std::string_view path);                           // as a package archive
 [[nodiscard]] std::string_view MasGetArchiveEntry(const MasArchive& archive, int n);  // "" past the end
 [[nodiscard]] std::string MasFindArchiveFor(std::string_view name);                   // "" when none holds it

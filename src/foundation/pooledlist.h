@@ -18,7 +18,6 @@ class PooledList {
         if (item) entries.push_back({item, owned});
         return item != nullptr;
     }
-    bool AppendUnowned(Item* item) { return Append(item, false); }
     bool Remove(const Item* item) {
         const auto found = std::find_if(entries.begin(), entries.end(),
                                         [&](const Entry& entry) { return entry.item == item; });
@@ -47,7 +46,6 @@ class PooledList {
     Item* First() { return At(0); }
     Item* Next() { return At(cursor + 1); }
     Item* Current() const { return GetAt(cursor); }
-    int CursorIndex() const { return cursor; }
 
     template <class Less>
     void Sort(Less less) {  // stable

@@ -20,8 +20,6 @@ using SimpleString = std::string;
 [[nodiscard]] inline bool ContainsNoCase(std::string_view text, std::string_view part) {
     return FindTextNoCase(text, part) != std::string_view::npos;
 }
-// True when b orders before a, byte by byte: mind the name.
-[[nodiscard]] inline bool StringLess(std::string_view a, std::string_view b) { return b < a; }
 // "*" and "?" as in file patterns, without regard to case; "*.*" matches everything.
 [[nodiscard]] bool MatchesPattern(std::string_view name, std::string_view pattern);
 

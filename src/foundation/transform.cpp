@@ -76,14 +76,6 @@ void EngineTransform::ApplyScale() {
         for (int j = 0; j < 3; ++j) matrix.m[i][j] *= scale[i];
 }
 
-Matrix44 EngineTransform::GetTransposedMatrix() const {
-    Matrix44 result;
-    result.flags = matrix.flags;
-    for (int i = 0; i < 4; ++i)
-        for (int j = 0; j < 4; ++j) result.m[i][j] = matrix.m[j][i];
-    return result;
-}
-
 Vec3 GetMatrixAngles(const Matrix44& matrix) {
     const auto& m = matrix.m;
     if (std::fabs(m[2][1]) >= 1)

@@ -12,7 +12,6 @@ struct Matrix44 {
     uint32_t flags = identityBit;
     float m[4][4] = {{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}, {0, 0, 0, 1}};
 
-    void SetIdentity() { *this = Matrix44(); }
     void SetProduct(const Matrix44& a, const Matrix44& b);  // a b
     void PostMultiply(const Matrix44& b) { SetProduct(Matrix44(*this), b); }
     void SetRigidInverse(const Matrix44& rigid);
@@ -41,14 +40,11 @@ class EngineTransform {
     void SetAngles(const Vec3& a) { SetAngles(a.x, a.y, a.z); }
     void SetScale(const Vec3& factors);  // pending until ApplyScale
     void ApplyScale();
-    Matrix44 GetTransposedMatrix() const;
 
   private:
     void RebuildTranslation();
     bool scalePending = false;
 };
-
-inline void InitTransform(EngineTransform& transform) { transform = EngineTransform(); }
 
 // The angles that give a matrix's rotation in an object's transform.
 Vec3 GetMatrixAngles(const Matrix44& matrix);

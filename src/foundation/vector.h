@@ -135,8 +135,6 @@ Matrix33 QuaternionToMatrix33(const Quaternion& q);
 Vec3 QuaternionToRotationVector(const Quaternion& q);  // axis times angle
 
 // --- small helpers --------------------------------------------------------------------------------
-inline float AbsFloat(float v) { return std::fabs(v); }
-inline float SqrtFloat(float v) { return std::sqrt(v); }
 inline float AsinFloat(float v) { return std::asin(v); }
 inline float Atan2Float(float y, float x) { return std::atan2(y, x); }
 inline int RoundFloatToInt(float v) { return int(std::lrint(v)); }  // halves to even
