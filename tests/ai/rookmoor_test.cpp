@@ -1,6 +1,9 @@
 // Racing on the example's oval.
 #include <gtest/gtest.h>
 
+#include <array>
+#include <utility>
+
 #include "ai/driver/aidriver.h"
 #include "game/game.h"
 #include "game/settings/plrfile.h"
@@ -51,6 +54,29 @@ TEST(Rookmoor, TheQuickerDriverGetsPast) {
 
     ASSERT_TRUE(session.RunUntil([] { return steward->AllVehiclesFinished(); }, 250));
     EXPECT_EQ(behind.scoring->place, 1);
+}
+
+// Two and three abreast, with a line for each of two: whoever is between the others keeps his place.
+TEST(Rookmoor, AFullFieldRacesSideBySideWithoutKnocks) {
+    constexpr int cars = 20;
+    Session session;
+    session.SetUpRace(cars - 1, 4);
+    session.SelectTrack("Rookmoor");
+    session.stepsPerFrame = 80;
+    ASSERT_TRUE(session.Load()) << session.ReadTrace();
+    session.HandPlayerToAI();
+    int knocks = 0;
+    std::array<double, cars> last{};
+    session.beforeStep = [&] {
+        for (size_t i = 0; i < last.size(); ++i) {
+            const auto& impact = session.Car(int(i)).lastImpact;
+            const bool isNew = impact.time > std::exchange(last[i], impact.time) + 0.5;
+            constexpr float push = 0.5f;  // m/s
+            knocks += isNew && impact.impulse.Length() > push * session.Car(int(i)).mass;
+        }
+    };
+    ASSERT_TRUE(session.RunUntil([] { return steward->AllVehiclesFinished(); }, 250));
+    EXPECT_LT(knocks, 4);
 }
 
 }  // namespace

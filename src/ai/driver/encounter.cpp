@@ -120,16 +120,18 @@ float Encounter::GetSqueeze(Side side) const {
     return other.IsDriving() ? factor : neighbour.relation == Relation::nextToDom ? (factor + 1) / 2 : 1;
 }
 
-bool Encounter::TakeLineBeside(Side side, bool force, float rate, float minTime) {
+// The driving line next to the other car's on that side.
+std::optional<int> Encounter::FindLineBeside(Side side) const {
     const int taken = other.FindClosestLine(false), last = LineId::first + driver.line.drivingLineCount;
-    int line;
-    if (taken == LineId::first)
-        line = side == Side::left ? LineId::left : LineId::right;
-    else if (side == Side::left ? taken >= LineId::right : taken < last)
-        line = side == Side::left ? taken - 1 : std::max<int>(taken + 1, LineId::right);
-    else
-        return false;
-    return driver.ChangeDrivingLine(line, rate, force, minTime);
+    if (taken == LineId::first) return side == Side::left ? LineId::left : LineId::right;
+    if (side == Side::left ? taken >= LineId::right : taken < last)
+        return side == Side::left ? taken - 1 : std::max<int>(taken + 1, LineId::right);
+    return std::nullopt;
+}
+
+bool Encounter::TakeLineBeside(Side side, bool force, float rate, float minTime) {
+    const std::optional<int> line = FindLineBeside(side);
+    return line && driver.ChangeDrivingLine(*line, rate, force, minTime);
 }
 
 void Encounter::KeepClear() {
@@ -139,7 +141,9 @@ void Encounter::KeepClear() {
     BoundShift(away, neighbour.neighbourOffset, 0);
     MarkBusySide(side);
 
-    if (lines == 2)
+    // Between two cars there is no line to go to.
+    const int cars = away == Side::left ? traffic.stackLeft : traffic.stackRight;
+    if (lines == 2 && cars == 0)
         driver.ChangeDrivingLine(away == Side::left ? LineId::left : LineId::right, 0.005f, true, 5);
     if (lines > 2) {
         if (!TakeLineBeside(away, false, 0.0075f, 20) && neighbour.relation == Relation::nextToSub)

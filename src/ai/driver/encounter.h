@@ -1,6 +1,8 @@
 // What an AI driver does about one of the cars around it, in one step.
 #pragma once
 
+#include <optional>
+
 #include "ai/driver/aidriver.h"
 
 class Encounter {
@@ -20,6 +22,7 @@ class Encounter {
     void KeepClear();
     void BoundShift(Side towards, float limit, float rate);
     float GetSqueeze(Side side) const;
+    std::optional<int> FindLineBeside(Side side) const;
     bool TakeLineBeside(Side side, bool force, float rate, float minTime);
     void StayAhead();
     void StayAlongside();
@@ -37,6 +40,7 @@ class Encounter {
     void CutRooms(Sides& rooms) const;
     void PlanPass();
     bool IsPassForbidden() const;
+    bool IsLineTaken(Side side) const;
     bool Pass(Side side);
 
     // Following.

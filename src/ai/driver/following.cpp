@@ -160,12 +160,15 @@ void Encounter::FollowSoftly(float margin) {
     const float inLine =
         speed + neighbour.relSpeed +
         (spare > 0 ? 0.25f * spare + std::max(0.0f, neighbour.neighbourAccel) : 0.5f * spare);
-    float cap = std::lerp(inLine, speed + 10,
-                          std::clamp((std::abs(neighbour.lateralGap) - 1.5f) * 2 / 3, 0.0f, 1.0f));
-    // On an oval nobody brakes in the draft: the driver only lifts, unless the car ahead is in trouble.
+    // Lines cross before a bend: a car that is still beside the driver's way may be in it a second later.
+    const float beside = neighbour.lateralGap, besideSoon = beside + neighbour.relLateralSpeed;
+    const float clear = beside * besideSoon > 0 ? std::min(std::abs(beside), std::abs(besideSoon)) : 0;
+    float cap = std::lerp(inLine, speed + 10, std::clamp((clear - 1.5f) * 2 / 3, 0.0f, 1.0f));
+    // On an oval nobody brakes in the draft: the driver only lifts, unless the car ahead is in trouble or he
+    // would touch it within a second.
     constexpr float inTrouble = 3;  // m/s slower
     if (!driver.route.IsOffMainPath() && driver.GetState() == DriverState::racing &&
-        neighbour.relSpeed > -inTrouble)
+        neighbour.relSpeed > -std::min(inTrouble, neighbour.neighbourDistance))
         cap = std::max(
             cap, speed - 2 * AIDriver::stepInterval * std::max(0.05f, driver.GetVehicle().GetWindDrag()));
     if (driver.GetState() == DriverState::readyForPitLane && speed > cap)

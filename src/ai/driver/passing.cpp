@@ -199,8 +199,22 @@ bool Encounter::IsPassForbidden() const {
            driver.pace.speedScale < other.pace.speedScale && !IsFasterCar();
 }
 
-// False when the other car is itself passing on that side.
+// By a car that runs alongside the driver. To go there all the same would be to change the line back and forth
+// in every step, and to drift into that car.
+bool Encounter::IsLineTaken(Side side) const {
+    const std::optional<int> line = FindLineBeside(side);
+    return std::ranges::any_of(traffic.neighbours, [&](const Neighbour& third) {
+        return third.neighbourCar && third.IsAlongside() && SideOf(third.lateralGap) == side &&
+               (lines == 2 || third.neighbourCar->aiDriver->FindClosestLine(false) == line);
+    });
+}
+
+// False when there is no way past on that side.
 bool Encounter::Pass(Side side) {
+    if (lines >= 2 && IsLineTaken(side)) {
+        record.passDecision = PassDecision::stalking;
+        return false;
+    }
     const float sign = SignOf(side), distance = neighbour.neighbourDistance;
     traffic.pushSide = int(sign);
     traffic.pushUntil = now + driver.talent.aggression + 1;
