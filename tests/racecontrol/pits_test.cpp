@@ -287,12 +287,7 @@ TEST(PitStop, EveryCarOfARaceIsServedWithWhatItAskedForAndFinishes) {
         for (int i = 0; i < cars; ++i) {
             Watch& watch = watches[size_t(i)];
             const VehiclePitState& pit = session.Pit(i);
-            if (!session.Scoring(i).IsRunning()) {
-                // Whom the others kept out of the lane may come in on the last lap: the flag is before the
-                // stalls.
-                if (std::exchange(watch.inLane, false) && watch.visits > watch.served) --watch.visits;
-                continue;
-            }
+            if (!session.Scoring(i).IsRunning()) continue;
             if (!std::exchange(watch.inLane, pit.inPitLane) && pit.inPitLane)
                 ++watch.visits, watch.entered = field::Now();
             if (pit.inPitLane)

@@ -4,6 +4,7 @@
 #include <algorithm>
 
 #include "ai/driver/driving.h"
+#include "racecontrol/pits/vehiclepitstate.h"
 
 namespace {
 
@@ -57,6 +58,10 @@ bool Encounter::Decide() {
         traffic.followTarget = &record;
 
     bool undisturbed = false;
+    if (neighbour.IsAlongside() && IsOnWayIntoPits()) {
+        constexpr float slower = 4;  // m/s
+        driver.LowerSpeedCap(other.place.currentSpeed - slower, true);
+    }
     switch (relation) {
         case Relation::nextToDom:
             StayAhead();
@@ -167,6 +172,20 @@ void Encounter::KeepClear() {
 
 bool Encounter::IsOtherOffRoad() const {
     return IsOutsideWidth(*neighbour.foundAt, LateralPositionAt(*neighbour.foundAt, other.place.position));
+}
+
+// A car that stays on the road runs on the side where the driver is about to turn off. Neither would make
+// room, and the driver would be led past the entry: it has to drop behind.
+bool Encounter::IsOnWayIntoPits() const {
+    const DriverRoute& route = driver.route;
+    if (route.routeId == DriverRoute::mainPath || other.route.routeId != DriverRoute::mainPath ||
+        driver.slot->pitState->inPitLane || other.route.IsOffMainPath())
+        return false;
+    float entry = 0;  // m right of the road's middle
+    for (const Waypoint* waypoint : route.lookAhead)
+        if (waypoint && waypoint->branchId == DriverRoute::pitLane && waypoint->branch)
+            entry = LateralPositionAt(*waypoint->branch, waypoint->position);
+    return entry * neighbour.lateralGap > 0;
 }
 
 void Encounter::StayAhead() {

@@ -29,6 +29,7 @@ class Encounter {
     void HoldStation();
     bool MustHoldStation() const;
     bool IsOtherOffRoad() const;
+    bool IsOnWayIntoPits() const;
 
     // Passing.
     bool Chase();
