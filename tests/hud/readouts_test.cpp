@@ -95,6 +95,13 @@ TEST(Readouts, ShowUnitsSplitsAndLampsOfTheViewedCar) {
     playerFile->speedUnits.SetClamped(false), playerFile->measurementUnits.SetClamped(1);
     EXPECT_THAT(units(), ElementsAre("112", "10.0/18", " 212 F."));
     EXPECT_EQ(Text(TextKind::CurrentGearString), "R");
+    const auto changeGear = [&](int from, double seconds) {
+        car.gear = from, (void)GetGear();
+        car.gear = 0, vidMan->graphicsTime += seconds;
+        return Text(TextKind::CurrentGearString);
+    };
+    EXPECT_EQ(changeGear(3, 0.1), "3") << "on the way to the next one";
+    EXPECT_EQ(changeGear(3, 0.5), "N");
     EXPECT_EQ(Text(40), "");
 
     VehicleScoring& score = *session.Slot().scoring;  // has just driven its best lap

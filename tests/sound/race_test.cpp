@@ -15,6 +15,7 @@
 #include "game/game.h"
 #include "game/settings/plrfile.h"
 #include "racecontrol/vehiclescoring.h"
+#include "sound/ambient/crowdexcitement.h"
 #include "sound/ambient/listenerreverb.h"
 #include "sound/ambient/stocksounds.h"
 #include "sound/ambientsound.h"
@@ -238,6 +239,20 @@ TEST_F(Race, AReplayThatEndsAtTheMonitorFallsSilent) {
         EXPECT_EQ(isCarHeard(), shown);
     }
     options->monitorMode = false;
+}
+
+TEST_F(Race, TheCrowdOfAReplayIsAsExcitedAsItWas) {
+    session.SetUpRace(0, 5);
+    ASSERT_TRUE(session.Load());
+    const auto listen = [] {
+        CrowdExcitement crowd;
+        for (int i = 0; i < 40; ++i) crowd.Update(0.5f);
+        return crowd.level;
+    };
+    EXPECT_LT(listen(), 0.9f) << "the race has not begun";
+    replayMan->replayLoaded = true;
+    EXPECT_GT(listen(), 0.9f) << "its start";
+    replayMan->replayLoaded = false;
 }
 
 TEST_F(Race, RainGrowsFromLightToHeavy) {

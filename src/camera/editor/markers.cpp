@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "camera/editor/cameraeditor.h"
 #include "foundation/folderregistry.h"
 #include "foundation/masmanager.h"
 #include "foundation/text.h"
@@ -46,8 +47,10 @@ void CameraMarkers::Show(const CameraSelection& selection, int32_t groupMask) {
     for (const ListedCamera& listed : ListEditedCameras()) {
         if (!listed.IsInGroups(groupMask)) continue;
         constexpr Set sets[] = {onboard, fixed, tracking};
+        constexpr float inTheWay = 4;  // m from the eye, as a camera that was just made there
         const bool selected = selection.cameras.contains(listed.place);
-        Add(sets[listed.place.kind] + selected, listed.camera.position, listed.camera.orientation);
+        if ((listed.camera.position - GetEditorView()->GetPosition()).Length() > inTheWay)
+            Add(sets[listed.place.kind] + selected, listed.camera.position, listed.camera.orientation);
         if (listed.trackside) AddZones(*listed.trackside, selected);
     }
     if (const MovementPath* path = selection.GetPath())

@@ -15,7 +15,7 @@
 #include "hud/drawing/fonttext.h"
 #include "hud/layout/hudlayout.h"
 #include "hud/onscreen.h"
-#include "multiplayer/netcomm.h"
+#include "hud/scene/vehiclelabels.h"
 #include "render/polygon.h"
 #include "render/renderdevice.h"
 #include "world/vidman.h"
@@ -195,8 +195,8 @@ void LetterboxFade::StepLogo() {
     const float box = 1.625f * barShare * float(height);
     const float size = box * std::min({now - logoStart, logoEnd - now, growTime}) / growTime;
     const float margin = (box - size) / 2;
-    // In a network game the corner tells who sits in the car, and the flags are shown below that.
+    // The corner may tell who sits in the car, and the flags are shown below that.
     constexpr float takenShare = 0.31f;  // of the screen's height
-    const float top = IsNetworkGame() ? takenShare * float(height) : 0;
+    const float top = IsSeatingShown() ? takenShare * float(height) : 0;
     if (size > 0) DrawLogo(logo, GetLeftMirrorEnd() + margin, top + margin, size);
 }

@@ -1,7 +1,6 @@
 #include "hud/race/racehudpage.h"
 
 #include "game/dynman.h"
-#include "game/settings/mpfile.h"
 #include "game/settings/plrfile.h"
 #include "hud/hudstate.h"
 #include "hud/onscreen.h"
@@ -144,7 +143,7 @@ bool TvOverlayPageRaceHUD::Draw() {
     HandlePageKeys();
     HandleToggleKeys();
     if (!dynMan->GetViewedSlot()) return false;
-    if (mpFile->showSeating && playerFile->displayVehicleLabels & GetVehicleLabelsBit()) {
+    if (IsSeatingShown()) {
         DrawSeatLights();
         if (IsNetworkGame()) DrawStatusLine();
     }

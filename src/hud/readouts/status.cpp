@@ -38,6 +38,20 @@ bool IsBeforeLine() { return Car().GetLapDistance() > aiDatabase->lap_length - n
 // A replay moves only what is drawn of a vehicle.
 bool IsReplayed(const Vehicle& car) { return car.frameState.controlMode == replayPlayback; }
 
+// From one gear to the next a car is in neutral for an instant, which nobody wants to read at full speed.
+int32_t HoldBetweenGears(const Vehicle& car, int32_t gear) {
+    constexpr double longestChange = 0.3;  // s
+    static struct {
+        const Vehicle* car;
+        int32_t gear;
+        double time;
+    } last;
+    const double now = vidMan->graphicsTime;
+    if (gear == 0 && &car == last.car && std::fabs(now - last.time) < longestChange) return last.gear;
+    last = {&car, gear, now};
+    return gear;
+}
+
 float GetShownSpeed() {  // m/s
     const StepLock lock;
     return IsReplayed(Car()) ? Car().frameState.velocity.Length() : Car().GetSpeed();
@@ -167,7 +181,7 @@ float GetEngineRPM() {
 
 int32_t GetGear() {
     const StepLock lock;
-    return IsReplayed(Car()) ? Car().frameState.gear : Car().gear;
+    return HoldBetweenGears(Car(), IsReplayed(Car()) ? Car().frameState.gear : Car().gear);
 }
 
 char GetGearChar() { return GetGearChar(GetGear()); }

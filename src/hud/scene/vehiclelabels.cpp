@@ -131,6 +131,10 @@ void ToggleLabels() {
 
 int32_t GetVehicleLabelsBit() { return IsNetworkGame() ? 2 : 1; }
 
+bool IsSeatingShown() {
+    return mpFile->showSeating && playerFile->displayVehicleLabels & GetVehicleLabelsBit();
+}
+
 VehicleLabels CollectVehicleLabels(const View& view) {
     const StepLock lock;
     const LabelArea area(view);

@@ -19,3 +19,4 @@ using VehicleLabels = BoundedList<VehicleLabel, VehicleSlot::count>;
 // Of all the cars that could have one in this view: the followed one first, then the nearest.
 [[nodiscard]] VehicleLabels CollectVehicleLabels(const View& view);
 [[nodiscard]] int32_t GetVehicleLabelsBit();  // of "Display Vehicle Labels", for this kind of session
+[[nodiscard]] bool IsSeatingShown();  // with the labels: who sits in the car, in the upper left corner

@@ -1,5 +1,6 @@
 #include "sound/ambient/crowdexcitement.h"
 
+#include "camera/replay/replayman.h"
 #include "game/game.h"
 #include "game/physicsthread.h"
 #include "racecontrol/steward.h"
@@ -11,12 +12,16 @@ namespace {
 float Within(float value, float least) { return value > least ? std::min(value, 1.f) : least; }
 float Square(float value) { return value * value; }
 
+// While they drive, by the share that is done. A loaded replay has no phases, but shows all of the driving.
+float GetDrivingMood(bool race, float done) {
+    return Within((race ? 2 * Square(0.5f - done) : 0.6f * Square(done)) + 0.5f, 0.5f);
+}
+
 float GetQualifyingMood(float now) {
     const SessionTimes& times = steward->times;
     switch (game->GetSessionPhase()) {
         case SessionPhase::green:
-            return Within(
-                0.6f * Square((now - times.phaseStart) / (times.phaseEnd - times.phaseStart)) + 0.5f, 0.5f);
+            return GetDrivingMood(false, (now - times.phaseStart) / (times.phaseEnd - times.phaseStart));
         case SessionPhase::over:
             return Within(1 - (now - times.phaseEnd) * 0.008f, 0.25f);
         default:
@@ -35,10 +40,8 @@ float GetRaceMood(float now) {
             return 0.5f;
         case SessionPhase::countdown:
             return Within(1 - (times.countdownStart + 5 - now) * 0.03f, 0.5f);
-        case SessionPhase::green: {
-            const float done = laps < 2 ? 1 : float(steward->GetLeaderLaps()) / float(laps - 1);
-            return Within(2 * Square(0.5f - done) + 0.5f, 0.5f);
-        }
+        case SessionPhase::green:
+            return GetDrivingMood(true, laps < 2 ? 1 : float(steward->GetLeaderLaps()) / float(laps - 1));
         case SessionPhase::over:
             return Within(1 - (now - times.phaseEnd) * 0.003f, 0.25f);
         default:
@@ -51,6 +54,8 @@ float GetMood() {
     const StepLock lock;
     const int32_t session = game->GetSession();
     const auto now = float(vidMan->graphicsTime);
+    if (replayMan->replayLoaded && session >= SessionNumber::qualifying && session != SessionNumber::warmup)
+        return GetDrivingMood(session >= SessionNumber::race, replayMan->GetPositionFraction());
     if (session >= SessionNumber::race) return GetRaceMood(now);
     if (session == SessionNumber::warmup) return 0.32f;
     if (session >= SessionNumber::qualifying) return GetQualifyingMood(now);
