@@ -30,7 +30,8 @@ double GetHeatMultiplier(bool front) {
 // A new tyre reads the first entry, one worn through the last.
 double GetWearGrip(const std::array<double, 17>& table, double wear) {
     const double place = (1 - wear) * double(table.size() - 1);
-    const size_t i = std::min(size_t(std::max(place, 0.0)), table.size() - 2);
+    // In this order the greater of 0 and NaN is 0.
+    const size_t i = std::min(size_t(std::max(0.0, place)), table.size() - 2);
     return table[i] + (table[i + 1] - table[i]) * (place - double(i));
 }
 
