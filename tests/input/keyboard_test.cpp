@@ -1,7 +1,10 @@
 // Typed keys, key tests, characters, and the mouse.
+#include <SDL.h>
+
 #include "game/osman.h"
 #include "input/devices/keyboardlayout.h"
 #include "inputtest.h"
+#include "platform/window.h"
 
 namespace {
 
@@ -181,6 +184,18 @@ TEST(KeyboardLayout, TypedKeysBecomeCharacters) {
             << std::hex << language << " " << code;
     EXPECT_EQ(ConvertTypedKey(21, {}, english, german), 'z');
     EXPECT_EQ(KeyboardLayoutTable::Find(KeyboardLayoutTable::hostLayout, S::a), 0);
+}
+
+TEST(KeyboardLayout, AKeyIsNamedByWhatItBearsHere) {
+    const auto window = platform::Window::Create("Test", {320, 240}, true);
+    SDL_Event press{}, text{};
+    press.type = SDL_KEYDOWN, press.key.keysym.scancode = SDL_SCANCODE_Z;
+    text.type = SDL_TEXTINPUT, text.text.text[0] = 'y';  // a German keyboard
+    SDL_PushEvent(&press), SDL_PushEvent(&text);
+    platform::PumpMessages([](const auto&) {});
+    EXPECT_EQ(GetLocalKeyCap(S::z), 'y');
+    for (const int same : {+S::a, +S::slash, +S::n1, +S::f1, +S::padPeriod, +S::home})
+        EXPECT_EQ(GetLocalKeyCap(same), 0) << same;
 }
 
 TEST(KeyboardLayout, EveryTableHasEachLetterOnceAndEndsWithThePadsPoint) {

@@ -140,6 +140,14 @@ bool IsLetterKey(int scanCode) {
            (scanCode >= S::z && scanCode <= S::m);
 }
 
+uint8_t GetLocalKeyCap(int scanCode) {
+    const int place = FindPlace(scanCode);
+    // Where digits need the Shift key they are still what the key is known by.
+    if (place < 0 || scanCode == S::padPeriod || (scanCode >= S::n1 && scanCode <= S::n0)) return 0;
+    const uint32_t own = platform::GetKeyCharacter(scanCode, false, false);
+    return own == unitedStates.plain[size_t(place)] ? 0 : ToByte(own);
+}
+
 uint8_t KeyboardLayoutTable::Find(uint16_t language, uint16_t code) {
     const int scanCode = code & TypedKey::scanCodeMask;
     if (scanCode == S::space) return ' ';

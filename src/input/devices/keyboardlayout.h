@@ -5,6 +5,9 @@
 
 [[nodiscard]] bool IsLetterKey(int scanCode);
 
+// What a key for a letter or sign bears on this machine, or 0 when it is the same as on an American keyboard.
+[[nodiscard]] uint8_t GetLocalKeyCap(int scanCode);
+
 struct KeyboardLayoutTable {
     static constexpr uint16_t hostLayout = 1;  // in place of a language: only space and the pad's digits
 

@@ -42,9 +42,8 @@ void Options_KVN_SmallDisplay::DrawFrame() {
 }
 
 void Options_KVN_SmallDisplay::OnPageEnter() {
-    const std::string& mod = playerFile->gameDescription.current;
     caption2 = modManager.GetName(modManager.current);
-    ShowIcon(MakePath(Folder::mods, mod), "smallkvnicon", mod);
+    ShowIcon(MakePath(Folder::mods, playerFile->gameDescription.current), "smallkvnicon", caption2);
 }
 
 void Options_VEH_SmallDisplay::OnPageEnter() {

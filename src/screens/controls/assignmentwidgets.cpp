@@ -33,8 +33,8 @@ constexpr std::array<Category, Options_ControlConfigurationList::categoryCount> 
 }};
 
 std::string DescribeControl(int32_t control) {
-    const std::string input = controller->assignments[size_t(control)].current.GetDescription();
-    return TranslateText(GetControlName(control)) + '\t' + TranslateText(input.empty() ? "-EMPTY-" : input);
+    return TranslateText(GetControlName(control)) + '\t' +
+           DescribeInput(controller->assignments[size_t(control)].current);
 }
 
 // A long name loses its first words, which tell the maker.

@@ -3,6 +3,7 @@
 #include "foundation/text.h"
 #include "input/capture.h"
 #include "input/controller.h"
+#include "input/devices/keyboardlayout.h"
 #include "input/hwinput.h"
 #include "screens/controls/controlaxis.h"
 #include "ui/optionsscreens.h"
@@ -23,6 +24,19 @@ void KeepWheelCentred() {
 }
 
 }  // namespace
+
+// A key is assigned by its place, but the player looks for what it bears: Y, where an American one has Z.
+std::string DescribeInput(const ControlAssignment& input) {
+    constexpr uint16_t american = 0x0409;
+    std::string text = input.GetDescription();
+    if (const uint8_t own = input.IsKey() ? GetLocalKeyCap(input.element) : 0) {
+        text = char(own);
+        for (int key = ScanCode::minus; key <= ScanCode::slash; ++key)
+            if (KeyboardLayoutTable::Find(american, uint16_t(key)) == own)
+                text = ControlAssignment{0, key}.GetDescription();
+    }
+    return TranslateText(text.empty() ? "-EMPTY-" : text);
+}
 
 void ControlCapture::Start(Options_BaseGizmo& list, int32_t forControl) {
     returnPage = list.screens->GetCurrentPageName();
@@ -59,17 +73,16 @@ void ControlCapture::TakeInput(Options_BaseGizmo& prompt, ControlAssignment inpu
 }
 
 bool ControlCapture::ShowConflict() {
-    const std::string description = captured.GetDescription();
     int32_t other = 0;
     while (other < controlCount &&
            (other == control || controller->assignments[size_t(other)].current != captured))
         ++other;
-    if (other == controlCount || MayShare(other) || MayShare(control) || description.empty()) return false;
+    if (other == controlCount || MayShare(other) || MayShare(control) || captured.GetDescription().empty())
+        return false;
     state = State::conflictShown;
-    firstLine = TranslateText(description) + TranslateText(" is currently used for ") +
+    firstLine = DescribeInput(captured) + TranslateText(" is currently used for ") +
                 TranslateText(GetControlName(other)) + TranslateText(".");
-    secondLine = TranslateText("Press ") +
-                 TranslateText(ControlAssignment{0, ScanCode::enter}.GetDescription()) +
+    secondLine = TranslateText("Press ") + DescribeInput({0, ScanCode::enter}) +
                  TranslateText(" to overwrite or ESC to retry.");
     return true;
 }

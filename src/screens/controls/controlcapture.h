@@ -9,6 +9,9 @@
 class Options_BaseGizmo;
 class Options_Page;
 
+// As it is shown to the player, "-EMPTY-" for none.
+[[nodiscard]] std::string DescribeInput(const ControlAssignment& input);
+
 class ControlCapture {
   public:
     void Start(Options_BaseGizmo& list, int32_t forControl);
