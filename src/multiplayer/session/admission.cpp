@@ -159,12 +159,12 @@ void SendOpenPenalties(const VehicleSlot& slot, int node) {
 }
 
 // What has happened in this session before the node was there to hear of it.
-void SendSessionState(int node, int ownSlot) {
+void SendSessionState(int node, int ownSlot, bool again) {
     for (int i = 0; const VehicleSlot* slot = dynMan->GetSlot(i); ++i) {
         const VehicleScoring& scoring = *slot->scoring;
         const bool hasScore = scoring.laps > 0 || !scoring.IsRunning() || slot->penaltyMass > 0;
         if (hasScore && slot->index != ownSlot) Admission::SendScore(*slot, node);
-        if (scoring.IsRunning()) SendOpenPenalties(*slot, node);
+        if (scoring.IsRunning() && !again) SendOpenPenalties(*slot, node);  // they would add up
     }
     if (game->IsRaceSession()) {
         // The grid first: with the race's state he takes the race as under way, and its places as settled.
@@ -279,6 +279,7 @@ void Admission::HandlePlayerReady(const GameEvent& event) {
         netComm->bans->TurnAway(node, name, event.Get<int16_t>(Ready::uniqueId)) ||
         event.session != game->GetSession())
         return;
+    const bool again = netComm->admission->begun[size_t(node)];  // the first answer was late
     netComm->admission->begun.set(size_t(node));
 
     // Who has a slot is told it again, whatever the session: he may have missed the first answer.
@@ -302,7 +303,7 @@ void Admission::HandlePlayerReady(const GameEvent& event) {
     }
     netComm->throttle->ClearNodeQueues(node);
     SendPlayerVerify(node, slot);
-    SendSessionState(node, slot);
+    SendSessionState(node, slot, again);
     netComm->admission->ShowAbsentees(node);
     TRACE(1, "Player (id=%d) ready (assigning slot? %s (%d)) (et %8.3f)", node, slot >= 0 ? "Yes" : "", slot,
           game->GetSimTime());
