@@ -269,6 +269,7 @@ void NetComm::ForgetDepartedNodes() {
     for (int node = 0; node < maxNodes; ++node) {
         if (!departed[size_t(node)]) continue;
         players->ForgetNode(node);
+        admission->begun.reset(size_t(node));
         spectators->views[size_t(node)] = {};
         throttle->ForgetNode(node);
         stats->ResetNode(node);

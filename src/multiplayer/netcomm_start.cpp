@@ -111,7 +111,8 @@ bool NetComm::Host(bool dedicated, std::string_view gameName) {
     Admission::SetSelfAsReady(-1);
     players->RebuildNodeMaps();
     net->SetAcceptMode(AcceptMode::open);
-    TRACE(1, "Hosting \"%s\" on port %d", settings.serverName.c_str(), net->GetSessionDesc().endpoint.port);
+    TRACE(1, "Hosting \"%s\" on port %d for UDP and %d for TCP", settings.serverName.c_str(),
+          net->GetSessionDesc().endpoint.port, net->GetManager().GetListenPort());
     return true;
 }
 

@@ -62,6 +62,9 @@ TEST_F(NetHost, ANewcomerIsToldHisSlotTheScoresAndTheOpponents) {
     EXPECT_EQ(ben.Await(other, OtherEvent::BasicScoreClient).value().Get<int16_t>(4), 70);
     EXPECT_EQ(GetPayload(ben.Await(misc, MiscEvent::Penalty).value()), Hex("4a"));
     EXPECT_TRUE(ben.Await(vfx, VfxEvent::CloudMap)) << "his sky would stay without clouds";
+    SayReady(ben);  // as over a line that keeps the answer for long
+    EXPECT_TRUE(ben.Await(vfx, VfxEvent::CloudMap));
+    EXPECT_FALSE(ben.Take(misc, MiscEvent::Penalty)) << "he would count it twice";
 
     EXPECT_EQ(netComm->GetSessionSettings()->aiSlotMask, 1u);
     const GameEvent info = [&] {

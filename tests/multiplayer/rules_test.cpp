@@ -10,6 +10,7 @@
 #include "multiplayer/rules/consistency.h"
 #include "multiplayer/rules/sharedsetups.h"
 #include "multiplayer/session/netopponents.h"
+#include "multiplayer/session/sessionchanges.h"
 #include "multiplayer/traffic/netstats.h"
 #include "multiplayer/traffic/throttle.h"
 #include "racecontrol/pits/vehiclepitstate.h"
@@ -298,6 +299,21 @@ TEST_F(Rules, OrdersAreReadStrictly) {
         EXPECT_EQ(order ? std::optional(std::pair(order->number, order->slot)) : std::nullopt, expected)
             << line;
     }
+}
+
+TEST_F(Rules, WhoIsBackInARaceIsMeantInTheCarThatHeDrives) {
+    LogIn(*ann);
+    mpFile->closedRaceSessions.SetClamped(0);
+    netComm->changes->ChangeSession(SessionNumber::race);
+    rig.Settle();
+    ASSERT_TRUE(rig.Dismiss(*tom));
+    rig.Settle();
+    Guest& back = rig.AddGuest("Tom");
+    EXPECT_EQ(AdminOrder::Parse("/addpenalty 5 Tom")->slot, back.info.vehicle.slot);
+    Order("/unscore Tom");
+    EXPECT_FALSE(back.Slot().scoring->serverScored);
+    EXPECT_THAT(ann->Say("/callvote kick Tom"), Contains(HasSubstr("kick Tom proposed by Ann")));
+    EXPECT_TRUE(back.Await(systemEvent, SystemEvent::ClientKick));
 }
 
 TEST_F(Rules, OnlyAnAdministratorsOrdersAreCarriedOut) {

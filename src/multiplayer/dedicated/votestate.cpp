@@ -9,6 +9,7 @@
 #include "multiplayer/netcomm.h"
 #include "multiplayer/rules/chat.h"
 #include "multiplayer/session/netopponents.h"
+#include "multiplayer/session/netvehicles.h"
 #include "multiplayer/session/playertable.h"
 #include "racecontrol/field.h"
 #include "racecontrol/sessiontypes.h"
@@ -54,10 +55,12 @@ void Send(const Message& message, int node = noNode) {
     netComm->chat->SendControlMessage(message, node, false);
 }
 
-// None when there are several of that name.
+// None when there are several of that name. The vehicle of one who has left the race may still stand in its
+// garage when he is back in another.
 const VehicleSlot* FindOnlyDriver(std::string_view name) {
     auto named = field::Slots() | std::views::filter([&](const VehicleSlot& slot) {
-                     return TextEqualNoCase(slot.GetDriverName(), name);
+                     return TextEqualNoCase(slot.GetDriverName(), name) &&
+                            !netComm->vehicles->IsStored(slot.index);
                  });
     return std::ranges::distance(named) == 1 ? &named.front() : nullptr;
 }

@@ -9,6 +9,7 @@
 #include "multiplayer/netcomm.h"
 #include "multiplayer/rules/chat.h"
 #include "multiplayer/session/netopponents.h"
+#include "multiplayer/session/netvehicles.h"
 #include "multiplayer/session/playertable.h"
 #include "multiplayer/traffic/throttle.h"
 #include "racecontrol/field.h"
@@ -99,6 +100,7 @@ void SetRaceLength(int32_t finish, int32_t first, int32_t second) {
 
 // --- drivers --------------------------------------------------------------------------------------
 
+// Who has left a race and come back has two vehicles, one of them stored: the one that he drives is meant.
 struct NamedDriver {
     VehicleSlot* slot = nullptr;
     DepartedDriver* departed = nullptr;
@@ -109,8 +111,11 @@ NamedDriver FindDriver(std::string_view name) {
         const auto matches = [&](std::string_view other) {
             return TextEqualNoCase(name.substr(0, length), other.substr(0, length));
         };
+        VehicleSlot* found = nullptr;
         for (VehicleSlot& slot : field::Slots())
-            if (matches(slot.GetDriverName())) return {.slot = &slot};
+            if (matches(slot.GetDriverName()) && (!found || netComm->vehicles->IsStored(found->index)))
+                found = &slot;
+        if (found) return {.slot = found};
         for (DepartedDriver& driver : departedDrivers)
             if (matches(driver.name)) return {.departed = &driver};
     }
@@ -168,12 +173,13 @@ std::optional<SlotArgument> ParseSlotArgument(std::string_view arguments, size_t
     if (text.empty()) return parsed;
 
     parsed.name = SkipSeparator(text);
-    size_t longest = minimumMatch - 1;
+    std::pair best(minimumMatch - 1, true);
     for (const VehicleSlot& slot : field::Slots()) {
         const size_t agreeing = TextEqualNoCase(*parsed.name, slot.GetDriverName())
                                     ? SIZE_MAX
                                     : CountAgreeingCharacters(*parsed.name, slot.GetDriverName());
-        if (agreeing > longest) longest = agreeing, parsed.slot = slot.index;
+        const std::pair match(agreeing, !netComm->vehicles->IsStored(slot.index));
+        if (match > best) best = match, parsed.slot = slot.index;
     }
     return parsed;
 }

@@ -230,6 +230,7 @@ void Admission::HandlePlayerReady(const GameEvent& event) {
         netComm->bans->TurnAway(node, name, event.Get<int16_t>(Ready::uniqueId)) ||
         event.session != game->GetSession())
         return;
+    const bool again = netComm->admission->begun[size_t(node)];  // the first answer was late
     netComm->admission->begun.set(size_t(node));
 
     // Who has a slot is told it again, whatever the session: he may have missed the first answer.
@@ -253,7 +254,7 @@ void Admission::HandlePlayerReady(const GameEvent& event) {
     }
     netComm->throttle->ClearNodeQueues(node);
     SendPlayerVerify(node, slot);
-    SendSessionState(node, slot);
+    SendSessionState(node, slot, again);
     netComm->admission->ShowAbsentees(node);
     TRACE(1, "Player (id=%d) ready (assigning slot? %s (%d)) (et %8.3f)", node, slot >= 0 ? "Yes" : "", slot,
           game->GetSimTime());

@@ -36,7 +36,7 @@ class Admission {
     };
     std::vector<Absentee> absentees;
     void ShowAbsentees(int newcomer);
-    static void SendSessionState(int node, int ownSlot);
+    static void SendSessionState(int node, int ownSlot, bool again);
 
     std::atomic<bool> verified{false};
     float untilReady = 0;  // s

@@ -38,12 +38,12 @@ void SendOpenPenalties(const VehicleSlot& slot, int node) {
 }  // namespace
 
 // What has happened in this session before the node was there to hear of it.
-void Admission::SendSessionState(int node, int ownSlot) {
+void Admission::SendSessionState(int node, int ownSlot, bool again) {
     for (int i = 0; const VehicleSlot* slot = dynMan->GetSlot(i); ++i) {
         const VehicleScoring& scoring = *slot->scoring;
         const bool hasScore = scoring.laps > 0 || !scoring.IsRunning() || slot->penaltyMass > 0;
         if (hasScore && slot->index != ownSlot) Admission::SendScore(*slot, node);
-        if (scoring.IsRunning()) SendOpenPenalties(*slot, node);
+        if (scoring.IsRunning() && !again) SendOpenPenalties(*slot, node);  // they would add up
     }
     if (game->IsRaceSession()) {
         // The grid first: with the race's state he takes the race as under way, and its places as settled.

@@ -43,6 +43,7 @@ class NetManager {
     void Silence() { response = &nobody; }
 
     // --- the session and its nodes (netmanager_nodes.cpp) ---
+    [[nodiscard]] uint16_t GetListenPort() const;  // of a host, for TCP
     [[nodiscard]] SessionDesc GetSessionDesc() const;
     void SetSessionDesc(const SessionDesc& description);
     bool SetLocalNodeData(NetBytes data);

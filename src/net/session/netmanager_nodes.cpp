@@ -11,6 +11,11 @@ SessionDesc NetManager::GetSessionDesc() const {
     return description;
 }
 
+uint16_t NetManager::GetListenPort() const {
+    const Lock lock(mutex);
+    return listenSocket.GetLocal().port;
+}
+
 void NetManager::SetSessionDesc(const SessionDesc& description) {
     const Lock lock(mutex);
     session = description;
