@@ -34,7 +34,7 @@ struct FolderArchive {
 // What one FolderArchives keeps open.
 struct ArchiveScope {
     std::vector<ArchivePointer> archives;
-    // As they are again when it ends.
+    // The folders to go back to when the scope ends.
     std::vector<SearchFolder> packageFolders;
     bool packageMode;
 };

@@ -115,7 +115,7 @@ void NetComm::OnGameStateChange(int32_t state) { response->inMainLoop = state ==
 // --- a track --------------------------------------------------------------------------------------
 void NetComm::Setup() {
     TRACE(2, "Entered NetComm::Setup()");
-    // Who has backed out of hosting or joining in the menus races alone.
+    // A player who has backed out of hosting or joining in the menus races alone.
     if (IsNetworkGame() && game->GameMode() != multiplayerMode) LeaveSession();
     if (!IsNetworkGame()) return;
     vehicles->Reset();
@@ -141,7 +141,7 @@ void NetComm::Init() {
         browser->PublishServer();
         consistency->ComputeConsistencyChecksums();
     }
-    // Anew, because another choice of speakers has unloaded that of the last session.
+    // Loaded for each session: another choice of speakers unloads all sounds.
     const std::string& alertFile = playerFile->alertSound;
     if (!alertFile.empty()) alert->sound = LoadSound(MakePath(Folder::sounds, alertFile), 1);
 }
@@ -193,7 +193,7 @@ void NetComm::SynchronizeWithServer() {
 }
 
 void NetComm::RestartAsHost() {
-    // Whoever only rode along drives again, as his clients do.
+    // A host who has ridden along in another's car drives again, as his clients do.
     if (const auto own = GetMyPlayerInfo(); own && !own->HasSlot()) Admission::SetSelfAsReady(-1);
     throttle->AssignPhases();
     net->SetAcceptMode(IsSessionClosed() ? AcceptMode::closed : AcceptMode::open);

@@ -36,7 +36,7 @@ bool NetComm::IsSessionActive() const {
     return state == NetSessionState::joined || state == NetSessionState::hosting;
 }
 
-// Alone, and for what is left of a session that has been lost, this node is the first.
+// Without a session, or once it has been lost, this node counts as the first.
 int32_t NetComm::GetLocalNodeId() const { return net ? std::max(net->GetLocalNodeId(), 0) : 0; }
 
 // --- what is published ----------------------------------------------------------------------------

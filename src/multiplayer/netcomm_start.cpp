@@ -75,7 +75,7 @@ std::string_view PressJoinButton(std::string_view password) {
     return {};
 }
 
-// With its host as a number; empty when that is unknown.
+// The address with its host as a number; empty when the host is unknown.
 std::string Resolve(const std::string& address) {
     const size_t colon = address.find(':');
     const uint32_t host = HostResolver::Resolve(address.substr(0, colon));
@@ -150,7 +150,8 @@ NetComm::JoinState NetComm::PollJoin() {
 bool NetComm::CompleteJoin() {
     joinDeadline.reset();
     role = NetworkRole::client;
-    // As a driver from the start, or he would be taken for a spectator while his track loads.
+    // Published at once: until then the others take the player for a spectator, and his track may load for
+    // long.
     SetMyPlayerInfo(Admission::DescribeLocalPlayer());
     players->RebuildNodeMaps();
     return TakeOverHostSettings();

@@ -60,7 +60,7 @@ bool NetPlayerInfo::Read(std::span<const uint8_t> bytes) {
     in.Skip(reservedSize);
     in.Get(rateCode);
 
-    // Behind a bare header the reader gives zeroes.
+    // A record may end here. The reader then gives zeroes, which mean no vehicle.
     vehicle.slot = in.Get<uint8_t>();
     if (in.Failed() || !HasSlot()) vehicle.slot = noSlot;
     ReadText(in, vehicle.file, longestVehicleFile);

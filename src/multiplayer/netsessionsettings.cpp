@@ -114,7 +114,7 @@ constexpr struct {
 std::string GetBareName(std::string_view path) {
     return CopyStringN(StripExtension(GetPathFileName(path)), longestFileName);
 }
-// No file's name: what follows a dot belongs to it.
+// A season is not named by a file: what follows a dot is no extension.
 std::string GetSeasonName() { return CopyStringN(playerFile->season.current, longestFileName); }
 std::string GetTrackName(const TrackEntry* entry) {  // its path has no extension
     return entry ? CopyStringN(GetPathFileName(entry->path), longestFileName) : "";
@@ -234,7 +234,7 @@ bool IsModLoaded(const NetSessionSettings& settings) {
            TextEqualNoCase(settings.season, GetSeasonName());
 }
 
-// A long name has been cut on its way, and loading asks for the whole one.
+// Long names are cut when they are sent, but loading needs the whole name.
 std::string GetModFileName(std::string_view mod) {
     for (int i = 0; const std::optional<std::string> file = modManager.GetModFile(i); ++i)
         if (TextEqualNoCase(GetBareName(*file), mod)) return std::string(GetPathFileName(*file));

@@ -262,7 +262,7 @@ void pmJoint::BreakRows() {
     for (int i = 0; i < type.rows; ++i) {
         const pmRow& row = rows[size_t(i)];
         RowSettings& own = SettingsOf(i);
-        // By the limits that held in the last step: one that was 0 may have been mended since.
+        // Judged by the limits of the last step: one that was 0 may have been mended since.
         const bool pulled = row.limitState & mayPull && row.lower < 0 && row.impulse <= row.lower;
         const bool pushed = row.limitState & mayPush && row.upper > 0 && row.impulse >= row.upper;
         if (own.breakability == 0 || (!pulled && !pushed)) continue;

@@ -86,7 +86,7 @@ void Instance::TestMeshTriangles(Instance& other, Mesh& mesh, const Vec3& centre
         for (size_t i = 0; i < collision->points.size(); ++i) {
             CollisionPoint& point = collision->points[i];
             if (point.state & (CollisionPoint::off | CollisionPoint::skipped)) continue;
-            // Only from the front to the back.
+            // A segment counts only where it goes through the triangle from the front to the back.
             const float start = Dot(world.normal, point.worldStart), end = Dot(world.normal, point.worldEnd);
             if (!(start > offset && offset > end)) continue;
             const float way = start - end;

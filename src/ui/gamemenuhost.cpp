@@ -88,7 +88,7 @@ class GameMenuHost : public MenuHost {
         const FrameUnlock stepsGoOn;
         platform::ShowMessageBox(text, caption);
     }
-    // Other threads are running: no destructor of a static may.
+    // Ends without destroying static objects, which other threads still use.
     [[noreturn]] void EndWithError() override {
         std::fflush(nullptr);
         std::_Exit(EXIT_FAILURE);

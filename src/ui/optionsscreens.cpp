@@ -42,7 +42,7 @@ void Options_Screens::Shutdown() {
     ReleaseResources();
 }
 
-// A widget's destructor finds an empty tree, not half of one.
+// The tree is emptied first: a widget's destructor must not find half of it.
 void Options_Screens::DeleteTree() {
     stack.clear(), history.clear(), sceneDisplays.clear();
     hovered = keyFocus = nullptr;
@@ -78,7 +78,7 @@ void Options_Screens::ForgetGizmo(const Options_BaseGizmo& gizmo) {
     if (keyFocus == &gizmo) ReleaseKeyFocus();
     if (hovered == &gizmo) hovered = nullptr;
     if (toolTip->GetGizmo() == &gizmo) toolTip->Reset();
-    // Were it the last of them, nobody would release the scene that they share.
+    // The displays share one scene, and when the last of them goes nobody else would release it.
     if (std::ranges::count(sceneDisplays, &gizmo)) ReleaseSceneDisplays();
     std::erase(sceneDisplays, &gizmo);
     for (const GizmoPointer& child : gizmo.children) ForgetGizmo(*child);
@@ -184,8 +184,9 @@ void Options_Screens::GoBack() {
     ShowPage(page, false);
 }
 
-// Pages that send each other on in a circle go on with it in the next frame. While a session is ending its
-// track is still loaded, which the main pages must not meet.
+// At most a few pages are entered in a frame: pages that lead to each other in a circle would hang the
+// program. None is entered while a session ends: its track is still loaded, and the main pages could not
+// stand that.
 void Options_Screens::EnterShownPage() {
     constexpr int mostInARow = 8;
     for (int i = 0; i < mostInARow && menuResult != MenuResult::sessionEnded; ++i) {

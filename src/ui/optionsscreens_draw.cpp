@@ -51,7 +51,7 @@ bool Options_Screens::Draw(bool present) {
 
 // Draws the stack from the topmost layer that covers the screen.
 void Options_Screens::DrawLayers() {
-    // Beside a narrowed UI area nothing else would wipe what a session or the pointer's icon has left.
+    // Nothing else clears the screen beside a narrowed UI area.
     if (GetMenuViewport().x > 0) FillScreen(0);
     size_t lowest = stack.size() - 1;
     while (lowest > 0 && !CoversScreen(*stack[lowest])) --lowest;

@@ -12,7 +12,8 @@ namespace {
 constexpr uint16_t quitKey = TypedKey::ctrl | TypedKey::alt | ScanCode::backspace;
 constexpr uint16_t frameRateKey = TypedKey::ctrl | ScanCode::f;
 
-// With the other events the widget on which a button went down keeps the mouse.
+// Whether the event goes to the widget under the pointer. Others go to the widget on which the button was
+// pressed.
 bool SeeksGizmo(MouseEvent event) {
     using enum MouseEvent;
     return event == Hover || event == LeftPress || event == LeftDoublePress || event == RightPress ||
@@ -25,7 +26,8 @@ Options_BaseGizmo* FindUppermost(const GizmoList& gizmos, MenuPoint point) {
     return nullptr;
 }
 
-// Where a button comes up unclicked when a key, or the end of the session, has taken its page away meanwhile.
+// A place outside all widgets. The button is released there, without a click, when a key or the end of the
+// session has closed its page meanwhile.
 constexpr MenuPoint nowhere{-10000, -10000};
 
 // A widget's loop of its own takes new frames of input while these are gone through.
@@ -62,7 +64,7 @@ void Options_Screens::ReadMouse() { static_cast<MenuMouse&>(pointer) = host.Read
 
 void Options_Screens::SetCursor(int shape) { host.SetCursorShape(shape); }
 
-// The first click of a double one may have led to another page. The second does not mean what has come there.
+// The first click of a double click may have led to another page; the second must not press a widget there.
 void Options_Screens::DropStrayClick() {
     using enum MouseEvent;
     const MouseEvent event = pointer.event;
@@ -83,7 +85,7 @@ Options_BaseGizmo* Options_Screens::GizmoAtPointer() const {
 Options_BaseGizmo* Options_Screens::GetToolTipGizmo() const { return toolTip->GetGizmo(); }
 void Options_Screens::RestartHoverTime() { toolTip->Reset(); }
 
-// True when it is another one than before.
+// True when the pointer has come to another widget.
 bool Options_Screens::TrackHoveredGizmo() {
     Options_BaseGizmo* const before = hovered;
     if (!hovered || SeeksGizmo(pointer.event)) hovered = GizmoAtPointer();

@@ -189,7 +189,8 @@ void GoToOptions(bool abandon) {
 }
 
 void PostReturnToSession() {
-    // Not on the way itself, which holds the simulation: without steps no key is read that ends a movie.
+    // Played before driving begins, not while it does: that holds the simulation, and without its steps no
+    // key could end the movie.
     if (options->monitorMode) PlayRaceMovie();
     options->drivingRequested = true;
     PostToggle(toDriving);

@@ -183,7 +183,7 @@ void DedicatedVoteState::CastVote(int node, bool yes, bool silent) {
     if (overrules && !yes) timer = 0, ClearVote();
 }
 
-// Or he could come back and vote again.
+// Votes go with their node: a player could otherwise leave, come back and vote again.
 void DedicatedVoteState::ForgetNode(int node) {
     yesNodes.reset(size_t(node));
     noNodes.reset(size_t(node));

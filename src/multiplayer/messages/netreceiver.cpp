@@ -49,7 +49,7 @@ void NoteLocation(GameEvent& event) {
         return;
     }
     VehicleSlot& slot = dynMan->slots[event.slot];
-    // The first one says enough.
+    // Told once for a run of events, not for each of them.
     if (!slot.IsInUse() && std::fabs(event.time - slot.receivedTime) > 1)
         TRACE(
             2,
@@ -124,7 +124,8 @@ bool NetReceiver::Receive(std::span<const uint8_t> message, int node) {
 bool NetReceiver::Attribute(GameEvent& event, const MessageRule& rule) {
     PlayerTable& players = *netComm->players;
     if (!netComm->IsHosting()) {
-        // The host packs many cars' locations anew, but their age still tells of the way from their drivers.
+        // The host repacks the locations of many cars. Their age still measures the way from the drivers, so
+        // they are booked to those.
         const bool isOwners = rule.sender != Standing::host || event.category == EventCategory::location;
         if (const int owner = players.GetSlotOwner(event.slot); owner != noNode && isOwners)
             event.sender = owner;

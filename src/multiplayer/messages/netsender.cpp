@@ -64,7 +64,7 @@ void NetSender::SendPass() {
     netComm->net->FlushAppMessages();
 }
 
-// The host books every message to the sender's own vehicle, so what is about another one stays here.
+// The host takes every message to be about the sender's own vehicle, so events about others are not sent.
 void NetSender::SendToHost(const GameEvent& event, const MessageRule& rule) {
     if (rule.sender == Standing::host) return;
     if (rule.sender == Standing::driver) {

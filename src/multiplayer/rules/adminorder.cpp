@@ -139,8 +139,8 @@ void RemovePenalties(VehicleScoring& scoring, int32_t which) {
 int32_t AdjustLaps(VehicleScoring& scoring, int32_t change) {
     const int32_t before = scoring.laps, most = std::max(int32_t(scoring.lapRecords.size()) - 1, 0);
     scoring.laps = std::clamp(before + change, 0, most);
-    // The lap that it is on goes on under its new number: gaps are taken from when it began. Swapped, so that
-    // the opposite order puts all back.
+    // The present lap goes on under its new number, since gaps are measured from its start. The two records
+    // are swapped, so that the opposite order restores them.
     LapRecord *const begun = scoring.FindLapRecord(before), *const now = scoring.FindLapRecord(scoring.laps);
     if (begun && now)
         for (float LapRecord::*const time : {&LapRecord::start, &LapRecord::sector1, &LapRecord::sector2})

@@ -34,7 +34,7 @@ BanEntry Describe(int node, std::string_view name, int16_t uniqueId) {
     return player;
 }
 
-// From the start, of four.
+// How many of the four groups of two addresses are equal, counted from the first.
 int CountEqualGroups(std::string_view a, std::string_view b) {
     return a == b ? 4 : int(std::count(a.begin(), std::ranges::mismatch(a, b).in1, '.'));
 }

@@ -30,7 +30,7 @@ std::span<const uint8_t> GetPayload(const GameEvent& event, int from = 0) {
         .subspan(size_t(std::min<int>(from, event.payloadLength)));
 }
 
-// With that many bytes left free before the setup. None when it does not fit.
+// An event with the setup behind `head` free bytes; none when it does not fit.
 std::optional<GameEvent> PackSetup(const GarageSetup& setup, int type, int head,
                                    int slot = GameEvent::noSlot) {
     GameEvent event;
@@ -76,7 +76,7 @@ void WriteReceivedSetup(const std::vector<uint8_t>& packed, int senderSlot) {
         NetChat::ShowMessage(name + ' ' + TranslateText("sent a garage setup (see Received folder)"));
 }
 
-// One that has only the head brings the stored one up to date.
+// An event without a setup brings the head of the stored one up to date.
 void StoreParcFerme(const GameEvent& event, std::optional<GameEvent>& stored) {
     if (event.payloadLength > parcFermeHead)
         stored = event;

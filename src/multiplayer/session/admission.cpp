@@ -88,7 +88,7 @@ void TakeSlotAsHost(NetPlayerInfo& info) {
     netComm->response->Log("SetSelfAsReady(): setting self as server slot %d", info.vehicle.slot);
 }
 
-// Who got out of a friend's car, or lost it with him, drives again from the next session on.
+// A player who rode in a friend's car, and got out or lost him, drives again from the next session on.
 void SendPlayerReady() {
     const std::optional<NetPlayerInfo> published = netComm->GetMyPlayerInfo();
     const NetPlayerInfo info =
@@ -233,7 +233,7 @@ void Admission::HandlePlayerReady(const GameEvent& event) {
     const bool again = netComm->admission->begun[size_t(node)];  // the first answer was late
     netComm->admission->begun.set(size_t(node));
 
-    // Who has a slot is told it again, whatever the session: he may have missed the first answer.
+    // A player who has a slot is told it again in any session: the first answer may have been lost.
     const int owned = netComm->players->GetSlotOfNode(node);
     int slot = owned == PlayerTable::noSlot ? -1 : owned;
     if (slot < 0 && PlayerKind(event.Get<uint8_t>(Ready::kind)) == PlayerKind::driver) {

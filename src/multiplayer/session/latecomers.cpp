@@ -25,7 +25,7 @@ namespace {
 
 constexpr int lapShift = 19, mostLaps = 63, longestLap = 524'000;  // ms
 
-// Or he would reckon without the time that they cost at the flag.
+// Without them the newcomer would not add the time that they cost at the flag.
 void SendOpenPenalties(const VehicleSlot& slot, int node) {
     for (const Penalty& penalty : slot.scoring->penalties) {
         GameEvent event = MakeNetEvent(EventCategory::misc, MiscEvent::Penalty, 1, slot.index);
@@ -46,7 +46,7 @@ void Admission::SendSessionState(int node, int ownSlot, bool again) {
         if (scoring.IsRunning() && !again) SendOpenPenalties(*slot, node);  // they would add up
     }
     if (game->IsRaceSession()) {
-        // The grid first: with the race's state he takes the race as under way, and its places as settled.
+        // The grid goes first: once the newcomer has the race's state, he takes all places as settled.
         netComm->SendEvent(netComm->qualifying->MakeSyncNotify(), SendKind::urgent, node);
         netComm->SendEvent(steward->PrepareRaceState(), SendKind::urgent, node);
     }
@@ -74,7 +74,7 @@ void UnpackLapWord(uint32_t word, VehicleSlot& slot) {
 
 void Admission::ShowAbsentees(int newcomer) {
     constexpr float timeToLoad = 10;  // s
-    // He may ask again, or have the number of one who has just gone.
+    // The newcomer may have asked before, or have the number of a node that has just left.
     std::erase_if(absentees, [=](const Absentee& old) { return old.newcomer == newcomer; });
     int id = maxNodes;  // nodes get the smallest numbers
     for (const VehicleSlot& slot : field::Slots()) {

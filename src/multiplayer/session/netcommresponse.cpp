@@ -23,7 +23,7 @@ std::string GetTimeStamp() {
 // --- the log --------------------------------------------------------------------------------------
 void NetCommResponse::Log(const char* format, ...) {
     if (TraceLog::level < logLevel) return;
-    // Rather a line less than a network thread that waits.
+    // The network thread must not wait for the log: when another thread writes, the line is dropped.
     const std::unique_lock held(logLock, std::chrono::system_clock::now() + std::chrono::milliseconds(1));
     if (!held) {
         ++missedLines;

@@ -26,7 +26,7 @@ constexpr int16_t aiUniqueId = -1;
 bool IsAISlot(int slot) { return slot >= firstSlot && slot < VehicleSlot::fieldCount; }
 uint32_t GetSlotBit(int slot) { return 1u << (slot - firstSlot); }
 
-// True, and the time is now, when so long has passed since it.
+// True when the interval has passed since `last`, which then becomes the present time.
 bool TakeTurn(std::optional<double>& last, double interval) {
     const double now = platform::PerformanceTime();
     if (last && now - *last <= interval) return false;
@@ -52,7 +52,7 @@ const VehicleEntry* ChooseVehicle() {
 
 }  // namespace
 
-// The empty slot knows best who drives a vehicle for the AI, and with what.
+// The slot, still empty, is given the vehicle first: that finds its AI driver and its upgrades.
 void NetAIEntry::Fill(const VehicleEntry& vehicle, int index) {
     VehicleSlot& slot = dynMan->slots[size_t(index)];
     slot.nationality = 0;
@@ -132,7 +132,7 @@ bool NetOpponents::RemoveAI(int slot, bool clearAIMask) {
         const NetAIEntry* entry = Find(slot);
         if (!entry) return;
         if (clearAIMask) PublishSlot(slot, false);
-        // With the event all of them go: nobody has left a race.
+        // At the end of an event all opponents go. That is no retirement from a race, so it is not recorded.
         netComm->vehicles->UnloadSlot(slot, clearAIMask);
         std::swap(entries[size_t(entry - entries.data())], entries.back());
         entries.pop_back();

@@ -51,7 +51,8 @@ int FindSeat(const VehicleSlot& slot, const NetPlayerInfo& player) {  // -1 with
     return -1;
 }
 
-// Many may ride along in a long race: who has got out again makes room. -1 when all seats are taken.
+// In a long race many players ride along: those who have got out again make room. -1 when all seats are
+// taken.
 int FindFreeSeat(const VehicleSlot& slot) {
     if (slot.driversUsed < VehicleSlot::driverCount) return slot.driversUsed;
     const auto isTaken = [&](int seat) {
@@ -375,7 +376,8 @@ void NetVehicles::SeatDrivers(VehicleSlot& slot) {
     ForgetTraffic(slot.index, driver.node);
     const bool own = driver.node == netComm->GetLocalNodeId();
     if (own) {
-        // He may watch from the pits. While the car is not his yet: his own begins anew when he gets into it.
+        // The new driver may be watching from the pits: he gets into the car. This comes before the car is
+        // his, since a player's own car starts anew when he gets in.
         if (game->IsRunning() && options->monitorMode) GoToRealtime();
         netComm->driverChanges->LoadSetup(slot);
     }
@@ -409,7 +411,7 @@ bool NetVehicles::LoadSlot(int index, const NetPlayerInfo& driver, int node) {
     if (!entry) {
         SetEngineError(1, "The vehicle \"%s\" is not installed", driver.vehicle.file.c_str());
         TRACE(1, "%s", GetEngineError().text.c_str());
-        // A client can still race against it, with another one in its place.
+        // A client without the vehicle shows another one in its place, and can still race against it.
         entry = netComm->IsHosting() ? nullptr : GetCurrentVehicleEntry();
         if (!entry) return false;
         NetChat::ShowMessage(driver.name + ": " + GetEngineError().text);

@@ -112,7 +112,7 @@ int PlayerTable::GetMySlot() const {
     return slot == noSlot ? -1 : slot;
 }
 
-// The vehicle of one who has left may still stand there.
+// The vehicle of a player who has left may still stand in the slot.
 bool PlayerTable::IsFree(int slot) const {
     return slots[size_t(slot)].owner == noNode && !dynMan->slots[size_t(slot)].IsInUse();
 }

@@ -102,7 +102,7 @@ void SessionChanges::GoToSession(int32_t next) {
     if (!game->IsRunning() && game->GetState() != GameState::Restart) return;
     TRACE(1, "Changing session (next=%s, previous=%s)", GetName(next).c_str(),
           GetName(game->GetSession()).c_str());
-    // Before a driver's car is carried home, over the line: that lap is in nobody else's results.
+    // Ended first: a car that is then carried home crosses the line, and nobody else's results have that lap.
     game->FinishSession();
     if (!options->monitorMode && !options->skipOptions && !netComm->IsServer()) GoToOptions(false);
     PublishUsualRace();
@@ -123,7 +123,7 @@ bool SessionChanges::AdvanceSession(bool straightToRace) {
     const GameLock gameLock;
     const StepLock stepLock;
     if (!netComm->IsHosting()) return false;
-    // Or a client that asks meanwhile would be told the new session with the old one's time.
+    // Set first: a client that asks meanwhile would get the new session with the old one's time.
     const bool wasPending = restartPending.exchange(true);
     PublishUsualRace();
     if (::AdvanceSession(straightToRace)) {
@@ -186,7 +186,7 @@ bool SessionChanges::StartNewEvent() {
     if (!settings || !netComm->IsHosting()) return false;
     netComm->opponents->RemoveAll();
     SetTrackOpen(false);
-    // Before the settings, or clients would take the AI out of the results that they have yet to write.
+    // Sent before the settings: otherwise clients remove the AI from results that they have yet to write.
     netComm->SendEvent(MakeNetEvent(EventCategory::system, SystemEvent::TrackToLoad), SendKind::urgent);
     netComm->sender->SendHeldEvents();
     settings->aiSlotMask = 0;

@@ -39,7 +39,7 @@ void ServerClock::SyncTime(float step) {
     if (netComm->IsHosting() || !netComm->net) return;
     if ((countdown -= step) < 0) {
         SendSyncRequest();
-        // Until the first answer its vehicle is elsewhere for all others, and theirs for it.
+        // Until the first answer comes, this client and the others see each other's vehicles in wrong places.
         constexpr float patience = 2;  // s
         countdown = waitingMessageRemoved ? syncInterval : patience;
     }

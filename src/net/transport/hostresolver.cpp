@@ -28,8 +28,8 @@ uint32_t HostResolver::LocalHostAddress() {
     constexpr uint8_t loopbackNetwork = 127;
     const uint32_t address = Resolve(LocalHostName());
     if (address != 0 && uint8_t(address) != loopbackNetwork) return address;
-    // Many machines know their own name by a loopback address, which leads everybody else to himself.
-    // Connecting a datagram socket sends nothing, but tells which address the way out begins at.
+    // Many machines resolve their own name to a loopback address, which is of no use to others. Connecting a
+    // datagram socket sends nothing, but tells the address from which the way out begins.
     constexpr platform::Endpoint outside{0x010200C0, 9};  // 192.0.2.1, which belongs to nobody
     platform::Socket probe = platform::Socket::Datagram();
     return probe.Connect(outside) == platform::SocketError::none ? probe.GetLocal().address : address;

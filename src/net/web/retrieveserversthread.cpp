@@ -78,7 +78,7 @@ std::string RetrieveServersThread::Request::GetPath() const {
 }
 
 void RetrieveServersThread::Run() {
-    // Before Enter, which lets Start return: the caller never sees the old list again.
+    // Locked before Enter, which lets Start return: so the caller never sees the old list.
     std::unique_lock lock(guard);
     listings.clear();
     const Request asked = request;

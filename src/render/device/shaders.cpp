@@ -157,7 +157,7 @@ int RenderDevice::InitShaderObjects(std::string_view file, const ShaderDefineLis
         ResetShaderConstantCaches();
         shaderFlags |= options;
         AddBuiltInObjects(*shaders);
-        // A device that never draws does without description files.
+        // A device that never draws needs no description files.
         const bool mayLoad = !(flags & nullDevice);
         for (const DefaultShader& one : defaultShaders) {
             if (FindShader(one.wanted, mayLoad) || FindShader(one.name, false)) continue;

@@ -57,7 +57,7 @@ struct TextureList {
     std::vector<std::unique_ptr<Texture[]>> listed;
     std::vector<std::unique_ptr<Texture[]>> bare;  // made without flags: records that nothing draws with
 
-    // Any of its frames stands for a texture.
+    // Any of a texture's frames may stand for it.
     static auto Find(std::vector<std::unique_ptr<Texture[]>>& list, const Texture* texture) {
         return std::find_if(list.begin(), list.end(), [&](const auto& frames) {
             const std::less<const Texture*> isBefore;

@@ -516,7 +516,7 @@ int Scene::ParseInstance(std::string_view name, Instance* parent, SceneFileReade
     });
     if (result == discarded) return 0;
     if (result != 0) return -1;
-    // One whose own mesh is missing still holds the others together.
+    // An instance without its own mesh stays, since it holds its children together.
     if (instance->meshes.empty() && (!lacksMesh || instance->children.empty())) {
         if (!lastMeshSkipped) {
             const std::string above = parent ? " (parent: " + parent->name + ")" : "";

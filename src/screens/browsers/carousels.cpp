@@ -128,8 +128,8 @@ void Options_KVNScrollBox::Rebuild() {
     LayoutItems();
 }
 
-// Among mods whose names hold each other the loaded one goes first, or merely leaving the page would load
-// another.
+// One mod's name may be a part of another's. The loaded mod is looked for first, or merely leaving the page
+// would load the other.
 void Options_KVNScrollBox::SelectCurrentMod() {
     const std::string& file = playerFile->gameDescription.current;
     const int similar = FindLastItem(*this, GetItemCount() / 2, [&](const Item& item) {

@@ -16,7 +16,7 @@
 bool ChooseMod(int index) {
     const int before = modManager.current;
     if (!modManager.GetModFile(index)) return false;
-    // What has been earned in the mod since the last saving would be gone.
+    // Loading another mod drops what the player has earned since the career was last saved.
     if (!playerFile->GetProfileName().empty() && !playerFile->SaveCareerStatus()) {
         ShowGameMessage(TranslateText("The profile cannot be saved"), false);
         return false;

@@ -20,7 +20,8 @@ const UpgradeClass* FindSelectedPackage(const CareerVehicle& vehicle) {
     return index < entry->upgrades->classes.size() ? &entry->upgrades->classes[index] : nullptr;
 }
 
-// The season may know it by its path on another machine. One that is not installed has nothing but its path.
+// A season may name the vehicle by its path on another machine, so names of files are compared. Of a vehicle
+// that is not installed only the path is known.
 const CareerSeason* FindUnfinishedSeasonWith(const CareerVehicle& vehicle) {
     const int index = FindVehicleIndex(vehicle.File);
     for (const auto& season : career.seasons) {

@@ -67,7 +67,7 @@ void ReportUnloadableSeason() {
 }  // namespace
 
 void LoadSeason(const std::string& name) {
-    // The vehicles of a loaded session live on the mod's data.
+    // While a session is loaded, its vehicles use the data of the mod.
     if (name == currentSeason || game->GetState() > GameState::Setup) return;
     const std::string mod = playerFile->gameDescription;
     // Whatever its version: it may have been updated since it was loaded.
@@ -122,7 +122,7 @@ void Options_SeasonVehicleList::OnPageEnter() {
         AddItem(vehicle->GetEntry()->description);
         vehicleIDs.push_back(vehicle->ID);
     }
-    // That which he chose before he went on to the next page and back, else the one that he races.
+    // The vehicle that the player chose before he went on and came back, else the one that he races.
     const CareerVehicle* own = career.FindVehicle(savedVehicle);
     auto chosen = std::ranges::find(vehicleIDs, menuState.SelectedSeasonVehicle);
     if (chosen == vehicleIDs.end()) chosen = std::ranges::find(vehicleIDs, own ? own->ID : -1);

@@ -19,7 +19,7 @@ std::string_view WithoutBreak(std::string_view line) {
     return line.substr(0, line.find(Options_GarageNotepad::lineBreak));
 }
 
-// It comes as a typed key of its own, before the one that it changes.
+// Shift, Ctrl and Alt come as typed keys of their own, before the key that they change.
 bool IsModifier(uint16_t key) {
     constexpr int modifiers[] = {ScanCode::leftShift, ScanCode::rightShift, ScanCode::leftCtrl,
                                  ScanCode::rightCtrl, ScanCode::leftAlt,    ScanCode::rightAlt,

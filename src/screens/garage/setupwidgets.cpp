@@ -56,7 +56,7 @@ void Options_GarageSpinBox::Step(bool up) {
     RefreshText();
 }
 
-// Over those that the rules refuse.
+// Steps over the compounds that the rules refuse.
 void Options_GarageSpinBox::StepCompound(int direction) {
     GarageParameter& compound = parameter.In(PlayerGarageSetup);
     const int before = compound.chosen;

@@ -34,7 +34,7 @@ std::string_view GetGameMessage() { return menuState.GameMessageText; }
 void Options_GameMessage::Update() {
     constexpr float duration = 3, longestFrame = 0.1f;  // s; a page that had to be loaded takes none of it
     std::string& message = menuState.GameMessageText;
-    // The line of another layer may have taken the message, or seen it out.
+    // The line of another layer may have shown the message already.
     if (std::exchange(menuState.GameMessageNew, false) || (state == showing && caption1 != message)) Hide();
 
     if (state == hidden) {

@@ -56,7 +56,8 @@ void Options_Vertical_Nav_Bar::Slide() {
     FitBounds();
 }
 
-// Its friends may come after it in the script, and a page moves it after it was loaded.
+// Laid out in every frame: widgets beside the bar may come later in the script, and a page moves the bar
+// after it was loaded.
 void Options_Vertical_Nav_Bar::Update() {
     const bool displaced = root && !root->children.empty() &&
                            (root->children.front()->x != left || root->children.front()->y != top);

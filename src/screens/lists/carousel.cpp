@@ -169,7 +169,7 @@ int Options_MouselessScrollBox::GetTotalSize() const {
     return total;
 }
 
-// Of an item of full size.
+// How wide an item of full size is drawn.
 int Options_MouselessScrollBox::GetUnitWidth() const { return CountSteps(Width() * 100, GetTotalSize()); }
 
 // Half way between the largest size and the largest one before it.

@@ -74,7 +74,7 @@ Options_SpinBoxMultiGameSpectate::Options_SpinBoxMultiGameSpectate()
     : Options_BoolSpinBox(APP_SpinBox_MultiGameSpectate, mpFile->spectatorMode.current, "Off", "On") {}
 
 void Options_SpinBoxMultiGameSpectate::UpdateInput() {
-    // It may also stand beside the rules of an own game.
+    // The box may also stand on the page where a game is hosted.
     const bool joins = FindOnShownPage(APP_Unique_Selbox_Multiplayer_GameList);
     const std::optional<ServerInfo> server = joins ? GetSelectedServer() : std::nullopt;
     const bool barred = server && server->hasDetails &&

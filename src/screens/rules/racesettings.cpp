@@ -98,7 +98,7 @@ void StepMinutes(Mode&, bool up) {
     length().SetClamped(up ? now + step : now - step);
 }
 
-// The least stands for the track's own.
+// The smallest value means the track's own length.
 std::string ShowLength(const PFLong& length, std::string_view ruleKey) {
     if (length == length.minimum) return ShowDefault(std::optional<std::string>(GetRuleText(ruleKey)));
     return std::to_string(length.current);

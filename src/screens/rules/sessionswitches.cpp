@@ -11,14 +11,14 @@ bool CanChooseSessions() {
     return playerFile->GetGameMode() == grandPrixMode || playerFile->GetGameMode() == multiplayerMode;
 }
 
-// Of the practices and the warm-up.
+// The switch of a practice or of the warm-up.
 PFBool& GetSwitch(WeekendSession session) {
     PFBool* const switches[] = {&playerFile->runPractice1, &playerFile->runPractice2,
                                 &playerFile->runPractice3, &playerFile->runPractice4, &playerFile->runWarmup};
     return *switches[int(session)];
 }
 
-// Of qualifying and race.
+// How many sessions of qualifying or of racing there are.
 PFLong& GetCount(WeekendSession session) {
     return session == race ? GetChosenModeSettings().numRaceSessions
                            : GetChosenModeSettings().numQualSessions;
@@ -28,7 +28,8 @@ bool IsRun(WeekendSession session) {
     return session >= qualifying ? GetCount(session) > 0 : GetSwitch(session);
 }
 
-// A practice takes the later ones off with it, and brings those from the second on along.
+// A practice that is switched off takes the later ones with it; one that is switched on brings those before
+// it, from the second on.
 void SetRun(WeekendSession session, bool on) {
     if (session >= qualifying) return void(GetCount(session).SetClamped(on));
     GetSwitch(session).SetClamped(on);

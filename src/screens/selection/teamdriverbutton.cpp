@@ -14,7 +14,7 @@ namespace {
 bool IsClient() { return netComm->GetNetworkRole() == NetworkRole::client; }
 }  // namespace
 
-// Who only watches needs no car, and is not asked for one.
+// A player who only watches is not asked for a car.
 void Options_TeamDriverButton::OnPageEnter() {
     Options_ClickButton::OnPageEnter();
     if (playerFile->GetGameMode() == multiplayerMode && IsClient() && mpFile->spectatorMode)

@@ -28,7 +28,7 @@ bool IsPlayerDone(const VehicleScoring& score) {
     return game->IsRaceSession() && !score.IsRunning();
 }
 
-// Who has no vehicle here may go and watch, unless he is a driver whose vehicle has yet to come.
+// A player without a vehicle may go and watch, unless he is a driver whose vehicle has yet to come.
 bool MayWatchOnline() {
     const std::optional<NetPlayerInfo> me = netComm->GetMyPlayerInfo();
     return dynMan->GetActiveCount() > 0 && me && !me->IsDriver();
@@ -39,7 +39,7 @@ bool IsLaterSessionEnabled() {
     return session >= SessionNumber::practice && IsAnySessionEnabled(session + 1, SessionNumber::count);
 }
 
-// A later session starts from its results.
+// Whether the grid of a later session comes from the results of this one.
 bool DoesSessionDecideGrid() {
     const int32_t session = game->GetSession();
     return IsQualifyingSession() ? IsSessionEnabled(session)

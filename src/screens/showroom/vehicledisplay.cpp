@@ -43,7 +43,7 @@ std::string OpenShowroomArchive(std::string_view name) {
     return {};
 }
 
-// The profile's, else the first that there is, which becomes the profile's.
+// Opens the profile's showroom, or else the first one, which then becomes the profile's.
 std::string OpenShowroom() {
     if (std::string file = OpenShowroomArchive(playerFile->showroom.current); !file.empty()) return file;
     if (!EndsWithNoCase(playerFile->showroom.current, ".scn"))  // as in a new profile, which has chosen none

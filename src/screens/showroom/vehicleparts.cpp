@@ -57,7 +57,8 @@ void PrepareTyre(Instance& tyre, float roll) {
         mesh->flags &= ~Mesh::verticesReady;
     }
     const Shader* shader = renderDevice->FindShader(TyreDeformation::shaderName, false);
-    // That of a session which goes on behind the menus leaves other tyres as they are.
+    // A session that goes on behind the menus has set the shader up already, and in a way that leaves these
+    // tyres as they are.
     if (const ShaderPass* pass = shader ? shader->GetPass(0) : nullptr;
         pass && pass->vertex && !pass->vertex->callback)
         pass->vertex->SetCallback(pass->vertex->constants | userDefinedConstants, SetTyreShaderConstants);

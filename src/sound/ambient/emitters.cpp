@@ -158,7 +158,7 @@ class AmbientSoundCrowd : public Emitter {
   private:
     enum Sound : size_t { base, cheer, bad };
 
-    // In the cars that drive past, as they are seen and heard: nearly 1 for the leader, none for the last.
+    // How interesting the cars are that drive past: nearly 1 for the leader, 0 for the last.
     float GetInterest() const {
         constexpr float slowest = 5;  // m/s
         const StepLock lock;

@@ -135,7 +135,7 @@ void beepObjectMixer::SetRateFactor(float factor) { rateFactor = std::clamp(fact
 void beepObjectMixer::AddSearchPath(std::string_view folder) { MasAddSearchPath(folder); }
 void beepObjectMixer::RemoveSearchPath(std::string_view folder) { MasRemoveSearchPath(folder); }
 
-// Voices are mixed on a thread of their own: it is the streams that a busy program needs more of in store.
+// Only streams need more in store while the program is busy: voices are mixed on a thread of their own.
 void beepObjectMixer::Service(int32_t mode) {
     if (mode != drivingMode && mode != menuMode) return;
     const std::lock_guard lock(streamLock);

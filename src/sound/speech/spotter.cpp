@@ -95,7 +95,7 @@ struct Neighbour {
         return left > -beside && right < beside && last < behind && first > -aheadShare * behind;
     }
 
-    // It keeps the side on which it is first found alongside, or on which it passes between the points.
+    // A car keeps the side on which it is first alongside, or on which it passes between the two moments.
     void FindSides() {
         const auto sideOf = [](float lateral) { return lateral > 0 ? insideOf : outsideOf; };
         const auto& [a, b] = gaps;

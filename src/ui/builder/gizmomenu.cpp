@@ -68,7 +68,7 @@ void Restack(const Options_BaseGizmo& gizmo, bool toFront) {
         list->insert(toFront ? list->end() : list->begin(), std::move(moved));
 }
 
-// Once it has its place, where a tab bar lays out its tabs.
+// Called once the widget has its place, from which a tab bar lays out its tabs.
 void BringToLife(Options_BaseGizmo& gizmo) {
     gizmo.LoadedFromScript();
     gizmo.Initialize();

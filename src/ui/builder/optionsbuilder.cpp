@@ -151,7 +151,8 @@ void OptionsBuilder::CutGizmo(bool keep) {
     Note(keep ? FormatText("Gizmo cut and placed clipboard: (type \"%s\")", cut->typeName.c_str())
               : FormatText("Gizmo deleted. (type: \"%s\")", cut->typeName.c_str()));
     if (!keep) return Discard(std::move(cut));
-    // One that may be pasted again stays the application's one of its type.
+    // Only the toolkit forgets the widget. For the application it stays the one of its type, since it may be
+    // pasted again.
     screens.Options_Screens::ForgetGizmo(*cut);
     clipboard.push_back(std::move(cut));
 }

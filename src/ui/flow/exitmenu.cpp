@@ -26,7 +26,7 @@ constexpr std::string_view entryNames[] = {"Exit To Monitor", "Tow Unimplemented
 constexpr float rowPitch = 0.035f;  // of the UI area's height
 constexpr float rowShare = 0.9f;    // of the panel's width and of the pitch
 
-// Where the server wants those who leave to have stopped.
+// Some servers let a player leave only once his car has stopped.
 bool IsTooFastToLeave(float limit) {
     constexpr float falling = -20;  // m/s: who has left the world may always go
     if (!IsNetworkGame() || !mpFile->received.mustBeStopped || !IsPlayerVehicleActive()) return false;
@@ -145,7 +145,7 @@ void ExitMenu::BuildExitMenuEntries() {
     hwInput->mouse.ForgetClicks();
 }
 
-// The one on which the button comes up.
+// The entry on which the mouse button was released.
 std::optional<ExitMenu::Entry> ExitMenu::ExitMenuClickedEntry() {
     const bool down = hwInput->mouse.TakeButton(MouseState::Button::left);
     if (!std::exchange(buttonWasDown, down) || down) return std::nullopt;

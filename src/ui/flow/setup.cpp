@@ -67,7 +67,7 @@ int Options::SetupWithoutMenus() {
     ApplyQuickStart();
     if (quickStart != QuickStart::none) game->SetRaceGridPlaces(SessionNumber::practice);
     if (std::exchange(firstStart, false) && !netComm->AutoHost()) netComm->AutoJoin();
-    // There is nobody to wait for.
+    // Without menus the automatic mode need not wait until nobody touches them.
     if (quickStart == QuickStart::none && config->Mode != Config::Off) autoMode->Start();
     return loadSession;
 }
@@ -147,9 +147,9 @@ void Options::SelectUIPackage() {
         if (isWanted) break;
     }
     uiPackagePath.clear();
-    // A damaged one leaves its place to the one before.
+    // A damaged package is passed over for the one before it.
     for (const InstalledComponent* choice : choices | std::views::reverse) {
-        // By its path: a mod may have the same name.
+        // Opened by its path, since a mod may have the same name.
         if (registry.OpenComponentArchive({}, {}, choice->packagePath) == 0) {
             uiPackagePath = choice->packagePath;
             return;

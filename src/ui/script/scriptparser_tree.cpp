@@ -162,7 +162,7 @@ bool ScriptParser::ReadGizmoLayout(Options_BaseGizmo& gizmo, GivenLayout& given)
     return true;
 }
 
-// The same.
+// True when the line holds nothing but one of the widget's texts.
 bool ScriptParser::ReadGizmoTexts(Options_BaseGizmo& gizmo) {
     GizmoToolTip& tip = gizmo.toolTip;
     lines.Colour("ToolTipBGColorARGB", tip.backgroundColour);

@@ -56,7 +56,8 @@ OptionsSurface* Options_MenuItemPictureFiles::LoadFile(const std::string& file,
     if (!showsDefault) return surface;
     if (surface) screens.UnloadSurface(surface->name);
 
-    // It belongs to the menus, not to a package, and keeps its own name: all items share it.
+    // The default picture belongs to the menus, not to a package. It keeps its own name, since all items
+    // share it.
     const bool packageMode = MasIsPackageMode();
     MasSelectPackageMode(false);
     surface = screens.LoadSurface(defaultPicture, {.loadNow = true});

@@ -18,7 +18,7 @@ void ChooseTextureFilter(int setting) {
     renderDevice->SetTextureFilter(std::min(wanted, renderDevice->GetMaxAnisotropy()));
 }
 
-// For one object close by.
+// Shadows for a single object close to the camera.
 void SetUpShadows(Scene& scene) {
     CascadedShadowMap* maps = scene.shadowMaps.get();
     if (!maps) return;
@@ -101,7 +101,7 @@ void Options_SceneDisplay::Draw() {
     view->SetRenderTarget(target);  // first: a new target resets the viewport
     view->SetViewport(pixels.x, pixels.y, pixels.width, pixels.height);
     view->Activate(everything);
-    // Only for now, or it would also show when a session draws its scenes.
+    // Enabled only while it is drawn here: a session would draw this view too.
     view->SetEnabled(true);
     scene->Render(false);
     view->SetEnabled(false);
