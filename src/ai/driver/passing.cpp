@@ -79,8 +79,9 @@ float Encounter::EstimateClosingSpeed() const {
     const SpeedPlan& plan = driver.speed;
     const DriverState state = driver.GetState();
     // A car that has come to a stop behind the other one has something to gain too.
-    const float free =
-        std::max(SpeedCaps::lowest, driver.place.currentSpeed / ((1 + driver.place.rawSpeedRatio) / 2));
+    // One that a tow has made faster than it would be alone loses that again, but not within a pass.
+    const float held = std::min(driver.place.rawSpeedRatio, 1.0f);
+    const float free = std::max(SpeedCaps::lowest, driver.place.currentSpeed / ((1 + held) / 2));
     float closing = (free + std::min(free, neighbour.foundAt->lastCarSpeed + plan.trackSpeedMargin)) / 2 -
                     neighbour.neighbourLineSpeed;
     if (state == DriverState::readyForPitLane || state >= DriverState::formation)
