@@ -200,8 +200,8 @@ bool Encounter::IsPassForbidden() const {
            driver.pace.speedScale < other.pace.speedScale && !IsFasterCar();
 }
 
-// By a car that runs alongside the driver. To go there all the same would be to change the line back and forth
-// in every step, and to drift into that car.
+// By a car that runs alongside the driver. To go there all the same would be to change the line back and
+// forth in every step, and to drift into that car.
 bool Encounter::IsLineTaken(Side side) const {
     const std::optional<int> line = FindLineBeside(side);
     return std::ranges::any_of(traffic.neighbours, [&](const Neighbour& third) {

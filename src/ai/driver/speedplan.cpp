@@ -327,12 +327,11 @@ void SpeedScan::Run() {
 
         const WaypointLine& line = LineOf(*waypoint, driver.line.currentLine);
         const float slowed = reachable / std::max(speed, 1.0f);
-        const float deceleration =
-            (car.EstimateDeceleration(reachable, line.crestCurvature, curvature, line.gravity,
-                                      car.GetGripAt(*waypoint)) -
-             wakeLoss * slowed * slowed) *
-                effort -
-            windDrag;
+        const float deceleration = (car.EstimateDeceleration(reachable, line.crestCurvature, curvature,
+                                                             line.gravity, car.GetGripAt(*waypoint)) -
+                                    wakeLoss * slowed * slowed) *
+                                       effort -
+                                   windDrag;
         if (first) plan.initialDecel = deceleration, plan.initialEffort = effort;
         Brake(length, deceleration);
         if (tightest && reachable >= allowed) plan.brakingPointTime = driver.driverClock + 1;
