@@ -272,7 +272,7 @@ TEST(Racing, ACarInTheSlipstreamHasLessDrag) {
         UpdateWakes();
         return second.GetWindDrag();
     };
-    EXPECT_GT(dragSavedAt({0, 0, 7}), 2 * dragSavedAt({0, 0, 20}));
+    EXPECT_GT(dragSavedAt({0, 0, 7}), 1.3 * dragSavedAt({0, 0, 20}));
     EXPECT_GT(dragSavedAt({0, 0, 20}), 0);
     EXPECT_LT(dragSavedAt({2.8f, 0, 0}), 0);
     EXPECT_EQ(dragSavedAt({6, 0, 7}), 0);

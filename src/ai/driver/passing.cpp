@@ -79,8 +79,9 @@ float Encounter::EstimateClosingSpeed() const {
     const SpeedPlan& plan = driver.speed;
     const DriverState state = driver.GetState();
     // A car that has come to a stop behind the other one has something to gain too.
-    const float free =
-        std::max(SpeedCaps::lowest, driver.place.currentSpeed / ((1 + driver.place.rawSpeedRatio) / 2));
+    // One that a tow has made faster than it would be alone loses that again, but not within a pass.
+    const float held = std::min(driver.place.rawSpeedRatio, 1.0f);
+    const float free = std::max(SpeedCaps::lowest, driver.place.currentSpeed / ((1 + held) / 2));
     float closing = (free + std::min(free, neighbour.foundAt->lastCarSpeed + plan.trackSpeedMargin)) / 2 -
                     neighbour.neighbourLineSpeed;
     if (state == DriverState::readyForPitLane || state >= DriverState::formation)
@@ -199,8 +200,8 @@ bool Encounter::IsPassForbidden() const {
            driver.pace.speedScale < other.pace.speedScale && !IsFasterCar();
 }
 
-// By a car that runs alongside the driver. To go there all the same would be to change the line back and forth
-// in every step, and to drift into that car.
+// By a car that runs alongside the driver. To go there all the same would be to change the line back and
+// forth in every step, and to drift into that car.
 bool Encounter::IsLineTaken(Side side) const {
     const std::optional<int> line = FindLineBeside(side);
     return std::ranges::any_of(traffic.neighbours, [&](const Neighbour& third) {

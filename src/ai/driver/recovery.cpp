@@ -120,6 +120,15 @@ void TryToGetFree(AIDriver& driver) {
     if (++recovery.fruitlessAttempts > most) driver.SetState(DriverState::gimpped);
 }
 
+// The road is too narrow to turn round on it at any speed.
+void TurnRoundSlowly(AIDriver& driver) {
+    constexpr float broadside = 1, walk = 4;  // rad, m/s
+    if (driver.GetState() != DriverState::racing || driver.route.IsOffMainPath() ||
+        AngleToPath(driver) < broadside || driver.GetVehicle().GetForwardSpeed() < walk)
+        return;
+    driver.controls.throttleOut = 0;
+}
+
 }  // namespace
 
 void AIDriver::UpdateLineAndRecovery() {
@@ -146,6 +155,8 @@ void AIDriver::UpdateLineAndRecovery() {
             if (place.currentSpeed < 0.2f) ResumeDriving();
             break;
         case RecoveryMode::driving:
+            TurnRoundSlowly(*this);
+            [[fallthrough]];
         case RecoveryMode::reversingOut:
             CheckStuck();
             break;

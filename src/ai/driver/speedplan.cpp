@@ -25,6 +25,13 @@ float Deceleration(const AIDriver& driver, const Waypoint& waypoint, float speed
                                     car.GetGripAt(waypoint));
 }
 
+// m/s² by which the tyres brake less behind another car, whose wake takes downforce off them.
+float GetGripLossInWake(const Vehicle& car) {
+    const PerformanceTables& performance = car.performance;
+    const float weight = car.mass * gravityF, grip = performance.brakingGrip.At(weight) / weight;
+    return grip * car.downforce * car.GetWindDrag() / std::max(performance.effectiveDrag, 0.01f);
+}
+
 float LengthBetween(const Waypoint& from, const Waypoint& to) {
     return &to == from.next ? from.segmentLength : from.partnerDistance;
 }
@@ -151,7 +158,7 @@ class SpeedScan {
     const Vehicle& car;
     const Approach& approach;
     const Displacement displacement;
-    const float windDrag;
+    const float windDrag, wakeLoss;  // m/s² at the present speed
     float cornering = 1, stiffness = 1;
     float endSpeed = 0;  // m/s at which no corner can surprise it any more
 
@@ -168,6 +175,7 @@ SpeedScan::SpeedScan(AIDriver& who, const Approach& stop)
       approach(stop),
       displacement(MeasureDisplacement(who)),
       windDrag(car.GetWindDrag()),
+      wakeLoss(GetGripLossInWake(car)),
       reachable(who.place.currentSpeed) {
     if (driver.slot->IsSafetyCar())
         cornering = 0.9f;
@@ -318,8 +326,10 @@ void SpeedScan::Run() {
         if (allowed < speed && !plan.firstBrakeWaypoint) plan.firstBrakeWaypoint = waypoint;
 
         const WaypointLine& line = LineOf(*waypoint, driver.line.currentLine);
-        const float deceleration = car.EstimateDeceleration(reachable, line.crestCurvature, curvature,
-                                                            line.gravity, car.GetGripAt(*waypoint)) *
+        const float slowed = reachable / std::max(speed, 1.0f);
+        const float deceleration = (car.EstimateDeceleration(reachable, line.crestCurvature, curvature,
+                                                             line.gravity, car.GetGripAt(*waypoint)) -
+                                    wakeLoss * slowed * slowed) *
                                        effort -
                                    windDrag;
         if (first) plan.initialDecel = deceleration, plan.initialEffort = effort;
