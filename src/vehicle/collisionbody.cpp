@@ -75,7 +75,15 @@ void FollowWheel(Vehicle& car, size_t i) {
     hub.position = tyre.position, hub.orientation = tyre.orientation;
 }
 
-// Real bodywork gives way where it is hit. A rigid one would roll over at every hard knock beside its middle.
+// Real bodywork gives way where it is hit hard. A rigid one would roll at every knock above or below its
+// middle, and rub itself up the wall.
+Vec3d GetContactInertia(const Vehicle& car) {
+    constexpr float hard = 5;  // m/s
+    const float roll = car.velocity.Length() > hard ? std::max(car.inertia.z, car.inertia.y) : car.inertia.z;
+    return {double(car.inertia.x), double(car.inertia.y), double(roll)};
+}
+
+// For the same reason no contact makes it tumble fast.
 void LimitTumbling(const Vehicle& car, pTavik::pmRigidBody& body) {
     constexpr double most = 4;  // rad/s of roll and pitch; who turns faster already goes on
     const Vec3& before = car.angularVelocity;
@@ -105,7 +113,8 @@ void CorrectModel(Vehicle& car) {
 
     constexpr double perPass = 1 / double(Vehicle::tickLength);
     const Vec3d change = body.orientation.TransposeTimes(body.angularVelocity) - Vec3d(car.angularVelocity);
-    const Vec3d momentum(change.x * body.inertia.x, change.y * body.inertia.y, change.z * body.inertia.z);
+    const Vec3d momentum(change.x * double(car.inertia.x), change.y * double(car.inertia.y),
+                         change.z * double(car.inertia.z));
     const Vec3d force = (body.velocity - Vec3d(car.velocity)) * (body.mass * perPass);
     const Vec3d torque = body.orientation * momentum * perPass;
     car.model->SetCollisionForce(force, torque);
@@ -170,7 +179,7 @@ void Vehicle::SyncCollisionBody() {
         constexpr double heavy = 100;
         const bool unyielding = slot->playerControl && controlMode != aiKinematic;
         body.SetMass(unyielding ? heavy * collision->mass : mass);
-        body.SetInertia(Vec3d(inertia) * (unyielding ? heavy : 1));
+        body.SetInertia(GetContactInertia(*this) * (unyielding ? heavy : 1));
     }
     body.SetPose(ConvertMatrix<double>(orientation), Vec3d(position));
     body.velocity = Vec3d(velocity);
@@ -186,7 +195,7 @@ void Vehicle::PrepareForImpulses() {
     pTavik::pmRigidBody& body = collision->rigidBody;
     body.SetMass(mass);
     body.angularVelocity = body.orientation * Vec3d(angularVelocity);
-    body.SetInertia(Vec3d(inertia));
+    body.SetInertia(GetContactInertia(*this));
     body.UpdateAngularMomentum();
 }
 

@@ -100,7 +100,7 @@ TEST(Crash, WhoSlidesIntoARailSidewaysDoesNotRollOverIt) {
             ground.Put(i, {100, 0, ground.wallZ + 8}, speed, way - sideways);
             ground.Car(i).SetVelocity(Vec3(-std::sin(way), 0, -std::cos(way)) * speed);
             ground.DriveUntil(2.5, [&] {
-                EXPECT_LT(ground.Car(i).position.y, 1.5 * ground.wallHeight);  // as it rolls
+                EXPECT_LT(ground.Car(i).position.y, ground.wallHeight);
                 EXPECT_GT(ground.Car(i).position.z, ground.wallZ);
                 return testing::Test::HasFailure();
             });

@@ -1,5 +1,6 @@
 // The tread as a brush: every element on the ground is a bristle that is pressed in, and bent until its tip
 // slides. What that costs heats and wears the rubber.
+#include "tyre/edgegrip.h"
 #include "tyre/quasistatic/elements.h"
 #include "tyre/rigidring/rigidringtire.h"
 #include "world/terrainmaterial.h"
@@ -18,6 +19,7 @@ struct RigidRingTire::Touch {
 
     Vec3d point, across, along;  // world
     double depth = 0;            // m
+    double uprightness = 1;      // cosine of the angle at which the tyre leans
     Vec3d velocity;
     Pair slip;                         // m/s
     double elasticLoad = 0, load = 0;  // N
@@ -54,7 +56,8 @@ void RigidRingTire::ComputeTreadForces(bool report, double step) {
         touch.depth = depth;
         touch.point = tip + element.normal * depth;
         touch.along = Cross(axle, element.normal);
-        touch.along *= 1 / std::sqrt(touch.along.LengthSquared() + tiny);
+        touch.uprightness = std::sqrt(touch.along.LengthSquared() + tiny);
+        touch.along *= 1 / touch.uprightness;
         touch.across = Cross(element.normal, touch.along);
         PressOnGround(element, touch, step);
         if (!(touch.grippingLoad > 0)) {
@@ -120,7 +123,8 @@ void RigidRingTire::FindFriction(const TreadElement& element, Touch& touch) cons
         surface + parameters.terrainWeightOnContactTemperature * (touch.road.temperature - surface);
     const double pressure = touch.load / heat.zones[element.strip + 1u].area;
     touch.baseFriction = pressureSensitivity.Evaluate(float(pressure)) *
-                         (1 - lossInWater * touch.road.standingWater) * terrain.dryGrip;
+                         (1 - lossInWater * touch.road.standingWater) * terrain.dryGrip *
+                         GetEdgeGrip(touch.uprightness);
     touch.grip = touch.grippingLoad * touch.baseFriction * parameters.staticBaseCoefficient *
                  (terrain.roughnessSum * parameters.staticRoughnessEffect + 1) *
                  touch.Weathering(parameters, Parameters::sticking) *

@@ -5,6 +5,7 @@
 #include "foundation/units.h"
 #include "game/vehicleslot.h"
 #include "physics/modelbody.h"
+#include "tyre/edgegrip.h"
 #include "vehicle/groundpoint.h"
 #include "vehicle/highdetail/highdetailwheel.h"
 #include "vehicle/vehicle.h"
@@ -191,7 +192,7 @@ void ComputeSlipForces(HighDetailWheel& wheel, const Contact& contact, double sl
         wheel.longLoad.At(wheel.tireLoad) * (wheel.longGripDry - wheel.longGripWetLoss * water);
     wheel.gripLimit = std::sqrt(lon * lon * shareLong + lat * lat * shareLat) *
                       (1 + (road.groove - road.marbles) * 0.0625) * wheel.surfaceGrip * wheel.thermalGrip *
-                      wheel.tireLoad;
+                      GetEdgeGrip(std::cos(wheel.camber)) * wheel.tireLoad;
     if (wheel.gripSpeedFalloff > 0)
         wheel.gripLimit *= wheel.gripSpeedFalloff / (wheel.gripSpeedFalloff + speed);
 

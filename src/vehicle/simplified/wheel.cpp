@@ -2,6 +2,7 @@
 #include <numbers>
 
 #include "foundation/units.h"
+#include "tyre/edgegrip.h"
 #include "vehicle/groundpoint.h"
 #include "vehicle/vehiclewheelstate.h"
 #include "world/terrainmaterial.h"
@@ -228,13 +229,6 @@ TyreForce Slide(VehicleWheelState& wheel, float rollingSpeed, float lateralSpeed
     return force;
 }
 
-// The share of the grip that a tyre has on its edge. With all of it a car that leans in a slide would trip
-// over its wheels.
-float GetEdgeGrip(float uprightness) {
-    constexpr float flat = 0.97f, loss = 8, least = 0.3f;  // to 14 degrees; from 28
-    return std::clamp(1 - (flat - uprightness) * loss, least, 1.f);
-}
-
 }  // namespace
 
 void VehicleWheelState::ComputeTyreForce(float speedFactor, const Vec3& contactVelocity,
@@ -244,7 +238,8 @@ void VehicleWheelState::ComputeTyreForce(float speedFactor, const Vec3& contactV
     if (load <= 0) return;
     const float squash = 2 * radiusDeflection * load;  // m that the tyre is pressed in
     brakeTorque += rollingResistance * load + (surface ? surface->resistance : 0) * squash;
-    peakForce = GetGripForce(load) * groundGrip * surfaceGrip * speedFactor * GetEdgeGrip(groundNormal.y);
+    peakForce = GetGripForce(load) * groundGrip * surfaceGrip * speedFactor *
+                float(GetEdgeGrip(double(groundNormal.y)));
     saturation = 1;
 
     const TyreAxes axes = FindTyreAxes(*this);
