@@ -1,4 +1,4 @@
-// How a host gets rid of a node: it asks it to leave, and cuts it off when it does not. Under the step lock.
+// How a host kicks out a node: it asks it to leave, and cuts it off when it does not. Under the step lock.
 #pragma once
 
 #include <array>

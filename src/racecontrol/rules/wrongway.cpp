@@ -1,4 +1,4 @@
-// Driving against the direction of the race: a warning, and then the black flag.
+// The wrong way: who drives against the direction of the race is warned, and then disqualified.
 #include "racecontrol/rules/drivingchecks.h"
 #include "racecontrol/rules/ruletools.h"
 #include "racecontrol/vehiclescoring.h"
