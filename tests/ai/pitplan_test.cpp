@@ -277,6 +277,8 @@ TEST_F(PitPlanning, ChoosesTyresByNameHardnessAndWetness) {
         driver.ChooseCompoundSlots();
         return driver.plan.compoundSlots;
     };
+    EXPECT_THAT(add("Soft Rain", 0.8, false), ElementsAre(0, 0, 0, 0)) << "the only one";
+    brand.compounds.clear();
     add("Red", 0.8, false);
     EXPECT_THAT(add("White", 0.2, false), ElementsAre(1, 1, 1, 1));
     brand.compounds[0].wheels[0].WearRate = 0;

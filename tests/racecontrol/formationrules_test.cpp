@@ -204,3 +204,19 @@ TEST(FormationRules, WhoWasInThePitsWhenTheYellowCameOutJoinsTheQueueOnItsLap) {
     session.Lap();
     EXPECT_EQ(session.Scoring().cautionLaps, 1);
 }
+
+TEST(FormationRules, WhoStandsThroughACautionDoesNotBringOutTheNext) {
+    RuleSession session;
+    session.SelectTrack("Rookmoor");
+    playerFile->Current().flagRules.SetClamped(FlagRules::fullCourseYellows);
+    session.StartRace(0, 9);
+    session.Run(20);  // until everybody has to be under way
+    session.Put(400, 0);
+    const auto isYellow = [] { return steward->caution.state != YellowState::none; };
+    ASSERT_TRUE(session.RunUntil(isYellow, 2));
+    session.Scoring().lapStart = field::Now() - 120;  // as after the laps behind the safety car
+    steward->ApplyYellowFlag(YellowState::none, false);
+    EXPECT_FALSE(session.RunUntil(isYellow, 2));
+    session.Scoring().lapStart = field::Now();  // it has come round since, and stands again
+    EXPECT_TRUE(session.RunUntil(isYellow, 2));
+}

@@ -162,6 +162,34 @@ void Merge(AIDriver& driver) {
     }
 }
 
+// A car that comes out of the pits slows down for the next gap in the traffic on the road. Where there is none,
+// it had better be quick. A road with several driving lines has one for it beside the pits.
+void MergeAfterPits(AIDriver& driver) {
+    constexpr float apart = 1;  // s
+    const auto& lookAhead = driver.route.lookAhead;
+    if (!driver.route.IsOffMainPath() || driver.slot->pitState->inPitLane ||
+        driver.line.drivingLineCount > 1 || steward->rules.privateSession)
+        return;
+    const auto end = std::ranges::find(lookAhead, Waypoint::mainPath, &Waypoint::branchId);
+    if (end == lookAhead.end()) return;
+    const auto wayOf = [&](const VehicleSlot& slot) {
+        return field::ShorterWay((*end)->lapDistance - slot.vehicle->GetTrackDistance());
+    };
+    const float way = wayOf(*driver.slot), slowest = 0.6f * steward->rules.pitSpeedLimit;
+    const float soonest = way / std::max(driver.place.currentSpeed, 1.0f);
+    float time = soonest;  // s until it is on the road
+    const auto makesWait = [&](const VehicleSlot& other) {
+        const float speed = other.aiDriver->place.currentSpeed;
+        if (&other == driver.slot || other.aiDriver->route.IsOffMainPath() || speed < 1) return false;
+        const float before = time - wayOf(other) / speed;
+        if (before <= -apart || before >= 0.99f * apart || before >= time) return false;
+        time += apart - before;
+        return true;
+    };
+    while (way > time * slowest && std::ranges::any_of(field::Slots(), makesWait)) continue;
+    if (time > soonest && way > time * slowest) driver.LowerSpeedCap(way / time, false);
+}
+
 void WaitToLeave(AIDriver& driver) {
     const bool race = game->IsRaceSession();
     driver.recovery.nextStuckCheck = driver.driverClock;
@@ -279,6 +307,8 @@ bool AIDriver::HandleRacingState() {
 
     switch (state) {
         case racing:
+            MergeAfterPits(*this);
+            break;
         case gimpped:
             break;
         case auxFormation:

@@ -50,7 +50,7 @@ double GetStintGrip(const TireParameters& tyre, double load, double stint) {
     double sum = 0;
     for (size_t i = 0; i < parts; ++i)
         sum += tyre.WearGrip[size_t(std::fmin(std::fmax(worn * double(i), 0.0), double(parts - 1)))];
-    return (tyre.DryLat + tyre.DryLong) * sum / double(parts);
+    return (tyre.DryLat + tyre.DryLong) * tyre.AIGripMult * sum / double(parts);
 }
 
 // The softest, unless the stint is so long that the hardest holds better on the whole.
@@ -58,8 +58,10 @@ int32_t ChooseDryCompound(const AIDriver& driver) {
     const Vehicle& car = *driver.slot->vehicle;
     const std::vector<TireCompound>& compounds = car.tireBrand->compounds;
     const int32_t softest = ChooseDryCompound(compounds, true), hardest = ChooseDryCompound(compounds, false);
-    if (softest == noCompound) return softest;
-    float stint = float(driver.GetPlannedPitLap(0)) * driver.estimates.predictedLapTime;  // s
+    if (softest == noCompound || hardest == noCompound) return softest;
+    // Of a race with more stops than the driver plans ahead each tank of fuel is a stint.
+    const int32_t laps = std::min(driver.GetPlannedPitLap(0), std::max(driver.LapsPerTank(), 1));
+    float stint = float(laps) * driver.estimates.predictedLapTime;  // s
     if (game->IsRaceSession()) stint = std::min(stint, steward->times.raceTimeLimit);
     const auto holds = [&](int32_t i) {
         return GetStintGrip(compounds[size_t(i)].wheels[0], car.mass * gravity / 4, stint);

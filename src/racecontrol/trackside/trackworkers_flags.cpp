@@ -36,6 +36,13 @@ bool IsBrokenDown(const Vehicle& vehicle) {
     return false;
 }
 
+// Whoever has stood through a whole caution does not bring out the next one, or the race would never go on. The
+// yellow flags before the place still warn the others.
+bool HasStoodThroughCaution(const VehicleSlot& slot) {
+    const float lap = field::LapLength() / std::max(steward->rules.formationSpeed, 1.0f);  // s
+    return game->IsRaceSession() && slot.scoring->lapStart < steward->times.green - 1.5f * lap;
+}
+
 // m by which the worker stands ahead.
 float GetLead(const TrackWorker& worker, float lapDistance) {
     return field::ShorterWay(worker.lapDistance - lapDistance);
@@ -144,7 +151,7 @@ float TrackWorkers::JudgeTrouble(const VehicleSlot& slot) {
     if (multiplier > 0 && severity > rules.safetyCarThreshold * multiplier &&
         !slot.scoring->IsFollowingSafetyCar())
         steward->caution.frozenOrder.DropBack(slot);
-    return severity;
+    return HasStoodThroughCaution(slot) ? 0 : severity;
 }
 
 // Yellow before the place, from two posts when one would be too late, and green after it.
