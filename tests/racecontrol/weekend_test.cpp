@@ -6,6 +6,7 @@
 
 #include "ai/driver/aidriver.h"
 #include "ai/driver/talent.h"
+#include "camera/replay/replayman.h"
 #include "foundation/folderregistry.h"
 #include "foundation/keyvalue.h"
 #include "foundation/smartfile.h"
@@ -308,6 +309,15 @@ TEST_F(Weekend, MarshalsFlagAStoppedCarAndPitsShowWhoUsesThem) {
     EXPECT_TRUE(posts[6].animations[WorkerState::waved]->IsPlaying());
     EXPECT_EQ(steward->workers.GetSectorFlag(posts[6].sector), TrackFlag::yellow);
     EXPECT_EQ(steward->caution.state, YellowState::none);
+
+    const float place = Car().GetTrackDistance();
+    EXPECT_EQ(steward->workers.GetWorkerFlagBefore(place), TrackFlag::yellow);
+    for (TrackWorker& worker : steward->workers.workers) worker.replay = {-1, {}};
+    replayMan->viewActive = true;
+    steward->workers.AnimateWorkers();
+    EXPECT_EQ(steward->workers.GetWorkerFlagBefore(place), TrackFlag::green) << "a replay has its own flags";
+    replayMan->viewActive = false;
+
     beforeStep = {};
     Run(10);
     EXPECT_EQ(steward->workers.GetSectorFlag(posts[6].sector), TrackFlag::none);

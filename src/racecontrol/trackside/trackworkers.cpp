@@ -129,9 +129,10 @@ int TrackWorkers::FindWorker(float lapDistance, bool before) const {
     return (beyond + count - before) % count;
 }
 
+// As one sees it: in a replay the flag of that time.
 int32_t TrackWorkers::GetFlag(int index) const {
     const std::lock_guard held(lock);
-    return index >= 0 ? int32_t(workers[size_t(index)].current.flag) : TrackFlag::none;
+    return index >= 0 ? int32_t(workers[size_t(index)].shown.flag) : TrackFlag::none;
 }
 
 int32_t TrackWorkers::GetSectorFlag(int32_t sector) const {
