@@ -92,12 +92,11 @@ void AddProfilePages(Menus& menus) {
         .Cancel()
         .ForgetActions()
         .GoBack();
-    menus
-        .AddDialog("DELETE_PROFILE", "Delete this profile?",
-                   "Its settings, controls, setups and career are lost for good.")
-        .Confirm("Delete", "APP_Button_DeleteProfile")
-        .CloseDialog()
-        .GoTo("PROFILE");
+    DialogPage deletion =
+        menus.AddDialog("DELETE_PROFILE", "Delete this profile?",
+                        "Its settings, controls, setups and career are lost for good.", 1);
+    deletion.page.Value(deletion.NextRow(), "APP_TextValue_ProfileName", Type::strong);
+    deletion.Confirm("Delete", "APP_Button_DeleteProfile").CloseDialog().GoTo("PROFILE");
 }
 
 void AddRecordsPage(Menus& menus) {
