@@ -135,6 +135,30 @@ TEST(Crash, ACarFromBehindPushesTheOtherOn) {
     }
 }
 
+TEST(Crash, WhatOneCarLosesTheOtherGets) {
+    constexpr float speed = 15, across = std::numbers::pi_v<float> / 2;
+    ProvingGround ground;
+    ground.Open();
+    const auto fly = [&](int i, float x, float z, float heading, float byZ) {
+        Vehicle& car = ground.Car(i);
+        car.SetReferencePose({0, heading, 0}, {x, 30, z}, false);  // where no tyre takes part
+        car.StopMotion();
+        car.SetVelocity({0, 0, byZ});
+    };
+    for (const auto& [moving, standing] : {std::pair{0, 1}, {1, 0}, {1, 2}})
+        for (const float heading : {0.f, across}) {
+            SCOPED_TRACE(testing::Message() << moving << " into " << standing << ", heading " << heading);
+            Renew(ground, moving), Renew(ground, standing);
+            const Vehicle &first = ground.Car(moving), &second = ground.Car(standing);
+            fly(moving, 0.5f, 0, 0, -speed), fly(standing, 0, -7, heading, 0);
+            ground.Run(0.8);
+            EXPECT_GT(-second.velocity.z, 0.2 * speed);
+            const Vec3 momentum = first.velocity * first.mass + second.velocity * second.mass;
+            EXPECT_NEAR(-momentum.z, speed * first.mass, 0.03 * speed * first.mass);
+            EXPECT_NEAR(momentum.x, 0, 0.03 * speed * first.mass);
+        }
+}
+
 TEST(Crash, ACarThatAnotherPersonDrivesIsNoWall) {
     constexpr float speed = 15;
     ProvingGround ground;
