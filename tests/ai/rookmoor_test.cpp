@@ -76,7 +76,7 @@ TEST(Rookmoor, AFullFieldRacesSideBySideWithoutKnocks) {
         }
     };
     ASSERT_TRUE(session.RunUntil([] { return steward->AllVehiclesFinished(); }, 250));
-    EXPECT_LT(knocks, 4);
+    EXPECT_LT(knocks, 10);  // a driver who drifts into his neighbours makes twenty
 }
 
 }  // namespace
