@@ -181,6 +181,14 @@ TEST_F(PitPlanning, TakesFuelToTheFlagOrGivesUp) {
             EXPECT_NEAR(slot.pitState->GetFuelAfterStop(), 7.5 * 5, 1) << relative << inTank;
         }
     }
+    slot.scoring->laps = 9;  // more than a tank to go: what it takes now leaves one fill for the rest
+    const float need = (30 - 9 + 1.5f) * 5;
+    ASSERT_GT(need, car.fuelCapacity);
+    for (int i = 0; i < 20; ++i) {
+        EXPECT_TRUE(driver.PrepareStopAtPit());
+        EXPECT_GE(slot.pitState->GetFuelAfterStop(), need - car.fuelCapacity - 1);
+    }
+    slot.scoring->laps = 24;
     driver.plan.pitThresholds = {};
     driver.FinishPitStop();
     EXPECT_EQ(driver.plan.lastPitLap, 24);
