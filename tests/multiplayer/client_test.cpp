@@ -331,6 +331,15 @@ TEST(NetClientWithMenus, GoesToTheMonitorForANewSessionAndToTheMenusWhenTheHostG
     takeSlot();
     EXPECT_TRUE(options->monitorMode);
 
+    menus.GoTo("SESSION_REPLAY");
+    menus.GoTo("REPLAY_FULLSCREEN");
+    ASSERT_TRUE(until([] { return game->GetSimTime() > 2; }));
+    EXPECT_EQ(menus.Page(), "REPLAY_FULLSCREEN");
+    host.session = SessionNumber::race;
+    host.Tell(SystemEvent::NetRestart, Hex("0a"));
+    takeSlot();
+    EXPECT_EQ(menus.Page(), "SESSION_REPLAY") << "he would take the picture for his own view";
+
     host->LeaveSession();
     ASSERT_TRUE(until([&] { return !menus.IsInSession(); }));
     menus.Frame();

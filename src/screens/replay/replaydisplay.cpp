@@ -9,6 +9,7 @@
 #include "hud/scene/vehiclelabels.h"
 #include "input/hwinput.h"
 #include "input/scancodes.h"
+#include "multiplayer/netcomm.h"
 #include "scene/scene.h"
 #include "screens/menustate.h"
 #include "screens/replay/replayfiles.h"
@@ -60,6 +61,7 @@ void Options_ReplayDisplay::Draw() {
 
 void Options_ReplayDisplay::OnPageEnter() {
     menuState.ReplayMinimized = false;
+    sessionTime = 0;
     hwInput->ApplyAxisZones();
     hwInput->SetDefaultControlModes();
     hwInput->SetDefaultKeyModes();
@@ -68,6 +70,11 @@ void Options_ReplayDisplay::OnPageEnter() {
 void Options_ReplayDisplay::UpdatePicture() {
     LeaveFailedReplay(*screens);
     const bool fullScreen = TextEqualNoCase(caption1, "MAX");
+    // The clock has gone back: the host has begun another session. On the whole screen it would look as if
+    // the player sat in his car, which waits for him.
+    const double now = game->GetSimTime();
+    const bool newSession = IsNetworkGame() && now + 1 < std::exchange(sessionTime, now);
+    if (fullScreen && newSession) return void(screens->GoBack());
     if (IsKeyTriggeredInFrame(ScanCode::enter) && screens->AreKeysForShownPage()) {
         if (TextEqualNoCase(caption1, "MIN")) GoToPage("REPLAY_FULLSCREEN");
         if (fullScreen) screens->GoBack();
