@@ -105,7 +105,8 @@ float ChooseRaceRefill(AIDriver& driver) {
     const float laps = float(lapsToGo) + spareLaps;
     const float fuel = laps * driver.plan.fuelPerLap, capacity = driver.slot->vehicle->fuelCapacity;
     if (fuel <= capacity || capacity <= 0) return laps;
-    // What the tanks hold beyond that lets each driver vary its stints, but not so much that it takes another.
+    // What the tanks hold beyond that lets each driver vary its stints, but not so much that it takes
+    // another.
     const float fills = std::ceil(fuel / capacity), share = fuel / fills;
     const float least = std::min(fuel - (fills - 1) * capacity, capacity);
     return std::clamp(share + RandomNormal() * (capacity - share) / 2, least, capacity) /

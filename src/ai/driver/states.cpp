@@ -162,8 +162,8 @@ void Merge(AIDriver& driver) {
     }
 }
 
-// A car that comes out of the pits slows down for the next gap in the traffic on the road. Where there is none,
-// it had better be quick. A road with several driving lines has one for it beside the pits.
+// A car that comes out of the pits slows down for the next gap in the traffic on the road. Where there is
+// none, it had better be quick. A road with several driving lines has one for it beside the pits.
 void MergeAfterPits(AIDriver& driver) {
     constexpr float apart = 1;  // s
     const auto& lookAhead = driver.route.lookAhead;

@@ -36,8 +36,8 @@ bool IsBrokenDown(const Vehicle& vehicle) {
     return false;
 }
 
-// Whoever has stood through a whole caution does not bring out the next one, or the race would never go on. The
-// yellow flags before the place still warn the others.
+// Whoever has stood through a whole caution does not bring out the next one, or the race would never go on.
+// The yellow flags before the place still warn the others.
 bool HasStoodThroughCaution(const VehicleSlot& slot) {
     const float lap = field::LapLength() / std::max(steward->rules.formationSpeed, 1.0f);  // s
     return game->IsRaceSession() && slot.scoring->lapStart < steward->times.green - 1.5f * lap;
