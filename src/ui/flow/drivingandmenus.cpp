@@ -1,4 +1,5 @@
-// Between the menus and driving. Changes of the session and the end of a race: in the folder flow.
+// Between the menus and driving: into the car, out of it, and what each way changes. Changes of the session
+// and the end of a race are in files of their own beside this one.
 #include "ui/sessionflow.h"
 
 #include "camera/cameramanager.h"

@@ -1,5 +1,5 @@
 // The colours that tell drivers apart.
-#include "ui/devcolours.h"
+#include "ui/drivercolours.h"
 
 #include <vector>
 
