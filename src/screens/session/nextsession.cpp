@@ -2,11 +2,8 @@
 
 #include "foundation/tracelog.h"
 #include "game/physicsthread.h"
-#include "game/settings/mpfile.h"
-#include "game/settings/profilesettings.h"
-#include "input/hwinput.h"
+#include "game/settings/plrfile.h"
 #include "multiplayer/netcomm.h"
-#include "multiplayer/netplayerinfo.h"
 #include "multiplayer/session/sessionchanges.h"
 #include "racecontrol/field.h"
 #include "racecontrol/steward.h"
