@@ -2,6 +2,8 @@
 
 #include "foundation/text.h"
 
+#include <cmath>
+
 void Options_SBSlider::UpdateSlider() {
     const SliderValue value = GetValuePointer();
     caption1 = value ? FormatText("%d%%", int(value.Get() * 100 + 0.5f)) : "";
@@ -22,3 +24,7 @@ int Options_SettingCheckBox::OnPress() {
     UpdateCheckBox();
     return handled;
 }
+
+std::string FormatPercent(float share) { return FormatText("%d%%", int(std::lround(share * 100))); }
+
+void Options_HPercentSlider::UpdateSlider() { caption1 = FormatPercent(GetShare()); }

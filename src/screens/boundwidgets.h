@@ -51,3 +51,20 @@ class Options_LiveText : public Options_Text {
   private:
     Source source;
 };
+
+[[nodiscard]] std::string FormatPercent(float share);  // 1 is "100%"
+
+// Its ends read "0%" and "100%", whatever they stand for.
+class Options_HPercentSlider : public Options_HSliderBar {
+  public:
+    Options_HPercentSlider(float& boundSetting, float minimum, float maximum)
+        : Options_HSliderBar(minimum, maximum), setting(boundSetting) {}
+
+    SliderValue GetValuePointer() override { return &setting; }
+    void UpdateSlider() override;
+
+  protected:
+    float GetShare() const { return (setting - minValue) / (maxValue - minValue); }
+
+    float& setting;
+};

@@ -1,4 +1,4 @@
-// The component's life, and its part in the frames of a session. Setup: flow/setup.cpp.
+// The component's life, and its part in the frames of a session. Before a session: flow/beforesession.cpp.
 #include "ui/options.h"
 
 #include "ai/editor/waypointeditor.h"
@@ -7,17 +7,15 @@
 #include "foundation/tracelog.h"
 #include "game/automode.h"
 #include "game/commandline.h"
-#include "game/dynman.h"
 #include "game/game.h"
 #include "game/pluginmanager.h"
 #include "game/settings/plrfile.h"
 #include "input/devices/mouse.h"
 #include "screens/frontend.h"
 #include "ui/flow/batchrun.h"
+#include "ui/flow/cooldownlap.h"
 #include "ui/flow/exitmenu.h"
-#include "ui/flow/raceend.h"
 #include "ui/optionsscreens.h"
-#include "world/vidman.h"
 
 namespace {
 
@@ -124,39 +122,6 @@ std::optional<int32_t> Options::RunMonitorFrame() {
         default:
             return std::nullopt;
     }
-}
-
-void Options::ArmLeaveTimer(float seconds) {
-    if (!leaveTimer) leaveTimer = seconds;
-}
-
-void Options::RunLeaveTimer() {
-    if (!leaveTimer || (*leaveTimer -= float(vidMan->frameTime)) > 0) return;
-    leaveTimer.reset();
-    RealtimeExitRequest = RealtimeExit::leaveNow;
-}
-
-void Options::CheckAutoEscape() {
-    const bool followsAnybody = mpFile->spectateVehicle.current.empty();
-    if (followsAnybody ? dynMan->GetActiveCount() > 0 : FindFollowedSlot() != nullptr)
-        autoEscapeSeen = true;
-    else if (autoEscapeSeen)
-        RealtimeExitRequest = RealtimeExit::leaveNow;
-}
-
-void Options::LeaveDriving() {
-    if (!monitorMode && !(waypointEditor->ConfirmSaveBeforeLeaving() && cameraEditor.AskToSave()))
-        RealtimeExitRequest = RealtimeExit::leaveNextFrame;  // until the editor has its answer
-    else if (batch)
-        game->SetState(GameState::Post);
-    else if (skipOptions || autoEscape)
-        endProgram = true;
-    else if (autoMode->IsQuickRaceOrReplay())
-        autoMode->End();
-    else if (monitorMode)
-        RealtimeExitRequest = RealtimeExit::driving;  // there is nothing to leave
-    else
-        LeaveForMenus();
 }
 
 void Options::SetMonitorFlag(bool on) {

@@ -1,21 +1,16 @@
-// The screen manager's life, its tree, and the way from page to page.
+// The screen manager's life, and its tree of layers, pages and widgets.
 #include "ui/optionsscreens.h"
 
 #include <algorithm>
 
-#include "foundation/tracelog.h"
 #include "ui/builder/optionsbuilder.h"
 #include "ui/drawing/tooltipdisplay.h"
 #include "ui/script/oscreader.h"
 
 namespace {
-
-constexpr int arrowCursor = 0, busyCursor = 1;
-
 void Append(std::vector<Options_BaseGizmo*>& all, const GizmoList& list) {
     for (const GizmoPointer& gizmo : list) all.push_back(gizmo.get());
 }
-
 }  // namespace
 
 Options_Screens::Options_Screens(MenuHost& menuHost)
@@ -142,98 +137,4 @@ void Options_Screens::RegisterSceneDisplay(Options_BaseGizmo& gizmo) {
 
 void Options_Screens::ReleaseSceneDisplays() {
     for (Options_BaseGizmo* gizmo : sceneDisplays) gizmo->ReleaseScene();
-}
-
-// --- pages and layers -----------------------------------------------------------------------------
-
-bool Options_Screens::ShowPage(Options_Page* page, bool remember) {
-    constexpr size_t longestHistory = 8;
-    if (Options_Layer* leaving = GetTopLayer()) {
-        if (remember && leaving->GetCurrentPage()) {
-            if (history.size() == longestHistory) history.erase(history.begin());
-            history.push_back(leaving->GetCurrentPage());
-        }
-        leaving->ApplyAll();
-    }
-    const auto holder = std::ranges::find_if(layers, [&](const auto& layer) {
-        return std::ranges::count(layer->pages, page, &std::unique_ptr<Options_Page>::get) > 0;
-    });
-    const bool found = holder != layers.end();
-    if (found) {
-        TRACE(2, "Page shown: %s", page->GetName().c_str());
-        PushLayer(**holder);
-        (*holder)->SetCurrentPage(page);
-    }
-    if (Options_Layer* top = GetTopLayer()) {
-        if (!top->ShowsGizmo(keyFocus)) ReleaseKeyFocus(true);
-        top->RequestPageEnter();
-    }
-    SetCursor(busyCursor);
-    return found;
-}
-
-bool Options_Screens::GoToPage(std::string_view name) {
-    Options_Page* page = FindPage(name);
-    return page && ShowPage(page);
-}
-
-void Options_Screens::GoBack() {
-    if (history.empty()) return;
-    Options_Page* const page = history.back();
-    history.pop_back();
-    ShowPage(page, false);
-}
-
-// At most a few pages are entered in a frame: pages that lead to each other in a circle would hang the
-// program. None is entered while a session ends: its track is still loaded, and the main pages could not
-// stand that.
-void Options_Screens::EnterShownPage() {
-    constexpr int mostInARow = 8;
-    for (int i = 0; i < mostInARow && menuResult != MenuResult::sessionEnded; ++i) {
-        if (!GetTopLayer() || !GetTopLayer()->ProcessPageEnter()) return;
-        SetCursor(arrowCursor);
-        OnPageEntered();
-    }
-}
-
-void Options_Screens::RefreshTopLayer() {
-    for (const GizmoPointer& gizmo : screenGizmos) gizmo->Update();
-    EnterShownPage();
-    if (Options_Layer* top = GetTopLayer()) top->Update();
-}
-
-void Options_Screens::PushLayer(Options_Layer& layer) {
-    RemoveLayerFromStack(layer);
-    stack.push_back(&layer);
-}
-
-Options_Layer* Options_Screens::PopLayer() {
-    Options_Layer* const top = GetTopLayer();
-    if (stack.size() <= 1) return top;
-    stack.pop_back();
-    // Without this the keys would go on to a text box that nobody sees.
-    if (top->ShowsGizmo(keyFocus)) ReleaseKeyFocus();
-    return top;
-}
-
-void Options_Screens::RemoveLayerFromStack(const Options_Layer& layer) { std::erase(stack, &layer); }
-
-bool Options_Screens::DropPopups() {
-    const auto popupOnTop = [&] { return !stack.empty() && stack.back()->GetType() == Options_Layer::modal; };
-    const bool any = popupOnTop();
-    while (popupOnTop() && stack.size() > 1) {
-        // One dialog may have led to the next: the way back leads into none of them.
-        for (const auto& page : stack.back()->pages) std::erase(history, page.get());
-        PopLayer();
-    }
-    return any;
-}
-
-Options_Page* Options_Screens::GetCurrentPage() const {
-    return stack.empty() ? nullptr : stack.back()->GetCurrentPage();
-}
-
-std::string_view Options_Screens::GetCurrentPageName() const {
-    const Options_Page* page = GetCurrentPage();
-    return page ? page->GetName() : std::string_view();
 }

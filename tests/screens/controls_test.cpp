@@ -7,14 +7,16 @@
 #include "game/dynman.h"
 #include "game/settings/plrfile.h"
 #include "input/capture.h"
-#include "screens/controls/assignmentwidgets.h"
+#include "screens/controls/axiscalibration.h"
 #include "screens/controls/controlaxis.h"
-#include "screens/controls/testinput.h"
+#include "screens/controls/controllist.h"
+#include "screens/controls/responsecurve.h"
 #include "screens/menustate.h"
 #include "support/gamemenus.h"
 #include "support/testinput.h"
 #include "ui/runcode.h"
 #include "ui/widgets/slider.h"
+#include "ui/widgets/spinbox.h"
 
 using testing::HasSubstr;
 

@@ -18,7 +18,7 @@
 #include "screens/menustate.h"
 #include "support/gamemenus.h"
 #include "ui/chatlist.h"
-#include "ui/devcolours.h"
+#include "ui/drivercolours.h"
 #include "ui/options.h"
 #include "ui/runcode.h"
 #include "ui/timeofday.h"

@@ -18,7 +18,7 @@
 #include "screens/menustate.h"
 #include "screens/settings/videoconfig.h"
 #include "screens/weather/nodestrip.h"
-#include "screens/weather/weatherwidgets.h"
+#include "screens/weather/weathersettings.h"
 #include "screens/widgetfactory.h"
 #include "sound/soundman.h"
 #include "support/gamemenus.h"

@@ -4,7 +4,8 @@
 #include "content/catalogue/vehicleentry.h"
 #include "foundation/text.h"
 #include "game/settings/plrfile.h"
-#include "screens/browsers/textbrowsers.h"
+#include "screens/browsers/opponentslist.h"
+#include "screens/browsers/vehiclelist.h"
 #include "screens/frontend.h"
 #include "screens/menustate.h"
 

@@ -1,7 +1,7 @@
 // What narrows the browsers down: check-lists of vehicle classes, and two toggles.
 #pragma once
 
-#include "screens/lists/rowlists.h"
+#include "screens/lists/checklist.h"
 #include "ui/widgets/clickbutton.h"
 
 // The classes whose vehicles the vehicle list shows.

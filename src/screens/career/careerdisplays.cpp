@@ -2,6 +2,7 @@
 
 #include "content/career/career.h"
 #include "content/catalogue/trackcatalogue.h"
+#include "content/catalogue/vehiclecatalogue.h"
 #include "foundation/text.h"
 #include "game/game.h"
 #include "game/settings/plrfile.h"
@@ -105,4 +106,9 @@ void Options_TextValueCareer::Count() {
     if (change <= 0 || (untilTick -= step) >= 0) return;
     untilTick = std::max(untilTick + tickInterval, 0.f);
     PlaySound(0);
+}
+
+void Options_LockedPicture::UpdatePicture() {
+    const VehicleEntry* vehicle = GetCurrentVehicleEntry();
+    SetVisible(vehicle && career.Experience < vehicle->unlockExperience);
 }

@@ -4,6 +4,7 @@
 #include <optional>
 #include <string>
 
+#include "ui/widgets/picture.h"
 #include "ui/widgets/scrollingselect.h"
 #include "ui/widgets/text.h"
 
@@ -43,4 +44,11 @@ class Options_TextValueCareer : public Options_Text {
     std::optional<int32_t> countStart;
     int64_t announced = 0;
     float untilTick = 0;  // s
+};
+
+// Shown while the career's experience is too little for the current vehicle.
+class Options_LockedPicture : public Options_Picture {
+  public:
+    void Initialize() override { UpdatePicture(); }
+    void UpdatePicture() override;
 };

@@ -19,7 +19,8 @@ NewWidget CreateCareerWidget(WidgetType type) {
         {APP_Unique_Selbox_CH_PreraceDriverStandings, MakeGizmo<Options_SelBoxChampStandings>},
         {APP_Selbox_CH_DriverStandings, MakeGizmo<Options_SelBoxChampStandings>},
         {APP_TextValue_SeasonStatus, MakeGizmo<Options_TextValueSeason>},
-        {APP_TextValue_CareerCredits, MakeGizmo<Options_TextValueCareer>}};
+        {APP_TextValue_CareerCredits, MakeGizmo<Options_TextValueCareer>},
+        {APP_Picture_Locked, MakeGizmo<Options_LockedPicture>}};
     if (IsBetween(type, APP_Button_Career_BuyUpgrade, APP_Button_Career_SellVehicleForce))
         return std::make_unique<Options_CareerButton>(type);
     return MakeFromTable(table, type);

@@ -10,7 +10,7 @@
 #include "foundation/text.h"
 #include "game/settings/plrfile.h"
 #include "screens/browsers/modcontent.h"
-#include "screens/content/teamselect.h"
+#include "screens/browsers/teamselect.h"
 #include "screens/frontend.h"
 #include "screens/menustate.h"
 

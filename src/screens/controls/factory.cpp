@@ -2,9 +2,12 @@
 #include "foundation/text.h"
 #include "input/controller.h"
 #include "input/hwinput.h"
-#include "screens/controls/assignmentwidgets.h"
-#include "screens/controls/testinput.h"
-#include "screens/controls/tuningwidgets.h"
+#include "screens/controls/axiscalibration.h"
+#include "screens/controls/controllerfiles.h"
+#include "screens/controls/controllist.h"
+#include "screens/controls/responsecurve.h"
+#include "screens/controls/sensitivity.h"
+#include "screens/controls/steeringwheel.h"
 #include "screens/widgetfactory.h"
 
 namespace {

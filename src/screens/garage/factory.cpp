@@ -1,10 +1,13 @@
 // The widgets of the garage and its setups.
 #include "game/settings/plrfile.h"
-#include "screens/garage/filewidgets.h"
+#include "screens/boundwidgets.h"
+#include "screens/garage/adjustments.h"
 #include "screens/garage/geargraphs.h"
 #include "screens/garage/notepad.h"
+#include "screens/garage/readings.h"
+#include "screens/garage/setupfilelists.h"
 #include "screens/garage/setupfiles.h"
-#include "screens/garage/setupwidgets.h"
+#include "screens/general/exitbuttons.h"
 #include "screens/widgetfactory.h"
 
 namespace {

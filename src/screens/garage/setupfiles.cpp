@@ -11,8 +11,10 @@
 #include "game/settings/plrfile.h"
 #include "game/vehicleslot.h"
 #include "platform/system.h"
+#include "screens/frontend.h"
 #include "screens/gamemessage.h"
 #include "screens/garage/garagestate.h"
+#include "ui/widgets/scrollingselect.h"
 #include "vehicledata/setup/setupfolders.h"
 #include "vehicledata/upgrades/vehicleupgrades.h"
 
@@ -63,6 +65,13 @@ bool LoadInto(GarageSetup& setup, std::string_view name, bool remember) {
         setup.FormatAllValues();
     }
     return Report(read, "Could not load the setup", name);
+}
+
+// "" for none.
+std::string GetSelectedFile() {
+    const auto* list =
+        GetUniqueWidget<Options_ScrollingSelect>(APP_Unique_Selbox_GarageSettingsFolderContentDisplay);
+    return list ? std::string(list->GetSelectedData()) : "";
 }
 
 }  // namespace
@@ -128,4 +137,50 @@ bool CopySetupFile(std::string_view name, std::string_view toFolder) {
     if (TextEqualNoCase(source, target)) return false;
     platform::MakeWritable(target);
     return Report(CopyFileContents(source, target), "Could not copy the setup", name);
+}
+
+void OptionsGarageSaveFileTextInput::Initialize() {
+    clearOnEdit = false;
+    SetBuffer(garageState.saveName, longestSaveName + 1);
+    fitText = "WWWWWWWWWWWWWWWWWWW";
+}
+
+int Options_ButtonGarageLoadDefault::OnClick() {
+    if (IsSetupRestricted()) return refused;
+    DiscardPlayerSetupChanges();
+    ShowGameMessage(TranslateText("Factory Defaults Loaded"), false);
+    return handled;
+}
+
+void Options_ButtonGarageLoadDefault::UpdateButton() { SetDisabled(IsSetupRestricted()); }
+
+int Options_ButtonGarageSaveSetup::OnClick() {
+    if (!platform::FileExists(GetSetupFilePath(garageState.saveName)))
+        return SavePlayerSetup(garageState.saveName) ? handled : refused;
+    GoToPage("GARAGE_SAVE_FILE_OVERWRITE_CONFIRMATION");
+    return refused;
+}
+
+void Options_ButtonGarageSaveSetup::UpdateButton() { SetDisabled(garageState.saveName.empty()); }
+
+int Options_ButtonGarageSaveSetupConfirm::OnClick() {
+    platform::MakeWritable(GetSetupFilePath(garageState.saveName));
+    return SavePlayerSetup(garageState.saveName) ? handled : refused;
+}
+
+int SetupFileButton::OnClick() {
+    const std::string file = GetSelectedFile();
+    return !file.empty() && (!work.onClick || work.onClick(file)) ? handled : refused;
+}
+
+void SetupFileButton::UpdateButton() {
+    SetDisabled(GetSelectedFile().empty() || (work.changesSetup && IsSetupRestricted()));
+}
+
+bool SetupFileButton::CanAcceptDrop(std::string_view kind) {
+    return work.onDrop && kind == setupFileDrag && !(work.changesSetup && IsSetupRestricted());
+}
+
+bool SetupFileButton::AcceptDrop(std::string_view, std::string_view payload, int) {
+    return work.onDrop(payload);
 }

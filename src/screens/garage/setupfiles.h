@@ -1,12 +1,16 @@
 // The player's setup files as the garage handles them: by their names in the folder that `setupBrowser`
-// shows. Whatever fails says so in the message line.
+// shows, and the buttons that load, save and delete them. Whatever fails says so in the message line.
 #pragma once
 
 #include <optional>
 #include <string>
 #include <string_view>
 
+#include "ui/widgets/clickbutton.h"
+#include "ui/widgets/textinputbox.h"
+
 inline constexpr std::string_view setupFileDrag = "Garage Setting File";  // its payload is such a name
+inline constexpr int longestSaveName = 29;
 
 [[nodiscard]] std::string GetSetupFilePath(std::string_view name);
 // What stands behind the name in a list: how well the file suits the player's car. None for one that is left
@@ -19,3 +23,46 @@ bool SavePlayerSetup(std::string_view name);
 bool DeleteSetupFile(std::string_view name);
 bool MakeSetupFileDefault(std::string_view name);
 bool CopySetupFile(std::string_view name, std::string_view toFolder);
+
+class OptionsGarageSaveFileTextInput : public Options_TextInputBox {
+  public:
+    void Initialize() override;
+    void OnPageEnter() override { StartEditing(false); }  // the list has changed the name meanwhile
+};
+
+class Options_ButtonGarageLoadDefault : public Options_ClickButton {
+  public:
+    int OnClick() override;
+    void UpdateButton() override;
+};
+
+class Options_ButtonGarageSaveSetup : public Options_ClickButton {
+  public:
+    int OnClick() override;  // asks before it overwrites
+    void UpdateButton() override;
+};
+
+class Options_ButtonGarageSaveSetupConfirm : public Options_ClickButton {
+  public:
+    int OnClick() override;
+};
+
+// Loads, compares, deletes or prefers.
+class SetupFileButton : public Options_ClickButton {
+  public:
+    using Operation = bool (*)(std::string_view name);
+    struct Work {
+        Operation onClick = nullptr;  // none: only the script's actions
+        Operation onDrop = nullptr;   // none: it takes no file
+        bool changesSetup = false;
+    };
+    explicit SetupFileButton(const Work& itsWork) : work(itsWork) {}
+
+    int OnClick() override;
+    void UpdateButton() override;
+    bool CanAcceptDrop(std::string_view kind) override;
+    bool AcceptDrop(std::string_view kind, std::string_view payload, int value) override;
+
+  private:
+    Work work;
+};

@@ -4,11 +4,10 @@
 #include "game/commandline.h"
 #include "game/settings/plrfile.h"
 #include "screens/boundwidgets.h"
-#include "screens/general/buttons.h"
 #include "screens/general/credits.h"
+#include "screens/general/exitbuttons.h"
 #include "screens/general/messageline.h"
 #include "screens/general/readouts.h"
-#include "screens/general/smalldisplay.h"
 #include "screens/general/smartbutton.h"
 #include "screens/general/verticalnavbar.h"
 #include "screens/widgetfactory.h"
@@ -36,14 +35,12 @@ NewWidget CreateGeneralWidget(WidgetType type) {
         {APP_Button_HideOnScroll, MakeGizmo<Options_ElusiveButton>},
         {APP_Button_Popup, MakeGizmo<Options_ButtonPopup>},
         {APP_Button_Smart, MakeGizmo<Options_SmartButton>},
-        {AOO_Button_OptionsDisplay, MakeGizmo<Options_Options_SmallDisplay>},
         {APP_NavBar_Vertical, MakeGizmo<Options_Vertical_Nav_Bar>},
         {APP_CheckBox_LimitedHours,
          []() -> NewWidget { return std::make_unique<Options_ReadOnlyCheckBox>("LimitHours"); }},
         {APP_CheckBox_LimitedWeather,
          []() -> NewWidget { return std::make_unique<Options_ReadOnlyCheckBox>("LimitWeather"); }},
         {APP_Animation_Credits, MakeGizmo<Options_Credits>},
-        {APP_Picture_Locked, MakeGizmo<Options_LockedPicture>},
         {APP_Picture_ProgressBar, MakeGizmo<Options_PictureProgressBar>},
         {APP_TextValue_GameMessage, MakeGizmo<Options_GameMessage>},
         {APP_TextValue_GameVersion, MakeGizmo<Options_LiveText, DescribeVersion>},

@@ -1,8 +1,6 @@
 #include "screens/general/readouts.h"
 
-#include "content/career/career.h"
 #include "content/catalogue/trackcatalogue.h"
-#include "content/catalogue/vehiclecatalogue.h"
 #include "foundation/keyvalue.h"
 #include "screens/menustate.h"
 #include "ui/drawing/drawing.h"
@@ -10,11 +8,6 @@
 void Options_ReadOnlyCheckBox::UpdateCheckBox() {
     SetVisible(!menuState.CarouselScrolling);
     ShowChecked(FindKeyInTrees(key, GetSeasonRacesNode(), FindSeasonNode()) != nullptr);
-}
-
-void Options_LockedPicture::UpdatePicture() {
-    const VehicleEntry* vehicle = GetCurrentVehicleEntry();
-    SetVisible(vehicle && career.Experience < vehicle->unlockExperience);
 }
 
 void Options_PictureProgressBar::Draw() {

@@ -15,13 +15,6 @@ class Options_ReadOnlyCheckBox : public Options_CheckBox {
     std::string_view key;
 };
 
-// Shown while the career's experience is too little for the current vehicle.
-class Options_LockedPicture : public Options_Picture {
-  public:
-    void Initialize() override { UpdatePicture(); }
-    void UpdatePicture() override;
-};
-
 // No download reports its progress: the bar stands at a half.
 class Options_PictureProgressBar : public Options_Picture {
   public:

@@ -2,6 +2,7 @@
 
 #include "foundation/text.h"
 #include "game/game.h"
+#include "game/settings/mpfile.h"
 #include "game/settings/plrfile.h"
 #include "multiplayer/netcomm.h"
 #include "multiplayer/session/launchoptions.h"
@@ -53,3 +54,8 @@ void Options_MultiSettingsOutput::Initialize() {
     maxRows = 64;
     Layout();
 }
+
+Options_SpinBoxMultiGameAnnounce::Options_SpinBoxMultiGameAnnounce()
+    : Options_BoolSpinBox(APP_SpinBox_MultiGameAnnounce, mpFile->announceHost.current) {}
+
+void Options_SpinBoxMultiGameAnnounce::Step(bool) { setting = !setting && mpFile->announceAllowed; }

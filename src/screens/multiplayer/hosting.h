@@ -1,6 +1,7 @@
 // The button that starts hosting, and the host's notices.
 #pragma once
 
+#include "screens/settings/sbspinbox.h"
 #include "ui/widgets/clickbutton.h"
 #include "ui/widgets/scrollingselect.h"
 
@@ -14,4 +15,11 @@ class Options_MultiSettingsOutput : public Options_ScrollingSelect {
   public:
     void OnPageEnter() override;
     void Initialize() override;
+};
+
+class Options_SpinBoxMultiGameAnnounce : public Options_BoolSpinBox {
+  public:
+    Options_SpinBoxMultiGameAnnounce();
+
+    void Step(bool up) override;
 };

@@ -1,9 +1,10 @@
 #include "screens/multiplayer/joining.h"
 
-#include "foundation/folderregistry.h"
 #include "foundation/text.h"
 #include "game/game.h"
+#include "game/settings/mpfile.h"
 #include "game/settings/plrfile.h"
+#include "multiplayer/browser/serverbrowser.h"
 #include "multiplayer/netcomm.h"
 #include "screens/frontend.h"
 #include "screens/gamemessage.h"
@@ -32,18 +33,9 @@ void FollowJoin() {
     if (state == NetComm::JoinState::joined) FollowAdmission();
 }
 
-std::string_view OrBlank(std::string_view status) { return status.empty() ? "DEV - BLANK" : status; }
-
-// The matchmaker's account is kept nowhere but in its inputs.
-std::string GetTypedText(WidgetType inputType) {
-    for (const Options_TextInputBox* input : optionsScreens->FindGizmos<Options_TextInputBox>())
-        if (FindWidgetType(input->typeName) == inputType) return input->GetText();
-    return {};
-}
-
 }  // namespace
 
-// --- joining --------------------------------------------------------------------------------------
+std::string_view OrBlank(std::string_view status) { return status.empty() ? "DEV - BLANK" : status; }
 
 void ShowPasswordOfChosenServer() {
     const std::optional<ServerInfo> server = GetSelectedServer();
@@ -118,48 +110,17 @@ void Options_JoinFailureMessage::OnPageEnter() {
     SetText(netComm->failureText.empty() ? "No Join Failure" : netComm->failureText);
 }
 
-// --- the list -------------------------------------------------------------------------------------
+Options_SpinBoxMultiGameSpectate::Options_SpinBoxMultiGameSpectate()
+    : Options_BoolSpinBox(APP_SpinBox_MultiGameSpectate, mpFile->spectatorMode.current, "Off", "On") {}
 
-int Options_MultiRefreshList::OnClick() {
-    constexpr int32_t descending = 1;
-    ServerBrowserState& browser = *netComm->browser;
-    browser.details.StopAllDetailsFetches();
-    FolderRegistry::Get().ScanComponents();  // a mod that was missing may have been installed
-    browser.ApplyEndpoint();
-    browser.matchmaker.SetAccount(GetTypedText(TextInput_Multi_OV_Email),
-                                  GetTypedText(TextInput_Multi_OV_Password));
-    browser.matchmaker.SetPasswordFilter(mpFile->filterPasswordServers);
-    browser.matchmaker.RetrieveServers(mpFile->multiplayerSortType == descending ? "decend" : "ascend",
-                                       mpFile->filterFirstOperand.current, mpFile->filterOperator.current,
-                                       mpFile->filterSecondOperand.current);
-    return handled;
-}
-
-int Options_MultiRefreshStop::OnClick() {
-    netComm->browser->matchmaker.StopRetrievingServers();
-    return handled;
-}
-
-std::string DescribeQuery() { return TranslateText(OrBlank(netComm->browser->GetQueryStatusText())); }
-
-int Options_MultiAddServer::OnClick() {
-    if (menuState.hostAddress.empty()) return refused;
-    Options_MultiGameList::AddTypedAddress(menuState.hostAddress);
-    return handled;
-}
-
-int Options_MultiSortButton::OnClick() {
-    netComm->browser->SortServerList(column);
-    RebuildGameLists();
-    return handled;
-}
-
-void Options_MultiBookmarkButton::OnPageEnter() {
-    Options_ClickButton::OnPageEnter();
-    SetDisabled(netComm->IsHosting());
-}
-
-int Options_MultiRefreshFriends::OnClick() {
-    Options_MultiFriends::refreshRequested = true;
-    return handled;
+void Options_SpinBoxMultiGameSpectate::UpdateInput() {
+    // The box may also stand on the page where a game is hosted.
+    const bool joins = FindOnShownPage(APP_Unique_Selbox_Multiplayer_GameList);
+    const std::optional<ServerInfo> server = joins ? GetSelectedServer() : std::nullopt;
+    const bool barred = server && server->hasDetails &&
+                        !server->settings.Has(NetSessionSettings::allowSpectators) &&
+                        !server->settings.Has(NetSessionSettings::allowPassengers);
+    if (barred) setting = false;
+    if (barred != disabled) SetDisabled(barred);
+    RefreshCaption();
 }

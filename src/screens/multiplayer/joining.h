@@ -1,9 +1,9 @@
-// Joining a server from the menus, the buttons of the server list, and the texts that tell how both go.
+// Joining a server from the menus, as a driver or to watch, and the texts that tell how that goes.
 #pragma once
 
 #include <string>
 
-#include "multiplayer/browser/serverbrowser.h"
+#include "screens/settings/sbspinbox.h"
 #include "ui/widgets/clickbutton.h"
 #include "ui/widgets/text.h"
 
@@ -26,6 +26,9 @@ class Options_JoinButton : public Options_ClickButton {
     std::string knownAddress;
 };
 
+// What the menus show of the state of a join or of a question for servers.
+[[nodiscard]] std::string_view OrBlank(std::string_view status);
+
 class Options_JoinProgress : public Options_Text {
   public:
     void Update() override;
@@ -36,42 +39,9 @@ class Options_JoinFailureMessage : public Options_Text {
     void OnPageEnter() override;
 };
 
-// --- the list ---
-
-class Options_MultiRefreshList : public Options_ClickButton {
+class Options_SpinBoxMultiGameSpectate : public Options_BoolSpinBox {
   public:
-    int OnClick() override;
-};
+    Options_SpinBoxMultiGameSpectate();
 
-class Options_MultiRefreshStop : public Options_ClickButton {
-  public:
-    int OnClick() override;
-};
-
-[[nodiscard]] std::string DescribeQuery();  // how far the list has come
-
-class Options_MultiAddServer : public Options_ClickButton {
-  public:
-    int OnClick() override;
-};
-
-// Every click, on whichever of them, turns the direction round.
-class Options_MultiSortButton : public Options_ClickButton {
-  public:
-    explicit Options_MultiSortButton(ServerBrowserState::Column sortedBy) : column(sortedBy) {}
-
-    int OnClick() override;
-
-  private:
-    const ServerBrowserState::Column column;
-};
-
-class Options_MultiBookmarkButton : public Options_ClickButton {
-  public:
-    void OnPageEnter() override;
-};
-
-class Options_MultiRefreshFriends : public Options_ClickButton {
-  public:
-    int OnClick() override;
+    void UpdateInput() override;  // off where the selected server admits only drivers
 };

@@ -9,7 +9,8 @@
 #include "racecontrol/rules/rules.h"
 #include "screens/frontend.h"
 #include "screens/lists/gizmoscrollbox.h"
-#include "screens/multiplayer/networkspinboxes.h"
+#include "screens/multiplayer/allowedaids.h"
+#include "screens/multiplayer/connectionspeed.h"
 #include "ui/timeofday.h"
 
 namespace {

@@ -6,7 +6,9 @@
 #include "multiplayer/browser/serverbrowser.h"
 #include "multiplayer/netcomm.h"
 #include "racecontrol/sessiontypes.h"
-#include "screens/multiplayer/networkspinboxes.h"
+#include "screens/multiplayer/allowedaids.h"
+#include "screens/multiplayer/connectionspeed.h"
+#include "screens/multiplayer/serverfilter.h"
 #include "screens/multiplayer/serverlist.h"
 
 namespace {

@@ -4,9 +4,9 @@
 #include "content/catalogue/vehiclecatalogue.h"
 #include "foundation/text.h"
 #include "screens/boundwidgets.h"
-#include "screens/selection/circuitselectbutton.h"
-#include "screens/selection/teamdriverbutton.h"
+#include "screens/selection/starteventbutton.h"
 #include "screens/selection/trackstats.h"
+#include "screens/selection/vehiclechosenbutton.h"
 #include "screens/widgetfactory.h"
 
 namespace {

@@ -4,11 +4,12 @@
 #include "foundation/text.h"
 #include "game/physicsthread.h"
 #include "game/settings/plrfile.h"
+#include "multiplayer/netcomm.h"
+#include "multiplayer/session/playertable.h"
 #include "racecontrol/field.h"
 #include "racecontrol/steward.h"
 #include "screens/frontend.h"
 #include "screens/session/gridselection.h"
-#include "screens/session/participants.h"
 #include "screens/session/racegridrows.h"
 #include "ui/menuresult.h"
 #include "vehicle/vehicle.h"
@@ -28,6 +29,15 @@ std::vector<const VehicleSlot*> ListByPlace() {
         if (slot.scoring->place >= 1) order.push_back(&slot);
     std::ranges::stable_sort(order, {}, [](const VehicleSlot* slot) { return slot->scoring->place; });
     return order;
+}
+
+// Who take part in a network game without a vehicle.
+std::vector<std::string> ListOnlookers() {
+    std::vector<std::string> names;
+    if (!IsNetworkGame()) return names;
+    for (const NetPlayer& player : netComm->players->CopyEntries())
+        if (!player.info.IsDriver() || !player.info.HasSlot()) names.push_back(player.info.name);
+    return names;
 }
 
 }  // namespace

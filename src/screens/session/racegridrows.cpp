@@ -5,9 +5,10 @@
 #include "game/settings/plrfile.h"
 #include "game/settings/speedunit.h"
 #include "hud/readouts/timing.h"
+#include "multiplayer/netcomm.h"
+#include "multiplayer/session/playertable.h"
 #include "racecontrol/field.h"
 #include "racecontrol/steward.h"
-#include "screens/session/participants.h"
 
 namespace {
 
@@ -32,6 +33,14 @@ int FindClassPlace(const VehicleSlot& slot, IsAhead isAhead) {
     return 1 + int(std::ranges::count_if(field::Slots(), [&](const VehicleSlot& other) {
                return isAhead(*other.scoring) && TextEqualNoCase(other.vehicleClasses, slot.vehicleClasses);
            }));
+}
+
+// Marks the AI and administrators of a network game.
+std::string GetDriverPostfix(const VehicleSlot& slot) {
+    if (!IsNetworkGame()) return {};
+    const std::optional<NetPlayer> player = netComm->players->GetPlayerInfoOfSlot(slot.index);
+    if (!player) return slot.playerControl ? "" : playerFile->monitorAIPostfix.current;  // he may have left
+    return player->info.adminLevel == 1 ? playerFile->monitorAdminPostfix.current : "";
 }
 
 // --- the columns of the standings -----------------------------------------------------------------

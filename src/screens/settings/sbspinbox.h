@@ -1,4 +1,5 @@
-// The spin box that edits one whole-number setting in place, and what the widgets of settings share.
+// The spin boxes that edit one setting in place, and what the widgets of settings share. The functions of the
+// presets are in presets.cpp.
 #pragma once
 
 #include <cstdint>

@@ -7,7 +7,7 @@
 
 #include <vector>
 
-#include "screens/lists/rowlists.h"
+#include "screens/lists/tree.h"
 
 struct UpgradeTarget;
 

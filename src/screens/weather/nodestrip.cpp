@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "game/settings/profilesettings.h"
-#include "screens/weather/weatherwidgets.h"
+#include "screens/weather/weathersettings.h"
 #include "ui/widgets/pictureitem.h"
 
 struct Options_WeatherSliceScroll::Piece : Options_MenuItemMultiSurface {

@@ -50,7 +50,7 @@ class OptionsBuilder {
     void NewGizmoOnLayer(Options_Layer* layer);
     GizmoPointer MakeGizmo();
 
-    // --- pages and layers: treemenus.cpp ---
+    // --- pages and layers: pagemenus.cpp ---
     void EditPage();
     void EditLayer();
     void GeneralOptions();

@@ -4,7 +4,15 @@
 
 #include "hud/drawing/fonttext.h"
 #include "render/renderdevice.h"
+#include "ui/basegizmo.h"
 #include "ui/drawing/drawing.h"
+#include "ui/drawing/resources.h"
+
+namespace {
+std::string_view Shown(std::string_view text, bool translate) { return translate ? Translated(text) : text; }
+}  // namespace
+
+// --- writing --------------------------------------------------------------------------------------
 
 MenuSize MenuPen::Measure(std::string_view text) const {
     const Font::Extent extent = TextPen{font, scaleX, scaleY}.Measure(text);
@@ -33,6 +41,8 @@ void MenuPen::DrawIn(std::string_view text, const MenuRect& box, int justificati
          box.Height() > height ? middle : box.top);
 }
 
+// --- the fonts ------------------------------------------------------------------------------------
+
 bool OptionsFont::Load() {
     Unload();
     if (file.empty() || !renderDevice) return false;
@@ -46,6 +56,80 @@ bool OptionsFont::Load() {
     if (!font->IsTrueType()) SetBlendedDrawMode(*font);
     font->scaleX = scaleX, font->scaleY = scaleY;
     return true;
+}
+
+bool MenuResources::LoadFont(std::string_view name) {
+    if (FindFont(name)) return true;
+    auto font = std::make_unique<OptionsFont>();
+    font->name = font->file = name;
+    if (!font->Load()) return false;
+    fonts.push_back(std::move(font));
+    return true;
+}
+
+void MenuResources::SetDefaultFont(std::string_view name) {
+    if (name.empty()) return;
+    defaultFont = LoadFont(name) ? FindFont(name) : fonts.empty() ? nullptr : fonts.front().get();
+}
+
+void MenuResources::UseDefaultFont() {
+    if (defaultFont) currentFont = defaultFont;
+}
+
+OptionsFont* MenuResources::SelectFont(std::string_view name) {
+    OptionsFont* font = FindFont(name);
+    if (font) currentFont = font;
+    return font;
+}
+
+void MenuResources::UnloadFonts() {
+    defaultFont = currentFont = nullptr;
+    fonts.clear();
+}
+
+void MenuResources::ReloadFonts() {
+    // A font that cannot be loaded draws nothing; the engine reports it.
+    for (const auto& font : fonts) (void)font->Load();
+}
+
+MenuPen MenuResources::GetToolTipPen() {
+    if (!toolTipFont) {
+        const std::string name(GizmoToolTip::defaultFont);
+        // A TrueType face in its place would be of another size.
+        for (const char* extension : {".TGA", ".BMP"})
+            if (toolTipFont.emplace(OptionsFont{name, name + extension}).Load()) break;
+    }
+    return toolTipFont->GetPen();
+}
+
+MenuPen MenuResources::GetPen(std::string_view fontName) const {
+    const OptionsFont* font = FindFont(fontName);
+    if (!font) font = defaultFont;
+    return font ? font->GetPen() : MenuPen();
+}
+
+MenuPen MenuResources::GetCurrentPen() const { return currentFont ? currentFont->GetPen() : GetPen(); }
+
+MenuSize MenuResources::MeasureTextWithFont(std::string_view fontName, std::string_view text,
+                                            bool translate) const {
+    return GetPen(fontName).Measure(Shown(text, translate));
+}
+
+void MenuResources::DrawTextWithFont(std::string_view fontName, std::string_view text, int x, int y,
+                                     bool translate) const {
+    GetPen(fontName).Draw(Shown(text, translate), x, y);
+}
+
+MenuSize MenuResources::MeasureText(std::string_view text, bool translate) const {
+    return GetCurrentPen().Measure(Shown(text, translate));
+}
+
+void MenuResources::DrawTextInRect(std::string_view text, const MenuRect& box, bool translate) const {
+    GetCurrentPen().DrawIn(Shown(text, translate), box, Justify::centre);
+}
+
+void MenuResources::DrawRightAlignedText(std::string_view text, int x, int y1, int y2, bool translate) const {
+    GetCurrentPen().DrawIn(Shown(text, translate), {x, y1, x, y2}, Justify::right);
 }
 
 FittedText FitTextScale(MenuPen pen, std::string_view text, float scale, int maxWidth, int maxHeight) {

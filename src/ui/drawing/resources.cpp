@@ -5,7 +5,6 @@
 #include "foundation/masmanager.h"
 #include "platform/system.h"
 #include "sound/soundsystem.h"
-#include "ui/basegizmo.h"
 
 namespace {
 
@@ -16,8 +15,6 @@ Named* FindNamed(const std::vector<std::unique_ptr<Named>>& list, std::string_vi
         if (TextEqualNoCase(each->name, name)) return each.get();
     return nullptr;
 }
-
-std::string_view Shown(std::string_view text, bool translate) { return translate ? Translated(text) : text; }
 
 }  // namespace
 
@@ -137,109 +134,6 @@ void MenuResources::SortAttributeSets() {
     std::ranges::stable_sort(attributeSets, LessNoCase(), &Options_GizmoBaseAttributes::name);
 }
 
-// --- sounds ---------------------------------------------------------------------------------------
-
-bool MenuResources::RegisterSound(std::string_view name) {
-    if (FindSound(name)) return true;
-    if (name.empty() || !soundSystem) return false;
-    const std::string folder = host.GetUIFolder();
-    soundSystem->AddSearchPath(folder);
-    SoundPointer sound = LoadSound(name, 1);
-    soundSystem->RemoveSearchPath(folder);  // or its files would go before those of the next menus
-    return sound && sounds.emplace(name, std::move(sound)).second;
-}
-
-beepSoundSystem::beepSound* MenuResources::FindSound(std::string_view name) const {
-    const auto found = sounds.find(name);
-    return found == sounds.end() ? nullptr : found->second.get();
-}
-
-void MenuResources::ReloadSounds() {
-    for (auto& [name, sound] : std::exchange(sounds, {})) {
-        sound.reset();
-        RegisterSound(name);
-    }
-}
-
-void MenuResources::PlayOptionsSound(beepSoundSystem::beepSound* sound, float rate) const {
-    constexpr int32_t priority = 0;
-    if (sound) sound->Play(priority, {}, {}, std::clamp(host.GetClickVolume(), 0.0f, 1.0f), rate, true);
-}
-
-// --- fonts and text -------------------------------------------------------------------------------
-
-bool MenuResources::LoadFont(std::string_view name) {
-    if (FindFont(name)) return true;
-    auto font = std::make_unique<OptionsFont>();
-    font->name = font->file = name;
-    if (!font->Load()) return false;
-    fonts.push_back(std::move(font));
-    return true;
-}
+// --- fonts: the rest is in menufont.cpp -----------------------------------------------------------
 
 OptionsFont* MenuResources::FindFont(std::string_view name) const { return FindNamed(fonts, name); }
-
-void MenuResources::SetDefaultFont(std::string_view name) {
-    if (name.empty()) return;
-    defaultFont = LoadFont(name) ? FindFont(name) : fonts.empty() ? nullptr : fonts.front().get();
-}
-
-void MenuResources::UseDefaultFont() {
-    if (defaultFont) currentFont = defaultFont;
-}
-
-OptionsFont* MenuResources::SelectFont(std::string_view name) {
-    OptionsFont* font = FindFont(name);
-    if (font) currentFont = font;
-    return font;
-}
-
-void MenuResources::UnloadFonts() {
-    defaultFont = currentFont = nullptr;
-    fonts.clear();
-}
-
-void MenuResources::ReloadFonts() {
-    // A font that cannot be loaded draws nothing; the engine reports it.
-    for (const auto& font : fonts) (void)font->Load();
-}
-
-MenuPen MenuResources::GetToolTipPen() {
-    if (!toolTipFont) {
-        const std::string name(GizmoToolTip::defaultFont);
-        // A TrueType face in its place would be of another size.
-        for (const char* extension : {".TGA", ".BMP"})
-            if (toolTipFont.emplace(OptionsFont{name, name + extension}).Load()) break;
-    }
-    return toolTipFont->GetPen();
-}
-
-MenuPen MenuResources::GetPen(std::string_view fontName) const {
-    const OptionsFont* font = FindFont(fontName);
-    if (!font) font = defaultFont;
-    return font ? font->GetPen() : MenuPen();
-}
-
-MenuPen MenuResources::GetCurrentPen() const { return currentFont ? currentFont->GetPen() : GetPen(); }
-
-MenuSize MenuResources::MeasureTextWithFont(std::string_view fontName, std::string_view text,
-                                            bool translate) const {
-    return GetPen(fontName).Measure(Shown(text, translate));
-}
-
-void MenuResources::DrawTextWithFont(std::string_view fontName, std::string_view text, int x, int y,
-                                     bool translate) const {
-    GetPen(fontName).Draw(Shown(text, translate), x, y);
-}
-
-MenuSize MenuResources::MeasureText(std::string_view text, bool translate) const {
-    return GetCurrentPen().Measure(Shown(text, translate));
-}
-
-void MenuResources::DrawTextInRect(std::string_view text, const MenuRect& box, bool translate) const {
-    GetCurrentPen().DrawIn(Shown(text, translate), box, Justify::centre);
-}
-
-void MenuResources::DrawRightAlignedText(std::string_view text, int x, int y1, int y2, bool translate) const {
-    GetCurrentPen().DrawIn(Shown(text, translate), {x, y1, x, y2}, Justify::right);
-}

@@ -11,7 +11,7 @@
 #include "screens/menustate.h"
 #include "sound/soundman.h"
 #include "ui/chatlist.h"
-#include "ui/devcolours.h"
+#include "ui/drivercolours.h"
 #include "ui/options.h"
 #include "ui/optionsscreens.h"
 

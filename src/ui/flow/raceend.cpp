@@ -1,7 +1,8 @@
-// How driving ends by itself when the race is over, and what the broadcast shows on the way there.
-#include "ui/flow/raceend.h"
-
+// How driving ends by itself when the race is over or the driver who was followed has gone, and what the
+// broadcast shows on the way there.
+#include "ai/editor/waypointeditor.h"
 #include "camera/cameramanager.h"
+#include "camera/editor/cameraeditor.h"
 #include "camera/replay/replayman.h"
 #include "game/automode.h"
 #include "game/dynman.h"
@@ -13,23 +14,15 @@
 #include "racecontrol/steward.h"
 #include "racecontrol/vehiclescoring.h"
 #include "ui/options.h"
-#include "vehicle/vehicle.h"
+#include "ui/sessionflow.h"
+#include "world/vidman.h"
 
 namespace {
-
-bool aiDrivesCoolDownLap = false;  // the player has not asked for it
 
 bool HasPlayerStatus(int32_t status) {
     return IsPlayerVehicleActive() && dynMan->GetPlayerSlot()->scoring->finishStatus == status;
 }
 bool IsPlayerDisqualified() { return HasPlayerStatus(disqualifiedVehicle); }
-
-bool HasWinnerLongFinished() {
-    constexpr float minute = 60;  // s
-    const VehicleScoring& leader = *steward->GetLeader().scoring;
-    return leader.finishStatus == finishedVehicle &&
-           game->GetSimTime() > steward->times.phaseStart + leader.finishTime + minute;
-}
 
 }  // namespace
 
@@ -58,27 +51,42 @@ void ScheduleLeave() {
     });
 }
 
+void Options::ArmLeaveTimer(float seconds) {
+    if (!leaveTimer) leaveTimer = seconds;
+}
+
+void Options::RunLeaveTimer() {
+    if (!leaveTimer || (*leaveTimer -= float(vidMan->frameTime)) > 0) return;
+    leaveTimer.reset();
+    RealtimeExitRequest = RealtimeExit::leaveNow;
+}
+
+void Options::CheckAutoEscape() {
+    const bool followsAnybody = mpFile->spectateVehicle.current.empty();
+    if (followsAnybody ? dynMan->GetActiveCount() > 0 : FindFollowedSlot() != nullptr)
+        autoEscapeSeen = true;
+    else if (autoEscapeSeen)
+        RealtimeExitRequest = RealtimeExit::leaveNow;
+}
+
+void Options::LeaveDriving() {
+    if (!monitorMode && !(waypointEditor->ConfirmSaveBeforeLeaving() && cameraEditor.AskToSave()))
+        RealtimeExitRequest = RealtimeExit::leaveNextFrame;  // until the editor has its answer
+    else if (batch)
+        game->SetState(GameState::Post);
+    else if (skipOptions || autoEscape)
+        endProgram = true;
+    else if (autoMode->IsQuickRaceOrReplay())
+        autoMode->End();
+    else if (monitorMode)
+        RealtimeExitRequest = RealtimeExit::driving;  // there is nothing to leave
+    else
+        LeaveForMenus();
+}
+
 void OnLapCompleted(const VehicleSlot& slot) {
     constexpr int32_t every = 5;  // laps
     const int32_t laps = slot.scoring->laps;
     if (&slot == dynMan->GetViewedSlot() && laps % every == 1) RequestTvOverlayPage(driverTvOverlayPage);
     if (slot.scoring->place == 1 && laps % every == 2) RequestTvOverlayPage(standingsTvOverlayPage);
-}
-
-void OnPlayerFinished(VehicleSlot& slot) {
-    if (slot.scoring->place == 1) RequestTvOverlayPage(standingsTvOverlayPage);
-    // A passenger leaves the car to its driver.
-    if (!slot.IsPlayer() || slot.GetControlMode() == remoteVehicle || playerFile->noAIControl) return;
-    game->RunOnMainThread([&slot] {
-        cameraManager->SelectView(ViewType::firstTrackside, false);
-        aiDrivesCoolDownLap |= slot.GetControlMode() == localPhysics;
-        slot.vehicle->SetControlMode(aiKinematic, true);
-    });
-    if (HasWinnerLongFinished() && GetTvOverlayPage() != standingsTvOverlayPage) ScheduleLeave();
-}
-
-void EndCoolDownLap() {
-    if (!std::exchange(aiDrivesCoolDownLap, false) || !IsPlayerVehicleActive()) return;
-    VehicleSlot& player = *dynMan->GetPlayerSlot();
-    if (player.GetControlMode() == aiKinematic) player.vehicle->SetControlMode(localPhysics, true);
 }

@@ -1,47 +1,17 @@
 // From one session of a weekend to the next, and out of the weekend.
 #include "camera/replay/replayman.h"
 #include "content/career/career.h"
-#include "content/catalogue/trackcatalogue.h"
-#include "foundation/text.h"
 #include "foundation/tracelog.h"
 #include "game/dynman.h"
 #include "game/game.h"
 #include "game/settings/plrfile.h"
 #include "racecontrol/steward.h"
 #include "racecontrol/vehiclescoring.h"
-#include "screens/session/simulatesession.h"
+#include "ui/flow/careerrace.h"
 #include "ui/menuresult.h"
 #include "ui/options.h"
 #include "ui/sessionflow.h"
 #include "vehicle/vehicle.h"
-#include "world/movieman.h"
-
-namespace {
-
-void PlayMovieIfWanted(std::string_view file) {
-    if (playerFile->playMovies) PlayInstalledMovie(file);
-}
-
-bool HasTeamWonSeason() {
-    const CareerSeason* season = career.GetCurrentSeason();
-    if (!season || season->SeasonStatus != SeasonState::finished) return false;
-    const std::string team = GetTeamNameForVehicle(season->player);
-    return season->GetTeamPoints(team) > 0 && season->GetTeamPosition(team) == 1;
-}
-
-void FinishChampionshipRace() {
-    if (!steward->AllVehiclesFinished()) SimulateRestOfSession(nullptr);
-    bool raceWon = false, titleWon = false;
-    game->RunOnMainThread([&] {
-        raceWon = IsPlayerVehicleActive() && dynMan->GetPlayerSlot()->scoring->place == 1;
-        titleWon = career.EndSeasonRace();
-    });
-    if (raceWon) PlayMovieIfWanted("winRace.bik");
-    if (titleWon) PlayMovieIfWanted("windrivers.bik");
-    if (HasTeamWonSeason()) PlayMovieIfWanted("winconstructors.bik");
-}
-
-}  // namespace
 
 bool IsSessionEnabled(int32_t session) {
     const PlayerFile& profile = *playerFile;
@@ -120,36 +90,4 @@ void AbandonSession() {
     }
     if (game->GameMode() == championshipMode && !playerFile->Save())
         TRACE(1, "Cannot save the season of \"%s\"", playerFile->GetProfileName().c_str());
-}
-
-// --- seasons --------------------------------------------------------------------------------------
-
-bool StartCareerSeason(std::string_view name) {
-    const CareerVehicle* vehicle = career.FindVehicle(playerFile->vehicleFile.current);
-    if (!vehicle || !career.EnterSeason(name, vehicle->ID) || !PrepareCareerRace()) return false;
-    game->SetRaceGridPlaces(SessionNumber::practice);
-    PlayTrackMovie();
-    return true;
-}
-
-bool PrepareCareerRace() { return career.StartCurrentSeasonRace(); }
-
-bool StartCareerRace() {
-    playerFile->SetGameMode(championshipMode);
-    if (!PrepareCareerRace()) return false;
-    dynMan->keepCurrentField = true;
-    game->SetRaceGridPlaces(career.GetCurrentRaceSession());
-    menuResult = MenuResult::startSession;
-    return true;
-}
-
-void SelectCareerRaceTrack() {
-    if (career.GetCurrentSeasonStatus() != SeasonState::entered) return;
-    SelectTrackByName(career.GetCurrentRaceInfo(career.GetCurrentRaceIndex()).trackName);
-    PlayTrackMovie();
-}
-
-void PlayTrackMovie() {
-    if (const TrackEntry* track = GetCurrentTrackEntry())
-        PlayMovieIfWanted(std::string(GetPathFileName(track->path)) + ".bik");
 }

@@ -1,0 +1,162 @@
+#include "screens/browsers/choicespinboxes.h"
+
+#include "content/career/career.h"
+#include "content/catalogue/contentlists.h"
+#include "content/catalogue/filteredvehiclelist.h"
+#include "content/catalogue/vehiclecatalogue.h"
+#include "content/opponentfield.h"
+#include "foundation/folderregistry.h"
+#include "foundation/keyvalue.h"
+#include "foundation/text.h"
+#include "game/settings/plrfile.h"
+#include "screens/browsers/modcontent.h"
+#include "screens/menustate.h"
+
+namespace {
+
+int Wrap(int index, int count) { return index < 0 ? count - 1 : index >= count ? 0 : index; }
+
+void ListVehiclesOfTeam() {
+    filteredVehicles.Build(filteredVehicles.allClassesExpression, FilteredVehicleList::excludeAIOnly,
+                           playerFile->team.current);
+}
+
+}  // namespace
+
+void Options_PickerSB::OnPageEnter() {
+    Options_SpinBox::OnPageEnter();
+    TakeProfileValue();
+    Refresh();
+}
+
+void Options_PickerSB::Step(bool up) {
+    if (GetCount() == 0) return;
+    Choose(Wrap(GetIndex() + (up ? -1 : 1), GetCount()));
+    Refresh();
+}
+
+void Options_PickerSB::Refresh() {
+    constexpr int longestName = 62;
+    SetText(GetCount() > 0 ? CopyStringN(GetEntryName(Wrap(GetIndex(), GetCount())), longestName) : "");
+}
+
+int Options_ListPickerSB::GetCount() const { return manager.GetListedCount(); }
+int Options_ListPickerSB::GetIndex() const { return manager.current; }
+std::string Options_ListPickerSB::GetEntryName(int index) const { return manager.GetListedName(index); }
+
+// --- series ---------------------------------------------------------------------------------------
+
+Options_SeriesSB::Options_SeriesSB() : Options_ListPickerSB(modManager) {}
+
+void Options_SeriesSB::TakeProfileValue() {
+    const std::string file = playerFile->gameDescription;
+    const bool loaded = currentSeason.empty() &&
+                        TextEqualNoCase(StripExtension(GetPathFileName(file)), FolderRegistry::Get().modName);
+    file.empty() ? ChooseMod(0) : modManager.FindModFile(file, !loaded);
+}
+
+void Options_SeriesSB::Choose(int index) { ChooseMod(index); }
+
+// --- teams ----------------------------------------------------------------------------------------
+
+Options_TeamSB::Options_TeamSB() : Options_ListPickerSB(teamManager) {}
+
+void Options_TeamSB::Initialize() {
+    Options_PickerSB::Initialize();
+    teamManager.Rebuild(false);
+}
+
+void Options_TeamSB::TakeProfileValue() {
+    teamManager.Rebuild(false);
+    const std::string team = playerFile->team;
+    team.empty() ? teamManager.SelectTeamAt(0, false) : teamManager.SelectByName(team, false);
+    ListVehiclesOfTeam();
+}
+
+void Options_TeamSB::Choose(int index) {
+    teamManager.SelectTeamAt(index, false);
+    ListVehiclesOfTeam();
+}
+
+// --- vehicles -------------------------------------------------------------------------------------
+
+void Options_VehicleSB::TakeProfileValue() {
+    ListVehiclesOfTeam();
+    RefreshVehicleFilter();
+    filteredVehicles.SelectByFile(playerFile->vehicleFile.current);
+}
+
+int Options_VehicleSB::GetCount() const { return filteredVehicles.GetCount(); }
+int Options_VehicleSB::GetIndex() const {
+    return std::max(std::min(filteredVehicles.position, GetCount() - 1), 0);
+}
+std::string Options_VehicleSB::GetEntryName(int index) const {
+    return filteredVehicles.GetEntry(index)->description;
+}
+
+void Options_VehicleSB::Choose(int index) {
+    filteredVehicles.SetPosition(index);
+    Refresh();
+    ValidateSelectedSkin();
+}
+
+void Options_VehicleSB::Refresh() {
+    const VehicleEntry* vehicle = filteredVehicles.GetEntry(GetIndex());
+    if (vehicle && vehicle->file != playerFile->vehicleFile.current) ChangePlayerVehicle(*vehicle);
+    Options_PickerSB::Refresh();
+}
+
+// --- helmets and nationalities --------------------------------------------------------------------
+
+void Options_NamePickerSB::TakeProfileValue() {
+    if (setting.current.empty())
+        manager.Select(0);
+    else
+        manager.SelectByName(setting.current);
+}
+
+void Options_NamePickerSB::Choose(int index) { manager.Select(index); }
+
+// Another profile may have been loaded beside it.
+void Options_NamePickerSB::Refresh() {
+    if (!TextEqualNoCase(manager.GetName(manager.current), setting.current)) TakeProfileValue();
+    Options_PickerSB::Refresh();
+}
+
+// --- skins ----------------------------------------------------------------------------------------
+
+void Options_SkinSelect::OnPageEnter() {
+    Options_SpinBox::OnPageEnter();
+    strings.clear();
+    shownVehicle = playerFile->vehicleFile;
+    shownLivery = playerFile->playerLivery;
+    const VehicleEntry* vehicle = FindVehicleEntry(playerFile->vehicleFile.current);
+    if (!vehicle) return;
+    const CareerVehicle* owned = career.FindVehicle(vehicle->file);
+    index = 0;
+    for (const VehicleSkin& skin : vehicle->skins) {
+        const bool worn = owned && !owned->Skin.empty()
+                              ? skin.texture == owned->Skin
+                              : ContainsNoCase(skin.texture, vehicle->defaultLivery);
+        if (worn) index = int(strings.size());
+        AddString(skin.name);
+    }
+    SetText(GetString(index));
+}
+
+void Options_SkinSelect::Step(bool up) {
+    const VehicleEntry* vehicle = FindVehicleEntry(playerFile->vehicleFile.current);
+    if (!vehicle || strings.size() < 2 || strings.size() != vehicle->skins.size()) return;
+    index = Wrap(index + (up ? 1 : -1), int(strings.size()));
+    SetText(GetString(index));
+    shownLivery = vehicle->skins[size_t(index)].texture;
+    ChooseSkin(*vehicle, vehicle->skins[size_t(index)]);
+}
+
+void Options_SkinSelect::UpdateInput() {
+    const bool reloaded = std::exchange(menuState.skinReloadRequest, false);
+    if (reloaded) menuState.ShowroomRefreshRequest = true;
+    if (reloaded || shownVehicle != playerFile->vehicleFile.current ||
+        shownLivery != playerFile->playerLivery.current)
+        OnPageEnter();
+}

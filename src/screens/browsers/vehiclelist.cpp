@@ -1,0 +1,96 @@
+#include "screens/browsers/vehiclelist.h"
+
+#include "content/catalogue/contentlists.h"
+#include "content/catalogue/filteredvehiclelist.h"
+#include "content/catalogue/vehiclecatalogue.h"
+#include "content/opponentfield.h"
+#include "game/settings/plrfile.h"
+#include "screens/menustate.h"
+
+namespace {
+using List = FilteredVehicleList;
+}  // namespace
+
+void Options_VehicleList::OnPageEnter() {
+    translateItems = false;
+    classFilter.reset();
+    teamManager.Rebuild(multiplayer);
+    FillList();
+}
+
+void Options_VehicleList::ListTeam() {
+    filteredVehicles.Build(classFilter.value_or(filteredVehicles.allClassesExpression),
+                           List::excludeAIOnly | List::excludePaceCar | List::skipUnlockTest, shownTeam);
+}
+
+void Options_VehicleList::FillList() {
+    std::string& team = menuState.VehicleListTeam;
+    if (!menuState.PendingSelection.empty()) team = std::exchange(menuState.PendingSelection, {});
+    if (team.empty()) team = playerFile->team.current;
+    shownTeam = team;
+    ListTeam();
+
+    const std::string picked = std::exchange(menuState.AltPickedVehicleFile, {});
+    const VehicleEntry* wanted = picked.empty() ? GetCurrentVehicleEntry() : FindVehicleEntry(picked);
+    int wantedRow = 0;
+    ClearItems();
+    files.clear();
+    for (int i = 0; const VehicleEntry* vehicle = filteredVehicles.GetEntry(i); ++i) {
+        AddItem(vehicle->description);
+        files.push_back(vehicle->file);
+        if (vehicle == wanted) wantedRow = i;
+    }
+    menuState.PreviewVehicleFile.clear();
+    SelectIndex(wantedRow);
+    MakeSelectionCurrent();
+}
+
+// False when no row is selected, or its vehicle is no longer to be had.
+bool Options_VehicleList::MakeSelectionCurrent() {
+    if (!GetSelectedItem()) return false;
+    ListTeam();
+    for (int i = 0; const VehicleEntry* vehicle = filteredVehicles.GetEntry(i); ++i) {
+        if (vehicle->file != files[size_t(selectedRow)]) continue;
+        SetCurrentVehicleIndex(filteredVehicles.GetCatalogueIndex(i));
+        menuState.PreviewVehicleFile = vehicle->file;
+        return true;
+    }
+    return false;
+}
+
+int Options_VehicleList::OnMousePress() {
+    const int answer = Options_ScrollingSelect::OnMousePress();
+    MakeSelectionCurrent();
+    return answer;
+}
+
+void Options_VehicleList::Update() {
+    Options_ScrollingSelect::Update();
+    if (shownTeam != menuState.VehicleListTeam) FillList();
+}
+
+void Options_VehicleList::Apply() {
+    const PageAction action = std::exchange(menuState.PageOutAction, PageAction::normal);
+    if (action == PageAction::alternative && GetSelectedItem()) {
+        menuState.AltPickedVehicleFile = files[size_t(selectedRow)];
+    } else if (action == PageAction::normal && MakeSelectionCurrent()) {
+        ValidateSelectedSkin();
+        ChangePlayerVehicle(*GetCurrentVehicleEntry());
+    } else {
+        SelectVehicleByPath(playerFile->vehicleFile.current);  // the next page shows what will be raced
+    }
+    menuState.VehicleListTeam.clear();
+}
+
+void Options_ChoiceList::Initialize() {
+    SetSelectable(false);  // a marked row would pass for a choice
+    shownFilter = filteredVehicles.filterText;
+    ClearItems();
+    for (int i = 0; const VehicleEntry* vehicle = filteredVehicles.GetEntry(i); ++i)
+        if (vehicle->GetClassText().find("AI_ONLY") == std::string::npos) AddItem(vehicle->description);
+    Layout();
+}
+
+void Options_ChoiceList::Update() {
+    if (shownFilter != filteredVehicles.filterText) Initialize();
+}

@@ -1,0 +1,43 @@
+// Lists of vehicles, a row of text for each: those of a team, to choose one, and those that a person may
+// drive.
+#pragma once
+
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "ui/widgets/scrollingselect.h"
+
+// The vehicles of `VehicleListTeam`. A click makes one current; it is the player's when the page is left.
+class Options_VehicleList : public Options_ScrollingSelect {
+  public:
+    explicit Options_VehicleList(bool forMultiplayer) : multiplayer(forMultiplayer) {}
+
+    void OnPageEnter() override;
+    void Apply() override;
+    int OnMousePress() override;
+    void Update() override;
+
+    void FillList();
+
+    std::optional<std::string> classFilter;  // in place of all classes, until its page is next entered
+
+  private:
+    void ListTeam();
+    bool MakeSelectionCurrent();
+
+    bool multiplayer;
+    std::string shownTeam;
+    std::vector<std::string> files;  // of the rows: others build the shared list anew as they please
+};
+
+// The vehicles of the shared list that a person may drive.
+class Options_ChoiceList : public Options_ScrollingSelect {
+  public:
+    void Initialize() override;
+    void OnPageEnter() override { shownFilter.reset(); }
+    void Update() override;
+
+  private:
+    std::optional<std::string> shownFilter;
+};

@@ -1,0 +1,93 @@
+#include "screens/selection/starteventbutton.h"
+
+#include "camera/replay/replayman.h"
+#include "content/career/career.h"
+#include "content/catalogue/filteredvehiclelist.h"
+#include "content/catalogue/trackcatalogue.h"
+#include "content/catalogue/vehiclecatalogue.h"
+#include "foundation/keyvalue.h"
+#include "game/game.h"
+#include "game/settings/plrfile.h"
+#include "multiplayer/browser/serverbrowser.h"
+#include "multiplayer/netcomm.h"
+#include "racecontrol/sessiontypes.h"
+#include "ui/options.h"
+#include "ui/optionsscreens.h"
+
+namespace {
+
+using List = FilteredVehicleList;
+
+// The rules and the pay of a season are for its own races.
+void LeaveSeason() {
+    if (currentSeason.empty()) return;
+    currentSeason.clear();
+    playerFile->season.Set("");
+    career.ReadModSettings();
+}
+
+// The widgets change the settings of a mode; the game reads their copy.
+int TakeWeekendSettings() {
+    LeaveSeason();
+    playerFile->SetGameMode(grandPrixMode);
+    return filteredVehicles.Build(playerFile->GetVehicleFilter(), List::excludeNoAI);
+}
+
+void AdvertiseFixedUpgrades() {
+    Matchmaker& matchmaker = netComm->browser->matchmaker;
+    matchmaker.LockAdvertisedListing(true);
+    matchmaker.GetAdvertisedListing().details.fixedUpgrades = playerFile->fixedUpgrades;
+    matchmaker.LockAdvertisedListing(false);
+}
+
+}  // namespace
+
+void Options_CircuitSelectButton::OnPageEnter() {
+    Options_ClickButton::OnPageEnter();
+    if (game->IsRunning()) return;
+    if (game->GameMode() == multiplayerMode) {
+        filteredVehicles.Build("*", List::excludeAIOnly | List::excludePaceCar);
+        AdvertiseFixedUpgrades();
+    } else if (game->GameMode() != championshipMode) {
+        TakeWeekendSettings();
+    }
+}
+
+int Options_CircuitSelectButton::OnClick() {
+    if (game->IsRunning()) return refused;
+    if (GetTrackCount() == 0 || !GetCurrentVehicleEntry()) {
+        GoToPage("NO_CARS_OR_TRACKS");
+        return refused;
+    }
+    if (layer) layer->ApplyAll();
+    const bool testDay = game->GameMode() == multiplayerMode && mpFile->testDay;
+    game->SetRaceGridPlaces(testDay ? SessionNumber::testDay : SessionNumber::practice);
+    replayMan->state = 0;
+    playerFile->displayTrackStats.SetClamped(false);
+
+    if (game->GameMode() == championshipMode)
+        StartCareerRace();
+    else if (game->GameMode() == multiplayerMode)
+        GoOnToHosting();
+    else
+        StartWeekend();
+    return refused;  // it has chosen the next page itself
+}
+
+void Options_CircuitSelectButton::StartWeekend() {
+    if (TakeWeekendSettings() > 0 || playerFile->Current().opponents == 0)
+        menuResult = MenuResult::startSession;
+    else
+        GoToPage("NO_OPPONENTS");
+}
+
+void Options_CircuitSelectButton::GoOnToHosting() {
+    playerFile->SetGameMode(multiplayerMode);
+    AdvertiseFixedUpgrades();
+    if (filteredVehicles.Build("*", List::excludePaceCar | List::skipUnlockTest) == 0) {
+        GoToPage("NO_PLAYER_CARS_PAGE");
+        return;
+    }
+    mpFile->defaultGameName.Set("");
+    GoToPage(IsNetworkGame() ? "MPRULESSETTINGS" : "CLIENT TEAM SELECT");
+}

@@ -1,0 +1,58 @@
+#include "screens/weather/conditions.h"
+
+#include <algorithm>
+
+#include "foundation/text.h"
+#include "foundation/units.h"
+#include "game/game.h"
+#include "screens/weather/weathersettings.h"
+#include "world/weather/weather.h"
+
+namespace {
+
+std::string DescribeTrack(const WeatherSample& sample) {
+    constexpr double damp = 0.05;
+    const std::string temperature = FormatTemperature(sample.GetTrackTemperature() - celsiusZero);
+    if (sample.GetWetness() <= damp) return temperature;
+    std::string word;
+    const bool translated =
+        translateHook && (translateHook("Wet", word) || translateHook("Wet Compound", word));
+    return temperature + FormatText(" (%s)", translated ? word.c_str() : "Wet");
+}
+
+std::string_view NameConditions(const WeatherSample& sample) {
+    using Clouds = WeatherSample::Clouds;
+    const auto& cells = sample.clouds.cells;
+    const auto open = size_t(std::ranges::count(cells, uint8_t(Clouds::none)));
+    if (sample.GetRainDensity() > 0) return "Raining";
+    // A partly cloudy sky leaves some five to nine cells open, by chance.
+    return open <= cells.size() / 8 ? "Overcast" : "Sunny";
+}
+
+// In a network game only its host knows what comes.
+WeatherSample Foresee(double seconds) {
+    WeatherSample sample = weather->GetCurrentSample();
+    uint32_t cursor = 0;
+    weather->SampleTimeline(sample, cursor, game->GetSimTime() + seconds);
+    return sample;
+}
+
+}  // namespace
+
+void Options_TextValueWeather::Update() {
+    constexpr double projection = 900;  // s
+    switch (type) {
+        case APP_TextValue_WeatherAmbientHeader:
+            return SetText("Ambient Temperature:");
+        case APP_TextValue_WeatherTrackHeader:
+            return SetText("Track Temperature:");
+        case APP_TextValue_WeatherAmbientTemp:
+            return SetText(FormatTemperature(weather->GetCurrentSample().airTemperature - celsiusZero));
+        case APP_TextValue_WeatherTrackTemp:
+            return SetText(DescribeTrack(weather->GetCurrentSample()));
+        case APP_TextValue_WeatherCurrent:
+            return SetText(NameConditions(weather->GetCurrentSample()));
+        default:
+            return SetText(NameConditions(Foresee(projection)));
+    }
+}

@@ -1,0 +1,53 @@
+// The widgets that choose the weather or script it node by node. They edit `weatherSchedule`; a scripted plan
+// is kept in the profile's folder, one for each track.
+#pragma once
+
+#include <string>
+
+#include "screens/settings/sbspinbox.h"
+#include "world/weather/weatherschedule.h"
+
+inline int32_t CurrentWeatherNode = 0;   // that the spin boxes edit
+inline bool WeatherPlanChanged = false;  // a strip is to be built anew
+
+// Makes the plan that of the chosen weather on the chosen track: what is there may be another's.
+void LoadWeatherPlan();
+void SaveScriptedWeather();                                   // nothing unless that is what is chosen
+[[nodiscard]] std::string FormatTemperature(double celsius);  // in the player's units
+
+class Options_WeatherConditionsSpinBox : public Options_SettingSpinBox {
+  public:
+    Options_WeatherConditionsSpinBox() {
+        AddStrings({"Sunny", "Overcast", "Raining", "Default", "Scripted"});
+    }
+
+    void OnPageEnter() override;
+    void Step(bool up) override;
+    void RefreshCaption() override;
+};
+
+class Options_WeatherNodeTypeSpinBox : public Options_SettingSpinBox {
+  public:
+    void Step(bool up) override;
+    void RefreshCaption() override { SetText(weatherSchedule.abstractNodes ? "Abstract" : "Explicit"); }
+};
+
+// One value of the current node. A step makes the weather a scripted one.
+class Options_WeatherSliceSpinBox : public Options_SettingSpinBox {
+  public:
+    Options_WeatherSliceSpinBox(WeatherSchedule::List session, WeatherSchedule::Field value)
+        : list(session), field(value) {}
+
+    void Step(bool up) override;
+    void RefreshCaption() override;
+
+  private:
+    int32_t Get(WeatherSchedule::Field which) const;
+    void Set(int32_t value) const;
+    bool IsRaining() const;
+    bool CanChange() const;
+    std::string FormatValue() const;
+
+    const WeatherSchedule::List list;
+    const WeatherSchedule::Field field;
+};

@@ -1,0 +1,244 @@
+// Between the menus and driving: into the car, out of it, and what each way changes. Changes of the session
+// and the end of a race are in files of their own beside this one.
+#include "ui/sessionflow.h"
+
+#include "camera/cameramanager.h"
+#include "camera/presentation/letterboxfade.h"
+#include "camera/replay/replayman.h"
+#include "devtools/puppetmaster.h"
+#include "foundation/text.h"
+#include "foundation/tracelog.h"
+#include "game/dynman.h"
+#include "game/events/eventqueue.h"
+#include "game/events/eventtypes.h"
+#include "game/game.h"
+#include "game/pluginmanager.h"
+#include "game/settings/plrfile.h"
+#include "game/settings/racechoice.h"
+#include "hud/onscreen.h"
+#include "input/forcefeedback.h"
+#include "input/hwinput.h"
+#include "multiplayer/netcomm.h"
+#include "racecontrol/pits/vehiclepitstate.h"
+#include "racecontrol/steward.h"
+#include "racecontrol/vehiclescoring.h"
+#include "scene/scene.h"
+#include "screens/frontend.h"
+#include "sound/soundman.h"
+#include "ui/options.h"
+#include "ui/optionsscreens.h"
+#include "ui/runcode.h"
+#include "vehicle/vehicle.h"
+#include "vehicledata/setup/garagesetup.h"
+#include "world/movieman.h"
+#include "world/vidman.h"
+
+namespace {
+
+VehicleSlot* GetActivePlayer() { return IsPlayerVehicleActive() ? dynMan->GetPlayerSlot() : nullptr; }
+
+// The outer two of three screens show the track only while driving: the menus have the middle one alone.
+void SetDrivingViews(bool driving) {
+    if (!vidMan->trackScene) return;
+    for (const std::string_view name : {"LEFTVIEW", "RIGHTVIEW"})
+        if (View* side = vidMan->trackScene->FindView(name)) side->SetEnabled(driving);
+}
+
+// --- to driving -----------------------------------------------------------------------------------
+
+void PrepareInputForDriving() {
+    if (optionsScreens) optionsScreens->ReleaseKeyFocus(true);
+    if (vidMan->cursorRequests == 0) HideMouseCursor();
+    if (std::exchange(options->inputReinitRequested, false)) return hwInput->Reinitialise();
+    hwInput->ApplyAxisZones();
+    hwInput->SetDefaultControlModes();
+    hwInput->SetDefaultKeyModes();
+    hwInput->SetWheelRange();       // that of a set which was loaded in the pits
+    forceFeedback->ResetEffects();  // the steering may have moved to another controller
+}
+
+void PutPlayerIntoCar(VehicleSlot& player) {
+    pluginManager->NotifyEnterDriving();
+    player.Restart(false, true);
+    Vehicle& car = *player.vehicle;
+    player.pitState->PostExitWorker();
+    const int32_t phase = game->GetSessionPhase();
+    if (!game->IsRaceSession() || phase < SessionPhase::gridWalk || phase > SessionPhase::countdown) {
+        car.StartEngine(false);
+        if (car.IsInGarage() && player.GetControlMode() == localPhysics && !car.IsSpeedLimiterOn())
+            ShowPitSpeedLimit();
+    }
+    car.ComputeAIPathSpeeds();
+}
+
+void ViewOwnOrFollowedVehicle(bool fromMonitor) {
+    // Without menus the race's presentation has begun a frame ago; it ends in the starting view.
+    if (!fromMonitor && cameraManager->scriptControl) return;
+    cameraManager->RestoreDrivingView();
+    if (VehicleSlot* player = dynMan->GetPlayerSlot()) dynMan->SetViewedSlot(player);
+    if (VehicleSlot* followed = mpFile->spectatorMode ? FindFollowedSlot() : nullptr)
+        dynMan->SetViewedSlot(followed);
+    cameraManager->SelectStartingView();
+}
+
+// Offline a fast rolling start begins as soon as the player is in the car.
+void StartFormationLapIfDue() {
+    if (!game->IsRaceSession() || IsNetworkGame() || !steward->rules.autoSkipFormation) return;
+    if (replayMan->replayLoaded) return;
+    if (game->GetSessionPhase() >= SessionPhase::formationLap) return;
+    steward->ApplyNextPhase(SessionPhase::formationLap, neverTime);
+    RemoveMessageCenterMessage(TranslateText("Begin Formation Lap"));
+    steward->SkipFormationWithRunningStart();
+}
+
+void PlayRaceMovie() {
+    if (game->GameMode() == championshipMode && game->GetSession() == SessionNumber::race &&
+        playerFile->playMovies)
+        PlayInstalledMovie("Championship.bik");
+    if (game->GameMode() == grandPrixMode && playerFile->preRaceMovie) PlayInstalledMovie("Prerace.bik");
+}
+
+// --- to the menus ---------------------------------------------------------------------------------
+
+void GiveUpRace(VehicleSlot* player, bool abandon) {
+    if (!game->IsRaceSession() || game->GameMode() == replayMode) return;
+    if (abandon) {
+        if (player && player->scoring->finishStatus == runningVehicle) player->scoring->PostDNF();
+    } else if (game->GameMode() != multiplayerMode && !playerFile->noRaceRestart) {
+        options->requestedSession = game->GetSession();
+    }
+}
+
+// Their pages need the session, which may also have been ended by the host.
+void LeaveSessionLayers(Options_Screens& screens) {
+    bool wasShown = false;
+    for (const Options_Layer* layer : std::vector(screens.GetLayerStack())) {
+        const bool ofSession = layer->GetName().starts_with("SESSION");
+        if (layer->GetType() == Options_Layer::normal) wasShown = ofSession;
+        if (ofSession) screens.RemoveLayerFromStack(*layer);
+    }
+    RunCode("Move control to options");
+    if (wasShown) ShowMainPage();
+}
+
+enum ToggleFlags : uint8_t { toDriving = 0, toMenus = 1, abandoning = 2 };
+
+void PostToggle(uint8_t flags) {
+    GameEvent event;
+    event.Init(Delivery::unrecorded, EventCategory::system, -1, SystemEvent::ToggleRTOptions, 1);
+    event.Put(0, flags);
+    PostEventCopy(event);
+}
+
+}  // namespace
+
+void GoToRealtime() {
+    game->RunOnMainThread([] {
+        constexpr double runIn = 15;  // s
+        game->DelayPluginReadiness(game->GetSimTime() + runIn);
+        const bool fromMonitor = options->monitorMode;
+        SetDrivingViews(true);
+        replayMan->PostCameraEvent();  // while the monitor shows: its camera is not wanted back
+        hwInput->CheckDeviceChange();
+        options->SetMonitorFlag(false);
+        ResumeAllSounds();
+        SetSoundServiceMode(false);
+        if (!replayMan->replayLoaded) game->SetPaused(false);
+        PrepareInputForDriving();
+        FadeScreenIn(0);
+        if (fromMonitor) ClearMessageCenter();
+        if (VehicleSlot* player = GetActivePlayer(); player && game->GameMode() != replayMode)
+            PutPlayerIntoCar(*player);
+        ViewOwnOrFollowedVehicle(fromMonitor);
+        StartFormationLapIfDue();
+        replayMan->ShowInstantReplayHint();
+        TRACE(1, "Driving begins: %s", std::string(Game::GetSessionDisplayName(game->GetSession())).c_str());
+    });
+}
+
+void GoToOptions(bool abandon) {
+    game->RunOnMainThread([abandon] {
+        letterboxFade.Reset();
+        SetDrivingViews(false);
+        forceFeedback->ResetEffects();
+        VehicleSlot* player = GetActivePlayer();
+        GiveUpRace(player, abandon);
+        SetSoundServiceMode(true);
+        puppetMaster->CloseAllEditors();
+        NetComm::CloseChatInputBox();
+        options->SetMonitorFlag(true);
+        options->leaveTimer.reset();
+        options->RealtimeExitRequest = RealtimeExit::driving;  // the exit menu may be open
+        RevertTemporaryHudOption();
+        replayMan->PostCameraEvent();
+        if (player && !replayMan->replayLoaded) {
+            player->vehicle->StopEngine();
+            player->Restart(false, true);
+        }
+        pluginManager->NotifyLeaveDriving();  // also when the car has gone first
+        StopAllSounds();
+        cameraManager->RestoreDrivingView();
+        cameraManager->SetFreeLook(false);
+        FadeScreenIn(0);
+        RequestTvOverlayPage(noTvOverlayPage);
+        if (optionsScreens)
+            menuResult = MenuResult::stay;
+        else
+            RunCode("Bounce Back to Main");
+        TRACE(1, "Driving ends");
+    });
+}
+
+void PostReturnToSession() {
+    // Played before driving begins, not while it does: that holds the simulation, and without its steps no
+    // key could end the movie.
+    if (options->monitorMode) PlayRaceMovie();
+    options->drivingRequested = true;
+    PostToggle(toDriving);
+}
+
+void LeaveForMenus() {
+    if (options->monitorMode) return;
+    PostToggle(toMenus | abandoning);
+    options->RealtimeExitRequest = RealtimeExit::driving;
+}
+
+VehicleSlot* FindFollowedSlot() {
+    for (int i = 0; VehicleSlot* slot = dynMan->GetSlot(i); ++i)
+        if (TextEqualNoCase(slot->GetDriverName(), mpFile->spectateVehicle.current)) return slot;
+    return nullptr;
+}
+
+// --- the menus' side ------------------------------------------------------------------------------
+
+void EnterMonitor(bool showMonitorPage) {
+    SetDrivingViews(false);
+    options->SetMonitorFlag(true);
+    if (showMonitorPage) ShowSessionPage();
+    SetSoundServiceMode(true);
+    PlayerGarageSetup.readouts = {};
+}
+
+void ShowSessionPage() {
+    if (!optionsScreens) return;
+    if (game->GameMode() == grandPrixMode || game->GameMode() == championshipMode)
+        optionsScreens->GoToPage("MONITORPAGE");
+    if (game->GameMode() == multiplayerMode)
+        optionsScreens->GoToPage(netComm->IsHosting() ? "MPHOSTGRID" : "MPCLIENTGRID");
+}
+
+void ReturnToMonitorMenus() {
+    optionsScreens->MarkChanged();
+    SetSoundServiceMode(false);
+}
+
+void ResumeOptions() {
+    ShowMouseCursor();
+    options->SetMonitorFlag(false);
+    dynMan->keepCurrentField = false;
+    ReturnToOwnRace();
+    LeaveSessionLayers(*optionsScreens);
+    if (game->GameMode() == championshipMode && game->IsRaceSession()) SelectCareerRaceTrack();
+    RefreshCareerStatistics();
+    StartMusic();
+}
