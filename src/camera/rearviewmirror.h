@@ -40,5 +40,5 @@ class RearviewMirror {
     bool bodyWasVisible = false, bodyWasRendered = false;
 };
 
-// Of the virtual mirror; pixels from the left, 0 while it does not show.
+// Of the virtual mirror, or where the display begins while it does not show; pixels from the left.
 [[nodiscard]] float GetLeftMirrorEnd();

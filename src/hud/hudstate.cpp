@@ -106,7 +106,7 @@ void DrawStatusIcons() {
         add(IsLampOn(LampKind::LowFuel), HudIcon::lowFuel);
         add(IsVehicleStatusActive(), HudIcon::pitting);
     }
-    const float scale = GetHudParameter(P::TVOP_flagfontScale);
+    const float scale = hudState.scaleX * GetHudParameter(P::TVOP_flagfontScale);
     const FlatRect place = GetHudArea().Part(hudLayout.GetRect(P::HUDFLAGS_SCREENXPOS));
     TextPen{hudState.iconFont.get(), scale, scale}.Draw(icons, ToPixel(place.x), ToPixel(place.y),
                                                         opaqueWhite);

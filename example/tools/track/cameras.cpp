@@ -34,12 +34,15 @@ bool StandsLeft(const TrackLine& track, float from, float to) {
     return turn > 0;
 }
 
+bool IsAtPitWall(const TrackLine& track, float distance) {
+    const float place = track.SignedDistance(distance);
+    return place > track.PitWallStart() && place < track.PitWallEnd();
+}
+
 // The right rail, or the pit wall: before the roofs that the crews have there.
 float GetRightEdge(const TrackLine& track, float distance) {
     constexpr float beforeRoofs = 0.6f;
-    const float place = track.SignedDistance(distance);
-    const bool atWall = place > track.PitWallStart() && place < track.PitWallEnd();
-    return atWall ? track.PitWall() - beforeRoofs : track.RightRail(distance);
+    return IsAtPitWall(track, distance) ? track.PitWall() - beforeRoofs : track.RightRail(distance);
 }
 
 Vec3 AboveRail(const TrackLine& track, float distance, bool left, float height, float behind = 0) {
@@ -54,9 +57,11 @@ float GetRoom(const TrackLine& track, float distance, bool left) {
     return left ? leftmost - track.LeftRail() : GetRightEdge(track, distance) - rightmost;
 }
 
-// A little behind the rail where cars pass close, for a whole one to fit into the picture.
+// A little behind the rail where cars pass close, for a whole one to fit into the picture. Behind the pit
+// wall the roofs would fill it.
 Vec3 FindPost(const TrackLine& track, float distance, bool left) {
-    constexpr float nearest = 11, mostBehind = 2;
+    constexpr float nearest = 11;
+    const float mostBehind = !left && IsAtPitWall(track, distance) ? 0 : 2;
     const float behind = std::clamp(nearest - GetRoom(track, distance, left), 0.0f, mostBehind);
     return AboveRail(track, distance, left, posts.height, behind);
 }

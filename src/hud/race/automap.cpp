@@ -84,7 +84,7 @@ void DrawAutomap() {
     if (!(playerFile->automap & (game->IsRaceSession() ? inRaces : elsewhere)) ||
         replayMan->IsPlayingBack() || !hudState.iconFont)
         return;
-    const float scale = GetHudParameter(P::TVOP_specialfontScale);
+    const float scale = hudState.scaleX * GetHudParameter(P::TVOP_specialfontScale);
     const TextPen pen{hudState.iconFont.get(), scale, scale};
     for (const MapDot& dot : CollectDots()) DrawDot(pen, dot);
 }
