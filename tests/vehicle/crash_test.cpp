@@ -203,6 +203,22 @@ TEST(Crash, WhatACarOnlyLeansOnLeavesItsTyresOnTheRoad) {
     }
 }
 
+TEST(Placing, ACarSetToASpeedAfterABendRollsOn) {
+    ProvingGround ground;
+    ground.Open();
+    playerFile->oldTireModel.SetClamped(false);
+    Renew(ground, ProvingGround::full);
+    Vehicle& car = ground.Car(ProvingGround::full);
+    constexpr float speed = 25;
+    for (const double side : {-1, 1, -1}) {
+        ground.Put(ProvingGround::full, {0, 0, 0}, speed);
+        ground.Run(0.05);
+        EXPECT_GT(car.GetSpeed(), 0.9f * speed);
+        for (int i = 0; i < 60; ++i)
+            ground.Drive(ProvingGround::full, side * 0.0031 * i, 0.5, 0), ground.Run(0.05);
+    }
+}
+
 std::vector<GameEvent> TakeEffects(int type) {
     std::vector<GameEvent> events;
     int position = 0;

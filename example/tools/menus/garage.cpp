@@ -111,8 +111,8 @@ void AddGeneralPage(Menus& menus) {
                  {"Radiator", "Radiator", "Cooling costs top speed."}});
     AddSettings(page, middle, "Brakes",
                 {{"BrakeBalance", "Balance", "Front to rear. Too much at the rear spins the car."},
-                 {"BrakePressure", "Pressure"},
-                 {"BrakeDucts", "Ducts"},
+                 {"BrakePressure", "Pressure", "Less makes it easier to brake without locking the wheels."},
+                 {"BrakeDucts", "Ducts", "Bigger ones cool the brakes better and cost some top speed."},
                  {"HandfrontbrakePressure", "Handbrake, front"},
                  {"HandbrakePressure", "Handbrake, rear"}});
     AddSettings(page, right, "Engine",
@@ -120,7 +120,8 @@ void AddGeneralPage(Menus& menus) {
                  {"EngineMap", "Boost"},
                  {"EngineBrakeMap", "Engine braking"}});
     AddSettings(page, right, "Differential",
-                {{"DiffPower", "Under power", "More locking gives more traction out of bends."},
+                {{"DiffPower", "Under power",
+                  "More locking keeps the inner wheel from spinning, but the tail slides sooner."},
                  {"DiffCoast", "Coasting", "More locking is steadier into bends."},
                  {"DiffPreload", "Preload"},
                  {"DiffPump", "Pump"},
@@ -153,7 +154,8 @@ void AddGearsPage(Menus& menus) {
     Page& page = AddGaragePage(menus, "GARAGE_GEARS", "The gearbox");
     Column left{0, 5}, right{5, 7};
     AddSettings(page, left, "Ratios",
-                {{"GearFinal", "Final drive"},
+                {{"GearFinal", "Final drive",
+                  "Acts on all gears. A higher ratio accelerates better, a lower one is for long straights."},
                  {"RatioSet", "Set of ratios"},
                  {"GearOne", "First"},
                  {"GearTwo", "Second"},
@@ -223,8 +225,8 @@ void AddWheelPages(Menus& menus) {
                     "Less grips a little better. More answers faster, and warms the middle of the tread."},
                    {"Camber", "Camber",
                     "It is right when the inside of the tread is a little warmer than the outside."},
-                   {"Spring", "Spring"},
-                   {"RideHeight", "Ride height"},
+                   {"Spring", "Spring", "Soft ones grip a little better, stiff ones answer faster."},
+                   {"RideHeight", "Ride height", "Low grips a little better, until the floor scrapes."},
                    {"Packers", "Packers"}},
                   [](Page& page, Column& quarter, const std::string& wheel) {
                       const Box row = quarter.Next();

@@ -59,9 +59,15 @@ void HighDetailVehicle::SetVelocity(const Vec3d& velocity, const Vec3d& angularV
     drivetrain.speed = savedEngineSpeed = savedDrivelineSpeed = engine.speed;
     StartEngine(true);
     SetHoldState(notHeld);
-    for (int i = 0; i < 2; ++i)
-        if (HighDetailWheel& wheel = At(i); wheel.suspensionBody && !wheel.detached)
-            wheel.AlignUpright(*chassis);
+    for (int i = 0; i < 2; ++i) {
+        HighDetailWheel& wheel = At(i);
+        if (!wheel.suspensionBody || wheel.detached) continue;
+        wheel.AlignUpright(*chassis);
+        // The wheel goes along: left where it was steered to, it would count as pulled off.
+        if (const std::optional<Vec3d> anchor = FindPulledApartJoint(wheel))
+            wheel.wheelBody->position =
+                wheel.suspensionBody->position + wheel.suspensionBody->orientation * *anchor;
+    }
     UpdateWheelBodies();
     for (HighDetailWheel& wheel : wheels) wheel.ResetRing();
 }
