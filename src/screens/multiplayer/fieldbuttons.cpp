@@ -6,7 +6,7 @@
 #include "foundation/tracelog.h"
 #include "game/settings/plrfile.h"
 #include "multiplayer/netcomm.h"
-#include "multiplayer/rules/boots.h"
+#include "multiplayer/rules/kicks.h"
 #include "multiplayer/session/netopponents.h"
 #include "multiplayer/session/sessionchanges.h"
 #include "racecontrol/field.h"
