@@ -4,7 +4,6 @@
 #include "input/controls.h"
 #include "input/hwinput.h"
 #include "racecontrol/pits/vehiclepitstate.h"
-#include "render/engine.h"
 #include "sound/vehiclesound.h"
 #include "vehicle/vehicle.h"
 #include "world/vehiclegraphics/vehiclegraphics.h"

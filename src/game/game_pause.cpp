@@ -10,8 +10,6 @@
 #include "sound/soundman.h"
 #include "ui/options.h"
 
-// --- simulation time ------------------------------------------------------------------------------
-
 void Game::SetPaused(bool on) {
     // A server tells its clients the time of its steps, and has no picture that would jump.
     if (on && !paused) pausedTime = netComm->IsServer() ? simTime.load() : GetContinuousSimTime();
@@ -32,8 +30,6 @@ bool IsPauseKeyFree() {
 }
 
 }  // namespace
-
-// --- the keys for pause and slow motion -----------------------------------------------------------
 
 void Game::HandleStepKeys() {
     if (IsControlActive(CC_Pause)) {

@@ -1,7 +1,6 @@
 // The simulation time, and what the threads of the game hand over to each other.
 #include "game/game.h"
 #include "game/physicsthread.h"
-#include "input/controls.h"
 #include "multiplayer/dedicated/dedicatedserver.h"
 #include "multiplayer/netcomm.h"
 #include "platform/system.h"

@@ -8,13 +8,11 @@
 #include "game/dynman.h"
 #include "game/game.h"
 #include "game/physicsthread.h"
-#include "game/pluginmanager.h"
 #include "input/hwinput.h"
 #include "racecontrol/steward.h"
 #include "render/engine.h"
 #include "vehicle/vehicle.h"
 #include "world/vehiclegraphics/vehiclegraphics.h"
-#include "world/vidman.h"
 
 namespace {
 

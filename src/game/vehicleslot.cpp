@@ -2,7 +2,6 @@
 
 #include "ai/driver/aidriver.h"
 #include "ai/driver/talent.h"
-#include "ai/path/aidatabase.h"
 #include "content/catalogue/nationality.h"
 #include "content/catalogue/trackcatalogue.h"
 #include "content/catalogue/vehiclecatalogue.h"

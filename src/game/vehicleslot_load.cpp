@@ -1,7 +1,6 @@
 // Loading a slot's vehicle with all that belongs to it, and unloading it.
 #include "ai/driver/aidriver.h"
 #include "camera/cameramanager.h"
-#include "camera/replay/replayman.h"
 #include "collision/objects/collobjects.h"
 #include "content/catalogue/vehiclecatalogue.h"
 #include "content/contentfile.h"
@@ -10,8 +9,6 @@
 #include "foundation/tracelog.h"
 #include "game/dynman.h"
 #include "game/game.h"
-#include "hud/onscreen.h"
-#include "racecontrol/pits/pitcrew.h"
 #include "racecontrol/pits/vehiclepitstate.h"
 #include "racecontrol/steward.h"
 #include "racecontrol/vehiclescoring.h"

@@ -11,7 +11,7 @@
 #include "racecontrol/vehiclescoring.h"
 #include "vehicle/vehicle.h"
 #include "vehicledata/setup/setupselection.h"
-#include "world/vehiclegraphics/vehiclefittings.h"
+#include "world/vehiclegraphics/vehiclegraphics.h"
 
 namespace {
 

@@ -1,10 +1,8 @@
 // Money and experience, and what a session earns of them.
-#include "camera/replay/replayman.h"
 #include "content/career/career.h"
 #include "content/career/seasonoffers.h"
 #include "content/career/sessionpoints.h"
 #include "foundation/text.h"
-#include "game/automode.h"
 #include "game/settings/plrfile.h"
 #include "racecontrol/field.h"
 #include "vehicle/vehicle.h"

@@ -1,11 +1,9 @@
 // The statistics of a career: races, wins and points, and the best times on each track.
-#include "camera/replay/replayman.h"
 #include "content/career/career.h"
 #include "content/career/sessionpoints.h"
 #include "content/catalogue/trackcatalogue.h"
 #include "content/catalogue/vehiclecatalogue.h"
 #include "foundation/text.h"
-#include "game/automode.h"
 #include "game/settings/plrfile.h"
 #include "racecontrol/field.h"
 #include "racecontrol/sessiontypes.h"

@@ -2,7 +2,6 @@
 #include "content/career/careerseason.h"
 #include "content/catalogue/vehiclecatalogue.h"
 #include "foundation/text.h"
-#include "game/settings/plrfile.h"
 
 std::string GetTeamNameForVehicle(const SeasonDriverRecord& record) {
     const VehicleEntry* entry = GetVehicleEntry(FindVehicleIndex(record.VehFile));

@@ -1,8 +1,6 @@
 // What all lists of content share.
 #include "content/catalogue/contentlists.h"
 
-#include "foundation/folderregistry.h"
-#include "foundation/masmanager.h"
 #include "foundation/text.h"
 
 const GenericManager::Entry& GenericManager::GetEntry(int i) const {

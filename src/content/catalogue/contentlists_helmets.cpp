@@ -3,7 +3,6 @@
 #include "content/catalogue/nationality.h"
 #include "foundation/directoryscan.h"
 #include "foundation/folderregistry.h"
-#include "foundation/masmanager.h"
 #include "foundation/text.h"
 #include "game/settings/plrfile.h"
 

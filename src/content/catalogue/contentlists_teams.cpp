@@ -4,10 +4,7 @@
 #include "content/catalogue/filteredvehiclelist.h"
 #include "content/catalogue/vehiclecatalogue.h"
 #include "content/opponentfield.h"
-#include "foundation/folderregistry.h"
-#include "foundation/masmanager.h"
 #include "foundation/text.h"
-#include "game/game.h"
 #include "game/settings/plrfile.h"
 
 namespace {

@@ -4,7 +4,6 @@
 #include "content/catalogue/vehicleentry.h"
 #include "foundation/configline.h"
 #include "foundation/directoryscan.h"
-#include "foundation/folderregistry.h"
 #include "foundation/masmanager.h"
 #include "foundation/text.h"
 

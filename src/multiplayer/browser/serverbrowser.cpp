@@ -1,14 +1,11 @@
 #include "multiplayer/browser/serverbrowser.h"
 
-#include "content/catalogue/trackcatalogue.h"
 #include "foundation/folderregistry.h"
 #include "foundation/text.h"
 #include "foundation/tracelog.h"
 #include "game/settings/plrfile.h"
 #include "multiplayer/netcomm.h"
-#include "multiplayer/session/netopponents.h"
-#include "multiplayer/session/playertable.h"
-#include "net/netinterface.h"
+#include "platform/sockets.h"
 
 namespace {
 

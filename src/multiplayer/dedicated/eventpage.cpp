@@ -1,7 +1,6 @@
 // The page of the events that the server runs in turn.
 #include "content/catalogue/trackcatalogue.h"
 #include "foundation/text.h"
-#include "game/settings/mpfile.h"
 #include "multiplayer/dedicated/dedicatedserver.h"
 #include "multiplayer/dedicated/frontend.h"
 

@@ -1,5 +1,4 @@
 // The event page's lower part: the server's connection, and how many players it can carry.
-#include "content/catalogue/trackcatalogue.h"
 #include "foundation/keyvalue.h"
 #include "foundation/text.h"
 #include "game/settings/mpfile.h"

@@ -2,7 +2,6 @@
 #include "foundation/directoryscan.h"
 #include "foundation/folderregistry.h"
 #include "foundation/text.h"
-#include "foundation/tracelog.h"
 #include "game/game.h"
 #include "game/settings/plrfile.h"
 #include "multiplayer/dedicated/dedicatedserver.h"

@@ -13,7 +13,6 @@
 #include "multiplayer/session/playertable.h"
 #include "multiplayer/traffic/remotevehicles.h"
 #include "multiplayer/traffic/throttle.h"
-#include "platform/sockets.h"
 #include "racecontrol/pits/vehiclepitstate.h"
 #include "racecontrol/steward.h"
 #include "racecontrol/trackorder.h"

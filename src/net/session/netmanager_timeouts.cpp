@@ -1,6 +1,4 @@
 // Pings keep a silent connection alive, and who stays silent for too long is dropped.
-#include <cmath>
-
 #include "foundation/text.h"
 #include "net/session/netmanager.h"
 
