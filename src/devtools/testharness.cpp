@@ -3,7 +3,7 @@
 #include <array>
 #include <memory>
 
-#include "devtools/harness/ccdtest.h"
+#include "devtools/harness/contacttest.h"
 #include "devtools/harness/orbitcamera.h"
 #include "devtools/physicseditor/ptool.h"
 #include "devtools/tyretool/tiretool.h"

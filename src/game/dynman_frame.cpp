@@ -1,16 +1,10 @@
-// What the vehicles hand to graphics, sound and plug-ins.
-#include "camera/cameramanager.h"
+// What the vehicles hand to graphics and sound.
 #include "game/dynman.h"
 #include "game/framelock.h"
-#include "game/game.h"
-#include "game/pluginmanager.h"
 #include "input/controls.h"
 #include "input/hwinput.h"
 #include "racecontrol/pits/vehiclepitstate.h"
-#include "render/engine.h"
-#include "sound/commentary.h"
 #include "sound/vehiclesound.h"
-#include "vehicle/plugintelemetry.h"
 #include "vehicle/vehicle.h"
 #include "world/vehiclegraphics/vehiclegraphics.h"
 #include "world/vidman.h"
@@ -94,52 +88,4 @@ void DynMan::UpdateFrame() {
     const FrameLock lock;
     for (VehicleSlot* slot : slotMap)
         slot->pitState->UpdateCrews(float(vidMan->frameTime), float(vidMan->graphicsTime));
-}
-
-// The air as each car meets it, at its nose and at its tail.
-void DynMan::DrawFlowDebug() {
-    constexpr uint16_t switchKey = TypedKey::ctrl | ScanCode::z;
-    constexpr double pause = 0.125;  // s
-    if (std::ranges::count(GetFrameTypedKeys(), switchKey) > 0)
-        if (const double now = platform::PerformanceTime(); now - flowDebug.switchTime >= pause)
-            flowDebug = {!flowDebug.on, now};
-    View* const view = flowDebug.on ? cameraManager->GetActiveView() : nullptr;
-    if (!view) return;
-    for (const VehicleSlot* slot : slotMap) {
-        const StepLock lock;
-        const Vehicle& car = *slot->vehicle;
-        const VehicleGraphics& shown = *car.graphics;
-        for (const auto& [z, wind] :
-             {std::pair{-car.extents.front, car.windFront}, {car.extents.rear, car.windRear}}) {
-            constexpr float shownTime = 0.05f;  // s of the air's way
-            const Vec3 point = shown.body.orientation * Vec3(0, 1, z) + shown.referencePosition;
-            colorBatch.push_back({point, point + (wind - shown.velocity) * shownTime, 0xFFFFFF, 0x0080FF});
-        }
-    }
-    FlushColorBatch(*view);
-}
-
-void DynMan::SendPluginTelemetry() {
-    const std::lock_guard lock(pluginManager->lock);
-    for (const auto& plugin : pluginManager->GetPlugins()) {
-        const TelemetryWish wish =
-            pluginManager->ShouldCall(*plugin) ? plugin->object->WantsTelemetry() : TelemetryWish::none;
-        const auto send = [&](const VehicleSlot* slot) {
-            PluginTelemetry record;
-            slot->vehicle->FillPluginTelemetry(record);
-            plugin->object->ReceiveTelemetry(record);
-        };
-        if (wish == TelemetryWish::player && IsPlayerVehicleActive()) send(playerSlot);
-        if (wish == TelemetryWish::all) std::ranges::for_each(slotMap, send);
-    }
-}
-
-void DynMan::ProcessPluginCommentary() {
-    const std::lock_guard lock(pluginManager->lock);
-    for (const auto& plugin : pluginManager->GetPlugins()) {
-        PluginCommentaryRequest request;
-        if (!pluginManager->ShouldCall(*plugin) || !plugin->object->RequestCommentary(request)) continue;
-        const std::string_view name(request.name, strnlen(request.name, sizeof request.name));
-        TriggerCommentaryEvent(name, request.force, request.input1, request.input2, request.input3);
-    }
 }

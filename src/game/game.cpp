@@ -5,7 +5,7 @@
 #include "camera/cameramanager.h"
 #include "camera/replay/replayman.h"
 #include "collision/objects/searchgrid.h"
-#include "devtools/puppetmaster.h"
+#include "devtools/editormenu.h"
 #include "foundation/folderregistry.h"
 #include "foundation/text.h"
 #include "foundation/tracelog.h"

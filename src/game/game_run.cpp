@@ -3,7 +3,7 @@
 #include "ai/editor/waypointeditor.h"
 #include "camera/cameramanager.h"
 #include "collision/objects/collobjects.h"
-#include "devtools/puppetmaster.h"
+#include "devtools/editormenu.h"
 #include "game/dynman.h"
 #include "game/events/eventqueue.h"
 #include "game/framelock.h"

@@ -9,7 +9,7 @@
 #include "game/events/eventqueue.h"
 #include "game/game.h"
 #include "game/pluginmanager.h"
-#include "game/wake.h"
+#include "game/slipstream.h"
 #include "hud/onscreen.h"
 #include "input/controls.h"
 #include "input/forcefeedback.h"

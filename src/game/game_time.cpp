@@ -1,16 +1,9 @@
-// The simulation time, pause and slow motion, and what the threads of the game hand over to each other.
-#include "camera/replay/replayman.h"
-#include "foundation/text.h"
+// The simulation time, and what the threads of the game hand over to each other.
 #include "game/game.h"
 #include "game/physicsthread.h"
-#include "hud/onscreen.h"
-#include "input/controls.h"
-#include "input/hwinput.h"
 #include "multiplayer/dedicated/dedicatedserver.h"
 #include "multiplayer/netcomm.h"
 #include "platform/system.h"
-#include "sound/soundman.h"
-#include "ui/options.h"
 
 Game::Game() : mainThread(platform::CurrentThreadId()) {}
 
@@ -51,43 +44,6 @@ void Game::SetSimTime(double seconds) {
 void Game::AdvanceStepCounter(int32_t steps) {
     stepCounter += steps;
     simTime = stepCounter * stepLength;
-}
-
-void Game::SetPaused(bool on) {
-    // A server tells its clients the time of its steps, and has no picture that would jump.
-    if (on && !paused) pausedTime = netComm->IsServer() ? simTime.load() : GetContinuousSimTime();
-    paused = on;
-    const std::string text = TranslateText("PAUSED");
-    if (IsMainThread())
-        on ? AddMessageCenterMessage(text) : RemoveMessageCenterMessage(text);
-    else
-        on ? PostAddMessageEvent(text) : PostRemoveMessageEvent(text);
-}
-
-// --- the keys for pause and slow motion -----------------------------------------------------------
-
-namespace {
-
-// The exit menu and an instant replay from the car hold the session: it must not go on behind them.
-bool IsPauseKeyFree() {
-    return options->RealtimeExitRequest != RealtimeExit::menuOpen &&
-           (options->monitorMode || !replayMan->IsInstantReplay());
-}
-
-}  // namespace
-
-void Game::HandleStepKeys() {
-    if (IsControlActive(CC_Pause)) {
-        if (IsNetworkGame()) {
-            PostAddMessageEvent(TranslateText("A multiplayer event cannot be paused"));
-        } else if (IsPauseKeyFree()) {
-            SetPaused(!paused);
-            RunOnMainThread(paused ? PauseAllSounds : ResumeAllSounds);
-        }
-    }
-    constexpr double slowMotion = 0.1;
-    if (IsControlActive(CC_TimeAcceleration) && !IsNetworkGame())
-        physicsThread->SetTimeMultiplier(physicsThread->GetTimeMultiplier() == 1 ? slowMotion : 1);
 }
 
 // --- work for the main thread ---------------------------------------------------------------------

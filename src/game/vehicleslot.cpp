@@ -2,7 +2,6 @@
 
 #include "ai/driver/aidriver.h"
 #include "ai/driver/talent.h"
-#include "ai/path/aidatabase.h"
 #include "content/catalogue/nationality.h"
 #include "content/catalogue/trackcatalogue.h"
 #include "content/catalogue/vehiclecatalogue.h"
@@ -123,69 +122,4 @@ UpgradeCode VehicleSlot::GetUpgradeCode() const {
     const VehicleEntry* entry = GetVehicleEntry(vehicleIndex);
     if (entry && entry->upgrades) entry->upgrades->PackInstalled(code, *upgrades);
     return code;
-}
-
-// --- pit ------------------------------------------------------------------------------------------
-namespace {
-
-// -1 when the pit is full.
-int FindGarageSpot(const VehicleSlot& slot, int pit, int share) {
-    for (const int spot : {0, 2, 1}) {
-        const bool taken = std::ranges::any_of(dynMan->slots, [&](const VehicleSlot& other) {
-            return &other != &slot && other.IsInUse() && other.pit == pit && other.garageSpot == spot;
-        });
-        if (spot < share && !taken) return spot;
-    }
-    return -1;
-}
-
-// No two vehicles may stand on one spot: the emptiest kind of pit that the track has takes it in. False when
-// all are full.
-bool MoveToOtherPit(VehicleSlot& slot) {
-    constexpr int mostSharing = 3;
-    for (int share = 1; share <= mostSharing; ++share)
-        for (int pit = 0; pit < PitBoxes::mostPits; ++pit) {
-            const int spot = FindGarageSpot(slot, pit, share);
-            if (spot < 0 || !AIDatabase::IsLocationSet(aiDatabase->GetGarageLocation(pit, spot))) continue;
-            slot.pit = pit;
-            slot.garageSpot = spot;
-            return true;
-        }
-    return false;
-}
-
-// Without a garage it still needs a stall that the track has: the one that the fewest use.
-void ShareStall(VehicleSlot& slot) {
-    int64_t fewest = VehicleSlot::count;
-    for (int pit = 0; pit < PitBoxes::mostPits; ++pit) {
-        if (!AIDatabase::IsLocationSet(aiDatabase->GetPitLocation(pit))) continue;
-        const auto users = std::ranges::count_if(dynMan->slots, [&](const VehicleSlot& other) {
-            return &other != &slot && other.IsInUse() && other.pit == pit;
-        });
-        if (users >= fewest) continue;
-        fewest = users;
-        slot.pit = pit;
-        slot.garageSpot = -1;
-    }
-}
-
-}  // namespace
-
-void VehicleSlot::AssignPit() {
-    constexpr int pitsWithoutGroups = 15;
-    PitBoxes& pits = steward->pitBoxes;
-    if (game->IsRaceSession() && steward->rules.pitOrderByQualifying)
-        pit = std::clamp(gridNumber, 1, PitBoxes::mostPits) - 1;
-    else
-        pit = pits.FindPitGroup(teamName).value_or(index % pitsWithoutGroups);
-    garageSpot = FindGarageSpot(*this, pit, pits.GetPitGroupShare(pit));
-
-    const auto hasGarage = [this] {
-        return AIDatabase::IsLocationSet(aiDatabase->GetGarageLocation(pit, garageSpot));
-    };
-    if (!IsSafetyCar() && (garageSpot < 0 || !hasGarage()) && !MoveToOtherPit(*this) &&
-        !AIDatabase::IsLocationSet(aiDatabase->GetPitLocation(pit)))
-        ShareStall(*this);
-    pits.numbersStale = true;
-    pits.UpdatePitBoxObjects();
 }

@@ -1,5 +1,5 @@
 // The tool bar that tunes the steering force while driving.
-#include "devtools/puppetmaster.h"
+#include "devtools/editormenu.h"
 #include "foundation/text.h"
 #include "input/controller.h"
 #include "input/forcefeedback.h"

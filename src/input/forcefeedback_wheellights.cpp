@@ -5,6 +5,15 @@
 #include "input/hwinput.h"
 #include "vehicle/vehicle.h"
 
+namespace {
+
+// The engine-speed lights: the first comes on at `first`, all are lit at `full`.
+bool SetWheelLeds(platform::WheelLights& lights, float current, float first, float full) {
+    return lights.Show(current, first, first + 1.5f * (full - first));
+}
+
+}  // namespace
+
 void ForceFeedback::FindLeds() {
     constexpr platform::UsbId wheelWithLeds{WheelVendorLink::vendorId, 0xC29B};
     const std::optional<ForceTarget>& steering = targets.of[ForceTargets::steering];

@@ -11,7 +11,7 @@
 #include <vector>
 
 #include "foundation/engineerror.h"
-#include "input/controlreader.h"
+#include "input/controlshaping.h"
 #include "input/devices/joystick.h"
 #include "input/devices/keyboard.h"
 #include "input/devices/mouse.h"

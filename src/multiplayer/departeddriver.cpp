@@ -1,6 +1,12 @@
 #include "multiplayer/departeddriver.h"
 
+#include <ranges>
+
 #include "game/game.h"
+#include "multiplayer/netcomm.h"
+#include "multiplayer/rules/consistency.h"
+#include "multiplayer/rules/sharedsetups.h"
+#include "multiplayer/session/admission.h"
 
 DepartedDriver DepartedDriver::Of(const VehicleSlot& slot) {
     const VehicleScoring& scoring = *slot.scoring;
@@ -35,4 +41,31 @@ void DepartedDriver::ReturnTo(VehicleSlot& slot) {
     scoring.serverScored = serverScored;
     scoring.weekend = weekend;
     slot.SetPenaltyMass(penaltyMass);
+}
+
+void RecordDeparture(const VehicleSlot& slot) {
+    constexpr size_t mostKept = 1000;  // however often somebody comes and goes
+    if (departedDrivers.size() >= mostKept) departedDrivers.erase(departedDrivers.begin());
+    departedDrivers.push_back(DepartedDriver::Of(slot));
+    // While a session begins, the score is still that of the one before.
+    constexpr int32_t noSession = -1;
+    if (game->GetState() == GameState::Restart) departedDrivers.back().session = noSession;
+    departedDrivers.back().parcFerme = std::exchange(netComm->setups->slotParcFerme[size_t(slot.index)], {});
+    netComm->consistency->ForgetSlot(slot.index);
+}
+
+void WelcomeBack(VehicleSlot& slot, int node) {
+    for (DepartedDriver& departed : departedDrivers | std::views::reverse) {
+        if (!departed.active || departed.id != slot.drivers[0].id || departed.name != slot.GetDriverName())
+            continue;
+        departed.ReturnTo(slot);
+        Admission::SendScore(slot, noNode);
+        netComm->setups->slotParcFerme[size_t(slot.index)] = departed.parcFerme;
+        return netComm->setups->SendStoredParcFerme(slot.index, node);
+    }
+}
+
+bool IsHeBack(const DepartedDriver& departed, const VehicleSlot& slot) {
+    return slot.IsInUse() && slot.scoring->laps <= 0 && slot.drivers[0].id == departed.id &&
+           slot.GetDriverName() == departed.name;
 }

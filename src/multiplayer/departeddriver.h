@@ -30,3 +30,8 @@ struct DepartedDriver {
 };
 
 inline std::vector<DepartedDriver> departedDrivers;  // the oldest first
+
+void RecordDeparture(const VehicleSlot& slot);
+void WelcomeBack(VehicleSlot& slot, int node);
+// The loss of his connection may be noticed only when he is back already, in another vehicle.
+[[nodiscard]] bool IsHeBack(const DepartedDriver& departed, const VehicleSlot& slot);

@@ -76,7 +76,7 @@ class NetComm : public GameComponent {
     void StepTimer();    // main thread, every frame
     void OnGameStateChange(int32_t state);
 
-    // --- hosting, joining and leaving (netcomm_start.cpp); main thread, no track loaded ---
+    // --- hosting, joining and leaving (netcomm_join.cpp); main thread, no track loaded ---
     void ParseCommandLine(std::string_view text);
     // With the profile's track, mod and multiplayer rules, and the session password. The game's Init may
     // follow. Without a name: that of the command line, else the driver's.

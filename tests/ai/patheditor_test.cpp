@@ -5,7 +5,7 @@
 #include "ai/editedtrack.h"
 #include "ai/editor/speedtext.h"
 #include "camera/replay/replayman.h"
-#include "devtools/puppetmaster.h"
+#include "devtools/editormenu.h"
 #include "foundation/text.h"
 #include "game/game.h"
 #include "game/osman.h"

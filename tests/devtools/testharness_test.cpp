@@ -6,7 +6,7 @@
 #include <numbers>
 
 #include "../tyre/smalltire.h"
-#include "devtools/harness/ccdtest.h"
+#include "devtools/harness/contacttest.h"
 #include "devtools/harness/orbitcamera.h"
 #include "devtools/tyretool/tiretool.h"
 #include "input/devices/mouse.h"

@@ -7,7 +7,7 @@
 #include "messagemutator.h"
 #include "multiplayer/messages/netreceiver.h"
 #include "multiplayer/messages/netsender.h"
-#include "multiplayer/rules/boots.h"
+#include "multiplayer/rules/kicks.h"
 #include "multiplayer/session/qualifyingorder.h"
 #include "multiplayer/session/sessionchanges.h"
 #include "racecontrol/field.h"

@@ -3,7 +3,7 @@
 
 #include "linemodels.h"
 #include "multiplayer/netcomm.h"
-#include "multiplayer/traffic/netstats.h"
+#include "multiplayer/traffic/latency.h"
 #include "multiplayer/traffic/throttle.h"
 #include "racecontrol/steward.h"
 #include "vehicle/vehicle.h"

@@ -4,7 +4,7 @@
 #include <utility>
 
 #include "content/catalogue/trackcatalogue.h"
-#include "devtools/puppetmaster.h"
+#include "devtools/editormenu.h"
 #include "foundation/random.h"
 #include "game/dynman.h"
 #include "game/game.h"

@@ -5,7 +5,7 @@
 #include "ai/path/aidatabase.h"
 #include "ai/path/restructure.h"
 #include "camera/editor/cameraeditor.h"
-#include "devtools/puppetmaster.h"
+#include "devtools/editormenu.h"
 #include "game/game.h"
 #include "game/physicsthread.h"
 #include "input/devices/keyboard.h"

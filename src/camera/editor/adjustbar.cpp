@@ -2,7 +2,7 @@
 
 #include "camera/attachedcameramanager.h"
 #include "camera/cameramanager.h"
-#include "devtools/puppetmaster.h"
+#include "devtools/editormenu.h"
 #include "foundation/text.h"
 
 namespace {

@@ -7,7 +7,7 @@
 #include "camera/attachedcameramanager.h"
 #include "camera/cameramanager.h"
 #include "camera/editor/editorcommands.h"
-#include "devtools/puppetmaster.h"
+#include "devtools/editormenu.h"
 #include "game/game.h"
 #include "hud/editormessages.h"
 #include "input/devices/keyboard.h"

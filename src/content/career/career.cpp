@@ -1,15 +1,12 @@
-// A career's beginning, its money and experience, and the choices that it remembers for the profile.
+// A career's beginning, and the choices that it remembers for the profile.
 #include "content/career/career.h"
 
-#include "content/career/seasonkeys.h"
 #include "content/catalogue/vehiclecatalogue.h"
 #include "foundation/keyvalue.h"
 #include "foundation/text.h"
 #include "game/settings/plrfile.h"
 
 namespace {
-
-constexpr int32_t least = std::numeric_limits<int32_t>::min(), most = std::numeric_limits<int32_t>::max();
 
 int32_t ReadStartingAmount(std::string_view key) {
     const std::string text(contentSettings.root.GetValue(key).value_or(""));
@@ -22,27 +19,7 @@ int32_t ReadVehicleAccess() {
     return word == "all" || word == "2" ? Career::driveAll : Career::driveUnlocked;
 }
 
-int32_t RoundAmount(double amount) {
-    return std::isnan(amount) ? 0 : int32_t(std::clamp<double>(std::round(amount), least, most));
-}
-
 }  // namespace
-
-int32_t AddSaturating(int32_t value, int64_t delta) {
-    return int32_t(std::clamp<int64_t>(value + delta, least, most));
-}
-
-void CareerRates::Read() {
-    const float base = GetSeasonNumber("BaseCreditMult", 1);
-    const auto read = [base](const std::string& what) {
-        return Rate{base * GetSeasonNumber(what + "ExpMult", 1),
-                    base * GetSeasonNumber(what + "MoneyMult", 1)};
-    };
-    const auto readByMode = [&](const std::string& what) {
-        return ByMode{read(what + "Single"), read(what + "Career"), read(what + "Multi")};
-    };
-    *this = {read("Lap"), read("Champ"), readByMode("Pole"), readByMode("Win"), readByMode("Points")};
-}
 
 void Career::Reset() {
     *this = Career();
@@ -54,35 +31,6 @@ void Career::Reset() {
 void Career::ReadModSettings() {
     DriveAnyUnlocked = ReadVehicleAccess();
     rates.Read();
-}
-
-// --- money and experience -------------------------------------------------------------------------
-
-void Career::AddExperience(int32_t delta) { Experience = AddSaturating(Experience, delta); }
-
-void Career::AddMoney(int32_t delta) {
-    Money = AddSaturating(Money, delta);
-    moneyChanged = true;
-}
-
-int32_t Career::Award(const CareerRates::Rate& rate, float value) {
-    const int32_t money = RoundAmount(double(rate.money) * value);
-    AddExperience(RoundAmount(double(rate.experience) * value));
-    AddMoney(money);
-    return money;
-}
-
-int32_t Career::AwardForMode(const CareerRates::ByMode& rate, float value) {
-    switch (playerFile->GetGameMode()) {
-        case grandPrixMode:
-            return Award(rate.single, value);
-        case championshipMode:
-            return Award(rate.career, value);
-        case multiplayerMode:
-            return Award(rate.multi, value);
-        default:
-            return 0;
-    }
 }
 
 // --- remembered choices ---------------------------------------------------------------------------

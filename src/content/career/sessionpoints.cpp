@@ -1,8 +1,10 @@
 #include "content/career/sessionpoints.h"
 
-#include "content/career/seasonkeys.h"
+#include "camera/replay/replayman.h"
+#include "content/career/seasonoffers.h"
 #include "foundation/keyvalue.h"
 #include "foundation/text.h"
+#include "game/automode.h"
 #include "game/settings/plrfile.h"
 #include "racecontrol/field.h"
 #include "racecontrol/sessiontypes.h"
@@ -82,4 +84,14 @@ float OpponentStrength(const VehicleSlot& slot) {
     if (const VehicleSlot* player = field::Player(); player && GetPerformance(*player) > 0)
         strength *= std::pow(GetPerformance(slot) / GetPerformance(*player), 3.f);
     return slot.scoring->finishStatus == finishedVehicle ? strength : std::min(strength, mostWithoutFinish);
+}
+
+bool IsShow() {
+    return replayMan->IsPlayingBack() || replayMan->replayLoaded || game->GameMode() == replayMode ||
+           autoMode->IsQuickRaceOrReplay();
+}
+const VehicleSlot* GetCountedPlayer() { return IsShow() ? nullptr : field::Player(); }
+
+bool HasWon(const VehicleSlot& player) {
+    return player.scoring->place == 1 && player.scoring->finishStatus == finishedVehicle;
 }

@@ -1,6 +1,8 @@
 // The physics editor's model file. It holds the motion as well as the set-up, so that a loaded model goes on
 // from where it was saved.
 #include "devtools/physicseditor/editormodel.h"
+#include "devtools/physicseditor/ptool.h"
+#include "foundation/smartfile.h"
 #include "foundation/text.h"
 #include "physics/systemfile.h"
 
@@ -179,4 +181,28 @@ std::string EditorModel::FormatInto(std::string_view oldText) const {
     // A section of a vehicle file ends with a blank line.
     if (!kept.empty() && !kept.ends_with("\n\n") && !kept.ends_with("\n\r\n")) kept += '\n';
     return kept + Format();
+}
+
+// --- the editor's files ---------------------------------------------------------------------------
+
+void pTool::LoadModel() {
+    TearDown();
+    if (!model.IsEmpty()) return BuildMainBar();  // it could not be kept
+    const std::string problem = model.Read(GetToolFile(systemName));
+    lastSaved = model.Format();
+    BuildMainBar();
+    if (!problem.empty()) ShowErrorBar(problem);
+}
+
+bool pTool::SaveModel(bool backup) {
+    // An empty model, or one that has flown apart, does not replace the last good backup.
+    if (backup && (model.IsEmpty() || model.HasFlownApart())) return true;
+    if (model.HasFlownApart()) return ShowErrorBar("The system has flown apart and is not saved"), false;
+    CreateToolFolders();
+    const std::string path = backup ? backups.NextPath(systemName) : GetToolFile(systemName);
+    // A vehicle's file also holds its engine, its wings and so on, and any file may begin with a comment.
+    const std::string text = backup ? model.Format() : model.FormatInto(ReadWholeFile(path).value_or(""));
+    if (!WriteWholeFile(path, text)) return ShowErrorBar("Could not write file " + path), false;
+    lastSaved = model.Format();
+    return true;
 }

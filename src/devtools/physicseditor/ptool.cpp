@@ -2,7 +2,6 @@
 
 #include "devtools/physicseditor/objectbars.h"
 #include "devtools/physicseditor/pictures.h"
-#include "foundation/smartfile.h"
 #include "platform/system.h"
 
 using pTavik::pmRigidBody;
@@ -33,30 +32,6 @@ void pTool::SetUp() {
     running = false;
     clock = {};
     BuildMainBar();
-}
-
-// --- files ----------------------------------------------------------------------------------------
-
-void pTool::LoadModel() {
-    TearDown();
-    if (!model.IsEmpty()) return BuildMainBar();  // it could not be kept
-    const std::string problem = model.Read(GetToolFile(systemName));
-    lastSaved = model.Format();
-    BuildMainBar();
-    if (!problem.empty()) ShowErrorBar(problem);
-}
-
-bool pTool::SaveModel(bool backup) {
-    // An empty model, or one that has flown apart, does not replace the last good backup.
-    if (backup && (model.IsEmpty() || model.HasFlownApart())) return true;
-    if (model.HasFlownApart()) return ShowErrorBar("The system has flown apart and is not saved"), false;
-    CreateToolFolders();
-    const std::string path = backup ? backups.NextPath(systemName) : GetToolFile(systemName);
-    // A vehicle's file also holds its engine, its wings and so on, and any file may begin with a comment.
-    const std::string text = backup ? model.Format() : model.FormatInto(ReadWholeFile(path).value_or(""));
-    if (!WriteWholeFile(path, text)) return ShowErrorBar("Could not write file " + path), false;
-    lastSaved = model.Format();
-    return true;
 }
 
 // --- running --------------------------------------------------------------------------------------

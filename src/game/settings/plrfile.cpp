@@ -1,4 +1,4 @@
-// What the profile's settings mean: game modes, presets, awards. Its files: plrfile_files.cpp.
+// What the profile's settings mean: game modes, presets, awards. Its files: plrfile_loadsave.cpp.
 #include "game/settings/plrfile.h"
 
 #include "content/career/career.h"

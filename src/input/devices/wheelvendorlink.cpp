@@ -69,7 +69,3 @@ std::optional<WheelVendorLink::Properties> WheelVendorLink::GetDeviceProperties(
         }
     return {};
 }
-
-bool SetWheelLeds(platform::WheelLights& lights, float current, float first, float full) {
-    return lights.Show(current, first, first + 1.5f * (full - first));
-}

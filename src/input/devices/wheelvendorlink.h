@@ -40,6 +40,3 @@ class WheelVendorLink {
     std::optional<int32_t> wheelRange;  // degrees
     std::map<uint16_t, DeviceProperties> devices;
 };
-
-// The engine-speed lights: the first comes on at `first`, all are lit at `full`.
-bool SetWheelLeds(platform::WheelLights& lights, float current, float first, float full);

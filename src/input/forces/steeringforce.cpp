@@ -5,7 +5,7 @@
 
 #include "game/game.h"
 #include "input/controller.h"
-#include "input/controlreader.h"
+#include "input/controlshaping.h"
 
 namespace {
 

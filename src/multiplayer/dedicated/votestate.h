@@ -4,9 +4,9 @@
 #include <optional>
 #include <string>
 
-#include "multiplayer/dedicated/administrators.h"
+#include "multiplayer/dedicated/adminlogin.h"
 #include "multiplayer/dedicated/dedicatedcommand.h"
-#include "multiplayer/rules/controlmessage.h"
+#include "multiplayer/rules/noticetexts.h"
 
 class ServerConfig;
 

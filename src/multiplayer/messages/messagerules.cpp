@@ -1,7 +1,7 @@
 #include "multiplayer/messages/messagerules.h"
 
 #include "game/events/eventtypes.h"
-#include "multiplayer/rules/controlmessage.h"
+#include "multiplayer/rules/noticetexts.h"
 
 namespace {
 

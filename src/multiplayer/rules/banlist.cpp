@@ -5,7 +5,7 @@
 #include "foundation/text.h"
 #include "foundation/tracelog.h"
 #include "multiplayer/netcomm.h"
-#include "multiplayer/rules/boots.h"
+#include "multiplayer/rules/kicks.h"
 #include "multiplayer/session/netopponents.h"
 #include "multiplayer/session/playertable.h"
 #include "net/netinterface.h"

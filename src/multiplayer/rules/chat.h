@@ -6,7 +6,7 @@
 #include <string_view>
 
 #include "multiplayer/rules/carchat.h"
-#include "multiplayer/rules/controlmessage.h"
+#include "multiplayer/rules/noticetexts.h"
 
 struct GameEvent;
 

@@ -1,23 +1,18 @@
 #include "multiplayer/rules/consistency.h"
 
-#include "camera/cameraoffsets.h"
 #include "content/catalogue/trackcatalogue.h"
 #include "content/catalogue/vehiclecatalogue.h"
 #include "content/contentfile.h"
 #include "foundation/configline.h"
 #include "foundation/smartfile.h"
 #include "foundation/text.h"
-#include "foundation/tracelog.h"
 #include "game/settings/mpfile.h"
 #include "multiplayer/messages/wiremessage.h"
 #include "multiplayer/netcomm.h"
-#include "multiplayer/rules/chat.h"
 #include "racecontrol/field.h"
 #include "tyre/tiremanager.h"
-#include "ui/options.h"
 #include "vehicledata/upgrades/vehicleupgrades.h"
 #include "world/specialfx.h"
-#include "world/vidman.h"
 
 namespace {
 
@@ -72,18 +67,6 @@ void AddNamedFiles(std::string_view upgradeLine, const VehicleEntry& entry, File
         sum.value += uint32_t(brand->Checksum) + brandOffset;
 }
 
-std::string GetCurrentTrackName() {
-    const TrackEntry* track = GetCurrentTrackEntry();
-    return track ? CopyStringN(track->name, 63) : "";
-}
-
-void Announce(int type, const std::string& line) {
-    GameEvent event = MakeNetEvent(EventCategory::system, type);
-    netComm->SendEvent(event, SendKind::normal, noNode);
-    SendChatMessage(line);
-    TRACE(1, "%s", line.c_str());
-}
-
 }  // namespace
 
 // --- sums -----------------------------------------------------------------------------------------
@@ -127,30 +110,6 @@ void ConsistencyRecord::CheckVehicleFiles(int slot) {
     slots[size_t(slot)].withUpgrades = sum.value;
 }
 
-// --- the track's notices --------------------------------------------------------------------------
-
-void ConsistencyRecord::AnnounceTrackOpen() {
-    trackOpen = true;
-    Announce(SystemEvent::TrackOpened, TranslateText("*** Opening") + ' ' + GetCurrentTrackName());
-}
-
-void ConsistencyRecord::AnnounceTrackClosed() {
-    trackOpen = false;
-    Announce(SystemEvent::TrackClosed, TranslateText("*** Closing track"));
-}
-
-void ConsistencyRecord::ShowServerTrackNotice(bool opened) {
-    trackOpen = opened;
-    trackOpenDelay = opened ? 5 : -1;
-    if (!vidMan->HasScreen()) return;
-    // The track that opens is not loaded here yet.
-    const auto settings = opened ? netComm->GetSessionSettings() : std::nullopt;
-    const std::string line = TranslateText(opened ? "*** The server opened" : "*** The server closed") + ' ' +
-                             (settings ? settings->track : GetCurrentTrackName());
-    NetChat::ShowMessage(line);
-    TRACE(1, "%s", line.c_str());
-}
-
 // --- the answer -----------------------------------------------------------------------------------
 
 void ConsistencyRecord::SendConsistencyAnswer() {
@@ -167,23 +126,4 @@ void ConsistencyRecord::SendConsistencyAnswer() {
 void ConsistencyRecord::Advance(float step) {
     if (trackOpenDelay >= 0) trackOpenDelay -= step;
     if (answerOwed) SendConsistencyAnswer();
-}
-
-// So that nobody gets round a forced view by moving its camera in his own files.
-void ConsistencyRecord::HandleAuthResponse(const GameEvent& event) {
-    if (!netComm->IsHosting() || mpFile->forcedDrivingView == 0 || event.slot >= slots.size()) return;
-    const VehicleSlot& slot = dynMan->slots[event.slot];
-    if (!slot.IsInUse() || std::exchange(slots[event.slot].drivingViewNode, event.sender) == event.sender)
-        return;
-    const PackedCameraOffsets points = PackViewedCameraOffsets(slot);
-    GameEvent answer = MakeNetEvent(EventCategory::system, SystemEvent::DrivingView, int(points.size()));
-    std::ranges::copy(points, answer.payload.begin());
-    netComm->SendEvent(answer, SendKind::normal, event.sender);
-}
-
-void ConsistencyRecord::HandleDrivingView(const GameEvent& event) {
-    PackedCameraOffsets points;
-    if (event.payloadLength < points.size()) return;
-    std::copy_n(event.payload.begin(), points.size(), points.begin());
-    game->RunOnMainThread([points] { UnpackViewedCameraOffsets(points); });
 }

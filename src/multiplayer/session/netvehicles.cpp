@@ -1,6 +1,5 @@
+// Follows the table of players: loads the vehicles of those who come, and seats their drivers.
 #include "multiplayer/session/netvehicles.h"
-
-#include <ranges>
 
 #include "camera/cameramanager.h"
 #include "content/catalogue/contentlists.h"
@@ -12,13 +11,12 @@
 #include "game/dynman.h"
 #include "game/game.h"
 #include "game/settings/plrfile.h"
-#include "hud/onscreen.h"
 #include "multiplayer/departeddriver.h"
 #include "multiplayer/netcomm.h"
-#include "multiplayer/rules/boots.h"
 #include "multiplayer/rules/chat.h"
 #include "multiplayer/rules/consistency.h"
 #include "multiplayer/rules/driverchange.h"
+#include "multiplayer/rules/kicks.h"
 #include "multiplayer/rules/sharedsetups.h"
 #include "multiplayer/session/admission.h"
 #include "multiplayer/session/netopponents.h"
@@ -26,14 +24,12 @@
 #include "multiplayer/session/qualifyingorder.h"
 #include "multiplayer/session/sessionchanges.h"
 #include "multiplayer/session/spectators.h"
-#include "multiplayer/traffic/netstats.h"
+#include "multiplayer/traffic/latency.h"
 #include "multiplayer/traffic/remotevehicles.h"
-#include "multiplayer/traffic/throttle.h"
 #include "net/netinterface.h"
 #include "platform/sockets.h"
 #include "racecontrol/pits/vehiclepitstate.h"
 #include "racecontrol/steward.h"
-#include "racecontrol/trackorder.h"
 #include "ui/options.h"
 #include "vehicle/vehicle.h"
 #include "world/vehiclegraphics/vehiclegraphics.h"
@@ -185,23 +181,6 @@ bool LoadVehicle(VehicleSlot& slot) {
     return true;
 }
 
-void WelcomeBack(VehicleSlot& slot, int node) {
-    for (DepartedDriver& departed : departedDrivers | std::views::reverse) {
-        if (!departed.active || departed.id != slot.drivers[0].id || departed.name != slot.GetDriverName())
-            continue;
-        departed.ReturnTo(slot);
-        Admission::SendScore(slot, noNode);
-        netComm->setups->slotParcFerme[size_t(slot.index)] = departed.parcFerme;
-        return netComm->setups->SendStoredParcFerme(slot.index, node);
-    }
-}
-
-// The loss of his connection may be noticed only when he is back already, in another vehicle.
-bool IsHeBack(const DepartedDriver& departed, const VehicleSlot& slot) {
-    return slot.IsInUse() && slot.scoring->laps <= 0 && slot.drivers[0].id == departed.id &&
-           slot.GetDriverName() == departed.name;
-}
-
 // A vehicle that restarts elsewhere is carried home along the track, over timing lines that count.
 void PutAtStart(VehicleSlot& slot) {
     const VehicleSlot::Place start = slot.GetStartLocation();
@@ -248,47 +227,6 @@ void ShowNewcomer(VehicleSlot& slot) {
     }
     if (slot.IsPlayer() || mpFile->spectatorMode) options->delayRender = false;
     if (slot.IsPlayer() && game->IsRunning() && !options->monitorMode) GoToRealtime();
-}
-
-// --- unloading ------------------------------------------------------------------------------------
-void TellOfLeaving(const VehicleSlot& slot) {
-    constexpr int32_t onScreen = 1, inChat = 2;
-    const std::string text = slot.GetDriverName() + " " + TranslateText("left the race.");
-    const int32_t wanted = mpFile->leaveJoinMessages;
-    if (netComm->IsServer()) {
-        if (wanted != 0) NetChat::ShowMessage(text);
-        return;
-    }
-    if (wanted & onScreen) PostAddMessageEvent(text);
-    if (wanted & inChat) SendChatMessage(text);
-}
-
-void RecordDeparture(const VehicleSlot& slot) {
-    constexpr size_t mostKept = 1000;  // however often somebody comes and goes
-    if (departedDrivers.size() >= mostKept) departedDrivers.erase(departedDrivers.begin());
-    departedDrivers.push_back(DepartedDriver::Of(slot));
-    // While a session begins, the score is still that of the one before.
-    constexpr int32_t noSession = -1;
-    if (game->GetState() == GameState::Restart) departedDrivers.back().session = noSession;
-    departedDrivers.back().parcFerme = std::exchange(netComm->setups->slotParcFerme[size_t(slot.index)], {});
-    netComm->consistency->ForgetSlot(slot.index);
-}
-
-void LookAwayFrom(const VehicleSlot& slot) {
-    if (slot.IsPlayer()) dynMan->SetPlayerSlot(nullptr);
-    if (dynMan->GetViewedSlot() != &slot) return;
-    dynMan->SetViewedSlot(dynMan->GetPlayerSlot() ? dynMan->GetPlayerSlot() : dynMan->GetSlot(0));
-    cameraManager->UpdateViewedVehicle();
-    const bool hasMenus = !options->skipOptions && !netComm->IsServer();
-    if (!dynMan->GetViewedSlot() && hasMenus && !options->monitorMode) GoToOptions(false);
-}
-
-void StopRiding(const VehicleSlot& slot) {
-    std::optional<NetPlayerInfo> own = netComm->GetMyPlayerInfo();
-    if (!own || own->kind != PlayerKind::passenger || own->vehicle.slot != slot.index) return;
-    own->kind = PlayerKind::spectator;
-    own->vehicle = {};
-    netComm->SetMyPlayerInfo(*own);
 }
 
 }  // namespace
@@ -387,23 +325,6 @@ void NetVehicles::SeatDrivers(VehicleSlot& slot) {
     cameraManager->SelectStartingView();  // a driver's, in place of a spectator's
 }
 
-void NetVehicles::StoreInGarage(VehicleSlot& slot) {
-    stored[size_t(slot.index)] = true;
-    if (netComm->IsHosting()) {
-        if (slot.scoring->IsRunning()) slot.scoring->PostDNF();
-        netComm->throttle->ForgetSlot(slot.index);
-        netComm->chat->SendControlMessage({ControlMessage::storedInGarage, 0, slot.GetDriverName()});
-    }
-    netComm->remotes->ResetSlot(slot.index);
-    const VehicleSlot::Place garage = slot.GetGarageLocation();
-    slot.vehicle->SetReferencePose(garage.angles, garage.position, true);
-    slot.vehicle->StopMotion();
-    slot.vehicle->StopEngine();
-    slot.vehicle->remoteCollides = false;
-    slot.pitState->SetInGarage();
-    StopRiding(slot);
-}
-
 // --- one slot -------------------------------------------------------------------------------------
 bool NetVehicles::LoadSlot(int index, const NetPlayerInfo& driver, int node) {
     VehicleSlot& slot = dynMan->slots.at(size_t(index));
@@ -442,31 +363,5 @@ bool NetVehicles::LoadSlot(int index, const NetPlayerInfo& driver, int node) {
     EnterSession(slot, node);
     timer.EndStage();
     ShowNewcomer(slot);
-    return true;
-}
-
-bool NetVehicles::UnloadSlot(int index, bool tell) {
-    VehicleSlot& slot = dynMan->slots.at(size_t(index));
-    tell = tell && !IsStored(index);  // of a stored one they have heard
-    stored[size_t(index)] = failed[size_t(index)] = false;
-    if (!slot.IsInUse()) return false;
-    if (tell) TellOfLeaving(slot);
-    TRACE(1, "*** UNLOADING Slot \"%s\" (unmapSlotID %d) @ et=%8.4f", slot.GetDriverName().c_str(), index,
-          game->GetSimTime());
-    if (netComm->IsHosting()) RecordDeparture(slot);
-    netComm->throttle->ForgetSlot(index);
-    trackOrder.Remove(slot);
-    slot.Unload();
-    slot.scoring->ClearSession(false);
-    slot.vehicle->SetControlMode(unloadedVehicle);
-    dynMan->BuildSlotMap();
-    LookAwayFrom(slot);
-    StopRiding(slot);
-    if (netComm->IsHosting() && game->IsRunning())
-        for (VehicleSlot& other : GetField())
-            if (const int node = drivenFrom[size_t(other.index)];
-                node != noNode && IsHeBack(departedDrivers.back(), other))
-                WelcomeBack(other, node);
-    TRACE(1, "*** Unsetting Slot (index %d)", index);
     return true;
 }

@@ -28,6 +28,7 @@ class NetVehicles {
     void LoadWanted(int slot);
     void SeatDrivers(VehicleSlot& slot);
     void StoreInGarage(VehicleSlot& slot);
+    static void LookAwayFrom(const VehicleSlot& slot);
 
     using SlotSet = std::bitset<VehicleSlot::fieldCount>;
     SlotSet stored, failed;  // failed: not tried again until its driver has gone

@@ -5,7 +5,7 @@
 #include "game/game.h"
 #include "game/physicsthread.h"
 #include "multiplayer/netcomm.h"
-#include "multiplayer/rules/boots.h"
+#include "multiplayer/rules/kicks.h"
 #include "net/netinterface.h"
 #include "net/session/netmanager.h"
 

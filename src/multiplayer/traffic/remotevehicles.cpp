@@ -7,7 +7,7 @@
 #include "game/game.h"
 #include "game/settings/mpfile.h"
 #include "multiplayer/netcomm.h"
-#include "multiplayer/traffic/netstats.h"
+#include "multiplayer/traffic/latency.h"
 #include "vehicle/vehicle.h"
 
 namespace {

@@ -4,6 +4,7 @@
 #include "foundation/tracelog.h"
 #include "game/events/locationstate.h"
 #include "game/settings/mpfile.h"
+#include "multiplayer/messages/netsender.h"
 #include "multiplayer/netcomm.h"
 #include "multiplayer/session/netopponents.h"
 #include "multiplayer/session/playertable.h"
@@ -87,6 +88,18 @@ void NetCommThrottle::ApplyConnectionPreset() {
 int32_t NetCommThrottle::NodeRate(int node) const {
     return nodes[size_t(node)].unthrottled ? RateFromKbps(mpFile->maxDataPerClient.maximum)
                                            : std::max(share, 0);
+}
+
+// A client takes its share of what its own line and the host's can carry.
+void NetSender::UpdateLocationSendInterval(uint8_t hostRateCode, int drivers) {
+    constexpr double bytesPerUpdate = 115, ownShare = 0.7, hostShare = 0.6;
+    constexpr double enough = 6, beyondEnough = 0.8;  // Hz, and how much of the rest is used
+    const double up = NetCommThrottle::RateFromKbps(mpFile->upstreamRatedKBPS) * ownShare;
+    const double down =
+        NetCommThrottle::ClassBoundFromKbps(DecodeRateCode(hostRateCode)) * hostShare / std::max(drivers, 1);
+    double rate = std::min(up, down) / bytesPerUpdate;
+    if (rate > enough) rate = (rate - enough) * beyondEnough + enough;
+    locationSendInterval = 1 / std::clamp(rate, fewestLocations, mostLocations);
 }
 
 // --- nodes and slots ------------------------------------------------------------------------------

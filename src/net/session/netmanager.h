@@ -10,9 +10,9 @@
 #include <memory>
 
 #include "net/response.h"
-#include "net/session/accumulator.h"
 #include "net/session/connection.h"
 #include "net/session/joinrules.h"
+#include "net/session/messagepacking.h"
 #include "net/session/netclock.h"
 #include "net/session/netthread.h"
 #include "net/session/nodetable.h"

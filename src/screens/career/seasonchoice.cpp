@@ -1,7 +1,7 @@
 #include "screens/career/seasonchoice.h"
 
 #include "content/career/career.h"
-#include "content/career/seasonkeys.h"
+#include "content/career/seasonoffers.h"
 #include "content/catalogue/filteredvehiclelist.h"
 #include "content/catalogue/vehicleentry.h"
 #include "foundation/keyvalue.h"

@@ -4,7 +4,7 @@
 
 #include <vector>
 
-#include "input/controlreader.h"
+#include "input/controlshaping.h"
 #include "ui/widgets/picture.h"
 
 class Options_TestInput : public Options_Picture {

@@ -1,7 +1,7 @@
 #include "screens/multiplayer/votesandrequests.h"
 
 #include "multiplayer/netcomm.h"
-#include "multiplayer/rules/controlmessage.h"
+#include "multiplayer/rules/noticetexts.h"
 #include "multiplayer/rules/sharedsetups.h"
 #include "racecontrol/field.h"
 #include "screens/menustate.h"

@@ -1,6 +1,6 @@
 #include "screens/rules/difficultysliders.h"
 
-#include "content/career/seasonkeys.h"
+#include "content/career/seasonoffers.h"
 #include "foundation/text.h"
 #include "game/settings/plrfile.h"
 #include "multiplayer/netcomm.h"

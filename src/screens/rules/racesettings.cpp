@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "content/career/seasonkeys.h"
+#include "content/career/seasonoffers.h"
 #include "foundation/text.h"
 #include "game/settings/plrfile.h"
 #include "racecontrol/racelength.h"

@@ -5,7 +5,7 @@
 #include "foundation/tracelog.h"
 #include "game/settings/plrfile.h"
 #include "multiplayer/netcomm.h"
-#include "multiplayer/rules/boots.h"
+#include "multiplayer/rules/kicks.h"
 #include "multiplayer/session/netopponents.h"
 #include "racecontrol/field.h"
 #include "racecontrol/steward.h"

@@ -5,7 +5,7 @@
 #include "camera/cameramanager.h"
 #include "camera/presentation/letterboxfade.h"
 #include "camera/replay/replayman.h"
-#include "devtools/puppetmaster.h"
+#include "devtools/editormenu.h"
 #include "foundation/text.h"
 #include "foundation/tracelog.h"
 #include "game/dynman.h"

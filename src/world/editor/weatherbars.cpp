@@ -3,7 +3,7 @@
 
 #include <algorithm>
 
-#include "devtools/puppetmaster.h"
+#include "devtools/editormenu.h"
 #include "foundation/text.h"
 #include "hud/editormessages.h"
 #include "render/renderdevice.h"

@@ -1,7 +1,7 @@
 // The tool bar of the post-processing: its switches, and the elements of the current profile.
 #include <cmath>
 
-#include "devtools/puppetmaster.h"
+#include "devtools/editormenu.h"
 #include "foundation/text.h"
 #include "hud/editormessages.h"
 #include "platform/filechooser.h"

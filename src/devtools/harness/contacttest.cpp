@@ -1,4 +1,4 @@
-#include "devtools/harness/ccdtest.h"
+#include "devtools/harness/contacttest.h"
 
 #include "foundation/units.h"
 #include "physics/constraintsystem.h"

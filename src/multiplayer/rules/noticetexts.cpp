@@ -1,4 +1,4 @@
-#include "multiplayer/rules/controlmessage.h"
+#include "multiplayer/rules/noticetexts.h"
 
 #include "foundation/text.h"
 #include "game/events/gameevent.h"

@@ -1,4 +1,4 @@
-#include "content/career/seasonkeys.h"
+#include "content/career/seasonoffers.h"
 
 #include "content/career/career.h"
 #include "foundation/keyvalue.h"

@@ -1,4 +1,4 @@
-#include "input/controlreader.h"
+#include "input/controlshaping.h"
 
 #include <algorithm>
 #include <cmath>

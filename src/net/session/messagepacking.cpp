@@ -1,4 +1,4 @@
-#include "net/session/accumulator.h"
+#include "net/session/messagepacking.h"
 
 #include <algorithm>
 

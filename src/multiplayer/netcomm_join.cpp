@@ -1,13 +1,10 @@
-// How a network session begins and ends: hosting, joining and leaving, by the menus or by the command line.
+// Hosting, joining and leaving a network session.
 #include "foundation/text.h"
 #include "foundation/tracelog.h"
 #include "game/game.h"
-#include "game/osman.h"
 #include "game/physicsthread.h"
-#include "game/settings/config.h"
 #include "game/settings/plrfile.h"
 #include "multiplayer/browser/serverbrowser.h"
-#include "multiplayer/dedicated/dedicatedserver.h"
 #include "multiplayer/messages/netsender.h"
 #include "multiplayer/netcomm.h"
 #include "multiplayer/rules/chat.h"
@@ -20,12 +17,7 @@
 #include "net/netinterface.h"
 #include "net/session/netmanager.h"
 #include "net/transport/hostresolver.h"
-#include "screens/frontend.h"
-#include "screens/gamemessage.h"
-#include "screens/multiplayer/joining.h"
-#include "screens/multiplayer/passwords.h"
 #include "ui/options.h"
-#include "ui/widgets/scrollingselect.h"
 
 namespace {
 
@@ -50,29 +42,6 @@ std::string_view DescribeJoinFailure(JoinFailure failure) {
             break;
     }
     return "Cannot connect to the server.";
-}
-
-void ShowMenuPage(std::string_view name) {
-    if (optionsScreens) optionsScreens->GoToPage(name);
-}
-
-// Joins the first listed server as a person would. Gives what the menus lack for that.
-std::string_view PressJoinButton(std::string_view password) {
-    if (!optionsScreens->GoToPage("KV2_MULTI_JOIN_MAIN"))
-        return "Could not find options page \"MPLOBBY\" for auto-join";
-    optionsScreens->EnterShownPage();  // later it would give up the join
-    auto* servers = GetUniqueWidget<Options_ScrollingSelect>(APP_Unique_Selbox_Multiplayer_GameList);
-    if (!servers)
-        return "Could not find options gizmo \"APP_Unique_Selbox_Multiplayer_GameList\" for auto-join";
-    servers->ClearItems();
-    servers->Update();
-    servers->SelectIndex(0);
-    Options_BaseGizmo* button = FindOnShownPage(APP_Button_Multiplayer_Join);
-    if (!button) return "Could not find options gizmo \"APP_Button_Multiplayer_Join\" for auto-join";
-    ShowPasswordOfChosenServer();
-    typedPasswords.shown = password;
-    button->OnClick();
-    return {};
 }
 
 // The address with its host as a number; empty when the host is unknown.
@@ -213,91 +182,4 @@ void NetComm::EndSession(std::string reason) {
         failureText = reason;
         options->endSessionRequested = true;
     });
-}
-
-// --- by the command line --------------------------------------------------------------------------
-void NetComm::ParseCommandLine(std::string_view text) {
-    *launch = LaunchOptions::Parse(text);
-    if (launch->queryDevelopment) browser->EnableDevelopmentQuery();
-    if (launch->mode != LaunchOptions::Mode::dedicated) return;
-    config->WindowedMode = true;
-    game->PlayerVehicleFlag = false;
-    dedicatedServer->SetMode(launch->serverDisplay);
-}
-
-// Once Multiplayer.ini has been read.
-void NetComm::ApplyLaunchSettings() {
-    if (launch->port) mpFile->wanJoinPort.SetClamped(mpFile->lanJoinPort.SetClamped(*launch->port));
-    if (launch->mode == LaunchOptions::Mode::dedicated) {  // as if typed on the server's options page
-        if (!launch->gameName.empty()) mpFile->defaultGameName.Set(launch->gameName);
-        if (!launch->password.empty()) mpFile->joinPassword.Set(launch->password);
-    }
-    if (launch->mode != LaunchOptions::Mode::host) return;
-    if (launch->maxPlayers > 0) mpFile->maxMPPlayers.SetClamped(launch->maxPlayers);
-    SetSessionPassword(launch->password);
-}
-
-bool NetComm::IsAutoMode() const {
-    return launch->mode == LaunchOptions::Mode::host || launch->mode == LaunchOptions::Mode::join;
-}
-
-bool NetComm::RunDedicatedServer() {
-    if (launch->mode != LaunchOptions::Mode::dedicated) return false;
-    runFailed = !dedicatedServer->Run();
-    return true;
-}
-
-bool NetComm::AutoHost() {
-    if (launch->mode != LaunchOptions::Mode::host) return false;
-    playerFile->SetGameMode(multiplayerMode, false);
-    mpFile->announceHost.SetClamped(true);
-    if (options->skipOptions) return Host(false);
-    ShowMenuPage(launch->gameName.empty() ? "MULTIPLAYER_CREATEGAME" : "SELECTCIRCUITPAGE");
-    return true;
-}
-
-void NetComm::AutoJoin() {
-    if (launch->mode != LaunchOptions::Mode::join) return;
-    playerFile->SetGameMode(multiplayerMode, false);
-    if (launch->joinsByName ? JoinListedServer() : JoinAddress()) return;
-    if (!optionsScreens) return ShowMessage(failureText, "Error");
-    ShowGameMessage(failureText, false);
-    ShowMenuPage("AutoJoin Failure Page");
-}
-
-bool NetComm::JoinAddress() {
-    if (!Join(launch->joinAddress, launch->password) || !AwaitJoin()) return false;
-    if (optionsScreens) FollowAdmission();
-    return true;
-}
-
-bool NetComm::JoinListedServer() {
-    browser->details.StopAllDetailsFetches();
-    browser->ApplyEndpoint();
-    // A dedicated server has no menus in which to type the account, and other users of the machine can read a
-    // command line.
-    const char *email = std::getenv("KELVANE_MATCHMAKER_EMAIL"),
-               *word = std::getenv("KELVANE_MATCHMAKER_PASSWORD");
-    if (!email || !word || !browser->matchmaker.HasEndpoint()) {
-        TRACE(1,
-              "A server's name is looked up at the \"Matchmaker Address\", with the account in "
-              "KELVANE_MATCHMAKER_EMAIL and KELVANE_MATCHMAKER_PASSWORD");
-        return Fail(TranslateText("There is no matchmaker to ask for that server."));
-    }
-    browser->matchmaker.SetAccount(email, word);
-    browser->matchmaker.RetrieveServersAndWait("ascend", "server_name", "is", launch->joinAddress);
-    if (browser->matchmaker.GetServerCount() == 0) return Fail(TranslateText(GetJoinTimeoutText()));
-    if (!optionsScreens) return browser->SendJoinRequest(0, launch->password) && AwaitJoin();
-    const std::string_view missing = PressJoinButton(launch->password);
-    return missing.empty() || Fail(TranslateText(missing));
-}
-
-bool NetComm::AwaitJoin() {
-    constexpr double pollInterval = 20;  // ms
-    JoinState state;
-    while ((state = PollJoin()) == JoinState::waiting) {
-        osMan->PumpMessages();
-        platform::SleepMs(pollInterval);
-    }
-    return state == JoinState::joined;
 }

@@ -1,4 +1,4 @@
-#include "multiplayer/dedicated/administrators.h"
+#include "multiplayer/dedicated/adminlogin.h"
 
 #include "game/settings/mpfile.h"
 #include "multiplayer/messages/wiremessage.h"

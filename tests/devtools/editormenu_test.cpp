@@ -1,4 +1,4 @@
-#include "devtools/puppetmaster.h"
+#include "devtools/editormenu.h"
 
 #include <gmock/gmock.h>
 

@@ -1,52 +1,15 @@
-// What a session leaves in the career: awards, statistics and best times.
-#include "camera/replay/replayman.h"
+// The statistics of a career: races, wins and points, and the best times on each track.
 #include "content/career/career.h"
 #include "content/career/sessionpoints.h"
 #include "content/catalogue/trackcatalogue.h"
 #include "content/catalogue/vehiclecatalogue.h"
 #include "foundation/text.h"
-#include "game/automode.h"
 #include "game/settings/plrfile.h"
 #include "racecontrol/field.h"
 #include "racecontrol/sessiontypes.h"
 #include "vehicle/vehicle.h"
 
 namespace {
-
-// A replay, or the race that the program drives by itself while nobody is there.
-bool IsShow() {
-    return replayMan->IsPlayingBack() || replayMan->replayLoaded || game->GameMode() == replayMode ||
-           autoMode->IsQuickRaceOrReplay();
-}
-const VehicleSlot* GetCountedPlayer() { return IsShow() ? nullptr : field::Player(); }
-
-// The drivers who have ended behind the player, without those whom a heat or a qualifying group has left out.
-struct Beaten {
-    int count = 0, withLapTime = 0;
-    float strength = 0;
-};
-
-Beaten FindBeaten(const VehicleSlot& player) {
-    Beaten beaten;
-    for (const VehicleSlot& other : field::Slots()) {
-        if (!other.inSession || other.scoring->place <= player.scoring->place) continue;
-        ++beaten.count;
-        beaten.withLapTime += other.scoring->bestLap > 0;
-        beaten.strength += OpponentStrength(other);
-    }
-    return beaten;
-}
-
-// Leaving the race from the first place is no win.
-bool HasWon(const VehicleSlot& player) {
-    return player.scoring->place == 1 && player.scoring->finishStatus == finishedVehicle;
-}
-
-// The part of the session that the player has driven, not the AI; none when the vehicle has not moved.
-std::optional<float> GetOwnShare(const Career::Session& session) {
-    const float total = session.ownTime + session.otherTime;
-    return total > 0 ? std::optional(session.ownTime / total) : std::nullopt;
-}
 
 void AddToMean(float& mean, int32_t count, float value, float least, float most) {
     mean = std::clamp(count <= 1 ? value : (value + float(count - 1) * mean) / float(count), least, most);
@@ -77,61 +40,6 @@ std::optional<std::string> GetTrackNameOfFile(std::string_view trackFile) {
 }
 
 }  // namespace
-
-void Career::BeginSession() {
-    const bool counts = !IsShow();
-    const bool begunAnew = session.resultDue;  // the race before has had no result
-    session = {.awardsDue = counts,
-               .lapsDue = counts,
-               .resultDue = counts && game->IsRaceSession(),
-               .trackFile = playerFile->sceneFile.current};
-    if (!begunAnew) CountRaceStart();
-}
-
-// --- awards ---------------------------------------------------------------------------------------
-
-void Career::AwardQualifying() {
-    constexpr float forPole = 32, forOtherPlace = 8;
-    const VehicleSlot* player = GetCountedPlayer();
-    const std::optional<float> share = GetOwnShare(session);
-    if (!std::exchange(session.awardsDue, false) || !player || !share) return;
-    const Beaten beaten = FindBeaten(*player);
-    const float timedShare = float(beaten.withLapTime) / float(dynMan->GetActiveCount());
-    AwardPole(beaten.strength * *share *
-              (player->scoring->place == 1 ? forPole : timedShare * forOtherPlace));
-}
-
-void Career::AwardRaceResult() {
-    constexpr float forWin = 128, forOtherPlace = 32, forPoints = 192;
-    constexpr float leastStrength = 0.01f, leastCount = 0.1f;  // so that a race alone pays a little
-    const VehicleSlot* player = GetCountedPlayer();
-    const std::optional<float> share = GetOwnShare(session);
-    if (!std::exchange(session.awardsDue, false) || !player || !share) return;
-    const Beaten beaten = FindBeaten(*player);
-    const float merit = (leastStrength + beaten.strength) * *share;
-    AwardWin(merit * (HasWon(*player) ? forWin : forOtherPlace));
-    AwardPoints(ScoringPoints(*player) / (leastCount + float(beaten.count)) * merit * forPoints);
-}
-
-void Career::AwardSeasonEnd() {
-    constexpr float forTitle = 512, forSharedTitle = 256, forOtherPlace = 128;
-    const CareerSeason* season = GetCurrentSeason();
-    if (!season) return;
-    float strength = 0, factor = forTitle;
-    const std::vector<const SeasonDriverRecord*> standings = season->GetStandings();
-    const auto own = std::ranges::find(standings, &season->player);
-    for (const SeasonDriverRecord& opponent : season->opponents) {
-        if (!opponent.Active) continue;
-        float lead = season->player.SeasonPoints - opponent.SeasonPoints;
-        // Points may be shared, but not the lack of any.
-        if (season->player.SeasonPoints <= 0 && lead == 0)
-            lead = std::ranges::find(standings, &opponent) > own ? 1.f : -1.f;
-        if (lead <= 0) factor = std::min(factor, lead < 0 ? forOtherPlace : forSharedTitle);
-        if (const VehicleSlot* slot = field::Find(opponent.OriginalGridPosition); slot && lead >= 0)
-            strength += OpponentStrength(*slot) / (lead == 0 ? 2 : 1);
-    }
-    AwardChampionship(std::sqrt(float(GetSeasonRaceCount())) * strength * factor);
-}
 
 // --- statistics -----------------------------------------------------------------------------------
 

@@ -1,4 +1,4 @@
-#include "multiplayer/rules/boots.h"
+#include "multiplayer/rules/kicks.h"
 
 #include "foundation/text.h"
 #include "foundation/tracelog.h"
@@ -7,7 +7,7 @@
 #include "multiplayer/rules/chat.h"
 #include "multiplayer/session/netopponents.h"
 #include "multiplayer/session/playertable.h"
-#include "multiplayer/traffic/netstats.h"
+#include "multiplayer/traffic/latency.h"
 #include "net/netinterface.h"
 #include "racecontrol/field.h"
 

@@ -1,12 +1,18 @@
-#include "game/wake.h"
+#include "game/slipstream.h"
 
 #include <algorithm>
 #include <span>
 
+#include "camera/cameramanager.h"
 #include "foundation/keyvalue.h"
 #include "game/dynman.h"
+#include "game/game.h"
+#include "game/physicsthread.h"
+#include "input/hwinput.h"
 #include "racecontrol/steward.h"
+#include "render/engine.h"
 #include "vehicle/vehicle.h"
+#include "world/vehiclegraphics/vehiclegraphics.h"
 
 namespace {
 
@@ -113,4 +119,29 @@ const DraftingParams* DynMan::FindDraftingParams(DraftingParams values) {
     }
     const auto found = std::find(draftingParams.begin(), draftingParams.end(), values);
     return found != draftingParams.end() ? &*found : &draftingParams.emplace_back(values);
+}
+
+// --- to look at it --------------------------------------------------------------------------------
+
+// The air as each car meets it, at its nose and at its tail.
+void DynMan::DrawFlowDebug() {
+    constexpr uint16_t switchKey = TypedKey::ctrl | ScanCode::z;
+    constexpr double pause = 0.125;  // s
+    if (std::ranges::count(GetFrameTypedKeys(), switchKey) > 0)
+        if (const double now = platform::PerformanceTime(); now - flowDebug.switchTime >= pause)
+            flowDebug = {!flowDebug.on, now};
+    View* const view = flowDebug.on ? cameraManager->GetActiveView() : nullptr;
+    if (!view) return;
+    for (const VehicleSlot* slot : slotMap) {
+        const StepLock lock;
+        const Vehicle& car = *slot->vehicle;
+        const VehicleGraphics& shown = *car.graphics;
+        for (const auto& [z, wind] :
+             {std::pair{-car.extents.front, car.windFront}, {car.extents.rear, car.windRear}}) {
+            constexpr float shownTime = 0.05f;  // s of the air's way
+            const Vec3 point = shown.body.orientation * Vec3(0, 1, z) + shown.referencePosition;
+            colorBatch.push_back({point, point + (wind - shown.velocity) * shownTime, 0xFFFFFF, 0x0080FF});
+        }
+    }
+    FlushColorBatch(*view);
 }

@@ -1,4 +1,4 @@
-#include "multiplayer/traffic/netstats.h"
+#include "multiplayer/traffic/latency.h"
 
 #include <numeric>
 

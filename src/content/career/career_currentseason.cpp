@@ -1,6 +1,6 @@
 // The career's list of seasons, and the current one among them.
 #include "content/career/career.h"
-#include "content/career/seasonkeys.h"
+#include "content/career/seasonoffers.h"
 #include "foundation/text.h"
 #include "game/game.h"
 #include "game/settings/plrfile.h"

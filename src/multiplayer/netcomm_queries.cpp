@@ -14,7 +14,7 @@
 #include "multiplayer/session/qualifyingorder.h"
 #include "multiplayer/session/sessionchanges.h"
 #include "multiplayer/session/spectators.h"
-#include "multiplayer/traffic/netstats.h"
+#include "multiplayer/traffic/latency.h"
 #include "multiplayer/traffic/throttle.h"
 #include "net/netinterface.h"
 #include "racecontrol/sessiontypes.h"

@@ -1,0 +1,80 @@
+// The start of a session for a slot's vehicle: its files are read anew, and it is put in its place.
+#include "ai/driver/aidriver.h"
+#include "camera/replay/replayman.h"
+#include "content/catalogue/vehiclecatalogue.h"
+#include "foundation/text.h"
+#include "foundation/tracelog.h"
+#include "game/dynman.h"
+#include "hud/onscreen.h"
+#include "racecontrol/pits/pitcrew.h"
+#include "racecontrol/pits/vehiclepitstate.h"
+#include "racecontrol/vehiclescoring.h"
+#include "vehicle/vehicle.h"
+#include "vehicledata/setup/setupselection.h"
+#include "world/vehiclegraphics/vehiclegraphics.h"
+
+namespace {
+
+// Vehicles that a session hides are shown in its replay, and to an instance without a vehicle of its own.
+void ShowForSession(VehicleSlot& slot) {
+    const bool seen = slot.SharesTrack() || !dynMan->GetPlayerSlot() || replayMan->replayLoaded;
+    if (seen != slot.shown) slot.SetShown(seen);
+}
+
+// The files may have changed since. A fault in them keeps the vehicle out of the session until it is mended.
+void ReloadVehicle(VehicleSlot& slot, bool fullReset) {
+    constexpr int asWarning = 1;
+    if (slot.IsPlayer()) SaveTempGarageSetup();
+    if (slot.vehicle->Load(fullReset)) {
+        if (std::exchange(slot.lacksVehicle, false) && !fullReset) slot.inSession = true;
+        return;
+    }
+    const std::string text = GetEngineError().text;
+    TRACE(1, "%s", text.c_str());
+    if (slot.IsPlayer()) AddMessageCenterMessage(text, asWarning);
+    slot.lacksVehicle = slot.inSession || (slot.lacksVehicle && !fullReset);
+    slot.inSession = false;
+}
+
+}  // namespace
+
+void VehicleSlot::Restart(bool fullReset, bool reload) {
+    if (fullReset) {
+        scoring->StartSession();
+        statusBits = 0;
+        vehicle->odometer = 0;
+    } else {
+        scoring->Reset();
+    }
+    vehicle->graphics->Reset(fullReset);
+    if (fullReset && vehicle->IsLoaded() && GetControlMode() != remoteVehicle) ShowForSession(*this);
+    if (reload && (vehicle->IsLoaded() || GetVehicleEntry(vehicleIndex))) ReloadVehicle(*this, fullReset);
+    receivedTime = -1;
+    if (!vehicle->IsLoaded()) return;
+    aiDriver->Restart(reload);
+    if (aiDriver->estimates.predictedLapTime <= 0) vehicle->ComputeAIPathSpeeds();
+    ResetToStart(true);
+}
+
+void VehicleSlot::ResetToStart(bool force) {
+    const ControlMode mode = GetControlMode();
+    const bool movedHere = mode == localPhysics || mode == aiKinematic;
+    if (!vehicle->IsLoaded() || (!movedHere && !force)) return;
+    const Place start = GetStartLocation();
+    vehicle->SetReferencePose(start.angles, start.position, true);
+    vehicle->StopMotion();
+    vehicle->StartEngine(true);
+    const bool inGarage = vehicle->IsInGarage();
+    if (inGarage)
+        pitState->SetInGarage();
+    else
+        pitState->SetDriving();
+    vehicle->HoldAtStart();  // after the crew of a stop that this broke off has let go
+    // A crew that is still there would repeat its last stop when the next session's clock gets there.
+    if (pitState->activeCrew) pitState->activeCrew->Hide();
+    if (inGarage != vehicle->IsSpeedLimiterOn()) vehicle->SetPitLimiter(inGarage);
+    aiDriver->ResetForSession();
+
+    const std::lock_guard lock(vehicle->frameStateLock);
+    vehicle->FillFrameState();
+}

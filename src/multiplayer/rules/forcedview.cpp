@@ -1,0 +1,26 @@
+// With a forced view a host sends its own camera places: nobody gets round the view by moving the camera in
+// his files.
+#include "camera/cameraoffsets.h"
+#include "game/settings/mpfile.h"
+#include "multiplayer/messages/wiremessage.h"
+#include "multiplayer/netcomm.h"
+#include "multiplayer/rules/consistency.h"
+#include "racecontrol/field.h"
+
+void ConsistencyRecord::HandleAuthResponse(const GameEvent& event) {
+    if (!netComm->IsHosting() || mpFile->forcedDrivingView == 0 || event.slot >= slots.size()) return;
+    const VehicleSlot& slot = dynMan->slots[event.slot];
+    if (!slot.IsInUse() || std::exchange(slots[event.slot].drivingViewNode, event.sender) == event.sender)
+        return;
+    const PackedCameraOffsets points = PackViewedCameraOffsets(slot);
+    GameEvent answer = MakeNetEvent(EventCategory::system, SystemEvent::DrivingView, int(points.size()));
+    std::ranges::copy(points, answer.payload.begin());
+    netComm->SendEvent(answer, SendKind::normal, event.sender);
+}
+
+void ConsistencyRecord::HandleDrivingView(const GameEvent& event) {
+    PackedCameraOffsets points;
+    if (event.payloadLength < points.size()) return;
+    std::copy_n(event.payload.begin(), points.size(), points.begin());
+    game->RunOnMainThread([points] { UnpackViewedCameraOffsets(points); });
+}
