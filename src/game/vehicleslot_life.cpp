@@ -2,7 +2,7 @@
 #include "ai/driver/aidriver.h"
 #include "camera/cameramanager.h"
 #include "camera/replay/replayman.h"
-#include "collision/objects/collobjects.h"
+#include "collision/objects/looseobjects.h"
 #include "content/catalogue/vehiclecatalogue.h"
 #include "content/contentfile.h"
 #include "foundation/smartfile.h"
