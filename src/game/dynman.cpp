@@ -2,7 +2,7 @@
 
 #include "ai/path/aidatabase.h"
 #include "camera/replay/replayman.h"
-#include "collision/objects/collobjects.h"
+#include "collision/objects/looseobjects.h"
 #include "content/contentfile.h"
 #include "content/opponentfield.h"
 #include "foundation/folderregistry.h"

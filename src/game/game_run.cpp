@@ -2,7 +2,7 @@
 // draw and play sounds work from what the steps have handed over.
 #include "ai/editor/waypointeditor.h"
 #include "camera/cameramanager.h"
-#include "collision/objects/collobjects.h"
+#include "collision/objects/looseobjects.h"
 #include "devtools/editormenu.h"
 #include "game/dynman.h"
 #include "game/events/eventqueue.h"

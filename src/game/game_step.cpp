@@ -3,7 +3,7 @@
 #include "ai/path/aidatabase.h"
 #include "camera/replay/replayman.h"
 #include "collision/objects/collisionpass.h"
-#include "collision/objects/collobjects.h"
+#include "collision/objects/looseobjects.h"
 #include "foundation/text.h"
 #include "game/dynman.h"
 #include "game/events/eventqueue.h"

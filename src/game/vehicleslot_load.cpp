@@ -1,7 +1,8 @@
 // Loading a slot's vehicle with all that belongs to it, and unloading it.
 #include "ai/driver/aidriver.h"
 #include "camera/cameramanager.h"
-#include "collision/objects/collobjects.h"
+#include "camera/replay/replayman.h"
+#include "collision/objects/looseobjects.h"
 #include "content/catalogue/vehiclecatalogue.h"
 #include "content/contentfile.h"
 #include "foundation/smartfile.h"

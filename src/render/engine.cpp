@@ -85,37 +85,3 @@ void CloseDeviceWindow() {
     if (!renderDevice) return;
     renderDevice->ReleaseDevice();
 }
-
-namespace {
-
-// What lies between 0 and the limits of a line; false when nothing does.
-bool ClipLine(ScreenLine& line, float width, float height) {
-    const Vec3 from = line.from, direction = line.to - line.from;
-    float start = 0, end = 1;
-    const auto cut = [&](float place, float slope, float limit) {
-        const auto keep = [&](float distance, float rate) {  // distance + rate t >= 0
-            if (rate == 0) return distance >= 0;
-            const float t = -distance / rate;
-            if (rate > 0)
-                start = std::max(start, t);
-            else
-                end = std::min(end, t);
-            return start <= end;
-        };
-        return keep(place, slope) && keep(limit - place, -slope);
-    };
-    if (!cut(from.x, direction.x, width) || !cut(from.y, direction.y, height)) return false;
-    line.from = from + direction * start;
-    line.to = from + direction * end;
-    return true;
-}
-
-}  // namespace
-
-void DrawScreenRects(Texture& target, std::span<const ScreenLine> lines, uint32_t color) {
-    if (!renderDevice || !target.Has(Texture::renderTarget)) return;
-    std::vector<ScreenLine> visible;
-    for (ScreenLine line : lines)
-        if (ClipLine(line, float(target.width - 1), float(target.height - 1))) visible.push_back(line);
-    if (!visible.empty()) renderDevice->DrawScreenLines(&target, visible, color);
-}

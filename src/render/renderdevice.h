@@ -20,7 +20,7 @@
 #include "foundation/engineerror.h"
 #include "foundation/timer.h"
 #include "platform/graphics.h"
-#include "render/device/statecache.h"
+#include "render/device/samplerstates.h"
 #include "render/devicetypes.h"
 #include "render/pixelformat.h"
 #include "render/shaders/shader.h"
@@ -386,7 +386,7 @@ class RenderDevice : public EngineObject {
     void WaitForVerticalBlank(bool forItsEnd, bool withoutYield);
 
   private:
-    // --- setup (device/setup.cpp) ----------------------------------------------------------------
+    // --- setup (device/createdevice.cpp, device/adapters.cpp) ------------------------------------
     bool IsStillDrawing();
     void MarkShownFrame();
     platform::PresentParameters BuildPresentParameters(const DeviceRequest& request);

@@ -293,62 +293,6 @@ void Instance::SetSpecial(int32_t value, uint32_t which) {
 
 // --- per frame ---------------------------------------------------------------------------------------------
 
-bool Instance::Cull(View& view) {
-    if (flags & (stamp | billboard)) UpdateTransform(&view);
-    flags &= ~crossing;
-    if (!(flags & hasChildren)) {
-        if (!parent) flags |= visibleInView;
-        return true;
-    }
-    flags &= ~visibleInView;
-    const float reach = view.cornerDistance + radius;
-    const bool mirrored = flags & reflected;
-    if (DistanceSquared(worldCentre, view.eyePoint) > reach * reach && !mirrored) return false;
-
-    const auto isOutside = [&](const Vec3& centre) {
-        for (const Plane& plane : view.worldPlanes) {
-            const float distance = plane.Distance(centre);
-            if (distance > radius) return true;
-            if (distance > -radius) flags |= crossing;
-        }
-        return false;
-    };
-    if (isOutside(worldCentre) && !(mirrored && !isOutside(TransformPoint(localCentre, mirroredMatrix))))
-        return false;
-    if (flags & crossing && !mirrored && !box.IsEmpty()) {
-        for (const Plane& plane : view.worldPlanes) {
-            const auto isInFront = [&](const Vec3& corner) { return plane.Distance(corner) > 0; };
-            if (std::all_of(std::begin(box.transformed), std::end(box.transformed), isInFront)) return false;
-        }
-    }
-    flags |= visibleInView;
-    return true;
-}
-
-bool Instance::Cull(View& view, Mesh& mesh) {
-    // Also for a hidden one: the meshes after it in a chain of detail levels measure from its centre.
-    if (IsMoveable() || mesh.skeleton) {
-        if (mesh.skeleton) mesh.UpdateSkeleton();
-        mesh.GetWorldCenter();
-        mesh.TransformBox();
-    }
-    if (mesh.flags & Mesh::hidden) {
-        mesh.flags |= Mesh::culled;
-        return false;
-    }
-    uint32_t result = mesh.CullSphere(view, mesh.worldCentre);
-    if (result == Mesh::crossing) result = mesh.CullBox(view);
-    if (result & Mesh::culled && !(result & Mesh::outOfRange) && mesh.flags & Mesh::reflected) {
-        result = mesh.CullSphere(view, TransformPoint(mesh.localCentre, mirroredMatrix));
-        if (result == Mesh::crossing) {
-            BoundingBox mirrored = mesh.box;
-            mirrored.Transform(mirroredMatrix);
-            result = mesh.CullBox(view, mirrored);
-        }
-    }
-    return !(result & (Mesh::outOfRange | Mesh::culled));
-}
-
 void Instance::CollectForView(View& view) {
     if (flags & hidden || !IsInVisGroups(&view)) return;
     if (flags & transformChanged && IsMoveable()) UpdateTransform(&view);  // a child that moved by itself

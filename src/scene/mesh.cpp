@@ -219,53 +219,6 @@ void Mesh::TransformBox(const Matrix44* matrix) {
     flags |= boxValid;
 }
 
-// --- culling -----------------------------------------------------------------------------------------------
-
-uint32_t Mesh::CullSphere(const View& view, const Vec3& point, bool useLod) {
-    constexpr int farPlane = 5;
-    flags &= ~(outOfRange | crossing | culled);
-    if (planeCount > 4) {
-        const float reach = view.cornerDistance + radius;
-        if (view.worldPlanes[farPlane].Distance(point) > radius ||
-            DistanceSquared(point, view.eyePoint) > reach * reach) {
-            flags |= culled;
-            return culled;
-        }
-    }
-    if (useLod) {
-        const float scale = (instance ? instance->lodScale : 1) * view.lodFactor;
-        const float in = lodIn * scale, out = lodOut * scale;
-        const float lodSquared = DistanceSquared(*sortCentre, view.eyePoint);
-        if (lodSquared > out * out || (in > 0 && lodSquared <= in * in)) {
-            flags |= outOfRange | culled;
-            return outOfRange | culled;
-        }
-    }
-    for (int i = 0; i < planeCount; ++i) {
-        const float distance = view.worldPlanes[i].Distance(point);
-        if (distance > radius) {
-            flags |= culled;
-            return culled;
-        }
-        if (distance > -radius) flags |= crossing;
-    }
-    return flags & crossing;
-}
-
-uint32_t Mesh::CullBox(const View& view, const BoundingBox& tested) {
-    flags &= ~(outOfRange | crossing | culled);
-    for (int i = 0; i < planeCount; ++i) {
-        int inFront = 0;
-        for (const Vec3& corner : tested.transformed) inFront += view.worldPlanes[i].Distance(corner) > 0;
-        if (inFront == 8) {
-            flags = (flags & ~crossing) | culled;
-            return culled;
-        }
-        if (inFront > 0) flags |= crossing;
-    }
-    return flags & crossing;
-}
-
 // --- binding -----------------------------------------------------------------------------------------------
 
 namespace {

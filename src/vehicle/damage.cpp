@@ -1,5 +1,5 @@
 // What the impulses of a collision do to a vehicle, and its repair.
-#include "collision/objects/collobjects.h"
+#include "collision/objects/looseobjects.h"
 #include "foundation/random.h"
 #include "foundation/text.h"
 #include "game/events/eventqueue.h"

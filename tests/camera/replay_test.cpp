@@ -10,7 +10,7 @@
 #include "camera/replay/checkpoints.h"
 #include "camera/replay/replayman.h"
 #include "collision/objects/collisionobject.h"
-#include "collision/objects/looseobject.h"
+#include "collision/objects/looseobjectbody.h"
 #include "foundation/directoryscan.h"
 #include "foundation/folderregistry.h"
 #include "foundation/text.h"

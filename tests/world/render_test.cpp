@@ -2,7 +2,7 @@
 
 #include <gmock/gmock.h>
 
-#include "collision/objects/collobjects.h"
+#include "collision/objects/looseobjects.h"
 #include "collision/trackheight.h"
 #include "foundation/directoryscan.h"
 #include "foundation/folderregistry.h"

@@ -1,7 +1,7 @@
 #include "camera/replay/interpolation.h"
 
 #include "camera/cameramanager.h"
-#include "collision/objects/collobjects.h"
+#include "collision/objects/looseobjects.h"
 #include "game/dynman.h"
 #include "game/events/locationstate.h"
 #include "render/renderdevice.h"

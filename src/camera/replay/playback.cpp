@@ -1,7 +1,7 @@
 #include "camera/replay/playback.h"
 
 #include "ai/path/aidatabase.h"
-#include "collision/objects/collobjects.h"
+#include "collision/objects/looseobjects.h"
 #include "game/dynman.h"
 #include "game/events/eventqueue.h"
 #include "racecontrol/vehiclescoring.h"

@@ -5,7 +5,7 @@
 #include "camera/replay/recorder.h"
 #include "camera/replay/replayman.h"
 #include "camera/replay/replayview.h"
-#include "collision/objects/collobjects.h"
+#include "collision/objects/looseobjects.h"
 #include "foundation/text.h"
 #include "foundation/tracelog.h"
 #include "game/dynman.h"

@@ -5,7 +5,7 @@
 #include <array>
 #include <vector>
 
-#include "collision/objects/looseobject.h"
+#include "collision/objects/looseobjectbody.h"
 #include "game/events/gameevent.h"
 #include "game/vehicleslot.h"
 

@@ -1,8 +1,8 @@
 #include "collision/objects/objectposes.h"
 
 #include "camera/replay/replayman.h"
-#include "collision/objects/collobjects.h"
-#include "collision/objects/looseobject.h"
+#include "collision/objects/looseobjectbody.h"
+#include "collision/objects/looseobjects.h"
 #include "scene/instance.h"
 
 void ObjectPoses::Publish(LooseObjectBody& loose, double time) {

@@ -1,7 +1,7 @@
 // Hands every event to what it is about. Conditions that stand here hold on all instances of a network game.
 #include "camera/cameramanager.h"
 #include "camera/replay/replayman.h"
-#include "collision/objects/collobjects.h"
+#include "collision/objects/looseobjects.h"
 #include "game/dynman.h"
 #include "game/events/eventqueue.h"
 #include "game/events/eventtypes.h"

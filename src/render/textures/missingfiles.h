@@ -7,6 +7,8 @@
 #include <string_view>
 #include <vector>
 
+class Texture;
+
 class MissingFiles {
   public:
     // The scene file that is loaded may be a copy, line by line, of the one that its maker knows.
@@ -32,6 +34,9 @@ class MissingFiles {
     static void SetMesh(std::string_view file) {
         if (current) current->mesh = file;
     }
+
+    // Grey, which is also a level surface to a bump map's eyes.
+    static bool MakeStandIn(Texture& texture, std::string_view name);
 
     // What to call a scene file in front of its maker; "" for one that was put together from several.
     static std::string_view GetOriginal(std::string_view loaded) {

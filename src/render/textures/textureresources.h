@@ -32,3 +32,11 @@ inline void SetImage(Texture& texture, uint32_t kind, platform::ImageRef image) 
     if (!texture.resources) texture.resources = std::make_shared<TextureResources>();
     texture.resources->Get(kind) = std::move(image);
 }
+
+// --- for the files that make and copy images ------------------------------------------------------
+
+// Notes an engine error, and gives -1.
+[[gnu::format(printf, 1, 2)]] int TextureError(const char* format, ...);
+platform::ImageDescription DescribeImage(const Texture& texture, platform::SurfaceFormat format,
+                                         platform::ImageMemory memory, int levels);
+int GetStoredPixelFormat(const Texture& texture);  // pixels of three bytes are kept in four

@@ -63,18 +63,6 @@ Texture* FindOrMake(std::string_view name, int width, int height, uint32_t flags
     return AddTexture(std::move(frames));
 }
 
-// Grey, which is also a level surface to a bump map's eyes.
-bool MakeStandIn(Texture& texture, std::string_view name) {
-    constexpr int edge = 4, grey = 128;
-    if (texture.Init(name, edge, edge, rgb8888, Texture::systemTexture) != 0) return false;
-    uint8_t* const pixels = texture.Lock(Texture::systemTexture);
-    if (!pixels) return true;  // nothing is drawn at all
-    for (int row = 0; row < edge; ++row)
-        for (int i = 0; i < 4 * edge; ++i) pixels[row * texture.pitch + i] = i % 4 == 3 ? 255 : grey;
-    texture.Unlock(Texture::systemTexture);
-    return true;
-}
-
 void FillNormalizer(Texture& texture, float) { renderDevice->FillNormalizationCube(texture); }
 
 // A ramp to look powers up in: the same value in all four bytes.
@@ -190,7 +178,7 @@ int TextureStage::LoadFrames(Material* material, std::string_view code, bool rep
         options.flags = recipe.flags;
         if (frame.LoadFile(fileName + ".DDS", options) != 0 &&
             frame.LoadFile(fileName + extension, options) != 0 &&
-            !(MissingFiles::Note(fileName + extension) && MakeStandIn(frame, fileName))) {
+            !(MissingFiles::Note(fileName + extension) && MissingFiles::MakeStandIn(frame, fileName))) {
             if (material)
                 SetEngineError(-256, "Error loading texture %s for material %s.", base.c_str(),
                                material->name.c_str());

@@ -179,7 +179,7 @@ class QuasiStaticTireModel {
     Vec3d FindRotation(Share share) const;
     void FillCavity(double pressure, bool oneSection);
 
-    // forces.cpp
+    // meshforces.cpp
     void ComputeForces(double cavityPressure);
     void ComputeForcesOneSection(double cavityPressure);
     void SetOwnForces(bool oneSection);
@@ -199,7 +199,7 @@ class QuasiStaticTireModel {
     void CopyToAllSections();
     void SearchTimeStep();
 
-    // generation.cpp
+    // lookupgeneration.cpp
     void SetUpJob(uint32_t job);
     void RecordFreeShape(std::span<double> block);
     void RecordResponse(uint32_t job, std::span<double> block);

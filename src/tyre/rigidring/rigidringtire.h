@@ -132,7 +132,7 @@ class RigidRingTire {
     ThermalColumn& ColumnOf(const TreadElement& e) { return heat.columns[e.angle][e.strip + 1u]; }
     const ThermalColumn& ColumnOf(const TreadElement& e) const { return heat.columns[e.angle][e.strip + 1u]; }
 
-    // loading.cpp
+    // rigidringtire_load.cpp
     const char* TakeConstruction(const QuasiStaticTireModel& construction);
     void MakeTread();
     void MakeRing(const pTavik::pmRigidBody* rim, double radius);

@@ -3,7 +3,7 @@
 
 #include <bit>
 
-#include "collision/objects/collobjects.h"
+#include "collision/objects/looseobjects.h"
 #include "content/catalogue/vehiclecatalogue.h"
 #include "foundation/random.h"
 #include "foundation/text.h"

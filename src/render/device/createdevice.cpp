@@ -1,8 +1,10 @@
-// From the adapters to a device that can draw: capabilities, formats, shader levels, creation and release.
-#include "foundation/text.h"
+// From an adapter to a device that can draw: capabilities, shader levels and core resources; and its release.
+#include <numbers>
+
 #include "platform/window.h"
 #include "render/device/bufferpools.h"
 #include "render/device/devicequery.h"
+#include "render/device/samples.h"
 #include "render/font.h"
 #include "render/polygon.h"
 #include "render/renderdevice.h"
@@ -12,8 +14,6 @@
 
 using platform::FormatUse;
 using platform::SurfaceFormat;
-
-// --- adapters -------------------------------------------------------------------------------------
 
 int RenderDevice::CreateDirect3D() {
     ResetFog();
@@ -31,134 +31,6 @@ int RenderDevice::ReleaseDirect3D() {
     currentDriverInfo = -1;
     if (graphics) graphics = std::make_unique<platform::GraphicsDevice>();
     return 0;
-}
-
-namespace {
-
-uint32_t GetScreenFormats(const platform::GraphicsDevice& graphics) {
-    const auto shows = [&](SurfaceFormat format, uint32_t flag) {
-        return graphics.SupportsFormat(format, FormatUse::target) ? flag : 0;
-    };
-    return shows(SurfaceFormat::r8g8b8, VideoDriver::rgb888Screen) |
-           shows(SurfaceFormat::x8r8g8b8, VideoDriver::rgbX888Screen) |
-           shows(SurfaceFormat::a8r8g8b8, VideoDriver::rgb8888Screen);
-}
-
-}  // namespace
-
-void RenderDevice::EnumerateVideoDrivers() {
-    if (!graphics) return;
-    driverInfos.clear();
-    currentDriverInfo = -1;
-    constexpr int smallestLimit = 512;  // of texture sizes that are of use
-    for (int i = 0; i < graphics->GetAdapterCount(); ++i) {
-        const platform::AdapterInfo adapter = graphics->GetAdapter(i);
-        const platform::Capabilities can = graphics->GetCapabilities(i);
-        VideoDriverInfo info;
-        info.formatFlags = GetScreenFormats(*graphics);
-        if (!info.formatFlags || can.maxTextureWidth <= smallestLimit ||
-            can.maxTextureHeight <= smallestLimit)
-            continue;
-        info.adapter = i;
-        info.identifier = adapter.identifier;
-        info.driverVersion = adapter.driverVersion;
-        info.description = adapter.description;
-        info.maxTextureWidth = can.maxTextureWidth, info.maxTextureHeight = can.maxTextureHeight;
-        AddVideoDriver(info);
-    }
-}
-
-void RenderDevice::AddVideoDriver(const VideoDriverInfo& info) {
-    if (!graphics) return;
-    auto added = std::make_unique<VideoDriverInfo>(info);
-    constexpr const char* suffixes[] = {" Secondary", " #3", " #4"};
-    for (const auto& known : driverInfos)  // two monitors on one card have one name
-        if (TextEqualNoCase(known->description, added->description) &&
-            known->adapter < int(std::size(suffixes)))
-            added->description += suffixes[known->adapter];
-    driverInfos.push_back(std::move(added));
-}
-
-bool RenderDevice::RemoveVideoDriver(const VideoDriverInfo* info) {
-    return std::erase_if(driverInfos, [&](const auto& known) { return known.get() == info; }) != 0;
-}
-int RenderDevice::GetVideoDriverCount() const { return int(driverInfos.size()); }
-int RenderDevice::GetCurrentVideoDriverIndex() const { return graphics ? currentDriverInfo : 0; }
-const VideoDriverInfo* RenderDevice::GetVideoDriver(int n) const {
-    return n >= 0 && n < GetVideoDriverCount() ? driverInfos[size_t(n)].get() : nullptr;
-}
-
-std::string RenderDevice::FormatGUID(const std::array<uint8_t, 16>& id) const {
-    if (!graphics) return {};
-    uint32_t first;
-    uint16_t second, third;
-    std::memcpy(&first, &id[0], 4);
-    std::memcpy(&second, &id[4], 2);
-    std::memcpy(&third, &id[6], 2);
-    return FormatText("%.8X-%.4X-%.4X-%.2X%.2X-%.2X%.2X%.2X%.2X%.2X%.2X", first, second, third, id[8], id[9],
-                      id[10], id[11], id[12], id[13], id[14], id[15]);
-}
-
-// --- what a driver can do -------------------------------------------------------------------------
-
-namespace {
-
-// A request for several samples a pixel, by its bit in the driver's mask. Two bits are exchanged there.
-constexpr int SamplesOfRequestBit(int bit) { return bit == 1 ? 4 : bit == 2 ? 3 : bit + 2; }
-constexpr int mostSamples = 16;
-
-}  // namespace
-
-void RenderDevice::SetModeSizeLimits(int minWidth, int minHeight, int maxWidth, int maxHeight) {
-    if (minWidth >= 0) minModeWidth = minWidth;
-    if (minHeight >= 0) minModeHeight = minHeight;
-    if (maxWidth >= 0) maxModeWidth = maxWidth;
-    if (maxHeight >= 0) maxModeHeight = maxHeight;
-}
-
-int RenderDevice::DetectDriverCapabilities(VideoDriver& driver) {
-    if (!graphics) return 0;
-    const platform::Capabilities can = graphics->GetCapabilities(driver.adapter);
-    driver.flags = GetScreenFormats(*graphics);
-    const auto set = [&](bool on, uint32_t flag) { driver.flags |= on ? flag : 0; };
-    set(can.transformAndLight, VideoDriver::transformAndLight);
-    set(can.pureDevice, VideoDriver::pureDevice);
-    set(can.rasterization, VideoDriver::rasterization);
-    set(can.scanLine, VideoDriver::readsScanLine);
-    set(can.waitForBlank, VideoDriver::waitsForBlank);
-    const auto depthTexture = [&](SurfaceFormat f) {
-        return graphics->SupportsFormat(f, FormatUse::depthTexture);
-    };
-    const bool fetch24 = depthTexture(SurfaceFormat::df24), fetch16 = depthTexture(SurfaceFormat::df16);
-    const bool compares = depthTexture(SurfaceFormat::d24x8) || depthTexture(SurfaceFormat::d16);
-    set(fetch24 || fetch16 || compares, VideoDriver::depthTextures);
-    set(fetch24, VideoDriver::depth24Fetch);
-    set(compares, VideoDriver::shadowCompare);
-    set(graphics->SupportsFormat(SurfaceFormat::nullTarget, FormatUse::targetTexture),
-        VideoDriver::nullTargets);
-    set(true, VideoDriver::alphaToCoverage);
-
-    driver.multisampling = 0;
-    for (int bit = 0; SamplesOfRequestBit(bit) <= mostSamples; ++bit)
-        if (graphics->SupportsSamples(SurfaceFormat::x8r8g8b8, SamplesOfRequestBit(bit)) &&
-            SamplesOfRequestBit(bit) > 1)
-            driver.multisampling |= 1u << bit;
-    driver.sharedMemory = driver.textureMemory = 0;
-
-    if (!graphics->GetDesktopMode(driver.adapter)) {
-        SetEngineError(-1, "Could not get desktop display mode");
-        return -1;
-    }
-    for (const platform::DisplayMode& mode : graphics->GetModes(driver.adapter)) {
-        if (mode.width < minModeWidth || mode.width > maxModeWidth || mode.height < minModeHeight ||
-            mode.height > maxModeHeight ||
-            driver.AddMode(mode.width, mode.height, GetScreenFormat(mode.format), mode.refresh) != 0)
-            continue;
-        driver.GetMode(driver.GetLastModeIndex())->flags |= 1;  // windows take any format here
-    }
-    if (driver.GetModeCount() > 0) return 0;
-    SetEngineError(-1, "No video modes found for this driver");
-    return -1;
 }
 
 // --- shader levels --------------------------------------------------------------------------------
@@ -403,4 +275,68 @@ void RenderDevice::ReleaseDevice() {
     deviceWindow = nullptr;
     drawing->Destroy();
     drawing = nullptr;
+}
+
+// --- core resources -------------------------------------------------------------------------------
+
+int RenderDevice::CreateCoreResources() {
+    if (!drawing || (flags & coreResources)) return 0;
+    SetInitialStates();
+
+    constexpr int worldLines = 4096, screenLines = 1024;  // vertices
+    constexpr uint16_t edges[24] = {0, 1, 1, 2, 2, 3, 3, 0, 4, 5, 5, 6, 6, 7, 7, 4, 0, 4, 1, 5, 2, 6, 3, 7};
+    if (CreateVertexBuffer(lineBuffer, worldLines, worldVertices, dynamicBuffer | writeOnlyBuffer) != 0 ||
+        CreateVertexBuffer(screenLineBuffer, screenLines, screenVertices, dynamicBuffer | writeOnlyBuffer) !=
+            0 ||
+        CreateIndexBuffer(boxEdges, int(std::size(edges)), writeOnlyBuffer) != 0)
+        return -1;
+    LockIndexBuffer(*boxEdges, 0, int(std::size(edges)));
+    WriteIndices(edges, *boxEdges, int(std::size(edges)), 0);
+    UnlockIndexBuffer(*boxEdges);
+
+    View& view = GetDefaultView();
+    view.SetPosition({0, 0, 150});
+    view.SetOrientation({});
+    view.SetRenderTarget(nullptr);
+    view.SetViewport(0, 0, 1, 1, View::fractionOfBackBuffer);
+    view.SetClipPlanes(0.1f, 1);
+    constexpr float rightAngle = std::numbers::pi_v<float> / 2;
+    view.SetFOV(rightAngle, rightAngle, View::fixedFov);
+    view.Activate(View::activateView | View::activateProjection | View::activateViewport |
+                  View::activateTarget | View::activateConstants);
+
+    const auto take = [&](std::string_view name) {
+        Shader* shader = FindShader(name, true);
+        if (shader) ++shader->references;
+        return shader;
+    };
+    wireframeShader = take("L2DEFAULT"), screenLineShader = take("L2DEFAULT");
+    depthAlphaShader = take("L2WRITEDEPTHALPHA"), plainShader = take("L2DIFFUSENOSHADOWT0");
+    for (const char* name : {"L2WriteEncodedPosNorm", "L2WriteFPDepthFaceStamp"})
+        (void)FindShader(name, true);
+    for (const char* name : {"L2DepthDistanceSolid", "L2DepthDistance", "L2WriteFPDepth", "L2WriteFPDepth"})
+        depthShaders.push_back(take(name));
+    flags |= coreResources;
+    return 0;
+}
+
+void RenderDevice::ReleaseCoreResources() {
+    if (!drawing || !(flags & coreResources)) return;
+    for (VertexBuffer** buffer : {&lineBuffer, &screenLineBuffer}) {
+        ReleaseVertexBuffer(*buffer);
+        *buffer = nullptr;
+    }
+    ReleaseIndexBuffer(boxEdges);
+    boxEdges = nullptr;
+    for (Shader** shader : {&wireframeShader, &screenLineShader, &depthAlphaShader, &plainShader}) {
+        if (*shader) ReleaseShader(*shader);
+        *shader = nullptr;
+    }
+    for (Shader* shader : depthShaders)
+        if (shader) ReleaseShader(shader);
+    depthShaders.clear();
+    ResetFog();
+    if (monitorFont) ReleaseFont(monitorFont);
+    monitorFont = nullptr;
+    flags &= ~uint32_t(coreResources);
 }

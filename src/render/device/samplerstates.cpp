@@ -1,4 +1,4 @@
-#include "render/device/statecache.h"
+#include "render/device/samplerstates.h"
 
 #include <bit>
 

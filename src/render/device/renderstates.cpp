@@ -1,9 +1,7 @@
-// Render states, blending, the textures and samplers of materials, and fog: each sent only when it changes.
+// Render states, blending and fog, each sent only when it changes, and the states that all begins with.
 #include <bit>
 
 #include "render/renderdevice.h"
-#include "render/textures/texturestage.h"
-#include "scene/material.h"
 #include "scene/scene.h"
 
 using platform::RenderState;
@@ -64,69 +62,6 @@ void RenderDevice::SetBlendMode(uint32_t wanted, uint32_t word, uint32_t referen
     blendMode = wanted;
 }
 
-void RenderDevice::BindMaterialTextures(Material& material, MeshPart* part, bool singleStage, int first,
-                                        int count) {
-    if (!drawing) return;
-    if (singleStage)
-        count = 1;
-    else if (count == 0)  // as many as the shader reads
-        count = currentPass.pixel && !currentPass.pixel->stages.empty()
-                    ? int(currentPass.pixel->stages.size())
-                    : PixelShader::maxStages;
-    for (int i = first; i < first + count && i < int(samplers.size()); ++i) {
-        TextureStage* stage = material.GetStage(i);
-        if (!stage) break;
-        SamplerCache& sampler = samplers[size_t(i)];
-        Texture* texture = material.GetStageTexture(part, *stage);
-        if (!texture) {
-            sampler.ClearTexture();
-            continue;
-        }
-        if (LoadTextureToVideo(texture)) sampler.SetTexture(texture);
-        sampler.SetMipMode(stage->mipMode);
-        sampler.SetLodBias(lodBias + (singleStage ? stage->mipBias : stage->lodBias));
-        const int anisotropy = stage->anisotropy != 0 ? int(stage->anisotropy) : textureFilter;
-        sampler.SetMaxAnisotropy(anisotropy);
-        sampler.SetFilter(stage->bilinear   ? SamplerCache::bilinear
-                          : anisotropy != 0 ? SamplerCache::anisotropic
-                                            : SamplerCache::trilinear);
-        sampler.SetAddressU(stage->addressU);
-        sampler.SetAddressV(stage->addressV);
-        sampler.SetAddressW(stage->addressW);
-        sampler.SetSRGB(texture->srgb && (flags & srgbDrawing) && !singleStage);
-    }
-}
-
-void RenderDevice::SetTextureFilter(int level, int sampler) {
-    if (!drawing) return;
-    const bool mips = (flags & linearMips) != 0;
-    int filter = SamplerCache::trilinear, anisotropy = 0;
-    if (level < 0)
-        filter = SamplerCache::pointFilter;
-    else if (level == 0)
-        filter = SamplerCache::bilinear, anisotropy = 1;
-    else if (level == 1)
-        anisotropy = mips ? 1 : 0;
-    else if (mips)
-        filter = SamplerCache::anisotropic, anisotropy = std::min(level, maxAnisotropy);
-    for (int i = 0; i < int(samplers.size()); ++i)
-        if (sampler < 0 || sampler == i) {
-            samplers[size_t(i)].SetFilter(filter);
-            samplers[size_t(i)].SetMaxAnisotropy(anisotropy);
-        }
-    textureFilter = anisotropy;
-    textureFilterLevel = level;
-}
-
-void RenderDevice::SetLodBias(float bias) {
-    if (drawing) lodBias = bias;
-}
-
-void RenderDevice::ResetSamplerStates() {
-    if (!drawing) return;
-    for (SamplerCache& sampler : samplers) sampler.ClearTexture();
-}
-
 void RenderDevice::SetFog(const Scene& scene) {
     if (!drawing) return;
     fog.mode = scene.GetFogMode();
@@ -135,4 +70,40 @@ void RenderDevice::SetFog(const Scene& scene) {
     fog.color = scene.GetFogColorRGB();
     fog.start = scene.GetFogIn(), fog.end = scene.GetFogOut();
     fog.density = scene.GetFogDensity();
+}
+
+void RenderDevice::ForgetStates() { renderStates.fill(0xFFFFFFFF); }
+
+void RenderDevice::SetInitialStates() {
+    ForgetStates();
+    ResetShaderConstantCaches();
+    const auto set = [&](RenderState state, uint32_t value) { SetRenderState(state, value); };
+    set(RenderState::fillMode, platform::fillSolid), set(RenderState::cullMode, cullMode);
+    set(RenderState::dither, 1), set(RenderState::fog, 0), set(RenderState::clipping, 1);
+    set(RenderState::depthTest, depthTestDefault), set(RenderState::depthCompare, platform::compareLess);
+    set(RenderState::depthWrite, 1), set(RenderState::textureFactor, 0xFFFFFFFF);
+    set(RenderState::scissorTest, 0), set(RenderState::stencil, 0);
+    set(RenderState::alphaTest, 0), set(RenderState::alphaCompare, platform::compareGreaterEqual);
+    set(RenderState::alphaReference, 63), set(RenderState::specular, 0), set(RenderState::lighting, 0);
+    set(RenderState::alphaBlend, 0), set(RenderState::sourceBlend, platform::blendOne);
+    set(RenderState::destinationBlend, platform::blendZero),
+        set(RenderState::shadeMode, platform::shadeGouraud);
+    set(RenderState::colorWrite, colorWriteMask);
+    blendMode = gouraudShading, blendWord = opaqueBlend, blendAlphaReference = 63;
+    SetTransform(platform::TransformKind::world, Matrix44());
+    SetTransform(platform::TransformKind::view, Matrix44());
+    for (int i = 0; i < int(stages.size()); ++i) {
+        stages[size_t(i)].active = i < PixelShader::maxStages;
+        stages[size_t(i)].Reset(i);
+        SamplerCache& sampler = samplers[size_t(i)];
+        sampler.Setup(i, false);
+        sampler.SetFilter(SamplerCache::bilinear);
+        sampler.SetFilter(flags & linearMips ? SamplerCache::trilinear : SamplerCache::bilinear);
+    }
+    drawing->SetStream(0, nullptr, 0, 0);
+    drawing->SetIndices(nullptr);
+    drawing->SetVertexShader(nullptr), drawing->SetPixelShader(nullptr);
+    currentPass = {};
+    currentVertexCode = nullptr, currentPixelCode = nullptr;
+    currentVertices = nullptr, currentVertexObject = currentIndexObject = nullptr;
 }

@@ -6,7 +6,7 @@
 #include <glslang/Public/ShaderLang.h>
 #include <glslang/SPIRV/GlslangToSpv.h>
 
-#include "platform/shaders/apart.h"
+#include "platform/shaders/compilerprocess.h"
 #include "platform/shaders/steps.h"
 
 namespace platform {

@@ -1,4 +1,4 @@
-#include "platform/shaders/apart.h"
+#include "platform/shaders/compilerprocess.h"
 
 #include <signal.h>
 #include <sys/prctl.h>

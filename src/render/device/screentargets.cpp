@@ -1,15 +1,12 @@
-// The screen's own targets, and the device's core resources: line buffers, shaders and initial states.
-#include <numbers>
-
+// The screen's own targets: the back buffer, those of high dynamic range, and the last step that brings them
+// onto the screen.
 #include "foundation/text.h"
+#include "foundation/tracelog.h"
 #include "platform/window.h"
-#include "render/font.h"
 #include "render/polygon.h"
 #include "render/renderdevice.h"
 #include "render/textures/textureresources.h"
 #include "scene/view.h"
-
-using platform::RenderState;
 
 namespace {
 
@@ -181,102 +178,26 @@ int RenderDevice::CreateScreenTargets(int width, int height) {
     return -1;
 }
 
-// --- core resources -------------------------------------------------------------------------------
+// --- the last step of a view ----------------------------------------------------------------------
 
-void RenderDevice::ForgetStates() { renderStates.fill(0xFFFFFFFF); }
-
-void RenderDevice::SetInitialStates() {
-    ForgetStates();
-    ResetShaderConstantCaches();
-    const auto set = [&](RenderState state, uint32_t value) { SetRenderState(state, value); };
-    set(RenderState::fillMode, platform::fillSolid), set(RenderState::cullMode, cullMode);
-    set(RenderState::dither, 1), set(RenderState::fog, 0), set(RenderState::clipping, 1);
-    set(RenderState::depthTest, depthTestDefault), set(RenderState::depthCompare, platform::compareLess);
-    set(RenderState::depthWrite, 1), set(RenderState::textureFactor, 0xFFFFFFFF);
-    set(RenderState::scissorTest, 0), set(RenderState::stencil, 0);
-    set(RenderState::alphaTest, 0), set(RenderState::alphaCompare, platform::compareGreaterEqual);
-    set(RenderState::alphaReference, 63), set(RenderState::specular, 0), set(RenderState::lighting, 0);
-    set(RenderState::alphaBlend, 0), set(RenderState::sourceBlend, platform::blendOne);
-    set(RenderState::destinationBlend, platform::blendZero),
-        set(RenderState::shadeMode, platform::shadeGouraud);
-    set(RenderState::colorWrite, colorWriteMask);
-    blendMode = gouraudShading, blendWord = opaqueBlend, blendAlphaReference = 63;
-    SetTransform(platform::TransformKind::world, Matrix44());
-    SetTransform(platform::TransformKind::view, Matrix44());
-    for (int i = 0; i < int(stages.size()); ++i) {
-        stages[size_t(i)].active = i < PixelShader::maxStages;
-        stages[size_t(i)].Reset(i);
-        SamplerCache& sampler = samplers[size_t(i)];
-        sampler.Setup(i, false);
-        sampler.SetFilter(SamplerCache::bilinear);
-        sampler.SetFilter(flags & linearMips ? SamplerCache::trilinear : SamplerCache::bilinear);
+void RenderDevice::ApplyPostProcess(bool copyToHdr, bool finalPass, View* view) {
+    if (!drawing || (!copyToHdr && !finalPass)) return;
+    platform::Rect rect{0, 0, backBufferWidth, backBufferHeight};
+    if (view) {
+        const ViewRect part = view->GetViewport();
+        rect = {part.left, part.top, part.left + part.width, part.top + part.height};
     }
-    drawing->SetStream(0, nullptr, 0, 0);
-    drawing->SetIndices(nullptr);
-    drawing->SetVertexShader(nullptr), drawing->SetPixelShader(nullptr);
-    currentPass = {};
-    currentVertexCode = nullptr, currentPixelCode = nullptr;
-    currentVertices = nullptr, currentVertexObject = currentIndexObject = nullptr;
-}
-
-int RenderDevice::CreateCoreResources() {
-    if (!drawing || (flags & coreResources)) return 0;
-    SetInitialStates();
-
-    constexpr int worldLines = 4096, screenLines = 1024;  // vertices
-    constexpr uint16_t edges[24] = {0, 1, 1, 2, 2, 3, 3, 0, 4, 5, 5, 6, 6, 7, 7, 4, 0, 4, 1, 5, 2, 6, 3, 7};
-    if (CreateVertexBuffer(lineBuffer, worldLines, worldVertices, dynamicBuffer | writeOnlyBuffer) != 0 ||
-        CreateVertexBuffer(screenLineBuffer, screenLines, screenVertices, dynamicBuffer | writeOnlyBuffer) !=
-            0 ||
-        CreateIndexBuffer(boxEdges, int(std::size(edges)), writeOnlyBuffer) != 0)
-        return -1;
-    LockIndexBuffer(*boxEdges, 0, int(std::size(edges)));
-    WriteIndices(edges, *boxEdges, int(std::size(edges)), 0);
-    UnlockIndexBuffer(*boxEdges);
-
-    View& view = GetDefaultView();
-    view.SetPosition({0, 0, 150});
-    view.SetOrientation({});
-    view.SetRenderTarget(nullptr);
-    view.SetViewport(0, 0, 1, 1, View::fractionOfBackBuffer);
-    view.SetClipPlanes(0.1f, 1);
-    constexpr float rightAngle = std::numbers::pi_v<float> / 2;
-    view.SetFOV(rightAngle, rightAngle, View::fixedFov);
-    view.Activate(View::activateView | View::activateProjection | View::activateViewport |
-                  View::activateTarget | View::activateConstants);
-
-    const auto take = [&](std::string_view name) {
-        Shader* shader = FindShader(name, true);
-        if (shader) ++shader->references;
-        return shader;
+    const auto draw = [&](Polygon& quad, Texture* target) {
+        if (quad.Draw(target, view) != 0) TRACE(2, "A post-processing polygon could not be drawn");
     };
-    wireframeShader = take("L2DEFAULT"), screenLineShader = take("L2DEFAULT");
-    depthAlphaShader = take("L2WRITEDEPTHALPHA"), plainShader = take("L2DIFFUSENOSHADOWT0");
-    for (const char* name : {"L2WriteEncodedPosNorm", "L2WriteFPDepthFaceStamp"})
-        (void)FindShader(name, true);
-    for (const char* name : {"L2DepthDistanceSolid", "L2DepthDistance", "L2WriteFPDepth", "L2WriteFPDepth"})
-        depthShaders.push_back(take(name));
-    flags |= coreResources;
-    return 0;
-}
-
-void RenderDevice::ReleaseCoreResources() {
-    if (!drawing || !(flags & coreResources)) return;
-    for (VertexBuffer** buffer : {&lineBuffer, &screenLineBuffer}) {
-        ReleaseVertexBuffer(*buffer);
-        *buffer = nullptr;
+    if (copyToHdr && hdBackBuffer && !hdTargets.empty() && hdQuad) {
+        CopySurfaceToTexture(*hdBackBuffer, *hdBackBuffer, rect);
+        if (!finalPass) return draw(*hdQuad, backBuffer);
+        Texture* screen = FindTexture("RenderTarget00");
+        draw(*hdQuad, screen ? screen : backBuffer);
     }
-    ReleaseIndexBuffer(boxEdges);
-    boxEdges = nullptr;
-    for (Shader** shader : {&wireframeShader, &screenLineShader, &depthAlphaShader, &plainShader}) {
-        if (*shader) ReleaseShader(*shader);
-        *shader = nullptr;
-    }
-    for (Shader* shader : depthShaders)
-        if (shader) ReleaseShader(shader);
-    depthShaders.clear();
-    ResetFog();
-    if (monitorFont) ReleaseFont(monitorFont);
-    monitorFont = nullptr;
-    flags &= ~uint32_t(coreResources);
+    if (!finalPass || !alternateQuad) return;
+    if (!copyToHdr && !screenTargets.empty())
+        CopySurfaceToTexture(*GetActiveColorTarget(), *screenTargets[0], rect);
+    draw(*alternateQuad, backBuffer);
 }

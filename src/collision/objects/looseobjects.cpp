@@ -1,5 +1,5 @@
 // The life of collision objects: at rest, hit, moving, at rest again; and the parts that come off vehicles.
-#include "collision/objects/collobjects.h"
+#include "collision/objects/looseobjects.h"
 
 #include "collision/objects/collisionobject.h"
 #include "collision/objects/objectposes.h"

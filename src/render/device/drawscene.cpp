@@ -1,11 +1,11 @@
 // What a scene has gathered for one view, turned into draws: pass by pass, shader by shader, material by
 // material, part by part.
-#include "scene/scene.h"
 #include "render/device/bufferpools.h"
 #include "render/renderdevice.h"
 #include "render/textures/textureresources.h"
 #include "render/textures/texturestage.h"
 #include "scene/material.h"
+#include "scene/scene.h"
 
 using platform::RenderState;
 

@@ -1,7 +1,7 @@
 // The states of loose objects as events: for the replay, for other players, and back from both.
 #include "camera/replay/replayman.h"
 #include "collision/objects/collisionobject.h"
-#include "collision/objects/collobjects.h"
+#include "collision/objects/looseobjects.h"
 #include "collision/objects/objectposes.h"
 #include "foundation/tracelog.h"
 #include "game/dynman.h"

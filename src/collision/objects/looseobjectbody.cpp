@@ -1,4 +1,4 @@
-#include "collision/objects/looseobject.h"
+#include "collision/objects/looseobjectbody.h"
 
 #include "ai/path/aidatabase.h"
 #include "ai/path/waypoint.h"

@@ -1,235 +1,17 @@
-// The images behind a texture: made, found, locked, copied, filled and released.
-#include <cmath>
-#include <cstdarg>
-
-#include "foundation/text.h"
+// The pixels of textures: found, locked, copied between memories and textures, and filled.
 #include "render/renderdevice.h"
 #include "render/textures/textureresources.h"
 
 using platform::Filter;
-using platform::FormatUse;
-using platform::ImageDescription;
 using platform::ImageMemory;
 using platform::ImageRef;
-using platform::ImageShape;
 using platform::Surface;
 using platform::SurfaceFormat;
 
 namespace {
-
-[[gnu::format(printf, 1, 2)]] int Fail(const char* format, ...) {
-    va_list arguments;
-    va_start(arguments, format);
-    SetEngineError(-1, "%s", FormatTextV(format, arguments).c_str());
-    va_end(arguments);
-    return -1;
-}
-
 constexpr uint32_t systemOrManaged = Texture::systemTexture | Texture::managedTexture;
 constexpr uint32_t textureKinds = systemOrManaged | Texture::videoTexture;
-
-// The samples that a mode flag of `GetMultisampleFlag` stands for.
-int GetSamples(uint32_t msaaMode) {
-    for (int bit = 0; bit < 15; ++bit)
-        if (msaaMode & (1u << bit)) return bit + 2;
-    return 1;
-}
-
-ImageDescription Describe(const Texture& texture, SurfaceFormat format, ImageMemory memory, int levels) {
-    ImageDescription description{
-        .format = format, .memory = memory, .width = texture.width, .height = texture.height};
-    const int larger = std::max(texture.width, texture.height);
-    if (texture.Has(Texture::volume)) description.shape = ImageShape::volume, description.depth = larger;
-    if (texture.Has(Texture::cube)) {
-        description.shape = ImageShape::cube;
-        description.width = description.height = larger;
-    }
-    description.levels = levels;
-    return description;
-}
-
-ImageDescription DescribeSurface(const Texture& texture, SurfaceFormat format, ImageMemory memory) {
-    return {.format = format, .memory = memory, .width = texture.width, .height = texture.height};
-}
-
-// Pixels of three bytes are kept in four.
-int GetStoredPixelFormat(const Texture& texture) {
-    return texture.pixelFormat == rgb888 ? int(rgbX888) : texture.pixelFormat;
-}
-
-// A cube or volume takes the longer side for all: a narrow strip must not grow into gigabytes.
-bool IsTooLargeForShape(const Texture& texture) {
-    constexpr int longestStrip = 1024, longestVolume = 512;
-    const int longer = std::max(texture.width, texture.height);
-    return (texture.Has(Texture::cube) && texture.width != texture.height && longer > longestStrip) ||
-           (texture.Has(Texture::volume) && longer > longestVolume);
-}
-
 }  // namespace
-
-// --- making and releasing -------------------------------------------------------------------------
-
-SurfaceFormat RenderDevice::GetOwnFormat(const Texture& texture) const {
-    return ToD3DFormat(GetStoredPixelFormat(texture)).value_or(SurfaceFormat::none);
-}
-
-bool RenderDevice::MakeImage(Texture& texture, uint32_t kind, const ImageDescription& description) {
-    const ImageRef image = drawing->CreateImage(description);
-    if (!image) return false;
-    SetImage(texture, kind, image);
-    ++statistics.videoTexturesMade;
-    return true;
-}
-
-int RenderDevice::MakeVideoSurface(Texture& texture, uint32_t msaaMode) {
-    const bool target = texture.Has(Texture::renderTarget);
-    ImageDescription description = DescribeSurface(texture, GetOwnFormat(texture), ImageMemory::video);
-    description.lockable = texture.Has(Texture::lockable) || !target;
-    if (target) {
-        if (!texture.Has(Texture::ownFormat))
-            description.format = texture.bitDepth == 16   ? formats.target16
-                                 : texture.bitDepth == 32 ? formats.target32
-                                                          : drawing->GetPresentParameters().format;
-        description.target = true;
-        description.samples = GetSamples(msaaMode);
-        if (!graphics->SupportsFormat(description.format, FormatUse::target))
-            return Fail("Error 0x%x while verifying render target format", int(description.format));
-        if (description.samples > 1 && !graphics->SupportsSamples(description.format, description.samples))
-            return Fail("Error 0x%x MSAA mode %d not suppported for surface type %d", int(description.format),
-                        description.samples, int(description.format));
-    }
-    if (MakeImage(texture, Texture::videoSurface, description)) return 0;
-    return Fail(target ? "Error 0x%x creating D3D render target" : "Error 0x%x creating D3D image surface",
-                GetStoredPixelFormat(texture));
-}
-
-int RenderDevice::MakeProcessorTexture(Texture& texture, uint32_t kind, ImageMemory memory, int levels) {
-    if (!MakeImage(texture, kind, Describe(texture, GetOwnFormat(texture), memory, levels)))
-        return Fail(texture.Has(Texture::cube | Texture::volume)
-                        ? "Error 0x%x creating D3D cube render target"
-                        : "Error 0x%x creating D3D render target",
-                    GetStoredPixelFormat(texture));
-    texture.levels = GetImage(texture, kind)->GetDescription().levels;
-    return 0;
-}
-
-int RenderDevice::MakeVideoTexture(Texture& texture, int levels) {
-    ImageDescription description = Describe(texture, GetOwnFormat(texture), ImageMemory::video, levels);
-    description.lockable = texture.Has(Texture::lockable);
-    if (MakeImage(texture, Texture::videoTexture, description)) return 0;
-    return Fail("Error 0x%x creating D3D texture", GetStoredPixelFormat(texture));
-}
-
-int RenderDevice::MakeTargetTexture(Texture& texture) {
-    const FormatUse use = texture.Has(Texture::cube) ? FormatUse::cubeTarget : FormatUse::targetTexture;
-    SurfaceFormat format = GetOwnFormat(texture);
-    if (!graphics->SupportsFormat(format, use)) {
-        const bool floating = format == SurfaceFormat::r16f || format == SurfaceFormat::r32f;
-        format = texture.bitDepth == 32   ? (floating ? formats.targetR32F : formats.target32)
-                 : texture.bitDepth == 16 ? (floating ? formats.targetR16F : formats.target16)
-                                          : drawing->GetPresentParameters().format;
-    }
-    ImageDescription description = Describe(texture, format, ImageMemory::video, 1);
-    description.target = true, description.lockable = texture.Has(Texture::lockable);
-    const auto retry = [&] {
-        EvictTextures(true);
-        return MakeImage(texture, Texture::videoTexture, description);
-    };
-    if (!graphics->SupportsFormat(format, use) ||
-        (!MakeImage(texture, Texture::videoTexture, description) && !retry()))
-        return Fail("Error 0x%x creating D3D render target texture", GetStoredPixelFormat(texture));
-    if (texture.Has(Texture::noZBuffer) || texture.zBuffer) return 0;
-    return CreateZBuffer(nullptr, texture, 1, texture.Has(Texture::depthTexture));
-}
-
-int RenderDevice::CreateTextureResources(Texture& texture, int levels, uint32_t msaaMode) {
-    if (!drawing) {
-        texture.resources.reset();
-        return 0;
-    }
-    if (IsTooLargeForShape(texture)) {
-        SetEngineError(-1, "Texture %s is too large for its shape", texture.name.c_str());
-        return -1;
-    }
-    const auto missing = [&](uint32_t kind) { return texture.Has(kind) && !GetImage(texture, kind); };
-    if (missing(Texture::systemSurface) &&
-        !MakeImage(texture, Texture::systemSurface,
-                   DescribeSurface(texture, GetOwnFormat(texture), ImageMemory::system)))
-        return Fail("Error 0x%x creating D3D image surface", GetStoredPixelFormat(texture));
-    if (missing(Texture::videoSurface) && MakeVideoSurface(texture, msaaMode) != 0) return -1;
-
-    const int wanted = texture.Has(Texture::cube | Texture::volume) || (flags & mipMapping) ? levels : 1;
-    if (texture.Has(Texture::managedTexture)) {
-        if (GetImage(texture, Texture::managedTexture)) return 0;
-        return MakeProcessorTexture(texture, Texture::managedTexture, ImageMemory::managed, wanted);
-    }
-    if (missing(Texture::systemTexture) &&
-        MakeProcessorTexture(texture, Texture::systemTexture, ImageMemory::system, wanted) != 0)
-        return -1;
-    if (!missing(Texture::videoTexture)) return 0;
-    return texture.Has(Texture::renderTarget) ? MakeTargetTexture(texture)
-                                              : MakeVideoTexture(texture, wanted);
-}
-
-int RenderDevice::ReleaseTextureResources(Texture& texture) {
-    if (drawing) {
-        ReleaseZBuffer(texture);
-        ReleaseTextureVideo(texture, true);
-        if (currentTarget == &texture) currentTarget = nullptr;
-    }
-    texture.resources.reset();
-    texture.flags &= ~uint32_t(Texture::resourceKinds);
-    return 0;
-}
-
-// --- z-buffers ------------------------------------------------------------------------------------
-
-int RenderDevice::CreateZBuffer(const VideoDriver*, Texture& texture, int samples, bool depthTexture) {
-    if (!drawing) return 0;
-    ImageDescription description{
-        .memory = ImageMemory::video, .width = texture.width, .height = texture.height, .target = true};
-    description.samples = depthTexture ? 1 : std::max(samples, 1);
-    const auto orElse = [](SurfaceFormat format, SurfaceFormat other) {
-        return format == SurfaceFormat::none ? other : format;
-    };
-    ImageRef image;
-    for (const SurfaceFormat format :
-         {depthTexture ? orElse(formats.depthTexture24, SurfaceFormat::d24x8) : SurfaceFormat::d24x8,
-          depthTexture ? orElse(formats.depthTexture16, SurfaceFormat::d16) : SurfaceFormat::d16}) {
-        if (!graphics->SupportsFormat(format,
-                                      depthTexture ? FormatUse::depthTexture : FormatUse::depthSurface) ||
-            (description.samples > 1 && !graphics->SupportsSamples(format, description.samples)))
-            continue;
-        description.format = format;
-        image = drawing->CreateImage(description);
-        break;
-    }
-    if (!image)
-        return description.format == SurfaceFormat::a8r8g8b8 ? Fail("Error creating zbuffer")
-               : depthTexture ? Fail("Error 0x%x creating HW zbuffer texture", int(description.format))
-                              : Fail("Error 0x%x creating HW zbuffer surface", int(description.format));
-    texture.CreateZBufferRecord();
-    Texture& record = *texture.zBuffer;
-    const uint32_t kind = depthTexture ? Texture::videoTexture : Texture::videoSurface;
-    record.pixelFormat = FromD3DFormat(description.format).pixelFormat;
-    record.flags |= kind;
-    record.levels = 1;
-    SetImage(record, kind, image);
-    ++statistics.videoTexturesMade;
-    return 0;
-}
-
-int RenderDevice::ReleaseZBuffer(Texture& texture) {
-    if (!drawing || !texture.zBuffer) return 0;
-    for (SamplerCache& sampler : samplers)
-        if (sampler.GetTexture() == texture.zBuffer.get()) sampler.ClearTexture();
-    const ImageRef bound = drawing->GetDepthStencil().image;
-    if (bound && (bound == GetImage(*texture.zBuffer, Texture::videoTexture) ||
-                  bound == GetImage(*texture.zBuffer, Texture::videoSurface)))
-        drawing->SetDepthStencil({});
-    texture.zBuffer.reset();
-    return 0;
-}
 
 // --- finding surfaces -----------------------------------------------------------------------------
 
@@ -313,7 +95,7 @@ int RenderDevice::RefreshSurface(Texture& texture, uint32_t from, uint32_t to) {
     if (!drawing) return 0;
     const ImageRef source = GetImage(texture, from), target = GetImage(texture, to);
     if (source && target && !CopyAcross(*drawing, {target}, {source}))
-        return Fail("HW error during surface refresh.");
+        return TextureError("HW error during surface refresh.");
     texture.flags |= Texture::inStep;
     return 0;
 }
@@ -322,19 +104,20 @@ int RenderDevice::RefreshTexture(Texture& texture, uint32_t from, uint32_t to, i
     if (!drawing) return 0;
     if (from == Texture::systemTexture && to == Texture::videoTexture) {
         const ImageRef source = GetImage(texture, Texture::systemTexture);
-        if (!source) return Fail("Update texture: Error getting texture ptrs - system to video.");
+        if (!source) return TextureError("Update texture: Error getting texture ptrs - system to video.");
         if (!GetImage(texture, Texture::videoTexture) && texture.Has(Texture::videoTexture) &&
             CreateTextureResources(texture, 1, uint32_t(texture.msaaMode)) != 0)
-            return Fail("Error restoring render target for texture %s", texture.name.c_str());
+            return TextureError("Error restoring render target for texture %s", texture.name.c_str());
         if (!drawing->UpdateImage(GetImage(texture, Texture::videoTexture), source))
-            return Fail("HW error during texture refresh - system to video.");
+            return TextureError("HW error during texture refresh - system to video.");
     } else if (from == Texture::videoTexture && to == Texture::systemTexture) {
         if (!texture.Has(Texture::renderTarget))
-            return Fail("Update texture: Source texture is not a render target - video to system.");
+            return TextureError("Update texture: Source texture is not a render target - video to system.");
         const ImageRef source = GetImage(texture, from), target = GetImage(texture, to);
-        if (!source || !target) return Fail("Update texture: Error getting texture ptrs - video to system.");
+        if (!source || !target)
+            return TextureError("Update texture: Error getting texture ptrs - video to system.");
         if (!drawing->ReadTarget({target, level}, {source, level}))
-            return Fail("HW error during texture refresh - video to system.");
+            return TextureError("HW error during texture refresh - video to system.");
     }
     texture.flags |= Texture::inStep;
     return 0;
@@ -352,9 +135,9 @@ int RenderDevice::CopyTexture(Texture& source, const platform::Rect* sourceRect,
                     : Surface();
     };
     const Surface from = surfaceOf(source), to = surfaceOf(target);
-    if (!from || !to) return Fail("Update texture: Error getting surface ptrs - video to video.");
+    if (!from || !to) return TextureError("Update texture: Error getting surface ptrs - video to video.");
     if (!drawing->Stretch(to, targetRect, from, sourceRect, sourceRect ? Filter::linear : Filter::none))
-        return Fail("HW error during texture copy - video to video.");
+        return TextureError("HW error during texture copy - video to video.");
     target.flags |= Texture::inStep;
     return 0;
 }
@@ -425,7 +208,7 @@ int RenderDevice::CopyTextureLevels(Texture& source, uint32_t sourceKind, Textur
                         : to;
             if (!platform::CopyPixels(made, nullptr, from, nullptr, Filter::triangle, key) ||
                 (inVideo && !drawing->UpdateSurface(to, 0, 0, made)))
-                return Fail("Error 0x%x from D3DXLoadSurfaceFromSurface", target.pixelFormat);
+                return TextureError("Error 0x%x from D3DXLoadSurfaceFromSurface", target.pixelFormat);
             from = made;
         }
     }

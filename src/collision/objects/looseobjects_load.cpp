@@ -4,8 +4,8 @@
 
 #include "collision/objects/collisionobject.h"
 #include "collision/objects/collisionpass.h"
-#include "collision/objects/collobjects.h"
 #include "collision/objects/instancevertices.h"
+#include "collision/objects/looseobjects.h"
 #include "collision/objects/objectposes.h"
 #include "collision/objects/searchgrid.h"
 #include "content/catalogue/trackcatalogue.h"

@@ -1,0 +1,145 @@
+// What is drawn into: targets with their depth, and clearing them.
+#include <epoxy/gl.h>
+
+#include "platform/graphics/private.h"
+
+namespace platform {
+
+uint32_t GraphicsDevice::Implementation::GetFrame(const std::array<Surface, maxTargets>& colors,
+                                                  const Surface& depth) {
+    Frame wanted;
+    const auto describe = [&](size_t i, const Surface& surface) {
+        wanted.images[i] = surface.image.get();
+        wanted.levels[i] = surface.level, wanted.faces[i] = surface.face;
+    };
+    for (size_t i = 0; i < colors.size(); ++i) describe(i, colors[i]);
+    describe(maxTargets, depth);
+    for (const Frame& frame : frames)
+        if (frame.images == wanted.images && frame.levels == wanted.levels && frame.faces == wanted.faces)
+            return frame.name;
+
+    glCreateFramebuffers(1, &wanted.name);
+    const auto attach = [&](GLenum point, const Surface& surface) {
+        if (!surface || !Get(surface.image).texture) return false;
+        const DeviceImage& image = Get(surface.image);
+        if (image.target == GL_TEXTURE_CUBE_MAP || image.target == GL_TEXTURE_3D)
+            glNamedFramebufferTextureLayer(wanted.name, point, image.texture, surface.level, surface.face);
+        else
+            glNamedFramebufferTexture(wanted.name, point, image.texture, surface.level);
+        return true;
+    };
+    GLenum buffers[maxTargets];
+    for (size_t i = 0; i < colors.size(); ++i)
+        buffers[i] =
+            attach(GL_COLOR_ATTACHMENT0 + GLenum(i), colors[i]) ? GL_COLOR_ATTACHMENT0 + GLenum(i) : GL_NONE;
+    glNamedFramebufferDrawBuffers(wanted.name, maxTargets, buffers);
+    if (buffers[0] == GL_NONE) {
+        glNamedFramebufferReadBuffer(wanted.name, GL_NONE);
+        if (colors[0]) {  // a target without storage still has a size
+            glNamedFramebufferParameteri(wanted.name, GL_FRAMEBUFFER_DEFAULT_WIDTH,
+                                         colors[0].image->GetWidth());
+            glNamedFramebufferParameteri(wanted.name, GL_FRAMEBUFFER_DEFAULT_HEIGHT,
+                                         colors[0].image->GetHeight());
+        }
+    }
+    if (depth) {
+        const SurfaceFormat format = depth.image->GetDescription().format;
+        const bool stencil = format == SurfaceFormat::d24s8 || format == SurfaceFormat::d24x8;
+        attach(stencil ? GL_DEPTH_STENCIL_ATTACHMENT : GL_DEPTH_ATTACHMENT, depth);
+    }
+    frames.push_back(wanted);
+    return wanted.name;
+}
+
+void GraphicsDevice::Implementation::BindTargets() {
+    if (!targetsChanged) return;
+    drawFrame = GetFrame(targets, depthStencil);
+    glBindFramebuffer(GL_DRAW_FRAMEBUFFER, drawFrame);
+    targetsChanged = false;
+    ApplyDepthBias();  // in steps of the depth's own format
+}
+
+bool GraphicsDevice::SetRenderTarget(int index, const Surface& surface) {
+    if (!IsCreated() || index < 0 || index >= maxTargets) return false;
+    const Surface wanted = !surface && index == 0 ? Surface{self->backBuffer} : surface;
+    if (wanted && !Get(wanted.image).Contains(wanted)) return false;
+    self->targets[size_t(index)] = wanted;
+    self->targetsChanged = true;
+    if (index == 0 && wanted) {  // a new target begins with all of it
+        const Rect whole{0, 0, wanted.image->GetWidth(wanted.level), wanted.image->GetHeight(wanted.level)};
+        SetViewport(whole);
+        SetScissorRect(whole);
+    }
+    return true;
+}
+
+bool GraphicsDevice::SetDepthStencil(const Surface& surface) {
+    if (!IsCreated()) return false;
+    self->depthStencil = surface;
+    self->targetsChanged = true;
+    return true;
+}
+const Surface& GraphicsDevice::GetDepthStencil() const {
+    static const Surface none;
+    return self ? self->depthStencil : none;
+}
+
+void GraphicsDevice::Clear(const Rect* rect, bool colorToo, uint32_t color, bool depthToo, float depth,
+                           int stencil) {
+    if (!self || !self->CanDraw()) return;
+    Implementation& d = *self;
+    d.BindTargets();
+    Rect area = rect ? *rect : d.viewport;
+    const auto cut = [&](const Rect& by) {
+        area = {std::max(area.left, by.left), std::max(area.top, by.top), std::min(area.right, by.right),
+                std::min(area.bottom, by.bottom)};
+    };
+    cut(d.viewport);
+    if (d.states[size_t(RenderState::scissorTest)]) cut(d.scissor);
+    if (area.Width() <= 0 || area.Height() <= 0) return;
+
+    // Clears heed neither write masks nor sRGB.
+    glDisable(GL_FRAMEBUFFER_SRGB);
+    glEnable(GL_SCISSOR_TEST);
+    glScissor(area.left, area.top, area.Width(), area.Height());
+    if (colorToo) {
+        const float values[4] = {float(color >> 16 & 255) / 255, float(color >> 8 & 255) / 255,
+                                 float(color & 255) / 255, float(color >> 24) / 255};
+        glColorMask(1, 1, 1, 1);
+        for (int i = 0; i < maxTargets; ++i)
+            if (d.targets[size_t(i)]) glClearBufferfv(GL_COLOR, i, values);
+        d.ApplyState(RenderState::colorWrite);
+    }
+    if (depthToo && d.depthStencil) {
+        glDepthMask(1);
+        const SurfaceFormat format = d.depthStencil.image->GetDescription().format;
+        if (format == SurfaceFormat::d24s8 || format == SurfaceFormat::d24x8)
+            glClearBufferfi(GL_DEPTH_STENCIL, 0, depth, stencil);
+        else
+            glClearBufferfv(GL_DEPTH, 0, &depth);
+        d.ApplyState(RenderState::depthWrite);
+    }
+    glScissor(d.scissor.left, d.scissor.top, d.scissor.Width(), d.scissor.Height());
+    d.SuspendClipping(false);
+}
+
+bool GraphicsDevice::FillSurface(const Surface& surface, const Rect* part, uint32_t color) {
+    if (!self || !self->CanDraw() || !surface || !Get(surface.image).texture ||
+        !Get(surface.image).Contains(surface))
+        return false;
+    const Rect whole{0, 0, surface.image->GetWidth(surface.level), surface.image->GetHeight(surface.level)};
+    const Rect area = part ? *part : whole;
+    const float values[4] = {float(color >> 16 & 255) / 255, float(color >> 8 & 255) / 255,
+                             float(color & 255) / 255, float(color >> 24) / 255};
+    glDisable(GL_FRAMEBUFFER_SRGB);
+    glEnable(GL_SCISSOR_TEST);
+    glScissor(area.left, area.top, area.Width(), area.Height());
+    glColorMask(1, 1, 1, 1);
+    glClearNamedFramebufferfv(self->GetFrame(surface), GL_COLOR, 0, values);
+    self->ApplyState(RenderState::colorWrite);
+    glScissor(self->scissor.left, self->scissor.top, self->scissor.Width(), self->scissor.Height());
+    self->SuspendClipping(false);
+    return true;
+}
+
+}  // namespace platform

@@ -1,0 +1,143 @@
+// Paths, files and folders on disk, whatever their letter case.
+#include <dirent.h>
+#include <strings.h>
+#include <sys/file.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <cerrno>
+#include <filesystem>
+
+#include "platform/system.h"
+
+namespace platform {
+
+namespace fs = std::filesystem;
+
+namespace {
+
+// The folder's entry that equals the name without regard to case; empty when there is none.
+std::string FindEntryNoCase(const std::string& folder, const std::string& name) {
+    DIR* directory = opendir(folder.empty() ? "." : folder.c_str());
+    if (!directory) return {};
+    std::string found;
+    while (const dirent* entry = readdir(directory)) {
+        if (strcasecmp(entry->d_name, name.c_str()) == 0 && (found.empty() || entry->d_name < found))
+            found = entry->d_name;
+    }
+    closedir(directory);
+    return found;
+}
+
+}  // namespace
+
+std::string DiskPath(std::string_view path) {
+    std::string result(path);
+    std::replace(result.begin(), result.end(), '\\', '/');
+    if (result.empty() || access(result.c_str(), F_OK) == 0) return result;
+
+    // Walk down element by element, with the letter case of what is there.
+    std::string found = result[0] == '/' ? "/" : "";
+    size_t start = 0;
+    while (start < result.size()) {
+        const size_t end = std::min(result.find('/', start), result.size());
+        const std::string element = result.substr(start, end - start);
+        start = end + 1;
+        if (element.empty()) continue;
+        const std::string wanted = found + element;
+        if (access(wanted.c_str(), F_OK) == 0) {
+            found = wanted;
+        } else {
+            const std::string entry = FindEntryNoCase(found, element);
+            if (entry.empty()) {
+                found = wanted;
+                if (end < result.size()) found += result.substr(end);
+                return found;
+            }
+            found += entry;
+        }
+        if (end < result.size()) found += '/';
+    }
+    return found;
+}
+
+std::string ProgramPath(std::string_view diskPath) {
+    std::string result(diskPath);
+    std::replace(result.begin(), result.end(), '/', '\\');
+    return result;
+}
+
+namespace {
+bool GetStatus(std::string_view path, struct stat& status) {
+    return stat(DiskPath(path).c_str(), &status) == 0;
+}
+}  // namespace
+
+bool FileExists(std::string_view path) {
+    struct stat status;
+    return GetStatus(path, status) && S_ISREG(status.st_mode);
+}
+bool FolderExists(std::string_view path) {
+    struct stat status;
+    return GetStatus(path, status) && S_ISDIR(status.st_mode);
+}
+int64_t FileSize(std::string_view path) {
+    struct stat status;
+    return GetStatus(path, status) && S_ISREG(status.st_mode) ? int64_t(status.st_size) : -1;
+}
+FileTimes GetFileTimes(std::string_view path) {
+    struct stat status;
+    if (!GetStatus(path, status)) return {};
+    return {status.st_atim.tv_sec, status.st_mtim.tv_sec, status.st_ctim.tv_sec};
+}
+
+std::vector<FolderEntry> ListFolder(std::string_view path) {
+    std::vector<FolderEntry> entries;
+    const std::string folder = DiskPath(path);
+    DIR* const directory = opendir(folder.empty() ? "." : folder.c_str());
+    if (!directory) return entries;
+    while (const dirent* found = readdir(directory)) {
+        const std::string_view name = found->d_name;
+        if (name == "." || name == "..") continue;
+        FolderEntry& entry = entries.emplace_back(std::string(name), false, name[0] == '.', -1);
+        struct stat status;
+        if (fstatat(dirfd(directory), found->d_name, &status, 0) != 0) continue;  // vanished, or a dead link
+        entry.folder = S_ISDIR(status.st_mode);
+        entry.size = entry.folder ? 0 : status.st_size;
+    }
+    closedir(directory);
+    std::sort(entries.begin(), entries.end(), [](const auto& a, const auto& b) { return a.name < b.name; });
+    return entries;
+}
+
+bool CreateFolder(std::string_view path) {
+    mkdir(DiskPath(path).c_str(), 0777);
+    return FolderExists(path);
+}
+bool MakeWritable(std::string_view path) {
+    struct stat status;
+    return GetStatus(path, status) && chmod(DiskPath(path).c_str(), status.st_mode | S_IWUSR) == 0;
+}
+bool RemoveFile(std::string_view path) { return unlink(DiskPath(path).c_str()) == 0; }
+bool RemoveFolderTree(std::string_view path) {
+    std::error_code error;
+    return fs::remove_all(DiskPath(path), error) > 0 && !error;
+}
+bool RenameFile(std::string_view from, std::string_view to) {
+    return rename(DiskPath(from).c_str(), DiskPath(to).c_str()) == 0;
+}
+std::FILE* OpenLog(std::string_view path) {
+    std::FILE* const file = std::fopen(DiskPath(path).c_str(), "ae");  // no child keeps it locked
+    if (!file) return nullptr;
+    const bool shared = flock(fileno(file), LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK;
+    if (shared || ftruncate(fileno(file), 0) == 0) return file;
+    std::fclose(file);
+    return nullptr;
+}
+std::string GetWorkingFolder() {
+    std::error_code error;
+    return ProgramPath(fs::current_path(error).string() + "/");
+}
+bool SetWorkingFolder(std::string_view path) { return chdir(DiskPath(path).c_str()) == 0; }
+
+}  // namespace platform
