@@ -2,7 +2,7 @@
 #include "ui/sessionflow.h"
 
 #include "camera/cameramanager.h"
-#include "camera/presentation/letterboxfade.h"
+#include "camera/presentation/letterboxandlogos.h"
 #include "camera/replay/replayman.h"
 #include "devtools/puppetmaster.h"
 #include "foundation/text.h"
