@@ -33,3 +33,8 @@ class BaseCameraManager {
 // None for a slot without a vehicle. Cameras follow a vehicle as it is drawn, not as it is simulated.
 [[nodiscard]] VehicleGraphics* GetSlotGraphics(const VehicleSlot* slot);
 [[nodiscard]] VehicleGraphics* GetViewedGraphics();
+
+// What a vehicle shows, and how it sounds, depends on the view and on whose it is.
+void RefreshVehicleViews();
+// A `ForcedView`: what the server allows the player while he drives and watches himself.
+[[nodiscard]] int32_t GetForcedView();

@@ -1,15 +1,12 @@
-// Choosing a view: by its type, at the start of driving, by the server's rule, and by the keys.
+// Choosing a view: by its type, at the start of driving, and by the server's rule.
 #include <algorithm>
 #include <utility>
 
 #include "camera/attachedcameramanager.h"
-#include "camera/cameracontrols.h"
 #include "camera/cameramanager.h"
-#include "camera/replay/replayman.h"
 #include "camera/tracksidecameramanager.h"
 #include "foundation/text.h"
 #include "game/dynman.h"
-#include "game/game.h"
 #include "game/settings/mpfile.h"
 #include "game/settings/plrfile.h"
 #include "hud/onscreen.h"
@@ -18,7 +15,6 @@
 #include "scene/instance.h"
 #include "scene/view.h"
 #include "world/vehiclegraphics/vehiclegraphics.h"
-#include "world/vidman.h"
 
 namespace {
 
@@ -31,10 +27,6 @@ bool IsDrivingOwnView() {
     const VehicleSlot* player = dynMan->GetPlayerSlot();
     return IsPlayerVehicleActive() && player == dynMan->GetViewedSlot() &&
            player->GetControlMode() == localPhysics;
-}
-
-int32_t GetForcedView() {
-    return IsNetworkGame() && IsDrivingOwnView() ? mpFile->received.forcedDrivingView : ForcedView::none;
 }
 
 std::string DescribeForcedView(int32_t forced) {
@@ -152,6 +144,10 @@ void CameraManager::AdvanceTracksideGroup() {
 
 // --- the starting view and the server's rule ------------------------------------------------------
 
+int32_t GetForcedView() {
+    return IsNetworkGame() && IsDrivingOwnView() ? mpFile->received.forcedDrivingView : ForcedView::none;
+}
+
 int32_t ForcedView::Allow(int32_t view, int32_t forced) {
     const bool noseOrCockpit = view == StartingView::nose || view == StartingView::cockpit;
     switch (forced) {
@@ -215,119 +211,4 @@ void CameraManager::CheckForcedDrivingView() {
                                  playerFile->startingView == StartingView::cockpit;
     SelectStartingView(passesTvCockpit ? int32_t(StartingView::nose) : playerFile->startingView);
     AddMessageCenterMessage(DescribeForcedView(forced), messageLevel);
-}
-
-// --- keys -----------------------------------------------------------------------------------------
-
-bool CameraManager::HandleViewKeys() {
-    if (scriptControl) return false;
-    bool changed = HandleCameraChangeKey();
-    if (IsFrameControlActive(CC_CycleDriving)) changed |= CycleDrivingCameras();
-    if (IsFrameControlActive(CC_CycleOnboard)) {
-        SetFreeLook(false);
-        changed |= SelectView(ViewType::onboard, true);
-    }
-    if (IsFrameControlActive(CC_CycleSwingman)) {
-        SetFreeLook(false);
-        if (GetAttachedKind() != AttachedKind::swingman) changed |= SelectView(ViewType::swingman, true);
-    }
-    changed |= HandleVehicleKeys();
-    if (IsFrameControlActive(CC_CycleSpectator)) {
-        SetFreeLook(true);
-        ++spectator.keyCount;
-        spectator.nextCameraRequested = true;
-        if (!IsTracksideCurrent()) changed |= SelectView(ViewType::trackside1, true);
-    }
-    if (IsFrameControlActive(CC_CycleTracking)) changed = SelectNextTracksideGroup();
-    HandleLookKeys();
-    return std::exchange(cameraChanged, false) || changed;
-}
-
-bool CameraManager::CycleDrivingCameras() {
-    SetFreeLook(false);
-    return !(IsAttachedCurrent() && attached->IsLookingBehind()) && SelectView(ViewType::nose, true);
-}
-
-// One key for all: nose, cockpit, TV cockpit, swingman.
-bool CameraManager::HandleCameraChangeKey() {
-    const bool wasDown = std::exchange(cameraChangeKeyDown, IsFrameControlActive(CC_CameraChange));
-    if (wasDown || !cameraChangeKeyDown) return false;
-    if (attached->GetKind() == AttachedKind::swingman) {
-        const bool changed = CycleDrivingCameras();
-        attached->drivingCamera = AttachedKind::nose;
-        return changed;
-    }
-    if (attached->drivingCamera != AttachedKind::tvCockpit) return CycleDrivingCameras();
-    attached->drivingCamera = AttachedKind::nose;
-    SetFreeLook(false);
-    return SelectView(ViewType::swingman, true);
-}
-
-bool CameraManager::HandleVehicleKeys() {
-    const bool previous = IsFrameControlActive(CC_ViewPrevVehicle),
-               next = IsFrameControlActive(CC_ViewNextVehicle);
-    const bool own = IsFrameControlActive(CC_ViewMyVehicle);
-    if (!previous && !next && !own) return false;
-    SetFreeLook(false);
-    const bool skipPits = playerFile->autoSkipGaragedVehicles && !IsKeyDownInFrame(ScanCode::leftShift) &&
-                          !IsKeyDownInFrame(ScanCode::rightShift);
-    if (previous) CycleViewedVehicle(true, skipPits);
-    if (next) CycleViewedVehicle(false, skipPits);
-    if (own) ViewPlayerVehicle();
-    ReloadViewedCameras();
-    return true;
-}
-
-// --- looking around -------------------------------------------------------------------------------
-
-void CameraManager::HandleLookKeys() {
-    if (IsFrameControlActive(CC_ToggleFreeLook)) SwitchFreeLook(!freeLookOn && game->IsRunning());
-    const MouseState& mouse = hwInput->mouse;
-    if (IsControlPressed(CC_ZeroFreeLook)) {
-        ResetLook();
-    } else if (freeLookOn) {
-        look.Turn(float(mouse.movedX - look.mouseX), float(mouse.movedY - look.mouseY),
-                  mainView ? mainView->hFov : FreeLook::usualFov, float(vidMan->frameTime));
-    }
-    look.mouseX = mouse.movedX, look.mouseY = mouse.movedY;
-}
-
-void CameraManager::SetFreeLook(bool on) {
-    if (std::exchange(spectator.freeCamera, on) != on)
-        ApplyFreeLook(on);
-    else if (!on && freeLookOn)  // by its key: the next view would begin where this one was moved to
-        SwitchFreeLook(false);
-    if (!on) spectator.keyCount = 0;
-}
-
-void CameraManager::SwitchFreeLook(bool on) {
-    ApplyFreeLook(on);
-    if (!replayMan->IsPlayingBack()) return;
-    freeLookHidesCursor = on;
-    on ? HideMouseCursor() : ShowMouseCursor();
-}
-
-void CameraManager::ApplyFreeLook(bool on) {
-    freeLookOn = on;
-    if (!on && std::exchange(freeLookHidesCursor, false)) ShowMouseCursor();
-    hwInput->mouse.Confine(on);
-    ResetLook();
-}
-
-void CameraManager::ResetLook() {
-    look.ClearAngles();
-    look.offset = {};
-    if (oxaCam::oxaBaseCam* camera = GetActiveCamera()) camera->fov = camera->lens.baseFov;
-}
-
-void CameraManager::ApplyFreeMove(const Matrix33& rotation) {
-    constexpr float forcedReach = 0.025f;  // m: no way out of a forced view
-    constexpr float zoomRate = 0.9f;
-    const float time = float(vidMan->frameTime);
-    look.Move(rotation, time);
-    if (GetForcedView() != ForcedView::none)
-        for (int axis = 0; axis < 3; ++axis)
-            look.offset[axis] = std::clamp(look.offset[axis], -forcedReach, forcedReach);
-    if (oxaCam::oxaBaseCam* camera = GetActiveCamera())
-        camera->Zoom(zoomRate * GetControlBalance(CC_Camera_ZoomIn, CC_Camera_ZoomOut), time);
 }

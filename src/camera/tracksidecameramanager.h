@@ -5,8 +5,8 @@
 #include <span>
 
 #include "camera/basecameramanager.h"
-#include "camera/camerashake.h"
 #include "camera/definitions/trackingcam.h"
+#include "camera/tracksideshake.h"
 
 class TracksideCameraManager : public BaseCameraManager {
   public:

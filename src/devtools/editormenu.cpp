@@ -4,8 +4,8 @@
 #include <utility>
 
 #include "ai/editor/waypointeditor.h"
-#include "camera/editor/adjustbar.h"
 #include "camera/editor/cameraeditor.h"
+#include "camera/editor/threescreensbar.h"
 #include "foundation/text.h"
 #include "foundation/tracelog.h"
 #include "game/settings/config.h"

@@ -3,7 +3,7 @@
 #include <deque>
 
 #include "foundation/tracelog.h"
-#include "hud/drawing/fonttext.h"
+#include "hud/drawing/alignedtext.h"
 #include "world/vidman.h"
 
 namespace {

@@ -2,31 +2,21 @@
 
 #include <bit>
 
-#include "camera/replay/replayman.h"
 #include "foundation/masmanager.h"
 #include "foundation/text.h"
-#include "game/automode.h"
-#include "game/dynman.h"
-#include "game/game.h"
 #include "game/settings/plrfile.h"
-#include "hud/drawing/hudstring.h"
 #include "hud/editor/hudeditor.h"
 #include "hud/layout/hudlayout.h"
 #include "hud/onscreen.h"
-#include "hud/readouts/status.h"
-#include "input/controls.h"
+#include "hud/readouts/lampsandgauges.h"
 #include "input/hwinput.h"
 #include "multiplayer/netcomm.h"
-#include "render/polygon.h"
 
 namespace {
 
 using P = HudParam;
 
 constexpr uint32_t lightTint = 0xC0FFFFFF, darkTint = 0xC0202020;
-
-// The profile's "Automatic Pit Menu".
-enum AutomaticPitMenu : int32_t { never, onEntry, onEntryWithMfd, onRequest, onRequestWithMfd };
 
 size_t GetElementIndex(uint32_t element) { return size_t(std::countr_zero(element / HudElement::statBar)); }
 
@@ -80,48 +70,6 @@ void ReleaseHudElements() {
 void ReleaseHudFonts() {
     for (OwnedFont* font : {&hudState.iconFont, &hudState.textFont, &hudState.hudFont}) font->reset();
     hudState.layoutFonts.clear();
-}
-
-void DrawStatusIcons() {
-    enum Icons : int32_t { none, flags, flagsAndVehicle };
-    constexpr std::pair<int32_t, unsigned char> flagIcons[] = {
-        {LampKind::BlueFlagActive, HudIcon::blueFlag},
-        {LampKind::BlackFlagActive, HudIcon::blackFlag},
-        {LampKind::StopGoActive, HudIcon::stopGo},
-        {LampKind::DriveThruActive, HudIcon::driveThrough},
-        {LampKind::OneLapToGoFlagActive, HudIcon::whiteFlag},
-        {LampKind::CheckeredFlagActive, HudIcon::chequeredFlag},
-        {LampKind::PitsClosed, HudIcon::pitsClosed},
-        {LampKind::YellowFlagActive, HudIcon::yellowFlag}};
-    if (playerFile->displayIcons == none || autoMode->IsQuickRaceOrReplay() || replayMan->viewActive ||
-        !dynMan->GetViewedSlot() || !hudState.iconFont)
-        return;
-    HudString icons;
-    const auto add = [&](bool on, unsigned char icon) {
-        if (on) icons += HudString::Format("%c", icon);
-    };
-    for (const auto& [lamp, icon] : flagIcons) add(IsLampOn(lamp), icon);
-    if (playerFile->displayIcons == flagsAndVehicle) {
-        add(IsLampOn(LampKind::EngineOverheating), HudIcon::overheating);
-        add(IsLampOn(LampKind::LowFuel), HudIcon::lowFuel);
-        add(IsVehicleStatusActive(), HudIcon::pitting);
-    }
-    const float scale = hudState.scaleX * GetHudParameter(P::TVOP_flagfontScale);
-    const FlatRect place = GetHudArea().Part(hudLayout.GetRect(P::HUDFLAGS_SCREENXPOS));
-    TextPen{hudState.iconFont.get(), scale, scale}.Draw(icons, ToPixel(place.x), ToPixel(place.y),
-                                                        opaqueWhite);
-}
-
-void SwitchOnTemporaryMfd() {
-    if (playerFile->hud & HudPart::mfd) return;
-    hudState.temporaryMfdOn = true;
-    hudState.hudMfdBefore = playerFile->hudMFD;
-    playerFile->hud.SetClamped(playerFile->hud | HudPart::mfd);
-}
-
-void ShowPitMenuPage() {
-    if (playerFile->hud & HudPart::mfd) playerFile->hudMFD.SetClamped(MfdPage::pit);
-    SetMFDMode(MfdPage::pit);
 }
 
 }  // namespace
@@ -232,29 +180,4 @@ std::string GetAttachmentChoices() {
     for (int n = 0; const char* label : labels)
         choices += FormatText("%s%d (%s)", n ? ", " : "", n, label), ++n;
     return choices + "' ";
-}
-
-// --- pit stops ------------------------------------------------------------------------------------
-
-void OnAutomaticPitMenuEvent(bool isRequest) {
-    const int32_t setting = playerFile->automaticPitMenu;
-    if (setting == never || isRequest != (setting >= onRequest) ||
-        game->GetSessionPhase() == SessionPhase::over)
-        return;
-    game->RunOnMainThread([setting] {
-        if (setting == onEntryWithMfd || setting == onRequestWithMfd) SwitchOnTemporaryMfd();
-        ShowPitMenuPage();
-    });
-}
-
-void RevertTemporaryHudOption() {
-    game->RunOnMainThread([] {
-        const int32_t setting = playerFile->automaticPitMenu;
-        if (!std::exchange(hudState.temporaryMfdOn, false) || onScreen->mfdMode != MfdPage::pit ||
-            (setting != onEntryWithMfd && setting != onRequestWithMfd))
-            return;
-        playerFile->hud.SetClamped(playerFile->hud & ~HudPart::mfd);
-        playerFile->hudMFD.SetClamped(hudState.hudMfdBefore);
-        hudState.ShowMfd(false);
-    });
 }

@@ -6,7 +6,7 @@
 #include <string>
 #include <vector>
 
-#include "hud/drawing/fonttext.h"
+#include "hud/drawing/alignedtext.h"
 #include "hud/race/damagedisplay.h"
 #include "hud/tvoverlay.h"
 
@@ -87,6 +87,7 @@ inline HudState hudState;
 void InitHud();
 void ResetHud();
 void UpdateHud();  // every frame
+void DrawStatusIcons();
 
 // At pixels of the design.
 void DrawHudText(uint32_t colour, std::string_view text, int anchor, float x, float y, Font* font,

@@ -1,3 +1,4 @@
+// The box in which the program tells the driver what happens.
 #include "hud/messagecenter.h"
 
 #include <ranges>
@@ -16,17 +17,11 @@ namespace {
 using P = HudParam;
 
 constexpr int usualLines = 4;
-constexpr int longestChat = 511;
 
 uint32_t Dim(uint32_t colour) {
     uint32_t dimmed = colour & fullAlpha;
     for (const int shift : {0, 8, 16}) dimmed |= (colour >> shift & 0xFF) * 11 / 16 << shift;
     return dimmed;
-}
-
-// Where the text of a box begins: the two parameters after its rectangle.
-PixelPoint GetTextStart(int box) {
-    return HudBoxToPixels(hudLayout.GetRect(box), {GetHudParameter(box + 4), GetHudParameter(box + 5)});
 }
 
 EventHandle PostVfxEvent(int type, size_t length) {
@@ -73,6 +68,10 @@ float MessageFontBox::GetWidth(std::string_view text) const {
     float width = 0;
     for (const char character : text) width += float(glyphWidths[uint8_t(character)]);
     return width * GetTextScale().x;
+}
+
+PixelPoint MessageFontBox::GetTextStart(int box) {
+    return HudBoxToPixels(hudLayout.GetRect(box), {GetHudParameter(box + 4), GetHudParameter(box + 5)});
 }
 
 // --- messages -------------------------------------------------------------------------------------
@@ -188,33 +187,6 @@ void MessageCenterTextBox::Draw() {
         Print(rows[i].text, start.x, start.y + lineHeight * row, rows[i].colour, Anchor::middleLeft);
 }
 
-// --- chat -----------------------------------------------------------------------------------------
-
-void ChatInputBox::Init() { MessageFontBox::Init(1, P::CHATBOX_SCREENXPOS, P::CHATBOX_TEXXPOS, opaqueWhite); }
-
-void ChatInputBox::SetText(std::string_view typed) {
-    int room = ToPixel(GetHudParameter(P::CHAT_MAXIMUM_WIDTH) * GetHudArea().width);
-    size_t kept = 0;
-    for (; kept < std::min(typed.size(), MessageLine::longest); ++kept)
-        if ((room -= MessageCenterCharWidth(typed[typed.size() - 1 - kept])) < 0) break;
-    text = typed.substr(typed.size() - kept);
-    if (!text.empty() && int64_t(2 * vidMan->realTimeSinceRestart) % 2 != 0) text.pop_back();
-}
-
-void ChatInputBox::Draw(std::string_view line) {
-    DrawBackground();
-    const PixelPoint start = GetTextStart(P::CHATBOX_SCREENXPOS);
-    Print(line, start.x, start.y, opaqueWhite, Anchor::middleLeft);
-}
-
-std::string FormatChatPrefix(std::string_view sender) {
-    return CopyStringN(std::string(sender) + ": ", longestChat);
-}
-
-std::string FormatChatLine(std::string_view message, std::string_view sender) {
-    return message.empty() ? "" : CopyStringN(FormatChatPrefix(sender) += message, longestChat);
-}
-
 // --- the one message centre -----------------------------------------------------------------------
 
 void InitMessageCenter() {
@@ -280,18 +252,6 @@ void ShowMessageHistory() {
 }
 
 float GetMessageCenterHeight() { return usualLines * GetHudParameter(P::MSG_LINE_SIZE_Y); }
-
-void ActivateChatInput(std::string_view text) {
-    const std::lock_guard lock(messageCenter.lock);
-    messageCenter.chat.active = true;
-    messageCenter.chat.SetText(text);
-}
-
-void DeactivateChatInput() {
-    const std::lock_guard lock(messageCenter.lock);
-    messageCenter.chat.active = false;
-    messageCenter.chat.SetText({});
-}
 
 void PostAddMessageEvent(std::string_view text) {
     text = text.substr(0, MessageLine::longest);

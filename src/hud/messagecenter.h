@@ -32,6 +32,8 @@ class MessageFontBox : public TextBox {
     // From a copy, so that any thread can measure.
     int MessageCenterCharWidth(char character) const;
     float GetWidth(std::string_view text) const;  // pixels
+    // Where the text of a box begins: the two parameters after its rectangle.
+    static PixelPoint GetTextStart(int box);
 
   private:
     OwnedTexture backgroundTexture;

@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-#include "camera/presentation/letterboxfade.h"
+#include "camera/presentation/letterboxandlogos.h"
 #include "camera/replay/replayman.h"
 #include "game/automode.h"
 #include "game/settings/plrfile.h"

@@ -13,7 +13,7 @@
 #include "scene/mesh.h"
 #include "scene/scene.h"
 #include "sound/ambient/crowdexcitement.h"
-#include "sound/ambient/emitters.h"
+#include "sound/ambient/crowdsandhorns.h"
 #include "sound/samplefiles.h"
 #include "ui/options.h"
 #include "world/vidman.h"

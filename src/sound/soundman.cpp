@@ -12,7 +12,7 @@
 #include "platform/system.h"
 #include "scene/instance.h"
 #include "sound/ambient/listenerreverb.h"
-#include "sound/ambient/stocksounds.h"
+#include "sound/ambient/thunderandstartlights.h"
 #include "sound/ambientsound.h"
 #include "sound/commentary.h"
 #include "sound/mixer/mixer.h"

@@ -6,7 +6,7 @@
 #include "game/osman.h"
 #include "game/settings/plrfile.h"
 #include "hud/onscreen.h"
-#include "hud/scene/statusbitmaps.h"
+#include "hud/scene/networkicons.h"
 #include "input/hwinput.h"
 #include "platform/system.h"
 #include "platform/window.h"

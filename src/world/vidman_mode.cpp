@@ -68,6 +68,34 @@ int32_t VidMan::FindModeIndex(const DisplayMode& wanted) {
     return -1;
 }
 
+// Another graphics card, or one that has lost the configured mode, begins with a mode that all have.
+void VidMan::CheckConfiguredDriver() {
+    if (!HasScreen()) return;
+    const VideoDriverInfo* info = renderDevice->GetVideoDriver(config->VideoDriver);
+    const std::string identifier = info ? renderDevice->FormatGUID(info->identifier) : "No Device";
+    const bool modeMissing = driver && !driver->GetMode(config->VideoMode);
+    if (identifier == config->VideoGUID && !modeMissing) return;
+    if (info) config->VideoGUID = identifier;
+    if (modeMissing) config->VideoMode = 0;  // for a display that lacks the common one too
+    const DisplayMode common{1024, 768, 8, 60};
+    for (int32_t n = 0; driver && n < driver->GetModeCount(); ++n) {
+        const VideoMode& mode = *driver->GetMode(n);
+        if (mode.width != common.width || mode.height != common.height ||
+            mode.pixelFormat != common.pixelFormat || mode.refresh != common.refresh)
+            continue;
+        config->VideoMode = n;
+        break;
+    }
+}
+
+DisplayMode VidMan::ChooseMode() const {
+    if (!config->WindowedMode || config->CustomVidRes.width <= 0 || config->CustomVidRes.height <= 0)
+        return GetModeInfo(config->VideoMode);
+    DisplayMode mode{config->CustomVidRes.width, config->CustomVidRes.height};
+    if (const auto desktop = GetDesktopMode()) mode.pixelFormat = desktop->pixelFormat;
+    return mode;
+}
+
 // --- setting a mode -------------------------------------------------------------------------------
 
 int VidMan::SetVideoMode(DisplayMode mode) {

@@ -7,7 +7,7 @@
 
 #include "../example/tools/kit/packarchive.h"
 #include "camera/attachedcameramanager.h"
-#include "camera/cameraoffsets.h"
+#include "camera/sentcameraoffsets.h"
 #include "camera/tracksidecameramanager.h"
 #include "content/catalogue/vehiclecatalogue.h"
 #include "content/catalogue/vehicleentry.h"

@@ -7,7 +7,7 @@
 #include "camera/cameramanager.h"
 #include "camera/presentation/cinematicplayer.h"
 #include "camera/presentation/gridwalk.h"
-#include "camera/presentation/letterboxfade.h"
+#include "camera/presentation/letterboxandlogos.h"
 #include "camera/replay/replayman.h"
 #include "camera/tracksidecameramanager.h"
 #include "game/dynman.h"

@@ -6,7 +6,7 @@
 
 #include "ai/path/aidatabase.h"
 #include "camera/cameramanager.h"
-#include "camera/presentation/letterboxfade.h"
+#include "camera/presentation/letterboxandlogos.h"
 #include "camera/replay/checkpoints.h"
 #include "camera/replay/replayman.h"
 #include "collision/objects/collisionobject.h"
@@ -21,7 +21,7 @@
 #include "game/settings/plrfile.h"
 #include "hud/messagecenter.h"
 #include "hud/onscreen.h"
-#include "hud/readouts/status.h"
+#include "hud/readouts/lampsandgauges.h"
 #include "racecontrol/pits/vehiclepitstate.h"
 #include "racecontrol/steward.h"
 #include "racecontrol/vehiclescoring.h"

@@ -6,8 +6,8 @@
 
 #include "camera/attachedcameramanager.h"
 #include "camera/cameramanager.h"
-#include "camera/editor/adjustbar.h"
 #include "camera/editor/cameraeditor.h"
+#include "camera/editor/threescreensbar.h"
 #include "camera/tracksidecameramanager.h"
 #include "content/catalogue/vehicleentry.h"
 #include "foundation/text.h"
@@ -27,7 +27,7 @@
 #include "render/renderdevice.h"
 #include "render/textures/texturestage.h"
 #include "scene/scene.h"
-#include "sound/ambient/emitters.h"
+#include "sound/ambient/crowdsandhorns.h"
 #include "sound/ambientsound.h"
 #include "sound/mixer/mixer.h"
 #include "support/barhand.h"

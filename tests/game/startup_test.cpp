@@ -6,7 +6,7 @@
 #include <set>
 #include <thread>
 
-#include "camera/presentation/letterboxfade.h"
+#include "camera/presentation/letterboxandlogos.h"
 #include "content/career/career.h"
 #include "game/automode.h"
 #include "game/commandline.h"

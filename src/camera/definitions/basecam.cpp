@@ -40,13 +40,6 @@ oxaBaseCam::oxaBaseCam() {
     }
 }
 
-void oxaBaseCam::Zoom(float amount, float time) {
-    constexpr float widest = 170, narrowest = 3;
-    const float factor = 1 - amount * time;
-    const FieldOfView zoomed{fov.horizontal * factor, fov.vertical * factor};
-    if (zoomed.horizontal <= widest && zoomed.vertical > narrowest) fov = zoomed;
-}
-
 void oxaBaseCam::StartSound() {
     if (sound.name.empty() || running.sound || !soundSystem) return;
     const SoundRequest request{MakePath(Folder::sounds, "Ambient\\" + sound.name), sound.volume};

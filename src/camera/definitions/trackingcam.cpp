@@ -36,14 +36,6 @@ void oxaTrackingCam::MoveAlongPath(const CameraTarget& target) {
     running.velocity = heard ? (before - position) / target.step : Vec3();
 }
 
-// The target keeps its size in the picture from 44 m on, down to a tenth of the lens.
-void oxaTrackingCam::ZoomToDistance(float distance) {
-    constexpr float fullLensDistance = 35, narrowest = 0.1f, bendFrom = 0.8f, bendTo = 1.2f;
-    float factor = std::clamp(fullLensDistance / distance, narrowest, bendTo);
-    if (const float bend = factor - bendFrom; bend > 0) factor -= 1.25f * bend * bend;
-    fov = {lens.baseFov.horizontal * factor, lens.baseFov.vertical * factor};
-}
-
 void oxaTrackingCam::AimAlong(const Vec3& direction, float step) {
     const bool vertical = direction.x == 0 && direction.z == 0;
     const Vec3 aim{std::asin(std::clamp(direction.y, -1.0f, 1.0f)),

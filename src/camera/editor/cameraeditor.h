@@ -2,7 +2,7 @@
 // shows its pages on the shared tool bar. Main thread.
 #pragma once
 
-#include "camera/editor/editorviews.h"
+#include "camera/editor/flyandpreview.h"
 #include "camera/editor/markers.h"
 #include "camera/editor/selection.h"
 #include "devtools/devtoolbox.h"
@@ -39,7 +39,7 @@ class CameraEditor {
     void HandleMoveKeys();
     void UnselectAll();  // and back to the main menu
 
-    // --- the pages: menus.cpp ---
+    // --- the pages: camerapages.cpp ---
     void BeginPage(Page next, std::string_view title);
     void AddText(std::string_view text);
     void ShowMainMenu();

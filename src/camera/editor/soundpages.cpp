@@ -8,7 +8,7 @@
 #include "hud/editormessages.h"
 #include "racecontrol/trackside/trackobjects.h"
 #include "scene/scene.h"
-#include "sound/ambient/emitters.h"
+#include "sound/ambient/crowdsandhorns.h"
 #include "sound/samplefiles.h"
 #include "world/vidman.h"
 

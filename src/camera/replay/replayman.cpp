@@ -1,7 +1,6 @@
-// The replay component's life, and the files that recordings end in.
+// The replay component's life, and how a recording begins and ends.
 #include "camera/replay/replayman.h"
 
-#include <charconv>
 #include <ctime>
 
 #include "camera/replay/checkpoints.h"
@@ -24,12 +23,12 @@
 #include "multiplayer/netcomm.h"
 #include "racecontrol/steward.h"
 #include "racecontrol/vehiclescoring.h"
+#include "racecontrol/vehiclescoring.h"
 #include "vehicle/vehicle.h"
 
 namespace {
 
 constexpr int noticeLevel = 3;  // in the message centre
-const std::string extension = ".Vcr";
 
 bool IsRecordingWanted() { return playerFile->recordReplays || playerFile->recordHotlaps; }
 
@@ -57,34 +56,12 @@ std::string MakeBaseName() {
     return name;
 }
 
-// The files "STEM 12.Vcr" by their numbers.
-std::map<uint64_t, std::string> ListNumberedReplays(std::string_view stem) {
-    const std::string start = std::string(GetPathFileName(stem)) + " ";
-    DirectoryScan scan;
-    scan.Scan(start + "*" + extension, StripToFolder(stem), {.archives = false});
-    std::map<uint64_t, std::string> files;
-    for (const std::string& path : scan) {
-        const std::string_view digits = StripExtension(GetPathFileName(path)).substr(start.size());
-        uint32_t number = 0;
-        const auto [end, error] = std::from_chars(digits.begin(), digits.end(), number);
-        if (error == std::errc() && end == digits.end()) files.emplace(number, path);
-    }
-    return files;
-}
+}  // namespace
 
-void ReportFault(std::string_view text, const std::string& path) {
+void ReportReplayFault(std::string_view text, const std::string& path) {
     TRACE(1, "%s %s", std::string(text).c_str(), path.c_str());
     PostAddMessageEvent(TranslateText(text) + " " + path);
 }
-
-bool Save(ReplayRecording& recording, const std::string& path, float from, float to) {
-    const ReplayRecording::Saved saved = recording.Save(path, from, to, playerFile->compressReplay);
-    if (saved == ReplayRecording::Saved::failed) ReportFault("The replay cannot be saved:", path);
-    if (saved == ReplayRecording::Saved::yes) TRACE(1, "Replay saved: %s", path.c_str());
-    return saved == ReplayRecording::Saved::yes;
-}
-
-}  // namespace
 
 ReplayMan::ReplayMan() : checkPoints(std::make_unique<CheckPointLists>()) {}
 ReplayMan::~ReplayMan() = default;
@@ -118,7 +95,7 @@ void ReplayMan::LoadForPlayback() {
         game->SetPaused(true);
         return;
     }
-    ReportFault("The replay cannot be played:", playbackFile + ": " + loadFault);
+    ReportReplayFault("The replay cannot be played:", playbackFile + ": " + loadFault);
     CloseRecording();
     state = 0;
     dynMan->keepCurrentField = false;
@@ -139,36 +116,6 @@ void ReplayMan::SaveSessionReplay() {
         state = IsRecordingWanted() ? recording : 0;
     CloseRecording();
     if (state == recording) OpenRecording();
-}
-
-void ReplayMan::DropAttempt() {
-    const VehicleSlot* const player = dynMan->GetPlayerSlot();
-    const bool over = game->GetSessionPhase() == SessionPhase::over ||
-                      (player && player->scoring->finishStatus == finishedVehicle);
-    const StepLock lock;
-    if (!recorder || !game->IsRaceSession() || over) return;
-    StopReplayViewNow();
-    recorder->Finish();
-    if (playerFile->recordHotlaps) SaveHotLap();
-    CloseRecording();
-}
-
-void ReplayMan::CloseSession(bool force) {
-    constexpr double shortest = 5;  // s
-    const StepLock lock;
-    if (replayLoaded && !force) return;
-    StopReplayViewNow();
-    const bool worthSaving = (force || playerFile->saveAllReplaySessions || game->IsRaceSession()) &&
-                             game->GetStepCounter() * Game::stepLength >= shortest;
-    if (recorder) {
-        recorder->Finish();
-        if (playerFile->recordHotlaps) SaveHotLap();
-        const bool restarted = game->GetState() == GameState::Restart;
-        if (worthSaving && playerFile->recordReplays && !restarted && current->GetEnd() > current->GetStart())
-            SaveNumbered();
-    }
-    CloseRecording();
-    if (worthSaving && state == recording) state = 0;
 }
 
 void ReplayMan::Post() {
@@ -230,7 +177,7 @@ void ReplayMan::CloseRecording() {
 
 // The disk is full: ends the recording; the session goes on.
 void ReplayMan::GiveUpRecording() {
-    ReportFault("The recording has ended: no room in", MakePath(Folder::replays));
+    ReportReplayFault("The recording has ended: no room in", MakePath(Folder::replays));
     StopReplayViewNow();
     recorder.reset();
     state = 0;
@@ -248,31 +195,4 @@ void ReplayMan::AddCheckPoint(const GameEvent& event) { checkPoints->Add(event);
 CheckPointInfo ReplayMan::GetCheckPointInfo(int32_t slot) const {
     return checkPoints->GetInfo(slot,
                                 float(viewActive || replayLoaded ? GetTargetTime() : game->GetSimTime()));
-}
-
-// --- files ----------------------------------------------------------------------------------------
-
-bool ReplayMan::IsValidReplayFile(std::string_view name) {
-    SmartFile file;
-    return file.OpenRead(name) && ReplayHeader::ReadTagAndVersion(file);
-}
-
-void ReplayMan::SaveHotLap() {
-    constexpr float runUp = 3, runOut = 1.5f;  // s
-    const VehicleScoring* best = dynMan->GetPlayerSlot() ? dynMan->GetPlayerSlot()->scoring.get() : nullptr;
-    // A player who has rejoined a network session keeps his best lap's time, but this recording lacks the
-    // lap.
-    if (!best || best->bestLap <= 0 || best->bestLapStart < 0) return;
-    Save(*current, targetStem + " " + TranslateText("HOT LAP") + extension, best->bestLapStart - runUp,
-         best->bestLapStart + best->bestLap + runOut);
-}
-
-// The oldest of the track's replays goes only once the new one is there.
-void ReplayMan::SaveNumbered() {
-    const auto older = ListNumberedReplays(targetStem);
-    const std::string path =
-        targetStem + " " + std::to_string(older.empty() ? 1 : older.rbegin()->first + 1) + extension;
-    if (!Save(*current, path, current->GetStart(), current->GetEnd())) return;
-    lastSavedName = path;
-    if (std::ssize(older) >= playerFile->numberTrackReplays) DeleteFileForced(older.begin()->second);
 }

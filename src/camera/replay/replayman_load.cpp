@@ -86,6 +86,11 @@ bool ChangeVehicle(VehicleSlot& slot, const ReplaySlotEntry& entry) {
 
 }  // namespace
 
+bool ReplayMan::IsValidReplayFile(std::string_view name) {
+    SmartFile file;
+    return file.OpenRead(name) && ReplayHeader::ReadTagAndVersion(file);
+}
+
 std::string ReplayMan::LoadReplay() {
     TRACE(2, "Loading VCR File for playback");
     SmartFile file;

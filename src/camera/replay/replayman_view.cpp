@@ -1,6 +1,6 @@
 // The replay view: how it begins, what it does in each step, and how it hands back to the live session.
 #include "camera/cameramanager.h"
-#include "camera/presentation/letterboxfade.h"
+#include "camera/presentation/letterboxandlogos.h"
 #include "camera/replay/checkpoints.h"
 #include "camera/replay/recorder.h"
 #include "camera/replay/replayman.h"

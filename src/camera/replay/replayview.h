@@ -7,6 +7,9 @@
 
 #include "camera/replay/playback.h"
 
+// To the log and into the message centre.
+void ReportReplayFault(std::string_view text, const std::string& path);
+
 struct ReplayView {
     ReplayView(ReplayRecording& recording, bool live) : playback(recording, live) {}
 

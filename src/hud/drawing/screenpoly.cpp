@@ -2,7 +2,7 @@
 
 #include <optional>
 
-#include "hud/drawing/fonttext.h"
+#include "hud/drawing/alignedtext.h"
 #include "render/polygon.h"
 
 bool ScreenPoly::Create(std::string_view archive, std::string_view textureFile, uint32_t color, int x, int y,

@@ -4,7 +4,7 @@
 #include <string>
 #include <string_view>
 
-#include "hud/drawing/fonttext.h"
+#include "hud/drawing/alignedtext.h"
 #include "hud/drawing/screenpoly.h"
 
 class TextBox : public ScreenPoly {

@@ -8,7 +8,7 @@
 #include "game/settings/plrfile.h"
 #include "hud/hudstate.h"
 #include "hud/race/racehudpage.h"
-#include "hud/readouts/status.h"
+#include "hud/readouts/lampsandgauges.h"
 #include "hud/readouts/timing.h"
 #include "racecontrol/vehiclescoring.h"
 #include "vehicle/vehicle.h"

@@ -4,7 +4,7 @@
 #include "foundation/text.h"
 #include "game/dynman.h"
 #include "game/physicsthread.h"
-#include "hud/readouts/status.h"
+#include "hud/readouts/lampsandgauges.h"
 #include "render/polygon.h"
 #include "render/renderdevice.h"
 #include "vehicle/vehicle.h"

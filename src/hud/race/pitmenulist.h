@@ -1,7 +1,7 @@
 // The player's pit menu as a list with its selection outlined, from a place down to the target's lower edge.
 #pragma once
 
-#include "hud/drawing/fonttext.h"
+#include "hud/drawing/alignedtext.h"
 #include "racecontrol/pits/pitmenu.h"
 
 void DrawPitPanel(float x, float y, const TextPen& pen);                  // on the HUD, at fractions

@@ -4,7 +4,7 @@
 #include "game/settings/plrfile.h"
 #include "hud/hudstate.h"
 #include "hud/onscreen.h"
-#include "hud/readouts/status.h"
+#include "hud/readouts/lampsandgauges.h"
 #include "hud/readouts/timing.h"
 #include "hud/scene/vehiclelabels.h"
 #include "input/controls.h"

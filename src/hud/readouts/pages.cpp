@@ -9,7 +9,7 @@
 #include "game/physicsthread.h"
 #include "game/settings/plrfile.h"
 #include "hud/layout/hudlayout.h"
-#include "hud/readouts/status.h"
+#include "hud/readouts/lampsandgauges.h"
 #include "hud/readouts/timing.h"
 #include "racecontrol/steward.h"
 #include "racecontrol/vehiclescoring.h"

@@ -10,7 +10,7 @@
 #include "game/settings/plrfile.h"
 #include "hud/layout/hudlayout.h"
 #include "hud/onscreen.h"
-#include "hud/readouts/status.h"
+#include "hud/readouts/lampsandgauges.h"
 #include "multiplayer/netcomm.h"
 #include "racecontrol/pits/vehiclepitstate.h"
 #include "racecontrol/steward.h"

@@ -6,7 +6,7 @@
 #include "foundation/text.h"
 #include "game/dynman.h"
 #include "game/framelock.h"
-#include "hud/drawing/fonttext.h"
+#include "hud/drawing/alignedtext.h"
 #include "hud/readouts/timing.h"
 #include "render/textures/texture.h"
 #include "world/vidman.h"

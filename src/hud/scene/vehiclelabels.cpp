@@ -3,7 +3,7 @@
 #include <cmath>
 
 #include "camera/cameramanager.h"
-#include "camera/presentation/letterboxfade.h"
+#include "camera/presentation/letterboxandlogos.h"
 #include "game/dynman.h"
 #include "game/framelock.h"
 #include "game/game.h"
@@ -13,8 +13,8 @@
 #include "hud/hudstate.h"
 #include "hud/messagecenter.h"
 #include "hud/onscreen.h"
-#include "hud/readouts/status.h"
-#include "hud/scene/statusbitmaps.h"
+#include "hud/readouts/lampsandgauges.h"
+#include "hud/scene/networkicons.h"
 #include "input/controls.h"
 #include "input/hwinput.h"
 #include "multiplayer/netcomm.h"

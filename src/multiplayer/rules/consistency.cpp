@@ -1,5 +1,6 @@
 #include "multiplayer/rules/consistency.h"
 
+#include "camera/sentcameraoffsets.h"
 #include "content/catalogue/trackcatalogue.h"
 #include "content/catalogue/vehiclecatalogue.h"
 #include "content/contentfile.h"

@@ -1,6 +1,6 @@
 // With a forced view a host sends its own camera places: nobody gets round the view by moving the camera in
 // his files.
-#include "camera/cameraoffsets.h"
+#include "camera/sentcameraoffsets.h"
 #include "game/settings/mpfile.h"
 #include "multiplayer/messages/wiremessage.h"
 #include "multiplayer/netcomm.h"

@@ -6,7 +6,7 @@
 
 #include "foundation/text.h"
 #include "game/settings/speedunit.h"
-#include "hud/drawing/fonttext.h"
+#include "hud/drawing/alignedtext.h"
 #include "render/engine.h"
 #include "screens/garage/garagestate.h"
 #include "ui/drawing/drawing.h"

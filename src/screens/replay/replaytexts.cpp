@@ -6,7 +6,7 @@
 #include "game/dynman.h"
 #include "game/game.h"
 #include "game/settings/speedunit.h"
-#include "hud/readouts/status.h"
+#include "hud/readouts/lampsandgauges.h"
 #include "racecontrol/vehiclescoring.h"
 #include "vehicle/vehicle.h"
 #include "vehicledata/definition/enginedefinition.h"

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "hud/drawing/fonttext.h"
+#include "hud/drawing/alignedtext.h"
 #include "render/renderdevice.h"
 #include "ui/basegizmo.h"
 #include "ui/drawing/drawing.h"

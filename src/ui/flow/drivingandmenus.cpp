@@ -3,7 +3,7 @@
 #include "ui/sessionflow.h"
 
 #include "camera/cameramanager.h"
-#include "camera/presentation/letterboxfade.h"
+#include "camera/presentation/letterboxandlogos.h"
 #include "camera/replay/replayman.h"
 #include "devtools/editormenu.h"
 #include "foundation/text.h"

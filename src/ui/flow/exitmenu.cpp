@@ -6,7 +6,7 @@
 #include "game/dynman.h"
 #include "game/game.h"
 #include "game/settings/plrfile.h"
-#include "hud/drawing/fonttext.h"
+#include "hud/drawing/alignedtext.h"
 #include "hud/layout/hudlayout.h"
 #include "hud/onscreen.h"
 #include "input/controls.h"

@@ -3,7 +3,7 @@
 #include <numbers>
 
 #include "foundation/masmanager.h"
-#include "hud/drawing/fonttext.h"
+#include "hud/drawing/alignedtext.h"
 #include "ui/drawing/drawing.h"
 #include "ui/optionsscreens.h"
 

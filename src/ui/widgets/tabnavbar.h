@@ -7,7 +7,7 @@
 #include <string_view>
 #include <vector>
 
-#include "hud/drawing/fonttext.h"
+#include "hud/drawing/alignedtext.h"
 #include "ui/basegizmo.h"
 
 struct OptionsNavTab {

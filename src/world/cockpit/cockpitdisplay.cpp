@@ -7,7 +7,7 @@
 #include "game/vehicleslot.h"
 #include "hud/layout/hudlayout.h"
 #include "hud/onscreen.h"
-#include "hud/readouts/status.h"
+#include "hud/readouts/lampsandgauges.h"
 #include "hud/readouts/timing.h"
 #include "platform/system.h"
 #include "render/renderdevice.h"

@@ -1,7 +1,7 @@
 // The pages of the small display in a cockpit, drawn into its texture. They follow those of the HUD.
 #pragma once
 
-#include "hud/drawing/fonttext.h"
+#include "hud/drawing/alignedtext.h"
 
 class OnboardPages {
   public:

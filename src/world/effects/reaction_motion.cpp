@@ -11,7 +11,7 @@
 #include "game/vehicleslot.h"
 #include "vehicle/vehicle.h"
 #include "world/effects/effectsclock.h"
-#include "world/effects/flow.h"
+#include "world/effects/flowaroundvehicles.h"
 #include "world/effects/reaction.h"
 #include "world/specialfx.h"
 #include "world/vehiclegraphics/vehiclegraphics.h"

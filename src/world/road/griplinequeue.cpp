@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <limits>
 
-#include "world/road/griplinecode.h"
+#include "world/road/griplinemessage.h"
 
 namespace {
 

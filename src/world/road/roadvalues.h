@@ -6,7 +6,7 @@
 #include <cmath>
 #include <vector>
 
-#include "world/road/griplinecode.h"
+#include "world/road/griplinemessage.h"
 
 class RoadValue {
   public:

@@ -1,4 +1,4 @@
-// The sky's life and its time. What it draws is in skyrenderer_draw.cpp.
+// The sky's life and its time. What it draws is in skyrenderer_fogandclouds.cpp.
 #include "world/sky/skyrenderer.h"
 
 #include "foundation/text.h"

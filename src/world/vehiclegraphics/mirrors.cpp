@@ -2,10 +2,15 @@
 
 #include <algorithm>
 
+#include "camera/cameramanager.h"
 #include "foundation/text.h"
+#include "foundation/units.h"
+#include "game/settings/plrfile.h"
 #include "scene/instance.h"
 #include "scene/material.h"
 #include "scene/mesh.h"
+#include "world/vehiclegraphics/cockpitshake.h"
+#include "world/vehiclegraphics/vehiclefittings.h"
 
 namespace {
 
@@ -76,4 +81,55 @@ void CockpitMirror::Apply(const Setting& setting) {
         uv[1] = (rest[i].v + 0.5f) * setting.size - 0.5f + setting.vertical;
     }
     mesh->ComputeOrientedBounds(true);
+}
+
+// --- of a vehicle ---------------------------------------------------------------------------------
+
+VehicleGraphics::RearviewEye VehicleGraphics::GetRearviewEye() const {
+    enum MovingRearview { movesEye = 1, turnsAndZooms = 2, ignoresHeadTracking = 4 };
+    const PlayerFile& profile = *playerFile;
+    const MirrorPlane& plane = fittings->mirrorPlane;
+    RearviewEye view{{ToWorld(fittings->info.mirrorPosition), body.angles},
+                     profile.rearviewWidth * radiansPerDegreeF,
+                     profile.rearviewHeight * radiansPerDegreeF};
+    const int32_t moving = profile.movingRearview;
+    if (viewMode != VehicleViewMode::cockpit || plane.normal == Vec3() || moving == 0) return view;
+
+    Vec3 eye = GetSeatedEye(*this) + GetCockpitShake(*this).offset +
+               Vec3(profile.mirrorAdjustmentHoriz, profile.mirrorAdjustmentVert, 0);
+    if (!cameraManager->IsFreeLookOn() && !(moving & ignoresHeadTracking)) eye -= GetHeadTrackingOffset();
+    const Vec3 image = plane.Reflect(eye);
+    if (moving & movesEye) view.position = ToWorld(image);
+    if (moving & turnsAndZooms) {
+        const Vec3 direction = (plane.point - image).Normalized();
+        const Vec3 side = Cross(Vec3(0, 1, 0), direction).Normalized();
+        Matrix33 turn;
+        turn.SetColumn(0, side), turn.SetColumn(1, Cross(direction, side)), turn.SetColumn(2, direction);
+        view.angles = (body.orientation * turn).GetEuler();
+        const auto zoom = [](const PFFloat& angle) {
+            return angle.saved > 0 ? angle.current / angle.saved : 1;
+        };
+        const auto& [left, right, top, bottom] = plane.edges;
+        view.horizontalFov = GetAngleBetween(image, left, right) * zoom(profile.rearviewWidth);
+        view.verticalFov = GetAngleBetween(image, top, bottom) * zoom(profile.rearviewHeight);
+    }
+    return view;
+}
+
+void VehicleGraphics::SetupMirrorPlane(const Vec3& eyeOffset) {
+    fittings->mirrorPlane.Setup(eyePoint + eyeOffset, fittings->info.mirrorPosition,
+                                playerFile->rearviewWidth.saved * radiansPerDegreeF,
+                                playerFile->rearviewHeight.saved * radiansPerDegreeF);
+    mirrorEdges = fittings->mirrorPlane.edges;
+}
+
+void VehicleGraphics::UpdateCockpitMirrors() {
+    const PlayerFile& p = *playerFile;
+    auto& [left, centre, right] = fittings->mirrors;
+    left.Apply({p.leftMirrorHoriz, p.leftMirrorVert, p.leftMirrorSize, {}});
+    centre.Apply({p.centerMirrorHoriz,
+                  p.centerMirrorVert,
+                  p.centerMirrorSize,
+                  {p.mirrorPhysicalX, p.mirrorPhysicalY, p.mirrorPhysicalZ}});
+    right.Apply({p.rightMirrorHoriz, p.rightMirrorVert, p.rightMirrorSize, {}});
 }

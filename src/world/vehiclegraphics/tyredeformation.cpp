@@ -5,7 +5,7 @@
 #include <numbers>
 
 #include "camera/cameramanager.h"
-#include "camera/cameraoffsets.h"
+#include "camera/sentcameraoffsets.h"
 #include "collision/mesh/collisionmesh.h"
 #include "foundation/linear.h"
 #include "foundation/text.h"

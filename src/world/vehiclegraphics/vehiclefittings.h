@@ -2,7 +2,7 @@
 #pragma once
 
 #include "world/cockpit/cockpitdisplay.h"
-#include "world/effects/emitters.h"
+#include "world/effects/smokeandskids.h"
 #include "world/vehiclegraphics/deformation.h"
 #include "world/vehiclegraphics/mirrors.h"
 #include "world/vehiclegraphics/movingparts.h"

@@ -5,15 +5,9 @@
 #include "scene/material.h"
 #include "scene/scene.h"
 #include "world/sky/weathergfx.h"
+#include "world/weather/namedlights.h"
 
 namespace {
-
-template <class Visit>
-void ForEachLight(Scene& scene, std::string_view nameStart, Visit visit) {
-    for (const Light::Type type : {Light::directional, Light::omni, Light::spot, Light::volume})
-        for (const auto& light : scene.Lights(type))
-            if (light->name.starts_with(nameStart)) visit(*light);
-}
 
 // Seconds: until a lamp begins to switch, and from then to its changes: on, off, on, off, on for good.
 constexpr double lampDelays[] = {2.3, 1.3, 4.4, 0.8, 2.6, 4.0, 2.0, 0};
@@ -57,17 +51,6 @@ void NightLights::Update(Scene& scene, bool dark, double time) {
             glow->SetVisibility(state.on, state.on, true);
     });
     if (settled) on = dark;
-}
-
-void LightningLights::Update(Scene& scene) {
-    if (level == 0) return;
-    const bool lit = level > 0;
-    ForEachLight(scene, "LIGHTNING", [&](Light& light) {
-        if (lit)
-            for (int set = 1; set <= 3; ++set) light.SetColor(set, {level, level, level});
-        light.SetActive(lit);
-    });
-    level = lit ? goingOut : 0;
 }
 
 void DayNightSwitch::Restart(const WeatherGfx& gfx) {

@@ -93,10 +93,6 @@ ClockTime Weather::GetDisplayedClock() const {
     return {clock.hours, clock.minutes, clock.seconds};
 }
 
-void Weather::SetLightning(float level) {
-    if (level > 0) parts->lightning.Flash(level);
-}
-
 void Weather::ReceiveCloudMap(const GameEvent& event) {
     const bool replaying = replayMan->viewActive || replayMan->IsPlayingBack();
     if (gfx && !MakesOwnWeather()) parts->clouds.ReceiveCloudMap(event, gfx->sky.get(), replaying);

@@ -51,17 +51,6 @@ void Weather::Broadcast(double now) {
     std::ranges::copy(record, event->payload.begin());
 }
 
-void Weather::PlayLightningScript(double now) {
-    auto& script = parts->lightningScript;
-    if (script.empty() || script.front().time >= now) return;
-    const bool flash = script.front().kind == LightningEvent::flash;
-    const auto event = eventQueues->stepB.AddEvent();
-    event->Init(flash ? Delivery::reliable : Delivery::repeated, EventCategory::vfx, float(now),
-                flash ? VfxEvent::Lightning : VfxEvent::Thunder, 1);
-    event->Put(0, uint8_t(script.front().level * 255));
-    script.erase(script.begin());
-}
-
 void Weather::ReceiveSample(const GameEvent& event) {
     WeatherSample::Packed record;
     if (MakesOwnWeather() || event.payloadLength < record.size()) return;

@@ -267,14 +267,3 @@ void WeatherTimeline::PlaceRainCloud(size_t index) {
         column -= clouds.columnShift;
     }
 }
-
-std::vector<LightningEvent> MakeLightningScript(int showerStart) {
-    using enum LightningEvent::Kind;
-    std::vector<LightningEvent> script = {
-        {-44.1f, flash, 0.7f}, {-44, flash, 0.5f},   {-40, thunder, 0.7f},  //
-        {-13.1f, flash, 1},    {-13, flash, 0.8f},   {-12.5f, thunder, 1},  //
-        {15, flash, 0.6f},     {15.1f, flash, 0.8f}, {17, thunder, 0.8f},
-    };
-    for (LightningEvent& event : script) event.time += float(showerStart);
-    return script;
-}

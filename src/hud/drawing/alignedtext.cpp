@@ -1,4 +1,4 @@
-#include "hud/drawing/fonttext.h"
+#include "hud/drawing/alignedtext.h"
 
 #include <cmath>
 

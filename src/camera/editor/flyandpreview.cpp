@@ -1,4 +1,4 @@
-#include "camera/editor/editorviews.h"
+#include "camera/editor/flyandpreview.h"
 
 #include <utility>
 

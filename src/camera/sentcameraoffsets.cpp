@@ -1,4 +1,4 @@
-#include "camera/cameraoffsets.h"
+#include "camera/sentcameraoffsets.h"
 
 #include <algorithm>
 #include <optional>

@@ -1,4 +1,4 @@
-#include "world/road/griplinecode.h"
+#include "world/road/griplinemessage.h"
 
 #include <algorithm>
 

@@ -1,4 +1,4 @@
-#include "sound/ambient/emitters.h"
+#include "sound/ambient/crowdsandhorns.h"
 
 #include "foundation/folderregistry.h"
 #include "foundation/text.h"

@@ -1,4 +1,4 @@
-#include "camera/editor/adjustbar.h"
+#include "camera/editor/threescreensbar.h"
 
 #include "camera/attachedcameramanager.h"
 #include "camera/cameramanager.h"

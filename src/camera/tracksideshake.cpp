@@ -1,4 +1,4 @@
-#include "camera/camerashake.h"
+#include "camera/tracksideshake.h"
 
 #include <algorithm>
 

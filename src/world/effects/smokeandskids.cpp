@@ -1,5 +1,5 @@
 // When and where engines and wheels give off their particles and marks.
-#include "world/effects/emitters.h"
+#include "world/effects/smokeandskids.h"
 
 #include <algorithm>
 

@@ -1,4 +1,4 @@
-#include "camera/presentation/letterboxfade.h"
+#include "camera/presentation/letterboxandlogos.h"
 
 #include <cfloat>
 
@@ -12,7 +12,7 @@
 #include "game/physicsthread.h"
 #include "game/pluginmanager.h"
 #include "game/settings/plrfile.h"
-#include "hud/drawing/fonttext.h"
+#include "hud/drawing/alignedtext.h"
 #include "hud/layout/hudlayout.h"
 #include "hud/onscreen.h"
 #include "hud/scene/vehiclelabels.h"

@@ -1,4 +1,4 @@
-// Whole screens that are not the scene: the loading screen, still pictures, and pictures taken of the screen.
+// The loading screen, and still pictures that fill the screen.
 #include "foundation/directoryscan.h"
 #include "foundation/keyvalue.h"
 #include "foundation/random.h"
@@ -7,12 +7,10 @@
 #include "game/osman.h"
 #include "game/settings/plrfile.h"
 #include "hud/onscreen.h"
-#include "input/controls.h"
 #include "input/hwinput.h"
 #include "multiplayer/netcomm.h"
 #include "render/renderdevice.h"
 #include "sound/soundman.h"
-#include "sound/soundsystem.h"
 #include "world/render.h"
 #include "world/vidman.h"
 
@@ -112,16 +110,6 @@ void VidMan::EndLoadingScreen() {
 }
 
 // --- pictures -------------------------------------------------------------------------------------
-
-void VidMan::SaveScreenshot() {
-    if (!IsFrameControlActive(CC_Screenshot)) return;
-    if (screenshotSound) screenshotSound->Play(2, {}, {}, playerFile->soundFXVolume, 1, true);
-    Texture* screen = renderDevice->GetActiveColorTarget();
-    if (!screen || screen->Save("", playerFile->screenshotFileType) != 0)
-        TRACE(1, "The screenshot could not be saved: %s", GetEngineError().text.c_str());
-    else if (!screenshotSound)
-        AddMessageCenterMessage(TranslateText("Screen Saved"), 3);
-}
 
 bool VidMan::ShowImage(std::string_view fileName, float seconds, bool skippable) {
     Texture* picture = LoadPicture(fileName);

@@ -1,4 +1,4 @@
-#include "world/effects/flow.h"
+#include "world/effects/flowaroundvehicles.h"
 
 #include <algorithm>
 

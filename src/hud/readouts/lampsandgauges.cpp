@@ -1,4 +1,4 @@
-#include "hud/readouts/status.h"
+#include "hud/readouts/lampsandgauges.h"
 
 #include <cmath>
 

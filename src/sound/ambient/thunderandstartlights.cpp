@@ -1,4 +1,4 @@
-#include "sound/ambient/stocksounds.h"
+#include "sound/ambient/thunderandstartlights.h"
 
 #include "foundation/masmanager.h"
 #include "foundation/text.h"
@@ -6,7 +6,7 @@
 #include "game/settings/plrfile.h"
 #include "racecontrol/steward.h"
 #include "racecontrol/trackside/trackobjects.h"
-#include "sound/ambient/emitters.h"
+#include "sound/ambient/crowdsandhorns.h"
 #include "sound/ambientsound.h"
 #include "sound/chance.h"
 #include "sound/vehiclesound.h"

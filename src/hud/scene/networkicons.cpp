@@ -1,10 +1,10 @@
-#include "hud/scene/statusbitmaps.h"
+#include "hud/scene/networkicons.h"
 
 #include <cmath>
 
 #include "game/framelock.h"
 #include "game/physicsthread.h"
-#include "hud/drawing/fonttext.h"
+#include "hud/drawing/alignedtext.h"
 #include "hud/drawing/screenpoly.h"
 #include "hud/onscreen.h"
 #include "multiplayer/netcomm.h"
