@@ -134,6 +134,27 @@ TEST(Racing, OnAnOvalTheFieldFindsItsWayRoundAWreckEachTimeItComesBy) {
     EXPECT_LT(race.hardestKnock, 5);  // a touch, no crash
 }
 
+TEST(Racing, TheSafetyCarAndItsQueueDriveRoundAPersonWhoHasParkedOnTheLine) {
+    Session session;
+    session.SelectTrack("Rookmoor");
+    session.SetUpRace(9, 9);
+    session.stepsPerFrame = 80;
+    ASSERT_TRUE(session.Load());
+    session.Run(25);  // the others have left him on the grid
+    Vehicle& parked = session.Car();
+    const Waypoint& at = *session.Slot().aiDriver->route.Ahead();
+    parked.SetReferencePose(at.lines[0].orientation, at.lines[0].point, true);
+    steward->ThrowYellow(2);
+
+    float hardestKnock = 0;  // m/s
+    session.beforeStep = [&] {
+        parked.StopMotion();
+        hardestKnock = std::max(hardestKnock, parked.lastImpact.impulse.Length() / parked.mass);
+    };
+    ASSERT_TRUE(session.RunUntil([] { return steward->GetLeaderLaps() == 4; }, 250));
+    EXPECT_LT(hardestKnock, 4);  // a touch at walking pace
+}
+
 TEST(Racing, CarsStopInTheirStallsKeepThePitLimitAndRejoin) {
     Race race(1, 6, 2);
     race.Run(20);
