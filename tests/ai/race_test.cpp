@@ -140,11 +140,14 @@ TEST(Racing, TheSafetyCarAndItsQueueDriveRoundAPersonWhoHasParkedOnTheLine) {
     session.SetUpRace(9, 9);
     session.stepsPerFrame = 80;
     ASSERT_TRUE(session.Load());
-    session.Run(25);  // the others have left him on the grid
-    Vehicle& parked = session.Car();
-    const Waypoint& at = *session.Slot().aiDriver->route.Ahead();
-    parked.SetReferencePose(at.lines[0].orientation, at.lines[0].point, true);
+    session.Run(15);
     steward->ThrowYellow(2);
+    session.Run(10);  // the others have gone by
+    Vehicle& parked = session.Car();
+    const Waypoint& at = *std::ranges::find_if(aiDatabase->waypoints, [](const Waypoint& waypoint) {
+        return waypoint.inUse && waypoint.branchId == Waypoint::mainPath && waypoint.lapDistance > 400;
+    });
+    parked.SetReferencePose(at.lines[0].orientation, at.lines[0].point, true);
 
     float hardestKnock = 0;  // m/s
     session.beforeStep = [&] {
