@@ -134,6 +134,30 @@ TEST(Racing, OnAnOvalTheFieldFindsItsWayRoundAWreckEachTimeItComesBy) {
     EXPECT_LT(race.hardestKnock, 5);  // a touch, no crash
 }
 
+TEST(Racing, TheSafetyCarAndItsQueueDriveRoundAPersonWhoHasParkedOnTheLine) {
+    Session session;
+    session.SelectTrack("Rookmoor");
+    session.SetUpRace(9, 9);
+    session.stepsPerFrame = 80;
+    ASSERT_TRUE(session.Load());
+    session.Run(15);
+    steward->ThrowYellow(2);
+    session.Run(10);  // the others have gone by
+    Vehicle& parked = session.Car();
+    const Waypoint& at = *std::ranges::find_if(aiDatabase->waypoints, [](const Waypoint& waypoint) {
+        return waypoint.inUse && waypoint.branchId == Waypoint::mainPath && waypoint.lapDistance > 400;
+    });
+    parked.SetReferencePose(at.lines[0].orientation, at.lines[0].point, true);
+
+    float hardestKnock = 0;  // m/s
+    session.beforeStep = [&] {
+        parked.StopMotion();
+        hardestKnock = std::max(hardestKnock, parked.lastImpact.impulse.Length() / parked.mass);
+    };
+    ASSERT_TRUE(session.RunUntil([] { return steward->GetLeaderLaps() == 4; }, 250));
+    EXPECT_LT(hardestKnock, 4);  // a touch at walking pace
+}
+
 TEST(Racing, CarsStopInTheirStallsKeepThePitLimitAndRejoin) {
     Race race(1, 6, 2);
     race.Run(20);

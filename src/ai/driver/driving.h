@@ -51,6 +51,10 @@ inline const WaypointLine& LineOf(const Waypoint& waypoint, int lineId) {
     return waypoint.lines[LineIndexOf(waypoint, lineId)];
 }
 
+// The side on which a driver gets round a car that stands at that waypoint. It stays the same on the way
+// there.
+Side ChooseWayRound(const AIDriver& driver, const AIDriver& standing, const Waypoint& waypoint);
+
 // Where a pit lane runs on the road itself, its cars are on the main path too.
 inline Waypoint* MainPathPartnerOf(const Waypoint& waypoint) {
     const bool shared = waypoint.branchId == Waypoint::firstPitLane && waypoint.branch &&

@@ -9,10 +9,10 @@
 namespace {
 
 // A pit lane has just one, and at a crawl a change of line would lead into the car alongside, not away from
-// it.
+// it. The safety car's line is race control's choice: it only moves aside.
 int CountUsableLines(const AIDriver& driver) {
     constexpr float crawling = 12;  // m/s
-    return driver.route.IsOffMainPath() || driver.place.currentSpeed < crawling
+    return driver.route.IsOffMainPath() || driver.slot->IsSafetyCar() || driver.place.currentSpeed < crawling
                ? 1
                : driver.line.drivingLineCount;
 }

@@ -25,6 +25,12 @@ float RoomBeside(const AIDriver& driver, const Waypoint& waypoint, float offset)
     return room >= Waypoint::roomHorizon ? unlimitedRoom : room;
 }
 
+// m/s from which a driver slows to the other's speed within that many metres, on any dry road.
+float SpeedThatStillStops(float theirs, float distance) {
+    constexpr float deceleration = 10;  // m/s²
+    return std::sqrt(theirs * theirs + 2 * deceleration * std::max(distance, 0.0f));
+}
+
 float BusyUntil(const AIDriver& driver, Side side) {
     return side == Side::left ? driver.traffic.leftBusyUntil : driver.traffic.rightBusyUntil;
 }
@@ -188,6 +194,13 @@ void Encounter::PlanPass() {
     record.passDecision = left    ? PassDecision::leftPass
                           : right ? PassDecision::rightPass
                                   : PassDecision::stalking;
+    // Round a car that stands, the way must not change in front of it.
+    constexpr float standing = 3;  // m/s
+    if (record.passDecision != PassDecision::stalking && other.place.currentSpeed < standing &&
+        !driver.route.IsOffMainPath())
+        record.passDecision = ChooseWayRound(driver, other, *neighbour.foundAt) == Side::left
+                                  ? PassDecision::leftPass
+                                  : PassDecision::rightPass;
     record.decisionHoldTime = now + driver.talent.aggression * 5;
 }
 
@@ -233,15 +246,25 @@ bool Encounter::Pass(Side side) {
     if (movedOut < width)
         driver.LowerSpeedCap(
             other.place.currentSpeed + sidestep * std::max(distance, 0.0f) / (width - movedOut), true);
+    // From a car in trouble, which may stand, he keeps the way that he needs to stop: others may be where he
+    // wants to go.
+    const bool inTrouble = other.place.speedRatio <= 0.5f;
+    if (movedOut < width && inTrouble)
+        driver.LowerSpeedCap(SpeedThatStillStops(other.place.currentSpeed, distance - driver.ownLength / 2),
+                             true);
     if (IsOtherOffRoad())
         driver.LowerSpeedCap((distance * 0.5f + 10) * std::abs(neighbour.lateralGap) / clearance +
                                  other.place.currentSpeed + 1,
                              true);
 
     if (lines >= 2) {
-        if (!TakeLineBeside(side, false, 0.0075f, 20)) driver.LimitSpeedBehind(neighbour, 2, 1, true);
+        // Clear of a car in trouble he stays on his line: one that stands on the other side of the road would
+        // have him change it again, back and forth in every step.
+        const bool clear = inTrouble && movedOut >= clearance;
+        if (!clear && !TakeLineBeside(side, false, 0.0075f, 20))
+            driver.LimitSpeedBehind(neighbour, 2, 1, true);
         // A car in trouble may stand anywhere, also across the line beside its own.
-        if (other.place.speedRatio > 0.5f) return true;
+        if (!inTrouble) return true;
     }
     // Out of its way by the time the two meet.
     const float rate =

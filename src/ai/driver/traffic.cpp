@@ -40,7 +40,11 @@ void Notice(AIDriver& driver, const AIDriver& other, const Waypoint& waypoint, c
             float start) {
     auto& neighbours = driver.traffic.neighbours;
     if (std::ranges::count(neighbours, other.slot, &Neighbour::neighbourCar)) return;
-    if (DistanceOffRoad(waypoint, LateralPositionAt(waypoint, other.place.position)) >
+    // One that has spun may have its nose in the grass and its tail on the road.
+    const auto offRoad = [&](const Vec3& end) {
+        return DistanceOffRoad(waypoint, LateralPositionAt(waypoint, end));
+    };
+    if (std::min(offRoad(other.place.position), offRoad(other.place.tailPosition)) >
         1 + 4.5f * other.place.speedRatio)
         return;
 
@@ -114,18 +118,13 @@ float SteerRound(AIDriver& driver, const Obstacle& obstacle, float scanDistance,
 
     if (scanDistance < speed) {
         const float clearance = 3 + std::max(0.0f, 1 - 0.05f * obstacle.speed);
-        const auto room = [&](float at) {
-            return waypoint.RoomAhead(RoundFloatToInt(at),
-                                      int(LineIndexOf(waypoint, driver.line.currentLine)));
-        };
-        const float left = room(leftEnd - clearance) - 10 * std::max(0.0f, -gap);
-        const float right = room(rightEnd + clearance) - 10 * std::max(0.0f, gap);
         const float wide = clearance * scanDistance / speed;
-        if (right < left)
+        const bool passLeft = ChooseWayRound(driver, *obstacle.car->aiDriver, waypoint) == Side::left;
+        if (passLeft)
             driver.lateral.NarrowUpperBound(leftEnd - wide);
         else
             driver.lateral.NarrowLowerBound(rightEnd + wide);
-        driver.RaiseAvoidRateScaled(right < left ? Side::left : Side::right, AIDriver::stepInterval * wide);
+        driver.RaiseAvoidRateScaled(passLeft ? Side::left : Side::right, AIDriver::stepInterval * wide);
     }
     const float passing = limitSoFar >= 40 ? 40 : 10 + 15 * (1 - 0.025f * limitSoFar);  // m/s faster
     const float beside = std::abs(gap);
@@ -133,6 +132,16 @@ float SteerRound(AIDriver& driver, const Obstacle& obstacle, float scanDistance,
 }
 
 }  // namespace
+
+// The nearer one, if the road is wide enough there.
+Side ChooseWayRound(const AIDriver& driver, const AIDriver& standing, const Waypoint& waypoint) {
+    const auto [leftEnd, rightEnd] = std::minmax({LateralPositionAt(waypoint, standing.place.position),
+                                                  LateralPositionAt(waypoint, standing.place.tailPosition)});
+    const float left = leftEnd + waypoint.roadLeft, right = waypoint.roadRight - rightEnd;
+    const float needed = 2 * driver.ownWidth;
+    if (std::min(left, right) < needed) return left > right ? Side::left : Side::right;
+    return 2 * driver.place.lateralPosition < leftEnd + rightEnd ? Side::left : Side::right;
+}
 
 bool Neighbour::IsNeighbourSteady() const {
     return std::abs(relLateralSpeed) < 0.2f && std::abs(relSpeed) < 0.2f;
