@@ -5,6 +5,7 @@
 #include "game/osman.h"
 #include "game/settings/config.h"
 #include "game/settings/plrfile.h"
+#include "multiplayer/browser/serverbrowser.h"
 #include "multiplayer/dedicated/dedicatedserver.h"
 #include "multiplayer/netcomm.h"
 #include "multiplayer/session/launchoptions.h"
