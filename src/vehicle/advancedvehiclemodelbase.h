@@ -43,7 +43,7 @@ struct VehicleEffects {
     std::array<float, 3> exhaust{};  // backfire, light smoke, heavy smoke
 };
 
-// A car's damage and wear as other players get it; the layout is in highdetail/damage.cpp.
+// A car's damage and wear as other players get it; the layout is in highdetail/damagerecord.cpp.
 using PackedVehicleState = std::array<uint8_t, 120>;
 
 class AdvancedVehicleModelBase {

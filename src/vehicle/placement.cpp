@@ -1,4 +1,4 @@
-// Where a vehicle is on the track, and putting it somewhere else.
+// Where a vehicle is on the track, putting it somewhere else, and stopping it or giving it a speed.
 #include "ai/path/aidatabase.h"
 #include "collision/trackheight.h"
 #include "game/game.h"
@@ -162,4 +162,37 @@ double Vehicle::GetContactStep(const Vec3& point, const Vec3& normal, float dept
     const Vec3d moving = body.velocity + Cross(body.angularVelocity, Vec3d(point) - body.position);
     const double speed = std::fabs(Dot(Vec3d(normal), moving));
     return speed == 0 ? lastStepTime : lastStepTime - std::clamp(depth / speed, 0.0, double(tickLength));
+}
+
+// --- motion ---------------------------------------------------------------------------------------
+
+void Vehicle::StopMotion() {
+    velocity = localVelocity = angularVelocity = {};
+    for (VehicleWheelState& wheel : wheels) wheel.spinSpeed = 0;
+    drivenWheelSpeed = 0;
+    if (controlMode != localPhysics) return ShiftToGear(0);
+    constexpr int directChoice = 1;
+    model->StopMotion();
+    model->RequestGear(0, directChoice);
+}
+
+void Vehicle::SetForwardSpeed(float speed) { SetVelocity(orientation.Column(2) * -speed); }
+
+void Vehicle::SetVelocity(const Vec3& newVelocity) {
+    velocity = newVelocity;
+    localVelocity = orientation.TransposeTimes(velocity);
+    angularVelocity = {};
+    for (VehicleWheelState& wheel : wheels) wheel.spinSpeed = localVelocity.z / wheel.rollingRadius;
+    UpdateDrivenWheelSpeed();
+
+    // The lowest gear that leaves some room to the rev limit: more of it at low speed.
+    const float highest = revLimit * std::min(0.01f * std::fabs(localVelocity.z) + 0.45f, 0.85f);
+    gear = forwardGears;
+    for (int32_t lower = forwardGears; lower >= 1; --lower)
+        if (GetGearEngineSpeed(lower) < highest) gear = lower;
+    engineSpeed = std::min(GetGearEngineSpeed(gear), limiter.upper);
+    if (engineSpeed < idleSpeed) gear = 0, engineSpeed = idleSpeed;
+    pendingGear = -2;
+    shiftTimer = 0;
+    if (controlMode == localPhysics) model->SetVelocity(Vec3d(velocity));
 }

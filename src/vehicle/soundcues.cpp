@@ -1,6 +1,11 @@
-// The sounds that a vehicle asks for while it moves: tyres, wind, starter and fire.
+// The sounds that a vehicle asks for while it moves: tyres, wind, starter and fire; gear shifts and
+// backfires.
 #include "vehicle/soundcues.h"
 
+#include "foundation/random.h"
+#include "game/events/eventqueue.h"
+#include "game/events/eventtypes.h"
+#include "game/game.h"
 #include "game/settings/plrfile.h"
 #include "game/vehicleslot.h"
 #include "sound/vehiclesound.h"
@@ -121,4 +126,33 @@ void Vehicle::CollectSurfaceEffects(bool viewed) {
     if (scrape.intensity != 0)
         AddCue(*this, {SoundSlot::scraping, background, scrape.intensity, scrape.size, true, scrape.point});
     if (IsStarterHeard(*this)) AddCue(*this, {SoundSlot::engineStarter, foreground, 1, 1, false, {}});
+}
+
+// --- by events, which all players hear ------------------------------------------------------------
+
+void Vehicle::PostSoundEvent(int priority, float level, uint8_t number, float pitch) const {
+    const auto payload = PackLevelAndRatio(priority, level, number, pitch);
+    const EventHandle event = eventQueues->stepB.AddEvent();
+    event->Init(Delivery::repeated, EventCategory::vfx, float(game->GetSimTime()), VfxEvent::VehSoundStart,
+                int(payload.size()), slot->index);
+    std::ranges::copy(payload, event->payload.begin());
+}
+
+void Vehicle::PostShiftSound(bool up) {
+    constexpr int lastUpshiftSound = 30, lastDownshiftSound = 33, perVariant = 10923;  // of three
+    const float pace = GetDrivenSpeedRatio(), revs = revLimit > 0 ? std::min(engineSpeed / revLimit, 1.f) : 0;
+    const float level = 0.7f * (up ? revs : pace) + 0.3f + 0.05f * NextRandomSigned();
+    const float pitch = 1 + (pace - 0.25f) / 2 + 0.05f * NextRandomSigned();
+    PostSoundEvent(1, level,
+                   uint8_t((up ? lastUpshiftSound : lastDownshiftSound) - RunTimeRandom() / perVariant),
+                   pitch);
+}
+
+void Vehicle::PostBackfireEvent() {
+    constexpr float pause = 2.5f;  // s
+    const auto now = float(game->GetSimTime());
+    if (std::fabs(now - lastBackfire) < pause) return;
+    lastBackfire = now;
+    eventQueues->stepB.AddEvent()->Init(Delivery::repeated, EventCategory::vfx, float(lastStepTime),
+                                        VfxEvent::Backfire, 0, slot->index);
 }

@@ -1,18 +1,14 @@
-// A vehicle's step in each control mode, and what it takes from its physics model or from the network.
+// A vehicle's step in each control mode, and what it takes from its physics model.
 #include "foundation/tracelog.h"
-#include "game/events/locationstate.h"
 #include "game/game.h"
 #include "game/settings/plrfile.h"
 #include "game/vehicleslot.h"
 #include "input/controls.h"
 #include "input/hwinput.h"
-#include "multiplayer/netcomm.h"
 #include "racecontrol/pits/vehiclepitstate.h"
-#include "racecontrol/steward.h"
 #include "vehicle/vehicle.h"
 #include "vehicle/vehiclecollision.h"
 #include "vehicle/vehiclegeometry.h"
-#include "world/vehiclegraphics/vehiclegraphics.h"
 
 namespace {
 
@@ -43,20 +39,6 @@ void RestoreSoundState(Vehicle& car, const Vehicle::Pose& before) {
     const Vec3 place = before.position.IsFinite() ? before.position : car.lastPlacedPosition;
     const Vec3 angles(0, std::isfinite(before.angles.y) ? before.angles.y : 0, 0);
     car.SetReferencePose(angles, place - car.GetPositionForReference(angles, {}), true);
-}
-
-// No message tells whether a remote driver waits for the start on the grid or still in his garage. One who is
-// wrongly thought to be on the grid would hold up the start, and keep the pit exit closed.
-void NoticeWhereItWaits(Vehicle& car, double time) {
-    constexpr double lateNews = 5;  // s after the green light
-    const bool starting = !IsSessionUnderway() || time < double(steward->times.phaseStart) + lateNews;
-    if (!game->IsRaceSession() || !starting || car.slot->IsSafetyCar()) return;
-    VehiclePitState& pits = *car.slot->pitState;
-    const bool inGarage = car.IsInGarage();
-    if (inGarage && !pits.inPitLane)
-        pits.SetInGarage();
-    else if (!inGarage && pits.inPitLane && pits.state == PitStatus::leaving && !car.slot->locationFlag)
-        pits.SetDriving();
 }
 
 }  // namespace
@@ -101,27 +83,6 @@ void Vehicle::StepKinematic(double time) {
     if (!IsStateSound(*this)) RestoreSoundState(*this, before);
     lastStepTime = time;
     if (++stepCounter % 32 == 0) UpdateAutoHeadlights();
-}
-
-void Vehicle::StepRemote(double time) {
-    lastStepTime = time;
-    GameEvent state;
-    const bool known = netComm->UpdateRemoteVehicle(slot->index, float(time), state);
-    if (known) slot->ApplyState(state, time);
-    if (known) NoticeWhereItWaits(*this, time);
-    // An instance that has joined since then was not told that the vehicle has left the pits.
-    VehiclePitState& pits = *slot->pitState;
-    if (known && !netComm->IsHosting() && pits.inPitLane && pits.state == PitStatus::leaving &&
-        !slot->locationFlag && !IsInGarage())
-        pits.LeavePitLane(false);
-    activeThisTick = (known || activeThisTick) && remoteCollides && slot->SharesTrack();
-
-    constexpr float longSilence = 10;  // s: what was told of its dirt and smoke is no longer true
-    const std::lock_guard lock(frameStateLock);
-    if (std::fabs(float(time) - graphics->packedStateTime) > longSilence) {
-        graphics->packedState = {};
-        graphics->packedStateTime = float(time);
-    }
 }
 
 void Vehicle::UpdateMass() {
@@ -195,43 +156,4 @@ void Vehicle::ReportModelStatus() {
         const uint32_t level = std::min(uint32_t(model->GetDriverAid(aid)), mask);
         bits = (bits & ~(mask << shift)) | (isLevel ? std::max(before, level) : before | level) << shift;
     }
-}
-
-// --- remote and replayed vehicles -----------------------------------------------------------------
-
-void Vehicle::ApplyRemoteState(const LocationState& state, int32_t newGear) {
-    // The collision body must not sweep through all that lies in the way of a jump.
-    constexpr float jump = 1;  // m
-    const auto explains = [&](const Vec3& moving) {
-        return (position + moving * tickLength - state.position).Length() < jump;
-    };
-    const Vec3 back = position - state.position;
-    if (!explains(state.velocity) && !explains(velocity) && !explains((state.velocity + velocity) / 2) &&
-        back.Length() > jump) {
-        lastPlacedPosition = position = state.position + back.Normalized() * jump;
-        SyncCollisionBody();
-    }
-    position = state.position;
-    orientation.SetEuler(angles = state.angles);
-    velocity = state.velocity;
-    localVelocity = orientation.TransposeTimes(velocity);
-    angularVelocity = state.angularVelocity;
-    acceleration = state.acceleration;
-    localAcceleration = orientation.TransposeTimes(acceleration);
-    gear = newGear;
-}
-
-void Vehicle::ApplyRemoteEngineState(float speed, float newThrottle, float newBrake) {
-    engineSpeed = std::clamp(speed, 0.f, GetTopTableSpeed());
-    fuel = fuelCapacity / 2;  // nobody tells
-    throttle = newThrottle, brake = newBrake;
-    UpdateBrakeLight();
-    UpdateDrivenWheelSpeed();
-    outputTorque = RunEngine(throttle, GetForwardSpeed(), 1);
-}
-
-Vehicle::DriveValues Vehicle::ComputeRemoteDriveForce(const LocationState& state, bool withTorque) const {
-    const float speed = std::clamp(state.engineSpeed, 0.f, GetTopTableSpeed());
-    return {withTorque ? GetEngineTorque(speed, state.throttle, state.velocity.Length()) : 0,
-            MeanOfDriven([&](size_t i) { return state.wheelSpin[i]; }) * finalDrive};
 }

@@ -20,6 +20,8 @@ Matrix3<To> ConvertMatrix(const Matrix3<From>& from) {
     return to;
 }
 
+inline Vec3d Flat(const Vec3d& v) { return {v.x, 0, v.z}; }  // seen from above
+
 inline bool NearlyEqual(double a, double b) { return std::fabs(a - b) < 1e-9; }
 
 // In the horizontal plane: t such that start + t * along lies on the line through `point` in `direction`; the

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cmath>
+#include <optional>
 #include <string>
 #include <utility>
 
@@ -85,3 +86,12 @@ int64_t CountLapsToGo(const AIDriver& driver);
 void FileUpUnderYellow(AIDriver& driver);
 void GainPositionUnderYellow(AIDriver& driver);
 void SetFormationLine(AIDriver& driver);
+// Takes the blocking line when a car attacks, and the driver is of that kind.
+void Defend(AIDriver& driver);
+
+// --- a car that has broken down -------------------------------------------------------------------
+bool IsBrokenDown(const AIDriver& driver);  // it still rolls, and has to get off the road
+bool IsDisabled(const Vehicle& car);        // it has come to its end where it is
+std::optional<Side> ChooseSideToPark(const AIDriver& driver);
+void AimOffRoad(AIDriver& driver, Side side);
+void PullOver(AIDriver& driver);

@@ -1,4 +1,5 @@
-// What an AI driver asks itself every few seconds: whether to come in, and whether its car can go on at all.
+// What an AI driver asks itself every few seconds: whether to come in, and whether its car can go on at all
+// (breakdown.cpp).
 #include <algorithm>
 
 #include "ai/driver/driving.h"
@@ -173,46 +174,6 @@ void ForgetDrafts(DriverTraffic& traffic) {
         float& peak = opponent.peakDraftValue;
         peak = peak < 4 ? peak - 0.1f : peak < 8 ? peak - 0.2f : peak * 0.9f;
     }
-}
-
-bool IsDisabled(const Vehicle& car) {
-    constexpr float emptyTank = 0.001f;  // l
-    for (size_t wheel = 0; wheel < car.wheels.size(); ++wheel)
-        if (car.IsPartOff(wheel)) return true;
-    return car.damageState == Vehicle::majorDamage || car.fuel <= emptyTank;
-}
-
-// Outside races a stranded car is fetched in and made ready for its next run.
-void TowIn(AIDriver& driver) {
-    Vehicle& car = *driver.slot->vehicle;
-    driver.PrepareStopAtPit();
-    car.SetFuel(driver.GetFuelToNextStop(driver.slot->scoring->laps));
-    driver.FinishPitStop();
-    driver.SetPitLaneSpeed(AIDriver::sessionPitLimit);
-    driver.route.branchAhead = driver.route.previousBranchAhead = driver.route.pitLaneId;
-    driver.route.inPitLane = false;
-    car.StopMotion();
-    driver.SetState(DriverState::retired);
-    driver.controls.brakeOut = 1;
-    driver.controls.throttleOut = 0;
-    driver.SetRouteId(DriverRoute::mainPath);
-    driver.lateral.lateralOverride = 0;
-    driver.UpdatePathPosition();
-    driver.pitWaitUntil = driver.driverClock + PitPlan::restBetweenRuns;
-}
-
-void PullOver(AIDriver& driver) {
-    constexpr float wait = 120, standing = 1;  // s, m/s
-    driver.pitWaitUntil = driver.driverClock + wait;
-    if (const Waypoint* const ahead = driver.route.Ahead()) {
-        const float aside = driver.place.lateralPosition;
-        driver.lateral.lateralShift =
-            ahead->roadLeft - aside > ahead->roadRight + aside ? -ahead->roadLeft : ahead->roadRight;
-    }
-    if (game->IsRaceSession())
-        driver.slot->vehicle->StopEngine();
-    else if (driver.slot->vehicle->GetSpeed() < standing)
-        TowIn(driver);
 }
 
 }  // namespace

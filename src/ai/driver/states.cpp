@@ -211,44 +211,6 @@ bool HasLeftPitSide(const AIDriver& driver) {
     return side > 0 ? position > side + 2.5f : position < side - 2.5f;
 }
 
-// --- broken down ----------------------------------------------------------------------------------
-
-bool IsBrokenDown(const AIDriver& driver) {
-    const Vehicle& car = driver.GetVehicle();
-    return driver.GetState() != pitLaneDriving &&
-           (car.damageState == Vehicle::majorDamage || car.fuel <= 0.001f);
-}
-
-constexpr float parkingDistance = 5;  // m beyond the road
-
-// None while there is no room beside the road, or a car in the way.
-std::optional<Side> ChooseSideToPark(const AIDriver& driver) {
-    const Waypoint& ahead = *driver.route.Ahead();
-    const float position = driver.place.lateralPosition;
-    if (DistanceOffRoad(ahead, position) > parkingDistance) return SideOf(position);
-    const bool left = ahead.wallLeft > ahead.roadLeft + 1 && driver.traffic.leftClear;
-    const bool right = ahead.wallRight > ahead.roadRight + 1 && driver.traffic.rightClear;
-    if (left && right)
-        return position + ahead.roadLeft < ahead.roadRight - position ? Side::left : Side::right;
-    if (left || right) return left ? Side::left : Side::right;
-    return std::nullopt;
-}
-
-void AimOffRoad(AIDriver& driver, Side side) {
-    const Waypoint& ahead = *driver.route.Ahead();
-    const float position = driver.place.lateralPosition;
-    const bool drifting = DistanceOffRoad(ahead, position) > parkingDistance;
-    const auto target = [&](const Waypoint& waypoint) {
-        if (drifting) return position + 0.5f * SignOf(side);
-        // The car does not steer straight there: at speed that would end in the wall.
-        constexpr float mostAside = 0.5f;  // m
-        const float edge = side == Side::left ? waypoint.roadLeft : waypoint.roadRight;
-        return SignOf(side) * std::min(edge + parkingDistance, SignOf(side) * position + mostAside);
-    };
-    driver.aim.nearLateral = target(ahead);
-    driver.aim.farLateral = target(ahead.next ? *ahead.next : ahead);
-}
-
 }  // namespace
 
 void AIDriver::SetStateForPhase() {

@@ -92,7 +92,7 @@ class WaypointEditor {
     void ShowPathMenu();
     void CopyLine(bool selectedOnly);
 
-    // --- locations.cpp
+    // --- gridandpitmenus.cpp
     bool OpenLocationMenu(int32_t command);
     void ShowLocationMenu();
     void RunLocationCommand(int32_t command);

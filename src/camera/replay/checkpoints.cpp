@@ -1,6 +1,6 @@
 #include "camera/replay/checkpoints.h"
 
-#include "racecontrol/rules/timinglines.h"
+#include "racecontrol/rules/laptimes.h"
 #include "racecontrol/vehiclescoring.h"
 
 namespace {

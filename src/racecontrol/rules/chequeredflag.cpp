@@ -17,27 +17,11 @@
 
 namespace {
 
-// Bits of the profile's "One Lap To Go Warning".
-constexpr int32_t lastLapMessage = 1, lastLapInQualifying = 4;
-
 bool IsLeading(const VehicleScoring& scoring) {
     return !AnyOtherVehicle(scoring, [&](const VehicleScoring& other) {
         return other.laps >= scoring.laps && other.finishStatus != disqualifiedVehicle;
     });
 }
-
-void WarnOfLastLap(const VehicleScoring& scoring, int32_t wantedBits) {
-    if (scoring.slot->IsPlayer() && (playerFile->oneLapToGoWarning & wantedBits) == wantedBits)
-        field::ShowMessage("One Lap To Go");
-}
-
-// --- penalties ------------------------------------------------------------------------------------
-
-}  // namespace
-
-namespace {
-
-// --- the flag -------------------------------------------------------------------------------------
 
 // The others race on until the leader has come round, but not for ever.
 bool IsOutOfTime(VehicleScoring& scoring, float crossingTime) {
@@ -70,7 +54,7 @@ void RaceOn(VehicleScoring& scoring) {
     OnLapCompleted(*scoring.slot);
     TriggerLaptimeCommentary(*scoring.slot);
     const bool extended = scoring.IsFollowingSafetyCar() && IsLeading(scoring) && ExtendRace(scoring);
-    if (!extended && steward->lapLimit == scoring.laps + 1) WarnOfLastLap(scoring, lastLapMessage);
+    if (!extended && steward->lapLimit == scoring.laps + 1) WarnOfLastLap(scoring);
 }
 
 }  // namespace
@@ -112,6 +96,6 @@ void JudgePracticeLap(VehicleScoring& scoring, float crossingTime) {
     if (timeIsUp || scoring.laps >= steward->lapLimit - 1) {
         if (IsQualifyingSession() && &slot == dynMan->GetViewedSlot()) ScheduleLeave();
     } else if (scoring.laps == steward->lapLimit - 2) {
-        WarnOfLastLap(scoring, lastLapMessage | lastLapInQualifying);
+        WarnOfLastLap(scoring);
     }
 }

@@ -12,3 +12,4 @@ void ChargeUnservedPenalty(VehicleScoring& scoring, Penalty& penalty);
 void ReviewPenalties(VehicleScoring& scoring);
 // True when the leader's lap behind the safety car has made the race longer.
 bool ExtendRace(const VehicleScoring& leader);
+void WarnOfLastLap(const VehicleScoring& scoring);

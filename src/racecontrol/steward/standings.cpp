@@ -3,7 +3,7 @@
 #include "multiplayer/netcomm.h"
 #include "racecontrol/field.h"
 #include "racecontrol/steward.h"
-#include "racecontrol/steward/pitexit.h"
+#include "racecontrol/steward/pitexitlight.h"
 #include "vehicle/vehicle.h"
 
 namespace {

@@ -1,4 +1,5 @@
-// The brakes of the full model's car: their settings, and their heat, fading and wear, until they fail.
+// The brakes of the full model's car: their settings, how hard each wheel brakes, and their heat, fading and
+// wear, until they fail.
 #include <algorithm>
 #include <cmath>
 
@@ -6,7 +7,7 @@
 #include "game/settings/plrfile.h"
 #include "physics/modelbody.h"
 #include "vehicle/highdetail/chassisparts.h"
-#include "vehicle/highdetail/highdetailwheel.h"
+#include "vehicle/highdetail/highdetailvehicle.h"
 #include "vehicle/vehicle.h"
 #include "vehicledata/definition/vehicledefinition.h"
 #include "world/weather/weathersample.h"
@@ -77,4 +78,26 @@ void HighDetailWheel::UpdateBrake(double step) {
     }
     brakeTemperature += heat * step;
     UpdateSpinInertia();
+}
+
+void HighDetailVehicle::ApplyBrakes(const StepInput& input) {
+    const double front = (1 - brakeSystem.rearBias) * brakeSystem.pressure * brake,
+                 rear = brakeSystem.rearBias * brakeSystem.pressure * brake;
+    std::array<double, 4> brakes{front, front, rear, rear};
+    Stabilise(input, brakes);
+
+    brakeSystem.frontHandbrake = double(input.controls.frontHandbrake);
+    brakeSystem.rearHandbrake = double(input.controls.rearHandbrake);
+    for (size_t i = 0; i < 4; ++i)
+        brakes[i] += i < 2 ? brakeSystem.frontHandbrake * brakeSystem.frontHandbrakePressure
+                           : brakeSystem.rearHandbrake * brakeSystem.rearHandbrakePressure;
+
+    LimitBrakeSlip(input, brakes);
+
+    for (size_t i = 0; i < 4; ++i) {
+        const bool failed =
+            owner && (owner->vehicle->brakeFailed[i & ~size_t(1)] || owner->vehicle->brakeFailed[i | 1]);
+        HighDetailWheel& wheel = wheels[i];
+        wheel.brakeLimit = (failed ? 0 : brakes[i]) * wheel.brakeTorqueFactor + wheel.frictionTorque;
+    }
 }

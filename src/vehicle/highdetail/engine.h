@@ -61,7 +61,8 @@ class CarEngine {
     double GetBoostSpeed() const { return boostLevel * boostRevStep; }  // by which it raises the limits
 
     // --- starter ----------------------------------------------------------------------------------
-    bool running = false;  // switched on: it turns by itself, or may be started
+    static constexpr double stallShare = 128;  // it has stalled below this part of its idle speed
+    bool running = false;                      // switched on: it turns by itself, or may be started
     bool onboardStarter = false;
     double starterTime = 0, starterThreshold = 0;  // s left; at the second it begins to turn the engine
     void Start(bool instant);

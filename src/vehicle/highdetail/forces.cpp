@@ -1,11 +1,9 @@
 // All forces of one integration stage. Afterwards every body has what the constraints are solved against.
 //
 // Forces act at offsets in world axes from their body's centre.
-#include "foundation/text.h"
 #include "foundation/units.h"
 #include "game/game.h"
 #include "game/vehicleslot.h"
-#include "hud/onscreen.h"
 #include "input/controller.h"
 #include "input/devices/keyboard.h"
 #include "input/hwinput.h"
@@ -115,33 +113,6 @@ void HighDetailVehicle::ComputeSuspensionForces() {
         wheel.carrier->AddForceAtPoint(wheel.suspensionOffset, force);
         chassis->SubtractForceAtPoint(wheel.chassisOffset, force);
     }
-}
-
-// --- help from outside ----------------------------------------------------------------------------
-
-void HighDetailVehicle::ApplyPushAssist() {
-    if (owner && owner->vehicle->pushTimer < 0 && owner->vehicle->pushLevel != 0)
-        PushVehicle(owner->vehicle->pushLevel);
-}
-
-// Marshals push a stranded car where its driver wants to go, up to a running pace.
-void HighDetailVehicle::PushVehicle(float strength) {
-    constexpr double runningPace = 7;  // m/s
-    const double push = (runningPace - chassis->velocity.Length()) * double(strength) / runningPace;
-    if (push <= 0) return;
-    const auto explain = [this](const char* text) {
-        if (!std::exchange(pushExplained, true)) PostAddMessageEvent(TranslateText(text));
-    };
-    double direction = -unfilteredThrottle;
-    if (gearbox.reverseAllowed) {
-        explain("Use throttle and gear direction to push vehicle");
-        if (gearbox.gear == -1) direction = unfilteredThrottle;
-    } else {
-        explain("Use throttle and shift direction to push vehicle");
-        constexpr float pressed = 0.1f;
-        if (const float shiftDown = GetControlValue(CC_ShiftDown); shiftDown > pressed) direction = shiftDown;
-    }
-    chassis->force += chassis->orientation.Column(2) * (direction * push);
 }
 
 namespace {

@@ -102,3 +102,7 @@ const Vec3d& HighDetailVehicle::GetAngularVelocity() const {
 Vec3d HighDetailVehicle::GetAcceleration() const {
     return chassis ? chassis->force * chassis->inverseMass : Vec3d();
 }
+
+double HighDetailVehicle::GetForwardSpeed() const {
+    return -Dot(chassis->velocity, chassis->orientation.Column(2));
+}

@@ -4,11 +4,12 @@
 // What works by itself is a part with a file of its own: wheels, engine, gearbox, floor, air and so on. The
 // car joins them, in files by what happens:
 //   load.cpp, layout.cpp, setup.cpp: the car is built from its files
-//   input.cpp, steering.cpp, clutch.cpp, aids.cpp, trackaids.cpp: from the player's controls to what the car
-//     obeys
-//   gears.cpp, enginecontrol.cpp, drivetrain.cpp: from the pedals to the wheels
+//   input.cpp, steering.cpp, autoclutch.cpp, aids.cpp, trackaids.cpp, autopilot.cpp: from the player's
+//     controls to what the car obeys
+//   gearshifting.cpp, enginecontrol.cpp, drivetrain.cpp: from the pedals to the wheels
 //   step.cpp, forces.cpp: one step of the simulation
-//   adjust.cpp, damage.cpp, outputs.cpp: what others change, and what they are shown
+//   cockpitadjustments.cpp, pitadjustments.cpp, wheeldamage.cpp, damagerecord.cpp, outputs.cpp: what others
+//     change, and what they are shown
 #pragma once
 
 #include <atomic>

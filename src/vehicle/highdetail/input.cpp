@@ -1,11 +1,7 @@
-// From the player's controls to what the car obeys: the order in which controls and aids have their say, the
-// flaps of the wings, the pedals, and the automatic way through the pits.
-#include "ai/path/aidatabase.h"
-#include "foundation/text.h"
+// From the player's controls to what the car obeys: the order in which controls and aids have their say, and
+// the flaps of the wings.
 #include "game/dynman.h"
-#include "game/game.h"
 #include "game/vehicleslot.h"
-#include "hud/onscreen.h"
 #include "input/controller.h"
 #include "input/hwinput.h"
 #include "racecontrol/pits/vehiclepitstate.h"
@@ -39,19 +35,6 @@ void MoveFlap(CarAerodynamics::Wing& wing, bool button, bool allowed, const Vehi
         wing.flapRequested = false;
     wing.flap = wing.flapRequested ? std::min(1.0, wing.flap + wing.flapOpenRate * step)
                                    : std::max(0.0, wing.flap - wing.flapCloseRate * step);
-}
-
-// The game drives: everything that helps is on.
-void TakeFullAids(StepInput& input) {
-    input.aids[aidThrottleControl] = 3;
-    input.aids[aidAntilockBrakes] = 2;
-    input.aids[aidStabilityControl] = 2;
-    input.aids[aidShiftMode] = upshifts | downshifts;
-    input.aids[aidAutoClutch] = 1;
-    input.aids[aidSteeringHelp] = 3;
-    input.aids[aidBrakeHelp] = 2;
-    input.aids[aidSpinRecovery] = 2;
-    input.flags = 3;
 }
 
 }  // namespace
@@ -127,77 +110,8 @@ void HighDetailVehicle::RecordInput(const VehicleControls& controls) {
     history->Add({controls, float(torque), hwInput->GetForceFeedbackValue()});
 }
 
-// In the pit lane the car may drive by itself, with full aids.
-void HighDetailVehicle::DriveInPits(StepInput& input) {
-    constexpr const char* message = "AUTOPIT ACTIVE";
-    const bool inPitLane = owner && owner->pitState->inPitLane;
-    // On a track without a path it would drive straight into a wall.
-    const bool active = input.aids[aidAutopit] > 0 && inPitLane && aiDatabase->IsMainPathComplete();
-    // Switched off in the lane, the aid leaves the limiter on if the driver has a button to end it.
-    const bool keepsLimiter = !active && inPitLane && pitLimiter.fitted;
-    if (input.aids[aidAutopit] > 0 || (autopitActive && !keepsLimiter)) SetSpeedLimiter(active, false);
-    if (active != autopitActive) {
-        autopitActive = active;
-        if (active)
-            PostAddMessageEvent(TranslateText(message));
-        else
-            PostRemoveMessageEvent(TranslateText(message));
-    }
-    if (!active) return;
-    input.inPits = true;
-    input.wantsToLeave = input.controls.throttle > 0;
-    input.controls.throttle = 1 - input.controls.brake;
-    input.shift = 0;
-    TakeFullAids(input);
-}
-
-void HighDetailVehicle::DriveByItself(StepInput& input) {
-    input.controls = VehicleControls();
-    input.controls.throttle = 1;
-    input.shift = 0;
-    TakeFullAids(input);
-    AidPedals pedals;
-    constexpr double sideways = 6, ahead = 50;  // m
-    ForEachCarAhead(sideways, ahead, [&](double distance, double itsSpeed) {
-        const double margin = 2 * (std::max(itsSpeed, 5.0) - GetForwardSpeed()) + distance / 4 - 2;
-        pedals.KeepMargin(margin);
-    });
-    input.controls.throttle = float(pedals.gas);
-    input.controls.brake = float(pedals.braking);
-}
-
 void HighDetailVehicle::SwapPedalsInReverse(StepInput& input) const {
     const bool applies = controller->autoReverse && input.aids[aidShiftMode] == (upshifts | downshifts);
     input.pedalsSwapped = applies && gearbox.gear < 0;
     if (input.pedalsSwapped) std::swap(input.controls.throttle, input.controls.brake);
-}
-
-// --- steering -------------------------------------------------------------------------------------
-
-double HighDetailVehicle::GetForwardSpeed() const {
-    return -Dot(chassis->velocity, chassis->orientation.Column(2));
-}
-
-// --- pedals ---------------------------------------------------------------------------------------
-
-void HighDetailVehicle::ApplyBrakes(const StepInput& input) {
-    const double front = (1 - brakeSystem.rearBias) * brakeSystem.pressure * brake,
-                 rear = brakeSystem.rearBias * brakeSystem.pressure * brake;
-    std::array<double, 4> brakes{front, front, rear, rear};
-    Stabilise(input, brakes);
-
-    brakeSystem.frontHandbrake = double(input.controls.frontHandbrake);
-    brakeSystem.rearHandbrake = double(input.controls.rearHandbrake);
-    for (size_t i = 0; i < 4; ++i)
-        brakes[i] += i < 2 ? brakeSystem.frontHandbrake * brakeSystem.frontHandbrakePressure
-                           : brakeSystem.rearHandbrake * brakeSystem.rearHandbrakePressure;
-
-    LimitBrakeSlip(input, brakes);
-
-    for (size_t i = 0; i < 4; ++i) {
-        const bool failed =
-            owner && (owner->vehicle->brakeFailed[i & ~size_t(1)] || owner->vehicle->brakeFailed[i | 1]);
-        HighDetailWheel& wheel = wheels[i];
-        wheel.brakeLimit = (failed ? 0 : brakes[i]) * wheel.brakeTorqueFactor + wheel.frictionTorque;
-    }
 }

@@ -1,5 +1,5 @@
-// Driver aids that know the track: braking and steering help, driving through the pit lane, taking one's
-// place for the start, and turning a spun car round.
+// Driver aids that know the track: braking and steering help, and turning a spun car round. What drives
+// without the driver is in autopilot.cpp.
 #include "ai/path/aidatabase.h"
 #include "ai/path/waypoint.h"
 #include "foundation/units.h"
@@ -13,6 +13,7 @@
 #include "racecontrol/trackorder.h"
 #include "racecontrol/vehiclescoring.h"
 #include "vehicle/highdetail/highdetailvehicle.h"
+#include "vehicle/vehiclegeometry.h"
 #include "world/weather/weathersample.h"
 
 namespace {
@@ -21,8 +22,6 @@ double Wrap(double angle) { return std::remainder(angle, 2 * pi); }
 
 // Seen from above, to the right from straight ahead along -z.
 double HeadingOf(const Vec3d& direction) { return std::atan2(-direction.x, -direction.z); }
-
-Vec3d Flat(const Vec3d& v) { return {v.x, 0, v.z}; }
 
 double LineLateral(const Waypoint& waypoint) {
     return waypoint.lines.empty() ? 0 : double(waypoint.lines.front().lateral);
@@ -169,44 +168,6 @@ double HighDetailVehicle::FindSpeedToEdge(const Waypoint& start) const {
     return 0.8 * nearest + 14 + 3.1666667 * (3 - beyond) + straight;
 }
 
-// Before the start of a race the car goes to its place on the grid, or follows the one ahead. Gives how fast
-// it may be for that.
-double HighDetailVehicle::FindStartPlace(Vec3d& target) const {
-    constexpr double anySpeed = 1000;  // m/s
-    constexpr int standingStart = 1, rollingStart = 2;
-    if (!owner || !steward || !game->IsRaceSession()) return anySpeed;
-    const int phase = game->GetSessionPhase();
-    const bool formationLap = phase == SessionPhase::formationLap;
-    constexpr double leavesTheGrid = 20;  // s
-    if (phase == SessionPhase::before || phase == SessionPhase::countdown ||
-        (formationLap && steward->startType == standingStart &&
-         simTime - steward->times.phaseStart > leavesTheGrid)) {
-        const Vec3d place(owner->GetGridLocation().position);
-        const double distance = Flat(place - GetReferencePointWorld()).Length();
-        constexpr double near = 50.5;  // m
-        if (distance >= near) return anySpeed;
-        target = place;
-        return 3.5 * std::sqrt(std::max(0.0, distance - 0.5));
-    }
-    if (!formationLap || steward->startType != rollingStart) return anySpeed;
-    const VehicleSlot* ahead = trackOrder.GetFollowedSlot(*owner);
-    if (!ahead && safetyCar.deployed) ahead = &dynMan->GetSafetyCar();
-    if (!ahead) return anySpeed;
-    const Vec3d gap = Vec3d(ahead->vehicle->GetReferencePosition()) - GetReferencePointWorld();
-    return std::max(5.0, double(ahead->vehicle->GetWorldVelocity().Length())) *
-           std::min(1.5, 0.6 + 0.02 * gap.Length());
-}
-
-void HighDetailVehicle::KeepStartSpeed(double limit) {
-    const double excess = chassis->velocity.Length() + 0.5 - limit;
-    if (excess > 1) {
-        throttle = 0, brake = 1;
-    } else if (excess > 0) {
-        throttle = std::min(throttle, std::max(0.0, 0.5 - excess));
-        brake = std::max(brake, excess);
-    }
-}
-
 // Full steering help would keep the car on its line also behind one that stands there. Near others the driver
 // moves it aside, by what he steers beyond the aid; alone it comes back.
 void HighDetailVehicle::MoveBesideLine(double helped) {
@@ -251,67 +212,6 @@ void HighDetailVehicle::HelpSteering(const StepInput& input, const Vec3d& target
     most =
         std::lerp(1.0, most, std::clamp((speed - fullLockBelow) / (limitedFrom - fullLockBelow), 0.0, 1.0));
     steering = unfilteredSteering * std::min(input.steeringShare, most);
-}
-
-// To the stall when there is a stop to make, else to the exit. Gives how far the way lies to the right of the
-// racing line.
-double HighDetailVehicle::DriveThroughPits(StepInput& input, double pathOffset) {
-    if (gearbox.gear < 0) RequestGear(0, GearReason::automatic);
-    const VehiclePitState& pit = *owner->pitState;
-    const bool passesStall = pit.passesStall && !pit.stopMade;
-    const std::optional<Vec3> exitLight = steward->GetClosedPitExit();
-    AidPedals pedals{throttle, brake};
-    const StallPlace stall = FindStall(pathOffset);
-    const double shift = passesStall ? 0 : stall.GetShift();
-    if (!passesStall && (pit.state == PitStatus::approaching || pit.state == PitStatus::stopped)) {
-        input.stallDistance = stall.distance;
-        pedals.KeepMargin((stall.distance + 0.5) / 2 - stall.closingSpeed);
-    } else {  // also when a stop was requested in the garage or the lane
-        LeavePits(input, exitLight.has_value(), pedals);
-    }
-    constexpr double sideways = 3, range = 25, queueing = 0, flowing = 9;  // m, m/s
-    ForEachCarAhead(sideways, range, [&](double, double itsSpeed) {
-        pedals.KeepMargin(itsSpeed - GetForwardSpeed() + (exitLight ? queueing : flowing));
-    });
-    throttle = pedals.gas, brake = pedals.braking;
-    return shift;
-}
-
-void HighDetailVehicle::LeavePits(const StepInput& input, bool exitClosed, AidPedals& pedals) const {
-    constexpr double stands = 1;  // m: in its garage it waits for its driver
-    if (!input.wantsToLeave &&
-        (Vec3d(owner->GetGarageLocation().position) - GetReferencePointWorld()).Length() < stands)
-        pedals = {0, 1};
-    if (!exitClosed) return;
-    constexpr double seen = 100, stops = 10;  // m
-    const TrackLights& lights = steward->lights;
-    const float official =
-        lights.pitOutOfficial.figure ? lights.pitOutOfficial.lapDistance : lights.pitExitDistance;
-    for (const float stop : {lights.pitExitDistance, official}) {
-        const double ahead = std::remainder(stop - owner->scoring->lapDistance, field::LapLength());
-        const double distance = ahead > 0 ? std::min(ahead, seen) : seen;
-        pedals.KeepMargin((distance + stops) * 0.2 - GetForwardSpeed());
-        if (distance < stops) pedals = {0, 1};
-    }
-}
-
-HighDetailVehicle::StallPlace HighDetailVehicle::FindStall(double pathOffset) const {
-    const VehicleSlot::Place stall = owner->GetPitLocation();
-    Matrix33 orientation;
-    orientation.SetEuler(stall.angles);
-    const Vec3d ahead(-orientation.Column(2));
-    const Vec3d offset = Vec3d(stall.position) - GetReferencePointWorld();
-    return {Dot(offset, ahead), Dot(offset, Vec3d(-orientation.Column(0))) + pathOffset,
-            Dot(chassis->velocity, ahead)};
-}
-
-// In and out on half a wave each, and straight before it stops.
-double HighDetailVehicle::StallPlace::GetShift() const {
-    constexpr double straight = 7.5;  // m
-    const double reach = 2 * std::fabs(side) + 11.5;
-    const double left = distance > straight ? distance - straight : std::min(distance, 0.0);
-    const double wave = std::fabs(left) / (reach - straight);
-    return wave < 1 ? side * std::cos(pi / 2 * wave) : 0;
 }
 
 void HighDetailVehicle::RecoverFromSpin(const StepInput& input) {

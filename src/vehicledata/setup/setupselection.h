@@ -16,9 +16,11 @@ class VehicleSlot;
 
 // A setup that is loaded by itself.
 struct AutoLoadEntry {
-    std::string Track;    // the name of its settings folder
-    std::string Classes;  // of the vehicle; empty for any
-    int Session = 10;     // 5 qualifying, 10 race: preferred there when several entries fit
+    static constexpr int qualifyingKind = 5, raceKind = 10;
+
+    std::string Track;       // the name of its settings folder
+    std::string Classes;     // of the vehicle; empty for any
+    int Session = raceKind;  // preferred there when several entries fit
     std::string File;
 };
 
@@ -36,6 +38,9 @@ inline SetupSelection setupSelection;
 
 // The garage's own reading of the player's car.
 extern VehicleDefinition GarageDefinition;
+
+[[nodiscard]] int GetSetupSessionKind();  // for which the car is set up now, as `AutoLoadEntry::Session`
+[[nodiscard]] bool HasDrivenVehicle(const VehicleSlot* slot);  // by somebody here
 
 // Whether the driver may still change a parameter (of a wheel 0 to 3, or `GarageSetup::anyWheel`).
 [[nodiscard]] bool IsSettingFree(int wheel, int k);
@@ -55,8 +60,10 @@ struct ImposedSetup {
 [[nodiscard]] bool LoadSetupForSlot(const VehicleSlot* slot, std::string_view file, bool remember,
                                     const ImposedSetup* imposed, bool keepDefinition, GarageSetup& setup);
 
-[[nodiscard]] std::optional<std::string> FindFavoriteSetup(const VehicleSlot& slot);
 [[nodiscard]] std::optional<std::string> GetAISetupFile(const VehicleSlot& slot);
+
+// --- favourites -----------------------------------------------------------------------------------
+[[nodiscard]] std::optional<std::string> FindFavoriteSetup(const VehicleSlot& slot);
 // False when another favourite is not to be replaced, or saving fails. Without a track the current one.
 bool SetFavoriteSetup(std::string_view file, std::string_view track = {}, bool replace = true);
 void RemoveFavoriteSetup(std::string_view file);

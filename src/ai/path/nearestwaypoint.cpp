@@ -1,4 +1,4 @@
-// Which waypoint is nearest, and where the fixed places are.
+// Which waypoint is nearest to a point.
 #include <algorithm>
 
 #include "ai/path/aidatabase.h"

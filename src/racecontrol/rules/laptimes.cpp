@@ -1,5 +1,5 @@
 // What happens when a vehicle crosses a timing line: sector and lap times, bests, and taking a caution.
-#include "racecontrol/rules/timinglines.h"
+#include "racecontrol/rules/laptimes.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,5 +1,5 @@
 // The light at the pit exit: it opens once the field has passed, and warns of who comes along the track.
-#include "racecontrol/steward/pitexit.h"
+#include "racecontrol/steward/pitexitlight.h"
 
 #include <algorithm>
 

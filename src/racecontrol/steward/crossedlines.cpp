@@ -97,10 +97,3 @@ void Steward::OnPitLine(int32_t index, int32_t line) {
         if (slot == field::Player()) game->RunOnMainThread([] { cameraManager->RestoreDrivingView(); });
     }
 }
-
-void Steward::SoundPitHorn(const VehicleSlot& slot) {
-    constexpr float pause = 3;  // s
-    if (std::abs(field::Now() - lastPitHorn) <= pause) return;
-    lastPitHorn = field::Now();
-    field::Post(Delivery::repeated, EventCategory::vfx, VfxEvent::PitHorn, 0, slot.index);
-}

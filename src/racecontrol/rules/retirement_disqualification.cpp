@@ -1,0 +1,60 @@
+// A vehicle is out of the running: it has retired (DNF), or is disqualified.
+#include <algorithm>
+#include <cmath>
+
+#include "ai/driver/aidriver.h"
+#include "game/events/eventtypes.h"
+#include "game/game.h"
+#include "game/settings/plrfile.h"
+#include "game/vehicleslot.h"
+#include "racecontrol/rules/ruletools.h"
+#include "racecontrol/steward.h"
+#include "racecontrol/trackorder.h"
+#include "racecontrol/vehiclescoring.h"
+
+void VehicleScoring::PostDNF() {
+    if (!game->IsRaceSession()) return;
+    trackOrder.Remove(*slot);
+    steward->UpdateLapProgress(*slot);
+    const EventHandle event = PostSlotEvent(*slot, EventCategory::system, SystemEvent::DNF, 5);
+    event->Put(0, uint8_t(retirementReason));
+    event->Put(1, lapDistance);
+}
+
+void VehicleScoring::ApplyDNFEvent(const GameEvent& event) {
+    if (event.type != SystemEvent::DNF) {
+        if (finishStatus == retiredVehicle) finishStatus = runningVehicle;
+        retiredLapDistance = notRetired;
+    } else if (IsRunning()) {
+        finishStatus = retiredVehicle;
+        // Of another's vehicle this instance may still have what the pits have mended since.
+        if (retirementReason == RetirementReason::none || !IsDrivenHere(*slot))
+            retirementReason = event.Get<uint8_t>(0);
+        const float distance = event.Get<float>(1);
+        retiredLapDistance = std::isfinite(distance) ? distance : notRetired;
+        slot->aiDriver->Retire();
+    }
+    if (game->HasAuthority()) trackOrder.Remove(*slot);
+}
+
+void VehicleScoring::Disqualify(std::string_view reason) {
+    // In spite of its name, the setting has to be on for any rule to disqualify.
+    if (finishStatus == disqualifiedVehicle || playerFile->disableDisqualificationTriggers == 0) return;
+    finishStatus = disqualifiedVehicle;
+    constexpr int longestText = 63;
+    if (!reason.empty() && IsDrivenByPlayer(*slot)) TellPlayer("Disqualified:", reason, longestText);
+    trackOrder.Remove(*slot);
+    (void)PostSlotEvent(*slot, EventCategory::system, SystemEvent::Disqualify);
+}
+
+void VehicleScoring::ApplyDisqualifyEvent() {
+    finishStatus = disqualifiedVehicle;
+    if (IsQualifyingSession()) weekend.qualifyingBests.fill(WeekendResults::noTime);
+    if (game->HasAuthority()) trackOrder.Remove(*slot);
+}
+
+std::string_view VehicleScoring::GetDNFReasonName(int32_t reason) {
+    constexpr std::string_view names[] = {"DNF",    "Engine",   "Gearbox", "Clutch",      "Suspension",
+                                          "Brakes", "Accident", "Clutch",  "Electronics", "Fuel"};
+    return names[reason > 0 && reason < int(std::size(names)) ? reason : 0];
+}
