@@ -38,9 +38,9 @@ void ForSafetyCarAndSlots(Function function) {
 }
 
 void StepDrivers() {
-    ForActiveSlots([](VehicleSlot& slot) { slot.aiDriver->ClearWaypointOccupancy(); });
+    ForSafetyCarAndSlots([](VehicleSlot& slot) { slot.aiDriver->ClearWaypointOccupancy(); });
     ForSafetyCarAndSlots([](VehicleSlot& slot) { slot.aiDriver->UpdatePathPosition(); });
-    ForActiveSlots([](VehicleSlot& slot) { slot.aiDriver->RegisterWaypointOccupancy(); });
+    ForSafetyCarAndSlots([](VehicleSlot& slot) { slot.aiDriver->RegisterWaypointOccupancy(); });
     ForSafetyCarAndSlots([](VehicleSlot& slot) { slot.aiDriver->Update(); });
 }
 

@@ -9,6 +9,7 @@
 #include "game/slipstream.h"
 #include "racecontrol/pits/vehiclepitstate.h"
 #include "racecontrol/steward.h"
+#include "racecontrol/trackorder.h"
 #include "racecontrol/vehiclescoring.h"
 #include "support/session.h"
 #include "vehicle/vehicle.h"
@@ -150,12 +151,17 @@ TEST(Racing, TheSafetyCarAndItsQueueDriveRoundAPersonWhoHasParkedOnTheLine) {
     parked.SetReferencePose(at.lines[0].orientation, at.lines[0].point, true);
 
     float hardestKnock = 0;  // m/s
+    bool seen = false;
     session.beforeStep = [&] {
         parked.StopMotion();
         hardestKnock = std::max(hardestKnock, parked.lastImpact.impulse.Length() / parked.mass);
+        if (const VehicleSlot* first = trackOrder.SlotAtIndex(0))
+            seen |= std::ranges::count(first->aiDriver->traffic.neighbours, &dynMan->GetSafetyCar(),
+                                       &Neighbour::neighbourCar) > 0;
     };
     ASSERT_TRUE(session.RunUntil([] { return steward->GetLeaderLaps() == 4; }, 250));
     EXPECT_LT(hardestKnock, 4);  // a touch at walking pace
+    EXPECT_TRUE(seen) << "who catches up would run into the safety car";
 }
 
 TEST(Racing, CarsStopInTheirStallsKeepThePitLimitAndRejoin) {

@@ -8,6 +8,7 @@
 #include "game/dynman.h"
 #include "game/game.h"
 #include "racecontrol/pits/vehiclepitstate.h"
+#include "racecontrol/safetycar.h"
 #include "racecontrol/steward.h"
 #include "racecontrol/vehiclescoring.h"
 #include "ui/options.h"
@@ -111,8 +112,8 @@ void AIDriver::ClearWaypointOccupancy() {
 
 void AIDriver::RegisterWaypointOccupancy() {
     Waypoint* waypoint = route.Behind();
-    if (!waypoint || slot->IsSafetyCar() || state == DriverState::waitingOnPitCrew ||
-        state == DriverState::leavingPit)
+    if (!waypoint || state == DriverState::waitingOnPitCrew || state == DriverState::leavingPit ||
+        (slot->IsSafetyCar() && (!safetyCar.deployed || route.IsOffMainPath())))
         return;
     route.occupiedIndex = waypoint->index;
     waypoint->AddOccupant(slot->index);

@@ -14,9 +14,10 @@ Rookmoor
   SettingsFolder = Rookmoor
 
   FormationAndStart = 2  // a rolling start
-  FormationSpeedKPH = 100
+  FormationSpeedKPH = 120
 
   MinimumYellowLaps = 3
+  RandomYellowLaps = 0    // no lap more by chance
   FreezeOrder = 1         // nobody races back to the line
   ClosePits = 1           // until the safety car has gathered the field
   LuckyDog = 1            // the first lapped car gets its lap back,
