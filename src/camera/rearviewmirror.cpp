@@ -218,6 +218,7 @@ void DrawVirtualMirror() {
 
 float GetLeftMirrorEnd() {
     const Panel& left = panels[1];
-    if (!IsVirtualMirrorShown() || playerFile->rearview == RearviewMirror::centre) return float(vidMan->uiLeft);
+    if (!IsVirtualMirrorShown() || playerFile->rearview == RearviewMirror::centre)
+        return float(vidMan->uiLeft);
     return float(vidMan->uiLeft) + (left.centreX + left.width / 2) * float(vidMan->uiWidth);
 }

@@ -46,10 +46,10 @@ void AddRulesPage(Menus& menus) {
         left, "Step 2 of 2: your rivals",
         {{"APP_SpinBox_CH_NumOpponents", "Opponents"},
          {"APP_Slider_GameOpt_CH_AIDriverStrength", "Strength", "Stronger rivals mean more prize money."}});
-    page.Group(
-        left, "Each weekend",
-        {{"APP_SpinBox_GameOpt_CH_NumQualSessions", "Qualifying sessions", "Without one the grid is drawn by lot."},
-         {"APP_SpinBox_GameOpt_CH_NumRaceSessions", "Races"}});
+    page.Group(left, "Each weekend",
+               {{"APP_SpinBox_GameOpt_CH_NumQualSessions", "Qualifying sessions",
+                 "Without one the grid is drawn by lot."},
+                {"APP_SpinBox_GameOpt_CH_NumRaceSessions", "Races"}});
     page.Paragraph(left.Next(3).Inset(2, 6),
                    "Practice and warm-up are run when they have a tick under Race, Sessions.");
     page.Group(

@@ -92,9 +92,8 @@ void AddProfilePages(Menus& menus) {
         .Cancel()
         .ForgetActions()
         .GoBack();
-    DialogPage deletion =
-        menus.AddDialog("DELETE_PROFILE", "Delete this profile?",
-                        "Its settings, controls, setups and career are lost for good.", 1);
+    DialogPage deletion = menus.AddDialog("DELETE_PROFILE", "Delete this profile?",
+                                          "Its settings, controls, setups and career are lost for good.", 1);
     deletion.page.Value(deletion.NextRow(), "APP_TextValue_ProfileName", Type::strong);
     deletion.Confirm("Delete", "APP_Button_DeleteProfile").CloseDialog().GoTo("PROFILE");
 }

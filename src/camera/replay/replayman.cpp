@@ -23,7 +23,6 @@
 #include "multiplayer/netcomm.h"
 #include "racecontrol/steward.h"
 #include "racecontrol/vehiclescoring.h"
-#include "racecontrol/vehiclescoring.h"
 #include "vehicle/vehicle.h"
 
 namespace {

@@ -58,10 +58,10 @@ void Send(const Message& message, int node = noNode) {
 // None when there are several of that name. The vehicle of one who has left the race may still stand in its
 // garage when he is back in another.
 const VehicleSlot* FindOnlyDriver(std::string_view name) {
-    auto named = field::Slots() | std::views::filter([&](const VehicleSlot& slot) {
-                     return TextEqualNoCase(slot.GetDriverName(), name) &&
-                            !netComm->vehicles->IsStored(slot.index);
-                 });
+    auto named =
+        field::Slots() | std::views::filter([&](const VehicleSlot& slot) {
+            return TextEqualNoCase(slot.GetDriverName(), name) && !netComm->vehicles->IsStored(slot.index);
+        });
     return std::ranges::distance(named) == 1 ? &named.front() : nullptr;
 }
 

@@ -1,7 +1,7 @@
 // The render device's shaders: registry, shared objects, built-in ones, and the shader of a material.
+#include "render/shaders/shadersystem.h"
 #include "foundation/text.h"
 #include "render/renderdevice.h"
-#include "render/shaders/shadersystem.h"
 #include "render/textures/texturestage.h"
 #include "scene/effects/cascadedshadowmap.h"
 #include "scene/material.h"

@@ -49,8 +49,8 @@ OptionsSurface* Options_MenuItemPictureFiles::LoadFile(const std::string& file,
                                                        std::string_view defaultPicture,
                                                        const LoadOptions& options) {
     Options_Screens& screens = *owner.screens;
-    OptionsSurface* surface = screens.LoadSurface(
-        file, {.loadNow = true, .ofContent = true, .lookupName = options.lookupName});
+    OptionsSurface* surface =
+        screens.LoadSurface(file, {.loadNow = true, .ofContent = true, .lookupName = options.lookupName});
     const Texture* texture = surface ? surface->GetTexture() : nullptr;
     showsDefault = !texture || (options.expectedWidth > 0 && surface->width != options.expectedWidth);
     if (!showsDefault) return surface;
