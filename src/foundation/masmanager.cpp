@@ -1,66 +1,16 @@
-#include "foundation/masmanager.h"
-
-#include <mutex>
+// The archives that are open, the folders that are searched, and what lies in them.
 #include <ranges>
 
-#include "foundation/configline.h"
-#include "foundation/engineerror.h"
 #include "foundation/folderregistry.h"
-#include "foundation/masarchive.h"
-#include "foundation/text.h"
-#include "foundation/tracelog.h"
-#include "platform/folderindex.h"
+#include "foundation/masmanager_lists.h"
 #include "platform/system.h"
 
-namespace {
+using namespace mas;
 
-using ArchivePointer = std::shared_ptr<MasArchive>;
-
-struct SearchFolder {
-    std::string path;  // with a trailing back-slash
-    int references = 1;
-};
-
-struct Lists {
-    std::vector<ArchivePointer> archives;
-    std::vector<SearchFolder> folders;
-};
-
-struct FolderArchive {
-    std::string folder;
-    MasArchive* archive;
-};
-
-// What one FolderArchives keeps open.
-struct ArchiveScope {
-    std::vector<ArchivePointer> archives;
-    // The folders to go back to when the scope ends.
-    std::vector<SearchFolder> packageFolders;
-    bool packageMode;
-};
-
-struct Manager {
-    Lists lists[2];                      // ordinary, package
-    std::map<int, ArchiveScope> scopes;  // the newest last; they are searched before the package list
-    std::vector<ArchivePointer> recent;  // the newest scope's, also when it has ended
-    std::unordered_map<std::string, MasFile> kept;
-    std::string baseFolder;
-    bool packageMode = false;
-    bool diskFiles = true;
-    platform::FolderIndex looseFiles;
-
-    std::vector<FolderArchive> folderArchives;  // what OpenFolderArchives opened
-    std::vector<std::string> scenePaths;        // what MountSceneSearchPaths added
-    std::vector<MasArchive*> sceneArchives;
-
-    // The lists in the order in which they are searched.
-    std::array<Lists*, 2> InOrder() { return {&lists[packageMode], &lists[!packageMode]}; }
-};
+namespace mas {
 
 std::recursive_mutex managerLock;
 Manager manager;
-
-using Guard = std::lock_guard<std::recursive_mutex>;
 
 std::string WithBackslash(std::string_view folder) {
     std::string path(folder);
@@ -68,49 +18,12 @@ std::string WithBackslash(std::string_view folder) {
     return path;
 }
 
-template <class... Arguments>
-void Report(const char* format, Arguments... arguments) {
-    const std::string text = FormatText(format, arguments...);
-    SetEngineError(-1, "%s", text.c_str());
-    TRACE(1, "%s", text.c_str());
-}
-
-// The disk path of a loose file: the name as given, then below the search folders. Empty when none has it.
-std::string FindLooseFile(std::string_view name) {
-    std::string found = manager.looseFiles.FindFile({}, name);
-    for (const Lists* list : manager.InOrder())
-        for (const SearchFolder& folder : list->folders)
-            if (found.empty()) found = manager.looseFiles.FindFile(folder.path, name);
-    return found;
-}
-
-std::unique_ptr<MasFile> ReadLooseFile(const std::string& diskPath) {
-    const std::unique_ptr<std::FILE, int (*)(std::FILE*)> file(std::fopen(diskPath.c_str(), "rb"),
-                                                               std::fclose);
-    const std::string path = platform::ProgramPath(diskPath);
-    const int64_t size = platform::FileSize(path);
-    if (!file || size < 0) return nullptr;
-    std::vector<uint8_t> bytes(static_cast<size_t>(size));
-    bytes.resize(std::fread(bytes.data(), 1, bytes.size(), file.get()));
-    if (std::ferror(file.get())) return nullptr;
-    const platform::FileTimes times = platform::GetFileTimes(path);
-    return std::make_unique<MasFile>(MasFile{std::make_shared<const std::vector<uint8_t>>(std::move(bytes)),
-                                             0, times.access, times.modification, times.creation});
-}
-
-// Relative folders lie below the user-data root, which may be a relative one itself.
 std::string ResolveFolder(std::string_view folder) {
     const std::string path = WithBackslash(folder), &root = FolderRegistry::Get().GetUserDataRoot();
     const bool complete = path.starts_with('\\') || path.find(':') == 1 || StartsWithNoCase(path, root);
     return !complete && platform::FolderExists(root + path) ? root + path : path;
 }
 
-struct ArchivedFile {
-    ArchivePointer archive;
-    const MasArchive::Entry* entry = nullptr;
-};
-
-// The open archives in the order in which they are searched.
 std::vector<const std::vector<ArchivePointer>*> GetArchivesInOrder() {
     std::vector<const std::vector<ArchivePointer>*> all;
     for (const Lists* list : manager.InOrder()) {
@@ -129,6 +42,10 @@ ArchivedFile FindArchivedFile(std::string_view name) {
             if (const MasArchive::Entry* entry = archive->Find(key)) return {archive, entry};
     return {};
 }
+
+}  // namespace mas
+
+namespace {
 
 std::string FindArchivePath(std::string_view path) {
     const std::string name(path);
@@ -153,13 +70,6 @@ ArchivePointer ReadArchive(const std::string& path) {
     return archive;
 }
 
-// A session's cars lie in few archives, and each is asked for them many times.
-ArchivePointer ReadOrReuseArchive(const std::string& path) {
-    for (const ArchivePointer& archive : manager.recent)
-        if (archive->Path() == path && archive->IsCurrent()) return archive;
-    return ReadArchive(path);
-}
-
 MasArchive* FindArchive(const std::vector<ArchivePointer>& archives, std::string_view path) {
     for (const ArchivePointer& archive : archives)
         if (TextEqualNoCase(archive->Path(), path)) return archive.get();
@@ -174,79 +84,10 @@ void CloseArchive(std::vector<ArchivePointer>& archives, std::vector<ArchivePoin
 
 }  // namespace
 
-// --- files ----------------------------------------------------------------------------------------
-
-std::unique_ptr<MasFile> MasOpenFile(std::string_view name, MasOpenOptions options) {
-    if (name.empty()) return nullptr;
-    std::string loosePath;
-    ArchivedFile archived;
-    {
-        const Guard guard(managerLock);
-        if (!manager.kept.empty()) {
-            const auto kept = manager.kept.find(UpperCase(name));
-            if (kept != manager.kept.end()) return std::make_unique<MasFile>(kept->second);
-        }
-        if (manager.diskFiles || options.allowLoose) loosePath = FindLooseFile(name);
-        if (loosePath.empty()) archived = FindArchivedFile(name);
-    }
-    // Reading takes its time: others may go on meanwhile.
-    std::unique_ptr<MasFile> file;
-    if (!loosePath.empty()) {
-        file = ReadLooseFile(loosePath);
-    } else if (archived.entry) {
-        if (auto bytes = archived.archive->Extract(*archived.entry))
-            file = std::make_unique<MasFile>(MasFile{std::move(bytes)});
-        else
-            Report("%s in MAS file %s is damaged", archived.entry->name.c_str(),
-                   archived.archive->Path().c_str());
-    }
-    if (file && options.keep) {
-        const Guard guard(managerLock);
-        manager.kept.emplace(UpperCase(name), *file);
-    }
-    return file;
-}
-
-void MasForgetFile(std::string_view name) {
-    const Guard guard(managerLock);
-    manager.kept.erase(UpperCase(name));
-}
-
-bool MasHasFile(std::string_view name) {
-    const Guard guard(managerLock);
-    return !name.empty() &&
-           (manager.kept.contains(UpperCase(name)) || (manager.diskFiles && !FindLooseFile(name).empty()) ||
-            FindArchivedFile(name).entry);
-}
-
-bool MasGets(MasFile& file, std::string& line) {
-    const char* const start = reinterpret_cast<const char*>(file.Data()) + file.position;
-    const char* const end = reinterpret_cast<const char*>(file.Data()) + file.Size();
-    line.clear();
-    if (start >= end) return false;
-    const char* at = start;
-    while (at != end && *at != '\n' && *at != '\r' && *at != 0) ++at;
-    line.assign(start, at);
-    if (at != end) {
-        const char first = *at++;
-        if (first != 0 && at != end && (*at == '\n' || *at == '\r') && *at != first) ++at;
-    }
-    file.position += at - start;
-    return true;
-}
-
-int64_t MasRead(void* buffer, MasFile& file, int64_t count) {
-    count = std::clamp<int64_t>(count, 0, file.Size() - file.position);
-    if (count > 0) std::memcpy(buffer, file.Data() + file.position, size_t(count));
-    file.position += count;
-    return count;
-}
-
-void MasSeek(MasFile& file, int64_t offset, MasSeekOrigin origin) {
-    const int64_t from = origin == MasSeekOrigin::start     ? 0
-                         : origin == MasSeekOrigin::current ? file.position
-                                                            : file.Size();
-    file.position = std::clamp<int64_t>(offset, -from, file.Size() - from) + from;
+ArchivePointer mas::ReadOrReuseArchive(const std::string& path) {
+    for (const ArchivePointer& archive : manager.recent)
+        if (archive->Path() == path && archive->IsCurrent()) return archive;
+    return ReadArchive(path);
 }
 
 // --- archives -------------------------------------------------------------------------------------
@@ -431,143 +272,7 @@ std::vector<std::string> MasListFolders(std::string_view folder, int depth) {
     return list;
 }
 
-// --- archives of folders and scenes ---------------------------------------------------------------
-
-void OpenFolderArchives(std::string_view folder) {
-    const Guard guard(managerLock);
-    const std::string path = ResolveFolder(folder);
-    for (const platform::FolderEntry& entry : platform::ListFolder(path)) {
-        const std::string name = path + entry.name;
-        MasArchive* archive = nullptr;
-        if (!entry.folder && EndsWithNoCase(name, ".mas") && !MasIsPackageOpen(name) &&
-            MasOpenArchive(archive, name, true) == 0)
-            manager.folderArchives.push_back({path, archive});
-    }
-    manager.packageMode = true;
-}
-
-void CloseFolderArchives(std::string_view folder) {
-    const Guard guard(managerLock);
-    const std::string path = ResolveFolder(folder);
-    const std::vector<FolderArchive> all = manager.folderArchives;
-    for (const FolderArchive& each : all)
-        if (TextEqualNoCase(each.folder, path)) {
-            std::erase_if(manager.folderArchives, [&](const auto& f) { return f.archive == each.archive; });
-            MasReleaseArchive(each.archive, true);
-        }
-}
-
-void ClosePackageArchives() {
-    const Guard guard(managerLock);
-    manager.lists[true] = {};
-    manager.folderArchives.clear();
-    manager.packageMode = false;
-}
-
-namespace {
-
-int OpenScope(std::string_view folder, std::string_view top) {
-    const Guard guard(managerLock);
-    std::vector<ArchivePointer> archives;
-    while (!folder.empty()) {
-        const std::string path = ResolveFolder(folder);
-        for (const platform::FolderEntry& entry : platform::ListFolder(path)) {
-            if (entry.folder || !EndsWithNoCase(entry.name, ".mas")) continue;
-            if (ArchivePointer archive = ReadOrReuseArchive(path + entry.name)) archives.push_back(archive);
-        }
-        folder = StripToFolder(folder.substr(0, folder.size() - 1));
-        if (top.empty() || !StartsWithNoCase(folder, top)) break;
-    }
-    manager.recent = archives;
-    const int number = manager.scopes.empty() ? 0 : manager.scopes.rbegin()->first + 1;
-    manager.scopes[number] = {std::move(archives), std::exchange(manager.lists[true].folders, {}),
-                              std::exchange(manager.packageMode, true)};
-    return number;
-}
-
-}  // namespace
-
-FolderArchives::FolderArchives(std::string_view folder, std::string_view top)
-    : number(OpenScope(folder, top)) {}
-
-// Scopes of two threads may end in any order: all is as before when the newest ends.
-FolderArchives::~FolderArchives() {
-    const Guard guard(managerLock);
-    const auto scope = manager.scopes.find(number);
-    if (scope == manager.scopes.end()) return;  // all was reset
-    const auto newer = std::next(scope);
-    const bool isNewest = newer == manager.scopes.end();
-    (isNewest ? manager.packageMode : newer->second.packageMode) = scope->second.packageMode;
-    (isNewest ? manager.lists[true].folders : newer->second.packageFolders) =
-        std::move(scope->second.packageFolders);
-    manager.scopes.erase(scope);
-}
-
-void MountSceneSearchPaths(std::string_view sceneFile, std::string_view baseFolder) {
-    const Guard guard(managerLock);
-    const auto file = MasOpenFile(sceneFile, {.allowLoose = true});
-    if (!file) {
-        Report("Could not open scene file %s for its search paths", std::string(sceneFile).c_str());
-        return;
-    }
-    const std::string base = WithBackslash(baseFolder);
-    std::string text, value;
-    for (ConfigLine line; MasGets(*file, text);) {
-        line.Normalize(text);
-        MasArchive* archive = nullptr;
-        if (line.ReadQuoted("SearchPath", value)) {
-            const std::string path = base + value;
-            if (MasAddSearchPath(path) != -1) manager.scenePaths.push_back(path);
-        } else if (line.ReadQuoted("MASFile", value) && MasOpenArchive(archive, value) == 0) {
-            manager.sceneArchives.push_back(archive);
-        }
-    }
-}
-
-void UnmountSceneSearchPaths() {
-    const Guard guard(managerLock);
-    std::vector<MasArchive*> archives;
-    archives.swap(manager.sceneArchives);
-    for (MasArchive* archive : archives) MasReleaseArchive(archive);
-    for (const std::string& path : manager.scenePaths) MasRemoveSearchPath(path);
-    manager.scenePaths.clear();
-}
-
 void ResetMasManager() {
     const Guard guard(managerLock);
     manager = Manager();
-}
-
-// --- scrambling -----------------------------------------------------------------------------------
-
-namespace {
-
-constexpr uint32_t scrambleMask = 0x5AC3963C;
-
-constexpr uint8_t PositionValue(int i) { return uint8_t(37 * i + 11); }
-
-void TransformBlock(const uint8_t* source, uint8_t* destination, int mode, int sign) {
-    if (!source || !destination) return;
-    for (int i = 0; i < 16; ++i) {
-        const uint8_t value = PositionValue(i);
-        switch (mode) {
-            case 0:
-                destination[i] = uint8_t(source[i] + sign * value);
-                break;
-            case 1:
-                destination[i] = uint8_t(source[i] ^ value ^ (scrambleMask >> (i % 4 * 8)));
-                break;
-            default:
-                destination[i] = uint8_t(source[i] ^ value);
-        }
-    }
-}
-
-}  // namespace
-
-void ScrambleBlock16(const uint8_t* source, uint8_t* destination, int mode) {
-    TransformBlock(source, destination, mode, 1);
-}
-void UnscrambleBlock16(const uint8_t* source, uint8_t* destination, int mode) {
-    TransformBlock(source, destination, mode, -1);
 }
