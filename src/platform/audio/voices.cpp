@@ -1,0 +1,106 @@
+// Voices, each of which plays a sample with its levels, and its pitch.
+#define AL_ALEXT_PROTOTYPES
+#include <AL/al.h>
+#include <AL/alext.h>
+
+#include <algorithm>
+#include <cmath>
+
+#include "platform/audio.h"
+
+namespace platform {
+
+namespace {
+
+// On the arc from ear to ear over the head, both levels are linear in x.
+void Pan(ALuint source, float toTheRight) {
+    alSource3f(source, AL_POSITION, toTheRight, std::sqrt(std::max(1 - toTheRight * toTheRight, 0.f)), 0);
+}
+
+}  // namespace
+
+std::span<const uint32_t> AudioVoice::Deck::InUse() const {
+    return {sources.data(), sample ? size_t(sample->channels) : 0};
+}
+
+AudioVoice::AudioVoice(AudioOutput& owner) : output(owner) {
+    for (Deck* deck : {&current, &fading}) alGenSources(ALsizei(deck->sources.size()), deck->sources.data());
+}
+
+AudioVoice::~AudioVoice() {
+    for (Deck* deck : {&current, &fading})
+        alDeleteSources(ALsizei(deck->sources.size()), deck->sources.data());
+}
+
+void AudioVoice::Start(const std::shared_ptr<const AudioSample>& sample, const Mix& mix, bool loop,
+                       float from, const AudioFilter& filter) {
+    End();
+    std::swap(current, fading);
+    for (const ALuint source : current.InUse()) {
+        alSourceStop(source);
+        alSourcei(source, AL_BUFFER, 0);
+    }
+    current.sample = sample;
+    state = loop ? State::looping : State::once;
+
+    const std::span<const ALuint> sources = current.InUse();
+    for (size_t i = 0; i < sources.size(); ++i) {
+        alSourcei(sources[i], AL_BUFFER, ALint(sample->buffers[i]));
+        alSourcei(sources[i], AL_LOOPING, loop);
+        alSourcei(sources[i], AL_SAMPLE_OFFSET,
+                  std::clamp(int32_t(from * float(sample->frames)), 0, sample->frames - 1));
+        InstallFilter(sources[i], filter);
+        Pan(sources[i], i == 0 ? -1 : 1);
+    }
+    SendToReverb(mix.wet);
+    SetMix(mix);
+    alSourcePlayv(ALsizei(sources.size()), sources.data());
+}
+
+void AudioVoice::SetMix(const Mix& mix) {
+    constexpr float slowest = 1.f / 1024, fastest = 128;
+    if (state == State::idle) return;
+    const float left = mix.left * output.leftShare, right = mix.right * output.rightShare;
+    const float pitch = std::clamp(mix.rate / float(current.sample->rate), slowest, fastest);
+    const auto [first, second] = current.sources;
+    if (current.sample->channels == 1) {
+        alSourcef(first, AL_PITCH, pitch);
+        alSourcef(first, AL_GAIN, left + right);
+        if (left + right > 0) Pan(first, (right - left) / (left + right));
+    } else {
+        alDeferUpdatesSOFT();  // or the channels would drift apart
+        alSourcef(first, AL_PITCH, pitch), alSourcef(second, AL_PITCH, pitch);
+        alSourcef(first, AL_GAIN, left), alSourcef(second, AL_GAIN, right);
+        alProcessUpdatesSOFT();
+    }
+    if (mix.wet != wet) SendToReverb(mix.wet);
+}
+
+// The mixer glides to the new level; the sample then runs out unheard.
+void AudioVoice::End() {
+    if (std::exchange(state, State::idle) == State::idle) return;
+    for (const ALuint source : current.InUse()) {
+        alSourcef(source, AL_GAIN, 0);
+        alSourcei(source, AL_LOOPING, AL_FALSE);
+    }
+    paused = false;
+}
+
+void AudioVoice::Pause() {
+    if (!IsPlaying()) return;
+    paused = true;
+    alSourcePausev(ALsizei(current.InUse().size()), current.sources.data());
+}
+
+void AudioVoice::Resume() {
+    if (std::exchange(paused, false)) alSourcePlayv(ALsizei(current.InUse().size()), current.sources.data());
+}
+
+bool AudioVoice::IsPlaying() const {
+    if (state == State::idle || paused) return false;
+    ALint status = AL_PLAYING;
+    if (state == State::once) alGetSourcei(current.sources[0], AL_SOURCE_STATE, &status);
+    return status == AL_PLAYING;
+}
+
+}  // namespace platform

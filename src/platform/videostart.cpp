@@ -1,0 +1,35 @@
+#include "platform/videostart.h"
+
+#include <SDL.h>
+
+#include <cstdlib>
+#include <utility>
+
+#include "platform/window.h"
+
+namespace platform {
+
+bool StartVideo() {
+    static bool missing = false;  // each further try would complain on the terminal again
+    if (SDL_WasInit(SDL_INIT_VIDEO)) return true;
+    if (std::exchange(missing, true)) return false;
+    SDL_SetHint(SDL_HINT_VIDEO_MINIMIZE_ON_FOCUS_LOSS, "0");
+    SDL_SetHint(SDL_HINT_JOYSTICK_ALLOW_BACKGROUND_EVENTS, "1");
+    if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) return false;
+    // Without a display the library draws into memory: a person would wait for a window that never comes.
+    if (!IsUnattended() && !std::getenv("SDL_VIDEODRIVER") && SDL_GetCurrentVideoDriver() &&
+        std::string_view(SDL_GetCurrentVideoDriver()) == "offscreen") {
+        SDL_QuitSubSystem(SDL_INIT_VIDEO);
+        return false;
+    }
+    // The device blits finished frames: the window itself needs no depth.
+    SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 4);
+    SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 5);
+    SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_CORE);
+    SDL_GL_SetAttribute(SDL_GL_DOUBLEBUFFER, 1);
+    SDL_GL_SetAttribute(SDL_GL_DEPTH_SIZE, 0);
+    missing = false;
+    return true;
+}
+
+}  // namespace platform
