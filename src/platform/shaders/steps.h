@@ -10,6 +10,8 @@
 
 namespace platform {
 
+inline std::string Number(int n) { return std::to_string(n); }
+
 // Preprocessed assembler source to the high-level dialect, with the function `assemblerEntry`. "#error" in
 // its line stands for what cannot be translated.
 constexpr char assemblerEntry[] = "main";

@@ -2,7 +2,7 @@
 
 #include "foundation/masmanager.h"
 #include "foundation/text.h"
-#include "platform/movie.h"
+#include "platform/moviefile.h"
 #include "platform/system.h"
 #include "render/pixelformat.h"
 #include "render/textures/texture.h"

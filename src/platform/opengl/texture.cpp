@@ -1,7 +1,7 @@
 // The driver's copies of images: made, written, read and copied.
 #include <epoxy/gl.h>
 
-#include "platform/graphics/private.h"
+#include "platform/opengl/private.h"
 
 namespace platform {
 

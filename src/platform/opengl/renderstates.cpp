@@ -3,7 +3,7 @@
 
 #include <bit>
 
-#include "platform/graphics/private.h"
+#include "platform/opengl/private.h"
 
 namespace platform {
 

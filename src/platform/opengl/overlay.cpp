@@ -1,5 +1,5 @@
 // Drawing over the finished picture, for the tool bars: it puts back all states that it changes.
-#include "platform/graphics/private.h"
+#include "platform/opengl/private.h"
 
 namespace platform {
 

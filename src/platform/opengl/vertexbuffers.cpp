@@ -1,7 +1,7 @@
 // Vertex and index buffers, and how the vertices lie in them.
 #include <epoxy/gl.h>
 
-#include "platform/graphics/private.h"
+#include "platform/opengl/private.h"
 
 namespace platform {
 

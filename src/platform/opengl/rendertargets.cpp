@@ -1,7 +1,7 @@
 // What is drawn into: targets with their depth.
 #include <epoxy/gl.h>
 
-#include "platform/graphics/private.h"
+#include "platform/opengl/private.h"
 
 namespace platform {
 

@@ -1,7 +1,7 @@
 // Pairs of shaders as programs of the driver, the stand-in for the old fixed stages, and shader constants.
 #include <epoxy/gl.h>
 
-#include "platform/graphics/private.h"
+#include "platform/opengl/private.h"
 
 namespace platform {
 

@@ -1,11 +1,11 @@
-// Adapters, the life of the drawing device, its loss, and the way of a frame to the screen.
+// The life of the drawing device, its loss, and its queries.
 #include <SDL.h>
 #include <epoxy/gl.h>
 #include <malloc.h>
 
 #include <cstdio>
 
-#include "platform/graphics/private.h"
+#include "platform/opengl/private.h"
 #include "platform/system.h"
 
 namespace platform {
@@ -119,108 +119,6 @@ bool GraphicsDevice::Open() {
     return true;
 }
 
-int GraphicsDevice::GetAdapterCount() const { return self ? std::max(SDL_GetNumVideoDisplays(), 0) : 0; }
-
-AdapterInfo GraphicsDevice::GetAdapter(int adapter) const {
-    AdapterInfo info;
-    if (adapter < 0 || adapter >= GetAdapterCount()) return info;
-    info.description = self->renderer;
-    info.driverVersion = self->driverVersion;
-    // The same for the same hardware: settings are kept for it.
-    uint64_t hash = 14695981039346656037u;
-    for (const char c : self->vendor + "\n" + self->renderer) hash = (hash ^ uint8_t(c)) * 1099511628211u;
-    std::memcpy(info.identifier.data(), &hash, sizeof hash);
-    info.identifier.back() = uint8_t(adapter);
-    return info;
-}
-
-Capabilities GraphicsDevice::GetCapabilities(int adapter) const {
-    return adapter >= 0 && adapter < GetAdapterCount() ? self->capabilities : Capabilities{};
-}
-
-namespace {
-std::optional<DisplayMode> ToDisplayMode(const SDL_DisplayMode& mode) {
-    DisplayMode result{mode.w, mode.h, mode.refresh_rate, SurfaceFormat::x8r8g8b8};
-    switch (SDL_BYTESPERPIXEL(mode.format)) {
-        case 4:
-            return result;
-        case 2:
-            result.format = SurfaceFormat::r5g6b5;
-            return result;
-        default:
-            return std::nullopt;
-    }
-}
-}  // namespace
-
-std::vector<DisplayMode> GraphicsDevice::GetModes(int adapter) const {
-    std::vector<DisplayMode> modes;
-    SDL_DisplayMode mode;
-    for (int i = 0; self && i < SDL_GetNumDisplayModes(adapter); ++i)
-        if (SDL_GetDisplayMode(adapter, i, &mode) == 0)
-            if (const auto known = ToDisplayMode(mode)) modes.push_back(*known);
-    const auto key = [](const DisplayMode& m) {
-        return std::tuple(m.width, m.height, int(m.format), m.refresh);
-    };
-    std::sort(modes.begin(), modes.end(), [&](const auto& a, const auto& b) { return key(a) < key(b); });
-    modes.erase(std::unique(modes.begin(), modes.end()), modes.end());
-    return modes;
-}
-
-std::optional<DisplayMode> GraphicsDevice::GetDesktopMode(int adapter) const {
-    SDL_DisplayMode mode;
-    if (!self || SDL_GetDesktopDisplayMode(adapter, &mode) != 0) return std::nullopt;
-    return ToDisplayMode(mode);
-}
-
-Rect GraphicsDevice::GetMonitorRect(int adapter) const {
-    return self ? platform::GetMonitorRect(adapter) : Rect();
-}
-
-bool GraphicsDevice::SupportsFormat(SurfaceFormat format, FormatUse use) const {
-    if (!self) return false;
-    const FormatInfo& info = GetFormatInfo(format);
-    const bool fetched = format == SurfaceFormat::df16;
-    switch (use) {
-        case FormatUse::depthSurface:
-            return info.depth && !fetched && format != SurfaceFormat::df24;
-        case FormatUse::depthTexture:
-            return fetched;  // the only depth that shaders can read here
-        case FormatUse::texture:
-            return !info.depth && GetDriverFormat(format).internal &&
-                   (!info.block || epoxy_has_gl_extension("GL_EXT_texture_compression_s3tc"));
-        default:
-            break;
-    }
-    if (format == SurfaceFormat::nullTarget) return true;
-    switch (format) {
-        using enum SurfaceFormat;
-        case a8r8g8b8:
-        case x8r8g8b8:
-        case r5g6b5:
-        case a1r5g5b5:
-        case a4r4g4b4:
-        case a2r10g10b10:
-        case a16b16g16r16:
-        case r16f:
-        case g16r16f:
-        case a16b16g16r16f:
-        case r32f:
-        case g32r32f:
-        case a32b32g32r32f:
-            return true;
-        default:
-            return false;
-    }
-}
-
-bool GraphicsDevice::SupportsSamples(SurfaceFormat format, int samples) const {
-    if (!self || samples < 1 || samples > self->maxSamples) return false;
-    // Drivers have powers of two.
-    return (samples & (samples - 1)) == 0 &&
-           (SupportsFormat(format, FormatUse::target) || SupportsFormat(format, FormatUse::depthSurface));
-}
-
 // --- life of the device ---------------------------------------------------------------------------
 
 bool GraphicsDevice::Implementation::MakeBackBuffer() {
@@ -313,55 +211,6 @@ void GraphicsDevice::AllowReset() {
 }
 
 // --- frames ---------------------------------------------------------------------------------------
-
-bool GraphicsDevice::BeginScene() { return self && self->CanDraw(); }
-bool GraphicsDevice::EndScene() { return self && self->CanDraw(); }
-
-PresentResult GraphicsDevice::Present() {
-    if (!IsCreated()) return PresentResult::failed;
-    Implementation& d = *self;
-    if (d.state == DeviceState::ready && glGetGraphicsResetStatus() != GL_NO_ERROR)
-        d.state = DeviceState::canReset;
-    if (d.state != DeviceState::ready) return PresentResult::lost;
-    const int width = d.parameters.width, height = d.parameters.height;
-    const Rect whole{0, 0, width, height};
-    d.Blit({d.front}, whole, {d.backBuffer}, whole, Filter::none);
-    if (!d.parameters.window) return PresentResult::shown;
-
-    // The window's rows run upwards.
-    SDL_Window* window = static_cast<SDL_Window*>(d.parameters.window);
-    int shownWidth = width, shownHeight = height;
-    SDL_GL_GetDrawableSize(window, &shownWidth, &shownHeight);
-    const bool scaled = shownWidth != width || shownHeight != height;
-    d.SuspendClipping(true);
-    glBlitNamedFramebuffer(d.GetFrame({d.front}), 0, 0, 0, width, height, 0, shownHeight, shownWidth, 0,
-                           GL_COLOR_BUFFER_BIT, scaled ? GL_LINEAR : GL_NEAREST);
-    d.SuspendClipping(false);
-    SDL_GL_SwapWindow(window);
-    return PresentResult::shown;
-}
-
-Surface GraphicsDevice::GetBackBuffer() const { return self ? Surface{self->backBuffer} : Surface(); }
-
-ImageRef GraphicsDevice::GetFrontBuffer() const {
-    if (!self || !self->CanDraw()) return nullptr;
-    ImageDescription description = self->front->GetDescription();
-    const ImageRef raw = CreateSystemImage(description);
-    description.format = SurfaceFormat::x8r8g8b8;  // what is shown covers the screen
-    const ImageRef opaque = CreateSystemImage(description);
-    description.format = SurfaceFormat::a8r8g8b8;
-    const ImageRef copy = CreateSystemImage(description);
-    self->Download({self->front}, Get(raw).Pixels(0, 0));
-    CopyPixels({opaque}, nullptr, {raw}, nullptr, Filter::none);
-    CopyPixels({copy}, nullptr, {opaque}, nullptr, Filter::none);
-    return copy;
-}
-
-void GraphicsDevice::SetGammaRamp(const GammaRamp& ramp) {
-    if (IsCreated() && self->parameters.window && !self->parameters.windowed)
-        SDL_SetWindowGammaRamp(static_cast<SDL_Window*>(self->parameters.window), &ramp[0], &ramp[256],
-                               &ramp[512]);
-}
 
 uint64_t GraphicsDevice::GetAvailableTextureMemory() const {
     if (!IsCreated()) return 0;

@@ -1,4 +1,4 @@
-#include "platform/movie.h"
+#include "platform/moviefile.h"
 
 extern "C" {
 #include <libavcodec/avcodec.h>

@@ -1,7 +1,7 @@
 // Wiping what is drawn into, or a part of it, with one colour.
 #include <epoxy/gl.h>
 
-#include "platform/graphics/private.h"
+#include "platform/opengl/private.h"
 
 namespace platform {
 

@@ -1,5 +1,5 @@
 // Image files, in memory: read into system images and written from them.
-#include "platform/graphics/private.h"
+#include "platform/opengl/private.h"
 
 #define STB_IMAGE_IMPLEMENTATION
 #define STB_IMAGE_STATIC
