@@ -1,9 +1,7 @@
-// The layers of a polygon, and how they find their textures again after a device reset.
+// The layers of a polygon: each draws it with a shader and textures of its own.
 #include "foundation/text.h"
 #include "render/polygon.h"
 #include "render/renderdevice.h"
-
-// --- layers ---------------------------------------------------------------------------------------------
 
 PolygonLayer* Polygon::FindLayer(std::string_view name) {
     if (name.empty()) return nullptr;
@@ -145,39 +143,4 @@ int Polygon::SetLayerViewportByIndex(int x0, int y0, int x1, int y1, int n) {
 void Polygon::SetLayerCallback(PolygonLayer::Callback callback, std::string_view name) {
     PolygonLayer* const layer = FindLayerOrFirst(name);
     if (layer && callback) layer->before = std::move(callback);
-}
-
-// --- after a device reset -------------------------------------------------------------------------------
-
-namespace {
-
-int FindTexturesAgain(PolygonLayer* layer) {
-    if (!layer) return -1;
-    for (PolygonLayer::Slot& slot : layer->slots) {
-        slot.texture = FindTexture(slot.name);
-        if (!slot.texture && !slot.name.empty()) return -1;
-    }
-    return 0;
-}
-
-int FindTargetAgain(PolygonLayer* layer) {
-    if (!layer) return -1;
-    if (layer->targetName.empty()) layer->target = nullptr;
-    if (TextEqualNoCase(layer->targetName, "Back Buffer")) layer->target = renderDevice->backBuffer;
-    return 0;
-}
-
-}  // namespace
-
-int Polygon::ResolveTextures(int n) {
-    if (n >= 0) return FindTexturesAgain(GetLayer(n));
-    for (const auto& layer : layers)
-        if (FindTexturesAgain(layer.get()) != 0) return -1;
-    return 0;
-}
-int Polygon::ResolveTargets(int n) {
-    if (n >= 0) return FindTargetAgain(GetLayer(n));
-    for (const auto& layer : layers)
-        if (FindTargetAgain(layer.get()) != 0) return -1;
-    return 0;
 }

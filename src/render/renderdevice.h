@@ -25,7 +25,7 @@
 #include "render/pixelformat.h"
 #include "render/shaders/shader.h"
 #include "render/textures/texture.h"
-#include "render/utilityfont.h"
+#include "render/truetypefont.h"
 #include "render/videodriver.h"
 
 class CascadedShadowMap;

@@ -188,11 +188,6 @@ void Instance::SetTransform(const EngineTransform& value) {
     flags |= transformChanged;
 }
 
-void Instance::SetLodScale(float value) {
-    lodScale = value;
-    for (const auto& child : children) child->SetLodScale(value);
-}
-
 Vec3 Instance::GetMeshWorldCenter(int n) const {
     return n >= 0 && n < int(meshes.size()) ? meshes[size_t(n)]->GetWorldCenter() : Vec3();
 }

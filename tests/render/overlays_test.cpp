@@ -8,7 +8,7 @@
 #include "render/polygon.h"
 #include "render/textures/texturestage.h"
 #include "render/textures/videostream.h"
-#include "render/utilityfont.h"
+#include "render/truetypefont.h"
 #include "support/moviefile.h"
 #include "support/picture.h"
 

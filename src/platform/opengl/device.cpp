@@ -210,7 +210,7 @@ void GraphicsDevice::AllowReset() {
     if (self && self->state == DeviceState::lost) self->state = DeviceState::canReset;
 }
 
-// --- frames ---------------------------------------------------------------------------------------
+// --- memory ---------------------------------------------------------------------------------------
 
 uint64_t GraphicsDevice::GetAvailableTextureMemory() const {
     if (!IsCreated()) return 0;

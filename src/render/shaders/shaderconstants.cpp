@@ -6,45 +6,26 @@
 
 #include "foundation/units.h"
 #include "render/renderdevice.h"
+#include "render/shaders/constantregisters.h"
 #include "render/textures/texturestage.h"
 #include "scene/animation.h"
 #include "scene/scene.h"
 
-namespace {
+using namespace shaderconstants;
 
-constexpr int vertexRegisters = 256, pixelRegisters = 224, boolRegisters = 16;
+namespace shaderconstants {
 
-namespace vertexRegister {
-constexpr int viewProjection = 0, world = 4, eye = 8, fog = 9, facing = 10, pi = 13, materialDirection = 14,
-              view = 16, textureMatrix = 36, lightPositions = 44, lightColors = 64, bones = 84;
-constexpr int skinned = 0;  // a boolean
-}  // namespace vertexRegister
-namespace pixelRegister {
-constexpr int lighting = 0, stages = 4, environment = 5, fog = 6, materialEnvironment = 8, shadowFilter = 9,
-              screen = 10, shadowFade = 11, cascades = 12, ambientCascade = 44, noLights = 64, lights = 82;
-constexpr int jitter = 1, shadows = 3;  // booleans
-}  // namespace pixelRegister
-constexpr int maxPointLights = 20, maxBones = 40;
-
-struct Registers4 {
-    float v[4];
-};
-
-// What is in place, and for which scene.
-struct ConstantState {
-    std::array<Registers4, vertexRegisters> vertex = {};
-    std::array<Registers4, pixelRegisters> pixel = {};
-    std::array<bool, boolRegisters> vertexBools = {}, pixelBools = {};
-    std::vector<float> pixelLights;
-    std::vector<Light*> lightsAround;
-    const Material* material = nullptr;
-    Scene* scene = nullptr;
-    Light* light = nullptr;
-    bool skipWind = false;
-    // Set once until something else is sent.
-    bool noPointLights = false, noPixelLights = false, noSkinning = false;
-};
 ConstantState state;
+
+Matrix44 ReflectAt(const Matrix44* matrix, const Instance* instance, const Scene* scene) {
+    const bool own = instance && instance->flags & Instance::hasReflectPlane;
+    const Plane plane = own ? instance->reflectPlane : scene ? scene->reflectPlane : Plane{{0, 1, 0}, 0};
+    return ReflectMatrix(matrix, plane.normal.x, plane.normal.y, plane.normal.z, plane.d);
+}
+
+}  // namespace shaderconstants
+
+namespace {
 
 platform::GraphicsDevice* GetDevice() { return renderDevice ? renderDevice->GetD3DDevice() : nullptr; }
 
@@ -68,25 +49,10 @@ bool StoreBools(std::array<bool, boolRegisters>& cache, int first, const bool* v
     return true;
 }
 
-void SetVertex(int first, const Registers4& value) { SetVertexShaderConstants(first, value.v, 1); }
-void SetPixel(int first, const Registers4& value) { SetPixelShaderConstants(first, value.v, 1); }
-void SetVertexMatrix(int first, const Matrix44& matrix) { SetVertexShaderConstants(first, matrix.Data(), 4); }
-void SetPixelMatrix(int first, const Matrix44& matrix) { SetPixelShaderConstants(first, matrix.Data(), 4); }
-void SetVertexBool(int n, bool value) { SetVertexShaderBoolConstants(n, &value, 1); }
-void SetPixelBool(int n, bool value) { SetPixelShaderBoolConstants(n, &value, 1); }
-Registers4 Make(const Vec3& v, float w) { return {{v.x, v.y, v.z, w}}; }
-
 Matrix44 Product(const Matrix44& a, const Matrix44& b) {
     Matrix44 product;
     product.SetProduct(a, b);
     return product;
-}
-
-// The mirror that a mirrored draw of the part looks into.
-Matrix44 ReflectAt(const Matrix44* matrix, const Instance* instance, const Scene* scene) {
-    const bool own = instance && instance->flags & Instance::hasReflectPlane;
-    const Plane plane = own ? instance->reflectPlane : scene ? scene->reflectPlane : Plane{{0, 1, 0}, 0};
-    return ReflectMatrix(matrix, plane.normal.x, plane.normal.y, plane.normal.z, plane.d);
 }
 
 // Turns facing parts towards the view, or towards the light when it casts their shadow.
@@ -145,60 +111,6 @@ void SetTransforms(const VertexShader* shader, const View* view, const MeshPart*
     }
     if (part && part->mesh && part->flags & MeshPart::facing)
         SetFacing(view, *part, forced || towardsLight, mirrored);
-}
-
-// The instance whose light assignment a part has: that of a child's parent.
-const Instance* GetLitInstance(const MeshPart& part) {
-    const Instance* instance = part.mesh->instance;
-    return instance && instance->parent ? instance->parent : instance;
-}
-
-void SetNoPointLights() {
-    if (state.noPointLights) return;
-    constexpr int none[] = {0, 0, 1, 0};
-    SetVertexShaderConstantsI(0, none, 1);
-    state.noPointLights = true;
-}
-
-void SendPointLights(std::span<Light* const> lights, const Matrix44* mirror) {
-    std::array<Registers4, maxPointLights> positions, colors;
-    int count = 0;
-    for (const Light* const each : lights.first(std::min(lights.size(), size_t(maxPointLights)))) {
-        const Light& light = *each;
-        if (!light.IsActive()) continue;
-        Vec3 position = light.GetPosition();
-        if (mirror) position = TransformPoint(position, *mirror);
-        constexpr float colorRest = 0.005f;
-        positions[size_t(count)] = Make(position, light.outerRange);
-        colors[size_t(count++)] = Make(light.GetColor(ColorKind::diffuse), colorRest);
-    }
-    const int loop[] = {count, 0, 1, 0};
-    SetVertexShaderConstantsI(0, loop, 1);
-    SetVertexShaderConstants(vertexRegister::lightPositions, positions[0].v, count);
-    SetVertexShaderConstants(vertexRegister::lightColors, colors[0].v, count);
-    state.noPointLights = false;
-}
-
-void SetPointLights(const MeshPart& part, bool mirrored) {
-    if (!state.scene || state.scene->omniLightCount <= 0) return;
-    const Instance* instance = GetLitInstance(part);
-    if (!(part.mesh->flags & Mesh::lit) || !instance) return SetNoPointLights();
-    const bool reflected = mirrored && part.flags & MeshPart::mirrored;
-    const Matrix44 mirror = reflected ? ReflectAt(nullptr, instance, state.scene) : Matrix44();
-    SendPointLights(instance->omniLights, reflected ? &mirror : nullptr);
-}
-
-// Smoke, spray and rain belong to no instance: the lamps around the eye shine on them, the nearest first.
-void SetPointLightsAround(const Vec3& eye) {
-    if (!state.scene || state.scene->omniLightCount <= 0) return;
-    std::vector<Light*>& lights = state.lightsAround;
-    lights.clear();
-    for (const auto& light : state.scene->omniLights)
-        if (light->IsActive()) lights.push_back(light.get());
-    const auto sent = lights.begin() + ptrdiff_t(std::min(lights.size(), size_t(maxPointLights)));
-    std::ranges::partial_sort(lights, sent, {},
-                              [&](const Light* light) { return DistanceSquared(light->GetPosition(), eye); });
-    SendPointLights(lights, nullptr);
 }
 
 void SetSkinning(const MeshPart& part) {
@@ -270,40 +182,6 @@ void SetTextureProjection(const Material& material, const View* view) {
 
 const TextureStage* GetStage(const Material& material, int n) {
     return n >= 0 && n < int(material.stages.size()) ? &material.stages[size_t(n)] : nullptr;
-}
-
-// Lamps that reach the part, four registers each behind their number.
-void SetPixelLights(const MeshPart* part) {
-    const bool lit = part && part->mesh && part->mesh->flags & Mesh::pixelLit;
-    const Instance* instance = lit ? GetLitInstance(*part) : nullptr;
-    if (!instance || !state.scene) {
-        if (state.noPixelLights) return;
-        constexpr int none[] = {0, 0, 1, 0};
-        SetPixelShaderConstantsI(0, none, 1);
-        SetPixel(pixelRegister::noLights, {{0, 0, 0, 0}});
-        state.noPixelLights = true;
-        return;
-    }
-    constexpr int registersOfLight = 4;
-    constexpr int mostLights = (pixelRegisters - pixelRegister::lights - 1) / registersOfLight;
-    const int limit = std::min(state.scene->spotLimit, mostLights);
-    int count = 0;
-    std::vector<float>& table = state.pixelLights;
-    table.assign(4, 0);
-    const auto add = [&](const Vec3& v, float w) { table.insert(table.end(), {v.x, v.y, v.z, w}); };
-    for (const Light* light : instance->spotLights) {
-        if (count >= limit) break;
-        if (!light->IsActive()) continue;
-        add(light->GetPosition(), std::cos(light->coneAngle / 2));
-        add(light->GetColor(ColorKind::diffuse) * light->intensityScale2, light->falloff);
-        add(light->GetDirection(), std::cos(light->hotspotAngle / 2));
-        add(light->attenuation, light->outerRange);
-        ++count;
-    }
-    table[0] = float(count);
-    SetPixelShaderConstants(pixelRegister::lights, table.data(), registersOfLight * count + 1);
-    SetPixel(pixelRegister::noLights, {{float(count), 0, 0, 0}});
-    state.noPixelLights = false;
 }
 
 // Fog as the vertex shaders compute it, by its mode.

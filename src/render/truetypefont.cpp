@@ -1,4 +1,4 @@
-#include "render/utilityfont.h"
+#include "render/truetypefont.h"
 
 #include "foundation/masmanager.h"
 #include "foundation/text.h"

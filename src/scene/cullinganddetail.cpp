@@ -104,3 +104,12 @@ uint32_t Mesh::CullBox(const View& view, const BoundingBox& tested) {
     }
     return flags & crossing;
 }
+
+float Mesh::GetLodIn() const { return lodIn * (instance ? instance->lodScale : 1); }
+float Mesh::GetLodOut() const { return lodOut * (instance ? instance->lodScale : 1); }
+float Mesh::GetShadowRange() const { return shadowRange * (instance ? instance->lodScale : 1); }
+
+void Instance::SetLodScale(float value) {
+    lodScale = value;
+    for (const auto& child : children) child->SetLodScale(value);
+}

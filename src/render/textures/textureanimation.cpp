@@ -1,5 +1,7 @@
 // Texture animations of scenes, materials, meshes and their parts: the clock, the steps, and which texture a
 // stage shows.
+#include <cmath>
+
 #include "foundation/text.h"
 #include "render/renderdevice.h"
 #include "render/textures/texturestage.h"
@@ -196,4 +198,37 @@ uint8_t MeshPart::GetStageLoopEnd(int n) const {
 }
 void MeshPart::SetStageLoopEnd(int n, uint8_t frame) {
     if (TextureStage* stage = GetStage(*this, n)) stage->SetPartLoopEnd(this, frame);
+}
+
+void TextureStage::AdvanceClock(float step) {
+    const float cycle = animationPeriod / animationSpeed;
+    if (!(cycle > 0) || !std::isfinite(cycle)) return;  // it stands
+    if (animationClock >= cycle) {
+        flags |= clockWrapped;
+        animationClock = std::fmod(animationClock, cycle);
+    } else if (animationClock < 0) {
+        animationClock += cycle;
+    } else {
+        flags &= ~uint32_t(clockWrapped);
+        animationClock += step;
+    }
+}
+
+TextureStage::Step TextureStage::StepFrame(const MeshPart* part, int current) const {
+    const PartState state = GetState(part);
+    if (state.flags & (firstFrame | held) || current >= state.loopEnd || !(flags & clockWrapped))
+        return {current};
+    const int next = current + 1, end = state.loopEnd;
+    switch (state.mode & 0xF) {
+        case loop:
+            return {next >= end ? state.loopStart : next};
+        case clamp:
+            return {std::min(next, end - 1)};
+        case pingPong:
+            return {current == end - 1 ? 1 - current : next};  // negative on the way back
+        case once:
+            return next < end ? Step{next} : Step{-1, true};
+        default:
+            return {current};
+    }
 }
