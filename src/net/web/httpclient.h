@@ -5,7 +5,7 @@
 #include <span>
 #include <string_view>
 
-#include "platform/http.h"
+#include "platform/webclient.h"
 
 class HttpClient {
   public:

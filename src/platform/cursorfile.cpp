@@ -1,4 +1,4 @@
-// The pictures of the mouse pointer: those of cursor files, and the host's own.
+// The pictures of the mouse pointer: those that cursor files hold, and the host's own.
 #include <SDL.h>
 
 #include <cstring>

@@ -1,4 +1,4 @@
-#include "platform/http.h"
+#include "platform/webclient.h"
 
 #include <curl/curl.h>
 
