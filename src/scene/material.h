@@ -120,7 +120,7 @@ class Material : public EngineObject {
     void Release();
     int ReplaceTexture(int stage, std::string_view textureName);  // 0, or -1 with the old texture kept
     void SetReflectionMapper(ReflectionMapper* mapper);
-    // The texture to bind for a stage, for one part of a mesh or for all (texturestage_animation.cpp).
+    // The texture to bind for a stage, for one part of a mesh or for all (textureanimation.cpp).
     [[nodiscard]] Texture* GetStageTexture(MeshPart* part, TextureStage& stage);
     const MaterialLighting& SetLightDirection(const Light& light, const Matrix44* rotation);
     void UpdateLighting(Scene& scene, const Light* light);

@@ -76,7 +76,7 @@ struct MeshPart {
 
     void ReceiveProjectors(const std::vector<Projector*>& visible);
 
-    // The state that the material's stage n keeps for this part (texturestage_animation.cpp).
+    // The state that the material's stage n keeps for this part (textureanimation.cpp).
     uint8_t GetStageFlags(int n) const;
     void SetStageFlags(int n, uint8_t bits);
     void ClearStageFlags(int n, uint8_t bits);
@@ -233,7 +233,7 @@ class Mesh {
     void UpdateSkeleton();
     void ClearSkeletonUpdated();
 
-    // Texture animation (texturestage_animation.cpp); no material: all of them, stage -1: all of them.
+    // Texture animation (textureanimation.cpp); no material: all of them, stage -1: all of them.
     int SetTextureAnimationFrame(int frame, const Material* material = nullptr, int stage = -1);
     int GetAnimatedFrameCount(const Material* material = nullptr, int stage = 0) const;
 
