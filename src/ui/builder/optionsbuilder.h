@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "ui/basegizmo.h"
-#include "ui/drawing/pointer.h"
+#include "ui/mouseclicks.h"
 
 class OptionsBuilder {
   public:
