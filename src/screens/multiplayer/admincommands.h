@@ -3,5 +3,4 @@
 
 class Options_BaseGizmo;
 
-void SendNetworkInstruction(
-    Options_BaseGizmo* caller);  // its CAPTION2, with the selected driver if it needs one
+void SendNetworkInstruction(Options_BaseGizmo* caller);  // CAPTION2, and the selected driver if it needs one
