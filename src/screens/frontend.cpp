@@ -1,11 +1,8 @@
 #include "screens/frontend.h"
 
-#include "content/catalogue/trackcatalogue.h"
-#include "content/catalogue/vehiclecatalogue.h"
 #include "foundation/folderregistry.h"
 #include "foundation/masmanager.h"
 #include "foundation/tracelog.h"
-#include "game/dynman.h"
 #include "game/game.h"
 #include "game/gamedictionary.h"
 #include "game/osman.h"
@@ -142,18 +139,6 @@ void CloseOptionsScreens() {
     MasReleaseArchive(std::exchange(menusPackage, nullptr));
     if (!playerFile->Save())
         ShowMessage("The player profile cannot be written: " + playerFile->GetProfileFolder(), "Error");
-}
-
-void ReleaseUnlistedVehicleSlots() {
-    if (!GetVehicleEntry(0)) return;
-    for (int i = 0; VehicleSlot* slot = dynMan->GetSlot(i); ++i)
-        if (FindVehicleIndex(slot->vehicleFile) < 0) slot->SetVehicle(0);
-}
-
-void SelectListedTrack() {
-    for (int i = 0; const TrackEntry* track = GetTrackEntry(i); ++i)
-        if (!track->path.empty() && StartsWithNoCase(playerFile->sceneFile.current, track->path)) return;
-    SetCurrentTrackFiles(*playerFile);
 }
 
 Options_BaseGizmo* FindOnShownPage(WidgetType type) {

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "ui/drawing/drawing.h"
 #include "ui/optionsscreens.h"
 
 namespace {
@@ -16,7 +15,7 @@ std::string_view GetText(const std::vector<std::string>& texts, int index) {
 Options_BaseGizmo::Options_BaseGizmo() = default;
 Options_BaseGizmo::~Options_BaseGizmo() = default;
 
-// --- state and its animation ----------------------------------------------------------------------
+// --- state ----------------------------------------------------------------------------------------
 
 void Options_BaseGizmo::SetDisabled(bool on) {
     disabled = on;
@@ -28,54 +27,9 @@ void Options_BaseGizmo::SetVisible(bool on) {
     for (const GizmoPointer& child : children) child->SetVisible(on);
 }
 
-void Options_BaseGizmo::SetState(int newState) {
-    if (std::exchange(state, newState) != newState) frameTimer = 0;
-}
-
 void Options_BaseGizmo::OnPageEnter() {
     const OptionsFrame* frame = GetStateFrame(state);
     if (frame && frame->animationRule == OptionsFrame::playOnPageEnter) frameIndex = 0;
-}
-
-bool Options_BaseGizmo::AdvanceStateAnimation() {
-    const OptionsFrame* frame = GetStateFrame(state);
-    if (!frame) return false;
-    const int last = int(frame->subFrames.size());
-    if (last == 0) return frameIndex = 0, false;
-    if ((frameTimer += GetFrameTime()) <= frame->animationStep) return false;
-
-    if (focusSoundDelay != 0 && --focusSoundDelay == 0) PlaySound(GizmoSound::focus);
-    frameTimer = 0;
-    switch (frame->animationRule) {
-        case OptionsFrame::playOnce:
-        case OptionsFrame::playOnPageEnter:
-            frameIndex = std::min(frameIndex + 1, last);
-            break;
-        case OptionsFrame::loop:
-            frameIndex = (frameIndex + 1) % (last + 1);
-            break;
-    }
-    return true;
-}
-
-void Options_BaseGizmo::DrawFrame() {
-    if (initializePending) {
-        Initialize();
-        initializePending = false;
-    }
-    AdvanceStateAnimation();
-    if (!visible) return;
-    const OptionsFrame* frame = GetStateFrame(state);
-    if (frame) frame = frame->GetAnimationFrame(frameIndex);
-    if (frame && frame->surface)
-        DrawSprite(frame->surface, left, top, std::min(frame->Width(), frame->surface->width),
-                   std::min(frame->Height(), frame->surface->height));
-    Draw();
-}
-
-std::array<uint32_t, 4> Options_BaseGizmo::GetColours() const {
-    constexpr uint32_t white = 0x00FFFFFF;
-    return {white, white, white, white};
 }
 
 // --- places ---------------------------------------------------------------------------------------
@@ -150,43 +104,6 @@ bool Options_BaseGizmo::GoToPage(std::string_view pageName) { return screens && 
 
 void Options_BaseGizmo::RunActions(const ActionList& actions) {
     for (const OptionsAction& action : actions) action.Execute(*this);
-}
-
-// --- pictures -------------------------------------------------------------------------------------
-
-void Options_BaseGizmo::DrawSprite(OptionsSurface* surface, int x, int y, int width, int height) const {
-    DrawSurface(surface, At(x, y, width, height));
-}
-
-void Options_BaseGizmo::DrawSprite(OptionsSurface* surface, int x, int y) const {
-    if (surface) DrawSprite(surface, x, y, surface->width, surface->height);
-}
-
-void Options_BaseGizmo::DrawSprite(const OptionsFrame* frame, int x, int y) const {
-    if (frame) DrawSprite(frame->surface, x, y, frame->Width(), frame->Height());
-}
-
-void Options_BaseGizmo::RebuildSprites() {
-    if (!attributes) return;
-    sprites.clear();
-    for (const OptionsFrame& frame : attributes->frames)
-        if (frame.surface) AddSpriteForSurface(*frame.surface);
-}
-
-OptionsSprite& Options_BaseGizmo::AddSpriteForSurface(OptionsSurface& surface) {
-    OptionsSprite& sprite = AddBlankSprite(surface.width, surface.height);
-    sprite.surface = &surface;
-    return sprite;
-}
-
-OptionsSprite& Options_BaseGizmo::AddBlankSprite(int width, int height) {
-    return sprites.emplace_back(OptionsSprite{nullptr, At(left, top, width, height)});
-}
-
-void Options_BaseGizmo::PlaceSprite(int index, const MenuRect& place) {
-    if (size_t(index) >= sprites.size()) return;
-    sprites[size_t(index)].place = place;
-    sprites[size_t(index)].Draw();
 }
 
 // --- children and texts ---------------------------------------------------------------------------

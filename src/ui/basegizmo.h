@@ -15,8 +15,8 @@
 #include <string_view>
 #include <vector>
 
-#include "ui/action.h"
 #include "ui/attributes.h"
+#include "ui/clickactions.h"
 #include "ui/drawing/menufont.h"
 #include "ui/location.h"
 

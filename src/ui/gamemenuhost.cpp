@@ -12,10 +12,10 @@
 #include "platform/window.h"
 #include "render/shaders/shadersystem.h"
 #include "ui/drawing/drawing.h"
+#include "ui/flow/introandracemovies.h"
 #include "ui/menubuffers.h"
 #include "ui/options.h"
 #include "ui/optionsscreens.h"
-#include "world/movieman.h"
 #include "world/render.h"
 #include "world/vidman.h"
 
@@ -73,13 +73,7 @@ class GameMenuHost : public MenuHost {
     }
 
     void PlayIntro() override {
-        constexpr float noticeTime = 0.1f;  // s
-        if (std::exchange(introPlayed, true) || !vidMan->HasScreen()) return;
-        PlayInstalledMovie("OXALogo.bik");
-        const std::string& mod = playerFile->gameDescription.current;
-        if (!PlayInstalledMovie(std::string(StripExtension(GetPathFileName(mod))) + ".bik"))
-            PlayInstalledMovie("PreGame.bik");
-        vidMan->ShowImage("LegalNotice.jpg", noticeTime, true);
+        if (!std::exchange(introPlayed, true) && vidMan->HasScreen()) PlayIntroMovies();
     }
     void ShowTitlePicture() override {
         if (vidMan->HasScreen()) vidMan->ShowImage("Gametitle.jpg", 0, false);

@@ -3,55 +3,21 @@
 
 #include "ai/editor/waypointeditor.h"
 #include "camera/editor/cameraeditor.h"
-#include "foundation/text.h"
 #include "foundation/tracelog.h"
 #include "game/automode.h"
-#include "game/commandline.h"
 #include "game/game.h"
 #include "game/pluginmanager.h"
-#include "game/settings/plrfile.h"
+#include "game/settings/mpfile.h"
 #include "input/devices/mouse.h"
 #include "screens/frontend.h"
 #include "ui/flow/batchrun.h"
 #include "ui/flow/cooldownlap.h"
 #include "ui/flow/exitmenu.h"
+#include "ui/flow/unsavedwork.h"
 #include "ui/optionsscreens.h"
-
-namespace {
-
-// Before the window closes, an editor with unsaved changes asks.
-bool IsEditorAskingToSave() {
-    if (options->monitorMode || options->endAtOnce) return false;
-    const bool pathIsSaved = !waypointEditor->HasUnsavedWork() || waypointEditor->ConfirmSaveBeforeLeaving();
-    return !(pathIsSaved && cameraEditor.AskToSave());
-}
-
-}  // namespace
 
 Options::Options() : exitMenu(std::make_unique<ExitMenu>()) {}
 Options::~Options() = default;
-
-void Options::ParseCommandLine(std::string_view text) {
-    const auto has = [&](std::string_view option) { return ContainsNoCase(text, option); };
-    const auto hasExactly = [&](std::string_view option) {
-        return text.find(option) != std::string_view::npos;
-    };
-    if (constexpr std::string_view page = "+page="; has(page))
-        menuStartOptions.page =
-            FindOptionValue(text, text.substr(FindTextNoCase(text, page), page.size())).value_or("");
-    skipOptions = has("+skipoptions");
-    delayRender = has("+delayrender");
-    altScript = has("+altosc");
-    uiReset = has("+uireset");
-    autoEscape = has("+autoescape");
-    if (has("+skipmonitor")) leaveDelay = 0;
-    if (has("+testday")) quickStart = QuickStart::testDay;
-    if (has("+quickrace")) quickStart = QuickStart::quickRace;
-    if (has("+grandprix")) quickStart = QuickStart::grandPrix;
-    if (hasExactly("+autotest")) autoTest = plainAutoTest;
-    if (hasExactly("+autohdtest")) autoTest = highDetailAutoTest;
-    if (hasExactly("+batch")) batch = std::make_unique<BatchRun>();
-}
 
 void Options::Init() {
     TRACE(2, "Entered Options::Init()");

@@ -10,11 +10,11 @@
 #include <vector>
 
 #include "ui/builder/buildersettings.h"
-#include "ui/drawing/pointer.h"
+#include "ui/cornernotes.h"
 #include "ui/drawing/resources.h"
 #include "ui/layer.h"
 #include "ui/menuresult.h"
-#include "ui/statuslines.h"
+#include "ui/mouseclicks.h"
 
 class OptionsBuilder;
 class Options_OSC_Reader;

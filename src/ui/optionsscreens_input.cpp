@@ -1,16 +1,12 @@
-// The screen manager turns each frame's mouse and keys into calls on the widgets.
+// The screen manager turns the mouse of each frame into calls on the widgets.
 #include <algorithm>
 #include <ranges>
 
-#include "input/scancodes.h"
 #include "ui/builder/optionsbuilder.h"
 #include "ui/drawing/tooltipdisplay.h"
 #include "ui/optionsscreens.h"
 
 namespace {
-
-constexpr uint16_t quitKey = TypedKey::ctrl | TypedKey::alt | ScanCode::backspace;
-constexpr uint16_t frameRateKey = TypedKey::ctrl | ScanCode::f;
 
 // Whether the event goes to the widget under the pointer. Others go to the widget on which the button was
 // pressed.
@@ -29,9 +25,6 @@ Options_BaseGizmo* FindUppermost(const GizmoList& gizmos, MenuPoint point) {
 // A place outside all widgets. The button is released there, without a click, when a key or the end of the
 // session has closed its page meanwhile.
 constexpr MenuPoint nowhere{-10000, -10000};
-
-// A widget's loop of its own takes new frames of input while these are gone through.
-std::vector<uint16_t> Copy(KeyCodes keys) { return {keys.begin(), keys.end()}; }
 
 }  // namespace
 
@@ -142,17 +135,6 @@ void Options_Screens::DeliverMouseEvent(Options_BaseGizmo& gizmo, bool arrived) 
     activating.pop_back();
 }
 
-void Options_Screens::StartDrag(std::string_view kind, std::string_view payload, int value,
-                                OptionsSurface* icon) {
-    if (!kind.empty()) drag = {std::string(kind), std::string(payload), value, icon};
-}
-
-void Options_Screens::Drop() {
-    const Drag item = std::exchange(drag, {});
-    Options_BaseGizmo* target = item.kind.empty() ? nullptr : GizmoAtPointer();
-    if (target && target->CanAcceptDrop(item.kind)) target->AcceptDrop(item.kind, item.payload, item.value);
-}
-
 // Widgets that click each other in a circle stop at the first that comes round again.
 int Options_Screens::ActivateGizmo(Options_BaseGizmo& gizmo) {
     constexpr size_t longestChain = 16;
@@ -171,53 +153,4 @@ int Options_Screens::ActivateGizmo(Options_BaseGizmo& gizmo) {
 int Options_Screens::ActivateGizmoByName(std::string_view name) {
     Options_BaseGizmo* gizmo = GetCurrentPage() ? FindGizmo(name) : nullptr;
     return gizmo ? ActivateGizmo(*gizmo) : Options_BaseGizmo::refused;
-}
-
-// --- keyboard -------------------------------------------------------------------------------------
-
-void Options_Screens::SetKeyFocus(Options_BaseGizmo* gizmo) {
-    if (!gizmo) return ReleaseKeyFocus(true);
-    keyFocus = gizmo;
-    host.SetTextEntry(true);
-}
-
-void Options_Screens::ReleaseKeyFocus(bool force) {
-    if (std::exchange(keyFocus, nullptr) || force) host.SetTextEntry(false);
-}
-
-void Options_Screens::ProcessKeys() {
-    constexpr int quitPause = 500;  // ms for which the message can be read
-    const std::vector<uint16_t> keys = Copy(host.GetMenuKeys());
-    keyPage = GetCurrentPage();
-    if (std::ranges::count(keys, quitKey)) {
-        ShowMessage("Quiting");
-        menuResult = MenuResult::quit;
-        host.Pause(quitPause);
-    }
-    const bool consumed = keyFocus && !builderSettings.active && keyFocus->OnKeys(Copy(host.GetTextKeys()));
-    ActivateTargets(keys);
-    OnKeys(keys, consumed);
-    builder->OnKeys(keys);
-    if (std::ranges::count(keys, frameRateKey)) frameRate = {.shown = !frameRate.shown};
-}
-
-void Options_Screens::ActivateTargets(KeyCodes keys) {
-    for (auto typed = keys.begin(); typed != keys.end(); ++typed) {
-        const uint16_t key = *typed;
-        const Options_Page* page = GetCurrentPage();
-        if (!page || builderSettings.active) break;
-        // A frame that loads a page may be so long that it holds the press and repeats of it.
-        if (!host.WasKeyPressed(key & TypedKey::scanCodeMask) || std::find(keys.begin(), typed, key) != typed)
-            continue;
-        if (key == ScanCode::escape) ActivateGizmoByName(page->escapeTarget);
-        if (key == ScanCode::enter) ActivateGizmoByName(page->enterTarget);
-    }
-}
-
-void Options_Screens::CountFrame() {
-    constexpr float window = 0.5f;  // s
-    if (!frameRate.shown) return;
-    ++frameRate.frames;
-    if ((frameRate.seconds += frameTime) > window)
-        frameRate = {.shown = true, .value = RoundToPixel(float(frameRate.frames) / frameRate.seconds)};
 }

@@ -27,7 +27,7 @@
 #include "racecontrol/vehiclescoring.h"
 #include "scene/instance.h"
 #include "scene/view.h"
-#include "screens/session/simulatesession.h"
+#include "screens/session/restofsession.h"
 #include "sound/vehicle/soundslots.h"
 #include "support/session.h"
 #include "support/testinput.h"

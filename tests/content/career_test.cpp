@@ -15,7 +15,7 @@
 #include "game/settings/plrfile.h"
 #include "racecontrol/field.h"
 #include "racecontrol/steward.h"
-#include "screens/session/simulatesession.h"
+#include "screens/session/restofsession.h"
 #include "support/session.h"
 #include "vehicle/vehicle.h"
 #include "vehicledata/upgrades/vehicleupgrades.h"

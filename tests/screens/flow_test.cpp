@@ -21,8 +21,8 @@
 #include "support/gamemenus.h"
 #include "support/session.h"
 #include "ui/flow/exitmenu.h"
+#include "ui/menucommands.h"
 #include "ui/options.h"
-#include "ui/runcode.h"
 #include "vehicle/vehicle.h"
 #include "world/vidman.h"
 

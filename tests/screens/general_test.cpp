@@ -12,15 +12,15 @@
 #include "screens/appoptions.h"
 #include "screens/gamemessage.h"
 #include "screens/general/credits.h"
-#include "screens/general/messageline.h"
-#include "screens/general/smartbutton.h"
+#include "screens/general/flipbutton.h"
+#include "screens/general/slidingmessage.h"
 #include "screens/general/verticalnavbar.h"
 #include "screens/menustate.h"
 #include "support/gamemenus.h"
 #include "ui/chatlist.h"
 #include "ui/drivercolours.h"
+#include "ui/menucommands.h"
 #include "ui/options.h"
-#include "ui/runcode.h"
 #include "ui/timeofday.h"
 
 namespace {

@@ -2,16 +2,16 @@
 #include "foundation/folderregistry.h"
 #include "game/settings/plrfile.h"
 #include "screens/browsers/hudandmenucarousels.h"
+#include "screens/lists/boxofwidgets.h"
 #include "screens/lists/carousel.h"
 #include "screens/lists/checklist.h"
-#include "screens/lists/gizmoscrollbox.h"
-#include "screens/lists/picturelist.h"
-#include "screens/lists/tree.h"
+#include "screens/lists/dynamicpictures.h"
+#include "screens/lists/foldingtree.h"
 #include "screens/menustate.h"
 #include "support/picture.h"
 #include "ui/widgetmenus.h"
 #include "ui/widgets/clickbutton.h"
-#include "ui/widgets/furledmenuitem.h"
+#include "ui/widgets/foldoutchoices.h"
 
 using testing::ElementsAre;
 

@@ -9,7 +9,7 @@
 #include "screens/gamemessage.h"
 #include "screens/garage/garagestate.h"
 #include "screens/menustate.h"
-#include "screens/profile/fileselect.h"
+#include "screens/profile/profileandcontrollerchoice.h"
 #include "support/gamemenus.h"
 
 namespace {
@@ -55,8 +55,7 @@ TEST(Profiles, TheFirstStartAsksForANameAndSoDoesDeletingTheLast) {
 }
 
 TEST(Profiles, ANetworkGameOfTheCommandLineWaitsForTheFirstName) {
-    GameMenus menus({.commandLine = "",
-                     .prepare = [](StartFolder&) {
+    GameMenus menus({.commandLine = "", .prepare = [](StartFolder&) {
                          netComm->anyPort = true;
                          netComm->ParseCommandLine("+host");
                      }});

@@ -14,7 +14,7 @@
 #include "screens/menustate.h"
 #include "screens/showroom/vehicledisplay.h"
 #include "support/gamemenus.h"
-#include "ui/runcode.h"
+#include "ui/menucommands.h"
 
 namespace {
 

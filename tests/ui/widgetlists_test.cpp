@@ -1,5 +1,5 @@
 #include "ui/widgetmenus.h"
-#include "ui/widgets/furledmenuitem.h"
+#include "ui/widgets/foldoutchoices.h"
 #include "ui/widgets/pictureitem.h"
 #include "ui/widgets/scrollbox.h"
 #include "ui/widgets/scrollingselect.h"

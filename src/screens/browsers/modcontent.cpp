@@ -10,30 +10,7 @@
 #include "foundation/keyvalue.h"
 #include "foundation/text.h"
 #include "game/settings/plrfile.h"
-#include "screens/gamemessage.h"
 #include "screens/menustate.h"
-
-bool ChooseMod(int index) {
-    const int before = modManager.current;
-    if (!modManager.GetModFile(index)) return false;
-    // Loading another mod drops what the player has earned since the career was last saved.
-    if (!playerFile->GetProfileName().empty() && !playerFile->SaveCareerStatus()) {
-        ShowGameMessage(TranslateText("The profile cannot be saved"), false);
-        return false;
-    }
-    if (!modManager.SelectMod(index, true)) {
-        ShowGameMessage(TranslateText("This series cannot be loaded:") + ' ' + modManager.GetName(index),
-                        false);
-        modManager.Select(before);
-        return false;
-    }
-    SelectTrackByFile(playerFile->sceneFile.current);
-    SetCurrentTrackFiles(*playerFile);
-    ListOfferedVehicles();
-    if (filteredVehicles.SelectByFile(playerFile->vehicleFile.current))
-        SelectVehicleByPath(playerFile->vehicleFile.current);
-    return true;
-}
 
 void ChooseSkin(const VehicleEntry& vehicle, const VehicleSkin& skin) {
     SetSelectedSkin(skin.texture);

@@ -5,7 +5,7 @@
 #include <string_view>
 #include <vector>
 
-#include "screens/lists/tree.h"
+#include "screens/lists/foldingtree.h"
 
 // Is filled leaf by leaf, each with the path of its headers: "Cars, Open".
 class Options_PathTreeScrollBox : public Options_TreeScrollBox {

@@ -4,7 +4,7 @@
 #include <string>
 #include <vector>
 
-#include "screens/lists/picturelist.h"
+#include "screens/lists/dynamicpictures.h"
 
 // A click loads the mod.
 class Options_KVNPictureList : public Options_DynamicPictureList {

@@ -1,7 +1,7 @@
 // The panels that describe what is being chosen.
 #pragma once
 
-#include "screens/lists/scrollabletext.h"
+#include "screens/lists/descriptiontemplate.h"
 
 // Of the current vehicle. Tags are the keys of its file, and the figures of `DescribeVehicleFigure`.
 struct Options_VehicleDescription : Options_GenericScrollableText {

@@ -11,7 +11,7 @@
 #include "game/settings/plrfile.h"
 #include "screens/browsers/modcontent.h"
 #include "screens/menustate.h"
-#include "screens/settings/sbspinbox.h"
+#include "screens/settings/settingspinbox.h"
 #include "screens/weather/weathersettings.h"
 #include "ui/optionsscreens.h"
 

@@ -1,7 +1,7 @@
 // The buttons that save the controls in a file and load them, and the spin box of the ready-made sets.
 #pragma once
 
-#include "screens/settings/sbspinbox.h"
+#include "screens/settings/settingspinbox.h"
 #include "ui/widgets/clickbutton.h"
 
 class Options_AddControllerButton : public Options_ClickButton {

@@ -5,7 +5,7 @@
 #include <array>
 
 #include "screens/boundwidgets.h"
-#include "screens/settings/sbspinbox.h"
+#include "screens/settings/settingspinbox.h"
 
 class Options_FFBControlTypeSpinBox : public Options_SettingSpinBox {
   public:

@@ -1,19 +1,16 @@
 #include "screens/general/exitbuttons.h"
 
-#include "foundation/folderregistry.h"
-#include "foundation/text.h"
 #include "game/game.h"
 #include "game/settings/plrfile.h"
 #include "input/controls.h"
 #include "input/hwinput.h"
 #include "screens/menustate.h"
+#include "ui/menucommands.h"
 #include "ui/menuresult.h"
 #include "ui/options.h"
 #include "ui/optionsscreens.h"
-#include "ui/runcode.h"
 #include "ui/sessionflow.h"
 #include "ui/widgets/widgettext.h"
-#include "world/vidman.h"
 
 int Options_ExitGameButton::OnClick() {
     constexpr std::string_view question = "EXIT GAME";
@@ -39,16 +36,6 @@ void Options_BackToMainButton::UpdateButton() {
     if (OnClick() == handled) RunReleaseActions();
 }
 
-int Options_ButtonChangeUI::OnClick() {
-    const std::string& script = menuState.SelectedUIScript;
-    if (game->IsRunning()) return refused;  // the display is reset with the menus
-    if (kind == cycle && (menuResult != MenuResult::stay || script.empty())) return refused;
-    playerFile->optionsDir.Set(kind == reset ? "UIDATA\\" : StripToFolder(MakePath(Folder::options, script)));
-    playerFile->optionsFile.Set(script.empty() ? "ui.osc" : GetPathFileName(script));
-    menuResult = MenuResult::reloadUI;
-    return handled;
-}
-
 int Options_BasicControlNavButton::OnClick() {
     RunCode("Move control to options", this);
     if (!game->IsRunning()) return handled;
@@ -62,11 +49,6 @@ int Options_BasicControlNavButton::OnClick() {
 void Options_ButtonCancelToMainMenu::UpdateButton() {
     constexpr float pressed = 0.8f;
     if (GetFrameControlValue(CC_SharedMemCancel) > pressed) GoToPage("KV2_MAIN");
-}
-
-int Options_FullScreenBink::OnPress() {
-    if (vidMan->PlayMovie(MakePath(Folder::movies, caption2))) ShowMouseCursor();
-    return handled;
 }
 
 void Options_ElusiveButton::UpdateButton() { SetVisible(!menuState.CarouselScrolling); }

@@ -6,9 +6,9 @@
 #include "screens/boundwidgets.h"
 #include "screens/general/credits.h"
 #include "screens/general/exitbuttons.h"
-#include "screens/general/messageline.h"
+#include "screens/general/flipbutton.h"
 #include "screens/general/readouts.h"
-#include "screens/general/smartbutton.h"
+#include "screens/general/slidingmessage.h"
 #include "screens/general/verticalnavbar.h"
 #include "screens/widgetfactory.h"
 

@@ -6,12 +6,12 @@
 #include "foundation/text.h"
 #include "render/renderdevice.h"
 #include "render/shaders/shader.h"
-#include "screens/lists/picturelist.h"
+#include "screens/lists/dynamicpictures.h"
 #include "ui/drawing/drawing.h"
 #include "ui/optionsscreens.h"
+#include "ui/script/actionlines.h"
 #include "ui/script/scriptlines.h"
 #include "ui/script/scriptwriter.h"
-#include "ui/widgets/customactions.h"
 
 CarouselShaders LoadCarouselShaders() {
     if (!GetMenuTarget()) return {};

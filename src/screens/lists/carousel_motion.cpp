@@ -3,7 +3,7 @@
 #include <cmath>
 
 #include "screens/lists/carousel.h"
-#include "screens/lists/picturelist.h"
+#include "screens/lists/dynamicpictures.h"
 #include "screens/menustate.h"
 #include "ui/optionsscreens.h"
 

@@ -1,5 +1,5 @@
 // The boxes that hold the settings of a page.
-#include "screens/lists/gizmoscrollbox.h"
+#include "screens/lists/boxofwidgets.h"
 #include "screens/widgetfactory.h"
 
 NewWidget CreateListWidget(WidgetType type) {

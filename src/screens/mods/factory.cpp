@@ -3,7 +3,7 @@
 #include "foundation/text.h"
 #include "screens/boundwidgets.h"
 #include "screens/menustate.h"
-#include "screens/mods/kvninfolist.h"
+#include "screens/mods/modstatistics.h"
 #include "screens/widgetfactory.h"
 
 namespace {

@@ -1,7 +1,7 @@
 // Which of the driving aids a host allows, and which views.
 #pragma once
 
-#include "screens/settings/sbspinbox.h"
+#include "screens/settings/settingspinbox.h"
 
 // How much of a `DrivingAid` is allowed, in words.
 [[nodiscard]] std::string_view NameAidLevel(int aid, int32_t level);

@@ -2,7 +2,7 @@
 
 #include "game/vehicleslot.h"
 #include "screens/menustate.h"
-#include "screens/session/gridselection.h"
+#include "screens/session/selectedvehicle.h"
 #include "ui/optionsscreens.h"
 #include "ui/widgets/textinputbox.h"
 

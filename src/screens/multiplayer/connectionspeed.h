@@ -1,7 +1,7 @@
 // The spin boxes that tell how fast the player's connection is.
 #pragma once
 
-#include "screens/settings/sbspinbox.h"
+#include "screens/settings/settingspinbox.h"
 
 [[nodiscard]] std::string FormatDataRate(int32_t kbps);
 

@@ -1,7 +1,7 @@
 // The button that starts hosting, and the host's notices.
 #pragma once
 
-#include "screens/settings/sbspinbox.h"
+#include "screens/settings/settingspinbox.h"
 #include "ui/widgets/clickbutton.h"
 #include "ui/widgets/scrollingselect.h"
 

@@ -124,3 +124,9 @@ void Options_SpinBoxMultiGameSpectate::UpdateInput() {
     if (barred != disabled) SetDisabled(barred);
     RefreshCaption();
 }
+
+// An input performs its actions on Escape too, with which nobody asks to join.
+void InitiateMultiplayerJoin(Options_BaseGizmo* caller) {
+    const auto* input = dynamic_cast<const Options_TextInputBox*>(caller);
+    if (optionsScreens && !(input && input->IsGivenUp())) JoinFromAnyPage();
+}

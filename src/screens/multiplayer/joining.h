@@ -3,7 +3,7 @@
 
 #include <string>
 
-#include "screens/settings/sbspinbox.h"
+#include "screens/settings/settingspinbox.h"
 #include "ui/widgets/clickbutton.h"
 #include "ui/widgets/text.h"
 
@@ -11,6 +11,7 @@
 void ShowPasswordOfChosenServer();
 // The selected server, else the address that was typed. False, and the player is told, when no join begins.
 bool JoinChosenServer();
+void InitiateMultiplayerJoin(Options_BaseGizmo* caller);  // the command of a widget, or of none
 void JoinFromAnyPage();  // by the join button if one shows; else the same, and its page is shown
 void FollowAdmission();  // a join has succeeded: on to the choice of a vehicle
 

@@ -8,7 +8,7 @@
 #include "racecontrol/racelength.h"
 #include "racecontrol/rules/rules.h"
 #include "screens/frontend.h"
-#include "screens/lists/gizmoscrollbox.h"
+#include "screens/lists/boxofwidgets.h"
 #include "screens/multiplayer/allowedaids.h"
 #include "screens/multiplayer/connectionspeed.h"
 #include "ui/timeofday.h"

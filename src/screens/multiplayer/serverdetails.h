@@ -3,7 +3,7 @@
 
 #include <string>
 
-#include "screens/lists/scrollabletext.h"
+#include "screens/lists/descriptiontemplate.h"
 #include "screens/widgettype.h"
 #include "ui/widgets/checkbox.h"
 #include "ui/widgets/text.h"

@@ -3,7 +3,7 @@
 
 #include <vector>
 
-#include "screens/settings/sbspinbox.h"
+#include "screens/settings/settingspinbox.h"
 #include "ui/widgets/checkbox.h"
 
 inline constexpr int32_t localServers = 0, internetServers = 1;  // "Multiplayer Enum Type"

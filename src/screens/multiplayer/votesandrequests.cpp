@@ -5,7 +5,7 @@
 #include "multiplayer/rules/sharedsetups.h"
 #include "racecontrol/field.h"
 #include "screens/menustate.h"
-#include "screens/session/gridselection.h"
+#include "screens/session/selectedvehicle.h"
 
 namespace {
 

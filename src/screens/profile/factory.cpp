@@ -1,6 +1,6 @@
 // The widgets of profiles and controller files.
-#include "screens/profile/fileselect.h"
-#include "screens/profile/profilebuttons.h"
+#include "screens/profile/addanddeleteprofile.h"
+#include "screens/profile/profileandcontrollerchoice.h"
 #include "screens/widgetfactory.h"
 
 NewWidget CreateProfileWidget(WidgetType type) {

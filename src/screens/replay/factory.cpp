@@ -7,7 +7,7 @@
 #include "screens/replay/replaydisplay.h"
 #include "screens/replay/replayfiles.h"
 #include "screens/replay/replaytexts.h"
-#include "screens/settings/sbspinbox.h"
+#include "screens/settings/settingspinbox.h"
 #include "screens/widgetfactory.h"
 
 namespace {

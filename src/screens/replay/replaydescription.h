@@ -1,7 +1,7 @@
 // What the header of a replay file and its folder say about it. The list of replays fills it.
 #pragma once
 
-#include "screens/lists/scrollabletext.h"
+#include "screens/lists/descriptiontemplate.h"
 
 class SmartFile;
 

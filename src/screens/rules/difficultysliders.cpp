@@ -4,7 +4,7 @@
 #include "foundation/text.h"
 #include "game/settings/plrfile.h"
 #include "multiplayer/netcomm.h"
-#include "screens/settings/sbspinbox.h"
+#include "screens/settings/settingspinbox.h"
 #include "ui/drawing/drawing.h"
 
 void Options_DifficultySlider::Initialize() {

@@ -1,7 +1,7 @@
 // The spin boxes that shape a race weekend before it starts: the field, times and lengths.
 #pragma once
 
-#include "screens/settings/sbspinbox.h"
+#include "screens/settings/settingspinbox.h"
 
 // A setting with its own way to step and to read.
 class Options_RaceSettingSpinBox : public Options_SettingSpinBox {

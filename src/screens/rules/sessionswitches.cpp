@@ -1,7 +1,7 @@
 #include "screens/rules/sessionswitches.h"
 
 #include "game/settings/plrfile.h"
-#include "screens/settings/sbspinbox.h"
+#include "screens/settings/settingspinbox.h"
 
 namespace {
 

@@ -10,7 +10,7 @@
 #include "racecontrol/field.h"
 #include "racecontrol/steward.h"
 #include "racecontrol/trackorder.h"
-#include "screens/session/gridselection.h"
+#include "screens/session/selectedvehicle.h"
 #include "ui/optionsscreens.h"
 #include "vehicle/vehicle.h"
 

@@ -5,9 +5,9 @@
 #include "screens/session/afterrace.h"
 #include "screens/session/drivebutton.h"
 #include "screens/session/nextsession.h"
-#include "screens/session/racegrid.h"
 #include "screens/session/sessiontexts.h"
-#include "screens/settings/sbspinbox.h"
+#include "screens/session/standingslist.h"
+#include "screens/settings/settingspinbox.h"
 #include "screens/widgetfactory.h"
 #include "ui/page.h"
 

@@ -7,7 +7,7 @@
 #include "multiplayer/session/sessionchanges.h"
 #include "racecontrol/field.h"
 #include "racecontrol/steward.h"
-#include "screens/session/simulatesession.h"
+#include "screens/session/restofsession.h"
 #include "sound/soundman.h"
 #include "ui/options.h"
 #include "ui/optionsscreens.h"

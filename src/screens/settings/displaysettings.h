@@ -2,7 +2,7 @@
 #pragma once
 
 #include "screens/boundwidgets.h"
-#include "screens/settings/sbspinbox.h"
+#include "screens/settings/settingspinbox.h"
 
 // Its value stands out when the machine was found too slow for it.
 class Options_BasicDisplaySpinBox : public Options_PresetSpinBox {

@@ -5,10 +5,10 @@
 #include "input/controller.h"
 #include "screens/boundwidgets.h"
 #include "screens/settings/displaysettings.h"
-#include "screens/settings/pluginspinbox.h"
+#include "screens/settings/pluginoptions.h"
+#include "screens/settings/screenmode.h"
 #include "screens/settings/soundsettings.h"
 #include "screens/settings/textinputs.h"
-#include "screens/settings/videoconfig.h"
 #include "screens/widgetfactory.h"
 #include "vehicledata/setup/garagesetup.h"
 

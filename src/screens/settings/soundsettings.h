@@ -2,7 +2,7 @@
 #pragma once
 
 #include "screens/boundwidgets.h"
-#include "screens/settings/sbspinbox.h"
+#include "screens/settings/settingspinbox.h"
 #include "screens/widgettype.h"
 
 class Options_SoundChannelsSpinBox : public Options_SettingSpinBox {

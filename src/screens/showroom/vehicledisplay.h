@@ -4,7 +4,7 @@
 // With CAPTION1 "MIN" the Enter key leads to the page SHOWROOM_FULLSCREEN, with "MAX" back again.
 #pragma once
 
-#include "screens/showroom/spinner.h"
+#include "screens/showroom/turnbymouse.h"
 
 struct VehicleEntry;
 

@@ -1,6 +1,6 @@
 // The widgets of a vehicle's upgrades.
 #include "foundation/text.h"
-#include "screens/lists/scrollabletext.h"
+#include "screens/lists/descriptiontemplate.h"
 #include "screens/menustate.h"
 #include "screens/upgrades/upgradechoices.h"
 #include "screens/upgrades/upgradeselection.h"

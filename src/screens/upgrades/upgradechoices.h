@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "ui/script/customfields.h"
-#include "ui/widgets/furledmenuitem.h"
+#include "ui/widgets/foldoutchoices.h"
 #include "ui/widgets/scrollbox.h"
 
 struct UpgradeTarget;

@@ -7,7 +7,7 @@
 
 #include <vector>
 
-#include "screens/lists/tree.h"
+#include "screens/lists/foldingtree.h"
 
 struct UpgradeTarget;
 

@@ -1,8 +1,8 @@
 // The widgets that plan and tell the weather.
 #include "screens/boundwidgets.h"
 #include "screens/weather/conditions.h"
-#include "screens/weather/nodestrip.h"
 #include "screens/weather/weathersettings.h"
+#include "screens/weather/weathertimeline.h"
 #include "screens/widgetfactory.h"
 
 NewWidget CreateWeatherWidget(WidgetType type) {

@@ -4,7 +4,7 @@
 
 #include <string>
 
-#include "screens/settings/sbspinbox.h"
+#include "screens/settings/settingspinbox.h"
 #include "world/weather/weatherschedule.h"
 
 inline int32_t CurrentWeatherNode = 0;   // that the spin boxes edit

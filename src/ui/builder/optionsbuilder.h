@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "ui/basegizmo.h"
-#include "ui/drawing/pointer.h"
+#include "ui/mouseclicks.h"
 
 class OptionsBuilder {
   public:
@@ -23,28 +23,33 @@ class OptionsBuilder {
     bool FlipColourSet() { return coloursA = !coloursA; }
 
   private:
-    // --- keys and clipboard: optionsbuilder.cpp ---
-    enum class Target { page, layer };
+    // --- keys: optionsbuilder.cpp ---
     void HandleKey(uint16_t key);
     bool HandleArrow(uint16_t key);
+    void MoveInfoBox();
+    void Note(const std::string& text);  // in verbose mode
+
+    // --- cutting and pasting: clipboard.cpp ---
+    enum class Target { page, layer };
     void CutGizmo(bool keep);
     bool CopyGizmo(const Options_BaseGizmo* gizmo);
     void CopyAreaToClipboard();
     bool PasteGizmo(Target target, bool atPointer);
     void ClearClipboard();
     void Discard(GizmoPointer gizmo);  // one that is not in the tree
-    void MoveInfoBox();
-    void Note(const std::string& text);  // in verbose mode
 
-    // --- the main menu, and writing: mainmenu.cpp ---
     void MainMenu();
+
+    // --- saving: savemenus.cpp ---
     void ConfirmExit();
     void WriteDictionaries();
+
+    // --- preferences.cpp ---
     void Preferences();
     void EditMenuColours();
     void SelectSystemFont();
 
-    // --- widgets: gizmomenu.cpp ---
+    // --- widgets: widgetmenu.cpp ---
     void EditGizmo(Options_BaseGizmo* gizmo);
     void NewGizmoOnPage(Options_Page* page);
     void NewGizmoOnLayer(Options_Layer* layer);
@@ -53,16 +58,18 @@ class OptionsBuilder {
     // --- pages and layers: pagemenus.cpp ---
     void EditPage();
     void EditLayer();
-    void GeneralOptions();
     void AddLayer();
     void AddPage();
-    void AddFont();
-    void ShowTreeInfo();
     void MovePage(Options_Page* page);
     void DeletePage(Options_Page* page);
     std::unique_ptr<Options_Page> CutPageFromLayer(Options_Page& page);
     void DeleteLayer(Options_Layer& layer);
     void Unlink(const Options_BaseGizmo& gizmo);  // from the widgets that hold it
+
+    // --- the tree as a whole: generalmenu.cpp ---
+    void GeneralOptions();
+    void AddFont();
+    void ShowTreeInfo();
 
     // --- attribute sets: attributemenus.cpp ---
     void AddAttributeSet();

@@ -1,4 +1,4 @@
-// Editing pages and layers, and the tree as a whole.
+// Editing, moving and deleting pages and layers.
 #include <algorithm>
 
 #include "foundation/text.h"
@@ -98,89 +98,6 @@ void OptionsBuilder::EditLayer() {
     });
 }
 
-void OptionsBuilder::GeneralOptions() {
-    BuilderMenu::Run([&](BuilderMenu& menu) {
-        menu.AddTitle("Options Editor Sub Menu - Tree");
-        menu.Add("Edit Attribute Set", [&] { EditAttributeSet(PickAttributeSet()); });
-        menu.Add("Add Attribute Set", [&] { AddAttributeSet(); });
-        menu.Add("Delete Attribute Set", [&] { DeleteAttributeSet(); });
-        menu.Add("Add Layer", [&] { AddLayer(); });
-        menu.Add("Add Page", [&] { AddPage(); });
-        menu.Add("Delete Layer", [&] {
-            Options_Layer* const layer = PickLayer();
-            if (layer && ShowSystemMessage("Delete this layer and its pages? (hit ESC to cancel)"))
-                DeleteLayer(*layer);
-        });
-        menu.Add("Delete Page", [&] { DeletePage(nullptr); });
-        menu.Add("Move Page to different layer", [&] { MovePage(nullptr); });
-        menu.Add("Add Font", [&] { AddFont(); });
-        menu.Add("Change System Font", [&] { SelectSystemFont(); });
-        menu.Add("View OSC Info", [&] { ShowTreeInfo(); });
-        menu.AddLast("Back");
-    });
-}
-
-void OptionsBuilder::ShowTreeInfo() {
-    const std::vector<Options_BaseGizmo*> gizmos = screens.GetAllGizmos();
-    size_t pages = 0;
-    for (const auto& layer : screens.layers) pages += layer->pages.size();
-    BuilderMenu menu;
-    menu.AddHeaders({"-- OSC Information --", "", FormatText("Layers: %d", int(screens.layers.size())),
-                     FormatText("Pages: %d", int(pages)), FormatText("Gizmos: %d", int(gizmos.size())),
-                     FormatText("Gizmos w/no attribset: %d",
-                                int(std::ranges::count(gizmos, nullptr, &Options_BaseGizmo::attributes))),
-                     FormatText("Global Gizmos: %d", int(screens.screenGizmos.size()))});
-    menu.Add("OK");
-    menu.RunOnce();
-}
-
-// --- adding ---------------------------------------------------------------------------------------
-
-void OptionsBuilder::AddLayer() {
-    const std::string name = PromptForText({}, "Enter Layer Name", longestName);
-    if (name.empty()) return void(ShowSystemMessage("Layer not added (invalid name)"));
-    const auto add = [&](Options_Layer::Type type, const char* typeText) {
-        Options_Layer& layer = screens.AddLayer(std::make_unique<Options_Layer>(type));
-        layer.typeText = typeText;
-        layer.SetSize(designSize.width - 1, designSize.height - 1);
-        layer.SetName(name);
-        ShowIfVerbose("Layer added");
-    };
-    BuilderMenu menu;
-    menu.AddHeaders({"Select Layer Type:"});
-    menu.Add("Normal", [&] { add(Options_Layer::normal, "Normal"); });
-    menu.Add("Popup", [&] { add(Options_Layer::modal, "Modal"); });
-    if (!menu.RunOnce()) ShowSystemMessage("Layer not added (could not instanciate new layer)");
-}
-
-void OptionsBuilder::AddPage() {
-    Options_Layer* const layer = ShowSystemMessage("Select Parent Layer") ? PickLayer() : nullptr;
-    if (!layer) return;
-    const std::string name = PromptForText({}, "Enter page name:", longestName);
-    if (name.empty()) return void(ShowSystemMessage("Invalid page name"));
-    OptionsSurface* const picture =
-        LoadBackground(screens, PromptForText({}, "Enter page bitmap name:", longestName));
-    if (!picture) return void(ShowSystemMessage("Could not add source surface"));
-    Options_Page& page = layer->AddPage(std::make_unique<Options_Page>());
-    page.SetName(name);
-    SetCentredBackground(page, *picture);
-    ShowIfVerbose("Page Added Successfully");
-}
-
-void OptionsBuilder::AddFont() {
-    constexpr size_t longest = 32;
-    const auto askNumber = [](const char* initial, const char* prompt, int least, int most) {
-        return std::clamp(std::atoi(PromptForText(initial, prompt, longest).c_str()), least, most);
-    };
-    auto font = std::make_unique<OptionsFont>();
-    font->name = font->file = UpperCase(PromptForText({}, "Enter Font name", longest));
-    font->pointSize = askNumber("12", "Enter Point Size (8 - 128)", 8, 128);
-    font->weight = askNumber("400", "Enter Weight (0 - 1000)", 0, 1000);
-    if (screens.FindFont(font->name) || !font->Load()) return void(ShowSystemMessage("Font was not loaded!"));
-    screens.fonts.push_back(std::move(font));
-    ShowIfVerbose("Font Added");
-}
-
 // --- moving and deleting --------------------------------------------------------------------------
 
 void OptionsBuilder::Unlink(const Options_BaseGizmo& gizmo) {
@@ -229,4 +146,35 @@ void OptionsBuilder::DeleteLayer(Options_Layer& layer) {
     const auto place = std::ranges::find(screens.layers, &layer, &std::unique_ptr<Options_Layer>::get);
     deletedLayers.push_back(std::move(*place));
     screens.layers.erase(place);
+}
+
+void OptionsBuilder::AddLayer() {
+    const std::string name = PromptForText({}, "Enter Layer Name", longestName);
+    if (name.empty()) return void(ShowSystemMessage("Layer not added (invalid name)"));
+    const auto add = [&](Options_Layer::Type type, const char* typeText) {
+        Options_Layer& layer = screens.AddLayer(std::make_unique<Options_Layer>(type));
+        layer.typeText = typeText;
+        layer.SetSize(designSize.width - 1, designSize.height - 1);
+        layer.SetName(name);
+        ShowIfVerbose("Layer added");
+    };
+    BuilderMenu menu;
+    menu.AddHeaders({"Select Layer Type:"});
+    menu.Add("Normal", [&] { add(Options_Layer::normal, "Normal"); });
+    menu.Add("Popup", [&] { add(Options_Layer::modal, "Modal"); });
+    if (!menu.RunOnce()) ShowSystemMessage("Layer not added (could not instanciate new layer)");
+}
+
+void OptionsBuilder::AddPage() {
+    Options_Layer* const layer = ShowSystemMessage("Select Parent Layer") ? PickLayer() : nullptr;
+    if (!layer) return;
+    const std::string name = PromptForText({}, "Enter page name:", longestName);
+    if (name.empty()) return void(ShowSystemMessage("Invalid page name"));
+    OptionsSurface* const picture =
+        LoadBackground(screens, PromptForText({}, "Enter page bitmap name:", longestName));
+    if (!picture) return void(ShowSystemMessage("Could not add source surface"));
+    Options_Page& page = layer->AddPage(std::make_unique<Options_Page>());
+    page.SetName(name);
+    SetCentredBackground(page, *picture);
+    ShowIfVerbose("Page Added Successfully");
 }

@@ -6,8 +6,6 @@
 #include "foundation/text.h"
 #include "ui/builder/prompts.h"
 #include "ui/optionsscreens.h"
-#include "ui/runcode.h"
-#include "ui/widgets/customactions.h"
 #include "ui/widgets/generictypes.h"
 
 namespace {
@@ -32,19 +30,12 @@ auto* Unwrap(const Pointer* picked) {
     return picked ? std::to_address(*picked) : nullptr;
 }
 
+}  // namespace
+
 std::optional<std::string> PickText(std::vector<std::string> headers, const std::vector<std::string>& texts) {
     const std::string* picked = Pick(std::move(headers), texts, std::identity());
     return picked ? std::optional(*picked) : std::nullopt;
 }
-
-void AddAction(ActionList& actions, ActionKind kind, std::string_view target, std::string_view complaint) {
-    if (target.empty())
-        ShowSystemMessage(complaint);
-    else
-        actions.push_back({kind, std::string(target)});
-}
-
-}  // namespace
 
 void ShowIfVerbose(std::string_view text) {
     if (optionsScreens->builderSettings.verbose) ShowSystemMessage(text);
@@ -145,36 +136,4 @@ Options_GizmoBaseAttributes* PickAttributeSet() {
     };
     return Unwrap(Pick({"Select an attribute set from the list below", dashes}, optionsScreens->attributeSets,
                        describe));
-}
-
-// --- actions --------------------------------------------------------------------------------------
-
-void EditActions(ActionList& actions, std::string_view label) {
-    constexpr size_t mostShown = 64;
-    constexpr std::string_view noTarget = "Could not add action to null page";
-    BuilderMenu::Run([&](BuilderMenu& menu) {
-        menu.AddTitle(FormatText("Options Editor Sub Menu - Add Gizmo %s Action", std::string(label).c_str()),
-                      31);
-        menu.Add("Do Page", [&] {
-            const Options_Page* page = PickPage();
-            AddAction(actions, ActionKind::doPage, page ? page->GetName() : "", noTarget);
-        });
-        menu.Add("Do Action", [&] {
-            const std::vector<std::string_view> commands = GetRunCodeNames();
-            AddAction(actions, ActionKind::runCode,
-                      PickText({}, {commands.begin(), commands.end()}).value_or(""), noTarget);
-        });
-        menu.Add("Simulate Click", [&] {
-            const Options_BaseGizmo* gizmo = PickGizmoFromList(PickLayer(), nullptr);
-            AddAction(actions, ActionKind::simulateClick, gizmo ? gizmo->GetName() : "",
-                      "Target gizmo must have a name!");
-        });
-        menu.Add("Drop Popup layers", [&] { actions.push_back({ActionKind::dropPopups}); });
-        menu.Add("Goto last page", [&] { actions.push_back({ActionKind::doLastPage}); });
-        menu.Add("Delete all actions", [&] { actions.clear(); });
-        menu.AddLast("Back");
-        menu.Add("----Current Actions----");
-        for (const auto& [kind, name] : std::span(actions).first(std::min(actions.size(), mostShown)))
-            menu.Add(std::string(GetActionName(kind)) + " => " + name);
-    });
 }

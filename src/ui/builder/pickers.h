@@ -4,8 +4,9 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <vector>
 
-#include "ui/action.h"
+#include "ui/clickactions.h"
 
 class Options_GizmoBaseAttributes;
 class Options_Layer;
@@ -16,6 +17,8 @@ class Options_Page;
 // The layer's own, and those of the page; without a page, of all its pages.
 [[nodiscard]] Options_BaseGizmo* PickGizmoFromList(const Options_Layer* layer, const Options_Page* page);
 [[nodiscard]] Options_BaseGizmo* SelectGizmo();  // the one under the pointer, or one from a list
+[[nodiscard]] std::optional<std::string> PickText(std::vector<std::string> headers,
+                                                  const std::vector<std::string>& texts);
 [[nodiscard]] std::optional<std::string> PickFont();
 [[nodiscard]] std::optional<std::string> PickArtworkBaseName();
 [[nodiscard]] std::optional<std::string> PickGizmoType();

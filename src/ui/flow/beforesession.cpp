@@ -1,12 +1,9 @@
 // What happens before a session is loaded: the menus run until one is to begin, or the command line stands in
 // for them.
-#include <ranges>
-
 #include "content/catalogue/trackcatalogue.h"
 #include "devtools/testharness.h"
 #include "foundation/folderregistry.h"
 #include "foundation/masmanager.h"
-#include "foundation/text.h"
 #include "foundation/tracelog.h"
 #include "game/automode.h"
 #include "game/commandline.h"
@@ -18,15 +15,16 @@
 #include "input/hwinput.h"
 #include "multiplayer/netcomm.h"
 #include "racecontrol/sessiontypes.h"
-#include "screens/appoptions.h"
 #include "screens/frontend.h"
 #include "ui/flow/batchrun.h"
 #include "ui/options.h"
 #include "world/vidman.h"
 
 namespace {
+
 constexpr int loadSession = 0, endTheProgram = 1;
-}
+
+}  // namespace
 
 int Options::Setup() {
     TRACE(2, "Entered Options::Setup()");
@@ -48,19 +46,6 @@ int Options::Setup() {
 }
 
 // --- without a person -----------------------------------------------------------------------------
-
-void Options::ApplyQuickStart() const {
-    switch (quickStart) {
-        case QuickStart::none:
-            break;
-        case QuickStart::testDay:
-            return playerFile->SetupTestDay();
-        case QuickStart::quickRace:
-            return playerFile->SetupQuickRace();
-        case QuickStart::grandPrix:
-            return playerFile->SetGameMode(grandPrixMode);
-    }
-}
 
 int Options::SetupWithoutMenus() {
     SetCurrentTrackFiles(*playerFile);
@@ -122,38 +107,4 @@ bool Options::ReloadMenus() {
     SelectUIPackage();
     menuResult = MenuResult::stay;
     return vidMan->ChangeVideoMode(config->VideoMode, config->WindowedMode) == 0;
-}
-
-// The package that the profile names, else the last of the program's own.
-void Options::SelectUIPackage() {
-    constexpr std::string_view ownPackages = "Kelvane2 UI";
-    FolderRegistry& registry = FolderRegistry::Get();
-    registry.ScanComponents();
-    // The first menus of a run are the program's own, whatever the profile says.
-    const std::string folder = playerFile->useBuildFolder
-                                   ? std::string(StripToFolder(AppOptions::GetDefaultScriptPath()))
-                                   : playerFile->optionsDir.current;
-    std::string_view wanted = folder;
-    if (wanted.ends_with('\\')) wanted.remove_suffix(1);
-    wanted = GetPathFileName(wanted);
-
-    std::vector<const InstalledComponent*> choices;  // the best last
-    for (const InstalledComponent& component : registry.GetComponents()) {
-        if (!component.IsUIPackage()) continue;
-        const bool isOwn = component.name.find(ownPackages) != std::string::npos;
-        const bool isWanted =
-            isOwn ? TextEqualNoCase(component.name, wanted) : ContainsNoCase(component.name, wanted);
-        if (isOwn || isWanted) choices.push_back(&component);
-        if (isWanted) break;
-    }
-    uiPackagePath.clear();
-    // A damaged package is passed over for the one before it.
-    for (const InstalledComponent* choice : choices | std::views::reverse) {
-        // Opened by its path, since a mod may have the same name.
-        if (registry.OpenComponentArchive({}, {}, choice->packagePath) == 0) {
-            uiPackagePath = choice->packagePath;
-            return;
-        }
-        TRACE(1, "Cannot open the menus' package \"%s\"", choice->name.c_str());
-    }
 }

@@ -9,7 +9,7 @@
 #include "game/settings/plrfile.h"
 #include "racecontrol/steward.h"
 #include "racecontrol/vehiclescoring.h"
-#include "screens/session/simulatesession.h"
+#include "screens/session/restofsession.h"
 #include "ui/menuresult.h"
 #include "ui/sessionflow.h"
 #include "world/movieman.h"

@@ -25,12 +25,12 @@
 #include "scene/scene.h"
 #include "screens/frontend.h"
 #include "sound/soundman.h"
+#include "ui/flow/introandracemovies.h"
+#include "ui/menucommands.h"
 #include "ui/options.h"
 #include "ui/optionsscreens.h"
-#include "ui/runcode.h"
 #include "vehicle/vehicle.h"
 #include "vehicledata/setup/garagesetup.h"
-#include "world/movieman.h"
 #include "world/vidman.h"
 
 namespace {
@@ -89,13 +89,6 @@ void StartFormationLapIfDue() {
     steward->ApplyNextPhase(SessionPhase::formationLap, neverTime);
     RemoveMessageCenterMessage(TranslateText("Begin Formation Lap"));
     steward->SkipFormationWithRunningStart();
-}
-
-void PlayRaceMovie() {
-    if (game->GameMode() == championshipMode && game->GetSession() == SessionNumber::race &&
-        playerFile->playMovies)
-        PlayInstalledMovie("Championship.bik");
-    if (game->GameMode() == grandPrixMode && playerFile->preRaceMovie) PlayInstalledMovie("Prerace.bik");
 }
 
 // --- to the menus ---------------------------------------------------------------------------------

@@ -1,5 +1,4 @@
-// How driving ends by itself when the race is over or the driver who was followed has gone, and what the
-// broadcast shows on the way there.
+// How driving ends by itself when the race is over or the driver who was followed has gone.
 #include "ai/editor/waypointeditor.h"
 #include "camera/cameramanager.h"
 #include "camera/editor/cameraeditor.h"
@@ -82,11 +81,4 @@ void Options::LeaveDriving() {
         RealtimeExitRequest = RealtimeExit::driving;  // there is nothing to leave
     else
         LeaveForMenus();
-}
-
-void OnLapCompleted(const VehicleSlot& slot) {
-    constexpr int32_t every = 5;  // laps
-    const int32_t laps = slot.scoring->laps;
-    if (&slot == dynMan->GetViewedSlot() && laps % every == 1) RequestTvOverlayPage(driverTvOverlayPage);
-    if (slot.scoring->place == 1 && laps % every == 2) RequestTvOverlayPage(standingsTvOverlayPage);
 }

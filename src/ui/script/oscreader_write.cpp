@@ -1,4 +1,4 @@
-// The files that the builder has written: the scripts, a header of their page names, and the dictionaries.
+// The files that the builder has written: the scripts, and a header of their page names.
 #include <algorithm>
 #include <cctype>
 
@@ -6,8 +6,6 @@
 #include "foundation/smartfile.h"
 #include "platform/system.h"
 #include "ui/optionsscreens.h"
-#include "ui/script/scriptkeys.h"
-#include "ui/script/scriptlines.h"
 #include "ui/script/treewriter.h"
 
 namespace {
@@ -50,25 +48,6 @@ bool ReplaceScript(const std::string& path, std::string_view text) {
     return WriteSafely(path, [&](SmartFile& file) { file.Puts(text); });
 }
 
-std::vector<std::string> CollectTexts(const Options_Screens& screens, std::string script) {
-    constexpr size_t longest = 127;
-    std::vector<std::string> texts;
-    const auto add = [&](std::string_view text) {
-        std::erase(texts.emplace_back(text.substr(0, longest)), ',');
-    };
-    for (const Options_BaseGizmo* gizmo : screens.GetAllGizmos()) std::ranges::for_each(gizmo->strings, add);
-    ScriptLines lines(std::move(script));
-    for (std::string text; lines.ReadLine();) {
-        for (const CaptionKey& caption : captionKeys)
-            if (lines.Text(caption.key, text)) add(text);
-        if (lines.Text(toolTipKeys[0], text)) add(text);
-    }
-    std::ranges::sort(texts);
-    // Of neighbours that differ only in their letter case the last stays.
-    texts.erase(texts.begin(), std::unique(texts.rbegin(), texts.rend(), TextEqualNoCase).base());
-    return texts;
-}
-
 }  // namespace
 
 bool Options_OSC_Reader::CanWriteCoreScript() const {
@@ -95,22 +74,4 @@ bool Options_OSC_Reader::WriteOSC() {
         return true;
     };
     return write(ScriptFile::ui, scriptPath) && (!withCore || write(ScriptFile::core, GetCoreScriptPath()));
-}
-
-bool Options_OSC_Reader::ExtractDictionary(std::string_view script, std::string_view dictionary) const {
-    std::optional<std::string> content = ReadTextFile(script);
-    if (!content) return false;
-    std::string all, translated, untranslated;
-    const auto entry = [](const std::string& text, const std::string& translation) {
-        return FormatText("\"%s\", =, \"%s\"\n", text.c_str(), translation.c_str());
-    };
-    for (const std::string& text : CollectTexts(owner, std::move(*content))) {
-        all += entry(text, text);
-        if (const std::string translation = TranslateText(text); translation != text)
-            translated += entry(text, translation);
-        else
-            untranslated += text + '\n';
-    }
-    return WriteBinaryFile(dictionary, all) && WriteBinaryFile("trans.dic", translated) &&
-           WriteBinaryFile("nottrans.dic", untranslated);
 }

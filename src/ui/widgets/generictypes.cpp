@@ -4,10 +4,10 @@
 #include <array>
 
 #include "foundation/text.h"
-#include "ui/widgets/bouncer.h"
 #include "ui/widgets/checkbox.h"
 #include "ui/widgets/dropdown.h"
 #include "ui/widgets/movie.h"
+#include "ui/widgets/pagetimer.h"
 #include "ui/widgets/picture.h"
 #include "ui/widgets/scenedisplay.h"
 #include "ui/widgets/scrollbox.h"

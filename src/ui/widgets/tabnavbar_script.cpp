@@ -2,9 +2,9 @@
 #include <algorithm>
 
 #include "foundation/text.h"
+#include "ui/script/actionlines.h"
 #include "ui/script/scriptlines.h"
 #include "ui/script/scriptwriter.h"
-#include "ui/widgets/customactions.h"
 #include "ui/widgets/tabnavbar.h"
 
 namespace {

@@ -3,11 +3,16 @@
 #include <algorithm>
 #include <cmath>
 
+#include "foundation/text.h"
 #include "input/scancodes.h"
+#include "ui/builder/pickers.h"
+#include "ui/builder/prompts.h"
 #include "ui/optionsscreens.h"
+#include "ui/script/actionlines.h"
+#include "ui/script/customfields.h"
 #include "ui/script/scriptlines.h"
 #include "ui/script/scriptwriter.h"
-#include "ui/widgets/customactions.h"
+#include "ui/widgets/tabnavbar.h"
 #include "ui/widgets/widgettext.h"
 
 // --- the text -------------------------------------------------------------------------------------
@@ -206,5 +211,13 @@ bool Options_TextInputBox::WriteCustomData(ScriptWriter& out) const {
     out.BeginCustomData();
     WriteCustomActions(out, enterActions);
     out.EndBlock();
+    return true;
+}
+
+bool Options_TextInputBox::EditCustomData() {
+    BuilderMenu::Run([&](BuilderMenu& menu) {
+        menu.AddHeaders({"Options Editor - Text Input Custom Data"});
+        menu.Add("Edit Enter Actions", [&] { EditActions(enterActions, "enter"); });
+    });
     return true;
 }

@@ -1,0 +1,32 @@
+// Switching to another mod.
+#include "content/career/career.h"
+#include "content/catalogue/contentlists.h"
+#include "content/catalogue/filteredvehiclelist.h"
+#include "content/catalogue/trackcatalogue.h"
+#include "content/catalogue/vehiclecatalogue.h"
+#include "foundation/text.h"
+#include "game/settings/plrfile.h"
+#include "screens/browsers/modcontent.h"
+#include "screens/gamemessage.h"
+
+bool ChooseMod(int index) {
+    const int before = modManager.current;
+    if (!modManager.GetModFile(index)) return false;
+    // Loading another mod drops what the player has earned since the career was last saved.
+    if (!playerFile->GetProfileName().empty() && !playerFile->SaveCareerStatus()) {
+        ShowGameMessage(TranslateText("The profile cannot be saved"), false);
+        return false;
+    }
+    if (!modManager.SelectMod(index, true)) {
+        ShowGameMessage(TranslateText("This series cannot be loaded:") + ' ' + modManager.GetName(index),
+                        false);
+        modManager.Select(before);
+        return false;
+    }
+    SelectTrackByFile(playerFile->sceneFile.current);
+    SetCurrentTrackFiles(*playerFile);
+    ListOfferedVehicles();
+    if (filteredVehicles.SelectByFile(playerFile->vehicleFile.current))
+        SelectVehicleByPath(playerFile->vehicleFile.current);
+    return true;
+}

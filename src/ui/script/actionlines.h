@@ -1,0 +1,16 @@
+// Actions as lines of a widget's custom data, such as `Do page="MAIN"`. All kinds are written, but only pages
+// and commands are read back.
+#pragma once
+
+#include <string_view>
+
+#include "ui/clickactions.h"
+
+class ScriptLines;
+class ScriptWriter;
+
+[[nodiscard]] std::string_view GetActionName(ActionKind kind);
+bool ReadCustomAction(const ScriptLines& lines, ActionList& actions);  // false when the line is none
+void WriteCustomActions(ScriptWriter& out, const ActionList& actions);
+// Unlike `ScriptWriter::WriteText`, also an empty one.
+void WriteQuoted(ScriptWriter& out, std::string_view key, std::string_view text);

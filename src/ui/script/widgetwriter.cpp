@@ -1,0 +1,78 @@
+#include "ui/script/widgetwriter.h"
+
+#include <algorithm>
+
+#include "ui/optionsscreens.h"
+#include "ui/script/scriptkeys.h"
+#include "ui/script/scriptwriter.h"
+#include "ui/widgets/text.h"
+
+namespace {
+
+// What the script has said is written again, whatever the running game shows in its place.
+const std::string& GetGivenText(const Options_BaseGizmo& gizmo, std::string_view key,
+                                const std::string& shown) {
+    const auto found = std::ranges::find(gizmo.givenTexts, key, &GivenText::key);
+    return found == gizmo.givenTexts.end() ? shown : found->text;
+}
+
+// A text without a caption would show a word of its own, so one that was emptied gets a blank.
+void WriteCaption(ScriptWriter& out, const Options_BaseGizmo& gizmo, const CaptionKey& caption) {
+    const std::string& text = GetGivenText(gizmo, caption.key, gizmo.*caption.caption);
+    if (caption.key != captionKeys[0].key || !dynamic_cast<const Options_Text*>(&gizmo))
+        out.WriteText(caption.key, text);
+    else if (text != withoutCaption)
+        out.WriteText(caption.key, text.empty() ? " " : text);
+}
+
+void WriteToolTip(ScriptWriter& out, const Options_BaseGizmo& gizmo) {
+    const GizmoToolTip& tip = gizmo.toolTip;
+    const GizmoToolTip usual;
+    for (size_t i = 0; i < toolTipKeys.size(); ++i)
+        out.WriteText(toolTipKeys[i], GetGivenText(gizmo, toolTipKeys[i], tip.lines[i]));
+    if (tip.backgroundColour != usual.backgroundColour)
+        out.WriteColour("ToolTipBGColorARGB", tip.backgroundColour);
+    if (tip.backgroundMap != usual.backgroundMap)
+        out.WriteText("ToolTipBGMap", tip.backgroundMap.empty() ? "none" : tip.backgroundMap);
+    if (tip.justification != usual.justification) out.WriteInt("ToolTipTextJustification", tip.justification);
+    if (tip.font != usual.font) out.WriteText("ToolTipFont", tip.font);
+    if (tip.fontScaleX != usual.fontScaleX || tip.fontScaleY != usual.fontScaleY)
+        out.WriteFloatPair("ToolTipFontScale", tip.fontScaleX, tip.fontScaleY);
+    if (tip.fontColour != usual.fontColour) out.WriteColour("ToolTipFontColorARGB", tip.fontColour);
+}
+
+void WriteActions(ScriptWriter& out, std::string_view listName, const ActionList& actions) {
+    if (actions.empty()) return;
+    out.BeginBlock("Actions", listName);
+    for (const OptionsAction& action : actions)
+        for (const auto& [key, kind, named] : actionKeys)
+            if (kind == action.kind) out.WriteText(key, named ? action.name : "X");
+    out.EndBlock();
+}
+
+}  // namespace
+
+void WriteGizmo(ScriptWriter& out, const Options_BaseGizmo& gizmo, const MenuRect& holder,
+                std::string_view blockKey) {
+    out.BeginBlock(blockKey, gizmo.typeName);
+    const auto* const text = dynamic_cast<const Options_Text*>(&gizmo);
+    const MenuRect place = text ? text->GetRectBeforeGrowth() : gizmo.GetRect();
+    out.WriteIntPair("Position", place.left - holder.left, place.top - holder.top);
+    const MenuSize size{place.Width(), place.Height()};
+    if (!gizmo.attributes || gizmo.attributes->GetSize() != size || size == MenuSize())
+        out.WriteIntPair("Width_Height", size.width, size.height);
+    for (const auto [x, y] : gizmo.offsetPairs) out.WriteIntPair("Offset", x, y);
+    if (gizmo.attributes) out.WriteText("AttributeSet", gizmo.attributes->name);
+    out.WriteText("Name", gizmo.GetName());
+    for (const CaptionKey& caption : captionKeys) WriteCaption(out, gizmo, caption);
+    if (gizmo.justification == Justify::left) out.WriteText("Justification", "l");
+    if (gizmo.justification == Justify::right) out.WriteText("Justification", "r");
+    WriteToolTip(out, gizmo);
+    for (const auto& [name, list] : actionListNames) WriteActions(out, name, gizmo.*list);
+    for (const std::string& name : gizmo.friendGizmoNames) out.WriteText("FriendGizmo", name);
+    // Children that a widget has made for itself have no type name.
+    for (const GizmoPointer& child : gizmo.children)
+        if (!child->typeName.empty()) WriteGizmo(out, *child, holder, "Child");
+    gizmo.WriteCustomData(out);
+    out.EndBlock();
+}
