@@ -1,11 +1,9 @@
-// Choosing among the cameras on the vehicle, and the built-in ones.
+// The cameras on the vehicle, with those that are built in.
 #include "camera/attachedcameramanager.h"
 
 #include <algorithm>
 
 #include "content/career/career.h"
-#include "foundation/text.h"
-#include "game/settings/plrfile.h"
 #include "scene/scene.h"
 #include "world/vehiclegraphics/vehiclegraphics.h"
 
@@ -14,7 +12,6 @@ using oxaCam::oxaLocalCam;
 namespace {
 
 constexpr Vec3 rigid{360, 360, 360};  // orientation rates at which a camera does not lag
-constexpr int32_t firstBuiltIn = int32_t(AttachedKind::twoSeater);
 
 struct BuiltInCamera {
     const char* name;
@@ -28,19 +25,6 @@ constexpr BuiltInCamera builtInCameras[] = {
     {"LEFT_OF_PITS", 0.2f, {2, 0.4f, 2}, {}, {-0.542549f, 0.558251f, 0.009575f}, 5},
     {"RIGHT_OF_PITS", 0.2f, {2, 0.4f, 2}, {}, {-0.578722f, -0.569233f, -0.007931f}, 5},
 };
-
-VehicleViewMode GetViewMode(AttachedKind kind) {
-    switch (kind) {
-        case AttachedKind::nose:
-            return VehicleViewMode::nothing;
-        case AttachedKind::cockpit:
-            return VehicleViewMode::cockpit;
-        case AttachedKind::tvCockpit:
-            return VehicleViewMode::tvCockpit;
-        default:
-            return VehicleViewMode::exterior;
-    }
-}
 
 }  // namespace
 
@@ -74,86 +58,4 @@ void AttachedCameraManager::RemoveOnboardCameras(std::span<const size_t> indices
         if (std::ranges::count(indices, i)) onboard.erase(onboard.begin() + ptrdiff_t(i));
     onboardIndex = std::min(onboardIndex, std::max<size_t>(onboard.size(), 1) - 1);
     if (kind == AttachedKind::onboard && onboard.empty()) SelectAttachedKind(drivingCamera, 0, true);
-}
-
-// --- choosing -------------------------------------------------------------------------------------
-
-void AttachedCameraManager::SelectAttachedKind(AttachedKind wanted, int32_t step, bool initial) {
-    if (wanted == AttachedKind::none) return;
-    const bool stranded = kind == AttachedKind::onboard && !GetActiveCamera();  // this vehicle has none
-    if (wanted == AttachedKind::onboard && stranded) wanted = drivingCamera;
-    if (wanted <= AttachedKind::tvCockpit) {
-        constexpr int32_t count = 3;
-        if (initial)
-            drivingCamera = wanted;
-        else if (IsDriving())
-            drivingCamera = AttachedKind((int32_t(drivingCamera) + std::clamp(step, -1, 1) + count) % count);
-        kind = drivingCamera;
-    } else if (wanted != AttachedKind::onboard) {
-        kind = wanted;
-    } else if (const size_t count = cameras.further.size(); count > 0) {
-        if (kind == wanted && step != 0) onboardIndex = (onboardIndex + (step == 1 ? 1 : count - 1)) % count;
-        kind = wanted;
-    }
-
-    oxaLocalCam* camera = GetActiveCamera();
-    if (IsBesidePits()) {
-        camera->currentOrientation = {};
-        camera->Reset();
-        framesBesidePits = 0;
-    }
-    if (VehicleGraphics* vehicle = GetViewedGraphics()) vehicle->SetVehicleViewMode(GetViewMode(kind));
-    const bool mirrorOn = IsDriving() ? playerFile->rearview != 0
-                                      : kind == AttachedKind::swingman && playerFile->allowRearviewInSwingman;
-    mirror.UpdateMirrorView(mirrorOn, kind <= AttachedKind::swingman ? view : nullptr);
-    if (camera && view && camera->fov.vertical > 0)
-        view->SetFOV(camera->fov.horizontal * radiansPerDegreeF, camera->fov.vertical * radiansPerDegreeF);
-}
-
-AttachedKind AttachedCameraManager::FindKind(const oxaCam::oxaBaseCam* camera) const {
-    for (size_t i = 0; i < cameras.named.size(); ++i)
-        if (camera == &cameras.named[i]) return AttachedKind(i);
-    for (size_t i = 0; i < builtIn.size(); ++i)
-        if (camera == &builtIn[i]) return AttachedKind(firstBuiltIn + int32_t(i));
-    const bool onboard =
-        std::ranges::any_of(cameras.further, [&](const auto& own) { return camera == &own; });
-    return onboard ? AttachedKind::onboard : AttachedKind::none;
-}
-
-bool AttachedCameraManager::OwnsCamera(const oxaCam::oxaBaseCam* camera) const {
-    return FindKind(camera) != AttachedKind::none;
-}
-
-bool AttachedCameraManager::SelectCamera(const oxaCam::oxaBaseCam* camera, bool reset) {
-    const AttachedKind found = FindKind(camera);
-    if (found == AttachedKind::none) return false;
-    if (found == AttachedKind::onboard)
-        onboardIndex = size_t(static_cast<const oxaLocalCam*>(camera) - cameras.further.data());
-    SelectAttachedKind(found, 0, true);
-    if (reset) ResetCamera();
-    return true;
-}
-
-oxaLocalCam* AttachedCameraManager::GetCamera(AttachedKind wanted) {
-    if (wanted == AttachedKind::none) return nullptr;
-    if (wanted == AttachedKind::onboard) return cameras.further.empty() ? nullptr : cameras.further.data();
-    return wanted < AttachedKind::onboard ? &cameras.named[size_t(wanted)]
-                                          : &builtIn[size_t(int32_t(wanted) - firstBuiltIn)];
-}
-
-oxaLocalCam* AttachedCameraManager::GetActiveCamera() {
-    if (kind != AttachedKind::onboard) return GetCamera(kind);
-    return onboardIndex < cameras.further.size() ? &cameras.further[onboardIndex] : nullptr;
-}
-
-oxaLocalCam* AttachedCameraManager::FindCamera(std::string_view name) {
-    using Cameras = std::span<oxaLocalCam>;
-    for (const Cameras list : {Cameras(cameras.named), Cameras(builtIn), Cameras(cameras.further)})
-        for (oxaLocalCam& camera : list)
-            if (TextEqualNoCase(camera.name, name)) return &camera;
-    return nullptr;
-}
-
-void AttachedCameraManager::ResetCamera() {
-    if (oxaLocalCam* camera = GetActiveCamera()) camera->Reset();
 }

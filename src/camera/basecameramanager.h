@@ -38,3 +38,6 @@ class BaseCameraManager {
 void RefreshVehicleViews();
 // A `ForcedView`: what the server allows the player while he drives and watches himself.
 [[nodiscard]] int32_t GetForcedView();
+void LimitFreeMove(Vec3& offset);              // of the eye, as far as a forced view lets it
+[[nodiscard]] int32_t GetShownStartingView();  // the `StartingView` that the present camera would be
+[[nodiscard]] bool IsDrivingOwnView();         // the player drives, and watches his own vehicle

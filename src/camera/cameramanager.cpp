@@ -1,4 +1,4 @@
-// The camera manager's life, its step in every frame, and where one hears from.
+// The camera manager's life, and its step in every frame.
 #include "camera/cameramanager.h"
 
 #include <algorithm>
@@ -22,15 +22,6 @@
 #include "world/vidman.h"
 
 using oxaCam::oxaBaseCam;
-
-namespace {
-
-// Also stops a sound that is paused or has yet to start: nothing else would end its loop.
-void StopCameraSound(beepSoundSystem::beepSound* sound) {
-    if (sound) sound->Stop();
-}
-
-}  // namespace
 
 CameraManager::CameraManager() = default;
 CameraManager::~CameraManager() = default;
@@ -91,7 +82,7 @@ void CameraManager::Post() {
     ToggleCameraAdjustBar(false);
     current = nullptr, directCamera = nullptr, mainView = nullptr;
     letterboxFade.ReleaseLogos();
-    StopCameraSound(playingSound.lock().get());
+    if (const auto playing = playingSound.lock()) playing->Stop();
     playingSound.reset();
     attached.reset();
     trackside.reset();
@@ -192,31 +183,4 @@ void CameraManager::ApplyShadowSettings() const {
     map->SetCascadeFar(shadows.maxRange, map->cascadeCount - 1);
     map->splitRatio = shadows.splitRatio;
     scene->minShadowRange = shadows.minRange, scene->maxShadowRange = shadows.maxRange;
-}
-
-void CameraManager::PlaceListener() {
-    const oxaBaseCam* camera = current->GetActiveCamera();
-    const View* view = GetActiveView();
-    if (!camera && !view) return;
-    const Vec3 position = -(camera ? camera->GetPosition() : view->GetPosition());  // they hold it negated
-    const VehicleGraphics* vehicle = GetViewedGraphics();
-    Vec3 velocity;
-    if (IsAttachedCurrent() && vehicle) velocity = vehicle->velocity;
-    if (IsTracksideCurrent() && camera) velocity = camera->running.velocity;
-    soundSystem->SetListenerGain(camera ? camera->listenerVolume : 1);
-    soundSystem->SetListenerWithVelocity(position, camera ? camera->orientation : view->GetOrientation(),
-                                         velocity);
-    PlayCameraSound(position, velocity);
-}
-
-void CameraManager::PlayCameraSound(const Vec3& position, const Vec3& velocity) {
-    constexpr int32_t priority = 2;
-    const oxaBaseCam* camera = current->GetActiveCamera();
-    const auto playing = playingSound.lock(), wanted = camera ? camera->running.sound : nullptr;
-    if (wanted != playing) StopCameraSound(playing.get());
-    const float volume =
-        soundSystem->GetMasterVolume() * playerFile->soundFXVolume * playerFile->cameraVolume;
-    if (wanted && (camera->sound.loop == 1 || wanted != playing))
-        wanted->Play(priority, position, velocity, volume, 1, false);
-    playingSound = wanted;
 }

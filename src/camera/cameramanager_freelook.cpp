@@ -52,13 +52,10 @@ void CameraManager::ResetLook() {
 }
 
 void CameraManager::ApplyFreeMove(const Matrix33& rotation) {
-    constexpr float forcedReach = 0.025f;  // m: no way out of a forced view
     constexpr float zoomRate = 0.9f;
     const float time = float(vidMan->frameTime);
     look.Move(rotation, time);
-    if (GetForcedView() != ForcedView::none)
-        for (int axis = 0; axis < 3; ++axis)
-            look.offset[axis] = std::clamp(look.offset[axis], -forcedReach, forcedReach);
+    LimitFreeMove(look.offset);
     if (oxaCam::oxaBaseCam* camera = GetActiveCamera())
         camera->Zoom(zoomRate * GetControlBalance(CC_Camera_ZoomIn, CC_Camera_ZoomOut), time);
 }

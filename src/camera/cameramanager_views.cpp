@@ -1,6 +1,5 @@
-// Choosing a view: by its type, at the start of driving, and by the server's rule.
+// Choosing a view by its type, and the groups of trackside cameras.
 #include <algorithm>
-#include <utility>
 
 #include "camera/attachedcameramanager.h"
 #include "camera/cameramanager.h"
@@ -22,34 +21,6 @@ constexpr int messageLevel = 3;
 constexpr int32_t groups[] = {ViewType::trackside1, ViewType::trackside2, ViewType::trackside3,
                               ViewType::trackside4};
 
-// The player drives, and watches his own vehicle.
-bool IsDrivingOwnView() {
-    const VehicleSlot* player = dynMan->GetPlayerSlot();
-    return IsPlayerVehicleActive() && player == dynMan->GetViewedSlot() &&
-           player->GetControlMode() == localPhysics;
-}
-
-std::string DescribeForcedView(int32_t forced) {
-    std::string text = TranslateText("Forced Driving View:") + " ";
-    if (forced == ForcedView::trackside) return text + TranslateText("Tracking Cameras");
-    if (forced <= ForcedView::drivingCameras) text += TranslateText("TV Cockpit") + ", ";
-    if (forced <= ForcedView::noseOrCockpit) text += TranslateText("Nose") + ", ";
-    return text + TranslateText("Cockpit");
-}
-
-// The attached camera of each starting view below the onboard ones. The swingman waits behind the trackside.
-constexpr AttachedKind startingKinds[] = {AttachedKind::tvCockpit, AttachedKind::cockpit, AttachedKind::nose,
-                                          AttachedKind::swingman, AttachedKind::swingman};
-
-oxaCam::oxaLocalCam* FindStartingCamera(AttachedCameraManager& attached, int32_t view) {
-    oxaCam::oxaLocalCam* camera = nullptr;
-    if (view >= StartingView::firstOnboard && view <= StartingView::lastOnboard)
-        camera = attached.FindCamera(FormatText("ONBOARD%.3d", view - StartingView::firstOnboard));
-    else if (view >= 0 && view < StartingView::firstOnboard)
-        camera = attached.GetCamera(startingKinds[view]);
-    return camera ? camera : attached.GetCamera(AttachedKind::tvCockpit);
-}
-
 // The first group after that one which has cameras; none: the given answer.
 int32_t FindGroupAfter(const TracksideCameraManager& trackside, int32_t group, int32_t none) {
     for (const int32_t next : groups)
@@ -58,8 +29,6 @@ int32_t FindGroupAfter(const TracksideCameraManager& trackside, int32_t group, i
 }
 
 }  // namespace
-
-// --- view types -----------------------------------------------------------------------------------
 
 int32_t CameraManager::GetViewType() const {
     if (!IsAttachedCurrent()) return viewType;
@@ -142,73 +111,7 @@ void CameraManager::AdvanceTracksideGroup() {
         trackside->groupMask = FindGroupAfter(*trackside, trackside->groupMask, ViewType::trackside1);
 }
 
-// --- the starting view and the server's rule ------------------------------------------------------
-
-int32_t GetForcedView() {
-    return IsNetworkGame() && IsDrivingOwnView() ? mpFile->received.forcedDrivingView : ForcedView::none;
-}
-
-int32_t ForcedView::Allow(int32_t view, int32_t forced) {
-    const bool noseOrCockpit = view == StartingView::nose || view == StartingView::cockpit;
-    switch (forced) {
-        case ForcedView::drivingCameras:
-            return noseOrCockpit || view == StartingView::tvCockpit ? view : StartingView::cockpit;
-        case ForcedView::noseOrCockpit:
-            return noseOrCockpit ? view : StartingView::cockpit;
-        case ForcedView::cockpit:
-            return StartingView::cockpit;
-        case ForcedView::trackside:
-            return StartingView::trackside;
-        default:
-            return view;
-    }
-}
-
-void CameraManager::SelectStartingView() {
-    UpdateViewedVehicle();
-    const bool spectating = IsNetworkGame() && !IsDrivingOwnView();
-    const int32_t view = spectating ? playerFile->spectatorStartingView : playerFile->startingView;
-    if (current) SelectStartingView(sessionStartingView.value_or(view));
-}
-
-void CameraManager::SelectStartingView(int32_t view) {
-    if (netComm->IsServer()) return;
-    UpdateViewedVehicle();
-    if (!current) {
-        sessionStartingView = view;
-    } else {
-        view = ForcedView::Allow(view, GetForcedView());
-        SetActiveCamera(FindStartingCamera(*attached, view));
-        if (view == StartingView::trackside) SelectView(ViewType::trackside1, false);
-    }
-    SetFreeLook(false);
-}
-
-oxaCam::oxaBaseCam* CameraManager::GetPreferredAttachedCamera() const {
-    const int32_t view = playerFile->startingView;
-    return attached ? FindStartingCamera(*attached,
-                                         view == StartingView::trackside ? StartingView::tvCockpit : view)
-                    : nullptr;
-}
-
 void CameraManager::RestoreDrivingView() {
     FadeScreenIn(0.5f);
     scriptControl = false;
-}
-
-void CameraManager::CheckForcedDrivingView() {
-    const int32_t forced = GetForcedView();
-    const AttachedKind kind = GetAttachedKind();
-    const auto place = std::ranges::find(startingKinds, kind);
-    const int32_t shown = IsTracksideCurrent()               ? int32_t(StartingView::trackside)
-                          : place == std::end(startingKinds) ? int32_t(StartingView::firstOnboard)
-                                                             : int32_t(place - startingKinds);
-    if (ForcedView::Allow(shown, forced) == shown ||
-        (forced == ForcedView::trackside && trackside->IsEmpty()))
-        return;
-    // The key for the driving cameras must get from the cockpit to the nose, past the TV cockpit.
-    const bool passesTvCockpit = forced == ForcedView::noseOrCockpit && kind == AttachedKind::tvCockpit &&
-                                 playerFile->startingView == StartingView::cockpit;
-    SelectStartingView(passesTvCockpit ? int32_t(StartingView::nose) : playerFile->startingView);
-    AddMessageCenterMessage(DescribeForcedView(forced), messageLevel);
 }

@@ -8,7 +8,6 @@
 #include "foundation/vector.h"
 
 class VehicleSlot;
-class View;
 
 // The slot, then five points of three little-endian 16-bit numbers: the cockpit camera's offset, the eye
 // point, the nose camera's offset, the TV cockpit camera's offset and the TV cockpit point.
@@ -17,6 +16,3 @@ using PackedCameraOffsets = std::array<uint8_t, 31>;
 [[nodiscard]] std::array<int16_t, 3> PackVec3ToShorts(const Vec3& point);  // in 1/2048 m, up to 16 m
 [[nodiscard]] PackedCameraOffsets PackViewedCameraOffsets(const VehicleSlot& slot);
 void UnpackViewedCameraOffsets(const PackedCameraOffsets& record);
-
-// About the share of the view's height that a sphere takes; 0 behind the eye.
-[[nodiscard]] float ProjectedSizeFactor(const Vec3& centre, const View& view, float radius);

@@ -14,7 +14,7 @@
 #include "hud/onscreen.h"
 #include "input/devices/mouse.h"
 #include "input/forcefeedback.h"
-#include "sound/soundeditor.h"
+#include "sound/developerpanel.h"
 #include "ui/options.h"
 #include "world/editor/lightbars.h"
 #include "world/postfx/postfx.h"

@@ -17,7 +17,7 @@
 #include "multiplayer/netcomm.h"
 #include "multiplayer/rules/chat.h"
 #include "racecontrol/steward.h"
-#include "sound/soundeditor.h"
+#include "sound/developerpanel.h"
 #include "sound/soundman.h"
 #include "ui/options.h"
 #include "world/render.h"

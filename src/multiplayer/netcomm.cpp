@@ -14,6 +14,7 @@
 #include "multiplayer/departeddriver.h"
 #include "multiplayer/messages/netreceiver.h"
 #include "multiplayer/messages/netsender.h"
+#include "multiplayer/netcomm_racealert.h"
 #include "multiplayer/rules/banlist.h"
 #include "multiplayer/rules/chat.h"
 #include "multiplayer/rules/consistency.h"
@@ -51,10 +52,6 @@ bool IsSessionClosed() {
 }
 
 }  // namespace
-
-struct NetComm::Alert {
-    SoundPointer sound;
-};
 
 NetComm::NetComm()
     : launch(std::make_unique<LaunchOptions>()),
@@ -141,9 +138,7 @@ void NetComm::Init() {
         browser->PublishServer();
         consistency->ComputeConsistencyChecksums();
     }
-    // Loaded for each session: another choice of speakers unloads all sounds.
-    const std::string& alertFile = playerFile->alertSound;
-    if (!alertFile.empty()) alert->sound = LoadSound(MakePath(Folder::sounds, alertFile), 1);
+    alert->LoadSoundFile();
 }
 
 void NetComm::Post() {
@@ -209,14 +204,6 @@ void NetComm::RestartAsClient() {
     clockSync->Restart();
     admission->Restart();
     spectators->Restart();
-}
-
-// For a player who has turned to something else while he waited for the race.
-void NetComm::AlertPlayer() {
-    constexpr int32_t priority = 2;
-    if (playerFile->alertSound.current.empty()) return;
-    if (platform::Window* window = osMan->GetMainWindow(); window && vidMan->HasScreen()) window->Show();
-    if (alert->sound) alert->sound->Play(priority, {}, {}, 1, 1, true);
 }
 
 void NetComm::CloseChatInputBox() { netComm->chat->inCar.Close(); }

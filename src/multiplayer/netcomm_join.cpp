@@ -1,23 +1,14 @@
-// Hosting, joining and leaving a network session.
+// Joining a network session, and what a player reads when that fails.
 #include "foundation/text.h"
 #include "foundation/tracelog.h"
-#include "game/game.h"
-#include "game/physicsthread.h"
 #include "game/settings/plrfile.h"
-#include "multiplayer/browser/serverbrowser.h"
-#include "multiplayer/messages/netsender.h"
 #include "multiplayer/netcomm.h"
-#include "multiplayer/rules/chat.h"
-#include "multiplayer/rules/consistency.h"
 #include "multiplayer/session/admission.h"
 #include "multiplayer/session/launchoptions.h"
-#include "multiplayer/session/netopponents.h"
 #include "multiplayer/session/playertable.h"
-#include "multiplayer/session/sessionchanges.h"
 #include "net/netinterface.h"
 #include "net/session/netmanager.h"
 #include "net/transport/hostresolver.h"
-#include "ui/options.h"
 
 namespace {
 
@@ -62,36 +53,6 @@ bool NetComm::BeginAttempt() {
     return true;
 }
 
-// --- hosting --------------------------------------------------------------------------------------
-bool NetComm::Host(bool dedicated, std::string_view gameName) {
-    if (!BeginAttempt()) return false;
-    // Closed until there are settings to send to those who join.
-    net->SetAcceptMode(AcceptMode::closed);
-    net->SetPassword(sessionPassword);
-    if (net->GetManager().Host(uint8_t(mpFile->maxMPPlayers)) != NetResult::ok)
-        return Fail(TranslateText("Cannot open a port for the session."));
-    role = dedicated ? NetworkRole::server : NetworkRole::host;
-
-    NetSessionSettings settings;
-    settings.serverName = gameName.empty() ? launch->gameName : gameName;
-    if (settings.serverName.empty()) settings.serverName = playerFile->GetDriverName();
-    settings.FillFromLocal();
-    WriteSessionSettings(settings);
-    Admission::SetSelfAsReady(-1);
-    players->RebuildNodeMaps();
-    net->SetAcceptMode(AcceptMode::open);
-    TRACE(1, "Hosting \"%s\" on port %d for UDP and %d for TCP", settings.serverName.c_str(),
-          net->GetSessionDesc().endpoint.port, net->GetManager().GetListenPort());
-    return true;
-}
-
-void NetComm::SetSessionPassword(std::string_view password) {
-    constexpr int longest = 30;
-    sessionPassword = CopyStringN(password, longest);
-    if (IsHosting()) net->SetPassword(sessionPassword);
-}
-
-// --- joining --------------------------------------------------------------------------------------
 bool NetComm::Join(std::string_view address, std::string_view password) {
     if (!BeginAttempt()) return false;
     const std::string endpoint = Resolve(WithPort(address, mpFile->wanJoinPort));
@@ -140,46 +101,4 @@ bool NetComm::TakeOverHostSettings() {
 
 std::string NetComm::GetJoinProgressText() const {
     return GetNetworkRole() == NetworkRole::joining ? TranslateText("Joining...") : failureText;
-}
-
-// --- leaving --------------------------------------------------------------------------------------
-bool NetComm::Fail(std::string reason) {
-    TRACE(1, "%s", reason.c_str());
-    failureText = std::move(reason);
-    runFailed = options->skipOptions;
-    LeaveSession();
-    return false;
-}
-
-void NetComm::LeaveSession() {
-    if (!net) return;
-    if (IsHosting()) browser->StopPublishing(false);
-    net->LeaveSession();
-    net->SuspendThread();
-    physicsThread->EndNetworkClock();  // that host's pace is no other session's
-    role = NetworkRole::none;
-    game->SetSessionMode(Game::sessionModeAuthority);
-    abandoned = false;
-    changes->Reset();
-    sender->Reset();
-    opponents->Reset();
-    *consistency = {};  // the next host has closed no track
-    chat->pendingCommands.clear();
-    players->Clear();
-    ForgetDepartedNodes();
-}
-
-void NetComm::AbandonSession(std::string_view reason) {
-    if (!abandoned) runFailed = options->skipOptions;
-    EndSession(std::string(reason));
-}
-
-void NetComm::EndSession(std::string reason) {
-    if (abandoned.exchange(true)) return;
-    TRACE(1, "%s", reason.c_str());
-    net->LeaveSession();
-    game->RunOnMainThread([this, reason = std::move(reason)] {
-        failureText = reason;
-        options->endSessionRequested = true;
-    });
 }

@@ -17,7 +17,7 @@
 #include "racecontrol/vehiclescoring.h"
 #include "sound/ambient/crowdexcitement.h"
 #include "sound/ambient/listenerreverb.h"
-#include "sound/ambient/thunderandstartlights.h"
+#include "sound/ambient/stocksounds.h"
 #include "sound/ambientsound.h"
 #include "sound/commentary.h"
 #include "sound/soundman.h"

@@ -81,7 +81,7 @@ class CameraEditor {
     void DeleteMovementPath();
     bool SaveCameras();  // it tells how it went
 
-    // --- ambient sounds: soundpages.cpp ---
+    // --- ambient sounds: ambientsoundpages.cpp ---
     void ShowSoundManager();
     void ShowSoundValues();
     void AddSoundFileChoice(const platform::BarVariable& fileName);

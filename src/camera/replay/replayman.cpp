@@ -1,4 +1,4 @@
-// The replay component's life, and how a recording begins and ends.
+// The replay component's life, and the notices to the player.
 #include "camera/replay/replayman.h"
 
 #include <ctime>
@@ -6,7 +6,6 @@
 #include "camera/replay/checkpoints.h"
 #include "camera/replay/recorder.h"
 #include "camera/replay/replayview.h"
-#include "content/catalogue/trackcatalogue.h"
 #include "foundation/directoryscan.h"
 #include "foundation/folderregistry.h"
 #include "foundation/text.h"
@@ -29,8 +28,6 @@ namespace {
 
 constexpr int noticeLevel = 3;  // in the message centre
 
-bool IsRecordingWanted() { return playerFile->recordReplays || playerFile->recordHotlaps; }
-
 // Left behind by a program that crashed; a younger one may be another instance's.
 void RemoveStaleFiles(Folder folder, std::string_view pattern) {
     constexpr int64_t twoDays = 172800;  // s
@@ -40,19 +37,6 @@ void RemoveStaleFiles(Folder folder, std::string_view pattern) {
         const int64_t changed = platform::GetFileTimes(path).modification;
         if (changed >= 0 && std::abs(changed - std::time(nullptr)) > twoDays) DeleteFileForced(path);
     }
-}
-
-std::string MakeBaseName() {
-    constexpr size_t longest = 127;
-    constexpr const char* sessionCodes[] = {" TD", " P1", " P2", " P3", " P4", " Q1", " Q2",
-                                            " Q3", " Q4", " WU", " R1", " R2", " R3", " R4"};
-    const std::string track = GetTrackName();
-    std::string name = TranslateText(track.empty() ? "VCR" : track);
-    name = EscapeFileName(name.substr(0, std::min(name.find(','), longest)));
-    const auto session = size_t(game->GetSession());
-    if (playerFile->saveAllReplaySessions)
-        name += session < std::size(sessionCodes) ? sessionCodes[session] : " NA";
-    return name;
 }
 
 }  // namespace
@@ -80,43 +64,6 @@ void ReplayMan::Setup() {
     if (game->GameMode() == replayMode) playerFile->SetGameMode(grandPrixMode);
 }
 
-void ReplayMan::LoadForPlayback() {
-    TRACE(2, "Entered ReplayMan::Init()");
-    replayLoaded = false;
-    CloseRecording();
-    if (state != playback) {
-        state = IsRecordingWanted() && !autoMode->IsQuickRaceOrReplay() ? recording : 0;
-        return;
-    }
-    loadFault = LoadReplay();
-    if (loadFault.empty()) {
-        replayLoaded = viewRequested = true;
-        game->SetPaused(true);
-        return;
-    }
-    ReportReplayFault("The replay cannot be played:", playbackFile + ": " + loadFault);
-    CloseRecording();
-    state = 0;
-    dynMan->keepCurrentField = false;
-    if (game->GameMode() == replayMode) playerFile->SetGameMode(grandPrixMode);
-}
-
-void ReplayMan::SaveSessionReplay() {
-    TRACE(2, "Entered ReplayMan::Restart()");
-    const StepLock lock;
-    if (state == playback) {
-        for (int i = 0; VehicleSlot* slot = dynMan->GetSlot(i); ++i) slot->scoring->SetPlace(i + 1);
-        // In a loaded replay only the recording moves the vehicles: no physics, no AI.
-        for (VehicleSlot& slot : dynMan->slots)
-            if (slot.IsInUse()) slot.vehicle->SetControlMode(replayPlayback);
-        return;
-    }
-    if (game->GameMode() != replayMode && !autoMode->IsQuickRaceOrReplay())
-        state = IsRecordingWanted() ? recording : 0;
-    CloseRecording();
-    if (state == recording) OpenRecording();
-}
-
 void ReplayMan::Post() {
     TRACE(2, "Entered ReplayMan::Post()");
     CloseSession(true);
@@ -138,52 +85,6 @@ void ReplayMan::ShowInstantReplayHint() {
 }
 
 // --- recording ------------------------------------------------------------------------------------
-
-std::string ReplayMan::TempFileName() const {
-    MakeDirectoryTree(FolderRegistry::Get().GetReplayFolder());
-    if (playerFile->recordToMemory) return "?|vcr.tmp";
-    return MakePath(Folder::replays, FormatText("_vcr%u.tmp", uint32_t(game->instanceNumber)));
-}
-
-void ReplayMan::OpenRecording() {
-    checkPoints->Clear();
-    targetStem = FolderRegistry::Get().GetReplayFolder() + MakeBaseName();
-    suspended = false;
-    current = std::make_unique<ReplayRecording>(TempFileName());
-    if (current->HasFailed()) {
-        GiveUpRecording();
-        return CloseRecording();
-    }
-    ReplayHeader& header = current->header;
-    header.mod = playerFile->gameDescription;
-    header.season = playerFile->season;
-    header.trackScene = GetPathFileName(playerFile->sceneFile.current);
-    header.trackPath = GetPathFileName(playerFile->aiDatabaseFile.current);
-    header.focusSlot = uint8_t(dynMan->GetPlayerSlot() ? dynMan->GetPlayerSlot()->index : 0);
-    header.session = uint8_t(game->GetSession());
-    header.privateQualifying = steward->rules.privateSession;
-    header.raceStartingTime = int16_t(playerFile->Current().raceStartingTime);
-    recorder = std::make_unique<ReplayRecorder>(*current, playerFile->replayBaseFidelity);
-}
-
-void ReplayMan::CloseRecording() {
-    StopReplayViewNow();
-    recorder.reset();
-    current.reset();
-    clock.Reset(0, ReplayClock::stand);
-    shownTime = 0;
-}
-
-// The disk is full: ends the recording; the session goes on.
-void ReplayMan::GiveUpRecording() {
-    ReportReplayFault("The recording has ended: no room in", MakePath(Folder::replays));
-    StopReplayViewNow();
-    recorder.reset();
-    state = 0;
-    game->RunOnMainThread([this] {
-        if (current && current->HasFailed() && !recorder) current.reset();  // gives the room back
-    });
-}
 
 void ReplayMan::StepA() {
     if (IsRecording()) recorder->RecordQueue(eventQueues->stepA, float(game->GetSimTime()));

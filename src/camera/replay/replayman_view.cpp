@@ -10,9 +10,7 @@
 #include "foundation/tracelog.h"
 #include "game/dynman.h"
 #include "game/events/eventqueue.h"
-#include "game/events/locationstate.h"
 #include "game/game.h"
-#include "game/physicsthread.h"
 #include "game/settings/plrfile.h"
 #include "hud/layout/hudlayout.h"
 #include "input/controls.h"
@@ -21,8 +19,6 @@
 #include "multiplayer/netcomm.h"
 #include "racecontrol/steward.h"
 #include "racecontrol/vehiclescoring.h"
-#include "render/font.h"
-#include "render/renderdevice.h"
 #include "ui/options.h"
 #include "vehicle/vehicle.h"
 
@@ -194,37 +190,4 @@ void ReplayMan::StopReplayViewNow() {
     EndView();
     view->fadeTimer = 0;
     FinishViewEnd();
-}
-
-// --- for those who look into replays --------------------------------------------------------------
-
-void ReplayMan::DrawBanner() const {
-    constexpr uint32_t black = 0, white = 0xFFFFFF, green = 0x88FF88;
-    if (!IsKeyDownInFrame(ScanCode::leftCtrl) || !IsKeyDownInFrame(ScanCode::rightCtrl)) return;
-    const StepLock lock;
-    Texture* const target = renderDevice->GetActiveColorTarget();
-    if (!view || !target) return;
-
-    const std::string_view font = FindFont("FTOP12BL") ? "FTOP12BL" : hudLayout.GetMessageFontName();
-    const std::string_view title = replayLoaded ? "*** Replay ***" : "*** Instant Replay ***";
-    DrawTextByFontName(font, title, (target->width - GetTextExtentByFontName(font, title).width) / 2, 2,
-                       target);
-    const auto print = [&](int y, std::string_view line) { DrawTextByFontName(font, line, 20, y, target); };
-    print(125, FormatText(" ET: %8.3f", GetTargetTime()));
-    if (replayLoaded) {
-        print(145,
-              FormatText(" Replay Mode: %s", std::string(PlaybackMode::GetModeName(clock.mode)).c_str()));
-        print(165, " (Arrow keys to change mode)");
-        print(185, " (Up/Down to jump to beginning/end)");
-    }
-
-    const auto mark = [](const GameEvent& sample, uint32_t color) {
-        const LocationState at = LocationState::Read(sample);
-        if (sample.payloadLength > 0) DrawSampleMarker(color, at.position, 1, at.angles);
-    };
-    for (int slot = 0; slot < VehicleSlot::count; ++slot) {
-        if (!current->header.FindSlotEntryAt(slot, float(shownTime))) continue;
-        mark(view->playback.GetSamples(slot).earlier, black);
-        mark(view->playback.GetSamples(slot).later, slot % 2 == 0 ? white : green);
-    }
 }

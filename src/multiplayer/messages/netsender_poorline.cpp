@@ -1,9 +1,12 @@
 // The imitation of a poor connection: delay, jitter and loss of what a node sends.
 #include "foundation/random.h"
+#include "foundation/text.h"
 #include "game/events/eventtypes.h"
 #include "game/game.h"
 #include "multiplayer/messages/netsender.h"
 #include "multiplayer/messages/wiremessage.h"
+#include "multiplayer/netcomm.h"
+#include "multiplayer/rules/chat.h"
 
 namespace {
 
@@ -62,4 +65,13 @@ void NetSender::SendDueEvents(bool all) {
         }
     }
     for (const Delayed& one : due) SendQueuedEvent(one.event, one.kind, one.node);
+}
+
+void NetComm::SetSimulatedInternet(const GameEvent& event) {
+    sender->SetSimulatedInternet(event);
+    const SimulatedInternet now = sender->GetSimulatedInternet();
+    NetChat::ShowMessage(
+        FormatText("Simulating Internet: sync=%dms lat=%d-%dms drop=%d%%",
+                   RoundFloatToInt(now.clockJitter * 1000), RoundFloatToInt(now.minimumDelay * 1000),
+                   RoundFloatToInt(now.maximumDelay * 1000), RoundFloatToInt(now.loss * 100)));
 }

@@ -48,56 +48,6 @@ const Syntax* FindSyntax(std::string_view line) {
     return found != std::end(syntaxes) ? found : nullptr;
 }
 
-// Takes the digits off the text; none without any, or for more than a number holds.
-std::optional<int32_t> TakeDigits(std::string_view& text) {
-    int32_t number = 0;
-    if (text.starts_with('-')) return {};
-    const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
-    text.remove_prefix(size_t(end - text.data()));
-    return error == std::errc() ? std::optional(number) : std::nullopt;
-}
-
-// --- the race's length ----------------------------------------------------------------------------
-
-GameModeSettings& GetRaceSettings() { return playerFile->mode[size_t(playerFile->GetGameMode())]; }
-
-std::optional<AdminOrder> ParseRaceLength(std::string_view rest) {
-    std::array<int32_t, 3> numbers{};
-    std::istringstream words{std::string(rest)};
-    size_t count = 0;
-    for (std::string word; count < numbers.size() && words >> word; ++count) {
-        const bool negative = std::erase(word, '-') > 0;
-        std::string_view digits = word;
-        numbers[count] = TakeDigits(digits).value_or(0) * (negative ? -1 : 1);
-    }
-    const auto [finish, first, second] = numbers;
-    const GameModeSettings& settings = GetRaceSettings();
-    const auto fits = [](auto value, const auto& entry) {
-        return value >= entry.minimum && value <= entry.maximum;
-    };
-    const bool valid = finish <= RaceFinish::shareOfBoth ? fits(float(first) / 100, settings.raceLength)
-                       : finish == RaceFinish::time      ? fits(first, settings.raceTime)
-                                                         : fits(first, settings.raceLaps);
-    if (!valid || !fits(finish, settings.raceFinishCriteria)) return {};
-    if (finish == RaceFinish::lapsAndTime && !fits(second, settings.raceTime)) return {};
-    return AdminOrder{.kind = AdminOrder::raceLength, .number = finish, .lengths = {first, second}};
-}
-
-void SetRaceLength(int32_t finish, int32_t first, int32_t second) {
-    for (GameModeSettings* settings : {&GetRaceSettings(), &playerFile->Current()}) {
-        settings->raceFinishCriteria.SetClamped(finish);
-        if (finish <= RaceFinish::shareOfBoth) settings->raceLength.SetClamped(float(first) / 100);
-        if (finish == RaceFinish::laps || finish == RaceFinish::lapsAndTime)
-            settings->raceLaps.SetClamped(first);
-        if (finish >= RaceFinish::time)
-            settings->raceTime.SetClamped(finish == RaceFinish::time ? first : second);
-    }
-    if (std::optional<NetSessionSettings> session = netComm->ReadSessionSettings()) {
-        session->FillFromLocal();
-        netComm->WriteSessionSettings(*session);
-    }
-}
-
 // --- drivers --------------------------------------------------------------------------------------
 
 // Who has left a race and come back has two vehicles, one of them stored: the one that he drives is meant.
@@ -135,19 +85,6 @@ void RemovePenalties(VehicleScoring& scoring, int32_t which) {
             scoring.RequestServePenalty(kind, true);
 }
 
-// Gives the change that was possible.
-int32_t AdjustLaps(VehicleScoring& scoring, int32_t change) {
-    const int32_t before = scoring.laps, most = std::max(int32_t(scoring.lapRecords.size()) - 1, 0);
-    scoring.laps = std::clamp(before + change, 0, most);
-    // The present lap goes on under its new number, since gaps are measured from its start. The two records
-    // are swapped, so that the opposite order restores them.
-    LapRecord *const begun = scoring.FindLapRecord(before), *const now = scoring.FindLapRecord(scoring.laps);
-    if (begun && now)
-        for (float LapRecord::*const time : {&LapRecord::start, &LapRecord::sector1, &LapRecord::sector2})
-            std::swap(begun->*time, now->*time);
-    return scoring.laps - before;
-}
-
 // The green flag comes as soon as the field has been gathered.
 void ClearYellow() {
     constexpr int32_t fewestLaps = 2;
@@ -157,6 +94,14 @@ void ClearYellow() {
 }
 
 }  // namespace
+
+std::optional<int32_t> TakeDigits(std::string_view& text) {
+    int32_t number = 0;
+    if (text.starts_with('-')) return {};
+    const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
+    text.remove_prefix(size_t(end - text.data()));
+    return error == std::errc() ? std::optional(number) : std::nullopt;
+}
 
 size_t CountAgreeingCharacters(std::string_view a, std::string_view b) {
     const auto upper = [](char character) { return std::toupper(uint8_t(character)); };
@@ -244,23 +189,6 @@ void AdminOrder::Execute() const {
     }
 }
 
-void MoveOnGrid(int slot, int position) {
-    VehicleSlot* moved = field::Find(slot);
-    if (!moved || game->GetSession() != SessionNumber::warmup || position < 1 ||
-        position > VehicleSlot::fieldCount)
-        return;
-    const int old = moved->gridNumber;
-    for (VehicleSlot& other : field::Slots()) {
-        if (other.gridNumber >= position && other.gridNumber < old)
-            ++other.gridNumber;
-        else if (other.gridNumber > old && other.gridNumber <= position)
-            --other.gridNumber;
-    }
-    moved->gridNumber = position;
-    netComm->opponents->MarkGridEdited();
-    netComm->chat->SendControlMessage({ControlMessage::movedOnGrid, position, moved->GetDriverName()});
-}
-
 int FindNodeByName(std::string_view name) {
     for (const NetPlayer& entry : netComm->players->GetEntries())
         if (!name.empty() && TextEqualNoCase(entry.info.name, name)) return entry.node;
@@ -273,29 +201,4 @@ void Unthrottle(int node) {
     mpFile->unthrottlePrefix.Set(player ? player->info.name : "_");
     netComm->throttle->ClearUnthrottled();
     netComm->throttle->SetUnthrottled(node, player.has_value());
-}
-
-// --- on every node --------------------------------------------------------------------------------
-
-void NetComm::ApplyPenaltyMass(const GameEvent& event) {
-    constexpr float poundsPerKilogram = 2.205375731937313f;
-    VehicleSlot* slot = field::Find(event.Get<uint8_t>(0));
-    if (!slot) return;
-    const float mass = event.Get<uint8_t>(1);
-    slot->SetPenaltyMass(mass);
-    const bool imperial = playerFile->UsesImperialUnits();
-    NetChat::ShowMessage(
-        FormatText("%.1f %s ", imperial ? mass * poundsPerKilogram : mass, imperial ? "lb" : "kg") +
-        TranslateText("penalty mass applied to") + ' ' + slot->GetDriverName());
-}
-
-void NetComm::ApplyLapAdjustment(const GameEvent& event) {
-    VehicleSlot* slot = field::Find(event.Get<uint8_t>(0));
-    if (!slot) return;
-    // A replay counts no laps, and only tells of the order.
-    int32_t change = event.Get<int8_t>(1);
-    if (!replayMan->replayLoaded) change = AdjustLaps(*slot->scoring, change);
-    NetChat::ShowMessage(FormatText("%s%d %s %s", change > 0 ? "+" : "", change,
-                                    TranslateText("lap adjustment applied to").c_str(),
-                                    slot->GetDriverName().c_str()));
 }

@@ -24,6 +24,9 @@ struct SlotArgument {
 [[nodiscard]] size_t CountAgreeingCharacters(std::string_view a,
                                              std::string_view b);  // from the start, any case
 
+// Takes the digits off the text; none without any, or for more than a number holds.
+[[nodiscard]] std::optional<int32_t> TakeDigits(std::string_view& text);
+
 struct AdminOrder {
     enum Kind {
         editGrid,
@@ -47,6 +50,10 @@ struct AdminOrder {
     [[nodiscard]] static bool IsOrder(std::string_view line);                     // by its first word
     [[nodiscard]] static std::optional<AdminOrder> Parse(std::string_view line);  // none for bad arguments
     void Execute() const;                                                         // on the deciding node
+
+  private:
+    static std::optional<AdminOrder> ParseRaceLength(std::string_view rest);
+    static void SetRaceLength(int32_t finish, int32_t first, int32_t second);
 };
 
 void MoveOnGrid(int slot, int position);  // in the warm-up

@@ -16,10 +16,6 @@
 
 namespace {
 
-std::string_view SkipBlanks(std::string_view text) {
-    return text.substr(std::min(text.find_first_not_of(' '), text.size()));
-}
-
 // What others have written goes into logs and files.
 std::string MakePrintable(std::string_view text) {
     std::string line = CopyStringN(text, NetChat::longestLine);
@@ -88,19 +84,6 @@ void NetChat::Say(std::string_view text, std::string_view sender) {
     const std::string line = FormatChatLine(text, sender.empty() ? GetOwnName() : std::string(sender));
     if (!line.empty()) ShowMessage(line);
     SendLine(line);
-}
-
-void NetChat::SendWhisper(std::string_view text, std::string_view sender) {
-    constexpr std::string_view longForm = "/whisper", shortForm = "/w";
-    text = SkipBlanks(text.substr((StartsWithNoCase(text, longForm) ? longForm : shortForm).size()));
-    int target = noNode;
-    size_t longest = 0;
-    for (const NetPlayer& entry : netComm->players->GetEntries())
-        if (const size_t agreeing = CountAgreeingCharacters(text, entry.info.name); agreeing > longest)
-            longest = agreeing, target = entry.node;
-    if (target == noNode) return;
-    const std::string line = FormatChatLine("/w " + std::string(SkipBlanks(text.substr(longest))), sender);
-    target == netComm->GetLocalNodeId() ? ShowMessage(line) : SendLine(line, target);
 }
 
 void NetChat::SendControlMessage(const ControlMessage& message, int node, bool showLocally) {

@@ -5,7 +5,7 @@
 #include <string>
 #include <string_view>
 
-#include "multiplayer/rules/carchat.h"
+#include "multiplayer/rules/chattyping.h"
 #include "multiplayer/rules/noticetexts.h"
 
 struct GameEvent;
@@ -17,7 +17,7 @@ class NetChat {
     // A line that was typed here: a command, or chat under the given name, by default this node's.
     void BroadcastChat(std::string_view text, std::string_view sender = {});
     static void PostTypedLine(std::string_view text);  // for the next step to broadcast; any thread
-    CarChat inCar;
+    ChatTyping inCar;
     void Say(std::string_view text, std::string_view sender = {});  // never a command
     void HandleChat(const GameEvent& event);
     static void ShowMessage(std::string_view text);  // on this node; any thread

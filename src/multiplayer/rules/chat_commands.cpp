@@ -197,12 +197,3 @@ void NetChat::RunPendingCommand() {
     pendingCommands.pop_front();
     BroadcastChat(line);
 }
-
-void NetComm::SetSimulatedInternet(const GameEvent& event) {
-    sender->SetSimulatedInternet(event);
-    const SimulatedInternet now = sender->GetSimulatedInternet();
-    NetChat::ShowMessage(
-        FormatText("Simulating Internet: sync=%dms lat=%d-%dms drop=%d%%",
-                   RoundFloatToInt(now.clockJitter * 1000), RoundFloatToInt(now.minimumDelay * 1000),
-                   RoundFloatToInt(now.maximumDelay * 1000), RoundFloatToInt(now.loss * 100)));
-}

@@ -33,5 +33,7 @@ class SharedSetups {
     void DropParcFermeSetups();
 
   private:
+    static void ReselectPlayerSetup();
+
     std::optional<double> lastSendTime;  // s of the wall clock
 };

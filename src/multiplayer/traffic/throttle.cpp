@@ -18,14 +18,6 @@ namespace {
 constexpr int fullLocationSize = 55;                                                // bytes of its message
 constexpr int spinSteps = 16, spinlessType = LocationEvent::SimpleLoc + spinSteps;  // for 1 rad/s
 
-// The thinner a line, the more of it goes into the headers of datagrams.
-int32_t ConvertKbps(int32_t kbps, const std::array<float, 4>& shares) {
-    constexpr float largest = 1e9f;
-    const int64_t bytes = int64_t(kbps) * 128;
-    const float share = shares[size_t(bytes >= 5000) + (bytes >= 10000) + (bytes >= 500000)];
-    return RoundFloatToInt(std::min(float(bytes) * share, largest));
-}
-
 bool IsSlot(int slot) { return slot >= 0 && slot < VehicleSlot::count; }
 
 // A node that has had no budget for long loses the older half of what waits for it.
@@ -56,51 +48,6 @@ void TraceUnsent(int node, std::span<const GameEvent* const> events, size_t sent
 }
 
 }  // namespace
-
-// --- rates ----------------------------------------------------------------------------------------
-
-int32_t NetCommThrottle::RateFromKbps(int32_t kbps) {
-    return ConvertKbps(kbps, {0.65f, 0.70f, 0.75f, 0.80f});
-}
-int32_t NetCommThrottle::ClassBoundFromKbps(int32_t kbps) {
-    return ConvertKbps(kbps, {0.70f, 0.75f, 0.80f, 0.85f});
-}
-
-int32_t NetCommThrottle::ConnectionClass(int32_t rate) {
-    static const std::array bounds{ClassBoundFromKbps(14), ClassBoundFromKbps(28), ClassBoundFromKbps(64),
-                                   ClassBoundFromKbps(128), ClassBoundFromKbps(256)};
-    return int32_t(std::ranges::lower_bound(bounds, rate) - bounds.begin());
-}
-
-float NetCommThrottle::GetSendInterval(int32_t rate) {
-    constexpr float batchesPerSecond[] = {6, 8, 12, 14, 16, 635};
-    return 1 / batchesPerSecond[ConnectionClass(rate)];
-}
-
-void NetCommThrottle::ApplyConnectionPreset() {
-    constexpr int32_t presets[] = {14, 28, 64, 128, 256, 5000, 128};  // kbps
-    const auto type = size_t(mpFile->netConnectionType.current);
-    if (type >= std::size(presets)) return;
-    mpFile->upstreamRatedKBPS.SetClamped(presets[type]);
-    mpFile->downstreamRatedKBPS.SetClamped(presets[type]);
-}
-
-int32_t NetCommThrottle::NodeRate(int node) const {
-    return nodes[size_t(node)].unthrottled ? RateFromKbps(mpFile->maxDataPerClient.maximum)
-                                           : std::max(share, 0);
-}
-
-// A client takes its share of what its own line and the host's can carry.
-void NetSender::UpdateLocationSendInterval(uint8_t hostRateCode, int drivers) {
-    constexpr double bytesPerUpdate = 115, ownShare = 0.7, hostShare = 0.6;
-    constexpr double enough = 6, beyondEnough = 0.8;  // Hz, and how much of the rest is used
-    const double up = NetCommThrottle::RateFromKbps(mpFile->upstreamRatedKBPS) * ownShare;
-    const double down =
-        NetCommThrottle::ClassBoundFromKbps(DecodeRateCode(hostRateCode)) * hostShare / std::max(drivers, 1);
-    double rate = std::min(up, down) / bytesPerUpdate;
-    if (rate > enough) rate = (rate - enough) * beyondEnough + enough;
-    locationSendInterval = 1 / std::clamp(rate, fewestLocations, mostLocations);
-}
 
 // --- nodes and slots ------------------------------------------------------------------------------
 
@@ -187,10 +134,6 @@ void NetCommThrottle::RegisterSlot(int slot, int ownerNode) {
     if (!IsSlot(slot) || !dynMan->slots[size_t(slot)].inSession) return;
     registered.push_back(slot);
     slots[size_t(slot)].ownerNode = ownerNode;
-}
-
-void NetCommThrottle::ComputeShare() {
-    share = std::min(totalRate / std::max(activeCount, 1), RateFromKbps(mpFile->maxDataPerClient));
 }
 
 void NetCommThrottle::Enqueue(const GameEvent& event) {
@@ -294,54 +237,4 @@ int NetCommThrottle::SendLocation(ThrottleSlot& slot, int node, bool full) {
     if (full && !slot.packed) PackLocationEvent(slot.packed.emplace(*slot.location));
     if (!full && !slot.compact) slot.compact = MakeCompactLocation(*slot.location);
     return Send(full ? *slot.packed : *slot.compact, node);
-}
-
-// Where it will be in a second: what is about to come near counts as near.
-Vec3 NetCommThrottle::PredictPosition(int index, float now) const {
-    if (!IsSlot(index) || !slots[size_t(index)].location) return {};
-    const ThrottleSlot& slot = slots[size_t(index)];
-    return slot.position + slot.velocity * (now - slot.location->time + 1);
-}
-
-// Once a pass, for all nodes.
-void NetCommThrottle::GatherCandidates(float now) {
-    constexpr float garageFactor = 16;
-    for (const int index : registered)
-        if (const ThrottleSlot& slot = slots[size_t(index)]; slot.location)
-            candidates.push_back(
-                {index, slot.ownerNode, PredictPosition(index, now), slot.inGarage ? garageFactor : 1});
-}
-
-void NetCommThrottle::RankSlots(int node, const View& view) {
-    const float now = field::Now();
-    if (candidates.empty()) GatherCandidates(now);
-    const Vec3 eye = view.camera ? *view.camera : PredictPosition(view.viewedSlot, now);
-    const Vec3 own = IsSlot(view.ownSlot) ? PredictPosition(view.ownSlot, now) : eye;
-    const bool caution = steward->caution.state != YellowState::none;
-    const VehicleSlot* driven = caution ? field::Find(view.ownSlot) : nullptr;
-    const VehicleSlot* ahead = driven ? trackOrder.GetFollowedSlot(*driven) : nullptr;
-
-    slotOrder.clear();
-    for (const auto& [index, owner, position, weight] : candidates) {
-        if (owner == node) continue;
-        float key = weight * std::min((position - eye).LengthSquared(), (position - own).LengthSquared());
-        const bool toFollow =
-            caution && (index == VehicleSlot::safetyCar || (ahead && index == ahead->index));
-        if (toFollow && !slots[size_t(index)].sent[size_t(node)]) key = 0;
-        slotOrder.push_back({index, std::isnan(key) ? FLT_MAX : key});
-    }
-    std::sort(slotOrder.begin(), slotOrder.end(), [](const auto& a, const auto& b) { return a.key < b.key; });
-}
-
-// The track's own objects first, then the parts of vehicles as those are ranked.
-void NetCommThrottle::SortObjects(const std::vector<GameEvent>& queue) {
-    objectOrder.clear();
-    if (queue.empty()) return;
-    std::array<int, GameEvent::noSlot + 1> ranks;
-    ranks.fill(VehicleSlot::count);
-    ranks[GameEvent::noSlot] = -1;
-    for (int rank = 0; const ThrottlePriorityItem& item : slotOrder) ranks[size_t(item.slot)] = rank++;
-    for (const GameEvent& event : queue) objectOrder.push_back(&event);
-    std::ranges::sort(objectOrder, {},
-                      [&](const GameEvent* event) { return std::pair(ranks[event->slot], event); });
 }

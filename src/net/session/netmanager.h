@@ -89,16 +89,20 @@ class NetManager {
         std::shared_ptr<NetConnection> connecting{};  // until its stream stands
     };
 
-    // netmanager.cpp
+    // netmanager_ports.cpp
     std::optional<uint16_t> BindToPort(platform::Socket& socket, int offset);  // searching from base + offset
     bool OpenListenSocket();
     std::optional<uint16_t> Listen();  // on a port that no other host has
     bool ConfigureStream(platform::Socket& socket) const;
+
+    // netmanager_connections.cpp
     void AddConnection(std::shared_ptr<NetConnection> connection);
     void DropConnection(NetConnection& connection, std::string_view reason);
     void DropConnectionByAddress(Endpoint address, std::string_view reason);
     NetConnection* FindConnection(int node) const;
     NetConnection* FindNodeConnection(Endpoint udpAddress) const;
+
+    // netmanager.cpp
     [[gnu::format(printf, 3, 4)]] void Report(Brisknet::Response::Level level, const char* format, ...) const;
     [[gnu::format(printf, 2, 3)]] void Debug(const char* format, ...) const;
 
@@ -127,12 +131,15 @@ class NetManager {
     void HandleConnectionClosed(NetConnection& from, NetBytes payload);
     void HandleNodeRemoved(NetConnection& from, NetBytes payload);
 
-    // netmanager_send.cpp
+    // netmanager_sendqueue.cpp
     bool QueueMessage(NetMessageKind kind, NetBytes payload, const SendParams& to,
                       const SendOptions& options);
     int SendPass();  // takes the lock for each message; gives their number
     void SendAllQueued();
     bool SendNextMessage();
+    void AdvanceRetryQueue(double elapsed);
+
+    // netmanager_send.cpp
     bool SendDatagrams(const NetFrame& frame, SendParams& to);
     bool SendUdp(const NetFrame& frame, Endpoint to, uint32_t ownAddress);
     void SendTcp(const NetFrame& frame, const SendParams& to);
@@ -140,7 +147,6 @@ class NetManager {
     bool BufferedSend(NetConnection& to, NetBytes bytes);
     bool FlushStream(NetConnection& to);
     std::optional<size_t> WriteStream(NetConnection& to, NetBytes bytes);
-    void AdvanceRetryQueue(double elapsed);
 
     // netmanager_receive.cpp
     int ReceivePass(int waitMs);  // takes the lock for each socket; gives the number of frames

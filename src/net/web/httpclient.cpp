@@ -6,32 +6,13 @@
 
 #include "foundation/text.h"
 #include "foundation/tracelog.h"
+#include "net/web/urlencoding.h"
 #include "platform/sockets.h"
 
 namespace {
 
 constexpr const char* userAgent = "OXA wTavik 0.01";
 constexpr uint16_t securePort = 443;
-
-std::string ToUtf8(std::string_view latin1) {
-    std::string text;
-    for (const unsigned char c : latin1) {
-        if (c > 127) text += char(0xC0 | c >> 6);
-        text += char(c > 127 ? 0x80 | (c & 0x3F) : c);
-    }
-    return text;
-}
-
-// Encodes what no address may hold, and `also`.
-std::string UrlEncode(std::string_view text, std::string_view also) {
-    constexpr std::string_view unsafe = " \"<>#{}|\\^~[]`";
-    std::string encoded;
-    for (const char c : text) {
-        const bool plain = c >= ' ' && c <= '~' && unsafe.find(c) == unsafe.npos && also.find(c) == also.npos;
-        encoded += plain ? std::string(1, c) : FormatText("%%%02x", uint8_t(c));
-    }
-    return encoded;
-}
 
 bool IsKnownStatus(int code) {
     static constexpr std::pair<int, int> ranges[] = {{100, 101}, {200, 206}, {300, 305}, {307, 307},
@@ -93,16 +74,4 @@ int HttpClient::Read(std::span<char> buffer) {
 
 std::string HttpClient::ReadAll() {
     return reply ? reply->body.substr(std::exchange(position, reply->body.size())) : "";
-}
-
-std::string HttpClient::EncodeFormBody(const Form& form) {
-    std::string body;
-    for (const auto& [name, value] : form)
-        body += (body.empty() ? "" : "&") + name + "=" + UrlEncode(ToUtf8(value), "%&=+/");
-    return body;
-}
-
-std::string HttpClient::EncodePathValue(std::string_view value) {
-    const bool namesFolder = value == "." || value == "..";
-    return UrlEncode(ToUtf8(value), namesFolder ? "." : "%&=+/?");
 }

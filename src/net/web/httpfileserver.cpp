@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "foundation/tracelog.h"
+#include "net/web/urlencoding.h"
 
 namespace wTavik {
 namespace {

@@ -2,7 +2,7 @@
 // on each connection, whatever its method, with a regular file below its root or with an error page.
 #pragma once
 
-#include "net/web/httpreply.h"
+#include "net/web/httpserverreply.h"
 #include "platform/confinedfile.h"
 #include "platform/requestserver.h"
 

@@ -5,7 +5,6 @@
 #include <numbers>
 
 #include "camera/cameramanager.h"
-#include "camera/sentcameraoffsets.h"
 #include "collision/mesh/collisionmesh.h"
 #include "foundation/linear.h"
 #include "foundation/text.h"
@@ -16,6 +15,7 @@
 #include "scene/material.h"
 #include "scene/mesh.h"
 #include "world/specialfx.h"
+#include "world/vehiclegraphics/sizeinview.h"
 #include "world/vehiclegraphics/vehiclegraphics.h"
 
 namespace {

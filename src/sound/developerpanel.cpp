@@ -1,4 +1,4 @@
-#include "sound/soundeditor.h"
+#include "sound/developerpanel.h"
 
 #include <utility>
 

@@ -6,7 +6,7 @@
 #include <optional>
 #include <string>
 
-class CarChat {
+class ChatTyping {
   public:
     void Update();  // every frame, before the game looks at its keys
     void Close();   // gives the keyboard back; what was typed is dropped

@@ -1,4 +1,4 @@
-#include "multiplayer/rules/carchat.h"
+#include "multiplayer/rules/chattyping.h"
 
 #include "camera/replay/replayman.h"
 #include "game/game.h"
@@ -20,7 +20,7 @@ bool IsInCar() {
 
 }  // namespace
 
-void CarChat::Update() {
+void ChatTyping::Update() {
     KeyboardDevice& keyboard = hwInput->keyboard;
     // A new session gives the keys back to the game.
     if (!IsInCar() || keyboard.ownerMask != KeyboardDevice::ownedByTextEntry) Close();
@@ -34,13 +34,13 @@ void CarChat::Update() {
     if (typed) ActivateChatInput(*typed + cursor);
 }
 
-void CarChat::Close() {
+void ChatTyping::Close() {
     if (!std::exchange(typed, std::nullopt)) return;
     hwInput->keyboard.ownerMask = KeyboardDevice::ownedByGame;
     DeactivateChatInput();
 }
 
-void CarChat::HandleControls() {
+void ChatTyping::HandleControls() {
     for (int control = CC_QuickChat01; const PFString& line : playerFile->quickChat)
         if (IsFrameControlActive(control++)) NetChat::PostTypedLine(line.current);
     if (!IsFrameControlActive(CC_RealtimeChat)) return;
@@ -48,7 +48,7 @@ void CarChat::HandleControls() {
     hwInput->keyboard.ownerMask = KeyboardDevice::ownedByTextEntry;
 }
 
-void CarChat::HandleKey(uint16_t key) {
+void ChatTyping::HandleKey(uint16_t key) {
     const int scanCode = key & TypedKey::scanCodeMask;
     if (scanCode == ScanCode::enter || scanCode == ScanCode::escape) {
         if (scanCode == ScanCode::enter) NetChat::PostTypedLine(*typed);

@@ -52,6 +52,3 @@ class HttpRequestParser {
     size_t size = 0;
     size_t protocolMatched = 0;  // characters
 };
-
-// "%41" is "A" and "+" a blank. None when a "%" lacks its number.
-[[nodiscard]] std::optional<std::string> UrlDecode(std::string_view uri);

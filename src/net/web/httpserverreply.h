@@ -3,7 +3,7 @@
 
 #include <cstdint>
 
-#include "net/web/httprequest.h"
+#include "net/web/httpserverrequest.h"
 
 struct HttpReply {
     enum Status { ok = 200, badRequest = 400, notFound = 404 };

@@ -1,4 +1,4 @@
-#include "net/web/httprequest.h"
+#include "net/web/httpserverrequest.h"
 
 #include <charconv>
 #include <cstdint>
@@ -96,22 +96,4 @@ HttpRequestParser::State HttpRequestParser::ReadHeaders(char byte) {
         default:
             return bad;
     }
-}
-
-std::optional<std::string> UrlDecode(std::string_view uri) {
-    std::string path;
-    for (size_t i = 0; i < uri.size(); ++i) {
-        if (uri[i] != '%') {
-            path += uri[i] == '+' ? ' ' : uri[i];
-            continue;
-        }
-        const std::string_view digits = uri.substr(i + 1, 2);
-        uint8_t byte = 0;
-        if (digits.size() < 2 ||
-            std::from_chars(digits.data(), digits.data() + 2, byte, 16).ec != std::errc())
-            return std::nullopt;
-        path += char(byte);
-        i += 2;
-    }
-    return path;
 }

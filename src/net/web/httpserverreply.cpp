@@ -1,4 +1,4 @@
-#include "net/web/httpreply.h"
+#include "net/web/httpserverreply.h"
 
 #include <algorithm>
 

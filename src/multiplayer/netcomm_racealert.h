@@ -1,0 +1,11 @@
+// Calls a player back who has turned to something else while he waited for the race. Main thread.
+#pragma once
+
+#include "multiplayer/netcomm.h"
+#include "sound/soundsystem.h"
+
+struct NetComm::Alert {
+    SoundPointer sound;
+
+    void LoadSoundFile();  // for each session: another choice of speakers unloads all sounds
+};

@@ -1,0 +1,48 @@
+// Fixed setups: the host's own, which all have to use.
+#include "foundation/directoryscan.h"
+#include "foundation/smartfile.h"
+#include "foundation/text.h"
+#include "foundation/tracelog.h"
+#include "game/settings/plrfile.h"
+#include "multiplayer/netcomm.h"
+#include "multiplayer/rules/chat.h"
+#include "multiplayer/rules/setupevent.h"
+#include "multiplayer/rules/sharedsetups.h"
+#include "multiplayer/session/playertable.h"
+#include "racecontrol/field.h"
+#include "racecontrol/steward.h"
+#include "ui/options.h"
+#include "vehicle/advancedvehiclemodelbase.h"
+#include "vehicle/vehicle.h"
+#include "vehicledata/setup/garagesetup.h"
+#include "world/weather/weather.h"
+
+void SharedSetups::SendFixedSetup(int index, const GarageSetup& setup) {
+    const VehicleSlot* slot = field::Find(index);
+    if (!netComm->IsHosting() || !playerFile->fixedSetups || !slot || slot->GetControlMode() != remoteVehicle)
+        return;
+    const std::optional<GameEvent> event = PackSetup(setup, OtherEvent::FixedSetup, 0);
+    if (const int owner = netComm->players->GetSlotOwner(index); event && owner != noNode)
+        return netComm->SendEvent(*event, SendKind::urgent, owner);
+    const std::string line =
+        FormatText("%s %s (ret=%d)", TranslateText("Failed to send fixed setup to").c_str(),
+                   slot->GetDriverName().c_str(), event ? event->payloadLength : -1);
+    NetChat::ShowMessage(line);
+    TRACE(1, "%s", line.c_str());
+}
+
+void SharedSetups::ReceiveFixedSetup(const GameEvent& event) {
+    if (netComm->IsHosting()) return;
+    fixedSetup = event;
+    ReselectPlayerSetup();
+}
+
+void NetComm::SendFixedSetup(int32_t slot, const GarageSetup& setup) {
+    SharedSetups::SendFixedSetup(slot, setup);
+}
+
+std::optional<std::vector<uint8_t>> NetComm::GetReceivedFixedSetup() const {
+    if (!IsNetworkGame() || !setups->fixedSetup) return {};
+    const std::span<const uint8_t> packed = GetPayload(*setups->fixedSetup);
+    return std::vector(packed.begin(), packed.end());
+}

@@ -1,0 +1,105 @@
+// The host's answer to who has loaded the track: a slot in the field, the place of a spectator, or a refusal.
+#include "foundation/text.h"
+#include "foundation/tracelog.h"
+#include "game/dynman.h"
+#include "game/events/eventtypes.h"
+#include "game/game.h"
+#include "game/settings/plrfile.h"
+#include "multiplayer/messages/wiremessage.h"
+#include "multiplayer/netcomm.h"
+#include "multiplayer/rules/banlist.h"
+#include "multiplayer/rules/chat.h"
+#include "multiplayer/rules/consistency.h"
+#include "multiplayer/rules/kicks.h"
+#include "multiplayer/session/admission.h"
+#include "multiplayer/session/netcommresponse.h"
+#include "multiplayer/session/playertable.h"
+#include "multiplayer/session/readymessages.h"
+#include "multiplayer/traffic/throttle.h"
+#include "racecontrol/sessiontypes.h"
+
+namespace {
+
+enum Closing : int32_t { open, joinersWait, closed };
+
+Closing GetClosing() {
+    if (game->IsRaceSession()) return Closing(mpFile->closedRaceSessions.current);
+    return IsQualifyingSession() ? Closing(mpFile->closedQualifySessions.current) : open;
+}
+
+int AssignSlot(int node) {  // -1 when all are taken
+    PlayerTable& players = *netComm->players;
+    const int slot = players.PickFreeSlot();
+    if (slot < 0) return slot;
+    for (int entry = 0; const NetPlayer& other : players.GetEntries()) {
+        if (other.info.vehicle.slot == slot)
+            TRACE(1, "Assigning a slot already used! %d %d %d %d", slot, entry, other.node, node);
+        ++entry;
+    }
+    players.SetSlotOwner(node, slot);
+    netComm->consistency->ForgetSlot(slot);
+    return slot;
+}
+
+void SendPlayerVerify(int node, int slot) {
+    const int count = dynMan->GetActiveCount();
+    for (int from = 0; from == 0 || from < count; from += Verify::mostWords) {
+        const int words = std::min(count - from, Verify::mostWords);
+        GameEvent event =
+            MakeNetEvent(EventCategory::system, SystemEvent::PlayerVerify, Verify::words + 4 * words);
+        event.Put(Verify::slot, uint8_t(from == 0 && slot >= 0 ? slot : GameEvent::noSlot));
+        if (from == 0) {
+            event.Put(Verify::first, uint8_t(1));
+            for (int at = Verify::seeds; const uint8_t seed : netComm->consistency->seeds)
+                event.Put(at++, seed);
+        }
+        for (int i = 0; i < words; ++i) {
+            const VehicleSlot& listed = *dynMan->GetSlot(from + i);
+            event.Put(Verify::words + 4 * i,
+                      uint32_t(listed.index) << Verify::slotShift | PackLapWord(listed));
+        }
+        netComm->SendEvent(event, SendKind::urgent, node);
+    }
+}
+
+}  // namespace
+
+void Admission::HandlePlayerReady(const GameEvent& event) {
+    const int node = event.sender;
+    std::string name;
+    AssignPeerText(name, event.GetText(Ready::name), NetPlayerInfo::longestName);
+    if (netComm->boots->IsBeingBooted(node) ||
+        netComm->bans->TurnAway(node, name, event.Get<int16_t>(Ready::uniqueId)) ||
+        event.session != game->GetSession())
+        return;
+    const bool again = netComm->admission->begun[size_t(node)];  // the first answer was late
+    netComm->admission->begun.set(size_t(node));
+
+    // A player who has a slot is told it again in any session: the first answer may have been lost.
+    const int owned = netComm->players->GetSlotOfNode(node);
+    int slot = owned == PlayerTable::noSlot ? -1 : owned;
+    if (slot < 0 && PlayerKind(event.Get<uint8_t>(Ready::kind)) == PlayerKind::driver) {
+        switch (GetClosing()) {
+            case open:
+                slot = AssignSlot(node);
+                break;
+            case joinersWait:
+                netComm->chat->Say("\"" + name + "\" " + TranslateText("Is Pending An Open Session"));
+                NodeBoots::SendDisableDrive(node);
+                break;
+            case closed:
+                return netComm->boots->BootNode(node,
+                                                game->IsRaceSession() ? "Not Ready In Time For Race"
+                                                                      : "Not Ready In Time For Qualification",
+                                                name);
+        }
+    }
+    netComm->throttle->ClearNodeQueues(node);
+    SendPlayerVerify(node, slot);
+    SendSessionState(node, slot, again);
+    netComm->admission->ShowAbsentees(node);
+    TRACE(1, "Player (id=%d) ready (assigning slot? %s (%d)) (et %8.3f)", node, slot >= 0 ? "Yes" : "", slot,
+          game->GetSimTime());
+    netComm->response->Log("Responding to ETYPE_PLAYER_READY event, from owner %d, assigning slot %d", node,
+                           slot);
+}

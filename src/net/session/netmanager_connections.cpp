@@ -1,0 +1,69 @@
+// The list of connections: who is added, and what goes when one is dropped.
+#include <ranges>
+#include <utility>
+
+#include "net/session/netmanager.h"
+
+void NetManager::AddConnection(std::shared_ptr<NetConnection> connection) {
+    connection->lastActivity = connection->lastPing = GetTime();
+    ConfigureStream(connection->socket);
+    for (const auto& old : Connections(connections)) {
+        if (old->tcpAddress != connection->tcpAddress) continue;
+        Report(routine, "Found duplicate of connection being added!  Dropping -> (%s)",
+               EndpointText(old->tcpAddress).c_str());
+        DropConnection(*old, "Duplicate connection");
+    }
+    connections.push_back(std::move(connection));
+}
+
+void NetManager::DropConnection(NetConnection& connection, std::string_view reason) {
+    const auto listed = std::ranges::find(connections, &connection, &std::shared_ptr<NetConnection>::get);
+    if (listed == connections.end())
+        return Report(notable, "ERROR DROPPING CONNECTION! DOES NOT EXIST IN CONNECTION LIST");
+    const std::shared_ptr<NetConnection> keptAlive = *listed;
+    const uint32_t address = connection.tcpAddress.address;
+    const int node = connection.node;
+    if (std::exchange(connection.closing, true)) {  // the removal of its node has ended the session
+        connections.erase(listed);
+        return;
+    }
+    connection.dropFlag = true;
+    FlushStream(connection);
+    connection.socket.Finish();
+    GetResponse().ConnectionClosed(platform::AddressText(address),
+                                   reason.empty() ? "Unknown Reason" : reason);
+
+    // The node goes while it still has its connection, so that the owner hears of it.
+    if (connection.HasNode()) {
+        if (RemoveNode(node))
+            Report(routine, "Removed node (%d) successfully", node);
+        else
+            Report(notable, "COULD NOT REMOVE ASSOCIATED NODE (%d) !!!", node);
+    }
+    std::erase(connections, keptAlive);
+    if (std::ranges::none_of(connections,
+                             [&](const auto& other) { return other->tcpAddress.address == address; }))
+        ResetSenderPing(address);
+    if (state == NetSessionState::joinRequested) FailJoin(JoinFailure::noConnection);
+    thread.Wake();  // to let go of the socket
+}
+
+void NetManager::DropConnectionByAddress(Endpoint address, std::string_view reason) {
+    if (NetConnection* connection = FindNodeConnection(address)) return DropConnection(*connection, reason);
+    Report(notable, "*****>> ERROR - could not drop connection addressed (%s) - no associated conInfo",
+           platform::AddressText(address.address).c_str());
+}
+
+NetConnection* NetManager::FindConnection(int node) const {
+    for (const auto& connection : connections)
+        if (connection->HasNode() && connection->node == node) return connection.get();
+    return nullptr;
+}
+
+// A player who reconnects after a crash often has his old address. The newest connection is searched first,
+// or the dead one would get his datagrams and be kept alive by them.
+NetConnection* NetManager::FindNodeConnection(Endpoint udpAddress) const {
+    for (const auto& connection : connections | std::views::reverse)
+        if (connection->udpAddress == udpAddress && connection->HasNode()) return connection.get();
+    return nullptr;
+}
