@@ -41,7 +41,7 @@ class CarPhysicsTarget : public FuzzTarget {
         AddFile(carFolder + "wren_engine.ini", {"vehicledata/definition/vehicledefinition_engine"}, drive);
         AddFile(carFolder + "wren_gears.ini", {"vehicledata/definition/geartable"}, drive);
         AddFile(carFolder + "wren_damage.ini",
-                {"vehicledata/definition/damage", "world/vehiclegraphics/deformation"}, drive);
+                {"vehicledata/definition/damage", "world/vehiclegraphics/suspensionarms"}, drive);
         AddFile(carFolder + "wren_head.ini", {"vehicle/highdetail/headmodel"}, drive);
         AddFile(carFolder + "wren.pm", {"physics/model_read"}, drive);
         AddFile(carFolder + "wren.tbc", {"tyre/tirebrand", "tyre/tireslipcurve"}, drive);

@@ -8,7 +8,7 @@
 #include "game/pluginmanager.h"
 #include "hud/onscreen.h"
 #include "input/hwinput.h"
-#include "render/engine.h"
+#include "render/renderdevice.h"
 #include "scene/scene.h"
 #include "vehicle/vehicle.h"
 #include "world/postfx/postfx.h"
@@ -20,17 +20,6 @@
 #include "world/weather/weather.h"
 
 namespace {
-
-constexpr int debugModeCount = 3;
-
-void CallOverlayPlugins(void (PluginObject::*operation)(const PluginScreenInfo&),
-                        const PluginScreenInfo& screen) {
-    const std::lock_guard lock(pluginManager->lock);
-    for (const auto& plugin : pluginManager->GetPlugins())
-        if (plugin->version >= Render::screenPluginVersion &&
-            (pluginManager->ShouldCall(*plugin) || game->ArePluginsReady()))
-            (plugin->object->*operation)(screen);
-}
 
 bool SideViewsLeaveGaps() {
     if (!cameraManager->attached) return false;
@@ -60,24 +49,6 @@ void Render::DrawFrame() {
     dynMan->DrawFlowDebug();
 }
 
-void Render::HandleDevelopmentKeys() {
-    constexpr double shortestInterval = 0.2;  // s
-    constexpr uint32_t firstHighlight = 4, secondHighlight = 32;
-    for (const uint16_t key : GetFrameTypedKeys()) {
-        const auto isControl = [&](uint16_t scanCode) { return key == (TypedKey::ctrl | scanCode); };
-        const double now = vidMan->realTimeSinceRestart;
-        if (isControl(ScanCode::w) && vidMan->trackScene &&
-            std::abs(now - sceneDebugStamp) > shortestInterval) {
-            sceneDebugMode = (sceneDebugMode + 1) % debugModeCount;
-            sceneDebugStamp = now;
-            vidMan->trackScene->SetMeshHighlight(firstHighlight, sceneDebugMode == 1, 0);
-            vidMan->trackScene->SetMeshHighlight(secondHighlight, sceneDebugMode == 2, 0);
-        }
-        if (isControl(ScanCode::g)) WriteVidmemReport(*renderDevice);
-        if (isControl(ScanCode::h)) terrainDebugMode = (terrainDebugMode + 1) % debugModeCount;
-    }
-}
-
 void Render::Update(bool live) {
     if (!displayPlugins.empty() && cameraManager->GetActiveView() && game->ArePluginsReady()) {
         const std::lock_guard lock(pluginManager->lock);
@@ -100,11 +71,4 @@ void Render::Update(bool live) {
         movers->UpdateClockHands(weather->GetDisplayedClock());
     }
     if (SideViewsLeaveGaps()) renderDevice->Clear(0);
-}
-
-void Render::DrawOverlays(bool withPlugins) {
-    const PluginScreenInfo screen = pluginManager->FillScreenInfo();
-    if (withPlugins) CallOverlayPlugins(&PluginObject::BeforeOverlays, screen);
-    onScreen->DrawFrame();
-    if (withPlugins) CallOverlayPlugins(&PluginObject::AfterOverlays, screen);
 }

@@ -1,40 +1,22 @@
 #include "world/specialfx.h"
 
-#include <algorithm>
-#include <numbers>
-
-#include "ai/path/aidatabase.h"
 #include "camera/replay/replayman.h"
+#include "collision/mesh/collisionmesh.h"
 #include "collision/mesh/heightgrid.h"
-#include "collision/trackheight.h"
-#include "content/catalogue/trackcatalogue.h"
 #include "foundation/folderregistry.h"
 #include "foundation/masmanager.h"
 #include "foundation/text.h"
 #include "foundation/tracelog.h"
-#include "game/dynman.h"
 #include "game/game.h"
-#include "game/settings/plrfile.h"
+#include "game/vehicleslot.h"
 #include "scene/material.h"
 #include "scene/scene.h"
-#include "vehicle/vehicle.h"
 #include "world/effects/effectsclock.h"
 #include "world/terraindata.h"
-#include "world/vehiclegraphics/vehiclegraphics.h"
 #include "world/vidman.h"
 #include "world/weather/weather.h"
 
 namespace {
-
-// The terrain data file may lie in an archive beside the scene, or in one that a track's layouts share.
-std::optional<TerrainData> ReadTrackTerrain(const std::string& fileName) {
-    const TrackEntry* track = GetCurrentTrackEntry();
-    if (!track) return ReadTerrainData(fileName, "");
-    const std::string_view path = track->path;
-    const size_t topFolderEnd = path.find('\\', MakePath(Folder::locations).size());
-    const FolderArchives archives(StripToFolder(path), path.substr(0, topFolderEnd + 1));
-    return ReadTerrainData(fileName, track->name);
-}
 
 // While it lives, the meshes and textures of the reactions can be found.
 class ReactionFiles {
@@ -68,34 +50,7 @@ int GetDrawingOrder(ReactionType type) {
     return type <= RT_SPLASH ? 2 : 0;
 }
 
-// The first four places of the grid, and points between them.
-std::array<Vec3, 13> SampleGrid() {
-    std::array<Vec3, 4> places;
-    for (int32_t i = 0; i < 4; ++i) places[size_t(i)] = aiDatabase->GetGridLocation(i).position;
-    const auto& [a, b, c, d] = places;
-    return {a,
-            b,
-            c,
-            d,
-            (a + b) / 2,
-            (a + c) / 2,
-            (b + d) / 2,
-            (c + d) / 2,
-            (a + b + c) / 3,
-            (b + c + d) / 3,
-            (a + c + d) / 3,
-            (a + b + d) / 3,
-            (a + b + c + d) / 4};
-}
-
 }  // namespace
-
-std::string GetTerrainDataFileName() {
-    const TrackEntry* track = GetCurrentTrackEntry();
-    const std::optional<std::string> own = GetTrackProperty("TerrainDataFile");
-    if (!track || !own) return FormatText("%sterrain.tdf", MakePath(Folder::locations).c_str());
-    return std::string(StripToFolder(track->path)).append(StripExtension(*own)).append(".tdf");
-}
 
 SpecialFX::SpecialFX() { flowList.reserve(VehicleSlot::fieldCount); }
 SpecialFX::~SpecialFX() = default;
@@ -159,35 +114,6 @@ void SpecialFX::CreateParticles(const TerrainData& data) {
     }
 }
 
-void SpecialFX::FindRoadMaterial() {
-    constexpr double searchRange = 10;  // m
-    roadMaterial = nullptr;
-    for (const Vec3& point : SampleGrid()) {
-        const GroundHit hit = QueryTrackGroundHeight(Vec3d(point), searchRange);
-        if (!hit || hit.triangle->surface >= materials.size()) continue;
-        const TerrainMaterial& material = materials[hit.triangle->surface];
-        if (!roadMaterial || material.dryGrip > roadMaterial->dryGrip) roadMaterial = &material;
-    }
-    if (roadMaterial) {
-        aiDryGrip = roadMaterial->dryGrip;
-        aiWetGrip = roadMaterial->dryGrip - roadMaterial->wetLoss;
-    }
-    aiWetGrip = aiDryGrip > 0 ? aiWetGrip / aiDryGrip : 1;
-}
-
-void SpecialFX::ReadTrackMultipliers() {
-    aiDryGrip = aiTireWear = aiFuelMult = playerTireWear = playerFuelMult = 1;
-    const std::pair<std::string_view, float*> multipliers[] = {
-        {"AIDryGrip", &aiDryGrip},           {"AIWetGrip", &aiWetGrip},
-        {"AITireWear", &aiTireWear},         {"AIFuelMult", &aiFuelMult},
-        {"PlayerTireWear", &playerTireWear}, {"PlayerFuelMult", &playerFuelMult}};
-    for (const auto& [key, multiplier] : multipliers)
-        if (const auto text = GetTrackProperty(key)) {
-            const float value = std::strtof(text->c_str(), nullptr);
-            if (std::isfinite(value)) *multiplier = value;
-        }
-}
-
 void SpecialFX::Restart() {
     TRACE(2, "Entered SpecialFX::Restart()");
     vibrationPhases = {};
@@ -226,38 +152,6 @@ void SpecialFX::Update() {
     AdvanceVibrations(GetEffectsStep());
 }
 
-void SpecialFX::AdvanceVibrations(float step) {
-    // No two axes swing together.
-    constexpr float detuning[] = {1, 1.215f, 1.41f, 1.215f, 1, 1.41f};
-    constexpr float largestPhase = 64;
-    const VehicleSlot* viewed = dynMan->GetViewedSlot();
-    const float engine = viewed ? viewed->vehicle->graphics->engineSpeed : 0;
-    const float rates[] = {playerFile->cockpitVibrationFreq1, playerFile->cockpitVibrationFreq2, engine,
-                           engine};
-    for (size_t i = 0; i < vibrationPhases.size(); ++i) {
-        float& phase = vibrationPhases[i];
-        phase += rates[i / 3] * step * detuning[i % std::size(detuning)];
-        if (phase > largestPhase) phase = std::fmod(phase, 2 * std::numbers::pi_v<float>);
-        if (!std::isfinite(phase)) phase = 0;
-    }
-}
-
 void SpecialFX::ClearAllParticles() {
     for (Reaction& reaction : reactions) reaction.ReleaseAllParticles();
-}
-
-void SpecialFX::SortVehiclesForFlow() {
-    flowList.clear();
-    for (int i = 0; i < dynMan->GetActiveCount(); ++i) {
-        Vehicle& vehicle = *dynMan->GetSlot(i)->vehicle;
-        const VehicleGraphics& graphics = *vehicle.graphics;
-        const Vec3 centre = graphics.body.orientation * graphics.flowCentre + graphics.referencePosition;
-        if (centre.IsFinite()) flowList.push_back({centre.x + centre.z, centre, &vehicle});
-    }
-    std::ranges::sort(flowList, {}, &FlowEntry::key);
-}
-
-std::span<const SpecialFX::FlowEntry> SpecialFX::FindVehiclesNear(float key, float halfWidth) const {
-    const auto first = std::ranges::upper_bound(flowList, key - halfWidth, {}, &FlowEntry::key);
-    return {first, std::ranges::upper_bound(first, flowList.end(), key + halfWidth, {}, &FlowEntry::key)};
 }

@@ -24,6 +24,9 @@ struct TerrainData {
 [[nodiscard]] std::optional<TerrainData> ReadTerrainData(std::string_view fileName,
                                                          std::string_view trackName);
 
+// The same from the archives that may hold the current track's.
+[[nodiscard]] std::optional<TerrainData> ReadTrackTerrain(const std::string& fileName);
+
 // "SRCALPHA" and the like, as the render device numbers them.
 [[nodiscard]] uint32_t ParseBlendMode(std::string_view word);
 [[nodiscard]] uint32_t ParseHexNumber(std::string_view text);  // the digits that it ends with

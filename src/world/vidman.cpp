@@ -2,54 +2,30 @@
 #include "world/vidman.h"
 
 #include "ai/path/aidatabase.h"
-#include "camera/replay/replayman.h"
-#include "content/catalogue/trackcatalogue.h"
-#include "foundation/directoryscan.h"
 #include "foundation/folderregistry.h"
 #include "foundation/masmanager.h"
 #include "foundation/smartfile.h"
 #include "foundation/text.h"
 #include "foundation/tracelog.h"
-#include "game/automode.h"
-#include "game/commandline.h"
-#include "game/dynman.h"
-#include "game/framelock.h"
-#include "game/game.h"
 #include "game/osman.h"
 #include "game/settings/config.h"
-#include "game/settings/plrfile.h"
 #include "multiplayer/netcomm.h"
 #include "platform/tweakbar.h"
-#include "racecontrol/steward.h"
 #include "render/engine.h"
 #include "render/polygon.h"
 #include "render/renderdevice.h"
-#include "render/shaders/shadersystem.h"
-#include "render/systeminfo.h"
 #include "render/videodriver.h"
 #include "scene/scene.h"
-#include "sound/soundman.h"
 #include "sound/soundsystem.h"
 #include "ui/menubuffers.h"
-#include "ui/options.h"
 #include "world/frameratedisplay.h"
+#include "world/systemrequirements.h"
 #include "world/vehiclegraphics/tempnetvehicle.h"
 
 namespace {
 
-constexpr uint64_t megabyte = 1 << 20;
-
 void ShowEngineError(int, const std::string& text) {
     if (renderDevice && renderDevice->GetD3DDevice()) ShowMessage(text, "gTavik 2 Error");
-}
-
-// Bits of the visibility groups, switched on and off together.
-struct GroupSwitches {
-    uint32_t on, off;
-};
-void ApplyGroups(void (*set)(uint32_t, bool), const GroupSwitches& switches) {
-    set(switches.on, true);
-    set(switches.off, false);
 }
 
 }  // namespace
@@ -95,14 +71,7 @@ int VidMan::Enter() {
     osMan->PlaceMainWindow({screenWidth, screenHeight, config->WindowedMode, driverIndex});
 
     if (screen) {
-        constexpr uint64_t leastVideoMemory = 128;
-        const uint64_t videoMemory = (driver->sharedMemory + driver->textureMemory + megabyte / 2) / megabyte;
-        const char* missing = nullptr;
-        if (videoMemory < leastVideoMemory)
-            missing = "Insufficient video memory detected.  A minimum of 128 MB of video memory required.";
-        else if (!renderDevice->CanCompressTextures())
-            missing = "No support for texture compression found.  DXT texture compression required.";
-        if (missing) {
+        if (const char* missing = FindLackOfDisplay(*driver)) {
             osMan->GetMainWindow()->Hide();
             ShowMessage(missing, "Startup Error");
             return 1;
@@ -135,208 +104,11 @@ bool VidMan::StartGraphicsEngine() {
     return false;
 }
 
-bool VidMan::CheckMemory() const {
-    constexpr uint64_t leastSwap = 300, leastMemory = 512, granularity = 4;  // MB
-    const char* missing = nullptr;
-    if (systemInfo.availableMemory != 0 && systemInfo.availableMemory < leastSwap * megabyte)
-        missing =
-            "Insufficient disk swap space or virtual memory detected.  A minimum of 300 MB of swap space "
-            "required.";
-    else if ((systemInfo.totalMemory / megabyte + granularity) / granularity * granularity < leastMemory)
-        missing = "Insufficient system memory detected.  A minimum of 512 MB required";
-    if (missing) ShowMessage(missing, "Startup Error");
-    return !missing;
-}
-
 void VidMan::ClearScreen() {
     for (int i = 0; i < 2; ++i) {
         if (Texture* target = renderDevice->GetActiveColorTarget()) target->FillRectRelative(0, 0, 1, 1, 0);
         if (i == 0) PresentFrame();
     }
-}
-
-// --- Init -----------------------------------------------------------------------------------------
-
-int VidMan::Init() {
-    TRACE(2, "Entered VidMan::Init()");
-    const PlayerFile& profile = *playerFile;
-    scenePrepared = false;
-    renderDevice->EvictTextures(true);
-    renderDevice->ReleasePolygonBuffers();
-    ApplyTextureSettings();
-
-    const int32_t detail = netComm->IsServer() ? profile.trackDetail.minimum : profile.trackDetail.current;
-    constexpr GroupSwitches detailGroups[] = {{16, 15}, {4 | 8, 1 | 2 | 16}, {2 | 4 | 8, 1 | 16}, {15, 16}};
-    ApplyGroups(SetLoadVisGroups, detailGroups[std::clamp(detail, 0, 3)]);
-
-    SelectTrackByName(profile.sceneDescription.current);
-    const std::string file = profile.sceneFile;
-    const std::string folder(StripToFolder(file));
-    MasAddSearchPath(folder);
-    const FolderArchives archives(folder);
-    constexpr float callsPerSecond = 10, sceneShare = 0.76f;
-    SetLoadingBarLayout();
-    SetSceneLoadCallback(LoadingScreen, callsPerSecond);
-    SetLoadingTotals(CountSceneMeshes(file), sceneShare);
-    MasSetBaseFolder(MakePath(Folder::locations));
-
-    const uint32_t sceneFlags = ChooseSceneFlags();
-    renderDevice->SetShaderDefine("SKIP_REF_MAP", profile.roadReflections ? "0" : "1", true);
-    renderDevice->SetShaderDefine("SKIP_WIND", profile.windAndCrowdMotion ? "0" : "1", true);
-    constexpr uint32_t withoutWetRoad = 0x100000;
-    if (!profile.griplineSystem) renderDevice->flags |= withoutWetRoad;
-    PurgeOldShaders();
-
-    sceneFile = file;
-    trackScene = CreateScene(file, sceneFlags);
-    SetSceneLoadCallback(nullptr, 0);
-    MasRemoveSearchPath(folder);
-    MasSetBaseFolder("");
-    renderDevice->flags &= ~withoutWetRoad;
-    if (trackScene && trackScene->GetInstanceCount() == 0) {  // any text at all reads as such a scene
-        DestroyScene(std::exchange(trackScene, nullptr));
-        SetEngineError(1, "The scene file holds no objects");
-    }
-    if (!trackScene) {
-        EndLoadingScreen();
-        TRACE(1, "ORBA error loading scene file %s: %s", file.c_str(), GetEngineError().text.c_str());
-        ShowMessage("The track cannot be loaded: \"" + file + "\".  " + GetEngineError().text, "Error");
-        return 1;
-    }
-    steward->pitBoxes.FindPitBoxObjects();
-    LoadingScreen(sceneShare, false);
-    SetUpShadowMap();
-    constexpr int32_t gpuSync = 2;
-    renderDevice->SetFlushQueries(config->VSync == gpuSync);
-    screenshotSound = LoadSound(MakePath(Folder::sounds, "Ambient\\screenshot.wav"), 1);
-    if (!tweakBarsReady && osMan->GetMainWindow()) {
-        tweakBarsReady = platform::StartToolBars(osMan->GetMainWindow()->GetLibraryWindow());
-        if (tweakBarsReady) platform::SetToolBarArea(screenWidth, screenHeight);
-        // The bars show while somebody asks for the pointer.
-        osMan->offerToToolBars = [this](const platform::WindowMessage& message) {
-            const FrameLock lock;  // a key may press one of their buttons
-            return cursorRequests > 0 && platform::OfferToToolBars(message);
-        };
-    }
-    return 0;
-}
-
-void VidMan::ApplyTextureSettings() {
-    const PlayerFile& profile = *playerFile;
-    constexpr int32_t fullDetail = 3;
-    SetTextureReduction(fullDetail - profile.textureDetail);
-    SetMipMapping(profile.mipMapping != 0);
-    SetTextureCompression(profile.compressedTextures != 0);
-    SetVideoTextureDecoding(profile.playMovies != 0);
-}
-
-uint32_t VidMan::ChooseSceneFlags() const {
-    constexpr struct {
-        int side, cascades;
-    } shadowMaps[] = {{1024, 0}, {512, 4}, {512, 4}, {1024, 4}, {1536, 6}};
-    constexpr uint32_t blurredShadows = 0x400000;
-    const int32_t shadows = playerFile->shadows;
-    uint32_t flags = Scene::useVisTree | Scene::keepUnprepared | Scene::shadowAtlas;
-    if (shadows >= 0 && shadows < int32_t(std::size(shadowMaps))) {
-        SetShadowMapOptions(shadowMaps[shadows].side, shadowMaps[shadows].cascades, false);
-        if (shadows > 0) flags |= Scene::shadowOptions;
-    }
-    if (playerFile->shadowBlur) flags |= blurredShadows;
-    return flags;
-}
-
-// Compiled shaders that are older than a source are made again.
-void VidMan::PurgeOldShaders() {
-    int64_t newestSource = -1;
-    DirectoryScan sources;
-    ScanWithCoreFolder(MakePath(Folder::sharedContent), "*", sources);
-    for (const std::string& path : sources)
-        newestSource = std::max(newestSource, platform::GetFileTimes(path).modification);
-    DirectoryScan compiled;
-    compiled.Scan("*.obj", MakePath(Folder::log, "Shaders\\"));
-    for (const std::string& path : compiled)
-        if (platform::GetFileTimes(path).modification < newestSource) shaderPurgePending = true;
-    if (shaderPurgePending) PurgeShaderObjectCache();
-    shaderPurgePending = false;
-}
-
-void VidMan::SetUpShadowMap() {
-    const int32_t shadows = playerFile->shadows;
-    CascadedShadowMap* maps = trackScene->shadowMaps.get();
-    if (!maps) return;
-    maps->flags &= ~CascadedShadowMap::fixedSplits;
-    maps->flags |= CascadedShadowMap::sliceOnlyCrop;
-    maps->fadeOut = 0.25f;
-    View* view = trackScene->views.empty() ? nullptr : trackScene->views.front().get();
-    constexpr struct {
-        float splitRatio;
-        uint32_t shadowGroups;
-        float range;  // m
-    } settings[] = {{0.85f, 1, 50}, {0.85f, 3, 75}, {0.85f, 7, 100}, {0.92f, 15, 350}};
-    if (shadows < 1 || shadows > int32_t(std::size(settings))) return;
-    const auto& chosen = settings[shadows - 1];
-    maps->splitRatio = chosen.splitRatio;
-    if (view) view->shadowGroups = chosen.shadowGroups;
-    trackScene->maxShadowRange = chosen.range;
-    if (shadows == int32_t(std::size(settings))) maps->SetCascadeFlag(false, maps->cascadeCount - 1);
-}
-
-// --- Restart --------------------------------------------------------------------------------------
-
-void VidMan::Restart() {
-    TRACE(2, "Entered VidMan::Restart()");
-    if (!replayMan->IsPlayingBack()) game->SetPaused(false);
-
-    constexpr uint32_t a = 0x40, b = 0x80, c = 0x100, d = 0x1000;
-    const int32_t session = game->GetSession();
-    constexpr GroupSwitches practice{b | c | d, a}, qualifying{a | c | d, b}, warmup{a | b, c | d},
-        race{a | b | d, c}, others{0, a | b | c};
-    ApplyGroups(SetVisGroups, session < 0    ? others
-                              : session < 5  ? practice
-                              : session < 9  ? qualifying
-                              : session < 10 ? warmup
-                              : session < 14 ? race
-                                             : others);
-    if (PausesBeforeStart()) {
-        game->SetPaused(true);
-        PauseAllSounds();
-    }
-    game->SetSimTime(0);
-    realTimeSinceRestart = 0;
-    framesSinceRestart = 0;
-    renderDevice->frameNumber = 0;
-    frameRateDisplay.SetMode(frameRateDisplay.GetMode());
-    detailScale = 1;
-    recentFrames = {};
-    if (!scenePrepared) PrepareScene();
-    graphicsTime = clockAdjustment;  // the first frame would else have the sky and the rain of the last one
-    CreateDebugPolygons();
-}
-
-// The player looks at the monitor page while the race is about to begin.
-bool VidMan::PausesBeforeStart() const {
-    return game->IsRaceSession() && !replayMan->IsPlayingBack() && !autoMode->IsQuickRaceOrReplay() &&
-           options->monitorMode && !IsNetworkGame() && IsPlayerVehicleActive() &&
-           dynMan->GetPlayerSlot()->inSession;
-}
-
-void VidMan::PrepareScene() {
-    scenePrepared = true;
-    frameRateDisplay.Create();
-    frameRateDisplay.SetMode(HasOption("+batch") ? FrameRateDisplay::average : FrameRateDisplay::off);
-    if (renderDevice->CanFilterAnisotropic()) {
-        constexpr int levels[] = {0, 1, 2, 4, 8, 16};
-        const int wanted = levels[std::clamp<int32_t>(playerFile->textureFilter, 0, 5)];
-        renderDevice->SetTextureFilter(std::min(wanted, renderDevice->GetMaxAnisotropy()));
-    }
-    if (!trackScene) return;
-    trackScene->SetMaxLights(playerFile->maxHeadlights);
-    trackScene->flags &= ~Scene::animateTextures;  // the session's clock moves them
-    renderDevice->flags |= alphaToCoverage;
-    renderDevice->EvictTextures(true);
-    renderDevice->ReleasePolygonBuffers();
-    trackScene->PrepareResources(true, true);
-    if (loading.drawn >= 0) LoadingScreen(1, false);
 }
 
 // --- Post and Exit --------------------------------------------------------------------------------

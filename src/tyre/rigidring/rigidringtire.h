@@ -137,13 +137,13 @@ class RigidRingTire {
     void MakeTread();
     void MakeRing(const pTavik::pmRigidBody* rim, double radius);
 
-    // rigidringtire.cpp
+    // sidewalls.cpp
     void ApplyRimCoupling(pTavik::pmRigidBody& rim, double step);
 
     // contactsearch.cpp
     void FindContacts(const CollisionMesh* ground, double lookAhead, double spin);
 
-    // treadforces.cpp
+    // treadforces.cpp, treadfriction.cpp, treadwear.cpp
     void ComputeTreadForces(bool report, double step);
     void PressOnGround(TreadElement& element, Touch& touch, double step);
     void FindFriction(const TreadElement& element, Touch& touch) const;

@@ -1,40 +1,11 @@
 // The tread as a brush: every element on the ground is a bristle that is pressed in, and bent until its tip
-// slides. What that costs heats and wears the rubber.
-#include "tyre/edgegrip.h"
+// slides. Grip: treadfriction.cpp. What the sliding costs: treadwear.cpp.
 #include "tyre/quasistatic/elements.h"
 #include "tyre/rigidring/rigidringtire.h"
-#include "world/terrainmaterial.h"
+#include "tyre/rigidring/treadtouch.h"
 
 using tyre_physics::tiny;
 using Parameters = RigidRingRealtimeParameters;
-
-// One element on the ground in one step.
-struct RigidRingTire::Touch {
-    struct Pair {  // in the ground's plane
-        double lateral = 0, longitudinal = 0;
-
-        double Squared() const { return lateral * lateral + longitudinal * longitudinal; }
-        Pair operator*(double factor) const { return {lateral * factor, longitudinal * factor}; }
-    };
-
-    Vec3d point, across, along;  // world
-    double depth = 0;            // m
-    double uprightness = 1;      // cosine of the angle at which the tyre leans
-    Vec3d velocity;
-    Pair slip;                         // m/s
-    double elasticLoad = 0, load = 0;  // N
-    double grippingLoad = 0;           // N, less what the marbles carry
-    RoadCondition road;
-    double temperature = 0;             // K where rubber and road meet
-    double baseFriction = 0, grip = 0;  // the factor on all friction; N that it can hold without sliding
-    Pair force;                         // N
-    double dampingPower = 0, slidingPower = 0;  // W
-
-    double Weathering(const Parameters& p, Parameters::Mechanism mechanism) const {
-        return (p.grooveEffects[mechanism] * road.groove + 1) *
-               (p.dampnessEffects[mechanism] * road.dampness + 1);
-    }
-};
 
 void RigidRingTire::ComputeTreadForces(bool report, double step) {
     totalLoad = powers.normalDamping = powers.tangentialDamping = powers.sliding = 0;
@@ -115,40 +86,6 @@ void RigidRingTire::PressOnGround(TreadElement& element, Touch& touch, double st
             zone.area * parameters.groundContactConductance[0] * toRoad * step * zone.surfaceWarming;
 }
 
-void RigidRingTire::FindFriction(const TreadElement& element, Touch& touch) const {
-    constexpr double lossInWater = 0.375;
-    const TerrainMaterial& terrain = element.road.GetTerrain();
-    const double surface = ColumnOf(element).Surface();
-    touch.temperature =
-        surface + parameters.terrainWeightOnContactTemperature * (touch.road.temperature - surface);
-    const double pressure = touch.load / heat.zones[element.strip + 1u].area;
-    touch.baseFriction = pressureSensitivity.Evaluate(float(pressure)) *
-                         (1 - lossInWater * touch.road.standingWater) * terrain.dryGrip *
-                         GetEdgeGrip(touch.uprightness);
-    touch.grip = touch.grippingLoad * touch.baseFriction * parameters.staticBaseCoefficient *
-                 (terrain.roughnessSum * parameters.staticRoughnessEffect + 1) *
-                 touch.Weathering(parameters, Parameters::sticking) *
-                 parameters.curves[Parameters::sticking].Evaluate(touch.temperature);
-}
-
-// Rubber sticks to the road, and is kneaded by its fine and its coarse roughness; each is best at its own
-// speed.
-double RigidRingTire::SlidingFriction(const TreadElement& element, const Touch& touch) const {
-    const auto& wlf = parameters.wlf;
-    const double warmth = touch.temperature - (wlf.glassTemperature + wlf.offset);
-    const double logSpeed =
-        0.5 * std::log(float(touch.slip.Squared() + tiny)) + wlf.c1 * warmth / (wlf.offset + wlf.c2 + warmth);
-    const auto part = [&](Parameters::Mechanism mechanism, double share) {
-        return share * touch.Weathering(parameters, mechanism) *
-               parameters.curves[mechanism].Evaluate(logSpeed);
-    };
-    const TerrainMaterial& terrain = element.road.GetTerrain();
-    return touch.baseFriction * parameters.slidingBaseCoefficient *
-           (part(Parameters::adhesion, terrain.smoothFraction) +
-            part(Parameters::microDeformation, terrain.roughnessA) +
-            part(Parameters::macroDeformation, terrain.roughnessB));
-}
-
 void RigidRingTire::BendBristle(TreadElement& element, Touch& touch, double step) const {
     const Parameters::Bristle &spring = parameters.bristleSpring, &damper = parameters.bristleDamper;
     const Touch::Pair &slip = touch.slip,
@@ -209,28 +146,6 @@ void RigidRingTire::BendBristle(TreadElement& element, Touch& touch, double step
             if (limitToGrip()) dragAnchor();
         }
     }
-}
-
-void RigidRingTire::HeatByDamping(const TreadElement& element, double energy) {
-    if (!thermodynamics) return;
-    const LateralZone& zone = heat.zones[element.strip + 1u];
-    auto& temperatures = ColumnOf(element).temperatures;
-    temperatures[0] += parameters.dampingHeatEnergy.carcass * zone.carcassWarming * energy;
-    temperatures[3] += parameters.dampingHeatEnergy.tread * zone.underWarming * energy;
-}
-
-// By the work of sliding. The layers move inwards with the surface, into cooler rubber.
-void RigidRingTire::Wear(const TreadElement& element, double energy) {
-    const LateralZone& zone = heat.zones[element.strip + 1u];
-    ThermalColumn& column = ColumnOf(element);
-    const double abrasion = wearFactor * parameters.abrasion * double(element.road.GetTerrain().wear);
-    const double lost = std::min(column.remainingDepth, abrasion * energy / zone.area);
-    auto& [t0, t1, t2, t3, t4] = column.temperatures;
-    t4 += lost * (t3 - t4) / parameters.thermalDepthAtSurface;
-    t3 += lost * (t2 - t3) / parameters.thermalDepthBelowSurface;
-    t2 += lost * (t1 - t2) * column.inverseDepth;
-    column.SetRemainingDepth(column.remainingDepth - lost, zone);
-    if (thermodynamics) t4 += energy * zone.surfaceWarming;
 }
 
 void RigidRingTire::AddToReport(const TreadElement& element, const Touch& touch) {

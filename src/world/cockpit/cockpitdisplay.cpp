@@ -14,52 +14,9 @@
 #include "render/textures/texturestage.h"
 #include "scene/instance.h"
 #include "scene/material.h"
-#include "scene/mesh.h"
 #include "vehicle/vehicle.h"
 
 namespace {
-
-bool Blinks(int32_t lamp) { return IsLampOn(lamp) && IsBlinkOn(); }
-
-constexpr struct {
-    const char* material;
-    bool (*isLit)();
-} statusLightKinds[] = {
-    {"LEDSL", [] { return Blinks(LampKind::SpeedLimiterEngaged); }},
-    {"LEDPSY", IsVehicleStatusActive},
-    {"LEDPSR", [] { return false; }},  // no state of a pit stop lights it
-    {"LEDLF", [] { return Blinks(LampKind::LowFuel); }},
-    {"LEDFR",
-     [] {
-         if (IsLampOn(LampKind::BlackFlagActive)) return IsBlinkOn();
-         return IsLampOn(LampKind::DriveThruActive) || IsLampOn(LampKind::StopGoActive);
-     }},
-    {"LEDFY", [] { return IsLampOn(LampKind::YellowFlagActive); }},
-    {"LEDFB", [] { return IsLampOn(LampKind::BlueFlagActive); }},
-    {"LEDRFS", [] { return IsLampOn(LampKind::RearFlapStatus); }},
-};
-
-uint32_t GetStatusLightPattern() {
-    uint32_t pattern = 0;
-    for (int bit = 0; const auto& kind : statusLightKinds) pattern |= uint32_t(kind.isLit()) << bit++;
-    return pattern;
-}
-
-Material* FindMaterial(std::string_view name, const Instance& body) {
-    return GetMaterialLibrary().FindMaterial(name, &body, true);
-}
-
-std::vector<const Material*> FindRpmMaterials(const std::string& prefix, const Instance& body) {
-    constexpr const char* lastFour[] = {"LED165", "LED170", "LED175", "LED182"};
-    std::vector<const Material*> materials(32);
-    for (size_t i = 0; i < materials.size(); ++i) {
-        if (!prefix.empty()) materials[i] = FindMaterial(prefix + FormatText("%02d", int(i)), body);
-        if (const size_t k = i + std::size(lastFour) - materials.size();
-            !materials[i] && k < std::size(lastFour))
-            materials[i] = FindMaterial(lastFour[k], body);
-    }
-    return materials;
-}
 
 // An instant replay tells as little of a car as a loaded one.
 ControlMode GetShownMode(const VehicleSlot& slot) {
@@ -95,10 +52,7 @@ void CockpitDisplay::Setup(const CockpitInfo& info, Instance& body) {
     const ScopedArchive corePictures(platform::FileExists(core) ? core : "");
     SetUpDials(info);
     SetUpReadouts(info, body);
-    FindLights(body, FindRpmMaterials(info.rpmLights, body), rpmLights);
-    Materials materials;
-    for (const auto& kind : statusLightKinds) materials.push_back(FindMaterial(kind.material, body));
-    FindLights(body, materials, statusLights);
+    SetUpLights(info, body);
     if (const Texture* lcd = readouts[CockpitInfo::lcd].target) pages.Setup(*lcd);
 }
 
@@ -120,7 +74,7 @@ void CockpitDisplay::SetUpDials(const CockpitInfo& info) {
 void CockpitDisplay::SetUpReadouts(const CockpitInfo& info, Instance& body) {
     for (size_t i = 0; i < readouts.size(); ++i) {
         const ReadoutInfo& wanted = info.readouts[i];
-        Material* const material = FindMaterial(wanted.background, body);
+        Material* const material = GetMaterialLibrary().FindMaterial(wanted.background, &body, true);
         TextureStage* const stage = material ? material->GetStage(0) : nullptr;
         Texture* const target = IfDrawnInto(stage ? stage->textures : nullptr);
         if (!target) continue;
@@ -130,15 +84,6 @@ void CockpitDisplay::SetUpReadouts(const CockpitInfo& info, Instance& body) {
                        {wanted.scale[0], wanted.scale[1]},
                        wanted.color};
     }
-}
-
-void CockpitDisplay::FindLights(Instance& instance, const Materials& materials, std::vector<Light>& lights) {
-    for (const auto& mesh : instance.meshes)
-        for (const MeshPart& part : mesh->parts)
-            if (const auto found = std::ranges::find(materials, part.material);
-                part.material && found != materials.end())
-                lights.push_back({mesh.get(), part.material, int(found - materials.begin())});
-    for (const auto& child : instance.children) FindLights(*child, materials, lights);
 }
 
 void CockpitDisplay::ResetPeaks() {
@@ -159,8 +104,7 @@ void CockpitDisplay::Update(const VehicleSlot& slot) {
 
     Clear();  // all before any is drawn: several dials may share a face
     if (hasData) DrawReadouts(slot);
-    SwitchLights(statusLights, pageAvailable ? GetStatusLightPattern() : 0);
-    SwitchLights(rpmLights, hasData ? GetShiftLightMask() : 0);
+    UpdateLights(pageAvailable, hasData);
     if (const Readout& lcd = readouts[CockpitInfo::lcd]; lcd.font) {
         if (pageAvailable)
             pages.Draw(page, lcd.GetPen(), lcd.colour);
@@ -212,9 +156,4 @@ void CockpitDisplay::DrawDials() {
         needle.SetValue((GetGaugeValue(kind) - minimum) / (maximum - minimum));
         needle.Draw(face.get());
     }
-}
-
-void CockpitDisplay::SwitchLights(const std::vector<Light>& lights, uint32_t pattern) {
-    for (const auto& [mesh, material, number] : lights)
-        mesh->SetTextureAnimationFrame(pattern >> number & 1, material);
 }

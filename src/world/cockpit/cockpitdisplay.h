@@ -45,10 +45,12 @@ class CockpitDisplay {
 
     void SetUpDials(const CockpitInfo& info);
     void SetUpReadouts(const CockpitInfo& info, Instance& body);
+    void SetUpLights(const CockpitInfo& info, Instance& body);
     static void FindLights(Instance& instance, const Materials& materials, std::vector<Light>& lights);
     void Print(CockpitInfo::Readout readout, std::string_view text) const;
     void DrawReadouts(const VehicleSlot& slot) const;
     void DrawDials();
+    void UpdateLights(bool withStatus, bool withRevs) const;
     static void SwitchLights(const std::vector<Light>& lights, uint32_t pattern);
 
     bool isSetUp = false;

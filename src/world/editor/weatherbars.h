@@ -16,7 +16,8 @@ inline constexpr const char* shadowBarName = "ShadowBar";
 inline constexpr const char* wetBarName = "WetBar";
 inline constexpr const char* materialBarName = "MatProps";
 
-void CreateTimeBar(WeatherGfx& gfx);  // whose sky has an atmosphere
+void HandleWeatherBarsKey(WeatherGfx& gfx);  // each frame
+void CreateTimeBar(WeatherGfx& gfx);         // whose sky has an atmosphere
 void CreateWindBar(bool& useGlobalWind, LeafWind& wind);
 void CreateShadowBar(Scene& scene);  // which has shadow maps
 void CreateWetBar(WeatherGfx& gfx);

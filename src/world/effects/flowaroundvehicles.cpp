@@ -1,5 +1,10 @@
 #include "world/effects/flowaroundvehicles.h"
 
+#include "game/dynman.h"
+#include "vehicle/vehicle.h"
+#include "world/specialfx.h"
+#include "world/vehiclegraphics/vehiclegraphics.h"
+
 #include <algorithm>
 
 void FlowSphere::PushOutOfFlowSphere(const Vec3& groundNormal, const Vec3& centre, float& height,
@@ -28,4 +33,20 @@ void PushOutOfVehicleBox(const VehicleBox& box, const Vec3& step, Vec3& position
     const bool nearerToLow = box.low.x + box.high.x > from.x + to.x;
     const float x = nearerToLow ? box.low.x - std::max(sideways, 0.f) : box.high.x - std::min(sideways, 0.f);
     position += box.axes.Column(0) * (x - from.x);
+}
+
+void SpecialFX::SortVehiclesForFlow() {
+    flowList.clear();
+    for (int i = 0; i < dynMan->GetActiveCount(); ++i) {
+        Vehicle& vehicle = *dynMan->GetSlot(i)->vehicle;
+        const VehicleGraphics& graphics = *vehicle.graphics;
+        const Vec3 centre = graphics.body.orientation * graphics.flowCentre + graphics.referencePosition;
+        if (centre.IsFinite()) flowList.push_back({centre.x + centre.z, centre, &vehicle});
+    }
+    std::ranges::sort(flowList, {}, &FlowEntry::key);
+}
+
+std::span<const SpecialFX::FlowEntry> SpecialFX::FindVehiclesNear(float key, float halfWidth) const {
+    const auto first = std::ranges::upper_bound(flowList, key - halfWidth, {}, &FlowEntry::key);
+    return {first, std::ranges::upper_bound(first, flowList.end(), key + halfWidth, {}, &FlowEntry::key)};
 }

@@ -1,6 +1,5 @@
-// How a single particle, or a single piece of a mark, comes into the world.
+// How a single particle comes into the world.
 #include <algorithm>
-#include <limits>
 
 #include "collision/trackheight.h"
 #include "world/effects/effectsclock.h"
@@ -18,8 +17,6 @@ Ground FindGround(const Vec3& point) {
     const GroundHit hit = QueryTrackGroundHeight(Vec3d(point), range);
     return hit ? Ground{float(hit.height), Vec3(hit.normal)} : Ground{point.y - range, {0, 1, 0}};
 }
-
-float GetOpacity(uint32_t color) { return float(color >> 24) / opaqueMark; }
 
 }  // namespace
 
@@ -75,37 +72,4 @@ void Reaction::EmitBouncing(const ParticleStart& start) {
     const Ground ground = FindGround(start.position);
     particle.groundNormal = ground.normal;
     particle.groundOffset = Dot({start.position.x, ground.height, start.position.z}, ground.normal);
-}
-
-ReactionParticle& Reaction::TakeMark() {
-    ReactionParticle& particle = AcquireParticle();
-    particle.birth = GetEffectsTime();
-    particle.death = std::numeric_limits<double>::infinity();
-    return particle;
-}
-
-void Reaction::AddSkidQuad(const SkidEnd& front, const SkidEnd& rear) {
-    if (particles.empty()) return;
-    ReactionParticle& particle = TakeMark();
-    if (type == RT_WETSKID) {
-        particle.death = particle.birth + duration;
-        particle.frontOpacity = GetOpacity(front.color);
-        particle.rearOpacity =
-            std::clamp(GetOpacity(rear.color) - GetEffectsStep() * inverseDuration, 0.f, 1.f);
-    }
-    system->SetVertex(particle.index, 0, rear.centre + rear.half, rear.color);
-    system->SetVertex(particle.index, 1, front.centre + front.half, front.color);
-    system->SetVertex(particle.index, 2, front.centre - front.half, front.color);
-    system->SetVertex(particle.index, 3, rear.centre - rear.half, rear.color);
-}
-
-void Reaction::AddWallMark(const Vec3& position, const Vec3& normal, float opacity) {
-    if (particles.empty()) return;
-    const int32_t index = TakeMark().index;
-    const Vec3 helper = std::abs(normal.y) > 0.99f ? Vec3{1, 0, 0} : Vec3{0, 1, 0};
-    const Vec3 along = Cross(helper, normal).Normalized();
-    const Vec3 u = along * (scale.x / 2), v = Cross(normal, along).Normalized() * (scale.y / 2);
-    const uint32_t color = WhiteWithAlpha(opacity * opaqueMark);
-    for (int corner = 0; const Vec3& offset : {u + v, u - v, -u - v, v - u})
-        system->SetVertex(index, corner++, position + offset, color);
 }

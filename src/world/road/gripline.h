@@ -32,6 +32,7 @@ class Gripline {
 
     void GriplineLock(WetRoad::Access access);
     void Simulate(double time, int phase);
+    void SendChanges(double time);
     void UploadInTurn(std::span<const RoadCell> cells, double step);
     void UploadNear(std::span<const RoadCell> cells, double step, const Vec3& eye);
 

@@ -5,14 +5,6 @@
 
 #include "world/road/griplinemessage.h"
 
-namespace {
-
-std::span<const uint8_t> GetPayload(const GameEvent& event) {
-    return std::span(event.payload).first(event.payloadLength);
-}
-
-}  // namespace
-
 void ApplyGriplineRecord(std::span<RoadCell> cells, const GriplineRecord& record, int weight) {
     GriplinePayload payload(GetPayload(record.event), cells.size());
     while (const GriplineBlock* block = payload.Next())
@@ -28,23 +20,6 @@ void GriplineQueue::Add(const GameEvent& event) {
     const auto later = std::ranges::upper_bound(
         records, event.time, {}, [](const GriplineRecord& record) { return record.event.time; });
     event.CopyTo(records.emplace(later)->event);
-}
-
-void GriplineQueue::AddReplayed(const GameEvent& event, double replayTime, std::span<RoadCell> cells) {
-    constexpr double reach = 10, justLeft = 15;  // s
-    std::erase_if(records, [&](const GriplineRecord& record) {
-        // Going backwards, the records lie ahead and never get due: they count as they are left behind.
-        const double ahead = record.event.time - replayTime;
-        if (ahead > reach && ahead < justLeft) ApplyGriplineRecord(cells, record, 1);
-        return std::abs(ahead) > reach;
-    });
-    const auto known = std::ranges::find_if(records, [&](const GriplineRecord& record) {
-        return std::ranges::equal(GetPayload(record.event), GetPayload(event));
-    });
-    if (known != records.end())
-        known->countdown = GriplineRecord::applications;
-    else
-        Add(event);
 }
 
 void GriplineQueue::ApplyGriplineQueue(double time, std::span<RoadCell> cells) {

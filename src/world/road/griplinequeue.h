@@ -14,6 +14,10 @@ struct GriplineRecord {
     GameEvent event;
 };
 
+inline std::span<const uint8_t> GetPayload(const GameEvent& event) {
+    return std::span(event.payload).first(event.payloadLength);
+}
+
 // Moves the cells towards the record's values by one part in `weight`.
 void ApplyGriplineRecord(std::span<RoadCell> cells, const GriplineRecord& record, int weight);
 

@@ -3,10 +3,7 @@
 #include <algorithm>
 #include <numeric>
 
-#include "foundation/bytestream.h"
-#include "foundation/smartfile.h"
 #include "foundation/text.h"
-#include "foundation/tracelog.h"
 #include "scene/material.h"
 #include "scene/mesh.h"
 #include "scene/scene.h"
@@ -14,7 +11,6 @@
 namespace {
 
 constexpr float probeLift = 0.125f, probeLength = 1500;  // m
-constexpr int32_t fileVersion = 211;
 
 // The same segment from every point of the road. Seen along it each is a spot, so a grid over the spots tells
 // the few that a triangle can cross; following every segment through the scene takes many times as long.
@@ -111,17 +107,6 @@ std::vector<uint8_t> MeasureCover(std::span<const Vec3> points, std::span<const 
     return cover;
 }
 
-// All of the header but the track detail.
-std::string MakeIdentity(const RoadShade::Key& key) {
-    ByteWriter file;
-    file.Put(fileVersion, key.vertexCount, uint8_t(key.date.daylightSaving), key.date.timeZone);
-    file.Put(key.date.year, key.date.month, key.date.day);
-    file.Put(key.location.latitude, key.location.longitude, key.location.altitude);
-    return file.bytes;
-}
-
-bool IsDirection(const Vec3& vector) { return std::fabs(vector.Length() - 1) < 0.01f; }
-
 }  // namespace
 
 std::vector<RoadShade::Caster> CollectShadeCasters(const Scene& scene) {
@@ -157,33 +142,4 @@ void RoadShade::Compute(std::span<const Vec3> points, std::span<const Caster> ca
         for (const Caster& caster : casters)
             probes.FindCrossing(caster.corners, [&](uint32_t point) { words[point] &= ~bit; });
     }
-}
-
-bool RoadShade::Read(const std::string& fileName, const Key& key) {
-    const std::optional<std::string> content = ReadWholeFile(fileName);
-    if (!content) return false;
-    const std::string identity = MakeIdentity(key);
-    ByteReader file({reinterpret_cast<const uint8_t*>(content->data()), content->size()});
-    file.Skip(identity.size());
-    const auto detail = file.Get<int32_t>();
-    if (!content->starts_with(identity) || detail < key.trackDetail) {
-        TRACE(1, "Shadow cache %s does not fit this track", fileName.c_str());
-        return false;
-    }
-    RoadShade read;
-    file.Get(read.sunPath);
-    if (!file.GetArray(read.words, size_t(key.vertexCount)) || file.Failed() ||
-        !std::ranges::all_of(read.sunPath, IsDirection)) {
-        TRACE(1, "Shadow cache %s is damaged", fileName.c_str());
-        return false;
-    }
-    *this = std::move(read);
-    return true;
-}
-
-bool RoadShade::Write(const std::string& fileName, const Key& key) const {
-    ByteWriter file{MakeIdentity(key)};
-    file.Put(key.trackDetail, sunPath);
-    file.PutArray(words);
-    return WriteBinaryFile(fileName, file.bytes);
 }

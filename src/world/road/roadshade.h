@@ -13,6 +13,7 @@
 #include "platform/sky.h"
 
 class Scene;
+class WeatherGfx;
 
 struct RoadShade {
     static constexpr size_t sampleCount = 30;
@@ -43,3 +44,5 @@ struct RoadShade {
 };
 
 [[nodiscard]] std::vector<RoadShade::Caster> CollectShadeCasters(const Scene& scene);
+// From a file that fits, or worked out anew and kept.
+[[nodiscard]] RoadShade BuildShadeWords(WeatherGfx& gfx, std::span<const Vec3> points);

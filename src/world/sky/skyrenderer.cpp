@@ -1,9 +1,7 @@
-// The sky's life and its time. What it draws is in skyrenderer_fogandclouds.cpp.
+// The sky's life. Its clock is in skyrenderer_timeofday.cpp, what it draws in skyrenderer_fogandclouds.cpp.
 #include "world/sky/skyrenderer.h"
 
-#include "foundation/text.h"
 #include "foundation/tracelog.h"
-#include "platform/tweakbar.h"
 #include "render/renderdevice.h"
 #include "scene/scene.h"
 #include "world/editor/weatherbars.h"
@@ -77,68 +75,4 @@ void SkyRenderer::CreateBars() {
     if (atmosphere) CreateTimeBar(owner);
     if (!leafShaders.empty()) CreateWindBar(useGlobalLeafWind, leafWind);
     if (scene.shadowMaps) CreateShadowBar(scene);
-}
-
-// --- time -----------------------------------------------------------------------------------------
-
-void SkyRenderer::Update(double skyTime) {
-    if (!enabled || !atmosphere) return;
-    frameTime = skyTime;
-    AdvanceDisplayedTime();
-    if (platform::FindToolBar(timeBarName)) platform::DefineToolBar(" TimeBar/Time" + GetTimeLabel());
-
-    const double lag =
-        std::abs(displayedTime.GetJulianDate(true) - atmosphereTime.GetJulianDate(true)) * 86400;
-    const bool resync = lag > resyncThreshold || dirty;
-    if (resync) {
-        atmosphere->conditions.turbidity = std::clamp(turbidity, 1.8, 20.0);
-        atmosphere->conditions.visibility = visibility;
-        atmosphere->conditions.time = atmosphereTime = displayedTime;
-    }
-    if (resync || (mainView && mainView->flags & View::offscreenTarget)) {
-        SetCameraAndDraw(mainView, false);
-        ApplyLightColors();
-    }
-    // Telling the light makes every material work out its lighting anew.
-    const Vec3 direction = -atmosphere->GetSunOrMoonDirection();
-    if (sunLight && (resync || direction != sunDirection)) sunLight->SetDirection(direction);
-    sunDirection = direction;
-    dirty = false;
-}
-
-void SkyRenderer::AdvanceDisplayedTime() {
-    if (std::exchange(appliedOffset, timeOffset) != timeOffset) owner.SetTime(owner.GetTime());
-    displayedTime = GetLaterTime(owner.GetTime(), timeOffset * 60.0 + frameTime);
-    if (std::exchange(forceResync, false))
-        AddSecondsToLocalTime(displayedTime, std::llrint(-1 - resyncThreshold));
-}
-
-void SkyRenderer::ApplyLightColors() {
-    scene.SetAmbientColorF(atmosphere->GetAmbientColor());
-    if (sunLight) sunLight->SetColor(ColorKind::diffuse, atmosphere->GetSunOrMoonColor());
-}
-
-SkyRenderer::Clock SkyRenderer::GetDisplayedClock() const {
-    return {float(displayedTime.hour), float(displayedTime.minute), float(displayedTime.seconds)};
-}
-
-float SkyRenderer::GetTimeOfDaySeconds() const {
-    const Clock clock = GetDisplayedClock();
-    return clock.hours * 3600 + clock.minutes * 60 + clock.seconds;
-}
-
-void SkyRenderer::SetTimeOfDaySeconds(float seconds) {
-    const double hours = std::trunc(seconds / 3600.0), minutes = std::trunc((seconds - hours * 3600) / 60);
-    const double rest = seconds - hours * 3600 - minutes * 60;
-    platform::LocalTime time = displayedTime;
-    if (hours >= 0 && hours <= 23) time.hour = int32_t(hours);
-    if (minutes >= 0 && minutes <= 59) time.minute = int32_t(minutes);
-    if (rest >= 0 && rest < 60) time.seconds = rest;
-    timeOffset = 0;
-    owner.SetTime(GetLaterTime(time, -frameTime));  // which is added to it again
-}
-
-std::string SkyRenderer::GetTimeLabel() const {
-    return FormatText(" label='Time %02d:%02d:%05.2f'", displayedTime.hour + 1, displayedTime.minute,
-                      displayedTime.seconds);
 }

@@ -1,10 +1,15 @@
 // The flame at the exhaust, and the air that shimmers over a hot engine.
 #include <algorithm>
 
+#include "game/settings/plrfile.h"
+#include "game/vehicleslot.h"
 #include "scene/instance.h"
 #include "scene/material.h"
 #include "scene/mesh.h"
+#include "vehicle/vehicle.h"
+#include "world/effects/effectsclock.h"
 #include "world/vehiclegraphics/movingparts.h"
+#include "world/vehiclegraphics/vehiclefittings.h"
 
 void Backfire::Reset(float framesPerSecond) {
     constexpr float mostFrames = 32;
@@ -34,4 +39,22 @@ void HeatHaze::Update(float heat, float speed, float fadeSpeed, float frameTime)
     for (const auto& mesh : instance->meshes)
         for (const MeshPart& part : mesh->parts)
             part.material->SetAlpha(ColorKind::ambient, int(level * 255));
+}
+
+void ShowEngine(VehicleGraphics& graphics, float frameTime) {
+    VehicleGraphics::Fittings& fittings = *graphics.fittings;
+    fittings.backfire.Update(GetEffectsTime(), playerFile->backfireAnimSpeed);
+    fittings.chain.Update(fittings.chainSpeed, frameTime);
+    const float revLimit = graphics.slot->vehicle->revLimit;
+    const float heat = revLimit > 0 ? graphics.engineSpeed / revLimit * fittings.throttle : 0;
+    fittings.heatHaze.Update(heat, graphics.velocity.Length(), playerFile->heatFXFadeSpeed, frameTime);
+    // It goes with a vehicle that is left out of the picture.
+    if (Instance* haze = fittings.heatHaze.instance; haze && !graphics.body.instance->IsRendered())
+        haze->SetVisibility(0, 0, true);
+}
+
+void VehicleGraphics::StartBackfire() {
+    Backfire& backfire = fittings->backfire;
+    backfire.start = GetEffectsTime();
+    if (backfire.instance && backfire.start > 0 && body.instance->IsRendered()) backfire.instance->Show();
 }

@@ -1,9 +1,12 @@
 #include "world/vehiclegraphics/cockpitshake.h"
 
 #include "foundation/units.h"
+#include "game/dynman.h"
 #include "game/settings/plrfile.h"
+#include "vehicle/vehicle.h"
 #include "world/specialfx.h"
 #include "world/vehiclegraphics/vehiclefittings.h"
+#include "world/vehiclegraphics/vehiclegraphics.h"
 
 namespace {
 
@@ -35,4 +38,20 @@ Shake GetCarVibration(const VehicleGraphics& graphics) {
 Vec3 GetSeatedEye(const VehicleGraphics& graphics) {
     return graphics.eyePoint + graphics.fittings->head.position +
            Vec3(0, playerFile->seatAdjustmentUp, playerFile->seatAdjustmentAft);
+}
+
+void SpecialFX::AdvanceVibrations(float step) {
+    // No two axes swing together.
+    constexpr float detuning[] = {1, 1.215f, 1.41f, 1.215f, 1, 1.41f};
+    constexpr float largestPhase = 64;
+    const VehicleSlot* viewed = dynMan->GetViewedSlot();
+    const float engine = viewed ? viewed->vehicle->graphics->engineSpeed : 0;
+    const float rates[] = {playerFile->cockpitVibrationFreq1, playerFile->cockpitVibrationFreq2, engine,
+                           engine};
+    for (size_t i = 0; i < vibrationPhases.size(); ++i) {
+        float& phase = vibrationPhases[i];
+        phase += rates[i / 3] * step * detuning[i % std::size(detuning)];
+        if (phase > largestPhase) phase = std::fmod(phase, 2 * std::numbers::pi_v<float>);
+        if (!std::isfinite(phase)) phase = 0;
+    }
 }

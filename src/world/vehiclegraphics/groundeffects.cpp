@@ -1,34 +1,21 @@
-// What a vehicle leaves behind it: skid marks, smoke and dust, and for vehicles that are only shown the
-// sounds of the ground.
+// What a vehicle leaves behind it: skid marks, smoke, dust and sparks.
 #include "collision/trackheight.h"
+#include "game/game.h"
 #include "game/vehicleslot.h"
 #include "input/controls.h"
 #include "input/hwinput.h"
 #include "multiplayer/netcomm.h"
-#include "sound/vehiclesound.h"
 #include "vehicle/vehicle.h"
 #include "world/effects/effectsclock.h"
 #include "world/effects/reaction.h"
 #include "world/specialfx.h"
+#include "world/vehiclegraphics/groundunder.h"
 #include "world/vehiclegraphics/vehiclefittings.h"
 #include "world/weather/weathersample.h"
 
 namespace {
 
-constexpr double tyreRange = 0.1, floorRange = 0.3;  // m that the ground may lie above them
-constexpr size_t firstRimEmitter = 12;               // of the vehicle's; before them are its floor's
-
-struct Ground {
-    const TerrainMaterial* surface = nullptr;  // none: there is no ground
-    float height = 0;
-    Vec3 normal;
-};
-
-Ground FindGroundUnder(const Vec3& point, double range) {
-    const GroundHit hit = QueryTrackGroundHeight(Vec3d(point), range);
-    if (!hit || hit.triangle->surface >= specialFX->materials.size()) return {};
-    return {&specialFX->materials[hit.triangle->surface], float(hit.height), Vec3(hit.normal)};
-}
+constexpr size_t firstRimEmitter = 12;  // of the vehicle's; before them are its floor's
 
 // For makers of tracks, who want to see their smoke.
 bool IsSmokeAskedFor() {
@@ -57,7 +44,7 @@ void LaySkidMarks(VehicleGraphics& graphics) {
     for (size_t i = 0; i < graphics.wheels.size(); ++i) {
         const WheelGraphics& wheel = graphics.wheels[i];
         const Vec3 hub = graphics.ToWorld(wheel.tyre.position);
-        const Ground ground = FindGroundUnder(hub, tyreRange);
+        const GroundUnder ground = FindGroundUnder(hub, tyreRange);
         if (!ground.surface) continue;
         WheelSkids& skids = graphics.fittings->skids[i];
         TakeWheelEffects(graphics.effects.wheels[i],
@@ -88,27 +75,6 @@ Vec3 GetSparkPoint(const VehicleGraphics& graphics, size_t emitter) {
                                           : graphics.fittings->floorPoint - graphics.originOffset;
 }
 
-void PlayGroundSounds(const VehicleGraphics& graphics) {
-    VehicleSound& sound = *graphics.slot->vehicle->sound;
-    const auto play = [&](int32_t effect, int priority, float volume, float pitch) {
-        constexpr int32_t lastEffect = 73;
-        if (effect <= lastEffect && volume > 0.01f && volume > sound.GetEffectVolume(effect))
-            sound.TriggerEffect(effect, priority, volume, pitch);
-    };
-    const float speed = graphics.velocity.Length();
-    for (size_t i = 0; i < graphics.wheels.size(); ++i) {
-        const WheelGraphics& wheel = graphics.wheels[i];
-        const Vec3 hub = graphics.ToWorld(wheel.tyre.position);
-        const Ground ground = FindGroundUnder(hub, tyreRange);
-        if (!ground.surface) continue;
-        const float gap = hub.y - wheel.tyreBounds.maximum.y - ground.height;
-        const float contact = std::clamp((0.05f - gap) * 10, 0.f, 1.f);
-        play(ground.surface->secondSound, 2, graphics.effects.wheels[i].skid * std::min(speed, 1.f) * contact,
-             1);
-        play(ground.surface->roadSound, 1, std::min(speed, 32.f) * contact / 64, speed / 256 + 0.8f);
-    }
-}
-
 // As it was at that time, a little before now.
 void EmitParticles(const VehicleGraphics& graphics, double time, double now) {
     const Vec3 back = graphics.velocity * float(time - now);
@@ -118,7 +84,7 @@ void EmitParticles(const VehicleGraphics& graphics, double time, double now) {
     };
     const auto onGround = [&](WheelEmitter& emitter, const Vec3& point, double range) {
         const SpecialFX::Emission emission = at(point);
-        if (const Ground ground = FindGroundUnder(emission.point, range); ground.surface)
+        if (const GroundUnder ground = FindGroundUnder(emission.point, range); ground.surface)
             specialFX->EmitTireEffects(emitter, *ground.surface, emission);
     };
     for (size_t i = 0; i < graphics.wheels.size(); ++i)
@@ -132,7 +98,7 @@ void EmitParticles(const VehicleGraphics& graphics, double time, double now) {
         const bool ofRim = i >= firstRimEmitter && i < firstRimEmitter + graphics.wheels.size();
         if (time >= sparks.until || !(ofRim || graphics.fittings->info.bodySparks)) continue;
         SpecialFX::Emission emission = at(GetSparkPoint(graphics, i));
-        const Ground ground = FindGroundUnder(emission.point, floorRange);
+        const GroundUnder ground = FindGroundUnder(emission.point, floorRange);
         if (!ground.surface) continue;
         emission.point.y = ground.height;
         sparks.Emit(*ground.surface, emission);
@@ -159,4 +125,18 @@ void EmitGroundEffects(VehicleGraphics& graphics) {
     TakeBodyEffects(graphics);
     for (int64_t n = std::llrint(last * emissionsPerSecond); n < std::llrint(now * emissionsPerSecond); ++n)
         EmitParticles(graphics, double(n) / emissionsPerSecond, now);
+}
+
+// What has begun to scrape since the last frame goes on for a moment.
+void TakeSparks(Vehicle& car, VehicleGraphics::Fittings& fittings) {
+    if (!std::exchange(car.emittersChanged, false)) return;
+    for (size_t i = 0; i < car.effectEmitters.size(); ++i) {
+        Vehicle::Emitter& source = car.effectEmitters[i];
+        if (source.state == 0) continue;
+        SparkEmitter& sparks = fittings.sparkEmitters[i];
+        sparks.until = GetEffectsTime() + source.counter * Game::stepLength;
+        sparks.velocity = source.velocity;
+        sparks.source.amount = 1;
+        source.state = 0;
+    }
 }

@@ -14,8 +14,11 @@
 #include "scene/instance.h"
 #include "scene/material.h"
 #include "scene/mesh.h"
+#include "vehicle/framestate.h"
 #include "world/specialfx.h"
+#include "world/vehiclegraphics/deformation.h"
 #include "world/vehiclegraphics/sizeinview.h"
+#include "world/vehiclegraphics/vehiclefittings.h"
 #include "world/vehiclegraphics/vehiclegraphics.h"
 
 namespace {
@@ -222,4 +225,17 @@ void TyreDeformation::UpdateTyreGroundPlane(const Vec3& wheelCentre) {
     if (count >= 3) plane = FitGroundPlane(std::span(kept).first(count));
     const auto [normal, distance] = plane.value_or(GroundPlane{{0, 1, 0}, -constants[meshRadius]});
     ground = {wheelCentre, Vec3(normal), float(distance)};
+}
+
+void VehicleGraphics::SetTyreProfiles(const std::array<WheelCollisionProfile, 4>& profiles) {
+    fittings->deformation.SetTyreProfiles(profiles);
+}
+
+void VehicleDeformation::SetTyreProfiles(const std::array<WheelCollisionProfile, 4>& profiles) {
+    for (size_t i = 0; i < tyres.size(); ++i) tyres[i] = std::make_unique<TyreDeformation>(profiles[i]);
+}
+
+void VehicleDeformation::PushTyreDeflection(int wheel, const FrameWheelRecord& record) {
+    if (TyreDeformation* const tyre = tyres[size_t(wheel)].get())
+        tyre->PushSamples(record.samples, size_t(record.firstSample), size_t(record.usedSamples));
 }

@@ -58,6 +58,23 @@ struct VehicleGraphics::Fittings {
     std::array<WheelSkids, 4> skids;
 };
 
+void FindPartsByName(VehicleGraphics& graphics, Instance& model);
+void PlaceCameraPoints(VehicleGraphics& graphics, bool ownModel);
+void SetTextureDetail(int32_t level);
+int32_t ChooseTextureDetail(int32_t controlMode);
+
+// --- each frame ---
+void TakePartStates(VehicleGraphics& graphics, const FrameState& state);
+void TakeSparks(Vehicle& car, VehicleGraphics::Fittings& fittings);
+void ChooseGarageDetail(VehicleGraphics& graphics);
 void EmitGroundEffects(VehicleGraphics& graphics);
+void PlayGroundSounds(const VehicleGraphics& graphics);
+void SetReflectionPlane(const VehicleGraphics& graphics);
+void PlaceWheels(VehicleGraphics& graphics);
+void BendSuspension(VehicleGraphics& graphics, float cameraDistance);
+void ShowSteering(VehicleGraphics& graphics);
+void ShowEngine(VehicleGraphics& graphics, float frameTime);
+void ShowRainAndWipers(VehicleGraphics::Fittings& fittings, float frameTime);
+
 // A box on four smaller ones. None when the scene cannot make it.
 [[nodiscard]] Instance* BuildPlaceholderVehicle(const std::string& name);

@@ -1,10 +1,13 @@
 #include "world/vehiclegraphics/wipers.h"
 
 #include "foundation/text.h"
+#include "input/devices/keyboard.h"
+#include "input/scancodes.h"
 #include "render/textures/texturestage.h"
 #include "scene/animation.h"
 #include "scene/instance.h"
 #include "scene/material.h"
+#include "world/vehiclegraphics/vehiclefittings.h"
 
 namespace {
 
@@ -110,4 +113,27 @@ void RainGlassZone::SetWiperMode(int mode) {
                 PlayFrames(*part, wetStage, {firstSweepFrame, stage->frameCount - 1, TextureStage::loop});
         }
     }
+}
+
+void ShowRainAndWipers(VehicleGraphics::Fittings& fittings, float frameTime) {
+    for (const uint16_t key : GetFrameTypedKeys()) {
+        if (key != (TypedKey::alt | uint16_t(ScanCode::d))) continue;  // for makers of vehicles
+        fittings.SetRain(RainGlassZone::Rain((fittings.rain + 1) % 3));
+    }
+    for (RainGlassZone& zone : fittings.rainGlass) zone.SetRain(fittings.rain);
+    for (WiperSlot& wiper : fittings.wipers) wiper.Update(frameTime);
+}
+
+void VehicleGraphics::SetWiperState(int wiper, int state) {
+    if (size_t(wiper) >= fittings->wipers.size() || fittings->wipers[size_t(wiper)].animations.empty())
+        return;
+    WiperSlot& changed = fittings->wipers[size_t(wiper)];
+    if (state < changed.state) changed.speed = 0;  // from fast to normal, as a replay has it backwards
+    changed.state = state;
+    for (RainGlassZone& zone : fittings->rainGlass) zone.SetWiperMode(state);
+}
+
+void VehicleGraphics::Fittings::SetRain(RainGlassZone::Rain falling) {
+    rain = falling;
+    for (RainGlassZone& zone : rainGlass) zone.restart = true;
 }

@@ -38,6 +38,8 @@ struct Climate {
     [[nodiscard]] platform::LocalTime GetLocalTime(int32_t daysBeforeRace, float secondsAfterMidnight) const;
 };
 
+[[nodiscard]] bool IsDaylightSaving(const std::vector<Climate::DaylightSaving>& periods,
+                                    const Climate::Date& date);
 void SetTimeOfDay(platform::LocalTime& time, float seconds);  // an hour outside the day is not taken
 
 [[nodiscard]] int32_t DaysInMonth(int32_t month, int32_t year);  // -1 for no month

@@ -1,14 +1,12 @@
 // The weather in a frame: it tells sky, clouds, lamps and lightning how things stand. Rain and fog:
 // rainandfog.cpp.
 #include "camera/cameramanager.h"
-#include "camera/replay/replayman.h"
 #include "game/dynman.h"
 #include "game/framelock.h"
 #include "game/vehicleslot.h"
-#include "input/devices/keyboard.h"
-#include "input/scancodes.h"
 #include "scene/scene.h"
 #include "vehicle/vehicle.h"
+#include "world/editor/weatherbars.h"
 #include "world/road/gripline.h"
 #include "world/sky/skyrenderer.h"
 #include "world/sky/sunocclusion.h"
@@ -17,28 +15,13 @@
 #include "world/vidman.h"
 #include "world/weather/weatherparts.h"
 
-namespace {
-
-// The weather is the viewer's own to change.
-bool IsLiveAuthority() { return MakesOwnWeather() && !replayMan->viewActive; }
-
-void HandleToolBarKey(WeatherGfx& gfx) {
-    for (const uint16_t key : GetFrameTypedKeys()) {
-        if (key != (TypedKey::alt | ScanCode::w)) continue;
-        gfx.barsShown = !gfx.barsShown;
-        RequestMouseCursor(gfx.barsShown);
-    }
-}
-
-}  // namespace
-
 void Weather::UpdateFrame() {
     if (!gfx) return;
     const double now = vidMan->graphicsTime;
     RefreshKitTime();
     SampleTimeline(frameSample, parts->frameCursor, now);
     const double scaledTime = timeScale * now;
-    if (IsLiveAuthority()) HandleToolBarKey(*gfx);
+    HandleWeatherBarsKey(*gfx);
 
     const bool dark = ComputeLightLevel(frameSample, scaledTime) < parts->climate.NightLightThreshold;
     parts->nightLights.Update(gfx->scene, dark, now);
@@ -91,9 +74,4 @@ ClockTime Weather::GetDisplayedClock() const {
     if (!gfx || !gfx->sky) return ClockTime::Of(timeOfDay);
     const SkyRenderer::Clock clock = gfx->sky->GetDisplayedClock();
     return {clock.hours, clock.minutes, clock.seconds};
-}
-
-void Weather::ReceiveCloudMap(const GameEvent& event) {
-    const bool replaying = replayMan->viewActive || replayMan->IsPlayingBack();
-    if (gfx && !MakesOwnWeather()) parts->clouds.ReceiveCloudMap(event, gfx->sky.get(), replaying);
 }

@@ -1,10 +1,8 @@
-// What is drawn over the picture for developers: tool bars, frame rate, timing graphs.
+// Frame rate and graphs of how long steps and frames take, drawn over the picture for developers.
 #include "foundation/text.h"
-#include "game/framelock.h"
 #include "game/physicsthread.h"
 #include "hud/onscreen.h"
 #include "input/hwinput.h"
-#include "platform/tweakbar.h"
 #include "platform/window.h"
 #include "render/polygon.h"
 #include "render/renderdevice.h"
@@ -49,20 +47,6 @@ void VidMan::UpdateReadouts() {
     const double multiplier = physicsThread->GetTimeMultiplier();
     if (adjustment != 0 || multiplier != 1)
         AddMessageCenterMessage(FormatText("ClockAdj=%9.6f TimeMult=%.6f", adjustment, multiplier), 3);
-}
-
-void VidMan::DrawTweakBars() {
-    if (!tweakBarsReady) return;
-    if (renderDevice->WasDeviceReset()) {
-        platform::SetToolBarArea(screenWidth, screenHeight);
-    } else if (!renderDevice->IsDeviceLost() && cursorRequests > 0) {
-        {
-            const FrameLock lock;  // their variables may be the simulation's
-            platform::WorkToolBars();
-        }
-        renderDevice->SetRenderTarget(nullptr);
-        if (platform::GraphicsDevice* device = renderDevice->GetD3DDevice()) platform::DrawToolBars(*device);
-    }
 }
 
 // What the sun's occlusion is computed from, in the corner of the screen.

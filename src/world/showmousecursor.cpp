@@ -1,5 +1,4 @@
 // Whether the mouse cursor shows.
-#include "foundation/text.h"
 #include "input/hwinput.h"
 #include "world/vidman.h"
 

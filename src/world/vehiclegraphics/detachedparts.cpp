@@ -1,6 +1,4 @@
-// Parts that come off a vehicle and go back on, where it has been hit, and the smoke that others are told of.
-#include <numbers>
-
+// Parts that come off a vehicle and go back on.
 #include "foundation/text.h"
 #include "game/settings/plrfile.h"
 #include "game/vehicleslot.h"
@@ -80,33 +78,13 @@ void VehicleGraphics::FindDamageChildren(std::string_view whileWhole, std::strin
     SetVehicleViewMode(viewMode, true);
 }
 
-int VehicleGraphics::AddImpact(const Vec3& point, const Vec3& impulse) {
-    constexpr float heavySquared = 0.1225f;
-    const float eighths =
-        std::atan2(point.z - originOffset.z, point.x - originOffset.x) * (4 * std::numbers::inv_pi_v<float>);
-    const size_t sector = size_t(RoundFloatToInt(eighths) + 10) % impactSectors.size();
-    impactSectors[sector] = std::max(impactSectors[sector], impulse.LengthSquared() > heavySquared ? 2 : 1);
-    return int(sector);
-}
-
-void VehicleGraphics::SoftenImpacts() {
-    for (int32_t& sector : impactSectors) sector = std::min(sector, 1);
-}
-
-// Bytes 0-3: the wheels, the last one first. Bytes 4 and 5: their brakes, likewise. Byte 6: the exhaust.
-const PackedGraphicsState& VehicleGraphics::PackState(const VehicleEffects& current) {
-    const auto steps = [](float level, int most) {
-        return level > 0 ? int(std::min(level, 1.f) * float(most) + 0.5f) : 0;
-    };
-    packedState = {};
-    for (size_t i = 0; i < current.wheels.size(); ++i) {
-        const VehicleEffects::Wheel& wheel = current.wheels[i];
-        const size_t place = 3 - i;
-        packedState[place] = uint8_t(steps(wheel.squeal, 7) | steps(wheel.skid, 7) << 3 |
-                                     std::clamp(wheel.squealSteps / 8, 0, 3) << 6);
-        packedState[4 + place / 2] |= uint8_t(steps(wheel.brakeGlow, 15) << place % 2 * 4);
+void TakePartStates(VehicleGraphics& graphics, const FrameState& state) {
+    for (int i = 0; i < Vehicle::partCount; ++i) {
+        VehiclePart& part = graphics.GetPart(i);
+        const bool isWheel = i < Vehicle::frontWingPart;
+        if (state.partStates[size_t(i)] == Vehicle::partOff && part.attached)
+            isWheel ? graphics.DetachWheel(i) : graphics.DetachPart(part);
+        if (state.partStates[size_t(i)] == Vehicle::partOn && part.IsDetached())
+            isWheel ? graphics.AttachWheel(i) : graphics.ReattachPart(part);
     }
-    const auto& [whiteSmoke, blackSmoke, flames] = current.exhaust;
-    packedState[6] = uint8_t(steps(whiteSmoke, 3) | steps(blackSmoke, 7) << 2 | steps(flames, 7) << 5);
-    return packedState;
 }

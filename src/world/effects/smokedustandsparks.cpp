@@ -137,32 +137,3 @@ void SparkEmitter::Emit(const TerrainMaterial& ground, const SpecialFX::Emission
         }
     }
 }
-
-void SpecialFX::UpdateSkids(WheelSkids& wheel, const TerrainMaterial& ground, const Vec3& point,
-                            const Vec3& normal) {
-    constexpr float shortest = 0.1f, longest = 20;                           // m of a piece
-    constexpr float strongest[] = {opaqueMark, opaqueMark, opaqueMark / 4};  // by kind
-    const Vec3 moved = point - wheel.lastCentre;
-    const float length = moved.Length();
-    if (length <= shortest) return;
-
-    const Vec3 half = Cross(normal, moved) * (wheel.halfWidth / length);
-    std::array<uint32_t, WheelSkids::kinds> colors;
-    colors.fill(WhiteWithAlpha(0));
-    if (length < longest && AreEffectsLaid())
-        for (const int index : ground.reactions) {
-            Reaction& reaction = reactions[size_t(index)];
-            if (reaction.type < RT_SKID || reaction.type > RT_WETSKID) continue;
-            const auto kind = size_t(reaction.type - RT_SKID);
-            colors[kind] = WhiteWithAlpha(wheel.opacities[kind] * strongest[kind]);
-            if ((colors[kind] | wheel.lastColors[kind]) >> 24 != 0)
-                reaction.AddSkidQuad({point, half, colors[kind]},
-                                     {wheel.lastCentre, wheel.lastHalf, wheel.lastColors[kind]});
-        }
-    wheel.lastCentre = point, wheel.lastHalf = half, wheel.lastColors = colors;
-}
-
-void SpecialFX::AddWallSkid(const Vec3& position, const Vec3& normal, float opacity) {
-    constexpr float lift = 0.02f;  // m, so that the wall does not show through
-    if (wallSkid) wallSkid->AddWallMark(position + normal * lift, normal, opacity);
-}

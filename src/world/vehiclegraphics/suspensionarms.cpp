@@ -1,14 +1,17 @@
+// The arms of the suspension, drawn as the wheels stand: they lean and stretch with them.
 #include "world/vehiclegraphics/deformation.h"
 
+#include "camera/cameramanager.h"
+#include "camera/replay/replayman.h"
 #include "content/catalogue/vehiclecatalogue.h"
 #include "foundation/keywordfile.h"
 #include "foundation/text.h"
 #include "foundation/tracelog.h"
+#include "game/settings/plrfile.h"
 #include "game/vehicleslot.h"
 #include "scene/instance.h"
 #include "scene/mesh.h"
 #include "scene/scene.h"
-#include "vehicle/framestate.h"
 #include "vehicledata/definition/vehicledefinition.h"
 #include "vehicledata/setup/garagesetup.h"
 #include "world/vehiclegraphics/tyredeformation.h"
@@ -62,14 +65,6 @@ Matrix33 KeepCamber(const Matrix33& spindle) {
 VehicleDeformation::VehicleDeformation() = default;
 VehicleDeformation::~VehicleDeformation() = default;
 
-void VehicleGraphics::SetTyreProfiles(const std::array<WheelCollisionProfile, 4>& profiles) {
-    fittings->deformation.SetTyreProfiles(profiles);
-}
-
-void VehicleDeformation::SetTyreProfiles(const std::array<WheelCollisionProfile, 4>& profiles) {
-    for (size_t i = 0; i < tyres.size(); ++i) tyres[i] = std::make_unique<TyreDeformation>(profiles[i]);
-}
-
 void VehicleDeformation::Setup(VehicleGraphics& graphics) {
     ReadDamageFile(graphics);
     for (size_t i = 0; i < arms.size(); ++i) SetupSuspensionDeformation(graphics, i);
@@ -82,11 +77,6 @@ void VehicleDeformation::Release() {
     tyres = {};
     arms = {};
     suspension = {};
-}
-
-void VehicleDeformation::PushTyreDeflection(int wheel, const FrameWheelRecord& record) {
-    if (TyreDeformation* const tyre = tyres[size_t(wheel)].get())
-        tyre->PushSamples(record.samples, size_t(record.firstSample), size_t(record.usedSamples));
 }
 
 // --- suspension -----------------------------------------------------------------------------------
@@ -148,4 +138,16 @@ void VehicleDeformation::DeformSuspension(VehicleGraphics& graphics, int index) 
     for (const Arms::Vertex& vertex : arm.vertices)
         arm.mesh->SetVertexPosition(vertex.index,
                                     Vec3Lerp(vertex.rest, lean * vertex.offset + hub, vertex.weight));
+}
+
+void BendSuspension(VehicleGraphics& graphics, float cameraDistance) {
+    constexpr float farthest = 50;  // m
+    const bool outOfSight = !graphics.fittings->info.frontWheelsInCockpit &&
+                            cameraManager->GetAttachedKind() == AttachedKind::cockpit;
+    const bool watched = (graphics.IsViewed() && playerFile->playerDetail > 0) || replayMan->IsPlayingBack();
+    if (outOfSight || !watched || cameraDistance >= farthest || graphics.viewMode == VehicleViewMode::nothing)
+        return;
+    const int count = graphics.viewMode == VehicleViewMode::cockpit ? 2 : 4;
+    for (int wheel = 0; wheel < count; ++wheel)
+        graphics.fittings->deformation.DeformSuspension(graphics, wheel);
 }

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "scene/instance.h"
+#include "world/vehiclegraphics/vehiclefittings.h"
 
 void FlapAnimator::Init(Instance* flap, const CockpitInfo::FlapChange& byHowMuch) {
     instance = flap;
@@ -25,4 +26,9 @@ void Chain::Update(float speed, float frameTime) {
     if (position < 0) position += float(frameCount);
     if (!std::isfinite(position)) position = 0;
     instance->SetTextureAnimationFrame(RoundFloatToInt(position));
+}
+
+void VehicleGraphics::SetFlapRates(int flap, float opening, float closing) {
+    FlapAnimator& animator = fittings->flaps.at(size_t(flap));
+    animator.rateUp = opening, animator.rateDown = closing;
 }

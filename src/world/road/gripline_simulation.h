@@ -1,0 +1,17 @@
+// What the authority works out the road with.
+#pragma once
+
+#include <array>
+
+#include "game/vehicleslot.h"
+#include "world/road/gripline.h"
+#include "world/road/roadvalues.h"
+#include "world/road/roadweathering.h"
+#include "world/road/roadwiper.h"
+
+struct Gripline::Simulation {
+    RoadValues values;
+    RoadWeathering weathering;
+    RoadWiper wiper;
+    std::array<VehicleTrail, VehicleSlot::safetyCar + 1> trails{};
+};

@@ -1,0 +1,92 @@
+// Loads the track's scene for a session, by the player's choice of detail.
+#include "content/catalogue/trackcatalogue.h"
+#include "foundation/folderregistry.h"
+#include "foundation/masmanager.h"
+#include "foundation/text.h"
+#include "foundation/tracelog.h"
+#include "game/framelock.h"
+#include "game/osman.h"
+#include "game/settings/config.h"
+#include "game/settings/plrfile.h"
+#include "multiplayer/netcomm.h"
+#include "platform/tweakbar.h"
+#include "racecontrol/steward.h"
+#include "render/engine.h"
+#include "render/renderdevice.h"
+#include "scene/scene.h"
+#include "sound/soundsystem.h"
+#include "world/vidman.h"
+#include "world/visibilitygroups.h"
+
+int VidMan::Init() {
+    TRACE(2, "Entered VidMan::Init()");
+    const PlayerFile& profile = *playerFile;
+    scenePrepared = false;
+    renderDevice->EvictTextures(true);
+    renderDevice->ReleasePolygonBuffers();
+    ApplyTextureSettings();
+
+    const int32_t detail = netComm->IsServer() ? profile.trackDetail.minimum : profile.trackDetail.current;
+    constexpr GroupSwitches detailGroups[] = {{16, 15}, {4 | 8, 1 | 2 | 16}, {2 | 4 | 8, 1 | 16}, {15, 16}};
+    ApplyGroups(SetLoadVisGroups, detailGroups[std::clamp(detail, 0, 3)]);
+
+    SelectTrackByName(profile.sceneDescription.current);
+    const std::string file = profile.sceneFile;
+    const std::string folder(StripToFolder(file));
+    MasAddSearchPath(folder);
+    const FolderArchives archives(folder);
+    constexpr float callsPerSecond = 10, sceneShare = 0.76f;
+    SetLoadingBarLayout();
+    SetSceneLoadCallback(LoadingScreen, callsPerSecond);
+    SetLoadingTotals(CountSceneMeshes(file), sceneShare);
+    MasSetBaseFolder(MakePath(Folder::locations));
+
+    const uint32_t sceneFlags = ChooseSceneFlags();
+    renderDevice->SetShaderDefine("SKIP_REF_MAP", profile.roadReflections ? "0" : "1", true);
+    renderDevice->SetShaderDefine("SKIP_WIND", profile.windAndCrowdMotion ? "0" : "1", true);
+    constexpr uint32_t withoutWetRoad = 0x100000;
+    if (!profile.griplineSystem) renderDevice->flags |= withoutWetRoad;
+    PurgeOldShaders();
+
+    sceneFile = file;
+    trackScene = CreateScene(file, sceneFlags);
+    SetSceneLoadCallback(nullptr, 0);
+    MasRemoveSearchPath(folder);
+    MasSetBaseFolder("");
+    renderDevice->flags &= ~withoutWetRoad;
+    if (trackScene && trackScene->GetInstanceCount() == 0) {  // any text at all reads as such a scene
+        DestroyScene(std::exchange(trackScene, nullptr));
+        SetEngineError(1, "The scene file holds no objects");
+    }
+    if (!trackScene) {
+        EndLoadingScreen();
+        TRACE(1, "ORBA error loading scene file %s: %s", file.c_str(), GetEngineError().text.c_str());
+        ShowMessage("The track cannot be loaded: \"" + file + "\".  " + GetEngineError().text, "Error");
+        return 1;
+    }
+    steward->pitBoxes.FindPitBoxObjects();
+    LoadingScreen(sceneShare, false);
+    SetUpShadowMap();
+    constexpr int32_t gpuSync = 2;
+    renderDevice->SetFlushQueries(config->VSync == gpuSync);
+    screenshotSound = LoadSound(MakePath(Folder::sounds, "Ambient\\screenshot.wav"), 1);
+    if (!tweakBarsReady && osMan->GetMainWindow()) {
+        tweakBarsReady = platform::StartToolBars(osMan->GetMainWindow()->GetLibraryWindow());
+        if (tweakBarsReady) platform::SetToolBarArea(screenWidth, screenHeight);
+        // The bars show while somebody asks for the pointer.
+        osMan->offerToToolBars = [this](const platform::WindowMessage& message) {
+            const FrameLock lock;  // a key may press one of their buttons
+            return cursorRequests > 0 && platform::OfferToToolBars(message);
+        };
+    }
+    return 0;
+}
+
+void VidMan::ApplyTextureSettings() {
+    const PlayerFile& profile = *playerFile;
+    constexpr int32_t fullDetail = 3;
+    SetTextureReduction(fullDetail - profile.textureDetail);
+    SetMipMapping(profile.mipMapping != 0);
+    SetTextureCompression(profile.compressedTextures != 0);
+    SetVideoTextureDecoding(profile.playMovies != 0);
+}
