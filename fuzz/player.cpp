@@ -1,6 +1,6 @@
 // What is read before a session: the start-up files, the mod with its catalogues, the player's own files, and
 // the menus.
-#include "ai/driver/dialog.h"
+#include "ai/driver/chatphrases.h"
 #include "camera/replay/replayformat.h"
 #include "content/career/career.h"
 #include "content/catalogue/vehiclecatalogue.h"
@@ -80,7 +80,7 @@ class ModTarget : public FuzzTarget {
         AddFile(carFolder + "wren.veh", {"content/catalogue/vehicleentry"}, load);
         AddFile(carFolder + "wrenSkins/WREN_GOLD.txt", {"content/catalogue/vehicleentry"}, load);
         AddFile("Forgeyard/Talent/wren.rcd", {"ai/driver/talent", "ai/driver/drivertalent"}, load);
-        AddFile("Forgeyard/Talent/Dialog.ini", {"ai/driver/dialog"}, Talk);
+        AddFile("Forgeyard/Talent/Dialog.ini", {"ai/driver/chatphrases"}, Talk);
     }
 
   private:

@@ -1,5 +1,6 @@
 #include "game/commandline.h"
 
+#include "foundation/smartfile.h"
 #include "foundation/text.h"
 
 namespace {
@@ -8,6 +9,14 @@ std::string commandLine;
 
 const std::string& GetCommandLineText() { return commandLine; }
 void SetCommandLineText(std::string_view text) { commandLine = text; }
+
+std::string ReadCommandLine(std::string_view given) {
+    constexpr size_t longestCommandLine = 1023;
+    SmartFile file;
+    std::string line;
+    const bool replaced = file.OpenRead("commandline.txt") && file.Gets(line);
+    return replaced ? CopyStringN(line, longestCommandLine) : std::string(given);
+}
 
 std::optional<std::string> FindOptionValue(std::string_view text, std::string_view option) {
     constexpr size_t longestValue = 255;

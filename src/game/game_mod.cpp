@@ -1,5 +1,5 @@
 // Loading a mod: its definition, its AI drivers, tyres and vehicles, and the player's career in it.
-#include "ai/driver/dialog.h"
+#include "ai/driver/chatphrases.h"
 #include "ai/driver/talent.h"
 #include "content/career/career.h"
 #include "content/catalogue/contentlists.h"

@@ -1,4 +1,4 @@
-// The simulation time, and what the threads of the game hand over to each other.
+// The simulation time.
 #include "game/game.h"
 #include "game/physicsthread.h"
 #include "multiplayer/dedicated/dedicatedserver.h"
@@ -11,8 +11,6 @@ void Game::SetState(int32_t newState) {
     state = newState;
     netComm->OnGameStateChange(newState);
 }
-
-// --- simulation time ------------------------------------------------------------------------------
 
 namespace {
 // The clock that paces the steps, with the number of steps that it has counted.
@@ -44,33 +42,4 @@ void Game::SetSimTime(double seconds) {
 void Game::AdvanceStepCounter(int32_t steps) {
     stepCounter += steps;
     simTime = stepCounter * stepLength;
-}
-
-// --- work for the main thread ---------------------------------------------------------------------
-
-bool Game::IsMainThread() const {
-    return platform::CurrentThreadId() == mainThread && !physicsThread->IsCurrentThread();
-}
-
-void Game::RunOnMainThread(std::function<void()> task) {
-    if (IsMainThread()) {
-        const GameLock lock;
-        const StepLock stepLock;
-        task();
-        return;
-    }
-    const std::lock_guard lock(taskLock);
-    tasks.push_back(std::move(task));
-}
-
-void Game::RunTasks() {
-    std::vector<std::function<void()>> ready;
-    {
-        const std::lock_guard lock(taskLock);
-        ready.swap(tasks);
-    }
-    if (ready.empty()) return;
-    const GameLock lock;
-    const StepLock stepLock;
-    for (const std::function<void()>& task : ready) task();
 }

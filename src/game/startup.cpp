@@ -25,16 +25,6 @@
 
 namespace {
 
-constexpr size_t longestCommandLine = 1023;
-
-// The first line of "commandline.txt", when it is there, replaces the command line.
-std::string ReadCommandLine(std::string_view given) {
-    SmartFile file;
-    std::string line;
-    const bool replaced = file.OpenRead("commandline.txt") && file.Gets(line);
-    return replaced ? CopyStringN(line, longestCommandLine) : std::string(given);
-}
-
 std::optional<int64_t> FindNumber(std::string_view option) {
     const std::optional<std::string> text = FindOptionValue(GetCommandLineText(), option);
     if (!text) return std::nullopt;

@@ -1,24 +1,15 @@
 #include "game/vehicleslot.h"
 
 #include "ai/driver/aidriver.h"
-#include "ai/driver/talent.h"
-#include "content/catalogue/nationality.h"
-#include "content/catalogue/trackcatalogue.h"
 #include "content/catalogue/vehiclecatalogue.h"
 #include "foundation/text.h"
 #include "game/dynman.h"
 #include "game/game.h"
 #include "racecontrol/pits/vehiclepitstate.h"
-#include "racecontrol/results/results.h"
 #include "racecontrol/steward.h"
 #include "racecontrol/vehiclescoring.h"
 #include "vehicle/vehicle.h"
-#include "vehicledata/upgrades/vehicleupgrades.h"
 #include "world/vehiclegraphics/vehiclegraphics.h"
-
-namespace {
-constexpr int longestName = 63, longestNumber = 7;
-}
 
 VehicleSlot::VehicleSlot()
     : vehicle(std::make_unique<Vehicle>()),
@@ -66,60 +57,8 @@ void VehicleSlot::SetVehicle(int catalogueIndex) {
     InstallTrackUpgrades();
 }
 
-// What the car takes on the current track: the package of a class, or single levels.
-void VehicleSlot::InstallTrackUpgrades() {
-    const VehicleEntry* entry = GetVehicleEntry(vehicleIndex);
-    const TrackEntry* track = GetCurrentTrackEntry();
-    const UpgradeConfig* config =
-        entry && entry->upgrades && track ? entry->upgrades->FindTrackConfig(track->name) : nullptr;
-    if (!config) return;
-    const UpgradeClass* package = entry->upgrades->FindClass(config->value);
-    for (const UpgradeListEntry& level : package ? package->aiList.entries : config->list.entries)
-        upgrades->InstallLevel(level.name, level.installed);
-}
-
 void VehicleSlot::SetVehicleFile(std::string_view file) {
     const int found = FindVehicleIndex(file);
     SetVehicle(found);
     if (found < 0) vehicleFile = file, vehicleFolder = StripToFolder(file);
-}
-
-void VehicleSlot::SetDriverName(std::string_view name, int driver, bool takeNationality) {
-    if (driver < 0 || driver >= driverCount) return;
-    drivers[size_t(driver)].name = CopyStringN(name, longestName);
-    if (!takeNationality) return;
-    constexpr int belowTheirClass = 1;
-    const KeyValueNode* talent = talentTree.root.Find(name, belowTheirClass);
-    const auto text = talent ? talent->GetValue("Nationality") : std::nullopt;
-    if (text) nationality = GetNationalityIndex(*text);
-}
-
-void VehicleSlot::ChangeDriver(int driver) {
-    if (driver < 0 || driver >= driverCount) return;
-    const std::string &older = GetDriverName(), &newer = drivers[size_t(driver)].name;
-    if (game->IsRunning() && older != newer) {
-        AddResultsStreamEntry("DriverChange", {},
-                              FormatText("Slot=%d Vehicle=\"%s\" Old=\"%s\" New=\"%s\"", index,
-                                         vehicleDescription.c_str(), older.c_str(), newer.c_str()));
-        ++scoring->driverChanges;
-        aiDriver->Restart(false);
-    }
-    currentDriver = driver;
-}
-
-void VehicleSlot::SetNumberText(std::string_view text) {
-    numberText = CopyStringN(text, longestNumber);
-    number = std::atoi(numberText.c_str());
-}
-
-// --- upgrades -------------------------------------------------------------------------------------
-void VehicleSlot::SetUpgradeCode(const UpgradeCode& code) {
-    const VehicleEntry* entry = GetVehicleEntry(vehicleIndex);
-    if (entry && entry->upgrades) entry->upgrades->UnpackInstalled(code, *upgrades);
-}
-UpgradeCode VehicleSlot::GetUpgradeCode() const {
-    UpgradeCode code{};
-    const VehicleEntry* entry = GetVehicleEntry(vehicleIndex);
-    if (entry && entry->upgrades) entry->upgrades->PackInstalled(code, *upgrades);
-    return code;
 }

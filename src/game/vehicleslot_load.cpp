@@ -121,13 +121,6 @@ void VehicleSlot::SetPenaltyMass(float mass) {
     if (vehicle->IsLoaded()) vehicle->UpdateMass();
 }
 
-void VehicleSlot::ToggleAIControl() {
-    const ControlMode mode = GetControlMode();
-    if (mode != localPhysics && mode != aiKinematic) return;
-    vehicle->SetControlMode(mode == localPhysics ? aiKinematic : localPhysics, true);
-    statusBits |= drivenByAI | drivenByPlayer;
-}
-
 void VehicleSlot::SetShown(bool on) {
     shown = on;
     const bool viewed = dynMan->GetViewedSlot() == this;

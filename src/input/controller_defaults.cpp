@@ -1,9 +1,14 @@
-// The keys and axes that the controls have from the start.
+// The keys and axes that the controls have from the start: from a ready-made file for the device, or a
+// general set.
 #include "input/controller.h"
 
 #include <algorithm>
 
+#include "foundation/folderregistry.h"
+#include "foundation/smartfile.h"
+#include "foundation/text.h"
 #include "input/hwinput.h"
+#include "platform/system.h"
 
 namespace {
 
@@ -115,4 +120,34 @@ void Controller::ApplyDetectedDefaultAssignments() {
     ApplyDefaultAssignments(IsJoystickReady(0)   ? firstJoystickSet
                             : IsJoystickReady(1) ? secondJoystickSet
                                                  : keyboardSet);
+}
+
+bool Controller::LoadForDevice() {
+    const std::optional<std::string> deviceName = hwInput->GetDeviceName(0);
+    if (!deviceName) return false;
+    // A device may call itself anything, also a path.
+    std::string name = *deviceName;
+    std::ranges::replace_if(
+        name, [](char c) { return c == '\\' || c == '/'; }, '_');
+    // The menus write a dot in a file's name as another sign.
+    const std::string menuName = SanitizeFileName(name);
+    if (!Load(name) && !Load(EscapeFileName(menuName))) {
+        constexpr int longestName = 119;
+        notedDeviceName = CopyStringN(menuName, longestName);
+        using Info = platform::ControllerInfo;
+        const Info::Kind kind = hwInput->joysticks[0].GetInfo().kind;
+        if (kind == Info::other || !Load(kind == Info::wheel ? "Wheel" : "Gamepad")) return false;
+    }
+    hwInput->ApplyAxisZones();
+    hwInput->SetDefaultControlModes();
+    hwInput->SetDefaultKeyModes();
+    return true;
+}
+
+void Controller::LoadFirstSet() {
+    firstSetWaits = !hwInput->AreDevicesKnown();
+    if (!hwInput->joysticks[0].HasDevice())
+        Load("Keyboard");
+    else
+        LoadForDevice();
 }

@@ -1,5 +1,4 @@
-// Controller files: read, written, and found for a profile or a device.
-#include <algorithm>
+// Controller files: read, written, and found for a profile.
 
 #include "content/career/career.h"
 #include "foundation/folderregistry.h"
@@ -71,34 +70,4 @@ bool Controller::Load(std::string_view name) {
     lastLoadedName = name;
     controlListChanged = true;
     return true;
-}
-
-bool Controller::LoadForDevice() {
-    const std::optional<std::string> deviceName = hwInput->GetDeviceName(0);
-    if (!deviceName) return false;
-    // A device may call itself anything, also a path.
-    std::string name = *deviceName;
-    std::ranges::replace_if(
-        name, [](char c) { return c == '\\' || c == '/'; }, '_');
-    // The menus write a dot in a file's name as another sign.
-    const std::string menuName = SanitizeFileName(name);
-    if (!Load(name) && !Load(EscapeFileName(menuName))) {
-        constexpr int longestName = 119;
-        notedDeviceName = CopyStringN(menuName, longestName);
-        using Info = platform::ControllerInfo;
-        const Info::Kind kind = hwInput->joysticks[0].GetInfo().kind;
-        if (kind == Info::other || !Load(kind == Info::wheel ? "Wheel" : "Gamepad")) return false;
-    }
-    hwInput->ApplyAxisZones();
-    hwInput->SetDefaultControlModes();
-    hwInput->SetDefaultKeyModes();
-    return true;
-}
-
-void Controller::LoadFirstSet() {
-    firstSetWaits = !hwInput->AreDevicesKnown();
-    if (!hwInput->joysticks[0].HasDevice())
-        Load("Keyboard");
-    else
-        LoadForDevice();
 }

@@ -79,25 +79,6 @@ void HWInput::Exit() {
     deviceLibrary.reset();
 }
 
-void HWInput::ReleaseDevices() {
-    const std::lock_guard held(lock);
-    forceFeedback->ReleaseEffects();
-    for (JoystickDevice& joystick : joysticks) joystick.Release();
-    keyboard.Release();
-    devicesExist = false;
-}
-
-void HWInput::Reinitialise() {
-    const std::lock_guard held(lock);
-    const bool typing = keyboard.ownerMask & KeyboardDevice::ownedByTextEntry;
-    Post();
-    Setup();
-    Init();
-    Restart();
-    // Without this the rest of a typed line would work the game.
-    if (typing) keyboard.ownerMask = KeyboardDevice::ownedByTextEntry;
-}
-
 // --- texts ----------------------------------------------------------------------------------------
 
 void HWInput::BuildControlNames() {

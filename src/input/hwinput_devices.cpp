@@ -6,6 +6,7 @@
 #include "game/physicsthread.h"
 #include "hud/onscreen.h"
 #include "input/controller.h"
+#include "input/forcefeedback.h"
 #include "input/hwinput.h"
 #include "platform/window.h"
 #include "ui/options.h"
@@ -73,4 +74,23 @@ void HWInput::CheckDeviceChange() {
     }
     options->inputReinitRequested = false;
     Reinitialise();
+}
+
+void HWInput::ReleaseDevices() {
+    const std::lock_guard held(lock);
+    forceFeedback->ReleaseEffects();
+    for (JoystickDevice& joystick : joysticks) joystick.Release();
+    keyboard.Release();
+    devicesExist = false;
+}
+
+void HWInput::Reinitialise() {
+    const std::lock_guard held(lock);
+    const bool typing = keyboard.ownerMask & KeyboardDevice::ownedByTextEntry;
+    Post();
+    Setup();
+    Init();
+    Restart();
+    // Without this the rest of a typed line would work the game.
+    if (typing) keyboard.ownerMask = KeyboardDevice::ownedByTextEntry;
 }

@@ -1,4 +1,4 @@
-// The scoring record from session to session, its lap records, and its finish.
+// The scoring record from session to session.
 #include "racecontrol/vehiclescoring.h"
 
 #include <algorithm>
@@ -10,6 +10,7 @@
 #include "game/settings/plrfile.h"
 #include "game/vehicleslot.h"
 #include "racecontrol/pits/vehiclepitstate.h"
+#include "racecontrol/rules/laptimes.h"
 #include "racecontrol/rules/ruletools.h"
 #include "racecontrol/steward.h"
 #include "vehicle/vehicle.h"
@@ -22,16 +23,6 @@ constexpr int32_t lastSector = 2;
 int32_t GetNonRaceStartSector() {
     const KeyValueNode* key = FindSeasonKey("NonRaceStartSector");
     return key && key->value ? std::clamp(std::atoi(key->value->c_str()), 0, lastSector) : 0;
-}
-
-int CountLapRecords() {
-    constexpr float shortestLap = 8;  // s
-    const bool race = game->IsRaceSession();
-    const float length =
-        race ? steward->times.raceTimeLimit : steward->times.phaseEnd - steward->times.phaseStart;
-    const float room = std::clamp(length / shortestLap + 0.5f, 0.f, float(LapRecord::mostKept));
-    const int limit = std::clamp(steward->lapLimit, 0, LapRecord::mostKept) + (race ? LapRecord::spare : 0);
-    return std::min(RoundFloatToInt(room), limit);
 }
 
 }  // namespace
@@ -101,28 +92,6 @@ void VehicleScoring::Reset() {
 
 // --- laps -----------------------------------------------------------------------------------------
 
-LapRecord* VehicleScoring::FindLapRecord(int lap) {
-    return lap >= 0 && lap < int(lapRecords.size()) ? &lapRecords[size_t(lap)] : nullptr;
-}
-
-const LapRecord* VehicleScoring::FindLapRecord(int lap) const {
-    return const_cast<VehicleScoring*>(this)->FindLapRecord(lap);
-}
-
-float VehicleScoring::GetLapStart(int lap) const {
-    const LapRecord* record = FindLapRecord(lap);
-    return record && lap <= laps ? record->start : -1;
-}
-
-float VehicleScoring::GetLapTime(int lap) const {
-    const LapRecord* record = FindLapRecord(lap);
-    return record && lap < laps ? record->time : -1;
-}
-
-void VehicleScoring::SetLapTime(int lap, float time) {
-    if (LapRecord* record = FindLapRecord(lap)) record->time = time;
-}
-
 void VehicleScoring::InvalidateLapInPitLane() {
     if (!game->IsRaceSession() && slot->pitState->inPitLane && lapTiming == lapTimed) lapTiming = lapInvalid;
 }
@@ -133,14 +102,3 @@ void VehicleScoring::AddPitLap() {
 }
 
 int32_t VehicleScoring::GetPitLap(int i) const { return i >= 0 && i < pitLapCount ? pitLaps[size_t(i)] : -1; }
-
-// --- the end of its session -----------------------------------------------------------------------
-
-void VehicleScoring::SetFinished() {
-    if (finishStatus == disqualifiedVehicle) return;
-    if (slot->IsPlayer() && IsDrivenHere(*slot)) {  // not for a driver with whom the player rides along
-        if (IsFollowingSafetyCar()) CheckFormationRules(0, FormationCheck::beforeFinish);
-        JudgePitSpeeding();
-    }
-    if (finishStatus != disqualifiedVehicle) finishStatus = finishedVehicle;  // by one of these two
-}

@@ -3,7 +3,7 @@
 #include <set>
 
 #include "ai/driver/aidriver.h"
-#include "ai/driver/dialog.h"
+#include "ai/driver/chatphrases.h"
 #include "ai/driver/talent.h"
 #include "ai/editor/driveredit.h"
 #include "ai/path/aidatabase.h"

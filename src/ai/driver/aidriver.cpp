@@ -12,16 +12,12 @@
 #include "multiplayer/netcomm.h"
 #include "racecontrol/pits/vehiclepitstate.h"
 #include "racecontrol/steward.h"
-#include "racecontrol/vehiclescoring.h"
 #include "vehicle/vehicle.h"
 
 namespace {
 
 constexpr size_t longestVehiclePath = 511;
 constexpr float spotRadiusSquared = 3;  // m²
-
-// While a session is being prepared the clock still shows the end of the last one.
-float GetSessionTime() { return game->IsRunning() ? float(game->GetSimTime()) : 0; }
 
 float DrawWeavePeriod() { return float(2 + RunTimeRandom() % 8); }
 
@@ -81,35 +77,14 @@ void ChooseStartBranch(DriverRoute& route) {
     route.branchAhead = route.previousBranchAhead = fromPits ? route.pitLaneId : steward->rules.startLocation;
 }
 
+}  // namespace
+
+// While a session is being prepared the clock still shows the end of the last one.
+float GetSessionTime() { return game->IsRunning() ? float(game->GetSimTime()) : 0; }
+
 float SquaredDistanceTo(const AIDriver& driver, const VehicleSlot::Place& place) {
     return (driver.GetVehicle().GetReferencePosition() - place.position).LengthSquared();
 }
-
-// Decides what a driver does that finds itself in the pits. False when it stands there for its crew.
-bool ResumeInPits(AIDriver& driver) {
-    constexpr float stallRadius = 1.75f;  // m
-    VehicleSlot& slot = *driver.slot;
-    const bool atStall = slot.pitState->state == PitStatus::stopped ||
-                         SquaredDistanceTo(driver, slot.GetPitLocation()) < stallRadius * stallRadius;
-    if (slot.pitState->WantsStop() && atStall) {
-        driver.SetState(DriverState::waitingOnPitCrew);
-        return false;
-    }
-    const float depth = steward->rules.garageDepth;
-    if (driver.GetState() == DriverState::racing || driver.GetState() == DriverState::yellowFileUp) {
-        if (SquaredDistanceTo(driver, slot.GetGarageLocation()) < depth * depth) {
-            driver.SetState(DriverState::exitingGarage);
-        } else if (slot.pitState->inPitLane) {
-            driver.SetState(DriverState::pitLaneDriving);
-            if (slot.pitState->WantsStop() && !slot.pitState->passesStall)
-                driver.SetRouteId(driver.route.pitPathId);
-        }
-    }
-    driver.route.inPitLane = true;
-    return true;
-}
-
-}  // namespace
 
 void AIDriver::Restart(bool reload) {
     if (slot->index == TrackLearning::learningSlot) AbandonTrackLearning();
@@ -165,75 +140,11 @@ void AIDriver::ResetForSession() {
     plan.TakePitThresholds(GetVehicle());
 }
 
-void AIDriver::Reset(int path) {
-    ClearWaypointOccupancy();
-    ClearPathHints();
-    driverClock = GetSessionTime();
-    recovery = {.nextStuckCheck = driverClock};
-    pedals.slideCheckFrom = driverClock;
-
-    bool onTrack = false;
-    if (!slot->pitState->inPitLane) {
-        const Vec3 position = GetVehicle().GetReferencePosition();
-        if (path >= 0) {
-            traffic.leftClear = traffic.rightClear = true;
-            caps.followSpeed = 2 * steward->rules.formationSpeed;
-            caps.speedFloorTime = driverClock + 1;
-        }
-        const Waypoint* nearest = path < 0
-                                      ? aiDatabase->FindNearestWaypoint(position, nullptr)
-                                      : aiDatabase->FindNearestWaypointOnPath(position, nullptr, path, false);
-        if (!nearest) return;
-        onTrack = nearest->branchId != Waypoint::firstPitLane || MainPathPartnerOf(*nearest);
-    }
-    SetStateForPhase();
-    if (onTrack)
-        route.inPitLane = false;
-    else if (!ResumeInPits(*this))
-        return;
-
-    lateral.lateralMax = 100;
-    lateral.lateralMin = -100;
-    lateral.weaveRamp = controls.steerOut = 0;
-    place.lastFastTime = driverClock + 5;
-    UpdatePathPosition();
-    const int32_t phase = game->GetSessionPhase();
-    if (phase == SessionPhase::pitsOpen || phase == SessionPhase::formationLap) ChooseStartLine();
-    ResetLateralOffset();
-    line.lineChoiceEarliest = driverClock + 5 + float(RunTimeRandom() % 30) * 0.1f;
-    constexpr float startAvoidRate = 0.3f;
-    lateral.RaiseAvoidRate(Side::left, startAvoidRate);
-    lateral.RaiseAvoidRate(Side::right, startAvoidRate);
-}
-
 void AIDriver::SetState(DriverState newState) {
     if (newState == state) return;
     if (chat.devChat && IsNetworkGame()) SendChat(GetDriverStateName(newState));
     std::shift_right(stateHistory.begin(), stateHistory.end(), 1);
     stateHistory.front() = state = newState;
-}
-
-void AIDriver::StartRacing() {
-    if (state == DriverState::retired) return;
-    lateral.lateralOverride = 0;
-    // Before the green light it waits for that, like everybody else.
-    const int32_t phase = game->GetSessionPhase();
-    // A person may have brought the car into the pits, and to its stall, without the driver's doing.
-    const bool inPitLane = slot->pitState->inPitLane;
-    if ((state != DriverState::stopped && !(inPitLane && state > DriverState::gimpped)) ||
-        (phase != SessionPhase::formationLap && !IsSessionUnderway()))
-        return;
-    if (phase == SessionPhase::formationLap || inPitLane) Reset();
-    if (state == DriverState::stopped) SetState(DriverState::racing);
-}
-
-// A person waits for nothing. Else the others would not see the car again after its stop, and the AI would
-// park one that it had given up, or carry it back to its garage, as soon as it is asked to drive again.
-void AIDriver::HandToPerson() {
-    const bool parked = state == DriverState::waitingOnPitCrew || state == DriverState::tryingToLeavePit ||
-                        state == DriverState::tryingToLeaveGarage || state == DriverState::gimpped ||
-                        (state == DriverState::retired && slot->scoring->IsRunning());
-    if (parked) SetState(DriverState::stopped);
 }
 
 void AIDriver::Retire() {

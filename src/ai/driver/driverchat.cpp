@@ -2,7 +2,7 @@
 #include <mutex>
 
 #include "ai/driver/aidriver.h"
-#include "ai/driver/dialog.h"
+#include "ai/driver/chatphrases.h"
 #include "foundation/random.h"
 #include "foundation/text.h"
 #include "game/dynman.h"

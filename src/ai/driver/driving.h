@@ -63,6 +63,9 @@ inline Waypoint* MainPathPartnerOf(const Waypoint& waypoint) {
     return shared ? waypoint.branch : nullptr;
 }
 
+// s of the session; 0 while it is being prepared.
+float GetSessionTime();
+float SquaredDistanceTo(const AIDriver& driver, const VehicleSlot::Place& place);  // m²
 float DrawFirstMistakeTime();  // s from the start of a session
 // The line, from `LineId`, that the waypoint editor makes everybody take; 0 when it leaves the choice.
 int GetEditorLine();
@@ -77,6 +80,8 @@ std::string GetTrackLearningFileName();
 int GetGridColumnLine(const VehicleSlot& slot);
 // Sends the driver along the spur that ends at its grid place.
 void HeadForGridPlace(AIDriver& driver);
+// At the green light; false while the driver has not yet reacted to it.
+bool OnGreen(AIDriver& driver);
 // One step in the wait for the green light, and in a formation or under a caution.
 void RevOnGrid(AIDriver& driver);
 void DriveInFormation(AIDriver& driver);

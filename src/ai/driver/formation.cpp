@@ -1,4 +1,4 @@
-// Keeping station: on the grid, in the formation lap and behind the safety car.
+// Keeping station: in the formation lap and behind the safety car.
 #include <algorithm>
 
 #include "ai/driver/driving.h"
@@ -104,18 +104,6 @@ void NoticeEndOfCaution(AIDriver& driver) {
     if (game->GetSessionPhase() == SessionPhase::green) driver.OnRaceEvent(RaceEvent::racePhaseChanged);
 }
 
-float BlipThrottle(DriverStart& start, float now) {
-    if (now > start.blipEnd) {
-        const float chance = float(RunTimeRandom() % 100);
-        start.blipRising = !start.blipRising;
-        start.blipStart = now;
-        start.blipEnd = now + (start.blipRising ? chance * 0.01f : 1 + chance * 0.02f);
-    }
-    constexpr float steps = 25;
-    const float step = std::floor(steps * std::min(1.0f, now - start.blipStart));
-    return std::sin(0.05f * (start.blipRising ? step : steps - step));
-}
-
 }  // namespace
 
 // In a formation lap it waits for the heads of the lines where they cannot keep the formation speed in the
@@ -130,19 +118,6 @@ float GetSafetyCarPace() {
         if (gap < lost) behind = std::max(behind, gap);
     }
     return FormationSpeed() * std::clamp(1 - (behind - close) * 0.01f, slowest, 1.0f);
-}
-
-void RevOnGrid(AIDriver& driver) {
-    Vehicle& car = driver.GetVehicle();
-    car.ShiftToGear(0);
-    const float readyAfter = float(driver.slot->index % 8) * 2 / 7 + 2.5f;  // s
-    if (driver.driverClock - readyAfter > steward->times.countdownStart) {
-        const Vehicle::ShiftPoints points = car.GetShiftPoints();
-        driver.controls.throttleOut =
-            std::clamp(((points.up + points.down) / 2 - points.speed) * 0.004f + 0.5f, 0.0f, 1.0f);
-    } else {
-        driver.controls.throttleOut = BlipThrottle(driver.start, driver.driverClock);
-    }
 }
 
 void SetFormationLine(AIDriver& driver) {

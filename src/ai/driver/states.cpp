@@ -4,7 +4,6 @@
 
 #include "ai/driver/driving.h"
 #include "ai/path/aidatabase.h"
-#include "foundation/random.h"
 #include "game/dynman.h"
 #include "game/game.h"
 #include "game/settings/plrfile.h"
@@ -47,40 +46,6 @@ void EndUnattendedRun(const AIDriver& driver) {
     const bool done = driver.GetState() == waitingOnPitCrew ? over || !game->IsRaceSession()
                                                             : over && driver.GetState() == stopped;
     if (done) options->RealtimeExitRequest = RealtimeExit::leaveNow;
-}
-
-void StartRace(AIDriver& driver) {
-    driver.StartRacing();
-    driver.SetRouteId(DriverRoute::mainPath);
-    driver.route.gridPathWaypoint = nullptr;
-    if (driver.line.drivingLineCount >= 2)
-        driver.ChooseStartLine();
-    else
-        driver.SetDrivingLine(driver.talent.drivingLine);
-    driver.start.beforeFirstLine = true;
-    driver.start.startDelayDistance = NextRandomUnit() * 2 * aiDatabase->StartingStretch;
-    driver.ResetLateralOffset();
-    driver.line.lineChoiceEarliest = driver.driverClock + float(RunTimeRandom() % 500) * 0.02f;
-    // Every fourth driver begins as if everybody were alongside.
-    if (driver.slot->index % 4 == 0)
-        for (OpponentRecord& record : driver.traffic.opponents) record.alongside = true;
-    driver.SetState(racing);
-}
-
-// False while the driver has not yet reacted to the light.
-bool OnGreen(AIDriver& driver) {
-    if (!driver.slot->scoring->IsRunning()) return true;  // back in its garage for good
-    if (game->IsRaceSession()) {
-        if (driver.driverClock < steward->times.phaseStart + 0.75f * driver.talent.startSkill) return false;
-        StartRace(driver);
-    } else if (game->GetSession() == SessionNumber::testDay && driver.StartTrackLearning()) {
-        driver.LeavePit();
-    } else if (driver.slot->IsPlayer()) {
-        driver.Reset();
-    } else {
-        driver.SetState(tryingToLeaveGarage);
-    }
-    return true;
 }
 
 void WaitInFormationLap(AIDriver& driver) {

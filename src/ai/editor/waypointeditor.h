@@ -112,10 +112,12 @@ class WaypointEditor {
     // --- arrowkeys.cpp
     void ArrowKeyEdit();
 
-    // --- specialoptions.cpp
+    // --- specialmenu.cpp
     bool RunSpecialCommand(int32_t command);
     void ShowSpecialMenu();
     void DeleteAllWaypoints();
+
+    // --- showhidemenu.cpp
     bool RunShowHideCommand(int32_t command);
     void ShowShowHideMenu();
 

@@ -1,34 +1,14 @@
 // The path database's life: a track is loaded, and its paths are made ready for each session.
 #include "ai/path/aidatabase.h"
 
-#include <algorithm>
-
 #include "ai/editor/waypointeditor.h"
+#include "ai/path/opponentstrength.h"
 #include "ai/path/restructure.h"
 #include "content/catalogue/trackcatalogue.h"
 #include "content/opponentfield.h"
 #include "foundation/text.h"
 #include "foundation/tracelog.h"
-#include "game/settings/plrfile.h"
 #include "racecontrol/steward.h"
-
-namespace {
-
-// Percent of AI strength at which the track's three adjustments hold.
-constexpr float worstStrength = 70, midStrength = 100, bestStrength = 120;
-
-float GetStrength() { return float(playerFile->Current().aiDriverStrength.current); }
-
-float GetSpeedFactor(const PathSettings& track, float strength) {
-    if (strength < worstStrength) return track.WorstAdjust * strength / worstStrength;
-    if (strength <= midStrength)
-        return std::lerp(track.WorstAdjust, track.MidAdjust,
-                         (strength - worstStrength) / (midStrength - worstStrength));
-    return std::lerp(track.MidAdjust, track.BestAdjust,
-                     (strength - midStrength) / (bestStrength - midStrength));
-}
-
-}  // namespace
 
 void AIDatabase::Init() {
     TRACE(2, "Entered AIDatabase::Init()");
@@ -126,10 +106,4 @@ void AIDatabase::FillLineOrientations() {
             line.orientation = angles;
         }
     }
-}
-
-float AIDatabase::StrengthAccelerationLimit() const {
-    const float strength = GetStrength();
-    if (strength >= midStrength) return AISpec[0];
-    return std::max(AISpec[0], std::min(1.0f, (midStrength - strength) / (midStrength - worstStrength)));
 }

@@ -4,21 +4,6 @@
 #include "ai/editor/waypointeditor.h"
 #include "ai/path/aidatabase.h"
 
-namespace {
-
-// Follows the pit lane to the first waypoint that has the main path beside it or ahead.
-bool JoinsFromLeft(const Waypoint& start) {
-    constexpr int longestLane = 1000;
-    const Waypoint* at = &start;
-    for (int steps = 0; at && steps <= longestLane; ++steps, at = at->next)
-        for (const Waypoint* join : {at->branch, at->next})
-            if (join && join->branchId == Waypoint::mainPath)
-                return Dot(at->position - join->position, join->perpendicular) < 0;
-    return false;
-}
-
-}  // namespace
-
 void AIDatabase::RelinkWaypoints() {
     for (Waypoint& waypoint : InUse()) {
         const auto find = [&](int32_t index) {
@@ -30,12 +15,6 @@ void AIDatabase::RelinkWaypoints() {
         waypoint.SetBranch(find(waypoint.branchIndex));
     }
     ComputePitSides();
-}
-
-void AIDatabase::ComputePitSides() {
-    for (Waypoint& waypoint : waypoints)
-        waypoint.pitSideLeft = waypoint.branchId > Waypoint::mainPath && waypoint.branchId <= pitlanes &&
-                               JoinsFromLeft(waypoint);
 }
 
 // Pit spurs learn the lane's waypoint beside them, and the lane those of the main path whose road it is on.

@@ -7,7 +7,6 @@
 #include "ai/path/drivenlap.h"
 #include "game/settings/plrfile.h"
 #include "vehicle/vehicle.h"
-#include "world/weather/weather.h"
 
 namespace {
 
@@ -134,17 +133,6 @@ void NudgeLine(AIDatabase& path, const Profile& profile, Waypoint& waypoint) {
     moveTo(kept);
 }
 
-RoadState ReadRoadState(const std::array<int32_t, 3>& cells) {
-    constexpr double full = 3 * 255;
-    RoadState road;
-    for (const int32_t index : cells) {
-        if (size_t(index) >= weather->roadCells.size()) return {};
-        const auto& cell = weather->roadCells[size_t(index)];
-        road.groove += cell[0] / full, road.marbles += cell[1] / full, road.water += cell[2] / full;
-    }
-    return road;
-}
-
 void FindSpeeds(AIDatabase& path, const Profile& profile) {
     path.minCornerSpeed = 99999.9f;
     for (Waypoint& waypoint : path.waypoints) {
@@ -214,22 +202,5 @@ void AIDatabase::OptimiseLines(Vehicle& vehicle) {
         }
         std::ranges::sort(slowestFirst);
         for (const auto& [speed, index] : slowestFirst) NudgeLine(*this, profile, *GetWaypoint(index));
-    }
-}
-
-// A whole pass takes 250 calls.
-void AIDatabase::UpdateRoadStates() {
-    const int32_t count = WaypointCount();
-    if (count == 0) return;
-    for (int left = std::max(1, RoundFloatToInt(float(count) * 0.004f)); left > 0; --left) {
-        surfaceCursor = (surfaceCursor + 1) % count;
-        RoadState around;
-        for (const auto& [offset, share] : {std::pair(-1, 0.25), {0, 0.5}, {1, 0.25}}) {
-            const auto index = size_t((surfaceCursor + offset + count) % count);
-            const RoadState road = ReadRoadState(waypoints[index].surfaceColours);
-            around.groove += share * road.groove, around.marbles += share * road.marbles;
-            around.water += share * road.water;
-        }
-        waypoints[size_t(surfaceCursor)].road = around;
     }
 }

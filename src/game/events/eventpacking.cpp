@@ -1,4 +1,4 @@
-// The packed values in event payloads.
+// The packed values in events: positions, velocities and the short time stamps.
 #include "game/events/gameevent.h"
 
 #include "game/events/locationstate.h"
@@ -273,4 +273,16 @@ LocationState LocationState::Read(const GameEvent& event) {
     s.fadeAmount = float(shown >> 6 & 63) / 63, s.wiperState = int(shown >> 12 & 3);
     s.position = ReadVec3(event, positionAt), s.angles = ReadVec3(event, anglesAt);
     return s;
+}
+
+uint16_t MakeTimeStamp(float time) {
+    // The stamp wraps with its 16 bits, as the time does every 16 s.
+    return uint16_t(std::lrint(std::fmod(double(time), 16.0) * 4096));
+}
+
+float ConvertTimeStamp(uint16_t stamp, double localTime) {
+    const double time = std::floor(std::rint(localTime) / 16) * 16 + stamp / 4096.0;
+    if (time - localTime > 8) return float(time - 16);
+    if (time - localTime < -8) return float(time + 16);
+    return float(time);
 }

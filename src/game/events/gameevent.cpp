@@ -199,15 +199,3 @@ std::string GetEventTypeName(uint32_t code) {
             return name + "::" + std::string(entry.name);
     return name + FormatText("::UNMAPPED (%d)", type);
 }
-
-uint16_t MakeTimeStamp(float time) {
-    // The stamp wraps with its 16 bits, as the time does every 16 s.
-    return uint16_t(std::lrint(std::fmod(double(time), 16.0) * 4096));
-}
-
-float ConvertTimeStamp(uint16_t stamp, double localTime) {
-    const double time = std::floor(std::rint(localTime) / 16) * 16 + stamp / 4096.0;
-    if (time - localTime > 8) return float(time - 16);
-    if (time - localTime < -8) return float(time + 16);
-    return float(time);
-}

@@ -1,4 +1,4 @@
-// The profile's files: "NAME\NAME.plr" in the user-data folder, with the career beside it.
+// The profile's files: "NAME\NAME.plr" in the user-data folder.
 #include "content/career/career.h"
 #include "foundation/directoryscan.h"
 #include "foundation/folderregistry.h"
@@ -56,24 +56,6 @@ void PlayerFile::ParseCommandLine(std::string_view text) {
     if (const auto name = FindOptionValue(text, "+profile")) wantedProfile = SafeName(*name);
     if (has("+dedicated")) wantedProfile = serverProfile;
     commandLine = text;
-}
-
-// What the command line asks for replaces the profile's values.
-void PlayerFile::ApplyCommandLine() {
-    const auto take = [&](std::string_view option, PFString& entry) {
-        if (const auto value = FindOptionValue(commandLine, option)) entry.Set(*value);
-    };
-    take("+kvn=", gameDescription);
-    take("+vehicle", vehicleFile);
-    take("+scene", sceneFile);
-    const auto has = [&](std::string_view option) { return commandLine.find(option) != std::string::npos; };
-    if (has("+spectate")) mpFile->spectatorMode.SetClamped(true);
-    if (has("-spectate")) mpFile->spectatorMode.SetClamped(false);
-    constexpr std::string_view views[] = {"+tvcockpit", "+cockpit", "+nosecam", "+swingman", "+trackside"};
-    for (size_t i = 0; i < std::size(views); ++i)
-        if (has(views[i])) startingView.SetClamped(int(i));
-    if (const auto camera = FindOptionValue(commandLine, "+onboard"))
-        startingView.SetClamped(5 + std::atoi(camera->c_str()));
 }
 
 bool PlayerFile::LoadProfile() {
@@ -162,37 +144,6 @@ void PlayerFile::SetProfileName(std::string_view name) {
     profileName = name;
     driverName = UnescapeFileName(name);
     lastProfile = name;
-}
-
-// The career of a mod that is not loaded comes with that mod.
-void PlayerFile::LoadCareer() {
-    career.Reset();
-    if (const std::string file = GetCareerFile(); !file.empty())
-        career.Load(file);
-    else
-        career.GrantAllVehicles();
-}
-
-bool PlayerFile::SaveCareerStatus() {
-    if (profileName.empty()) return false;
-    std::string file = career.GetFileName();
-    if (file.empty()) {  // a new career, which must not take the place of one that was never read
-        file = GetCareerFile();
-        if (file.empty() || platform::FileExists(file)) return true;
-    } else if (playerFile != this) {
-        return true;
-    }
-    career.TakeFromProfile();
-    career.StoreSeasonSettings(mode[championshipMode]);
-    return career.Save(file);
-}
-
-std::string PlayerFile::GetCareerFile() const {
-    constexpr size_t longestPath = 255;
-    const std::string_view mod = StripExtension(GetPathFileName(gameDescription.current));
-    if (profileName.empty() || mod.empty() || !TextEqualNoCase(mod, FolderRegistry::Get().modName)) return {};
-    const std::string file = GetProfileFolder() + std::string(mod) + ".cch";
-    return file.size() <= longestPath ? file : "";
 }
 
 std::string PlayerFile::GetProfileFolder() const {

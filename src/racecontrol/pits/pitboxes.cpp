@@ -99,15 +99,3 @@ void PitBoxes::UpdatePitBoxNumbers() {
         ApplyVehicleSkins(*owners[pit], SkinKind::pitBox, FormatText("%02d", int(pit) + 1));
     }
 }
-
-void PitBoxes::ReassignPits() {
-    std::bitset<VehicleSlot::fieldCount> parked;
-    for (VehicleSlot& slot : field::Slots()) parked[size_t(slot.index)] = slot.vehicle->IsInGarage();
-    for (VehicleSlot& slot : field::Slots()) slot.pit = slot.garageSpot = -1;
-    for (VehicleSlot& slot : field::Slots()) {
-        const VehicleSlot::Place garage = slot.GetGarageLocation();
-        if (parked[size_t(slot.index)] && !slot.vehicle->IsInGarage())
-            slot.vehicle->SetReferencePose(garage.angles, garage.position, false);
-    }
-    UpdatePitBoxObjects();
-}

@@ -99,3 +99,12 @@ void JudgePracticeLap(VehicleScoring& scoring, float crossingTime) {
         WarnOfLastLap(scoring);
     }
 }
+
+void VehicleScoring::SetFinished() {
+    if (finishStatus == disqualifiedVehicle) return;
+    if (slot->IsPlayer() && IsDrivenHere(*slot)) {  // not for a driver with whom the player rides along
+        if (IsFollowingSafetyCar()) CheckFormationRules(0, FormationCheck::beforeFinish);
+        JudgePitSpeeding();
+    }
+    if (finishStatus != disqualifiedVehicle) finishStatus = finishedVehicle;  // by one of these two
+}

@@ -1,4 +1,4 @@
-// What the pass in tracklimits.cpp checks of the player's driving, fifty times a second.
+// What is checked of the player's driving, fifty times a second.
 #pragma once
 
 #include <optional>
@@ -6,6 +6,7 @@
 class VehicleScoring;
 struct Waypoint;
 
+void CheckCutting(VehicleScoring& scoring, const Waypoint& waypoint);
 void CheckWallRiding(VehicleScoring& scoring, const Waypoint& waypoint, std::optional<float> push);
 void CheckWrongWay(VehicleScoring& scoring, const Waypoint& waypoint);
 void CheckHeadlights(VehicleScoring& scoring, const Waypoint& waypoint);

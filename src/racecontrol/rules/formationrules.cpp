@@ -303,21 +303,6 @@ class FormationJudge {
     }
 };
 
-// In the formation lap the two lines keep to their sides of the grid; at a restart the first is on the right.
-bool IsInRightLine(const VehicleSlot& slot) {
-    const bool inFirst = trackOrder.IsInFirstLine(slot);
-    const OrderLine& line = inFirst ? trackOrder.first : trackOrder.second;
-    const VehicleSlot* const head = field::Find(line.SlotAt(0));
-    if (game->GetSessionPhase() != SessionPhase::formationLap || !head) return inFirst;
-    return GetGridColumnLine(*head) == LineId::right;
-}
-
-std::string_view GetLineName(const VehicleSlot& slot) {
-    const bool road = steward->rules.roadCourse;
-    if (IsInRightLine(slot)) return road ? "(In Right Line)" : "(In Outside Line)";
-    return road ? "(In Left Line)" : "(In Inside Line)";
-}
-
 // Other values of the rule mean no penalty.
 std::optional<int32_t> GetPenaltyKindRule(std::string_view rule) {
     const int32_t kind = GetRuleInt(rule, stopGoPenalty);
@@ -346,31 +331,6 @@ float VehicleScoring::GetFollowDistance() const {
     const VehicleSlot* const followed = trackOrder.Contains(*slot) ? FindSlotToFollow(*slot) : nullptr;
     const std::optional<CarAhead> ahead = followed ? Measure(*slot, *followed) : std::nullopt;
     return ahead ? ahead->distance - ahead->ownDistance - float(ahead->lapsGained) * field::LapLength() : 0;
-}
-
-void VehicleScoring::ShowStayBehind(int32_t target, bool force) {
-    if ((target == formation.stayBehindTarget && !force) || steward->lapLimit <= steward->GetLeaderLaps())
-        return;
-    formation.stayBehindTarget = target;
-    constexpr std::string_view behindDriver = "Stay Behind", behindSafetyCar = "Stay Behind The Safety Car";
-    field::RemoveMessage(behindDriver, true);
-    field::RemoveMessage(behindSafetyCar, true);
-    const bool isDriver = target >= 0 && target < VehicleSlot::fieldCount;
-    if (game->GetSessionPhase() == SessionPhase::over || (!isDriver && !safetyCar.deployed)) return;
-
-    const bool formationLap = game->GetSessionPhase() == SessionPhase::formationLap;
-    std::string text = CopyStringN(TranslateText(formationLap ? "Formation Lap:" : "Caution Lap:"), 63) +
-                       " " + TranslateText(isDriver ? behindDriver : behindSafetyCar);
-    if (isDriver) text += " " + dynMan->slots[size_t(target)].GetDriverName();
-    if (trackOrder.second.Count() > 0) text += " " + TranslateText(GetLineName(*slot));
-    PostAddMessageEvent(text);
-}
-
-void VehicleScoring::ShowStayBehindThrottled(int32_t target) {
-    constexpr float interval = 15;  // s
-    if (field::Now() <= formation.stayBehindTime + interval) return;
-    ShowStayBehind(target, true);
-    formation.stayBehindTime = field::Now();
 }
 
 void VehicleScoring::SetFollowing(bool on) {

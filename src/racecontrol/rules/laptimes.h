@@ -9,3 +9,6 @@ class VehicleScoring;
 void RecordSectorTime(VehicleScoring& scoring, int32_t point, float elapsed);
 void RecordLapTime(VehicleScoring& scoring, float elapsed);
 void BeginTimedLap(VehicleScoring& scoring, double time);
+
+// For how many laps of this session a vehicle's list has room.
+[[nodiscard]] int CountLapRecords();

@@ -1,11 +1,13 @@
 #include "racecontrol/rules/ruletools.h"
 
 #include "ai/path/aidatabase.h"
+#include "foundation/keyvalue.h"
 #include "foundation/text.h"
 #include "game/game.h"
 #include "game/settings/plrfile.h"
 #include "game/vehicleslot.h"
 #include "hud/onscreen.h"
+#include "racecontrol/rules/rules.h"
 #include "vehicle/vehicle.h"
 
 bool IsDrivenByPlayer(const VehicleSlot& slot) { return slot.GetControlMode() == localPhysics; }
@@ -30,4 +32,15 @@ void TellPlayer(std::string_view heading, std::string_view text, int longest) {
 
 EventHandle PostSlotEvent(const VehicleSlot& slot, EventCategory category, int type, int length) {
     return field::Post(Delivery::reliable, category, type, length, slot.index);
+}
+
+std::optional<std::string> GetSeasonText(std::string_view key) {
+    const KeyValueNode* node = FindSeasonKey(key);
+    if (!node) return std::nullopt;
+    return node->value.value_or("");
+}
+
+// A negative setting leaves it to the rules.
+int32_t GetSettingOrRule(int32_t setting, std::string_view key) {
+    return setting >= 0 ? setting : GetRuleInt(key, 0);
 }

@@ -2,13 +2,19 @@
 // a vehicle.
 #pragma once
 
+#include <optional>
+#include <string>
 #include <string_view>
 
 #include "racecontrol/field.h"
 
 [[nodiscard]] bool IsDrivenByPlayer(const VehicleSlot& slot);
 [[nodiscard]] bool IsDrivenHere(const VehicleSlot& slot);  // by the player or by this instance's AI
-[[nodiscard]] int32_t GetFlagRules();                      // see `FlagRules`
+// What the season, the track or the mod says under a key.
+[[nodiscard]] std::optional<std::string> GetSeasonText(std::string_view key);
+// A negative setting leaves it to the rules.
+[[nodiscard]] int32_t GetSettingOrRule(int32_t setting, std::string_view key);
+[[nodiscard]] int32_t GetFlagRules();  // see `FlagRules`
 // m beyond the edge up to which the track may be cut; negative inside.
 [[nodiscard]] float GetDistanceOutsideTrack(const Waypoint& waypoint, const Vec3& position);
 // s of simulation time when the vehicle was where it is now.

@@ -1,23 +1,17 @@
-// Cutting the track; and the pass that watches the player's driving fifty times a second, with the checks of
-// drivingchecks.h.
+// Cutting the track: how much a driver has won by it, and what it costs him.
 #include <algorithm>
 
-#include "ai/editor/waypointeditor.h"
 #include "ai/path/aidatabase.h"
 #include "game/dynman.h"
 #include "game/game.h"
 #include "racecontrol/rules/drivingchecks.h"
 #include "racecontrol/rules/ruletools.h"
-#include "racecontrol/steward.h"
-#include "racecontrol/trackorder.h"
 #include "racecontrol/vehiclescoring.h"
 #include "vehicle/vehicle.h"
 
 namespace {
 
 constexpr float step = VehicleScoring::checkInterval;
-
-// --- cuts -----------------------------------------------------------------------------------------
 
 // Places and time won by the cut that ends; a spin or a crooked return count against it.
 float GetCutAdvantage(const VehicleScoring& scoring, const Waypoint& waypoint) {
@@ -48,6 +42,8 @@ void JudgeCut(VehicleScoring& scoring, float advantage) {
     if (!game->IsRaceSession()) field::ShowMessage("Lap Will Not Count");
 }
 
+}  // namespace
+
 void CheckCutting(VehicleScoring& scoring, const Waypoint& waypoint) {
     constexpr float beginsBeyond = 2.5f, endsWithin = 1;  // m
     CutWatch& cut = scoring.cut;
@@ -69,34 +65,4 @@ void CheckCutting(VehicleScoring& scoring, const Waypoint& waypoint) {
                .referenceTime = vehicle.GetLapTimeAtPosition(),
                .leastHeading = vehicle.GetHeadingCosine()};
     }
-}
-
-// --- direction and lights -------------------------------------------------------------------------
-
-bool AreFormationRulesInForce(const VehicleScoring& scoring) {
-    if (steward->caution.state >= YellowState::caution && scoring.RulesApply(FlagRules::fullCourseYellows))
-        return scoring.IsFollowingSafetyCar() && trackOrder.Contains(*scoring.slot);
-    if (GetFlagRules() == FlagRules::none) return false;
-    const int32_t phase = game->GetSessionPhase();
-    if (phase == SessionPhase::formationLap) return steward->startType == StartType::rolling;
-    return IsSessionUnderway() && phase != SessionPhase::over && scoring.laps == 0 &&
-           scoring.phase == RacePhase::started;
-}
-
-}  // namespace
-
-void VehicleScoring::CheckTrackLimits() {
-    const std::optional<float> wallPush = std::exchange(wallRiding.push, {});
-    const Waypoint* const waypoint =
-        waypointEditor->IsActive() ? nullptr : slot->vehicle->GetNearestWaypoint();
-    if (!waypoint) return;
-    MeasurePitSpeeding(step);
-    if (RulesApply(FlagRules::penalties)) {
-        CheckWallRiding(*this, *waypoint, wallPush);
-        if (conduct.suspect != ConductWatch::nobody) CheckUnsportsmanlike(field::Now());
-    }
-    CheckCutting(*this, *waypoint);
-    CheckWrongWay(*this, *waypoint);
-    CheckHeadlights(*this, *waypoint);
-    if (AreFormationRulesInForce(*this)) CheckFormationRules(step, FormationCheck::periodic);
 }

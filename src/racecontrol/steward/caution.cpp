@@ -11,10 +11,10 @@
 #include "racecontrol/field.h"
 #include "racecontrol/results/results.h"
 #include "racecontrol/rules/rules.h"
+#include "racecontrol/rules/ruletools.h"
 #include "racecontrol/safetycar.h"
 #include "racecontrol/steward.h"
 #include "racecontrol/trackorder.h"
-#include "sound/commentary.h"
 #include "vehicle/vehicle.h"
 
 namespace {
@@ -37,11 +37,6 @@ const VehicleSlot* FindHeadOfField(int32_t state) {
 // Where there is no safety car the leader sets the pace.
 int32_t GetLapsLed(const VehicleSlot& head) {
     return dynMan->IsSafetyCarInUse() ? safetyCar.lapsRun : head.scoring->cautionLaps;
-}
-
-// A negative setting leaves it to the rules.
-int32_t GetSettingOrRule(int32_t setting, std::string_view key) {
-    return setting >= 0 ? setting : GetRuleInt(key, 0);
 }
 
 int32_t DrawYellowLaps() {
@@ -71,21 +66,6 @@ std::optional<float> FindRunningStartDistance() {
         aiDatabase->FindNearestWaypoint(place.position, aiDatabase->GetWaypoint(aiDatabase->teleportwp));
     if (!waypoint) return std::nullopt;
     return waypoint->lapDistance;
-}
-
-// The first in the queue who is a lap down.
-const VehicleSlot* FindLuckyDog(int32_t leaderLaps) {
-    const VehicleSlot& leader = steward->GetLeader();
-    for (const OrderLine::Entry& entry : trackOrder.first.entries) {
-        const VehicleSlot* slot = field::Find(entry.slot);
-        if (!slot) continue;
-        const float behind = field::GetCautionDistance(leader) - field::GetCautionDistance(*slot);
-        const int32_t laps = slot->scoring->laps + int32_t(behind / field::LapLength());
-        const bool yetToCross =
-            laps + 1 == leaderLaps && slot->scoring->lapDistance > leader.scoring->lapDistance;
-        if (laps < leaderLaps && !yetToCross) return slot;
-    }
-    return nullptr;
 }
 
 // --- what each stage begins with ------------------------------------------------------------------
@@ -159,17 +139,6 @@ void BeginRestart() {
     Caution::ExtraLaps& extraLaps = steward->caution.extraLaps;
     if (extraLaps == Caution::ExtraLaps::added) extraLaps = Caution::ExtraLaps::run;
     dynMan->ClearRearFlapStates();
-}
-
-void GiveFreePass(int index) {
-    if (index >= VehicleSlot::fieldCount) return;
-    VehicleSlot& slot = dynMan->slots[size_t(index)];
-    --slot.scoring->cautionLaps;
-    const std::string text = TranslateText("Lucky dog") + " \"" + slot.GetDriverName() + "\" " +
-                             TranslateText("has free pass to lap the field");
-    PostAddMessageEvent(text);
-    AddResultsStreamEntry("Score", "", text);
-    if (slot.IsPlayer()) TriggerCommentaryEvent("PlayerLuckyDog");
 }
 
 }  // namespace
@@ -260,23 +229,6 @@ bool Steward::PitsClosedWindowPassed(int32_t laps) const {
     return beyondMark(safetyCar.GetTrackDistance()) > 0 && safetyCar.lapsRun >= laps;
 }
 
-void Steward::AwardLuckyDog(int32_t leaderLaps) {
-    constexpr int32_t onOvals = 1, onRoadCourses = 2;
-    caution.luckyDogDone = true;
-    if (!(GetSettingOrRule(playerFile->luckyDog, "LuckyDog") & (rules.roadCourse ? onRoadCourses : onOvals)))
-        return;
-    if (int64_t(leaderLaps) + GetRuleInt("LuckyDogLapsLeft", 10) >= lapLimit) return;
-    const VehicleSlot* dog = FindLuckyDog(leaderLaps);
-    if (!dog) return;
-    if (field::IsInPitLane(*dog)) {
-        caution.luckyDogDone = false;
-        return;
-    }
-    trackOrder.SendToEndOfFirstLine(*dog);
-    field::Post(Delivery::reliable, EventCategory::misc, MiscEvent::LuckyDog, 1)->Put(0, uint8_t(dog->index));
-    GiveFreePass(dog->index);
-}
-
 bool Steward::CanGoGreen(bool early) {
     constexpr float lastPartOfLap = 0.75f, starterLead = 275;  // m
     constexpr float tooLate = 1.5f, lastChance = 1.75f;        // s before the line
@@ -353,8 +305,4 @@ void Steward::ApplyYellowFlag(int32_t newState, bool doubleFile) {
 
 void Steward::UpdateCautionLights() {
     lights.RequestLightState(TrackLights::cautionSignal, IsSessionUnderway() && caution.IsYellowShown());
-}
-
-void Steward::ApplyLuckyDog(const GameEvent& event) {
-    if (event.payloadLength >= 1) GiveFreePass(event.Get<uint8_t>(0));
 }

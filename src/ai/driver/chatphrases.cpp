@@ -1,4 +1,4 @@
-#include "ai/driver/dialog.h"
+#include "ai/driver/chatphrases.h"
 
 #include <algorithm>
 

@@ -1,9 +1,15 @@
 // Which pit stall and garage a vehicle gets.
+#include <algorithm>
+#include <bitset>
+
 #include "ai/path/aidatabase.h"
 #include "game/dynman.h"
 #include "game/game.h"
 #include "game/vehicleslot.h"
+#include "racecontrol/field.h"
+#include "racecontrol/pits/pitboxes.h"
 #include "racecontrol/steward.h"
+#include "vehicle/vehicle.h"
 
 namespace {
 
@@ -67,4 +73,16 @@ void VehicleSlot::AssignPit() {
         ShareStall(*this);
     pits.numbersStale = true;
     pits.UpdatePitBoxObjects();
+}
+
+void PitBoxes::ReassignPits() {
+    std::bitset<VehicleSlot::fieldCount> parked;
+    for (VehicleSlot& slot : field::Slots()) parked[size_t(slot.index)] = slot.vehicle->IsInGarage();
+    for (VehicleSlot& slot : field::Slots()) slot.pit = slot.garageSpot = -1;
+    for (VehicleSlot& slot : field::Slots()) {
+        const VehicleSlot::Place garage = slot.GetGarageLocation();
+        if (parked[size_t(slot.index)] && !slot.vehicle->IsInGarage())
+            slot.vehicle->SetReferencePose(garage.angles, garage.position, false);
+    }
+    UpdatePitBoxObjects();
 }

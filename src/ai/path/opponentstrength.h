@@ -1,0 +1,7 @@
+// What the strength of the opponents makes of their speed on this track.
+#pragma once
+
+struct PathSettings;
+
+[[nodiscard]] float GetStrength();  // percent, as the player has set it
+[[nodiscard]] float GetSpeedFactor(const PathSettings& track, float strength);

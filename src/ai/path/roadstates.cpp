@@ -1,0 +1,38 @@
+// What the weather and the cars have left on the road, as the path knows it.
+#include <algorithm>
+
+#include "ai/driver/driving.h"
+#include "ai/path/aidatabase.h"
+#include "world/weather/weather.h"
+
+namespace {
+
+RoadState ReadRoadState(const std::array<int32_t, 3>& cells) {
+    constexpr double full = 3 * 255;
+    RoadState road;
+    for (const int32_t index : cells) {
+        if (size_t(index) >= weather->roadCells.size()) return {};
+        const auto& cell = weather->roadCells[size_t(index)];
+        road.groove += cell[0] / full, road.marbles += cell[1] / full, road.water += cell[2] / full;
+    }
+    return road;
+}
+
+}  // namespace
+
+// A whole pass takes 250 calls.
+void AIDatabase::UpdateRoadStates() {
+    const int32_t count = WaypointCount();
+    if (count == 0) return;
+    for (int left = std::max(1, RoundFloatToInt(float(count) * 0.004f)); left > 0; --left) {
+        surfaceCursor = (surfaceCursor + 1) % count;
+        RoadState around;
+        for (const auto& [offset, share] : {std::pair(-1, 0.25), {0, 0.5}, {1, 0.25}}) {
+            const auto index = size_t((surfaceCursor + offset + count) % count);
+            const RoadState road = ReadRoadState(waypoints[index].surfaceColours);
+            around.groove += share * road.groove, around.marbles += share * road.marbles;
+            around.water += share * road.water;
+        }
+        waypoints[size_t(surfaceCursor)].road = around;
+    }
+}
