@@ -38,7 +38,7 @@ class CarPhysicsTarget : public FuzzTarget {
         const std::vector<std::string> definition = {"vehicledata/definition", "vehicledata/setup",
                                                      "vehicle/prototype"};
         AddFile(carFolder + "wren.hdv", definition, drive, {ReadBytes(carFolder + "prototype.hdv")});
-        AddFile(carFolder + "wren_engine.ini", {"vehicledata/definition/vehicledefinition_engine"}, drive);
+        AddFile(carFolder + "wren_engine.ini", {"vehicledata/definition/vehiclereader_engine"}, drive);
         AddFile(carFolder + "wren_gears.ini", {"vehicledata/definition/geartable"}, drive);
         AddFile(carFolder + "wren_damage.ini",
                 {"vehicledata/definition/damage", "world/vehiclegraphics/suspensionarms"}, drive);

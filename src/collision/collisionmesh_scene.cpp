@@ -1,4 +1,4 @@
-// Collision meshes out of the scene, and when the track's cache still fits it.
+// Collision meshes out of the scene.
 #include <numbers>
 
 #include "collision/mesh/bytesum.h"
@@ -107,11 +107,6 @@ void TakeSceneMesh(ByteSum& sum, TriangleMeshBuilder* builder, const Instance& i
     }
 }
 
-const TerrainMaterial* GetTerrain(const CollisionTriangle& triangle) {
-    if (!specialFX || triangle.surface >= specialFX->materials.size()) return nullptr;
-    return &specialFX->materials[triangle.surface];
-}
-
 // The meshes of a build, each with its instance and the flags that its triangles get from that.
 template <class Visit>
 void ForTakenMeshes(Scene& scene, CollisionBuildKind kind, Visit visit) {
@@ -125,12 +120,6 @@ void ForTakenMeshes(Scene& scene, CollisionBuildKind kind, Visit visit) {
         for (const auto& mesh : instance.meshes)
             if (IsTaken(*mesh, kind)) visit(instance, *mesh, flags);
     }
-}
-
-// Whether the file was written after the other one. A missing one is never older.
-bool IsNewer(int64_t time, const std::string& other) {
-    const int64_t otherTime = platform::GetFileTimes(other).modification;
-    return otherTime >= 0 && time > otherTime;
 }
 
 }  // namespace
@@ -200,38 +189,6 @@ void CollisionMesh::BuildFromScene(Scene& scene, CollisionBuildKind kind, const 
         MakeDirectoryTree(StripToFolder(cacheFile));
         if (!WriteCache(cacheFile)) TRACE(1, "Could not write %s", cacheFile.c_str());
     }
-}
-
-bool CollisionMesh::LoadFromCache(Scene& scene, const std::string& cacheFile, const TrackFiles& files) {
-    const int64_t time = platform::GetFileTimes(cacheFile).modification;
-    if (!IsNewer(time, files.scene) || !IsNewer(time, files.terrain) || !ReadCache(cacheFile)) return false;
-    if (sourceChecksum != ComputeSceneCollisionChecksum(scene, nullptr, CollisionBuildKind::Track))
-        return false;
-    for (CollisionSource& source : sources) {
-        source.instance = scene.FindInstance(source.instanceName);
-        source.mesh = source.instance ? source.instance->FindMesh(source.meshName) : nullptr;
-        source.material = GetMaterialLibrary().FindMaterial(source.materialName);
-        if (!source.mesh || (!source.material && !source.materialName.empty())) return false;
-    }
-    return true;
-}
-
-// Lays surfaces such as gravel beds onto the other ground, never onto one another.
-void CollisionMesh::DrapeLayers() {
-    std::vector<CollisionTriangle*> layers, ground;
-    for (CollisionTriangle& triangle : triangles) {
-        const TerrainMaterial* const terrain = GetTerrain(triangle);
-        if (!terrain || terrain->onTop == 0) continue;
-        layers.push_back(&triangle);
-        if (!triangle.IsGround()) continue;
-        ground.push_back(&triangle);
-        triangle.flags &= uint8_t(~CollisionTriangleAttributes::ground);
-    }
-    for (CollisionTriangle* triangle : layers) {
-        const TerrainMaterial& terrain = *GetTerrain(*triangle);
-        DrapeTriangle(*triangle, double(terrain.onTop), double(terrain.sink));
-    }
-    for (CollisionTriangle* triangle : ground) triangle->flags |= CollisionTriangleAttributes::ground;
 }
 
 // --- single instances and shapes ------------------------------------------------------------------

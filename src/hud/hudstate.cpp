@@ -67,30 +67,9 @@ void ReleaseHudElements() {
     hudState.hudTexture.reset();
 }
 
-void ReleaseHudFonts() {
-    for (OwnedFont* font : {&hudState.iconFont, &hudState.textFont, &hudState.hudFont}) font->reset();
-    hudState.layoutFonts.clear();
-}
-
 }  // namespace
 
 // --- life -----------------------------------------------------------------------------------------
-
-void HudState::LoadHudFonts() {
-    ReleaseHudFonts();
-    const InterfaceFiles interfaceFiles;
-    const HudFiles hudFiles;
-    if (!interfaceFiles.IsOpen() && !hudFiles.IsOpen()) return;
-    const auto load = [&](std::string_view file, void (*setDrawMode)(const Font&) = SetCutOutDrawMode) {
-        OwnedFont font = LoadFlatFont(file);
-        if (font) font->scaleX = scaleX, font->scaleY = scaleY, setDrawMode(*font);
-        return font;
-    };
-    iconFont = load(MasOpenFile("FTingame01.BMP") ? "FTingame01.BMP" : "FTingame01.TGA");
-    textFont = load("FTFU30WH.BMP");
-    hudFont = load("KELVANEFTHUD.tga", SetBlendedDrawMode);
-    for (const std::string& name : hudLayout.fontNames) layoutFonts.push_back(load(name + ".TGA"));
-}
 
 void HudState::BuildHudElements() {
     ReleaseHudElements();
@@ -137,11 +116,6 @@ void UpdateHud() {
     hudState.overlay.Draw();
     if (IsFrameControlActive(CC_ToggleOverlays))
         playerFile->broadcastOverlay.SetClamped(playerFile->broadcastOverlay == 0);
-}
-
-Font* HudState::GetHudFont(int32_t number) const {
-    if (number == 0) return hudFont.get();
-    return size_t(number - 1) < layoutFonts.size() ? layoutFonts[size_t(number - 1)].get() : nullptr;
 }
 
 void HudState::ShowMfd(bool on) const {

@@ -86,6 +86,7 @@ inline HudState hudState;
 
 void InitHud();
 void ResetHud();
+void ReleaseHudFonts();
 void UpdateHud();  // every frame
 void DrawStatusIcons();
 

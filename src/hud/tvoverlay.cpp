@@ -1,7 +1,5 @@
 #include "hud/tvoverlay.h"
 
-#include <cmath>
-
 #include "camera/presentation/letterboxandlogos.h"
 #include "camera/replay/replayman.h"
 #include "game/automode.h"
@@ -45,13 +43,6 @@ bool TvOverlayPageLetterboxDependentHeader::Draw() {
                     hudState.scaleY);
     if (replayMan->viewActive && level == 1) DrawReplayProgress();
     return false;
-}
-
-bool TvOverlayPageDemoModeHeader::Draw() {
-    const double time =
-        replayMan->IsPlayingBack() ? std::fabs(replayMan->GetTargetTime()) : vidMan->realTimeSinceRestart;
-    title = int64_t(time) % 2 != 0 ? "DEMO MODE" : "";
-    return TvOverlayPageLetterboxDependentHeader::Draw();
 }
 
 // --- the driver -----------------------------------------------------------------------------------
@@ -138,5 +129,4 @@ void ShowChosenHudParts() {
 bool RequestTvOverlayPage(int32_t page, bool immediate) { return hudState.overlay.Request(page, immediate); }
 int32_t GetTvOverlayPage() { return hudState.overlay.GetRunningPage(); }
 void AdvanceTvOverlayPage() { hudState.overlay.Advance(); }
-void StartDemoModeHeader() { hudState.overlay.headerRunning = hudState.overlay.demoHeader != nullptr; }
 void ShowRaceHudPage(bool show) { hudState.overlay.raceHudShown = show && hudState.overlay.raceHudPage; }

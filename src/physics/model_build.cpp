@@ -1,6 +1,6 @@
 // Prepares a model whose bodies and records are known: links, order of the rows, solver.
 #include "physics/model.h"
-#include "physics/modelsolver.h"
+#include "physics/sparsesolver.h"
 
 void pmModel::OrderConstraints() {
     // Rows that share a body should lie close together: that keeps the general solver's factor small. Records

@@ -1,4 +1,4 @@
-// What the impulses of a collision do to a vehicle, and its repair.
+// What the impulses of a collision do to a vehicle: dents, lost parts and wheels, a broken engine.
 #include "collision/objects/looseobjects.h"
 #include "foundation/random.h"
 #include "foundation/text.h"
@@ -170,12 +170,6 @@ void Vehicle::DetachPart(int part) {
     }
 }
 
-void Vehicle::ReattachPart(int part) {
-    if (!IsPartOff(size_t(part))) return;
-    partStates[size_t(part)] = partOn;
-    RemoveVehiclePart(slot->index, part);
-}
-
 void Vehicle::AddBodyDamage(float amount) {
     constexpr float worst = 0.45f;  // N s2/m2 of added drag
     drag = std::min(drag + amount * worst / 2, baseDrag + worst);
@@ -201,41 +195,6 @@ void Vehicle::DamageEngine() {
         model->BlowEngine();
     else if (failureTimers[engineFailure] > 0)
         failureTimers[engineFailure] = FLT_MIN;
-}
-
-void Vehicle::Repair(bool full) {
-    ReattachPart(frontWingPart);
-    ReattachPart(rearWingPart);
-    if (damageState == aeroDamage) damageState = undamaged;
-    drag = (drag + baseDrag) / 2;
-    downforce = fullDownforce;
-    ComputePerformanceTables();
-    const bool hasModel = controlMode == localPhysics;
-    for (int i = 0; i < frontWingPart && full && (hasModel || controlMode == aiKinematic); ++i) {
-        if (!IsPartOff(size_t(i))) continue;
-        ReattachPart(i);
-        model->ReattachPart(i);
-        ClearFailureReason(FailureReason::accident);
-        // When nothing else is broken, the AI may drive the car on.
-        if (std::ranges::all_of(failureTimers, [](float left) { return left >= 0; })) damageState = undamaged;
-    }
-    model->Repair(full);  // also one that stands by: the driver may take the car back
-    VehiclePitState& pit = *slot->pitState;
-    // What the crew cannot mend is nothing to stop for again.
-    if (HasMechanicalDamage() == 0 || pit.params.Damage < RepairLevel::all)
-        pit.RaiseDamageRepair(RepairLevel::none);
-}
-
-float Vehicle::GetAeroDamage() const {
-    if (controlMode == localPhysics) return float(model->GetRepairableDamage());
-    return drag - baseDrag + fullDownforce - downforce;
-}
-
-float Vehicle::HasMechanicalDamage() const {
-    for (size_t i = 0; i < wheels.size(); ++i)
-        if (IsPartOff(i)) return 1;
-    return controlMode == localPhysics ? float(model->GetSuspensionDamage())
-                                       : failureTimers[brakeFailure] < 0;
 }
 
 void Vehicle::SetFailureReason(FailureReason why) {

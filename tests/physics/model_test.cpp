@@ -6,7 +6,7 @@
 #include <random>
 
 #include "foundation/units.h"
-#include "physics/modelsolver.h"
+#include "physics/sparsesolver.h"
 
 namespace {
 

@@ -1,11 +1,9 @@
 #include "collision/objects/looseobjectbody.h"
 
-#include "ai/path/aidatabase.h"
 #include "ai/path/waypoint.h"
 #include "collision/mesh/trianglemeshbuilder.h"
 #include "collision/trackheight.h"
 #include "foundation/units.h"
-#include "game/settings/plrfile.h"
 #include "scene/instance.h"
 
 namespace {
@@ -97,33 +95,6 @@ ObjectSphere LooseObjectBody::Advance() {
     mesh.RefitBounds();
     return {Vec3((start + body.position) * 0.5),
             float((body.position - start).Length() * 0.5) + boundingRadius};
-}
-
-bool LooseObjectBody::CheckRest(double now) {
-    constexpr double bottomless = -100;  // m/s: it has fallen through the world
-    stateTime = now;
-    if (IsAwake(now)) {
-        if (!instance) return false;
-        if (body.velocity.y < bottomless) {
-            Stop();
-            awakeUntil = now;
-        }
-        return true;
-    }
-    Stop();
-    if (now <= restTime && now <= awakeUntil + double(playerFile->debrisRemoval)) return true;
-    if (IsNearRacingLine()) Remove();
-    return false;
-}
-
-bool LooseObjectBody::IsNearRacingLine() const {
-    if (isVehiclePart) return true;
-    const Waypoint* const waypoint = aiDatabase->FindNearestWaypoint(Vec3(body.position), nullptr);
-    if (!waypoint) return false;
-    const float aside = Dot(Vec3(body.position) - waypoint->position, waypoint->perpendicular);
-    const float beyond = aside < 0 ? -aside - waypoint->roadLeft : aside - waypoint->roadRight;
-    constexpr float verge = 1;  // m
-    return beyond < boundingRadius + verge;
 }
 
 void LooseObjectBody::Remove() {

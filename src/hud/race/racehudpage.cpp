@@ -3,12 +3,9 @@
 #include "game/dynman.h"
 #include "game/settings/plrfile.h"
 #include "hud/hudstate.h"
-#include "hud/onscreen.h"
 #include "hud/readouts/lampsandgauges.h"
 #include "hud/readouts/timing.h"
 #include "hud/scene/vehiclelabels.h"
-#include "input/controls.h"
-#include "input/hwinput.h"
 #include "multiplayer/netcomm.h"
 #include "render/textures/texture.h"
 #include "world/cockpit/cockpitinfo.h"
@@ -123,10 +120,6 @@ void DrawStatusLine() {
                 Anchor::topLeft, 0, top, hudState.textFont.get(), hudState.scaleX / 2, hudState.scaleY / 2);
 }
 
-void ShowHudPart(int32_t part, bool on) {
-    playerFile->hud.SetClamped(on ? playerFile->hud | part : playerFile->hud & ~part);
-}
-
 }  // namespace
 
 void TvOverlayPageRaceHUD::RefreshLayoutPositions() {
@@ -154,41 +147,6 @@ bool TvOverlayPageRaceHUD::Draw() {
     if (flags & HudElement::tach) DrawBox(onTach, hudLayout.tach, tachGauges, hudState.aspectFactor);
     if (flags & HudElement::anyMfd) DrawMfd();
     return false;
-}
-
-// A key stores its own number in the profile, and takes the display away when that shows its page already.
-void TvOverlayPageRaceHUD::HandlePageKeys() {
-    constexpr std::pair<Control, int32_t> keys[] = {
-        {CC_ToggleMFDA, MfdPage::timing},      {CC_ToggleMFDB, MfdPage::pit},
-        {CC_ToggleMFDC, MfdPage::drivingAids}, {CC_ToggleMFDD, MfdPage::vehicleStatus},
-        {CC_ToggleMFDE, MfdPage::extraInfo},   {CC_ToggleMFDF, MfdPage::raceInfo},
-        {CC_ToggleMFDG, MfdPage::standings},   {CC_ToggleMFDH, MfdPage::penalties}};
-    const auto key =
-        std::ranges::find_if(keys, [](const auto& one) { return IsFrameControlActive(one.first); });
-    if (key == std::end(keys)) return;
-    if (playerFile->hud & HudPart::mfd) {
-        const bool shown = playerFile->hudMFD != 0 && onScreen->mfdMode == key->second;
-        if (playerFile->hudMFD.SetClamped(shown ? 0 : int32_t(key - keys) + 1) == 0)
-            return hudState.ShowMfd(false);
-    }
-    SetMFDMode(key->second);
-}
-
-void TvOverlayPageRaceHUD::HandleToggleKeys() {
-    const auto toggle = [&](Control key, PFLong& setting, uint32_t element, int32_t part) {
-        if (!IsFrameControlActive(key)) return;
-        const bool on = setting.SetClamped(setting == 0);
-        SetFlags(element, on);
-        ShowHudPart(part, on);
-    };
-    toggle(CC_ToggleHUDStats, playerFile->hudRaceStats, HudElement::statBar, HudPart::raceStats);
-    toggle(CC_ToggleHUDTach, playerFile->hudTachometer, HudElement::tach, HudPart::tachometer);
-    if (!IsFrameControlActive(CC_ToggleHUDMFD)) return;
-    const bool on = playerFile->hudMFD == 0;
-    hudState.temporaryMfdOn = false;
-    playerFile->hudMFD.SetClamped(on ? onScreen->mfdMode + 1 : 0);
-    hudState.ShowMfd(on);
-    ShowHudPart(HudPart::mfd, on);
 }
 
 void TvOverlayPageRaceHUD::DrawBox(HudAttachment box, const HudElements& elements,

@@ -1,6 +1,5 @@
 #include "hud/readouts/pages.h"
 
-#include <cmath>
 #include <numbers>
 
 #include "foundation/text.h"
@@ -14,7 +13,6 @@
 #include "racecontrol/steward.h"
 #include "racecontrol/vehiclescoring.h"
 #include "vehicle/advancedvehiclemodelbase.h"
-#include "world/vidman.h"
 #include "world/weather/weather.h"
 
 namespace {
@@ -27,37 +25,10 @@ HudString FormatLapsOfLimit(const VehicleSlot& slot) {
     return FormatLapCount(slot) + (limit == noLapLimit ? "" : HudString::Format(" / %d", limit));
 }
 
-InfoRow GetSessionTimeRow() {
-    const SessionTimes& times = steward->times;
-    const bool countsDown = !game->IsRaceSession() || times.raceTimeLimit < noTimeLimit;
-    InfoRow row{Translated(countsDown ? "TIME LEFT:" : "RACE TIME:"), {}};
-    if (game->GetSessionPhase() < SessionPhase::green) return row;
-    const double now = vidMan->graphicsTime;
-    const double seconds = countsDown ? times.phaseEnd - now + 0.5 : now - times.phaseStart - 0.5;
-    const SplitTime time = SplitHours(std::max(std::round(seconds), 0.0));
-    row.value = HudString::Format("%d:%02d:%02d", time.hours, time.minutes, int(time.seconds));
-    return row;
-}
-
 HudString GetPenaltyLabel(const Penalty& penalty) {
     if (penalty.kind == longestLinePenalty) return Translated("Longest Line");
     if (penalty.kind == driveThruPenalty) return Translated("Drive Through");
     return HudString::Format("%d", penalty.seconds) + Translated(" Second Stop/Go");
-}
-
-HudString GetStandingsGap(const VehicleSlot& slot, const VehicleSlot& viewed) {
-    const VehicleScoring &other = *slot.scoring, &own = *viewed.scoring;
-    if (&slot == &viewed) return FormatLapTime(own.bestLap);
-    const bool ahead = other.place < own.place;
-    const char sign = ahead ? '-' : '+';
-    if (game->IsRaceSession()) {
-        const auto gap =
-            ahead ? ComputeGapBetweenVehicles(&slot, &viewed) : ComputeGapBetweenVehicles(&viewed, &slot);
-        return gap ? FormatGap(sign, *gap) : noTimeText;
-    }
-    if (other.finishStatus == disqualifiedVehicle || other.bestLap <= 0 || own.bestLap <= 0)
-        return noTimeText;
-    return FormatSignedTime(other.bestLap == own.bestLap ? ' ' : sign, other.bestLap - own.bestLap);
 }
 
 }  // namespace
@@ -125,19 +96,6 @@ InfoRows GetPenaltyRows() {
             HudString(Translated(" Laps")) + HudString::Format(": %d", penalty.lapsToServe);
         rows.push_back({GetPenaltyLabel(penalty),
                         &penalty == &penalties.GetNextInPits() ? laps.View() : Translated(" Pending")});
-    }
-    return rows;
-}
-
-BoundedList<StandingsRow, OnScreen::standingsRows> GetStandingsRows() {
-    const StepLock lock;
-    const VehicleSlot& viewed = *dynMan->GetViewedSlot();
-    BoundedList<StandingsRow, OnScreen::standingsRows> rows;
-    for (int row = 0, first = GetStandingsFirstRow(); row < GetStandingsRowCount(); ++row) {
-        const int place = (first + row) % dynMan->GetActiveCount();
-        if (const VehicleSlot* const slot = FindSlotInPlace(place))
-            rows.push_back({HudString::Format("%d", place + 1), HudString(slot->GetDriverName()),
-                            GetStandingsGap(*slot, viewed), slot == &viewed});
     }
     return rows;
 }

@@ -18,6 +18,7 @@ using InfoRows = BoundedList<InfoRow, 7>;
 [[nodiscard]] InfoRows GetEngineRows();  // the last two are the brakes, left and right
 [[nodiscard]] InfoRows GetRaceInfoRows();
 [[nodiscard]] InfoRows GetPenaltyRows();
+[[nodiscard]] InfoRow GetSessionTimeRow();
 [[nodiscard]] HudString FormatTimeOfDay(int hours, int minutes);
 
 struct StandingsRow {

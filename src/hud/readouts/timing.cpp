@@ -299,28 +299,3 @@ Readout GetHudText(int32_t kind) {
     const std::string_view header = GetHeader(kind);
     return {header.empty() ? GetValue(kind, *slot) : HudString(Translated(header))};
 }
-
-// --- standings ------------------------------------------------------------------------------------
-
-const VehicleSlot* FindSlotInPlace(int index) {
-    if (index < 0 || index >= dynMan->GetActiveCount()) return nullptr;
-    const size_t slot = size_t(steward->GetSlotInPlace(index));
-    return slot < dynMan->slots.size() ? &dynMan->slots[slot] : nullptr;
-}
-
-int GetStandingsRowCount() { return std::min(dynMan->GetActiveCount(), OnScreen::standingsRows); }
-
-int GetStandingsFirstRow() {
-    const int count = dynMan->GetActiveCount();
-    if (count <= 0) return 0;
-    int32_t& scroll = onScreen->standingsScroll;
-    const int centred = Viewed().scoring->place - 1 - OnScreen::standingsRows / 2;
-    if (playerFile->standingsFunc != OnScreen::standingsEnd) {
-        const int first = scroll + (playerFile->standingsFunc == OnScreen::standingsWrap ? centred : 0);
-        return (first % count + count) % count;
-    }
-    const int last = std::max(count - OnScreen::standingsRows, 0);
-    const int first = std::clamp(centred, 0, last) + scroll;
-    scroll += (first < 0) - (first > last);
-    return std::clamp(first, 0, last);
-}

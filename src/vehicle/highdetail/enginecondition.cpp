@@ -4,6 +4,8 @@
 
 #include "foundation/random.h"
 #include "foundation/units.h"
+#include "game/vehicleslot.h"
+#include "vehicle/highdetail/highdetailvehicle.h"
 #include "vehicledata/definition/enginedefinition.h"
 #include "world/weather/weathersample.h"
 
@@ -141,4 +143,15 @@ void EngineCondition::Fail(bool heavy, bool bySpeed) {
         second = strong();
     }
     extraWear = 0;
+}
+
+void HighDetailVehicle::UpdateEngineCondition() {
+    const double speed = std::fabs(engine.speed), fuelRate = BurnFuel(speed);
+    condition.UpdateTemperatures(stepLength, speed, fuelRate,
+                                 chassis->orientation.TransposeTimes(chassis->velocity).z, aero.GetWind().z);
+    constexpr double walkingPace = 5;  // m/s
+    if (condition.IsFailed())
+        condition.CoolDown(stepLength, GetVelocity().LengthSquared() < walkingPace * walkingPace);
+    else if (condition.Wear(stepLength, speed, engine.GetWearFactor()) && owner)
+        owner->vehicle->SetFailureReason(FailureReason::engine);
 }

@@ -4,10 +4,10 @@
 // What works by itself is a part with a file of its own: wheels, engine, gearbox, floor, air and so on. The
 // car joins them, in files by what happens:
 //   load.cpp, layout.cpp, setup.cpp: the car is built from its files
-//   input.cpp, steering.cpp, autoclutch.cpp, aids.cpp, trackaids.cpp, autopilot.cpp: from the player's
+//   driverinput.cpp, steering.cpp, autoclutch.cpp, aids.cpp, trackaids.cpp, autopilot.cpp: from the player's
 //     controls to what the car obeys
-//   gearshifting.cpp, enginecontrol.cpp, drivetrain.cpp: from the pedals to the wheels
-//   step.cpp, forces.cpp: one step of the simulation
+//   gearshifting.cpp, revlimiterandidle.cpp, speedlimiter.cpp, drivetrain.cpp: from the pedals to the wheels
+//   step.cpp, forces.cpp, suspensionforces.cpp, handicap.cpp: one step of the simulation
 //   cockpitadjustments.cpp, pitadjustments.cpp, wheeldamage.cpp, damagerecord.cpp, outputs.cpp: what others
 //     change, and what they are shown
 #pragma once
@@ -366,6 +366,7 @@ class HighDetailVehicle final : public AdvancedVehicleModelBase {
     void ContinueGearChange(int shiftLevel, bool clutchAid, int flags);
     void ManageEngineAndGearbox(int shiftLevel, int clutchAid, int flags);
     void LimitThrottle(double boost);
+    void HoldPitSpeed();
     void RemindOfSpeedLimiter();
     void HoldIdle();
     bool CanStartEngine() const;
@@ -380,6 +381,7 @@ class HighDetailVehicle final : public AdvancedVehicleModelBase {
     // --- driver input and aids --------------------------------------------------------------------
     void ApplyDriverInput();
     void RecordInput(const VehicleControls& controls);
+    void MoveFlaps(const VehicleControls& controls);
     void DriveInPits(StepInput& input);
     void DriveByItself(StepInput& input);
     void SwapPedalsInReverse(StepInput& input) const;

@@ -1,8 +1,7 @@
-// Building the car from its files and releasing it; placing, moving and holding it.
+// Building the car from its files and releasing it.
 #include "content/catalogue/vehiclecatalogue.h"
 #include "foundation/text.h"
 #include "foundation/tracelog.h"
-#include "foundation/units.h"
 #include "game/vehicleslot.h"
 #include "tyre/rigidring/rigidringtire.h"
 #include "vehicle/highdetail/highdetailvehicle.h"
@@ -133,51 +132,4 @@ void HighDetailVehicle::Release() {
         wheel.treadTemperature.fill(359.85);
         wheel.tirePressure = 155;
     }
-}
-
-// --- placing --------------------------------------------------------------------------------------
-
-void HighDetailVehicle::MoveChassis(const Vec3d& position, const Vec3d& angles) {
-    constexpr bool everyBody = false;
-    model.MoveConnected(*chassis, position, angles, everyBody);
-    for (HighDetailWheel& wheel : wheels) wheel.ResetRing();
-}
-
-void HighDetailVehicle::Place(const Vec3d& position, const Vec3d& angles) {
-    if (!chassis) return;
-    Matrix33d orientation;
-    orientation.SetEuler(angles);
-    MoveChassis(position - orientation * referencePoint, angles);
-    for (HighDetailWheel& wheel : wheels)
-        wheel.anchorTime = wheel.saved.anchorTime = HighDetailWheel::noAnchor;
-    pathWaypoint = recoveryWaypoint = {};
-    besideLine = 0;
-    KeepGoodState();
-}
-
-void HighDetailVehicle::MoveBy(const Vec3d& offset, const Matrix33d& rotation) {
-    if (chassis) MoveChassis(chassis->position + offset, (chassis->orientation * rotation).GetEuler());
-}
-
-void HighDetailVehicle::StopMotion() {
-    for (pmModelBody& body : model.bodies) {
-        body.velocity = {};
-        body.SetAngularVelocity({});
-    }
-    for (HighDetailWheel& wheel : wheels) {
-        wheel.spinRate = 0;
-        wheel.ResetRing();
-    }
-    ClearCollisionForce();
-    aidForce = aidTorque = {};
-}
-
-void HighDetailVehicle::AddCollisionForceAtPoint(const Vec3d& point, const Vec3d& force) {
-    if (!chassis) return;
-    collisionForce += force;
-    collisionTorque += Cross(point - chassis->position, force);
-}
-
-void HighDetailVehicle::SetAnchors(const std::array<double, 4>& heights) {
-    if (chassis) floor.SetAnchors(*chassis, heights);
 }

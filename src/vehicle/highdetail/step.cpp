@@ -2,16 +2,12 @@
 //
 // With the slip-curve tyre the step is a midpoint step, cut shorter where the forces change too fast. With
 // the rigid-ring tyre it is six semi-implicit ones.
-#include "foundation/text.h"
 #include "foundation/tracelog.h"
 #include "foundation/units.h"
-#include "game/gamedictionary.h"
 #include "game/settings/plrfile.h"
 #include "game/vehicleslot.h"
 #include "hud/onscreen.h"
 #include "input/controller.h"
-#include "input/controls.h"
-#include "input/devices/keyboard.h"
 #include "input/forcefeedback.h"
 #include "tyre/rigidring/rigidringtire.h"
 #include "vehicle/highdetail/highdetailvehicle.h"
@@ -19,30 +15,6 @@
 namespace {
 
 constexpr double twoPi = 2 * pi;
-
-// --- development keys: scan codes with what is held beside them ---
-constexpr uint16_t windKey = 0x0011, failureKey = 0x2012, tireModelKey = 0x2014, contactKey = 0x200D;
-
-// Acts once for each press.
-class KeyLatch {
-  public:
-    explicit KeyLatch(uint16_t keyCode) : code(keyCode) {}
-    bool IsPressed() {
-        const bool before = down;
-        down = IsKeyTyped(code);
-        return down && !before;
-    }
-
-  private:
-    uint16_t code;
-    bool down = false;
-};
-
-void ShowSetting(const char* label, const char* value) {
-    const std::string text = TranslateText(label);
-    PostRemoveMessageEvent(text, true);
-    PostAddMessageEvent(text + " " + TranslateText(value));
-}
 
 }  // namespace
 
@@ -186,25 +158,5 @@ void HighDetailVehicle::RestoreStepStart() {
     for (size_t i = 0; i < model.bodies.size(); ++i) {
         model.bodies[i].force = savedForces[i].force;
         model.bodies[i].torque = savedForces[i].torque;
-    }
-}
-
-// --- when something gave way ----------------------------------------------------------------------
-
-void HighDetailVehicle::TakeDevelopmentKeys() {
-    static KeyLatch failure(failureKey), tireModel(tireModelKey), contacts(contactKey);
-    // Not where it is the throttle: it would push the car along every straight.
-    const bool isThrottle = controller->assignments[CC_Throttle].current == ControlAssignment{0, ScanCode::w};
-    if (owner && !isThrottle && IsKeyTyped(windKey))
-        owner->vehicle->windFront = owner->vehicle->windRear = Vec3(chassis->velocity * 0.1);
-    if (failure.IsPressed()) condition.ShowNextFailure();
-    if (tireModel.IsPressed()) {
-        playerFile->oldTireModel.SetClamped(!playerFile->oldTireModel);
-        for (HighDetailWheel& wheel : wheels) wheel.RestoreRing();
-        ShowSetting("Using Tire Model:", playerFile->oldTireModel ? "Old" : "New");
-    }
-    if (contacts.IsPressed()) {
-        playerFile->tgmDisplay.SetClamped(!playerFile->tgmDisplay);
-        ShowSetting("TGM Display:", playerFile->tgmDisplay ? "Yes" : "No");
     }
 }

@@ -28,7 +28,7 @@ class SimplifiedSetup {
     void SetUpGearbox();
     void SetUpDifferential();
     void SetUpBrakes();
-    // setup_body.cpp
+    // setup_aerodynamics.cpp
     void SetUpAero();
     void PlaceParts();
 

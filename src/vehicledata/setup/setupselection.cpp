@@ -76,6 +76,7 @@ bool IsSettingFree(int wheel, int k) {
 }
 
 // --- selecting ------------------------------------------------------------------------------------
+
 std::optional<std::string> GetAISetupFile(const VehicleSlot& slot) {
     const std::string_view folder = StripToFolder(slot.vehicleFile);
     const std::string track = GetTrackSettingsFolder();
@@ -194,28 +195,6 @@ bool LoadSetupForSlot(const VehicleSlot* slot, std::string_view file, bool remem
 }
 
 // --- the player's setup ---------------------------------------------------------------------------
-bool SavePlayerSetupAs(std::string_view file) {
-    if (!PlayerGarageSetup.WriteFile(file, nullptr, true)) return false;
-    setupSelection.CurrentSetupFile = file;
-    return true;
-}
-
-bool SaveTempGarageSetup() {
-    const bool wasModified = PlayerGarageSetup.modified;
-    // Some rules go by the session, which may be another by now, and the car will obey them.
-    if (setupSelection.ImposedSetupFreeSettings == SetupSelection::everythingFree)
-        PlayerGarageSetup.ApplyRules();
-    const bool saved = PlayerGarageSetup.WriteFile(setupSelection.TempGarageFile, nullptr, true);
-    PlayerGarageSetup.modified = wasModified;
-    return saved;
-}
-
-void DiscardPlayerSetupChanges() {
-    PlayerGarageSetup.RevertPlayerSetup();
-    PlayerGarageSetup.ApplyRules();  // the session may not allow the car's own tyres or fuel
-    PlayerGarageSetup.modified = false;
-    setupSelection.CurrentSetupFile.clear();
-}
 
 std::string GetSetupDisplayName(std::string_view file) {
     if (file.empty()) return TranslateText("<Factory Defaults>");

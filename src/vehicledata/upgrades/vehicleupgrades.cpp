@@ -2,7 +2,6 @@
 #include "vehicledata/upgrades/vehicleupgrades.h"
 
 #include "foundation/masmanager.h"
-#include "foundation/smartfile.h"
 #include "foundation/text.h"
 #include "foundation/tracelog.h"
 
@@ -75,6 +74,7 @@ std::string VehicleUpgrades::DetermineClass(const UpgradeList& list) const {
 }
 
 // --- packed levels --------------------------------------------------------------------------------
+
 int VehicleUpgrades::BitsForLevelCount(int levels) {
     if (levels > UpgradeList::levelCount) TRACE(1, "Only 64 levels allowed for each upgrade type, sorry");
     int bits = 1;
@@ -116,32 +116,4 @@ void VehicleUpgrades::UnpackInstalled(std::span<const uint8_t> bytes, UpgradeLis
         for (size_t i = 0; i < bits; ++i) level |= (bytes[(position + i) / 8] >> (position + i) % 8 & 1) << i;
         list.InstallLevel(type.name, std::min(level, std::max(int(type.levels.size()) - 1, 0)));
     });
-}
-
-// --- upgraded files -------------------------------------------------------------------------------
-bool VehicleUpgrades::WriteCopy(std::string_view output, const UpgradeList& list, std::string_view source,
-                                Lines lines) const {
-    SmartFile copy;
-    if (!copy.OpenWrite(output)) {
-        TRACE(1, "Could not open %s", std::string(output).c_str());
-        return false;
-    }
-    if (const auto original = MasOpenFile(source))
-        for (std::string line; MasGets(*original, line);) copy.Puts(line + "\n");
-    for (const UpgradeType& type : types) {
-        const int installed = list.GetLevel(type.name);
-        if (installed < 0 || installed >= int(type.levels.size())) continue;
-        copy.Puts("\n");  // ends the section before
-        for (const std::string& line : type.levels[size_t(installed)].*lines) copy.Puts(line + "\n");
-    }
-    return copy.Close();
-}
-
-bool VehicleUpgrades::WriteUpgradedFile(std::string_view output, const UpgradeList& list,
-                                        std::string_view source) const {
-    return WriteCopy(output, list, source, &UpgradeLevel::hdvLines);
-}
-bool VehicleUpgrades::WriteUpgradedSoundFile(std::string_view output, const UpgradeList& list,
-                                             std::string_view source) const {
-    return WriteCopy(output, list, source, &UpgradeLevel::sfxLines);
 }

@@ -1,3 +1,4 @@
+// The engine's torque at any speed, from the curve of its file with multipliers, boost and ram air.
 #include "vehicledata/definition/enginedefinition.h"
 
 #include <algorithm>

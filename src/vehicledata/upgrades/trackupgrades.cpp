@@ -1,3 +1,4 @@
+// Reads the upgrades that go with a pairing of car and track.
 #include "vehicledata/upgrades/upgradeconfig.h"
 
 #include "foundation/directoryscan.h"

@@ -1,8 +1,11 @@
+// What the simplified model's engine gives at a speed, throttle and boost, and less once it is weakened.
 #include "vehicle/simplified/simplifieddrive.h"
 
 namespace {
+
 constexpr float speedPerSample = 8;       // rad/s
 constexpr float referenceRam = 62.5428f;  // m/s
+
 }  // namespace
 
 float SimplifiedEngine::GetReferenceEngineTorque(float speed, float opening) const {

@@ -1,3 +1,5 @@
+// The upgrades that a driver owns for a car: bought, installed and sold; and the block of lines that keeps
+// them.
 #include "vehicledata/upgrades/upgradelist.h"
 
 #include <cstdio>
@@ -8,7 +10,9 @@
 #include "foundation/text.h"
 
 namespace {
+
 int Clamp(int level) { return std::clamp(level, 0, UpgradeList::levelCount - 1); }
+
 }  // namespace
 
 UpgradeListEntry* UpgradeList::Find(std::string_view name) {

@@ -1,9 +1,6 @@
-// What the car does between the driver's pedal and the engine: the rev limiter, the pit speed limiter's hold
-// on the throttle, and the idle speed. The engine's heat and wear in each step.
+// What the car does between the driver's pedal and the engine: the rev limiter and the idle speed.
 #include "foundation/random.h"
 #include "game/vehicleslot.h"
-#include "racecontrol/steward.h"
-#include "sound/vehicle/soundslots.h"
 #include "vehicle/highdetail/highdetailvehicle.h"
 
 // Volume and pitch vary a little each time. They travel with the event, so that all players hear the same.
@@ -37,13 +34,7 @@ void HighDetailVehicle::LimitThrottle(double boost) {
         throttle =
             std::min(throttle, std::max(0.0, (engine.limiterHigh + boost - engine.speed) /
                                                  std::max(1e-9, engine.limiterHigh - engine.limiterLow)));
-    if (pitLimiter.on && gearbox.gear != CarGearbox::neutral) {
-        constexpr double foresight = 0.04;  // s
-        const Vec3d next = chassis->velocity + chassis->force * (chassis->inverseMass * foresight);
-        const double speed = std::max(chassis->velocity.Length(), next.Length());
-        const double band = pitLimiter.fitted ? 0.85 : 1.7;  // m/s
-        throttle = std::min(throttle, std::max(0.0, (double(steward->rules.pitSpeedLimit) - speed) / band));
-    }
+    HoldPitSpeed();
     if (pitLimiter.on && !pitLimiter.reminded) RemindOfSpeedLimiter();
     throttleCut = std::max(throttleCut, (before - throttle) * 0.166);
 }
@@ -53,15 +44,4 @@ void HighDetailVehicle::HoldIdle() {
                                                          : (engine.idleHigh - engine.speed) *
                                                                engine.inverseIdleSpan * engine.idleThrottle;
     throttle = std::max(throttle, wanted);
-}
-
-void HighDetailVehicle::UpdateEngineCondition() {
-    const double speed = std::fabs(engine.speed), fuelRate = BurnFuel(speed);
-    condition.UpdateTemperatures(stepLength, speed, fuelRate,
-                                 chassis->orientation.TransposeTimes(chassis->velocity).z, aero.GetWind().z);
-    constexpr double walkingPace = 5;  // m/s
-    if (condition.IsFailed())
-        condition.CoolDown(stepLength, GetVelocity().LengthSquared() < walkingPace * walkingPace);
-    else if (condition.Wear(stepLength, speed, engine.GetWearFactor()) && owner)
-        owner->vehicle->SetFailureReason(FailureReason::engine);
 }

@@ -1,3 +1,4 @@
+// Reads vehicle files and setup files, section by section; the sections that fill a file have one each.
 #include "vehicledata/definition/vehicledefinition.h"
 
 #include "ai/path/aidatabase.h"

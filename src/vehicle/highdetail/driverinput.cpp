@@ -1,10 +1,7 @@
-// From the player's controls to what the car obeys: the order in which controls and aids have their say, and
-// the flaps of the wings.
-#include "game/dynman.h"
+// From the player's controls to what the car obeys: the order in which controls and aids have their say.
 #include "game/vehicleslot.h"
 #include "input/controller.h"
 #include "input/hwinput.h"
-#include "racecontrol/pits/vehiclepitstate.h"
 #include "vehicle/highdetail/debugdisplays.h"
 #include "vehicle/highdetail/highdetailvehicle.h"
 
@@ -21,22 +18,6 @@ void ReadShiftButtons(StepInput& input) {
     input.pressedShift = input.shift;
 }
 
-// Opened by the button, closed by the pedals.
-void MoveFlap(CarAerodynamics::Wing& wing, bool button, bool allowed, const VehicleControls& pedals,
-              double step) {
-    const bool pressed = button && !wing.flapButton;
-    wing.flapButton = button;
-    if (controller->holdFlapButton)
-        wing.flapRequested = button && (pressed || wing.flapRequested);
-    else if (pressed)
-        wing.flapRequested = !wing.flapRequested;
-    if (!allowed || double(pedals.throttle) < wing.flapMinThrottle ||
-        double(pedals.brake) > wing.flapMaxBrake)
-        wing.flapRequested = false;
-    wing.flap = wing.flapRequested ? std::min(1.0, wing.flap + wing.flapOpenRate * step)
-                                   : std::max(0.0, wing.flap - wing.flapCloseRate * step);
-}
-
 }  // namespace
 
 void HighDetailVehicle::ApplyDriverInput() {
@@ -48,9 +29,7 @@ void HighDetailVehicle::ApplyDriverInput() {
     ReadShiftButtons(input);
 
     const VehicleControls& controls = input.controls;
-    const bool mayOpenRear = owner && dynMan && dynMan->GetRearFlapState(*owner) == 2;
-    MoveFlap(aero.frontWing, controls.frontFlap, true, controls, stepLength);
-    MoveFlap(aero.rearWing, controls.rearFlap, mayOpenRear, controls, stepLength);
+    MoveFlaps(controls);
     if (controls.temporaryBoost)
         engine.ApplyMaxBoost();
     else

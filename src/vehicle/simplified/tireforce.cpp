@@ -1,9 +1,8 @@
-// One wheel of the simplified model: its tyre's compound, its contact with the ground, its forces and spin.
+// The tyre of one wheel of the simplified model: its compound, its grip and forces, and the wheel's spin.
 #include <numbers>
 
 #include "foundation/units.h"
 #include "tyre/edgegrip.h"
-#include "vehicle/groundpoint.h"
 #include "vehicle/vehiclewheelstate.h"
 #include "world/terrainmaterial.h"
 
@@ -77,75 +76,6 @@ float VehicleWheelState::GetUsableTorque() const {
 
 float VehicleWheelState::GetBrakeGlow() const {
     return std::clamp((brakeTemperature - brakeGlowStart) * brakeGlowScale, 0.f, 1.f);
-}
-
-// --- the ground -----------------------------------------------------------------------------------
-
-namespace {
-
-struct GroundPlane {
-    double height;  // m, below the wheel
-    Vec3d normal;
-    const TerrainMaterial* surface;
-};
-
-// The ground is felt on a fixed net of triangles, so that a wheel finds no steps in it.
-std::optional<GroundPlane> FeelGround(const Vec3d& wheel) {
-    constexpr double cell = 0.2, half = cell / 2, range = 1.2;  // m
-    const Vec3d centre(std::nearbyint(wheel.x / cell) * cell, wheel.y, std::nearbyint(wheel.z / cell) * cell);
-    const bool nearHalf = (wheel.x - centre.x) + (wheel.z - centre.z) <= 0;
-    const Vec3d offsets[] = {
-        {-half, 0, half}, {nearHalf ? -half : half, 0, -half}, {half, 0, nearHalf ? -half : half}};
-
-    std::array<Vec3d, 3> corners;
-    const TerrainMaterial* surface = nullptr;
-    double nearest = DBL_MAX;
-    for (size_t i = 0; i < corners.size(); ++i) {
-        Vec3d& corner = corners[i] = centre + offsets[i];
-        auto ground = FindGround(corner, range);
-        if (!ground) ground = FindGround(corner = centre + offsets[i] * 0.5, range);
-        if (!ground) {
-            ground = FindGround(wheel, range);
-            if (!ground) return {};
-            return GroundPlane{ground->height, {0, 1, 0}, ground->surface};
-        }
-        if (const double distance = (corner - wheel).LengthSquared(); distance <= nearest)
-            nearest = distance, surface = ground->surface;
-        corner.y = ground->height;
-    }
-    const Vec3d normal = Cross(corners[2] - corners[0], corners[1] - corners[0]).Normalized();
-    const Vec3d away = wheel - corners[0];
-    return GroundPlane{corners[0].y - (normal.x * away.x + normal.z * away.z) / normal.y, normal, surface};
-}
-
-}  // namespace
-
-void VehicleWheelState::UpdateGroundContact(const Matrix33& orientation) {
-    load = compression = travel = 0;
-    const auto ground = FeelGround(Vec3d(worldPosition));
-    surface = ground ? ground->surface : nullptr;
-    if (!ground) {
-        constexpr float farAway = -1e37f;
-        signedCompression = farAway;
-        return;
-    }
-    groundGrip = surface ? surface->dryGrip : 1;
-    groundNormal = orientation.TransposeTimes(Vec3(ground->normal));
-    contactPoint = wheelPosition - groundNormal * rollingRadius;
-    const auto height = float(double(worldPosition.y) - ground->height);
-    signedCompression = rollingRadius - (height - jackLift) * float(ground->normal.y);
-    // The wheels of a car on its roof or its side carry nothing.
-    if (groundNormal.y <= 0) signedCompression = std::min(signedCompression, -rollingRadius);
-    if (signedCompression < 0) return;
-
-    compression = signedCompression;
-    travel = travelRatio * groundNormal.y * compression;
-    const float extension = Dot(velocity, groundNormal);  // m/s
-    const Damper& damper = extension > 0 ? rebound : bump;
-    const bool fast = extension > 0 ? extension > damper.knee : extension < damper.knee;
-    load =
-        springRate * compression - (fast ? damper.fast * extension + damper.offset : damper.slow * extension);
-    if (load < 0) load *= negativeForceScale;
 }
 
 // --- the tyre's force -----------------------------------------------------------------------------

@@ -1,4 +1,5 @@
-// The keys with which the driver pages through the displays, scrolls the standings and works the pit menu.
+// The keys of the driver's displays: which are shown, paging through them, scrolling the standings and
+// working the pit menu.
 #include "game/dynman.h"
 #include "game/physicsthread.h"
 #include "game/settings/plrfile.h"
@@ -6,9 +7,12 @@
 #include "hud/hudstate.h"
 #include "hud/messagecenter.h"
 #include "hud/onscreen.h"
+#include "hud/race/racehudpage.h"
+#include "hud/readouts/lampsandgauges.h"
 #include "input/controls.h"
 #include "input/hwinput.h"
 #include "racecontrol/pits/vehiclepitstate.h"
+#include "world/cockpit/cockpitinfo.h"
 #include "world/vidman.h"
 
 namespace {
@@ -98,4 +102,47 @@ void StepPitMenuSelection(bool up) {
 std::optional<float> GetLastPitMenuChange() {
     if (onScreen->mfdMode != MfdPage::pit) return {};
     return onScreen->pitMenuKeyTime.load();
+}
+
+namespace {
+
+void ShowHudPart(int32_t part, bool on) {
+    playerFile->hud.SetClamped(on ? playerFile->hud | part : playerFile->hud & ~part);
+}
+
+}  // namespace
+
+// A key stores its own number in the profile, and takes the display away when that shows its page already.
+void TvOverlayPageRaceHUD::HandlePageKeys() {
+    constexpr std::pair<Control, int32_t> keys[] = {
+        {CC_ToggleMFDA, MfdPage::timing},      {CC_ToggleMFDB, MfdPage::pit},
+        {CC_ToggleMFDC, MfdPage::drivingAids}, {CC_ToggleMFDD, MfdPage::vehicleStatus},
+        {CC_ToggleMFDE, MfdPage::extraInfo},   {CC_ToggleMFDF, MfdPage::raceInfo},
+        {CC_ToggleMFDG, MfdPage::standings},   {CC_ToggleMFDH, MfdPage::penalties}};
+    const auto key =
+        std::ranges::find_if(keys, [](const auto& one) { return IsFrameControlActive(one.first); });
+    if (key == std::end(keys)) return;
+    if (playerFile->hud & HudPart::mfd) {
+        const bool shown = playerFile->hudMFD != 0 && onScreen->mfdMode == key->second;
+        if (playerFile->hudMFD.SetClamped(shown ? 0 : int32_t(key - keys) + 1) == 0)
+            return hudState.ShowMfd(false);
+    }
+    SetMFDMode(key->second);
+}
+
+void TvOverlayPageRaceHUD::HandleToggleKeys() {
+    const auto toggle = [&](Control key, PFLong& setting, uint32_t element, int32_t part) {
+        if (!IsFrameControlActive(key)) return;
+        const bool on = setting.SetClamped(setting == 0);
+        SetFlags(element, on);
+        ShowHudPart(part, on);
+    };
+    toggle(CC_ToggleHUDStats, playerFile->hudRaceStats, HudElement::statBar, HudPart::raceStats);
+    toggle(CC_ToggleHUDTach, playerFile->hudTachometer, HudElement::tach, HudPart::tachometer);
+    if (!IsFrameControlActive(CC_ToggleHUDMFD)) return;
+    const bool on = playerFile->hudMFD == 0;
+    hudState.temporaryMfdOn = false;
+    playerFile->hudMFD.SetClamped(on ? onScreen->mfdMode + 1 : 0);
+    hudState.ShowMfd(on);
+    ShowHudPart(HudPart::mfd, on);
 }

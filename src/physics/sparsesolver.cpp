@@ -1,5 +1,5 @@
 // Solvers for the constraint systems of three common car layouts.
-#include "physics/modelsolver.h"
+#include "physics/sparsesolver.h"
 
 namespace {
 

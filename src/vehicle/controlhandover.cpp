@@ -1,0 +1,112 @@
+// A car passes from the player to the AI, to another player or to a replay, and back, with all of its motion.
+#include "ai/driver/aidriver.h"
+#include "content/contentfile.h"
+#include "game/game.h"
+#include "racecontrol/pits/vehiclepitstate.h"
+#include "vehicle/highdetail/highdetailvehicle.h"
+#include "vehicle/prototype/protovehicle.h"
+#include "vehicle/vehicle.h"
+#include "vehicle/vehiclecollision.h"
+
+namespace {
+
+std::unique_ptr<AdvancedVehicleModelBase> CreateModel(const VehicleSlot& slot) {
+    if (slot.physicsType == ProtoVehicle::physicsType) return std::make_unique<ProtoVehicle>();
+    return std::make_unique<HighDetailVehicle>();
+}
+
+// The simplified motion is only brought up to date at every eighth step. Direction: 1 to the present, -1 back
+// to the last of those steps.
+void ShiftByLag(Vehicle& car, float direction) {
+    const float lag = direction * float((game->LastStepBNumber + 7) % 8 * Game::stepLength);
+    car.lastStepTime += lag;
+    car.SetReferencePose(car.angles, car.GetReferencePosition() + car.velocity * lag, false);
+}
+
+void HandStateToModel(Vehicle& car, bool limiterOn) {
+    AdvancedVehicleModelBase& model = *car.model;
+    ShiftByLag(car, 1);
+    model.SetSimTime(car.lastStepTime);
+    if (car.engineSpeed > 0 && !model.IsEngineRunning()) model.StartEngine(true);
+    if (car.failureTimers[Vehicle::engineFailure] < 0 && !model.IsEngineBlown()) model.BlowEngine();
+    // First the rims' angles: the tyres are put on them anew with the velocity, and would else be twisted.
+    for (int i = 0; i < 4; ++i) model.SetWheelRotation(i, car.wheels[size_t(i)].spinAngle);
+    // Its wheels take up the speed.
+    model.SetVelocity(Vec3d(car.velocity), Vec3d(car.orientation * car.angularVelocity));
+    model.SetFuel(car.fuel);
+    model.SetSpeedLimiter(limiterOn, true);
+    for (int i = 0; i < 4; ++i) {
+        model.SetTireWear(i, car.wheels[size_t(i)].tread);
+        if (car.IsPartOff(size_t(i))) model.DetachPart(i);
+    }
+    const VehiclePitState& pit = *car.slot->pitState;
+    if (pit.inPitLane && pit.state == PitStatus::stopped)
+        model.SetHoldState(AdvancedVehicleModelBase::heldByCrew);
+    else if (model.GetHoldState() == AdvancedVehicleModelBase::heldByCrew)
+        model.SetHoldState(AdvancedVehicleModelBase::notHeld);
+}
+
+void TakeStateFromModel(Vehicle& car) {
+    ShiftByLag(car, -1);
+    car.starterTimer = float(car.model->GetStarterTime());
+    car.engineSpeed = std::clamp(float(car.model->GetEngineSpeedLimited()), 0.f, car.GetTopTableSpeed());
+    for (int i = 0; i < 4; ++i) {
+        VehicleWheelState& wheel = car.wheels[size_t(i)];
+        wheel.spinSpeed = float(car.model->GetWheelSpin(i));
+        wheel.spinAngle = float(car.model->GetWheelRotation(i));
+        wheel.SetTread(float(car.model->GetTireWear(i)));
+    }
+    if (car.slot->physicsType == ProtoVehicle::physicsType) {
+        // The prototype's physics know neither engine speed nor fuel nor wear, which the AI needs to drive.
+        car.StartEngine(true);
+        car.SetFuel(float(car.setup->GetValue(GarageSetup::Fuel)));
+        for (VehicleWheelState& wheel : car.wheels) wheel.SetTread(1);
+    }
+    if (car.model->IsEngineBlown()) {
+        car.WeakenEngine(0);
+        car.damageState = Vehicle::majorDamage;
+    } else if (car.controlMode == aiKinematic && car.engineSpeed == 0 && car.starterTimer <= 0) {
+        car.StartEngine(false);  // an AI driver only knows engines that run
+    }
+}
+
+}  // namespace
+
+void Vehicle::SetControlMode(int32_t newMode, bool transferState) {
+    const bool limiterOn = transferState && IsLoaded() && IsSpeedLimiterOn();
+    const int32_t oldMode = std::exchange(controlMode, newMode);
+    if (newMode == unloadedVehicle && hasPhysicsModel) {
+        model = std::make_unique<AdvancedVehicleModelBase>();
+        hasPhysicsModel = false;
+    } else if (newMode == localPhysics && !hasPhysicsModel) {
+        model = CreateModel(*slot);
+        hasPhysicsModel = true;
+    }
+    if (!IsLoaded() || newMode == oldMode || newMode == unloadedVehicle) return;
+
+    const bool running = game->IsRunning();
+    if (newMode == localPhysics) {
+        if (model->GetSlot() != slot) {  // it was loaded as a car of the AI; its body stays where it is
+            const Vec3 origin = bodyOrigin;
+            const VehicleArchives archives(slot->vehicleFolder);
+            model->Load(*slot);
+            bodyOrigin = origin;
+            model->Place(Vec3d(position), Vec3d(angles));
+        }
+        if (transferState && running) HandStateToModel(*this, limiterOn);
+        // On the grid the AI has braked. A person has to get ready first, and would roll into a false start.
+        if (running && game->GetSessionPhase() == SessionPhase::countdown &&
+            model->GetHoldState() == AdvancedVehicleModelBase::notHeld)
+            HoldAtStart();
+        if (running) slot->aiDriver->HandToPerson();
+    } else if (oldMode == localPhysics) {
+        TakeStateFromModel(*this);
+        // The AI plans with the tyres that are on now. Without this the stop at which a person hands over
+        // would end with those of the start.
+        slot->aiDriver->plan.plannedCompound = compound;
+    }
+    if (running && newMode == aiKinematic) {
+        GetNearestWaypoint();
+        slot->aiDriver->StartRacing();
+    }
+}

@@ -1,0 +1,107 @@
+// What graphics and sound show at the wheels: skids, glowing brakes, sparks; and telling other players of it.
+#include "camera/replay/replayman.h"
+#include "collision/trackheight.h"
+#include "foundation/random.h"
+#include "game/events/eventqueue.h"
+#include "game/events/eventtypes.h"
+#include "game/game.h"
+#include "game/vehicleslot.h"
+#include "multiplayer/netcomm.h"
+#include "vehicle/vehicle.h"
+#include "world/vehiclegraphics/vehiclegraphics.h"
+
+namespace {
+
+constexpr float slideThreshold = 2;  // m/s
+
+void FillSimplifiedEffects(VehicleEffects& effects, const Vehicle& car) {
+    for (size_t i = 0; i < car.wheels.size(); ++i) {
+        const VehicleWheelState& wheel = car.wheels[i];
+        VehicleEffects::Wheel& shown = effects.wheels[i];
+        const bool loaded = wheel.load > 0 && !car.IsPartOff(i);
+        const float sliding = loaded && wheel.saturation < 0.36f ? 1 - wheel.saturation : 0;
+        shown.skid = std::clamp((sliding - 0.6f) / 0.3f, 0.f, 1.f);
+        shown.squeal = std::clamp((sliding - 0.4f) / 0.5f, 0.f, 1.f);
+        shown.squealSteps = 20;
+        shown.surface = loaded ? wheel.surface : nullptr;
+        shown.slideSpeed = loaded ? wheel.velocity.Length() - slideThreshold : 0;
+        shown.brakeGlow = wheel.GetBrakeGlow();
+    }
+    for (size_t i = 0; i < effects.exhaust.size(); ++i)
+        effects.exhaust[i] = std::max(car.engineFailureEffects[i], 0.f);
+}
+
+// The effects of a vehicle that this instance moves.
+VehicleEffects GetOwnEffects(const Vehicle& car) {
+    VehicleEffects effects;
+    if (car.controlMode == localPhysics)
+        car.model->GetWheelEffects(effects);
+    else
+        FillSimplifiedEffects(effects, car);
+    return effects;
+}
+
+// Bytes 3 to 0 are the wheels, then come four bits for each brake and a byte for the engine.
+void UnpackEffects(FrameState& frame, const Vehicle& car) {
+    const PackedGraphicsState& packed = car.graphics->packedState;
+    const int glow = packed[4] | packed[5] << 8, engine = packed[6];
+    for (size_t i = 0; i < car.wheels.size(); ++i) {
+        VehicleEffects::Wheel& shown = frame.effects.wheels[i];
+        const int bits = packed[3 - i];
+        shown.skid = float(bits >> 3 & 7) / 7;
+        shown.squeal = float(bits & 7) / 7;
+        shown.squealSteps = bits >> 3 & ~7;
+        shown.brakeGlow = float(glow >> (12 - 4 * i) & 15) / 15;
+
+        constexpr double range = 1.2;  // m
+        const Vec3 place(frame.wheels[i].pose.position);
+        const Vec3d centre(frame.orientation * place + frame.position);
+        const GroundHit ground = QueryTrackGroundHeight(centre, range);
+        const bool touches = ground && ground.height > centre.y - car.wheels[i].tyreRadius;
+        const Vec3 velocity = frame.velocity + frame.orientation * Cross(frame.angularVelocity, place);
+        shown.slideSpeed = touches ? velocity.Length() - slideThreshold : 0;
+        shown.surface = nullptr;
+    }
+    frame.scrapeIntensity = 0;  // nobody is told of it
+    frame.effects.exhaust = {float(engine & 3) / 3, float(engine >> 2 & 7) / 7, float(engine >> 5) / 7};
+}
+
+}  // namespace
+
+void Vehicle::FillWheelEffects() {
+    if (controlMode == localPhysics || controlMode == aiKinematic)
+        frameState.effects = GetOwnEffects(*this);
+    else
+        UnpackEffects(frameState, *this);
+}
+
+void Vehicle::PostTerrainEvent() {
+    constexpr float shortest = 0.125f, longest = 4;  // s between two
+    const auto now = float(game->GetSimTime());
+    const float since = now - graphics->packedStateTime;
+    if (since < shortest) return;
+    // A server fills no frame states, and under an instant replay they show the replay's moment.
+    const bool shownLive = !netComm->IsServer() && !replayMan->viewActive;
+    const VehicleEffects effects = shownLive ? frameState.effects : GetOwnEffects(*this);
+    const PackedGraphicsState before = graphics->packedState, &state = graphics->PackState(effects);
+    if (since <= longest && state == before) return;
+
+    constexpr int shortForm = 6;
+    const bool isShort =
+        std::all_of(state.begin() + shortForm, state.end(), [](uint8_t byte) { return byte == 0; });
+    const EventHandle event = eventQueues->stepB.AddEvent();
+    event->Init(Delivery::repeated, EventCategory::vfx, now, VfxEvent::Terrain,
+                isShort ? shortForm : int(state.size()), slot->index);
+    std::ranges::copy(state, event->payload.begin());
+    graphics->packedStateTime = now + NextRandomSigned() / 32;
+}
+
+void Vehicle::TriggerEmitter(size_t index, const Vec3& sparkVelocity) {
+    const std::lock_guard lock(frameStateLock);
+    effectEmitters[index] = {15, 10, sparkVelocity};
+    emittersChanged = true;
+}
+
+void Vehicle::EmitWheelSparks(int wheel, const Vec3& sparkVelocity) {
+    TriggerEmitter(undertray.size() + size_t(wheel), sparkVelocity);
+}

@@ -1,0 +1,25 @@
+// A setup that was made for another number of gears is fitted to those of the car.
+#include "vehicledata/definition/vehiclereader.h"
+
+namespace {
+
+constexpr int mostGears = 9;
+
+}  // namespace
+
+// A setup made for another number of gears is stretched over those that the car has.
+void VehicleDefinition::Reader::SpreadGears(int settingCount) {
+    const int gears = car.ForwardGears;
+    if (gears < 2 || settingCount < 2 || settingCount == gears) return;
+    std::array<int, mostGears> given;
+    for (int g = 0; g < settingCount; ++g)
+        given[size_t(g)] = setup.general[size_t(GarageSetup::Gear1 + g)].chosen;
+    for (int g = 0; g < gears; ++g) {
+        const float position = float(g) * float(settingCount - 1) / float(gears - 1);
+        const int lower = std::min(int(position), settingCount - 2);
+        const int a = given[size_t(lower)], b = given[size_t(lower) + 1];
+        const int choice = int(float(a) + (position - float(lower)) * float(b - a) + 0.5f);
+        GarageParameter& gear = setup.general[size_t(GarageSetup::Gear1 + g)];
+        if (choice >= 0 && choice < gear.choices) gear.chosen = choice;
+    }
+}

@@ -1,0 +1,32 @@
+// Writes the physics and sound files of an upgraded car: copies of its own with the upgrades' lines.
+#include "foundation/masmanager.h"
+#include "foundation/smartfile.h"
+#include "foundation/tracelog.h"
+#include "vehicledata/upgrades/vehicleupgrades.h"
+
+bool VehicleUpgrades::WriteCopy(std::string_view output, const UpgradeList& list, std::string_view source,
+                                Lines lines) const {
+    SmartFile copy;
+    if (!copy.OpenWrite(output)) {
+        TRACE(1, "Could not open %s", std::string(output).c_str());
+        return false;
+    }
+    if (const auto original = MasOpenFile(source))
+        for (std::string line; MasGets(*original, line);) copy.Puts(line + "\n");
+    for (const UpgradeType& type : types) {
+        const int installed = list.GetLevel(type.name);
+        if (installed < 0 || installed >= int(type.levels.size())) continue;
+        copy.Puts("\n");  // ends the section before
+        for (const std::string& line : type.levels[size_t(installed)].*lines) copy.Puts(line + "\n");
+    }
+    return copy.Close();
+}
+
+bool VehicleUpgrades::WriteUpgradedFile(std::string_view output, const UpgradeList& list,
+                                        std::string_view source) const {
+    return WriteCopy(output, list, source, &UpgradeLevel::hdvLines);
+}
+bool VehicleUpgrades::WriteUpgradedSoundFile(std::string_view output, const UpgradeList& list,
+                                             std::string_view source) const {
+    return WriteCopy(output, list, source, &UpgradeLevel::sfxLines);
+}
