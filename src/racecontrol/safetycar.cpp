@@ -11,6 +11,13 @@ namespace {
 bool IsThere() { return dynMan->IsSafetyCarInUse(); }
 VehicleSlot& Car() { return dynMan->GetSafetyCar(); }
 
+// When a caution begins, the safety car may still be on its way in from the one before.
+bool IsAheadOfField() {
+    const int32_t yellow = steward->caution.state;
+    if (yellow == YellowState::none) return !IsSessionUnderway();
+    return safetyCar.deployed || yellow >= YellowState::lastLap;
+}
+
 }  // namespace
 
 void SafetyCar::Update() {
@@ -110,8 +117,7 @@ void SafetyCar::ReturnToStart() {
 
 bool SafetyCar::SetMode(int32_t newSector) {
     if (!IsThere()) return false;
-    const bool leading = steward->caution.state != YellowState::none || !IsSessionUnderway();
-    if (newSector == finishLinePoint && sector == sector2Point && leading) CountLap();
+    if (newSector == finishLinePoint && sector == sector2Point && IsAheadOfField()) CountLap();
     if (game->GetSessionPhase() == SessionPhase::formationLap) SendToPits();
     return std::exchange(sector, newSector) != newSector;
 }

@@ -213,8 +213,9 @@ TEST(FormationRules, WhoStandsThroughACautionDoesNotBringOutTheNext) {
     session.Run(20);  // until everybody has to be under way
     session.Put(400, 0);
     const auto isYellow = [] { return steward->caution.state != YellowState::none; };
+    session.Scoring().lapStart = field::Now() - 120;  // as after a rolling start, before the line
     ASSERT_TRUE(session.RunUntil(isYellow, 2));
-    session.Scoring().lapStart = field::Now() - 120;  // as after the laps behind the safety car
+    session.Scoring().laps = 3;  // behind the safety car
     steward->ApplyYellowFlag(YellowState::none, false);
     EXPECT_FALSE(session.RunUntil(isYellow, 2));
     session.Scoring().lapStart = field::Now();  // it has come round since, and stands again

@@ -452,6 +452,31 @@ TEST_P(Cautions, AnAdministratorsYellowLastsItsLapsEachTimeWithOrWithoutASafetyC
 }
 INSTANTIATE_TEST_SUITE_P(Weekend, Cautions, testing::Bool());
 
+TEST_F(Weekend, TheSafetyCarLeadsAlsoACautionThatBeginsWhileItComesInFromAnother) {
+    SelectTrack("Rookmoor");
+    ASSERT_NO_FATAL_FAILURE(BeginRace(5, 20));
+    Run(30);
+    steward->ThrowYellow(2);
+    ASSERT_TRUE(Reaches([] { return steward->caution.state == YellowState::none; }, 3 * slowLapAtMost));
+    steward->ThrowYellow(2);
+    ASSERT_TRUE(Reaches([] { return safetyCar.deployed && !safetyCar.waitingForLeader; }, lapAtMost));
+    Run(10);
+    EXPECT_NEAR(trackOrder.SlotAtIndex(0)->scoring->GetFollowDistance(), 20, 20) << DescribeField();
+}
+
+TEST_F(Weekend, ASafetyCarThatComesOutForTheLastLapOfACautionComesInAfterIt) {
+    SelectTrack("Rookmoor");
+    ASSERT_NO_FATAL_FAILURE(BeginRace(2, 20));
+    Run(30);
+    const auto hasPassedPits = [] {
+        return steward->GetLeader().scoring->lapDistance > 0.96f * field::LapLength();
+    };
+    ASSERT_TRUE(Reaches(hasPassedPits, lapAtMost));
+    steward->ThrowYellow(2);
+    EXPECT_TRUE(Reaches([] { return steward->caution.state == YellowState::none; }, slowLapAtMost))
+        << DescribeField();
+}
+
 TEST_F(Weekend, ARaceMayEndUnderCaution) {
     ASSERT_NO_FATAL_FAILURE(BeginRace(1, 2));
     Run(40);

@@ -64,7 +64,8 @@ void OnPitExit(AIDriver& driver) {
     // A car that is carried back to its garage passes the line too.
     if (state <= retired || IsWaitingInPits(state) || !IsInOwnPitLane(route)) return;
 
-    const bool keepsStation = state == formation || state == fileUp || state == auxFormation;
+    // A safety car that is to lead for one lap only knows already that it has to come in again.
+    const bool keepsStation = state == formation || state == fileUp || driver.slot->IsSafetyCar();
     if (!keepsStation && steward->caution.state > YellowState::pending) {
         driver.SetState(yellowFileUp);
     } else if (!keepsStation) {

@@ -37,10 +37,12 @@ bool IsBrokenDown(const Vehicle& vehicle) {
 }
 
 // Whoever has stood through a whole caution does not bring out the next one, or the race would never go on.
-// The yellow flags before the place still warn the others.
+// The yellow flags before the place still warn the others. In the first lap there has been no caution yet,
+// and the end of a long queue comes to the line more than a lap after its head.
 bool HasStoodThroughCaution(const VehicleSlot& slot) {
     const float lap = field::LapLength() / std::max(steward->rules.formationSpeed, 1.0f);  // s
-    return game->IsRaceSession() && slot.scoring->lapStart < steward->times.green - 1.5f * lap;
+    return game->IsRaceSession() && steward->GetLeaderLaps() > 0 &&
+           slot.scoring->lapStart < steward->times.green - 2 * lap;
 }
 
 // m by which the worker stands ahead.
