@@ -79,6 +79,29 @@ TEST(FormationRules, WhoDropsBackGoesToTheEndOfTheLine) {
     EXPECT_TRUE(session.Scoring().penalties.IsEmpty());
 }
 
+// The others get round him, also where each line of the grid has a driving line of its own.
+TEST(FormationRules, WhoDawdlesHoldsUpNobodyOnceHeIsAtTheEndOfTheLine) {
+    for (const char* track : {"Larkfield", "Rookmoor"}) {
+        SCOPED_TRACE(track);
+        RuleSession session;
+        session.SelectTrack(track);
+        playerFile->startingPos.SetClamped(4);
+        ASSERT_NO_FATAL_FAILURE(LoadRollingStart(session, 7));
+        session.orders.speed = 0.6f * steward->rules.formationSpeed;
+        session.beforeStep = [&session, drive = session.beforeStep] {
+            const Waypoint& road = *session.Car().GetNearestWaypoint();
+            session.orders.offset = AIDriver::GetLineOffset(road, GetGridColumnLine(session.Slot()));
+            drive();
+        };
+        ASSERT_TRUE(session.RunUntil([] { return game->GetSessionPhase() == SessionPhase::green; }, 150));
+        for (const VehicleSlot& other : field::Slots() | std::views::drop(1))
+            EXPECT_GT(field::ShorterWay(other.vehicle->GetTrackDistance() - session.Car().GetTrackDistance()),
+                      0)
+                << other.gridNumber;
+        EXPECT_TRUE(session.Scoring().penalties.IsEmpty());
+    }
+}
+
 TEST(FormationRules, WhoDroppedBackHasHisGridPlaceAgainWhenTheLapIsCutShort) {
     RuleSession session;
     playerFile->startingPos.SetClamped(1);

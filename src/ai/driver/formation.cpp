@@ -68,6 +68,12 @@ float SpeedBehind(const AIDriver& driver, const VehicleSlot& leader, float dista
     return ahead.currentSpeed + (closing < 0 ? spare * 0.2f : (spare - 2 * closing) * 0.4f);
 }
 
+bool HasLostTouch(const VehicleSlot& slot) {
+    constexpr float lostTouch = 100;  // m
+    const VehicleSlot* const followed = trackOrder.GetFollowedSlot(slot);
+    return followed && LapGap(slot, *followed) > lostTouch;
+}
+
 float SpeedInLine(const AIDriver& driver, const VehicleSlot& followed, const VehicleSlot* alongside) {
     const bool inPits = driver.route.IsOffMainPath();
     float distance = inPits ? 0 : driver.slot->scoring->GetFollowDistance();
@@ -79,8 +85,9 @@ float SpeedInLine(const AIDriver& driver, const VehicleSlot& followed, const Veh
     }
     float speed = SpeedBehind(driver, followed, distance);
 
-    // The two lines stay abreast.
-    if (const VehicleSlot* diagonal = alongside ? trackOrder.GetFollowedSlot(*alongside) : nullptr) {
+    // The two lines stay abreast, unless the other one is held up.
+    const VehicleSlot* const diagonal = alongside ? trackOrder.GetFollowedSlot(*alongside) : nullptr;
+    if (diagonal && !HasLostTouch(*diagonal)) {
         distance = LapGap(*driver.slot, *diagonal);
         if (inPits || (distance >= 0 && distance < closeRange)) distance = StraightGap(driver, *diagonal) + 3;
         speed = std::min(speed, SpeedBehind(driver, *diagonal, distance));

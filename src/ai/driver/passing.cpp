@@ -5,6 +5,8 @@
 #include "ai/driver/encounter.h"
 #include "game/game.h"
 #include "racecontrol/sessiontypes.h"
+#include "racecontrol/steward.h"
+#include "racecontrol/trackorder.h"
 #include "racecontrol/vehiclescoring.h"
 #include "vehicle/vehicle.h"
 
@@ -33,6 +35,18 @@ float SpeedThatStillStops(float theirs, float distance) {
 
 float BusyUntil(const AIDriver& driver, Side side) {
     return side == Side::left ? driver.traffic.leftBusyUntil : driver.traffic.rightBusyUntil;
+}
+
+// m/s that a driver gains by getting past a car that a formation has sent farther back and that dawdles or
+// stands before him all the same; 0 behind one that keeps its place.
+float GainInFormation(const AIDriver& driver, const AIDriver& ahead) {
+    if (driver.GetState() != DriverState::formation) return 0;
+    const auto findRow = [](const AIDriver& who) {
+        return std::max(trackOrder.first.Find(who.slot->index), trackOrder.second.Find(who.slot->index));
+    };
+    if (findRow(ahead) <= findRow(driver)) return 0;
+    return std::max(0.0f, std::min(driver.caps.softSpeedCap, 1.25f * steward->rules.formationSpeed) -
+                              ahead.place.currentSpeed);
 }
 
 bool HasRightOfWay(const VehicleScoring& passer, const VehicleScoring& passed) {
@@ -82,6 +96,7 @@ bool Encounter::IsFasterCar() const {
 
 // m/s that the driver would gain with a free road.
 float Encounter::EstimateClosingSpeed() const {
+    if (const float gain = GainInFormation(driver, other); gain > 0) return gain;
     const SpeedPlan& plan = driver.speed;
     const DriverState state = driver.GetState();
     // A car that has come to a stop behind the other one has something to gain too.
@@ -225,7 +240,9 @@ bool Encounter::IsLineTaken(Side side) const {
 
 // False when there is no way past on that side.
 bool Encounter::Pass(Side side) {
-    if (lines >= 2 && IsLineTaken(side)) {
+    // A formation gives everybody his line: there he goes round on his own.
+    const bool changesLine = lines >= 2 && driver.GetState() != DriverState::formation;
+    if (changesLine && IsLineTaken(side)) {
         record.passDecision = PassDecision::stalking;
         return false;
     }
@@ -257,7 +274,7 @@ bool Encounter::Pass(Side side) {
                                  other.place.currentSpeed + 1,
                              true);
 
-    if (lines >= 2) {
+    if (changesLine) {
         // Clear of a car in trouble he stays on his line: one that stands on the other side of the road would
         // have him change it again, back and forth in every step.
         const bool clear = inTrouble && movedOut >= clearance;
