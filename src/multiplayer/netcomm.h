@@ -76,7 +76,7 @@ class NetComm : public GameComponent {
     void StepTimer();    // main thread, every frame
     void OnGameStateChange(int32_t state);
 
-    // --- hosting, joining and leaving (netcomm_join.cpp); main thread, no track loaded ---
+    // --- hosting, joining and leaving (a file for each); main thread, no track loaded ---
     void ParseCommandLine(std::string_view text);
     // With the profile's track, mod and multiplayer rules, and the session password. The game's Init may
     // follow. Without a name: that of the command line, else the driver's.
@@ -94,7 +94,7 @@ class NetComm : public GameComponent {
     std::string joinPlayerName;  // in place of the profile's driver name, when it is not empty
     [[nodiscard]] std::string GetJoinProgressText() const;
     [[nodiscard]] static std::string_view GetJoinTimeoutText() { return "Join timed out."; }
-    // What the command line asks for, when the menus begin.
+    // What the command line asks for, when the menus begin (netcomm_commandline.cpp).
     bool RunDedicatedServer();  // true when this program was one, and has to end now
     bool AutoHost();            // false when it doesn't ask for it
     void AutoJoin();
@@ -111,7 +111,7 @@ class NetComm : public GameComponent {
     [[nodiscard]] int32_t GetLocalNodeId() const;
     std::atomic<bool> drivingDisabled{false};  // the host keeps the player from the track
 
-    // --- what this node and the host publish (netcomm_records.cpp); any thread ---
+    // --- what this node and the host publish (netcomm_queries.cpp); any thread ---
     void SetMyPlayerInfo(const NetPlayerInfo& info);
     [[nodiscard]] std::optional<NetPlayerInfo> GetMyPlayerInfo() const;
     [[nodiscard]] std::optional<NetSessionSettings> GetSessionSettings() const;   // none offline
@@ -163,7 +163,7 @@ class NetComm : public GameComponent {
     // The packed setup that the host wants the player's car to have.
     [[nodiscard]] std::optional<std::vector<uint8_t>> GetReceivedFixedSetup() const;
 
-    // --- for the on-screen display and the menus (netcomm_records.cpp) ---
+    // --- for the on-screen display and the menus (netcomm_queries.cpp) ---
     [[nodiscard]] bool IsBusy() const;  // waiting for the host
     [[nodiscard]] int32_t GetPlayerInfoCount() const;
     [[nodiscard]] bool SessionAllowsVoting() const;

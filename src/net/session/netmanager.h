@@ -24,7 +24,7 @@ class NetManager {
 
     JoinRules rules;
 
-    // --- life cycle (netmanager.cpp) ---
+    // --- life cycle (netmanager.cpp, netmanager_ports.cpp) ---
     [[nodiscard]] bool OpenSockets();  // after closing the old ones; the thread starts suspended
     void CloseSockets();
     // Both leave the present session first. The limit of nodes comes from SetSessionDesc.
@@ -62,13 +62,13 @@ class NetManager {
     bool RemoveNode(int id);
     bool PurgeOrphanNodes();  // a host's nodes without a connection; true when there was one
 
-    // --- App Data (netmanager_send.cpp) ---
+    // --- App Data (netmanager_sendqueue.cpp) ---
     [[nodiscard]] NetResult SendAppData(NetBytes data, const SendParams& to, const SendOptions& options);
     void FlushAppMessages(size_t minimumFill);
     void SetMaxAppMessageSize(size_t size) { packer.SetMaxSize(size); }
     [[nodiscard]] ReceivedAppData ReceiveAppData(std::span<uint8_t> buffer) { return inbox.Pop(buffer); }
 
-    // --- time (netmanager_thread.cpp) ---
+    // --- time (netmanager_hosttime.cpp, netmanager_timeouts.cpp) ---
     void SendSyncRequest();
     [[nodiscard]] std::optional<SyncResult> GetSyncResult() { return sync.TakeResult(GetTime()); }
     void DropSyncRequest() { sync.Reset(); }
