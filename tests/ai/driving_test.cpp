@@ -181,6 +181,17 @@ TEST_F(Driving, OneThatShuntsToAndFroWithoutGettingAwayGivesUp) {
     EXPECT_TRUE(session.RunUntil([&] { return !scoring.IsRunning(); }, 200));
 }
 
+TEST_F(Driving, DrivesOnAfterReversingAlsoWhenAnotherCarPushesItAlong) {
+    Start();
+    driver.recovery.recoveryMode = RecoveryMode::reversingOut;
+    session.beforeStep = [&] {
+        if (driver.recovery.recoveryMode == RecoveryMode::stopping)
+            car.velocity = DirectionAt(*driver.route.Ahead()) * -1;
+    };
+    ASSERT_TRUE(session.RunUntil([&] { return driver.recovery.recoveryMode == RecoveryMode::stopping; }, 5));
+    EXPECT_TRUE(session.RunUntil([&] { return driver.recovery.recoveryMode == RecoveryMode::driving; }, 8));
+}
+
 TEST_F(Driving, RacesOnOnceAPersonHasFreedTheCarThatItHadGivenUp) {
     Start();
     driver.SetState(DriverState::gimpped);

@@ -213,6 +213,27 @@ TEST(FormationRules, ARaceThatEndsUnderCautionIsWonOnceTheSafetyCarHasComeIn) {
     }
 }
 
+TEST(FormationRules, WhoPassesJustBeforeTheFinishHasNotLappedTheField) {
+    for (const bool lapped : {true, false}) {
+        RuleSession session;
+        session.StartRace(1, 9);
+        session.Put(5, 15);
+        session.Put(lapped ? 35 : field::LapLength() - 5, 15, 1);
+        session.Scoring().sector = finishLinePoint;
+        session.Slot(1).scoring->sector = lapped ? finishLinePoint : sector2Point;
+        session.Scoring().laps = 5;
+        session.Scoring().cautionLaps = 1;
+        trackOrder.Clear();
+        trackOrder.Add(session.Slot(1), 1);
+        trackOrder.Add(session.Slot(), 2);
+        ASSERT_EQ(trackOrder.GetFollowedSlot(session.Slot()), &session.Slot(1));
+        session.Scoring().CheckFormationRules(0, FormationCheck::beforeFinish);
+        session.Step();
+        EXPECT_EQ(session.Scoring().laps, lapped ? 4 : 5);
+        EXPECT_FALSE(lapped && session.Scoring().penalties.IsEmpty());
+    }
+}
+
 TEST(FormationRules, WhoWasInThePitsWhenTheYellowCameOutJoinsTheQueueOnItsLap) {
     RuleSession session;
     contentSettings.AddNode("SafetyCarAvailable", "0", "test");

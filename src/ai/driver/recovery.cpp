@@ -14,6 +14,13 @@ constexpr float facingAngle = 0.5f;      // rad within which the car points wher
 
 void Stop(DriverControls& controls) { controls.throttleOut = 0, controls.brakeOut = 1; }
 
+// Before it changes direction. A car that others push along never comes to rest, and drives on all the same.
+void ComeToRest(AIDriver& driver) {
+    constexpr float longest = 5;  // s
+    driver.recovery.recoveryMode = RecoveryMode::stopping;
+    driver.recovery.recoveryGuardTime = driver.driverClock + longest;
+}
+
 bool HasSettled(const AIDriver& driver) {
     const auto& wheels = driver.GetVehicle().wheels;
     return driver.place.currentSpeed < 4 || (wheels[2].saturation > 0.9f && wheels[3].saturation > 0.9f);
@@ -152,7 +159,7 @@ void AIDriver::UpdateLineAndRecovery() {
         case RecoveryMode::stopping:
             controls = {};
             recovery.recovering = true;
-            if (place.currentSpeed < 0.2f) ResumeDriving();
+            if (place.currentSpeed < 0.2f || driverClock > recovery.recoveryGuardTime) ResumeDriving();
             break;
         case RecoveryMode::driving:
             TurnRoundSlowly(*this);
@@ -174,12 +181,10 @@ void AIDriver::ResumeDriving() {
 void AIDriver::CheckStuck() {
     RecoveryMode& mode = recovery.recoveryMode;
     const bool checkDue = driverClock > recovery.nextStuckCheck;
-    if (mode == RecoveryMode::driving) {
+    if (mode == RecoveryMode::driving)
         WatchForSpin(*this);
-    } else if (checkDue || HasBackedOut(*this)) {
-        recovery.recoveryGuardTime = driverClock + 2;
-        mode = RecoveryMode::stopping;
-    }
+    else if (checkDue || HasBackedOut(*this))
+        ComeToRest(*this);
     if (checkDue && HasNotMoved(*this) && driverClock > recovery.recoveryGuardTime) TryToGetFree(*this);
 }
 
@@ -199,7 +204,7 @@ void AIDriver::RecoverFromSpin() {
     if (AngleToPath(*this) < facingAngle) mode = RecoveryMode::settling;
     if (driverClock > recovery.recoveryGuardTime || std::abs(place.lineError) < 1.5f || !place.onTrack) {
         Stop(controls);
-        if (HasSettled(*this)) mode = RecoveryMode::stopping;
+        if (HasSettled(*this)) ComeToRest(*this);
     } else {
         controls.throttleOut = 1;
         controls.brakeOut = 0;

@@ -32,6 +32,9 @@ struct CarAhead {
 
     int32_t GetTarget() const { return slot->IsSafetyCar() ? safetyCarTarget : slot->index; }
     bool IsStillAhead() const { return lapsGained < 0 || (lapsGained == 0 && distance >= ownDistance); }
+    float GetLead() const { return ownDistance - distance + float(lapsGained) * field::LapLength(); }  // m
+    // Who is passed just before the line has a lap less until he gets there too, and is not lapped.
+    bool IsLapped() const { return lapsGained > 0 && GetLead() > field::LapLength() / 2; }
 };
 
 const VehicleSlot* FindSlotToFollow(const VehicleSlot& slot) {
@@ -276,13 +279,13 @@ class FormationJudge {
         if (occasion == FormationCheck::periodic || std::exchange(watch.passed, true)) {
             scoring.ShowStayBehindThrottled(ahead.GetTarget());
             warning = outOfPlace;
-        } else if (ahead.lapsGained > 0) {
+        } else if (ahead.IsLapped()) {
             scoring.PenalizeLappingUnderYellow(ahead.lapsGained);
         } else if (occasion == FormationCheck::atGreenFlag) {
             scoring.PenalizePassingUnderYellow("Illegally Passed Before Green");
         } else if (occasion == FormationCheck::beforeFinish) {
             scoring.PenalizePassingUnderYellow("Illegally Passed Before Finish");
-        } else if (ahead.ownDistance > ahead.distance + marginAtPitEntrance) {
+        } else if (ahead.GetLead() > marginAtPitEntrance) {
             scoring.PenalizePassingUnderYellow("Illegally Passed Before Pit Entrance");
         }
     }
