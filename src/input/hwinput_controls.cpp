@@ -41,6 +41,13 @@ constexpr std::pair<Control, Control> pluginOrder[] = {
     {CC_ToggleMFDA, CC_ToggleMFDH},
     {CC_MessageHistory, CC_MessageHistory},
 };
+constexpr bool IsEachAskedOnce() {
+    std::array<int, controlCount> times{};
+    for (const auto& [first, last] : pluginOrder)
+        for (int control = first; control <= last; ++control) ++times[size_t(control)];
+    return std::ranges::all_of(times, [](int count) { return count == 1; });
+}
+static_assert(IsEachAskedOnce(), "every control needs its place in the order");
 
 bool MayControlPlayerVehicle(const PluginRecord& plugin) {
     return IsPlayerVehicleActive() && std::ranges::count(dynMan->GetPlayerSlot()->vehicle->plugins, &plugin);

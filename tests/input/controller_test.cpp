@@ -30,9 +30,10 @@ TEST_F(ControllerFile, IsWrittenLineByLine) {
           "\n[ Controllers ]\nController 1 Axis  X Zone=\"(0.000000,0.500000,0.500000,0.500000,1.000000)\"\n",
           "\n[ Input ]\nControl - Throttle=\"(0, 30)\"\n",
           "\nControl - Neutral=\"(0, 89)\"\nControl - Reverse Gear=\"(0, 89)\"\n",
-          "\nControl - Penalties Display=\"(0, 89)\"\n\n[ Force Feedback ]\nType=\"1\" // Type of force"})
+          "\nControl - Penalties Display=\"(0, 89)\"\n",
+          "\n\n[ Force Feedback ]\nType=\"1\" // Type of force"})
         EXPECT_THAT(text, HasSubstr(lines));
-    EXPECT_EQ(controller->settings.GetEntries().size(), 5u + 1 + 45 + 32 + 149 + 39);
+    EXPECT_EQ(controller->settings.GetEntries().size(), 5u + 1 + 45 + 32 + controlCount + 39);
 }
 
 TEST_F(ControllerFile, EachProfileKeepsItsOwn) {

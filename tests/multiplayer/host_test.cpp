@@ -11,6 +11,7 @@
 #include "multiplayer/session/netopponents.h"
 #include "multiplayer/session/netvehicles.h"
 #include "multiplayer/session/sessionchanges.h"
+#include "racecontrol/field.h"
 #include "racecontrol/safetycar.h"
 #include "racecontrol/steward.h"
 #include "serverrig.h"
@@ -302,6 +303,13 @@ TEST_F(NetHost, AnImitatedLineDelaysAllAndLosesOnlyWhatIsUnreliable) {
     // The settings of the next track, which nothing delays, must not overtake its announcement.
     ASSERT_TRUE(netComm->changes->StartNewEvent());
     EXPECT_TRUE(Eventually([&] { return ada.Take(sys, SystemEvent::TrackToLoad).has_value(); }));
+}
+
+TEST_F(NetHost, AnEventThatNoMessageRuleHasIsTraced) {
+    constexpr int unknown = 63;
+    field::PostDecision(unknown);
+    EXPECT_TRUE(TickUntil(
+        [&] { return rig.ReadTrace().find("System::UNMAPPED (63) is not sent") != std::string::npos; }));
 }
 
 // --- hostile guests -------------------------------------------------------------------------------

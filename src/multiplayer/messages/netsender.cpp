@@ -46,9 +46,12 @@ void NetSender::SendPass() {
     if (!changes.IsRestartPending() && !changes.IsTrackChangePending() && !changes.newEventFollows) {
         const bool hosting = netComm->IsHosting();
         int position = 0;
-        while (const GameEvent* event = eventQueues->stepB.ReadNext(position))
+        while (const GameEvent* event = eventQueues->stepB.ReadNext(position)) {
             if (const MessageRule* rule = FindMessageRule(*event))
                 hosting ? netComm->throttle->Enqueue(*event) : SendToHost(*event, *rule);
+            else if (event->delivery == Delivery::reliable || event->delivery == Delivery::repeated)
+                TRACE(1, "%s is not sent: no message rule has it", GetEventTypeName(event->code).c_str());
+        }
         if (hosting) ServeClients();
     }
     SendDueEvents(game->IsPaused());  // while the clock stands, nothing would ever be due
