@@ -203,6 +203,21 @@ TEST_F(PitPlanning, TakesFuelToTheFlagOrGivesUp) {
     EXPECT_EQ(driver.GetState(), DriverState::retired);
 }
 
+TEST_F(PitPlanning, TakesTyresThatLastTheNextStint) {
+    constexpr int32_t soft = 0, hard = 1;
+    playerFile->Current().tireWearMultiplier.current = 4;
+    Drive(2);
+    for (const auto& [lapsDone, compound] : {std::pair(12, hard), {26, soft}, {12, hard}}) {
+        slot.scoring->laps = lapsDone;
+        driver.PrepareStopAtPit();
+        driver.FinishPitStop();
+        EXPECT_EQ(car.compound, compound) << lapsDone;
+    }
+    const int32_t wet = driver.plan.plannedCompound = driver.plan.compoundSlots[2];
+    driver.PrepareStopAtPit();
+    EXPECT_EQ(driver.plan.plannedCompound, wet) << "it rains";
+}
+
 TEST_F(PitPlanning, GoesOutOnTyresForTheWeatherThatIsPlanned) {
     constexpr int32_t dry = 0, monsoon = 3;
     weatherSchedule.lists[WeatherSchedule::practice].assign(1, {});

@@ -235,6 +235,7 @@ bool AIDriver::PrepareStopAtPit() {
 
     const float laps = std::clamp(ChooseRefillLaps(*this), fewestLaps, mostLaps);
     const bool race = game->IsRaceSession();
+    if (race) ChooseDryTyresForStint(*this, laps);
     if (race && IsBeyondRepair(*slot->vehicle)) {
         slot->vehicle->StopEngine();
         plan.fuelToFinish = false;
