@@ -203,6 +203,24 @@ TEST_F(PitPlanning, TakesFuelToTheFlagOrGivesUp) {
     EXPECT_EQ(driver.GetState(), DriverState::retired);
 }
 
+TEST_F(PitPlanning, WhoRunsDryComesInBeforeATeamMateWhoCanWait) {
+    AIDriver& other = *mate.aiDriver;
+    for (const auto& [fuelOfMate, goesFirst] : {std::pair(50.f, true), {4.f, false}}) {
+        Drive(8);
+        mate.vehicle->controlMode = aiKinematic;
+        mate.vehicle->fuel = fuelOfMate;
+        other.plan.fuelPerLap = driver.plan.fuelPerLap;
+        other.plan.lapMeasured = true;
+        other.SetRouteId(DriverRoute::mainPath);
+        other.RequestPit();
+        ASSERT_TRUE(mate.pitState->WantsStop());
+        driver.CheckPitStrategy();
+        EXPECT_EQ(slot.pitState->WantsStop(), goesFirst) << fuelOfMate;
+        EXPECT_EQ(mate.pitState->WantsStop(), !goesFirst) << fuelOfMate;
+        slot.pitState->SetDriving();
+    }
+}
+
 TEST_F(PitPlanning, TakesTyresThatLastTheNextStint) {
     constexpr int32_t soft = 0, hard = 1;
     playerFile->Current().tireWearMultiplier.current = 4;
@@ -216,6 +234,18 @@ TEST_F(PitPlanning, TakesTyresThatLastTheNextStint) {
     const int32_t wet = driver.plan.plannedCompound = driver.plan.compoundSlots[2];
     driver.PrepareStopAtPit();
     EXPECT_EQ(driver.plan.plannedCompound, wet) << "it rains";
+}
+
+TEST_F(PitPlanning, LeavesFuelToWaitForTheCrewInPractice) {
+    game->SetRaceGridPlaces(SessionNumber::practice);
+    for (const auto& [fuelOfMate, stops] : {std::pair(50.f, false), {8.f, true}}) {
+        Drive(8);  // for one more lap
+        mate.vehicle->fuel = fuelOfMate;
+        mate.aiDriver->plan.fuelPerLap = driver.plan.fuelPerLap;
+        mate.aiDriver->plan.lapMeasured = true;
+        driver.CheckPitStrategy();
+        EXPECT_EQ(slot.pitState->WantsStop(), stops) << fuelOfMate;
+    }
 }
 
 TEST_F(PitPlanning, GoesOutOnTyresForTheWeatherThatIsPlanned) {
