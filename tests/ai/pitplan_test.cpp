@@ -67,6 +67,8 @@ TEST_F(PitPlanning, FuelsForTheFirstStint) {
     EXPECT_NEAR(stops[1], 36, 2);
     EXPECT_NEAR(car.fuel, stops[0] * 5, 0.01);
 
+    for (int i = 0; i < 300; ++i) ASSERT_GE(Plan(22)[0], 3) << "it must not run dry on its first lap";
+
     for (const int32_t laps : {85, noLapLimit}) {
         EXPECT_THAT(Plan(laps), ElementsAre());
         EXPECT_EQ(car.fuel, 100);
