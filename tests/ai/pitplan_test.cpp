@@ -67,6 +67,8 @@ TEST_F(PitPlanning, FuelsForTheFirstStint) {
     EXPECT_NEAR(stops[1], 36, 2);
     EXPECT_NEAR(car.fuel, stops[0] * 5, 0.01);
 
+    for (int i = 0; i < 300; ++i) ASSERT_GE(Plan(22)[0], 3) << "it must not run dry on its first lap";
+
     for (const int32_t laps : {85, noLapLimit}) {
         EXPECT_THAT(Plan(laps), ElementsAre());
         EXPECT_EQ(car.fuel, 100);
@@ -201,6 +203,51 @@ TEST_F(PitPlanning, TakesFuelToTheFlagOrGivesUp) {
     car.damageState = Vehicle::majorDamage;
     driver.PrepareStopAtPit();
     EXPECT_EQ(driver.GetState(), DriverState::retired);
+}
+
+TEST_F(PitPlanning, WhoRunsDryComesInBeforeATeamMateWhoCanWait) {
+    AIDriver& other = *mate.aiDriver;
+    for (const auto& [fuelOfMate, goesFirst] : {std::pair(50.f, true), {4.f, false}}) {
+        Drive(8);
+        mate.vehicle->controlMode = aiKinematic;
+        mate.vehicle->fuel = fuelOfMate;
+        other.plan.fuelPerLap = driver.plan.fuelPerLap;
+        other.plan.lapMeasured = true;
+        other.SetRouteId(DriverRoute::mainPath);
+        other.RequestPit();
+        ASSERT_TRUE(mate.pitState->WantsStop());
+        driver.CheckPitStrategy();
+        EXPECT_EQ(slot.pitState->WantsStop(), goesFirst) << fuelOfMate;
+        EXPECT_EQ(mate.pitState->WantsStop(), !goesFirst) << fuelOfMate;
+        slot.pitState->SetDriving();
+    }
+}
+
+TEST_F(PitPlanning, TakesTyresThatLastTheNextStint) {
+    constexpr int32_t soft = 0, hard = 1;
+    playerFile->Current().tireWearMultiplier.current = 4;
+    Drive(2);
+    for (const auto& [lapsDone, compound] : {std::pair(12, hard), {26, soft}, {12, hard}}) {
+        slot.scoring->laps = lapsDone;
+        driver.PrepareStopAtPit();
+        driver.FinishPitStop();
+        EXPECT_EQ(car.compound, compound) << lapsDone;
+    }
+    const int32_t wet = driver.plan.plannedCompound = driver.plan.compoundSlots[2];
+    driver.PrepareStopAtPit();
+    EXPECT_EQ(driver.plan.plannedCompound, wet) << "it rains";
+}
+
+TEST_F(PitPlanning, LeavesFuelToWaitForTheCrewInPractice) {
+    game->SetRaceGridPlaces(SessionNumber::practice);
+    for (const auto& [fuelOfMate, stops] : {std::pair(50.f, false), {8.f, true}}) {
+        Drive(8);  // for one more lap
+        mate.vehicle->fuel = fuelOfMate;
+        mate.aiDriver->plan.fuelPerLap = driver.plan.fuelPerLap;
+        mate.aiDriver->plan.lapMeasured = true;
+        driver.CheckPitStrategy();
+        EXPECT_EQ(slot.pitState->WantsStop(), stops) << fuelOfMate;
+    }
 }
 
 TEST_F(PitPlanning, GoesOutOnTyresForTheWeatherThatIsPlanned) {

@@ -88,6 +88,7 @@ void DriveInFormation(AIDriver& driver);
 float GetSafetyCarPace();  // m/s
 // With the one under way, up to the flag: where a race ends by time, as many as the driver expects.
 int64_t CountLapsToGo(const AIDriver& driver);
+void ChooseDryTyresForStint(AIDriver& driver, float laps);
 void FileUpUnderYellow(AIDriver& driver);
 void GainPositionUnderYellow(AIDriver& driver);
 void SetFormationLine(AIDriver& driver);

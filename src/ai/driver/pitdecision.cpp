@@ -41,6 +41,16 @@ bool IsCrewTaken(const VehicleSlot& slot) {
            }) > 0;
 }
 
+// One who comes in for tyres would hold the crew for up to a lap, in which another runs dry.
+void LetTeamMatesWait(const VehicleSlot& slot, int32_t fuelLaps) {
+    for (int i = 0; i < dynMan->GetActiveCount(); ++i) {
+        const VehicleSlot& mate = *dynMan->GetSlot(i);
+        if (&mate != &slot && slot.pit >= 0 && mate.pit == slot.pit && !mate.IsPlayer() &&
+            IsOnWayToPits(mate) && mate.aiDriver->LapsOfFuelLeft() > fuelLaps)
+            mate.aiDriver->CancelPitRequest();
+    }
+}
+
 bool IsUnderCaution(DriverState state) {
     return state == DriverState::yellowReadyForPitLane || state == DriverState::yellowFileUp ||
            state == DriverState::yellowGainPosition;
@@ -104,10 +114,10 @@ struct Situation {
 
     // Team-mates who are as low on fuel need the crew for a lap each.
     bool MustRefuel() const {
-        if (!game->IsRaceSession()) return fuelLaps < 1;
         const int32_t queue = CountTeamMates(*driver.slot, [&](const VehicleSlot& mate) {
             return mate.aiDriver->LapsOfFuelLeft() <= fuelLaps;
         });
+        if (!game->IsRaceSession()) return fuelLaps <= queue;
         return fuelLaps <= queue + 1 && game->GetSessionPhase() != SessionPhase::formationLap &&
                IsShortOfFuel();
     }
@@ -179,10 +189,15 @@ void ForgetDrafts(DriverTraffic& traffic) {
 }  // namespace
 
 void AIDriver::CheckPitStrategy() {
-    if (slot->IsSafetyCar() || route.routeId == route.pitLaneId || IsCrewTaken(*slot)) return;
+    if (slot->IsSafetyCar() || route.routeId == route.pitLaneId) return;
     const Situation situation{*this};
     // In a race without pit stops the car would come in for nothing, and again on the next lap.
     if (game->IsRaceSession() && !slot->pitState->ArePitStopsAvailable() && !situation.IsDone()) return;
+    if (IsCrewTaken(*slot)) {
+        if (steward->caution.state != YellowState::none || !situation.MustRefuel()) return;
+        LetTeamMatesWait(*slot, situation.fuelLaps);
+        if (IsCrewTaken(*slot)) return;
+    }
     const bool wanted =
         steward->caution.state == YellowState::pitsOpen
             ? !slot->IsPlayer() && situation.WantsStopUnderCaution()

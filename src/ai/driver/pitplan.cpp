@@ -52,6 +52,7 @@ int32_t ChoosePitWindow() {
 // Stints of about equal length; the fuel to spare lets each driver vary them. Gives the fuel for the first.
 float PlanRace(AIDriver& driver) {
     constexpr int32_t mostStints = 4;
+    constexpr int32_t shortestStint = 3;  // laps; less fuel would run out before the driver can come in
     PitPlan& plan = driver.plan;
     const float capacity = driver.slot->vehicle->fuelCapacity;
     const int32_t laps = std::min(steward->lapLimit, LapsWithin(driver, steward->times.raceTimeLimit));
@@ -66,7 +67,7 @@ float PlanRace(AIDriver& driver) {
     driver.AllocatePitStops(stints);
     for (int32_t stop = 0, lap = 0; stop + 1 < stints; ++stop) {
         lap += laps / stints + WholeLaps(RandomNormal() * float(sparePerStint) / 2);
-        driver.SetPlannedPitLap(stop, std::clamp(lap, 1, laps + 1));
+        driver.SetPlannedPitLap(stop, std::min(std::max(lap, shortestStint), laps + 1));
     }
     driver.SetPlannedPitLap(stints - 1, laps + 1);
     driver.MarkStopEndsRun(stints - 1);
@@ -235,6 +236,7 @@ bool AIDriver::PrepareStopAtPit() {
 
     const float laps = std::clamp(ChooseRefillLaps(*this), fewestLaps, mostLaps);
     const bool race = game->IsRaceSession();
+    if (race) ChooseDryTyresForStint(*this, laps);
     if (race && IsBeyondRepair(*slot->vehicle)) {
         slot->vehicle->StopEngine();
         plan.fuelToFinish = false;

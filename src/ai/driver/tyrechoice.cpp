@@ -1,7 +1,7 @@
 // Which compound an AI driver has in mind for dry, damp, wet and flooded roads, and which of them it takes.
 #include <algorithm>
 
-#include "ai/driver/aidriver.h"
+#include "ai/driver/driving.h"
 #include "ai/path/aidatabase.h"
 #include "foundation/random.h"
 #include "foundation/text.h"
@@ -53,15 +53,15 @@ double GetStintGrip(const TireParameters& tyre, double load, double stint) {
     return (tyre.DryLat + tyre.DryLong) * tyre.AIGripMult * sum / double(parts);
 }
 
-// The softest, unless the stint is so long that the hardest holds better on the whole.
-int32_t ChooseDryCompound(const AIDriver& driver) {
+// The softest, unless a stint of that many laps is so long that the hardest holds better on the whole.
+int32_t ChooseDryCompound(const AIDriver& driver, float laps) {
     const Vehicle& car = *driver.slot->vehicle;
     const std::vector<TireCompound>& compounds = car.tireBrand->compounds;
     const int32_t softest = ChooseDryCompound(compounds, true), hardest = ChooseDryCompound(compounds, false);
     if (softest == noCompound || hardest == noCompound) return softest;
     // Of a race with more stops than the driver plans ahead each tank of fuel is a stint.
-    const int32_t laps = std::min(driver.GetPlannedPitLap(0), std::max(driver.LapsPerTank(), 1));
-    float stint = float(laps) * driver.estimates.predictedLapTime;  // s
+    laps = std::min(laps, float(std::max(driver.LapsPerTank(), 1)));
+    float stint = laps * driver.estimates.predictedLapTime;  // s
     if (game->IsRaceSession()) stint = std::min(stint, steward->times.raceTimeLimit);
     const auto holds = [&](int32_t i) {
         return GetStintGrip(compounds[size_t(i)].wheels[0], car.mass * gravity / 4, stint);
@@ -105,7 +105,7 @@ void AIDriver::ChooseCompoundSlots() {
     slots.fill(noCompound);
     const TireBrand* const brand = slot->vehicle->tireBrand;
     if (!brand) return;
-    slots[dry] = ChooseDryCompound(*this);
+    slots[dry] = ChooseDryCompound(*this, float(GetPlannedPitLap(0)));
 
     std::vector<int32_t> unnamed;
     for (int32_t i = 0; const TireCompound& compound : brand->compounds) {
@@ -127,6 +127,15 @@ void AIDriver::ChooseCompoundSlots() {
     }
     for (const size_t condition : {intermediate, wet, monsoon})
         if (slots[condition] == noCompound) slots[condition] = slots[condition - 1];
+}
+
+// What suits a short first stint may be worn out long before the end of the next one.
+void ChooseDryTyresForStint(AIDriver& driver, float laps) {
+    PitPlan& plan = driver.plan;
+    if (!driver.slot->vehicle->tireBrand) return;
+    const int32_t last = plan.compoundSlots[dry], next = ChooseDryCompound(driver, laps);
+    std::ranges::replace(plan.compoundSlots, last, next);
+    if (plan.plannedCompound == last) plan.plannedCompound = next;
 }
 
 int32_t AIDriver::ChooseStartCompound() {
