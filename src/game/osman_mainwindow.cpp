@@ -1,3 +1,4 @@
+// The program's window, its splash picture, and that only one instance runs.
 #include "game/osman.h"
 
 #include "foundation/smartfile.h"

@@ -1,3 +1,4 @@
+// A key that is held repeats, after a longer pause first.
 #include "input/inputelement.h"
 
 void InputElement::Update(float elapsed) {

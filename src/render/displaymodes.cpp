@@ -1,3 +1,4 @@
+// The resolutions, colour depths and refresh rates that a screen offers.
 #include "render/videodriver.h"
 
 #include "foundation/engineerror.h"

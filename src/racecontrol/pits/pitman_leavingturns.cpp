@@ -1,3 +1,4 @@
+// When an AI driver may drive off from his stall or garage: with a clear lane, and in practice in turns.
 #include "racecontrol/pits/pitman.h"
 
 #include <algorithm>

@@ -1,3 +1,4 @@
+// The road under the tread of a rigid-ring tyre: its kind of ground, rubber and water.
 #include "tyre/rigidring/tread.h"
 
 #include <numbers>

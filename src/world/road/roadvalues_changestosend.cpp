@@ -1,3 +1,4 @@
+// Which changes of the road a host sends first: the largest, and all of it in turn.
 #include "world/road/roadvalues.h"
 
 #include <functional>

@@ -1,3 +1,4 @@
+// Moving flaps, and the chain of a car that has one.
 #include "world/vehiclegraphics/movingparts.h"
 
 #include <algorithm>
