@@ -534,6 +534,16 @@ TEST(CareerSeason, HasOpponentsAlsoWhenTheFilterOfTheSeriesEndsInAnExclusion) {
     EXPECT_EQ(session.Enter(7).CountActiveOpponents(), 7);
 }
 
+TEST(CareerSeason, ACarThatIsGoneGivesWayToOneThatRaces) {
+    CareerSession session;
+    CareerSeason& season = session.Enter(1);
+    season.player.VehFile = season.opponents[0].VehFile = "GONE.VEH";
+    ASSERT_TRUE(session.LoadSeasonRace());
+    for (const VehicleSlot& slot : field::Slots())
+        EXPECT_EQ(GetVehicleEntry(slot.vehicleIndex)->classes.find("PACECAR"), std::string::npos);
+    EXPECT_EQ(playerFile->vehicleFile.current, dynMan->GetPlayerSlot()->vehicleFile);
+}
+
 TEST(CareerSeason, EqualPointsGoByTheBetterFinishes) {
     const CareerSession session;
     CareerSeason& season = session.Enter(3);

@@ -9,6 +9,7 @@
 #include "content/catalogue/vehiclecatalogue.h"
 #include "foundation/folderregistry.h"
 #include "game/settings/plrfile.h"
+#include "input/controller.h"
 #include "platform/system.h"
 #include "racecontrol/field.h"
 #include "racecontrol/steward.h"
@@ -341,7 +342,6 @@ TEST(CareerMenus, ABegunSeasonIsNotLostWithoutAQuestion) {
     EXPECT_EQ(menus.Page(), "CAREER_OVERWRITE_SEASON_WARNING");
     menus.Click("Cancel");
 
-    playerFile->SetVehicle(career.GetCurrentSeason()->player.VehFile);
     menus.Click("Upgrades");
     menus.Click("Sell car");
     menus.Click("Sell");
@@ -382,6 +382,52 @@ TEST(CareerMenus, AnUpgradeIsBoughtCountedAndRacedWith) {
     menus->StartSession();
     EXPECT_EQ(dynMan->GetPlayerSlot()->upgrades->GetLevel("Brakes"), 1);
     EXPECT_EQ(Own().upgrades.GetLevel("Engine"), 0) << "it was only looked at";
+}
+
+TEST(CareerMenus, WhatTheCareersPagesSellGoesOnTheCarOfItsSeason) {
+    std::optional<GameMenus> menus(std::in_place);
+    const std::string usualCar = playerFile->vehicleFile;
+    const auto buyRacingBrakes = [&] {
+        const auto& tree = menus->Find<Options_UpgradeTreeScrollBox>(APP_Selbox_UpgradeTreeList);
+        constexpr int racingBrakes = 10;
+        menus->Click(OnItem(tree, racingBrakes));
+        menus->Click("Buy");
+    };
+    const auto brakesOf = [](const std::string& car) {
+        return career.FindVehicle(car)->upgrades.GetLevel("Brakes");
+    };
+    EnterWrenCup(*menus);
+    const std::string seasonsCar = career.GetCurrentSeason()->player.VehFile;
+    menus->Click("Upgrades");
+    menus->Frame();
+    EXPECT_EQ(menus->Find(APP_TextValue_CarClass).caption1, FindVehicleEntry(seasonsCar)->description);
+    buyRacingBrakes();
+    EXPECT_EQ(std::pair(brakesOf(seasonsCar), brakesOf(usualCar)), std::pair(1, 0));
+    career.FindVehicle(seasonsCar)->FFBSteeringTorqueMult = 2;
+    menus->Click("Seasons");
+    menus->Click("Upgrades");
+    EXPECT_EQ(controller->steeringTorquePerVehicleMult, 2);
+
+    menus->Click("Race");
+    EXPECT_EQ(playerFile->vehicleFile.current, usualCar);
+    EXPECT_EQ(controller->steeringTorquePerVehicleMult, 1);
+    menus->Click("Upgrades");
+    career.Money = 5000;
+    buyRacingBrakes();
+    EXPECT_EQ(brakesOf(usualCar), 1);
+
+    menus->Click("Career");
+    menus->Click("Upgrades");
+    ASSERT_TRUE(playerFile->Save());
+    EXPECT_EQ(career.SinglePlayerVehicle, usualCar);
+    Restart(menus);
+    EXPECT_EQ(playerFile->vehicleFile.current, usualCar);
+    menus->Click("Career");
+    menus->Click("Current season");
+    menus->Click("Go to track");
+    const VehicleSlot& player = *dynMan->GetPlayerSlot();
+    EXPECT_EQ(player.vehicleFile, seasonsCar);
+    EXPECT_EQ(player.upgrades->GetLevel("Brakes"), 1);
 }
 
 TEST(CareerMenus, TheFoldOutBoxFitsPartsForNothing) {

@@ -8,9 +8,11 @@ void AddUpgradesPage(Menus& menus, Section section, std::string_view name) {
     Column list{0, 4}, view{4, 5}, side{9, 3};
     page.Value(view.Next(), "APP_TextValue_CarClass", Type::strong, Align::centre);
     page.Add(view.Next(10), "APP_Picture_VehicleDisplay");
-    page.Paragraph(view.Rest().Inset(2, 8),
-                   "Parts belong to the car that they were bought for. A bought part is installed at once; "
-                   "you may go back to an older one at no cost.");
+    std::string text = "Parts belong to the car that they were bought for.";
+    if (section == Section::career)
+        text = "During a season these are for the car that races it; other cars get theirs under Race.";
+    text += " A bought part is installed at once; you may go back to an older one at no cost.";
+    page.Paragraph(view.Rest().Inset(2, 8), text);
 
     page.Heading(list.Next(), "Parts");
     const Box tree = list.Next(12);

@@ -5,6 +5,7 @@
 #include "foundation/keyvalue.h"
 #include "foundation/text.h"
 #include "game/settings/plrfile.h"
+#include "game/settings/racechoice.h"
 
 namespace {
 
@@ -38,7 +39,10 @@ void Career::ReadModSettings() {
 void RememberedChoices::TakeFromProfile() {
     const GameModeSettings &single = playerFile->mode[grandPrixMode],
                            &multi = playerFile->mode[multiplayerMode];
-    *this = {.SinglePlayerVehicle = playerFile->vehicleFile,
+    // A season or a replay brings a vehicle that the player has not chosen for his other races.
+    const bool visiting =
+        ownRaceChoice && TextEqualNoCase(ownRaceChoice->GetMod(), playerFile->gameDescription.current);
+    *this = {.SinglePlayerVehicle = visiting ? ownRaceChoice->GetVehicle() : playerFile->vehicleFile.current,
              .SinglePlayerFilter = single.allowedVehicles,
              .MultiPlayerFilter = multi.allowedVehicles,
              .AIAggression = playerFile->aiAggression,

@@ -37,13 +37,13 @@ std::string GetOpponentFilter() {
            playerFile->vehicleFilter.current;
 }
 
-// A vehicle that is no longer installed is replaced by the catalogue's first.
 VehicleSlot& PutIntoSlot(SeasonDriverRecord& record, ControlMode control, bool gridIsSettled) {
     VehicleSlot& slot = dynMan->slots[size_t(record.OriginalGridPosition)];
     record.ControlType = control;
     slot.vehicle->SetControlMode(control);
     slot.driverKind = control == localPhysics ? DriverKind::local : DriverKind::ai;
-    slot.SetVehicle(std::max(FindVehicleIndex(record.VehFile), 0));
+    SelectVehicleByFileName(GetPathFileName(record.VehFile));  // or another, when it is no longer installed
+    slot.SetVehicle(GetCurrentVehicleEntry() ? GetCurrentVehicleEntry()->catalogueIndex : 0);
     slot.SetDriverName(record.Name, 0, true);
     slot.gridNumber = slot.scoring->SetPlace(record.CurrentGridPosition + 1);
     // The times of a qualifying that was run on another day are gone: this breaks the tie.

@@ -33,9 +33,9 @@ void ReturnToOwnRace() {
     const RaceChoice own = *std::exchange(ownRaceChoice, std::nullopt);
     if (!TextEqualNoCase(own.GetMod(), profile.gameDescription.current) && !game->LoadMod(own.GetMod()))
         return;
+    profile.SetVehicle(own.GetVehicle());  // with its steering force and upgrades
     own.GiveTo(profile);
     SelectTrackByFile(profile.sceneFile.current);
-    SelectVehicleByPath(profile.vehicleFile.current);
 }
 
 void PlayerFile::SetupQuickRace() {

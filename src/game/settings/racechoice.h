@@ -18,6 +18,7 @@ class RaceChoice {
         for (size_t i = 0; i < modes.size(); ++i) profile.mode[modes[i]].allowedVehicles.Set(opponents[i]);
     }
     const std::string& GetMod() const { return values[0]; }
+    const std::string& GetVehicle() const { return values[6]; }
 
   private:
     static constexpr std::array entries{&ProfileSettings::gameDescription,  &ProfileSettings::gameVersion,

@@ -2,13 +2,27 @@
 
 #include "content/career/career.h"
 #include "content/catalogue/vehiclecatalogue.h"
+#include "foundation/text.h"
+#include "game/game.h"
 #include "game/settings/plrfile.h"
 #include "screens/menustate.h"
 #include "vehicledata/upgrades/vehicleupgrades.h"
 
 namespace {
+
 const VehicleUpgrades noUpgrades;
+
+// Among the career's pages parts are for the vehicle that races the season. The player's own comes back with
+// the next race outside it.
+void ChooseVehicleOfSeason() {
+    if (playerFile->GetGameMode() != championshipMode || game->GetState() > GameState::Setup ||
+        career.GetCurrentSeasonStatus() != SeasonState::entered)
+        return;
+    SelectVehicleByFileName(GetPathFileName(career.GetCurrentSeason()->player.VehFile));
+    if (const VehicleEntry* entry = GetCurrentVehicleEntry()) playerFile->SetVehicle(entry->file);
 }
+
+}  // namespace
 
 UpgradeTarget::UpgradeTarget()
     : entry(GetCurrentVehicleEntry()),
@@ -16,6 +30,7 @@ UpgradeTarget::UpgradeTarget()
       owned(entry ? career.FindVehicle(entry->file) : nullptr) {}
 
 UpgradeTarget UpgradeTarget::Begin() {
+    ChooseVehicleOfSeason();
     SelectVehicleByPath(playerFile->vehicleFile.current);
     const UpgradeTarget target;
     menuState.currentUpgrades = target.owned ? target.owned->upgrades : UpgradeList();
