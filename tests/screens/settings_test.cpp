@@ -379,6 +379,9 @@ TEST(TextInputs, FilterWhatIsTypedAndStoreIt) {
     menus.Key(ScanCode::enter);
     type(TextInput_QuickChat_03, "?");
     menus.Key(ScanCode::escape);  // gives up only this edit
+    type(TextInput_Location, "St. Ives/GB");
+    menus.Key(ScanCode::enter);
+    EXPECT_EQ(playerFile->location.current, "St. Ives/GB");
     type(TextInput_Location, "Leeds");
     playerFile->location.Set("York");  // as when another profile is chosen
     menus.GoTo("KV2_MAIN");
@@ -386,6 +389,15 @@ TEST(TextInputs, FilterWhatIsTypedAndStoreIt) {
     EXPECT_TRUE(playerFile->quickChat[2].current.ends_with('!'));
     EXPECT_EQ(mpFile->defaultIPAddress.current, "myhost.net:64");
     EXPECT_EQ(mpFile->filterSecondOperand.current, "");
+}
+
+TEST(TextInputs, ADriversNameEndsWhereTheMenusHaveNoMoreRoom) {
+    GameMenus menus;
+    menus.GoTo("PROFILE");
+    menus.Click(TextInput_PlayerName);
+    menus.Type(std::string(40, 'W'));
+    menus.Key(ScanCode::enter);
+    EXPECT_EQ(playerFile->playerName.current, std::string(17, 'W'));
 }
 
 TEST(TextInputs, AChatLineIsSentOnlyWhenSomebodyListens) {

@@ -47,11 +47,11 @@ OptionsTextInput::Plan GetPlan(WidgetType type) {
         case TextInput_ServerMOTD:
             return {anyCharacter, 96, nullptr, &mpFile->motd};
         case TextInput_PlayerName:
-            return {.setting = &playerFile->playerName};
+            return {.setting = &playerFile->playerName, .widestText = 17};
         case TextInput_BirthDate:
-            return {.setting = &playerFile->birthDate};
+            return {.filter = anyCharacter, .setting = &playerFile->birthDate};
         case TextInput_Location:
-            return {.setting = &playerFile->location};
+            return {.filter = anyCharacter, .setting = &playerFile->location};
         default:
             return {anyCharacter};
     }
