@@ -105,6 +105,13 @@ TEST_F(Garage, ASetupIsChangedSavedFoundAgainAndFeltByTheCar) {
     EXPECT_NEAR(dynMan->GetPlayerSlot()->vehicle->fuel, fuel + 1 - 7, 0.1);
 }
 
+TEST_F(Garage, EachSideHasItsOwnFlare) {
+    menus.GoTo("GARAGE_GENERAL");
+    menus.Frame();
+    EXPECT_EQ(menus.Find(APP_SpinBox_Garage_LeftFenderFlare).caption1, "Flare (left)");
+    EXPECT_EQ(menus.Find(APP_SpinBox_Garage_RightFenderFlare).caption1, "Flare (right)");
+}
+
 TEST_F(Garage, FuelLastsForTheLapsThatTheSessionsConsumptionGives) {
     const double laps = PlayerGarageSetup.lapsPerFuel;
     ASSERT_GT(laps, 0);

@@ -1,7 +1,19 @@
 #include "screens/garage/adjustments.h"
 
+#include "foundation/text.h"
 #include "game/game.h"
 #include "screens/garage/aerolabels.h"
+
+namespace {
+
+// The parts of both sides go by the same name.
+std::string DescribeSide(int parameter) {
+    if (parameter == GarageSetup::LeftFenderFlare) return " (" + TranslateText("left") + ')';
+    if (parameter == GarageSetup::RightFenderFlare) return " (" + TranslateText("right") + ')';
+    return {};
+}
+
+}  // namespace
 
 void Options_GarageSpinBox::Initialize() {
     Options_SpinBox::Initialize();
@@ -43,7 +55,7 @@ void Options_GarageSpinBox::RefreshText() {
     const auto [wheel, index] = parameter;
     SetDisabled(!IsSettingFree(wheel, index) || !setup.CanChange(wheel, index));
     if (const char* label = parameter.IsGeneral() ? FindAeroLabel(index, setup.GarageDisplayFlags) : nullptr)
-        caption1 = Translated(label);
+        caption1 = std::string(Translated(label)) + DescribeSide(index);
     SetText(parameter.FormatIn(setup));
     secondText = garageState.IsComparing() ? parameter.FormatIn(garageState.comparison) : "--";
 }
