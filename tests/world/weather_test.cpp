@@ -130,6 +130,12 @@ TEST_F(WeatherSession, TheMenusTellWhatItIsLikeAndWhatIsComing) {
     EXPECT_EQ(shown(APP_TextValue_WeatherCurrent), "Sunny");
     EXPECT_EQ(shown(APP_TextValue_WeatherProjected), "Raining");
 
+    session.Unload();
+    session.SetUpRace(0, 3);
+    Plan({fair});
+    ASSERT_TRUE(session.Load([] { playerFile->Current().raceStartingTime.SetClamped(23 * 60); }));
+    EXPECT_EQ(shown(APP_TextValue_WeatherCurrent), "Clear");
+
     Plan({pouring});
     steward->rules.startTimeOfDay = 21 * 3600;
     weather->Restart();  // and no step yet: a race waits for its player

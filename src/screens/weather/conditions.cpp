@@ -6,6 +6,7 @@
 #include "foundation/units.h"
 #include "game/game.h"
 #include "screens/weather/weathersettings.h"
+#include "world/sky/weathergfx.h"
 #include "world/weather/weather.h"
 
 namespace {
@@ -20,21 +21,26 @@ std::string DescribeTrack(const WeatherSample& sample) {
     return temperature + FormatText(" (%s)", translated ? word.c_str() : "Wet");
 }
 
-std::string_view NameConditions(const WeatherSample& sample) {
+bool IsSunUp(double time) {
+    WeatherGfx* gfx = weather->gfx.get();
+    return !gfx || gfx->GetSunDirection(GetLaterTime(gfx->GetTime(), weather->GetTimeScale() * time)).y > 0;
+}
+
+std::string_view NameConditions(const WeatherSample& sample, double time) {
     using Clouds = WeatherSample::Clouds;
     const auto& cells = sample.clouds.cells;
     const auto open = size_t(std::ranges::count(cells, uint8_t(Clouds::none)));
     if (sample.GetRainDensity() > 0) return "Raining";
     // A partly cloudy sky leaves some five to nine cells open, by chance.
-    return open <= cells.size() / 8 ? "Overcast" : "Sunny";
+    return open <= cells.size() / 8 ? "Overcast" : IsSunUp(time) ? "Sunny" : "Clear";
 }
 
 // In a network game only its host knows what comes.
-WeatherSample Foresee(double seconds) {
+std::string_view NameConditionsAt(double time) {
     WeatherSample sample = weather->GetCurrentSample();
     uint32_t cursor = 0;
-    weather->SampleTimeline(sample, cursor, game->GetSimTime() + seconds);
-    return sample;
+    weather->SampleTimeline(sample, cursor, time);
+    return NameConditions(sample, time);
 }
 
 }  // namespace
@@ -51,8 +57,8 @@ void Options_TextValueWeather::Update() {
         case APP_TextValue_WeatherTrackTemp:
             return SetText(DescribeTrack(weather->GetCurrentSample()));
         case APP_TextValue_WeatherCurrent:
-            return SetText(NameConditions(weather->GetCurrentSample()));
+            return SetText(NameConditions(weather->GetCurrentSample(), game->GetSimTime()));
         default:
-            return SetText(NameConditions(Foresee(projection)));
+            return SetText(NameConditionsAt(game->GetSimTime() + projection));
     }
 }
