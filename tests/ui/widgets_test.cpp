@@ -1,6 +1,7 @@
 #include "scene/scene.h"
 #include "support/moviefile.h"
 #include "support/picture.h"
+#include "ui/capitals.h"
 #include "ui/widgetmenus.h"
 #include "ui/widgets/checkbox.h"
 #include "ui/widgets/dropdown.h"
@@ -72,6 +73,10 @@ TEST_F(Widgets, AToggleShowsAndFlipsItsValue) {
     toggle.bound = nullptr;
     Frame();
     EXPECT_TRUE(toggle.IsDisabled());
+}
+
+TEST(MenuTexts, AccentedLettersHaveCapitals) {
+    EXPECT_EQ(CapitalLetters("S\xE3o C\xF4te 2 \xF7 1"), "S\xC3O C\xD4TE 2 \xF7 1");
 }
 
 TEST_F(Widgets, ATextGrowsAroundItsAlignment) {

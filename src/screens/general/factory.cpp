@@ -11,12 +11,13 @@
 #include "screens/general/slidingmessage.h"
 #include "screens/general/verticalnavbar.h"
 #include "screens/widgetfactory.h"
+#include "ui/capitals.h"
 
 namespace {
 
 std::string DescribeVersion() { return FormatText("%.3f", ProgramVersion); }
-std::string DescribeDataFolder() { return UpperCase(FolderRegistry::Get().GetUserDataRoot()); }
-std::string DescribeProfileFolder() { return UpperCase(playerFile->GetProfileFolder()); }
+std::string DescribeDataFolder() { return CapitalLetters(FolderRegistry::Get().GetUserDataRoot()); }
+std::string DescribeProfileFolder() { return CapitalLetters(playerFile->GetProfileFolder()); }
 std::string DescribeModFolder() { return "Forgeyard\\"; }
 std::string DescribeError() { return {}; }  // errors have pages and lines of their own
 

@@ -8,6 +8,7 @@
 #include "screens/selection/trackstats.h"
 #include "screens/selection/vehiclechosenbutton.h"
 #include "screens/widgetfactory.h"
+#include "ui/capitals.h"
 
 namespace {
 
@@ -16,7 +17,7 @@ std::string DescribeVehicle() {
     return vehicle ? TranslateText(vehicle->description) : "";
 }
 
-std::string DescribeTrack() { return TranslateText(UpperCase(GetTrackName())); }
+std::string DescribeTrack() { return TranslateText(CapitalLetters(GetTrackName())); }
 
 std::string DescribeMod() { return TranslateText(modManager.GetName(modManager.current)); }
 
