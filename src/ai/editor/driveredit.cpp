@@ -309,9 +309,10 @@ void DriverEdit::AddTrackValues() {
         toolBox.AddCallbackVar(name, platform::BarVariable::With<float>([&value] { return value; }, set),
                                FormatText("min=%f max=%f step=%f group=track", least, most, step));
     };
-    add("Worst %", track.WorstAdjust, 0.5f, 2);
+    const PathSettings limits;  // that the path's file is read with
+    add("Worst %", track.WorstAdjust, limits.WorstAdjust, 2);
     add("100 %", track.MidAdjust, 0.5f, 2);
-    add("Best %", track.BestAdjust, 0.5f, 2);
+    add("Best %", track.BestAdjust, 0.5f, limits.BestAdjust);
     add("AI Spread", track.AIRange, 0.01f, 1);
     add("Acceleration effect", track.AISpec[0], 0, 0.99f);
     add("Max Speed effect", track.AISpec[1], 0, 1);
