@@ -184,7 +184,11 @@ TEST(VehicleUpgrades, ExampleCarGetsWhatItsLevelsPromise) {
     ASSERT_TRUE(car.Read("?|wren", setup, VehicleDefinition::vehicleFile, ExampleCarFile("wren.hdv")));
     EXPECT_THAT(trace.Lines(), testing::IsEmpty());
     EXPECT_EQ(car.Mass, standard.definition.Mass - 18);
-    EXPECT_NEAR(car.wheels[1].BrakeTorque, standard.definition.wheels[1].BrakeTorque * 1.1, 1e-6);
+    const auto brakeGain = [&](size_t wheel) {
+        return car.wheels[wheel].BrakeTorque / standard.definition.wheels[wheel].BrakeTorque;
+    };
+    EXPECT_DOUBLE_EQ(brakeGain(1), 1) << "the front wheels lock first: more there lengthens the stop";
+    EXPECT_DOUBLE_EQ(brakeGain(3), 1.2);
     const double speed = 7000 * radPerSecPerRpm;
     EXPECT_GT(car.engine.ComputeEngineTorque(speed).full,
               standard.definition.engine.ComputeEngineTorque(speed).full * 1.05);
