@@ -15,6 +15,7 @@
 #include "input/forcefeedback.h"
 #include "input/hwinput.h"
 #include "multiplayer/netcomm.h"
+#include "racecontrol/rules/drivingchecks.h"
 #include "racecontrol/steward.h"
 #include "racecontrol/vehiclescoring.h"
 #include "sound/soundman.h"
@@ -47,6 +48,7 @@ void StepDrivers() {
 void CheckRules(VehicleSlot& slot) {
     const ControlMode mode = slot.GetControlMode();
     if (mode == localPhysics) slot.scoring->CheckTrackLimits();
+    if (mode == aiKinematic && slot.IsPlayer()) CheckWhatPlayerBegan(*slot.scoring);
     if (mode == localPhysics || mode == aiKinematic) slot.scoring->CheckBlueFlags();
 }
 

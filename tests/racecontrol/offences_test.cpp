@@ -58,6 +58,19 @@ auto CutAcross(float metres, int times) {
     };
 }
 
+void LetTheAIBringTheCarBack(RuleSession& s) {
+    s.StartRace(0, 9);
+    s.Put(300, 15);
+    s.orders.offset = -s.Car().GetNearestWaypoint()->cutEdgeLeft - 3.5f;
+    s.Put(300, 15);
+    s.Run(0.2);
+    ASSERT_TRUE(s.Scoring().cut.cutting);
+    s.Slot().ToggleAIControl();
+    s.Run(12);
+    s.Slot().ToggleAIControl();
+    s.orders.offset = 0;
+}
+
 void DriveTheWrongWay(RuleSession& s) {
     s.StartRace(0, 9);
     s.Put(-100, -15);
@@ -83,13 +96,18 @@ void HoldUpTheLeader(RuleSession& s) {
     s.Slot(1).Restart(false, false);
 }
 
-void RamTheOther(RuleSession& s) {
-    playerFile->Current().unsportsmanlikeSensitivity.SetClamped(0.1f);
-    playerFile->Current().damageMultiplier.SetClamped(0);
-    s.StartRace(1, 9);
-    s.Put(120, 0, 1);
-    s.Put(105, 20);
-    s.Run(3);
+auto RamTheOther(bool letTheAIDriveOn) {
+    return [=](RuleSession& s) {
+        playerFile->Current().unsportsmanlikeSensitivity.SetClamped(0.1f);
+        playerFile->Current().damageMultiplier.SetClamped(0);
+        s.StartRace(1, 9);
+        s.Put(120, 0, 1);
+        s.Put(105, 20);
+        s.RunUntil([&] { return s.Scoring().conduct.suspect != ConductWatch::nobody; }, 3);
+        if (letTheAIDriveOn) s.Slot().ToggleAIControl();
+        s.Run(2);
+        if (letTheAIDriveOn) s.Slot().ToggleAIControl();
+    };
 }
 
 // The player passes the other car under a caution, and is still ahead at the green flag.
@@ -132,9 +150,11 @@ const Offence offences[] = {
     {"LeavePitsUnderRed", LeaveUnderRed, disqualified},
     {"LeaveTheRoadWithoutGain", CutAcross(5, 3), noPenalty},
     {"CutFar", CutAcross(200, 1), stopGoPenalty},
+    {"LetTheAIBringTheCarBack", LetTheAIBringTheCarBack, noPenalty},
     {"WrongWay", DriveTheWrongWay, disqualified},
     {"IgnoreBlueFlags", HoldUpTheLeader, driveThruPenalty},
-    {"Ram", RamTheOther, stopGoPenalty},
+    {"Ram", RamTheOther(false), stopGoPenalty},
+    {"RamAndLetTheAIDrive", RamTheOther(true), stopGoPenalty},
     {"PassUnderYellow", PassUnderCaution, driveThruPenalty, 10, {{"PassingUnderYellowPenalty", "1"}}},
 };
 

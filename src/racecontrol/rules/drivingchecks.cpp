@@ -21,12 +21,16 @@ bool AreFormationRulesInForce(const VehicleScoring& scoring) {
            scoring.phase == RacePhase::started;
 }
 
+// None while nothing is checked.
+const Waypoint* FindCheckedWaypoint(const VehicleScoring& scoring) {
+    return waypointEditor->IsActive() ? nullptr : scoring.slot->vehicle->GetNearestWaypoint();
+}
+
 }  // namespace
 
 void VehicleScoring::CheckTrackLimits() {
     const std::optional<float> wallPush = std::exchange(wallRiding.push, {});
-    const Waypoint* const waypoint =
-        waypointEditor->IsActive() ? nullptr : slot->vehicle->GetNearestWaypoint();
+    const Waypoint* const waypoint = FindCheckedWaypoint(*this);
     if (!waypoint) return;
     MeasurePitSpeeding(checkInterval);
     if (RulesApply(FlagRules::penalties)) {
@@ -37,4 +41,17 @@ void VehicleScoring::CheckTrackLimits() {
     CheckWrongWay(*this, *waypoint);
     CheckHeadlights(*this, *waypoint);
     if (AreFormationRulesInForce(*this)) CheckFormationRules(checkInterval, FormationCheck::periodic);
+}
+
+// Otherwise a cut would last until he drives again, and he would be judged by where the AI has brought the car.
+void CheckWhatPlayerBegan(VehicleScoring& scoring) {
+    const Waypoint* const waypoint = FindCheckedWaypoint(scoring);
+    if (!waypoint) return;
+    scoring.wrongWayDistance = scoring.wallRiding.continuous = 0;  // the AI turns round, and its laps count
+    scoring.MeasurePitSpeeding(0);  // his speeding is judged as the car leaves the lane
+    if (scoring.conduct.suspect != ConductWatch::nobody && scoring.RulesApply(FlagRules::penalties))
+        scoring.CheckUnsportsmanlike(field::Now());
+    if (scoring.cut.cutting) CheckCutting(scoring, *waypoint);
+    if (AreFormationRulesInForce(scoring))
+        scoring.CheckFormationRules(VehicleScoring::checkInterval, FormationCheck::periodic);
 }

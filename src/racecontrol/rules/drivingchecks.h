@@ -10,3 +10,6 @@ void CheckCutting(VehicleScoring& scoring, const Waypoint& waypoint);
 void CheckWallRiding(VehicleScoring& scoring, const Waypoint& waypoint, std::optional<float> push);
 void CheckWrongWay(VehicleScoring& scoring, const Waypoint& waypoint);
 void CheckHeadlights(VehicleScoring& scoring, const Waypoint& waypoint);
+
+// While the AI drives the player's car: what the player has begun before comes to its end.
+void CheckWhatPlayerBegan(VehicleScoring& scoring);
