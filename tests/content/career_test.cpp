@@ -430,6 +430,30 @@ TEST(SessionSimulation, QualifyingAndRaceAreDecidedByLot) {
     EXPECT_EQ(&inPlace(0), winner) << "race control agrees";
 }
 
+TEST(SessionSimulation, WhoIsOnHisWayWhenQualifyingIsSkippedGetsHisTime) {
+    CareerSession session;
+    playerFile->runPractice1.SetClamped(false);
+    playerFile->Current().numQualSessions.SetClamped(1);
+    session.SetUpWeekend(3, 8);
+    ASSERT_TRUE(session.Load());
+    game->SetSimTime(steward->times.phaseEnd - 20);  // s: nobody else can begin a lap
+    for (const int out : {1, 2}) {
+        VehicleScoring& score = *session.Slot(out).scoring;
+        session.Slot(out).pitState->SetDriving();
+        score.laps = out - 1;
+        score.lapTiming = out == 1 ? lapInvalid : lapTimed;
+        score.lapDistance = 0.9f * field::LapLength();
+    }
+    SimulateRestOfSession(nullptr);
+    for (const int out : {1, 2}) {
+        const VehicleScoring& score = *session.Slot(out).scoring;
+        EXPECT_GT(score.bestLap, 0);
+        EXPECT_EQ(score.GetLapTime(1), score.bestLap);
+        EXPECT_EQ(score.laps, 3);
+    }
+    EXPECT_EQ(session.Slot(3).scoring->laps, 0);
+}
+
 TEST(SessionSimulation, ARaceByTheClockLastsItsTimeHoweverLateItBegan) {
     constexpr float start = 1000, length = 600;  // s
     CareerSession session;

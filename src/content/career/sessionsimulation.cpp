@@ -75,7 +75,7 @@ SessionSimulation::SessionSimulation(float sessionEnd) : time(field::Now()), end
         Lap& lap = laps[size_t(slot.index)];
         lap.expected = EstimateDrivenLapTime(*slot.aiDriver) * drivenShare * (1 + dayForm * RandomNormal());
         lap.fuel = slot.vehicle->fuel;
-        game->IsRaceSession() ? GoOnFromHere(slot, lap) : BeginLap(slot, lap, time);
+        game->IsRaceSession() ? GoOnFromHere(slot, lap) : GoOnWithRun(slot, lap);
     }
 }
 
@@ -85,14 +85,29 @@ bool SessionSimulation::IsEligible(const VehicleSlot& slot) const {
     if (slot.IsPlayer() || !slot.inSession || !score.IsRunning() || lap.expected <= 0) return false;
     if (game->IsRaceSession()) return true;
     const bool endsInTime = endTime <= 0 || lap.end - lap.time < endTime;  // or it would not begin
-    return endsInTime && score.laps <= lapLimit - lapsOfRun &&
+    if (!endsInTime) return false;
+    // Who was on his way when the session was skipped gets his time all the same.
+    if (IsQualifyingSession() && score.bestLap <= 0) return score.laps < lapLimit;
+    return score.laps <= lapLimit - lapsOfRun &&
            (IsQualifyingSession() || score.laps <= slot.aiDriver->GetPlannedPitLap());
 }
 
 void SessionSimulation::BeginLap(const VehicleSlot& slot, Lap& lap, float moment) {
     lap.time = std::max(DrawLapTime(slot, lap.expected), 1.f);  // or a damaged path would hold the menus up
-    const float lapOut = game->IsRaceSession() ? 0 : lap.time;
-    lap.end = moment + lapOut + lap.time;
+    const bool race = game->IsRaceSession();
+    lap.end = moment + (race ? 0 : lap.time) + lap.time;
+    lap.crossings = race ? 1 : lapsOfRun;
+}
+
+// Who is on his way out, or on his timed lap, has a part of the run behind him.
+void SessionSimulation::GoOnWithRun(const VehicleSlot& slot, Lap& lap) {
+    BeginLap(slot, lap, time);
+    const VehicleScoring& score = *slot.scoring;
+    if (slot.pitState->inPitLane || slot.pitState->WantsStop() || score.bestLap > 0) return;
+    lap.end -= lap.time * std::clamp(score.lapDistance / field::LapLength(), 0.f, 1.f);
+    if (score.lapTiming != lapTimed) return;
+    lap.end -= lap.time;
+    --lap.crossings;
 }
 
 // The lap that it is on has begun with what it has driven of it.
@@ -192,9 +207,8 @@ SessionSimulation::Incident SessionSimulation::CheckIncident(const VehicleSlot& 
 
 void SessionSimulation::CompleteLap(VehicleSlot& slot, const Lap& lap) const {
     VehicleScoring& score = *slot.scoring;
-    const bool race = game->IsRaceSession();
-    score.SetLapTime(score.laps + (race ? 0 : 1), lap.time);
-    score.laps += race ? 1 : lapsOfRun;
+    score.SetLapTime(score.laps + (lap.crossings == lapsOfRun ? 1 : 0), lap.time);
+    score.laps = std::min(score.laps + lap.crossings, lapLimit);
     if (score.bestLap <= 0 || lap.time < score.bestLap) score.bestLap = lap.time;
     CrossLine(score, lap.end);
     MoveUpAfterLap(slot);

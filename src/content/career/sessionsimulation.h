@@ -25,10 +25,12 @@ class SessionSimulation {
         float time = 0;       // s that this one takes; outside races the timed one of a run
         float end = 0;        // s of simulation time
         float fuel = 0;       // l, at its beginning; in races only
+        int32_t crossings = 1;  // of the finish line that it adds, outside races with the ways out and in
     };
 
     void BeginLap(const VehicleSlot& slot, Lap& lap, float moment);
     void GoOnFromHere(const VehicleSlot& slot, Lap& lap);
+    void GoOnWithRun(const VehicleSlot& slot, Lap& lap);
     bool IsEligible(const VehicleSlot& slot) const;
     void StopForFuel(VehicleSlot& slot, Lap& lap) const;
     VehicleSlot* FindNextAtLine() const;
