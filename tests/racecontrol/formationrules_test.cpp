@@ -165,6 +165,23 @@ TEST(FormationRules, WhoTakesTheWheelBackOnTheGridIsHeldByHisBrakes) {
     EXPECT_EQ(session.Car().model->GetHoldState(), AdvancedVehicleModelBase::heldByBrakes);
 }
 
+TEST(FormationRules, TheAIBringsALatecomerOutOfThePitsOnceTheFieldHasPassed) {
+    for (const int32_t type : {StartType::rolling, StartType::formationLap}) {
+        RuleSession session;
+        session.startType = type;
+        ASSERT_NO_FATAL_FAILURE(session.LoadRace(2, 9));
+        ASSERT_TRUE(
+            session.RunUntil([] { return game->GetSessionPhase() == SessionPhase::formationLap; }, 60));
+        const VehicleSlot::Place garage = session.Slot().GetGarageLocation();
+        session.Car().SetReferencePose(garage.angles, garage.position, true);
+        session.Pit().SetInGarage();
+        session.HandPlayerToAI();
+        ASSERT_TRUE(session.RunUntil([&] { return !session.Pit().inPitLane; }, 300));
+        EXPECT_FALSE(steward->GetClosedPitExit());
+        EXPECT_TRUE(IsSessionUnderway() && session.Scoring().IsRunning());
+    }
+}
+
 TEST(FormationRules, TheLeaderMustNotRushAheadOfTheGreenFlag) {
     RuleSession session;
     session.StartRace(0, 9);

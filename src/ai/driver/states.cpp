@@ -20,6 +20,8 @@ namespace {
 
 using enum DriverState;
 
+constexpr float timeToPullAway = 4;  // s
+
 float DistanceTo(const AIDriver& driver, const VehicleSlot::Place& place) {
     return (driver.place.position - place.position).Length();
 }
@@ -84,6 +86,18 @@ void DrivePitLane(AIDriver& driver) {
     if (driver.route.IsOffMainPath()) return;
     driver.SetRouteId(DriverRoute::mainPath);
     driver.SetState(driver.slot->scoring->phase == RacePhase::racing ? racing : restart);
+}
+
+// Until the field of a race has passed.
+bool MustWaitAtPitExit(const AIDriver& driver) {
+    constexpr float gap = 10, braking = 6;  // m before the light, m/s²
+    const VehicleSlot& slot = *driver.slot;
+    if (!game->IsRaceSession() || !driver.IsDriving() || slot.IsSafetyCar() || !slot.pitState->inPitLane ||
+        !steward->GetClosedPitExit())
+        return false;
+    const float way = field::ShorterWay(steward->lights.pitExitDistance - slot.scoring->lapDistance);
+    const float speed = driver.place.currentSpeed;
+    return way > 0 && way < gap + speed * speed / (2 * braking);
 }
 
 // Its team-mate, or the player, still stands in the stall that they share: it stops behind him.
@@ -231,6 +245,10 @@ bool AIDriver::HandleRacingState() {
     if (parkingSide) SetState(gimpped);
     caps.speedFloor = SpeedCaps::lowest;
     lateral.lateralOverride = 0;
+    if (MustWaitAtPitExit(*this)) {
+        recovery.nextStuckCheck = driverClock + timeToPullAway;
+        return false;
+    }
 
     switch (state) {
         case racing:
@@ -251,7 +269,6 @@ bool AIDriver::HandleRacingState() {
             break;
         case pitLaneDriving:
             if (MustWaitForStall(*this)) {
-                constexpr float timeToPullAway = 4;  // s
                 recovery.nextStuckCheck = driverClock + timeToPullAway;
                 return false;
             }

@@ -24,7 +24,10 @@ bool ResumeInPits(AIDriver& driver) {
         return false;
     }
     const float depth = steward->rules.garageDepth;
-    if (driver.GetState() == DriverState::racing || driver.GetState() == DriverState::yellowFileUp) {
+    const DriverState state = driver.GetState();
+    // Where the exit is closed the car has come too late for the formation lap.
+    const bool tooLate = state > DriverState::gimpped && steward->GetClosedPitExit();
+    if (state == DriverState::racing || state == DriverState::yellowFileUp || tooLate) {
         if (SquaredDistanceTo(driver, slot.GetGarageLocation()) < depth * depth) {
             driver.SetState(DriverState::exitingGarage);
         } else if (slot.pitState->inPitLane) {
