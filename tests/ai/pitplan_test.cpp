@@ -320,6 +320,16 @@ TEST(PitStrategy, WhoRelievesAPersonAtAStopKeepsTheTyresThatHeHasOrdered) {
     EXPECT_EQ(car.compound, ordered);
 }
 
+TEST_F(PitPlanning, ThePlayersCarKeepsItsFuelAndTyresWhenHeLetsTheAIDrive) {
+    constexpr int32_t chosen = 1;
+    Vehicle& own = session.Car();
+    session.HandPlayerToAI();
+    own.SetFuel(17);
+    own.SetTyreCompounds(chosen, chosen, true, true);
+    session.Slot().ResetToStart();  // as for a formation lap
+    EXPECT_EQ(std::pair(own.fuel, own.compound), std::pair(17.f, chosen));
+}
+
 TEST_F(PitPlanning, ChoosesTyresByNameHardnessAndWetness) {
     TireBrand brand;
     const TireBrand* const own = std::exchange(car.tireBrand, &brand);

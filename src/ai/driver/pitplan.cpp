@@ -159,6 +159,7 @@ void PitPlan::TakePitThresholds(const Vehicle& car) {
 void AIDriver::PlanPitStops() {
     constexpr int32_t fullTankRule = 1;
     Vehicle& vehicle = *slot->vehicle;
+    const bool keepsOwnSetup = slot->IsPlayer();  // who lets the AI drive has chosen fuel and tyres himself
     plan.stops.clear();
     plan.fuelToFinish = false;
     plan.fuelPerLap = std::max(vehicle.fuelConsumption * vehicle.fuelEstimate * estimates.fuelUsePerLap,
@@ -175,12 +176,13 @@ void AIDriver::PlanPitStops() {
         plan.startFuel = std::min(GetFuelMultiplier() == 0 ? 1 : wanted, vehicle.fuelCapacity);
         if (vehicle.rules == fullTankRule && game->GetSession() != SessionNumber::testDay)
             plan.startFuel = vehicle.fuelCapacity;
+        if (keepsOwnSetup) plan.startFuel = vehicle.fuel;
         vehicle.SetFuel(plan.startFuel);
     }
     if (!slot->IsSafetyCar()) {
         ChooseCompoundSlots();
         plan.plannedCompound = vehicle.compound;
-        if (vehicle.controlMode == aiKinematic) {
+        if (vehicle.controlMode == aiKinematic && !keepsOwnSetup) {
             plan.plannedCompound = ChooseStartCompound();
             vehicle.SetTyreCompounds(plan.plannedCompound, plan.plannedCompound, true, true);
         }
