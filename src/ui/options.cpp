@@ -31,7 +31,7 @@ void Options::Restart() {
     RealtimeExitRequest = RealtimeExit::driving;
     networkSessionEnded = false;
     leaveTimer.reset();
-    EndCoolDownLap();
+    ReturnCarToPlayer();
 }
 
 void Options::Post() {

@@ -2,6 +2,7 @@
 
 #include "game/game.h"
 #include "game/settings/plrfile.h"
+#include "game/vehicleslot.h"
 #include "support/session.h"
 
 namespace {
@@ -16,8 +17,11 @@ TEST(SessionFlow, AWeekendGoesThroughItsEnabledSessionsInOrder) {
     session.SetUpWeekend(0, 1);
     ASSERT_TRUE(session.Load()) << session.ReadTrace();
     std::vector<int> sessions;
-    do sessions.push_back(game->GetSession());
-    while (session.Advance());
+    do {
+        sessions.push_back(game->GetSession());
+        EXPECT_EQ(session.Slot().GetControlMode(), localPhysics) << "the AI drove the session before";
+        session.HandPlayerToAI();
+    } while (session.Advance());
     EXPECT_THAT(sessions, testing::ElementsAre(2, 5, 6, 10));
     EXPECT_THAT(session.ReadTrace(), testing::HasSubstr("Driving begins: Race 1"));
 }

@@ -13,8 +13,6 @@
 
 namespace {
 
-bool aiDrivesCoolDownLap = false;  // the player has not asked for it
-
 bool HasWinnerLongFinished() {
     constexpr float minute = 60;  // s
     const VehicleScoring& leader = *steward->GetLeader().scoring;
@@ -30,14 +28,13 @@ void OnPlayerFinished(VehicleSlot& slot) {
     if (!slot.IsPlayer() || slot.GetControlMode() == remoteVehicle || playerFile->noAIControl) return;
     game->RunOnMainThread([&slot] {
         cameraManager->SelectView(ViewType::firstTrackside, false);
-        aiDrivesCoolDownLap |= slot.GetControlMode() == localPhysics;
         slot.vehicle->SetControlMode(aiKinematic, true);
     });
     if (HasWinnerLongFinished() && GetTvOverlayPage() != standingsTvOverlayPage) ScheduleLeave();
 }
 
-void EndCoolDownLap() {
-    if (!std::exchange(aiDrivesCoolDownLap, false) || !IsPlayerVehicleActive()) return;
+void ReturnCarToPlayer() {
+    if (!IsPlayerVehicleActive()) return;
     VehicleSlot& player = *dynMan->GetPlayerSlot();
     if (player.GetControlMode() == aiKinematic) player.vehicle->SetControlMode(localPhysics, true);
 }
