@@ -128,6 +128,8 @@ void DynMan::ControlPass() {
 
     if (IsControlActive(CC_ToggleAIControl)) ToggleDriver(slot);
     if (IsControlActive(CC_DriverHotSwap)) {
+        if (IsNetworkGame() && slot.driversUsed > 1 && slot.GetControlMode() == aiKinematic)
+            PostAddMessageEvent(TranslateText("Take the car back from the AI before you hand it over"));
         const auto time = float(game->GetSimTime()) + mpFile->driverHotswapDelay;
         for (int i = 1; i < slot.driversUsed; ++i) {  // the next of them who still rides along
             const int driver = (slot.currentDriver + i) % slot.driversUsed;
