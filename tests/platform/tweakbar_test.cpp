@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "platform/graphics.h"
+#include "platform/tweakbar/content.h"
 #include "platform/window.h"
 #include "support/picture.h"
 
@@ -83,6 +84,9 @@ TEST(ToolBarTest, IsDrawnAndWorkedWithMouseAndKeys) {
     frames(2);
     device.Present();
     ExpectPicture(device.GetFrontBuffer(), "platform/toolbars");
+    // A bar takes no clicks in the half second in which its page has just opened.
+    const auto letPageSettle = [&] { bar.GetContent().pageTime -= 1000; };
+    letPageSettle();
 
     EXPECT_FALSE(click(187, 178));
     EXPECT_TRUE(click(60, 38));
@@ -98,6 +102,16 @@ TEST(ToolBarTest, IsDrawnAndWorkedWithMouseAndKeys) {
     EXPECT_EQ(gain, 5);
     click(60, 76);
     EXPECT_EQ(bar.GetParameter("More", "opened"), "false");
+
+    // The second click of a double click does not press what the first has brought there.
+    bar.RemoveAll();
+    bar.Define("", "label='Next page'");
+    bar.AddButton("Replace all", [&] { ++presses; });
+    EXPECT_TRUE(click(60, 38));
+    EXPECT_EQ(presses, 2);
+    letPageSettle();
+    click(60, 38);
+    EXPECT_EQ(presses, 3);
     EndToolBars();
     EXPECT_TRUE(GetToolBars().empty());
 }

@@ -14,12 +14,16 @@ namespace platform {
 
 namespace {
 
+struct WaitingMessage : WindowMessage {
+    uint32_t time = 0;  // ms, when it came
+};
+
 struct Screen {
     ImGuiContext* context = nullptr;
     SDL_Window* window = nullptr;
-    std::deque<WindowMessage> messages;  // that no frame has seen yet
-    uint32_t lastFrame = 0;              // ms
-    bool laidOut = false;                // and not yet drawn
+    std::deque<WaitingMessage> messages;  // that no frame has seen yet
+    uint32_t lastFrame = 0;               // ms
+    bool laidOut = false;                 // and not yet drawn
     ImageRef font;
     VertexLayoutRef layout;
     BufferRef vertices;
@@ -62,18 +66,46 @@ ImVec2 GetPointer(const WindowMessage& message) {
             float(message.y) * area.y / float(std::max(height, 1))};
 }
 
+bool IsOver(const ToolBar& bar, const ImVec2& point) {
+    const BarParameters& parameters = bar.GetContent().parameters;
+    const Rect rect = bar.GetRect();
+    return parameters.Flag("visible") && !parameters.Flag("iconified") && int(point.x) >= rect.left &&
+           int(point.x) < rect.right && int(point.y) >= rect.top && int(point.y) < rect.bottom;
+}
+bool IsOverBar(const ImVec2& point) {
+    return std::ranges::any_of(GetToolBars(), [&](const auto& bar) { return IsOver(*bar, point); });
+}
+
+void NotePages() {
+    for (const auto& bar : GetToolBars()) {
+        BarContent& content = bar->GetContent();
+        if (!std::exchange(content.refilled, false)) continue;
+        const std::string label = content.parameters.Text("label", content.name);
+        if (std::exchange(content.page, label) != label) content.pageTime = SDL_GetTicks();
+    }
+}
+
+// A bar puts the buttons of its next page where the last ones were. Who clicks twice has meant those.
+bool IsMeantForLastPage(const WaitingMessage& message) {
+    constexpr int32_t settlingTime = 500;  // ms
+    return std::ranges::any_of(GetToolBars(), [&](const auto& bar) {
+        return int32_t(message.time - bar->GetContent().pageTime) < settlingTime &&
+               IsOver(*bar, GetPointer(message));
+    });
+}
+
 // Up to one press or release a frame, so that none is lost between two slow frames. The repeats of a
 // held key do not count: clicks would have to wait behind them.
 void TakeMessages() {
     ImGuiIO& io = ImGui::GetIO();
     for (bool pressed = false; !pressed && !screen.messages.empty(); screen.messages.pop_front()) {
-        const WindowMessage& message = screen.messages.front();
+        const WaitingMessage& message = screen.messages.front();
         const bool button = message.kind == WindowMessage::mouseButton,
                    key = message.kind == WindowMessage::key &&
                          io.KeysDown[uint8_t(message.index)] != bool(message.value);
         constexpr int buttons[] = {ImGuiMouseButton_Left, ImGuiMouseButton_Middle, ImGuiMouseButton_Right};
         if (button || message.kind == WindowMessage::mouseMove) io.MousePos = GetPointer(message);
-        if (button) io.MouseDown[buttons[message.index]] = message.value;
+        if (button) io.MouseDown[buttons[message.index]] = message.value && !IsMeantForLastPage(message);
         if (key) io.KeysDown[uint8_t(message.index)] = message.value;
         if (message.kind == WindowMessage::mouseWheel) io.MouseWheel += float(message.value);
         if (message.kind == WindowMessage::character) io.AddInputCharacter(unsigned(message.value));
@@ -81,15 +113,6 @@ void TakeMessages() {
     }
     io.KeyCtrl = io.KeysDown[29] || io.KeysDown[157];
     io.KeyShift = io.KeysDown[42] || io.KeysDown[54];
-}
-
-bool IsOverBar(const ImVec2& point) {
-    return std::ranges::any_of(GetToolBars(), [&](const auto& bar) {
-        const BarParameters& parameters = bar->GetContent().parameters;
-        const Rect rect = bar->GetRect();
-        return parameters.Flag("visible") && !parameters.Flag("iconified") && int(point.x) >= rect.left &&
-               int(point.x) < rect.right && int(point.y) >= rect.top && int(point.y) < rect.bottom;
-    });
 }
 
 bool PressHotKey(int32_t character) {
@@ -222,7 +245,7 @@ bool OfferToToolBars(const WindowMessage& message) {
     }
     constexpr size_t mostWaiting = 1024;
     if (screen.messages.size() == mostWaiting) screen.messages.pop_front();
-    screen.messages.push_back(message);
+    screen.messages.push_back({message, SDL_GetTicks()});
     return taken;
 }
 
@@ -231,6 +254,7 @@ void WorkToolBars() {
     const uint32_t now = SDL_GetTicks();
     ImGui::GetIO().DeltaTime = std::clamp(float(now - screen.lastFrame) / 1000, 0.001f, 0.1f);
     screen.lastFrame = now;
+    NotePages();
     TakeMessages();
     std::vector<BarAction> actions;
     ImGui::NewFrame();

@@ -329,7 +329,10 @@ bool ToolBar::Remove(std::string_view name) {
     return true;
 }
 
-void ToolBar::RemoveAll() { content->entries.clear(); }
+void ToolBar::RemoveAll() {
+    content->entries.clear();
+    content->refilled = true;
+}
 
 bool ToolBar::Define(std::string_view name, std::string_view definition) {
     const std::optional<std::vector<Setting>> settings = ReadDefinition(definition);
