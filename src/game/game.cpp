@@ -5,6 +5,7 @@
 #include "camera/cameramanager.h"
 #include "camera/replay/replayman.h"
 #include "collision/objects/searchgrid.h"
+#include "content/opponentfield.h"
 #include "devtools/editormenu.h"
 #include "foundation/folderregistry.h"
 #include "foundation/text.h"
@@ -142,6 +143,7 @@ int Game::Init() {
     searchGrid->Init();
     weather->Init();
     aiDatabase->Init();
+    ResetAIDriverNames();
     steward->Init();
     hwInput->Init();
     specialFX->Init();

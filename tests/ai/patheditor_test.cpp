@@ -116,7 +116,7 @@ TEST_F(PathEditor, LeavingWaitsForAnAnswerAndAFailedSaveKeepsTheChanges) {
     EXPECT_FALSE(waypointEditor->ConfirmSaveBeforeLeaving());
     bar.Press("no");
     EXPECT_TRUE(waypointEditor->ConfirmSaveBeforeLeaving());
-    EXPECT_THAT(session.Read(pathFile), testing::HasSubstr("waypointspan=5.05"));
+    EXPECT_FLOAT_EQ(path.waypointspan, 5.05f) << "the next saving would write what was refused";
 
     Open();
     bar.Press("Edit Driver Stats");
@@ -124,6 +124,40 @@ TEST_F(PathEditor, LeavingWaitsForAnAnswerAndAFailedSaveKeepsTheChanges) {
     EXPECT_FALSE(waypointEditor->ConfirmSaveBeforeLeaving());
     bar.Press("yes");
     EXPECT_THAT(session.Read(pathFile), testing::HasSubstr("BestAdjust=(1.1000)"));
+}
+
+TEST_F(PathEditor, RefusedChangesAreGoneWhileTheFieldDrivesOn) {
+    session.SetUpRace(5, 3);
+    Open();
+    session.HandPlayerToAI();
+    session.Run(15);
+    const std::vector<LocationEntry> grid = path.grid;
+    const ptrdiff_t main = Count(Waypoint::mainPath), all = std::ranges::distance(path.InUse());
+    bar.Press("set grid/pit", "add start location", "record start loc 1", "exit start loc");
+    Select({100, 101});
+    bar.Press("delete waypoints");
+    EXPECT_FALSE(waypointEditor->ConfirmSaveBeforeLeaving());
+    bar.Press("no");
+    EXPECT_EQ(path.grid[0].position, grid[0].position);
+    EXPECT_EQ(std::pair(Count(Waypoint::mainPath), std::ranges::distance(path.InUse())),
+              std::pair(main, all));
+    ExpectSoundLinks();
+    EXPECT_TRUE(session.RunUntil([&] { return session.Slot(1).scoring->laps == 1; }, 90));
+}
+
+TEST_F(PathEditor, ReplacingTheMainPathAsksAndTheBackupIsThePathOfBefore) {
+    Open();
+    session.HandPlayerToAI();
+    const ptrdiff_t before = Count(Waypoint::mainPath);
+    const std::string file = session.Read(pathFile);
+    bar.Press("record a path");
+    session.Run(10);
+    bar.Press("press to stop", "add new path as main", "no");
+    EXPECT_EQ(Count(Waypoint::mainPath), before);
+    bar.Press("add new path as main", "yes");
+    EXPECT_LT(Count(Waypoint::mainPath), before);
+    for (int i = 0; i < 2; ++i) bar.Press("save waypoints");
+    EXPECT_EQ(session.Read("backup.aiw"), file);
 }
 
 TEST_F(PathEditor, ClosingTheWindowAsksOnceForUnsavedWork) {

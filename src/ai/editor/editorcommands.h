@@ -41,7 +41,8 @@ struct EditorCommand {
         storeAsMain,
         storeAsFirstPit,
         storeAsSecondPit,
-        storeAsFirstExtension = 44,
+        replaceMainPath,
+        storeAsFirstExtension,
         storeAsSecondExtension,
         storeAsGeneric,
         showHideMenu,
@@ -76,6 +77,7 @@ struct EditorCommand {
         saveAndLeave = 156,
         discardAndLeave,
         applyReverb,
+        choosePathType,
     };
 };
 

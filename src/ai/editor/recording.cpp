@@ -98,6 +98,12 @@ void WaypointEditor::ShowPathTypeMenu() {
     toolBox.AddItem("", Command::storeAsGeneric, "add new generic path");
 }
 
+void WaypointEditor::AskToReplaceMainPath() {
+    toolBox.Reset("replace main path and pit lanes?");
+    toolBox.AddItem("", EditorCommand::choosePathType, "no");
+    toolBox.AddItem("", EditorCommand::replaceMainPath, "yes");
+}
+
 void WaypointEditor::StoreRecording(int32_t command) {
     using Command = EditorCommand;
     AIDatabase& path = *aiDatabase;
@@ -111,6 +117,10 @@ void WaypointEditor::StoreRecording(int32_t command) {
     const int32_t lane = Waypoint::firstPitLane + second;
     switch (command) {
         case Command::storeAsMain:
+            if (std::ranges::count(path.InUse(), Waypoint::mainPath, &Waypoint::branchId) > 0)
+                return AskToReplaceMainPath();
+            [[fallthrough]];
+        case Command::replaceMainPath:
             StoreAsMainPath();
             break;
         case Command::storeAsFirstPit:

@@ -19,6 +19,7 @@ void EnterWaypointEditor() {
     LeaveCameraEditor();
     puppetMaster->CloseMainMenu();
     editor.active = true;
+    editor.backupDue = true;
     editor.display.flags = EditorDisplay::allWaypoints;
     editor.RefreshMarkers();
     ShowMouseCursor();
@@ -176,6 +177,8 @@ void WaypointEditor::RunMainCommand(int32_t command) {
             return ShowMainMenu();
         case EditorCommand::back:
             return ShowMainMenu();
+        case EditorCommand::choosePathType:
+            return ShowPathTypeMenu();
         case EditorCommand::closeEditor:
             return LeaveWaypointEditor();
         default:
@@ -212,7 +215,9 @@ bool WaypointEditor::HasUnsavedWork() const {
 bool WaypointEditor::ConfirmSaveBeforeLeaving() {
     if (aiDatabase->pathState != PathState::changed) return true;
     if (cameraEditor.IsAskingToSave() || IsAskingToSave()) return false;
+    const bool wasDue = backupDue;
     puppetMaster->SelectEditor(PuppetMaster::waypoints);
+    backupDue = wasDue;  // nobody has opened the editor to begin anew
     toolBox.Reset("save AIW 1st?");
     toolBox.AddItem("", EditorCommand::saveAndLeave, "yes");
     toolBox.AddItem("", EditorCommand::discardAndLeave, "no");
@@ -222,9 +227,18 @@ bool WaypointEditor::ConfirmSaveBeforeLeaving() {
 
 // After a failed save the question stands.
 void WaypointEditor::AnswerSaveQuestion(int32_t command) {
-    if (command == EditorCommand::discardAndLeave ||
-        (command == EditorCommand::saveAndLeave && aiDatabase->WriteAIW())) {
-        aiDatabase->pathState = PathState::saved;
-        LeaveWaypointEditor();
-    }
+    const bool discarded = command == EditorCommand::discardAndLeave;
+    if (!discarded && (command != EditorCommand::saveAndLeave || !aiDatabase->WriteAIW())) return;
+    LeaveWaypointEditor();
+    if (discarded) DropChanges();  // else the next saving would write what was refused
+    aiDatabase->pathState = PathState::saved;
+}
+
+// The cars drive on, along the path that the file has.
+void WaypointEditor::DropChanges() {
+    const StepLock lock;
+    aiDatabase->Init();
+    aiDatabase->InitLocationWaypoints();
+    aiDatabase->Restart();
+    VoidWaypointPointers(*aiDatabase);
 }

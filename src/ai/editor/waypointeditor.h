@@ -27,7 +27,8 @@ class WaypointEditor {
     [[nodiscard]] bool HasUnsavedWork() const;
     [[nodiscard]] bool HasEdited() const { return hasEdited; }  // since the track was loaded
     void AddDrivingLine(std::string_view name);
-    void NoteChange();  // of what the path file holds
+    void NoteChange();      // of what the path file holds
+    bool backupDue = true;  // the next saving keeps the file that it replaces
 
     // Index of the driving line that all AI drivers have to take; -1 none. Changed under the step lock.
     int forcedLine = -1;
@@ -62,6 +63,7 @@ class WaypointEditor {
     void RunState(int32_t command);
     void RunMainCommand(int32_t command);
     void AnswerSaveQuestion(int32_t command);
+    static void DropChanges();
     void ShowMainMenu();
     void ReturnToMainMenu();
     bool TakeKeys(int first, int second);  // both are down and the key gate is open; it closes
@@ -74,6 +76,7 @@ class WaypointEditor {
     void RecordStep();
     void ShowPathTypeMenu();
     void StoreRecording(int32_t command);
+    void AskToReplaceMainPath();
     void StoreAsMainPath();
     void AppendRecordedPath(int32_t branchId);
     void DeletePath(int32_t branchId);

@@ -5,7 +5,6 @@
 #include "ai/path/opponentstrength.h"
 #include "ai/path/restructure.h"
 #include "content/catalogue/trackcatalogue.h"
-#include "content/opponentfield.h"
 #include "foundation/text.h"
 #include "foundation/tracelog.h"
 #include "racecontrol/steward.h"
@@ -18,11 +17,9 @@ void AIDatabase::Init() {
     deletedLines.clear();
     surfaceCursor = -1;
     trackState = 0;
-    editCounter = 0;
     lapTimeEstimate = -1;
     pathState = PathState::saved;
     waypointEditor->OnTrackLoaded();
-    ResetAIDriverNames();
 
     const TrackEntry* const track = GetCurrentTrackEntry();
     aiwPath = track ? track->path + ".AIW" : "";

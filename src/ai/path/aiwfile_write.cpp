@@ -234,7 +234,7 @@ bool AIDatabase::WriteAIW() {
     if (StripToFolder(aiwPath).empty()) return false;
 
     constexpr int x = 320, y = 240;
-    KeepBackup(aiwPath);
+    if (std::exchange(waypointEditor->backupDue, false)) KeepBackup(aiwPath);
     if (!WriteSafely(aiwPath, [&](SmartFile& file) { PathWriter(*this, file).Write(); })) {
         AddScreenMessage("DID NOT SAVE, check file is not read only", x, y, 0, 0, 1);
         return false;
