@@ -35,6 +35,7 @@ class AttachedCameraManager : public BaseCameraManager {
     bool onboardEdited = false;  // and not saved; they come back with the next vehicle of these cameras
     const std::string& GetEditedCamerasFile() const { return editedCamerasFile; }  // in the profile's folder
     [[nodiscard]] bool SaveEditedOnboardCameras();  // true also when there is nothing to save
+    void DropUnsavedOnboardCameras();               // the vehicle's are to be loaded anew
 
     // --- choosing ---------------------------------------------------------------------------------
     // Unless it is `initial`, a driving camera stands for the remembered one. The step moves on from a

@@ -105,6 +105,11 @@ bool AttachedCameraManager::SaveEditedOnboardCameras() {
     return unsavedCameras.empty();
 }
 
+void AttachedCameraManager::DropUnsavedOnboardCameras() {
+    onboardEdited = false;
+    unsavedCameras.clear();
+}
+
 void AttachedCameraManager::TakeCameras(const VehicleEntry& vehicle) {
     const std::string file = GetSavedCamerasFile(vehicle);
     const std::string before = std::exchange(editedCamerasFile, file);

@@ -52,10 +52,11 @@ float GetPassingTraffic(const oxaBaseCam& camera) {
 bool TracksideCameraManager::LoadCamFile(std::string_view name) {
     view = vidMan->trackScene ? vidMan->trackScene->FindView("MAINVIEW") : nullptr;
     if (view) view->SetFlag(View::clearAll, false);
-    KeywordFile file;
-    if (!file.Open(name)) return false;
+    current = nullptr;
     trackingCameras.clear();
     staticCameras.clear();
+    KeywordFile file;
+    if (!file.Open(name)) return false;
     const auto read = [&file](std::string_view key, auto& cameras) {
         std::string cameraName;
         if (!file.Line().ReadTextPair(key, cameraName) || cameras.size() == mostOfAKind) return;

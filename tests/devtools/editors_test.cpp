@@ -237,6 +237,20 @@ TEST_F(EditedCameras, LeavingAsksAndAFailedSaveKeepsTheChanges) {
     EXPECT_THAT(session.Read(file), HasSubstr("StaticCam=STATIC001"));
 }
 
+TEST_F(EditedCameras, WhatIsRefusedIsGone) {
+    Open();
+    const size_t tracking = Trackside().trackingCameras.size(), onboard = Onboard().size();
+    const int32_t sounds = CountAmbientEmitters();
+    Create("Tracking Camera", {0, 200, 0});
+    Create("Onboard Camera", {0, 200, 0});
+    bar.Press("Ambient Sound Manager", "Add Crowd Sound", "Unselect Sound", "<-- Back");
+    EXPECT_FALSE(cameraEditor.AskToSave());
+    bar.Press("(N)o");
+    EXPECT_TRUE(cameraEditor.AskToSave());
+    EXPECT_EQ(std::tuple(Trackside().trackingCameras.size(), Onboard().size(), CountAmbientEmitters()),
+              std::tuple(tracking, onboard, sounds));
+}
+
 TEST_F(EditedCameras, TheOnboardCamerasOfEachVehicleThatWasEditedAreSaved) {
     Open();
     Create("Onboard Camera", {0, 200, 0});

@@ -231,10 +231,11 @@ void CameraEditor::RunValuesCommand(int32_t command) {
 
 // After a failed save the question stands.
 void CameraEditor::AnswerSaveQuestion(int32_t command) {
-    if (command == Command::discardAndLeave || (command == Command::saveAndLeave && SaveCameras())) {
-        unsaved = false;
-        Leave();
-    }
+    const bool discarded = command == Command::discardAndLeave;
+    if (!discarded && (command != Command::saveAndLeave || !SaveCameras())) return;
+    Leave();
+    if (discarded) DropChanges();  // else the next saving would write what was refused
+    unsaved = false;
 }
 
 // --- mouse and keys -------------------------------------------------------------------------------

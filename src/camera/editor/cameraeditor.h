@@ -80,6 +80,7 @@ class CameraEditor {
     void MoveControlPoints(const Vec3& move);
     void DeleteMovementPath();
     bool SaveCameras();  // it tells how it went
+    void DropChanges();
 
     // --- ambient sounds: ambientsoundpages.cpp ---
     void ShowSoundManager();

@@ -8,10 +8,13 @@
 #include "camera/editor/editorcommands.h"
 #include "camera/tracksidecameramanager.h"
 #include "content/catalogue/trackcatalogue.h"
+#include "foundation/masmanager.h"
 #include "foundation/text.h"
 #include "game/settings/plrfile.h"
 #include "hud/editormessages.h"
 #include "scene/view.h"
+#include "sound/ambientsound.h"
+#include "sound/samplefiles.h"
 #include "world/vehiclegraphics/vehiclegraphics.h"
 
 using oxaCam::oxaBaseCam;
@@ -254,10 +257,32 @@ bool CameraEditor::SaveCameras() {
     const std::string trackFile = track->path + ".cam";
     const std::string playerCameras = playerFile->GetProfileFolder() + "cams.cfg";
     std::string failed;
+    const bool onboardEdited = attached.onboardEdited;
     if (!attached.SaveEditedOnboardCameras()) failed = attached.GetEditedCamerasFile();
     if (!attached.SaveCamFile(playerCameras)) failed = playerCameras;
     if (!cameraManager->trackside->SaveCamFile(trackFile)) failed = trackFile;
-    ShowEditorMessage(failed.empty() ? "Saved Track Cams to " + trackFile : "Could not write " + failed);
+    if (!failed.empty())
+        ShowEditorMessage("Could not write " + failed);
+    else if (onboardEdited)  // with the car they would count for everybody
+        ShowEditorMessage("Saved Track Cams, and onboard cams in your profile's " +
+                          std::string(GetPathFileName(attached.GetEditedCamerasFile())));
+    else
+        ShowEditorMessage("Saved Track Cams to " + trackFile);
     unsaved = unsaved && !failed.empty();
     return failed.empty();
+}
+
+void CameraEditor::DropChanges() {
+    if (const TrackEntry* const track = GetCurrentTrackEntry()) {
+        const FolderArchives archives(StripToFolder(track->path));
+        cameraManager->trackside->LoadCamFile(track->path + ".CAM");
+    }
+    cameraManager->attached->DropUnsavedOnboardCameras();
+    cameraManager->ReloadViewedCameras();
+    {
+        SampleFolders folders;
+        AddAmbientFolders(folders);
+        LoadAmbientEmitters();
+    }
+    ResetAmbientEmitters();
 }
