@@ -2,10 +2,15 @@
 
 #include "foundation/smartfile.h"
 #include "foundation/text.h"
+#include "foundation/tracelog.h"
 #include "platform/privatefile.h"
 #include "platform/system.h"
 
 bool WriteSafely(std::string_view path, const std::function<void(SmartFile&)>& write, FileReaders readers) {
+    if (platform::FileExists(path) && !ReadTextFile(path)) {  // what it holds is not in what would replace it
+        TRACE(1, "%s cannot be read, and is not replaced", std::string(path).c_str());
+        return false;
+    }
     const std::string temporary = std::string(StripExtension(path)) + ".TMP";
     if (readers == FileReaders::owner && !platform::CreatePrivateFile(temporary)) return false;
     SmartFile file;

@@ -9,6 +9,7 @@
 
 #include "foundation/masmanager.h"
 #include "foundation/text.h"
+#include "foundation/tracelog.h"
 #include "platform/system.h"
 
 namespace {
@@ -417,9 +418,19 @@ std::optional<std::string> ReadWholeFile(std::string_view name) {
     PassHeader(*file);
     return ReadRest(*file);
 }
+
+// A text in UTF-16 would give keys that nobody knows.
 std::optional<std::string> ReadTextFile(std::string_view name) {
     const auto file = OpenForReading(name, Decoding::gzip);
-    return file ? ReadRest(*file) : std::nullopt;
+    std::optional<std::string> text = file ? ReadRest(*file) : std::nullopt;
+    if (!text) return text;
+    if (text->starts_with("\xFF\xFE") || text->starts_with("\xFE\xFF")) {
+        TRACE(1, "%s is saved as UTF-16 and cannot be read: save it as UTF-8", std::string(name).c_str());
+        return std::nullopt;
+    }
+    constexpr std::string_view utf8Mark = "\xEF\xBB\xBF";  // would belong to the first key
+    if (text->starts_with(utf8Mark)) text->erase(0, utf8Mark.size());
+    return text;
 }
 
 bool WriteWholeFile(std::string_view name, std::string_view content, SmartFile::Kind kind) {

@@ -2,8 +2,10 @@
 
 #include <gtest/gtest.h>
 
+#include "foundation/safefile.h"
 #include "platform/system.h"
 #include "support/tempfolder.h"
+#include "support/tracecapture.h"
 
 namespace {
 
@@ -47,6 +49,20 @@ TEST(SmartFile, EveryKindReadsBackWhatItWrote) {
     EXPECT_FALSE(missing.OpenRead("?|none"));
     EXPECT_FALSE(missing.OpenAppend("none.txt"));
     EXPECT_FALSE(missing.IsOpen());
+}
+
+TEST(SmartFile, TextInUtf16IsNamedAndNeverReplaced) {
+    const TraceCapture trace;
+    const TempFolder folder;
+    const std::string text("\xFF\xFEM\0o\0d\0", 8);
+    folder.Write("cup.kvn", text);
+    EXPECT_EQ(ReadTextFile("cup.kvn"), std::nullopt);
+    EXPECT_EQ(trace.Count("cup.kvn is saved as UTF-16"), 1);
+    EXPECT_FALSE(WriteSafely("cup.kvn", [](SmartFile& file) { file.Puts("new"); }));
+    EXPECT_EQ(folder.Read("cup.kvn"), text);
+    folder.Write("cup.kvn", "\xEF\xBB\xBFMod");
+    EXPECT_EQ(ReadTextFile("cup.kvn"), "Mod");
+    EXPECT_TRUE(WriteSafely("cup.kvn", [](SmartFile& file) { file.Puts("new"); }));
 }
 
 TEST(SmartFile, IsReadWhileItIsWritten) {
