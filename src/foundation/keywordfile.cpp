@@ -46,9 +46,15 @@ bool KeywordFile::NextKeyLine() {
     accepted = true;
     while (ReadLine()) {
         if (kind == ConfigLine::content) return true;
-        if (kind == ConfigLine::empty) return false;
+        if (kind == ConfigLine::empty) return !(sectionEnded = true);
     }
     return false;
+}
+
+void KeywordFile::ReportIfCutOff() {
+    if (!std::exchange(sectionEnded, false) || quiet || Text().starts_with('[')) return;
+    Report("%s and what follows is ignored: a blank line has ended its section",
+           std::string(key.empty() ? Text() : key).c_str());
 }
 
 bool KeywordFile::NextBlockLine() {

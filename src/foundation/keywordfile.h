@@ -28,6 +28,9 @@ class KeywordFile {
     bool NextKeyLine();
     // The same within braces, where blank lines mean nothing: false on the line that ends in "}".
     bool NextBlockLine();
+    // For a line from `NextLine` that its reader cannot use: a section has lost it, and all that follows,
+    // when a blank line ended that section just before.
+    void ReportIfCutOff();
     void SkipSection() {
         while (ReadLine() && kind != ConfigLine::empty) continue;
         accepted = true;
@@ -127,5 +130,6 @@ class KeywordFile {
     ConfigLine line;
     ConfigLine::Kind kind = ConfigLine::empty;
     std::string_view key;
+    bool sectionEnded = false;  // before this line
     bool accepted = true, quiet = false, positiveOnly = false, allFinite = true;
 };

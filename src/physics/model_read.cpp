@@ -170,6 +170,9 @@ void ModelReader::AddRecords() {
 bool ModelReader::Read() {
     while (NextLine()) {
         sectionLine = lineNumber;
+        if (kind == ConfigLine::content && !HasTag("["))
+            TRACE(1, "Physics model %s, line %d is ignored, since an empty line has ended its section: %s",
+                  path.c_str(), lineNumber, line.Text().c_str());
         Record record;
         record.joint = HasTag("[JOINT]") || HasTag("[JOINT&HINGE]");
         record.hinge = HasTag("[HINGE]") || HasTag("[JOINT&HINGE]");

@@ -74,9 +74,14 @@ void ReadTemperatureAndPressure(KeywordFile& file, TireParameters& p) {
 
 void ReadParameters(KeywordFile& file, TireParameters& p, const TireBrand& brand) {
     if (file.Quoted("TGM", p.TgmFile)) p.TgmFile.resize(std::min<size_t>(p.TgmFile.size(), 127));
-    file.Plain("DryLatLong", p.DryLat, p.DryLong);
-    file.Plain("WetLatLong", p.WetLat, p.WetLong);
-    file.Positive().Plain("Radius", p.Radius);
+    const auto checkGrip = [&file](bool read, const double& lat, const double& lon) {
+        if (read && !(lat > 0 && lon > 0)) file.Report("A tyre without grip holds no car on the road");
+    };
+    checkGrip(file.Plain("DryLatLong", p.DryLat, p.DryLong), p.DryLat, p.DryLong);
+    checkGrip(file.Plain("WetLatLong", p.WetLat, p.WetLong), p.WetLat, p.WetLong);
+    constexpr double largestRadius = 2;  // m
+    if (file.Positive().Plain("Radius", p.Radius) && p.Radius > largestRadius)
+        file.Report("Radius is %g m: is it given in metres?", p.Radius);
     if (file.Plain("RadiusRPM", p.RadiusRPM)) p.RadiusRPM *= rpmPerRadPerSec;
     file.Positive().Plain("Width", p.Width);
     file.Plain("SpringBase", p.SpringBase);
@@ -193,6 +198,7 @@ bool TireBrand::ReadFile(std::string_view path) {
         file.Rewind();
         while (file.NextLine()) {
             const bool isCurve = file.Contains("[SLIPCURVE]");
+            file.ReportIfCutOff();
             if (!isCurve && !file.Contains("[COMPOUND]")) continue;
             if (isCurve != readCurves) {
                 file.SkipSection();
@@ -222,7 +228,9 @@ const TireSlipCurve* TireBrand::FindCurve(std::string_view name) const {
 }
 
 std::string TireBrand::GetTgmPath(const TireParameters& parameters) const {
-    const std::string path =
-        parameters.TgmFile.empty() ? Path : std::string(StripToFolder(Path)) + parameters.TgmFile;
-    return std::string(StripExtension(path)) + ".tgm";
+    const bool named = !parameters.TgmFile.empty();
+    std::string path = named ? std::string(StripToFolder(Path)) + parameters.TgmFile : Path;
+    path = std::string(StripExtension(path)) + ".tgm";
+    SmartFile file;
+    return named || file.OpenRead(path) ? path : "";
 }

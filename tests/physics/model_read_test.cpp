@@ -58,12 +58,14 @@ TEST_F(ModelFile, MakesBodiesAndRecords) {
 
 TEST_F(ModelFile, NamesLinesThatItCannotUseWhole) {
     const TraceCapture trace;
-    ASSERT_EQ(Load("[BODY]\nname=a mas=3\nmass =4\nmass=x\ninertia=(1,2)\nmass=5 pos=( 1, 2, 3 )\n[BAR]\n"),
+    ASSERT_EQ(Load("[BODY]\nname=a mas=3\nmass =4\nmass=x\ninertia=(1,2)\nmass=5 pos=( 1, 2, 3 )\n[BAR]\n\n"
+                   "inertia=(3,3,3)\n"),
               0);
     EXPECT_EQ(model.bodies[0].mass, 5);
     for (const char* line : {"line 2 ", "line 3 ", "line 4 ", "line 5 ", "line 7 "})
         EXPECT_EQ(trace.Count(line), 1) << line;
     EXPECT_EQ(trace.Count("is not understood whole"), 5);
+    EXPECT_EQ(trace.Count("line 9 is ignored, since an empty line has ended its section"), 1);
 }
 
 TEST_F(ModelFile, FaultyFilesSayWhereAndLeaveNothing) {

@@ -117,6 +117,15 @@ TEST(TireBrand, NamesFileAndLineOfEveryMistake) {
     EXPECT_THAT(brand.compounds[0].wheels[0].LatPeak, ElementsAre(0.1, 0.2, 9000));
 
     trace.Restart();
+    const TireBrand wrongUnits =
+        ReadBrand(folder, std::string(sharp) +
+                              "[COMPOUND]\nALL:\nRadius=(29.5)\nDryLatLong=(0,0)\nLatCurve=\"Sharp\"\n"
+                              "BrakingCurve=\"Sharp\"\nTractiveCurve=\"Sharp\"\n\nSoftness=(0.5)\n");
+    EXPECT_THAT(trace.Lines(), ElementsAre(HasSubstr("is it given in metres?"), HasSubstr("without grip"),
+                                           HasSubstr("SOFTNESS and what follows is ignored")));
+    EXPECT_EQ(wrongUnits.GetTgmPath({}), "");
+
+    trace.Restart();
     EXPECT_EQ(brand.GetCompound(2), nullptr);
     EXPECT_EQ(brand.GetCompound(-1), nullptr);
     EXPECT_EQ(brand.FindCurve("none"), nullptr);

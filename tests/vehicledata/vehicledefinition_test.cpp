@@ -61,7 +61,7 @@ TEST_F(VehicleFile, NamesFileAndLineOfWhatItCannotUseAndReadsTheRest) {
             HasSubstr("[BODYAERO] is ignored: a blank line"), HasSubstr("+x force applied when moving in +x"),
             HasSubstr("ENGINEINERTIA must be above 0"), HasSubstr("Bad engine idle range"),
             HasSubstr("brake > throttle @ 1000"), HasSubstr("out of order @ 900"), HasSubstr("not \"SIDE\""),
-            HasSubstr("at most 9 forward gears"), HasSubstr("No section [REARRIGHT]")));
+            HasSubstr("1 to 9 forward gears"), HasSubstr("No section [REARRIGHT]")));
     EXPECT_EQ(trace.Count("car.hdv, line "), 14);
     EXPECT_EQ(trace.Count("car.hdv, line 5)"), 1);  // the setting
     EXPECT_EQ(car.FuelTankMotion[1], 2);
@@ -70,6 +70,19 @@ TEST_F(VehicleFile, NamesFileAndLineOfWhatItCannotUseAndReadsTheRest) {
     EXPECT_EQ(car.CGHeight, 0.3);
     EXPECT_EQ(car.ForwardGears, 9);
     EXPECT_EQ(car.engine.EngineInertia, 0.1);
+}
+
+TEST_F(VehicleFile, NamesWhatABlankLineHasCutOffAndSpringsInAnotherUnit) {
+    const TraceCapture trace;
+    ASSERT_TRUE(
+        Read("[GENERAL]\nMass=600\n\nCGHeight=0.3\nGraphicalOffset=(0,0,0)\n\n[RigidBody]\nName=\"a\"\n\n"
+             "[FRONTLEFT]\nSpringRange=(60,5,25)\nSpringSetting=3\n\n"
+             "[FRONTRIGHT]\nSpringRange=(60,5,25)\nSpringMult=1000\n"));
+    EXPECT_EQ(trace.Count("CGHEIGHT and what follows is ignored"), 1);
+    EXPECT_EQ(trace.Count("car.hdv, line 4)"), 1);
+    EXPECT_EQ(trace.Count("what follows"), 1);
+    EXPECT_EQ(trace.Count("is SpringRange given in N/m?"), 1);
+    EXPECT_EQ(trace.Count("car.hdv, line 11)"), 1);
 }
 
 TEST_F(VehicleFile, IsNamedAlsoWhenItsCopyWithUpgradesIsRead) {
@@ -115,6 +128,7 @@ TEST_F(VehicleFile, EngineFilesAndFractions) {
     ASSERT_TRUE(Read("[ENGINE]\nNormal=\"engine\"\nRestrictorPlate=\"missing\"\n"));
     EXPECT_EQ(trace.Count("Engine files that name each other"), 1);
     EXPECT_EQ(trace.Count("Could not find missing"), 1);
+    EXPECT_GE(trace.Count("FUELDENSITY and what follows is ignored"), 1);
     EXPECT_TRUE(car.engineFile.ends_with("engine.INI"));
     ASSERT_EQ(car.engine.torquePoints.size(), 1u);
     const TorquePoint& point = car.engine.torquePoints[0];

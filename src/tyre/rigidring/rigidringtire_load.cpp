@@ -48,6 +48,7 @@ void RigidRingTire::LoadFromFile(const pTavik::pmRigidBody* rim, std::string_vie
                                  double defaultStatic, double defaultSliding, double gaugePressure,
                                  double temperature) {
     Clear();
+    if (path.empty()) return;
     QuasiStaticTireModel construction(false);
     if (!construction.ReadContents(path, &parameters)) {
         TRACE(1, "Could not find tire file \"%s\"", std::string(path).c_str());

@@ -87,7 +87,8 @@ class HighDetailVehicle::Layout {
         for (const pmModelBody& body : car.model.bodies)
             if (&body != car.chassis && &body != car.headBody) chassisMass -= body.mass;
         if (chassisMass <= 0) {
-            TRACE(1, "Vehicle has no mass left beside its wheels and suspension");
+            TRACE(1, "Vehicle has no mass left beside its wheels and suspension (%s)",
+                  definition.fileName.c_str());
             chassisMass = car.chassis->mass;
         }
         car.chassis->mass = chassisMass;
@@ -261,7 +262,8 @@ class HighDetailVehicle::Layout {
                            body.mass * (definition.OldMotionRatio ? std::sqrt(squares[k]) : squares[k]);
         }
         if (std::min({rest.x, rest.y, rest.z}) <= 0) {
-            TRACE(1, "Vehicle has zero or negative inertia in at least one direction");
+            TRACE(1, "Vehicle has zero or negative inertia in at least one direction (%s)",
+                  definition.fileName.c_str());
             for (int k = 0; k < 3; ++k) rest[k] = std::max({rest[k], 0.1 * definition.Inertia[k], 1.0});
         }
         car.chassis->SetInertia(rest);
@@ -289,7 +291,7 @@ class HighDetailVehicle::Layout {
             setup.GetValue(i < 2 ? GarageSetup::Front3rdSpring : GarageSetup::Rear3rdSpring) / 2;
         double rate = setup.GetValue(i, GarageSetup::Spring) * section.SpringMult + third;
         if (rate <= 0) {
-            TRACE(1, "Vehicle has no spring at wheel %d", i);
+            TRACE(1, "Vehicle has no spring at wheel %d (%s)", i, definition.fileName.c_str());
             rate = usualTireRate;
         }
         section.staticDeflection = loads[i] / rate;

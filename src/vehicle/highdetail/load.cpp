@@ -13,6 +13,23 @@ namespace {
 constexpr const char* bodyNames[] = {"body",     "fl_wheel",   "fl_spindle", "fr_wheel",  "fr_spindle",
                                      "rl_wheel", "rl_spindle", "rr_wheel",   "rr_spindle"};
 
+// The car drives on when a bar is forgotten, but its wheel goes where it likes.
+void CheckLinks(const pmModel& model, const HighDetailWheel& wheel, const std::string& modelFile) {
+    constexpr ptrdiff_t needed = 5, ofJoint = 3, ofHinge = 2;  // what they hold, in bars
+    const pmModelBody* const upright = wheel.suspensionBody;
+    if (!upright) return;
+    const auto count = [&](const auto& links) {
+        return std::ranges::count_if(links, [&](const auto& link) {
+            return (link.positiveBody == upright && link.negativeBody != wheel.wheelBody) ||
+                   (link.negativeBody == upright && link.positiveBody != wheel.wheelBody);
+        });
+    };
+    const ptrdiff_t held = count(model.bars) + ofJoint * count(model.joints) + ofHinge * count(model.hinges);
+    if (held < needed)
+        TRACE(1, "%s: \"%s\" needs %td bars to the chassis, but has %td", modelFile.c_str(),
+              upright->name.c_str(), needed, held);
+}
+
 }  // namespace
 
 void HighDetailVehicle::Load(VehicleSlot& slot) {
@@ -72,6 +89,7 @@ bool HighDetailVehicle::CheckPhysicsFiles(const GarageSetup& setup, const Vehicl
     }
     for (const char* const name : {"fl_steering", "fr_steering"})
         if (!model.FindBar(name)) fail(modelFile, FormatText("bar \"%s\" is missing", name));
+    for (const HighDetailWheel& wheel : wheels) CheckLinks(model, wheel, modelFile);
 
     if (!(definition.Mass > 0)) fail(vehicleFile, "Mass must be above 0");
     if (!(definition.ClutchInertia > 0)) fail(vehicleFile, "ClutchInertia must be above 0");

@@ -67,8 +67,10 @@ bool ReadDamageFile(std::string_view fileName, DamageDefinition& damage) {
     KeywordFile file;
     if (!file.Open(fileName)) return false;
     while (file.NextLine()) {
-        if (!file.Contains("[PHYSICAL]")) continue;
-        while (file.NextKeyLine()) ReadLine(file, damage);
+        if (file.Contains("[PHYSICAL]"))
+            while (file.NextKeyLine()) ReadLine(file, damage);
+        else
+            file.ReportIfCutOff();
     }
     return true;
 }

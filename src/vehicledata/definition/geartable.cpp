@@ -19,7 +19,10 @@ void GearTable::Read(std::string_view fileName) {
     if (!file.Open(fileName)) return;
     while (file.NextLine()) {
         const bool finalDrive = file.Contains("[FINAL_DRIVE]");
-        if (!finalDrive && !file.Contains("[GEAR_RATIOS]")) continue;
+        if (!finalDrive && !file.Contains("[GEAR_RATIOS]")) {
+            file.ReportIfCutOff();
+            continue;
+        }
         std::vector<GearPair>& pairs = finalDrive ? finalDrives : gears;
         while (file.NextKeyLine()) {
             if (GearPair pair; file.Ints("ratio", pair.driving, pair.driven)) {

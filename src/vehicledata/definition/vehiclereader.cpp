@@ -73,10 +73,13 @@ bool VehicleDefinition::Reader::Read(std::string_view fileName) {
     if (mode == vehicleFile) setup.Reset();
     file.SetQuiet(mode != vehicleFile);
     restrictorPlate = IsRestrictorPlateTrack();
-    while (file.NextLine())
-        if (!ReadSection() && mode == vehicleFile && file.Text().starts_with('[') &&
+    while (file.NextLine()) {
+        if (ReadSection()) continue;
+        if (mode == vehicleFile && file.Text().starts_with('[') &&
             std::ranges::none_of(mechanismSections, [&](auto header) { return file.Contains(header); }))
             file.Report("%s is no section of a vehicle file and is ignored", file.Text().c_str());
+        file.ReportIfCutOff();
+    }
     if (mode == vehicleFile) ReportMissingSections();
     if (mode == setupFile && notesBegun) setup.notes = UnescapeFileName(setup.notes);  // now they are whole
     setup.ApplyRules();

@@ -38,6 +38,7 @@ class VehicleDefinition::Reader {
     void ReadEngineSection();
     void ReadDriveline();
     void ReadWheel(int wheel);
+    void CheckSprings(int wheel, int line) const;
     void ReadBasic();
 
     void ReadUndertray();

@@ -79,6 +79,7 @@ void VehicleDefinition::Reader::ReadEngine(KeywordFile& lines, int depth) {
                 lines.Report("Could not open %s", path.c_str());
             else
                 ReadEngine(engineFile, depth + 1);
+            if (engineFile.NextLine()) engineFile.ReportIfCutOff();
             engineFilesFinite &= engineFile.WereAllFinite();
         }
         ReadEngineLine(lines);

@@ -60,9 +60,10 @@ void VehicleDefinition::Reader::ReadDriveline() {
         if (bool allowed = false; file.Flags("AllowGearingChanges", allowed))
             for (int k = GarageSetup::Reverse; k <= GarageSetup::Gear9; ++k)
                 setup.general[size_t(k)].locked = !allowed;
-        if (file.Ints("ForwardGears", car.ForwardGears) && car.ForwardGears > mostGears) {
-            file.Report("A car has at most %d forward gears", mostGears);
-            car.ForwardGears = mostGears;
+        if (file.Ints("ForwardGears", car.ForwardGears) &&
+            (car.ForwardGears < 1 || car.ForwardGears > mostGears)) {
+            file.Report("A car has 1 to %d forward gears", mostGears);
+            car.ForwardGears = std::min(car.ForwardGears, mostGears);
         }
         if (mode == references) continue;  // without the gear file there are no ratios to choose from
         for (int g = 0; g < mostGears; ++g) {

@@ -1,4 +1,6 @@
 // Reading the suspension and the four wheel sections.
+#include "foundation/text.h"
+#include "foundation/tracelog.h"
 #include "foundation/units.h"
 #include "vehicledata/definition/vehiclereader.h"
 
@@ -103,7 +105,9 @@ void VehicleDefinition::Reader::ReadWheel(int index) {
         {GarageSetup::BrakeDisc, "BrakeDisc"},
         {GarageSetup::BrakePad, "BrakePad"}};
     std::vector<double> table;
+    int springLine = 0;
     while (file.NextKeyLine()) {
+        if (TextEqualNoCase(file.Key(), "SpringRange")) springLine = file.LineNumber();
         wheel.Read(file, "", table);
         file.Numbers("FrictionTorque", wheel.FrictionTorque);
         file.Numbers("BrakeTorque", wheel.BrakeTorque);
@@ -132,4 +136,18 @@ void VehicleDefinition::Reader::ReadWheel(int index) {
         for (const auto& [k, name] : adjustables) parameters[k].Read(file, name);
     }
     if (!table.empty()) wheel.stiffnessTable = std::move(table);
+    if (mode == vehicleFile && springLine > 0) CheckSprings(index, springLine);
+}
+
+// The player's car stands on its bump stops then, but an opponent's sinks below the road and is out.
+void VehicleDefinition::Reader::CheckSprings(int wheel, int line) const {
+    constexpr double deepest = 0.5;  // m
+    const auto third = wheel < 2 ? GarageSetup::Front3rdSpring : GarageSetup::Rear3rdSpring;
+    const double stiffest =
+        setup.wheels[size_t(wheel)][GarageSetup::Spring].GetMaximum() * car.wheels[size_t(wheel)].SpringMult +
+        setup.general[third].GetMaximum() / 2;
+    const double sinks = car.Mass / 4 * gravity / stiffest;
+    if (stiffest > 0 && sinks > deepest)
+        TRACE(1, "On springs of %g N/m the car sinks by %.0f m: is SpringRange given in N/m? (%s, line %d)",
+              stiffest, sinks, file.Name().c_str(), line);
 }
