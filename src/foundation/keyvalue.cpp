@@ -62,7 +62,7 @@ void KeyValueNode::Write(SmartFile& file, int depth, bool siblings) const {
 // --- trees ----------------------------------------------------------------------------------------
 
 bool KeyValueTree::ReadFile(std::string_view fileName, KeyValueNode* parent) {
-    const std::optional<std::string> text = ReadWholeFile(fileName);
+    const std::optional<std::string> text = ReadTextFile(fileName);
     if (text) ReadText(*text, fileName, parent);
     return text.has_value();
 }
@@ -100,6 +100,7 @@ void KeyValueTree::ReadText(std::string_view text, std::string_view sourceName, 
             node->name = TrimBlanks(line.substr(0, equals));
             if (equals != std::string_view::npos) node->value = TrimBlanks(line.substr(equals + 1));
             node->source = source;
+            node->line = lineNumber;
             node->parent = blocks.back();
             auto& siblings = blocks.back()->children;
             if (siblings.empty()) siblings.reserve(usualBlock);

@@ -15,6 +15,7 @@ class KeyValueNode {
     std::string name;
     std::optional<std::string> value;  // a line may be a name alone
     int source = -1;                   // index of its file in the tree's list
+    int line = 0;                      // of that file
     KeyValueNode* parent = nullptr;
     std::vector<std::unique_ptr<KeyValueNode>> children;
 

@@ -6,7 +6,7 @@
 #include "content/catalogue/filteredvehiclelist.h"
 #include "content/catalogue/trackcatalogue.h"
 #include "content/catalogue/vehiclecatalogue.h"
-#include "content/misspeltkeys.h"
+#include "content/contentfaults.h"
 #include "foundation/directoryscan.h"
 #include "foundation/folderregistry.h"
 #include "foundation/keyvalue.h"
@@ -50,7 +50,7 @@ std::unique_ptr<FoundMod> SearchMods(std::string_view mod, std::string_view vers
     const std::string_view fileName = GetPathFileName(mod);
     std::unique_ptr<FoundMod> byName, byTitle;
     for (const std::string& path : scan) {
-        std::optional<std::string> text = ReadWholeFile(MakePath(Folder::mods, path));
+        std::optional<std::string> text = ReadTextFile(MakePath(Folder::mods, path));
         if (!text) continue;
         auto found = std::make_unique<FoundMod>();
         found->file = path;
@@ -117,7 +117,7 @@ bool Game::LoadMod(std::string_view mod, std::string_view version, std::string_v
     currentContent = nullptr;
     contentSettings.Clear();
     contentSettings.ReadText(found->text, MakePath(Folder::mods, found->file));
-    ReportMisspeltKeys(contentSettings.root, found->file);
+    ReportContentFaults(contentSettings.root, found->file);
     currentSeason = season;
     profile.gameDescription.Set(found->file);
     profile.gameVersion.Set(GetText(contentSettings, "Mod Version"));

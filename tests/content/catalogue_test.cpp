@@ -95,6 +95,16 @@ TEST_F(Catalogue, TracksAreFilteredSortedAndChosen) {
     EXPECT_EQ(BuildFilteredTrackList(list, "*!OVAL"), 1);
 }
 
+TEST_F(Catalogue, MistakesInTheFilesOfAModAreNamedWithTheirLines) {
+    AddTrack("A\\Long", "Latitude = 470\nLongitude = -2.5\nRaceLaps = -3\nRaceDate = 31 February");
+    Load("Max Opponents = -5\nTrack Filtr = CUP\n");
+    for (const char* text :
+         {"Latitude cannot be 470 (", "Long.gdb, line 3)", "RaceLaps cannot be -3", "RaceDate needs a date",
+          "Long.gdb, line 6)", "Max Opponents cannot be -5 (test.kvn, line 2)", "is it \"Track Filter\"?"})
+        EXPECT_THAT(root.ReadTrace(), HasSubstr(text));
+    EXPECT_THAT(root.ReadTrace(), testing::Not(HasSubstr("Longitude")));
+}
+
 TEST_F(Catalogue, VehiclesSurviveARebuildAndTheirSlotsFollow) {
     AddCar("A\\gt", "GT", "T", "Category=\"Z\"");
     AddCar("B\\GT", "GT");

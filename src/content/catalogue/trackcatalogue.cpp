@@ -1,7 +1,7 @@
 #include "content/catalogue/trackcatalogue.h"
 
 #include "content/catalogue/filterexpression.h"
-#include "content/misspeltkeys.h"
+#include "content/contentfaults.h"
 #include "foundation/directoryscan.h"
 #include "foundation/folderregistry.h"
 #include "foundation/keyvalue.h"
@@ -62,7 +62,7 @@ void AddTrack(std::string_view scenePath) {
     if (!contentSettings.ReadFile(database, all))
         TRACE(1, "WARNING: Unable to find track-specific gdb file for: %s.scn", track.path.c_str());
     else if (const KeyValueNode* block = all->Find(track.name))
-        ReportMisspeltKeys(*block, database);
+        ReportContentFaults(*block, database);
     else
         TRACE(1, "%s has no effect: its block must have the scene's name, \"%s\"", database.c_str(),
               track.name.c_str());

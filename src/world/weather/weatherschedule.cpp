@@ -30,6 +30,8 @@ constexpr NodeField nodeFields[WeatherSchedule::fieldCount] = {
     {"WindDirection", &WeatherNode::WindDirection, 0, 7},
 };
 
+constexpr int32_t severestFrost = -60;  // that a file may have; the menus begin at 0
+
 constexpr const char* sectionLines[WeatherSchedule::listCount] = {"[Practice Info]", "[Qualifying Info]",
                                                                   "[Race Info]"};
 constexpr size_t usualNodes = 5;
@@ -88,6 +90,10 @@ class PlanReader {
     bool ReadField(const NodeField& field) {
         int value = 0;
         if (!file.Ints(UpperCase(field.name), value)) return false;
+        const bool isTime = field.value == &WeatherNode::StartTime || field.value == &WeatherNode::Duration;
+        const int32_t least = field.value == &WeatherNode::Temperature ? severestFrost : field.least;
+        if (!isTime && (value < least || value > field.most))
+            file.Report("%s is %d, but goes from %d to %d", field.name, value, least, field.most);
         if (field.value == &WeatherNode::StartTime) {
             if (list->size() >= WeatherSchedule::mostNodes) {
                 file.Report("a session has %zu nodes at most", WeatherSchedule::mostNodes);

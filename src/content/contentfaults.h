@@ -1,5 +1,5 @@
 // Mod definitions and track databases may hold keys of any name, which the menus can show. So only those are
-// told of that look like a misspelt one.
+// told of that look like a misspelt one, and numbers and dates that cannot be.
 #pragma once
 
 #include <string_view>
@@ -7,4 +7,4 @@
 class KeyValueNode;
 
 // A trace line for each such key of the node and of its seasons.
-void ReportMisspeltKeys(const KeyValueNode& node, std::string_view fileName);
+void ReportContentFaults(const KeyValueNode& node, std::string_view fileName);
