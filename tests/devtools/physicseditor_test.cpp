@@ -241,7 +241,7 @@ TEST_F(PhysicsEditorTest, AFaultyFileIsReportedAndTheRestOfItRuns) {
     main.Set("System Name", "missing.ini"s);
     main.Press("Load System");
     EXPECT_EQ(Error(), "Could not open file pTool\\missing.ini");
-    EXPECT_EQ(main.Get<uint32_t>("Body DOFs"), 0u);
+    EXPECT_EQ(tool.model.bodies.size(), 2u) << "a misspelt name has emptied the model";
 }
 
 TEST_F(PhysicsEditorTest, KeepsTheSceneObjectsThatAFileNames) {
@@ -297,6 +297,7 @@ TEST_F(PhysicsEditorTest, SavingIntoAVehicleFileKeepsTheRestOfTheVehicle) {
 TEST_F(PhysicsEditorTest, NoWorkIsLostWithoutABackup) {
     NewBody("a");
     main.Set("System Name", "cars/mine.ini"s);
+    root.Write("pTool\\cars\\mine.ini", "");
     root.Write("pTool\\backups", "in the way");
     main.Press("Load System");
     EXPECT_THAT(Error(), HasSubstr("Could not write file pTool\\backups\\mine.ini.bak"));

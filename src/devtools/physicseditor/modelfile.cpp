@@ -186,9 +186,12 @@ std::string EditorModel::FormatInto(std::string_view oldText) const {
 // --- the editor's files ---------------------------------------------------------------------------
 
 void pTool::LoadModel() {
+    const std::string path = GetToolFile(systemName);
+    if (SmartFile file; !file.OpenRead(path))  // a misspelt name does not cost what is there
+        return ShowErrorBar("Could not open file " + path);
     TearDown();
     if (!model.IsEmpty()) return BuildMainBar();  // it could not be kept
-    const std::string problem = model.Read(GetToolFile(systemName));
+    const std::string problem = model.Read(path);
     lastSaved = model.Format();
     BuildMainBar();
     if (!problem.empty()) ShowErrorBar(problem);

@@ -86,10 +86,14 @@ void TireTool::RunAutomatedTest() {
         automatedTestIndex = 0;
         runAutomated = false;
     } else if (std::isnan(model.ConvergencePercent())) {
-        runAutomated = false;
+        constexpr double smallestMultiplier = 0.1;
         model.generation.job.reset();  // it begins with a fresh mesh when it is tried again
-        ShowErrorBar(
-            FormatText("Test %u finds no rest: try a smaller User DT Multiplier", automatedTestIndex));
+        model.solver.timeStepMultiplier /= 2;
+        if (model.solver.timeStepMultiplier >= smallestMultiplier) return;
+        runAutomated = false;
+        ShowErrorBar(FormatText("Test %u finds no rest, even with a User DT Multiplier of %g",
+                                automatedTestIndex, 2 * model.solver.timeStepMultiplier));
+        model.solver.timeStepMultiplier = 1;
     }
 }
 
