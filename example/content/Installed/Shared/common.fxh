@@ -16,6 +16,7 @@ float4 lampPositions[20] : register(c44);          // and how far they reach
 float4 lampColors[20] : register(c64);
 row_major float4x4 bones[40] : register(c84);
 bool skinned : register(b0);
+bool casting : register(b1);                       // only depth is drawn, for the shadow maps
 int4 lampLoop : register(i0);                      // x: how many lamps are on
 
 // Of pixel functions

@@ -55,6 +55,10 @@ Surface MakeSurface(MeshVertex v) {
     o.fog = float2(saturate(length(o.toEye) * fogValues.x - fogValues.y + 1), fogValues.w);
     o.tangent = mul(v.tangent, (float3x3)modelToWorld);
     o.binormal = mul(v.binormal, (float3x3)modelToWorld);
+    // A vertex function that the engine gives values, as it does for tyres and roads, also moves what casts shadows.
+    // Then "psDepth" of "example.fx" follows it, which finds depth and distance here. A vertex function that does not
+    // use this one has to do the same.
+    if (casting) o.world.xy = o.position.zw;
     return o;
 }
 
