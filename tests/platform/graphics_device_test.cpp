@@ -215,6 +215,21 @@ TEST_F(GraphicsDeviceTest, CopiesImagesExactlyBetweenItsMemories) {
     EXPECT_FALSE(device.Lock({target}).pixels) << "not made to be locked";
 }
 
+TEST_F(GraphicsDeviceTest, ScalesIntoABackBufferOfSeveralSamples) {
+    PresentParameters smooth = device.GetPresentParameters();
+    smooth.samples = 4;
+    ASSERT_TRUE(device.Reset(smooth));
+    MakeVideoResources();
+    constexpr uint32_t red = 0xFFFF0000;
+    const Rect half{0, 0, 160, 180};
+    ASSERT_TRUE(device.FillSurface({target}, nullptr, red));
+    EXPECT_TRUE(device.Stretch(device.GetBackBuffer(), &half, {target}, nullptr, Filter::none));
+    EXPECT_EQ(device.Present(), PresentResult::shown);
+    const ImageRef screen = device.GetFrontBuffer();
+    EXPECT_EQ(GetPixel(screen, 150, 170), red);
+    EXPECT_NE(GetPixel(screen, 170, 170), red);
+}
+
 TEST_F(GraphicsDeviceTest, AnswersQueries) {
     const auto pixels = device.CreateQuery(QueryKind::occlusion),
                passed = device.CreateQuery(QueryKind::event);

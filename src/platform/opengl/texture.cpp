@@ -295,19 +295,24 @@ void GraphicsDevice::Implementation::SuspendClipping(bool on) {
 void GraphicsDevice::Implementation::Blit(const Surface& target, const Rect& t, const Surface& source,
                                           const Rect& s, Filter filter) {
     const bool scaled = t.Width() != s.Width() || t.Height() != s.Height();
-    const bool multisampled = source.image->GetDescription().samples > 1;
+    const auto isMultisampled = [](const Surface& surface) {
+        return surface.image->GetDescription().samples > 1;
+    };
     if (source == target && t == s) return;
-    if (source == target || (multisampled && scaled)) {
-        // The driver cannot copy an image onto itself, nor scale while it joins several samples: both go
-        // through a copy.
-        ImageDescription plain = source.image->GetDescription();
+    // The driver cannot copy an image onto itself, nor scale from or into several samples: both go through a
+    // copy, which has the size of the side with the samples.
+    const bool scalesInto = scaled && isMultisampled(target);
+    if (source == target || scalesInto || (scaled && isMultisampled(source))) {
+        const Rect& size = scalesInto ? t : s;
+        ImageDescription plain = (scalesInto ? target : source).image->GetDescription();
         plain.shape = ImageShape::plain;
-        plain.width = s.Width(), plain.height = s.Height(), plain.depth = plain.levels = plain.samples = 1;
+        plain.width = size.Width(), plain.height = size.Height();
+        plain.depth = plain.levels = plain.samples = 1;
         const auto copy = std::make_shared<DeviceImage>(plain);
         if (!MakeTexture(*copy)) return;
-        const Rect whole{0, 0, s.Width(), s.Height()};
-        Blit({copy}, whole, source, s, Filter::none);
-        Blit(target, t, {copy}, whole, filter);
+        const Rect whole{0, 0, size.Width(), size.Height()};
+        Blit({copy}, whole, source, s, scalesInto ? filter : Filter::none);
+        Blit(target, t, {copy}, whole, scalesInto ? Filter::none : filter);
         return;
     }
     SuspendClipping(true);
