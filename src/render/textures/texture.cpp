@@ -13,6 +13,27 @@ std::span<const uint8_t> GetBytes(const MasFile& file) { return {file.Data(), si
 
 bool IsBlockFormat(int format) { return format >= dxt1 && format <= dxt5; }
 
+// The format that a file's picture gets as a texture. Samplers turn colours into light where each channel has
+// 8 bits, and no device has greys with an alpha of 4 bits. Everything else keeps what the file holds.
+int GetLoadedFormat(int format, bool srgb) {
+    switch (format) {
+        case alphaLuminance8:
+            return rgb8888;
+        case luminance8:
+        case luminance16:
+        case rgb565:
+            return srgb ? int(rgb888) : format;
+        case alphaLuminance16:
+        case rgb4444:
+        case rgb555:
+        case rgb2101010:
+        case rgb16161616:
+            return srgb ? int(rgb8888) : format;
+        default:
+            return format;
+    }
+}
+
 int RoundedLog2(int size) { return int(std::log2(double(std::max(size, 1))) + 0.5); }
 
 // Halves a size that is too large, for the device or for the user's setting. Gives the levels to skip in the
@@ -175,7 +196,7 @@ int Texture::LoadFile(std::string_view path, const LoadOptions& options) {
         return -1;
     }
     width = info->width, height = info->height;
-    pixelFormat = info->pixelFormat;
+    pixelFormat = GetLoadedFormat(info->pixelFormat, srgb);
     levels = info->levels;
     const bool target = options.flags & renderTarget;
     if (target && IsBlockFormat(pixelFormat)) {
@@ -219,7 +240,8 @@ int Texture::Load(const MasFile* file, std::string_view path, int newWidth, int 
         if (!file) return fail("Error getting stats for surface");
         const auto info = renderDevice->GetImageFileInfo(GetBytes(*file));
         if (!info) return fail("Could not get info for image file");
-        const int ownFormat = info->pixelFormat == rgb888 ? int(rgbX888) : info->pixelFormat;
+        const int loadedFormat = GetLoadedFormat(info->pixelFormat, srgb);
+        const int ownFormat = loadedFormat == rgb888 ? int(rgbX888) : loadedFormat;
         constexpr int ddsKind = int(platform::ImageFileKind::dds);
         if (info->kind == ddsKind) {
             width = newWidth, height = newHeight;
