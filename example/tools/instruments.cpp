@@ -51,7 +51,7 @@ class Pod {
     void Screen(const std::string& name, const Picture& picture, float left, float top, float width,
                 float height) {
         picture.Save(folder + "\\" + name + ".TGA");
-        looks[name] = {.texture = name + ".TGA", .shader = glowing, .drawnInto = true};
+        looks[name] = {.texture = name + ".TGA", .shader = glowing, .drawnInto = true, .isDisplay = true};
         Face(name, left, top, width, height);
     }
 

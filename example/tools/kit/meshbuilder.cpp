@@ -110,6 +110,7 @@ void AddMaterial(MaterialLibrary& library, const std::string& name, const Materi
         if (look.framePeriod > 0)
             stage.animationSettings = TextureStage::loop, stage.animationPeriod = look.framePeriod;
         if (look.drawnInto) stage.flags = TextureStage::renderTarget, stage.mipLevels = 1;
+        if (look.isDisplay) stage.flags |= TextureStage::neverHdr;
         if (look.cutOut) stage.flags |= TextureStage::alpha, stage.SetAlphaLevel(1);
     }
     if (!look.secondTexture.empty()) {

@@ -21,6 +21,7 @@ struct MaterialLook {
     bool twoSided = false;
     bool background = false;  // drawn first and behind everything
     bool drawnInto = false;   // the program draws the texture: a mirror
+    bool isDisplay = false;   // it draws colours, such as text, and not the light of a part of the scene
     uint32_t color = 0xFFFFFF;
     uint32_t gloss = 0;  // colour of the sun's highlight
     float glossPower = 20;

@@ -248,7 +248,8 @@ static void BuildScoreboard(const std::string& folder, const TrackLine& track) {
     board.Save(folder + "\\SCOREBOARD.TGA");
 
     MaterialTable table = looks;
-    table["SCOREBOARD"] = {.texture = "SCOREBOARD.TGA", .shader = "L2NOLIGHTINGT0", .drawnInto = true};
+    table["SCOREBOARD"] = {
+        .texture = "SCOREBOARD.TGA", .shader = "L2NOLIGHTINGT0", .drawnInto = true, .isDisplay = true};
     MeshBuilder mesh("SCOREBOARD");
     mesh.frame = StandingAt(track, 45, track.LeftEnd() - 4);
     mesh.SetMaterial("LIGHTBOX");
