@@ -25,12 +25,12 @@ void BuildBay(MeshBuilder& mesh, bool last) {
         mesh.Quad({{x, high, halfStall}, {0, 0}, {}}, {{x, low, halfStall}, {0, shown}, {}},
                   {{x, low, -halfStall}, {1, shown}, {}}, {{x, high, -halfStall}, {1, 0}, {}});
     };
-    front("WALLGARAGE", -0.01f, door, ceiling, 0.28f);
-    front("WALLBAY", depth - 0.31f, 0, ceiling, 1);
+    front("WALLGARAGE", -beforeWall, door, ceiling, 0.28f);
+    front("WALLBAY", depth - 0.3f - beforeWall, 0, ceiling, 1);
     front("WALLNIGHT_GLASS", 2.6f, gallery, roof, 1);
 
     mesh.SetMaterial("WALLBAY");
-    const float side = halfStall - 0.09f, back = depth - 0.3f;
+    const float side = halfStall - 0.08f - beforeWall, back = depth - 0.3f;
     constexpr float plain = 0.06f;  // of the picture
     mesh.Quad({{0.2f, ceiling, side}, {0, 0}, {}}, {{0.2f, 0, side}, {0, 1}, {}},
               {{back, 0, side}, {plain, 1}, {}}, {{back, ceiling, side}, {plain, 0}, {}});
@@ -257,11 +257,11 @@ static void BuildScoreboard(const std::string& folder, const TrackLine& track) {
     mesh.SetMaterial("WALLMETAL");
     mesh.Box({-half, -1, 0.2f}, {half, high, 1}, 3);
     // An advertisement stands upright on its back.
-    constexpr float letters = 0.75f, top = 0, bottom = 0.125f;
+    constexpr float letters = 0.75f, top = 0, bottom = 0.125f, back = 1 + beforeWall;
     mesh.SetMaterial("BOARDS");
-    mesh.Quad({{letters, high - 0.5f, 1.02f}, {1, top}, {}}, {{letters, high - 11.4f, 1.02f}, {0, top}, {}},
-              {{-letters, high - 11.4f, 1.02f}, {0, bottom}, {}},
-              {{-letters, high - 0.5f, 1.02f}, {1, bottom}, {}});
+    mesh.Quad({{letters, high - 0.5f, back}, {1, top}, {}}, {{letters, high - 11.4f, back}, {0, top}, {}},
+              {{-letters, high - 11.4f, back}, {0, bottom}, {}},
+              {{-letters, high - 0.5f, back}, {1, bottom}, {}});
     mesh.SetMaterial("SCOREBOARD");
     mesh.Quad({{-half, high, 0}, {0, 0}, {}}, {{-half, low, 0}, {0, 1}, {}}, {{half, low, 0}, {1, 1}, {}},
               {{half, high, 0}, {1, 0}, {}});

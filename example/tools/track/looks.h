@@ -3,6 +3,10 @@
 
 #include "kit/meshbuilder.h"
 
+// How far before a wall a picture on it stands, in metres. With less the two change places when seen from
+// afar.
+constexpr float beforeWall = 0.05f;
+
 // For the race surface, whose vertex colours are the game's: they tell of rubber and water.
 inline MaterialLook LivingRoad(const char* texture, const char* stains = "PLAIN.TGA") {
     return {.texture = texture,

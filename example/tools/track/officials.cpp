@@ -234,8 +234,9 @@ void Officials::AddPits() {
     for (int pit = 0; pit < track.stallCount; ++pit) {
         add(FormatText("PDOOR%02d", pit), pit, track.GarageFront(), 500, looks, [](MeshBuilder& mesh) {
             mesh.SetMaterial("WALLGARAGE");
-            mesh.Quad({{0, 2.9f, half}, {0, 0.28f}, {}}, {{0, 0, half}, {0, 1}, {}},
-                      {{0, 0, -half}, {1, 1}, {}}, {{0, 2.9f, -half}, {1, 0.28f}, {}});
+            constexpr float x = -beforeWall;
+            mesh.Quad({{x, 2.9f, half}, {0, 0.28f}, {}}, {{x, 0, half}, {0, 1}, {}},
+                      {{x, 0, -half}, {1, 1}, {}}, {{x, 2.9f, -half}, {1, 0.28f}, {}});
         });
         add(FormatText("PTENT%02d", pit), pit, track.PitWall() + 0.25f, 300, looks, [](MeshBuilder& mesh) {
             mesh.SetMaterial("CONEBAND");

@@ -506,7 +506,7 @@ void BuildBridges(const std::string& folder, const TrackLine& track) {
             mesh.Box({x - 0.25f, -1.5f, -0.25f}, {x + 0.25f, height, 0.25f}, 3);
         mesh.Box({left - 0.25f, height, -thick / 2}, {right + 0.25f, height + beam, thick / 2}, 3);
         mesh.SetMaterial("BOARDS");
-        const float z = -thick / 2 - 0.03f;
+        const float z = -thick / 2 - beforeWall;
         const auto count = int(std::lround((right - left) / boardWidth));
         const float part = (right - left) / float(count), width = std::min(part - 0.2f, boardWidth);
         const float tall = boardHeight * width / boardWidth, foot = height + (beam - tall) / 2;
