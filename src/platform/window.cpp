@@ -47,14 +47,14 @@ Window::~Window() {
 void Window::Place(const WindowPlacement& placement) {
     SDL_Window* handle = AsWindow(window);
     SDL_SetWindowFullscreen(handle, 0);
-    // A window that is larger than the display would lose its edges, and with them what stands there.
-    SDL_Rect display;
-    double scale = 1;
-    if (SDL_GetDisplayBounds(placement.monitor, &display) == 0)
-        scale = std::min({1.0, double(display.w) / placement.width, double(display.h) / placement.height});
-    SDL_SetWindowSize(handle, int(placement.width * scale), int(placement.height * scale));
-    const int centre = int(SDL_WINDOWPOS_CENTERED_DISPLAY(unsigned(placement.monitor)));
-    SDL_SetWindowPosition(handle, centre, centre);
+    std::vector<Rect> monitors;
+    for (int32_t i = 0; i < SDL_GetNumVideoDisplays(); ++i) monitors.push_back(GetMonitorRect(i));
+    const Rect place = FindWindowPlace(placement, monitors);
+    // Over several monitors a frame would push the picture beyond their edges.
+    const int32_t room = GetMonitorRect(placement.monitor).Width();
+    SDL_SetWindowBordered(handle, SDL_bool(room == 0 || place.Width() <= room));
+    SDL_SetWindowSize(handle, place.Width(), place.Height());
+    SDL_SetWindowPosition(handle, place.left, place.top);
     // The back buffer has its own size, so the monitor's mode can stay.
     if (!placement.windowed) SDL_SetWindowFullscreen(handle, SDL_WINDOW_FULLSCREEN_DESKTOP);
 }
@@ -75,6 +75,27 @@ Rect Window::GetClientRect() const {
 
 void Window::ConfineCursor(bool on) { SDL_SetWindowMouseGrab(AsWindow(window), SDL_bool(on)); }
 void Window::SetCursorPosition(int32_t x, int32_t y) { SDL_WarpMouseInWindow(AsWindow(window), x, y); }
+
+Rect FindWindowPlace(const WindowPlacement& placement, std::span<const Rect> monitors) {
+    const int32_t width = placement.width, height = placement.height;
+    if (monitors.empty()) return {0, 0, width, height};
+    const bool isThere = placement.monitor >= 0 && size_t(placement.monitor) < monitors.size();
+    const Rect own = monitors[isThere ? size_t(placement.monitor) : 0];
+    Rect room = own;
+    const bool forThreeScreens = int64_t(width) * own.Height() > 2 * int64_t(height) * own.Width();
+    for (const Rect& other : monitors) {
+        if (!forThreeScreens || other.top >= own.bottom || other.bottom <= own.top) continue;
+        room.left = std::min(room.left, other.left), room.right = std::max(room.right, other.right);
+    }
+    // A window that is larger would lose its edges, and with them what stands there.
+    const double scale = std::min({1.0, double(room.Width()) / width, double(room.Height()) / height});
+    Rect place{0, 0, int32_t(std::lround(width * scale)), int32_t(std::lround(height * scale))};
+    const int32_t centred = own.left + (own.Width() - place.right) / 2;
+    place.left = std::clamp(centred, room.left, room.right - place.right);
+    place.top = own.top + (own.Height() - place.bottom) / 2;
+    place.right += place.left, place.bottom += place.top;
+    return place;
+}
 
 Rect GetMonitorRect(int32_t monitor) {
     SDL_Rect bounds{};

@@ -5,6 +5,7 @@
 #include <cstdint>
 #include <functional>
 #include <memory>
+#include <span>
 #include <string>
 #include <string_view>
 
@@ -17,6 +18,10 @@ struct WindowPlacement {
     bool windowed = true;           // centred on the monitor, else covering it
     int32_t monitor = 0;
 };
+
+// Where the window goes: centred on its monitor, and smaller where that has no room. A picture for three
+// screens goes on over the monitors beside it.
+[[nodiscard]] Rect FindWindowPlace(const WindowPlacement& placement, std::span<const Rect> monitors);
 
 // A window that OpenGL can draw into.
 class Window {

@@ -28,6 +28,25 @@ TEST(Window, OpensPlacesAndCloses) {
     EXPECT_FALSE(platform::Window::CreateSplash("BM, but no picture"));
 }
 
+TEST(Window, FitsTheMonitorsThatItsPictureIsFor) {
+    using platform::Rect;
+    const Rect three[] = {{0, 0, 1280, 720}, {1280, 0, 2560, 720}, {2560, 0, 3840, 720}};
+    const Rect wide[] = {{0, 0, 1366, 768}, {1366, 0, 3286, 1080}};
+    const struct {
+        std::span<const Rect> monitors;
+        platform::WindowPlacement wanted;
+        Rect place;
+    } cases[] = {{three, {640, 480, true, 1}, {1600, 120, 2240, 600}},
+                 {three, {3840, 720, true, 0}, {0, 0, 3840, 720}},
+                 {three, {3840, 720, true, 1}, {0, 0, 3840, 720}},
+                 {three, {7680, 1440, true, 1}, {0, 0, 3840, 720}},
+                 {wide, {1920, 1080, true, 0}, {0, 0, 1365, 768}},
+                 {{three, 1}, {3840, 720, true, 0}, {0, 240, 1280, 480}},
+                 {{}, {640, 480, true, 0}, {0, 0, 640, 480}}};
+    for (const auto& c : cases)
+        EXPECT_EQ(FindWindowPlace(c.wanted, c.monitors), c.place) << c.wanted.width << " " << c.place.left;
+}
+
 TEST(Window, TranslatesInput) {
     const auto window = platform::Window::Create("Test", {320, 240}, true);
     ASSERT_TRUE(window);
