@@ -74,8 +74,11 @@ void SkyRenderer::DrawSky(View& view) {
         ApplyLightColors();
     }
     view.Activate(View::activateView | View::activateProjection);
-    SetCameraAndDraw(&view, false);  // the fog takes the colour of the horizon ahead
-    ApplyFog(view);
+    // The fog takes the colour of the horizon ahead, on side screens that of the main one: else hills and sky
+    // would break between them.
+    View& ahead = view.parent && !view.renderTarget ? *view.parent : view;
+    SetCameraAndDraw(&ahead, false);
+    ApplyFog(ahead);
     if (!renderDevice->GetD3DDevice()) return;
     LoadAmbientConstant(&scene.GetAmbientColor());
 
