@@ -95,6 +95,29 @@ TEST_F(ReplayFile, HoldsToItsLayoutPlainOrCompressed) {
     EXPECT_EQ(header.entries[2].at(0).driver, "\"A\"");
 }
 
+TEST_F(ReplayFile, ASingleLapBeginsWithWhatStillHolds) {
+    GameEvent clouds;
+    clouds.Init(Delivery::reliable, EventCategory::vfx, 1, VfxEvent::CloudMap, 2);
+    clouds.PutText(0, "a");
+    recorder.RecordEvent(clouds, 1);
+    Pass(59, 60);
+    recorder.RecordEvent(MakeEvent(60, SystemEvent::Disqualify), 60);
+    recorder.Finish();
+    ASSERT_EQ(recording.Save("lap.Vcr", 50, 70, false), ReplayRecording::Saved::yes);
+
+    SmartFile file;
+    CheckPointLists checkPoints;
+    ReplayRecording lap("loaded.tmp");
+    ASSERT_TRUE(file.OpenRead("lap.Vcr"));
+    EXPECT_EQ(lap.ReadFile(file, checkPoints), "");
+    ASSERT_EQ(lap.GetGroupCount(), 2);
+    lap.GetGroup(0).ForEachRecord([](const ReplayRecord& record) {
+        EXPECT_TRUE(record.Is(EventCategory::vfx, VfxEvent::CloudMap));
+        EXPECT_EQ(record.ReadEvent().GetText(), "a");
+        EXPECT_EQ(record.time, 60);
+    });
+}
+
 TEST_F(ReplayFile, OneThatIsCutShortPlaysAsFarAsItGoes) {
     for (size_t length = 0; length <= smallFile.size(); ++length) {
         int32_t groups = 0;

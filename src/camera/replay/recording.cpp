@@ -1,6 +1,7 @@
 #include "camera/replay/recording.h"
 
 #include "camera/replay/checkpoints.h"
+#include "foundation/bytestream.h"
 #include "foundation/tracelog.h"
 #include "platform/system.h"
 
@@ -158,10 +159,24 @@ bool ReplayRecording::CopyGroups(SmartFile& target, int32_t first, int32_t end) 
     return true;
 }
 
+// As a group of its own.
+static bool WriteEvents(SmartFile& target, std::span<const GameEvent> events, float time) {
+    if (events.empty()) return true;
+    ByteWriter group;
+    group.Put(time, uint16_t(events.size()));
+    for (const GameEvent& event : events)
+        ReplayRecord{time, event.code, event.payload.data()}.WriteEvent(group, time);
+    return target.Write(group.bytes.data(), group.bytes.size()) == group.bytes.size();
+}
+
 ReplayRecording::Saved ReplayRecording::Save(const std::string& path, float from, float to, bool compressed) {
     const int32_t first = FindGroup(from), end = FindGroup(std::nextafter(to, HUGE_VALF));
     if (first >= end) return HasFailed() ? Saved::failed : Saved::nothingThere;
-    ReplayHeader::Body window{uint32_t(end - first), 0, from, to};
+    // A single lap begins under the clouds and lights of which only earlier events tell.
+    std::vector<GameEvent> before;
+    for (size_t kind = 0; kind < std::size(standingEvents); ++kind)
+        if (const auto event = FindStandingEvent(kind, first)) before.push_back(*event);
+    ReplayHeader::Body window{uint32_t(end - first) + !before.empty(), uint32_t(before.size()), from, to};
     for (int32_t number = first; number < end; ++number) window.recordTotal += GetGroup(number).count;
 
     const std::string unfinished = path + ".new";
@@ -169,7 +184,7 @@ ReplayRecording::Saved ReplayRecording::Save(const std::string& path, float from
     if (!target.OpenWrite(unfinished, compressed ? SmartFile::gzipSmallest : SmartFile::plain, true))
         return Saved::failed;
     header.WriteHeader(target, window);
-    const bool copied = CopyGroups(target, first, end);
+    const bool copied = WriteEvents(target, before, GetGroup(first).time) && CopyGroups(target, first, end);
     if (target.Close() && copied && platform::RenameFile(unfinished, path)) return Saved::yes;
     platform::RemoveFile(unfinished);
     return Saved::failed;
