@@ -40,9 +40,9 @@ struct BarContent {
     std::vector<BarEntry> entries;  // a group stands where it was first named
     bool placementChanged = true;   // by the program, since it was last drawn
     bool raise = false;
-    bool refilled = true;   // since it was last drawn
-    std::string page;       // its label, where it was filled for another page than before
-    uint32_t pageTime = 0;  // ms, when that page came to be seen
+    std::optional<uint32_t> refilled;  // since it was last drawn: when, ms
+    std::string page;                  // its label, where it was filled for another page than before
+    uint32_t pageTime = 0;             // ms, when that was
 
     BarEntry* Find(std::string_view entry);
 };

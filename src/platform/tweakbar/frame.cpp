@@ -79,9 +79,10 @@ bool IsOverBar(const ImVec2& point) {
 void NotePages() {
     for (const auto& bar : GetToolBars()) {
         BarContent& content = bar->GetContent();
-        if (!std::exchange(content.refilled, false)) continue;
+        if (!content.refilled) continue;
         const std::string label = content.parameters.Text("label", content.name);
-        if (std::exchange(content.page, label) != label) content.pageTime = SDL_GetTicks();
+        if (std::exchange(content.page, label) != label) content.pageTime = *content.refilled;
+        content.refilled.reset();
     }
 }
 

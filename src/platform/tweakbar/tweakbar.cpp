@@ -1,6 +1,8 @@
 // The tool bars' bookkeeping: bars, entries, groups, and the definition strings that describe them.
 #include "platform/tweakbar.h"
 
+#include <SDL.h>
+
 #include <algorithm>
 #include <cctype>
 #include <cmath>
@@ -292,6 +294,7 @@ BarEntry* BarContent::Find(std::string_view entry) {
 ToolBar::ToolBar(std::string_view name) : content(std::make_unique<BarContent>()) {
     const std::string corner = std::to_string(16 + 24 * (bars.size() % 8));  // new bars fan out
     content->name = name;
+    content->refilled = SDL_GetTicks();
     content->parameters.values = {{"position", corner + " " + corner},
                                   {"size", "260 320"},
                                   {"visible", "true"},
@@ -331,7 +334,7 @@ bool ToolBar::Remove(std::string_view name) {
 
 void ToolBar::RemoveAll() {
     content->entries.clear();
-    content->refilled = true;
+    content->refilled = SDL_GetTicks();
 }
 
 bool ToolBar::Define(std::string_view name, std::string_view definition) {
