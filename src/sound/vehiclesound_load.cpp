@@ -44,12 +44,17 @@ void AddFolders(SampleFolders& folders, const SampleChoice& choice) {
     }
 }
 
+// Engines begin anywhere in their loops: cars that idle alike would otherwise hum as one, as loud as all.
+int32_t GetFlags(size_t slot) {
+    if (slot == SoundSlot::lightRain || slot == SoundSlot::heavyRain) return beepSound::everywhere;
+    return slot < SoundSlot::firstEffect ? beepSound::randomStart : 0;
+}
+
 // One that cannot be loaded keeps its place, silent: the engine's later ranges count on it.
 SoundPointer CreateSample(const SoundRequest& request, size_t slot, const SampleChoice& choice) {
     if (request.fileName.empty()) return nullptr;
-    const bool rain = slot == SoundSlot::lightRain || slot == SoundSlot::heavyRain;
     SoundPointer sample = soundSystem->CreateSound(
-        request, SlotLoops(slot) ? beepSound::loop : beepSound::once, rain ? beepSound::everywhere : 0);
+        request, SlotLoops(slot) ? beepSound::loop : beepSound::once, GetFlags(slot));
     if (!sample) return nullptr;
     sample->Load();
     sample->attenuation = choice.attenuations[size_t(GetDistanceClass(slot))];

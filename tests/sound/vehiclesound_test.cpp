@@ -134,6 +134,28 @@ TEST_F(ToneCar, BlendsItsEngineBySpeedAndThrottle) {
     EXPECT_LT(Frame(1500, 1).Peak(), 0.001);
 }
 
+struct ToneField : ToneCar {
+    ToneField() { session.SetUpRace(19, 5); }
+};
+
+TEST_F(ToneField, EnginesThatIdleAlikeDoNotHumAsOne) {
+    playerFile->engineVolume.SetClamped(0.1f);  // all of them together must not reach the limiter
+    const auto hearOthers = [&](int count) {
+        StopAllSounds();
+        for (int i = 1; i <= count; ++i) {
+            VehicleSound& other = *session.Car(i).sound;
+            other.SetInside(false);
+            other.source = {soundSystem->GetListenerPosition(), {}, {}, 1500 * radPerSecPerRpmF, 1};
+            other.Update();
+        }
+        soundSystem->Update();
+        return HearSettled().Amplitude(150);
+    };
+    const double one = hearOthers(1);
+    EXPECT_GT(one, 0.001);
+    EXPECT_LT(hearOthers(19), 0.8 * 19 * one);
+}
+
 TEST_F(ToneCar, ALoopEndsWhenNobodyAsksForIt) {
     sound->TriggerEffect(SoundSlot::horn, 1, 1, 1);
     EXPECT_GT(Frame(0, 0).Amplitude(3000), 0.1);
