@@ -60,6 +60,7 @@ void SoundMan::StartSoundSystem() {
     system.SetMasterVolume(1);
     system.SetVoiceCount(playerFile->maximumEffects);
     soundSystem = &system;
+    ResetListenerReverb();  // also sets the level at which everything is heard without it
 }
 
 void SoundMan::DestroySoundSystem() {

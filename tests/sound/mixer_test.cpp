@@ -13,6 +13,8 @@ namespace {
 
 using beepSoundSystem::beepSound;
 
+constexpr double full = 0.25 * 0.7;  // of a tone in the middle, without reverb
+
 struct Mixer : testing::Test, Ears, DataRoot {
     Mixer() {
         for (const int frequency : {400, 700, 1100})
@@ -29,7 +31,6 @@ struct Mixer : testing::Test, Ears, DataRoot {
 };
 
 TEST_F(Mixer, GivesEachSoundItsSideAndItsFallOff) {
-    constexpr double full = 0.25;  // of a tone in the middle
     const struct {
         Vec3 at;
         Attenuation law;
@@ -151,12 +152,12 @@ TEST_F(Mixer, AStreamPlaysWhatItCanOfItsFilesInTurnAndWaitsOutAPause) {
     const SoundRequest files[] = {{"none.wav"}, {"400.wav", 0.5f}, {"bad.wav"}, {"700.wav"}};
     stream->Open(files, false);
     stream->SetVolume(0.5f);
-    EXPECT_NEAR(HearSettled().Amplitude(400, Heard::right), 0.125, 0.005);
+    EXPECT_NEAR(HearSettled().Amplitude(400, Heard::right), full / 2, 0.005);
     PauseAllSounds();
     EXPECT_LT(HearSettled(1).Peak(), 1e-4);
     ResumeAllSounds();
     Hear(0.4);
-    EXPECT_NEAR(HearSettled().Amplitude(700), 0.25, 0.01);
+    EXPECT_NEAR(HearSettled().Amplitude(700), full, 0.01);
     Hear(0.5);
     EXPECT_FALSE(stream->IsActive());
 }
