@@ -24,11 +24,11 @@ class AudioOutput {
         std::function<void()> serve;
     };
     // Outputs that are opened while this is set go to no device: `Render` takes what they play.
-    static inline bool loopback = false;
+    static inline int32_t loopback = 0;  // speakers: 2, 6 or 8
 
     [[nodiscard]] static std::unique_ptr<AudioOutput> Open(Settings settings);  // none without a device
     ~AudioOutput();
-    void Render(std::span<float> stereo);        // left and right in turn
+    void Render(std::span<float> samples);       // of all speakers in turn, front left and right first
     [[nodiscard]] double GetLatency() const;     // s until what is mixed now is heard
     [[nodiscard]] double GetMixingTime() const;  // s of processor time that the mixing has taken so far
 

@@ -20,7 +20,10 @@ struct Mixer : testing::Test, Ears, DataRoot {
         for (const int frequency : {400, 700, 1100})
             Write(std::to_string(frequency) + ".wav", ToneFile({double(frequency)}));
         soundMan->Enter();
-        soundSystem->SetListener({}, {0, std::numbers::pi_v<float>, 0});  // along -z, as a car stands
+        FaceAhead();
+    }
+    static void FaceAhead() {  // along -z, as a car stands
+        soundSystem->SetListener({}, {0, std::numbers::pi_v<float>, 0});
     }
     static SoundPointer Loop(const char* name, int32_t flags = 0) {
         return LoadSound(name, 1, beepSound::loop, flags);
@@ -52,6 +55,24 @@ TEST_F(Mixer, GivesEachSoundItsSideAndItsFallOff) {
         const Heard heard = HearSettled();
         EXPECT_NEAR(heard.Amplitude(400, Heard::left) / full, left, 0.03 * left) << at.x << " " << at.z;
         EXPECT_NEAR(heard.Amplitude(400, Heard::right) / full, right, 0.03 * right) << at.x << " " << at.z;
+    }
+}
+
+TEST_F(Mixer, SurroundSpeakersPlayItInFront) {
+    for (const int32_t speakers : {6, 8}) {
+        platform::AudioOutput::loopback = speakers;
+        soundMan->Enter();
+        FaceAhead();
+        for (const Vec3& at : {Vec3(0, 0, -2), {0, 0, 2}, {2, 0, 0}}) {
+            const SoundPointer sound = Loop("400");
+            Play(sound, at);
+            std::vector<float> samples(size_t(speakers) * Heard::rate / 10);
+            GetSoundSystem().GetOutput()->Render(samples);
+            std::vector<float> power(static_cast<size_t>(speakers));
+            for (size_t i = 0; i < samples.size(); ++i) power[i % power.size()] += samples[i] * samples[i];
+            EXPECT_GT(power[0] + power[1], 0.9 * std::reduce(power.begin(), power.end())) << speakers;
+            EXPECT_EQ(power[0] > 2 * power[1], at.x > 0) << speakers;
+        }
     }
 }
 

@@ -49,8 +49,8 @@ struct Heard {
 };
 
 struct Ears {
-    Ears() { platform::AudioOutput::loopback = true; }
-    ~Ears() { platform::AudioOutput::loopback = false; }
+    Ears() { platform::AudioOutput::loopback = 2; }
+    ~Ears() { platform::AudioOutput::loopback = 0; }
 
     static Heard Hear(double seconds) {
         Heard heard{std::vector<float>(2 * size_t(seconds * Heard::rate))};

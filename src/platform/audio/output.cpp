@@ -38,7 +38,12 @@ std::unique_ptr<AudioOutput> AudioOutput::Open(Settings settings) {
     ask(ALC_MONO_SOURCES, mostSources);
     ask(ALC_HRTF_SOFT, ALC_FALSE);           // callers give levels, not places
     ask(ALC_OUTPUT_LIMITER_SOFT, ALC_TRUE);  // a whole grid of engines must not clip
-    if (loopback) ask(ALC_FORMAT_CHANNELS_SOFT, ALC_STEREO_SOFT), ask(ALC_FORMAT_TYPE_SOFT, ALC_FLOAT_SOFT);
+    if (loopback) {
+        ask(ALC_FORMAT_CHANNELS_SOFT, loopback == 8   ? ALC_7POINT1_SOFT
+                                      : loopback == 6 ? ALC_5POINT1_SOFT
+                                                      : ALC_STEREO_SOFT);
+        ask(ALC_FORMAT_TYPE_SOFT, ALC_FLOAT_SOFT);
+    }
     attributes.push_back(0);
     output->context = alcCreateContext(Device(output->device), attributes.data());
     if (!output->context) return nullptr;
@@ -96,12 +101,12 @@ AudioOutput::~AudioOutput() {
     if (device) alcCloseDevice(Device(device));
 }
 
-void AudioOutput::Render(std::span<float> stereo) {
-    constexpr size_t blockSize = 1024;
-    for (size_t done = 0; done < stereo.size(); done += blockSize) {
+void AudioOutput::Render(std::span<float> samples) {
+    const auto speakers = size_t(loopback), blockSize = 512 * speakers;
+    for (size_t done = 0; done < samples.size(); done += blockSize) {
         serve();
-        alcRenderSamplesSOFT(Device(device), &stereo[done],
-                             ALCsizei(std::min(blockSize, stereo.size() - done) / 2));
+        alcRenderSamplesSOFT(Device(device), &samples[done],
+                             ALCsizei(std::min(blockSize, samples.size() - done) / speakers));
     }
 }
 

@@ -12,9 +12,16 @@ namespace platform {
 
 namespace {
 
-// On the arc from ear to ear over the head, both levels are linear in x.
-void Pan(ALuint source, float toTheRight) {
-    alSource3f(source, AL_POSITION, toTheRight, std::sqrt(std::max(1 - toTheRight * toTheRight, 0.f)), 0);
+// Sources lie in front, or surround speakers would play them behind the listener too. Two speakers still get
+// exactly their levels: for them the library widens the front by half, and makes its middle louder.
+void Place(ALuint source, float left, float right) {
+    constexpr float widening = 1.5f, middle = 0.19132f;
+    const float level = left + right;
+    if (!(level > 0)) return alSourcef(source, AL_GAIN, 0);
+    const float side = (right - left) / level, tilt = side * middle;
+    const float angle = std::asin(std::clamp(side / std::hypot(1.f, tilt), -1.f, 1.f)) + std::atan(tilt);
+    alSource3f(source, AL_POSITION, std::sin(angle / widening), 0, -std::cos(angle / widening));
+    alSourcef(source, AL_GAIN, level / (1 + middle * std::cos(angle)));
 }
 
 }  // namespace
@@ -50,7 +57,6 @@ void AudioVoice::Start(const std::shared_ptr<const AudioSample>& sample, const M
         alSourcei(sources[i], AL_SAMPLE_OFFSET,
                   std::clamp(int32_t(from * float(sample->frames)), 0, sample->frames - 1));
         InstallFilter(sources[i], filter);
-        Pan(sources[i], i == 0 ? -1 : 1);
     }
     SendToReverb(mix.wet);
     SetMix(mix);
@@ -65,12 +71,11 @@ void AudioVoice::SetMix(const Mix& mix) {
     const auto [first, second] = current.sources;
     if (current.sample->channels == 1) {
         alSourcef(first, AL_PITCH, pitch);
-        alSourcef(first, AL_GAIN, left + right);
-        if (left + right > 0) Pan(first, (right - left) / (left + right));
+        Place(first, left, right);
     } else {
         alDeferUpdatesSOFT();  // or the channels would drift apart
         alSourcef(first, AL_PITCH, pitch), alSourcef(second, AL_PITCH, pitch);
-        alSourcef(first, AL_GAIN, left), alSourcef(second, AL_GAIN, right);
+        Place(first, left, 0), Place(second, 0, right);
         alProcessUpdatesSOFT();
     }
     if (mix.wet != wet) SendToReverb(mix.wet);
