@@ -24,6 +24,16 @@ uint32_t Dim(uint32_t colour) {
     return dimmed;
 }
 
+int GetLineHeight() {  // pixels
+    return std::max(ToPixel(GetHudParameter(P::MSG_LINE_SIZE_Y) * GetHudArea().height), 1);
+}
+
+int GetBoxRows() {
+    constexpr float usedHeight = 0.92f;
+    const float height = GetHudParameter(P::MSGCTR_SCREENYSIZE) * GetHudArea().height;
+    return std::max(ToPixel(height * usedHeight / float(GetLineHeight())), 0);
+}
+
 EventHandle PostVfxEvent(int type, size_t length) {
     EventHandle event = eventQueues->stepB.AddEvent();
     event->Init(Delivery::unrecorded, EventCategory::vfx, float(game->GetSimTime()), type, int(length));
@@ -115,32 +125,36 @@ std::vector<std::string_view> MessageCenterTextBox::Wrap(std::string_view text, 
 
 void MessageCenterTextBox::AddMessage(std::string_view text, int32_t level) {
     text = text.substr(0, capacity * MessageLine::longest);
+    if (RefreshDuplicate(text)) return;
     const float limit = GetHudParameter(P::MSG_MAXIMUM_WIDTH) * GetHudArea().width;
     for (const std::string_view line :
          GetWidth(text) < limit ? std::vector{text} : Wrap(text, ToPixel(limit)))
-        AddLine(line, text, MessageColourForLevel(level), GetHudParameter(P::MSG_STAY_TIME), level);
+        AddLine(line, text, level);
 }
 
-bool MessageCenterTextBox::AddLine(std::string_view text, std::string_view key, uint32_t colour, float time,
-                                   int32_t level) {
+void MessageCenterTextBox::AddLine(std::string_view text, std::string_view message, int32_t level) {
     text = text.substr(0, MessageLine::longest);
-    if (text.empty()) return false;
-    if (RefreshDuplicate(text)) return true;
+    if (text.empty()) return;
     if (lines.size() == capacity) lines.pop_back();
-    lines.insert(lines.begin(), {std::string(text), std::string(key), colour, time, level});
+    lines.insert(lines.begin(), {std::string(text), std::string(message), MessageColourForLevel(level),
+                                 GetHudParameter(P::MSG_STAY_TIME), level});
     historyOffset = 0;
-    return true;
 }
 
-// Lines that are all being repeated keep their order, instead of changing places with each repetition.
-bool MessageCenterTextBox::RefreshDuplicate(std::string_view text) {
-    auto line = std::ranges::find(lines, text, &MessageLine::text);
-    if (line == lines.end()) return false;
-    const bool stays = line->time > 0 && (line == lines.begin() || lines[0].level == MessageLine::refreshed);
-    line->time = GetHudParameter(P::MSG_STAY_TIME);
-    line->level = MessageLine::refreshed;
+// All lines of a message stay together, whatever other messages end in the same words. Messages that are all
+// being repeated keep their order, instead of changing places with each repetition.
+bool MessageCenterTextBox::RefreshDuplicate(std::string_view message) {
+    const auto isPart = [message](const MessageLine& line) { return line.key == message; };
+    const auto newest = std::ranges::find_if(lines, isPart);
+    if (newest == lines.end()) return false;
+    const bool stays =
+        newest->time > 0 && (newest == lines.begin() || lines[0].level == MessageLine::refreshed);
+    for (MessageLine& line : lines | std::views::filter(isPart)) {
+        line.time = GetHudParameter(P::MSG_STAY_TIME);
+        line.level = MessageLine::refreshed;
+    }
     if (!stays) {
-        std::rotate(lines.begin(), line, line + 1);
+        std::ranges::stable_partition(lines, isPart);
         historyOffset = 0;
     }
     return true;
@@ -167,24 +181,36 @@ void MessageCenterTextBox::Age() {
     for (MessageLine& line : lines)
         if (line.time > 0) line.time -= float(vidMan->frameTime), showing = true;
     if (!showing) historyOffset = 0;
+    FillRows();
+}
+
+// An old message is shown whole or not at all: its last words alone would say nothing.
+void MessageCenterTextBox::FillRows() {
+    const size_t room = std::min(size_t(GetBoxRows()), capacity);
     rowCount = 0;
-    for (const MessageLine& line : lines | std::views::drop(historyOffset)) {
-        Row& row = rows[rowCount++];
-        row.text = line.text;
-        row.colour = line.time > 0 ? line.colour : Dim(line.colour);
+    for (auto line = lines.begin() + ptrdiff_t(std::min(historyOffset, lines.size()));
+         line != lines.end() && rowCount < room;) {
+        const auto isOther = [message = std::string_view(line->key)](const MessageLine& other) {
+            return other.key != message;
+        };
+        const auto end = std::find_if(line, lines.end(), isOther);
+        if (rowCount > 0 && line->time <= 0 && size_t(end - line) > room - rowCount) return;
+        for (; line != end && rowCount < room; ++line) {
+            Row& row = rows[rowCount++];
+            row.text = line->text;
+            row.colour = line->time > 0 ? line->colour : Dim(line->colour);
+        }
     }
 }
 
 void MessageCenterTextBox::Draw() {
     if (!showing) return;
     DrawBackground();
-    constexpr float usedHeight = 0.92f;
-    const float screenHeight = GetHudArea().height;
-    const int lineHeight = std::max(ToPixel(GetHudParameter(P::MSG_LINE_SIZE_Y) * screenHeight), 1);
-    int row = ToPixel(GetHudParameter(P::MSGCTR_SCREENYSIZE) * screenHeight * usedHeight / float(lineHeight));
+    const int lineHeight = GetLineHeight();
+    int row = GetBoxRows();
     const PixelPoint start = GetTextStart(P::MSGCTR_SCREENXPOS);
-    for (size_t i = 0; i < rowCount && row > 0; ++i, --row)
-        Print(rows[i].text, start.x, start.y + lineHeight * row, rows[i].colour, Anchor::middleLeft);
+    for (const Row& line : GetRows())
+        Print(line.text, start.x, start.y + lineHeight * row--, line.colour, Anchor::middleLeft);
 }
 
 // --- the one message centre -----------------------------------------------------------------------

@@ -4,6 +4,7 @@
 
 #include <array>
 #include <mutex>
+#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -48,28 +49,31 @@ class MessageCenterTextBox : public MessageFontBox {
     void Init();
     void Clear() { lines.clear(); }
     void AddMessage(std::string_view text, int32_t level);  // wrapped into lines
-    bool AddLine(std::string_view text, std::string_view key, uint32_t colour, float time, int32_t level);
     void RemoveMessages(std::string_view keyText, bool contains);
     void ScrollBack();
     void Age();   // once a frame; also copies what `Draw` shows
     void Draw();  // needs no lock
 
+    struct Row {
+        std::string text;
+        uint32_t colour = 0;
+    };
+    std::span<const Row> GetRows() const { return {rows.data(), rowCount}; }  // drawn from the bottom up
+
     const std::vector<MessageLine>& GetLines() const { return lines; }  // the newest first
     int CountVisibleLines() const;                                      // up to 4
 
   private:
-    bool RefreshDuplicate(std::string_view text);
+    void AddLine(std::string_view text, std::string_view message, int32_t level);
+    bool RefreshDuplicate(std::string_view message);
+    void FillRows();
     std::vector<std::string_view> Wrap(std::string_view text, int limit) const;
 
     std::vector<MessageLine> lines;
     size_t historyOffset = 0;  // newest lines that are scrolled out of view
     bool showing = false;
 
-    struct Row {
-        std::string text;
-        uint32_t colour = 0;
-    };
-    std::array<Row, capacity> rows;  // the first `rowCount` are drawn, from the bottom up
+    std::array<Row, capacity> rows;
     size_t rowCount = 0;
 };
 

@@ -157,6 +157,30 @@ TEST_F(DrawnHud, MarksTheGridPlaceUntilThePlayerStandsInIt) {
     EXPECT_FALSE(marker->IsRendered());
 }
 
+TEST_F(DrawnHud, AWrappedMessageStaysTogether) {
+    const std::string behindOne = "Caution Lap: Stay Behind The Safety Car (In Outside Line)",
+                      behindOther = "Caution Lap: Stay Behind Somebody Else (In Outside Line)";
+    const auto readFromTheTop = [](const auto& lines) {
+        std::string text;
+        for (const auto& line : lines) text.insert(0, line.text);
+        return text;
+    };
+    MessageCenterTextBox& box = messageCenter.messages;
+    for (const std::string& text : {behindOne, std::string("Blue"), behindOne, behindOther})
+        AddMessageCenterMessage(text);
+    ASSERT_GT(box.GetLines().size(), 3u);
+    EXPECT_EQ(readFromTheTop(box.GetLines()), "Blue" + behindOne + behindOther);
+    RemoveMessageCenterMessage(behindOne);
+    EXPECT_EQ(readFromTheTop(box.GetLines()), "Blue" + behindOther);
+
+    vidMan->frameTime = 10;
+    box.Age();
+    vidMan->frameTime = 0;
+    for (const char* text : {"Pit", "Green"}) AddMessageCenterMessage(text);
+    box.Age();
+    EXPECT_EQ(readFromTheTop(box.GetRows()), "PitGreen") << "there is room for three lines";
+}
+
 TEST_F(DrawnHud, WrapsCutsAndExpiresTextsAndLabelsTheNearestFirst) {
     std::string word;
     for (int i = 0; i < 100; ++i) word += std::to_string(i);
