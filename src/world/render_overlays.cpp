@@ -2,12 +2,22 @@
 #include "game/game.h"
 #include "game/pluginmanager.h"
 #include "hud/onscreen.h"
+#include "render/renderdevice.h"
 #include "world/render.h"
 
 namespace {
 
+// Plug-ins draw through the driver itself, which learns of a new target only with the next draw or clear: the
+// displays may last have drawn onto a board beside the track.
+void TakeUpScreen() {
+    constexpr platform::Rect nothing{};
+    renderDevice->SetRenderTarget(nullptr);
+    renderDevice->Clear(0, &nothing);
+}
+
 void CallOverlayPlugins(void (PluginObject::*operation)(const PluginScreenInfo&),
                         const PluginScreenInfo& screen) {
+    TakeUpScreen();
     const std::lock_guard lock(pluginManager->lock);
     for (const auto& plugin : pluginManager->GetPlugins())
         if (plugin->version >= Render::screenPluginVersion &&

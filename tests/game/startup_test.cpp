@@ -1,5 +1,6 @@
 #include "game/startup.h"
 
+#include <epoxy/gl.h>
 #include <gmock/gmock.h>
 
 #include <csignal>
@@ -139,6 +140,7 @@ TEST(PluginManager, APluginThatThrowsIsNamedAndNotCalledAgain) {
 struct CuriousPlugin : PluginObject {
     std::set<std::string> calls;
     std::set<int32_t> vehicles;
+    std::set<int> drawTargets;
     PluginScreenInfo screen;
 
     void Note(const char* call) { calls.insert(call); }
@@ -156,8 +158,14 @@ struct CuriousPlugin : PluginObject {
     void ReceiveDrivingAids(const DrivingAidInfo&) override { Note("aids"); }
     void ScreenCreated(const PluginScreenInfo&) override { Note("created"); }
     void ScreenReleased(const PluginScreenInfo&) override { Note("released"); }
-    void BeforeOverlays(const PluginScreenInfo& info) override { screen = info, Note("before"); }
-    void AfterOverlays(const PluginScreenInfo&) override { Note("after"); }
+    void BeforeOverlays(const PluginScreenInfo& info) override { screen = info, NoteDraw("before"); }
+    void AfterOverlays(const PluginScreenInfo&) override { NoteDraw("after"); }
+    void NoteDraw(const char* call) {
+        Note(call);
+        int target = 0;
+        glGetIntegerv(GL_DRAW_FRAMEBUFFER_BINDING, &target);
+        drawTargets.insert(target);
+    }
 };
 
 TEST(PluginManager, APluginTakesPartInAWholeSession) {
@@ -173,6 +181,7 @@ TEST(PluginManager, APluginTakesPartInAWholeSession) {
     EXPECT_THAT(plugin.vehicles, testing::ElementsAre(0, 1));
     EXPECT_TRUE(plugin.screen.window && plugin.screen.device && plugin.screen.renderTarget);
     EXPECT_EQ(plugin.screen.width, vidMan->screenWidth);
+    EXPECT_EQ(plugin.drawTargets.size(), 1u) << "the screen, never what the displays have drawn into";
     session.Unload();
     EXPECT_THAT(plugin.calls,
                 testing::IsSupersetOf({"aids", "created", "enter", "control", "commentary", "frame", "stream",
