@@ -166,6 +166,11 @@ TEST_F(ReplayMenus, ASessionIsWatchedAtOnceAndLaterFromItsFile) {
     Click(APP_Button_ReplayPlay);
     Wait(0.1f);
     EXPECT_EQ(Text(APP_TextValue_InstantReplayStatus), "Tape Delay: 10 s");
+    GoTo("REPLAY_FULLSCREEN");
+    Key(ScanCode::escape);
+    Wait(0.1f);
+    EXPECT_NE(Page(), "REPLAY_FULLSCREEN");
+    EXPECT_TRUE(replayMan->viewActive) << "Escape only leaves the page";
     LeaveSession();
 
     SelectTrackByName("Rookmoor");  // for the next race

@@ -69,8 +69,10 @@ void ReplayMan::StepB() {
 
     const bool pressed = recorder && IsControlActive(CC_InstantReplay);
     if (view) {
-        if (pressed || IsKeyTriggered(ScanCode::escape) || IsControlActive(CC_AlternateEsc))
-            PostCameraEvent();
+        // At the monitor Escape leads from page to page, and the replay goes on.
+        const bool escaped =
+            !options->monitorMode && (IsKeyTriggered(ScanCode::escape) || IsControlActive(CC_AlternateEsc));
+        if (pressed || escaped) PostCameraEvent();
         FinishViewEnd();
     } else {
         if (pressed && options->RealtimeExitRequest != RealtimeExit::menuOpen) viewRequested = true;
