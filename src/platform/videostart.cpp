@@ -1,13 +1,26 @@
 #include "platform/videostart.h"
 
 #include <SDL.h>
+#include <X11/Xlib.h>
+#include <unistd.h>
 
+#include <cstdio>
 #include <cstdlib>
 #include <utility>
 
 #include "platform/window.h"
 
 namespace platform {
+
+namespace {
+
+// The library would call `exit`, which takes down what the program's threads are still using.
+int EndWithoutDisplay(Display*) {
+    std::fputs("The program ends: it has lost its display.\n", stderr);
+    _exit(EXIT_FAILURE);
+}
+
+}  // namespace
 
 bool StartVideo() {
     static bool missing = false;  // each further try would complain on the terminal again
@@ -22,6 +35,7 @@ bool StartVideo() {
         SDL_QuitSubSystem(SDL_INIT_VIDEO);
         return false;
     }
+    XSetIOErrorHandler(EndWithoutDisplay);
     // The device blits finished frames: the window itself needs no depth.
     SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 4);
     SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 5);
