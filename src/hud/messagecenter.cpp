@@ -178,8 +178,9 @@ int MessageCenterTextBox::CountVisibleLines() const {
 
 void MessageCenterTextBox::Age() {
     showing = false;
+    const float step = game->IsPaused() ? 0 : float(vidMan->frameTime);  // it says so until it goes on
     for (MessageLine& line : lines)
-        if (line.time > 0) line.time -= float(vidMan->frameTime), showing = true;
+        if (line.time > 0) line.time -= step, showing = true;
     if (!showing) historyOffset = 0;
     FillRows();
 }

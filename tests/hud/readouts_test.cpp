@@ -231,6 +231,18 @@ TEST(DisplayKeys, ChooseWhatTheNextStopDoes) {
     EXPECT_NEAR(session.Car().fuel, fuel + 11, 0.1);
 }
 
+TEST(MessageCenter, SaysThatTheGameIsPausedUntilItGoesOn) {
+    Session session;
+    ASSERT_TRUE(session.Load());
+    session.Run(0.1);
+    ClearMessageCenter();
+    Press(session, CC_Pause);
+    session.Run(10);
+    EXPECT_EQ(messageCenter.messages.CountVisibleLines(), 1);
+    Press(session, CC_Pause);
+    EXPECT_THAT(Messages(), ElementsAre());
+}
+
 TEST(MessageCenter, KeepsEachLineOnceWithinItsDetail) {
     Session session;
     AddMessageCenterMessage("too early");
