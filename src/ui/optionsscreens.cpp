@@ -73,9 +73,12 @@ void Options_Screens::ForgetGizmo(const Options_BaseGizmo& gizmo) {
     if (keyFocus == &gizmo) ReleaseKeyFocus();
     if (hovered == &gizmo) hovered = nullptr;
     if (toolTip->GetGizmo() == &gizmo) toolTip->Reset();
-    // The displays share one scene, and when the last of them goes nobody else would release it.
-    if (std::ranges::count(sceneDisplays, &gizmo)) ReleaseSceneDisplays();
-    std::erase(sceneDisplays, &gizmo);
+    // The displays share one scene, which may be that of the one that goes. The others load theirs again.
+    if (std::ranges::count(sceneDisplays, &gizmo)) {
+        ReleaseSceneDisplays();
+        std::erase(sceneDisplays, &gizmo);
+        for (Options_BaseGizmo* other : sceneDisplays) other->Initialize();
+    }
     for (const GizmoPointer& child : gizmo.children) ForgetGizmo(*child);
 }
 

@@ -117,9 +117,9 @@ std::optional<std::string> PickArtworkBaseName() {
 
 std::optional<std::string> PickGizmoType() {
     std::vector<std::pair<const char*, std::string>> types;
-    // Of some types only the name is left, and of some the menus hold one widget, which is there already.
+    // Of some types the menus hold one widget, which is there already.
     for (const std::string_view name : GetGenericTypeNames())
-        if (CreateGenericGizmo(name)) types.emplace_back("Base", name);
+        if (CanCreateGenericGizmo(name)) types.emplace_back("Base", name);
     for (int number = 0; const std::string_view name : optionsScreens->GetTypeNames())
         if (!optionsScreens->GetRegisteredGizmo(number++) && !name.empty()) types.emplace_back("App", name);
     const auto* picked = Pick({"Select a gizmo type:", dashes}, types, [](const auto& type) {

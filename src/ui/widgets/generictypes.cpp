@@ -48,12 +48,19 @@ constexpr struct GenericType {
     {"Generic_Bouncer", MakeGizmo<Options_Bouncer>},
 };
 
+GizmoPointer (*FindMaker(std::string_view typeName))() {
+    for (const GenericType& type : genericTypes)
+        if (TextEqualNoCase(type.name, typeName)) return type.make;
+    return nullptr;
+}
+
 }  // namespace
 
+bool CanCreateGenericGizmo(std::string_view typeName) { return FindMaker(typeName) != nullptr; }
+
 GizmoPointer CreateGenericGizmo(std::string_view typeName) {
-    for (const GenericType& type : genericTypes)
-        if (type.make && TextEqualNoCase(type.name, typeName)) return type.make();
-    return nullptr;
+    const auto make = FindMaker(typeName);
+    return make ? make() : nullptr;
 }
 
 std::span<const std::string_view> GetGenericTypeNames() {

@@ -13,5 +13,7 @@ GizmoPointer MakeGizmo() {
     return std::make_unique<Widget>(arguments...);
 }
 
-[[nodiscard]] GizmoPointer CreateGenericGizmo(std::string_view typeName);  // in any letter case; none
+// In any letter case; of some types only the name is left.
+[[nodiscard]] bool CanCreateGenericGizmo(std::string_view typeName);
+[[nodiscard]] GizmoPointer CreateGenericGizmo(std::string_view typeName);
 [[nodiscard]] std::span<const std::string_view> GetGenericTypeNames();

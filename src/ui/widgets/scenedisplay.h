@@ -10,8 +10,10 @@ class View;
 
 class Options_SceneDisplay : public Options_BaseGizmo {
   public:
-    Options_SceneDisplay() { view = nullptr; }
-    ~Options_SceneDisplay() override { Options_SceneDisplay::ReleaseScene(); }
+    Options_SceneDisplay() { ++displayCount; }
+    ~Options_SceneDisplay() override {
+        if (--displayCount == 0) Options_SceneDisplay::ReleaseScene();
+    }
 
     void Draw() override;
     void ReleaseScene() override;
@@ -28,6 +30,7 @@ class Options_SceneDisplay : public Options_BaseGizmo {
     static inline std::string sceneName;  // emptied when its scene is released
 
   private:
+    static inline int displayCount = 0;
     std::string
         askedFor;  // each asks once: two displays on a page would take the scene from each other for ever
 };
