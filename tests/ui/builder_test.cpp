@@ -41,6 +41,16 @@ struct Answers {
     std::deque<uint16_t> keys{};
 };
 
+// Its place in the list of types, counted from 1.
+int EntryOf(std::string_view type) {
+    int entry = 0;
+    for (const std::string_view name : GetGenericTypeNames()) {
+        entry += CanCreateGenericGizmo(name);
+        if (name == type) break;
+    }
+    return entry;
+}
+
 struct Builder : Test, WidgetMenus {
     Builder() {
         DefineSet("GO", {{40, 20}});
@@ -132,10 +142,8 @@ TEST_F(Builder, ALayerWithAPageAndAWidgetIsMadeFromNothing) {
     answers.Choose(generalOptions).Choose(addLayer).Enter("extra").Choose(2);
     answers.Choose(addPage).Confirm().Choose(2).Enter("lost").Enter("missing").Confirm();
     answers.Choose(addPage).Confirm().Choose(2).Enter("ask").Enter("small.bmp").Leave();
-    const auto types = GetGenericTypeNames();
-    // Counted from 1, and a type of which only the name is left is not offered.
-    const auto checkBox = int(std::ranges::find(types, "Generic_CheckBox") - types.begin());
-    answers.Choose(editPage).Choose(1).Choose(checkBox).Choose(1).Choose(2).Choose(1).Leave();
+    answers.Choose(editPage).Choose(1).Choose(EntryOf("Generic_CheckBox")).Choose(1).Choose(2).Choose(1);
+    answers.Leave();
     InMainMenu();
     WriteAndReadAgain();
 
@@ -143,8 +151,29 @@ TEST_F(Builder, ALayerWithAPageAndAWidgetIsMadeFromNothing) {
     EXPECT_EQ(layer.GetType(), Options_Layer::modal);
     ASSERT_THAT(layer.pages, SizeIs(1));
     GoTo("ASK");
-    EXPECT_EQ(Find("Generic_CheckBox").attributes, Screens().FindAttributeSet("GO"));
+    const Options_BaseGizmo& box = Find("Generic_CheckBox");
+    EXPECT_EQ(box.attributes, Screens().FindAttributeSet("GO"));
+    EXPECT_EQ(box.GetRect(), MenuRect::At(layer.pages[0]->left + 30, layer.pages[0]->top + 20, 40, 20));
     EXPECT_NEAR(layer.pages[0]->left, 110, 1) << "in the middle";
+}
+
+TEST_F(Builder, ANewWidgetAppearsUnderThePointerAndCanBeTakenHoldOf) {
+    DefineSet("PLAIN", {});
+    Begin();
+    const auto add = [&](const char* type, int set, MenuPoint pointer) {
+        MoveTo(pointer);
+        answers.Choose(EntryOf(type)).Choose(set);
+        Key(ctrl | ScanCode::p);
+        ExpectAllAsked();
+    };
+    add("Generic_Button_Normal", 1, {100, 100});
+    add("Generic_Text_Align_Left", 2, {200, 100});
+    add("Generic_Slider", 2, {200, 20});
+    Drag({110, 110}, {110, 130});
+    const MenuSize text = Screens().MeasureTextWithFont("Mono", "Nothing");
+    EXPECT_THAT(Places(), ElementsAre(_, MenuRect::At(100, 120, 40, 20),
+                                      MenuRect::At(200, 100, text.width, text.height),
+                                      MenuRect::At(200, 20, 100, 100)));
 }
 
 TEST_F(Builder, NothingMovesIntoACoreScriptThatIsNotWritten) {
@@ -212,6 +241,19 @@ TEST_F(Builder, ADeletedWidgetHoldsOnToNeitherItsSceneNorItsSet) {
     answers.Choose(generalOptions).Choose(deleteSet).Choose(1).Choose(2).Leave();
     InMainMenu();
     EXPECT_EQ(display.attributes, nullptr);
+}
+
+TEST_F(Builder, TheShownSceneOutlivesAskingForAnotherOne) {
+    Folder().Write("room.scn", "VIEW=SPINNERVIEW {\nFOV=(80,50) CLIPPLANES=(0.2,20)\n}\n");
+    Place("Generic_3DObjectGizmo", "GO", MenuRect::At(100, 100, 80, 40), "CAPTION2=\"room.scn\"");
+    Begin();
+    ASSERT_THAT(GetSceneList(), SizeIs(1));
+    GetSceneList()[0]->maxShadowRange = 7;
+    answers.Choose(EntryOf("Generic_3DObjectGizmo")).Leave().Confirm();
+    Key(ctrl | ScanCode::p);
+    ExpectAllAsked();
+    ASSERT_THAT(GetSceneList(), SizeIs(1));
+    EXPECT_EQ(GetSceneList()[0]->maxShadowRange, 7);
 }
 
 TEST_F(Builder, TheMenusOutliveTheirLastPageAndLayer) {

@@ -17,6 +17,13 @@ bool Overlap(const MenuRect& a, const MenuRect& b) {
 
 }  // namespace
 
+void PlaceInside(Options_BaseGizmo& gizmo, MenuPoint corner) {
+    constexpr int margin = 2;
+    const MenuRect& room = gizmo.page ? gizmo.page->GetRect() : gizmo.layer->GetRect();
+    gizmo.MoveBy(std::min(std::max(corner.x, room.left), room.right - gizmo.Width() - margin) - gizmo.left,
+                 std::min(std::max(corner.y, room.top), room.bottom - gizmo.Height() - margin) - gizmo.top);
+}
+
 void OptionsBuilder::CutGizmo(bool keep) {
     if (!screens.GetTopLayer()) return screens.AddStatusLine("No List To Cut From");
     const Options_BaseGizmo* const gizmo = screens.GizmoAtPointer();
@@ -56,7 +63,6 @@ void OptionsBuilder::CopyAreaToClipboard() {
 }
 
 bool OptionsBuilder::PasteGizmo(Target target, bool atPointer) {
-    constexpr int margin = 2;
     Options_Layer* const layer = screens.GetTopLayer();
     if (!layer || clipboard.empty()) return false;
     if (target == Target::page && !screens.GetCurrentPage())
@@ -66,11 +72,7 @@ bool OptionsBuilder::PasteGizmo(Target target, bool atPointer) {
         *(page ? page->gizmos : layer->gizmos).emplace_back(std::move(clipboard.back()));
     clipboard.pop_back();
     gizmo.Attach(&screens, page ? page->parent : layer, page);
-
-    const MenuRect& room = page ? page->GetRect() : layer->GetRect();
-    const MenuPoint wanted = atPointer ? screens.GetMousePosition() : MenuPoint{gizmo.left, gizmo.top};
-    gizmo.MoveBy(std::min(std::max(wanted.x, room.left), room.right - gizmo.Width() - margin) - gizmo.left,
-                 std::min(std::max(wanted.y, room.top), room.bottom - gizmo.Height() - margin) - gizmo.top);
+    PlaceInside(gizmo, atPointer ? screens.GetMousePosition() : MenuPoint{gizmo.left, gizmo.top});
     gizmo.OnPageEnter();
     return true;
 }

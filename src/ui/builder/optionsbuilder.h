@@ -53,7 +53,7 @@ class OptionsBuilder {
     void EditGizmo(Options_BaseGizmo* gizmo);
     void NewGizmoOnPage(Options_Page* page);
     void NewGizmoOnLayer(Options_Layer* layer);
-    GizmoPointer MakeGizmo();
+    void BringToLife(Options_BaseGizmo& gizmo);
 
     // --- pages and layers: pagemenus.cpp ---
     void EditPage();
@@ -98,3 +98,5 @@ class OptionsBuilder {
 
 // The list of its layer or page; none for a widget of neither.
 [[nodiscard]] GizmoList* FindHoldingList(const Options_BaseGizmo& gizmo);
+// With its upper left corner there, or as near as its page or layer has room for it.
+void PlaceInside(Options_BaseGizmo& gizmo, MenuPoint corner);

@@ -68,13 +68,6 @@ void Restack(const Options_BaseGizmo& gizmo, bool toFront) {
         list->insert(toFront ? list->end() : list->begin(), std::move(moved));
 }
 
-// Called once the widget has its place, from which a tab bar lays out its tabs.
-void BringToLife(Options_BaseGizmo& gizmo) {
-    gizmo.LoadedFromScript();
-    gizmo.Initialize();
-    gizmo.OnPageEnter();
-}
-
 void AddTextEntries(BuilderMenu& menu, Options_BaseGizmo& gizmo) {
     std::string& tip = gizmo.toolTip.lines[0];
     menu.Add("Change Gizmo Name (" + gizmo.GetName() + ')',
@@ -99,6 +92,39 @@ void AddTextEntries(BuilderMenu& menu, Options_BaseGizmo& gizmo) {
             gizmo.justification = last ? Justify::left : std::max(gizmo.justification + 1, +Justify::left);
             gizmo.RequestInitialize();
         });
+}
+
+// --- a new one ---
+
+struct NewGizmo {
+    std::string type;
+    Options_GizmoBaseAttributes* set;
+};
+
+// The widget is made once all is answered: to make some, or to drop them, changes those that show.
+std::optional<NewGizmo> AskForNewGizmo() {
+    const std::optional<std::string> type = PickGizmoType();
+    if (!type) return std::nullopt;
+    Options_GizmoBaseAttributes* const set = PickAttributeSet();
+    if (!set) return ShowSystemMessage("No attribute set selected, gizmo not added"), std::nullopt;
+    return NewGizmo{*type, set};
+}
+
+MenuSize GetSizeOfContent(const Options_BaseGizmo& gizmo) {
+    const OptionsFrame* const picture = gizmo.GetStateFrame(0);
+    return picture ? MenuSize{picture->Width(), picture->Height()} : gizmo.GetPen().Measure(gizmo.caption1);
+}
+
+GizmoPointer MakeGizmo(const Options_OSC_Reader& reader, const NewGizmo& wanted) {
+    GizmoPointer gizmo = reader.CreateGizmo(wanted.type);
+    if (!gizmo) return nullptr;
+    gizmo->attributes = wanted.set;
+    gizmo->ApplyAttributeLayout(true, true);
+    if (gizmo->Width() > 0 && gizmo->Height() > 0) return gizmo;
+    const auto [width, height] = GetSizeOfContent(*gizmo);
+    const bool seen = width > 0 && height > 0;
+    gizmo->SetSize(seen ? width : defaultExtent, seen ? height : defaultExtent);
+    return gizmo;
 }
 
 }  // namespace
@@ -136,29 +162,33 @@ void OptionsBuilder::EditGizmo(Options_BaseGizmo* selected) {
 
 // --- new widgets ----------------------------------------------------------------------------------
 
-GizmoPointer OptionsBuilder::MakeGizmo() {
-    GizmoPointer gizmo = screens.reader->CreateGizmo(PickGizmoType().value_or(""));
-    if (!gizmo) return nullptr;
-    if (ChangeAttributeSet(*gizmo)) return EnsureMinimumSize(*gizmo), std::move(gizmo);
-    Discard(std::move(gizmo));
-    ShowSystemMessage("No attribute set selected, gizmo not added");
-    return nullptr;
+// It appears under the pointer, where it can be taken hold of, or else in the middle.
+void OptionsBuilder::BringToLife(Options_BaseGizmo& gizmo) {
+    PlaceInside(gizmo, screens.GetMousePosition());
+    if (screens.GizmoAtPointer() != &gizmo) {
+        const MenuRect& room = gizmo.page ? gizmo.page->GetRect() : gizmo.layer->GetRect();
+        PlaceInside(gizmo, {(room.left + room.right - gizmo.Width()) / 2,
+                            (room.top + room.bottom - gizmo.Height()) / 2});
+    }
+    gizmo.LoadedFromScript();  // now that it has its place, from which a tab bar lays out its tabs
+    gizmo.Initialize();
+    gizmo.OnPageEnter();
 }
 
 void OptionsBuilder::NewGizmoOnPage(Options_Page* page) {
-    GizmoPointer gizmo = MakeGizmo();
+    const std::optional<NewGizmo> wanted = AskForNewGizmo();
+    if (wanted && !page) page = PickPage();
+    GizmoPointer gizmo = wanted && page ? MakeGizmo(*screens.reader, *wanted) : nullptr;
     if (!gizmo) return;
-    if (!page) page = PickPage();
-    if (!page) return Discard(std::move(gizmo));
     BringToLife(screens.AddGizmoToPage(std::move(gizmo), *page));
     ShowIfVerbose("Gizmo added to page");
 }
 
 void OptionsBuilder::NewGizmoOnLayer(Options_Layer* layer) {
-    GizmoPointer gizmo = MakeGizmo();
+    const std::optional<NewGizmo> wanted = AskForNewGizmo();
+    if (wanted && !layer) layer = PickLayer();
+    GizmoPointer gizmo = wanted && layer ? MakeGizmo(*screens.reader, *wanted) : nullptr;
     if (!gizmo) return;
-    if (!layer) layer = PickLayer();
-    if (!layer) return Discard(std::move(gizmo));
     BringToLife(screens.AddGizmoToLayer(std::move(gizmo), *layer));
     ShowIfVerbose("Gizmo added to layer");
 }

@@ -31,6 +31,7 @@ inline void ChangeText(Options_BaseGizmo& gizmo, std::string_view key, std::stri
 }
 
 inline constexpr std::string_view withoutCaption = "Nothing";  // what a text without CAPTION1 shows
+inline constexpr int defaultExtent = 100;  // the width and height of a widget that nothing gives a size
 
 struct ActionListName {
     std::string_view name;

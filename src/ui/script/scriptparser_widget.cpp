@@ -3,7 +3,6 @@
 #include "ui/script/scriptparser.h"
 
 GizmoPointer ScriptParser::ReadGizmoObject(std::string_view type, Options_Layer* layer, Options_Page* page) {
-    constexpr int defaultExtent = 100;
     if (IsTooDeep()) return nullptr;
     GizmoPointer gizmo = screens.reader->CreateGizmo(type);
     if (!gizmo) {
