@@ -41,6 +41,7 @@ Layer="Normal" { Name="Top" ; Sound_Focus="f.wav"
     }
   }
   Page=X { Name=Alias ; Page_Pointer="Main menu-2" ; }
+  Page=X { Name=Other ; Gizmo=Plain { Name=Covered ; } ; Page_Pointer="Main menu-2" ; }
 }
 DoPage="Main menu-2" ; DoPage=Alias ; MainMenu=Alias ; LoadingScreenPage=Alias ; SystemFont=Red
 Disable_Gizmo=Go ; Builder_Max_Menuitems=99 ; Builder_Verbose=0 ; Builder_Color_B_Inside=255
@@ -69,6 +70,7 @@ void MenuScript::ExpectWholeScript() const {
     EXPECT_EQ(go.GetRect(), MenuRect::At(10, 20, 30, 40));
     EXPECT_EQ(Any("Bar").GetRect(), MenuRect::At(1, 2, 50, 20));
     EXPECT_EQ(Any("Global").GetRect(), MenuRect::At(0, 0, 100, 100));
+    EXPECT_EQ(Any("Covered").page->GetName(), "OTHER");
     EXPECT_EQ(go.GetOffsetRect(0), (MenuRect{17, 28, 13, 24})) << "its own pair, then the set's";
     EXPECT_EQ(go.GetOffsetPairX(3), -1);
     EXPECT_EQ(std::tuple(go.caption1, go.caption2, go.caption3, go.justification, go.takesKeys),
@@ -118,7 +120,8 @@ TEST_F(MenuScript, IsReadWrittenAndReadAgainWithoutADifference) {
                 HasSubstr("  \n  Gizmo=\"PLAIN\"\n  {\n    Position=(1,2)\n    AttributeSet=\"Zebra\"\n"));
     EXPECT_LT(written.find("\"ant\""), written.find("\"Zebra\""));
     EXPECT_THAT(Folder().Read("Log\\O_OSCRef.hpp"),
-                EndsWith(FormatText("#define %-45s \"MAIN MENU-2\"\n\n\n#endif\n", "OSCREF_MAIN_MENUA2")));
+                EndsWith(FormatText("#define %-45s \"MAIN MENU-2\"\n#define %-45s \"OTHER\"\n\n\n#endif\n",
+                                    "OSCREF_MAIN_MENUA2", "OSCREF_OTHER")));
 
     ASSERT_TRUE(Read());
     ExpectWholeScript();

@@ -124,8 +124,8 @@ void WritePage(ScriptWriter& out, const Options_Page& page) {
     if (const OptionsSurface* picture = page.GetBackground()) out.WriteText("Surface", picture->name);
     out.WriteText("EnterTarget", page.enterTarget);
     out.WriteText("ESCTarget", page.escapeTarget);
-    out.WriteText("Page_Pointer", page.pagePointer);
     for (const GizmoPointer& gizmo : page.gizmos) WriteGizmo(out, *gizmo, page);
+    out.WriteText("Page_Pointer", page.pagePointer);  // widgets read after it go to the other page
     out.EndBlock();
 }
 
