@@ -5,6 +5,7 @@
 #include "ui/optionsscreens.h"
 #include "ui/script/scriptkeys.h"
 #include "ui/script/scriptwriter.h"
+#include "ui/widgets/picture.h"
 #include "ui/widgets/text.h"
 
 namespace {
@@ -50,13 +51,21 @@ void WriteActions(ScriptWriter& out, std::string_view listName, const ActionList
     out.EndBlock();
 }
 
+// Some widgets take the size of what they show.
+MenuRect GetGivenRect(const Options_BaseGizmo& gizmo) {
+    if (const auto* text = dynamic_cast<const Options_Text*>(&gizmo)) return text->GetRectBeforeGrowth();
+    const auto* const picture = dynamic_cast<const Options_Picture*>(&gizmo);
+    if (!picture) return gizmo.GetRect();
+    const auto [width, height] = picture->GetGivenSize();
+    return MenuRect::At(gizmo.left, gizmo.top, width, height);
+}
+
 }  // namespace
 
 void WriteGizmo(ScriptWriter& out, const Options_BaseGizmo& gizmo, const MenuRect& holder,
                 std::string_view blockKey) {
     out.BeginBlock(blockKey, gizmo.typeName);
-    const auto* const text = dynamic_cast<const Options_Text*>(&gizmo);
-    const MenuRect place = text ? text->GetRectBeforeGrowth() : gizmo.GetRect();
+    const MenuRect place = GetGivenRect(gizmo);
     out.WriteIntPair("Position", place.left - holder.left, place.top - holder.top);
     const MenuSize size{place.Width(), place.Height()};
     if (!gizmo.attributes || gizmo.attributes->GetSize() != size || size == MenuSize())

@@ -17,12 +17,19 @@ void Options_Picture::Draw() {
     if (!frame) {
         if (Width() > 0 && Height() > 0) FillRect(GetRect(), almostBlack);
     } else if (frame->surface && frame->Width() > 0 && frame->Height() > 0) {
+        given = GetGivenSize();
         SetSize(frame->Width(), frame->Height());
+        drawn = {Width(), Height()};
         DrawSprite(frame->surface, left, top, Width(), Height());
     }
 }
 
 void Options_Picture::Update() { UpdatePicture(); }
+
+MenuSize Options_Picture::GetGivenSize() const {
+    const MenuSize now{Width(), Height()};
+    return now == drawn ? given : now;  // it may have a new one
+}
 
 // --- the animation --------------------------------------------------------------------------------
 

@@ -11,8 +11,12 @@ class Options_Picture : public Options_BaseGizmo {
     // The first frame of the attribute set. Without a frame the rectangle is filled with black.
     virtual const OptionsFrame* GetPictureFrame();
     virtual void UpdatePicture() {}  // every frame
+    MenuSize GetGivenSize() const;   // not that of its frame
 
     OptionsFrame ownFrame;  // for those that load their picture themselves
+
+  private:
+    MenuSize given, drawn;
 };
 
 // Always plays its first frame's animation; the pointer's arrival restarts it.
