@@ -100,6 +100,15 @@ TEST(ToolBarTest, IsDrawnAndWorkedWithMouseAndKeys) {
     EXPECT_TRUE(offer(WindowMessage::key, enter, 1));
     frames(2);
     EXPECT_EQ(gain, 5);
+    offer(WindowMessage::key, enter, 0);
+    for (const int down : {1, 0}) offer(WindowMessage::mouseButton, 0, down, 130, 57);
+    constexpr int32_t a = 30;
+    EXPECT_TRUE(offer(WindowMessage::key, a, 1)) << "typed before a frame has opened the field";
+    offer(WindowMessage::key, a, 0);
+    frames(6);
+    offer(WindowMessage::key, enter, 1);
+    frames(4);
+    EXPECT_FALSE(offer(WindowMessage::key, a, 1));
     click(60, 76);
     EXPECT_EQ(bar.GetParameter("More", "opened"), "false");
 

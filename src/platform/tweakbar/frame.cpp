@@ -116,6 +116,15 @@ void TakeMessages() {
     io.KeyShift = io.KeysDown[42] || io.KeysDown[54];
 }
 
+// A click may open a field for typing, and the first keys come before the frames that show it.
+bool TakesTyping() {
+    const auto isClick = [](const WindowMessage& message) {
+        return message.kind == WindowMessage::mouseButton && message.value && IsOverBar(GetPointer(message));
+    };
+    return ImGui::GetIO().WantTextInput || ImGui::IsAnyItemActive() ||
+           std::ranges::any_of(screen.messages, isClick);
+}
+
 bool PressHotKey(int32_t character) {
     for (const auto& bar : GetToolBars())
         for (const BarEntry& entry : bar->GetContent().entries)
@@ -235,10 +244,10 @@ bool OfferToToolBars(const WindowMessage& message) {
             taken = io.WantCaptureMouse;
             break;
         case WindowMessage::key:
-            taken = message.value && io.WantTextInput;
+            taken = message.value && TakesTyping();
             break;
         case WindowMessage::character:
-            if (!io.WantTextInput) return PressHotKey(message.value);
+            if (!TakesTyping()) return PressHotKey(message.value);
             taken = true;
             break;
         default:
