@@ -27,6 +27,7 @@ std::vector<std::unique_ptr<AmbientSoundEmitterBase>> emitters;
 // Blocks of the camera file that make no emitter here, for want of a sample or an instance. Saving the file
 // must not lose them.
 std::vector<std::string> silentBlocks;
+std::string boundAtStart;  // the name of an instance that the track's sounds have begun with, if any
 CrowdExcitement excitement;
 
 std::vector<Instance*> ListTopInstances() {
@@ -124,6 +125,8 @@ void LoadAmbientEmitters() {
     SampleFolders folders;
     AddTrackFolder(folders);
     if (!track || !ReadAmbientSoundBlocks(track->path + ".cam")) CreateEmittersOfMeshes();
+    for (const auto& emitter : emitters)
+        if (emitter->instance) boundAtStart = emitter->instance->name;
 }
 
 void ResetAmbientEmitters() {
@@ -144,6 +147,7 @@ void UpdateAmbientSounds() {
 void DeleteAmbientSounds() {
     emitters.clear();
     silentBlocks.clear();
+    boundAtStart.clear();
 }
 
 void TriggerPitHorn() {
@@ -237,4 +241,8 @@ void WriteAmbientSoundBlocks(SmartFile& file) {
             instance ? "INSTANCE=" + instance->name : FormatText("POSITION=(%f, %f, %f)", at.x, at.y, at.z)));
     }
     for (const std::string& block : silentBlocks) file.Puts(block);
+    // A file that names no instance would bring back the sounds of the scene's meshes.
+    if (!boundAtStart.empty() && std::ranges::none_of(emitters, &AmbientSoundEmitterBase::GetInstance))
+        file.Puts(FormatBlock(AmbientKindName(AmbientKind::invalid), "",
+                              GetDefaultAttenuation(AmbientKind::invalid), "INSTANCE=" + boundAtStart));
 }

@@ -322,6 +322,11 @@ TEST_F(Race, EmittersComeFromTheCameraFileOrElseFromTheMeshes) {
     TriggerPitHorn();
     UpdateAmbientSounds();
     EXPECT_GT(HearSettled().Level(), 0.05);
+
+    RemoveAmbientEmitter(horn);
+    session.Write(cameraFile, WrittenBlocks());
+    LoadAmbientEmitters();
+    EXPECT_EQ(CountAmbientEmitters(), 0) << "the last one that was deleted stays away";
 }
 
 TEST_F(Race, ATracksArchiveMayHoldACrowdOfItsOwn) {
