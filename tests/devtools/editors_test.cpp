@@ -381,6 +381,33 @@ TEST_F(EditedHud, SavingKeepsTheMeaningAndAChangeIsThereInTheNextSession) {
     EXPECT_EQ(GetHudParameter(HudParam::CHATBOX_SCREENYSIZE), 1);
 }
 
+TEST_F(EditedHud, LeavingAsksAndAChangeIsSavedOrGone) {
+    constexpr int width = HudParam::HUDSTATSBAR_SCREENXSIZE;
+    const auto changeAndLeave = [&](float value) {
+        Open();
+        bar.Press("Edit Statbar");
+        bar.Set("HUDSTATSBAR_SCREENXSIZE", value);
+        bar.Press("main menu", "Return To Editor Hub");
+        options->RealtimeExitRequest = RealtimeExit::leaveNow;
+        session.Run(0.1);
+        EXPECT_EQ(bar.Title(), "save HUD 1st?");
+    };
+    changeAndLeave(0.25f);
+    BlockWriting(GetHudLayoutPath(), true);
+    bar.Press("yes");
+    EXPECT_EQ(bar.Title(), "save HUD 1st?");
+    BlockWriting(GetHudLayoutPath(), false);
+    bar.Press("yes");
+    session.Run(0.1);
+    EXPECT_TRUE(options->endProgram.exchange(false));
+
+    changeAndLeave(0.75f);
+    bar.Press("no");
+    session.Run(0.1);
+    EXPECT_TRUE(options->endProgram.exchange(false));
+    EXPECT_EQ(GetHudParameter(width), 0.25f);
+}
+
 TEST_F(EditedHud, EveryPageOpensButNoneOnAWideScreen) {
     Open();
     const std::vector<std::string> buttons = bar.Entries();

@@ -3,6 +3,7 @@
 
 #include <utility>
 
+#include "devtools/editormenu.h"
 #include "hud/editor/hudpages.h"
 #include "hud/editor/texturepicker.h"
 #include "hud/editormessages.h"
@@ -22,10 +23,14 @@ class HudEditor {
     void Open();
     void Close();
     void Update();
+    void AskToSave();
     TexturePicker picker;
+    bool askingToSave = false;
 
   private:
     void Run(int32_t command);
+    static bool Save();
+    void Discard();
     void AddElement(int32_t command);
     void ShowElement(size_t number);
     template <class Element>
@@ -50,12 +55,18 @@ void HudEditor::Open() {
 
 void HudEditor::Close() {
     picker.End();
+    askingToSave = false;
     pages.selected = {};
     pages.changes = {};
     if (std::exchange(chatShown, false)) DeactivateChatInput();
     HideMouseCursor();
     RequestMouseCursor(false);
     DevToolBox::DeleteBar();
+}
+
+void HudEditor::AskToSave() {
+    pages.ShowSaveQuestion();
+    askingToSave = true;
 }
 
 void HudEditor::Update() {
@@ -77,11 +88,28 @@ void HudEditor::ApplyHudEdit() {
     if (changes.chatBox) ActivateChatInput("test"), chatShown = true;
 }
 
+bool HudEditor::Save() {
+    const bool saved = WriteHudLayout(hudLayout);
+    ShowEditorMessage((saved ? "Saved HUD to " : "Could not write ") + GetHudLayoutPath());
+    return saved;
+}
+
+void HudEditor::Discard() {
+    ReadHudLayout();
+    pages.changes.boxes = pages.changes.messageBox = true;
+}
+
 void HudEditor::Run(int32_t command) {
     switch (command) {
         case Command::save:
-            return ShowEditorMessage((WriteHudLayout(hudLayout) ? "Saved HUD to " : "Could not write ") +
-                                     GetHudLayoutPath());
+            Save();
+            return;
+        case Command::saveAndLeave:  // after a failed save the question stands
+            if (Save()) CloseHudEditor();
+            return;
+        case Command::discardAndLeave:
+            CloseHudEditor();
+            return Discard();
         case Command::deleteText:
             return DeleteSelected(&HudElements::texts);
         case Command::deleteLamp:
@@ -198,3 +226,13 @@ void UpdateHudEditor() {
 }
 
 void DrawHudEditor() { editor.picker.Draw(); }
+
+bool AskToSaveHud() {
+    if (IsHudLayoutSaved()) return true;
+    if (editor.askingToSave) return false;
+    puppetMaster->CloseAllEditors();
+    hudState.editorOpen = true;  // whatever the screen's shape is by now
+    editor.Open();
+    editor.AskToSave();
+    return false;
+}

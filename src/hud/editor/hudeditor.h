@@ -4,5 +4,6 @@
 
 void OpenHudEditor();  // only on a 4:3 HUD area
 void CloseHudEditor();
-void UpdateHudEditor();  // every frame
-void DrawHudEditor();    // over everything else
+void UpdateHudEditor();             // every frame
+void DrawHudEditor();               // over everything else
+[[nodiscard]] bool AskToSaveHud();  // true when no change is unsaved; else it asks

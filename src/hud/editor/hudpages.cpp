@@ -139,6 +139,12 @@ void HudPages::ShowMainHudHub() {
     toolBox.AddItem("", Command::closeEditor, "Return To Editor Hub");
 }
 
+void HudPages::ShowSaveQuestion() {
+    BeginPage("save HUD 1st?");
+    toolBox.AddItem("", Command::saveAndLeave, "yes");
+    toolBox.AddItem("", Command::discardAndLeave, "no");
+}
+
 void HudPages::ShowAttachBar() {
     BeginPage("Attach Variable To Menu");
     for (int index = 0; index < P::attachable; ++index) {

@@ -8,6 +8,8 @@
 
 struct HudCommand {
     enum : int32_t {
+        saveAndLeave = -3,
+        discardAndLeave,
         save = 0,
         firstBoxTexture = 1,  // one for each rectangle of the texture, in the order of the parameters
         deleteText = 12,
@@ -44,6 +46,7 @@ class HudPages {
     } changes;
 
     void ShowMainHudHub();
+    void ShowSaveQuestion();
     void ShowAttachBar();
     void ShowGlobalHudVariables();
     void ShowHudSectionBar(int32_t section);

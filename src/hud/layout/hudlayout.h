@@ -119,6 +119,7 @@ void ReadHudLayout();  // the profile's file, else any in the HUD folder, else t
 void ParseHudLayout(std::string_view text, std::string_view fileName, HudLayout& layout);
 [[nodiscard]] std::string FormatHudLayout(const HudLayout& layout);
 [[nodiscard]] bool WriteHudLayout(const HudLayout& layout);  // to the file that it came from
+[[nodiscard]] bool IsHudLayoutSaved();                       // not changed since it was read or written
 
 [[nodiscard]] inline float GetHudParameter(int index) { return hudLayout.params[size_t(index)]; }
 // Pixels from the corner of the HUD area.

@@ -16,6 +16,8 @@ namespace {
 
 using P = HudParam;
 
+std::string savedLayout;  // as it would be written
+
 // --- reading --------------------------------------------------------------------------------------
 
 // With the comma behind it.
@@ -231,11 +233,14 @@ std::string GetHudLayoutPath() {
     return ContainsNoCase(name, folder) ? name : folder + name;
 }
 
+bool IsHudLayoutSaved() { return FormatHudLayout(hudLayout) == savedLayout; }
+
 void ReadHudLayout() {
     ResetHudLayout();
     const FolderArchives archives(MakePath(Folder::hud));
     if (!ReadLayoutFile(GetHudLayoutPath()) && !ReadAnyLayoutFile())
         TRACE(1, "ERROR: No HUD INI file found.  Please fill your HUD directory with the nessecary files");
+    savedLayout = FormatHudLayout(hudLayout);
 }
 
 std::string FormatHudLayout(const HudLayout& layout) {
@@ -264,5 +269,8 @@ std::string FormatHudLayout(const HudLayout& layout) {
 }
 
 bool WriteHudLayout(const HudLayout& layout) {
-    return WriteBinaryFile(GetHudLayoutPath(), FormatHudLayout(layout));
+    std::string text = FormatHudLayout(layout);
+    if (!WriteBinaryFile(GetHudLayoutPath(), text)) return false;
+    savedLayout = std::move(text);
+    return true;
 }

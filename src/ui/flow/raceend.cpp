@@ -7,6 +7,7 @@
 #include "game/dynman.h"
 #include "game/game.h"
 #include "game/settings/plrfile.h"
+#include "hud/editor/hudeditor.h"
 #include "hud/onscreen.h"
 #include "multiplayer/netcomm.h"
 #include "multiplayer/session/sessionchanges.h"
@@ -69,7 +70,8 @@ void Options::CheckAutoEscape() {
 }
 
 void Options::LeaveDriving() {
-    if (!monitorMode && !(waypointEditor->ConfirmSaveBeforeLeaving() && cameraEditor.AskToSave()))
+    if (!monitorMode &&
+        !(waypointEditor->ConfirmSaveBeforeLeaving() && cameraEditor.AskToSave() && AskToSaveHud()))
         RealtimeExitRequest = RealtimeExit::leaveNextFrame;  // until the editor has its answer
     else if (batch)
         game->SetState(GameState::Post);
