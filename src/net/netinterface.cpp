@@ -77,6 +77,7 @@ int NetInterface::GetLocalNodeIndex() const { return manager->GetLocalNodeIndex(
 void NetInterface::ReportAllNodeData() { manager->ReportAllNodeData(); }
 uint32_t NetInterface::GetNodeAddress(int node) const { return manager->GetNodeAddress(node); }
 bool NetInterface::RemoveNode(int node) { return manager->RemoveNode(node); }
+void NetInterface::SetTrusted(int node, bool trusted) { manager->SetTrusted(node, trusted); }
 
 NetResult NetInterface::SendAppData(NetBytes data, const SendParams* to, const SendOptions& options) {
     return to ? manager->SendAppData(data, *to, options)

@@ -34,6 +34,7 @@ class NetInterface {
     void ReportAllNodeData();                               // Response::NodeData for each, on this thread
     [[nodiscard]] uint32_t GetNodeAddress(int node) const;  // 0 without a connection to it
     bool RemoveNode(int node);                              // false when there is none
+    void SetTrusted(int node, bool trusted);  // a host drops nothing of it, however much it sends
 
     // --- messages, of up to 1,536 bytes ---
     // No destinations: to all. Small unreliable messages wait for a flush, to share datagrams.

@@ -16,6 +16,10 @@ class Response {
 
     virtual void Attached() {}
     virtual void Detached() {}
+    // What a client's message takes from its allowance, in seconds (session/allowance.h).
+    virtual double GetCost(NetBytes /*appData*/) { return 0; }
+    // A client has sent more than its allowance. What goes beyond is dropped from now on, without a word.
+    virtual void Flooded(int /*node*/, std::string_view /*address*/) {}
     // None leaves the node's question for the time unanswered.
     virtual std::optional<SyncAnswer> GetSyncAnswer(int /*node*/) { return std::nullopt; }
     // After a failure NetInterface::GetJoinFailure has the reason.

@@ -173,6 +173,24 @@ TEST_F(Rules, VotesThatMayNotBeCalledSayWhy) {
     EXPECT_THAT(watcher.Say("/vote no"), ElementsAre(HasSubstr("Only active participants may vote")));
 }
 
+TEST_F(Rules, AFloodOfLinesIsCutShortButNotAnAdministratorsBatch) {
+    constexpr int flood = 1000, batch = 300;
+    const auto count = [&](std::string_view start) {
+        eva->Poll();
+        return std::ranges::count_if(eva->received, [&](const GameEvent& event) {
+            return event.Is(systemEvent, SystemEvent::ChatMsg) && event.GetText().starts_with(start);
+        });
+    };
+    for (int i = 0; i < flood; ++i) tom->Send(systemEvent, SystemEvent::ChatMsg, "hello");
+    EXPECT_TRUE(TickUntil([&] { return rig.ReadTrace().find("sends too much") != std::string::npos; }));
+    mpFile->adminPassword.Set("secret");
+    ann->Send(systemEvent, SystemEvent::ChatMsg, "/admin secret");
+    ASSERT_TRUE(TickUntil([&] { return dedicatedServer->IsAdministrator(ann->Id()); }));
+    for (int i = 0; i < batch; ++i) ann->Send(systemEvent, SystemEvent::ChatMsg, "welcome");
+    EXPECT_TRUE(TickUntil([&] { return count("Ann Whitcombe: ") == batch; }));
+    EXPECT_LT(count("Tom: "), flood);
+}
+
 TEST_F(Rules, AVotePassesWithEnoughDifferentDrivers) {
     ann->Hear();
     ann->Send(other, ControlMessage::callNextSession);  // the menus' button

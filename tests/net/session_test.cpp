@@ -195,6 +195,33 @@ TEST(NetSession, ReliableMessagesOutlastAReaderThatLetsUnreliableOnesGo) {
     EXPECT_LE(unreliable, AppDataInbox::share);
 }
 
+TEST(NetSession, OfAFloodOnlyTheAllowanceArrivesAndItIsToldOnce) {
+    TestNode host, flooder, guest;
+    ASSERT_TRUE(host.Host());
+    ASSERT_TRUE(flooder.Join(host) == accepted && guest.Join(host) == accepted);
+    const auto arriving = [&](const SendOptions& options) {
+        for (int i = 0; i < 50; ++i) flooder.Send("flood", options);
+        flooder->FlushAppMessages();
+        // Behind them, by either way.
+        flooder->SendSyncRequest();
+        flooder->SetLocalNodeData(AsNetBytes(options.reliable ? "streamed" : "sent"));
+        EXPECT_TRUE(Eventually([&] { return flooder->GetSyncResult().has_value(); }));
+        EXPECT_TRUE(Eventually(
+            [&] { return host.Table().find(options.reliable ? "streamed" : "sent") != std::string::npos; }));
+        guest.Send("hello");
+        int count = 0;
+        for (std::string next; (next = host.Next()) != "2:hello";) count += next == "1:flood";
+        return count;
+    };
+    host.cost = 0.5;
+    EXPECT_EQ(arriving({.reliable = true}), 19);
+    host.now = 3;
+    EXPECT_EQ(arriving({}), 6);
+    EXPECT_EQ(host.Count("flooded by 1"), 1u);
+    host->SetTrusted(1, true);
+    EXPECT_EQ(arriving({.reliable = true}), 50);
+}
+
 TEST(NetSession, AQuietNodeIsPingedAndASilentOneDropped) {
     TestNode host, guest;
     ASSERT_TRUE(host.Host());

@@ -78,13 +78,16 @@ class TestNode : public Brisknet::Response {
     }
 
     NetInterface* net = nullptr;
-    std::atomic<double> now{0};  // s
+    std::atomic<double> now{0};   // s
+    std::atomic<double> cost{0};  // s, of each message to this node when it hosts
 
   private:
     void Note(std::string text) {
         const std::lock_guard lock(mutex);
         notes.push_back(std::move(text));
     }
+    double GetCost(NetBytes) override { return cost; }
+    void Flooded(int node, std::string_view) override { Note("flooded by " + std::to_string(node)); }
     std::optional<SyncAnswer> GetSyncAnswer(int node) override { return SyncAnswer{100, {uint8_t(node)}}; }
     void JoinResult(bool ok, std::string_view host) override {
         Note((ok ? "joined " : "not joined ") + std::string(host));

@@ -200,6 +200,21 @@ TEST_F(Wire, ANodeSpeaksOnlyForItself) {
     EXPECT_FALSE(stranger.udp.Poll());
 }
 
+TEST_F(Wire, WhoComesAndGoesInALoopHasToWait) {
+    size_t visits = 0;
+    const auto isLetIn = [&] {
+        RawClient visitor(host);
+        visitor.Join();
+        return !visitor.tcp.ended;
+    };
+    for (; visits < 100 && isLetIn(); ++visits)
+        ASSERT_TRUE(Eventually([&] { return host.Count("closed: ") > visits; }));
+    EXPECT_EQ(visits, 30u);
+    EXPECT_EQ(host.Count("flooded by -1"), 1u);
+    host.now = 5;
+    EXPECT_TRUE(isLetIn());
+}
+
 TEST_F(Wire, WhoComesBackBeforeHisDeadConnectionIsDroppedIsHeardAsHimself) {
     RawClient client(host);
     client.Join();

@@ -6,13 +6,16 @@
 #include "multiplayer/rules/adminorder.h"
 #include "multiplayer/rules/chat.h"
 #include "multiplayer/session/playertable.h"
+#include "net/netinterface.h"
 #include "racecontrol/field.h"
 
 namespace {
 
 enum AdminLevel : uint8_t { noAdmin, regularAdmin, superAdministrator };
 
+// His "/batch" sends a line in each step.
 void SendLevel(int node, AdminLevel level) {
+    netComm->net->SetTrusted(node, level != noAdmin);
     GameEvent event = MakeNetEvent(EventCategory::other, OtherEvent::AdminStatus, 1);
     event.Put<uint8_t>(0, level);
     netComm->SendEvent(event, SendKind::urgent, node);

@@ -1,5 +1,6 @@
 #include "multiplayer/messages/messagerules.h"
 
+#include "foundation/bytestream.h"
 #include "game/events/eventtypes.h"
 #include "multiplayer/rules/noticetexts.h"
 
@@ -111,4 +112,21 @@ const MessageRule* FindMessageRule(const GameEvent& event) {
         if (rule.category == event.category && event.type >= rule.firstType && event.type <= rule.lastType)
             return &rule;
     return nullptr;
+}
+
+double GetMessageCost(std::span<const uint8_t> message) {
+    // A car's location is sent up to 400 times a second. A pile-up with all parts coming off brings some 40
+    // events at once, a race one in two seconds. Of chat there may be a line a second, and who says that he
+    // is ready, which the host answers at length, repeats it after three.
+    constexpr double perLocation = 1.0 / 4000, perLine = 1.0 / 10, perReady = 1.0 / 3, perPart = 1.0 / 50;
+    constexpr size_t partSize = 50;  // bytes: what is passed on takes the room of the others' locations
+    const double perEvent = perPart * double(1 + message.size() / partSize);
+    GameEvent event;
+    ByteReader in(message);
+    in.Skip(sizeof(uint16_t));  // the time stamp
+    in.Get(event.code);
+    if (in.Failed() || !event.DecodeHeader()) return perEvent;
+    if (event.category == EventCategory::location && event.type >= L::ZipLocR) return perLocation;
+    if (event.Is(sys, S::PlayerReady)) return perReady;
+    return event.Is(sys, S::ChatMsg) ? perLine : perEvent;
 }

@@ -19,4 +19,7 @@ struct MessageRule {
 };
 
 [[nodiscard]] std::span<const MessageRule> GetMessageRules();
+// What a message takes from its sender's allowance on a host, in s. Of each kind ten times as many are free
+// as the busiest lawful player sends.
+[[nodiscard]] double GetMessageCost(std::span<const uint8_t> message);
 [[nodiscard]] const MessageRule* FindMessageRule(const GameEvent& event);  // none for what never travels

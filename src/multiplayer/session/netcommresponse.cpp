@@ -3,7 +3,9 @@
 #include "foundation/folderregistry.h"
 #include "foundation/smartfile.h"
 #include "foundation/text.h"
+#include "foundation/tracelog.h"
 #include "game/game.h"
+#include "multiplayer/messages/messagerules.h"
 #include "multiplayer/netcomm.h"
 #include "multiplayer/session/playertable.h"
 #include "multiplayer/session/sessionchanges.h"
@@ -11,6 +13,12 @@
 std::optional<SyncAnswer> NetCommResponse::GetSyncAnswer(int) {
     if (!inMainLoop || netComm->changes->IsRestartPending()) return std::nullopt;
     return SyncAnswer{game->GetContinuousSimTime(), {uint8_t(game->GetSession())}};
+}
+
+double NetCommResponse::GetCost(NetBytes appData) { return GetMessageCost(appData); }
+
+void NetCommResponse::Flooded(int node, std::string_view address) {
+    TRACE(1, "Node %d (%s) sends too much: what goes beyond is dropped", node, std::string(address).c_str());
 }
 
 void NetCommResponse::NodeData(int, int node, NodeKind kind, NetBytes data) {

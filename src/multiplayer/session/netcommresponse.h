@@ -19,6 +19,8 @@ class NetCommResponse : public Brisknet::Response {
     // Outside a running session the simulation time means nothing, and nobody is told it.
     std::atomic<bool> inMainLoop{false};
 
+    double GetCost(NetBytes appData) override;
+    void Flooded(int node, std::string_view address) override;
     std::optional<SyncAnswer> GetSyncAnswer(int node) override;
     void JoinResult(bool ok, std::string_view host) override;
     void ConnectionClosed(std::string_view address, std::string_view reason) override;

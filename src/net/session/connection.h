@@ -6,6 +6,7 @@
 #include <cstring>
 
 #include "net/nettypes.h"
+#include "net/session/allowance.h"
 
 // Bytes of a stream that wait their turn. They always lie in one piece.
 class StreamRing {
@@ -44,6 +45,9 @@ struct NetConnection {
     bool closing = false;     // it is being dropped, or has been
     bool lineLost = false;    // the peer has begun to join anew: another connection may get his address
     bool hasBacklog = false;  // whole frames wait for room in the inbox; the network thread's own
+    Allowance allowance;      // of a host's client
+    bool isTrusted = false;   // and needs none
+    double begun = 0;         // s
     double lastActivity = 0;  // s
     double lastPing = 0;      // s
     StreamRing incoming, outgoing;

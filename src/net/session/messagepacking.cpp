@@ -58,9 +58,9 @@ bool AppMessagePacker::Flush(size_t minimumFill) {
     return queued;
 }
 
-void SplitAccumulatedMessages(NetBytes payload, int sender, AppDataInbox& inbox) {
+void SplitAccumulatedMessages(NetBytes payload, const std::function<void(NetBytes message)>& take) {
     while (!payload.empty() && payload[0] < payload.size()) {
-        inbox.Push(sender, payload.subspan(1, payload[0]), false);
+        take(payload.subspan(1, payload[0]));
         payload = payload.subspan(1 + payload[0]);
     }
 }

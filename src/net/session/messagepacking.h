@@ -40,4 +40,4 @@ class AppMessagePacker {
 };
 
 // An entry that runs past the end of the payload ends the walk.
-void SplitAccumulatedMessages(NetBytes payload, int sender, AppDataInbox& inbox);
+void SplitAccumulatedMessages(NetBytes payload, const std::function<void(NetBytes message)>& take);

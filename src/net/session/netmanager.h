@@ -60,7 +60,8 @@ class NetManager {
     void ReportAllNodeData();
     [[nodiscard]] uint32_t GetNodeAddress(int id) const;
     bool RemoveNode(int id);
-    bool PurgeOrphanNodes();  // a host's nodes without a connection; true when there was one
+    void SetTrusted(int id, bool trusted);  // a host drops nothing of what it sends, however much
+    bool PurgeOrphanNodes();                // a host's nodes without a connection; true when there was one
 
     // --- App Data (netmanager_sendqueue.cpp) ---
     [[nodiscard]] NetResult SendAppData(NetBytes data, const SendParams& to, const SendOptions& options);
@@ -155,6 +156,9 @@ class NetManager {
     int ReceiveStream(NetConnection& from, bool readable);
     bool IsHeldBack(const NetConnection& connection);
     void Dispatch(NetConnection& from, NetBytes frame, bool overTcp);
+    bool Charge(NetConnection& from, double cost);
+    bool IsRestless(platform::Endpoint caller);
+    void NoteBriefVisit(const NetConnection& visitor);
     void HandleAccumulated(NetConnection& from, NetBytes payload);
 
     // netmanager_thread.cpp
@@ -191,7 +195,8 @@ class NetManager {
     NodeTable nodes;
     NodeRecord localNode;
     SessionDesc session;
-    std::map<uint32_t, PingStats> pings;  // by address
+    std::map<uint32_t, PingStats> pings;     // by address
+    std::map<uint32_t, Allowance> visitors;  // of a host, who have come and gone at once; by address
     std::vector<NetMessage> retries;
     NetMessage messageInHand;
     bool sending = false;  // the message in hand

@@ -5,7 +5,7 @@
 #include "net/session/netmanager.h"
 
 void NetManager::AddConnection(std::shared_ptr<NetConnection> connection) {
-    connection->lastActivity = connection->lastPing = GetTime();
+    connection->begun = connection->lastActivity = connection->lastPing = GetTime();
     ConfigureStream(connection->socket);
     for (const auto& old : Connections(connections)) {
         if (old->tcpAddress != connection->tcpAddress) continue;
@@ -28,6 +28,7 @@ void NetManager::DropConnection(NetConnection& connection, std::string_view reas
         return;
     }
     connection.dropFlag = true;
+    NoteBriefVisit(connection);
     FlushStream(connection);
     connection.socket.Finish();
     GetResponse().ConnectionClosed(platform::AddressText(address),
@@ -66,4 +67,26 @@ NetConnection* NetManager::FindNodeConnection(Endpoint udpAddress) const {
     for (const auto& connection : connections | std::views::reverse)
         if (connection->udpAddress == udpAddress && connection->HasNode()) return connection.get();
     return nullptr;
+}
+
+// --- coming and going in a loop -------------------------------------------------------------------
+// Each newcomer costs a host the time to load his vehicle, and some lines of its log. A player who mistypes
+// the password or has the wrong mod is back after some seconds, several behind one router at once.
+namespace {
+constexpr double briefVisit = 10, visitCost = 5, mostVisits = 30 * visitCost;  // s
+}
+
+void NetManager::NoteBriefVisit(const NetConnection& visitor) {
+    const double now = GetTime();
+    if (!IsHosting() || now - visitor.begun > briefVisit) return;
+    std::erase_if(visitors, [now](const auto& known) { return known.second.IsFull(now); });
+    visitors.try_emplace(visitor.tcpAddress.address, mostVisits).first->second.Take(visitCost, now);
+}
+
+bool NetManager::IsRestless(Endpoint caller) {
+    const auto known = visitors.find(caller.address);
+    if (known == visitors.end() || known->second.GetLeft(GetTime()) >= visitCost) return false;
+    if (!std::exchange(known->second.isExceeded, true))
+        GetResponse().Flooded(noNode, platform::AddressText(caller.address));
+    return true;
 }

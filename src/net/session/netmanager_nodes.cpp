@@ -116,6 +116,11 @@ bool NetManager::RemoveNode(int id) {
     return true;
 }
 
+void NetManager::SetTrusted(int id, bool trusted) {
+    const Lock lock(mutex);
+    if (NetConnection* connection = FindConnection(id)) connection->isTrusted = trusted;
+}
+
 bool NetManager::PurgeOrphanNodes() {
     const Lock lock(mutex);
     if (!IsHosting()) return false;

@@ -94,7 +94,7 @@ void NetManager::AcceptConnections() {
             acceptPaused = error != SocketError::wouldBlock;
             return;
         }
-        if (!IsHosting()) continue;
+        if (!IsHosting() || IsRestless(socket.GetPeer())) continue;
         Report(routine, "Created new TCP Socket @ port %d", socket.GetLocal().port);
 
         const auto isStranger = [](const auto& connection) { return !connection->HasNode(); };
@@ -180,16 +180,19 @@ void NetManager::Dispatch(NetConnection& from, NetBytes frame, bool overTcp) {
         {accumulated, Sender::node, false, &NetManager::HandleAccumulated},
     };
 
+    constexpr double ownCost = 0.05;  // s; of the layer's own kinds a client sends one or two a second
     if (!NetFrame::IsWhole(frame)) return;
     if (from.HasNode()) from.lastActivity = GetTime();  // talking buys a stranger no time
     const NetMessageKind kind = NetFrame::KindOf(frame);
     const NetBytes payload = frame.subspan(NetFrame::headerSize);
+    const bool isAppData = kind == appData && from.HasNode();
     if (kind != accumulated) {
+        if (!Charge(from, isAppData ? GetResponse().GetCost(payload) : ownCost)) return;
         const Endpoint source = overTcp ? from.tcpAddress : from.udpAddress;
         Debug("<IN%s > %s:%d %s (%d bytes)", overTcp ? "G" : " ", AddressText(source.address).c_str(),
               source.port, GetMessageKindName(kind), int(payload.size()));
     }
-    if (kind == appData && from.HasNode()) return inbox.Push(from.node, payload, overTcp);
+    if (isAppData) return inbox.Push(from.node, payload, overTcp);
     const Route* route = std::ranges::find(routes, kind, &Route::kind);
     if (route != std::end(routes) && (overTcp || !route->tcpOnly) &&
         MaySend(route->sender, IsHosting(), from))
@@ -197,5 +200,15 @@ void NetManager::Dispatch(NetConnection& from, NetBytes frame, bool overTcp) {
 }
 
 void NetManager::HandleAccumulated(NetConnection& from, NetBytes payload) {
-    SplitAccumulatedMessages(payload, from.node, inbox);
+    SplitAccumulatedMessages(payload, [&](NetBytes message) {
+        if (Charge(from, GetResponse().GetCost(message))) inbox.Push(from.node, message, false);
+    });
+}
+
+// One who floods a host would take the room of the others' messages.
+bool NetManager::Charge(NetConnection& from, double cost) {
+    if (!IsHosting() || from.isTrusted || from.allowance.Take(cost, GetTime())) return true;
+    if (!std::exchange(from.allowance.isExceeded, true))
+        GetResponse().Flooded(from.node, AddressText(from.tcpAddress.address));
+    return false;
 }
