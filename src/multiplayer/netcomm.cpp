@@ -195,8 +195,7 @@ void NetComm::RestartAsHost() {
     const int lacking = mpFile->minimumAI - opponents->GetAICount();
     if (game->GetSession() < SessionNumber::warmup && lacking > 0) opponents->AddAIToNetGame(lacking);
     listedPlayers = -1;  // the session's length is not known before its first step
-    admission->begun.reset();
-    admission->FollowAbsentees(FLT_MAX);
+    admission->BeginSession();
 }
 
 void NetComm::RestartAsClient() {
@@ -256,7 +255,7 @@ void NetComm::ForgetDepartedNodes() {
     for (int node = 0; node < maxNodes; ++node) {
         if (!departed[size_t(node)]) continue;
         players->ForgetNode(node);
-        admission->begun.reset(size_t(node));
+        admission->ForgetNode(node);
         spectators->views[size_t(node)] = {};
         throttle->ForgetNode(node);
         stats->ResetNode(node);

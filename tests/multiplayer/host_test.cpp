@@ -191,6 +191,28 @@ TEST_F(NetHost, TheGridGoesToAllAndALateDriverWaitsOrIsTurnedAway) {
     EXPECT_EQ(late.Await(sys, SystemEvent::ClientKick).value().GetText(4), "Not Ready In Time For Race");
 }
 
+TEST_F(NetHost, WhoHasLostHisLineInARaceDrivesInTheOneThatIsBegunAnew) {
+    rig.AddGuest("Ada");
+    Guest& ben = rig.AddGuest("Ben");
+    GoToRace();
+    rig.Tick(6);
+    ASSERT_TRUE(rig.Dismiss(ben));
+    rig.Settle();
+    ben.info.vehicle = {};
+    ASSERT_TRUE(ben.Connect(PlayerKind::driver));
+    SayReady(ben);
+    EXPECT_TRUE(ben.Await(other, OtherEvent::DisableDrive));
+    ben.received.clear();
+
+    netComm->changes->ChangeSession(SessionNumber::race);
+    ASSERT_TRUE(ben.TakeSlot());
+    EXPECT_EQ(std::pair(ben.Slot().gridNumber, ben.Slot().scoring->laps), std::pair(2, 0));
+    Guest& late = rig.AddGuest("Cy", PlayerKind::spectator);
+    late.info.kind = PlayerKind::driver;
+    SayReady(late);
+    EXPECT_TRUE(late.Await(other, OtherEvent::DisableDrive)) << "this one was not there yet";
+}
+
 TEST_F(NetHost, WhoJoinsUnderCautionHearsOfTheGridTheSafetyCarAndTheLapsThatItHasAdded) {
     rig.AddGuest("Ada");
     GoToRace();

@@ -22,7 +22,9 @@ class Admission {
     // --- a host ---
     static void HandlePlayerReady(const GameEvent& event);
     static void SendScore(const VehicleSlot& slot, int node);
-    void FollowAbsentees(float step);  // endless when a session begins
+    void FollowAbsentees(float step);
+    void BeginSession();
+    void ForgetNode(int node);  // it has left
     // Who has been ready in this session. What another one says of laps and flags is about the one before,
     // which has the same number when it is begun anew.
     NodeSet begun;
@@ -35,6 +37,10 @@ class Admission {
         float left;  // s
     };
     std::vector<Absentee> absentees;
+    // A race that is begun anew takes in all who are there by then: those who came too late for the one
+    // before.
+    NodeSet invited;
+    int32_t lastSession = -1;
     void ShowAbsentees(int newcomer);
     static void SendSessionState(int node, int ownSlot, bool again);
 

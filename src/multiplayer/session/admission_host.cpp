@@ -1,4 +1,6 @@
 // The host's answer to who has loaded the track: a slot in the field, the place of a spectator, or a refusal.
+#include <cfloat>
+
 #include "foundation/text.h"
 #include "foundation/tracelog.h"
 #include "game/dynman.h"
@@ -64,6 +66,20 @@ void SendPlayerVerify(int node, int slot) {
 
 }  // namespace
 
+void Admission::BeginSession() {
+    const bool beginsAnew = std::exchange(lastSession, game->GetSession()) == game->GetSession();
+    begun.reset();
+    invited.reset();
+    if (beginsAnew && game->IsRaceSession())
+        for (const NetPlayer& player : netComm->players->GetEntries()) invited.set(size_t(player.node));
+    FollowAbsentees(FLT_MAX);
+}
+
+void Admission::ForgetNode(int node) {
+    begun.reset(size_t(node));
+    invited.reset(size_t(node));
+}
+
 void Admission::HandlePlayerReady(const GameEvent& event) {
     const int node = event.sender;
     std::string name;
@@ -79,7 +95,7 @@ void Admission::HandlePlayerReady(const GameEvent& event) {
     const int owned = netComm->players->GetSlotOfNode(node);
     int slot = owned == PlayerTable::noSlot ? -1 : owned;
     if (slot < 0 && PlayerKind(event.Get<uint8_t>(Ready::kind)) == PlayerKind::driver) {
-        switch (GetClosing()) {
+        switch (netComm->admission->invited[size_t(node)] ? open : GetClosing()) {
             case open:
                 slot = AssignSlot(node);
                 break;
