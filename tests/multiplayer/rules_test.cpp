@@ -215,10 +215,12 @@ TEST_F(Rules, AVoteFailsByNoesOrByTimeAndThenAllMustWait) {
     ann->Say("/callvote kick tom");
     EXPECT_THAT(tom->Say("/vote no"), ElementsAre("Tom voted NO to kick"));
     rig.Settle();
+    EXPECT_THAT(tom->Hear(), ElementsAre("[Server]: The vote has failed"));
     EXPECT_THAT(ann->Say("/callvote addai"), ElementsAre(HasSubstr("vote just ended (wait 1")));
     rig.Tick(15);
     ann->Say("/callvote addai");
     rig.Tick(46);
+    tom->Hear();
     EXPECT_THAT(tom->Say("/vote yes"), ElementsAre(HasSubstr("no vote in progress")));
     EXPECT_EQ(netComm->opponents->GetAICount(), 0);
     EXPECT_FALSE(netComm->boots->IsBeingBooted(tom->Id()));

@@ -8,6 +8,7 @@
 #include "multiplayer/dedicated/sessionend.h"
 #include "multiplayer/netcomm.h"
 #include "multiplayer/rules/chat.h"
+#include "multiplayer/session/admission.h"
 #include "multiplayer/session/netopponents.h"
 #include "multiplayer/session/netvehicles.h"
 #include "multiplayer/session/playertable.h"
@@ -55,6 +56,14 @@ void Send(const Message& message, int node = noNode) {
     netComm->chat->SendControlMessage(message, node, false);
 }
 
+// Who is still choosing his car or loading the track hears nothing of a vote.
+int CountVoters() {
+    return int(std::ranges::count_if(netComm->players->GetEntries(), [](const NetPlayer& player) {
+        return player.info.IsDriver() &&
+               (player.info.HasSlot() || netComm->admission->begun[size_t(player.node)]);
+    }));
+}
+
 // None when there are several of that name. The vehicle of one who has left the race may still stand in its
 // garage when he is back in another.
 const VehicleSlot* FindOnlyDriver(std::string_view name) {
@@ -86,7 +95,7 @@ void DedicatedVoteState::CallVote(VoteIssue called, int node, std::string_view r
     issue = called;
     subject = *about;
     timer = duration;
-    voters = netComm->players->GetDriverCount();
+    voters = CountVoters();
     needed = admin ? 1 : voters * GetPercentage(issue) / 100 + 1;
     yesNodes = noNodes = {};
     decided = false;
@@ -125,7 +134,7 @@ std::optional<Message> DedicatedVoteState::CheckIssue(VoteIssue called, bool adm
         return Message{called == loadCircuit ? Message::circuitNotFound : Message::playerNotFound};
     if (called == addAI || called == addFiveAI) {
         if (!netComm->opponents->CanAddAI(called == addAI ? 1 : 5)) return Message{Message::noMoreAI};
-    } else if (!admin && netComm->players->GetDriverCount() < mpFile->voteMinVoters) {
+    } else if (!admin && CountVoters() < mpFile->voteMinVoters) {
         return Message{Message::tooFewVoters, mpFile->voteMinVoters};
     }
     return {};
@@ -195,7 +204,11 @@ std::optional<DedicatedCommand> DedicatedVoteState::Tick(float elapsed) {
     timer = std::max(timer - std::exchange(sinceCount, 0), -restAfterVote);
     if (issue == none) return {};
     if (CountYes() >= needed) return Pass();
-    if (CountNo() > voters - needed || timer <= 0) timer = 0, ClearVote();
+    if (CountNo() > voters - needed || timer <= 0) {
+        timer = 0;
+        ClearVote();
+        netComm->chat->Say(TranslateText("The vote has failed"));
+    }
     return {};
 }
 
