@@ -26,10 +26,9 @@ class ScriptedHost : public TestNode {
         description.data.assign(bytes.begin(), bytes.end());
         net->SetSessionDesc(description);
     }
-    void Tell(int type, std::string_view payload = {}) {
-        GameEvent event = MakeNetEvent(EventCategory::system, type);
-        event.SetHeader(EventCategory::system, session, Delivery::reliable, GameEvent::noSlot, type,
-                        int(payload.size()));
+    void Tell(int type, std::string_view payload = {}, EventCategory category = EventCategory::system) {
+        GameEvent event = MakeNetEvent(category, type);
+        event.SetHeader(category, session, Delivery::reliable, GameEvent::noSlot, type, int(payload.size()));
         std::ranges::copy(payload, event.payload.begin());
         (void)net->SendAppData(WireMessage(event).GetBytes(), nullptr, {.reliable = true});
     }

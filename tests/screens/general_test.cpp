@@ -204,16 +204,11 @@ TEST(Chat, LinesReachEveryListInTheirDriversColour) {
     list.offsetPairs = {{}, {}, {}, {100000, 100}};
     list.Layout();
     SendChatMessage(dynMan->GetSlot(0)->GetDriverName() + ": hello");
-    std::thread([] { AddChatOutputLine("Your new admin status is: Super"); }).join();
+    std::thread([] { AddChatOutputLine("The track is open"); }).join();
     menus.Wait(0.1f);
     ASSERT_EQ(list.GetItemCount(), 2);
     EXPECT_EQ(list.GetItem(0)->value, 0xFFFFCCFF) << "entry 17";
     EXPECT_EQ(list.GetItem(1)->value, fontColour);
-    EXPECT_TRUE(menuState.isAdmin);
-    menus.Write("GAME.DIC", "\"Your new admin status is:\", =, \"Rechte:\"\n\"None\", =, \"Keine\"\n");
-    ASSERT_TRUE(gameDictionary->Load("GAME.DIC"));
-    AddChatOutputLine("Rechte: Keine");
-    EXPECT_FALSE(menuState.isAdmin);
 
     std::set<uint32_t> colours;
     for (uint32_t slot = 0; slot < 200; ++slot) colours.insert(GetDevColourBySlot(slot));

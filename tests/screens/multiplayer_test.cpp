@@ -262,8 +262,8 @@ TEST_F(NetworkMenus, AClientChatsVotesAndReadsTheRules) {
     Key(ScanCode::enter);
     EXPECT_EQ(await(sys, SystemEvent::ChatMsg), "hello");
     EXPECT_TRUE(Find(APP_Button_GotoAdminPage).IsDisabled());
-    AddChatOutputLine("Your new admin status is: Super");
-    Frame();
+    host.Tell(OtherEvent::AdminStatus, Hex("02"), EventCategory::other);
+    ASSERT_TRUE(TickUntil([&] { return !Find(APP_Button_GotoAdminPage).IsDisabled(); }));
     Click(APP_Button_GotoAdminPage);
     EXPECT_EQ(Page(), "ADMIN");
     EXPECT_THAT(Rows(APP_Selbox_MultiplayerChat), Contains("Your new admin status is: Super"));

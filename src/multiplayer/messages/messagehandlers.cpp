@@ -16,6 +16,7 @@
 #include "multiplayer/session/sessionchanges.h"
 #include "multiplayer/session/spectators.h"
 #include "racecontrol/pits/vehiclepitstate.h"
+#include "screens/menustate.h"
 #include "ui/options.h"
 
 namespace {
@@ -49,11 +50,13 @@ void HandleQualCompounds(Event event) {
 
 void HandleAdminStatus(Event event) {
     constexpr const char* names[] = {"None", "Regular", "Super", "Unknown"};
+    constexpr int regular = 1, super = 2;
     const auto level = std::min<uint8_t>(event.Get<uint8_t>(0), std::size(names) - 1);
     if (std::optional<NetPlayerInfo> own = netComm->GetMyPlayerInfo()) {
         own->adminLevel = level;
         netComm->SetMyPlayerInfo(*own);
     }
+    game->RunOnMainThread([level] { menuState.isAdmin = level == regular || level == super; });
     NetChat::ShowMessage(TranslateText("Your new admin status is:") + " " + TranslateText(names[level]));
 }
 

@@ -8,7 +8,6 @@
 #include "game/settings/plrfile.h"
 #include "multiplayer/netcomm.h"
 #include "racecontrol/results/results.h"
-#include "screens/menustate.h"
 #include "ui/chatlist.h"
 #include "ui/drivercolours.h"
 #include "ui/options.h"
@@ -34,13 +33,6 @@ uint32_t ChooseColour(std::string_view line) {
     return fontColour;
 }
 
-// This program has written the line itself, in the player's language.
-void UpdateAdminStatus(std::string_view line) {
-    for (const auto& [status, isAdmin] : {std::pair("None", false), {"Regular", true}, {"Super", true}})
-        if (line == TranslateText("Your new admin status is:") + " " + TranslateText(status))
-            menuState.isAdmin = isAdmin;
-}
-
 }  // namespace
 
 void SendChatMessage(std::string_view text) {
@@ -50,7 +42,6 @@ void SendChatMessage(std::string_view text) {
 
 void AddChatOutputLine(std::string_view text) {
     if (!game->IsMainThread()) return PostChatLine(text);
-    UpdateAdminStatus(text);
     if (optionsScreens)
         for (Options_ChatList* list : optionsScreens->FindGizmos<Options_ChatList>())
             list->AddChatLine(text, ChooseColour(text));
