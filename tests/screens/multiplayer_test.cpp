@@ -78,7 +78,7 @@ class NetworkMenus : public Test, public GameMenus {
 
     void JoinAsDriver(ScriptedHost& host) {
         Fill(TextInput_Multi_Host_IP_Address, EndpointText(Loopback(host.Port())));
-        Key(ScanCode::enter);
+        Click(APP_Button_Multiplayer_Join);
         ASSERT_TRUE(Reaches("CLIENT TEAM SELECT"));
         Click(APP_Button_TeamDriver);
         ASSERT_TRUE(TickUntil([&] { return host.Take(sys, SystemEvent::PlayerReady).has_value(); }));
@@ -186,6 +186,8 @@ TEST_F(NetworkMenus, ARefusedJoinerIsToldWhyAndMayTryAgain) {
 
     const std::string address = EndpointText(Loopback(host.Port()));
     Fill(TextInput_Multi_Host_IP_Address, address);
+    Key(ScanCode::enter);
+    EXPECT_FALSE(IsNetworkGame()) << "the password is still to be typed";
     Click(APP_Button_Multiplayer_AddServer);
     EXPECT_THAT(Rows(serverList), ElementsAre(HasSubstr(address)));
     Click(TextInput_MultiGamePassword);
@@ -232,6 +234,7 @@ TEST_F(NetworkMenus, WhoJoinsAListedServerDuringARefreshDoesNotGetToTheTypedAddr
 TEST_F(NetworkMenus, AJoinerWhoseHostHasGoneMeanwhileIsToldSoInPlaceOfLoadingTheTrack) {
     ScriptedHost host;
     Fill(TextInput_Multi_Host_IP_Address, EndpointText(Loopback(host.Port())));
+    Click(TextInput_MultiGamePassword);
     Key(ScanCode::enter);
     ASSERT_TRUE(Reaches("CLIENT TEAM SELECT"));
     host->LeaveSession();

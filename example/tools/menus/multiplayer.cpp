@@ -33,14 +33,12 @@ void AddSortButtons(Page& page, const Box& row) {
 void AddJoinPage(Menus& menus) {
     Page& page = menus.AddPage(Section::multiplayer, joinPage, "Join by an address, or from the list");
     Column left{0, 4}, right{4, 8};
-    const std::vector<std::string> joinOnEnter = {"Run Code=\"Initiate multiplayer Join\""};
     page.Heading(left.Next(), "Join a friend");
     page.Input(left.Next(), "TextInput_Multi_Host_IP_Address", "Address")
-        .Tip("The host's name or IP address. With another port than 54297: 192.168.1.5:54300")
-        .CustomData(joinOnEnter);
+        .Tip("The host's name or IP address. With another port than 54297: 192.168.1.5:54300");
     page.Input(left.Next(), "TextInput_MultiGamePassword", "Password")
         .Tip("Only if the host has set one.")
-        .CustomData(joinOnEnter);
+        .CustomData({"Run Code=\"Initiate multiplayer Join\""});
     page.Spin(left.Next(), "APP_SpinBox_MultiGameSpectate", "Only watch");
     page.Button(left.Next(), "Add the address to the list", "APP_Button_Multiplayer_AddServer");
     page.Paragraph(left.Next(2).Inset(2, 8), "Type the host's address or choose a server, then press Join.");
