@@ -80,8 +80,10 @@ int Game::Enter() {
     if (vidMan->HasScreen()) osMan->ShowSplash(MakePath(Folder::options, "splash.bmp"));
     TRACE(2, "Entered PlayerFile::Enter()");
     if (!playerFile->LoadProfile()) {
-        ShowMessage("No player profile can be read or written in the user-data folder: " +
-                        platform::DiskPath(MakePath(Folder::userData)),
+        const std::string reason = GetEngineError().text;
+        ShowMessage(reason.empty() ? "No player profile can be read or written in the user-data folder: " +
+                                         platform::DiskPath(MakePath(Folder::userData))
+                                   : reason,
                     "Startup Error");
         return failed;
     }

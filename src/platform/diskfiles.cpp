@@ -1,5 +1,6 @@
 // Paths, files and folders on disk, whatever their letter case.
 #include <dirent.h>
+#include <fcntl.h>
 #include <strings.h>
 #include <sys/file.h>
 #include <sys/stat.h>
@@ -123,8 +124,11 @@ bool RemoveFolderTree(std::string_view path) {
     std::error_code error;
     return fs::remove_all(DiskPath(path), error) > 0 && !error;
 }
+// A file that cannot be read is not replaced: nobody knows what would be lost.
 bool RenameFile(std::string_view from, std::string_view to) {
-    return rename(DiskPath(from).c_str(), DiskPath(to).c_str()) == 0;
+    const std::string target = DiskPath(to);
+    const bool isUnread = faccessat(AT_FDCWD, target.c_str(), R_OK, AT_EACCESS) != 0 && errno != ENOENT;
+    return !isUnread && rename(DiskPath(from).c_str(), target.c_str()) == 0;
 }
 std::FILE* OpenLog(std::string_view path) {
     std::FILE* const file = std::fopen(DiskPath(path).c_str(), "ae");  // no child keeps it locked

@@ -4,6 +4,7 @@
 
 #include "game/components.h"
 #include "support/tempfolder.h"
+#include "support/unreadablefile.h"
 
 namespace {
 
@@ -169,6 +170,21 @@ TEST(MPFile, KeepsItsSettingsForNobodyElse) {
     const std::string file = "Forgeyard\\UserData\\Multiplayer.ini";
     EXPECT_EQ(folder.Read(file).find("[MULTIPLAYER]\n"), 14u);
     EXPECT_EQ(int(std::filesystem::status(platform::DiskPath(file)).permissions()), 0600);
+}
+
+TEST(MPFile, OneThatCannotBeReadIsNamedAndStaysAsItIs) {
+    const TempFolder folder;
+    const Components components;
+    mpFile->joinPassword.Set("sesame");
+    ASSERT_TRUE(mpFile->Save());
+    const std::string path = "Forgeyard\\UserData\\Multiplayer.ini", written = folder.Read(path);
+    {
+        const UnreadableFile file(path);
+        EXPECT_FALSE(playerFile->LoadProfile()) << "the server would be open to everybody";
+        EXPECT_TRUE(GetEngineError().text.ends_with(platform::DiskPath(path))) << GetEngineError().text;
+        EXPECT_FALSE(mpFile->Save());
+    }
+    EXPECT_EQ(folder.Read(path), written);
 }
 
 }  // namespace

@@ -172,7 +172,8 @@ bool Career::Load(std::string_view fileName) {
     bool read = false;
     if (platform::FileExists(file)) {
         CareerReader reader;
-        if (reader.file.Open(file)) {
+        fileIsProtected = !reader.file.Open(file);
+        if (!fileIsProtected) {
             ReadFile(reader);
             read = !reader.IsDamaged();
         }
@@ -195,7 +196,7 @@ void Career::KeepDamagedFile() {
     std::string kept = file + ".damaged";
     for (int number = 2; platform::FileExists(kept); ++number)
         kept = file + ".damaged" + std::to_string(number);
-    fileIsProtected = !platform::RenameFile(file, kept);
+    fileIsProtected = fileIsProtected || !platform::RenameFile(file, kept);
     if (fileIsProtected) kept = file;
     TRACE(1, "Career %s is damaged and kept as %s", file.c_str(), kept.c_str());
     ShowMessage(TranslateText("Your career file is damaged. The career goes on with what could be read; the "

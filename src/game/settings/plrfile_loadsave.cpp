@@ -59,11 +59,19 @@ void PlayerFile::ParseCommandLine(std::string_view text) {
 }
 
 bool PlayerFile::LoadProfile() {
-    if (mpFile) mpFile->Load();  // first, since making a profile saves it too
+    ClearEngineError();
+    const auto refuse = [](const std::string& path) {
+        if (platform::FileExists(path))
+            SetEngineError(1, "This file cannot be read: %s", platform::DiskPath(path).c_str());
+        return false;
+    };
+    // First, since making a profile saves it too. Without its passwords a server would be open to everybody.
+    if (const std::string path = MakePath(Folder::userData, "Multiplayer.ini");
+        mpFile && !mpFile->Load() && platform::FileExists(path))
+        return refuse(path);
     if (!wantedProfile.empty()) {
-        const std::string name = std::exchange(wantedProfile, {});
-        const bool exists = platform::FileExists(ProfilePath(name));
-        if (exists ? !LoadFile(ProfilePath(name)) : !CreateProfile(name)) return false;
+        const std::string name = std::exchange(wantedProfile, {}), path = ProfilePath(name);
+        if (platform::FileExists(path) ? !LoadFile(path) : !CreateProfile(name)) return refuse(path);
     } else if (lastProfile.empty() || !LoadFile(ProfilePath(lastProfile))) {
         const std::vector<std::string> others = FindProfiles();
         const auto usable = std::find_if(others.begin(), others.end(),

@@ -52,7 +52,10 @@ bool BanEntry::Recognises(const BanEntry& player) const {
 void BanList::LoadBans() {
     const std::string path = GetPath();
     const std::optional<std::string> text = ReadTextFile(path);
-    if (!text) return;
+    if (!text) {
+        if (platform::FileExists(path)) TRACE(1, "%s cannot be read: nobody is kept out", path.c_str());
+        return;
+    }
     entries.clear();
     otherLines.clear();
     std::istringstream lines(*text);
