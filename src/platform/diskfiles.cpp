@@ -6,9 +6,11 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <bit>
 #include <cerrno>
 #include <filesystem>
 
+#include "platform/filename.h"
 #include "platform/system.h"
 
 namespace platform {
@@ -17,13 +19,38 @@ namespace fs = std::filesystem;
 
 namespace {
 
+bool IsUtf8(std::string_view text) {
+    for (size_t i = 0; i < text.size();) {
+        const int ones = std::countl_one(uint8_t(text[i++]));
+        if (ones == 1 || ones > 4) return false;
+        for (int left = ones - 1; left > 0; --left)
+            if (i == text.size() || std::countl_one(uint8_t(text[i++])) != 1) return false;
+    }
+    return true;
+}
+
+// A name as a new file gets it: in UTF-8, like those of all other programs. One from the command line or a
+// dialog may be in it already.
+std::string MakeDiskName(std::string_view name) {
+    if (IsUtf8(name)) return std::string(name);
+    std::string result;
+    for (const char letter : name) {
+        const auto byte = uint8_t(letter);
+        if (byte >= 0x80) result += char(0xc0 | byte >> 6);
+        result += char(byte < 0x80 ? byte : 0x80 | (byte & 0x3f));
+    }
+    return result;
+}
+
 // The folder's entry that equals the name without regard to case; empty when there is none.
 std::string FindEntryNoCase(const std::string& folder, const std::string& name) {
     DIR* directory = opendir(folder.empty() ? "." : folder.c_str());
     if (!directory) return {};
+    const std::string wanted = ProgramName(name);
     std::string found;
     while (const dirent* entry = readdir(directory)) {
-        if (strcasecmp(entry->d_name, name.c_str()) == 0 && (found.empty() || entry->d_name < found))
+        if (strcasecmp(ProgramName(entry->d_name).c_str(), wanted.c_str()) == 0 &&
+            (found.empty() || entry->d_name < found))
             found = entry->d_name;
     }
     closedir(directory);
@@ -32,31 +59,42 @@ std::string FindEntryNoCase(const std::string& folder, const std::string& name) 
 
 }  // namespace
 
+std::string ProgramName(std::string_view diskName) {
+    std::string name;
+    for (size_t i = 0; i < diskName.size(); ++i) {
+        const auto byte = uint8_t(diskName[i]);
+        if (byte < 0x80) {
+            name += char(byte);
+            continue;
+        }
+        // The letters of Latin-1 have two bytes each, of which the first is one of these.
+        const bool isLatin1 = (byte == 0xc2 || byte == 0xc3) && ++i < diskName.size() &&
+                              std::countl_one(uint8_t(diskName[i])) == 1;
+        if (!isLatin1) return std::string(diskName);
+        name += char(byte << 6 | (diskName[i] & 0x3f));
+    }
+    return name;
+}
+
 std::string DiskPath(std::string_view path) {
     std::string result(path);
     std::replace(result.begin(), result.end(), '\\', '/');
     if (result.empty() || access(result.c_str(), F_OK) == 0) return result;
 
-    // Walk down element by element, with the letter case of what is there.
+    // Walk down element by element, with the names of what is there.
     std::string found = result[0] == '/' ? "/" : "";
+    bool isThere = true;
     size_t start = 0;
     while (start < result.size()) {
         const size_t end = std::min(result.find('/', start), result.size());
         const std::string element = result.substr(start, end - start);
         start = end + 1;
         if (element.empty()) continue;
-        const std::string wanted = found + element;
-        if (access(wanted.c_str(), F_OK) == 0) {
-            found = wanted;
-        } else {
-            const std::string entry = FindEntryNoCase(found, element);
-            if (entry.empty()) {
-                found = wanted;
-                if (end < result.size()) found += result.substr(end);
-                return found;
-            }
-            found += entry;
-        }
+        std::string entry;
+        if (isThere)
+            entry = access((found + element).c_str(), F_OK) == 0 ? element : FindEntryNoCase(found, element);
+        isThere = !entry.empty();
+        found += isThere ? entry : MakeDiskName(element);
         if (end < result.size()) found += '/';
     }
     return found;
@@ -100,7 +138,7 @@ std::vector<FolderEntry> ListFolder(std::string_view path) {
     while (const dirent* found = readdir(directory)) {
         const std::string_view name = found->d_name;
         if (name == "." || name == "..") continue;
-        FolderEntry& entry = entries.emplace_back(std::string(name), false, name[0] == '.', -1);
+        FolderEntry& entry = entries.emplace_back(ProgramName(name), false, name[0] == '.', -1);
         struct stat status;
         if (fstatat(dirfd(directory), found->d_name, &status, 0) != 0) continue;  // vanished, or a dead link
         entry.folder = S_ISDIR(status.st_mode);

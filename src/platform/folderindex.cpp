@@ -5,6 +5,7 @@
 
 #include <ctime>
 
+#include "platform/filename.h"
 #include "platform/system.h"
 
 namespace platform {
@@ -13,8 +14,12 @@ namespace {
 
 void SetUpperCased(std::string& text, std::string_view source) {
     text = source;
-    for (char& c : text)
+    bool isPlain = true;
+    for (char& c : text) {
         if (c >= 'a' && c <= 'z') c = char(c - ('a' - 'A'));
+        isPlain &= uint8_t(c) < 0x80;
+    }
+    if (!isPlain) text = ProgramName(text);
 }
 
 }  // namespace

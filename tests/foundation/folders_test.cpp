@@ -5,6 +5,7 @@
 #include "foundation/directoryscan.h"
 #include "foundation/folderregistry.h"
 #include "foundation/masmanager.h"
+#include "foundation/smartfile.h"
 #include "support/tempfolder.h"
 
 namespace {
@@ -39,6 +40,23 @@ TEST_F(Folders, ScansFilesFoldersAndArchives) {
     scan.Scan("*", "Cars", {.append = true, .archives = false, .folders = true});
     EXPECT_EQ(scan.Count(), 4);
     EXPECT_EQ(scan.GetName(0), "C.VEH");
+}
+
+TEST_F(Folders, NamesWithAccentsAreUtf8OnDiskAndThoseOfOlderVersionsAreFound) {
+    MakeDirectoryTree("J\xF6rg\\");
+    ASSERT_TRUE(WriteWholeFile("J\xF6rg\\\xC9ric.plr", ""));
+    EXPECT_TRUE(std::filesystem::exists("J\xC3\xB6rg/\xC3\x89ric.plr"));
+    std::filesystem::create_directory("K\xF6ln");
+    std::ofstream("K\xF6ln/\xC5\x81.plr") << "a letter that Latin-1 does not have";
+
+    DirectoryScan scan;
+    scan.Scan("*.plr", "", {.recursive = true});
+    EXPECT_EQ(Join(scan), "K\xF6ln\\\xC5\x81.plr J\xF6rg\\\xC9ric.plr ");
+    for (const std::string_view name : {"j\xF6rg\\\xC9ric.plr", "J\xC3\xB6rg\\\xC3\x89RIC.plr",
+                                        "k\xF6ln\\\xC5\x81.plr", "K\xC3\xB6ln\\\xC5\x81.PLR"}) {
+        EXPECT_TRUE(platform::FileExists(name)) << name;
+        EXPECT_TRUE(MasOpenFile(name, {.allowLoose = true})) << name;
+    }
 }
 
 TEST_F(Folders, RegistryFindsRootFoldersAndMods) {

@@ -1,0 +1,12 @@
+// How files and folders are called: on disk in UTF-8, or in Latin-1 by older versions.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+namespace platform {
+
+// The name as texts of the program have it: in Latin-1, if that has all its letters.
+[[nodiscard]] std::string ProgramName(std::string_view diskName);
+
+}  // namespace platform
