@@ -203,6 +203,33 @@ TEST(Crash, WhatACarOnlyLeansOnLeavesItsTyresOnTheRoad) {
     }
 }
 
+TEST(Crash, WhatHasComeToLieInAWallOrInAnotherCarComesOutSlowly) {
+    constexpr float deep = 1, hardlyDeep = 0.4f, slow = 1.5f;  // m, m, m/s
+    ProvingGround ground;
+    ground.Open();
+    for (const int i : bothModels) {
+        SCOPED_TRACE(testing::Message() << "car " << i);
+        const Vehicle &car = ground.Car(i), &other = ground.Car(2);
+        const auto comeOut = [&] {
+            float fastest = 0;
+            ground.DriveUntil(2, [&] {
+                fastest = std::max({fastest, car.GetSpeed(), other.GetSpeed()});
+                return false;
+            });
+            EXPECT_LT(fastest, slow);
+        };
+        ground.Put(i, {100, 0, ground.wallZ - deep});
+        comeOut();
+        EXPECT_GT(car.GetReferencePosition().z, ground.wallZ);
+
+        const float length = car.extents.front + car.extents.rear;
+        ground.Put(i, {0, 0, 0});
+        ground.Put(2, {0, 0, deep - length});
+        comeOut();
+        EXPECT_GT((car.position - other.position).Length(), length - hardlyDeep);
+    }
+}
+
 TEST(Placing, ACarSetToASpeedAfterABendRollsOn) {
     ProvingGround ground;
     ground.Open();

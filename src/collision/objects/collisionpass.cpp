@@ -3,6 +3,7 @@
 #include "ai/driver/aidriver.h"
 #include "camera/viewtypes.h"
 #include "collision/mesh/contact.h"
+#include "collision/mesh/trianglemeshbuilder.h"
 #include "collision/objects/collisionobject.h"
 #include "collision/objects/impactsounds.h"
 #include "collision/objects/objectposes.h"
@@ -89,11 +90,27 @@ struct Shape {
     pmRigidBody* body = nullptr;
     const CollisionMesh* mesh = nullptr;
     double friction = 0;
-    const CollisionPart* part = nullptr;
+    CollisionPart* part = nullptr;
 
     // From the mesh's axes into the body's.
     Vec3d GetBodyPoint(const Vec3d& point) const {
         return part ? part->orientation * point + part->position : point;
+    }
+    // Whether it would stay where it is caught. Who is fast does not, and cones stand where a track has them.
+    bool MayBeCaught() const {
+        constexpr double slow = 10;  // m/s
+        return (part || entry->loose->isVehiclePart) && body->velocity.LengthSquared() < slow * slow;
+    }
+    // As if it had just grown from the body's middle: so it touches even what it is deep in already. This
+    // holds for one question, then the mesh is placed anew.
+    const CollisionMesh& GrowMesh() const {
+        constexpr double smallest = 0.2;  // of its size: a point would have no sides
+        if (part) part->PlaceMesh(), part->placed = false;
+        CollisionMesh& grown = part ? part->mesh : entry->loose->mesh;
+        for (CollisionVertex& vertex : grown.vertices)
+            vertex.inner = body->position + (vertex.surface - body->position) * smallest;
+        grown.RefitBounds();
+        return grown;
     }
 };
 
@@ -111,7 +128,7 @@ class ContactPass {
         constexpr double infinite = std::numeric_limits<double>::infinity();
         staticWorld.SetName("Static World");
         constexpr size_t pileUp = 512;  // contacts
-        contacts.reserve(pileUp), found.reserve(pileUp);
+        contacts.reserve(pileUp), found.reserve(pileUp), slowPairs.reserve(pileUp);
         staticWorld.SetMass(infinite);
         staticWorld.SetInertia({infinite, infinite, infinite});
     }
@@ -126,17 +143,39 @@ class ContactPass {
     void MeetTrack(const Shape& shape) {
         found.clear();
         CollisionMesh::CollectContacts(*shape.mesh, TrackCollisionMesh, found);
-        for (const CollisionContact& contact : found) {
-            if (!IsContactFeatureSolid(contact.second)) continue;
-            const CollisionTriangle& triangle = GetFeatureTriangle(contact.second);
-            Add(contact, shape, {nullptr, &staticWorld, nullptr, GetTrackFriction(triangle), nullptr},
-                &triangle);
-        }
+        for (const CollisionContact& contact : found)
+            if (IsContactFeatureSolid(contact.second)) AddOfTrack(contact, shape);
+        if (shape.MayBeCaught()) slowPairs.push_back({shape, {}});
     }
     void Meet(const Shape& first, const Shape& second) {
         found.clear();
         CollisionMesh::CollectContacts(*first.mesh, *second.mesh, found);
         for (const CollisionContact& contact : found) Add(contact, first, second);
+        if (first.part && second.part && first.MayBeCaught() && second.MayBeCaught())
+            slowPairs.push_back({first, second});
+    }
+    // Deeper in something than its shell a shape touches it no more, and would stay caught there. So it is
+    // taken out little by little, and wholly at last: what is left of the depth would give it speed.
+    void FreeCaught() {
+        constexpr double shell = TriangleMeshBuilder::defaultThickness, atOnce = 0.05;  // m
+        for (const auto& [first, second] : slowPairs) {
+            found.clear();
+            CollisionMesh::CollectContacts(first.GrowMesh(),
+                                           second.body ? second.GrowMesh() : TrackCollisionMesh, found);
+            for (CollisionContact& contact : found) {
+                if (contact.depth <= shell) continue;
+                if (!second.body &&
+                    (GetFeatureTriangle(contact.second).IsGround() || !IsContactFeatureSolid(contact.second)))
+                    continue;
+                if (contact.depth > shell + atOnce)
+                    contact.secondPoint += contact.second.mesh->orientation.TransposeTimes(
+                        contact.normal * (contact.depth - atOnce));
+                if (!second.body) LetGo(first);
+                second.body ? Add(contact, first, second) : AddOfTrack(contact, first);
+                contacts.back().constraint.allowance = 0;
+            }
+        }
+        slowPairs.clear();
     }
     const std::vector<CollisionContact>& FindTimingLines(const CollisionMesh& mesh) {
         found.clear();
@@ -145,6 +184,18 @@ class ContactPass {
     }
 
   private:
+    // A part that has come out on the far side of a thin wall must not be held there.
+    void LetGo(const Shape& caught) {
+        std::erase_if(contacts, [&](const Contact& contact) {
+            const pTavik::t_pmContact& constraint = contact.constraint;
+            return contact.first == caught.entry && !contact.second &&
+                   Dot(constraint.normal, caught.body->orientation * constraint.firstPoint) < 0;
+        });
+    }
+    void AddOfTrack(const CollisionContact& contact, const Shape& shape) {
+        const CollisionTriangle& triangle = GetFeatureTriangle(contact.second);
+        Add(contact, shape, {nullptr, &staticWorld, nullptr, GetTrackFriction(triangle), nullptr}, &triangle);
+    }
     void Add(const CollisionContact& contact, const Shape& first, const Shape& second,
              const CollisionTriangle* trackTriangle = nullptr) {
         const auto [slippery, rough] = std::minmax(first.friction, second.friction);
@@ -163,6 +214,7 @@ class ContactPass {
 
     pmRigidBody staticWorld;
     std::vector<CollisionContact> found;
+    std::vector<std::pair<Shape, Shape>> slowPairs;  // the second is none for the track
 };
 ContactPass pass;
 ImpactSounds impactSounds;
@@ -344,6 +396,7 @@ void CollisionContactPass(double time) {
 
     pass.contacts.clear();
     ForActive([&](CollisionObject& entry) { CollectTrackContacts(entry, time); });
+    pass.FreeCaught();
     for (const ContactPass::Contact& contact : pass.contacts) {
         Touch(*contact.first, time);
         if (contact.second) Touch(*contact.second, time);
