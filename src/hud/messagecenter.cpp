@@ -6,6 +6,7 @@
 #include "foundation/text.h"
 #include "game/events/eventqueue.h"
 #include "game/events/eventtypes.h"
+#include "game/events/programevents.h"
 #include "game/game.h"
 #include "game/settings/plrfile.h"
 #include "hud/layout/hudlayout.h"
@@ -32,12 +33,6 @@ int GetBoxRows() {
     constexpr float usedHeight = 0.92f;
     const float height = GetHudParameter(P::MSGCTR_SCREENYSIZE) * GetHudArea().height;
     return std::max(ToPixel(height * usedHeight / float(GetLineHeight())), 0);
-}
-
-EventHandle PostVfxEvent(int type, size_t length) {
-    EventHandle event = eventQueues->stepB.AddEvent();
-    event->Init(Delivery::unrecorded, EventCategory::vfx, float(game->GetSimTime()), type, int(length));
-    return event;
 }
 
 }  // namespace
@@ -282,12 +277,14 @@ float GetMessageCenterHeight() { return usualLines * GetHudParameter(P::MSG_LINE
 
 void PostAddMessageEvent(std::string_view text) {
     text = text.substr(0, MessageLine::longest);
-    PostVfxEvent(VfxEvent::AddMessage, text.size())->PutText(0, text);
+    const EventHandle event = eventQueues->stepB.AddEvent();
+    event->Init(Delivery::unrecorded, EventCategory::vfx, float(game->GetSimTime()), VfxEvent::AddMessage,
+                int(text.size()));
+    event->PutText(0, text);
 }
 
 void PostRemoveMessageEvent(std::string_view text, bool contains) {
     text = text.substr(0, MessageLine::longest - 1);
-    const EventHandle event = PostVfxEvent(VfxEvent::RemoveMessage, text.size() + 1);
-    event->Put(0, uint8_t(contains));
-    event->PutText(1, text);
+    FillEvent(*eventQueues->stepB.AddEvent(), Delivery::unrecorded, EventCategory::vfx,
+              float(game->GetSimTime()), VfxEvent::RemoveMessage, RemoveMessage{contains, text});
 }

@@ -7,6 +7,7 @@
 
 #include "ai/path/aidatabase.h"
 #include "game/dynman.h"
+#include "game/events/eventpayload.h"
 #include "game/events/eventqueue.h"
 #include "game/events/eventtypes.h"
 #include "game/game.h"
@@ -51,6 +52,18 @@ EventHandle Post(Delivery delivery, EventCategory category, int type, int length
                  int slot = GameEvent::noSlot);
 inline EventHandle PostDecision(int systemType, int length = 0, int slot = GameEvent::noSlot) {
     return Post(Delivery::reliable, EventCategory::system, systemType, length, slot);
+}
+// The same with what it carries, as game/events/raceevents.h has it.
+template <EventPayload Payload>
+EventHandle Post(Delivery delivery, EventCategory category, int type, const Payload& payload,
+                 int slot = GameEvent::noSlot) {
+    EventHandle event = eventQueues->stepB.AddEvent();
+    FillEvent(*event, delivery, category, Now(), type, payload, slot);
+    return event;
+}
+template <EventPayload Payload>
+EventHandle PostDecision(int systemType, const Payload& payload, int slot = GameEvent::noSlot) {
+    return Post(Delivery::reliable, EventCategory::system, systemType, payload, slot);
 }
 
 // Lines of the message centre, translated; from any thread.

@@ -4,6 +4,7 @@
 #include "camera/cameramanager.h"
 #include "foundation/random.h"
 #include "foundation/text.h"
+#include "game/events/raceevents.h"
 #include "game/settings/plrfile.h"
 #include "hud/onscreen.h"
 #include "input/devices/keyboard.h"
@@ -274,7 +275,7 @@ void RaceStart::DecideFormationLap() {
     field::RemoveMessage(beginHint);
     if (!IsRollingStart()) return PostCountDown();
     times.skipFormation = Now() + skipLead;
-    field::PostDecision(SystemEvent::SkipFormation, 4)->Put(0, times.skipFormation);
+    field::PostDecision(SystemEvent::SkipFormation, SkipFormation{times.skipFormation});
 }
 
 void RaceStart::PostStart() {
@@ -285,9 +286,8 @@ void RaceStart::PostCountDown() {
     constexpr float shortest = 5, byChance = 2;  // s to the green light
     if (IsNetworkGame() && Now() < game->raceStartDelay) return;
     const float begin = Now() + countdownLead;
-    const EventHandle event = field::PostDecision(SystemEvent::CountDown, 8);
-    event->Put(0, begin);
-    event->Put(4, begin + shortest + byChance * NextRandomUnit());
+    field::PostDecision(SystemEvent::CountDown,
+                        CountDown{begin, begin + shortest + byChance * NextRandomUnit()});
 }
 
 // Stragglers are waited for, but not for ever.

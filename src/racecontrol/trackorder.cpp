@@ -1,5 +1,6 @@
 #include "racecontrol/trackorder.h"
 
+#include "game/events/raceevents.h"
 #include "multiplayer/netcomm.h"
 #include "racecontrol/field.h"
 #include "racecontrol/safetycar.h"
@@ -169,9 +170,8 @@ void TrackOrder::BuildFromGrid() {
 void TrackOrder::Add(VehicleSlot& slot, float key) {
     if (IsClient()) {
         if (!slot.IsPlayer()) return;
-        const EventHandle request = field::PostDecision(SystemEvent::TrackOrderAdd, 6, slot.index);
-        request->Put(0, int16_t(slot.scoring->cautionLaps));
-        request->Put(2, key);
+        const TrackOrderAdd request{int16_t(slot.scoring->cautionLaps), key};
+        field::PostDecision(SystemEvent::TrackOrderAdd, request, slot.index);
         return;
     }
     if (!field::Find(slot.index) || Contains(slot)) return;
@@ -209,10 +209,8 @@ void TrackOrder::FollowFrozenOrder() {
         const int32_t change = std::clamp(lapsDown - (leaderLaps - GetLapsBeforeCaution(slot)), -1, 1);
         if (change == 0) continue;
         slot.scoring->cautionLaps += change;
-        const EventHandle event =
-            field::Post(Delivery::reliable, EventCategory::misc, MiscEvent::AdjFormLaps, 2);
-        event->Put(0, uint8_t(entry.slot));
-        event->Put(1, int8_t(change));
+        field::Post(Delivery::reliable, EventCategory::misc, MiscEvent::AdjFormLaps,
+                    LapAdjustment{uint8_t(entry.slot), int8_t(change)});
     }
     for (const OrderLine::Entry& entry : rest.entries) first.Insert(entry.key, entry.slot, true);
 }

@@ -2,6 +2,7 @@
 #include "collision/objects/looseobjects.h"
 #include "foundation/random.h"
 #include "foundation/text.h"
+#include "game/events/effectevents.h"
 #include "game/events/eventqueue.h"
 #include "game/events/eventtypes.h"
 #include "game/game.h"
@@ -46,13 +47,9 @@ void ShowDent(Vehicle& car, const Vec3& point, const Vec3& depth) {
     const auto before = car.graphics->impactSectors;
     car.graphics->AddImpact(point, depth);
     if (car.graphics->impactSectors == before) return;
-    constexpr Vec3 reach{2, 1.5f, 3.5f};  // m
-    constexpr int depthOffset = 3, size = 6;
     const EventHandle event = eventQueues->stepB.AddEvent();
-    event->Init(Delivery::reliable, EventCategory::vfx, float(game->GetSimTime()), VfxEvent::DentBody, size,
-                car.slot->index);
-    event->PutSignedUnits(0, {point.x / reach.x, point.y / reach.y, point.z / reach.z});
-    event->PutSignedUnits(depthOffset, depth);
+    FillEvent(*event, Delivery::reliable, EventCategory::vfx, float(game->GetSimTime()), VfxEvent::DentBody,
+              DentBody{point, depth}, car.slot->index);
 }
 
 bool BreaksOff(const Vehicle& car, int part, const DetachablePart& piece, const Vec3& impulse) {

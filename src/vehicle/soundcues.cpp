@@ -3,6 +3,7 @@
 #include "vehicle/soundcues.h"
 
 #include "foundation/random.h"
+#include "game/events/effectevents.h"
 #include "game/events/eventqueue.h"
 #include "game/events/eventtypes.h"
 #include "game/game.h"
@@ -131,11 +132,9 @@ void Vehicle::CollectSurfaceEffects(bool viewed) {
 // --- by events, which all players hear ------------------------------------------------------------
 
 void Vehicle::PostSoundEvent(int priority, float level, uint8_t number, float pitch) const {
-    const auto payload = PackLevelAndRatio(priority, level, number, pitch);
     const EventHandle event = eventQueues->stepB.AddEvent();
-    event->Init(Delivery::repeated, EventCategory::vfx, float(game->GetSimTime()), VfxEvent::VehSoundStart,
-                int(payload.size()), slot->index);
-    std::ranges::copy(payload, event->payload.begin());
+    FillEvent(*event, Delivery::repeated, EventCategory::vfx, float(game->GetSimTime()),
+              VfxEvent::VehSoundStart, VehSoundStart{{priority, level, number, pitch}}, slot->index);
 }
 
 void Vehicle::PostShiftSound(bool up) {

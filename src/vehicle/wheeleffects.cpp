@@ -2,13 +2,11 @@
 #include "camera/replay/replayman.h"
 #include "collision/trackheight.h"
 #include "foundation/random.h"
-#include "game/events/eventqueue.h"
-#include "game/events/eventtypes.h"
 #include "game/game.h"
 #include "game/vehicleslot.h"
 #include "multiplayer/netcomm.h"
 #include "vehicle/vehicle.h"
-#include "world/vehiclegraphics/vehiclegraphics.h"
+#include "world/vehiclegraphics/sentsmokeandbrakeglow.h"
 
 namespace {
 
@@ -41,18 +39,10 @@ VehicleEffects GetOwnEffects(const Vehicle& car) {
     return effects;
 }
 
-// Bytes 3 to 0 are the wheels, then come four bits for each brake and a byte for the engine.
-void UnpackEffects(FrameState& frame, const Vehicle& car) {
-    const PackedGraphicsState& packed = car.graphics->packedState;
-    const int glow = packed[4] | packed[5] << 8, engine = packed[6];
+void ShowReceivedEffects(FrameState& frame, const Vehicle& car) {
+    UnpackGraphicsState(car.graphics->packedState, frame.effects);
     for (size_t i = 0; i < car.wheels.size(); ++i) {
         VehicleEffects::Wheel& shown = frame.effects.wheels[i];
-        const int bits = packed[3 - i];
-        shown.skid = float(bits >> 3 & 7) / 7;
-        shown.squeal = float(bits & 7) / 7;
-        shown.squealSteps = bits >> 3 & ~7;
-        shown.brakeGlow = float(glow >> (12 - 4 * i) & 15) / 15;
-
         constexpr double range = 1.2;  // m
         const Vec3 place(frame.wheels[i].pose.position);
         const Vec3d centre(frame.orientation * place + frame.position);
@@ -63,7 +53,6 @@ void UnpackEffects(FrameState& frame, const Vehicle& car) {
         shown.surface = nullptr;
     }
     frame.scrapeIntensity = 0;  // nobody is told of it
-    frame.effects.exhaust = {float(engine & 3) / 3, float(engine >> 2 & 7) / 7, float(engine >> 5) / 7};
 }
 
 }  // namespace
@@ -72,7 +61,7 @@ void Vehicle::FillWheelEffects() {
     if (controlMode == localPhysics || controlMode == aiKinematic)
         frameState.effects = GetOwnEffects(*this);
     else
-        UnpackEffects(frameState, *this);
+        ShowReceivedEffects(frameState, *this);
 }
 
 void Vehicle::PostTerrainEvent() {
@@ -85,14 +74,7 @@ void Vehicle::PostTerrainEvent() {
     const VehicleEffects effects = shownLive ? frameState.effects : GetOwnEffects(*this);
     const PackedGraphicsState before = graphics->packedState, &state = graphics->PackState(effects);
     if (since <= longest && state == before) return;
-
-    constexpr int shortForm = 6;
-    const bool isShort =
-        std::all_of(state.begin() + shortForm, state.end(), [](uint8_t byte) { return byte == 0; });
-    const EventHandle event = eventQueues->stepB.AddEvent();
-    event->Init(Delivery::repeated, EventCategory::vfx, now, VfxEvent::Terrain,
-                isShort ? shortForm : int(state.size()), slot->index);
-    std::ranges::copy(state, event->payload.begin());
+    PostGraphicsState(state, slot->index, now);
     graphics->packedStateTime = now + NextRandomSigned() / 32;
 }
 

@@ -1,5 +1,6 @@
 #include "camera/replay/checkpoints.h"
 
+#include "game/events/raceevents.h"
 #include "racecontrol/rules/laptimes.h"
 #include "racecontrol/vehiclescoring.h"
 
@@ -10,11 +11,9 @@ constexpr int sectorCount = 3;
 }  // namespace
 
 void CheckPointLists::Add(const GameEvent& checkPoint) {
-    constexpr int lapBits = 14, noLaps = (1 << lapBits) - 1;
-    const auto word = checkPoint.Get<uint16_t>(8);
-    const int lap = word & noLaps;
-    const CheckPointEntry entry{int16_t(lap == noLaps ? -1 : lap), int16_t(word >> lapBits),
-                                checkPoint.Get<float>(0), checkPoint.Get<float>(4)};
+    const CheckPoint crossing = CheckPoint::Read(checkPoint);
+    const CheckPointEntry entry{int16_t(crossing.laps), int16_t(crossing.point), crossing.elapsed,
+                                crossing.time};
     if (checkPoint.slot >= lists.size() || entry.sector >= sectorCount ||
         !std::isfinite(entry.value + entry.time))
         return;

@@ -9,8 +9,6 @@
 
 namespace {
 
-constexpr int velocityAt = 24, positionAt = 37, anglesAt = 49;  // in a vehicle state
-
 void Clear(GameEvent& sample, float time) {
     sample = {};
     sample.payload = {};
@@ -48,30 +46,6 @@ Vec3 FitCubicPosition(const SampledPose& earlier, const SampledPose& later, doub
 
 // --- loose objects --------------------------------------------------------------------------------
 
-struct ObjectSample {
-    static constexpr int positionAt = 2, orientationAt = 10, velocityAt = 14, momentumAt = 18;
-
-    Vec3 position, velocity, momentum;
-    Matrix33 orientation;
-
-    explicit ObjectSample(const GameEvent& event)
-        : position(UnpackPosition({event.Get<uint32_t>(positionAt), event.Get<uint32_t>(positionAt + 4)})),
-          velocity(UnpackVelocity(event.Get<uint32_t>(velocityAt))),
-          orientation(QuaternionToMatrix33(UnpackOrientation(event.Get<uint32_t>(orientationAt)))) {
-        for (int axis = 0; axis < 3; ++axis)
-            momentum[axis] = float(event.Get<int16_t>(momentumAt + 2 * axis)) / 128;
-    }
-    void Write(GameEvent& event) const {
-        const PackedPosition packed = PackPosition(position);
-        event.Put(positionAt, packed[0]), event.Put(positionAt + 4, packed[1]);
-        event.Put(orientationAt, PackOrientation(Matrix33ToQuaternion(orientation)));
-        event.Put(velocityAt, PackVelocity(velocity));
-        const ShortVec3 rounded = RoundVec3ToShort(momentum);
-        event.Put(momentumAt, rounded.x), event.Put(momentumAt + 2, rounded.y);
-        event.Put(momentumAt + 4, rounded.z);
-    }
-};
-
 Matrix33 Turned(Matrix33 orientation, const Vec3& rotation) {
     if (const float angle = rotation.Length(); angle > 0)
         orientation.RotateAxisAngle(angle, rotation / angle);
@@ -83,20 +57,22 @@ Matrix33 Turned(Matrix33 orientation, const Vec3& rotation) {
 GameEvent InterpolateObjectState(float time, const GameEvent& earlier, const GameEvent& later) {
     const float span = later.time - earlier.time;
     const float share = span > 0 ? std::clamp((time - earlier.time) / span, 0.f, 1.f) : 0;
-    const ObjectSample from(earlier), to(later);
+    const ObjectLocation from = ObjectLocation::Read(earlier), to = ObjectLocation::Read(later);
+    const Matrix33 turnedFrom = QuaternionToMatrix33(from.orientation);
     const Vec3 spinFrom = GetRecordedObjectSpin(earlier), spinTo = GetRecordedObjectSpin(later);
     Matrix33 left;
-    left.SetTransposeProduct(Turned(from.orientation, (spinFrom + spinTo) * (span / 2)), to.orientation);
+    left.SetTransposeProduct(Turned(turnedFrom, (spinFrom + spinTo) * (span / 2)),
+                             QuaternionToMatrix33(to.orientation));
     const Vec3 residual = QuaternionToRotationVector(Matrix33ToQuaternion(left));
     const Vec3 meanSpin = Vec3Lerp(spinFrom, spinTo, share / 2);
 
-    ObjectSample now = from;
+    ObjectLocation now = from;
     now.position = Vec3Lerp(from.position, to.position, share);
     now.velocity = Vec3Lerp(from.velocity, to.velocity, share);
-    now.momentum = Vec3Lerp(from.momentum, to.momentum, share);
-    now.orientation = Turned(Turned(from.orientation, meanSpin * (span * share)), residual * share);
+    now.angularMomentum = Vec3Lerp(from.angularMomentum, to.angularMomentum, share);
+    now.orientation =
+        Matrix33ToQuaternion(Turned(Turned(turnedFrom, meanSpin * (span * share)), residual * share));
     GameEvent result = BeginResult(earlier, earlier.type, time);
-    result.Put(0, earlier.Get<int16_t>(0));
     now.Write(result);
     return result;
 }
@@ -104,16 +80,16 @@ GameEvent InterpolateObjectState(float time, const GameEvent& earlier, const Gam
 }  // namespace
 
 bool HasPosition(const GameEvent& vehicleState) {
-    return vehicleState.Get<float>(positionAt) < missingPosition;
+    return vehicleState.Get<float>(LocationState::positionAt) < missingPosition;
 }
 
 SampledPose SampledPose::Read(float time, const uint8_t* payload) {
     float position[3], angles[3];
-    std::memcpy(position, payload + positionAt, sizeof position);
-    std::memcpy(angles, payload + anglesAt, sizeof angles);
+    std::memcpy(position, payload + LocationState::positionAt, sizeof position);
+    std::memcpy(angles, payload + LocationState::anglesAt, sizeof angles);
     return {time,
             {position[0], position[1], position[2]},
-            UnpackVector40(payload + velocityAt),
+            UnpackVector40(payload + LocationState::velocityAt),
             EulerToQuaternion(angles[0], angles[1], angles[2])};
 }
 

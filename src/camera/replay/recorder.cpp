@@ -213,7 +213,8 @@ void ReplayRecorder::ThinSlotSamples(int slot) {
     for (Candidate& candidate : std::span(window).first(size_t(count))) {
         const ReplayRecord sample = candidate.chunk->GetSample(slot);
         candidate.pose = SampledPose::Read(sample.time, sample.payload);
-        std::memcpy(&candidate.partFlags, sample.payload + 4, sizeof candidate.partFlags);
+        std::memcpy(&candidate.partFlags, sample.payload + LocationState::partFlagsAt,
+                    sizeof candidate.partFlags);
         candidate.partFlags &= (1u << VehicleSlot::partCount) - 1;
         candidate.chunk->kept[size_t(slot)] = true;
     }

@@ -11,6 +11,7 @@
 #include "camera/replay/replayformat.h"
 #include "camera/replay/workingfile.h"
 #include "game/events/eventtypes.h"
+#include "game/events/locationstate.h"
 
 class CheckPointLists;
 
@@ -37,7 +38,7 @@ struct ObjectMovement {
     struct Sample {
         float time;
         uint32_t code;
-        std::array<uint8_t, 24> payload;
+        std::array<uint8_t, ObjectLocation::length> payload;
     };
     Sample first, last;
 };

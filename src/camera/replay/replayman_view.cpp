@@ -10,6 +10,7 @@
 #include "foundation/tracelog.h"
 #include "game/dynman.h"
 #include "game/events/eventqueue.h"
+#include "game/events/programevents.h"
 #include "game/game.h"
 #include "game/settings/plrfile.h"
 #include "hud/layout/hudlayout.h"
@@ -25,19 +26,17 @@
 namespace {
 
 constexpr float fadeOutTime = 0.75f, fadeInTime = 1.125f;  // s
-constexpr int8_t unchanged = -1;
-constexpr std::array<int8_t, 4> tracksideCamera{unchanged, ViewType::firstTrackside, unchanged, unchanged};
+constexpr SetCamera tracksideCamera{.type = ViewType::firstTrackside};
 
-void PostSetCamera(const std::array<int8_t, 4>& camera) {
+void PostSetCamera(const SetCamera& camera) {
     const EventHandle event = eventQueues->stepB.AddEvent();
-    event->Init(Delivery::unrecorded, EventCategory::vfx, float(game->GetSimTime()), VfxEvent::SetCamera,
-                int(camera.size()));
-    std::ranges::copy(camera, event->payload.begin());
+    FillEvent(*event, Delivery::unrecorded, EventCategory::vfx, float(game->GetSimTime()),
+              VfxEvent::SetCamera, camera);
 }
 
-std::array<int8_t, 4> DescribeCamera() {
+SetCamera DescribeCamera() {
     const VehicleSlot* viewed = dynMan->GetViewedSlot();
-    return {viewed ? int8_t(viewed->index) : unchanged, int8_t(cameraManager->GetViewType()),
+    return {viewed ? int8_t(viewed->index) : SetCamera::unchanged, int8_t(cameraManager->GetViewType()),
             cameraManager->spectator.freeCamera, cameraManager->IsFreeLookOn()};
 }
 

@@ -6,6 +6,7 @@
 #include <optional>
 
 #include "camera/replay/playback.h"
+#include "game/events/programevents.h"
 
 // To the log and into the message centre.
 void ReportReplayFault(std::string_view text, const std::string& path);
@@ -19,7 +20,7 @@ struct ReplayView {
     bool haltsSession = false;  // it has paused the live one, which goes on afterwards
 
     // From before it began.
-    std::array<int8_t, 4> camera{};  // as `VfxEvent::SetCamera` has it
+    SetCamera camera;
     std::bitset<VehicleSlot::count> hidden;
     std::array<int, VehicleSlot::count> wiperStates{};
 

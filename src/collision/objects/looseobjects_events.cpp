@@ -7,6 +7,7 @@
 #include "game/dynman.h"
 #include "game/events/eventqueue.h"
 #include "game/events/eventtypes.h"
+#include "game/events/locationstate.h"
 #include "game/game.h"
 #include "multiplayer/netcomm.h"
 #include "vehicle/vehicle.h"
@@ -14,12 +15,6 @@
 namespace {
 
 static_assert(int(ObjectKind::cone) == LocationEvent::Cone && int(ObjectKind::part) == LocationEvent::Part);
-
-// The payload: int16 index within the kind, packed position, orientation and velocity, three int16 of angular
-// momentum.
-constexpr int indexOffset = 0, positionOffset = 2, orientationOffset = 10, velocityOffset = 14,
-              momentumOffset = 18, payloadSize = 24;
-constexpr float momentumUnit = 1.0f / 128;  // kg m2/s
 
 float lastFullPosting = 0;   // s of simulation time
 bool recordedShown = false;  // the replay view has moved what is seen of the objects
@@ -40,26 +35,15 @@ void ReportSkewed(const Quaternion& quaternion, const Matrix33& orientation) {
 }
 
 CollisionObject* FindObject(const GameEvent& event) {
-    if (event.type > LocationEvent::Part || event.payloadLength < payloadSize) return nullptr;
-    return collisionObjects.Find(ObjectKind(event.type), event.Get<int16_t>(indexOffset));
-}
-
-Vec3 GetPosition(const GameEvent& event) {
-    return UnpackPosition({event.Get<uint32_t>(positionOffset), event.Get<uint32_t>(positionOffset + 4)});
-}
-Vec3 GetAngles(const GameEvent& event) {
-    return QuaternionToEuler(UnpackOrientation(event.Get<uint32_t>(orientationOffset)));
+    if (event.type > LocationEvent::Part || event.payloadLength < ObjectLocation::length) return nullptr;
+    return collisionObjects.Find(ObjectKind(event.type), ObjectLocation::Read(event).index);
 }
 
 CollisionObjectState ReadState(const GameEvent& event) {
-    CollisionObjectState state;
-    state.time = event.time;
-    state.position = Vec3d(GetPosition(event));
-    state.velocity = Vec3d(UnpackVelocity(event.Get<uint32_t>(velocityOffset)));
-    state.orientation.SetEuler(Vec3d(GetAngles(event)));
-    for (int axis = 0; axis < 3; ++axis)
-        state.angularMomentum[axis] =
-            double(event.Get<int16_t>(momentumOffset + 2 * axis)) * double(momentumUnit);
+    const ObjectLocation sent = ObjectLocation::Read(event);
+    CollisionObjectState state{
+        event.time, Vec3d(sent.position), Vec3d(sent.velocity), {}, Vec3d(sent.angularMomentum)};
+    state.orientation.SetEuler(Vec3d(QuaternionToEuler(sent.orientation)));
     return state;
 }
 
@@ -70,20 +54,10 @@ void PostCollisionObjectState(CollisionObject& entry) {
     const pTavik::pmRigidBody& body = entry.loose->body;
     const Matrix33 orientation = ToFloat(body.orientation);
     const Quaternion quaternion = Matrix33ToQuaternion(orientation);
-    const PackedPosition position = PackPosition(Vec3(body.position));
-    const ShortVec3 momentum = RoundVec3ToShort(Vec3(body.angularMomentum));
-
     const EventHandle event = eventQueues->stepB.AddEvent();
-    event->Init(delivery, EventCategory::location, float(entry.loose->stateTime), int(entry.kind),
-                payloadSize);
-    event->Put(indexOffset, entry.index);
-    event->Put(positionOffset, position[0]);
-    event->Put(positionOffset + 4, position[1]);
-    event->Put(orientationOffset, PackOrientation(quaternion));
-    event->Put(velocityOffset, PackVelocity(Vec3(body.velocity)));
-    event->Put(momentumOffset, momentum.x);
-    event->Put(momentumOffset + 2, momentum.y);
-    event->Put(momentumOffset + 4, momentum.z);
+    FillEvent(*event, delivery, EventCategory::location, float(entry.loose->stateTime), int(entry.kind),
+              ObjectLocation{entry.index, Vec3(body.position), quaternion, Vec3(body.velocity),
+                             Vec3(body.angularMomentum)});
     ReportSkewed(quaternion, orientation);
 }
 
@@ -117,7 +91,8 @@ void ApplyReceivedObjectState(const GameEvent& event) {
 void ApplyRecordedObjectState(const GameEvent& event) {
     const CollisionObject* const entry = FindObject(event);
     if (!entry || !entry->loose->instance) return;
-    objectPoses.PublishRecorded(*entry->loose, GetPosition(event), GetAngles(event));
+    const ObjectLocation sent = ObjectLocation::Read(event);
+    objectPoses.PublishRecorded(*entry->loose, sent.position, QuaternionToEuler(sent.orientation));
     recordedShown = true;
 }
 

@@ -1,6 +1,7 @@
 #include "collision/objects/wallmarks.h"
 
 #include "game/dynman.h"
+#include "game/events/effectevents.h"
 #include "game/events/eventqueue.h"
 #include "game/events/eventtypes.h"
 #include "vehicle/vehicle.h"
@@ -13,7 +14,6 @@ void WallMarks::Add(const VehicleSlot& slot, const Vec3& place, const Vec3& norm
 
 void WallMarks::Post(float now) {
     constexpr float spacing = 0.8f;  // m: a mark is a little longer
-    constexpr int normalOffset = 8, opacityOffset = 11, size = 12;
     for (size_t slot = 0; slot < touches.size(); ++slot) {
         const auto [place, normal, impulse] = std::exchange(touches[slot], {});
         if (impulse == 0 || (place - lastPlaces[slot]).Length() < spacing) continue;
@@ -21,11 +21,7 @@ void WallMarks::Post(float now) {
         const float opacity =
             std::min(impulse / (2 * dynMan->slots[slot].vehicle->damage.WallSkidThresh), 1.f);
         const EventHandle event = eventQueues->stepB.AddEvent();
-        event->Init(Delivery::repeated, EventCategory::vfx, now, VfxEvent::WallSkid, size, int(slot));
-        const PackedPosition packed = PackPosition(place);
-        event->Put(0, packed[0]);
-        event->Put(4, packed[1]);
-        event->PutSignedUnits(normalOffset, normal);
-        event->Put(opacityOffset, uint8_t(opacity * 255 + 0.5f));
+        FillEvent(*event, Delivery::repeated, EventCategory::vfx, now, VfxEvent::WallSkid,
+                  WallSkid{place, normal, opacity}, int(slot));
     }
 }

@@ -3,6 +3,7 @@
 #include "ai/driver/aidriver.h"
 #include "ai/path/drivenlap.h"
 #include "foundation/random.h"
+#include "game/events/raceevents.h"
 #include "game/settings/failurerate.h"
 #include "game/settings/plrfile.h"
 #include "racecontrol/field.h"
@@ -33,9 +34,8 @@ int32_t DrawFailureReason() {
 }
 
 void Retire(VehicleSlot& slot, int32_t reason) {
-    const EventHandle event = field::PostDecision(SystemEvent::DNF, 5, slot.index);
-    event->Put(0, uint8_t(reason));
-    event->Put(1, slot.scoring->lapDistance);
+    const EventHandle event =
+        field::PostDecision(SystemEvent::DNF, DNF{uint8_t(reason), slot.scoring->lapDistance}, slot.index);
     slot.scoring->ApplyDNFEvent(*event);
 }
 

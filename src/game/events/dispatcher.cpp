@@ -3,8 +3,11 @@
 #include "camera/replay/replayman.h"
 #include "collision/objects/looseobjects.h"
 #include "game/dynman.h"
+#include "game/events/effectevents.h"
 #include "game/events/eventqueue.h"
 #include "game/events/eventtypes.h"
+#include "game/events/programevents.h"
+#include "game/events/raceevents.h"
 #include "game/game.h"
 #include "hud/onscreen.h"
 #include "multiplayer/netcomm.h"
@@ -20,12 +23,10 @@
 #include "ui/options.h"
 #include "vehicle/vehicle.h"
 #include "world/specialfx.h"
-#include "world/vehiclegraphics/vehiclegraphics.h"
+#include "world/vehiclegraphics/sentsmokeandbrakeglow.h"
 #include "world/weather/weather.h"
 
 namespace {
-
-float GetFraction(const GameEvent& event, int offset = 0) { return float(event.Get<uint8_t>(offset)) / 255; }
 
 // --- Location -------------------------------------------------------------------------------------
 void DispatchLocation(const GameEvent& event) {
@@ -38,17 +39,13 @@ void DispatchLocation(const GameEvent& event) {
 }
 
 // --- VFX ------------------------------------------------------------------------------------------
-// What wheels and engine throw up; the short form leaves out the engine's bytes.
+// What wheels and engine throw up.
 void StorePackedState(Vehicle& vehicle, const GameEvent& event) {
-    constexpr int shortForm = 6, fullForm = 16;
     VehicleGraphics& graphics = *vehicle.graphics;
     if (graphics.controlMode == localPhysics || graphics.controlMode == aiKinematic) return;
-    if (event.payloadLength != shortForm && event.payloadLength != fullForm) return;
     const std::lock_guard lock(vehicle.frameStateLock);  // a step forgets what has grown old
-    for (int i = 0; i < event.payloadLength; ++i) graphics.packedState[size_t(i)] = event.Get<uint8_t>(i);
-    if (event.payloadLength == shortForm)
-        for (const size_t i : {6, 8, 9, 10, 11}) graphics.packedState[i] = 0;
-    if (vehicle.controlMode == remoteVehicle) graphics.packedStateTime = event.time;
+    if (ReadGraphicsState(event, graphics.packedState) && vehicle.controlMode == remoteVehicle)
+        graphics.packedStateTime = event.time;
 }
 
 void DispatchVehicleEffect(VehicleSlot& slot, const GameEvent& event) {
@@ -66,9 +63,8 @@ void DispatchVehicleEffect(VehicleSlot& slot, const GameEvent& event) {
             break;
         case VfxEvent::DentBody: {
             if (mode == localPhysics || mode == aiKinematic) break;
-            const Vec3 point = event.GetSignedUnits(0);
-            vehicle.graphics->AddImpact({point.x * 2, point.y * 1.5f, point.z * 3.5f},
-                                        event.GetSignedUnits(3));
+            const auto [point, depth] = DentBody::Read(event);
+            vehicle.graphics->AddImpact(point, depth);
             break;
         }
         case VfxEvent::ResetBody:
@@ -78,8 +74,7 @@ void DispatchVehicleEffect(VehicleSlot& slot, const GameEvent& event) {
             if (mode != unloadedVehicle) vehicle.graphics->SoftenImpacts();
             break;
         case VfxEvent::VehSoundStart: {
-            const std::array bytes{event.Get<uint8_t>(0), event.Get<uint8_t>(1), event.Get<uint8_t>(2)};
-            const LevelAndRatio sound = UnpackLevelAndRatio(bytes.data());
+            const LevelAndRatio sound = VehSoundStart::Read(event).sound;
             vehicle.sound->TriggerEffect(sound.number, sound.kind, sound.level, sound.ratio);
             break;
         }
@@ -89,14 +84,12 @@ void DispatchVehicleEffect(VehicleSlot& slot, const GameEvent& event) {
 void AddWallSkid(const GameEvent& event) {
     const VehicleSlot* slot = dynMan->FindSlot(event.slot);
     if (!slot || !slot->effects) return;
-    const Vec3 position = UnpackPosition({event.Get<uint32_t>(0), event.Get<uint32_t>(4)});
-    specialFX->AddWallSkid(position, event.GetSignedUnits(8), GetFraction(event, 11));
+    const auto [position, normal, opacity] = WallSkid::Read(event);
+    specialFX->AddWallSkid(position, normal, opacity);
 }
 
-// Values with their top bit set leave things as they are.
 void SetReplayCamera(const GameEvent& event) {
-    const int slot = event.Get<int8_t>(0), type = event.Get<int8_t>(1);
-    const int freeCamera = event.Get<int8_t>(2), freeLook = event.Get<int8_t>(3);
+    const auto [slot, type, freeCamera, freeLook] = SetCamera::Read(event);
     if (slot >= 0) cameraManager->SetViewedSlot(slot);
     if (type >= 0) cameraManager->SelectView(type, false);
     if (freeCamera >= 0) cameraManager->SetFreeLook(freeCamera != 0);
@@ -111,18 +104,20 @@ void DispatchVfx(const GameEvent& event) {
         case VfxEvent::CloudMap:
             return weather->ReceiveCloudMap(event);
         case VfxEvent::Lightning:
-            return weather->SetLightning(GetFraction(event));
+            return weather->SetLightning(StormLevel::Read(event).level);
         case VfxEvent::RaceLights:
             return steward->lights.ApplyRaceLights(event);
         case VfxEvent::Thunder:
-            return PlayRandomThunder(GetFraction(event));
+            return PlayRandomThunder(StormLevel::Read(event).level);
         case VfxEvent::PitHorn:
             steward->lastPitHorn = event.time;
             return TriggerPitHorn();
         case VfxEvent::AddMessage:
             return AddMessageCenterMessage(event.GetText(), messageLevel);
-        case VfxEvent::RemoveMessage:
-            return RemoveMessageCenterMessage(event.GetText(1), event.Get<uint8_t>(0) != 0);
+        case VfxEvent::RemoveMessage: {
+            const auto [contains, text] = RemoveMessage::Read(event);
+            return RemoveMessageCenterMessage(text, contains);
+        }
         case VfxEvent::ActivateChatInputBox:
             return ActivateChatInput(event.GetText());
         case VfxEvent::DeactivateChatInputBox:
@@ -149,10 +144,12 @@ void DispatchMisc(const GameEvent& event) {
         case MiscEvent::LuckyDog:
             if (!applied) steward->ApplyLuckyDog(event);
             return;
-        case MiscEvent::AdjFormLaps:
-            if (VehicleSlot* adjusted = dynMan->FindSlot(event.Get<uint8_t>(0)); adjusted && !applied)
-                adjusted->scoring->cautionLaps += event.Get<int8_t>(1);
+        case MiscEvent::AdjFormLaps: {
+            const LapAdjustment adjustment = LapAdjustment::Read(event);
+            if (VehicleSlot* adjusted = dynMan->FindSlot(adjustment.slot); adjusted && !applied)
+                adjusted->scoring->cautionLaps += adjustment.change;
             return;
+        }
         case MiscEvent::SetPenaltyMass:
             return netComm->ApplyPenaltyMass(event);
         case MiscEvent::ChangeLaps:
@@ -177,7 +174,7 @@ void DispatchMisc(const GameEvent& event) {
 // --- System ---------------------------------------------------------------------------------------
 void ApplyCheckPoint(VehicleSlot& slot, const GameEvent& event) {
     const ControlMode mode = slot.GetControlMode();
-    const int line = event.Get<uint16_t>(8) >> 14;
+    const int32_t line = CheckPoint::Read(event).point;
     if (mode == remoteVehicle && slot.IsSafetyCar())
         safetyCar.SetMode(line);
     else if (mode == remoteVehicle)
@@ -188,21 +185,23 @@ void ApplyCheckPoint(VehicleSlot& slot, const GameEvent& event) {
         cameraManager->AdvanceTracksideGroup();
 }
 
-// One byte for each vehicle in use.
 void ApplySpeedCompensation(const GameEvent& event) {
     const int count = dynMan->GetActiveCount();
-    if (count < 1 || event.payloadLength != count) return;
-    for (int i = 0; i < count; ++i) dynMan->GetSlot(i)->vehicle->assistLevel = GetFraction(event, i);
+    const SpeedComp sent = SpeedComp::Read(event);
+    if (count < 1 || sent.count != count) return;  // it is of another field
+    for (int i = 0; i < count; ++i)
+        dynMan->GetSlot(i)->vehicle->assistLevel = float(sent.levels[size_t(i)]) / 255;
 }
 
 void DispatchRunningOrder(VehicleSlot& slot, const GameEvent& event) {
+    const auto [cautionLaps, key] = TrackOrderAdd::Read(event);  // the others carry nothing
     if (event.type == SystemEvent::TrackOrderAdd) {
-        slot.scoring->cautionLaps = event.Get<int16_t>(0);
+        slot.scoring->cautionLaps = cautionLaps;
         // It may have taken the caution at the pit exit, of which no other event tells.
         if (steward->caution.IsYellowShown()) slot.scoring->SetFollowing(true);
     }
     if (!game->HasAuthority()) return;
-    if (event.type == SystemEvent::TrackOrderAdd) trackOrder.Add(slot, event.Get<float>(2));
+    if (event.type == SystemEvent::TrackOrderAdd) trackOrder.Add(slot, key);
     if (event.type == SystemEvent::TrackOrderRemove) trackOrder.Remove(slot);
     if (event.type == SystemEvent::TrackOrderMoveToBack) trackOrder.MoveToBack(slot);
 }
@@ -224,16 +223,20 @@ void DispatchSystem(const GameEvent& event) {
             if (!replayMan->IsPlayingBack()) steward->ApplyCountDown(event);
             return;
         case SystemEvent::NextPhase:
-            if (!replayMan->IsPlayingBack())
-                steward->ApplyNextPhase(event.Get<int32_t>(0), event.Get<float>(4), event.Get<float>(8));
+            if (!replayMan->IsPlayingBack()) {
+                const auto [phase, endTime, startTime] = NextPhase::Read(event);
+                steward->ApplyNextPhase(phase, endTime, startTime);
+            }
             return;
         case SystemEvent::SkipFormation:
-            steward->times.skipFormation = event.Get<float>(0);
+            steward->times.skipFormation = SkipFormation::Read(event).time;
             return;
         case SystemEvent::YellowFlag:
             if (client && game->GetSessionPhase() >= SessionPhase::green &&
-                game->GetSessionPhase() < SessionPhase::over)
-                steward->ApplyYellowFlag(event.Get<uint8_t>(0), event.Get<uint8_t>(1) == 1);
+                game->GetSessionPhase() < SessionPhase::over) {
+                const auto [state, doubleFile] = YellowFlag::Read(event);
+                steward->ApplyYellowFlag(state, doubleFile == 1);
+            }
             return;
         case SystemEvent::DNF:
         case SystemEvent::UndoDNF:
@@ -262,12 +265,12 @@ void DispatchSystem(const GameEvent& event) {
             if (slot) DispatchRunningOrder(*slot, event);
             return;
         case SystemEvent::ReplayControl:
-            return replayMan->SetPlaybackMode(event.Get<int8_t>(0));
+            return replayMan->SetPlaybackMode(ReplayControl::Read(event).command);
         case SystemEvent::ReplayPosition:
-            return replayMan->SetPosition(event.Get<float>(0));
+            return replayMan->SetPosition(ReplayPosition::Read(event).position);
         case SystemEvent::ToggleRTOptions: {
-            const int flags = event.Get<uint8_t>(0);
-            return flags & 1 ? GoToOptions(flags & 2) : GoToRealtime();
+            const auto [toMenus, abandoning] = ToggleRTOptions::Read(event);
+            return toMenus ? GoToOptions(abandoning) : GoToRealtime();
         }
     }
 }

@@ -133,7 +133,8 @@ LevelAndRatio UnpackLevelAndRatio(const uint8_t* threeBytes) {
 namespace {
 
 constexpr int fullSize = LocationState::size, packedSize = 49;
-constexpr int positionAt = 37, anglesAt = 49, packedAnglesAt = 45;
+constexpr int positionAt = LocationState::positionAt, anglesAt = LocationState::anglesAt;
+constexpr int packedAnglesAt = 45;
 
 bool IsFullLocation(const GameEvent& event, int length) {
     return event.category == EventCategory::location && event.type >= 7 && event.type <= 17 &&
@@ -229,15 +230,16 @@ void LocationState::Write(GameEvent& event) const {
     event.Put(0, uint32_t(Steps(steering, 511, 511) + 512) | uint32_t(driverShown) << 10 |
                      Fraction(throttle, 63) << 11 | uint32_t(onPitLane) << 17 |
                      uint32_t(std::max(0, Steps(engineSpeed, 7, 16383))) << 18);
-    event.Put(4, (partFlags & 0x3FFFF) | uint32_t(headLights) << 18 | uint32_t(pitLimiter) << 19 |
-                     uint32_t(rainLight) << 20 | uint32_t(frontFlap) << 21 | uint32_t(inPlace) << 22 |
-                     uint32_t(safetyCarStatus) << 23 | uint32_t(az & 255) << 24);
+    event.Put(partFlagsAt, (partFlags & 0x3FFFF) | uint32_t(headLights) << 18 | uint32_t(pitLimiter) << 19 |
+                               uint32_t(rainLight) << 20 | uint32_t(frontFlap) << 21 |
+                               uint32_t(inPlace) << 22 | uint32_t(safetyCarStatus) << 23 |
+                               uint32_t(az & 255) << 24);
     for (int i = 0; i < 4; ++i) {
         event.Put(8 + 2 * i, int16_t(Steps(suspensionTravel[size_t(i)], 2048, 32767)));
         event.Put(16 + 2 * i, int16_t(Steps(wheelSpin[size_t(i)], 64, 32767)));
     }
     if (event.payloadLength < size) return;
-    PackVector40(velocity, event.payload.data() + 24);
+    PackVector40(velocity, event.payload.data() + velocityAt);
     PackVector24(angularVelocity, event.payload.data() + 29);
     event.Put(32, uint16_t((ax & 4095) << 4 | (az >> 8 & 15)));
     event.Put(34, uint8_t(Fraction(brake, 63) | Fraction(rearFlap, 3) << 6));
@@ -251,7 +253,7 @@ void LocationState::Write(GameEvent& event) const {
 LocationState LocationState::Read(const GameEvent& event) {
     LocationState s;
     if (event.payloadLength < size) return s;
-    const uint32_t first = event.Get<uint32_t>(0), flags = event.Get<uint32_t>(4);
+    const uint32_t first = event.Get<uint32_t>(0), flags = event.Get<uint32_t>(partFlagsAt);
     s.steering = float(int(first & 1023) - 512) / 511;
     s.driverShown = first >> 10 & 1, s.throttle = float(first >> 11 & 63) / 63;
     s.onPitLane = first >> 17 & 1, s.engineSpeed = float(first >> 18) / 7;
@@ -262,7 +264,7 @@ LocationState LocationState::Read(const GameEvent& event) {
         s.suspensionTravel[size_t(i)] = float(event.Get<int16_t>(8 + 2 * i)) / 2048;
         s.wheelSpin[size_t(i)] = float(event.Get<int16_t>(16 + 2 * i)) / 64;
     }
-    s.velocity = UnpackVector40(event.payload.data() + 24);
+    s.velocity = UnpackVector40(event.payload.data() + velocityAt);
     s.angularVelocity = UnpackVector24(event.payload.data() + 29);
     const uint32_t horizontal = event.Get<uint16_t>(32);
     s.acceleration.x = float(Signed(horizontal, 4, 12)) / 32;
@@ -275,6 +277,25 @@ LocationState LocationState::Read(const GameEvent& event) {
     return s;
 }
 
+// --- loose objects --------------------------------------------------------------------------------
+void ObjectLocation::Write(GameEvent& event) const {
+    const PackedPosition packed = PackPosition(position);
+    const ShortVec3 momentum = RoundVec3ToShort(angularMomentum);
+    event.Put(0, index);
+    event.Put(2, packed[0]), event.Put(6, packed[1]);
+    event.Put(10, PackOrientation(orientation));
+    event.Put(14, PackVelocity(velocity));
+    event.Put(18, momentum.x), event.Put(20, momentum.y), event.Put(22, momentum.z);
+}
+
+ObjectLocation ObjectLocation::Read(const GameEvent& event) {
+    constexpr float unit = 1.0f / 128;  // kg m2/s
+    return {event.Get<int16_t>(0), UnpackPosition({event.Get<uint32_t>(2), event.Get<uint32_t>(6)}),
+            UnpackOrientation(event.Get<uint32_t>(10)), UnpackVelocity(event.Get<uint32_t>(14)),
+            Vec3(event.Get<int16_t>(18), event.Get<int16_t>(20), event.Get<int16_t>(22)) * unit};
+}
+
+// --- time stamps ----------------------------------------------------------------------------------
 uint16_t MakeTimeStamp(float time) {
     // The stamp wraps with its 16 bits, as the time does every 16 s.
     return uint16_t(std::lrint(std::fmod(double(time), 16.0) * 4096));

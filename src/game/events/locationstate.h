@@ -5,10 +5,12 @@
 #include <cstdint>
 
 #include "foundation/vector.h"
-#include "game/events/gameevent.h"
+#include "game/events/eventpayload.h"
 
 struct LocationState {
     static constexpr int size = 61;  // bytes of the payload
+    // Where those lie in it that a replay reads by themselves.
+    static constexpr int partFlagsAt = 4, velocityAt = 24, positionAt = 37, anglesAt = 49;
 
     // The event's type tells the gear: -1 reverse, 0 neutral, 1 to 9.
     static constexpr int TypeOfGear(int gear) { return 8 + (gear < -1 ? -1 : gear > 9 ? 9 : gear); }
@@ -35,6 +37,19 @@ struct LocationState {
 
     void Write(GameEvent& event) const;  // into its payload of 61 bytes
     static LocationState Read(const GameEvent& event);
+};
+
+// What the location of a loose object (types 0 to 5) says.
+struct ObjectLocation {
+    static constexpr int length = 24;
+    int16_t index = 0;  // within its kind
+    Vec3 position;
+    Quaternion orientation;
+    Vec3 velocity;         // m/s
+    Vec3 angularMomentum;  // kg m2/s
+
+    void Write(GameEvent& event) const;
+    static ObjectLocation Read(const GameEvent& event);
 };
 
 // The location that is sent of far vehicles.

@@ -1,7 +1,9 @@
 #include "multiplayer/messages/messagerules.h"
 
 #include "foundation/bytestream.h"
+#include "game/events/effectevents.h"
 #include "game/events/eventtypes.h"
+#include "game/events/raceevents.h"
 #include "multiplayer/rules/noticetexts.h"
 
 namespace {
@@ -21,6 +23,15 @@ constexpr int any = GameEvent::longestPayload;
 // other.
 constexpr auto now = MessageRule::ofThisSession;
 
+// Of an event that carries a type of its own.
+template <class Payload>
+constexpr MessageRule Carrying(EventCategory category, int type, Standing sender,
+                               MessageRule::Sessions sessions = MessageRule::ofAnySession) {
+    int longest = Payload::length;
+    if constexpr (requires { Payload::longest; }) longest = Payload::longest;
+    return {category, type, type, sender, Payload::length, longest, sessions};
+}
+
 constexpr MessageRule rules[] = {
     {location, L::Cone, L::Part, driver, 24, 24},
     {location, L::ZipLocR, L::ZipLoc9, driver, 49, 49},
@@ -28,24 +39,24 @@ constexpr MessageRule rules[] = {
 
     {vfx, V::Backfire, V::Backfire, driver, 0, 0},
     {vfx, V::Terrain, V::Terrain, driver, 6, 16},
-    {vfx, V::WallSkid, V::WallSkid, driver, 12, 12},
+    Carrying<WallSkid>(vfx, V::WallSkid, driver),
     {vfx, V::CloudMap, V::CloudMap, host, 5, any},
-    {vfx, V::Lightning, V::Lightning, host, 1, 1},
-    {vfx, V::DentBody, V::DentBody, driver, 6, 6},
+    Carrying<StormLevel>(vfx, V::Lightning, host),
+    Carrying<DentBody>(vfx, V::DentBody, driver),
     {vfx, V::ResetBody, V::ResetBody, driver, 4, 4},
     {vfx, V::FixDents, V::FixDents, driver, 0, 0},
     {vfx, V::RaceLights, V::RaceLights, host, 3, 3},
-    {vfx, V::VehSoundStart, V::VehSoundStart, driver, 3, 3},
-    {vfx, V::Thunder, V::Thunder, host, 1, 1},
+    Carrying<VehSoundStart>(vfx, V::VehSoundStart, driver),
+    Carrying<StormLevel>(vfx, V::Thunder, host),
     {vfx, V::PitHorn, V::PitHorn, driver, 0, 0},
     {vfx, V::StartLightSound, V::StartLightSound, host, 0, 0, now},
 
     {misc, M::LuckyDog, M::LuckyDog, host, 1, 1, now},
-    {misc, M::AdjFormLaps, M::AdjFormLaps, host, 2, 2, now},
-    {misc, M::SetPenaltyMass, M::SetPenaltyMass, host, 2, 2},
-    {misc, M::ChangeLaps, M::ChangeLaps, host, 2, 2, now},
-    {misc, M::Penalty, M::Penalty, driver, 1, 4, now},
-    {misc, M::PenaltyLive, M::PenaltyLive, host, 1, 4, now},
+    Carrying<LapAdjustment>(misc, M::AdjFormLaps, host, now),
+    Carrying<SetPenaltyMass>(misc, M::SetPenaltyMass, host),
+    Carrying<LapAdjustment>(misc, M::ChangeLaps, host, now),
+    Carrying<GivenPenalty>(misc, M::Penalty, driver, now),
+    Carrying<GivenPenalty>(misc, M::PenaltyLive, host, now),
     {misc, M::ServePenalty, M::ServePenalty, driver, 1, 1, now},
     {misc, M::ServePenaltyLive, M::ServePenaltyLive, host, 1, 1, now},
     {misc, M::Gripline, M::Gripline, host, 0, 384},
@@ -57,24 +68,24 @@ constexpr MessageRule rules[] = {
     {sys, S::TrackToLoad, S::TrackToLoad, host, 0, 0},
     {sys, S::ChatMsg, S::ChatMsg, anybody, 1, 160},
     {sys, S::ScoreBoard, S::ScoreBoard, host, 10, 114},
-    {sys, S::CheckPoint, S::CheckPoint, driver, 11, 14, now},
+    Carrying<CheckPoint>(sys, S::CheckPoint, driver, now),
     {sys, S::SpeedComp, S::SpeedComp, host, 1, 104},
     {sys, S::NewStations, S::NewStations, host, 1, any},
-    {sys, S::CountDown, S::CountDown, host, 8, 8, now},
-    {sys, S::NextPhase, S::NextPhase, host, 12, 12, now},
-    {sys, S::SkipFormation, S::SkipFormation, host, 4, 4, now},
-    {sys, S::YellowFlag, S::YellowFlag, host, 2, 2, now},
-    {sys, S::DNF, S::DNF, driver, 5, 5, now},
+    Carrying<CountDown>(sys, S::CountDown, host, now),
+    Carrying<NextPhase>(sys, S::NextPhase, host, now),
+    Carrying<SkipFormation>(sys, S::SkipFormation, host, now),
+    Carrying<YellowFlag>(sys, S::YellowFlag, host, now),
+    Carrying<DNF>(sys, S::DNF, driver, now),
     {sys, S::UndoDNF, S::UndoDNF, host, 0, 0, now},
     {sys, S::Disqualify, S::Disqualify, driver, 0, 0, now},
     {sys, S::ClientKick, S::ClientKick, host, 5, any},
-    {sys, S::PitExitLight, S::PitExitLight, host, 1, 1, now},
+    Carrying<PitExitLight>(sys, S::PitExitLight, host, now),
     {sys, S::AuthResponse, S::AuthResponse, anybody, 23, 23},
     {sys, S::DrivingView, S::DrivingView, host, 31, 31},
     {sys, S::TrackOrder, S::TrackOrder, host, 0, any},
     {sys, S::SafetyCarOn, S::SafetyCarLaps, host, 0, 0, now},
     {sys, S::NewEngine, S::NewEngine, driver, 0, 0, now},
-    {sys, S::TrackOrderAdd, S::TrackOrderAdd, driver, 6, 6, now},
+    Carrying<TrackOrderAdd>(sys, S::TrackOrderAdd, driver, now),
     {sys, S::TrackOrderRemove, S::TrackOrderMoveToBack, driver, 0, 0, now},
     {sys, S::TrackClosed, S::TrackOpened, host, 0, 0},
     {sys, S::DriverChange, S::DriverChange, driver, 121, 395},
@@ -86,7 +97,7 @@ constexpr MessageRule rules[] = {
     {sys, S::Viewer, S::Viewer, anybody, 0, 9},
 
     {other, O::Fix, O::FixMore, driver, 0, 0},
-    {other, O::PitState, O::PitState, driver, 1, 1, now},
+    Carrying<PitState>(other, O::PitState, driver, now),
     {other, O::BasicScoreClient, O::BasicScoreClient, host, 57, 57},
     {other, O::BasicScoreHotSwap, O::BasicScoreHotSwap, driver, 29, 29},
     {other, O::RaceState, O::RaceState, host, 25, 233, now},

@@ -5,6 +5,7 @@
 #include <optional>
 #include <span>
 
+#include "game/events/eventpayload.h"
 #include "game/events/gameevent.h"
 
 struct WireMessage {
@@ -23,3 +24,10 @@ struct WireMessage {
 // One of the session's own messages: reliable, of this moment and this node, its payload all zeroes.
 [[nodiscard]] GameEvent MakeNetEvent(EventCategory category, int type, int length = 0,
                                      int slot = GameEvent::noSlot);
+template <EventPayload Payload>
+[[nodiscard]] GameEvent MakeNetEvent(EventCategory category, int type, const Payload& payload,
+                                     int slot = GameEvent::noSlot) {
+    GameEvent event = MakeNetEvent(category, type, 0, slot);
+    FillEvent(event, Delivery::reliable, category, event.time, type, payload, slot);
+    return event;
+}

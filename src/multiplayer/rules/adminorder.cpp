@@ -4,6 +4,7 @@
 
 #include "camera/replay/replayman.h"
 #include "foundation/text.h"
+#include "game/events/raceevents.h"
 #include "game/settings/plrfile.h"
 #include "multiplayer/departeddriver.h"
 #include "multiplayer/netcomm.h"
@@ -70,12 +71,6 @@ NamedDriver FindDriver(std::string_view name) {
             if (matches(driver.name)) return {.departed = &driver};
     }
     return {};
-}
-
-void PostAdjustment(int type, int slot, int32_t value) {
-    const EventHandle event = field::Post(Delivery::reliable, EventCategory::misc, type, 2);
-    event->Put(0, uint8_t(slot));
-    event->Put(1, uint8_t(value));
 }
 
 void RemovePenalties(VehicleScoring& scoring, int32_t which) {
@@ -156,7 +151,9 @@ void AdminOrder::Execute() const {
             return MoveOnGrid(slot, number);
         case setMass: {
             const NamedDriver driver = vehicle ? NamedDriver{vehicle} : FindDriver(name);
-            if (driver.slot) PostAdjustment(MiscEvent::SetPenaltyMass, driver.slot->index, number);
+            if (driver.slot)
+                field::Post(Delivery::reliable, EventCategory::misc, MiscEvent::SetPenaltyMass,
+                            SetPenaltyMass{uint8_t(driver.slot->index), uint8_t(number)});
             if (driver.departed) driver.departed->penaltyMass = float(number);
             return;
         }
@@ -168,7 +165,9 @@ void AdminOrder::Execute() const {
             return;
         }
         case changeLaps:
-            if (vehicle) PostAdjustment(MiscEvent::ChangeLaps, slot, number);
+            if (vehicle)
+                field::Post(Delivery::reliable, EventCategory::misc, MiscEvent::ChangeLaps,
+                            LapAdjustment{uint8_t(slot), int8_t(number)});
             return;
         case addPenalty: {
             const int32_t penalty = number == longestLineOrder ? longestLinePenalty

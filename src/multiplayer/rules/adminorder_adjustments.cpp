@@ -1,6 +1,7 @@
 // What administrators change of a car, applied on every node: penalty mass and laps.
 #include "camera/replay/replayman.h"
 #include "foundation/text.h"
+#include "game/events/raceevents.h"
 #include "game/settings/plrfile.h"
 #include "multiplayer/netcomm.h"
 #include "multiplayer/rules/chat.h"
@@ -28,9 +29,10 @@ int32_t AdjustLaps(VehicleScoring& scoring, int32_t change) {
 
 void NetComm::ApplyPenaltyMass(const GameEvent& event) {
     constexpr float poundsPerKilogram = 2.205375731937313f;
-    VehicleSlot* slot = field::Find(event.Get<uint8_t>(0));
+    const SetPenaltyMass sent = SetPenaltyMass::Read(event);
+    VehicleSlot* slot = field::Find(sent.slot);
     if (!slot) return;
-    const float mass = event.Get<uint8_t>(1);
+    const float mass = sent.mass;
     slot->SetPenaltyMass(mass);
     const bool imperial = playerFile->UsesImperialUnits();
     NetChat::ShowMessage(
@@ -39,10 +41,11 @@ void NetComm::ApplyPenaltyMass(const GameEvent& event) {
 }
 
 void NetComm::ApplyLapAdjustment(const GameEvent& event) {
-    VehicleSlot* slot = field::Find(event.Get<uint8_t>(0));
+    const LapAdjustment sent = LapAdjustment::Read(event);
+    VehicleSlot* slot = field::Find(sent.slot);
     if (!slot) return;
     // A replay counts no laps, and only tells of the order.
-    int32_t change = event.Get<int8_t>(1);
+    int32_t change = sent.change;
     if (!replayMan->replayLoaded) change = AdjustLaps(*slot->scoring, change);
     NetChat::ShowMessage(FormatText("%s%d %s %s", change > 0 ? "+" : "", change,
                                     TranslateText("lap adjustment applied to").c_str(),

@@ -6,6 +6,7 @@
 #include "foundation/text.h"
 #include "game/dynman.h"
 #include "game/events/eventtypes.h"
+#include "game/events/raceevents.h"
 #include "game/game.h"
 #include "multiplayer/messages/netsender.h"
 #include "multiplayer/messages/wiremessage.h"
@@ -28,9 +29,9 @@ constexpr int lapShift = 19, mostLaps = 63, longestLap = 524'000;  // ms
 // Without them the newcomer would not add the time that they cost at the flag.
 void SendOpenPenalties(const VehicleSlot& slot, int node) {
     for (const Penalty& penalty : slot.scoring->penalties) {
-        GameEvent event = MakeNetEvent(EventCategory::misc, MiscEvent::Penalty, 1, slot.index);
         const int seconds = std::clamp<int>(penalty.seconds, 0, Penalty::mostSecondsGiven);
-        event.Put(0, uint8_t(penalty.kind * (Penalty::mostSecondsGiven + 1) + seconds));
+        const GameEvent event = MakeNetEvent(EventCategory::misc, MiscEvent::Penalty,
+                                             GivenPenalty{penalty.kind, seconds}, slot.index);
         netComm->SendEvent(event, SendKind::urgent, node);
     }
 }

@@ -11,6 +11,7 @@
 #include "foundation/text.h"
 #include "game/dynman.h"
 #include "game/events/eventtypes.h"
+#include "game/events/raceevents.h"
 #include "game/game.h"
 #include "game/settings/plrfile.h"
 #include "game/settings/speedunit.h"
@@ -204,16 +205,15 @@ void VehiclePitState::SetState(int32_t newState) {
         if (IsDrivenByPlayer(*slot)) ShowAutomaticPitMenu(newState == PitStatus::requested);
         requestTime = field::Now();
     }
-    PostSlotEvent(*slot, EventCategory::other, OtherEvent::PitState, 1)
-        ->Put(0, uint8_t(newState | slot->scoring->lapTiming << 4));
+    field::Post(Delivery::reliable, EventCategory::other, OtherEvent::PitState,
+                PitState{newState, slot->scoring->lapTiming}, slot->index);
     TakeState(newState, field::Now());
 }
 
 void VehiclePitState::ApplyPitStateEvent(const GameEvent& event) {
     // What this instance has posted took effect at once, and may be out of date by now.
     if (IsDrivenHere(*slot)) return;
-    const auto packed = event.Get<uint8_t>(0);
-    const int32_t newState = packed & 15, lapTiming = packed >> 4;
+    const auto [newState, lapTiming] = PitState::Read(event);
     if (newState > PitStatus::leaving || lapTiming > lapTimed) return;
     slot->scoring->lapTiming = lapTiming;
     TakeState(newState, event.time);

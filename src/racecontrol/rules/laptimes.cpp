@@ -10,6 +10,7 @@
 #include "foundation/tracelog.h"
 #include "game/dynman.h"
 #include "game/events/eventtypes.h"
+#include "game/events/raceevents.h"
 #include "game/game.h"
 #include "game/settings/plrfile.h"
 #include "multiplayer/netcomm.h"
@@ -23,13 +24,6 @@
 #include "vehicle/vehicle.h"
 
 namespace {
-
-// The payload of System::CheckPoint.
-struct CheckPoint {
-    enum { elapsed = 0, time = 4, pointAndLaps = 8, fuel = 10, control = 11, aids = 13 };
-    static constexpr int length = 11, lengthWithControl = 14;
-    static constexpr int lapBits = 14, noLaps = (1 << lapBits) - 1;
-};
 
 bool Improves(float time, float best) { return best <= 0 || time < best; }
 
@@ -47,15 +41,9 @@ void NoteFuelLevel(VehicleScoring& scoring, uint8_t level) {
 void PostCheckPoint(const VehicleScoring& scoring, float elapsed, float time, int32_t point, uint8_t fuel) {
     const VehicleSlot& slot = *scoring.slot;
     const bool withControl = slot.statusBits != scoring.reportedControlAndAids && !game->HasAuthority();
-    const EventHandle event = PostSlotEvent(slot, EventCategory::system, SystemEvent::CheckPoint,
-                                            withControl ? CheckPoint::lengthWithControl : CheckPoint::length);
-    const int laps = scoring.laps < 0 ? CheckPoint::noLaps : scoring.laps & CheckPoint::noLaps;
-    event->Put(CheckPoint::elapsed, elapsed);
-    event->Put(CheckPoint::time, time);
-    event->Put(CheckPoint::pointAndLaps, uint16_t(point << CheckPoint::lapBits | laps));
-    event->Put(CheckPoint::fuel, fuel);
-    event->Put(CheckPoint::control, uint16_t(slot.statusBits));
-    event->Put(CheckPoint::aids, uint8_t(slot.statusBits >> 16));
+    CheckPoint crossing{elapsed, time, point, scoring.laps, fuel, {}};
+    if (withControl) crossing.controlAndAids = slot.statusBits;
+    field::PostDecision(SystemEvent::CheckPoint, crossing, slot.index);
 }
 
 void RecordWhoDrives(VehicleScoring& scoring) {
@@ -212,16 +200,13 @@ void VehicleScoring::CrossTimingLine(double crossingTime, int32_t point) {
 }
 
 void VehicleScoring::ApplyCheckPointEvent(const GameEvent& event) {
-    const auto elapsed = event.Get<float>(CheckPoint::elapsed), time = event.Get<float>(CheckPoint::time);
-    const int word = event.Get<uint16_t>(CheckPoint::pointAndLaps);
-    const int point = word >> CheckPoint::lapBits, lapsBefore = word & CheckPoint::noLaps;
-    if (event.payloadLength < CheckPoint::length || point > sector2Point || !std::isfinite(elapsed + time))
+    const CheckPoint crossing = CheckPoint::Read(event);
+    if (event.payloadLength < CheckPoint::length || crossing.point > sector2Point ||
+        !std::isfinite(crossing.elapsed + crossing.time))
         return;
-    if (event.payloadLength >= CheckPoint::lengthWithControl)
-        reportedControlAndAids =
-            event.Get<uint16_t>(CheckPoint::control) | uint32_t(event.Get<uint8_t>(CheckPoint::aids)) << 16;
-    NoteFuelLevel(*this, event.Get<uint8_t>(CheckPoint::fuel));
-    CompleteLap(elapsed, time, point, lapsBefore == CheckPoint::noLaps ? -1 : lapsBefore);
+    if (crossing.controlAndAids) reportedControlAndAids = *crossing.controlAndAids;
+    NoteFuelLevel(*this, crossing.fuel);
+    CompleteLap(crossing.elapsed, crossing.time, crossing.point, crossing.laps);
 }
 
 void VehicleScoring::CompleteLap(float elapsed, double crossingTime, int32_t point, int32_t lapsBefore) {

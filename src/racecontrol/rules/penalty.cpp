@@ -6,6 +6,7 @@
 
 #include "foundation/text.h"
 #include "game/events/eventtypes.h"
+#include "game/events/raceevents.h"
 #include "game/game.h"
 #include "game/vehicleslot.h"
 #include "hud/onscreen.h"
@@ -59,9 +60,6 @@ void PenaltyList::Remove(int32_t kind) {
 
 namespace {
 
-constexpr int secondsBits = 6;  // of a penalty's byte, below its kind
-constexpr int lengthWithLaps = 4;
-
 bool IsPenaltyKind(int32_t kind) { return kind >= stopGoPenalty && kind <= longestLinePenalty; }
 
 std::string_view GetPenaltyHeading(int32_t kind) {
@@ -106,22 +104,15 @@ void VehicleScoring::GivePenalty(std::string_view reason, int32_t kind, int seco
     if (!IsRunning()) return;
     if (!reason.empty() && IsDrivenByPlayer(*slot)) TellPlayer(GetPenaltyHeading(kind), reason);
     if (!IsPenaltyKind(kind)) return;
-    const auto packed = uint8_t(kind << secondsBits | std::clamp(seconds, 0, Penalty::mostSecondsGiven));
-    const EventHandle event =
-        PostSlotEvent(*slot, EventCategory::misc, live ? MiscEvent::PenaltyLive : MiscEvent::Penalty,
-                      lapsToDeduct ? lengthWithLaps : 1);
-    if (lapsToDeduct) event->Put(0, int16_t(lapsToDeduct));
-    event->Put(lapsToDeduct ? 2 : 0, packed);
-    event->Put<uint8_t>(3, 0);
+    field::Post(Delivery::reliable, EventCategory::misc, live ? MiscEvent::PenaltyLive : MiscEvent::Penalty,
+                GivenPenalty{kind, std::clamp(seconds, 0, Penalty::mostSecondsGiven), int16_t(lapsToDeduct)},
+                slot->index);
 }
 
 void VehicleScoring::ApplyPenaltyEvent(const GameEvent& event, bool live) {
-    const bool withLaps = event.payloadLength == lengthWithLaps;
-    const int deducted = withLaps ? event.Get<int16_t>(0) : 0;
-    const auto packed = event.Get<uint8_t>(withLaps ? 2 : 0);
-    Penalty penalty{packed >> secondsBits,
-                    int16_t(std::clamp(GetRuleInt("LapsToServePenalty", 3), 0, INT16_MAX)),
-                    int16_t(packed & Penalty::mostSecondsGiven)};
+    const auto [kind, seconds, deducted] = GivenPenalty::Read(event);
+    Penalty penalty{kind, int16_t(std::clamp(GetRuleInt("LapsToServePenalty", 3), 0, INT16_MAX)),
+                    int16_t(seconds)};
     if (event.payloadLength == 0 || !IsPenaltyKind(penalty.kind)) return;
 
     laps -= deducted;

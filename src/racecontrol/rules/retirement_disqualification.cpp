@@ -4,6 +4,7 @@
 
 #include "ai/driver/aidriver.h"
 #include "game/events/eventtypes.h"
+#include "game/events/raceevents.h"
 #include "game/game.h"
 #include "game/settings/plrfile.h"
 #include "game/vehicleslot.h"
@@ -16,9 +17,7 @@ void VehicleScoring::PostDNF() {
     if (!game->IsRaceSession()) return;
     trackOrder.Remove(*slot);
     steward->UpdateLapProgress(*slot);
-    const EventHandle event = PostSlotEvent(*slot, EventCategory::system, SystemEvent::DNF, 5);
-    event->Put(0, uint8_t(retirementReason));
-    event->Put(1, lapDistance);
+    field::PostDecision(SystemEvent::DNF, DNF{uint8_t(retirementReason), lapDistance}, slot->index);
 }
 
 void VehicleScoring::ApplyDNFEvent(const GameEvent& event) {
@@ -27,10 +26,9 @@ void VehicleScoring::ApplyDNFEvent(const GameEvent& event) {
         retiredLapDistance = notRetired;
     } else if (IsRunning()) {
         finishStatus = retiredVehicle;
+        const auto [reason, distance] = DNF::Read(event);
         // Of another's vehicle this instance may still have what the pits have mended since.
-        if (retirementReason == RetirementReason::none || !IsDrivenHere(*slot))
-            retirementReason = event.Get<uint8_t>(0);
-        const float distance = event.Get<float>(1);
+        if (retirementReason == RetirementReason::none || !IsDrivenHere(*slot)) retirementReason = reason;
         retiredLapDistance = std::isfinite(distance) ? distance : notRetired;
         slot->aiDriver->Retire();
     }

@@ -3,6 +3,7 @@
 #include "ai/driver/aidriver.h"
 #include "foundation/random.h"
 #include "foundation/text.h"
+#include "game/events/raceevents.h"
 #include "game/settings/plrfile.h"
 #include "hud/onscreen.h"
 #include "input/controls.h"
@@ -263,11 +264,7 @@ bool Steward::CanGoGreen(bool early) {
 }
 
 void Steward::PostYellowFlag(int32_t state, uint8_t doubleFile) {
-    {
-        const EventHandle event = field::PostDecision(SystemEvent::YellowFlag, 2);
-        event->Put(0, uint8_t(state));
-        event->Put(1, doubleFile);
-    }
+    field::PostDecision(SystemEvent::YellowFlag, YellowFlag{uint8_t(state), doubleFile});
     ApplyYellowFlag(state, doubleFile == 1);
 }
 

@@ -3,6 +3,7 @@
 #include "ai/editor/waypointeditor.h"
 #include "camera/cameramanager.h"
 #include "foundation/tracelog.h"
+#include "game/events/raceevents.h"
 #include "racecontrol/field.h"
 #include "racecontrol/safetycar.h"
 #include "racecontrol/steward.h"
@@ -31,13 +32,8 @@ VehicleSlot* FindVehicle(int32_t index) {
 }
 
 void PostSafetyCarCheckPoint(int32_t line) {
-    constexpr int length = 11, lineShift = 14;
-    constexpr uint8_t fullTank = 255;
-    const EventHandle event = field::PostDecision(SystemEvent::CheckPoint, length, VehicleSlot::safetyCar);
-    event->Put(0, 0.0f);
-    event->Put(4, field::Now());
-    event->Put(8, uint16_t(line << lineShift));
-    event->Put(10, fullTank);
+    field::PostDecision(SystemEvent::CheckPoint, CheckPoint{.time = field::Now(), .point = line},
+                        VehicleSlot::safetyCar);
 }
 
 }  // namespace

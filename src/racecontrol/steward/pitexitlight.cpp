@@ -3,6 +3,7 @@
 
 #include <algorithm>
 
+#include "game/events/raceevents.h"
 #include "racecontrol/field.h"
 #include "racecontrol/steward.h"
 #include "vehicle/vehicle.h"
@@ -29,8 +30,6 @@ bool HasFieldPassedPitExit() {
     return steward->GetLeaderLaps() > 0 || std::ranges::none_of(field::Slots(), HasYetToPassPitExit);
 }
 
-constexpr uint8_t approachingBit = 1, openBit = 2;
-
 }  // namespace
 
 void WatchPitExit() {
@@ -40,15 +39,14 @@ void WatchPitExit() {
         game->IsRaceSession() && IsSessionUnderway() && game->GetSessionPhase() != SessionPhase::over;
     const bool open = scheduled || (racing && HasFieldPassedPitExit());
     if (approaching == steward->lights.vehicleAtPitExit && open == scheduled) return;
-    field::PostDecision(SystemEvent::PitExitLight, 1)
-        ->Put(0, uint8_t(approaching * approachingBit | open * openBit));
+    field::PostDecision(SystemEvent::PitExitLight, PitExitLight{approaching, open});
 }
 
 void Steward::ApplyPitExitLight(const GameEvent& event) {
     constexpr float delay = 0.3f;  // s, so that it opens for all at once
-    const uint8_t bits = event.Get<uint8_t>(0);
-    lights.vehicleAtPitExit = bits & approachingBit;
-    if (bits & openBit) times.pitExitOpening = std::min(times.pitExitOpening, event.time + delay);
+    const auto [approaching, open] = PitExitLight::Read(event);
+    lights.vehicleAtPitExit = approaching;
+    if (open) times.pitExitOpening = std::min(times.pitExitOpening, event.time + delay);
 }
 
 std::optional<Vec3> Steward::GetClosedPitExit() const {

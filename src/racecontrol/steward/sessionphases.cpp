@@ -1,6 +1,7 @@
 // The phases of a session from the green flag on. What comes before the start of a race is `RaceStart`'s.
 #include "camera/replay/replayman.h"
 #include "foundation/text.h"
+#include "game/events/raceevents.h"
 #include "game/settings/plrfile.h"
 #include "hud/onscreen.h"
 #include "input/controls.h"
@@ -97,10 +98,7 @@ void Steward::CheckRestartRaceKey() {
 
 // --- events ---------------------------------------------------------------------------------------
 void Steward::PostNextPhase(int32_t phase, float endTime) {
-    const EventHandle event = field::PostDecision(SystemEvent::NextPhase, 12);
-    event->Put(0, phase);
-    event->Put(4, endTime);
-    event->Put(8, beginsNow);
+    field::PostDecision(SystemEvent::NextPhase, NextPhase{phase, endTime, beginsNow});
 }
 
 void Steward::ApplyNextPhase(int32_t phase, float endTime, float startTime) {
@@ -112,7 +110,7 @@ void Steward::ApplyNextPhase(int32_t phase, float endTime, float startTime) {
 }
 
 void Steward::ApplyCountDown(const GameEvent& event) {
-    const float countdownStart = event.Get<float>(0), green = event.Get<float>(4);
+    const auto [countdownStart, green] = CountDown::Read(event);
     if (!std::isfinite(countdownStart) || !std::isfinite(green)) return;
     start->ForgetSkipKey();
     times.countdownStart = countdownStart;

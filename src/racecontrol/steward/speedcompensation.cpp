@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "game/events/raceevents.h"
 #include "game/settings/plrfile.h"
 #include "multiplayer/netcomm.h"
 #include "racecontrol/field.h"
@@ -37,8 +38,9 @@ void Steward::PostSpeedCompensation() {
     };
     const VehicleSlot* player = IsNetworkGame() ? nullptr : dynMan->GetPlayerSlot();
     const float shift = player ? neutral - getValue(*player) : 0;
-    const EventHandle event =
-        field::Post(Delivery::repeated, EventCategory::system, SystemEvent::SpeedComp, count);
-    for (int i = 0; i < count; ++i)
-        event->Put(i, uint8_t(std::clamp(std::round(getValue(*dynMan->GetSlot(i)) + shift), 1.0f, 255.0f)));
+    SpeedComp sent;
+    for (const VehicleSlot& slot : field::Slots())
+        sent.levels[size_t(sent.count++)] =
+            uint8_t(std::clamp(std::round(getValue(slot) + shift), 1.0f, 255.0f));
+    field::Post(Delivery::repeated, EventCategory::system, SystemEvent::SpeedComp, sent);
 }

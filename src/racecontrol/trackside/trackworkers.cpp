@@ -4,6 +4,7 @@
 #include "camera/replay/replayman.h"
 #include "foundation/random.h"
 #include "foundation/text.h"
+#include "game/events/raceevents.h"
 #include "racecontrol/field.h"
 #include "racecontrol/trackside/trackobjects.h"
 #include "scene/animation.h"
@@ -146,13 +147,13 @@ int32_t TrackWorkers::GetSectorFlag(int32_t sector) const {
 // --- from the event to the picture ----------------------------------------------------------------
 void TrackWorkers::ApplyWorkerStates(const GameEvent& event) {
     if (event.payloadLength < 1) return;
+    const NewStations sent = NewStations::Read(event);
     const auto pending = replayMan->IsPlayingBack() ? &TrackWorker::replay : &TrackWorker::live;
     const std::lock_guard held(lock);
     for (int i = 0; TrackWorker & worker : workers)
-        worker.*pending = {event.time + GetStagger(i++), WorkerState::Unpack(event.Get<uint8_t>(0))};
-    for (int at = 1; at + 1 < event.payloadLength; at += 2)
-        if (const size_t index = event.Get<uint8_t>(at); index < workers.size())
-            (workers[index].*pending).state = WorkerState::Unpack(event.Get<uint8_t>(at + 1));
+        worker.*pending = {event.time + GetStagger(i++), WorkerState::Unpack(sent.usual)};
+    for (const auto& [worker, state] : sent.exceptions)
+        if (worker < workers.size()) (workers[worker].*pending).state = WorkerState::Unpack(state);
 }
 
 void TrackWorkers::PromotePendingWorkerStates() {

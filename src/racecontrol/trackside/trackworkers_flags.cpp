@@ -1,5 +1,6 @@
 // The authority's decision on which flag each worker shows. Later steps overrule earlier ones. The trouble
 // that the workers see adds up to the wish for a full-course yellow.
+#include "game/events/raceevents.h"
 #include "game/settings/plrfile.h"
 #include "racecontrol/field.h"
 #include "racecontrol/steward.h"
@@ -218,7 +219,6 @@ void TrackWorkers::DecideLastLaps() {
 // A worker finishes one change before the next, and lowers one flag to take up another.
 void TrackWorkers::Publish() {
     constexpr float repeatAfter = 4;  // s
-    constexpr int mostExceptions = 190;
     bool changed = false;
     std::array<int, 256> counts{};
     for (TrackWorker& worker : workers) {
@@ -233,15 +233,9 @@ void TrackWorkers::Publish() {
     lastBroadcast = Now();
 
     const auto commonest = std::ranges::max_element(counts);
-    const uint8_t usual = uint8_t(commonest - counts.begin());
-    const int exceptions = std::min(int(workers.size()) - *commonest, mostExceptions);
-    const EventHandle event =
-        field::Post(Delivery::repeated, EventCategory::system, SystemEvent::NewStations, 1 + 2 * exceptions);
-    event->Put(0, usual);
-    int at = 1;
-    for (size_t i = 0; i < workers.size(); ++i) {
-        if (workers[i].wanted.Pack() == usual) continue;
-        event->Put(at++, uint8_t(i));
-        event->Put(at++, workers[i].wanted.Pack());
-    }
+    NewStations sent{uint8_t(commonest - counts.begin()), {}};
+    for (size_t i = 0; i < workers.size(); ++i)
+        if (const uint8_t state = workers[i].wanted.Pack(); state != sent.usual)
+            sent.exceptions.push_back({uint8_t(i), state});
+    field::Post(Delivery::repeated, EventCategory::system, SystemEvent::NewStations, sent);
 }

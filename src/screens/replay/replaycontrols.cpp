@@ -4,6 +4,7 @@
 #include "camera/replay/replayman.h"
 #include "game/events/eventqueue.h"
 #include "game/events/eventtypes.h"
+#include "game/events/programevents.h"
 #include "game/game.h"
 #include "screens/menustate.h"
 #include "ui/drawing/drawing.h"
@@ -29,13 +30,12 @@ constexpr std::pair<WidgetType, int8_t> commands[] = {
     {APP_Button_ReplayGotoPrevBookmark, previousBookmark}};
 
 // The view is asked for first: a step begins it before it looks at the events.
-template <class Payload>
-void PostReplayEvent(int type, Payload payload) {
+template <EventPayload Payload>
+void PostReplayEvent(int type, const Payload& payload) {
     if (!game->IsRunning()) return;
     if (!replayMan->viewActive) replayMan->viewRequested = true;
     GameEvent event;
-    event.Init(Delivery::unrecorded, EventCategory::system, float(game->GetSimTime()), type, sizeof payload);
-    event.Put(0, payload);
+    FillEvent(event, Delivery::unrecorded, EventCategory::system, float(game->GetSimTime()), type, payload);
     PostEventCopy(event);
 }
 
@@ -55,7 +55,7 @@ int Options_ButtonReplayToolbar::OnClick() {
     if (type == APP_Button_ReplayChangeVehicle) cameraManager->ViewNextSlot();
     if (type == APP_Button_ReplayChangeCamera) cameraManager->SelectNextTracksideGroup();
     for (const auto& [button, command] : commands)
-        if (button == type) PostReplayEvent(SystemEvent::ReplayControl, command);
+        if (button == type) PostReplayEvent(SystemEvent::ReplayControl, ReplayControl{command});
     return refused;
 }
 
@@ -80,7 +80,7 @@ void Options_ButtonReplayToolbar::DrawFrame() {
 
 void Options_ReplaySlider::UpdateSlider() {
     if (dragging)
-        PostReplayEvent(SystemEvent::ReplayPosition, position);
+        PostReplayEvent(SystemEvent::ReplayPosition, ReplayPosition{position});
     else
         position = replayMan->viewActive || replayMan->replayLoaded ? replayMan->GetPositionFraction() : 1;
 }

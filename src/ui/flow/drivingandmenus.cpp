@@ -11,6 +11,7 @@
 #include "game/dynman.h"
 #include "game/events/eventqueue.h"
 #include "game/events/eventtypes.h"
+#include "game/events/programevents.h"
 #include "game/game.h"
 #include "game/pluginmanager.h"
 #include "game/settings/plrfile.h"
@@ -114,12 +115,9 @@ void LeaveSessionLayers(Options_Screens& screens) {
     if (wasShown) ShowMainPage();
 }
 
-enum ToggleFlags : uint8_t { toDriving = 0, toMenus = 1, abandoning = 2 };
-
-void PostToggle(uint8_t flags) {
+void PostToggle(const ToggleRTOptions& wish) {
     GameEvent event;
-    event.Init(Delivery::unrecorded, EventCategory::system, -1, SystemEvent::ToggleRTOptions, 1);
-    event.Put(0, flags);
+    FillEvent(event, Delivery::unrecorded, EventCategory::system, -1, SystemEvent::ToggleRTOptions, wish);
     PostEventCopy(event);
 }
 
@@ -187,12 +185,12 @@ void PostReturnToSession() {
     // key could end the movie.
     if (options->monitorMode) PlayRaceMovie();
     options->drivingRequested = true;
-    PostToggle(toDriving);
+    PostToggle({.toMenus = false});
 }
 
 void LeaveForMenus() {
     if (options->monitorMode) return;
-    PostToggle(toMenus | abandoning);
+    PostToggle({.toMenus = true, .abandoning = true});
     options->RealtimeExitRequest = RealtimeExit::driving;
 }
 

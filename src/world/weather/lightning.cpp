@@ -1,5 +1,6 @@
 // Lightning and thunder: when they come, how all players learn of them, and the lights of the scene that
 // flash.
+#include "game/events/effectevents.h"
 #include "game/events/eventqueue.h"
 #include "game/events/eventtypes.h"
 #include "world/weather/namedlights.h"
@@ -21,9 +22,8 @@ void Weather::PlayLightningScript(double now) {
     if (script.empty() || script.front().time >= now) return;
     const bool flash = script.front().kind == LightningEvent::flash;
     const auto event = eventQueues->stepB.AddEvent();
-    event->Init(flash ? Delivery::reliable : Delivery::repeated, EventCategory::vfx, float(now),
-                flash ? VfxEvent::Lightning : VfxEvent::Thunder, 1);
-    event->Put(0, uint8_t(script.front().level * 255));
+    FillEvent(*event, flash ? Delivery::reliable : Delivery::repeated, EventCategory::vfx, float(now),
+              flash ? VfxEvent::Lightning : VfxEvent::Thunder, StormLevel{script.front().level});
     script.erase(script.begin());
 }
 
