@@ -9,6 +9,7 @@
 #include "game/events/eventtypes.h"
 #include "game/events/locationstate.h"
 #include "game/events/raceevents.h"
+#include "multiplayer/messages/sessionmessages.h"
 #include "multiplayer/messages/wiremessage.h"
 #include "support/dataroot.h"
 #include "support/paths.h"
@@ -45,6 +46,8 @@ constexpr struct {
     {EventCategory::misc, MiscEvent::SetPenaltyMass, Rewrite<SetPenaltyMass>},
     {EventCategory::misc, MiscEvent::ChangeLaps, Rewrite<LapAdjustment>},
     {EventCategory::misc, MiscEvent::Penalty, Rewrite<GivenPenalty>},
+    {EventCategory::system, SystemEvent::PlayerReady, Rewrite<PlayerReady>},
+    {EventCategory::system, SystemEvent::PlayerVerify, Rewrite<PlayerVerify>},
     {EventCategory::system, SystemEvent::CheckPoint, Rewrite<CheckPoint>},
     {EventCategory::system, SystemEvent::SpeedComp, Rewrite<SpeedComp>},
     {EventCategory::system, SystemEvent::NewStations, Rewrite<NewStations>},
@@ -53,9 +56,14 @@ constexpr struct {
     {EventCategory::system, SystemEvent::SkipFormation, Rewrite<SkipFormation>},
     {EventCategory::system, SystemEvent::YellowFlag, Rewrite<YellowFlag>},
     {EventCategory::system, SystemEvent::DNF, Rewrite<DNF>},
+    {EventCategory::system, SystemEvent::ClientKick, Rewrite<ClientKick>},
     {EventCategory::system, SystemEvent::PitExitLight, Rewrite<PitExitLight>},
     {EventCategory::system, SystemEvent::TrackOrderAdd, Rewrite<TrackOrderAdd>},
+    {EventCategory::system, SystemEvent::DriverChangeNotify, Rewrite<DriverChangeNotify>},
+    {EventCategory::system, SystemEvent::RideAlong, Rewrite<RideAlong>},
+    {EventCategory::system, SystemEvent::NetRestart, Rewrite<NetRestart>},
     {EventCategory::other, OtherEvent::PitState, Rewrite<PitState>},
+    {EventCategory::other, OtherEvent::AdminStatus, Rewrite<AdminStatus>},
 };
 
 struct EarlierVersion : testing::Test {
@@ -135,6 +143,16 @@ TEST_F(EarlierVersion, ItsMessagesAreUnderstood) {
     EXPECT_LT(dent.point.x, 0);
     EXPECT_LT(dent.point.z, -1);
     EXPECT_EQ(ObjectLocation::Read(events["Location::Cone"]).index, 11);
+
+    const PlayerReady ready = PlayerReady::Read(events["System::PlayerReady"]);
+    EXPECT_EQ(std::tuple(ready.kind, ready.uniqueId, ready.name), std::tuple(3, 100, "Ann Whitcombe"));
+    const PlayerVerify answer = PlayerVerify::Read(events["System::PlayerVerify"]);
+    EXPECT_TRUE(answer.first);
+    EXPECT_EQ(answer.seeds, (std::array<uint8_t, 2>{5, 42}));
+    EXPECT_EQ(answer.slot, 3);
+    EXPECT_EQ(answer.vehicles[2] >> PlayerVerify::slotShift, 2);
+    const ClientKick kick = ClientKick::Read(events["System::ClientKick"]);
+    EXPECT_EQ(std::pair(kick.node, kick.reason), std::pair(2, std::string_view("Too quick")));
 }
 
 }  // namespace

@@ -1,6 +1,7 @@
 #include "multiplayer/dedicated/adminlogin.h"
 
 #include "game/settings/mpfile.h"
+#include "multiplayer/messages/sessionmessages.h"
 #include "multiplayer/messages/wiremessage.h"
 #include "multiplayer/netcomm.h"
 #include "multiplayer/rules/adminorder.h"
@@ -16,9 +17,8 @@ enum AdminLevel : uint8_t { noAdmin, regularAdmin, superAdministrator };
 // His "/batch" sends a line in each step.
 void SendLevel(int node, AdminLevel level) {
     netComm->net->SetTrusted(node, level != noAdmin);
-    GameEvent event = MakeNetEvent(EventCategory::other, OtherEvent::AdminStatus, 1);
-    event.Put<uint8_t>(0, level);
-    netComm->SendEvent(event, SendKind::urgent, node);
+    netComm->SendEvent(MakeNetEvent(EventCategory::other, OtherEvent::AdminStatus, AdminStatus{level}),
+                       SendKind::urgent, node);
 }
 
 void Announce(ControlMessage::Administration news, int toNode, const std::string& name = {}) {

@@ -4,6 +4,7 @@
 #include "game/dynman.h"
 #include "game/events/eventtypes.h"
 #include "game/game.h"
+#include "multiplayer/messages/sessionmessages.h"
 #include "multiplayer/netcomm.h"
 #include "multiplayer/rules/chat.h"
 #include "multiplayer/rules/consistency.h"
@@ -24,9 +25,9 @@ namespace {
 using Event = const GameEvent&;
 
 void HandleClientKick(Event event) {
-    const auto node = event.Get<int32_t>(0);
+    const auto [node, sentReason] = ClientKick::Read(event);
     std::string reason;
-    AssignPeerText(reason, event.GetText(sizeof node), NetChat::longestTypedLine);
+    AssignPeerText(reason, sentReason, NetChat::longestTypedLine);
     reason = TranslateText(reason);
     if (node != netComm->GetLocalNodeId())
         return NetChat::ShowMessage(DescribeBoot(netComm->players->GetNodeName(node), reason));
@@ -51,7 +52,7 @@ void HandleQualCompounds(Event event) {
 void HandleAdminStatus(Event event) {
     constexpr const char* names[] = {"None", "Regular", "Super", "Unknown"};
     constexpr int regular = 1, super = 2;
-    const auto level = std::min<uint8_t>(event.Get<uint8_t>(0), std::size(names) - 1);
+    const auto level = std::min<uint8_t>(AdminStatus::Read(event).level, std::size(names) - 1);
     if (std::optional<NetPlayerInfo> own = netComm->GetMyPlayerInfo()) {
         own->adminLevel = level;
         netComm->SetMyPlayerInfo(*own);
@@ -86,7 +87,7 @@ constexpr Handler systemHandlers[] = {
     {SystemEvent::NetAIInfo, client, [](Event event) { netComm->opponents->HandleAIInfo(event); }},
     {SystemEvent::NetAIRequest, host, [](Event event) { netComm->opponents->HandleAIRequest(event); }},
     {SystemEvent::NetRestart, client,
-     [](Event event) { netComm->changes->ChangeSession(event.Get<int8_t>(0)); }},
+     [](Event event) { netComm->changes->ChangeSession(NetRestart::Read(event).session); }},
     {SystemEvent::Viewer, host, [](Event event) { netComm->spectators->HandleViewer(event); }},
 };
 

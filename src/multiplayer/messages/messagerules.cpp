@@ -4,6 +4,7 @@
 #include "game/events/effectevents.h"
 #include "game/events/eventtypes.h"
 #include "game/events/raceevents.h"
+#include "multiplayer/messages/sessionmessages.h"
 #include "multiplayer/rules/noticetexts.h"
 
 namespace {
@@ -63,8 +64,8 @@ constexpr MessageRule rules[] = {
     {misc, M::Weather, M::Weather, host, 74, 74},
 
     {sys, S::SyncNotify, S::SyncNotify, host, 1, 105},
-    {sys, S::PlayerReady, S::PlayerReady, anybody, 3, 67},
-    {sys, S::PlayerVerify, S::PlayerVerify, host, 4, 212},
+    Carrying<PlayerReady>(sys, S::PlayerReady, anybody),
+    Carrying<PlayerVerify>(sys, S::PlayerVerify, host),
     {sys, S::TrackToLoad, S::TrackToLoad, host, 0, 0},
     {sys, S::ChatMsg, S::ChatMsg, anybody, 1, 160},
     {sys, S::ScoreBoard, S::ScoreBoard, host, 10, 114},
@@ -78,7 +79,7 @@ constexpr MessageRule rules[] = {
     Carrying<DNF>(sys, S::DNF, driver, now),
     {sys, S::UndoDNF, S::UndoDNF, host, 0, 0, now},
     {sys, S::Disqualify, S::Disqualify, driver, 0, 0, now},
-    {sys, S::ClientKick, S::ClientKick, host, 5, any},
+    Carrying<ClientKick>(sys, S::ClientKick, host),
     Carrying<PitExitLight>(sys, S::PitExitLight, host, now),
     {sys, S::AuthResponse, S::AuthResponse, anybody, 23, 23},
     {sys, S::DrivingView, S::DrivingView, host, 31, 31},
@@ -89,11 +90,11 @@ constexpr MessageRule rules[] = {
     {sys, S::TrackOrderRemove, S::TrackOrderMoveToBack, driver, 0, 0, now},
     {sys, S::TrackClosed, S::TrackOpened, host, 0, 0},
     {sys, S::DriverChange, S::DriverChange, driver, 121, 395},
-    {sys, S::DriverChangeNotify, S::DriverChangeNotify, driver, 5, 5},
-    {sys, S::RideAlong, S::RideAlong, anybody, 6, 6},
+    Carrying<DriverChangeNotify>(sys, S::DriverChangeNotify, driver),
+    Carrying<RideAlong>(sys, S::RideAlong, anybody),
     {sys, S::NetAIInfo, S::NetAIInfo, host, 17, any},
     {sys, S::NetAIRequest, S::NetAIRequest, anybody, 4, 4},
-    {sys, S::NetRestart, S::NetRestart, host, 1, 1},
+    Carrying<NetRestart>(sys, S::NetRestart, host),
     {sys, S::Viewer, S::Viewer, anybody, 0, 9},
 
     {other, O::Fix, O::FixMore, driver, 0, 0},
@@ -109,7 +110,7 @@ constexpr MessageRule rules[] = {
     {other, O::DisableDrive, O::DisableDrive, host, 0, 0},
     {other, O::SimulateInternet, O::SimulateInternet, administrator, 16, 16},
     {other, O::QualCompounds, O::QualCompounds, driver, 1, 1},
-    {other, O::AdminStatus, O::AdminStatus, host, 1, 1},
+    Carrying<AdminStatus>(other, O::AdminStatus, host),
     {other, C::unthrottled, C::unthrottled, host, 0, any},
 };
 

@@ -11,12 +11,14 @@
 struct MessageRule;
 
 struct SimulatedInternet {
+    static constexpr float longestDelay = 10;                   // s
     float clockJitter = 0, minimumDelay = 0, maximumDelay = 0;  // s
     float loss = 0;                                             // 0 to 1
 
     bool operator==(const SimulatedInternet&) const = default;
     bool HoldsMessages() const { return minimumDelay != 0 || maximumDelay != 0 || loss != 0; }
     [[nodiscard]] GameEvent MakeEvent() const;  // by which a node takes it over
+    static SimulatedInternet Read(const GameEvent& event);
 };
 
 class NetSender {
@@ -35,7 +37,6 @@ class NetSender {
     void UpdateLocationSendInterval(uint8_t hostRateCode, int drivers);
 
   private:
-    static constexpr float longestDelay = 10;  // s
     struct Delayed {
         GameEvent event;
         SendKind kind;

@@ -22,6 +22,11 @@ GameEvent SimulatedInternet::MakeEvent() const {
     return event;
 }
 
+SimulatedInternet SimulatedInternet::Read(const GameEvent& event) {
+    const auto delay = [&](int at) { return WithinOrZero(event.Get<float>(at), longestDelay); };
+    return {delay(0), delay(4), delay(8), WithinOrZero(event.Get<float>(12), 1)};
+}
+
 SimulatedInternet NetSender::GetSimulatedInternet() const {
     const std::lock_guard held(lock);
     return simulated;
@@ -29,9 +34,7 @@ SimulatedInternet NetSender::GetSimulatedInternet() const {
 
 void NetSender::SetSimulatedInternet(const GameEvent& event) {
     const std::lock_guard held(lock);
-    simulated = {WithinOrZero(event.Get<float>(0), longestDelay),
-                 WithinOrZero(event.Get<float>(4), longestDelay),
-                 WithinOrZero(event.Get<float>(8), longestDelay), WithinOrZero(event.Get<float>(12), 1)};
+    simulated = SimulatedInternet::Read(event);
     imitating = simulated.HoldsMessages();
 }
 
@@ -60,7 +63,7 @@ void NetSender::SendDueEvents(bool all) {
         for (auto next = delayed.begin(); next != delayed.end();) {
             const auto one = next++;
             if (all || one->event.session != game->GetSession() || now > one->due ||
-                one->due > now + longestDelay)
+                one->due > now + SimulatedInternet::longestDelay)
                 due.splice(due.end(), delayed, one);
         }
     }

@@ -3,6 +3,7 @@
 #include "foundation/text.h"
 #include "foundation/tracelog.h"
 #include "game/settings/mpfile.h"
+#include "multiplayer/messages/sessionmessages.h"
 #include "multiplayer/netcomm.h"
 #include "multiplayer/netplayerinfo.h"
 #include "multiplayer/rules/sharedsetups.h"
@@ -140,10 +141,8 @@ int DriverChanges::GetCoDriverNodeID(int driver) {
 bool DriverChanges::SendDriverChangeNotify(int driver, float time) {
     const int node = GetCoDriverNodeID(driver);
     if (node == noNode) return false;
-    const EventHandle event =
-        field::PostDecision(SystemEvent::DriverChangeNotify, 5, dynMan->GetPlayerSlot()->index);
-    event->Put(0, uint8_t(node));
-    event->Put(1, time);
+    field::PostDecision(SystemEvent::DriverChangeNotify, DriverChangeNotify{uint8_t(node), time},
+                        dynMan->GetPlayerSlot()->index);
     return true;
 }
 
@@ -189,7 +188,7 @@ void DriverChanges::FinishGivingUp() {
 
 void DriverChanges::HandleDriverChangeNotify(const GameEvent& event) {
     if (const NetPlayer* player = FindAddressee(event); player && Deliver(event, player->node))
-        handOverTime = event.Get<float>(1);
+        handOverTime = DriverChangeNotify::Read(event).time;
 }
 
 void DriverChanges::HandleDriverChange(const GameEvent& event) {

@@ -2,6 +2,7 @@
 
 #include "foundation/text.h"
 #include "foundation/tracelog.h"
+#include "multiplayer/messages/sessionmessages.h"
 #include "multiplayer/messages/wiremessage.h"
 #include "multiplayer/netcomm.h"
 #include "multiplayer/rules/chat.h"
@@ -28,12 +29,8 @@ void NodeBoots::BootNode(int node, std::string_view reason, std::string_view nam
     }
     if (node == netComm->GetLocalNodeId()) return NetChat::ShowMessage(TranslateText("Cannot boot server."));
 
-    constexpr int reasonAt = sizeof(int32_t);
-    GameEvent event =
-        MakeNetEvent(EventCategory::system, SystemEvent::ClientKick, reasonAt + int(reason.size()) + 1);
-    event.Put<int32_t>(0, node);
-    event.PutText(reasonAt, reason);
-    netComm->SendEvent(event, SendKind::normal, noNode);
+    netComm->SendEvent(MakeNetEvent(EventCategory::system, SystemEvent::ClientKick, ClientKick{node, reason}),
+                       SendKind::normal, noNode);
     if (const std::string who = name.empty() ? netComm->players->GetNodeName(node) : std::string(name);
         !who.empty())
         NetChat::ShowMessage(DescribeBoot(who, TranslateText(reason)));

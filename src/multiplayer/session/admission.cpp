@@ -4,12 +4,12 @@
 #include "game/dynman.h"
 #include "game/events/eventtypes.h"
 #include "game/game.h"
+#include "multiplayer/messages/sessionmessages.h"
 #include "multiplayer/messages/wiremessage.h"
 #include "multiplayer/netcomm.h"
 #include "multiplayer/rules/consistency.h"
 #include "multiplayer/session/netcommresponse.h"
 #include "multiplayer/session/playertable.h"
-#include "multiplayer/session/readymessages.h"
 #include "multiplayer/traffic/serverclock.h"
 
 namespace {
@@ -19,12 +19,9 @@ void SendPlayerReady() {
     const std::optional<NetPlayerInfo> published = netComm->GetMyPlayerInfo();
     const NetPlayerInfo info =
         published && published->HasSlot() ? *published : Admission::DescribeLocalPlayer();
-    GameEvent event =
-        MakeNetEvent(EventCategory::system, SystemEvent::PlayerReady, Ready::name + int(info.name.size()));
-    event.Put(Ready::kind, uint8_t(info.kind));
-    event.Put(Ready::uniqueId, info.uniqueId);
-    event.PutText(Ready::name, info.name);
-    netComm->SendEvent(event, SendKind::urgent);
+    netComm->SendEvent(MakeNetEvent(EventCategory::system, SystemEvent::PlayerReady,
+                                    PlayerReady{uint8_t(info.kind), info.uniqueId, info.name}),
+                       SendKind::urgent);
 }
 
 }  // namespace
@@ -45,22 +42,21 @@ void Admission::Advance(float step) {
 }
 
 void Admission::HandlePlayerVerify(const GameEvent& event) {
-    const int given = event.Get<uint8_t>(Verify::slot), slot = given < VehicleSlot::fieldCount ? given : -1;
+    const PlayerVerify answer = PlayerVerify::Read(event);
+    const int given = answer.slot, slot = given < VehicleSlot::fieldCount ? given : -1;
     TRACE(1, "Received server verify, setting self as ready...");
     netComm->response->Log("Recv'd server verify, setting self as slot %d", slot);
     const bool ofThisSession = event.session == game->GetSession();
-    for (int at = Verify::words; ofThisSession && at + 4 <= event.payloadLength; at += 4) {
-        const auto word = event.Get<uint32_t>(at);
-        const auto listed = int(word >> Verify::slotShift);
-        if (listed < VehicleSlot::fieldCount && listed != netComm->players->GetMySlot())
+    for (const uint32_t word : answer.vehicles) {
+        const auto listed = int(word >> PlayerVerify::slotShift);
+        if (ofThisSession && listed < VehicleSlot::fieldCount && listed != netComm->players->GetMySlot())
             UnpackLapWord(word, dynMan->slots[size_t(listed)]);
     }
-    if (event.Get<uint8_t>(Verify::first) == 0) return;
+    if (!answer.first) return;
 
     TRACE(1, "Converted %d to %d", given, slot);
     SetSelfAsReady(slot);
     if (ofThisSession) verified = true;
-    netComm->consistency->receivedSeeds = {event.Get<uint8_t>(Verify::seeds),
-                                           event.Get<uint8_t>(Verify::seeds + 1)};
+    netComm->consistency->receivedSeeds = answer.seeds;
     if (IsPlayerVehicleActive()) netComm->consistency->SendConsistencyAnswer();
 }

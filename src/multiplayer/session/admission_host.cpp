@@ -7,6 +7,7 @@
 #include "game/events/eventtypes.h"
 #include "game/game.h"
 #include "game/settings/plrfile.h"
+#include "multiplayer/messages/sessionmessages.h"
 #include "multiplayer/messages/wiremessage.h"
 #include "multiplayer/netcomm.h"
 #include "multiplayer/rules/banlist.h"
@@ -16,7 +17,6 @@
 #include "multiplayer/session/admission.h"
 #include "multiplayer/session/netcommresponse.h"
 #include "multiplayer/session/playertable.h"
-#include "multiplayer/session/readymessages.h"
 #include "multiplayer/traffic/throttle.h"
 #include "racecontrol/sessiontypes.h"
 
@@ -45,22 +45,20 @@ int AssignSlot(int node) {  // -1 when all are taken
 
 void SendPlayerVerify(int node, int slot) {
     const int count = dynMan->GetActiveCount();
-    for (int from = 0; from == 0 || from < count; from += Verify::mostWords) {
-        const int words = std::min(count - from, Verify::mostWords);
-        GameEvent event =
-            MakeNetEvent(EventCategory::system, SystemEvent::PlayerVerify, Verify::words + 4 * words);
-        event.Put(Verify::slot, uint8_t(from == 0 && slot >= 0 ? slot : GameEvent::noSlot));
+    for (int from = 0; from == 0 || from < count; from += PlayerVerify::mostWords) {
+        PlayerVerify answer;
         if (from == 0) {
-            event.Put(Verify::first, uint8_t(1));
-            for (int at = Verify::seeds; const uint8_t seed : netComm->consistency->seeds)
-                event.Put(at++, seed);
+            answer.first = true;
+            answer.seeds = netComm->consistency->seeds;
+            if (slot >= 0) answer.slot = uint8_t(slot);
         }
-        for (int i = 0; i < words; ++i) {
-            const VehicleSlot& listed = *dynMan->GetSlot(from + i);
-            event.Put(Verify::words + 4 * i,
-                      uint32_t(listed.index) << Verify::slotShift | PackLapWord(listed));
+        for (int i = from; i < std::min(count, from + PlayerVerify::mostWords); ++i) {
+            const VehicleSlot& listed = *dynMan->GetSlot(i);
+            answer.vehicles.push_back(uint32_t(listed.index) << PlayerVerify::slotShift |
+                                      PackLapWord(listed));
         }
-        netComm->SendEvent(event, SendKind::urgent, node);
+        netComm->SendEvent(MakeNetEvent(EventCategory::system, SystemEvent::PlayerVerify, answer),
+                           SendKind::urgent, node);
     }
 }
 
@@ -82,10 +80,10 @@ void Admission::ForgetNode(int node) {
 
 void Admission::HandlePlayerReady(const GameEvent& event) {
     const int node = event.sender;
+    const PlayerReady ready = PlayerReady::Read(event);
     std::string name;
-    AssignPeerText(name, event.GetText(Ready::name), NetPlayerInfo::longestName);
-    if (netComm->boots->IsBeingBooted(node) ||
-        netComm->bans->TurnAway(node, name, event.Get<int16_t>(Ready::uniqueId)) ||
+    AssignPeerText(name, ready.name, NetPlayerInfo::longestName);
+    if (netComm->boots->IsBeingBooted(node) || netComm->bans->TurnAway(node, name, ready.uniqueId) ||
         event.session != game->GetSession())
         return;
     const bool again = netComm->admission->begun[size_t(node)];  // the first answer was late
@@ -94,7 +92,7 @@ void Admission::HandlePlayerReady(const GameEvent& event) {
     // A player who has a slot is told it again in any session: the first answer may have been lost.
     const int owned = netComm->players->GetSlotOfNode(node);
     int slot = owned == PlayerTable::noSlot ? -1 : owned;
-    if (slot < 0 && PlayerKind(event.Get<uint8_t>(Ready::kind)) == PlayerKind::driver) {
+    if (slot < 0 && PlayerKind(ready.kind) == PlayerKind::driver) {
         switch (netComm->admission->invited[size_t(node)] ? open : GetClosing()) {
             case open:
                 slot = AssignSlot(node);

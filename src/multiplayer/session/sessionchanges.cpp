@@ -8,6 +8,7 @@
 #include "game/settings/plrfile.h"
 #include "multiplayer/departeddriver.h"
 #include "multiplayer/messages/netsender.h"
+#include "multiplayer/messages/sessionmessages.h"
 #include "multiplayer/messages/wiremessage.h"
 #include "multiplayer/netcomm.h"
 #include "multiplayer/rules/consistency.h"
@@ -40,9 +41,9 @@ void SendSyncNotify() { netComm->SendEvent(netComm->qualifying->MakeSyncNotify()
 
 void SendNetRestart(int32_t session) {
     if (game->IsRaceSession()) SendSyncNotify();  // for the grid
-    GameEvent event = MakeNetEvent(EventCategory::system, SystemEvent::NetRestart, 1);
-    event.Put(0, int8_t(session));
-    netComm->SendEvent(event, SendKind::urgent);
+    netComm->SendEvent(
+        MakeNetEvent(EventCategory::system, SystemEvent::NetRestart, NetRestart{int8_t(session)}),
+        SendKind::urgent);
 }
 
 }  // namespace

@@ -6,6 +6,7 @@
 #include "game/events/eventtypes.h"
 #include "game/game.h"
 #include "game/settings/mpfile.h"
+#include "multiplayer/messages/sessionmessages.h"
 #include "multiplayer/messages/wiremessage.h"
 #include "multiplayer/netcomm.h"
 #include "multiplayer/rules/chat.h"
@@ -16,9 +17,6 @@
 namespace {
 
 constexpr int viewWithCamera = 9;  // bytes
-struct Ride {                      // the payload of System::RideAlong
-    enum { rider = 0, ridden = 2, left = 4, length = 6 };
-};
 
 GameEvent MakeViewer(const NodeView& view, int ownSlot) {
     const int length = view.camera ? viewWithCamera : view.followedSlot != ownSlot;
@@ -37,10 +35,11 @@ bool SaysTheSame(const GameEvent& a, const GameEvent& b) {
 
 // To the drivers of both vehicles, of whom this node may be one.
 void TellDrivers(const GameEvent& event, std::string_view rider) {
-    constexpr std::pair<int, const char*> notices[] = {{Ride::left, "is no longer riding with you."},
-                                                       {Ride::ridden, "is now riding with you."}};
-    for (const auto& [at, text] : notices) {
-        const NetPlayer* driver = netComm->players->FindDriver(event.Get<int16_t>(at));
+    const RideAlong change = RideAlong::Read(event);
+    const std::pair<int, const char*> notices[] = {{change.left, "is no longer riding with you."},
+                                                   {change.ridden, "is now riding with you."}};
+    for (const auto& [slot, text] : notices) {
+        const NetPlayer* driver = netComm->players->FindDriver(slot);
         if (driver && driver->node == netComm->GetLocalNodeId())
             NetChat::ShowMessage(std::string(rider) + " " + TranslateText(text));
         else if (driver && netComm->IsHosting())
@@ -95,15 +94,14 @@ void Spectators::ToggleRideAlong() {
     netComm->SetMyPlayerInfo(*own);
     dynMan->SetPlayerSlot(ridden < 0 ? nullptr : &dynMan->slots[size_t(ridden)]);
 
-    GameEvent event = MakeNetEvent(EventCategory::system, SystemEvent::RideAlong, Ride::length);
-    event.Put(Ride::rider, int16_t(netComm->players->GetMyEntryIndex()));
-    event.Put(Ride::ridden, int16_t(ridden));
-    event.Put(Ride::left, int16_t(left));
+    const GameEvent event =
+        MakeNetEvent(EventCategory::system, SystemEvent::RideAlong,
+                     RideAlong{int16_t(netComm->players->GetMyEntryIndex()), int16_t(ridden), int16_t(left)});
     netComm->IsHosting() ? TellDrivers(event, own->name) : netComm->SendEvent(event, SendKind::urgent);
 }
 
 void Spectators::HandleRideAlong(const GameEvent& event) {
-    const auto rider = netComm->players->GetPlayerInfo(event.Get<int16_t>(Ride::rider));
+    const auto rider = netComm->players->GetPlayerInfo(RideAlong::Read(event).rider);
     const bool forAnother = rider && netComm->IsHosting() && rider->node != event.sender;
     if (rider && !forAnother && mpFile->received.allowPassengers) TellDrivers(event, rider->info.name);
 }
