@@ -127,9 +127,9 @@ double GetMegabytes(const std::string& file) {
 
 void CheckResults(int finishers, int winnersLaps) {
     std::printf("the results have %.1f MB\n", GetMegabytes(steward->lastResultsFile));
-    Expect(AskResults("count(//Driver[FinishStatus='Finished Normally'])") == std::to_string(finishers),
+    Demand(AskResults("count(//Driver[FinishStatus='Finished Normally'])") == std::to_string(finishers),
            "the results name the finishers");
-    Expect(AskResults("string(//Driver[Position=1]/Laps)") == std::to_string(winnersLaps),
+    Demand(AskResults("string(//Driver[Position=1]/Laps)") == std::to_string(winnersLaps),
            "the results have the winner's laps");
 }
 
@@ -146,7 +146,7 @@ void CheckReplay(Session& session, const std::vector<Sighting>& sightings) {
         replayMan->playbackFile = replayMan->lastSavedName;
         replayMan->state = ReplayMan::playback;
     });
-    Expect(loaded && replayMan->replayLoaded, "the replay is loaded " + replayMan->loadFault);
+    Demand(loaded && replayMan->replayLoaded, "the replay is loaded " + replayMan->loadFault);
     float worst = 0;
     for (const auto& [time, slot, position] : sightings) {
         replayMan->SetPosition(float(time / replayMan->GetEndTime()));
@@ -155,7 +155,7 @@ void CheckReplay(Session& session, const std::vector<Sighting>& sightings) {
         worst =
             std::max(worst, (frame.position + frame.velocity * float(time - frame.time) - position).Length());
     }
-    Expect(worst < near, FormatText("it shows the leader where he was, within %.2f m", double(worst)));
+    Demand(worst < near, FormatText("it shows the leader where he was, within %.2f m", double(worst)));
 }
 
 }  // namespace
@@ -180,16 +180,16 @@ void RaceThroughTheDay(int hours) {
         sightings.push_back({session.Time(), leader.index, leader.vehicle->position});
         if (line == 1) early = Resources::Measure();
     }
-    Expect(session.RunUntil([] { return steward->AllVehiclesFinished(); }, lastLaps), "the race ends");
+    Demand(session.RunUntil([] { return steward->AllVehiclesFinished(); }, lastLaps), "the race ends");
 
     const Resources late = Resources::Measure();
-    Expect(late.files == early.files && late.threads == early.threads, "no more files or threads");
-    Expect(late.resident - early.resident < recordsPerHour * hours,
+    Demand(late.files == early.files && late.threads == early.threads, "no more files or threads");
+    Demand(late.resident - early.resident < recordsPerHour * hours,
            FormatText("memory grows by the race's records alone: %.1f MB", late.resident - early.resident));
     const int finishers =
         CountCars([](const VehicleSlot& slot) { return slot.scoring->finishStatus == finishedVehicle; });
-    Expect(finishers >= cars / 2, FormatText("%d of %d cars finish", finishers, cars));
-    Expect(std::min(spectator.mostOnRainTyres, spectator.mostWithLights) >= cars / 2,
+    Demand(finishers >= cars / 2, FormatText("%d of %d cars finish", finishers, cars));
+    Demand(std::min(spectator.mostOnRainTyres, spectator.mostWithLights) >= cars / 2,
            "rain tyres and headlights are used");
 
     const int winnersLaps = steward->GetLeaderLaps();

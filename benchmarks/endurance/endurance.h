@@ -9,7 +9,7 @@ void LoadSessionsInARow(int count);
 void KillWhileSaving(int kills);
 
 // Prints the claim with "ok" or "FAILED"; after a failure the program ends with 1.
-void Expect(bool holds, const std::string& claim);
+void Demand(bool holds, const std::string& claim);
 
 // What the process holds.
 struct Resources {

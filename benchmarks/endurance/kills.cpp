@@ -133,8 +133,8 @@ void KillWhileSaving(int kills) {
         losses += CheckPlayersFiles(finished) + !IsWhole(file, session.Read(file.name));
     }
     std::printf("%d rounds were saved; %d kills came in the middle of a file\n", finished.load(), inMidFile);
-    Expect(killed == kills && inMidFile > 0, FormatText("killed %d times, and no save has failed", killed));
-    Expect(losses == 0, FormatText("%d files are lost, damaged or out of date", losses));
+    Demand(killed == kills && inMidFile > 0, FormatText("killed %d times, and no save has failed", killed));
+    Demand(losses == 0, FormatText("%d files are lost, damaged or out of date", losses));
     session.Unload();
-    Expect(session.Load(), "the next session loads among the leftovers");
+    Demand(session.Load(), "the next session loads among the leftovers");
 }

@@ -29,7 +29,7 @@ int CountEntries(const char* folder) {
 
 }  // namespace
 
-void Expect(bool holds, const std::string& claim) {
+void Demand(bool holds, const std::string& claim) {
     std::printf("%-7s%s\n", holds ? "ok" : "FAILED", claim.c_str());
     failed = failed || !holds;
 }

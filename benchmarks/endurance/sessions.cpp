@@ -82,7 +82,7 @@ void LoadSessionsInARow(int count) {
         after.push_back(Resources::Measure());
         std::printf("%2d %-9s: %s\n", i + 1, visit.track, after.back().Describe().c_str());
     }
-    Expect(raced == count, "each weekend has come to its race and back to the menus");
+    Demand(raced == count, "each weekend has come to its race and back to the menus");
 
     // The first round fills the caches. The renderer lets go of some memory only later, so the least counts.
     if (count < 3 * visitsInARound) return;
@@ -90,6 +90,6 @@ void LoadSessionsInARow(int count) {
     const Resources early = findLeast(std::span(after).subspan(visitsInARound, visitsInARound)),
                     late = findLeast(std::span(after).last(visitsInARound));
     const double growth = (late.heap - early.heap) / (count - 2 * visitsInARound);
-    Expect(late.files == early.files && late.threads == early.threads, "no more files or threads");
-    Expect(growth < leastLeak, FormatText("the heap does not grow: %.2f MB for each weekend", growth));
+    Demand(late.files == early.files && late.threads == early.threads, "no more files or threads");
+    Demand(growth < leastLeak, FormatText("the heap does not grow: %.2f MB for each weekend", growth));
 }

@@ -11,6 +11,7 @@
 #include "foundation/tracelog.h"
 #include "game/game.h"
 #include "game/osman.h"
+#include "game/physicsthread.h"
 #include "game/settings/plrfile.h"
 #include "hud/readouts/timing.h"
 #include "multiplayer/netcomm.h"
@@ -33,12 +34,14 @@ VehicleSlot* DynMan::GetSlot(int i) const {
 }
 
 void DynMan::BuildSlotMap() {
+    Expect(HoldsSteps());
     slotMap.clear();
     for (VehicleSlot& slot : slots)
         if (slot.IsInUse() && !slot.IsSafetyCar()) slotMap.push_back(&slot);
 }
 
 void DynMan::ResetAllSlots() {
+    Expect(HoldsSteps());
     for (VehicleSlot& slot : slots) {
         if (slot.IsInUse()) slot.Unload();
         slot.vehicle->SetControlMode(unloadedVehicle);
@@ -83,6 +86,7 @@ void SelectSetupForSession(VehicleSlot& slot) {
 }  // namespace
 
 bool DynMan::Init() {
+    Expect(HoldsSteps());
     if (!keepCurrentField && !IsNetworkGame()) BuildSinglePlayerField(playerFile->GetVehicleFilter());
     if (!replayMan->replayLoaded) {  // a replay brings its own, or none
         safetyCarCount = sessionHasSafetyCar = IsSafetyCarAvailable();
@@ -119,6 +123,7 @@ bool DynMan::Init() {
 }
 
 void DynMan::Restart() {
+    Expect(HoldsSteps());
     PlaceCollisionObjects();
     for (VehicleSlot& slot : slots) {
         if (!slot.IsInUse()) continue;

@@ -3,6 +3,7 @@
 #include "game/dynman.h"
 #include "game/game.h"
 #include "game/gamedictionary.h"
+#include "game/physicsthread.h"
 #include "game/settings/plrfile.h"
 #include "hud/onscreen.h"
 #include "input/controls.h"
@@ -113,6 +114,7 @@ void DynMan::AdjustSeatOrMirror() {
 }
 
 void DynMan::ControlPass() {
+    Expect(HoldsSteps());
     if (IsNetworkGame() && IsControlActive(CC_PassengerSelect)) netComm->SelectNextPassenger();
     if (!IsPlayerVehicleActive() || playerSlot->GetControlMode() == replayPlayback) return;
     VehicleSlot& slot = *playerSlot;

@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "game/dynman.h"
+#include "game/physicsthread.h"
 
 int DynMan::GetRearFlapState(const VehicleSlot& slot) const {
     constexpr int mayOpen = 2;
@@ -15,5 +16,6 @@ int DynMan::GetRearFlapState(const VehicleSlot& slot) const {
 }
 
 void DynMan::ClearRearFlapStates() {
+    Expect(HoldsSteps());
     for (RearFlapZone& zone : rearFlapZones) zone.states.fill(0);
 }

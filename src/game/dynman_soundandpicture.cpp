@@ -1,6 +1,8 @@
 // What the vehicles hand to graphics and sound.
 #include "game/dynman.h"
 #include "game/framelock.h"
+#include "game/game.h"
+#include "game/physicsthread.h"
 #include "input/controls.h"
 #include "input/hwinput.h"
 #include "racecontrol/pits/vehiclepitstate.h"
@@ -61,6 +63,7 @@ class Noises {
 }  // namespace
 
 void DynMan::UpdateVehicleFrame(VehicleSlot& slot) {
+    Expect(!physicsThread->IsCurrentThread());
     Vehicle& car = *slot.vehicle;
     Noises noises;
     {
@@ -83,6 +86,7 @@ void DynMan::UpdateVehicleFrame(VehicleSlot& slot) {
 }
 
 void DynMan::UpdateFrame() {
+    Expect(!physicsThread->IsCurrentThread());
     for (VehicleSlot* slot : slotMap) UpdateVehicleFrame(*slot);
     if (IsSafetyCarInUse()) UpdateVehicleFrame(GetSafetyCar());
     const FrameLock lock;

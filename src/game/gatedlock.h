@@ -24,6 +24,7 @@ class GatedLock {
         if (--depth == 0) owner = std::thread::id();
         inner.unlock();
     }
+    bool IsHeldHere() const { return owner == std::this_thread::get_id(); }
     // For a loop that holds the lock once: lets a waiting thread in.
     void Yield() {
         unlock();

@@ -25,6 +25,7 @@ void PhysicsThreadManager::Start() {
 }
 
 void PhysicsThreadManager::Stop() {
+    Expect(!stepLock.IsHeldHere());  // the thread could not end
     {
         const std::lock_guard lock(timeLock);
         RebaseClock();  // from here on the clock stands
@@ -152,4 +153,9 @@ void PhysicsThreadManager::RunStep() {
     constexpr float smoothing = 0.00375f, highestLoad = 2;
     const float old = load;
     load = std::clamp(old + (float(duration / stepLength) - old) * smoothing, 0.f, highestLoad);
+}
+
+bool HoldsSteps() {
+    return !physicsThread || physicsThread->stepLock.IsHeldHere() || !physicsThread->running ||
+           !game->IsRunning();
 }

@@ -10,6 +10,7 @@
 #include <thread>
 
 #include "foundation/engineerror.h"
+#include "foundation/expect.h"
 #include "game/gatedlock.h"
 #include "platform/system.h"
 
@@ -54,6 +55,7 @@ class PhysicsThreadManager : public GameComponent {
 
   private:
     friend struct StepLock;
+    friend bool HoldsSteps();
 
     void Run();
     void RunStep();
@@ -82,3 +84,7 @@ struct StepLock {
   private:
     std::lock_guard<GatedLock> held;
 };
+
+// True for a step, for who holds the step lock, and while no steps move the game: then the caller may change
+// what steps read.
+[[nodiscard]] bool HoldsSteps();

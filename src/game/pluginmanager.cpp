@@ -7,8 +7,10 @@
 #include "foundation/text.h"
 #include "foundation/tracelog.h"
 #include "game/dynman.h"
+#include "game/game.h"
 #include "game/guardedplugin.h"
 #include "game/osman.h"
+#include "game/physicsthread.h"
 #include "game/settings/plrfile.h"
 #include "input/controls.h"
 #include "input/hwinput.h"
@@ -104,6 +106,7 @@ void PluginManager::ForEach(int32_t version, Function function) {
 }
 
 void PluginManager::UpdateFrame() {
+    Expect(!physicsThread->IsCurrentThread());
     if (IsFrameControlActive(CC_Toggle_HWPlugin)) callAll = !callAll;
     DeliverStreamText();
     ForEach(1, [](PluginObject& plugin) {

@@ -5,6 +5,7 @@
 #include "foundation/text.h"
 #include "game/dynman.h"
 #include "game/game.h"
+#include "game/physicsthread.h"
 #include "racecontrol/pits/vehiclepitstate.h"
 #include "racecontrol/steward.h"
 #include "racecontrol/vehiclescoring.h"
@@ -37,6 +38,7 @@ bool VehicleSlot::SharesTrack() const { return !steward->rules.privateSession ||
 
 // --- vehicle and drivers --------------------------------------------------------------------------
 void VehicleSlot::SetVehicle(int catalogueIndex) {
+    Expect(HoldsSteps());
     if (std::exchange(vehicleIndex, catalogueIndex) != catalogueIndex) vehicle->graphics->Release();
     bodySkin.clear(), helmet.clear();  // those of a network player who has had the slot
     const VehicleEntry* entry = GetVehicleEntry(catalogueIndex);

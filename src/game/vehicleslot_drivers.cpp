@@ -4,6 +4,7 @@
 #include "content/catalogue/nationality.h"
 #include "foundation/text.h"
 #include "game/game.h"
+#include "game/physicsthread.h"
 #include "game/vehicleslot.h"
 #include "racecontrol/results/results.h"
 #include "racecontrol/vehiclescoring.h"
@@ -16,6 +17,7 @@ constexpr int longestName = 63, longestNumber = 7;
 }  // namespace
 
 void VehicleSlot::SetDriverName(std::string_view name, int driver, bool takeNationality) {
+    Expect(HoldsSteps());
     if (driver < 0 || driver >= driverCount) return;
     drivers[size_t(driver)].name = CopyStringN(name, longestName);
     if (!takeNationality) return;
@@ -26,6 +28,7 @@ void VehicleSlot::SetDriverName(std::string_view name, int driver, bool takeNati
 }
 
 void VehicleSlot::ChangeDriver(int driver) {
+    Expect(HoldsSteps());
     if (driver < 0 || driver >= driverCount) return;
     const std::string &older = GetDriverName(), &newer = drivers[size_t(driver)].name;
     if (game->IsRunning() && older != newer) {

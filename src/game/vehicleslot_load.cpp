@@ -10,6 +10,7 @@
 #include "foundation/tracelog.h"
 #include "game/dynman.h"
 #include "game/game.h"
+#include "game/physicsthread.h"
 #include "racecontrol/pits/vehiclepitstate.h"
 #include "racecontrol/steward.h"
 #include "racecontrol/vehiclescoring.h"
@@ -80,6 +81,7 @@ bool LoadVehicle(VehicleSlot& slot) {
 }  // namespace
 
 bool VehicleSlot::Init() {
+    Expect(HoldsSteps());
     scoring->PrepareForSlotLoad();
     if (!IsSafetyCar()) AssignPit();
     if (!LoadVehicle(*this)) {
@@ -99,6 +101,7 @@ bool VehicleSlot::Init() {
 }
 
 void VehicleSlot::Unload() {
+    Expect(HoldsSteps());
     vehicle->graphics->Release();
     vehicle->sound->Unload();
     vehicle->Unload();
@@ -117,6 +120,7 @@ void VehicleSlot::Unload() {
 }
 
 void VehicleSlot::SetPenaltyMass(float mass) {
+    Expect(HoldsSteps());
     vehicle->dryMass += mass - std::exchange(penaltyMass, mass);
     if (vehicle->IsLoaded()) vehicle->UpdateMass();
 }

@@ -5,6 +5,7 @@
 #include "foundation/text.h"
 #include "foundation/tracelog.h"
 #include "game/dynman.h"
+#include "game/physicsthread.h"
 #include "hud/onscreen.h"
 #include "racecontrol/pits/pitcrew.h"
 #include "racecontrol/pits/vehiclepitstate.h"
@@ -39,6 +40,7 @@ void ReloadVehicle(VehicleSlot& slot, bool fullReset) {
 }  // namespace
 
 void VehicleSlot::Restart(bool fullReset, bool reload) {
+    Expect(HoldsSteps());
     if (fullReset) {
         scoring->StartSession();
         statusBits = 0;
@@ -57,6 +59,7 @@ void VehicleSlot::Restart(bool fullReset, bool reload) {
 }
 
 void VehicleSlot::ResetToStart(bool force) {
+    Expect(HoldsSteps());
     const ControlMode mode = GetControlMode();
     const bool movedHere = mode == localPhysics || mode == aiKinematic;
     if (!vehicle->IsLoaded() || (!movedHere && !force)) return;

@@ -1,11 +1,13 @@
 // The upgrades that a slot's vehicle has installed.
 #include "content/catalogue/trackcatalogue.h"
 #include "content/catalogue/vehiclecatalogue.h"
+#include "game/physicsthread.h"
 #include "game/vehicleslot.h"
 #include "vehicledata/upgrades/vehicleupgrades.h"
 
 // What the car takes on the current track: the package of a class, or single levels.
 void VehicleSlot::InstallTrackUpgrades() {
+    Expect(HoldsSteps());
     const VehicleEntry* entry = GetVehicleEntry(vehicleIndex);
     const TrackEntry* track = GetCurrentTrackEntry();
     const UpgradeConfig* config =
@@ -17,6 +19,7 @@ void VehicleSlot::InstallTrackUpgrades() {
 }
 
 void VehicleSlot::SetUpgradeCode(const UpgradeCode& code) {
+    Expect(HoldsSteps());
     const VehicleEntry* entry = GetVehicleEntry(vehicleIndex);
     if (entry && entry->upgrades) entry->upgrades->UnpackInstalled(code, *upgrades);
 }

@@ -10,6 +10,7 @@
 #include "game/dynman.h"
 #include "game/framelock.h"
 #include "game/game.h"
+#include "game/physicsthread.h"
 #include "game/settings/plrfile.h"
 #include "hud/editor/hudeditor.h"
 #include "hud/editormessages.h"
@@ -62,6 +63,7 @@ void OnScreen::Restart() {
 }
 
 void OnScreen::DrawFrame() {
+    Expect(!physicsThread->IsCurrentThread());
     const bool live = !replayMan->viewActive;
     const VehicleSlot* const player = dynMan->GetPlayerSlot();
     if (live) HandleDisplayKeys();

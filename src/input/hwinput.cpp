@@ -5,6 +5,7 @@
 
 #include "foundation/tracelog.h"
 #include "game/game.h"
+#include "game/physicsthread.h"
 #include "input/capture.h"
 #include "input/controller.h"
 #include "input/controltable.h"
@@ -59,6 +60,7 @@ void HWInput::Restart() {
 }
 
 void HWInput::Update() {
+    Expect(!physicsThread->IsCurrentThread());
     if (controller->realtimeControllerDetection) CheckDeviceChange();
     TakeFrameInput();
 }

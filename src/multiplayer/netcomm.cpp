@@ -8,6 +8,7 @@
 #include "game/dynman.h"
 #include "game/game.h"
 #include "game/osman.h"
+#include "game/physicsthread.h"
 #include "game/settings/plrfile.h"
 #include "multiplayer/browser/serverbrowser.h"
 #include "multiplayer/dedicated/dedicatedserver.h"
@@ -278,6 +279,7 @@ void NetComm::StepSend() {
 }
 
 void NetComm::StepTimer() {
+    Expect(!physicsThread->IsCurrentThread());
     if (!IsSessionActive()) return;
     changes->syncNoticeTimer = std::max(changes->syncNoticeTimer - float(vidMan->frameTime), 0.0f);
     spectators->NoteCamera();

@@ -3,6 +3,7 @@
 #include "foundation/tracelog.h"
 #include "game/game.h"
 #include "game/osman.h"
+#include "game/physicsthread.h"
 #include "game/settings/config.h"
 #include "game/settings/plrfile.h"
 #include "multiplayer/browser/serverbrowser.h"
@@ -69,12 +70,14 @@ bool NetComm::IsAutoMode() const {
 }
 
 bool NetComm::RunDedicatedServer() {
+    Expect(!physicsThread->IsCurrentThread());
     if (launch->mode != LaunchOptions::Mode::dedicated) return false;
     runFailed = !dedicatedServer->Run();
     return true;
 }
 
 bool NetComm::AutoHost() {
+    Expect(!physicsThread->IsCurrentThread());
     if (launch->mode != LaunchOptions::Mode::host) return false;
     playerFile->SetGameMode(multiplayerMode, false);
     mpFile->announceHost.SetClamped(true);

@@ -1,6 +1,8 @@
 // Hosting a network session.
 #include "foundation/text.h"
 #include "foundation/tracelog.h"
+#include "game/game.h"
+#include "game/physicsthread.h"
 #include "game/settings/plrfile.h"
 #include "multiplayer/netcomm.h"
 #include "multiplayer/session/admission.h"
@@ -10,6 +12,7 @@
 #include "net/session/netmanager.h"
 
 bool NetComm::Host(bool dedicated, std::string_view gameName) {
+    Expect(!physicsThread->IsCurrentThread());
     if (!BeginAttempt()) return false;
     // Closed until there are settings to send to those who join.
     net->SetAcceptMode(AcceptMode::closed);

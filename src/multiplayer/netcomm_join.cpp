@@ -1,6 +1,8 @@
 // Joining a network session, and what a player reads when that fails.
 #include "foundation/text.h"
 #include "foundation/tracelog.h"
+#include "game/game.h"
+#include "game/physicsthread.h"
 #include "game/settings/plrfile.h"
 #include "multiplayer/netcomm.h"
 #include "multiplayer/session/admission.h"
@@ -54,6 +56,7 @@ bool NetComm::BeginAttempt() {
 }
 
 bool NetComm::Join(std::string_view address, std::string_view password) {
+    Expect(!physicsThread->IsCurrentThread());
     if (!BeginAttempt()) return false;
     const std::string endpoint = Resolve(WithPort(address, mpFile->wanJoinPort));
     if (endpoint.empty() || net->GetManager().Join(endpoint, password) != NetResult::ok)
@@ -64,6 +67,7 @@ bool NetComm::Join(std::string_view address, std::string_view password) {
 }
 
 NetComm::JoinState NetComm::PollJoin() {
+    Expect(!physicsThread->IsCurrentThread());
     if (!IsNetworkGame() || IsHosting()) return JoinState::failed;
     const NetSessionState state = net->GetSessionState();
     if (state == NetSessionState::none) {

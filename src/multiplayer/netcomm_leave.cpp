@@ -22,6 +22,7 @@ bool NetComm::Fail(std::string reason) {
 }
 
 void NetComm::LeaveSession() {
+    Expect(!physicsThread->IsCurrentThread());
     if (!net) return;
     if (IsHosting()) browser->StopPublishing(false);
     net->LeaveSession();

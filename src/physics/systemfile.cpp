@@ -73,7 +73,7 @@ bool pmSystemReader::HasKey(std::string_view key) {
     return has;
 }
 
-bool pmSystemReader::Expect(bool wellFormed, const char* form) {
+bool pmSystemReader::IsWellFormed(bool wellFormed, const char* form) {
     if (!wellFormed) Complain(std::string(file.Key()) + " needs " + form);
     return wellFormed;
 }
@@ -86,7 +86,7 @@ bool pmSystemReader::Take(std::string_view key, std::string& text) {
 
 bool pmSystemReader::Take(std::string_view key, double& number) {
     double read = 0;
-    if (!HasKey(key) || !Expect(file.Line().ReadDoubles(key, read) && std::isfinite(read), "a number"))
+    if (!HasKey(key) || !IsWellFormed(file.Line().ReadDoubles(key, read) && std::isfinite(read), "a number"))
         return false;
     number = read;
     return true;
@@ -94,19 +94,19 @@ bool pmSystemReader::Take(std::string_view key, double& number) {
 
 bool pmSystemReader::Take(std::string_view key, Vec3d& vector) {
     Vec3d read;
-    if (!HasKey(key) ||
-        !Expect(file.Line().ReadDoubles(key, read.x, read.y, read.z) && read.IsFinite(), "three numbers"))
+    if (!HasKey(key) || !IsWellFormed(file.Line().ReadDoubles(key, read.x, read.y, read.z) && read.IsFinite(),
+                                      "three numbers"))
         return false;
     vector = read;
     return true;
 }
 
 bool pmSystemReader::Take(std::string_view key, int32_t& number) {
-    return HasKey(key) && Expect(file.Line().ReadInts(key, number), "a whole number");
+    return HasKey(key) && IsWellFormed(file.Line().ReadInts(key, number), "a whole number");
 }
 
 bool pmSystemReader::Take(std::string_view key, bool& flag) {
-    return HasKey(key) && Expect(file.Line().ReadBools(key, flag), "0 or 1");
+    return HasKey(key) && IsWellFormed(file.Line().ReadBools(key, flag), "0 or 1");
 }
 
 bool pmSystemReader::TakeOrientation(std::string_view key, Matrix33d& orientation) {
@@ -119,15 +119,16 @@ bool pmSystemReader::TakeOrientation(std::string_view key, Matrix33d& orientatio
 // --- sections -------------------------------------------------------------------------------------
 
 void pmSystemReader::TakeParameter(pmSystemParameters& parameters, double lowestSampleRate) {
-    if (double rate = 0; Take("SampleRate", rate) &&
-                         Expect(rate >= lowestSampleRate && rate <= pmSystemParameters::highestSampleRate,
-                                "a rate that can be computed"))
+    if (double rate = 0;
+        Take("SampleRate", rate) &&
+        IsWellFormed(rate >= lowestSampleRate && rate <= pmSystemParameters::highestSampleRate,
+                     "a rate that can be computed"))
         parameters.SampleRate = rate;
     Take("GravityAccel", parameters.GravityAccel);
     for (const auto& [key, member] : iterationKeys)
         if (int32_t count = 0;
             Take(key, count) &&
-            Expect(count >= 0 && count <= pmSystemParameters::mostIterations, "0 to 10000"))
+            IsWellFormed(count >= 0 && count <= pmSystemParameters::mostIterations, "0 to 10000"))
             parameters.*member = uint32_t(count);
 }
 
@@ -139,9 +140,9 @@ std::unique_ptr<pmRigidBody> pmSystemReader::ReadBody() {
 
 void pmSystemReader::TakeBodyKey(pmRigidBody& body) {
     Take("Name", body.name);
-    if (double mass = 0; Take("Mass", mass) && Expect(mass > 0, "a number above 0")) body.SetMass(mass);
+    if (double mass = 0; Take("Mass", mass) && IsWellFormed(mass > 0, "a number above 0")) body.SetMass(mass);
     if (Vec3d moments; Take("Inertia", moments) &&
-                       Expect(std::min({moments.x, moments.y, moments.z}) > 0, "numbers above 0"))
+                       IsWellFormed(std::min({moments.x, moments.y, moments.z}) > 0, "numbers above 0"))
         body.SetInertia(moments);
     Take("Position", body.position);
     if (Matrix33d orientation; TakeOrientation("Orientation", orientation)) body.SetOrientation(orientation);
@@ -187,11 +188,11 @@ void pmSystemReader::TakeConstraintKey(Constraint& constraint) {
     Take("Name", constraint.name);
     if (Matrix33d offset; TakeOrientation("OriOffset", offset)) offer(constraint.SetOriOffset(offset));
     for (const auto& [key, isInput] : axisKeys)
-        if (Constraint::Axis axis;
-            HasKey(key) && Expect(line.ReadInts(key, axis.sign, axis.index), "a sign and an axis, as (-1,2)"))
+        if (Constraint::Axis axis; HasKey(key) && IsWellFormed(line.ReadInts(key, axis.sign, axis.index),
+                                                               "a sign and an axis, as (-1,2)"))
             offer(constraint.SetAxis(isInput, axis));
     for (int number = 0; const std::string_view key : scalarKeys) {
-        if (double value = 0; HasKey(key) && Expect(line.ReadDoubles(key, value), "a number"))
+        if (double value = 0; HasKey(key) && IsWellFormed(line.ReadDoubles(key, value), "a number"))
             offer(constraint.SetScalarParam(number, value));
         ++number;
     }

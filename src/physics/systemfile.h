@@ -45,7 +45,7 @@ class pmSystemReader {
 
   private:
     bool HasKey(std::string_view key);
-    bool Expect(bool wellFormed, const char* form);
+    bool IsWellFormed(bool wellFormed, const char* form);
     bool TakeOrientation(std::string_view key, Matrix33d& orientation);
     void TakeBodyKey(pmRigidBody& body);
     void TakeConstraintKey(pmBaseConstraint& constraint);

@@ -1,5 +1,6 @@
 #include "racecontrol/field.h"
 
+#include "foundation/expect.h"
 #include "foundation/text.h"
 #include "hud/onscreen.h"
 #include "sound/commentary.h"
@@ -10,7 +11,8 @@ VehicleSlot* Player() { return IsPlayerVehicleActive() ? dynMan->GetPlayerSlot()
 
 EventHandle Post(Delivery delivery, EventCategory category, int type, int length, int slot) {
     EventHandle event = eventQueues->stepB.AddEvent();
-    event->Init(delivery, category, Now(), type, length, slot);
+    [[maybe_unused]] const bool fits = event->Init(delivery, category, Now(), type, length, slot);
+    Expect(fits);
     return event;
 }
 

@@ -5,6 +5,7 @@
 #include "foundation/random.h"
 #include "foundation/text.h"
 #include "game/events/raceevents.h"
+#include "game/physicsthread.h"
 #include "game/settings/plrfile.h"
 #include "hud/onscreen.h"
 #include "input/devices/keyboard.h"
@@ -315,6 +316,7 @@ bool RaceStart::CanStartFromGrid() {
 }
 
 void Steward::SkipFormationWithRunningStart() {
+    Expect(HoldsSteps());
     constexpr float shareOfPace = 0.75f;
     const float speed = shareOfPace * rules.formationSpeed;
     if (!AIDatabase::IsLocationSet(aiDatabase->GetTeleportLocation(0)))

@@ -7,6 +7,7 @@
 
 #include "foundation/keyvalue.h"
 #include "game/game.h"
+#include "game/physicsthread.h"
 #include "game/settings/plrfile.h"
 #include "game/vehicleslot.h"
 #include "racecontrol/pits/vehiclepitstate.h"
@@ -32,22 +33,26 @@ float GetVehicleSpeed(const Vehicle& vehicle) { return vehicle.velocity.Length()
 // --- life -----------------------------------------------------------------------------------------
 
 void VehicleScoring::Init() {
+    Expect(HoldsSteps());
     pitValue = 0;
     slot->penaltyMass = 0;
     ForgetWeekend();
 }
 
 void VehicleScoring::ForgetWeekend() {
+    Expect(HoldsSteps());
     qualifyingCompounds.fill(noCompound);
     weekend = {};
 }
 
 void VehicleScoring::PrepareForSlotLoad() {
+    Expect(HoldsSteps());
     finishStatus = runningVehicle;
     serverScored = slot->inSession = true;
 }
 
 void VehicleScoring::ClearSession(bool start) {
+    Expect(HoldsSteps());
     const auto farAway = blueFlag.farAway;
     static_cast<SessionScore&>(*this) = SessionScore();
     blueFlag.farAway = farAway;
@@ -64,6 +69,7 @@ void VehicleScoring::ClearSession(bool start) {
 }
 
 void VehicleScoring::StartSession() {
+    Expect(HoldsSteps());
     ClearSession(true);
     if (slot->IsInUse()) slot->pitState->SetStopGoEntry(false);
     // Neither list moves when it grows, for the displays read them without a lock.
@@ -73,6 +79,7 @@ void VehicleScoring::StartSession() {
 }
 
 void VehicleScoring::Reset() {
+    Expect(HoldsSteps());
     if (IsDrivenHere(*slot) && game->IsRaceSession()) {
         lapTiming = lapNotTimed;
     } else if (IsDrivenHere(*slot)) {
@@ -93,10 +100,12 @@ void VehicleScoring::Reset() {
 // --- laps -----------------------------------------------------------------------------------------
 
 void VehicleScoring::InvalidateLapInPitLane() {
+    Expect(HoldsSteps());
     if (!game->IsRaceSession() && slot->pitState->inPitLane && lapTiming == lapTimed) lapTiming = lapInvalid;
 }
 
 void VehicleScoring::AddPitLap() {
+    Expect(HoldsSteps());
     const auto unused = std::ranges::find(pitLaps, -1);
     if (unused != pitLaps.end()) *unused = laps;
 }

@@ -4,6 +4,7 @@
 #include "camera/viewtypes.h"
 #include "game/dynman.h"
 #include "game/game.h"
+#include "game/physicsthread.h"
 #include "game/settings/plrfile.h"
 #include "multiplayer/netcomm.h"
 #include "scene/instance.h"
@@ -33,6 +34,7 @@ bool IsFrameLive() {
 }  // namespace
 
 void SoundMan::Update() {
+    Expect(!physicsThread->IsCurrentThread());
     if (netComm->IsServer()) return;
     // Where the session itself is not heard, nobody else would end the loops that a replay leaves.
     const bool replayEnded = std::exchange(replayHeard, IsReplayShown()) && !replayHeard;

@@ -6,6 +6,7 @@
 #include "foundation/tracelog.h"
 #include "game/automode.h"
 #include "game/game.h"
+#include "game/physicsthread.h"
 #include "game/pluginmanager.h"
 #include "game/settings/mpfile.h"
 #include "input/devices/mouse.h"
@@ -52,6 +53,7 @@ void Options::Exit() {
 // --- a frame of a session -------------------------------------------------------------------------
 
 int32_t Options::NextState() {
+    Expect(!physicsThread->IsCurrentThread());
     const bool endWaits = endProgram && IsEditorAskingToSave();
     if (endSessionRequested.exchange(false) || networkSessionEnded || (endProgram && !endWaits)) {
         requestedSession = -1;
@@ -76,6 +78,7 @@ int32_t Options::NextState() {
 
 // The state that the menus want the game to go to, if any.
 std::optional<int32_t> Options::RunMonitorFrame() {
+    Expect(!physicsThread->IsCurrentThread());
     if (!optionsScreens) return std::nullopt;
     switch (RunOptionsScreens(menuFrame++, false, MenuDrawing::byCaller)) {
         case MenuResult::quit:

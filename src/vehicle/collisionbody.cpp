@@ -1,5 +1,6 @@
 // A vehicle's body in the collision pass: its shapes, and the way of its state there and back.
 #include "game/game.h"
+#include "game/physicsthread.h"
 #include "game/vehicleslot.h"
 #include "vehicle/vehicle.h"
 #include "vehicle/vehiclecollision.h"
@@ -157,6 +158,7 @@ void Vehicle::BuildCollisionBody() {
 }
 
 void Vehicle::SetUpCollisionBody() {
+    Expect(HoldsSteps());
     constexpr float floorRoom = 0.05f;  // m: the floor's own springs touch the ground first
     auto& parts = collision->parts;
     const Vec3 origin = bodyOrigin + Vec3(0, floorRoom, 0);
@@ -172,6 +174,7 @@ void Vehicle::SetUpCollisionBody() {
 }
 
 void Vehicle::SyncCollisionBody() {
+    Expect(HoldsSteps());
     pTavik::pmRigidBody& body = collision->rigidBody;
     collision->touched = false;
     if (IsLoaded()) {
@@ -202,6 +205,7 @@ void Vehicle::PrepareForImpulses() {
 void Vehicle::ClearCollisionForce() { model->ClearCollisionForce(); }
 
 Vehicle::Sphere Vehicle::UpdateCollisionGeometry() {
+    Expect(HoldsSteps());
     PartBounds bounds;
     NotePoses(*collision, &SweptBox::before, bounds);
     const Vec3 before(collision->rigidBody.position);
@@ -218,6 +222,7 @@ Vehicle::Sphere Vehicle::UpdateCollisionGeometry() {
 }
 
 void Vehicle::ApplyCollisionResult() {
+    Expect(HoldsSteps());
     if (!collision->touched) return;
     pTavik::pmRigidBody& body = collision->rigidBody;
     if (!body.position.IsFinite() || !body.velocity.IsFinite() || !body.angularVelocity.IsFinite())

@@ -2,6 +2,7 @@
 #include "ai/driver/aidriver.h"
 #include "content/contentfile.h"
 #include "game/game.h"
+#include "game/physicsthread.h"
 #include "racecontrol/pits/vehiclepitstate.h"
 #include "vehicle/highdetail/highdetailvehicle.h"
 #include "vehicle/prototype/protovehicle.h"
@@ -73,6 +74,7 @@ void TakeStateFromModel(Vehicle& car) {
 }  // namespace
 
 void Vehicle::SetControlMode(int32_t newMode, bool transferState) {
+    Expect(HoldsSteps());
     const bool limiterOn = transferState && IsLoaded() && IsSpeedLimiterOn();
     const int32_t oldMode = std::exchange(controlMode, newMode);
     if (newMode == unloadedVehicle && hasPhysicsModel) {

@@ -6,6 +6,7 @@
 #include "game/events/eventqueue.h"
 #include "game/events/eventtypes.h"
 #include "game/game.h"
+#include "game/physicsthread.h"
 #include "game/settings/failurerate.h"
 #include "game/settings/plrfile.h"
 #include "game/vehicleslot.h"
@@ -125,6 +126,7 @@ void Vehicle::AddCollisionImpulse(const Vec3& point, const Vec3& impulse) {
 }
 
 void Vehicle::ApplyCollisionDamage() {
+    Expect(HoldsSteps());
     const VehicleCollision::Impulses& sums = collision->impulses;
     if (sums.weight > 0) lastImpact = {lastStepTime, sums.pointSum / sums.weight, sums.sum};
     if (sums.total.Length() > damage.Engine) DamageEngine();
@@ -151,6 +153,7 @@ void Vehicle::ApplyCollisionDamage() {
 }
 
 void Vehicle::DetachPart(int part) {
+    Expect(HoldsSteps());
     if (partStates[size_t(part)] != partOn) return;
     partStates[size_t(part)] = partOff;
     VehiclePitState& pit = *slot->pitState;
@@ -168,6 +171,7 @@ void Vehicle::DetachPart(int part) {
 }
 
 void Vehicle::AddBodyDamage(float amount) {
+    Expect(HoldsSteps());
     constexpr float worst = 0.45f;  // N s2/m2 of added drag
     drag = std::min(drag + amount * worst / 2, baseDrag + worst);
     if (drag > baseDrag + worst / 3) {
@@ -179,6 +183,7 @@ void Vehicle::AddBodyDamage(float amount) {
 }
 
 void Vehicle::DamageZone(Zone zone, float amount) {
+    Expect(HoldsSteps());
     AddBodyDamage(amount);
     // The physics model gets it even while the AI drives: the player may take the car back.
     if (zone == Zone::front) model->ApplyDamage1(amount);
@@ -187,6 +192,7 @@ void Vehicle::DamageZone(Zone zone, float amount) {
 }
 
 void Vehicle::DamageEngine() {
+    Expect(HoldsSteps());
     if (playerFile->Current().failureRate == noFailures) return;
     if (controlMode == localPhysics)
         model->BlowEngine();
@@ -195,9 +201,11 @@ void Vehicle::DamageEngine() {
 }
 
 void Vehicle::SetFailureReason(FailureReason why) {
+    Expect(HoldsSteps());
     if (int32_t& reason = slot->scoring->retirementReason; reason == 0) reason = int32_t(why);
 }
 
 void Vehicle::ClearFailureReason(FailureReason why) {
+    Expect(HoldsSteps());
     if (int32_t& reason = slot->scoring->retirementReason; reason == int32_t(why)) reason = 0;
 }

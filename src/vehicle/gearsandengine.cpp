@@ -1,6 +1,7 @@
 // A vehicle's gear is changed, and its engine started and stopped.
 #include "foundation/random.h"
 #include "game/game.h"
+#include "game/physicsthread.h"
 #include "game/vehicleslot.h"
 #include "racecontrol/steward.h"
 #include "vehicle/vehicle.h"
@@ -16,6 +17,7 @@ bool IsRaceStarting() {
 }  // namespace
 
 void Vehicle::ShiftToGear(int32_t newGear) {
+    Expect(HoldsSteps());
     // A request that comes during a shift leaves that shift's launch alone.
     if (newGear != 0 && shiftTimer > 0) return;
     launching = false;
@@ -43,6 +45,7 @@ void Vehicle::ShiftToGear(int32_t newGear) {
 }
 
 void Vehicle::StartEngine(bool instant) {
+    Expect(HoldsSteps());
     if (controlMode == localPhysics) {
         starterTimer = instant ? 0 : starterOverride > 0 ? starterOverride : 1;
         model->StartEngine(instant);
@@ -55,6 +58,7 @@ void Vehicle::StartEngine(bool instant) {
 }
 
 void Vehicle::StopEngine() {
+    Expect(HoldsSteps());
     if (controlMode == localPhysics)
         model->StopEngine();
     else

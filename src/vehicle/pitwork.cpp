@@ -2,17 +2,20 @@
 // over; and its pit speed limiter.
 #include <algorithm>
 
+#include "game/physicsthread.h"
 #include "game/vehicleslot.h"
 #include "racecontrol/pits/vehiclepitstate.h"
 #include "vehicle/vehicle.h"
 #include "world/specialfx.h"
 
 void Vehicle::SetFuel(float litres) {
+    Expect(HoldsSteps());
     fuel = litres;
     if (controlMode == localPhysics) model->SetFuel(litres);
 }
 
 void Vehicle::SetTyreCompound(int wheel, int newCompound, bool recompute, bool notifyModel) {
+    Expect(HoldsSteps());
     const TireCompound* const found = tireBrand ? tireBrand->GetCompound(newCompound) : nullptr;
     if (!found) return;
     VehicleWheelState& state = wheels[size_t(wheel)];
@@ -30,6 +33,7 @@ void Vehicle::SetTyreCompound(int wheel, int newCompound, bool recompute, bool n
 }
 
 void Vehicle::SetTyreCompounds(int front, int rear, bool recompute, bool notifyModel) {
+    Expect(HoldsSteps());
     for (int wheel = 0; wheel < 4; ++wheel)
         if (const int chosen = wheel < 2 ? front : rear; chosen >= 0)
             SetTyreCompound(wheel, chosen, false, notifyModel);
@@ -43,6 +47,7 @@ bool Vehicle::NeedsTyreChange(int wheel) const {
 }
 
 void Vehicle::SetHold(bool hold) {
+    Expect(HoldsSteps());
     if (controlMode == localPhysics)
         model->SetHoldState(hold ? AdvancedVehicleModelBase::heldByCrew : AdvancedVehicleModelBase::notHeld);
     else if (hold)
@@ -50,12 +55,14 @@ void Vehicle::SetHold(bool hold) {
 }
 
 void Vehicle::SetJackLift(const std::array<float, 4>& heights) {
+    Expect(HoldsSteps());
     for (size_t i = 0; i < wheels.size(); ++i) wheels[i].jackLift = heights[i];
     settling = true;
     if (slot->IsPlayer()) model->SetAnchors({heights[0], heights[1], heights[2], heights[3]});
 }
 
 void Vehicle::SetPitLimiter(bool on) {
+    Expect(HoldsSteps());
     if (controlMode == localPhysics && model->HasSpeedLimiter()) model->SetSpeedLimiter(on, false);
 }
 
@@ -69,6 +76,7 @@ bool Vehicle::IsSpeedLimiterOn() const {
 void Vehicle::SetModelSetting(int kind, double value) { model->SetSetupValue(kind, value); }
 
 void Vehicle::SetModelWheelSetting(int wheel, int kind, double value) {
+    Expect(HoldsSteps());
     model->SetWheelSetupValue(wheel, kind, value);
 }
 

@@ -1,6 +1,7 @@
 // Puts a vehicle somewhere else, and stops it or gives it a speed; and how high it is over the ground.
 #include "ai/path/aidatabase.h"
 #include "collision/trackheight.h"
+#include "game/physicsthread.h"
 #include "game/vehicleslot.h"
 #include "vehicle/vehicle.h"
 #include "vehicle/vehiclecollision.h"
@@ -46,6 +47,7 @@ Vec3 Vehicle::GetPositionForReference(const Vec3& atAngles, const Vec3& referenc
 }
 
 void Vehicle::SetReferencePose(const Vec3& newAngles, const Vec3& reference, bool drop) {
+    Expect(HoldsSteps());
     orientation.SetEuler(angles = newAngles);
     position = reference - orientation * nose;
     if (drop) DropToGround(*this);
@@ -80,6 +82,7 @@ double Vehicle::GetContactStep(const Vec3& point, const Vec3& normal, float dept
 }
 
 void Vehicle::StopMotion() {
+    Expect(HoldsSteps());
     velocity = localVelocity = angularVelocity = {};
     for (VehicleWheelState& wheel : wheels) wheel.spinSpeed = 0;
     drivenWheelSpeed = 0;
@@ -92,6 +95,7 @@ void Vehicle::StopMotion() {
 void Vehicle::SetForwardSpeed(float speed) { SetVelocity(orientation.Column(2) * -speed); }
 
 void Vehicle::SetVelocity(const Vec3& newVelocity) {
+    Expect(HoldsSteps());
     velocity = newVelocity;
     localVelocity = orientation.TransposeTimes(velocity);
     angularVelocity = {};

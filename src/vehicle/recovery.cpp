@@ -4,6 +4,7 @@
 #include "collision/trackheight.h"
 #include "foundation/units.h"
 #include "game/game.h"
+#include "game/physicsthread.h"
 #include "game/settings/plrfile.h"
 #include "racecontrol/pits/vehiclepitstate.h"
 #include "racecontrol/sessiontypes.h"
@@ -131,12 +132,14 @@ Vehicle::Wrench Vehicle::ComputeRightingImpulse(bool toWorld) const {
 }
 
 void Vehicle::HoldAtStart() {
+    Expect(HoldsSteps());
     if (controlMode != localPhysics) return;
     model->SetHoldState(playerFile->holdBrakes ? AdvancedVehicleModelBase::heldByBrakes
                                                : AdvancedVehicleModelBase::notHeld);
 }
 
 void Vehicle::UpdateRecovery() {
+    Expect(HoldsSteps());
     if ((controlMode != localPhysics && controlMode != aiKinematic) || !IsLoaded() || !slot->inSession)
         return;
     enum Help { keepOnTrack = 1, flipUpright = 2 };

@@ -2,6 +2,7 @@
 // pose, wheels, lights and lost parts.
 #include "game/dynman.h"
 #include "game/events/locationstate.h"
+#include "game/physicsthread.h"
 #include "game/vehicleslot.h"
 #include "racecontrol/vehiclescoring.h"
 #include "vehicle/soundcues.h"
@@ -66,6 +67,7 @@ void ShowReplayedVehicle(Vehicle& car, const LocationState& state, int32_t gear,
 }  // namespace
 
 void VehicleSlot::ApplyState(const GameEvent& event, double time) {
+    Expect(HoldsSteps());
     const ControlMode mode = GetControlMode();
     if (event.payloadLength != LocationState::size || (mode != remoteVehicle && mode != replayPlayback))
         return;

@@ -2,6 +2,7 @@
 // recording.
 #include "game/events/locationstate.h"
 #include "game/game.h"
+#include "game/physicsthread.h"
 #include "game/vehicleslot.h"
 #include "multiplayer/netcomm.h"
 #include "racecontrol/pits/vehiclepitstate.h"
@@ -50,6 +51,7 @@ void Vehicle::StepRemote(double time) {
 }
 
 void Vehicle::ApplyRemoteState(const LocationState& state, int32_t newGear) {
+    Expect(HoldsSteps());
     // The collision body must not sweep through all that lies in the way of a jump.
     constexpr float jump = 1;  // m
     const auto explains = [&](const Vec3& moving) {
@@ -72,6 +74,7 @@ void Vehicle::ApplyRemoteState(const LocationState& state, int32_t newGear) {
 }
 
 void Vehicle::ApplyRemoteEngineState(float speed, float newThrottle, float newBrake) {
+    Expect(HoldsSteps());
     engineSpeed = std::clamp(speed, 0.f, GetTopTableSpeed());
     fuel = fuelCapacity / 2;  // nobody tells
     throttle = newThrottle, brake = newBrake;

@@ -1,5 +1,6 @@
 // A damaged vehicle is repaired, and what is still broken.
 #include "collision/objects/looseobjects.h"
+#include "game/physicsthread.h"
 #include "game/vehicleslot.h"
 #include "racecontrol/pits/vehiclepitstate.h"
 #include "racecontrol/vehiclescoring.h"
@@ -7,12 +8,14 @@
 #include "vehicle/vehiclecollision.h"
 
 void Vehicle::ReattachPart(int part) {
+    Expect(HoldsSteps());
     if (!IsPartOff(size_t(part))) return;
     partStates[size_t(part)] = partOn;
     RemoveVehiclePart(slot->index, part);
 }
 
 void Vehicle::Repair(bool full) {
+    Expect(HoldsSteps());
     ReattachPart(frontWingPart);
     ReattachPart(rearWingPart);
     if (damageState == aeroDamage) damageState = undamaged;

@@ -3,6 +3,7 @@
 #include "collision/objects/collisionobject.h"
 #include "collision/objects/collisionpass.h"
 #include "game/game.h"
+#include "game/physicsthread.h"
 #include "racecontrol/pits/vehiclepitstate.h"
 #include "racecontrol/vehiclescoring.h"
 #include "vehicle/vehicle.h"
@@ -62,6 +63,7 @@ void CarryAlongPath(Vehicle& car, const Waypoint* at, const Waypoint* stall, boo
 
 // Race control sees it cross every line on the way, so that its laps and sectors stay in order.
 void Vehicle::ReturnToGarageAlongPitLane() {
+    Expect(HoldsSteps());
     if (!IsLoaded() || game->IsRaceSession() || !slot->scoring->RulesApply(FlagRules::none)) return;
     if ((GetReferencePosition() - slot->GetGarageLocation().position).Length() < 0.5f) return;
     const Waypoint* const start = Follow(GetNearestWaypoint(), &Waypoint::prev, [&](const Waypoint& w) {

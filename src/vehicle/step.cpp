@@ -1,5 +1,6 @@
 // A vehicle's step in each control mode, and what it takes from its physics model.
 #include "game/game.h"
+#include "game/physicsthread.h"
 #include "game/settings/plrfile.h"
 #include "game/vehicleslot.h"
 #include "input/controls.h"
@@ -11,6 +12,7 @@
 #include "vehicle/vehiclegeometry.h"
 
 void Vehicle::Step(double time) {
+    Expect(HoldsSteps());
     remoteCollides = remoteShown = true;
     scrape.intensity = scrape.size = 0;
     if (!slot->inSession || !IsLoaded()) {
@@ -25,6 +27,7 @@ void Vehicle::Step(double time) {
     }
     collision->meetsObjects =
         activeThisTick && (!slot->IsSafetyCar() || playerFile->Current().safetyCarCollidable);
+    Expect(position.IsFinite() && orientation.Row(0).IsFinite() && velocity.IsFinite());
 }
 
 void Vehicle::StepModel(double time) {
@@ -62,11 +65,13 @@ void Vehicle::UpdateDrivenWheelSpeed() {
 }
 
 void Vehicle::SetWind(const Vec3& front, const Vec3& rear) {
+    Expect(HoldsSteps());
     windFront = front, windRear = rear;
     wind = (front + rear) / 2;
 }
 
 void Vehicle::ReadModelState() {
+    Expect(HoldsSteps());
     const AdvancedVehicleModelBase& from = *model;
     position = Vec3(from.GetReferencePointWorld());
     orientation = ConvertMatrix<float>(from.GetOrientation());

@@ -7,6 +7,7 @@
 #include "foundation/tracelog.h"
 #include "game/dynman.h"
 #include "game/game.h"
+#include "game/physicsthread.h"
 #include "multiplayer/netcomm.h"
 #include "racecontrol/pits/vehiclepitstate.h"
 #include "sound/vehiclesound.h"
@@ -118,6 +119,7 @@ const char* Build(Vehicle& car, const VehicleEntry& entry, bool restart) {
 }  // namespace
 
 bool Vehicle::Load(bool restart) {
+    Expect(HoldsSteps());
     Unload();
     if (controlMode == unloadedVehicle) return true;
     const VehicleEntry* const entry = GetVehicleEntry(slot->vehicleIndex);
@@ -134,6 +136,7 @@ bool Vehicle::Load(bool restart) {
 }
 
 void Vehicle::Unload() {
+    Expect(HoldsSteps());
     if (controlMode == localPhysics) model->Release();
     setup.reset();
     static_cast<VehicleState&>(*this) = VehicleState();

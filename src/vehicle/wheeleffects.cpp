@@ -3,6 +3,7 @@
 #include "collision/trackheight.h"
 #include "foundation/random.h"
 #include "game/game.h"
+#include "game/physicsthread.h"
 #include "game/vehicleslot.h"
 #include "multiplayer/netcomm.h"
 #include "vehicle/vehicle.h"
@@ -65,6 +66,7 @@ void Vehicle::FillWheelEffects() {
 }
 
 void Vehicle::PostTerrainEvent() {
+    Expect(HoldsSteps());
     constexpr float shortest = 0.125f, longest = 4;  // s between two
     const auto now = float(game->GetSimTime());
     const float since = now - graphics->packedStateTime;

@@ -3,7 +3,9 @@
 
 #include "foundation/text.h"
 #include "game/framelock.h"
+#include "game/game.h"
 #include "game/osman.h"
+#include "game/physicsthread.h"
 #include "game/settings/config.h"
 #include "game/settings/plrfile.h"
 #include "input/controls.h"
@@ -15,6 +17,7 @@
 #include "world/vidman.h"
 
 int VidMan::WaitFrame(bool delayVideoSwap) {
+    Expect(!physicsThread->IsCurrentThread());
     const FrameUnlock stepsGoOn;
     if (HasScreen()) {
         pacing.Start();

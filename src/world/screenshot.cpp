@@ -1,6 +1,8 @@
 // Saves a picture of the screen.
 #include "foundation/text.h"
 #include "foundation/tracelog.h"
+#include "game/game.h"
+#include "game/physicsthread.h"
 #include "game/settings/plrfile.h"
 #include "hud/onscreen.h"
 #include "input/controls.h"
@@ -10,6 +12,7 @@
 #include "world/vidman.h"
 
 void VidMan::SaveScreenshot() {
+    Expect(!physicsThread->IsCurrentThread());
     if (!IsFrameControlActive(CC_Screenshot)) return;
     if (screenshotSound) screenshotSound->Play(2, {}, {}, playerFile->soundFXVolume, 1, true);
     Texture* screen = renderDevice->GetActiveColorTarget();

@@ -9,6 +9,7 @@
 #include "world/vidman.h"
 
 void VidMan::Update() {
+    Expect(!physicsThread->IsCurrentThread());
     UpdateReadouts();
     DrawTweakBars();
     if (!options->monitorMode && !(options->skipOptions && options->delayRender))

@@ -4,7 +4,9 @@
 #include "foundation/random.h"
 #include "foundation/text.h"
 #include "foundation/tracelog.h"
+#include "game/game.h"
 #include "game/osman.h"
+#include "game/physicsthread.h"
 #include "game/settings/plrfile.h"
 #include "hud/onscreen.h"
 #include "input/hwinput.h"
@@ -86,6 +88,7 @@ void VidMan::BeginLoadingScreen() {
 }
 
 void VidMan::DrawLoadingScreen(float fraction) {
+    Expect(!physicsThread->IsCurrentThread());
     Texture* target = renderDevice->GetD3DDevice() ? renderDevice->GetActiveColorTarget() : nullptr;
     if (!target) return;
     const platform::Rect area{uiLeft, uiTop, uiLeft + uiWidth, uiTop + uiHeight};

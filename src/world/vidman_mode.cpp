@@ -1,6 +1,8 @@
 // Display modes: finding, setting and changing them.
 #include "foundation/tracelog.h"
+#include "game/game.h"
 #include "game/osman.h"
+#include "game/physicsthread.h"
 #include "game/settings/config.h"
 #include "multiplayer/netcomm.h"
 #include "render/engine.h"
@@ -135,6 +137,7 @@ int VidMan::SetupDevice(bool reset) {
 }
 
 int VidMan::ChangeVideoMode(int32_t mode, bool windowed) {
+    Expect(!physicsThread->IsCurrentThread());
     if (trackScene) {
         TRACE(1, "The display mode cannot change while a track is loaded");
         return 0;

@@ -72,7 +72,7 @@ struct DrawnHud : testing::Test {
     static void Show(const char* textureName, const FlatRect& place) {
         DrawFlat(CreateQuad(FindTexture(textureName), place, wholeRect, opaqueWhite));
     }
-    static void Expect(const platform::Rect& part, const std::string& name) {
+    static void ExpectPart(const platform::Rect& part, const std::string& name) {
         renderDevice->EndScene();
         renderDevice->Present();
         const platform::ImageRef screen = renderDevice->GetD3DDevice()->GetFrontBuffer();
@@ -93,13 +93,13 @@ TEST_F(DrawnHud, ShowsTheRaceAndTheInstruments) {
     ActivateChatInput("Good luck, 100%s_");
     Begin();
     onScreen->DrawFrame();
-    Expect({0, 512, 800, 720}, "race");
+    ExpectPart({0, 512, 800, 720}, "race");
 
     Begin();
     Show("WREN_TACH.TGA", {0, 26, 128, 128});
     Show("WREN_GEAR.TGA", {140, 58, 48, 64});
     Show("WREN_SPEED.TGA", {200, 58, 104, 64});
-    Expect({0, 0, 320, 180}, "dashboard");
+    ExpectPart({0, 0, 320, 180}, "dashboard");
 }
 
 TEST_F(DrawnHud, ShowsEachPageOnTheHudAndInTheCockpit) {
@@ -111,7 +111,7 @@ TEST_F(DrawnHud, ShowsEachPageOnTheHudAndInTheCockpit) {
         Begin();
         onScreen->DrawFrame();
         Show("WREN_LCD.TGA", {644, 560, 304, 152});
-        Expect({640, 512, 1280, 720}, name);
+        ExpectPart({640, 512, 1280, 720}, name);
     }
 }
 
@@ -139,7 +139,7 @@ TEST_F(DrawnHud, ShowsNeedlesAndWhatParametersPlace) {
     static_cast<TvOverlayPageRaceHUD&>(*hudState.overlay.raceHudPage).RefreshLayoutPositions();
     Begin();
     onScreen->DrawFrame();
-    Expect({0, 600, 800, 720}, "needles");
+    ExpectPart({0, 600, 800, 720}, "needles");
 }
 
 TEST_F(DrawnHud, FindsTheFontOfATracksScoreboardInItsArchive) { EXPECT_TRUE(FindFont("OWNLETTERS")); }

@@ -9,6 +9,7 @@
 #include "foundation/random.h"
 #include "foundation/text.h"
 #include "game/game.h"
+#include "game/physicsthread.h"
 #include "multiplayer/netcomm.h"
 #include "racecontrol/pits/vehiclepitstate.h"
 #include "racecontrol/steward.h"
@@ -87,6 +88,7 @@ float SquaredDistanceTo(const AIDriver& driver, const VehicleSlot::Place& place)
 }
 
 void AIDriver::Restart(bool reload) {
+    Expect(HoldsSteps());
     if (slot->index == TrackLearning::learningSlot) AbandonTrackLearning();
     ClearWaypointOccupancy();  // or the others would go round a car that is in its garage by now
     route = {};                // its waypoints may be those of another track
@@ -141,6 +143,7 @@ void AIDriver::ResetForSession() {
 }
 
 void AIDriver::SetState(DriverState newState) {
+    Expect(HoldsSteps());
     if (newState == state) return;
     if (chat.devChat && IsNetworkGame()) SendChat(GetDriverStateName(newState));
     std::shift_right(stateHistory.begin(), stateHistory.end(), 1);
@@ -148,6 +151,7 @@ void AIDriver::SetState(DriverState newState) {
 }
 
 void AIDriver::Retire() {
+    Expect(HoldsSteps());
     slot->pitState->CancelRequest();
     GetVehicle().StopEngine();
     SetState(DriverState::retired);
@@ -164,6 +168,7 @@ bool AIDriver::IsAtPitSpot() const {
 }
 
 void AIDriver::SetPitLaneSpeed(float limit) {
+    Expect(HoldsSteps());
     if (slot->IsSafetyCar()) return;
     caps.pitLaneSpeed = limit == sessionPitLimit ? steward->rules.pitSpeedLimit : limit;
 }

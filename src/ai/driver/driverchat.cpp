@@ -7,6 +7,7 @@
 #include "foundation/text.h"
 #include "game/dynman.h"
 #include "game/game.h"
+#include "game/physicsthread.h"
 #include "multiplayer/netcomm.h"
 #include "racecontrol/trackorder.h"
 #include "racecontrol/vehiclescoring.h"
@@ -55,6 +56,7 @@ std::string DriverChat::TakePendingLine() {
 }
 
 void AIDriver::OnChatLine(std::string_view text) {
+    Expect(HoldsSteps());
     const std::string& name = slot->GetDriverName();
     if (slot->GetControlMode() != aiKinematic || (!name.empty() && text.starts_with(name))) return;
     if (ContainsNoCase(text, "turndevchaton")) chat.devChat = true;
@@ -76,6 +78,7 @@ void AIDriver::OnChatLine(std::string_view text) {
 }
 
 void AIDriver::SendPendingChat() {
+    Expect(HoldsSteps());
     const std::string line = chat.TakePendingLine();
     if (!line.empty() && IsNetworkGame()) SendChat(TranslateText(line));
 }

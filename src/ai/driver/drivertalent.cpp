@@ -11,6 +11,7 @@
 #include "foundation/text.h"
 #include "foundation/tracelog.h"
 #include "game/dynman.h"
+#include "game/physicsthread.h"
 #include "game/settings/plrfile.h"
 #include "racecontrol/sessiontypes.h"
 
@@ -140,6 +141,7 @@ void AIDriver::SetTalentDefaults() {
 }
 
 void AIDriver::LoadTalent(std::string_view driverName) {
+    Expect(HoldsSteps());
     SetTalentDefaults();
     talent.accelerationEffect = aiDatabase->StrengthAccelerationLimit();
     talent.maxSpeedEffect = aiDatabase->AISpec[1];

@@ -3,6 +3,7 @@
 
 #include "ai/driver/driving.h"
 #include "ai/path/aidatabase.h"
+#include "game/physicsthread.h"
 
 namespace {
 
@@ -70,11 +71,13 @@ int AIDriver::FindClosestLine(bool includeFastest) const {
 }
 
 void AIDriver::SetDrivingLine(int lineId) {
+    Expect(HoldsSteps());
     line.lineBlend = 0;
     if (std::exchange(line.currentLine, lineId) != lineId) ResetLateralOffset();
 }
 
 void AIDriver::ResetLateralOffset() {
+    Expect(HoldsSteps());
     lateral.lateralOffset = 0;
     if (!route.Behind() || route.IsOffMainPath()) {
         line.lineChoiceEarliest = driverClock + 5;
@@ -93,6 +96,7 @@ int GetGridColumnLine(const VehicleSlot& slot) {
 }
 
 bool AIDriver::ChangeDrivingLine(int lineId, float rate, bool force, float minTime) {
+    Expect(HoldsSteps());
     if (line.currentLine == lineId) return true;
     if (const int forced = GetEditorLine()) {
         line.currentLine = forced;

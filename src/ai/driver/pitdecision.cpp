@@ -7,6 +7,7 @@
 #include "foundation/random.h"
 #include "game/dynman.h"
 #include "game/game.h"
+#include "game/physicsthread.h"
 #include "racecontrol/field.h"
 #include "racecontrol/pits/vehiclepitstate.h"
 #include "racecontrol/steward.h"
@@ -189,6 +190,7 @@ void ForgetDrafts(DriverTraffic& traffic) {
 }  // namespace
 
 void AIDriver::CheckPitStrategy() {
+    Expect(HoldsSteps());
     if (slot->IsSafetyCar() || route.routeId == route.pitLaneId) return;
     const Situation situation{*this};
     // In a race without pit stops the car would come in for nothing, and again on the next lap.
@@ -206,6 +208,7 @@ void AIDriver::CheckPitStrategy() {
 }
 
 void AIDriver::RequestPit() {
+    Expect(HoldsSteps());
     if (IsTrackLearningMode() || IsCrewTaken(*slot) || steward->caution.state == YellowState::caution) return;
     if (state == DriverState::readyForPitLane || state == DriverState::pitLaneDriving) return;
     if (route.branchAhead == DriverRoute::pitLane && !slot->IsSafetyCar()) return;
@@ -218,6 +221,7 @@ void AIDriver::RequestPit() {
 }
 
 void AIDriver::CancelPitRequest() {
+    Expect(HoldsSteps());
     // In the pit lane, and on the way from there to the stall, it is too late.
     if (route.routeId == DriverRoute::mainPath || route.IsOffMainPath() || state <= DriverState::retired)
         return;
@@ -230,6 +234,7 @@ void AIDriver::CancelPitRequest() {
 }
 
 void AIDriver::CheckCondition() {
+    Expect(HoldsSteps());
     ChooseWantedLine(*this);
     ForgetDrafts(traffic);
     if (slot->GetControlMode() != aiKinematic) return;

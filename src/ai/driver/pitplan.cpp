@@ -5,6 +5,7 @@
 #include "content/catalogue/trackcatalogue.h"
 #include "foundation/random.h"
 #include "game/game.h"
+#include "game/physicsthread.h"
 #include "game/settings/plrfile.h"
 #include "racecontrol/field.h"
 #include "racecontrol/pits/vehiclepitstate.h"
@@ -157,6 +158,7 @@ void PitPlan::TakePitThresholds(const Vehicle& car) {
 }
 
 void AIDriver::PlanPitStops() {
+    Expect(HoldsSteps());
     constexpr int32_t fullTankRule = 1;
     Vehicle& vehicle = *slot->vehicle;
     const bool keepsOwnSetup = slot->IsPlayer();  // who lets the AI drive has chosen fuel and tyres himself
@@ -190,6 +192,7 @@ void AIDriver::PlanPitStops() {
 }
 
 void AIDriver::AllocatePitStops(int count) {
+    Expect(HoldsSteps());
     plan.stops.assign(size_t(std::clamp(count, 0, PitPlan::maxStops)), {.lap = steward->lapLimit});
 }
 
@@ -199,6 +202,7 @@ int32_t AIDriver::GetPlannedPitLap(int stop) const {
 }
 
 void AIDriver::SetPlannedPitLap(int stop, int32_t lap) {
+    Expect(HoldsSteps());
     if (PlannedStop* const planned = FindStop(plan, stop)) planned->lap = lap;
 }
 
@@ -211,6 +215,7 @@ int32_t AIDriver::GetNextStopFlags() const {
 }
 
 void AIDriver::DelayPlannedStops(int32_t laps) {
+    Expect(HoldsSteps());
     CancelPitRequest();
     for (auto stop = size_t(plan.nextStop); stop < plan.stops.size(); ++stop)
         plan.stops[stop].lap = int32_t(std::min<int64_t>(int64_t(plan.stops[stop].lap) + laps, noLapLimit));
@@ -233,6 +238,7 @@ bool AIDriver::IsSessionDone() const {
 }
 
 bool AIDriver::PrepareStopAtPit() {
+    Expect(HoldsSteps());
     constexpr float fewestLaps = 3, mostLaps = 9000;
     if (slot->IsPlayer()) return true;
 
@@ -255,6 +261,7 @@ bool AIDriver::PrepareStopAtPit() {
 }
 
 void AIDriver::FinishPitStop() {
+    Expect(HoldsSteps());
     constexpr float timeToPullAway = 4;  // s
     Vehicle& vehicle = *slot->vehicle;
     const int32_t laps = slot->scoring->laps;

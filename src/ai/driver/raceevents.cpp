@@ -3,6 +3,7 @@
 #include "ai/path/aidatabase.h"
 #include "foundation/random.h"
 #include "game/game.h"
+#include "game/physicsthread.h"
 #include "racecontrol/pits/pitman.h"
 #include "racecontrol/pits/vehiclepitstate.h"
 #include "racecontrol/safetycar.h"
@@ -146,6 +147,7 @@ void HeadForGridPlace(AIDriver& driver) {
 }
 
 void AIDriver::OnRaceEvent(RaceEvent event) {
+    Expect(HoldsSteps());
     switch (event) {
         case RaceEvent::sessionStart:
             if (slot->scoring->finishStatus == retiredVehicle) SetState(stopped);

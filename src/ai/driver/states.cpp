@@ -6,6 +6,7 @@
 #include "ai/path/aidatabase.h"
 #include "game/dynman.h"
 #include "game/game.h"
+#include "game/physicsthread.h"
 #include "game/settings/plrfile.h"
 #include "racecontrol/field.h"
 #include "racecontrol/pits/pitman.h"
@@ -317,6 +318,7 @@ bool AIDriver::HandleRacingState() {
 }
 
 void AIDriver::LeavePit() {
+    Expect(HoldsSteps());
     lateral.lateralOverride = 0;
     ClearWaypointOccupancy();
     ClearPathHints();

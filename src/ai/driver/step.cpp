@@ -7,6 +7,7 @@
 #include "ai/path/aidatabase.h"
 #include "game/dynman.h"
 #include "game/game.h"
+#include "game/physicsthread.h"
 #include "racecontrol/pits/vehiclepitstate.h"
 #include "racecontrol/safetycar.h"
 #include "racecontrol/steward.h"
@@ -121,6 +122,7 @@ void AIDriver::RegisterWaypointOccupancy() {
 }
 
 void AIDriver::Update() {
+    Expect(HoldsSteps());
     if (CheckHold()) return;
     if (state <= DriverState::retired) {
         HandlePreRaceState();

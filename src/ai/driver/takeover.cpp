@@ -6,6 +6,7 @@
 #include "foundation/random.h"
 #include "foundation/text.h"
 #include "game/game.h"
+#include "game/physicsthread.h"
 #include "racecontrol/pits/vehiclepitstate.h"
 #include "racecontrol/steward.h"
 #include "racecontrol/vehiclescoring.h"
@@ -43,6 +44,7 @@ bool ResumeInPits(AIDriver& driver) {
 }  // namespace
 
 void AIDriver::Reset(int path) {
+    Expect(HoldsSteps());
     ClearWaypointOccupancy();
     ClearPathHints();
     driverClock = GetSessionTime();
@@ -84,6 +86,7 @@ void AIDriver::Reset(int path) {
 }
 
 void AIDriver::StartRacing() {
+    Expect(HoldsSteps());
     if (state == DriverState::retired) return;
     lateral.lateralOverride = 0;
     // Before the green light it waits for that, like everybody else.
@@ -100,6 +103,7 @@ void AIDriver::StartRacing() {
 // A person waits for nothing. Else the others would not see the car again after its stop, and the AI would
 // park one that it had given up, or carry it back to its garage, as soon as it is asked to drive again.
 void AIDriver::HandToPerson() {
+    Expect(HoldsSteps());
     const bool parked = state == DriverState::waitingOnPitCrew || state == DriverState::tryingToLeavePit ||
                         state == DriverState::tryingToLeaveGarage || state == DriverState::gimpped ||
                         (state == DriverState::retired && slot->scoring->IsRunning());
@@ -107,6 +111,7 @@ void AIDriver::HandToPerson() {
 }
 
 void VehicleSlot::ToggleAIControl() {
+    Expect(HoldsSteps());
     const ControlMode mode = GetControlMode();
     if (mode != localPhysics && mode != aiKinematic) return;
     vehicle->SetControlMode(mode == localPhysics ? aiKinematic : localPhysics, true);

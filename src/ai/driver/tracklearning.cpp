@@ -11,6 +11,7 @@
 #include "foundation/text.h"
 #include "foundation/tracelog.h"
 #include "game/dynman.h"
+#include "game/physicsthread.h"
 #include "game/settings/plrfile.h"
 #include "hud/onscreen.h"
 
@@ -187,6 +188,7 @@ void SetTrackLearningMode(bool on) {
 void AbandonTrackLearning() { learningMode = false; }
 
 bool AIDriver::StartTrackLearning() {
+    Expect(HoldsSteps());
     if (!playerFile->autocalibrateAIMode || !IsAloneWithPlayer() ||
         slot->index != TrackLearning::learningSlot)
         return false;
@@ -208,6 +210,7 @@ void AIDriver::ReportLearningLap() {
 }
 
 void AIDriver::OnLearningChat(std::string_view text) {
+    Expect(HoldsSteps());
     if (!learningMode) return;
     const auto says = [text](std::string_view word) { return ContainsNoCase(text, word); };
     if (says("status")) SendChat(FormatText("I am currently hoping for %0.2f meters", learning.tolerance));

@@ -13,6 +13,7 @@
 #include "foundation/text.h"
 #include "game/dynman.h"
 #include "game/framelock.h"
+#include "game/game.h"
 #include "game/physicsthread.h"
 #include "hud/editormessages.h"
 #include "hud/onscreen.h"
@@ -177,6 +178,7 @@ std::optional<ProjectedPoint> WaypointEditor::ProjectToScreen(const View& view, 
 }
 
 void WaypointEditor::DrawOverlay() {
+    Expect(!physicsThread->IsCurrentThread());
     View* const view = active ? cameraManager->GetActiveView() : nullptr;
     if (!view) return;
     const VehicleSlot* const viewed = dynMan->GetViewedSlot();

@@ -73,6 +73,7 @@ void WaypointEditor::OnSpecialWaypointsRemoved() {
 // --- every frame ----------------------------------------------------------------------------------
 
 void WaypointEditor::Update() {
+    Expect(!physicsThread->IsCurrentThread());
     if (options->RealtimeExitRequest >= RealtimeExit::leaveNextFrame && !ConfirmSaveBeforeLeaving())
         options->RealtimeExitRequest = RealtimeExit::leaveNextFrame;
     if (!active) {

@@ -300,6 +300,7 @@ class PathReader {
 }  // namespace
 
 bool AIDatabase::ReadAIW(std::string_view fileName) {
+    Expect(HoldsSteps());
     const StepLock lock;
     ReleaseWaypoints();
     AllocateLocationTables();

@@ -3,8 +3,10 @@
 
 #include "ai/editor/waypointeditor.h"
 #include "ai/path/aidatabase.h"
+#include "game/physicsthread.h"
 
 void AIDatabase::RelinkWaypoints() {
+    Expect(HoldsSteps());
     for (Waypoint& waypoint : InUse()) {
         const auto find = [&](int32_t index) {
             Waypoint* const target = GetWaypoint(index);
@@ -34,6 +36,7 @@ void AIDatabase::FindPartners() {
 }
 
 void AIDatabase::ReleaseWaypoints() {
+    Expect(HoldsSteps());
     WaypointEditor::ResetSpecialWaypoints(*this);
     waypoints = std::vector<Waypoint>();
     teleportwp = -1;

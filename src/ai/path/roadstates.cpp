@@ -3,6 +3,7 @@
 
 #include "ai/driver/driving.h"
 #include "ai/path/aidatabase.h"
+#include "game/physicsthread.h"
 #include "world/weather/weather.h"
 
 namespace {
@@ -22,6 +23,7 @@ RoadState ReadRoadState(const std::array<int32_t, 3>& cells) {
 
 // A whole pass takes 250 calls.
 void AIDatabase::UpdateRoadStates() {
+    Expect(HoldsSteps());
     const int32_t count = WaypointCount();
     if (count == 0) return;
     for (int left = std::max(1, RoundFloatToInt(float(count) * 0.004f)); left > 0; --left) {

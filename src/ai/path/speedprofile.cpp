@@ -5,6 +5,7 @@
 #include "ai/driver/driving.h"
 #include "ai/path/aidatabase.h"
 #include "ai/path/drivenlap.h"
+#include "game/physicsthread.h"
 #include "game/settings/plrfile.h"
 #include "vehicle/vehicle.h"
 
@@ -154,6 +155,7 @@ void FindSpeeds(AIDatabase& path, const Profile& profile) {
 }  // namespace
 
 void AIDatabase::ComputePathSpeeds(Vehicle& vehicle) {
+    Expect(HoldsSteps());
     AIDriver& driver = *vehicle.slot->aiDriver;
     const auto first = std::ranges::find_if(waypoints, IsUsable);
     if (first == waypoints.end()) return;
@@ -188,6 +190,7 @@ float EstimateDrivenLapTime(const AIDriver& driver) {
 }
 
 void AIDatabase::OptimiseLines(Vehicle& vehicle) {
+    Expect(HoldsSteps());
     const int32_t chosen = playerFile->autoLineSmooth;
     for (size_t line = 0; line < std::min<size_t>(drivingLines.size(), Waypoint::maxLines); ++line) {
         if (!(chosen >> line & 1)) continue;

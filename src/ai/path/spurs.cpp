@@ -6,6 +6,7 @@
 #include "ai/path/ground.h"
 #include "ai/path/restructure.h"
 #include "foundation/tracelog.h"
+#include "game/physicsthread.h"
 
 namespace {
 
@@ -144,6 +145,7 @@ bool HavePlacesChanged(const AIDatabase& path) {
 }  // namespace
 
 void AIDatabase::InitLocationWaypoints() {
+    Expect(HoldsSteps());
     if (trackState & TrackState::hasLocationWaypoints && HavePlacesChanged(*this)) {
         TRACE(1,
               "AIW DEV- reseting Waypoints for grid and pit because they are found to be different than set "

@@ -9,6 +9,7 @@
 #include "camera/editor/editorcommands.h"
 #include "devtools/editormenu.h"
 #include "game/game.h"
+#include "game/physicsthread.h"
 #include "hud/editormessages.h"
 #include "input/devices/keyboard.h"
 #include "input/devices/mouse.h"
@@ -37,6 +38,7 @@ View* GetEditorView() {
 // --- life -----------------------------------------------------------------------------------------
 
 void CameraEditor::Enter() {
+    Expect(!physicsThread->IsCurrentThread());
     if (active || !GetEditorView()) return;
     LeaveWaypointEditor();
     puppetMaster->CloseMainMenu();
@@ -52,6 +54,7 @@ void CameraEditor::Enter() {
 }
 
 void CameraEditor::Leave() {
+    Expect(!physicsThread->IsCurrentThread());
     if (!std::exchange(active, false)) return;
     selectedSound = nullptr;
     fly.End();
@@ -89,6 +92,7 @@ void CameraEditor::UnselectAll() {
 // --- every frame ----------------------------------------------------------------------------------
 
 void CameraEditor::Update() {
+    Expect(!physicsThread->IsCurrentThread());
     if (options->RealtimeExitRequest >= RealtimeExit::leaveNextFrame && !AskToSave())
         options->RealtimeExitRequest = RealtimeExit::leaveNextFrame;
     if (!active) return;

@@ -87,6 +87,7 @@ void ReplayMan::ShowInstantReplayHint() {
 // --- recording ------------------------------------------------------------------------------------
 
 void ReplayMan::StepA() {
+    Expect(HoldsSteps());
     if (IsRecording()) recorder->RecordQueue(eventQueues->stepA, float(game->GetSimTime()));
 }
 

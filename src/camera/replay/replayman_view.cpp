@@ -12,6 +12,7 @@
 #include "game/events/eventqueue.h"
 #include "game/events/programevents.h"
 #include "game/game.h"
+#include "game/physicsthread.h"
 #include "game/settings/plrfile.h"
 #include "hud/layout/hudlayout.h"
 #include "input/controls.h"
@@ -60,6 +61,7 @@ void SetShown(const std::bitset<VehicleSlot::count>& slots, bool on) {
 // --- beginning ------------------------------------------------------------------------------------
 
 void ReplayMan::StepB() {
+    Expect(HoldsSteps());
     if (recorder && current->HasFailed()) GiveUpRecording();
     if (IsRecording() && !game->IsPaused()) {
         recorder->SampleVehicles(game->GetSimTime());
@@ -120,6 +122,7 @@ void ReplayMan::AdvanceView() {
 }
 
 bool ReplayMan::Update() {
+    Expect(HoldsSteps());
     if (!view) return false;
     if (recorder) recorder->FlushAll();
     clock.start = current->GetStart(), clock.end = current->GetEnd();
@@ -145,6 +148,7 @@ bool ReplayMan::Update() {
 void ReplayMan::PoseSlot(int32_t slot) { view->playback.PoseSlot(dynMan->slots[size_t(slot)]); }
 
 void ReplayMan::RestoreLive() {
+    Expect(HoldsSteps());
     if (const auto modes = view ? std::exchange(view->liveControlModes, {}) : std::nullopt)
         for (VehicleSlot& slot : dynMan->slots) slot.vehicle->controlMode = (*modes)[size_t(slot.index)];
     ExtrapolateObjectsForReplay();
@@ -161,6 +165,7 @@ double ReplayMan::GetReplayTimeStep() const { return IsStopped() ? 0 : clock.las
 
 // A loaded replay has nothing to go back to.
 void ReplayMan::PostCameraEvent() {
+    Expect(HoldsSteps());
     if (view && !replayLoaded) EndView();
 }
 

@@ -2,6 +2,8 @@
 
 #include "foundation/tracelog.h"
 #include "game/events/eventtypes.h"
+#include "game/game.h"
+#include "game/physicsthread.h"
 
 // --- pool -----------------------------------------------------------------------------------------
 GameEvent* EventPool::Get() {
@@ -107,6 +109,7 @@ void EventQueue::Clear() {
 
 // --- queues ---------------------------------------------------------------------------------------
 void EventQueues::Process(EventQueue& queue) {
+    Expect(&queue == &mainLoop ? !physicsThread->IsCurrentThread() : HoldsSteps());
     if (&queue != &stepB) queue.MergePending();
     // Dispatching may process the queue again, from a loop of the menus: every call has a list of its own.
     std::vector<GameEvent*> events = std::move(queue.spare);
@@ -134,6 +137,7 @@ void EventQueues::HandOverVfx(GameEvent* event) {
 }
 
 void EventQueues::DispatchVfx() {
+    Expect(!physicsThread->IsCurrentThread());
     std::vector<GameEvent*> events = std::move(vfxSpare);
     events.clear();
     {

@@ -4,6 +4,8 @@
 #include "foundation/text.h"
 #include "foundation/tracelog.h"
 #include "game/commandline.h"
+#include "game/game.h"
+#include "game/physicsthread.h"
 #include "game/settings/plrfile.h"
 #include "multiplayer/browser/serverbrowser.h"
 #include "multiplayer/netcomm.h"
@@ -101,6 +103,7 @@ void ServerBrowserState::Advertise() {
 // A server may stay on its track for days. The matchmaker, out of reach for a moment, would have lost it for
 // good.
 void ServerBrowserState::RefreshListing() {
+    Expect(!physicsThread->IsCurrentThread());
     const FolderRegistry& registry = FolderRegistry::Get();
     if (matchmaker.IsAdvertising())
         FillListing();

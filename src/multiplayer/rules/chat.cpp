@@ -2,6 +2,7 @@
 #include "multiplayer/rules/chat.h"
 
 #include "foundation/text.h"
+#include "game/physicsthread.h"
 #include "game/settings/plrfile.h"
 #include "hud/messagecenter.h"
 #include "hud/onscreen.h"
@@ -49,6 +50,7 @@ std::string HidePassword(std::string_view line) {
 }
 
 void NetChat::ShowMessage(std::string_view text) {
+    Expect(HoldsSteps());
     if (netComm->IsServer()) return dedicatedServer->AddChatLine(text);
     PostAddMessageEvent(text);
     SendChatMessage(text);
@@ -57,6 +59,7 @@ void NetChat::ShowMessage(std::string_view text) {
 // --- sending --------------------------------------------------------------------------------------
 
 void NetChat::SendLine(std::string_view line, int node) {
+    Expect(HoldsSteps());
     if (!IsNetworkGame() || line.empty()) return;
     GameEvent event =
         MakeNetEvent(EventCategory::system, SystemEvent::ChatMsg, int(std::min(line.size(), longestLine)));
@@ -65,11 +68,13 @@ void NetChat::SendLine(std::string_view line, int node) {
 }
 
 void NetChat::BroadcastChat(std::string_view text, std::string_view sender) {
+    Expect(HoldsSteps());
     text = TrimBlanks(text);  // or a password after " /admin" would be chat
     if (!ExecuteChatCommand(text)) Say(text, sender);
 }
 
 void NetChat::PostTypedLine(std::string_view text) {
+    Expect(HoldsSteps());
     if (text.empty()) return;
     text = text.substr(0, longestTypedLine);
     const EventHandle event = eventQueues->stepB.AddEvent();
@@ -79,6 +84,7 @@ void NetChat::PostTypedLine(std::string_view text) {
 }
 
 void NetChat::Say(std::string_view text, std::string_view sender) {
+    Expect(HoldsSteps());
     text = text.substr(0, longestTypedLine);
     if (IsNetworkGame() && !netComm->IsHosting()) return SendLine(text);  // the host adds the name
     const std::string line = FormatChatLine(text, sender.empty() ? GetOwnName() : std::string(sender));
@@ -87,6 +93,7 @@ void NetChat::Say(std::string_view text, std::string_view sender) {
 }
 
 void NetChat::SendControlMessage(const ControlMessage& message, int node, bool showLocally) {
+    Expect(HoldsSteps());
     if (!ControlMessage::IsType(message.type)) return;
     if (IsNetworkGame()) netComm->SendEvent(message.MakeEvent(), SendKind::normal, node);
     if (showLocally && !ControlMessage::IsVoteButton(message.type))
@@ -100,6 +107,7 @@ void NetChat::SendControlMessage(const ControlMessage& message, int node, bool s
 void NetChat::HandleChat(const GameEvent& event) { HandleLine(MakePrintable(event.GetText()), event.sender); }
 
 bool NetChat::HandleVote(const GameEvent& event) {
+    Expect(HoldsSteps());
     const std::optional<ControlMessage> message = ControlMessage::Read(event);
     if (!message) return false;
     // Buttons go to the host, notices come from it.
@@ -109,6 +117,7 @@ bool NetChat::HandleVote(const GameEvent& event) {
 }
 
 void NetChat::HandleLine(std::string_view text, int sender) {
+    Expect(HoldsSteps());
     if (text.empty()) return;
     if (!netComm->IsHosting()) return ShowReceivedLine(text);
     const auto player = netComm->players->GetPlayerInfoOfNode(sender);

@@ -4,6 +4,7 @@
 #include "foundation/text.h"
 #include "game/events/eventqueue.h"
 #include "game/game.h"
+#include "game/physicsthread.h"
 #include "game/settings/mpfile.h"
 #include "multiplayer/dedicated/dedicatedserver.h"
 #include "multiplayer/messages/netsender.h"
@@ -179,6 +180,7 @@ constexpr Command commands[] = {
 }  // namespace
 
 bool NetChat::ExecuteChatCommand(std::string_view text) {
+    Expect(HoldsSteps());
     if (!text.starts_with('/')) return false;
     AddResultsStreamEntry("Command", {}, HidePassword(text));
     for (const Command& command : commands) {
@@ -192,6 +194,7 @@ bool NetChat::ExecuteChatCommand(std::string_view text) {
 }
 
 void NetChat::RunPendingCommand() {
+    Expect(HoldsSteps());
     if (pendingCommands.empty()) return;
     const std::string line = std::move(pendingCommands.front());
     pendingCommands.pop_front();

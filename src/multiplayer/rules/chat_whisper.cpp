@@ -1,5 +1,6 @@
 // To whom a private message ("/w NAME ...") goes.
 #include "foundation/text.h"
+#include "game/physicsthread.h"
 #include "hud/messagecenter.h"
 #include "multiplayer/netcomm.h"
 #include "multiplayer/rules/adminorder.h"
@@ -16,6 +17,7 @@ std::string_view SkipBlanks(std::string_view text) {
 }  // namespace
 
 void NetChat::SendWhisper(std::string_view text, std::string_view sender) {
+    Expect(HoldsSteps());
     constexpr std::string_view longForm = "/whisper", shortForm = "/w";
     text = SkipBlanks(text.substr((StartsWithNoCase(text, longForm) ? longForm : shortForm).size()));
     int target = noNode;

@@ -2,6 +2,7 @@
 
 #include "foundation/text.h"
 #include "foundation/tracelog.h"
+#include "game/physicsthread.h"
 #include "game/settings/mpfile.h"
 #include "multiplayer/messages/sessionmessages.h"
 #include "multiplayer/netcomm.h"
@@ -108,6 +109,7 @@ void PrepareHandOver(int slot, int node) {
 }  // namespace
 
 void DriverChanges::Reset() {
+    Expect(HoldsSteps());
     handOverTime.reset();
     offer.reset();
     dynMan->pendingDriverChange = {};
@@ -139,6 +141,7 @@ int DriverChanges::GetCoDriverNodeID(int driver) {
 }
 
 bool DriverChanges::SendDriverChangeNotify(int driver, float time) {
+    Expect(HoldsSteps());
     const int node = GetCoDriverNodeID(driver);
     if (node == noNode) return false;
     field::PostDecision(SystemEvent::DriverChangeNotify, DriverChangeNotify{uint8_t(node), time},
@@ -147,6 +150,7 @@ bool DriverChanges::SendDriverChangeNotify(int driver, float time) {
 }
 
 bool DriverChanges::SendDriverChange(int driver, bool testOnly) {
+    Expect(HoldsSteps());
     const int node = GetCoDriverNodeID(driver);
     if (node == noNode || testOnly) return node != noNode;
     NetPlayerInfo me = *netComm->GetMyPlayerInfo();
@@ -187,11 +191,13 @@ void DriverChanges::FinishGivingUp() {
 // --- the new driver -------------------------------------------------------------------------------
 
 void DriverChanges::HandleDriverChangeNotify(const GameEvent& event) {
+    Expect(HoldsSteps());
     if (const NetPlayer* player = FindAddressee(event); player && Deliver(event, player->node))
         handOverTime = DriverChangeNotify::Read(event).time;
 }
 
 void DriverChanges::HandleDriverChange(const GameEvent& event) {
+    Expect(HoldsSteps());
     const NetPlayer* player = FindAddressee(event);
     if (!player || event.payloadLength < setupAt) return;
     PrepareHandOver(event.slot, player->node);
@@ -232,6 +238,7 @@ void DriverChanges::FinishTakingOver() {
 }
 
 void DriverChanges::Update() {
+    Expect(HoldsSteps());
     if (DynMan::DriverChange& due = dynMan->pendingDriverChange; due.pending && field::Now() >= due.time) {
         due.pending = false;
         if (!SendDriverChange(due.driver, false)) TRACE(1, "The co-driver has gone: the driver stays");

@@ -2,6 +2,7 @@
 
 #include "foundation/text.h"
 #include "foundation/tracelog.h"
+#include "game/physicsthread.h"
 #include "multiplayer/messages/sessionmessages.h"
 #include "multiplayer/messages/wiremessage.h"
 #include "multiplayer/netcomm.h"
@@ -20,6 +21,7 @@ std::string DescribeBoot(std::string_view name, std::string_view reason) {
 }
 
 void NodeBoots::BootNode(int node, std::string_view reason, std::string_view name) {
+    Expect(HoldsSteps());
     if (!netComm->IsHosting() || !IsNodeId(node)) return;
     std::optional<Attempt>& attempt = attempts[size_t(node)];
     if (attempt) {
@@ -38,12 +40,14 @@ void NodeBoots::BootNode(int node, std::string_view reason, std::string_view nam
 }
 
 void NodeBoots::BootSpectators() {
+    Expect(HoldsSteps());
     for (const NetPlayer& entry : netComm->players->GetEntries())
         if (entry.info.kind == PlayerKind::spectator && !entry.info.ready)
             BootNode(entry.node, "Spectators Disallowed In Race");
 }
 
 void NodeBoots::RemoveSlotOccupant(int slot, bool clearAIMask, std::string_view reason) {
+    Expect(HoldsSteps());
     if (!netComm->IsHosting()) return;  // a client knows the AI opponents too, but they are not its own
     if (!netComm->opponents->RemoveAI(slot, clearAIMask))
         BootNode(netComm->players->GetSlotOwner(slot), reason);
@@ -55,6 +59,7 @@ void NodeBoots::SendDisableDrive(int node) {
 }
 
 void NodeBoots::CheckSlotTimeouts() {
+    Expect(HoldsSteps());
     constexpr float idleLimit = 150, bootLimit = 300, dropLimit = 310;  // s of silence
     if (!netComm->IsHosting()) return;
     for (const VehicleSlot& slot : field::Slots()) {
@@ -78,6 +83,7 @@ void NodeBoots::CheckSlotTimeouts() {
 }
 
 bool NodeBoots::ForcePendingBoots() {
+    Expect(HoldsSteps());
     constexpr double patience = 3;  // s
     bool forced = false;
     for (int node = 0; node < maxNodes; ++node) {
@@ -96,5 +102,6 @@ bool NodeBoots::ForcePendingBoots() {
 bool NodeBoots::IsBeingBooted(int node) const { return IsNodeId(node) && attempts[size_t(node)]; }
 
 void NodeBoots::ForgetNode(int node) {
+    Expect(HoldsSteps());
     if (IsNodeId(node)) attempts[size_t(node)].reset();
 }

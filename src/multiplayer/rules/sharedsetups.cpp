@@ -4,6 +4,7 @@
 #include "foundation/smartfile.h"
 #include "foundation/text.h"
 #include "foundation/tracelog.h"
+#include "game/physicsthread.h"
 #include "game/settings/plrfile.h"
 #include "multiplayer/netcomm.h"
 #include "multiplayer/rules/chat.h"
@@ -70,6 +71,7 @@ void SharedSetups::EmptyReceivedFolder() {
 }
 
 bool SharedSetups::SendPlayerSetup(int targetSlot) {
+    Expect(HoldsSteps());
     constexpr double pause = 3;  // s
     const double now = platform::PerformanceTime();
     const VehicleSlot* player = dynMan->GetPlayerSlot();
@@ -89,6 +91,7 @@ bool SharedSetups::SendPlayerSetup(int targetSlot) {
 }
 
 void SharedSetups::RelaySetup(const GameEvent& event) {
+    Expect(HoldsSteps());
     if (event.payloadLength == 0 || !IsNetworkGame()) return;
     GameEvent relayed = event;
     if (!netComm->IsHosting()) {
@@ -107,6 +110,7 @@ void SharedSetups::RelaySetup(const GameEvent& event) {
 }
 
 void SharedSetups::ReceiveSetup(const GameEvent& event) {
+    Expect(HoldsSteps());
     const bool hosting = netComm->IsHosting();
     if (hosting) {
         RelaySetup(event);

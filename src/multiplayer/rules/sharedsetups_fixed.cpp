@@ -3,6 +3,7 @@
 #include "foundation/smartfile.h"
 #include "foundation/text.h"
 #include "foundation/tracelog.h"
+#include "game/physicsthread.h"
 #include "game/settings/plrfile.h"
 #include "multiplayer/netcomm.h"
 #include "multiplayer/rules/chat.h"
@@ -18,6 +19,7 @@
 #include "world/weather/weather.h"
 
 void SharedSetups::SendFixedSetup(int index, const GarageSetup& setup) {
+    Expect(HoldsSteps());
     const VehicleSlot* slot = field::Find(index);
     if (!netComm->IsHosting() || !playerFile->fixedSetups || !slot || slot->GetControlMode() != remoteVehicle)
         return;
@@ -32,6 +34,7 @@ void SharedSetups::SendFixedSetup(int index, const GarageSetup& setup) {
 }
 
 void SharedSetups::ReceiveFixedSetup(const GameEvent& event) {
+    Expect(HoldsSteps());
     if (netComm->IsHosting()) return;
     fixedSetup = event;
     ReselectPlayerSetup();

@@ -2,6 +2,7 @@
 #include "foundation/directoryscan.h"
 #include "foundation/smartfile.h"
 #include "foundation/text.h"
+#include "game/physicsthread.h"
 #include "game/settings/plrfile.h"
 #include "multiplayer/netcomm.h"
 #include "multiplayer/rules/chat.h"
@@ -40,6 +41,7 @@ float GetSessionProgress() {
 }  // namespace
 
 void SharedSetups::SendParcFerme(const VehicleSlot& slot) {
+    Expect(HoldsSteps());
     const Vehicle& car = *slot.vehicle;
     std::optional<GameEvent> event =
         car.setup ? PackSetup(*car.setup, OtherEvent::ParcFerme, parcFermeHead, slot.index) : std::nullopt;
@@ -62,6 +64,7 @@ void SharedSetups::SendParcFerme(const VehicleSlot& slot) {
 }
 
 void SharedSetups::ReceiveParcFerme(const GameEvent& event) {
+    Expect(HoldsSteps());
     if (event.payloadLength < parcFermeHead) return;
     if (!netComm->IsHosting()) {
         StoreParcFerme(event, parcFerme);
@@ -72,6 +75,7 @@ void SharedSetups::ReceiveParcFerme(const GameEvent& event) {
 }
 
 void SharedSetups::SendStoredParcFerme(int slot, int node) {
+    Expect(HoldsSteps());
     const std::optional<GameEvent>& stored = slotParcFerme[size_t(slot)];
     if (node == netComm->GetLocalNodeId())
         parcFerme = stored;
@@ -85,11 +89,13 @@ bool SharedSetups::IsParcFermeInForce() const {
 }
 
 void SharedSetups::ClearStoredParcFerme() {
+    Expect(HoldsSteps());
     parcFerme.reset();
     slotParcFerme.fill({});
 }
 
 void SharedSetups::DropParcFermeSetups() {
+    Expect(HoldsSteps());
     const bool wasInForce = IsParcFermeInForce();
     ClearStoredParcFerme();
     if (wasInForce) ReselectPlayerSetup();

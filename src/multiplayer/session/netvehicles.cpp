@@ -10,6 +10,7 @@
 #include "foundation/tracelog.h"
 #include "game/dynman.h"
 #include "game/game.h"
+#include "game/physicsthread.h"
 #include "game/settings/plrfile.h"
 #include "multiplayer/departeddriver.h"
 #include "multiplayer/netcomm.h"
@@ -284,6 +285,7 @@ void NetVehicles::Follow() {
 }
 
 void NetVehicles::DoTasks() {
+    Expect(!physicsThread->IsCurrentThread());
     for (VehicleSlot& slot : GetField()) {
         const Task task = FindTask(slot);
         if (task == Task::load) LoadWanted(slot.index);
@@ -327,6 +329,7 @@ void NetVehicles::SeatDrivers(VehicleSlot& slot) {
 
 // --- one slot -------------------------------------------------------------------------------------
 bool NetVehicles::LoadSlot(int index, const NetPlayerInfo& driver, int node) {
+    Expect(!physicsThread->IsCurrentThread());
     VehicleSlot& slot = dynMan->slots.at(size_t(index));
     const VehicleEntry* entry = FindNamedVehicle(driver.vehicle.file);
     if (!entry) {

@@ -4,6 +4,7 @@
 #include "foundation/tracelog.h"
 #include "game/dynman.h"
 #include "game/game.h"
+#include "game/physicsthread.h"
 #include "game/settings/plrfile.h"
 #include "hud/onscreen.h"
 #include "multiplayer/departeddriver.h"
@@ -73,6 +74,7 @@ void NetVehicles::LookAwayFrom(const VehicleSlot& slot) {
 }
 
 bool NetVehicles::UnloadSlot(int index, bool tell) {
+    Expect(!physicsThread->IsCurrentThread());
     VehicleSlot& slot = dynMan->slots.at(size_t(index));
     tell = tell && !IsStored(index);  // of a stored one they have heard
     stored[size_t(index)] = failed[size_t(index)] = false;

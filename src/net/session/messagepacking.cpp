@@ -1,8 +1,11 @@
 #include "net/session/messagepacking.h"
 
+#include "foundation/expect.h"
+
 #include <algorithm>
 
 void AppMessageAccumulator::Add(NetBytes payload, const SendOptions& options) {
+    Expect(payload.size() <= maxEntrySize && fill + payload.size() < capacity);
     if (entries++ == 0) firstOptions = options;
     buffer[fill++] = uint8_t(payload.size());
     std::ranges::copy(payload, buffer.begin() + fill);

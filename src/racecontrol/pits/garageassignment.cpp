@@ -5,6 +5,7 @@
 #include "ai/path/aidatabase.h"
 #include "game/dynman.h"
 #include "game/game.h"
+#include "game/physicsthread.h"
 #include "game/vehicleslot.h"
 #include "racecontrol/field.h"
 #include "racecontrol/pits/pitboxes.h"
@@ -57,6 +58,7 @@ void ShareStall(VehicleSlot& slot) {
 }  // namespace
 
 void VehicleSlot::AssignPit() {
+    Expect(HoldsSteps());
     constexpr int pitsWithoutGroups = 15;
     PitBoxes& pits = steward->pitBoxes;
     if (game->IsRaceSession() && steward->rules.pitOrderByQualifying)
@@ -76,6 +78,7 @@ void VehicleSlot::AssignPit() {
 }
 
 void PitBoxes::ReassignPits() {
+    Expect(HoldsSteps());
     std::bitset<VehicleSlot::fieldCount> parked;
     for (VehicleSlot& slot : field::Slots()) parked[size_t(slot.index)] = slot.vehicle->IsInGarage();
     for (VehicleSlot& slot : field::Slots()) slot.pit = slot.garageSpot = -1;

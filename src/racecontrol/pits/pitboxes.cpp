@@ -6,6 +6,7 @@
 #include "foundation/folderregistry.h"
 #include "foundation/keyvalue.h"
 #include "foundation/text.h"
+#include "game/physicsthread.h"
 #include "platform/system.h"
 #include "racecontrol/field.h"
 #include "racecontrol/trackside/trackobjects.h"
@@ -65,6 +66,7 @@ bool PitBoxes::IsPitBoxObject(const Instance& instance) const {
 }
 
 void PitBoxes::UpdatePitBoxObjects() {
+    Expect(HoldsSteps());
     std::bitset<mostPits> occupied;
     for (const VehicleSlot& slot : field::Slots())
         if (size_t(slot.pit) < mostPits) occupied.set(size_t(slot.pit));

@@ -8,6 +8,7 @@
 #include "foundation/text.h"
 #include "game/events/eventtypes.h"
 #include "game/game.h"
+#include "game/physicsthread.h"
 #include "game/settings/plrfile.h"
 #include "game/vehicleslot.h"
 #include "racecontrol/pits/pitcrew.h"
@@ -184,6 +185,7 @@ void PitMenuEntry::Move(int direction) {
 // --- filling --------------------------------------------------------------------------------------
 
 void VehiclePitState::LoadPitMenu(const GarageSetup& setup, bool keepCompounds) {
+    Expect(HoldsSteps());
     displayFlags = setup.GarageDisplayFlags;
     params = setup.pitParams;
     ShowEntries(menu, params);
@@ -218,6 +220,7 @@ void VehiclePitState::IncrementEntry(int entry) { MoveEntry(*this, entry, 1); }
 void VehiclePitState::DecrementEntry(int entry) { MoveEntry(*this, entry, -1); }
 
 void VehiclePitState::SetStopGoEntry(bool outstanding) {
+    Expect(HoldsSteps());
     PitMenuEntry& entry = menu[PitEntry::stopGo];
     const int32_t count = outstanding ? 2 : 1;
     if (std::exchange(entry.count, count) != count) entry.index = entry.appliedIndex = count - 1;
@@ -225,12 +228,14 @@ void VehiclePitState::SetStopGoEntry(bool outstanding) {
 }
 
 void VehiclePitState::SetDriverEntry(int driver) {
+    Expect(HoldsSteps());
     PitMenuEntry& entry = menu[PitEntry::driver];
     entry.count = std::max(slot->driversUsed, 1);
     entry.index = entry.appliedIndex = driver >= 0 && driver < entry.count ? driver : 0;
 }
 
 void VehiclePitState::RaiseDamageRepair(int level) {
+    Expect(HoldsSteps());
     PitMenuEntry& entry = menu[PitEntry::damage];
     const int most = level > RepairLevel::none && entry.shown
                          ? std::clamp<int>(params.Damage, RepairLevel::none, RepairLevel::all)
@@ -240,11 +245,13 @@ void VehiclePitState::RaiseDamageRepair(int level) {
 }
 
 void VehiclePitState::SetFuelChoice(double litres) {
+    Expect(HoldsSteps());
     PitMenuEntry& entry = menu[PitEntry::fuel];
     entry.Select(ToWhole(std::round((litres - entry.base) / entry.step)));
 }
 
 void VehiclePitState::SetFuelAfterStop(float litres) {
+    Expect(HoldsSteps());
     SetFuelChoice(litres - (playerFile->relativeFuelStrategy ? slot->vehicle->fuel : 0));
 }
 
@@ -283,6 +290,7 @@ int VehiclePitState::FindCompoundChoice(int compound, int entry) const {
 }
 
 void VehiclePitState::CountCompoundChoices() {
+    Expect(HoldsSteps());
     for (int n = PitEntry::allTires; n <= PitEntry::lastTire; ++n) {
         PitMenuEntry& entry = menu[size_t(n)];
         int count = 1;
@@ -304,5 +312,6 @@ int VehiclePitState::LegalizeCompound(int wheel, int compound) const {
 }
 
 void VehiclePitState::ApplyQualCompoundsEvent(const GameEvent& event) {
+    Expect(HoldsSteps());
     if (event.payloadLength > 0) slot->scoring->UnpackQualifyingCompounds(event.Get<uint8_t>(0));
 }

@@ -2,6 +2,7 @@
 #include <cmath>
 
 #include "foundation/text.h"
+#include "game/physicsthread.h"
 #include "game/settings/plrfile.h"
 #include "game/vehicleslot.h"
 #include "racecontrol/pits/vehiclepitstate.h"
@@ -140,6 +141,7 @@ std::string_view GetPitMenuEntryName(int entry) {
 }
 
 void VehiclePitState::FormatEntryTexts() {
+    Expect(HoldsSteps());
     constexpr int longest = 36;
     for (int n = 0; n < PitEntry::count; ++n)
         menu[size_t(n)].valueText = CopyStringN(FormatEntry(*this, n), longest);

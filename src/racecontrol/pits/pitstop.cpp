@@ -4,6 +4,7 @@
 
 #include "ai/driver/aidriver.h"
 #include "game/game.h"
+#include "game/physicsthread.h"
 #include "game/settings/plrfile.h"
 #include "game/vehicleslot.h"
 #include "hud/onscreen.h"
@@ -76,6 +77,7 @@ void EndStop(VehiclePitState& pit, float now) {
 }  // namespace
 
 void VehiclePitState::StartPitStop(float now) {
+    Expect(HoldsSteps());
     constexpr float standing = 0.2f;  // m/s
     Vehicle& vehicle = *slot->vehicle;
     bool ready = GetVehicleSpeed(vehicle) <= standing && !IsPlayerStillChoosing(now);
@@ -97,6 +99,7 @@ void VehiclePitState::StartPitStop(float now) {
 }
 
 void VehiclePitState::StepPitStop(float now) {
+    Expect(HoldsSteps());
     if (now >= stop.end) return EndStop(*this, now);
     constexpr float timeToGetReady = 2;  // s
     if (now >= stop.end - timeToGetReady) EndPitView();
@@ -109,6 +112,7 @@ void VehiclePitState::StepPitStop(float now) {
 }
 
 void VehiclePitState::BreakOffStop() {
+    Expect(HoldsSteps());
     if (state != PitStatus::stopped) return;
     slot->vehicle->SetJackLift({});
     slot->vehicle->SetHold(false);

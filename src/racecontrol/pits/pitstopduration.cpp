@@ -10,6 +10,7 @@
 #include "game/dynman.h"
 #include "game/events/eventtypes.h"
 #include "game/game.h"
+#include "game/physicsthread.h"
 #include "game/settings/plrfile.h"
 #include "multiplayer/netcomm.h"
 #include "racecontrol/pits/pitcrew.h"
@@ -332,6 +333,7 @@ class PitService {
 }  // namespace
 
 float VehiclePitState::ExecutePitStop() {
+    Expect(HoldsSteps());
     const float duration = PitService(*this).Run();
     return slot->GetControlMode() == aiKinematic && slot->aiDriver->IsSessionDone() ? 0 : duration;
 }

@@ -4,6 +4,7 @@
 #include "foundation/folderregistry.h"
 #include "foundation/text.h"
 #include "game/game.h"
+#include "game/physicsthread.h"
 #include "game/settings/plrfile.h"
 #include "game/vehicleslot.h"
 #include "hud/onscreen.h"
@@ -16,6 +17,7 @@
 #include "world/vidman.h"
 
 void VehiclePitState::LoadPitCrew() {
+    Expect(HoldsSteps());
     Reset();
     constexpr int32_t detailForEverybody = 3;
     const bool player = slot->IsPlayer() && slot->GetControlMode() != remoteVehicle;
@@ -45,10 +47,12 @@ void VehiclePitState::LoadPitCrew() {
 }
 
 void VehiclePitState::ChooseCrew() {
+    Expect(HoldsSteps());
     SwitchCrew(IsStopGoSelected() || !ArePitStopsAvailable() ? tenSecondCrew.get() : normalCrew.get());
 }
 
 void VehiclePitState::SwitchCrew(PitCrew* crew) {
+    Expect(HoldsSteps());
     const bool busy = state == PitStatus::leaving || (state == PitStatus::stopped && stop.accepted);
     if (!crew || crew == activeCrew || (activeCrew && busy)) return;
     PitCrew* const before = std::exchange(activeCrew, crew);
@@ -59,6 +63,7 @@ void VehiclePitState::SwitchCrew(PitCrew* crew) {
 
 // A crew that brings wheels of its own takes the vehicle's off for the time.
 void VehiclePitState::ShowCrewForStop(bool working) {
+    Expect(HoldsSteps());
     if (!activeCrew || !activeCrew->ShowForStop(working) || playerFile->pitcrewDetail == 0) return;
     game->RunOnMainThread([vehicle = slot->vehicle.get(), working] {
         VehicleGraphics& graphics = *vehicle->graphics;
@@ -68,6 +73,7 @@ void VehiclePitState::ShowCrewForStop(bool working) {
 }
 
 void VehiclePitState::PostExitWorker() {
+    Expect(HoldsSteps());
     if (!exitWorker) return;
     exitWorker->Place(*slot);
     if (slot->vehicle->IsInGarage()) exitWorker->Hold();
@@ -75,6 +81,7 @@ void VehiclePitState::PostExitWorker() {
 
 // Where an instant replay shows the past, a crew at its present work would be out of place.
 void VehiclePitState::UpdateCrews(float frameTime, float now) {
+    Expect(!physicsThread->IsCurrentThread());
     const bool shown = !replayMan->ShowsThePast();
     for (PitCrew* crew : {normalCrew.get(), tenSecondCrew.get()})
         if (crew) crew->Update(now, frameTime, shown);

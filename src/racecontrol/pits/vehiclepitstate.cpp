@@ -13,6 +13,7 @@
 #include "game/events/eventtypes.h"
 #include "game/events/raceevents.h"
 #include "game/game.h"
+#include "game/physicsthread.h"
 #include "game/settings/plrfile.h"
 #include "game/settings/speedunit.h"
 #include "hud/onscreen.h"
@@ -182,6 +183,7 @@ VehiclePitState::VehiclePitState() = default;
 VehiclePitState::~VehiclePitState() = default;
 
 void VehiclePitState::Reset() {
+    Expect(HoldsSteps());
     for (PitMenuEntry& entry : menu) entry.valueText.clear();
     plan.count = -1;
     state = PitStatus::none;
@@ -198,6 +200,7 @@ void VehiclePitState::Reset() {
 // --- states ---------------------------------------------------------------------------------------
 
 void VehiclePitState::SetState(int32_t newState) {
+    Expect(HoldsSteps());
     if (newState == state) return;
     const bool callsCrew = newState == PitStatus::requested ||
                            (newState == PitStatus::approaching && state != PitStatus::requested);
@@ -211,6 +214,7 @@ void VehiclePitState::SetState(int32_t newState) {
 }
 
 void VehiclePitState::ApplyPitStateEvent(const GameEvent& event) {
+    Expect(HoldsSteps());
     // What this instance has posted took effect at once, and may be out of date by now.
     if (IsDrivenHere(*slot)) return;
     const auto [newState, lapTiming] = PitState::Read(event);
@@ -224,6 +228,7 @@ void VehiclePitState::ApplyPitStateEvent(const GameEvent& event) {
 }
 
 void VehiclePitState::TakeState(int32_t newState, float time) {
+    Expect(HoldsSteps());
     state = newState;
     stateTime = time;
     ChooseCrew();
@@ -240,6 +245,7 @@ void VehiclePitState::TakeState(int32_t newState, float time) {
 }
 
 void VehiclePitState::RequestPitStop() {
+    Expect(HoldsSteps());
     if (WantsStop()) return;
     SetState(PitStatus::requested);
     if (atPitEntry) EnterPitLane(true);
@@ -247,10 +253,12 @@ void VehiclePitState::RequestPitStop() {
 
 // In the garage or the lane a state of none would tell the others that it has left the pits.
 void VehiclePitState::CancelRequest() {
+    Expect(HoldsSteps());
     if (state == PitStatus::requested) SetState(inPitLane ? PitStatus::leaving : PitStatus::none);
 }
 
 void VehiclePitState::TogglePitRequest() {
+    Expect(HoldsSteps());
     if (state == PitStatus::approaching || state == PitStatus::stopped) return;
     const bool request = !WantsStop();
     request ? RequestPitStop() : CancelRequest();
@@ -261,6 +269,7 @@ void VehiclePitState::TogglePitRequest() {
 }
 
 void VehiclePitState::SetDriving() {
+    Expect(HoldsSteps());
     BreakOffStop();
     state = PitStatus::none;
     inPitLane = atPitEntry = exitLineAhead = false;
@@ -268,6 +277,7 @@ void VehiclePitState::SetDriving() {
 }
 
 void VehiclePitState::SetInGarage() {
+    Expect(HoldsSteps());
     BreakOffStop();
     state = PitStatus::leaving;
     inPitLane = exitLineAhead = true;
@@ -297,6 +307,7 @@ bool VehiclePitState::IsServiceAvailable() const {
 // --- the pit lane ---------------------------------------------------------------------------------
 
 void VehiclePitState::EnterPitLane(bool atLine) {
+    Expect(HoldsSteps());
     atPitEntry = true;
     if (inPitLane || (!TakesEverybodyIn() && !MeansToStop(*slot))) return;
     VehicleScoring& scoring = *slot->scoring;
@@ -317,6 +328,7 @@ void VehiclePitState::EnterPitLane(bool atLine) {
 }
 
 void VehiclePitState::LeavePitLane(bool atLine) {
+    Expect(HoldsSteps());
     atPitEntry = false;
     VehicleScoring& scoring = *slot->scoring;
     const int32_t yellow = steward->caution.state;
@@ -345,6 +357,7 @@ void VehiclePitState::LeavePitLane(bool atLine) {
 }
 
 void VehiclePitState::Update(float now) {
+    Expect(HoldsSteps());
     constexpr int idleInterval = Game::stepsPerSecond / 2;
     if (slot->IsSafetyCar() || (!WantsStop() && game->GetStepCounter() % idleInterval != 0)) return;
     if (state != PitStatus::none && exitWorker) exitWorker->Update(*slot);
@@ -361,12 +374,14 @@ void VehiclePitState::Update(float now) {
 }
 
 void VehiclePitState::EndPitView() {
+    Expect(HoldsSteps());
     if (std::exchange(pitView, false)) game->RunOnMainThread([] { cameraManager->RestoreDrivingView(); });
 }
 
 // --- the player's strategy ------------------------------------------------------------------------
 
 void VehiclePitState::CheckPlannedStops() {
+    Expect(HoldsSteps());
     const int32_t lap = slot->scoring->laps + 1;
     if (!game->IsRaceSession() || game->GetSessionPhase() == SessionPhase::over || lap == steward->lapLimit)
         return;

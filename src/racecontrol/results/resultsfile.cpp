@@ -10,6 +10,7 @@
 #include "foundation/text.h"
 #include "foundation/tracelog.h"
 #include "game/commandline.h"
+#include "game/physicsthread.h"
 #include "game/pluginmanager.h"
 #include "game/settings/plrfile.h"
 #include "multiplayer/departeddriver.h"
@@ -227,6 +228,7 @@ void Steward::WriteRaceSettings() {
 }
 
 void Steward::WriteSessionResults() {
+    Expect(HoldsSteps());
     constexpr double shortestSession = 5;  // s: one that is passed by on the way to the next has no results
     const std::optional<int32_t> session = results->EndStream();
     if (!session) return;
@@ -239,6 +241,7 @@ void Steward::WriteSessionResults() {
 }
 
 void Steward::FinishResultsFile() {
+    Expect(HoldsSteps());
     WriteSessionResults();  // of one that still runs
     const std::optional<std::string> text = results->Close();
     if (!text) return;

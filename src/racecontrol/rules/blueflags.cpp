@@ -5,6 +5,7 @@
 #include "ai/path/waypoint.h"
 #include "game/dynman.h"
 #include "game/game.h"
+#include "game/physicsthread.h"
 #include "racecontrol/pits/vehiclepitstate.h"
 #include "racecontrol/rules/ruletools.h"
 #include "racecontrol/steward.h"
@@ -93,6 +94,7 @@ void EnforceBlueFlag(VehicleScoring& scoring) {
 }  // namespace
 
 void VehicleScoring::CheckBlueFlags() {
+    Expect(HoldsSteps());
     const bool wasShown = blueFlag.shown;
     const Waypoint* const waypoint = slot->vehicle->GetNearestWaypoint();
     const VehicleSlot* chaser = nullptr;

@@ -5,6 +5,7 @@
 #include "foundation/text.h"
 #include "game/dynman.h"
 #include "game/game.h"
+#include "game/physicsthread.h"
 #include "game/settings/plrfile.h"
 #include "multiplayer/netcomm.h"
 #include "racecontrol/results/results.h"
@@ -101,6 +102,7 @@ void JudgePracticeLap(VehicleScoring& scoring, float crossingTime) {
 }
 
 void VehicleScoring::SetFinished() {
+    Expect(HoldsSteps());
     if (finishStatus == disqualifiedVehicle) return;
     if (slot->IsPlayer() && IsDrivenHere(*slot)) {  // not for a driver with whom the player rides along
         if (IsFollowingSafetyCar()) CheckFormationRules(0, FormationCheck::beforeFinish);

@@ -7,6 +7,7 @@
 #include "foundation/units.h"
 #include "game/dynman.h"
 #include "game/game.h"
+#include "game/physicsthread.h"
 #include "game/settings/plrfile.h"
 #include "racecontrol/results/results.h"
 #include "racecontrol/rules/drivingchecks.h"
@@ -18,6 +19,7 @@
 // --- walls ----------------------------------------------------------------------------------------
 
 void VehicleScoring::NoteWallContact(const Vec3& normal) {
+    Expect(HoldsSteps());
     constexpr float steepestGround = 0.5f;
     if (!IsDrivenByPlayer(*slot) || std::abs(normal.y) > steepestGround) return;
     const float push = std::abs(Dot(slot->vehicle->acceleration, normal)) / gravityF;
@@ -55,6 +57,7 @@ void CheckWallRiding(VehicleScoring& scoring, const Waypoint& waypoint, std::opt
 // --- vehicles -------------------------------------------------------------------------------------
 
 void VehicleScoring::NoteVehicleContact(const VehicleSlot& other) {
+    Expect(HoldsSteps());
     if (!IsDrivenByPlayer(*slot) || other.IsSafetyCar() || !RulesApply(FlagRules::penalties)) return;
     constexpr float lightest = 1;         // m/s of closing speed: less is rubbing
     constexpr float severeSpeed = 20;     // m/s that make a severity of 1
@@ -77,6 +80,7 @@ void VehicleScoring::NoteVehicleContact(const VehicleSlot& other) {
 }
 
 void VehicleScoring::CheckUnsportsmanlike(float now) {
+    Expect(HoldsSteps());
     constexpr float delay = 1.5f;  // s
     const ConductWatch::Incident& incident = conduct.incident;
     if (conduct.suspect == ConductWatch::nobody || now < incident.time + delay) return;

@@ -3,6 +3,7 @@
 
 #include "ai/editor/waypointeditor.h"
 #include "game/game.h"
+#include "game/physicsthread.h"
 #include "racecontrol/rules/ruletools.h"
 #include "racecontrol/steward.h"
 #include "racecontrol/trackorder.h"
@@ -29,6 +30,7 @@ const Waypoint* FindCheckedWaypoint(const VehicleScoring& scoring) {
 }  // namespace
 
 void VehicleScoring::CheckTrackLimits() {
+    Expect(HoldsSteps());
     const std::optional<float> wallPush = std::exchange(wallRiding.push, {});
     const Waypoint* const waypoint = FindCheckedWaypoint(*this);
     if (!waypoint) return;

@@ -1,4 +1,5 @@
 // Standing in one's grid place, before and at the green light.
+#include "game/physicsthread.h"
 #include "game/vehicleslot.h"
 #include "racecontrol/pits/vehiclepitstate.h"
 #include "racecontrol/rules/ruletools.h"
@@ -54,6 +55,7 @@ void PenalizeFalseStart(VehicleScoring& scoring, float distance) {
 }  // namespace
 
 bool VehicleScoring::CheckStart(bool strict, bool showMessage) {
+    Expect(HoldsSteps());
     const bool remote = slot->GetControlMode() == remoteVehicle;
     if (slot->pitState->inPitLane || (remote && HasFallenSilent(*slot))) return true;
     const GridBox& box = strict ? atGreenLight : whileWaiting;

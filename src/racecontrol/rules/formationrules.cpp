@@ -9,6 +9,7 @@
 #include "foundation/text.h"
 #include "game/dynman.h"
 #include "game/game.h"
+#include "game/physicsthread.h"
 #include "hud/onscreen.h"
 #include "racecontrol/pits/vehiclepitstate.h"
 #include "racecontrol/rules/rules.h"
@@ -315,6 +316,7 @@ std::optional<int32_t> GetPenaltyKindRule(std::string_view rule) {
 }  // namespace
 
 void VehicleScoring::CheckFormationRules(float step, FormationCheck occasion) {
+    Expect(HoldsSteps());
     FormationJudge(*this, step, occasion).Run();
 }
 
@@ -337,6 +339,7 @@ float VehicleScoring::GetFollowDistance() const {
 }
 
 void VehicleScoring::SetFollowing(bool on) {
+    Expect(HoldsSteps());
     if (on ? IsFollowingSafetyCar() : !IsFollowingSafetyCar() && phase != RacePhase::afterCaution) return;
     phase = on ? RacePhase::followingSafetyCar : game->GetSessionPhase();
     if (on) {
@@ -348,6 +351,7 @@ void VehicleScoring::SetFollowing(bool on) {
 }
 
 void VehicleScoring::PenalizePassingUnderYellow(std::string_view reason) {
+    Expect(HoldsSteps());
     constexpr float interval = 100;  // s
     if (field::Now() <= formation.passingPenaltyTime + interval) return;
     formation.passingPenaltyTime = field::Now();
@@ -356,6 +360,7 @@ void VehicleScoring::PenalizePassingUnderYellow(std::string_view reason) {
 }
 
 void VehicleScoring::PenalizeLappingUnderYellow(int lapsGained) {
+    Expect(HoldsSteps());
     const auto kind = GetPenaltyKindRule("LappingUnderYellowPenalty");
     if (!kind) return;
     GivePenalty("Lapped Field Under Yellow", *kind, Penalty::usualSeconds, lapsGained);

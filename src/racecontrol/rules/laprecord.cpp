@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "game/game.h"
+#include "game/physicsthread.h"
 #include "racecontrol/rules/laptimes.h"
 #include "racecontrol/steward.h"
 #include "racecontrol/vehiclescoring.h"
@@ -35,5 +36,6 @@ float VehicleScoring::GetLapTime(int lap) const {
 }
 
 void VehicleScoring::SetLapTime(int lap, float time) {
+    Expect(HoldsSteps());
     if (LapRecord* record = FindLapRecord(lap)) record->time = time;
 }

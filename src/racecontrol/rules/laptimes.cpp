@@ -12,6 +12,7 @@
 #include "game/events/eventtypes.h"
 #include "game/events/raceevents.h"
 #include "game/game.h"
+#include "game/physicsthread.h"
 #include "game/settings/plrfile.h"
 #include "multiplayer/netcomm.h"
 #include "racecontrol/pits/vehiclepitstate.h"
@@ -183,6 +184,7 @@ void BeginTimedLap(VehicleScoring& scoring, double time) {
 }
 
 void VehicleScoring::CrossTimingLine(double crossingTime, int32_t point) {
+    Expect(HoldsSteps());
     if (!IsDrivenHere(*slot) || wrongWayDistance > wrongWayNoticed) return;
     if (point == finishLinePoint) wallRiding.thisLap = 0;
     constexpr int32_t lineCount = 3;
@@ -200,6 +202,7 @@ void VehicleScoring::CrossTimingLine(double crossingTime, int32_t point) {
 }
 
 void VehicleScoring::ApplyCheckPointEvent(const GameEvent& event) {
+    Expect(HoldsSteps());
     const CheckPoint crossing = CheckPoint::Read(event);
     if (event.payloadLength < CheckPoint::length || crossing.point > sector2Point ||
         !std::isfinite(crossing.elapsed + crossing.time))
@@ -210,6 +213,7 @@ void VehicleScoring::ApplyCheckPointEvent(const GameEvent& event) {
 }
 
 void VehicleScoring::CompleteLap(float elapsed, double crossingTime, int32_t point, int32_t lapsBefore) {
+    Expect(HoldsSteps());
     RecordWhoDrives(*this);
     if (point == finishLinePoint)
         CrossFinishLine(*this, elapsed, crossingTime, lapsBefore);

@@ -8,6 +8,7 @@
 #include "game/events/eventtypes.h"
 #include "game/events/raceevents.h"
 #include "game/game.h"
+#include "game/physicsthread.h"
 #include "game/vehicleslot.h"
 #include "hud/onscreen.h"
 #include "racecontrol/pits/vehiclepitstate.h"
@@ -101,6 +102,7 @@ void VehicleScoring::ShowWarning(std::string_view text) const {
 
 void VehicleScoring::GivePenalty(std::string_view reason, int32_t kind, int seconds, int lapsToDeduct,
                                  bool live) {
+    Expect(HoldsSteps());
     if (!IsRunning()) return;
     if (!reason.empty() && IsDrivenByPlayer(*slot)) TellPlayer(GetPenaltyHeading(kind), reason);
     if (!IsPenaltyKind(kind)) return;
@@ -110,6 +112,7 @@ void VehicleScoring::GivePenalty(std::string_view reason, int32_t kind, int seco
 }
 
 void VehicleScoring::ApplyPenaltyEvent(const GameEvent& event, bool live) {
+    Expect(HoldsSteps());
     const auto [kind, seconds, deducted] = GivenPenalty::Read(event);
     Penalty penalty{kind, int16_t(std::clamp(GetRuleInt("LapsToServePenalty", 3), 0, INT16_MAX)),
                     int16_t(seconds)};
@@ -132,6 +135,7 @@ void VehicleScoring::ApplyPenaltyEvent(const GameEvent& event, bool live) {
 }
 
 int VehicleScoring::RequestServePenalty(int32_t kind, bool live) {
+    Expect(HoldsSteps());
     const Penalty* const penalty = penalties.Find(kind);
     if (!penalty) return 0;
     PostSlotEvent(*slot, EventCategory::misc, live ? MiscEvent::ServePenaltyLive : MiscEvent::ServePenalty, 1)
@@ -140,6 +144,7 @@ int VehicleScoring::RequestServePenalty(int32_t kind, bool live) {
 }
 
 void VehicleScoring::ApplyServeEvent(const GameEvent& event, bool live) {
+    Expect(HoldsSteps());
     const int32_t kind = event.Get<uint8_t>(0);
     const Penalty* const penalty = penalties.Find(kind);
     if (event.payloadLength == 0 || !penalty) return;

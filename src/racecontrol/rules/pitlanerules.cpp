@@ -5,6 +5,7 @@
 #include <optional>
 
 #include "game/game.h"
+#include "game/physicsthread.h"
 #include "game/vehicleslot.h"
 #include "racecontrol/pits/vehiclepitstate.h"
 #include "racecontrol/rules/rules.h"
@@ -55,6 +56,7 @@ void PenalizeRedLight(VehicleScoring& scoring, const std::string& light, std::st
 }  // namespace
 
 void VehicleScoring::MeasurePitSpeeding(float step) {
+    Expect(HoldsSteps());
     const bool inPitLane = slot->pitState->inPitLane;
     const bool wasInPitLane = std::exchange(pitSpeed.inPitLane, inPitLane);
     if (inPitLane) {
@@ -67,6 +69,7 @@ void VehicleScoring::MeasurePitSpeeding(float step) {
 }
 
 void VehicleScoring::JudgePitSpeeding() {
+    Expect(HoldsSteps());
     const float total = std::exchange(pitSpeed.total, 0.f);
     if (total <= 0 || GetFlagRules() == FlagRules::none) return;
     constexpr float majorFactor = 5;

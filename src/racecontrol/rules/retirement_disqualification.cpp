@@ -6,6 +6,7 @@
 #include "game/events/eventtypes.h"
 #include "game/events/raceevents.h"
 #include "game/game.h"
+#include "game/physicsthread.h"
 #include "game/settings/plrfile.h"
 #include "game/vehicleslot.h"
 #include "racecontrol/rules/ruletools.h"
@@ -14,6 +15,7 @@
 #include "racecontrol/vehiclescoring.h"
 
 void VehicleScoring::PostDNF() {
+    Expect(HoldsSteps());
     if (!game->IsRaceSession()) return;
     trackOrder.Remove(*slot);
     steward->UpdateLapProgress(*slot);
@@ -21,6 +23,7 @@ void VehicleScoring::PostDNF() {
 }
 
 void VehicleScoring::ApplyDNFEvent(const GameEvent& event) {
+    Expect(HoldsSteps());
     if (event.type != SystemEvent::DNF) {
         if (finishStatus == retiredVehicle) finishStatus = runningVehicle;
         retiredLapDistance = notRetired;
@@ -36,6 +39,7 @@ void VehicleScoring::ApplyDNFEvent(const GameEvent& event) {
 }
 
 void VehicleScoring::Disqualify(std::string_view reason) {
+    Expect(HoldsSteps());
     // In spite of its name, the setting has to be on for any rule to disqualify.
     if (finishStatus == disqualifiedVehicle || playerFile->disableDisqualificationTriggers == 0) return;
     finishStatus = disqualifiedVehicle;
@@ -46,6 +50,7 @@ void VehicleScoring::Disqualify(std::string_view reason) {
 }
 
 void VehicleScoring::ApplyDisqualifyEvent() {
+    Expect(HoldsSteps());
     finishStatus = disqualifiedVehicle;
     if (IsQualifyingSession()) weekend.qualifyingBests.fill(WeekendResults::noTime);
     if (game->HasAuthority()) trackOrder.Remove(*slot);

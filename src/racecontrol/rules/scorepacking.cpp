@@ -6,6 +6,7 @@
 #include "foundation/bytestream.h"
 #include "game/events/eventtypes.h"
 #include "game/game.h"
+#include "game/physicsthread.h"
 #include "game/vehicleslot.h"
 #include "racecontrol/steward.h"
 #include "racecontrol/vehiclescoring.h"
@@ -116,6 +117,7 @@ VehicleScoring::ScoreWithSession VehicleScoring::PackScoreWithSession() const {
 }
 
 bool VehicleScoring::UnpackScore(std::span<const uint8_t> record) {
+    Expect(HoldsSteps());
     if (record.size() != Score().size()) return false;
     ByteReader in(record);
     if (!CommonScore(in).Apply(*this)) return true;
@@ -127,6 +129,7 @@ bool VehicleScoring::UnpackScore(std::span<const uint8_t> record) {
 }
 
 bool VehicleScoring::UnpackScoreWithSession(std::span<const uint8_t> record, bool fromHost) {
+    Expect(HoldsSteps());
     if (record.size() != ScoreWithSession().size()) return false;
     ByteReader in(record);
     const CommonScore common(in);
@@ -149,6 +152,7 @@ bool VehicleScoring::UnpackScoreWithSession(std::span<const uint8_t> record, boo
 }
 
 void VehicleScoring::ApplyScoreEvent(const GameEvent& event) {
+    Expect(HoldsSteps());
     const std::span record(event.payload.data(), event.payloadLength);
     if (event.type == OtherEvent::BasicScoreHotSwap) {
         UnpackScoreWithSession(record, !game->HasAuthority());

@@ -4,6 +4,7 @@
 #include "foundation/random.h"
 #include "foundation/text.h"
 #include "game/events/raceevents.h"
+#include "game/physicsthread.h"
 #include "game/settings/plrfile.h"
 #include "hud/onscreen.h"
 #include "input/controls.h"
@@ -146,6 +147,7 @@ void BeginRestart() {
 
 // --- the authority --------------------------------------------------------------------------------
 void Steward::ThrowYellow(int32_t laps) {
+    Expect(HoldsSteps());
     if (playerFile->Current().flagRules != FlagRules::fullCourseYellows) return;
     UpdateFullCourseYellow(true);
     // One that cannot come now leaves nothing to a later one.
@@ -154,6 +156,7 @@ void Steward::ThrowYellow(int32_t laps) {
 }
 
 void Steward::UpdateFullCourseYellow(bool wanted) {
+    Expect(HoldsSteps());
     if (!game->IsRaceSession() || !IsSessionUnderway() || game->GetSessionPhase() == SessionPhase::over)
         return;
     caution.frozenOrder.DropAbsent();
@@ -270,6 +273,7 @@ void Steward::PostYellowFlag(int32_t state, uint8_t doubleFile) {
 
 // --- every instance -------------------------------------------------------------------------------
 void Steward::ApplyYellowFlag(int32_t newState, bool doubleFile) {
+    Expect(HoldsSteps());
     if (newState < YellowState::none || newState > YellowState::greenPending) return;
     AddResultsStreamEntry("Score", "", FormatText("Yellow flag state %d->%d", caution.state, newState));
     switch (newState) {

@@ -4,6 +4,7 @@
 #include "camera/cameramanager.h"
 #include "foundation/tracelog.h"
 #include "game/events/raceevents.h"
+#include "game/physicsthread.h"
 #include "racecontrol/field.h"
 #include "racecontrol/safetycar.h"
 #include "racecontrol/steward.h"
@@ -66,6 +67,7 @@ void Steward::FindTimingObjects() {
 }
 
 void Steward::OnTimingLine(int32_t index, int32_t line, const LineContact& contact) {
+    Expect(HoldsSteps());
     VehicleSlot* slot = FindVehicle(index);
     if (!slot || line < finishLinePoint || line > sector2Point) return;
     if (slot->IsSafetyCar()) {
@@ -79,6 +81,7 @@ void Steward::OnTimingLine(int32_t index, int32_t line, const LineContact& conta
 }
 
 void Steward::OnPitLine(int32_t index, int32_t line) {
+    Expect(HoldsSteps());
     VehicleSlot* slot = FindVehicle(index);
     if (!slot) return;
     if (line == pitEntryLine) {

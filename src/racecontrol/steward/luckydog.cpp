@@ -1,5 +1,6 @@
 // The lucky dog: the first driver who is a lap down gets that lap back under a caution.
 #include "foundation/text.h"
+#include "game/physicsthread.h"
 #include "game/settings/plrfile.h"
 #include "hud/onscreen.h"
 #include "racecontrol/field.h"
@@ -58,5 +59,6 @@ void Steward::AwardLuckyDog(int32_t leaderLaps) {
 }
 
 void Steward::ApplyLuckyDog(const GameEvent& event) {
+    Expect(HoldsSteps());
     if (event.payloadLength >= 1) GiveFreePass(event.Get<uint8_t>(0));
 }

@@ -4,6 +4,7 @@
 #include <algorithm>
 
 #include "game/events/raceevents.h"
+#include "game/physicsthread.h"
 #include "racecontrol/field.h"
 #include "racecontrol/steward.h"
 #include "vehicle/vehicle.h"
@@ -43,6 +44,7 @@ void WatchPitExit() {
 }
 
 void Steward::ApplyPitExitLight(const GameEvent& event) {
+    Expect(HoldsSteps());
     constexpr float delay = 0.3f;  // s, so that it opens for all at once
     const auto [approaching, open] = PitExitLight::Read(event);
     lights.vehicleAtPitExit = approaching;

@@ -2,6 +2,7 @@
 #include "camera/replay/replayman.h"
 #include "foundation/text.h"
 #include "game/events/raceevents.h"
+#include "game/physicsthread.h"
 #include "game/settings/plrfile.h"
 #include "hud/onscreen.h"
 #include "input/controls.h"
@@ -98,10 +99,12 @@ void Steward::CheckRestartRaceKey() {
 
 // --- events ---------------------------------------------------------------------------------------
 void Steward::PostNextPhase(int32_t phase, float endTime) {
+    Expect(HoldsSteps());
     field::PostDecision(SystemEvent::NextPhase, NextPhase{phase, endTime, beginsNow});
 }
 
 void Steward::ApplyNextPhase(int32_t phase, float endTime, float startTime) {
+    Expect(HoldsSteps());
     if (phase < SessionPhase::before || phase > SessionPhase::over || std::isnan(endTime)) return;
     start->ForgetSkipKey();
     times.Begin(field::Now(), endTime);
@@ -110,6 +113,7 @@ void Steward::ApplyNextPhase(int32_t phase, float endTime, float startTime) {
 }
 
 void Steward::ApplyCountDown(const GameEvent& event) {
+    Expect(HoldsSteps());
     const auto [countdownStart, green] = CountDown::Read(event);
     if (!std::isfinite(countdownStart) || !std::isfinite(green)) return;
     start->ForgetSkipKey();
@@ -141,6 +145,7 @@ GameEvent Steward::PrepareRaceState() const {
 }
 
 void Steward::ApplyRaceState(const GameEvent& event) {
+    Expect(HoldsSteps());
     const int32_t phase = event.Get<uint8_t>(0) & 15, yellow = event.Get<uint8_t>(0) >> 4;
     if (event.payloadLength < raceStateHead || phase > SessionPhase::over ||
         yellow > YellowState::greenPending)
@@ -167,6 +172,7 @@ void Steward::ApplyRaceState(const GameEvent& event) {
 
 // --- the end --------------------------------------------------------------------------------------
 void Steward::FinishFirstRunningVehicle() {
+    Expect(HoldsSteps());
     for (VehicleSlot& slot : field::Slots())
         if (slot.scoring->IsRunning()) return slot.scoring->SetFinished();
 }

@@ -1,5 +1,6 @@
 // The standings: how far each vehicle has come, and who is in which place.
 #include "foundation/boundedlist.h"
+#include "game/physicsthread.h"
 #include "multiplayer/netcomm.h"
 #include "racecontrol/field.h"
 #include "racecontrol/steward.h"
@@ -104,6 +105,7 @@ int32_t Steward::GetPlaceOf(const VehicleSlot& slot) const {
 
 // --- upkeep ---------------------------------------------------------------------------------------
 void Steward::UpdateSectorLeader(int32_t sector, const VehicleSlot& slot) {
+    Expect(HoldsSteps());
     if (size_t(sector) >= std::size(bestTimes)) return;
     uint8_t& best = standings.sectorLeaders[size_t(sector)];
     const VehicleSlot* holder = field::Find(best);
@@ -184,6 +186,7 @@ void Steward::PostScoreBoard() const {
 
 // --- events ---------------------------------------------------------------------------------------
 void Steward::ApplyScoreBoard(const GameEvent& event) {
+    Expect(HoldsSteps());
     const int count = event.payloadLength - scoreBoardHead, participants = event.Get<uint8_t>(0);
     if (count < 0 || count > VehicleSlot::fieldCount) return;
     const bool client = !game->HasAuthority();

@@ -1,5 +1,6 @@
 // Which vehicles take part in a qualifying session or a race, and from which place they start.
 #include "foundation/random.h"
+#include "game/physicsthread.h"
 #include "game/settings/plrfile.h"
 #include "multiplayer/departeddriver.h"
 #include "multiplayer/netcomm.h"
@@ -177,6 +178,7 @@ void Store(const SessionOutcome& outcome, WeekendResults& weekend) {
 }  // namespace
 
 void Steward::StoreSessionBests() {
+    Expect(HoldsSteps());
     for (VehicleSlot& slot : field::Slots()) {
         VehicleScoring& score = *slot.scoring;
         Store({slot.inSession, score.finishStatus == disqualifiedVehicle, score.bestLap, score.finishTime,
@@ -190,6 +192,7 @@ void Steward::StoreSessionBests() {
 }
 
 void Steward::AssignQualifyingNumbers() {
+    Expect(HoldsSteps());
     Candidates list = ListEverybody();
     std::set<int32_t> taken;
     for (const Candidate& one : list) taken.insert(one.weekend->qualifyingNumber);
@@ -207,6 +210,7 @@ void Steward::AssignQualifyingNumbers() {
 }
 
 void Steward::BuildStartingGrid(int32_t target) {
+    Expect(HoldsSteps());
     if (IsQualifyingOrRaceSession()) AssignQualifyingNumbers();
     // An edited grid keeps its order when a player joins during the warm-up.
     const bool keepsOrder = target >= 0 && netComm->opponents->IsGridEdited();
@@ -225,6 +229,7 @@ void Steward::BuildStartingGrid(int32_t target) {
 }
 
 void Steward::DropToBackOfGrid(int32_t index) {
+    Expect(HoldsSteps());
     VehicleSlot* dropped = field::Find(index);
     if (!dropped) return;
     const int count = dynMan->GetActiveCount();

@@ -10,6 +10,8 @@
 #include "content/career/career.h"
 #include "foundation/random.h"
 #include "foundation/tracelog.h"
+#include "game/game.h"
+#include "game/physicsthread.h"
 #include "game/settings/plrfile.h"
 #include "multiplayer/netcomm.h"
 #include "racecontrol/field.h"
@@ -54,6 +56,7 @@ void Steward::Setup() {
 }
 
 void Steward::Init() {
+    Expect(HoldsSteps());
     TRACE(2, "Entered Steward::Init()");
     if (!AIDatabase::IsLocationSet(aiDatabase->GetGridLocation(0)))
         TRACE(1, "%s has no starting grid: the field lines up before the finish line",
@@ -73,6 +76,7 @@ void Steward::Init() {
 }
 
 void Steward::Restart() {
+    Expect(HoldsSteps());
     TRACE(2, "Entered Steward::Restart()");
     WriteSessionResults();  // of a session that nobody has finished
     halfDistance = false;
@@ -103,6 +107,7 @@ void Steward::Restart() {
 }
 
 void Steward::UpdateFrame() {
+    Expect(!physicsThread->IsCurrentThread());
     const bool replayed = replayMan->viewActive || replayMan->IsPlayingBack();
     if (helicopter) helicopter->Update(float(replayed ? replayMan->GetTargetTime() : game->GetSimTime()));
     workers.AnimateWorkers();
@@ -115,6 +120,7 @@ void Steward::UpdateFrame() {
 }
 
 void Steward::UpdateStep() {
+    Expect(HoldsSteps());
     if (replayMan->IsPlayingBack()) return;
     CheckRestartRaceKey();
     if (game->IsPaused()) return;

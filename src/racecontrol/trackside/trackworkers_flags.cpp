@@ -17,7 +17,7 @@ struct Expectation {
     float weight;
 };
 
-Expectation Expect(const VehicleSlot& slot, const Waypoint& waypoint) {
+Expectation FindExpectation(const VehicleSlot& slot, const Waypoint& waypoint) {
     if (field::IsInPitLane(slot)) return {-1, 0.05f};
     Expectation expected{std::max(waypoint.speed - 60, 0.21f * waypoint.speed), 1};
     if (waypoint.branchId != Waypoint::mainPath)
@@ -134,7 +134,7 @@ float TrackWorkers::JudgeTrouble(const VehicleSlot& slot) {
         field::IsSilent(slot, playerFile->stalenessLimit))
         return 0;
     const SessionRules& rules = steward->rules;
-    const Expectation expected = Expect(slot, *waypoint);
+    const Expectation expected = FindExpectation(slot, *waypoint);
     const float speed = Dot(vehicle.velocity, waypoint->lines.front().direction);
 
     float severity = 0;

@@ -10,6 +10,7 @@
 #include "game/dynman.h"
 #include "game/game.h"
 #include "game/osman.h"
+#include "game/physicsthread.h"
 #include "game/settings/config.h"
 #include "game/settings/plrfile.h"
 #include "input/hwinput.h"
@@ -69,6 +70,7 @@ int Options::SetupBatch() {
 // --- the menus ------------------------------------------------------------------------------------
 
 void Options::BeginMenus() {
+    Expect(!physicsThread->IsCurrentThread());
     autoMode->Reset();
     MasAddSearchPath(MakePath(Folder::uiSearch));
     ClosePackageArchives();
@@ -76,6 +78,7 @@ void Options::BeginMenus() {
 }
 
 std::optional<int> Options::RunMenuFrame() {
+    Expect(!physicsThread->IsCurrentThread());
     hwInput->CheckDeviceChange();  // every page may tell of the controllers, or assign them
     hwInput->TakeFrameInput();
     MenuResult result = RunOptionsScreens(menuFrame++, endProgram);

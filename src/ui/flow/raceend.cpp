@@ -6,6 +6,7 @@
 #include "game/automode.h"
 #include "game/dynman.h"
 #include "game/game.h"
+#include "game/physicsthread.h"
 #include "game/settings/plrfile.h"
 #include "hud/editor/hudeditor.h"
 #include "hud/onscreen.h"
@@ -70,6 +71,7 @@ void Options::CheckAutoEscape() {
 }
 
 void Options::LeaveDriving() {
+    Expect(!physicsThread->IsCurrentThread());
     if (!monitorMode &&
         !(waypointEditor->ConfirmSaveBeforeLeaving() && cameraEditor.AskToSave() && AskToSaveHud()))
         RealtimeExitRequest = RealtimeExit::leaveNextFrame;  // until the editor has its answer

@@ -1,5 +1,6 @@
 // The simplified motion: one rigid body on four sprung wheels, in a few passes for each tick.
 #include "ai/path/waypoint.h"
+#include "game/physicsthread.h"
 #include "multiplayer/netcomm.h"
 #include "vehicle/vehicle.h"
 
@@ -33,6 +34,7 @@ float VehicleMotion::GetInverseEffectiveMass(const Vec3& point, const Vec3& axis
 }
 
 void Vehicle::StepSimplified() {
+    Expect(HoldsSteps());
     throttleEcho = throttle;
     for (size_t i : {0, 1}) wheels[i].SetSteerAngle(steeringLock * steering + wheels[i].staticSteer);
     UpdateBrakeLight();

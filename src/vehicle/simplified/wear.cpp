@@ -4,6 +4,7 @@
 #include "foundation/random.h"
 #include "foundation/text.h"
 #include "game/game.h"
+#include "game/physicsthread.h"
 #include "game/settings/failurerate.h"
 #include "game/settings/plrfile.h"
 #include "game/vehicleslot.h"
@@ -190,6 +191,7 @@ void Vehicle::UpdateKinematicWear() {
 }
 
 void Vehicle::UpdateWearAndFailures() {
+    Expect(HoldsSteps());
     if (!IsLoaded()) return;
     if (controlMode == aiKinematic) {
         UpdateKinematicWear();
@@ -205,6 +207,7 @@ void Vehicle::UpdateWearAndFailures() {
 }
 
 void Vehicle::UpdateBrakeTemperatures() {
+    Expect(HoldsSteps());
     constexpr float step = 0.1f;  // s
     const WeatherSample& sample = GetPhysicsWeather();
     const auto ambient = float(sample.GetTrackTemperature() + sample.airTemperature) / 2;

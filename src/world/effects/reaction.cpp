@@ -5,6 +5,7 @@
 
 #include "ai/path/aidatabase.h"
 #include "foundation/engineerror.h"
+#include "foundation/expect.h"
 #include "foundation/keywordfile.h"
 #include "foundation/text.h"
 #include "foundation/tracelog.h"
@@ -202,6 +203,7 @@ void Reaction::Release() {
 }
 
 ReactionParticle& Reaction::AcquireParticle() {
+    Expect(!particles.empty());
     ReactionParticle& particle = particles[nextParticle];
     nextParticle = (nextParticle + 1) % particles.size();
     if (particle.place < 0) {
@@ -213,6 +215,7 @@ ReactionParticle& Reaction::AcquireParticle() {
 }
 
 void Reaction::ReleaseParticle(ReactionParticle& particle) {
+    Expect(particle.place >= 0);
     ReactionParticle* last = active.back();
     active[size_t(particle.place)] = last;
     last->place = particle.place;

@@ -1,4 +1,6 @@
 // What a view gets before its scene: fog, the sky, and the cloud layers.
+#include "game/game.h"
+#include "game/physicsthread.h"
 #include "render/renderdevice.h"
 #include "scene/scene.h"
 #include "world/render.h"
@@ -66,6 +68,7 @@ bool SkyRenderer::IsReflection(const View& view) const {
 }
 
 void SkyRenderer::DrawSky(View& view) {
+    Expect(!physicsThread->IsCurrentThread());
     using platform::RenderState;
     if (!enabled || !atmosphere) return;
     const bool hdr = view.flags & View::offscreenTarget;

@@ -1,5 +1,7 @@
 // The sky's clock: sun, light and colours follow it through the day.
 #include "foundation/text.h"
+#include "game/game.h"
+#include "game/physicsthread.h"
 #include "platform/tweakbar.h"
 #include "scene/scene.h"
 #include "world/editor/weatherbars.h"
@@ -7,6 +9,7 @@
 #include "world/sky/weathergfx.h"
 
 void SkyRenderer::Update(double skyTime) {
+    Expect(!physicsThread->IsCurrentThread());
     if (!enabled || !atmosphere) return;
     frameTime = skyTime;
     AdvanceDisplayedTime();

@@ -10,6 +10,7 @@
 #include "game/events/eventqueue.h"
 #include "game/events/eventtypes.h"
 #include "game/game.h"
+#include "game/physicsthread.h"
 #include "game/settings/plrfile.h"
 #include "multiplayer/netcomm.h"
 #include "racecontrol/steward.h"
@@ -97,6 +98,7 @@ const CockpitInfo& VehicleGraphics::GetCockpitInfo() const { return fittings->in
 bool VehicleGraphics::IsViewed() const { return slot == dynMan->GetViewedSlot(); }
 
 bool VehicleGraphics::Setup(std::string_view sceneFile) {
+    Expect(!physicsThread->IsCurrentThread());
     if (body.instance) Release();
     Scene* scene = vidMan->trackScene;
     if (!scene) return false;
@@ -157,6 +159,7 @@ void VehicleGraphics::Reset(bool fullReset) {
 }
 
 void VehicleGraphics::Release() {
+    Expect(!physicsThread->IsCurrentThread());
     if (vidMan->trackScene && body.instance) {
         ReattachAllParts();
         AttachVehiclePartInstances(slot->index, {});

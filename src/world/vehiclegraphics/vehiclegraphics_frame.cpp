@@ -2,6 +2,8 @@
 
 #include "camera/cameramanager.h"
 #include "content/contentfile.h"
+#include "game/game.h"
+#include "game/physicsthread.h"
 #include "game/vehicleslot.h"
 #include "scene/scene.h"
 #include "vehicle/vehicle.h"
@@ -44,6 +46,7 @@ float GetCameraDistance(const VehicleGraphics& graphics) {
 // --- what the simulation hands over ---------------------------------------------------------------
 
 void VehicleGraphics::TakeFrameState(const FrameState& state, double time) {
+    Expect(!physicsThread->IsCurrentThread());
     constexpr double mostAhead = 0.055;  // s
     if (!state.position.IsFinite() || !state.velocity.IsFinite() || !state.angularVelocity.IsFinite()) return;
     const float ahead = float(std::clamp(time - state.time, -mostAhead, mostAhead));
@@ -90,6 +93,7 @@ void VehicleGraphics::SetVehicleTransform(const Matrix33& orientation, const Vec
 // --- the model follows ----------------------------------------------------------------------------
 
 void VehicleGraphics::Update() {
+    Expect(!physicsThread->IsCurrentThread());
     if (!body.instance) return;
     const float frameTime = float(vidMan->graphicsStep);
     for (size_t i = 0; i < flapTargets.size(); ++i) fittings->flaps[i].Step(flapTargets[i], frameTime);

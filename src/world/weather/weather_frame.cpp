@@ -3,6 +3,8 @@
 #include "camera/cameramanager.h"
 #include "game/dynman.h"
 #include "game/framelock.h"
+#include "game/game.h"
+#include "game/physicsthread.h"
 #include "game/vehicleslot.h"
 #include "scene/scene.h"
 #include "vehicle/vehicle.h"
@@ -16,6 +18,7 @@
 #include "world/weather/weatherparts.h"
 
 void Weather::UpdateFrame() {
+    Expect(!physicsThread->IsCurrentThread());
     if (!gfx) return;
     const double now = vidMan->graphicsTime;
     RefreshKitTime();
@@ -42,6 +45,7 @@ void Weather::RefreshKitTime() {
 }
 
 void Weather::UpdateGraphics(double scaledTime) {
+    Expect(!physicsThread->IsCurrentThread());
     if (const View* view = cameraManager->GetActiveView(); view && gfx->sunOcclusion)
         gfx->sunOcclusion->cameraPosition = view->eyePoint;
     gfx->reflectionCentre.instance = nullptr;
