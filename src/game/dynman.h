@@ -67,7 +67,8 @@ class DynMan : public GameComponent {
 
     // --- rules ---
     const DraftingParams* FindDraftingParams(DraftingParams values);  // unset values take their default
-    // Where the track allows the rear flap, and what each slot has earned there: 0 nothing, 2 it may open.
+    static constexpr int rearFlapMayOpen = 2;  // of the states; 0: it has earned nothing
+    // Where the track allows the rear flap, and what each slot has earned there.
     struct RearFlapZone {
         std::array<uint8_t, VehicleSlot::count> states{};
     };

@@ -5,9 +5,8 @@
 #include "game/physicsthread.h"
 
 int DynMan::GetRearFlapState(const VehicleSlot& slot) const {
-    constexpr int mayOpen = 2;
     if (!rearFlapsInSession) return 0;
-    if (rearFlapZones.empty()) return mayOpen;
+    if (rearFlapZones.empty()) return rearFlapMayOpen;
     int state = 0;
     for (const RearFlapZone& zone : rearFlapZones)
         if (size_t(slot.index) < zone.states.size())

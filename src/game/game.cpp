@@ -182,7 +182,7 @@ int Game::Restart() {
         cameraManager->Restart();
         render->Restart();
         onScreen->Restart();
-        replayMan->SaveSessionReplay();
+        replayMan->SaveSessionReplay();  // its beginning
         vidMan->Restart();
         osMan->PumpMessages();
         SetSimTime(0);

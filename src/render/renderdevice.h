@@ -88,8 +88,12 @@ class RenderDevice : public EngineObject {
     void AddShaderCacheFolder(std::string_view name);
 
     // --- adapters, creation and release ----------------------------------------------------------
-    [[nodiscard]] platform::GraphicsDevice* GetDirect3D() { return graphics.get(); }  // the adapters
-    [[nodiscard]] platform::GraphicsDevice* GetD3DDevice() { return drawing; }  // none until it can draw
+    [[nodiscard]] platform::GraphicsDevice* GetDirect3D() {
+        return graphics.get();
+    }  // OpenGL, for its adapters
+    [[nodiscard]] platform::GraphicsDevice* GetD3DDevice() {
+        return drawing;
+    }  // OpenGL; none until it can draw
     [[nodiscard]] int CreateDirect3D();
     int ReleaseDirect3D();
     void EnumerateVideoDrivers();
@@ -239,6 +243,7 @@ class RenderDevice : public EngineObject {
     void SetZWrite(bool on) { SetRenderState(platform::RenderState::depthWrite, on ? 1u : 0u); }
     void SetCullMode(platform::CullMode mode);
     platform::CullMode GetCullMode() const { return cullMode; }
+    static constexpr uint32_t allColors = 15;  // red, green, blue, alpha
     void SetColorWriteMask(uint32_t mask);
     uint32_t GetColorWriteMask() const;
     enum BlendFlags : uint32_t {
@@ -461,7 +466,7 @@ class RenderDevice : public EngineObject {
     void ForgetStates();
     std::array<uint32_t, 256> renderStates;  // 0xFFFFFFFF: not known
     platform::CullMode cullMode = platform::cullClockwise;
-    uint32_t colorWriteMask = 15;
+    uint32_t colorWriteMask = allColors;
     uint32_t blendMode = 0, blendWord = opaqueBlend, blendAlphaReference = 63;
     uint32_t depthTestDefault = 1;
     int maxAnisotropy = 0, textureFilter = 0, textureFilterLevel = 0;

@@ -128,7 +128,8 @@ class Instance : public EngineObject {
     void ForgetLight(const Light* light);
     void ForgetActors();
 
-    // --- texture animation (render/texturestage); no material: all of them, stage -1: all of them
+    // --- texture animation (render/textures/textureanimation.cpp); no material: all of them, stage -1: all
+    // of them
     int FreezeTextureAnimations(const Material* material = nullptr, int stage = -1);
     int PlayTextureAnimations(const Material* material = nullptr, int stage = -1);
     int RewindTextureAnimations(const Material* material = nullptr, int stage = -1);

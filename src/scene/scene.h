@@ -47,6 +47,7 @@ class Scene : public EngineObject {
     static constexpr uint32_t useVisTree = 0x8000;
     static constexpr uint32_t shadowOptions = 0xF0000;  // any of them: shadow maps and shadow keys
     static constexpr uint32_t fromFile = 0x100000;
+    static constexpr uint32_t blurredShadows = 0x400000;
     static constexpr uint32_t ignoreArchives = 0x1000000, ignoreSearchPaths = 0x2000000;
     static constexpr uint32_t keepArchives = 0x4000000;
     static constexpr uint32_t looseFiles = 0x8000000;
@@ -108,7 +109,7 @@ class Scene : public EngineObject {
     // --- drawing
     void Render(bool presentFirst);
     void ClearPassList(int pass) { passLists[size_t(pass)].Clear(); }
-    void AdvanceTextureAnimations(double step);  // render/texturestage
+    void AdvanceTextureAnimations(double step);  // render/textures/textureanimation.cpp
 
     // --- ambient, fog, mirror plane
     void SetAmbientColor(int r, int g, int b);

@@ -22,7 +22,7 @@ class Options : public GameComponent {
 
     void ParseCommandLine(std::string_view text);
     [[nodiscard]] int Setup();          // runs the menus; nonzero ends the program
-    [[nodiscard]] int32_t NextState();  // once a frame of Run: the current state, 4 or 6
+    [[nodiscard]] int32_t NextState();  // runs a frame of the menus: the state to go on in, this one, 4 or 6
     void Init();
     void Restart();
     void Post();
@@ -91,5 +91,5 @@ void DrawMenus();                  // in monitor mode, in place of the scene
 void DrawExitMenu();               // over the scene, while driving
 
 // --- chat; any thread ---
-void SendChatMessage(std::string_view text);    // into the results and the chat lists
+void SendChatMessage(std::string_view text);    // shows a line here, and notes it in the results
 void AddChatOutputLine(std::string_view text);  // to the chat lists, and to the AI drivers

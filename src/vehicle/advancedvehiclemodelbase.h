@@ -127,9 +127,9 @@ class AdvancedVehicleModelBase {
     virtual double GetStarterTime() const { return 0; }  // s left
     virtual bool IsOilOverheated() const { return false; }
     virtual bool IsEngineBlown() const { return false; }
-    virtual double GetEngineFailureEffect1() const { return 0; }
-    virtual double GetEngineFailureEffect2() const { return 0; }
-    virtual double GetEngineFailureEffect3() const { return 0; }
+    virtual double GetEngineFailureEffect1() const { return 0; }  // white smoke
+    virtual double GetEngineFailureEffect2() const { return 0; }  // black smoke
+    virtual double GetEngineFailureEffect3() const { return 0; }  // flames
     virtual double GetOilTemperature() const { return 0; }
     virtual double GetOilGauge() const { return 0; }  // pressure
     virtual double GetWaterTemperature() const { return 0; }
@@ -146,8 +146,8 @@ class AdvancedVehicleModelBase {
     virtual void SetSpeedLimiter(bool /*on*/, bool /*silent*/) {}
     virtual bool IsSpeedLimiterOn() const { return false; }
     virtual bool HasSpeedLimiter() const { return false; }
-    virtual bool IsFirstInputFilterHeld() const { return false; }
-    virtual bool IsSecondInputFilterHeld() const { return false; }
+    virtual bool IsFirstInputFilterHeld() const { return false; }   // the front flap is asked for
+    virtual bool IsSecondInputFilterHeld() const { return false; }  // the rear flap is
     virtual void AdjustFrontAntiSway(int /*steps*/) {}
     virtual void AdjustRearAntiSway(int /*steps*/) {}
     virtual void AdjustBrakeBias(int /*steps*/) {}

@@ -24,9 +24,7 @@ int VidMan::WaitFrame(bool delayVideoSwap) {
         int32_t sleep =
             osMan->applicationActive ? playerFile->activeSleepTime : playerFile->inactiveSleepTime;
         constexpr int32_t longestWhileHosting = 5;  // ms: the players wait for this process
-        const int32_t role = netComm->GetNetworkRole();
-        if (!osMan->applicationActive && (role == 1 || role == 2))
-            sleep = std::min(sleep, longestWhileHosting);
+        if (!osMan->applicationActive && netComm->IsHosting()) sleep = std::min(sleep, longestWhileHosting);
         if (sleep >= 0) platform::SleepMs(sleep);
         KeepFrameRate();
 

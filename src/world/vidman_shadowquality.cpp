@@ -7,14 +7,13 @@ uint32_t VidMan::ChooseSceneFlags() const {
     constexpr struct {
         int side, cascades;
     } shadowMaps[] = {{1024, 0}, {512, 4}, {512, 4}, {1024, 4}, {1536, 6}};
-    constexpr uint32_t blurredShadows = 0x400000;
     const int32_t shadows = playerFile->shadows;
     uint32_t flags = Scene::useVisTree | Scene::keepUnprepared | Scene::shadowAtlas;
     if (shadows >= 0 && shadows < int32_t(std::size(shadowMaps))) {
         SetShadowMapOptions(shadowMaps[shadows].side, shadowMaps[shadows].cascades, false);
         if (shadows > 0) flags |= Scene::shadowOptions;
     }
-    if (playerFile->shadowBlur) flags |= blurredShadows;
+    if (playerFile->shadowBlur) flags |= Scene::blurredShadows;
     return flags;
 }
 

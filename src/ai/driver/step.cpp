@@ -65,11 +65,10 @@ void KeepLapBooks(AIDriver& driver) {
 }
 
 void WorkRearFlap(const AIDriver& driver) {
-    constexpr int mayOpen = 2;
     Vehicle& car = driver.GetVehicle();
     const float threshold = car.rearFlapOpen ? 17 : 33;  // m/s
-    car.rearFlapOpen =
-        dynMan->GetRearFlapState(*driver.slot) == mayOpen && driver.place.forwardSpeedAlongPath > threshold;
+    car.rearFlapOpen = dynMan->GetRearFlapState(*driver.slot) == DynMan::rearFlapMayOpen &&
+                       driver.place.forwardSpeedAlongPath > threshold;
 }
 
 bool IsRunOver(const AIDriver& driver) {

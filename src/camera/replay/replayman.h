@@ -38,7 +38,7 @@ class ReplayMan : public GameComponent {
     void Enter();
     void Setup();
     void LoadForPlayback();         // the Init step
-    void SaveSessionReplay();       // the Restart step: begins the session's recording
+    void SaveSessionReplay();       // begins the session's recording: the Restart step
     void DropAttempt();             // a race begins anew: unless it is over, no replay of it is saved
     void CloseSession(bool force);  // force: saved whatever kind of session it is
     void Post();
@@ -58,7 +58,7 @@ class ReplayMan : public GameComponent {
     // --- the replay view; any thread --------------------------------------------------------------
     std::atomic<bool> viewActive{false};
     std::atomic<bool> viewRequested{false};  // an instant replay begins with the next step
-    void PostCameraEvent();                  // under the step lock: ends an instant replay
+    void PostCameraEvent();                  // ends an instant replay; under the step lock
     bool IsInstantReplay() const { return viewActive && !replayLoaded; }
     bool ShowsThePast() const;                          // of the live session
     double GetTargetTime() const { return shownTime; }  // s

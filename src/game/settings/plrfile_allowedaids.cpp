@@ -3,10 +3,9 @@
 #include "multiplayer/netcomm.h"
 
 int PlayerFile::GetAidAllowance(DrivingAid aid) const {
-    constexpr int clientRole = 3;
     if (GetGameMode() == multiplayerMode)
-        return netComm->GetNetworkRole() == clientRole ? mpFile->received.allowedAids[aid]
-                                                       : mpFile->GetAllowedAid(aid);
+        return netComm->GetNetworkRole() == NetworkRole::client ? mpFile->received.allowedAids[aid]
+                                                                : mpFile->GetAllowedAid(aid);
     const std::array<const PFLong*, aidCount> entries{
         &throttleControl, &antilockBrakes, &stabilityControl, &shiftMode, &autoClutch,
         &invulnerability, &oppositeLock,   &steeringHelp,     &brakeHelp, &spinRecovery,

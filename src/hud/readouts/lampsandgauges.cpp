@@ -107,7 +107,6 @@ bool IsEngineSpeedLampLit(int number) {  // from 1
 }
 
 bool IsLit(int32_t kind) {
-    constexpr int flapMayOpen = 2;
     switch (kind) {
         case LampKind::EngineOverheating:
             return IsPlayerVehicleActive() && IsPlayerViewed() && GetPlayerModel().IsOilOverheated() &&
@@ -129,7 +128,7 @@ bool IsLit(int32_t kind) {
         case LampKind::BlueFlagActive:
             return Score().blueFlag.shown;
         case LampKind::RearFlapStatus:
-            return dynMan->GetRearFlapState(Viewed()) == flapMayOpen && !Car().rearFlapOpen;
+            return dynMan->GetRearFlapState(Viewed()) == DynMan::rearFlapMayOpen && !Car().rearFlapOpen;
         case LampKind::CheckeredFlagActive:
             return IsChequeredFlagLit();
         case LampKind::OneLapToGoFlagActive:

@@ -35,10 +35,9 @@ bool DrawSpinner() {
 }
 
 std::optional<StatusBitmap> ChooseNetworkIcon() {
-    constexpr int32_t client = 3;
     const StepLock lock;
     const int players = netComm->GetPlayerInfoCount();
-    if (netComm->GetNetworkRole() != client && players <= 1) return {};
+    if (netComm->GetNetworkRole() != NetworkRole::client && players <= 1) return {};
     if (netComm->IsTrackChangePending()) return StatusBitmap::nextTrack;
     if (netComm->IsSyncNotifyRecent()) return StatusBitmap::nextSession;
     if ((netComm->SessionAllowsVoting() && players <= 2) || !netComm->IsConnectionStalled()) return {};

@@ -77,8 +77,7 @@ void WriteConnection(XmlLines& lines) {
     lines.Print("<ConnectionType upload=\"%d\" download=\"%d\">%s</ConnectionType>\n",
                 int32_t(mpFile->upstreamRatedKBPS), int32_t(mpFile->downstreamRatedKBPS),
                 kind < std::size(kinds) ? kinds[kind] : "Unknown");
-    const int32_t role = netComm->GetNetworkRole();
-    if (role == 1 || role == 2) lines.Add("MOTD", mpFile->motd.current);
+    if (netComm->IsHosting()) lines.Add("MOTD", mpFile->motd.current);
 }
 
 // On a client the current settings are those that the server has sent.

@@ -27,9 +27,9 @@ void RenderDevice::SetCullMode(platform::CullMode mode) {
 void RenderDevice::SetColorWriteMask(uint32_t mask) {
     if (!drawing) return;
     colorWriteMask = mask;
-    SetRenderState(RenderState::colorWrite, mask & 15);
+    SetRenderState(RenderState::colorWrite, mask & allColors);
 }
-uint32_t RenderDevice::GetColorWriteMask() const { return drawing ? colorWriteMask : 15; }
+uint32_t RenderDevice::GetColorWriteMask() const { return drawing ? colorWriteMask : allColors; }
 
 void RenderDevice::SetBlendMode(uint32_t wanted, uint32_t word, uint32_t reference) {
     if (!drawing) return;

@@ -190,7 +190,6 @@ void RenderDevice::ReleaseShaderSystem() {
 }
 
 int RenderDevice::BindMaterialShader(MeshPart& part, uint32_t sceneFlags) {
-    constexpr uint32_t bilinearShadows = 0x400000;
     Material& material = *part.material;
     if (flags & nullDevice) {
         part.shader = FindShader("L0NOLIGHTING", false);
@@ -205,7 +204,7 @@ int RenderDevice::BindMaterialShader(MeshPart& part, uint32_t sceneFlags) {
         const Scene* const scene = own ? own : GetCurrentScene();
         const int cascades = scene && scene->shadowMaps ? scene->shadowMaps->cascadeCount : 0;
         shaders->defines.Replace("NUMSHADOWMAPS", std::string(1, char('0' + cascades % 10)));
-        shaders->defines.Replace("BILINEARSAMPLES", sceneFlags & bilinearShadows ? "4" : "1");
+        shaders->defines.Replace("BILINEARSAMPLES", sceneFlags & Scene::blurredShadows ? "4" : "1");
         LoadCoreShaders({}, name, nullptr, 0x100, &shader);
     }
     if (shader && TextEqualNoCase(name, "L2USEVERTEXPIXEL")) shader = nullptr;

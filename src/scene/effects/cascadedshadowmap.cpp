@@ -278,7 +278,7 @@ void CascadedShadowMap::BeginTarget(int index) {
     const bool hardware = flags & hardwareDepth;
     if (IsAmbient(index) || !(flags & atlas)) {
         view.Activate(View::activateTarget | View::activateViewport);
-        if (IsAmbient(index)) renderDevice->SetColorWriteMask(15);
+        if (IsAmbient(index)) renderDevice->SetColorWriteMask(RenderDevice::allColors);
         renderDevice->ClearView(&view, 0);
         return;
     }
@@ -385,7 +385,7 @@ int CascadedShadowMap::RenderShadowMaps(View& camera) {
     if (flags & hardwareDepth) {
         renderDevice->SetRenderState(platform::RenderState::depthBias, 0.0f);
         renderDevice->SetRenderState(platform::RenderState::slopeDepthBias, 0.0f);
-        renderDevice->SetColorWriteMask(15);
+        renderDevice->SetColorWriteMask(RenderDevice::allColors);
     }
     return 0;
 }
@@ -456,8 +456,7 @@ void Scene::ShowShadowMaps(bool on) {
             SetPixelShaderConstants(4, range, 1);
         };
     }
-    constexpr uint32_t showsScreenTargets = 0x800;  // of the device's flags
-    if (!made && renderDevice->flags & showsScreenTargets) {
+    if (!made && renderDevice->flags & screenAfterShadowMaps) {
         addQuad(count, FindTexture("RenderTarget00"), "L2ReadFPDepth", 0, 0, 1, 1);
         addQuad(count + 1, renderDevice->screenCopy, "L2ScreenT0", 0, 0, 1, 1);
     }

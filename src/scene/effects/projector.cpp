@@ -249,9 +249,10 @@ int Projector::RenderTarget(const std::vector<Instance*>& first, const std::vect
     renderDevice->ClearView(view, 0);
     renderDevice->SetBlendMode(0, RenderDevice::opaqueBlend, 0);
     view->RunPreDrawCallbacks();
-    constexpr uint32_t colorOnly = 7, colorAndAlpha = 15;
+    constexpr uint32_t colorOnly = 7;
     uint32_t planeBits = 0;
-    for (const auto& [instances, mask] : {std::pair(&first, colorOnly), std::pair(&second, colorAndAlpha)}) {
+    for (const auto& [instances, mask] :
+         {std::pair(&first, colorOnly), std::pair(&second, RenderDevice::allColors)}) {
         renderDevice->SetColorWriteMask(mask);
         for (Instance* instance : *instances) {
             if (!instance->IsVisible() || !Receives(*instance, planeBits)) continue;
@@ -262,7 +263,7 @@ int Projector::RenderTarget(const std::vector<Instance*>& first, const std::vect
                 renderDevice->DrawInstanceList(*view, bucket, *drawShader, RenderDevice::Mirror::plain);
         }
     }
-    renderDevice->SetColorWriteMask(colorAndAlpha);
+    renderDevice->SetColorWriteMask(RenderDevice::allColors);
     view->RunPostDrawCallbacks();
     return 0;
 }

@@ -55,8 +55,7 @@ void Options_SceneDisplay::Update() {
 
 bool Options_SceneDisplay::LoadScene() {
     constexpr int shadowMapSide = 1024, cascades = 4, fogConstant = 5;
-    constexpr uint32_t blurredShadows = 0x400000;
-    constexpr uint32_t options = Scene::keepArchives | blurredShadows | Scene::shadowOptions |
+    constexpr uint32_t options = Scene::keepArchives | Scene::blurredShadows | Scene::shadowOptions |
                                  Scene::keepUnprepared | Scene::shadowAtlas;
     if (sceneName.empty()) return false;
     const std::string file = sceneName;

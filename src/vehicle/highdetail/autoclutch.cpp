@@ -32,9 +32,8 @@ void HighDetailVehicle::WorkClutch(const StepInput& input, double previous) {
 bool HighDetailVehicle::IsHeldForStart() const {
     if (!game || !game->IsRaceSession() || !playerFile->holdClutchOnStart || !steward) return false;
     constexpr double reaction = 0.33;  // s
-    constexpr int rollingStart = 2;
     const int phase = game->GetSessionPhase();
     return phase == SessionPhase::countdown ||
-           (phase == SessionPhase::green && steward->startType != rollingStart &&
+           (phase == SessionPhase::green && steward->startType != StartType::rolling &&
             simTime < steward->times.phaseStart + reaction);
 }

@@ -136,13 +136,12 @@ double HighDetailVehicle::StallPlace::GetShift() const {
 // it may be for that.
 double HighDetailVehicle::FindStartPlace(Vec3d& target) const {
     constexpr double anySpeed = 1000;  // m/s
-    constexpr int standingStart = 1, rollingStart = 2;
     if (!owner || !steward || !game->IsRaceSession()) return anySpeed;
     const int phase = game->GetSessionPhase();
     const bool formationLap = phase == SessionPhase::formationLap;
     constexpr double leavesTheGrid = 20;  // s
     if (phase == SessionPhase::before || phase == SessionPhase::countdown ||
-        (formationLap && steward->startType == standingStart &&
+        (formationLap && steward->startType == StartType::formationLap &&
          simTime - steward->times.phaseStart > leavesTheGrid)) {
         const Vec3d place(owner->GetGridLocation().position);
         const double distance = Flat(place - GetReferencePointWorld()).Length();
@@ -151,7 +150,7 @@ double HighDetailVehicle::FindStartPlace(Vec3d& target) const {
         target = place;
         return 3.5 * std::sqrt(std::max(0.0, distance - 0.5));
     }
-    if (!formationLap || steward->startType != rollingStart) return anySpeed;
+    if (!formationLap || steward->startType != StartType::rolling) return anySpeed;
     const VehicleSlot* ahead = trackOrder.GetFollowedSlot(*owner);
     if (!ahead && safetyCar.deployed) ahead = &dynMan->GetSafetyCar();
     if (!ahead) return anySpeed;

@@ -25,7 +25,7 @@ void MoveFlap(CarAerodynamics::Wing& wing, bool button, bool allowed, const Vehi
 }  // namespace
 
 void HighDetailVehicle::MoveFlaps(const VehicleControls& controls) {
-    const bool mayOpenRear = owner && dynMan && dynMan->GetRearFlapState(*owner) == 2;
+    const bool mayOpenRear = owner && dynMan && dynMan->GetRearFlapState(*owner) == DynMan::rearFlapMayOpen;
     MoveFlap(aero.frontWing, controls.frontFlap, true, controls, stepLength);
     MoveFlap(aero.rearWing, controls.rearFlap, mayOpenRear, controls, stepLength);
 }

@@ -112,12 +112,10 @@ void GarageSetup::SelectSetupFile(VehicleSlot& slot, bool keepDefinition, bool f
         slot.setupFile = selection.FavoriteSetupFile;
     }
 
-    const int role = netComm->GetNetworkRole();
-    const bool hosting = role == 1 || role == 2;
     const int32_t ownRule = playerFile->Current().freeSettings;
     const int32_t freeSettings = ownRule < 0 ? GetFreeSettings() : ownRule;
     selection.ImposedSetupFreeSettings =
-        hosting && fixedSetups ? freeSettings : SetupSelection::everythingFree;
+        netComm->IsHosting() && fixedSetups ? freeSettings : SetupSelection::everythingFree;
 
     // A setup that was received from another player comes before the favourite.
     const auto fixed = netComm->GetReceivedFixedSetup();

@@ -58,7 +58,7 @@ class WeatherGfx {
 
     void SetHdr(bool on) { hdr = on; }
     bool IsHdr() const { return hdr; }
-    void SetSecondSwitch(bool on) { bloom = on; }
+    void SetSecondSwitch(bool on) { bloom = on; }  // bloom
     bool IsBloomOn() const { return bloom; }
 
     // The place first: the light of the day is worked out when the time is set.
