@@ -4,8 +4,29 @@
 SIZE=640x360
 source "$(dirname "$0")/player.sh"
 
-# Places are those of the script, which is twice as wide and high as the screen.
-point() { xdotool mousemove $(($1 / 2)) $(($2 / 2)) sleep 0.5; }
+# spot PAGE WIDGET: where the widget of that caption, or of that type, stands on the screen, which is half as wide
+# and high as the script has it. PAGE may be the layer whose tabs the page shows. A spin box is taken at its left
+# arrow, a list at its first row.
+spot() {
+    awk -v page="NAME=\"$1\"" -v widget="=\"$2\"" '
+        index($0, page) { shown = 1 }
+        /GIZMO=/ { list = /Selbox/; values = 0 }
+        /POS-W-H=/ { split($0, place, /[(,)]/) }
+        /ATTRIBUTESET="Spin_/ { split($0, set, /[x"]/); values = set[3] }
+        shown && /GIZMO=|CAPTION1=/ && index($0, widget) { found = 1 }
+        found && /}/ { exit }
+        END {
+            if (!found) exit 1
+            x = place[2] + (values ? place[4] - values + 11 : place[4] / 2)
+            y = place[3] + (list ? 16 : place[5] / 2)
+            print int(x / 2), int(y / 2)
+        }' Forgeyard/Options/UIDATA/ui.osc || fail "the page $1 has no \"$2\""
+}
+point() {
+    local place
+    place=$(spot "$1" "$2")
+    xdotool mousemove $place sleep 0.5  # two numbers
+}
 click() { point "$1" "$2" && xdotool click 1 sleep 1; }
 count() { grep -cF -- "$1" "$log" || true; }
 
@@ -21,18 +42,18 @@ leading_to() {
     sleep 2
 }
 opening() { leading_to "Page shown: $1" 120 "${@:2}"; }
-way_on() { click 1140 668; }
 
-# step_down X Y TIMES: on the left arrow of a spin box, each time until its value changes
+# step_down PAGE CAPTION TIMES: on the left arrow of a spin box, each time until its value changes
 step_down() {
-    value() { import -silent -window root -crop "60x10+$(($1 / 2 + 6))+$(($2 / 2 - 5))" rgb:- | cksum; }
-    local before end=$((SECONDS + 180))
+    local before place end=$((SECONDS + 180))
+    place=($(spot "$1" "$2"))
+    value() { import -silent -window root -crop "60x10+$((place[0] + 6))+$((place[1] - 5))" rgb:- | cksum; }
     point "$1" "$2" && sleep 2
     for _ in $(seq "$3"); do
-        before=$(value "$1" "$2")
+        before=$(value)
         xdotool click 1
-        while [ "$(value "$1" "$2")" = "$before" ]; do
-            ((SECONDS < end)) || { picture failure && fail "the spin box at $1, $2 does not move"; }
+        while [ "$(value)" = "$before" ]; do
+            ((SECONDS < end)) || { picture failure && fail "\"$2\" does not move"; }
         done
         sleep 0.2
     done
@@ -46,21 +67,21 @@ focus
 for key in A n n; do press $key 0.1; done
 opening KV2_MAIN press Return 0.1
 
-opening DIFFICULTY click 795 43
-opening DISPLAY click 560 95
-step_down 262 178 2  # the quality: software draws this
-opening SELECTCIRCUITPAGE click 410 43
-step_down 1063 429 1  # it ends by a share of the track's ten laps, which is a half
-step_down 1063 465 40  # a tenth
-step_down 1063 501 7  # two opponents
-opening SESSIONS click 905 335
-click 402 180  # no practice
-opening RULES click 630 95
-step_down 1063 214 2  # no failures
-opening SELECTCIRCUITPAGE way_on
+opening DIFFICULTY click HOME Settings
+opening DISPLAY click SETTINGS Display
+step_down DISPLAY Quality 2  # the quality: software draws this
+opening SELECTCIRCUITPAGE click SETTINGS Race
+step_down SELECTCIRCUITPAGE "Ends by" 1  # it ends by a share of the track's ten laps, which is a half
+step_down SELECTCIRCUITPAGE Laps 40  # a tenth
+step_down SELECTCIRCUITPAGE Opponents 7  # two opponents
+opening SESSIONS click RACE Sessions
+click SESSIONS "Practice 1"  # none
+opening RULES click RACE Rules
+step_down RULES Failures 2  # none
+opening SELECTCIRCUITPAGE click RULES Done
 picture weekend
 
-opening MONITORPAGE way_on
+opening MONITORPAGE click SELECTCIRCUITPAGE "Go to track"
 # The monitor passes over the practice: the race is the second session that begins.
 for ((waited = 0; $(count "Entered VidMan::Restart()") < 2; ++waited)); do
     ((waited < 300)) || fail "the race has not begun"
@@ -68,7 +89,7 @@ for ((waited = 0; $(count "Entered VidMan::Restart()") < 2; ++waited)); do
 done
 sleep 5
 picture monitor
-for _ in $(seq 20); do logged "Driving begins" || { way_on && sleep 4; }; done
+for _ in $(seq 20); do logged "Driving begins" || { click SESSION Drive && sleep 4; }; done
 await "Driving begins: Race 1" 60
 sleep 2
 press i
@@ -82,14 +103,14 @@ leading_to "Entered Options::Setup()" 120 press Return 0.1
 [ "$(result '//Race/Driver[isPlayer=1]/Laps')" = 1 ] || fail "the results have not the one lap of the player"
 [ "$(result 'count(//Race/Driver)')" = 3 ] || fail "the results have not the two opponents"
 
-opening "REPLAY MINIMIZED" click 710 43
-click 200 180
-leading_to "Entered VidMan::Restart()" 300 way_on
+opening "REPLAY MINIMIZED" click HOME Replays
+click "REPLAY MINIMIZED" APP_Unique_Selbox_ReplayFileList
+leading_to "Entered VidMan::Restart()" 300 click "REPLAY MINIMIZED" Watch
 sleep 10
 logged "Page shown: MONITOR MAXIMIZED" || fail "the replay is not shown"
 picture replay
-leading_to "Entered Options::Setup()" 120 click 140 668
-opening "EXIT GAME" click 1195 43
+leading_to "Entered Options::Setup()" 120 click "MONITOR MAXIMIZED" "Back"
+opening "EXIT GAME" click HOME Exit
 press Return 0.1
 await_end 120
 echo "played: a new profile, a race and its replay, through the menus"
