@@ -35,7 +35,6 @@ void ApplyRequestedSession();
 void AbandonSession();
 
 // --- seasons; between sessions only ---
-bool StartCareerSeason(std::string_view name);  // enters it with the player's vehicle, ready for its race
 bool PrepareCareerRace();  // mod, track and field of the season's next race; false when there is none
 bool StartCareerRace();    // the same, and the menus get `MenuResult::startSession`
 void SelectCareerRaceTrack();

@@ -114,8 +114,10 @@ TEST(Game, TimeStandsWhilePausedAndGoesOnWithoutAJump) {
     waitForSteps(200);
     EXPECT_EQ(game->GetSimTime(), paused);
     EXPECT_EQ(game->GetStepCounter(), counter);
+    const double release = physicsThread->GetTime().seconds;
     game->SetPaused(false);
-    EXPECT_LT(game->GetSimTime() - paused, 100 * Game::stepLength);
+    const double passed = game->GetSimTime() - paused;
+    EXPECT_LE(passed, physicsThread->GetTime().seconds - release + 2 * Game::stepLength);
     physicsThread->Stop();
 }
 
@@ -156,7 +158,8 @@ TEST(Game, AFrameHoldsTheStepsUpButNotWhileItWaitsForTheScreen) {
         while (steps < 3) vidMan->WaitFrame();  // as the loop of a dialogue does
 
         const int before = steps;
-        platform::SleepMs(10);
+        const double later = physicsThread->GetTime().seconds + 4 * Game::stepLength;
+        while (physicsThread->GetTime().seconds < later) std::this_thread::yield();
         const StepLock wholeOperation;
         for (int i = 0; i < 3; ++i) vidMan->WaitFrame();
         EXPECT_EQ(steps, before);

@@ -336,10 +336,11 @@ TEST(MenuFlow, TheExitMenuPausesAndCancelsRestartsOrLeaves) {
 TEST(MenuFlow, AnAbandonedSeasonRaceIsRunToItsEndAndCountsOnce) {
     GameMenus menus;
     playerFile->mode[championshipMode].opponents.SetClamped(3);
-    RunCode("Set Gamemode Championship");
-    ASSERT_TRUE(StartCareerSeason("Wren Cup"));
+    menus.Click("Career");
+    menus.Click(menus.Inside("App_Selbox_SeasonList", 20, 8));
+    for (const char* button : {"New season", "Next", "Enter season", "Go to track"}) menus.Click(button);
+    ASSERT_TRUE(menus.WaitUntil([&] { return menus.IsInSession(); }, 1));
     EXPECT_EQ(GetCurrentTrackEntry()->name, career.GetCurrentRaceInfo(0).trackName);
-    menus.StartSession();
     options->requestedSession = SessionNumber::race;
     ASSERT_TRUE(menus.WaitUntil([] { return game->IsRaceSession(); }, 1));
     menus.Frame();

@@ -29,14 +29,6 @@ bool HasTeamWonSeason() {
 
 }  // namespace
 
-bool StartCareerSeason(std::string_view name) {
-    const CareerVehicle* vehicle = career.FindVehicle(playerFile->vehicleFile.current);
-    if (!vehicle || !career.EnterSeason(name, vehicle->ID) || !PrepareCareerRace()) return false;
-    game->SetRaceGridPlaces(SessionNumber::practice);
-    PlayTrackMovie();
-    return true;
-}
-
 bool PrepareCareerRace() { return career.StartCurrentSeasonRace(); }
 
 bool StartCareerRace() {
