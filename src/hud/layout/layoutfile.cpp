@@ -233,7 +233,8 @@ std::string GetHudLayoutPath() {
     return ContainsNoCase(name, folder) ? name : folder + name;
 }
 
-bool IsHudLayoutSaved() { return FormatHudLayout(hudLayout) == savedLayout; }
+// Without a layout that was read there is nothing to lose.
+bool IsHudLayoutSaved() { return savedLayout.empty() || FormatHudLayout(hudLayout) == savedLayout; }
 
 void ReadHudLayout() {
     ResetHudLayout();
