@@ -20,6 +20,7 @@
 #include "screens/menustate.h"
 #include "support/gamemenus.h"
 #include "support/session.h"
+#include "support/testinput.h"
 #include "ui/flow/exitmenu.h"
 #include "ui/menucommands.h"
 #include "ui/options.h"
@@ -309,6 +310,11 @@ TEST(MenuFlow, TheExitMenuPausesAndCancelsRestartsOrLeaves) {
         menus.Wait(0.1f);
         EXPECT_FALSE(game->IsPaused() || options->monitorMode) << "the keys alone cancel it as well";
     }
+    HoldKey(ScanCode::escape, true);
+    EXPECT_TRUE(menus.WaitUntil([] { return game->IsPaused(); }, 0.2f));
+    EXPECT_FALSE(menus.WaitUntil([] { return !game->IsPaused(); }, 1)) << "the key is only held";
+    HoldKey(ScanCode::escape, false);
+    menus.Key(ScanCode::escape);
 
     game->SetSessionPhase(SessionPhase::green);
     const double before = game->GetSimTime();

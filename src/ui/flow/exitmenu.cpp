@@ -51,8 +51,9 @@ void QueueOutline(const FlatRect& rect, uint32_t colour) {
     QueueScreenQuad(lines);
 }
 
+// Not again while it is held: the menu would open and close by turns.
 bool IsExitKeyPressed() {
-    return IsKeyTriggeredInFrame(ScanCode::escape) || IsFrameControlActive(CC_AlternateEsc);
+    return hwInput->keyboard.WasKeyPressedInFrame(ScanCode::escape) || IsFrameControlActive(CC_AlternateEsc);
 }
 
 }  // namespace
