@@ -26,6 +26,12 @@ bool FollowUntil(RuleSession& session, const std::function<bool()>& done, double
         seconds);
 }
 
+void PutIntoGarage(RuleSession& session) {
+    const VehicleSlot::Place garage = session.Slot().GetGarageLocation();
+    session.Car().SetReferencePose(garage.angles, garage.position, true);
+    session.Pit().SetInGarage();
+}
+
 }  // namespace
 
 TEST(FormationRules, WhoKeepsHisPlaceGetsThroughStartAndCautionUnpunished) {
@@ -166,19 +172,45 @@ TEST(FormationRules, WhoTakesTheWheelBackOnTheGridIsHeldByHisBrakes) {
 }
 
 TEST(FormationRules, TheAIBringsALatecomerOutOfThePitsOnceTheFieldHasPassed) {
-    for (const int32_t type : {StartType::rolling, StartType::formationLap}) {
+    const struct {
+        int32_t start;
+        bool hasLight;
+    } cases[] = {{StartType::rolling, true}, {StartType::formationLap, true}, {StartType::rolling, false}};
+    for (const auto& [type, hasLight] : cases) {
         RuleSession session;
         session.startType = type;
+        if (!hasLight) {
+            const std::string folder = "Forgeyard\\Locations\\Larkfield\\";
+            std::string scene = session.Read(folder + "Larkfield.scn");
+            scene.replace(scene.find("PITLIGHTOUT"), 3, "OLD");
+            session.Write(folder + "Larkfield.scn", scene);
+            session.Write(folder + "OFFICIALS.INC", "");
+        }
         ASSERT_NO_FATAL_FAILURE(session.LoadRace(2, 9));
         ASSERT_TRUE(
             session.RunUntil([] { return game->GetSessionPhase() == SessionPhase::formationLap; }, 60));
-        const VehicleSlot::Place garage = session.Slot().GetGarageLocation();
-        session.Car().SetReferencePose(garage.angles, garage.position, true);
-        session.Pit().SetInGarage();
+        PutIntoGarage(session);
         session.HandPlayerToAI();
         ASSERT_TRUE(session.RunUntil([&] { return !session.Pit().inPitLane; }, 300));
         EXPECT_FALSE(steward->GetClosedPitExit());
         EXPECT_TRUE(IsSessionUnderway() && session.Scoring().IsRunning());
+    }
+}
+
+TEST(StandingStart, WhoLeavesHisGarageWaitsAtThePitExitForTheField) {
+    enum Driver { aiFromTheStart, aiLater, automaticPitLane };
+    for (const Driver driver : {aiFromTheStart, aiLater, automaticPitLane}) {
+        RuleSession session;
+        playerFile->autopit.SetClamped(1);
+        ASSERT_NO_FATAL_FAILURE(session.LoadRace(9, 9));
+        PutIntoGarage(session);
+        if (driver == aiFromTheStart) session.HandPlayerToAI();
+        ASSERT_TRUE(session.RunUntil(IsSessionUnderway, 60));
+        session.Car().model->ApplyDriverAids();
+        session.orders = {.speed = 30, .pitLane = true};
+        if (driver == aiLater) session.HandPlayerToAI();
+        ASSERT_TRUE(session.RunUntil([&] { return !session.Pit().inPitLane; }, 60));
+        EXPECT_TRUE(session.Scoring().IsRunning()) << driver;
     }
 }
 

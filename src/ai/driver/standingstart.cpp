@@ -4,6 +4,7 @@
 #include "ai/path/aidatabase.h"
 #include "foundation/random.h"
 #include "game/game.h"
+#include "racecontrol/pits/vehiclepitstate.h"
 #include "racecontrol/steward.h"
 #include "racecontrol/vehiclescoring.h"
 #include "ui/options.h"
@@ -15,6 +16,7 @@ using enum DriverState;
 
 void StartRace(AIDriver& driver) {
     driver.StartRacing();
+    if (driver.slot->pitState->inPitLane) return;  // it knows its way out of the garage
     driver.SetRouteId(DriverRoute::mainPath);
     driver.route.gridPathWaypoint = nullptr;
     if (driver.line.drivingLineCount >= 2)

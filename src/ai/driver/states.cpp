@@ -96,7 +96,7 @@ bool MustWaitAtPitExit(const AIDriver& driver) {
     if (!game->IsRaceSession() || !driver.IsDriving() || slot.IsSafetyCar() || !slot.pitState->inPitLane ||
         !steward->GetClosedPitExit())
         return false;
-    const float way = field::ShorterWay(steward->lights.pitExitDistance - slot.scoring->lapDistance);
+    const float way = field::ShorterWay(steward->lights.pitExitDistance - slot.vehicle->GetTrackDistance());
     const float speed = driver.place.currentSpeed;
     return way > 0 && way < gap + speed * speed / (2 * braking);
 }

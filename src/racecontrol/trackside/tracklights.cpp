@@ -96,8 +96,9 @@ void TrackLights::MeasurePlaces() {
     pitInOfficial.lapDistance = GetLapDistanceOf(pitInOfficial.figure, pitIn.light, Waypoint::firstPitLane);
     pitOutOfficial.lapDistance =
         GetLapDistanceOf(pitOutOfficial.figure, pitOut.light, Waypoint::firstPitLane);
-    pitExitDistance = GetLapDistanceOf(pitOut.light, pitOutOfficial.figure, Waypoint::mainPath);
     Instance* exit = pitOut.light ? pitOut.light : pitOutOfficial.figure;
+    if (!exit) exit = FindTrackObject("XPITOUT");  // the exit is closed all the same, and its line judges
+    pitExitDistance = GetLapDistanceOf(exit, nullptr, Waypoint::mainPath);
     pitExitPosition = exit ? std::optional(GetPlaceOfObject(*exit)) : std::nullopt;
 }
 

@@ -106,7 +106,7 @@ void HighDetailVehicle::LeavePits(const StepInput& input, bool exitClosed, AidPe
     const float official =
         lights.pitOutOfficial.figure ? lights.pitOutOfficial.lapDistance : lights.pitExitDistance;
     for (const float stop : {lights.pitExitDistance, official}) {
-        const double ahead = std::remainder(stop - owner->scoring->lapDistance, field::LapLength());
+        const double ahead = field::ShorterWay(stop - owner->vehicle->GetTrackDistance());
         const double distance = ahead > 0 ? std::min(ahead, seen) : seen;
         pedals.KeepMargin((distance + stops) * 0.2 - GetForwardSpeed());
         if (distance < stops) pedals = {0, 1};
