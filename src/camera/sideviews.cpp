@@ -1,6 +1,7 @@
 #include "camera/sideviews.h"
 
 #include "scene/scene.h"
+#include "ui/options.h"
 
 namespace {
 
@@ -31,7 +32,7 @@ void SideViews::SetupSideViews(View& mainView) {
         if (!view) {
             view = mainView.scene->CreateView(name);
             view->SetClearColor(0);
-            view->SetEnabled(false);  // until driving begins
+            view->SetEnabled(!options->monitorMode);  // else when driving begins
             view->SetClipPlanes(mainView.nearClip, mainView.farClip);
             view->shadowGroups = mainView.shadowGroups;
             CoverScreen(*view, screen);
