@@ -2,6 +2,7 @@
 // draw and play sounds work from what the steps have handed over.
 #include "ai/editor/waypointeditor.h"
 #include "camera/cameramanager.h"
+#include "camera/replay/replayman.h"
 #include "collision/objects/looseobjects.h"
 #include "devtools/editormenu.h"
 #include "game/dynman.h"
@@ -20,6 +21,7 @@
 #include "sound/developerpanel.h"
 #include "sound/soundman.h"
 #include "ui/options.h"
+#include "ui/sessionflow.h"
 #include "world/render.h"
 #include "world/specialfx.h"
 #include "world/vidman.h"
@@ -75,6 +77,9 @@ int32_t Game::Run() {
         paused = wasPaused;
         SetSimTime(0);
         if (state != GameState::Run) return state;  // the menus have passed over this session
+        // The player gets into his car now: another long frame could outlast the countdown, and he would
+        // start from the pits. A replay can wait, which first chooses its camera.
+        if (options->drivingRequested && !replayMan->replayLoaded) GoToRealtime();
     }
     BeginRun();
     {

@@ -4,6 +4,7 @@
 #include "game/settings/plrfile.h"
 #include "game/vehicleslot.h"
 #include "support/session.h"
+#include "ui/options.h"
 
 namespace {
 
@@ -24,6 +25,18 @@ TEST(SessionFlow, AWeekendGoesThroughItsEnabledSessionsInOrder) {
     } while (session.Advance());
     EXPECT_THAT(sessions, testing::ElementsAre(2, 5, 6, 10));
     EXPECT_THAT(session.ReadTrace(), testing::HasSubstr("Driving begins: Race 1"));
+}
+
+TEST(SessionFlow, WithoutMenusThePlayerIsInHisCarBeforeTheClockRuns) {
+    Session session;
+    ASSERT_TRUE(session.Load()) << session.ReadTrace();
+    game->EndRun();
+    ASSERT_EQ(game->Restart(), 0);
+    ASSERT_TRUE(options->drivingRequested);
+    const auto endAfterFirstFrame = [] { game->RunOnMainThread([] { options->endProgram = true; }); };
+    std::thread(endAfterFirstFrame).join();
+    game->Run();
+    EXPECT_FALSE(options->drivingRequested) << "no step has run";
 }
 
 }  // namespace

@@ -270,7 +270,9 @@ void DispatchSystem(const GameEvent& event) {
             return replayMan->SetPosition(ReplayPosition::Read(event).position);
         case SystemEvent::ToggleRTOptions: {
             const auto [toMenus, abandoning] = ToggleRTOptions::Read(event);
-            return toMenus ? GoToOptions(abandoning) : GoToRealtime();
+            if (toMenus) return GoToOptions(abandoning);
+            if (options->drivingRequested) GoToRealtime();  // unless the session has begun with it
+            return;
         }
     }
 }

@@ -73,7 +73,7 @@ void PutPlayerIntoCar(VehicleSlot& player) {
 }
 
 void ViewOwnOrFollowedVehicle(bool fromMonitor) {
-    // Without menus the race's presentation has begun a frame ago; it ends in the starting view.
+    // The race's presentation, if it has begun, ends in the starting view.
     if (!fromMonitor && cameraManager->scriptControl) return;
     cameraManager->RestoreDrivingView();
     if (VehicleSlot* player = dynMan->GetPlayerSlot()) dynMan->SetViewedSlot(player);
