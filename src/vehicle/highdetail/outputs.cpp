@@ -147,8 +147,8 @@ void HighDetailVehicle::GetWheelEffects(VehicleEffects& out) const {
         out.exhaust[i] = float(failure > 0 ? failure : failure * coasting);
     }
     if (!engine.running) return;
-    constexpr double strongestFlame = 0.25;
-    const double flame =
-        std::min(strongestFlame, (condition.oilTemperature - condition.oilLimit) * 0.05);  // none when cold
-    out.exhaust[0] = std::max(out.exhaust[0], float(double(NextRandomUnit()) * flame - 0.2 * coasting));
+    // White smoke: a little under full load, and more of an engine that is too hot.
+    constexpr double mostByHeat = 0.25;
+    const double byHeat = std::min(mostByHeat, (condition.oilTemperature - condition.oilLimit) * 0.05);
+    out.exhaust[0] = std::max(out.exhaust[0], float(double(NextRandomUnit()) * byHeat - 0.2 * coasting));
 }
