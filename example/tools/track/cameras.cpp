@@ -68,12 +68,25 @@ Vec3 FindPost(const TrackLine& track, float distance, bool left) {
 
 // By the grandstand, or by those who stand at the left rail.
 bool IsViewBlocked(const TrackLine& track, float distance) {
-    const auto isNear = [&](const std::vector<float>& places, float reach) {
-        return std::ranges::any_of(
-            places, [&](float place) { return std::fabs(track.SignedDistance(place - distance)) < reach; });
+    const auto isNear = [&](const std::vector<float>& places, float before, float behind) {
+        return std::ranges::any_of(places, [&](float place) {
+            const float ahead = track.SignedDistance(place - distance);
+            return ahead > -before && ahead < behind;
+        });
     };
-    return track.IsAtStand(distance) || isNear(FindMarshalPosts(track), 10) ||
-           isNear(FindCautionLights(track), 10) || isNear(FindMasts(track), 3);
+    // The back of a light is large, and would hide the cars that come.
+    return track.IsAtStand(distance) || isNear(FindMarshalPosts(track), 10, 10) ||
+           isNear(FindCautionLights(track), 30, 10) || isNear(FindMasts(track), 3, 3);
+}
+
+// Rather before what is in the way than behind it.
+float FindFreePlace(const TrackLine& track, float wanted) {
+    constexpr float mostBack = 30;
+    for (float back = 0; back <= mostBack; ++back)
+        if (!IsViewBlocked(track, wanted - back)) return wanted - back;
+    float place = wanted;
+    while (IsViewBlocked(track, place)) place += 1;
+    return place;
 }
 
 // A beam would hide the car from a crane that travels over it.
@@ -94,7 +107,7 @@ void WriteCamera(SmartFile& file, const TrackLine& track, const CameraGroup& gro
     constexpr float leastRoom = 6;
     bool left = StandsLeft(track, from, to);
     if (!group.travels && GetRoom(track, place, left) < leastRoom) left = !left;
-    while (left && IsViewBlocked(track, place)) place += 1;
+    if (left) place = FindFreePlace(track, place);
     const Vec3 post = FindPost(track, place, left);
 
     // Under a beam a crane goes low and near, where it needs a wider lens.
