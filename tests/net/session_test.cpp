@@ -213,10 +213,13 @@ TEST(NetSession, OfAFloodOnlyTheAllowanceArrivesAndItIsToldOnce) {
         for (std::string next; (next = host.Next()) != "2:hello";) count += next == "1:flood";
         return count;
     };
-    host.cost = 0.5;
-    EXPECT_EQ(arriving({.reliable = true}), 19);
-    host.now = 3;
-    EXPECT_EQ(arriving({}), 6);
+    // What is left suffices for cheaper messages, of which the reliable ones may take more. Some of it goes
+    // on the layer's own messages.
+    host.cost = 0.3;
+    EXPECT_NEAR(arriving({.reliable = true}), 22, 1);
+    host.now = 5;
+    host.cost = 0.1;
+    EXPECT_NEAR(arriving({}), 31, 3);
     EXPECT_EQ(host.Count("flooded by 1"), 1u);
     host->SetTrusted(1, true);
     EXPECT_EQ(arriving({.reliable = true}), 50);

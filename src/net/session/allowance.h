@@ -13,10 +13,10 @@ class Allowance {
         return std::min(left + std::max(now - lastTime, 0.0), most);
     }
     [[nodiscard]] bool IsFull(double now) const { return GetLeft(now) == most; }
-    // False, with nothing taken, when it does not suffice.
-    bool Take(double cost, double now) {
+    // False, with nothing taken, when less than `kept` would be left.
+    bool Take(double cost, double now, double kept = 0) {
         const double present = GetLeft(now);
-        if (present < cost) return false;
+        if (present < cost + kept) return false;
         left = present - cost;
         lastTime = now;
         return true;

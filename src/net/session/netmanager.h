@@ -156,7 +156,7 @@ class NetManager {
     int ReceiveStream(NetConnection& from, bool readable);
     bool IsHeldBack(const NetConnection& connection);
     void Dispatch(NetConnection& from, NetBytes frame, bool overTcp);
-    bool Charge(NetConnection& from, double cost);
+    bool Charge(NetConnection& from, double cost, bool overTcp);
     bool IsRestless(platform::Endpoint caller);
     void NoteBriefVisit(const NetConnection& visitor);
     void HandleAccumulated(NetConnection& from, NetBytes payload);

@@ -187,7 +187,7 @@ void NetManager::Dispatch(NetConnection& from, NetBytes frame, bool overTcp) {
     const NetBytes payload = frame.subspan(NetFrame::headerSize);
     const bool isAppData = kind == appData && from.HasNode();
     if (kind != accumulated) {
-        if (!Charge(from, isAppData ? GetResponse().GetCost(payload) : ownCost)) return;
+        if (!Charge(from, isAppData ? GetResponse().GetCost(payload) : ownCost, overTcp)) return;
         const Endpoint source = overTcp ? from.tcpAddress : from.udpAddress;
         Debug("<IN%s > %s:%d %s (%d bytes)", overTcp ? "G" : " ", AddressText(source.address).c_str(),
               source.port, GetMessageKindName(kind), int(payload.size()));
@@ -201,13 +201,15 @@ void NetManager::Dispatch(NetConnection& from, NetBytes frame, bool overTcp) {
 
 void NetManager::HandleAccumulated(NetConnection& from, NetBytes payload) {
     SplitAccumulatedMessages(payload, [&](NetBytes message) {
-        if (Charge(from, GetResponse().GetCost(message))) inbox.Push(from.node, message, false);
+        if (Charge(from, GetResponse().GetCost(message), false)) inbox.Push(from.node, message, false);
     });
 }
 
-// One who floods a host would take the room of the others' messages.
-bool NetManager::Charge(NetConnection& from, double cost) {
-    if (!IsHosting() || from.isTrusted || from.allowance.Take(cost, GetTime())) return true;
+// One who floods a host would take the room of the others' messages. The last of his allowance is kept for
+// what costs less, and for what is sent only once: the sparks of a long slide must not cost him a lap.
+bool NetManager::Charge(NetConnection& from, double cost, bool overTcp) {
+    const double kept = cost * (overTcp ? 10 : 50);
+    if (!IsHosting() || from.isTrusted || from.allowance.Take(cost, GetTime(), kept)) return true;
     if (!std::exchange(from.allowance.isExceeded, true))
         GetResponse().Flooded(from.node, AddressText(from.tcpAddress.address));
     return false;
