@@ -185,6 +185,8 @@ TEST(MPFile, OneThatCannotBeReadIsNamedAndStaysAsItIs) {
         EXPECT_FALSE(mpFile->Save());
     }
     EXPECT_EQ(folder.Read(path), written);
+    folder.Write(path, "\xFF\xFE[");  // saved anew as UTF-16
+    EXPECT_FALSE(playerFile->LoadProfile());
 }
 
 }  // namespace

@@ -11,8 +11,9 @@ constexpr std::string_view fileName = "Multiplayer.ini";
 MPFile::MPFile() { SettingsList::SetRegistering(nullptr); }
 
 bool MPFile::Load() {
+    const std::string path = MakePath(Folder::userData, fileName);
     SmartFile file;
-    if (!file.OpenRead(MakePath(Folder::userData, fileName))) return false;
+    if (!ReadTextFile(path) || !file.OpenRead(path)) return false;  // in UTF-16 it would have no passwords
     settings.Read(file);
     settings.CommitAll();
     return true;
