@@ -19,6 +19,7 @@
 #include "game/settings/config.h"
 #include "game/settings/plrfile.h"
 #include "multiplayer/netcomm.h"
+#include "platform/filename.h"
 #include "sound/soundman.h"
 #include "ui/options.h"
 #include "ui/optionsscreens.h"
@@ -70,7 +71,7 @@ void TraceFloatingPointState() {
 std::string JoinArguments(int count, const char* const* arguments) {
     std::string line;
     for (int i = 1; i < count; ++i) {
-        std::string argument = arguments[i];
+        std::string argument = platform::ProgramName(arguments[i]);  // or Jörg would not find his profile
         const size_t blank = argument.find(' ');
         if (blank != std::string::npos && argument.find('"') == std::string::npos) {
             const size_t equals = argument.find('=');

@@ -42,8 +42,14 @@ std::string MakeDiskName(std::string_view name) {
     return result;
 }
 
-// The folder's entry that equals the name without regard to case; empty when there is none.
-std::string FindEntryNoCase(const std::string& folder, const std::string& name) {
+// The folder's entry that equals the name without regard to case; empty when there is none. The folder may be
+// one that cannot be listed.
+std::string FindEntry(const std::string& folder, const std::string& name) {
+    const auto isThere = [&folder](const std::string& entry) {
+        return access((folder + entry).c_str(), F_OK) == 0;
+    };
+    if (isThere(name)) return name;
+    if (const std::string made = MakeDiskName(name); made != name && isThere(made)) return made;
     DIR* directory = opendir(folder.empty() ? "." : folder.c_str());
     if (!directory) return {};
     const std::string wanted = ProgramName(name);
@@ -90,9 +96,7 @@ std::string DiskPath(std::string_view path) {
         const std::string element = result.substr(start, end - start);
         start = end + 1;
         if (element.empty()) continue;
-        std::string entry;
-        if (isThere)
-            entry = access((found + element).c_str(), F_OK) == 0 ? element : FindEntryNoCase(found, element);
+        const std::string entry = isThere ? FindEntry(found, element) : "";
         isThere = !entry.empty();
         found += isThere ? entry : MakeDiskName(element);
         if (end < result.size()) found += '/';

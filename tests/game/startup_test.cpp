@@ -32,8 +32,8 @@ namespace {
 using testing::ContainsRegex, testing::HasSubstr;
 
 TEST(Startup, JoinsArgumentsSoThatValuesKeepTheirBlanks) {
-    const char* arguments[] = {"program", "+path=C:\\My Race", "+profile", "John Doe", "+multiple"};
-    EXPECT_EQ(JoinArguments(5, arguments), "+path=\"C:\\My Race\" +profile \"John Doe\" +multiple");
+    const char* arguments[] = {"program", "+path=C:\\My Race", "+profile", "Jörg Doe", "+multiple"};
+    EXPECT_EQ(JoinArguments(5, arguments), "+path=\"C:\\My Race\" +profile \"J\xF6rg Doe\" +multiple");
 }
 
 TEST(Startup, EndsWithAMessageWithoutADataFolder) {
