@@ -14,8 +14,9 @@ std::optional<MouseEvent> Classify(bool now, bool before, MouseEvent press, Mous
 
 void MenuPointer::ClassifyMouseEvent(float frameTime) {
     using enum MouseEvent;
-    pressInterval += frameTime;
+    // A press has come during the last frame, which is long when it has loaded the next page.
     const MouseEvent press = pressInterval > doublePressTime ? LeftPress : LeftDoublePress;
+    pressInterval += frameTime;
     if (left && !previous.left && wheel == 0)
         pressInterval = press == LeftDoublePress ? longPressInterval : 0;
     event = Classify(left, previous.left, press, LeftRelease, LeftHeld).value_or(Hover);

@@ -64,7 +64,9 @@ TEST(MenuPointer, OneEventAFrame) {
                   {{}, 0.1f, LeftRelease},
                   {{{}, true}, 0.1f, LeftDoublePress},
                   {{}, 0.1f, LeftRelease},
-                  {{{}, true}, 0.1f, LeftPress}};
+                  {{{}, true}, 0.1f, LeftPress},
+                  {{}, 0.1f, LeftRelease},
+                  {{{}, true}, 2, LeftDoublePress}};  // it came while a page was loaded
     MenuPointer pointer;
     for (const auto& frame : frames) {
         static_cast<MenuMouse&>(pointer) = frame.mouse;
