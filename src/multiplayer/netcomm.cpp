@@ -10,6 +10,7 @@
 #include "game/osman.h"
 #include "game/physicsthread.h"
 #include "game/settings/plrfile.h"
+#include "game/settings/racechoice.h"
 #include "multiplayer/browser/serverbrowser.h"
 #include "multiplayer/dedicated/dedicatedserver.h"
 #include "multiplayer/departeddriver.h"
@@ -138,6 +139,8 @@ void NetComm::Init() {
         Admission::SetSelfAsReady(-1);
         browser->PublishServer();
         consistency->ComputeConsistencyChecksums();
+    } else if (ownRaceChoice) {
+        ownRaceChoice->TakeVehicle(*playerFile);
     }
     alert->LoadSoundFile();
 }

@@ -2,6 +2,7 @@
 #include "foundation/tracelog.h"
 #include "game/game.h"
 #include "game/physicsthread.h"
+#include "game/settings/racechoice.h"
 #include "multiplayer/browser/serverbrowser.h"
 #include "multiplayer/messages/netsender.h"
 #include "multiplayer/netcomm.h"
@@ -38,6 +39,7 @@ void NetComm::LeaveSession() {
     chat->pendingCommands.clear();
     players->Clear();
     ForgetDepartedNodes();
+    ReturnToOwnRace();
 }
 
 void NetComm::AbandonSession(std::string_view reason) {

@@ -305,6 +305,7 @@ bool NetSessionSettings::NamesCurrentTrack() const {
 
 // The names are only ever compared with what is installed: none of them becomes a path.
 std::optional<std::string> NetSessionSettings::Apply() const {
+    playerFile->SetGameMode(multiplayerMode, false);  // which keeps the player's own choice for later
     if (!IsModLoaded(*this) && !game->LoadMod(GetModFileName(mod), modVersion, season))
         return TranslateText("The server's mod is not installed:") + " " + mod + " " + modVersion;
     for (int i = 0; i < GetTrackCount(); ++i) {

@@ -244,6 +244,20 @@ TEST_F(NetworkMenus, AJoinerWhoseHostHasGoneMeanwhileIsToldSoInPlaceOfLoadingThe
     EXPECT_FALSE(IsNetworkGame());
 }
 
+TEST_F(NetworkMenus, WhoLeavesAHostFindsHisOwnTrackAgain) {
+    const auto track = [] { return GetCurrentTrackEntry()->name; };
+    const std::string own = track();
+    ScriptedHost host;
+    host.settings.track = "Rookmoor";
+    host.Publish();
+    Fill(TextInput_Multi_Host_IP_Address, EndpointText(Loopback(host.Port())));
+    Click(APP_Button_Multiplayer_Join);
+    ASSERT_TRUE(Reaches("CLIENT TEAM SELECT"));
+    EXPECT_EQ(track(), "Rookmoor");
+    GoTo(joinPage);
+    EXPECT_EQ(track(), own);
+}
+
 TEST_F(NetworkMenus, AClientChatsVotesAndReadsTheRules) {
     GameModeSettings& rules = playerFile->mode[multiplayerMode];
     rules.raceLaps.SetClamped(12), rules.raceTime.SetClamped(90), rules.raceStartingTime.SetClamped(750);

@@ -5,10 +5,14 @@
 #include "game/game.h"
 #include "game/settings/plrfile.h"
 #include "game/settings/racechoice.h"
+#include "multiplayer/netcomm.h"
 
 namespace {
 
-bool BringsItsOwnRace(ProfileMode mode) { return mode == championshipMode || mode == replayMode; }
+bool BringsItsOwnRace(ProfileMode mode) {
+    const bool isGuest = netComm && IsNetworkGame() && !netComm->IsHosting();
+    return mode == championshipMode || mode == replayMode || (mode == multiplayerMode && isGuest);
+}
 
 }  // namespace
 

@@ -5,6 +5,7 @@
 #include <optional>
 #include <string>
 
+#include "foundation/text.h"
 #include "game/settings/profilesettings.h"
 
 class RaceChoice {
@@ -16,6 +17,12 @@ class RaceChoice {
     void GiveTo(ProfileSettings& profile) const {
         for (size_t i = 0; i < entries.size(); ++i) (profile.*entries[i]).Set(values[i]);
         for (size_t i = 0; i < modes.size(); ++i) profile.mode[modes[i]].allowedVehicles.Set(opponents[i]);
+    }
+    // Among others too a player chooses his car himself, if not the series.
+    void TakeVehicle(const ProfileSettings& from) {
+        const RaceChoice now(from);
+        const auto isSame = [&](size_t i) { return TextEqualNoCase(values[i], now.values[i]); };
+        if (isSame(0) && isSame(2)) std::copy_n(now.values.begin() + 6, 3, values.begin() + 6);
     }
     const std::string& GetMod() const { return values[0]; }
     const std::string& GetVehicle() const { return values[6]; }
@@ -31,7 +38,8 @@ class RaceChoice {
     std::array<std::string, modes.size()> opponents;
 };
 
-// While a replay or a season is open: they bring their own series, track and vehicle.
+// While a replay, a season or somebody else's network game is open: they bring their own series, track and
+// vehicle.
 inline std::optional<RaceChoice> ownRaceChoice;
-// Once neither is, the next race is again what the player had chosen for it.
+// Once none is, the next race is again what the player had chosen for it.
 void ReturnToOwnRace();
