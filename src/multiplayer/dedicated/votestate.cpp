@@ -56,6 +56,8 @@ void Send(const Message& message, int node = noNode) {
     netComm->chat->SendControlMessage(message, node, false);
 }
 
+void SayThatItHasFailed() { netComm->chat->Say(TranslateText("The vote has failed")); }
+
 // Who is still choosing his car or loading the track hears nothing of a vote.
 int CountVoters() {
     return int(std::ranges::count_if(netComm->players->GetEntries(), [](const NetPlayer& player) {
@@ -189,7 +191,7 @@ void DedicatedVoteState::CastVote(int node, bool yes, bool silent) {
     if (!silent && !yes) Send({Message::votedNo, int32_t(issue), name});
     if (!silent && yes && CountYes() <= needed)
         Send({Message::votedYes, int32_t(issue), name, needed - CountYes()});
-    if (overrules && !yes) timer = 0, ClearVote();
+    if (overrules && !yes) timer = 0, ClearVote(), SayThatItHasFailed();
 }
 
 // Votes go with their node: a player could otherwise leave, come back and vote again.
@@ -207,7 +209,7 @@ std::optional<DedicatedCommand> DedicatedVoteState::Tick(float elapsed) {
     if (CountNo() > voters - needed || timer <= 0) {
         timer = 0;
         ClearVote();
-        netComm->chat->Say(TranslateText("The vote has failed"));
+        SayThatItHasFailed();
     }
     return {};
 }
