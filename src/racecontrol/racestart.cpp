@@ -11,6 +11,7 @@
 #include "input/devices/keyboard.h"
 #include "input/hwinput.h"
 #include "multiplayer/netcomm.h"
+#include "multiplayer/session/admission.h"
 #include "racecontrol/field.h"
 #include "racecontrol/safetycar.h"
 #include "racecontrol/steward.h"
@@ -34,6 +35,9 @@ bool HasGridWalk() { return playerFile->Current().gridWalkthrough != 0; }
 bool HasReconnaissance() { return playerFile->Current().reconnaissance != 0; }
 bool IsSkipPending() { return std::abs(steward->times.skipFormation) != neverTime; }
 float GetNetworkStartTime() { return float(game->raceStartDelay) + countdownLead; }
+
+// Players are given time to load the race. Once all are in their cars, nobody needs it any more.
+bool IsGridComplete() { return IsNetworkGame() && netComm->admission->AreDriversInTheirCars(); }
 
 void SetStartLight(int32_t state) { steward->lights.RequestLightState(TrackLights::startSignal, state); }
 
@@ -128,7 +132,6 @@ void RaceStart::AdvanceWait() {
         steward->lights.RequestLightState(TrackLights::pitOutSignal, PitLight::open);
     } else {
         EnterFormationLap();
-        RemoveClock();
     }
 }
 
@@ -157,6 +160,7 @@ void RaceStart::AdvancePitsOpen() {
 void RaceStart::AdvanceFormationLap() {
     constexpr float hintTime = 1, firstGridCheck = 15;  // s
     EndPresentation();
+    RemoveClock();
     SetStartLight(0);
     const float elapsed = Now() - steward->times.phaseStart;
     if (IsRollingStart()) {
@@ -197,7 +201,8 @@ void RaceStart::AdvanceCountdown() {
     const float lit = float(steward->rules.redLights) - (lastLight - second);
     if (lit < 1) {
         SetStartLight(0);
-        const float left = GetNetworkStartTime() - Now();
+        const float start = steward->times.countdownStart;
+        const float left = (start == neverTime ? GetNetworkStartTime() : start) - Now();
         IsNetworkGame() && left > 0 ? ShowClock("", left) : RemoveClock();
         return;
     }
@@ -227,7 +232,7 @@ void RaceStart::Decide() {
     switch (game->GetSessionPhase()) {
         case SessionPhase::before:
         case SessionPhase::pitsOpen:
-            if (!TakeSkipKey()) return;
+            if (!TakeSkipKey() && (HasReconnaissance() || !IsGridComplete())) return;
             RemoveClock();
             steward->lights.RequestLightState(TrackLights::pitOutSignal, PitLight::closed);
             return HasGridWalk() ? steward->PostNextPhase(SessionPhase::gridWalk, Now() + gridWalkLength)
@@ -285,7 +290,7 @@ void RaceStart::PostStart() {
 
 void RaceStart::PostCountDown() {
     constexpr float shortest = 5, byChance = 2;  // s to the green light
-    if (IsNetworkGame() && Now() < game->raceStartDelay) return;
+    if (IsNetworkGame() && Now() < game->raceStartDelay && !IsGridComplete()) return;
     const float begin = Now() + countdownLead;
     field::PostDecision(SystemEvent::CountDown,
                         CountDown{begin, begin + shortest + byChance * NextRandomUnit()});

@@ -40,7 +40,7 @@ struct VehicleEffects {
         float brakeGlow = 0;
     };
     std::array<Wheel, 4> wheels;
-    std::array<float, 3> exhaust{};  // backfire, light smoke, heavy smoke
+    std::array<float, 3> exhaust{};  // white smoke, black smoke, flames
 };
 
 // A car's damage and wear as other players get it; the layout is in highdetail/damagerecord.cpp.

@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "foundation/keyvalue.h"
+#include "game/events/locationstate.h"
 #include "messagemutator.h"
 #include "multiplayer/departeddriver.h"
 #include "multiplayer/messages/messagerules.h"
@@ -15,6 +16,7 @@
 #include "racecontrol/safetycar.h"
 #include "racecontrol/steward.h"
 #include "serverrig.h"
+#include "vehicle/vehicle.h"
 
 namespace {
 
@@ -211,6 +213,41 @@ TEST_F(NetHost, WhoHasLostHisLineInARaceDrivesInTheOneThatIsBegunAnew) {
     late.info.kind = PlayerKind::driver;
     SayReady(late);
     EXPECT_TRUE(late.Await(other, OtherEvent::DisableDrive)) << "this one was not there yet";
+}
+
+TEST_F(NetHost, ARaceBeginsAsSoonAsAllDriversAreInTheirCars) {
+    Guest &ada = rig.AddGuest("Ada"), &ben = rig.AddGuest("Ben");
+    rig.AddGuest("Eve", PlayerKind::spectator);
+    GoToRace();
+    const auto place = [this](Guest& guest, const VehicleSlot::Place& at) {
+        LocationState car;
+        car.position = guest.Slot().vehicle->GetPositionForReference({}, at.position);
+        GameEvent event = MakeNetEvent(location, LocationState::TypeOfGear(0), LocationState::size,
+                                       guest.info.vehicle.slot);
+        event.time = float(game->GetSimTime());
+        event.delivery = Delivery::repeated;
+        car.Write(event);
+        guest.Send(event);
+        rig.Tick(0.1);
+    };
+    const auto hasBegun = [] {
+        return steward->times.countdownStart < neverTime ||
+               game->GetSessionPhase() == SessionPhase::formationLap;
+    };
+    for (Guest* guest : {&ada, &ben}) {
+        SayReady(*guest);
+        EXPECT_TRUE(guest->Await(sys, SystemEvent::PlayerVerify));
+    }
+    for (int i = 0; i < 20; ++i) {
+        place(ada, ada.Slot().GetGridLocation());
+        place(ben, ben.Slot().GetGarageLocation());
+    }
+    EXPECT_FALSE(hasBegun());
+    EXPECT_TRUE(TickUntil([&] {
+        for (Guest* guest : {&ada, &ben}) place(*guest, guest->Slot().GetGridLocation());
+        return hasBegun();
+    }));
+    EXPECT_LT(game->GetSimTime(), mpFile->raceClientWait.current);
 }
 
 TEST_F(NetHost, WhoJoinsUnderCautionHearsOfTheGridTheSafetyCarAndTheLapsThatItHasAdded) {

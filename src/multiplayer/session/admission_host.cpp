@@ -17,8 +17,11 @@
 #include "multiplayer/session/admission.h"
 #include "multiplayer/session/netcommresponse.h"
 #include "multiplayer/session/playertable.h"
+#include "multiplayer/traffic/remotevehicles.h"
 #include "multiplayer/traffic/throttle.h"
+#include "racecontrol/field.h"
 #include "racecontrol/sessiontypes.h"
+#include "vehicle/vehicle.h"
 
 namespace {
 
@@ -76,6 +79,27 @@ void Admission::BeginSession() {
 void Admission::ForgetNode(int node) {
     begun.reset(size_t(node));
     invited.reset(size_t(node));
+}
+
+bool Admission::AreDriversInTheirCars() const {
+    constexpr float recent = 1;  // s: what is older may be of the session before
+    const auto isInCar = [](const NetPlayer& player) {
+        const VehicleSlot* const slot = field::Find(player.info.vehicle.slot);
+        if (!slot || slot->vehicle->IsInGarage()) return false;
+        if (player.node == netComm->GetLocalNodeId()) return true;
+        const size_t index = size_t(slot->index);
+        return netComm->remotes->followers[index].lastStepTime.has_value() &&
+               std::fabs(netComm->remotes->buffers[index].later.time - field::Now()) < recent;
+    };
+    bool found = false;
+    for (const NetPlayer& player : netComm->players->GetEntries()) {
+        const auto node = size_t(player.node);
+        const bool mayEnter = !begun[node] && (invited[node] || GetClosing() == open);
+        if (!player.info.IsDriver() || !(player.info.HasSlot() || mayEnter)) continue;
+        if (!isInCar(player)) return false;
+        found = true;
+    }
+    return found;
 }
 
 void Admission::HandlePlayerReady(const GameEvent& event) {

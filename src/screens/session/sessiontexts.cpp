@@ -68,8 +68,11 @@ std::string DescribeRaceProgress() {
             return WithUnit(FormatText("%d/%d", int(elapsed) / minute, int(timeLimit) / minute), "mins");
         return WithUnit(FormatText("%.1f/%.1f", elapsed / hour, timeLimit / hour), "hours");
     }
+    const int32_t phase = game->GetSessionPhase();
+    const bool isAwaited =
+        IsNetworkGame() && (phase == SessionPhase::before || phase == SessionPhase::countdown);
     const double untilStart = game->raceStartDelay + countdown - game->GetSimTime() + 1;
-    if (!IsNetworkGame() || untilStart <= 0) return lapText;
+    if (!isAwaited || untilStart <= 0) return lapText;
     return (byLaps ? lapText : DescribeTimeLimit(timeLimit)) +
            FormatText(" (%.2d:%.2d)", int(untilStart) / minute, int(untilStart) % minute);
 }
