@@ -156,7 +156,7 @@ TEST_F(PathEditor, ReplacingTheMainPathAsksAndTheBackupIsThePathOfBefore) {
     EXPECT_EQ(Count(Waypoint::mainPath), before);
     bar.Press("add new path as main", "yes");
     EXPECT_LT(Count(Waypoint::mainPath), before);
-    for (int i = 0; i < 2; ++i) bar.Press("save waypoints");
+    bar.Press("save waypoints", "Return To Editor Hub", "Enter AIW Editor", "save waypoints");
     EXPECT_EQ(session.Read("backup.aiw"), file);
 }
 
@@ -321,7 +321,7 @@ TEST_F(PathEditor, LinksStaySoundWhileCarsRaceOnThem) {
     Select(Range(0, path.WaypointCount()));
     bar.Press("cap end of path segment", "delete waypoints");
     session.Run(1);
-    bar.Press("unsupported/test options", "delete all waypoints", "find corridors", "save waypoints");
+    bar.Press("unsupported/test options", "delete all waypoints", "yes", "find corridors", "save waypoints");
     session.Run(1);
     EXPECT_TRUE(path.waypoints.empty());
 }

@@ -78,6 +78,7 @@ struct EditorCommand {
         discardAndLeave,
         applyReverb,
         choosePathType,
+        deleteWhenSure,
     };
 };
 

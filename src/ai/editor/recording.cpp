@@ -98,12 +98,6 @@ void WaypointEditor::ShowPathTypeMenu() {
     toolBox.AddItem("", Command::storeAsGeneric, "add new generic path");
 }
 
-void WaypointEditor::AskToReplaceMainPath() {
-    toolBox.Reset("replace main path and pit lanes?");
-    toolBox.AddItem("", EditorCommand::choosePathType, "no");
-    toolBox.AddItem("", EditorCommand::replaceMainPath, "yes");
-}
-
 void WaypointEditor::StoreRecording(int32_t command) {
     using Command = EditorCommand;
     AIDatabase& path = *aiDatabase;
@@ -118,7 +112,8 @@ void WaypointEditor::StoreRecording(int32_t command) {
     switch (command) {
         case Command::storeAsMain:
             if (std::ranges::count(path.InUse(), Waypoint::mainPath, &Waypoint::branchId) > 0)
-                return AskToReplaceMainPath();
+                return Ask("replace main path and pit lanes?", Command::replaceMainPath,
+                           Command::choosePathType);
             [[fallthrough]];
         case Command::replaceMainPath:
             StoreAsMainPath();

@@ -104,6 +104,9 @@ bool WaypointEditor::RunSpecialCommand(int32_t command) {
             ResetSpecialWaypoints(path);
             return true;
         case Command::deleteAllWaypoints:
+            Ask("delete main path and pit lanes?", Command::deleteWhenSure, Command::specialMenu);
+            return true;
+        case Command::deleteWhenSure:
             DeleteAllWaypoints();
             return true;
         case Command::classifyTurns:

@@ -19,7 +19,6 @@ void EnterWaypointEditor() {
     LeaveCameraEditor();
     puppetMaster->CloseMainMenu();
     editor.active = true;
-    editor.backupDue = true;
     editor.display.flags = EditorDisplay::allWaypoints;
     editor.RefreshMarkers();
     ShowMouseCursor();
@@ -161,6 +160,12 @@ void WaypointEditor::ReturnToMainMenu() {
     ShowMainMenu();
 }
 
+void WaypointEditor::Ask(std::string_view question, int32_t yes, int32_t no) {
+    toolBox.Reset(question);
+    toolBox.AddItem("", no, "no");  // first, for who has pressed in haste
+    toolBox.AddItem("", yes, "yes");
+}
+
 void WaypointEditor::RunMainCommand(int32_t command) {
     if (driverEdit.Run(command) || RunLineCommand(command) || OpenLocationMenu(command) ||
         RunSpecialCommand(command) || RunShowHideCommand(command) || RunLoadCommand(command))
@@ -216,9 +221,7 @@ bool WaypointEditor::HasUnsavedWork() const {
 bool WaypointEditor::ConfirmSaveBeforeLeaving() {
     if (aiDatabase->pathState != PathState::changed) return true;
     if (cameraEditor.IsAskingToSave() || IsAskingToSave()) return false;
-    const bool wasDue = backupDue;
     puppetMaster->SelectEditor(PuppetMaster::waypoints);
-    backupDue = wasDue;  // nobody has opened the editor to begin anew
     toolBox.Reset("save AIW 1st?");
     toolBox.AddItem("", EditorCommand::saveAndLeave, "yes");
     toolBox.AddItem("", EditorCommand::discardAndLeave, "no");

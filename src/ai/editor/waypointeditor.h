@@ -27,8 +27,8 @@ class WaypointEditor {
     [[nodiscard]] bool HasUnsavedWork() const;
     [[nodiscard]] bool HasEdited() const { return hasEdited; }  // since the track was loaded
     void AddDrivingLine(std::string_view name);
-    void NoteChange();      // of what the path file holds
-    bool backupDue = true;  // the next saving keeps the file that it replaces
+    void NoteChange();     // of what the path file holds
+    std::string backupOf;  // the path file that backup.aiw holds as it was before this run's first saving
 
     // Index of the driving line that all AI drivers have to take; -1 none. Changed under the step lock.
     int forcedLine = -1;
@@ -66,6 +66,7 @@ class WaypointEditor {
     static void DropChanges();
     void ShowMainMenu();
     void ReturnToMainMenu();
+    void Ask(std::string_view question, int32_t yes, int32_t no);  // before what cannot be taken back
     bool TakeKeys(int first, int second);  // both are down and the key gate is open; it closes
     void RefreshMarkers();
     void NoteMovedLines();  // also works out what follows from them
@@ -76,7 +77,6 @@ class WaypointEditor {
     void RecordStep();
     void ShowPathTypeMenu();
     void StoreRecording(int32_t command);
-    void AskToReplaceMainPath();
     void StoreAsMainPath();
     void AppendRecordedPath(int32_t branchId);
     void DeletePath(int32_t branchId);

@@ -213,10 +213,15 @@ class PathWriter {
     std::vector<size_t> keptLines;
 };
 
+// Once for a track in a run of the program: what the editor itself has written would take the place of the
+// good path when a fault is noticed late.
 void KeepBackup(const std::string& fileName) {
     constexpr const char* backup = "backup.aiw";
-    if (!platform::FileExists(fileName)) return;
-    if (!CopyFileContents(fileName, backup))
+    std::string& kept = waypointEditor->backupOf;
+    if (kept == fileName || !platform::FileExists(fileName)) return;
+    if (CopyFileContents(fileName, backup))
+        kept = fileName;
+    else
         TRACE(1, "\"%s\" could not be kept as %s", fileName.c_str(), backup);
 }
 
@@ -234,7 +239,7 @@ bool AIDatabase::WriteAIW() {
     if (StripToFolder(aiwPath).empty()) return false;
 
     constexpr int x = 320, y = 240;
-    if (std::exchange(waypointEditor->backupDue, false)) KeepBackup(aiwPath);
+    KeepBackup(aiwPath);
     if (!WriteSafely(aiwPath, [&](SmartFile& file) { PathWriter(*this, file).Write(); })) {
         AddScreenMessage("DID NOT SAVE, check file is not read only", x, y, 0, 0, 1);
         return false;
