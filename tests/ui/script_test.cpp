@@ -200,8 +200,9 @@ TEST_F(MenuScript, ALayerMovesIntoANewCoreScriptAndBack) {
     for (const ScriptFile file : {ScriptFile::core, ScriptFile::ui}) {
         Screens().layers.at(0)->script = file;
         ASSERT_TRUE(Write());
+        Read();
+        EXPECT_EQ(Page(), "MAIN") << "the menus have no start page";
     }
-    Read();
     EXPECT_THAT(Screens().layers, SizeIs(1));
     EXPECT_NE(Any("A").attributes, nullptr);
 }

@@ -6,12 +6,21 @@
 
 namespace {
 
-void ShowStartPage(const ScriptParser::Reading& reading) {
-    Options_Page* page = reading.screens.FindPage(menuStartOptions.page);
-    const bool multiplayer = !page && menuStartOptions.multiplayer && reading.multiplayerStartPage;
-    if (!page) page = multiplayer ? reading.multiplayerStartPage : reading.startPage;
-    reading.screens.host.SetStartMode(multiplayer);
-    if (page) reading.screens.ShowPage(page);
+void CarryOutCommands(const ScriptParser::Reading& reading) {
+    Options_Screens& screens = reading.screens;
+    screens.SetLoadingScreenPage(screens.FindPage(reading.loadingPage));
+    for (const std::string& name : reading.disabledGizmos)
+        if (Options_BaseGizmo* gizmo = screens.FindGizmo(name)) gizmo->SetDisabled(true);
+}
+
+void ShowStartPage(Options_Screens& screens) {
+    const MenuStartPages& pages = screens.startPages;
+    Options_Page* page = screens.FindPage(menuStartOptions.page);
+    const bool multiplayer =
+        !page && menuStartOptions.multiplayer && screens.FindPage(pages.multiplayerStart);
+    if (!page) page = screens.FindPage(multiplayer ? pages.multiplayerStart : pages.start);
+    screens.host.SetStartMode(multiplayer);
+    if (page) screens.ShowPage(page);
 }
 
 }  // namespace
@@ -56,7 +65,8 @@ bool Options_OSC_Reader::ReadOSC(std::string_view fallbackScript) {
     if (ui || core) owner.host.ShowTitlePicture();
     if (ui) ui->ReadOptionsObject();
     if (core) core->ReadOptionsObject();
-    ShowStartPage(reading);
+    CarryOutCommands(reading);
+    ShowStartPage(owner);
 
     const bool usable = ui || owner.GetTopLayer();
     if (!usable)

@@ -16,7 +16,9 @@ class ScriptParser {
         Options_Screens& screens;
         ScriptRecord& record;
         ScriptLog log;
-        Options_Page *startPage = nullptr, *multiplayerStartPage = nullptr;
+        // Of either script: they are looked up when both are read.
+        std::string loadingPage{};
+        std::vector<std::string> disabledGizmos{};
     };
 
     // None when it cannot be read.

@@ -23,22 +23,19 @@ void ScriptParser::ReadOptionsObject() {
 
 void ScriptParser::ReadCommand() {
     std::string name;
-    // The first name counts, and it must be of a page that has been read.
+    // The first name counts.
     const auto readOnce = [&](std::string_view key, std::string& stored) {
-        if (!lines.Text(key, name)) return false;
-        if (stored.empty()) stored = name;
-        return true;
+        if (lines.Text(key, name) && stored.empty()) stored = name;
     };
     MenuStartPages& pages = screens.startPages;
-    if (readOnce("DOPAGE", pages.start)) reading.startPage = screens.FindPage(pages.start);
-    if (readOnce("MultiplayerDOPAGE", pages.multiplayerStart))
-        reading.multiplayerStartPage = screens.FindPage(pages.multiplayerStart);
+    readOnce("DOPAGE", pages.start);
+    readOnce("MultiplayerDOPAGE", pages.multiplayerStart);
     readOnce("MAINMENU", pages.mainMenu);
     readOnce("MultiplayerMAINMENU", pages.multiplayerMainMenu);
-    if (lines.Text("LOADINGSCREENPAGE", name)) screens.SetLoadingScreenPage(screens.FindPage(name));
+    lines.Text("LOADINGSCREENPAGE", reading.loadingPage);
     if (lines.Text("SYSTEMFONT", name)) screens.SetDefaultFont(name);
     if (lines.Text("DISABLE_GIZMO", name)) {
-        if (Options_BaseGizmo* gizmo = screens.FindGizmo(name)) gizmo->SetDisabled(true);
+        reading.disabledGizmos.push_back(name);
         if (file == ScriptFile::ui) reading.record.disabledGizmos.push_back(name);
     }
 }
