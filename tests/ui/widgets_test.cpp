@@ -348,6 +348,7 @@ const std::string tabs = R"(CUSTOMDATA
     Tab="Quit"
     {
       Do page="NOWHERE"
+      Drop Popups=""
       VisOnUnselected=1
     }
   }

@@ -1,5 +1,6 @@
 #include "ui/script/actionlines.h"
 
+#include "ui/script/scriptkeys.h"
 #include "ui/script/scriptlines.h"
 #include "ui/script/scriptwriter.h"
 #include "ui/widgets/widgettext.h"
@@ -11,11 +12,13 @@ std::string_view GetActionName(ActionKind kind) {
 }
 
 bool ReadCustomAction(const ScriptLines& lines, ActionList& actions) {
-    for (const ActionKind kind : {ActionKind::runCode, ActionKind::doPage})
-        if (std::string name; lines.Text(GetActionName(kind), name)) {
-            actions.push_back({kind, name});
+    for (const ActionKey& action : actionKeys) {
+        const std::string_view key = GetActionName(action.kind);
+        if (std::string name; lines.Text(key, name) || (!action.named && lines.HasKey(key))) {
+            actions.push_back({action.kind, name});
             return true;
         }
+    }
     return false;
 }
 

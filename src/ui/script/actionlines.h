@@ -1,5 +1,4 @@
-// Actions as lines of a widget's custom data, such as `Do page="MAIN"`. All kinds are written, but only pages
-// and commands are read back.
+// Actions as lines of a widget's custom data, such as `Do page="MAIN"`.
 #pragma once
 
 #include <string_view>

@@ -45,9 +45,8 @@ void ReadTab(ScriptLines& lines, OptionsNavTab& tab, int depth) {
     while (lines.NextInBlock()) {
         if (lines.HasKey("Tab")) {
             depth < deepest ? ReadTab(lines, tab.AddChild({}), depth + 1) : lines.SkipBlock();
-        } else if (std::string page; lines.Text("Page", page)) {
-            tab.actions.push_back({ActionKind::doPage, page});
         } else if (!ReadCustomAction(lines, tab.actions)) {
+            if (std::string page; lines.Text("Page", page)) tab.actions.push_back({ActionKind::doPage, page});
             lines.Text("AutoSelectChild", tab.autoSelectChild);
             lines.Text("Friend", tab.friendName);
             lines.Ints("FriendPos", tab.friendX, tab.friendY);
