@@ -32,8 +32,10 @@ class Noises {
         std::copy_n(frame.cues.begin(), cueCount, cues.begin());
     }
 
-    void Feed(VehicleSound& sound) const {
+    void Feed(VehicleSound& sound, float throttleShare) const {
+        const float throttleBefore = sound.source.throttle;
         sound.source = source;
+        sound.source.throttle = std::lerp(throttleBefore, source.throttle, throttleShare);
         if (throttleCut > 0)
             sound.TriggerEffect(SoundSlot::tractionControl, 1, std::min(throttleCut, 1.f), 1);
         sound.UpdateBrakes(fastestSpin, brake);
@@ -60,6 +62,13 @@ class Noises {
     size_t cueCount = 0;
 };
 
+// Among other cars an opponent corrects his throttle several times a second. His engine is heard at the mean,
+// or it would stutter.
+float ShareOfNewThrottle(const VehicleSlot& slot) {
+    constexpr double evenedOver = 0.2;  // s
+    return slot.IsPlayer() ? 1 : 1 - float(std::exp(-vidMan->frameTime / evenedOver));
+}
+
 }  // namespace
 
 void DynMan::UpdateVehicleFrame(VehicleSlot& slot) {
@@ -74,7 +83,7 @@ void DynMan::UpdateVehicleFrame(VehicleSlot& slot) {
                                 int(FrameWheelRecord::sampleCount);
         noises.Take(car.frameState);
     }
-    noises.Feed(*car.sound);
+    noises.Feed(*car.sound, ShareOfNewThrottle(slot));
     car.graphics->Update();
     // From the driver's seat the engine is heard on the side where it is.
     car.sound->enginePosition.x =
