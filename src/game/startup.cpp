@@ -5,6 +5,7 @@
 #include <xmmintrin.h>
 #endif
 
+#include "foundation/expect.h"
 #include "foundation/folderregistry.h"
 #include "foundation/random.h"
 #include "foundation/smartfile.h"
@@ -86,6 +87,7 @@ std::string JoinArguments(int count, const char* const* arguments) {
 
 int RunProgram(std::string_view commandLine) {
     constexpr int startUpFailed = 1;
+    Expect(!game);
     const Components components;
     SetCommandLineText(ReadCommandLine(commandLine));
     if (!ApplyProcessOptions()) return startUpFailed;

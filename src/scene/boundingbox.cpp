@@ -1,5 +1,6 @@
 #include "scene/boundingbox.h"
 
+#include "foundation/expect.h"
 #include "foundation/linear.h"
 
 void FillCorners(const Vec3& low, const Vec3& high, Vec3 (&corners)[8]) {
@@ -52,6 +53,7 @@ float BoundingBox::GetRadius() const {
 }
 
 OrientedBox::OrientedBox(const std::vector<Vec3d>& points) {
+    Expect(!points.empty());
     Vec3d mean;
     Matrix33d products;
     for (auto& row : products.m) row[0] = row[1] = row[2] = 0;

@@ -28,6 +28,7 @@ void Vehicle::Step(double time) {
     collision->meetsObjects =
         activeThisTick && (!slot->IsSafetyCar() || playerFile->Current().safetyCarCollidable);
     Expect(position.IsFinite() && orientation.Row(0).IsFinite() && velocity.IsFinite());
+    Expect(std::isfinite(engineSpeed) && std::isfinite(fuel) && fuel >= 0);
 }
 
 void Vehicle::StepModel(double time) {

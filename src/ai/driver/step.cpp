@@ -24,6 +24,8 @@ constexpr float slidingBadly = 2;          // times the grip that the tyres have
 void WriteControls(const AIDriver& driver) {
     if (!driver.IsDriving()) return;
     Vehicle& car = driver.GetVehicle();
+    Expect(std::isfinite(driver.controls.steerOut) && std::isfinite(driver.controls.brakeOut) &&
+           std::isfinite(driver.controls.throttleOut));
     car.SetSteering(driver.controls.steerOut);
     car.SetBrake(driver.controls.brakeOut);
     car.SetThrottle(driver.controls.throttleOut);

@@ -2,6 +2,7 @@
 
 #include "ai/path/aidatabase.h"
 #include "collision/objects/looseobjects.h"
+#include "foundation/expect.h"
 #include "game/dynman.h"
 #include "game/events/eventqueue.h"
 #include "racecontrol/vehiclescoring.h"
@@ -176,6 +177,7 @@ std::optional<GameEvent> ReplayPlayback::GetVehicleState(int slot) const {
 }
 
 void ReplayPlayback::PoseSlot(VehicleSlot& slot) {
+    Expect(slot.vehicle->controlMode == replayPlayback);
     const std::optional<GameEvent> state = GetVehicleState(slot.index);
     slot.replayPosed = state.has_value();
     if (!state) return ShowAtFirstGarage(*slot.vehicle, time);

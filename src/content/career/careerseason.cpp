@@ -5,6 +5,7 @@
 #include "content/catalogue/trackcatalogue.h"
 #include "content/catalogue/vehiclecatalogue.h"
 #include "content/opponentfield.h"
+#include "foundation/expect.h"
 #include "foundation/keyvalue.h"
 #include "foundation/text.h"
 #include "foundation/tracelog.h"
@@ -113,6 +114,7 @@ SeasonRaceInfo CareerSeason::GetRaceInfo(int race) const {
 }
 
 bool CareerSeason::StartRace() {
+    Expect(!game->IsRunning());
     const std::string mod = playerFile->gameDescription;
     if (!game->LoadMod(mod, {}, Name)) return false;
     if (!GetRaceInfo(CurrentRace).trackName.empty()) SetCurrentTrackFiles(*playerFile);

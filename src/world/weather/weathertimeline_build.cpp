@@ -5,6 +5,7 @@
 #include <cmath>
 #include <numbers>
 
+#include "foundation/expect.h"
 #include "foundation/random.h"
 #include "foundation/units.h"
 #include "world/weather/weatherschedule.h"
@@ -204,6 +205,7 @@ void Drift(WeatherSample& sample, const WeatherSample& earlier) {
 
 bool WeatherTimeline::BuildTimeline(std::span<const WeatherNode> nodes, double sessionLength,
                                     double rainLimit) {
+    Expect(!nodes.empty());
     const double length = sessionLength > 1 ? std::min(sessionLength, longestSession) : 1;
     const size_t count = size_t(std::lrint((length + afterSession) * samplesPerSecond + 1));
     const double mostPrecipitation = GetPrecipitation(std::clamp(rainLimit, 0.0, 1.0));
