@@ -102,6 +102,11 @@ TEST(BanList, ADamagedFileIsReportedAndLosesNothing) {
     EXPECT_EQ(root.Read(file),
               "10.0.0.1\n\1\2 junk\n10.0.0.2 -1 \n10.0.0.3 -7 Ann Smith\n10.0.0.4 4 By hand\n10.0.0.5 5 "
               "Tom\n10.0.0.5 5 Tim\n");
+
+    const std::string unreadable = "\xFF\xFE[";  // saved by hand as UTF-16
+    root.Write(file, unreadable);
+    bans.AddBan({"10.0.0.6", 6, "Ted"});
+    EXPECT_EQ(root.Read(file), unreadable);
 }
 
 // --- on a server ----------------------------------------------------------------------------------

@@ -49,12 +49,13 @@ bool BanEntry::Recognises(const BanEntry& player) const {
            enough;
 }
 
-void BanList::LoadBans() {
+bool BanList::LoadBans() {
     const std::string path = GetPath();
     const std::optional<std::string> text = ReadTextFile(path);
     if (!text) {
-        if (platform::FileExists(path)) TRACE(1, "%s cannot be read: nobody is kept out", path.c_str());
-        return;
+        if (!platform::FileExists(path)) return true;
+        TRACE(1, "%s cannot be read: nobody is kept out", path.c_str());
+        return false;
     }
     entries.clear();
     otherLines.clear();
@@ -70,18 +71,19 @@ void BanList::LoadBans() {
             otherLines.push_back(line);
         }
     }
+    return true;
 }
 
 void BanList::SaveBans() {
     if (unsaved.empty()) return;
-    LoadBans();  // it may have been edited meanwhile
+    const bool isComplete = LoadBans();  // it may have been edited meanwhile
     for (const BanEntry& entry : unsaved)
         if (std::ranges::find(entries, entry) == entries.end()) entries.push_back(entry);
     std::string text;
     for (const std::string& line : otherLines) text += line + '\n';
     for (const BanEntry& entry : entries)
         text += FormatText("%s %d %s\n", entry.address.c_str(), entry.uniqueId, entry.name.c_str());
-    if (WriteBinaryFile(GetPath(), text))
+    if (isComplete && WriteBinaryFile(GetPath(), text))
         unsaved.clear();
     else
         TRACE(1, "Cannot write %s", GetPath().c_str());

@@ -18,7 +18,7 @@ struct BanEntry {
 
 class BanList {
   public:
-    void LoadBans();  // also tells the network layer
+    bool LoadBans();  // also tells the network layer; false when there is a file that cannot be read
     void SaveBans();  // when there are new ones
     void AddBan(const BanEntry& player);
     // Of a node that says it is ready. True when it is banned: the list has learnt what is new about it, and
