@@ -277,7 +277,10 @@ void NetComm::StepSend() {
         spectators->SendView(stepLength);
         clockSync->SyncTime(stepLength);
     }
-    if (IsHosting()) admission->FollowAbsentees(stepLength);
+    if (IsHosting()) {
+        admission->AdmitNext(stepLength);
+        admission->FollowAbsentees(stepLength);
+    }
     sender->SendPass();
 }
 

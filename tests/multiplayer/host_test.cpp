@@ -8,6 +8,7 @@
 #include "multiplayer/messages/messagerules.h"
 #include "multiplayer/messages/netreceiver.h"
 #include "multiplayer/messages/netsender.h"
+#include "multiplayer/messages/sessionmessages.h"
 #include "multiplayer/rules/adminorder.h"
 #include "multiplayer/session/netopponents.h"
 #include "multiplayer/session/netvehicles.h"
@@ -119,6 +120,24 @@ TEST_F(NetHost, TeamMatesHaveTheGaragesThatTheirSlotsGiveThemWhoeverCameFirst) {
     ASSERT_TRUE(TickUntil([&] { return !rig.Slot(0).IsInUse(); }));
     const Guest& cy = rig.AddGuest("Cy");
     EXPECT_EQ(std::pair(ben.Slot().garageSpot, cy.Slot().garageSpot), std::pair(0, 1));
+}
+
+TEST_F(NetHost, WhoComesWithOthersGetsAVehicleInHisTurnAndNoneWhenHeHasGone) {
+    std::list<Guest> guests;
+    for (const char* name : {"Ada", "Ben", "Cy"}) {
+        guests.emplace_back(name, int16_t(1 + guests.size()));
+        ASSERT_TRUE(guests.back().Connect(PlayerKind::driver));
+    }
+    const auto slotOf = [](const Guest& guest) { return netComm->players->GetSlotOfNode(guest.Id()); };
+    for (const Guest& guest : guests) {
+        const PlayerReady ready{uint8_t(PlayerKind::driver), guest.info.uniqueId, guest.info.name};
+        ASSERT_TRUE(Offer(MakeNetEvent(sys, SystemEvent::PlayerReady, ready), guest));
+    }
+    EXPECT_EQ(slotOf(guests.front()), 0);
+    EXPECT_EQ(slotOf(guests.back()), PlayerTable::noSlot);
+    EXPECT_TRUE(netComm->net->RemoveNode(std::next(guests.begin())->Id()));
+    rig.Tick(0.6);
+    EXPECT_EQ(slotOf(guests.back()), 1);
 }
 
 TEST_F(NetHost, SlotsRunOutInTheirOrder) {

@@ -71,7 +71,7 @@ struct Handler {
 
 constexpr Handler systemHandlers[] = {
     {SystemEvent::SyncNotify, client, [](Event event) { netComm->changes->HandleSyncNotify(event); }},
-    {SystemEvent::PlayerReady, host, Admission::HandlePlayerReady},
+    {SystemEvent::PlayerReady, host, [](Event event) { netComm->admission->HandlePlayerReady(event); }},
     {SystemEvent::PlayerVerify, client, [](Event event) { netComm->admission->HandlePlayerVerify(event); }},
     {SystemEvent::TrackToLoad, client, [](Event) { netComm->changes->HandleTrackToLoad(); }},
     {SystemEvent::ChatMsg, both, [](Event event) { netComm->chat->HandleChat(event); }},

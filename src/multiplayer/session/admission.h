@@ -20,7 +20,8 @@ class Admission {
     [[nodiscard]] bool IsVerified() const { return verified; }  // any thread
 
     // --- a host ---
-    static void HandlePlayerReady(const GameEvent& event);
+    void HandlePlayerReady(const GameEvent& event);
+    void AdmitNext(float step);
     static void SendScore(const VehicleSlot& slot, int node);
     void FollowAbsentees(float step);
     void BeginSession();
@@ -39,6 +40,10 @@ class Admission {
         float left;  // s
     };
     std::vector<Absentee> absentees;
+    // Everything stands still while a vehicle loads, here and on each client. Those who need one are admitted
+    // one after another, and who has gone again by then has cost nothing.
+    std::vector<GameEvent> waiting;  // their messages
+    float untilNext = 0;             // s
     // A race that is begun anew takes in all who are there by then: those who came too late for the one
     // before.
     NodeSet invited;

@@ -71,6 +71,7 @@ void Admission::BeginSession() {
     const bool beginsAnew = std::exchange(lastSession, game->GetSession()) == game->GetSession();
     begun.reset();
     invited.reset();
+    waiting.clear();  // they will say it again
     if (beginsAnew && game->IsRaceSession())
         for (const NetPlayer& player : netComm->players->GetEntries()) invited.set(size_t(player.node));
     FollowAbsentees(FLT_MAX);
@@ -79,6 +80,15 @@ void Admission::BeginSession() {
 void Admission::ForgetNode(int node) {
     begun.reset(size_t(node));
     invited.reset(size_t(node));
+    std::erase_if(waiting, [node](const GameEvent& ready) { return ready.sender == node; });
+}
+
+void Admission::AdmitNext(float step) {
+    untilNext = std::max(untilNext - step, 0.0f);
+    if (untilNext > 0 || waiting.empty()) return;
+    const GameEvent ready = waiting.front();
+    waiting.erase(waiting.begin());
+    HandlePlayerReady(ready);
 }
 
 bool Admission::AreDriversInTheirCars() const {
@@ -103,6 +113,7 @@ bool Admission::AreDriversInTheirCars() const {
 }
 
 void Admission::HandlePlayerReady(const GameEvent& event) {
+    constexpr float betweenVehicles = 0.5f;  // s
     const int node = event.sender;
     const PlayerReady ready = PlayerReady::Read(event);
     std::string name;
@@ -110,32 +121,36 @@ void Admission::HandlePlayerReady(const GameEvent& event) {
     if (netComm->boots->IsBeingBooted(node) || netComm->bans->TurnAway(node, name, ready.uniqueId) ||
         event.session != game->GetSession())
         return;
-    const bool again = netComm->admission->begun[size_t(node)];  // the first answer was late
-    netComm->admission->begun.set(size_t(node));
 
     // A player who has a slot is told it again in any session: the first answer may have been lost.
     const int owned = netComm->players->GetSlotOfNode(node);
     int slot = owned == PlayerTable::noSlot ? -1 : owned;
-    if (slot < 0 && PlayerKind(ready.kind) == PlayerKind::driver) {
-        switch (netComm->admission->invited[size_t(node)] ? open : GetClosing()) {
-            case open:
-                slot = AssignSlot(node);
-                break;
-            case joinersWait:
-                netComm->chat->Say("\"" + name + "\" " + TranslateText("Is Pending An Open Session"));
-                NodeBoots::SendDisableDrive(node);
-                break;
-            case closed:
-                return netComm->boots->BootNode(node,
-                                                game->IsRaceSession() ? "Not Ready In Time For Race"
-                                                                      : "Not Ready In Time For Qualification",
-                                                name);
+    const bool wantsSlot = slot < 0 && PlayerKind(ready.kind) == PlayerKind::driver;
+    const Closing closing = invited[size_t(node)] ? open : GetClosing();
+    if (wantsSlot && closing == open) {
+        if (untilNext > 0) {
+            if (std::ranges::find(waiting, node, &GameEvent::sender) == waiting.end())
+                waiting.push_back(event);
+            return;
         }
+        untilNext = betweenVehicles;
+        slot = AssignSlot(node);
+    }
+    const bool again = begun[size_t(node)];  // the first answer was late
+    begun.set(size_t(node));
+    if (wantsSlot && closing == joinersWait) {
+        netComm->chat->Say("\"" + name + "\" " + TranslateText("Is Pending An Open Session"));
+        NodeBoots::SendDisableDrive(node);
+    } else if (wantsSlot && closing == closed) {
+        return netComm->boots->BootNode(
+            node,
+            game->IsRaceSession() ? "Not Ready In Time For Race" : "Not Ready In Time For Qualification",
+            name);
     }
     netComm->throttle->ClearNodeQueues(node);
     SendPlayerVerify(node, slot);
     SendSessionState(node, slot, again);
-    netComm->admission->ShowAbsentees(node);
+    ShowAbsentees(node);
     TRACE(1, "Player (id=%d) ready (assigning slot? %s (%d)) (et %8.3f)", node, slot >= 0 ? "Yes" : "", slot,
           game->GetSimTime());
     netComm->response->Log("Responding to ETYPE_PLAYER_READY event, from owner %d, assigning slot %d", node,
