@@ -106,3 +106,23 @@ void SessionRules::ReadPrivacy() {
     else
         privateSession = settings.privateQualifying != 0;
 }
+
+int32_t SessionRules::ChooseStartType() {
+    constexpr int32_t byRule = 3, fastRolling = 4;
+    constexpr int32_t addFormationLap = 1, dropFormationLap = 2, hurryRollingStart = 8;
+    const int32_t setting = playerFile->Current().formationLap;
+    autoSkipFormation = setting == fastRolling;
+    if (setting != byRule) return std::clamp<int32_t>(setting, StartType::standing, StartType::rolling);
+
+    const int32_t overrides = playerFile->startTypeOverride;
+    const bool offline = !IsNetworkGame();
+    switch (GetRuleInt("FormationAndStart", StartType::standing)) {
+        case StartType::rolling:
+            autoSkipFormation = game->HasAuthority() && (overrides & hurryRollingStart);
+            return StartType::rolling;
+        case StartType::formationLap:
+            return offline && (overrides & dropFormationLap) ? StartType::standing : StartType::formationLap;
+        default:
+            return offline && (overrides & addFormationLap) ? StartType::formationLap : StartType::standing;
+    }
+}

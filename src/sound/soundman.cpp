@@ -2,9 +2,12 @@
 
 #include "ai/editor/waypointeditor.h"
 #include "camera/replay/replayman.h"
+#include "camera/viewtypes.h"
+#include "foundation/folderregistry.h"
 #include "foundation/tracelog.h"
 #include "game/dynman.h"
 #include "game/game.h"
+#include "game/physicsthread.h"
 #include "game/settings/plrfile.h"
 #include "multiplayer/netcomm.h"
 #include "platform/system.h"
@@ -16,11 +19,33 @@
 #include "sound/mixer/mixer.h"
 #include "sound/music.h"
 #include "sound/samplefiles.h"
+#include "sound/vehiclesound.h"
 #include "ui/options.h"
+#include "vehicle/vehicle.h"
+#include "world/weather/weathersample.h"
 
 namespace {
 
 using beepSoundSystem::beepObject;
+
+bool IsReplayShown() { return replayMan->viewActive; }
+bool IsReplayStopped() { return IsReplayShown() && replayMan->IsStopped(); }
+
+// Whether the world moves for the listener.
+bool IsFrameLive() {
+    if (IsReplayShown()) return !IsReplayStopped();
+    return !game->IsPaused() && (!options->monitorMode || playerFile->realtimeInMonitor);
+}
+
+// Below the sound folder.
+constexpr std::string_view pitSoundsFile = "Pit\\pitSounds.mp3";
+
+constexpr std::string_view notificationFiles[Notification::count] = {
+    "options\\welcome.wav",   "options\\playerJoined.wav",  "options\\playerLeft.wav",
+    "Secondary\\Horn.wav",    "options\\chatMessageIn.wav", "ambient\\thunder_1.wav",
+    "ambient\\thunder_2.wav", "ambient\\thunder_3.wav",     "click.wav",
+    "CoinDrop.wav",
+};
 
 }  // namespace
 
@@ -139,3 +164,60 @@ void PlayStartLightSound(int lightsLeft) {
 void PlayRandomThunder(float volume) {
     if (soundMan->stockSounds) soundMan->stockSounds->PlayThunder(volume);
 }
+
+// --- each frame -----------------------------------------------------------------------------------
+
+void SoundMan::Update() {
+    Expect(!physicsThread->IsCurrentThread());
+    if (netComm->IsServer()) return;
+    // Where the session itself is not heard, nobody else would end the loops that a replay leaves.
+    const bool replayEnded = std::exchange(replayHeard, IsReplayShown()) && !replayHeard;
+    if (replayEnded || IsReplayStopped()) StopAllSounds();
+    if (IsFrameLive())
+        UpdateLiveSounds();
+    else
+        ResetListenerReverb();
+    if (!waypointEditor->IsActive()) UpdateCommentary();
+    if (options->monitorMode && !IsReplayShown())
+        UpdatePitSounds();
+    else
+        ClosePitSounds();
+}
+
+void SoundMan::UpdateLiveSounds() {
+    SetVisGroups(VisGroup::notInMirror, true);
+    if (!soundSystem) return;
+    if (!UpdateListenerReverb()) ResetListenerReverb();
+    for (int i = 0; const VehicleSlot* slot = dynMan->GetSlot(i); ++i) slot->vehicle->sound->Update();
+    if (dynMan->IsSafetyCarInUse()) dynMan->GetSafetyCar().vehicle->sound->Update();
+    UpdateAmbientSounds();
+    if (stockSounds) stockSounds->UpdateRain(float(GetShownWeather().GetRainDensity()));
+    soundSystem->Update();
+}
+
+// --- the pits, while the player sits at the monitor -----------------------------------------------
+
+void SoundMan::OpenPitSounds() {
+    if (soundSystem && !pitSounds && platform::FileExists(MakePath(Folder::sounds, pitSoundsFile)))
+        pitSounds = soundSystem->CreateStream();
+}
+
+void SoundMan::UpdatePitSounds() {
+    if (!pitSounds) return;
+    pitSounds->SetVolume(playerFile->soundFXVolume * playerFile->pitVolume);  // the sound page is open here
+    if (!pitSounds->IsActive()) pitSounds->OpenFile({MakePath(Folder::sounds, pitSoundsFile)});
+}
+
+void SoundMan::ClosePitSounds() {
+    if (pitSounds) pitSounds->Close();
+}
+
+// --- notices --------------------------------------------------------------------------------------
+
+void SoundMan::PlayNotification(int32_t index) {
+    if (!soundSystem || index < 0 || index >= Notification::count) return;
+    if (!notifications) notifications = soundSystem->CreateStream();
+    notifications->OpenFile({MakePath(Folder::sounds, notificationFiles[index])});
+}
+
+void PlayNotificationSound(int32_t index) { soundMan->PlayNotification(index); }

@@ -3,12 +3,15 @@
 
 #include "ai/editor/waypointeditor.h"
 #include "camera/editor/cameraeditor.h"
+#include "foundation/text.h"
 #include "foundation/tracelog.h"
 #include "game/automode.h"
+#include "game/commandline.h"
 #include "game/game.h"
 #include "game/physicsthread.h"
 #include "game/pluginmanager.h"
 #include "game/settings/mpfile.h"
+#include "game/settings/plrfile.h"
 #include "input/devices/mouse.h"
 #include "screens/frontend.h"
 #include "ui/flow/batchrun.h"
@@ -123,3 +126,40 @@ void DrawMenus() {
 }
 
 void DrawExitMenu() { options->exitMenu->Draw(); }
+
+// --- the command line -----------------------------------------------------------------------------
+
+void Options::ParseCommandLine(std::string_view text) {
+    const auto has = [&](std::string_view option) { return ContainsNoCase(text, option); };
+    const auto hasExactly = [&](std::string_view option) {
+        return text.find(option) != std::string_view::npos;
+    };
+    if (constexpr std::string_view page = "+page="; has(page))
+        menuStartOptions.page =
+            FindOptionValue(text, text.substr(FindTextNoCase(text, page), page.size())).value_or("");
+    skipOptions = has("+skipoptions");
+    delayRender = has("+delayrender");
+    altScript = has("+altosc");
+    uiReset = has("+uireset");
+    autoEscape = has("+autoescape");
+    if (has("+skipmonitor")) leaveDelay = 0;
+    if (has("+testday")) quickStart = QuickStart::testDay;
+    if (has("+quickrace")) quickStart = QuickStart::quickRace;
+    if (has("+grandprix")) quickStart = QuickStart::grandPrix;
+    if (hasExactly("+autotest")) autoTest = plainAutoTest;
+    if (hasExactly("+autohdtest")) autoTest = highDetailAutoTest;
+    if (hasExactly("+batch")) batch = std::make_unique<BatchRun>();
+}
+
+void Options::ApplyQuickStart() const {
+    switch (quickStart) {
+        case QuickStart::none:
+            break;
+        case QuickStart::testDay:
+            return playerFile->SetupTestDay();
+        case QuickStart::quickRace:
+            return playerFile->SetupQuickRace();
+        case QuickStart::grandPrix:
+            return playerFile->SetGameMode(grandPrixMode);
+    }
+}

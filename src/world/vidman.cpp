@@ -9,6 +9,7 @@
 #include "foundation/tracelog.h"
 #include "game/osman.h"
 #include "game/settings/config.h"
+#include "input/hwinput.h"
 #include "multiplayer/netcomm.h"
 #include "platform/tweakbar.h"
 #include "render/engine.h"
@@ -139,4 +140,14 @@ void VidMan::Exit() {
     SetEngineErrorCallback(nullptr, 0);
     ShutdownEngine();
     driver = nullptr;
+}
+
+// --- the mouse cursor -----------------------------------------------------------------------------
+
+void RequestMouseCursor(bool show) {
+    vidMan->cursorRequests = std::max(vidMan->cursorRequests + (show ? 1 : -1), 0);
+    if (vidMan->cursorRequests > 0)
+        ShowMouseCursor();
+    else
+        HideMouseCursor();
 }

@@ -1,8 +1,11 @@
-// The clock of the frames.
+// The clock of the frames, and what is drawn last in each.
 #include "camera/replay/replayman.h"
+#include "game/framelock.h"
 #include "game/game.h"
 #include "game/physicsthread.h"
 #include "game/settings/plrfile.h"
+#include "platform/tweakbar.h"
+#include "render/renderdevice.h"
 #include "ui/options.h"
 #include "world/render.h"
 #include "world/specialfx.h"
@@ -49,4 +52,19 @@ void VidMan::AdvanceFrameClock() {
     frameTime = graphicsStep = GetEngineTimerLap(0);
     graphicsTime += frameTime;
     realTimeSinceRestart += frameTime;
+}
+
+// The tool bars of the editors, over the picture.
+void VidMan::DrawTweakBars() {
+    if (!tweakBarsReady) return;
+    if (renderDevice->WasDeviceReset()) {
+        platform::SetToolBarArea(screenWidth, screenHeight);
+    } else if (!renderDevice->IsDeviceLost() && cursorRequests > 0) {
+        {
+            const FrameLock lock;  // their variables may be the simulation's
+            platform::WorkToolBars();
+        }
+        renderDevice->SetRenderTarget(nullptr);
+        if (platform::GraphicsDevice* device = renderDevice->GetD3DDevice()) platform::DrawToolBars(*device);
+    }
 }

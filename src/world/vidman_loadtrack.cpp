@@ -1,5 +1,6 @@
 // Loads the track's scene for a session, by the player's choice of detail.
 #include "content/catalogue/trackcatalogue.h"
+#include "foundation/directoryscan.h"
 #include "foundation/folderregistry.h"
 #include "foundation/masmanager.h"
 #include "foundation/text.h"
@@ -13,6 +14,7 @@
 #include "racecontrol/steward.h"
 #include "render/engine.h"
 #include "render/renderdevice.h"
+#include "render/shaders/shadersystem.h"
 #include "scene/scene.h"
 #include "sound/soundsystem.h"
 #include "world/vidman.h"
@@ -89,4 +91,19 @@ void VidMan::ApplyTextureSettings() {
     SetMipMapping(profile.mipMapping != 0);
     SetTextureCompression(profile.compressedTextures != 0);
     SetVideoTextureDecoding(profile.playMovies != 0);
+}
+
+// Compiled shaders that are older than a source are made again.
+void VidMan::PurgeOldShaders() {
+    int64_t newestSource = -1;
+    DirectoryScan sources;
+    ScanWithCoreFolder(MakePath(Folder::sharedContent), "*", sources);
+    for (const std::string& path : sources)
+        newestSource = std::max(newestSource, platform::GetFileTimes(path).modification);
+    DirectoryScan compiled;
+    compiled.Scan("*.obj", MakePath(Folder::log, "Shaders\\"));
+    for (const std::string& path : compiled)
+        if (platform::GetFileTimes(path).modification < newestSource) shaderPurgePending = true;
+    if (shaderPurgePending) PurgeShaderObjectCache();
+    shaderPurgePending = false;
 }

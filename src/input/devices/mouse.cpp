@@ -1,12 +1,34 @@
-// The mouse's buttons, and the shape of its pointer.
+// The mouse's buttons, the shape of its pointer, and where that is.
 #include "input/devices/mouse.h"
+
+#include <algorithm>
+#include <cmath>
 
 #include "foundation/smartfile.h"
 #include "foundation/text.h"
+#include "game/osman.h"
 #include "game/settings/plrfile.h"
 #include "input/hwinput.h"
 #include "multiplayer/netcomm.h"
 #include "platform/window.h"
+#include "world/vidman.h"
+
+namespace {
+
+int32_t Limit(int32_t position, int32_t last) { return std::clamp(position, 0, std::max(last - 1, 0)); }
+
+// A pointer that touches an edge comes back at the opposite one.
+int32_t Wrap(int32_t position, int32_t last) {
+    return Limit(position <= 0 ? last - 2 : position >= last - 1 ? 1 : position, last);
+}
+
+// Between the pixels of the window and those of the picture, which is scaled to fill the window: in full
+// screen that has the monitor's size.
+int32_t Rescale(int32_t position, int32_t from, int32_t to) {
+    return from > 0 ? int32_t(std::lround(double(position) * to / from)) : position;
+}
+
+}  // namespace
 
 void MouseState::OnButton(size_t index, bool down) {
     bool* const buttons[] = {&leftButton, &middleButton, &rightButton};
@@ -55,3 +77,66 @@ void MouseState::SetVisible(bool on) {
 
 void ShowMouseCursor() { hwInput->mouse.SetVisible(true); }
 void HideMouseCursor() { hwInput->mouse.SetVisible(false); }
+
+// --- where the pointer is -------------------------------------------------------------------------
+
+void MouseState::SetRange(int32_t lastColumn, int32_t lastRow) {
+    right = lastColumn, bottom = lastRow;
+    x = right / 2, y = bottom / 2;
+    xScale = right > 0 ? 2 / float(right) : 0;
+    yScale = bottom > 0 ? 2 / float(bottom) : 0;
+}
+
+// On the same screen the pointer is where it was: the next click may come without a move.
+void MouseState::SetRangeToScreen() {
+    if (right != vidMan->screenWidth - 1 || bottom != vidMan->screenHeight - 1)
+        SetRange(vidMan->screenWidth - 1, vidMan->screenHeight - 1);
+}
+
+void MouseState::OnMessage(const platform::WindowMessage& message) {
+    using Message = platform::WindowMessage;
+    if (message.kind == Message::mouseMove) {
+        const auto [width, height] = GetWindowSize();
+        MoveTo(Rescale(message.x, width, right + 1), Rescale(message.y, height, bottom + 1));
+    } else if (message.kind == Message::mouseWheel) {
+        wheel += std::clamp(message.value, -1, 1);
+    } else if (message.kind == Message::mouseButton) {
+        OnButton(size_t(message.index), message.value != 0);
+    }
+}
+
+void MouseState::MoveTo(int32_t toX, int32_t toY) {
+    if (toX == x && toY == y) return;
+    movedX += toX - x, movedY += toY - y;
+    if (!confined)
+        x = Limit(toX, right), y = Limit(toY, bottom);
+    else if (visible)
+        x = Wrap(toX, right), y = Wrap(toY, bottom);
+    else
+        Centre();
+    if (confined && (x != toX || y != toY)) PlacePointer();
+    normalisedX = float(x) * xScale, normalisedY = float(y) * yScale;
+}
+
+void MouseState::Centre() { x = (right + 1) / 2, y = (bottom + 1) / 2; }
+
+void MouseState::PlacePointer() {
+    const auto [width, height] = GetWindowSize();
+    const int32_t windowX = Rescale(x, right + 1, width), windowY = Rescale(y, bottom + 1, height);
+    // As the window will report it, or that would count as a move.
+    x = Rescale(windowX, width, right + 1), y = Rescale(windowY, height, bottom + 1);
+    if (platform::Window* window = osMan->GetMainWindow()) window->SetCursorPosition(windowX, windowY);
+}
+
+std::pair<int32_t, int32_t> MouseState::GetWindowSize() const {
+    const platform::Window* window = osMan->GetMainWindow();
+    if (!window) return {right + 1, bottom + 1};
+    const platform::Rect area = window->GetClientRect();
+    return {area.Width(), area.Height()};
+}
+
+void MouseState::Confine(bool on) {
+    confined = on;
+    if (on && !visible) Centre(), PlacePointer();
+    if (platform::Window* window = osMan->GetMainWindow()) window->ConfineCursor(on);
+}

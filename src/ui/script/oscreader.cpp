@@ -1,7 +1,15 @@
 #include "ui/script/oscreader.h"
 
+#include <algorithm>
+#include <cctype>
+
+#include "foundation/safefile.h"
+#include "foundation/smartfile.h"
 #include "foundation/tracelog.h"
+#include "platform/system.h"
+#include "ui/optionsscreens.h"
 #include "ui/script/scriptparser.h"
+#include "ui/script/treewriter.h"
 #include "ui/widgets/generictypes.h"
 
 namespace {
@@ -23,7 +31,47 @@ void ShowStartPage(Options_Screens& screens) {
     if (page) screens.ShowPage(page);
 }
 
+constexpr std::string_view headerOpening =
+    "//\n//OSC Page Name Definitions Include File\n//\n//Generated Automatically by:\n//  File: O_Osc\n"
+    "//  Fx:   Options_OSC_Reader::WritePageNameToHeader( char *, bool )\n//\n\n"
+    "#ifndef OSC_REFERENCE_PAGENAMES_H_\n#define OSC_REFERENCE_PAGENAMES_H_\n\n";
+
+void WritePageNameToHeader(std::string& header, const std::string& name) {
+    std::string identifier = UpperCase("OSCREF_" + name);
+    for (char& character : identifier)
+        if (!std::isalnum(uint8_t(character))) character = character == ' ' || character == '_' ? '_' : 'A';
+    header += FormatText("#define %-45s \"%s\"\n", identifier.c_str(), name.c_str());
+}
+
+// The core script must be able to stand by itself, so it takes the sets and fonts that its layers use.
+void AssignDefinitionsToScripts(Options_Screens& screens) {
+    const auto assign = [&](Options_GizmoBaseAttributes& set, ScriptFile file) {
+        set.script = file;
+        for (const std::string& name : set.fonts)
+            if (OptionsFont* font = screens.FindFont(name)) font->script = file;
+    };
+    for (const auto& set : screens.attributeSets) assign(*set, ScriptFile::ui);
+    for (const Options_BaseGizmo* gizmo : screens.GetAllGizmos())
+        if (gizmo->attributes && gizmo->layer && gizmo->layer->script == ScriptFile::core)
+            assign(*gizmo->attributes, ScriptFile::core);
+}
+
+void SortForWriting(Options_Screens& screens) {
+    screens.SortAttributeSets();
+    for (const auto& layer : screens.layers)
+        std::ranges::stable_sort(layer->pages, LessNoCase(), &Options_Page::GetName);
+}
+
+bool ReplaceScript(const std::string& path, std::string_view text) {
+    if (path.empty()) return false;
+    MakeDirectoryTree(StripToFolder(path));
+    if (platform::FileExists(path) && !CopyFileContents(path, path + ".bak")) return false;
+    return WriteSafely(path, [&](SmartFile& file) { file.Puts(text); });
+}
+
 }  // namespace
+
+// --- reading --------------------------------------------------------------------------------------
 
 std::string Options_OSC_Reader::GetCoreScriptPath() const {
     return owner.host.GetOptionsFolder() + "Core\\core.osc";
@@ -74,4 +122,32 @@ bool Options_OSC_Reader::ReadOSC(std::string_view fallbackScript) {
                                   FormatText("The menu script \"%s\" could not be opened.", wanted.c_str()));
     TRACE(2, "Exited Options_OSC_Reader::ReadOSC()");
     return usable;
+}
+
+// --- writing --------------------------------------------------------------------------------------
+
+bool Options_OSC_Reader::CanWriteCoreScript() const {
+    const auto unscaled = [](int own, int design) { return own == 0 || own == design; };
+    return unscaled(record.coreSize.width, designSize.width) &&
+           unscaled(record.coreSize.height, designSize.height);
+}
+
+bool Options_OSC_Reader::WriteOSC() {
+    const auto inCore = [](const auto& layer) { return layer->script == ScriptFile::core; };
+    const bool withCore =
+        CanWriteCoreScript() && (record.hasCoreScript || std::ranges::any_of(owner.layers, inCore));
+    record.hasCoreScript |= withCore;  // from now on it must also lose what moves back
+    if (withCore) AssignDefinitionsToScripts(owner);
+    SortForWriting(owner);
+
+    const auto write = [&](ScriptFile file, const std::string& path) {
+        const WrittenScript script = WriteTree(owner, record, file);
+        if (!ReplaceScript(path, script.text)) return false;
+        if (pageNameHeader.empty()) pageNameHeader = headerOpening;
+        for (const std::string& name : script.pageNames) WritePageNameToHeader(pageNameHeader, name);
+        pageNameHeader += "\n\n#endif\n";
+        (void)WriteBinaryFile("Log\\O_OSCRef.hpp", pageNameHeader);  // only for those who have that folder
+        return true;
+    };
+    return write(ScriptFile::ui, scriptPath) && (!withCore || write(ScriptFile::core, GetCoreScriptPath()));
 }

@@ -1,4 +1,4 @@
-// The weather component's life, and what others ask of it.
+// The weather component's life, its steps, and what others ask of it.
 #include "world/weather/weather.h"
 
 #include "camera/replay/replayman.h"
@@ -8,8 +8,10 @@
 #include "game/game.h"
 #include "game/settings/config.h"
 #include "game/settings/plrfile.h"
+#include "multiplayer/netcomm.h"
 #include "racecontrol/steward.h"
 #include "scene/scene.h"
+#include "vehicledata/setup/setupselection.h"
 #include "world/road/gripline.h"
 #include "world/sky/skyrenderer.h"
 #include "world/sky/sunocclusion.h"
@@ -26,6 +28,11 @@ const WeatherSample withoutGame;
 void HideSkyModels(const Scene& scene, const Instance& skyBox) {
     for (const char* name : {"SUNRISE", "DAY", "SUNSET", "NIGHT", "SKY", "CLOUDY"})
         if (Instance* model = scene.FindInstance(name, &skyBox)) model->Hide();
+}
+
+float GetCloudLightFactor(uint8_t type) {
+    constexpr float lowClouds[] = {0.8f, 0.85f, 0.9f, 0.95f};
+    return type < WeatherSample::Clouds::firstCirrus ? lowClouds[type / 2] : 1;
 }
 
 }  // namespace
@@ -130,3 +137,55 @@ void Weather::ReplayGriplineStep(int phase) { gripline->ReplayStep(phase); }
 void Weather::ReceiveGripline(const GameEvent& event) { gripline->Receive(event); }
 void Weather::AddRoadReflector(Instance& instance) { gripline->AddRoadReflector(instance); }
 int Weather::FindMeshTriangles(const Mesh& mesh) const { return gripline->FindMeshTriangles(mesh); }
+
+// --- the simulation step --------------------------------------------------------------------------
+
+void Weather::SampleStep(double time) { SampleTimeline(physicsSample, parts->physicsCursor, time); }
+
+void Weather::UpdateStep() {
+    constexpr double day = 86400;  // s
+    const double now = game->GetSimTime(), scaledTime = timeScale * now;
+    timeOfDay = float(std::fmod(scaledTime + steward->rules.startTimeOfDay, day));
+    ambientLightLevel = ComputeLightLevel(physicsSample, scaledTime);
+    const bool damp = physicsSample.GetMaxDampness() > 0;
+    if (damp) wetSeen = true;
+    if (!MakesOwnWeather()) return;
+
+    float& countdown = parts->announcements.countdown;
+    countdown -= float(Game::stepLength);
+    if (countdown < 0) {
+        countdown = 1;
+        if (damp && IsQualifyingOrRaceSession()) SetWetWeekend(true);
+        Broadcast(now);
+    }
+    PlayLightningScript(now);
+}
+
+// Once it has rained in qualifying or the race, the weekend counts as wet, and a setup may be changed again:
+// rain lifts a parc ferme that holds "unless it rains", but not a setup that the host imposes.
+void Weather::SetWetWeekend(bool on) {
+    constexpr int32_t unlessItRains = 2;
+    const bool was = wetWeekend.exchange(on);
+    if (on && !was && steward->rules.parcFerme == unlessItRains && !netComm->GetReceivedFixedSetup())
+        game->RunOnMainThread(
+            [] { setupSelection.ImposedSetupFreeSettings = SetupSelection::everythingFree; });
+}
+
+// --- the light of day -----------------------------------------------------------------------------
+
+// The light of day under the four cells that are nearest to the track.
+float Weather::ComputeLightLevel(const WeatherSample& sample, double scaledTime) const {
+    using Clouds = WeatherSample::Clouds;
+    const Clouds& clouds = sample.clouds;
+    const float alongU = float(clouds.gridOffsetU / Clouds::gridPeriod + 0.5);
+    const float alongV = float(clouds.gridOffsetV / Clouds::gridPeriod + 0.5);
+    const auto underRow = [&](int row) {
+        return std::lerp(GetCloudLightFactor(clouds.Cell(row, 1)), GetCloudLightFactor(clouds.Cell(row, 2)),
+                         alongV);
+    };
+    return (gfx ? gfx->GetDayLight(scaledTime) : 1) * std::lerp(underRow(1), underRow(2), alongU);
+}
+
+float GetAmbientLightLevel() { return weather ? weather->ambientLightLevel.load() : 1; }
+
+float GetNightLightThreshold() { return weather ? weather->parts->climate.NightLightThreshold : 0; }
