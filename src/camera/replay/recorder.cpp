@@ -110,6 +110,8 @@ ReplayRecorder::ReplayRecorder(ReplayRecording& target, int32_t level)
     groupBuffer.bytes.reserve(1 << 15);
 }
 
+bool ReplayRecorder::IsWanted() { return playerFile->recordReplays || playerFile->recordHotlaps; }
+
 void ReplayRecorder::StartChunk(float time) {
     if (used == chunkCount) FlushOldestChunk();
     ++used;

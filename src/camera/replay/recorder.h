@@ -49,6 +49,7 @@ class ReplayChunk {
 class ReplayRecorder {
   public:
     ReplayRecorder(ReplayRecording& target, int32_t fidelity);
+    [[nodiscard]] static bool IsWanted();  // by the profile
 
     void SampleVehicles(double time);  // in step B
     void RecordQueue(const EventQueue& queue, float time);

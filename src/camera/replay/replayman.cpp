@@ -19,9 +19,11 @@
 #include "hud/onscreen.h"
 #include "input/controls.h"
 #include "input/hwinput.h"
+#include "input/scancodes.h"
 #include "multiplayer/netcomm.h"
 #include "racecontrol/steward.h"
 #include "racecontrol/vehiclescoring.h"
+#include "ui/options.h"
 #include "vehicle/vehicle.h"
 
 namespace {
@@ -89,6 +91,27 @@ void ReplayMan::ShowInstantReplayHint() {
 void ReplayMan::StepA() {
     Expect(HoldsSteps());
     if (IsRecording()) recorder->RecordQueue(eventQueues->stepA, float(game->GetSimTime()));
+}
+
+void ReplayMan::StepB() {
+    Expect(HoldsSteps());
+    if (recorder && current->HasFailed()) GiveUpRecording();
+    if (IsRecording() && !game->IsPaused()) {
+        recorder->SampleVehicles(game->GetSimTime());
+        recorder->RecordQueue(eventQueues->stepB, float(game->GetSimTime()));
+    }
+
+    const bool pressed = recorder && IsControlActive(CC_InstantReplay);
+    if (view) {
+        // At the monitor Escape leads from page to page, and the replay goes on.
+        const bool escaped =
+            !options->monitorMode && (IsKeyTriggered(ScanCode::escape) || IsControlActive(CC_AlternateEsc));
+        if (pressed || escaped) PostCameraEvent();
+        FinishViewEnd();
+    } else {
+        if (pressed && options->RealtimeExitRequest != RealtimeExit::menuOpen) viewRequested = true;
+        RequestReplayView();
+    }
 }
 
 void ReplayMan::AddCheckPoint(const GameEvent& event) { checkPoints->Add(event); }

@@ -3,12 +3,15 @@
 
 #include "camera/cameramanager.h"
 #include "camera/replay/checkpoints.h"
+#include "camera/replay/recorder.h"
 #include "camera/replay/recording.h"
 #include "camera/replay/replayman.h"
+#include "camera/replay/replayview.h"
 #include "content/catalogue/trackcatalogue.h"
 #include "content/catalogue/vehiclecatalogue.h"
 #include "foundation/text.h"
 #include "foundation/tracelog.h"
+#include "game/automode.h"
 #include "game/dynman.h"
 #include "game/game.h"
 #include "game/settings/plrfile.h"
@@ -89,6 +92,27 @@ bool ChangeVehicle(VehicleSlot& slot, const ReplaySlotEntry& entry) {
 bool ReplayMan::IsValidReplayFile(std::string_view name) {
     SmartFile file;
     return file.OpenRead(name) && ReplayHeader::ReadTagAndVersion(file);
+}
+
+void ReplayMan::LoadForPlayback() {
+    TRACE(2, "Entered ReplayMan::Init()");
+    replayLoaded = false;
+    CloseRecording();
+    if (state != playback) {
+        state = ReplayRecorder::IsWanted() && !autoMode->IsQuickRaceOrReplay() ? recording : 0;
+        return;
+    }
+    loadFault = LoadReplay();
+    if (loadFault.empty()) {
+        replayLoaded = viewRequested = true;
+        game->SetPaused(true);
+        return;
+    }
+    ReportReplayFault("The replay cannot be played:", playbackFile + ": " + loadFault);
+    CloseRecording();
+    state = 0;
+    dynMan->keepCurrentField = false;
+    if (game->GameMode() == replayMode) playerFile->SetGameMode(grandPrixMode);
 }
 
 std::string ReplayMan::LoadReplay() {

@@ -1,4 +1,4 @@
-// Whether a session is recorded, and how its recording begins and ends.
+// How the recording of a session begins and ends.
 #include <ctime>
 
 #include "camera/replay/checkpoints.h"
@@ -25,8 +25,6 @@
 
 namespace {
 
-bool IsRecordingWanted() { return playerFile->recordReplays || playerFile->recordHotlaps; }
-
 std::string MakeBaseName() {
     constexpr size_t longest = 127;
     constexpr const char* sessionCodes[] = {" TD", " P1", " P2", " P3", " P4", " Q1", " Q2",
@@ -42,27 +40,6 @@ std::string MakeBaseName() {
 
 }  // namespace
 
-void ReplayMan::LoadForPlayback() {
-    TRACE(2, "Entered ReplayMan::Init()");
-    replayLoaded = false;
-    CloseRecording();
-    if (state != playback) {
-        state = IsRecordingWanted() && !autoMode->IsQuickRaceOrReplay() ? recording : 0;
-        return;
-    }
-    loadFault = LoadReplay();
-    if (loadFault.empty()) {
-        replayLoaded = viewRequested = true;
-        game->SetPaused(true);
-        return;
-    }
-    ReportReplayFault("The replay cannot be played:", playbackFile + ": " + loadFault);
-    CloseRecording();
-    state = 0;
-    dynMan->keepCurrentField = false;
-    if (game->GameMode() == replayMode) playerFile->SetGameMode(grandPrixMode);
-}
-
 void ReplayMan::SaveSessionReplay() {
     TRACE(2, "Entered ReplayMan::Restart()");
     const StepLock lock;
@@ -74,7 +51,7 @@ void ReplayMan::SaveSessionReplay() {
         return;
     }
     if (game->GameMode() != replayMode && !autoMode->IsQuickRaceOrReplay())
-        state = IsRecordingWanted() ? recording : 0;
+        state = ReplayRecorder::IsWanted() ? recording : 0;
     CloseRecording();
     if (state == recording) OpenRecording();
 }

@@ -60,27 +60,6 @@ void SetShown(const std::bitset<VehicleSlot::count>& slots, bool on) {
 
 // --- beginning ------------------------------------------------------------------------------------
 
-void ReplayMan::StepB() {
-    Expect(HoldsSteps());
-    if (recorder && current->HasFailed()) GiveUpRecording();
-    if (IsRecording() && !game->IsPaused()) {
-        recorder->SampleVehicles(game->GetSimTime());
-        recorder->RecordQueue(eventQueues->stepB, float(game->GetSimTime()));
-    }
-
-    const bool pressed = recorder && IsControlActive(CC_InstantReplay);
-    if (view) {
-        // At the monitor Escape leads from page to page, and the replay goes on.
-        const bool escaped =
-            !options->monitorMode && (IsKeyTriggered(ScanCode::escape) || IsControlActive(CC_AlternateEsc));
-        if (pressed || escaped) PostCameraEvent();
-        FinishViewEnd();
-    } else {
-        if (pressed && options->RealtimeExitRequest != RealtimeExit::menuOpen) viewRequested = true;
-        RequestReplayView();
-    }
-}
-
 void ReplayMan::RequestReplayView() {
     if (!viewRequested || !viewRequested.exchange(false)) return;
     if (replayLoaded && current) return StartReplayView(current->GetStart(), false);

@@ -1,3 +1,4 @@
+// A season from its entry list to its standings.
 #include "content/career/careerseason.h"
 
 #include "content/career/career.h"
@@ -50,6 +51,21 @@ VehicleSlot& PutIntoSlot(SeasonDriverRecord& record, ControlMode control, bool g
     // The times of a qualifying that was run on another day are gone: this breaks the tie.
     if (gridIsSettled) slot.scoring->weekend.qualifyingNumber = record.CurrentGridPosition;
     return slot;
+}
+
+void RecordDriver(SeasonDriverRecord& record, const VehicleSlot& slot, size_t race) {
+    const int32_t place = slot.scoring->place;
+    const float points = ScoringPoints(slot);
+    record.SeasonPoints += points;
+    if (IsQualifying(game->GetSession())) {
+        record.CurrentGridPosition = std::max(place, 1) - 1;
+        record.PolesTaken = AddSaturating(record.PolesTaken, place == 1);
+    } else if (game->IsRaceSession()) {
+        record.CurrentGridPosition = record.OriginalGridPosition;
+        if (race >= SeasonDriverRecord::mostRaces) return;
+        record.FinishPosition[race] = place;
+        record.FinishPoints[race] = points;
+    }
 }
 
 }  // namespace
@@ -157,4 +173,85 @@ void CareerSeason::AdvanceSession() {
     } else if (RaceSession >= SessionNumber::practice && RaceSession < SessionNumber::count) {
         ++RaceSession;
     }
+}
+
+// --- results --------------------------------------------------------------------------------------
+
+void CareerSeason::RecordResults() {
+    if (std::exchange(RaceOver, true)) return;
+    const std::vector<SeasonDriverRecord*> drivers = ListDrivers();
+    for (SeasonDriverRecord* driver : drivers) {
+        const auto race = size_t(CurrentRace);
+        if (const VehicleSlot* slot = field::Find(driver->OriginalGridPosition)) {
+            RecordDriver(*driver, *slot, race);
+        } else if (game->IsRaceSession() && race < SeasonDriverRecord::mostRaces) {
+            // The driver's vehicle could not be loaded: he gets the last place, since a gap would end the
+            // list in the file.
+            driver->FinishPosition[race] = int32_t(drivers.size());
+            driver->FinishPoints[race] = 0;
+        }
+    }
+    if (!IsRace(RaceSession)) return;
+    for (SeasonDriverRecord* driver : drivers)
+        driver->PointsPosition = int32_t(std::ranges::count_if(drivers, [&](const SeasonDriverRecord* other) {
+            return other->SeasonPoints > driver->SeasonPoints;
+        }));
+    if (CurrentRace >= GetSeasonRaceCount() - 1 && IsLastRaceOfWeekend()) career.AwardSeasonEnd();
+}
+
+// --- standings ------------------------------------------------------------------------------------
+
+std::string GetTeamNameForVehicle(const SeasonDriverRecord& record) {
+    const VehicleEntry* entry = GetVehicleEntry(FindVehicleIndex(record.VehFile));
+    return entry ? entry->team : "";
+}
+
+int CareerSeason::CountActiveOpponents() const {
+    return int(std::ranges::count(opponents, true, &SeasonDriverRecord::Active));
+}
+
+const SeasonDriverRecord* CareerSeason::GetOpponent(int i) const {
+    return i >= 0 && i < mostOpponents ? &opponents[size_t(i)] : nullptr;
+}
+
+std::vector<SeasonDriverRecord*> CareerSeason::ListDrivers() {
+    std::vector<SeasonDriverRecord*> drivers{&player};
+    for (SeasonDriverRecord& opponent : opponents)
+        if (opponent.Active) drivers.push_back(&opponent);
+    return drivers;
+}
+
+std::vector<const SeasonDriverRecord*> CareerSeason::GetDrivers() const {
+    const std::vector<SeasonDriverRecord*> drivers = const_cast<CareerSeason*>(this)->ListDrivers();
+    return {drivers.begin(), drivers.end()};
+}
+
+std::vector<const SeasonDriverRecord*> CareerSeason::GetStandings() const {
+    const auto listFinishes = [](const SeasonDriverRecord& driver) {
+        std::array<uint32_t, SeasonDriverRecord::mostRaces> places{};  // a race not run, -1, comes last
+        std::ranges::copy(driver.FinishPosition, places.begin());
+        std::ranges::sort(places);
+        return places;
+    };
+    std::vector<const SeasonDriverRecord*> drivers = GetDrivers();
+    std::ranges::stable_sort(drivers, [&](const SeasonDriverRecord* a, const SeasonDriverRecord* b) {
+        if (a->SeasonPoints != b->SeasonPoints) return a->SeasonPoints > b->SeasonPoints;
+        return listFinishes(*a) < listFinishes(*b);
+    });
+    return drivers;
+}
+
+float CareerSeason::GetTeamPoints(std::string_view team) const {
+    float points = 0;
+    for (const SeasonDriverRecord* driver : GetDrivers())
+        if (ContainsNoCase(GetTeamNameForVehicle(*driver), team)) points += driver->SeasonPoints;
+    return points;
+}
+
+int CareerSeason::GetTeamPosition(std::string_view team) const {
+    std::set<std::string, LessNoCase> teams;
+    for (const SeasonDriverRecord* driver : GetDrivers()) teams.insert(GetTeamNameForVehicle(*driver));
+    const float points = GetTeamPoints(team);
+    return 1 + int(std::ranges::count_if(
+                   teams, [&](const std::string& other) { return GetTeamPoints(other) > points; }));
 }

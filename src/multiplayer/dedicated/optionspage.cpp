@@ -3,6 +3,7 @@
 #include "game/settings/plrfile.h"
 #include "multiplayer/dedicated/dedicatedserver.h"
 #include "multiplayer/dedicated/frontend.h"
+#include "multiplayer/netsessionsettings.h"
 #include "multiplayer/rules/adminorder.h"
 #include "racecontrol/racelength.h"
 
@@ -11,6 +12,27 @@ namespace {
 GameModeSettings& Rules() { return playerFile->mode[multiplayerMode]; }
 
 int ToPercent(float share) { return int(std::lround(share * 100)); }
+
+std::string Count(int number, const char* unit) {
+    return FormatText("%d %s", number, TranslateText(unit).c_str());
+}
+
+bool IsLengthAPercentage() { return Rules().raceFinishCriteria <= RaceFinish::shareOfBoth; }
+
+// Whatever is typed, it stays within what sums can take.
+int ReadNumber(const std::string& text) {
+    constexpr int64_t largest = 1000000;
+    return int(std::clamp<int64_t>(std::strtoll(text.c_str(), nullptr, 10), -largest, largest));
+}
+
+// Of "h:m:s", "h:m" or "m".
+int ReadMinutes(const std::string& text) {
+    std::vector<int> parts;
+    std::istringstream stream(text);
+    for (std::string part; std::getline(stream, part, ':');) parts.push_back(ReadNumber(part));
+    if (parts.size() < 2) return ReadNumber(text);
+    return parts[0] * 60 + parts[1] + (parts.size() > 2 && parts[2] >= 30);
+}
 
 }  // namespace
 
@@ -172,4 +194,86 @@ void OptionsPage::AddOpponents() {
     minimumAI->maximum = maximumAI->maximum = mostAI;
     Bind(*minimumAI, mpFile->minimumAI);
     Bind(*maximumAI, mpFile->maximumAI);
+}
+
+// --- practice, qualifying and warm-up -------------------------------------------------------------
+
+// After the item for no session come the lengths that the session settings can carry.
+void OptionsPage::AddSessionLength(std::string_view caption, PFLong& minutes, std::function<bool()> isOn,
+                                   std::function<void(bool)> switchTo) {
+    constexpr int lastCode = 31;
+    Control& choice = AddChoice(caption, {"Skip Session", "Use Track Default"});
+    for (int code = 1; code <= lastCode; ++code)
+        choice.items.push_back(Count(DecodeSessionLength(code), code == 1 ? "minute" : "minutes"));
+    Bind(
+        choice, [isOn, &minutes] { return isOn() ? EncodeSessionLength(minutes) + 1 : 0; },
+        [isOn, switchTo, &minutes](int item) {
+            if (isOn() != (item > 0)) switchTo(item > 0);
+            if (item > 0) minutes.SetClamped(DecodeSessionLength(item - 1));
+        });
+}
+
+void OptionsPage::AddSessions() {
+    PlayerFile& profile = *playerFile;
+    const std::array practices{&profile.runPractice1, &profile.runPractice2, &profile.runPractice3,
+                               &profile.runPractice4};
+    AddSessionLength(
+        "Practice Time", mpFile->practice1Time,
+        [=] { return std::ranges::any_of(practices, [](const PFBool* runs) { return runs->current; }); },
+        [=](bool on) {
+            for (PFBool* runs : practices) runs->SetClamped(on && runs == practices.front());
+        });
+    AddSessionLength(
+        "Qualify Time", mpFile->qualifyingTime, [] { return Rules().numQualSessions > 0; },
+        [](bool on) { Rules().numQualSessions.SetClamped(on); });
+
+    static constexpr int fewestLaps = 3, mostLaps = 15, lapsBeforeItem = 2, unlimited = 255;
+    Control& laps = AddChoice("Qualify Laps", {"Use Track Default"});
+    for (int count = fewestLaps; count <= mostLaps; ++count) laps.items.push_back(Count(count, "laps"));
+    laps.items.push_back(TranslateText("Unlimited"));
+    Bind(
+        laps,
+        [] { return std::clamp<int>(mpFile->qualifyingLaps, lapsBeforeItem, mostLaps + 1) - lapsBeforeItem; },
+        [](int item) {
+            const int count = item + lapsBeforeItem;
+            mpFile->qualifyingLaps.SetClamped(count < fewestLaps ? 0 : count > mostLaps ? unlimited : count);
+        });
+
+    AddSessionLength(
+        "Warmup Time", mpFile->warmupTime, [] { return playerFile->runWarmup.current; },
+        [](bool on) { playerFile->runWarmup.SetClamped(on); });
+}
+
+// --- the race's length ----------------------------------------------------------------------------
+// What is typed becomes laps, minutes or a percentage.
+
+void OptionsPage::SetRacePercentage(const Control& field) {
+    const PFFloat& length = Rules().raceLength;
+    racePercentage = std::clamp(ReadNumber(field.text), ToPercent(length.minimum), ToPercent(length.maximum));
+}
+
+void OptionsPage::SetRaceLaps() {
+    constexpr int fewest = 2;
+    if (IsLengthAPercentage()) return SetRacePercentage(*raceLaps);
+    Rules().raceLaps.SetClamped(std::max(ReadNumber(raceLaps->text), fewest));
+}
+
+void OptionsPage::SetRaceTime() {
+    constexpr int shortest = 3;  // minutes
+    if (IsLengthAPercentage()) return SetRacePercentage(*raceTime);
+    Rules().raceTime.SetClamped(std::max(ReadMinutes(raceTime->text), shortest));
+}
+
+void OptionsPage::RefreshRaceLengthFields() {
+    const int32_t finish = Rules().raceFinishCriteria, minutes = Rules().raceTime;
+    const auto show = [&](Control& field, bool counts, const std::string& length) {
+        field.enabled = counts;  // or passing through it would store its "N/A"
+        field.text = !counts                 ? TranslateText("N/A")
+                     : IsLengthAPercentage() ? FormatText("%d%%", racePercentage)
+                                             : length;
+    };
+    show(*raceLaps, finish != RaceFinish::shareOfTime && finish != RaceFinish::time,
+         std::to_string(Rules().raceLaps));
+    show(*raceTime, finish != RaceFinish::shareOfLaps && finish != RaceFinish::laps,
+         FormatText("%d:%02d:00", minutes / 60, minutes % 60));
 }

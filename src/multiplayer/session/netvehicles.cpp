@@ -37,8 +37,6 @@
 
 namespace {
 
-std::span<VehicleSlot> GetField() { return {dynMan->slots.data(), VehicleSlot::fieldCount}; }
-
 // --- who sits in a slot ---------------------------------------------------------------------------
 int FindSeat(const VehicleSlot& slot, const NetPlayerInfo& player) {  // -1 without one
     for (int i = 0; i < slot.driversUsed; ++i)
@@ -231,6 +229,8 @@ void ShowNewcomer(VehicleSlot& slot) {
 }
 
 }  // namespace
+
+std::span<VehicleSlot> NetVehicles::GetField() { return {dynMan->slots.data(), VehicleSlot::fieldCount}; }
 
 void NetVehicles::Reset() {
     *this = {};

@@ -4,6 +4,7 @@
 
 #include <array>
 #include <bitset>
+#include <span>
 
 #include "game/vehicleslot.h"
 
@@ -22,6 +23,8 @@ class NetVehicles {
     [[nodiscard]] bool IsStored(int slot) const { return stored[size_t(slot)]; }
 
   private:
+    static std::span<VehicleSlot> GetField();
+
     enum class Task { none, load, unload, store, seatDrivers };
     Task FindTask(const VehicleSlot& slot) const;
     void DoTasks();

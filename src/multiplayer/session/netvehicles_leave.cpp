@@ -23,8 +23,6 @@
 
 namespace {
 
-std::span<VehicleSlot> GetField() { return {dynMan->slots.data(), VehicleSlot::fieldCount}; }
-
 void TellOfLeaving(const VehicleSlot& slot) {
     constexpr int32_t onScreen = 1, inChat = 2;
     const std::string text = slot.GetDriverName() + " " + TranslateText("left the race.");
