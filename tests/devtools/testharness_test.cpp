@@ -178,6 +178,14 @@ TEST_F(TireToolTest, KeepsTheGaugePressureAndTheSurfaceHeight) {
     EXPECT_GT(bar.Get<double>("Load (N)"), 0);
 }
 
+TEST_F(TireToolTest, AFrameEndsBeforeAllIterationsThatItCannotBear) {
+    bar.Set("Iteration Type", 1), bar.Set("Iterations Per Frame", 1000);
+    tool.Step(0);
+    const uint32_t done = bar.Get<uint32_t>("Point-by-Point Iterations");
+    EXPECT_GT(done, 0u);
+    EXPECT_LT(done, 1000u);
+}
+
 TEST_F(TireToolTest, GoesOnWithoutAFileAndSpoilsNone) {
     EXPECT_THAT(root.ReadTrace(), HasSubstr("Could not find tire file \"pTool\\something.tgm\""));
     EXPECT_THAT(root.Read("model_full.tgm"), HasSubstr("[Node]"));

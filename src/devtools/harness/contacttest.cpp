@@ -38,7 +38,7 @@ void CCDTest::SetUp() {
 }
 
 void CCDTest::Step(double seconds) {
-    for (int64_t steps = clock.Advance(seconds, stepsPerSecond); steps > 0; --steps) StepOnce();
+    clock.Run(seconds, stepsPerSecond, [this] { StepOnce(); });
 }
 
 void CCDTest::StepOnce() {

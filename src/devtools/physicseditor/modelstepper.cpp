@@ -5,15 +5,13 @@
 
 using pTavik::pmBaseConstraint;
 
-void ModelStepper::Run(EditorModel& model, int64_t steps) {
+void ModelStepper::Step(EditorModel& model) {
+    if (model.HasFlownApart()) return;
     active.clear();
     for (const ConstraintGroup group : {ConstraintGroup::Testing, ConstraintGroup::Normal})
         for (const auto& edited : model.constraints)
             if (edited->group == group) active.push_back(edited->constraint.get());
-    for (; steps > 0 && !model.HasFlownApart(); --steps) StepOnce(model);
-}
 
-void ModelStepper::StepOnce(EditorModel& model) {
     const pTavik::pmSystemParameters& parameters = model.parameters;
     const double step = 1 / parameters.SampleRate;
     Stopwatch watch;

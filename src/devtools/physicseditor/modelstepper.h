@@ -21,12 +21,11 @@ class ModelStepper {
     };
     Change penultimate, last;
 
-    void Run(EditorModel& model, int64_t steps);
+    void Step(EditorModel& model);  // nothing once it has flown apart
 
   private:
     using Impulses = std::vector<double>;
 
-    void StepOnce(EditorModel& model);
     void IterateMotion(uint32_t passes);
     void NoteImpulses(Impulses& impulses) const;
     Change Compare(const Impulses& before, const Impulses& after) const;

@@ -51,7 +51,7 @@ void pTool::Step(double seconds) {
         seconds = 1 / rate;
     else if (!running)
         return;
-    stepper.Run(model, clock.Advance(seconds, rate));
+    clock.Run(seconds, rate, [this] { stepper.Step(model); });
     if (!model.HasFlownApart()) return;
     running = false;
     ShowErrorBar("The system has flown apart: load it again, or one of its backups");

@@ -33,7 +33,7 @@ void TireTestRig::Step(double seconds) {
         seconds *= timeMultiplier;
     else
         return;
-    for (int64_t steps = clock.Advance(seconds, sampleRate); steps > 0; --steps) StepOnce(1 / sampleRate);
+    clock.Run(seconds, sampleRate, [this] { StepOnce(1 / sampleRate); });
 }
 
 // The rig takes the forces off the body that it holds, which therefore keeps its motion.

@@ -60,10 +60,11 @@ void TireTool::SaveFile() {
 // --- running --------------------------------------------------------------------------------------
 
 void TireTool::Step(double seconds) {
+    const FrameWork work;
     if (runAutomated)
         RunAutomatedTest();
     else
-        for (uint32_t i = 0; i < iterationsPerFrame; ++i) PerformIteration();
+        for (uint32_t i = 0; i < iterationsPerFrame && work.HasTimeLeft(); ++i) PerformIteration();
 
     // Leaving the symmetric test copies its one section all around, so that the whole tyre shows the
     // solution.
