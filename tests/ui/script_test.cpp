@@ -27,7 +27,7 @@ AttributeSet="Zebra" { Size=(50,20) ; Font="Red" ; Font3=Mono.bmp ; Sound_Click=
 AttributeSet="ant" { Size=(-5,3) ; }
 Gizmo=plain { Name=Global ; }
 Layer="Normal" { Name="Top" ; Sound_Focus="f.wav"
-  Gizmo=Plain { Name=Bar ; Position=(1,2) ; AttributeSet=zebra ; }
+  Gizmo=Plain { Name=Bar ; Position=(1,2) ; AttributeSet=zebra ; CUSTOMDATA { Of { Another=1 ; } ; } ; }
   Page=X { Name="Main menu-2" ; Surface="back.tga" ; EnterTarget=Bar ; ESCTarget="Go"
     Gizmo=Probe { Name="Go" ; Pos-w-h=(10,20,30,40) ; AttributeSet=Zebra ; Offset=(7,8) ; Justification="r"
       Caption1="Mixed, case" ; Caption2=upper ; Caption3="about CUSTOMDATA" ; Caption1=""
@@ -118,6 +118,7 @@ TEST_F(MenuScript, IsReadWrittenAndReadAgainWithoutADifference) {
     EXPECT_EQ(Folder().Read("ui.osc.bak"), original);
     EXPECT_THAT(written,
                 HasSubstr("  \n  Gizmo=\"PLAIN\"\n  {\n    Position=(1,2)\n    AttributeSet=\"Zebra\"\n"));
+    EXPECT_THAT(written, HasSubstr("    CUSTOMDATA\n{\nOf\n{\nAnother=1\n}\n}\n  }\n"));
     EXPECT_LT(written.find("\"ant\""), written.find("\"Zebra\""));
     EXPECT_THAT(Folder().Read("Log\\O_OSCRef.hpp"),
                 EndsWith(FormatText("#define %-45s \"MAIN MENU-2\"\n#define %-45s \"OTHER\"\n\n\n#endif\n",
@@ -231,7 +232,7 @@ TEST_F(MenuScript, WarningsNameTheirLineAndReadingGoesOn) {
         Read("SOURCE_MAS=\"gone.mas\"\n\n"
              "ATTRIBUTESET=S { FRAME=X { POS-W-H=(0,0,1,1) ; SURFACE=\"gone.tga\" ; } ; }\n"
              "LAYER=NORMAL { PAGE=X { NAME=MAIN\n"
-             "GIZMO=\"Nonsense\" { NAME=LOST ; ACTIONS=CLICK { EXIT_GAME=X ; } ; }\n"
+             "GIZMO=\"Nonsense\" {\nNAME=LOST ; ACTIONS=CLICK { EXIT_GAME=X ; } ; }\n"
              "GIZMO=Plain { CUSTOMDATA { NAME=INNER ; } ; NAME=AFTER ; ATTRIBUTESET=S ; }\n"
              "} ; } ; DOPAGE=MAIN"));
     EXPECT_THAT(ReadErrors(),

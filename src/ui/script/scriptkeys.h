@@ -13,6 +13,7 @@ inline constexpr std::array<std::string_view, 6> soundKeys{"Sound_Click",     "S
                                                            "Sound_LostFocus", "Sound_Drag",    "Sound_Aux"};
 inline constexpr std::array<std::string_view, 4> fontKeys{"Font1", "Font2", "Font3", "Font4"};
 inline constexpr std::array<std::string_view, 3> toolTipKeys{"ToolTip", "ToolTip2", "ToolTip3"};
+inline constexpr std::string_view customDataKey = "CustomData";  // given, but not known to the widget's type
 
 struct CaptionKey {
     std::string_view key;

@@ -20,6 +20,7 @@ bool HasComment(std::string_view line) {
 bool ScriptLines::ReadLine() {
     constexpr size_t longestLine = 255;  // what is left over is the next line, unless a comment has begun
     while (position < text.size()) {
+        lineStart = position;
         const std::string_view rest = std::string_view(text).substr(position, longestLine);
         const size_t length = std::min(rest.find_first_of("\r\n"), rest.size());
         position += length;
@@ -36,12 +37,15 @@ bool ScriptLines::ReadLine() {
 
 bool ScriptLines::NextInBlock() { return ReadLine() && !line.Text().ends_with('}'); }
 
-void ScriptLines::SkipBlock() {
+std::string_view ScriptLines::SkipBlock() {
+    const size_t start = lineStart;
     bool opened = false;
-    for (int64_t depth = 0; (!opened || depth > 0) && ReadLine();) {
+    int64_t depth = 0;
+    do {
         opened |= Contains("{");
         if (opened) depth += std::ranges::count(line.Text(), '{') - std::ranges::count(line.Text(), '}');
-    }
+    } while ((!opened || depth > 0) && ReadLine());
+    return std::string_view(text).substr(start, position - start);
 }
 
 bool ScriptLines::HasKey(std::string_view key) const {

@@ -15,7 +15,9 @@ class ScriptLines {
 
     bool ReadLine();     // the next that is neither empty nor a comment; false at the end
     bool NextInBlock();  // false on the line that ends with "}"
-    void SkipBlock();    // the one that begins with the next "{", with all inside it
+    // The one that begins with the next "{", on this line or below, with all inside it. Gives its text from
+    // this line on.
+    std::string_view SkipBlock();
     int GetLineNumber() const { return lineNumber; }
     const ConfigLine& Line() const { return line; }  // in upper case outside quotes
     bool Contains(std::string_view part) const { return line.Text().find(part) != std::string::npos; }
@@ -39,7 +41,7 @@ class ScriptLines {
 
   private:
     std::string text;
-    size_t position = 0;
+    size_t lineStart = 0, position = 0;
     int lineNumber = 0;
     ConfigLine line;
 };

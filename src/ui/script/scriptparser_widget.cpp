@@ -23,7 +23,8 @@ GizmoPointer ScriptParser::ReadGizmoObject(std::string_view type, Options_Layer*
         } else if (lines.Contains("CUSTOMDATA")) {
             // The end of a block that nobody reads must not pass for the widget's own.
             const int lineNumber = lines.GetLineNumber();
-            if (!gizmo->ReadCustomData(lines) && lines.GetLineNumber() == lineNumber) lines.SkipBlock();
+            if (!gizmo->ReadCustomData(lines) && lines.GetLineNumber() == lineNumber)
+                gizmo->givenTexts.push_back({customDataKey, std::string(TrimBlanks(lines.SkipBlock()))});
         }
     });
     const auto keep = [&](std::string_view key, std::string& shown, bool translated) {

@@ -83,5 +83,8 @@ void WriteGizmo(ScriptWriter& out, const Options_BaseGizmo& gizmo, const MenuRec
     for (const GizmoPointer& child : gizmo.children)
         if (!child->typeName.empty()) WriteGizmo(out, *child, holder, "Child");
     gizmo.WriteCustomData(out);
+    // It is another type's, which the widget may have had and get back.
+    const std::string unknownData = GetGivenText(gizmo, customDataKey, {});
+    if (!unknownData.empty()) out.WriteLine(unknownData + '\n');
     out.EndBlock();
 }

@@ -44,7 +44,7 @@ void ReadTab(ScriptLines& lines, OptionsNavTab& tab, int depth) {
     lines.Text("Tab", tab.name);
     while (lines.NextInBlock()) {
         if (lines.HasKey("Tab")) {
-            depth < deepest ? ReadTab(lines, tab.AddChild({}), depth + 1) : lines.SkipBlock();
+            depth < deepest ? ReadTab(lines, tab.AddChild({}), depth + 1) : void(lines.SkipBlock());
         } else if (!ReadCustomAction(lines, tab.actions)) {
             if (std::string page; lines.Text("Page", page)) tab.actions.push_back({ActionKind::doPage, page});
             lines.Text("AutoSelectChild", tab.autoSelectChild);
