@@ -90,7 +90,7 @@ MenuRect Options_TabNavBar::GetTabZone(const OptionsNavTab& tab) const {
 
 void Options_TabNavBar::FitBounds() {
     if (shownRows.empty()) return;
-    right = left, bottom = top;
+    right = left + 1, bottom = top + 1;  // without a size the script's reader would give it one
     for (const OptionsNavTab* row : shownRows)
         for (const auto& tab : row->children) {
             right = std::max(right, GetTabZone(*tab).right);
