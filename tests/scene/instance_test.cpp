@@ -147,6 +147,8 @@ TEST(ShadowMaps, SplitsAndOptions) {
     for (int i = 0; i < 4; ++i) EXPECT_NEAR(expected[i], maps.GetCascadeFar(i), 0.001f);
     maps.SetCascadeFar(50, 2);
     EXPECT_NEAR(11.62f, maps.GetCascadeNear(2), 0.001f);
+    maps.ComputeSplits(0, 100, 1);
+    EXPECT_NEAR(0.1f, maps.GetCascadeFar(0), 0.001f);
 
     const struct {
         int side, cascades, keptSide, keptCascades;

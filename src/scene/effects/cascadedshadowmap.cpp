@@ -173,6 +173,8 @@ void CascadedShadowMap::SetCascadeFlag(bool moveableCasters, int n) {
 }
 
 void CascadedShadowMap::ComputeSplits(float nearDistance, float farDistance, float ratio) {
+    constexpr float smallest = 0.01f;  // m: from 0 nothing can be multiplied up to the far end
+    nearDistance = std::max(nearDistance, smallest), farDistance = std::max(farDistance, nearDistance);
     float previous = nearDistance;
     for (int i = 0; i < cascadeCount; ++i) {
         const float t = float(i + 1) / float(cascadeCount);
