@@ -213,6 +213,22 @@ TEST_F(Replay, AJumpFindsTheWeatherAsItWas) {
     }
 }
 
+TEST_F(Replay, AfterAJumpTheNoisesBeforeItAreNotHeard) {
+    StartRace();
+    session.Run(3);
+    const double sounded = session.Time();
+    eventQueues->stepB.AddEvent()->Init(Delivery::repeated, EventCategory::vfx, float(sounded),
+                                        VfxEvent::PitHorn, 0);
+    session.Run(3);
+    Play("");
+    steward->lastPitHorn = 0;
+    JumpTo(sounded + 1);
+    EXPECT_EQ(steward->lastPitHorn, 0);
+    JumpTo(sounded - 0.5);
+    session.Run(1);
+    EXPECT_EQ(steward->lastPitHorn, float(sounded));
+}
+
 TEST_F(Replay, AnInstantReplayLeavesTheLiveRaceAsItWas) {
     playerFile->instantReplayLength.SetClamped(10);
     StartRace();

@@ -40,6 +40,13 @@ bool IsCommand(const GameEvent& event) {
     }
 }
 
+// Noises of a moment. After a jump those of the seconds before would sound all at once.
+bool IsHeardOnlyThen(const GameEvent& event) {
+    constexpr int noises[] = {VfxEvent::Backfire, VfxEvent::Thunder, VfxEvent::PitHorn,
+                              VfxEvent::VehSoundStart, VfxEvent::StartLightSound};
+    return event.category == EventCategory::vfx && std::ranges::count(noises, event.type);
+}
+
 void ShowAtFirstGarage(Vehicle& vehicle, double time) {
     const LocationEntry garage = aiDatabase->GetGarageLocation(0, 0);
     Matrix33 orientation;
@@ -196,7 +203,9 @@ void ReplayPlayback::PoseSlot(VehicleSlot& slot) {
 // --- events ---------------------------------------------------------------------------------------
 
 void ReplayPlayback::Repost(const GameEvent& event) {
+    constexpr float justNow = 0.1f;  // s
     if (event.delivery == Delivery::unrecorded || IsCommand(event)) return;
+    if (IsHeardOnlyThen(event) && std::fabs(event.time - time) > justNow) return;
     if (event.Is(EventCategory::vfx, VfxEvent::Terrain) && event.slot < effects.size()) {
         effectsLost.set(event.slot);
     } else if (!overLiveSession || IsOnlyShown(event)) {
