@@ -363,7 +363,7 @@ TEST_F(NetHost, AnImitatedLineDelaysAllAndLosesOnlyWhatIsUnreliable) {
 
     GameEvent line = MakeNetEvent(other, OtherEvent::SimulateInternet, 16);
     line.Put(4, 1.0f), line.Put(8, 3.0f), line.Put(12, 1.0f);
-    netComm->SetSimulatedInternet(line);
+    (StepLock(), netComm->SetSimulatedInternet(line));
     marker.Init(Delivery::repeated, EventCategory::comm, 0, 2);
     netComm->SendEvent(marker);
     netComm->SendEvent(MakeNetEvent(EventCategory::comm, 3));
@@ -458,7 +458,8 @@ TEST_F(NetHost, NoMessageOfAnyContentStopsTheRace) {
     MessageMutator mutator;
     for (int round = 0; round < 60; ++round) {
         for (const MessageRule& rule : GetMessageRules()) {
-            netComm->receiver->Receive(AsNetBytes(mutator.Make(rule)), (round % 4 == 0 ? eve : mal).Id());
+            const std::string message = mutator.Make(rule);
+            (StepLock(), netComm->receiver->Receive(AsNetBytes(message), (round % 4 == 0 ? eve : mal).Id()));
             (void)dedicatedServer->Tick();
         }
         ada.Poll();

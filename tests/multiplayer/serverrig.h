@@ -10,6 +10,7 @@
 #include "game/dynman.h"
 #include "game/events/eventtypes.h"
 #include "game/game.h"
+#include "game/physicsthread.h"
 #include "game/settings/plrfile.h"
 #include "multiplayer/dedicated/dedicatedserver.h"
 #include "multiplayer/messages/wiremessage.h"
@@ -137,6 +138,8 @@ class ServerRig : public Session {
         (void)playerFile->CreateProfile("Operator");
         mpFile->upstreamRatedKBPS.SetClamped(5000);
         mpFile->downstreamRatedKBPS.SetClamped(5000);
+        physicsThread->steppedByCaller = false;  // a server runs its steps beside the thread
+        physicsThread->Start();
     }
     ~ServerRig() {
         if (!dedicatedServer->frontEnd || !dedicatedServer->HasStarted()) return;

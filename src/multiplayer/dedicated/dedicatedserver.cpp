@@ -225,6 +225,8 @@ void DedicatedServer::StepSession() {
         state = advancing;
         return;
     }
+    const GameLock gameLock;
+    const StepLock stepLock;  // the simulation thread runs no steps here, but it still samples the controls
     // The ticks that an overloaded server skips are a part of a vote's time too.
     const int64_t ticks = std::max<int64_t>(tickCount - std::exchange(lastVoteTick, tickCount), 1);
     if (const auto passed = votes.Tick(float(double(ticks) * Game::stepLength))) PostCommand(*passed);
@@ -232,8 +234,6 @@ void DedicatedServer::StepSession() {
         game->OnStepCounted(tickCount);  // or clients would be told the time that loading has taken
         game->SetState(GameState::Run);
     }
-    const GameLock gameLock;
-    const StepLock stepLock;  // the simulation thread runs no steps here, but it still samples the controls
     game->StepA();
     game->StepB();
     eventQueues->Process(eventQueues->mainLoop);

@@ -1,5 +1,6 @@
 // What the dedicated server is told: by its pages, and in the chat lines of its clients.
 #include "foundation/text.h"
+#include "game/framelock.h"
 #include "hud/messagecenter.h"
 #include "multiplayer/dedicated/dedicatedserver.h"
 #include "multiplayer/dedicated/frontend.h"
@@ -48,6 +49,7 @@ void SwapGridPlaces(VehicleSlot& slot, int place) {
 // --- commands -------------------------------------------------------------------------------------
 
 void DedicatedServer::ProcessCommands() {
+    const FrameLock lock;
     const std::vector<DedicatedCommand> posted = std::exchange(commands, {});
     for (const DedicatedCommand& command : posted)
         if (state != ending) Execute(command);
