@@ -227,6 +227,12 @@ TEST_F(MenuScript, TheCommandLineChoosesTheStartPage) {
     EXPECT_EQ(designSize, defaultDesignSize);
 }
 
+TEST_F(MenuScript, TheMenusBeginWithAnotherPageWhenTheirOwnIsMissing) {
+    Read("LAYER=Modal { PAGE { NAME=ASK ; } ; } ; LAYER=NORMAL { PAGE { NAME=A ; } ; } ; DOPAGE=GONE");
+    EXPECT_EQ(Page(), "A");
+    EXPECT_THAT(ReadErrors(), HasSubstr("There is no start page GONE"));
+}
+
 TEST_F(MenuScript, WarningsNameTheirLineAndReadingGoesOn) {
     ASSERT_TRUE(
         Read("SOURCE_MAS=\"gone.mas\"\n\n"

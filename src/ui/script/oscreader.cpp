@@ -21,6 +21,18 @@ void CarryOutCommands(const ScriptParser::Reading& reading) {
         if (Options_BaseGizmo* gizmo = screens.FindGizmo(name)) gizmo->SetDisabled(true);
 }
 
+// The builder may have deleted it, and from an empty screen there would be no way out.
+void ReplaceMissingStartPage(ScriptParser::Reading& reading) {
+    std::string& start = reading.screens.startPages.start;
+    if (start.empty() || reading.screens.FindPage(start)) return;
+    for (const auto& layer : reading.screens.layers) {
+        if (layer->GetType() == Options_Layer::modal || layer->pages.empty()) continue;
+        reading.log.ReportError("There is no start page " + start, ScriptLog::warning, 0);
+        start = layer->pages[0]->GetName();
+        return;
+    }
+}
+
 void ShowStartPage(Options_Screens& screens) {
     const MenuStartPages& pages = screens.startPages;
     Options_Page* page = screens.FindPage(menuStartOptions.page);
@@ -114,6 +126,7 @@ bool Options_OSC_Reader::ReadOSC(std::string_view fallbackScript) {
     if (ui) ui->ReadOptionsObject();
     if (core) core->ReadOptionsObject();
     CarryOutCommands(reading);
+    ReplaceMissingStartPage(reading);
     ShowStartPage(owner);
 
     const bool usable = ui || owner.GetTopLayer();
