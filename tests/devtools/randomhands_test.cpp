@@ -92,8 +92,9 @@ namespace {
 template <class Tool>
 struct ToolHands : testing::Test {
     ToolHands() {
-        for (const char* file : {"something.tgm", "default.ini"})
-            root.Write(std::string("pTool\\") + file, root.Read(BuildFolder() + "/content/pTool/" + file));
+        for (const std::string& file : {BuildFolder() + "/content/pTool/something.tgm",
+                                        SourceFolder() + "/example/content/pTool/default.ini"})
+            root.Write("pTool" + file.substr(file.rfind('/')), root.Read(file));
         tool.emplace();
     }
     void Work() {
