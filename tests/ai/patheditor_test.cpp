@@ -57,9 +57,8 @@ TEST_F(PathEditor, SavingKeepsTheMeaningAndAChangeIsThereInTheNextSession) {
     Select({31, 32});
     EXPECT_TRUE(bar.Has("Special Slowdown (SOME marked)"));
     bar.Press("unselect all");
-    waypointEditor->AddDrivingLine("WET");
-    waypointEditor->AddDrivingLine("SPARE");
-    waypointEditor->AddDrivingLine("wet");
+    for (const char* name : {"//dry", "d\"ry\"", "{dry}", "WET", "SPARE", "wet"})
+        waypointEditor->AddDrivingLine(name);
     bar.Press("path sub menu");
     bar.Set("Visible/Actionable Path", std::string("WET"));
     bar.Set("Visible Path 2", 1);

@@ -4,6 +4,7 @@
 #include "ai/editor/editorcommands.h"
 #include "ai/editor/waypointeditor.h"
 #include "ai/path/aidatabase.h"
+#include "foundation/configline.h"
 #include "foundation/text.h"
 #include "game/physicsthread.h"
 #include "ui/builder/prompts.h"
@@ -29,6 +30,14 @@ bool ToggleDeleted(AIDatabase& path, int32_t line) {
     const std::string& name = path.drivingLines[size_t(line)].name;
     if (std::erase(path.deletedLines, name) == 0) path.deletedLines.push_back(name);
     return true;
+}
+
+// As the file's reader takes it, which knows comments, quotes and braces.
+bool ComesBackFromFile(std::string_view name) {
+    ConfigLine line;
+    std::string read;
+    return line.Normalize("definepath=" + std::string(name)) == ConfigLine::content &&
+           line.ReadQuoted("definepath", read) && TextEqualNoCase(read, name);
 }
 
 }  // namespace
@@ -108,6 +117,7 @@ void WaypointEditor::AddDrivingLine(std::string_view name) {
     // Lines are deleted, and chosen by drivers, by their names.
     if (std::ranges::any_of(lines, [&](const DrivingLine& line) { return TextEqualNoCase(line.name, name); }))
         return TellPathMaker("a path of that name exists", 2);
+    if (!ComesBackFromFile(name)) return TellPathMaker("the path file cannot hold such a name", 2);
 
     const StepLock lock;
     lines.push_back({std::string(name), untimed});
